@@ -1,0 +1,200 @@
+import { badge, colours, cutout, emptyState, icon, marker, scene, tile, tints, vignette } from './compose';
+import type { Drawing, Thing } from './compose';
+
+const { action, green, ink, ink2, ink3, mark, orange, red, tint, white } = colours;
+
+const noFace = badge('user-fill', '#A9BCE0', tint, 160);
+const pin = icon('map-pin-fill', action);
+const arrow = icon('caret-right-bold', ink3, 48);
+
+const addMember: Drawing = {
+  width: 88,
+  height: 88,
+  body: `<circle cx="44" cy="44" r="42" fill="none" stroke="${ink3}" stroke-width="2" stroke-dasharray="6 5"/>
+    <path d="M44 30v28M30 44h28" stroke="${ink2}" stroke-width="3" stroke-linecap="round"/>`,
+};
+
+const tabUnderline: Drawing = {
+  width: 31,
+  height: 11,
+  body: `<rect y="2" width="31" height="6" rx="3" fill="${mark}"/>`,
+};
+
+const tabBar: Drawing = {
+  width: 750,
+  height: 130,
+  body: `<path d="M-2 30H272C318 30 318 2 375 2S432 30 478 30H752V132H-2Z" fill="${white}" stroke="${colours.line}" stroke-width="2"/>`,
+};
+
+/** A sample card for the certification pages, with grey bars for the text. */
+const card = (fill: string, bars: number[], art: string): Drawing => ({
+  width: 320,
+  height: 204,
+  body: `<rect width="320" height="204" rx="20" fill="${fill}"/>${art}
+    ${bars.map((width, i) => `<rect x="32" y="${44 + i * 32}" width="${width}" height="12" rx="6" fill="#A9BCE0"/>`).join('')}`,
+});
+const cardArt = (name: string, colour: string, size: number, x: number, y: number) =>
+  `<svg x="${x}" y="${y}">${icon(name, colour, size).body}</svg>`;
+
+/** Every picture that the screens name, by its path under the web root. */
+export const appPictures: Record<string, Drawing> = {
+  'static/checked': icon('check-circle-fill', action, 48),
+  'static/unchecked': icon('circle', ink3, 48),
+  'static/close': icon('x-bold', ink2, 48),
+  'static/wx': badge('chat-circle-dots-fill', white, green),
+  'static/image/icon/zfb': badge('wallet-fill', white, action),
+  'static/image/down': icon('caret-down-bold', ink3, 48),
+  'static/image/localtion': pin,
+  'static/image/bg/tabbar-bg': tabBar,
+  'static/image/icon/arrow-right-white': icon('caret-right-bold', white, 48),
+  'static/image/icon/be-close': icon('moon-stars-fill', orange),
+  'static/image/icon/err': icon('warning-circle-fill', red, 48),
+  'static/image/icon/icon-checkbox-checked': icon('check-bold', white, 48),
+  'static/image/icon/icon-uncheck': icon('circle', ink3, 48),
+  'static/image/icon/icon-notice': cutout('megaphone'),
+  'static/image/icon/local': pin,
+  'static/image/icon/voice': icon('microphone-fill', action),
+  'static/image/map/checked': icon('check-circle-fill', action, 48),
+  'static/image/map/map': marker(62, 98),
+  'static/image/map/search': icon('magnifying-glass', ink3),
+  'static/image/recycle/map-img': marker(100, 100),
+  'static/image/public/blue-nav-icon': icon('navigation-arrow-fill', action),
+  'static/image/public/local-icon': icon('map-pin', ink3, 48),
+  'static/image/public/oclock': icon('clock', ink3, 48),
+  'static/image/public/right': arrow,
+  'static/image/public/white-right': icon('caret-right-bold', ink, 48),
+  'static/image/public/tab-bottom-icon': tabUnderline,
+  'static/image/tabBar/home': icon('house', ink3),
+  'static/image/tabBar/select-home': icon('house-fill', mark),
+  'static/image/tabBar/my': icon('user', ink3),
+  'static/image/tabBar/select-my': icon('user-fill', mark),
+  'static/image/my/right': arrow,
+  'static/image/my/my-head': noFace,
+  'static/image/my/my-big-head': noFace,
+  'static/image/my/idcard-1': card(
+    tints.blue,
+    [120, 150, 96, 150],
+    cardArt('user-fill', '#A9BCE0', 96, 204, 54),
+  ),
+  'static/image/my/idcard-2': card(
+    tints.blue,
+    [0, 0, 160, 220],
+    cardArt('shield-star-fill', '#E58A84', 64, 32, 28),
+  ),
+  'static/image/my/home-idcard': card(
+    '#FFE6E3',
+    [110, 150, 130, 150],
+    cardArt('house-line-fill', '#E58A84', 96, 204, 54),
+  ),
+
+  'pages/drop-point/image/nav-icon': badge('navigation-arrow-fill', action, tint),
+  'pages/my/image/add': addMember,
+  'pages/my/image/landlor': icon('house-duotone', action),
+  'pages/my/image/relation': icon('users-three-duotone', action),
+  'pages/my/image/callus': icon('phone-call-duotone', green),
+  'pages/my/image/reback': icon('chat-circle-dots-duotone', orange),
+  'pages/my/image/notice': icon('bell', ink),
+  'pages/my/image/setting': icon('gear-six', ink),
+  'pages/recycle-bin/image/today-price': icon('chart-bar-duotone', action),
+  'pages/recycle-bin/image/business-time': icon('clock-duotone', orange),
+  'pages/recycle-bin/image/recycle-type': icon('recycle-duotone', green),
+  'pages/recycle-bin/image/site-img': tile('convenience-store', tints.blue, 160),
+
+  'static/image/none/none-1': emptyState(['package', 'seedling', 'deciduous-tree']),
+  'static/image/none/none-address': emptyState(['houses', 'round-pushpin', 'deciduous-tree']),
+  'static/image/none/none-cart': emptyState(['shopping-cart', 'package'], 308, 172),
+  'static/image/none/none-msg': emptyState(['open-mailbox-with-lowered-flag', 'seedling', 'deciduous-tree']),
+  'static/image/none/none-search': emptyState(['magnifying-glass-tilted-left', 'seedling', 'deciduous-tree']),
+  'static/image/none/pay-success': emptyState(['done', 'seedling', 'coin']),
+  'static/image/none/pay-fail': emptyState(['failed', 'seedling', 'coin']),
+  'static/image/none/success': emptyState(['done', 'seedling', 'party-popper']),
+  'static/image/public/no-goods': emptyState(['shopping-bags', 'seedling'], 240, 240),
+  'static/image/public/order-empty': emptyState(['clipboard', 'seedling'], 240, 240),
+
+  'static/image/index/integral': cutout('coin'),
+  'static/image/index/login-tips': scene({
+    width: 520,
+    height: 216,
+    ground: 56,
+    far: [['houses', 136, 130]],
+    near: [
+      ['waving-hand', 284, 84],
+      ['evergreen-tree', 410, 80],
+    ],
+  }),
+  'static/image/index/authen': scene({
+    width: 520,
+    height: 216,
+    ground: 56,
+    far: [['houses', 136, 130]],
+    near: [
+      ['identification-card', 284, 100],
+      ['evergreen-tree', 410, 80],
+    ],
+  }),
+  'static/image/login/scene': scene({
+    width: 750,
+    height: 560,
+    ground: 110,
+    sky: 'day',
+    far: [
+      ['office-building', 206, 167],
+      ['houses', 364, 160],
+    ],
+    near: [
+      ['deciduous-tree', 90, 112],
+      ['evergreen-tree', 498, 80],
+      ['delivery-truck', 620, 151],
+    ],
+  }),
+
+  'static/image/recycle/wait-recycle': status(['hourglass-not-done', 640, 84]),
+  'static/image/recycle/recycling': status(['delivery-truck', 620, 144]),
+  'static/image/recycle/suc-recycle': status(['package', 630, 90]),
+  'static/image/recycle/regular-icon': status(['spiral-calendar', 630, 94]),
+
+  'pages/guide/image/1': vignette(
+    [['globe-showing-asia-australia', 300, 280]],
+    [
+      ['deciduous-tree', 112, 140],
+      ['bin-recyclable', 240, 130],
+      ['bin-kitchen', 370, 130],
+      ['seedling', 490, 90],
+    ],
+  ),
+  'pages/guide/image/2': vignette(
+    [
+      ['office-building', 350, 230],
+      ['woman-raising-hand', 130, 190],
+    ],
+    [
+      ['bin-recyclable', 226, 98],
+      ['bin-kitchen', 314, 98],
+      ['bin-harmful', 402, 98],
+      ['bin-other', 490, 98],
+    ],
+  ),
+  'pages/guide/image/3': vignette(
+    [
+      ['office-building', 180, 210],
+      ['houses', 350, 200],
+    ],
+    [
+      ['deciduous-tree', 90, 130],
+      ['evergreen-tree', 256, 80],
+      ['delivery-truck', 466, 156],
+    ],
+  ),
+};
+
+/** The strip at the foot of an order's status banner; the banner's colour is the sky. */
+function status(thing: Thing) {
+  return scene({
+    width: 750,
+    height: 190,
+    ground: 72,
+    sky: 'none',
+    far: [['houses', 460, 110]],
+    near: [thing],
+  });
+}

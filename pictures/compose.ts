@@ -1,0 +1,286 @@
+import { icons as emoji } from '@iconify-json/fluent-emoji-flat';
+import { icons as phosphor } from '@iconify-json/ph';
+import { Resvg } from '@resvg/resvg-js';
+
+/** An SVG drawing; sizes are layout units (750 = width of the phone). */
+export interface Drawing {
+  width: number;
+  height: number;
+  body: string;
+}
+
+/** A picture standing at `x`; `size` is its longer side. */
+export type Thing = [name: string, x: number, size: number];
+
+interface Hill {
+  x: number;
+  top: number;
+  rx: number;
+  ry: number;
+  colour: string;
+}
+
+export const colours = {
+  action: '#2860E8',
+  mark: '#3A7BFF',
+  tint: '#EEF4FF',
+  line: '#E9ECF2',
+  ink: '#222227',
+  ink2: '#555B68',
+  ink3: '#6B7080',
+  green: '#0FA35C',
+  orange: '#F08A00',
+  red: '#C9302C',
+  white: '#FFFFFF',
+};
+
+export const tints = {
+  blue: '#E3EDFF',
+  green: '#E4F6EC',
+  orange: '#FFF2DF',
+  violet: '#F1EDFF',
+  pink: '#FFEAF2',
+};
+
+const meadow = '#3ECB8A';
+const grove = '#1FB873';
+
+export const svg = ({ width, height, body }: Drawing) =>
+  `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}" viewBox="0 0 ${width} ${height}">${body}</svg>`;
+
+// --- single pictures ---
+
+const bin = (colour: string) => `
+  <rect x="5" y="8" width="22" height="22" rx="3" fill="${colour}"/>
+  <rect x="3" y="4" width="26" height="5" rx="2" fill="${colour}"/>
+  <rect x="3" y="4" width="26" height="5" rx="2" fill="#000" opacity=".22"/>
+  <rect x="12" y="2" width="8" height="2.5" rx="1" fill="${colour}"/>
+  <g transform="translate(9.5 12.5) scale(.05)">${glyph('recycle-bold', '#FFF')}</g>`;
+
+const disc = (colour: string, name: string) => `
+  <circle cx="16" cy="16" r="15" fill="${colour}"/>
+  <g transform="translate(6 6) scale(.078)">${glyph(name, '#FFF')}</g>`;
+
+const ownPictures: Record<string, string> = {
+  'bin-recyclable': bin('#2F6BEB'),
+  'bin-kitchen': bin('#12995A'),
+  'bin-harmful': bin('#E0483F'),
+  'bin-other': bin('#7A8194'),
+  fridge: `
+    <rect x="8" y="2" width="16" height="27" rx="2.5" fill="#B9D6F2"/><path d="M8 12h16" stroke="#7FA9D1"/>
+    <path d="M11 6v3.5M11 15v5" stroke="#5C86B0" stroke-width="1.5" stroke-linecap="round"/>
+    <path d="M10 29h3v1h-3zM19 29h3v1h-3z" fill="#5C86B0"/>`,
+  'washing-machine': `
+    <rect x="5" y="3" width="22" height="26" rx="3" fill="#DDE3EE"/><path d="M5 9h22" stroke="#B4BED0"/>
+    <circle cx="16" cy="19" r="7.5" fill="#8E9AB3"/><circle cx="16" cy="19" r="5.5" fill="#7CC7FF"/>
+    <path d="M10.6 19.5c2-1.5 3.6 1.5 5.4 0s3.4-1.3 5.4 0a5.5 5.5 0 0 1-10.8 0" fill="#2F8FE0"/>
+    <circle cx="9" cy="6" r="1.2" fill="#2F6BEB"/><path d="M19 6h5" stroke="#8E9AB3" stroke-width="1.5"/>`,
+  towels: `
+    <rect x="3" y="20" width="26" height="8" rx="4" fill="#3A9BE8"/><rect x="4" y="12" width="24" height="8" rx="4" fill="#FFC24A"/>
+    <rect x="5" y="4" width="22" height="8" rx="4" fill="#FF8FA8"/>
+    <path d="M22 4v8M23 12v8M24 20v8" stroke="#FFF" stroke-width="2" opacity=".7"/>`,
+  'desk-lamp': `
+    <path d="M10 28 L8 17 L18 8" fill="none" stroke="#6B7896" stroke-width="2" stroke-linejoin="round"/>
+    <circle cx="8" cy="17" r="2" fill="#4B5670"/><path d="M19 16l8-8 1.5 1.5-8 8z" fill="#FFE28A"/>
+    <path d="M15 5.5a7 7 0 0 1 12 2.5l-8 8a7 7 0 0 1-4-10.5" fill="#F0803C"/>
+    <rect x="3" y="27" width="14" height="3" rx="1.5" fill="#4B5670"/>`,
+  done: disc('#12A15E', 'check-bold'),
+  failed: disc('#E0483F', 'x-bold'),
+};
+
+function glyph(name: string, colour: string) {
+  const icon = phosphor.icons[name];
+  if (!icon) throw new Error(`No icon "${name}"`);
+  return icon.body.replaceAll('currentColor', colour).replaceAll('opacity=".2"', 'opacity=".3"');
+}
+
+function picture(name: string) {
+  const body = ownPictures[name] ?? emoji.icons[name]?.body;
+  const box = body && new Resvg(svg({ width: 32, height: 32, body })).getBBox();
+  if (!box) throw new Error(`No picture "${name}"`);
+  return { body, box };
+}
+
+/** Sets a picture on the line `bottom`, whatever empty margin its artwork has. */
+function stand([name, x, size]: Thing, bottom: number) {
+  const { body, box } = picture(name);
+  const scale = size / Math.max(box.width, box.height);
+  const left = x - (box.x + box.width / 2) * scale;
+  const top = bottom - (box.y + box.height) * scale;
+  return `<g transform="translate(${left} ${top}) scale(${scale})">${body}</g>`;
+}
+
+function centre(name: string, x: number, y: number, size: number) {
+  const { box } = picture(name);
+  return stand([name, x, size], y + (size * box.height) / Math.max(box.width, box.height) / 2);
+}
+
+// --- composers ---
+
+export function icon(name: string, colour: string, size = 64): Drawing {
+  return {
+    width: size,
+    height: size,
+    body: `<g transform="scale(${size / 256})">${glyph(name, colour)}</g>`,
+  };
+}
+
+/** An icon on a filled circle. */
+export function badge(name: string, colour: string, fill: string, size = 88): Drawing {
+  const inner = size * 0.56;
+  const at = (size - inner) / 2;
+  return {
+    width: size,
+    height: size,
+    body: `<circle cx="${size / 2}" cy="${size / 2}" r="${size / 2}" fill="${fill}"/>
+      <g transform="translate(${at} ${at}) scale(${inner / 256})">${glyph(name, colour)}</g>`,
+  };
+}
+
+export function cutout(name: string, size = 96): Drawing {
+  return { width: size, height: size, body: centre(name, size / 2, size / 2, size * 0.94) };
+}
+
+/** A map marker: its tip is the middle of the lower edge. */
+export function marker(width: number, height: number): Drawing {
+  const scale = Math.min(width / 176, height / 224);
+  return {
+    width,
+    height,
+    body: `<g transform="translate(${width / 2 - 128 * scale} ${height - 240 * scale}) scale(${scale})">
+      <circle cx="128" cy="104" r="40" fill="#FFF"/>${glyph('map-pin-fill', colours.action)}</g>`,
+  };
+}
+
+/** A picture on a pale square: goods, items, categories. */
+export function tile(name: string, tint: string, size = 240): Drawing {
+  return {
+    width: size,
+    height: size,
+    body: `<rect width="${size}" height="${size}" fill="${tint}"/>${centre(name, size / 2, size / 2, size * 0.64)}`,
+  };
+}
+
+export function avatar(person: string, tint: string): Drawing {
+  return {
+    width: 160,
+    height: 160,
+    body: `<rect width="160" height="160" fill="${tint}"/>${stand([person, 80, 112], 140)}`,
+  };
+}
+
+/** Two or three pictures on a pale oval, the main one largest. */
+export function emptyState([main, right, left]: string[], width = 376, height = 168): Drawing {
+  const ground = height / 2 + 60;
+  return {
+    width,
+    height,
+    body: `<ellipse cx="${width / 2}" cy="${ground}" rx="${width / 2}" ry="22" fill="#E3E9F3"/>
+      ${left ? stand([left, width * 0.2, 88], ground - 2) : ''}
+      ${stand([right, width * 0.8, 68], ground + 2)}
+      ${stand([main, width * (left ? 0.5 : 0.4), 112], ground + 4)}`,
+  };
+}
+
+const groundAt = (hills: Hill[], x: number) =>
+  Math.min(
+    ...hills
+      .filter((hill) => Math.abs(x - hill.x) < hill.rx)
+      .map(({ x: middle, top, rx, ry }) => top + ry - ry * Math.sqrt(1 - ((x - middle) / rx) ** 2)),
+  );
+
+/** The hills, with `far` things half hidden behind them. */
+function land(hills: Hill[], far: Thing[] = []) {
+  const behind = far.map((thing) => {
+    const [, x, size] = thing;
+    const footprint = [-0.45, -0.2, 0, 0.2, 0.45].map((part) => groundAt(hills, x + part * size));
+    return stand(thing, Math.max(...footprint) + 3);
+  });
+  const slopes = hills.map(
+    ({ x, top, rx, ry, colour }) =>
+      `<ellipse cx="${x}" cy="${top + ry}" rx="${rx}" ry="${ry}" fill="${colour}"/>`,
+  );
+  return [...behind, ...slopes].join('');
+}
+
+const standing = (hills: Hill[], things: Thing[]) =>
+  things.map((thing) => stand(thing, groundAt(hills, thing[1]) + thing[2] * 0.17)).join('');
+
+const rollingHills = (width: number, top: number): Hill[] => [
+  { x: width * 0.27, top, rx: width * 0.7, ry: width * 0.4, colour: meadow },
+  { x: width * 0.75, top: top + width * 0.016, rx: width * 0.56, ry: width * 0.26, colour: grove },
+];
+
+const daylight = `<linearGradient id="sky" x2="0" y2="1">
+  <stop stop-color="#C0D3FF"/><stop offset="1" stop-color="#E6EEFF"/></linearGradient>`;
+
+interface Scene {
+  width: number;
+  height: number;
+  /** Height of the hilltop over the lower edge. */
+  ground: number;
+  far?: Thing[];
+  near: Thing[];
+  /** `none` leaves the sky to the page behind the picture. */
+  sky?: 'day' | 'plain' | 'none';
+}
+
+export function scene({ width, height, ground, far = [], near, sky = 'plain' }: Scene): Drawing {
+  const hills = rollingHills(width, height - ground);
+  const skies = {
+    day: `${daylight}<rect width="${width}" height="${height}" fill="url(#sky)"/>
+      <circle cx="${width * 0.824}" cy="${height * 0.32}" r="${width * 0.064}" fill="#FFD26B"/>
+      <g opacity=".85">${centre('cloud', width * 0.197, height * 0.3, width * 0.13)}</g>
+      <g opacity=".7">${centre('cloud', width * 0.695, height * 0.24, width * 0.095)}</g>`,
+    plain: `<rect width="${width}" height="${height}" fill="${tints.blue}"/>`,
+    none: '',
+  };
+  return { width, height, body: skies[sky] + land(hills, far) + standing(hills, near) };
+}
+
+/** A round view of hills; what stands on them may reach out of the circle. */
+export function vignette(far: Thing[], near: Thing[]): Drawing {
+  const hills = rollingHills(600, 440);
+  return {
+    width: 600,
+    height: 600,
+    body: `${daylight}<clipPath id="round"><circle cx="300" cy="300" r="280"/></clipPath>
+      <g clip-path="url(#round)"><rect width="600" height="600" fill="url(#sky)"/>
+        <circle cx="430" cy="130" r="40" fill="#FFD26B"/>
+        <g opacity=".85">${centre('cloud', 190, 130, 84)}</g>
+        ${land(hills, far)}</g>
+      ${standing(hills, near)}`,
+  };
+}
+
+const bannerHills: Hill[] = [
+  { x: 484, top: 220, rx: 420, ry: 200, colour: grove },
+  { x: 229, top: 242, rx: 240, ry: 180, colour: meadow },
+];
+
+/** The blue of banners in stripes too alike to see: as a true gradient the file would be twice as large. */
+function blueScene(width: number, height: number) {
+  const [from, to] = [
+    [0x24, 0x59, 0xdb],
+    [0x3a, 0x7b, 0xff],
+  ];
+  const slant = Math.tan((25 * Math.PI) / 180) * height;
+  const stripes = Array.from({ length: 24 }, (_, i) => {
+    const colour = from.map((channel, c) => Math.round(channel + ((to[c] - channel) * i) / 23));
+    return `<rect x="${((width + slant) * i) / 24}" width="${width + slant}" height="${height}" fill="rgb(${colour})"/>`;
+  });
+  return `<g transform="skewX(-25)">${stripes.join('')}</g>`;
+}
+
+/** White words on the left, the scene on the right. */
+export function banner(title: string, line: string, near: Thing[]): Drawing {
+  const text = (y: number, size: number, weight: number, words: string) =>
+    `<text x="36" y="${y}" font-family="Noto Sans CJK SC" font-size="${size}" font-weight="${weight}" fill="#FFF">${words}</text>`;
+  return {
+    width: 702,
+    height: 286,
+    body: `${blueScene(702, 286)}
+      ${land(bannerHills)}${standing(bannerHills, near)}
+      ${text(106, 48, 700, title)}${text(152, 28, 400, line)}`,
+  };
+}

@@ -1,0 +1,21 @@
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import { Resvg } from '@resvg/resvg-js';
+import { appPictures } from './app';
+import { svg } from './compose';
+import { seedPictures } from './seeds';
+
+/** Pixels per layout unit on the sharpest phones (1170 px wide). */
+const density = 1.56;
+const webRoot = join(import.meta.dirname, '../public');
+
+for (const [path, drawing] of Object.entries({ ...appPictures, ...seedPictures })) {
+  const file = join(webRoot, `${path}.png`);
+  const source = svg(drawing);
+  const image = new Resvg(source, {
+    fitTo: { mode: 'zoom', value: density },
+    font: { loadSystemFonts: source.includes('<text') },
+  });
+  mkdirSync(dirname(file), { recursive: true });
+  writeFileSync(file, image.render().asPng());
+}

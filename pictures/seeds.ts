@@ -1,0 +1,214 @@
+import { avatar, badge, banner, colours, cutout, scene, tile, tints } from './compose';
+import type { Drawing, Thing } from './compose';
+
+const { blue, green, orange, pink, violet } = tints;
+const { white } = colours;
+
+/** What residents hand in: file name, picture, tint of its tile. */
+const items: [string, string, string][] = [
+  ['paper', 'newspaper', green],
+  ['cardboard', 'package', green],
+  ['books', 'books', green],
+  ['plastic', 'lotion-bottle', green],
+  ['bucket', 'bucket', green],
+  ['metal', 'canned-food', green],
+  ['can', 'canned-food', green],
+  ['screws', 'nut-and-bolt', green],
+  ['tools', 'wrench', green],
+  ['glass', 'bottle-with-popping-cork', green],
+  ['clothes', 't-shirt', orange],
+  ['jeans', 'jeans', orange],
+  ['coat', 'coat', orange],
+  ['shoes', 'running-shoe', orange],
+  ['bag', 'handbag', orange],
+  ['toys', 'teddy-bear', orange],
+  ['appliances', 'television', blue],
+  ['phone', 'mobile-phone', blue],
+  ['computer', 'laptop', blue],
+  ['fridge', 'fridge', blue],
+  ['washing-machine', 'washing-machine', blue],
+  ['radio', 'radio', blue],
+  ['furniture', 'couch-and-lamp', violet],
+  ['chair', 'chair', violet],
+  ['bed', 'bed', violet],
+  ['wood', 'wood', violet],
+  ['bicycle', 'bicycle', violet],
+  ['kitchen', 'banana', green],
+  ['leftovers', 'poultry-leg', green],
+  ['vegetables', 'leafy-green', green],
+  ['harmful', 'battery', pink],
+  ['medicine', 'pill', pink],
+  ['light-bulb', 'light-bulb', pink],
+  ['other', 'roll-of-paper', blue],
+  ['cigarette', 'cigarette', blue],
+  ['bin-recyclable', 'bin-recyclable', blue],
+  ['bin-kitchen', 'bin-kitchen', green],
+  ['bin-harmful', 'bin-harmful', pink],
+  ['bin-other', 'bin-other', violet],
+];
+
+const goods: [string, string, string][] = [
+  ['plant', 'potted-plant', green],
+  ['basket', 'basket', orange],
+  ['soap', 'soap', pink],
+  ['umbrella', 'umbrella', violet],
+  ['towel', 'towels', blue],
+  ['cup', 'teacup-without-handle', green],
+  ['notebook', 'notebook-with-decorative-cover', orange],
+  ['lamp', 'desk-lamp', blue],
+  ['toothbrush', 'toothbrush', violet],
+  ['teapot', 'teapot', orange],
+  ['rice', 'cooked-rice', green],
+  ['apple', 'red-apple', pink],
+  ['backpack', 'backpack', blue],
+  ['socks', 'socks', violet],
+  ['honey', 'honey-pot', orange],
+  ['broom', 'broom', green],
+];
+
+const people = ['woman', 'man', 'old-woman', 'boy', 'woman-curly-hair', 'old-man', 'girl', 'man-beard'];
+
+const view = (far: Thing[], near: Thing[]) =>
+  scene({ width: 600, height: 400, ground: 100, sky: 'day', far, near });
+
+const each = <T>(folder: string, list: T[], draw: (entry: T) => Drawing) =>
+  Object.fromEntries(list.map((entry, i) => [`images/${folder}/${i + 1}`, draw(entry)]));
+
+/** Pictures that the local server's records name. */
+export const seedPictures: Record<string, Drawing> = {
+  ...Object.fromEntries(items.map(([file, name, tint]) => [`images/items/${file}`, tile(name, tint)])),
+  ...Object.fromEntries(items.map(([file, name]) => [`images/items/plain/${file}`, cutout(name)])),
+  ...Object.fromEntries(goods.map(([file, name, tint]) => [`images/goods/${file}`, tile(name, tint, 360)])),
+  ...each('avatars', people, (person) => avatar(person, '#FFE6C4')),
+
+  'images/payment/balance': badge('wallet-fill', white, colours.orange),
+  'images/payment/cash': badge('money-wavy-fill', white, '#E0483F'),
+  'images/payment/alipay': badge('coins-fill', white, colours.mark),
+  'images/payment/wxpay': badge('chat-circle-dots-fill', white, colours.green),
+
+  'images/stations/1': view(
+    [['convenience-store', 300, 200]],
+    [
+      ['deciduous-tree', 110, 120],
+      ['bin-recyclable', 450, 70],
+      ['bin-kitchen', 520, 70],
+    ],
+  ),
+  'images/stations/2': view(
+    [['department-store', 240, 210]],
+    [
+      ['evergreen-tree', 80, 100],
+      ['delivery-truck', 450, 150],
+    ],
+  ),
+  'images/stations/3': view(
+    [['houses', 200, 180]],
+    [
+      ['bin-recyclable', 340, 80],
+      ['bin-other', 420, 80],
+      ['deciduous-tree', 520, 120],
+    ],
+  ),
+  'images/stations/4': view(
+    [['office-building', 220, 210]],
+    [
+      ['evergreen-tree', 80, 100],
+      ['package', 390, 90],
+      ['recycling-symbol', 500, 80],
+    ],
+  ),
+
+  'images/articles/1': view(
+    [['houses', 130, 170]],
+    [
+      ['bin-recyclable', 270, 84],
+      ['bin-kitchen', 356, 84],
+      ['bin-harmful', 442, 84],
+      ['bin-other', 528, 84],
+    ],
+  ),
+  'images/articles/2': view(
+    [['house-with-garden', 170, 170]],
+    [
+      ['package', 310, 80],
+      ['delivery-truck', 460, 160],
+    ],
+  ),
+  'images/articles/3': view(
+    [['office-building', 140, 190]],
+    [
+      ['potted-plant', 286, 110],
+      ['books', 380, 100],
+      ['deciduous-tree', 510, 120],
+    ],
+  ),
+  'images/articles/4': view(
+    [['houses', 440, 180]],
+    [
+      ['banana', 110, 90],
+      ['seedling', 220, 80],
+      ['bin-kitchen', 320, 90],
+    ],
+  ),
+  'images/articles/5': view(
+    [['classical-building', 300, 210]],
+    [
+      ['deciduous-tree', 100, 120],
+      ['trophy', 500, 100],
+    ],
+  ),
+  'images/articles/6': view(
+    [['playground-slide', 170, 160]],
+    [
+      ['deciduous-tree', 330, 130],
+      ['soccer-ball', 420, 50],
+      ['bicycle', 510, 110],
+    ],
+  ),
+
+  'images/banners/home-1': banner('旧物回收日', '本周六 9:00，小区南门见', [
+    ['office-building', 430, 108],
+    ['deciduous-tree', 362, 74],
+    ['delivery-truck', 580, 154],
+  ]),
+  'images/banners/home-2': banner('垃圾分类进万家', '分得清，积分也攒得快', [
+    ['houses', 420, 116],
+    ['newspaper', 520, 72],
+    ['banana', 594, 68],
+    ['battery', 660, 68],
+  ]),
+  'images/banners/home-3': banner('邻里读书会', '周五晚七点，活动室见', [
+    ['house-with-garden', 430, 120],
+    ['books', 540, 90],
+    ['potted-plant', 636, 100],
+  ]),
+  'images/banners/recycling-1': banner('预约上门回收', '足不出户，旧物换环保金', [
+    ['houses', 430, 120],
+    ['delivery-truck', 580, 154],
+  ]),
+  'images/banners/recycling-2': banner('旧衣物回收', '赚钱爱心两不误', [
+    ['coat', 420, 110],
+    ['t-shirt', 530, 100],
+    ['jeans', 630, 110],
+  ]),
+  'images/banners/recycling-3': banner('大件物品也上门', '沙发、冰箱、电视都能收', [
+    ['couch-and-lamp', 430, 120],
+    ['fridge', 540, 120],
+    ['television', 630, 90],
+  ]),
+  'images/banners/mall-1': banner('积分换好物', '环保攒积分，好物带回家', [
+    ['wrapped-gift', 420, 90],
+    ['potted-plant', 520, 120],
+    ['basket', 626, 100],
+  ]),
+  'images/banners/mall-2': banner('厨房焕新', '一壶好茶，一碗新米', [
+    ['teapot', 420, 100],
+    ['cooked-rice', 530, 90],
+    ['red-apple', 630, 80],
+  ]),
+  'images/banners/mall-3': banner('阳台小花园', '几盆绿植，一室清新', [
+    ['house-with-garden', 420, 110],
+    ['potted-plant', 530, 120],
+    ['tulip', 630, 100],
+  ]),
+};

@@ -1,0 +1,25 @@
+// What a phone fetches before the home tab is there, measured in scripts: it must stay small for good.
+import { readFileSync } from 'node:fs';
+import { gzipSync } from 'node:zlib';
+
+const LIMIT = 80_000;
+const manifest = JSON.parse(readFileSync('dist/.vite/manifest.json', 'utf8'));
+
+const needed = new Set();
+function need(name) {
+  if (needed.has(name)) return;
+  needed.add(name);
+  manifest[name].imports?.forEach(need);
+}
+need('index.html');
+need(
+  manifest['src/pages/index/index.vue'] ? 'src/pages/index/index.vue' : 'src/components/notOpen/notOpen.vue',
+);
+
+const size = [...needed]
+  .map((name) => gzipSync(readFileSync(`dist/${manifest[name].file}`)).length)
+  .reduce((sum, bytes) => sum + bytes);
+console.log(
+  `Scripts before the home tab: ${(size / 1000).toFixed(1)} kB gzipped, of ${LIMIT / 1000} at most`,
+);
+if (size > LIMIT) process.exit(1);

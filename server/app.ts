@@ -1,0 +1,45 @@
+import { readFile } from 'node:fs/promises';
+import type { Server } from 'node:http';
+import { join } from 'node:path';
+import type { HttpBindings } from '@hono/node-server';
+import { serveStatic } from '@hono/node-server/serve-static';
+import { RESPONSE_ALREADY_SENT } from '@hono/node-server/utils/response';
+import { Hono } from 'hono';
+import { compress } from 'hono/compress';
+import { settings } from './settings';
+
+/** Serves the app itself: from its sources, reloading on save, or as it was built. */
+export async function serveApp(server: Hono<{ Bindings: HttpBindings }>, socket: Server) {
+  if (settings.appDir) return serveBuild(server, settings.appDir);
+  const { createServer } = await import('vite');
+  const vite = await createServer({
+    server: { middlewareMode: true, hmr: { server: socket } },
+    appType: 'spa',
+  });
+  server.all('*', async (c) => {
+    const { incoming, outgoing } = c.env;
+    await new Promise<void>((done) => {
+      outgoing.on('close', done);
+      vite.middlewares(incoming, outgoing, done);
+    });
+    return RESPONSE_ALREADY_SENT;
+  });
+}
+
+async function serveBuild(server: Hono<{ Bindings: HttpBindings }>, root: string) {
+  const page = await readFile(join(root, 'index.html'), 'utf8');
+  server.use(compress());
+  server.get('/', (c) => c.html(page));
+  server.get(
+    '*',
+    serveStatic({
+      root,
+      // Built files carry a hash in their names.
+      onFound: (path, c) =>
+        c.header(
+          'Cache-Control',
+          path.includes('/assets/') ? 'public, max-age=31536000, immutable' : 'no-cache',
+        ),
+    }),
+  );
+}

@@ -1,0 +1,62 @@
+import { createHash } from 'node:crypto';
+import { mkdirSync, rmSync } from 'node:fs';
+import { join } from 'node:path';
+import Database from 'libsql';
+import { settings } from './settings';
+
+type Value = string | number | null;
+
+const file = join(settings.dataDir, 'servers.db');
+let db: Database.Database;
+
+const schemas: string[] = [];
+const seeds: (() => void)[] = [];
+
+/** A resource's tables, and what is in them on the first start. */
+export function table(schema: string, seed?: () => void) {
+  schemas.push(schema);
+  if (seed) seeds.push(seed);
+}
+
+/** Opens the records; they are made anew when the tables have changed since they were written. */
+export function openDatabase() {
+  mkdirSync(settings.dataDir, { recursive: true });
+  const version = createHash('sha1').update(schemas.join('\n')).digest().readInt32LE() & 0x7fffffff;
+  db = new Database(file);
+  const written = rows<{ user_version: number }>('PRAGMA user_version')[0]!.user_version;
+  if (written !== version) {
+    db.close();
+    for (const ending of ['', '-wal', '-shm']) rmSync(file + ending, { force: true });
+    db = new Database(file);
+    if (written) console.log('The tables have changed: the local servers start with fresh records.');
+  }
+  db.pragma('journal_mode = WAL');
+  if (written === version) return;
+  transaction(() => {
+    schemas.forEach((schema) => db.exec(schema));
+    seeds.forEach((seed) => seed());
+  });
+  db.pragma(`user_version = ${version}`);
+}
+
+export const rows = <T>(sql: string, ...values: Value[]) => db.prepare(sql).all(...values) as T[];
+
+export const row = <T>(sql: string, ...values: Value[]) => rows<T>(sql, ...values)[0];
+
+/** Changes records; answers how many, and the id of a new one. */
+export function run(sql: string, ...values: Value[]) {
+  const { changes, lastInsertRowid } = db.prepare(sql).run(...values);
+  return { changes, id: Number(lastInsertRowid) };
+}
+
+/** Adds a record by its column names, which are never a caller's. */
+export function insert(into: string, record: Record<string, Value>) {
+  const columns = Object.keys(record);
+  const marks = columns.map(() => '?').join(', ');
+  return run(`INSERT INTO ${into} (${columns.join(', ')}) VALUES (${marks})`, ...Object.values(record)).id;
+}
+
+/** All of it or nothing. */
+export function transaction<T>(job: () => T): T {
+  return db.transaction(job)() as T;
+}

@@ -1,0 +1,17 @@
+import { resolve } from 'node:path';
+
+const { env } = process;
+
+export const settings = {
+  port: Number(env.PORT ?? 5173),
+  pointsPort: Number(env.POINTS_PORT ?? 9003),
+  binPort: Number(env.BIN_PORT ?? 40001),
+  host: env.HOST ?? '127.0.0.1',
+  /** Where the servers keep their records and uploaded pictures. */
+  dataDir: resolve(env.DATA_DIR ?? '.local'),
+  demoPassword: env.DEMO_PASSWORD ?? 'demo1234',
+  /** How long the back office takes to approve an application or to ship an order. */
+  operatorDelay: Number(env.OPERATOR_DELAY_MS ?? 3000),
+  /** A built app to serve; without it the app is served from its sources and reloads on save. */
+  appDir: env.APP_DIR,
+};

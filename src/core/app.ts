@@ -1,0 +1,82 @@
+import type { App } from 'vue';
+import { api } from './api';
+import * as tips from './dialogs';
+import * as events from './events';
+import { mallApi } from './mallApi';
+import * as mallConfig from './mallConfig';
+import { platform, request } from './request';
+import { baseUrl, oneUrl } from './settings';
+import * as storage from './storage';
+import * as user from './user';
+import * as utils from './utils';
+import { store } from '@/store';
+
+const popupAd = {
+  list: {} as Record<string, boolean>,
+  show: null as unknown,
+  first: {},
+  is_storage: false,
+  setList(key: string) {
+    popupAd.list[key] ??= true;
+  },
+};
+
+/** The app-wide services, under the names by which screens and their views know them. */
+const context = {
+  $store: store,
+  $platform: platform,
+  $request: request,
+  $baseUrl: baseUrl,
+  $oneUrl: oneUrl,
+  $api: api,
+  $mallApi: mallApi,
+  $utils: utils,
+  $uniCopy: utils.uniCopy,
+  $uploadFile: utils.uploadFile,
+  $phoneReg: utils.phoneReg,
+  $phoneHide: utils.phoneHide,
+  $idNumberHide: utils.idNumberHide,
+  $throttle: utils.throttle,
+  $debounce: utils.debounce,
+  $renderTime: utils.renderTime,
+  $timeChange: utils.timeChange,
+  $timeAgo: utils.timeAgo,
+  $batchSave: utils.batchSave,
+  $richTextConversion: utils.richTextConversion,
+  $objectValues: utils.objectValues,
+  $objectToUrlParams: utils.objectToUrlParams,
+  $deepClone: utils.deepClone,
+  $colorRgba: utils.colorRgba,
+  $deleteUrlParam: utils.deleteUrlParam,
+  $user: user,
+  $storage: storage,
+  $tips: tips,
+  $event: events,
+  $const: { EVENT_USER_LOGIN: events.EVENT_USER_LOGIN, EVENT_USER_REGISTER: events.EVENT_USER_REGISTER },
+  $showLoading: store.loading.show,
+  $hideLoading: store.loading.hide,
+  $mallConfig: mallConfig,
+  $popupAd: popupAd,
+  /** The place for work that every mall page must do when it loads. */
+  $commonLoad: { onload: (_query?: Record<string, string>) => {} },
+  $validation: {
+    isEmpty: (value: object | string | null | undefined) => !value || Object.keys(value).length === 0,
+    array: Array.isArray,
+  },
+  /** How the app was opened; 1001 is the home screen's icon. */
+  $appScene: 1001,
+};
+
+export type Context = typeof context;
+
+declare module 'vue' {
+  // eslint-disable-next-line @typescript-eslint/no-empty-object-type -- gives views the context's names
+  interface ComponentCustomProperties extends Context {}
+}
+
+export const useApp = () => context;
+
+export function installApp(app: App) {
+  for (const name of Object.keys(context) as (keyof Context)[])
+    Object.defineProperty(app.config.globalProperties, name, { get: () => context[name], enumerable: true });
+}

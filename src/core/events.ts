@@ -1,0 +1,44 @@
+import { onScopeDispose } from 'vue';
+
+/** App-wide events and what they carry. */
+export interface AppEvents {
+  /** A certified resident has logged in: figures of the person are to be read again. */
+  getUserOtherData: void;
+  /** Somebody asks for the login to start. */
+  goUserLogin: void;
+  /** The mall has answered with the user's record. */
+  EVENT_USER_REGISTER: unknown;
+  /** A login has stored its token. */
+  EVENT_USER_LOGIN: void;
+}
+
+type Name = keyof AppEvents;
+type Listener = (data: never) => void;
+
+const listeners = new Map<Name, Set<Listener>>();
+
+/** Listens until the returned function is called; inside a component, until it goes. */
+export function listen<N extends Name>(name: N, listener: (data: AppEvents[N]) => void) {
+  const all = listeners.get(name) ?? new Set();
+  listeners.set(name, all.add(listener));
+  const stop = () => void all.delete(listener);
+  onScopeDispose(stop, true);
+  return stop;
+}
+
+export function trigger<N extends Name>(name: N, ...data: AppEvents[N] extends void ? [] : [AppEvents[N]]) {
+  for (const listener of [...(listeners.get(name) ?? [])]) listener(data[0] as never);
+}
+
+/** A promise of the event's next occurrence. */
+export function on<N extends Name>(name: N) {
+  return new Promise<AppEvents[N]>((resolve) => {
+    const stop = listen(name, (data) => {
+      stop();
+      resolve(data);
+    });
+  });
+}
+
+export const EVENT_USER_LOGIN = 'EVENT_USER_LOGIN';
+export const EVENT_USER_REGISTER = 'EVENT_USER_REGISTER';

@@ -1,0 +1,41 @@
+import { useApp } from './app';
+import { identities } from '@/resources/account';
+import { getStorageSync, removeStorageSync, setStorageSync } from './storage';
+import { phone } from '@/phone';
+import { store } from '@/store';
+
+const SPLASH_MS = 2400;
+/** A person who refuses to be located isn't asked again for two days. */
+const REFUSAL_SECONDS = 172_800;
+
+/** Runs once, before the first page. Nothing here waits: pages can't rely on its answers being there. */
+export function launch(scene?: number) {
+  if (scene) useApp().$appScene = scene;
+  void store.mallConfig.actionGetConfig();
+  const info = phone.systemInfo();
+  store.gConfig.setSystemInfo(info);
+  store.iphone.setIphone(info);
+  setTimeout(phone.closeSplash, SPLASH_MS);
+  restoreLogin();
+  void locate();
+}
+
+function restoreLogin() {
+  const { user } = store;
+  const accessToken = getStorageSync('accessToken');
+  if (accessToken) {
+    const userPhone = getStorageSync('userPhone');
+    user.$patch({ accessToken, userPhone, loginMethods: userPhone ? 'phone' : 'wx', hasLogin: true });
+    user.userInfo = getStorageSync('userInfo') || user.userInfo;
+  }
+  user.identity = getStorageSync('identity');
+  user.authentication = user.identity !== '' && user.identity !== identities[0];
+}
+
+async function locate() {
+  const now = Math.floor(Date.now() / 1000);
+  const refused = getStorageSync('rejectLocal');
+  if (refused && Number(refused.split('|')[1]) > now) return;
+  removeStorageSync('rejectLocal');
+  if (!(await store.userLocal.setUserLocal())) setStorageSync('rejectLocal', `true|${now + REFUSAL_SECONDS}`);
+}

@@ -1,0 +1,291 @@
+import { inject, markRaw, nextTick, onBeforeUnmount, reactive, shallowReactive } from 'vue';
+import type { Component, InjectionKey } from 'vue';
+import { reportFailure } from './request';
+
+/**
+ * The page stack. Every page of it stays mounted and scrolls by itself; only the top one shows. Each entry
+ * of the browser's history holds the depth and the key of its page, and `sync` makes the stack match the
+ * entry the browser stands on, however it got there.
+ */
+
+/** A screen's file path is its route. Parts of a screen have names with a capital. */
+const screens = import.meta.glob<{ default: Component }>([
+  '../pages/**/[a-z]*.vue',
+  '../plugins/**/[a-z]*.vue',
+  '../subpack/**/[a-z]*.vue',
+]);
+
+export const routes = Object.keys(screens).map((file) => file.slice(3, -4));
+
+export const HOME = 'pages/index/index';
+export const tabs = [HOME, 'pages/mall-index/mall-index', 'pages/cart/cart', 'pages/my/my'];
+export const isTab = (route: string) => tabs.includes(route);
+
+export type Query = Record<string, string>;
+export type Values = Record<string, string | number | boolean | null | undefined>;
+type Hook = 'show' | 'hide' | 'refresh' | 'bottom';
+
+export interface Page {
+  key: string;
+  depth: number;
+  route: string;
+  query: Query;
+  /** Whole records handed over by the page that opened this one; they outlive a reload. */
+  record: unknown;
+  screen: Component;
+  /** Counts reloads: a new number mounts the screen afresh. */
+  version: number;
+  shown: boolean;
+  hooks: Record<Hook, Set<() => unknown>>;
+  /** Ways to close what lies open over the page, the last opened last. */
+  popups: (() => void)[];
+}
+
+interface Entry {
+  depth: number;
+  key: string;
+  record?: unknown;
+}
+
+export const stack = reactive({
+  pages: shallowReactive([]) as Page[],
+  top: null as Page | null,
+  /** A page is on its way. */
+  opening: false,
+});
+
+const secrets = new Map<string, unknown>();
+const answers = new Map<string, (answer: unknown) => void>();
+
+/** "/pages/a/b?id=1", as the server and links write it. Only here is a query decoded. */
+export function parseRoute(address: string) {
+  const [path = '', ...rest] = address.replace(/^#?\/*/, '').split('?');
+  return { route: path, query: Object.fromEntries(new URLSearchParams(rest.join('?'))) as Query };
+}
+
+function toAddress(target: string, values: Values = {}) {
+  const { route, query } = parseRoute(target);
+  const params = new URLSearchParams(query);
+  for (const [key, value] of Object.entries(values))
+    if (value !== undefined && value !== null) params.set(key, String(value));
+  return `#/${route}${params.size ? `?${params}` : ''}`;
+}
+
+let lastKey = 0;
+/** Unique over reloads too, since old entries come back with theirs. */
+const newKey = () => `${Date.now().toString(36)}.${++lastKey}`;
+
+const entry = () => history.state as Entry | null;
+const depthNow = () => entry()?.depth ?? 0;
+
+// One move at a time: the browser answers a step through its history later.
+let moves: Promise<unknown> = Promise.resolve();
+function inTurn<T>(move: () => Promise<T>): Promise<T | undefined> {
+  const done = moves.then(move).catch((error: unknown) => {
+    // A screen that can't be fetched has been reported; the person stays where they are.
+    if (!(error instanceof ScreenMissing)) throw error;
+    return undefined;
+  });
+  moves = done.catch(() => {});
+  return done;
+}
+
+let arrived: (() => void) | undefined;
+function step(count: number) {
+  // history.go(0) would reload the document.
+  if (count === 0) return Promise.resolve();
+  return new Promise<void>((resolve) => {
+    arrived = resolve;
+    history.go(count);
+  });
+}
+
+class ScreenMissing extends Error {}
+let screenFailed = false;
+
+async function screenOf(route: string) {
+  const load = screens[`../${route}.vue`] ?? (() => import('@/components/notOpen/notOpen.vue'));
+  stack.opening = true;
+  try {
+    return markRaw((await load()).default);
+  } catch (error) {
+    screenFailed = true;
+    reportFailure(error);
+    throw new ScreenMissing();
+  } finally {
+    stack.opening = false;
+  }
+}
+
+async function sync() {
+  const { route, query } = parseRoute(location.hash || '#/pages/init/init');
+  let now = entry();
+  if (!now) {
+    // A link or a typed address: it came on top of what was there.
+    now = { depth: stack.top && !isTab(route) ? stack.top.depth + 1 : 0, key: newKey() };
+    history.replaceState(now, '');
+  }
+  const { depth, record } = now;
+  const key = isTab(route) ? route : now.key;
+  let page = stack.pages.find((one) => one.key === key);
+  if (!page) {
+    page = shallowReactive<Page>({
+      ...{ key, depth, route, query, record: secrets.get(key) ?? record },
+      ...{ screen: await screenOf(route), version: 0, shown: false, popups: [] },
+      hooks: { show: new Set(), hide: new Set(), refresh: new Set(), bottom: new Set() },
+    });
+    stack.pages.push(page);
+  }
+  page.query = query;
+  page.depth = depth;
+  for (const one of [...stack.pages]) if (one !== page && one.depth >= depth) leave(one);
+  if (stack.top && stack.top !== page) stack.top.shown = false;
+  stack.top = page;
+  page.shown = true;
+  await nextTick();
+}
+
+/** A tab waits for the next visit; any other page is gone. */
+function leave(page: Page) {
+  page.shown = false;
+  if (isTab(page.route)) return;
+  stack.pages.splice(stack.pages.indexOf(page), 1);
+  secrets.delete(page.key);
+  answer(page.key, undefined);
+}
+
+function answer(key: string, value: unknown) {
+  answers.get(key)?.(value);
+  answers.delete(key);
+}
+
+/** What rides along with a page besides its plain values. */
+export interface Luggage {
+  /** A whole record; kept in the history entry, so that a reload has it too. */
+  record?: unknown;
+  /** Personal data: stays in memory, and is gone after a reload. */
+  secret?: unknown;
+}
+
+async function enter(address: string, { record, secret }: Luggage, put: 'push' | 'replace', depth: number) {
+  const key = newKey();
+  await screenOf(parseRoute(address).route);
+  if (secret !== undefined) secrets.set(key, secret);
+  const state: Entry = { depth, key, record: record && JSON.parse(JSON.stringify(record)) };
+  history[`${put}State`](state, '', address);
+  await sync();
+  return key;
+}
+
+const onTheWay = new Set<string>();
+
+/** Opens a page on top. A second tap while it is on its way opens nothing. */
+export async function openPage(route: string, values?: Values, luggage: Luggage = {}) {
+  const address = toAddress(route, values);
+  if (isTab(parseRoute(address).route)) return relaunch(route, values);
+  if (onTheWay.has(address)) return;
+  onTheWay.add(address);
+  try {
+    return await inTurn(() => enter(address, luggage, 'push', depthNow() + 1));
+  } finally {
+    onTheWay.delete(address);
+  }
+}
+
+/** Opens a page and waits for what it goes back with; undefined when it just closes. */
+export async function askPage<T>(route: string, values?: Values, luggage?: Luggage) {
+  const key = await openPage(route, values, luggage);
+  if (!key) return undefined;
+  return new Promise<T | undefined>((resolve) => answers.set(key, resolve as (value: unknown) => void));
+}
+
+/** Opens a page in place of the current one. */
+export async function replacePage(route: string, values?: Values, luggage: Luggage = {}) {
+  const address = toAddress(route, values);
+  if (isTab(parseRoute(address).route)) return relaunch(route, values);
+  return inTurn(() => enter(address, luggage, 'replace', depthNow()));
+}
+
+/** Closes every page and opens this one; a tab comes back as it was left. */
+export function relaunch(route: string, values?: Values) {
+  return inTurn(async () => {
+    await step(-depthNow());
+    return enter(toAddress(route, values), {}, 'replace', 0);
+  });
+}
+
+let leaving = false;
+
+/** Closes pages from the top; whoever asked the lowest of them gets the answer. */
+export async function back(count = 1, value?: unknown) {
+  if (leaving) return;
+  leaving = true;
+  await inTurn(async () => {
+    const depth = depthNow();
+    // Opened by a link there is nothing below, and home is where a person expects to land.
+    if (depth === 0) return void (await enter(`#/${HOME}`, {}, 'replace', 0));
+    const target = Math.max(0, depth - count);
+    const asked = stack.pages.find((page) => page.depth === target + 1 && !isTab(page.route));
+    if (asked) answer(asked.key, value);
+    await step(target - depth);
+    await sync();
+  });
+  leaving = false;
+}
+
+/** Loads the current page afresh. */
+export function refreshPage() {
+  if (screenFailed || !stack.top) location.reload();
+  else stack.top.version++;
+}
+
+/** The browser's own back and forward, links and typed addresses. */
+function onTravel() {
+  if (arrived) {
+    arrived();
+    arrived = undefined;
+    return;
+  }
+  void inTurn(async () => {
+    const top = stack.top;
+    const close = top?.popups.at(-1);
+    if (close && depthNow() < top!.depth) {
+      close();
+      return step(top!.depth - depthNow());
+    }
+    return sync();
+  });
+}
+
+export function startPages() {
+  addEventListener('popstate', onTravel);
+  return inTurn(sync);
+}
+
+/** Fetches screens that a person is likely to open next. */
+export function prefetch(...likely: string[]) {
+  for (const route of likely) screens[`../${route}.vue`]?.().catch(() => {});
+}
+
+export const pageKey: InjectionKey<Page> = Symbol('page');
+
+/** The page that a screen or widget stands in. */
+export function usePage() {
+  const page = inject(pageKey);
+  if (!page) throw new Error('Only a page and its widgets have a page');
+  return page;
+}
+
+function hook(name: Hook, run: () => unknown) {
+  const hooks = usePage().hooks[name];
+  hooks.add(run);
+  onBeforeUnmount(() => hooks.delete(run));
+}
+
+/** The page has come to the front: first opened, come back to, or the app has. */
+export const onPageShow = (run: () => unknown) => hook('show', run);
+/** Something covers the page, or the app has gone to the background. */
+export const onPageHide = (run: () => unknown) => hook('hide', run);
+/** The person pulls the page down; the spinner stays until the promise settles. */
+export const onPullDownRefresh = (run: () => unknown) => hook('refresh', run);
+export const onReachBottom = (run: () => unknown) => hook('bottom', run);

@@ -1,0 +1,3 @@
+import { openPage } from './pages';
+
+export const startPhoneLogin = () => openPage('pages/owner/login/login');

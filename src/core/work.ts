@@ -1,0 +1,128 @@
+import { reactive, shallowReactive } from 'vue';
+import { hideLoading, showLoading, showToast } from './dialogs';
+import { onPageShow } from './pages';
+import { refusalText } from './request';
+
+/** Ends a person's action with the reason why it can't go on: "请输入手机号码". */
+export function refuse(reason: string): never {
+  throw reason;
+}
+
+/** Tells a person why something was refused. */
+export function showRefusal(error: unknown) {
+  const title = refusalText(error);
+  if (title) showToast({ title, icon: 'none' });
+}
+
+/**
+ * A person's own action: `run` does nothing while it still runs, shows what it is doing when it has words
+ * for it, and tells why it failed. Buttons show `busy`.
+ */
+export function useAction<A extends unknown[]>(job: (...input: A) => unknown, doing?: string) {
+  const action = reactive({
+    busy: false,
+    async run(...input: A) {
+      if (action.busy) return;
+      action.busy = true;
+      if (doing) showLoading({ title: doing, mask: true });
+      try {
+        await job(...input);
+      } catch (error) {
+        showRefusal(error);
+      } finally {
+        if (doing) hideLoading();
+        action.busy = false;
+      }
+    },
+  });
+  return action;
+}
+
+export type LoadState = 'loading' | 'ready' | 'failed';
+
+/** What a page shows from a server. It is there at once when the page is come back to, and quietly renewed. */
+export function useData<T>(load: () => Promise<T>, { renew = true } = {}) {
+  let asked = 0;
+  const source = shallowReactive({
+    state: 'loading' as LoadState,
+    data: undefined as T | undefined,
+    /** Why it failed, in the server's words. */
+    reason: '',
+    async reload() {
+      const mine = ++asked;
+      if (source.state === 'failed') source.state = 'loading';
+      try {
+        const data = await load();
+        if (mine !== asked) return;
+        source.data = data;
+        source.state = 'ready';
+      } catch (error) {
+        if (mine !== asked || source.state === 'ready') return;
+        source.reason = refusalText(error);
+        source.state = 'failed';
+      }
+    },
+  });
+  if (renew) onPageShow(source.reload);
+  else void source.reload();
+  return source;
+}
+
+type Found<T> = T[] | { rows: T[]; last: boolean };
+
+/**
+ * A list that comes page by page, counted from 1. `load` answers the rows, and whether they are the last;
+ * without saying so an empty page ends the list. Each time the page comes to the front, what is shown is
+ * quietly renewed.
+ */
+export function useList<T>(load: (page: number) => Promise<Found<T>>, { renew = true } = {}) {
+  let pages = 0;
+  let asked = 0;
+  const list = shallowReactive({
+    rows: [] as T[],
+    state: 'loading' as LoadState,
+    /** Rows are on their way. */
+    busy: false,
+    ended: false,
+    /** Why it failed, in the server's words. */
+    reason: '',
+    /** The next page, unless one is on its way or there is none. */
+    more: () => (list.busy || list.ended ? undefined : fetchPages(pages + 1, pages + 1)),
+    /** All shown pages again; they stay until the answers are there. */
+    refresh: () => fetchPages(1, Math.max(pages, 1)),
+    /** Starts over with nothing shown: the rows to come are others. */
+    restart() {
+      list.rows = [];
+      list.state = 'loading';
+      pages = 0;
+      return list.refresh();
+    },
+  });
+
+  async function fetchPages(from: number, to: number) {
+    const mine = ++asked;
+    list.busy = true;
+    if (list.state === 'failed') list.state = 'loading';
+    try {
+      let rows = from === 1 ? [] : list.rows;
+      let ended = false;
+      let page = from - 1;
+      while (page < to && !ended) {
+        const found = await load(++page);
+        // A later question has its own answer.
+        if (mine !== asked) return;
+        rows = [...rows, ...(Array.isArray(found) ? found : found.rows)];
+        ended = Array.isArray(found) ? !found.length : found.last;
+      }
+      pages = page;
+      Object.assign(list, { rows, ended, state: 'ready' });
+    } catch (error) {
+      if (mine === asked) Object.assign(list, { reason: refusalText(error), state: 'failed' });
+    } finally {
+      if (mine === asked) list.busy = false;
+    }
+  }
+
+  if (renew) onPageShow(list.refresh);
+  return list;
+}

@@ -1,0 +1,22 @@
+import { defineStore } from 'pinia';
+
+export interface LoadingOptions {
+  type?: string;
+  text?: string;
+  title?: string;
+  color?: string;
+  backgroundImage?: string;
+}
+
+/** The overlay that a page frame draws while its page loads. */
+export const useLoading = defineStore('loading', {
+  state: () => ({ type: '', text: '', color: '', backgroundImage: '', isShow: false }),
+  actions: {
+    show({ title = '', text = title, type = '', color = '', backgroundImage = '' }: LoadingOptions = {}) {
+      this.$patch({ type, text, color, backgroundImage, isShow: true });
+    },
+    hide() {
+      this.isShow = false;
+    },
+  },
+});

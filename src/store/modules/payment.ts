@@ -1,0 +1,14 @@
+import { defineStore } from 'pinia';
+import type { PaymentMethods } from '@/resources/mallPayment';
+
+/** The mall payment that waits for the person; one at a time. */
+export const usePayment = defineStore('payment', {
+  state: () => ({
+    showPayment: false,
+    payData: null as PaymentMethods | null,
+    payType: null as string | null,
+    id: '' as number | string,
+    resolve: (() => {}) as (paid: { errMsg: string }) => void,
+    reject: (() => {}) as (reason: unknown) => void,
+  }),
+});

@@ -1,0 +1,12 @@
+import { defineStore } from 'pinia';
+
+/** The smart bin's last report. */
+export const useWebsocket = defineStore('websocket', {
+  state: () => ({ message: '', btnIndex: -1, websocketMsgFail: false }),
+  actions: {
+    reset() {
+      this.message = '';
+      this.btnIndex = 0;
+    },
+  },
+});

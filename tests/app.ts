@@ -1,0 +1,48 @@
+import { expect, type Page } from '@playwright/test';
+
+export const PASSWORD = 'demo1234';
+export const people = { resident: '13800000001', recycler: '13800000002', owner: '13800000003' };
+
+let lastPhone = Number(String(Date.now()).slice(-8));
+/** A number that nobody has registered yet. */
+export const newPhone = () => `139${String(++lastPhone % 1e8).padStart(8, '0')}`;
+
+export async function smsCode(page: Page, phone: string) {
+  const answer = await page.request.get(`/local/sms/${phone}`);
+  return answer.text();
+}
+
+/** Registers somebody without the screens, for flows that begin later. */
+export async function register(page: Page, phone = newPhone()) {
+  await page.request.get(`/send/${phone}`);
+  const data = { phone, pws: PASSWORD, code: await smsCode(page, phone) };
+  expect(await (await page.request.post('/phone/register', { data })).json()).toMatchObject({ code: 200 });
+  return phone;
+}
+
+/** Opens the app as somebody who has logged in before. */
+export async function openAs(page: Page, phone: string, route = 'pages/index/index') {
+  const data = { phone, pws: PASSWORD };
+  const account = await (await page.request.post('/phone/login', { data })).json();
+  await page.addInitScript(
+    (account) => {
+      if (localStorage.getItem('launchFlag')) return;
+      const stored = { launchFlag: true, accessToken: account.uuid, userInfo: account, identity: '未认证' };
+      for (const [key, value] of Object.entries(stored)) localStorage.setItem(key, JSON.stringify(value));
+    },
+    { ...account, nickName: account.name, avatarUrl: account.headerimg },
+  );
+  await open(page, route);
+  return account as { id: number; uuid: string; phone: string };
+}
+
+export async function open(page: Page, route: string) {
+  await page.goto(`/#/${route}`);
+  await expect(top(page)).toBeVisible();
+}
+
+/** The page in front; covered ones stay in the document. */
+export const top = (page: Page) => page.locator('section[data-route]:not(.covered)');
+
+export const toast = (page: Page, text: string) =>
+  expect(page.getByRole('status').getByText(text)).toBeVisible();

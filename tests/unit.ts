@@ -1,0 +1,10 @@
+import { vi } from 'vitest';
+
+// Rules and services run without a browser; storage is all that they expect of one.
+const stored = new Map<string, string>();
+vi.stubGlobal('localStorage', {
+  getItem: (key: string) => stored.get(key) ?? null,
+  setItem: (key: string, text: string) => stored.set(key, text),
+  removeItem: (key: string) => stored.delete(key),
+  clear: () => stored.clear(),
+});

@@ -1,0 +1,53 @@
+import { existsSync } from 'node:fs';
+import { fileURLToPath } from 'node:url';
+import { VantResolver } from '@vant/auto-import-resolver';
+import vue from '@vitejs/plugin-vue';
+import type { Plugin } from 'postcss';
+import iconComponents from 'unplugin-icons/resolver';
+import icons from 'unplugin-icons/vite';
+import components from 'unplugin-vue-components/vite';
+import { defineConfig } from 'vitest/config';
+
+/** Layout units: `32rpx` is 32/750 of the phone's width, and works in shorthands and in calc(). */
+const layoutUnits: Plugin = {
+  postcssPlugin: 'layout-units',
+  Declaration(rule) {
+    if (rule.value.includes('rpx')) rule.value = rule.value.replace(/(-?[\d.]+)rpx/g, 'calc($1 * var(--u))');
+  },
+};
+
+const source = fileURLToPath(new URL('src', import.meta.url));
+
+export default defineConfig({
+  resolve: { alias: { '@': source } },
+  define: {
+    'import.meta.env.VITE_POINTS_PORT': JSON.stringify(process.env.POINTS_PORT ?? '9003'),
+    'import.meta.env.VITE_BIN_PORT': JSON.stringify(process.env.BIN_PORT ?? '40001'),
+  },
+  css: { postcss: { plugins: [layoutUnits] } },
+  plugins: [
+    vue(),
+    icons({ compiler: 'vue3', scale: 1 }),
+    components({
+      dirs: [],
+      dts: 'src/components.d.ts',
+      resolvers: [
+        // <app-tab-nav> is src/components/appTabNav/appTabNav.vue; no view has to import it.
+        {
+          type: 'component',
+          resolve: (name) => {
+            const widget = name[0]!.toLowerCase() + name.slice(1);
+            const file = `components/${widget}/${widget}.vue`;
+            return existsSync(`${source}/${file}`) ? { from: `@/${file}` } : undefined;
+          },
+        },
+        iconComponents({ prefix: 'i', enabledCollections: ['ph', 'fluent-emoji-flat'] }),
+        VantResolver(),
+      ],
+    }),
+  ],
+  // Views name these widgets without importing them, so they can't be found in the sources.
+  optimizeDeps: { include: ['vant/es', 'vant/es/*/style/index'] },
+  test: { include: ['{src,server}/**/*.test.ts'], setupFiles: ['tests/unit.ts'] },
+  build: { target: 'es2022', manifest: true, modulePreload: { polyfill: false } },
+});
