@@ -5,8 +5,8 @@ const servers = {
   PORT: String(port),
   POINTS_PORT: String(port + 1),
   BIN_PORT: String(port + 2),
-  DATA_DIR: 'test-results/data',
-  APP_DIR: 'dist',
+  DATA_DIR: `.local/test-${port}`,
+  APP_DIR: process.env.APP_DIR ?? 'dist',
   OPERATOR_DELAY_MS: '300',
 };
 
@@ -27,7 +27,7 @@ export default defineConfig({
     screenshot: 'only-on-failure',
   },
   webServer: {
-    command: 'rm -rf test-results/data && npx tsx server/main.ts',
+    command: `rm -rf ${servers.DATA_DIR} && npx tsx server/main.ts`,
     url: `http://127.0.0.1:${port}`,
     env: servers,
   },
