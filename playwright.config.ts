@@ -1,10 +1,11 @@
 import { defineConfig, devices } from '@playwright/test';
 
-const port = Number(process.env.PORT ?? 5273);
+const { PORT: port = '5273', POINTS_PORT = '5274', BIN_PORT = '5275' } = process.env;
+const timezoneId = 'Asia/Shanghai';
 const servers = {
-  PORT: String(port),
-  POINTS_PORT: String(port + 1),
-  BIN_PORT: String(port + 2),
+  ...{ PORT: port, POINTS_PORT, BIN_PORT },
+  // Pickups have times of day, which mean the same to the app and to its servers.
+  TZ: timezoneId,
   DATA_DIR: `.local/test-${port}`,
   APP_DIR: process.env.APP_DIR ?? 'dist',
   OPERATOR_DELAY_MS: '300',
@@ -20,7 +21,7 @@ export default defineConfig({
     viewport: { width: 390, height: 844 },
     baseURL: `http://127.0.0.1:${port}`,
     locale: 'zh-CN',
-    timezoneId: 'Asia/Shanghai',
+    timezoneId,
     geolocation: { longitude: 116.397, latitude: 39.909 },
     permissions: ['geolocation'],
     launchOptions: { executablePath: process.env.CHROMIUM },

@@ -26,7 +26,7 @@ export default defineConfig({
   },
   css: { postcss: { plugins: [layoutUnits] } },
   plugins: [
-    vue(),
+    vue({ features: { optionsAPI: false } }),
     icons({ compiler: 'vue3', scale: 1 }),
     components({
       dirs: [],
@@ -49,5 +49,11 @@ export default defineConfig({
   // Views name these widgets without importing them, so they can't be found in the sources.
   optimizeDeps: { include: ['vant/es', 'vant/es/*/style/index'] },
   test: { include: ['{src,server}/**/*.test.ts'], setupFiles: ['tests/unit.ts'] },
-  build: { target: 'es2022', manifest: true, modulePreload: { polyfill: false } },
+  build: {
+    target: 'es2022',
+    manifest: true,
+    modulePreload: { polyfill: false },
+    // The tree of regions is that large; it comes when a picker opens.
+    chunkSizeWarningLimit: 700,
+  },
 });

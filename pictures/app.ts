@@ -1,4 +1,16 @@
-import { badge, colours, cutout, emptyState, icon, marker, scene, tile, tints, vignette } from './compose';
+import {
+  badge,
+  blueTop,
+  colours,
+  cutout,
+  emptyState,
+  icon,
+  marker,
+  scene,
+  tile,
+  tints,
+  vignette,
+} from './compose';
 import type { Drawing, Thing } from './compose';
 
 const { action, green, ink, ink2, ink3, mark, orange, red, tint, white } = colours;
@@ -36,11 +48,26 @@ const card = (fill: string, bars: number[], art: string): Drawing => ({
 const cardArt = (name: string, colour: string, size: number, x: number, y: number) =>
   `<svg x="${x}" y="${y}">${icon(name, colour, size).body}</svg>`;
 
+/** What the cards of the sorting categories show. */
+const samples = [
+  ...['battery', 'low-battery', 'pill', 'light-bulb', 'thermometer', 'nail-polish', 'bucket', 'film-frames'],
+  ...['newspaper', 'package', 'lotion-bottle', 'canned-food', 'bottle-with-popping-cork', 't-shirt'],
+  ...['teddy-bear', 'mobile-phone', 'books', 'beverage-box', 'running-shoe', 'television'],
+  ...['cooked-rice', 'leafy-green', 'banana', 'poultry-leg', 'fish', 'egg', 'teacup-without-handle'],
+  ...['peanuts', 'watermelon', 'shrimp', 'bread', 'bouquet', 'bone', 'roll-of-paper', 'shopping-bags'],
+  ...['takeout-box', 'cigarette', 'toothbrush', 'bowl-with-spoon', 'adhesive-bandage'],
+];
+
 /** Every picture that the screens name, by its path under the web root. */
 export const appPictures: Record<string, Drawing> = {
   'static/checked': icon('check-circle-fill', action, 48),
   'static/unchecked': icon('circle', ink3, 48),
   'static/close': icon('x-bold', ink2, 48),
+  'static/login-btn': {
+    width: 600,
+    height: 88,
+    body: `<rect width="600" height="88" rx="44" fill="${action}"/>`,
+  },
   'static/wx': badge('chat-circle-dots-fill', white, green),
   'static/image/icon/zfb': badge('wallet-fill', white, action),
   'static/image/down': icon('caret-down-bold', ink3, 48),
@@ -93,12 +120,28 @@ export const appPictures: Record<string, Drawing> = {
   'pages/my/image/relation': icon('users-three-duotone', action),
   'pages/my/image/callus': icon('phone-call-duotone', green),
   'pages/my/image/reback': icon('chat-circle-dots-duotone', orange),
+  'pages/my/image/recycler': icon('truck-duotone', green),
+  'pages/my/image/station': icon('storefront-duotone', action),
+  'pages/my/image/cart': icon('shopping-cart-duotone', orange),
+  'pages/my/image/code': icon('password-duotone', action),
   'pages/my/image/notice': icon('bell', ink),
   'pages/my/image/setting': icon('gear-six', ink),
   'pages/recycle-bin/image/today-price': icon('chart-bar-duotone', action),
   'pages/recycle-bin/image/business-time': icon('clock-duotone', orange),
   'pages/recycle-bin/image/recycle-type': icon('recycle-duotone', green),
   'pages/recycle-bin/image/site-img': tile('convenience-store', tints.blue, 160),
+  'pages/recycled-goods/image/site-img-two': tile('convenience-store', tints.blue, 160),
+
+  'pages/user-recycling-func/image/wait-order': icon('hourglass-medium', ink),
+  'pages/user-recycling-func/image/ordering': icon('truck', ink),
+  'pages/user-recycling-func/image/suc-order': icon('check-circle', ink),
+  'pages/user-recycling-func/image/cancel-order': icon('x-circle', ink),
+  'pages/user-recycling-func/image/regular-order': icon('calendar-check', ink),
+
+  'pages/recycler-about/image/fund': badge('leaf-fill', white, green),
+  'pages/recycler-about/image/recharge': badge('wallet-fill', white, orange),
+
+  'pages/user-recycling-func/image/withdrawals': cutout('money-bag'),
 
   'static/image/none/none-1': emptyState(['package', 'seedling', 'deciduous-tree']),
   'static/image/none/none-address': emptyState(['houses', 'round-pushpin', 'deciduous-tree']),
@@ -153,6 +196,25 @@ export const appPictures: Record<string, Drawing> = {
   'static/image/recycle/suc-recycle': status(['package', 630, 90]),
   'static/image/recycle/regular-icon': status(['spiral-calendar', 630, 94]),
 
+  'pages/garbage/image/tabnav-bg': blueTop(480),
+  'pages/garbage/image/search': cutout('magnifying-glass-tilted-left', 176),
+  'pages/garbage/image/ai-edit': icon('note-pencil-duotone', action),
+  'pages/garbage/image/ai-discem': sorted('recyclable', ['newspaper', 'canned-food'], ['t-shirt', 'package']),
+  'pages/garbage/image/ai-discem1': sorted('other', ['roll-of-paper', 'bone'], ['toothbrush', 'takeout-box']),
+  'pages/garbage/image/ai-discem2': sorted('harmful', ['battery', 'pill'], ['thermometer', 'light-bulb']),
+  'pages/garbage/image/ai-discem3': sorted('kitchen', ['banana', 'egg'], ['fish', 'leafy-green']),
+  'pages/garbage/image/recyclable': cutout('bin-recyclable', 120),
+  'pages/garbage/image/kitchen': cutout('bin-kitchen', 120),
+  'pages/garbage/image/harmful': cutout('bin-harmful', 120),
+  'pages/garbage/image/other': cutout('bin-other', 120),
+  'pages/garbage/image/mistakes': cutout('thinking-face', 120),
+  'pages/garbage/image/questions': cutout('woman-raising-hand', 120),
+  ...Object.fromEntries(samples.map((name) => [`pages/garbage/image/items/${name}`, cutout(name, 80)])),
+  'pages/knowledge/image/recycle': cutout('bin-recyclable', 140),
+  'pages/knowledge/image/other': cutout('bin-other', 140),
+  'pages/knowledge/image/chicken': cutout('bin-kitchen', 140),
+  'pages/knowledge/image/harmful': cutout('bin-harmful', 140),
+
   'pages/guide/image/1': vignette(
     [['globe-showing-asia-australia', 300, 280]],
     [
@@ -191,10 +253,26 @@ export const appPictures: Record<string, Drawing> = {
 function status(thing: Thing) {
   return scene({
     width: 750,
-    height: 190,
-    ground: 72,
+    height: 218,
+    ground: 100,
     sky: 'none',
     far: [['houses', 460, 110]],
     near: [thing],
+  });
+}
+
+/** A category's bin between things that belong into it. */
+function sorted(bin: string, left: [string, string], right: [string, string]) {
+  return scene({
+    width: 622,
+    height: 280,
+    ground: 76,
+    near: [
+      [left[0], 90, 84],
+      [left[1], 190, 84],
+      [`bin-${bin}`, 311, 150],
+      [right[0], 432, 84],
+      [right[1], 532, 84],
+    ],
   });
 }

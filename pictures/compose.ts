@@ -258,29 +258,92 @@ const bannerHills: Hill[] = [
   { x: 229, top: 242, rx: 240, ry: 180, colour: meadow },
 ];
 
-/** The blue of banners in stripes too alike to see: as a true gradient the file would be twice as large. */
-function blueScene(width: number, height: number) {
-  const [from, to] = [
-    [0x24, 0x59, 0xdb],
-    [0x3a, 0x7b, 0xff],
-  ];
+/** Dark where the words stand, bright behind the scene. */
+const bannerSkies = {
+  blue: ['#2459DB', '#3A7BFF'],
+  pink: ['#C8405E', '#EC7086'],
+};
+
+const channels = (colour: string) => [1, 3, 5].map((at) => parseInt(colour.slice(at, at + 2), 16));
+
+/** A banner's sky in stripes too alike to see: as a true gradient the file would be twice as large. */
+function bannerSky(width: number, height: number, colour: keyof typeof bannerSkies = 'blue') {
+  const [from, to] = bannerSkies[colour].map(channels);
   const slant = Math.tan((25 * Math.PI) / 180) * height;
   const stripes = Array.from({ length: 24 }, (_, i) => {
-    const colour = from.map((channel, c) => Math.round(channel + ((to[c] - channel) * i) / 23));
-    return `<rect x="${((width + slant) * i) / 24}" width="${width + slant}" height="${height}" fill="rgb(${colour})"/>`;
+    const mixed = from!.map((channel, c) => Math.round(channel + ((to![c]! - channel) * i) / 23));
+    return `<rect x="${((width + slant) * i) / 24}" width="${width + slant}" height="${height}" fill="rgb(${mixed})"/>`;
   });
   return `<g transform="skewX(-25)">${stripes.join('')}</g>`;
 }
 
+const words = (text: string, y: number, size: number, weight: number, colour = colours.white, x = 36) =>
+  `<text x="${x}" y="${y}" font-family="Noto Sans CJK SC" font-size="${size}" font-weight="${weight}" fill="${colour}">${text}</text>`;
+
+/** The blue behind the top of a page. */
+export const blueTop = (height: number): Drawing => ({ width: 750, height, body: bannerSky(750, height) });
+
 /** White words on the left, the scene on the right. */
-export function banner(title: string, line: string, near: Thing[]): Drawing {
-  const text = (y: number, size: number, weight: number, words: string) =>
-    `<text x="36" y="${y}" font-family="Noto Sans CJK SC" font-size="${size}" font-weight="${weight}" fill="#FFF">${words}</text>`;
+export function banner(
+  title: string,
+  line: string,
+  near: Thing[],
+  colour: keyof typeof bannerSkies = 'blue',
+): Drawing {
   return {
     width: 702,
     height: 286,
-    body: `${blueScene(702, 286)}
+    body: `${bannerSky(702, 286, colour)}
       ${land(bannerHills)}${standing(bannerHills, near)}
-      ${text(106, 48, 700, title)}${text(152, 28, 400, line)}`,
+      ${words(title, 106, 48, 700)}${words(line, 152, 28, 400)}`,
   };
 }
+
+const sunnyHill: Hill[] = [{ x: 540, top: 174, rx: 350, ry: 70, colour: '#FFC368' }];
+
+/** Dark words and a scene on warm ground: the neighbourhood looks for partners. */
+export function invitation(title: string, line: string, near: Thing[]): Drawing {
+  return {
+    width: 686,
+    height: 232,
+    body: `<rect width="686" height="232" fill="#FFE6C0"/>
+      ${land(sunnyHill)}${standing(sunnyHill, near)}
+      ${words(title, 89, 36, 700, colours.ink)}${words(line, 129, 26, 400, colours.ink2)}`,
+  };
+}
+
+/** A long page of advice: a scene on top, then a card for each point. */
+export function poster(
+  title: string,
+  line: string,
+  near: Thing[],
+  points: [string, string, string][],
+): Drawing {
+  const top = 360;
+  const cards = points.map(([name, heading, advice], index) => {
+    const y = top + 32 + index * 184;
+    return `<rect x="32" y="${y}" width="686" height="160" rx="32" fill="${colours.white}"/>
+      <rect x="56" y="${y + 24}" width="112" height="112" rx="24" fill="${Object.values(tints)[index % 5]}"/>
+      ${centre(name, 112, y + 80, 72)}
+      ${words(heading, y + 70, 32, 700, colours.ink, 196)}${words(advice, y + 116, 26, 400, colours.ink2, 196)}`;
+  });
+  const hills = rollingHills(750, 280);
+  return {
+    width: 750,
+    height: top + 40 + points.length * 184,
+    body: `${bannerSky(750, top, 'blue')}
+      <clipPath id="scene"><rect width="750" height="${top}"/></clipPath>
+      <g clip-path="url(#scene)">${land(hills)}</g>${standing(hills, near)}
+      ${words(title, 110, 56, 700)}${words(line, 164, 28, 400)}
+      <rect y="${top}" width="750" height="100%" fill="#F4F6FA"/>${cards.join('')}`,
+  };
+}
+
+/** Lies over the picture of goods that are gone. */
+export const soldOut: Drawing = {
+  width: 240,
+  height: 240,
+  body: `<rect width="240" height="240" fill="#141A28" opacity=".12"/>
+    <circle cx="120" cy="120" r="72" fill="#141A28" opacity=".66"/>
+    ${words('已售罄', 133, 38, 700, colours.white, 63)}`,
+};

@@ -1,9 +1,16 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { Resvg } from '@resvg/resvg-js';
+import UPNG from 'upng-js';
 import { appPictures } from './app';
 import { svg } from './compose';
 import { seedPictures } from './seeds';
+
+/** As a PNG of 256 colours: a third of the size, and nobody sees the difference. */
+function compact(png: Buffer) {
+  const image = UPNG.decode(new Uint8Array(png).buffer);
+  return Buffer.from(UPNG.encode(UPNG.toRGBA8(image), image.width, image.height, 256));
+}
 
 /** Pixels per layout unit on the sharpest phones (1170 px wide). */
 const density = 1.56;
@@ -17,5 +24,5 @@ for (const [path, drawing] of Object.entries({ ...appPictures, ...seedPictures }
     font: { loadSystemFonts: source.includes('<text') },
   });
   mkdirSync(dirname(file), { recursive: true });
-  writeFileSync(file, image.render().asPng());
+  writeFileSync(file, compact(image.render().asPng()));
 }

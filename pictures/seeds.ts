@@ -1,4 +1,7 @@
-import { avatar, badge, banner, colours, cutout, scene, tile, tints } from './compose';
+import { encode } from 'uqr';
+import { themes } from '../server/themes';
+import { avatar, badge, banner, colours, cutout, emptyState, icon, invitation } from './compose';
+import { poster, scene, soldOut, tile, tints } from './compose';
 import type { Drawing, Thing } from './compose';
 
 const { blue, green, orange, pink, violet } = tints;
@@ -8,6 +11,7 @@ const { white } = colours;
 const items: [string, string, string][] = [
   ['paper', 'newspaper', green],
   ['cardboard', 'package', green],
+  ['packaging', 'beverage-box', green],
   ['books', 'books', green],
   ['plastic', 'lotion-bottle', green],
   ['bucket', 'bucket', green],
@@ -71,6 +75,37 @@ const people = ['woman', 'man', 'old-woman', 'boy', 'woman-curly-hair', 'old-man
 const view = (far: Thing[], near: Thing[]) =>
   scene({ width: 600, height: 400, ground: 100, sky: 'day', far, near });
 
+const mallTabs = { home: 'storefront', cats: 'squares-four', cart: 'shopping-cart', user: 'user' };
+
+/** The mall's tabs, and the chosen ones in the colour of each theme. */
+const tabIcons = Object.fromEntries(
+  Object.entries(mallTabs).flatMap(([file, name]) => [
+    [`images/mall/tabs/${file}`, icon(name, colours.ink3)],
+    ...Object.entries(themes).map(([theme, [, colour]]) => [
+      `images/mall/tabs/${file}-${theme}`,
+      icon(`${name}-fill`, colour),
+    ]),
+  ]),
+);
+
+const logo: Drawing = {
+  width: 160,
+  height: 160,
+  body: `<rect width="160" height="160" rx="35" fill="${colours.action}"/>
+    <svg x="24" y="24">${icon('recycle-bold', white, 112).body}</svg>`,
+};
+
+function qrCode(text: string): Drawing {
+  const { data, size } = encode(text, { border: 2 });
+  const dots = data.flatMap((line, y) => line.map((dark, x) => (dark ? `M${x} ${y}h1v1h-1z` : '')));
+  return {
+    width: 360,
+    height: 360,
+    body: `<rect width="360" height="360" fill="#FFF"/>
+      <path transform="scale(${360 / size})" d="${dots.join('')}" shape-rendering="crispEdges"/>`,
+  };
+}
+
 const each = <T>(folder: string, list: T[], draw: (entry: T) => Drawing) =>
   Object.fromEntries(list.map((entry, i) => [`images/${folder}/${i + 1}`, draw(entry)]));
 
@@ -85,6 +120,29 @@ export const seedPictures: Record<string, Drawing> = {
   'images/payment/cash': badge('money-wavy-fill', white, '#E0483F'),
   'images/payment/alipay': badge('coins-fill', white, colours.mark),
   'images/payment/wxpay': badge('chat-circle-dots-fill', white, colours.green),
+
+  'images/1460060802915631104': logo,
+  ...tabIcons,
+  'images/mall/disabled': emptyState(['department-store', 'seedling', 'deciduous-tree']),
+  'images/mall/service': qrCode('Vorn客服'),
+  'images/mall/sold-out': soldOut,
+
+  'images/recycling-notice': poster(
+    '回收须知',
+    '多一步整理，旧物多一分价值',
+    [
+      ['houses', 480, 120],
+      ['delivery-truck', 640, 150],
+    ],
+    [
+      ['newspaper', '纸类保持干燥', '报纸叠齐，纸箱拆平，用绳子捆好'],
+      ['lotion-bottle', '瓶罐倒空冲净', '压扁后装袋，能省一半地方'],
+      ['t-shirt', '衣物洗净晾干', '掏空口袋，湿衣服和内衣不收'],
+      ['television', '家电保持完整', '提前断电，冰箱请先化霜'],
+      ['couch-and-lamp', '大件提前预约', '清出通道，回收员上门搬运'],
+      ['battery', '有害垃圾不混放', '电池、灯管和药品放进红色桶'],
+    ],
+  ),
 
   'images/stations/1': view(
     [['convenience-store', 300, 200]],
@@ -165,22 +223,43 @@ export const seedPictures: Record<string, Drawing> = {
       ['bicycle', 510, 110],
     ],
   ),
+  'images/articles/7': view(
+    [['houses', 150, 170]],
+    [
+      ['battery', 290, 80],
+      ['pill', 380, 70],
+      ['light-bulb', 470, 80],
+    ],
+  ),
+  'images/articles/8': view(
+    [['house-with-garden', 160, 170]],
+    [
+      ['coat', 310, 96],
+      ['t-shirt', 410, 84],
+      ['package', 510, 84],
+    ],
+  ),
 
   'images/banners/home-1': banner('旧物回收日', '本周六 9:00，小区南门见', [
     ['office-building', 430, 108],
     ['deciduous-tree', 362, 74],
     ['delivery-truck', 580, 154],
   ]),
-  'images/banners/home-2': banner('垃圾分类进万家', '分得清，积分也攒得快', [
+  'images/banners/home-2': banner(
+    '邻里读书会',
+    '周五晚七点，活动室见',
+    [
+      ['house-with-garden', 430, 120],
+      ['books', 540, 90],
+      ['potted-plant', 636, 100],
+    ],
+    'pink',
+  ),
+  'images/banners/home-3': banner('垃圾分类进万家', '分得清，积分也攒得快', [
     ['houses', 420, 116],
     ['newspaper', 520, 72],
     ['banana', 594, 68],
     ['battery', 660, 68],
-  ]),
-  'images/banners/home-3': banner('邻里读书会', '周五晚七点，活动室见', [
-    ['house-with-garden', 430, 120],
-    ['books', 540, 90],
-    ['potted-plant', 636, 100],
   ]),
   'images/banners/recycling-1': banner('预约上门回收', '足不出户，旧物换环保金', [
     ['houses', 430, 120],
@@ -195,6 +274,20 @@ export const seedPictures: Record<string, Drawing> = {
     ['couch-and-lamp', 430, 120],
     ['fridge', 540, 120],
     ['television', 630, 90],
+  ]),
+  'images/banners/partner-1': invitation('社区小店招募中', '好位置，邻里都认得', [
+    ['convenience-store', 452, 146],
+    ['deciduous-tree', 592, 92],
+  ]),
+  'images/banners/partner-2': invitation('回收站点合伙人', '有场地，就能开站', [
+    ['house-with-garden', 440, 120],
+    ['package', 540, 70],
+    ['bin-recyclable', 610, 76],
+  ]),
+  'images/banners/partner-3': invitation('广告位开放预订', '让整个小区都看见', [
+    ['office-building', 440, 130],
+    ['megaphone', 556, 70],
+    ['deciduous-tree', 620, 80],
   ]),
   'images/banners/mall-1': banner('积分换好物', '环保攒积分，好物带回家', [
     ['wrapped-gift', 420, 90],

@@ -12,9 +12,6 @@ function need(name) {
   manifest[name].imports?.forEach(need);
 }
 need('index.html');
-need(
-  manifest['src/pages/index/index.vue'] ? 'src/pages/index/index.vue' : 'src/components/notOpen/notOpen.vue',
-);
 
 const size = [...needed]
   .map((name) => gzipSync(readFileSync(`dist/${manifest[name].file}`)).length)

@@ -8,6 +8,10 @@ const tool = (name, ...args) => run('npx', [name, ...args]);
 
 // The screen that shows every shared widget is part of this build and of no release.
 process.env.VITE_WIDGETS = '1';
+// A built app knows its servers' ports, so they are settled before the build.
+const port = Number((process.env.PORT ??= '5273'));
+process.env.POINTS_PORT ??= String(port + 1);
+process.env.BIN_PORT ??= String(port + 2);
 
 tool('prettier', '--check', '--log-level', 'warn', '.');
 tool('eslint', '.');

@@ -59,8 +59,26 @@ export function personOf(token?: string) {
   return row<AccountRow>(sql, hashToken(token));
 }
 
+type Move = (from: number, into: number) => void;
+const moves: Move[] = [];
+/** What belongs to a person follows them when two of their accounts become one: each resource says how. */
+export const onJoin = (move: Move) => void moves.push(move);
+
+/** Makes two accounts of one person one; logins of both stay valid. */
+export function joinAccounts(from: number, into: number) {
+  transaction(() => {
+    moves.forEach((move) => move(from, into));
+    run('UPDATE sessions SET account = ? WHERE account = ?', into, from);
+    run('DELETE FROM accounts WHERE id = ?', from);
+  });
+}
+
 export const accountByPhone = (phone: string) =>
   row<AccountRow>('SELECT * FROM accounts WHERE phone = ?', phone);
+
+/** Opens an account; without a password its owner logs in by other roads. */
+export const newAccount = (phone: string, password: string | null = null) =>
+  insert('accounts', { name: `居民${phone.slice(-4)}`, phone, password });
 
 /** What the app learns of an account. */
 export const shown = ({ password: _secret, ...account }: AccountRow) => account;

@@ -56,7 +56,7 @@ export function insert(into: string, record: Record<string, Value>) {
   return run(`INSERT INTO ${into} (${columns.join(', ')}) VALUES (${marks})`, ...Object.values(record)).id;
 }
 
-/** All of it or nothing. */
+/** All of it or nothing; within another one it is part of that. */
 export function transaction<T>(job: () => T): T {
-  return db.transaction(job)() as T;
+  return db.inTransaction ? job() : (db.transaction(job)() as T);
 }

@@ -2,16 +2,18 @@ import {
   accountByPhone,
   hashPassword,
   isPassword,
+  joinAccounts,
   lastCode,
+  newAccount,
   newSession,
   personOf,
   sendCode,
   shown,
   takeCode,
 } from './accounts';
-import { insert, run } from './database';
+import { run } from './database';
 import { openMall } from './mall';
-import { Bare, open, Refusal } from './own';
+import { Bare, open, own, Refusal } from './own';
 import { phoneReg } from '@/core/utils';
 
 export function checkCode(phone: string, code: unknown) {
@@ -37,7 +39,7 @@ open('/phone/register', ({ body }) => {
   if (accountByPhone(phone)) return new Bare({ code: 200, message: '账户已存在', data: null });
   const password = newPassword(body.pws);
   checkCode(phone, body.code);
-  insert('accounts', { name: `居民${phone.slice(-4)}`, phone, password });
+  newAccount(phone, password);
 });
 
 open('/phone/forget', ({ body }) => {
@@ -47,6 +49,18 @@ open('/phone/forget', ({ body }) => {
   const password = newPassword(body.pws);
   checkCode(phone, body.code);
   run('UPDATE accounts SET password = ? WHERE phone = ?', password, phone);
+});
+
+/** An outside account gets its phone here; when that is a known one, both accounts are the same person's. */
+own('/wx/phonebinding', ({ me, body }) => {
+  const phone = String(body.phone);
+  if (!phoneReg(phone)) throw new Refusal('请输入正确的手机号');
+  if (me.phone && me.phone !== phone) throw new Refusal('该账户已绑定其他手机号');
+  checkCode(phone, body.code);
+  const known = accountByPhone(phone);
+  if (!known) run('UPDATE accounts SET phone = ? WHERE id = ?', phone, me.id);
+  else if (known.id !== me.id) joinAccounts(me.id, known.id);
+  return body.zfbuserid ?? body.openid;
 });
 
 open('/send/:phone', ({ path }) => {

@@ -2,14 +2,35 @@ import type { Server } from 'node:http';
 import { createAdaptorServer, type HttpBindings } from '@hono/node-server';
 import { Hono } from 'hono';
 import { demo } from './accounts';
+import './addresses';
 import { serveApp } from './app';
+import './articles';
+import './banners';
+import './codes';
 import { openDatabase } from './database';
+import './guide';
+import './drops';
+import './forum';
 import './login';
 import { mallServer } from './mall';
 import './mallSettings';
+import './mallUsers';
+import './notices';
+import './outsideLogin';
 import { ownServer } from './own';
+import './map';
+import './payments';
+import './photos';
+import './pickups';
 import './places';
+import { pointsServer } from './points';
+import './pointsGoods';
+import './roles';
+import './rules';
 import { settings } from './settings';
+import './sharing';
+import './sorting';
+import './stations';
 
 openDatabase();
 
@@ -21,14 +42,19 @@ server.post('*', (c) => c.json({ status: 500, message: '尚未开放' }, 404));
 const socket = createAdaptorServer({ fetch: server.fetch }) as Server;
 await serveApp(server, socket);
 
-socket.on('error', (error: NodeJS.ErrnoException) => {
-  if (error.code !== 'EADDRINUSE') throw error;
-  console.error(`Port ${port} is taken. Free it, or choose others with PORT, POINTS_PORT and BIN_PORT.`);
-  process.exit(1);
-});
+const { port, pointsPort, host, demoPassword } = settings;
 
-const { port, host, demoPassword } = settings;
-socket.listen(port, host, () => {
+function listen(socket: Server, port: number, ready = () => {}) {
+  socket.on('error', (error: NodeJS.ErrnoException) => {
+    if (error.code !== 'EADDRINUSE') throw error;
+    console.error(`Port ${port} is taken. Free it, or choose others with PORT, POINTS_PORT and BIN_PORT.`);
+    process.exit(1);
+  });
+  socket.listen(port, host, ready);
+}
+
+listen(createAdaptorServer({ fetch: pointsServer.fetch }) as Server, pointsPort);
+listen(socket, port, () => {
   console.log(`
   Vorn runs at       http://${host}:${port}
   Demo accounts      ${demo.resident} resident · ${demo.recycler} recycler · ${demo.owner} station owner

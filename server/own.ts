@@ -41,22 +41,28 @@ async function answer(c: Context, handle: (call: Call) => unknown) {
   return typeof data.answer === 'string' ? c.text(data.answer) : c.json(data.answer as object);
 }
 
-/** A path that anybody may call. */
-export function open(path: string, handle: (call: Call) => unknown) {
-  ownServer.on(['GET', 'POST'], path, (c) => answer(c, handle));
-}
-
-/** A path for people who are logged in; who they are is the token's to say, never the body's. */
-export function own(path: string, handle: (call: Call & { me: AccountRow }) => unknown) {
-  ownServer.on(['GET', 'POST'], path, (c) => {
-    const me = personOf(c.req.header('token'));
-    if (!me) throw new Refusal('登录已过期', 401);
-    return answer(c, (call) => handle({ ...call, me }));
+/** Registers the paths of a server; both the own server and the points service speak this way. */
+export function pathsOf(server: Hono) {
+  server.onError((error, c) => {
+    if (error instanceof Refusal) return c.json({ status: 500, message: error.message }, error.status);
+    console.error(error);
+    return c.json({ status: 500, message: '服务器开小差了，请稍后重试' }, 500);
   });
+
+  return {
+    /** A path that anybody may call. */
+    open(path: string, handle: (call: Call) => unknown) {
+      server.on(['GET', 'POST'], path, (c) => answer(c, handle));
+    },
+    /** A path for people who are logged in; who they are is the token's to say, never the body's. */
+    own(path: string, handle: (call: Call & { me: AccountRow }) => unknown) {
+      server.on(['GET', 'POST'], path, (c) => {
+        const me = personOf(c.req.header('token'));
+        if (!me) throw new Refusal('登录已过期', 401);
+        return answer(c, (call) => handle({ ...call, me }));
+      });
+    },
+  };
 }
 
-ownServer.onError((error, c) => {
-  if (error instanceof Refusal) return c.json({ status: 500, message: error.message }, error.status);
-  console.error(error);
-  return c.json({ status: 500, message: '服务器开小差了，请稍后重试' }, 500);
-});
+export const { open, own } = pathsOf(ownServer);

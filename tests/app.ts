@@ -3,9 +3,10 @@ import { expect, type Page } from '@playwright/test';
 export const PASSWORD = 'demo1234';
 export const people = { resident: '13800000001', recycler: '13800000002', owner: '13800000003' };
 
-let lastPhone = Number(String(Date.now()).slice(-8));
-/** A number that nobody has registered yet. */
-export const newPhone = () => `139${String(++lastPhone % 1e8).padStart(8, '0')}`;
+const worker = (process.env.TEST_WORKER_INDEX ?? '').padStart(4, '0');
+let phones = 0;
+/** A number that nobody has registered yet, in no test beside this one either. */
+export const newPhone = () => `139${worker}${String(++phones).padStart(4, '0')}`;
 
 export async function smsCode(page: Page, phone: string) {
   const answer = await page.request.get(`/local/sms/${phone}`);
@@ -26,7 +27,8 @@ export async function openAs(page: Page, phone: string, route = 'pages/index/ind
   const account = await (await page.request.post('/phone/login', { data })).json();
   await page.addInitScript(
     (account) => {
-      if (localStorage.getItem('launchFlag')) return;
+      // Web pages in a frame run this too.
+      if (parent !== window || localStorage.getItem('launchFlag')) return;
       const stored = { launchFlag: true, accessToken: account.uuid, userInfo: account, identity: '未认证' };
       for (const [key, value] of Object.entries(stored)) localStorage.setItem(key, JSON.stringify(value));
     },

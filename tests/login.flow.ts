@@ -9,7 +9,8 @@ test('a newcomer sees the guide, registers with an SMS code and stays logged in'
   await expect(page).toHaveURL(/pages\/index\/index/);
 
   await page.getByRole('button', { name: '我的' }).click();
-  await page.getByRole('button', { name: /去登录|点击登录/ }).click();
+  await top(page).getByRole('button', { name: '点击登录' }).click();
+  await page.getByRole('button', { name: '账号登录/注册' }).click();
   await page.getByRole('button', { name: '新用户注册' }).click();
 
   await page.getByRole('button', { name: '发送验证码' }).click();

@@ -8,10 +8,10 @@ interface Example {
   as?: keyof typeof people;
 }
 
-const routes = ['pages', 'plugins', 'subpack'].flatMap((folder) =>
+const routes = ['pages', 'plugins', 'subpack', 'workshop'].flatMap((folder) =>
   existsSync(`src/${folder}`)
     ? (readdirSync(`src/${folder}`, { recursive: true }) as string[])
-        .filter((file) => /(^|\/)[a-z]\w*\.vue$/.test(file))
+        .filter((file) => /(^|\/)[a-z][\w-]*\.vue$/.test(file))
         .map((file) => `${folder}/${file.slice(0, -4)}`)
     : [],
 );

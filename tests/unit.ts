@@ -1,4 +1,10 @@
+import { mkdtempSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { vi } from 'vitest';
+
+// Servers under test begin with fresh records.
+process.env.DATA_DIR = mkdtempSync(join(tmpdir(), 'vorn-'));
 
 // Rules and services run without a browser; storage is all that they expect of one.
 const stored = new Map<string, string>();

@@ -2,14 +2,22 @@ import type { App } from 'vue';
 import { api } from './api';
 import * as tips from './dialogs';
 import * as events from './events';
+import type { Link } from './jump';
 import { mallApi } from './mallApi';
 import * as mallConfig from './mallConfig';
+import { platDiff } from './pages';
 import { platform, request } from './request';
 import { baseUrl, oneUrl } from './settings';
+import { goodsRemind, shareAppMessage, subscribe } from './share';
 import * as storage from './storage';
 import * as user from './user';
 import * as utils from './utils';
+import { phone } from '@/phone';
 import { store } from '@/store';
+
+// Most visits begin logged in.
+const userLogin = () => import('./userLogin');
+type UserLogin = typeof import('./userLogin');
 
 const popupAd = {
   list: {} as Record<string, boolean>,
@@ -49,6 +57,15 @@ const context = {
   $colorRgba: utils.colorRgba,
   $deleteUrlParam: utils.deleteUrlParam,
   $user: user,
+  $userLogin: {
+    userPhoneLogin: async (secret: string) => (await userLogin()).userPhoneLogin(secret),
+    userWXLogin: async () => (await userLogin()).userWXLogin(),
+    userZFBLogin: async () => (await userLogin()).userZFBLogin(),
+    wxLoginUpdate: async (...login: Parameters<UserLogin['wxLoginUpdate']>) =>
+      (await userLogin()).wxLoginUpdate(...login),
+    zfbLoginUpdate: async (...login: Parameters<UserLogin['zfbLoginUpdate']>) =>
+      (await userLogin()).zfbLoginUpdate(...login),
+  },
   $storage: storage,
   $tips: tips,
   $event: events,
@@ -57,6 +74,19 @@ const context = {
   $hideLoading: store.loading.hide,
   $mallConfig: mallConfig,
   $popupAd: popupAd,
+  /** Pays a mall payment order. Most visits pay nothing: the panel comes when it is needed. */
+  $payment: { pay: async (id: number | string) => (await import('./payment')).pay(id) },
+  /** Follows a link of the server. */
+  $jump: async (link: Link) => (await import('./jump')).jump(link),
+  $shareAppMessage: shareAppMessage,
+  $subscribe: subscribe,
+  $goodsRemind: goodsRemind,
+  $platDiff: platDiff,
+  $permision: {
+    judgeIosPermission: phone.allow,
+    requestAndroidPermission: async (name: string) => ((await phone.allow(name)) ? 1 : -1),
+    gotoAppPermissionSetting: phone.openAppSettings,
+  },
   /** The place for work that every mall page must do when it loads. */
   $commonLoad: { onload: (_query?: Record<string, string>) => {} },
   $validation: {

@@ -11,7 +11,9 @@ export interface ModalOptions {
   showCancel?: boolean;
   cancelText?: string;
   confirmText?: string;
-  success?: (answer: { confirm: boolean; cancel: boolean }) => void;
+  /** Asks for a text, and says which. */
+  placeholderText?: string;
+  success?: (answer: { confirm: boolean; cancel: boolean; content?: string }) => void;
 }
 export interface ActionSheetOptions {
   title?: string;
@@ -20,11 +22,17 @@ export interface ActionSheetOptions {
   fail?: () => void;
 }
 
+interface Modal extends ModalOptions {
+  id: number;
+  /** What has been typed. */
+  typed: string;
+}
+
 /** What lies over the pages; App.vue draws it. */
 export const dialogs = reactive({
   toast: null as ToastOptions | null,
   loading: null as { title?: string; mask?: boolean } | null,
-  modals: [] as (ModalOptions & { id: number })[],
+  modals: [] as Modal[],
   sheet: null as ActionSheetOptions | null,
 });
 
@@ -49,15 +57,17 @@ export function hideLoading() {
   dialogs.loading = null;
 }
 
+/** Answers its id, by which it can be closed again. */
 export function showModal(options: ModalOptions) {
-  dialogs.modals.push({ id: ++lastModal, ...options });
+  dialogs.modals.push({ id: ++lastModal, typed: '', ...options });
+  return lastModal;
 }
 
 /** Closes a modal; undefined stands for closing it without an answer. */
 export function answerModal(id: number, confirm: boolean | undefined) {
   const at = dialogs.modals.findIndex((modal) => modal.id === id);
   const [modal] = at < 0 ? [] : dialogs.modals.splice(at, 1);
-  modal?.success?.({ confirm: confirm === true, cancel: confirm === false });
+  modal?.success?.({ confirm: confirm === true, cancel: confirm === false, content: modal.typed });
 }
 
 /** Asks a question; true when the person agrees. */

@@ -4,6 +4,10 @@ import { onScopeDispose } from 'vue';
 export interface AppEvents {
   /** A certified resident has logged in: figures of the person are to be read again. */
   getUserOtherData: void;
+  /** The phone has been located. */
+  getLocation: void;
+  /** The address book has a new entry. */
+  refreshAddress: void;
   /** Somebody asks for the login to start. */
   goUserLogin: void;
   /** The mall has answered with the user's record. */

@@ -1,4 +1,5 @@
 import { useApp } from './app';
+import { listen } from './events';
 import { identities } from '@/resources/account';
 import { getStorageSync, removeStorageSync, setStorageSync } from './storage';
 import { phone } from '@/phone';
@@ -17,7 +18,12 @@ export function launch(scene?: number) {
   store.iphone.setIphone(info);
   setTimeout(phone.closeSplash, SPLASH_MS);
   restoreLogin();
-  void locate();
+  listen('goUserLogin', store.user.userLogin);
+  document.addEventListener('visibilitychange', () =>
+    console.debug(document.hidden ? 'App Hide' : 'App Show'),
+  );
+  // After the first page has asked for what it shows.
+  setTimeout(locate);
 }
 
 function restoreLogin() {

@@ -1,7 +1,12 @@
+import { showToast } from './dialogs';
 import { trigger } from './events';
+import { openPage } from './pages';
+import { refusalText } from './request';
 import { setStorageSync } from './storage';
 import { loginStored } from './user';
+import { refuse } from './work';
 import { identities, identityText, shownAccount, type Account } from '@/resources/account';
+import { askForRole, roleForms, type RoleForm } from '@/resources/role';
 import { store } from '@/store';
 
 export function keepToken(token: string) {
@@ -17,14 +22,55 @@ export function keepIdentity(userpower?: number | string | null) {
   if (authentication) trigger('getUserOtherData');
 }
 
+/**
+ * Acts in another role from now on, and answers what the server says of it. Who doesn't hold the role yet is
+ * taken to its certification instead.
+ */
+export async function switchRole(form: RoleForm) {
+  const { code, message, data } = await askForRole(roleForms[form]);
+  if (code !== 200) throw message;
+  if (!data.userpower) return void openPage('pages/owner/certification/certification', { identy: form });
+  keepIdentity(roleForms[form]);
+  return data;
+}
+
+/** What the app shows of the person who is logged in. */
+export function keepUserInfo(account: Partial<Account>) {
+  store.user.userInfo = shownAccount(account);
+  setStorageSync('userInfo', store.user.userInfo);
+}
+
 /** Every login road ends here, with the person's record from the own server. */
 export function completeLogin(account: Partial<Account>) {
-  const userInfo = shownAccount(account);
   store.user.$patch({ hasLogin: true, userId: account.id ?? '' });
-  store.user.userInfo = userInfo;
-  setStorageSync('userInfo', userInfo);
+  keepUserInfo(account);
   keepIdentity(account.userpower);
   // The user center's blocks are a nicety: a login is complete without them.
   store.userCenter.load().catch(() => {});
   loginStored();
+}
+
+/** Ends an action for people who are logged in, and offers the login. */
+export function requireLogin() {
+  if (store.user.hasLogin) return;
+  store.user.showLoginModal = true;
+  refuse('');
+}
+
+/** Ends an action for certified residents, and offers the certification. */
+export function requireCertified() {
+  requireLogin();
+  if (store.user.authentication) return;
+  store.user.showAuthenModal = true;
+  refuse('');
+}
+
+/** For the `catch` of a request: a login that the server no longer takes ends here too. */
+export function endExpiredLogin(error: unknown): never {
+  const reason = refusalText(error);
+  if (store.user.hasLogin && reason.includes('登录已过期')) {
+    store.user.userLogout();
+    showToast({ title: reason, icon: 'none' });
+  }
+  throw error;
 }

@@ -10,18 +10,21 @@ let inFlight = false;
 let firstUse = true;
 let waiters: { resolve: (config: MallConfig) => void; reject: (reason: unknown) => void }[] = [];
 
-/** The mall's configuration: the stored copy at once, refreshed once for each start of the app. */
-export function getConfig(): Promise<MallConfig> {
+/**
+ * The mall's configuration: the stored copy at once. It is refreshed once for each start of the app, which
+ * `refreshed` hears of.
+ */
+export function getConfig(refreshed: (config: MallConfig) => void = () => {}): Promise<MallConfig> {
   if (copy) return Promise.resolve(copy);
   copy = getStorageSync(KEY) || undefined;
   if (!copy) return new Promise((resolve, reject) => void fetchConfig({ resolve, reject }));
-  if (firstUse) void fetchConfig();
+  if (firstUse) void fetchConfig({ resolve: refreshed, reject: () => {} });
   return Promise.resolve(copy);
 }
 
-async function fetchConfig(waiter?: (typeof waiters)[number]) {
+async function fetchConfig(waiter: (typeof waiters)[number]) {
   firstUse = false;
-  if (waiter) waiters.push(waiter);
+  waiters.push(waiter);
   if (inFlight) return;
   inFlight = true;
   let settle: (one: (typeof waiters)[number]) => void;

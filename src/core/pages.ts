@@ -8,15 +8,6 @@ import { reportFailure } from './request';
  * entry the browser stands on, however it got there.
  */
 
-/** A screen's file path is its route. Parts of a screen have names with a capital. */
-const screens = import.meta.glob<{ default: Component }>([
-  '../pages/**/[a-z]*.vue',
-  '../plugins/**/[a-z]*.vue',
-  '../subpack/**/[a-z]*.vue',
-]);
-
-export const routes = Object.keys(screens).map((file) => file.slice(3, -4));
-
 export const HOME = 'pages/index/index';
 export const tabs = [HOME, 'pages/mall-index/mall-index', 'pages/cart/cart', 'pages/my/my'];
 export const isTab = (route: string) => tabs.includes(route);
@@ -63,7 +54,13 @@ export function parseRoute(address: string) {
   return { route: path, query: Object.fromEntries(new URLSearchParams(rest.join('?'))) as Query };
 }
 
-function toAddress(target: string, values: Values = {}) {
+/** Whether an address that somebody else wrote leads to a page of the app. */
+export const isRoute = (address: string) => /^\/?(pages|plugins|subpack)\/[\w/-]+(\?|$)/.test(address);
+
+export const isWebAddress = (address: string) => /^https?:\/\/[^/]/i.test(address);
+
+/** A page's address in the browser. */
+export function toAddress(target: string, values: Values = {}) {
   const { route, query } = parseRoute(target);
   const params = new URLSearchParams(query);
   for (const [key, value] of Object.entries(values))
@@ -91,23 +88,36 @@ function inTurn<T>(move: () => Promise<T>): Promise<T | undefined> {
 }
 
 let arrived: (() => void) | undefined;
-function step(count: number) {
-  // history.go(0) would reload the document.
-  if (count === 0) return Promise.resolve();
-  return new Promise<void>((resolve) => {
-    arrived = resolve;
-    history.go(count);
-  });
+async function step(count: number) {
+  const depth = depthNow() + count;
+  // A web page in a frame adds entries of its own, which the browser counts and doesn't tell of: then it
+  // takes several goes.
+  for (let tries = 0; depthNow() !== depth && tries < 20; tries++)
+    await new Promise<void>((resolve) => {
+      arrived = resolve;
+      if (document.querySelector('iframe')) setTimeout(resolve, 150);
+      history.go(depth - depthNow());
+    });
+  arrived = undefined;
+}
+
+/** The screens that the app starts with; all others are fetched. */
+let atHand: Record<string, Component> = {};
+
+async function fetchScreen(route: string) {
+  const { screens } = await import('./screens');
+  const load = screens[`../${route}.vue`] ?? (() => import('@/components/notOpen/notOpen.vue'));
+  return (await load()).default;
 }
 
 class ScreenMissing extends Error {}
 let screenFailed = false;
 
 async function screenOf(route: string) {
-  const load = screens[`../${route}.vue`] ?? (() => import('@/components/notOpen/notOpen.vue'));
+  if (atHand[route]) return markRaw(atHand[route]);
   stack.opening = true;
   try {
-    return markRaw((await load()).default);
+    return markRaw(await fetchScreen(route));
   } catch (error) {
     screenFailed = true;
     reportFailure(error);
@@ -209,18 +219,19 @@ export async function replacePage(route: string, values?: Values, luggage: Lugga
 /** Closes every page and opens this one; a tab comes back as it was left. */
 export function relaunch(route: string, values?: Values) {
   return inTurn(async () => {
+    const address = toAddress(route, values);
+    // Before anything closes: without the screen the person stays where they are.
+    await screenOf(parseRoute(address).route);
     await step(-depthNow());
-    return enter(toAddress(route, values), {}, 'replace', 0);
+    return enter(address, {}, 'replace', 0);
   });
 }
 
-let leaving = false;
+let leaving: Promise<void> | undefined;
 
-/** Closes pages from the top; whoever asked the lowest of them gets the answer. */
-export async function back(count = 1, value?: unknown) {
-  if (leaving) return;
-  leaving = true;
-  await inTurn(async () => {
+/** Closes pages from the top; whoever asked the lowest of them gets the answer. A second tap closes no more. */
+export function back(count = 1, value?: unknown) {
+  leaving ??= inTurn(async () => {
     const depth = depthNow();
     // Opened by a link there is nothing below, and home is where a person expects to land.
     if (depth === 0) return void (await enter(`#/${HOME}`, {}, 'replace', 0));
@@ -229,8 +240,8 @@ export async function back(count = 1, value?: unknown) {
     if (asked) answer(asked.key, value);
     await step(target - depth);
     await sync();
-  });
-  leaving = false;
+  }).finally(() => (leaving = undefined));
+  return leaving;
 }
 
 /** Loads the current page afresh. */
@@ -257,15 +268,23 @@ function onTravel() {
   });
 }
 
-export function startPages() {
+export function startPages(screens: typeof atHand) {
+  atHand = screens;
   addEventListener('popstate', onTravel);
   return inTurn(sync);
 }
 
 /** Fetches screens that a person is likely to open next. */
 export function prefetch(...likely: string[]) {
-  for (const route of likely) screens[`../${route}.vue`]?.().catch(() => {});
+  for (const route of likely) fetchScreen(route).catch(() => {});
 }
+
+/** Where the person is, as links write it. */
+export const platDiff = {
+  route: () => `/${stack.top?.route ?? ''}`,
+  routeWithOption: () => location.hash.slice(1),
+  tabBarUrl: (..._: unknown[]) => location.hash.slice(1),
+};
 
 export const pageKey: InjectionKey<Page> = Symbol('page');
 
@@ -289,3 +308,6 @@ export const onPageHide = (run: () => unknown) => hook('hide', run);
 /** The person pulls the page down; the spinner stays until the promise settles. */
 export const onPullDownRefresh = (run: () => unknown) => hook('refresh', run);
 export const onReachBottom = (run: () => unknown) => hook('bottom', run);
+
+// A new screen file changes this module, and half an app with an old page stack is none.
+import.meta.hot?.accept(() => location.reload());

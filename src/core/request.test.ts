@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { addMerchantRoutes, onTransportFailure, pushFormId, refusalText, request } from './request';
+import { settings } from './settings';
 import { clearStorage, setStorageSync } from './storage';
 import { store } from '@/store';
 
@@ -52,7 +53,7 @@ test('the points service is at its own port, and tapped forms travel once', asyn
   pushFormId('f1');
   answer('{}');
   await request({ url: ':9003/web/shoppointsmall/get', method: 'get', data: { page: 2 } });
-  expect(last().url).toBe('http://127.0.0.1:9003/web/shoppointsmall/get?page=2');
+  expect(last().url).toBe(`http://127.0.0.1:${settings.pointsPort}/web/shoppointsmall/get?page=2`);
   expect(last().headers['X-Form-Id-List']).toBe('["f1"]');
   answer('{}');
   await request({ url: '/x' });

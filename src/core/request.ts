@@ -8,6 +8,8 @@ export interface RequestOptions {
   method?: string;
   data?: unknown;
   header?: { contentType?: string; 'X-App-Platform'?: string; 'X-Requested-With'?: string };
+  /** Nobody is told when the network fails: the screen does without the answer. */
+  quiet?: boolean;
 }
 
 /** Own server: a refusal, with the server's words at `data.data.message`. */
@@ -52,10 +54,10 @@ let tellFailure: (failure: TransportFailure) => void = () => {};
 export const onTransportFailure = (tell: typeof tellFailure) => void (tellFailure = tell);
 
 /** Tells the person that the network failed, and gives the record to reject with. */
-export function reportFailure(error: unknown): TransportFailure {
+export function reportFailure(error: unknown, quiet = false): TransportFailure {
   const { name, message } = error instanceof Error ? error : new Error(String(error));
   const failure: TransportFailure = { code: 400, msg: message, data: { name, message } };
-  tellFailure(failure);
+  if (!quiet) tellFailure(failure);
   return failure;
 }
 
@@ -119,7 +121,7 @@ export async function request<T = Answer>(options: RequestOptions, backend = 1):
     response = await fetch(url, { method, headers, body });
     answer = await readAnswer(response);
   } catch (error) {
-    throw reportFailure(error);
+    throw reportFailure(error, options.quiet);
   }
   return judge(answer, response.status, backend) as T;
 }

@@ -15,7 +15,15 @@ export const oneUrl = `${mallRoot}/web/index.php?_mall_id=1`;
 export const settings = {
   pointsPort: env.VITE_POINTS_PORT || '9003',
   binPort: env.VITE_BIN_PORT || '40001',
+  /** Web pages of others: customer-service chat, government services and the mall's storefront. */
+  chatUrl: env.VITE_CHAT_URL || `${baseUrl}/service/chat`,
+  governmentUrl: env.VITE_GOVERNMENT_URL || `${baseUrl}/service/government`,
+  shopUrl: env.VITE_SHOP_URL || `${mallRoot}/plugins/mobile/h5/mall/3/#/`,
+  contactPhone: env.VITE_CONTACT_PHONE || '010-01234567',
 };
+
+/** Where a shared link opens the app in a browser. */
+export const appUrl = env.VITE_APP_URL || baseUrl;
 
 /** The same host at another port: the points service and the smart bins live there. */
 export function atPort(root: string, port: string) {
@@ -24,7 +32,10 @@ export function atPort(root: string, port: string) {
   return url.origin;
 }
 
-/** A picture as a page shows it: the own server names pictures by paths relative to its root. */
+/** The app's own pictures; the paths of all others are relative to the own server's root. */
+const inApp = /^\/(static|pages)\//;
+
+/** A picture as a page shows it. */
 export function pictureUrl(path: string) {
-  return path.includes('http') || path.startsWith('/static/') ? path : baseUrl + path;
+  return path.includes('http') || inApp.test(path) ? path : baseUrl + path;
 }

@@ -2,7 +2,7 @@ import { trigger } from './events';
 import { mallApi } from './mallApi';
 import { request, type Answer } from './request';
 import { getStorageSync, setStorageSync } from './storage';
-import { deepClone } from './utils';
+import { phone } from '@/phone';
 import { useUser } from '@/store/modules/user';
 import { usePage } from '@/store/modules/page';
 
@@ -19,9 +19,6 @@ export interface MallUser {
   identity: { is_admin: number; member_level: unknown };
   register?: { coupon_list?: unknown[] };
 }
-
-let info: MallUser | undefined;
-export const forgetInfo = () => void (info = undefined);
 
 export const isLogin = () => Boolean(useUser().accessToken || getStorageSync('accessToken'));
 
@@ -46,25 +43,56 @@ function settleWaiting(settle: (one: (typeof waiting)[number]) => void) {
 
 /** Every login road ends here: what waited for the login goes on. */
 export function loginStored() {
+  forgetInfo();
   const token = getStorageSync('accessToken');
   settleWaiting(({ resolve }) => resolve(token));
   trigger('EVENT_USER_LOGIN');
 }
 
+/** The person has closed the login prompt. */
 export const loginDeclined = () => settleWaiting(({ reject }) => reject('请先登录'));
+
+let info: Promise<MallUser> | undefined;
+/** The next question asks the mall again; an answer that is still on its way counts for nobody. */
+export const forgetInfo = () => void (info = undefined);
 
 /** The mall's user record, read once until a refresh is asked for. */
 export async function getInfo({ refresh = false } = {}): Promise<MallUser> {
   if (refresh) forgetInfo();
-  if (info) return info;
-  await getAccessToken();
+  if (!info) await getAccessToken();
+  if (!info) {
+    const asked = (info = askInfo());
+    asked.then(
+      (record) => asked === info && takeInfo(record),
+      () => asked === info && forgetInfo(),
+    );
+  }
+  return info;
+}
+
+async function askInfo() {
   const { code, msg, data } = await request<Answer<MallUser>>({ url: mallApi.user.user_info }, 2);
   if (code !== 0) throw msg;
-  setStorageSync('platform', data.platform);
-  useUser().cart_nums = data.cart_nums;
-  info = deepClone(data);
-  trigger('EVENT_USER_REGISTER', info);
-  const coupons = info.register?.coupon_list;
+  return data;
+}
+
+function takeInfo(record: MallUser) {
+  const user = useUser();
+  setStorageSync('platform', record.platform);
+  user.cart_nums = record.cart_nums;
+  user.userInfo = { ...user.userInfo, ...record };
+  trigger('EVENT_USER_REGISTER', record);
+  const coupons = record.register?.coupon_list;
   if (coupons) usePage().actionSetCoupon({ list: coupons, type: 'register' });
-  return info;
+}
+
+export const silentLogin = () => {};
+
+/** False: the phone gives out a profile only together with a login. */
+export const canIUseGetUserProfile = () => false;
+
+/** The profile of the person's WeChat account, as the mall's profile login takes it. */
+export async function getUserProfile() {
+  const { profile } = await phone.outsideLogin('weixin');
+  return { detail: { encryptedData: '', iv: '', rawData: JSON.stringify(profile), signature: '' } };
 }

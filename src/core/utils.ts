@@ -106,23 +106,26 @@ export function debounce(run: (() => void) | undefined, wait: number) {
   if (quiet) run?.();
 }
 
-/** Saves pictures to the phone's album, all or none counted as done. */
+/**
+ * Saves pictures or videos to the phone's album, all or none counted as done. It tells failures by itself,
+ * and rejects without words.
+ */
 export async function batchSave(urls: string | string[], kind = 'image'): Promise<'success'> {
   if (!(await phone.allowAlbum())) {
     await confirm('您好,请先授权保存到相册权限', { showCancel: false });
     await phone.openAppSettings();
     if (!(await phone.allowAlbum())) {
       await confirm('授权失败，请稍后重新获取', { showCancel: false });
-      throw 'fail';
+      throw '';
     }
   }
   showLoading({ title: `${kind === 'image' ? '图片' : '视频'}保存中`, mask: true });
   try {
-    await Promise.all([urls].flat().map((url) => phone.saveToAlbum(url)));
+    await Promise.all([urls].flat().map((url) => phone.saveToAlbum(url, kind)));
     return 'success';
   } catch {
     showToast({ title: '下载失败', icon: 'error' });
-    throw 'fail';
+    throw '';
   } finally {
     hideLoading();
   }

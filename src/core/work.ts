@@ -2,6 +2,8 @@ import { reactive, shallowReactive } from 'vue';
 import { hideLoading, showLoading, showToast } from './dialogs';
 import { onPageShow } from './pages';
 import { refusalText } from './request';
+import { getStorageSync, setStorageSync } from './storage';
+import { TO_RECHARGE } from '@/store/modules/payment';
 
 /** Ends a person's action with the reason why it can't go on: "请输入手机号码". */
 export function refuse(reason: string): never {
@@ -11,7 +13,8 @@ export function refuse(reason: string): never {
 /** Tells a person why something was refused. */
 export function showRefusal(error: unknown) {
   const title = refusalText(error);
-  if (title) showToast({ title, icon: 'none' });
+  // Who leaves a payment to recharge knows why it isn't paid.
+  if (title && title !== TO_RECHARGE) showToast({ title, icon: 'none' });
 }
 
 /**
@@ -40,12 +43,16 @@ export function useAction<A extends unknown[]>(job: (...input: A) => unknown, do
 
 export type LoadState = 'loading' | 'ready' | 'failed';
 
-/** What a page shows from a server. It is there at once when the page is come back to, and quietly renewed. */
-export function useData<T>(load: () => Promise<T>, { renew = true } = {}) {
+/**
+ * What a page shows from a server. It is there at once when the page is come back to, and quietly renewed.
+ * With a storage key in `stored` it is there at the app's next start, too.
+ */
+export function useData<T>(load: () => Promise<T>, { renew = true, stored = '' } = {}) {
   let asked = 0;
+  const last: T | undefined = (stored && getStorageSync(stored)) || undefined;
   const source = shallowReactive({
-    state: 'loading' as LoadState,
-    data: undefined as T | undefined,
+    state: (last ? 'ready' : 'loading') as LoadState,
+    data: last,
     /** Why it failed, in the server's words. */
     reason: '',
     async reload() {
@@ -56,6 +63,7 @@ export function useData<T>(load: () => Promise<T>, { renew = true } = {}) {
         if (mine !== asked) return;
         source.data = data;
         source.state = 'ready';
+        if (stored) setStorageSync(stored, data);
       } catch (error) {
         if (mine !== asked || source.state === 'ready') return;
         source.reason = refusalText(error);

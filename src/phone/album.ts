@@ -3,22 +3,24 @@ import { nativePlugin } from './native';
 interface Album {
   requestPermissions(): Promise<{ photos: string }>;
   savePhoto(options: { path: string }): Promise<void>;
-  openSettings(): Promise<void>;
+  saveVideo(options: { path: string }): Promise<void>;
 }
 
 const album = nativePlugin<Album>('album');
 
 export const allowAlbum = async () => !album || (await album.requestPermissions()).photos === 'granted';
 
-export async function saveToAlbum(url: string) {
-  if (album) return album.savePhoto({ path: url });
+/** Puts a picture or a video into the phone's album; a browser has its downloads instead. */
+export async function saveToAlbum(url: string, kind = 'image') {
+  if (album) return kind === 'image' ? album.savePhoto({ path: url }) : album.saveVideo({ path: url });
   const answer = await fetch(url);
   if (!answer.ok) throw new Error(`HTTP ${answer.status}`);
+  const file = await answer.blob();
   const link = document.createElement('a');
-  link.href = URL.createObjectURL(await answer.blob());
-  link.download = new URL(url, location.href).pathname.split('/').pop() || 'picture';
+  link.href = URL.createObjectURL(file);
+  // Drawn pictures have an address without a name.
+  const name = /[^/]+\.\w+$/.exec(new URL(url, location.href).pathname)?.[0];
+  link.download = name ?? `${kind}.${file.type.split('/')[1]}`;
   link.click();
   setTimeout(() => URL.revokeObjectURL(link.href), 60_000);
 }
-
-export const openAppSettings = async () => album?.openSettings();

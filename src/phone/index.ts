@@ -1,5 +1,10 @@
-import { Capacitor } from '@capacitor/core';
 import type { Position } from './location';
+import type { Profiles } from './outsideLogin';
+import type { MapPlace } from './maps';
+import type { MiniProgram } from './miniProgram';
+import type { Shared } from './share';
+import type { Press, SpeechOptions } from './speech';
+import type { Provider } from './payment';
 
 export type { Position };
 
@@ -12,9 +17,13 @@ export interface SystemInfo {
   windowWidth: number;
 }
 
+/** The bridge that the native shell puts into the page; asking it directly spares the start a library. */
+const shell = () =>
+  (globalThis as { Capacitor?: { getPlatform(): string } }).Capacitor?.getPlatform() ?? 'web';
+
 function systemInfo(): SystemInfo {
   const agent = navigator.userAgent;
-  const native = Capacitor.getPlatform();
+  const native = shell();
   return {
     platform:
       native !== 'web'
@@ -29,7 +38,8 @@ function systemInfo(): SystemInfo {
       parseFloat(getComputedStyle(document.documentElement).getPropertyValue('--inset-top')) || 0,
     screenHeight: screen.height,
     windowHeight: innerHeight,
-    windowWidth: innerWidth,
+    // In a wide window the app is a column of a phone's width.
+    windowWidth: document.getElementById('app')?.clientWidth ?? innerWidth,
   };
 }
 
@@ -40,11 +50,33 @@ function systemInfo(): SystemInfo {
 export const phone = {
   systemInfo,
   closeSplash: async () => {
-    if (Capacitor.isNativePlatform()) await (await import('./splash')).closeSplash();
+    if (shell() !== 'web') await (await import('./splash')).closeSplash();
   },
   allowAlbum: async () => (await import('./album')).allowAlbum(),
-  saveToAlbum: async (url: string) => (await import('./album')).saveToAlbum(url),
-  openAppSettings: async () => (await import('./album')).openAppSettings(),
+  saveToAlbum: async (url: string, kind?: string) => (await import('./album')).saveToAlbum(url, kind),
+  allow: async (permission: string) => (await import('./permissions')).allow(permission),
+  openAppSettings: async () => (await import('./permissions')).openAppSettings(),
   copy: async (text: string) => (await import('./clipboard')).copy(text),
+  preview: async (pictures: string[], start?: number) => (await import('./preview')).preview(pictures, start),
+  choosePlace: async (near?: { longitude: number; latitude: number }) =>
+    (await import('./place')).choosePlace(near),
   locate: async () => (await import('./location')).locate(),
+  /** A short tick under the finger. */
+  vibrate: async () => (await import('./vibrate')).vibrate(),
+  listen: async (options: SpeechOptions, press: Press) => (await import('./speech')).listen(options, press),
+  oneTap: async (secret: string) => (await import('./oneTap')).oneTap(secret),
+  outsideLogin: async <P extends keyof Profiles>(provider: P) =>
+    (await import('./outsideLogin')).outsideLogin(provider),
+  cacheSize: async () => (await import('./cache')).cacheSize(),
+  clearCache: async () => (await import('./cache')).clearCache(),
+  call: async (number: unknown) => (await import('./call')).call(number),
+  openMap: async (place: MapPlace) => (await import('./maps')).openMap(place),
+  leadTo: async (place: MapPlace) => (await import('./maps')).leadTo(place),
+  openMiniProgram: async (program: MiniProgram) => (await import('./miniProgram')).openMiniProgram(program),
+  share: async (shared: Shared) => (await import('./share')).share(shared),
+  subscribe: async (templates: string[]) => (await import('./messages')).subscribe(templates),
+  scan: async () => (await import('./scan')).scan(),
+  pickPhotos: async ({ count = 1 } = {}) => (await import('./photos')).pickPhotos(count),
+  requestPayment: async (provider: Provider, orderInfo: string | object) =>
+    (await import('./payment')).requestPayment(provider, orderInfo),
 };

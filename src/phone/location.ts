@@ -26,7 +26,7 @@ async function coordinates() {
 async function districtAt(longitude: number, latitude: number): Promise<string> {
   try {
     const answer = await fetch(`${geocoder}?longitude=${longitude}&latitude=${latitude}`);
-    return (await answer.json()).district ?? '';
+    return (answer.ok && (await answer.json()).district) || '';
   } catch {
     return '';
   }

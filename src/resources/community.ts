@@ -16,26 +16,31 @@ export interface HousingRow {
   id: number | string;
   housingName: string;
   address: string;
-  geo: { content: { point: { x: number; y: number } }; distance: { value: number; unit: string } };
+  geo: {
+    content: { point: { x: number; y: number } };
+    /** Without a value when the phone's position isn't known. */
+    distance?: { value?: number; unit: string };
+  };
 }
 
-export function distanceText({ value, unit }: { value: unknown; unit: string }) {
+/** "350.00m", "2.50km" */
+export function distanceText({ value, unit = '' }: { value?: unknown; unit?: string }) {
   if (typeof value !== 'number' || Number.isNaN(value)) return;
   return value > 1 ? value.toFixed(2) + unit : `${(value * 1000).toFixed(2)}m`;
 }
 
 export function toCommunity({ id, housingName, address, geo }: HousingRow): Community {
   const { x, y } = geo.content.point;
-  const distance = distanceText(geo.distance);
+  const distance = distanceText(geo.distance ?? {});
   return { id: Number(id), housingName, address, latitude: y, longitude: x, distance };
 }
 
 /** Empty as well when the server can't say; the communities known so far then stay. */
 export async function nearbyCommunities(longitude: number | '', latitude: number | '') {
-  const { code, data } = await request<Answer<HousingRow[]>>({
+  const { code, data } = await request<Answer<HousingRow[] | null>>({
     url: api.inserOpinion.housing,
     data: { longitude, latitude },
     header: JSON_BODY,
   }).catch(() => ({ code: 0, data: [] }));
-  return code === 200 ? data.map(toCommunity) : [];
+  return code === 200 ? (data ?? []).map(toCommunity) : [];
 }

@@ -1,3 +1,7 @@
+import { mallApi } from '@/core/mallApi';
+import { request, type Answer } from '@/core/request';
+import { colorRgba } from '@/core/utils';
+
 /** The theme's colours, ready for style texts. */
 export interface Theme {
   /** "a" is the default theme. */
@@ -22,6 +26,34 @@ export interface Theme {
   background_s_gradient_btn: string;
 }
 
+const fade = (to: string, from: string, opacity: number) =>
+  `linear-gradient(${to}, ${from}, ${colorRgba(from, opacity)})`;
+
+/** A theme has two colours; everything else follows from them. */
+export const themeOf = (key: string, main: string, second: string): Theme => ({
+  key,
+  color: main,
+  background: main,
+  border: main,
+  border_s: second,
+  background_s: second,
+  main_text: '#ffffff',
+  secondary_text: '#ffffff',
+  border_m: `${main} transparent transparent transparent`,
+  background_o: colorRgba(main, 0.1),
+  background_p: colorRgba(main, 0.2),
+  background_l: colorRgba(main, 0.35),
+  background_q: colorRgba(main, 0.8),
+  background_gradient: `linear-gradient(140deg, ${main}, ${second})`,
+  background_gradient_l: fade('to right', main, 0.5),
+  background_gradient_o: fade('to right', main, 0.7),
+  background_s_gradient_o: fade('to right', second, 0.7),
+  background_gradient_btn: fade('to left', main, 0.7),
+  background_s_gradient_btn: fade('to right', second, 0.7),
+});
+
+export const defaultTheme = themeOf('a', '#ff4544', '#f39800');
+
 /** An entry of the mall's own tab bar. */
 export interface MallNav {
   id?: number;
@@ -45,12 +77,16 @@ export interface MallNavbar {
   bottom_background_color?: string;
 }
 
+/** What the mall calls its pages. */
+export type BarTitles = { route: string; title: string }[];
+
 type Settings = Record<string, unknown>;
 
 /** What the mall server says of the mall's look and switches. */
 export interface MallConfig {
   auth_page: { pic_url: string };
-  bar_title: Settings | { route: string; title: string }[];
+  /** An empty record until the mall has answered. */
+  bar_title: BarTitles | Record<string, never>;
   cat_style: Settings;
   copyright: Settings;
   mall: { setting: Settings & { theme_color?: string } };
@@ -66,4 +102,61 @@ export interface MallConfig {
   windowHeight: { height: number; width: number; boolean: boolean };
   negotiable_text: string;
   permissions: string[];
+}
+
+/** The mall's own title for a page; empty when it has none. */
+export function barTitle(titles: MallConfig['bar_title'], route: string) {
+  const found = Array.isArray(titles) ? titles.find((one) => route.endsWith(one.route)) : undefined;
+  return found?.title ?? '';
+}
+
+/** Whether a page is one of the mall's tabs: their addresses begin with a slash and may have a query. */
+export const isMallTab = ({ navs = [] }: MallNavbar, route: string) =>
+  navs.some(({ url }) => `/${route}`.includes(url.split('?')[0]!));
+
+/** Whether the mall or one of its merchants is open. */
+export interface ShopStatus {
+  /** 0 stands for the mall itself. */
+  mch_id: number;
+  name: string;
+  /** 2: closed. */
+  is_open: number;
+  /** When it opens again. */
+  auto_open_text: string;
+}
+
+/** Who is asked: one merchant, or several as the JSON text of their ids, or the mall alone. */
+export interface Asked {
+  mch_id?: number | string;
+  mch_list?: string;
+}
+
+const idsOf = ({ mch_id, mch_list }: Asked): number[] | undefined => {
+  if (Number(mch_id) > 0) return [Number(mch_id)];
+  return mch_list ? (JSON.parse(mch_list) as (number | string)[]).map(Number) : undefined;
+};
+
+/** The answer begins with the mall's own record, which counts only when the mall is among the asked. */
+export function readStatus(records: ShopStatus[], asked: Asked) {
+  const ids = idsOf(asked);
+  const counted = !ids || ids.includes(0) ? records : records.slice(1);
+  const one =
+    Number(asked.mch_id) > 0 && counted.findLast((shop) => Number(shop.mch_id) === Number(asked.mch_id));
+  const first = one || counted[0];
+  if (!first) return;
+  const status = { ...first };
+  const closed = asked.mch_list ? counted.filter((shop) => shop.is_open === 2) : [];
+  for (const { auto_open_text } of closed) {
+    status.is_open = 2;
+    status.auto_open_text ||= auto_open_text;
+  }
+  return { status, closed: closed.map((shop) => shop.name).join('、') };
+}
+
+/** Nothing when the mall doesn't say. */
+export async function askStatus(asked: Asked) {
+  const ids = idsOf(asked);
+  const data = ids && { mch_id_list: ids };
+  const answer = await request<Answer<ShopStatus[]>>({ url: mallApi.index.status, method: 'get', data }, 2);
+  return Array.isArray(answer.data) ? readStatus(answer.data, asked) : undefined;
 }

@@ -2,7 +2,9 @@
 export const vFocus = {
   mounted(element: HTMLElement & { cameFrom?: Element | null }) {
     element.cameFrom = document.activeElement;
-    element.querySelector<HTMLElement>('button:last-of-type')?.focus({ focusVisible: false } as FocusOptions);
+    element
+      .querySelector<HTMLElement>('input, button:last-of-type')
+      ?.focus({ focusVisible: false } as FocusOptions);
   },
   unmounted: (element: { cameFrom?: Element | null }) =>
     (element.cameFrom as HTMLElement | null)?.focus?.({ preventScroll: true }),

@@ -1,12 +1,15 @@
 import { defineStore } from 'pinia';
 import type { SystemInfo } from '@/phone';
 
+/** Height of a top bar, in layout units. */
+const BAR = 88;
+
 /** The device, and switches of the page frame. */
 export const useGConfig = defineStore('gConfig', {
   state: () => ({
     systemInfo: {} as Partial<SystemInfo>,
     /** Height of a top bar under the status bar, in px. */
-    mBarHeight: 44,
+    mBarHeight: 0,
     imageWidth: 0,
     iphone: false,
     iphoneHeight: 0,
@@ -17,6 +20,7 @@ export const useGConfig = defineStore('gConfig', {
   actions: {
     setSystemInfo(info: SystemInfo) {
       this.systemInfo = info;
+      this.mBarHeight = (BAR * info.windowWidth) / 750;
     },
     reportAndErrorB(shown: boolean) {
       this.reportAndError.boolean = shown;

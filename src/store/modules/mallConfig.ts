@@ -1,35 +1,7 @@
 import { defineStore } from 'pinia';
-import { colorRgba } from '@/core/utils';
 import { getConfig, resetConfig } from '@/core/mallConfig';
 import { setStorageSync } from '@/core/storage';
-import type { MallConfig, Theme } from '@/resources/mallConfig';
-
-const MAIN = '#ff4544';
-const SECOND = '#f39800';
-const fade = (to: string, from: string, opacity: number) =>
-  `linear-gradient(${to}, ${from}, ${colorRgba(from, opacity)})`;
-
-const defaultTheme: Theme = {
-  key: 'a',
-  color: MAIN,
-  background: MAIN,
-  border: MAIN,
-  border_s: SECOND,
-  background_s: SECOND,
-  main_text: '#ffffff',
-  secondary_text: '#ffffff',
-  border_m: `${MAIN} transparent transparent transparent`,
-  background_o: colorRgba(MAIN, 0.1),
-  background_p: colorRgba(MAIN, 0.2),
-  background_l: colorRgba(MAIN, 0.35),
-  background_q: colorRgba(MAIN, 0.8),
-  background_gradient: `linear-gradient(140deg, ${MAIN}, ${SECOND})`,
-  background_gradient_l: fade('to right', MAIN, 0.5),
-  background_gradient_o: fade('to right', MAIN, 0.7),
-  background_s_gradient_o: fade('to right', SECOND, 0.7),
-  background_gradient_btn: fade('to left', MAIN, 0.7),
-  background_s_gradient_btn: fade('to right', SECOND, 0.7),
-};
+import { defaultTheme, type MallConfig } from '@/resources/mallConfig';
 
 /** The mall's look and switches. Screens can draw before the mall has answered. */
 export const useMallConfig = defineStore('mallConfig', {
@@ -69,7 +41,7 @@ export const useMallConfig = defineStore('mallConfig', {
     },
     async actionGetConfig() {
       // Without an answer the look stays as it is, and the request has said why.
-      await getConfig().then(this.mutSetConfig, () => {});
+      await getConfig(this.mutSetConfig).then(this.mutSetConfig, () => {});
     },
     async actionResetConfig() {
       resetConfig();

@@ -1,6 +1,9 @@
 import { defineStore } from 'pinia';
 import type { PaymentMethods } from '@/resources/mallPayment';
 
+/** What a payment ends with when the person leaves it to put money on their balance. */
+export const TO_RECHARGE = '7d1b0c64e29f4a83b5f6028ce19a37d4';
+
 /** The mall payment that waits for the person; one at a time. */
 export const usePayment = defineStore('payment', {
   state: () => ({
@@ -10,5 +13,7 @@ export const usePayment = defineStore('payment', {
     id: '' as number | string,
     resolve: (() => {}) as (paid: { errMsg: string }) => void,
     reject: (() => {}) as (reason: unknown) => void,
+    /** The balance asks for the pay password, over the methods. */
+    printPassword: false,
   }),
 });

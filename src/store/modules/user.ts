@@ -1,8 +1,20 @@
 import { defineStore } from 'pinia';
 import type { Account } from '@/resources/account';
+import { reportFailure } from '@/core/request';
 import { removeStorageSync, setStorageSync } from '@/core/storage';
 import * as session from '@/core/user';
 import { debounce } from '@/core/utils';
+import { useGConfig } from './gConfig';
+import { useGift } from './gift';
+import { useHouse } from './house';
+import { useOrder } from './order';
+import { useOrderSubmit } from './orderSubmit';
+import { useRecycleSite } from './recycleSite';
+import { useScanCode } from './scanCode';
+import { useSignUpData } from './signUpData';
+
+/** What else the store knows of the person. */
+const personal = [useGift, useHouse, useOrder, useOrderSubmit, useRecycleSite, useScanCode, useSignUpData];
 
 export const noUserInfo = (): Partial<Account> => ({ avatarUrl: '/static/image/my/my-big-head.png' });
 
@@ -25,19 +37,27 @@ export const useUser = defineStore('user', {
   state: () => ({
     ...loggedOut(),
     showLoginModal: false,
+    /** The same for the prompt that only certified residents can go on. */
+    showAuthenModal: false,
     /** Whose share link opened the app; 0 for nobody's. */
     tempParentId: 0 as number | string,
   }),
   actions: {
     /** Starts the one-tap login with the phone's own number. */
     userLogin() {
-      debounce(async () => (await import('@/core/userLogin')).startPhoneLogin(), 1000);
+      const { VITE_ONE_TAP_IOS: ios = '', VITE_ONE_TAP_ANDROID: android = '' } = import.meta.env;
+      const secret = { ios, android, web: '' }[useGConfig().systemInfo.platform ?? 'web'];
+      debounce(
+        () => import('@/core/userLogin').then(({ userPhoneLogin }) => userPhoneLogin(secret), reportFailure),
+        1000,
+      );
     },
     /** Leaves nothing of one person for the next. */
     userLogout() {
-      for (const key of ['accessToken', 'userInfo', 'identity', 'userPhone', 'openID'])
+      for (const key of ['accessToken', 'userInfo', 'identity', 'userPhone', 'openID', 'positionLocal'])
         removeStorageSync(key);
       Object.assign(this, loggedOut());
+      for (const useTheirs of personal) useTheirs().$reset();
       session.forgetInfo();
     },
     setTempParentId(id: number | string) {

@@ -1,7 +1,8 @@
 import { defineStore } from 'pinia';
 import { nearbyCommunities, type Community } from '@/resources/community';
+import { trigger } from '@/core/events';
 import { removeStorageSync, setStorageSync } from '@/core/storage';
-import { phone, type Position } from '@/phone';
+import { phone } from '@/phone';
 
 /** Where the phone is, and which residential community is the person's. */
 export const useUserLocal = defineStore('userLocal', {
@@ -21,20 +22,17 @@ export const useUserLocal = defineStore('userLocal', {
       })),
   },
   actions: {
-    setPosition({ longitude, latitude, district }: Position) {
-      this.$patch({ hasLocal: true, longitude, latitude, district });
-      setStorageSync('localtions', `${longitude}|${latitude}`);
-      setStorageSync('district', district);
-    },
-    /** Locates the phone; false when it refuses. */
+    /** Locates the phone; false when it or the person refuses. */
     async setUserLocal() {
-      try {
-        this.setPosition(await phone.locate());
-        removeStorageSync('rejectLocal');
-      } catch {
-        this.hasLocal = false;
-      }
-      return this.hasLocal;
+      const position = await phone.locate().catch(() => undefined);
+      this.hasLocal = Boolean(position);
+      if (!position) return false;
+      this.$patch(position);
+      setStorageSync('localtions', `${position.longitude}|${position.latitude}`);
+      setStorageSync('district', position.district);
+      removeStorageSync('rejectLocal');
+      trigger('getLocation');
+      return true;
     },
     /** Finds the communities around; the nearest becomes the person's. */
     async setViliage() {

@@ -1,0 +1,82 @@
+import { accountByPhone, demo, onJoin } from './accounts';
+import { insert, row, rows, run, table } from './database';
+import { own, Refusal, type Call } from './own';
+import { communities } from './places';
+import { phoneReg } from '@/core/utils';
+import type { Address, AddressForm } from '@/resources/address';
+
+table(
+  `CREATE TABLE addresses (
+    id INTEGER PRIMARY KEY, account INTEGER NOT NULL, userName TEXT NOT NULL, phone TEXT NOT NULL,
+    address TEXT NOT NULL, detailed TEXT NOT NULL, longitude TEXT NOT NULL, latitude TEXT NOT NULL,
+    acquiescent TEXT NOT NULL DEFAULT '1'
+  );`,
+  () => {
+    const { id, name } = accountByPhone(demo.resident)!;
+    const [home] = communities;
+    insert('addresses', {
+      ...{ account: id, userName: name, phone: demo.resident, address: home!.housingName },
+      detailed: `${home!.address}${home!.housingName}3号楼2单元1102室`,
+      ...{ longitude: String(home!.longitude), latitude: String(home!.latitude), acquiescent: '2' },
+    });
+  },
+);
+
+// The book that is joined keeps its default, and there is one at most.
+onJoin((from, into) =>
+  run(`UPDATE addresses SET account = ?, acquiescent = '1' WHERE account = ?`, into, from),
+);
+
+const columns = 'id, userName, phone, address, detailed, longitude, latitude, acquiescent';
+
+/** An entry of somebody's own book. */
+export function addressOf(account: number, id: unknown) {
+  const sql = `SELECT ${columns} FROM addresses WHERE account = ? AND id = ?`;
+  const found = row<Address>(sql, account, Number(id));
+  if (!found) throw new Refusal('地址不存在', 404);
+  return found;
+}
+
+function readForm(body: Call['body']): AddressForm {
+  const text = (name: keyof AddressForm) =>
+    String(body[name] ?? '')
+      .trim()
+      .slice(0, 200);
+  const form = {
+    ...{
+      userName: text('userName'),
+      phone: text('phone'),
+      address: text('address'),
+      detailed: text('detailed'),
+    },
+    ...{ longitude: text('longitude'), latitude: text('latitude') },
+  };
+  if (!form.userName) throw new Refusal('请输入联系人姓名');
+  if (!phoneReg(form.phone)) throw new Refusal('号码错误');
+  if (!form.detailed) throw new Refusal('请选择收货地址');
+  return form;
+}
+
+own('/recycle/address', ({ me }) =>
+  rows<Address>(`SELECT ${columns} FROM addresses WHERE account = ? ORDER BY id`, me.id),
+);
+
+own('/recycle/addAddress', ({ me, body }) => {
+  const form = readForm(body);
+  if (!body.id) return void insert('addresses', { account: me.id, ...form });
+  const { id, address } = addressOf(me.id, body.id);
+  run(
+    `UPDATE addresses SET userName = ?, phone = ?, address = ?, detailed = ?, longitude = ?, latitude = ?
+      WHERE id = ?`,
+    ...[form.userName, form.phone, form.address || address, form.detailed, form.longitude, form.latitude, id],
+  );
+});
+
+own('/recycle/tolerant', ({ me, body }) => {
+  const { id } = addressOf(me.id, body.id);
+  run(`UPDATE addresses SET acquiescent = CASE id WHEN ? THEN '2' ELSE '1' END WHERE account = ?`, id, me.id);
+});
+
+own('/recycle/deleteAddress', ({ me, body }) => {
+  run('DELETE FROM addresses WHERE id = ?', addressOf(me.id, body.id).id);
+});

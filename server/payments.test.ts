@@ -1,0 +1,110 @@
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { newSession } from './accounts';
+import { insert, openDatabase, rows } from './database';
+import { mallServer } from './mall';
+import { ownServer, Refusal } from './own';
+import { mallMoney, newPayment, onPaid, paymentOf } from './payments';
+import { alipayOrder } from './provider';
+
+let me: number;
+let token: string;
+const paid = vi.fn();
+
+beforeAll(() => {
+  openDatabase();
+  onPaid('test', (payment) => paid(payment.reference, payment.road));
+});
+beforeEach(() => {
+  me = insert('accounts', { name: '居民' });
+  token = newSession(me);
+  mallMoney.change(me, 50_00, '余额充值');
+  paid.mockReset();
+});
+
+async function mall(route: string, data: Record<string, string | number>, get = false) {
+  const form = new URLSearchParams(Object.entries(data).map(([key, value]) => [key, String(value)]));
+  const headers = { 'X-Access-Token': token, 'content-type': 'application/x-www-form-urlencoded' };
+  const path = `/web/index.php?r=api/${route}`;
+  const answer = get
+    ? mallServer.request(`${path}&${form}`, { headers })
+    : mallServer.request(path, { method: 'POST', headers, body: form.toString() });
+  return (await answer).json();
+}
+
+const order = (amount: number, more: object = {}) =>
+  newPayment({ account: me, kind: 'test', reference: 'a', title: '竹编收纳篮', amount, ...more });
+
+const payFromBalance = (id: number, pay_password = '') =>
+  mall('payment/pay_buy_balance', { id, pay_password, is_need_pay_password: 0 });
+
+test('a balance pays once, exactly, and never more than it holds', async () => {
+  const { id } = order(19_99);
+  const answers = await Promise.all([payFromBalance(id), payFromBalance(id)]);
+  expect(answers.map(({ code }) => code).sort()).toEqual([0, 1]);
+  expect(mallMoney.balance(me)).toBe(30_01);
+  expect(await payFromBalance(order(30_02).id)).toMatchObject({ code: 1, msg: '账户余额不足' });
+  expect(mallMoney.balance(me)).toBe(30_01);
+  expect(paid.mock.calls).toEqual([['a', 'balance']]);
+  const log = rows<{ cents: number }>('SELECT cents FROM purse_log WHERE account = ?', me);
+  expect(log.map(({ cents }) => cents)).toEqual([50_00, -19_99]);
+});
+
+test('the pay password is the server’s to ask for, whatever the app says', async () => {
+  const set = { pay_password: '135790', verify_pay_password: '135790' };
+  expect(await mall('member/set_password', set)).toMatchObject({ code: 0 });
+  expect(await mall('member/set_password', set)).toMatchObject({ code: 1 });
+  const { id } = order(10_00);
+  expect(await payFromBalance(id)).toMatchObject({ code: 1, msg: '支付密码错误' });
+  expect(await payFromBalance(id, '135790')).toMatchObject({ code: 0 });
+  expect(await payFromBalance(order(0).id)).toMatchObject({ code: 0 });
+});
+
+test('nobody pays another one’s order, or in a way that it doesn’t offer', async () => {
+  const { id } = order(10_00, { roads: ['alipay'] });
+  expect(await payFromBalance(id)).toMatchObject({ code: 1 });
+  expect(await mall('payment/pay_buy_huodao', { id }, true)).toMatchObject({ code: 1 });
+  token = newSession(insert('accounts', { name: '邻居' }));
+  expect(await mall('payment/get_payments', { id }, true)).toMatchObject({ code: 1, msg: '订单不存在' });
+});
+
+test('what turns a payment down leaves the money where it was', async () => {
+  paid.mockImplementation(() => {
+    throw new Refusal('订单已取消');
+  });
+  const { id } = order(10_00);
+  expect(await payFromBalance(id)).toMatchObject({ code: 1, msg: '订单已取消' });
+  expect(mallMoney.balance(me)).toBe(50_00);
+  expect(paymentOf(id)!.road).toBeNull();
+});
+
+test.each([
+  ['mall', mallServer],
+  ['own', ownServer],
+] as const)(
+  'the %s server believes the provider’s notice alone, and counts it once',
+  async (seller, server) => {
+    const payment = order(39_90, { seller, reference: seller });
+    const { id, no } = payment;
+    alipayOrder(payment);
+    const notify = vi.spyOn(server, 'request');
+    const pay = () =>
+      ownServer.request('/local/provider/pay', {
+        method: 'POST',
+        headers: { 'content-type': 'application/json' },
+        body: JSON.stringify({ no, provider: 'alipay' }),
+      });
+    expect((await pay()).status).toBe(200);
+    const [path, notice] = notify.mock.calls.find(([path]) => String(path).includes('notify'))!;
+    notify.mockRestore();
+    expect(paymentOf(id)!.road).toBe('alipay');
+
+    await server.request(path, notice);
+    expect(paid.mock.calls).toEqual([[seller, 'alipay']]);
+
+    const other = order(39_90, { seller });
+    const forged = String(notice!.body).replace(no, other.no);
+    const { code } = await (await server.request(path, { ...notice, body: forged })).json();
+    expect([0, 200]).not.toContain(code);
+    expect(paymentOf(other.id)!.road).toBeNull();
+  },
+);

@@ -1,0 +1,58 @@
+import { onJoin } from './accounts';
+import { insert, row, rows, run, table, transaction } from './database';
+import { Refusal } from './own';
+import { timeChange } from '@/core/utils';
+
+table(
+  `CREATE TABLE purses (
+    kind TEXT NOT NULL, account INTEGER NOT NULL, cents INTEGER NOT NULL CHECK (cents >= 0),
+    PRIMARY KEY (kind, account)
+  );
+  CREATE TABLE purse_log (
+    id INTEGER PRIMARY KEY, kind TEXT NOT NULL, account INTEGER NOT NULL, cents INTEGER NOT NULL,
+    reason TEXT NOT NULL, reference TEXT NOT NULL, at TEXT NOT NULL
+  );`,
+);
+
+onJoin((from, into) => {
+  run(
+    `INSERT INTO purses SELECT kind, ?, cents FROM purses WHERE account = ?
+     ON CONFLICT DO UPDATE SET cents = cents + excluded.cents`,
+    ...[into, from],
+  );
+  run('DELETE FROM purses WHERE account = ?', from);
+  run('UPDATE purse_log SET account = ? WHERE account = ?', into, from);
+});
+
+export interface PurseEntry {
+  cents: number;
+  reason: string;
+  reference: string;
+  at: string;
+}
+
+/** Money that people hold here, in cents; every change leaves an entry. */
+export function purse(kind: string, short: string) {
+  const balance = (account: number) =>
+    row<{ cents: number }>('SELECT cents FROM purses WHERE kind = ? AND account = ?', kind, account)?.cents ??
+    0;
+  return {
+    balance,
+    /** Adds money, or takes it; belongs into the transaction of its cause. */
+    change(account: number, cents: number, reason: string, reference = '', at = timeChange(new Date())) {
+      transaction(() => {
+        if (balance(account) + cents < 0) throw new Refusal(short);
+        run('INSERT OR IGNORE INTO purses VALUES (?, ?, 0)', kind, account);
+        run('UPDATE purses SET cents = cents + ? WHERE kind = ? AND account = ?', cents, kind, account);
+        insert('purse_log', { kind, account, cents, reason, reference, at });
+      });
+    },
+    /** Entries of a reason whose time begins with `period`, newest first. */
+    entries: (account: number, reason: string, period = '') =>
+      rows<PurseEntry>(
+        `SELECT cents, reason, reference, at FROM purse_log
+         WHERE kind = ? AND account = ? AND reason = ? AND at LIKE ? || '%' ORDER BY at DESC, id DESC`,
+        ...[kind, account, reason, period],
+      ),
+  };
+}

@@ -1,0 +1,15 @@
+import { run, table } from './database';
+import { mall, openMall } from './mall';
+import { Refusal } from './own';
+
+table('CREATE TABLE reminders (account INTEGER, goods INTEGER, PRIMARY KEY (account, goods));');
+
+/** Whom to tell that the sale of some goods is about to start. */
+mall('goods/remind', ({ me, body }) => {
+  const goods = Number(body.goods_id);
+  if (!Number.isInteger(goods) || goods <= 0) throw new Refusal('商品不存在');
+  run('INSERT OR IGNORE INTO reminders VALUES (?, ?)', me.id, goods);
+});
+
+/** Each shop has a chat of its own. */
+openMall('customer/url', ({ body }) => ({ url: `/service/chat?groupid=${Number(body.id) || 0}` }));

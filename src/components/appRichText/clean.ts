@@ -1,0 +1,39 @@
+import DOMPurify from 'dompurify';
+import { baseUrl } from '@/core/settings';
+
+const tags = `p div span br hr h1 h2 h3 h4 h5 h6 b strong i em u s del ins sub sup small font center blockquote pre code
+  ul ol li dl dt dd a img picture figure figcaption video audio source
+  table caption colgroup col thead tbody tfoot tr th td`;
+const attributes = `href src alt title poster loop muted style color size align valign width height colspan rowspan start`;
+
+/** What a text may say of its own look: nothing that leaves its place in the page or loads a file. */
+const styles =
+  /^((background-)?color|(font|text|margin|padding|border)-.*|line-height|letter-spacing|white-space|vertical-align|(max-)?width)$/;
+
+const purifier = DOMPurify(window);
+
+purifier.addHook('afterSanitizeAttributes', (element) => {
+  const { style } = element as HTMLElement;
+  for (const name of [...(style ?? [])])
+    if (!styles.test(name) || style.getPropertyValue(name).includes('url(')) style.removeProperty(name);
+
+  for (const name of ['src', 'poster']) {
+    const path = element.getAttribute(name);
+    // Pictures named by a path are the server's, but for those that the app brings along.
+    if (path && !/^([a-z]+:|\/\/|\/static\/)/i.test(path))
+      element.setAttribute(name, `${baseUrl}/${path.replace(/^\//, '')}`);
+  }
+
+  if (!(element instanceof HTMLMediaElement)) return;
+  for (const name of ['controls', 'playsinline']) element.setAttribute(name, '');
+  element.setAttribute('preload', 'metadata');
+});
+
+/** A server's rich text with nothing in it but text, pictures, sound and films. */
+export const clean = (html: string) =>
+  purifier.sanitize(html, {
+    ALLOWED_TAGS: tags.split(/\s+/),
+    ALLOWED_ATTR: attributes.split(' '),
+    ALLOW_DATA_ATTR: false,
+    ALLOW_ARIA_ATTR: false,
+  });

@@ -1,0 +1,64 @@
+import type { Values } from '@/core/pages';
+import { findArticles } from '@/resources/forum';
+import { findShopGoods } from '@/resources/pointsGoods';
+import { findStations } from '@/resources/station';
+
+export interface Found {
+  title: string;
+  note?: string;
+  page: string;
+  query?: Values;
+}
+
+/** The app's own screens, by the names people look for. */
+export const pageList: Found[] = [
+  { title: '公告', page: 'pages/notice/index/index' },
+  { title: '知识', page: 'pages/knowledge/index/index' },
+  { title: 'Vorn商城', page: 'pages/shop/vorn-mall-index/vorn-mall-index' },
+  { title: '创建活动', page: 'pages/activity/index/index' },
+  { title: '周边服务', page: 'pages/city-service/index/index' },
+  { title: '积分商城', page: 'pages/shop/integral-mall/integral-mall' },
+  { title: '个人排行', page: 'pages/owner/ranking/ranking' },
+  { title: '家庭成员', page: 'pages/owner/owner-member/owner-member' },
+  { title: '购物车', page: 'pages/shop/shop-cart/shop-cart' },
+  { title: '收藏', page: 'pages/collection/index/index' },
+  { title: '订单', page: 'pages/shop/order/order' },
+  { title: '认证业主', page: 'pages/owner/certification/certification' },
+  { title: '投放记录', page: 'pages/owner/record/record' },
+  { title: '关联业主', page: 'pages/owner/relation-owner/relation-owner' },
+];
+
+interface Search {
+  placeText: string;
+  find: (text: string) => Promise<Found[]>;
+}
+
+/** By the `type` that a page opens the search with. */
+export const searches: Record<string, Search> = {
+  1: {
+    placeText: '搜索关键词',
+    find: async (text) => pageList.filter(({ title }) => title.includes(text)),
+  },
+  2: {
+    placeText: '搜索商品名称',
+    find: async (text) =>
+      (await findShopGoods(text)).map(({ shopname: title, uuid: productId, shoptype: productType }) => {
+        return { title, page: 'pages/shop/product/product', query: { productId, productType } };
+      }),
+  },
+  3: {
+    placeText: '搜索标题',
+    find: async (text) =>
+      (await findArticles(text)).map(({ id: articleId, title }) => {
+        return { title, page: 'pages/forum/detail/detail', query: { articleId } };
+      }),
+  },
+  4: {
+    placeText: '搜索站点名称',
+    find: async (text) =>
+      (await findStations(text)).map(({ id: stationId, recycleName: title, detailedAddress: note }) => {
+        const page = 'pages/recycled-goods/recycle-site-detail/recycle-site-detail';
+        return { title, note, page, query: { stationId } };
+      }),
+  },
+};

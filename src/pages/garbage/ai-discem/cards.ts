@@ -1,0 +1,81 @@
+import { UNKNOWN } from '@/resources/sorting';
+
+const folder = '/pages/garbage/image';
+
+/** What a person should know of each category. */
+export const isshow = [
+  {
+    category: '可回收',
+    text: '属于可回收垃圾',
+    picture: `${folder}/ai-discem.png`,
+    gitudetext: '可回收垃圾投放指导',
+    arrdata: [
+      '可回收物值适宜回收利用和资源化利用的生活废弃物。',
+      '可以扔的有废弃物、塑料玻璃、金属和布料。',
+      '我们要注意不能扔的有纸巾和测试纸由于水溶性太强不可回收。',
+    ],
+  },
+  {
+    category: '其他',
+    text: '属于其他垃圾',
+    picture: `${folder}/ai-discem1.png`,
+    gitudetext: '其他垃圾投放指导',
+    arrdata: [
+      '其他垃圾指危害比较小，没有再次利用的价值的垃圾。',
+      '可以扔的有砖瓦陶瓷、渣土、卫生巾废纸、纸巾及尘土、食品袋（盒）。',
+      '我们要注意不能扔的有大骨棒，因为“难腐蚀”被列为“其他垃圾”。',
+    ],
+  },
+  {
+    category: '有害',
+    text: '属于有害垃圾',
+    picture: `${folder}/ai-discem2.png`,
+    gitudetext: '有害垃圾投放指导',
+    arrdata: [
+      '有害垃圾指对人体健康或者自然环境造成直接或者潜在危害的生活废弃物。',
+      '可以扔的有废电池、废日光灯、废水银温度计、过期药品。',
+      '我们要注意的是有害垃圾需按照特殊正确的方法安全处理。',
+    ],
+  },
+  {
+    category: '厨余',
+    text: '属于厨余垃圾',
+    picture: `${folder}/ai-discem3.png`,
+    gitudetext: '厨余垃圾投放指导',
+    arrdata: [
+      '厨余垃圾是指居民日常生活及食品加工单位供餐等活动中产生的垃圾。',
+      '可以扔的有厨余残渣、食物残渣、骨头和骨头碎片，贝壳和蛋壳......。',
+      '我们要注意不能扔的有动物垃圾，烟头木屑和灰尘，塑料袋.......。',
+    ],
+  },
+];
+
+export type GuideCard = Omit<(typeof isshow)[number], 'category'>;
+
+interface Asked {
+  lajiType?: string;
+  text?: string;
+  type?: string;
+}
+
+/** The card for an item: its category's, with the tips that came along. */
+export function getAi({ lajiType = '', text = '', type }: Asked): GuideCard {
+  const given = text === 'null' ? '' : text;
+  const card = isshow.find(({ category }) => lajiType.includes(category));
+  if (!card && lajiType.includes(UNKNOWN)) {
+    const gitudetext = listOf(given)?.join('') ?? given;
+    return { text: UNKNOWN, picture: isshow[1]!.picture, gitudetext, arrdata: [] };
+  }
+  const { category: _, arrdata, ...shown } = card ?? isshow[0]!;
+  if (type === 'string' && given) return { ...shown, arrdata: [...arrdata, given] };
+  return { ...shown, arrdata: listOf(given) ?? arrdata };
+}
+
+function listOf(text: string) {
+  try {
+    const list: unknown = JSON.parse(text);
+    if (Array.isArray(list)) return list.map(String);
+  } catch {
+    // Not a list, then.
+  }
+}

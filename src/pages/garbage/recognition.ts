@@ -1,0 +1,162 @@
+import { onBeforeUnmount, reactive, ref } from 'vue';
+import { hideLoading, showLoading, showToast } from '@/core/dialogs';
+import { onPageHide } from '@/core/pages';
+import { showRefusal, useAction } from '@/core/work';
+import { phone } from '@/phone';
+import type { SpeechError } from '@/phone/speech';
+import {
+  recognisePhoto,
+  searchItems,
+  withoutCategory,
+  type Recognition,
+  type SortingEntry,
+} from '@/resources/sorting';
+
+const FAILED = '识别失败请重试';
+const speech = { engine: 'baidu', punctuation: false, continue: true, userInterface: false };
+const tell = (title: string) => showToast({ title, icon: 'none' });
+
+/** What the pages do in their own ways. */
+interface Ways {
+  /** Whether microphone or camera may be used. */
+  isshowOpen?: (what: string) => Promise<boolean>;
+  /** Milliseconds after which listening ends by itself. */
+  timeout?: number;
+  /** No item has the name that was searched for. */
+  onNothing: (reason: string) => void;
+  onSpeechError?: (error: SpeechError) => void;
+  onPhoto?: (best: SortingEntry) => void;
+}
+
+/** Finds out how an item is sorted: by its name, by voice or by photo. */
+export function useRecognition({ isshowOpen, timeout, onNothing, onSpeechError, onPhoto }: Ways) {
+  const searchValue = ref('');
+  /** What was found, the best match first; that one stands in the search box too. */
+  const searchValueList = ref<SortingEntry[]>([]);
+  /** The text that has been searched for, or found. */
+  let settled = '';
+  let asked = 0;
+
+  /** Only the last question counts, and none once the person types on. */
+  async function ask(question: () => Promise<Recognition>) {
+    const mine = ++asked;
+    const before = (settled = searchValue.value);
+    showLoading({ title: '' });
+    try {
+      const answer = await question();
+      if (mine !== asked || searchValue.value !== before) return;
+      searchValueList.value = answer.entries;
+      const [best] = answer.entries;
+      if (best) searchValue.value = settled = best.name;
+      else if (answer.code === 200) tell(FAILED);
+      return answer;
+    } catch (error) {
+      if (mine === asked) showRefusal(error);
+    } finally {
+      if (mine === asked) hideLoading();
+    }
+  }
+
+  async function searchRubbish() {
+    const answer = await ask(() => searchItems(withoutCategory(searchValue.value)));
+    if (answer && answer.code !== 200) onNothing(answer.msg || FAILED);
+  }
+
+  /** The person has left the search box. */
+  function leaveSearch() {
+    if (searchValue.value.trim() && searchValue.value !== settled) void searchRubbish();
+  }
+
+  /** Starts over; an answer that is still on its way counts no more. */
+  function clearSearch() {
+    asked++;
+    hideLoading();
+    searchValue.value = settled = '';
+    searchValueList.value = [];
+  }
+
+  const photo = useAction(async () => {
+    if (isshowOpen && !(await isshowOpen('拍照'))) return;
+    const [picked] = await phone.pickPhotos();
+    const answer = picked && (await ask(() => recognisePhoto(picked)));
+    if (!answer) return;
+    if (answer.code !== 200) tell(answer.msg || FAILED);
+    else if (answer.entries[0]) onPhoto?.(answer.entries[0]);
+  });
+
+  const voiceShown = ref(false);
+  const isSpeaking = ref(false);
+  const speakErr = ref(false);
+  let press: { released: AbortController; dropped: AbortController } | undefined;
+
+  function openVoice() {
+    isSpeaking.value = speakErr.value = false;
+    voiceShown.value = true;
+  }
+
+  function dropSpeech() {
+    if (!press) return;
+    press.dropped.abort();
+    press = undefined;
+    isSpeaking.value = false;
+    hideLoading();
+  }
+
+  async function startSpeaking() {
+    dropSpeech();
+    const mine = (press = { released: new AbortController(), dropped: new AbortController() });
+    if (isshowOpen && !(await isshowOpen('录音'))) return;
+    // The button was let go while the phone asked.
+    if (mine !== press) return;
+    isSpeaking.value = true;
+    speakErr.value = false;
+    void phone.vibrate();
+    try {
+      const signals = { released: mine.released.signal, dropped: mine.dropped.signal };
+      const words = await phone.listen({ ...speech, timeout }, signals);
+      if (mine !== press) return;
+      voiceShown.value = false;
+      dropSpeech();
+      if (!words) return;
+      searchValue.value = words;
+      await searchRubbish();
+    } catch (error) {
+      if (mine !== press) return;
+      dropSpeech();
+      speakErr.value = true;
+      if (!voiceShown.value) tell(FAILED);
+      onSpeechError?.(error as SpeechError);
+    }
+  }
+
+  /** The last words are still on their way, and are searched for when they are here. */
+  function stopSpeaking() {
+    if (!isSpeaking.value) return dropSpeech();
+    void phone.vibrate();
+    isSpeaking.value = false;
+    voiceShown.value = false;
+    showLoading({ title: '' });
+    press?.released.abort();
+  }
+
+  onPageHide(dropSpeech);
+  onBeforeUnmount(() => {
+    dropSpeech();
+    clearSearch();
+  });
+
+  return reactive({
+    searchValue,
+    searchValueList,
+    searchRubbish,
+    leaveSearch,
+    clearSearch,
+    chooseIMG: photo.run,
+    voiceShown,
+    isSpeaking,
+    speakErr,
+    openVoice,
+    startSpeaking,
+    stopSpeaking,
+  });
+}

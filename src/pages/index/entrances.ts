@@ -1,0 +1,84 @@
+import type { Component } from 'vue';
+import type { ServiceEntry } from '@/components/myService/myService.vue';
+import { settings } from '@/core/settings';
+import Bank from '~icons/ph/bank-duotone';
+import Camera from '~icons/ph/camera-duotone';
+import Gift from '~icons/ph/gift-duotone';
+import GraduationCap from '~icons/ph/graduation-cap-duotone';
+import Password from '~icons/ph/password-duotone';
+import QrCode from '~icons/ph/qr-code-duotone';
+import Scan from '~icons/ph/scan-duotone';
+import Storefront from '~icons/ph/storefront-duotone';
+import Book from '~icons/fluent-emoji-flat/open-book';
+import House from '~icons/fluent-emoji-flat/house-with-garden';
+import Party from '~icons/fluent-emoji-flat/party-popper';
+import Trophy from '~icons/fluent-emoji-flat/trophy';
+
+/** A tile of the service grid. Those without a page do something on the home tab itself. */
+export interface Service extends ServiceEntry {
+  servicePage?: string;
+  query?: Record<string, string>;
+}
+
+const [blue, green, orange] = ['#2860e8', '#0fa35c', '#f08a00'];
+
+export const servicesList: Service[] = [
+  { serviceName: '扫一扫', serviceIcon: Scan, colour: blue },
+  { serviceName: '二维码', serviceIcon: QrCode, colour: blue, servicePage: 'pages/owner/qrcode/qrcode' },
+  {
+    ...{ serviceName: 'AI识别', serviceIcon: Camera, colour: green },
+    servicePage: 'pages/garbage/recognition/recognition',
+  },
+  { serviceName: '临时码', serviceIcon: Password, colour: blue },
+  {
+    ...{ serviceName: '政务服务', serviceIcon: Bank, colour: orange },
+    ...{ servicePage: 'pages/web-view/web-view', query: { url: settings.governmentUrl } },
+  },
+  {
+    ...{ serviceName: '积分兑换', serviceIcon: Gift, colour: orange },
+    servicePage: 'plugins/integral_mall/index/index',
+  },
+  {
+    ...{ serviceName: '知识竞赛', serviceIcon: GraduationCap, colour: green },
+    servicePage: 'pages/knowledge/index/index',
+  },
+  { serviceName: '周边服务', serviceIcon: Storefront, colour: orange, servicePage: 'pages/cats/cats' },
+];
+
+export interface Card {
+  title: string;
+  line: string;
+  go: string;
+  page: string;
+  picture: Component;
+  look: 'warm' | 'green' | 'blue' | 'violet';
+}
+
+export const community: { title: string; caption: string; cards: Card[] }[] = [
+  {
+    ...{ title: '精选推荐', caption: '美丽社区活动' },
+    cards: [
+      {
+        ...{ title: '邻里活动', line: '社区排名', go: '去查看' },
+        ...{ page: 'pages/owner/ranking/ranking', picture: Trophy, look: 'warm' },
+      },
+      {
+        ...{ title: '便民服务', line: '美好社区 你我共筑', go: '去查看' },
+        ...{ page: 'pages/topic/list', picture: House, look: 'green' },
+      },
+    ],
+  },
+  {
+    ...{ title: '社区服务', caption: '居民们的福利专区' },
+    cards: [
+      {
+        ...{ title: '社区课堂', line: '热门课程都在这里', go: '去看看' },
+        ...{ page: 'pages/activity/index/index', picture: Book, look: 'blue' },
+      },
+      {
+        ...{ title: '创建活动', line: '属于你的专属福利', go: '去创建' },
+        ...{ page: 'pages/activity/create-activity/create-activity', picture: Party, look: 'violet' },
+      },
+    ],
+  },
+];

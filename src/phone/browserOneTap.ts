@@ -1,0 +1,40 @@
+import { createApp, watch } from 'vue';
+import type { OneTapChoice } from './oneTap';
+import OneTapSheet from './OneTapSheet.vue';
+import { pageKey, stack } from '@/core/pages';
+
+async function askNumber(): Promise<{ number: string; token: string } | undefined> {
+  const answer = await fetch('/local/operator').catch(() => undefined);
+  return answer?.ok ? (await answer.json()).data : undefined;
+}
+
+/**
+ * A browser has no number of its own. Among the local servers one stands for the operator; without it the
+ * password is the way in.
+ */
+export async function oneTap() {
+  const phone = await askNumber();
+  const page = stack.top;
+  // In the page, so that the agreements open over it and it is there again after them.
+  const place = document.querySelector('section[data-route]:not(.covered)');
+  if (!phone || !page || !place) return 'password';
+
+  return new Promise<OneTapChoice>((resolve, reject) => {
+    const root = place.appendChild(document.createElement('div'));
+    let answer = () => resolve(undefined);
+    function close() {
+      forget();
+      sheet.unmount();
+      root.remove();
+      answer();
+    }
+    const sheet = createApp(OneTapSheet, {
+      ...phone,
+      onChoose: (choice: OneTapChoice) => (answer = () => resolve(choice)),
+      onFail: (reason: Error) => (answer = () => reject(reason)),
+      onClosed: close,
+    });
+    const forget = watch(() => stack.pages.includes(page), close);
+    sheet.provide(pageKey, page).mount(root);
+  });
+}

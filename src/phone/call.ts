@@ -1,0 +1,16 @@
+import { phone } from './index';
+import { confirm, showToast } from '@/core/dialogs';
+
+/** The first number in a text that can be dialled: none in a masked one. An extension waits for its turn. */
+export function dialable(text: unknown) {
+  const [number] = /(?<![\d*])\+?\d[\d -]*\d(?![\d*])/.exec(String(text ?? '')) ?? [];
+  return number?.replaceAll(' ', '').replace(/^(\d{3,4}-\d{7,8})-(\d{3,4})$/, '$1,$2');
+}
+
+export async function call(text: unknown) {
+  const number = dialable(text);
+  if (!number) return showToast({ title: '暂无联系电话', icon: 'none' });
+  if (phone.systemInfo().platform !== 'web') return void (location.href = `tel:${number}`);
+  const copies = await confirm(number, { title: '请用手机拨打', confirmText: '复制号码' });
+  if (copies) await phone.copy(number);
+}

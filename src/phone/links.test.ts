@@ -1,0 +1,28 @@
+import { expect, test } from 'vitest';
+import { dialable } from './call';
+import { mapLink } from './maps';
+
+test.each([
+  ['13800000001', '13800000001'],
+  ['+86 138 0000 0001', '+8613800000001'],
+  ['客服：400-123-4567', '400-123-4567'],
+  ['010-12345678-123', '010-12345678,123'],
+  [13800000001, '13800000001'],
+  ['138****0001', undefined],
+  ['javascript:alert(1)', undefined],
+  ['', undefined],
+  [null, undefined],
+])('the number to dial in %j is %s', (text, number) => expect(dialable(text)).toBe(number));
+
+test.each([
+  [
+    { latitude: '39.9', longitude: '116.4', name: '滨江 公园' },
+    'geo:39.9,116.4?q=39.9,116.4(',
+    'maps:?ll=39.9,116.4&q=',
+  ],
+  [{ latitude: '0', longitude: '0', address: '滨江 公园' }, 'geo:0,0?q=', 'maps:?q='],
+])('the map opens %j', (place, android, ios) => {
+  const label = encodeURIComponent('滨江 公园');
+  expect(mapLink(place, false).replace(/\)$/, '')).toBe(android + label);
+  expect(mapLink(place, true)).toBe(ios + label);
+});

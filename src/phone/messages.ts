@@ -1,0 +1,6 @@
+import { nativePlugin } from './native';
+
+const messages = nativePlugin<{ subscribe(options: { templates: string[] }): Promise<void> }>('messages');
+
+/** Asks the person to take messages of these kinds; a browser gets none. */
+export const subscribe = async (templates: string[]) => messages?.subscribe({ templates });

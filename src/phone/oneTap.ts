@@ -1,0 +1,101 @@
+import { Capacitor } from '@capacitor/core';
+import { Toast } from '@capacitor/toast';
+import { nativePlugin } from './native';
+import { fullScreen } from './oneTapPage';
+
+/** What a person chose: a token by which the operator vouches for their number, or another way to log in. */
+export type OneTapChoice = { token: string } | 'password' | 'weixin' | undefined;
+
+interface Result {
+  resultCode: string;
+}
+
+/** One of the three at a time: the token's result, an event of the page, a tap on one of our own widgets. */
+interface Report {
+  token?: Result & { token?: string };
+  event?: Result & { result?: { isChecked?: boolean } };
+  widget?: { widgetId: string };
+}
+
+interface OneTapPlugin {
+  setAuthSDKInfo(options: { secret: string }): Promise<void>;
+  getVersion(): Promise<unknown>;
+  accelerateLoginPage(options: { timeout: number }): Promise<Result>;
+  /** Opens the operator's page, and reports until that is quit. */
+  getLoginToken(
+    options: { timeout: number; config: object },
+    report: (what: Report) => void,
+  ): Promise<string>;
+  quitLoginPage(): Promise<void>;
+}
+
+export const ONE_TAP_FAILED = '本机号码验证失败，请稍后重试';
+
+const timeout = 5000;
+/** The person has closed the operator's page. */
+const CLOSED = '700000';
+const plugin = nativePlugin<OneTapPlugin>('AliCloud-NirvanaPns');
+
+/** Asks the phone's operator for its number; nothing comes back when the person closes the page. */
+export async function oneTap(secret: string): Promise<OneTapChoice> {
+  if (plugin) return askOperator(plugin, secret);
+  return (await import('./browserOneTap')).oneTap();
+}
+
+async function askOperator(plugin: OneTapPlugin, secret: string) {
+  await plugin.setAuthSDKInfo({ secret });
+  await plugin.getVersion();
+  return new Promise<OneTapChoice>((resolve, reject) => {
+    let open = false;
+    let agreed = false;
+    let over = false;
+
+    function quit(choice?: OneTapChoice) {
+      if (over) return;
+      over = true;
+      void plugin.quitLoginPage();
+      resolve(choice);
+    }
+    function fail() {
+      reject(new Error(ONE_TAP_FAILED));
+      quit();
+    }
+    // The page lies over the app, and so over the app's own toasts.
+    const toast = (text: string) => void Toast.show({ text });
+
+    function onToken({ resultCode, token }: NonNullable<Report['token']>) {
+      if (resultCode === '600001') open = true;
+      else if (resultCode === '600000') quit({ token: token! });
+      else if (resultCode === '600008') {
+        toast('移动网络未开启，请开启');
+        if (!open) quit();
+      } else if (resultCode === CLOSED) quit();
+      else fail();
+    }
+
+    function onEvent({ resultCode, result }: NonNullable<Report['event']>) {
+      if (resultCode === '700001') quit('password');
+      if (resultCode === '700003') agreed = result?.isChecked === true;
+    }
+
+    function onWidget(id: string) {
+      if (id === 'close') quit();
+      if (id !== 'weixin') return;
+      if (agreed) quit('weixin');
+      else toast('请同意协议');
+    }
+
+    plugin.accelerateLoginPage({ timeout }).then(
+      ({ resultCode }) => resultCode === '600007' && quit('password'),
+      () => {},
+    );
+    const config = fullScreen(Capacitor.getPlatform());
+    plugin
+      .getLoginToken({ timeout, config }, ({ token, event, widget }) => {
+        if (token) onToken(token);
+        if (event) onEvent(event);
+        if (widget) onWidget(widget.widgetId);
+      })
+      .catch(fail);
+  });
+}

@@ -1,0 +1,96 @@
+import { baseUrl } from '@/core/settings';
+
+const ink = '#222227';
+const button = 'static/login-btn.png';
+const close = 'static/close.png';
+
+/** The look of the operator's one-tap page, as its plugin takes it: every value is a text. */
+export function fullScreen(platform: string) {
+  const width = String(screen.width - 20);
+  const step = Math.trunc((screen.height - 80) / 20);
+  const title = { textContent: '欢迎登录Vorn', textSize: '30' };
+
+  const both = {
+    setCheckboxHidden: 'false',
+    setSwitchHidden: 'false',
+    setBackgroundUi: { backgroundColor: '#FFFFFF' },
+    setWebNavUi: { bgColor: '#3A7BFF', textColor: '#FFFFFF' },
+    setAppPrivacyOne: { title: '《隐私协议》', url: `${baseUrl}/images/protocol.html` },
+    setAppPrivacyTwo: { title: '《注册及服务协议》', url: `${baseUrl}/images/mobileProtocol.html` },
+  };
+  const box = { width: '18', height: '18' };
+  const nav = { bgColor: '#FFFFFF', returnImgPath: close };
+  const number = { textColor: ink, textSize: '30' };
+  const slogan = { textColor: '#B1B1B1', textSize: '12' };
+  const login = { text: '本机号码一键登录', textColor: '#FFFFFF', textSize: '18', toastHidden: 'false' };
+  const other = { text: '账号登录/注册', textColor: ink, textSize: '16' };
+  const privacy = {
+    beforeText: '请您阅读并同意',
+    baseColor: ink,
+    vendorPrivacyPrefix: '《',
+    vendorPrivacySuffix: '》',
+    marginLeftAndRight: '50',
+    operatorIndex: '0',
+  };
+
+  if (platform === 'android')
+    return {
+      uiConfig: {
+        ...both,
+        setStatusBarColor: '#FFFFFF',
+        setStatusBarLightColor: 'true',
+        setCheckBoxUi: { ...box, defaultChecked: 'false' },
+        setNavUi: { ...nav, returnImgWidth: '48', returnImgHeight: '48' },
+        setNumberUi: { ...number, offsetY: '217' },
+        setSloganUi: { ...slogan, offsetY: '270' },
+        setLoginBtnUi: { ...login, imgPath: button, width: '300', height: '44', offsetY: '310' },
+        setSwitchUi: { ...other, offsetY: '370', offsetY_B: '' },
+        setPrivacyUi: { ...privacy, gravity: '1' },
+      },
+      widgets: {
+        widget1: {
+          ...{ widgetId: 'close', type: 'ImageView', backgroundImage: close, locate: '1' },
+          ...{ left: '24', top: '102', width: '24', height: '24' },
+        },
+        widget2: {
+          ...{ widgetId: 'line', type: 'TextView', textContent: '-其他方式登录-', textSize: '13' },
+          ...{ textColor: ink, left: '10', top: String(15 * step), width, height: '20', locate: '0' },
+        },
+        widget3: {
+          ...{ widgetId: 'weixin', type: 'ImageView', backgroundImgPath: 'static/wx.png', locate: '0' },
+          ...{ left: '160', top: String(16 * step), width: '40', height: '40' },
+        },
+        widget4: {
+          ...{ widgetId: 'loginTitle', type: 'TextView', ...title, textColor: '#ff262928' },
+          ...{ top: '50', locate: '0' },
+        },
+      },
+    };
+
+  return {
+    uiConfig: {
+      ...both,
+      presentDirection: '0',
+      animationDuration: '1',
+      setCheckBoxUi: box,
+      setNavUi: {
+        ...{ ...nav, returnImgWidth: '24', returnImgHeight: '24' },
+        ...{ returnImgX: '15', returnImgY: '10', textColor: '#FFFFFF' },
+      },
+      setNumberUi: { ...number, y: '217' },
+      setSloganUi: { ...slogan, y: '285' },
+      setLoginBtnUi: {
+        ...{ ...login, y: '339', imgPath: button },
+        ...{ activeImgPath: button, invalidImgPath: button, hightedImgPath: button },
+      },
+      setSwitchUi: { ...other, y: '420' },
+      setPrivacyUi: { ...privacy, alignment: '1' },
+    },
+    widgets: [
+      {
+        ...{ widgetId: 'loginTitle', type: 'Label', alignment: '1', ...title, textColor: ink },
+        ...{ x: '10', y: '50', width, height: '33' },
+      },
+    ],
+  };
+}

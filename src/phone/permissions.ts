@@ -1,0 +1,55 @@
+import { App } from '@capacitor/app';
+import { Capacitor } from '@capacitor/core';
+import { AndroidSettings, IOSSettings, NativeSettings } from 'capacitor-native-settings';
+import { allowAlbum } from './album';
+import { locate } from './location';
+import { confirm } from '@/core/dialogs';
+
+const succeeds = (job: Promise<unknown>) =>
+  job.then(
+    () => true,
+    () => false,
+  );
+
+/** Only a person's refusal is one: what is missing tells itself when it is used. */
+async function mayRecord(kind: MediaStreamConstraints) {
+  try {
+    const stream = await navigator.mediaDevices.getUserMedia(kind);
+    stream.getTracks().forEach((track) => track.stop());
+    return true;
+  } catch (error) {
+    return (error as Error).name !== 'NotAllowedError';
+  }
+}
+
+/**
+ * Whether the app may use a facility; asks the person who hasn't answered yet. Takes the names of both
+ * systems: "record" and "android.permission.RECORD_AUDIO" are the microphone.
+ */
+export async function allow(permission: string) {
+  if (/photo|storage/i.test(permission)) return allowAlbum();
+  if (/location/i.test(permission)) return succeeds(locate());
+  // A browser asks when the camera is opened, and its picker of photos needs none.
+  if (/camera/i.test(permission)) return !Capacitor.isNativePlatform() || mayRecord({ video: true });
+  if (/record/i.test(permission)) return mayRecord({ audio: true });
+  return false;
+}
+
+/** Leads to where a person changes an earlier answer; settles when they are back. */
+export async function openAppSettings() {
+  if (!Capacitor.isNativePlatform()) {
+    const options = { showCancel: false, confirmText: '知道了' };
+    return void (await confirm('请在浏览器的网站设置中允许本站使用该权限，然后重试', options));
+  }
+  const returned = new Promise<void>((resolve) => {
+    const listener = App.addListener('resume', () => {
+      resolve();
+      void listener.then((one) => one.remove());
+    });
+  });
+  await NativeSettings.open({
+    optionAndroid: AndroidSettings.ApplicationDetails,
+    optionIOS: IOSSettings.App,
+  });
+  return returned;
+}

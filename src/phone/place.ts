@@ -1,0 +1,28 @@
+import { askPage } from '@/core/pages';
+
+export interface Spot {
+  longitude: number;
+  latitude: number;
+}
+
+/** A place on the map that has a name: a school, a park, a house number. */
+export interface Place extends Spot {
+  name: string;
+  address: string;
+}
+
+const finder: string = import.meta.env.VITE_PLACES || '/local/places';
+
+/** Places with this word, the nearest first. Without a word: what is at this spot, then what is around. */
+export async function findPlaces(keyword: string, near?: Spot) {
+  const query = new URLSearchParams({
+    keyword,
+    ...(near && { longitude: `${near.longitude}`, latitude: `${near.latitude}` }),
+  });
+  const answer = await fetch(`${finder}?${query}`).catch(() => undefined);
+  if (!answer?.ok) throw '暂时查不到地点，请稍后重试';
+  return (await answer.json()) as Place[];
+}
+
+/** Lets the person pick a place on the map; undefined when they change their mind. */
+export const choosePlace = (near?: Spot) => askPage<Place>('pages/map/place/place', {}, { secret: near });

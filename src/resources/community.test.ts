@@ -1,0 +1,16 @@
+import { expect, test } from 'vitest';
+import { toCommunity, type HousingRow } from './community';
+
+test.each([
+  [{ value: 0.35, unit: 'km' }, '350.00m'],
+  [{ value: 1, unit: 'km' }, '1000.00m'],
+  [{ value: 2.5, unit: 'km' }, '2.50km'],
+  [{ value: NaN, unit: 'km' }, undefined],
+  [undefined, undefined],
+])('a community at %j is %s away', (distance, text) => {
+  const row: HousingRow = {
+    ...{ id: '12', housingName: '滨江花园', address: '和平路36号' },
+    geo: { content: { point: { x: 116.4, y: 39.9 } }, distance },
+  };
+  expect(toCommunity(row)).toMatchObject({ id: 12, longitude: 116.4, latitude: 39.9, distance: text });
+});

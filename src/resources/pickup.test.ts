@@ -1,0 +1,47 @@
+import { expect, test } from 'vitest';
+import { bandWeight, nextWindow, openDays, priceText, typedCents } from './pickup';
+
+test.each([
+  ['5-10kg', '10'],
+  ['50-30kg', '50'],
+  ['20kg以上', '20'],
+])('the band %s weighs %s', (kilo, weight) => expect(bandWeight(kilo)).toBe(weight));
+
+test.each([
+  ['12.3', 1230],
+  ['0', 0],
+  ['19.99', 1999],
+  ['', undefined],
+  ['-1', undefined],
+  ['1.999', undefined],
+  ['1e3', undefined],
+])('%s yuan are %s cents', (text, cents) => expect(typedCents(text)).toBe(cents));
+
+test('prices that are agreed at the door say so', () => {
+  expect([0, '0', '0.00', '12'].map(priceText)).toEqual(['面议', '面议', '面议', '12.00']);
+});
+
+test('only slots that lie ahead are offered, and days without any are left out', () => {
+  const slots = ['08:00', '20:00'].map((startTime) => ({ startTime, endTime: '22:00' }));
+  const days = (hour: number) =>
+    openDays(slots, new Date(2026, 11, 31, hour)).map((day) => [day.label, day.slots.length]);
+  expect(days(7)[0]).toEqual(['今天', 2]);
+  expect(days(12)[0]).toEqual(['今天', 1]);
+  expect(days(20)).toEqual([
+    ['明天', 2],
+    ['后天', 2],
+  ]);
+  expect(openDays(slots, new Date(2026, 11, 31, 20))[0]!.date).toBe('2027-01-01');
+});
+
+test('the next pickup of a series lies ahead, at the same hour', () => {
+  const pickup = {
+    subscribeTime: '2026-12-01 10:00',
+    subscribeendTime: '2026-12-01 12:00',
+    subscribeend: '7',
+  };
+  expect(nextWindow(pickup, new Date(2026, 11, 16, 9))).toEqual({
+    subscribeTime: '2026-12-22 10:00',
+    subscribeendTime: '2026-12-22 12:00',
+  });
+});

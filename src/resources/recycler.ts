@@ -1,0 +1,31 @@
+import { api } from '@/core/api';
+import { JSON_BODY, request, type Answer } from '@/core/request';
+
+/** Where an application to become a recycler stands. */
+export const ACCEPTED = 1;
+export const WAITING = 2;
+export const REFUSED = 3;
+
+/** What the server knows of an applicant. */
+export interface RecyclerRecord {
+  /** Null before the first application. */
+  recoveryCode: typeof ACCEPTED | typeof WAITING | typeof REFUSED | null;
+  name: string | null;
+  phone: string | null;
+  /** The ID-card number. */
+  identity: string | null;
+}
+
+export interface RecyclerApplication {
+  username: string;
+  phone: string;
+  identity: string;
+  /** Where the applicant wants to collect: "北京市 市辖区 东城区". */
+  area: string;
+}
+
+const post = <T>(url: string, data: unknown = {}) => request<Answer<T>>({ url, data, header: JSON_BODY });
+
+export const myRecyclerRecord = async () => (await post<RecyclerRecord>(api.login.recoveryUser)).data;
+
+export const applyAsRecycler = (application: RecyclerApplication) => post(api.login.recoveryRZ, application);
