@@ -1,4 +1,4 @@
-import { existsSync } from 'node:fs';
+import { existsSync, readdirSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
 import { VantResolver } from '@vant/auto-import-resolver';
 import vue from '@vitejs/plugin-vue';
@@ -17,6 +17,11 @@ const layoutUnits: Plugin = {
 };
 
 const source = fileURLToPath(new URL('src', import.meta.url));
+
+/** Views name the library's widgets without importing them, so no search through the sources finds these. */
+const widgetStyles = readdirSync('node_modules/vant/es')
+  .map((widget) => `vant/es/${widget}/style/index`)
+  .filter((style) => existsSync(`node_modules/${style}.mjs`));
 
 export default defineConfig({
   resolve: { alias: { '@': source } },
@@ -46,8 +51,11 @@ export default defineConfig({
       ],
     }),
   ],
-  // Views name these widgets without importing them, so they can't be found in the sources.
-  optimizeDeps: { include: ['vant/es', 'vant/es/*/style/index'] },
+  // All found before the first page opens: a package found later reloads the app under the person's hands.
+  optimizeDeps: {
+    entries: ['index.html', 'src/**/*.{ts,vue}', '!src/**/*.test.ts'],
+    include: ['vant/es', ...widgetStyles],
+  },
   test: { include: ['{src,server}/**/*.test.ts'], setupFiles: ['tests/unit.ts'] },
   build: {
     target: 'es2022',

@@ -215,6 +215,25 @@ export const appPictures: Record<string, Drawing> = {
   'pages/knowledge/image/chicken': cutout('bin-kitchen', 140),
   'pages/knowledge/image/harmful': cutout('bin-harmful', 140),
 
+  'pages/garbage-delivery/image/top-bg': blueTop(480),
+  'pages/garbage-delivery/image/1': compartment('recyclable', 'newspaper', tints.blue),
+  'pages/garbage-delivery/image/2': compartment('other', 'roll-of-paper', tints.orange),
+  'pages/garbage-delivery/image/3': compartment('kitchen', 'banana', tints.green),
+  'pages/garbage-delivery/image/4': compartment('harmful', 'battery', tints.pink),
+  'pages/garbage-delivery/image/recycle': dropped('newspaper', 'canned-food'),
+  'pages/garbage-delivery/image/suc': dropped('done', 'party-popper'),
+  'pages/garbage-delivery/image/badge': icon('seal-fill', '#FFD26B', 200),
+  'pages/garbage-delivery/image/thanks': scene({
+    width: 520,
+    height: 216,
+    ground: 56,
+    far: [['houses', 136, 130]],
+    near: [
+      ['smart-bin', 290, 120],
+      ['evergreen-tree', 420, 80],
+    ],
+  }),
+
   'pages/guide/image/1': vignette(
     [['globe-showing-asia-australia', 300, 280]],
     [
@@ -259,6 +278,35 @@ function status(thing: Thing) {
     far: [['houses', 460, 110]],
     near: [thing],
   });
+}
+
+/** The strip at the head of a drop: the smart bin, and a thing on either side. */
+function dropped(left: string, right: string) {
+  return scene({
+    width: 750,
+    height: 300,
+    ground: 116,
+    sky: 'none',
+    near: [
+      [left, 372, 80],
+      ['smart-bin', 530, 210],
+      [right, 686, 84],
+    ],
+  });
+}
+
+/** One of a smart bin's four doors; its name stands above the scene. */
+function compartment(bin: string, thing: string, tint: string): Drawing {
+  const [width, height] = [333, 480];
+  const { body } = scene({
+    // Reaches out of the picture: on so narrow a hill nothing would stand.
+    ...{ width: 420, height, ground: 180, sky: 'none' },
+    near: [
+      [`bin-${bin}`, 130, 170],
+      [thing, 264, 84],
+    ],
+  });
+  return { width, height, body: `<rect width="${width}" height="${height}" fill="${tint}"/>${body}` };
 }
 
 /** A category's bin between things that belong into it. */

@@ -66,6 +66,18 @@ const ownPictures: Record<string, string> = {
   'bin-kitchen': bin('#12995A'),
   'bin-harmful': bin('#E0483F'),
   'bin-other': bin('#7A8194'),
+  'smart-bin': `
+    <rect x="3" y="5" width="26" height="24" rx="1.5" fill="#E3E9F3"/><path d="M3 24h26v4H3z" fill="#C5CEDF"/>
+    <path d="M5 28h4v2H5zM23 28h4v2h-4z" fill="#4B5670"/><rect x="1" y="3" width="30" height="4" rx="1.5" fill="#4B5670"/>
+    <rect x="5" y="9" width="13" height="5" rx="1" fill="#22304F"/><path d="M7 11.5h6" stroke="#3ECB8A" stroke-linecap="round"/>
+    <rect x="21" y="8.5" width="6" height="6" rx=".8" fill="#FFF"/>
+    <path d="M22 9.5h1.6v1.6H22zM24.4 9.5H26v1.6h-1.6zM22 11.9h1.6v1.6H22zM24.8 12.3H26v1.2h-1.2z" fill="#222227"/>
+    ${['#2F6BEB', '#7A8194', '#12995A', '#E0483F']
+      .map(
+        (colour, i) => `<rect x="${5 + i * 5.6}" y="17" width="5.2" height="9" rx=".8" fill="${colour}"/>
+        <path d="M${6.4 + i * 5.6} 19.2h2.4" stroke="#FFF" stroke-width=".9" stroke-linecap="round"/>`,
+      )
+      .join('')}`,
   fridge: `
     <rect x="8" y="2" width="16" height="27" rx="2.5" fill="#B9D6F2"/><path d="M8 12h16" stroke="#7FA9D1"/>
     <path d="M11 6v3.5M11 15v5" stroke="#5C86B0" stroke-width="1.5" stroke-linecap="round"/>
@@ -253,6 +265,18 @@ export function vignette(far: Thing[], near: Thing[]): Drawing {
   };
 }
 
+/** What the camera in a smart bin sees: things on the lit floor between its walls. */
+export function inside(things: Thing[]): Drawing {
+  return {
+    width: 600,
+    height: 400,
+    body: `<rect width="600" height="400" fill="#3C4660"/><path d="M90 0H510V250H90Z" fill="#56627F"/>
+      <path d="M90 250H510L600 400H0Z" fill="#7784A3"/>
+      <ellipse cx="300" cy="316" rx="220" ry="56" fill="#FFF" opacity=".2"/>
+      ${things.map((thing) => stand(thing, 340)).join('')}`,
+  };
+}
+
 const bannerHills: Hill[] = [
   { x: 484, top: 220, rx: 420, ry: 200, colour: grove },
   { x: 229, top: 242, rx: 240, ry: 180, colour: meadow },
@@ -262,6 +286,7 @@ const bannerHills: Hill[] = [
 const bannerSkies = {
   blue: ['#2459DB', '#3A7BFF'],
   pink: ['#C8405E', '#EC7086'],
+  orange: ['#C25508', '#EE8E3A'],
 };
 
 const channels = (colour: string) => [1, 3, 5].map((at) => parseInt(colour.slice(at, at + 2), 16));

@@ -1,6 +1,6 @@
 import { encode } from 'uqr';
 import { themes } from '../server/themes';
-import { avatar, badge, banner, colours, cutout, emptyState, icon, invitation } from './compose';
+import { avatar, badge, banner, colours, cutout, emptyState, icon, inside, invitation } from './compose';
 import { poster, scene, soldOut, tile, tints } from './compose';
 import type { Drawing, Thing } from './compose';
 
@@ -240,11 +240,32 @@ export const seedPictures: Record<string, Drawing> = {
     ],
   ),
 
-  'images/banners/home-1': banner('旧物回收日', '本周六 9:00，小区南门见', [
-    ['office-building', 430, 108],
-    ['deciduous-tree', 362, 74],
-    ['delivery-truck', 580, 154],
-  ]),
+  ...each(
+    'drops',
+    [
+      ['newspaper', 'canned-food'],
+      ['roll-of-paper', 'toothbrush'],
+      ['banana', 'egg'],
+      ['battery', 'pill'],
+    ],
+    ([left, right]) =>
+      inside([
+        [left!, 210, 150],
+        [right!, 385, 120],
+      ]),
+  ),
+
+  'images/banners/home-1': banner(
+    '垃圾分类进万家',
+    '分得清，积分也攒得快',
+    [
+      ['houses', 420, 116],
+      ['newspaper', 520, 72],
+      ['banana', 594, 68],
+      ['battery', 660, 68],
+    ],
+    'orange',
+  ),
   'images/banners/home-2': banner(
     '邻里读书会',
     '周五晚七点，活动室见',
@@ -255,11 +276,10 @@ export const seedPictures: Record<string, Drawing> = {
     ],
     'pink',
   ),
-  'images/banners/home-3': banner('垃圾分类进万家', '分得清，积分也攒得快', [
-    ['houses', 420, 116],
-    ['newspaper', 520, 72],
-    ['banana', 594, 68],
-    ['battery', 660, 68],
+  'images/banners/home-3': banner('旧物回收日', '本周六 9:00，小区南门见', [
+    ['office-building', 430, 108],
+    ['deciduous-tree', 362, 74],
+    ['delivery-truck', 580, 154],
   ]),
   'images/banners/recycling-1': banner('预约上门回收', '足不出户，旧物换环保金', [
     ['houses', 430, 120],

@@ -21,14 +21,10 @@ table(
   CREATE TABLE sessions (token TEXT PRIMARY KEY, account INTEGER NOT NULL, at INTEGER NOT NULL);
   CREATE TABLE sms (phone TEXT PRIMARY KEY, code TEXT, at INTEGER NOT NULL, sent INTEGER, tries INTEGER);`,
   () => {
-    const people: [string, string, number][] = [
-      ['林晓梅', demo.resident, 0],
-      ['陈师傅', demo.recycler, 0],
-      ['王建国', demo.owner, 0],
-    ];
-    people.forEach(([name, phone, userpower], index) => {
+    const people = { 林晓梅: demo.resident, 陈师傅: demo.recycler, 王建国: demo.owner };
+    Object.entries(people).forEach(([name, phone], index) => {
       const password = hashPassword(settings.demoPassword);
-      insert('accounts', { name, phone, password, userpower, headerimg: `/images/avatars/${index + 1}.png` });
+      insert('accounts', { name, phone, password, headerimg: `/images/avatars/${index + 1}.png` });
     });
   },
 );

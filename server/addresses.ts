@@ -27,30 +27,23 @@ onJoin((from, into) =>
   run(`UPDATE addresses SET account = ?, acquiescent = '1' WHERE account = ?`, into, from),
 );
 
-const columns = 'id, userName, phone, address, detailed, longitude, latitude, acquiescent';
+const fields = ['userName', 'phone', 'address', 'detailed', 'longitude', 'latitude'] as const;
+const columns = ['id', ...fields, 'acquiescent'].join();
 
 /** An entry of somebody's own book. */
-export function addressOf(account: number, id: unknown) {
+function addressOf(account: number, id: unknown) {
   const sql = `SELECT ${columns} FROM addresses WHERE account = ? AND id = ?`;
   const found = row<Address>(sql, account, Number(id));
   if (!found) throw new Refusal('地址不存在', 404);
   return found;
 }
 
-function readForm(body: Call['body']): AddressForm {
-  const text = (name: keyof AddressForm) =>
-    String(body[name] ?? '')
+function readForm(body: Call['body']) {
+  const text = (typed: unknown) =>
+    String(typed ?? '')
       .trim()
       .slice(0, 200);
-  const form = {
-    ...{
-      userName: text('userName'),
-      phone: text('phone'),
-      address: text('address'),
-      detailed: text('detailed'),
-    },
-    ...{ longitude: text('longitude'), latitude: text('latitude') },
-  };
+  const form = Object.fromEntries(fields.map((field) => [field, text(body[field])])) as AddressForm;
   if (!form.userName) throw new Refusal('请输入联系人姓名');
   if (!phoneReg(form.phone)) throw new Refusal('号码错误');
   if (!form.detailed) throw new Refusal('请选择收货地址');
@@ -65,11 +58,10 @@ own('/recycle/addAddress', ({ me, body }) => {
   const form = readForm(body);
   if (!body.id) return void insert('addresses', { account: me.id, ...form });
   const { id, address } = addressOf(me.id, body.id);
-  run(
-    `UPDATE addresses SET userName = ?, phone = ?, address = ?, detailed = ?, longitude = ?, latitude = ?
-      WHERE id = ?`,
-    ...[form.userName, form.phone, form.address || address, form.detailed, form.longitude, form.latitude, id],
-  );
+  // Without a newly picked place the old one keeps its name.
+  form.address ||= address;
+  const changes = fields.map((field) => `${field} = ?`).join();
+  run(`UPDATE addresses SET ${changes} WHERE id = ?`, ...fields.map((field) => form[field]), id);
 });
 
 own('/recycle/tolerant', ({ me, body }) => {

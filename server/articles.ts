@@ -37,6 +37,9 @@ openMall('article/detail', ({ query }) => {
   return { article };
 });
 
+/** A text as a web page of its own. */
+export const webPage = (text: string) => read('page').replace('<main></main>', () => `<main>${text}</main>`);
+
 /** Web pages of the own server, and what stands for the pages of others: chat and storefront. */
 const pages = {
   '/images/protocol.html': 'protocol',
@@ -49,5 +52,4 @@ const pages = {
   '/plugins/mobile/h5/mall/3/': 'shop',
 };
 
-for (const [path, name] of Object.entries(pages))
-  ownServer.get(path, (c) => c.html(read('page').replace('<main></main>', `<main>${read(name)}</main>`)));
+for (const [path, name] of Object.entries(pages)) ownServer.get(path, (c) => c.html(webPage(read(name))));

@@ -6,7 +6,7 @@ const slides = (...names: string[]): Banner[] =>
     ...{ imgUrl: `/images/banners/${name}.png`, link: String(index + 1), linkType: 0 },
   }));
 
-const pages = ['pickup', 'reading-corner', 'sorting'];
+const pages = ['sorting', 'reading-corner', 'pickup'];
 
 /** By the place in the app where they turn: 1 is the home tab, 5 and 9 are the recycling homes. */
 const banners: Record<string, Banner[]> = {

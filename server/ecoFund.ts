@@ -1,6 +1,7 @@
-import { accountByPhone, demo } from './accounts';
+import { accountByPhone, demo, type AccountRow } from './accounts';
 import { table } from './database';
-import { Bare, own, Refusal } from './own';
+import { Bare, own, Refusal, type Call } from './own';
+import { pageOf } from './paging';
 import { newPayment, onPaid } from './payments';
 import { alipayOrder, wxpayOrder } from './provider';
 import { purse } from './purses';
@@ -10,13 +11,21 @@ import type { Recharge, RechargeOffer, Withdrawal } from '@/resources/ecoFund';
 /** Money for recyclables: recyclers buy it, and pay residents with it. */
 export const ecoFund = purse('eco-fund', '余额不足');
 
-const daysAgo = (days: number) => timeChange(Date.now() - days * 86_400_000);
+/** "20261224000007": the number of a recharge or a withdrawal, as a person can read it out. */
+const recordNumber = (at: string, count: number) =>
+  at.slice(0, 10).replaceAll('-', '') + String(count).padStart(6, '0');
+
+/** Money that was bought or withdrawn before the first start. */
+export function pastChange(account: number, cents: number, daysAgo: number, count: number) {
+  const at = timeChange(Date.now() - daysAgo * 86_400_000);
+  ecoFund.change(account, cents, cents > 0 ? 'recharge' : 'withdrawal', recordNumber(at, count), at);
+}
 
 table('', () => {
   const recycler = accountByPhone(demo.recycler)!.id;
-  ecoFund.change(recycler, 200_00, 'recharge', '20261018000021', daysAgo(66));
-  ecoFund.change(recycler, 50_00, 'recharge', '20261207000035', daysAgo(16));
-  ecoFund.change(recycler, -51_40, 'withdrawal', '20261210000007', daysAgo(13));
+  pastChange(recycler, 200_00, 66, 21);
+  pastChange(recycler, 50_00, 16, 35);
+  pastChange(recycler, -51_40, 13, 7);
 });
 
 own('/wxPay/balance', ({ me }) => new Bare(ecoFund.balance(me.id) / 100));
@@ -36,24 +45,24 @@ function openRecharge(account: number, payMoney: unknown) {
 
 onPaid('eco-fund', ({ id, account, reference }) => {
   const now = timeChange(new Date());
-  // "20261224000007", as a person can read it out.
-  const number = now.slice(0, 10).replaceAll('-', '') + String(id).padStart(6, '0');
-  ecoFund.change(account, Number(reference), 'recharge', number, now);
+  ecoFund.change(account, Number(reference), 'recharge', recordNumber(now, id), now);
 });
 
 own('/wxPay/pay', ({ me, body }) => new Bare(wxpayOrder(openRecharge(me.id, body.payMoney))));
 own('/recycleOrder/payOrder', ({ me, body }) => alipayOrder(openRecharge(me.id, body.payMoney)));
 
-const month = (body: Record<string, unknown>) => String(body.searchTime ?? '').slice(0, 7);
+/** A page of what has changed a balance in a month. */
+const entriesOf = (reason: string, { me, body, query }: Call & { me: AccountRow }) =>
+  pageOf(ecoFund.entries(me.id, reason, String(body.searchTime ?? '').slice(0, 7)), query).list;
 
-own('/recycle/getPayRecord', ({ me, body }): Recharge[] =>
-  ecoFund
-    .entries(me.id, 'recharge', month(body))
-    .map(({ cents, reference, at }) => ({ money: cents / 100, orderId: reference, payTime: at })),
+own('/recycle/getPayRecord', (call): Recharge[] =>
+  entriesOf('recharge', call).map(({ cents, reference, at }) => ({
+    ...{ money: cents / 100, orderId: reference, payTime: at },
+  })),
 );
 
-own('/recycle/getWithdrawRecord', ({ me, body }): Withdrawal[] =>
-  ecoFund.entries(me.id, 'withdrawal', month(body)).map(({ cents, reference, at }) => ({
+own('/recycle/getWithdrawRecord', (call): Withdrawal[] =>
+  entriesOf('withdrawal', call).map(({ cents, reference, at }) => ({
     ...{ money: -cents / 100, orderId: reference, withdrawTime: at, withdrawState: '1' },
   })),
 );

@@ -1,5 +1,6 @@
 import { articles } from './articles';
 import { open } from './own';
+import { pageOf } from './paging';
 import type { ForumArticle } from '@/resources/forum';
 
 const posts = articles.map(({ id, title, cover, date, content }): ForumArticle => {
@@ -8,10 +9,9 @@ const posts = articles.map(({ id, title, cover, date, content }): ForumArticle =
 
 /** One by its `id`, or those whose title has the text `likeName`, page by page. */
 open('/forum/getArticle', ({ body }) => {
-  const { id, likeName = '', page = 1, size = 10 } = body;
+  const { id, likeName = '' } = body;
   const found = posts.filter((post) =>
     id === undefined ? post.title.includes(likeName) : post.id === Number(id),
   );
-  const start = (Math.max(1, Number(page)) - 1) * Number(size);
-  return { list: found.slice(start, start + Number(size)), lastPage: Math.ceil(found.length / Number(size)) };
+  return pageOf(found, body);
 });

@@ -1,11 +1,13 @@
 import type { Server } from 'node:http';
 import { createAdaptorServer, type HttpBindings } from '@hono/node-server';
 import { Hono } from 'hono';
+import { WebSocketServer } from 'ws';
 import { demo } from './accounts';
 import './addresses';
 import { serveApp } from './app';
 import './articles';
 import './banners';
+import { binServer } from './bins';
 import './codes';
 import { openDatabase } from './database';
 import './guide';
@@ -42,7 +44,7 @@ server.post('*', (c) => c.json({ status: 500, message: '尚未开放' }, 404));
 const socket = createAdaptorServer({ fetch: server.fetch }) as Server;
 await serveApp(server, socket);
 
-const { port, pointsPort, host, demoPassword } = settings;
+const { port, pointsPort, binPort, host, demoPassword } = settings;
 
 function listen(socket: Server, port: number, ready = () => {}) {
   socket.on('error', (error: NodeJS.ErrnoException) => {
@@ -54,11 +56,14 @@ function listen(socket: Server, port: number, ready = () => {}) {
 }
 
 listen(createAdaptorServer({ fetch: pointsServer.fetch }) as Server, pointsPort);
+const websocket = { server: new WebSocketServer({ noServer: true, maxPayload: 10_000 }) };
+listen(createAdaptorServer({ fetch: binServer.fetch, websocket }) as Server, binPort);
 listen(socket, port, () => {
   console.log(`
   Vorn runs at       http://${host}:${port}
   Demo accounts      ${demo.resident} resident · ${demo.recycler} recycler · ${demo.owner} station owner
   Their password     ${demoPassword}
   SMS codes          appear here, and at http://${host}:${port}/local/sms/<phone number>
+  Smart bins         have their QR codes at http://${host}:${port}/local/bins
 `);
 });

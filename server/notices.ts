@@ -1,4 +1,5 @@
 import { open, Refusal } from './own';
+import { pageOf } from './paging';
 import { timeChange } from '@/core/utils';
 import type { Notice } from '@/resources/notice';
 
@@ -53,13 +54,11 @@ const announcements: [headline: string, content: string][] = [
 const DAY = 86_400_000;
 
 open('/notice/system', ({ body }) => {
-  const [page, size] = [Math.max(1, Number(body.page) || 1), Math.max(1, Number(body.size) || 10)];
   const notices = announcements.map(([headline, content], index): Notice => {
     const time = `${timeChange(Date.now() - (2 * index + 0.2) * DAY)}.0`;
     return { id: index + 1, headline, content, time, haveRead: 0 };
   });
-  const list = notices.slice((page - 1) * size, page * size);
-  return { list, lastPage: Math.ceil(notices.length / size) };
+  return pageOf(notices, body);
 });
 
 /** Switches that the back office keeps: "1" lets residents use their QR code and temporary codes. */

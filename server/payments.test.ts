@@ -1,5 +1,5 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { newSession } from './accounts';
+import { joinAccounts, newSession } from './accounts';
 import { insert, openDatabase, rows } from './database';
 import { mallServer } from './mall';
 import { ownServer, Refusal } from './own';
@@ -108,3 +108,13 @@ test.each([
     expect(paymentOf(other.id)!.road).toBeNull();
   },
 );
+
+test('money and open orders follow a person whose two accounts become one', async () => {
+  const other = insert('accounts', { name: '微信用户' });
+  mallMoney.change(other, 10_00, '余额充值');
+  const { id } = order(55_00, { account: other });
+  joinAccounts(other, me);
+  expect(mallMoney.balance(me)).toBe(60_00);
+  expect(await payFromBalance(id)).toMatchObject({ code: 0 });
+  expect(mallMoney.balance(me)).toBe(5_00);
+});

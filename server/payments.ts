@@ -1,14 +1,11 @@
 import { randomUUID } from 'node:crypto';
-import { accountByPhone, demo, hashPassword, isPassword, type AccountRow } from './accounts';
+import { accountByPhone, demo, hashPassword, isPassword, onJoin, type AccountRow } from './accounts';
 import { insert, row, run, table, transaction } from './database';
 import { mall, openMall } from './mall';
 import { open, Refusal } from './own';
 import { alipayOrder, readNotice, wxpayOrder, type Bill, type Provider } from './provider';
 import { purse } from './purses';
 import type { PayData, PaymentMethod, PaymentMethods } from '@/resources/mallPayment';
-
-/** Whether the mall asks for a pay password before it takes money from a balance. */
-export const PAY_PASSWORD = true;
 
 export type Road = 'balance' | 'huodao' | Provider;
 
@@ -40,6 +37,12 @@ table(
   },
 );
 
+onJoin((from, into) => {
+  run('UPDATE payments SET account = ? WHERE account = ?', into, from);
+  run('UPDATE OR IGNORE pay_passwords SET account = ? WHERE account = ?', into, from);
+  run('DELETE FROM pay_passwords WHERE account = ?', from);
+});
+
 export const yuan = (cents: number) => (cents / 100).toFixed(2);
 
 /** A person's money at the mall, in cents. */
@@ -48,7 +51,7 @@ export const mallMoney = purse('balance', '账户余额不足');
 const payPasswordOf = (account: number) =>
   row<{ password: string }>('SELECT password FROM pay_passwords WHERE account = ?', account)?.password ??
   null;
-export const hasPayPassword = (account: number) => payPasswordOf(account) !== null;
+const hasPayPassword = (account: number) => payPasswordOf(account) !== null;
 
 type NewPayment = Pick<Payment, 'account' | 'kind' | 'title' | 'amount'> &
   Partial<Pick<Payment, 'seller' | 'reference'>> & { roads?: Road[] };
@@ -106,7 +109,7 @@ function methods({ amount, roads }: Payment, account: number): PaymentMethod[] {
     balance: {
       ...{ name: '账户余额', icon: '/images/payment/balance.png', disabled: short },
       desc: short ? '账户余额不足' : `可用余额 ¥${yuan(balance)}`,
-      is_open_pay_password: Number(PAY_PASSWORD),
+      is_open_pay_password: 1,
       is_pay_password: Number(hasPayPassword(account)),
     },
     alipay: { name: '支付宝', desc: '', icon: '/images/payment/alipay.png' },
@@ -135,7 +138,7 @@ function checkPayPassword(me: AccountRow, typed: unknown) {
 mall('payment/pay_buy_balance', ({ me, body }) => {
   const payment = unpaid(me, body.id, 'balance');
   // Without a password nobody can be asked for one: they may still set it later.
-  if (payment.amount && PAY_PASSWORD && hasPayPassword(me.id)) checkPayPassword(me, body.pay_password);
+  if (payment.amount && hasPayPassword(me.id)) checkPayPassword(me, body.pay_password);
   settle(payment, 'balance');
 });
 

@@ -104,6 +104,16 @@ test('nobody moves what is not theirs, and a recycler can give back', async () =
   expect(await recycler.ask('/recycleOrder/selectOrder', { id })).toBe('订单不存在');
 });
 
+test('a pickup that was given back counts for nobody, also once it is cancelled', async () => {
+  const taken = await recycler.ask('/recycleOrder/ordersize');
+  const id = await book();
+  await update(recycler, id, { orderStatus: 2 });
+  expect(await recycler.ask('/recycleOrder/ordersize')).toBe(taken + 1);
+  await update(recycler, id, { orderStatus: '0' });
+  await update(resident, id, { orderStatus: '3' });
+  expect(await recycler.ask('/recycleOrder/ordersize')).toBe(taken);
+});
+
 test('a paid periodic pickup books the next one, until it is cancelled', async () => {
   const id = await book({ regular: 1, subscribeend: '7' });
   await update(recycler, id, { orderStatus: 2 });
@@ -121,8 +131,11 @@ test('a paid periodic pickup books the next one, until it is cancelled', async (
 
 test.each([
   [{ recycleOrderitmEntities: [] }, '请选择回收物品'],
+  [{ recycleOrderitmEntities: [{ price: '9' }] }, '请选择回收物品'],
   [{ receiverMobile: '' }, '请添加地址'],
   [{ subscribeTime: '2020-01-01 10:00', subscribeendTime: '2020-01-01 12:00' }, '预约时间已过，请重新选择'],
+  [{ subscribeTime: '2020-01-01 10:00' }, '请选择回收时间'],
+  [{ subscribeTime: '9999-02-30 10:00', subscribeendTime: '9999-02-30 12:00' }, '请选择回收时间'],
   [{ regular: 1, subscribeend: '0' }, '定期天数须为1以上的整数'],
 ])('a booking with %o is refused', async (more, reason) =>
   expect(await resident.ask('/recycleOrder/addOrder', booking(more))).toBe(reason),

@@ -1,14 +1,15 @@
 import { accountByPhone, demo, onJoin, type AccountRow } from './accounts';
+import { bands, pictureOfItem } from './catalogue';
 import { insert, row, rows, run, table, transaction } from './database';
-import { pictureOfItem } from './catalogue';
-import { ecoFund } from './ecoFund';
+import { ecoFund, pastChange } from './ecoFund';
 import { own, Refusal, type Call } from './own';
+import { pageOf } from './paging';
 import { communities, kilometres, readPosition } from './places';
-import { isRecycler } from './recyclers';
+import { recyclerOf } from './recyclers';
 import { timeChange } from '@/core/utils';
 import {
-  bandWeight,
   isInterval,
+  loadOf,
   nextWindow,
   steps,
   totalOf,
@@ -64,10 +65,9 @@ function seed() {
   ) => {
     const { home = 0, detailed = '3号楼2单元1102室', ...rest } = change;
     const { housingName, longitude, latitude } = communities[home]!;
-    const items = things.split(' ').map((thing): PickupItem => {
-      const [name, section, price] = thing.split('/') as [string, string, string];
-      const images = pictureOfItem(name);
-      return { name, section, price, images, weight: section === '0' ? '0' : bandWeight(section) };
+    const items = things.split(' ').map((thing) => {
+      const [name = '', section, price] = thing.split('/');
+      return itemOf({ name, section, price, images: pictureOfItem(name) });
     });
     const createTime = at(days);
     const day = at(days < -1 ? days + 1 : 1).slice(0, 10);
@@ -93,14 +93,14 @@ function seed() {
   book(resident, -34, '电视机/0/0', { orderStatus: '3' });
   book(resident, -22, '牛仔裤/1-5kg/3.00 外套/5-10kg/6.00 洗衣机/0/0', paid(-21, 88_00));
   book(resident, -8, '旧报纸/5-10kg/9.00 纸箱/10-20kg/18.00 塑料瓶/1-5kg/6.00', paid(-7, 36_50));
-  ecoFund.change(resident.id, -20_00, 'withdrawal', '20261218000012', at(-4));
+  pastChange(resident.id, -20_00, 4, 12);
   book(resident, -0.6, '沙发/0/0');
-  book(resident, -0.1, '旧报纸/5-10kg/9.00 易拉罐/1-5kg/18.00', {
-    ...{ ...taken(-0.05), orderStatus: '2', remark: '到了请按门铃' },
-  });
   book(neighbour, -0.4, '旧书本/20-30kg/27.00 纸箱/5-10kg/9.00', { home: 1, detailed: '5号楼1单元301室' });
   book(neighbour, -0.3, '塑料瓶/5-10kg/12.00', {
     ...{ home: 3, detailed: '1号楼3单元502室', regular: '1', subscribeend: '7' },
+  });
+  book(resident, -0.1, '旧报纸/5-10kg/9.00 易拉罐/1-5kg/18.00', {
+    ...{ ...taken(-0.05), orderStatus: '2', remark: '到了请按门铃' },
   });
 }
 
@@ -119,45 +119,41 @@ function shownPickup({ account: _account, items, photos, total, pay, ...pickup }
   };
 }
 
-/** "20261224" and a number of three digits that counts the day's pickups. */
+/** "20261224" and a number of three digits that counts the day's pickups; a very busy day goes on counting. */
 function newId(time: string) {
   const first = Number(time.slice(0, 10).replaceAll('-', '')) * 1000;
-  const last = row<{ id: number | null }>(
-    'SELECT MAX(id) AS id FROM pickups WHERE id > ? AND id < ?',
-    first,
-    first + 1000,
-  );
-  return (last?.id ?? first) + 1;
+  const last = row<{ id: number | null }>('SELECT MAX(id) AS id FROM pickups')!.id ?? 0;
+  return Math.max(first, last) + 1;
 }
 
 const text = (value: unknown, most = 200) => String(value ?? '').slice(0, most);
 
-function readItems(list: unknown): PickupItem[] {
-  const items = (Array.isArray(list) ? list : []).slice(0, 50).map((item): PickupItem => {
-    const price = typedCents(item?.price) ?? 0;
-    const names = {
-      name: text(item?.name, 40),
-      images: text(item?.images),
-      section: text(item?.section, 20),
-    };
-    return { ...names, weight: text(item?.weight, 10), price: (price / 100).toFixed(2) };
-  });
-  if (!items.length) throw new Refusal('请选择回收物品');
+/** A thing to be collected. Its estimate is the one that the resident has seen. */
+function itemOf({ name, images, section, price }: Record<string, unknown>): PickupItem {
+  const load = loadOf(bands.find(({ kilo }) => kilo === section));
+  const estimate = (typedCents(price) ?? 0) / 100;
+  return { name: text(name, 40), images: text(images), ...load, price: estimate.toFixed(2) };
+}
+
+function readItems(list: unknown) {
+  const items = (Array.isArray(list) ? list : []).map((item) => itemOf(item ?? {}));
+  if (!items.length || items.some(({ name }) => !name)) throw new Refusal('请选择回收物品');
+  if (items.length > 50) throw new Refusal('物品太多，请分几次预约');
   return items;
 }
 
-function readWindow(body: Call['body']) {
-  const times = [text(body.subscribeTime, 16), text(body.subscribeendTime, 16)] as const;
-  const [start, end] = times.map(windowTime) as [Date, Date];
-  // Comparisons with a time that is none are false.
-  if (!(start < end)) throw new Refusal('请选择回收时间');
-  if (end <= new Date()) throw new Refusal('预约时间已过，请重新选择');
-  return { subscribeTime: times[0], subscribeendTime: times[1] };
+function readWindow({ subscribeTime, subscribeendTime }: Call['body']) {
+  const [start, end] = [text(subscribeTime, 16), text(subscribeendTime, 16)];
+  const areTimes = [start, end].every((time) => timeChange(windowTime(time)).slice(0, 16) === time);
+  const sameDay = start.slice(0, 10) === end.slice(0, 10);
+  if (!areTimes || !sameDay || start >= end) throw new Refusal('请选择回收时间');
+  if (windowTime(end) <= new Date()) throw new Refusal('预约时间已过，请重新选择');
+  return { subscribeTime: start, subscribeendTime: end };
 }
 
 function readInterval(body: Call['body']) {
   if (Number(body.regular) !== 1) return { regular: null, subscribeend: null };
-  const days = text(body.subscribeend, 4).trim();
+  const days = text(body.subscribeend).trim();
   if (!isInterval(days)) throw new Refusal('定期天数须为1以上的整数');
   return { regular: '1', subscribeend: days };
 }
@@ -173,7 +169,7 @@ own('/recycleOrder/addOrder', ({ me, body }) => {
   const items = readItems(body.recycleOrderitmEntities);
   const photos = (Array.isArray(body.recycleImgEntities) ? body.recycleImgEntities : [])
     .map((photo: { img?: unknown }) => ({ img: text(photo?.img) }))
-    .filter(({ img }) => img.startsWith('/uploads/'))
+    .filter(({ img }) => /^\/uploads\/[\w-]+\.\w+$/.test(img))
     .slice(0, 3);
   return transaction(() => {
     const createTime = timeChange(new Date());
@@ -196,33 +192,27 @@ const wanted = (value: unknown) =>
   value === null || value === undefined || value === '' ? null : String(value);
 
 own('/recycleOrder/order/:page/:size', ({ me, body, path }) => {
-  const [page, size] = [
-    Math.max(1, Number(path.page) || 1),
-    Math.min(100, Math.max(1, Number(path.size) || 6)),
-  ];
-  const where = `account = ? AND regular IS ${wanted(body.regular) ? 'NOT NULL' : 'NULL'}
-    AND orderStatus = COALESCE(?, orderStatus)`;
-  const status = wanted(body.orderStatus);
-  const { count } = row<{ count: number }>(
-    `SELECT COUNT(*) AS count FROM pickups WHERE ${where}`,
-    me.id,
-    status,
-  )!;
-  const sql = `SELECT * FROM pickups WHERE ${where} ORDER BY createTime DESC, id DESC LIMIT ? OFFSET ?`;
-  const list = rows<PickupRow>(sql, me.id, status, size, (page - 1) * size).map(shownPickup);
-  return { list, lastPage: Math.ceil(count / size) };
+  const found = rows<PickupRow>(
+    `SELECT * FROM pickups WHERE account = ? AND regular IS ${wanted(body.regular) ? 'NOT NULL' : 'NULL'}
+     AND orderStatus = COALESCE(?, orderStatus) ORDER BY createTime DESC, id DESC`,
+    ...[me.id, wanted(body.orderStatus)],
+  );
+  return pageOf(found.map(shownPickup), path);
 });
 
-own('/recycleOrder/recoveryOrder/:page/:size', ({ me, body }) => ({
-  list: rows<PickupRow>(
+own('/recycleOrder/recoveryOrder/:page/:size', ({ me, body, path }) => {
+  const found = rows<PickupRow>(
     `SELECT * FROM pickups WHERE deliveryId = ? AND orderStatus = COALESCE(?, orderStatus)
-     AND (? IS NULL OR regular IS NOT NULL) ORDER BY takenTime DESC, id DESC LIMIT 100`,
+     AND (? IS NULL OR regular IS NOT NULL) ORDER BY takenTime DESC, id DESC`,
     ...[me.id, wanted(body.orderStatus), wanted(body.regular)],
-  ).map(shownPickup),
-}));
+  );
+  return pageOf(found.map(shownPickup), path);
+});
 
 function mustBeRecycler(me: AccountRow) {
-  if (!isRecycler(me)) throw new Refusal('您还不是回收员', 403);
+  const recycler = recyclerOf(me);
+  if (!recycler) throw new Refusal('您还不是回收员', 403);
+  return recycler;
 }
 
 own('/recycleOrder/recycleOrderDistance', ({ me, query }) => {
@@ -245,7 +235,7 @@ const find = (id: unknown) => row<PickupRow>('SELECT * FROM pickups WHERE id = ?
 own('/recycleOrder/selectOrder', ({ me, body }) => {
   const pickup = find(body.id);
   const mine = pickup && [pickup.account, pickup.deliveryId].includes(me.id);
-  if (!pickup || !(mine || (pickup.orderStatus === '0' && isRecycler(me))))
+  if (!pickup || !(mine || (pickup.orderStatus === '0' && recyclerOf(me))))
     throw new Refusal('订单不存在', 404);
   return shownPickup(pickup);
 });
@@ -275,12 +265,15 @@ function move(step: Step, id: unknown, owner: Partial<PickupRow>, changes: Parti
 }
 
 own('/recycleOrder/upateOrder', ({ me, body: { id, orderStatus, payMoney } }) => {
-  if (orderStatus === undefined) return setAmount(me, id, payMoney);
+  if (orderStatus === undefined) {
+    const pay = typedCents(payMoney);
+    if (pay === undefined) throw new Refusal('请输入正确的金额');
+    return move('price', id, { deliveryId: me.id }, { pay });
+  }
   switch (String(orderStatus)) {
     case '2': {
-      mustBeRecycler(me);
-      const takenTime = timeChange(new Date());
-      return move('take', id, {}, { deliveryId: me.id, deliveryPhone: me.phone, takenTime });
+      const { phone: deliveryPhone } = mustBeRecycler(me);
+      return move('take', id, {}, { deliveryId: me.id, deliveryPhone, takenTime: timeChange(new Date()) });
     }
     case '0':
       // It stays on this recycler's own list until somebody else takes it.
@@ -291,14 +284,6 @@ own('/recycleOrder/upateOrder', ({ me, body: { id, orderStatus, payMoney } }) =>
       throw new Refusal('无法修改订单状态');
   }
 });
-
-function setAmount(me: AccountRow, id: unknown, payMoney: unknown) {
-  const pay = typedCents(payMoney);
-  if (pay === undefined) throw new Refusal('请输入正确的金额');
-  const sql = "UPDATE pickups SET pay = ? WHERE id = ? AND deliveryId = ? AND orderStatus = '2'";
-  if (!run(sql, pay, Number(id) || 0, me.id).changes)
-    throw new Refusal(standing[find(id)?.orderStatus ?? '3']);
-}
 
 own('/recycleOrder/payMoneyOrder', ({ me, body }) =>
   transaction(() => {
@@ -330,26 +315,24 @@ function bookNext(pickup: PickupRow) {
   insert('pickups', { ...pickup, ...fresh, ...nextWindow(pickup), id: newId(createTime), createTime });
 }
 
-own('/recyclelog/logmonth/:page/:size', ({ me, body }) => {
+own('/recyclelog/logmonth/:page/:size', ({ me, body, path }) => {
   const paid = rows<PickupRow>(
     `SELECT * FROM pickups WHERE paidTime LIKE ? || '%' AND (account = ? OR deliveryId = ?)
-     ORDER BY paidTime DESC LIMIT 100`,
-    ...[String(body.time ?? '').slice(0, 7), me.id, me.id],
+     ORDER BY paidTime DESC`,
+    ...[text(body.time, 7), me.id, me.id],
   );
-  const list = paid.map(({ items, pay, paidTime, account }): PickupRecord => {
-    const kilo = (JSON.parse(items) as PickupItem[]).reduce(
-      (sum, { weight }) => sum + (Number(weight) || 0),
-      0,
-    );
+  const records = paid.map(({ items, pay, paidTime, account }): PickupRecord => {
+    const weights = (JSON.parse(items) as PickupItem[]).map(({ weight }) => Number(weight));
+    const kilo = weights.reduce((sum, weight) => sum + weight, 0);
     return { kilo, money: pay! / 100, time: paidTime!, paid: account !== me.id };
   });
-  return { list };
+  return pageOf(records, path);
 });
 
-/** Pickups that the caller has taken and not given back. */
+/** Pickups that the caller has taken and not given back: only then is there a phone to call. */
 const takenCount = (me: AccountRow, since = '') =>
   row<{ count: number }>(
-    "SELECT COUNT(*) AS count FROM pickups WHERE deliveryId = ? AND orderStatus <> '0' AND takenTime >= ?",
+    'SELECT COUNT(*) AS count FROM pickups WHERE deliveryId = ? AND deliveryPhone IS NOT NULL AND takenTime >= ?',
     ...[me.id, since],
   )!.count;
 

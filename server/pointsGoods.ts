@@ -1,5 +1,6 @@
 import { insert, rows, table } from './database';
 import { mall, openMall } from './mall';
+import { pageOf } from './paging';
 import { HOT, type PointsGoods } from '@/resources/pointsGoods';
 
 export interface GoodsRow {
@@ -55,12 +56,9 @@ const shown = ({ id, name, picture, points, price, stock }: GoodsRow): PointsGoo
 
 /** Goods for points, by category; 0 stands for all. */
 openMall('integral_mall/goods', ({ query }) => {
-  const start = (Math.max(1, Number(query.page) || 1) - 1) * PAGE;
   const only = Number(query.cat_id) === HOT ? 'WHERE hot = 1' : '';
-  const goods = rows<GoodsRow>(
-    `SELECT * FROM points_goods ${only} ORDER BY id LIMIT ${PAGE} OFFSET ${start}`,
-  );
-  return { list: goods.map(shown), pagination: { pageSize: PAGE } };
+  const goods = rows<GoodsRow>(`SELECT * FROM points_goods ${only} ORDER BY id`).map(shown);
+  return { list: pageOf(goods, { page: query.page, size: PAGE }).list, pagination: { pageSize: PAGE } };
 });
 
 /** The home tab asks it whether the mall still knows the login. */

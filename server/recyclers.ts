@@ -17,7 +17,9 @@ table(
 );
 
 onJoin((from, into) => {
-  run('UPDATE OR IGNORE recyclers SET account = ? WHERE account = ?', into, from);
+  // Who was a recycler by either account stays one.
+  const keep = recyclerOf({ id: from }) ? 'REPLACE' : 'IGNORE';
+  run(`UPDATE OR ${keep} recyclers SET account = ? WHERE account = ?`, into, from);
   run('DELETE FROM recyclers WHERE account = ?', from);
 });
 
@@ -27,8 +29,8 @@ interface Application {
   identity: string;
   at: number;
 }
-const applicationOf = ({ id }: AccountRow) =>
-  row<Application>('SELECT * FROM recyclers WHERE account = ?', id);
+type Person = Pick<AccountRow, 'id'>;
+const applicationOf = ({ id }: Person) => row<Application>('SELECT * FROM recyclers WHERE account = ?', id);
 
 /** The back office takes its time, and takes no children. */
 function decision({ at, identity }: Application) {
@@ -39,9 +41,10 @@ function decision({ at, identity }: Application) {
   return grown <= new Date() ? ACCEPTED : REFUSED;
 }
 
-export function isRecycler(me: AccountRow) {
-  const application = applicationOf(me);
-  return application !== undefined && decision(application) === ACCEPTED;
+/** What an accepted recycler has told of themselves; undefined for everybody else. */
+export function recyclerOf(person: Person) {
+  const application = applicationOf(person);
+  return application && decision(application) === ACCEPTED ? application : undefined;
 }
 
 own('/wx/recoveryUser', ({ me }): RecyclerRecord => {

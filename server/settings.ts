@@ -10,7 +10,7 @@ export const settings = {
   /** Where the servers keep their records and uploaded pictures. */
   dataDir: resolve(env.DATA_DIR ?? '.local'),
   demoPassword: env.DEMO_PASSWORD ?? 'demo1234',
-  /** How long the back office takes to approve an application or to ship an order. */
+  /** How long the back office takes to approve an application or to ship an order, and a smart bin for a step. */
   operatorDelay: Number(env.OPERATOR_DELAY_MS ?? 3000),
   /** Names what a photo shows; without it only the sample pictures are known. */
   recogniser: env.RECOGNISER_URL,

@@ -1,8 +1,10 @@
+import { onJoin } from './accounts';
 import { run, table } from './database';
 import { mall, openMall } from './mall';
 import { Refusal } from './own';
 
 table('CREATE TABLE reminders (account INTEGER, goods INTEGER, PRIMARY KEY (account, goods));');
+onJoin((from, into) => run('UPDATE OR REPLACE reminders SET account = ? WHERE account = ?', into, from));
 
 /** Whom to tell that the sale of some goods is about to start. */
 mall('goods/remind', ({ me, body }) => {

@@ -14,12 +14,14 @@ test.each([
   ['废报纸', '报纸', '可回收'],
   ['奶茶杯子是什么垃圾', '奶茶杯子', '其他'],
   ['ct片', 'CT片', '有害'],
+  ['方便面盒子', '方便面盒', '其他'],
+  ['骨头', '鸡骨头', '厨余'],
 ])('%s finds %s first', (asked, name, category) => {
   const [best] = findItems(asked);
   expect([best?.name, categories[best!.kind.type]]).toEqual([name, category]);
 });
 
-test.each(['', '  ', '？', 'xyz', '宇宙飞船'])('%j finds nothing', (asked) =>
+test.each(['', '  ', '？', 'xyz', '宇宙飞船', '鱼食罐'])('%j finds nothing', (asked) =>
   expect(findItems(asked)).toEqual([]),
 );
 

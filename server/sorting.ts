@@ -19,6 +19,9 @@ const items = kinds.flatMap((kind) =>
 const small =
   /\p{P}|\s|(是|属于|算)?(什么|哪种|哪类|啥)垃圾|(应该|要)?(怎么|如何)(扔|丢|分类|处理|投放)|[呢吗啊]$/gu;
 
+/** A "茶叶罐" holds tea and is none. */
+const vessel = /[瓶罐盒袋箱桶杯盆]子?$/;
+
 /** How well a name answers what was asked for: 1 is the name itself, 0 something else. */
 function likeness(asked: string, name: string) {
   if (asked === name) return 1;
@@ -27,7 +30,8 @@ function likeness(asked: string, name: string) {
   if (name.includes(asked)) return 0.6 + 0.3 * share;
   // What a thing is stands last in its name: a "塑料饭盒" is a kind of "饭盒".
   if (name.length > 1 && asked.endsWith(name)) return 0.6 + 0.25 * share;
-  if (name.length > 1 && asked.includes(name)) return 0.5 + 0.25 * share;
+  if (name.length > 1 && asked.includes(name))
+    return vessel.test(asked) && !vessel.test(name) ? 0 : 0.5 + 0.25 * share;
   const common = [...short].filter((letter) => long.includes(letter)).length / long.length;
   return common >= 0.75 ? common / 2 : 0;
 }
@@ -45,10 +49,13 @@ export function findItems(words: string) {
     const score = Math.max(...scores);
     return { score, name: names[scores.indexOf(score)]!, kind };
   });
-  return found
-    .filter(({ score }) => score)
-    .sort((one, other) => other.score - one.score)
-    .slice(0, MOST);
+  return (
+    found
+      .sort((one, other) => other.score - one.score)
+      // Beside a match a guess is of no use.
+      .filter(({ score }, _, [best]) => score > best!.score / 2)
+      .slice(0, MOST)
+  );
 }
 
 const answer = <T>(newslist: T[], nothing = '数据为空'): SortingAnswer<T> =>

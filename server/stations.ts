@@ -2,6 +2,7 @@ import { accountByPhone, demo, onJoin } from './accounts';
 import { catalogue } from './catalogue';
 import { insert, row, rows, run, table, transaction } from './database';
 import { open, own, Refusal, type Call } from './own';
+import { pageOf } from './paging';
 import { kilometres, readPosition } from './places';
 import { addressAt, positionOf, type Point } from './town';
 import { phoneReg } from '@/core/utils';
@@ -136,9 +137,10 @@ open('/recycle/recycleDistance', ({ query }) => {
   return phone ? stations.sort((one, other) => one.distance! - other.distance!) : stations;
 });
 
-open('/recycle/getRecycleBinByName', ({ body }) => {
-  const stations = rows<StationRow>('SELECT * FROM stations ORDER BY id').map(shownStation);
-  return { list: stations.filter(({ recycleName }) => recycleName.includes(String(body.recycleName ?? ''))) };
+open('/recycle/getRecycleBinByName', ({ body, query }) => {
+  const name = String(body.recycleName ?? '');
+  const stations = rows<StationRow>('SELECT * FROM stations ORDER BY id');
+  return pageOf(stations.filter(({ recycleName }) => recycleName.includes(name)).map(shownStation), query);
 });
 
 open('/recycle/getRecycleClassifyByName', () =>
@@ -182,21 +184,23 @@ eachPrice('/recycleClassify/delRecycleClassifyPrice', (station, classify) =>
   run('DELETE FROM station_prices WHERE recyclebinId = ? AND classify = ?', station, classify),
 );
 
-/** What a kilogram brings on average; stations that pay by agreement don't count. */
+/** What a kilogram of each category brings on average; stations that pay by agreement don't count. */
 const averages = () =>
-  rows<{ classify: string; price: number }>(
-    'SELECT classify, AVG(price) AS price FROM station_prices WHERE price > 0 GROUP BY classify',
+  new Map(
+    rows<{ classify: string; price: number }>(
+      'SELECT classify, AVG(price) AS price FROM station_prices WHERE price > 0 GROUP BY classify',
+    ).map(({ classify, price }) => [classify, price]),
   );
 
-open('/recycleClassify/priceDay', () =>
-  catalogue.flatMap(({ classify, img }) => {
-    const price = averages().find((average) => average.classify === classify)?.price;
-    return price ? [{ classify, img, price: price.toFixed(2) }] : [];
-  }),
-);
+open('/recycleClassify/priceDay', () => {
+  const prices = averages();
+  return catalogue
+    .filter(({ classify }) => prices.has(classify))
+    .map(({ classify, img }) => ({ classify, img, price: prices.get(classify)!.toFixed(2) }));
+});
 
 open('/recycleClassify/priceAvg', ({ body }) => {
   const kind = catalogue.find(({ classifyCode }) => classifyCode === String(body.classifyCode));
-  const price = averages().find(({ classify }) => classify === kind?.classify)?.price ?? 0;
+  const price = averages().get(kind?.classify ?? '') ?? 0;
   return Math.round(price * (Number(body.kilo) || 0) * 100) / 100;
 });

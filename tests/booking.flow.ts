@@ -103,6 +103,11 @@ test('old clothes are weighed first, and the booking takes them over', async ({ 
   await toast(page, '请选择回收重量');
   await button(page, '5-10kg').click();
   await button(page, '外套').click();
+  // Whoever is faster than the network waits for the hours, and isn't told that there are none.
+  await page.route('**/recycle/getTime**', async (route) => {
+    await new Promise((resolve) => setTimeout(resolve, 1000));
+    await route.continue();
+  });
   await button(page, '立即回收').click();
 
   await expect(top(page).getByText('回收物品')).toHaveCount(0);

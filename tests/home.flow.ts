@@ -142,6 +142,8 @@ test('drop points load once the phone is located', async ({ page, context }) => 
   await context.clearPermissions();
   await open(page, 'pages/drop-point/drop-point');
   await expect(page.getByText('暂无定位服务')).toBeVisible();
+  // The launch has been refused before the person changes their mind.
+  await expect.poll(() => page.evaluate(() => localStorage.getItem('rejectLocal'))).toBeTruthy();
   await context.grantPermissions(['geolocation']);
   await page.getByRole('button', { name: '去开启' }).click();
   await expect(page.getByText('和平里小区')).toBeVisible();

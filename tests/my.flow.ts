@@ -93,11 +93,12 @@ test('nothing of one person is left for the next', async ({ page }) => {
 });
 
 test('a login that has expired ends with a word', async ({ page }) => {
-  await openAs(page, people.resident, settings);
-  await page.route('**/rubbisnum/*', (route) =>
-    route.fulfill({ status: 401, json: { status: 500, message: '登录已过期' } }),
-  );
-  await tap(page, '业主认证');
+  await openAs(page, await register(page), my);
+  await expect(figures(page).nth(1)).toHaveText(/^0/);
+  await page.evaluate(() => localStorage.setItem('accessToken', '"expired"'));
+  await tap(page, '设置');
+  await expectPage(page, settings);
+  await page.goBack();
   await toast(page, '登录已过期');
   await expect(top(page).getByText('点击登录')).toBeVisible();
 });

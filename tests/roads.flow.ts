@@ -12,11 +12,6 @@ const agree = (page: Page) => top(page).getByLabel('同意协议').locator('..')
 const storedToken = (page: Page) => page.evaluate(() => localStorage.getItem('accessToken'));
 
 const mine = 'pages/my/my';
-/** The app starts one such login a second. */
-async function startOneTap(page: Page, button = '点击登录') {
-  await page.waitForTimeout(1000);
-  await tap(page, button);
-}
 
 /** The browser's own number; without this it is the demo resident's. */
 async function useNumber(page: Page, phone: string) {
@@ -47,11 +42,11 @@ test.describe('one-tap login', () => {
     await tap(page, '点击登录');
     await choose(page, '关闭');
     await expect(page.getByText('138****0001')).toBeHidden();
-    await startOneTap(page);
+    await tap(page, '点击登录');
     await choose(page, '模拟验证失败');
     await toast(page, '本机号码验证失败，请稍后重试');
     expect(await storedToken(page)).toBeNull();
-    await startOneTap(page);
+    await tap(page, '点击登录');
     await choose(page, '账号登录/注册');
     await expect(top(page)).toHaveAttribute('data-route', 'pages/owner/login/login');
   });
@@ -96,7 +91,7 @@ test('whoever waits for a login hears of it, or that it was declined', async ({ 
   expect(await givenUp).toEqual(['请先登录', '请先登录']);
 
   const answered = ask();
-  await startOneTap(page, '去登录');
+  await choose(page, '去登录');
   await agree(page);
   await choose(page, '本机号码一键登录');
   expect(await answered).toEqual(['林晓梅', '林晓梅']);
@@ -108,7 +103,7 @@ test('a new WeChat account binds its phone once, and then logs in at once', asyn
   await tap(page, '微信登录');
   await toast(page, '请先同意协议');
   await agree(page);
-  for (const answer of ['取消', '登录失败']) {
+  for (const answer of ['取消', '模拟登录失败']) {
     await tap(page, '微信登录');
     await choose(page, answer);
     await toast(page, '获取微信用户信息失败');
@@ -240,8 +235,18 @@ test("in the phone app the operator's own page asks", async ({ page }) => {
 
   await page.evaluate(() => localStorage.removeItem('accessToken'));
   await page.reload();
-  await startOneTap(page);
+  await tap(page, '点击登录');
   await expect.poll(async () => (await calls()).at(-1)).toBe('getLoginToken');
   await report({ event: { resultCode: '700001' } });
+  await expect(top(page)).toHaveAttribute('data-route', 'pages/owner/login/login');
+});
+
+test("a phone app without the operator's service asks for the password", async ({ page }) => {
+  await page.addInitScript(() => {
+    const Capacitor = { getPlatform: () => 'android', PluginHeaders: [] };
+    Object.assign(window, { androidBridge: {}, Capacitor });
+  });
+  await open(page, mine);
+  await tap(page, '点击登录');
   await expect(top(page)).toHaveAttribute('data-route', 'pages/owner/login/login');
 });

@@ -48,14 +48,18 @@ test('a resident certifies as owner on the map, then takes a second role and swi
   await finish(page);
   await expect(top(page).getByText('认证完成，待审核')).toBeVisible();
 
-  await open(page, 'pages/owner/person/person');
+  await page.getByRole('button', { name: '返回首页' }).click();
+  await page.getByRole('button', { name: '我的', exact: true }).click();
+  await expect(top(page).getByText('业主', { exact: true })).toBeVisible();
+  await page.getByRole('button', { name: '编辑资料' }).click();
   await expect(row(page, '认证状态')).toContainText('业主');
   await expect(row(page, '单元')).toHaveText('单元3');
   await expect(row(page, '房间号')).toHaveText('房间号11-02');
   await expect(row(page, '身份证')).toHaveText(`身份证1101${'*'.repeat(13)}X`);
 
   // A role not held yet leads to its form.
-  await open(page, 'pages/owner/change-identity/change-identity');
+  await page.goBack();
+  await page.getByRole('button', { name: '切换身份' }).click();
   await page.getByRole('button', { name: /清理员/ }).click();
   await expect(page.getByText('负责区域、街道')).toBeVisible();
   await fillApplicant(page, newPhone());
@@ -65,15 +69,16 @@ test('a resident certifies as owner on the map, then takes a second role and swi
   await expect(top(page).getByRole('button', { name: /清理员/ })).toContainText('当前身份');
   await page.getByRole('button', { name: /业主/ }).click();
   await expect(top(page)).toHaveAttribute('data-route', 'pages/owner/owner-member/owner-member');
-  await open(page, 'pages/owner/person/person');
-  await expect(row(page, '认证状态')).toContainText('业主');
+  await open(page, 'pages/my/my');
+  await expect(top(page).getByText('业主', { exact: true })).toBeVisible();
 });
 
 test('a landlord needs no community, and a tenant is certified at once', async ({ page }) => {
   await openAs(page, await register(page), `${certification}?identy=owner&single=false`);
   const choose = async (role: string) => {
     await page.getByRole('button', { name: /^身份/ }).click();
-    await page.getByRole('dialog').getByText(role).click();
+    // The wheel shows two of them to either side of the one it stands on.
+    for (const name of ['业主', role]) await page.getByRole('dialog').getByText(name).click();
     await page.getByRole('button', { name: '确定' }).click();
   };
   await choose('房东');

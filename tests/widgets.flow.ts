@@ -41,6 +41,22 @@ test('a popup takes the keyboard and gives it back', async ({ page }) => {
   await expect(row).toBeFocused();
 });
 
+test('a popup closes before its page, but a typed address leaves both', async ({ page }) => {
+  await open(page, 'pages/index/index');
+  await page.evaluate((route) => (location.hash = `/${route}`), SHEET);
+  const row = page.getByRole('button', { name: /^所在小区/ });
+  const sheet = page.getByRole('dialog', { name: '选择小区' });
+  await row.click();
+  await expect(sheet).toBeFocused();
+  await page.goBack();
+  await expect(sheet).toBeHidden();
+  await expect(top(page)).toHaveAttribute('data-route', SHEET);
+  await row.click();
+  await expect(sheet).toBeFocused();
+  await page.evaluate(() => (location.hash = '/pages/owner/login/login'));
+  await expect(top(page)).toHaveAttribute('data-route', 'pages/owner/login/login');
+});
+
 test('rows ask for a text or a time', async ({ page }) => {
   await open(page, SHEET);
   await page.getByRole('button', { name: /^活动类型/ }).click();

@@ -12,6 +12,7 @@ import { goodsRemind, shareAppMessage, subscribe } from './share';
 import * as storage from './storage';
 import * as user from './user';
 import * as utils from './utils';
+import { showRefusal } from './work';
 import { phone } from '@/phone';
 import { store } from '@/store';
 
@@ -77,7 +78,7 @@ const context = {
   /** Pays a mall payment order. Most visits pay nothing: the panel comes when it is needed. */
   $payment: { pay: async (id: number | string) => (await import('./payment')).pay(id) },
   /** Follows a link of the server. */
-  $jump: async (link: Link) => (await import('./jump')).jump(link),
+  $jump: (link: Link) => import('./jump').then(({ jump }) => jump(link), showRefusal),
   $shareAppMessage: shareAppMessage,
   $subscribe: subscribe,
   $goodsRemind: goodsRemind,

@@ -1,6 +1,5 @@
 import { hideLoading, showLoading, showToast } from './dialogs';
-import { requireLogin } from './login';
-import { HOME, openPage, relaunch, stack } from './pages';
+import { back, HOME, openPage, relaunch, stack } from './pages';
 import { atPort, baseUrl, settings } from './settings';
 import { refuse } from './work';
 import { phone } from '@/phone';
@@ -14,16 +13,16 @@ import {
 } from '@/resources/bin';
 import { store } from '@/store';
 
-const DELIVERING = 'pages/garbage-delivery/delivering/delivering';
+/** Where a resident sees what becomes of a drop. */
+export const DELIVERING = 'pages/garbage-delivery/delivering/delivering';
+
 const address = atPort(baseUrl, settings.binPort).replace(/^http/, 'ws') + BIN_PATH;
 
-/** In milliseconds: for the bin's first answer, for each report after it, and for a look at the photo. */
-const patience = { answer: 15_000, report: 180_000, photo: 1_800_000 };
+/** In milliseconds: for the bin's first answer, for what happens next, and for a look at the photo. */
+const patience = { answer: 15_000, next: 180_000, photo: 1_800_000 };
 
 const LOST = '回收箱连接中断，请重新扫码';
 const SILENT = '回收箱没有响应，请重新扫码';
-
-const goHome = () => relaunch(HOME);
 
 /**
  * A resident's visit to a smart bin. It owns the connection and the one timer that ends a visit on which
@@ -32,10 +31,6 @@ const goHome = () => relaunch(HOME);
 class BinSession {
   private socket?: WebSocket;
   private timer?: ReturnType<typeof setTimeout>;
-
-  get running() {
-    return this.timer !== undefined;
-  }
 
   private get connected() {
     return this.socket !== undefined && this.socket.readyState <= WebSocket.OPEN;
@@ -58,14 +53,24 @@ class BinSession {
 
   /** Opens one of the bin's compartments. */
   choose(kind: number, bin: string) {
-    if (!this.connected) return this.fail(LOST);
-    this.expectReport();
+    if (this.connected) this.wait(patience.next, SILENT);
+    else this.register(bin);
     this.say({ object: { deviceId: '5', id: kind }, id: bin, func: 'Response.GetButton' });
   }
 
-  /** Nobody waits for a silent bin for ever. */
-  expectReport(leave: () => unknown = goHome) {
-    this.wait(patience.report, SILENT, leave);
+  /** The resident looks at the compartments, and may have walked away. */
+  offerChoice() {
+    this.wait(patience.next, '', back);
+  }
+
+  /** A reload ends the visit, and leaves a page on which nothing would happen any more. */
+  resume() {
+    if (!this.timer) this.wait(patience.answer, LOST);
+  }
+
+  /** A page of the visit closes; with the next one in its place the visit goes on. */
+  leave() {
+    if (stack.top?.route !== DELIVERING) this.end();
   }
 
   end() {
@@ -80,7 +85,7 @@ class BinSession {
     const send = () => socket.send(JSON.stringify(message));
     socket.onclose = () => this.fail(LOST);
     if (socket.readyState === WebSocket.OPEN) send();
-    else socket.onopen = send;
+    else socket.addEventListener('open', send);
   }
 
   private hear(text: string) {
@@ -88,39 +93,37 @@ class BinSession {
     hideLoading();
     const reply = readBinReply(text);
     if ('refused' in reply) {
-      this.fail(reply.refused);
       websocket.websocketMsgFail = true;
-      return;
+      return this.fail(reply.refused);
     }
-    if (reply.code === 200) {
+    const { code, object, aiEntity } = reply;
+    if (code === 200 || object) websocket.websocketMsgFail = false;
+    if (code === 200) {
       websocket.reset();
-      websocket.websocketMsgFail = false;
-      this.expectReport();
+      this.wait(patience.next, SILENT);
       if (stack.top?.route !== DELIVERING) void openPage(DELIVERING);
     }
-    if (!reply.object) return;
-    websocket.websocketMsgFail = false;
-    if (text.includes('jump')) return;
-    websocket.$patch({ btnIndex: reply.aiEntity?.type, message: reply.object });
-    if (!isPhoto(reply.object)) return this.expectReport();
+    if (!object || text.includes('jump')) return;
+    websocket.$patch({ btnIndex: aiEntity?.type, message: object });
+    if (!isPhoto(object)) return this.wait(patience.next, SILENT);
     this.hangUp();
     this.wait(patience.photo);
   }
 
   private hangUp() {
     if (!this.socket) return;
-    this.socket.onopen = this.socket.onmessage = this.socket.onclose = null;
+    this.socket.onmessage = this.socket.onclose = null;
     this.socket.close();
     this.socket = undefined;
   }
 
-  private wait(time: number, reason = '', leave: () => unknown = goHome) {
+  private wait(time: number, reason = '', leave?: () => unknown) {
     clearTimeout(this.timer);
     this.timer = setTimeout(() => this.fail(reason, leave), time);
   }
 
   /** Ends the visit, tells why, and leads to where the next one begins. */
-  private fail(reason: string, leave: () => unknown = goHome) {
+  private fail(reason: string, leave: () => unknown = () => relaunch(HOME)) {
     this.end();
     hideLoading();
     if (reason) showToast({ title: reason, icon: 'none' });
@@ -132,7 +135,6 @@ export const binSession = new BinSession();
 
 /** Scans a smart bin's code and registers the resident with the bin. */
 export async function scanBin() {
-  requireLogin();
   binSession.connect();
   try {
     const text = await phone.scan();

@@ -8,8 +8,8 @@ export interface AppEvents {
   getLocation: void;
   /** The address book has a new entry. */
   refreshAddress: void;
-  /** Somebody asks for the login to start. */
-  goUserLogin: void;
+  /** Requests may go through again: what failed is asked for anew. */
+  retry: void;
   /** The mall has answered with the user's record. */
   EVENT_USER_REGISTER: unknown;
   /** A login has stored its token. */

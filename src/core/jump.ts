@@ -10,10 +10,10 @@ import {
   relaunch,
   replacePage,
 } from './pages';
-import { pushFormId, request, type Answer } from './request';
+import { accepted, pushFormId, request, type Answer } from './request';
 import { clearStorage, setStorageSync } from './storage';
 import { getInfo, isLogin, loginByToken } from './user';
-import { refuse, showRefusal } from './work';
+import { showRefusal } from './work';
 import { phone } from '@/phone';
 import { store } from '@/store';
 
@@ -70,13 +70,9 @@ async function openMiniProgram(link: Link) {
 }
 
 async function openCustomerService(id: Link['id']) {
-  const { code, msg, data } = await request<Answer<{ url: string }>>(
-    { url: mallApi.customer.url, data: { id } },
-    2,
-  );
-  if (code !== 0) refuse(msg);
+  const answer = await request<Answer<{ url: string }>>({ url: mallApi.customer.url, data: { id } }, 2);
   // The local server names its chat by the path alone.
-  await openAddress(new URL(data.url, mallApi.customer.url).href);
+  await openAddress(new URL(accepted(answer).url, mallApi.customer.url).href);
 }
 
 async function follow(link: Link) {

@@ -1,5 +1,5 @@
 import { useApp } from './app';
-import { listen } from './events';
+import { listen, trigger } from './events';
 import { identities } from '@/resources/account';
 import { getStorageSync, removeStorageSync, setStorageSync } from './storage';
 import { phone } from '@/phone';
@@ -18,7 +18,8 @@ export function launch(scene?: number) {
   store.iphone.setIphone(info);
   setTimeout(phone.closeSplash, SPLASH_MS);
   restoreLogin();
-  listen('goUserLogin', store.user.userLogin);
+  addEventListener('online', () => trigger('retry'));
+  listen('retry', recover);
   document.addEventListener('visibilitychange', () =>
     console.debug(document.hidden ? 'App Hide' : 'App Show'),
   );
@@ -36,6 +37,13 @@ function restoreLogin() {
   }
   user.identity = getStorageSync('identity');
   user.authentication = user.identity !== '' && user.identity !== identities[0];
+}
+
+/** The screens renew by themselves what they show. */
+function recover() {
+  const { mallConfig, userLocal } = store;
+  void mallConfig.actionGetConfig();
+  if (userLocal.hasLocal && !userLocal.district) void userLocal.setUserLocal();
 }
 
 async function locate() {

@@ -1,7 +1,7 @@
 import { showToast } from './dialogs';
 import { trigger } from './events';
 import { openPage } from './pages';
-import { refusalText } from './request';
+import { accepted, refusalText } from './request';
 import { setStorageSync } from './storage';
 import { loginStored } from './user';
 import { refuse } from './work';
@@ -27,8 +27,7 @@ export function keepIdentity(userpower?: number | string | null) {
  * taken to its certification instead.
  */
 export async function switchRole(form: RoleForm) {
-  const { code, message, data } = await askForRole(roleForms[form]);
-  if (code !== 200) throw message;
+  const data = accepted(await askForRole(roleForms[form]));
   if (!data.userpower) return void openPage('pages/owner/certification/certification', { identy: form });
   keepIdentity(roleForms[form]);
   return data;

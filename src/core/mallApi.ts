@@ -3,7 +3,7 @@ import { oneUrl } from './settings';
 /** What the app asks of the mall server, by group. Each key reaches the operation of that name. */
 const operations = {
   index: ['config', 'status'],
-  passport: ['login', 'loginr'],
+  passport: ['loginr'],
   user: ['user_info', 'config'],
   payment: ['get_payments', 'pay_data', 'pay_buy_balance', 'pay_buy_huodao'],
   member: ['set_password', 'verfiy_password'],

@@ -24,6 +24,8 @@ export interface Page {
   /** Whole records handed over by the page that opened this one; they outlive a reload. */
   record: unknown;
   screen: Component;
+  /** Wears the mall's colours. */
+  mall?: boolean;
   /** Counts reloads: a new number mounts the screen afresh. */
   version: number;
   shown: boolean;
@@ -246,7 +248,8 @@ export function back(count = 1, value?: unknown) {
 
 /** Loads the current page afresh. */
 export function refreshPage() {
-  if (screenFailed || !stack.top) location.reload();
+  // A browser tries for a missing screen only once; without a network it would lose the app as well.
+  if ((screenFailed && navigator.onLine) || !stack.top) location.reload();
   else stack.top.version++;
 }
 
@@ -260,7 +263,8 @@ function onTravel() {
   void inTurn(async () => {
     const top = stack.top;
     const close = top?.popups.at(-1);
-    if (close && depthNow() < top!.depth) {
+    // Only an entry of the app's own has a depth: a typed address leads on.
+    if (close && entry() && depthNow() < top!.depth) {
       close();
       return step(top!.depth - depthNow());
     }

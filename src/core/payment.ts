@@ -1,6 +1,6 @@
 import { confirm as agree, hideLoading, showLoading, showModal, showToast } from './dialogs';
 import { openPage, replacePage } from './pages';
-import type { Answer } from './request';
+import { accepted, type Answer } from './request';
 import { phone } from '@/phone';
 import type { Provider } from '@/phone/payment';
 import {
@@ -67,8 +67,7 @@ export async function ask<T>(title: string, answer: Promise<Answer<T>>) {
 const messageOf = (failure: unknown) => (failure as { msg?: string }).msg || '';
 
 async function showMethods() {
-  const { code, msg, data } = await ask('请求支付...', getPayments(payment.id));
-  if (code !== 0) throw msg;
+  const data = accepted(await ask('请求支付...', getPayments(payment.id)));
   const free = isNothing(data.amount);
   const list = data.list.map((method) => ({
     ...method,
@@ -101,8 +100,7 @@ export function navPay() {
 
 async function prepare(payType: string) {
   payment.payType = payType;
-  const { code, msg, data } = await ask('请求支付...', getPayData(payment.id, payType));
-  if (code !== 0) throw msg;
+  const data = accepted(await ask('请求支付...', getPayData(payment.id, payType)));
   if (data.url) return callProvider('alipay', data.body ?? '');
   if (payType === 'balance') return callBranch(data);
   if (payType === 'huodao') return finish(await ask('提交中', payOnDelivery(payment.id)));

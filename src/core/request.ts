@@ -33,6 +33,16 @@ export interface Answer<T = unknown> {
   data: T;
 }
 
+/** A network that swallows requests is down as well. */
+const PATIENCE_MS = 60_000;
+
+/** What an answer brings. One that says no ends the caller with the server's words. */
+export function accepted<T>({ code, message, msg, data }: Answer<T>) {
+  // Yes is 200 at the own server and 0 at the mall.
+  if (code !== 200 && code !== 0) throw message || msg;
+  return data;
+}
+
 export const platform = 'wxapp';
 export const JSON_BODY = { contentType: 'application/json' };
 
@@ -118,7 +128,7 @@ export async function request<T = Answer>(options: RequestOptions, backend = 1):
   let response: Response;
   let answer: unknown;
   try {
-    response = await fetch(url, { method, headers, body });
+    response = await fetch(url, { method, headers, body, signal: AbortSignal.timeout?.(PATIENCE_MS) });
     answer = await readAnswer(response);
   } catch (error) {
     throw reportFailure(error, options.quiet);
@@ -149,10 +159,14 @@ function judge(answer: unknown, status: number, backend: number) {
   return answer;
 }
 
-/** The text that tells a person why something was refused; empty when they have been told already. */
+/** A browser's own words for a file, or a piece of the app, that didn't come through. */
+const unfetched = /fetch|load failed|dynamically imported|importing a module|preload css/i;
+export const isNetworkError = (error: unknown) => error instanceof Error && unfetched.test(error.message);
+
+/** The text that tells a person why something was refused; empty where the network is to blame. */
 export function refusalText(error: unknown): string {
   if (typeof error === 'string') return error;
-  if (error instanceof Error) return error.message;
+  if (error instanceof Error) return isNetworkError(error) ? '' : error.message;
   const { code, msg, errMsg, data } = (error ?? {}) as Partial<TransportFailure> & { errMsg?: string };
   if (code === 400 && data !== undefined) return '';
   return (data as Refusal['data'] | undefined)?.data?.message || msg || errMsg || '操作失败，请稍后重试';

@@ -1,10 +1,10 @@
 import { showToast } from './dialogs';
 import { mallApi } from './mallApi';
 import { toAddress } from './pages';
-import { request, type Answer } from './request';
+import { accepted, request } from './request';
 import { appUrl } from './settings';
 import { objectToUrlParams } from './utils';
-import { refuse, useAction } from './work';
+import { useAction } from './work';
 import { phone } from '@/phone';
 
 export interface SharePayload {
@@ -48,8 +48,7 @@ export const share = (payload: SharePayload) =>
 export const subscribe = (templates: string[]) => phone.subscribe(templates).catch(() => {});
 
 const remind = useAction(async (goods_id: number | string) => {
-  const { code, msg } = await request<Answer>({ url: mallApi.goods.remind, data: { goods_id } }, 2);
-  if (code !== 0) refuse(msg);
+  accepted(await request({ url: mallApi.goods.remind, data: { goods_id } }, 2));
   showToast({ title: '订阅成功，开售前5分钟提醒您', icon: 'none' });
 }, '请稍候');
 

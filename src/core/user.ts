@@ -1,6 +1,6 @@
 import { trigger } from './events';
 import { mallApi } from './mallApi';
-import { request, type Answer } from './request';
+import { accepted, request, type Answer } from './request';
 import { getStorageSync, setStorageSync } from './storage';
 import { phone } from '@/phone';
 import { useUser } from '@/store/modules/user';
@@ -70,11 +70,7 @@ export async function getInfo({ refresh = false } = {}): Promise<MallUser> {
   return info;
 }
 
-async function askInfo() {
-  const { code, msg, data } = await request<Answer<MallUser>>({ url: mallApi.user.user_info }, 2);
-  if (code !== 0) throw msg;
-  return data;
-}
+const askInfo = async () => accepted(await request<Answer<MallUser>>({ url: mallApi.user.user_info }, 2));
 
 function takeInfo(record: MallUser) {
   const user = useUser();

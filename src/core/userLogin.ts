@@ -1,10 +1,10 @@
 import { hideLoading, showLoading, showToast } from './dialogs';
 import { completeLogin, keepToken } from './login';
 import { askPage, type Values } from './pages';
-import type { Answer } from './request';
+import { accepted, type Answer } from './request';
 import { setStorageSync } from './storage';
 import { loginDeclined } from './user';
-import { refuse, showRefusal } from './work';
+import { refuse, useAction } from './work';
 import { phone } from '@/phone';
 import type { AlipayProfile, WeixinProfile } from '@/phone/outsideLogin';
 import * as account from '@/resources/account';
@@ -14,19 +14,17 @@ import { store } from '@/store';
  * Logs in with the phone's own number, or in the way that the person chooses instead. It ends when they are
  * logged in or have given up, and whoever waits for the login hears of either.
  */
-export async function userPhoneLogin(secret: string) {
+export const { run: userPhoneLogin } = useAction(async (secret: string) => {
   store.user.showLoginModal = false;
   try {
     const choice = await phone.oneTap(secret);
     if (choice === 'password') await askPage('pages/owner/login/login');
     else if (choice === 'weixin') await userWXLogin();
     else if (choice) await loginByNumber(choice.token);
-  } catch (error) {
-    showRefusal(error);
   } finally {
     loginDeclined();
   }
-}
+});
 
 async function loginByNumber(operatorToken: string) {
   const { token, phone: userPhone, id } = await ask(account.phoneLogin(operatorToken));
@@ -95,9 +93,7 @@ export async function zfbLoginUpdate(
 async function ask<T>(question: Promise<Answer<T>>) {
   showLoading({ title: '登录中...', mask: true });
   try {
-    const { code, message, data } = await question;
-    if (code !== 200) refuse(message);
-    return data;
+    return accepted(await question);
   } finally {
     hideLoading();
   }

@@ -1,7 +1,14 @@
-import { reactive, shallowReactive } from 'vue';
+import {
+  defineAsyncComponent,
+  reactive,
+  shallowReactive,
+  type AsyncComponentLoader,
+  type Component,
+} from 'vue';
 import { hideLoading, showLoading, showToast } from './dialogs';
+import { listen, on, trigger } from './events';
 import { onPageShow } from './pages';
-import { refusalText } from './request';
+import { isNetworkError, refusalText, reportFailure } from './request';
 import { getStorageSync, setStorageSync } from './storage';
 import { TO_RECHARGE } from '@/store/modules/payment';
 
@@ -12,6 +19,7 @@ export function refuse(reason: string): never {
 
 /** Tells a person why something was refused. */
 export function showRefusal(error: unknown) {
+  if (isNetworkError(error)) return void reportFailure(error);
   const title = refusalText(error);
   // Who leaves a payment to recharge knows why it isn't paid.
   if (title && title !== TO_RECHARGE) showToast({ title, icon: 'none' });
@@ -41,7 +49,32 @@ export function useAction<A extends unknown[]>(job: (...input: A) => unknown, do
   return action;
 }
 
+/** A widget that is fetched when it first shows. Without a network the person is told, and it follows later. */
+export const later = <T extends Component>(loader: AsyncComponentLoader<T>) =>
+  defineAsyncComponent({
+    loader,
+    onError(error, retry) {
+      reportFailure(error);
+      void on('retry').then(retry);
+    },
+  });
+
 export type LoadState = 'loading' | 'ready' | 'failed';
+
+/** Hears how each question ended. Once one that had failed gets through, the others that did are asked again. */
+function retryTogether(reload: () => unknown) {
+  let failed = false;
+  listen('retry', () => {
+    if (!failed) return;
+    failed = false;
+    void reload();
+  });
+  return (through: boolean) => {
+    const recovered = failed && through;
+    failed = !through;
+    if (recovered) trigger('retry');
+  };
+}
 
 /**
  * What a page shows from a server. It is there at once when the page is come back to, and quietly renewed.
@@ -64,13 +97,17 @@ export function useData<T>(load: () => Promise<T>, { renew = true, stored = '' }
         source.data = data;
         source.state = 'ready';
         if (stored) setStorageSync(stored, data);
+        gotThrough(true);
       } catch (error) {
-        if (mine !== asked || source.state === 'ready') return;
+        if (mine !== asked) return;
+        gotThrough(false);
+        if (source.state === 'ready') return;
         source.reason = refusalText(error);
         source.state = 'failed';
       }
     },
   });
+  const gotThrough = retryTogether(source.reload);
   if (renew) onPageShow(source.reload);
   else void source.reload();
   return source;
@@ -124,13 +161,17 @@ export function useList<T>(load: (page: number) => Promise<Found<T>>, { renew = 
       }
       pages = page;
       Object.assign(list, { rows, ended, state: 'ready' });
+      gotThrough(true);
     } catch (error) {
-      if (mine === asked) Object.assign(list, { reason: refusalText(error), state: 'failed' });
+      if (mine !== asked) return;
+      Object.assign(list, { reason: refusalText(error), state: 'failed' });
+      gotThrough(false);
     } finally {
       if (mine === asked) list.busy = false;
     }
   }
 
+  const gotThrough = retryTogether(list.refresh);
   if (renew) onPageShow(list.refresh);
   return list;
 }

@@ -4,8 +4,11 @@ import OneTapSheet from './OneTapSheet.vue';
 import { pageKey, stack } from '@/core/pages';
 
 async function askNumber(): Promise<{ number: string; token: string } | undefined> {
-  const answer = await fetch('/local/operator').catch(() => undefined);
-  return answer?.ok ? (await answer.json()).data : undefined;
+  try {
+    return (await (await fetch('/local/operator')).json()).data;
+  } catch {
+    return undefined;
+  }
 }
 
 /**
@@ -34,7 +37,7 @@ export async function oneTap() {
       onFail: (reason: Error) => (answer = () => reject(reason)),
       onClosed: close,
     });
-    const forget = watch(() => stack.pages.includes(page), close);
+    const forget = watch(() => stack.pages.includes(page) && page.version, close);
     sheet.provide(pageKey, page).mount(root);
   });
 }

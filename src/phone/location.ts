@@ -25,7 +25,8 @@ async function coordinates() {
 
 async function districtAt(longitude: number, latitude: number): Promise<string> {
   try {
-    const answer = await fetch(`${geocoder}?longitude=${longitude}&latitude=${latitude}`);
+    const signal = AbortSignal.timeout?.(5000);
+    const answer = await fetch(`${geocoder}?longitude=${longitude}&latitude=${latitude}`, { signal });
     return (answer.ok && (await answer.json()).district) || '';
   } catch {
     return '';

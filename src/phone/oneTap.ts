@@ -43,8 +43,13 @@ export async function oneTap(secret: string): Promise<OneTapChoice> {
 }
 
 async function askOperator(plugin: OneTapPlugin, secret: string) {
-  await plugin.setAuthSDKInfo({ secret });
-  await plugin.getVersion();
+  try {
+    await plugin.setAuthSDKInfo({ secret });
+    await plugin.getVersion();
+  } catch {
+    // An app without the operator's service: the password is the way in.
+    return 'password';
+  }
   return new Promise<OneTapChoice>((resolve, reject) => {
     let open = false;
     let agreed = false;
@@ -74,6 +79,7 @@ async function askOperator(plugin: OneTapPlugin, secret: string) {
     }
 
     function onEvent({ resultCode, result }: NonNullable<Report['event']>) {
+      if (resultCode === CLOSED) quit();
       if (resultCode === '700001') quit('password');
       if (resultCode === '700003') agreed = result?.isChecked === true;
     }

@@ -58,7 +58,7 @@ export async function outsideLogin<P extends keyof Profiles>(provider: P): Promi
 
 /** A browser has no such account: it offers the demo resident's, and one of its own that is new here. */
 function choosePerson(provider: keyof Profiles) {
-  const own = getStorageSync('outsideAccount') || crypto.randomUUID();
+  const own = getStorageSync('outsideAccount') || `${Date.now()}${Math.random()}`.replace('.', '');
   setStorageSync('outsideAccount', own);
   const people = [
     { key: own, nickName: '青山', picture: '/images/avatars/5.png' },
@@ -67,10 +67,9 @@ function choosePerson(provider: keyof Profiles) {
   return new Promise<(typeof people)[number]>((resolve, reject) =>
     showActionSheet({
       title: `${{ weixin: '微信', alipay: '支付宝' }[provider]}：允许Vorn获取您的昵称和头像？`,
-      itemList: [...people.map(({ nickName }) => `以“${nickName}”登录`), '登录失败'],
-      success: ({ tapIndex }) =>
-        people[tapIndex] ? resolve(people[tapIndex]) : reject(new Error('登录失败')),
-      fail: () => reject(new Error('已取消登录')),
+      itemList: [...people.map(({ nickName }) => `以“${nickName}”登录`), '模拟登录失败'],
+      success: ({ tapIndex }) => (people[tapIndex] ? resolve(people[tapIndex]) : reject()),
+      fail: reject,
     }),
   );
 }

@@ -34,7 +34,7 @@ export async function requestPayment(provider: Provider, orderInfo: string | obj
   await new Promise<void>((resolve, reject) =>
     showActionSheet({
       title: `${names[provider]}：向${payee}支付 ¥${amount}`,
-      itemList: ['确认付款', '付款失败'],
+      itemList: ['确认付款', '模拟付款失败'],
       success: ({ tapIndex }) => (tapIndex === 0 ? resolve() : reject(new Error('付款失败'))),
       fail: () => reject(new Error('已取消付款')),
     }),

@@ -5,8 +5,28 @@ import reader from 'zxing-wasm/reader/zxing_reader.wasm?url';
 prepareZXingModule({ overrides: { locateFile: () => reader } });
 const detector = new BarcodeDetector();
 
-/** What the QR or bar code in a picture says, if there is one. */
-export async function readCode(picture: HTMLVideoElement | Blob) {
+const PAUSE = 100;
+
+async function readCode(picture: HTMLVideoElement | Blob) {
   const [code] = await detector.detect(picture);
   return code?.rawValue;
+}
+
+/** What the QR or bar code in a picked photo says, if there is one. */
+export const readPhoto = async (photo: string) => readCode(await (await fetch(photo)).blob());
+
+/** Shows what the camera sees until there is a code in it; the signal turns the camera off. */
+export async function watchForCode(video: HTMLVideoElement, signal: AbortSignal) {
+  const stream = await navigator.mediaDevices.getUserMedia({ video: { facingMode: 'environment' } });
+  try {
+    video.srcObject = stream;
+    await video.play();
+    while (!signal.aborted) {
+      const text = await readCode(video);
+      if (text) return text;
+      await new Promise((next) => setTimeout(next, PAUSE));
+    }
+  } finally {
+    stream.getTracks().forEach((track) => track.stop());
+  }
 }

@@ -1,5 +1,5 @@
 import { api } from '@/core/api';
-import { JSON_BODY, request, type Answer } from '@/core/request';
+import { JSON_BODY, accepted, request, type Answer } from '@/core/request';
 
 /** An entry of the address book on the own server. */
 export interface Address {
@@ -19,7 +19,7 @@ export type AddressForm = Omit<Address, 'id' | 'acquiescent'>;
 
 async function post<T>(url: string, data: object) {
   const answer = await request<Answer<T>>({ url, data, header: JSON_BODY });
-  if (answer.code !== 200) throw answer.message;
+  accepted(answer);
   return answer;
 }
 

@@ -1,5 +1,5 @@
 import { mallApi } from '@/core/mallApi';
-import { request, type Answer } from '@/core/request';
+import { accepted, request, type Answer } from '@/core/request';
 
 /** A mall article as the list shows it. */
 export interface ArticleRow {
@@ -14,11 +14,8 @@ export interface Article extends ArticleRow {
   content: string;
 }
 
-async function get<T>(url: string, data: object) {
-  const answer = await request<Answer<T>>({ url, method: 'get', data }, 2);
-  if (answer.code !== 0) throw answer.msg;
-  return answer.data;
-}
+const get = async <T>(url: string, data: object) =>
+  accepted(await request<Answer<T>>({ url, method: 'get', data }, 2));
 
 export const listArticles = async (page: number) =>
   (await get<{ list: ArticleRow[] }>(mallApi.article.list, page > 1 ? { page } : {})).list;

@@ -3,10 +3,11 @@
 /** The path of the bins' service, at a port of its own on the own server's host. */
 export const BIN_PATH = '/access';
 
-const kinds = ['可回收垃圾', '其他垃圾', '厨余垃圾', '有害垃圾'];
+/** What a smart bin takes, by the bin's own numbers. Those of the drop records are others. */
+export const binKinds = ['可回收垃圾', '其他垃圾', '厨余垃圾', '有害垃圾'];
 
-/** By the bin's own numbers, which aren't those of the drop records. Unknown ones count as recyclable. */
-export const binKind = (type: number) => kinds[type] ?? kinds[0]!;
+/** Numbers this app doesn't know count as recyclable. */
+export const binKind = (type: number) => binKinds[type] ?? binKinds[0]!;
 
 export interface BinRegisterMessage {
   object: { id?: number | string };
@@ -32,19 +33,16 @@ export interface BinReply {
 export const isPhoto = (report: string) => /^https?:\/\//.test(report);
 
 /** The bin's id in what was scanned; undefined stands for a code that is no bin's. */
-export function readBinCode(text: string): { id?: unknown } | undefined {
-  const code = parse(text);
-  return code && typeof code === 'object' ? code : undefined;
-}
+export const readBinCode = (text: string) => readRecord<{ id?: unknown }>(text);
 
 /** A refusal is any text with "null" in it, and is meant for the resident; nonsense says nothing. */
-export function readBinReply(text: string): BinReply | { refused: string } {
-  return text.includes('null') ? { refused: text } : ((parse(text) as BinReply | undefined) ?? {});
-}
+export const readBinReply = (text: string): BinReply | { refused: string } =>
+  text.includes('null') ? { refused: text } : (readRecord<BinReply>(text) ?? {});
 
-function parse(text: string): unknown {
+export function readRecord<T extends object>(text: string): T | undefined {
   try {
-    return JSON.parse(text);
+    const value = JSON.parse(text);
+    return value && typeof value === 'object' ? value : undefined;
   } catch {
     return undefined;
   }

@@ -24,7 +24,7 @@ export interface HousingRow {
 }
 
 /** "350.00m", "2.50km" */
-export function distanceText({ value, unit = '' }: { value?: unknown; unit?: string }) {
+function distanceText({ value, unit = '' }: { value?: unknown; unit?: string }) {
   if (typeof value !== 'number' || Number.isNaN(value)) return;
   return value > 1 ? value.toFixed(2) + unit : `${(value * 1000).toFixed(2)}m`;
 }

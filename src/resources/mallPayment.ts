@@ -1,5 +1,5 @@
 import { mallApi } from '@/core/mallApi';
-import { request, type Answer } from '@/core/request';
+import { accepted, request, type Answer } from '@/core/request';
 import { oneUrl } from '@/core/settings';
 
 /** One way to pay a mall order. */
@@ -71,8 +71,5 @@ export const verifyPayPassword = (pay_password: string) =>
 export type SampleRoad = 'balance' | 'huodao' | 'alipay' | 'wxpay' | 'free' | 'short';
 
 /** A payment order to try a road with: "free" costs nothing, "short" more than the balance holds. Local servers only. */
-export async function openSamplePayment(road: SampleRoad) {
-  const { code, msg, data } = await post<{ id: number }>(`${oneUrl}&r=api/workshop/payment`, { road });
-  if (code !== 0) throw msg;
-  return data.id;
-}
+export const openSamplePayment = async (road: SampleRoad) =>
+  accepted(await post<{ id: number }>(`${oneUrl}&r=api/workshop/payment`, { road })).id;

@@ -57,6 +57,8 @@ export const steps = {
   take: { from: ['0'], to: '2' },
   giveBack: { from: ['2'], to: '0' },
   cancel: { from: ['0', '2'], to: '3' },
+  /** The final amount is agreed at the door. */
+  price: { from: ['2'], to: '2' },
   pay: { from: ['2'], to: '1' },
 } satisfies Record<string, { from: PickupStatus[]; to: PickupStatus }>;
 export type Step = keyof typeof steps;
@@ -128,6 +130,10 @@ export function bandWeight(kilo: string) {
     ? text
     : ends.reduce((one, other) => (parseInt(one) > parseInt(other) ? one : other));
 }
+
+/** What an item says of its weight; without a band nobody knows. */
+export const loadOf = (band?: WeightBand) =>
+  band ? { weight: bandWeight(band.kilo), section: band.kilo } : { weight: 0, section: 0 };
 
 /** Whether a typed number of days can lie between the pickups of a series. */
 export const isInterval = (days: string) => /^[1-9]\d{0,2}$/.test(days.trim());

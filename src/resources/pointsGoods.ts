@@ -1,6 +1,6 @@
 import { api } from '@/core/api';
 import { mallApi } from '@/core/mallApi';
-import { request, type Answer } from '@/core/request';
+import { accepted, request, type Answer } from '@/core/request';
 
 /** Goods of the mall that are paid with points, and some money on top. */
 export interface PointsGoods {
@@ -18,12 +18,11 @@ export interface PointsGoods {
 export const HOT = 1;
 
 export async function hotGoods() {
-  const { code, msg, data } = await request<Answer<{ list: PointsGoods[] }>>(
+  const answer = await request<Answer<{ list: PointsGoods[] }>>(
     { url: mallApi.integral_mall.goods, method: 'get', data: { cat_id: HOT, page: 1 } },
     2,
   );
-  if (code !== 0) throw msg;
-  return data.list;
+  return accepted(answer).list;
 }
 
 /** The same in the older points shop. */

@@ -1,5 +1,5 @@
 import { api } from '@/core/api';
-import { JSON_BODY, request, type Answer } from '@/core/request';
+import { JSON_BODY, accepted, request, type Answer } from '@/core/request';
 import type { Account } from './account';
 import type { Community } from './community';
 import { uploadPhoto } from './photo';
@@ -59,11 +59,7 @@ export const certifyWorker = (application: Applicant & { street: string }) =>
 export const askForRole = (status: number) =>
   post<{ userpower: number; id: number }>(api.attestation.switchAuthen, { status });
 
-export async function loadProfile() {
-  const { code, message, data } = await post<Profile>(api.attestation.personInfo);
-  if (code !== 200) throw message;
-  return data;
-}
+export const loadProfile = async () => accepted(await post<Profile>(api.attestation.personInfo));
 
 export const rename = (name: string) => post(api.attestation.updatepersonal, { name });
 

@@ -1,19 +1,27 @@
-import { reactive } from 'vue';
-import { estimate } from '@/resources/pickup';
+import { reactive, ref, watch } from 'vue';
+import { estimate, type WeightBand } from '@/resources/pickup';
 
-/** What the last asked band of a category is worth, about; 0 when nobody can say. */
-export function useEstimate() {
+/**
+ * The chosen band, and what it is worth, about, in the category of what has been chosen: 0 when nobody can say,
+ * undefined before there is anything to ask for.
+ */
+export function useEstimate(classifyCode: () => string | undefined) {
+  const band = ref<WeightBand>();
+  const price = ref<number>();
   let last: Promise<number> | undefined;
-  const worth = reactive({
-    price: 0,
-    async ask(classifyCode: string, kilo: string) {
-      const mine = estimate(classifyCode, kilo).catch(() => 0);
-      last = mine;
-      const price = await mine;
-      if (mine === last) worth.price = price;
-    },
-    /** The price once its answer is there. */
-    final: async () => (await last) ?? worth.price,
+
+  watch([classifyCode, band], async ([code, weighed]) => {
+    if (!code || !weighed) return;
+    const mine = estimate(code, weighed.kilo).catch(() => 0);
+    last = mine;
+    const worth = await mine;
+    if (mine === last) price.value = worth;
   });
-  return worth;
+
+  return reactive({
+    band,
+    price,
+    /** The price once its answer is there. */
+    final: async () => (await last) ?? 0,
+  });
 }

@@ -3,7 +3,6 @@ import type { Account } from '@/resources/account';
 import { reportFailure } from '@/core/request';
 import { removeStorageSync, setStorageSync } from '@/core/storage';
 import * as session from '@/core/user';
-import { debounce } from '@/core/utils';
 import { useGConfig } from './gConfig';
 import { useGift } from './gift';
 import { useHouse } from './house';
@@ -47,10 +46,7 @@ export const useUser = defineStore('user', {
     userLogin() {
       const { VITE_ONE_TAP_IOS: ios = '', VITE_ONE_TAP_ANDROID: android = '' } = import.meta.env;
       const secret = { ios, android, web: '' }[useGConfig().systemInfo.platform ?? 'web'];
-      debounce(
-        () => import('@/core/userLogin').then(({ userPhoneLogin }) => userPhoneLogin(secret), reportFailure),
-        1000,
-      );
+      void import('@/core/userLogin').then(({ userPhoneLogin }) => userPhoneLogin(secret), reportFailure);
     },
     /** Leaves nothing of one person for the next. */
     userLogout() {
