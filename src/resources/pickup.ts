@@ -116,6 +116,12 @@ export const itemList = ({ recycleOrderitmEntities: items }: Pickup) =>
 export const totalOf = (items: PickupItem[]) =>
   items.reduce((cents, { price }) => cents + Math.round(Number(price) * 100), 0) / 100;
 
+/** What things are worth, about; undefined where it is agreed at the door. */
+export function estimateOf(items: PickupItem[]) {
+  const total = totalOf(items);
+  return items.length && !total ? undefined : total.toFixed(2);
+}
+
 /** The amount in cents that a person has typed in yuan; undefined when it is none. */
 export function typedCents(text: unknown) {
   const amount = String(text ?? '').trim();
