@@ -13,7 +13,7 @@ import {
 
 const SIZE = 256;
 
-const colours = { land: '#f5f6f9', park: '#dcf1e1', water: '#c9dffb', house: '#e9ecf3', edge: '#dde2eb' };
+const colours = { land: '#e9edf3', park: '#dcf1e1', water: '#c9dffb', house: '#dbe2eb', edge: '#d3dae5' };
 const marks: Record<Use, string> = {
   ...{ home: '#555b68', park: '#0e7a43', school: '#2860e8', shop: '#b35c00' },
   ...{ care: '#c9302c', traffic: '#6040c0' },
