@@ -42,6 +42,8 @@ export function isPassword(password: string, stored: string | null) {
 // Tokens are as good as passwords, so the records don't hold them either.
 const hashToken = (token: string) => createHash('sha256').update(token).digest('hex');
 
+const LOGIN_LIVES = 30 * 24 * 3600_000;
+
 /** A new login; older ones of the same person stay valid. Both servers know it. */
 export function newSession(account: number) {
   const token = randomBytes(24).toString('hex');
@@ -51,8 +53,8 @@ export function newSession(account: number) {
 
 export function personOf(token?: string) {
   if (!token) return;
-  const sql = 'SELECT accounts.* FROM accounts JOIN sessions ON account = id WHERE token = ?';
-  return row<AccountRow>(sql, hashToken(token));
+  const sql = 'SELECT accounts.* FROM accounts JOIN sessions ON account = id WHERE token = ? AND at > ?';
+  return row<AccountRow>(sql, hashToken(token), Date.now() - LOGIN_LIVES);
 }
 
 type Move = (from: number, into: number) => void;

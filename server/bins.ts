@@ -5,13 +5,12 @@ import { renderSVG } from 'uqr';
 import { webPage } from './articles';
 import { row } from './database';
 import { addDrop } from './drops';
-import { ownServer } from './own';
+import { ownServer, readJson } from './own';
 import { settings } from './settings';
 import { atPort } from '@/core/settings';
 import {
   BIN_PATH,
   binKinds,
-  readRecord,
   type BinButtonMessage,
   type BinRegisterMessage,
   type BinReply,
@@ -56,7 +55,8 @@ binServer.get(
     return {
       onMessage({ data }, bin) {
         const say = (reply: BinReply) => bin.send(JSON.stringify(reply));
-        const { id, object, func } = readRecord<BinRegisterMessage | BinButtonMessage>(String(data)) ?? {};
+        const message: Partial<BinRegisterMessage | BinButtonMessage> = Object(readJson(String(data)));
+        const { id, object, func } = message;
         const registers = func === 'App.Request.Register';
         const chosen = Number(object?.id) || 0;
         if (registers) resident = accountOf(chosen);

@@ -75,6 +75,6 @@ const dayOf = (text: string) =>
     .join('-');
 
 own('/recycle/getexpendCount', ({ me, body }) => {
-  const entries = ecoFund.entries(me.id, 'pickup paid', dayOf(String(body.startTime ?? '')));
+  const entries = ecoFund.entries(me.id, 'pickup paid', dayOf(String(body.startTime ?? '').slice(0, 10)));
   return entries.reduce((sum, { cents }) => sum - cents, 0) / 100;
 });

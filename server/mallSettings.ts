@@ -1,5 +1,5 @@
 import { openMall } from './mall';
-import { Bare, open, Refusal } from './own';
+import { Bare, open, readJson, Refusal } from './own';
 import { themes } from './themes';
 import { themeOf, type MallConfig, type MallNav, type ShopStatus } from '@/resources/mallConfig';
 
@@ -79,6 +79,6 @@ const merchants: ShopStatus[] = [
 ];
 
 openMall('index/status', ({ query }) => {
-  const ids: unknown = JSON.parse(query.mch_id_list || '[]');
+  const ids = readJson(query.mch_id_list ?? '');
   return [mall, ...merchants.filter(({ mch_id }) => Array.isArray(ids) && ids.map(Number).includes(mch_id))];
 });

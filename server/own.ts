@@ -27,12 +27,24 @@ export class Bare {
   constructor(readonly answer: unknown) {}
 }
 
+/** A record like {"toString":1} breaks whoever reads it as text or as a number. */
+const harmless = (key: string, value: unknown) => (/^(toString|valueOf)$/.test(key) ? undefined : value);
+
+/** What a JSON text says; nothing for any other text. */
+export function readJson(text: string): unknown {
+  try {
+    return JSON.parse(text, harmless);
+  } catch {
+    return undefined;
+  }
+}
+
 export async function readBody(c: Context): Promise<Call['body']> {
-  const kind = c.req.header('content-type') ?? '';
   if (c.req.method === 'GET') return {};
-  if (!kind.includes('json')) return c.req.parseBody();
-  const body = await c.req.json().catch(() => null);
-  return body && typeof body === 'object' ? body : {};
+  const json = c.req.header('content-type')?.includes('json');
+  const body = json ? c.req.text().then(readJson) : c.req.parseBody();
+  // Half a body, or one of another kind than it says, counts as nothing said.
+  return Object(await body.catch(() => undefined));
 }
 
 async function answer(c: Context, handle: (call: Call) => unknown) {

@@ -155,7 +155,11 @@ mall('member/set_password', ({ me, body }) => {
 
 /** Payment orders to try the panel with. */
 mall('workshop/payment', ({ me, body }) => {
-  const amount = { free: 0, short: mallMoney.balance(me.id) + 50_00 }[String(body.road)] ?? 39_90;
+  const amounts = new Map([
+    ['free', 0],
+    ['short', mallMoney.balance(me.id) + 50_00],
+  ]);
+  const amount = amounts.get(body.road) ?? 39_90;
   const missing = amount - mallMoney.balance(me.id);
   if (body.road === 'balance' && missing > 0) mallMoney.change(me.id, missing, '余额充值');
   const roads: Road[] = ['balance', 'alipay', 'wxpay', 'huodao'];

@@ -55,14 +55,14 @@ onJoin((from, into) => run('UPDATE stations SET userId = ? WHERE userId = ?', in
 const pictureOf = new Map(catalogue.map(({ classify, img }) => [classify, img]));
 
 type PriceRow = StationPrice & { id: number; recyclebinId: number };
-export const pricesOf = (station: number) =>
+const pricesOf = (station: number) =>
   rows<PriceRow>('SELECT * FROM station_prices WHERE recyclebinId = ? ORDER BY id', station).map((entry) => ({
     ...entry,
     img: pictureOf.get(entry.classify) ?? '',
   }));
 
 type StationRow = Omit<Station, 'recycleClassifyPriceEntities'>;
-export const shownStation = (station: StationRow): Station => ({
+const shownStation = (station: StationRow): Station => ({
   ...station,
   recycleClassifyPriceEntities: pricesOf(station.id),
 });
@@ -155,7 +155,8 @@ own('/recycleClassify/getRecycleClassifyPrice', ({ me, body }) => ({
 function eachPrice(path: string, keep: (station: number, classify: string, price: number) => unknown) {
   own(path, ({ me, body }) =>
     transaction(() => {
-      for (const { recyclebinId, classify, price } of Object.values(body) as Call['body'][]) {
+      for (const entry of Object.values(body)) {
+        const { recyclebinId, classify, price } = Object(entry) as Call['body'];
         const station = stationOf(me.id, recyclebinId).id;
         const yuan = yuanOf(price);
         if (!pictureOf.has(classify)) throw new Refusal('暂不支持该回收类型');

@@ -1,5 +1,5 @@
-import { expect, test } from '@playwright/test';
-import { newPhone, PASSWORD, register, smsCode, toast, top } from './app';
+import { expect, test, type Route } from '@playwright/test';
+import { newPhone, open, PASSWORD, register, smsCode, toast, top } from './app';
 
 test('a newcomer sees the guide, registers with an SMS code and stays logged in', async ({ page }) => {
   const phone = newPhone();
@@ -56,4 +56,24 @@ test('a known phone is told so, and a forgotten password is set anew', async ({ 
   await page.getByLabel('同意协议').check({ force: true });
   await page.getByRole('button', { name: '完成' }).click();
   await expect(page.getByText('该手机号已注册')).toBeVisible();
+});
+
+test("the mall's late answer logs nobody in who has logged out", async ({ page }) => {
+  const phone = await register(page);
+  const held: Route[] = [];
+  await page.route(/loginr/, (route) => void held.push(route));
+  await open(page, 'pages/owner/login/login');
+  await page.getByPlaceholder('请输入手机号').fill(phone);
+  await page.getByPlaceholder('请输入密码').fill(PASSWORD);
+  await top(page).getByLabel('同意协议').check({ force: true });
+  await page.getByRole('button', { name: '登录', exact: true }).click();
+  await top(page).getByRole('button', { name: '设置' }).click();
+  await top(page).getByRole('button', { name: '退出登录' }).click();
+  await page.getByRole('dialog').getByRole('button', { name: '退出登录' }).click();
+  await expect(top(page).getByRole('button', { name: '点击登录' })).toBeVisible();
+  const exchanged = page.waitForResponse(/loginr/);
+  await held[0]!.continue();
+  await (await exchanged).finished();
+  await page.reload();
+  await expect(top(page).getByRole('button', { name: '点击登录' })).toBeVisible();
 });

@@ -19,6 +19,8 @@ test('pages keep their place over back, forward, reload and a double tap', async
     .locator('main')
     .last()
     .evaluate((main) => main.scrollTo(0, 150));
+  // Until the page takes taps, the browser's driver scrolls to try again.
+  await expect(page.locator('.settling')).toHaveCount(0);
   const before = await link.boundingBox();
 
   await link.dblclick();

@@ -164,8 +164,7 @@ test('the quiz tells right from wrong, and counts', async ({ page }) => {
   await expect(question).toContainText('1. ');
   await button('上一题').click();
   await toast(page, '当前是第一题');
-  await button('确定').click();
-  await expect(button('确定')).toBeVisible();
+  await expect(button('确定')).toBeDisabled();
 
   const right = await rightOption();
   const wrong = Object.values(options).find((name) => name !== right)!;

@@ -36,6 +36,8 @@ test('a popup takes the keyboard and gives it back', async ({ page }) => {
   await page.keyboard.press('Enter');
   const sheet = page.getByRole('dialog', { name: '选择小区' });
   await expect(sheet).toBeFocused();
+  await page.keyboard.press('Shift+Tab');
+  await expect(sheet.locator(':focus')).toBeVisible();
   await page.keyboard.press('Escape');
   await expect(sheet).toBeHidden();
   await expect(row).toBeFocused();

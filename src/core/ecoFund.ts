@@ -1,4 +1,5 @@
 import { computed, reactive, shallowRef } from 'vue';
+import { listen } from './events';
 import { onPageShow } from './pages';
 import { ecoFundBalance } from '@/resources/ecoFund';
 import { useUser } from '@/store/modules/user';
@@ -23,9 +24,11 @@ export function useEcoFund(failed?: (error: unknown) => void) {
       if (mine === asked) known.value = { token, yuan };
     },
   });
-  onPageShow(async () => {
+  async function renew() {
     if (!failed && !user.hasLogin) return;
     await fund.reload().catch((error) => failed?.(error));
-  });
+  }
+  onPageShow(renew);
+  listen('retry', renew);
   return fund;
 }

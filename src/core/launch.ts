@@ -1,8 +1,8 @@
 import { useApp } from './app';
 import { listen, trigger } from './events';
-import { identities } from '@/resources/account';
 import { getStorageSync, removeStorageSync, setStorageSync } from './storage';
 import { phone } from '@/phone';
+import { identities } from '@/resources/account';
 import { store } from '@/store';
 
 const SPLASH_MS = 2400;
@@ -10,7 +10,9 @@ const SPLASH_MS = 2400;
 const REFUSAL_SECONDS = 172_800;
 
 /** Runs once, before the first page. Nothing here waits: pages can't rely on its answers being there. */
-export function launch(scene?: number) {
+export function launch() {
+  // Whoever opens the app can say from where: "/?scene=1045".
+  const scene = Number(new URLSearchParams(location.search).get('scene'));
   if (scene) useApp().$appScene = scene;
   void store.mallConfig.actionGetConfig();
   const info = phone.systemInfo();
@@ -20,6 +22,10 @@ export function launch(scene?: number) {
   restoreLogin();
   addEventListener('online', () => trigger('retry'));
   listen('retry', recover);
+  // Somebody has logged in or out in another tab: nothing here is theirs.
+  addEventListener('storage', ({ key }) => {
+    if (key === 'userInfo' && getStorageSync(key).id !== store.user.userInfo.id) location.reload();
+  });
   document.addEventListener('visibilitychange', () =>
     console.debug(document.hidden ? 'App Hide' : 'App Show'),
   );

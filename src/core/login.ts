@@ -1,7 +1,6 @@
-import { showToast } from './dialogs';
 import { trigger } from './events';
 import { openPage } from './pages';
-import { accepted, refusalText } from './request';
+import { accepted } from './request';
 import { setStorageSync } from './storage';
 import { loginStored } from './user';
 import { refuse } from './work';
@@ -62,14 +61,4 @@ export function requireCertified() {
   if (store.user.authentication) return;
   store.user.showAuthenModal = true;
   refuse('');
-}
-
-/** For the `catch` of a request: a login that the server no longer takes ends here too. */
-export function endExpiredLogin(error: unknown): never {
-  const reason = refusalText(error);
-  if (store.user.hasLogin && reason.includes('登录已过期')) {
-    store.user.userLogout();
-    showToast({ title: reason, icon: 'none' });
-  }
-  throw error;
 }

@@ -1,7 +1,6 @@
-import { nextTick } from 'vue';
 import { answerModal, showModal } from './dialogs';
 import { listen, trigger } from './events';
-import { refreshPage } from './pages';
+import { reloadForScreens } from './pages';
 import type { TransportFailure } from './request';
 import { uniCopy } from './utils';
 
@@ -20,9 +19,9 @@ export function tellNetworkError({ code, msg, data }: TransportFailure) {
       const detail = typeof data === 'string' ? data : JSON.stringify(data ?? null);
       if (cancel) uniCopy({ data: [`code: ${code}, `, `msg: ${msg}, `, `detail: ${detail}`].join('\r\n') });
       if (!confirm) return;
-      refreshPage();
-      // The page asks by itself; this is for everything around it.
-      void nextTick(() => trigger('retry'));
+      reloadForScreens();
+      // Only what failed is asked for again: what the person has typed stays.
+      trigger('retry');
     },
   });
 }

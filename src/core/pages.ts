@@ -113,20 +113,32 @@ async function fetchScreen(route: string) {
 }
 
 class ScreenMissing extends Error {}
-let screenFailed = false;
+/** Since the last screen that came through. */
+let screensFailed = 0;
 
 async function screenOf(route: string) {
   if (atHand[route]) return markRaw(atHand[route]);
   stack.opening = true;
   try {
-    return markRaw(await fetchScreen(route));
+    const screen = markRaw(await fetchScreen(route));
+    screensFailed = 0;
+    return screen;
   } catch (error) {
-    screenFailed = true;
+    screensFailed++;
     reportFailure(error);
     throw new ScreenMissing();
   } finally {
     stack.opening = false;
   }
+}
+
+let settled: ReturnType<typeof setTimeout>;
+/** Many people tap twice, and the second tap isn't meant for what the first one has brought up. */
+function settle() {
+  const { classList } = document.documentElement;
+  classList.add('settling');
+  clearTimeout(settled);
+  settled = setTimeout(() => classList.remove('settling'), 300);
 }
 
 async function sync() {
@@ -151,7 +163,10 @@ async function sync() {
   page.query = query;
   page.depth = depth;
   for (const one of [...stack.pages]) if (one !== page && one.depth >= depth) leave(one);
-  if (stack.top && stack.top !== page) stack.top.shown = false;
+  if (stack.top && stack.top !== page) {
+    stack.top.shown = false;
+    settle();
+  }
   stack.top = page;
   page.shown = true;
   await nextTick();
@@ -211,11 +226,18 @@ export async function askPage<T>(route: string, values?: Values, luggage?: Lugga
   return new Promise<T | undefined>((resolve) => answers.set(key, resolve as (value: unknown) => void));
 }
 
-/** Opens a page in place of the current one. */
+/** The pages on which a person's actions still run; `useAction` keeps them. */
+export const acting: Page[] = [];
+
+/** Opens a page in place of the current one, or on top where an action ends whose page has been left. */
 export async function replacePage(route: string, values?: Values, luggage: Luggage = {}) {
   const address = toAddress(route, values);
   if (isTab(parseRoute(address).route)) return relaunch(route, values);
-  return inTurn(() => enter(address, luggage, 'replace', depthNow()));
+  return inTurn(() =>
+    acting.every((page) => stack.pages.includes(page))
+      ? enter(address, luggage, 'replace', depthNow())
+      : enter(address, luggage, 'push', depthNow() + 1),
+  );
 }
 
 /** Closes every page and opens this one; a tab comes back as it was left. */
@@ -246,11 +268,30 @@ export function back(count = 1, value?: unknown) {
   return leaving;
 }
 
+/** Goes back to the nearest page of this route; without one it opens alone. */
+export function backTo(route: string) {
+  const { depth } = stack.top!;
+  const page = stack.pages.findLast((one) => one.route === route && one.depth < depth);
+  return page ? back(depth - page.depth) : relaunch(route);
+}
+
 /** Loads the current page afresh. */
-export function refreshPage() {
-  // A browser tries for a missing screen only once; without a network it would lose the app as well.
-  if ((screenFailed && navigator.onLine) || !stack.top) location.reload();
-  else stack.top.version++;
+export const refreshPage = () => void stack.top!.version++;
+
+/** Some browsers never try again for a screen that failed; without a network they would lose the app as well. */
+export function reloadForScreens() {
+  if (!stack.top || (screensFailed > 1 && navigator.onLine)) location.reload();
+}
+
+/** Lies over a page until the answer is called: the back key closes it first. */
+export function layOver({ popups }: Page, close: () => void) {
+  settle();
+  popups.push(close);
+  return () => {
+    if (!popups.includes(close)) return;
+    settle();
+    popups.splice(popups.indexOf(close), 1);
+  };
 }
 
 /** The browser's own back and forward, links and typed addresses. */

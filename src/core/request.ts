@@ -1,3 +1,4 @@
+import { showToast } from './dialogs';
 import { baseUrl, atPort, settings } from './settings';
 import { getStorageSync } from './storage';
 import { useUser } from '@/store/modules/user';
@@ -133,7 +134,23 @@ export async function request<T = Answer>(options: RequestOptions, backend = 1):
   } catch (error) {
     throw reportFailure(error, options.quiet);
   }
-  return judge(answer, response.status, backend) as T;
+  try {
+    return judge(answer, response.status, backend) as T;
+  } catch (refusal) {
+    if (isLoginExpired(refusal)) endLogin(headers.token);
+    throw refusal;
+  }
+}
+
+/** The own server takes this login no more. */
+export const isLoginExpired = (error: unknown) => refusalText(error).includes('登录已过期');
+
+/** Ends it for the whole app, unless the person has logged in anew meanwhile. */
+function endLogin(token?: string) {
+  const user = useUser();
+  if (!user.hasLogin || token !== getStorageSync('accessToken')) return;
+  user.userLogout();
+  showToast({ title: '登录已过期', icon: 'none' });
 }
 
 async function readAnswer(response: Response) {

@@ -14,7 +14,12 @@ export function getStorageSync(key: string): Stored {
 }
 
 export function setStorageSync(key: string, value: unknown) {
-  localStorage.setItem(key, JSON.stringify(value ?? null));
+  try {
+    localStorage.setItem(key, JSON.stringify(value ?? null));
+  } catch (error) {
+    // What the person is doing goes on when the storage is full.
+    console.warn(`"${key}" wasn't stored`, error);
+  }
 }
 
 export function removeStorageSync(key: string) {

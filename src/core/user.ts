@@ -79,7 +79,7 @@ function takeInfo(record: MallUser) {
   user.userInfo = { ...user.userInfo, ...record };
   trigger('EVENT_USER_REGISTER', record);
   const coupons = record.register?.coupon_list;
-  if (coupons) usePage().actionSetCoupon({ list: coupons, type: 'register' });
+  if (coupons) usePage().coupon = { list: coupons, type: 'register' };
 }
 
 export const silentLogin = () => {};

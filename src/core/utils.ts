@@ -3,7 +3,7 @@ import { baseUrl } from './settings';
 import { phone } from '@/phone';
 
 export function uniCopy({ data, success }: { data: string; success?: () => void }) {
-  void phone.copy(data).then(success);
+  phone.copy(data).then(success, ({ message }: Error) => showToast({ title: message, icon: 'none' }));
 }
 
 export interface UploadResult {
@@ -44,8 +44,8 @@ function parseTime(text: string, shift = HOURS_8) {
   return new Date(new Date(year!, month! - 1, day, hours, minutes, seconds).getTime() + shift);
 }
 
-export function renderTime(text?: string) {
-  if (text === undefined) return;
+export function renderTime(text?: string | null) {
+  if (!text) return;
   const time = parseTime(text);
   return `${dateText(time)} ${time.getHours()}:${time.getMinutes()}:${two(time.getSeconds())}`;
 }
@@ -61,8 +61,8 @@ export function timeChange(value: Date | string | number) {
   return `${dateText(time)} ${[time.getHours(), time.getMinutes(), time.getSeconds()].map(two).join(':')}`;
 }
 
-export function timeAgo(text?: string, exact?: string | number) {
-  if (text === undefined) return;
+export function timeAgo(text?: string | null, exact?: string | number) {
+  if (!text) return;
   const time = parseTime(text, String(exact) === '1' ? 0 : HOURS_8);
   const passed = Date.now() - time.getTime();
   if (passed < 0) return;

@@ -1,5 +1,7 @@
 import {
   defineAsyncComponent,
+  hasInjectionContext,
+  inject,
   reactive,
   shallowReactive,
   type AsyncComponentLoader,
@@ -7,10 +9,11 @@ import {
 } from 'vue';
 import { hideLoading, showLoading, showToast } from './dialogs';
 import { listen, on, trigger } from './events';
-import { onPageShow } from './pages';
-import { isNetworkError, refusalText, reportFailure } from './request';
+import { acting, onPageShow, pageKey } from './pages';
+import { isLoginExpired, isNetworkError, refusalText, reportFailure } from './request';
 import { getStorageSync, setStorageSync } from './storage';
 import { TO_RECHARGE } from '@/store/modules/payment';
+import { useUser } from '@/store/modules/user';
 
 /** Ends a person's action with the reason why it can't go on: "请输入手机号码". */
 export function refuse(reason: string): never {
@@ -30,18 +33,22 @@ export function showRefusal(error: unknown) {
  * for it, and tells why it failed. Buttons show `busy`.
  */
 export function useAction<A extends unknown[]>(job: (...input: A) => unknown, doing?: string) {
+  const page = hasInjectionContext() ? inject(pageKey, undefined) : undefined;
   const action = reactive({
     busy: false,
     async run(...input: A) {
       if (action.busy) return;
       action.busy = true;
+      if (page) acting.push(page);
       if (doing) showLoading({ title: doing, mask: true });
       try {
         await job(...input);
       } catch (error) {
         showRefusal(error);
+        if (isLoginExpired(error)) useUser().showLoginModal = true;
       } finally {
         if (doing) hideLoading();
+        if (page) acting.splice(acting.indexOf(page), 1);
         action.busy = false;
       }
     },

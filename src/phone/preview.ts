@@ -1,16 +1,14 @@
 import { showImagePreview, type ImagePreviewInstance } from 'vant/es/image-preview';
 import 'vant/es/image-preview/style/index';
-import { stack, type Page } from '@/core/pages';
+import { layOver, stack } from '@/core/pages';
 
 let view: (ImagePreviewInstance & { close?: () => void }) | undefined;
-let over: Page | undefined;
-const close = () => view?.close?.();
+let forget = () => {};
 
 /** Shows pictures over the whole screen, beginning with the one at `start`. A tap or the back key closes them. */
 export function preview(pictures: string[], start = 0) {
   forget();
-  over = stack.top ?? undefined;
-  over?.popups.push(close);
+  forget = layOver(stack.top!, () => view?.close?.());
   view = showImagePreview({
     images: pictures,
     startPosition: start,
@@ -18,11 +16,6 @@ export function preview(pictures: string[], start = 0) {
     closeable: true,
     closeOnPopstate: false,
     teleport: '#app',
-    onClose: forget,
+    onClose: () => forget(),
   });
-}
-
-function forget() {
-  if (over?.popups.includes(close)) over.popups.splice(over.popups.indexOf(close), 1);
-  over = undefined;
 }

@@ -39,7 +39,7 @@ export const readBinCode = (text: string) => readRecord<{ id?: unknown }>(text);
 export const readBinReply = (text: string): BinReply | { refused: string } =>
   text.includes('null') ? { refused: text } : (readRecord<BinReply>(text) ?? {});
 
-export function readRecord<T extends object>(text: string): T | undefined {
+function readRecord<T extends object>(text: string): T | undefined {
   try {
     const value = JSON.parse(text);
     return value && typeof value === 'object' ? value : undefined;

@@ -1,5 +1,5 @@
 import { api } from '@/core/api';
-import { JSON_BODY, request, type Answer } from '@/core/request';
+import { accepted, JSON_BODY, request, type Answer } from '@/core/request';
 
 /** A residential community near the phone. */
 export interface Community {
@@ -35,12 +35,11 @@ export function toCommunity({ id, housingName, address, geo }: HousingRow): Comm
   return { id: Number(id), housingName, address, latitude: y, longitude: x, distance };
 }
 
-/** Empty as well when the server can't say; the communities known so far then stay. */
 export async function nearbyCommunities(longitude: number | '', latitude: number | '') {
-  const { code, data } = await request<Answer<HousingRow[] | null>>({
+  const answer = await request<Answer<HousingRow[] | null>>({
     url: api.inserOpinion.housing,
     data: { longitude, latitude },
     header: JSON_BODY,
-  }).catch(() => ({ code: 0, data: [] }));
-  return code === 200 ? (data ?? []).map(toCommunity) : [];
+  });
+  return (accepted(answer) ?? []).map(toCommunity);
 }

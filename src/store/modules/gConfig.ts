@@ -22,8 +22,5 @@ export const useGConfig = defineStore('gConfig', {
       this.systemInfo = info;
       this.mBarHeight = (BAR * info.windowWidth) / 750;
     },
-    reportAndErrorB(shown: boolean) {
-      this.reportAndError.boolean = shown;
-    },
   },
 });

@@ -8,8 +8,6 @@ export const useIphone = defineStore('iphone', {
   getters: {
     getBoolEmpty: (state) => ({ emptyHeight: state.emptyHeight, XBoolean: state.XBoolean }),
     getBotHeight: (state) => state.emptyHeight + state.botNavHei,
-    getNavHei: (state) => state.botNavHei,
-    getEmpty: (state) => state.emptyHeight,
   },
   actions: {
     setIphone({ model }: { model: string }) {

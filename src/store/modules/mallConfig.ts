@@ -24,14 +24,8 @@ export const useMallConfig = defineStore('mallConfig', {
     permissions: [],
   }),
   getters: {
-    getTheme: (state) => state.theme_color,
-    getNavBar: (state) => state.navbar,
-    getUserCenter: (state) => state.user_center,
-    getWxappImg: (state) => state.__wxapp_img,
-    getCatStyle: (state) => state.cat_style,
     /** 1: goods with a video open the video page. */
     getVideo: (state) => Number(state.mall.setting.is_video ?? 0),
-    getVip: (state) => state.plugin.vip_card,
   },
   actions: {
     mutSetConfig(config: Partial<MallConfig>) {

@@ -7,15 +7,4 @@ export const usePage = defineStore('page', {
     query: null as Record<string, unknown> | null,
     scrollTop: 0,
   }),
-  actions: {
-    actionSetCoupon(coupon: { list: unknown[]; type: string }) {
-      this.coupon = coupon;
-    },
-    actionSetQeury(query: Record<string, unknown> | null) {
-      this.query = query;
-    },
-    actionSetScrollTop(offset: number) {
-      this.scrollTop = offset;
-    },
-  },
 });

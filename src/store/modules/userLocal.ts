@@ -34,9 +34,12 @@ export const useUserLocal = defineStore('userLocal', {
       trigger('getLocation');
       return true;
     },
-    /** Finds the communities around; the nearest becomes the person's. */
+    /** Finds the communities around; the nearest becomes the person's. What is known stays when nobody can say. */
     async setViliage() {
-      const found = await nearbyCommunities(this.longitude, this.latitude);
+      const found = await nearbyCommunities(this.longitude, this.latitude).catch((error) => {
+        if (!this.residentialList.length) throw error;
+        return [];
+      });
       if (!found.length) return;
       this.viliage = found[0]!;
       this.residentialList = found;
