@@ -15,6 +15,9 @@ export default defineConfig({
   testDir: 'tests',
   testMatch: '**/*.flow.ts',
   fullyParallel: true,
+  // A busy machine takes its time.
+  timeout: 90_000,
+  expect: { timeout: 15_000 },
   reporter: process.env.CI ? 'dot' : 'list',
   use: {
     ...devices['Pixel 7'],

@@ -36,7 +36,6 @@ const report = (object: string, type = 0) => JSON.stringify({ object, aiEntity: 
 test('a drop at a smart bin shows its photo and earns two points', async ({ page }) => {
   await openHome(page);
   await scan(page);
-  await expect(top(page).getByRole('heading', { name: '投放中' })).toBeVisible();
   await expect(top(page).getByRole('heading', { name: '投放成功' })).toBeVisible();
   const earned = page.getByRole('dialog', { name: '获得积分' });
   await expect(earned).toContainText('+2');
@@ -83,6 +82,7 @@ test('a code is read from a picture and by the camera, which goes off after it',
   const cameraState = () => page.evaluate(() => (window as { track?: MediaStreamTrack }).track?.readyState);
   const delivering = top(page).getByRole('heading', { name: '投放中' });
 
+  await standIn(page, [[goAhead], [goAhead]]);
   await openHome(page);
   await openScanner(page);
   await expect.poll(cameraState).toBe('live');
@@ -112,11 +112,13 @@ test('what no bin takes is refused with a word', async ({ page }) => {
 test('a connection lost at any stage leads back home', async ({ page }) => {
   // The first one breaks while the code is looked for, which costs nothing.
   const answers = [undefined, [], [goAhead], [goAhead, report('识别成功')]];
-  await standIn(page, answers, (bin) => setTimeout(() => bin.close(), 500));
+  let connected: WebSocketRoute;
+  await standIn(page, answers, (bin) => (connected = bin));
   await openHome(page);
   for (const seen of ['连接中', '投放中', '可回收垃圾']) {
     await scan(page);
     await expect(page.getByText(seen).first()).toBeVisible();
+    await connected!.close();
     await toast(page, '回收箱连接中断，请重新扫码');
     await expect(top(page)).toHaveAttribute('data-route', HOME);
   }

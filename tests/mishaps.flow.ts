@@ -81,10 +81,17 @@ test('the second tap of a double tap is not for what the first one has brought u
   const twice = async (control: Locator) => {
     await settled(page);
     const { x, y, width, height } = (await control.boundingBox())!;
-    for (const pause of [100, 0]) {
-      await page.mouse.click(x + width / 2, y + height / 2);
-      await page.waitForTimeout(pause);
-    }
+    // In the page itself, so that the pause is as short on a busy machine.
+    await page.evaluate(
+      async ([x, y]) => {
+        const tap = () =>
+          document.elementFromPoint(x, y)!.dispatchEvent(new MouseEvent('click', { bubbles: true }));
+        tap();
+        await new Promise((resolve) => setTimeout(resolve, 100));
+        tap();
+      },
+      [x + width / 2, y + height / 2] as const,
+    );
     await settled(page);
   };
   await twice(button(page, '临时码'));
