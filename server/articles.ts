@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { openMall } from './mall';
 import { ownServer, Refusal } from './own';
+import { pageOf } from './paging';
 import { dateText } from '@/core/utils';
 import type { Article } from '@/resources/article';
 
@@ -27,8 +28,8 @@ export const articles = [
 });
 
 openMall('article/list', ({ query }) => {
-  const start = (Math.max(1, Number(query.page) || 1) - 1) * PAGE;
-  return { list: articles.slice(start, start + PAGE).map(({ content: _text, ...row }) => row) };
+  const { list } = pageOf(articles, { page: query.page, size: PAGE });
+  return { list: list.map(({ content: _text, ...row }) => row) };
 });
 
 openMall('article/detail', ({ query }) => {

@@ -66,6 +66,7 @@ declare module 'vue' {
     AppTag: typeof import('@/components/appTag/appTag.vue')['default']
     AppTips: typeof import('@/components/appTips/appTips.vue')['default']
     AppWebView: typeof import('@/components/appWebView/appWebView.vue')['default']
+    BlueFrame: typeof import('@/components/blueFrame/blueFrame.vue')['default']
     FundCard: typeof import('@/components/fundCard/fundCard.vue')['default']
     HomeBar: typeof import('@/components/homeBar/homeBar.vue')['default']
     IFluentEmojiFlatBarChart: typeof import('~icons/fluent-emoji-flat/bar-chart')['default']

@@ -20,14 +20,15 @@ export function useEcoFund(failed?: (error: unknown) => void) {
     async reload() {
       const mine = ++asked;
       const token = user.accessToken;
-      const yuan = await ecoFundBalance({ quiet: !failed });
-      if (mine === asked) known.value = { token, yuan };
+      try {
+        const yuan = await ecoFundBalance({ quiet: !failed });
+        if (mine === asked) known.value = { token, yuan };
+      } catch (error) {
+        failed?.(error);
+      }
     },
   });
-  async function renew() {
-    if (!failed && !user.hasLogin) return;
-    await fund.reload().catch((error) => failed?.(error));
-  }
+  const renew = () => (failed || user.hasLogin ? fund.reload() : undefined);
   onPageShow(renew);
   listen('retry', renew);
   return fund;

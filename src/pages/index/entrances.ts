@@ -47,11 +47,11 @@ export const servicesList: Service[] = [
 
 export interface Card {
   title: string;
-  line: string;
-  go: string;
+  caption: string;
+  action: string;
   page: string;
   picture: Component;
-  look: 'warm' | 'green' | 'blue' | 'violet';
+  tone: 'amber' | 'green' | 'blue' | 'violet';
 }
 
 export const community: { title: string; caption: string; cards: Card[] }[] = [
@@ -59,12 +59,12 @@ export const community: { title: string; caption: string; cards: Card[] }[] = [
     ...{ title: '精选推荐', caption: '美丽社区活动' },
     cards: [
       {
-        ...{ title: '邻里活动', line: '社区排名', go: '去查看' },
-        ...{ page: 'pages/owner/ranking/ranking', picture: Trophy, look: 'warm' },
+        ...{ title: '邻里活动', caption: '社区排名', action: '去查看' },
+        ...{ page: 'pages/owner/ranking/ranking', picture: Trophy, tone: 'amber' },
       },
       {
-        ...{ title: '便民服务', line: '美好社区 你我共筑', go: '去查看' },
-        ...{ page: 'pages/topic/list', picture: House, look: 'green' },
+        ...{ title: '便民服务', caption: '美好社区 你我共筑', action: '去查看' },
+        ...{ page: 'pages/topic/list', picture: House, tone: 'green' },
       },
     ],
   },
@@ -72,12 +72,12 @@ export const community: { title: string; caption: string; cards: Card[] }[] = [
     ...{ title: '社区服务', caption: '居民们的福利专区' },
     cards: [
       {
-        ...{ title: '社区课堂', line: '热门课程都在这里', go: '去看看' },
-        ...{ page: 'pages/activity/index/index', picture: Book, look: 'blue' },
+        ...{ title: '社区课堂', caption: '热门课程都在这里', action: '去看看' },
+        ...{ page: 'pages/activity/index/index', picture: Book, tone: 'blue' },
       },
       {
-        ...{ title: '创建活动', line: '属于你的专属福利', go: '去创建' },
-        ...{ page: 'pages/activity/create-activity/create-activity', picture: Party, look: 'violet' },
+        ...{ title: '创建活动', caption: '属于你的专属福利', action: '去创建' },
+        ...{ page: 'pages/activity/create-activity/create-activity', picture: Party, tone: 'violet' },
       },
     ],
   },
