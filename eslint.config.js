@@ -12,7 +12,7 @@ const screens = {
 };
 
 export default ts.config(
-  { ignores: ['dist', '.local', 'test-results', 'src/components.d.ts', 'android', 'ios'] },
+  { ignores: ['dist', '.local', 'test-results', 'android', 'ios', 'src/components.d.ts'] },
   ...ts.configs.recommended,
   ...vue.configs['flat/recommended'],
   {
@@ -53,7 +53,7 @@ export default ts.config(
   },
   {
     // The homes of these facilities.
-    files: ['src/core/{request,storage,utils}.ts', 'src/phone/**', 'src/components/appPopup/**'],
+    files: ['src/core/{request,storage,utils}.ts', 'src/phone/**', 'src/components/base/appPopup/**'],
     rules: { 'no-restricted-globals': 'off', 'vue/no-restricted-html-elements': 'off' },
   },
   prettier,

@@ -18,6 +18,16 @@ const layoutUnits: Plugin = {
 
 const source = fileURLToPath(new URL('src', import.meta.url));
 
+/** <app-tab-nav> is src/components/…/appTabNav/appTabNav.vue; no view has to import it. */
+function findWidget(name: string) {
+  const widget = name[0]!.toLowerCase() + name.slice(1);
+  const files = readdirSync(`${source}/components`).map(
+    (area) => `components/${area}/${widget}/${widget}.vue`,
+  );
+  const file = files.find((file) => existsSync(`${source}/${file}`));
+  return file && { from: `@/${file}` };
+}
+
 /** Views name the library's widgets without importing them, so no search through the sources finds these. */
 const widgetStyles = readdirSync('node_modules/vant/es')
   .map((widget) => `vant/es/${widget}/style/index`)
@@ -37,15 +47,7 @@ export default defineConfig({
       dirs: [],
       dts: 'src/components.d.ts',
       resolvers: [
-        // <app-tab-nav> is src/components/appTabNav/appTabNav.vue; no view has to import it.
-        {
-          type: 'component',
-          resolve: (name) => {
-            const widget = name[0]!.toLowerCase() + name.slice(1);
-            const file = `components/${widget}/${widget}.vue`;
-            return existsSync(`${source}/${file}`) ? { from: `@/${file}` } : undefined;
-          },
-        },
+        { type: 'component', resolve: findWidget },
         iconComponents({ prefix: 'i', enabledCollections: ['ph', 'fluent-emoji-flat'] }),
         VantResolver(),
       ],

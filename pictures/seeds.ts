@@ -1,5 +1,5 @@
 import { encode } from 'uqr';
-import { themes } from '../server/themes';
+import { themes } from '../server/mall/themes';
 import { avatar, badge, banner, colours, cutout, emptyState, icon, inside, invitation } from './compose';
 import { poster, scene, soldOut, tile, tints } from './compose';
 import type { Drawing, Thing } from './compose';

@@ -15,9 +15,10 @@ process.env.BIN_PORT ??= String(port + 2);
 
 tool('prettier', '--check', '--log-level', 'warn', '.');
 tool('eslint', '.');
+// The build also writes down which widgets there are, for the type check.
+tool('vite', 'build', '--logLevel', 'warn');
 tool('vue-tsc', '--noEmit');
 tool('vitest', 'run');
-tool('vite', 'build', '--logLevel', 'warn');
 run(process.execPath, ['scripts/size.mjs']);
 process.env.CHROMIUM = findBrowser();
 tool('playwright', 'test', ...process.argv.slice(2));

@@ -2,23 +2,23 @@ import type { App } from 'vue';
 import { api } from './api';
 import * as tips from './dialogs';
 import * as events from './events';
-import type { Link } from './jump';
+import type { Link } from '@/links/jump';
 import { mallApi } from './mallApi';
 import * as mallConfig from './mallConfig';
 import { platDiff } from './pages';
 import { platform, request } from './request';
 import { baseUrl, oneUrl } from './settings';
-import { goodsRemind, shareAppMessage, subscribe } from './share';
+import { goodsRemind, shareAppMessage, subscribe } from '@/links/share';
 import * as storage from './storage';
-import * as user from './user';
+import * as user from '@/session/mallUser';
 import * as utils from './utils';
 import { showRefusal } from './work';
 import { phone } from '@/phone';
 import { store } from '@/store';
 
 // Most visits begin logged in.
-const userLogin = () => import('./userLogin');
-type UserLogin = typeof import('./userLogin');
+const userLogin = () => import('@/session/roads');
+type UserLogin = typeof import('@/session/roads');
 
 const popupAd = {
   list: {} as Record<string, boolean>,
@@ -76,9 +76,11 @@ const context = {
   $mallConfig: mallConfig,
   $popupAd: popupAd,
   /** Pays a mall payment order. Most visits pay nothing: the panel comes when it is needed. */
-  $payment: { pay: async (id: number | string) => (await import('./payment')).pay(id) },
+  $payment: {
+    pay: async (id: number | string) => (await import('@/components/mall/appPayment/payment')).pay(id),
+  },
   /** Follows a link of the server. */
-  $jump: (link: Link) => import('./jump').then(({ jump }) => jump(link), showRefusal),
+  $jump: (link: Link) => import('@/links/jump').then(({ jump }) => jump(link), showRefusal),
   $shareAppMessage: shareAppMessage,
   $subscribe: subscribe,
   $goodsRemind: goodsRemind,

@@ -1,7 +1,7 @@
 import { mallApi } from './mallApi';
 import { refusalText, request, type Answer } from './request';
 import { getStorageSync, removeStorageSync, setStorageSync } from './storage';
-import type { MallConfig } from '@/resources/mallConfig';
+import type { MallConfig } from '@/resources/mall/config';
 
 const KEY = '_APP_CONFIG';
 

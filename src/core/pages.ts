@@ -107,8 +107,8 @@ async function step(count: number) {
 let atHand: Record<string, Component> = {};
 
 async function fetchScreen(route: string) {
-  const { screens } = await import('./screens');
-  const load = screens[`../${route}.vue`] ?? (() => import('@/components/notOpen/notOpen.vue'));
+  const { screens } = await import('@/screens');
+  const load = screens[`./${route}.vue`] ?? (() => import('@/components/frame/notOpen/notOpen.vue'));
   return (await load()).default;
 }
 

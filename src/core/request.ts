@@ -1,7 +1,7 @@
 import { showToast } from './dialogs';
 import { baseUrl, atPort, settings } from './settings';
 import { getStorageSync } from './storage';
-import { useUser } from '@/store/modules/user';
+import { useUser } from '@/store/user';
 
 export interface RequestOptions {
   /** A path of `$api` for the own server, a whole address of `$mallApi` for the mall. */

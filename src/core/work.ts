@@ -12,8 +12,8 @@ import { listen, on, trigger } from './events';
 import { acting, onPageShow, pageKey } from './pages';
 import { isLoginExpired, isNetworkError, refusalText, reportFailure } from './request';
 import { getStorageSync, setStorageSync } from './storage';
-import { TO_RECHARGE } from '@/store/modules/payment';
-import { useUser } from '@/store/modules/user';
+import { TO_RECHARGE } from '@/store/payment';
+import { useUser } from '@/store/user';
 
 /** Ends a person's action with the reason why it can't go on: "请输入手机号码". */
 export function refuse(reason: string): never {

@@ -10,7 +10,7 @@ import {
   withoutCategory,
   type Recognition,
   type SortingEntry,
-} from '@/resources/sorting';
+} from '@/resources/recycling/sorting';
 
 const FAILED = '识别失败请重试';
 const speech = { engine: 'baidu', punctuation: false, continue: true, userInterface: false };

@@ -1,5 +1,5 @@
 import type { Component } from 'vue';
-import type { ServiceEntry } from '@/components/myService/myService.vue';
+import type { ServiceEntry } from '@/components/account/myService/myService.vue';
 import { settings } from '@/core/settings';
 import Bank from '~icons/ph/bank-duotone';
 import Camera from '~icons/ph/camera-duotone';

@@ -1,4 +1,4 @@
-import type { ServiceEntry } from '@/components/myService/myService.vue';
+import type { ServiceEntry } from '@/components/account/myService/myService.vue';
 
 export interface Service extends ServiceEntry {
   /** A page; "callus" calls us and "none" shows the temporary code. */

@@ -1,5 +1,5 @@
 import { replacePage } from '@/core/pages';
-import { myStations, type Station } from '@/resources/station';
+import { myStations, type Station } from '@/resources/recycling/station';
 import { store } from '@/store';
 
 /**

@@ -1,7 +1,7 @@
 import type { Values } from '@/core/pages';
-import { findArticles } from '@/resources/forum';
-import { findShopGoods } from '@/resources/pointsGoods';
-import { findStations } from '@/resources/station';
+import { findArticles } from '@/resources/community/forum';
+import { findShopGoods } from '@/resources/storefront/pointsGoods';
+import { findStations } from '@/resources/recycling/station';
 
 export interface Found {
   title: string;

@@ -1,4 +1,4 @@
-import { UNKNOWN } from '@/resources/sorting';
+import { UNKNOWN } from '@/resources/recycling/sorting';
 
 const folder = '/pages/garbage/image';
 

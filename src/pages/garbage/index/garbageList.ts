@@ -1,4 +1,4 @@
-import type { GarbageCard } from '@/components/appSwipers/GarbageSlide.vue';
+import type { GarbageCard } from '@/components/base/appSwipers/GarbageSlide.vue';
 
 const folder = '/pages/garbage/image';
 

@@ -1,4 +1,0 @@
-import { randomInt } from 'node:crypto';
-import { own } from './own';
-
-own('/code/getCode', () => String(randomInt(10_000)).padStart(4, '0'));

@@ -1,0 +1,72 @@
+import { open } from '../base/own';
+import type { Category, RecyclableItem, TimeSlot, WeightBand } from '@/resources/recycling/pickup';
+
+interface Kind extends Category {
+  /** What stations pay for a kilogram, about, in yuan. */
+  price: number;
+  /** What belongs to it, each with its picture. */
+  items: Record<string, string>;
+}
+
+const picturePath = (name: string) => `/images/items/plain/${name}.png`;
+
+const kind = (
+  classifyCode: string,
+  classify: string,
+  englishName: string,
+  picture: string,
+  price: number,
+  items: Kind['items'],
+): Kind => ({ classifyCode, classify, englishName, img: picturePath(picture), price, items });
+
+/** What is recycled. Three codes are known to the app: old clothes, appliances and bulky goods. */
+export const catalogue = [
+  kind('1', '废纸', 'Paper', 'paper', 0.9, {
+    ...{ 旧报纸: 'paper', 纸箱: 'cardboard', 旧书本: 'books', 牛奶盒: 'packaging' },
+  }),
+  kind('3', '塑料', 'Plastic', 'plastic', 1.2, {
+    ...{ 塑料瓶: 'plastic', 塑料桶: 'bucket', 洗护用品瓶: 'plastic', 塑料玩具: 'toys' },
+  }),
+  kind('4', '金属', 'Metal', 'metal', 3.6, {
+    ...{ 易拉罐: 'can', 螺丝零件: 'screws', 五金工具: 'tools', 旧锅具: 'metal' },
+  }),
+  kind('5', '玻璃', 'Glass', 'glass', 0.1, { 玻璃瓶: 'glass', 玻璃罐: 'glass' }),
+  kind('2', '衣物', 'Clothes', 'clothes', 0.6, {
+    ...{ T恤: 'clothes', 牛仔裤: 'jeans', 外套: 'coat', 鞋子: 'shoes', 箱包: 'bag' },
+  }),
+  kind('1435159993207881728', '家电', 'Appliances', 'appliances', 2.5, {
+    ...{ 电视机: 'appliances', 冰箱: 'fridge', 洗衣机: 'washing-machine' },
+    ...{ 电脑: 'computer', 手机: 'phone', 收音机: 'radio' },
+  }),
+  kind('1432615308660703233', '大件', 'Bulky goods', 'furniture', 0, {
+    ...{ 沙发: 'furniture', 床: 'bed', 椅子: 'chair', 自行车: 'bicycle', 木料: 'wood' },
+  }),
+];
+
+export const bands: WeightBand[] = ['1-5kg', '5-10kg', '10-20kg', '20-30kg', '30-50kg', '50kg以上'].map(
+  (kilo) => ({
+    kilo,
+  }),
+);
+
+const hour = (value: number) => `${String(value).padStart(2, '0')}:00`;
+const slots: TimeSlot[] = [8, 10, 12, 14, 16, 18, 20].map((start) => ({
+  startTime: hour(start),
+  endTime: hour(start + 2),
+}));
+
+open('/classify/getClassify/:page/:size', () => ({
+  list: catalogue.map(({ items: _items, price: _price, ...category }) => category),
+}));
+
+const pictures: Kind['items'] = Object.assign({}, ...catalogue.map(({ items }) => items));
+export const pictureOfItem = (item: string) => picturePath(pictures[item] ?? 'other');
+
+open('/recycle/getRecycle/:page/:size', ({ body }) => {
+  const asked = catalogue.find(({ classifyCode }) => classifyCode === String(body.classifyCode));
+  const names = Object.keys(asked?.items ?? {});
+  return { list: names.map((recycle): RecyclableItem => ({ recycle, img: pictureOfItem(recycle) })) };
+});
+
+open('/kilo/getKilo', () => ({ list: bands }));
+open('/recycle/getTime', () => ({ list: slots }));

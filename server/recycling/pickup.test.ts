@@ -1,0 +1,142 @@
+import { beforeAll, expect, test } from 'vitest';
+import { accountByPhone, demo, newSession } from '../base/accounts';
+import { openDatabase, run } from '../base/database';
+import { ecoFund } from './ecoFund';
+import { ownServer } from '../base/own';
+import './pickup';
+import './recycler';
+import '../account/role';
+import { timeChange } from '@/core/utils';
+
+const person = (phone: string) => {
+  const { id } = accountByPhone(phone)!;
+  const token = newSession(id);
+  return {
+    id,
+    async ask(path: string, data: object = {}) {
+      const headers = { token, 'content-type': 'application/json' };
+      const answer = await ownServer.request(path, { method: 'POST', headers, body: JSON.stringify(data) });
+      const body = await answer.json();
+      return answer.ok ? (body.data ?? body) : body.message;
+    },
+  };
+};
+type Person = ReturnType<typeof person>;
+let resident: Person, recycler: Person, other: Person;
+
+beforeAll(() => {
+  openDatabase();
+  [resident, recycler, other] = [person(demo.resident), person(demo.recycler), person(demo.owner)];
+  run(
+    `INSERT INTO recyclers (account, name, phone, identity, at)
+     SELECT id, name, phone, ?, 0 FROM accounts WHERE id = ?`,
+    '110101198605120037',
+    other.id,
+  );
+});
+
+const booking = (more: object = {}) => {
+  const day = timeChange(Date.now() + 86_400_000).slice(0, 10);
+  return {
+    ...{ receiverContact: '林晓梅', receiverMobile: demo.resident, receiverAddress: '滨江花园' },
+    ...{
+      detailed: '滨江花园3号楼',
+      longitude: 116.397,
+      latitude: 39.909,
+      remark: '',
+      recycleImgEntities: [],
+    },
+    recycleOrderitmEntities: [{ name: '旧报纸', weight: '10', section: '5-10kg', images: '', price: '9.00' }],
+    ...{ subscribeTime: `${day} 10:00`, subscribeendTime: `${day} 12:00` },
+    ...more,
+  };
+};
+const book = async (more?: object) =>
+  (await resident.ask('/recycleOrder/addOrder', booking(more))).id as number;
+const update = (who: Person, id: number, change: object) =>
+  who.ask('/recycleOrder/upateOrder', { id, ...change });
+const pay = (id: number) => recycler.ask('/recycleOrder/payMoneyOrder', { id });
+
+test('the demo people have the money that their records add up to', () => {
+  expect([resident.id, recycler.id].map(ecoFund.balance)).toEqual([128_60, 50_00]);
+});
+
+test('of two recyclers one gets a pickup, and twenty payments pay once', async () => {
+  const id = await book();
+  const answers = await Promise.all([recycler, other].map((who) => update(who, id, { orderStatus: 2 })));
+  expect(answers.filter((answer) => answer === '订单已被接单')).toHaveLength(1);
+  if (answers[0] === '订单已被接单') {
+    await update(other, id, { orderStatus: '0' });
+    await update(recycler, id, { orderStatus: 2 });
+  }
+  expect(await update(recycler, id, { orderStatus: 2 })).toBe('订单已被接单');
+  expect(await update(recycler, id, { payMoney: '12.345' })).toBe('请输入正确的金额');
+  await update(recycler, id, { payMoney: '12.34' });
+
+  const before = [resident.id, recycler.id].map(ecoFund.balance);
+  const paid = await Promise.all(Array.from({ length: 20 }, () => pay(id)));
+  expect(paid.filter((answer) => answer === '订单已完成')).toHaveLength(19);
+  expect([resident.id, recycler.id].map(ecoFund.balance)).toEqual([before[0]! + 12_34, before[1]! - 12_34]);
+  expect(await update(resident, id, { orderStatus: '3' })).toBe('订单已完成');
+});
+
+test('a payment that the balance is short of changes nothing', async () => {
+  const id = await book();
+  await update(recycler, id, { orderStatus: 2 });
+  await update(recycler, id, { payMoney: 9999 });
+  const before = [resident.id, recycler.id].map(ecoFund.balance);
+  expect(await pay(id)).toBe('余额不足');
+  expect([resident.id, recycler.id].map(ecoFund.balance)).toEqual(before);
+  expect(await recycler.ask('/recycleOrder/selectOrder', { id })).toMatchObject({ orderStatus: '2' });
+});
+
+test('nobody moves what is not theirs, and a recycler can give back', async () => {
+  const id = await book();
+  expect(await update(resident, id, { orderStatus: 2 })).toBe('您还不是回收员');
+  await update(recycler, id, { orderStatus: 2 });
+  for (const change of [{ orderStatus: '0' }, { orderStatus: '3' }, { payMoney: 1 }])
+    expect(await update(other, id, change)).toBe('订单已被接单');
+  expect(await other.ask('/recycleOrder/selectOrder', { id })).toBe('订单不存在');
+  await update(recycler, id, { orderStatus: '0' });
+  const mine = await recycler.ask('/recycleOrder/recoveryOrder/1/100', { orderStatus: '0', regular: '' });
+  expect(mine.list.map((pickup: { id: number }) => pickup.id)).toContain(id);
+  await update(other, id, { orderStatus: 2 });
+  expect(await recycler.ask('/recycleOrder/selectOrder', { id })).toBe('订单不存在');
+});
+
+test('a pickup that was given back counts for nobody, also once it is cancelled', async () => {
+  const taken = await recycler.ask('/recycleOrder/ordersize');
+  const id = await book();
+  await update(recycler, id, { orderStatus: 2 });
+  expect(await recycler.ask('/recycleOrder/ordersize')).toBe(taken + 1);
+  await update(recycler, id, { orderStatus: '0' });
+  await update(resident, id, { orderStatus: '3' });
+  expect(await recycler.ask('/recycleOrder/ordersize')).toBe(taken);
+});
+
+test('a paid periodic pickup books the next one, until it is cancelled', async () => {
+  const id = await book({ regular: 1, subscribeend: '7' });
+  await update(recycler, id, { orderStatus: 2 });
+  await update(recycler, id, { payMoney: 0 });
+  await pay(id);
+  const periodic = async () =>
+    (await resident.ask('/recycleOrder/order/1/6', { orderStatus: null, regular: 1 })).list;
+  const [next, last] = await periodic();
+  expect(last).toMatchObject({ id, orderStatus: '1', regular: '1' });
+  expect(next).toMatchObject({ orderStatus: '0', subscribeend: '7', payMoney: null, deliveryId: null });
+  expect(next.subscribeTime).toBe(`${timeChange(Date.now() + 8 * 86_400_000).slice(0, 10)} 10:00`);
+  await update(resident, next.id, { orderStatus: '3' });
+  expect(await periodic()).toHaveLength(2);
+});
+
+test.each([
+  [{ recycleOrderitmEntities: [] }, '请选择回收物品'],
+  [{ recycleOrderitmEntities: [{ price: '9' }] }, '请选择回收物品'],
+  [{ receiverMobile: '' }, '请添加地址'],
+  [{ subscribeTime: '2020-01-01 10:00', subscribeendTime: '2020-01-01 12:00' }, '预约时间已过，请重新选择'],
+  [{ subscribeTime: '2020-01-01 10:00' }, '请选择回收时间'],
+  [{ subscribeTime: '9999-02-30 10:00', subscribeendTime: '9999-02-30 12:00' }, '请选择回收时间'],
+  [{ regular: 1, subscribeend: '0' }, '定期天数须为1以上的整数'],
+])('a booking with %o is refused', async (more, reason) =>
+  expect(await resident.ask('/recycleOrder/addOrder', booking(more))).toBe(reason),
+);

@@ -1,0 +1,85 @@
+import { beforeAll, expect, test } from 'vitest';
+import { accountByPhone, demo, newSession } from '../base/accounts';
+import { openDatabase } from '../base/database';
+import { ownServer } from '../base/own';
+import './station';
+import type { Station } from '@/resources/recycling/station';
+
+async function ask(phone: string, path: string, data: object = {}) {
+  const headers = { token: newSession(accountByPhone(phone)!.id), 'content-type': 'application/json' };
+  const answer = await ownServer.request(path, { method: 'POST', headers, body: JSON.stringify(data) });
+  const { data: found, message } = await answer.json();
+  return answer.ok ? found : message;
+}
+const stations = (phone: string): Promise<Station[]> => ask(phone, '/recycle/getRecycleBin');
+const form = { recycleName: '新站', detailedAddress: '和平路1号', longitude: '', latitude: '' };
+
+beforeAll(openDatabase);
+
+test('a station belongs to whoever opened it, and only they change it', async () => {
+  await ask(demo.resident, '/recycle/addRecycleBin', { ...form, userId: accountByPhone(demo.owner)!.id });
+  const [mine] = await stations(demo.resident);
+  expect(mine).toMatchObject({ recycleName: '新站', state: '0', openDay: '' });
+
+  const price = [{ recyclebinId: mine!.id, classify: '废纸', price: 9 }];
+  for (const [path, data] of [
+    ['/recycle/updateRecycleBin', { id: mine!.id, state: '1' }],
+    ['/recycleClassify/addRecycleClassifyPrice', price],
+    ['/recycleClassify/getRecycleClassifyPrice', { recyclebinId: mine!.id }],
+  ] as const)
+    expect(await ask(demo.owner, path, data)).toBe('站点不存在');
+  expect(await stations(demo.resident)).toEqual([mine]);
+
+  await ask(demo.resident, '/recycle/updateRecycleBin', {
+    id: mine!.id,
+    openDay: '每周三',
+    closeDay: '周三',
+  });
+  await ask(demo.resident, '/recycle/updateRecycleBin', { id: mine!.id, state: '1' });
+  expect((await stations(demo.resident))[0]).toMatchObject({
+    state: '1',
+    openDay: '每周三',
+    closeDay: '周三',
+  });
+
+  const near: Station[] = await ask(
+    demo.resident,
+    '/recycle/recycleDistance?longitude=116.397&latitude=39.909',
+  );
+  expect(near.map(({ recycleName }) => recycleName)).not.toContain('新站');
+  expect(near.map(({ distance }) => distance)).toEqual(
+    near.map(({ distance }) => distance).sort((one, other) => one! - other!),
+  );
+});
+
+test('a station has one price for a category, and takes a list whole or not at all', async () => {
+  const [{ id }] = (await stations(demo.owner)) as [Station];
+  const send = (does: string, ...prices: [string, unknown][]) =>
+    ask(
+      demo.owner,
+      `/recycleClassify/${does}RecycleClassifyPrice`,
+      // The catalogue's own ids ride along and say nothing about the station's entries.
+      prices.map(([classify, price]) => ({ id: '1', recyclebinId: id, classify, price })),
+    );
+  const prices = async () =>
+    (await stations(demo.owner))[0]!.recycleClassifyPriceEntities.map(({ classify, price }) => [
+      classify,
+      price,
+    ]);
+
+  const before = await prices();
+  expect(await send('update', ['废纸', 5], ['塑料', -1])).toContain('塑料');
+  expect(await send('update', ['废纸', 5], ['塑料', '一元'])).toContain('塑料');
+  expect(await prices()).toEqual(before);
+
+  await send('update', ['废纸', '1.5'], ['塑料', '']);
+  await send('add', ['大件', '0']);
+  await send('add', ['大件', '0']);
+  await send('del', ['金属', '0']);
+  expect(await prices()).toEqual([
+    ['废纸', 1.5],
+    ['塑料', 0],
+    ...before.filter(([classify]) => !['废纸', '塑料', '金属'].includes(classify as string)),
+    ['大件', 0],
+  ]);
+});

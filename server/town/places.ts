@@ -1,0 +1,63 @@
+import { Bare, open } from '../base/own';
+import { addressAt, DISTRICT, positionOf, type Position } from './town';
+import type { HousingRow } from '@/resources/community/community';
+
+/** The residential communities of the demo's part of town, each in a block of its own. */
+const blocks: [string, number, number][] = [
+  ['滨江花园', 0, 1],
+  ['和平里小区', -1, 0],
+  ['翠竹苑', 0, -1],
+  ['金桂家园', 1, 1],
+  ['春晓苑', -2, 1],
+  ['银杏里小区', 0, -2],
+  ['明德花园', 2, 0],
+  ['江畔人家', 2, 2],
+  ['青年公寓', -3, -1],
+  ['朝晖小区', 3, -3],
+  ['安居苑', -3, 3],
+  ['江南新城', 1, 5],
+];
+
+export const communities = blocks.map(([housingName, east, south], index) => {
+  const position = positionOf([east + 0.5, south + 0.5]);
+  return { id: index + 1, housingName, address: addressAt(position), ...position };
+});
+
+const EARTH_RADIUS = 6371;
+const radians = (degrees: number) => (degrees * Math.PI) / 180;
+
+/** How far apart two places of one town are. */
+export function kilometres(from: Position, to: Position) {
+  const north = radians(to.latitude - from.latitude);
+  const east = radians(to.longitude - from.longitude) * Math.cos(radians(from.latitude));
+  return EARTH_RADIUS * Math.hypot(north, east);
+}
+
+/** A position as a caller sends it; undefined for a phone that doesn't know where it is. */
+export function readPosition({ longitude, latitude }: Record<string, unknown>): Position | undefined {
+  const position = { longitude: Number(longitude), latitude: Number(latitude) };
+  return position.longitude && position.latitude ? position : undefined;
+}
+
+open('/housing/getHousing', ({ body }): HousingRow[] => {
+  const phone = readPosition(body);
+  const found = communities.map((community) => ({
+    community,
+    value: phone && kilometres(phone, community),
+  }));
+  if (phone) found.sort((one, other) => one.value! - other.value!);
+  return found.map(({ community: { id, housingName, address, longitude: x, latitude: y }, value }) => ({
+    ...{ id, housingName, address },
+    geo: { content: { point: { x, y } }, distance: { value, unit: 'km' } },
+  }));
+});
+
+const AT_HOME = 0.12;
+
+/** Names a place: what phones ask when they know their position and nothing else. */
+open('/local/geocode', ({ query }) => {
+  const place = readPosition(query);
+  if (!place) return new Bare({ district: '', address: '' });
+  const home = communities.find((community) => kilometres(place, community) < AT_HOME);
+  return new Bare({ district: DISTRICT, address: home ? home.address + home.housingName : addressAt(place) });
+});

@@ -1,0 +1,21 @@
+import type { MallNav } from '@/resources/mall/config';
+import { deleteUrlParam } from '@/core/utils';
+
+/** Ways to open the app whose links carry pairs that aren't the app's own. */
+const outsideScenes = [1001, 1045, 1046, 1058, 1067, 1084, 1091, 1119, 1120, 1121, 1048];
+const outsidePairs = [
+  'appid',
+  'appmsg_compact_url',
+  'wxwork_userid',
+  'weixinadinfo',
+  'gdt_vid',
+  'wxwwork_userid',
+  'qr_code_id',
+];
+
+/** Whether an entry of the mall's own tab bar leads to exactly this address. */
+export function isTabTarget(address: string, navs: Pick<MallNav, 'url'>[] = [], scene: number) {
+  const dressed = outsideScenes.includes(scene) && outsidePairs.some((name) => address.includes(name));
+  const own = dressed ? deleteUrlParam(address, outsidePairs) : address;
+  return navs.some(({ url }) => url === own);
+}

@@ -1,0 +1,28 @@
+import { confirm } from '@/core/dialogs';
+import { replacePage } from '@/core/pages';
+import { useAction } from '@/core/work';
+import { giveBack, take } from '@/resources/recycling/pickup';
+
+/** Takes a pickup; `renew` runs when somebody else was faster. */
+export const useTake = (renew: () => unknown) =>
+  useAction(async (id: number) => {
+    try {
+      await take(id);
+    } catch (error) {
+      void renew();
+      throw error;
+    }
+    const result = { title: '接单状态', resultTxt: '接单成功', backMethods: 'recycleOrder', orderId: id };
+    await replacePage('pages/result/index/index', result);
+  });
+
+/** Gives a pickup back once the recycler is sure. */
+export const useGiveBack = (renew: () => unknown) =>
+  useAction(async (id: number) => {
+    if (!(await confirm('是否取消订单？'))) return;
+    try {
+      await giveBack(id);
+    } finally {
+      await renew();
+    }
+  });

@@ -1,0 +1,155 @@
+import { confirm, showToast } from '@/core/dialogs';
+import { mallApi } from '@/core/mallApi';
+import {
+  back,
+  isRoute,
+  isWebAddress,
+  openPage,
+  parseRoute,
+  refreshPage,
+  relaunch,
+  replacePage,
+} from '@/core/pages';
+import { accepted, pushFormId, request, type Answer } from '@/core/request';
+import { clearStorage, setStorageSync } from '@/core/storage';
+import { getInfo, isLogin, loginByToken } from '@/session/mallUser';
+import { showRefusal } from '@/core/work';
+import { phone } from '@/phone';
+import { store } from '@/store';
+
+interface Pair {
+  key: string;
+  value: string | number;
+}
+
+/** A link as the mall server and page templates write it: `open_type` says what the rest means. */
+export interface Link {
+  open_type?: string;
+  url?: string;
+  /** Pairs, or their JSON text. */
+  params?: Pair[] | string;
+  number?: string;
+  appId?: string;
+  path?: string;
+  latitude?: string | number;
+  longitude?: string | number;
+  address?: string;
+  id?: string | number;
+  /** Hands the form id of the tap `e` to the next request. */
+  form?: boolean;
+  e?: { detail?: unknown };
+}
+
+export function collectFormId(tap?: Link['e']) {
+  const { formId } = Object(tap?.detail) as { formId?: string };
+  if (formId) pushFormId(formId);
+}
+
+function pairsOf({ params = [] }: Link): Pair[] {
+  if (typeof params !== 'string') return params;
+  try {
+    const pairs: unknown = JSON.parse(params);
+    return Array.isArray(pairs) ? pairs : [];
+  } catch {
+    return [];
+  }
+}
+
+/** A page of the app, or a web page shown inside it. Other addresses, of scripts or other apps, stay closed. */
+async function openAddress(url = '', open: typeof relaunch = openPage) {
+  if (isRoute(url)) await open(url);
+  else if (isWebAddress(url)) await open('pages/web/web', { url });
+}
+
+/** "app?app_id=wx12&path=pages/index": the id comes first, then the page. */
+async function openMiniProgram(link: Link) {
+  const { url, appId, path } = link;
+  const pairs = url === 'app' ? pairsOf(link).map(({ value }) => String(value)) : [];
+  const [id, page] = url ? [...Object.values(parseRoute(url).query), ...pairs] : [appId, path];
+  if (id) await phone.openMiniProgram({ appId: id, path: page });
+}
+
+async function openCustomerService(id: Link['id']) {
+  const answer = await request<Answer<{ url: string }>>({ url: mallApi.customer.url, data: { id } }, 2);
+  // The local server names its chat by the path alone.
+  await openAddress(new URL(accepted(answer).url, mallApi.customer.url).href);
+}
+
+async function follow(link: Link) {
+  const { url, latitude = 0, longitude = 0, address } = link;
+  switch (link.open_type) {
+    case 'navigate':
+    case 'web':
+      return openAddress(url);
+    case 'redirect':
+      return openAddress(url, replacePage);
+    case 'app_admin':
+      if (isLogin() && Number((await getInfo()).identity?.is_admin) === 1) await openAddress(url);
+      return;
+    case 'tel':
+      return phone.call(pairsOf(link)[0]?.value ?? link.number);
+    case 'app':
+      return openMiniProgram(link);
+    case 'clear_cache':
+      return clearStorage();
+    case 'map':
+      return phone.openMap({ latitude, longitude, name: address, address });
+    case 'reload':
+      return refreshPage();
+    case 'customer_service':
+      return openCustomerService(link.id);
+  }
+}
+
+/** Follows a link that a screen has built or got from the server. */
+export async function jump(link: Link) {
+  if (link.form) collectFormId(link.e);
+  await follow(link).catch(showRefusal);
+}
+
+async function cleanCache() {
+  if (!(await confirm('确定要清理缓存？', { confirmText: '确认' }))) return;
+  const { accessToken, userInfo, identity, userPhone } = store.user;
+  clearStorage();
+  if (accessToken) {
+    loginByToken(accessToken);
+    for (const [key, value] of Object.entries({ userInfo, identity, userPhone })) setStorageSync(key, value);
+  }
+  await store.mallConfig.actionResetConfig();
+  showToast({ title: '清理完成', icon: 'none', duration: 1000 });
+}
+
+/** Follows the link of a tapped `app-jump-button`. Page templates have rules of their own for some kinds. */
+export async function followButton(link: Link) {
+  const { open_type, url = '' } = link;
+  const pairs = pairsOf(link);
+  const { route, query } = parseRoute(url);
+  switch (open_type) {
+    case 'reLaunch':
+      return openAddress(url, relaunch);
+    case 'back':
+      return back();
+    case 'navigate':
+      // Pairs replace the address's own query.
+      if (!pairs.length || !isRoute(url)) return openAddress(url);
+      return void (await openPage(route, Object.fromEntries(pairs.map(({ key, value }) => [key, value]))));
+    case 'web':
+      if (!pairs.length) return openAddress(url);
+      if (isWebAddress(String(pairs[0]!.value)))
+        await openPage(isRoute(url) ? url : 'pages/web/web', { url: pairs[0]!.value });
+      return;
+    case 'tel':
+      return phone.call((pairs.length === 1 && pairs[0]!.value) || link.number || Object.values(query)[0]);
+    case 'clear_cache':
+      return cleanCache();
+    case 'customer_service': {
+      const id = pairs.length ? pairs.find(({ key }) => key === 'id')?.value : query.id;
+      return follow({ open_type, id });
+    }
+    case 'redirect':
+    case 'app':
+    case 'map':
+    case 'app_admin':
+      return follow(link);
+  }
+}

@@ -1,0 +1,249 @@
+import { api } from '@/core/api';
+import { JSON_BODY, request, type Answer } from '@/core/request';
+import { dateText } from '@/core/utils';
+import type { Tone } from '@/components/base/appTag/appTag.vue';
+
+/** "0" waits for a recycler, "2" has one, "1" is collected and paid, "3" was cancelled by the resident. */
+export type PickupStatus = '0' | '1' | '2' | '3';
+
+export interface PickupItem {
+  name: string;
+  /** The band's weight and text; 0 when there is no band. */
+  weight: string | number;
+  section: string | number;
+  images: string;
+  /** The estimate in yuan; 0 is to be agreed at the door. */
+  price: string | number;
+}
+
+/** What a resident sends to have recyclables collected at the door. */
+export interface PickupBooking {
+  receiverMobile: string;
+  receiverAddress: string;
+  detailed: string;
+  longitude: string | number;
+  latitude: string | number;
+  receiverContact: string;
+  recycleOrderitmEntities: PickupItem[];
+  recycleImgEntities: { img: string }[];
+  subscribeTime: string;
+  subscribeendTime: string;
+  /** A periodic pickup: 1, and the days from one to the next. */
+  regular?: 1;
+  subscribeend?: string;
+  remark: string;
+}
+
+/** A door-to-door pickup. */
+export interface Pickup extends Omit<PickupBooking, 'regular' | 'subscribeend'> {
+  id: number;
+  orderStatus: PickupStatus;
+  regular: '1' | null;
+  subscribeend: string | null;
+  createTime: string;
+  /** Sum of the estimates in yuan. */
+  totalMoney: number;
+  /** The final amount, set at the door. */
+  payMoney: number | null;
+  /** The recycler who has the pickup, or had it last. */
+  deliveryId: number | null;
+  deliveryPhone: string | null;
+  /** Metres from the recycler who asks. */
+  distance?: number;
+}
+
+/** Which status each step leads from and to; everything else is refused. */
+export const steps = {
+  take: { from: ['0'], to: '2' },
+  giveBack: { from: ['2'], to: '0' },
+  cancel: { from: ['0', '2'], to: '3' },
+  /** The final amount is agreed at the door. */
+  price: { from: ['2'], to: '2' },
+  pay: { from: ['2'], to: '1' },
+} satisfies Record<string, { from: PickupStatus[]; to: PickupStatus }>;
+export type Step = keyof typeof steps;
+
+export const allows = (step: Step, { orderStatus }: Pick<Pickup, 'orderStatus'>) =>
+  (steps[step].from as PickupStatus[]).includes(orderStatus);
+
+export interface Face {
+  text: string;
+  tone: Tone;
+  /** Picture at the foot of the status banner. */
+  picture: string;
+  /** The banner is grey. */
+  cancelled: boolean;
+}
+const faces: Record<PickupStatus | 'regular', Omit<Face, 'cancelled'>> = {
+  0: { text: '待回收', tone: 'waiting', picture: 'wait-recycle' },
+  1: { text: '已回收', tone: 'done', picture: 'suc-recycle' },
+  2: { text: '回收中', tone: 'moving', picture: 'recycling' },
+  3: { text: '已取消', tone: 'ended', picture: 'suc-recycle' },
+  regular: { text: '定期', tone: 'special', picture: 'regular-icon' },
+};
+const faceOf = (status: PickupStatus, { regular }: Pickup): Face => ({
+  ...faces[regular === null ? status : 'regular'],
+  cancelled: status === '3',
+});
+
+/** How a pickup stands, as its resident reads it. */
+export const residentFace = (pickup: Pickup) => faceOf(pickup.orderStatus, pickup);
+
+/** As a recycler reads it: on the recycler's own list, what was given back counts as cancelled. */
+export function recyclerFace(pickup: Pickup, fromPool: boolean) {
+  const givenBack = pickup.orderStatus === '0' && pickup.deliveryId !== null && !fromPool;
+  return faceOf(givenBack ? '3' : pickup.orderStatus, pickup);
+}
+
+const nothing = (value: string | number | null | undefined) => Number(value ?? 0) === 0;
+
+/** "27.00", or that the price is agreed at the door. */
+export const priceText = (price: string | number) => (nothing(price) ? '面议' : Number(price).toFixed(2));
+
+export const sectionText = ({ section }: PickupItem) => (nothing(section) ? '' : `（${section}）`);
+
+/** "易拉罐、旧报纸": the last one added comes first. */
+export const itemNames = ({ recycleOrderitmEntities: items }: Pickup) =>
+  items
+    .map(({ name }) => name)
+    .reverse()
+    .join('、');
+
+/** "易拉罐(1-5kg)、旧报纸(5-10kg)", as a recycler reads what there is to carry. */
+export const itemList = ({ recycleOrderitmEntities: items }: Pickup) =>
+  items.map(({ name, section }) => `${name}(${section})`).join('、');
+
+export const totalOf = (items: PickupItem[]) =>
+  items.reduce((cents, { price }) => cents + Math.round(Number(price) * 100), 0) / 100;
+
+/** What things are worth, about; undefined where it is agreed at the door. */
+export function estimateOf(items: PickupItem[]) {
+  const total = totalOf(items);
+  return items.length && !total ? undefined : total.toFixed(2);
+}
+
+/** The amount in cents that a person has typed in yuan; undefined when it is none. */
+export function typedCents(text: unknown) {
+  const amount = String(text ?? '').trim();
+  return /^\d{1,7}(\.\d{1,2})?$/.test(amount) ? Math.round(Number(amount) * 100) : undefined;
+}
+
+/** The weight that stands for a band: "5-10kg" is 10, "20kg以上" is 20. */
+export function bandWeight(kilo: string) {
+  const text = kilo.split('k')[0]!;
+  const ends = text.split('-');
+  return ends.length < 2
+    ? text
+    : ends.reduce((one, other) => (parseInt(one) > parseInt(other) ? one : other));
+}
+
+/** What an item says of its weight; without a band nobody knows. */
+export const loadOf = (band?: WeightBand) =>
+  band ? { weight: bandWeight(band.kilo), section: band.kilo } : { weight: 0, section: 0 };
+
+/** Whether a typed number of days can lie between the pickups of a series. */
+export const isInterval = (days: string) => /^[1-9]\d{0,2}$/.test(days.trim());
+
+export interface TimeSlot {
+  startTime: string;
+  endTime: string;
+}
+
+const DAY = 86_400_000;
+
+/** The days on which somebody can come, each with the slots that still lie ahead. */
+export function openDays(slots: TimeSlot[], now = new Date()) {
+  const clock = now.toTimeString().slice(0, 5);
+  return ['今天', '明天', '后天']
+    .map((label, offset) => ({
+      label,
+      date: dateText(new Date(now.getTime() + offset * DAY)),
+      slots: offset ? slots : slots.filter(({ startTime }) => startTime > clock),
+    }))
+    .filter((day) => day.slots.length);
+}
+
+/** "2026-12-24 08:00" as a time. */
+export const windowTime = (text: string) => new Date(text.slice(0, 16).replace(' ', 'T'));
+
+/** When somebody comes next in a series: the same hours, moved on by whole intervals until they lie ahead. */
+export function nextWindow(
+  pickup: Pick<Pickup, 'subscribeTime' | 'subscribeendTime' | 'subscribeend'>,
+  now = new Date(),
+) {
+  const start = windowTime(pickup.subscribeTime);
+  do start.setDate(start.getDate() + Number(pickup.subscribeend));
+  while (start <= now);
+  const date = dateText(start);
+  return {
+    subscribeTime: date + pickup.subscribeTime.slice(10),
+    subscribeendTime: date + pickup.subscribeendTime.slice(10),
+  };
+}
+
+export interface Category {
+  /** Text everywhere: as a number it loses digits. */
+  classifyCode: string;
+  classify: string;
+  img: string;
+  englishName: string;
+}
+export interface RecyclableItem {
+  recycle: string;
+  img: string;
+}
+export interface WeightBand {
+  kilo: string;
+}
+
+const post = <T>(url: string, data: unknown = {}) => request<Answer<T>>({ url, data, header: JSON_BODY });
+const list = async <T>(url: string, data?: unknown) => (await post<{ list: T[] }>(url, data)).data.list;
+
+export const categories = () => list<Category>(`${api.recycle.getCate}/1/200`);
+export const itemsOf = (classifyCode: string) =>
+  list<RecyclableItem>(`${api.recycle.getGoods}/1/200`, { classifyCode });
+export const weightBands = () => list<WeightBand>(api.recycle.kilo);
+export const timeSlots = () => list<TimeSlot>(api.recycle.getAppointment);
+
+/** What a band of a category is worth on average: whole yuan, as nobody has weighed it yet. */
+export async function estimate(classifyCode: string, kilo: string) {
+  const { data } = await post<number>(api.recycle.priceAvg, { classifyCode, kilo: bandWeight(kilo) });
+  return Math.trunc(Number(data) || 0);
+}
+
+/** The notice that goes with bookings, as rich text. */
+export const bookingNotice = async () =>
+  (await post<{ content: string }>(api.recycle.instructions, { typeId: 1 })).data.content;
+
+export const book = (booking: PickupBooking) => post<{ id: number }>(api.recycle.placeOrder, booking);
+
+export const pickupOf = async (id: string | number) =>
+  (await post<Pickup>(api.recycle.userROrderDetail, { id })).data;
+
+const update = (id: string | number, change: object) => post(api.recycle.takeOrder, { id, ...change });
+export const take = (id: string | number) => update(id, { orderStatus: 2 });
+export const giveBack = (id: string | number) => update(id, { orderStatus: '0' });
+export const cancel = (id: string | number) => update(id, { orderStatus: '3' });
+
+/** Pays the resident from the recycler's eco-fund. */
+export async function payResident(id: string | number, payMoney: string) {
+  await update(id, { payMoney });
+  await post(api.pay.hbjPay, { id });
+}
+
+interface Filter {
+  orderStatus: number | string | null;
+  regular: number | string | null;
+}
+
+/** A resident's own pickups, newest first. */
+export const myPickups = async (filter: Filter, page: number, size = 6) =>
+  (await post<{ list: Pickup[]; lastPage: number }>(`${api.recycle.userROder}/${page}/${size}`, filter)).data;
+
+/** What the recycler has taken or given back. */
+export const takenPickups = (filter: Filter) => list<Pickup>(`${api.recycle.mycolOrder}/1/100`, filter);
+
+/** What waits for a recycler, nearest first. */
+export const waitingPickups = async (longitude: number | string, latitude: number | string) =>
+  (await post<Pickup[] | null>(`${api.recycle.collectorOrder}?longitude=${longitude}&latitude=${latitude}`))
+    .data ?? [];

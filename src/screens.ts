@@ -1,0 +1,19 @@
+import type { Component } from 'vue';
+
+/**
+ * A screen's file path is its route. Parts of a screen have names with a capital. The table grows with the
+ * app, so it stays out of the start, which brings its own two screens.
+ */
+export const screens = {
+  ...import.meta.glob<{ default: Component }>([
+    './pages/**/[a-z]*.vue',
+    './plugins/**/[a-z]*.vue',
+    './subpack/**/[a-z]*.vue',
+    '!./pages/init/init.vue',
+    '!./pages/index/index.vue',
+  ]),
+  // Where the widgets are looked over; no release has it.
+  ...(import.meta.env.DEV || import.meta.env.VITE_WIDGETS
+    ? import.meta.glob<{ default: Component }>('./workshop/**/[a-z]*.vue')
+    : {}),
+};

@@ -1,0 +1,64 @@
+import { trigger } from '@/core/events';
+import { openPage } from '@/core/pages';
+import { accepted } from '@/core/request';
+import { setStorageSync } from '@/core/storage';
+import { loginStored } from './mallUser';
+import { refuse } from '@/core/work';
+import { identities, identityText, shownAccount, type Account } from '@/resources/account/account';
+import { askForRole, roleForms, type RoleForm } from '@/resources/account/role';
+import { store } from '@/store';
+
+export function keepToken(token: string) {
+  store.user.accessToken = token;
+  setStorageSync('accessToken', token);
+}
+
+export function keepIdentity(userpower?: number | string | null) {
+  const identity = identityText(userpower);
+  const authentication = identity !== identities[0];
+  store.user.$patch({ identity, authentication });
+  setStorageSync('identity', identity);
+  if (authentication) trigger('getUserOtherData');
+}
+
+/**
+ * Acts in another role from now on, and answers what the server says of it. Who doesn't hold the role yet is
+ * taken to its certification instead.
+ */
+export async function switchRole(form: RoleForm) {
+  const data = accepted(await askForRole(roleForms[form]));
+  if (!data.userpower) return void openPage('pages/owner/certification/certification', { identy: form });
+  keepIdentity(roleForms[form]);
+  return data;
+}
+
+/** What the app shows of the person who is logged in. */
+export function keepUserInfo(account: Partial<Account>) {
+  store.user.userInfo = shownAccount(account);
+  setStorageSync('userInfo', store.user.userInfo);
+}
+
+/** Every login road ends here, with the person's record from the own server. */
+export function completeLogin(account: Partial<Account>) {
+  store.user.$patch({ hasLogin: true, userId: account.id ?? '' });
+  keepUserInfo(account);
+  keepIdentity(account.userpower);
+  // The user center's blocks are a nicety: a login is complete without them.
+  store.userCenter.load().catch(() => {});
+  loginStored();
+}
+
+/** Ends an action for people who are logged in, and offers the login. */
+export function requireLogin() {
+  if (store.user.hasLogin) return;
+  store.user.showLoginModal = true;
+  refuse('');
+}
+
+/** Ends an action for certified residents, and offers the certification. */
+export function requireCertified() {
+  requireLogin();
+  if (store.user.authentication) return;
+  store.user.showAuthenModal = true;
+  refuse('');
+}

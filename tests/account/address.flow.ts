@@ -1,0 +1,151 @@
+import { expect, test, type Page } from '@playwright/test';
+import { open, openAs, people, register, toast, top } from '../app';
+
+const LIST = 'pages/shop/address-list/address-list';
+const FORM = 'pages/shop/receiving-address/receiving-address';
+
+const book = async (page: Page, token: string) =>
+  (await (await page.request.post('/recycle/address', { headers: { token }, data: {} })).json()).data;
+
+const button = (page: Page, name: string | RegExp) => top(page).getByRole('button', { name });
+
+async function findPlace(page: Page, word: string) {
+  await button(page, /收货地址/).click();
+  await top(page).getByRole('searchbox').fill(word);
+  await page.keyboard.press('Enter');
+  await button(page, new RegExp(`^${word}`)).click();
+  await button(page, '确定').click();
+}
+
+async function fill(page: Page, name: string, phone: string) {
+  await top(page).getByLabel('联系人').fill(name);
+  await top(page).getByLabel('手机号').fill(phone);
+}
+
+test('a resident keeps an address book', async ({ page }) => {
+  const { uuid } = await openAs(page, await register(page), LIST);
+  await button(page, '添加').click();
+
+  await fill(page, '赵小雨', '12912345678');
+  await findPlace(page, '滨江公园');
+  await expect(button(page, /收货地址.*滨江公园/)).toBeVisible();
+  await button(page, '保存').click();
+  await expect(top(page).getByText('号码错误')).toBeVisible();
+  await fill(page, '赵小雨', '13912345678');
+  await button(page, '保存').click();
+  await expect(top(page).getByText('13912345678')).toBeVisible();
+
+  await button(page, '新增地址').click();
+  await fill(page, '赵大山', '0571-888888');
+  await button(page, '保存').click();
+  await expect(top(page).getByText('号码错误')).toBeVisible();
+  await fill(page, '赵大山', '13712345678');
+  await button(page, '保存').click();
+  await toast(page, '请选择收货地址');
+  await button(page, /收货地址/).click();
+  await top(page)
+    .locator('.leaflet-container')
+    .click({ position: { x: 90, y: 200 } });
+  const here = top(page).getByRole('button', { name: /\d号/, pressed: true });
+  await expect(here).toBeVisible();
+  await button(page, '确定').click();
+  await button(page, '保存').click();
+
+  await expect(top(page).getByText('默认', { exact: true })).toHaveCount(0);
+  const defaults = top(page).getByRole('radio', { name: '设为默认' });
+  for (const at of [0, 1]) {
+    await defaults.nth(at).click();
+    await expect(defaults.nth(at)).toBeChecked();
+    await expect(defaults.nth(1 - at)).not.toBeChecked();
+  }
+
+  await button(page, '修改赵大山的地址').click();
+  const [, before] = await book(page, uuid);
+  await fill(page, '赵大山', '13612345678');
+  await button(page, '保存').click();
+  await expect(top(page).getByText('13612345678')).toBeVisible();
+  expect(await book(page, uuid)).toMatchObject([
+    { userName: '赵小雨', address: '滨江公园', acquiescent: '1' },
+    { ...before, phone: '13612345678', acquiescent: '2' },
+  ]);
+
+  await button(page, '修改赵小雨的地址').click();
+  await button(page, '删除').click();
+  await page.getByRole('button', { name: '取消' }).click();
+  await button(page, '删除').click();
+  await page.getByRole('button', { name: '确定' }).click();
+  await expect(top(page).getByText('赵大山')).toBeVisible();
+  await expect(top(page).getByText('赵小雨')).toHaveCount(0);
+});
+
+test('an address is handed only to a page that asked for one', async ({ page }) => {
+  await openAs(page, people.resident, 'pages/result/index/index?resultTxt=下单');
+  await open(page, LIST);
+  await top(page).getByText('林晓梅').click();
+  await expect(top(page)).toHaveAttribute('data-route', LIST);
+  await open(page, `${LIST}?isChoose=true`);
+  await top(page).getByText('林晓梅').click();
+  await expect(page).not.toHaveURL(/isChoose/);
+});
+
+test("nobody reaches another person's addresses", async ({ page }) => {
+  const resident = await openAs(page, people.resident);
+  const [home] = await book(page, resident.uuid);
+  const login = { phone: people.recycler, pws: 'demo1234' };
+  const { uuid: token } = await (await page.request.post('/phone/login', { data: login })).json();
+  for (const path of ['addAddress', 'tolerant', 'deleteAddress']) {
+    const answer = await page.request.post(`/recycle/${path}`, { headers: { token }, data: home });
+    expect(answer.status()).toBe(404);
+  }
+  expect(await book(page, resident.uuid)).toContainEqual(home);
+});
+
+test('without a login the book asks for one', async ({ page }) => {
+  await open(page, LIST);
+  await button(page, '添加').click();
+  await page.getByRole('button', { name: '去登录' }).click();
+  await expect(page).toHaveURL(/pages\/my\/my/);
+});
+
+test.describe('a phone that may not be located', () => {
+  test.use({ permissions: [] });
+
+  test('is told so, and goes on to the map once it may', async ({ page, context }) => {
+    await openAs(page, people.resident, FORM);
+    const enable = page.getByRole('button', { name: '去开启' });
+    await enable.click();
+    await page.getByRole('button', { name: '知道了' }).click();
+    await context.grantPermissions(['geolocation']);
+    await enable.click();
+    await expect(top(page).getByRole('searchbox')).toBeVisible();
+  });
+});
+
+test('a resident finds their community on the map', async ({ page }) => {
+  await open(page, 'pages/map/index/index');
+  const rows = top(page).getByRole('button', { name: /距离你/ });
+  await expect(rows).toHaveCount(12);
+  const chosen = () =>
+    page.evaluate(() => JSON.parse(localStorage.getItem('positionLocal') ?? 'null')?.housingName);
+  const search = async (word: string) => {
+    await top(page).getByRole('searchbox').fill(word);
+    await page.keyboard.press('Enter');
+  };
+
+  await search('滨江花园');
+  await expect(rows).toHaveCount(1);
+  await expect(rows).toHaveAttribute('aria-pressed', 'true');
+  expect(await chosen()).toBeUndefined();
+  await rows.click();
+  expect(await chosen()).toBe('滨江花园');
+
+  await search('翠竹苑');
+  await expect(rows).toHaveText(/翠竹苑/);
+  expect(await chosen()).toBe('滨江花园');
+  await search('没有的小区');
+  await expect(top(page).getByText('没有找到相关小区')).toBeVisible();
+  await search('');
+  await expect(rows).toHaveCount(12);
+  await top(page).getByAltText('明德花园').click();
+  await expect.poll(chosen).toBe('明德花园');
+});

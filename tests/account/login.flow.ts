@@ -1,0 +1,79 @@
+import { expect, test, type Route } from '@playwright/test';
+import { newPhone, open, PASSWORD, register, smsCode, toast, top } from '../app';
+
+test('a newcomer sees the guide, registers with an SMS code and stays logged in', async ({ page }) => {
+  const phone = newPhone();
+  await page.goto('/');
+  await expect(page.getByText('为地球减负')).toBeVisible();
+  await page.getByRole('button', { name: '跳过' }).first().click();
+  await expect(page).toHaveURL(/pages\/index\/index/);
+
+  await page.getByRole('button', { name: '我的' }).click();
+  await top(page).getByRole('button', { name: '点击登录' }).click();
+  await page.getByRole('button', { name: '账号登录/注册' }).click();
+  await page.getByRole('button', { name: '新用户注册' }).click();
+
+  await page.getByRole('button', { name: '发送验证码' }).click();
+  await expect(page.getByText('号码错误')).toBeVisible();
+  await page.getByPlaceholder('请输入手机号').last().fill(phone);
+  await page.getByRole('button', { name: '发送验证码' }).click();
+  await expect(page.getByRole('button', { name: /^\d+秒$/ })).toBeDisabled();
+  await page.getByPlaceholder('请输入验证码').fill('000000');
+  await page.getByPlaceholder('请输入密码').last().fill(PASSWORD);
+  await page.getByPlaceholder('确认新密码').fill(PASSWORD);
+  await page.getByRole('button', { name: '完成' }).click();
+  await toast(page, '请先同意协议');
+  await top(page).getByLabel('同意协议').check({ force: true });
+  await page.getByRole('button', { name: '完成' }).click();
+  await toast(page, '验证码错误或已过期');
+  await page.getByPlaceholder('请输入验证码').fill(await smsCode(page, phone));
+  await page.getByRole('button', { name: '完成' }).click();
+  await expect(page.getByText('注册成功')).toBeVisible();
+
+  await page.getByRole('button', { name: '返回登录' }).click();
+  await page.getByPlaceholder('请输入手机号').fill(phone);
+  await page.getByPlaceholder('请输入密码').fill('wrong-password');
+  await top(page).getByLabel('同意协议').check({ force: true });
+  await page.getByRole('button', { name: '登录', exact: true }).click();
+  await toast(page, '手机号或密码错误');
+  await page.getByPlaceholder('请输入密码').fill(PASSWORD);
+  await page.getByRole('button', { name: '登录', exact: true }).click();
+  const name = `居民${phone.slice(-4)}`;
+  await expect(top(page).getByText(name)).toBeVisible();
+  await page.reload();
+  await expect(top(page).getByText(name)).toBeVisible();
+});
+
+test('a known phone is told so, and a forgotten password is set anew', async ({ page }) => {
+  const phone = await register(page);
+  await page.goto('/#/pages/owner/register/register?type=register');
+  await page.getByPlaceholder('请输入手机号').fill(phone);
+  await page.getByPlaceholder('请输入密码').fill(PASSWORD);
+  await page.getByPlaceholder('确认新密码').fill('something else');
+  await page.getByRole('button', { name: '完成' }).click();
+  await toast(page, '密码不一致');
+  await page.getByPlaceholder('确认新密码').fill(PASSWORD);
+  await page.getByLabel('同意协议').check({ force: true });
+  await page.getByRole('button', { name: '完成' }).click();
+  await expect(page.getByText('该手机号已注册')).toBeVisible();
+});
+
+test("the mall's late answer logs nobody in who has logged out", async ({ page }) => {
+  const phone = await register(page);
+  const held: Route[] = [];
+  await page.route(/loginr/, (route) => void held.push(route));
+  await open(page, 'pages/owner/login/login');
+  await page.getByPlaceholder('请输入手机号').fill(phone);
+  await page.getByPlaceholder('请输入密码').fill(PASSWORD);
+  await top(page).getByLabel('同意协议').check({ force: true });
+  await page.getByRole('button', { name: '登录', exact: true }).click();
+  await top(page).getByRole('button', { name: '设置' }).click();
+  await top(page).getByRole('button', { name: '退出登录' }).click();
+  await page.getByRole('dialog').getByRole('button', { name: '退出登录' }).click();
+  await expect(top(page).getByRole('button', { name: '点击登录' })).toBeVisible();
+  const exchanged = page.waitForResponse(/loginr/);
+  await held[0]!.continue();
+  await (await exchanged).finished();
+  await page.reload();
+  await expect(top(page).getByRole('button', { name: '点击登录' })).toBeVisible();
+});

@@ -1,0 +1,147 @@
+import { expect, test, type Page } from '@playwright/test';
+import { open, openAs, people, register, toast, top } from '../app';
+
+// Without a dialler, the number to call is shown.
+test.use({ userAgent: 'Desk', permissions: ['clipboard-read', 'clipboard-write'] });
+
+const my = 'pages/my/my';
+const settings = 'pages/setting/index/index';
+
+const tap = (page: Page, name: string | RegExp) =>
+  top(page).locator('main').getByRole('button', { name }).click();
+const figures = (page: Page) => top(page).locator('.figures').getByRole('button');
+const expectPage = (page: Page, route: string) => expect(top(page)).toHaveAttribute('data-route', route);
+
+/** Logs in with the phone's own number, which is the demo resident's. */
+async function oneTap(page: Page) {
+  const sheet = page.getByRole('dialog', { name: '欢迎登录Vorn' });
+  await sheet.getByLabel('同意协议').locator('..').click();
+  await sheet.getByRole('button', { name: '本机号码一键登录' }).click();
+  await toast(page, '登录成功');
+}
+
+test('the tab shows a resident and their figures while the mall is silent', async ({ page }) => {
+  await page.route('**/web/index.php*', () => {});
+  await openAs(page, people.resident, settings);
+  await tap(page, '业主认证');
+  await expectPage(page, my);
+  await expect(top(page).getByText('林晓梅')).toBeVisible();
+  await expect(top(page).getByText('业主', { exact: true })).toBeVisible();
+  await expect(figures(page)).toHaveText([/^12\s*个人排行$/, /^\d{4}\s*我的积分$/, /^\d+\s*投放次数$/]);
+  await tap(page, '我的成员');
+  await expectPage(page, 'pages/owner/owner-member/owner-member');
+});
+
+test('who is logged out finds the way in from wherever the login is missed', async ({ page }) => {
+  await open(page, settings);
+  await expect(top(page).getByText('退出登录')).toBeHidden();
+  await tap(page, '个人资料');
+  await page.getByRole('button', { name: '去登录' }).click();
+  await page.getByRole('dialog', { name: '欢迎登录Vorn' }).getByRole('button', { name: '关闭' }).click();
+
+  await open(page, my);
+  await expect(figures(page)).toHaveText([/^-/, /^-/, /^-/]);
+  for (const name of [/个人排行/, /我的积分/, '我的成员', '意见反馈', '回收员', '临时码']) {
+    await tap(page, name);
+    const prompt = page.getByRole('dialog', { name: '登录提示' });
+    await prompt.getByRole('button', { name: '关闭' }).click();
+    await expect(prompt).toBeHidden();
+  }
+  await tap(page, '联系我们');
+  await page.getByRole('alertdialog', { name: '请用手机拨打' }).getByRole('button', { name: '取消' }).click();
+  await tap(page, '购物车');
+  await expectPage(page, 'pages/cart/cart');
+
+  await open(page, my);
+  await tap(page, '点击登录');
+  await oneTap(page);
+  await expectPage(page, my);
+  await expect(figures(page)).toHaveText([/^12/, /^\d{4}/, /^\d+\s*投放次数$/]);
+});
+
+test('nothing of one person is left for the next', async ({ page }) => {
+  await openAs(page, people.resident, my);
+  await expect(figures(page).nth(1)).toHaveText(/^\d{4}/);
+  await tap(page, '站点管理');
+  await expectPage(page, 'pages/recycle-bin/site-apply/site-apply');
+  await page.goBack();
+  await tap(page, '设置');
+  await tap(page, '退出登录');
+  await page.getByRole('dialog').getByRole('button', { name: '退出登录' }).click();
+  await toast(page, '退出登录');
+  await expectPage(page, my);
+  await expect(figures(page)).toHaveText([/^-/, /^-/, /^-/]);
+  expect(await page.evaluate(() => JSON.stringify(localStorage))).not.toMatch(
+    /林晓梅|13800000001|accessToken/,
+  );
+
+  const phone = await register(page);
+  await page.route('**/local/operator', (route) =>
+    route.continue({ url: `${route.request().url()}?phone=${phone}` }),
+  );
+  await tap(page, '点击登录');
+  await oneTap(page);
+  await expect(top(page).getByText(`居民${phone.slice(-4)}`)).toBeVisible();
+  await expect(top(page).getByText('未认证')).toBeVisible();
+  await expect(figures(page)).toHaveText([/^-/, /^0\s*我的积分/, /^-/]);
+  await tap(page, '我的成员');
+  await page.getByRole('dialog', { name: '认证提示' }).getByRole('button', { name: '去认证' }).click();
+  await expectPage(page, 'pages/owner/certification/certification');
+  await page.goBack();
+  await expectPage(page, my);
+  await expect(page.getByRole('dialog', { name: '认证提示' })).toBeHidden();
+});
+
+test('a login that has expired ends with a word', async ({ page }) => {
+  await openAs(page, await register(page), my);
+  await expect(figures(page).nth(1)).toHaveText(/^0/);
+  await page.evaluate(() => localStorage.setItem('accessToken', '"expired"'));
+  await tap(page, '设置');
+  await expectPage(page, settings);
+  await page.goBack();
+  await toast(page, '登录已过期');
+  await expect(top(page).getByText('点击登录')).toBeVisible();
+});
+
+test('services mind who asks', async ({ page }) => {
+  await openAs(page, people.resident, my);
+  await tap(page, '关联房东');
+  await toast(page, '租户才能查看');
+  await tap(page, '关联业主');
+  await toast(page, '成员才能查看');
+  await tap(page, '临时码');
+  const code = page.getByRole('dialog', { name: '临时码生成' });
+  await expect(code.getByLabel(/^\d{4}$/)).toBeVisible();
+  const digits = (await code.getByLabel(/^\d{4}$/).innerText()).replace(/\s/g, '');
+  await code.getByRole('button', { name: '复制' }).click();
+  await toast(page, '复制成功');
+  expect(await page.evaluate(() => navigator.clipboard.readText())).toBe(digits);
+});
+
+const work = [
+  ['recycler', '回收员', 'pages/recycler-about/recycle-index/recycle-index'],
+  ['owner', '站点管理', 'pages/recycle-bin/site-management/site-management'],
+] as const;
+for (const [who, service, route] of work)
+  test(`the ${who} gets to work by ${service}`, async ({ page }) => {
+    await openAs(page, people[who], my);
+    await tap(page, service);
+    await expectPage(page, route);
+  });
+
+test('who wants to be a recycler applies, with their number known but not in the address', async ({
+  page,
+}) => {
+  const phone = await register(page);
+  await openAs(page, phone, my);
+  await tap(page, '回收员');
+  await expectPage(page, 'pages/user-recycling-func/recycler-apply/recycler-apply');
+  await expect(top(page).getByLabel('手机号')).toHaveValue(`${phone.slice(0, 3)}****${phone.slice(-4)}`);
+  expect(page.url()).not.toContain(phone);
+});
+
+test('a role not held yet leads to its certification', async ({ page }) => {
+  await openAs(page, await register(page), settings);
+  await tap(page, '清理员认证');
+  await expect(page).toHaveURL(/certification\?identy=cleaner$/);
+});

@@ -1,0 +1,252 @@
+import { expect, test, type Page } from '@playwright/test';
+import { newPhone, open, smsCode, toast, top } from '../app';
+
+const widgets = 'workshop/widgets/widgets';
+const tap = (page: Page, name: string | RegExp) => top(page).getByRole('button', { name }).click();
+const choose = (page: Page, name: string) =>
+  page
+    .getByRole('dialog', { name: /登录提示|欢迎登录Vorn|允许Vorn/ })
+    .getByRole('button', { name })
+    .click();
+const agree = (page: Page) => top(page).getByLabel('同意协议').locator('..').click();
+const storedToken = (page: Page) => page.evaluate(() => localStorage.getItem('accessToken'));
+
+const mine = 'pages/my/my';
+
+/** The browser's own number; without this it is the demo resident's. */
+async function useNumber(page: Page, phone: string) {
+  await page.route('**/local/operator', (route) =>
+    route.continue({ url: `${route.request().url()}?phone=${phone}` }),
+  );
+}
+
+test.describe('one-tap login', () => {
+  test.beforeEach(({ page }) => open(page, mine));
+
+  test('a newcomer is in with one tap, once they agree', async ({ page }) => {
+    const phone = newPhone();
+    await useNumber(page, phone);
+    await tap(page, '点击登录');
+    await expect(page.getByText(`${phone.slice(0, 3)}****${phone.slice(-4)}`)).toBeVisible();
+    await choose(page, '本机号码一键登录');
+    await toast(page, '请同意协议');
+    await agree(page);
+    await choose(page, '本机号码一键登录');
+    await toast(page, '登录成功');
+    await expect(top(page).getByText(`居民${phone.slice(-4)}`)).toBeVisible();
+    await page.reload();
+    await expect(top(page).getByText(`居民${phone.slice(-4)}`)).toBeVisible();
+  });
+
+  test('who refuses, or whose operator fails, stays logged out and may try again', async ({ page }) => {
+    await tap(page, '点击登录');
+    await choose(page, '关闭');
+    await expect(page.getByText('138****0001')).toBeHidden();
+    await tap(page, '点击登录');
+    await choose(page, '模拟验证失败');
+    await toast(page, '本机号码验证失败，请稍后重试');
+    expect(await storedToken(page)).toBeNull();
+    await tap(page, '点击登录');
+    await choose(page, '账号登录/注册');
+    await expect(top(page)).toHaveAttribute('data-route', 'pages/owner/login/login');
+  });
+
+  test('a login that breaks off half-way leaves nothing behind', async ({ page }) => {
+    await page.route('**/phone/user', (route) => route.abort());
+    await tap(page, '点击登录');
+    await agree(page);
+    const broken = page.waitForEvent('requestfailed');
+    await choose(page, '本机号码一键登录');
+    await broken;
+    await expect.poll(() => storedToken(page)).toBeNull();
+  });
+});
+
+test('whoever waits for a login hears of it, or that it was declined', async ({ page }) => {
+  await open(page, 'pages/result/index/index');
+  // Two widgets of the mall ask at the same time.
+  const ask = () =>
+    page.evaluate(() => {
+      const { __vue_app__: app } = document.querySelector('#app') as never as {
+        __vue_app__: import('vue').App;
+      };
+      const { $user } = app.config.globalProperties;
+      const name = () =>
+        $user.getInfo().then(
+          ({ nickname }) => nickname,
+          (reason) => reason,
+        );
+      return Promise.all([name(), name()]);
+    });
+
+  const declined = ask();
+  await choose(page, '关闭');
+  expect(await declined).toEqual(['请先登录', '请先登录']);
+
+  const givenUp = ask();
+  await choose(page, '去登录');
+  await choose(page, '账号登录/注册');
+  await expect(top(page)).toHaveAttribute('data-route', 'pages/owner/login/login');
+  await page.goBack();
+  expect(await givenUp).toEqual(['请先登录', '请先登录']);
+
+  const answered = ask();
+  await choose(page, '去登录');
+  await agree(page);
+  await choose(page, '本机号码一键登录');
+  expect(await answered).toEqual(['林晓梅', '林晓梅']);
+});
+
+test('a new WeChat account binds its phone once, and then logs in at once', async ({ page }) => {
+  const login = 'pages/owner/login/login';
+  await open(page, login);
+  await tap(page, '微信登录');
+  await toast(page, '请先同意协议');
+  await agree(page);
+  for (const answer of ['取消', '模拟登录失败']) {
+    await tap(page, '微信登录');
+    await choose(page, answer);
+    await toast(page, '获取微信用户信息失败');
+  }
+  expect(await storedToken(page)).toBeNull();
+
+  await tap(page, '微信登录');
+  await choose(page, '以“青山”登录');
+  await expect(top(page)).toHaveAttribute('data-route', 'pages/owner/binding-phone/binding-phone');
+  await page.goBack();
+  await expect(top(page)).toHaveAttribute('data-route', login);
+  await expect.poll(() => storedToken(page)).toBeNull();
+
+  await tap(page, '微信登录');
+  await choose(page, '以“青山”登录');
+  const phone = newPhone();
+  await top(page).getByPlaceholder('请输入手机号码').fill(phone);
+  await tap(page, '发送验证码');
+  await expect(top(page).getByRole('button', { name: /^\d+秒$/ })).toBeVisible();
+  await top(page)
+    .getByPlaceholder('请输入验证码')
+    .fill(await smsCode(page, phone));
+  await tap(page, '完成');
+  await expect(top(page)).toHaveAttribute('data-route', mine);
+  await expect(top(page).getByText('青山')).toBeVisible();
+
+  await open(page, login);
+  await agree(page);
+  await tap(page, '微信登录');
+  await choose(page, '以“青山”登录');
+  await toast(page, '登录成功');
+  await expect(top(page)).toHaveAttribute('data-route', mine);
+});
+
+test('an Alipay account logs in, or binds its phone first', async ({ page }) => {
+  await open(page, widgets);
+  await tap(page, '支付宝登录');
+  await choose(page, '取消');
+  await toast(page, '获取支付宝用户信息失败');
+  await tap(page, '支付宝登录');
+  await choose(page, '以“林晓梅”登录');
+  await open(page, mine);
+  await expect(top(page)).toHaveAttribute('data-route', mine);
+  await expect(top(page).getByText('林晓梅')).toBeVisible();
+  await open(page, widgets);
+  await tap(page, '支付宝登录');
+  await choose(page, '以“青山”登录');
+  await expect(page).toHaveURL(/binding-phone\?openID=[^&]+&methods=zfb&id=\d+$/);
+});
+
+test('nobody logs in by naming an account', async ({ request }) => {
+  const attempts: [string, Record<string, string>][] = [
+    ['/phone/loginbypt', { accessToken: 'phone.13800000001' }],
+    ['/wx/loginbypt', { openid: 'linxiaomei', xcxOpenid: 'linxiaomei' }],
+    ['/zfb/login', { authCode: 'linxiaomei' }],
+    ['/phone/user', { phone: '13800000001', id: '1' }],
+    ['/wx/user', { firstloginacc: 'linxiaomei' }],
+  ];
+  for (const [path, data] of attempts) expect((await request.post(path, { data })).ok(), path).toBe(false);
+
+  const { data } = await (await request.get('/local/operator')).json();
+  const login = { data: { accessToken: data.token } };
+  expect((await request.post('/phone/loginbypt', login)).ok()).toBe(true);
+  expect((await request.post('/phone/loginbypt', login)).ok()).toBe(false);
+});
+
+test.describe('on an iPhone', () => {
+  test.use({ userAgent: 'Mozilla/5.0 (iPhone; CPU iPhone OS 18_0 like Mac OS X) AppleWebKit/605.1.15' });
+
+  test('the login page offers the password alone', async ({ page }) => {
+    await open(page, 'pages/owner/login/login');
+    await expect(top(page).getByRole('button', { name: '登录', exact: true })).toBeVisible();
+    await expect(top(page).getByText('其他方式登录')).toBeHidden();
+  });
+});
+
+interface Shell {
+  /** What the app has called of the phone, and its reports' receiver. */
+  calls: string[];
+  report: (what: object) => void;
+}
+
+test("in the phone app the operator's own page asks", async ({ page }) => {
+  await page.addInitScript(() => {
+    const shell = window as never as Shell & Record<string, unknown>;
+    const plugins = {
+      'AliCloud-NirvanaPns': ['setAuthSDKInfo', 'getVersion', 'accelerateLoginPage', 'quitLoginPage'],
+      Toast: ['show'],
+      SplashScreen: ['hide'],
+    };
+    shell.calls = [];
+    shell.androidBridge = {};
+    shell.Capacitor = {
+      getPlatform: () => 'android',
+      PluginHeaders: Object.entries(plugins).map(([name, methods]) => ({
+        name,
+        methods: [
+          ...methods.map((method) => ({ name: method, rtype: 'promise' })),
+          { name: 'getLoginToken', rtype: 'callback' },
+        ],
+      })),
+      nativePromise: async (_: string, method: string, options: { text?: string }) => {
+        shell.calls.push(options?.text ?? method);
+        return { resultCode: '600000' };
+      },
+      nativeCallback: (_: string, method: string, _options: object, report: Shell['report']) => {
+        shell.calls.push(method);
+        shell.report = report;
+      },
+    };
+  });
+  await open(page, mine);
+  const calls = () => page.evaluate(() => (window as never as Shell).calls.filter((call) => call !== 'hide'));
+  const report = (what: object) => page.evaluate((what) => (window as never as Shell).report(what), what);
+
+  await tap(page, '点击登录');
+  const opened = ['setAuthSDKInfo', 'getVersion', 'accelerateLoginPage', 'getLoginToken'];
+  await expect.poll(calls).toEqual(opened);
+  await report({ token: { resultCode: '600001' } });
+  await report({ widget: { widgetId: 'weixin' } });
+  await report({ token: { resultCode: '600008' } });
+  await expect.poll(calls).toEqual([...opened, '请同意协议', '移动网络未开启，请开启']);
+
+  const { data } = await (await page.request.get('/local/operator')).json();
+  await report({ token: { resultCode: '600000', token: data.token } });
+  await toast(page, '登录成功');
+  expect((await calls()).at(-1)).toBe('quitLoginPage');
+  await expect(top(page).getByText('林晓梅')).toBeVisible();
+
+  await page.evaluate(() => localStorage.removeItem('accessToken'));
+  await page.reload();
+  await tap(page, '点击登录');
+  await expect.poll(async () => (await calls()).at(-1)).toBe('getLoginToken');
+  await report({ event: { resultCode: '700001' } });
+  await expect(top(page)).toHaveAttribute('data-route', 'pages/owner/login/login');
+});
+
+test("a phone app without the operator's service asks for the password", async ({ page }) => {
+  await page.addInitScript(() => {
+    const Capacitor = { getPlatform: () => 'android', PluginHeaders: [] };
+    Object.assign(window, { androidBridge: {}, Capacitor });
+  });
+  await open(page, mine);
+  await tap(page, '点击登录');
+  await expect(top(page)).toHaveAttribute('data-route', 'pages/owner/login/login');
+});

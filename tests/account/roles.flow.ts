@@ -1,0 +1,181 @@
+import { expect, test, type Page } from '@playwright/test';
+import { newPhone, open, openAs, people, register, smsCode, toast, top } from '../app';
+
+const certification = 'pages/owner/certification/certification';
+const idNumber = '11010119900307002X';
+
+const row = (page: Page, label: string) => top(page).locator('.row').filter({ hasText: label });
+const finish = (page: Page) => top(page).getByRole('button', { name: '完成' }).click();
+
+async function fillApplicant(page: Page, phone: string) {
+  await page.getByPlaceholder('请输入姓名').fill('周小满');
+  await page.getByPlaceholder('请输入身份证号').fill(idNumber);
+  await page.getByPlaceholder('请输入手机号').fill(phone);
+  await page.getByRole('button', { name: '发送验证码' }).click();
+  await expect(page.getByRole('button', { name: /^\d+秒$/ })).toBeVisible();
+  await page.getByPlaceholder('请输入验证码').fill(await smsCode(page, phone));
+}
+
+test('a resident certifies as owner on the map, then takes a second role and switches back', async ({
+  page,
+}) => {
+  const phone = await register(page);
+  await openAs(page, phone, certification);
+  await expect(row(page, '身份').last()).toContainText('业主');
+
+  await page.getByPlaceholder('请输入姓名').fill('周小满');
+  await page.getByPlaceholder('请输入身份证号').fill(idNumber);
+  await page.getByPlaceholder('请输入手机号').fill('138');
+  await finish(page);
+  await expect(page.getByText('号码错误')).toBeVisible();
+  const contact = newPhone();
+  await fillApplicant(page, contact);
+  await finish(page);
+  await toast(page, '请输入小区');
+
+  await page.getByRole('button', { name: /^小区/ }).click();
+  await page.getByRole('button', { name: /滨江花园 距离/ }).click();
+  await finish(page);
+  await expect(page.getByRole('button', { name: /^小区/ })).toContainText('滨江花园');
+  await page.getByLabel('单元，前半').fill('3');
+  await page.getByLabel('房间号，前半').fill('11');
+  await page.getByLabel('房间号，后半').fill('02');
+  await page.getByPlaceholder('请输入验证码').fill('000000');
+  await finish(page);
+  await expect(page.getByText('验证码错误或已过期')).toBeVisible();
+  await page.getByRole('button', { name: '关闭' }).click();
+  await page.getByPlaceholder('请输入验证码').fill(await smsCode(page, contact));
+  await finish(page);
+  await expect(top(page).getByText('认证完成，待审核')).toBeVisible();
+
+  await page.getByRole('button', { name: '返回首页' }).click();
+  await page.getByRole('button', { name: '我的', exact: true }).click();
+  await expect(top(page).getByText('业主', { exact: true })).toBeVisible();
+  await page.getByRole('button', { name: '编辑资料' }).click();
+  await expect(row(page, '认证状态')).toContainText('业主');
+  await expect(row(page, '单元')).toHaveText('单元3');
+  await expect(row(page, '房间号')).toHaveText('房间号11-02');
+  await expect(row(page, '身份证')).toHaveText(`身份证1101${'*'.repeat(13)}X`);
+
+  // A role not held yet leads to its form.
+  await page.goBack();
+  await page.getByRole('button', { name: '切换身份' }).click();
+  await page.getByRole('button', { name: /清理员/ }).click();
+  await expect(page.getByText('负责区域、街道')).toBeVisible();
+  await fillApplicant(page, newPhone());
+  await finish(page);
+  await expect(top(page).getByText('认证完成，待审核')).toBeVisible();
+  await top(page).getByRole('button', { name: '返回', exact: true }).click();
+  await expect(top(page).getByRole('button', { name: /清理员/ })).toContainText('当前身份');
+  await page.getByRole('button', { name: /业主/ }).click();
+  await expect(top(page)).toHaveAttribute('data-route', 'pages/owner/owner-member/owner-member');
+  await open(page, 'pages/my/my');
+  await expect(top(page).getByText('业主', { exact: true })).toBeVisible();
+});
+
+test('a landlord needs no community, and a tenant is certified at once', async ({ page }) => {
+  await openAs(page, await register(page), `${certification}?identy=owner&single=false`);
+  const choose = async (role: string) => {
+    await page.getByRole('button', { name: /^身份/ }).click();
+    // The wheel shows two of them to either side of the one it stands on.
+    for (const name of ['业主', role]) await page.getByRole('dialog').getByText(name).click();
+    await page.getByRole('button', { name: '确定' }).click();
+  };
+  await choose('房东');
+  await expect(page.getByRole('button', { name: /^小区/ })).toBeHidden();
+  await fillApplicant(page, newPhone());
+  await finish(page);
+  await expect(top(page).getByText('认证完成，待审核')).toBeVisible();
+
+  await open(page, `${certification}?identy=owner&single=false`);
+  await choose('租户');
+  await page.getByRole('button', { name: /^小区/ }).click();
+  await page.getByRole('button', { name: /滨江花园 距离/ }).click();
+  await finish(page);
+  await fillApplicant(page, newPhone());
+  await finish(page);
+  await expect(page.getByText('认证完成', { exact: true })).toBeVisible();
+});
+
+test('name and picture change everywhere, and only when the server takes them', async ({ page }) => {
+  await openAs(page, await register(page), 'pages/owner/person/person');
+  const name = page.getByLabel('名字');
+  const old = await name.inputValue();
+  const stored = () => page.evaluate(() => JSON.parse(localStorage.getItem('userInfo')!));
+  const rename = async (to: string, answer: string) => {
+    await name.fill(to);
+    await name.blur();
+    await page.getByRole('alertdialog').getByRole('button', { name: answer }).click();
+  };
+
+  await rename('周小满', '取消');
+  await expect(name).toHaveValue(old);
+  await rename(' ', '确定');
+  await toast(page, '昵称为1至20个字');
+  expect(await stored()).toMatchObject({ nickName: old });
+  await rename('周小满', '确定');
+  await expect.poll(stored).toMatchObject({ nickName: '周小满' });
+
+  const upload = async (file: { name: string; mimeType: string; buffer: Buffer }) => {
+    const chooser = page.waitForEvent('filechooser');
+    await page.getByRole('button', { name: '头像' }).click();
+    await (await chooser).setFiles(file);
+  };
+  const text = { name: 'me.png', mimeType: 'image/png', buffer: Buffer.from('<script>') };
+  await upload(text);
+  await toast(page, '只能上传图片');
+  expect(await stored()).toMatchObject({ nickName: '周小满', headerimg: null });
+  const picture = await page.request.get('/images/avatars/5.png');
+  await upload({ ...text, buffer: await picture.body() });
+  const avatar = page.getByRole('button', { name: '头像' }).locator('img');
+  await expect(avatar).toHaveAttribute('src', /\/uploads\//);
+  await expect.poll(() => avatar.evaluate((img: HTMLImageElement) => img.naturalWidth)).toBeGreaterThan(0);
+  expect((await stored()).avatarUrl).toMatch(/\/uploads\//);
+  await page.reload();
+  await expect(name).toHaveValue('周小满');
+});
+
+test('binding the phone of a known resident joins the two accounts', async ({ page }) => {
+  const post = async (path: string, data?: object) => (await page.request.post(path, { data })).json();
+  // Logged in with the phone's own number: a code by text message can still be sent.
+  const phone = newPhone();
+  const { data: operator } = await post(`/local/operator?phone=${phone}`);
+  await post('/phone/loginbypt', { accessToken: operator.token });
+  const key = `binding-${phone}`;
+  const { data: outside } = await post('/local/outside', { provider: 'weixin', key });
+  const { data: login } = await post('/wx/loginbypt', { code: outside.code });
+  expect(login.phone).toBe('0');
+
+  await page.addInitScript((token) => {
+    if (localStorage.getItem('launchFlag')) return;
+    const stored = { launchFlag: true, accessToken: token, userInfo: { nickName: '微信昵称' } };
+    for (const [name, value] of Object.entries(stored)) localStorage.setItem(name, JSON.stringify(value));
+  }, login.token);
+  await open(page, `pages/owner/binding-phone/binding-phone?openID=${key}`);
+  await page.getByPlaceholder('请输入手机号码').fill(phone);
+  await page.getByPlaceholder('请输入验证码').fill('000000');
+  await finish(page);
+  await toast(page, '验证码错误或已过期');
+  await page.request.get(`/send/${phone}`);
+  await page.getByPlaceholder('请输入验证码').fill(await smsCode(page, phone));
+  await finish(page);
+  await expect(top(page)).toHaveAttribute('data-route', 'pages/my/my');
+
+  await open(page, 'pages/owner/person/person');
+  await expect(page.getByLabel('名字')).toHaveValue(`居民${phone.slice(-4)}`);
+  const again = await post('/local/outside', { provider: 'weixin', key });
+  expect((await post('/wx/loginbypt', { code: again.data.code })).data.phone).toBe(phone);
+});
+
+test('each person sees and changes their own roles only', async ({ page }) => {
+  const stranger = await openAs(page, await register(page));
+  const headers = { token: stranger.uuid };
+  const ask = async (path: string, data?: object) =>
+    (await (await page.request.post(path, { headers, data })).json()).data;
+  const resident = await page.request.post('/phone/login', {
+    data: { phone: people.resident, pws: 'demo1234' },
+  });
+  const { id } = await resident.json();
+  expect(await ask('/attestation/switchover', { status: 2, id })).toEqual({ userpower: 0 });
+  expect(await ask('/attestation/personal', { id })).toMatchObject({ id: stranger.id, userpower: 0 });
+});

@@ -1,0 +1,152 @@
+import { expect, test, type Page } from '@playwright/test';
+import { open, openAs, people, top } from '../app';
+
+const HOME = 'pages/index/index';
+const tile = (page: Page, name: string) => top(page).getByRole('button', { name, exact: true });
+
+/** Answers a path of the servers for this page alone. */
+const answer = (page: Page, path: string | RegExp, json: unknown) =>
+  page.route(path, (route) => route.fulfill({ json }));
+
+test('what the home tab showed is there at once at the next start', async ({ page }) => {
+  await open(page, HOME);
+  await expect(page.getByRole('button', { name: '第1张' })).toBeVisible();
+  await expect(page.getByText('【Vorn公告】').first()).toBeVisible();
+  await expect(page.getByText('阳台绿植小盆栽')).toBeVisible();
+  await expect(page.getByText('1200积分', { exact: true })).toBeVisible();
+
+  await page.route(/carousel|notice|integral_mall/, () => {});
+  await page.reload();
+  await expect(page.getByRole('button', { name: '第1张' })).toBeVisible();
+  await expect(page.getByText('【Vorn公告】').first()).toBeVisible();
+  await expect(page.getByText('阳台绿植小盆栽')).toBeVisible();
+});
+
+test("the bar takes the banner's colour over, which the fourth and later ones don't have", async ({
+  page,
+}) => {
+  const list = [1, 2, 3, 1].map((n) => ({ imgUrl: `/images/banners/home-${n}.png`, link: '#', linkType: 0 }));
+  await answer(page, '**/carousel/get', { code: 200, data: { list } });
+  await open(page, HOME);
+  const bar = top(page).locator('header').first();
+  const colour = () => bar.evaluate((header) => getComputedStyle(header).getPropertyValue('--banner'));
+  expect(await colour()).toContain('#3a7bff');
+  for (const tint of ['#F49592', '#3775F6', '#3a7bff']) await expect.poll(colour).toContain(tint);
+  await page.getByRole('button', { name: '第4张' }).click();
+  await expect(top(page)).toHaveAttribute('data-route', HOME);
+});
+
+test('only the government services are for everybody', async ({ page }) => {
+  await open(page, HOME);
+  for (const name of ['扫一扫', '二维码', 'AI识别', '临时码', '积分兑换', '知识竞赛', '周边服务']) {
+    await tile(page, name).click();
+    await expect(page.getByText('登录提示')).toBeVisible();
+    await page.getByRole('button', { name: '关闭' }).click();
+    await expect(page.getByText('登录提示')).toBeHidden();
+  }
+  await tile(page, '政务服务').click();
+  await expect(page.frameLocator('iframe').getByRole('heading', { name: '政务服务' })).toBeVisible();
+});
+
+test('a resident puts the certification off, and a badge stays', async ({ page }) => {
+  await openAs(page, people.resident, HOME);
+  const prompt = page.getByText('认证提示');
+  await page.getByRole('button', { name: '去认证' }).click();
+  await expect(top(page)).toHaveAttribute('data-route', 'pages/owner/certification/certification');
+  await page.goBack();
+  await expect(prompt).toBeVisible();
+  await page.getByRole('button', { name: '关闭' }).click();
+
+  await page.getByRole('button', { name: '我的' }).click();
+  await expect(top(page)).toHaveAttribute('data-route', 'pages/my/my');
+  await page.getByRole('button', { name: '首页' }).click();
+  await expect(top(page)).toHaveAttribute('data-route', HOME);
+  await expect(prompt).toBeHidden();
+  await top(page).getByRole('button', { name: '去认证' }).click();
+  await expect(prompt).toBeVisible();
+});
+
+test('codes open and close with the switch of the back office', async ({ page }) => {
+  await openAs(page, people.resident, HOME);
+  await page.getByRole('button', { name: '关闭' }).click();
+  await tile(page, '临时码').click();
+  await expect(page.getByRole('dialog').getByLabel(/^\d{4}$/)).toBeVisible();
+
+  await answer(page, '**/control/data', { code: 200, data: [{ controlCode: '0' }] });
+  await page.reload();
+  await page.getByRole('button', { name: '关闭' }).click();
+  for (const name of ['临时码', '二维码']) {
+    await tile(page, name).click();
+    await expect(page.getByText('该功能暂未开通')).toBeVisible();
+    await page.getByRole('button', { name: '返回' }).click();
+  }
+});
+
+test('a login that the mall no longer takes is told', async ({ page }) => {
+  await answer(page, /mch_status/, { code: -1, msg: '请先登录' });
+  await openAs(page, people.resident, HOME);
+  await expect(page.getByText('在其他设备登录')).toBeVisible();
+  await page.getByRole('button', { name: '重新登录' }).click();
+  await expect(page.getByText('在其他设备登录')).toBeHidden();
+});
+
+test('pulling the page down renews it', async ({ page }) => {
+  await open(page, HOME);
+  await expect(page.getByText('阳台绿植小盆栽')).toBeVisible();
+  const list = [{ id: 1, headline: '今晚停水通知', time: '', content: '', haveRead: 0 }];
+  await answer(page, '**/notice/system', { code: 200, data: { list, lastPage: 1 } });
+
+  const phone = await page.context().newCDPSession(page);
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', y?: number) =>
+    phone.send('Input.dispatchTouchEvent', { type, touchPoints: y === undefined ? [] : [{ x: 200, y }] });
+  await touch('touchStart', 380);
+  for (let y = 400; y <= 640; y += 20) await touch('touchMove', y);
+  await touch('touchEnd');
+  await expect(page.getByText('今晚停水通知')).toBeVisible();
+  await expect(page.getByText('阳台绿植小盆栽')).toHaveCount(1);
+});
+
+test('the search finds screens, stations, articles and goods', async ({ page }) => {
+  const search = async (text: string) => {
+    await top(page).getByRole('searchbox').fill(text);
+    await page.keyboard.press('Enter');
+  };
+  const results = () => top(page).locator('main button');
+
+  await open(page, HOME);
+  await top(page).getByRole('button', { name: '搜索关键词' }).click();
+  await search('业主');
+  await expect(results()).toHaveText(['认证业主', '关联业主']);
+  await search('');
+  await expect(results()).toHaveCount(14);
+  await search('火箭');
+  await expect(page.getByText('没有找到相关内容')).toBeVisible();
+  await search('收藏');
+  await results().click();
+  await expect(page.getByText('暂无收藏')).toBeVisible();
+
+  for (const [type, text, found] of [
+    ['2', '茶', '手作陶瓷茶杯'],
+    ['3', '冰箱', '旧冰箱搬不动？让回收员上门来'],
+    ['4', '滨江', '滨江花园站'],
+  ] as const) {
+    await open(page, `pages/base-search/index/index?type=${type}`);
+    await search(text);
+    await expect(results().first()).toContainText(found);
+  }
+  await results().first().click();
+  await expect(top(page)).toHaveAttribute('data-route', /recycle-site-detail/);
+});
+
+test('drop points load once the phone is located', async ({ page, context }) => {
+  await context.clearPermissions();
+  await open(page, 'pages/drop-point/drop-point');
+  await expect(page.getByText('暂无定位服务')).toBeVisible();
+  // The launch has been refused before the person changes their mind.
+  await expect.poll(() => page.evaluate(() => localStorage.getItem('rejectLocal'))).toBeTruthy();
+  await context.grantPermissions(['geolocation']);
+  await page.getByRole('button', { name: '去开启' }).click();
+  await expect(page.getByText('和平里小区')).toBeVisible();
+  await page.getByText('和平里小区').click();
+  await expect(page.getByRole('button', { name: '在地图中打开' })).toBeVisible();
+});

@@ -1,0 +1,62 @@
+import { expect, test, type Page } from '@playwright/test';
+import { open } from '../app';
+
+declare global {
+  interface Window {
+    asked: number;
+  }
+}
+
+const stored = (page: Page, key: string) =>
+  page.evaluate((key) => JSON.parse(localStorage.getItem(key) ?? 'null') as string | null, key);
+const now = () => Math.floor(Date.now() / 1000);
+
+/** Opens the app with what an earlier launch has left, and counts how often it asks for the position. */
+async function launch(page: Page, rejectLocal?: string) {
+  await page.addInitScript((rejectLocal) => {
+    if (rejectLocal && !localStorage.getItem('rejectLocal'))
+      localStorage.setItem('rejectLocal', JSON.stringify(rejectLocal));
+    window.asked = 0;
+    const { geolocation } = navigator;
+    const ask = geolocation.getCurrentPosition.bind(geolocation);
+    geolocation.getCurrentPosition = (...how) => {
+      window.asked++;
+      ask(...how);
+    };
+  }, rejectLocal);
+  await open(page, 'pages/about/index/index');
+  await page.waitForLoadState('networkidle');
+}
+const asked = (page: Page) => page.evaluate(() => window.asked);
+
+test('the phone is located at launch', async ({ page }) => {
+  // The rest has ended long ago.
+  await launch(page, 'true|1000');
+  await expect.poll(() => stored(page, 'district')).toBe('滨江街道');
+  expect(await stored(page, 'localtions')).toBe('116.397|39.909');
+  expect(await stored(page, 'rejectLocal')).toBeNull();
+});
+
+test.describe('a person who refuses', () => {
+  test.use({ permissions: [] });
+
+  test("isn't asked again for two days", async ({ page }) => {
+    await launch(page);
+    await expect.poll(() => stored(page, 'rejectLocal')).toMatch(/^true\|\d+$/);
+    const until = Number((await stored(page, 'rejectLocal'))!.split('|')[1]);
+    expect(Math.abs(until - now() - 172_800)).toBeLessThan(60);
+    expect(await asked(page)).toBe(1);
+    await page.reload();
+    await page.waitForLoadState('networkidle');
+    expect(await asked(page)).toBe(0);
+  });
+});
+
+test('the communities around are known, the nearest first', async ({ page }) => {
+  await launch(page);
+  await expect.poll(() => stored(page, 'localtions')).not.toBeNull();
+  await page.evaluate(() => (location.hash = '/pages/map/index/index'));
+  const communities = page.getByRole('button', { name: /距离你/ });
+  await expect(communities.first()).toContainText(/和平里小区.*距离你\d+\.\d\dm/);
+  await expect(communities.last()).toContainText(/km/);
+});

@@ -1,0 +1,126 @@
+import { expect, test, type Locator, type Page } from '@playwright/test';
+import { open, openAs, people, register, toast, top } from '../app';
+
+const my = 'pages/my/my';
+const settings = 'pages/setting/index/index';
+const form = 'pages/user-recycling-func/recycler-apply/recycler-apply';
+const result = 'pages/result/index/index';
+
+const button = (page: Page, name: string) => top(page).getByRole('button', { name, exact: true });
+const expectPage = (page: Page, route: string) => expect(top(page)).toHaveAttribute('data-route', route);
+const settled = (page: Page) => expect(page.locator('.settling')).toHaveCount(0);
+
+const applicant = (page: Page) => top(page).getByLabel('姓名');
+
+/** Fills in an application, and counts how often it reaches the server. */
+async function fillForm(page: Page) {
+  let sent = 0;
+  page.on('requestfinished', (request) => void (request.url().endsWith('/wx/recovery') && sent++));
+  await applicant(page).fill('周小满');
+  await top(page).getByLabel('手机号').fill('13912345678');
+  await top(page).getByLabel('身份证').fill('11010119900307002X');
+  return () => sent;
+}
+
+test('what has been typed outlives a network that fails', async ({ page }) => {
+  await openAs(page, await register(page), form);
+  const sent = await fillForm(page);
+  await page.route('**/wx/recovery', (route) => route.abort(), { times: 1 });
+  await button(page, '申请').click();
+  await page.getByRole('alertdialog').getByRole('button', { name: '刷新页面' }).click();
+  await expect(applicant(page)).toHaveValue('周小满');
+  await button(page, '申请').dblclick();
+  await expectPage(page, result);
+  expect(sent()).toBe(1);
+});
+
+test('a login that expires half-way is renewed on the spot', async ({ page }) => {
+  const phone = await register(page);
+  await openAs(page, phone, form);
+  await fillForm(page);
+  await page.evaluate(() => localStorage.setItem('accessToken', '"expired"'));
+  await button(page, '申请').click();
+  await toast(page, '登录已过期');
+  await page.getByRole('dialog', { name: '登录提示' }).getByRole('button', { name: '去登录' }).click();
+  await page.route('**/local/operator', (route) =>
+    route.continue({ url: `${route.request().url()}?phone=${phone}` }),
+  );
+  const sheet = page.getByRole('dialog', { name: '欢迎登录Vorn' });
+  await sheet.getByLabel('同意协议').locator('..').click();
+  await sheet.getByRole('button', { name: '本机号码一键登录' }).click();
+  await toast(page, '登录成功');
+  await button(page, '申请').click();
+  await expectPage(page, result);
+});
+
+test('who leaves while a form is sent keeps the page they went to', async ({ page }) => {
+  await openAs(page, await register(page), my);
+  await button(page, '设置').click();
+  await expectPage(page, settings);
+  await page.evaluate((route) => (location.hash = `/${route}`), form);
+  await expectPage(page, form);
+  await fillForm(page);
+  let answer = () => {};
+  await page.route('**/wx/recovery', async (route) => {
+    await new Promise<void>((resolve) => (answer = resolve));
+    await route.continue();
+  });
+  const asked = page.waitForRequest('**/wx/recovery');
+  await button(page, '申请').click();
+  await asked;
+  await page.goBack();
+  await expectPage(page, settings);
+  answer();
+  await expectPage(page, result);
+  await page.goBack();
+  await expectPage(page, settings);
+});
+
+test('the second tap of a double tap is not for what the first one has brought up', async ({ page }) => {
+  await openAs(page, people.resident, my);
+  const twice = async (control: Locator) => {
+    await settled(page);
+    const { x, y, width, height } = (await control.boundingBox())!;
+    // In the page itself, so that the pause is as short on a busy machine.
+    await page.evaluate(
+      async ([x, y]) => {
+        const tap = () =>
+          document.elementFromPoint(x, y)!.dispatchEvent(new MouseEvent('click', { bubbles: true }));
+        tap();
+        await new Promise((resolve) => setTimeout(resolve, 100));
+        tap();
+      },
+      [x + width / 2, y + height / 2] as const,
+    );
+    await settled(page);
+  };
+  await twice(button(page, '临时码'));
+  await expect(page.getByRole('dialog', { name: '临时码生成' })).toBeVisible();
+  await twice(button(page, '关闭'));
+  await twice(button(page, '设置'));
+  await expectPage(page, settings);
+  await button(page, '收货地址').click();
+  await expectPage(page, 'pages/shop/address-list/address-list');
+  await twice(button(page, '返回'));
+  await expectPage(page, settings);
+});
+
+test('the back key closes a question before it leaves the page', async ({ page }) => {
+  await openAs(page, people.resident, my);
+  await button(page, '设置').click();
+  await button(page, '退出登录').click();
+  const question = page.getByRole('dialog', { name: '请选择' });
+  await expect(question).toBeVisible();
+  await page.goBack();
+  await expect(question).toBeHidden();
+  await expectPage(page, settings);
+});
+
+test('whoever logs in or out in one tab does so in all', async ({ page, context }) => {
+  await openAs(page, people.resident, my);
+  const other = await context.newPage();
+  await open(other, settings);
+  await button(other, '退出登录').click();
+  await other.getByRole('dialog').getByRole('button', { name: '退出登录' }).click();
+  await expect(button(page, '点击登录')).toBeVisible();
+});

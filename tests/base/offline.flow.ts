@@ -1,0 +1,64 @@
+import { expect, test } from '@playwright/test';
+import { open, top } from '../app';
+
+/** What the phone app carries within itself; everything else comes over the network. */
+const own = ['document', 'script', 'stylesheet', 'font'];
+
+test('cut off at its start, the app says so once, and all of it is there when requests go through', async ({
+  page,
+  context,
+}) => {
+  let cut = true;
+  await page.route('**/*', (route) =>
+    cut && !own.includes(route.request().resourceType()) ? route.abort() : route.continue(),
+  );
+  const told = page.getByRole('alertdialog', { name: '网络错误' });
+  const retry = page.getByRole('button', { name: '重新加载' });
+  const start = async () => {
+    cut = true;
+    await page.goto('/#/pages/index/index');
+    await page.reload();
+    await expect(retry).toBeVisible();
+    await expect(told).toHaveCount(1);
+  };
+  const recovers = async () => {
+    await expect(page.getByRole('button', { name: '第1张' })).toBeVisible();
+    await expect(page.getByText('【Vorn公告】').first()).toBeVisible();
+    await expect(page.getByText('阳台绿植小盆栽')).toBeVisible();
+    await expect(page.getByRole('button', { name: '所在地区：滨江街道' })).toBeVisible();
+    await expect(told).toBeHidden();
+    await expect(top(page).getByRole('img', { name: '图片' })).toHaveCount(0);
+    await page.evaluate(() => localStorage.clear());
+  };
+
+  await start();
+  await told.getByRole('button', { name: '复制错误' }).click();
+  await expect(told).toBeHidden();
+  cut = false;
+  await retry.click();
+  await recovers();
+
+  await start();
+  cut = false;
+  await told.getByRole('button', { name: '刷新页面' }).click();
+  await recovers();
+
+  // The phone finds its network again, and nobody has to do anything.
+  await start();
+  await context.setOffline(true);
+  cut = false;
+  await context.setOffline(false);
+  await recovers();
+});
+
+test('what a tap needs and the network keeps back is told, and follows', async ({ page }) => {
+  await open(page, 'pages/index/index');
+  await page.waitForLoadState('networkidle');
+  await page.route('**/assets/**', (route) => route.abort());
+  await page.getByRole('button', { name: '扫一扫' }).click();
+  const told = page.getByRole('alertdialog', { name: '网络错误' });
+  await expect(told).toBeVisible();
+  await page.unroute('**/assets/**');
+  await told.getByRole('button', { name: '刷新页面' }).click();
+  await expect(page.getByRole('dialog', { name: '登录提示' })).toBeVisible();
+});

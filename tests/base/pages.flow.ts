@@ -1,0 +1,49 @@
+import { expect, test } from '@playwright/test';
+import { open, top } from '../app';
+
+const login = 'pages/owner/login/login';
+const register = 'pages/owner/register/register';
+
+test.use({ viewport: { width: 390, height: 420 } });
+
+test('pages keep their place over back, forward, reload and a double tap', async ({ page }) => {
+  await open(page, 'pages/index/index');
+  await page.evaluate((route) => (location.hash = `/${route}`), login);
+  await expect(top(page)).toHaveAttribute('data-route', login);
+
+  // Where a line of the page stands on the screen says more than a scroll offset.
+  const link = page.getByRole('button', { name: '新用户注册' });
+  await page.getByPlaceholder('请输入手机号').fill('13800000001');
+  await page.getByPlaceholder('请输入密码').scrollIntoViewIfNeeded();
+  await page
+    .locator('main')
+    .last()
+    .evaluate((main) => main.scrollTo(0, 150));
+  // Until the page takes taps, the browser's driver scrolls to try again.
+  await expect(page.locator('.settling')).toHaveCount(0);
+  const before = await link.boundingBox();
+
+  await link.dblclick();
+  await expect(top(page)).toHaveAttribute('data-route', register);
+  await page.goBack();
+  await expect(top(page)).toHaveAttribute('data-route', login);
+  expect(await link.boundingBox()).toEqual(before);
+  await expect(page.getByPlaceholder('请输入手机号')).toHaveValue('13800000001');
+
+  await page.goForward();
+  await expect(top(page)).toHaveAttribute('data-route', register);
+  await expect(page.getByText('欢迎注册Vorn')).toBeVisible();
+  await page.reload();
+  await expect(page.getByText('欢迎注册Vorn')).toBeVisible();
+  await page.getByRole('button', { name: '返回' }).click();
+  await expect(top(page)).toHaveAttribute('data-route', login);
+  await page.getByRole('button', { name: '返回' }).click();
+  await expect(top(page)).toHaveAttribute('data-route', 'pages/index/index');
+});
+
+test('a page opened by a link alone goes back to the home tab', async ({ page }) => {
+  await open(page, 'pages/result/index/index?resultTxt=申请成功&title=状态');
+  await expect(page.getByRole('heading', { name: '状态' })).toBeVisible();
+  await page.getByRole('button', { name: '返回' }).click();
+  await expect(top(page)).toHaveAttribute('data-route', 'pages/index/index');
+});

@@ -1,0 +1,122 @@
+import { expect, test, type Page } from '@playwright/test';
+import { openAs, register, toast } from '../app';
+
+let token: string;
+test.beforeEach(async ({ page }) => {
+  ({ uuid: token } = await openAs(page, await register(page), 'pages/result/index/index'));
+});
+
+async function mall(page: Page, route: string, form: Record<string, string | number> = {}) {
+  const headers = { 'X-Access-Token': token };
+  return (await page.request.post(`/web/index.php?r=api/${route}`, { headers, form })).json();
+}
+
+/** Pays an order as screens do; `outcome` is what they learn of it. */
+async function pay(page: Page, road: string) {
+  const { id } = (await mall(page, 'workshop/payment', { road })).data;
+  const outcome = page
+    .evaluate(async (id) => {
+      const { __vue_app__: app } = document.querySelector('#app') as never as {
+        __vue_app__: import('vue').App;
+      };
+      return app.config.globalProperties.$payment.pay(id).then(
+        ({ errMsg }) => errMsg,
+        ({ errMsg }) => errMsg,
+      );
+    }, id)
+    .catch(() => 'never');
+  const isPaid = async () => (await mall(page, `payment/get_payments&id=${id}`)).msg === '订单已支付';
+  return { outcome, isPaid };
+}
+
+const tap = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
+
+async function submit(page: Page, method: string) {
+  await page.getByRole('radio', { name: method }).click();
+  await tap(page, '提交订单');
+}
+
+const type = (page: Page, title: string, digits: string) => page.getByLabel(title).fill(digits);
+
+test('the balance pays once a pay password is set, and then only with it', async ({ page }) => {
+  const first = await pay(page, 'balance');
+  await tap(page, '提交订单');
+  await expect(page.getByText('请选择支付方式')).toBeVisible();
+  await tap(page, '确定');
+  await submit(page, '账户余额');
+  await expect(page.getByText('账户余额：39.90，支付金额：39.90')).toBeVisible();
+  await tap(page, '确定');
+  await tap(page, '确认');
+  await type(page, '请输入余额支付密码', '135790');
+  await type(page, '请确认余额支付密码', '135799');
+  await toast(page, '两次输入的密码不一致');
+  await type(page, '请输入余额支付密码', '135790');
+  await type(page, '请确认余额支付密码', '135790');
+  expect(await first.outcome).toBe('支付成功');
+  expect(await first.isPaid()).toBe(true);
+
+  const second = await pay(page, 'balance');
+  await submit(page, '账户余额');
+  await tap(page, '确定');
+  await type(page, '请输入余额支付密码', '000000');
+  await expect(page.getByText('支付密码错误')).toBeVisible();
+  await tap(page, '确定');
+  expect(await second.isPaid()).toBe(false);
+  await type(page, '请输入余额支付密码', '135790');
+  expect(await second.outcome).toBe('支付成功');
+  expect(await second.isPaid()).toBe(true);
+});
+
+test('who sets no pay password pays all the same, or changes their mind', async ({ page }) => {
+  const left = await pay(page, 'balance');
+  await submit(page, '账户余额');
+  await tap(page, '取消');
+  expect(await left.outcome).toBe('支付取消');
+  expect(await left.isPaid()).toBe(false);
+
+  const paid = await pay(page, 'balance');
+  await submit(page, '账户余额');
+  await tap(page, '确定');
+  await tap(page, '暂不设置');
+  expect(await paid.outcome).toBe('支付成功');
+  expect(await paid.isPaid()).toBe(true);
+});
+
+test('cash on delivery, and an order that costs nothing', async ({ page }) => {
+  const sent: string[] = [];
+  page.on('request', (request) => sent.push(/pay_\w+(?=&)/.exec(request.url())?.[0] ?? ''));
+  const cash = await pay(page, 'huodao');
+  await page.getByRole('radio', { name: '货到付款' }).click();
+  await page.getByRole('button', { name: '提交订单' }).dblclick();
+  expect(await cash.outcome).toBe('支付成功');
+  expect(sent.filter(Boolean)).toEqual(['pay_data', 'pay_buy_huodao']);
+  const free = await pay(page, 'free');
+  expect(await free.outcome).toBe('支付成功');
+  expect(await free.isPaid()).toBe(true);
+});
+
+test('a balance that is too low leads to the recharge', async ({ page }) => {
+  const { outcome } = await pay(page, 'short');
+  await expect(page.getByRole('radio', { name: '账户余额不足' })).toBeDisabled();
+  await tap(page, '去充值');
+  await expect(page).toHaveURL(/pages\/balance\/recharge/);
+  expect(await outcome).toMatch(/^[0-9a-f]{32}$/);
+});
+
+for (const [name, road] of Object.entries({ 支付宝: 'alipay', 微信支付: 'wxpay' }))
+  test(`${road} pays when the person agrees, and the order list follows either way`, async ({ page }) => {
+    const failed = await pay(page, road);
+    await submit(page, name);
+    await expect(page.getByText(`${name}：向Vorn商城支付 ¥39.90`)).toBeVisible();
+    await tap(page, '取消');
+    await toast(page, '支付失败');
+    await expect(page).toHaveURL(/pages\/order\/index\/index/);
+    expect(await failed.isPaid()).toBe(false);
+
+    await page.goto('/#/pages/result/index/index');
+    const paid = await pay(page, road);
+    await submit(page, name);
+    await tap(page, '确认付款');
+    await expect(page).toHaveURL(/pages\/order\/index\/index/);
+    expect(await paid.isPaid()).toBe(true);
+  });

@@ -1,0 +1,149 @@
+import { expect, test, type Page, type WebSocketRoute } from '@playwright/test';
+import { openAs, register, toast, top } from '../app';
+
+const HOME = 'pages/index/index';
+const BIN = '{"id":"bin-1"}';
+
+async function openHome(page: Page) {
+  await openAs(page, await register(page), HOME);
+  await page.getByRole('button', { name: '关闭' }).click();
+}
+
+async function openScanner(page: Page) {
+  await top(page).getByRole('button', { name: '扫一扫' }).click();
+  await expect(top(page)).toHaveAttribute('data-route', 'pages/scan/scan');
+}
+
+async function scan(page: Page, text = BIN) {
+  await openScanner(page);
+  await top(page).getByPlaceholder('输入二维码').fill(text);
+  await page.keyboard.press('Enter');
+}
+
+/** Speaks in the place of the bins: each connection gets the next of these answers, and without one it breaks. */
+const standIn = (page: Page, answers: (string[] | undefined)[], then = (_: WebSocketRoute) => {}) =>
+  page.routeWebSocket(/\/access$/, (bin) => {
+    const replies = answers.shift();
+    if (!replies) return void bin.close();
+    bin.onMessage(() => {
+      replies.forEach((reply) => bin.send(reply));
+      then(bin);
+    });
+  });
+const goAhead = JSON.stringify({ code: 200 });
+const report = (object: string, type = 0) => JSON.stringify({ object, aiEntity: { type } });
+
+test('a drop at a smart bin shows its photo and earns two points', async ({ page }) => {
+  await openHome(page);
+  await scan(page);
+  await expect(top(page).getByRole('heading', { name: '投放成功' })).toBeVisible();
+  const earned = page.getByRole('dialog', { name: '获得积分' });
+  await expect(earned).toContainText('+2');
+  await earned.getByRole('button', { name: '关闭' }).click();
+  const photo = top(page).getByRole('img', { name: '投放的照片' });
+  await expect.poll(() => photo.evaluate((img: HTMLImageElement) => img.naturalWidth)).toBeGreaterThan(0);
+
+  await top(page).getByRole('button', { name: '返回' }).click();
+  await expect(top(page)).toHaveAttribute('data-route', HOME);
+  await page.getByRole('button', { name: '我的' }).click();
+  await expect(top(page).getByRole('button', { name: '我的积分' })).toHaveText('2 我的积分');
+});
+
+test('the compartment is chosen on a page of its own', async ({ page }) => {
+  await openAs(page, await register(page), 'pages/garbage-delivery/garbage-delivery?xid=bin-2');
+  await top(page).getByRole('button', { name: '投放有害垃圾' }).click();
+  await expect(top(page).getByRole('heading', { name: '投放成功' })).toBeVisible();
+  await expect(top(page).getByText('有害垃圾').first()).toBeVisible();
+});
+
+/** Stands for a camera: it sees nothing until the page sets `seen`. */
+const camera = (code: string) => {
+  const eye = document.createElement('canvas');
+  const picture = new Image();
+  const now = window as { seen?: boolean; track?: MediaStreamTrack };
+  picture.src = code;
+  picture.onload = () => Object.assign(eye, { width: picture.width, height: picture.height });
+  setInterval(() => {
+    const pen = eye.getContext('2d')!;
+    pen.fillRect(0, 0, eye.width, eye.height);
+    if (now.seen) pen.drawImage(picture, 0, 0);
+  }, 50);
+  navigator.mediaDevices.getUserMedia = async () => {
+    const stream = eye.captureStream();
+    now.track = stream.getTracks()[0];
+    return stream;
+  };
+};
+
+test('a code is read from a picture and by the camera, which goes off after it', async ({ page }) => {
+  await page.goto('/local/bins');
+  const code = await page.locator('figure').first().screenshot();
+  await page.addInitScript(camera, `data:image/png;base64,${code.toString('base64')}`);
+  const cameraState = () => page.evaluate(() => (window as { track?: MediaStreamTrack }).track?.readyState);
+  const delivering = top(page).getByRole('heading', { name: '投放中' });
+
+  await standIn(page, [[goAhead], [goAhead]]);
+  await openHome(page);
+  await openScanner(page);
+  await expect.poll(cameraState).toBe('live');
+  const picker = page.waitForEvent('filechooser');
+  await top(page).getByRole('button', { name: '选择二维码图片' }).click();
+  await (await picker).setFiles({ name: 'code.png', mimeType: 'image/png', buffer: code });
+  await expect(delivering).toBeVisible();
+  await expect.poll(cameraState).toBe('ended');
+
+  await top(page).getByRole('button', { name: '返回' }).click();
+  await openScanner(page);
+  await expect.poll(cameraState).toBe('live');
+  await page.evaluate(() => Object.assign(window, { seen: true }));
+  await expect(delivering).toBeVisible();
+  await expect.poll(cameraState).toBe('ended');
+});
+
+test('what no bin takes is refused with a word', async ({ page }) => {
+  await openHome(page);
+  await scan(page, 'https://example.com');
+  await toast(page, '这不是智能回收箱的二维码');
+  await scan(page, '{"id":"elsewhere"}');
+  await toast(page, '没有找到这个回收箱');
+  await expect(top(page)).toHaveAttribute('data-route', HOME);
+});
+
+test('a connection lost at any stage leads back home', async ({ page }) => {
+  // The first one breaks while the code is looked for, which costs nothing.
+  const answers = [undefined, [], [goAhead], [goAhead, report('识别成功')]];
+  let connected: WebSocketRoute;
+  await standIn(page, answers, (bin) => (connected = bin));
+  await openHome(page);
+  for (const seen of ['连接中', '投放中', '可回收垃圾']) {
+    await scan(page);
+    await expect(page.getByText(seen).first()).toBeVisible();
+    await connected!.close();
+    await toast(page, '回收箱连接中断，请重新扫码');
+    await expect(top(page)).toHaveAttribute('data-route', HOME);
+  }
+});
+
+test('nobody waits for ever for a bin that has gone silent', async ({ page }) => {
+  await page.clock.install();
+  await standIn(page, [[], [goAhead], [goAhead]]);
+  await openHome(page);
+  await scan(page);
+  await expect(page.getByText('连接中')).toBeVisible();
+  await page.clock.fastForward(15_000);
+  await toast(page, '回收箱没有响应，请重新扫码');
+
+  await scan(page);
+  await expect(top(page).getByText('投放中')).toBeVisible();
+  await page.clock.fastForward(180_000);
+  await toast(page, '回收箱没有响应，请重新扫码');
+  await expect(top(page)).toHaveAttribute('data-route', HOME);
+
+  await scan(page);
+  await expect(top(page).getByText('投放中')).toBeVisible();
+  await page.reload();
+  await expect(top(page).getByText('投放中')).toBeVisible();
+  await page.clock.fastForward(15_000);
+  await toast(page, '回收箱连接中断，请重新扫码');
+  await expect(top(page)).toHaveAttribute('data-route', HOME);
+});

@@ -1,0 +1,160 @@
+import { expect, test, type Page } from '@playwright/test';
+import { open, openAs, register, toast, top } from '../app';
+
+const HOME = 'pages/recycle-index/recycle-index';
+const FORM = 'pages/recycled-goods/recycle-form/recycle-form';
+const photo = 'public/images/avatars/1.png';
+
+const button = (page: Page, name: string | RegExp) => top(page).getByRole('button', { name, exact: true });
+const submit = (page: Page) => button(page, '提交订单').click();
+
+async function newestPickup(page: Page, token: string, regular: 1 | null = null) {
+  const data = { orderStatus: null, regular };
+  const answer = await page.request.post('/recycleOrder/order/1/1', { headers: { token }, data });
+  return (await answer.json()).data.list[0];
+}
+
+async function addAddress(page: Page, token: string, userName: string, detailed: string) {
+  const headers = { token };
+  const place = { address: detailed, longitude: '116.395', latitude: '39.91' };
+  const data = { userName, detailed, phone: '13912345678', ...place };
+  await page.request.post('/recycle/addAddress', { headers, data });
+  const { data: book } = await (await page.request.post('/recycle/address', { headers, data: {} })).json();
+  return book.at(-1).id as number;
+}
+
+/** Somebody with an address of their own. */
+async function newResident(page: Page, route: string) {
+  const account = await openAs(page, await register(page), 'pages/result/index/index');
+  const id = await addAddress(page, account.uuid, '周梅', '和平里小区5号楼301室');
+  await page.request.post('/recycle/tolerant', { headers: { token: account.uuid }, data: { id } });
+  await open(page, route);
+  return account;
+}
+
+async function addItem(page: Page, kind: string, item: string, band: string) {
+  await button(page, /添加物品/).click();
+  await top(page).getByRole('tab', { name: kind }).click();
+  await button(page, item).click();
+  await button(page, band).click();
+  await button(page, '添加').click();
+  await expect(button(page, `删除${item}`)).toBeVisible();
+}
+
+async function chooseTime(page: Page, day: string) {
+  await button(page, /预约时间/).click();
+  await button(page, day).click();
+  await button(page, '关闭').click();
+}
+
+async function pickPhotos(page: Page, ...files: string[]) {
+  const chooser = page.waitForEvent('filechooser');
+  await button(page, '添加照片').click();
+  await (await chooser).setFiles(files);
+}
+
+test('a resident books a pickup with photos, from the recycling home and back to it', async ({ page }) => {
+  const { uuid } = await newResident(page, HOME);
+  await button(page, /低价值物品/).click();
+
+  await submit(page);
+  await toast(page, '请选择回收物品');
+  await addItem(page, '废纸', '旧报纸', '5-10kg');
+  await addItem(page, '金属', '易拉罐', '1-5kg');
+  await addItem(page, '玻璃', '玻璃瓶', '50kg以上');
+  await button(page, '删除玻璃瓶').click();
+  await submit(page);
+  await toast(page, '请选择回收时间');
+  await chooseTime(page, '明天');
+
+  // The network fails once: the photo says so, and holds the booking until it is sent again.
+  await page.route('**/facility/upload', (route) => route.abort(), { times: 1 });
+  await pickPhotos(page, photo);
+  await expect(top(page).getByText('上传失败')).toBeVisible();
+  await submit(page);
+  await toast(page, '有照片上传失败，请重试或删除');
+  await button(page, '重新上传照片1').click();
+  await expect(button(page, '查看照片1')).toBeVisible();
+  await top(page).getByPlaceholder('选填').fill('门铃坏了，请敲门');
+  await submit(page);
+  await expect(top(page).getByText('下单成功')).toBeVisible();
+
+  const pickup = await newestPickup(page, uuid);
+  const [paper, cans] = pickup.recycleOrderitmEntities;
+  expect(pickup).toMatchObject({
+    ...{ orderStatus: '0', regular: null, remark: '门铃坏了，请敲门' },
+    ...{ receiverContact: '周梅', receiverMobile: '13912345678', detailed: '和平里小区5号楼301室' },
+    totalMoney: Number(paper.price) + Number(cans.price),
+  });
+  expect([paper, cans]).toMatchObject([
+    { name: '旧报纸', weight: '10', section: '5-10kg' },
+    { name: '易拉罐', weight: '5', section: '1-5kg' },
+  ]);
+  expect((await page.request.get(pickup.recycleImgEntities[0].img)).ok()).toBe(true);
+
+  await button(page, '返回站点首页').click();
+  await expect(top(page).getByText('环保金')).toBeVisible();
+});
+
+test('old clothes are weighed first, and the booking takes them over', async ({ page }) => {
+  const { uuid } = await newResident(page, HOME);
+  await button(page, /旧衣物/).click();
+  await button(page, '立即回收').click();
+  await toast(page, '请选择回收重量');
+  await button(page, '5-10kg').click();
+  await button(page, '外套').click();
+  // Whoever is faster than the network waits for the hours, and isn't told that there are none.
+  await page.route('**/recycle/getTime**', async (route) => {
+    await new Promise((resolve) => setTimeout(resolve, 1000));
+    await route.continue();
+  });
+  await button(page, '立即回收').click();
+
+  await expect(top(page).getByText('回收物品')).toHaveCount(0);
+  await chooseTime(page, '后天');
+  await submit(page);
+  await expect(top(page).getByText('下单成功')).toBeVisible();
+  const { recycleOrderitmEntities: items, totalMoney } = await newestPickup(page, uuid);
+  expect(items).toMatchObject([{ name: '衣物', weight: '10', section: '5-10kg' }]);
+  expect(totalMoney).toBeGreaterThan(0);
+});
+
+test('a series needs whole days between its pickups', async ({ page }) => {
+  const { uuid } = await newResident(page, `${FORM}?recycleType=all`);
+  await addItem(page, '大件', '沙发', '20-30kg');
+  await expect(top(page).getByText('面议')).not.toHaveCount(0);
+  await chooseTime(page, '明天');
+  await top(page).getByRole('tab', { name: '定期回收' }).click();
+  for (const days of ['', '1.5']) {
+    await top(page).getByLabel('定期天数').fill(days);
+    await submit(page);
+    await toast(page, '定期天数须为1以上的整数');
+    await expect(page.getByRole('status')).toBeHidden();
+  }
+  await top(page).getByLabel('定期天数').fill('7');
+  await submit(page);
+  await expect(top(page).getByText('下单成功')).toBeVisible();
+  expect(await newestPickup(page, uuid, 1)).toMatchObject({ regular: '1', subscribeend: '7', totalMoney: 0 });
+});
+
+test('the address chosen in the book counts, as it stands there', async ({ page }) => {
+  const { uuid } = await openAs(page, await register(page), FORM);
+  await expect(top(page).getByText('暂无地址')).toBeVisible();
+  await submit(page);
+  await toast(page, '请添加地址');
+
+  // None of them is the default.
+  await addAddress(page, uuid, '周梅', '和平里小区5号楼301室');
+  await addAddress(page, uuid, '周姨', '翠竹苑2号楼101室');
+  await button(page, '地址簿').click();
+  await button(page, /^周姨/).click();
+  await expect(top(page).getByText('翠竹苑2号楼101室')).toBeVisible();
+
+  await button(page, '地址簿').click();
+  await button(page, '修改周姨的地址').click();
+  await top(page).getByLabel('手机号').fill('13712345678');
+  await button(page, '保存').click();
+  await expect(top(page).getByText('13712345678')).toBeVisible();
+  await button(page, '返回').click();
+  await expect(top(page).getByText('137****5678')).toBeVisible();
+});

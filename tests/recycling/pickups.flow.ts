@@ -1,0 +1,165 @@
+import { expect, test, type Page } from '@playwright/test';
+import { open, openAs, people, register, toast, top } from '../app';
+
+const LIST = 'pages/user-recycling-func/recycle-order/recycle-order';
+const DETAIL = 'pages/user-recycling-func/recycle-order-detail/recycle-order-detail';
+const CENTRE = 'pages/user-recycling-func/ruser-center/ruser-center';
+const RECORDS = 'pages/user-recycling-func/recovery-record/recovery-record';
+
+const ask = async (page: Page, token: string, path: string, data: object) =>
+  (await (await page.request.post(path, { headers: { token }, data })).json()).data;
+
+const login = async (page: Page, phone: string) => {
+  const answer = await page.request.post('/phone/login', { data: { phone, pws: 'demo1234' } });
+  return (await answer.json()).uuid as string;
+};
+
+/** A pickup for tomorrow; things are written "旧报纸/5-10kg/9". */
+async function book(page: Page, token: string, things: string, more: object = {}) {
+  const day = new Date(Date.now() + 86_400_000).toISOString().slice(0, 10);
+  const recycleOrderitmEntities = things.split(' ').map((thing) => {
+    const [name, section = '0', price = '0'] = thing.split('/');
+    const weight = /(\d+)kg/.exec(section)?.[1] ?? '0';
+    return { name, section, price, weight, images: '/images/items/plain/can.png' };
+  });
+  const { id } = await ask(page, token, '/recycleOrder/addOrder', {
+    ...{ receiverContact: '赵小雨', receiverMobile: '13912345678', detailed: '滨江花园3号楼502室' },
+    ...{ subscribeTime: `${day} 10:00`, subscribeendTime: `${day} 12:00` },
+    ...{ recycleOrderitmEntities, ...more },
+  });
+  return id as number;
+}
+
+const card = (page: Page, id: number) => top(page).getByRole('button', { name: `订单编号：${id}` });
+const tab = (page: Page, name: string) => top(page).getByRole('tab', { name });
+const button = (page: Page, name: string) => top(page).getByRole('button', { name });
+
+test('a resident follows a pickup and cancels it', async ({ page }) => {
+  const { uuid } = await openAs(page, await register(page));
+  const id = await book(page, uuid, '旧报纸/5-10kg/9 易拉罐/1-5kg/18 椅子', { remark: '请按门铃' });
+
+  await open(page, LIST);
+  await expect(card(page, id)).toContainText(/待回收.*椅子、易拉罐、旧报纸/);
+  await card(page, id).click();
+  for (const text of [
+    '待回收',
+    '赵小雨：139****5678',
+    '备注：请按门铃',
+    '椅子面议',
+    '易拉罐（1-5kg）预估18.00元',
+  ])
+    await expect(top(page).locator('main')).toContainText(text);
+  await expect(top(page).locator('main')).toContainText('预估价格：27.00元');
+  await button(page, '联系回收员').click();
+  await toast(page, '还没有回收员接单，请稍后再联系');
+
+  // Somebody is on the way by now; it can still be cancelled.
+  const recycler = await login(page, people.recycler);
+  await ask(page, recycler, '/recycleOrder/upateOrder', { id, orderStatus: 2 });
+  for (const answer of ['取消', '确定']) {
+    await expect(top(page).getByRole('heading', { name: '待回收' })).toBeVisible();
+    await button(page, '取消订单').click();
+    await page.getByRole('alertdialog').getByRole('button', { name: answer, exact: true }).click();
+  }
+  await expect(top(page).getByRole('heading', { name: '已取消' })).toBeVisible();
+  await expect(button(page, '取消订单')).toBeHidden();
+
+  await button(page, '返回').click();
+  await expect(card(page, id)).toContainText('已取消');
+  await tab(page, '回收中').click();
+  await expect(top(page).getByText('暂无回收订单')).toBeVisible();
+  await tab(page, '已取消').click();
+  await expect(card(page, id)).toBeVisible();
+});
+
+test('a cancel that comes too late says so', async ({ page }) => {
+  const { uuid } = await openAs(page, await register(page));
+  const id = await book(page, uuid, '旧报纸/5-10kg/9');
+  await open(page, `${DETAIL}?orderID=${id}`);
+  await button(page, '取消订单').click();
+  await ask(page, uuid, '/recycleOrder/upateOrder', { id, orderStatus: '3' });
+  await page.getByRole('alertdialog').getByRole('button', { name: '确定' }).click();
+  await toast(page, '订单已取消');
+  await expect(top(page).getByRole('heading', { name: '已取消' })).toBeVisible();
+});
+
+test('periodic pickups have a tab of their own and name their interval', async ({ page }) => {
+  const { uuid } = await openAs(page, await register(page));
+  const single = await book(page, uuid, '旧报纸/5-10kg/9');
+  const weekly = await book(page, uuid, '塑料瓶/1-5kg/6', { regular: 1, subscribeend: '7' });
+  await open(page, LIST);
+  await expect(card(page, single)).toBeVisible();
+  await expect(card(page, weekly)).toBeHidden();
+  await open(page, `${LIST}?orderStatus=5`);
+  await expect(tab(page, '定期回收')).toHaveAttribute('aria-selected', 'true');
+  await expect(card(page, weekly)).toContainText('定期');
+  await expect(card(page, single)).toBeHidden();
+  await card(page, weekly).click();
+  await expect(top(page).getByRole('heading', { name: '定期回收' })).toBeVisible();
+  await expect(top(page).getByText('7天')).toBeVisible();
+});
+
+test('the list goes on by itself, also past pages without a row for the tab', async ({ page }) => {
+  const { uuid } = await openAs(page, await register(page));
+  const ids: number[] = [];
+  for (let count = 0; count < 8; count++) ids.push(await book(page, uuid, '旧报纸/5-10kg/9'));
+  // A server that cuts the pages first and leaves the sorting out to the app.
+  await page.route('**/recycleOrder/order/1/6', async (route) => {
+    const response = await route.fetch();
+    const answer = await response.json();
+    for (const pickup of answer.data.list) pickup.regular = '1';
+    await route.fulfill({ response, json: answer });
+  });
+  await open(page, LIST);
+  await expect(card(page, ids[0]!)).toBeVisible();
+  await expect(top(page).getByText('订单编号')).toHaveCount(2);
+
+  await page.unroute('**/recycleOrder/order/1/6');
+  await tab(page, '待接单').click();
+  // The rows are renewed while the list loads, and a renewed one has to be found again.
+  for (const index of [7, 2, 0])
+    await expect(() => card(page, ids[index]!).scrollIntoViewIfNeeded({ timeout: 1000 })).toPass();
+  await expect(top(page).getByText('订单编号')).toHaveCount(8);
+});
+
+test('the recycling centre shows what a pickup brought, to both who were there', async ({
+  page,
+  browser,
+}) => {
+  const { uuid } = await openAs(page, await register(page));
+  const recycler = await login(page, people.recycler);
+  const id = await book(page, uuid, '旧报纸/5-10kg/9 易拉罐/1-5kg/18');
+  await ask(page, recycler, '/recycleOrder/upateOrder', { id, orderStatus: 2 });
+  await ask(page, recycler, '/recycleOrder/upateOrder', { id, payMoney: '0.35' });
+  await ask(page, recycler, '/recycleOrder/payMoneyOrder', { id });
+
+  await open(page, CENTRE);
+  await button(page, '环保金余额').click();
+  await expect(top(page).getByText('¥0.35')).toBeVisible();
+  await expect(top(page).getByText('暂无提现记录')).toBeVisible();
+  await button(page, '返回').click();
+  await button(page, '已完成').click();
+  await expect(tab(page, '已回收')).toHaveAttribute('aria-selected', 'true');
+  await expect(card(page, id)).toContainText('已回收');
+  await button(page, '返回').click();
+  await button(page, '回收记录').click();
+  await expect(top(page).locator('main')).toContainText('回收15kg 获得0.35环保金');
+
+  const other = await (await browser.newContext()).newPage();
+  await openAs(other, people.recycler, `${RECORDS}?type=recycler`);
+  await expect(top(other).locator('main')).toContainText('回收15kg 支付0.35环保金');
+  await other.context().close();
+});
+
+test('without a login the centre has its guide and no money', async ({ page }) => {
+  await open(page, CENTRE);
+  await expect(button(page, '环保金余额')).toContainText('￥0');
+  const answers = top(page).locator('details');
+  await answers.nth(0).locator('summary').click();
+  await answers.nth(1).locator('summary').click();
+  for (const at of [0, 1]) await expect(answers.nth(at).locator('p').first()).toBeVisible();
+  await answers.nth(0).locator('summary').click();
+  await expect(answers.nth(0).locator('p').first()).toBeHidden();
+  await button(page, '回收记录').click();
+  await expect(top(page).getByText('暂无记录')).toBeVisible();
+});

@@ -1,0 +1,193 @@
+import { expect, test, type Page } from '@playwright/test';
+import { open, toast, top } from '../app';
+import { categories, type Question, type SortingAnswer } from '@/resources/recycling/sorting';
+
+const GUIDE = 'pages/garbage/recognition/recognition';
+const KNOWLEDGE = 'pages/garbage/index/index';
+
+const box = (page: Page) => top(page).getByRole('search').getByRole('textbox');
+const results = (page: Page) => top(page).getByRole('list', { name: '搜索结果' }).getByRole('listitem');
+
+/** The names that the app asks the server for, from now on. */
+function searches(page: Page) {
+  const asked: (string | null)[] = [];
+  page.on('request', (request) => {
+    if (request.url().endsWith('/shooting/rubbish'))
+      asked.push(new URLSearchParams(request.postData() ?? '').get('rubbish'));
+  });
+  return asked;
+}
+
+async function choosePhoto(page: Page, button: string, picture: string) {
+  const picker = page.waitForEvent('filechooser');
+  await top(page).getByRole('button', { name: button }).click();
+  await (await picker).setFiles(`public/images/${picture}.png`);
+}
+
+test('an item is found by its name, and how to throw it away', async ({ page }) => {
+  await open(page, GUIDE);
+  const asked = searches(page);
+  await box(page).fill('旧电池');
+  await box(page).press('Enter');
+  await expect(box(page)).toHaveValue('电池（有害）');
+  await expect(results(page).first()).toHaveText('电池（有害）');
+
+  // Only a changed text is searched for when the box is left, and never the category.
+  await box(page).focus();
+  await box(page).blur();
+  await top(page).getByRole('button', { name: '搜索', exact: true }).click();
+  await expect.poll(() => asked).toEqual(['旧电池', '电池']);
+  await box(page).fill('宇宙飞船');
+  await box(page).blur();
+  await toast(page, '数据为空');
+
+  await box(page).fill('电池');
+  await box(page).press('Enter');
+  await results(page).first().click();
+  await expect(top(page).getByRole('heading', { name: '电池' })).toBeVisible();
+  await expect(top(page).getByText('属于有害垃圾')).toBeVisible();
+  await expect(top(page).getByText('用胶带贴住两极')).toBeVisible();
+  await page.goBack();
+  await expect(box(page)).toHaveValue('');
+
+  await top(page).getByRole('button', { name: '塑料袋' }).click();
+  await expect(top(page).getByText('属于其他垃圾')).toBeVisible();
+  await expect(top(page).getByRole('article').getByRole('listitem')).toHaveCount(3);
+});
+
+test('a photo shows what it is, or why not', async ({ page }) => {
+  await open(page, GUIDE);
+  await choosePhoto(page, 'AI识别', 'items/can');
+  await expect(results(page).first()).toHaveText('易拉罐（可回收）');
+  await expect(box(page)).toHaveValue('易拉罐（可回收）');
+  await results(page).first().click();
+  await expect(top(page).getByRole('article').getByRole('listitem')).toHaveCount(4);
+  await page.goBack();
+  await choosePhoto(page, 'AI识别', 'goods/teapot');
+  await toast(page, '没有认出来，本机只认识示例图片');
+
+  await open(page, KNOWLEDGE);
+  const tab = (name: string) => top(page).getByRole('tab', { name });
+  const slide = top(page).locator('article:not([inert] *) h3');
+  await choosePhoto(page, '拍照', 'items/can');
+  await expect(tab('可回收物')).toHaveAttribute('aria-selected', 'true');
+  await expect(slide).toHaveText('可回收物');
+  await expect(results(page).first()).not.toHaveText('易拉罐（可回收）');
+  await tab('有害垃圾').click();
+  await expect(results(page)).toHaveCount(0);
+  await expect(slide).toHaveText('有害垃圾');
+});
+
+/** Stands for the phone's ears: `say` in the page speaks, `heard` tells how it was told to stop. */
+const ears = () => {
+  class Recognition {
+    onresult = (_: unknown) => {};
+    onend = () => {};
+    start() {
+      Object.assign(window, {
+        heard: 'start',
+        say: (transcript: string) => this.onresult({ results: [[{ transcript }]] }),
+      });
+    }
+    stop = () => Object.assign(window, { heard: 'stop' });
+    abort = () => Object.assign(window, { heard: 'abort' });
+  }
+  Object.assign(window, { SpeechRecognition: Recognition });
+};
+
+async function holdToSpeak(page: Page) {
+  await top(page).getByRole('button', { name: '语音' }).click();
+  await top(page).getByRole('button', { name: '长按语音搜索' }).hover();
+  await page.mouse.down();
+}
+
+test('what is said is searched for once it is understood', async ({ page, context }) => {
+  await context.grantPermissions(['microphone']);
+  await page.addInitScript(ears);
+  const heard = () => page.evaluate(() => (window as { heard?: string }).heard);
+  const say = (words: string) =>
+    page.evaluate((words) => (window as unknown as { say: (words: string) => void }).say(words), words);
+
+  await open(page, GUIDE);
+  const asked = searches(page);
+  await holdToSpeak(page);
+  await expect(top(page).getByText('识别中')).toBeVisible();
+  await expect.poll(heard).toBe('start');
+  await page.mouse.up();
+  await expect.poll(heard).toBe('stop');
+  await expect(top(page).getByRole('dialog')).toBeHidden();
+  expect(asked).toEqual([]);
+  await say('香蕉皮');
+  await expect(box(page)).toHaveValue('香蕉皮（厨余）');
+  expect(asked).toEqual(['香蕉皮']);
+
+  await top(page).getByRole('heading', { name: '垃圾分类指南' }).click();
+  await holdToSpeak(page);
+  await expect.poll(heard).toBe('start');
+  await page.evaluate(() => (location.hash = '/pages/about/index/index'));
+  await expect.poll(heard).toBe('abort');
+  await say('电池');
+  await page.mouse.up();
+  expect(asked).toEqual(['香蕉皮']);
+});
+
+test('where nothing can hear, the words are typed', async ({ page }) => {
+  await page.addInitScript(() =>
+    Object.assign(window, { SpeechRecognition: undefined, webkitSpeechRecognition: undefined }),
+  );
+  await open(page, KNOWLEDGE);
+  await holdToSpeak(page);
+  await expect(top(page).getByText('识别中')).toBeVisible();
+  await page.mouse.up();
+  await page.getByRole('alertdialog').getByRole('textbox').fill('大棒骨');
+  await page.keyboard.press('Enter');
+  await expect(box(page)).toHaveValue('大棒骨（其他）');
+});
+
+test('the quiz tells right from wrong, and counts', async ({ page }) => {
+  const options = { 可回收: '可回收物', 有害: '有害垃圾', 厨余: '厨余垃圾', 其他: '其他垃圾' };
+  const types = new Map<string, number>();
+  page.on('response', async (response) => {
+    if (!response.url().endsWith('/shooting/choice')) return;
+    const { newslist } = (await response.json()) as SortingAnswer<Question>;
+    newslist.forEach(({ name, type }) => types.set(name, type));
+  });
+  const button = (name: string) => top(page).getByRole('button', { name });
+  const option = (name: string) => top(page).getByRole('radio', { name });
+  const question = top(page).getByRole('heading', { name: '是属于什么垃圾' });
+  async function rightOption() {
+    const name = /\d\. (.*)是属于/.exec(await question.innerText())![1]!;
+    return options[categories[types.get(name)!]!];
+  }
+
+  await open(page, 'pages/knowledge/index/index');
+  await expect(question).toContainText('1. ');
+  await button('上一题').click();
+  await toast(page, '当前是第一题');
+  await expect(button('确定')).toBeDisabled();
+
+  const right = await rightOption();
+  const wrong = Object.values(options).find((name) => name !== right)!;
+  await option(wrong).click();
+  await button('确定').click();
+  await expect(option(right)).toHaveCSS('border-color', 'rgb(63, 126, 255)');
+  await expect(option(wrong)).toHaveCSS('border-color', 'rgb(230, 51, 30)');
+  await option(right).click();
+  await expect(option(wrong)).toBeChecked();
+
+  for (let number = 2; number <= 5; number++) {
+    await button('下一题').click();
+    await expect(question).toContainText(`${number}. `);
+    await option(await rightOption()).click();
+    await button('确定').click();
+  }
+  expect(types.size).toBe(5);
+  await button('上一题').click();
+  await expect(option(await rightOption())).toBeChecked();
+  await button('下一题').click();
+  await button('查看结果').click();
+  await expect(top(page).getByText('恭喜答对4题')).toBeVisible();
+  await button('再答一次').click();
+  await expect(question).toContainText('1. ');
+  await expect(top(page).getByRole('radio', { checked: true })).toHaveCount(0);
+});

@@ -1,0 +1,137 @@
+import { expect, test, type Page } from '@playwright/test';
+import { open, openAs, people, register, toast, top } from '../app';
+
+const MAP = 'pages/recycled-goods/recycle-map/recycle-map';
+const DETAIL = 'pages/recycled-goods/recycle-site-detail/recycle-site-detail';
+const MANAGEMENT = 'pages/recycle-bin/site-management/site-management';
+
+const tap = (page: Page, name: string | RegExp) =>
+  top(page).getByRole('button', { name, exact: true }).click();
+const field = (page: Page, name: string) => top(page).getByRole('textbox', { name });
+const expectPage = (page: Page, route: string) => expect(top(page)).toHaveAttribute('data-route', route);
+
+test("an owner's new station is found by a resident", async ({ page, browser }) => {
+  const name = `新站${Date.now() % 100000}`;
+  await openAs(page, await register(page), 'pages/my/my');
+  await tap(page, '站点管理');
+  await tap(page, '申请');
+  await toast(page, '请填写回收站名称');
+  await field(page, '站点名称').pressSequentially(`${name}号`.padEnd(9, '多'));
+  await expect(field(page, '站点名称')).toHaveValue(`${name}号`.padEnd(9, '多').slice(0, 7));
+  await field(page, '站点名称').fill(name);
+  await tap(page, '申请');
+  await toast(page, '请填写站点地址');
+  await tap(page, '在地图上选择');
+  await tap(page, '确定');
+  await expect(field(page, '站点地址')).toHaveValue(/滨江街道/);
+  await tap(page, '申请');
+
+  await expectPage(page, MANAGEMENT);
+  await expect(top(page).getByRole('heading', { name })).toBeVisible();
+  await top(page).getByRole('switch').click();
+  await toast(page, '修改成功');
+
+  await tap(page, '今日价格');
+  await tap(page, '完成');
+  await toast(page, '请先前往添加回收类型');
+  await page.goBack();
+  await tap(page, '回收类型');
+  await tap(page, '编辑');
+  await tap(page, '添加废纸');
+  await tap(page, '添加塑料');
+  await tap(page, '添加玻璃');
+  await tap(page, '减少玻璃');
+  await expect(top(page).getByRole('button', { name: '添加玻璃' })).toBeVisible();
+  await tap(page, '完成');
+  await page.goBack();
+
+  await tap(page, '营业时间');
+  await tap(page, '完成');
+  await toast(page, '请选择营业天数');
+  await tap(page, /营业天数/);
+  const wheels = page.getByRole('dialog', { name: '选择营业天数' });
+  await wheels.getByRole('button', { name: '周三' }).first().click();
+  await wheels.getByRole('button', { name: '周三' }).last().click();
+  await page.keyboard.press('Escape');
+  await expect(top(page).getByRole('button', { name: '营业天数' })).toHaveText(/^营业天数\s*每周三$/);
+  await tap(page, '结束营业');
+  const times = page.getByRole('dialog', { name: '选择营业时间' });
+  await times.getByRole('button', { name: '02' }).first().click();
+  await times.getByRole('button', { name: '确定' }).click();
+  await tap(page, '完成');
+  await toast(page, '修改成功');
+  await page.goBack();
+
+  await tap(page, '今日价格');
+  await field(page, '废纸/kg').fill('很多');
+  await tap(page, '完成');
+  await toast(page, '请输入正确的废纸价格');
+  await field(page, '废纸/kg').fill('1.5');
+  await tap(page, '完成');
+  await expect(page.getByText('修改完成')).toBeVisible();
+  await tap(page, '返回站点');
+  await expect(top(page).getByRole('heading', { name })).toBeVisible();
+
+  const resident = await browser.newPage();
+  await open(resident, MAP);
+  await resident.getByRole('button', { name: '列表模式' }).last().click();
+  const card = top(resident).getByRole('button', { name });
+  await expect(card).toContainText(/营业查看详情.*[\d.]+KM/);
+  await card.click();
+  await expectPage(resident, DETAIL);
+  for (const text of [
+    /^距离：[\d.]+km$/,
+    '营业中',
+    /服务时间：每周三 +00:00——02:00/,
+    '废纸/1.5元',
+    '塑料/0元',
+  ])
+    await expect(top(resident).getByText(text)).toBeVisible();
+  await resident.close();
+});
+
+test('a refused switch goes back and says why', async ({ page }) => {
+  await openAs(page, people.owner, MANAGEMENT);
+  await page.route('**/recycle/updateRecycleBin', (route) =>
+    route.fulfill({ status: 409, json: { status: 500, message: '站点正在审核' } }),
+  );
+  const state = top(page).getByRole('switch');
+  await expect(state).toBeChecked();
+  await state.click();
+  await toast(page, '站点正在审核');
+  await expect(state).toBeChecked();
+});
+
+test('the owner of several stations chooses the one to work on', async ({ page }) => {
+  await openAs(page, people.owner, MANAGEMENT);
+  await tap(page, '切换站点');
+  await expect(top(page).getByRole('article').filter({ hasText: '当前站点' })).toContainText('滨江花园站');
+  await tap(page, /^和平里站/);
+  await expectPage(page, MANAGEMENT);
+  await expect(top(page).getByRole('heading', { name: '和平里站' })).toBeVisible();
+  await page.goBack();
+  await expect(top(page).getByRole('heading', { name: '和平里站' })).toBeVisible();
+});
+
+test('a station shows what is known of it', async ({ page }) => {
+  const station = { recycleName: '老站', detailedAddress: '和平路1号', state: '0' };
+  await page.route('**/recycle/getDetails*', (route) =>
+    route.fulfill({ json: { code: 200, data: [station] } }),
+  );
+  // A search knows no distance.
+  await open(page, `${DETAIL}?stationId=1`);
+  for (const text of ['休息', '暂无', '暂无信息'])
+    await expect(top(page).getByText(text, { exact: true })).toBeVisible();
+  await expect(top(page)).not.toContainText(/NaN|undefined|距离/);
+  await tap(page, '电话');
+  await toast(page, '暂无联系电话');
+});
+
+test('the station map leads to the search and back to the recycling home', async ({ page }) => {
+  await open(page, MAP);
+  await tap(page, '搜索站点名称');
+  await expectPage(page, 'pages/base-search/index/index');
+  await page.goBack();
+  await tap(page, '返回');
+  await expectPage(page, 'pages/recycle-index/recycle-index');
+});
