@@ -1,4 +1,6 @@
 import prettier from 'eslint-config-prettier';
+import { createTypeScriptImportResolver } from 'eslint-import-resolver-typescript';
+import importX from 'eslint-plugin-import-x';
 import vue from 'eslint-plugin-vue';
 import globals from 'globals';
 import ts from 'typescript-eslint';
@@ -6,19 +8,41 @@ import ts from 'typescript-eslint';
 /** A facility that has one home, and what to use instead elsewhere. */
 const only = (name, instead) => ({ name, message: `Use ${instead}.` });
 
-const screens = {
-  group: ['@/pages/*', '@/plugins/*', '@/subpack/*', '../*/**/*.vue'],
-  message: 'Screens know each other by route: open one with openPage, and share widgets in src/components.',
+/** The rooms of the app: each imports only those before it. */
+const rooms = {
+  resources:
+    'Records, their rules and calls know nothing of the app: what needs it belongs into components/AREA.',
+  core: 'Requests, pages, dialogs and lists know no record and no phone: hand them over, or move up.',
+  phone: 'What the phone can do knows no record.',
+  store:
+    'The store only holds what screens share: being logged in is in session, the rest in components/AREA.',
+  session: 'What only logged-in people can do belongs into components/AREA or the screen.',
+  links: 'A link opens a page by its route.',
+  components: 'Screens know each other by route: open one with openPage, and share widgets in components.',
 };
+const screens = ['pages', 'plugins', 'subpack', 'workshop'];
+const order = [...Object.keys(rooms), ...screens];
+
+const noWayUp = Object.entries(rooms).map(([room, message]) => ({
+  target: `./src/${room}`,
+  from: order.slice(order.indexOf(room) + 1).map((later) => `./src/${later}`),
+  message,
+}));
 
 export default ts.config(
   { ignores: ['dist', '.local', 'test-results', 'android', 'ios', 'src/components.d.ts'] },
   ...ts.configs.recommended,
   ...vue.configs['flat/recommended'],
   {
+    plugins: { 'import-x': importX },
     languageOptions: {
       globals: { ...globals.browser, ...globals.node },
       parserOptions: { parser: ts.parser },
+    },
+    settings: {
+      'import-x/resolver-next': [createTypeScriptImportResolver()],
+      'import-x/parsers': { 'vue-eslint-parser': ['.vue'], '@typescript-eslint/parser': ['.ts'] },
+      'import-x/extensions': ['.ts', '.vue'],
     },
     rules: {
       // The compiler sees both better.
@@ -29,31 +53,65 @@ export default ts.config(
       'vue/require-default-prop': 'off',
       // Page templates of the mall name theirs in snake case.
       'vue/prop-name-casing': 'off',
+      'import-x/no-cycle': 'error',
+      'import-x/first': 'error',
+      'import-x/no-duplicates': 'error',
     },
   },
   {
     files: ['src/**'],
     rules: {
-      'no-restricted-imports': ['error', { patterns: [screens] }],
+      'import-x/no-restricted-paths': ['error', { zones: noWayUp }],
       'no-restricted-globals': [
         'error',
-        only('fetch', '$request, or a call of src/resources'),
-        only('localStorage', '$storage'),
-        only('alert', '$tips.showModal'),
+        only('fetch', 'ask of core/request with a call of src/resources'),
+        only('localStorage', 'core/storage'),
+        only('alert', 'showModal of core/dialogs'),
         only('confirm', 'confirm of core/dialogs'),
       ],
       'vue/no-restricted-html-elements': [
         'error',
         { element: 'van-popup', message: 'Use app-popup: the back key closes it.' },
-        { element: 'van-dialog', message: 'Use $tips.showModal.' },
+        { element: 'van-dialog', message: 'Use showModal of core/dialogs.' },
         { element: 'van-button', message: 'Use app-button.' },
         { element: 'van-icon', message: 'Use an icon of the one set: i-ph-…' },
       ],
     },
   },
   {
+    files: screens.map((room) => `src/${room}/**`),
+    rules: {
+      // A screen's parts have names with a capital, and its helpers none of a screen's.
+      'no-restricted-imports': [
+        'error',
+        {
+          patterns: [
+            {
+              regex: '^(\\.|@/(pages|plugins|subpack)/).*/[a-z][\\w-]*\\.vue$',
+              message: rooms.components,
+              caseSensitive: true,
+            },
+          ],
+        },
+      ],
+    },
+  },
+  {
+    files: ['server/**'],
+    rules: {
+      'no-restricted-imports': [
+        'error',
+        {
+          patterns: [
+            { regex: '^@/(?!resources/)', message: 'The servers share only src/resources with the app.' },
+          ],
+        },
+      ],
+    },
+  },
+  {
     // The homes of these facilities.
-    files: ['src/core/{request,storage,utils}.ts', 'src/phone/**', 'src/components/base/appPopup/**'],
+    files: ['src/core/{request,storage}.ts', 'src/phone/**', 'src/components/base/appPopup/**'],
     rules: { 'no-restricted-globals': 'off', 'vue/no-restricted-html-elements': 'off' },
   },
   prettier,

@@ -126,6 +126,19 @@ export const appPictures: Record<string, Drawing> = {
   'pages/my/image/code': icon('password-duotone', action),
   'pages/my/image/notice': icon('bell', ink),
   'pages/my/image/setting': icon('gear-six', ink),
+  'pages/notice/image/notice': tile('megaphone', tints.orange, 88),
+  'pages/notice/image/renzheng': tile('identification-card', tints.blue, 88),
+  'pages/notice/image/manyi': tile('smart-bin', tints.pink, 88),
+  'pages/notice/image/recycle': tile('delivery-truck', tints.green, 88),
+  'pages/notice/image/binding': scene({
+    ...{ width: 686, height: 300, ground: 92, sky: 'day' },
+    far: [['houses', 320, 190]],
+    near: [
+      ['deciduous-tree', 92, 152],
+      ['waving-hand', 508, 108],
+      ['evergreen-tree', 624, 112],
+    ],
+  }),
   'pages/recycle-bin/image/today-price': icon('chart-bar-duotone', action),
   'pages/recycle-bin/image/business-time': icon('clock-duotone', orange),
   'pages/recycle-bin/image/recycle-type': icon('recycle-duotone', green),
@@ -143,6 +156,30 @@ export const appPictures: Record<string, Drawing> = {
 
   'pages/user-recycling-func/image/withdrawals': cutout('money-bag'),
 
+  'static/image/housemap': icon('map-pin-fill', mark, 48),
+  'static/image/houseimg': tile('houses', tints.blue, 160),
+  'static/image/addhouse': tile('houses', tints.green, 160),
+  'pages/household/image/house': tile('house-with-garden', tints.orange, 160),
+  'pages/integral/image/present': cutout('wrapped-gift', 120),
+  'pages/owner/image/1st': cutout('1st-place-medal', 80),
+  'pages/owner/image/2nd': cutout('2nd-place-medal', 80),
+  'pages/owner/image/3rd': cutout('3rd-place-medal', 80),
+  'pages/owner/image/family': scene({
+    width: 686,
+    height: 320,
+    ground: 80,
+    sky: 'day',
+    far: [['house-with-garden', 292, 200]],
+    near: [
+      ['deciduous-tree', 116, 120],
+      ['dog', 432, 72],
+      ['bicycle', 528, 78],
+      ['evergreen-tree', 628, 100],
+    ],
+  }),
+  'pages/owner/image/ranking': neighbourhood(470),
+
+  'static/image/none/none-record': emptyState(['clipboard', 'seedling', 'deciduous-tree']),
   'static/image/none/none-1': emptyState(['package', 'seedling', 'deciduous-tree']),
   'static/image/none/none-address': emptyState(['houses', 'round-pushpin', 'deciduous-tree']),
   'static/image/none/none-cart': emptyState(['shopping-cart', 'package'], 308, 172),
@@ -267,6 +304,20 @@ export const appPictures: Record<string, Drawing> = {
     ],
   ),
 };
+
+/** Homes on green hills under the blue top of a page. */
+function neighbourhood(height: number): Drawing {
+  const { body } = scene({
+    ...{ width: 750, height, ground: 110, sky: 'none' },
+    far: [['office-building', 600, 130]],
+    near: [
+      ['deciduous-tree', 80, 90],
+      ['houses', 188, 96],
+      ['evergreen-tree', 700, 76],
+    ],
+  });
+  return { width: 750, height, body: blueTop(height).body + body };
+}
 
 /** The strip at the foot of an order's status banner; the banner's colour is the sky. */
 function status(thing: Thing) {

@@ -1,6 +1,7 @@
 import { icons as emoji } from '@iconify-json/fluent-emoji-flat';
 import { icons as phosphor } from '@iconify-json/ph';
 import { Resvg } from '@resvg/resvg-js';
+import { words } from './words';
 
 /** An SVG drawing; sizes are layout units (750 = width of the phone). */
 export interface Drawing {
@@ -301,9 +302,6 @@ function bannerSky(width: number, height: number, colour: keyof typeof bannerSki
   });
   return `<g transform="skewX(-25)">${stripes.join('')}</g>`;
 }
-
-const words = (text: string, y: number, size: number, weight: number, colour = colours.white, x = 36) =>
-  `<text x="${x}" y="${y}" font-family="Noto Sans CJK SC" font-size="${size}" font-weight="${weight}" fill="${colour}">${text}</text>`;
 
 /** The blue behind the top of a page. */
 export const blueTop = (height: number): Drawing => ({ width: 750, height, body: bannerSky(750, height) });

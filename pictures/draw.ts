@@ -18,10 +18,9 @@ const webRoot = join(import.meta.dirname, '../public');
 
 for (const [path, drawing] of Object.entries({ ...appPictures, ...seedPictures })) {
   const file = join(webRoot, `${path}.png`);
-  const source = svg(drawing);
-  const image = new Resvg(source, {
+  const image = new Resvg(svg(drawing), {
     fitTo: { mode: 'zoom', value: density },
-    font: { loadSystemFonts: source.includes('<text') },
+    font: { loadSystemFonts: false },
   });
   mkdirSync(dirname(file), { recursive: true });
   writeFileSync(file, compact(image.render().asPng()));

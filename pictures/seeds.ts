@@ -1,8 +1,23 @@
 import { encode } from 'uqr';
 import { themes } from '../server/mall/themes';
-import { avatar, badge, banner, colours, cutout, emptyState, icon, inside, invitation } from './compose';
-import { poster, scene, soldOut, tile, tints } from './compose';
-import type { Drawing, Thing } from './compose';
+import {
+  avatar,
+  badge,
+  banner,
+  colours,
+  cutout,
+  emptyState,
+  icon,
+  inside,
+  invitation,
+  poster,
+  scene,
+  soldOut,
+  tile,
+  tints,
+  type Drawing,
+  type Thing,
+} from './compose';
 
 const { blue, green, orange, pink, violet } = tints;
 const { white } = colours;
@@ -173,6 +188,14 @@ export const seedPictures: Record<string, Drawing> = {
       ['evergreen-tree', 80, 100],
       ['package', 390, 90],
       ['recycling-symbol', 500, 80],
+    ],
+  ),
+
+  'images/stations/device': view(
+    [['houses', 130, 150]],
+    [
+      ['smart-bin', 320, 190],
+      ['evergreen-tree', 520, 120],
     ],
   ),
 

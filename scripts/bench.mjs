@@ -5,7 +5,7 @@ import { chromium } from '@playwright/test';
 import { findBrowser } from './browser.mjs';
 import { installPackages, run } from './install.mjs';
 
-const RUNS = 7;
+const RUNS = Number(process.env.RUNS ?? 7);
 const PORT = 5373;
 const root = `http://127.0.0.1:${PORT}/`;
 
@@ -18,16 +18,21 @@ await once(server.stdout, 'data');
 const browser = await chromium.launch({ executablePath: findBrowser() });
 
 const front = 'section[data-route]:not(.covered)';
+// With all that its first screen shows: data and pictures.
 const ready = (route) =>
   `[...document.querySelectorAll('${front}')].some((page) => page.dataset.route === '${route}' &&
-    page.innerText.trim() && !page.querySelector('.blocks'))`;
+    page.innerText.trim() && [...page.querySelectorAll('.blocks, img')].every((part) =>
+      part.complete || part.closest('[inert]') || part.getBoundingClientRect().top > innerHeight))`;
 
-async function measure() {
+/** A slow phone with the app on it, and what that has stored. */
+async function newPhone(stored) {
   const context = await browser.newContext({
     viewport: { width: 390, height: 844 },
     permissions: ['geolocation'],
   });
-  await context.addInitScript(() => localStorage.setItem('launchFlag', 'true'));
+  await context.addInitScript((stored) => {
+    for (const [key, value] of Object.entries(stored)) localStorage.setItem(key, JSON.stringify(value));
+  }, stored);
   const page = await context.newPage();
   const phone = await context.newCDPSession(page);
   await phone.send('Network.enable');
@@ -35,11 +40,18 @@ async function measure() {
   const network = { offline: false, latency: 150, downloadThroughput: speed, uploadThroughput: speed };
   await phone.send('Network.emulateNetworkConditions', network);
   await phone.send('Emulation.setCPUThrottlingRate', { rate: 4 });
+  return page;
+}
 
+const now = (page) => page.evaluate(() => performance.now());
+const there = (page, route) => page.waitForFunction(ready(route), null, { polling: 'raf' });
+
+async function measureStart() {
+  const page = await newPhone({ launchFlag: true });
   const result = {};
   await page.goto(root, { waitUntil: 'commit' });
-  await page.waitForFunction(ready('pages/index/index'), null, { polling: 'raf' });
-  result['home tab ready'] = await page.evaluate(() => performance.now());
+  await there(page, 'pages/index/index');
+  result['home tab ready'] = await now(page);
   result['first paint'] = await page.evaluate(
     () => performance.getEntriesByName('first-contentful-paint')[0]?.startTime ?? performance.now(),
   );
@@ -52,20 +64,66 @@ async function measure() {
       [...document.querySelectorAll('nav button')].at(-1).click();
       return start;
     });
-    await page.waitForFunction(ready('pages/my/my'), null, { polling: 'raf' });
-    result[name] = (await page.evaluate(() => performance.now())) - start;
+    await there(page, 'pages/my/my');
+    result[name] = (await now(page)) - start;
     await page.evaluate(() => document.querySelector('nav button').click());
     await page.waitForTimeout(1000);
   }
-  await context.close();
+  await page.context().close();
   return result;
 }
 
+/** Somebody with a thousand drops more on record. */
+async function collector() {
+  const json = { 'Content-Type': 'application/json' };
+  const body = JSON.stringify({ phone: '13800000001', pws: 'demo1234' });
+  const account = await (await fetch(`${root}phone/login`, { method: 'POST', headers: json, body })).json();
+  const path = await (await fetch(`${root}code/jpg`, { headers: { token: account.uuid } })).text();
+  const drop = new URLSearchParams({ code: path.split('/').at(-1), bin: 'bin-1' });
+  for (let drops = 0; drops < 1000; drops++)
+    await fetch(`${root}local/bins`, { method: 'POST', body: drop, redirect: 'manual' });
+  return { launchFlag: true, accessToken: account.uuid, userInfo: account, identity: '业主' };
+}
+
+async function measureList(person) {
+  const RECORD = 'pages/owner/record/record';
+  const page = await newPhone(person);
+  await page.goto(root);
+  await there(page, 'pages/index/index');
+  await page.waitForTimeout(4000);
+  const open = async (address) => {
+    const start = await now(page);
+    await page.evaluate((address) => (location.hash = address), address);
+    await there(page, RECORD);
+    return (await now(page)) - start;
+  };
+  const result = { '1,000 rows, first time': await open(`/${RECORD}`) };
+  result['1,000 rows, a frame scrolled'] = await page.evaluate(async (front) => {
+    const list = document.querySelector(`${front} main`);
+    const start = performance.now();
+    for (let frame = 0; frame < 60; frame++) {
+      list.scrollTop += 600;
+      await new Promise(requestAnimationFrame);
+    }
+    return (performance.now() - start) / 60;
+  }, front);
+  await page.evaluate(() => (location.hash = '/pages/about/index/index'));
+  await there(page, 'pages/about/index/index');
+  const start = await now(page);
+  await page.evaluate(() => history.back());
+  await there(page, RECORD);
+  result['1,000 rows, back again'] = (await now(page)) - start;
+  await page.context().close();
+  return result;
+}
+
+const person = await collector();
 const results = [];
-for (let run = 0; run < RUNS; run++) results.push(await measure());
+for (let run = 0; run < RUNS; run++)
+  results.push({ ...(await measureStart()), ...(await measureList(person)) });
 for (const name of Object.keys(results[0])) {
   const middle = results.map((result) => result[name]).sort((a, b) => a - b)[RUNS >> 1];
-  console.log(`${name.padEnd(28)}${(middle / 1000).toFixed(2)} s`);
+  console.log(`${name.padEnd(32)}${(middle / 1000).toFixed(3)} s`);
 }
 await browser.close();
 server.kill();

@@ -1,69 +1,73 @@
+import { readdirSync } from 'node:fs';
 import type { Server } from 'node:http';
 import { createAdaptorServer, type HttpBindings } from '@hono/node-server';
-import { Hono } from 'hono';
+import { Hono, type Env } from 'hono';
 import { WebSocketServer } from 'ws';
 import { demo } from './base/accounts';
-import './account/address';
+import { mallServer, ownServer, pointsServer } from './base/answer';
 import { serveApp } from './base/app';
-import './mall/article';
-import './base/banner';
-import { binServer } from './recycling/bin';
-import './community/code';
 import { openDatabase } from './base/database';
-import './recycling/drop';
-import './community/forum';
-import './recycling/guide';
-import './account/account';
-import { mallServer } from './base/mall';
-import './mall/config';
-import './mall/user';
-import './town/map';
-import './community/notice';
-import './account/outsideLogin';
-import { ownServer } from './base/own';
-import './base/payments';
-import './base/photo';
-import './recycling/pickup';
-import './town/places';
-import { pointsServer } from './base/points';
-import './storefront/pointsGoods';
-import './account/role';
-import './mall/rules';
+import { wait } from './base/due';
 import { settings } from './base/settings';
-import './mall/sharing';
-import './recycling/sorting';
-import './recycling/station';
+import { binServer } from './recycling/bin';
 
-openDatabase();
+const { port, pointsPort, binPort, host, dataDir, demoPassword } = settings;
+
+function stop(reason: string): never {
+  console.error(reason);
+  process.exit(1);
+}
+
+let start = () => {};
+const started = new Promise<void>((resolve) => (start = resolve));
+
+/** The ports come first: a start that can't have them changes no records. Calls wait until all is there. */
+async function listen<E extends Env>(app: Hono<E>, port: number, options = {}) {
+  const fetch = async (request: Request, env: unknown) => {
+    await started;
+    return app.fetch(request, env as E['Bindings']);
+  };
+  const socket = createAdaptorServer({ fetch, ...options }) as Server;
+  await new Promise<void>((ready) => {
+    socket.on('error', (error: NodeJS.ErrnoException) => {
+      if (error.code !== 'EADDRINUSE') throw error;
+      stop(`Port ${port} is taken. Free it, or choose others with PORT, POINTS_PORT and BIN_PORT.`);
+    });
+    socket.listen(port, host, ready);
+  });
+  return socket;
+}
 
 const server = new Hono<{ Bindings: HttpBindings }>();
+const socket = await listen(server, port);
+await listen(pointsServer, pointsPort);
+await listen(binServer, binPort, {
+  websocket: { server: new WebSocketServer({ noServer: true, maxPayload: 10_000 }) },
+});
+
+// Each file of an area answers the calls of its record.
+for (const file of readdirSync(import.meta.dirname, { recursive: true, encoding: 'utf8' }).sort())
+  if (/^\w+[/\\]\w+\.ts$/.test(file)) await import(`./${file}`);
+
+try {
+  openDatabase();
+} catch (error) {
+  if ((error as { code?: string }).code !== 'SQLITE_BUSY') throw error;
+  stop(`Another copy works on the records in ${dataDir}. Stop it, or choose another folder with DATA_DIR.`);
+}
+
 server.route('/', ownServer);
 server.route('/', mallServer);
 server.post('*', (c) => c.json({ status: 500, message: '尚未开放' }, 404));
-
-const socket = createAdaptorServer({ fetch: server.fetch }) as Server;
 await serveApp(server, socket);
+start();
+wait();
 
-const { port, pointsPort, binPort, host, demoPassword } = settings;
-
-function listen(socket: Server, port: number, ready = () => {}) {
-  socket.on('error', (error: NodeJS.ErrnoException) => {
-    if (error.code !== 'EADDRINUSE') throw error;
-    console.error(`Port ${port} is taken. Free it, or choose others with PORT, POINTS_PORT and BIN_PORT.`);
-    process.exit(1);
-  });
-  socket.listen(port, host, ready);
-}
-
-listen(createAdaptorServer({ fetch: pointsServer.fetch }) as Server, pointsPort);
-const websocket = { server: new WebSocketServer({ noServer: true, maxPayload: 10_000 }) };
-listen(createAdaptorServer({ fetch: binServer.fetch, websocket }) as Server, binPort);
-listen(socket, port, () => {
-  console.log(`
+console.log(`
   Vorn runs at       http://${host}:${port}
   Demo accounts      ${demo.resident} resident · ${demo.recycler} recycler · ${demo.owner} station owner
+                     ${demo.member} in the resident's family · ${demo.tenant} tenant of the station owner
   Their password     ${demoPassword}
   SMS codes          appear here, and at http://${host}:${port}/local/sms/<phone number>
   Smart bins         have their QR codes at http://${host}:${port}/local/bins
 `);
-});

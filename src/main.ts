@@ -1,10 +1,9 @@
 import { createApp } from 'vue';
 import App from './App.vue';
-import { installApp } from './core/app';
 import { pinia } from './store';
 import './styles/base.css';
 import './styles/figures.css';
 
-const app = createApp(App).use(pinia);
-installApp(app);
-app.mount('#app');
+createApp(App).use(pinia).mount('#app');
+// What the console and the tests take in hand; no release has it.
+if (import.meta.env.DEV || import.meta.env.VITE_WIDGETS) void import('./workshop/inHand');

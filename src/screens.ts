@@ -4,7 +4,7 @@ import type { Component } from 'vue';
  * A screen's file path is its route. Parts of a screen have names with a capital. The table grows with the
  * app, so it stays out of the start, which brings its own two screens.
  */
-export const screens = {
+const screens = {
   ...import.meta.glob<{ default: Component }>([
     './pages/**/[a-z]*.vue',
     './plugins/**/[a-z]*.vue',
@@ -17,3 +17,8 @@ export const screens = {
     ? import.meta.glob<{ default: Component }>('./workshop/**/[a-z]*.vue')
     : {}),
 };
+
+export async function fetchScreen(route: string) {
+  const load = screens[`./${route}.vue`] ?? (() => import('@/components/frame/notOpen/notOpen.vue'));
+  return (await load()).default;
+}

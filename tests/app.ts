@@ -46,5 +46,9 @@ export async function open(page: Page, route: string) {
 /** The page in front; covered ones stay in the document. */
 export const top = (page: Page) => page.locator('section[data-route]:not(.covered)');
 
+/** What a form says under its fields. */
+export const fault = (page: Page, text: string) =>
+  expect(page.getByRole('alert').getByText(text, { exact: true }).filter({ visible: true })).toBeVisible();
+
 export const toast = (page: Page, text: string) =>
   expect(page.getByRole('status').getByText(text)).toBeVisible();

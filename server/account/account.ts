@@ -1,7 +1,10 @@
+import * as v from 'valibot';
 import {
   accountByPhone,
+  changePassword,
+  checkPassword,
+  endLogin,
   hashPassword,
-  isPassword,
   joinAccounts,
   lastCode,
   newAccount,
@@ -11,71 +14,89 @@ import {
   shown,
   takeCode,
 } from '../base/accounts';
+import { answer, answerAll, local, Refusal } from '../base/answer';
 import { run } from '../base/database';
-import { openMall } from '../base/mall';
-import { Bare, open, own, Refusal } from '../base/own';
-import { phoneReg } from '@/core/utils';
+import { phoneNumber, text } from '../base/shapes';
+import {
+  bindPhone,
+  exchangeToken,
+  logout,
+  mallLogin,
+  mallLogout,
+  passwordLogin,
+  register,
+  REGISTERED,
+  resetPassword,
+  sendSmsCode,
+} from '@/resources/account/account';
 
-export function checkCode(phone: string, code: unknown) {
+export function checkCode(phone: string, code: string) {
   if (!takeCode(phone, code)) throw new Refusal('验证码错误或已过期');
 }
 
-function newPassword(typed: unknown) {
-  const password = String(typed ?? '');
-  if (password.length < 6 || password.length > 64) throw new Refusal('密码长度为6至64位');
-  return hashPassword(password);
-}
-
-open('/phone/login', ({ body }) => {
-  const account = accountByPhone(String(body.phone));
+answerAll(passwordLogin, v.object({ phone: text(20), pws: text(64) }), async ({ asked: { phone, pws } }) => {
+  const account = accountByPhone(phone);
   if (!account) throw new Refusal('账户不存在，请先注册');
-  if (!isPassword(String(body.pws), account.password)) throw new Refusal('手机号或密码错误');
-  return new Bare({ ...shown(account), uuid: newSession(account.id) });
+  const { right, refused } = await checkPassword(`login ${phone}`, pws, account.password);
+  if (refused) throw new Refusal('密码错误次数过多，请十分钟后再试，或用短信验证码修改密码', 429);
+  if (!right) throw new Refusal('手机号或密码错误');
+  return { ...shown(account), uuid: newSession(account.id) };
 });
 
-open('/phone/register', ({ body }) => {
-  const phone = String(body.phone);
-  if (!phoneReg(phone)) throw new Refusal('请输入正确的手机号');
-  if (accountByPhone(phone)) return new Bare({ code: 200, message: '账户已存在', data: null });
-  const password = newPassword(body.pws);
-  checkCode(phone, body.code);
-  newAccount(phone, password);
+const [phone, code] = [phoneNumber(), text(10)];
+const pws = v.pipe(
+  v.string('密码长度为6至64位'),
+  v.minLength(6, '密码长度为6至64位'),
+  v.maxLength(64, '密码长度为6至64位'),
+);
+
+answerAll(register, v.object({ phone, pws, code }), async ({ asked }) => {
+  if (accountByPhone(asked.phone)) return REGISTERED;
+  const password = await hashPassword(asked.pws);
+  checkCode(asked.phone, asked.code);
+  newAccount(asked.phone, password);
+  return '成功';
 });
 
-open('/phone/forget', ({ body }) => {
-  const phone = String(body.phone);
-  if (!accountByPhone(phone)) throw new Refusal('账户不存在，请先注册');
-  if (body.pws !== body.newPws) throw new Refusal('密码不一致');
-  const password = newPassword(body.pws);
-  checkCode(phone, body.code);
-  run('UPDATE accounts SET password = ? WHERE phone = ?', password, phone);
+answerAll(resetPassword, v.object({ phone, pws, newPws: text(64), code }), async ({ asked }) => {
+  if (!accountByPhone(asked.phone)) throw new Refusal('账户不存在，请先注册');
+  if (asked.pws !== asked.newPws) throw new Refusal('密码不一致');
+  const password = await hashPassword(asked.pws);
+  checkCode(asked.phone, asked.code);
+  changePassword(asked.phone, password);
 });
+
+const binding = v.object({ phone, code, openid: text(), zfbuserid: text() });
 
 /** An outside account gets its phone here; when that is a known one, both accounts are the same person's. */
-own('/wx/phonebinding', ({ me, body }) => {
-  const phone = String(body.phone);
-  if (!phoneReg(phone)) throw new Refusal('请输入正确的手机号');
-  if (me.phone && me.phone !== phone) throw new Refusal('该账户已绑定其他手机号');
-  checkCode(phone, body.code);
+answer(bindPhone, binding, ({ asked: { phone, code, openid, zfbuserid }, user }) => {
+  if (user.phone && user.phone !== phone) throw new Refusal('该账户已绑定其他手机号');
+  checkCode(phone, code);
   const known = accountByPhone(phone);
-  if (!known) run('UPDATE accounts SET phone = ? WHERE id = ?', phone, me.id);
-  else if (known.id !== me.id) joinAccounts(me.id, known.id);
-  return body.zfbuserid ?? body.openid;
+  if (!known) run('UPDATE accounts SET phone = ? WHERE id = ?', phone, user.id);
+  else if (known.id !== user.id) joinAccounts(user.id, known.id);
+  return zfbuserid || openid;
 });
 
-open('/send/:phone', ({ path }) => {
-  const phone = path.phone!;
-  if (!phoneReg(phone)) throw new Refusal('请输入正确的手机号');
+answerAll(sendSmsCode, v.object({ phone }), ({ asked: { phone } }) => {
   const { code, refused } = sendCode(phone);
   if (refused) throw new Refusal(refused, 429);
   console.log(`SMS to ${phone}: 您的验证码是 ${code}，5分钟内有效。`);
 });
 
 /** There is no phone to receive the message on, so developers and tests read it here. */
-open('/local/sms/:phone', ({ path }) => new Bare(lastCode(path.phone!) ?? ''));
-
-openMall('passport/loginr', ({ body }) => {
-  const me = personOf(String(body.access_token));
-  if (!me) throw new Refusal('请先登录', 401);
-  return { access_token: newSession(me.id) };
+local('/local/sms/:phone', v.object({ phone: text(20) }), ({ phone }) => lastCode(phone) ?? '', {
+  bare: true,
 });
+
+answerAll(exchangeToken, v.object({ access_token: text(100) }), ({ asked }) => {
+  const user = personOf(asked.access_token);
+  if (!user) throw new Refusal('请先登录', 401);
+  return { access_token: newSession(user.id, asked.access_token) };
+});
+
+answer(logout, ({ token }) => endLogin(token));
+answer(mallLogout, ({ token }) => endLogin(token));
+
+/** The home tab asks it whether the mall still knows the login. */
+answer(mallLogin, () => ({ mch: null }));

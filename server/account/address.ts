@@ -1,13 +1,21 @@
+import * as v from 'valibot';
 import { accountByPhone, demo, onJoin } from '../base/accounts';
+import { answer, Refusal } from '../base/answer';
 import { insert, row, rows, run, table } from '../base/database';
-import { own, Refusal, type Call } from '../base/own';
+import { id, phoneNumber, text } from '../base/shapes';
 import { communities } from '../town/places';
-import { phoneReg } from '@/core/utils';
-import type { Address, AddressForm } from '@/resources/account/address';
+import {
+  addresses,
+  deleteAddress,
+  saveAddress,
+  setDefaultAddress,
+  withDoor,
+  type Address,
+} from '@/resources/account/address';
 
 table(
   `CREATE TABLE addresses (
-    id INTEGER PRIMARY KEY, account INTEGER NOT NULL, userName TEXT NOT NULL, phone TEXT NOT NULL,
+    id INTEGER PRIMARY KEY, account INTEGER NOT NULL REFERENCES accounts, userName TEXT NOT NULL, phone TEXT NOT NULL,
     address TEXT NOT NULL, detailed TEXT NOT NULL, longitude TEXT NOT NULL, latitude TEXT NOT NULL,
     acquiescent TEXT NOT NULL DEFAULT '1'
   );`,
@@ -16,59 +24,52 @@ table(
     const [home] = communities;
     insert('addresses', {
       ...{ account: id, userName: name, phone: demo.resident, address: home!.housingName },
-      detailed: `${home!.address}${home!.housingName}3号楼2单元1102室`,
+      detailed: withDoor(`${home!.address}${home!.housingName}`, '3号楼2单元1102室'),
       ...{ longitude: String(home!.longitude), latitude: String(home!.latitude), acquiescent: '2' },
     });
   },
 );
 
-// The book that is joined keeps its default, and there is one at most.
-onJoin((from, into) =>
-  run(`UPDATE addresses SET account = ?, acquiescent = '1' WHERE account = ?`, into, from),
-);
+// There is one default at most, and it is that of the book that remains.
+onJoin((from) => run(`UPDATE addresses SET acquiescent = '1' WHERE account = ?`, from));
 
-const fields = ['userName', 'phone', 'address', 'detailed', 'longitude', 'latitude'] as const;
-const columns = ['id', ...fields, 'acquiescent'].join();
+const columns = 'id, userName, phone, address, detailed, longitude, latitude, acquiescent';
 
 /** An entry of somebody's own book. */
-function addressOf(account: number, id: unknown) {
-  const sql = `SELECT ${columns} FROM addresses WHERE account = ? AND id = ?`;
-  const found = row<Address>(sql, account, Number(id));
+function addressOf(account: number, id: number) {
+  const found = row<Address>(`SELECT ${columns} FROM addresses WHERE account = ? AND id = ?`, account, id);
   if (!found) throw new Refusal('地址不存在', 404);
   return found;
 }
 
-function readForm(body: Call['body']) {
-  const text = (typed: unknown) =>
-    String(typed ?? '')
-      .trim()
-      .slice(0, 200);
-  const form = Object.fromEntries(fields.map((field) => [field, text(body[field])])) as AddressForm;
-  if (!form.userName) throw new Refusal('请输入联系人姓名');
-  if (!phoneReg(form.phone)) throw new Refusal('号码错误');
-  if (!form.detailed) throw new Refusal('请选择收货地址');
-  return form;
-}
-
-own('/recycle/address', ({ me }) =>
-  rows<Address>(`SELECT ${columns} FROM addresses WHERE account = ? ORDER BY id`, me.id),
+answer(addresses, ({ user }) =>
+  rows<Address>(`SELECT ${columns} FROM addresses WHERE account = ? ORDER BY id`, user.id),
 );
 
-own('/recycle/addAddress', ({ me, body }) => {
-  const form = readForm(body);
-  if (!body.id) return void insert('addresses', { account: me.id, ...form });
-  const { id, address } = addressOf(me.id, body.id);
+const form = v.object({
+  id: id(),
+  userName: text(50, '请输入联系人姓名'),
+  phone: phoneNumber('号码错误'),
+  detailed: text(200, '请选择收货地址'),
+  ...{ address: text(), longitude: text(40), latitude: text(40) },
+});
+
+answer(saveAddress, form, ({ asked: { id, ...entry }, user }) => {
+  if (!id) return void insert('addresses', { account: user.id, ...entry });
   // Without a newly picked place the old one keeps its name.
-  form.address ||= address;
-  const changes = fields.map((field) => `${field} = ?`).join();
-  run(`UPDATE addresses SET ${changes} WHERE id = ?`, ...fields.map((field) => form[field]), id);
+  const { address } = addressOf(user.id, id);
+  entry.address ||= address;
+  const changes = Object.keys(entry).map((field) => `${field} = ?`);
+  run(`UPDATE addresses SET ${changes} WHERE id = ? AND account = ?`, ...Object.values(entry), id, user.id);
 });
 
-own('/recycle/tolerant', ({ me, body }) => {
-  const { id } = addressOf(me.id, body.id);
-  run(`UPDATE addresses SET acquiescent = CASE id WHEN ? THEN '2' ELSE '1' END WHERE account = ?`, id, me.id);
+const entry = v.object({ id: id() });
+
+answer(setDefaultAddress, entry, ({ asked, user }) => {
+  const { id } = addressOf(user.id, asked.id);
+  run(`UPDATE addresses SET acquiescent = iif(id = ?, '2', '1') WHERE account = ?`, id, user.id);
 });
 
-own('/recycle/deleteAddress', ({ me, body }) => {
-  run('DELETE FROM addresses WHERE id = ?', addressOf(me.id, body.id).id);
+answer(deleteAddress, entry, ({ asked, user }) => {
+  run('DELETE FROM addresses WHERE id = ?', addressOf(user.id, asked.id).id);
 });

@@ -1,23 +1,27 @@
 import { randomBytes } from 'node:crypto';
-import {
-  accountByPhone,
-  demo,
-  newAccount,
-  newSession,
-  onJoin,
-  shown,
-  type AccountRow,
-} from '../base/accounts';
+import * as v from 'valibot';
+import { accountByPhone, demo, newAccount, newSession, shown, type AccountRow } from '../base/accounts';
+import { answer, answerAll, local, Refusal } from '../base/answer';
 import { insert, row, run, table, transaction } from '../base/database';
-import { open, own, Refusal, type Call } from '../base/own';
-import { phoneHide, phoneReg } from '@/core/utils';
+import { phoneNumber, text } from '../base/shapes';
+import {
+  phoneLogin,
+  phoneUpdate,
+  wxLogin,
+  wxUserInsert,
+  zfbLogin,
+  zfbUserInsert,
+  type OutsideProfile,
+} from '@/resources/account/account';
+import { phoneHide } from '@/resources/base/checks';
 
 type Voucher = 'phone' | 'weixin' | 'alipay';
 
 // Which account of ours belongs to an account at WeChat or Alipay.
 table(
   `CREATE TABLE outside_accounts (
-    provider TEXT NOT NULL, key TEXT NOT NULL, account INTEGER NOT NULL, PRIMARY KEY (provider, key)
+    provider TEXT NOT NULL, key TEXT NOT NULL, account INTEGER NOT NULL REFERENCES accounts,
+    PRIMARY KEY (provider, key)
   );`,
   () => {
     const account = accountByPhone(demo.resident)!.id;
@@ -25,7 +29,6 @@ table(
       insert('outside_accounts', { provider, key: 'linxiaomei', account });
   },
 );
-onJoin((from, into) => run('UPDATE outside_accounts SET account = ? WHERE account = ?', into, from));
 
 // --- The phone's operator, WeChat and Alipay: they vouch for a person with a token, good once ---
 
@@ -39,37 +42,34 @@ function vouch(by: Voucher, who: string) {
   return token;
 }
 
-function whoIs(by: Voucher, token: unknown) {
-  const who = String(token).startsWith(by) && vouched.get(String(token));
+function whoIs(by: Voucher, token: string) {
+  const who = token.startsWith(by) && vouched.get(token);
   if (!who) throw new Refusal('登录凭证已失效，请重试');
-  vouched.delete(String(token));
+  vouched.delete(token);
   return who;
 }
 
 /** The number of the phone that asks; a browser has none, and borrows the demo resident's. */
-open('/local/operator', ({ query }) => {
-  const phone = query.phone ?? demo.resident;
-  if (!phoneReg(phone)) throw new Refusal('请输入正确的手机号');
-  return { number: phoneHide(phone), token: vouch('phone', phone) };
-});
+local('/local/operator', v.object({ phone: v.optional(phoneNumber(), demo.resident) }), ({ phone }) => ({
+  ...{ number: phoneHide(phone), token: vouch('phone', phone) },
+}));
 
-open('/local/outside', ({ body }) => {
-  const provider = body.provider === 'alipay' ? 'alipay' : 'weixin';
-  return { code: vouch(provider, String(body.key)) };
-});
+local('/local/outside', v.object({ provider: text(), key: text() }), ({ provider, key }) => ({
+  code: vouch(provider === 'alipay' ? 'alipay' : 'weixin', key),
+}));
 
 // --- The own server ---
 
-open('/phone/loginbypt', ({ body }) => {
-  const phone = whoIs('phone', body.accessToken);
+answerAll(phoneLogin, v.object({ accessToken: text() }), ({ asked }) => {
+  const phone = whoIs('phone', asked.accessToken);
   const id = accountByPhone(phone)?.id ?? newAccount(phone);
   return { token: newSession(id), phone, id };
 });
 
-own('/phone/user', ({ me }) => shown(me));
+answer(phoneUpdate, ({ user }) => shown(user));
 
 /** Logs in whom WeChat or Alipay vouches for; "0" stands for no phone bound yet. */
-function outsideLogin(provider: 'weixin' | 'alipay', code: unknown) {
+function outsideLogin(provider: 'weixin' | 'alipay', code: string) {
   const key = whoIs(provider, code);
   const known = () =>
     row<AccountRow>(
@@ -81,19 +81,20 @@ function outsideLogin(provider: 'weixin' | 'alipay', code: unknown) {
       insert('outside_accounts', { provider, key, account: insert('accounts', { name: '' }) }),
     );
   const { id, phone } = known()!;
-  return { token: newSession(id), phone: phone ?? '0', useruuid: key, xcxOpenid: key, id };
+  return { token: newSession(id), phone: phone ?? '0', useruuid: key, id };
 }
 
-open('/wx/loginbypt', ({ body }) => outsideLogin('weixin', body.code));
-open('/zfb/login', ({ body }) => outsideLogin('alipay', body.authCode));
+answerAll(wxLogin, v.object({ code: text() }), ({ asked }) => outsideLogin('weixin', asked.code));
+answerAll(zfbLogin, v.object({ authCode: text() }), ({ asked }) => outsideLogin('alipay', asked.authCode));
 
 /** Takes the outside account's name and picture, unless the person has chosen others here. */
-function complete({ me, body }: Call & { me: AccountRow }) {
-  const name = me.name || String(body.name ?? '');
-  const headerimg = me.headerimg || String(body.headerimg ?? '') || null;
-  run('UPDATE accounts SET name = ?, headerimg = ? WHERE id = ?', name, headerimg, me.id);
-  return shown({ ...me, name, headerimg });
+function complete(user: AccountRow, profile: OutsideProfile) {
+  const name = user.name || profile.name || '';
+  const headerimg = user.headerimg || profile.headerimg || null;
+  run('UPDATE accounts SET name = ?, headerimg = ? WHERE id = ?', name, headerimg, user.id);
+  return shown({ ...user, name, headerimg });
 }
 
-own('/wx/user', complete);
-own('/zfb/updatebypt', complete);
+const profile = v.object({ name: text(), headerimg: text(500) });
+answer(wxUserInsert, profile, ({ asked, user }) => complete(user, asked));
+answer(zfbUserInsert, profile, ({ asked, user }) => complete(user, asked));

@@ -1,130 +1,143 @@
-import { accountByPhone, demo, onJoin, shown, type AccountRow } from '../base/accounts';
-import { insert, row, run, table, transaction } from '../base/database';
+import * as v from 'valibot';
 import { checkCode } from './account';
-import { Bare, own, Refusal, type Call } from '../base/own';
-import { communities } from '../town/places';
+import { accountByPhone, demo, onJoin, shown, type AccountRow } from '../base/accounts';
+import { answer, Refusal } from '../base/answer';
+import { insert, row, run, table, transaction } from '../base/database';
+import { file, id, oneOf, phoneNumber, text } from '../base/shapes';
 import { keepPicture } from '../base/uploads';
-import { phoneReg } from '@/core/utils';
-import { areas, roleForms } from '@/resources/account/role';
+import { homeOf, openHousehold } from '../community/household';
+import { tellLater } from '../community/notice';
+import { communities } from '../town/places';
+import { identities, roles, type Role } from '@/resources/account/account';
+import {
+  areas,
+  askForRole,
+  certifyCleaner,
+  certifyRepairman,
+  certifyResident,
+  myProfile,
+  rename,
+  uploadAvatar,
+} from '@/resources/account/role';
 
-// A person holds any number of roles and acts in one, the account's `userpower`. A household is who belongs to
-// a room: an owner or landlord, and whoever they let in. Saying that one lives there isn't enough.
+// A person holds any number of roles and acts in one, the account's `userpower`.
 table(
   `CREATE TABLE roles (
-    account INTEGER NOT NULL, role INTEGER NOT NULL, name TEXT NOT NULL, idNumber TEXT NOT NULL,
-    phone TEXT NOT NULL, street TEXT, housingName TEXT, address TEXT, longitude REAL, latitude REAL,
-    element TEXT, room TEXT, PRIMARY KEY (account, role)
-  );
-  CREATE TABLE rooms (
-    id INTEGER PRIMARY KEY, housingName TEXT NOT NULL, address TEXT NOT NULL, longitude REAL, latitude REAL,
-    element TEXT NOT NULL, room TEXT NOT NULL
-  );
-  CREATE TABLE households (
-    room INTEGER NOT NULL, account INTEGER NOT NULL, role INTEGER NOT NULL, PRIMARY KEY (room, account)
+    account INTEGER NOT NULL REFERENCES accounts, role INTEGER NOT NULL, name TEXT NOT NULL, idNumber TEXT NOT NULL,
+    phone TEXT NOT NULL, street TEXT, housingId INTEGER, element TEXT, number TEXT, PRIMARY KEY (account, role)
   );`,
   () => {
-    const me = accountByPhone(demo.resident)!;
-    const home = homeOf({ ...communities[0], element: '3-2', room: '1102' });
-    takeRole(me, roleForms.owner, { ...me, idNumber: '110101199003070021' }, home);
+    const resident = accountByPhone(demo.resident)!;
+    const home = { housingId: communities[0]!.id, element: '3-2', number: '1102' };
+    takeRole(resident, roles.owner, { ...resident, idNumber: '110101199003070021' }, home);
   },
 );
 
-onJoin((from, into) => {
-  for (const name of ['roles', 'households']) {
-    run(`UPDATE OR IGNORE ${name} SET account = ? WHERE account = ?`, into, from);
-    run(`DELETE FROM ${name} WHERE account = ?`, from);
-  }
+onJoin((from, into) =>
   run(
     `UPDATE accounts SET userpower = (SELECT userpower FROM accounts WHERE id = ?)
     WHERE id = ? AND userpower = 0`,
-    from,
-    into,
-  );
-});
+    ...[from, into],
+  ),
+);
 
-const text = (typed: unknown) => String(typed ?? '').trim();
-
-/** "3-1" stays, "3-" becomes "3", and "-" nothing. */
-const joined = (halves: unknown) => text(halves).split('-').map(text).filter(Boolean).join('-');
-
-function homeOf(body: Call['body']) {
-  const housingName = text(body.housingName);
-  if (!housingName) throw new Refusal('请输入小区');
-  const [longitude, latitude] = [Number(body.longitude), Number(body.latitude)];
-  const [element, room] = [joined(body.element), joined(body.room)];
-  return { housingName, address: text(body.address), longitude, latitude, element, room };
+interface Person {
+  name: string;
+  idNumber: string;
+  phone: string;
 }
-type HomePlace = ReturnType<typeof homeOf>;
+
+interface Home {
+  housingId: number;
+  element: string;
+  number: string;
+}
 
 /** The role is the person's from now on, and the one they act in. */
-function takeRole(
-  me: AccountRow,
-  role: number,
-  { name, idNumber, phone }: { name: string; idNumber: string; phone: string },
-  place?: HomePlace | { street: string },
+export function takeRole(
+  user: Pick<AccountRow, 'id'>,
+  role: Role,
+  person: Person,
+  where?: Home | { street: string },
 ) {
-  run('DELETE FROM roles WHERE account = ? AND role = ?', me.id, role);
-  insert('roles', { account: me.id, role, name, idNumber, phone, ...place });
-  run('UPDATE accounts SET userpower = ? WHERE id = ?', role, me.id);
-  if (role === roleForms.owner) openHousehold(me, place as HomePlace);
+  const { name, idNumber, phone } = person;
+  run('DELETE FROM roles WHERE account = ? AND role = ?', user.id, role);
+  insert('roles', { account: user.id, role, name, idNumber, phone, ...where });
+  run('UPDATE accounts SET userpower = ? WHERE id = ?', role, user.id);
+  if (role === roles.owner) openHousehold(user.id, role, where as Home);
 }
 
-function openHousehold(me: AccountRow, home: HomePlace) {
-  const mine = row(
-    `SELECT 1 FROM rooms JOIN households ON households.room = id AND account = ? AND role = ?
-    WHERE housingName = ? AND address = ? AND element = ? AND rooms.room = ?`,
-    ...[me.id, roleForms.owner, home.housingName, home.address, home.element, home.room],
-  );
-  if (mine) return;
-  insert('households', { room: insert('rooms', home), account: me.id, role: roleForms.owner });
-}
+const person = {
+  userName: text(20, '请输入姓名'),
+  identity: v.pipe(text(18), v.toUpperCase(), v.regex(/^\d{17}[\dX]$/, '请输入正确的身份证号')),
+  phone: phoneNumber(),
+  code: text(10),
+};
+type Application = { userName: string; identity: string; phone: string; code: string };
 
-function certify(me: AccountRow, body: Call['body'], role: number, place?: HomePlace | { street: string }) {
-  const [name, idNumber, phone] = [text(body.userName), text(body.identity).toUpperCase(), text(body.phone)];
-  if (!name) throw new Refusal('请输入姓名');
-  if (!/^\d{17}[\dX]$/.test(idNumber)) throw new Refusal('请输入正确的身份证号');
-  if (!phoneReg(phone)) throw new Refusal('请输入正确的手机号');
-  checkCode(phone, body.code);
-  transaction(() => takeRole(me, role, { name, idNumber, phone }, place));
-}
-
-own('/attestation/insert', ({ me, body }) => {
-  const role = Number(body.status);
-  if (![2, 3, 4, 5].includes(role)) throw new Refusal('请选择身份');
-  // A landlord names the rooms later, one by one.
-  certify(me, body, role, role === roleForms.loadlord ? undefined : homeOf(body));
-});
-
-function certifyWorker(path: string, role: number) {
-  own(path, ({ me, body }) => {
-    const street = text(body.street);
-    if (!areas.includes(street)) throw new Refusal('请选择负责区域');
-    certify(me, body, role, { street });
+function certify(user: AccountRow, asked: Application, role: Role, where?: Home | { street: string }) {
+  const { userName: name, identity: idNumber, phone, code } = asked;
+  checkCode(phone, code);
+  transaction(() => {
+    takeRole(user, role, { name, idNumber, phone }, where);
+    tellLater(user.id, 'certification', `您的${identities[role]}认证已通过。`);
   });
 }
-certifyWorker('/attestation/maintenance', roleForms.repairman);
-certifyWorker('/attestation/clean', roleForms.cleaner);
 
-own('/attestation/switchover', ({ me, body }) => {
-  const role = Number(body.status);
-  if (!row('SELECT 1 FROM roles WHERE account = ? AND role = ?', me.id, role)) return { userpower: 0 };
-  run('UPDATE accounts SET userpower = ? WHERE id = ?', role, me.id);
-  return { userpower: role, id: me.id };
+/** "3-1" stays, "3-" becomes "3", and "-" nothing. */
+const halves = v.pipe(
+  text(21),
+  v.transform((typed) =>
+    typed
+      .split('-')
+      .map((half) => half.trim())
+      .filter(Boolean)
+      .join('-'),
+  ),
+);
+
+const resident = v.object({
+  ...{ ...person, status: id(), housingName: text(), element: halves, room: halves },
 });
 
-own('/attestation/personal', ({ me }) => {
-  const sql = 'SELECT idNumber AS identity, element, room FROM roles WHERE account = ? AND role = ?';
-  return { ...shown(me), ...row<object>(sql, me.id, me.userpower) };
+answer(certifyResident, resident, ({ asked, user }) => {
+  const role = asked.status as Role;
+  if (![roles.owner, roles.member, roles.landlord, roles.tenant].some((one) => one === role))
+    throw new Refusal('请选择身份');
+  // A landlord names the rooms later, one by one.
+  if (role === roles.landlord) return certify(user, asked, role);
+  const community = communities.find(({ housingName }) => housingName === asked.housingName);
+  if (!community) throw new Refusal('请输入小区');
+  certify(user, asked, role, { housingId: community.id, element: asked.element, number: asked.room });
 });
 
-own('/attestation/updatepersonal', ({ me, body }) => {
-  const name = text(body.name);
-  if (!name || name.length > 20) throw new Refusal('昵称为1至20个字');
-  run('UPDATE accounts SET name = ? WHERE id = ?', name, me.id);
+const worker = v.object({ ...person, street: oneOf(areas, '请选择负责区域') });
+answer(certifyRepairman, worker, ({ asked, user }) =>
+  certify(user, asked, roles.repairman, { street: asked.street }),
+);
+answer(certifyCleaner, worker, ({ asked, user }) =>
+  certify(user, asked, roles.cleaner, { street: asked.street }),
+);
+
+answer(askForRole, v.object({ status: id() }), ({ asked: { status }, user }) => {
+  if (!row('SELECT 1 FROM roles WHERE account = ? AND role = ?', user.id, status))
+    return { userpower: 0, id: user.id };
+  run('UPDATE accounts SET userpower = ? WHERE id = ?', status, user.id);
+  return { userpower: status, id: user.id };
 });
 
-own('/wx/upload', async ({ me, body }) => {
-  const headerimg = await keepPicture(body.file);
-  run('UPDATE accounts SET headerimg = ? WHERE id = ?', headerimg, me.id);
-  return new Bare(shown({ ...me, headerimg }));
+answer(myProfile, ({ user }) => {
+  const sql =
+    'SELECT idNumber AS identity, element, number AS room FROM roles WHERE account = ? AND role = ?';
+  return { ...shown(user), ...row<object>(sql, user.id, user.userpower), housingId: homeOf(user)?.housingId };
+});
+
+answer(rename, v.object({ name: v.pipe(text(20), v.nonEmpty('昵称为1至20个字')) }), ({ asked, user }) =>
+  run('UPDATE accounts SET name = ? WHERE id = ?', asked.name, user.id),
+);
+
+answer(uploadAvatar, v.object({ file }), async ({ asked, user }) => {
+  const headerimg = await keepPicture(asked.file);
+  run('UPDATE accounts SET headerimg = ? WHERE id = ?', headerimg, user.id);
+  return shown({ ...user, headerimg });
 });

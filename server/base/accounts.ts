@@ -1,5 +1,6 @@
-import { createHash, randomBytes, randomInt, scryptSync, timingSafeEqual } from 'node:crypto';
-import { insert, row, run, table, transaction } from './database';
+import { createHash, randomBytes, randomInt, scrypt, scryptSync, timingSafeEqual } from 'node:crypto';
+import { promisify } from 'node:util';
+import { insert, row, rows, run, table, transaction } from './database';
 import { settings } from './settings';
 
 export interface AccountRow {
@@ -11,45 +12,92 @@ export interface AccountRow {
   userpower: number;
 }
 
-export const demo = { resident: '13800000001', recycler: '13800000002', owner: '13800000003' };
+export const demo = {
+  ...{ resident: '13800000001', recycler: '13800000002', owner: '13800000003' },
+  ...{ member: '13800000004', tenant: '13800000005' },
+};
 
 table(
   `CREATE TABLE accounts (
     id INTEGER PRIMARY KEY, name TEXT NOT NULL, phone TEXT UNIQUE, password TEXT, headerimg TEXT,
     userpower INTEGER NOT NULL DEFAULT 0
   );
-  CREATE TABLE sessions (token TEXT PRIMARY KEY, account INTEGER NOT NULL, at INTEGER NOT NULL);
-  CREATE TABLE sms (phone TEXT PRIMARY KEY, code TEXT, at INTEGER NOT NULL, sent INTEGER, tries INTEGER);`,
+  CREATE TABLE sessions (
+    token TEXT PRIMARY KEY, account INTEGER NOT NULL REFERENCES accounts, login TEXT NOT NULL, at INTEGER NOT NULL
+  );
+  CREATE TABLE sms (phone TEXT PRIMARY KEY, code TEXT, at INTEGER NOT NULL, sent INTEGER, tries INTEGER);
+  CREATE TABLE wrong_passwords (road TEXT PRIMARY KEY, count INTEGER NOT NULL, at INTEGER NOT NULL);`,
   () => {
-    const people = { 林晓梅: demo.resident, 陈师傅: demo.recycler, 王建国: demo.owner };
-    Object.entries(people).forEach(([name, phone], index) => {
-      const password = hashPassword(settings.demoPassword);
-      insert('accounts', { name, phone, password, headerimg: `/images/avatars/${index + 1}.png` });
-    });
+    const { resident, recycler, owner, member, tenant } = demo;
+    const people = { 林晓梅: resident, 陈师傅: recycler, 王建国: owner, 赵明辉: member, 刘洋: tenant };
+    Object.entries(people).forEach(([name, phone], index) =>
+      insert('accounts', {
+        ...{ name, phone, password: demoPassword() },
+        headerimg: `/images/avatars/${index + 1}.png`,
+      }),
+    );
   },
 );
 
-export function hashPassword(password: string) {
+/** What people have typed is hashed aside: checking one password holds nobody else up. */
+const derive = promisify(scrypt) as (password: string, salt: Buffer, length: number) => Promise<Buffer>;
+
+export async function hashPassword(password: string) {
   const salt = randomBytes(16);
-  return `${salt.toString('hex')}:${scryptSync(password, salt, 32).toString('hex')}`;
+  return `${salt.toString('hex')}:${(await derive(password, salt, 32)).toString('hex')}`;
 }
 
-export function isPassword(password: string, stored: string | null) {
-  const [salt, hash] = (stored ?? '').split(':').map((part) => Buffer.from(part, 'hex'));
-  return Boolean(hash) && timingSafeEqual(scryptSync(password, salt!, 32), hash!);
+/** For seeds: the same password for all of them, hashed once. */
+let hashed = '';
+export function demoPassword() {
+  const salt = randomBytes(16);
+  return (hashed ||= `${salt.toString('hex')}:${scryptSync(settings.demoPassword, salt, 32).toString('hex')}`);
 }
+
+const MINUTE = 60_000;
+const MOST_WRONG = 5;
+const REST = 10 * MINUTE;
+
+/**
+ * Whether a password is the stored one. After five wrong ones in a row the road on which they came, such as one
+ * phone's login, rests for a while, also for the right one; `refused` says so.
+ */
+export async function checkPassword(road: string, password: string, stored: string | null) {
+  const wrong = row<{ count: number; at: number }>('SELECT * FROM wrong_passwords WHERE road = ?', road);
+  const rested = !wrong || Date.now() - wrong.at > REST;
+  if (!rested && wrong.count >= MOST_WRONG) return { right: false, refused: true };
+  // Counted before it is checked, so that many at once are no more than five.
+  const count = rested ? 1 : wrong.count + 1;
+  run('INSERT OR REPLACE INTO wrong_passwords VALUES (?, ?, ?)', road, count, Date.now());
+
+  const [salt, hash] = (stored ?? '').split(':').map((part) => Buffer.from(part, 'hex'));
+  const right = Boolean(hash) && timingSafeEqual(await derive(password, salt!, 32), hash!);
+  if (right) endRest(road);
+  return { right, refused: false };
+}
+
+export const endRest = (road: string) => run('DELETE FROM wrong_passwords WHERE road = ?', road);
 
 // Tokens are as good as passwords, so the records don't hold them either.
 const hashToken = (token: string) => createHash('sha256').update(token).digest('hex');
 
-const LOGIN_LIVES = 30 * 24 * 3600_000;
+const LOGIN_LIVES = 30 * 24 * 60 * MINUTE;
 
-/** A new login; older ones of the same person stay valid. Both servers know it. */
-export function newSession(account: number) {
+/**
+ * A token for somebody who has logged in; older logins of the same person stay valid. Both servers know it. The
+ * mall's token is the same login as the one that it was exchanged for.
+ */
+export function newSession(account: number, exchanged?: string) {
   const token = randomBytes(24).toString('hex');
-  insert('sessions', { token: hashToken(token), account, at: Date.now() });
+  const login = exchanged ? loginOf(exchanged) : hashToken(token);
+  insert('sessions', { token: hashToken(token), account, login, at: Date.now() });
   return token;
 }
+
+const loginOf = (token: string) =>
+  row<{ login: string }>('SELECT login FROM sessions WHERE token = ?', hashToken(token))?.login ?? '';
+
+export const endLogin = (token: string) => run('DELETE FROM sessions WHERE login = ?', loginOf(token));
 
 export function personOf(token?: string) {
   if (!token) return;
@@ -57,16 +105,35 @@ export function personOf(token?: string) {
   return row<AccountRow>(sql, hashToken(token), Date.now() - LOGIN_LIVES);
 }
 
+/** A new password ends all logins of the phone's owner, and the rest after wrong ones. */
+export function changePassword(phone: string, password: string) {
+  transaction(() => {
+    run('UPDATE accounts SET password = ? WHERE phone = ?', password, phone);
+    run('DELETE FROM sessions WHERE account = (SELECT id FROM accounts WHERE phone = ?)', phone);
+    endRest(`login ${phone}`);
+  });
+}
+
 type Move = (from: number, into: number) => void;
 const moves: Move[] = [];
-/** What belongs to a person follows them when two of their accounts become one: each resource says how. */
+/** Runs first when two accounts become one, for records that don't just change hands, like sums of money. */
 export const onJoin = (move: Move) => void moves.push(move);
 
-/** Makes two accounts of one person one; logins of both stay valid. */
+/**
+ * Makes two accounts of one person one; logins of both stay valid. Every column that `REFERENCES accounts`
+ * follows by itself; where one person can have only one record, the remaining account's counts.
+ */
 export function joinAccounts(from: number, into: number) {
   transaction(() => {
     moves.forEach((move) => move(from, into));
-    run('UPDATE sessions SET account = ? WHERE account = ?', into, from);
+    for (const { owner, of } of rows<{ owner: string; of: string }>(
+      `SELECT keys."from" AS owner, tables.name AS of
+       FROM sqlite_schema AS tables, pragma_foreign_key_list(tables.name) AS keys
+       WHERE tables.type = 'table' AND keys."table" = 'accounts'`,
+    )) {
+      run(`UPDATE OR IGNORE ${of} SET ${owner} = ? WHERE ${owner} = ?`, into, from);
+      run(`DELETE FROM ${of} WHERE ${owner} = ?`, from);
+    }
     run('DELETE FROM accounts WHERE id = ?', from);
   });
 }
@@ -81,7 +148,6 @@ export const newAccount = (phone: string, password: string | null = null) =>
 /** What the app learns of an account. */
 export const shown = ({ password: _secret, ...account }: AccountRow) => account;
 
-const MINUTE = 60_000;
 const CODE_LIVES = 5 * MINUTE;
 
 interface SmsRow {
@@ -107,10 +173,10 @@ export function sendCode(phone: string): { code?: string; refused?: string } {
 export const lastCode = (phone: string) => smsOf(phone)?.code;
 
 /** Uses a code up. Five wrong ones, and it is worth nothing any more. */
-export function takeCode(phone: string, code: unknown) {
+export function takeCode(phone: string, code: string) {
   return transaction(() => {
     const sms = smsOf(phone);
-    const good = sms && sms.code === String(code) && Date.now() - sms.at < CODE_LIVES && sms.tries < 5;
+    const good = sms && sms.code === code && Date.now() - sms.at < CODE_LIVES && sms.tries < 5;
     run(
       good
         ? 'UPDATE sms SET code = NULL WHERE phone = ?'

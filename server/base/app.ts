@@ -10,10 +10,20 @@ import { settings } from './settings';
 
 /** Serves the app itself: from its sources, reloading on save, or as it was built. */
 export async function serveApp(server: Hono<{ Bindings: HttpBindings }>, socket: Server) {
+  // In a page of others, a tap could be made to mean something else.
+  server.use((c, next) => {
+    c.env.outgoing.setHeader('Content-Security-Policy', "frame-ancestors 'self'");
+    return next();
+  });
   if (settings.appDir) return serveBuild(server, settings.appDir);
   const { createServer } = await import('vite');
   const vite = await createServer({
-    server: { middlewareMode: true, hmr: { server: socket } },
+    server: {
+      middlewareMode: true,
+      hmr: { server: socket },
+      // Nothing else in this folder is the app's, least of all the records.
+      fs: { allow: ['src', 'node_modules'] },
+    },
     appType: 'spa',
   });
   server.all('*', async (c) => {

@@ -1,5 +1,7 @@
-import { open } from './own';
-import type { Banner } from '@/resources/base/banner';
+import * as v from 'valibot';
+import { answerAll } from './answer';
+import { id } from './shapes';
+import { bannersAt, type Banner } from '@/resources/base/banner';
 
 const slides = (...names: string[]): Banner[] =>
   names.map((name, index) => ({
@@ -9,7 +11,7 @@ const slides = (...names: string[]): Banner[] =>
 const pages = ['sorting', 'reading-corner', 'pickup'];
 
 /** By the place in the app where they turn: 1 is the home tab, 5 and 9 are the recycling homes. */
-const banners: Record<string, Banner[]> = {
+const banners: Record<number, Banner[]> = {
   1: pages.map((page, index) => ({
     ...{ imgUrl: `/images/banners/home-${index + 1}.png`, link: `/service/${page}`, linkType: 0 },
   })),
@@ -17,4 +19,4 @@ const banners: Record<string, Banner[]> = {
   9: slides('partner-1', 'partner-2', 'partner-3'),
 };
 
-open('/carousel/get', ({ body }) => ({ list: banners[String(body.typeId)] ?? [] }));
+answerAll(bannersAt, v.object({ typeId: id() }), ({ asked }) => ({ list: banners[asked.typeId] ?? [] }));

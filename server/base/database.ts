@@ -18,16 +18,24 @@ export function table(schema: string, seed?: () => void) {
   if (seed) seeds.push(seed);
 }
 
+/** A folder of records belongs to one running copy: a second one fails here, and changes nothing. */
+function open() {
+  // A copy that has just been told to stop may still be closing.
+  db = new Database(file, { timeout: 3000 });
+  db.pragma('locking_mode = EXCLUSIVE');
+  db.exec('BEGIN IMMEDIATE; COMMIT;');
+}
+
 /** Opens the records; they are made anew when the tables have changed since they were written. */
 export function openDatabase() {
   mkdirSync(settings.dataDir, { recursive: true });
   const version = createHash('sha1').update(schemas.join('\n')).digest().readInt32LE() & 0x7fffffff;
-  db = new Database(file);
+  open();
   const written = rows<{ user_version: number }>('PRAGMA user_version')[0]!.user_version;
   if (written !== version) {
     db.close();
     for (const ending of ['', '-wal', '-shm']) rmSync(file + ending, { force: true });
-    db = new Database(file);
+    open();
     if (written) console.log('The tables have changed: the local servers start with fresh records.');
   }
   db.pragma('journal_mode = WAL');

@@ -1,8 +1,7 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { joinAccounts, newSession } from './accounts';
 import { insert, openDatabase, rows } from './database';
-import { mallServer } from './mall';
-import { ownServer, Refusal } from './own';
+import { mallServer, ownServer, Refusal } from './answer';
 import { mallMoney, newPayment, onPaid, paymentOf } from './payments';
 import { alipayOrder } from './provider';
 

@@ -1,11 +1,32 @@
 import { randomUUID } from 'node:crypto';
-import { accountByPhone, demo, hashPassword, isPassword, onJoin, type AccountRow } from './accounts';
+import * as v from 'valibot';
+import { accountByPhone, demo, checkPassword, hashPassword, type AccountRow } from './accounts';
+import { answer, answerAll, Refusal } from './answer';
 import { insert, row, run, table, transaction } from './database';
-import { mall, openMall } from './mall';
-import { open, Refusal } from './own';
-import { alipayOrder, readNotice, wxpayOrder, type Bill, type Provider } from './provider';
+import {
+  alipayOrder,
+  notifyMall,
+  notifyOwn,
+  readNotice,
+  wxpayOrder,
+  type Bill,
+  type Provider,
+} from './provider';
 import { purse } from './purses';
-import type { PayData, PaymentMethod, PaymentMethods } from '@/resources/mall/payment';
+import { settings } from './settings';
+import { id, text } from './shapes';
+import { centsText } from '@/resources/base/format';
+import {
+  checkPayPassword,
+  isPaid,
+  openSamplePayment,
+  payFromBalance,
+  paymentMethods,
+  payOnDelivery,
+  preparePayment,
+  setPayPassword,
+  type PaymentMethod,
+} from '@/resources/mall/payment';
 
 export type Road = 'balance' | 'huodao' | Provider;
 
@@ -24,10 +45,10 @@ export interface Payment extends Bill {
 }
 
 table(
-  `CREATE TABLE pay_passwords (account INTEGER PRIMARY KEY, password TEXT NOT NULL);
+  `CREATE TABLE pay_passwords (account INTEGER PRIMARY KEY REFERENCES accounts, password TEXT NOT NULL);
   CREATE TABLE payments (
-    id INTEGER PRIMARY KEY, no TEXT NOT NULL UNIQUE, seller TEXT NOT NULL, account INTEGER NOT NULL,
-    kind TEXT NOT NULL, reference TEXT NOT NULL, title TEXT NOT NULL,
+    id INTEGER PRIMARY KEY, no TEXT NOT NULL UNIQUE, seller TEXT NOT NULL,
+    account INTEGER NOT NULL REFERENCES accounts, kind TEXT NOT NULL, reference TEXT NOT NULL, title TEXT NOT NULL,
     amount INTEGER NOT NULL CHECK (amount >= 0), roads TEXT NOT NULL, road TEXT, paid_at INTEGER
   );`,
   () => {
@@ -36,14 +57,6 @@ table(
     mallMoney.change(resident, -13_50, '商城订单支付');
   },
 );
-
-onJoin((from, into) => {
-  run('UPDATE payments SET account = ? WHERE account = ?', into, from);
-  run('UPDATE OR IGNORE pay_passwords SET account = ? WHERE account = ?', into, from);
-  run('DELETE FROM pay_passwords WHERE account = ?', from);
-});
-
-export const yuan = (cents: number) => (cents / 100).toFixed(2);
 
 /** A person's money at the mall, in cents. */
 export const mallMoney = purse('balance', '账户余额不足');
@@ -82,23 +95,23 @@ function settle({ id, account, amount, title, no, kind }: Payment, road: Road) {
   });
 }
 
-function takeNotice(body: Record<string, unknown>) {
-  const { no, amount, provider } = readNotice(body);
-  const payment = row<Payment>('SELECT * FROM payments WHERE no = ?', no);
-  if (!payment || payment.amount !== amount) throw new Refusal('订单不存在');
-  // The provider may say it again, but it was paid once.
-  if (payment.road !== provider) settle(payment, provider);
-}
+const signed = v.object({ notice: text(500), sign: text() });
 
-openMall('payment/notify', ({ body }) => takeNotice(body));
-open('/wxPay/notify', ({ body }) => takeNotice(body));
+for (const notify of [notifyOwn, notifyMall])
+  answerAll(notify, signed, ({ asked }) => {
+    const { no, amount, provider } = readNotice(asked);
+    const payment = row<Payment>('SELECT * FROM payments WHERE no = ?', no);
+    if (!payment || payment.amount !== amount) throw new Refusal('订单不存在');
+    // The provider may say it again, but it was paid once.
+    if (payment.road !== provider) settle(payment, provider);
+  });
 
-function unpaid(me: AccountRow, id: unknown, road?: unknown) {
-  const payment = paymentOf(Number(id));
-  if (payment?.account !== me.id || payment.seller !== 'mall') throw new Refusal('订单不存在');
+function unpaid(user: AccountRow, id: number, road?: string) {
+  const payment = paymentOf(id);
+  if (payment?.account !== user.id || payment.seller !== 'mall') throw new Refusal('订单不存在');
   if (payment.road) throw new Refusal('订单已支付');
   const offered = payment.amount ? payment.roads.split(',') : ['balance'];
-  if (road && !offered.includes(String(road))) throw new Refusal('该订单不支持此支付方式');
+  if (road && !offered.includes(road)) throw new Refusal('该订单不支持此支付方式');
   return payment;
 }
 
@@ -108,7 +121,7 @@ function methods({ amount, roads }: Payment, account: number): PaymentMethod[] {
   const all: Record<Road, Omit<PaymentMethod, 'key'>> = {
     balance: {
       ...{ name: '账户余额', icon: '/images/payment/balance.png', disabled: short },
-      desc: short ? '账户余额不足' : `可用余额 ¥${yuan(balance)}`,
+      desc: short ? '账户余额不足' : `可用余额 ¥${centsText(balance)}`,
       is_open_pay_password: 1,
       is_pay_password: Number(hasPayPassword(account)),
     },
@@ -119,50 +132,67 @@ function methods({ amount, roads }: Payment, account: number): PaymentMethod[] {
   return (roads.split(',') as Road[]).map((key) => ({ key, ...all[key] }));
 }
 
-mall('payment/get_payments', ({ me, query }): PaymentMethods => {
-  const payment = unpaid(me, query.id);
-  return { amount: yuan(payment.amount), list: methods(payment, me.id) };
+const order = v.object({ id: id() });
+
+answer(isPaid, order, ({ asked, user }) => {
+  const payment = paymentOf(asked.id);
+  return payment?.account === user.id && payment.road !== null;
 });
 
-mall('payment/pay_data', ({ me, query }): PayData => {
-  const payment = unpaid(me, query.id, query.pay_type);
-  if (query.pay_type === 'alipay') return { url: '/local/provider', body: alipayOrder(payment) };
-  if (query.pay_type === 'wxpay') return { pay_type: 'app', ...wxpayOrder(payment) };
-  return { order_amount: yuan(payment.amount), balance_amount: yuan(mallMoney.balance(me.id)) };
+answer(paymentMethods, order, ({ asked, user }) => {
+  const payment = unpaid(user, asked.id);
+  return { amount: centsText(payment.amount), list: methods(payment, user.id) };
 });
 
-function checkPayPassword(me: AccountRow, typed: unknown) {
-  if (!isPassword(String(typed), payPasswordOf(me.id))) throw new Refusal('支付密码错误');
+answer(preparePayment, v.object({ id: id(), pay_type: text() }), ({ asked: { id, pay_type }, user }) => {
+  const payment = unpaid(user, id, pay_type);
+  if (pay_type === 'alipay') return { url: '/local/provider', body: alipayOrder(payment) };
+  if (pay_type === 'wxpay') return { pay_type: 'app', ...wxpayOrder(payment) };
+  return { order_amount: centsText(payment.amount), balance_amount: centsText(mallMoney.balance(user.id)) };
+});
+
+async function requirePassword(user: AccountRow, typed: string) {
+  const { right, refused } = await checkPassword(`pay ${user.id}`, typed, payPasswordOf(user.id));
+  if (refused) throw new Refusal('支付密码错误次数过多，请十分钟后再试', 429);
+  if (!right) throw new Refusal('支付密码错误');
 }
 
-mall('payment/pay_buy_balance', ({ me, body }) => {
-  const payment = unpaid(me, body.id, 'balance');
+answer(payFromBalance, v.object({ id: id(), pay_password: text() }), async ({ asked, user }) => {
+  const payment = unpaid(user, asked.id, 'balance');
   // Without a password nobody can be asked for one: they may still set it later.
-  if (payment.amount && hasPayPassword(me.id)) checkPayPassword(me, body.pay_password);
+  if (payment.amount && hasPayPassword(user.id)) await requirePassword(user, asked.pay_password);
   settle(payment, 'balance');
 });
 
-mall('payment/pay_buy_huodao', ({ me, query }) => settle(unpaid(me, query.id, 'huodao'), 'huodao'));
+answer(payOnDelivery, order, ({ asked, user }) => settle(unpaid(user, asked.id, 'huodao'), 'huodao'));
 
-mall('member/verfiy_password', ({ me, body }) => checkPayPassword(me, body.pay_password));
+answer(checkPayPassword, v.object({ pay_password: text() }), ({ asked, user }) =>
+  requirePassword(user, asked.pay_password),
+);
 
-mall('member/set_password', ({ me, body }) => {
-  if (!/^\d{6}$/.test(body.pay_password)) throw new Refusal('请输入6位数字密码');
-  if (body.pay_password !== body.verify_pay_password) throw new Refusal('两次输入的密码不一致');
-  if (hasPayPassword(me.id)) throw new Refusal('您已设置过支付密码');
-  insert('pay_passwords', { account: me.id, password: hashPassword(body.pay_password) });
+const newPassword = v.object({
+  pay_password: v.pipe(text(), v.regex(/^\d{6}$/, '请输入6位数字密码')),
+  verify_pay_password: text(),
 });
 
-/** Payment orders to try the panel with. */
-mall('workshop/payment', ({ me, body }) => {
-  const amounts = new Map([
-    ['free', 0],
-    ['short', mallMoney.balance(me.id) + 50_00],
-  ]);
-  const amount = amounts.get(body.road) ?? 39_90;
-  const missing = amount - mallMoney.balance(me.id);
-  if (body.road === 'balance' && missing > 0) mallMoney.change(me.id, missing, '余额充值');
-  const roads: Road[] = ['balance', 'alipay', 'wxpay', 'huodao'];
-  const { id } = newPayment({ account: me.id, kind: 'sample', title: '竹编收纳篮', amount, roads });
-  return { id };
+answer(setPayPassword, newPassword, async ({ asked: { pay_password, verify_pay_password }, user }) => {
+  if (pay_password !== verify_pay_password) throw new Refusal('两次输入的密码不一致');
+  const password = await hashPassword(pay_password);
+  if (hasPayPassword(user.id)) throw new Refusal('您已设置过支付密码');
+  insert('pay_passwords', { account: user.id, password });
 });
+
+/** Payment orders to try the panel with. They fill the purse, so nobody else may ask for them. */
+if (settings.widgets)
+  answer(openSamplePayment, v.object({ road: text() }), ({ asked: { road }, user }) => {
+    const amounts = new Map([
+      ['free', 0],
+      ['short', mallMoney.balance(user.id) + 50_00],
+    ]);
+    const amount = amounts.get(road) ?? 39_90;
+    const missing = amount - mallMoney.balance(user.id);
+    if (road === 'balance' && missing > 0) mallMoney.change(user.id, missing, '余额充值');
+    const roads: Road[] = ['balance', 'alipay', 'wxpay', 'huodao'];
+    const { id } = newPayment({ account: user.id, kind: 'sample', title: '竹编收纳篮', amount, roads });
+    return { id };
+  });

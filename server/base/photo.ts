@@ -1,5 +1,7 @@
-import { Bare, own } from './own';
+import * as v from 'valibot';
+import { answer } from './answer';
+import { file } from './shapes';
 import { keepPicture } from './uploads';
+import { keepPhoto } from '@/resources/base/photo';
 
-/** Photos that go with a record; the answer is the bare path by which the record names them. */
-own('/facility/upload', async ({ body }) => new Bare(await keepPicture(body.file)));
+answer(keepPhoto, v.object({ file }), ({ asked }) => keepPicture(asked.file));

@@ -1,6 +1,9 @@
 import { generateKeyPairSync, randomUUID, sign, verify } from 'node:crypto';
-import { mallServer } from './mall';
-import { open, ownServer, Refusal } from './own';
+import * as v from 'valibot';
+import { local, mallServer, ownServer, Refusal } from './answer';
+import { oneOf, text } from './shapes';
+import { mall, own } from '@/resources/base/call';
+import { centsText } from '@/resources/base/format';
 
 /**
  * Stands for the payment providers, Alipay and WeChat Pay. In a browser the app asks here what to show in
@@ -9,11 +12,21 @@ import { open, ownServer, Refusal } from './own';
 
 export type Provider = 'alipay' | 'wxpay';
 
+/** A notice as text, and the provider's signature under it. */
+export interface Signed {
+  notice: string;
+  sign: string;
+}
+
+/** Where the sellers hear that something has been paid. */
+export const notifyOwn = own<Signed>('/wxPay/notify');
+export const notifyMall = mall<Signed>('payment.notify');
+
 const sellers = {
-  own: { name: 'Vorn', notify: (notice: RequestInit) => ownServer.request('/wxPay/notify', notice) },
+  own: { name: 'Vorn', notify: (notice: RequestInit) => ownServer.request(notifyOwn.path, notice) },
   mall: {
     name: 'Vorn商城',
-    notify: (notice: RequestInit) => mallServer.request('/web/index.php?r=api/payment/notify', notice),
+    notify: (notice: RequestInit) => mallServer.request(`/web/index.php?r=${notifyMall.path}`, notice),
   },
 };
 
@@ -44,7 +57,7 @@ export function alipayOrder(bill: Bill) {
   const order = new URLSearchParams({
     out_trade_no: bill.no,
     subject: bill.title,
-    total_amount: (bill.amount / 100).toFixed(2),
+    total_amount: centsText(bill.amount),
   });
   order.set('sign', signature(order.toString()));
   return order.toString();
@@ -61,27 +74,27 @@ export function wxpayOrder(bill: Bill) {
 }
 
 /** What a notice says, if it really is the provider's. */
-export function readNotice(body: Record<string, unknown>): Notice {
-  const text = String(body.notice);
-  if (!verify(null, Buffer.from(text), publicKey, Buffer.from(String(body.sign), 'base64')))
+export function readNotice({ notice, sign }: Signed): Notice {
+  if (!verify(null, Buffer.from(notice), publicKey, Buffer.from(sign, 'base64')))
     throw new Refusal('签名错误', 403);
-  return JSON.parse(text);
+  return JSON.parse(notice);
 }
 
-function billOf(no: unknown) {
-  const bill = bills.get(String(no));
+function billOf(no: string) {
+  const bill = bills.get(no);
   if (!bill) throw new Refusal('订单不存在', 404);
   return bill;
 }
 
-open('/local/provider/bill', ({ query }) => {
-  const { seller, amount } = billOf(query.no);
-  return { payee: sellers[seller].name, amount: (amount / 100).toFixed(2) };
+local('/local/provider/bill', v.object({ no: text() }), (asked) => {
+  const { seller, amount } = billOf(asked.no);
+  return { payee: sellers[seller].name, amount: centsText(amount) };
 });
 
-open('/local/provider/pay', async ({ body }) => {
-  const { no, seller, amount } = billOf(body.no);
-  const provider: Provider = body.provider === 'wxpay' ? 'wxpay' : 'alipay';
+const paying = v.object({ no: text(), provider: oneOf(['alipay', 'wxpay']) });
+
+local('/local/provider/pay', paying, async ({ provider, ...asked }) => {
+  const { no, seller, amount } = billOf(asked.no);
   const notice = JSON.stringify({ no, amount, provider } satisfies Notice);
   const answer = await sellers[seller].notify({
     method: 'POST',

@@ -1,16 +1,17 @@
 import { onJoin } from './accounts';
+import { Refusal } from './answer';
 import { insert, row, rows, run, table, transaction } from './database';
-import { Refusal } from './own';
-import { timeChange } from '@/core/utils';
+import { timeChange } from '@/resources/base/format';
 
 table(
   `CREATE TABLE purses (
-    kind TEXT NOT NULL, account INTEGER NOT NULL, cents INTEGER NOT NULL CHECK (cents >= 0),
+    kind TEXT NOT NULL, account INTEGER NOT NULL REFERENCES accounts,
+    cents INTEGER NOT NULL CHECK (cents >= 0),
     PRIMARY KEY (kind, account)
   );
   CREATE TABLE purse_log (
-    id INTEGER PRIMARY KEY, kind TEXT NOT NULL, account INTEGER NOT NULL, cents INTEGER NOT NULL,
-    reason TEXT NOT NULL, reference TEXT NOT NULL, at TEXT NOT NULL
+    id INTEGER PRIMARY KEY, kind TEXT NOT NULL, account INTEGER NOT NULL REFERENCES accounts,
+    cents INTEGER NOT NULL, reason TEXT NOT NULL, reference TEXT NOT NULL, at TEXT NOT NULL
   );`,
 );
 
@@ -21,7 +22,6 @@ onJoin((from, into) => {
     ...[into, from],
   );
   run('DELETE FROM purses WHERE account = ?', from);
-  run('UPDATE purse_log SET account = ? WHERE account = ?', into, from);
 });
 
 export interface PurseEntry {

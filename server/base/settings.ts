@@ -16,4 +16,6 @@ export const settings = {
   recogniser: env.RECOGNISER_URL,
   /** A built app to serve; without it the app is served from its sources and reloads on save. */
   appDir: env.APP_DIR,
+  /** The app has the screen that shows every shared widget: from its sources, and as the tests build it. */
+  widgets: !env.APP_DIR || Boolean(env.VITE_WIDGETS),
 };

@@ -3,7 +3,7 @@ import { mkdirSync } from 'node:fs';
 import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { serveStatic } from '@hono/node-server/serve-static';
-import { ownServer, Refusal } from './own';
+import { ownServer, Refusal } from './answer';
 import { settings } from './settings';
 
 const MAX_MB = 10;

@@ -1,17 +1,16 @@
-import { articles } from '../mall/article';
-import { open } from '../base/own';
+import * as v from 'valibot';
+import { answerAll } from '../base/answer';
 import { pageOf } from '../base/paging';
-import type { ForumArticle } from '@/resources/community/forum';
+import { id, paging, text } from '../base/shapes';
+import { allArticles } from '../mall/article';
+import { forumArticles, type ForumArticle } from '@/resources/community/forum';
 
-const posts = articles.map(({ id, title, cover, date, content }): ForumArticle => {
+const posts = allArticles.map(({ id, title, cover, date, content }): ForumArticle => {
   return { id, title, content, imgs: JSON.stringify([cover]), layout: 1, time: `${date} 09:30:00` };
 });
 
-/** One by its `id`, or those whose title has the text `likeName`, page by page. */
-open('/forum/getArticle', ({ body }) => {
-  const { id, likeName = '' } = body;
-  const found = posts.filter((post) =>
-    id === undefined ? post.title.includes(likeName) : post.id === Number(id),
-  );
-  return pageOf(found, body);
+answerAll(forumArticles, v.object({ id: id(), likeName: text(), ...paging }), ({ asked }) => {
+  const { id, likeName } = asked;
+  const found = posts.filter((post) => (id ? post.id === id : post.title.includes(likeName)));
+  return pageOf(found, asked);
 });

@@ -1,12 +1,30 @@
-import { open, Refusal } from '../base/own';
+import * as v from 'valibot';
+import { accountByPhone, demo } from '../base/accounts';
+import { answer, answerAll, Refusal } from '../base/answer';
+import { insert, row, rows, run, table } from '../base/database';
 import { pageOf } from '../base/paging';
-import { timeChange } from '@/core/utils';
-import type { Notice } from '@/resources/community/notice';
+import { settings } from '../base/settings';
+import { id, paging } from '../base/shapes';
+import { dateText, timeChange } from '@/resources/base/format';
+import {
+  myNotices,
+  noticeDetails,
+  noticeKinds,
+  readMyNotices,
+  readSystemNotices,
+  recyclingNotice,
+  systemNotices,
+  type Notice,
+  type NoticeDetails,
+  type NoticeKind,
+  type RelationState,
+} from '@/resources/community/notice';
+import { officeText } from '@/resources/recycling/pickup';
 
 const list = (...lines: string[]) => `<ol>${lines.map((line) => `<li>${line}</li>`).join('')}</ol>`;
 
 /** Texts that the back office keeps, by what they are about: 1 is for those who book a pickup. */
-const notices: Record<string, string> = {
+const texts: Record<number, string> = {
   1: list(
     '请在预约的时间段内留人在家，并保持手机畅通。回收员出发前会给您打电话。',
     '价格以当天的回收价和上门称得的重量为准，页面上的预估仅供参考。',
@@ -17,8 +35,8 @@ const notices: Record<string, string> = {
   ),
 };
 
-open('/other/selectHash', ({ body }) => {
-  const content = notices[String(body.typeId)];
+answerAll(officeText, v.object({ typeId: id() }), ({ asked }) => {
+  const content = texts[asked.typeId];
   if (!content) throw new Refusal('内容不存在', 404);
   return { content };
 });
@@ -47,21 +65,123 @@ const announcements: [headline: string, content: string][] = [
   ],
   [
     '有害垃圾每月集中收运一次',
-    '每月最后一个周日收运有害垃圾。充电电池、灯管和过期药品请放进红色桶，别和其他垃圾混在一起。',
+    '每月最后一个周日收运有害垃圾。电池、灯管和过期药品请放进红色桶，别和其他垃圾混在一起。',
   ],
 ];
 
 const DAY = 86_400_000;
+const WAITS: RelationState = 2;
 
-open('/notice/system', ({ body }) => {
-  const notices = announcements.map(([headline, content], index): Notice => {
-    const time = `${timeChange(Date.now() - (2 * index + 0.2) * DAY)}.0`;
-    return { id: index + 1, headline, content, time, haveRead: 0 };
+// A notice without an account is for everybody, and each reader has marks of their own. One that asks for a
+// relation holds what was asked, until the reader answers.
+table(
+  `CREATE TABLE notices (
+    id INTEGER PRIMARY KEY, account INTEGER REFERENCES accounts, headline TEXT NOT NULL, content TEXT NOT NULL,
+    at TEXT NOT NULL, sender INTEGER REFERENCES accounts, roomId INTEGER, joinsAs INTEGER, state INTEGER
+  );
+  CREATE INDEX notices_of ON notices (account);
+  CREATE TABLE notice_readers (
+    notice INTEGER NOT NULL REFERENCES notices, account INTEGER NOT NULL REFERENCES accounts,
+    PRIMARY KEY (notice, account)
+  );`,
+  () => {
+    const ago = (days: number) => `${dateText(new Date(Date.now() - days * DAY))} 09:30:00`;
+    announcements.forEach(([headline, content], index) =>
+      insert('notices', { headline, content, at: ago(2 * index + 1) }),
+    );
+    const { id } = accountByPhone(demo.resident)!;
+    tell(id, 'certification', '您的业主认证已通过。', undefined, ago(90));
+  },
+);
+
+/** Somebody asks to be tied to somebody else by a room. */
+interface Relation {
+  from: number;
+  roomId: number;
+  /** What the one who joins becomes there. */
+  joinsAs: number;
+}
+
+/** What is told names people, and names are no markup: only headings, paragraphs and links to the app's pages are. */
+const quoted = (content: string) =>
+  content.replace(/<(?!\/?(h[23]|p)>|\/a>|a href="\/pages\/[^"<>]*">)/g, '&lt;');
+
+/**
+ * Puts a notice into somebody's message centre; belongs into the transaction of its cause. With a relation it
+ * asks for an answer. One that is told for a later time shows then.
+ */
+export function tell(
+  account: number,
+  kind: NoticeKind,
+  content: string,
+  relation?: Relation,
+  at: Date | string | number = Date.now(),
+) {
+  const { from: sender, ...asked } = relation ?? {};
+  insert('notices', {
+    ...{ account, headline: noticeKinds[kind], content: quoted(content), at: timeChange(at) },
+    ...(sender && { sender, ...asked, state: WAITS }),
   });
-  return pageOf(notices, body);
+}
+
+/** Tells what the office has done, after the time that it takes. */
+export const tellLater = (account: number, kind: NoticeKind, content: string) =>
+  tell(account, kind, content, undefined, Date.now() + settings.operatorDelay);
+
+/** Whether somebody has asked somebody for a relation, and waits for the answer. */
+export const waitsForRelation = (from: number, account: number) =>
+  Boolean(row('SELECT 1 FROM notices WHERE sender = ? AND account = ? AND state = ?', from, account, WAITS));
+
+/**
+ * Takes somebody's answer to a request, once, and answers what was asked; belongs into one transaction with what
+ * follows from it.
+ */
+export function settleRelation(notice: number, account: number, state: RelationState): Relation {
+  const found = row<Relation & { state: RelationState }>(
+    `SELECT sender AS "from", roomId, joinsAs, state FROM notices
+     WHERE id = ? AND account = ? AND state IS NOT NULL`,
+    ...[notice, account],
+  );
+  if (!found) throw new Refusal('申请不存在', 404);
+  if (found.state !== WAITS) throw new Refusal('该申请已处理', 409);
+  run('UPDATE notices SET state = ? WHERE id = ?', state, notice);
+  return found;
+}
+
+const shownColumns = `id, headline, content, at || '.0' AS time`;
+const now = () => timeChange(Date.now());
+
+/** The notices to somebody, or without an account to everybody; newest first, with the reader's marks. */
+const noticesTo = (account: number | null, reader = 0) =>
+  rows<Notice>(
+    `SELECT ${shownColumns}, ? AND NOT EXISTS (
+       SELECT 1 FROM notice_readers WHERE notice = notices.id AND account = ?
+     ) AS haveRead FROM notices WHERE account IS ? AND at <= ? ORDER BY at DESC, id DESC`,
+    ...[reader, reader, account, now()],
+  );
+
+const markRead = (account: number | null, reader: number) =>
+  void run(
+    'INSERT OR IGNORE INTO notice_readers SELECT id, ? FROM notices WHERE account IS ? AND at <= ?',
+    ...[reader, account, now()],
+  );
+
+answerAll(systemNotices, v.object(paging), ({ asked, user }) => pageOf(noticesTo(null, user?.id), asked));
+answerAll(myNotices, v.object(paging), ({ asked, user }) =>
+  pageOf(user ? noticesTo(user.id, user.id) : [], asked),
+);
+answer(readSystemNotices, ({ user }) => markRead(null, user.id));
+answer(readMyNotices, ({ user }) => markRead(user.id, user.id));
+
+answerAll(noticeDetails, v.object({ id: id() }), ({ asked, user }) => {
+  const found = row<NoticeDetails>(
+    `SELECT ${shownColumns}, sender AS oppositeId, state AS isRefuse FROM notices
+     WHERE id = ? AND (account IS NULL OR account = ?) AND at <= ?`,
+    ...[asked.id, user?.id ?? 0, now()],
+  );
+  if (!found) throw user ? new Refusal('消息不存在', 404) : new Refusal('请先登录', 401);
+  if (user) run('INSERT OR IGNORE INTO notice_readers VALUES (?, ?)', found.id, user.id);
+  return found;
 });
 
-/** Switches that the back office keeps: "1" lets residents use their QR code and temporary codes. */
-open('/control/data', () => [{ controlCode: '1' }]);
-
-open('/forum/getRoleArticle', () => ({ value: '回收须知', img: '/images/recycling-notice.png' }));
+answerAll(recyclingNotice, () => ({ value: '回收须知', img: '/images/recycling-notice.png' }));

@@ -1,16 +1,27 @@
-import { openMall } from '../base/mall';
-import { Bare, open, readJson, Refusal } from '../base/own';
+import * as v from 'valibot';
+import { answerAll, local } from '../base/answer';
+import { id, list, oneOf } from '../base/shapes';
 import { themes } from './themes';
-import { themeOf, type MallConfig, type MallNav, type ShopStatus } from '@/resources/mall/config';
+import {
+  mallConfig,
+  mallStatus,
+  themeOf,
+  userCenterConfig,
+  type MallNav,
+  type ShopStatus,
+} from '@/resources/mall/config';
 
-let theme: keyof typeof themes = 'classic-red';
+type ThemeName = keyof typeof themes;
+let theme: ThemeName = 'classic-red';
 
 /** Stands for the operator who gives the mall another look: `curl -d theme=fresh-green …/local/theme` */
-open('/local/theme', ({ body }) => {
-  if (!Object.hasOwn(themes, body.theme)) throw new Refusal(`可选的主题：${Object.keys(themes).join('、')}`);
-  theme = body.theme;
-  return new Bare(theme);
-});
+const names = Object.keys(themes) as ThemeName[];
+local(
+  '/local/theme',
+  v.object({ theme: oneOf(names, `可选的主题：${names.join('、')}`) }),
+  (asked) => (theme = asked.theme),
+  { bare: true },
+);
 
 const tabs = [
   ['home', '商城', '/pages/mall-index/mall-index'],
@@ -26,7 +37,7 @@ const tab = ([picture, text, url]: (typeof tabs)[number]): MallNav => ({
 });
 
 /** What the mall's operator has set up: the look, the bars' titles, the user center. */
-openMall('index/config', (): Partial<MallConfig> => ({
+answerAll(mallConfig, () => ({
   theme,
   theme_color: themeOf(themes[theme][0], themes[theme][1], themes[theme][2]),
   bar_title: [
@@ -70,7 +81,7 @@ openMall('index/config', (): Partial<MallConfig> => ({
   },
 }));
 
-openMall('user/config', () => ({ config: { user_center: [], user_center_title: '会员中心' } }));
+answerAll(userCenterConfig, () => ({ config: { user_center: [], user_center_title: '会员中心' } }));
 
 const mall: ShopStatus = { mch_id: 0, name: '商城', is_open: 1, auto_open_text: '' };
 const merchants: ShopStatus[] = [
@@ -78,7 +89,7 @@ const merchants: ShopStatus[] = [
   { mch_id: 2, name: '江畔花坊', is_open: 2, auto_open_text: '店主休假，下周一恢复营业' },
 ];
 
-openMall('index/status', ({ query }) => {
-  const ids = readJson(query.mch_id_list ?? '');
-  return [mall, ...merchants.filter(({ mch_id }) => Array.isArray(ids) && ids.map(Number).includes(mch_id))];
-});
+answerAll(mallStatus, v.object({ mch_id_list: list(id()) }), ({ asked }) => [
+  mall,
+  ...merchants.filter(({ mch_id }) => asked.mch_id_list.includes(mch_id)),
+]);

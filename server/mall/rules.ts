@@ -1,10 +1,11 @@
-import { openMall } from '../base/mall';
+import { answerAll } from '../base/answer';
+import { mall } from '@/resources/base/call';
 
 const list = (...rules: string[]) => `<ol>${rules.map((rule) => `<li>${rule}</li>`).join('')}</ol>`;
 
 /** The explanations that the mall's activities and cards link to, by operation and field. */
 const rules: Record<string, Record<string, unknown>> = {
-  'vip_card/setting': {
+  'vip_card.setting': {
     agreement_content: `<h3>超级会员卡能做什么</h3>
       <p>持卡期间，您在Vorn商城购买带会员标记的商品可以享受会员价，还能领取卡片附带的优惠券和积分。</p>
       <h3>购买和生效</h3>${list(
@@ -18,7 +19,7 @@ const rules: Record<string, Record<string, unknown>> = {
         '购买后七天内没有使用过任何权益，可以联系在线客服全额退款。',
       )}`,
   },
-  'fxhb/index': {
+  'fxhb.index': {
     config: {
       remark: list(
         '打开红包后，把它分享给邻居。在规定的时间里凑够人数，每个人都能拆到一个红包。',
@@ -28,7 +29,7 @@ const rules: Record<string, Record<string, unknown>> = {
       ),
     },
   },
-  'gift/config': {
+  'gift.config': {
     explain: list(
       '选好礼物并付款后，把礼物卡片发给朋友。',
       '朋友打开卡片，填写收货地址，我们就把礼物寄过去。您不需要知道对方的地址。',
@@ -36,7 +37,7 @@ const rules: Record<string, Record<string, unknown>> = {
       '礼物被领取以后，由收礼的人确认收货。',
     ),
   },
-  'pt/index': {
+  'pt.index': {
     setting: {
       new_rules: list(
         '选择商品后，可以自己开一个新团，也可以加入邻居已经开好的团。',
@@ -46,7 +47,7 @@ const rules: Record<string, Record<string, unknown>> = {
       ),
     },
   },
-  'integral_mall/index': {
+  'integral_mall.index': {
     setting: {
       rule: list(
         '正确投放垃圾、参加社区活动都能得到积分。',
@@ -56,7 +57,7 @@ const rules: Record<string, Record<string, unknown>> = {
       ),
     },
   },
-  'bargain/setting': {
+  'bargain.setting': {
     rule: list(
       '选好商品发起砍价，再请邻居帮忙。每位邻居对同一件商品只能砍一次。',
       '每次砍掉的金额是随机的，砍到底价为止。',
@@ -64,7 +65,7 @@ const rules: Record<string, Record<string, unknown>> = {
       '库存有限，下单付款以后才算买到。',
     ),
   },
-  'weekly_buy/config': {
+  'weekly_buy.config': {
     rule: list(
       '一次付款，分几期送货。每期送什么、隔多久送一次，以商品页面为准。',
       '第一期的日期由您选择，后面的日期依次顺延。',
@@ -72,7 +73,7 @@ const rules: Record<string, Record<string, unknown>> = {
       '还没有送出的部分可以申请退款。',
     ),
   },
-  'composition/config': {
+  'composition.config': {
     rule: list(
       '套餐里的商品一起购买，比分开买更便宜。',
       '固定套餐不能拆开；搭配套餐可以只选主商品和您喜欢的几件。',
@@ -80,7 +81,7 @@ const rules: Record<string, Record<string, unknown>> = {
       '只退其中一件时，退款按它在套餐里的价格计算。',
     ),
   },
-  'balance/index': {
+  'balance.index': {
     setting: {
       explain: list(
         '充值后立即到账，可以在商城付款时使用。',
@@ -92,4 +93,4 @@ const rules: Record<string, Record<string, unknown>> = {
   },
 };
 
-for (const [route, answer] of Object.entries(rules)) openMall(route, () => answer);
+for (const [key, rule] of Object.entries(rules)) answerAll(mall<void, object>(key), () => rule);

@@ -1,15 +1,15 @@
-import { mall } from '../base/mall';
-import { mallMoney, yuan } from '../base/payments';
-import type { MallUser } from '@/session/mallUser';
+import { answer } from '../base/answer';
+import { mallMoney } from '../base/payments';
+import { mallUser } from '@/resources/account/mallUser';
+import { centsText } from '@/resources/base/format';
 
-/** The mall's record of whoever asks. */
-mall('user/user_info', ({ me }): MallUser => ({
+answer(mallUser, ({ user }) => ({
   platform: 'wxapp',
   cart_nums: 0,
-  nickname: me.name,
-  avatar: me.headerimg ?? '',
+  nickname: user.name,
+  avatar: user.headerimg ?? '',
   integral: 0,
-  balance: yuan(mallMoney.balance(me.id)),
+  balance: centsText(mallMoney.balance(user.id)),
   coupon: 0,
   card: 0,
   identity: { is_admin: 0, member_level: 0 },

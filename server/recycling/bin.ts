@@ -1,13 +1,10 @@
 import { randomInt } from 'node:crypto';
 import { upgradeWebSocket } from '@hono/node-server';
 import { Hono } from 'hono';
-import { renderSVG } from 'uqr';
-import { webPage } from '../mall/article';
+import { bins, takeDrop } from './simulatedBins';
+import { readJson } from '../base/answer';
 import { row } from '../base/database';
-import { addDrop } from './drop';
-import { ownServer, readJson } from '../base/own';
 import { settings } from '../base/settings';
-import { atPort } from '@/core/settings';
 import {
   BIN_PATH,
   binKinds,
@@ -15,21 +12,10 @@ import {
   type BinRegisterMessage,
   type BinReply,
 } from '@/resources/recycling/bin';
-import { dropKind } from '@/resources/recycling/drop';
+import { atPort } from '@/resources/base/call';
 
 /** The service that the smart bins speak through. Whoever stands before one of these has brought something. */
 export const binServer = new Hono();
-
-const bins = new Map([
-  ['bin-1', '滨江花园 3号楼'],
-  ['bin-2', '和平里小区 南门'],
-  ['bin-3', '翠竹苑 活动室'],
-  ['bin-4', '金桂家园 地库入口'],
-]);
-
-const EARNED = 2;
-/** The drop records have the bins' kinds under other numbers. */
-const recorded = binKinds.map((kind) => [0, 1, 2, 3].find((code) => dropKind(code) === kind)!);
 
 const accountOf = (id: number) => row<{ id: number }>('SELECT id FROM accounts WHERE id = ?', id)?.id;
 
@@ -41,14 +27,25 @@ binServer.get(
     let next: ReturnType<typeof setTimeout> | undefined;
 
     /** The bin names what has been dropped; then it counts and shows it. */
-    function drop(account: number, type: number, say: (reply: BinReply) => void) {
+    function drop(bin: string, account: number, type: number, say: (reply: BinReply) => void) {
       clearTimeout(next);
-      next = setTimeout(() => {
+      soon(() => {
         say({ object: '识别成功', aiEntity: { type } });
-        next = setTimeout(() => {
-          addDrop(account, recorded[type]!, EARNED);
+        soon(() => {
+          takeDrop(bin, account, type);
           say({ object: `${photos}/${type + 1}.png`, aiEntity: { type } });
-        }, settings.operatorDelay);
+        });
+      });
+    }
+
+    /** What goes wrong here, as on a full disk, is this drop's alone: the servers go on. */
+    function soon(job: () => void) {
+      next = setTimeout(() => {
+        try {
+          job();
+        } catch (error) {
+          console.error(error);
+        }
       }, settings.operatorDelay);
     }
 
@@ -65,24 +62,9 @@ binServer.get(
         if (!resident) return bin.send('没有找到您的账号（用户 null），请重新登录');
         if (registers) say({ code: 200 });
         const type = registers ? randomInt(binKinds.length) : chosen;
-        if (binKinds[type]) drop(resident, type, say);
+        if (binKinds[type]) drop(String(id), resident, type, say);
       },
       onClose: () => clearTimeout(next),
     };
   }),
-);
-
-const sticker = ([id, place]: [string, string]) => {
-  const code = JSON.stringify({ id });
-  return `<figure><img src="/pages/garbage-delivery/image/thanks.png" alt="" />
-    <h2>${place}</h2>扫码投放，每次 +${EARNED} 积分${renderSVG(code)}<code>${code}</code></figure>`;
-};
-
-/** To be scanned from the screen, or printed and put on a real bin. */
-ownServer.get('/local/bins', (c) =>
-  c.html(
-    webPage(`<h1>智能回收箱</h1>
-      <p class="date">在首页点“扫一扫”，扫描下面的二维码；没有相机时，可以选择二维码的截图，或输入它下方的文字。</p>
-      <div class="codes">${[...bins].map(sticker).join('')}</div>`),
-  ),
 );

@@ -1,5 +1,15 @@
-import { open } from '../base/own';
-import type { Category, RecyclableItem, TimeSlot, WeightBand } from '@/resources/recycling/pickup';
+import * as v from 'valibot';
+import { answerAll } from '../base/answer';
+import { text } from '../base/shapes';
+import {
+  categories,
+  itemsOf,
+  timeSlots,
+  weightBands,
+  type Category,
+  type TimeSlot,
+  type WeightBand,
+} from '@/resources/recycling/pickup';
 
 interface Kind extends Category {
   /** What stations pay for a kilogram, about, in yuan. */
@@ -55,18 +65,19 @@ const slots: TimeSlot[] = [8, 10, 12, 14, 16, 18, 20].map((start) => ({
   endTime: hour(start + 2),
 }));
 
-open('/classify/getClassify/:page/:size', () => ({
+answerAll(categories, () => ({
   list: catalogue.map(({ items: _items, price: _price, ...category }) => category),
 }));
 
 const pictures: Kind['items'] = Object.assign({}, ...catalogue.map(({ items }) => items));
 export const pictureOfItem = (item: string) => picturePath(pictures[item] ?? 'other');
 
-open('/recycle/getRecycle/:page/:size', ({ body }) => {
-  const asked = catalogue.find(({ classifyCode }) => classifyCode === String(body.classifyCode));
-  const names = Object.keys(asked?.items ?? {});
-  return { list: names.map((recycle): RecyclableItem => ({ recycle, img: pictureOfItem(recycle) })) };
+answerAll(itemsOf, v.object({ classifyCode: text(40) }), ({ asked }) => {
+  const kind = catalogue.find(({ classifyCode }) => classifyCode === asked.classifyCode);
+  return {
+    list: Object.keys(kind?.items ?? {}).map((recycle) => ({ recycle, img: pictureOfItem(recycle) })),
+  };
 });
 
-open('/kilo/getKilo', () => ({ list: bands }));
-open('/recycle/getTime', () => ({ list: slots }));
+answerAll(weightBands, () => ({ list: bands }));
+answerAll(timeSlots, () => ({ list: slots }));

@@ -1,12 +1,21 @@
-import { accountByPhone, demo, type AccountRow } from '../base/accounts';
+import * as v from 'valibot';
+import { accountByPhone, demo } from '../base/accounts';
+import { answer, answerAll, Refusal } from '../base/answer';
 import { table } from '../base/database';
-import { Bare, own, Refusal, type Call } from '../base/own';
-import { pageOf } from '../base/paging';
 import { newPayment, onPaid } from '../base/payments';
 import { alipayOrder, wxpayOrder } from '../base/provider';
 import { purse } from '../base/purses';
-import { timeChange } from '@/core/utils';
-import type { Recharge, RechargeOffer, Withdrawal } from '@/resources/recycling/ecoFund';
+import { number, text } from '../base/shapes';
+import { timeChange } from '@/resources/base/format';
+import {
+  ecoFundBalance,
+  rechargeByAlipay,
+  rechargeByWeixin,
+  rechargeOffers,
+  recharges,
+  spentSince,
+  withdrawals,
+} from '@/resources/recycling/ecoFund';
 
 /** Money for recyclables: recyclers buy it, and pay residents with it. */
 export const ecoFund = purse('eco-fund', '余额不足');
@@ -28,14 +37,14 @@ table('', () => {
   pastChange(recycler, -51_40, 13, 7);
 });
 
-own('/wxPay/balance', ({ me }) => new Bare(ecoFund.balance(me.id) / 100));
+answer(ecoFundBalance, ({ user }) => ecoFund.balance(user.id) / 100);
 
-const offers: RechargeOffer[] = [30, 50, 100, 200, 500, 1000].map((yuan) => ({ amount: yuan, count: yuan }));
+const offers = [30, 50, 100, 200, 500, 1000].map((yuan) => ({ amount: yuan, count: yuan }));
 
-own('/recycleOrder/getAmountList', () => offers);
+answerAll(rechargeOffers, () => offers);
 
-function openRecharge(account: number, payMoney: unknown) {
-  const offer = offers.find(({ count }) => count === Number(payMoney));
+function openRecharge(account: number, payMoney: number) {
+  const offer = offers.find(({ count }) => count === payMoney);
   if (!offer) throw new Refusal('请选择充值金额');
   return newPayment({
     ...{ account, kind: 'eco-fund', seller: 'own', title: '环保金充值' },
@@ -48,21 +57,20 @@ onPaid('eco-fund', ({ id, account, reference }) => {
   ecoFund.change(account, Number(reference), 'recharge', recordNumber(now, id), now);
 });
 
-own('/wxPay/pay', ({ me, body }) => new Bare(wxpayOrder(openRecharge(me.id, body.payMoney))));
-own('/recycleOrder/payOrder', ({ me, body }) => alipayOrder(openRecharge(me.id, body.payMoney)));
+const wanted = v.object({ payMoney: number('请选择充值金额') });
+answer(rechargeByWeixin, wanted, ({ asked, user }) => wxpayOrder(openRecharge(user.id, asked.payMoney)));
+answer(rechargeByAlipay, wanted, ({ asked, user }) => alipayOrder(openRecharge(user.id, asked.payMoney)));
 
-/** A page of what has changed a balance in a month. */
-const entriesOf = (reason: string, { me, body, query }: Call & { me: AccountRow }) =>
-  pageOf(ecoFund.entries(me.id, reason, String(body.searchTime ?? '').slice(0, 7)), query).list;
+const month = v.object({ searchTime: text(7) });
 
-own('/recycle/getPayRecord', (call): Recharge[] =>
-  entriesOf('recharge', call).map(({ cents, reference, at }) => ({
+answer(recharges, month, ({ asked, user }) =>
+  ecoFund.entries(user.id, 'recharge', asked.searchTime).map(({ cents, reference, at }) => ({
     ...{ money: cents / 100, orderId: reference, payTime: at },
   })),
 );
 
-own('/recycle/getWithdrawRecord', (call): Withdrawal[] =>
-  entriesOf('withdrawal', call).map(({ cents, reference, at }) => ({
+answer(withdrawals, month, ({ asked, user }) =>
+  ecoFund.entries(user.id, 'withdrawal', asked.searchTime).map(({ cents, reference, at }) => ({
     ...{ money: -cents / 100, orderId: reference, withdrawTime: at, withdrawState: '1' },
   })),
 );
@@ -74,7 +82,7 @@ const dayOf = (text: string) =>
     .map((part) => part.padStart(2, '0'))
     .join('-');
 
-own('/recycle/getexpendCount', ({ me, body }) => {
-  const entries = ecoFund.entries(me.id, 'pickup paid', dayOf(String(body.startTime ?? '').slice(0, 10)));
+answer(spentSince, v.object({ startTime: text(10) }), ({ asked, user }) => {
+  const entries = ecoFund.entries(user.id, 'pickup paid', dayOf(asked.startTime));
   return entries.reduce((sum, { cents }) => sum - cents, 0) / 100;
 });

@@ -1,5 +1,5 @@
-import { open } from '../base/own';
-import type { GuideEntry } from '@/resources/recycling/guide';
+import { answerAll } from '../base/answer';
+import { recyclingGuide, type GuideEntry } from '@/resources/recycling/guide';
 
 const entry = (title: string, ...paragraphs: string[]): GuideEntry => ({
   title,
@@ -38,4 +38,4 @@ const guide = [
   ),
 ];
 
-open('/guide/getGuide', () => guide);
+answerAll(recyclingGuide, () => guide);

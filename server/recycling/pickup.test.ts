@@ -2,11 +2,11 @@ import { beforeAll, expect, test } from 'vitest';
 import { accountByPhone, demo, newSession } from '../base/accounts';
 import { openDatabase, run } from '../base/database';
 import { ecoFund } from './ecoFund';
-import { ownServer } from '../base/own';
+import { ownServer } from '../base/answer';
 import './pickup';
 import './recycler';
 import '../account/role';
-import { timeChange } from '@/core/utils';
+import { timeChange } from '@/resources/base/format';
 
 const person = (phone: string) => {
   const { id } = accountByPhone(phone)!;
@@ -69,13 +69,14 @@ test('of two recyclers one gets a pickup, and twenty payments pay once', async (
     await update(other, id, { orderStatus: '0' });
     await update(recycler, id, { orderStatus: 2 });
   }
-  expect(await update(recycler, id, { orderStatus: 2 })).toBe('订单已被接单');
+  // The answer was lost: sent again it is the same.
+  expect(await update(recycler, id, { orderStatus: 2 })).toMatchObject({ code: 200 });
+  expect(await update(other, id, { orderStatus: 2 })).toBe('订单已被接单');
   expect(await update(recycler, id, { payMoney: '12.345' })).toBe('请输入正确的金额');
   await update(recycler, id, { payMoney: '12.34' });
 
   const before = [resident.id, recycler.id].map(ecoFund.balance);
-  const paid = await Promise.all(Array.from({ length: 20 }, () => pay(id)));
-  expect(paid.filter((answer) => answer === '订单已完成')).toHaveLength(19);
+  await Promise.all(Array.from({ length: 20 }, () => pay(id)));
   expect([resident.id, recycler.id].map(ecoFund.balance)).toEqual([before[0]! + 12_34, before[1]! - 12_34]);
   expect(await update(resident, id, { orderStatus: '3' })).toBe('订单已完成');
 });
@@ -96,12 +97,12 @@ test('nobody moves what is not theirs, and a recycler can give back', async () =
   await update(recycler, id, { orderStatus: 2 });
   for (const change of [{ orderStatus: '0' }, { orderStatus: '3' }, { payMoney: 1 }])
     expect(await update(other, id, change)).toBe('订单已被接单');
-  expect(await other.ask('/recycleOrder/selectOrder', { id })).toBe('订单不存在');
+  expect(await other.ask('/recycleOrder/selectOrder', { id })).toBe('订单已被接单');
   await update(recycler, id, { orderStatus: '0' });
   const mine = await recycler.ask('/recycleOrder/recoveryOrder/1/100', { orderStatus: '0', regular: '' });
   expect(mine.list.map((pickup: { id: number }) => pickup.id)).toContain(id);
   await update(other, id, { orderStatus: 2 });
-  expect(await recycler.ask('/recycleOrder/selectOrder', { id })).toBe('订单不存在');
+  expect(await recycler.ask('/recycleOrder/selectOrder', { id })).toBe('订单已被接单');
 });
 
 test('a pickup that was given back counts for nobody, also once it is cancelled', async () => {

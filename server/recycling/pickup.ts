@@ -1,26 +1,35 @@
-import { accountByPhone, demo, onJoin, type AccountRow } from '../base/accounts';
+import * as v from 'valibot';
 import { bands, pictureOfItem } from './catalogue';
-import { insert, row, rows, run, table, transaction } from '../base/database';
 import { ecoFund, pastChange } from './ecoFund';
-import { own, Refusal, type Call } from '../base/own';
-import { pageOf } from '../base/paging';
-import { communities, kilometres, readPosition } from '../town/places';
 import { recyclerOf } from './recycler';
-import { timeChange } from '@/core/utils';
+import { accountByPhone, demo, type AccountRow } from '../base/accounts';
+import { answer, Refusal } from '../base/answer';
+import { insert, row, rows, run, table, transaction } from '../base/database';
+import { id, list, paging, text } from '../base/shapes';
+import { tell } from '../community/notice';
+import { communities, kilometres, readPosition } from '../town/places';
+import { centsText, timeChange } from '@/resources/base/format';
+import { pickupRecords, pickupsThisMonth, pickupsTaken } from '@/resources/recycling/ecoFund';
 import {
+  bookPickup,
+  changePickup,
   isInterval,
   loadOf,
+  myPickups,
   nextWindow,
+  payPickup,
+  pickupById,
   steps,
+  takenPickups,
   totalOf,
   typedCents,
+  waitingPickups,
   windowTime,
   type Pickup,
   type PickupItem,
   type PickupStatus,
   type Step,
 } from '@/resources/recycling/pickup';
-import type { PickupRecord } from '@/resources/recycling/ecoFund';
 
 const DAY = 86_400_000;
 
@@ -40,12 +49,12 @@ interface PickupRow extends Omit<
 
 table(
   `CREATE TABLE pickups (
-    id INTEGER PRIMARY KEY, account INTEGER NOT NULL, orderStatus TEXT NOT NULL DEFAULT '0',
+    id INTEGER PRIMARY KEY, account INTEGER NOT NULL REFERENCES accounts, orderStatus TEXT NOT NULL DEFAULT '0',
     regular TEXT, subscribeend TEXT, createTime TEXT NOT NULL, subscribeTime TEXT NOT NULL,
     subscribeendTime TEXT NOT NULL, receiverContact TEXT NOT NULL, receiverMobile TEXT NOT NULL,
     receiverAddress TEXT NOT NULL, detailed TEXT NOT NULL, longitude TEXT NOT NULL, latitude TEXT NOT NULL,
     remark TEXT NOT NULL, items TEXT NOT NULL, photos TEXT NOT NULL, total INTEGER NOT NULL,
-    pay INTEGER CHECK (pay >= 0), deliveryId INTEGER, deliveryPhone TEXT, takenTime TEXT, paidTime TEXT
+    pay INTEGER CHECK (pay >= 0), deliveryId INTEGER REFERENCES accounts, deliveryPhone TEXT, takenTime TEXT, paidTime TEXT
   );
   CREATE INDEX pickups_of ON pickups (account);`,
   seed,
@@ -67,7 +76,7 @@ function seed() {
     const { housingName, longitude, latitude } = communities[home]!;
     const items = things.split(' ').map((thing) => {
       const [name = '', section, price] = thing.split('/');
-      return itemOf({ name, section, price, images: pictureOfItem(name) });
+      return itemOf({ name, section: section ?? '', price: price ?? '', images: pictureOfItem(name) });
     });
     const createTime = at(days);
     const day = at(days < -1 ? days + 1 : 1).slice(0, 10);
@@ -104,11 +113,6 @@ function seed() {
   });
 }
 
-onJoin((from, into) => {
-  run('UPDATE pickups SET account = ? WHERE account = ?', into, from);
-  run('UPDATE pickups SET deliveryId = ? WHERE deliveryId = ?', into, from);
-});
-
 function shownPickup({ account: _account, items, photos, total, pay, ...pickup }: PickupRow): Pickup {
   return {
     ...pickup,
@@ -126,98 +130,96 @@ function newId(time: string) {
   return Math.max(first, last) + 1;
 }
 
-const text = (value: unknown, most = 200) => String(value ?? '').slice(0, most);
-
 /** A thing to be collected. Its estimate is the one that the resident has seen. */
-function itemOf({ name, images, section, price }: Record<string, unknown>): PickupItem {
+function itemOf({
+  name,
+  images,
+  section,
+  price,
+}: Record<'name' | 'images' | 'section' | 'price', string>): PickupItem {
   const load = loadOf(bands.find(({ kilo }) => kilo === section));
   const estimate = (typedCents(price) ?? 0) / 100;
-  return { name: text(name, 40), images: text(images), ...load, price: estimate.toFixed(2) };
+  return { name, images, ...load, price: estimate.toFixed(2) };
 }
 
-function readItems(list: unknown) {
-  const items = (Array.isArray(list) ? list : []).map((item) => itemOf(item ?? {}));
-  if (!items.length || items.some(({ name }) => !name)) throw new Refusal('请选择回收物品');
-  if (items.length > 50) throw new Refusal('物品太多，请分几次预约');
-  return items;
-}
-
-function readWindow({ subscribeTime, subscribeendTime }: Call['body']) {
-  const [start, end] = [text(subscribeTime, 16), text(subscribeendTime, 16)];
+function checkWindow(start: string, end: string) {
   const areTimes = [start, end].every((time) => timeChange(windowTime(time)).slice(0, 16) === time);
   const sameDay = start.slice(0, 10) === end.slice(0, 10);
   if (!areTimes || !sameDay || start >= end) throw new Refusal('请选择回收时间');
   if (windowTime(end) <= new Date()) throw new Refusal('预约时间已过，请重新选择');
-  return { subscribeTime: start, subscribeendTime: end };
 }
 
-function readInterval(body: Call['body']) {
-  if (Number(body.regular) !== 1) return { regular: null, subscribeend: null };
-  const days = text(body.subscribeend).trim();
-  if (!isInterval(days)) throw new Refusal('定期天数须为1以上的整数');
-  return { regular: '1', subscribeend: days };
-}
+const item = v.object({
+  name: text(40, '请选择回收物品'),
+  images: text(),
+  section: text(20),
+  price: text(20),
+});
+const photo = v.object({ img: text() });
 
-own('/recycleOrder/addOrder', ({ me, body }) => {
-  const receiver = {
-    receiverContact: text(body.receiverContact, 40),
-    receiverMobile: text(body.receiverMobile, 20),
-    receiverAddress: text(body.receiverAddress),
-    detailed: text(body.detailed),
-  };
-  if (!receiver.receiverMobile || !receiver.detailed) throw new Refusal('请添加地址');
-  const items = readItems(body.recycleOrderitmEntities);
-  const photos = (Array.isArray(body.recycleImgEntities) ? body.recycleImgEntities : [])
-    .map((photo: { img?: unknown }) => ({ img: text(photo?.img) }))
-    .filter(({ img }) => /^\/uploads\/[\w-]+\.\w+$/.test(img))
-    .slice(0, 3);
-  return transaction(() => {
-    const createTime = timeChange(new Date());
-    const id = insert('pickups', {
-      ...{ id: newId(createTime), account: me.id, createTime, ...receiver },
-      ...{ ...readWindow(body), ...readInterval(body), remark: text(body.remark, 40) },
-      ...{ longitude: text(body.longitude, 24), latitude: text(body.latitude, 24) },
-      ...{
-        items: JSON.stringify(items),
-        photos: JSON.stringify(photos),
-        total: Math.round(totalOf(items) * 100),
-      },
-    });
-    return { id };
+const booking = v.object({
+  receiverContact: text(40),
+  receiverMobile: text(20, '请添加地址'),
+  receiverAddress: text(),
+  detailed: text(200, '请添加地址'),
+  ...{ longitude: text(24), latitude: text(24), remark: text(40) },
+  ...{ subscribeTime: text(16), subscribeendTime: text(16), regular: id(), subscribeend: text(10) },
+  recycleOrderitmEntities: list(item, 50),
+  recycleImgEntities: list(photo, 3),
+});
+
+answer(bookPickup, booking, ({ asked, user }) => {
+  const { recycleOrderitmEntities: things, recycleImgEntities, regular, subscribeend, ...rest } = asked;
+  if (!things.length) throw new Refusal('请选择回收物品');
+  if (regular === 1 && !isInterval(subscribeend)) throw new Refusal('定期天数须为1以上的整数');
+  checkWindow(rest.subscribeTime, rest.subscribeendTime);
+  const items = things.map(itemOf);
+  const photos = recycleImgEntities.filter(({ img }) => /^\/uploads\/[\w-]+\.\w+$/.test(img));
+  const createTime = timeChange(new Date());
+  const id = insert('pickups', {
+    ...{ id: newId(createTime), account: user.id, createTime, ...rest },
+    ...(regular === 1 ? { regular: '1', subscribeend } : {}),
+    ...{ items: JSON.stringify(items), photos: JSON.stringify(photos) },
+    total: Math.round(totalOf(items) * 100),
   });
+  return { id };
 });
 
 /** A filter as the app sends it: a number, a text, or nothing for any. */
-const wanted = (value: unknown) =>
-  value === null || value === undefined || value === '' ? null : String(value);
+const filter = { orderStatus: text(2), regular: text(2) };
 
-own('/recycleOrder/order/:page/:size', ({ me, body, path }) => {
-  const found = rows<PickupRow>(
-    `SELECT * FROM pickups WHERE account = ? AND regular IS ${wanted(body.regular) ? 'NOT NULL' : 'NULL'}
-     AND orderStatus = COALESCE(?, orderStatus) ORDER BY createTime DESC, id DESC`,
-    ...[me.id, wanted(body.orderStatus)],
-  );
-  return pageOf(found.map(shownPickup), path);
-});
+answer(
+  myPickups,
+  v.object({ ...filter, ...paging }),
+  ({ asked: { orderStatus, regular, page, size }, user }) => {
+    const where = `FROM pickups WHERE account = ? ${regular && 'AND regular IS NOT NULL'} AND (? = '' OR orderStatus = ?)`;
+    const values = [user.id, orderStatus, orderStatus];
+    const { count } = row<{ count: number }>(`SELECT count(*) AS count ${where}`, ...values)!;
+    const found = rows<PickupRow>(
+      `SELECT * ${where} ORDER BY createTime DESC, id DESC LIMIT ? OFFSET ?`,
+      ...[...values, size, (page - 1) * size],
+    );
+    return { list: found.map(shownPickup), lastPage: Math.ceil(count / size) };
+  },
+);
 
-own('/recycleOrder/recoveryOrder/:page/:size', ({ me, body, path }) => {
-  const found = rows<PickupRow>(
-    `SELECT * FROM pickups WHERE deliveryId = ? AND orderStatus = COALESCE(?, orderStatus)
-     AND (? IS NULL OR regular IS NOT NULL) ORDER BY takenTime DESC, id DESC`,
-    ...[me.id, wanted(body.orderStatus), wanted(body.regular)],
-  );
-  return pageOf(found.map(shownPickup), path);
-});
+answer(takenPickups, v.object(filter), ({ asked: { orderStatus, regular }, user }) => ({
+  list: rows<PickupRow>(
+    `SELECT * FROM pickups WHERE deliveryId = ? AND (? = '' OR orderStatus = ?)
+     AND (? = '' OR regular IS NOT NULL) ORDER BY takenTime DESC, id DESC LIMIT 100`,
+    ...[user.id, orderStatus, orderStatus, regular],
+  ).map(shownPickup),
+}));
 
-function mustBeRecycler(me: AccountRow) {
-  const recycler = recyclerOf(me);
+function mustBeRecycler(user: AccountRow) {
+  const recycler = recyclerOf(user);
   if (!recycler) throw new Refusal('您还不是回收员', 403);
   return recycler;
 }
 
-own('/recycleOrder/recycleOrderDistance', ({ me, query }) => {
-  mustBeRecycler(me);
-  const phone = readPosition(query);
+answer(waitingPickups, v.object({ longitude: text(24), latitude: text(24) }), ({ asked, user }) => {
+  mustBeRecycler(user);
+  const phone = readPosition(asked);
   const waiting = rows<PickupRow>(
     "SELECT * FROM pickups WHERE orderStatus = '0' ORDER BY subscribeTime, id",
   ).map((pickup) => {
@@ -230,15 +232,7 @@ own('/recycleOrder/recycleOrderDistance', ({ me, query }) => {
     : waiting;
 });
 
-const find = (id: unknown) => row<PickupRow>('SELECT * FROM pickups WHERE id = ?', Number(id) || 0);
-
-own('/recycleOrder/selectOrder', ({ me, body }) => {
-  const pickup = find(body.id);
-  const mine = pickup && [pickup.account, pickup.deliveryId].includes(me.id);
-  if (!pickup || !(mine || (pickup.orderStatus === '0' && recyclerOf(me))))
-    throw new Refusal('订单不存在', 404);
-  return shownPickup(pickup);
-});
+const find = (id: number) => row<PickupRow>('SELECT * FROM pickups WHERE id = ?', id);
 
 const standing: Record<PickupStatus, string> = {
   0: '订单已退回，请重新接单',
@@ -247,49 +241,77 @@ const standing: Record<PickupStatus, string> = {
   3: '订单已取消',
 };
 
+answer(pickupById, v.object({ id: id() }), ({ asked, user }) => {
+  const pickup = find(asked.id);
+  if (pickup && [pickup.account, pickup.deliveryId].includes(user.id)) return shownPickup(pickup);
+  if (!pickup || !recyclerOf(user)) throw new Refusal('订单不存在', 404);
+  // Recyclers know of it from the pool: somebody else has been faster.
+  if (pickup.orderStatus !== '0') throw new Refusal(standing[pickup.orderStatus === '3' ? 3 : 2], 409);
+  return shownPickup(pickup);
+});
+
 /**
  * Moves a pickup on, if it still stands where the step begins and, but for taking it, is the caller's: of two
- * people at the same moment one gets it, and a step sent twice counts once.
+ * people at the same moment one gets it. A step sent twice counts once, and is taken as done.
  */
-function move(step: Step, id: unknown, owner: Partial<PickupRow>, changes: Partial<PickupRow> = {}) {
+function move(
+  step: Step,
+  id: number,
+  owner: Partial<PickupRow>,
+  changes: Partial<PickupRow> = {},
+  when = {},
+) {
   const { from, to } = steps[step];
-  const record = { orderStatus: to, ...changes };
+  const record = { orderStatus: to, ...changes, ...when };
   const set = Object.keys(record).map((column) => `${column} = ?`);
   const whose = Object.keys(owner).map((column) => `AND ${column} = ?`);
   const sql = `UPDATE pickups SET ${set.join(', ')} WHERE id = ? AND orderStatus IN ('${from.join("', '")}')`;
-  const values = [...Object.values(record), Number(id) || 0, ...Object.values(owner)];
-  if (run(`${sql} ${whose.join(' ')}`, ...values).changes) return;
-  const now = find(id)?.orderStatus;
-  const taken = step === 'take' && now === '1';
-  throw new Refusal(now ? standing[taken ? '2' : now] : '订单不存在');
+  const values = [...Object.values(record), id, ...Object.values(owner)];
+  if (run(`${sql} ${whose.join(' ')}`, ...values).changes) return true;
+
+  const now = find(id);
+  if (!now) throw new Refusal('订单不存在');
+  // An amount stays agreed once it is paid.
+  const result = { orderStatus: step === 'price' ? now.orderStatus : to, ...owner, ...changes };
+  const done = Object.entries(result).every(([name, value]) => now[name as keyof PickupRow] === value);
+  if (done && now.orderStatus !== '0') return false;
+  throw new Refusal(standing[step === 'take' && now.orderStatus === '1' ? 2 : now.orderStatus]);
 }
 
-own('/recycleOrder/upateOrder', ({ me, body: { id, orderStatus, payMoney } }) => {
-  if (orderStatus === undefined) {
-    const pay = typedCents(payMoney);
-    if (pay === undefined) throw new Refusal('请输入正确的金额');
-    return move('price', id, { deliveryId: me.id }, { pay });
-  }
-  switch (String(orderStatus)) {
+const change = v.object({ id: id(), orderStatus: text(2), payMoney: text(20) });
+
+answer(changePickup, change, ({ asked: { id, orderStatus, payMoney }, user }) => {
+  switch (orderStatus) {
+    case '': {
+      const pay = typedCents(payMoney);
+      if (pay === undefined) throw new Refusal('请输入正确的金额');
+      return void move('price', id, { deliveryId: user.id }, { pay });
+    }
     case '2': {
-      const { phone: deliveryPhone } = mustBeRecycler(me);
-      return move('take', id, {}, { deliveryId: me.id, deliveryPhone, takenTime: timeChange(new Date()) });
+      const { phone: deliveryPhone } = mustBeRecycler(user);
+      return void move(
+        'take',
+        id,
+        {},
+        { deliveryId: user.id, deliveryPhone },
+        { takenTime: timeChange(new Date()) },
+      );
     }
     case '0':
       // It stays on this recycler's own list until somebody else takes it.
-      return move('giveBack', id, { deliveryId: me.id }, { deliveryPhone: null, pay: null });
+      return void move('giveBack', id, { deliveryId: user.id }, { deliveryPhone: null, pay: null });
     case '3':
-      return move('cancel', id, { account: me.id });
+      return void move('cancel', id, { account: user.id });
     default:
       throw new Refusal('无法修改订单状态');
   }
 });
 
-own('/recycleOrder/payMoneyOrder', ({ me, body }) =>
+answer(payPickup, v.object({ id: id() }), ({ asked, user }) =>
   transaction(() => {
     const paidTime = timeChange(new Date());
-    move('pay', body.id, { deliveryId: me.id }, { paidTime });
-    const pickup = find(body.id)!;
+    if (!move('pay', asked.id, { deliveryId: user.id }, {}, { paidTime })) return;
+    const pickup = find(asked.id)!;
     if (pickup.pay === null) throw new Refusal('请输入正确的金额');
     payOut(pickup, paidTime);
     if (pickup.regular) bookNext(pickup);
@@ -299,42 +321,40 @@ own('/recycleOrder/payMoneyOrder', ({ me, body }) =>
 function payOut({ id, account, deliveryId, pay }: PickupRow, at: string) {
   ecoFund.change(deliveryId!, -pay!, 'pickup paid', String(id), at);
   ecoFund.change(account, pay!, 'pickup received', String(id), at);
+  tell(account, 'recycling', `上门回收已完成，${centsText(pay!)}元环保金已到账。`, undefined, at);
 }
 
 /** A series goes on until it is cancelled. */
 function bookNext(pickup: PickupRow) {
   const createTime = timeChange(new Date());
   const fresh = {
-    orderStatus: '0',
-    pay: null,
-    deliveryId: null,
-    deliveryPhone: null,
-    takenTime: null,
-    paidTime: null,
+    ...{ orderStatus: '0', pay: null, deliveryId: null, deliveryPhone: null },
+    ...{ takenTime: null, paidTime: null },
   };
   insert('pickups', { ...pickup, ...fresh, ...nextWindow(pickup), id: newId(createTime), createTime });
 }
 
-own('/recyclelog/logmonth/:page/:size', ({ me, body, path }) => {
+answer(pickupRecords, v.object({ time: text(7) }), ({ asked, user }) => {
   const paid = rows<PickupRow>(
     `SELECT * FROM pickups WHERE paidTime LIKE ? || '%' AND (account = ? OR deliveryId = ?)
-     ORDER BY paidTime DESC`,
-    ...[text(body.time, 7), me.id, me.id],
+     ORDER BY paidTime DESC LIMIT 100`,
+    ...[asked.time, user.id, user.id],
   );
-  const records = paid.map(({ items, pay, paidTime, account }): PickupRecord => {
-    const weights = (JSON.parse(items) as PickupItem[]).map(({ weight }) => Number(weight));
-    const kilo = weights.reduce((sum, weight) => sum + weight, 0);
-    return { kilo, money: pay! / 100, time: paidTime!, paid: account !== me.id };
-  });
-  return pageOf(records, path);
+  return {
+    list: paid.map(({ items, pay, paidTime, account }) => {
+      const weights = (JSON.parse(items) as PickupItem[]).map(({ weight }) => Number(weight));
+      const kilo = weights.reduce((sum, weight) => sum + weight, 0);
+      return { kilo, money: pay! / 100, time: paidTime!, paid: account !== user.id };
+    }),
+  };
 });
 
 /** Pickups that the caller has taken and not given back: only then is there a phone to call. */
-const takenCount = (me: AccountRow, since = '') =>
+const takenCount = (user: AccountRow, since = '') =>
   row<{ count: number }>(
     'SELECT COUNT(*) AS count FROM pickups WHERE deliveryId = ? AND deliveryPhone IS NOT NULL AND takenTime >= ?',
-    ...[me.id, since],
+    ...[user.id, since],
   )!.count;
 
-own('/recycleOrder/ordersize', ({ me }) => takenCount(me));
-own('/recycleOrder/orderdate', ({ me }) => takenCount(me, timeChange(new Date()).slice(0, 7)));
+answer(pickupsTaken, ({ user }) => takenCount(user));
+answer(pickupsThisMonth, ({ user }) => takenCount(user, timeChange(new Date()).slice(0, 7)));

@@ -1,13 +1,22 @@
+import * as v from 'valibot';
 import { accountByPhone, demo, onJoin, type AccountRow } from '../base/accounts';
 import { insert, row, run, table } from '../base/database';
-import { own, Refusal } from '../base/own';
+import { answer, Refusal } from '../base/answer';
 import { settings } from '../base/settings';
-import { phoneReg } from '@/core/utils';
-import { ACCEPTED, REFUSED, WAITING, type RecyclerRecord } from '@/resources/recycling/recycler';
+import { phoneNumber, text } from '../base/shapes';
+import { phoneReg } from '@/resources/base/checks';
+import {
+  ACCEPTED,
+  applyAsRecycler,
+  myRecyclerRecord,
+  REFUSED,
+  WAITING,
+  type RecyclerRecord,
+} from '@/resources/recycling/recycler';
 
 table(
   `CREATE TABLE recyclers (
-    account INTEGER PRIMARY KEY, name TEXT NOT NULL, phone TEXT NOT NULL, identity TEXT NOT NULL,
+    account INTEGER PRIMARY KEY REFERENCES accounts, name TEXT NOT NULL, phone TEXT NOT NULL, identity TEXT NOT NULL,
     area TEXT NOT NULL DEFAULT '', at INTEGER NOT NULL
   )`,
   () => {
@@ -18,9 +27,7 @@ table(
 
 onJoin((from, into) => {
   // Who was a recycler by either account stays one.
-  const keep = recyclerOf({ id: from }) ? 'REPLACE' : 'IGNORE';
-  run(`UPDATE OR ${keep} recyclers SET account = ? WHERE account = ?`, into, from);
-  run('DELETE FROM recyclers WHERE account = ?', from);
+  if (recyclerOf({ id: from })) run('DELETE FROM recyclers WHERE account = ?', into);
 });
 
 interface Application {
@@ -33,7 +40,7 @@ type Person = Pick<AccountRow, 'id'>;
 const applicationOf = ({ id }: Person) => row<Application>('SELECT * FROM recyclers WHERE account = ?', id);
 
 /** The back office takes its time, and takes no children. */
-function decision({ at, identity }: Application) {
+function decision({ at, identity }: Application): RecyclerRecord['recoveryCode'] {
   if (Date.now() - at < settings.operatorDelay) return WAITING;
   const born = identity.replace(/^.{6}(\d{4})(\d\d)(\d\d).*$/, '$1-$2-$3');
   const grown = new Date(born);
@@ -47,8 +54,8 @@ export function recyclerOf(person: Person) {
   return application && decision(application) === ACCEPTED ? application : undefined;
 }
 
-own('/wx/recoveryUser', ({ me }): RecyclerRecord => {
-  const application = applicationOf(me);
+answer(myRecyclerRecord, ({ user }) => {
+  const application = applicationOf(user);
   const recoveryCode = application ? decision(application) : null;
   // What was refused can be put right.
   if (application && recoveryCode !== REFUSED) {
@@ -56,22 +63,20 @@ own('/wx/recoveryUser', ({ me }): RecyclerRecord => {
     return { recoveryCode, name, phone, identity };
   }
   const sql = 'SELECT idNumber FROM roles WHERE account = ? LIMIT 1';
-  const identity = row<{ idNumber: string }>(sql, me.id)?.idNumber ?? null;
-  return { recoveryCode, name: me.name, phone: phoneReg(me.phone) ? me.phone : null, identity };
+  const identity = row<{ idNumber: string }>(sql, user.id)?.idNumber ?? null;
+  return { recoveryCode, name: user.name, phone: phoneReg(user.phone) ? user.phone : null, identity };
 });
 
-own('/wx/recovery', ({ me, body }) => {
-  const [name, phone, identity] = [body.username, body.phone, body.identity].map((text) =>
-    String(text ?? '').trim(),
-  );
-  if (!name) throw new Refusal('请输入姓名');
-  if (!phoneReg(phone!)) throw new Refusal('请输入正确的手机号');
-  if (!/^\d{17}[\dXx]$/.test(identity!)) throw new Refusal('请输入正确的身份证号');
-  const before = applicationOf(me);
+const form = v.object({
+  username: text(20, '请输入姓名'),
+  phone: phoneNumber(),
+  identity: v.pipe(text(18), v.regex(/^\d{17}[\dXx]$/, '请输入正确的身份证号')),
+  area: text(100),
+});
+
+answer(applyAsRecycler, form, ({ asked: { username, ...application }, user }) => {
+  const before = applicationOf(user);
   if (before && decision(before) !== REFUSED) throw new Refusal('您已提交过申请');
-  run('DELETE FROM recyclers WHERE account = ?', me.id);
-  const area = String(body.area ?? '').slice(0, 100);
-  insert('recyclers', {
-    ...{ account: me.id, name: name!, phone: phone!, identity: identity!, area, at: Date.now() },
-  });
+  run('DELETE FROM recyclers WHERE account = ?', user.id);
+  insert('recyclers', { account: user.id, name: username, ...application, at: Date.now() });
 });

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { kinds } from './items';
-import { ownServer } from '../base/own';
+import { ownServer } from '../base/answer';
 import { settings } from '../base/settings';
 import { findItems } from './sorting';
 import { categories, type Question, type SortingAnswer } from '@/resources/recycling/sorting';

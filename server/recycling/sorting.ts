@@ -1,11 +1,19 @@
 import { createHash, randomInt } from 'node:crypto';
 import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
+import * as v from 'valibot';
 import { kinds, samplePictures } from './items';
-import { Bare, open, Refusal, type Call } from '../base/own';
+import { answerAll, Refusal } from '../base/answer';
 import { settings } from '../base/settings';
+import { text } from '../base/shapes';
 import { readPicture } from '../base/uploads';
-import type { FoundItem, Question, SeenItem, SortingAnswer } from '@/resources/recycling/sorting';
+import {
+  quizQuestions,
+  recognisePhoto,
+  searchItems,
+  type SeenItem,
+  type SortingAnswer,
+} from '@/resources/recycling/sorting';
 
 interface Item {
   names: string[];
@@ -58,25 +66,18 @@ export function findItems(words: string) {
   );
 }
 
-const answer = <T>(newslist: T[], nothing = '数据为空'): SortingAnswer<T> =>
+const news = <T>(newslist: T[], nothing = '数据为空'): SortingAnswer<T> =>
   newslist.length ? { code: 200, msg: '成功', newslist } : { code: 250, msg: nothing, newslist };
 
-/** These answer with HTTP 200 whatever happens; their own code tells it. */
-function shooting(path: string, handle: (call: Call) => unknown) {
-  open(`/shooting/${path}`, async (call) => {
-    try {
-      return new Bare(await handle(call));
-    } catch (error) {
-      if (!(error instanceof Refusal)) throw error;
-      return new Bare({ code: error.status, msg: error.message, newslist: [] });
-    }
-  });
-}
+/** The recognition's answers have a code of their own, and tell a refusal by it. */
+const told = (error: unknown) => {
+  if (!(error instanceof Refusal)) throw error;
+  return { code: error.status, msg: error.message, newslist: [] };
+};
 
-shooting('rubbish', ({ body }) =>
-  answer(
-    findItems(String(body.rubbish ?? '')).map(({ name, kind }): FoundItem => {
-      const { type, explain, contain, tip } = kind;
+answerAll(searchItems, v.object({ rubbish: text() }), ({ asked }) =>
+  news(
+    findItems(asked.rubbish).map(({ name, kind: { type, explain, contain, tip } }) => {
       return { name, type, explain, contain, tip };
     }),
   ),
@@ -115,21 +116,24 @@ async function recognise(bytes: Uint8Array<ArrayBuffer>): Promise<string[]> {
 
 const UNKNOWN = { type: 4, tip: '还不知道它怎么分类，请咨询小区的分类指导员。' };
 
-shooting('/upload', async ({ body }) => {
-  const { bytes } = await readPicture(body.file);
-  const names = await recognise(bytes);
-  const seen = names.map((name): SeenItem => {
+async function see(file: unknown) {
+  const { bytes } = await readPicture(file);
+  const seen = (await recognise(bytes)).map((name): SeenItem => {
     const { type, tip } = findItems(name)[0]?.kind ?? UNKNOWN;
     return { name, lajitype: type, lajitip: tip };
   });
-  return answer(seen, settings.recogniser ? '没有认出照片里的物品' : '没有认出来，本机只认识示例图片');
-});
+  return news(seen, settings.recogniser ? '没有认出照片里的物品' : '没有认出来，本机只认识示例图片');
+}
+
+answerAll(recognisePhoto, v.object({ file: v.optional(v.unknown()) }), ({ asked }) =>
+  see(asked.file).catch(told),
+);
 
 // Whoever was asked last waits longest: questions that come at once, or in a row, are all different.
 const deck = [...items];
 
-shooting('choice', () => {
+answerAll(quizQuestions, () => {
   const [item] = deck.splice(randomInt(deck.length >> 1), 1);
   deck.push(item!);
-  return answer<Question>([{ name: item!.names[0]!, type: item!.kind.type }]);
+  return news([{ name: item!.names[0]!, type: item!.kind.type }]);
 });

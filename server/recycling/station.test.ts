@@ -1,7 +1,7 @@
 import { beforeAll, expect, test } from 'vitest';
 import { accountByPhone, demo, newSession } from '../base/accounts';
 import { openDatabase } from '../base/database';
-import { ownServer } from '../base/own';
+import { ownServer } from '../base/answer';
 import './station';
 import type { Station } from '@/resources/recycling/station';
 
@@ -12,12 +12,14 @@ async function ask(phone: string, path: string, data: object = {}) {
   return answer.ok ? found : message;
 }
 const stations = (phone: string): Promise<Station[]> => ask(phone, '/recycle/getRecycleBin');
-const form = { recycleName: '新站', detailedAddress: '和平路1号', longitude: '', latitude: '' };
+const form = { recycleName: '新站', detailedAddress: '和平路1号', longitude: '116.4', latitude: '39.9' };
 
 beforeAll(openDatabase);
 
 test('a station belongs to whoever opened it, and only they change it', async () => {
   await ask(demo.resident, '/recycle/addRecycleBin', { ...form, userId: accountByPhone(demo.owner)!.id });
+  const nowhere = { ...form, recycleName: '无处', longitude: '', latitude: '' };
+  expect(await ask(demo.resident, '/recycle/addRecycleBin', nowhere)).toBe('请在地图上选择站点位置');
   const [mine] = await stations(demo.resident);
   expect(mine).toMatchObject({ recycleName: '新站', state: '0', openDay: '' });
 
@@ -46,7 +48,7 @@ test('a station belongs to whoever opened it, and only they change it', async ()
     demo.resident,
     '/recycle/recycleDistance?longitude=116.397&latitude=39.909',
   );
-  expect(near.map(({ recycleName }) => recycleName)).not.toContain('新站');
+  expect(near.map(({ recycleName }) => recycleName)).toContain('新站');
   expect(near.map(({ distance }) => distance)).toEqual(
     near.map(({ distance }) => distance).sort((one, other) => one! - other!),
   );

@@ -1,16 +1,36 @@
-import { accountByPhone, demo, onJoin } from '../base/accounts';
+import * as v from 'valibot';
 import { catalogue } from './catalogue';
+import { accountByPhone, demo } from '../base/accounts';
+import { answer, answerAll, Refusal } from '../base/answer';
 import { insert, row, rows, run, table, transaction } from '../base/database';
-import { open, own, Refusal, type Call } from '../base/own';
-import { pageOf } from '../base/paging';
+import { id, list, number, oneOf, text } from '../base/shapes';
 import { kilometres, readPosition } from '../town/places';
 import { addressAt, positionOf, type Point } from '../town/town';
-import { phoneReg } from '@/core/utils';
-import { DAYS, NAME_LENGTH, yuanOf, type Station, type StationPrice } from '@/resources/recycling/station';
+import { phoneReg } from '@/resources/base/checks';
+import { averagePrice } from '@/resources/recycling/pickup';
+import {
+  changeStation,
+  DAYS,
+  dropCategories,
+  findStations,
+  myStations,
+  NAME_LENGTH,
+  openStation,
+  pricesAt,
+  savePrices,
+  stationCategories,
+  stationDetails,
+  stationsNear,
+  takeCategories,
+  todayPrices,
+  yuanOf,
+  type Station,
+  type StationPrice,
+} from '@/resources/recycling/station';
 
 table(
   `CREATE TABLE stations (
-    id INTEGER PRIMARY KEY, userId INTEGER NOT NULL, recycleName TEXT NOT NULL, recycleUser TEXT NOT NULL,
+    id INTEGER PRIMARY KEY, userId INTEGER NOT NULL REFERENCES accounts, recycleName TEXT NOT NULL, recycleUser TEXT NOT NULL,
     phone TEXT NOT NULL, address TEXT NOT NULL, detailedAddress TEXT NOT NULL,
     longitude TEXT NOT NULL, latitude TEXT NOT NULL, state TEXT NOT NULL DEFAULT '0',
     openDay TEXT NOT NULL DEFAULT '', closeDay TEXT NOT NULL DEFAULT '',
@@ -50,8 +70,6 @@ table(
   },
 );
 
-onJoin((from, into) => run('UPDATE stations SET userId = ? WHERE userId = ?', into, from));
-
 const pictureOf = new Map(catalogue.map(({ classify, img }) => [classify, img]));
 
 type PriceRow = StationPrice & { id: number; recyclebinId: number };
@@ -68,66 +86,63 @@ const shownStation = (station: StationRow): Station => ({
 });
 
 /** The caller's own, in the order they were opened. */
-own('/recycle/getRecycleBin', ({ me }) =>
-  rows<StationRow>('SELECT * FROM stations WHERE userId = ? ORDER BY id', me.id).map(shownStation),
+answer(myStations, ({ user }) =>
+  rows<StationRow>('SELECT * FROM stations WHERE userId = ? ORDER BY id', user.id).map(shownStation),
 );
 
 /** A station that its owner works on. */
-function stationOf(owner: number, id: unknown) {
+function stationOf(owner: number, id: number) {
   const sql = 'SELECT * FROM stations WHERE userId = ? AND id = ?';
-  const found = row<StationRow>(sql, owner, Number(id) || 0);
+  const found = row<StationRow>(sql, owner, id);
   if (!found) throw new Refusal('站点不存在', 404);
   return found;
 }
 
+const form = v.object({
+  recycleName: text(NAME_LENGTH, '请填写回收站名称'),
+  detailedAddress: text(200, '请填写站点地址'),
+  recycleUser: text(20),
+  phone: v.pipe(
+    text(20),
+    v.check((phone) => !phone || phoneReg(phone), '请输入正确的手机号'),
+  ),
+  ...{ address: text(), longitude: text(24), latitude: text(24) },
+});
+
 /** It is there at once, resting until its owner opens it. */
-own('/recycle/addRecycleBin', ({ me, body }) => {
-  const text = (name: string, most = 200) => {
-    const value = String(body[name] ?? '').trim();
-    if (value.length > most) throw new Refusal('填写的内容过长');
-    return value;
-  };
-  const recycleName = text('recycleName', NAME_LENGTH);
-  const detailedAddress = text('detailedAddress');
-  const phone = text('phone');
-  if (!recycleName) throw new Refusal('请填写回收站名称');
-  if (!detailedAddress) throw new Refusal('请填写站点地址');
-  if (phone && !phoneReg(phone)) throw new Refusal('请输入正确的手机号');
-  const position = readPosition(body);
-  insert('stations', {
-    ...{ userId: me.id, recycleName, recycleUser: text('recycleUser'), phone, detailedAddress },
-    address: text('address'),
-    longitude: position ? String(position.longitude) : '',
-    latitude: position ? String(position.latitude) : '',
-  });
+answer(openStation, form, ({ asked, user }) => {
+  // Nobody finds a station that isn't on the map.
+  if (!readPosition(asked)) throw new Refusal('请在地图上选择站点位置');
+  insert('stations', { userId: user.id, ...asked });
 });
 
-const days = DAYS.join('|');
-const time = /^([01]\d|2[0-3]):[0-5]\d$/;
-const changeable: Record<string, RegExp> = {
-  state: /^[01]$/,
-  openDay: new RegExp(`^每?(${days})$`),
-  closeDay: new RegExp(`^(${days})$`),
-  openTime: time,
-  closeTime: time,
-};
-
-own('/recycle/updateRecycleBin', ({ me, body }) => {
-  const { id } = stationOf(me.id, body.id);
-  const changes = Object.entries(changeable).filter(([name]) => body[name] !== undefined);
-  if (changes.some(([name, shape]) => !shape.test(String(body[name])))) throw new Refusal('营业信息有误');
-  transaction(() =>
-    changes.forEach(([name]) => run(`UPDATE stations SET ${name} = ? WHERE id = ?`, String(body[name]), id)),
-  );
+const time = v.pipe(text(5), v.regex(/^([01]\d|2[0-3]):[0-5]\d$/, '营业信息有误'));
+const change = v.object({
+  id: id(),
+  ...v.partial(
+    v.object({
+      state: oneOf(['0', '1'], '营业信息有误'),
+      openDay: v.pipe(text(4), v.regex(new RegExp(`^每?(${DAYS.join('|')})$`), '营业信息有误')),
+      closeDay: oneOf(DAYS, '营业信息有误'),
+      ...{ openTime: time, closeTime: time },
+    }),
+  ).entries,
 });
 
-open('/recycle/getDetails', ({ query }) =>
-  rows<StationRow>('SELECT * FROM stations WHERE id = ?', Number(query.id) || 0).map(shownStation),
+answer(changeStation, change, ({ asked: { id, ...changes }, user }) => {
+  const station = stationOf(user.id, id);
+  // Only names of the shape above are columns here.
+  for (const [name, value] of Object.entries(changes))
+    if (value !== undefined) run(`UPDATE stations SET ${name} = ? WHERE id = ?`, value, station.id);
+});
+
+answerAll(stationDetails, v.object({ id: id() }), ({ asked }) =>
+  rows<StationRow>('SELECT * FROM stations WHERE id = ?', asked.id).map(shownStation),
 );
 
 /** Stations around a phone, nearest first; one that never said where it is can't be found. */
-open('/recycle/recycleDistance', ({ query }) => {
-  const phone = readPosition(query);
+answerAll(stationsNear, v.object({ longitude: text(24), latitude: text(24) }), ({ asked }) => {
+  const phone = readPosition(asked);
   const stations = rows<StationRow>("SELECT * FROM stations WHERE longitude <> '' ORDER BY id").map(
     (station) => ({
       ...shownStation(station),
@@ -137,27 +152,32 @@ open('/recycle/recycleDistance', ({ query }) => {
   return phone ? stations.sort((one, other) => one.distance! - other.distance!) : stations;
 });
 
-open('/recycle/getRecycleBinByName', ({ body, query }) => {
-  const name = String(body.recycleName ?? '');
-  const stations = rows<StationRow>('SELECT * FROM stations ORDER BY id');
-  return pageOf(stations.filter(({ recycleName }) => recycleName.includes(name)).map(shownStation), query);
-});
+answerAll(findStations, v.object({ recycleName: text() }), ({ asked }) => ({
+  list: rows<StationRow>(
+    'SELECT * FROM stations WHERE instr(recycleName, ?) ORDER BY id LIMIT 100',
+    asked.recycleName,
+  ).map(shownStation),
+}));
 
-open('/recycle/getRecycleClassifyByName', () =>
+answerAll(stationCategories, () =>
   catalogue.map(({ classifyCode: id, classify, img }) => ({ id, classify, img })),
 );
 
-own('/recycleClassify/getRecycleClassifyPrice', ({ me, body }) => ({
-  list: pricesOf(stationOf(me.id, body.recyclebinId).id),
+answer(pricesAt, v.object({ recyclebinId: id() }), ({ asked, user }) => ({
+  list: pricesOf(stationOf(user.id, asked.recyclebinId).id),
 }));
 
+const prices = list(v.object({ recyclebinId: id(), classify: text(20), price: text(20) }));
+
 /** A list of prices is taken whole or not at all. Each is known by its station and category. */
-function eachPrice(path: string, keep: (station: number, classify: string, price: number) => unknown) {
-  own(path, ({ me, body }) =>
+function eachPrice(
+  call: typeof savePrices,
+  keep: (station: number, classify: string, price: number) => unknown,
+) {
+  answer(call, prices as never, ({ asked, user }) =>
     transaction(() => {
-      for (const entry of Object.values(body)) {
-        const { recyclebinId, classify, price } = Object(entry) as Call['body'];
-        const station = stationOf(me.id, recyclebinId).id;
+      for (const { recyclebinId, classify, price } of asked as v.InferOutput<typeof prices>) {
+        const station = stationOf(user.id, recyclebinId).id;
         const yuan = yuanOf(price);
         if (!pictureOf.has(classify)) throw new Refusal('暂不支持该回收类型');
         if (Number.isNaN(yuan)) throw new Refusal(`请输入正确的${classify}价格`);
@@ -167,21 +187,19 @@ function eachPrice(path: string, keep: (station: number, classify: string, price
   );
 }
 
-eachPrice('/recycleClassify/addRecycleClassifyPrice', (recyclebinId, classify, price) =>
+eachPrice(takeCategories, (recyclebinId, classify, price) =>
   run(
     'INSERT OR IGNORE INTO station_prices (recyclebinId, classify, price) VALUES (?, ?, ?)',
     ...[recyclebinId, classify, price],
   ),
 );
-eachPrice('/recycleClassify/updateRecycleClassifyPrice', (station, classify, price) =>
+eachPrice(savePrices, (station, classify, price) =>
   run(
     'UPDATE station_prices SET price = ? WHERE recyclebinId = ? AND classify = ?',
-    price,
-    station,
-    classify,
+    ...[price, station, classify],
   ),
 );
-eachPrice('/recycleClassify/delRecycleClassifyPrice', (station, classify) =>
+eachPrice(dropCategories, (station, classify) =>
   run('DELETE FROM station_prices WHERE recyclebinId = ? AND classify = ?', station, classify),
 );
 
@@ -193,15 +211,14 @@ const averages = () =>
     ).map(({ classify, price }) => [classify, price]),
   );
 
-open('/recycleClassify/priceDay', () => {
+answerAll(todayPrices, () => {
   const prices = averages();
   return catalogue
     .filter(({ classify }) => prices.has(classify))
     .map(({ classify, img }) => ({ classify, img, price: prices.get(classify)!.toFixed(2) }));
 });
 
-open('/recycleClassify/priceAvg', ({ body }) => {
-  const kind = catalogue.find(({ classifyCode }) => classifyCode === String(body.classifyCode));
-  const price = averages().get(kind?.classify ?? '') ?? 0;
-  return Math.round(price * (Number(body.kilo) || 0) * 100) / 100;
+answerAll(averagePrice, v.object({ classifyCode: text(40), kilo: number() }), ({ asked }) => {
+  const kind = catalogue.find(({ classifyCode }) => classifyCode === asked.classifyCode);
+  return Math.round((averages().get(kind?.classify ?? '') ?? 0) * asked.kilo * 100) / 100;
 });

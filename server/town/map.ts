@@ -1,4 +1,6 @@
-import { Bare, open, ownServer } from '../base/own';
+import * as v from 'valibot';
+import { local, ownServer } from '../base/answer';
+import { number, text } from '../base/shapes';
 import { communities, kilometres, readPosition } from './places';
 import { drawTile } from './tiles';
 import { addressAt, DISTRICT, landmarks, pointOf, type Position, type Use } from './town';
@@ -29,17 +31,36 @@ function placeAt(position: Position) {
   return { name: address.slice(DISTRICT.length), address, ...known, ...position };
 }
 
-open('/local/places', ({ query }) => {
-  const near = readPosition(query);
-  const word = query.keyword ?? '';
-  const found = places
-    .filter(({ address }) => address.includes(word))
-    .map((one) => ({ ...one, distance: near ? kilometres(near, one) : 0 }))
-    .sort((one, other) => one.distance - other.distance);
-  const here = near && !word ? placeAt(near) : undefined;
-  return new Bare(
-    [...(here ? [here] : []), ...found.filter(({ name }) => name !== here?.name)]
+const spot = { longitude: number(), latitude: number() };
+
+local(
+  '/local/places',
+  v.object({ keyword: text(), ...spot }),
+  ({ keyword, ...spot }) => {
+    const near = readPosition(spot);
+    const found = places
+      .filter(({ address }) => address.includes(keyword))
+      .map((one) => ({ ...one, distance: near ? kilometres(near, one) : 0 }))
+      .sort((one, other) => one.distance - other.distance);
+    const here = near && !keyword ? placeAt(near) : undefined;
+    return [...(here ? [here] : []), ...found.filter(({ name }) => name !== here?.name)]
       .slice(0, 30)
-      .map(({ name, address, longitude, latitude }) => ({ name, address, longitude, latitude })),
-  );
-});
+      .map(({ name, address, longitude, latitude }) => ({ name, address, longitude, latitude }));
+  },
+  { bare: true },
+);
+
+const AT_HOME = 0.12;
+
+/** Names a place: what phones ask when they know their position and nothing else. */
+local(
+  '/local/geocode',
+  v.object(spot),
+  (asked) => {
+    const place = readPosition(asked);
+    if (!place) return { district: '', address: '' };
+    const home = communities.find((community) => kilometres(place, community) < AT_HOME);
+    return { district: DISTRICT, address: home ? home.address + home.housingName : addressAt(place) };
+  },
+  { bare: true },
+);

@@ -1,6 +1,4 @@
-import { Bare, open } from '../base/own';
-import { addressAt, DISTRICT, positionOf, type Position } from './town';
-import type { HousingRow } from '@/resources/community/community';
+import { addressAt, positionOf, type Position } from './town';
 
 /** The residential communities of the demo's part of town, each in a block of its own. */
 const blocks: [string, number, number][] = [
@@ -38,26 +36,3 @@ export function readPosition({ longitude, latitude }: Record<string, unknown>): 
   const position = { longitude: Number(longitude), latitude: Number(latitude) };
   return position.longitude && position.latitude ? position : undefined;
 }
-
-open('/housing/getHousing', ({ body }): HousingRow[] => {
-  const phone = readPosition(body);
-  const found = communities.map((community) => ({
-    community,
-    value: phone && kilometres(phone, community),
-  }));
-  if (phone) found.sort((one, other) => one.value! - other.value!);
-  return found.map(({ community: { id, housingName, address, longitude: x, latitude: y }, value }) => ({
-    ...{ id, housingName, address },
-    geo: { content: { point: { x, y } }, distance: { value, unit: 'km' } },
-  }));
-});
-
-const AT_HOME = 0.12;
-
-/** Names a place: what phones ask when they know their position and nothing else. */
-open('/local/geocode', ({ query }) => {
-  const place = readPosition(query);
-  if (!place) return new Bare({ district: '', address: '' });
-  const home = communities.find((community) => kilometres(place, community) < AT_HOME);
-  return new Bare({ district: DISTRICT, address: home ? home.address + home.housingName : addressAt(place) });
-});

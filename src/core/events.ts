@@ -10,8 +10,12 @@ export interface AppEvents {
   refreshAddress: void;
   /** Requests may go through again: what failed is asked for anew. */
   retry: void;
-  /** The mall has answered with the user's record. */
-  EVENT_USER_REGISTER: unknown;
+  /** A server takes this login token no more. */
+  loginEnded: string;
+  /** What the person wants to do is for people who are logged in. */
+  loginNeeded: void;
+  /** Nobody is logged in any more. */
+  loggedOut: void;
   /** A login has stored its token. */
   EVENT_USER_LOGIN: void;
 }
@@ -43,6 +47,3 @@ export function on<N extends Name>(name: N) {
     });
   });
 }
-
-export const EVENT_USER_LOGIN = 'EVENT_USER_LOGIN';
-export const EVENT_USER_REGISTER = 'EVENT_USER_REGISTER';

@@ -14,7 +14,7 @@ export const isTab = (route: string) => tabs.includes(route);
 
 export type Query = Record<string, string>;
 export type Values = Record<string, string | number | boolean | null | undefined>;
-type Hook = 'show' | 'hide' | 'refresh' | 'bottom';
+type Hook = 'show' | 'hide' | 'refresh';
 
 export interface Page {
   key: string;
@@ -30,14 +30,29 @@ export interface Page {
   version: number;
   shown: boolean;
   hooks: Record<Hook, Set<() => unknown>>;
+  /** What the page has to share, once it has something. */
+  shares?: () => Shared | undefined;
   /** Ways to close what lies open over the page, the last opened last. */
   popups: (() => void)[];
+}
+
+/** What a page shares: itself as it stands, or the page at `path`. */
+export interface Shared {
+  /** The page's own title without one. */
+  title?: string;
+  path?: string;
+  imageUrl?: string;
+  desc?: string;
+  /** Of the page at `path`. */
+  params?: Record<string, unknown>;
 }
 
 interface Entry {
   depth: number;
   key: string;
   record?: unknown;
+  /** Stands for what lies open over the lowest page: see `guard`. */
+  over?: true;
 }
 
 export const stack = reactive({
@@ -94,33 +109,44 @@ async function step(count: number) {
   const depth = depthNow() + count;
   // A web page in a frame adds entries of its own, which the browser counts and doesn't tell of: then it
   // takes several goes.
-  for (let tries = 0; depthNow() !== depth && tries < 20; tries++)
+  for (let tries = 0; (depthNow() !== depth || entry()?.over) && tries < 20; tries++)
     await new Promise<void>((resolve) => {
       arrived = resolve;
       if (document.querySelector('iframe')) setTimeout(resolve, 150);
-      history.go(depth - depthNow());
+      history.go(depth - depthNow() || -1);
     });
   arrived = undefined;
 }
 
-/** The screens that the app starts with; all others are fetched. */
-let atHand: Record<string, Component> = {};
-
-async function fetchScreen(route: string) {
-  const { screens } = await import('@/screens');
-  const load = screens[`./${route}.vue`] ?? (() => import('@/components/frame/notOpen/notOpen.vue'));
-  return (await load()).default;
+/**
+ * Below the lowest page the back key leaves the app. While something lies open over that page, an entry of its
+ * own is there to go back from.
+ */
+async function guard() {
+  const now = entry();
+  const { top } = stack;
+  // The person may be on their way to another page.
+  if (!now || now.depth > 0 || top?.depth !== 0) return;
+  if (!top.popups.length) return step(0);
+  if (!now.over) history.pushState({ ...now, over: true } satisfies Entry, '');
 }
+
+interface Screens {
+  /** The screens that the app starts with; all others are fetched. */
+  atHand: Record<string, Component>;
+  fetch: (route: string) => Promise<Component>;
+}
+let screens: Screens;
 
 class ScreenMissing extends Error {}
 /** Since the last screen that came through. */
 let screensFailed = 0;
 
 async function screenOf(route: string) {
-  if (atHand[route]) return markRaw(atHand[route]);
+  if (screens.atHand[route]) return markRaw(screens.atHand[route]);
   stack.opening = true;
   try {
-    const screen = markRaw(await fetchScreen(route));
+    const screen = markRaw(await screens.fetch(route));
     screensFailed = 0;
     return screen;
   } catch (error) {
@@ -156,7 +182,7 @@ async function sync() {
     page = shallowReactive<Page>({
       ...{ key, depth, route, query, record: secrets.get(key) ?? record },
       ...{ screen: await screenOf(route), version: 0, shown: false, popups: [] },
-      hooks: { show: new Set(), hide: new Set(), refresh: new Set(), bottom: new Set() },
+      hooks: { show: new Set(), hide: new Set(), refresh: new Set() },
     });
     stack.pages.push(page);
   }
@@ -170,6 +196,7 @@ async function sync() {
   stack.top = page;
   page.shown = true;
   await nextTick();
+  await guard();
 }
 
 /** A tab waits for the next visit; any other page is gone. */
@@ -199,6 +226,7 @@ async function enter(address: string, { record, secret }: Luggage, put: 'push' |
   await screenOf(parseRoute(address).route);
   if (secret !== undefined) secrets.set(key, secret);
   const state: Entry = { depth, key, record: record && JSON.parse(JSON.stringify(record)) };
+  await step(0);
   history[`${put}State`](state, '', address);
   await sync();
   return key;
@@ -287,11 +315,23 @@ export function reloadForScreens() {
 export function layOver({ popups }: Page, close: () => void) {
   settle();
   popups.push(close);
+  void inTurn(guard);
   return () => {
     if (!popups.includes(close)) return;
     settle();
     popups.splice(popups.indexOf(close), 1);
+    void inTurn(guard);
   };
+}
+
+/** The phone's back key: it closes what lies open, then leads back. False when only leaving the app is left. */
+export function goBack() {
+  const { top } = stack;
+  const close = top?.popups.at(-1);
+  if (close) close();
+  else if (!top || isTab(top.route)) return false;
+  else void back();
+  return true;
 }
 
 /** The browser's own back and forward, links and typed addresses. */
@@ -304,24 +344,27 @@ function onTravel() {
   void inTurn(async () => {
     const top = stack.top;
     const close = top?.popups.at(-1);
+    const now = entry();
     // Only an entry of the app's own has a depth: a typed address leads on.
-    if (close && entry() && depthNow() < top!.depth) {
+    if (close && now && (now.depth < top!.depth || !(top!.depth || now.over))) {
       close();
-      return step(top!.depth - depthNow());
+      await nextTick();
+      await step(top!.depth - now.depth);
+      return guard();
     }
     return sync();
   });
 }
 
-export function startPages(screens: typeof atHand) {
-  atHand = screens;
+export function startPages(all: Screens) {
+  screens = all;
   addEventListener('popstate', onTravel);
   return inTurn(sync);
 }
 
 /** Fetches screens that a person is likely to open next. */
 export function prefetch(...likely: string[]) {
-  for (const route of likely) fetchScreen(route).catch(() => {});
+  for (const route of likely) screens.fetch(route).catch(() => {});
 }
 
 /** Where the person is, as links write it. */
@@ -352,7 +395,12 @@ export const onPageShow = (run: () => unknown) => hook('show', run);
 export const onPageHide = (run: () => unknown) => hook('hide', run);
 /** The person pulls the page down; the spinner stays until the promise settles. */
 export const onPullDownRefresh = (run: () => unknown) => hook('refresh', run);
-export const onReachBottom = (run: () => unknown) => hook('bottom', run);
+
+/**
+ * The page can be shared: its header bar has a button for it while there is something to share. A page with
+ * a button of its own calls `share` of `links/share`.
+ */
+export const onShare = (shares: Page['shares']) => void (usePage().shares = shares);
 
 // A new screen file changes this module, and half an app with an old page stack is none.
 import.meta.hot?.accept(() => location.reload());

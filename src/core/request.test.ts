@@ -1,8 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { addMerchantRoutes, onTransportFailure, pushFormId, refusalText, request } from './request';
+import { ask, onTransportFailure, pushFormId, refusalText, Refused, Unreachable } from './request';
 import { settings } from './settings';
 import { clearStorage, setStorageSync } from './storage';
-import { store } from '@/store';
+import { mall, own, points } from '@/resources/base/call';
 
 const sent = vi.fn<(url: URL, options: RequestInit) => Promise<Response>>();
 vi.stubGlobal('fetch', sent);
@@ -11,73 +11,101 @@ const last = () => {
   const [url, options] = sent.mock.lastCall!;
   return { url: String(url), body: options.body, headers: options.headers as Record<string, string> };
 };
-const mallUrl = 'http://mall.example/web/index.php?_mall_id=1&r=';
 
 beforeEach(() => {
   clearStorage();
   setStorageSync('accessToken', 'stored');
-  store.user.accessToken = 'mall';
 });
 
-test('each server gets its own headers', async () => {
-  answer('{"code":200}');
-  await request({ url: '/wx/user', data: { name: '林' }, header: { contentType: 'application/json' } });
-  expect(last().headers).toMatchObject({ token: 'stored', 'content-type': 'application/json' });
+test('each server gets its own headers, addresses and bodies', async () => {
+  answer('{"code":200,"data":7}');
+  const pickups = own<{ page: number; size: number; state: string }, number>('/order/:page/:size');
+  expect(await ask(pickups, { page: 2, size: 6, state: '林' })).toBe(7);
+  expect(last()).toMatchObject({
+    url: 'http://127.0.0.1/order/2/6',
+    headers: { token: 'stored', 'content-type': 'application/json' },
+    body: '{"state":"林"}',
+  });
   expect(last().headers).not.toHaveProperty('X-Access-Token');
-  expect(last().body).toBe('{"name":"林"}');
 
-  store.user.tempParentId = 15;
+  setStorageSync('tempParentId', 15);
   answer('{"code":0}');
-  await request({ url: `${mallUrl}index/config`, data: { a: 1 } }, 2);
-  expect(last().headers).toMatchObject({
-    ...{ 'X-Access-Token': 'mall', 'X-User-Id': '15', type: '1', 'Mch-Access-Token': 'stored' },
+  await ask(mall<{ a: number }>('index.config'), { a: 1 });
+  expect(last()).toMatchObject({
+    url: expect.stringMatching(/_mall_id=1&r=api\/index\/config$/),
+    headers: { 'X-Access-Token': 'stored', 'X-User-Id': '15', type: '1', 'Mch-Access-Token': 'stored' },
   });
   expect(last().headers).not.toHaveProperty('token');
   expect(String(last().body)).toBe('a=1');
 });
 
-test("only a merchant's routes get the merchant's token", async () => {
-  addMerchantRoutes(['mch/orders']);
+test("only a merchant's calls get the merchant's token", async () => {
   setStorageSync('MCH2019', { token: 'merchant' });
-  for (const [route, token] of [
-    ['mch/orders', 'merchant'],
-    ['goods/list', 'stored'],
-  ]) {
+  for (const [merchant, token] of [
+    [true, 'merchant'],
+    [false, 'stored'],
+  ] as const) {
     answer('{"code":0}');
-    await request({ url: mallUrl + route }, 2);
+    await ask(mall('mch.orders', { merchant }));
     expect(last().headers['Mch-Access-Token']).toBe(token);
   }
 });
 
 test('the points service is at its own port, and tapped forms travel once', async () => {
   pushFormId('f1');
+  const goods = points<{ page: number }, object>('/web/shoppointsmall/get', { method: 'GET', bare: true });
   answer('{}');
-  await request({ url: ':9003/web/shoppointsmall/get', method: 'get', data: { page: 2 } });
+  await ask(goods, { page: 2 });
   expect(last().url).toBe(`http://127.0.0.1:${settings.pointsPort}/web/shoppointsmall/get?page=2`);
   expect(last().headers['X-Form-Id-List']).toBe('["f1"]');
   answer('{}');
-  await request({ url: '/x' });
+  await ask(goods, { page: 2 });
   expect(last().headers['X-Form-Id-List']).toBe('[]');
 });
 
-test('refusals reject with the words of the server, and are no network errors', async () => {
+test('a no ends with the words of the server, and is no network error', async () => {
   const told = vi.fn();
   onTransportFailure(told);
-  answer('{"status":500,"message":"余额不足"}', 400);
-  const refusal = await request({ url: '/pay' }).catch((error) => error);
-  expect(refusal).toMatchObject({ status: 400, data: { data: { status: 500, message: '余额不足' } } });
-  expect(refusalText(refusal)).toBe('余额不足');
-
+  for (const [body, status, words] of [
+    ['{"status":500,"message":"余额不足"}', 400, '余额不足'],
+    ['{"code":500,"message":"已被接单"}', 200, '已被接单'],
+  ] as const) {
+    answer(body, status);
+    const refusal = await ask(own('/pay')).catch((error) => error);
+    expect(refusal).toBeInstanceOf(Refused);
+    expect(refusalText(refusal)).toBe(words);
+  }
   answer('{"code":-1,"msg":"请先登录"}');
-  await expect(request({ url: `${mallUrl}user/user_info` }, 2)).rejects.toContain('请先登录');
+  await expect(ask(mall('user.user_info'))).rejects.toMatchObject({ needsLogin: true });
   expect(told).not.toHaveBeenCalled();
 
   answer('<h1>Bad Gateway</h1>', 502);
-  await expect(request({ url: '/x' })).rejects.toMatchObject({ code: 400, msg: 'HTTP 502' });
+  await expect(ask(own('/x'))).rejects.toMatchObject({ message: 'HTTP 502' });
   sent.mockRejectedValueOnce(new TypeError('Failed to fetch'));
-  const failure = await request({ url: '/x' }).catch((error) => error);
-  expect(failure).toMatchObject({ code: 400, msg: 'Failed to fetch' });
+  const failure = await ask(own('/x')).catch((error) => error);
+  expect(failure).toBeInstanceOf(Unreachable);
   expect(told).toHaveBeenCalledTimes(2);
   // The person knows already.
   expect(refusalText(failure)).toBe('');
+});
+
+test('a form whose answer is lost makes one record', async () => {
+  const book = own<{ time: string }, number>('/book', { once: true });
+  const keyOf = () => JSON.parse(String(last().body)).key;
+  sent.mockRejectedValueOnce(new TypeError('Failed to fetch'));
+  await ask(book, { time: '8:00' }).catch(() => {});
+  const key = keyOf();
+
+  // Sent again it is the same one.
+  sent.mockRejectedValueOnce(new TypeError('Failed to fetch'));
+  await ask(book, { time: '8:00' }).catch(() => {});
+  expect(keyOf()).toBe(key);
+
+  // A changed one first hears that the earlier one has arrived.
+  answer('{"code":200,"data":true}');
+  await expect(ask(book, { time: '9:00' })).rejects.toThrow('刚才的提交已经成功');
+  expect(last()).toMatchObject({ url: 'http://127.0.0.1/sent', body: JSON.stringify({ key }) });
+  answer('{"code":200,"data":2}');
+  expect(await ask(book, { time: '9:00' })).toBe(2);
+  expect(keyOf()).not.toBe(key);
 });

@@ -1,55 +1,24 @@
-import { showToast } from './dialogs';
-import { baseUrl, atPort, settings } from './settings';
-import { getStorageSync } from './storage';
-import { useUser } from '@/store/user';
+import { trigger } from './events';
+import { baseUrl, oneUrl, settings } from './settings';
+import { getStorageSync, setStorageSync } from './storage';
+import { atPort, type Call } from '@/resources/base/call';
+import { sentBefore } from '@/resources/base/sent';
 
-export interface RequestOptions {
-  /** A path of `$api` for the own server, a whole address of `$mallApi` for the mall. */
-  url: string;
-  method?: string;
-  data?: unknown;
-  header?: { contentType?: string; 'X-App-Platform'?: string; 'X-Requested-With'?: string };
-  /** Nobody is told when the network fails: the screen does without the answer. */
-  quiet?: boolean;
+/** Whether a server's words mean that only somebody who is logged in may ask. */
+export const asksForLogin = (words: string) => /登录已过期|请先登录/.test(words);
+
+/** The server says no, in words for the person. */
+export class Refused extends Error {
+  readonly needsLogin = asksForLogin(this.message);
 }
 
-/** Own server: a refusal, with the server's words at `data.data.message`. */
-export interface Refusal {
-  status: number;
-  data: { statusCode: number; data: { status?: number; message?: string } };
-}
-
-/** No answer came, or one that no server of ours wrote. */
-export interface TransportFailure {
-  code: 400;
-  msg: string;
-  data: unknown;
-}
-
-/** The answers of both servers. */
-export interface Answer<T = unknown> {
-  code: number;
-  message: string;
-  msg: string;
-  data: T;
+/** No answer came, or one that no server of ours wrote. The person has been told. */
+export class Unreachable extends Error {
+  readonly code = 400;
 }
 
 /** A network that swallows requests is down as well. */
 const PATIENCE_MS = 60_000;
-
-/** What an answer brings. One that says no ends the caller with the server's words. */
-export function accepted<T>({ code, message, msg, data }: Answer<T>) {
-  // Yes is 200 at the own server and 0 at the mall.
-  if (code !== 200 && code !== 0) throw message || msg;
-  return data;
-}
-
-export const platform = 'wxapp';
-export const JSON_BODY = { contentType: 'application/json' };
-
-const merchantRoutes = new Set<string>();
-/** Mall routes that a merchant's own login opens. */
-export const addMerchantRoutes = (routes: string[]) => routes.forEach((route) => merchantRoutes.add(route));
 
 let formIds: string[] = [];
 /** Ids of tapped forms travel with the next request. */
@@ -60,51 +29,56 @@ function popAll() {
   return all;
 }
 
-let tellFailure: (failure: TransportFailure) => void = () => {};
+let tellFailure: (failure: Unreachable) => void = () => {};
 /** Start-up says here how a person is told that the network is down. */
 export const onTransportFailure = (tell: typeof tellFailure) => void (tellFailure = tell);
 
-/** Tells the person that the network failed, and gives the record to reject with. */
-export function reportFailure(error: unknown, quiet = false): TransportFailure {
-  const { name, message } = error instanceof Error ? error : new Error(String(error));
-  const failure: TransportFailure = { code: 400, msg: message, data: { name, message } };
+/** Tells the person that the network failed, and gives the error to end with. */
+export function reportFailure(error: unknown, quiet = false) {
+  const failure = new Unreachable(error instanceof Error ? error.message : String(error), { cause: error });
   if (!quiet) tellFailure(failure);
   return failure;
 }
 
-function ownUrl(path: string) {
-  const port = /^:(\d+)(?=\/)/.exec(path);
-  if (!port) return baseUrl + path;
-  return atPort(baseUrl, port[1] === '9003' ? settings.pointsPort : port[1]!) + path.slice(port[0].length);
+type Values = Record<string, unknown>;
+
+/** Where a call goes; the values that its path takes are gone from the rest. */
+function addressOf({ server, path }: Call<never, unknown>, values: Values) {
+  const rest = { ...values };
+  const filled = path.replace(/:([a-z]\w*)/gi, (_, name: string) => {
+    delete rest[name];
+    return encodeURIComponent(String(values[name] ?? ''));
+  });
+  const root = server === 'points' ? atPort(baseUrl, settings.pointsPort) : baseUrl;
+  return { url: new URL(server === 'mall' ? `${oneUrl}&r=${filled}` : root + filled), rest };
 }
 
-function headersFor(options: RequestOptions, backend: number): Record<string, string> {
-  const given = options.header ?? {};
+function headersFor({ server, sends, merchant: forMerchants }: Call<never, unknown>) {
+  const token: string = getStorageSync('accessToken') || '';
   const headers: Record<string, string> = {
-    'X-App-Platform': given['X-App-Platform'] || platform,
+    'X-App-Platform': 'wxapp',
     'X-Form-Id-List': JSON.stringify(popAll()),
     'X-App-Version': '4.5.14',
-    'X-Requested-With': given['X-Requested-With'] || 'XMLHttpRequest',
-    'content-type': given.contentType || 'application/x-www-form-urlencoded',
+    'X-Requested-With': 'XMLHttpRequest',
   };
-  const token = getStorageSync('accessToken') || '';
-  if (backend === 1) return { ...headers, token };
+  if (sends !== 'file')
+    headers['content-type'] = sends === 'json' ? 'application/json' : 'application/x-www-form-urlencoded';
+  if (server !== 'mall') return { ...headers, token };
 
-  const user = useUser();
-  if (user.accessToken) headers['X-Access-Token'] = user.accessToken;
-  if (user.tempParentId !== 0) headers['X-User-Id'] = String(user.tempParentId);
+  const referrer = getStorageSync('tempParentId');
   const merchant = getStorageSync('MCH2019');
-  const route = new URL(options.url).searchParams.get('r') ?? '';
   return {
     ...headers,
+    ...(token && { 'X-Access-Token': token }),
+    ...(referrer && { 'X-User-Id': String(referrer) }),
     type: '1',
-    'Mch-Access-Token': merchant && merchantRoutes.has(route) ? merchant.token : token,
+    'Mch-Access-Token': forMerchants && merchant ? merchant.token : token,
   };
 }
 
-function formBody(data: unknown) {
+function formBody(values: Values) {
   const form = new URLSearchParams();
-  for (const [key, value] of Object.entries(data ?? {}))
+  for (const [key, value] of Object.entries(values))
     if (value !== undefined)
       form.set(
         key,
@@ -113,44 +87,25 @@ function formBody(data: unknown) {
   return form;
 }
 
-/**
- * The one road to both servers: 1 is the own server, 2 the mall. Resolves with the server's answer, also
- * when its `code` says no; rejects with a refusal, with the mall's "请先登录", or when nothing came through.
- */
-export async function request<T = Answer>(options: RequestOptions, backend = 1): Promise<T> {
-  const method = (options.method || 'post').toUpperCase();
-  const headers = headersFor(options, backend);
-  const url = new URL(backend === 1 ? ownUrl(options.url) : options.url);
-  let body: BodyInit | undefined;
-  if (method === 'GET') formBody(options.data).forEach((value, key) => url.searchParams.set(key, value));
-  else if (headers['content-type']!.startsWith('application/json')) body = JSON.stringify(options.data ?? {});
-  else body = formBody(options.data);
-
-  let response: Response;
-  let answer: unknown;
-  try {
-    response = await fetch(url, { method, headers, body, signal: AbortSignal.timeout?.(PATIENCE_MS) });
-    answer = await readAnswer(response);
-  } catch (error) {
-    throw reportFailure(error, options.quiet);
-  }
-  try {
-    return judge(answer, response.status, backend) as T;
-  } catch (refusal) {
-    if (isLoginExpired(refusal)) endLogin(headers.token);
-    throw refusal;
-  }
+/** Reads the photo behind an address that the phone has given out. */
+async function fileBody(address: unknown) {
+  const file = await (await fetch(String(address))).blob();
+  const body = new FormData();
+  body.set('file', file, `photo.${file.type.split('/')[1] ?? 'jpeg'}`);
+  return body;
 }
 
-/** The own server takes this login no more. */
-export const isLoginExpired = (error: unknown) => refusalText(error).includes('登录已过期');
-
-/** Ends it for the whole app, unless the person has logged in anew meanwhile. */
-function endLogin(token?: string) {
-  const user = useUser();
-  if (!user.hasLogin || token !== getStorageSync('accessToken')) return;
-  user.userLogout();
-  showToast({ title: '登录已过期', icon: 'none' });
+async function send(call: Call<never, unknown>, asked: Values) {
+  const method = call.method ?? 'POST';
+  const headers = headersFor(call);
+  const { url, rest } = addressOf(call, asked);
+  let body: BodyInit | undefined;
+  if (method === 'GET') formBody(rest).forEach((value, key) => url.searchParams.set(key, value));
+  else if (call.sends === 'file') body = await fileBody(rest.file);
+  else if (call.sends === 'form') body = formBody(rest);
+  else body = JSON.stringify(Array.isArray(asked) ? asked : rest);
+  const response = await fetch(url, { method, headers, body, signal: AbortSignal.timeout?.(PATIENCE_MS) });
+  return { status: response.status, answer: await readAnswer(response), headers };
 }
 
 async function readAnswer(response: Response) {
@@ -164,16 +119,81 @@ async function readAnswer(response: Response) {
   }
 }
 
-function judge(answer: unknown, status: number, backend: number) {
-  if (status >= 400) {
-    const refusal: Refusal = {
-      status,
-      data: { statusCode: status, data: answer !== null && typeof answer === 'object' ? answer : {} },
-    };
+/** The answer inside its envelope; a no ends the caller. Yes is 200 at the own server and 0 at the mall. */
+function judge({ server, bare, worded }: Call<never, unknown>, status: number, answer: unknown) {
+  const { code, message, msg, data } = Object(answer);
+  const words: string = message || msg || '操作失败，请稍后重试';
+  if (status >= 400) throw new Refused(words);
+  if (bare) return answer;
+  if (code !== (server === 'mall' ? 0 : 200)) throw new Refused(words);
+  return worded ? words : data;
+}
+
+interface How {
+  /** Nobody is told when the network fails: the screen does without the answer. */
+  quiet?: boolean;
+}
+type Question<Asked> = undefined extends Asked ? [asked?: Asked, how?: How] : [asked: Asked, how?: How];
+
+/**
+ * Asks a server, and answers what it tells. A no ends the caller with the server's words, a network that is
+ * down with a failure that the person has been told of.
+ */
+export function ask<Asked, Told>(call: Call<Asked, Told>, ...[asked, how]: Question<Asked>): Promise<Told> {
+  const values = (asked ?? {}) as Values;
+  return call.once ? askOnce(call, values) : askNow(call, values, how);
+}
+
+/** The forms whose answers were lost, by their calls' paths. */
+const UNANSWERED = 'unanswered';
+type Unanswered = Record<string, { key: string; said: string } | undefined>;
+
+/**
+ * Sends a form that makes a record. When its answer gets lost, the same form goes out with the same key, so that
+ * it is still one record; a changed one first finds out whether the earlier one has arrived, and says so.
+ */
+async function askOnce<Told>(call: Call<never, Told>, values: Values): Promise<Told> {
+  const said = JSON.stringify(values);
+  const keep = (sent?: { key: string; said: string }) =>
+    setStorageSync(UNANSWERED, { ...getStorageSync(UNANSWERED), [call.path]: sent });
+  const earlier = ((getStorageSync(UNANSWERED) || {}) as Unanswered)[call.path];
+  if (earlier && earlier.said !== said) {
+    const arrived = await ask(sentBefore, { key: earlier.key });
+    keep();
+    if (arrived) throw new Refused('刚才的提交已经成功，请先查看；还需要时请再提交一次');
+  }
+  const key = earlier?.said === said ? earlier.key : newKey();
+  keep({ key, said });
+  try {
+    const told = await askNow(call, { ...values, key });
+    keep();
+    return told;
+  } catch (error) {
+    if (!(error instanceof Unreachable)) keep();
+    throw error;
+  }
+}
+
+/** Not the browser's own ids: it has none for pages without https. */
+const newKey = () =>
+  Array.from(crypto.getRandomValues(new Uint32Array(4)), (part) => part.toString(36)).join('');
+
+async function askNow<Told>(
+  call: Call<never, Told>,
+  asked: Values,
+  { quiet = false }: How = {},
+): Promise<Told> {
+  const sent = await send(call, asked).catch((error) => {
+    throw reportFailure(error, quiet);
+  });
+  try {
+    return judge(call, sent.status, sent.answer) as Told;
+  } catch (refusal) {
+    // The server takes this login no more.
+    const token = sent.headers.token ?? sent.headers['Mch-Access-Token'];
+    if ((refusal as Refused).needsLogin && token) trigger('loginEnded', token);
     throw refusal;
   }
-  if (backend !== 1 && (answer as Answer | null)?.code === -1) throw (answer as Answer).msg;
-  return answer;
 }
 
 /** A browser's own words for a file, or a piece of the app, that didn't come through. */
@@ -183,8 +203,10 @@ export const isNetworkError = (error: unknown) => error instanceof Error && unfe
 /** The text that tells a person why something was refused; empty where the network is to blame. */
 export function refusalText(error: unknown): string {
   if (typeof error === 'string') return error;
+  if (error instanceof Unreachable) return '';
   if (error instanceof Error) return isNetworkError(error) ? '' : error.message;
-  const { code, msg, errMsg, data } = (error ?? {}) as Partial<TransportFailure> & { errMsg?: string };
-  if (code === 400 && data !== undefined) return '';
-  return (data as Refusal['data'] | undefined)?.data?.message || msg || errMsg || '操作失败，请稍后重试';
+  const { errMsg } = Object(error) as { errMsg?: string };
+  return errMsg ?? '操作失败，请稍后重试';
 }
+
+export const needsLogin = (error: unknown) => error instanceof Refused && error.needsLogin;

@@ -1,6 +1,6 @@
 /**
  * Where the app's servers are. By default the page's own origin; a build for phones names them in the
- * environment (see README.md). The local servers import some modules of the app, hence the guards.
+ * environment (see README.md).
  */
 const env = (import.meta.env ?? {}) as Record<string, string | undefined>;
 const origin = typeof location === 'undefined' ? 'http://127.0.0.1' : location.origin;
@@ -20,17 +20,11 @@ export const settings = {
   governmentUrl: env.VITE_GOVERNMENT_URL || `${baseUrl}/service/government`,
   shopUrl: env.VITE_SHOP_URL || `${mallRoot}/plugins/mobile/h5/mall/3/#/`,
   contactPhone: env.VITE_CONTACT_PHONE || '010-01234567',
+  officeAddress: env.VITE_OFFICE_ADDRESS || '滨江街道和平路36号',
 };
 
 /** Where a shared link opens the app in a browser. */
 export const appUrl = env.VITE_APP_URL || baseUrl;
-
-/** The same host at another port: the points service and the smart bins live there. */
-export function atPort(root: string, port: string) {
-  const url = new URL(root);
-  url.port = port;
-  return url.origin;
-}
 
 /** The app's own pictures; the paths of all others are relative to the own server's root. */
 const inApp = /^\/(static|pages)\//;

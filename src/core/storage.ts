@@ -1,4 +1,18 @@
-/** Key-value storage that outlives the app. A missing key reads as the empty text. */
+/**
+ * Key-value storage that outlives the app. What is stored belongs to the person who is logged in, and goes
+ * with them, unless it is named here. A missing key reads as the empty text.
+ */
+const ofThePhone = new Set([
+  'launchFlag',
+  // Where the phone is, and whether it may be asked.
+  ...['localtions', 'district', 'rejectLocal'],
+  // Copies of what everybody sees.
+  ...['_APP_CONFIG', 'menudata', 'homeBanners', 'homeNotices', 'homeGoods'],
+  // Whose share link led here.
+  'tempParentId',
+  // The account at WeChat or Alipay that a browser stands in for.
+  'outsideAccount',
+]);
 
 // eslint-disable-next-line @typescript-eslint/no-explicit-any -- callers know what they stored under a key
 type Stored = any;
@@ -22,29 +36,12 @@ export function setStorageSync(key: string, value: unknown) {
   }
 }
 
-export function removeStorageSync(key: string) {
-  localStorage.removeItem(key);
-}
+export const removeStorageSync = (key: string) => localStorage.removeItem(key);
 
-export function clearStorage() {
-  localStorage.clear();
-}
+export const clearStorage = () => localStorage.clear();
 
-export function getStorage(options: {
-  key: string;
-  success?: (result: { data: Stored }) => void;
-  fail?: () => void;
-}) {
-  queueMicrotask(() => {
-    if (localStorage.getItem(options.key) === null) options.fail?.();
-    else options.success?.({ data: getStorageSync(options.key) });
-  });
-}
-
-export function setStorage(options: { key: string; data: unknown }) {
-  queueMicrotask(() => setStorageSync(options.key, options.data));
-}
-
-export function removeStorage(options: { key: string }) {
-  queueMicrotask(() => removeStorageSync(options.key));
+/** Leaves nothing of one person for the next. */
+export function clearPersonal() {
+  const keys = Array.from({ length: localStorage.length }, (_, at) => localStorage.key(at)!);
+  for (const key of keys) if (!ofThePhone.has(key)) removeStorageSync(key);
 }

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { followButton, jump, type Link } from './jump';
-import { request } from '@/core/request';
+import { ask } from '@/core/request';
 import { clearStorage, getStorageSync, setStorageSync } from '@/core/storage';
 import { getInfo } from '@/session/mallUser';
 import { store } from '@/store';
@@ -23,7 +23,7 @@ vi.mock('@/core/pages', async (original) => ({
 vi.mock('@/phone', () => ({
   phone: { call: note('call'), openMap: note('map'), openMiniProgram: note('program') },
 }));
-vi.mock('@/core/request', async (original) => ({ ...(await original<object>()), request: vi.fn() }));
+vi.mock('@/core/request', async (original) => ({ ...(await original<object>()), ask: vi.fn() }));
 vi.mock('@/session/mallUser', async (original) => ({ ...(await original<object>()), getInfo: vi.fn() }));
 vi.mock('@/core/dialogs', async (original) => ({ ...(await original<object>()), confirm: async () => true }));
 
@@ -115,9 +115,9 @@ test.each([
   [{ params: [pair('url', 'x'), pair('id', 7)] }, 7],
   [{ url: 'customer?url=x&id=7' }, '7'],
 ])('customer service of %j', async (link, id) => {
-  vi.mocked(request).mockResolvedValueOnce({ code: 0, data: { url: '/service/chat?groupid=7' } });
+  vi.mocked(ask).mockResolvedValueOnce({ url: '/service/chat?groupid=7' });
   await followButton({ open_type: 'customer_service', ...link });
-  expect(vi.mocked(request).mock.lastCall![0].data).toEqual({ id });
+  expect(vi.mocked(ask).mock.lastCall![1]).toEqual({ id });
   expect(done).toEqual([web('http://127.0.0.1/service/chat?groupid=7')]);
 });
 
@@ -126,7 +126,7 @@ test('cleaning the cache by a button keeps the login', async () => {
   const stored = { accessToken: 'token', identity: '业主', other: 1 };
   for (const [key, value] of Object.entries(stored)) setStorageSync(key, value);
   store.user.identity = '业主';
-  vi.mocked(request).mockRejectedValueOnce('offline');
+  vi.mocked(ask).mockRejectedValueOnce('offline');
   await followButton({ open_type: 'clear_cache' });
   expect([getStorageSync('accessToken'), getStorageSync('identity'), getStorageSync('other')]).toEqual([
     ...['token', '业主', ''],

@@ -1,5 +1,4 @@
 import { confirm, showToast } from '@/core/dialogs';
-import { mallApi } from '@/core/mallApi';
 import {
   back,
   isRoute,
@@ -10,12 +9,15 @@ import {
   relaunch,
   replacePage,
 } from '@/core/pages';
-import { accepted, pushFormId, request, type Answer } from '@/core/request';
-import { clearStorage, setStorageSync } from '@/core/storage';
-import { getInfo, isLogin, loginByToken } from '@/session/mallUser';
-import { showRefusal } from '@/core/work';
+import { ask, pushFormId } from '@/core/request';
+import { oneUrl } from '@/core/settings';
+import { clearStorage, getStorageSync, setStorageSync } from '@/core/storage';
+import { getInfo, isLogin } from '@/session/mallUser';
 import { phone } from '@/phone';
+import { readValue } from '@/resources/base/readValue';
+import { customerService } from '@/resources/mall/service';
 import { store } from '@/store';
+import { endAction } from '@/core/actions';
 
 interface Pair {
   key: string;
@@ -47,12 +49,8 @@ export function collectFormId(tap?: Link['e']) {
 
 function pairsOf({ params = [] }: Link): Pair[] {
   if (typeof params !== 'string') return params;
-  try {
-    const pairs: unknown = JSON.parse(params);
-    return Array.isArray(pairs) ? pairs : [];
-  } catch {
-    return [];
-  }
+  const pairs = readValue(params);
+  return Array.isArray(pairs) ? pairs : [];
 }
 
 /** A page of the app, or a web page shown inside it. Other addresses, of scripts or other apps, stay closed. */
@@ -70,9 +68,9 @@ async function openMiniProgram(link: Link) {
 }
 
 async function openCustomerService(id: Link['id']) {
-  const answer = await request<Answer<{ url: string }>>({ url: mallApi.customer.url, data: { id } }, 2);
+  const { url } = await ask(customerService, { id });
   // The local server names its chat by the path alone.
-  await openAddress(new URL(accepted(answer).url, mallApi.customer.url).href);
+  await openAddress(new URL(url, oneUrl).href);
 }
 
 async function follow(link: Link) {
@@ -104,17 +102,14 @@ async function follow(link: Link) {
 /** Follows a link that a screen has built or got from the server. */
 export async function jump(link: Link) {
   if (link.form) collectFormId(link.e);
-  await follow(link).catch(showRefusal);
+  await follow(link).catch(endAction);
 }
 
 async function cleanCache() {
   if (!(await confirm('确定要清理缓存？', { confirmText: '确认' }))) return;
-  const { accessToken, userInfo, identity, userPhone } = store.user;
+  const login = ['accessToken', 'userInfo', 'identity', 'userPhone'].map((key) => [key, getStorageSync(key)]);
   clearStorage();
-  if (accessToken) {
-    loginByToken(accessToken);
-    for (const [key, value] of Object.entries({ userInfo, identity, userPhone })) setStorageSync(key, value);
-  }
+  if (isLogin()) login.forEach(([key, value]) => setStorageSync(key, value));
   await store.mallConfig.actionResetConfig();
   showToast({ title: '清理完成', icon: 'none', duration: 1000 });
 }

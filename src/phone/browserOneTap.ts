@@ -1,5 +1,5 @@
 import { createApp, watch } from 'vue';
-import type { OneTapChoice } from './oneTap';
+import type { OneTapChoice } from './oneTapChoice';
 import OneTapSheet from './OneTapSheet.vue';
 import { pageKey, stack } from '@/core/pages';
 

@@ -1,4 +1,5 @@
-import { phone } from './index';
+import { copy } from './clipboard';
+import { systemInfo } from './system';
 import { confirm, showToast } from '@/core/dialogs';
 
 /** The first number in a text that can be dialled: none in a masked one. An extension waits for its turn. */
@@ -10,7 +11,7 @@ export function dialable(text: unknown) {
 export async function call(text: unknown) {
   const number = dialable(text);
   if (!number) return showToast({ title: '暂无联系电话', icon: 'none' });
-  if (phone.systemInfo().platform !== 'web') return void (location.href = `tel:${number}`);
+  if (systemInfo().platform !== 'web') return void (location.href = `tel:${number}`);
   const copies = await confirm(number, { title: '请用手机拨打', confirmText: '复制号码' });
-  if (copies) await phone.copy(number);
+  if (copies) await copy(number);
 }

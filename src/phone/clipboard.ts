@@ -1,6 +1,15 @@
 import { Clipboard } from '@capacitor/clipboard';
+import { showToast } from '@/core/dialogs';
 
-export const copy = (text: string) => Clipboard.write({ string: text }).catch(() => copyBySelecting(text));
+/** Copies a text, and says how that went; with no words for it, only that it failed. */
+export async function copy(text: string, done = '') {
+  const copied = await Clipboard.write({ string: text }).then(
+    () => true,
+    () => copyBySelecting(text),
+  );
+  if (!copied) showToast({ title: '复制失败，请长按文字复制', icon: 'none' });
+  else if (done) showToast({ title: done, icon: 'none' });
+}
 
 /** Browsers keep their clipboard from pages that came over plain http, but not what is selected there. */
 function copyBySelecting(text: string) {
@@ -11,5 +20,5 @@ function copyBySelecting(text: string) {
   field.select();
   const copied = document.execCommand('copy');
   field.remove();
-  if (!copied) throw new Error('复制失败，请长按文字复制');
+  return copied;
 }

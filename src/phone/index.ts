@@ -6,42 +6,9 @@ import type { Shared } from './share';
 import type { Press, SpeechOptions } from './speech';
 import type { Provider } from './payment';
 
-export type { Position };
+import { shell, systemInfo, type SystemInfo } from './system';
 
-export interface SystemInfo {
-  platform: 'android' | 'ios' | 'web';
-  model: string;
-  statusBarHeight: number;
-  screenHeight: number;
-  windowHeight: number;
-  windowWidth: number;
-}
-
-/** The bridge that the native shell puts into the page; asking it directly spares the start a library. */
-const shell = () =>
-  (globalThis as { Capacitor?: { getPlatform(): string } }).Capacitor?.getPlatform() ?? 'web';
-
-function systemInfo(): SystemInfo {
-  const agent = navigator.userAgent;
-  const native = shell();
-  return {
-    platform:
-      native !== 'web'
-        ? (native as SystemInfo['platform'])
-        : /Android/.test(agent)
-          ? 'android'
-          : /iPhone|iPad/.test(agent)
-            ? 'ios'
-            : 'web',
-    model: /iPhone[^;)]*|(?<=Android [\d.]+; )[^;)]+/.exec(agent)?.[0] ?? '',
-    statusBarHeight:
-      parseFloat(getComputedStyle(document.documentElement).getPropertyValue('--inset-top')) || 0,
-    screenHeight: screen.height,
-    windowHeight: innerHeight,
-    // In a wide window the app is a column of a phone's width.
-    windowWidth: document.getElementById('app')?.clientWidth ?? innerWidth,
-  };
-}
+export type { Position, SystemInfo };
 
 /**
  * Everything the app asks of the phone. Each facility is a file of its own, loaded when it is first used;
@@ -52,11 +19,16 @@ export const phone = {
   closeSplash: async () => {
     if (shell() !== 'web') await (await import('./splash')).closeSplash();
   },
+  heedBackKey: async () => {
+    if (shell() !== 'web') await (await import('./backKey')).heedBackKey();
+  },
   allowAlbum: async () => (await import('./album')).allowAlbum(),
   saveToAlbum: async (url: string, kind?: string) => (await import('./album')).saveToAlbum(url, kind),
   allow: async (permission: string) => (await import('./permissions')).allow(permission),
   openAppSettings: async () => (await import('./permissions')).openAppSettings(),
-  copy: async (text: string) => (await import('./clipboard')).copy(text),
+  batchSave: async (urls: string | string[], kind?: string) =>
+    (await import('./batchSave')).batchSave(urls, kind),
+  copy: async (text: string, done?: string) => (await import('./clipboard')).copy(text, done),
   preview: async (pictures: string[], start?: number) => (await import('./preview')).preview(pictures, start),
   choosePlace: async (near?: { longitude: number; latitude: number }) =>
     (await import('./place')).choosePlace(near),

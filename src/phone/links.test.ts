@@ -16,9 +16,14 @@ test.each([
 
 test.each([
   [
-    { latitude: '39.9', longitude: '116.4', name: '滨江 公园' },
-    'geo:39.9,116.4?q=39.9,116.4(',
-    'maps:?ll=39.9,116.4&q=',
+    { latitude: '39.915', longitude: '116.404', name: '滨江 公园' },
+    'geo:39.916404,116.410244?q=39.916404,116.410244(',
+    'maps:?ll=39.916404,116.410244&q=',
+  ],
+  [
+    { latitude: 48.85837, longitude: 2.294481, name: '滨江 公园' },
+    'geo:48.85837,2.294481?q=48.85837,2.294481(',
+    'maps:?ll=48.85837,2.294481&q=',
   ],
   [{ latitude: '0', longitude: '0', address: '滨江 公园' }, 'geo:0,0?q=', 'maps:?q='],
 ])('the map opens %j', (place, android, ios) => {

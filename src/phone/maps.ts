@@ -1,6 +1,9 @@
 import { Capacitor } from '@capacitor/core';
-import { phone } from './index';
-import { showActionSheet, showToast } from '@/core/dialogs';
+import gcoord from 'gcoord';
+import { copy } from './clipboard';
+import { locate } from './location';
+import { systemInfo } from './system';
+import { showActionSheet } from '@/core/dialogs';
 
 export interface MapPlace {
   /** In wgs84; servers write them as texts. */
@@ -10,9 +13,20 @@ export interface MapPlace {
   address?: string;
 }
 
+/**
+ * Maps that are published in China stand some hundred metres aside (gcj02), and a phone's map app takes a
+ * position as its map has it. Everywhere else, in records and on the app's own maps, positions are wgs84.
+ */
+function onPhoneMap({ latitude, longitude }: MapPlace) {
+  const spot: [number, number] = [Number(longitude) || 0, Number(latitude) || 0];
+  const [x, y] = gcoord.transform(spot, gcoord.WGS84, gcoord.GCJ02);
+  return `${+y.toFixed(6)},${+x.toFixed(6)}`;
+}
+
 /** The place for the phone's map app. Without a position the map looks for its name. */
-export function mapLink({ latitude, longitude, name, address }: MapPlace, ios: boolean) {
-  const point = `${Number(latitude) || 0},${Number(longitude) || 0}`;
+export function mapLink(place: MapPlace, ios: boolean) {
+  const { name, address } = place;
+  const point = onPhoneMap(place);
   const label = encodeURIComponent(name || address || point);
   const known = point !== '0,0';
   if (ios) return known ? `maps:?ll=${point}&q=${label}` : `maps:?q=${label}`;
@@ -21,18 +35,15 @@ export function mapLink({ latitude, longitude, name, address }: MapPlace, ios: b
 
 /** Shows a place in the phone's own map. */
 export function openMap(place: MapPlace) {
-  const { platform } = phone.systemInfo();
+  const { platform } = systemInfo();
   const open = () => (location.href = mapLink(place, platform === 'ios'));
   if (Capacitor.isNativePlatform()) return void open();
 
-  const { name, address, latitude, longitude } = place;
-  async function copy() {
-    await phone.copy(address || name || `${latitude},${longitude}`);
-    showToast({ title: '已复制', icon: 'success' });
-  }
+  const { name, address } = place;
+  const copyAddress = () => copy(address || name || onPhoneMap(place), '已复制');
   const ways = [
     ...(platform === 'web' ? [] : [{ text: '在地图中打开', go: open }]),
-    { text: '复制地址', go: copy },
+    { text: '复制地址', go: copyAddress },
   ];
   showActionSheet({
     title: [...new Set([name, address])].filter(Boolean).join(' '),
@@ -43,7 +54,7 @@ export function openMap(place: MapPlace) {
 
 /** Leads to a place from where the phone is. */
 export async function leadTo(place: MapPlace) {
-  await phone.locate().catch(() => {
+  await locate().catch(() => {
     throw '定位失败，请在系统设置中允许定位';
   });
   openMap(place);

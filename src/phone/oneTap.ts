@@ -1,10 +1,8 @@
 import { Capacitor } from '@capacitor/core';
 import { Toast } from '@capacitor/toast';
 import { nativePlugin } from './native';
+import { ONE_TAP_FAILED, type OneTapChoice } from './oneTapChoice';
 import { fullScreen } from './oneTapPage';
-
-/** What a person chose: a token by which the operator vouches for their number, or another way to log in. */
-export type OneTapChoice = { token: string } | 'password' | 'weixin' | undefined;
 
 interface Result {
   resultCode: string;
@@ -28,8 +26,6 @@ interface OneTapPlugin {
   ): Promise<string>;
   quitLoginPage(): Promise<void>;
 }
-
-export const ONE_TAP_FAILED = '本机号码验证失败，请稍后重试';
 
 const timeout = 5000;
 /** The person has closed the operator's page. */

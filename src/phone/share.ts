@@ -1,6 +1,5 @@
 import { Share } from '@capacitor/share';
-import { phone } from './index';
-import { showToast } from '@/core/dialogs';
+import { copy } from './clipboard';
 
 export interface Shared {
   title: string;
@@ -16,6 +15,5 @@ export async function share(shared: Shared) {
       if (!/abort|cancel/i.test(`${error.name} ${error.message}`)) throw error;
     }));
   }
-  await phone.copy(shared.url);
-  showToast({ title: '链接已复制，快去发给好友吧', icon: 'none' });
+  await copy(shared.url, '链接已复制，快去发给好友吧');
 }

@@ -1,12 +1,14 @@
 import { trigger } from '@/core/events';
 import { openPage } from '@/core/pages';
-import { accepted } from '@/core/request';
+import { ask } from '@/core/request';
 import { setStorageSync } from '@/core/storage';
 import { loginStored } from './mallUser';
-import { refuse } from '@/core/work';
-import { identities, identityText, shownAccount, type Account } from '@/resources/account/account';
-import { askForRole, roleForms, type RoleForm } from '@/resources/account/role';
+import { identities, identityText, type Account, type Role } from '@/resources/account/account';
+import { askForRole, certificationOf } from '@/resources/account/role';
 import { store } from '@/store';
+import { nobody } from '@/store/user';
+import { pictureUrl } from '@/core/settings';
+import { refuse } from '@/core/actions';
 
 export function keepToken(token: string) {
   store.user.accessToken = token;
@@ -25,16 +27,18 @@ export function keepIdentity(userpower?: number | string | null) {
  * Acts in another role from now on, and answers what the server says of it. Who doesn't hold the role yet is
  * taken to its certification instead.
  */
-export async function switchRole(form: RoleForm) {
-  const data = accepted(await askForRole(roleForms[form]));
-  if (!data.userpower) return void openPage('pages/owner/certification/certification', { identy: form });
-  keepIdentity(roleForms[form]);
-  return data;
+export async function switchRole(role: Role) {
+  const held = await ask(askForRole, { status: role });
+  if (!held.userpower) return void openPage('pages/owner/certification/certification', certificationOf(role));
+  keepIdentity(role);
+  return held;
 }
 
-/** What the app shows of the person who is logged in. */
+/** What the app shows of the person who is logged in: a picture and a name, too. */
 export function keepUserInfo(account: Partial<Account>) {
-  store.user.userInfo = shownAccount(account);
+  const { headerimg, name, phone } = account;
+  const avatarUrl = headerimg ? pictureUrl(headerimg) : nobody.avatarUrl;
+  store.user.userInfo = { ...account, avatarUrl, nickName: name || phone };
   setStorageSync('userInfo', store.user.userInfo);
 }
 

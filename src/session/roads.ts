@@ -1,10 +1,11 @@
-import { hideLoading, showLoading, showToast } from '@/core/dialogs';
 import { completeLogin, keepToken } from './login';
-import { askPage, type Values } from '@/core/pages';
-import { accepted, type Answer } from '@/core/request';
-import { setStorageSync } from '@/core/storage';
+import { userLogout } from './logout';
 import { loginDeclined } from './mallUser';
-import { refuse, useAction } from '@/core/work';
+import { refuse, useAction } from '@/core/actions';
+import { hideLoading, showLoading, showToast } from '@/core/dialogs';
+import { askPage, type Values } from '@/core/pages';
+import { ask } from '@/core/request';
+import { setStorageSync } from '@/core/storage';
 import { phone } from '@/phone';
 import type { AlipayProfile, WeixinProfile } from '@/phone/outsideLogin';
 import * as account from '@/resources/account/account';
@@ -26,10 +27,10 @@ export const { run: userPhoneLogin } = useAction(async (secret: string) => {
   }
 });
 
-async function loginByNumber(operatorToken: string) {
-  const { token, phone: userPhone, id } = await ask(account.phoneLogin(operatorToken));
+async function loginByNumber(accessToken: string) {
+  const { token, phone: userPhone, id } = await wait(ask(account.phoneLogin, { accessToken }));
   keepToken(token);
-  const record = await finish(account.phoneUpdate(userPhone, id));
+  const record = await finish(ask(account.phoneUpdate, { phone: userPhone, id }));
   store.user.$patch({ userPhone, loginMethods: 'phone' });
   setStorageSync('userPhone', userPhone);
   completeLogin(record);
@@ -39,7 +40,7 @@ async function loginByNumber(operatorToken: string) {
 export async function userWXLogin() {
   const { code, profile } = await phone.outsideLogin('weixin').catch(() => refuse('获取微信用户信息失败'));
   const { openId, unionId } = profile;
-  const login = await ask(account.wxLogin(profile, code));
+  const login = await wait(ask(account.wxLogin, { openid: unionId, xcxOpenid: openId, code }));
   store.user.$patch({ openID: openId, loginMethods: 'wx' });
   setStorageSync('openID', openId);
   keepToken(login.token);
@@ -51,7 +52,7 @@ export async function userWXLogin() {
 /** The same with Alipay. */
 export async function userZFBLogin() {
   const { code, profile } = await phone.outsideLogin('alipay').catch(() => refuse('获取支付宝用户信息失败'));
-  const login = await ask(account.zfbLogin(code));
+  const login = await wait(ask(account.zfbLogin, { authCode: code }));
   const { token, useruuid, phone: bound, id } = login;
   keepToken(token);
   if (!account.hasPhone(login)) return bindPhone(profile, { openID: useruuid, methods: 'zfb', id });
@@ -66,15 +67,15 @@ async function bindPhone(profile: WeixinProfile | AlipayProfile, query: Values) 
   store.user.userInfo = { ...profile, avatarUrl };
   setStorageSync('userInfo', store.user.userInfo);
   await askPage('pages/owner/binding-phone/binding-phone', query);
-  if (!store.user.hasLogin) store.user.userLogout();
+  if (!store.user.hasLogin) userLogout();
   return false;
 }
 
 /** Ends a WeChat login: the own server takes over the profile and answers the person's record. */
 export async function wxLoginUpdate(profile: Partial<WeixinProfile>, firstloginacc: string) {
-  const answer = await account.wxUserInsert(profile, firstloginacc);
-  if (answer.code === 200) completeLogin(answer.data);
-  return answer;
+  const { nickName: name, gender: sex, avatarUrl: headerimg, country, city, province } = profile;
+  const said = { name, sex, headerimg, country, city, province, firstloginacc };
+  completeLogin(await ask(account.wxUserInsert, said));
 }
 
 /** Ends an Alipay login. */
@@ -84,29 +85,29 @@ export async function zfbLoginUpdate(
   phone: string,
   id: number | string,
 ) {
-  const answer = await account.zfbUserInsert(profile, zfbuserid, phone, id);
-  if (answer.code === 200) completeLogin(answer.data);
-  return answer;
+  const { nickName: name, gender: sex, avatar: headerimg, countryCode: country, city, province } = profile;
+  const said = { name, sex, headerimg, country, city, province, id, phone, zfbuserid };
+  completeLogin(await ask(account.zfbUserInsert, said));
 }
 
 /** What a login asks of the own server; a person sees that it runs. */
-async function ask<T>(question: Promise<Answer<T>>) {
+async function wait<T>(question: Promise<T>) {
   showLoading({ title: '登录中...', mask: true });
   try {
-    return accepted(await question);
+    return await question;
   } finally {
     hideLoading();
   }
 }
 
 /** The last question needs the new token. Without its answer nobody is logged in, and the token goes again. */
-async function finish<T>(question: Promise<Answer<T>>) {
+async function finish<T>(question: Promise<T>) {
   try {
-    const answer = await ask(question);
+    const told = await wait(question);
     showToast({ title: '登录成功' });
-    return answer;
+    return told;
   } catch (error) {
-    store.user.userLogout();
+    userLogout();
     throw error;
   }
 }

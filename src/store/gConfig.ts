@@ -7,13 +7,11 @@ const BAR = 88;
 /** The device, and switches of the page frame. */
 export const useGConfig = defineStore('gConfig', {
   state: () => ({
+    /** How the app was opened; 1001 is the home screen's icon. */
+    appScene: 1001,
     systemInfo: {} as Partial<SystemInfo>,
     /** Height of a top bar under the status bar, in px. */
     mBarHeight: 0,
-    imageWidth: 0,
-    iphone: false,
-    iphoneHeight: 0,
-    tabBarBoolean: [] as unknown[],
     reportAndError: { boolean: false, content: '' },
     promptBox: { show: false, text: '' },
   }),

@@ -48,3 +48,20 @@ export const store = {
   websocket: useWebsocket(),
   house: useHouse(),
 };
+
+/** What the phone knows, whoever holds it. */
+const ofThePhone: object[] = [
+  store.gConfig,
+  store.iphone,
+  store.loading,
+  store.mallConfig,
+  store.index,
+  store.userLocal,
+];
+
+/** Leaves nothing of one person for the next: all that isn't the phone's own goes with them. */
+export function forgetPerson() {
+  for (const module of Object.values(store)) if (!ofThePhone.includes(module)) module.$reset();
+  // The next person begins where the phone is.
+  store.userLocal.viliage = store.userLocal.residentialList[0] ?? null;
+}

@@ -1,8 +1,6 @@
 import { defineStore } from 'pinia';
 
-const notched = ['X', 'XR', 'XS', '11', '12', '13', '14', '15'];
-
-/** Bottom insets of phones with a home indicator, in layout units. */
+/** What a phone with a home indicator keeps free at the bottom, in layout units. */
 export const useIphone = defineStore('iphone', {
   state: () => ({ emptyHeight: 0, botNavHei: 110, XBoolean: false }),
   getters: {
@@ -10,10 +8,12 @@ export const useIphone = defineStore('iphone', {
     getBotHeight: (state) => state.emptyHeight + state.botNavHei,
   },
   actions: {
-    setIphone({ model }: { model: string }) {
-      if (!model.includes('iPhone') || !notched.some((name) => model.includes(name))) return;
-      this.XBoolean = true;
-      this.emptyHeight = 50;
+    setIphone({ bottomInset, windowWidth }: { bottomInset: number; windowWidth: number }) {
+      this.XBoolean = bottomInset > 0;
+      this.emptyHeight = Math.round((bottomInset * 750) / windowWidth);
     },
   },
 });
+
+/** Whether bars at the bottom have to stand higher on this phone. */
+export const checkIphone = () => useIphone().XBoolean;

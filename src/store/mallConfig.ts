@@ -1,7 +1,11 @@
 import { defineStore } from 'pinia';
-import { getConfig, resetConfig } from '@/core/mallConfig';
-import { setStorageSync } from '@/core/storage';
-import { defaultTheme, type MallConfig } from '@/resources/mall/config';
+import { ask } from '@/core/request';
+import { getStorageSync, removeStorageSync, setStorageSync } from '@/core/storage';
+import { defaultTheme, mallConfig, type MallConfig } from '@/resources/mall/config';
+
+const KEY = '_APP_CONFIG';
+
+let asked: Promise<unknown> | undefined;
 
 /** The mall's look and switches. Screens can draw before the mall has answered. */
 export const useMallConfig = defineStore('mallConfig', {
@@ -31,14 +35,26 @@ export const useMallConfig = defineStore('mallConfig', {
     mutSetConfig(config: Partial<MallConfig>) {
       setStorageSync('menudata', config.bar_title ?? {});
       config.navbar?.navs?.forEach((item, position) => (item.id = position));
-      Object.assign(this.$state, config);
+      // By the store itself: screens find there what the mall has added since.
+      Object.assign(this, config);
     },
+    /** Shows the copy from the last start at once, and asks the mall once for each start. */
     async actionGetConfig() {
-      // Without an answer the look stays as it is, and the request has said why.
-      await getConfig(this.mutSetConfig).then(this.mutSetConfig, () => {});
+      if (asked) return;
+      const copy = getStorageSync(KEY);
+      if (copy) this.mutSetConfig(copy);
+      try {
+        const config = await (asked = ask(mallConfig));
+        setStorageSync(KEY, config);
+        this.mutSetConfig(config);
+      } catch {
+        // The look stays as it is, the request has said why, and the next one asks again.
+        asked = undefined;
+      }
     },
     async actionResetConfig() {
-      resetConfig();
+      asked = undefined;
+      removeStorageSync(KEY);
       await this.actionGetConfig();
     },
   },

@@ -1,9 +1,6 @@
 import { defineStore } from 'pinia';
 import type { PaymentMethods } from '@/resources/mall/payment';
 
-/** What a payment ends with when the person leaves it to put money on their balance. */
-export const TO_RECHARGE = '7d1b0c64e29f4a83b5f6028ce19a37d4';
-
 /** The mall payment that waits for the person; one at a time. */
 export const usePayment = defineStore('payment', {
   state: () => ({

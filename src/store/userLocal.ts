@@ -1,16 +1,23 @@
 import { defineStore } from 'pinia';
-import { nearbyCommunities, type Community } from '@/resources/community/community';
 import { trigger } from '@/core/events';
-import { removeStorageSync, setStorageSync } from '@/core/storage';
+import { ask } from '@/core/request';
+import { getStorageSync, removeStorageSync, setStorageSync } from '@/core/storage';
 import { phone } from '@/phone';
+import { communitiesNear, toCommunity, type Community } from '@/resources/community/community';
+
+function lastPlace() {
+  const [longitude, latitude] = String(getStorageSync('localtions')).split('|').map(Number);
+  return longitude && latitude
+    ? { longitude, latitude, hasLocal: true }
+    : { longitude: '' as const, latitude: '' as const, hasLocal: false };
+}
 
 /** Where the phone is, and which residential community is the person's. */
 export const useUserLocal = defineStore('userLocal', {
+  // The last known place holds until the phone is located.
   state: () => ({
-    longitude: '' as number | '',
-    latitude: '' as number | '',
-    hasLocal: false,
-    district: '',
+    ...lastPlace(),
+    district: getStorageSync('district') as string,
     viliage: null as Community | null,
     residentialList: [] as Community[],
   }),
@@ -36,13 +43,14 @@ export const useUserLocal = defineStore('userLocal', {
     },
     /** Finds the communities around; the nearest becomes the person's. What is known stays when nobody can say. */
     async setViliage() {
-      const found = await nearbyCommunities(this.longitude, this.latitude).catch((error) => {
+      const { longitude, latitude } = this;
+      const rows = await ask(communitiesNear, { longitude, latitude }).catch((error) => {
         if (!this.residentialList.length) throw error;
-        return [];
+        return null;
       });
-      if (!found.length) return;
-      this.viliage = found[0]!;
-      this.residentialList = found;
+      if (!rows?.length) return;
+      this.residentialList = rows.map(toCommunity);
+      this.viliage = this.residentialList[0]!;
     },
   },
 });

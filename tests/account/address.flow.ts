@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { open, openAs, people, register, toast, top } from '../app';
+import { fault, open, openAs, people, register, top } from '../app';
 
 const LIST = 'pages/shop/address-list/address-list';
 const FORM = 'pages/shop/receiving-address/receiving-address';
@@ -14,7 +14,8 @@ async function findPlace(page: Page, word: string) {
   await top(page).getByRole('searchbox').fill(word);
   await page.keyboard.press('Enter');
   await button(page, new RegExp(`^${word}`)).click();
-  await button(page, '确定').click();
+  await button(page, '完成').click();
+  await top(page).getByLabel('门牌号').fill('3号楼502室');
 }
 
 async function fill(page: Page, name: string, phone: string) {
@@ -30,7 +31,7 @@ test('a resident keeps an address book', async ({ page }) => {
   await findPlace(page, '滨江公园');
   await expect(button(page, /收货地址.*滨江公园/)).toBeVisible();
   await button(page, '保存').click();
-  await expect(top(page).getByText('号码错误')).toBeVisible();
+  await fault(page, '号码错误');
   await fill(page, '赵小雨', '13912345678');
   await button(page, '保存').click();
   await expect(top(page).getByText('13912345678')).toBeVisible();
@@ -38,17 +39,20 @@ test('a resident keeps an address book', async ({ page }) => {
   await button(page, '新增地址').click();
   await fill(page, '赵大山', '0571-888888');
   await button(page, '保存').click();
-  await expect(top(page).getByText('号码错误')).toBeVisible();
+  await fault(page, '号码错误');
   await fill(page, '赵大山', '13712345678');
   await button(page, '保存').click();
-  await toast(page, '请选择收货地址');
+  await fault(page, '请选择收货地址');
   await button(page, /收货地址/).click();
   await top(page)
     .locator('.leaflet-container')
     .click({ position: { x: 90, y: 200 } });
   const here = top(page).getByRole('button', { name: /\d号/, pressed: true });
   await expect(here).toBeVisible();
-  await button(page, '确定').click();
+  await button(page, '完成').click();
+  await button(page, '保存').click();
+  await fault(page, '请输入门牌号');
+  await top(page).getByLabel('门牌号').fill('2单元1102室');
   await button(page, '保存').click();
 
   await expect(top(page).getByText('默认', { exact: true })).toHaveCount(0);
@@ -102,9 +106,8 @@ test("nobody reaches another person's addresses", async ({ page }) => {
 
 test('without a login the book asks for one', async ({ page }) => {
   await open(page, LIST);
-  await button(page, '添加').click();
   await page.getByRole('button', { name: '去登录' }).click();
-  await expect(page).toHaveURL(/pages\/my\/my/);
+  await expect(page.getByRole('dialog', { name: '欢迎登录Vorn' })).toBeVisible();
 });
 
 test.describe('a phone that may not be located', () => {
@@ -122,30 +125,27 @@ test.describe('a phone that may not be located', () => {
 });
 
 test('a resident finds their community on the map', async ({ page }) => {
-  await open(page, 'pages/map/index/index');
-  const rows = top(page).getByRole('button', { name: /距离你/ });
+  await openAs(page, people.resident, 'pages/owner/qrcode/qrcode');
+  const mine = button(page, /当前所在社区/);
+  await mine.click();
+  const rows = button(page, /距离你/);
   await expect(rows).toHaveCount(12);
-  const chosen = () =>
-    page.evaluate(() => JSON.parse(localStorage.getItem('positionLocal') ?? 'null')?.housingName);
   const search = async (word: string) => {
     await top(page).getByRole('searchbox').fill(word);
     await page.keyboard.press('Enter');
   };
 
-  await search('滨江花园');
+  await search('翠竹苑');
   await expect(rows).toHaveCount(1);
   await expect(rows).toHaveAttribute('aria-pressed', 'true');
-  expect(await chosen()).toBeUndefined();
-  await rows.click();
-  expect(await chosen()).toBe('滨江花园');
-
-  await search('翠竹苑');
-  await expect(rows).toHaveText(/翠竹苑/);
-  expect(await chosen()).toBe('滨江花园');
+  await button(page, '返回').click();
+  await expect(mine).toContainText('滨江花园');
+  await mine.click();
   await search('没有的小区');
   await expect(top(page).getByText('没有找到相关小区')).toBeVisible();
   await search('');
   await expect(rows).toHaveCount(12);
   await top(page).getByAltText('明德花园').click();
-  await expect.poll(chosen).toBe('明德花园');
+  await button(page, '完成').click();
+  await expect(mine).toContainText('明德花园');
 });

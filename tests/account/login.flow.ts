@@ -1,5 +1,5 @@
 import { expect, test, type Route } from '@playwright/test';
-import { newPhone, open, PASSWORD, register, smsCode, toast, top } from '../app';
+import { fault, newPhone, open, PASSWORD, register, smsCode, toast, top } from '../app';
 
 test('a newcomer sees the guide, registers with an SMS code and stays logged in', async ({ page }) => {
   const phone = newPhone();
@@ -22,7 +22,7 @@ test('a newcomer sees the guide, registers with an SMS code and stays logged in'
   await page.getByPlaceholder('请输入密码').last().fill(PASSWORD);
   await page.getByPlaceholder('确认新密码').fill(PASSWORD);
   await page.getByRole('button', { name: '完成' }).click();
-  await toast(page, '请先同意协议');
+  await fault(page, '请先同意协议');
   await top(page).getByLabel('同意协议').check({ force: true });
   await page.getByRole('button', { name: '完成' }).click();
   await toast(page, '验证码错误或已过期');
@@ -51,7 +51,8 @@ test('a known phone is told so, and a forgotten password is set anew', async ({ 
   await page.getByPlaceholder('请输入密码').fill(PASSWORD);
   await page.getByPlaceholder('确认新密码').fill('something else');
   await page.getByRole('button', { name: '完成' }).click();
-  await toast(page, '密码不一致');
+  await fault(page, '密码不一致');
+  await page.getByPlaceholder('请输入验证码').fill('000000');
   await page.getByPlaceholder('确认新密码').fill(PASSWORD);
   await page.getByLabel('同意协议').check({ force: true });
   await page.getByRole('button', { name: '完成' }).click();

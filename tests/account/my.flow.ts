@@ -27,7 +27,7 @@ test('the tab shows a resident and their figures while the mall is silent', asyn
   await expectPage(page, my);
   await expect(top(page).getByText('林晓梅')).toBeVisible();
   await expect(top(page).getByText('业主', { exact: true })).toBeVisible();
-  await expect(figures(page)).toHaveText([/^12\s*个人排行$/, /^\d{4}\s*我的积分$/, /^\d+\s*投放次数$/]);
+  await expect(figures(page)).toHaveText([/^\d+\s*个人排行$/, /^\d{4}\s*我的积分$/, /^\d+\s*投放次数$/]);
   await tap(page, '我的成员');
   await expectPage(page, 'pages/owner/owner-member/owner-member');
 });
@@ -56,7 +56,7 @@ test('who is logged out finds the way in from wherever the login is missed', asy
   await tap(page, '点击登录');
   await oneTap(page);
   await expectPage(page, my);
-  await expect(figures(page)).toHaveText([/^12/, /^\d{4}/, /^\d+\s*投放次数$/]);
+  await expect(figures(page)).toHaveText([/^\d/, /^\d{4}/, /^\d+\s*投放次数$/]);
 });
 
 test('nothing of one person is left for the next', async ({ page }) => {

@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { newPhone, open, smsCode, toast, top } from '../app';
+import { fault, newPhone, open, smsCode, toast, top } from '../app';
 
 const widgets = 'workshop/widgets/widgets';
 const tap = (page: Page, name: string | RegExp) => top(page).getByRole('button', { name }).click();
@@ -29,7 +29,7 @@ test.describe('one-tap login', () => {
     await tap(page, '点击登录');
     await expect(page.getByText(`${phone.slice(0, 3)}****${phone.slice(-4)}`)).toBeVisible();
     await choose(page, '本机号码一键登录');
-    await toast(page, '请同意协议');
+    await fault(page, '请先同意协议');
     await agree(page);
     await choose(page, '本机号码一键登录');
     await toast(page, '登录成功');
@@ -67,12 +67,8 @@ test('whoever waits for a login hears of it, or that it was declined', async ({ 
   // Two widgets of the mall ask at the same time.
   const ask = () =>
     page.evaluate(() => {
-      const { __vue_app__: app } = document.querySelector('#app') as never as {
-        __vue_app__: import('vue').App;
-      };
-      const { $user } = app.config.globalProperties;
       const name = () =>
-        $user.getInfo().then(
+        window.vorn.getInfo().then(
           ({ nickname }) => nickname,
           (reason) => reason,
         );
@@ -101,7 +97,7 @@ test('a new WeChat account binds its phone once, and then logs in at once', asyn
   const login = 'pages/owner/login/login';
   await open(page, login);
   await tap(page, '微信登录');
-  await toast(page, '请先同意协议');
+  await fault(page, '请先同意协议');
   await agree(page);
   for (const answer of ['取消', '模拟登录失败']) {
     await tap(page, '微信登录');

@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { newPhone, open, openAs, people, register, smsCode, toast, top } from '../app';
+import { fault, newPhone, open, openAs, people, register, smsCode, toast, top } from '../app';
 
 const certification = 'pages/owner/certification/certification';
 const idNumber = '11010119900307002X';
@@ -31,7 +31,7 @@ test('a resident certifies as owner on the map, then takes a second role and swi
   const contact = newPhone();
   await fillApplicant(page, contact);
   await finish(page);
-  await toast(page, '请输入小区');
+  await fault(page, '请输入小区');
 
   await page.getByRole('button', { name: /^小区/ }).click();
   await page.getByRole('button', { name: /滨江花园 距离/ }).click();
@@ -176,6 +176,6 @@ test('each person sees and changes their own roles only', async ({ page }) => {
     data: { phone: people.resident, pws: 'demo1234' },
   });
   const { id } = await resident.json();
-  expect(await ask('/attestation/switchover', { status: 2, id })).toEqual({ userpower: 0 });
+  expect(await ask('/attestation/switchover', { status: 2, id })).toEqual({ id: stranger.id, userpower: 0 });
   expect(await ask('/attestation/personal', { id })).toMatchObject({ id: stranger.id, userpower: 0 });
 });

@@ -4,8 +4,7 @@ import { open, toast, top } from '../app';
 /** Follows a link as a screen does that got it from the server. */
 const jump = (page: Page, link: object) =>
   page.evaluate((link) => {
-    const app = (document.querySelector('#app') as unknown as { __vue_app__: import('vue').App }).__vue_app__;
-    void app.config.globalProperties.$jump(link);
+    void window.vorn.jump(link);
   }, link);
 
 test.beforeEach(({ page }) => open(page, 'pages/about/index/index'));

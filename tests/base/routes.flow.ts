@@ -8,37 +8,53 @@ interface Example {
   as?: keyof typeof people;
 }
 
-const routes = ['pages', 'plugins', 'subpack', 'workshop'].flatMap((folder) =>
-  existsSync(`src/${folder}`)
-    ? (readdirSync(`src/${folder}`, { recursive: true }) as string[])
-        .filter((file) => /(^|\/)[a-z][\w-]*\.vue$/.test(file))
-        .map((file) => `${folder}/${file.slice(0, -4)}`)
-    : [],
-);
+const screens = ['pages', 'plugins', 'subpack', 'workshop']
+  .filter((folder) => existsSync(`src/${folder}`))
+  .flatMap((folder) =>
+    readdirSync(`src/${folder}`, { recursive: true, encoding: 'utf8' })
+      .filter((file) => /(^|\/)[a-z][\w-]*\.vue$/.test(file))
+      .map((file) => {
+        const route = `${folder}/${file.slice(0, -4)}`;
+        const beside = `src/${route}.example.json`;
+        const example: Example = existsSync(beside) ? JSON.parse(readFileSync(beside, 'utf8')) : {};
+        return { route, query: example.query ?? '', person: people[example.as ?? 'resident'] };
+      }),
+  );
 
-for (const route of routes) {
-  test(`${route} opens`, async ({ page }) => {
-    const beside = `src/${route}.example.json`;
-    const example: Example = existsSync(beside) ? JSON.parse(readFileSync(beside, 'utf8')) : {};
-    const faults: string[] = [];
-    page.on('pageerror', (error) => faults.push(error.message));
-    page.on('console', (message) => {
-      if (message.type() !== 'error') return;
-      // A server may refuse; a screen that can't take it fails in other ways.
-      if (/Failed to load resource.* 4\d\d/.test(message.text())) console.warn(`${route}: ${message.text()}`);
-      else faults.push(message.text());
+/** An app that runs already opens a screen in a fraction of its start. */
+const AT_ONCE = 15;
+
+for (const person of Object.values(people)) {
+  const theirs = screens.filter((screen) => screen.person === person);
+  for (let from = 0; from < theirs.length; from += AT_ONCE) {
+    const some = theirs.slice(from, from + AT_ONCE);
+    test(`${some[0]!.route} and the next ${some.length - 1} open`, async ({ page }) => {
+      let route = '';
+      const faults: string[] = [];
+      page.on('pageerror', (error) => faults.push(`${route}: ${error.message}`));
+      page.on('console', (message) => {
+        if (message.type() !== 'error') return;
+        // A server may refuse; a screen that can't take it fails in other ways.
+        if (/Failed to load resource.* 4\d\d/.test(message.text()))
+          console.warn(`${route}: ${message.text()}`);
+        else faults.push(`${route}: ${message.text()}`);
+      });
+      page.on('response', (response) => {
+        if (response.request().resourceType() === 'image' && response.status() >= 400)
+          faults.push(`${route}: no picture at ${response.url()}`);
+      });
+      await openAs(page, person);
+      for (const screen of some) {
+        route = screen.route;
+        await page.evaluate((address) => (location.hash = address), `/${route}?${screen.query}`);
+        // Some lead on at once.
+        if (route !== 'pages/init/init') await expect(top(page)).toHaveAttribute('data-route', route);
+        await expect(top(page)).toHaveText(/\S/);
+        // The sheet of all widgets has one that always loads.
+        if (!route.startsWith('workshop'))
+          await expect(top(page).locator('.blocks:not([inert] *)')).toHaveCount(0);
+      }
+      expect(faults).toEqual([]);
     });
-
-    await openAs(page, people[example.as ?? 'resident'], `${route}?${example.query ?? ''}`);
-    await page.waitForLoadState('networkidle');
-    const broken = await page
-      .locator('img')
-      .evaluateAll((pictures) =>
-        (pictures as HTMLImageElement[])
-          .filter((picture) => picture.complete && !picture.naturalWidth)
-          .map((picture) => `No picture at ${picture.src}`),
-      );
-    expect([...faults, ...broken]).toEqual([]);
-    await expect(top(page)).toHaveText(/\S/);
-  });
+  }
 }

@@ -72,6 +72,46 @@ test('rows ask for a text or a time', async ({ page }) => {
   await expect(page.getByRole('button', { name: /^开始时间 \d{4}-\d\d-\d\d \d\d:\d\d$/ })).toBeVisible();
 });
 
+test('orders are sifted by a named period or by limits of their own', async ({ page }) => {
+  await open(page, SHEET);
+  const row = page.getByRole('button', { name: /^下单时间/ });
+  const sheet = page.getByRole('dialog', { name: '选择时间' });
+  await row.click();
+  await sheet.getByRole('button', { name: '今日' }).click();
+  await expect(sheet).toBeHidden();
+  await expect(row).toContainText(/(\d{4}-\d\d-\d\d) 00:00 至 \1 23:59\s*今日/);
+
+  await row.click();
+  await sheet.getByRole('button', { name: '自定义' }).click();
+  await sheet.getByRole('button', { name: /^结束时间/ }).click();
+  const wheels = page.getByRole('dialog', { name: '结束时间' });
+  await wheels.getByRole('button', { name: '00时' }).click();
+  await wheels.getByRole('button', { name: '确定' }).click();
+  await sheet.getByRole('button', { name: '确定' }).click();
+  await expect(row).toContainText(/00:00 至 \S+ 00:59\s*自定义/);
+
+  await row.click();
+  await sheet.getByRole('button', { name: '关闭' }).click();
+  await expect(sheet).toBeHidden();
+  await expect(row).toContainText('自定义');
+});
+
+test('a code is scanned into its field', async ({ page }) => {
+  await open(page, SHEET);
+  await page.getByRole('button', { name: '扫一扫' }).click();
+  await page.getByPlaceholder('输入二维码').fill('SF1234567890');
+  await page.keyboard.press('Enter');
+  await expect(page.getByRole('textbox', { name: '快递单号' })).toHaveValue('SF1234567890');
+});
+
+test('the header bar shares a page by its own address', async ({ page, context, baseURL }) => {
+  await context.grantPermissions(['clipboard-read', 'clipboard-write']);
+  await open(page, SHEET);
+  await tap(page, '分享');
+  await toast(page, '链接已复制，快去发给好友吧');
+  expect(await page.evaluate(() => navigator.clipboard.readText())).toBe(`${baseURL}/#/${SHEET}`);
+});
+
 test('the host of a bottom bar decides where its entries lead', async ({ page }) => {
   await open(page, SHEET);
   const bars = page.getByRole('navigation', { name: '主导航' });
@@ -83,10 +123,11 @@ test('the host of a bottom bar decides where its entries lead', async ({ page })
 
 test('pictures tell of a tap, banners follow their links', async ({ page }) => {
   await openAs(page, people.resident, SHEET);
-  await page.locator('.strip .shown').getByRole('button').click();
+  // They move on by themselves: whichever shows is tapped.
+  await page.locator('.strip .slides').click();
   await toast(page, '打开活动');
   const banner = page.locator('.banner').first();
   await expect(banner).toContainText('/3');
-  await banner.locator('.shown').getByRole('button').click();
+  await banner.click();
   await expect(top(page)).toHaveAttribute('data-route', 'pages/cats/cats');
 });

@@ -16,10 +16,7 @@ async function pay(page: Page, road: string) {
   const { id } = (await mall(page, 'workshop/payment', { road })).data;
   const outcome = page
     .evaluate(async (id) => {
-      const { __vue_app__: app } = document.querySelector('#app') as never as {
-        __vue_app__: import('vue').App;
-      };
-      return app.config.globalProperties.$payment.pay(id).then(
+      return window.vorn.pay(id).then(
         ({ errMsg }) => errMsg,
         ({ errMsg }) => errMsg,
       );

@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { open, openAs, register, toast, top } from '../app';
+import { fault, open, openAs, register, toast, top } from '../app';
 
 const HOME = 'pages/recycle-index/recycle-index';
 const FORM = 'pages/recycled-goods/recycle-form/recycle-form';
@@ -58,13 +58,13 @@ test('a resident books a pickup with photos, from the recycling home and back to
   await button(page, /低价值物品/).click();
 
   await submit(page);
-  await toast(page, '请选择回收物品');
+  await fault(page, '请选择回收物品');
   await addItem(page, '废纸', '旧报纸', '5-10kg');
   await addItem(page, '金属', '易拉罐', '1-5kg');
   await addItem(page, '玻璃', '玻璃瓶', '50kg以上');
   await button(page, '删除玻璃瓶').click();
   await submit(page);
-  await toast(page, '请选择回收时间');
+  await fault(page, '请选择回收时间');
   await chooseTime(page, '明天');
 
   // The network fails once: the photo says so, and holds the booking until it is sent again.
@@ -110,12 +110,13 @@ test('old clothes are weighed first, and the booking takes them over', async ({ 
   });
   await button(page, '立即回收').click();
 
-  await expect(top(page).getByText('回收物品')).toHaveCount(0);
+  await expect(top(page).getByText('衣物（外套）（5-10kg）')).toBeVisible();
+  await expect(button(page, /添加物品/)).toHaveCount(0);
   await chooseTime(page, '后天');
   await submit(page);
   await expect(top(page).getByText('下单成功')).toBeVisible();
   const { recycleOrderitmEntities: items, totalMoney } = await newestPickup(page, uuid);
-  expect(items).toMatchObject([{ name: '衣物', weight: '10', section: '5-10kg' }]);
+  expect(items).toMatchObject([{ name: '衣物（外套）', weight: '10', section: '5-10kg' }]);
   expect(totalMoney).toBeGreaterThan(0);
 });
 
@@ -128,8 +129,7 @@ test('a series needs whole days between its pickups', async ({ page }) => {
   for (const days of ['', '1.5']) {
     await top(page).getByLabel('定期天数').fill(days);
     await submit(page);
-    await toast(page, '定期天数须为1以上的整数');
-    await expect(page.getByRole('status')).toBeHidden();
+    await fault(page, '定期天数须为1以上的整数');
   }
   await top(page).getByLabel('定期天数').fill('7');
   await submit(page);
@@ -139,14 +139,15 @@ test('a series needs whole days between its pickups', async ({ page }) => {
 
 test('the address chosen in the book counts, as it stands there', async ({ page }) => {
   const { uuid } = await openAs(page, await register(page), FORM);
-  await expect(top(page).getByText('暂无地址')).toBeVisible();
+  await expect(button(page, '请添加上门地址')).toBeVisible();
   await submit(page);
-  await toast(page, '请添加地址');
+  await fault(page, '请添加地址');
 
   // None of them is the default.
   await addAddress(page, uuid, '周梅', '和平里小区5号楼301室');
   await addAddress(page, uuid, '周姨', '翠竹苑2号楼101室');
-  await button(page, '地址簿').click();
+  await page.reload();
+  await button(page, '请添加上门地址').click();
   await button(page, /^周姨/).click();
   await expect(top(page).getByText('翠竹苑2号楼101室')).toBeVisible();
 

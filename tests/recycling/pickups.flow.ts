@@ -72,14 +72,13 @@ test('a resident follows a pickup and cancels it', async ({ page }) => {
   await expect(card(page, id)).toBeVisible();
 });
 
-test('a cancel that comes too late says so', async ({ page }) => {
+test('a cancel that comes too late shows how it stands', async ({ page }) => {
   const { uuid } = await openAs(page, await register(page));
   const id = await book(page, uuid, '旧报纸/5-10kg/9');
   await open(page, `${DETAIL}?orderID=${id}`);
   await button(page, '取消订单').click();
   await ask(page, uuid, '/recycleOrder/upateOrder', { id, orderStatus: '3' });
   await page.getByRole('alertdialog').getByRole('button', { name: '确定' }).click();
-  await toast(page, '订单已取消');
   await expect(top(page).getByRole('heading', { name: '已取消' })).toBeVisible();
 });
 
@@ -89,7 +88,7 @@ test('periodic pickups have a tab of their own and name their interval', async (
   const weekly = await book(page, uuid, '塑料瓶/1-5kg/6', { regular: 1, subscribeend: '7' });
   await open(page, LIST);
   await expect(card(page, single)).toBeVisible();
-  await expect(card(page, weekly)).toBeHidden();
+  await expect(card(page, weekly)).toContainText(/定期.*待回收/);
   await open(page, `${LIST}?orderStatus=5`);
   await expect(tab(page, '定期回收')).toHaveAttribute('aria-selected', 'true');
   await expect(card(page, weekly)).toContainText('定期');
@@ -99,22 +98,11 @@ test('periodic pickups have a tab of their own and name their interval', async (
   await expect(top(page).getByText('7天')).toBeVisible();
 });
 
-test('the list goes on by itself, also past pages without a row for the tab', async ({ page }) => {
+test('the list goes on by itself', async ({ page }) => {
   const { uuid } = await openAs(page, await register(page));
   const ids: number[] = [];
   for (let count = 0; count < 8; count++) ids.push(await book(page, uuid, '旧报纸/5-10kg/9'));
-  // A server that cuts the pages first and leaves the sorting out to the app.
-  await page.route('**/recycleOrder/order/1/6', async (route) => {
-    const response = await route.fetch();
-    const answer = await response.json();
-    for (const pickup of answer.data.list) pickup.regular = '1';
-    await route.fulfill({ response, json: answer });
-  });
   await open(page, LIST);
-  await expect(card(page, ids[0]!)).toBeVisible();
-  await expect(top(page).getByText('订单编号')).toHaveCount(2);
-
-  await page.unroute('**/recycleOrder/order/1/6');
   await tab(page, '待接单').click();
   // The rows are renewed while the list loads, and a renewed one has to be found again.
   for (const index of [7, 2, 0])

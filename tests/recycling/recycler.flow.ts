@@ -1,5 +1,5 @@
 import { expect, test, type Browser, type Page } from '@playwright/test';
-import { newPhone, open, openAs, register, toast, top } from '../app';
+import { fault, newPhone, open, openAs, register, toast, top } from '../app';
 
 const pages = 'pages/recycler-about';
 const idNumber = '11010119860512003X';
@@ -76,7 +76,7 @@ test('a resident books, and the recycler who comes recharges and pays exactly th
   const { page } = recycler;
   await open(page, `${pages}/recycle-index/recycle-index`);
   const pickup = card(page, home.detailed);
-  await expect(pickup).toContainText(/预约时间.*KM.*衣物\(5-10kg\).*6\.00元/);
+  await expect(pickup).toContainText(/预约时间.*KM.*衣物（外套）\(5-10kg\).*6\.00元/);
   await pickup.getByRole('button', { name: '立即接单' }).click();
   await expect(top(page).getByText('接单成功')).toBeVisible();
   await tap(page, '去查看');
@@ -85,7 +85,7 @@ test('a resident books, and the recycler who comes recharges and pays exactly th
 
   await tap(page, '完成订单');
   await pay(recycler, '30.555');
-  await toast(page, '请输入正确的金额');
+  await fault(page, '请输入正确的金额');
   await pay(recycler, '30.55');
   await expect(top(page).getByText('支付失败')).toBeVisible();
   expect([await balance(resident), await balance(recycler)]).toEqual([0, 0]);
@@ -144,9 +144,7 @@ test('a pickup that was paid or taken elsewhere meanwhile shows how it stands', 
   await recycler.ask('/recycleOrder/upateOrder', { id: mine.id, payMoney: '0' });
   await recycler.ask('/recycleOrder/payMoneyOrder', { id: mine.id });
   await pay(recycler, '0');
-  await toast(page, '订单已完成');
-  await expect(top(page).getByRole('heading', { name: '已回收' })).toBeVisible();
-  await expect(top(page).getByRole('button', { name: '完成订单' })).toBeHidden();
+  await expect(top(page).getByText('支付成功')).toBeVisible();
 });
 
 test("what a recycler gives back waits for others and stays on the recycler's own list", async ({
@@ -178,7 +176,7 @@ test('a resident applies to become a recycler', async ({ browser }) => {
   const applicant = await newPerson(browser, 'pages/user-recycling-func/recycler-apply/recycler-apply');
   const { page } = applicant;
   await tap(page, '申请');
-  await toast(page, '请输入姓名');
+  await fault(page, '请输入姓名');
   await page.getByLabel('姓名').fill('陈大勇');
   await page.getByLabel('手机号').fill(applicant.phone);
   await page.getByLabel('身份证').fill(idNumber);

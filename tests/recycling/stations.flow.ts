@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { open, openAs, people, register, toast, top } from '../app';
+import { fault, open, openAs, people, register, toast, top } from '../app';
 
 const MAP = 'pages/recycled-goods/recycle-map/recycle-map';
 const DETAIL = 'pages/recycled-goods/recycle-site-detail/recycle-site-detail';
@@ -15,14 +15,14 @@ test("an owner's new station is found by a resident", async ({ page, browser }) 
   await openAs(page, await register(page), 'pages/my/my');
   await tap(page, '站点管理');
   await tap(page, '申请');
-  await toast(page, '请填写回收站名称');
+  await fault(page, '请填写回收站名称');
   await field(page, '站点名称').pressSequentially(`${name}号`.padEnd(9, '多'));
   await expect(field(page, '站点名称')).toHaveValue(`${name}号`.padEnd(9, '多').slice(0, 7));
   await field(page, '站点名称').fill(name);
   await tap(page, '申请');
-  await toast(page, '请填写站点地址');
+  await fault(page, '请在地图上选择站点位置');
   await tap(page, '在地图上选择');
-  await tap(page, '确定');
+  await tap(page, '完成');
   await expect(field(page, '站点地址')).toHaveValue(/滨江街道/);
   await tap(page, '申请');
 

@@ -1,7 +1,7 @@
 import { hideLoading, showLoading, showToast } from '@/core/dialogs';
 import { back, HOME, openPage, relaunch, stack } from '@/core/pages';
-import { atPort, baseUrl, settings } from '@/core/settings';
-import { refuse } from '@/core/work';
+import { baseUrl, settings } from '@/core/settings';
+import { getStorageSync, removeStorageSync, setStorageSync } from '@/core/storage';
 import { phone } from '@/phone';
 import {
   BIN_PATH,
@@ -12,6 +12,8 @@ import {
   type BinRegisterMessage,
 } from '@/resources/recycling/bin';
 import { store } from '@/store';
+import { atPort } from '@/resources/base/call';
+import { refuse } from '@/core/actions';
 
 /** Where a resident sees what becomes of a drop. */
 export const DELIVERING = 'pages/garbage-delivery/delivering/delivering';
@@ -20,6 +22,9 @@ const address = atPort(baseUrl, settings.binPort).replace(/^http/, 'ws') + BIN_P
 
 /** In milliseconds: for the bin's first answer, for what happens next, and for a look at the photo. */
 const patience = { answer: 15_000, next: 180_000, photo: 1_800_000 };
+
+/** The last photo, for a page that is loaded again. */
+const DELIVERED = 'delivered';
 
 const LOST = '回收箱连接中断，请重新扫码';
 const SILENT = '回收箱没有响应，请重新扫码';
@@ -38,6 +43,7 @@ class BinSession {
 
   connect() {
     this.end();
+    removeStorageSync(DELIVERED);
     this.socket = new WebSocket(address);
     this.socket.onmessage = ({ data }) => this.hear(String(data));
   }
@@ -63,9 +69,12 @@ class BinSession {
     this.wait(patience.next, '', back);
   }
 
-  /** A reload ends the visit, and leaves a page on which nothing would happen any more. */
+  /** A reload ends the visit. What has been delivered still shows; otherwise nothing would happen any more. */
   resume() {
-    if (!this.timer) this.wait(patience.answer, LOST);
+    if (this.timer) return;
+    const delivered = getStorageSync(DELIVERED);
+    if (delivered) store.websocket.$patch(delivered);
+    else this.wait(patience.answer, LOST);
   }
 
   /** A page of the visit closes; with the next one in its place the visit goes on. */
@@ -106,6 +115,7 @@ class BinSession {
     if (!object || text.includes('jump')) return;
     websocket.$patch({ btnIndex: aiEntity?.type, message: object });
     if (!isPhoto(object)) return this.wait(patience.next, SILENT);
+    setStorageSync(DELIVERED, { btnIndex: aiEntity?.type, message: object });
     this.hangUp();
     this.wait(patience.photo);
   }

@@ -1,11 +1,13 @@
 import { computed, reactive, shallowRef } from 'vue';
 import { listen } from '@/core/events';
 import { onPageShow } from '@/core/pages';
+import { ask } from '@/core/request';
+import { moneyText } from '@/resources/base/format';
 import { ecoFundBalance } from '@/resources/recycling/ecoFund';
-import { useUser } from '@/store/user';
+import { store } from '@/store';
 
 /** The balance last heard of, and whose it is. */
-const known = shallowRef({ token: null as string | null, yuan: 0 });
+const known = shallowRef<{ token: string | null; yuan: number }>();
 let asked = 0;
 
 /**
@@ -14,14 +16,19 @@ let asked = 0;
  * `failed` hears why there is none, also from somebody who isn't logged in; otherwise it just stays.
  */
 export function useEcoFund(failed?: (error: unknown) => void) {
-  const user = useUser();
+  const { user } = store;
   const fund = reactive({
-    balance: computed(() => (known.value.token === user.accessToken ? known.value.yuan : 0)),
+    /** Undefined as long as nobody has said. */
+    balance: computed(() => {
+      if (!user.hasLogin) return 0;
+      return known.value?.token === user.accessToken ? known.value.yuan : undefined;
+    }),
+    text: computed((): string => balanceText(fund.balance)),
     async reload() {
       const mine = ++asked;
       const token = user.accessToken;
       try {
-        const yuan = await ecoFundBalance({ quiet: !failed });
+        const yuan = await ask(ecoFundBalance, undefined, { quiet: !failed });
         if (mine === asked) known.value = { token, yuan };
       } catch (error) {
         failed?.(error);
@@ -33,3 +40,6 @@ export function useEcoFund(failed?: (error: unknown) => void) {
   listen('retry', renew);
   return fund;
 }
+
+/** "128.60", "0" for nothing, and a dash for what isn't known. */
+const balanceText = (yuan?: number) => (yuan === undefined ? '–' : yuan ? moneyText(yuan) : '0');

@@ -1,16 +1,19 @@
 import { onBeforeUnmount, reactive, ref } from 'vue';
 import { hideLoading, showLoading, showToast } from '@/core/dialogs';
 import { onPageHide } from '@/core/pages';
-import { showRefusal, useAction } from '@/core/work';
+import { ask } from '@/core/request';
 import { phone } from '@/phone';
 import type { SpeechError } from '@/phone/speech';
 import {
+  foundEntries,
   recognisePhoto,
   searchItems,
+  seenEntries,
   withoutCategory,
   type Recognition,
   type SortingEntry,
 } from '@/resources/recycling/sorting';
+import { endAction, useAction } from '@/core/actions';
 
 const FAILED = '识别失败请重试';
 const speech = { engine: 'baidu', punctuation: false, continue: true, userInterface: false };
@@ -38,7 +41,7 @@ export function useRecognition({ isshowOpen, timeout, onNothing, onSpeechError, 
   let asked = 0;
 
   /** Only the last question counts, and none once the person types on. */
-  async function ask(question: () => Promise<Recognition>) {
+  async function find(question: () => Promise<Recognition>) {
     const mine = ++asked;
     const before = (settled = searchValue.value);
     showLoading({ title: '' });
@@ -51,14 +54,16 @@ export function useRecognition({ isshowOpen, timeout, onNothing, onSpeechError, 
       else if (answer.code === 200) tell(FAILED);
       return answer;
     } catch (error) {
-      if (mine === asked) showRefusal(error);
+      if (mine === asked) endAction(error);
     } finally {
       if (mine === asked) hideLoading();
     }
   }
 
   async function searchRubbish() {
-    const answer = await ask(() => searchItems(withoutCategory(searchValue.value)));
+    const answer = await find(async () =>
+      foundEntries(await ask(searchItems, { rubbish: withoutCategory(searchValue.value) })),
+    );
     if (answer && answer.code !== 200) onNothing(answer.msg || FAILED);
   }
 
@@ -78,7 +83,8 @@ export function useRecognition({ isshowOpen, timeout, onNothing, onSpeechError, 
   const photo = useAction(async () => {
     if (isshowOpen && !(await isshowOpen('拍照'))) return;
     const [picked] = await phone.pickPhotos();
-    const answer = picked && (await ask(() => recognisePhoto(picked)));
+    const answer =
+      picked && (await find(async () => seenEntries(await ask(recognisePhoto, { file: picked }))));
     if (!answer) return;
     if (answer.code !== 200) tell(answer.msg || FAILED);
     else if (answer.entries[0]) onPhoto?.(answer.entries[0]);

@@ -1,5 +1,4 @@
 import type { Component } from 'vue';
-import type { ServiceEntry } from '@/components/account/myService/myService.vue';
 import { settings } from '@/core/settings';
 import Bank from '~icons/ph/bank-duotone';
 import Camera from '~icons/ph/camera-duotone';
@@ -14,24 +13,36 @@ import House from '~icons/fluent-emoji-flat/house-with-garden';
 import Party from '~icons/fluent-emoji-flat/party-popper';
 import Trophy from '~icons/fluent-emoji-flat/trophy';
 
-/** A tile of the service grid. Those without a page do something on the home tab itself. */
-export interface Service extends ServiceEntry {
+/** A tile of the service grid. */
+export interface Service {
+  serviceName: string;
+  serviceIcon: Component;
+  colour: string;
   servicePage?: string;
   query?: Record<string, string>;
+  /** What those without a page do on the home tab itself. */
+  does?: 'scan' | 'temporaryCode';
+  /** Only while the back office lets residents use their codes. */
+  ofCodes?: boolean;
+  /** For people who aren't logged in, too. */
+  forAll?: boolean;
 }
 
 const [blue, green, orange] = ['#2860e8', '#0fa35c', '#f08a00'];
 
 export const servicesList: Service[] = [
-  { serviceName: '扫一扫', serviceIcon: Scan, colour: blue },
-  { serviceName: '二维码', serviceIcon: QrCode, colour: blue, servicePage: 'pages/owner/qrcode/qrcode' },
+  { serviceName: '扫一扫', serviceIcon: Scan, colour: blue, does: 'scan' },
+  {
+    ...{ serviceName: '二维码', serviceIcon: QrCode, colour: blue },
+    ...{ servicePage: 'pages/owner/qrcode/qrcode', ofCodes: true },
+  },
   {
     ...{ serviceName: 'AI识别', serviceIcon: Camera, colour: green },
     servicePage: 'pages/garbage/recognition/recognition',
   },
-  { serviceName: '临时码', serviceIcon: Password, colour: blue },
+  { serviceName: '临时码', serviceIcon: Password, colour: blue, does: 'temporaryCode', ofCodes: true },
   {
-    ...{ serviceName: '政务服务', serviceIcon: Bank, colour: orange },
+    ...{ serviceName: '政务服务', serviceIcon: Bank, colour: orange, forAll: true },
     ...{ servicePage: 'pages/web-view/web-view', query: { url: settings.governmentUrl } },
   },
   {

@@ -1,17 +1,18 @@
 import { replacePage } from '@/core/pages';
-import { myStations, type Station } from '@/resources/recycling/station';
+import { ask } from '@/core/request';
+import { myStations } from '@/resources/recycling/station';
 import { store } from '@/store';
 
 /**
- * The station that its owner works on. None is held after a reload and after the first application: then it
- * is the owner's first. Who has none is led to the application.
+ * The station that a page is about: the one that its address names, else the one last worked on, else the owner's
+ * first. Who has none is led to the application.
  */
-export async function heldStation() {
+export async function heldStation(id?: string) {
   const { recycleSite } = store;
-  if (!recycleSite.currentSite.id) {
-    const siteList = await myStations();
-    if (siteList.length) recycleSite.hold(siteList);
-    else await replacePage('pages/recycle-bin/site-apply/site-apply');
-  }
-  return recycleSite.currentSite as Station;
+  const all = await ask(myStations);
+  const wanted = id ?? String(recycleSite.currentSite.id);
+  const station = all.find((one) => String(one.id) === wanted) ?? all[0];
+  if (station) recycleSite.currentSite = station;
+  else await replacePage('pages/recycle-bin/site-apply/site-apply');
+  return station ?? null;
 }

@@ -1,8 +1,4 @@
-import { api } from '@/core/api';
-import { mallApi } from '@/core/mallApi';
-import { JSON_BODY, request, type Answer } from '@/core/request';
-import { pictureUrl } from '@/core/settings';
-import type { AlipayProfile, WeixinProfile } from '@/phone/outsideLogin';
+import { own, mall } from '../base/call';
 
 /** A resident's account, as the own server answers it; the app adds `avatarUrl` and `nickName`. */
 export interface Account {
@@ -21,6 +17,18 @@ export interface Account {
   identity?: { is_admin?: number; member_level?: unknown };
 }
 
+/** What people are in the community, by the own server's codes. */
+export const roles = {
+  none: 0,
+  owner: 2,
+  member: 3,
+  landlord: 4,
+  tenant: 5,
+  repairman: 6,
+  cleaner: 7,
+} as const;
+export type Role = (typeof roles)[keyof typeof roles];
+
 export const identities = {
   0: '未认证',
   2: '业主',
@@ -29,38 +37,16 @@ export const identities = {
   5: '租户',
   6: '维修员',
   7: '清理员',
-};
+} satisfies Record<Role, string>;
+
+/** The role behind a stored name. */
+export const roleNamed = (identity: string) =>
+  Number(Object.entries(identities).find(([, name]) => name === identity)?.[0] ?? 0) as Role;
 
 /** What a role code is called. Codes this app doesn't know have no name. */
 export function identityText(userpower?: number | string | null): string {
   return identities[(Number(userpower) || 0) as keyof typeof identities] ?? '';
 }
-
-/** The account with its picture and name ready to show. */
-export function shownAccount<T extends Partial<Account>>(account: T) {
-  const { headerimg, name, phone } = account;
-  return {
-    ...account,
-    avatarUrl: headerimg ? pictureUrl(headerimg) : '/static/image/my/my-big-head.png',
-    nickName: name || phone,
-  };
-}
-
-type Id = number | string;
-const post = <T = Answer>(url: string, data: unknown) => request<T>({ url, data, header: JSON_BODY });
-
-export const passwordLogin = (phone: string, pws: string) =>
-  post<Account & { uuid: string }>(api.login.pwdLogin, { phone, pws });
-
-/** Logs in the phone number that the operator vouches for with a token. */
-export const phoneLogin = (accessToken: string) =>
-  request<Answer<{ token: string; phone: string; id: number }>>({
-    url: api.login.phoneLogin,
-    data: { accessToken },
-  });
-
-export const phoneUpdate = (phone: string, id: number) =>
-  request<Answer<Account>>({ url: api.login.phoneUpdate, data: { phone, id } });
 
 /** What a login with an outside account answers. */
 export interface OutsideAccount {
@@ -75,47 +61,71 @@ export interface OutsideAccount {
 export const hasPhone = ({ phone }: Pick<OutsideAccount, 'phone'>) =>
   Boolean(phone) && phone !== '0' && phone !== 'default';
 
+export const passwordLogin = own<{ phone: string; pws: string }, Account & { uuid: string }>('/phone/login', {
+  bare: true,
+});
+
+/** Logs in the phone number that the operator vouches for with a token. */
+export const phoneLogin = own<{ accessToken: string }, { token: string; phone: string; id: number }>(
+  '/phone/loginbypt',
+  { sends: 'form' },
+);
+
+export const phoneUpdate = own<{ phone: string; id: number }, Account>('/phone/user', { sends: 'form' });
+
 /** The server asks WeChat whose `code` it is: an account's ids alone prove nothing. */
-export const wxLogin = ({ unionId, openId }: WeixinProfile, code: string) =>
-  post<Answer<OutsideAccount>>(api.login.wxLogin, { openid: unionId, xcxOpenid: openId, code });
+export const wxLogin = own<{ openid: string; xcxOpenid: string; code: string }, OutsideAccount>(
+  '/wx/loginbypt',
+);
 
-export const zfbLogin = (authCode: string) =>
-  request<Answer<OutsideAccount>>({ url: api.login.zfbLogin, data: { authCode } });
+export const zfbLogin = own<{ authCode: string }, OutsideAccount>('/zfb/login', { sends: 'form' });
 
-export const wxUserInsert = (profile: Partial<WeixinProfile>, firstloginacc: string) => {
-  const { nickName: name, gender: sex, avatarUrl: headerimg, country, city, province } = profile;
-  const data = { name, sex, headerimg, country, city, province, firstloginacc };
-  return request<Answer<Account>>({ url: api.login.wxUserInsert, data });
-};
+/** What an outside account says of its owner. */
+export interface OutsideProfile {
+  name?: string;
+  sex?: string | number;
+  headerimg?: string;
+  country?: string;
+  city?: string;
+  province?: string;
+}
 
-export const zfbUserInsert = (profile: Partial<AlipayProfile>, zfbuserid: string, phone: string, id: Id) => {
-  const { nickName: name, gender: sex, avatar: headerimg, countryCode: country, city, province } = profile;
-  const data = { name, sex, headerimg, country, city, province, id, phone, zfbuserid };
-  return request<Answer<Account>>({ url: api.login.zfbUserInsert, data });
-};
+export const wxUserInsert = own<OutsideProfile & { firstloginacc: string }, Account>('/wx/user', {
+  sends: 'form',
+});
+
+export const zfbUserInsert = own<
+  OutsideProfile & { id: number | string; phone: string; zfbuserid: string },
+  Account
+>('/zfb/updatebypt', { sends: 'form' });
 
 /** The mall's own token for somebody who is logged in on the own server. */
-export const exchangeToken = (access_token: string) =>
-  request<Answer<{ access_token: string }>>({ url: mallApi.passport.loginr, data: { access_token } }, 2);
+export const exchangeToken = mall<{ access_token: string }, { access_token: string }>('passport.loginr');
 
-/** Rejects with "请先登录" when the mall no longer takes the login. */
-export const checkMallLogin = () => request({ url: mallApi.mch.mch_status, method: 'get', quiet: true }, 2);
+/** Refused with "请先登录" when the mall no longer takes the login. */
+export const mallLogin = mall<void, { mch: null }>('mch.mch_status', { method: 'GET' });
 
-export const register = (phone: string, pws: string, code: string) =>
-  post(api.login.register, { phone, pws, code });
+/** What the server says in place of "成功" when there is an account already. */
+export const REGISTERED = '账户已存在';
 
-export const resetPassword = (phone: string, pws: string, newPws: string, code: string) =>
-  post(api.login.modifyPwd, { phone, pws, newPws, code });
+/** Answers in the server's words. */
+export const register = own<{ phone: string; pws: string; code: string }, string>('/phone/register', {
+  worded: true,
+});
+
+export const resetPassword = own<{ phone: string; pws: string; newPws: string; code: string }>(
+  '/phone/forget',
+);
 
 /** Binds a phone to the outside account of this login; the answer names that account. */
-export const bindPhone = (binding: {
-  phone: string;
-  code: string;
-  openid?: string;
-  zfbuserid?: string;
-  id?: string;
-}) => post<Answer<string>>(api.login.bindingPhone, binding);
+export const bindPhone = own<
+  { phone: string; code: string; openid?: string; zfbuserid?: string; id?: string },
+  string
+>('/wx/phonebinding');
 
 /** Sends a verification code by text message. */
-export const sendSmsCode = (phone: string) =>
-  request({ url: `/send/${encodeURIComponent(phone)}`, method: 'get' });
+export const sendSmsCode = own<{ phone: string }>('/send/:phone', { method: 'GET' });
+
+/** Ends this login; each of the two servers has to hear it. */
+export const logout = own('/phone/logout');
+export const mallLogout = mall('passport.logout');

@@ -1,5 +1,4 @@
-import { api } from '@/core/api';
-import { JSON_BODY, accepted, request, type Answer } from '@/core/request';
+import { own } from '../base/call';
 
 /** An entry of the address book on the own server. */
 export interface Address {
@@ -17,22 +16,23 @@ export interface Address {
 
 export type AddressForm = Omit<Address, 'id' | 'acquiescent'>;
 
-async function post<T>(url: string, data: object) {
-  const answer = await request<Answer<T>>({ url, data, header: JSON_BODY });
-  accepted(answer);
-  return answer;
+/** A place from the map and the door, as one text: the first space parts them again. */
+export const withDoor = (place: string, door: string) => `${place.replaceAll(' ', '')} ${door.trim()}`;
+
+/** Entries from before there were doors can't be parted, and stay as they are. */
+export function partAddress(detailed: string) {
+  const at = detailed.indexOf(' ');
+  return at < 0 ? { place: detailed } : { place: detailed.slice(0, at), door: detailed.slice(at + 1) };
 }
 
-export const listAddresses = async () => (await post<Address[]>(api.web.addressGet, {})).data;
+export const addresses = own<void, Address[]>('/recycle/address');
 
-/** A new entry is none of the defaults. The answer says in its `message` whether it was taken. */
-export const addAddress = (form: AddressForm) =>
-  request({ url: api.web.addressInsert, data: { ...form, acquiescent: 1 }, header: JSON_BODY });
+/**
+ * Adds an entry, which is none of the defaults, or changes the one with this `id`. Without a newly picked place
+ * the server keeps the name of the old one.
+ */
+export const saveAddress = own<AddressForm & { id?: string }>('/recycle/addAddress', { once: true });
 
-/** Without a newly picked place the server keeps the name of the old one. */
-export const changeAddress = (id: string, { address, ...form }: AddressForm) =>
-  post(api.web.addressInsert, { id, ...form, address: address || undefined });
+export const setDefaultAddress = own<{ id: number }>('/recycle/tolerant');
 
-export const setDefaultAddress = (id: number) => post(api.web.defalutAddress, { id });
-
-export const deleteAddress = (id: string) => post(api.web.addressDel, { id });
+export const deleteAddress = own<{ id: string }>('/recycle/deleteAddress');

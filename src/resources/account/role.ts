@@ -1,12 +1,21 @@
-import { api } from '@/core/api';
-import { JSON_BODY, accepted, request, type Answer } from '@/core/request';
-import type { Account } from './account';
+import { roles, type Account, type Role } from './account';
+import { own, upload } from '../base/call';
 import type { Community } from '../community/community';
-import { uploadPhoto } from '../base/photo';
 
-/** The roles that have a form of their own, by its key, with their codes on the own server. */
-export const roleForms = { loadlord: 4, owner: 2, cleaner: 7, repairman: 6 };
+/** The roles that a certification form can name; members and tenants choose theirs in the owner's form. */
+export const roleForms = {
+  loadlord: roles.landlord,
+  owner: roles.owner,
+  cleaner: roles.cleaner,
+  repairman: roles.repairman,
+} as const;
 export type RoleForm = keyof typeof roleForms;
+
+/** What the certification of a role is opened with. */
+export function certificationOf(role: Role) {
+  const form = Object.entries(roleForms).find(([, code]) => code === role)?.[0];
+  return form ? { identy: form } : { identy: 'owner', single: false };
+}
 
 /** The parts of town that cleaners and repairmen can look after. */
 export const areas = ['滨江街道', '江南街道', '银杏街道', '学府街道', '春晓街道'];
@@ -41,32 +50,25 @@ export interface Profile {
   identity?: string;
   element?: string | null;
   room?: string | null;
+  /** The community in which they live. */
+  housingId?: number;
 }
 
-const post = <T = null>(url: string, data?: object) =>
-  request<Answer<T>>({ url, data, header: data && JSON_BODY });
+/** Asks to be a resident in one of the roles that have a home. */
+export const certifyResident = own<Applicant & Home>('/attestation/insert');
 
-export const certifyResident = (application: Applicant & Home) =>
-  post(api.attestation.authenInsert, application);
-
-export const certifyWorker = (application: Applicant & { street: string }) =>
-  post(
-    application.status === roleForms.cleaner ? api.attestation.cleanAuthen : api.attestation.maintenance,
-    application,
-  );
+type WorkerApplication = Applicant & { street: string };
+export const certifyRepairman = own<WorkerApplication>('/attestation/maintenance');
+export const certifyCleaner = own<WorkerApplication>('/attestation/clean');
 
 /** Acts in another role from now on; `userpower` 0 says that the person doesn't hold it. */
-export const askForRole = (status: number) =>
-  post<{ userpower: number; id: number }>(api.attestation.switchAuthen, { status });
+export const askForRole = own<{ status: number }, { userpower: number; id: number }>(
+  '/attestation/switchover',
+);
 
-export const loadProfile = async () => accepted(await post<Profile>(api.attestation.personInfo));
+export const myProfile = own<void, Profile>('/attestation/personal');
 
-export const rename = (name: string) => post(api.attestation.updatepersonal, { name });
+export const rename = own<{ name: string }>('/attestation/updatepersonal');
 
 /** Answers the person's record with the new picture. */
-export async function uploadAvatar(photo: string) {
-  const account = await uploadPhoto<Partial<Account>>(api.login.headUpload, photo);
-  // Anything but a person's record must not replace the one of the login.
-  if (!account.id) throw '头像上传失败，请稍后重试';
-  return account;
-}
+export const uploadAvatar = upload<Partial<Account>>('/wx/upload');

@@ -1,5 +1,4 @@
-import { api } from '@/core/api';
-import { JSON_BODY, request, type Answer } from '@/core/request';
+import { own } from './call';
 
 /** A picture that turns at the top of a page or within it. */
 export interface Banner {
@@ -11,11 +10,5 @@ export interface Banner {
   linkType: number;
 }
 
-/** The banners of a place in the app. A page without them is whole, so nobody hears of a failure. */
-export const banners = async (typeId: number) => {
-  const url = api.advertising.getAdvertising;
-  const { data } = await request<Answer<{ list: Banner[] }>>({
-    ...{ url, data: { typeId }, header: JSON_BODY, quiet: true },
-  });
-  return data.list;
-};
+/** The banners of a place in the app. A page without them is whole, so nobody need hear of a failure. */
+export const bannersAt = own<{ typeId: number }, { list: Banner[] }>('/carousel/get');

@@ -1,12 +1,13 @@
-import { api } from '@/core/api';
-import { JSON_BODY, request, type Answer } from '@/core/request';
+import { own } from '../base/call';
 
 /** A short code that stands for the resident for a while. */
-export const temporaryCode = async () =>
-  (await request<Answer<string>>({ url: api.code.getCode, header: JSON_BODY })).data;
+export const temporaryCode = own<void, string>('/code/getCode');
 
-/** Whether residents may use their codes at the moment. */
-export async function codesOpen() {
-  const answer = await request<Answer<{ controlCode: string }[]>>({ url: api.hide.hideFunc, quiet: true });
-  return answer.data[0]?.controlCode === '1';
-}
+/** Whether residents may use their codes at the moment: "1" for yes. */
+export const codeSwitch = own<void, { controlCode: string }[]>('/control/data', { sends: 'form' });
+
+/** How long a QR code is good. */
+export const QR_LIVES = 5 * 60_000;
+
+/** The path of a picture: the caller's QR code for a smart bin. */
+export const qrCode = own<void, string>('/code/jpg', { method: 'GET', bare: true });

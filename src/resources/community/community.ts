@@ -1,5 +1,5 @@
-import { api } from '@/core/api';
-import { accepted, JSON_BODY, request, type Answer } from '@/core/request';
+import { own } from '../base/call';
+import { distanceText } from '../base/format';
 
 /** A residential community near the phone. */
 export interface Community {
@@ -23,23 +23,14 @@ export interface HousingRow {
   };
 }
 
-/** "350.00m", "2.50km" */
-function distanceText({ value, unit = '' }: { value?: unknown; unit?: string }) {
-  if (typeof value !== 'number' || Number.isNaN(value)) return;
-  return value > 1 ? value.toFixed(2) + unit : `${(value * 1000).toFixed(2)}m`;
-}
-
 export function toCommunity({ id, housingName, address, geo }: HousingRow): Community {
   const { x, y } = geo.content.point;
-  const distance = distanceText(geo.distance ?? {});
+  const away = geo.distance?.value;
+  const distance = Number.isFinite(away) ? distanceText(away!) : undefined;
   return { id: Number(id), housingName, address, latitude: y, longitude: x, distance };
 }
 
-export async function nearbyCommunities(longitude: number | '', latitude: number | '') {
-  const answer = await request<Answer<HousingRow[] | null>>({
-    url: api.inserOpinion.housing,
-    data: { longitude, latitude },
-    header: JSON_BODY,
-  });
-  return (accepted(answer) ?? []).map(toCommunity);
-}
+/** The communities around a phone; of all of the town when it doesn't know where it is. */
+export const communitiesNear = own<{ longitude: number | ''; latitude: number | '' }, HousingRow[] | null>(
+  '/housing/getHousing',
+);

@@ -1,5 +1,4 @@
-import { api } from '@/core/api';
-import { JSON_BODY, request, type Answer } from '@/core/request';
+import { own, type Found, type PageAsked } from '../base/call';
 
 /** What the forum's readers find. */
 export interface ForumArticle {
@@ -14,9 +13,8 @@ export interface ForumArticle {
   time: string;
 }
 
-export const findArticles = async (likeName: string) => {
-  const { data } = await request<Answer<{ list: ForumArticle[] }>>({
-    ...{ url: api.forum.getArticle, data: { likeName }, header: JSON_BODY },
-  });
-  return data.list;
-};
+/** One by its `id`, or those whose title has the text `likeName`. */
+export const forumArticles = own<
+  { id?: number | string; likeName?: string } & Partial<PageAsked>,
+  Found<ForumArticle>
+>('/forum/getArticle');

@@ -1,5 +1,4 @@
-import { mallApi } from '@/core/mallApi';
-import { accepted, request, type Answer } from '@/core/request';
+import { mall } from '../base/call';
 
 /** A mall article as the list shows it. */
 export interface ArticleRow {
@@ -14,11 +13,8 @@ export interface Article extends ArticleRow {
   content: string;
 }
 
-const get = async <T>(url: string, data: object) =>
-  accepted(await request<Answer<T>>({ url, method: 'get', data }, 2));
+export const articles = mall<{ page?: number }, { list: ArticleRow[] }>('article.list', { method: 'GET' });
 
-export const listArticles = async (page: number) =>
-  (await get<{ list: ArticleRow[] }>(mallApi.article.list, page > 1 ? { page } : {})).list;
-
-export const readArticle = async (article_id: string) =>
-  (await get<{ article: Article }>(mallApi.article.detail, { article_id })).article;
+export const articleById = mall<{ article_id: string }, { article: Article }>('article.detail', {
+  method: 'GET',
+});

@@ -1,6 +1,10 @@
-import { mallApi } from '@/core/mallApi';
-import { request, type Answer } from '@/core/request';
-import { colorRgba } from '@/core/utils';
+import { mall } from '../base/call';
+import { readValue } from '../base/readValue';
+
+function colorRgba(color: string, opacity: number) {
+  const [red, green, blue] = [1, 3, 5].map((at) => parseInt(color.slice(at, at + 2), 16));
+  return `rgba(${red}, ${green}, ${blue}, ${opacity})`;
+}
 
 /** The theme's colours, ready for style texts. */
 export interface Theme {
@@ -131,9 +135,9 @@ export interface Asked {
   mch_list?: string;
 }
 
-const idsOf = ({ mch_id, mch_list }: Asked): number[] | undefined => {
+export const idsOf = ({ mch_id, mch_list }: Asked): number[] | undefined => {
   if (Number(mch_id) > 0) return [Number(mch_id)];
-  return mch_list ? (JSON.parse(mch_list) as (number | string)[]).map(Number) : undefined;
+  return readValue<(number | string)[]>(mch_list)?.map(Number);
 };
 
 /** The answer begins with the mall's own record, which counts only when the mall is among the asked. */
@@ -153,10 +157,13 @@ export function readStatus(records: ShopStatus[], asked: Asked) {
   return { status, closed: closed.map((shop) => shop.name).join('、') };
 }
 
-/** Nothing when the mall doesn't say. */
-export async function askStatus(asked: Asked) {
-  const ids = idsOf(asked);
-  const data = ids && { mch_id_list: ids };
-  const answer = await request<Answer<ShopStatus[]>>({ url: mallApi.index.status, method: 'get', data }, 2);
-  return Array.isArray(answer.data) ? readStatus(answer.data, asked) : undefined;
-}
+export const mallConfig = mall<void, Partial<MallConfig>>('index.config');
+
+/** The user center's blocks, if the operator has put any together. */
+export const userCenterConfig = mall<
+  void,
+  { config?: { user_center?: unknown[]; user_center_title?: string } }
+>('user.config');
+
+/** The mall's own record, then those of the merchants that are asked for. */
+export const mallStatus = mall<{ mch_id_list?: number[] }, ShopStatus[]>('index.status', { method: 'GET' });

@@ -1,6 +1,4 @@
-import { mallApi } from '@/core/mallApi';
-import { accepted, request, type Answer } from '@/core/request';
-import { oneUrl } from '@/core/settings';
+import { mall } from '../base/call';
 
 /** One way to pay a mall order. */
 export interface PaymentMethod {
@@ -48,28 +46,30 @@ export interface PayData extends ProviderOrder {
 }
 
 type Id = number | string;
-const get = <T = null>(url: string, data: object) => request<Answer<T>>({ url, method: 'get', data }, 2);
-const post = <T = null>(url: string, data: object) => request<Answer<T>>({ url, data }, 2);
 
-export const getPayments = (id: Id) => get<PaymentMethods>(mallApi.payment.get_payments, { id });
+/** Whether a payment order of the person's own has been paid, in whatever way. */
+export const isPaid = mall<{ id: Id }, boolean>('payment.is_paid', { method: 'GET' });
 
-export const getPayData = (id: Id, pay_type: string) =>
-  get<PayData>(mallApi.payment.pay_data, { id, pay_type });
+export const paymentMethods = mall<{ id: Id }, PaymentMethods>('payment.get_payments', { method: 'GET' });
+
+export const preparePayment = mall<{ id: Id; pay_type: string }, PayData>('payment.pay_data', {
+  method: 'GET',
+});
 
 /** Posted, so that the password stays out of addresses and their logs. */
-export const payFromBalance = (id: Id, pay_password: string, is_need_pay_password: number) =>
-  post(mallApi.payment.pay_buy_balance, { id, pay_password, is_need_pay_password });
+export const payFromBalance = mall<{ id: Id; pay_password: string; is_need_pay_password: number }>(
+  'payment.pay_buy_balance',
+);
 
-export const payOnDelivery = (id: Id) => get(mallApi.payment.pay_buy_huodao, { id });
+export const payOnDelivery = mall<{ id: Id }>('payment.pay_buy_huodao', { method: 'GET' });
 
-export const setPayPassword = (pay_password: string, verify_pay_password: string) =>
-  post(mallApi.member.set_password, { pay_password, verify_pay_password });
+export const setPayPassword = mall<{ pay_password: string; verify_pay_password: string }>(
+  'member.set_password',
+);
 
-export const verifyPayPassword = (pay_password: string) =>
-  post(mallApi.member.verfiy_password, { pay_password });
+export const checkPayPassword = mall<{ pay_password: string }>('member.verfiy_password');
 
 export type SampleRoad = 'balance' | 'huodao' | 'alipay' | 'wxpay' | 'free' | 'short';
 
 /** A payment order to try a road with: "free" costs nothing, "short" more than the balance holds. Local servers only. */
-export const openSamplePayment = async (road: SampleRoad) =>
-  accepted(await post<{ id: number }>(`${oneUrl}&r=api/workshop/payment`, { road })).id;
+export const openSamplePayment = mall<{ road: SampleRoad }, { id: number }>('workshop.payment');

@@ -1,3 +1,5 @@
+import { readValue } from '../base/readValue';
+
 /** What a smart bin and the app say to each other: texts over a web socket, most of them JSON. */
 
 /** The path of the bins' service, at a port of its own on the own server's host. */
@@ -33,17 +35,8 @@ export interface BinReply {
 export const isPhoto = (report: string) => /^https?:\/\//.test(report);
 
 /** The bin's id in what was scanned; undefined stands for a code that is no bin's. */
-export const readBinCode = (text: string) => readRecord<{ id?: unknown }>(text);
+export const readBinCode = (text: string) => readValue<{ id?: unknown }>(text);
 
 /** A refusal is any text with "null" in it, and is meant for the resident; nonsense says nothing. */
 export const readBinReply = (text: string): BinReply | { refused: string } =>
-  text.includes('null') ? { refused: text } : (readRecord<BinReply>(text) ?? {});
-
-function readRecord<T extends object>(text: string): T | undefined {
-  try {
-    const value = JSON.parse(text);
-    return value && typeof value === 'object' ? value : undefined;
-  } catch {
-    return undefined;
-  }
-}
+  text.includes('null') ? { refused: text } : (readValue<BinReply>(text) ?? {});

@@ -1,5 +1,4 @@
-import { api } from '@/core/api';
-import { JSON_BODY, request, type Answer } from '@/core/request';
+import { own } from '../base/call';
 
 /** A recharge on offer: `count` yuan buy `amount` of eco-fund. */
 export interface RechargeOffer {
@@ -30,30 +29,23 @@ export interface PickupRecord {
   paid: boolean;
 }
 
-const post = async <T>(url: string, data: unknown = {}) =>
-  (await request<Answer<T>>({ url, data, header: JSON_BODY })).data;
-
 /** The balance in yuan; one for each person, whether resident or recycler. */
-export const ecoFundBalance = ({ quiet = false } = {}) => request<number>({ url: api.recycle.fund, quiet });
+export const ecoFundBalance = own<void, number>('/wxPay/balance', { sends: 'form', bare: true });
 
-export const rechargeOffers = () => post<RechargeOffer[]>(api.recycle.getMoneyList);
+export const rechargeOffers = own<void, RechargeOffer[]>('/recycleOrder/getAmountList');
 
-/** Opens a recharge with a payment provider; it is credited once the provider says that it is paid. */
-export const rechargeOrder = {
-  wxpay: (payMoney: number) =>
-    request<object>({ url: api.pay.wxAppPayment, data: { payMoney }, header: JSON_BODY }),
-  alipay: (payMoney: number) => post<string>(api.pay.zfbPayment, { payMoney }),
-};
+/** Open a recharge with a payment provider; it is credited once the provider says that it is paid. */
+export const rechargeByWeixin = own<{ payMoney: number }, object>('/wxPay/pay', { bare: true });
+export const rechargeByAlipay = own<{ payMoney: number }, string>('/recycleOrder/payOrder');
 
 /** Records of a month such as "2026-12"; of all time without one. */
-export const recharges = (searchTime: string) =>
-  post<Recharge[]>(`${api.recycle.addMoney}?page=1&size=10000`, { searchTime });
-export const withdrawals = (searchTime = '') =>
-  post<Withdrawal[]>(`${api.recycle.getMoney}?page=1&size=100`, { searchTime });
-export const pickupRecords = async (time: string) =>
-  (await post<{ list: PickupRecord[] }>(`${api.recycle.recycleRecord}/1/100`, { time })).list;
+export const recharges = own<{ searchTime: string }, Recharge[]>('/recycle/getPayRecord?page=1&size=10000');
+export const withdrawals = own<{ searchTime: string }, Withdrawal[]>(
+  '/recycle/getWithdrawRecord?page=1&size=100',
+);
+export const pickupRecords = own<{ time: string }, { list: PickupRecord[] }>('/recyclelog/logmonth/1/100');
 
-/** A recycler's own figures. */
-export const pickupsThisMonth = () => post<number>(api.recycle.receiveMonthNum);
-export const pickupsTaken = () => post<number>(api.recycle.receiveNum);
-export const spentOn = (startTime: string) => post<number>(api.recycle.expenditure, { startTime });
+/** A recycler's own figures: pickups of this month, pickups taken, and what was spent since a day. */
+export const pickupsThisMonth = own<void, number>('/recycleOrder/orderdate');
+export const pickupsTaken = own<void, number>('/recycleOrder/ordersize');
+export const spentSince = own<{ startTime: string }, number>('/recycle/getexpendCount');

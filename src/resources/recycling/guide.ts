@@ -1,5 +1,4 @@
-import { api } from '@/core/api';
-import { request, type Answer } from '@/core/request';
+import { own } from '../base/call';
 
 /** A question about recycling and its answer, as rich text. */
 export interface GuideEntry {
@@ -7,5 +6,4 @@ export interface GuideEntry {
   content: string;
 }
 
-export const recyclingGuide = async () =>
-  (await request<Answer<GuideEntry[]>>({ url: api.attestation.guide })).data;
+export const recyclingGuide = own<void, GuideEntry[]>('/guide/getGuide', { sends: 'form' });

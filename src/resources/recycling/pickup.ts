@@ -1,7 +1,6 @@
-import { api } from '@/core/api';
-import { JSON_BODY, request, type Answer } from '@/core/request';
-import { dateText } from '@/core/utils';
-import type { Tone } from '@/components/base/appTag/appTag.vue';
+import { own, type Found, type PageAsked } from '../base/call';
+import { dateText } from '../base/format';
+import type { Tone } from '../base/status';
 
 /** "0" waits for a recycler, "2" has one, "1" is collected and paid, "3" was cancelled by the resident. */
 export type PickupStatus = '0' | '1' | '2' | '3';
@@ -74,28 +73,30 @@ export interface Face {
   /** The banner is grey. */
   cancelled: boolean;
 }
-const faces: Record<PickupStatus | 'regular', Omit<Face, 'cancelled'>> = {
+const faces: Record<PickupStatus, Omit<Face, 'cancelled'>> = {
   0: { text: '待回收', tone: 'waiting', picture: 'wait-recycle' },
   1: { text: '已回收', tone: 'done', picture: 'suc-recycle' },
   2: { text: '回收中', tone: 'moving', picture: 'recycling' },
   3: { text: '已取消', tone: 'ended', picture: 'suc-recycle' },
-  regular: { text: '定期', tone: 'special', picture: 'regular-icon' },
 };
-const faceOf = (status: PickupStatus, { regular }: Pickup): Face => ({
-  ...faces[regular === null ? status : 'regular'],
+const faceOf = (status: PickupStatus): Face => ({
+  ...faces[status],
   cancelled: status === '3',
 });
 
 /** How a pickup stands, as its resident reads it. */
-export const residentFace = (pickup: Pickup) => faceOf(pickup.orderStatus, pickup);
+export const residentFace = (pickup: Pickup) => faceOf(pickup.orderStatus);
 
 /** As a recycler reads it: on the recycler's own list, what was given back counts as cancelled. */
 export function recyclerFace(pickup: Pickup, fromPool: boolean) {
   const givenBack = pickup.orderStatus === '0' && pickup.deliveryId !== null && !fromPool;
-  return faceOf(givenBack ? '3' : pickup.orderStatus, pickup);
+  return faceOf(givenBack ? '3' : pickup.orderStatus);
 }
 
 const nothing = (value: string | number | null | undefined) => Number(value ?? 0) === 0;
+
+/** Nobody can say yet what it is worth. */
+export const isOpenPrice = (price: string | number) => nothing(price);
 
 /** "27.00", or that the price is agreed at the door. */
 export const priceText = (price: string | number) => (nothing(price) ? '面议' : Number(price).toFixed(2));
@@ -111,7 +112,7 @@ export const itemNames = ({ recycleOrderitmEntities: items }: Pickup) =>
 
 /** "易拉罐(1-5kg)、旧报纸(5-10kg)", as a recycler reads what there is to carry. */
 export const itemList = ({ recycleOrderitmEntities: items }: Pickup) =>
-  items.map(({ name, section }) => `${name}(${section})`).join('、');
+  items.map(({ name, section }) => (nothing(section) ? name : `${name}(${section})`)).join('、');
 
 export const totalOf = (items: PickupItem[]) =>
   items.reduce((cents, { price }) => cents + Math.round(Number(price) * 100), 0) / 100;
@@ -196,54 +197,41 @@ export interface WeightBand {
   kilo: string;
 }
 
-const post = <T>(url: string, data: unknown = {}) => request<Answer<T>>({ url, data, header: JSON_BODY });
-const list = async <T>(url: string, data?: unknown) => (await post<{ list: T[] }>(url, data)).data.list;
+export const categories = own<void, { list: Category[] }>('/classify/getClassify/1/200');
+export const itemsOf = own<{ classifyCode: string }, { list: RecyclableItem[] }>('/recycle/getRecycle/1/200');
+export const weightBands = own<void, { list: WeightBand[] }>('/kilo/getKilo?page=1&size=100');
+export const timeSlots = own<void, { list: TimeSlot[] }>('/recycle/getTime?page=1&size=100');
 
-export const categories = () => list<Category>(`${api.recycle.getCate}/1/200`);
-export const itemsOf = (classifyCode: string) =>
-  list<RecyclableItem>(`${api.recycle.getGoods}/1/200`, { classifyCode });
-export const weightBands = () => list<WeightBand>(api.recycle.kilo);
-export const timeSlots = () => list<TimeSlot>(api.recycle.getAppointment);
+/** What a weight of a category is worth on average. */
+export const averagePrice = own<{ classifyCode: string; kilo: string }, number>('/recycleClassify/priceAvg');
 
-/** What a band of a category is worth on average: whole yuan, as nobody has weighed it yet. */
-export async function estimate(classifyCode: string, kilo: string) {
-  const { data } = await post<number>(api.recycle.priceAvg, { classifyCode, kilo: bandWeight(kilo) });
-  return Math.trunc(Number(data) || 0);
-}
+/** A text of the office, by its kind, as rich text: 1 goes with bookings. */
+export const officeText = own<{ typeId: number }, { content: string }>('/other/selectHash');
 
-/** The notice that goes with bookings, as rich text. */
-export const bookingNotice = async () =>
-  (await post<{ content: string }>(api.recycle.instructions, { typeId: 1 })).data.content;
+export const bookPickup = own<PickupBooking, { id: number }>('/recycleOrder/addOrder', { once: true });
 
-export const book = (booking: PickupBooking) => post<{ id: number }>(api.recycle.placeOrder, booking);
+export const pickupById = own<{ id: string | number }, Pickup>('/recycleOrder/selectOrder');
 
-export const pickupOf = async (id: string | number) =>
-  (await post<Pickup>(api.recycle.userROrderDetail, { id })).data;
-
-const update = (id: string | number, change: object) => post(api.recycle.takeOrder, { id, ...change });
-export const take = (id: string | number) => update(id, { orderStatus: 2 });
-export const giveBack = (id: string | number) => update(id, { orderStatus: '0' });
-export const cancel = (id: string | number) => update(id, { orderStatus: '3' });
+/** Takes a step, or sets the final amount. */
+export const changePickup = own<{ id: string | number; orderStatus?: PickupStatus; payMoney?: string }>(
+  '/recycleOrder/upateOrder',
+);
 
 /** Pays the resident from the recycler's eco-fund. */
-export async function payResident(id: string | number, payMoney: string) {
-  await update(id, { payMoney });
-  await post(api.pay.hbjPay, { id });
-}
+export const payPickup = own<{ id: string | number }>('/recycleOrder/payMoneyOrder');
 
-interface Filter {
+interface PickupFilter {
   orderStatus: number | string | null;
   regular: number | string | null;
 }
 
 /** A resident's own pickups, newest first. */
-export const myPickups = async (filter: Filter, page: number, size = 6) =>
-  (await post<{ list: Pickup[]; lastPage: number }>(`${api.recycle.userROder}/${page}/${size}`, filter)).data;
+export const myPickups = own<PickupFilter & PageAsked, Found<Pickup>>('/recycleOrder/order/:page/:size');
 
 /** What the recycler has taken or given back. */
-export const takenPickups = (filter: Filter) => list<Pickup>(`${api.recycle.mycolOrder}/1/100`, filter);
+export const takenPickups = own<PickupFilter, { list: Pickup[] }>('/recycleOrder/recoveryOrder/1/100');
 
 /** What waits for a recycler, nearest first. */
-export const waitingPickups = async (longitude: number | string, latitude: number | string) =>
-  (await post<Pickup[] | null>(`${api.recycle.collectorOrder}?longitude=${longitude}&latitude=${latitude}`))
-    .data ?? [];
+export const waitingPickups = own<{ longitude: number | string; latitude: number | string }, Pickup[] | null>(
+  '/recycleOrder/recycleOrderDistance?longitude=:longitude&latitude=:latitude',
+);

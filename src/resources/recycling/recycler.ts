@@ -1,5 +1,4 @@
-import { api } from '@/core/api';
-import { JSON_BODY, request, type Answer } from '@/core/request';
+import { own } from '../base/call';
 
 /** Where an application to become a recycler stands. */
 export const ACCEPTED = 1;
@@ -24,8 +23,6 @@ export interface RecyclerApplication {
   area: string;
 }
 
-const post = <T>(url: string, data: unknown = {}) => request<Answer<T>>({ url, data, header: JSON_BODY });
+export const myRecyclerRecord = own<void, RecyclerRecord>('/wx/recoveryUser');
 
-export const myRecyclerRecord = async () => (await post<RecyclerRecord>(api.login.recoveryUser)).data;
-
-export const applyAsRecycler = (application: RecyclerApplication) => post(api.login.recoveryRZ, application);
+export const applyAsRecycler = own<RecyclerApplication>('/wx/recovery', { once: true });

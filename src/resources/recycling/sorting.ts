@@ -1,6 +1,4 @@
-import { uploadPhoto } from '../base/photo';
-import { api } from '@/core/api';
-import { request } from '@/core/request';
+import { own, upload } from '../base/call';
 
 /** The four kinds of household waste; each one's place is its code on the server. */
 export const categories = ['可回收', '有害', '厨余', '其他'] as const;
@@ -71,20 +69,19 @@ const listed = <T>({ code, msg, newslist }: SortingAnswer<T>, toEntry: (item: T)
 
 export type Recognition = ReturnType<typeof listed>;
 
-export async function searchItems(rubbish: string) {
-  const answer = await request<SortingAnswer<FoundItem>>({ url: api.shooting.rubbish, data: { rubbish } });
-  return listed(answer, ({ name, type, explain, contain, tip }) =>
-    entry(name, type, [explain, contain, tip]),
-  );
-}
+export const searchItems = own<{ rubbish: string }, SortingAnswer<FoundItem>>('/shooting/rubbish', {
+  sends: 'form',
+  bare: true,
+});
+export const foundEntries = (answer: SortingAnswer<FoundItem>) =>
+  listed(answer, ({ name, type, explain, contain, tip }) => entry(name, type, [explain, contain, tip]));
 
-export async function recognisePhoto(photo: string) {
-  const answer = await uploadPhoto<SortingAnswer<SeenItem>>(api.shooting.upload, photo, { token: '' });
-  return listed(answer, ({ name, lajitype, lajitip }) => entry(name, lajitype, lajitip));
-}
+export const recognisePhoto = upload<SortingAnswer<SeenItem>>('/shooting//upload');
+export const seenEntries = (answer: SortingAnswer<SeenItem>) =>
+  listed(answer, ({ name, lajitype, lajitip }) => entry(name, lajitype, lajitip));
 
-/** Questions for the quiz; their failure tells nobody. */
-export async function askQuestions() {
-  const answer = await request<SortingAnswer<Question>>({ url: api.shooting.choice, quiet: true });
-  return answer.newslist ?? [];
-}
+/** Questions for the quiz. */
+export const quizQuestions = own<void, SortingAnswer<Question>>('/shooting/choice', {
+  sends: 'form',
+  bare: true,
+});

@@ -1,5 +1,4 @@
-import { api } from '@/core/api';
-import { JSON_BODY, request, type Answer } from '@/core/request';
+import { own } from '../base/call';
 
 /** A place that takes recyclables, run by its owner. */
 export interface Station {
@@ -70,35 +69,6 @@ export function yuanOf(price: unknown) {
   return yuan >= 0 && yuan < Infinity ? yuan : NaN;
 }
 
-interface Spot {
-  longitude: number | string;
-  latitude: number | string;
-}
-
-/** Stations around a phone; without its position they come without distances. */
-export async function stationsNear({ longitude, latitude }: Spot, { quiet = false } = {}) {
-  const url = `${api.recycle.getStation}?longitude=${longitude}&latitude=${latitude}`;
-  return (await request<Answer<Station[]>>({ url, header: JSON_BODY, quiet })).data;
-}
-
-export const findStations = async (recycleName: string) => {
-  const { data } = await request<Answer<{ list: Station[] }>>({
-    ...{ url: api.recycle.recycleBin, data: { recycleName }, header: JSON_BODY },
-  });
-  return data.list;
-};
-
-export async function stationDetails(id: string) {
-  const url = `${api.recycle.getStaDet}?id=${encodeURIComponent(id)}`;
-  const [station] = (await request<Answer<Station[]>>({ url, header: JSON_BODY })).data;
-  if (!station) throw '站点不存在';
-  return station;
-}
-
-/** The stations of whoever is logged in. */
-export const myStations = async () =>
-  (await request<Answer<Station[]>>({ url: api.recycle.getRecycleBin, header: JSON_BODY })).data;
-
 /** The first of those that are no farther than any other. */
 export const nearest = (stations: Station[]) =>
   stations.reduce<Station | undefined>(
@@ -106,35 +76,41 @@ export const nearest = (stations: Station[]) =>
     undefined,
   );
 
+/** Stations around a phone; without its position they come without distances. */
+export const stationsNear = own<{ longitude: number | string; latitude: number | string }, Station[]>(
+  '/recycle/recycleDistance?longitude=:longitude&latitude=:latitude',
+);
+
+export const findStations = own<{ recycleName: string }, { list: Station[] }>(
+  '/recycle/getRecycleBinByName?page=1&size=100',
+);
+
+/** Nothing, or the one station with this id. */
+export const stationDetails = own<{ id: string }, Station[]>('/recycle/getDetails?id=:id');
+
+/** The stations of whoever is logged in. */
+export const myStations = own<void, Station[]>('/recycle/getRecycleBin');
+
 /** What a kilogram of each category brings today. */
-export const todayPrices = async () =>
-  (await request<Answer<StationPrice[]>>({ url: api.recycle.todayPrice, header: JSON_BODY, quiet: true }))
-    .data;
+export const todayPrices = own<void, StationPrice[]>('/recycleClassify/priceDay');
 
-const send = (url: string, data: unknown) => request({ url, data, header: JSON_BODY });
-
-export const applyForStation = (form: StationForm) => send(api.recycle.addStation, form);
+export const openStation = own<StationForm>('/recycle/addRecycleBin', { once: true });
 
 /** Changes what is given and leaves the rest. */
-export const changeStation = (id: number, changes: Partial<BusinessHours & Pick<Station, 'state'>>) =>
-  send(api.recycle.updateSite, { id, ...changes });
+export const changeStation = own<{ id: number } & Partial<BusinessHours & Pick<Station, 'state'>>>(
+  '/recycle/updateRecycleBin',
+);
 
 /** What a station pays for the categories it takes. */
-export async function pricesAt(recyclebinId: number) {
-  const asked = { url: api.recycle.getToday, data: { recyclebinId }, header: JSON_BODY };
-  return (await request<Answer<{ list: StationPrice[] }>>(asked)).data.list;
-}
-
-export const savePrices = (prices: StationPrice[]) => send(api.recycle.upToday, prices);
+export const pricesAt = own<{ recyclebinId: number }, { list: StationPrice[] }>(
+  '/recycleClassify/getRecycleClassifyPrice?page=1&size=100',
+);
 
 /** Every category that a station may take. */
-export const stationCategories = async () =>
-  (await request<Answer<StationCategory[]>>({ url: api.recycle.siteClassify, header: JSON_BODY })).data;
+export const stationCategories = own<void, StationCategory[]>('/recycle/getRecycleClassifyByName');
 
-const newPrice = (recyclebinId: number, category: StationCategory) => [
-  { ...category, price: '0', recyclebinId },
-];
-export const takeCategory = (station: number, category: StationCategory) =>
-  send(api.recycle.addToday, newPrice(station, category));
-export const dropCategory = (station: number, category: StationCategory) =>
-  send(api.recycle.delToday, newPrice(station, category));
+/** A station's prices, each with the station's id: all of them change, or none. */
+type StationPrices = (StationPrice & { recyclebinId: number })[];
+export const savePrices = own<StationPrices>('/recycleClassify/updateRecycleClassifyPrice');
+export const takeCategories = own<StationPrices>('/recycleClassify/addRecycleClassifyPrice');
+export const dropCategories = own<StationPrices>('/recycleClassify/delRecycleClassifyPrice');

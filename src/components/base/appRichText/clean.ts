@@ -37,3 +37,11 @@ export const clean = (html: string) =>
     ALLOW_DATA_ATTR: false,
     ALLOW_ARIA_ATTR: false,
   });
+
+const fontSizes = [13, 16, 17, 18, 24, 32, 48];
+
+/** Old editors write font tags, whose sizes no phone shows as meant. */
+export const richTextConversion = (html: string) =>
+  html
+    .replace(/<font size="([1-7])">/g, (_, size) => `<div style="font-size:${fontSizes[size - 1]}px">`)
+    .replaceAll('</font>', '</div>');

@@ -1,23 +1,27 @@
+import { LEFT, showRefusal } from '@/core/actions';
 import { confirm as agree, hideLoading, showLoading, showModal, showToast } from '@/core/dialogs';
+import { listen, trigger } from '@/core/events';
 import { openPage, replacePage } from '@/core/pages';
-import { accepted, type Answer } from '@/core/request';
+import { ask, needsLogin, refusalText } from '@/core/request';
 import { phone } from '@/phone';
 import type { Provider } from '@/phone/payment';
 import {
-  getPayData,
-  getPayments,
+  isPaid,
   payFromBalance,
+  paymentMethods,
   payOnDelivery,
+  preparePayment,
   type PayData,
   type PaymentMethod,
   type ProviderOrder,
 } from '@/resources/mall/payment';
 import { store } from '@/store';
-import { TO_RECHARGE } from '@/store/payment';
 
 const { payment } = store;
 const ORDERS = 'pages/order/index/index';
 const cancelled = { errMsg: '支付取消' };
+/** A lost answer is told once the mall has been asked what became of the payment. */
+export const quiet = { quiet: true };
 const isNothing = (amount?: number | string) => Number(amount) === 0;
 
 /**
@@ -39,8 +43,28 @@ function fail(reason: unknown) {
   payment.reject(reason);
 }
 
-/** Runs a step of the payment; what stops the step ends the payment as not paid. */
-export const step = (run: () => Promise<unknown>) => run().catch(fail);
+function succeed() {
+  close();
+  payment.resolve({ errMsg: '支付成功' });
+}
+
+/** Whether the money has gone all the same. */
+const paidAfterAll = () => busy('请求支付...', ask(isPaid, { id: payment.id }));
+
+/** Runs a step of the payment; what stops the step ends the payment as not paid, unless it is paid already. */
+export const step = (run: () => Promise<unknown>) =>
+  run().catch(async (error) => {
+    if (!(error instanceof Error)) return fail(error);
+    if (needsLogin(error)) {
+      fail({ errMsg: refusalText(error) });
+      return trigger('loginNeeded');
+    }
+    const refusal = refusalText(error);
+    await paidAfterAll().then(
+      (paid) => (paid ? succeed() : fail({ errMsg: refusal || '支付失败' })),
+      (unsure) => fail({ errMsg: refusal || refusalText(unsure) }),
+    );
+  });
 
 /** Waits for something; a payment that another one has replaced meanwhile goes no further. */
 async function wait<T>(answer: Promise<T>) {
@@ -52,22 +76,18 @@ async function wait<T>(answer: Promise<T>) {
   }
 }
 
-/** Asks the mall while the person can't tap anything. */
-export async function ask<T>(title: string, answer: Promise<Answer<T>>) {
+/** Waits for the mall while the person can't tap anything. */
+export async function busy<T>(title: string, answer: Promise<T>) {
   showLoading({ title, mask: true });
   try {
     return await wait(answer);
-  } catch (failure) {
-    throw typeof failure === 'string' ? failure : { ...(failure as object), errMsg: messageOf(failure) };
   } finally {
     hideLoading();
   }
 }
 
-const messageOf = (failure: unknown) => (failure as { msg?: string }).msg || '';
-
 async function showMethods() {
-  const data = accepted(await ask('请求支付...', getPayments(payment.id)));
+  const data = await busy('请求支付...', ask(paymentMethods, { id: payment.id }, quiet));
   const free = isNothing(data.amount);
   const list = data.list.map((method) => ({
     ...method,
@@ -94,16 +114,16 @@ export const cancel = () => fail(cancelled);
 
 /** Leaves the payment to put money on the balance. */
 export function navPay() {
-  fail({ errMsg: TO_RECHARGE });
+  fail({ errMsg: LEFT });
   void openPage('pages/balance/recharge');
 }
 
 async function prepare(payType: string) {
   payment.payType = payType;
-  const data = accepted(await ask('请求支付...', getPayData(payment.id, payType)));
+  const data = await busy('请求支付...', ask(preparePayment, { id: payment.id, pay_type: payType }, quiet));
   if (data.url) return callProvider('alipay', data.body ?? '');
   if (payType === 'balance') return callBranch(data);
-  if (payType === 'huodao') return finish(await ask('提交中', payOnDelivery(payment.id)));
+  if (payType === 'huodao') return finish('提交中', ask(payOnDelivery, { id: payment.id }, quiet));
   return callPlatformPayment(data.miniPayRequest ?? data);
 }
 
@@ -118,12 +138,12 @@ async function callBranch({ order_amount, balance_amount }: PayData) {
 
 export async function payByBalance(pay_password = '', is_need_pay_password = 0) {
   close();
-  finish(await ask('支付中', payFromBalance(payment.id, pay_password, is_need_pay_password)));
+  await finish('支付中', ask(payFromBalance, { id: payment.id, pay_password, is_need_pay_password }, quiet));
 }
 
-function finish({ code, msg }: Answer) {
-  if (code !== 0) throw { errMsg: msg };
-  payment.resolve({ errMsg: '支付成功' });
+async function finish(doing: string, paying: Promise<unknown>) {
+  await busy(doing, paying);
+  succeed();
 }
 
 async function callPlatformPayment(order: ProviderOrder) {
@@ -136,6 +156,13 @@ async function callPlatformPayment(order: ProviderOrder) {
 
 /** Whether it is paid is the mall's to know, and its order list shows it. */
 async function callProvider(provider: Provider, orderInfo: string) {
-  await wait(phone.requestPayment(provider, orderInfo)).catch(() => showToast({ title: '支付失败' }));
+  try {
+    await wait(phone.requestPayment(provider, orderInfo));
+  } catch {
+    await paidAfterAll().then((paid) => paid || showToast({ title: '支付失败' }), showRefusal);
+  }
   void replacePage(ORDERS);
 }
+
+// Whoever logs out pays no more.
+listen('loggedOut', () => fail({ errMsg: LEFT }));

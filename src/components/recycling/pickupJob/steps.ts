@@ -1,13 +1,14 @@
 import { confirm } from '@/core/dialogs';
 import { replacePage } from '@/core/pages';
-import { useAction } from '@/core/work';
-import { giveBack, take } from '@/resources/recycling/pickup';
+import { ask } from '@/core/request';
+import { changePickup } from '@/resources/recycling/pickup';
+import { useAction } from '@/core/actions';
 
 /** Takes a pickup; `renew` runs when somebody else was faster. */
 export const useTake = (renew: () => unknown) =>
   useAction(async (id: number) => {
     try {
-      await take(id);
+      await ask(changePickup, { id, orderStatus: '2' });
     } catch (error) {
       void renew();
       throw error;
@@ -21,7 +22,7 @@ export const useGiveBack = (renew: () => unknown) =>
   useAction(async (id: number) => {
     if (!(await confirm('是否取消订单？'))) return;
     try {
-      await giveBack(id);
+      await ask(changePickup, { id, orderStatus: '0' });
     } finally {
       await renew();
     }

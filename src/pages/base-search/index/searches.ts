@@ -1,7 +1,8 @@
 import type { Values } from '@/core/pages';
-import { findArticles } from '@/resources/community/forum';
-import { findShopGoods } from '@/resources/storefront/pointsGoods';
+import { ask } from '@/core/request';
+import { forumArticles } from '@/resources/community/forum';
 import { findStations } from '@/resources/recycling/station';
+import { findShopGoods } from '@/resources/storefront/pointsGoods';
 
 export interface Found {
   title: string;
@@ -41,24 +42,28 @@ export const searches: Record<string, Search> = {
   },
   2: {
     placeText: '搜索商品名称',
-    find: async (text) =>
-      (await findShopGoods(text)).map(({ shopname: title, uuid: productId, shoptype: productType }) => {
+    find: async (shopname) => {
+      const goods = await ask(findShopGoods, { start: 0, limit: 4, shopname, shoptype: '' });
+      return goods.map(({ shopname: title, uuid: productId, shoptype: productType }) => {
         return { title, page: 'pages/shop/product/product', query: { productId, productType } };
-      }),
+      });
+    },
   },
   3: {
     placeText: '搜索标题',
-    find: async (text) =>
-      (await findArticles(text)).map(({ id: articleId, title }) => {
+    find: async (likeName) =>
+      (await ask(forumArticles, { likeName })).list.map(({ id: articleId, title }) => {
         return { title, page: 'pages/forum/detail/detail', query: { articleId } };
       }),
   },
   4: {
     placeText: '搜索站点名称',
-    find: async (text) =>
-      (await findStations(text)).map(({ id: stationId, recycleName: title, detailedAddress: note }) => {
+    find: async (recycleName) => {
+      const { list } = await ask(findStations, { recycleName });
+      return list.map(({ id: stationId, recycleName: title, detailedAddress: note }) => {
         const page = 'pages/recycled-goods/recycle-site-detail/recycle-site-detail';
         return { title, note, page, query: { stationId } };
-      }),
+      });
+    },
   },
 };

@@ -1,3 +1,4 @@
+import { readValue } from '@/resources/base/readValue';
 import { UNKNOWN } from '@/resources/recycling/sorting';
 
 const folder = '/pages/garbage/image';
@@ -72,10 +73,6 @@ export function getAi({ lajiType = '', text = '', type }: Asked): GuideCard {
 }
 
 function listOf(text: string) {
-  try {
-    const list: unknown = JSON.parse(text);
-    if (Array.isArray(list)) return list.map(String);
-  } catch {
-    // Not a list, then.
-  }
+  const list = readValue(text);
+  return Array.isArray(list) ? list.map(String) : undefined;
 }

@@ -1,0 +1,199 @@
+import { Hono, type Context } from 'hono';
+import { bodyLimit } from 'hono/body-limit';
+import { cors } from 'hono/cors';
+import * as v from 'valibot';
+import { personOf, type AccountRow } from './accounts';
+import { insert, row, table, transaction } from './database';
+import type { Call } from '@/resources/base/call';
+import { sentBefore } from '@/resources/base/sent';
+
+/** The product's own server. */
+export const ownServer = new Hono();
+
+/** The older points shop: a service of its own, which the app calls from another origin. */
+export const pointsServer = new Hono();
+pointsServer.use(cors());
+
+/** The mall server: one entry, and operations by their route. */
+export const mallServer = new Hono();
+
+/** Says no, in words that the app shows. */
+export class Refusal extends Error {
+  constructor(
+    message: string,
+    readonly status: 400 | 401 | 403 | 404 | 409 | 413 | 429 = 400,
+  ) {
+    super(message);
+  }
+}
+
+/** A record like {"toString":1} breaks whoever reads it as text or as a number. */
+const harmless = (key: string, value: unknown) => (/^(toString|valueOf)$/.test(key) ? undefined : value);
+
+/** What a JSON text says; nothing for any other text. */
+export function readJson(text: string): unknown {
+  try {
+    return JSON.parse(text, harmless);
+  } catch {
+    return undefined;
+  }
+}
+
+/** Everything that a call says, wherever it stands: in its path, its query or its body. */
+async function readAsked(c: Context) {
+  const json = c.req.header('content-type')?.includes('json');
+  const read = json ? c.req.text().then(readJson) : c.req.parseBody();
+  // Half a body, or one of another kind than it says, counts as nothing said.
+  const body: unknown = c.req.method === 'GET' ? {} : await read.catch(() => undefined);
+  return Array.isArray(body) ? body : { ...Object(body), ...c.req.query(), ...c.req.param() };
+}
+
+type Asked = Awaited<ReturnType<typeof readAsked>>;
+/** Answers what is asked, by whoever the token names. */
+type Handler = (asked: Asked, token?: string) => unknown;
+
+/** Uploads are photos; everything else is short. */
+const limits = { file: 12 * 1024 * 1024, text: 256 * 1024 };
+const tooLarge = () => {
+  throw new Refusal('内容过大，无法提交', 413);
+};
+const limit = (maxSize: number) => bodyLimit({ maxSize, onError: tooLarge });
+
+function register(
+  { server, path, method = 'POST', sends, bare, worded }: Call<never, unknown>,
+  handle: Handler,
+) {
+  if (server === 'mall') return void operations.set(path, handle);
+  const app = server === 'own' ? ownServer : pointsServer;
+  app.on(method, path.split('?')[0]!, limit(sends === 'file' ? limits.file : limits.text), async (c) => {
+    const told = await handle(await readAsked(c), c.req.header('token'));
+    if (bare) return typeof told === 'string' ? c.text(told) : c.json(told ?? null);
+    return c.json(
+      worded ? { code: 200, message: told, data: null } : { code: 200, message: '成功', data: told ?? null },
+    );
+  });
+}
+
+for (const server of [ownServer, pointsServer])
+  server.onError((error, c) => {
+    if (error instanceof Refusal) return c.json({ status: 500, message: error.message }, error.status);
+    console.error(error);
+    return c.json({ status: 500, message: '服务器开小差了，请稍后重试' }, 500);
+  });
+
+/** The mall's, by their routes. */
+export const operations = new Map<string, Handler>();
+
+mallServer.all('/web/index.php', limit(limits.text), async (c) => {
+  const handle = operations.get(c.req.query('r') ?? '');
+  if (!handle) return c.json({ code: 1, msg: '尚未开放', data: null });
+  const token = c.req.header('X-Access-Token') || c.req.header('Mch-Access-Token');
+  return c.json({ code: 0, msg: '', data: (await handle(await readAsked(c), token)) ?? null });
+});
+
+mallServer.onError((error, c) => {
+  if (error instanceof Refusal)
+    return c.json({ code: error.status === 401 ? -1 : 1, msg: error.message, data: null });
+  console.error(error);
+  return c.json({ code: 1, msg: '商城开小差了，请稍后重试', data: null });
+});
+
+table('CREATE TABLE sent (key TEXT PRIMARY KEY, account INTEGER REFERENCES accounts, told TEXT NOT NULL);');
+const toldFor = (key: string, account: number | null) =>
+  row<{ told: string }>('SELECT told FROM sent WHERE key = ? AND account IS ?', key, account);
+
+/** Makes a record once for each key, however often it is sent. */
+function doOnce(account: number | null, asked: Asked, make: () => unknown) {
+  const key = 'key' in asked && String(asked.key).slice(0, 100);
+  if (!key) return make();
+  return transaction(() => {
+    const known = toldFor(key, account);
+    if (known) return JSON.parse(known.told);
+    const told = make() ?? null;
+    insert('sent', { key, account, told: JSON.stringify(told) });
+    return told;
+  });
+}
+
+/** What a handler gives back: just what the call declares. */
+type Reply<Told> = [Told] extends [null] ? unknown : NoInfer<Told> | Promise<NoInfer<Told>>;
+
+/** Describes what a call says; it knows no names but those that are declared. */
+type Shape<Asked, Read> = v.GenericSchema<unknown, Read> & {
+  entries?: { [K in keyof Read]: K extends keyof NonNullable<Asked> ? unknown : never };
+};
+
+const nothing = v.object({});
+
+/** What a handler is given: who asks, by what token, and what they ask. */
+interface Given<User> {
+  user: User;
+  token: string;
+}
+
+function serve<User>(
+  whoMay: (token?: string) => User,
+  call: Call<never, unknown>,
+  [shape, handle]: [v.GenericSchema<unknown, unknown>, (given: Given<User> & { asked: never }) => unknown],
+) {
+  register(call, (said, token = '') => {
+    const user = whoMay(token);
+    const { success, output, issues } = v.safeParse(shape, said, { abortEarly: true });
+    if (!success) throw new Refusal(issues[0].message);
+    const run = () => handle({ asked: output as never, user, token });
+    return call.once ? doOnce((user as AccountRow | undefined)?.id ?? null, said, run) : run();
+  });
+}
+
+/** Who they are is the token's to say, never the body's. */
+function loggedIn(token?: string) {
+  const user = personOf(token);
+  if (!user) throw new Refusal(token ? '登录已过期' : '请先登录', 401);
+  return user;
+}
+
+/** Answers a call of people who are logged in. */
+export function answer<Asked, Told>(
+  call: Call<Asked, Told>,
+  handle: (given: Given<AccountRow>) => Reply<Told>,
+): void;
+export function answer<Asked, Told, Read>(
+  call: Call<Asked, Told>,
+  shape: Shape<Asked, Read>,
+  handle: (given: Given<AccountRow> & { asked: Read }) => Reply<Told>,
+): void;
+export function answer(call: Call<never, unknown>, ...how: unknown[]) {
+  serve(loggedIn, call, (how.length > 1 ? how : [nothing, ...how]) as never);
+}
+
+/** Answers a call of everybody; whoever is logged in is known as well. */
+export function answerAll<Asked, Told>(
+  call: Call<Asked, Told>,
+  handle: (given: Given<AccountRow | undefined>) => Reply<Told>,
+): void;
+export function answerAll<Asked, Told, Read>(
+  call: Call<Asked, Told>,
+  shape: Shape<Asked, Read>,
+  handle: (given: Given<AccountRow | undefined> & { asked: Read }) => Reply<Told>,
+): void;
+export function answerAll(call: Call<never, unknown>, ...how: unknown[]) {
+  serve(personOf, call, (how.length > 1 ? how : [nothing, ...how]) as never);
+}
+
+answer(sentBefore, v.object({ key: v.string() }), ({ asked, user }) => Boolean(toldFor(asked.key, user.id)));
+
+/**
+ * Answers a path that only the local servers have, to GET and POST alike: what stands for services of others, and
+ * helps to try the app. With `bare` there is no envelope around the answer.
+ */
+export function local<Read>(
+  path: string,
+  shape: v.GenericSchema<unknown, Read>,
+  handle: (asked: Read) => unknown,
+  { bare = false } = {},
+) {
+  for (const method of ['GET', 'POST'] as const)
+    answerAll<unknown, unknown, Read>({ server: 'own', path, method, bare }, shape as never, ({ asked }) =>
+      handle(asked),
+    );
+}

@@ -1,0 +1,36 @@
+import { afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { insert, openDatabase, rows, table } from './database';
+import { cancelDue, dueIn, onDue, wait } from './due';
+
+table('CREATE TABLE done (what TEXT);');
+beforeAll(openDatabase);
+afterEach(() => void vi.useRealTimers());
+
+const done = () => rows<{ what: string }>('SELECT what FROM done').map(({ what }) => what);
+
+test('what is due is done once, in its turn, also after a restart, and a failure is tried again', async () => {
+  vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout', 'setImmediate'] });
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  let broken = true;
+  onDue('order', (what) => {
+    insert('done', { what });
+    if (what === 'broken' && broken) throw new Error('disk full');
+  });
+  dueIn(3000, 'order', 'second');
+  dueIn(1000, 'order', 'first');
+  dueIn(2000, 'order', 'cancelled');
+  dueIn(2000, 'order', 'broken');
+  cancelDue('order', 'cancelled');
+  await vi.advanceTimersByTimeAsync(1500);
+  expect(done()).toEqual(['first']);
+
+  // Nobody looked for a while.
+  vi.setSystemTime(Date.now() + 10_000);
+  wait();
+  wait();
+  expect(done()).toEqual(['first', 'second']);
+  broken = false;
+  await vi.advanceTimersByTimeAsync(61_000);
+  expect(done()).toEqual(['first', 'second', 'broken']);
+  expect(rows('SELECT * FROM due')).toEqual([]);
+});

@@ -1,0 +1,81 @@
+import * as v from 'valibot';
+import { phoneReg } from '@/resources/base/checks';
+
+/**
+ * The pieces by which handlers describe what they read. Values come from outside, as texts or as numbers: each
+ * piece makes them what it says, and refuses in the words that it is given.
+ */
+
+const plain = v.nullish(v.union([v.string(), v.number(), v.boolean()], '填写的内容有误'), '');
+
+/** A text without the spaces around it; an absent one is empty, unless `missing` says that it is needed. */
+export const text = (most = 200, missing?: string) => {
+  const any = v.pipe(
+    plain,
+    v.transform((said) => String(said).trim()),
+    v.maxLength(most, '填写的内容过长'),
+  );
+  return missing ? v.pipe(any, v.nonEmpty(missing)) : any;
+};
+
+/** One of a few words. */
+export const oneOf = <const T extends string>(words: readonly T[], wrong = '填写的内容有误') =>
+  v.pipe(text(), v.picklist(words, wrong));
+
+export const phoneNumber = (wrong = '请输入正确的手机号') => v.pipe(text(20), v.check(phoneReg, wrong));
+
+/** A number within limits; an absent one is 0. */
+export const number = (wrong = '填写的数字有误', least = -1e12, most = 1e12) =>
+  v.pipe(plain, v.transform(Number), v.finite(wrong), v.minValue(least, wrong), v.maxValue(most, wrong));
+
+/** A whole number; an absent one is 0. */
+export const whole = (wrong = '填写的数字有误', least = 0, most = 1e9) =>
+  v.pipe(number(wrong, least, most), v.integer(wrong));
+
+/** A record's number; 0 is nobody's. */
+export const id = () =>
+  v.pipe(
+    plain,
+    v.transform((said) => Math.trunc(Number(said)) || 0),
+  );
+
+/** The page of a list; both numbers count from 1. */
+export const paging = {
+  page: v.pipe(
+    id(),
+    v.transform((page) => Math.max(1, page)),
+  ),
+  size: v.pipe(
+    id(),
+    v.transform((size) => Math.min(Math.max(1, size || 10), 1000)),
+  ),
+};
+
+/** An uploaded file. */
+export const file = v.instance(File, '请选择图片');
+
+/** A list; forms carry it as its JSON text. */
+export const list = <T extends v.GenericSchema>(of: T, most = 100) =>
+  v.pipe(
+    v.nullish(
+      v.union([
+        v.array(v.unknown()),
+        v.pipe(
+          v.string(),
+          v.transform((said) => safeList(said)),
+        ),
+      ]),
+      [],
+    ),
+    v.maxLength(most, '填写的内容过长'),
+    v.array(of),
+  );
+
+function safeList(said: string): unknown[] {
+  try {
+    const read: unknown = JSON.parse(said);
+    return Array.isArray(read) ? read : [];
+  } catch {
+    return [];
+  }
+}

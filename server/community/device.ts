@@ -1,0 +1,112 @@
+import * as v from 'valibot';
+import { accountByPhone, demo } from '../base/accounts';
+import { answer, Refusal } from '../base/answer';
+import { insert, row, rows, run, table } from '../base/database';
+import { paging, text } from '../base/shapes';
+import { communities } from '../town/places';
+import { timeChange } from '@/resources/base/format';
+import {
+  devices,
+  myCleanings,
+  REASON_LENGTH,
+  reportRepair,
+  type Cleaning,
+  type Device,
+  type Repair,
+} from '@/resources/community/device';
+
+const REPAIRMAN = 6;
+const daysAgo = (days: number) => timeChange(Date.now() - days * 86_400_000);
+
+table(
+  `CREATE TABLE devices (
+    id TEXT PRIMARY KEY, facilityName TEXT NOT NULL, model TEXT NOT NULL, address TEXT NOT NULL,
+    area TEXT NOT NULL, conditionCode TEXT NOT NULL, img TEXT
+  );
+  CREATE TABLE repairs (
+    id INTEGER PRIMARY KEY, device TEXT NOT NULL REFERENCES devices, repairman TEXT NOT NULL,
+    remark TEXT NOT NULL, time TEXT NOT NULL
+  );
+  CREATE TABLE cleanings (
+    id INTEGER PRIMARY KEY, account INTEGER NOT NULL REFERENCES accounts, address TEXT NOT NULL,
+    time TEXT NOT NULL
+  );`,
+  () => {
+    const kinds: [name: string, model: string][] = [
+      ['智能回收箱', 'VB-4A'],
+      ['厨余垃圾桶', 'VK-240'],
+      ['有害垃圾箱', 'VH-60'],
+    ];
+    const reasons = ['识别镜头起雾', '投放口卡住', '称重不准'];
+    for (let number = 0; number < 12; number++) {
+      const { housingName, address } = communities[number % 4]!;
+      const [facilityName, model] = kinds[number % 3]!;
+      const device = `VB2026${String(number + 1).padStart(4, '0')}`;
+      insert('devices', {
+        ...{ id: device, facilityName, model, area: '滨江街道', img: '/images/stations/device.png' },
+        ...{ address: `${address}${housingName}`, conditionCode: number % 4 === 1 ? '0' : '1' },
+      });
+      if (number % 2)
+        insert('repairs', {
+          device,
+          repairman: '陈师傅',
+          remark: reasons[number % 3]!,
+          time: daysAgo(9 + number),
+        });
+    }
+    const cleaner = accountByPhone(demo.recycler)!.id;
+    for (let round = 0; round < 9; round++)
+      insert('cleanings', {
+        account: cleaner,
+        address: `${communities[round % 3]!.housingName}${(round % 2) + 1}号投放点`,
+        time: daysAgo(Math.floor(round / 3) + 0.1 * (round % 3)),
+      });
+  },
+);
+
+const filter = {
+  ...{ id: text(40), facilityName: text(), address: text(), area: text(), model: text() },
+  conditionCode: text(1),
+};
+
+answer(devices, v.object({ ...filter, ...paging }), ({ asked: { page, size, ...wanted } }) => {
+  // Only the names of the shape above reach the question.
+  const fields = Object.entries(wanted).filter(([, value]) => value);
+  const where = fields.map(([field]) => `AND ${field} = ?`).join(' ');
+  const list = rows<Device>(
+    `SELECT * FROM devices WHERE 1 ${where} ORDER BY conditionCode, id LIMIT ? OFFSET ?`,
+    ...[...fields.map(([, value]) => value), size, (page - 1) * size],
+  );
+  const repairs = 'SELECT time, repairman, remark FROM repairs WHERE device = ? ORDER BY time DESC, id DESC';
+  return { list: list.map((device) => ({ ...device, repairs: rows<Repair>(repairs, device.id) })) };
+});
+
+const report = v.object({
+  id: text(40),
+  facilityName: text(50, '请填写完整设备'),
+  model: text(50, '请填写完整设备'),
+  address: text(200, '请填写完整设备'),
+  remark: text(REASON_LENGTH, '请填写原因'),
+});
+
+answer(reportRepair, report, ({ asked: { id, facilityName, model, address, remark }, user }) => {
+  if (!row('SELECT 1 FROM roles WHERE account = ? AND role = ?', user.id, REPAIRMAN))
+    throw new Refusal('只有维修员可以上报维修', 403);
+  const { changes } = run(
+    `UPDATE devices SET facilityName = ?, model = ?, address = ?, conditionCode = '1' WHERE id = ?`,
+    ...[facilityName, model, address, id],
+  );
+  if (!changes) throw new Refusal('设备不存在', 404);
+  insert('repairs', { device: id, repairman: user.name, remark, time: timeChange(new Date()) });
+});
+
+/** A full bin has been emptied by this cleaner. */
+export const noteCleaning = (account: number, address: string) =>
+  insert('cleanings', { account, address, time: timeChange(new Date()) });
+
+answer(myCleanings, ({ user }) => ({
+  list: rows<Cleaning>(
+    'SELECT time, address FROM cleanings WHERE account = ? ORDER BY time DESC, id DESC LIMIT 10',
+    user.id,
+  ),
+}));

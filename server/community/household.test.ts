@@ -1,0 +1,112 @@
+import { beforeAll, expect, test } from 'vitest';
+import '../account/role';
+import './neighbours';
+import '../recycling/points';
+import { accountByPhone, demo, newSession } from '../base/accounts';
+import { ownServer } from '../base/answer';
+import { openDatabase } from '../base/database';
+import { addDrop } from '../recycling/drop';
+
+beforeAll(openDatabase);
+
+/** Somebody who asks; what is refused answers with its reason. */
+function person(phone: string) {
+  const { id } = accountByPhone(phone)!;
+  const headers = { token: newSession(id), 'content-type': 'application/json' };
+  return {
+    id,
+    async ask(path: string, data?: object, method = data ? 'POST' : 'GET') {
+      const body = data && JSON.stringify(data);
+      const answer = await ownServer.request(path, { method, headers, body });
+      const told = await answer.json();
+      return answer.ok ? (told.data ?? told) : told.message;
+    },
+  };
+}
+
+const [MOTHER, OTHER_TENANT] = ['13800000006', '13800000007'];
+const names = (household: { usersystemBeans: { name: string }[] }) =>
+  household.usersystemBeans.map(({ name }) => name);
+
+test('a household is closed to everybody else', async () => {
+  const [mother, landlord, stranger] = [MOTHER, demo.owner, demo.recycler].map(person);
+  const [home] = (await mother!.ask('/room?userId=0')).content;
+  const [house] = await landlord!.ask('/attestation/building', {});
+  const room = `/room?userId=${home.userId}&id=${home.id}&element=1&room=2`;
+  expect(await stranger!.ask('/rubbisnum/foulnumber', { userId: mother!.id })).toBe('只能查看家人的投放记录');
+  expect(await stranger!.ask('/attestation/lessee', { id: house.id, element: '', room: '' })).toBe(
+    '房屋不存在',
+  );
+  expect(await stranger!.ask(room, {}, 'PUT')).toBe('只有业主或房东可以修改房屋');
+  expect(await mother!.ask(room, {}, 'PUT')).toBe('只有业主或房东可以修改房屋');
+  expect(await stranger!.ask('/room', { id: home.id }, 'DELETE')).toBe('您不在这个家庭中');
+  expect(await person(demo.resident).ask('/room', { id: home.id }, 'DELETE')).toMatch('不能解绑自己的房屋');
+  expect(await mother!.ask('/room?userId=0')).toMatchObject({ content: [home] });
+});
+
+test('a request is agreed to once, however often, and by nobody else', async () => {
+  const [owner, guest, stranger] = [demo.resident, demo.tenant, demo.recycler].map(person);
+  await owner!.ask('/attestation/binding', { id: guest!.id, code: 1 });
+  expect(await owner!.ask('/attestation/binding', { id: guest!.id, code: 1 })).toMatch('请等待对方答复');
+  const [notice] = (await guest!.ask('/notice/inform', {})).list;
+  const answer = { id: notice.id, oppositeId: owner!.id, isRefuse: '0' };
+  expect(await stranger!.ask('/attestation/isrefuse', answer)).toBe('申请不存在');
+
+  const answers = await Promise.all(
+    Array.from({ length: 20 }, (_, at) =>
+      guest!.ask('/attestation/isrefuse', { ...answer, isRefuse: String(at % 2) }),
+    ),
+  );
+  expect(answers.filter((said) => said === '该申请已处理')).toHaveLength(19);
+  expect(names(await owner!.ask('/attestation/member', {}))).toEqual(['林晓梅', '赵明辉', '周桂兰', '刘洋']);
+
+  // The house that is rented stays, and who has left can be asked again.
+  const rooms = (await guest!.ask('/room?userId=0')).content;
+  expect(rooms).toHaveLength(2);
+  await guest!.ask('/room', { id: rooms[0].id }, 'DELETE');
+  expect(names(await owner!.ask('/attestation/member', {}))).toEqual(['林晓梅', '赵明辉', '周桂兰']);
+  expect((await owner!.ask('/notice/inform', {})).list[0].content).toMatch('刘洋已解除绑定');
+});
+
+test('of two houses with one number, only the corrected one changes', async () => {
+  const landlord = person(demo.owner);
+  const houses = async () => landlord.ask('/attestation/building', {});
+  const tenantsOf = async ({ id }: { id: number }) =>
+    names(await landlord.ask('/attestation/lessee', { id, element: '', room: '' }));
+  const [one, other] = await houses();
+  expect([one.element, one.room]).toEqual([other.element, other.room]);
+  const [before, kept] = [await tenantsOf(one), await tenantsOf(other)];
+  expect([before, kept]).toEqual([['高雅琴'], ['刘洋']]);
+
+  await landlord.ask(`/room?userId=${landlord.id}&id=${one.id}&element=7&room=502`, {}, 'PUT');
+  expect(await houses()).toEqual([{ ...one, element: '7', room: '502' }, other]);
+  expect([await tenantsOf(one), await tenantsOf(other)]).toEqual([before, kept]);
+});
+
+test('a drop counts in the record, the totals and the ranking alike', async () => {
+  const [mother, tenant] = [person(MOTHER), person(OTHER_TENANT)];
+  const figures = async () => {
+    const { userPoint, familyPoint } = (await mother.ask('/rubbisnum/getPoint', { id: mother.id })).list[0];
+    const record = (await mother.ask(`/api/integral/integralRecode?userId=${mother.id}`)).content;
+    const ranking = await mother.ask('/screen/getTop?housingId=1&page=1&size=50');
+    return {
+      userPoint,
+      familyPoint,
+      recorded: record.reduce((sum: number, { num }: { num: number }) => sum + num, 0),
+      ranked: ranking.find(({ name }: { name: string }) => name === '周桂兰').num,
+      drops: (await mother.ask('/rubbisnum/number', {})).length,
+    };
+  };
+  const before = await figures();
+  expect([before.recorded, before.ranked]).toEqual([before.userPoint, before.userPoint]);
+  addDrop(mother.id, 0, 2);
+  expect(await figures()).toEqual({
+    userPoint: before.userPoint + 2,
+    familyPoint: before.familyPoint + 2,
+    recorded: before.userPoint + 2,
+    ranked: before.userPoint + 2,
+    drops: before.drops + 1,
+  });
+  // Who rents in another community isn't ranked here.
+  expect(await tenant.ask('/rubbisnum/rankingNumber', {})).toBe(1);
+});

@@ -1,0 +1,289 @@
+import * as v from 'valibot';
+import { settleRelation, tell, tellLater, waitsForRelation } from './notice';
+import type { AccountRow } from '../base/accounts';
+import { answer, Refusal } from '../base/answer';
+import { insert, row, rows, run, table, transaction } from '../base/database';
+import { id, oneOf, text } from '../base/shapes';
+import { communities } from '../town/places';
+import { phoneHide } from '@/resources/base/checks';
+import {
+  addHouse,
+  answerRelation,
+  askRelation,
+  changeRoom,
+  findPerson,
+  leaveHousehold,
+  myHousehold,
+  myHouses,
+  myRooms,
+  NOBODY,
+  relationOf,
+  tenantDetails,
+  tenantsOf,
+  type House,
+  type Member,
+  type Room,
+} from '@/resources/community/household';
+
+/** What people are in a household. */
+export const [OWNER, MEMBER, LANDLORD, TENANT] = [2, 3, 4, 5];
+const HOSTS = `(${OWNER}, ${LANDLORD})`;
+
+// A household is who belongs to a room: an owner or landlord, and whoever they let in. Saying that one lives
+// there isn't enough.
+table(`CREATE TABLE rooms (
+    id INTEGER PRIMARY KEY, housingId INTEGER NOT NULL, element TEXT NOT NULL, number TEXT NOT NULL
+  );
+  CREATE TABLE households (
+    room INTEGER NOT NULL REFERENCES rooms, account INTEGER NOT NULL REFERENCES accounts,
+    role INTEGER NOT NULL, since INTEGER NOT NULL, PRIMARY KEY (room, account)
+  );
+  CREATE INDEX households_of ON households (account);`);
+
+interface Place {
+  housingId: number;
+  element: string;
+  number: string;
+}
+
+interface Home extends Place {
+  /** The room's id. */
+  room: number;
+  role: number;
+}
+
+/** The households that somebody belongs to, the latest first. */
+const homesOf = (account: number) =>
+  rows<Home>(
+    `SELECT room, role, housingId, element, number FROM households JOIN rooms ON rooms.id = room
+     WHERE account = ? ORDER BY since DESC, households.rowid DESC`,
+    account,
+  );
+
+/** The home in the role that somebody acts in, else another that has let them in. */
+export function homeOf({ id, userpower }: Pick<AccountRow, 'id' | 'userpower'>) {
+  const all = homesOf(id);
+  return all.find(({ role }) => role === userpower) ?? all[0];
+}
+
+const communityOf = (housingId: number) => communities.find(({ id }) => id === housingId)!;
+
+/** "滨江花园3-2单元1102室" */
+const nameOf = ({ housingId, element, number }: Place) =>
+  [communityOf(housingId).housingName, element && `${element}单元`, number && `${number}室`].join('');
+
+const hostOf = (room: number) =>
+  row<{ account: number }>(`SELECT account FROM households WHERE room = ? AND role IN ${HOSTS}`, room)!
+    .account;
+
+/** The ids of all who share somebody's home, themselves among them. */
+export function familyOf(user: Pick<AccountRow, 'id' | 'userpower'>) {
+  const home = homeOf(user);
+  if (!home) return [user.id];
+  const all = rows<{ account: number }>('SELECT account FROM households WHERE room = ?', home.room);
+  return all.map(({ account }) => account);
+}
+
+/** Whether two people belong to one household. */
+export const areTogether = (one: number, other: number) =>
+  one === other ||
+  Boolean(
+    row(
+      'SELECT 1 FROM households AS mine JOIN households AS theirs USING (room) WHERE mine.account = ? AND theirs.account = ?',
+      ...[one, other],
+    ),
+  );
+
+/** Somebody is owner or landlord of a room; with one that they have already, since now. */
+export function openHousehold(account: number, role: number, place: Place) {
+  const known = homesOf(account).find(
+    (home) => home.role === role && nameOf(home) === nameOf(place) && home.housingId === place.housingId,
+  );
+  const since = Date.now();
+  if (known)
+    run('UPDATE households SET since = ? WHERE room = ? AND account = ?', since, known.room, account);
+  else insert('households', { room: insert('rooms', { ...place }), account, role, since });
+}
+
+/** One person is a member of one home and a tenant of one house at most: joining another moves them. */
+export function joinHousehold(account: number, room: number, role: number) {
+  run('DELETE FROM households WHERE account = ? AND role = ?', account, role);
+  insert('households', { room, account, role, since: Date.now() });
+}
+
+answer(myHousehold, ({ user }) => {
+  const home = homeOf(user);
+  if (!home) {
+    const { id, name, phone, headerimg, userpower } = user;
+    return { element: '', room: '', usersystemBeans: [{ id, name, phone, headerimg, userpower }] };
+  }
+  const people = rows<Member>(
+    `SELECT id, name, phone, headerimg, role AS userpower FROM households JOIN accounts ON id = account
+     WHERE room = ? ORDER BY role NOT IN ${HOSTS}, since`,
+    home.room,
+  );
+  const { address, housingName } = communityOf(home.housingId);
+  people[0]!.city = `${address} ${housingName}`;
+  return { element: home.element, room: home.number, usersystemBeans: people };
+});
+
+const shownRoom = ({ room, housingId, element, number }: Home): Room => ({
+  ...{ id: room, userId: hostOf(room), housingId, element, room: number },
+});
+
+answer(myRooms, v.object({ userId: id() }), ({ user }) => ({ content: homesOf(user.id).map(shownRoom) }));
+
+answer(leaveHousehold, v.object({ id: id() }), ({ asked, user }) => {
+  const home = homesOf(user.id).find(({ room }) => room === asked.id);
+  if (!home) throw new Refusal('您不在这个家庭中', 404);
+  if ([OWNER, LANDLORD].includes(home.role)) throw new Refusal('业主和房东不能解绑自己的房屋');
+  transaction(() => {
+    run('DELETE FROM households WHERE room = ? AND account = ?', home.room, user.id);
+    tell(hostOf(home.room), 'system', `${user.name}已解除绑定，不再属于${nameOf(home)}。`);
+  });
+});
+
+/** Unit and room as people write them: without spaces, and a room always has a number. */
+const place = { element: text(20), room: text(20, '请输入房间号') };
+
+/** A house of this landlord or owner, in another room than `except`. */
+const hasAlready = (account: number, { housingId, element, number }: Place, except = 0) =>
+  homesOf(account).some(
+    (home) =>
+      [OWNER, LANDLORD].includes(home.role) &&
+      home.room !== except &&
+      [home.housingId, home.element, home.number].join() === [housingId, element, number].join(),
+  );
+
+answer(changeRoom, v.object({ userId: id(), id: id(), ...place }), ({ asked, user }) => {
+  const home = homesOf(user.id).find(({ room }) => room === asked.id);
+  if (!home || hostOf(home.room) !== user.id) throw new Refusal('只有业主或房东可以修改房屋', 403);
+  const { element, room: number } = asked;
+  if (hasAlready(user.id, { ...home, element, number }, home.room)) throw new Refusal('您已有这套房屋');
+  run('UPDATE rooms SET element = ?, number = ? WHERE id = ?', element, number, home.room);
+});
+
+answer(myHouses, ({ user }) =>
+  homesOf(user.id)
+    .filter(({ role }) => role === LANDLORD)
+    .reverse()
+    .map((home): House => ({
+      ...shownRoom(home),
+      housingName: communityOf(home.housingId).housingName,
+      roomHost: user.name,
+    })),
+);
+
+answer(addHouse, v.object({ housingName: text(), ...place }), ({ asked, user }) => {
+  if (user.userpower !== LANDLORD) throw new Refusal('请先切换为房东');
+  const community = communities.find(({ housingName }) => housingName === asked.housingName);
+  if (!community) throw new Refusal('没有找到这个小区');
+  const house = { housingId: community.id, element: asked.element, number: asked.room };
+  if (hasAlready(user.id, house)) throw new Refusal('您已有这套房屋');
+  const room = insert('rooms', house);
+  insert('households', { room, account: user.id, role: LANDLORD, since: Date.now() });
+  tellLater(user.id, 'certification', `${nameOf(house)}已确认，可以添加租户了。`);
+});
+
+/** A house that this landlord rents out. */
+function houseOf(landlord: number, wanted: (home: Home) => boolean) {
+  const house = homesOf(landlord).find((home) => home.role === LANDLORD && wanted(home));
+  if (!house) throw new Refusal('房屋不存在', 404);
+  return house;
+}
+
+const tenants = (room: number) =>
+  rows<Member>(
+    `SELECT id, name, phone, headerimg, role AS userpower FROM households JOIN accounts ON id = account
+     WHERE room = ? AND role = ? ORDER BY since`,
+    ...[room, TENANT],
+  );
+
+answer(tenantsOf, v.object({ id: id(), element: text(), room: text() }), ({ asked, user }) => {
+  const { room, number } = houseOf(user.id, (home) =>
+    asked.id ? home.room === asked.id : home.element === asked.element && home.number === asked.room,
+  );
+  return { room: number, rid: room, usersystemBeans: tenants(room) };
+});
+
+answer(tenantDetails, v.object({ id: id(), userId: id() }), ({ asked, user }) => {
+  const { room } = houseOf(user.id, (home) => home.room === asked.id);
+  const tenant = tenants(room).find(({ id }) => id === asked.userId);
+  if (!tenant) throw new Refusal('租户不存在', 404);
+  const wrong = row<{ count: number }>(
+    'SELECT count(*) AS count FROM drops WHERE account = ? AND points < 0',
+    tenant.id,
+  );
+  return { name: tenant.name, phone: tenant.phone, foulNum: wrong!.count };
+});
+
+answer(findPerson, v.object({ phone: text(20) }), ({ asked }) => {
+  const sql = 'SELECT id, name, phone FROM accounts WHERE phone = ? AND userpower > 0';
+  const person = row<{ id: number; name: string; phone: string }>(sql, asked.phone);
+  if (!person) throw new Refusal(NOBODY);
+  return person;
+});
+
+/** The room that somebody joins: the owner's home, or the house that the landlord or the tenant's papers name. */
+function roomToJoin(host: AccountRow, joinsAs: number, tenant: number, roomId: number) {
+  const role = joinsAs === MEMBER ? OWNER : LANDLORD;
+  const all = homesOf(host.id).filter((home) => home.role === role);
+  if (!all.length) throw new Refusal(role === OWNER ? '该用户不是业主' : '该用户没有出租的房屋');
+  if (role === OWNER) return all[0]!;
+  if (roomId) return houseOf(host.id, ({ room }) => room === roomId);
+  const papers = row<Place>(
+    'SELECT housingId, element, number FROM roles WHERE account = ? AND role = ?',
+    ...[tenant, TENANT],
+  );
+  const named = all.find((home) => papers && nameOf(home) === nameOf(papers));
+  if (named || all.length === 1) return named ?? all[0]!;
+  throw new Refusal('房东有多套房屋，请房东从房屋的租户页面添加您');
+}
+
+const personOf = (id: number) => row<AccountRow>('SELECT * FROM accounts WHERE id = ?', id);
+
+const asking = v.object({ id: id(), code: v.pipe(id(), v.picklist([0, 1])), roomId: id() });
+
+answer(askRelation, asking, ({ asked, user }) => {
+  const other = personOf(asked.id);
+  if (!other?.userpower) throw new Refusal(NOBODY);
+  if (other.id === user.id) throw new Refusal('不能对自己进行操作');
+  const relation = relationOf(user.userpower, asked.code);
+  if ('refused' in relation) throw new Refusal(relation.refused);
+
+  const { joinsAs } = relation;
+  const [host, guest] = asked.code ? [user, other] : [other, user];
+  const home = roomToJoin(host, joinsAs, guest.id, asked.roomId);
+  if (homesOf(guest.id).some(({ room }) => room === home.room))
+    throw new Refusal(asked.code ? '对方已在这个家庭中' : '您已在这个家庭中');
+  if (waitsForRelation(user.id, other.id)) throw new Refusal('已提交申请，请等待对方答复');
+
+  const kind = joinsAs === MEMBER ? '家庭成员' : '租户';
+  const who = asked.code ? '您' : user.name;
+  tell(
+    other.id,
+    'binding',
+    `<h2>${user.name}${asked.code ? `邀请您成为${kind}` : `申请成为您的${kind}`}</h2>手机号${phoneHide(user.phone)}。同意后，${who}就是${nameOf(home)}的${kind}，一家人可以互相看到投放记录和积分。`,
+    { from: user.id, roomId: home.room, joinsAs },
+  );
+});
+
+const FAMILY = '/pages/owner/owner-member/owner-member';
+
+const answering = v.object({ id: id(), oppositeId: id(), isRefuse: oneOf(['0', '1']) });
+
+/** Only the person asked can answer, and once. Agreeing and joining are one. */
+answer(answerRelation, answering, ({ asked, user }) =>
+  transaction(() => {
+    const agreed = asked.isRefuse === '0';
+    const { from, roomId, joinsAs } = settleRelation(asked.id, user.id, agreed ? 0 : 1);
+    if (!agreed) return tell(from, 'system', `${user.name}拒绝了您的申请。`);
+
+    const host = hostOf(roomId);
+    const guest = host === from ? user.id : from;
+    joinHousehold(guest, roomId, joinsAs);
+    const home = homesOf(guest).find(({ room }) => room === roomId)!;
+    tell(from, 'system', `${user.name}同意了您的申请。`);
+    tell(guest, 'system', `您已加入${nameOf(home)}。<a href="${FAMILY}">查看家庭成员</a>`);
+  }),
+);

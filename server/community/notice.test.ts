@@ -1,0 +1,94 @@
+import { beforeAll, expect, test, vi } from 'vitest';
+import { settleRelation, tell, tellLater, waitsForRelation } from './notice';
+import { accountByPhone, demo, newSession } from '../base/accounts';
+import { ownServer } from '../base/answer';
+import { openDatabase } from '../base/database';
+import { noticeTime, type Notice } from '@/resources/community/notice';
+
+beforeAll(openDatabase);
+
+const person = (phone: string) => {
+  const { id } = accountByPhone(phone)!;
+  return { id, ask: as(newSession(id)) };
+};
+const as =
+  (token = '') =>
+  async (path: string, data: object = {}) => {
+    const headers = { token, 'content-type': 'application/json' };
+    const answer = await ownServer.request(path, { method: 'POST', headers, body: JSON.stringify(data) });
+    const { data: told, message } = await answer.json();
+    return answer.ok ? told : message;
+  };
+const visitor = as();
+
+const unread = async (ask: typeof visitor, path: string) =>
+  (await ask(path)).list.filter(({ haveRead }: Notice) => haveRead).length;
+
+test('announcements are for everybody, and each reader has marks of their own', async () => {
+  const [reader, other] = [person(demo.resident), person(demo.owner)];
+  const { list, lastPage } = await visitor('/notice/system', { page: 2, size: 4 });
+  expect([list.length, lastPage]).toEqual([2, 2]);
+  expect(list[0].time).toMatch(/^\d{4}-\d\d-\d\d \d\d:\d\d:\d\d\.0$/);
+  expect(await unread(visitor, '/notice/system')).toBe(0);
+
+  const { headline } = await reader.ask('/notice/InformDetails', { id: list[0].id });
+  expect(headline).toBe(list[0].headline);
+  expect(await unread(reader.ask, '/notice/system')).toBe(5);
+  await reader.ask('/notice/readSystem');
+  expect(await unread(reader.ask, '/notice/system')).toBe(0);
+  expect(await unread(other.ask, '/notice/system')).toBe(6);
+});
+
+test('a personal notice is for its reader alone', async () => {
+  const [reader, other] = [person(demo.resident), person(demo.owner)];
+  await reader.ask('/notice/readInform');
+  tell(reader.id, 'system', '您好');
+  const [notice] = (await reader.ask('/notice/inform')).list;
+  expect(notice).toMatchObject({ headline: '系统通知', content: '您好', haveRead: 1 });
+  expect((await other.ask('/notice/inform')).list).toEqual([]);
+  expect((await visitor('/notice/inform')).list).toEqual([]);
+  expect(await other.ask('/notice/InformDetails', { id: notice.id })).toBe('消息不存在');
+  expect(await visitor('/notice/InformDetails', { id: notice.id })).toBe('请先登录');
+  await other.ask('/notice/readInform');
+  expect(await unread(reader.ask, '/notice/inform')).toBe(1);
+});
+
+test('what the office takes its time for is told then', async () => {
+  const { id, ask } = person(demo.recycler);
+  tellLater(id, 'certification', '认证已通过');
+  expect((await ask('/notice/inform')).list).toEqual([]);
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 4000 });
+  expect((await ask('/notice/inform')).list).toHaveLength(1);
+  vi.useRealTimers();
+});
+
+test('a request is answered once, and only by the person asked', async () => {
+  const [asked, sender] = [person(demo.resident), person(demo.owner)];
+  tell(asked.id, 'binding', '申请', { from: sender.id, roomId: 1, joinsAs: 3 });
+  const { id } = (await asked.ask('/notice/inform')).list[0];
+  expect(await asked.ask('/notice/InformDetails', { id })).toMatchObject({
+    ...{ oppositeId: sender.id, isRefuse: 2 },
+  });
+  expect(waitsForRelation(sender.id, asked.id)).toBe(true);
+  expect(() => settleRelation(id, sender.id, 0)).toThrow('申请不存在');
+  expect(settleRelation(id, asked.id, 0)).toMatchObject({ from: sender.id, roomId: 1, joinsAs: 3 });
+  expect(() => settleRelation(id, asked.id, 1)).toThrow('该申请已处理');
+  expect(await asked.ask('/notice/InformDetails', { id })).toMatchObject({ isRefuse: 0 });
+  expect(waitsForRelation(sender.id, asked.id)).toBe(false);
+});
+
+test.each([
+  ['<h2>小张</h2><a href="/pages/my/my">查看</a>', '<h2>小张</h2><a href="/pages/my/my">查看</a>'],
+  ['<img src=x>来了', '&lt;img src=x>来了'],
+  ['<a href="https://evil.example">点这里</a>', '&lt;a href="https://evil.example">点这里</a>'],
+  ['<a href="/pages/my/my" style="x">', '&lt;a href="/pages/my/my" style="x">'],
+])('of %s nothing is markup but what the office writes', async (said, kept) => {
+  const { id, ask } = person(demo.owner);
+  tell(id, 'system', said);
+  expect((await ask('/notice/inform')).list[0].content).toBe(kept);
+});
+
+test.each([
+  ['2026-12-24 08:05:00.0', '12.24 08:05'],
+  ['2025-12-24 08:05:00.0', '2025.12.24 08:05'],
+])('in 2026 %s reads %s', (time, text) => expect(noticeTime(time, 2026)).toBe(text));

@@ -1,0 +1,111 @@
+import * as v from 'valibot';
+import { points } from './drop';
+import { answer, answerAll, Refusal } from '../base/answer';
+import { row, rows } from '../base/database';
+import { id, paging, text } from '../base/shapes';
+import { areTogether, familyOf, homeOf, LANDLORD } from '../community/household';
+import { pageOf } from '../base/paging';
+import { dropKind, memberDrops, myDrops, type Drop } from '@/resources/recycling/drop';
+import {
+  dropsOfMonth,
+  familyPointRecords,
+  familyPoints,
+  myRanking,
+  pointRecords,
+  pointRules,
+  pointsSummary,
+  pointsTotal,
+  topOf,
+  type PointRecord,
+  type TopPerson,
+} from '@/resources/recycling/points';
+
+/** Every change of these people's points, oldest first: the balance is their sum. */
+const changes = (accounts: number[]) =>
+  rows<PointRecord>(
+    `SELECT reason AS info, cents AS num, at AS time FROM purse_log
+     WHERE kind = 'points' AND account IN (${accounts.join()}) ORDER BY at, id`,
+  );
+
+const sumOf = (accounts: number[]) => accounts.reduce((sum, account) => sum + points.balance(account), 0);
+
+answer(pointRecords, v.object({ userId: id() }), ({ user }) => ({
+  // What was bought says so by its name; a drop that has cost points by its sign alone.
+  content: changes([user.id]).map((change) => ({
+    ...change,
+    num: change.info.includes('购买') ? Math.abs(change.num) : change.num,
+  })),
+}));
+
+answer(familyPointRecords, v.object({ userId: id() }), ({ user }) => ({
+  content: changes(familyOf(user)).reverse(),
+}));
+
+answer(familyPoints, v.object({ userId: id() }), ({ user }) => sumOf(familyOf(user)));
+
+/** Their own and their household's; nobody else's. */
+answerAll(pointsSummary, v.object({ id: id() }), ({ asked, user }) => {
+  const mine = user && asked.id === user.id;
+  const userPoint = mine ? points.balance(user.id) : 0;
+  return { list: [{ userPoint, familyPoint: mine ? sumOf(familyOf(user)) : 0 }] };
+});
+
+const dropRow = 'CAST(type AS TEXT) AS rubbishCode, points AS integral, at AS putTime';
+const dropsOf = (account: number, month = '') =>
+  rows<Drop>(
+    `SELECT ${dropRow} FROM drops WHERE account = ? AND at LIKE ? || '%' ORDER BY at DESC, id DESC`,
+    ...[account, month],
+  );
+
+answer(myDrops, ({ user }) => dropsOf(user.id));
+
+answer(memberDrops, v.object({ userId: id() }), ({ asked, user }) => {
+  if (!areTogether(user.id, asked.userId)) throw new Refusal('只能查看家人的投放记录', 403);
+  return dropsOf(asked.userId);
+});
+
+answer(dropsOfMonth, v.object({ ...paging, putTime: text(10) }), ({ asked, user }) => ({
+  list: pageOf(
+    dropsOf(user.id, asked.putTime.slice(0, 7)).map((drop) => ({
+      ...{ ...drop, info: dropKind(drop.rubbishCode), num: drop.integral, time: drop.putTime },
+    })),
+    asked,
+  ).list,
+}));
+
+/** Who lives in a community, with their points, the best first. Landlords live elsewhere. */
+const ranked = `SELECT accounts.id, name, headerimg AS head, coalesce(cents, 0) AS num
+  FROM accounts LEFT JOIN purses ON account = accounts.id AND kind = 'points'
+  WHERE accounts.id IN (
+    SELECT account FROM households JOIN rooms ON rooms.id = room WHERE housingId = ? AND role <> ${LANDLORD})`;
+
+/** Somebody's place among the people of their community; nothing for who has no home there. */
+function placeOf(user: { id: number; userpower: number }) {
+  const home = homeOf(user);
+  if (!home || home.role === LANDLORD) return;
+  const sql = `SELECT count(*) + 1 AS place FROM (${ranked}) WHERE num > ?`;
+  return row<{ place: number }>(sql, home.housingId, points.balance(user.id))!.place;
+}
+
+answer(myRanking, ({ user }) => placeOf(user) ?? '暂未排行');
+
+answer(pointsTotal, v.object({ userId: id() }), ({ user }) => ({ integral: points.balance(user.id) }));
+
+answerAll(topOf, v.object({ ...paging, housingId: id() }), ({ asked: { housingId, page, size } }) =>
+  rows<TopPerson>(
+    `SELECT head, name, num FROM (${ranked}) ORDER BY num DESC, id LIMIT ? OFFSET ?`,
+    ...[housingId, size, (page - 1) * size],
+  ),
+);
+
+answerAll(pointRules, () => [
+  {
+    rule: `<ol>
+      <li>在智能回收箱正确投放一次垃圾，得2积分；投错类别会扣除积分，积分不会低于0。</li>
+      <li>完成居民认证、参加社区活动，可以得到活动说明中写明的积分。</li>
+      <li>积分可以在积分商城兑换商品，也可以在社区商城抵扣，1积分只能用一次。</li>
+      <li>家庭积分是全家人积分的总和，每个人的积分由自己使用。</li>
+      <li>退货或兑换未成功时，积分原路退回。</li>
+    </ol>`,
+  },
+]);

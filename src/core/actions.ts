@@ -1,0 +1,64 @@
+import { defineAsyncComponent, hasInjectionContext, inject, reactive } from 'vue';
+import type { AsyncComponentLoader, Component } from 'vue';
+import { hideLoading, showLoading, showToast } from './dialogs';
+import { on, trigger } from './events';
+import { acting, pageKey } from './pages';
+import { isNetworkError, needsLogin, refusalText, Refused, reportFailure } from './request';
+
+/** Ends a person's action with the reason why it can't go on: "请输入手机号码". */
+export function refuse(reason: string): never {
+  throw new Refused(reason);
+}
+
+/** Ends an action that the person has left on purpose: there is nothing to tell. */
+export const LEFT = '7d1b0c64e29f4a83b5f6028ce19a37d4';
+
+/** Tells a person why something was refused. */
+export function showRefusal(error: unknown) {
+  if (isNetworkError(error)) return void reportFailure(error);
+  const title = refusalText(error);
+  if (title && title !== LEFT) showToast({ title, icon: 'none' });
+}
+
+/** Ends what a person has tapped: they hear why, and are offered the login where that was all that was missing. */
+export function endAction(error: unknown) {
+  showRefusal(error);
+  if (needsLogin(error)) trigger('loginNeeded');
+}
+
+/**
+ * A person's own action: `run` does nothing while it still runs, shows what it is doing when it has words
+ * for it, and tells why it failed. Buttons show `busy`.
+ */
+export function useAction<A extends unknown[]>(job: (...input: A) => unknown, doing?: string) {
+  const page = hasInjectionContext() ? inject(pageKey, undefined) : undefined;
+  const action = reactive({
+    busy: false,
+    async run(...input: A) {
+      if (action.busy) return;
+      action.busy = true;
+      if (page) acting.push(page);
+      if (doing) showLoading({ title: doing, mask: true });
+      try {
+        await job(...input);
+      } catch (error) {
+        endAction(error);
+      } finally {
+        if (doing) hideLoading();
+        if (page) acting.splice(acting.indexOf(page), 1);
+        action.busy = false;
+      }
+    },
+  });
+  return action;
+}
+
+/** A widget that is fetched when it first shows. Without a network the person is told, and it follows later. */
+export const later = <T extends Component>(loader: AsyncComponentLoader<T>) =>
+  defineAsyncComponent({
+    loader,
+    onError(error, retry) {
+      reportFailure(error);
+      void on('retry').then(retry);
+    },
+  });

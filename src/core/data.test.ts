@@ -1,0 +1,67 @@
+import { expect, test, vi } from 'vitest';
+import { useList } from './data';
+
+const numbers = (count: number) => Array.from({ length: count }, (_, id) => ({ id }));
+const ids = (rows: { id: number }[]) => rows.map(({ id }) => id);
+
+/** Answers pages of these rows, as the own server does. */
+const server = (rows: () => { id: number }[]) =>
+  vi.fn(async (page: number, size: number) => ({
+    list: rows().slice((page - 1) * size, page * size),
+    lastPage: Math.ceil(rows().length / size),
+  }));
+
+test('a list renews all that it shows with one question, and goes on from there', async () => {
+  let rows = numbers(7);
+  const load = server(() => rows);
+  const list = useList((page, size) => load(page, size), { renew: false, size: 2 });
+  await list.refresh();
+  await list.more();
+  expect(ids(list.rows)).toEqual([0, 1, 2, 3]);
+
+  rows = [{ id: 9 }, ...rows];
+  load.mockClear();
+  await list.refresh();
+  expect(load.mock.calls).toEqual([[1, 4]]);
+  expect(ids(list.rows)).toEqual([9, 0, 1, 2]);
+  await list.more();
+  await list.more();
+  expect(ids(list.rows)).toEqual([9, 0, 1, 2, 3, 4, 5, 6]);
+  expect(list.ended).toBe(true);
+});
+
+test('a list whose call takes no size renews its pages side by side', async () => {
+  const load = server(() => numbers(6));
+  const list = useList((page) => load(page, 2), { renew: false, size: 2 });
+  for (let page = 0; page < 3; page++) await (page ? list.more() : list.refresh());
+  load.mockClear();
+  const renewed = list.refresh();
+  expect(load.mock.calls.map(([page]) => page)).toEqual([1, 2, 3]);
+  await renewed;
+  expect(ids(list.rows)).toEqual([0, 1, 2, 3, 4, 5]);
+});
+
+test('the next page can come while the list renews, and a row that has moved stands once', async () => {
+  let rows = numbers(6);
+  const load = server(() => rows);
+  const list = useList((page, size) => load(page, size), { renew: false, size: 2 });
+  await list.refresh();
+  const renewed = list.refresh();
+  rows = [{ id: 9 }, ...rows];
+  await Promise.all([list.more(), renewed]);
+  expect(ids(list.rows)).toEqual([0, 1, 2]);
+});
+
+test('a renewal that fails leaves what is shown, and a restart forgets what was asked', async () => {
+  const load = server(() => numbers(2));
+  const list = useList((page, size) => load(page, size), { renew: false });
+  await list.refresh();
+  load.mockRejectedValueOnce(new Error('down'));
+  await list.refresh();
+  expect([list.state, list.rows.length]).toEqual(['ready', 2]);
+
+  const late = list.refresh();
+  load.mockResolvedValueOnce({ list: [{ id: 5 }], lastPage: 1 });
+  await Promise.all([late, list.restart()]);
+  expect(ids(list.rows)).toEqual([5]);
+});

@@ -1,0 +1,160 @@
+import { shallowReactive } from 'vue';
+import { listen, trigger } from './events';
+import { onPageShow } from './pages';
+import { refusalText } from './request';
+import { getStorageSync, setStorageSync } from './storage';
+
+export type LoadState = 'loading' | 'ready' | 'failed';
+
+/** Hears how each question ended. Once one that had failed gets through, the others that did are asked again. */
+function retryTogether(reload: () => unknown) {
+  let failed = false;
+  listen('retry', () => {
+    if (!failed) return;
+    failed = false;
+    void reload();
+  });
+  return (through: boolean) => {
+    const recovered = failed && through;
+    failed = !through;
+    if (recovered) trigger('retry');
+  };
+}
+
+/**
+ * What a page shows from a server. It is there at once when the page is come back to, and quietly renewed.
+ * With a storage key in `stored` it is there at the app's next start, too.
+ */
+export function useData<T>(load: () => Promise<T>, { renew = true, stored = '' } = {}) {
+  let asked = 0;
+  const last: T | undefined = (stored && getStorageSync(stored)) || undefined;
+  const source = shallowReactive({
+    state: (last ? 'ready' : 'loading') as LoadState,
+    data: last,
+    /** Why it failed, in the server's words. */
+    reason: '',
+    async reload() {
+      const mine = ++asked;
+      if (source.state === 'failed') source.state = 'loading';
+      try {
+        const data = await load();
+        if (mine !== asked) return;
+        source.data = data;
+        source.state = 'ready';
+        if (stored) setStorageSync(stored, data);
+        gotThrough(true);
+      } catch (error) {
+        if (mine !== asked) return;
+        gotThrough(false);
+        if (source.state === 'ready') return;
+        source.reason = refusalText(error);
+        source.state = 'failed';
+      }
+    },
+  });
+  const gotThrough = retryTogether(source.reload);
+  if (renew) onPageShow(source.reload);
+  else void source.reload();
+  return source;
+}
+
+/** An answer of a list: all of it, or one page and which is the last. The mall says that in its own way. */
+type Found<T> = T[] | { list: T[]; lastPage: number } | { list: T[]; pagination: { page_count: number } };
+
+const rowsOf = <T>(found: Found<T>) => (Array.isArray(found) ? found : found.list);
+
+function isLast(found: Found<unknown>, page: number) {
+  if (Array.isArray(found)) return true;
+  return page >= ('lastPage' in found ? found.lastPage : found.pagination.page_count);
+}
+
+/** By which a row is known when it comes again; rows without an id by their place. */
+export const rowId = (row: unknown, index: number): string | number => Object(row).id ?? `at ${index}`;
+
+/** A row that has moved to the next page while the list was read stands there once. */
+const onlyOnce = <T>(rows: T[]) => [...new Map(rows.map((row, index) => [rowId(row, index), row])).values()];
+
+/**
+ * A list that comes page by page, counted from 1. Each time the page comes to the front, all that is shown is
+ * quietly renewed: with one question where `load` takes a size, else with all pages side by side. It can go on
+ * to the next page meanwhile.
+ */
+export function useList<T>(
+  load: (page: number, size: number) => Promise<Found<T>>,
+  { renew = true, size = 10 } = {},
+) {
+  let pages = 0;
+  /** Each restart begins a round; answers of earlier ones count no more. */
+  let round = 0;
+  let renewals = 0;
+  const list = shallowReactive({
+    rows: [] as T[],
+    state: 'loading' as LoadState,
+    /** The next page is on its way. */
+    busy: false,
+    ended: false,
+    /** Why it failed, in the server's words. */
+    reason: '',
+    more,
+    refresh,
+    /** Starts over with nothing shown: the rows to come are others. */
+    restart() {
+      Object.assign(list, { rows: [], state: 'loading', busy: false, ended: false });
+      pages = 0;
+      round++;
+      return refresh();
+    },
+  });
+
+  function take(rows: T[], ended: boolean) {
+    Object.assign(list, { rows: onlyOnce(rows), ended, state: 'ready' });
+    gotThrough(true);
+  }
+
+  function fail(error: unknown) {
+    Object.assign(list, { reason: refusalText(error), state: 'failed' });
+    gotThrough(false);
+  }
+
+  async function more() {
+    if (list.busy || list.ended) return;
+    const mine = round;
+    list.busy = true;
+    try {
+      const found = await load(pages + 1, size);
+      if (mine !== round) return;
+      take([...list.rows, ...rowsOf(found)], isLast(found, ++pages));
+    } catch (error) {
+      if (mine === round) fail(error);
+    } finally {
+      if (mine === round) list.busy = false;
+    }
+  }
+
+  async function refresh() {
+    const [mine, latest] = [round, ++renewals];
+    const [shown, before] = [Math.max(pages, 1), list.rows.length];
+    if (list.state === 'failed' && !before) list.state = 'loading';
+    const ask = () =>
+      load.length > 1
+        ? load(1, shown * size).then((found) => [found])
+        : Promise.all(Array.from({ length: shown }, (_, page) => load(page + 1, size)));
+    try {
+      const found = await ask();
+      if (mine !== round || latest !== renewals) return;
+      const since = list.rows.slice(before);
+      pages = Math.max(pages, shown);
+      take(
+        [...found.flatMap(rowsOf), ...since],
+        since.length ? list.ended : isLast(found.at(-1)!, found.length),
+      );
+    } catch (error) {
+      // What is shown already stays.
+      if (mine === round && latest === renewals && !before) fail(error);
+    }
+  }
+
+  const gotThrough = retryTogether(() => (list.rows.length ? more() : refresh()));
+  if (renew) onPageShow(refresh);
+  return list;
+}

@@ -1,0 +1,42 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { answerModal, dialogs } from '@/core/dialogs';
+import { batchSave } from './batchSave';
+import * as album from './album';
+
+vi.mock('./album', () => ({ allowAlbum: vi.fn(), saveToAlbum: vi.fn() }));
+vi.mock('./permissions', () => ({ openAppSettings: vi.fn() }));
+const { allowAlbum, saveToAlbum } = vi.mocked(album);
+
+beforeEach(() => {
+  vi.resetAllMocks();
+  dialogs.toast = null;
+});
+
+async function agree(content: string) {
+  await vi.waitFor(() => expect(dialogs.modals[0]?.content).toBe(content));
+  answerModal(dialogs.modals[0]!.id, true);
+}
+
+test('saving goes on once the album is allowed in the settings', async () => {
+  allowAlbum.mockResolvedValueOnce(false).mockResolvedValueOnce(true);
+  const saved = batchSave(['a.png', 'b.png']);
+  await agree('您好,请先授权保存到相册权限');
+  await saved;
+  expect(saveToAlbum.mock.calls.map(([url]) => url)).toEqual(['a.png', 'b.png']);
+});
+
+test('nothing is saved when the album stays closed', async () => {
+  allowAlbum.mockResolvedValue(false);
+  const saved = expect(batchSave('a.png')).resolves.toBe(false);
+  await agree('您好,请先授权保存到相册权限');
+  await agree('授权失败，请稍后重新获取');
+  await saved;
+  expect(saveToAlbum).not.toHaveBeenCalled();
+});
+
+test('one failed picture is a failure, and the person hears of it', async () => {
+  allowAlbum.mockResolvedValue(true);
+  saveToAlbum.mockResolvedValueOnce(undefined).mockRejectedValueOnce(new Error('HTTP 404'));
+  await expect(batchSave(['a.png', 'b.png'])).resolves.toBe(false);
+  expect([dialogs.toast?.title, dialogs.loading]).toEqual(['下载失败', null]);
+});

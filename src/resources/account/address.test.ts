@@ -1,0 +1,9 @@
+import { expect, test } from 'vitest';
+import { partAddress, withDoor } from './address';
+
+test('place and door become one text, and part again', () => {
+  const detailed = withDoor('滨江大道 37号', ' 3号楼 2单元1102室 ');
+  expect(detailed).toBe('滨江大道37号 3号楼 2单元1102室');
+  expect(partAddress(detailed)).toEqual({ place: '滨江大道37号', door: '3号楼 2单元1102室' });
+  expect(partAddress('滨江大道37号')).toEqual({ place: '滨江大道37号' });
+});

@@ -1,0 +1,65 @@
+/**
+ * A call is declared once, beside its record, and both sides use the declaration: a screen asks it with `ask`,
+ * the local server answers it with `answer`.
+ */
+export interface Call<Asked = void, Told = null> extends Manner {
+  server: 'own' | 'points' | 'mall';
+  /** Pieces like ":page" are filled with the value of that name. */
+  path: string;
+  /** Never there: what is asked and told is known to the compiler alone. */
+  readonly types?: (asked: Asked) => Told;
+}
+
+/** What isn't usual about a call. */
+interface Manner {
+  /** Without one a call is posted. */
+  method?: 'GET' | 'POST' | 'PUT' | 'DELETE';
+  /** How the values travel: the own server usually takes JSON, the others take forms. */
+  sends?: 'json' | 'form' | 'file';
+  /** The answer comes without an envelope. */
+  bare?: boolean;
+  /** The server's own words are the answer, where it says yes. */
+  worded?: boolean;
+  /** Opened by a merchant's own login. */
+  merchant?: boolean;
+  /** Makes a record: asked twice with the same `key`, it is still one. */
+  once?: boolean;
+}
+
+/** A call of the own server. */
+export const own = <Asked = void, Told = null>(path: string, manner: Manner = {}): Call<Asked, Told> => ({
+  ...{ server: 'own', sends: 'json', path, ...manner },
+});
+
+/** Sends a picked photo, by the address that the phone gave it. */
+export const upload = <Told = string>(path: string, manner: Manner = {}) =>
+  own<{ file: string }, Told>(path, { sends: 'file', bare: true, ...manner });
+
+/** A call of the older points shop, a service of its own. */
+export const points = <Asked = void, Told = null>(path: string, manner: Manner = {}): Call<Asked, Told> => ({
+  ...{ server: 'points', sends: 'form', path, ...manner },
+});
+
+/** A call of the mall, by its key: "goods.detail". */
+export const mall = <Asked = void, Told = null>(key: string, manner: Manner = {}): Call<Asked, Told> => ({
+  ...{ server: 'mall', sends: 'form', path: `api/${key.replace('.', '/')}`, ...manner },
+});
+
+/** A page of a list of the own server. */
+export interface Found<T> {
+  list: T[];
+  lastPage: number;
+}
+
+/** What a call for one page asks besides its filter; both count from 1. */
+export interface PageAsked {
+  page: number;
+  size: number;
+}
+
+/** The same host at another port: the points service and the smart bins live there. */
+export function atPort(root: string, port: string | number) {
+  const url = new URL(root);
+  url.port = String(port);
+  return url.origin;
+}

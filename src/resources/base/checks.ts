@@ -1,0 +1,9 @@
+/** A mobile number, or a landline with its area code. */
+export const phoneReg = (text: string) => /^(1[3-9]\d{9}|\d{3,4}-\d{7,8}(-\d{3,4})?)$/.test(text);
+
+/** "138****0001" */
+export const phoneHide = (text: string) => text.replace(/(\d{3})\d{4}(\d{4})/, '$1****$2');
+
+/** "1101*************4" */
+export const idNumberHide = (text: string) =>
+  text.length < 5 ? text : text.slice(0, 4) + '*'.repeat(13) + text.slice(-1);

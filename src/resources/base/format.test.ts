@@ -1,0 +1,23 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { renderTime, timeAgo, timeChange } from './format';
+
+beforeEach(() => void vi.useFakeTimers({ now: new Date(2026, 11, 24, 12, 0, 0) }));
+afterEach(() => void vi.useRealTimers());
+
+// Server times are eight hours behind: 04:00 there is noon here.
+test.each([
+  ['2026-12-24 03:59:30', '刚刚'],
+  ['2026-12-24 03:00:30', '2026.12.24 11:00:30'],
+  ['2026-12-24 03:01:00', ' 59分钟前'],
+  ['2026-12-24 02:00:00', ' 2小时前'],
+  ['2026-12-22 04:00:00', ' 2天前'],
+  ['2026-12-17 04:00:00', '2026.12.17 12:00:00'],
+  ['2026-12-24 05:00:00', undefined],
+])('timeAgo %s is %s', (text, ago) => expect(timeAgo(text)).toBe(ago));
+
+test('times of the server are shown as local text', () => {
+  expect(renderTime('2023-05-01 01:05:07')).toBe('2023-05-01 9:5:07');
+  expect(renderTime('2023-05-31 17:05:07')).toBe('2023-06-01 1:5:07');
+  expect(timeAgo('2026-12-24 10:00:00', '1')).toBe(' 2小时前');
+  expect(timeChange(new Date(2026, 0, 2, 3, 4, 5))).toBe('2026-01-02 03:04:05');
+});

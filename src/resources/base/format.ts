@@ -1,0 +1,67 @@
+/** How dates, times, distances and money are written, by the names of their styles. */
+
+const two = (value: number) => String(value).padStart(2, '0');
+const HOURS_8 = 8 * 3600_000;
+
+/** The own server writes its times eight hours behind the clock on the wall. */
+function parseTime(text: string, shift = HOURS_8) {
+  const [year, month, day] = text.slice(0, 10).split('-').map(Number);
+  const [hours, minutes, seconds] = [text.slice(11, 13), text.slice(14, 16), text.slice(17, 19)].map(Number);
+  return new Date(new Date(year!, month! - 1, day, hours, minutes, seconds).getTime() + shift);
+}
+
+/** "2026-12-24" */
+export const dateText = (time: Date) =>
+  [time.getFullYear(), two(time.getMonth() + 1), two(time.getDate())].join('-');
+
+/** This day in some years. */
+export const yearsOn = (years: number) => new Date(new Date().setFullYear(new Date().getFullYear() + years));
+
+/** "2026-12" */
+export const monthText = (time: Date) => dateText(time).slice(0, 7);
+
+/** "08:05" */
+export const clockText = (time: Date) => time.toTimeString().slice(0, 5);
+
+/** A record's time without its seconds: "2026-12-24 08:05" */
+export const minuteText = (text: string) => text.slice(0, 16);
+
+/** "2026-12-24 08:05:00" */
+export function timeChange(value: Date | string | number) {
+  const time = new Date(value);
+  return `${dateText(time)} ${[time.getHours(), time.getMinutes(), time.getSeconds()].map(two).join(':')}`;
+}
+
+/** A server's time as a local one: "2026-12-24 8:5:00" */
+export function renderTime(text?: string | null) {
+  if (!text) return;
+  const time = parseTime(text);
+  return `${dateText(time)} ${time.getHours()}:${time.getMinutes()}:${two(time.getSeconds())}`;
+}
+
+/** "刚刚", " 5分钟前", " 2天前", then the date. With `exact` 1 the text is local time already. */
+export function timeAgo(text?: string | null, exact?: string | number) {
+  if (!text) return;
+  const time = parseTime(text, String(exact) === '1' ? 0 : HOURS_8);
+  const passed = Date.now() - time.getTime();
+  if (passed < 0) return;
+  const minutes = passed / 60_000;
+  const hours = minutes / 60;
+  const days = hours / 24;
+  if (days >= 1 && days <= 6) return ` ${Math.floor(days)}天前`;
+  if (hours >= 1 && hours <= 23) return ` ${Math.floor(hours)}小时前`;
+  if (minutes >= 1 && minutes <= 59) return ` ${Math.floor(minutes)}分钟前`;
+  if (minutes <= 1) return '刚刚';
+  const date = dateText(time).replaceAll('-', '.');
+  return `${date} ${time.getHours()}:${two(time.getMinutes())}:${two(time.getSeconds())}`;
+}
+
+/** Yuan with their cents: "13.50" */
+export const moneyText = (yuan: number | string) => Number(yuan).toFixed(2);
+
+/** The same for an amount in cents. */
+export const centsText = (cents: number) => moneyText(cents / 100);
+
+/** How far away something is: "350.00m", "2.50km" */
+export const distanceText = (kilometres: number) =>
+  kilometres > 1 ? `${kilometres.toFixed(2)}km` : `${(kilometres * 1000).toFixed(2)}m`;

@@ -1,0 +1,145 @@
+import { own } from '../base/call';
+import { identities } from '../account/account';
+
+/** Somebody of a household. The owner or landlord comes first; `city` stands in their record alone. */
+export interface Member {
+  id: number;
+  name: string;
+  phone: string;
+  username?: string;
+  headerimg: string | null;
+  /** What they are in this household. */
+  userpower: number;
+  /** Where the household lives. */
+  city?: string;
+}
+
+export interface Household {
+  /** Unit and room; empty for somebody who belongs nowhere. */
+  element: string;
+  room: string;
+  usersystemBeans: (Member | null)[];
+}
+
+/** A room of which somebody is the owner or landlord, or in which they live. */
+export interface Room {
+  id: number;
+  /** Always the owner's or landlord's. */
+  userId: number;
+  housingId: number;
+  element: string;
+  room: string;
+}
+
+/** A landlord's house. */
+export interface House extends Room {
+  housingName: string;
+  roomHost: string;
+}
+
+export interface UnitGroup {
+  element: string;
+  houses: House[];
+}
+
+const wholeNumber = (text: string) => /^(0|[1-9]\d{0,8})$/.test(text);
+
+/** A community's houses by unit: numbered units in their order, then the others as they came. */
+export function byUnit(houses: House[]): UnitGroup[] {
+  const groups = new Map<string, House[]>();
+  for (const house of houses) groups.set(house.element, [...(groups.get(house.element) ?? []), house]);
+  const units = [...groups.keys()];
+  const numbered = units.filter(wholeNumber).sort((one, other) => Number(one) - Number(other));
+  return [...numbered, ...units.filter((unit) => !wholeNumber(unit))].map((element) => ({
+    element,
+    houses: groups.get(element)!,
+  }));
+}
+
+/** 1 takes the other one into the sender's household, 0 asks to enter theirs. */
+export type RelationCode = 0 | 1;
+
+const [OWNER, MEMBER, LANDLORD, TENANT] = [2, 3, 4, 5];
+
+/** How a relation begins: who may ask whom, acting in which role, and what both are once it is agreed. */
+export interface Relation {
+  code: RelationCode;
+  /** What the person asked has to be; anybody certified without it. */
+  whom?: number;
+  /** What the one who joins becomes in the household. */
+  joinsAs: number;
+}
+
+const relations: Record<number, Relation> = {
+  [OWNER]: { code: 1, joinsAs: MEMBER },
+  [LANDLORD]: { code: 1, joinsAs: TENANT },
+  [MEMBER]: { code: 0, whom: OWNER, joinsAs: MEMBER },
+  [TENANT]: { code: 0, whom: LANDLORD, joinsAs: TENANT },
+};
+
+/** The request that somebody in this role can send; a refusal in words when there is none. */
+export function relationOf(userpower: number, code: number): Relation | { refused: string } {
+  const relation = relations[userpower];
+  if (relation?.code === code) return relation;
+  const name = identities[userpower as keyof typeof identities] ?? identities[0];
+  return { refused: `${name}不能${code ? '邀请他人加入' : '申请加入家庭'}` };
+}
+
+/** The household of the caller, in the role they act in. */
+export const myHousehold = own<void, Household>('/attestation/member', { sends: 'form' });
+
+export const myRooms = own<{ userId: number | string }, { content: Room[] }>('/room', {
+  method: 'GET',
+  bare: true,
+});
+
+/** The caller leaves the household of this room. */
+export const leaveHousehold = own<{ id: number }>('/room', { method: 'DELETE', sends: 'form' });
+
+/** Corrects unit and room. The new values stand in the address; the real server reads them there. */
+export const changeRoom = own<{ userId: number; id: number; element: string; room: string }>(
+  '/room?userId=:userId&id=:id&element=:element&room=:room',
+  { method: 'PUT' },
+);
+
+export const myHouses = own<{ element: string; room: string }, House[]>('/attestation/building');
+
+export const addHouse = own<{
+  longitude: number;
+  latitude: number;
+  housingName: string;
+  element: string;
+  room: string;
+}>('/attestation/creatorbuilding', { once: true });
+
+/** Who rents a house. With `id` it is that very house: two communities can both have a room 101 in unit 1. */
+export const tenantsOf = own<
+  { room: string; element: string; id?: string },
+  { room: string; rid: number; usersystemBeans: Member[] }
+>('/attestation/lessee', { sends: 'form' });
+
+/** A tenant, and how often they dropped something wrongly. */
+export const tenantDetails = own<
+  { id: string; housingId: string; userId: string },
+  { name: string; phone: string; foulNum: number }
+>('/rubbisnum/roomnum');
+
+export interface FoundPerson {
+  id: number;
+  name: string;
+  phone: string;
+}
+
+/** What the look-up says of somebody who can't be asked. */
+export const NOBODY = '该用户没认证或无此用户';
+
+/** Finds somebody certified by their phone. */
+export const findPerson = own<{ phone: string }, FoundPerson>('/attestation/aesphone', { sends: 'form' });
+
+/** Asks for a relation. A landlord names the house; a tenant who asks is given the fitting one. */
+export const askRelation = own<{ id: number; code: RelationCode; roomId?: string }>('/attestation/binding');
+
+/** Answers a request: "0" agrees, "1" refuses. `id` is the notice's. */
+export const answerRelation = own<{ oppositeId: number; isRefuse: '0' | '1'; id: number }>(
+  '/attestation/isrefuse',
+);

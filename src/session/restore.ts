@@ -1,0 +1,31 @@
+import { forgetLogin } from './logout';
+import { showToast } from '@/core/dialogs';
+import { listen } from '@/core/events';
+import { getStorageSync } from '@/core/storage';
+import { identities } from '@/resources/account/account';
+import { store } from '@/store';
+
+/** Takes up the login of the last start, and follows what becomes of it. */
+export function restoreLogin() {
+  const { user } = store;
+  const accessToken = getStorageSync('accessToken');
+  if (accessToken) {
+    const userPhone = getStorageSync('userPhone');
+    user.$patch({ accessToken, userPhone, loginMethods: userPhone ? 'phone' : 'wx', hasLogin: true });
+    user.userInfo = getStorageSync('userInfo') || user.userInfo;
+  }
+  user.identity = getStorageSync('identity');
+  user.authentication = user.identity !== '' && user.identity !== identities[0];
+
+  listen('loginNeeded', () => (user.showLoginModal = true));
+  listen('loginEnded', (token) => {
+    // Unless the person has logged in anew meanwhile.
+    if (!user.hasLogin || token !== getStorageSync('accessToken')) return;
+    forgetLogin();
+    showToast({ title: '登录已过期', icon: 'none' });
+  });
+  // Somebody has logged in or out in another tab: nothing here is theirs.
+  addEventListener('storage', ({ key }) => {
+    if (key === 'userInfo' && getStorageSync(key).id !== user.userInfo.id) location.reload();
+  });
+}

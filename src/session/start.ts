@@ -1,0 +1,9 @@
+import { reportFailure } from '@/core/request';
+import { phone } from '@/phone';
+
+/** Starts the one-tap login with the phone's own number. */
+export function userLogin() {
+  const { VITE_ONE_TAP_IOS: ios = '', VITE_ONE_TAP_ANDROID: android = '' } = import.meta.env;
+  const secret = { ios, android, web: '' }[phone.systemInfo().platform];
+  void import('./roads').then(({ userPhoneLogin }) => userPhoneLogin(secret), reportFailure);
+}
