@@ -1,0 +1,103 @@
+import { expect, test, type Browser, type Page } from '@playwright/test';
+import { newPhone, open, openAs, register, smsCode, toast, top } from '../app';
+
+const FAMILY = 'pages/owner/owner-member/owner-member';
+const HOUSES = 'pages/household/index/index';
+
+const tap = (page: Page, name: string | RegExp) => top(page).getByRole('button', { name }).click();
+
+/** Says yes to a question, and sees that it has been taken. */
+async function agree(page: Page) {
+  const question = page.getByRole('alertdialog');
+  await question.getByRole('button', { name: /确/ }).click();
+  await expect(question).toBeHidden();
+  await expect(page.getByText(/成功|已发送|已提交|等待/).first()).toBeVisible();
+}
+
+/** Somebody new on a phone of their own, certified in a role: 2 owner, 3 member, 4 landlord, 5 tenant. */
+async function certified(browser: Browser, name: string, status: number, room = newPhone()) {
+  const page = await (await browser.newContext()).newPage();
+  const { uuid: token, phone } = await openAs(page, await register(page));
+  const post = (path: string, data: object) => page.request.post(path, { headers: { token }, data });
+  const contact = newPhone();
+  await page.request.get(`/send/${contact}`);
+  const papers = { userName: name, identity: '110101199003070021', phone: contact };
+  const home = { status, housingName: '翠竹苑', element: '1-', room };
+  await post('/attestation/insert', { ...papers, ...home, code: await smsCode(page, contact) });
+  await post('/attestation/updatepersonal', { name });
+  await open(page, 'pages/my/my');
+  await expect(top(page).getByText(name)).toBeVisible();
+  return { page, phone, room };
+}
+
+/** Opens the request that waits in the message centre, and answers it. */
+async function answer(page: Page, sender: string, choice: '同意' | '拒绝') {
+  await tap(page, '消息');
+  await top(page)
+    .getByRole('button', { name: /绑定通知/ })
+    .first()
+    .click();
+  await expect(top(page).getByRole('heading', { name: sender })).toBeVisible();
+  await tap(page, choice);
+  await expect(top(page).getByText(`已${choice}`)).toBeVisible();
+}
+
+test('an owner invites somebody, who sees the family, and leaves it again', async ({ browser }) => {
+  const [owner, guest] = [await certified(browser, '许静怡', 2), await certified(browser, '马小乐', 3)];
+  await tap(owner.page, '我的成员');
+  await expect(top(owner.page).getByText('许静怡的家庭（1人）')).toBeVisible();
+  for (const choice of ['拒绝', '同意'] as const) {
+    await tap(owner.page, '添加');
+    await top(owner.page).getByRole('textbox', { name: '手机号' }).fill(guest.phone);
+    await tap(owner.page, '搜索');
+    await top(owner.page).getByText('马小乐').click();
+    await agree(owner.page);
+    await open(owner.page, FAMILY);
+    await answer(guest.page, '许静怡', choice);
+    await open(guest.page, 'pages/my/my');
+  }
+
+  await owner.page.reload();
+  await expect(top(owner.page).getByText('许静怡的家庭（2人）')).toBeVisible();
+  await top(owner.page).getByRole('button', { name: '投放记录' }).last().click();
+  await expect(top(owner.page).getByRole('heading', { name: '投放记录' })).toBeVisible();
+
+  await tap(guest.page, '消息');
+  await tap(guest.page, /系统通知/);
+  await top(guest.page).getByText('查看家庭成员').click();
+  await expect(top(guest.page).getByText('许静怡的家庭（2人）')).toBeVisible();
+  await tap(guest.page, '解绑');
+  await agree(guest.page);
+  await toast(guest.page, '解除绑定成功');
+
+  await open(owner.page, FAMILY);
+  await expect(top(owner.page).getByText('许静怡的家庭（1人）')).toBeVisible();
+  await open(owner.page, 'pages/notice/index/index?type=notice');
+  await expect(top(owner.page).getByText(/马小乐同意了您的申请/)).toBeVisible();
+  await expect(top(owner.page).getByText(/马小乐已解除绑定/)).toBeVisible();
+});
+
+test('a landlord adds a house and a tenant to it', async ({ browser }) => {
+  const [landlord, tenant] = [await certified(browser, '高峰', 4), await certified(browser, '苏晴', 5)];
+  const { page } = landlord;
+  await open(page, HOUSES);
+  await tap(page, '添加');
+  await tap(page, /小区名称/);
+  await tap(page, /^翠竹苑/);
+  await tap(page, '完成');
+  await top(page).getByRole('textbox', { name: '单元' }).fill('1');
+  await top(page).getByRole('textbox', { name: '房间号' }).fill('101');
+  await tap(page, '添加');
+  await expect(top(page).getByText('单元：1')).toBeVisible();
+
+  await tap(page, /租户/);
+  await tap(page, '去添加');
+  await top(page).getByRole('textbox', { name: '手机号' }).fill(tenant.phone);
+  await tap(page, '添加');
+  await top(page).getByText('苏晴').click();
+  await agree(page);
+  await answer(tenant.page, '高峰', '同意');
+  await open(page, HOUSES);
+  await tap(page, /租户/);
+  await expect(top(page).getByText('姓名：苏晴')).toBeVisible();
+});
