@@ -1,4 +1,5 @@
 import { expect, type Page } from '@playwright/test';
+import { identityText } from '@/resources/account/account';
 
 export const PASSWORD = 'demo1234';
 export const people = { resident: '13800000001', recycler: '13800000002', owner: '13800000003' };
@@ -26,13 +27,16 @@ export async function openAs(page: Page, phone: string, route = 'pages/index/ind
   const data = { phone, pws: PASSWORD };
   const account = await (await page.request.post('/phone/login', { data })).json();
   await page.addInitScript(
-    (account) => {
+    ({ identity, ...account }) => {
       // Web pages in a frame run this too.
       if (parent !== window || localStorage.getItem('launchFlag')) return;
-      const stored = { launchFlag: true, accessToken: account.uuid, userInfo: account, identity: '未认证' };
+      const stored = { launchFlag: true, accessToken: account.uuid, userInfo: account, identity };
       for (const [key, value] of Object.entries(stored)) localStorage.setItem(key, JSON.stringify(value));
     },
-    { ...account, nickName: account.name, avatarUrl: account.headerimg },
+    {
+      ...{ ...account, nickName: account.name, avatarUrl: account.headerimg },
+      identity: identityText(account.userpower),
+    },
   );
   await open(page, route);
   return account as { id: number; uuid: string; phone: string };
@@ -40,6 +44,8 @@ export async function openAs(page: Page, phone: string, route = 'pages/index/ind
 
 export async function open(page: Page, route: string) {
   await page.goto(`/#/${route}`);
+  // In a running app the page before is in front for a moment longer.
+  await page.waitForFunction(() => history.state?.key && !document.querySelector('.opening'));
   await expect(top(page)).toBeVisible();
 }
 

@@ -7,7 +7,7 @@ import { communities } from '../town/places';
 import { areas } from '@/resources/account/role';
 import { roles, type Role } from '@/resources/account/account';
 
-const [here, , there] = communities.map(({ id }) => id) as [number, number, number];
+const [here, next, there] = communities.map(({ id }) => id) as [number, number, number];
 
 /** Who lives with or near the demo accounts, and what else those do. */
 table('', () => {
@@ -54,12 +54,13 @@ table('', () => {
   // Neighbours to be compared with: eleven have more points than the demo resident.
   const names =
     '赵秀兰 孙志强 周小满 吴桂芳 郑海涛 冯丽华 蒋文博 沈玉梅 韩冬 杨雪 朱建军 秦岚 许志远 何春燕 吕明 施敏 张卫国';
-  names.split(' ').forEach((name, index) => {
-    const neighbour = person(name, index);
-    openHousehold(neighbour, roles.owner, {
-      ...{ housingId: here, element: `${index + 1}-1` },
-      number: `${(index % 9) + 2}01`,
+  const settle = (housingId: number, names: string, best: number) =>
+    names.split(' ').forEach((name, index) => {
+      const neighbour = person(name, index);
+      const door = { element: `${index + 1}-1`, number: `${(index % 9) + 2}01` };
+      openHousehold(neighbour, roles.owner, { housingId, ...door });
+      seedDrops(neighbour, 46 - 2 * index, [['社区活动奖励', best - 180 * index]]);
     });
-    seedDrops(neighbour, 46 - 2 * index, [['社区活动奖励', 5160 - 180 * index]]);
-  });
+  settle(here, names, 5160);
+  settle(next, '吴国强 许静怡 高峰 苏晴 陈建国 马小乐 宋雅文 何福生 罗敏 丁一', 4300);
 });

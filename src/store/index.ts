@@ -63,5 +63,8 @@ const ofThePhone: object[] = [
 export function forgetPerson() {
   for (const module of Object.values(store)) if (!ofThePhone.includes(module)) module.$reset();
   // The next person begins where the phone is.
-  store.userLocal.viliage = store.userLocal.residentialList[0] ?? null;
+  Object.assign(store.userLocal, {
+    viliage: store.userLocal.residentialList[0] ?? null,
+    hasChosen: false,
+  });
 }

@@ -19,6 +19,8 @@ export const useUserLocal = defineStore('userLocal', {
     ...lastPlace(),
     district: getStorageSync('district') as string,
     viliage: null as Community | null,
+    /** The person has chosen the community; otherwise it is the nearest. */
+    hasChosen: false,
     residentialList: [] as Community[],
   }),
   getters: {
@@ -41,7 +43,7 @@ export const useUserLocal = defineStore('userLocal', {
       trigger('getLocation');
       return true;
     },
-    /** Finds the communities around; the nearest becomes the person's. What is known stays when nobody can say. */
+    /** Finds the communities around; the nearest becomes the person's, unless they have chosen. What is known stays when nobody can say. */
     async setViliage() {
       const { longitude, latitude } = this;
       const rows = await ask(communitiesNear, { longitude, latitude }).catch((error) => {
@@ -50,7 +52,7 @@ export const useUserLocal = defineStore('userLocal', {
       });
       if (!rows?.length) return;
       this.residentialList = rows.map(toCommunity);
-      this.viliage = this.residentialList[0]!;
+      if (!this.hasChosen) this.viliage = this.residentialList[0]!;
     },
   },
 });

@@ -139,7 +139,7 @@ test('a resident finds their community on the map', async ({ page }) => {
   await expect(rows).toHaveCount(1);
   await expect(rows).toHaveAttribute('aria-pressed', 'true');
   await button(page, '返回').click();
-  await expect(mine).toContainText('滨江花园');
+  await expect(mine).toContainText('和平里小区');
   await mine.click();
   await search('没有的小区');
   await expect(top(page).getByText('没有找到相关小区')).toBeVisible();
@@ -147,5 +147,10 @@ test('a resident finds their community on the map', async ({ page }) => {
   await expect(rows).toHaveCount(12);
   await top(page).getByAltText('明德花园').click();
   await button(page, '完成').click();
+  await expect(mine).toContainText('明德花园');
+  // It stays theirs, whatever else is near.
+  await mine.click();
+  await search('');
+  await button(page, '返回').click();
   await expect(mine).toContainText('明德花园');
 });

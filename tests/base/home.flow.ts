@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { open, openAs, people, top } from '../app';
+import { open, openAs, people, register, top } from '../app';
 
 const HOME = 'pages/index/index';
 const tile = (page: Page, name: string) => top(page).getByRole('button', { name, exact: true });
@@ -20,6 +20,25 @@ test('what the home tab showed is there at once at the next start', async ({ pag
   await expect(page.getByRole('button', { name: '第1张' })).toBeVisible();
   await expect(page.getByText('【Vorn公告】').first()).toBeVisible();
   await expect(page.getByText('阳台绿植小盆栽')).toBeVisible();
+});
+
+test('what the home tab waits for, or does without, keeps its room', async ({ page }) => {
+  const height = async () => (await tile(page, '扫一扫').boundingBox())!.y;
+  let cut = () => {};
+  const failing = new Promise<void>((resolve) => (cut = resolve));
+  await page.route(/carousel|notice/, (route) => failing.then(() => route.abort()));
+  await open(page, HOME);
+  const loading = await height();
+  cut();
+  await expect(tile(page, '重试公告')).toContainText('–');
+  await expect(page.getByText('暂无公告')).toBeHidden();
+  expect(await height()).toBe(loading);
+
+  await page.unroute(/carousel|notice/);
+  await tile(page, '重试').click();
+  await expect(page.getByRole('button', { name: '第1张' })).toBeVisible();
+  await expect(page.getByText('【Vorn公告】').first()).toBeVisible();
+  expect(await height()).toBe(loading);
 });
 
 test("the bar takes the banner's colour over, which the fourth and later ones don't have", async ({
@@ -49,7 +68,7 @@ test('only the government services are for everybody', async ({ page }) => {
 });
 
 test('a resident puts the certification off, and a badge stays', async ({ page }) => {
-  await openAs(page, people.resident, HOME);
+  await openAs(page, await register(page), HOME);
   const prompt = page.getByText('认证提示');
   await page.getByRole('button', { name: '去认证' }).click();
   await expect(top(page)).toHaveAttribute('data-route', 'pages/owner/certification/certification');
@@ -68,13 +87,11 @@ test('a resident puts the certification off, and a badge stays', async ({ page }
 
 test('codes open and close with the switch of the back office', async ({ page }) => {
   await openAs(page, people.resident, HOME);
-  await page.getByRole('button', { name: '关闭' }).click();
   await tile(page, '临时码').click();
   await expect(page.getByRole('dialog').getByLabel(/^\d{4}$/)).toBeVisible();
 
   await answer(page, '**/control/data', { code: 200, data: [{ controlCode: '0' }] });
   await page.reload();
-  await page.getByRole('button', { name: '关闭' }).click();
   for (const name of ['临时码', '二维码']) {
     await tile(page, name).click();
     await expect(page.getByText('该功能暂未开通')).toBeVisible();

@@ -53,6 +53,31 @@ test('a login that expires half-way is renewed on the spot', async ({ page }) =>
   await expectPage(page, result);
 });
 
+test('a login that the mall takes no more ends, and a tap offers the next one', async ({ page }) => {
+  await openAs(page, await register(page), 'workshop/widgets/widgets');
+  const prompt = page.getByRole('dialog', { name: '登录提示' });
+  await page.route(/r=api.*workshop/, (route) => route.fulfill({ json: { code: -1, msg: '请先登录' } }));
+  await button(page, '无需付款').click();
+  await expect(prompt).toBeVisible();
+  expect(await page.evaluate(() => localStorage.getItem('accessToken'))).toBeNull();
+  await prompt.getByRole('button', { name: '关闭' }).click();
+  await page.evaluate((route) => (location.hash = `/${route}`), my);
+  await expect(button(page, '点击登录')).toBeVisible();
+  // What a page loads by itself asks for nothing.
+  await expect(prompt).toBeHidden();
+});
+
+test('a damaged link opens its page all the same', async ({ page }) => {
+  await openAs(page, people.resident);
+  for (const [route, heading] of [
+    ['pages/recycled-goods/recycle-form/recycle-form?goodsData=%7B', '预约上门回收'],
+    ['pages/rules/index?url=x&keys=%5B&data=%7B', '页面地址有误'],
+  ] as const) {
+    await open(page, route);
+    await expect(top(page).getByText(heading)).toBeVisible();
+  }
+});
+
 test('who leaves while a form is sent keeps the page they went to', async ({ page }) => {
   await openAs(page, await register(page), my);
   await button(page, '设置').click();

@@ -85,10 +85,10 @@ test('orders are sifted by a named period or by limits of their own', async ({ p
   await sheet.getByRole('button', { name: '自定义' }).click();
   await sheet.getByRole('button', { name: /^结束时间/ }).click();
   const wheels = page.getByRole('dialog', { name: '结束时间' });
-  await wheels.getByRole('button', { name: '00时' }).click();
+  await wheels.getByRole('button', { name: '22时' }).click();
   await wheels.getByRole('button', { name: '确定' }).click();
   await sheet.getByRole('button', { name: '确定' }).click();
-  await expect(row).toContainText(/00:00 至 \S+ 00:59\s*自定义/);
+  await expect(row).toContainText(/00:00 至 \S+ 22:59\s*自定义/);
 
   await row.click();
   await sheet.getByRole('button', { name: '关闭' }).click();

@@ -1,23 +1,26 @@
 import { expect, test, type Browser, type Page } from '@playwright/test';
-import { newPhone, open, openAs, register, smsCode, toast, top } from '../app';
+import { newPhone, open, openAs, PASSWORD, register, smsCode, toast, top } from '../app';
 
 const FAMILY = 'pages/owner/owner-member/owner-member';
 const HOUSES = 'pages/household/index/index';
 
 const tap = (page: Page, name: string | RegExp) => top(page).getByRole('button', { name }).click();
 
-/** Says yes to a question, and sees that it has been taken. */
-async function agree(page: Page) {
-  const question = page.getByRole('alertdialog');
-  await question.getByRole('button', { name: /确/ }).click();
-  await expect(question).toBeHidden();
-  await expect(page.getByText(/成功|已发送|已提交|等待/).first()).toBeVisible();
+const agree = (page: Page) => page.getByRole('alertdialog').getByRole('button', { name: /^确/ }).click();
+
+/** Chooses who was found, and sends the request. */
+async function request(page: Page, name: string) {
+  await top(page).getByText(name).click();
+  await agree(page);
+  await expect(top(page).getByText('已提交申请，待同意')).toBeVisible();
 }
 
 /** Somebody new on a phone of their own, certified in a role: 2 owner, 3 member, 4 landlord, 5 tenant. */
 async function certified(browser: Browser, name: string, status: number, room = newPhone()) {
   const page = await (await browser.newContext()).newPage();
-  const { uuid: token, phone } = await openAs(page, await register(page));
+  const phone = await register(page);
+  const login = await page.request.post('/phone/login', { data: { phone, pws: PASSWORD } });
+  const { uuid: token } = await login.json();
   const post = (path: string, data: object) => page.request.post(path, { headers: { token }, data });
   const contact = newPhone();
   await page.request.get(`/send/${contact}`);
@@ -25,7 +28,7 @@ async function certified(browser: Browser, name: string, status: number, room = 
   const home = { status, housingName: '翠竹苑', element: '1-', room };
   await post('/attestation/insert', { ...papers, ...home, code: await smsCode(page, contact) });
   await post('/attestation/updatepersonal', { name });
-  await open(page, 'pages/my/my');
+  await openAs(page, phone, 'pages/my/my');
   await expect(top(page).getByText(name)).toBeVisible();
   return { page, phone, room };
 }
@@ -50,8 +53,7 @@ test('an owner invites somebody, who sees the family, and leaves it again', asyn
     await tap(owner.page, '添加');
     await top(owner.page).getByRole('textbox', { name: '手机号' }).fill(guest.phone);
     await tap(owner.page, '搜索');
-    await top(owner.page).getByText('马小乐').click();
-    await agree(owner.page);
+    await request(owner.page, '马小乐');
     await open(owner.page, FAMILY);
     await answer(guest.page, '许静怡', choice);
     await open(guest.page, 'pages/my/my');
@@ -88,16 +90,16 @@ test('a landlord adds a house and a tenant to it', async ({ browser }) => {
   await top(page).getByRole('textbox', { name: '单元' }).fill('1');
   await top(page).getByRole('textbox', { name: '房间号' }).fill('101');
   await tap(page, '添加');
-  await expect(top(page).getByText('单元：1')).toBeVisible();
+  await tap(page, '返回房子信息');
+  await expect(top(page).getByRole('heading', { name: /^单元/ })).toBeVisible();
 
-  await tap(page, /租户/);
+  await tap(page, '101的租户');
   await tap(page, '去添加');
   await top(page).getByRole('textbox', { name: '手机号' }).fill(tenant.phone);
   await tap(page, '添加');
-  await top(page).getByText('苏晴').click();
-  await agree(page);
+  await request(page, '苏晴');
   await answer(tenant.page, '高峰', '同意');
   await open(page, HOUSES);
-  await tap(page, /租户/);
+  await tap(page, '101的租户');
   await expect(top(page).getByText('姓名：苏晴')).toBeVisible();
 });

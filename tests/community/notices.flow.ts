@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { expect, test, type Page } from '@playwright/test';
 import { prepareZXingModule, readBarcodes } from 'zxing-wasm/reader';
-import { newPhone, openAs, register, smsCode, toast, top } from '../app';
+import { newPhone, open, openAs, register, smsCode, toast, top } from '../app';
 
 const CENTRE = 'pages/notice/index/index?type=notice';
 
@@ -38,7 +38,11 @@ test('a request waits in the message centre, is refused there, and who asked hea
   const asked = await openAsOwner(mine, '周桂兰', CENTRE);
   const sender = await openAsOwner(theirs, '陈建国', CENTRE);
   const notice = (page: Page, kind: string) => top(page).getByRole('button', { name: kind });
-  await expect(notice(mine, '认证通知')).toBeVisible();
+  // The office takes a moment.
+  await expect(async () => {
+    await mine.reload();
+    await expect(notice(mine, '认证通知')).toBeVisible({ timeout: 2000 });
+  }).toPass();
 
   expect(await sender.post('/attestation/binding', { id: asked.id, code: 1 })).toMatchObject({ code: 200 });
   await mine.reload();
@@ -62,10 +66,11 @@ test('a request waits in the message centre, is refused there, and who asked hea
 });
 
 test('a visitor reads the announcements, and finds the login in the message centre', async ({ page }) => {
-  await page.goto('/#/pages/notice/index/index?type=system');
+  await open(page, 'pages/notice/index/index?type=system');
   await top(page).getByRole('button', { name: '元旦期间上门回收照常预约' }).click();
+  await expect(top(page).getByRole('heading', { name: '系统公告' })).toBeVisible();
   await expect(top(page).getByText('每天八点到十八点都可以预约')).toBeVisible();
-  await page.goto(`/#/${CENTRE}`);
+  await open(page, CENTRE);
   await expect(top(page).getByText('暂无消息')).toBeVisible();
   await expect(top(page).getByRole('button', { name: '去登录' })).toBeVisible();
 });

@@ -83,6 +83,19 @@ test('agreements are web pages that one leaves in one go', async ({ page }) => {
   await expect(frame.getByText('我们收集哪些信息')).toBeVisible();
 });
 
+test('a web page reaches nothing of the app, in its frame or outside of it', async ({ page }) => {
+  await page.goto('/service/government');
+  await expect(page.getByRole('heading', { name: '政务服务' })).toBeVisible();
+  expect(await page.evaluate(() => origin)).toBe('null');
+  await page.evaluate(() => {
+    const frame = document.body.appendChild(document.createElement('iframe'));
+    frame.src = '/';
+    return new Promise((resolve) => (frame.onload = resolve));
+  });
+  await expect(page.frameLocator('iframe').locator('#app')).toHaveCount(0);
+  expect(page.frames()[1]!.url()).toMatch(/^chrome-error:/);
+});
+
 test('a new theme of the mall shows at the next launch', async ({ page }) => {
   const header = () => top(page).locator('.mall-colours');
   const colour = () => header().evaluate((frame) => getComputedStyle(frame).getPropertyValue('--action'));

@@ -11,10 +11,9 @@ async function mall(page: Page, route: string, form: Record<string, string | num
   return (await page.request.post(`/web/index.php?r=api/${route}`, { headers, form })).json();
 }
 
-/** Pays an order as screens do; `outcome` is what they learn of it. */
-async function pay(page: Page, road: string) {
-  const { id } = (await mall(page, 'workshop/payment', { road })).data;
-  const outcome = page
+/** What a screen learns that has this order paid. */
+const payOrder = (page: Page, id: number) =>
+  page
     .evaluate(async (id) => {
       return window.vorn.pay(id).then(
         ({ errMsg }) => errMsg,
@@ -22,8 +21,13 @@ async function pay(page: Page, road: string) {
       );
     }, id)
     .catch(() => 'never');
+
+/** Opens an order and pays it as screens do. */
+async function pay(page: Page, road: string) {
+  const { id } = (await mall(page, 'workshop/payment', { road })).data;
+  const outcome = payOrder(page, id);
   const isPaid = async () => (await mall(page, `payment/get_payments&id=${id}`)).msg === '订单已支付';
-  return { outcome, isPaid };
+  return { id: id as number, outcome, isPaid };
 }
 
 const tap = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
@@ -117,3 +121,47 @@ for (const [name, road] of Object.entries({ 支付宝: 'alipay', 微信支付: '
     await expect(page).toHaveURL(/pages\/order\/index\/index/);
     expect(await paid.isPaid()).toBe(true);
   });
+
+/** The server does what it is asked, but nobody hears of it. */
+const loseAnswer = (page: Page, path: RegExp) =>
+  page.route(path, async (route) => void (await route.fetch(), await route.abort()), { times: 1 });
+
+const roads = [
+  { road: 'balance', name: '账户余额', call: /pay_buy_balance/, taps: ['确定', '暂不设置'] },
+  { road: 'huodao', name: '货到付款', call: /pay_buy_huodao/, taps: [] },
+];
+
+for (const { road, name, call, taps } of roads)
+  test(`${road}: a payment whose answer is lost is made, once`, async ({ page }) => {
+    const { id, outcome, isPaid } = await pay(page, road);
+    await loseAnswer(page, call);
+    // Nor can the mall be asked: the person is told of the network, and tries again.
+    await page.route(/is_paid/, (route) => route.abort(), { times: 1 });
+    await submit(page, name);
+    for (const one of taps) await tap(page, one);
+    await page
+      .getByRole('alertdialog', { name: '网络错误' })
+      .getByRole('button', { name: '刷新页面' })
+      .click();
+    expect(await outcome).toBe('');
+    expect(await isPaid()).toBe(true);
+    expect(await payOrder(page, id)).toBe('支付成功');
+
+    const next = await pay(page, road);
+    await loseAnswer(page, call);
+    await submit(page, name);
+    for (const one of taps) await tap(page, one);
+    expect(await next.outcome).toBe('支付成功');
+  });
+
+test('a provider that has been paid is never told as a failure', async ({ page }) => {
+  const { id } = await pay(page, 'alipay');
+  await submit(page, '支付宝');
+  await loseAnswer(page, /provider\/pay/);
+  const asked = page.waitForResponse(/is_paid/);
+  await tap(page, '确认付款');
+  expect((await (await asked).json()).data).toBe(true);
+  await expect(page).toHaveURL(/pages\/order\/index\/index/);
+  await expect(page.getByText('支付失败')).toBeHidden();
+  expect(await payOrder(page, id)).toBe('支付成功');
+});

@@ -75,6 +75,7 @@ test('a resident books a pickup with photos, from the recycling home and back to
   await toast(page, '有照片上传失败，请重试或删除');
   await button(page, '重新上传照片1').click();
   await expect(button(page, '查看照片1')).toBeVisible();
+  await expect(top(page).getByText('上传中')).toBeHidden();
   await top(page).getByPlaceholder('选填').fill('门铃坏了，请敲门');
   await submit(page);
   await expect(top(page).getByText('下单成功')).toBeVisible();
@@ -151,7 +152,7 @@ test('the address chosen in the book counts, as it stands there', async ({ page 
   await button(page, /^周姨/).click();
   await expect(top(page).getByText('翠竹苑2号楼101室')).toBeVisible();
 
-  await button(page, '地址簿').click();
+  await button(page, /^收 周姨/).click();
   await button(page, '修改周姨的地址').click();
   await top(page).getByLabel('手机号').fill('13712345678');
   await button(page, '保存').click();

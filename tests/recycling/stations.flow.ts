@@ -111,6 +111,16 @@ test('the owner of several stations chooses the one to work on', async ({ page }
   await expect(top(page).getByRole('heading', { name: '和平里站' })).toBeVisible();
   await page.goBack();
   await expect(top(page).getByRole('heading', { name: '和平里站' })).toBeVisible();
+
+  // The last choice holds, also on the pages that earlier ones had opened.
+  for (const name of ['滨江花园站', '和平里站']) {
+    await tap(page, '切换站点');
+    await tap(page, new RegExp(`^${name}`));
+    await expect(top(page).getByRole('heading', { name })).toBeVisible();
+  }
+  await page.goBack();
+  await expect(page.locator(`[data-route="${MANAGEMENT}"]`)).toHaveCount(2);
+  await expect(top(page).getByRole('heading', { name: '和平里站' })).toBeVisible();
 });
 
 test('a station shows what is known of it', async ({ page }) => {

@@ -1,43 +1,51 @@
 import type { ServiceEntry } from '@/components/account/myService/myService.vue';
+import Cart from '~icons/ph/shopping-cart-duotone';
+import Chat from '~icons/ph/chat-circle-dots-duotone';
+import Family from '~icons/ph/users-three-duotone';
+import House from '~icons/ph/house-duotone';
+import Password from '~icons/ph/password-duotone';
+import PhoneCall from '~icons/ph/phone-call-duotone';
+import Storefront from '~icons/ph/storefront-duotone';
+import Truck from '~icons/ph/truck-duotone';
 import { roles, type Role } from '@/resources/account/account';
 
 /** What a tap on an entry does; without a word it opens its page. */
 type Deed = 'call' | 'code' | 'recycler' | 'stations';
 
 export interface Service extends ServiceEntry {
-  servicePage: string;
+  servicePage?: string;
   does?: Deed;
   /** The one role that may open it. */
   only?: Role;
 }
 
-const service = (
-  id: number,
-  serviceName: string,
-  picture: string,
-  servicePage: string,
-  more: Pick<Service, 'does' | 'only'> = {},
-): Service => ({
-  ...{ id, serviceName, servicePage, ...more },
-  ...{ serviceIcon: `/pages/my/image/${picture}.png`, width: 52, height: 52 },
-});
-
 const relation = 'pages/owner/relation-owner/relation-owner';
+const [blue, green, orange] = ['#2860e8', '#0fa35c', '#f08a00'];
 
 export const serviceListFour = {
   title: '我的功能',
-  data: [
-    service(0, '关联房东', 'landlor', `${relation}?type=lanlor`, { only: roles.tenant }),
-    service(1, '关联业主', 'relation', `${relation}?type=relationOwner`, { only: roles.member }),
-    service(4, '联系我们', 'callus', '', { does: 'call' }),
-    service(5, '意见反馈', 'reback', 'pages/advice/advice'),
-    service(6, '回收员', 'recycler', 'pages/recycler-about/recycle-index/recycle-index', {
-      does: 'recycler',
-    }),
-    service(7, '站点管理', 'station', 'pages/recycle-bin/site-management/site-management', {
-      does: 'stations',
-    }),
-    service(8, '购物车', 'cart', 'pages/cart/cart'),
-    service(9, '临时码', 'code', '', { does: 'code' }),
-  ],
+  data: (
+    [
+      {
+        ...{ serviceName: '关联房东', serviceIcon: House, colour: blue, only: roles.tenant },
+        servicePage: `${relation}?type=lanlor`,
+      },
+      {
+        ...{ serviceName: '关联业主', serviceIcon: Family, colour: blue, only: roles.member },
+        servicePage: `${relation}?type=relationOwner`,
+      },
+      { serviceName: '联系我们', serviceIcon: PhoneCall, colour: green, does: 'call' },
+      { serviceName: '意见反馈', serviceIcon: Chat, colour: orange, servicePage: 'pages/advice/advice' },
+      {
+        ...{ serviceName: '回收员', serviceIcon: Truck, colour: green, does: 'recycler' },
+        servicePage: 'pages/recycler-about/recycle-index/recycle-index',
+      },
+      {
+        ...{ serviceName: '站点管理', serviceIcon: Storefront, colour: blue, does: 'stations' },
+        servicePage: 'pages/recycle-bin/site-management/site-management',
+      },
+      { serviceName: '购物车', serviceIcon: Cart, colour: orange, servicePage: 'pages/cart/cart' },
+      { serviceName: '临时码', serviceIcon: Password, colour: blue, does: 'code' },
+    ] satisfies Service[]
+  ).map((service): Service => ({ width: 52, height: 52, ...service })),
 };
