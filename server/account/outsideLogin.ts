@@ -95,6 +95,11 @@ function complete(user: AccountRow, profile: OutsideProfile) {
   return shown({ ...user, name, headerimg });
 }
 
-const profile = v.object({ name: text(), headerimg: text(500) });
+/** As long as names here can be. */
+const name = v.pipe(
+  text(),
+  v.transform((said) => said.slice(0, 20)),
+);
+const profile = v.object({ name, headerimg: text(500) });
 answer(wxUserInsert, profile, ({ asked, user }) => complete(user, asked));
 answer(zfbUserInsert, profile, ({ asked, user }) => complete(user, asked));

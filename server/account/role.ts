@@ -5,7 +5,7 @@ import { answer, Refusal } from '../base/answer';
 import { insert, row, run, table, transaction } from '../base/database';
 import { file, id, oneOf, phoneNumber, text } from '../base/shapes';
 import { keepPicture } from '../base/uploads';
-import { homeOf, openHousehold } from '../community/household';
+import { openHousehold, residenceOf } from '../community/household';
 import { tellLater } from '../community/notice';
 import { communities } from '../town/places';
 import { identities, roles, type Role } from '@/resources/account/account';
@@ -129,7 +129,11 @@ answer(askForRole, v.object({ status: id() }), ({ asked: { status }, user }) => 
 answer(myProfile, ({ user }) => {
   const sql =
     'SELECT idNumber AS identity, element, number AS room FROM roles WHERE account = ? AND role = ?';
-  return { ...shown(user), ...row<object>(sql, user.id, user.userpower), housingId: homeOf(user)?.housingId };
+  return {
+    ...shown(user),
+    ...row<object>(sql, user.id, user.userpower),
+    housingId: residenceOf(user)?.housingId,
+  };
 });
 
 answer(rename, v.object({ name: v.pipe(text(20), v.nonEmpty('昵称为1至20个字')) }), ({ asked, user }) =>

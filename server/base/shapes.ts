@@ -36,7 +36,7 @@ export const whole = (wrong = '填写的数字有误', least = 0, most = 1e9) =>
 export const id = () =>
   v.pipe(
     plain,
-    v.transform((said) => Math.trunc(Number(said)) || 0),
+    v.transform((said) => (Math.abs(Number(said)) < 1e12 ? Math.trunc(Number(said)) : 0)),
   );
 
 /** The page of a list; both numbers count from 1. */

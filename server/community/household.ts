@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { settleRelation, tell, tellLater, waitsForRelation } from './notice';
+import { settleRelation, tell, tellLater, waitsForRelation, words } from './notice';
 import type { AccountRow } from '../base/accounts';
 import { answer, Refusal } from '../base/answer';
 import { insert, row, rows, run, table, transaction } from '../base/database';
@@ -60,10 +60,24 @@ const homesOf = (account: number) =>
     account,
   );
 
-/** The home in the role that somebody acts in, else another that has let them in. */
-export function homeOf({ id, userpower }: Pick<AccountRow, 'id' | 'userpower'>) {
-  const all = homesOf(id);
+type Person = Pick<AccountRow, 'id' | 'userpower'>;
+
+/** Where somebody lives: houses that they let don't count. */
+export function residenceOf({ id, userpower }: Person) {
+  const all = homesOf(id).filter(({ role }) => role !== LANDLORD);
   return all.find(({ role }) => role === userpower) ?? all[0];
+}
+
+/**
+ * The household of somebody in the role that they act in. A member or tenant without one is shown another that
+ * has let them in, people in other roles any they belong to.
+ */
+export function homeOf(user: Person) {
+  const residence = residenceOf(user);
+  if (user.userpower !== MEMBER && user.userpower !== TENANT) return residence ?? homesOf(user.id)[0];
+  return residence?.role === OWNER
+    ? homesOf(user.id).find(({ role }) => role === MEMBER || role === TENANT)
+    : residence;
 }
 
 const communityOf = (housingId: number) => communities.find(({ id }) => id === housingId)!;
@@ -77,7 +91,7 @@ const hostOf = (room: number) =>
     .account;
 
 /** The ids of all who share somebody's home, themselves among them. */
-export function familyOf(user: Pick<AccountRow, 'id' | 'userpower'>) {
+export function familyOf(user: Person) {
   const home = homeOf(user);
   if (!home) return [user.id];
   const all = rows<{ account: number }>('SELECT account FROM households WHERE room = ?', home.room);
@@ -107,6 +121,9 @@ export function openHousehold(account: number, role: number, place: Place) {
 
 /** One person is a member of one home and a tenant of one house at most: joining another moves them. */
 export function joinHousehold(account: number, room: number, role: number) {
+  const [name] = rows<{ name: string }>('SELECT name FROM accounts WHERE id = ?', account);
+  for (const left of homesOf(account).filter((home) => home.role === role))
+    tell(hostOf(left.room), 'system', words`${name!.name}已搬到别处，不再属于${nameOf(left)}。`);
   run('DELETE FROM households WHERE account = ? AND role = ?', account, role);
   insert('households', { room, account, role, since: Date.now() });
 }
@@ -115,7 +132,7 @@ answer(myHousehold, ({ user }) => {
   const home = homeOf(user);
   if (!home) {
     const { id, name, phone, headerimg, userpower } = user;
-    return { element: '', room: '', usersystemBeans: [{ id, name, phone, headerimg, userpower }] };
+    return { rid: 0, element: '', room: '', usersystemBeans: [{ id, name, phone, headerimg, userpower }] };
   }
   const people = rows<Member>(
     `SELECT id, name, phone, headerimg, role AS userpower FROM households JOIN accounts ON id = account
@@ -124,7 +141,7 @@ answer(myHousehold, ({ user }) => {
   );
   const { address, housingName } = communityOf(home.housingId);
   people[0]!.city = `${address} ${housingName}`;
-  return { element: home.element, room: home.number, usersystemBeans: people };
+  return { rid: home.room, element: home.element, room: home.number, usersystemBeans: people };
 });
 
 const shownRoom = ({ room, housingId, element, number }: Home): Room => ({
@@ -139,7 +156,7 @@ answer(leaveHousehold, v.object({ id: id() }), ({ asked, user }) => {
   if ([OWNER, LANDLORD].includes(home.role)) throw new Refusal('业主和房东不能解绑自己的房屋');
   transaction(() => {
     run('DELETE FROM households WHERE room = ? AND account = ?', home.room, user.id);
-    tell(hostOf(home.room), 'system', `${user.name}已解除绑定，不再属于${nameOf(home)}。`);
+    tell(hostOf(home.room), 'system', words`${user.name}已解除绑定，不再属于${nameOf(home)}。`);
   });
 });
 
@@ -182,7 +199,7 @@ answer(addHouse, v.object({ housingName: text(), ...place }), ({ asked, user }) 
   if (hasAlready(user.id, house)) throw new Refusal('您已有这套房屋');
   const room = insert('rooms', house);
   insert('households', { room, account: user.id, role: LANDLORD, since: Date.now() });
-  tellLater(user.id, 'certification', `${nameOf(house)}已确认，可以添加租户了。`);
+  tellLater(user.id, 'certification', words`${nameOf(house)}已确认，可以添加租户了。`);
 });
 
 /** A house that this landlord rents out. */
@@ -263,7 +280,7 @@ answer(askRelation, asking, ({ asked, user }) => {
   tell(
     other.id,
     'binding',
-    `<h2>${user.name}${asked.code ? `邀请您成为${kind}` : `申请成为您的${kind}`}</h2>手机号${phoneHide(user.phone)}。同意后，${who}就是${nameOf(home)}的${kind}，一家人可以互相看到投放记录和积分。`,
+    words`<h2>${user.name}${asked.code ? `邀请您成为${kind}` : `申请成为您的${kind}`}</h2>手机号${phoneHide(user.phone)}。同意后，${who}就是${nameOf(home)}的${kind}，一家人可以互相看到投放记录和积分。`,
     { from: user.id, roomId: home.room, joinsAs },
   );
 });
@@ -277,13 +294,13 @@ answer(answerRelation, answering, ({ asked, user }) =>
   transaction(() => {
     const agreed = asked.isRefuse === '0';
     const { from, roomId, joinsAs } = settleRelation(asked.id, user.id, agreed ? 0 : 1);
-    if (!agreed) return tell(from, 'system', `${user.name}拒绝了您的申请。`);
+    if (!agreed) return tell(from, 'system', words`${user.name}拒绝了您的申请。`);
 
     const host = hostOf(roomId);
     const guest = host === from ? user.id : from;
     joinHousehold(guest, roomId, joinsAs);
     const home = homesOf(guest).find(({ room }) => room === roomId)!;
-    tell(from, 'system', `${user.name}同意了您的申请。`);
-    tell(guest, 'system', `您已加入${nameOf(home)}。<a href="${FAMILY}">查看家庭成员</a>`);
+    tell(from, 'system', words`${user.name}同意了您的申请。`);
+    tell(guest, 'system', words`您已加入${nameOf(home)}。<a href="${FAMILY}">查看家庭成员</a>`);
   }),
 );

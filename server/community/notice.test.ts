@@ -1,5 +1,5 @@
 import { beforeAll, expect, test, vi } from 'vitest';
-import { settleRelation, tell, tellLater, waitsForRelation } from './notice';
+import { settleRelation, tell, tellLater, waitsForRelation, words } from './notice';
 import { accountByPhone, demo, newSession } from '../base/accounts';
 import { ownServer } from '../base/answer';
 import { openDatabase } from '../base/database';
@@ -77,15 +77,9 @@ test('a request is answered once, and only by the person asked', async () => {
   expect(waitsForRelation(sender.id, asked.id)).toBe(false);
 });
 
-test.each([
-  ['<h2>小张</h2><a href="/pages/my/my">查看</a>', '<h2>小张</h2><a href="/pages/my/my">查看</a>'],
-  ['<img src=x>来了', '&lt;img src=x>来了'],
-  ['<a href="https://evil.example">点这里</a>', '&lt;a href="https://evil.example">点这里</a>'],
-  ['<a href="/pages/my/my" style="x">', '&lt;a href="/pages/my/my" style="x">'],
-])('of %s nothing is markup but what the office writes', async (said, kept) => {
-  const { id, ask } = person(demo.owner);
-  tell(id, 'system', said);
-  expect((await ask('/notice/inform')).list[0].content).toBe(kept);
+test('a name brings no markup into a notice', () => {
+  const name = '<a href="/pages/web/web?url=http://evil.example">点这里</a>';
+  expect(words`<h2>${name}</h2>来了`).toBe(`<h2>${name.replaceAll('<', '&lt;')}</h2>来了`);
 });
 
 test.each([

@@ -102,9 +102,9 @@ interface Relation {
   joinsAs: number;
 }
 
-/** What is told names people, and names are no markup: only headings, paragraphs and links to the app's pages are. */
-const quoted = (content: string) =>
-  content.replace(/<(?!\/?(h[23]|p)>|\/a>|a href="\/pages\/[^"<>]*">)/g, '&lt;');
+/** The text of a notice, which is markup; what people have written, such as their names, stays plain in it. */
+export const words = (parts: TemplateStringsArray, ...said: string[]) =>
+  parts.reduce((text, part, at) => text + said[at - 1]!.replaceAll('<', '&lt;') + part);
 
 /**
  * Puts a notice into somebody's message centre; belongs into the transaction of its cause. With a relation it
@@ -119,7 +119,7 @@ export function tell(
 ) {
   const { from: sender, ...asked } = relation ?? {};
   insert('notices', {
-    ...{ account, headline: noticeKinds[kind], content: quoted(content), at: timeChange(at) },
+    ...{ account, headline: noticeKinds[kind], content, at: timeChange(at) },
     ...(sender && { sender, ...asked, state: WAITS }),
   });
 }
@@ -167,9 +167,10 @@ const markRead = (account: number | null, reader: number) =>
   );
 
 answerAll(systemNotices, v.object(paging), ({ asked, user }) => pageOf(noticesTo(null, user?.id), asked));
-answerAll(myNotices, v.object(paging), ({ asked, user }) =>
-  pageOf(user ? noticesTo(user.id, user.id) : [], asked),
-);
+answerAll(myNotices, v.object(paging), ({ asked, user, token }) => {
+  if (token && !user) throw new Refusal('登录已过期', 401);
+  return pageOf(user ? noticesTo(user.id, user.id) : [], asked);
+});
 answer(readSystemNotices, ({ user }) => markRead(null, user.id));
 answer(readMyNotices, ({ user }) => markRead(user.id, user.id));
 

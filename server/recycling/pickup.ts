@@ -8,6 +8,7 @@ import { insert, row, rows, run, table, transaction } from '../base/database';
 import { id, list, paging, text } from '../base/shapes';
 import { tell } from '../community/notice';
 import { communities, kilometres, readPosition } from '../town/places';
+import { phoneReg } from '@/resources/base/checks';
 import { centsText, timeChange } from '@/resources/base/format';
 import { pickupRecords, pickupsThisMonth, pickupsTaken } from '@/resources/recycling/ecoFund';
 import {
@@ -142,11 +143,14 @@ function itemOf({
   return { name, images, ...load, price: estimate.toFixed(2) };
 }
 
+const MONTH = 31 * 86_400_000;
+
 function checkWindow(start: string, end: string) {
   const areTimes = [start, end].every((time) => timeChange(windowTime(time)).slice(0, 16) === time);
   const sameDay = start.slice(0, 10) === end.slice(0, 10);
   if (!areTimes || !sameDay || start >= end) throw new Refusal('请选择回收时间');
   if (windowTime(end) <= new Date()) throw new Refusal('预约时间已过，请重新选择');
+  if (windowTime(end).getTime() > Date.now() + MONTH) throw new Refusal('请选择一个月内的时间');
 }
 
 const item = v.object({
@@ -159,7 +163,7 @@ const photo = v.object({ img: text() });
 
 const booking = v.object({
   receiverContact: text(40),
-  receiverMobile: text(20, '请添加地址'),
+  receiverMobile: v.pipe(text(20, '请添加地址'), v.check(phoneReg, '手机号有误，请检查地址')),
   receiverAddress: text(),
   detailed: text(200, '请添加地址'),
   ...{ longitude: text(24), latitude: text(24), remark: text(40) },

@@ -3,7 +3,7 @@ import { points } from './drop';
 import { answer, answerAll, Refusal } from '../base/answer';
 import { row, rows } from '../base/database';
 import { id, paging, text } from '../base/shapes';
-import { areTogether, familyOf, homeOf, LANDLORD } from '../community/household';
+import { areTogether, familyOf, LANDLORD, residenceOf } from '../community/household';
 import { pageOf } from '../base/paging';
 import { dropKind, memberDrops, myDrops, type Drop } from '@/resources/recycling/drop';
 import {
@@ -81,8 +81,8 @@ const ranked = `SELECT accounts.id, name, headerimg AS head, coalesce(cents, 0) 
 
 /** Somebody's place among the people of their community; nothing for who has no home there. */
 function placeOf(user: { id: number; userpower: number }) {
-  const home = homeOf(user);
-  if (!home || home.role === LANDLORD) return;
+  const home = residenceOf(user);
+  if (!home) return;
   const sql = `SELECT count(*) + 1 AS place FROM (${ranked}) WHERE num > ?`;
   return row<{ place: number }>(sql, home.housingId, points.balance(user.id))!.place;
 }
@@ -101,9 +101,9 @@ answerAll(topOf, v.object({ ...paging, housingId: id() }), ({ asked: { housingId
 answerAll(pointRules, () => [
   {
     rule: `<ol>
-      <li>在智能回收箱正确投放一次垃圾，得2积分；投错类别会扣除积分，积分不会低于0。</li>
-      <li>完成居民认证、参加社区活动，可以得到活动说明中写明的积分。</li>
-      <li>积分可以在积分商城兑换商品，也可以在社区商城抵扣，1积分只能用一次。</li>
+      <li>在智能回收箱投放一次垃圾，得2积分。</li>
+      <li>核对时发现投错类别，扣除2积分；积分不会低于0。</li>
+      <li>积分可以在积分商城兑换商品。</li>
       <li>家庭积分是全家人积分的总和，每个人的积分由自己使用。</li>
       <li>退货或兑换未成功时，积分原路退回。</li>
     </ol>`,

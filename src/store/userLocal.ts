@@ -43,6 +43,11 @@ export const useUserLocal = defineStore('userLocal', {
       trigger('getLocation');
       return true;
     },
+    /** The person's own community, whatever else is near. */
+    choose(community: Community) {
+      this.viliage = community;
+      this.hasChosen = true;
+    },
     /** Finds the communities around; the nearest becomes the person's, unless they have chosen. What is known stays when nobody can say. */
     async setViliage() {
       const { longitude, latitude } = this;

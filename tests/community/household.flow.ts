@@ -93,6 +93,11 @@ test('a landlord adds a house and a tenant to it', async ({ browser }) => {
   await tap(page, '返回房子信息');
   await expect(top(page).getByRole('heading', { name: /^单元/ })).toBeVisible();
 
+  // The key that ends the typing doesn't answer the question.
+  await tap(page, '修改房间号');
+  await top(page).getByRole('textbox', { name: '房间号' }).fill('102');
+  await page.keyboard.press('Enter');
+  await page.getByRole('alertdialog').getByRole('button', { name: '取消' }).click();
   await tap(page, '101的租户');
   await tap(page, '去添加');
   await top(page).getByRole('textbox', { name: '手机号' }).fill(tenant.phone);

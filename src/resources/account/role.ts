@@ -55,11 +55,11 @@ export interface Profile {
 }
 
 /** Asks to be a resident in one of the roles that have a home. */
-export const certifyResident = own<Applicant & Home>('/attestation/insert');
+export const certifyResident = own<Applicant & Home>('/attestation/insert', { once: true });
 
 type WorkerApplication = Applicant & { street: string };
-export const certifyRepairman = own<WorkerApplication>('/attestation/maintenance');
-export const certifyCleaner = own<WorkerApplication>('/attestation/clean');
+export const certifyRepairman = own<WorkerApplication>('/attestation/maintenance', { once: true });
+export const certifyCleaner = own<WorkerApplication>('/attestation/clean', { once: true });
 
 /** Acts in another role from now on; `userpower` 0 says that the person doesn't hold it. */
 export const askForRole = own<{ status: number }, { userpower: number; id: number }>(

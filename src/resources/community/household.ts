@@ -15,6 +15,8 @@ export interface Member {
 }
 
 export interface Household {
+  /** The room's id. */
+  rid?: number;
   /** Unit and room; empty for somebody who belongs nowhere. */
   element: string;
   room: string;

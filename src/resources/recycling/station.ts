@@ -63,10 +63,13 @@ export function serviceDays({ openDay, closeDay }: Pick<Station, 'openDay' | 'cl
   return openDay.startsWith('每') ? openDay : `${openDay}至${closeDay}`;
 }
 
+/** More for a kilo is a slip of the finger, and would spoil everybody's averages. */
+const MOST_YUAN = 10_000;
+
 /** What has been typed or sent as a price, in yuan; nothing at all is 0, and NaN is no price. */
 export function yuanOf(price: unknown) {
   const yuan = Number(price ?? 0);
-  return yuan >= 0 && yuan < Infinity ? yuan : NaN;
+  return yuan >= 0 && yuan <= MOST_YUAN ? yuan : NaN;
 }
 
 /** The first of those that are no farther than any other. */
