@@ -87,7 +87,7 @@ export default ts.config(
         {
           patterns: [
             {
-              regex: '^(\\.|@/(pages|plugins|subpack)/).*/[a-z][\\w-]*\\.vue$',
+              regex: '^(\\.|@/(pages|plugins|subpack)/).*/([a-z][\\w-]*|\\w+-[\\w-]+)\\.vue$',
               message: rooms.components,
               caseSensitive: true,
             },

@@ -172,7 +172,7 @@ export const appPictures: Record<string, Drawing> = {
   'static/image/none/none-1': emptyState(['package', 'seedling', 'deciduous-tree']),
   'static/image/none/none-address': emptyState(['houses', 'round-pushpin', 'deciduous-tree']),
   'static/image/none/none-cart': emptyState(['shopping-cart', 'package'], 308, 172),
-  'static/image/none/none-msg': emptyState(['open-mailbox-with-lowered-flag', 'seedling', 'deciduous-tree']),
+  'static/image/none/none-msg': emptyState(['open-mailbox-with-raised-flag', 'seedling', 'deciduous-tree']),
   'static/image/none/none-search': emptyState(['magnifying-glass-tilted-left', 'seedling', 'deciduous-tree']),
   'static/image/none/pay-success': emptyState(['done', 'seedling', 'coin']),
   'static/image/none/pay-fail': emptyState(['failed', 'seedling', 'coin']),
@@ -297,7 +297,7 @@ export const appPictures: Record<string, Drawing> = {
 /** Homes on green hills under the blue top of a page. */
 function neighbourhood(height: number): Drawing {
   const { body } = scene({
-    ...{ width: 750, height, ground: 110, sky: 'none' },
+    ...{ width: 750, height, ground: 150, sky: 'none' },
     far: [['office-building', 600, 130]],
     near: [
       ['deciduous-tree', 80, 90],

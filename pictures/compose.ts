@@ -251,6 +251,45 @@ export function scene({ width, height, ground, far = [], near, sky = 'plain' }: 
   return { width, height, body: skies[sky] + land(hills, far) + standing(hills, near) };
 }
 
+const pennants = ['#FF6B6B', '#FFC24A', '#3ECB8A', '#3AA0F0', '#9B7BE8'];
+
+/** A string of pennants between two lanterns, as for a party. */
+function festoon(width: number) {
+  const flags = Array.from({ length: 11 }, (_, index) => {
+    const x = (width * (index + 0.5)) / 11;
+    const y = 30 - 26 * ((2 * x) / width - 1) ** 2;
+    return `<path d="M${x - 24} ${y}h48l-24 48z" fill="${pennants[index % 5]}"/>`;
+  });
+  const lanterns = [0.12, 0.88].map((at) => {
+    const x = width * at;
+    return `<path d="M${x} 0V90" stroke="#8A5A2B" stroke-width="4"/>${centre('red-paper-lantern', x, 130, 108)}`;
+  });
+  return `<path d="M0 4Q${width / 2} 56 ${width} 4" fill="none" stroke="#C9A37A" stroke-width="4"/>
+    ${flags.join('')}${lanterns.join('')}`;
+}
+
+/** Things on a table before a pale wall: what people will do there. */
+export function table(
+  things: Thing[],
+  { wall = tints.orange, top = '#D9A86C', festive = false, width = 750, height = 480 } = {},
+): Drawing {
+  const edge = height * 0.68;
+  const standing = things.map((thing, index) => {
+    const [, x, size] = thing;
+    // Every second one stands a little nearer.
+    const ground = edge + height * (index % 2 ? 0.15 : 0.08);
+    return `<ellipse cx="${x}" cy="${ground - 2}" rx="${size * 0.46}" ry="${size * 0.06}" fill="#000" opacity=".14"/>
+      ${stand(thing, ground)}`;
+  });
+  return {
+    width,
+    height,
+    body: `<rect width="${width}" height="${height}" fill="${wall}"/>${festive ? festoon(width) : ''}
+      <rect y="${edge}" width="${width}" height="${height - edge}" fill="${top}"/>
+      <rect y="${edge}" width="${width}" height="8" fill="#FFF" opacity=".25"/>${standing.join('')}`,
+  };
+}
+
 /** A round view of hills; what stands on them may reach out of the circle. */
 export function vignette(far: Thing[], near: Thing[]): Drawing {
   const hills = rollingHills(600, 440);
@@ -324,16 +363,38 @@ export function banner(
 
 const sunnyHill: Hill[] = [{ x: 540, top: 174, rx: 350, ry: 70, colour: '#FFC368' }];
 
-/** Dark words and a scene on warm ground: the neighbourhood looks for partners. */
-export function invitation(title: string, line: string, near: Thing[]): Drawing {
+/** Dark words and a scene on warm ground: the neighbourhood looks for partners, or for company. */
+export function invitation(title: string, line: string, near: Thing[], height = 232): Drawing {
   return {
     width: 686,
-    height: 232,
-    body: `<rect width="686" height="232" fill="#FFE6C0"/>
-      ${land(sunnyHill)}${standing(sunnyHill, near)}
+    height,
+    body: `<rect width="686" height="${height}" fill="#FFE6C0"/>
+      <g transform="translate(0 ${height - 232})">${land(sunnyHill)}${standing(sunnyHill, near)}</g>
       ${words(title, 89, 36, 700, colours.ink)}${words(line, 129, 26, 400, colours.ink2)}`,
   };
 }
+
+/** A scene over a long calm ground, on which a form finds room at every phone's width. */
+export function calmPoster(title: string, line: string, near: Thing[]): Drawing {
+  const hills = rollingHills(750, 300);
+  return {
+    width: 750,
+    height: 2240,
+    body: `${bannerSky(750, 400, 'blue')}
+      <clipPath id="scene"><rect width="750" height="400"/></clipPath>
+      <g clip-path="url(#scene)">${land(hills)}</g>${standing(hills, near)}
+      ${words(title, 130, 56, 700)}${words(line, 184, 28, 400)}
+      <rect y="400" width="750" height="1840" fill="#1FB873"/>`,
+  };
+}
+
+/** The ground of a large button. */
+export const buttonGround: Drawing = {
+  width: 622,
+  height: 100,
+  body: `<clipPath id="pill"><rect width="622" height="100" rx="50"/></clipPath>
+    <g clip-path="url(#pill)">${bannerSky(622, 100, 'blue')}</g>`,
+};
 
 /** A long page of advice: a scene on top, then a card for each point. */
 export function poster(

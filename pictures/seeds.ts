@@ -4,6 +4,8 @@ import {
   avatar,
   badge,
   banner,
+  buttonGround,
+  calmPoster,
   colours,
   cutout,
   emptyState,
@@ -13,6 +15,7 @@ import {
   poster,
   scene,
   soldOut,
+  table,
   tile,
   tints,
   type Drawing,
@@ -90,6 +93,293 @@ const people = ['woman', 'man', 'old-woman', 'boy', 'woman-curly-hair', 'old-man
 const view = (far: Thing[], near: Thing[]) =>
   scene({ width: 600, height: 400, ground: 100, sky: 'day', far, near });
 
+/** A card shows the middle of an activity's picture: things are large there. */
+const larger = (things: Thing[]) =>
+  things.map(([name, x, size]): Thing => [name, 375 + (x - 375) * 1.22, size * 1.3]);
+const indoors = (things: Thing[], look = {}) => table(larger(things), look);
+const outdoors = ({ far = [], near }: { far?: Thing[]; near: Thing[] }) =>
+  scene({ width: 750, height: 480, ground: 150, sky: 'day', far: larger(far), near: larger(near) });
+
+/** Activities, by what people do there. */
+const activities: Record<string, Drawing> = {
+  party: indoors(
+    [
+      ['pot-of-food', 150, 130],
+      ['shortcake', 290, 150],
+      ['tangerine', 380, 60],
+      ['teapot', 455, 130],
+      ['wrapped-gift', 590, 130],
+      ['dumpling', 525, 90],
+    ],
+    { wall: pink, top: '#C85440', festive: true },
+  ),
+  baking: indoors(
+    [
+      ['honey-pot', 600, 120],
+      ['cupcake', 175, 110],
+      ['birthday-cake', 375, 210],
+      ['cookie', 505, 66],
+    ],
+    { wall: pink, top: '#E8A45C' },
+  ),
+  badminton: outdoors({
+    near: [
+      ['badminton', 330, 190],
+      ['trophy', 520, 130],
+    ],
+  }),
+  market: outdoors({
+    far: [['circus-tent', 190, 230]],
+    near: [
+      ['books', 330, 120],
+      ['potted-plant', 450, 150],
+      ['teddy-bear', 580, 130],
+    ],
+  }),
+  reading: indoors(
+    [
+      ['potted-plant', 585, 150],
+      ['open-book', 330, 190],
+      ['books', 170, 130],
+      ['hot-beverage', 470, 100],
+    ],
+    { wall: blue, top: '#B98A5E' },
+  ),
+  dumplings: indoors(
+    [
+      ['steaming-bowl', 180, 150],
+      ['dumpling', 345, 130],
+      ['leafy-green', 480, 110],
+      ['chopsticks', 600, 120],
+    ],
+    { wall: orange, top: '#D98C4A' },
+  ),
+  calligraphy: indoors(
+    [
+      ['scroll', 250, 180],
+      ['paintbrush', 430, 150],
+      ['tangerine', 560, 76],
+    ],
+    { wall: orange, top: '#A9653A' },
+  ),
+  camera: outdoors({
+    near: [
+      ['tulip', 190, 130],
+      ['camera', 370, 180],
+      ['sunflower', 560, 150],
+    ],
+  }),
+  tea: indoors(
+    [
+      ['hot-beverage', 190, 110],
+      ['teapot', 360, 180],
+      ['tangerine', 480, 70],
+      ['potted-plant', 585, 150],
+    ],
+    { wall: green, top: '#C08E62' },
+  ),
+  qigong: outdoors({
+    near: [
+      ['evergreen-tree', 190, 180],
+      ['person-in-lotus-position', 380, 180],
+      ['blossom', 560, 90],
+    ],
+  }),
+  cake: indoors(
+    [
+      ['egg', 170, 70],
+      ['birthday-cake', 350, 200],
+      ['strawberry', 485, 70],
+      ['cookie', 590, 90],
+    ],
+    { wall: violet, top: '#8E7CC3' },
+  ),
+  yarn: indoors(
+    [
+      ['yarn', 200, 130],
+      ['cat', 380, 190],
+      ['scissors', 560, 110],
+    ],
+    { wall: pink, top: '#C99A6E' },
+  ),
+  compost: outdoors({
+    near: [
+      ['leafy-green', 180, 110],
+      ['bin-kitchen', 310, 140],
+      ['potted-plant', 450, 160],
+      ['seedling', 580, 90],
+    ],
+  }),
+  teeth: indoors(
+    [
+      ['toothbrush', 210, 140],
+      ['tooth', 380, 170],
+      ['red-apple', 550, 110],
+    ],
+    { wall: blue, top: '#8FB4D9' },
+  ),
+  bedtime: indoors(
+    [
+      ['teddy-bear', 210, 160],
+      ['open-book', 390, 160],
+      ['desk-lamp', 580, 170],
+    ],
+    { wall: violet, top: '#7A6BB0' },
+  ),
+  album: indoors(
+    [
+      ['framed-picture', 220, 170],
+      ['mobile-phone', 400, 150],
+      ['magnifying-glass-tilted-left', 570, 120],
+    ],
+    { wall: orange, top: '#B98A5E' },
+  ),
+  'first-aid': indoors(
+    [
+      ['stethoscope', 210, 140],
+      ['red-heart', 380, 140],
+      ['adhesive-bandage', 550, 130],
+    ],
+    { wall: green, top: '#7FB79A' },
+  ),
+  guitar: indoors(
+    [
+      ['microphone', 190, 130],
+      ['guitar', 370, 230],
+      ['musical-notes', 540, 110],
+    ],
+    { wall: blue, top: '#6F94C8' },
+  ),
+};
+
+/** What articles of the forum show. */
+const small = { width: 600, height: 400 };
+const posts: Record<string, Drawing> = {
+  market: view(
+    [['circus-tent', 140, 200]],
+    [
+      ['teddy-bear', 270, 100],
+      ['books', 370, 100],
+      ['potted-plant', 460, 120],
+      ['kick-scooter', 545, 90],
+    ],
+  ),
+  bear: table([['teddy-bear', 300, 220]], { ...small, wall: orange }),
+  guitar: table([['guitar', 300, 250]], { ...small, wall: violet, top: '#8E7CC3' }),
+  lamp: table(
+    [
+      ['desk-lamp', 230, 190],
+      ['books', 400, 130],
+    ],
+    { ...small, wall: green },
+  ),
+  peel: table(
+    [
+      ['banana', 130, 120],
+      ['leafy-green', 270, 130],
+      ['bin-kitchen', 440, 190],
+    ],
+    { ...small, wall: green },
+  ),
+  freezer: table(
+    [
+      ['fridge', 200, 240],
+      ['cooked-rice', 370, 110],
+      ['snowflake', 490, 90],
+    ],
+    { ...small, wall: blue, top: '#8FB4D9' },
+  ),
+  cat: table([['cat', 300, 230]], { ...small, wall: pink }),
+  cactus: table(
+    [
+      ['cactus', 200, 180],
+      ['potted-plant', 390, 200],
+    ],
+    { ...small, wall: blue },
+  ),
+  lemon: table(
+    [
+      ['lemon', 170, 110],
+      ['sponge', 310, 120],
+      ['sparkles', 450, 100],
+    ],
+    { ...small, wall: orange },
+  ),
+  jar: table(
+    [
+      ['honey-pot', 190, 150],
+      ['tulip', 370, 200],
+    ],
+    { ...small, wall: pink },
+  ),
+  soccer: view(
+    [['houses', 160, 170]],
+    [
+      ['soccer-ball', 320, 90],
+      ['running-shoe', 430, 90],
+      ['trophy', 530, 90],
+    ],
+  ),
+  bicycle: view(
+    [['office-building', 150, 190]],
+    [
+      ['bicycle', 340, 130],
+      ['wrench', 470, 70],
+      ['deciduous-tree', 540, 110],
+    ],
+  ),
+};
+
+/** Places that people go to. */
+const placeView = (far: Thing[], near: Thing[]) =>
+  scene({ width: 560, height: 350, ground: 96, sky: 'day', far, near });
+const places: Record<string, Drawing> = {
+  park: placeView(
+    [['ferris-wheel', 330, 170]],
+    [
+      ['evergreen-tree', 90, 120],
+      ['fountain', 215, 96],
+      ['deciduous-tree', 480, 120],
+    ],
+  ),
+  library: placeView(
+    [['classical-building', 250, 190]],
+    [
+      ['books', 420, 84],
+      ['deciduous-tree', 80, 110],
+    ],
+  ),
+  food: placeView(
+    [['convenience-store', 200, 170]],
+    [
+      ['tomato', 330, 60],
+      ['leafy-green', 400, 76],
+      ['fish', 485, 76],
+    ],
+  ),
+  lake: placeView(
+    [['tent', 200, 130]],
+    [
+      ['duck', 320, 70],
+      ['person-biking', 430, 120],
+      ['sunflower', 90, 90],
+    ],
+  ),
+  school: placeView(
+    [['school', 230, 190]],
+    [
+      ['paintbrush', 400, 80],
+      ['musical-notes', 480, 70],
+      ['evergreen-tree', 70, 100],
+    ],
+  ),
+};
+
+const named = (folder: string, drawings: Record<string, Drawing>) =>
+  Object.fromEntries(
+    Object.entries(drawings).map(([name, drawing]) => [`images/${folder}/${name}`, drawing]),
+  );
+
 const mallTabs = { home: 'storefront', cats: 'squares-four', cart: 'shopping-cart', user: 'user' };
 
 /** The mall's tabs, and the chosen ones in the colour of each theme. */
@@ -130,6 +420,57 @@ export const seedPictures: Record<string, Drawing> = {
   ...Object.fromEntries(items.map(([file, name]) => [`images/items/plain/${file}`, cutout(name)])),
   ...Object.fromEntries(goods.map(([file, name, tint]) => [`images/goods/${file}`, tile(name, tint, 360)])),
   ...each('avatars', people, (person) => avatar(person, '#FFE6C4')),
+
+  ...named('activities', activities),
+  ...named('posts', posts),
+  ...named('places', places),
+
+  'images/banners/activity-1': invitation(
+    '邻里联欢会',
+    '周六晚六点半，活动室见',
+    [
+      ['shortcake', 410, 100],
+      ['guitar', 520, 120],
+      ['wrapped-gift', 620, 90],
+    ],
+    250,
+  ),
+  'images/banners/activity-2': invitation(
+    '旧书换绿植',
+    '周六上午，小区南门广场',
+    [
+      ['books', 430, 90],
+      ['potted-plant', 530, 110],
+      ['sunflower', 620, 100],
+    ],
+    250,
+  ),
+  'images/banners/activity-3': invitation(
+    '云上课堂开课了',
+    '书法、摄影、烘焙，在家就能学',
+    [
+      ['camera', 440, 90],
+      ['paintbrush', 540, 90],
+      ['cupcake', 625, 80],
+    ],
+    250,
+  ),
+  'images/banners/places': invitation(
+    '出门走走',
+    '公园、书店和老街，都在附近',
+    [
+      ['evergreen-tree', 420, 100],
+      ['ferris-wheel', 520, 130],
+      ['deciduous-tree', 625, 100],
+    ],
+    250,
+  ),
+  'images/investment/poster': calmPoster('诚邀城市合伙人', '把整洁的小区，带到您的城市', [
+    ['houses', 430, 150],
+    ['smart-bin', 560, 110],
+    ['delivery-truck', 670, 110],
+  ]),
+  'images/investment/button': buttonGround,
 
   'images/payment/balance': badge('wallet-fill', white, colours.orange),
   'images/payment/cash': badge('money-wavy-fill', white, '#E0483F'),

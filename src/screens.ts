@@ -1,14 +1,15 @@
 import type { Component } from 'vue';
 
 /**
- * A screen's file path is its route. Parts of a screen have names with a capital. The table grows with the
- * app, so it stays out of the start, which brings its own two screens.
+ * A screen's file path is its route. Parts of a screen have names with a capital and no hyphen. The table grows
+ * with the app, so it stays out of the start, which brings its own two screens.
  */
 const screens = {
   ...import.meta.glob<{ default: Component }>([
     './pages/**/[a-z]*.vue',
     './plugins/**/[a-z]*.vue',
     './subpack/**/[a-z]*.vue',
+    './subpack/**/[A-Z]*-*.vue',
     '!./pages/init/init.vue',
     '!./pages/index/index.vue',
   ]),

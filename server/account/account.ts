@@ -31,7 +31,8 @@ import {
 } from '@/resources/account/account';
 
 export function checkCode(phone: string, code: string) {
-  if (!takeCode(phone, code)) throw new Refusal('验证码错误或已过期');
+  const refused = takeCode(phone, code);
+  if (refused) throw new Refusal(refused);
 }
 
 answerAll(passwordLogin, v.object({ phone: text(20), pws: text(64) }), async ({ asked: { phone, pws } }) => {

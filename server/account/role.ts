@@ -9,6 +9,7 @@ import { openHousehold, residenceOf } from '../community/household';
 import { tellLater } from '../community/notice';
 import { communities } from '../town/places';
 import { identities, roles, type Role } from '@/resources/account/account';
+import { idNumberReg } from '@/resources/base/checks';
 import {
   areas,
   askForRole,
@@ -69,7 +70,7 @@ export function takeRole(
 
 const person = {
   userName: text(20, '请输入姓名'),
-  identity: v.pipe(text(18), v.toUpperCase(), v.regex(/^\d{17}[\dX]$/, '请输入正确的身份证号')),
+  identity: v.pipe(text(18), v.toUpperCase(), v.check(idNumberReg, '请输入正确的身份证号')),
   phone: phoneNumber(),
   code: text(10),
 };
@@ -120,7 +121,11 @@ answer(certifyCleaner, worker, ({ asked, user }) =>
 );
 
 answer(askForRole, v.object({ status: id() }), ({ asked: { status }, user }) => {
-  if (!row('SELECT 1 FROM roles WHERE account = ? AND role = ?', user.id, status))
+  // Whoever has been let into a household needs no papers to be a member or tenant.
+  if (
+    !row('SELECT 1 FROM roles WHERE account = ? AND role = ?', user.id, status) &&
+    !row('SELECT 1 FROM households WHERE account = ? AND role = ?', user.id, status)
+  )
     return { userpower: 0, id: user.id };
   run('UPDATE accounts SET userpower = ? WHERE id = ?', status, user.id);
   return { userpower: status, id: user.id };

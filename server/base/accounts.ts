@@ -30,10 +30,11 @@ table(
   () => {
     const { resident, recycler, owner, member, tenant } = demo;
     const people = { 林晓梅: resident, 陈师傅: recycler, 王建国: owner, 赵明辉: member, 刘洋: tenant };
+    const faces = [1, 2, 6, 8, 4];
     Object.entries(people).forEach(([name, phone], index) =>
       insert('accounts', {
         ...{ name, phone, password: demoPassword() },
-        headerimg: `/images/avatars/${index + 1}.png`,
+        headerimg: `/images/avatars/${faces[index]}.png`,
       }),
     );
   },
@@ -151,7 +152,8 @@ export const shown = ({ password: _secret, ...account }: AccountRow) => account;
 const CODE_LIVES = 5 * MINUTE;
 
 interface SmsRow {
-  code: string;
+  /** Gone once it is used. */
+  code: string | null;
   at: number;
   sent: number;
   tries: number;
@@ -172,10 +174,13 @@ export function sendCode(phone: string): { code?: string; refused?: string } {
 
 export const lastCode = (phone: string) => smsOf(phone)?.code;
 
-/** Uses a code up. Five wrong ones, and it is worth nothing any more. */
-export function takeCode(phone: string, code: string) {
+/** Uses a code up, or answers why it can't be. Five wrong ones, and it is worth nothing any more. */
+export function takeCode(phone: string, code: string): string | undefined {
   return transaction(() => {
     const sms = smsOf(phone);
+    // Perhaps the answer to the form that used it has got lost.
+    if (sms && sms.code === null && Date.now() - sms.at < CODE_LIVES)
+      return '验证码已使用，刚才的提交可能已经成功；如需再次提交，请重新获取验证码';
     const good = sms && sms.code === code && Date.now() - sms.at < CODE_LIVES && sms.tries < 5;
     run(
       good
@@ -183,6 +188,6 @@ export function takeCode(phone: string, code: string) {
         : 'UPDATE sms SET tries = tries + 1 WHERE phone = ?',
       phone,
     );
-    return Boolean(good);
+    return good ? undefined : '验证码错误或已过期';
   });
 }

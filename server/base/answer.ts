@@ -48,9 +48,11 @@ async function readAsked(c: Context) {
   return Array.isArray(body) ? body : { ...Object(body), ...c.req.query(), ...c.req.param() };
 }
 
+const rootOf = (c: Context) => new URL(c.req.url).origin;
+
 type Asked = Awaited<ReturnType<typeof readAsked>>;
-/** Answers what is asked, by whoever the token names. */
-type Handler = (asked: Asked, token?: string) => unknown;
+/** Answers what is asked, by whoever the token names, under the address at which they know the server. */
+type Handler = (asked: Asked, token: string | undefined, root: string) => unknown;
 
 /** Uploads are photos; everything else is short. */
 const limits = { file: 12 * 1024 * 1024, text: 256 * 1024 };
@@ -58,15 +60,18 @@ const tooLarge = () => {
   throw new Refusal('内容过大，无法提交', 413);
 };
 const limit = (maxSize: number) => bodyLimit({ maxSize, onError: tooLarge });
+/** For forms that no call declares. */
+export const shortBody = limit(limits.text);
 
 function register(
   { server, path, method = 'POST', sends, bare, worded }: Call<never, unknown>,
   handle: Handler,
 ) {
-  if (server === 'mall') return void operations.set(path, handle);
+  const limited = limit(sends === 'file' ? limits.file : limits.text);
+  if (server === 'mall') return void operations.set(path, { handle, limited });
   const app = server === 'own' ? ownServer : pointsServer;
-  app.on(method, path.split('?')[0]!, limit(sends === 'file' ? limits.file : limits.text), async (c) => {
-    const told = await handle(await readAsked(c), c.req.header('token'));
+  app.on(method, path.split('?')[0]!, limited, async (c) => {
+    const told = await handle(await readAsked(c), c.req.header('token'), rootOf(c));
     if (bare) return typeof told === 'string' ? c.text(told) : c.json(told ?? null);
     return c.json(
       worded ? { code: 200, message: told, data: null } : { code: 200, message: '成功', data: told ?? null },
@@ -82,14 +87,20 @@ for (const server of [ownServer, pointsServer])
   });
 
 /** The mall's, by their routes. */
-export const operations = new Map<string, Handler>();
+export const operations = new Map<string, { handle: Handler; limited: ReturnType<typeof limit> }>();
+const operationOf = (c: Context) => operations.get(c.req.query('r') ?? '');
 
-mallServer.all('/web/index.php', limit(limits.text), async (c) => {
-  const handle = operations.get(c.req.query('r') ?? '');
-  if (!handle) return c.json({ code: 1, msg: '尚未开放', data: null });
-  const token = c.req.header('X-Access-Token') || c.req.header('Mch-Access-Token');
-  return c.json({ code: 0, msg: '', data: (await handle(await readAsked(c), token)) ?? null });
-});
+mallServer.all(
+  '/web/index.php',
+  (c, next) => operationOf(c)?.limited(c, next) ?? next(),
+  async (c) => {
+    const operation = operationOf(c);
+    if (!operation) return c.json({ code: 1, msg: '尚未开放', data: null });
+    const token = c.req.header('X-Access-Token') || c.req.header('Mch-Access-Token');
+    const told = await operation.handle(await readAsked(c), token, rootOf(c));
+    return c.json({ code: 0, msg: '', data: told ?? null });
+  },
+);
 
 mallServer.onError((error, c) => {
   if (error instanceof Refusal)
@@ -98,7 +109,9 @@ mallServer.onError((error, c) => {
   return c.json({ code: 1, msg: '商城开小差了，请稍后重试', data: null });
 });
 
-table('CREATE TABLE sent (key TEXT PRIMARY KEY, account INTEGER REFERENCES accounts, told TEXT NOT NULL);');
+table(
+  'CREATE TABLE sent (key TEXT, account INTEGER REFERENCES accounts, told TEXT NOT NULL, PRIMARY KEY (key, account));',
+);
 const toldFor = (key: string, account: number | null) =>
   row<{ told: string }>('SELECT told FROM sent WHERE key = ? AND account IS ?', key, account);
 
@@ -129,6 +142,8 @@ const nothing = v.object({});
 interface Given<User> {
   user: User;
   token: string;
+  /** The address at which they know the server. */
+  root: string;
 }
 
 function serve<User>(
@@ -136,11 +151,11 @@ function serve<User>(
   call: Call<never, unknown>,
   [shape, handle]: [v.GenericSchema<unknown, unknown>, (given: Given<User> & { asked: never }) => unknown],
 ) {
-  register(call, (said, token = '') => {
+  register(call, (said, token = '', root) => {
     const user = whoMay(token);
     const { success, output, issues } = v.safeParse(shape, said, { abortEarly: true });
     if (!success) throw new Refusal(issues[0].message);
-    const run = () => handle({ asked: output as never, user, token });
+    const run = () => handle({ asked: output as never, user, token, root });
     return call.once ? doOnce((user as AccountRow | undefined)?.id ?? null, said, run) : run();
   });
 }

@@ -8,14 +8,18 @@ const slides = (...names: string[]): Banner[] =>
     ...{ imgUrl: `/images/banners/${name}.png`, link: String(index + 1), linkType: 0 },
   }));
 
-const pages = ['sorting', 'reading-corner', 'pickup'];
+const home: Pick<Banner, 'link' | 'linkType'>[] = [
+  { link: '/service/sorting', linkType: 0 },
+  // The reading club is the first activity that there was.
+  { link: '1', linkType: 2 },
+  { link: '/service/pickup', linkType: 0 },
+];
 
-/** By the place in the app where they turn: 1 is the home tab, 5 and 9 are the recycling homes. */
+/** By the place in the app where they turn: 1 is the home tab, 5 and 9 are the recycling homes, 8 the activities. */
 const banners: Record<number, Banner[]> = {
-  1: pages.map((page, index) => ({
-    ...{ imgUrl: `/images/banners/home-${index + 1}.png`, link: `/service/${page}`, linkType: 0 },
-  })),
+  1: home.map((link, index) => ({ imgUrl: `/images/banners/home-${index + 1}.png`, ...link })),
   5: slides('partner-1', 'partner-2'),
+  8: slides('activity-1', 'activity-2', 'activity-3'),
   9: slides('partner-1', 'partner-2', 'partner-3'),
 };
 

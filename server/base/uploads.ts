@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { mkdirSync } from 'node:fs';
+import { existsSync, mkdirSync } from 'node:fs';
 import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { serveStatic } from '@hono/node-server/serve-static';
@@ -30,6 +30,12 @@ export async function keepPicture(file: unknown) {
   const name = `${randomUUID()}.${kind}`;
   await writeFile(join(folder, name), bytes);
   return `/uploads/${name}`;
+}
+
+/** Where a picture that was uploaded here shows, whatever server its address names; nothing for any other. */
+export function uploadedPath(address: string) {
+  const name = /^(?:https?:\/\/[^/]+)?\/uploads\/([\w-]+\.\w+)$/.exec(address)?.[1];
+  return name && existsSync(join(folder, name)) ? `/uploads/${name}` : undefined;
 }
 
 ownServer.get(

@@ -1,16 +1,130 @@
 import * as v from 'valibot';
-import { answerAll } from '../base/answer';
-import { pageOf } from '../base/paging';
+import './neighbours';
+import { help, lessons, news, tips, type PostSeed } from './postSeeds';
+import { answer, answerAll, Refusal } from '../base/answer';
+import { insert, row, rows, run, table, transaction } from '../base/database';
+import { paragraphs } from '../base/markup';
 import { id, paging, text } from '../base/shapes';
-import { allArticles } from '../mall/article';
-import { forumArticles, type ForumArticle } from '@/resources/community/forum';
+import { nameTypes } from '../base/type';
+import { articleNamed } from '../mall/article';
+import { timeChange } from '@/resources/base/format';
+import { typesOf } from '@/resources/base/type';
+import {
+  comment,
+  COMMENT_LENGTH,
+  deleteComment,
+  forumArticles,
+  forumComments,
+  like,
+  likeNoMore,
+  type ForumArticle,
+  type ForumComment,
+} from '@/resources/community/forum';
 
-const posts = allArticles.map(({ id, title, cover, date, content }): ForumArticle => {
-  return { id, title, content, imgs: JSON.stringify([cover]), layout: 1, time: `${date} 09:30:00` };
+const kinds = nameTypes(typesOf.forum, '新鲜事', '邻里互助', '分类课堂', '生活妙招');
+
+// A comment is a post below an article, so that likes need know no difference. `likes` and `views` are those
+// from before there were readers here.
+table(
+  `CREATE TABLE posts (
+    id INTEGER PRIMARY KEY, article INTEGER REFERENCES posts, account INTEGER REFERENCES accounts,
+    type INTEGER, title TEXT, content TEXT NOT NULL, imgs TEXT, layout INTEGER, at TEXT NOT NULL, answer TEXT,
+    likes INTEGER NOT NULL DEFAULT 0, views INTEGER NOT NULL DEFAULT 0
+  );
+  CREATE INDEX comments_of ON posts (article);
+  CREATE TABLE post_likes (
+    post INTEGER NOT NULL REFERENCES posts, account INTEGER NOT NULL REFERENCES accounts,
+    PRIMARY KEY (post, account)
+  );
+  CREATE TABLE post_readers (
+    post INTEGER NOT NULL REFERENCES posts, account INTEGER NOT NULL REFERENCES accounts, PRIMARY KEY (post, account)
+  );`,
+  () =>
+    [news, help, lessons, tips].forEach((posts, index) => posts.forEach((post) => seed(kinds[index]!, post))),
+);
+
+const MINUTE = 60_000;
+
+function seed(type: number, { ago, article: name, layout = 1, comments = [], ...post }: PostSeed) {
+  const known = name ? articleNamed(name) : undefined;
+  const imgs = known ? [known.cover] : (post.pictures ?? []).map((picture) => `/images/posts/${picture}.png`);
+  const [first, ...rest] = paragraphs(post.text ?? '').split(/(?<=<\/p>)/);
+  const shown = imgs.map((picture) => `<img src="${picture}" width="600" height="400" alt="" />`).join('');
+  const minutesAgo = (minutes: number) => timeChange(Date.now() - minutes * MINUTE);
+  const article = insert('posts', {
+    ...{ type, title: post.title || known!.title, layout, at: minutesAgo(ago) },
+    ...{ content: known?.content ?? [first, shown, ...rest].join(''), imgs: JSON.stringify(imgs) },
+    ...{ likes: post.likes, views: post.views },
+  });
+  for (const [name, content, after, likes = 0, answer = null] of comments) {
+    const account = row<{ id: number }>('SELECT id FROM accounts WHERE name = ?', name)!.id;
+    const at = minutesAgo(Math.max(ago - after, 1));
+    insert('posts', { article, account, content, at, likes, answer });
+  }
+}
+
+/** What the caller and everybody think of a post. */
+const opinions = `EXISTS (SELECT 1 FROM post_likes WHERE post = posts.id AND account = ?) AS isPraise,
+  likes + (SELECT count(*) FROM post_likes WHERE post = posts.id) AS praiseNum`;
+const asShown = <T extends { isPraise: unknown }>(post: T) => ({ ...post, isPraise: Boolean(post.isPraise) });
+
+const filter = v.object({ id: id(), typeId: id(), likeName: text(), ...paging });
+
+answerAll(forumArticles, filter, ({ asked: { id, typeId, likeName, page, size }, user }) => {
+  const reader = user?.id ?? 0;
+  // Opening an article is reading it, once for each person.
+  if (id && reader)
+    run(
+      'INSERT OR IGNORE INTO post_readers SELECT id, ? FROM posts WHERE id = ? AND article IS NULL',
+      ...[reader, id],
+    );
+  const where = `article IS NULL AND (? = 0 OR id = ?) AND (? = 0 OR type = ?) AND instr(title, ?)`;
+  const values = [id, id, typeId, typeId, likeName];
+  const { count } = row<{ count: number }>(`SELECT count(*) AS count FROM posts WHERE ${where}`, ...values)!;
+  const list = rows<ForumArticle>(
+    `SELECT id, title, content, imgs, layout, at AS time, ${opinions},
+       views + (SELECT count(*) FROM post_readers WHERE post = posts.id) AS activeNum,
+       (SELECT count(*) FROM posts AS comments WHERE comments.article = posts.id) AS replyNum
+     FROM posts WHERE ${where} ORDER BY at DESC, id DESC LIMIT ? OFFSET ?`,
+    ...[reader, ...values, size, (page - 1) * size],
+  );
+  return { list: list.map(asShown), lastPage: Math.ceil(count / size) };
 });
 
-answerAll(forumArticles, v.object({ id: id(), likeName: text(), ...paging }), ({ asked }) => {
-  const { id, likeName } = asked;
-  const found = posts.filter((post) => (id ? post.id === id : post.title.includes(likeName)));
-  return pageOf(found, asked);
+answerAll(forumComments, v.object({ postId: id() }), ({ asked, user }) => ({
+  list: rows<ForumComment>(
+    `SELECT posts.id, account AS userId, name, headerimg, content, at AS time, answer AS authorComment, ${opinions}
+     FROM posts JOIN accounts ON accounts.id = account WHERE article = ? ORDER BY at DESC, posts.id DESC`,
+    ...[user?.id ?? 0, asked.postId],
+  ).map(asShown),
+}));
+
+const ofPost = v.object({ parentId: id() });
+
+answer(like, ofPost, ({ asked, user }) => {
+  if (!row('SELECT 1 FROM posts WHERE id = ?', asked.parentId)) throw new Refusal('内容不存在或已删除', 404);
+  run('INSERT OR IGNORE INTO post_likes VALUES (?, ?)', asked.parentId, user.id);
 });
+
+answer(likeNoMore, ofPost, ({ asked, user }) => {
+  run('DELETE FROM post_likes WHERE post = ? AND account = ?', asked.parentId, user.id);
+});
+
+answer(
+  comment,
+  v.object({ postId: id(), content: text(COMMENT_LENGTH, '请输入评论内容') }),
+  ({ asked: { postId, content }, user }) => {
+    if (!row('SELECT 1 FROM posts WHERE id = ? AND article IS NULL', postId))
+      throw new Refusal('文章不存在', 404);
+    insert('posts', { article: postId, account: user.id, content, at: timeChange(Date.now()) });
+  },
+);
+
+answer(deleteComment, v.object({ id: id() }), ({ asked, user }) =>
+  transaction(() => {
+    const own = 'SELECT 1 FROM posts WHERE id = ? AND account = ? AND article IS NOT NULL';
+    if (!row(own, asked.id, user.id)) throw new Refusal('只能删除自己的评论', 403);
+    run('DELETE FROM post_likes WHERE post = ?', asked.id);
+    run('DELETE FROM posts WHERE id = ?', asked.id);
+  }),
+);

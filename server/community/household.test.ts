@@ -2,27 +2,12 @@ import { beforeAll, expect, test } from 'vitest';
 import '../account/role';
 import './neighbours';
 import '../recycling/points';
-import { accountByPhone, demo, newSession } from '../base/accounts';
-import { ownServer } from '../base/answer';
+import { demo } from '../base/accounts';
 import { openDatabase } from '../base/database';
 import { addDrop } from '../recycling/drop';
+import { person } from '../../tests/person';
 
 beforeAll(openDatabase);
-
-/** Somebody who asks; what is refused answers with its reason. */
-function person(phone: string) {
-  const { id } = accountByPhone(phone)!;
-  const headers = { token: newSession(id), 'content-type': 'application/json' };
-  return {
-    id,
-    async ask(path: string, data?: object, method = data ? 'POST' : 'GET') {
-      const body = data && JSON.stringify(data);
-      const answer = await ownServer.request(path, { method, headers, body });
-      const told = await answer.json();
-      return answer.ok ? (told.data ?? told) : told.message;
-    },
-  };
-}
 
 const [MOTHER, OTHER_TENANT] = ['13800000006', '13800000007'];
 const names = (household: { usersystemBeans: { name: string }[] }) =>

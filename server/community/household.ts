@@ -163,11 +163,11 @@ answer(leaveHousehold, v.object({ id: id() }), ({ asked, user }) => {
 /** Unit and room as people write them: without spaces, and a room always has a number. */
 const place = { element: text(20), room: text(20, '请输入房间号') };
 
-/** A house of this landlord or owner, in another room than `except`. */
-const hasAlready = (account: number, { housingId, element, number }: Place, except = 0) =>
+/** Whether somebody has such a house already, as owner or as landlord, in another room than `except`. */
+const hasAlready = (account: number, role: number, { housingId, element, number }: Place, except = 0) =>
   homesOf(account).some(
     (home) =>
-      [OWNER, LANDLORD].includes(home.role) &&
+      home.role === role &&
       home.room !== except &&
       [home.housingId, home.element, home.number].join() === [housingId, element, number].join(),
   );
@@ -176,7 +176,8 @@ answer(changeRoom, v.object({ userId: id(), id: id(), ...place }), ({ asked, use
   const home = homesOf(user.id).find(({ room }) => room === asked.id);
   if (!home || hostOf(home.room) !== user.id) throw new Refusal('只有业主或房东可以修改房屋', 403);
   const { element, room: number } = asked;
-  if (hasAlready(user.id, { ...home, element, number }, home.room)) throw new Refusal('您已有这套房屋');
+  if (hasAlready(user.id, home.role, { ...home, element, number }, home.room))
+    throw new Refusal('您已有这套房屋');
   run('UPDATE rooms SET element = ?, number = ? WHERE id = ?', element, number, home.room);
 });
 
@@ -196,7 +197,7 @@ answer(addHouse, v.object({ housingName: text(), ...place }), ({ asked, user }) 
   const community = communities.find(({ housingName }) => housingName === asked.housingName);
   if (!community) throw new Refusal('没有找到这个小区');
   const house = { housingId: community.id, element: asked.element, number: asked.room };
-  if (hasAlready(user.id, house)) throw new Refusal('您已有这套房屋');
+  if (hasAlready(user.id, LANDLORD, house)) throw new Refusal('您已有这套房屋');
   const room = insert('rooms', house);
   insert('households', { room, account: user.id, role: LANDLORD, since: Date.now() });
   tellLater(user.id, 'certification', words`${nameOf(house)}已确认，可以添加租户了。`);
@@ -280,12 +281,13 @@ answer(askRelation, asking, ({ asked, user }) => {
   tell(
     other.id,
     'binding',
-    words`<h2>${user.name}${asked.code ? `邀请您成为${kind}` : `申请成为您的${kind}`}</h2>手机号${phoneHide(user.phone)}。同意后，${who}就是${nameOf(home)}的${kind}，一家人可以互相看到投放记录和积分。`,
+    words`<h2>${user.name}${asked.code ? `邀请您成为${kind}` : `申请成为您的${kind}`}</h2>${user.phone ? `手机号${phoneHide(user.phone)}。` : ''}同意后，${who}就是${nameOf(home)}的${kind}，一家人可以互相看到投放记录和积分。`,
     { from: user.id, roomId: home.room, joinsAs },
   );
 });
 
 const FAMILY = '/pages/owner/owner-member/owner-member';
+const ROLES = '/pages/owner/change-identity/change-identity';
 
 const answering = v.object({ id: id(), oppositeId: id(), isRefuse: oneOf(['0', '1']) });
 
@@ -294,13 +296,21 @@ answer(answerRelation, answering, ({ asked, user }) =>
   transaction(() => {
     const agreed = asked.isRefuse === '0';
     const { from, roomId, joinsAs } = settleRelation(asked.id, user.id, agreed ? 0 : 1);
-    if (!agreed) return tell(from, 'system', words`${user.name}拒绝了您的申请。`);
-
     const host = hostOf(roomId);
+    const request = host === from ? '邀请' : '申请';
+    if (!agreed) return tell(from, 'system', words`${user.name}拒绝了您的${request}。`);
+
     const guest = host === from ? user.id : from;
     joinHousehold(guest, roomId, joinsAs);
     const home = homesOf(guest).find(({ room }) => room === roomId)!;
-    tell(from, 'system', words`${user.name}同意了您的申请。`);
-    tell(guest, 'system', words`您已加入${nameOf(home)}。<a href="${FAMILY}">查看家庭成员</a>`);
+    tell(from, 'system', words`${user.name}同意了您的${request}。`);
+    // The family page shows the household of the role that one acts in.
+    const acts = personOf(guest)!.userpower === joinsAs;
+    tell(
+      guest,
+      'system',
+      words`您已加入${nameOf(home)}。` +
+        (acts ? `<a href="${FAMILY}">查看家庭成员</a>` : `<a href="${ROLES}">切换身份后查看家庭成员</a>`),
+    );
   }),
 );

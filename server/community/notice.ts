@@ -2,6 +2,7 @@ import * as v from 'valibot';
 import { accountByPhone, demo } from '../base/accounts';
 import { answer, answerAll, Refusal } from '../base/answer';
 import { insert, row, rows, run, table } from '../base/database';
+import { plain } from '../base/markup';
 import { pageOf } from '../base/paging';
 import { settings } from '../base/settings';
 import { id, paging } from '../base/shapes';
@@ -19,27 +20,6 @@ import {
   type NoticeKind,
   type RelationState,
 } from '@/resources/community/notice';
-import { officeText } from '@/resources/recycling/pickup';
-
-const list = (...lines: string[]) => `<ol>${lines.map((line) => `<li>${line}</li>`).join('')}</ol>`;
-
-/** Texts that the back office keeps, by what they are about: 1 is for those who book a pickup. */
-const texts: Record<number, string> = {
-  1: list(
-    '请在预约的时间段内留人在家，并保持手机畅通。回收员出发前会给您打电话。',
-    '价格以当天的回收价和上门称得的重量为准，页面上的预估仅供参考。',
-    '纸箱请拆平捆好，瓶罐请倒空，衣物请洗净晾干并装袋。',
-    '大件物品和家电请提前腾出搬运的通道；需要拆卸的，请写在备注里。',
-    '回收款以环保金支付，成交后立即到账。',
-    '临时有事，请在回收员上门之前取消订单，方便他安排下一位邻居。',
-  ),
-};
-
-answerAll(officeText, v.object({ typeId: id() }), ({ asked }) => {
-  const content = texts[asked.typeId];
-  if (!content) throw new Refusal('内容不存在', 404);
-  return { content };
-});
 
 /** What the office tells everybody, newest first. */
 const announcements: [headline: string, content: string][] = [
@@ -104,7 +84,7 @@ interface Relation {
 
 /** The text of a notice, which is markup; what people have written, such as their names, stays plain in it. */
 export const words = (parts: TemplateStringsArray, ...said: string[]) =>
-  parts.reduce((text, part, at) => text + said[at - 1]!.replaceAll('<', '&lt;') + part);
+  parts.reduce((text, part, at) => text + plain(said[at - 1]!) + part);
 
 /**
  * Puts a notice into somebody's message centre; belongs into the transaction of its cause. With a relation it
@@ -144,7 +124,12 @@ export function settleRelation(notice: number, account: number, state: RelationS
   );
   if (!found) throw new Refusal('申请不存在', 404);
   if (found.state !== WAITS) throw new Refusal('该申请已处理', 409);
-  run('UPDATE notices SET state = ? WHERE id = ?', state, notice);
+  // Two who have asked each other for the same need one answer.
+  run(
+    `UPDATE notices SET state = ? WHERE id = ?
+     OR ? = 0 AND sender = ? AND account = ? AND roomId = ? AND state = ?`,
+    ...[state, notice, state, account, found.from, found.roomId, WAITS],
+  );
   return found;
 }
 

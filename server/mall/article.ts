@@ -13,11 +13,13 @@ const read = (name: string) => readFileSync(join(import.meta.dirname, 'articles'
 const DAY = 86_400_000;
 const PAGE = 6;
 
-/** Newest first; the heading of each file is the article's title. */
-export const allArticles = [
+const names = [
   ...['sorting', 'pickup', 'reading-corner', 'kitchen-waste'],
   ...['award', 'playground', 'harmful', 'clothes'],
-].map((name, index): Article => {
+];
+
+/** Newest first; the heading of each file is the article's title. */
+const allArticles = names.map((name, index): Article => {
   const [, title, content] = /<h1>(.*)<\/h1>(.*)/s.exec(read(name))!;
   const date = dateText(new Date(Date.now() - (index * 5 + 1) * DAY));
   return {
@@ -28,6 +30,9 @@ export const allArticles = [
     content: content!,
   };
 });
+
+/** For the forum, which the office's articles are in as well. */
+export const articleNamed = (name: string) => allArticles[names.indexOf(name)]!;
 
 answerAll(articles, v.object({ page: paging.page }), ({ asked }) => {
   const { list } = pageOf(allArticles, { page: asked.page, size: PAGE });
@@ -41,5 +46,5 @@ answerAll(articleById, v.object({ article_id: id() }), ({ asked }) => {
 });
 
 /** Those that the home tab's banners lead to are web pages as well. */
-for (const name of ['sorting', 'reading-corner', 'pickup'])
+for (const name of ['sorting', 'pickup'])
   ownServer.get(`/service/${name}`, (c) => c.html(webPage(read(name))));

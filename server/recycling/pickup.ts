@@ -6,6 +6,7 @@ import { accountByPhone, demo, type AccountRow } from '../base/accounts';
 import { answer, Refusal } from '../base/answer';
 import { insert, row, rows, run, table, transaction } from '../base/database';
 import { id, list, paging, text } from '../base/shapes';
+import { uploadedPath } from '../base/uploads';
 import { tell } from '../community/notice';
 import { communities, kilometres, readPosition } from '../town/places';
 import { phoneReg } from '@/resources/base/checks';
@@ -178,7 +179,7 @@ answer(bookPickup, booking, ({ asked, user }) => {
   if (regular === 1 && !isInterval(subscribeend)) throw new Refusal('定期天数须为1以上的整数');
   checkWindow(rest.subscribeTime, rest.subscribeendTime);
   const items = things.map(itemOf);
-  const photos = recycleImgEntities.filter(({ img }) => /^\/uploads\/[\w-]+\.\w+$/.test(img));
+  const photos = recycleImgEntities.filter(({ img }) => uploadedPath(img));
   const createTime = timeChange(new Date());
   const id = insert('pickups', {
     ...{ id: newId(createTime), account: user.id, createTime, ...rest },

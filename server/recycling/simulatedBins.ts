@@ -1,7 +1,7 @@
 import { randomInt } from 'node:crypto';
 import { renderSVG } from 'uqr';
 import { addDrop } from './drop';
-import { ownServer } from '../base/answer';
+import { ownServer, shortBody } from '../base/answer';
 import { row, rows, run, table, transaction } from '../base/database';
 import { dueIn, onDue } from '../base/due';
 import { settings } from '../base/settings';
@@ -82,7 +82,7 @@ ownServer.get('/local/bins', (c) => {
   return c.html(webPage('<h1>二维码已失效</h1><p>请在手机上重新打开“二维码”，再扫一次。</p>'), 404);
 });
 
-ownServer.post('/local/bins', async (c) => {
+ownServer.post('/local/bins', shortBody, async (c) => {
   const said: Record<string, unknown> = await c.req.parseBody().catch(() => ({}));
   const [code, bin] = [String(said.code), String(said.bin)];
   const resident = residentOf(code);

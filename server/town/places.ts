@@ -34,5 +34,6 @@ export function kilometres(from: Position, to: Position) {
 /** A position as a caller sends it; undefined for a phone that doesn't know where it is. */
 export function readPosition({ longitude, latitude }: Record<string, unknown>): Position | undefined {
   const position = { longitude: Number(longitude), latitude: Number(latitude) };
-  return position.longitude && position.latitude ? position : undefined;
+  const onEarth = Math.abs(position.longitude) <= 180 && Math.abs(position.latitude) <= 90;
+  return position.longitude && position.latitude && onEarth ? position : undefined;
 }

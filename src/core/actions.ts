@@ -2,8 +2,8 @@ import { defineAsyncComponent, hasInjectionContext, inject, reactive } from 'vue
 import type { AsyncComponentLoader, Component } from 'vue';
 import { hideLoading, showLoading, showToast } from './dialogs';
 import { on, trigger } from './events';
-import { acting, pageKey } from './pages';
-import { isNetworkError, needsLogin, refusalText, Refused, reportFailure } from './request';
+import { acting, pageKey, screensFailed } from './pages';
+import { forgetArrived, isNetworkError, needsLogin, refusalText, Refused, reportFailure } from './request';
 
 /** Ends a person's action with the reason why it can't go on: "请输入手机号码". */
 export function refuse(reason: string): never {
@@ -22,7 +22,8 @@ export function showRefusal(error: unknown) {
 
 /** Ends what a person has tapped: they hear why, and are offered the login where that was all that was missing. */
 export function endAction(error: unknown) {
-  showRefusal(error);
+  // What opens then says it all, unless a login has just come to its end.
+  if (refusalText(error) !== '请先登录') showRefusal(error);
   if (needsLogin(error)) trigger('loginNeeded');
 }
 
@@ -41,6 +42,7 @@ export function useAction<A extends unknown[]>(job: (...input: A) => unknown, do
       if (doing) showLoading({ title: doing, mask: true });
       try {
         await job(...input);
+        if (!screensFailed) forgetArrived();
       } catch (error) {
         endAction(error);
       } finally {

@@ -1,6 +1,6 @@
 import { shallowReactive } from 'vue';
 import { listen, trigger } from './events';
-import { onPageShow } from './pages';
+import { onPageShow, usePage } from './pages';
 import { refusalText } from './request';
 import { getStorageSync, setStorageSync } from './storage';
 
@@ -19,6 +19,12 @@ function retryTogether(reload: () => unknown) {
     failed = !through;
     if (recovered) trigger('retry');
   };
+}
+
+/** What a covered page holds was somebody's: who logs out leaves it to nobody. */
+function forgetWithLogin(forget: () => void) {
+  const page = usePage();
+  listen('loggedOut', () => page.inFront || forget());
 }
 
 /**
@@ -53,8 +59,10 @@ export function useData<T>(load: () => Promise<T>, { renew = true, stored = '' }
     },
   });
   const gotThrough = retryTogether(source.reload);
-  if (renew) onPageShow(source.reload);
-  else void source.reload();
+  if (renew) {
+    onPageShow(source.reload);
+    forgetWithLogin(() => Object.assign(source, { state: 'loading', data: undefined }));
+  } else void source.reload();
   return source;
 }
 
@@ -99,12 +107,16 @@ export function useList<T>(
     refresh,
     /** Starts over with nothing shown: the rows to come are others. */
     restart() {
-      Object.assign(list, { rows: [], state: 'loading', busy: false, ended: false });
-      pages = 0;
-      round++;
+      empty();
       return refresh();
     },
   });
+
+  function empty() {
+    Object.assign(list, { rows: [], state: 'loading', busy: false, ended: false });
+    pages = 0;
+    round++;
+  }
 
   function take(rows: T[], ended: boolean) {
     Object.assign(list, { rows: onlyOnce(rows), ended, state: 'ready' });
@@ -155,6 +167,9 @@ export function useList<T>(
   }
 
   const gotThrough = retryTogether(() => (list.rows.length ? more() : refresh()));
-  if (renew) onPageShow(refresh);
+  if (renew) {
+    onPageShow(refresh);
+    forgetWithLogin(empty);
+  }
   return list;
 }

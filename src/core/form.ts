@@ -29,5 +29,7 @@ export function useForm<Field extends string>(faults: () => Faults<Field>) {
     // The words stand under the fields.
     refuse('');
   }
-  return reactive({ errors, check });
+  /** The form begins anew. */
+  const reset = () => checked.clear();
+  return reactive({ errors, check, reset });
 }

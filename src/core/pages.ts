@@ -1,6 +1,6 @@
 import { inject, markRaw, nextTick, onBeforeUnmount, reactive, shallowReactive } from 'vue';
 import type { Component, InjectionKey } from 'vue';
-import { reportFailure } from './request';
+import { forgetArrived, reportFailure } from './request';
 
 /**
  * The page stack. Every page of it stays mounted and scrolls by itself; only the top one shows. Each entry
@@ -29,6 +29,8 @@ export interface Page {
   /** Counts reloads: a new number mounts the screen afresh. */
   version: number;
   shown: boolean;
+  /** It has come to the front, and what waits for that has run. */
+  inFront?: boolean;
   hooks: Record<Hook, Set<() => unknown>>;
   /** What the page has to share, once it has something. */
   shares?: () => Shared | undefined;
@@ -140,7 +142,7 @@ let screens: Screens;
 
 class ScreenMissing extends Error {}
 /** Since the last screen that came through. */
-let screensFailed = 0;
+export let screensFailed = 0;
 
 async function screenOf(route: string) {
   if (screens.atHand[route]) return markRaw(screens.atHand[route]);
@@ -202,6 +204,7 @@ async function sync() {
 /** A tab waits for the next visit; any other page is gone. */
 function leave(page: Page) {
   page.shown = false;
+  forgetArrived();
   if (isTab(page.route)) return;
   stack.pages.splice(stack.pages.indexOf(page), 1);
   secrets.delete(page.key);
@@ -389,8 +392,11 @@ function hook(name: Hook, run: () => unknown) {
   onBeforeUnmount(() => hooks.delete(run));
 }
 
-/** The page has come to the front: first opened, come back to, or the app has. */
-export const onPageShow = (run: () => unknown) => hook('show', run);
+/** The page has come to the front: first opened, come back to, or the app has. Parts that follow later begin at once. */
+export function onPageShow(run: () => unknown) {
+  hook('show', run);
+  if (usePage().inFront) void run();
+}
 /** Something covers the page, or the app has gone to the background. */
 export const onPageHide = (run: () => unknown) => hook('hide', run);
 /** The person pulls the page down; the spinner stays until the promise settles. */

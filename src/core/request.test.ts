@@ -1,5 +1,13 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { ask, onTransportFailure, pushFormId, refusalText, Refused, Unreachable } from './request';
+import {
+  ask,
+  forgetArrived,
+  onTransportFailure,
+  pushFormId,
+  refusalText,
+  Refused,
+  Unreachable,
+} from './request';
 import { settings } from './settings';
 import { clearStorage, setStorageSync } from './storage';
 import { mall, own, points } from '@/resources/base/call';
@@ -107,5 +115,15 @@ test('a form whose answer is lost makes one record', async () => {
   expect(last()).toMatchObject({ url: 'http://127.0.0.1/sent', body: JSON.stringify({ key }) });
   answer('{"code":200,"data":2}');
   expect(await ask(book, { time: '9:00' })).toBe(2);
-  expect(keyOf()).not.toBe(key);
+  const next = keyOf();
+  expect(next).not.toBe(key);
+
+  // As long as the person isn't through with the form, it stays that one; the next form is another.
+  answer('{"code":200,"data":2}');
+  await ask(book, { time: '9:00' });
+  expect(keyOf()).toBe(next);
+  forgetArrived();
+  answer('{"code":200,"data":3}');
+  await ask(book, { time: '9:00' });
+  expect(keyOf()).not.toBe(next);
 });

@@ -91,7 +91,10 @@ function formBody(values: Values) {
 async function fileBody(address: unknown) {
   const file = await (await fetch(String(address))).blob();
   const body = new FormData();
-  body.set('file', file, `photo.${file.type.split('/')[1] ?? 'jpeg'}`);
+  const name = `photo.${file.type.split('/')[1] ?? 'jpeg'}`;
+  body.set('file', file, name);
+  // The mall asks for it.
+  body.set('file_name', name);
   return body;
 }
 
@@ -149,6 +152,14 @@ const UNANSWERED = 'unanswered';
 type Unanswered = Record<string, { key: string; said: string } | undefined>;
 
 /**
+ * The forms that have arrived, while what should follow hasn't: the next page doesn't load, or another call fails.
+ * Sent again they are the same record.
+ */
+let arrived: Unanswered = {};
+/** The person is through with the form. */
+export const forgetArrived = () => void (arrived = {});
+
+/**
  * Sends a form that makes a record. When its answer gets lost, the same form goes out with the same key, so that
  * it is still one record; a changed one first finds out whether the earlier one has arrived, and says so.
  */
@@ -156,17 +167,19 @@ async function askOnce<Told>(call: Call<never, Told>, values: Values): Promise<T
   const said = JSON.stringify(values);
   const keep = (sent?: { key: string; said: string }) =>
     setStorageSync(UNANSWERED, { ...getStorageSync(UNANSWERED), [call.path]: sent });
-  const earlier = ((getStorageSync(UNANSWERED) || {}) as Unanswered)[call.path];
+  const earlier = arrived[call.path] ?? ((getStorageSync(UNANSWERED) || {}) as Unanswered)[call.path];
   if (earlier && earlier.said !== said) {
-    const arrived = await ask(sentBefore, { key: earlier.key });
+    const came = await ask(sentBefore, { key: earlier.key });
     keep();
-    if (arrived) throw new Refused('刚才的提交已经成功，请先查看；还需要时请再提交一次');
+    forgetArrived();
+    if (came) throw new Refused('刚才的提交已经成功，请先查看；还需要时请再提交一次');
   }
   const key = earlier?.said === said ? earlier.key : newKey();
   keep({ key, said });
   try {
     const told = await askNow(call, { ...values, key });
     keep();
+    arrived[call.path] = { key, said };
     return told;
   } catch (error) {
     if (!(error instanceof Unreachable)) keep();

@@ -2,7 +2,27 @@ import { Camera, CameraResultType, CameraSource } from '@capacitor/camera';
 import { Capacitor } from '@capacitor/core';
 import { showActionSheet } from '@/core/dialogs';
 
-const size = { quality: 80, width: 1600, height: 1600 };
+const LONGEST = 1600;
+const size = { quality: 80, width: LONGEST, height: LONGEST };
+
+/** A browser hands photos over as they are, and everybody's lists would load them. */
+async function smaller(source: string) {
+  if (Capacitor.isNativePlatform()) return source;
+  // What can't be drawn is for the server to refuse.
+  const photo = await createImageBitmap(await (await fetch(source)).blob()).catch(() => undefined);
+  const scale = photo ? LONGEST / Math.max(photo.width, photo.height) : 1;
+  if (!photo || scale >= 1) return source;
+  const canvas = document.createElement('canvas');
+  [canvas.width, canvas.height] = [photo.width, photo.height].map((side) => Math.round(side * scale)) as [
+    number,
+    number,
+  ];
+  canvas.getContext('2d')!.drawImage(photo, 0, 0, canvas.width, canvas.height);
+  const drawn = await new Promise<Blob | null>((resolve) =>
+    canvas.toBlob(resolve, 'image/jpeg', size.quality / 100),
+  );
+  return drawn ? URL.createObjectURL(drawn) : source;
+}
 
 /** A browser's own picker offers the camera and the album by itself. */
 function askSource() {
@@ -23,10 +43,10 @@ export async function pickPhotos(count: number): Promise<string[]> {
   try {
     if (source === CameraSource.Photos && count > 1) {
       const { photos } = await Camera.pickImages({ ...size, limit: count });
-      return photos.slice(0, count).map((photo) => photo.webPath);
+      return await Promise.all(photos.slice(0, count).map((photo) => smaller(photo.webPath)));
     }
     const photo = await Camera.getPhoto({ ...size, source, resultType: CameraResultType.Uri });
-    return [photo.webPath!];
+    return [await smaller(photo.webPath!)];
   } catch (error) {
     const { message } = error as Error;
     if (/cancel/i.test(message)) return [];

@@ -18,9 +18,9 @@ export const useUserLocal = defineStore('userLocal', {
   state: () => ({
     ...lastPlace(),
     district: getStorageSync('district') as string,
-    viliage: null as Community | null,
+    viliage: (getStorageSync('viliage') || null) as Community | null,
     /** The person has chosen the community; otherwise it is the nearest. */
-    hasChosen: false,
+    hasChosen: Boolean(getStorageSync('viliage')),
     residentialList: [] as Community[],
   }),
   getters: {
@@ -41,12 +41,15 @@ export const useUserLocal = defineStore('userLocal', {
       setStorageSync('district', position.district);
       removeStorageSync('rejectLocal');
       trigger('getLocation');
+      // Another place has other communities around it.
+      if (this.residentialList.length) this.setViliage().catch(() => {});
       return true;
     },
     /** The person's own community, whatever else is near. */
     choose(community: Community) {
       this.viliage = community;
       this.hasChosen = true;
+      setStorageSync('viliage', community);
     },
     /** Finds the communities around; the nearest becomes the person's, unless they have chosen. What is known stays when nobody can say. */
     async setViliage() {

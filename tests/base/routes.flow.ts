@@ -12,7 +12,7 @@ const screens = ['pages', 'plugins', 'subpack', 'workshop']
   .filter((folder) => existsSync(`src/${folder}`))
   .flatMap((folder) =>
     readdirSync(`src/${folder}`, { recursive: true, encoding: 'utf8' })
-      .filter((file) => /(^|\/)[a-z][\w-]*\.vue$/.test(file))
+      .filter((file) => /(^|\/)([a-z][\w-]*|\w+-[\w-]+)\.vue$/.test(file))
       .map((file) => {
         const route = `${folder}/${file.slice(0, -4)}`;
         const beside = `src/${route}.example.json`;

@@ -66,7 +66,7 @@ test('an owner invites somebody, who sees the family, and leaves it again', asyn
 
   await tap(guest.page, '消息');
   await tap(guest.page, /系统通知/);
-  await top(guest.page).getByText('查看家庭成员').click();
+  await top(guest.page).getByRole('link', { name: '查看家庭成员' }).click();
   await expect(top(guest.page).getByText('许静怡的家庭（2人）')).toBeVisible();
   await tap(guest.page, '解绑');
   await agree(guest.page);
@@ -75,7 +75,7 @@ test('an owner invites somebody, who sees the family, and leaves it again', asyn
   await open(owner.page, FAMILY);
   await expect(top(owner.page).getByText('许静怡的家庭（1人）')).toBeVisible();
   await open(owner.page, 'pages/notice/index/index?type=notice');
-  await expect(top(owner.page).getByText(/马小乐同意了您的申请/)).toBeVisible();
+  await expect(top(owner.page).getByText(/马小乐同意了您的邀请/)).toBeVisible();
   await expect(top(owner.page).getByText(/马小乐已解除绑定/)).toBeVisible();
 });
 
@@ -85,7 +85,7 @@ test('a landlord adds a house and a tenant to it', async ({ browser }) => {
   await open(page, HOUSES);
   await tap(page, '添加');
   await tap(page, /小区名称/);
-  await tap(page, /^翠竹苑/);
+  await tap(page, /^翠竹苑 距离/);
   await tap(page, '完成');
   await top(page).getByRole('textbox', { name: '单元' }).fill('1');
   await top(page).getByRole('textbox', { name: '房间号' }).fill('101');

@@ -33,7 +33,7 @@ async function newRecycler(browser: Browser) {
 const tomorrow = new Date(Date.now() + 86_400_000).toISOString().slice(0, 10);
 
 async function book(resident: Person, change: object = {}) {
-  const detailed = `滨江花园${newPhone().slice(-4)}室`;
+  const detailed = `滨江花园${newPhone().slice(-8)}室`;
   const item = { name: '旧报纸', section: '5-10kg', weight: '10', price: '9', images: '' };
   const { data } = await resident.ask('/recycleOrder/addOrder', {
     ...{ receiverContact: '林晓梅', receiverMobile: '13800006021', receiverAddress: '滨江花园', detailed },

@@ -1,5 +1,4 @@
 import type { Component } from 'vue';
-import { settings } from '@/core/settings';
 import Bank from '~icons/ph/bank-duotone';
 import Camera from '~icons/ph/camera-duotone';
 import Gift from '~icons/ph/gift-duotone';
@@ -43,7 +42,7 @@ export const servicesList: Service[] = [
   { serviceName: '临时码', serviceIcon: Password, colour: blue, does: 'temporaryCode', ofCodes: true },
   {
     ...{ serviceName: '政务服务', serviceIcon: Bank, colour: orange, forAll: true },
-    ...{ servicePage: 'pages/web-view/web-view', query: { url: settings.governmentUrl } },
+    ...{ servicePage: 'pages/web-view/web-view', query: { type: 'zw' } },
   },
   {
     ...{ serviceName: '积分兑换', serviceIcon: Gift, colour: orange },
@@ -65,9 +64,9 @@ export interface Card {
   tone: 'amber' | 'green' | 'blue' | 'violet';
 }
 
-export const community: { title: string; caption: string; cards: Card[] }[] = [
+export const community: { title: string; caption: string; all: string; cards: Card[] }[] = [
   {
-    ...{ title: '精选推荐', caption: '美丽社区活动' },
+    ...{ title: '精选推荐', caption: '美丽社区活动', all: 'pages/forum/index/index' },
     cards: [
       {
         ...{ title: '邻里活动', caption: '社区排名', action: '去查看' },
@@ -81,6 +80,7 @@ export const community: { title: string; caption: string; cards: Card[] }[] = [
   },
   {
     ...{ title: '社区服务', caption: '居民们的福利专区' },
+    all: 'subpack/Peripheral-services/Peripheral-services',
     cards: [
       {
         ...{ title: '社区课堂', caption: '热门课程都在这里', action: '去看看' },

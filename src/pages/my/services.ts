@@ -1,4 +1,5 @@
 import type { ServiceEntry } from '@/components/account/myService/myService.vue';
+import Calendar from '~icons/ph/calendar-check-duotone';
 import Cart from '~icons/ph/shopping-cart-duotone';
 import Chat from '~icons/ph/chat-circle-dots-duotone';
 import Family from '~icons/ph/users-three-duotone';
@@ -36,6 +37,10 @@ export const serviceListFour = {
       },
       { serviceName: '联系我们', serviceIcon: PhoneCall, colour: green, does: 'call' },
       { serviceName: '意见反馈', serviceIcon: Chat, colour: orange, servicePage: 'pages/advice/advice' },
+      {
+        ...{ serviceName: '我的活动', serviceIcon: Calendar, colour: green },
+        servicePage: 'pages/activity/attend/attend',
+      },
       {
         ...{ serviceName: '回收员', serviceIcon: Truck, colour: green, does: 'recycler' },
         servicePage: 'pages/recycler-about/recycle-index/recycle-index',

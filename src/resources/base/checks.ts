@@ -1,6 +1,9 @@
 /** A mobile number, or a landline with its area code. */
 export const phoneReg = (text: string) => /^(1[3-9]\d{9}|\d{3,4}-\d{7,8}(-\d{3,4})?)$/.test(text);
 
+/** The number of an ID card: 17 digits, and one more or an X. */
+export const idNumberReg = (text: string) => /^\d{17}[\dX]$/.test(text);
+
 /** "138****0001" */
 export const phoneHide = (text: string) => text.replace(/(\d{3})\d{4}(\d{4})/, '$1****$2');
 

@@ -205,9 +205,6 @@ export const timeSlots = own<void, { list: TimeSlot[] }>('/recycle/getTime?page=
 /** What a weight of a category is worth on average. */
 export const averagePrice = own<{ classifyCode: string; kilo: string }, number>('/recycleClassify/priceAvg');
 
-/** A text of the office, by its kind, as rich text: 1 goes with bookings. */
-export const officeText = own<{ typeId: number }, { content: string }>('/other/selectHash');
-
 export const bookPickup = own<PickupBooking, { id: number }>('/recycleOrder/addOrder', { once: true });
 
 export const pickupById = own<{ id: string | number }, Pickup>('/recycleOrder/selectOrder');

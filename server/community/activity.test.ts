@@ -1,0 +1,63 @@
+import { beforeAll, expect, test } from 'vitest';
+import './activity';
+import { demo } from '../base/accounts';
+import { openDatabase } from '../base/database';
+import { keepPicture } from '../base/uploads';
+import { person } from '../../tests/person';
+import { newActivity } from '@/resources/community/activity';
+import { dateText } from '@/resources/base/format';
+
+beforeAll(openDatabase);
+
+const day = dateText(new Date(Date.now() + 9 * 86_400_000));
+const publisher = {
+  userName: '林晓梅',
+  phone: '13800000001',
+  identity: '110101199003070021',
+  address: '滨江花园',
+};
+const form = {
+  ...{ ...newActivity(), publisher, headline: '天台观星', detail: '带上毯子', activityCode: '1', num: 1 },
+  ...{ adress: '滨江街道和平路36号', startTime: `${day} 19:00`, endTime: `${day} 21:00` },
+};
+
+async function publish(change: object = {}) {
+  const owner = person(demo.resident);
+  const told = await owner.ask('/activity/add', { ...form, ...change });
+  return { told, activity: (await owner.ask('/activity/getActivity', {}))[0] };
+}
+
+test.each([
+  ['an end before the start', { endTime: `${day} 18:00` }, '结束时间不能小与开始时间'],
+  [
+    'an end that is past',
+    { startTime: '2020-01-01 08:00', endTime: '2020-01-01 09:00' },
+    '结束时间已过，请重新选择',
+  ],
+  ['a day that there is not', { startTime: '2027-02-31 08:00' }, '时间有误'],
+  ['no place for anybody', { num: 0 }, '报名人数至少为1'],
+  ['a picture from elsewhere', { imga: 'https://elsewhere.example/a.png' }, '图片有误，请重新上传'],
+  ['nobody who answers for it', { publisher: undefined }, '请填写完整发布者信息'],
+])('%s is no activity', async (_case, change, reason) => expect((await publish(change)).told).toBe(reason));
+
+test('ten people want the last place, and one gets it', async () => {
+  const { activity } = await publish();
+  const people = Array.from({ length: 10 }, (_, at) => person(`1370000000${at}`));
+  const signUp = { activityId: activity.id, userName: '邻居', phone: '13700000000' };
+  const told = await Promise.all(people.map(({ ask }) => ask('/apply/join', signUp)));
+  expect(told.filter((said) => said === '报名人数已满')).toHaveLength(9);
+  const joined = await Promise.all(people.map(({ ask }) => ask('/apply/my', {})));
+  expect(joined.flat()).toMatchObject([{ activityId: activity.id, headline: '天台观星' }]);
+});
+
+test('an activity is read as it was typed, and its publisher stays with the office', async () => {
+  const detail = '第一行 <script>alert(1)</script>\n第二行 & 完';
+  const path = await keepPicture(new File([Buffer.from('\x89PNG\r\n', 'latin1')], 'a.png'));
+  const { activity } = await publish({ detail, imga: `http://127.0.0.1:5173${path}` });
+  const told = await person(demo.tenant).ask('/activity/getActivityData', { id: activity.id });
+  expect(told).toMatchObject({
+    detail: '<p>第一行 &lt;script>alert(1)&lt;/script></p><p>第二行 &amp; 完</p>',
+    ...{ imgs: [path], price: '0.00', startTime: `${day} 19:00:00` },
+  });
+  expect(JSON.stringify(told)).not.toContain(publisher.identity);
+});

@@ -1,0 +1,185 @@
+import * as v from 'valibot';
+import './neighbours';
+import { hot, online } from './activitySeeds';
+import { tell, words } from './notice';
+import { accountByPhone, demo } from '../base/accounts';
+import { answer, answerAll, Refusal } from '../base/answer';
+import { insert, row, rows, table, transaction } from '../base/database';
+import { paragraphs } from '../base/markup';
+import { id, list, oneOf, paging, phoneNumber, text, whole } from '../base/shapes';
+import { uploadedPath } from '../base/uploads';
+import { idNumberReg } from '@/resources/base/checks';
+import { minuteText, moneyText, timeChange } from '@/resources/base/format';
+import {
+  activityDetails,
+  activityKinds,
+  findActivities,
+  hotActivities,
+  joinActivity,
+  joinedActivities,
+  onlineActivities,
+  publishActivity,
+  type Activity,
+  type Joined,
+} from '@/resources/community/activity';
+
+const { 热门: HOT, 线上: ONLINE } = activityKinds;
+
+interface ActivityRow extends Activity {
+  /** Who has published it; nobody for those of the office. */
+  account: number | null;
+  detail: string;
+  /** A JSON list of paths. */
+  pictures: string;
+}
+
+// The publisher's papers are for the office alone.
+table(
+  `CREATE TABLE activities (
+    id INTEGER PRIMARY KEY, account INTEGER REFERENCES accounts, headline TEXT NOT NULL, detail TEXT NOT NULL,
+    activityCode TEXT NOT NULL, price TEXT NOT NULL, num INTEGER NOT NULL, address_name TEXT NOT NULL, adress TEXT NOT NULL,
+    longitude TEXT NOT NULL DEFAULT '', latitude TEXT NOT NULL DEFAULT '', startTime TEXT NOT NULL, endTime TEXT NOT NULL,
+    time TEXT NOT NULL DEFAULT '', pictures TEXT NOT NULL, publisher TEXT
+  );
+  CREATE TABLE sign_ups (
+    activity INTEGER NOT NULL REFERENCES activities, account INTEGER NOT NULL REFERENCES accounts, userName TEXT NOT NULL,
+    phone TEXT NOT NULL, company TEXT NOT NULL, email TEXT NOT NULL, PRIMARY KEY (activity, account)
+  );
+  CREATE INDEX sign_ups_of ON sign_ups (account);`,
+  () => {
+    const join = (
+      activity: number,
+      { id, name, phone }: { id: number; name: string; phone: string | null },
+    ) =>
+      insert('sign_ups', {
+        ...{ activity, account: id, userName: name, phone: phone ?? '', company: '', email: '' },
+      });
+    const resident = accountByPhone(demo.resident)!;
+    const neighbours = rows<typeof resident>('SELECT * FROM accounts WHERE phone IS NULL ORDER BY id');
+    const add = (activityCode: string, all: typeof hot) =>
+      // The first of them is the newest.
+      all.reverse().forEach(({ date, from, to, picture, price = 0, taken = 0, ...activity }) => {
+        const added = insert('activities', {
+          ...{ ...activity, activityCode, price: moneyText(price), detail: paragraphs(activity.detail) },
+          ...{ startTime: `${date} ${from}:00`, endTime: `${date} ${to}:00` },
+          pictures: JSON.stringify([`/images/activities/${picture}.png`]),
+        });
+        neighbours.slice(0, taken).forEach((neighbour) => join(added, neighbour));
+        if (date < now()) join(added, resident);
+      });
+    add(HOT, hot);
+    add(ONLINE, online);
+  },
+);
+
+const now = () => timeChange(Date.now());
+
+/** The newest first, and at the end those that are over. */
+const found = (where: string, ...values: (string | number)[]) =>
+  rows<ActivityRow>(
+    `SELECT * FROM activities WHERE ${where} ORDER BY endTime < '${now()}', id DESC`,
+    ...values,
+  ).map(shown);
+
+function shown({ pictures, id, headline, address_name, adress, ...rest }: ActivityRow): Activity {
+  const { startTime, endTime, price, activityCode, num } = rest;
+  const imga: string = JSON.parse(pictures)[0] ?? '';
+  return { id, headline, imga, address_name, adress, startTime, endTime, price, activityCode, num };
+}
+
+answerAll(hotActivities, () => found('activityCode = ?', HOT));
+
+answerAll(onlineActivities, v.object(paging), ({ asked: { page, size } }) => {
+  const all = found('activityCode = ?', ONLINE);
+  return { list: all.slice((page - 1) * size, page * size), total: all.length };
+});
+
+answerAll(findActivities, v.object({ headline: text() }), ({ asked }) =>
+  found('instr(headline, ?)', asked.headline).slice(0, 50),
+);
+
+function activityOf(id: number) {
+  const activity = row<ActivityRow>('SELECT * FROM activities WHERE id = ?', id);
+  if (!activity) throw new Refusal('活动不存在', 404);
+  return activity;
+}
+
+answerAll(activityDetails, v.object({ id: id() }), ({ asked }) => {
+  const activity = activityOf(asked.id);
+  return { ...shown(activity), detail: activity.detail, imgs: JSON.parse(activity.pictures) };
+});
+
+/** "2026-12-24 18:30", and a time that there is. */
+const moment = (missing: string) =>
+  v.pipe(
+    text(19, missing),
+    v.transform(minuteText),
+    v.check((time) => minuteText(timeChange(time.replace(' ', 'T'))) === time, '时间有误'),
+    v.transform((time) => `${time}:00`),
+  );
+
+const publisher = v.object({
+  userName: text(30, '请填写完整发布者信息'),
+  phone: phoneNumber('手机号有误'),
+  identity: v.pipe(text(18), v.check(idNumberReg, '身份证有误')),
+  address: text(100, '请填写完整发布者信息'),
+});
+const picture = text(400);
+const form = v.object({
+  ...{
+    publisher: v.optional(publisher, {} as never),
+    headline: text(30, '活动名称不为空'),
+    adress: text(400, '地址不为空'),
+  },
+  ...{ startTime: moment('请选择开始时间'), endTime: moment('请选择结束时间') },
+  ...{ detail: text(5000, '内容不为空'), activityCode: oneOf([HOT, ONLINE], '请选择活动类型') },
+  ...{ num: whole('报名人数至少为1', 1, 100_000), price: text(20), time: text(19) },
+  ...{ address_name: text(), longitude: text(24), latitude: text(24) },
+  ...{ imga: picture, imgb: picture, imgc: picture, imgd: picture, imge: picture },
+  imgs: list(picture, 5),
+});
+
+answer(publishActivity, form, ({ asked, user }) => {
+  const { publisher, imga, imgb, imgc, imgd, imge, imgs: _first, price, detail, ...activity } = asked;
+  if (activity.startTime > activity.endTime) throw new Refusal('结束时间不能小与开始时间');
+  if (activity.endTime < now()) throw new Refusal('结束时间已过，请重新选择');
+  const pictures = [imga, imgb, imgc, imgd, imge].filter(Boolean).map(uploadedPath);
+  if (pictures.includes(undefined)) throw new Refusal('图片有误，请重新上传');
+  insert('activities', {
+    ...{ ...activity, account: user.id, detail: paragraphs(detail), price: moneyText(Number(price) || 0) },
+    ...{ pictures: JSON.stringify(pictures), publisher: JSON.stringify(publisher) },
+  });
+});
+
+const signUp = v.object({
+  ...{ activityId: id(), userName: text(30, '请输入姓名'), phone: phoneNumber('号码错误') },
+  ...{ company: text(100), email: text(100) },
+});
+
+/** Of two people who want the last place, one gets it. */
+answer(joinActivity, signUp, ({ asked: { activityId, ...person }, user }) =>
+  transaction(() => {
+    const activity = activityOf(activityId);
+    if (activity.endTime < now()) throw new Refusal('活动已结束');
+    const { places, mine } = row<{ places: number; mine: number }>(
+      'SELECT count(*) AS places, coalesce(sum(account = ?), 0) AS mine FROM sign_ups WHERE activity = ?',
+      ...[user.id, activity.id],
+    )!;
+    if (mine) throw new Refusal('您已报名该活动');
+    if (places >= activity.num) throw new Refusal('报名人数已满');
+    insert('sign_ups', { activity: activity.id, account: user.id, ...person });
+    if (activity.account)
+      tell(activity.account, 'system', words`${person.userName}报名了您的活动“${activity.headline}”。`);
+  }),
+);
+
+answer(joinedActivities, ({ user }) =>
+  rows<ActivityRow>(
+    `SELECT activities.* FROM activities JOIN sign_ups ON activity = id WHERE sign_ups.account = ?
+     ORDER BY startTime, id`,
+    user.id,
+  ).map((activity): Joined => {
+    const { id: activityId, imga: img, adress: address, headline, startTime, endTime } = shown(activity);
+    return { activityId, headline, img, address, startTime, endTime };
+  }),
+);

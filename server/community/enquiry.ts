@@ -1,0 +1,31 @@
+import * as v from 'valibot';
+import { answerAll } from '../base/answer';
+import { insert, table } from '../base/database';
+import { text } from '../base/shapes';
+import { timeChange } from '@/resources/base/format';
+import { OPINION_LENGTH, sendEnquiry, sendOpinion } from '@/resources/community/enquiry';
+
+// The office reads both; nobody need be logged in to write.
+table(`CREATE TABLE enquiries (
+    id INTEGER PRIMARY KEY, firmName TEXT NOT NULL, userName TEXT NOT NULL, phone TEXT NOT NULL, province TEXT NOT NULL,
+    city TEXT NOT NULL, at TEXT NOT NULL
+  );
+  CREATE TABLE opinions (
+    id INTEGER PRIMARY KEY, account INTEGER REFERENCES accounts, opinion TEXT NOT NULL, at TEXT NOT NULL
+  );`);
+
+const enquiry = v.object({
+  ...{ firmName: text(), userName: text(40, '请输入姓名'), phone: text(20, '请输入联系人电话') },
+  ...{ province: text(40), city: text(40) },
+});
+answerAll(sendEnquiry, enquiry, ({ asked }) => {
+  insert('enquiries', { ...asked, at: timeChange(Date.now()) });
+});
+
+answerAll(
+  sendOpinion,
+  v.object({ opinion: text(OPINION_LENGTH, '请输入要反馈的问题') }),
+  ({ asked, user }) => {
+    insert('opinions', { account: user?.id ?? null, opinion: asked.opinion, at: timeChange(Date.now()) });
+  },
+);

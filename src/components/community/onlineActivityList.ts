@@ -1,0 +1,13 @@
+import { useList } from '@/core/data';
+import { ask } from '@/core/request';
+import { onlineActivities } from '@/resources/community/activity';
+
+/** The online activities, page by page; with `most` no more than so many. */
+export const useOnlineActivities = ({ size = 10, most = Infinity } = {}) =>
+  useList(
+    async (page, size) => {
+      const { list, total } = await ask(onlineActivities, { page, size });
+      return { list, lastPage: Math.ceil(Math.min(total, most) / size) };
+    },
+    { size },
+  );

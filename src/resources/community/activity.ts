@@ -1,0 +1,118 @@
+import { own, type PageAsked } from '../base/call';
+import { minuteText } from '../base/format';
+
+/** Something that neighbours do together. */
+export interface Activity {
+  id: number;
+  headline: string;
+  /** The cover: relative to the own server's root, or a whole address. */
+  imga: string;
+  address_name: string;
+  /** The whole address. */
+  adress: string;
+  /** "2026-12-24 18:30:00" */
+  startTime: string;
+  endTime: string;
+  price: number | string;
+  activityCode: string;
+  /** How many can take part. */
+  num: number;
+}
+
+/** What kind an activity is, by the code that the server has for it. */
+export const activityKinds = { 热门: '1', 线上: '2' };
+
+export interface ActivityDetails extends Activity {
+  /** Rich text. */
+  detail: string;
+  imgs: (string | null)[];
+}
+
+const weekdays = ['周日', '周一', '周二', '周三', '周四', '周五', '周六'];
+
+/** When an activity is, as lists say it: "12/24 周四" */
+export function activityDay({ startTime }: Pick<Activity, 'startTime'>) {
+  const day = (startTime ?? '').split(' ')[0]!;
+  if (!day) return '';
+  return `${day.split('-').slice(1).join('/')} ${weekdays[new Date(`${day}T00:00`).getDay()] ?? ''}`;
+}
+
+export const isFree = ({ price }: Pick<Activity, 'price'>) => price === '0.00' || price === 0;
+
+/** From when to when, as the activity's own page says it: "2026.12.24 18:30" */
+export const momentText = (time: string) => minuteText(time).replaceAll('-', '.');
+
+/** Activities that many go to. */
+export const hotActivities = own<void, Activity[]>('/activity/getActivity', { sends: 'form' });
+
+export const onlineActivities = own<PageAsked, { list: Activity[]; total: number }>(
+  '/activity/getXSActivity',
+  { sends: 'form' },
+);
+
+/** By a part of the name. */
+export const findActivities = own<{ headline: string }, Activity[]>('/activity/getAll', { sends: 'form' });
+
+/** The real server reads the id under two names. */
+export const activityDetails = own<{ id: number | string; url: number | string }, ActivityDetails>(
+  '/activity/getActivityData',
+  { sends: 'form' },
+);
+
+/** Who answers for an activity. Nobody but the office gets to see it. */
+export interface Publisher {
+  userName: string;
+  phone: string;
+  /** The ID-card number. */
+  identity: string;
+  /** The community's name. */
+  address: string;
+}
+
+export const MOST_PICTURES = 5;
+
+/** An activity as it is published; times come without seconds. */
+export const newActivity = () => ({
+  ...{ headline: '', detail: '', activityCode: '', price: '0.00', num: 1 as number | string },
+  ...{ address_name: '', adress: null as string | null, longitude: '', latitude: '' },
+  ...{ startTime: '', endTime: '', time: '' },
+  ...{ imga: '', imgb: '', imgc: '', imgd: '', imge: '', imgs: [] as string[] },
+  ...{ slideshowCode: 1, putaway: 1 },
+});
+export type NewActivity = ReturnType<typeof newActivity>;
+
+export const publishActivity = own<NewActivity & { publisher: Publisher }>('/activity/add', { once: true });
+
+/** Somebody who wants to take part. What is said of the activity is the server's to know. */
+export interface ActivitySignUp {
+  userName: string;
+  phone: string;
+  company: string;
+  email: string;
+  activityId: number | string;
+  address: string;
+  startTime: string;
+  endTime: string;
+  img: string;
+}
+
+export const joinActivity = own<ActivitySignUp>('/apply/join', { once: true });
+
+/** An activity that the caller has signed up for. */
+export interface Joined {
+  activityId: number;
+  headline: string;
+  img: string;
+  address: string;
+  startTime: string;
+  endTime: string;
+}
+
+/** The soonest first. */
+export const joinedActivities = own<void, Joined[]>('/apply/my', { sends: 'form' });
+
+const shortMoment = (time: string) => time.slice(5, 16).replaceAll('-', '月');
+
+/** "05月12 14:30-05月13 16:00" */
+export const periodText = ({ startTime, endTime }: Pick<Joined, 'startTime' | 'endTime'>) =>
+  `${shortMoment(startTime)}-${shortMoment(endTime)}`;

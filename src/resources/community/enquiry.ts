@@ -1,0 +1,17 @@
+import { own } from '../base/call';
+
+/** A company that wants to run the service where it is. */
+export interface Enquiry {
+  firmName: string;
+  userName: string;
+  phone: string;
+  province: string;
+  city: string;
+}
+
+export const sendEnquiry = own<Enquiry>('/investment/insertInvestment', { once: true });
+
+export const OPINION_LENGTH = 200;
+
+/** What somebody thinks of the app. */
+export const sendOpinion = own<{ opinion: string }>('/opinion/inserOpinion', { once: true });

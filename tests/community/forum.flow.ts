@@ -1,0 +1,42 @@
+import { expect, test } from '@playwright/test';
+import { newPhone, open, openAs, people, register, top } from '../app';
+
+const ARTICLE = 'pages/forum/detail/detail?articleId=1';
+
+test('neighbours read, comment and like', async ({ browser }) => {
+  const [writer, reader] = await Promise.all([1, 2].map(async () => (await browser.newContext()).newPage()));
+  const said = `周六见 <b>${newPhone()}</b>`;
+  await openAs(writer!, people.resident, 'pages/index/index');
+  await top(writer!).getByRole('button', { name: '精选推荐：查看全部' }).click();
+  await top(writer!).getByRole('tab', { name: '邻里互助' }).click();
+  await expect(top(writer!).getByText('每周三上午去人民医院')).toBeVisible();
+  await top(writer!).getByRole('tab', { name: '新鲜事' }).click();
+  await top(writer!)
+    .getByRole('button', { name: /^周末旧物市集回顾/ })
+    .click();
+  await top(writer!).getByRole('textbox', { name: '写评论' }).fill(said);
+  await writer!.keyboard.press('Enter');
+  const comment = (page: typeof writer) => top(page!).getByRole('article').filter({ hasText: said }).last();
+  await expect(comment(writer)).toBeVisible();
+
+  // A visitor reads it, and is asked to log in for the like.
+  await open(reader!, ARTICLE);
+  const like = comment(reader).getByRole('button', { name: /^点赞/ });
+  await like.click();
+  await expect(reader!.getByRole('dialog', { name: '登录提示' })).toBeVisible();
+  await expect(like).toHaveText('0');
+
+  const neighbour = await (await browser.newContext()).newPage();
+  await openAs(neighbour, await register(neighbour), ARTICLE);
+  const theirs = comment(neighbour).getByRole('button', { name: /^点赞/ });
+  await theirs.click();
+  await expect(theirs).toHaveText('1');
+  await expect(theirs).toHaveAttribute('aria-pressed', 'true');
+  await expect(comment(neighbour).getByRole('button', { name: '更多' })).toBeHidden();
+
+  await writer!.reload();
+  await expect(comment(writer).getByRole('button', { name: /^点赞/ })).toHaveText('1');
+  await comment(writer).getByRole('button', { name: '更多' }).click();
+  await comment(writer).getByRole('button', { name: '删除' }).click();
+  await expect(top(writer!).getByText(said)).toBeHidden();
+});
