@@ -97,6 +97,8 @@ const ownPictures: Record<string, string> = {
     <circle cx="8" cy="17" r="2" fill="#4B5670"/><path d="M19 16l8-8 1.5 1.5-8 8z" fill="#FFE28A"/>
     <path d="M15 5.5a7 7 0 0 1 12 2.5l-8 8a7 7 0 0 1-4-10.5" fill="#F0803C"/>
     <rect x="3" y="27" width="14" height="3" rx="1.5" fill="#4B5670"/>`,
+  // Without their lawn, whose green is none of the hills'.
+  'bare-houses': emoji.icons['houses']!.body.replace(/<path fill="#00f397"[^>]*>/, ''),
   done: disc('#12A15E', 'check-bold'),
   failed: disc('#E0483F', 'x-bold'),
 };
@@ -290,6 +292,34 @@ export function table(
   };
 }
 
+/** Wall, table and shadow of a still life. */
+const grounds = [
+  ['#E3EDFF', '#CEDEFD', '#A9C3F3'],
+  ['#FFF2DF', '#FFE2BC', '#EEC48C'],
+  ['#E4F6EC', '#CBEBD8', '#A0D3B6'],
+  ['#FFEAF2', '#FFD5E3', '#F0AFC6'],
+  ['#FBF1E4', '#F1DFC8', '#D9BE9B'],
+  ['#F1EDFF', '#DFD7FD', '#BFB1EE'],
+] as const;
+
+/** Goods on a table, the thing itself large in the middle; neighbours in a list stand on other grounds. */
+export function stillLife([main, right, left]: string[], ground: number, size = 400): Drawing {
+  const [wall, top, shade] = grounds[ground % grounds.length]!;
+  const at = (x: number, y: number, share: number, name?: string) =>
+    name
+      ? `<ellipse cx="${size * x}" cy="${size * (y - 0.005)}" rx="${size * share * 0.46}" ry="${size * share * 0.07}" fill="${shade}"/>
+        ${stand([name, size * x, size * share], size * y)}`
+      : '';
+  return {
+    width: size,
+    height: size,
+    body: `<rect width="${size}" height="${size}" fill="${wall}"/>
+      <circle cx="${size / 2}" cy="${size * 0.46}" r="${size * 0.31}" fill="#FFF" opacity=".55"/>
+      <rect y="${size * 0.7}" width="${size}" height="${size * 0.3}" fill="${top}"/>
+      ${at(0.5, 0.84, 0.56, main)}${at(0.83, 0.87, 0.2, right)}${at(0.17, 0.88, 0.17, left)}`,
+  };
+}
+
 /** A round view of hills; what stands on them may reach out of the circle. */
 export function vignette(far: Thing[], near: Thing[]): Drawing {
   const hills = rollingHills(600, 440);
@@ -375,14 +405,17 @@ export function invitation(title: string, line: string, near: Thing[], height = 
 }
 
 /** A scene over a long calm ground, on which a form finds room at every phone's width. */
-export function calmPoster(title: string, line: string, near: Thing[]): Drawing {
-  const hills = rollingHills(750, 300);
+export function calmPoster(title: string, line: string, far: Thing[], near: Thing[]): Drawing {
+  const hills: Hill[] = [
+    { x: 200, top: 296, rx: 525, ry: 300, colour: meadow },
+    { x: 520, top: 322, rx: 1000, ry: 260, colour: grove },
+  ];
   return {
     width: 750,
     height: 2240,
     body: `${bannerSky(750, 400, 'blue')}
       <clipPath id="scene"><rect width="750" height="400"/></clipPath>
-      <g clip-path="url(#scene)">${land(hills)}</g>${standing(hills, near)}
+      <g clip-path="url(#scene)">${land(hills, far)}</g>${standing(hills, near)}
       ${words(title, 130, 56, 700)}${words(line, 184, 28, 400)}
       <rect y="400" width="750" height="1840" fill="#1FB873"/>`,
   };

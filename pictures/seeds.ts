@@ -1,5 +1,6 @@
 import { encode } from 'uqr';
 import { themes } from '../server/mall/themes';
+import { catalogue, pointsCatalogue } from '../server/storefront/goodsSeeds';
 import {
   avatar,
   badge,
@@ -15,6 +16,7 @@ import {
   poster,
   scene,
   soldOut,
+  stillLife,
   table,
   tile,
   tints,
@@ -69,36 +71,129 @@ const items: [string, string, string][] = [
   ['bin-other', 'bin-other', violet],
 ];
 
-const goods: [string, string, string][] = [
-  ['plant', 'potted-plant', green],
-  ['basket', 'basket', orange],
-  ['soap', 'soap', pink],
-  ['umbrella', 'umbrella', violet],
-  ['towel', 'towels', blue],
-  ['cup', 'teacup-without-handle', green],
-  ['notebook', 'notebook-with-decorative-cover', orange],
-  ['lamp', 'desk-lamp', blue],
-  ['toothbrush', 'toothbrush', violet],
-  ['teapot', 'teapot', orange],
-  ['rice', 'cooked-rice', green],
-  ['apple', 'red-apple', pink],
-  ['backpack', 'backpack', blue],
-  ['socks', 'socks', violet],
-  ['honey', 'honey-pot', orange],
-  ['broom', 'broom', green],
-];
+/** What both shops sell, as still lifes: the thing itself, and what stands beside it. */
+const goods: Record<string, string[]> = {
+  plant: ['potted-plant', 'bucket', 'blossom'],
+  basket: ['basket', 'red-apple', 'tangerine'],
+  soap: ['soap', 'hibiscus', 'sponge'],
+  umbrella: ['umbrella', 'running-shoe'],
+  towel: ['towels', 'soap'],
+  cup: ['teacup-without-handle', 'cookie'],
+  notebook: ['notebook-with-decorative-cover', 'pencil'],
+  lamp: ['desk-lamp', 'books'],
+  toothbrush: ['toothbrush', 'tooth'],
+  teapot: ['teapot', 'teacup-without-handle'],
+  rice: ['cooked-rice', 'sheaf-of-rice', 'chopsticks'],
+  apple: ['red-apple', 'green-apple', 'pear'],
+  backpack: ['backpack', 'notebook'],
+  socks: ['socks', 'yarn'],
+  honey: ['honey-pot', 'honeybee', 'blossom'],
+  broom: ['broom', 'bucket'],
+
+  orange: ['tangerine', 'lemon', 'blossom'],
+  grapes: ['grapes', 'green-apple'],
+  strawberry: ['strawberry', 'cherries', 'blueberries'],
+  banana: ['banana', 'pineapple'],
+  watermelon: ['watermelon', 'melon'],
+  greens: ['leafy-green', 'bell-pepper'],
+  carrot: ['carrot', 'potato'],
+  tomato: ['tomato', 'eggplant', 'cucumber'],
+  mushroom: ['brown-mushroom', 'herb'],
+  corn: ['ear-of-corn', 'pea-pod'],
+  garlic: ['garlic', 'ginger-root', 'onion'],
+  grains: ['peanuts', 'bowl-with-spoon'],
+  noodles: ['steaming-bowl', 'egg', 'herb'],
+  dumplings: ['dumpling', 'chopsticks', 'leafy-green'],
+  oil: ['olive', 'lotion-bottle'],
+  bread: ['bread', 'baguette-bread', 'glass-of-milk'],
+  croissant: ['croissant', 'butter'],
+  milk: ['glass-of-milk', 'cookie'],
+  cheese: ['cheese-wedge', 'grapes'],
+  eggs: ['nest-with-eggs', 'egg', 'egg'],
+  cake: ['shortcake', 'strawberry', 'candle'],
+  sponge: ['sponge', 'soap'],
+  lotion: ['lotion-bottle', 'hibiscus'],
+  handsoap: ['soap', 'tulip', 'lemon'],
+  brushes: ['toothbrush', 'mirror'],
+  tissue: ['roll-of-paper', 'basket'],
+  raincoat: ['umbrella', 'coat'],
+  wicker: ['basket', 'grapes', 'baguette-bread'],
+  kettle: ['teapot', 'hot-beverage', 'cookie'],
+  coffee: ['hot-beverage', 'cookie', 'chocolate-bar'],
+  pan: ['cooking', 'egg', 'butter'],
+  knife: ['kitchen-knife', 'carrot', 'onion'],
+  chopsticks: ['chopsticks', 'cooked-rice'],
+  bento: ['bento-box', 'tangerine'],
+  monstera: ['potted-plant', 'seedling', 'hyacinth'],
+  cactus: ['cactus', 'blossom'],
+  tulips: ['tulip', 'rose'],
+  sunflower: ['sunflower', 'honeybee'],
+  bouquet: ['bouquet', 'ribbon'],
+  hyacinth: ['hyacinth', 'bucket'],
+  herbs: ['herb', 'tomato'],
+  scarf: ['scarf', 'gloves'],
+  gloves: ['gloves', 'snowflake'],
+  stockings: ['socks', 'running-shoe'],
+  sneakers: ['running-shoe', 'soccer-ball'],
+  hat: ['womans-hat', 'sunglasses'],
+  schoolbag: ['backpack', 'pencil', 'books'],
+  handbag: ['handbag', 'purse'],
+  jacket: ['coat', 'scarf'],
+  bottle: ['baby-bottle', 'teddy-bear'],
+  bear: ['teddy-bear', 'ribbon'],
+  puzzle: ['puzzle-piece', 'yo-yo'],
+  kite: ['kite', 'balloon'],
+  dolls: ['nesting-dolls', 'balloon'],
+  football: ['soccer-ball', 'running-shoe'],
+  headphones: ['headphone', 'mobile-phone'],
+  camera: ['camera', 'framed-picture'],
+  readinglight: ['desk-lamp', 'open-book'],
+  radio: ['radio', 'musical-note'],
+  torch: ['flashlight', 'battery'],
+  alarm: ['alarm-clock', 'cookie'],
+  charger: ['battery', 'electric-plug'],
+  diary: ['notebook-with-decorative-cover', 'pen', 'ribbon'],
+  pencils: ['pencil', 'straight-ruler'],
+  brushset: ['paintbrush', 'artist-palette'],
+  paints: ['artist-palette', 'crayon'],
+  novels: ['books', 'hot-beverage'],
+  scissors: ['scissors', 'paperclip'],
+  globe: ['globe-showing-asia-australia', 'open-book'],
+
+  'gift-plant': ['potted-plant', 'ribbon'],
+  'gift-soap': ['soap', 'blossom'],
+  'gift-towel': ['towels', 'ribbon'],
+  'gift-cup': ['hot-beverage', 'ribbon'],
+  'gift-umbrella': ['umbrella', 'ribbon'],
+  'gift-bag': ['shopping-bags', 'leafy-green'],
+  'gift-rice': ['cooked-rice', 'ribbon'],
+  'gift-lunch': ['bento-box', 'chopsticks'],
+  'gift-book': ['open-book', 'ribbon'],
+  'gift-game': ['puzzle-piece', 'ribbon'],
+  'gift-torch': ['flashlight', 'ribbon'],
+  'gift-bear': ['teddy-bear', 'wrapped-gift'],
+};
 
 const people = ['woman', 'man', 'old-woman', 'boy', 'woman-curly-hair', 'old-man', 'girl', 'man-beard'];
 
 const view = (far: Thing[], near: Thing[]) =>
   scene({ width: 600, height: 400, ground: 100, sky: 'day', far, near });
 
-/** A card shows the middle of an activity's picture: things are large there. */
-const larger = (things: Thing[]) =>
-  things.map(([name, x, size]): Thing => [name, 375 + (x - 375) * 1.22, size * 1.3]);
+/** Lists cut an activity's picture to its middle square: things are large there, and none is cut in half. */
+function larger(things: Thing[]) {
+  const left = Math.min(...things.map(([, x, size]) => x - size / 2));
+  const right = Math.max(...things.map(([, x, size]) => x + size / 2));
+  return things.map(([name, x, size]): Thing => {
+    const place = (x - size / 2 - left) / (right - left - size);
+    return [name, 145 + size * 0.6 + place * (460 - size * 1.2), size * 1.2];
+  });
+}
 const indoors = (things: Thing[], look = {}) => table(larger(things), look);
-const outdoors = ({ far = [], near }: { far?: Thing[]; near: Thing[] }) =>
-  scene({ width: 750, height: 480, ground: 150, sky: 'day', far: larger(far), near: larger(near) });
+function outdoors({ far = [], near }: { far?: Thing[]; near: Thing[] }) {
+  const things = larger([...far, ...near]);
+  const [behind, before] = [things.slice(0, far.length), things.slice(far.length)];
+  return scene({ width: 750, height: 480, ground: 150, sky: 'day', far: behind, near: before });
+}
 
 /** Activities, by what people do there. */
 const activities: Record<string, Drawing> = {
@@ -313,7 +408,7 @@ const posts: Record<string, Drawing> = {
     { ...small, wall: pink },
   ),
   soccer: view(
-    [['houses', 160, 170]],
+    [['bare-houses', 160, 170]],
     [
       ['soccer-ball', 320, 90],
       ['running-shoe', 430, 90],
@@ -375,6 +470,16 @@ const places: Record<string, Drawing> = {
   ),
 };
 
+/** Kinds of goods: all of one kind on the same tint. */
+const typePictures = Object.fromEntries(
+  [...catalogue, ...pointsCatalogue].flatMap(({ picture, goods }, index) => {
+    const tint = [green, orange, blue, violet, pink][index % 5]!;
+    return [picture, ...goods.map((one) => one.icon)].flatMap((name) =>
+      name ? [[name, tile(name, tint)]] : [],
+    );
+  }),
+);
+
 const named = (folder: string, drawings: Record<string, Drawing>) =>
   Object.fromEntries(
     Object.entries(drawings).map(([name, drawing]) => [`images/${folder}/${name}`, drawing]),
@@ -418,7 +523,27 @@ const each = <T>(folder: string, list: T[], draw: (entry: T) => Drawing) =>
 export const seedPictures: Record<string, Drawing> = {
   ...Object.fromEntries(items.map(([file, name, tint]) => [`images/items/${file}`, tile(name, tint)])),
   ...Object.fromEntries(items.map(([file, name]) => [`images/items/plain/${file}`, cutout(name)])),
-  ...Object.fromEntries(goods.map(([file, name, tint]) => [`images/goods/${file}`, tile(name, tint, 360)])),
+  ...named(
+    'goods',
+    Object.fromEntries(Object.entries(goods).map(([file, things], at) => [file, stillLife(things, at)])),
+  ),
+  // How goods come home, and what holds when they don't please: the last pictures of them all.
+  'images/goods/pickup': table(
+    [
+      ['package', 250, 170],
+      ['delivery-truck', 470, 220],
+      ['houses', 100, 130],
+    ],
+    { width: 600, height: 600, wall: blue, top: '#CEDEFD' },
+  ),
+  'images/goods/promise': table(
+    [
+      ['package', 200, 170],
+      ['done', 400, 170],
+    ],
+    { width: 600, height: 600, wall: green, top: '#CBEBD8' },
+  ),
+  ...named('types', typePictures),
   ...each('avatars', people, (person) => avatar(person, '#FFE6C4')),
 
   ...named('activities', activities),
@@ -465,11 +590,55 @@ export const seedPictures: Record<string, Drawing> = {
     ],
     250,
   ),
-  'images/investment/poster': calmPoster('诚邀城市合伙人', '把整洁的小区，带到您的城市', [
-    ['houses', 430, 150],
-    ['smart-bin', 560, 110],
-    ['delivery-truck', 670, 110],
+  'images/banners/shop-1': invitation(
+    '邻里年货节',
+    '楼下自提，当天送到',
+    [
+      ['basket', 420, 140],
+      ['wrapped-gift', 530, 100],
+      ['teddy-bear', 620, 130],
+    ],
+    300,
+  ),
+  'images/banners/shop-2': invitation(
+    '清晨六点的菜园',
+    '早上下单，中午上桌',
+    [
+      ['leafy-green', 420, 110],
+      ['carrot', 520, 110],
+      ['tomato', 615, 100],
+    ],
+    300,
+  ),
+  'images/banners/shop-3': invitation(
+    '积分当钱花',
+    '投放垃圾攒积分，好物换回家',
+    [
+      ['coin', 430, 90],
+      ['potted-plant', 525, 130],
+      ['bin-recyclable', 620, 110],
+    ],
+    300,
+  ),
+  'images/banners/brands': invitation('品牌好货', '一件一件挑过', [
+    ['running-shoe', 430, 100],
+    ['headphone', 530, 100],
+    ['backpack', 625, 110],
   ]),
+  'images/banners/welcome': invitation('新邻居见面礼', '第一单，从这里开始', [
+    ['houses', 430, 110],
+    ['wrapped-gift', 530, 90],
+    ['bouquet', 620, 100],
+  ]),
+  'images/investment/poster': calmPoster(
+    '诚邀城市合伙人',
+    '把整洁的小区，带到您的城市',
+    [['bare-houses', 420, 150]],
+    [
+      ['smart-bin', 555, 100],
+      ['delivery-truck', 670, 110],
+    ],
+  ),
   'images/investment/button': buttonGround,
 
   'images/payment/balance': badge('wallet-fill', white, colours.orange),
@@ -541,7 +710,7 @@ export const seedPictures: Record<string, Drawing> = {
   ),
 
   'images/articles/1': view(
-    [['houses', 130, 170]],
+    [['bare-houses', 130, 170]],
     [
       ['bin-recyclable', 270, 84],
       ['bin-kitchen', 356, 84],

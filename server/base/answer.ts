@@ -7,6 +7,9 @@ import { insert, row, table, transaction } from './database';
 import type { Call } from '@/resources/base/call';
 import { sentBefore } from '@/resources/base/sent';
 
+// What no piece has words for.
+v.setGlobalMessage('填写的内容有误');
+
 /** The product's own server. */
 export const ownServer = new Hono();
 
@@ -117,7 +120,9 @@ const toldFor = (key: string, account: number | null) =>
 
 /** Makes a record once for each key, however often it is sent. */
 function doOnce(account: number | null, asked: Asked, make: () => unknown) {
-  const key = 'key' in asked && String(asked.key).slice(0, 100);
+  // A list has it in its first entry.
+  const { key: said } = Object(Array.isArray(asked) ? asked[0] : asked) as { key?: unknown };
+  const key = said === undefined ? '' : String(said).slice(0, 100);
   if (!key) return make();
   return transaction(() => {
     const known = toldFor(key, account);
@@ -195,7 +200,9 @@ export function answerAll(call: Call<never, unknown>, ...how: unknown[]) {
   serve(personOf, call, (how.length > 1 ? how : [nothing, ...how]) as never);
 }
 
-answer(sentBefore, v.object({ key: v.string() }), ({ asked, user }) => Boolean(toldFor(asked.key, user.id)));
+answerAll(sentBefore, v.object({ key: v.string() }), ({ asked, user }) =>
+  Boolean(toldFor(asked.key, user?.id ?? null)),
+);
 
 /**
  * Answers a path that only the local servers have, to GET and POST alike: what stands for services of others, and

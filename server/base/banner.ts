@@ -14,10 +14,18 @@ const home: Pick<Banner, 'link' | 'linkType'>[] = [
   { link: '1', linkType: 2 },
   { link: '/service/pickup', linkType: 0 },
 ];
+/** One of the older points shop's goods. */
+const present = { imgUrl: '/images/banners/mall-1.png', link: '2', linkType: 1 };
 
-/** By the place in the app where they turn: 1 is the home tab, 5 and 9 are the recycling homes, 8 the activities. */
+/** By the place in the app where they turn: 1 is the home tab, 5 (a page of brands, too) and 9 are the recycling homes, 8 the activities. */
 const banners: Record<number, Banner[]> = {
-  1: home.map((link, index) => ({ imgUrl: `/images/banners/home-${index + 1}.png`, ...link })),
+  1: home
+    .map((link, index) => ({ imgUrl: `/images/banners/home-${index + 1}.png`, ...link }))
+    .concat(present),
+  // The storefront's home, its page of brands with a heading, and the one for new neighbours.
+  3: slides('shop-1', 'shop-2', 'shop-3'),
+  6: slides('brands'),
+  7: slides('welcome'),
   5: slides('partner-1', 'partner-2'),
   8: slides('activity-1', 'activity-2', 'activity-3'),
   9: slides('partner-1', 'partner-2', 'partner-3'),

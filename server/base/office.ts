@@ -17,6 +17,15 @@ const records: Record<string, { content: string } | Poster> = {
       '临时有事，请在回收员上门之前取消订单，方便他安排下一位邻居。',
     ),
   },
+  3: {
+    content: list(
+      '兑换时扣除积分，不另收费；邮费由商城承担。',
+      '选好规格和数量，确认收货地址后提交订单，积分随即扣除。',
+      '积分不足时无法兑换。分类投放垃圾可以得到积分。',
+      '礼品由小区门店备货，送到楼下自提点，到货后会通知您。',
+      '积分不能转让，也不能兑换现金。',
+    ),
+  },
   // Phone line and form lie below the poster's scene, whatever the phone's width.
   [INVESTMENT]: {
     ...{ img: '/images/investment/poster.png', button: '/images/investment/button.png' },

@@ -12,6 +12,8 @@ export const settings = {
   demoPassword: env.DEMO_PASSWORD ?? 'demo1234',
   /** How long the back office takes to approve an application or to ship an order, and a smart bin for a step. */
   operatorDelay: Number(env.OPERATOR_DELAY_MS ?? 3000),
+  /** After this time an unpaid order is closed. */
+  orderClose: Number(env.ORDER_CLOSE_MS ?? 30 * 60_000),
   /** Names what a photo shows; without it only the sample pictures are known. */
   recogniser: env.RECOGNISER_URL,
   /** A built app to serve; without it the app is served from its sources and reloads on save. */

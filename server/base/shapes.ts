@@ -15,7 +15,8 @@ export const text = (most = 200, missing?: string) => {
     v.transform((said) => String(said).trim()),
     v.maxLength(most, '填写的内容过长'),
   );
-  return missing ? v.pipe(any, v.nonEmpty(missing)) : any;
+  // Letters that nobody sees are none.
+  return missing ? v.pipe(any, v.regex(/[^\s\p{C}]/u, missing)) : any;
 };
 
 /** One of a few words. */
@@ -54,28 +55,22 @@ export const paging = {
 /** An uploaded file. */
 export const file = v.instance(File, '请选择图片');
 
-/** A list; forms carry it as its JSON text. */
+/** A list; forms carry it as its JSON text, and a single number stands for a list of one. */
 export const list = <T extends v.GenericSchema>(of: T, most = 100) =>
   v.pipe(
-    v.nullish(
-      v.union([
-        v.array(v.unknown()),
-        v.pipe(
-          v.string(),
-          v.transform((said) => safeList(said)),
-        ),
-      ]),
-      [],
-    ),
+    v.nullish(v.unknown(), []),
+    v.transform((said): unknown[] => {
+      const read = typeof said === 'string' ? safeJson(said) : said;
+      return Array.isArray(read) ? read : typeof read === 'number' ? [read] : [];
+    }),
     v.maxLength(most, '填写的内容过长'),
     v.array(of),
   );
 
-function safeList(said: string): unknown[] {
+function safeJson(said: string): unknown {
   try {
-    const read: unknown = JSON.parse(said);
-    return Array.isArray(read) ? read : [];
+    return JSON.parse(said);
   } catch {
-    return [];
+    return undefined;
   }
 }

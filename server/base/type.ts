@@ -3,13 +3,33 @@ import { answerAll } from './answer';
 import { id } from './shapes';
 import { types, type TypeRecord } from '@/resources/base/type';
 
-const trees = new Map<number, TypeRecord[]>();
+type Named = Pick<TypeRecord, 'typeName' | 'imgUrl'> & { below?: Named[] };
+
+const all: (TypeRecord & { propertyId: number })[] = [];
 
 /** The kinds of a property, in their order; answers their ids, which stay the same from start to start. */
-export function nameTypes(property: number, ...names: string[]) {
-  const kinds = names.map((typeName, index) => ({ id: property * 100 + index + 1, typeName }));
-  trees.set(property, kinds);
-  return kinds.map(({ id }) => id);
+export function nameTypes(propertyId: number, ...kinds: (string | Named)[]) {
+  const add = (first: number, parent: number | null, some: (string | Named)[]): number[] =>
+    some.map((kind, index) => {
+      const { typeName, imgUrl = null, below = [] } = typeof kind === 'string' ? { typeName: kind } : kind;
+      const id = first + index + 1;
+      all.push({ id, typeName, imgUrl, parentTypeId: parent, propertyId });
+      add(id * 100, id, below);
+      return id;
+    });
+  return add(propertyId * 100, null, kinds);
 }
 
-answerAll(types, v.object({ propertyId: id() }), ({ asked }) => trees.get(asked.propertyId) ?? []);
+/** The ids of the kinds below one, in their order. */
+export const typesBelow = (parent: number) =>
+  all.filter(({ parentTypeId }) => parentTypeId === parent).map(({ id }) => id);
+
+export const nameOfType = (id: number) => all.find((type) => type.id === id)?.typeName ?? '';
+
+answerAll(types, v.object({ propertyId: id(), id: id() }), ({ asked }) =>
+  all
+    .filter(({ propertyId, parentTypeId }) =>
+      asked.id ? parentTypeId === asked.id : propertyId === asked.propertyId && !parentTypeId,
+    )
+    .map(({ propertyId: _whose, ...type }) => type),
+);

@@ -6,7 +6,7 @@ import { accountByPhone, demo } from '../base/accounts';
 import { answer, answerAll, Refusal } from '../base/answer';
 import { insert, row, rows, table, transaction } from '../base/database';
 import { paragraphs } from '../base/markup';
-import { id, list, oneOf, paging, phoneNumber, text, whole } from '../base/shapes';
+import { id, list, number, oneOf, paging, phoneNumber, text, whole } from '../base/shapes';
 import { uploadedPath } from '../base/uploads';
 import { idNumberReg } from '@/resources/base/checks';
 import { minuteText, moneyText, timeChange } from '@/resources/base/format';
@@ -104,9 +104,20 @@ function activityOf(id: number) {
   return activity;
 }
 
-answerAll(activityDetails, v.object({ id: id() }), ({ asked }) => {
+/** How many take part, and whether somebody does. */
+const signedUp = (activity: number, account = 0) =>
+  row<{ places: number; mine: number }>(
+    'SELECT count(*) AS places, coalesce(sum(account = ?), 0) AS mine FROM sign_ups WHERE activity = ?',
+    ...[account, activity],
+  )!;
+
+answerAll(activityDetails, v.object({ id: id() }), ({ asked, user }) => {
   const activity = activityOf(asked.id);
-  return { ...shown(activity), detail: activity.detail, imgs: JSON.parse(activity.pictures) };
+  const { places, mine } = signedUp(activity.id, user?.id);
+  return {
+    ...{ ...shown(activity), detail: activity.detail, imgs: JSON.parse(activity.pictures) },
+    ...{ joined: Boolean(mine), left: Math.max(0, activity.num - places) },
+  };
 });
 
 /** "2026-12-24 18:30", and a time that there is. */
@@ -133,7 +144,7 @@ const form = v.object({
   },
   ...{ startTime: moment('请选择开始时间'), endTime: moment('请选择结束时间') },
   ...{ detail: text(5000, '内容不为空'), activityCode: oneOf([HOT, ONLINE], '请选择活动类型') },
-  ...{ num: whole('报名人数至少为1', 1, 100_000), price: text(20), time: text(19) },
+  ...{ num: whole('报名人数至少为1', 1, 100_000), price: number('价格有误', 0, 1e6), time: text(19) },
   ...{ address_name: text(), longitude: text(24), latitude: text(24) },
   ...{ imga: picture, imgb: picture, imgc: picture, imgd: picture, imge: picture },
   imgs: list(picture, 5),
@@ -146,7 +157,7 @@ answer(publishActivity, form, ({ asked, user }) => {
   const pictures = [imga, imgb, imgc, imgd, imge].filter(Boolean).map(uploadedPath);
   if (pictures.includes(undefined)) throw new Refusal('图片有误，请重新上传');
   insert('activities', {
-    ...{ ...activity, account: user.id, detail: paragraphs(detail), price: moneyText(Number(price) || 0) },
+    ...{ ...activity, account: user.id, detail: paragraphs(detail), price: moneyText(price) },
     ...{ pictures: JSON.stringify(pictures), publisher: JSON.stringify(publisher) },
   });
 });
@@ -161,10 +172,7 @@ answer(joinActivity, signUp, ({ asked: { activityId, ...person }, user }) =>
   transaction(() => {
     const activity = activityOf(activityId);
     if (activity.endTime < now()) throw new Refusal('活动已结束');
-    const { places, mine } = row<{ places: number; mine: number }>(
-      'SELECT count(*) AS places, coalesce(sum(account = ?), 0) AS mine FROM sign_ups WHERE activity = ?',
-      ...[user.id, activity.id],
-    )!;
+    const { places, mine } = signedUp(activity.id, user.id);
     if (mine) throw new Refusal('您已报名该活动');
     if (places >= activity.num) throw new Refusal('报名人数已满');
     insert('sign_ups', { activity: activity.id, account: user.id, ...person });

@@ -122,8 +122,11 @@ answer(
 
 answer(deleteComment, v.object({ id: id() }), ({ asked, user }) =>
   transaction(() => {
-    const own = 'SELECT 1 FROM posts WHERE id = ? AND account = ? AND article IS NOT NULL';
-    if (!row(own, asked.id, user.id)) throw new Refusal('只能删除自己的评论', 403);
+    const sql = 'SELECT account, article FROM posts WHERE id = ?';
+    const found = row<{ account: number | null; article: number | null }>(sql, asked.id);
+    // It is gone already: the answer that said so got lost.
+    if (!found) return;
+    if (!found.article || found.account !== user.id) throw new Refusal('只能删除自己的评论', 403);
     run('DELETE FROM post_likes WHERE post = ?', asked.id);
     run('DELETE FROM posts WHERE id = ?', asked.id);
   }),

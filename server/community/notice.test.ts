@@ -27,16 +27,16 @@ const unread = async (ask: typeof visitor, path: string) =>
 test('announcements are for everybody, and each reader has marks of their own', async () => {
   const [reader, other] = [person(demo.resident), person(demo.owner)];
   const { list, lastPage } = await visitor('/notice/system', { page: 2, size: 4 });
-  expect([list.length, lastPage]).toEqual([2, 2]);
+  expect([list.length, lastPage]).toEqual([3, 2]);
   expect(list[0].time).toMatch(/^\d{4}-\d\d-\d\d \d\d:\d\d:\d\d\.0$/);
   expect(await unread(visitor, '/notice/system')).toBe(0);
 
   const { headline } = await reader.ask('/notice/InformDetails', { id: list[0].id });
   expect(headline).toBe(list[0].headline);
-  expect(await unread(reader.ask, '/notice/system')).toBe(5);
+  expect(await unread(reader.ask, '/notice/system')).toBe(6);
   await reader.ask('/notice/readSystem');
   expect(await unread(reader.ask, '/notice/system')).toBe(0);
-  expect(await unread(other.ask, '/notice/system')).toBe(6);
+  expect(await unread(other.ask, '/notice/system')).toBe(7);
 });
 
 test('a personal notice is for its reader alone', async () => {

@@ -2,8 +2,9 @@ import { defineAsyncComponent, hasInjectionContext, inject, reactive } from 'vue
 import type { AsyncComponentLoader, Component } from 'vue';
 import { hideLoading, showLoading, showToast } from './dialogs';
 import { on, trigger } from './events';
-import { acting, pageKey, screensFailed } from './pages';
-import { forgetArrived, isNetworkError, needsLogin, refusalText, Refused, reportFailure } from './request';
+import { formsDone, formsSoFar } from './once';
+import { acting, pageKey, screensMissed } from './pages';
+import { isNetworkError, needsLogin, refusalText, Refused, reportFailure } from './request';
 
 /** Ends a person's action with the reason why it can't go on: "请输入手机号码". */
 export function refuse(reason: string): never {
@@ -37,12 +38,14 @@ export function useAction<A extends unknown[]>(job: (...input: A) => unknown, do
     busy: false,
     async run(...input: A) {
       if (action.busy) return;
+      const [forms, missed] = [formsSoFar(), screensMissed];
       action.busy = true;
       if (page) acting.push(page);
       if (doing) showLoading({ title: doing, mask: true });
       try {
         await job(...input);
-        if (!screensFailed) forgetArrived();
+        // Where the next page didn't load, the person will try again.
+        if (screensMissed === missed) formsDone(forms);
       } catch (error) {
         endAction(error);
       } finally {

@@ -61,7 +61,10 @@ export function useData<T>(load: () => Promise<T>, { renew = true, stored = '' }
   const gotThrough = retryTogether(source.reload);
   if (renew) {
     onPageShow(source.reload);
-    forgetWithLogin(() => Object.assign(source, { state: 'loading', data: undefined }));
+    forgetWithLogin(() => {
+      asked++;
+      Object.assign(source, { state: 'loading', data: undefined });
+    });
   } else void source.reload();
   return source;
 }

@@ -1,6 +1,7 @@
 import { inject, markRaw, nextTick, onBeforeUnmount, reactive, shallowReactive } from 'vue';
 import type { Component, InjectionKey } from 'vue';
-import { forgetArrived, reportFailure } from './request';
+import { askForPage, pageLeft } from './once';
+import { reportFailure } from './request';
 
 /**
  * The page stack. Every page of it stays mounted and scrolls by itself; only the top one shows. Each entry
@@ -29,6 +30,8 @@ export interface Page {
   /** Counts reloads: a new number mounts the screen afresh. */
   version: number;
   shown: boolean;
+  /** Waits for the next visit as the app's tabs do, wherever it is opened from. */
+  kept?: boolean;
   /** It has come to the front, and what waits for that has run. */
   inFront?: boolean;
   hooks: Record<Hook, Set<() => unknown>>;
@@ -87,6 +90,8 @@ export function toAddress(target: string, values: Values = {}) {
   return `#/${route}${params.size ? `?${params}` : ''}`;
 }
 
+askForPage(() => stack.top?.key);
+
 let lastKey = 0;
 /** Unique over reloads too, since old entries come back with theirs. */
 const newKey = () => `${Date.now().toString(36)}.${++lastKey}`;
@@ -141,8 +146,9 @@ interface Screens {
 let screens: Screens;
 
 class ScreenMissing extends Error {}
-/** Since the last screen that came through. */
-export let screensFailed = 0;
+/** Since the last screen that came through, and all in all. */
+let screensFailed = 0;
+export let screensMissed = 0;
 
 async function screenOf(route: string) {
   if (screens.atHand[route]) return markRaw(screens.atHand[route]);
@@ -153,6 +159,7 @@ async function screenOf(route: string) {
     return screen;
   } catch (error) {
     screensFailed++;
+    screensMissed++;
     reportFailure(error);
     throw new ScreenMissing();
   } finally {
@@ -179,11 +186,17 @@ async function sync() {
   }
   const { depth, record } = now;
   const key = isTab(route) ? route : now.key;
-  let page = stack.pages.find((one) => one.key === key);
+  let page =
+    stack.pages.find((one) => one.key === key) ?? stack.pages.find((one) => one.kept && one.route === route);
   if (!page) {
+    const screen = await screenOf(route).catch(async (error) => {
+      // A link or a typed address that leads nowhere: the address is that of the page in front again.
+      if (stack.top && depth > stack.top.depth) await step(stack.top.depth - depth);
+      throw error;
+    });
     page = shallowReactive<Page>({
       ...{ key, depth, route, query, record: secrets.get(key) ?? record },
-      ...{ screen: await screenOf(route), version: 0, shown: false, popups: [] },
+      ...{ screen, version: 0, shown: false, popups: [] },
       hooks: { show: new Set(), hide: new Set(), refresh: new Set() },
     });
     stack.pages.push(page);
@@ -204,8 +217,8 @@ async function sync() {
 /** A tab waits for the next visit; any other page is gone. */
 function leave(page: Page) {
   page.shown = false;
-  forgetArrived();
-  if (isTab(page.route)) return;
+  pageLeft(page.key);
+  if (isTab(page.route) || page.kept) return;
   stack.pages.splice(stack.pages.indexOf(page), 1);
   secrets.delete(page.key);
   answer(page.key, undefined);
@@ -305,6 +318,15 @@ export function backTo(route: string) {
   const page = stack.pages.findLast((one) => one.route === route && one.depth < depth);
   return page ? back(depth - page.depth) : relaunch(route);
 }
+
+/** Changes what a page finds again after a reload. */
+export function keepRecord(page: Page, record: unknown) {
+  page.record = record;
+  if (page === stack.top) history.replaceState({ ...entry(), record }, '');
+}
+
+/** Begins every open page anew: somebody else sits in front of them. */
+export const restartPages = () => stack.pages.forEach((page) => page.version++);
 
 /** Loads the current page afresh. */
 export const refreshPage = () => void stack.top!.version++;

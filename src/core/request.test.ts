@@ -1,13 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import {
-  ask,
-  forgetArrived,
-  onTransportFailure,
-  pushFormId,
-  refusalText,
-  Refused,
-  Unreachable,
-} from './request';
+import { ask, onTransportFailure, pushFormId, refusalText, Refused, Unreachable } from './request';
+import { formsDone } from './once';
 import { settings } from './settings';
 import { clearStorage, setStorageSync } from './storage';
 import { mall, own, points } from '@/resources/base/call';
@@ -111,7 +104,7 @@ test('a form whose answer is lost makes one record', async () => {
 
   // A changed one first hears that the earlier one has arrived.
   answer('{"code":200,"data":true}');
-  await expect(ask(book, { time: '9:00' })).rejects.toThrow('刚才的提交已经成功');
+  await expect(ask(book, { time: '9:00' })).rejects.toThrow('上一次的提交已经成功');
   expect(last()).toMatchObject({ url: 'http://127.0.0.1/sent', body: JSON.stringify({ key }) });
   answer('{"code":200,"data":2}');
   expect(await ask(book, { time: '9:00' })).toBe(2);
@@ -122,7 +115,7 @@ test('a form whose answer is lost makes one record', async () => {
   answer('{"code":200,"data":2}');
   await ask(book, { time: '9:00' });
   expect(keyOf()).toBe(next);
-  forgetArrived();
+  formsDone(0);
   answer('{"code":200,"data":3}');
   await ask(book, { time: '9:00' });
   expect(keyOf()).not.toBe(next);

@@ -1,6 +1,7 @@
 import { trigger } from './events';
 import { baseUrl, oneUrl, settings } from './settings';
-import { getStorageSync, setStorageSync } from './storage';
+import { sendOnce } from './once';
+import { getStorageSync } from './storage';
 import { atPort, type Call } from '@/resources/base/call';
 import { sentBefore } from '@/resources/base/sent';
 
@@ -88,11 +89,11 @@ function formBody(values: Values) {
 }
 
 /** Reads the photo behind an address that the phone has given out. */
-async function fileBody(address: unknown) {
+async function fileBody(address: unknown, field = 'file') {
   const file = await (await fetch(String(address))).blob();
   const body = new FormData();
   const name = `photo.${file.type.split('/')[1] ?? 'jpeg'}`;
-  body.set('file', file, name);
+  body.set(field, file, name);
   // The mall asks for it.
   body.set('file_name', name);
   return body;
@@ -104,7 +105,7 @@ async function send(call: Call<never, unknown>, asked: Values) {
   const { url, rest } = addressOf(call, asked);
   let body: BodyInit | undefined;
   if (method === 'GET') formBody(rest).forEach((value, key) => url.searchParams.set(key, value));
-  else if (call.sends === 'file') body = await fileBody(rest.file);
+  else if (call.sends === 'file') body = await fileBody(rest.file, call.field);
   else if (call.sends === 'form') body = formBody(rest);
   else body = JSON.stringify(Array.isArray(asked) ? asked : rest);
   const response = await fetch(url, { method, headers, body, signal: AbortSignal.timeout?.(PATIENCE_MS) });
@@ -147,49 +148,21 @@ export function ask<Asked, Told>(call: Call<Asked, Told>, ...[asked, how]: Quest
   return call.once ? askOnce(call, values) : askNow(call, values, how);
 }
 
-/** The forms whose answers were lost, by their calls' paths. */
-const UNANSWERED = 'unanswered';
-type Unanswered = Record<string, { key: string; said: string } | undefined>;
-
-/**
- * The forms that have arrived, while what should follow hasn't: the next page doesn't load, or another call fails.
- * Sent again they are the same record.
- */
-let arrived: Unanswered = {};
-/** The person is through with the form. */
-export const forgetArrived = () => void (arrived = {});
-
-/**
- * Sends a form that makes a record. When its answer gets lost, the same form goes out with the same key, so that
- * it is still one record; a changed one first finds out whether the earlier one has arrived, and says so.
- */
-async function askOnce<Told>(call: Call<never, Told>, values: Values): Promise<Told> {
-  const said = JSON.stringify(values);
-  const keep = (sent?: { key: string; said: string }) =>
-    setStorageSync(UNANSWERED, { ...getStorageSync(UNANSWERED), [call.path]: sent });
-  const earlier = arrived[call.path] ?? ((getStorageSync(UNANSWERED) || {}) as Unanswered)[call.path];
-  if (earlier && earlier.said !== said) {
-    const came = await ask(sentBefore, { key: earlier.key });
-    keep();
-    forgetArrived();
-    if (came) throw new Refused('刚才的提交已经成功，请先查看；还需要时请再提交一次');
-  }
-  const key = earlier?.said === said ? earlier.key : newKey();
-  keep({ key, said });
-  try {
-    const told = await askNow(call, { ...values, key });
-    keep();
-    arrived[call.path] = { key, said };
-    return told;
-  } catch (error) {
-    if (!(error instanceof Unreachable)) keep();
-    throw error;
-  }
-}
-
-/** Not the browser's own ids: it has none for pages without https. */
-const newKey = () =>
-  Array.from(crypto.getRandomValues(new Uint32Array(4)), (part) => part.toString(36)).join('');
+/** Sends a form that makes a record, so that it makes one. */
+const askOnce = <Told>(call: Call<never, Told>, values: Values) =>
+  sendOnce(call.path, values, {
+    // A list has room for the key in its first entry.
+    send: (key) => {
+      const keyed = Array.isArray(values) ? [{ ...values[0], key }, ...values.slice(1)] : { ...values, key };
+      return askNow(call, keyed as Values);
+    },
+    hasArrived: (key) => ask(sentBefore, { key }),
+    tellOfEarlier: () => {
+      throw new Refused('上一次的提交已经成功；这一次还没有提交，需要时请再点一次');
+    },
+    // Who has to log in first sends it again.
+    isLost: (error) => error instanceof Unreachable || needsLogin(error),
+  });
 
 async function askNow<Told>(
   call: Call<never, Told>,

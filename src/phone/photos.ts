@@ -17,7 +17,11 @@ async function smaller(source: string) {
     number,
     number,
   ];
-  canvas.getContext('2d')!.drawImage(photo, 0, 0, canvas.width, canvas.height);
+  const paper = canvas.getContext('2d')!;
+  // A JPEG has no transparency, and would show it black.
+  paper.fillStyle = '#fff';
+  paper.fillRect(0, 0, canvas.width, canvas.height);
+  paper.drawImage(photo, 0, 0, canvas.width, canvas.height);
   const drawn = await new Promise<Blob | null>((resolve) =>
     canvas.toBlob(resolve, 'image/jpeg', size.quality / 100),
   );

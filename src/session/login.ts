@@ -1,7 +1,8 @@
 import { trigger } from '@/core/events';
-import { openPage } from '@/core/pages';
+import { openPage, restartPages } from '@/core/pages';
 import { ask } from '@/core/request';
 import { setStorageSync } from '@/core/storage';
+import { isAnother } from './logout';
 import { loginStored } from './mallUser';
 import { identities, identityText, type Account, type Role } from '@/resources/account/account';
 import { askForRole, certificationOf } from '@/resources/account/role';
@@ -44,6 +45,7 @@ export function keepUserInfo(account: Partial<Account>) {
 
 /** Every login road ends here, with the person's record from the own server. */
 export function completeLogin(account: Partial<Account>) {
+  if (isAnother(account.id)) restartPages();
   store.user.$patch({ hasLogin: true, userId: account.id ?? '' });
   keepUserInfo(account);
   keepIdentity(account.userpower);

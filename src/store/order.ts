@@ -1,12 +1,4 @@
 import { defineStore } from 'pinia';
 
-/** What the points storefront's pages hand to its checkout. */
-export const useOrder = defineStore('order', {
-  state: () => ({
-    goodsList: [] as unknown[],
-    coupon: {} as Record<string, unknown>,
-    orderSubmit: [] as unknown[],
-    buyNum: 0,
-    orderesInfo: '' as unknown,
-  }),
-});
+/** The courier's record that the mall's page about a parcel shows. */
+export const useOrder = defineStore('order', { state: () => ({ orderesInfo: '' as unknown }) });

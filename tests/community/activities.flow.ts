@@ -47,9 +47,16 @@ test('somebody publishes an activity, and a neighbour finds it and signs up', as
 
   // A visitor reads all of it; the form asks for the login.
   await open(theirs, CENTRE);
-  await top(theirs).getByRole('searchbox', { name: '搜索活动' }).fill(name);
-  await theirs.keyboard.press('Enter');
-  await top(theirs).getByRole('region', { name: '搜索结果' }).getByText(name).click();
+  const field = top(theirs).getByRole('searchbox', { name: '搜索活动' });
+  const hits = top(theirs).getByRole('region', { name: '搜索结果' });
+  await field.fill(name);
+  await field.press('Enter');
+  await expect(hits.getByText(name)).toBeVisible();
+  // A tap beside them does nothing but close them.
+  await top(theirs).getByRole('button', { name: '查看更多' }).click({ force: true });
+  await expect(hits).toBeHidden();
+  await field.press('Enter');
+  await hits.getByText(name).click();
   await expect(top(theirs).getByText('<img src=x onerror=alert(1)>')).toBeVisible();
   await tap(theirs, '报名');
   await expect(theirs.getByRole('dialog', { name: '登录提示' })).toBeVisible();
@@ -65,11 +72,7 @@ test('somebody publishes an activity, and a neighbour finds it and signs up', as
   await tap(neighbour, '下一步');
   await expect(top(neighbour).getByRole('button', { name })).toBeVisible();
   await open(neighbour, route);
-  await tap(neighbour, '报名');
-  await type(neighbour, '请输入姓名', '周小满');
-  await type(neighbour, '请输入手机号', '13900139001');
-  await tap(neighbour, '下一步');
-  await expect(neighbour.getByRole('status').getByText('您已报名该活动')).toBeVisible();
+  await expect(top(neighbour).getByRole('button', { name: '已报名' })).toBeDisabled();
 
   await open(mine, 'pages/notice/index/index?type=notice');
   await expect(top(mine).getByText(`周小满报名了您的活动“${name}”`)).toBeVisible();

@@ -11,13 +11,22 @@ test('neighbours read, comment and like', async ({ browser }) => {
   await top(writer!).getByRole('tab', { name: '邻里互助' }).click();
   await expect(top(writer!).getByText('每周三上午去人民医院')).toBeVisible();
   await top(writer!).getByRole('tab', { name: '新鲜事' }).click();
+  const below = top(writer!).getByText('联欢会节目单出炉');
+  await expect(below).toBeVisible();
+  await expect(below).not.toBeInViewport();
+  await writer!.mouse.move(200, 500);
+  await writer!.mouse.wheel(0, 900);
+  await expect(below).toBeInViewport();
   await top(writer!)
     .getByRole('button', { name: /^周末旧物市集回顾/ })
     .click();
+  const bar = top(writer!).locator('form').getByRole('button', { name: /^点赞/ });
+  const liked = (await bar.getAttribute('aria-pressed'))!;
   await top(writer!).getByRole('textbox', { name: '写评论' }).fill(said);
   await writer!.keyboard.press('Enter');
   const comment = (page: typeof writer) => top(page!).getByRole('article').filter({ hasText: said }).last();
   await expect(comment(writer)).toBeVisible();
+  await expect(bar).toHaveAttribute('aria-pressed', liked);
 
   // A visitor reads it, and is asked to log in for the like.
   await open(reader!, ARTICLE);

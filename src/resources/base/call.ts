@@ -16,6 +16,8 @@ interface Manner {
   method?: 'GET' | 'POST' | 'PUT' | 'DELETE';
   /** How the values travel: the own server usually takes JSON, the others take forms. */
   sends?: 'json' | 'form' | 'file';
+  /** The name of a file's field; "file" without it. */
+  field?: string;
   /** The answer comes without an envelope. */
   bare?: boolean;
   /** The server's own words are the answer, where it says yes. */

@@ -10,6 +10,9 @@ function parseTime(text: string, shift = HOURS_8) {
   return new Date(new Date(year!, month! - 1, day, hours, minutes, seconds).getTime() + shift);
 }
 
+/** The moment that a text of our own time names: "2026-12-24 08:05:00" */
+export const timeOf = (text: string) => parseTime(text, 0).getTime();
+
 /** "2026-12-24" */
 export const dateText = (time: Date) =>
   [time.getFullYear(), two(time.getMonth() + 1), two(time.getDate())].join('-');
@@ -44,7 +47,8 @@ export function timeAgo(text?: string | null, exact?: string | number) {
   if (!text) return;
   const time = parseTime(text, String(exact) === '1' ? 0 : HOURS_8);
   const passed = Date.now() - time.getTime();
-  if (passed < 0) return;
+  // The phone's clock may be a little behind.
+  if (passed < -5 * 60_000) return;
   const minutes = passed / 60_000;
   const hours = minutes / 60;
   const days = hours / 24;

@@ -1,5 +1,5 @@
 import { own, type PageAsked } from '../base/call';
-import { minuteText } from '../base/format';
+import { minuteText, timeChange } from '../base/format';
 
 /** Something that neighbours do together. */
 export interface Activity {
@@ -26,6 +26,16 @@ export interface ActivityDetails extends Activity {
   /** Rich text. */
   detail: string;
   imgs: (string | null)[];
+  /** The caller takes part already, and how many more can. */
+  joined?: boolean;
+  left?: number;
+}
+
+/** Why nobody, or not this person, can sign up any more. */
+export function closedBecause({ endTime, joined, left }: ActivityDetails) {
+  if (endTime < timeChange(Date.now())) return '已结束';
+  if (joined) return '已报名';
+  return left === 0 ? '已报满' : undefined;
 }
 
 const weekdays = ['周日', '周一', '周二', '周三', '周四', '周五', '周六'];

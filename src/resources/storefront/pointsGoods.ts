@@ -8,10 +8,33 @@ export interface ShopGoods {
   shopimg: string;
   jifen: number;
   money: number;
+  specifcations: { typename: string; typevalues: { typevalue: string }[] }[];
+  mallpays: MallPay[];
 }
 
-/** Finds goods by a part of their name, from `start` on. */
+/** One of its kinds: what it costs, and how many there are. */
+export interface MallPay {
+  uuid: string;
+  specjson: { typename: string; typevalue: string }[];
+  pay_integral: number;
+  money: number;
+  kuchun: number;
+}
+
+/** Finds goods by a part of their name, from `start` on, or those with this `uuid`. */
 export const findShopGoods = points<
-  { start: number; limit: number; shopname: string; shoptype: string; uuid?: string },
+  { start?: number; limit: number; shopname?: string; shoptype?: string; uuid?: string },
   ShopGoods[]
 >('/web/shoppointsmall/get');
+
+export const orderShopGoods = points<
+  { shopcost: number; shopnum: number; shopuuid: string; parmuuid: string; mode: 0; addressid: number },
+  { orderuuid: string }
+>('/web/shoppointsmallorder/insert', { once: true });
+
+export const payShopGoods = points<{
+  orderuuid: string;
+  parmuuid: string;
+  shopnum: number;
+  shopjifen: number;
+}>('/web/shoppointsmallorder/integralpay');

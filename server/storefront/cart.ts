@@ -1,0 +1,75 @@
+import * as v from 'valibot';
+import { askedNow, shops, type GoodsRow, type SkuRow } from './goods';
+import { answer, Refusal } from '../base/answer';
+import { row, rows, run, table, transaction } from '../base/database';
+import { id, whole } from '../base/shapes';
+import {
+  addToCart,
+  cart,
+  changeInCart,
+  dropFromCart,
+  type CartGroup,
+  type CartLine,
+} from '@/resources/storefront/cart';
+
+table(`CREATE TABLE cart (
+  account INTEGER NOT NULL REFERENCES accounts, sku INTEGER NOT NULL REFERENCES skus, num INTEGER NOT NULL,
+  PRIMARY KEY (account, sku)
+);`);
+
+type Line = SkuRow & Pick<GoodsRow, 'title' | 'imgs' | 'shop' | 'payWay'> & { num: number };
+
+answer(cart, ({ user }) => {
+  const lines = rows<Line>(
+    `SELECT skus.*, title, imgs, shop, payWay, num FROM cart JOIN skus ON skus.id = sku JOIN goods ON goods.id = goods
+     WHERE account = ? ORDER BY cart.rowid DESC`,
+    user.id,
+  );
+  const groups = new Map<number, CartGroup>();
+  for (const line of lines) {
+    const { id, goods: goodsId, title, num, properties, shop } = line;
+    const group = groups.get(shop) ?? { id: shop, name: shop, shopName: shops[shop]!, goods: [] };
+    group.goods.push({
+      ...{ id, goodsId, title, num, properties, img: JSON.stringify({ img0: JSON.parse(line.imgs)[0] }) },
+      activityPrice: askedNow({ id: goodsId, payWay: line.payWay }, line) / 100,
+    } satisfies CartLine);
+    groups.set(shop, group);
+  }
+  return [...groups.values()];
+});
+
+/** Puts some pieces more into somebody's cart, or takes some out. */
+function change(account: number, sku: number, more: number) {
+  const sql = `SELECT count, onShelf FROM skus JOIN goods ON goods.id = goods WHERE skus.id = ? AND payWay = '1'`;
+  const found = row<Pick<SkuRow & GoodsRow, 'count' | 'onShelf'>>(sql, sku);
+  // Some of it can be taken out whatever has become of it.
+  if (!found || (more > 0 && !found.onShelf)) throw new Refusal('该商品已下架', 404);
+  const { num = 0 } =
+    row<{ num: number }>('SELECT num FROM cart WHERE account = ? AND sku = ?', account, sku) ?? {};
+  if (num + more < 1) throw new Refusal('商品数量至少为1');
+  if (more > 0 && num + more > found.count) throw new Refusal('商品库存不足');
+  run(
+    'INSERT INTO cart VALUES (?, ?, ?) ON CONFLICT DO UPDATE SET num = excluded.num',
+    account,
+    sku,
+    num + more,
+  );
+}
+
+answer(addToCart, v.object({ skuId: id(), goodsNum: whole('商品数量有误', 1, 9999) }), ({ asked, user }) =>
+  transaction(() => change(user.id, asked.skuId, asked.goodsNum)),
+);
+
+answer(
+  changeInCart,
+  v.object({ skuId: id(), goodsNum: whole('商品数量有误', -9999, 9999) }),
+  ({ asked, user }) => transaction(() => change(user.id, asked.skuId, asked.goodsNum)),
+);
+
+/** These leave somebody's cart. */
+export const takeFromCart = (account: number, skus: number[]) =>
+  run(`DELETE FROM cart WHERE account = ? AND sku IN (${skus.map(Number).join()})`, account);
+
+answer(dropFromCart, v.array(id()) as never, ({ asked, user }) => {
+  takeFromCart(user.id, asked as number[]);
+});

@@ -1,0 +1,250 @@
+import * as v from 'valibot';
+import { renderSVG } from 'uqr';
+import { catalogue, pointsCatalogue } from './goodsSeeds';
+import { isInSlot, kills, nextSlot, running } from './slots';
+import { answerAll, ownServer, Refusal } from '../base/answer';
+import { insert, row, rows, run, table } from '../base/database';
+import { paragraphs } from '../base/markup';
+import { file, id, oneOf, paging, text } from '../base/shapes';
+import { nameOfType, nameTypes, typesBelow } from '../base/type';
+import { keepPicture } from '../base/uploads';
+import { timeChange } from '@/resources/base/format';
+import { typesOf } from '@/resources/base/type';
+import {
+  goodsDetails,
+  goodsQr,
+  homeTypes,
+  keepPoster,
+  pointGoods,
+  recommendSlides,
+  type GoodsDetails,
+  type PointGoods,
+  type Property,
+  type Sku,
+  type SpecGroup,
+} from '@/resources/storefront/goods';
+
+/** Two shops sell here: the estate's own, and the one next door, which has -1 for everything. */
+export const shops: Record<number, string> = { 1: 'Vorn商城自营', [-1]: '江畔邻里小铺' };
+
+const flags = ['choiceness', 'recommend', 'brand', 'goodRecommend', 'newUser', 'hotSold'] as const;
+
+export interface GoodsRow extends Record<(typeof flags)[number], 0 | 1> {
+  id: number;
+  title: string;
+  /** A JSON list of paths. */
+  imgs: string;
+  payWay: '1' | '2';
+  type: number;
+  shop: number;
+  /** In cents, as all that follow, or in points: struck through, asked, and asked in a seckill. */
+  price: number;
+  activity: number;
+  kill: number;
+  unit: string;
+  trueSold: number;
+  falseSold: number;
+  /** The spec groups as JSON. */
+  other: string;
+  details: string;
+  onShelf: 0 | 1;
+}
+
+export interface SkuRow {
+  id: number;
+  goods: number;
+  properties: string;
+  count: number;
+  activity: number;
+  kill: number;
+}
+
+table(
+  `CREATE TABLE goods (
+    id INTEGER PRIMARY KEY, title TEXT NOT NULL, imgs TEXT NOT NULL, payWay TEXT NOT NULL, type INTEGER NOT NULL,
+    shop INTEGER NOT NULL, price INTEGER NOT NULL, activity INTEGER NOT NULL, kill INTEGER NOT NULL, unit TEXT NOT NULL,
+    trueSold INTEGER NOT NULL DEFAULT 0, falseSold INTEGER NOT NULL, other TEXT NOT NULL, details TEXT NOT NULL,
+    onShelf INTEGER NOT NULL DEFAULT 1, ${flags.map((flag) => `${flag} INTEGER NOT NULL`).join(', ')}
+  );
+  CREATE INDEX goods_of ON goods (type, id);
+  CREATE TABLE skus (
+    id INTEGER PRIMARY KEY, goods INTEGER NOT NULL REFERENCES goods, properties TEXT NOT NULL,
+    count INTEGER NOT NULL CHECK (count >= 0), activity INTEGER NOT NULL, kill INTEGER NOT NULL
+  );
+  CREATE INDEX skus_of ON skus (goods);
+  CREATE TABLE footprints (
+    goods INTEGER NOT NULL REFERENCES goods, account INTEGER NOT NULL REFERENCES accounts, at TEXT NOT NULL,
+    PRIMARY KEY (goods, account)
+  );`,
+  () => {
+    seedGoods('1', catalogue, departments);
+    seedGoods('2', pointsCatalogue, pointsDepartments);
+  },
+);
+
+const picture = (name: string) => `/images/types/${name}.png`;
+const departments = nameTypes(
+  typesOf.goods,
+  ...catalogue.map(({ name, picture: icon, goods }) => ({
+    ...{ typeName: name, imgUrl: picture(icon) },
+    below: goods.map(({ kind, icon }) => ({ typeName: kind, imgUrl: picture(icon) })),
+  })),
+);
+const pointsDepartments = nameTypes(typesOf.pointsGoods, ...pointsCatalogue.map(({ name }) => name));
+
+/** Every way to choose one value of each group. */
+const combinations = (groups: [string, string[]][]): Property[][] =>
+  groups.reduce<Property[][]>(
+    (all, [name, values]) => all.flatMap((some) => values.map((value) => [...some, { name, value }])),
+    [[]],
+  );
+
+function seedGoods(payWay: '1' | '2', from: typeof catalogue, types: number[]) {
+  let place = 0;
+  const unitOfPrice = payWay === '1' ? 100 : 1;
+  from.forEach((department, at) =>
+    department.goods.forEach(({ title, picture, price, old, unit, specs = {}, nextDoor }, index) => {
+      const n = place++;
+      const groups = Object.entries(specs);
+      const activity = Math.round(price * unitOfPrice);
+      const kill = payWay === '1' ? Math.round((activity * 0.7) / 10) * 10 : activity;
+      const goods = insert('goods', {
+        ...{ title, payWay, activity, kill, unit, shop: nextDoor ? -1 : 1, price: Math.round(old * 100) },
+        imgs: JSON.stringify([picture, 'pickup', 'promise'].map((name) => `/images/goods/${name}.png`)),
+        type: typesBelow(types[at]!)[index] ?? types[at]!,
+        falseSold: 40 + ((n * 137) % 560),
+        other: JSON.stringify(
+          groups.map(([typename, values]): SpecGroup => ({
+            ...{ typename, typevalues: values.map((name) => ({ name })) },
+          })),
+        ),
+        details: detailsOf(title, groups),
+        // Every promotion has some of them, and those that ask for two have a few as well.
+        ...{ choiceness: Number(n % 2 === 1 || n % 3 === 0), recommend: Number(n % 3 === 1) },
+        ...{ brand: Number(n % 4 === 1), goodRecommend: Number(n % 4 === 2) },
+        ...{ newUser: Number(n % 5 === 3), hotSold: Number(n % 3 === 2) },
+      });
+      combinations(groups).forEach((properties, kind) =>
+        insert('skus', {
+          ...{ goods, properties: JSON.stringify(properties) },
+          // The larger, the dearer; and one or the other is sold out.
+          activity: activity + Math.round((activity * 0.4 * kind) / 100) * 100 * Number(groups.length === 1),
+          kill: kill + Math.round((kill * 0.4 * kind) / 100) * 100 * Number(groups.length === 1),
+          count: groups.length && (n + kind) % 5 === 4 ? 0 : 12 + ((n * 31 + kind * 7) % 60),
+        }),
+      );
+    }),
+  );
+}
+
+const detailsOf = (title: string, groups: [string, string[]][]) =>
+  paragraphs(`${title.replace(' ', '，')}。
+${groups.length ? groups.map(([name, values]) => `${name}可选${values.join('、')}。`).join('') : '一种规格，打开就能用。'}
+下单后由小区门店备货，当天送到楼下自提点；收到不满意，七天内可以退换。`);
+
+/** The price of a piece at this moment, in cents or in points. */
+export const askedNow = (goods: Pick<GoodsRow, 'id' | 'payWay'>, of: Pick<SkuRow, 'activity' | 'kill'>) =>
+  isInSlot(goods, running()) ? of.kill : of.activity;
+
+const yuan = ({ payWay }: Pick<GoodsRow, 'payWay'>, cents: number) => (payWay === '1' ? cents / 100 : cents);
+
+const inventory = '(SELECT coalesce(sum(count), 0) FROM skus WHERE skus.goods = goods.id) AS inventory';
+type Counted = GoodsRow & { inventory: number };
+
+/** As lists have it; a slot's list asks what its seckill does. */
+export function shownGoods(goods: Counted, seckill = false): PointGoods {
+  const { id, title, payWay, unit, trueSold, falseSold, inventory } = goods;
+  return {
+    ...{ id, title, payWay, unit, trueSold, falseSold, inventory },
+    // Only prices in money are struck through in cents; points goods say what they are worth.
+    ...{ imgs: JSON.parse(goods.imgs), price: goods.price / 100, killPrice: yuan(goods, goods.kill) },
+    activityPrice: yuan(goods, seckill ? goods.kill : goods.activity),
+  };
+}
+
+export const findGoods = (where: string, ...values: (string | number)[]) =>
+  rows<Counted>(`SELECT *, ${inventory} FROM goods WHERE onShelf = 1 AND ${where}`, ...values);
+
+/** A filter that isn't set comes as "", null or not at all. */
+const flag = text(1);
+const filter = v.object({
+  ...paging,
+  ...{ typeId: id(), title: text(), payWay: oneOf(['', '1', '2']) },
+  likeName: oneOf(['', '1', '2', '-2', '3', '-3']),
+  ...{ choiceness: flag, recommend: flag, brand: flag, goodRecommend: flag, newUser: flag, hotSold: flag },
+});
+
+const sold = 'trueSold + falseSold';
+const orders: Record<string, string> = {
+  ...{ '': 'id', 1: 'id DESC', 2: `${sold} DESC, id`, '-2': `${sold}, id` },
+  ...{ 3: 'activity DESC, id', '-3': 'activity, id' },
+};
+
+answerAll(pointGoods, filter, ({ asked }) => {
+  const { page, size, typeId, title, payWay, likeName } = asked;
+  const types = typeId ? [typeId, ...typesBelow(typeId)] : [];
+  const set = flags.filter((flag) => asked[flag]);
+  const where = [
+    types.length ? `type IN (${types.join()})` : '1',
+    ...set.map((flag) => `${flag} = 1`),
+    // Goods for points don't stand among the others unless somebody means them.
+    payWay || typeId || title || set.includes('newUser') ? '1' : `payWay = '1'`,
+    `(? = '' OR payWay = ?) AND instr(title, ?)`,
+  ].join(' AND ');
+  const values = [payWay, payWay, title];
+  const sql = `SELECT count(*) AS count FROM goods WHERE onShelf = 1 AND ${where}`;
+  const { count } = row<{ count: number }>(sql, ...values)!;
+  const order = `ORDER BY ${orders[likeName]}`;
+  // Only the page's own goods are read whole.
+  const these = `id IN (SELECT id FROM goods WHERE onShelf = 1 AND ${where} ${order} LIMIT ? OFFSET ?)`;
+  const list = findGoods(`${these} ${order}`, ...values, size, (page - 1) * size);
+  return { list: list.map((goods) => shownGoods(goods)), lastPage: Math.ceil(count / size) };
+});
+
+answerAll(goodsDetails, v.object({ id: id() }), ({ asked, user }): GoodsDetails => {
+  const [goods] = findGoods('id = ?', asked.id);
+  if (!goods) throw new Refusal('该商品已下架', 404);
+  if (user)
+    run('INSERT OR REPLACE INTO footprints VALUES (?, ?, ?)', goods.id, user.id, timeChange(Date.now()));
+  const slot = kills(goods) ? nextSlot(goods) : undefined;
+  const skus = rows<SkuRow>('SELECT * FROM skus WHERE goods = ? ORDER BY id', goods.id);
+  return {
+    ...shownGoods(goods),
+    isActivity: slot ? (slot.start <= timeChange(Date.now()) ? '2' : '1') : '0',
+    recentTime: slot ?? null,
+    ...{ other: goods.other, details: goods.details, shopId: goods.shop, shopUser: goods.shop },
+    typeName: nameOfType(goods.type),
+    skuEntityList: skus.map(({ id, properties, count, activity, kill }): Sku => ({
+      ...{ id, properties, count, img: '' },
+      ...{ activityPrice: yuan(goods, activity), killPrice: yuan(goods, kill) },
+    })),
+  };
+});
+
+/** The first five departments are the home's shortcuts; all of them have tabs there. */
+answerAll(homeTypes, v.object({ other: id() }), ({ asked }) =>
+  departments
+    .slice(0, asked.other === 1 ? 5 : undefined)
+    .map((id, at) => ({ id, typeName: catalogue[at]!.name, imgUrl: picture(catalogue[at]!.picture) })),
+);
+
+answerAll(recommendSlides, () => ({
+  list: findGoods(`payWay = '1' AND goodRecommend = 1 ORDER BY id DESC LIMIT 5`).map((goods) => {
+    const { id: goodsId, title: content, imgs, activityPrice: price1, price: price2 } = shownGoods(goods);
+    return { goodsId, content, img1: imgs[0]!, img2: imgs[0]!, price1, price2 };
+  }),
+}));
+
+const link = v.object({ path: v.pipe(text(100), v.regex(/^[\w/-]+$/)), scene: text(20) });
+answerAll(goodsQr, link, ({ asked, root }) => `${root}/local/qr/${asked.path}?scene=${asked.scene}`);
+
+/** A QR code that opens a page of the app. */
+ownServer.get('/local/qr/*', (c) => {
+  const { pathname, search, origin } = new URL(c.req.url);
+  const page = `${origin}/#${pathname.replace('/local/qr', '')}${search}`;
+  return c.body(renderSVG(page, { border: 1 }), 200, { 'Content-Type': 'image/svg+xml' });
+});
+
+answerAll(keepPoster, v.object({ img: file }) as never, async ({ asked }) =>
+  (await keepPicture((asked as { img: File }).img)).slice(1),
+);

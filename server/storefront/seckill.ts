@@ -1,0 +1,30 @@
+import * as v from 'valibot';
+import { findGoods, shownGoods } from './goods';
+import { isInSlot, left, running, slots, type Slot } from './slots';
+import { answerAll } from '../base/answer';
+import { id, text, whole } from '../base/shapes';
+import { seckillNow, seckillSlots, slotGoods } from '@/resources/storefront/seckill';
+
+/** What a slot sells, the most sold first, at its price: its pages show no other. */
+const goodsOf = (slot: Slot) =>
+  findGoods(`payWay = '1' AND id % 3 = 0 ORDER BY trueSold + falseSold DESC, id`)
+    .filter((goods) => isInSlot(goods, slot))
+    .map((goods) => shownGoods(goods, true));
+
+answerAll(seckillNow, v.object({ size: whole() }), ({ asked }) => {
+  const slot = running();
+  return {
+    time: { start: slot.start, timeNums: left(slot) },
+    goods: goodsOf(slot).slice(0, asked.size || 5),
+  };
+});
+
+answerAll(seckillSlots, () => slots().map((slot) => ({ start: slot.start, timeNums: left(slot) })));
+
+const HOT = 2;
+
+answerAll(slotGoods, v.object({ startTime: text(), hotSold: id() }), ({ asked }) => {
+  const slot = slots().find(({ start }) => start === asked.startTime);
+  const goods = slot ? goodsOf(slot) : [];
+  return asked.hotSold === 1 ? goods.slice(0, HOT) : goods.slice(HOT);
+});

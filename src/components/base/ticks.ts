@@ -1,0 +1,30 @@
+import { computed, reactive, ref, watch } from 'vue';
+
+/**
+ * Ticks on rows, known by their ids, and the mode in which what is ticked gets edited. They outlast a renewal of the
+ * rows; a row that is gone loses its own, and without rows there is nothing to edit.
+ */
+export function useTicks<Id extends string | number>(rows: () => Id[]) {
+  const ticked = reactive(new Set<unknown>());
+  const editing = ref(false);
+  watch(rows, (now) => {
+    const there = new Set<unknown>(now);
+    ticked.forEach((id) => there.has(id) || ticked.delete(id));
+    if (!now.length) editing.value = false;
+  });
+
+  /** Whether there are such rows and all of them are ticked. */
+  const holds = (some = rows()) => some.length > 0 && some.every((id) => ticked.has(id));
+
+  return reactive({
+    editing,
+    /** Those that are ticked, in the order of their rows. */
+    ids: computed(() => rows().filter((id) => ticked.has(id))),
+    holds,
+    /** Ticks one row, several or all of them; when they all are, it clears them. */
+    toggle(some = rows()) {
+      const clear = holds(some);
+      some.forEach((id) => (clear ? ticked.delete(id) : ticked.add(id)));
+    },
+  });
+}

@@ -1,0 +1,57 @@
+import { computed, type ComputedRef } from 'vue';
+import { useData } from '@/core/data';
+import { openPage } from '@/core/pages';
+import { ask, Refused } from '@/core/request';
+import { readValue } from '@/resources/base/readValue';
+import {
+  costsPoints,
+  goodsDetails,
+  type GoodsDetails,
+  type PointGoods,
+  type Property,
+  type Sku,
+  type SpecGroup,
+} from '@/resources/storefront/goods';
+import type { Purchase } from '@/resources/storefront/order';
+import type { Group, Variant } from '@/resources/storefront/specs';
+
+/** Opens goods: those that cost points have a page of their own. */
+export const openGoods = ({ id, payWay }: Pick<PointGoods, 'id' | 'payWay'>) =>
+  costsPoints({ payWay })
+    ? openPage('pages/shop/integral-product/integral-product', { goodsId: id })
+    : openPage('pages/shop/shop-product-detail/shop-product-detail', { goodsId: id });
+
+/** Leads to where a purchase is confirmed and paid. */
+export const confirmPurchase = (record: Purchase) =>
+  openPage('pages/shop/order/shop-order-confirmation', {}, { record });
+
+/** Some goods; null once they are off the shelf. Any other failure can be tried again. */
+export const useGoods = (id: string) =>
+  useData(() =>
+    ask(goodsDetails, { id }).catch((error: unknown) => {
+      if (error instanceof Refused) return null;
+      throw error;
+    }),
+  );
+
+/** What can be picked of some goods. */
+export function useSpecs(goods: () => GoodsDetails | undefined): {
+  groups: ComputedRef<Group[]>;
+  variants: ComputedRef<Variant<Sku>[]>;
+} {
+  return {
+    groups: computed(() =>
+      (readValue<SpecGroup[]>(goods()?.other) ?? []).map(({ typename, typevalues }) => ({
+        ...{ name: typename, values: typevalues.map(({ name }) => name) },
+      })),
+    ),
+    variants: computed(() =>
+      (goods()?.skuEntityList ?? []).map((of) => ({
+        ...{ of, stock: of.count },
+        specs: Object.fromEntries(
+          (readValue<Property[]>(of.properties) ?? []).map(({ name, value }) => [name, value]),
+        ),
+      })),
+    ),
+  };
+}

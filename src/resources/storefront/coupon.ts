@@ -1,0 +1,52 @@
+import { own } from '../base/call';
+
+/** Takes something off an order that is large enough. */
+export interface GoodsCoupon {
+  id: number;
+  type: number | string;
+  shopId: number;
+  /** "1" can be used. */
+  state: string;
+  /** From which amount on, and how much comes off; in yuan. */
+  withAmount: number;
+  usedAmount: number;
+  /** How many of it one person may have, and how many the caller has had. */
+  limitNum: number;
+  have_Receive: number;
+  /** How many days it is good once it is taken; empty for one that ends on a day. */
+  validDay: number | string | null;
+  endTime: string | null;
+  /** For one that the caller holds. */
+  goodsCouponUserEntities?: { createTime: string; overTime: string; userId: number };
+}
+
+const day = (time?: string | null) => (time ?? '').slice(0, 10).replaceAll('-', '.');
+
+/** Until when a coupon is good, as its ticket says it. */
+export function validityText({ validDay, endTime, goodsCouponUserEntities: held }: GoodsCoupon) {
+  if (held) return `${day(held.createTime)}-${day(held.overTime)}`;
+  return validDay ? `领取后${validDay}天内有效` : `${day(endTime)}前有效`;
+}
+
+export const allTaken = ({ have_Receive, limitNum }: GoodsCoupon) => have_Receive >= Number(limitNum);
+
+/** What comes off an amount; a coupon never pays for everything. */
+export const couponHolds = ({ withAmount, usedAmount }: GoodsCoupon, yuan: number) =>
+  yuan >= withAmount && yuan > usedAmount;
+
+/** The one of somebody's coupons that takes the most off goods at this price; whole yuan count. */
+export const bestCoupon = (coupons: GoodsCoupon[], price: number) =>
+  coupons
+    .filter(({ have_Receive, withAmount }) => have_Receive && Math.floor(withAmount) <= Math.floor(price))
+    .reduce<GoodsCoupon | undefined>(
+      (best, one) => (best && Math.floor(best.usedAmount) >= Math.floor(one.usedAmount) ? best : one),
+      undefined,
+    );
+
+/** The coupons for some goods, with the caller's own count. */
+export const goodsCoupons = own<{ id: number | string }, GoodsCoupon[]>('/coupon/getAllCurrentGoodsCoupon');
+
+export const takeCoupon = own<Pick<GoodsCoupon, 'id' | 'type' | 'shopId'>>('/coupon/getUserGoodsCoupon');
+
+/** The caller's coupons that hold for all of these goods. */
+export const orderCoupons = own<{ id: number }[], GoodsCoupon[]>('/coupon/getOrderAllGoodsCoupon');

@@ -1,0 +1,133 @@
+import { expect, test, type Page } from '@playwright/test';
+import { open, openAs, register, toast, top } from '../app';
+
+const PRODUCT = 'pages/shop/shop-product-detail/shop-product-detail';
+
+const button = (page: Page, name: string) => top(page).getByRole('button', { name, exact: true });
+const sheet = (page: Page, name: string) => page.getByRole('dialog', { name });
+
+/** Somebody new with a door to deliver to, the default one or not; `ask` asks the server in their name. */
+async function newBuyer(page: Page, route: string, byDefault = true) {
+  const { uuid: token } = await openAs(page, await register(page));
+  const ask = async (path: string, data: object) =>
+    (await (await page.request.post(path, { headers: { token }, data })).json()).data;
+  await ask('/recycle/addAddress', {
+    ...{ userName: '周小满', phone: '13900000009', address: '滨江花园', detailed: '滨江花园 1号楼101室' },
+    ...{ longitude: '116.39', latitude: '39.9', key: `door ${token}` },
+  });
+  const [{ id }] = await ask('/recycle/address', {});
+  if (byDefault) await ask('/recycle/tolerant', { id });
+  await open(page, route);
+  const stock = async (title: string) => {
+    const { list } = await ask('/pointGoods/getGood', { title, page: 1, size: 1 });
+    return list[0].inventory as number;
+  };
+  const made: { id: number }[] = [];
+  page.on('response', async (answer) => {
+    if (answer.url().includes('/pointOrder/addOrders')) made.push(...(await answer.json()).data);
+  });
+  const orders = async () =>
+    (await Promise.all(made.map(({ id }) => ask('/pointOrder/getOrderh', { id })))).flatMap(
+      ({ list }): { payAble: number }[] => list,
+    );
+  return { ask, stock, orders };
+}
+
+test('goods found by a search are bought with two specs, once, though the answer is lost', async ({
+  page,
+}) => {
+  const { stock, orders } = await newBuyer(page, 'pages/shop/vorn-mall-index/vorn-mall-index', false);
+  const before = await stock('手编藤篮');
+  await button(page, '搜你所想').click();
+  await top(page).getByRole('searchbox').fill('藤篮');
+  await page.keyboard.press('Enter');
+  await top(page)
+    .getByRole('button', { name: /^手编藤篮/ })
+    .click();
+  await button(page, '立即购买').click();
+  const specs = sheet(page, '选择规格');
+  await specs.getByRole('button', { name: '确定' }).click();
+  await toast(page, '请选择规格');
+  await specs.getByRole('button', { name: '蜜糖色' }).click();
+  await specs.getByRole('button', { name: '中号' }).click();
+  await specs.getByRole('button', { name: '确定' }).click();
+
+  await sheet(page, '选择地址')
+    .getByRole('radio', { name: /周小满/ })
+    .click();
+  await expect(top(page).getByText('蜜糖色/中号')).toBeVisible();
+  await top(page).getByRole('radio', { name: '支付宝' }).click();
+  await page.route(/addOrders/, async (route) => void (await route.fetch(), await route.abort()), {
+    times: 1,
+  });
+  await button(page, '提交订单').dblclick();
+  await page.getByRole('alertdialog', { name: '网络错误' }).getByRole('button').first().click();
+  await button(page, '提交订单').dblclick();
+  await page.getByRole('button', { name: '确认付款' }).click();
+  await expect(top(page).getByText('已成功支付')).toBeVisible();
+
+  expect(await orders()).toMatchObject([{ orderState: 1, address: '滨江花园 1号楼101室' }]);
+  expect(await stock('手编藤篮')).toBe(before - 1);
+});
+
+test('a seckill sells at its price; a payment that was given up leaves the order to be paid', async ({
+  page,
+}) => {
+  const { ask, orders } = await newBuyer(page, 'pages/shop/limited-seckill/limited-seckill');
+  const { goods } = await ask('/pointGoods/getGoodsIndex', { size: 1 });
+  await top(page).getByRole('button', { name: goods[0].title }).click();
+  await expect(top(page).getByText('距结束时间')).toBeVisible();
+  await button(page, '立即购买').click();
+  const specs = sheet(page, '选择规格');
+  for (const group of await specs.locator('.values').all()) await group.getByRole('button').first().click();
+  await specs.getByRole('button', { name: '确定' }).click();
+  await button(page, '提交订单').click();
+  await page.getByRole('button', { name: '付款失败' }).click();
+  await expect(top(page)).toHaveAttribute('data-route', /pay-succeed-order-detail/);
+  expect(await orders()).toMatchObject([{ orderState: 0, payAble: goods[0].killPrice }]);
+});
+
+test('a coupon comes off a cart with two shops; a reload leaves the confirmation as it is', async ({
+  page,
+}) => {
+  const { ask, orders } = await newBuyer(page, `${PRODUCT}?goodsId=1`);
+  await top(page)
+    .getByRole('button', { name: /^优惠券/ })
+    .click();
+  const coupons = sheet(page, '我的优惠卷');
+  const ticket = coupons.getByRole('listitem').filter({ hasText: '满50元可用' });
+  await ticket.getByRole('button', { name: '领取' }).click();
+  await toast(page, '领取成功');
+  await coupons.getByRole('button', { name: '关闭' }).click();
+  const apples = await addToCart(page, ['3斤装']);
+  await open(page, `${PRODUCT}?goodsId=4`);
+  const strawberries = await addToCart(page);
+
+  await button(page, '购物车').click();
+  await top(page).getByRole('checkbox', { name: '全选' }).click();
+  await button(page, '结算').click();
+  const total = (apples + strawberries - 10).toFixed(2);
+  await expect(top(page).getByText('-￥10.00')).toBeVisible();
+  await page.reload();
+  await expect(top(page).locator('.action-bar')).toContainText(total);
+  await button(page, '提交订单').click();
+  await page.getByRole('button', { name: '确认付款' }).click();
+  await expect(top(page).getByText('已成功支付')).toBeVisible();
+
+  const paid = await orders();
+  const sum = paid.reduce((all, { payAble }) => all + payAble, 0);
+  expect([paid.length, sum.toFixed(2)]).toEqual([2, total]);
+  expect(await ask('/car/getCar', {})).toEqual([]);
+  expect(await ask('/coupon/getOrderAllGoodsCoupon', [{ id: 1 }])).toEqual([]);
+});
+
+/** Answers what a piece costs. */
+async function addToCart(page: Page, values: string[] = []) {
+  await button(page, '加入购物车').click();
+  const specs = sheet(page, '选择规格');
+  for (const value of values) await specs.getByRole('button', { name: value }).click();
+  const price = Number((await specs.locator('.price b').textContent())!.slice(1));
+  await specs.getByRole('button', { name: '确定' }).click();
+  await toast(page, '已加入购物车');
+  return price;
+}

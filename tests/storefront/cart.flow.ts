@@ -1,0 +1,103 @@
+import { expect, test, type Page } from '@playwright/test';
+import { openAs, register, toast, top } from '../app';
+
+const CART = 'pages/shop/vorn-mall-cart/vorn-mall-cart';
+const OURS = 'Vorn商城自营';
+const NEXT_DOOR = '江畔邻里小铺';
+const [grapes, banana, strawberries] = ['阳光葡萄', '高山香蕉', '奶油草莓'];
+
+const button = (page: Page, name: string) => top(page).getByRole('button', { name, exact: true });
+const tick = (page: Page, name: string | RegExp) => top(page).getByRole('checkbox', { name });
+const wholeShop = (page: Page, shop: string) => tick(page, `选择${shop}的全部商品`);
+const pieces = (page: Page, goods: string) => top(page).getByRole('group', { name: goods });
+const sum = (page: Page, yuan: string) =>
+  expect(top(page).getByText(`合计：¥${yuan}`, { exact: true })).toBeVisible();
+
+/** Registers somebody who has one piece of each in the cart, and opens it. */
+async function openCart(page: Page) {
+  const { uuid: token } = await openAs(page, await register(page));
+  const ask = async (path: string, data: object) =>
+    (await (await page.request.post(path, { headers: { token }, data })).json()).data;
+  for (const title of [grapes, banana, strawberries]) {
+    const { list } = await ask('/pointGoods/getGood', { title, page: 1, size: 1 });
+    const { skuEntityList } = await ask('/pointGoods/getGoodOne', { id: list[0].id });
+    await ask('/car/addCar', { skuId: skuEntityList[0].id, goodsNum: 1 });
+  }
+  await page.goto(`/#/${CART}`);
+  await expect(wholeShop(page, OURS)).toBeVisible();
+  /** What the server has, by the first word of its name. */
+  return async () => {
+    const groups: { goods: { title: string; num: number }[] }[] = await ask('/car/getCar', {});
+    const lines = groups.flatMap(({ goods }) => goods);
+    return Object.fromEntries(lines.map(({ title, num }) => [title.split(' ')[0], num]));
+  };
+}
+
+test('a resident settles what is ticked of a cart with two shops', async ({ page }) => {
+  const inCart = await openCart(page);
+  await button(page, '结算').click();
+  await toast(page, '您还没有选择商品哦~');
+
+  await wholeShop(page, OURS).click();
+  await expect(tick(page, grapes)).toBeChecked();
+  await expect(tick(page, strawberries)).not.toBeChecked();
+  await sum(page, '40.70');
+  await tick(page, strawberries).click();
+  await expect(tick(page, '全选')).toBeChecked();
+  await tick(page, strawberries).click();
+
+  const more = pieces(page, grapes).getByRole('button').last();
+  for (let taps = 0; taps < 3; taps++) await more.click();
+  await sum(page, '124.40');
+  const typed = pieces(page, banana).getByRole('spinbutton');
+  await typed.fill('5');
+  await typed.press('Enter');
+  await sum(page, '175.60');
+  await expect.poll(inCart).toEqual({ [grapes]: 4, [banana]: 5, [strawberries]: 1 });
+
+  // More than there is: the cart stays, and nothing is settled with it.
+  await typed.fill('9999');
+  await button(page, '结算').click();
+  await toast(page, '商品库存不足');
+  await expect(typed).toHaveValue('5');
+  await expect(top(page)).toHaveAttribute('data-route', CART);
+
+  // Another tab and back: it is as it was left.
+  await button(page, '快捷').click();
+  await expect(top(page).getByRole('heading', { name: '快捷' })).toBeVisible();
+  await button(page, '购物车').click();
+  await sum(page, '175.60');
+
+  await button(page, '结算').click();
+  await expect(top(page).getByRole('heading', { name: '确认订单' })).toBeVisible();
+  await expect(top(page).getByText(new RegExp(banana))).toBeVisible();
+  await expect(top(page).getByText('¥175.60').first()).toBeVisible();
+  await expect(top(page).getByText(new RegExp(strawberries))).toHaveCount(0);
+});
+
+test('what is ticked can be deleted, down to an empty cart', async ({ page }) => {
+  const inCart = await openCart(page);
+  await button(page, '编辑').click();
+  await button(page, '删除').click();
+  await toast(page, '您还没有选择商品哦~');
+
+  await tick(page, banana).click();
+  await wholeShop(page, NEXT_DOOR).click();
+  await button(page, '删除').click();
+  const question = page.getByRole('alertdialog', { name: '是否删除商品' });
+  await question.getByRole('button', { name: '取消' }).click();
+  expect(Object.keys(await inCart())).toHaveLength(3);
+  await button(page, '删除').click();
+  await question.getByRole('button', { name: '确定' }).click();
+  await toast(page, '删除成功');
+  await expect(top(page).getByText(NEXT_DOOR)).toHaveCount(0);
+  await expect(tick(page, grapes)).not.toBeChecked();
+  expect(await inCart()).toEqual({ [grapes]: 1 });
+
+  await tick(page, '全选').click();
+  await button(page, '删除').click();
+  await question.getByRole('button', { name: '确定' }).click();
+  await expect(top(page).getByText('购物车空空如也')).toBeVisible();
+  await button(page, '编辑').click();
+  await toast(page, '请先添加商品');
+});

@@ -1,0 +1,106 @@
+import { expect, test, type Page } from '@playwright/test';
+import { open, openAs, people, toast, top } from '../app';
+
+// All of them spend the same person's points.
+test.describe.configure({ mode: 'serial' });
+test.beforeEach(({ page }) => openAs(page, people.resident));
+
+const button = (page: Page, name: string) => top(page).getByRole('button', { name, exact: true });
+
+/** What the person has, and what was taken for some goods. */
+async function points(page: Page, goods: string) {
+  await open(page, 'pages/integral/index/index');
+  await expect(top(page).getByText(/^投放/).first()).toBeVisible();
+  const total = top(page).locator('.money-card b');
+  await expect(total).toHaveText(/\d/);
+  const taken = top(page)
+    .locator('.point-row')
+    .filter({ hasText: `购买${goods}` });
+  return { total: Number(await total.textContent()), taken: await taken.locator('b').allTextContents() };
+}
+
+/** Finds goods of the older points shop, as the app's search does. */
+async function find(page: Page, text: string, goods: string) {
+  await open(page, 'pages/base-search/index/index?type=2');
+  await top(page).getByRole('searchbox').fill(text);
+  await page.keyboard.press('Enter');
+  await button(page, goods).click();
+  await expect(button(page, '购买')).toBeVisible();
+}
+
+async function pay(page: Page, cost: string) {
+  await expect(top(page)).toHaveAttribute('data-route', /order-detail/);
+  await button(page, '购买').click();
+  const dialog = page.getByRole('dialog', { name: '支付' });
+  await expect(dialog).toContainText(cost);
+  await dialog.getByRole('button', { name: '购买' }).dblclick();
+}
+
+test('goods of the older points shop are found, picked and paid once, though the answer is lost', async ({
+  page,
+}) => {
+  const towels = '纯棉毛巾三条装';
+  const before = await points(page, towels);
+  await find(page, '毛巾', towels);
+  await button(page, '购买').click();
+  await toast(page, '请选择规格');
+  await button(page, '浅蓝').click();
+  await top(page).getByRole('spinbutton').fill('2');
+  await button(page, '购买').click();
+  await expect(
+    top(page)
+      .locator('.row')
+      .filter({ hasText: /颜色\s*浅蓝/ }),
+  ).toBeVisible();
+
+  await page.route(/integralpay/, async (route) => void (await route.fetch(), await route.abort()), {
+    times: 1,
+  });
+  await pay(page, '1000积分');
+  await page.getByRole('alertdialog', { name: '网络错误' }).getByRole('button', { name: '刷新页面' }).click();
+  await pay(page, '1000积分');
+  await expect(page.getByText('支付成功')).toBeVisible();
+  expect(await points(page, towels)).toEqual({
+    total: before.total - 1000,
+    taken: [...before.taken, '-1000'],
+  });
+});
+
+test('a refused payment says why, and the next try pays the same order', async ({ page }) => {
+  let orders = 0;
+  page.on('request', (request) => {
+    if (request.method() === 'POST' && request.url().includes('shoppointsmallorder/insert')) orders++;
+  });
+  await find(page, '牙刷', '软毛牙刷四支装');
+  await button(page, '购买').click();
+  const headers = { 'access-control-allow-origin': '*' };
+  await page.route(
+    /integralpay/,
+    (route) => route.fulfill({ status: 400, headers, json: { message: '商品库存不足' } }),
+    { times: 1 },
+  );
+  await pay(page, '200积分');
+  await expect(page.getByText('支付失败，商品库存不足')).toBeVisible();
+  await button(page, '返回重试').click();
+  await pay(page, '200积分');
+  await expect(page.getByText('支付成功')).toBeVisible();
+  expect(orders).toBe(1);
+});
+
+test('points are exchanged for goods of the storefront', async ({ page }) => {
+  const bag = '折叠购物袋';
+  const before = await points(page, bag);
+  await open(page, 'pages/shop/integral-mall/integral-mall');
+  await expect(top(page).getByText(String(before.total))).toBeVisible();
+  await top(page).getByRole('button', { name: bag }).click();
+  await button(page, '立即兑换').click();
+  const sheet = page.getByRole('dialog', { name: '选择规格' });
+  await sheet.getByRole('button', { name: '确定' }).click();
+  await toast(page, '请选择规格');
+  await sheet.getByRole('button', { name: '蓝' }).click();
+  await sheet.getByRole('button', { name: '确定' }).click();
+  await expect(top(page).getByText('120积分').first()).toBeVisible();
+  await button(page, '提交订单').click();
+  await expect(page.getByText('已成功支付')).toBeVisible();
+  expect(await points(page, bag)).toEqual({ total: before.total - 120, taken: [...before.taken, '-120'] });
+});

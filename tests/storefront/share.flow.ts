@@ -1,0 +1,42 @@
+import { readFileSync } from 'node:fs';
+import { expect, test } from '@playwright/test';
+import { prepareZXingModule, readBarcodes } from 'zxing-wasm/reader';
+import { open, toast, top } from '../app';
+
+const PRODUCT = 'pages/shop/shop-product-detail/shop-product-detail';
+
+test('a poster leads a friend to the goods; one that failed is drawn at the second go', async ({
+  page,
+  context,
+  browser,
+  baseURL,
+}) => {
+  const wasm = readFileSync('node_modules/zxing-wasm/dist/reader/zxing_reader.wasm');
+  prepareZXingModule({ overrides: { wasmBinary: wasm.buffer as ArrayBuffer } });
+  await context.grantPermissions(['clipboard-read', 'clipboard-write']);
+  await page.route('**/local/qr/**', (route) => route.abort(), { times: 1 });
+  const tap = (name: string) => top(page).getByRole('button', { name, exact: true }).click();
+
+  await open(page, `${PRODUCT}?goodsId=1`);
+  await tap('分享');
+  await expect(top(page).getByText('图片加载失败，请重试')).toBeVisible();
+  await expect(top(page).getByRole('button', { name: '微信' })).toBeDisabled();
+  await tap('重新加载');
+  await expect(top(page).getByRole('img', { name: /^红富士苹果.*¥29.90/ })).toBeVisible();
+
+  await tap('微信');
+  await toast(page, '链接已复制，快去发给好友吧');
+  expect(await page.evaluate(() => navigator.clipboard.readText())).toBe(`${baseURL}/#/${PRODUCT}?goodsId=1`);
+
+  const saving = page.waitForEvent('download');
+  await tap('朋友圈');
+  const poster = readFileSync(await (await saving).path());
+  const [code] = await readBarcodes(new Uint8Array(poster));
+  const friend = await (await browser.newContext()).newPage();
+  await friend.goto(code!.text);
+  await expect(
+    top(friend)
+      .getByRole('heading', { name: /^红富士苹果/ })
+      .first(),
+  ).toBeVisible();
+});
