@@ -221,6 +221,18 @@ export const appPictures: Record<string, Drawing> = {
   'static/image/recycle/recycling': status(['delivery-truck', 620, 144]),
   'static/image/recycle/suc-recycle': status(['package', 630, 90]),
   'static/image/recycle/regular-icon': status(['spiral-calendar', 630, 94]),
+  'static/image/order/at-shop': status(
+    ['package', 600, 96],
+    ['deciduous-tree', 694, 88],
+    ['convenience-store', 466, 116],
+  ),
+  'static/image/order/on-way': status(['delivery-truck', 640, 144], ['package', 530, 52]),
+  'static/image/order/done': status(['done', 590, 76], ['deciduous-tree', 682, 92]),
+  'static/image/order/ended': status(
+    ['evergreen-tree', 590, 80],
+    ['deciduous-tree', 682, 92],
+    ['convenience-store', 466, 116],
+  ),
 
   'pages/garbage/image/tabnav-bg': blueTop(480),
   'pages/garbage/image/search': cutout('magnifying-glass-tilted-left', 176),
@@ -309,14 +321,14 @@ function neighbourhood(height: number): Drawing {
 }
 
 /** The strip at the foot of an order's status banner; the banner's colour is the sky. */
-function status(thing: Thing) {
+function status(thing: Thing, beside?: Thing, before: Thing = ['houses', 460, 110]) {
   return scene({
     width: 750,
     height: 218,
     ground: 100,
     sky: 'none',
-    far: [['houses', 460, 110]],
-    near: [thing],
+    far: [before],
+    near: beside ? [thing, beside] : [thing],
   });
 }
 

@@ -104,7 +104,7 @@ const goods: Record<string, string[]> = {
   grains: ['peanuts', 'bowl-with-spoon'],
   noodles: ['steaming-bowl', 'egg', 'herb'],
   dumplings: ['dumpling', 'chopsticks', 'leafy-green'],
-  oil: ['olive', 'lotion-bottle'],
+  oil: ['bottle-with-popping-cork', 'olive'],
   bread: ['bread', 'baguette-bread', 'glass-of-milk'],
   croissant: ['croissant', 'butter'],
   milk: ['glass-of-milk', 'cookie'],

@@ -2,7 +2,7 @@ import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { joinAccounts, newSession } from './accounts';
 import { insert, openDatabase, rows } from './database';
 import { mallServer, ownServer, Refusal } from './answer';
-import { mallMoney, newPayment, onPaid, paymentOf } from './payments';
+import { mallMoney, newPayment, onPaid, paymentOf, refund } from './payments';
 import { alipayOrder } from './provider';
 
 let me: number;
@@ -29,6 +29,12 @@ async function mall(route: string, data: Record<string, string | number>, get = 
     : mallServer.request(path, { method: 'POST', headers, body: form.toString() });
   return (await answer).json();
 }
+
+const provider = async (path: string, asked: object) => {
+  const headers = { 'content-type': 'application/json' };
+  const body = JSON.stringify(asked);
+  return (await ownServer.request(`/local/provider/${path}`, { method: 'POST', headers, body })).json();
+};
 
 const order = (amount: number, more: object = {}) =>
   newPayment({ account: me, kind: 'test', reference: 'a', title: '竹编收纳篮', amount, ...more });
@@ -86,13 +92,7 @@ test.each([
     const { id, no } = payment;
     alipayOrder(payment);
     const notify = vi.spyOn(server, 'request');
-    const pay = () =>
-      ownServer.request('/local/provider/pay', {
-        method: 'POST',
-        headers: { 'content-type': 'application/json' },
-        body: JSON.stringify({ no, provider: 'alipay' }),
-      });
-    expect((await pay()).status).toBe(200);
+    expect(await provider('pay', { no, provider: 'alipay' })).toMatchObject({ code: 200 });
     const [path, notice] = notify.mock.calls.find(([path]) => String(path).includes('notify'))!;
     notify.mockRestore();
     expect(paymentOf(id)!.road).toBe('alipay');
@@ -107,6 +107,28 @@ test.each([
     expect(paymentOf(other.id)!.road).toBeNull();
   },
 );
+
+test.each<[string, (id: number, no: string) => unknown, string]>([
+  ['balance', (id) => payFromBalance(id), '0.00'],
+  ['alipay', (_id, no) => provider('pay', { no, provider: 'alipay' }), '39.99'],
+  ['huodao', (id) => mall('payment/pay_buy_huodao', { id }, true), '0.00'],
+])('what was paid by %s goes back that way, once, and never more than it was', async (road, pay, back) => {
+  const payment = order(39_99, { roads: ['balance', 'huodao'] });
+  const { id, no } = payment;
+  alipayOrder(payment);
+  expect(() => refund(id, 1, 'early')).toThrow('订单未支付');
+  await pay(id, no);
+  expect(paymentOf(id)!.road).toBe(road);
+  for (const [cents, reference] of [
+    [13_33, 'basket'],
+    [13_33, 'basket'],
+    [26_66, 'lid'],
+  ] as const)
+    refund(id, cents, reference);
+  expect(() => refund(id, 1, 'more')).toThrow('退款金额超过实付金额');
+  expect(mallMoney.balance(me)).toBe(50_00);
+  expect((await provider('bill', { no })).data.refunded).toBe(back);
+});
 
 test('money and open orders follow a person whose two accounts become one', async () => {
   const other = insert('accounts', { name: '微信用户' });

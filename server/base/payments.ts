@@ -8,6 +8,7 @@ import {
   notifyMall,
   notifyOwn,
   readNotice,
+  returnMoney,
   wxpayOrder,
   type Bill,
   type Provider,
@@ -50,6 +51,10 @@ table(
     id INTEGER PRIMARY KEY, no TEXT NOT NULL UNIQUE, seller TEXT NOT NULL,
     account INTEGER NOT NULL REFERENCES accounts, kind TEXT NOT NULL, reference TEXT NOT NULL, title TEXT NOT NULL,
     amount INTEGER NOT NULL CHECK (amount >= 0), roads TEXT NOT NULL, road TEXT, paid_at INTEGER
+  );
+  CREATE TABLE refunds (
+    payment INTEGER NOT NULL REFERENCES payments, reference TEXT NOT NULL, cents INTEGER NOT NULL CHECK (cents >= 0),
+    PRIMARY KEY (payment, reference)
   );`,
   () => {
     const resident = accountByPhone(demo.resident)!.id;
@@ -77,6 +82,23 @@ export function newPayment({ seller = 'mall', reference = '', roads, ...payment 
 }
 
 export const paymentOf = (id: number) => row<Payment>('SELECT * FROM payments WHERE id = ?', id);
+
+/**
+ * Gives some of a payment back by the road on which it came: once for each reference, and all of them never more than
+ * was paid. Belongs into the transaction of its cause.
+ */
+export function refund(id: number, cents: number, reference: string) {
+  transaction(() => {
+    const { road, account, amount, title, no } = paymentOf(id)!;
+    if (!road) throw new Refusal('订单未支付，无法退款');
+    if (!run('INSERT OR IGNORE INTO refunds VALUES (?, ?, ?)', id, reference, cents).changes) return;
+    const { sum } = row<{ sum: number }>('SELECT sum(cents) AS sum FROM refunds WHERE payment = ?', id)!;
+    if (sum > amount) throw new Refusal('退款金额超过实付金额');
+    if (road === 'balance') mallMoney.change(account, cents, `${title}退款`, no);
+    // What is paid at the door goes back there, in cash.
+    else if (road !== 'huodao') returnMoney(no, cents);
+  });
+}
 
 const handlers = new Map<string, (payment: Payment) => void>();
 

@@ -1,6 +1,7 @@
 import { generateKeyPairSync, randomUUID, sign, verify } from 'node:crypto';
 import * as v from 'valibot';
 import { local, mallServer, ownServer, Refusal } from './answer';
+import { row, run, table } from './database';
 import { oneOf, text } from './shapes';
 import { mall, own } from '@/resources/base/call';
 import { centsText } from '@/resources/base/format';
@@ -49,11 +50,18 @@ export interface Notice {
 const { privateKey, publicKey } = generateKeyPairSync('ed25519');
 const signature = (text: string) => sign(null, Buffer.from(text), privateKey).toString('base64');
 
-const bills = new Map<string, Bill>();
+// They are kept: money may go back long after it was paid.
+table(`CREATE TABLE bills (
+  no TEXT PRIMARY KEY, seller TEXT NOT NULL, title TEXT NOT NULL, amount INTEGER NOT NULL,
+  refunded INTEGER NOT NULL DEFAULT 0
+);`);
+
+const keep = ({ no, seller, title, amount }: Bill) =>
+  run('INSERT OR IGNORE INTO bills VALUES (?, ?, ?, ?, 0)', no, seller, title, amount);
 
 /** The order text that the app hands to Alipay. */
 export function alipayOrder(bill: Bill) {
-  bills.set(bill.no, bill);
+  keep(bill);
   const order = new URLSearchParams({
     out_trade_no: bill.no,
     subject: bill.title,
@@ -65,7 +73,7 @@ export function alipayOrder(bill: Bill) {
 
 /** The order that the app hands to WeChat Pay. */
 export function wxpayOrder(bill: Bill) {
-  bills.set(bill.no, bill);
+  keep(bill);
   const order = {
     ...{ appid: 'vorn', partnerid: bill.seller, prepayid: bill.no, package: 'Sign=WXPay' },
     ...{ noncestr: randomUUID(), timestamp: String(Math.floor(Date.now() / 1000)) },
@@ -81,14 +89,20 @@ export function readNotice({ notice, sign }: Signed): Notice {
 }
 
 function billOf(no: string) {
-  const bill = bills.get(no);
+  const bill = row<Bill & { refunded: number }>('SELECT * FROM bills WHERE no = ?', no);
   if (!bill) throw new Refusal('订单不存在', 404);
   return bill;
 }
 
+/** The seller gives some of a bill back to whoever has paid it. */
+export function returnMoney(no: string, cents: number) {
+  const sql = 'UPDATE bills SET refunded = refunded + ? WHERE no = ? AND refunded + ? <= amount';
+  if (!run(sql, cents, no, cents).changes) throw new Refusal('退款金额超过实付金额');
+}
+
 local('/local/provider/bill', v.object({ no: text() }), (asked) => {
-  const { seller, amount } = billOf(asked.no);
-  return { payee: sellers[seller].name, amount: centsText(amount) };
+  const { seller, amount, refunded } = billOf(asked.no);
+  return { payee: sellers[seller].name, amount: centsText(amount), refunded: centsText(refunded) };
 });
 
 const paying = v.object({ no: text(), provider: oneOf(['alipay', 'wxpay']) });

@@ -1,51 +1,118 @@
 import * as v from 'valibot';
 import '../community/neighbours';
 import './goods';
-import { answerAll } from '../base/answer';
-import { insert, row, rows, table } from '../base/database';
-import { id, paging } from '../base/shapes';
+import { commentLine } from './order';
+import { accountByPhone, demo } from '../base/accounts';
+import { answer, answerAll, Refusal } from '../base/answer';
+import { insert, row, rows, run, table, transaction } from '../base/database';
+import { id, oneOf, paging, text, whole } from '../base/shapes';
 import { timeChange } from '@/resources/base/format';
-import { goodsComments, type GoodsComment } from '@/resources/storefront/comment';
+import {
+  COMMENT_LENGTH,
+  commentables,
+  commentOn,
+  goodsComments,
+  likeComment,
+  unlikeComment,
+  type Commentable,
+  type GoodsComment,
+} from '@/resources/storefront/comment';
 
-const said = [
-  '包装很结实，楼下自提，下班顺路就拿了。',
-  '第二次买了，家里老人喜欢。',
-  '比超市便宜，东西也新鲜。',
-  '和图片一样，没有惊喜也没有失望。',
-  '送得比说的还早，给店员点个赞。',
-  '用了一个星期才来评价，确实好。',
-  '邻居推荐的，我再推荐给别的邻居。',
-  '份量足，够一家三口吃两天。',
+/** What neighbours say, and what the seller answers to some of it. */
+const said: [content: string, reply?: string][] = [
+  ['包装很结实，楼下自提，下班顺路就拿了。'],
+  ['第二次买了，家里老人喜欢。', '谢谢信任，替我们向老人家问好！'],
+  ['比超市便宜，东西也不差。'],
+  ['和图片一样，没有惊喜也没有失望。', '谢谢您的实话。哪里还能更好，欢迎到店里告诉我们。'],
+  ['送得比说的还早，给店员点个赞。'],
+  ['用了一个星期才来评价，确实好。'],
+  ['邻居推荐的，我再推荐给别的邻居。', '谢谢您和您的邻居，下次一起来。'],
+  ['买给爸妈的，他们很满意。'],
 ];
 
+// `likes` are those from before there were readers here; a comment from then has no line of an order.
 table(
   `CREATE TABLE goods_comments (
     id INTEGER PRIMARY KEY, goods INTEGER NOT NULL REFERENCES goods, account INTEGER NOT NULL REFERENCES accounts,
-    content TEXT NOT NULL, createTime TEXT NOT NULL
+    line INTEGER UNIQUE REFERENCES order_lines, level INTEGER NOT NULL DEFAULT 5, content TEXT NOT NULL,
+    createTime TEXT NOT NULL, reply TEXT, likes INTEGER NOT NULL DEFAULT 0
   );
-  CREATE INDEX comments_on ON goods_comments (goods);`,
+  CREATE INDEX comments_on ON goods_comments (goods);
+  CREATE TABLE comment_likes (
+    comment INTEGER NOT NULL REFERENCES goods_comments, account INTEGER NOT NULL REFERENCES accounts,
+    PRIMARY KEY (comment, account)
+  );`,
   () => {
+    const daysAgo = (days: number) => timeChange(Date.now() - days * 86_400_000);
     const people = rows<{ id: number }>('SELECT id FROM accounts WHERE phone IS NULL ORDER BY id');
     for (const { id: goods } of rows<{ id: number }>('SELECT id FROM goods'))
-      for (let n = 0; n < (goods * 7) % 5; n++)
+      for (let n = 0; n < (goods * 7) % 5; n++) {
+        const [content, reply = null] = said[(goods + 3 * n) % said.length]!;
         insert('goods_comments', {
-          ...{
-            goods,
-            account: people[(goods + 5 * n) % people.length]!.id,
-            content: said[(goods + 3 * n) % 8]!,
-          },
-          createTime: timeChange(Date.now() - (1 + n * 3 + (goods % 4)) * 86_400_000),
+          ...{ goods, account: people[(goods + 5 * n) % people.length]!.id, content, reply },
+          ...{ likes: (goods * 5 + n * 3) % 13, createTime: daysAgo(1 + n * 3 + (goods % 4)) },
         });
+      }
+    const { id: account } = accountByPhone(demo.resident)!;
+    for (const { id: line, goodsId: goods } of rows<{ id: number; goodsId: number }>(
+      'SELECT id, goodsId FROM order_lines WHERE commented',
+    ))
+      insert('goods_comments', { goods, account, line, content: '很满意，会再来。', createTime: daysAgo(8) });
   },
 );
 
-answerAll(goodsComments, v.object({ goodsId: id(), ...paging }), ({ asked: { goodsId, page, size } }) => ({
-  list: rows<GoodsComment>(
-    `SELECT goods_comments.id, name, headerimg AS img, content, createTime
+const filter = v.object({ goodsId: id(), point: oneOf(['1', '']), ...paging });
+
+answerAll(goodsComments, filter, ({ asked: { goodsId, point, page, size }, user }) => {
+  const { total } = row<{ total: number }>(
+    'SELECT count(*) AS total FROM goods_comments WHERE goods = ?',
+    goodsId,
+  )!;
+  const list = rows<GoodsComment>(
+    `SELECT goods_comments.id, name, headerimg AS img, content, createTime, reply,
+       likes + (SELECT count(*) FROM comment_likes WHERE comment = goods_comments.id) AS point,
+       iif(EXISTS (SELECT 1 FROM comment_likes WHERE comment = goods_comments.id AND account = ?),
+         'false', 'true') AS judge
      FROM goods_comments JOIN accounts ON accounts.id = account
-     WHERE goods = ? ORDER BY createTime DESC, goods_comments.id DESC LIMIT ? OFFSET ?`,
-    ...[goodsId, size, (page - 1) * size],
+     WHERE goods = ? ORDER BY ${point && 'point DESC,'} createTime DESC, goods_comments.id DESC LIMIT ? OFFSET ?`,
+    ...[user?.id ?? 0, goodsId, size, (page - 1) * size],
+  );
+  return { list, total, lastPage: Math.ceil(total / size) };
+});
+
+answer(likeComment, v.object({ id: id() }), ({ asked, user }) => {
+  if (!row('SELECT 1 FROM goods_comments WHERE id = ?', asked.id)) throw new Refusal('评论不存在', 404);
+  run('INSERT OR IGNORE INTO comment_likes VALUES (?, ?)', asked.id, user.id);
+});
+
+answer(unlikeComment, v.object({ id: id() }), ({ asked, user }) => {
+  run('DELETE FROM comment_likes WHERE comment = ? AND account = ?', asked.id, user.id);
+});
+
+const form = v.object({
+  ...{ content: text(COMMENT_LENGTH), level: whole('请选择1到5颗星', 1, 5), lineId: id() },
+});
+
+answer(commentOn, v.array(form) as never, ({ asked, user }) =>
+  transaction(() => {
+    for (const { content, level, lineId: line } of asked as v.InferOutput<typeof form>[]) {
+      // Whoever says the same again hasn't heard that it arrived.
+      const sql = 'SELECT 1 FROM goods_comments WHERE line = ? AND account = ? AND level = ? AND content = ?';
+      if (row(sql, line, user.id, level, content)) continue;
+      const { goodsId: goods } = commentLine(user, line);
+      insert('goods_comments', {
+        ...{ goods, account: user.id, line, level, content, createTime: timeChange(Date.now()) },
+      });
+    }
+  }),
+);
+
+answer(commentables, v.object({ orderState: oneOf(['', '3', '4']) }), ({ asked: { orderState }, user }) => ({
+  list: rows<Commentable>(
+    `SELECT goodsImg, goodsName, orderId, iif(commented, '4', '3') AS orderState
+     FROM order_lines JOIN orders ON orders.id = orderId
+     WHERE account = ?1 AND orders.orderState IN (3, 4) AND (?2 = '' OR iif(commented, '4', '3') = ?2)
+     ORDER BY createTime DESC, order_lines.id LIMIT 100`,
+    ...[user.id, orderState],
   ),
-  total: row<{ count: number }>('SELECT count(*) AS count FROM goods_comments WHERE goods = ?', goodsId)!
-    .count,
 }));

@@ -2,9 +2,18 @@ import * as v from 'valibot';
 import { accountByPhone, demo } from '../base/accounts';
 import { answer, answerAll, Refusal } from '../base/answer';
 import { insert, row, rows, run, table, transaction } from '../base/database';
-import { id } from '../base/shapes';
-import { timeChange } from '@/resources/base/format';
-import { goodsCoupons, orderCoupons, takeCoupon, type GoodsCoupon } from '@/resources/storefront/coupon';
+import { pageOf } from '../base/paging';
+import { id, oneOf, paging } from '../base/shapes';
+import { dateText, timeChange } from '@/resources/base/format';
+import {
+  allTaken,
+  couponCentre,
+  goodsCoupons,
+  heldCoupons,
+  orderCoupons,
+  takeCoupon,
+  type GoodsCoupon,
+} from '@/resources/storefront/coupon';
 
 interface CouponRow {
   id: number;
@@ -13,7 +22,9 @@ interface CouponRow {
   withAmount: number;
   usedAmount: number;
   limitNum: number;
-  validDay: number;
+  /** It is good for so many days from taking, or until its last day is over. */
+  validDay: number | null;
+  endTime: string | null;
   /** The department whose goods it is for; 0 for all. */
   department: number;
 }
@@ -22,7 +33,7 @@ interface CouponRow {
 table(
   `CREATE TABLE coupons (
     id INTEGER PRIMARY KEY, shop INTEGER NOT NULL, withAmount INTEGER NOT NULL, usedAmount INTEGER NOT NULL,
-    limitNum INTEGER NOT NULL, validDay INTEGER NOT NULL, department INTEGER NOT NULL
+    limitNum INTEGER NOT NULL, validDay INTEGER, endTime TEXT, department INTEGER NOT NULL
   );
   CREATE TABLE coupons_taken (
     id INTEGER PRIMARY KEY, coupon INTEGER NOT NULL REFERENCES coupons, account INTEGER NOT NULL REFERENCES accounts,
@@ -30,32 +41,59 @@ table(
   );
   CREATE INDEX coupons_of ON coupons_taken (account);`,
   () => {
-    const add = (withAmount: number, usedAmount: number, department = 0, limitNum = 1) =>
+    const add = (withAmount: number, usedAmount: number, more: Partial<CouponRow> = {}) =>
       insert('coupons', {
-        ...{ shop: 1, withAmount: withAmount * 100, usedAmount: usedAmount * 100, department },
-        ...{ limitNum, validDay: 30 },
+        ...{ shop: 1, withAmount: withAmount * 100, usedAmount: usedAmount * 100, department: 0 },
+        ...{ limitNum: 1, validDay: more.endTime ? null : 30, ...more },
       });
-    add(50, 10, 0, 2);
-    add(30, 5, 101);
-    add(99, 20, 104);
-    add(199, 40, 107);
-    take(accountByPhone(demo.resident)!.id, add(80, 15));
+    const lastDay = (days: number) => ({ endTime: `${dateText(new Date(daysFromNow(days)))} 23:59:59` });
+    add(50, 10, { limitNum: 2 });
+    add(30, 5, { department: 101, validDay: 7 });
+    add(99, 20, { department: 104 });
+    add(199, 40, { department: 107 });
+    add(59, 8, { department: 102, ...lastDay(24) });
+    add(149, 25, { department: 105, ...lastDay(38) });
+    add(299, 50, { department: 106, ...lastDay(52) });
+
+    const resident = accountByPhone(demo.resident)!.id;
+    take(resident, add(80, 15));
+    take(resident, add(199, 30, lastDay(31)));
+    for (const [withAmount, usedAmount, taken, usedFor = null] of [
+      [39, 6, -64, 'an order of last month'],
+      [129, 20, -58, 'an order of last month'],
+      [69, 10, -50],
+      [20, 3, -43],
+    ] as const)
+      take(resident, add(withAmount, usedAmount, lastDay(taken + 30)), { at: daysFromNow(taken), usedFor });
   },
 );
 
-const DAY = 86_400_000;
+const daysFromNow = (days: number) => Date.now() + days * 86_400_000;
 
-function take(account: number, coupon: number) {
-  const { validDay } = row<CouponRow>('SELECT * FROM coupons WHERE id = ?', coupon)!;
-  const [createTime, overTime] = [0, validDay].map((days) => timeChange(Date.now() + days * DAY));
-  insert('coupons_taken', { coupon, account, createTime: createTime!, overTime: overTime! });
+function take(account: number, coupon: number, { at = Date.now(), usedFor = null as string | null } = {}) {
+  const { validDay, endTime } = row<CouponRow>('SELECT * FROM coupons WHERE id = ?', coupon)!;
+  const overTime = endTime ?? timeChange(daysFromNow(validDay!));
+  insert('coupons_taken', { coupon, account, createTime: timeChange(at), overTime, usedFor });
 }
 
 const shown = (coupon: CouponRow, have_Receive: number): GoodsCoupon => ({
   ...{ id: coupon.id, type: 1, shopId: coupon.shop, state: '1', have_Receive, limitNum: coupon.limitNum },
   ...{ withAmount: coupon.withAmount / 100, usedAmount: coupon.usedAmount / 100 },
-  ...{ validDay: coupon.validDay, endTime: null },
+  ...{ validDay: coupon.validDay, endTime: coupon.endTime },
 });
+
+/** One that somebody holds. */
+const shownHeld = (coupon: CouponRow, { account: userId, createTime, overTime }: Taken, state = '1') => ({
+  ...{ ...shown(coupon, 1), state },
+  goodsCouponUserEntities: { createTime, overTime, userId },
+});
+
+/** Those whose last day isn't over. */
+const current = () =>
+  rows<CouponRow>(
+    'SELECT * FROM coupons WHERE endTime IS NULL OR endTime > ? ORDER BY withAmount, id',
+    timeChange(Date.now()),
+  );
 
 const takenBy = (account: number, coupon: number) =>
   row<{ count: number }>(
@@ -69,7 +107,7 @@ function couponsFor(goods: number[]) {
     `SELECT type FROM goods WHERE payWay = '1' AND id IN (${goods.join()})`,
   );
   if (!goods.length || found.length < new Set(goods).size) return [];
-  return rows<CouponRow>('SELECT * FROM coupons ORDER BY withAmount, id').filter(({ department }) =>
+  return current().filter(({ department }) =>
     found.every(({ type }) => !department || Math.floor(type / 100) === department),
   );
 }
@@ -78,10 +116,18 @@ answerAll(goodsCoupons, v.object({ id: id() }), ({ asked, user }) =>
   couponsFor([asked.id]).map((coupon) => shown(coupon, user ? takenBy(user.id, coupon.id) : 0)),
 );
 
+answer(couponCentre, v.object(paging), ({ asked, user }) => {
+  const all = current().map((coupon) => shown(coupon, takenBy(user.id, coupon.id)));
+  return pageOf(
+    all.filter((coupon) => !allTaken(coupon)),
+    asked,
+  );
+});
+
 answer(takeCoupon, v.object({ id: id() }), ({ asked, user }) =>
   transaction(() => {
-    const coupon = row<CouponRow>('SELECT * FROM coupons WHERE id = ?', asked.id);
-    if (!coupon) throw new Refusal('优惠券不存在', 404);
+    const coupon = current().find(({ id }) => id === asked.id);
+    if (!coupon) throw new Refusal('优惠券已失效', 404);
     if (takenBy(user.id, coupon.id) >= coupon.limitNum) throw new Refusal('您已领取过该优惠券');
     take(user.id, coupon.id);
   }),
@@ -90,6 +136,7 @@ answer(takeCoupon, v.object({ id: id() }), ({ asked, user }) =>
 interface Taken {
   id: number;
   coupon: number;
+  account: number;
   createTime: string;
   overTime: string;
 }
@@ -106,10 +153,18 @@ answer(orderCoupons, v.array(v.object({ id: id() })) as never, ({ asked, user })
   const held = new Map(usable(user.id).map((taken) => [taken.coupon, taken]));
   return couponsFor((asked as { id: number }[]).map(({ id }) => id)).flatMap((coupon) => {
     const taken = held.get(coupon.id);
-    if (!taken) return [];
-    const { createTime, overTime } = taken;
-    return { ...shown(coupon, 1), goodsCouponUserEntities: { createTime, overTime, userId: user.id } };
+    return taken ? shownHeld(coupon, taken) : [];
   });
+});
+
+answer(heldCoupons, v.object({ state: oneOf(['1', '2', '0']) }), ({ asked: { state }, user }) => {
+  const found = rows<Taken & CouponRow>(
+    `SELECT coupon, account, createTime, overTime, coupons.* FROM coupons_taken JOIN coupons ON coupons.id = coupon
+     WHERE account = ? AND iif(usedFor IS NOT NULL, '2', iif(overTime > ?, '1', '0')) = ?
+     ORDER BY createTime DESC, coupons_taken.id DESC LIMIT 100`,
+    ...[user.id, timeChange(Date.now()), state],
+  );
+  return { list: found.map((one) => [shownHeld(one, one, state)]), lastPage: 1 };
 });
 
 /**

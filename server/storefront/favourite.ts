@@ -1,25 +1,94 @@
 import * as v from 'valibot';
+import { findGoods, leaveFootprint, shownGoods } from './goods';
+import { accountByPhone, demo } from '../base/accounts';
 import { answer, answerAll, Refusal } from '../base/answer';
-import { row, run, table } from '../base/database';
-import { id, text } from '../base/shapes';
-import { timeChange } from '@/resources/base/format';
-import { addFavourite, dropFavourites, isFavourite } from '@/resources/storefront/favourite';
+import { row, rows, run, table } from '../base/database';
+import { id, paging } from '../base/shapes';
+import { dateText } from '@/resources/base/format';
+import {
+  addFavourite,
+  dropFavourites,
+  favourites,
+  footprint,
+  isFavourite,
+} from '@/resources/storefront/favourite';
+import type { PointGoods } from '@/resources/storefront/goods';
 
-table(`CREATE TABLE favourites (
-  goods INTEGER NOT NULL REFERENCES goods, account INTEGER NOT NULL REFERENCES accounts, type TEXT NOT NULL,
-  at TEXT NOT NULL, PRIMARY KEY (goods, account)
-);`);
+const DAY = 86_400_000;
+
+table(
+  `CREATE TABLE favourites (
+    id INTEGER PRIMARY KEY, account INTEGER NOT NULL REFERENCES accounts, goods INTEGER NOT NULL REFERENCES goods,
+    UNIQUE (account, goods)
+  );
+  CREATE INDEX favourites_of ON favourites (goods);`,
+  () => {
+    const ids = rows<{ id: number }>('SELECT id FROM goods').map(({ id }) => id);
+    /** Every ninth of all goods, those for points too, round and round. */
+    const some = (from: number, count: number) =>
+      Array.from({ length: count }, (_, n) => ids[(from + n * 9) % ids.length]!);
+    Object.values(demo).forEach((phone, at) => {
+      const { id } = accountByPhone(phone)!;
+      some(at * 18, 14).forEach((goods) => like(id, goods));
+    });
+    const { id: resident } = accountByPhone(demo.resident)!;
+    // The first of them always lie in a month before this one.
+    [45, 38, 33, 20, 12, 5, 2, 1, 0].forEach((daysAgo, at) => {
+      const day = dateText(new Date(Date.now() - daysAgo * DAY));
+      some(at * 11, 2 + ((at * 5) % 7)).forEach((goods) => leaveFootprint(resident, goods, day));
+    });
+  },
+);
+
+const like = (account: number, goods: number) =>
+  run('INSERT OR IGNORE INTO favourites (account, goods) VALUES (?, ?)', account, goods);
+
+/** Goods by their ids, without those that are off the shelf. */
+const goodsBy = (ids: number[]) =>
+  new Map(findGoods(`id IN (${ids.join()})`).map((goods) => [goods.id, shownGoods(goods)]));
 
 answerAll(isFavourite, v.object({ id: id() }), ({ asked, user }) =>
   Boolean(row('SELECT 1 FROM favourites WHERE goods = ? AND account = ?', asked.id, user?.id ?? 0)),
 );
 
-answer(addFavourite, v.object({ goodsId: id(), type: text(40) }), ({ asked: { goodsId, type }, user }) => {
+answer(addFavourite, v.object({ goodsId: id() }), ({ asked: { goodsId }, user }) => {
   if (!row('SELECT 1 FROM goods WHERE id = ?', goodsId)) throw new Refusal('该商品已下架', 404);
-  run('INSERT OR IGNORE INTO favourites VALUES (?, ?, ?, ?)', goodsId, user.id, type, timeChange(Date.now()));
+  like(user.id, goodsId);
 });
 
 answer(dropFavourites, v.array(v.object({ goodsId: id() })) as never, ({ asked, user }) => {
-  for (const { goodsId } of asked as { goodsId: number }[])
-    run('DELETE FROM favourites WHERE goods = ? AND account = ?', goodsId, user.id);
+  const goods = (asked as { goodsId: number }[]).map(({ goodsId }) => goodsId);
+  run(`DELETE FROM favourites WHERE account = ? AND goods IN (${goods.join()})`, user.id);
+});
+
+answer(favourites, v.object(paging), ({ asked: { page, size }, user }) => {
+  const { count } = row<{ count: number }>(
+    'SELECT count(*) AS count FROM favourites WHERE account = ?',
+    user.id,
+  )!;
+  const found = rows<{ id: number; goods: number; collect: number }>(
+    `SELECT id, goods, (SELECT count(*) FROM favourites AS others WHERE others.goods = mine.goods) AS collect
+     FROM favourites AS mine WHERE account = ? ORDER BY id DESC LIMIT ? OFFSET ?`,
+    ...[user.id, size, (page - 1) * size],
+  );
+  const goodsOf = goodsBy(found.map(({ goods }) => goods));
+  const list = found.flatMap(({ id, goods, collect }) => {
+    const shown = goodsOf.get(goods);
+    return shown ? [{ id, pointGoodsEntityList: [{ ...shown, collect }] }] : [];
+  });
+  return { list, lastPage: Math.ceil(count / size) };
+});
+
+answer(footprint, ({ user }) => {
+  const seen = rows<{ day: string; goods: number }>(
+    'SELECT day, goods FROM footprints WHERE account = ? ORDER BY day DESC, rowid DESC',
+    user.id,
+  );
+  const goodsOf = goodsBy([...new Set(seen.map(({ goods }) => goods))]);
+  const days: Record<string, PointGoods[]> = {};
+  for (const { day, goods } of seen) {
+    const shown = goodsOf.get(goods);
+    if (shown) (days[day] ??= []).push(shown);
+  }
+  return Object.keys(days).length ? days : null;
 });

@@ -8,7 +8,7 @@ import { paragraphs } from '../base/markup';
 import { file, id, oneOf, paging, text } from '../base/shapes';
 import { nameOfType, nameTypes, typesBelow } from '../base/type';
 import { keepPicture } from '../base/uploads';
-import { timeChange } from '@/resources/base/format';
+import { dateText, timeChange } from '@/resources/base/format';
 import { typesOf } from '@/resources/base/type';
 import {
   goodsDetails,
@@ -73,8 +73,8 @@ table(
   );
   CREATE INDEX skus_of ON skus (goods);
   CREATE TABLE footprints (
-    goods INTEGER NOT NULL REFERENCES goods, account INTEGER NOT NULL REFERENCES accounts, at TEXT NOT NULL,
-    PRIMARY KEY (goods, account)
+    account INTEGER NOT NULL REFERENCES accounts, day TEXT NOT NULL, goods INTEGER NOT NULL REFERENCES goods,
+    PRIMARY KEY (account, day, goods)
   );`,
   () => {
     seedGoods('1', catalogue, departments);
@@ -112,7 +112,7 @@ function seedGoods(payWay: '1' | '2', from: typeof catalogue, types: number[]) {
         ...{ title, payWay, activity, kill, unit, shop: nextDoor ? -1 : 1, price: Math.round(old * 100) },
         imgs: JSON.stringify([picture, 'pickup', 'promise'].map((name) => `/images/goods/${name}.png`)),
         type: typesBelow(types[at]!)[index] ?? types[at]!,
-        falseSold: 40 + ((n * 137) % 560),
+        ...{ falseSold: 40 + ((n * 137) % 560), trueSold: (n * 53) % 90 },
         other: JSON.stringify(
           groups.map(([typename, values]): SpecGroup => ({
             ...{ typename, typevalues: values.map((name) => ({ name })) },
@@ -201,11 +201,14 @@ answerAll(pointGoods, filter, ({ asked }) => {
   return { list: list.map((goods) => shownGoods(goods)), lastPage: Math.ceil(count / size) };
 });
 
+/** Each goods stands once among those of a day, as the latest. */
+export const leaveFootprint = (account: number, goods: number, day = dateText(new Date())) =>
+  run('INSERT OR REPLACE INTO footprints VALUES (?, ?, ?)', account, day, goods);
+
 answerAll(goodsDetails, v.object({ id: id() }), ({ asked, user }): GoodsDetails => {
   const [goods] = findGoods('id = ?', asked.id);
   if (!goods) throw new Refusal('该商品已下架', 404);
-  if (user)
-    run('INSERT OR REPLACE INTO footprints VALUES (?, ?, ?)', goods.id, user.id, timeChange(Date.now()));
+  if (user) leaveFootprint(user.id, goods.id);
   const slot = kills(goods) ? nextSlot(goods) : undefined;
   const skus = rows<SkuRow>('SELECT * FROM skus WHERE goods = ? ORDER BY id', goods.id);
   return {

@@ -69,6 +69,10 @@ export function useData<T>(load: () => Promise<T>, { renew = true, stored = '' }
   return source;
 }
 
+/** Whether a list has rows or may still get some: its place is kept free, and what stands below doesn't jump. */
+export const hasRoom = ({ state, data }: { state: LoadState; data?: unknown[] }) =>
+  state === 'loading' || Boolean(data?.length);
+
 /** An answer of a list: all of it, or one page and which is the last. The mall says that in its own way. */
 type Found<T> = T[] | { list: T[]; lastPage: number } | { list: T[]; pagination: { page_count: number } };
 
@@ -84,6 +88,9 @@ export const rowId = (row: unknown, index: number): string | number => Object(ro
 
 /** A row that has moved to the next page while the list was read stands there once. */
 const onlyOnce = <T>(rows: T[]) => [...new Map(rows.map((row, index) => [rowId(row, index), row])).values()];
+
+/** As many rows as a server hands out at once. */
+const MOST = 1000;
 
 /**
  * A list that comes page by page, counted from 1. Each time the page comes to the front, all that is shown is
@@ -151,7 +158,7 @@ export function useList<T>(
     const [shown, before] = [Math.max(pages, 1), list.rows.length];
     if (list.state === 'failed' && !before) list.state = 'loading';
     const ask = () =>
-      load.length > 1
+      load.length > 1 && shown * size <= MOST
         ? load(1, shown * size).then((found) => [found])
         : Promise.all(Array.from({ length: shown }, (_, page) => load(page + 1, size)));
     try {

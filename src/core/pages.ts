@@ -319,8 +319,9 @@ export function backTo(route: string) {
   return page ? back(depth - page.depth) : relaunch(route);
 }
 
-/** Changes what a page finds again after a reload. */
-export function keepRecord(page: Page, record: unknown) {
+/** Adds to what a page finds again after a reload. */
+export function keepRecord(page: Page, more: object) {
+  const record = { ...Object(page.record), ...more };
   page.record = record;
   if (page === stack.top) history.replaceState({ ...entry(), record }, '');
 }

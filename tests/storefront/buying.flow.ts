@@ -1,37 +1,8 @@
-import { expect, test, type Page } from '@playwright/test';
-import { open, openAs, register, toast, top } from '../app';
+import { expect, test } from '@playwright/test';
+import { addToCart, button, newBuyer, sheet } from './buyer';
+import { open, toast, top } from '../app';
 
 const PRODUCT = 'pages/shop/shop-product-detail/shop-product-detail';
-
-const button = (page: Page, name: string) => top(page).getByRole('button', { name, exact: true });
-const sheet = (page: Page, name: string) => page.getByRole('dialog', { name });
-
-/** Somebody new with a door to deliver to, the default one or not; `ask` asks the server in their name. */
-async function newBuyer(page: Page, route: string, byDefault = true) {
-  const { uuid: token } = await openAs(page, await register(page));
-  const ask = async (path: string, data: object) =>
-    (await (await page.request.post(path, { headers: { token }, data })).json()).data;
-  await ask('/recycle/addAddress', {
-    ...{ userName: '周小满', phone: '13900000009', address: '滨江花园', detailed: '滨江花园 1号楼101室' },
-    ...{ longitude: '116.39', latitude: '39.9', key: `door ${token}` },
-  });
-  const [{ id }] = await ask('/recycle/address', {});
-  if (byDefault) await ask('/recycle/tolerant', { id });
-  await open(page, route);
-  const stock = async (title: string) => {
-    const { list } = await ask('/pointGoods/getGood', { title, page: 1, size: 1 });
-    return list[0].inventory as number;
-  };
-  const made: { id: number }[] = [];
-  page.on('response', async (answer) => {
-    if (answer.url().includes('/pointOrder/addOrders')) made.push(...(await answer.json()).data);
-  });
-  const orders = async () =>
-    (await Promise.all(made.map(({ id }) => ask('/pointOrder/getOrderh', { id })))).flatMap(
-      ({ list }): { payAble: number }[] => list,
-    );
-  return { ask, stock, orders };
-}
 
 test('goods found by a search are bought with two specs, once, though the answer is lost', async ({
   page,
@@ -120,14 +91,3 @@ test('a coupon comes off a cart with two shops; a reload leaves the confirmation
   expect(await ask('/car/getCar', {})).toEqual([]);
   expect(await ask('/coupon/getOrderAllGoodsCoupon', [{ id: 1 }])).toEqual([]);
 });
-
-/** Answers what a piece costs. */
-async function addToCart(page: Page, values: string[] = []) {
-  await button(page, '加入购物车').click();
-  const specs = sheet(page, '选择规格');
-  for (const value of values) await specs.getByRole('button', { name: value }).click();
-  const price = Number((await specs.locator('.price b').textContent())!.slice(1));
-  await specs.getByRole('button', { name: '确定' }).click();
-  await toast(page, '已加入购物车');
-  return price;
-}

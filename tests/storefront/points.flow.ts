@@ -87,7 +87,9 @@ test('a refused payment says why, and the next try pays the same order', async (
   expect(orders).toBe(1);
 });
 
-test('points are exchanged for goods of the storefront', async ({ page }) => {
+test('points are exchanged for goods of the storefront, also later when the first try was refused', async ({
+  page,
+}) => {
   const bag = '折叠购物袋';
   const before = await points(page, bag);
   await open(page, 'pages/shop/integral-mall/integral-mall');
@@ -100,7 +102,14 @@ test('points are exchanged for goods of the storefront', async ({ page }) => {
   await sheet.getByRole('button', { name: '蓝' }).click();
   await sheet.getByRole('button', { name: '确定' }).click();
   await expect(top(page).getByText('120积分').first()).toBeVisible();
+  const busy = { status: 400, json: { code: 400, message: '系统繁忙' } };
+  await page.route(/payOrder/, (route) => route.fulfill(busy), { times: 1 });
   await button(page, '提交订单').click();
+  await toast(page, '系统繁忙');
+  await button(page, '去支付').click();
+  await page.getByRole('alertdialog', { name: '提示' }).getByRole('button', { name: '确定' }).click();
   await expect(page.getByText('已成功支付')).toBeVisible();
+  await button(page, '查看订单').click();
+  await expect(top(page).getByRole('tab', { name: '积分商城' })).toHaveAttribute('aria-selected', 'true');
   expect(await points(page, bag)).toEqual({ total: before.total - 120, taken: [...before.taken, '-120'] });
 });

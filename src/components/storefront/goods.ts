@@ -1,6 +1,6 @@
 import { computed, type ComputedRef } from 'vue';
 import { useData } from '@/core/data';
-import { openPage } from '@/core/pages';
+import { openPage, replacePage } from '@/core/pages';
 import { ask, Refused } from '@/core/request';
 import { readValue } from '@/resources/base/readValue';
 import {
@@ -12,27 +12,39 @@ import {
   type Sku,
   type SpecGroup,
 } from '@/resources/storefront/goods';
+import { findShopGoods } from '@/resources/storefront/pointsGoods';
 import type { Purchase } from '@/resources/storefront/order';
 import type { Group, Variant } from '@/resources/storefront/specs';
 
 /** Opens goods: those that cost points have a page of their own. */
-export const openGoods = ({ id, payWay }: Pick<PointGoods, 'id' | 'payWay'>) =>
-  costsPoints({ payWay })
-    ? openPage('pages/shop/integral-product/integral-product', { goodsId: id })
-    : openPage('pages/shop/shop-product-detail/shop-product-detail', { goodsId: id });
+export const openGoods = (goods: Pick<PointGoods, 'id' | 'payWay'>) => openPage(...pageOf(goods));
+
+const pageOf = ({ id, payWay }: Pick<PointGoods, 'id' | 'payWay'>): [string, { goodsId: number }] => [
+  `pages/shop/${costsPoints({ payWay }) ? 'integral-product/integral-product' : 'shop-product-detail/shop-product-detail'}`,
+  { goodsId: id },
+];
 
 /** Leads to where a purchase is confirmed and paid. */
 export const confirmPurchase = (record: Purchase) =>
   openPage('pages/shop/order/shop-order-confirmation', {}, { record });
 
 /** Some goods; null once they are off the shelf. Any other failure can be tried again. */
-export const useGoods = (id: string) =>
-  useData(() =>
-    ask(goodsDetails, { id }).catch((error: unknown) => {
+export const useGoods = (id: string, payWay: PointGoods['payWay']) =>
+  useData(async () => {
+    try {
+      const goods = await ask(goodsDetails, { id });
+      // An old link may lead to the page of the other kind.
+      if (goods.payWay !== payWay) await replacePage(...pageOf(goods));
+      return goods;
+    } catch (error) {
       if (error instanceof Refused) return null;
       throw error;
-    }),
-  );
+    }
+  });
+
+/** Goods of the older points shop, or null once they are gone. */
+export const useShopGoods = (uuid: string) =>
+  useData(async () => (uuid && (await ask(findShopGoods, { uuid, limit: 1 }))[0]) || null);
 
 /** What can be picked of some goods. */
 export function useSpecs(goods: () => GoodsDetails | undefined): {

@@ -14,7 +14,7 @@ export async function payOrders(provider: Provider, orderIds: number[]) {
     () => true,
     async () => {
       const [first] = (await ask(orders, { id: orderIds[0] }, { quiet: true })).list;
-      return first?.orderState === orderStates.paid;
+      return Boolean(first && first.orderState >= orderStates.paid);
     },
   );
 }

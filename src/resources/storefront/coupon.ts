@@ -1,4 +1,4 @@
-import { own } from '../base/call';
+import { own, type Found, type PageAsked } from '../base/call';
 
 /** Takes something off an order that is large enough. */
 export interface GoodsCoupon {
@@ -50,3 +50,13 @@ export const takeCoupon = own<Pick<GoodsCoupon, 'id' | 'type' | 'shopId'>>('/cou
 
 /** The caller's coupons that hold for all of these goods. */
 export const orderCoupons = own<{ id: number }[], GoodsCoupon[]>('/coupon/getOrderAllGoodsCoupon');
+
+/** What the caller can still take. */
+export const couponCentre = own<{ type: 1 } & PageAsked, Found<GoodsCoupon>>(
+  '/coupon/getGoodsCoupon/:page/:size',
+);
+
+/** The caller's own: "1" can be used, "2" were, "0" came to their end. Each stands in a list of its own. */
+export const heldCoupons = own<{ state: '1' | '2' | '0' }, { lastPage: number; list: GoodsCoupon[][] }>(
+  '/coupon/getCurrentGoodsCoupon/1/100',
+);

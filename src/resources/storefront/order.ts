@@ -1,3 +1,4 @@
+import type { Tone } from '../base/status';
 import { own, type Found, type PageAsked } from '../base/call';
 import type { GoodsCoupon } from './coupon';
 
@@ -68,8 +69,34 @@ export interface OrderEntry {
   cart: boolean;
 }
 
-/** Where an order stands. */
-export const orderStates = { unpaid: 0, paid: 1, closed: -2 } as const;
+/** Where an order stands. "refunding": each of its lines is asked back, or was, and one still is. */
+export const orderStates = {
+  ...{ unpaid: 0, paid: 1, shipped: 2, received: 3, done: 4 },
+  ...{ refunding: -1, closed: -2, refunded: -3 },
+} as const;
+
+/** What its buyer can do with an order; what moves it on comes first. */
+export type OrderStep = '去支付' | '取消订单' | '确认收货' | '评价' | '删除订单';
+
+interface OrderLook {
+  /** Its word in the list, and over the order itself. */
+  text: string;
+  banner: string;
+  tone: Tone;
+  steps: OrderStep[];
+}
+
+const looks: Record<number, OrderLook> = {
+  0: { text: '未支付', banner: '待付款', tone: 'waiting', steps: ['去支付', '取消订单'] },
+  1: { text: '待发货', banner: '待发货', tone: 'waiting', steps: [] },
+  2: { text: '待收货', banner: '待收货', tone: 'moving', steps: ['确认收货'] },
+  3: { text: '已完成', banner: '待评价', tone: 'done', steps: ['评价'] },
+  4: { text: '已完成', banner: '已完成', tone: 'done', steps: ['删除订单'] },
+  [-1]: { text: '申请退款', banner: '申请退款', tone: 'waiting', steps: [] },
+  [-2]: { text: '已关闭', banner: '已关闭', tone: 'ended', steps: ['删除订单'] },
+  [-3]: { text: '退款成功', banner: '退款成功', tone: 'done', steps: ['删除订单'] },
+};
+export const orderLook = ({ orderState }: Pick<PointOrder, 'orderState'>) => looks[orderState]!;
 
 export interface PointOrder {
   id: number;
@@ -102,10 +129,16 @@ export interface PointOrderLine {
   goodsPrice: number;
   goodsActivityPrice: number;
   goodsNum: number;
+  /** What all its pieces have cost, once the coupon was off: that much can come back. */
+  paid: number;
+  /** The courier and the number of the waybill, once it is on its way. */
   logisticsCode: string | null;
   logisticsId: string | null;
+  /** Both are there as long as the line has an application for its refund. */
   state: number | null;
   saleId: number | null;
+  /** It has its comment. */
+  commented: boolean;
 }
 
 /** All of them or none. */
@@ -123,9 +156,36 @@ export const orderForWeixin = own<{ orderIds: number[] }, object>('/pay/mallPay'
 });
 export const orderForAlipay = own<{ orderIds: number[] }, string>('/pay/zfbMallPay', { sends: 'form' });
 
+/**
+ * One order by its id, or the caller's that weren't deleted, newest first: by how they are paid, or those of the shop
+ * next door. 3 finds those with their comments as well.
+ */
 export const orders = own<
-  { id?: number; payWay?: 1 | 2; shopId?: -1; orderState?: number | null; userHide?: 1 } & Partial<PageAsked>,
+  {
+    id?: number | string;
+    payWay?: 1 | 2;
+    shopId?: -1;
+    orderState?: number | null;
+    userHide?: 1;
+  } & Partial<PageAsked>,
   Found<PointOrder>
 >('/pointOrder/getOrderh');
 
 export const closeOrder = own<{ id: number }>('/pointOrder/closeOrder');
+export const receiveOrder = own<{ id: number; orderState: '1' }>('/pointOrder/receiving');
+/** Takes it off the buyer's lists; the record stays. */
+export const hideOrder = own<{ id: number; userHide: 2 }>('/pointOrder/updateHide');
+
+/** One step of a parcel's way. */
+export interface ParcelStep {
+  /** "揽收", "在途", "派件" or "签收". */
+  status: string;
+  /** "2026-12-23 08:12:00" */
+  ftime: string;
+  context: string;
+}
+
+/** Where a parcel is, the newest first, by the courier's code and the number of the waybill. */
+export const parcelSteps = own<{ com: string; num: string }, { message: string; data: ParcelStep[] }>(
+  '/expressage/data',
+);

@@ -30,11 +30,11 @@ export const findShopGoods = points<
 export const orderShopGoods = points<
   { shopcost: number; shopnum: number; shopuuid: string; parmuuid: string; mode: 0; addressid: number },
   { orderuuid: string }
->('/web/shoppointsmallorder/insert', { once: true });
+>('/web/shoppointsmallorder/insert');
 
 export const payShopGoods = points<{
   orderuuid: string;
   parmuuid: string;
   shopnum: number;
   shopjifen: number;
-}>('/web/shoppointsmallorder/integralpay');
+}>('/web/shoppointsmallorder/integralpay', { once: true });

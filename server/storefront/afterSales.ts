@@ -1,0 +1,195 @@
+import * as v from 'valibot';
+import { returnedFor } from './exchange';
+import { shops } from './goods';
+import { find, findLine, linesOf, markRefund, nameOf, orderOf, paidFor, refundStates } from './orderRecords';
+import { bought } from './orderSeeds';
+import { returnPieces } from './pieces';
+import type { AccountRow } from '../base/accounts';
+import { answer, Refusal } from '../base/answer';
+import { insert, row, rows, run, table, transaction } from '../base/database';
+import { dueIn, onDue } from '../base/due';
+import { pageOf } from '../base/paging';
+import { refund } from '../base/payments';
+import { settings } from '../base/settings';
+import { id, list, paging, text, whole } from '../base/shapes';
+import { uploadedPath } from '../base/uploads';
+import { points } from '../recycling/drop';
+import { DISTRICT } from '../town/town';
+import { timeChange, timeOf } from '@/resources/base/format';
+import {
+  afterSales,
+  afterSalesDetails,
+  applyForRefund,
+  refundReasons,
+  sendBack,
+  withdrawRefund,
+  type AfterSales,
+} from '@/resources/storefront/afterSales';
+import { orderStates } from '@/resources/storefront/order';
+
+const { reviewing, returning, returned, agreed, refunded, refused, withdrawn } = refundStates;
+
+/** Only the refund, or the goods as well. */
+const GOES_BACK = '2';
+const DAY = 86_400_000;
+
+interface ApplicationRow {
+  id: number;
+  /** The order's line. */
+  line: number;
+  state: number;
+  type: '1' | '2';
+  refundWay: number;
+  refundInstructions: string;
+  /** A JSON list of paths. */
+  imgs: string;
+  createTime: string;
+  /** Why it was refused. */
+  beiZhu: string;
+  courierOrder: string;
+  /** How far the order had come. */
+  originalState: number;
+}
+
+table(
+  `CREATE TABLE after_sales (
+    id INTEGER PRIMARY KEY, line INTEGER NOT NULL REFERENCES order_lines, state INTEGER NOT NULL, type TEXT NOT NULL,
+    refundWay INTEGER NOT NULL, refundInstructions TEXT NOT NULL, imgs TEXT NOT NULL, createTime TEXT NOT NULL,
+    beiZhu TEXT NOT NULL DEFAULT '', courierOrder TEXT NOT NULL DEFAULT '', originalState INTEGER NOT NULL
+  );
+  CREATE INDEX after_sales_of ON after_sales (line);`,
+  () =>
+    // What the demo resident has bought are the first orders.
+    bought.forEach(({ refunds = [], days }, at) => {
+      const lines = linesOf(at + 1);
+      refunds.forEach(({ state, type, why, text = '' }, place) => {
+        const line = lines[place]!;
+        const createTime = timeChange(Date.now() - days * 0.6 * DAY);
+        const id = insert('after_sales', {
+          ...{ line: line.id, state, type, refundWay: why, refundInstructions: text, imgs: '[]', createTime },
+          ...{ beiZhu: state === refused ? NO_REASON : '', originalState: find(line.orderId)!.stage },
+          courierOrder: type === GOES_BACK && state >= returned && state < refused ? 'YD5820417736' : '',
+        });
+        if (state !== withdrawn) markRefund(line.id, id, state);
+        if (state === refunded) payBack(findApplication(id)!, createTime);
+      });
+    }),
+);
+
+const findApplication = (id: number) => row<ApplicationRow>('SELECT * FROM after_sales WHERE id = ?', id);
+
+function applicationOf(user: AccountRow, id: number) {
+  const application = findApplication(id);
+  const order = application && find(findLine(application.line)!.orderId);
+  if (order?.account !== user.id) throw new Refusal('售后申请不存在', 404);
+  return application!;
+}
+
+/** An application stands here now; the back office takes its steps in its own time. */
+function reach({ id, line }: Pick<ApplicationRow, 'id' | 'line'>, state: number) {
+  if (state === withdrawn) markRefund(line, null, null);
+  else markRefund(line, id, state);
+  const forOffice: number[] = [reviewing, returned, agreed];
+  if (forOffice.includes(state)) dueIn(settings.operatorDelay, 'refund moves on', id);
+}
+
+/** Moves an application on, if it still stands where the step begins, and notes what belongs to the step. */
+function move(application: ApplicationRow, from: number, to: number, note: Partial<ApplicationRow> = {}) {
+  const { beiZhu = application.beiZhu, courierOrder = application.courierOrder } = note;
+  return transaction(() => {
+    const sql = 'UPDATE after_sales SET state = ?, beiZhu = ?, courierOrder = ? WHERE id = ? AND state = ?';
+    const moved = run(sql, to, beiZhu, courierOrder, application.id, from).changes > 0;
+    if (moved) reach(application, to);
+    return moved;
+  });
+}
+
+const form = v.object({
+  ...{ goodsId: id(), type: whole('请选择退款类型', 1, 2), refundInstructions: text(200) },
+  ...{ refundWay: whole('请选择退款原因', 1, refundReasons.length), imgs: list(text(), 3) },
+});
+
+answer(applyForRefund, form, ({ asked: { goodsId, type, imgs, ...why }, user }) =>
+  transaction(() => {
+    const line = findLine(goodsId);
+    const { stage, orderState } = orderOf(user, line?.orderId ?? 0);
+    if (line!.saleId) throw new Refusal('该商品已申请过售后');
+    if (orderState < orderStates.paid) throw new Refusal('该订单无法申请售后');
+    if (orderState === orderStates.paid && String(type) === GOES_BACK)
+      throw new Refusal('商品还未发货，请选择仅退款');
+    const id = insert('after_sales', {
+      ...{ line: goodsId, state: reviewing, type: String(type), ...why, originalState: stage },
+      ...{ imgs: JSON.stringify(imgs.filter(uploadedPath)), createTime: timeChange(Date.now()) },
+    });
+    reach({ id, line: goodsId }, reviewing);
+  }),
+);
+
+const NO_REASON = '退款原因为“其他”，但没有说明具体情况';
+
+/** The back office takes its next step. */
+onDue('refund moves on', (reference) => {
+  const application = findApplication(Number(reference))!;
+  const { state, type, refundWay, refundInstructions } = application;
+  if (state === reviewing) {
+    const vague = refundReasons[refundWay - 1] === '其他' && !refundInstructions;
+    if (vague) move(application, reviewing, refused, { beiZhu: NO_REASON });
+    else move(application, reviewing, type === GOES_BACK ? returning : agreed);
+  }
+  if (state === returned) move(application, returned, agreed);
+  if (state === agreed && move(application, agreed, refunded)) payBack(application);
+});
+
+/** The line's share of what was paid goes back as it came, and its pieces into the stock, if they are here. */
+function payBack({ line: id, type, originalState }: ApplicationRow, at?: string) {
+  const line = findLine(id)!;
+  const { account, payWay, payment } = find(line.orderId)!;
+  if (payWay === 2)
+    points.change(account, paidFor(line), returnedFor(nameOf(line)), String(line.orderId), at);
+  else refund(payment!, paidFor(line), `line ${id}`);
+  if (type === GOES_BACK || originalState === orderStates.paid) returnPieces(line);
+}
+
+const parcel = v.object({ id: id(), courierOrder: text(40, '请填写快递单号') });
+answer(sendBack, parcel, ({ asked: { id, courierOrder }, user }) => {
+  const application = applicationOf(user, id);
+  // Whoever sends it again may not have heard that it has come through.
+  if (!move(application, returning, returned, { courierOrder }) && application.courierOrder !== courierOrder)
+    throw new Refusal('该申请现在不能填写快递单号');
+});
+
+answer(withdrawRefund, v.object({ id: id() }), ({ asked, user }) => {
+  const application = applicationOf(user, asked.id);
+  const done = [reviewing, returning].some((from) => move(application, from, withdrawn));
+  if (!done && application.state !== withdrawn) throw new Refusal('商家已处理，无法撤销');
+});
+
+function shown(application: ApplicationRow): AfterSales {
+  const { id, state, type, refundWay, refundInstructions, createTime, beiZhu, courierOrder } = application;
+  const line = findLine(application.line)!;
+  const { payWay, shop } = find(line.orderId)!;
+  const yuan = (amount: number) => (payWay === 1 ? amount / 100 : amount);
+  const { goodsImg, goodsName, goodsProperties, goodsNum: num, price } = line;
+  return {
+    ...{ id, type, way: payWay, num, refundMoney: yuan(paidFor(line)), refundWay: String(refundWay) },
+    ...{ orderState: String(state), refundInstructions, createTime, beiZhu, courierOrder },
+    ...{ receiptName: 'Vorn商城售后', receiptPhone: '010-01234567' },
+    ...{ receiptQu: DISTRICT, receiptAddress: '和平路36号' },
+    ...{ downId: line.id, originalState: application.originalState },
+    time: Math.max(0, timeOf(createTime) + 3 * DAY - Date.now()),
+    ...{ shopId: shop, shopName: shops[shop]! },
+    porderGoodsEntityList: { goodsImg, goodsName, goodsProperties, goodsPrice: yuan(price) },
+  };
+}
+
+answer(afterSales, v.object(paging), ({ asked, user }) => {
+  const found = rows<ApplicationRow>(
+    `SELECT after_sales.* FROM after_sales JOIN order_lines ON order_lines.id = line JOIN orders ON orders.id = orderId
+     WHERE account = ? ORDER BY after_sales.createTime DESC, after_sales.id DESC`,
+    user.id,
+  );
+  const { list, lastPage } = pageOf(found, asked);
+  return { list: list.map(shown), lastPage };
+});
+
+answer(afterSalesDetails, v.object({ id: id() }), ({ asked, user }) => shown(applicationOf(user, asked.id)));

@@ -1,0 +1,12 @@
+import type { Banner } from '@/components/frame/statusFrame/statusFrame.vue';
+import type { Tone } from '@/resources/base/status';
+
+/** Who has the goods, or that there is nothing more to wait for. */
+const scenes: Partial<Record<Tone, string>> = { waiting: 'at-shop', moving: 'on-way', done: 'done' };
+
+/** The banner of an order, or of a refund. */
+export const orderBanner = (text: string, tone: Tone, note?: string): Banner => ({
+  ...{ text, note },
+  picture: `order/${scenes[tone] ?? 'ended'}`,
+  ended: !scenes[tone],
+});

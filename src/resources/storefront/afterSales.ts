@@ -1,0 +1,93 @@
+import type { PointOrderLine } from './order';
+import { own, type Found, type PageAsked } from '../base/call';
+import type { Tone } from '../base/status';
+
+/** Why somebody wants money or points back; its place, counted from 1, is its code. */
+export const refundReasons = [
+  '空包裹',
+  '质量问题',
+  '外观/型号/参数等与商品描述不符合',
+  '货物破损与拒收',
+  '其他',
+];
+
+/** An application to get one line of an order refunded. */
+export interface AfterSales {
+  id: number;
+  /** "1" to "7", see `refundLook`. */
+  orderState: string;
+  /** "1": the refund only, "2": the goods go back. */
+  type: '1' | '2';
+  /** 2: it was paid with points. */
+  way: 1 | 2;
+  num: number;
+  refundMoney: number;
+  /** The reason's code. */
+  refundWay: string;
+  refundInstructions: string;
+  createTime: string;
+  /** Why the seller has refused. */
+  beiZhu: string;
+  courierOrder: string;
+  /** Where the goods go back to. */
+  receiptName: string;
+  receiptPhone: string;
+  receiptQu: string;
+  receiptAddress: string;
+  downId: number;
+  originalState: number;
+  /** What is left of the seller's time to answer, in milliseconds. */
+  time: number;
+  shopId: number;
+  shopName: string;
+  porderGoodsEntityList: Pick<PointOrderLine, 'goodsImg' | 'goodsName' | 'goodsProperties' | 'goodsPrice'>;
+}
+
+interface RefundLook {
+  text: string;
+  tone: Tone;
+}
+
+const looks: Record<string, RefundLook> = {
+  1: { text: '待商家审核中', tone: 'waiting' },
+  2: { text: '待买家发货', tone: 'waiting' },
+  3: { text: '待商家处理', tone: 'waiting' },
+  4: { text: '待退款', tone: 'waiting' },
+  5: { text: '退款成功', tone: 'done' },
+  6: { text: '申请驳回', tone: 'refused' },
+};
+export const refundLook = ({ orderState }: Pick<AfterSales, 'orderState'>): RefundLook =>
+  looks[orderState] ?? { text: '已关闭', tone: 'ended' };
+
+/** The buyer can still withdraw it. */
+export const isOpen = ({ orderState }: Pick<AfterSales, 'orderState'>) => ['1', '2'].includes(orderState);
+
+export interface AfterSalesForm {
+  imgs: string[];
+  type: 1 | 2;
+  refundWay: number;
+  refundMoney: number;
+  num: number;
+  refundInstructions: string;
+  /** The id of the order's line. */
+  goodsId: number;
+  phone: string;
+  people: string;
+}
+
+export const applyForRefund = own<AfterSalesForm>('/afterSales/addAfterSales', { once: true });
+
+/** The caller's, newest first. */
+export const afterSales = own<PageAsked, Found<AfterSales>>(
+  '/afterSales/getAteAfterSales?page=:page&size=:size',
+);
+
+export const afterSalesDetails = own<{ id: number | string }, AfterSales>('/afterSales/getDetails?id=:id');
+
+/** The goods are on their way back. */
+export const sendBack = own<{ id: number; orderState: 3; courierOrder: string }>(
+  '/afterSales/updateAfterSales',
+);
+
+export const withdrawRefund =
+  own<Pick<AfterSales, 'id' | 'downId' | 'originalState'>>('/afterSales/delAfterSales');

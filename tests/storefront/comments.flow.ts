@@ -1,0 +1,74 @@
+import { expect, test, type Page } from '@playwright/test';
+import { button, newBuyer } from './buyer';
+import { open, openAs, register, toast, top } from '../app';
+import type { PointOrder } from '@/resources/storefront/order';
+
+/** Somebody new has bought two things and got them; answers the ids of the goods. */
+async function receive(page: Page, ...goods: [string, string]) {
+  const { ask, buy, orders } = await newBuyer(page, 'pages/index/index');
+  const { id } = await buy(goods);
+  const [{ orderGoodsEntities }] = (await orders()) as [PointOrder];
+  await expect
+    .poll(async () => {
+      await ask('/pointOrder/receiving', { id, orderState: '1' });
+      return (await orders())[0]!.orderState;
+    })
+    .toBe(3);
+  return orderGoodsEntities.map(({ goodsId }) => goodsId);
+}
+
+test('a buyer comments on two things, though one is refused at first; a neighbour reads it and likes it', async ({
+  page,
+  browser,
+}) => {
+  const [grapes] = await receive(page, '阳光葡萄', '手工水饺');
+  await open(page, 'pages/shop/user-comment/user-comment');
+  await button(page, '评论').first().click();
+  const words = top(page).getByRole('textbox', { name: '感谢您的评价' });
+  await words.first().fill('串串都甜，孩子抢着吃');
+  await words.last().fill('皮薄馅大');
+  await top(page)
+    .getByRole('radiogroup', { name: /^手工水饺/ })
+    .getByRole('radio', { name: '4星' })
+    .click();
+
+  const sent: string[] = [];
+  await page.route(/addGoodsComment/, (route) => {
+    const [{ content, level }] = route.request().postDataJSON();
+    sent.push(`${level} ${content}`);
+    return sent.length === 2
+      ? route.fulfill({ status: 400, json: { status: 500, message: '服务器繁忙' } })
+      : route.continue();
+  });
+  await button(page, '发表评论').dblclick();
+  await toast(page, '服务器繁忙');
+  await expect(words).toHaveValue('皮薄馅大');
+  await button(page, '发表评论').dblclick();
+  await toast(page, '评价成功');
+  await expect(top(page)).toHaveAttribute('data-route', 'pages/index/index');
+  expect(sent).toEqual(['5 串串都甜，孩子抢着吃', '4 皮薄馅大', '4 皮薄馅大']);
+  await open(page, 'pages/shop/user-comment/user-comment');
+  await expect(top(page).getByText('已评论', { exact: true })).toHaveCount(3);
+
+  const neighbour = await (await browser.newContext()).newPage();
+  await openAs(neighbour, await register(neighbour));
+  await open(neighbour, `pages/shop/shop-product-detail/shop-product-detail?goodsId=${grapes}`);
+  const comment = top(neighbour).getByRole('article').filter({ hasText: '串串都甜，孩子抢着吃' });
+  await comment.getByRole('button', { name: '点赞，0' }).click();
+  await toast(neighbour, '点赞成功');
+  await top(neighbour).getByRole('button', { name: /^评价/ }).click();
+  await button(neighbour, '时间排序').click();
+  await expect(comment.getByRole('button', { name: '点赞，1', pressed: true })).toBeVisible();
+});
+
+test('a coupon taken in the centre is there to be used', async ({ page }) => {
+  await openAs(page, await register(page), 'pages/shop/shop-coupon/shop-coupon');
+  const ticket = top(page).getByRole('listitem').filter({ hasText: '满59元可用' });
+  await ticket.getByRole('button', { name: '领取' }).click();
+  await toast(page, '领取成功');
+  await expect(ticket).toContainText('已领取');
+
+  await open(page, 'pages/shop/user-coupon/user-coupon');
+  await ticket.getByRole('button', { name: '去使用' }).click();
+  await expect(top(page)).toHaveAttribute('data-route', /vorn-mall-sort/);
+});

@@ -1,0 +1,80 @@
+import { expect, test, type Page } from '@playwright/test';
+import { button, newBuyer } from './buyer';
+import { open, toast, top } from '../app';
+
+/** Somebody new has bought these with a coupon, and they are on their way. */
+async function buyTwo(page: Page, ...names: [string, string]) {
+  const { ask, buy } = await newBuyer(page, 'pages/index/index');
+  const { list: coupons } = await ask('/coupon/getGoodsCoupon/1/20', { type: 1, page: 1, size: 20 });
+  const coupon = coupons.find(({ withAmount }: { withAmount: number }) => withAmount === 50);
+  await ask('/coupon/getUserGoodsCoupon', coupon);
+  const { id, no } = await buy(names, coupon.id);
+
+  const order = async () => (await ask('/pointOrder/getOrderh', { id })).list[0];
+  await expect.poll(async () => (await order()).orderState).toBe(2);
+  await open(page, `pages/shop/order/pay-succeed-order-detail?orderId=${id}`);
+  return {
+    prices: (await order()).orderGoodsEntities.map(
+      ({ goodsPrice }: { goodsPrice: number }) => goodsPrice,
+    ) as [number, number],
+    off: coupon.usedAmount as number,
+    /** Waits until the seller has brought the latest application so far. */
+    refundReaches: (state: string) =>
+      expect
+        .poll(async () => (await ask('/afterSales/getAteAfterSales?page=1&size=1', {})).list[0].orderState)
+        .toBe(state),
+    refunded: async () =>
+      Number((await (await page.request.get(`/local/provider/bill?no=${no}`)).json()).data.refunded),
+  };
+}
+
+async function apply(page: Page, kind: string, reason: string) {
+  await button(page, '申请售后').first().click();
+  await top(page).getByRole('radio', { name: kind }).click();
+  await button(page, '提交').click();
+  await toast(page, '请选择退款原因');
+  await top(page)
+    .getByRole('button', { name: /^退款原因/ })
+    .click();
+  await page.getByRole('dialog').getByRole('radio', { name: reason }).click();
+  await button(page, '提交').dblclick();
+  await expect(button(page, '售后详情')).toBeVisible();
+}
+
+test('one of two things goes back, and exactly its share of what was paid comes back', async ({ page }) => {
+  const { prices, off, refundReaches, refunded } = await buyTwo(page, '阳光葡萄', '手工水饺');
+  const share = (prices[0] - (off * prices[0]) / (prices[0] + prices[1])).toFixed(2);
+  await apply(page, '退款退货', '质量问题');
+  await refundReaches('2');
+  await button(page, '售后详情').click();
+  await expect(top(page).getByText(`¥${share}`)).toBeVisible();
+  await button(page, '确认发货').click();
+  await toast(page, '请填写快递单号');
+  await top(page).getByLabel('快递单号').fill('SF1023498761');
+  await button(page, '确认发货').dblclick();
+  await expect(top(page).getByText('已寄回')).toBeVisible();
+
+  await refundReaches('5');
+  expect(await refunded()).toBe(Number(share));
+  await open(page, 'pages/shop/order/refund-order');
+  const card = top(page).getByRole('article').first();
+  await expect(card).toContainText('退款成功');
+  await expect(card).toContainText(`¥${share}`);
+});
+
+test('an application is withdrawn; the next one says too little, and is refused', async ({ page }) => {
+  const { refundReaches, refunded } = await buyTwo(page, '阳光葡萄', '手工水饺');
+  await apply(page, '退款退货', '质量问题');
+  await refundReaches('2');
+  await button(page, '售后详情').click();
+  await button(page, '撤销申请').click();
+  await page.getByRole('alertdialog').getByRole('button', { name: '确定' }).click();
+  await expect(button(page, '申请售后')).toHaveCount(2);
+
+  await apply(page, '仅退款', '其他');
+  await refundReaches('6');
+  await button(page, '售后详情').click();
+  await expect(top(page).getByText(/^驳回原因：.*没有说明/)).toBeVisible();
+  await expect(button(page, '撤销申请')).toHaveCount(0);
+  expect(await refunded()).toBe(0);
+});
