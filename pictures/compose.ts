@@ -62,6 +62,9 @@ const disc = (colour: string, name: string) => `
   <circle cx="16" cy="16" r="15" fill="${colour}"/>
   <g transform="translate(6 6) scale(.078)">${glyph(name, '#FFF')}</g>`;
 
+const part = (name: string, x: number, y: number, scale: number) =>
+  `<g transform="translate(${x} ${y}) scale(${scale})">${emoji.icons[name]!.body}</g>`;
+
 const ownPictures: Record<string, string> = {
   'bin-recyclable': bin('#2F6BEB'),
   'bin-kitchen': bin('#12995A'),
@@ -97,6 +100,12 @@ const ownPictures: Record<string, string> = {
     <circle cx="8" cy="17" r="2" fill="#4B5670"/><path d="M19 16l8-8 1.5 1.5-8 8z" fill="#FFE28A"/>
     <path d="M15 5.5a7 7 0 0 1 12 2.5l-8 8a7 7 0 0 1-4-10.5" fill="#F0803C"/>
     <rect x="3" y="27" width="14" height="3" rx="1.5" fill="#4B5670"/>`,
+  'full-basket': [
+    part('leafy-green', 2, 3, 0.4),
+    part('baguette-bread', 18, 1, 0.42),
+    part('grapes', 10.5, 3.5, 0.38),
+    part('basket', 0, 0, 1),
+  ].join(''),
   // Without their lawn, whose green is none of the hills'.
   'bare-houses': emoji.icons['houses']!.body.replace(/<path fill="#00f397"[^>]*>/, ''),
   done: disc('#12A15E', 'check-bold'),

@@ -74,7 +74,7 @@ const items: [string, string, string][] = [
 /** What both shops sell, as still lifes: the thing itself, and what stands beside it. */
 const goods: Record<string, string[]> = {
   plant: ['potted-plant', 'bucket', 'blossom'],
-  basket: ['basket', 'red-apple', 'tangerine'],
+  basket: ['full-basket', 'red-apple', 'tangerine'],
   soap: ['soap', 'hibiscus', 'sponge'],
   umbrella: ['umbrella', 'running-shoe'],
   towel: ['towels', 'soap'],
@@ -117,7 +117,7 @@ const goods: Record<string, string[]> = {
   brushes: ['toothbrush', 'mirror'],
   tissue: ['roll-of-paper', 'basket'],
   raincoat: ['umbrella', 'coat'],
-  wicker: ['basket', 'grapes', 'baguette-bread'],
+  wicker: ['full-basket', 'red-apple', 'tangerine'],
   kettle: ['teapot', 'hot-beverage', 'cookie'],
   coffee: ['hot-beverage', 'cookie', 'chocolate-bar'],
   pan: ['cooking', 'egg', 'butter'],
@@ -594,7 +594,7 @@ export const seedPictures: Record<string, Drawing> = {
     '邻里年货节',
     '楼下自提，当天送到',
     [
-      ['basket', 420, 140],
+      ['full-basket', 420, 140],
       ['wrapped-gift', 530, 100],
       ['teddy-bear', 620, 130],
     ],

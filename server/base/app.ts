@@ -44,11 +44,11 @@ async function serveBuild(server: Hono<{ Bindings: HttpBindings }>, root: string
     '*',
     serveStatic({
       root,
-      // Built files carry a hash in their names.
+      // Built files carry a hash in their names; a picture may be an hour old.
       onFound: (path, c) =>
         c.header(
           'Cache-Control',
-          path.includes('/assets/') ? 'public, max-age=31536000, immutable' : 'no-cache',
+          path.includes('/assets/') ? 'public, max-age=31536000, immutable' : 'public, max-age=3600',
         ),
     }),
   );

@@ -147,7 +147,10 @@ function payBack({ line: id, type, originalState }: ApplicationRow, at?: string)
   if (payWay === 2)
     points.change(account, paidFor(line), returnedFor(nameOf(line)), String(line.orderId), at);
   else refund(payment!, paidFor(line), `line ${id}`);
-  if (type === GOES_BACK || originalState === orderStates.paid) returnPieces(line);
+  const neverLeft = originalState === orderStates.paid;
+  if (type === GOES_BACK || neverLeft) returnPieces(line);
+  // There is nothing to comment on, and the order doesn't wait for it.
+  if (neverLeft) run('UPDATE order_lines SET commented = 1 WHERE id = ?', id);
 }
 
 const parcel = v.object({ id: id(), courierOrder: text(40, '请填写快递单号') });

@@ -111,7 +111,8 @@ answer(commentables, v.object({ orderState: oneOf(['', '3', '4']) }), ({ asked: 
   list: rows<Commentable>(
     `SELECT goodsImg, goodsName, orderId, iif(commented, '4', '3') AS orderState
      FROM order_lines JOIN orders ON orders.id = orderId
-     WHERE account = ?1 AND orders.orderState IN (3, 4) AND (?2 = '' OR iif(commented, '4', '3') = ?2)
+     WHERE account = ?1 AND orders.orderState IN (3, 4)
+       AND (NOT commented OR EXISTS (SELECT 1 FROM goods_comments WHERE line = order_lines.id)) AND (?2 = '' OR iif(commented, '4', '3') = ?2)
      ORDER BY createTime DESC, order_lines.id LIMIT 100`,
     ...[user.id, orderState],
   ),

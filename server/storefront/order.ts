@@ -28,7 +28,7 @@ import { alipayOrder, wxpayOrder } from '../base/provider';
 import { settings } from '../base/settings';
 import { id, list, oneOf, paging, text, whole } from '../base/shapes';
 import { points } from '../recycling/drop';
-import type { Address } from '@/resources/account/address';
+import { receiverText, type Address } from '@/resources/account/address';
 import { timeOf } from '@/resources/base/format';
 import {
   closeOrder,
@@ -48,14 +48,15 @@ const { unpaid, paid, shipped, received, done, closed, refunded } = orderStates;
 
 const pieces = whole('商品数量有误', 1, 9999);
 const entry = v.object({
-  ...{ addressId: id(), couponId: id(), remark: text(200) },
+  ...{ addressId: id(), receiver: text(500), couponId: id(), remark: text(200) },
   skuIdMap: v.record(v.string(), pieces, '请选择商品'),
   cart: v.optional(v.boolean(), false),
 });
 
-function addressOf({ id: account }: AccountRow, id: number) {
+function addressOf({ id: account }: AccountRow, id: number, shown: string) {
   const address = row<Address>('SELECT * FROM addresses WHERE id = ? AND account = ?', id, account);
   if (!address) throw new Refusal('请添加地址');
+  if (shown && shown !== receiverText(address)) throw new Refusal('收货地址有变动，请确认后再提交');
   return address;
 }
 
@@ -73,14 +74,14 @@ answer(makeOrders, v.array(entry) as never, ({ asked, user }) =>
     const { couponId } = entries[0]!;
     const goods = all.map(({ goods }) => goods);
     if (couponId && !forPoints) takeOff(useCoupon(user.id, couponId, goods, costOf(all), batch), all);
-    return entries.map(({ addressId, remark, cart }, at) => {
+    return entries.map(({ addressId, receiver, remark, cart }, at) => {
       const pieces = taken[at]!;
-      const address = addressOf(user, addressId);
+      const address = addressOf(user, addressId, receiver);
       const { id, payAble } = addOrder({ account: user.id, remark, batch }, address, pieces);
       const skus = pieces.map(({ id }) => id);
       // Another phone may have settled the same cart.
       if (cart && takeFromCart(user.id, skus).changes < skus.length)
-        throw new Refusal('这些商品已下单，请查看订单');
+        throw new Refusal('购物车有变动，请查看购物车或订单');
       return { id, payAble: forPoints ? payAble : payAble / 100 };
     });
   }),
@@ -146,6 +147,7 @@ export const commentLine = (user: AccountRow, id: number) =>
     const line = findLine(id);
     const { id: order, orderState } = orderOf(user, line?.orderId ?? 0);
     if (line!.commented) throw new Refusal('该商品已评价');
+    if (orderState < 0) throw new Refusal('该订单正在退款或已退款，无法评价');
     if (orderState !== received) throw new Refusal('确认收货后才能评价');
     run('UPDATE order_lines SET commented = 1 WHERE id = ?', id);
     if (linesOf(order).every(({ commented }) => commented)) move(order, received, done);

@@ -312,6 +312,10 @@ export function back(count = 1, value?: unknown) {
   return leaving;
 }
 
+/** Closes a page that is at its end; whoever has gone on meanwhile stays where they are. */
+export const closePage = async (page: Page, count = 1, value?: unknown) =>
+  void (page === stack.top && (await back(count, value)));
+
 /** Goes back to the nearest page of this route; without one it opens alone. */
 export function backTo(route: string) {
   const { depth } = stack.top!;

@@ -13,6 +13,13 @@ export class Refused extends Error {
   readonly needsLogin = asksForLogin(this.message);
 }
 
+/** Whoever sends a form anew hears that the earlier one, whose answer got lost, has come through. */
+export class SentBefore extends Refused {
+  constructor() {
+    super('上一次的提交已经成功；这一次还没有提交，需要时请再点一次');
+  }
+}
+
 /** No answer came, or one that no server of ours wrote. The person has been told. */
 export class Unreachable extends Error {
   readonly code = 400;
@@ -158,7 +165,7 @@ const askOnce = <Told>(call: Call<never, Told>, values: Values) =>
     },
     hasArrived: (key) => ask(sentBefore, { key }),
     tellOfEarlier: () => {
-      throw new Refused('上一次的提交已经成功；这一次还没有提交，需要时请再点一次');
+      throw new SentBefore();
     },
     // Who has to log in first sends it again.
     isLost: (error) => error instanceof Unreachable || needsLogin(error),

@@ -26,7 +26,10 @@ async function askProvider(path: string, init?: RequestInit) {
  */
 export async function requestPayment(provider: Provider, orderInfo: string | object) {
   const plugin = nativePlugin<PaymentPlugin>('payment');
-  if (plugin) return plugin.requestPayment({ provider, orderInfo });
+  if (plugin)
+    return plugin.requestPayment({ provider, orderInfo }).catch(() => {
+      throw new Error('付款未完成');
+    });
 
   const order = typeof orderInfo === 'string' ? orderInfo : JSON.stringify(orderInfo);
   const no = numberOf[provider](order);

@@ -4,7 +4,8 @@ import { openAs, register, toast, top } from '../app';
 const CART = 'pages/shop/vorn-mall-cart/vorn-mall-cart';
 const OURS = 'Vorn商城自营';
 const NEXT_DOOR = '江畔邻里小铺';
-const [grapes, banana, strawberries] = ['阳光葡萄', '高山香蕉', '奶油草莓'];
+// None of them is ever in a seckill.
+const [carrots, banana, strawberries] = ['沙地胡萝卜', '高山香蕉', '奶油草莓'];
 
 const button = (page: Page, name: string) => top(page).getByRole('button', { name, exact: true });
 const tick = (page: Page, name: string | RegExp) => top(page).getByRole('checkbox', { name });
@@ -18,7 +19,7 @@ async function openCart(page: Page) {
   const { uuid: token } = await openAs(page, await register(page));
   const ask = async (path: string, data: object) =>
     (await (await page.request.post(path, { headers: { token }, data })).json()).data;
-  for (const title of [grapes, banana, strawberries]) {
+  for (const title of [carrots, banana, strawberries]) {
     const { list } = await ask('/pointGoods/getGood', { title, page: 1, size: 1 });
     const { skuEntityList } = await ask('/pointGoods/getGoodOne', { id: list[0].id });
     await ask('/car/addCar', { skuId: skuEntityList[0].id, goodsNum: 1 });
@@ -39,21 +40,21 @@ test('a resident settles what is ticked of a cart with two shops', async ({ page
   await toast(page, '您还没有选择商品哦~');
 
   await wholeShop(page, OURS).click();
-  await expect(tick(page, grapes)).toBeChecked();
+  await expect(tick(page, carrots)).toBeChecked();
   await expect(tick(page, strawberries)).not.toBeChecked();
-  await sum(page, '40.70');
+  await sum(page, '19.60');
   await tick(page, strawberries).click();
   await expect(tick(page, '全选')).toBeChecked();
   await tick(page, strawberries).click();
 
-  const more = pieces(page, grapes).getByRole('button').last();
+  const more = pieces(page, carrots).getByRole('button').last();
   for (let taps = 0; taps < 3; taps++) await more.click();
-  await sum(page, '124.40');
+  await sum(page, '40.00');
   const typed = pieces(page, banana).getByRole('spinbutton');
   await typed.fill('5');
   await typed.press('Enter');
-  await sum(page, '175.60');
-  await expect.poll(inCart).toEqual({ [grapes]: 4, [banana]: 5, [strawberries]: 1 });
+  await sum(page, '91.20');
+  await expect.poll(inCart).toEqual({ [carrots]: 4, [banana]: 5, [strawberries]: 1 });
 
   // More than there is: the cart stays, and nothing is settled with it.
   await typed.fill('9999');
@@ -66,12 +67,12 @@ test('a resident settles what is ticked of a cart with two shops', async ({ page
   await button(page, '快捷').click();
   await expect(top(page).getByRole('heading', { name: '快捷' })).toBeVisible();
   await button(page, '购物车').click();
-  await sum(page, '175.60');
+  await sum(page, '91.20');
 
   await button(page, '结算').click();
   await expect(top(page).getByRole('heading', { name: '确认订单' })).toBeVisible();
   await expect(top(page).getByText(new RegExp(banana))).toBeVisible();
-  await expect(top(page).getByText('¥175.60').first()).toBeVisible();
+  await expect(top(page).getByText('¥91.20').first()).toBeVisible();
   await expect(top(page).getByText(new RegExp(strawberries))).toHaveCount(0);
 });
 
@@ -91,8 +92,8 @@ test('what is ticked can be deleted, down to an empty cart', async ({ page }) =>
   await question.getByRole('button', { name: '确定' }).click();
   await toast(page, '删除成功');
   await expect(top(page).getByText(NEXT_DOOR)).toHaveCount(0);
-  await expect(tick(page, grapes)).not.toBeChecked();
-  expect(await inCart()).toEqual({ [grapes]: 1 });
+  await expect(tick(page, carrots)).not.toBeChecked();
+  expect(await inCart()).toEqual({ [carrots]: 1 });
 
   await tick(page, '全选').click();
   await button(page, '删除').click();

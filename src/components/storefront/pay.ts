@@ -3,18 +3,15 @@ import { phone } from '@/phone';
 import type { Provider } from '@/phone/payment';
 import { orderForAlipay, orderForWeixin, orders, orderStates } from '@/resources/storefront/order';
 
-/**
- * Pays some orders of the storefront together. Answers whether they are paid: when the provider's answer is lost or
- * the person gives up, the server is asked.
- */
+/** Pays some orders of the storefront together; ends the action with the reason when they aren't paid. */
 export async function payOrders(provider: Provider, orderIds: number[]) {
   const call = provider === 'wxpay' ? orderForWeixin : orderForAlipay;
   const order = await ask<{ orderIds: number[] }, string | object>(call, { orderIds });
-  return phone.requestPayment(provider, order).then(
-    () => true,
-    async () => {
-      const [first] = (await ask(orders, { id: orderIds[0] }, { quiet: true })).list;
-      return Boolean(first && first.orderState >= orderStates.paid);
-    },
-  );
+  try {
+    await phone.requestPayment(provider, order);
+  } catch (error) {
+    // The provider's answer may have got lost on its way: the server knows.
+    const found = await Promise.all(orderIds.map((id) => ask(orders, { id }, { quiet: true })));
+    if (!found.every(({ list: [one] }) => one && one.orderState >= orderStates.paid)) throw error;
+  }
 }

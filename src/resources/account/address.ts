@@ -25,6 +25,13 @@ export function partAddress(detailed: string) {
   return at < 0 ? { place: detailed } : { place: detailed.slice(0, at), door: detailed.slice(at + 1) };
 }
 
+/** Who gets it and where, as a page shows it. */
+export const receiverText = ({
+  userName,
+  phone,
+  detailed,
+}: Pick<Address, 'userName' | 'phone' | 'detailed'>) => [userName, phone, detailed].join(' ');
+
 export const addresses = own<void, Address[]>('/recycle/address');
 
 /**

@@ -46,7 +46,9 @@ export const bestCoupon = (coupons: GoodsCoupon[], price: number) =>
 /** The coupons for some goods, with the caller's own count. */
 export const goodsCoupons = own<{ id: number | string }, GoodsCoupon[]>('/coupon/getAllCurrentGoodsCoupon');
 
-export const takeCoupon = own<Pick<GoodsCoupon, 'id' | 'type' | 'shopId'>>('/coupon/getUserGoodsCoupon');
+export const takeCoupon = own<Pick<GoodsCoupon, 'id' | 'type' | 'shopId'>>('/coupon/getUserGoodsCoupon', {
+  once: true,
+});
 
 /** The caller's coupons that hold for all of these goods. */
 export const orderCoupons = own<{ id: number }[], GoodsCoupon[]>('/coupon/getOrderAllGoodsCoupon');

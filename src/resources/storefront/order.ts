@@ -2,6 +2,9 @@ import type { Tone } from '../base/status';
 import { own, type Found, type PageAsked } from '../base/call';
 import type { GoodsCoupon } from './coupon';
 
+/** The shop next door, whose orders stand apart. */
+export const NEXT_DOOR = -1;
+
 /** Something to buy, on its way to the confirmation. */
 export interface OrderLine {
   goodsId: number;
@@ -58,6 +61,8 @@ export function shares(off: number, costs: number[]) {
 /** One order to be made. */
 export interface OrderEntry {
   addressId: number;
+  /** The address as it was shown: it may have been changed on another phone. */
+  receiver?: string;
   /** Comes off once for all entries that are made together. */
   couponId: number | '';
   shopUser: number;

@@ -1,0 +1,15 @@
+import { ref } from 'vue';
+
+/** The first screen has had its time: from then on the app fetches what a person may want next. */
+export const started = ref(false);
+
+/** Runs once something comes into sight. */
+export function whenSeen(part: Element, run: () => void) {
+  const watching = new IntersectionObserver((entries) => {
+    if (!entries.some(({ isIntersecting }) => isIntersecting)) return;
+    watching.disconnect();
+    run();
+  });
+  watching.observe(part);
+  return () => watching.disconnect();
+}
