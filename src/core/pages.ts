@@ -393,9 +393,8 @@ export function startPages(all: Screens) {
 }
 
 /** Fetches screens that a person is likely to open next. */
-export function prefetch(...likely: string[]) {
-  for (const route of likely) screens.fetch(route).catch(() => {});
-}
+export const prefetch = (...likely: string[]) =>
+  Promise.allSettled(likely.map((route) => screens.fetch(route)));
 
 /** Where the person is, as links write it. */
 export const platDiff = {
