@@ -45,9 +45,9 @@ await listen(binServer, binPort, {
   websocket: { server: new WebSocketServer({ noServer: true, maxPayload: 10_000 }) },
 });
 
-// Each file of an area answers the calls of its record.
+// Each file of an area answers the calls of its record; the mall's sales have a folder of their own.
 for (const file of readdirSync(import.meta.dirname, { recursive: true, encoding: 'utf8' }).sort())
-  if (/^\w+[/\\]\w+\.ts$/.test(file)) await import(`./${file}`);
+  if (/^\w+[/\\](plugins[/\\])?\w+\.ts$/.test(file)) await import(`./${file}`);
 
 try {
   openDatabase();

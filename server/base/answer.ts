@@ -71,7 +71,11 @@ function register(
   handle: Handler,
 ) {
   const limited = limit(sends === 'file' ? limits.file : limits.text);
-  if (server === 'mall') return void operations.set(path, { handle, limited });
+  if (server === 'mall') {
+    // The second answer would silently take the place of the first.
+    if (operations.has(path)) throw new Error(`Two files answer ${path}`);
+    return void operations.set(path, { handle, limited, worded });
+  }
   const app = server === 'own' ? ownServer : pointsServer;
   app.on(method, path.split('?')[0]!, limited, async (c) => {
     const told = await handle(await readAsked(c), c.req.header('token'), rootOf(c));
@@ -90,7 +94,10 @@ for (const server of [ownServer, pointsServer])
   });
 
 /** The mall's, by their routes. */
-export const operations = new Map<string, { handle: Handler; limited: ReturnType<typeof limit> }>();
+export const operations = new Map<
+  string,
+  { handle: Handler; limited: ReturnType<typeof limit>; worded?: boolean }
+>();
 const operationOf = (c: Context) => operations.get(c.req.query('r') ?? '');
 
 mallServer.all(
@@ -101,7 +108,9 @@ mallServer.all(
     if (!operation) return c.json({ code: 1, msg: '尚未开放', data: null });
     const token = c.req.header('X-Access-Token') || c.req.header('Mch-Access-Token');
     const told = await operation.handle(await readAsked(c), token, rootOf(c));
-    return c.json({ code: 0, msg: '', data: told ?? null });
+    return c.json(
+      operation.worded ? { code: 0, msg: told, data: null } : { code: 0, msg: '', data: told ?? null },
+    );
   },
 );
 

@@ -37,7 +37,9 @@ test('goods found by a search are bought with two specs, once, though the answer
   await page.getByRole('button', { name: '确认付款' }).click();
   await expect(top(page).getByText('已成功支付')).toBeVisible();
 
-  expect(await orders()).toMatchObject([{ orderState: 1, address: '滨江花园 1号楼101室' }]);
+  // Paid once; the shop may have sent it already.
+  expect(await orders()).toMatchObject([{ address: '滨江花园 1号楼101室' }]);
+  expect((await orders())[0]!.orderState).toBeGreaterThan(0);
   expect(await stock('手编藤篮')).toBe(before - 1);
 });
 

@@ -14,7 +14,7 @@ import {
 } from '@/resources/storefront/goods';
 import { findShopGoods } from '@/resources/storefront/pointsGoods';
 import type { Purchase } from '@/resources/storefront/order';
-import type { Group, Variant } from '@/resources/storefront/specs';
+import type { Group, Variant } from '@/resources/base/specs';
 
 /** Opens goods: those that cost points have a page of their own. */
 export const openGoods = (goods: Pick<PointGoods, 'id' | 'payWay'>) => openPage(...pageOf(goods));

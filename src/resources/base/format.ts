@@ -60,6 +60,22 @@ export function timeAgo(text?: string | null, exact?: string | number) {
   return `${date} ${time.getHours()}:${two(time.getMinutes())}:${two(time.getSeconds())}`;
 }
 
+/** A time to come in days, and hours, minutes and seconds of two digits; `long` hours take the days in. */
+export function clockOf(milliseconds: number, long = false) {
+  const seconds = Math.max(0, Math.floor(milliseconds / 1000));
+  const hours = Math.floor(seconds / 3600);
+  return {
+    days: long ? 0 : Math.floor(hours / 24),
+    parts: [long ? hours : hours % 24, Math.floor(seconds / 60) % 60, seconds % 60].map(two),
+  };
+}
+
+/** The same in a line: "2天03:04:05" */
+export function leftText(milliseconds: number) {
+  const { days, parts } = clockOf(milliseconds);
+  return `${days ? `${days}天` : ''}${parts.join(':')}`;
+}
+
 /** Yuan with their cents: "13.50" */
 export const moneyText = (yuan: number | string) => Number(yuan).toFixed(2);
 

@@ -86,6 +86,78 @@ export type BarTitles = { route: string; title: string }[];
 
 type Settings = Record<string, unknown>;
 
+/** A switch, as the mall sends it: 1 or "1" is on. */
+type Switch = number | string;
+
+interface NavButton {
+  opened: Switch;
+  picUrl: string;
+  open_type?: string;
+  link_url?: string;
+  params?: string;
+  number?: string;
+  appId?: string;
+  page?: string;
+  latitude?: string;
+  longitude?: string;
+  address?: string;
+}
+
+/** The round buttons at the edge of goods pages. */
+export interface QuickNavigation {
+  navSwitch: Switch;
+  /** 1: a button folds them away. */
+  navStyle: Switch;
+  openedPicUrl: string;
+  closedPicUrl: string;
+  home?: NavButton;
+  customerService?: NavButton;
+  tel?: NavButton;
+  web?: NavButton;
+  mApp?: NavButton;
+  mapNav?: NavButton;
+  customize?: NavButton;
+}
+
+/** What the mall's operator has decided. */
+export interface MallSetting {
+  theme_color?: string;
+  /** In place of a price that has to be asked for. */
+  negotiable_text?: string;
+  /** Old prices struck through, on goods pages and in lists. */
+  is_underline_price?: Switch;
+  is_list_underline_price?: Switch;
+  /** Whether sold-out goods are marked: with the mall's own picture, or with `sell_out_pic`. */
+  is_show_stock?: Switch;
+  is_use_stock?: Switch;
+  sell_out_pic?: string;
+  is_show_cart?: Switch;
+  is_show_sales_num?: Switch;
+  /** What neighbours have just bought floats over the page. */
+  is_purchase_frame?: Switch;
+  is_comment?: Switch;
+  /** Goods with a video open that first. */
+  is_video?: Switch;
+  is_remind_sell_time?: Switch;
+  is_show_normal_vip?: Switch;
+  is_show_super_vip?: Switch;
+  /** 0 no contact, 1 the service chat, 2 a web page, 3 a phone call, 4 `new_customer`. */
+  show_contact_type?: Switch;
+  /** How one asks for a price: "contact_tel", "contact". */
+  new_good_negotiable?: string[];
+  contact_type?: 'contact' | 'contact_web';
+  contact_tel?: string;
+  web_service_url?: string;
+  new_customer?: { url: string; enterprise_id: string; id: number };
+  /** What goods say that somebody may not buy, and where that leads. */
+  buy_goods_auth_text?: string;
+  buy_goods_auth_link?: { open_type: string; new_link_url: string; params?: string };
+  current_customer_service?: { name: string; qrcode_url: string };
+  quick_navigation?: QuickNavigation;
+}
+
+export const isOn = (setting?: Switch) => Number(setting) === 1;
+
 /** What the mall server says of the mall's look and switches. */
 export interface MallConfig {
   auth_page: { pic_url: string };
@@ -93,7 +165,7 @@ export interface MallConfig {
   bar_title: BarTitles | Record<string, never>;
   cat_style: Settings;
   copyright: Settings;
-  mall: { setting: Settings & { theme_color?: string } };
+  mall: { setting: MallSetting };
   navbar: MallNavbar;
   plugin: Record<string, { setting?: Settings; app_image?: Record<string, string> } | undefined>;
   share_setting: unknown[];

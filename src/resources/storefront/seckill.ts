@@ -16,14 +16,6 @@ export function slotState({ start }: Pick<SeckillSlot, 'start'>, now = new Date(
   return Number(start.slice(11, 13)) === now.getHours() ? 1 : 0;
 }
 
-/** The hours, minutes and seconds of a time to come, two digits each; hours begin anew after a day. */
-export function clockOf(milliseconds: number) {
-  const seconds = Math.max(0, Math.floor(milliseconds / 1000));
-  return [Math.floor(seconds / 3600) % 24, Math.floor(seconds / 60) % 60, seconds % 60].map((part) =>
-    String(part).padStart(2, '0'),
-  );
-}
-
 /** The running slot and some of its goods; empty when there is none. */
 export const seckillNow = own<{ size: number }, { time?: SeckillSlot; goods?: PointGoods[] }>(
   '/pointGoods/getGoodsIndex',

@@ -1,0 +1,190 @@
+import { mall } from '../base/call';
+import type { BookableDay, FormGoods } from './booking';
+import type { MallCoupon } from './coupon';
+import type { SaleMarks, Sign } from './sale';
+import type { Composition } from './plugins/composition';
+import type { FlashSale } from './plugins/flashSale';
+import type { FullReduce } from './plugins/fullReduce';
+
+/** Money travels as text with two decimals, in yuan; the rules below count in cents. */
+type Yuan = string;
+
+/** One choice of a group: "燕麦色". Only those of the first group have pictures. */
+export interface AttrOption {
+  attr_id: number;
+  attr_name: string;
+  pic_url: string;
+}
+
+/** What can be chosen of some goods: a colour, a size. */
+export interface AttrGroup {
+  attr_group_id: number;
+  attr_group_name: string;
+  attr_list: AttrOption[];
+}
+
+/** A kind of goods that can be bought: one option of every group. */
+export interface GoodsAttr {
+  id: number;
+  goods_id: number;
+  attr_list: Pick<AttrGroup & AttrOption, 'attr_group_id' | 'attr_group_name' | 'attr_id' | 'attr_name'>[];
+  stock: number;
+  price: Yuan;
+  price_member: Yuan;
+  /** Of goods that are booked. */
+  date?: BookableDay[];
+}
+
+/** "ecard" is nothing that could be sent; "form-goods" is booked. */
+export type GoodsType = 'goods' | 'ecard' | 'form-goods';
+
+/** Goods as the mall's lists have them; those of a sale bring what it says of them. */
+export interface MallGoods extends Partial<SaleMarks> {
+  id: number;
+  /** 0 stands for the mall itself. */
+  mch_id: number;
+  type: GoodsType;
+  /** The sale that they stand in; empty for ordinary goods. */
+  sign: Sign | '';
+  page_url: string;
+  name: string;
+  cover_pic: string;
+  video_url: string;
+  price: Yuan;
+  original_price: Yuan;
+  /** 1: the price has to be asked for. */
+  is_negotiable: 0 | 1;
+  /** 1: `level_price` is what this member pays. */
+  is_level: 0 | 1;
+  level_price: Yuan;
+  /** What a holder of the member card pays of the price: "9.5", or empty. */
+  vip_card_appoint: { discount: string; is_vip_card_user: 0 | 1 };
+  sales: number;
+  unit: string;
+  goods_stock: number;
+  /** Whether this person may buy them. */
+  buy_goods_auth: boolean;
+}
+
+/** What is needed to choose of some goods, and to know how many one can have. */
+export interface GoodsToPick extends MallGoods {
+  attr_groups: AttrGroup[];
+  attr: GoodsAttr[];
+  form_goods?: FormGoods;
+  /** All that there is, over all kinds. */
+  goods_num: number;
+  price_min: Yuan;
+  price_max: Yuan;
+  price_member_min: Yuan;
+  price_member_max: Yuan;
+  /** 1: this person pays the member's price. 2: there is one, for others. */
+  level_show: 0 | 1 | 2;
+  min_number: number;
+  limit_buy: { status: 0 | 1; rest_number: number; text: string };
+  /** Off the shelf. */
+  is_finish_sell: boolean;
+  /** Seconds until they can be bought. */
+  sell_time: number;
+  template_message_list: string[];
+}
+
+export interface GoodsDetail extends GoodsToPick {
+  subtitle: string;
+  /** 1: new here. */
+  newtime: 0 | 1;
+  pic_url: { pic_url: string }[];
+  /** 1: `sales` shows. */
+  is_sales: 0 | 1;
+  favorite: boolean;
+  goods_coupon_center: MallCoupon[];
+  services: { name: string; pic?: string }[];
+  guarantee_title: string;
+  guarantee_pic: string;
+  param_name: string;
+  param_content: { label: string; value: string }[];
+  /** How they come home, in words; empty where there is nothing to say. */
+  goods_marketing: { limit: string; shipping: string; pickup: string };
+  express: string;
+  /** What one gets for buying them. */
+  goods_marketing_award: { integral: string; coupon: string[]; card: string[]; balance: string };
+  app_share_title: string;
+  app_share_pic: string;
+  /** Rich text. */
+  detail: string;
+  /** What sales say of these goods beside their own price. */
+  plugin_extra: { flash_sale?: FlashSale; composition?: { url: string; list: Composition[] } };
+  goods_activity: { full_reduce?: FullReduce };
+}
+
+export const isMemberPrice = ({ level_show }: Pick<GoodsToPick, 'level_show'>) => level_show === 1;
+
+/** What this person pays for a piece of one kind. */
+export const priceOf = (goods: Pick<GoodsToPick, 'level_show'>, attr: GoodsAttr) =>
+  isMemberPrice(goods) ? attr.price_member : attr.price;
+
+/** The kinds that never wait in a cart: nothing to send, booked by the day, or priced on request. */
+export const fitsCart = ({ type, is_negotiable }: Pick<MallGoods, 'type' | 'is_negotiable'>) =>
+  type === 'goods' && !is_negotiable;
+
+type Limits = Pick<
+  GoodsToPick,
+  'buy_goods_auth' | 'is_finish_sell' | 'is_negotiable' | 'min_number' | 'unit' | 'limit_buy' | 'type'
+>;
+
+/**
+ * Why this person can't buy so many pieces of one kind, in the words for them; nothing when they can. A cart takes
+ * fewer than the least that is sold.
+ */
+export function whyNot(goods: Limits, { stock }: Pick<GoodsAttr, 'stock'>, num: number, forCart = false) {
+  if (goods.is_finish_sell) return '该商品已下架';
+  if (!goods.buy_goods_auth) return '您暂无权限购买该商品';
+  if (forCart && goods.type === 'ecard') return '虚拟商品不允许加入购物车';
+  if (goods.is_negotiable) return '该商品价格面议，请联系客服';
+  if (forCart && !fitsCart(goods)) return '该商品需要预约，不能加入购物车';
+  if (!forCart && num < goods.min_number) return `该商品${goods.min_number}${goods.unit}起售`;
+  if (num > stock) return '库存不足';
+  if (goods.limit_buy.status === 1 && num > goods.limit_buy.rest_number) return goods.limit_buy.text;
+}
+
+/** `plugin` "exchange": the goods are what a code has brought. */
+export const goodsDetail = mall<
+  { id: number | string; plugin?: 'mall' | 'exchange' },
+  { goods: GoodsDetail }
+>('goods.detail', { method: 'GET' });
+
+/** The same goods, as far as it takes to choose of them. */
+export const goodsAttr = mall<{ id: number; mch_id?: number }, GoodsToPick>('goods.attr', { method: 'GET' });
+
+/** A page of a list of the mall. */
+export interface MallPage<T> {
+  list: T[];
+  pagination: { page_count: number };
+}
+
+/** Without a category all goods. */
+export const goodsList = mall<{ page: number; size?: number; cat_id?: number | string }, MallPage<MallGoods>>(
+  'default.goods_list',
+  { method: 'GET' },
+);
+
+/** How the title over some recommended goods looks. */
+export interface RecommendStyle {
+  text: string;
+  text_color: string;
+  pic_url: string;
+  list_style: number;
+}
+
+/** Goods that somebody might like who looks at `goods_id`, has paid, or has written a comment. */
+export const recommendedGoods = mall<
+  { goods_id?: number; type: 'goods' | 'order_pay' | 'order_comment' },
+  { list: MallGoods[]; comment_style: RecommendStyle }
+>('goods.new_recommend', { method: 'GET' });
+
+/** What neighbours have just bought: "周** 刚刚购买了…". */
+export interface RecentPurchase {
+  avatar: string;
+  time_str: string;
+  content: string;
+}
+export const recentPurchases = mall<void, RecentPurchase[]>('index.buy_data');

@@ -1,0 +1,11 @@
+/** Whoever buys for enough money pays less. */
+export interface FullReduce {
+  name: string;
+  /** What comes off from which amount on; the least first. */
+  discount_rule: { min_money: string; cut: string }[];
+  end_at: string;
+}
+
+/** "满199减30，满299减60" */
+export const fullReduceText = ({ discount_rule }: FullReduce) =>
+  discount_rule.map(({ min_money, cut }) => `满${Number(min_money)}减${Number(cut)}`).join('，');

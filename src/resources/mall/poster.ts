@@ -1,0 +1,50 @@
+import { mall } from '../base/call';
+
+/** What a poster says: whoever shares it, and what it shows. */
+export interface PosterInfo {
+  avatar: string;
+  nickname: string;
+  goods_name: string;
+  pics: string[];
+  /** As it is written: "¥89.00", "价格面议". */
+  price: string;
+  original_price: string;
+  /** The code that opens what the poster shows. */
+  qrcode_url: string;
+  /** The fourth stands under the code. */
+  extra_mark: string[];
+}
+
+/** What can be chosen for a poster; the values are texts. */
+export interface PosterConfig {
+  config: { color: string[]; image_style: string[]; poster_style: string[] };
+  info: PosterInfo;
+}
+
+export interface PosterChoice {
+  color: string;
+  /** 1 to 4. */
+  style: number;
+  /** How many pictures: 1 to 5. */
+  typesetting: number;
+  /** 1: one colour. 2: fading. */
+  type: number;
+}
+
+/** The address of a drawn poster, in both places. */
+export interface Poster {
+  pic_url: string;
+  detail: { page_url: string };
+}
+
+type Goods = { goods_id: number | string };
+
+export const posterConfig = mall<Goods, PosterConfig>('goods.poster', { method: 'GET' });
+export const goodsPoster = mall<Goods & { mch_id?: number }, Poster>('poster.goods', { method: 'GET' });
+export const designedPoster = mall<Goods & PosterChoice, Poster>('poster.goods_new', { method: 'GET' });
+
+/** What a drawn code stands for: a page, and its query. */
+export const codeMeaning = mall<{ scene: string }, { path: string; data: Record<string, string> }>(
+  'default.qrcode_parameter',
+  { method: 'GET' },
+);
