@@ -95,7 +95,6 @@ export const appPictures: Record<string, Drawing> = {
   'static/image/tabBar/my': icon('user', ink3),
   'static/image/tabBar/select-my': icon('user-fill', mark),
   'static/image/my/right': arrow,
-  'static/image/my/my-head': noFace,
   'static/image/my/my-big-head': noFace,
   'static/image/my/idcard-1': card(
     tints.blue,
@@ -176,6 +175,9 @@ export const appPictures: Record<string, Drawing> = {
   'static/image/none/none-search': emptyState(['magnifying-glass-tilted-left', 'seedling', 'deciduous-tree']),
   'static/image/none/pay-success': emptyState(['done', 'seedling', 'coin']),
   'static/image/none/pay-fail': emptyState(['failed', 'seedling', 'coin']),
+  'images/mall/paid': emptyState(['ordered', 'potted-plant', 'shopping-bags']),
+  'static/icon/image/integral': tile('coin', tints.orange, 88),
+  'static/icon/image/hongbao': tile('red-envelope', tints.pink, 88),
   'static/image/none/success': emptyState(['done', 'seedling', 'party-popper']),
   'static/image/public/no-goods': emptyState(['shopping-bags', 'seedling'], 240, 240),
   'static/image/public/order-empty': emptyState(['clipboard', 'seedling'], 240, 240),

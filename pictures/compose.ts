@@ -1,6 +1,8 @@
 import { icons as emoji } from '@iconify-json/fluent-emoji-flat';
 import { icons as phosphor } from '@iconify-json/ph';
 import { Resvg } from '@resvg/resvg-js';
+import { dye } from './dye';
+import { packed } from './packed';
 import { words } from './words';
 
 /** An SVG drawing; sizes are layout units (750 = width of the phone). */
@@ -13,7 +15,7 @@ export interface Drawing {
 /** A picture standing at `x`; `size` is its longer side. */
 export type Thing = [name: string, x: number, size: number];
 
-interface Hill {
+export interface Hill {
   x: number;
   top: number;
   rx: number;
@@ -95,6 +97,11 @@ const ownPictures: Record<string, string> = {
     <rect x="3" y="20" width="26" height="8" rx="4" fill="#3A9BE8"/><rect x="4" y="12" width="24" height="8" rx="4" fill="#FFC24A"/>
     <rect x="5" y="4" width="22" height="8" rx="4" fill="#FF8FA8"/>
     <path d="M22 4v8M23 12v8M24 20v8" stroke="#FFF" stroke-width="2" opacity=".7"/>`,
+  quilt: `
+    <rect x="2" y="21" width="28" height="8" rx="4" fill="#7594DF"/><rect x="2.5" y="14" width="27" height="8" rx="4" fill="#8FAAEA"/>
+    <path d="M6 14.5C3.5 11 4 6 6.5 4.5c6-1.5 13-1.5 19 0C28 6 28.5 11 26 14.5z" fill="#B4C8F4"/>
+    <path d="M9 7.5c4-1 10-1 14 0" fill="none" stroke="#FFF" stroke-width="1.2" stroke-linecap="round" opacity=".7"/>
+    <path d="M22 14v8M23 21v8" stroke="#FFF" stroke-width="2" opacity=".6"/>`,
   'desk-lamp': `
     <path d="M10 28 L8 17 L18 8" fill="none" stroke="#6B7896" stroke-width="2" stroke-linejoin="round"/>
     <circle cx="8" cy="17" r="2" fill="#4B5670"/><path d="M19 16l8-8 1.5 1.5-8 8z" fill="#FFE28A"/>
@@ -108,8 +115,10 @@ const ownPictures: Record<string, string> = {
   ].join(''),
   // Without their lawn, whose green is none of the hills'.
   'bare-houses': emoji.icons['houses']!.body.replace(/<path fill="#00f397"[^>]*>/, ''),
+  'bare-house': emoji.icons['house-with-garden']!.body.replace(/<path fill="#00f397"[^>]*>/, ''),
   done: disc('#12A15E', 'check-bold'),
   failed: disc('#E0483F', 'x-bold'),
+  ordered: `${part('package', 0, 4, 0.875)}<g transform="translate(19 1) scale(.4)">${disc('#12A15E', 'check-bold')}</g>`,
 };
 
 function glyph(name: string, colour: string) {
@@ -118,8 +127,18 @@ function glyph(name: string, colour: string) {
   return icon.body.replaceAll('currentColor', colour).replaceAll('opacity=".2"', 'opacity=".3"');
 }
 
+/** "scarf@#E0C097" is a scarf in that colour, and "crate:tangerine" a crate full of them. */
+function artwork(name: string): string | undefined {
+  const [outer, content] = name.split(':') as [string, string?];
+  const [thing, colour] = outer.split('@') as [string, string?];
+  const inside = '<!-- content -->';
+  const plain = content ? packed[thing]!(inside) : (ownPictures[thing] ?? emoji.icons[thing]?.body);
+  const dyed = plain && colour ? dye(plain, colour) : plain;
+  return content ? dyed!.replaceAll(inside, artwork(content)!) : dyed;
+}
+
 function picture(name: string) {
-  const body = ownPictures[name] ?? emoji.icons[name]?.body;
+  const body = artwork(name);
   const box = body && new Resvg(svg({ width: 32, height: 32, body })).getBBox();
   if (!box) throw new Error(`No picture "${name}"`);
   return { body, box };
@@ -214,7 +233,7 @@ const groundAt = (hills: Hill[], x: number) =>
   );
 
 /** The hills, with `far` things half hidden behind them. */
-function land(hills: Hill[], far: Thing[] = []) {
+export function land(hills: Hill[], far: Thing[] = []) {
   const behind = far.map((thing) => {
     const [, x, size] = thing;
     const footprint = [-0.45, -0.2, 0, 0.2, 0.45].map((part) => groundAt(hills, x + part * size));
@@ -227,12 +246,12 @@ function land(hills: Hill[], far: Thing[] = []) {
   return [...behind, ...slopes].join('');
 }
 
-const standing = (hills: Hill[], things: Thing[]) =>
+export const standing = (hills: Hill[], things: Thing[]) =>
   things.map((thing) => stand(thing, groundAt(hills, thing[1]) + thing[2] * 0.17)).join('');
 
-const rollingHills = (width: number, top: number): Hill[] => [
-  { x: width * 0.27, top, rx: width * 0.7, ry: width * 0.4, colour: meadow },
-  { x: width * 0.75, top: top + width * 0.016, rx: width * 0.56, ry: width * 0.26, colour: grove },
+const rollingHills = (width: number, top: number, [left, right] = [meadow, grove]): Hill[] => [
+  { x: width * 0.27, top, rx: width * 0.7, ry: width * 0.4, colour: left! },
+  { x: width * 0.75, top: top + width * 0.016, rx: width * 0.56, ry: width * 0.26, colour: right! },
 ];
 
 const daylight = `<linearGradient id="sky" x2="0" y2="1">
@@ -247,10 +266,11 @@ interface Scene {
   near: Thing[];
   /** `none` leaves the sky to the page behind the picture. */
   sky?: 'day' | 'plain' | 'none';
+  snow?: boolean;
 }
 
-export function scene({ width, height, ground, far = [], near, sky = 'plain' }: Scene): Drawing {
-  const hills = rollingHills(width, height - ground);
+export function scene({ width, height, ground, far = [], near, sky = 'plain', snow }: Scene): Drawing {
+  const hills = rollingHills(width, height - ground, snow ? ['#FFFFFF', '#F1F5FC'] : undefined);
   const skies = {
     day: `${daylight}<rect width="${width}" height="${height}" fill="url(#sky)"/>
       <circle cx="${width * 0.824}" cy="${height * 0.32}" r="${width * 0.064}" fill="#FFD26B"/>
@@ -311,23 +331,40 @@ const grounds = [
   ['#F1EDFF', '#DFD7FD', '#BFB1EE'],
 ] as const;
 
-/** Goods on a table, the thing itself large in the middle; neighbours in a list stand on other grounds. */
-export function stillLife([main, right, left]: string[], ground: number, size = 400): Drawing {
+/** A thing standing on the line `y`, all as shares of the picture's width. */
+export type Placed = [name: string, x: number, y: number, share: number];
+
+/** Things on a table before a pale wall; neighbours in a list stand on other grounds. */
+export function display(things: Placed[], ground: number, size = 400): Drawing {
   const [wall, top, shade] = grounds[ground % grounds.length]!;
-  const at = (x: number, y: number, share: number, name?: string) =>
-    name
-      ? `<ellipse cx="${size * x}" cy="${size * (y - 0.005)}" rx="${size * share * 0.46}" ry="${size * share * 0.07}" fill="${shade}"/>
-        ${stand([name, size * x, size * share], size * y)}`
-      : '';
+  const standing = things.map(
+    ([
+      name,
+      x,
+      y,
+      share,
+    ]) => `<ellipse cx="${size * x}" cy="${size * (y - 0.005)}" rx="${size * share * 0.46}" ry="${size * share * 0.07}" fill="${shade}"/>
+        ${stand([name, size * x, size * share], size * y)}`,
+  );
   return {
     width: size,
     height: size,
     body: `<rect width="${size}" height="${size}" fill="${wall}"/>
       <circle cx="${size / 2}" cy="${size * 0.46}" r="${size * 0.31}" fill="#FFF" opacity=".55"/>
       <rect y="${size * 0.7}" width="${size}" height="${size * 0.3}" fill="${top}"/>
-      ${at(0.5, 0.84, 0.56, main)}${at(0.83, 0.87, 0.2, right)}${at(0.17, 0.88, 0.17, left)}`,
+      ${standing.join('')}`,
   };
 }
+
+/** The thing itself large in the middle, its companions small beside it. */
+export function around([main, right, left]: string[]) {
+  const things: Placed[] = [[main!, 0.5, 0.84, 0.56]];
+  if (right) things.push([right, 0.83, 0.87, 0.2]);
+  if (left) things.push([left, 0.17, 0.88, 0.17]);
+  return things;
+}
+
+export const stillLife = (names: string[], ground: number) => display(around(names), ground);
 
 /** A round view of hills; what stands on them may reach out of the circle. */
 export function vignette(far: Thing[], near: Thing[]): Drawing {
@@ -371,8 +408,12 @@ const bannerSkies = {
 const channels = (colour: string) => [1, 3, 5].map((at) => parseInt(colour.slice(at, at + 2), 16));
 
 /** A banner's sky in stripes too alike to see: as a true gradient the file would be twice as large. */
-function bannerSky(width: number, height: number, colour: keyof typeof bannerSkies = 'blue') {
-  const [from, to] = bannerSkies[colour].map(channels);
+export function bannerSky(
+  width: number,
+  height: number,
+  colour: keyof typeof bannerSkies | readonly [from: string, to: string] = 'blue',
+) {
+  const [from, to] = (typeof colour === 'string' ? bannerSkies[colour] : colour).map(channels);
   const slant = Math.tan((25 * Math.PI) / 180) * height;
   const stripes = Array.from({ length: 24 }, (_, i) => {
     const mixed = from!.map((channel, c) => Math.round(channel + ((to![c]! - channel) * i) / 23));

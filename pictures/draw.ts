@@ -3,8 +3,12 @@ import { dirname, join } from 'node:path';
 import { Resvg } from '@resvg/resvg-js';
 import UPNG from 'upng-js';
 import { appPictures } from './app';
+import { categoryPictures } from './categories';
 import { svg } from './compose';
+import { mallPictures } from './mall';
+import { mallHomePictures } from './mallHome';
 import { seedPictures } from './seeds';
+import { topicPictures } from './topics';
 
 /** As a PNG of 256 colours: a third of the size, and nobody sees the difference. */
 function compact(png: Buffer) {
@@ -16,7 +20,14 @@ function compact(png: Buffer) {
 const density = 1.56;
 const webRoot = join(import.meta.dirname, '../public');
 
-for (const [path, drawing] of Object.entries({ ...appPictures, ...seedPictures })) {
+for (const [path, drawing] of Object.entries({
+  ...appPictures,
+  ...seedPictures,
+  ...mallPictures,
+  ...mallHomePictures,
+  ...topicPictures,
+  ...categoryPictures,
+})) {
   const file = join(webRoot, `${path}.png`);
   const image = new Resvg(svg(drawing), {
     fitTo: { mode: 'zoom', value: density },

@@ -58,17 +58,19 @@ async function measureStart() {
 
   // A person looks around before the first tap.
   await page.waitForTimeout(4000);
-  for (const name of ['tapped screen, first time', 'tapped screen, again']) {
-    const start = await page.evaluate(() => {
-      const start = performance.now();
-      [...document.querySelectorAll('nav button')].at(-1).click();
-      return start;
-    });
-    await there(page, 'pages/my/my');
-    result[name] = (await now(page)) - start;
-    await page.evaluate(() => document.querySelector('nav button').click());
-    await page.waitForTimeout(1000);
-  }
+  const tabs = { 'tapped screen': [-1, 'pages/my/my'], 'the mall': [1, 'pages/mall-index/mall-index'] };
+  for (const [name, [place, route]] of Object.entries(tabs))
+    for (const time of ['first time', 'again']) {
+      const start = await page.evaluate((place) => {
+        const start = performance.now();
+        [...document.querySelectorAll('nav button')].at(place).click();
+        return start;
+      }, place);
+      await there(page, route);
+      result[`${name}, ${time}`] = (await now(page)) - start;
+      await page.evaluate(() => document.querySelector('nav button').click());
+      await page.waitForTimeout(1000);
+    }
   await page.context().close();
   return result;
 }

@@ -2,6 +2,7 @@ import { readdirSync } from 'node:fs';
 import type { Server } from 'node:http';
 import { createAdaptorServer, type HttpBindings } from '@hono/node-server';
 import { Hono, type Env } from 'hono';
+import { compress } from 'hono/compress';
 import { WebSocketServer } from 'ws';
 import { demo } from './base/accounts';
 import { mallServer, ownServer, pointsServer } from './base/answer';
@@ -57,6 +58,8 @@ try {
 }
 
 server.route('/', ownServer);
+// The mall's pages say a lot at once.
+server.use('/web/*', compress());
 server.route('/', mallServer);
 server.post('*', (c) => c.json({ status: 500, message: '尚未开放' }, 404));
 await serveApp(server, socket);

@@ -20,6 +20,9 @@ export function launch() {
   setTimeout(phone.closeSplash, SPLASH_MS);
   void phone.heedBackKey();
   restoreLogin();
+  // What was put into the cart right before the app closed.
+  if (getStorageSync('cartChanges'))
+    import('@/components/mall/cartChanges').then(({ sendChanges }) => sendChanges()).catch(() => {});
   addEventListener('online', () => trigger('retry'));
   listen('retry', recover);
   document.addEventListener('visibilitychange', () =>

@@ -19,7 +19,11 @@ const screens = {
     : {}),
 };
 
+const pathOf = (route: string) => `./${route}.vue`;
+
+export const hasScreen = (route: string) => pathOf(route) in screens;
+
 export async function fetchScreen(route: string) {
-  const load = screens[`./${route}.vue`] ?? (() => import('@/components/frame/notOpen/notOpen.vue'));
+  const load = screens[pathOf(route)] ?? (() => import('@/components/frame/notOpen/notOpen.vue'));
   return (await load()).default;
 }

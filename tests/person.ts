@@ -1,12 +1,25 @@
 import { accountByPhone, newAccount, newSession } from '../server/base/accounts';
-import { ownServer } from '../server/base/answer';
+import { mallServer, ownServer } from '../server/base/answer';
+import type { Call } from '@/resources/base/call';
+
+/** Asks the mall, as the app does; what is refused answers with its reason. Without a token it is a visitor. */
+export async function askMall<Asked>(call: Call<Asked, unknown>, asked: Asked, token = '') {
+  const said = (value: unknown) => (typeof value === 'object' ? JSON.stringify(value) : String(value));
+  const body = new URLSearchParams(Object.entries(Object(asked)).map(([key, value]) => [key, said(value)]));
+  const headers = { 'X-Access-Token': token };
+  const answer = await mallServer.request(`/web/index.php?r=${call.path}`, { method: 'POST', headers, body });
+  const { data, msg } = await answer.json();
+  return data ?? msg;
+}
 
 /** Somebody who asks the own server, without the app; what is refused answers with its reason. */
 export function person(phone: string) {
   const id = accountByPhone(phone)?.id ?? newAccount(phone);
-  const headers = { token: newSession(id), 'content-type': 'application/json' };
+  const token = newSession(id);
+  const headers = { token, 'content-type': 'application/json' };
   return {
     id,
+    askMall: <Asked>(call: Call<Asked, unknown>, asked: Asked) => askMall(call, asked, token),
     async ask(path: string, data?: object, method = data ? 'POST' : 'GET') {
       const body = data && JSON.stringify(data);
       const answer = await ownServer.request(path, { method, headers, body });

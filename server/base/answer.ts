@@ -128,7 +128,7 @@ const toldFor = (key: string, account: number | null) =>
   row<{ told: string }>('SELECT told FROM sent WHERE key = ? AND account IS ?', key, account);
 
 /** Makes a record once for each key, however often it is sent. */
-function doOnce(account: number | null, asked: Asked, make: () => unknown) {
+export function doOnce<Told>(account: number | null, asked: unknown, make: () => Told): Told {
   // A list has it in its first entry.
   const { key: said } = Object(Array.isArray(asked) ? asked[0] : asked) as { key?: unknown };
   const key = said === undefined ? '' : String(said).slice(0, 100);
@@ -136,8 +136,8 @@ function doOnce(account: number | null, asked: Asked, make: () => unknown) {
   return transaction(() => {
     const known = toldFor(key, account);
     if (known) return JSON.parse(known.told);
-    const told = make() ?? null;
-    insert('sent', { key, account, told: JSON.stringify(told) });
+    const told = make();
+    insert('sent', { key, account, told: JSON.stringify(told ?? null) });
     return told;
   });
 }

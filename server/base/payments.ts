@@ -19,10 +19,10 @@ import { id, text } from './shapes';
 import { centsText } from '@/resources/base/format';
 import {
   checkPayPassword,
-  isPaid,
   openSamplePayment,
   payFromBalance,
   paymentMethods,
+  paymentState,
   payOnDelivery,
   preparePayment,
   setPayPassword,
@@ -60,11 +60,15 @@ table(
     const resident = accountByPhone(demo.resident)!.id;
     mallMoney.change(resident, 100_00, '余额充值');
     mallMoney.change(resident, -13_50, '商城订单支付');
+    mallPoints.change(resident, 1000, '新会员注册赠送');
   },
 );
 
 /** A person's money at the mall, in cents. */
 export const mallMoney = purse('balance', '账户余额不足');
+
+/** The mall's own points: a hundred take a yuan off an order. */
+export const mallPoints = purse('mallPoints', '积分不足');
 
 const payPasswordOf = (account: number) =>
   row<{ password: string }>('SELECT password FROM pay_passwords WHERE account = ?', account)?.password ??
@@ -108,7 +112,8 @@ const handlers = new Map<string, (payment: Payment) => void>();
  */
 export const onPaid = (kind: string, handle: (payment: Payment) => void) => void handlers.set(kind, handle);
 
-function settle({ id, account, amount, title, no, kind }: Payment, road: Road) {
+/** Marks a payment as paid, with all that follows from it. */
+export function settle({ id, account, amount, title, no, kind }: Payment, road: Road) {
   transaction(() => {
     const sql = 'UPDATE payments SET road = ?, paid_at = ? WHERE id = ? AND road IS NULL';
     if (!run(sql, road, Date.now(), id).changes) throw new Refusal('订单已支付');
@@ -156,9 +161,9 @@ function methods({ amount, roads }: Payment, account: number): PaymentMethod[] {
 
 const order = v.object({ id: id() });
 
-answer(isPaid, order, ({ asked, user }) => {
+answer(paymentState, order, ({ asked, user }) => {
   const payment = paymentOf(asked.id);
-  return payment?.account === user.id && payment.road !== null;
+  return { is_pay: payment?.account === user.id && payment.road ? (1 as const) : (0 as const) };
 });
 
 answer(paymentMethods, order, ({ asked, user }) => {

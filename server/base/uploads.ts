@@ -13,6 +13,20 @@ mkdirSync(folder, { recursive: true });
 /** How pictures begin: a name or a declared type can lie. */
 const beginnings = { jpg: /^\xff\xd8\xff/, png: /^\x89PNG\r\n/, gif: /^GIF8/, webp: /^RIFF.{4}WEBP/s };
 
+const MOST_PIXELS = 50_000_000;
+
+/** How many points a picture has, by its head: a few bytes can stand for gigabytes once it is drawn. */
+function pixelsOf(bytes: Buffer, kind: string) {
+  if (bytes.length < 24) return 0;
+  if (kind === 'png') return bytes.readUInt32BE(16) * bytes.readUInt32BE(20);
+  if (kind === 'gif') return bytes.readUInt16LE(6) * bytes.readUInt16LE(8);
+  // A JPEG has parts that each tell their length; one of these begins the picture.
+  for (let at = 2; kind === 'jpg' && at + 9 < bytes.length; at += 2 + bytes.readUInt16BE(at + 2))
+    if (/^c[0-35-79-bd-f]$/.test(bytes[at + 1]!.toString(16)))
+      return bytes.readUInt16BE(at + 5) * bytes.readUInt16BE(at + 7);
+  return 0;
+}
+
 /** A picture that somebody uploads; anything else is refused. */
 export async function readPicture(file: unknown) {
   if (!(file instanceof File)) throw new Refusal('请选择图片');
@@ -21,6 +35,7 @@ export async function readPicture(file: unknown) {
   const start = bytes.toString('latin1', 0, 12);
   const kind = Object.entries(beginnings).find(([, beginning]) => beginning.test(start))?.[0];
   if (!kind) throw new Refusal('只能上传图片');
+  if (pixelsOf(bytes, kind) > MOST_PIXELS) throw new Refusal('图片尺寸过大，请压缩后上传', 413);
   return { bytes, kind };
 }
 

@@ -1,18 +1,14 @@
 import * as v from 'valibot';
 import { answerAll, local } from '../base/answer';
-import { id, list, oneOf } from '../base/shapes';
+import { id, list, oneOf, whole } from '../base/shapes';
+import { pluginConfig } from './plugins';
+import { mallPlace, shops } from './shops';
 import { themes } from './themes';
-import {
-  mallConfig,
-  mallStatus,
-  themeOf,
-  userCenterConfig,
-  type MallNav,
-  type ShopStatus,
-} from '@/resources/mall/config';
+import { mallConfig, mallStatus, themeOf, userCenterConfig, type MallNav } from '@/resources/mall/config';
 
 type ThemeName = keyof typeof themes;
 let theme: ThemeName = 'classic-red';
+export const themeNow = () => theme;
 
 /** Stands for the operator who gives the mall another look: `curl -d theme=fresh-green …/local/theme` */
 const names = Object.keys(themes) as ThemeName[];
@@ -23,11 +19,21 @@ local(
   { bare: true },
 );
 
+let categories = 10;
+
+/** Does the same for the layout of the categories: `curl -d style=5 …/local/categories` */
+local(
+  '/local/categories',
+  v.object({ style: whole('可选的样式：1 到 11', 1, 11) }),
+  ({ style }) => (categories = style),
+  { bare: true },
+);
+
 const tabs = [
   ['home', '商城', '/pages/mall-index/mall-index'],
   ['cats', '分类', '/pages/cats/cats'],
   ['cart', '购物车', '/pages/cart/cart'],
-  ['user', '我的', '/pages/user-center/user-center'],
+  ['user', '我的', '/pages/my/my'],
 ] as const;
 
 const tab = ([picture, text, url]: (typeof tabs)[number]): MallNav => ({
@@ -36,19 +42,27 @@ const tab = ([picture, text, url]: (typeof tabs)[number]): MallNav => ({
   active_icon: `/images/mall/tabs/${picture}-${theme}.png`,
 });
 
+const shopPlace = {
+  latitude: String(mallPlace.latitude),
+  longitude: String(mallPlace.longitude),
+  address: mallPlace.address,
+};
+
 /** What the mall's operator has set up: the look, the bars' titles, the user center. */
 answerAll(mallConfig, () => ({
   theme,
   theme_color: themeOf(themes[theme][0], themes[theme][1], themes[theme][2]),
-  bar_title: [
-    { route: 'pages/mall-index/mall-index', title: 'Vorn商城' },
-    { route: 'pages/article/article-list/article-list', title: '社区文章' },
-  ],
+  bar_title: [{ route: 'pages/article/article-list/article-list', title: '社区文章' }],
   mall: {
+    name: shops[0]!.name,
     setting: {
       theme_color: theme,
       negotiable_text: '价格面议',
       is_show_cart: '1',
+      is_show_goods_name: '1',
+      is_show_cart_fly: '1',
+      is_show_score_top: '1',
+      is_show_hot_goods: '1',
       is_show_sales_num: 1,
       is_purchase_frame: '1',
       is_comment: 1,
@@ -68,9 +82,16 @@ answerAll(mallConfig, () => ({
       is_show_stock: '1',
       is_use_stock: '1',
       web_service_url: '/service/chat',
+      // Chat and home have their places on a goods page already.
+      quick_navigation: {
+        ...{ navSwitch: 1, navStyle: 1, openedPicUrl: '', closedPicUrl: '' },
+        tel: { opened: 1, picUrl: '', open_type: 'tel', number: '010-01234567' },
+        mapNav: { opened: 1, picUrl: '', open_type: 'map', ...shopPlace },
+      },
       current_customer_service: { name: 'Vorn客服', qrcode_url: '/images/mall/service.png' },
     },
   },
+  cat_style: { cat_style: String(categories) },
   navbar: {
     navs: tabs.map(tab),
     nav_style: '0',
@@ -79,11 +100,12 @@ answerAll(mallConfig, () => ({
     top_text_color: '#222227',
     bottom_background_color: '#ffffff',
   },
+  plugin: pluginConfig(),
   __wxapp_img: {
     mall: {
       disabled: '/images/mall/disabled.png',
       plugins_out: '/images/mall/sold-out.png',
-      order_pay_success: '/static/image/none/pay-success.png',
+      order_pay_success: '/images/mall/paid.png',
     },
     app_admin: {
       no_order: '/static/image/public/order-empty.png',
@@ -94,13 +116,11 @@ answerAll(mallConfig, () => ({
 
 answerAll(userCenterConfig, () => ({ config: { user_center: [], user_center_title: '会员中心' } }));
 
-const mall: ShopStatus = { mch_id: 0, name: '商城', is_open: 1, auto_open_text: '' };
-const merchants: ShopStatus[] = [
-  { mch_id: 1, name: '邻里粮油', is_open: 1, auto_open_text: '' },
-  { mch_id: 2, name: '江畔花坊', is_open: 2, auto_open_text: '店主休假，下周一恢复营业' },
-];
-
-answerAll(mallStatus, v.object({ mch_id_list: list(id()) }), ({ asked }) => [
-  mall,
-  ...merchants.filter(({ mch_id }) => asked.mch_id_list.includes(mch_id)),
-]);
+answerAll(mallStatus, v.object({ mch_id_list: list(id()) }), ({ asked }) =>
+  shops
+    .filter(({ mch_id }) => !mch_id || asked.mch_id_list.includes(mch_id))
+    // The app tells the mall itself from its merchants by this name.
+    .map(({ mch_id, name, is_open, auto_open_text }) => ({
+      ...{ mch_id, name: mch_id ? name : '商城', is_open, auto_open_text },
+    })),
+);

@@ -16,3 +16,6 @@ export const levelOf = (user?: Pick<AccountRow, 'id'>) =>
   user
     ? (row<{ level: number }>('SELECT level FROM mall_members WHERE account = ?', user.id)?.level ?? 0)
     : 0;
+
+/** As others read somebody's name: "林**" */
+export const masked = (name: string) => `${[...name][0] ?? ''}**`;

@@ -1,27 +1,15 @@
 import { answerAll } from '../base/answer';
 import { mall } from '@/resources/base/call';
 
-const list = (...rules: string[]) => `<ol>${rules.map((rule) => `<li>${rule}</li>`).join('')}</ol>`;
+/** Rules, one a line. */
+export const numbered = (...rules: string[]) =>
+  `<ol>${rules.map((rule) => `<li>${rule}</li>`).join('')}</ol>`;
 
 /** The explanations that the mall's activities and cards link to, by operation and field. */
 const rules: Record<string, Record<string, unknown>> = {
-  'vip_card.setting': {
-    agreement_content: `<h3>超级会员卡能做什么</h3>
-      <p>持卡期间，您在Vorn商城购买带会员标记的商品可以享受会员价，还能领取卡片附带的优惠券和积分。</p>
-      <h3>购买和生效</h3>${list(
-        '会员卡付款成功后立即生效，有效期从当天算起。',
-        '到期前续费，新的有效期接在原来的后面。',
-        '一个账号同一时间只能使用一张会员卡。',
-      )}
-      <h3>使用和退款</h3>${list(
-        '会员折扣可以和优惠券一起使用，活动页面另有说明的除外。',
-        '会员卡只供本人使用，不能转让。',
-        '购买后七天内没有使用过任何权益，可以联系在线客服全额退款。',
-      )}`,
-  },
   'fxhb.index': {
     config: {
-      remark: list(
+      remark: numbered(
         '打开红包后，把它分享给邻居。在规定的时间里凑够人数，每个人都能拆到一个红包。',
         '红包以优惠券的形式发到账户，付款时可以直接使用。',
         '时间到了人数还不够，这一次的红包就作废。您可以重新发起。',
@@ -30,7 +18,7 @@ const rules: Record<string, Record<string, unknown>> = {
     },
   },
   'gift.config': {
-    explain: list(
+    explain: numbered(
       '选好礼物并付款后，把礼物卡片发给朋友。',
       '朋友打开卡片，填写收货地址，我们就把礼物寄过去。您不需要知道对方的地址。',
       '到了截止时间还没有人领取，货款会按原来的付款方式退回。',
@@ -39,7 +27,7 @@ const rules: Record<string, Record<string, unknown>> = {
   },
   'pt.index': {
     setting: {
-      new_rules: list(
+      new_rules: numbered(
         '选择商品后，可以自己开一个新团，也可以加入邻居已经开好的团。',
         '付款成功才算参团。在规定的时间里凑够人数，拼团成功，商家开始发货。',
         '时间到了人数不够，拼团失败，货款会自动退回。',
@@ -49,16 +37,17 @@ const rules: Record<string, Record<string, unknown>> = {
   },
   'integral_mall.index': {
     setting: {
-      rule: list(
-        '正确投放垃圾、参加社区活动都能得到积分。',
+      rule: numbered(
+        '在商城购买带“赠送”标记的商品，付款后就能得到积分。',
         '用积分可以兑换商品和优惠券。有的商品还需要补一点差价，页面上会写明。',
+        '下单时也可以用积分抵扣货款，每100积分抵1元，运费不能抵扣。',
         '兑换成功后积分立即扣除。取消订单或者退货，积分会退回账户。',
         '积分不能提现，也不能转给别人。',
       ),
     },
   },
   'bargain.setting': {
-    rule: list(
+    rule: numbered(
       '选好商品发起砍价，再请邻居帮忙。每位邻居对同一件商品只能砍一次。',
       '每次砍掉的金额是随机的，砍到底价为止。',
       '活动结束前，您随时可以按当时的价格购买。',
@@ -66,24 +55,16 @@ const rules: Record<string, Record<string, unknown>> = {
     ),
   },
   'weekly_buy.config': {
-    rule: list(
+    rule: numbered(
       '一次付款，分几期送货。每期送什么、隔多久送一次，以商品页面为准。',
       '第一期的日期由您选择，后面的日期依次顺延。',
       '有一周不在家，可以在送货前两天把这一期往后推。',
       '还没有送出的部分可以申请退款。',
     ),
   },
-  'composition.config': {
-    rule: list(
-      '套餐里的商品一起购买，比分开买更便宜。',
-      '固定套餐不能拆开；搭配套餐可以只选主商品和您喜欢的几件。',
-      '套餐里有商品缺货时，整个套餐暂时不能购买。',
-      '只退其中一件时，退款按它在套餐里的价格计算。',
-    ),
-  },
   'balance.index': {
     setting: {
-      explain: list(
+      explain: numbered(
         '充值后立即到账，可以在商城付款时使用。',
         '充值赠送的金额和本金一样使用，但不能提现。',
         '首次用余额付款前，需要设置六位支付密码。',

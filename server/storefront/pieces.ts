@@ -2,7 +2,7 @@ import { askedNow, type GoodsRow, type SkuRow } from './goods';
 import { Refusal } from '../base/answer';
 import { row, run } from '../base/database';
 import type { Property } from '@/resources/storefront/goods';
-import { shares } from '@/resources/storefront/order';
+import { shares } from '@/resources/base/shares';
 
 /** Some of one kind of goods, on their way from the stock into an order. */
 export interface Piece extends SkuRow, Pick<GoodsRow, 'title' | 'imgs' | 'shop' | 'payWay'> {

@@ -27,11 +27,34 @@ function forgetWithLogin(forget: () => void) {
   listen('loggedOut', () => page.inFront || forget());
 }
 
+/** Whom the servers answer. */
+const caller = () => Object(getStorageSync('userInfo')).id as number | undefined;
+
+/** Whether what is stored came less than `age` milliseconds ago, and for the same person. */
+function isYoung(stored: string, age: number) {
+  const { at, by } = Object(getStorageSync(`${stored}Stamp`)) as { at?: number; by?: number };
+  return by === caller() && Math.abs(Date.now() - (at ?? 0)) < age;
+}
+
+function store(data: unknown, { stored = '', age = 0 }, by?: number) {
+  if (stored) setStorageSync(stored, data);
+  if (age) setStorageSync(`${stored}Stamp`, { at: Date.now(), by });
+}
+
+/** Stores what a page will show that somebody is likely to open. */
+export async function fetchAhead(load: () => Promise<unknown>, keep: { stored: string; age: number }) {
+  const by = caller();
+  if (isYoung(keep.stored, keep.age)) return;
+  const data = await load();
+  if (by === caller()) store(data, keep, by);
+}
+
 /**
  * What a page shows from a server. It is there at once when the page is come back to, and quietly renewed.
- * With a storage key in `stored` it is there at the app's next start, too.
+ * With a storage key in `stored` it is there at the app's next start, too; for `age` milliseconds it is not renewed
+ * then, unless somebody else looks at it.
  */
-export function useData<T>(load: () => Promise<T>, { renew = true, stored = '' } = {}) {
+export function useData<T>(load: () => Promise<T>, { renew = true, stored = '', age = 0 } = {}) {
   let asked = 0;
   const last: T | undefined = (stored && getStorageSync(stored)) || undefined;
   const source = shallowReactive({
@@ -41,13 +64,14 @@ export function useData<T>(load: () => Promise<T>, { renew = true, stored = '' }
     reason: '',
     async reload() {
       const mine = ++asked;
+      const by = caller();
       if (source.state === 'failed') source.state = 'loading';
       try {
         const data = await load();
         if (mine !== asked) return;
         source.data = data;
         source.state = 'ready';
-        if (stored) setStorageSync(stored, data);
+        store(data, { stored, age }, by);
         gotThrough(true);
       } catch (error) {
         if (mine !== asked) return;
@@ -60,7 +84,7 @@ export function useData<T>(load: () => Promise<T>, { renew = true, stored = '' }
   });
   const gotThrough = retryTogether(source.reload);
   if (renew) {
-    onPageShow(source.reload);
+    onPageShow(() => void ((source.data !== undefined && isYoung(stored, age)) || source.reload()));
     forgetWithLogin(() => {
       asked++;
       Object.assign(source, { state: 'loading', data: undefined });

@@ -36,7 +36,7 @@ const unanswered = (): Record<string, string | undefined> => getStorageSync(UNAN
 const keep = (path: string, key?: string) => setStorageSync(UNANSWERED, { ...unanswered(), [path]: key });
 
 /** Not the browser's own ids: it has none for pages without https. */
-const newKey = () =>
+export const newKey = () =>
   Array.from(crypto.getRandomValues(new Uint32Array(4)), (part) => part.toString(36)).join('');
 
 interface Road<Told> {

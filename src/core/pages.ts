@@ -11,9 +11,15 @@ import { reportFailure } from './request';
 
 export const HOME = 'pages/index/index';
 export const tabs = [HOME, 'pages/mall-index/mall-index', 'pages/cart/cart', 'pages/my/my'];
-export const isTab = (route: string) => tabs.includes(route);
 
 export type Query = Record<string, string>;
+
+/**
+ * Whether a page is one of the app's tabs, which wait for the next visit. The mall's screen shows other pages of the
+ * mall, too: with the id of one it is a page like any other.
+ */
+export const isTab = ({ route, query }: { route: string; query: Query }) =>
+  tabs.includes(route) && !(Number(query.page_id) > 0);
 export type Values = Record<string, string | number | boolean | null | undefined>;
 type Hook = 'show' | 'hide' | 'refresh';
 
@@ -142,6 +148,7 @@ interface Screens {
   /** The screens that the app starts with; all others are fetched. */
   atHand: Record<string, Component>;
   fetch: (route: string) => Promise<Component>;
+  has: (route: string) => Promise<boolean>;
 }
 let screens: Screens;
 
@@ -181,11 +188,11 @@ async function sync() {
   let now = entry();
   if (!now) {
     // A link or a typed address: it came on top of what was there.
-    now = { depth: stack.top && !isTab(route) ? stack.top.depth + 1 : 0, key: newKey() };
+    now = { depth: stack.top && !isTab({ route, query }) ? stack.top.depth + 1 : 0, key: newKey() };
     history.replaceState(now, '');
   }
   const { depth, record } = now;
-  const key = isTab(route) ? route : now.key;
+  const key = isTab({ route, query }) ? route : now.key;
   let page =
     stack.pages.find((one) => one.key === key) ?? stack.pages.find((one) => one.kept && one.route === route);
   if (!page) {
@@ -218,7 +225,7 @@ async function sync() {
 function leave(page: Page) {
   page.shown = false;
   pageLeft(page.key);
-  if (isTab(page.route) || page.kept) return;
+  if (isTab(page) || page.kept) return;
   stack.pages.splice(stack.pages.indexOf(page), 1);
   secrets.delete(page.key);
   answer(page.key, undefined);
@@ -253,7 +260,7 @@ const onTheWay = new Set<string>();
 /** Opens a page on top. A second tap while it is on its way opens nothing. */
 export async function openPage(route: string, values?: Values, luggage: Luggage = {}) {
   const address = toAddress(route, values);
-  if (isTab(parseRoute(address).route)) return relaunch(route, values);
+  if (isTab(parseRoute(address))) return relaunch(route, values);
   if (onTheWay.has(address)) return;
   onTheWay.add(address);
   try {
@@ -276,7 +283,7 @@ export const acting: Page[] = [];
 /** Opens a page in place of the current one, or on top where an action ends whose page has been left. */
 export async function replacePage(route: string, values?: Values, luggage: Luggage = {}) {
   const address = toAddress(route, values);
-  if (isTab(parseRoute(address).route)) return relaunch(route, values);
+  if (isTab(parseRoute(address))) return relaunch(route, values);
   return inTurn(() =>
     acting.every((page) => stack.pages.includes(page))
       ? enter(address, luggage, 'replace', depthNow())
@@ -304,7 +311,7 @@ export function back(count = 1, value?: unknown) {
     // Opened by a link there is nothing below, and home is where a person expects to land.
     if (depth === 0) return void (await enter(`#/${HOME}`, {}, 'replace', 0));
     const target = Math.max(0, depth - count);
-    const asked = stack.pages.find((page) => page.depth === target + 1 && !isTab(page.route));
+    const asked = stack.pages.find((page) => page.depth === target + 1 && !isTab(page));
     if (asked) answer(asked.key, value);
     await step(target - depth);
     await sync();
@@ -327,7 +334,8 @@ export function backTo(route: string) {
 export function keepRecord(page: Page, more: object) {
   const record = { ...Object(page.record), ...more };
   page.record = record;
-  if (page === stack.top) history.replaceState({ ...entry(), record }, '');
+  if (secrets.has(page.key)) secrets.set(page.key, record);
+  else if (page === stack.top) history.replaceState({ ...entry(), record }, '');
 }
 
 /** Begins every open page anew: somebody else sits in front of them. */
@@ -359,7 +367,7 @@ export function goBack() {
   const { top } = stack;
   const close = top?.popups.at(-1);
   if (close) close();
-  else if (!top || isTab(top.route)) return false;
+  else if (!top || isTab(top)) return false;
   else void back();
   return true;
 }
@@ -391,6 +399,10 @@ export function startPages(all: Screens) {
   addEventListener('popstate', onTravel);
   return inTurn(sync);
 }
+
+/** Whether an address that somebody else wrote leads to a screen that the app has. */
+export const hasScreen = async (address: string) =>
+  isRoute(address) && (await screens.has(parseRoute(address).route));
 
 /** Fetches screens that a person is likely to open next. */
 export const prefetch = (...likely: string[]) =>
@@ -427,6 +439,9 @@ export function onPageShow(run: () => unknown) {
 export const onPageHide = (run: () => unknown) => hook('hide', run);
 /** The person pulls the page down; the spinner stays until the promise settles. */
 export const onPullDownRefresh = (run: () => unknown) => hook('refresh', run);
+
+/** Brings what a page shows up to date, as pulling it down does. */
+export const renewPage = ({ hooks }: Page) => Promise.all([...hooks.refresh].map((run) => run()));
 
 /**
  * The page can be shared: its header bar has a button for it while there is something to share. A page with

@@ -115,7 +115,8 @@ async function send(call: Call<never, unknown>, asked: Values) {
   else if (call.sends === 'file') body = await fileBody(rest.file, call.field);
   else if (call.sends === 'form') body = formBody(rest);
   else body = JSON.stringify(Array.isArray(asked) ? asked : rest);
-  const response = await fetch(url, { method, headers, body, signal: AbortSignal.timeout?.(PATIENCE_MS) });
+  const signal = AbortSignal.timeout?.(PATIENCE_MS);
+  const response = await fetch(url, { method, headers, body, signal, keepalive: call.lasting });
   return { status: response.status, answer: await readAnswer(response), headers };
 }
 
@@ -152,7 +153,8 @@ type Question<Asked> = undefined extends Asked ? [asked?: Asked, how?: How] : [a
  */
 export function ask<Asked, Told>(call: Call<Asked, Told>, ...[asked, how]: Question<Asked>): Promise<Told> {
   const values = (asked ?? {}) as Values;
-  return call.once ? askOnce(call, values) : askNow(call, values, how);
+  // Who brings a key knows by themselves what has been sent.
+  return call.once && !('key' in values) ? askOnce(call, values) : askNow(call, values, how);
 }
 
 /** Sends a form that makes a record, so that it makes one. */

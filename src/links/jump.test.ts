@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { followButton, jump, type Link } from './jump';
+import { followButton, jump, openLink, type Link, type PageLink } from './jump';
 import { ask } from '@/core/request';
 import { clearStorage, getStorageSync, setStorageSync } from '@/core/storage';
 import { getInfo } from '@/session/mallUser';
@@ -96,6 +96,41 @@ test.each([...both, ...jumpOnly])('$jump of %j', async (link, expected) => {
 
 test.each([...both, ...buttonOnly])('a button with %j', async (link, expected) => {
   await followButton(link);
+  expect(done).toEqual([expected].flatMap((one) => one ?? []));
+});
+
+const ofCategories: [PageLink, string?][] = [
+  [{ open_type: 'reLaunch', page_url: '/pages/a', params: [pair('url', goods)] }, `relaunch ${goods}`],
+  [{ open_type: 'redirect', params: `[{"key":"url","value":"${goods}?id=1"}]` }, `replace ${goods}?id=1`],
+  [{ open_type: 'redirect', page_url: goods }],
+  [{ open_type: 'navigate', page_url: `${goods}?id=1`, params: [] }, `open ${goods}?id=1`],
+  [
+    { open_type: 'navigate', page_url: `${goods}?a=1`, params: [pair('id', 5)] },
+    'open pages/goods/goods {"id":5}',
+  ],
+  [{ open_type: 'navigate', page_url: goods, params: '[{"key"' }],
+  [{ open_type: 'back' }, 'back'],
+  [{ open_type: 'tel', params: [pair('tel', '010-1'), pair('tel', '2')] }, 'call 010-1'],
+  [{ open_type: 'tel', page_url: 'tel?tel=110' }],
+  [
+    {
+      open_type: 'web',
+      page_url: '/pages/web/web?x=1',
+      params: [pair('url', 'https://vorn.example/?a=1&b=2')],
+    },
+    'open /pages/web/web {"url":"https://vorn.example/?a=1&b=2"}',
+  ],
+  [{ open_type: 'web', page_url: '/pages/web/web' }],
+  [
+    { open_type: 'app', params: [pair('app_id', 'wx12'), pair('path', 'pages/a')] },
+    'program {"appId":"wx12","path":"pages/a"}',
+  ],
+  [{ open_type: 'map', params: [pair('latitude', 1)] }],
+  [{ page_url: goods }],
+];
+
+test.each(ofCategories)('a category with %j', async (link, expected) => {
+  await openLink(link);
   expect(done).toEqual([expected].flatMap((one) => one ?? []));
 });
 

@@ -148,3 +148,23 @@ export async function followButton(link: Link) {
       return follow(link);
   }
 }
+
+/** A link as categories write it: most kinds have their address or number in the first pair. */
+export interface PageLink extends Pick<Link, 'open_type' | 'params'> {
+  page_url?: string;
+}
+
+/** Follows a link of a category. */
+export async function openLink({ open_type = '', params = [], page_url = '' }: PageLink) {
+  // Pairs that can't be read leave nothing to follow.
+  if (params && typeof params === 'string' && !Array.isArray(readValue(params))) return;
+  const pairs = pairsOf({ params });
+  const [first] = pairs;
+  const value = String(first?.value ?? '');
+  const written: Record<string, Link | undefined> = {
+    ...{ reLaunch: { url: value }, redirect: { url: value }, back: {}, clear_cache: {} },
+    ...{ navigate: { url: page_url, params: pairs }, app: { url: 'app', params: pairs } },
+    ...(first && { tel: { params: [first] }, web: { url: page_url.split('?')[0], params: [first] } }),
+  };
+  if (written[open_type]) await followButton({ open_type, ...written[open_type] });
+}

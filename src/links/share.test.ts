@@ -1,30 +1,47 @@
-import { expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { share, shareAppMessage, shareLink } from './share';
 import type { Shared } from '@/core/pages';
 import { phone } from '@/phone';
+import { getInfo } from '@/session/mallUser';
+import { store } from '@/store';
 
 const home = '/pages/mall-index/mall-index';
+const goods = '/pages/goods/goods';
+
+vi.mock('@/session/mallUser', async (original) => ({ ...(await original<object>()), getInfo: vi.fn() }));
+beforeEach(() => {
+  store.user.accessToken = 'token';
+  vi.mocked(getInfo).mockResolvedValue({ options: { user_id: 12 } } as never);
+});
 
 test.each<[Shared | undefined, Shared]>([
-  [undefined, { title: '这是一个分享页面', path: `${home}?user_id=0`, params: {} }],
+  [undefined, { title: '这是一个分享页面', path: `${home}?user_id=12`, params: {} }],
   [
     { path: home, params: { user_id: 7 } },
-    { path: `${home}?user_id=0&user_id=7`, params: { user_id: 7 } },
+    { path: `${home}?user_id=12`, params: { user_id: 7 } },
   ],
   [
     { path: home, params: { page_id: 3 } },
-    { path: home, params: { page_id: 3, path: home, user_id: 0 } },
+    { path: home, params: { page_id: 3, path: home, user_id: 12 } },
   ],
   [
-    { path: '/pages/goods/goods', params: { id: 9, user_id: 7 } },
-    { path: '/pages/goods/goods', params: { id: 9, path: '/pages/goods/goods', user_id: 0 } },
+    { path: goods, params: { id: 9, user_id: 7 } },
+    { path: goods, params: { id: 9, path: goods, user_id: 12 } },
   ],
-])('the share of %j', (payload, shared) => expect(shareAppMessage(payload)).toEqual(shared));
+])('the share of %j', async (payload, shared) => expect(await shareAppMessage(payload)).toEqual(shared));
 
-test("a shared page's link leads through the mall home", () => {
-  const [, query] = shareLink(shareAppMessage({ path: '/pages/goods/goods', params: { id: 9 } })).split('?');
-  const { scene, params } = Object.fromEntries(new URLSearchParams(query));
-  expect([scene, JSON.parse(params!)]).toEqual(['share', { id: 9, path: '/pages/goods/goods', user_id: 0 }]);
+test('a link of somebody whom the mall doesn’t know names nobody', async () => {
+  const nobody = { path: goods, params: { path: goods, user_id: 0 } };
+  vi.mocked(getInfo).mockRejectedValueOnce('down');
+  expect(await shareAppMessage({ path: goods })).toEqual(nobody);
+  store.user.accessToken = null;
+  expect(await shareAppMessage({ path: goods })).toEqual(nobody);
+});
+
+test("a shared page's link leads through the mall home", async () => {
+  const link = shareLink(await shareAppMessage({ path: goods, params: { id: 9 } }));
+  const { scene, params } = Object.fromEntries(new URLSearchParams(link.split('?')[1]));
+  expect([scene, JSON.parse(params!)]).toEqual(['share', { id: 9, path: goods, user_id: 12 }]);
 });
 
 test('a page shares itself, or the page that it names', async () => {
@@ -35,6 +52,6 @@ test('a page shares itself, or the page that it names', async () => {
   await share({ title: '礼盒', path: home });
   expect(sent.mock.calls).toEqual([
     [{ title: '社区活动', text: '活动室见', url: 'http://127.0.0.1/#/pages/activity/detail?id=3' }],
-    [{ title: '礼盒', text: undefined, url: `http://127.0.0.1/#${home}?user_id=0` }],
+    [{ title: '礼盒', text: undefined, url: `http://127.0.0.1/#${home}?user_id=12` }],
   ]);
 });

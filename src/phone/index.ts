@@ -29,7 +29,8 @@ export const phone = {
   batchSave: async (urls: string | string[], kind?: string) =>
     (await import('./batchSave')).batchSave(urls, kind),
   copy: async (text: string, done?: string) => (await import('./clipboard')).copy(text, done),
-  preview: async (pictures: string[], start?: number) => (await import('./preview')).preview(pictures, start),
+  preview: async (pictures: string[], start?: number, closed?: (at: number) => void) =>
+    (await import('./preview')).preview(pictures, start, closed),
   choosePlace: async (near?: { longitude: number; latitude: number }) =>
     (await import('./place')).choosePlace(near),
   locate: async () => (await import('./location')).locate(),

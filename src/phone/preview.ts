@@ -5,8 +5,12 @@ import { layOver, stack } from '@/core/pages';
 let view: (ImagePreviewInstance & { close?: () => void }) | undefined;
 let forget = () => {};
 
-/** Shows pictures over the whole screen, beginning with the one at `start`. A tap or the back key closes them. */
-export function preview(pictures: string[], start = 0) {
+/**
+ * Shows pictures over the whole screen, beginning with the one at `start`. A tap or the back key closes them, and
+ * `closed` hears which one was in front.
+ */
+export function preview(pictures: string[], start = 0, closed?: (at: number) => void) {
+  let at = start;
   forget();
   forget = layOver(stack.top!, () => view?.close?.());
   view = showImagePreview({
@@ -16,6 +20,10 @@ export function preview(pictures: string[], start = 0) {
     closeable: true,
     closeOnPopstate: false,
     teleport: '#app',
-    onClose: () => forget(),
+    onChange: (index) => (at = index),
+    onClose() {
+      forget();
+      closed?.(at);
+    },
   });
 }

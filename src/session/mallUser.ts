@@ -16,6 +16,9 @@ async function loggedIn() {
   await new Promise<void>((resolve, reject) => waiting.push({ resolve, reject }));
 }
 
+/** Somebody is in the middle of something that goes on after the login. */
+export const isAwaited = () => waiting.length > 0;
+
 function settleWaiting(settle: (one: (typeof waiting)[number]) => void) {
   user.showLoginModal = false;
   const all = waiting;
@@ -53,6 +56,7 @@ export async function getInfo({ refresh = false } = {}): Promise<MallUser> {
 
 function takeInfo(record: MallUser) {
   user.cart_nums = record.cart_nums;
+  user.is_vip_card_user = record.is_vip_card_user;
   user.userInfo = { ...user.userInfo, ...record };
   const coupons = record.register?.coupon_list;
   if (coupons) page.coupon = { list: coupons, type: 'register' };

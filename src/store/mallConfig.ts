@@ -30,6 +30,9 @@ export const useMallConfig = defineStore('mallConfig', {
   getters: {
     /** 1: goods with a video open the video page. */
     getVideo: (state) => Number(state.mall.setting.is_video ?? 0),
+    getCatStyle: (state) => state.cat_style,
+    /** The paid member card, if the mall has one. */
+    getVip: (state) => state.plugin.vip_card,
   },
   actions: {
     mutSetConfig(config: Partial<MallConfig>) {

@@ -18,6 +18,8 @@ export const useUser = defineStore('user', {
     userId: '' as number | string,
     openID: '',
     cart_nums: 0,
+    /** 1: holds the mall's paid member card. */
+    is_vip_card_user: 0 as 0 | 1,
     showLoginModal: false,
     /** The same for the prompt that only certified residents can go on. */
     showAuthenModal: false,

@@ -1,8 +1,9 @@
 import { pay } from '@/components/mall/appPayment/payment';
+import { openOrder } from '@/components/mall/order';
 import { jump } from '@/links/jump';
 import { getInfo } from '@/session/mallUser';
 
-const inHand = { pay, jump, getInfo };
+const inHand = { pay, openOrder, jump, getInfo };
 
 declare global {
   interface Window {

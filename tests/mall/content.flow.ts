@@ -63,6 +63,14 @@ test('rules come from the mall, and the login goes nowhere else', async ({ page 
   await show('http://elsewhere.example/web/index.php?_mall_id=1&r=api/pt/index', { key: 'rule' });
   await expect(page.getByText('页面地址有误')).toBeVisible();
   expect(elsewhere).toEqual([]);
+
+  // Nor does a link of somebody else's making do anything in the person's name.
+  const done: string[] = [];
+  page.on('request', (request) => request.url().includes('cart') && done.push(request.url()));
+  await open(page, 'pages/about/index/index');
+  await show(mall(page, 'cart/delete'), { key: 'msg', data: '{"ids":"[1]"}' });
+  await expect(page.getByText('页面地址有误')).toBeVisible();
+  expect(done).toEqual([]);
 });
 
 test('agreements are web pages that one leaves in one go', async ({ page }) => {

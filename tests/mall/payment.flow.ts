@@ -96,30 +96,29 @@ test('cash on delivery, and an order that costs nothing', async ({ page }) => {
   expect(await free.isPaid()).toBe(true);
 });
 
-test('a balance that is too low leads to the recharge', async ({ page }) => {
+test('a balance that is too low can be left for a recharge', async ({ page }) => {
   const { outcome } = await pay(page, 'short');
   await expect(page.getByRole('radio', { name: '账户余额不足' })).toBeDisabled();
   await tap(page, '去充值');
-  await expect(page).toHaveURL(/pages\/balance\/recharge/);
   expect(await outcome).toMatch(/^[0-9a-f]{32}$/);
 });
 
 for (const [name, road] of Object.entries({ 支付宝: 'alipay', 微信支付: 'wxpay' }))
-  test(`${road} pays when the person agrees, and the order list follows either way`, async ({ page }) => {
+  test(`${road} pays when the person agrees`, async ({ page }) => {
     const failed = await pay(page, road);
     await submit(page, name);
     await expect(page.getByText(`${name}：向Vorn商城支付 ¥39.90`)).toBeVisible();
     await tap(page, '取消');
-    await toast(page, '支付失败');
-    await expect(page).toHaveURL(/pages\/order\/index\/index/);
+    expect(await failed.outcome).toBe('支付失败');
     expect(await failed.isPaid()).toBe(false);
 
-    await page.goto('/#/pages/result/index/index');
     const paid = await pay(page, road);
     await submit(page, name);
     await tap(page, '确认付款');
-    await expect(page).toHaveURL(/pages\/order\/index\/index/);
+    expect(await paid.outcome).toBe('支付成功');
     expect(await paid.isPaid()).toBe(true);
+    // It opens no page.
+    await expect(page).toHaveURL(/pages\/result\/index/);
   });
 
 /** The server does what it is asked, but nobody hears of it. */
@@ -136,7 +135,7 @@ for (const { road, name, call, taps } of roads)
     const { id, outcome, isPaid } = await pay(page, road);
     await loseAnswer(page, call);
     // Nor can the mall be asked: the person is told of the network, and tries again.
-    await page.route(/is_paid/, (route) => route.abort(), { times: 1 });
+    await page.route(/payment(%2F|\/)state/, (route) => route.abort(), { times: 1 });
     await submit(page, name);
     for (const one of taps) await tap(page, one);
     await page
@@ -154,14 +153,19 @@ for (const { road, name, call, taps } of roads)
     expect(await next.outcome).toBe('支付成功');
   });
 
-test('a provider that has been paid is never told as a failure', async ({ page }) => {
-  const { id } = await pay(page, 'alipay');
+test('a provider that has been paid is never told as a failure, however late the mall hears of it', async ({
+  page,
+}) => {
+  const { outcome } = await pay(page, 'alipay');
   await submit(page, '支付宝');
   await loseAnswer(page, /provider\/pay/);
-  const asked = page.waitForResponse(/is_paid/);
+  await page.route(
+    /payment(%2F|\/)state/,
+    (route) => route.fulfill({ json: { code: 0, data: { is_pay: 0 } } }),
+    {
+      times: 1,
+    },
+  );
   await tap(page, '确认付款');
-  expect((await (await asked).json()).data).toBe(true);
-  await expect(page).toHaveURL(/pages\/order\/index\/index/);
-  await expect(page.getByText('支付失败')).toBeHidden();
-  expect(await payOrder(page, id)).toBe('支付成功');
+  expect(await outcome).toBe('支付成功');
 });

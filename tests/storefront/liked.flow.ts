@@ -9,7 +9,7 @@ const button = (page: Page, name: string | RegExp) => top(page).getByRole('butto
 /** Opens goods as people do, from a search. */
 async function look(page: Page, goods: string) {
   await open(page, `pages/shop/search-result-list/search-result-list?searchTxt=${goods}`);
-  await button(page, new RegExp(`^${goods} .*¥`)).click();
+  await top(page).getByRole('article').filter({ hasText: goods }).getByRole('button').click();
   await expect(button(page, '立即购买')).toBeVisible();
 }
 
@@ -28,7 +28,11 @@ test('what is marked on the product page stands among the favourites until it is
     await expect(button(page, '收藏')).toHaveAttribute('aria-pressed', 'true');
   }
   await open(page, LIKED);
-  await expect(button(page, /^手编藤篮.*人收藏/)).toBeVisible();
+  await expect(
+    top(page)
+      .getByRole('article')
+      .filter({ hasText: /手编藤篮.*人收藏/ }),
+  ).toBeVisible();
   await button(page, '编辑').click();
   await button(page, '删除').click();
   await toast(page, '您还没有选择商品哦~');

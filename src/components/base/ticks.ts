@@ -2,11 +2,13 @@ import { computed, reactive, ref, watch } from 'vue';
 
 /**
  * Ticks on rows, known by their ids, and the mode in which what is ticked gets edited. They outlast a renewal of the
- * rows; a row that is gone loses its own, and without rows there is nothing to edit.
+ * rows; a row that is gone loses its own, and without rows there is nothing to edit. `takers` says which rows there are;
+ * some may take a tick in the edit mode alone.
  */
-export function useTicks<Id extends string | number>(rows: () => Id[]) {
+export function useTicks<Id extends string | number>(takers: (editing: boolean) => Id[]) {
   const ticked = reactive(new Set<unknown>());
   const editing = ref(false);
+  const rows = () => takers(editing.value);
   watch(rows, (now) => {
     const there = new Set<unknown>(now);
     ticked.forEach((id) => there.has(id) || ticked.delete(id));
@@ -21,6 +23,7 @@ export function useTicks<Id extends string | number>(rows: () => Id[]) {
     /** Those that are ticked, in the order of their rows. */
     ids: computed(() => rows().filter((id) => ticked.has(id))),
     holds,
+    takes: (id: Id) => rows().includes(id),
     /** Ticks one row, several or all of them; when they all are, it clears them. */
     toggle(some = rows()) {
       const clear = holds(some);
@@ -28,3 +31,5 @@ export function useTicks<Id extends string | number>(rows: () => Id[]) {
     },
   });
 }
+
+export type Ticks = ReturnType<typeof useTicks<number>>;

@@ -54,7 +54,8 @@ export function useSpecs(goods: () => GoodsDetails | undefined): {
   return {
     groups: computed(() =>
       (readValue<SpecGroup[]>(goods()?.other) ?? []).map(({ typename, typevalues }) => ({
-        ...{ name: typename, values: typevalues.map(({ name }) => name) },
+        ...{ id: typename, name: typename },
+        options: typevalues.map(({ name }) => ({ id: name, name })),
       })),
     ),
     variants: computed(() =>

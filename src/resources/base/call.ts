@@ -26,6 +26,8 @@ interface Manner {
   merchant?: boolean;
   /** Makes a record: asked twice with the same `key`, it is still one. */
   once?: boolean;
+  /** Short, and goes through although the app is being closed. */
+  lasting?: boolean;
 }
 
 /** A call of the own server. */

@@ -1,9 +1,54 @@
 import { mall } from '../base/call';
+import type { GoodsAttr } from './goods';
+import type { SendType } from './order';
 
 /** `attr` is the id of a kind of these goods. */
 export const addToMallCart = mall<{ goods_id: number; attr: number; num: number }, string>('cart.add', {
   worded: true,
+  once: true,
 });
 
 /** How many pieces lie in the caller's cart. */
 export const cartNums = mall<void, { nums: number }>('cart.nums', { method: 'GET' });
+
+/** Some pieces of one kind in the cart. */
+export interface CartLine {
+  /** The `cart_id` of an order. */
+  id: number;
+  goods_id: number;
+  goods_attr_id: number;
+  name: string;
+  cover_pic: string;
+  page_url: string;
+  unit: string;
+  attr_list: GoodsAttr['attr_list'];
+  num: number;
+  /** What a piece costs this person now. */
+  price: string;
+  /** As many as this person can have. */
+  stock: number;
+  /** The fewest that are sold. */
+  min_number: number;
+  send_types: SendType[];
+  /** The sale that it was put in from; empty for ordinary goods. */
+  sign: string;
+  /** Why it can't be bought, in words; empty when it can. */
+  invalid: string;
+}
+
+export interface CartShop {
+  /** 0 stands for the mall itself. */
+  mch_id: number;
+  name: string;
+  /** 2: closed. */
+  is_open: number;
+  goods_list: CartLine[];
+}
+
+export const cartList = mall<void, { list: CartShop[] }>('cart.list', { method: 'GET' });
+
+/** So many pieces lie on this line from now on, of another kind if `attr` names one. */
+export const editCart = mall<{ id: number; num: number; attr?: number }>('cart.edit');
+
+/** Takes whole lines out. */
+export const deleteFromCart = mall<{ ids: number[] }>('cart.delete');

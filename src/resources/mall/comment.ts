@@ -24,6 +24,6 @@ export interface CommentTab {
 
 /** Ten a page, empty after the last; `status` is a tab's `index`. */
 export const mallComments = mall<
-  { goods_id: number | string; page: number; status?: number },
+  { goods_id: number | string; page: number; size?: number; status?: number },
   { comments: MallComment[]; comment_count: CommentTab[] }
 >('goods.comments_list', { method: 'GET' });

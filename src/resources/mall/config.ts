@@ -1,4 +1,5 @@
 import { mall } from '../base/call';
+import type { VipCard } from './plugins/vipCard';
 import { readValue } from '../base/readValue';
 
 function colorRgba(color: string, opacity: number) {
@@ -132,6 +133,12 @@ export interface MallSetting {
   is_use_stock?: Switch;
   sell_out_pic?: string;
   is_show_cart?: Switch;
+  is_show_goods_name?: Switch;
+  /** The round buttons over lists of goods: to the cart, and back to the top. */
+  is_show_cart_fly?: Switch;
+  is_show_score_top?: Switch;
+  /** What others want most stands under the search. */
+  is_show_hot_goods?: Switch;
   is_show_sales_num?: Switch;
   /** What neighbours have just bought floats over the page. */
   is_purchase_frame?: Switch;
@@ -163,11 +170,12 @@ export interface MallConfig {
   auth_page: { pic_url: string };
   /** An empty record until the mall has answered. */
   bar_title: BarTitles | Record<string, never>;
-  cat_style: Settings;
+  /** The layout of the categories, "1" to "11". */
+  cat_style: { cat_style?: string };
   copyright: Settings;
-  mall: { setting: MallSetting };
+  mall: { name?: string; setting: MallSetting };
   navbar: MallNavbar;
-  plugin: Record<string, { setting?: Settings; app_image?: Record<string, string> } | undefined>;
+  plugin: { vip_card?: VipCard; diy?: { app_image?: Record<string, string> } };
   share_setting: unknown[];
   share_setting_custom: Settings;
   user_center: Settings;
@@ -185,10 +193,6 @@ export function barTitle(titles: MallConfig['bar_title'], route: string) {
   const found = Array.isArray(titles) ? titles.find((one) => route.endsWith(one.route)) : undefined;
   return found?.title ?? '';
 }
-
-/** Whether a page is one of the mall's tabs: their addresses begin with a slash and may have a query. */
-export const isMallTab = ({ navs = [] }: MallNavbar, route: string) =>
-  navs.some(({ url }) => `/${route}`.includes(url.split('?')[0]!));
 
 /** Whether the mall or one of its merchants is open. */
 export interface ShopStatus {

@@ -18,12 +18,21 @@ export interface MallCoupon {
 }
 
 /** "满99减20", "满59打9折" */
-export function couponText({ type, discount, sub_price, min_price }: MallCoupon) {
+export function couponText({
+  type,
+  discount,
+  sub_price,
+  min_price,
+}: Pick<MallCoupon, 'type' | 'discount' | 'sub_price' | 'min_price'>) {
   const from = Number(min_price) ? `满${Number(min_price)}` : '无门槛';
   return type === '1' ? `${from}打${Number(discount)}折` : `${from}减${Number(sub_price)}`;
 }
 
 /** Answers how many more of it the caller may take. */
 export const receiveCoupon = mall<{ coupon_id: number }, { rest: number }>('coupon.receive', {
+  method: 'GET',
+});
+/** The same for the coupons of the mall's own pages. */
+export const receiveShownCoupon = mall<{ coupon_id: number }, { rest: number }>('diy.receive', {
   method: 'GET',
 });

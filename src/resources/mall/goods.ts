@@ -1,4 +1,5 @@
 import { mall } from '../base/call';
+import type { Sorting } from '../base/sorting';
 import type { BookableDay, FormGoods } from './booking';
 import type { MallCoupon } from './coupon';
 import type { SaleMarks, Sign } from './sale';
@@ -126,6 +127,12 @@ export const priceOf = (goods: Pick<GoodsToPick, 'level_show'>, attr: GoodsAttr)
 export const fitsCart = ({ type, is_negotiable }: Pick<MallGoods, 'type' | 'is_negotiable'>) =>
   type === 'goods' && !is_negotiable;
 
+export const NO_RIGHT = '您暂无权限购买该商品';
+
+/** As many pieces as one person can have, of so many that there are. */
+export const mostOf = ({ limit_buy }: Pick<GoodsToPick, 'limit_buy'>, stock: number) =>
+  limit_buy.status === 1 ? Math.min(stock, limit_buy.rest_number) : stock;
+
 type Limits = Pick<
   GoodsToPick,
   'buy_goods_auth' | 'is_finish_sell' | 'is_negotiable' | 'min_number' | 'unit' | 'limit_buy' | 'type'
@@ -137,7 +144,7 @@ type Limits = Pick<
  */
 export function whyNot(goods: Limits, { stock }: Pick<GoodsAttr, 'stock'>, num: number, forCart = false) {
   if (goods.is_finish_sell) return '该商品已下架';
-  if (!goods.buy_goods_auth) return '您暂无权限购买该商品';
+  if (!goods.buy_goods_auth) return NO_RIGHT;
   if (forCart && goods.type === 'ecard') return '虚拟商品不允许加入购物车';
   if (goods.is_negotiable) return '该商品价格面议，请联系客服';
   if (forCart && !fitsCart(goods)) return '该商品需要预约，不能加入购物车';
@@ -161,11 +168,33 @@ export interface MallPage<T> {
   pagination: { page_count: number };
 }
 
-/** Without a category all goods. */
-export const goodsList = mall<{ page: number; size?: number; cat_id?: number | string }, MallPage<MallGoods>>(
+/** What a list of goods is asked for; what isn't named doesn't narrow it. */
+export interface GoodsFilter extends Partial<Sorting> {
+  /** Words that the name holds, in any order. */
+  keyword?: string;
+  cat_id?: number | string;
+  /** Those that a coupon can be used for. */
+  coupon_id?: number | string;
+  mch_id?: number | string;
+  /** 1: those that the promotion holds for. */
+  full_reduce?: 1;
+  /** "mch" for what merchants sell, or the sign of a sale. */
+  sign?: string;
+}
+
+export const goodsList = mall<GoodsFilter & { page: number; size?: number }, MallPage<MallGoods>>(
   'default.goods_list',
   { method: 'GET' },
 );
+
+/** The most wanted goods; `sort` counts from 1. */
+export interface HotGoods {
+  sort: number;
+  cover_pic: string;
+  title: string;
+  url: string;
+}
+export const hotGoods = mall<void, HotGoods[]>('goods.hot', { method: 'GET' });
 
 /** How the title over some recommended goods looks. */
 export interface RecommendStyle {

@@ -47,8 +47,8 @@ export interface PayData extends ProviderOrder {
 
 type Id = number | string;
 
-/** Whether a payment order of the person's own has been paid, in whatever way. */
-export const isPaid = mall<{ id: Id }, boolean>('payment.is_paid', { method: 'GET' });
+/** 1: a payment order of the person's own has been paid, in whatever way. */
+export const paymentState = mall<{ id: Id }, { is_pay: 0 | 1 }>('payment.state', { method: 'GET' });
 
 export const paymentMethods = mall<{ id: Id }, PaymentMethods>('payment.get_payments', { method: 'GET' });
 

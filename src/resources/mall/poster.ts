@@ -43,8 +43,11 @@ export const posterConfig = mall<Goods, PosterConfig>('goods.poster', { method: 
 export const goodsPoster = mall<Goods & { mch_id?: number }, Poster>('poster.goods', { method: 'GET' });
 export const designedPoster = mall<Goods & PosterChoice, Poster>('poster.goods_new', { method: 'GET' });
 
-/** What a drawn code stands for: a page, and its query. */
-export const codeMeaning = mall<{ scene: string }, { path: string; data: Record<string, string> }>(
-  'default.qrcode_parameter',
-  { method: 'GET' },
-);
+/** What a drawn code stands for: a page, without the slash before it, and its query. */
+export interface CodeMeaning {
+  path: string;
+  data: Record<string, string | number>;
+}
+export const codeMeaning = mall<{ token: string }, { detail: CodeMeaning }>('default.qrcode_parameter', {
+  method: 'GET',
+});

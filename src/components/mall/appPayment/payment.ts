@@ -1,14 +1,13 @@
-import { LEFT, showRefusal } from '@/core/actions';
-import { confirm as agree, hideLoading, showLoading, showModal, showToast } from '@/core/dialogs';
+import { LEFT } from '@/core/actions';
+import { confirm as agree, hideLoading, showLoading, showModal } from '@/core/dialogs';
 import { listen, trigger } from '@/core/events';
-import { openPage, replacePage } from '@/core/pages';
 import { ask, needsLogin, refusalText } from '@/core/request';
 import { phone } from '@/phone';
 import type { Provider } from '@/phone/payment';
 import {
-  isPaid,
   payFromBalance,
   paymentMethods,
+  paymentState,
   payOnDelivery,
   preparePayment,
   type PayData,
@@ -18,16 +17,14 @@ import {
 import { store } from '@/store';
 
 const { payment } = store;
-const ORDERS = 'pages/order/index/index';
 const cancelled = { errMsg: '支付取消' };
+/** The person wants to put money on the balance first: whoever asked for the payment leads there. */
+export const toRecharge = { errMsg: LEFT };
 /** A lost answer is told once the mall has been asked what became of the payment. */
 export const quiet = { quiet: true };
 const isNothing = (amount?: number | string) => Number(amount) === 0;
 
-/**
- * Pays a mall payment order. Resolves once it is paid, rejects when it isn't. The payment providers' roads
- * never settle: they end on the order list.
- */
+/** Pays a mall payment order. Resolves once it is paid, rejects when it isn't; which page follows is the caller's. */
 export function pay(id: number | string) {
   return new Promise<{ errMsg: string }>((resolve, reject) => {
     close();
@@ -49,7 +46,8 @@ function succeed() {
 }
 
 /** Whether the money has gone all the same. */
-const paidAfterAll = () => busy('请求支付...', ask(isPaid, { id: payment.id }));
+const paidAfterAll = async () =>
+  Boolean((await busy('请求支付...', ask(paymentState, { id: payment.id }))).is_pay);
 
 /** Runs a step of the payment; what stops the step ends the payment as not paid, unless it is paid already. */
 export const step = (run: () => Promise<unknown>) =>
@@ -112,11 +110,7 @@ export function confirm() {
 
 export const cancel = () => fail(cancelled);
 
-/** Leaves the payment to put money on the balance. */
-export function navPay() {
-  fail({ errMsg: LEFT });
-  void openPage('pages/balance/recharge');
-}
+export const navPay = () => fail(toRecharge);
 
 async function prepare(payType: string) {
   payment.payType = payType;
@@ -154,14 +148,25 @@ async function callPlatformPayment(order: ProviderOrder) {
   return callProvider('wxpay', JSON.stringify(params));
 }
 
-/** Whether it is paid is the mall's to know, and its order list shows it. */
-async function callProvider(provider: Provider, orderInfo: string) {
-  try {
-    await wait(phone.requestPayment(provider, orderInfo));
-  } catch {
-    await paidAfterAll().then((paid) => paid || showToast({ title: '支付失败' }), showRefusal);
+/** Asks every second until there is an answer, or gives up after so many times. */
+export async function keepAsking<T>(question: () => Promise<T>, times: number) {
+  for (let asked = 1; ; asked++) {
+    const answer = await question();
+    if (answer || asked === times) return answer;
+    await new Promise((resolve) => setTimeout(resolve, 1000));
   }
-  void replacePage(ORDERS);
+}
+
+/** Whatever the provider's sheet says, the mall knows whether it is paid; it hears of it from the provider, maybe late. */
+async function callProvider(provider: Provider, orderInfo: string) {
+  const said = await wait(phone.requestPayment(provider, orderInfo)).then(
+    () => ({ times: 10, errMsg: '支付结果确认中，请稍后查看订单' }),
+    () => ({ times: 2, errMsg: '支付失败' }),
+  );
+  const { id } = payment;
+  const isPaid = async () => (await ask(paymentState, { id }, quiet)).is_pay;
+  if (!(await busy('确认支付结果...', keepAsking(isPaid, said.times)))) throw { errMsg: said.errMsg };
+  succeed();
 }
 
 // Whoever logs out pays no more.

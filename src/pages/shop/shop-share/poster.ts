@@ -1,6 +1,7 @@
 import { refuse } from '@/core/actions';
 import { pictureUrl } from '@/core/settings';
 import { moneyText } from '@/resources/base/format';
+import { inLines } from '@/resources/base/lines';
 
 export interface Advertised {
   title: string;
@@ -23,22 +24,6 @@ async function load(address: string) {
   picture.src = address;
   await picture.decode().catch(() => refuse('图片加载失败，请重试'));
   return picture;
-}
-
-/** A text in two lines at most; one that is longer ends in "…". */
-export function inTwoLines(text: string, fits: (line: string) => boolean) {
-  const letters = [...text];
-  const lines = ['', ''].map(() => {
-    let line = '';
-    // No line begins with a comma: it hangs over the end of the one before.
-    while (letters.length && (fits(line + letters[0]) || /[，。、！？；：]/.test(letters[0]!)))
-      line += letters.shift();
-    return line;
-  });
-  if (!letters.length) return lines;
-  const last = [...lines[1]!];
-  while (last.length && !fits(`${last.join('')}…`)) last.pop();
-  return [lines[0]!, `${last.join('')}…`];
 }
 
 /** Draws goods with their price and the QR code that opens them. */
@@ -75,7 +60,7 @@ export async function drawPoster({ title, activityPrice, price, img }: Advertise
   const codeLeft = WIDTH - EDGE - QR;
   paper.font = fontOf(30);
   const room = codeLeft - EDGE - 28;
-  inTwoLines(title, (line) => paper.measureText(line).width <= room).forEach((line, at) =>
+  inLines(title, (line) => paper.measureText(line).width <= room).forEach((line, at) =>
     write(line, EDGE, PRICE_LINE + 62 + at * 44, fontOf(30), '--ink'),
   );
 

@@ -12,3 +12,9 @@ export interface Composition {
 
 export const compositionType = ({ type }: Pick<Composition, 'type'>) =>
   type === 1 ? '固定套餐' : '搭配套餐';
+
+/** The least that a bundle costs: all of its goods, or the first with the cheapest of the others. In cents. */
+export function leastFor(type: Composition['type'], goods: { price: number; off: number }[]) {
+  const [first = 0, ...others] = goods.map(({ price, off }) => price - off);
+  return first + (type === 1 ? others.reduce((sum, one) => sum + one, 0) : Math.min(...others));
+}

@@ -1,3 +1,5 @@
+import type { SaleMarks } from '../sale';
+
 /** Some goods cost less for a while; the goods page says so beside their ordinary price. */
 export interface FlashSale {
   /** 1: it is still to come. 2: it runs. */
@@ -17,3 +19,12 @@ export const discountText = (type: number | undefined, discount: string | number
   discount === undefined
     ? ''
     : ({ 1: `${Number(discount)}折`, 2: `减${Number(discount)}元` }[type ?? 0] ?? '');
+
+/** What a piece costs in the sale that otherwise costs so many cents. */
+export const flashPrice = (
+  { discount_type, min_discount }: Pick<SaleMarks, 'discount_type' | 'min_discount'>,
+  cents: number,
+) =>
+  discount_type === 1
+    ? Math.round((cents * Number(min_discount)) / 10)
+    : Math.max(0, cents - Math.round(Number(min_discount) * 100));

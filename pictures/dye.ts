@@ -1,0 +1,44 @@
+import { Resvg } from '@resvg/resvg-js';
+
+type Hsl = [hue: number, saturation: number, lightness: number];
+
+function toHsl(colour: string): Hsl {
+  const [r, g, b] = [1, 3, 5].map((at) => parseInt(colour.slice(at, at + 2), 16) / 255) as Hsl;
+  const [most, least] = [Math.max(r, g, b), Math.min(r, g, b)];
+  const [spread, lightness] = [most - least, (most + least) / 2];
+  if (!spread) return [0, 0, lightness];
+  const sixth = most === r ? (g - b) / spread : most === g ? 2 + (b - r) / spread : 4 + (r - g) / spread;
+  return [(sixth * 60 + 360) % 360, spread / (1 - Math.abs(2 * lightness - 1)), lightness];
+}
+
+/** The colour that most of a picture has; white is paper or light. */
+function mainColour(body: string) {
+  const image = new Resvg(
+    `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 32 32">${body}</svg>`,
+  ).render();
+  const counts = new Map<string, number>();
+  for (let at = 0; at < image.pixels.length; at += 4) {
+    if (image.pixels[at + 3] !== 255) continue;
+    const colour = `#${image.pixels.subarray(at, at + 3).toString('hex')}`;
+    counts.set(colour, (counts.get(colour) ?? 0) + 1);
+  }
+  counts.delete('#ffffff');
+  return [...counts].sort(([, one], [, other]) => other - one)[0]![0];
+}
+
+const within = (share: number) => Math.min(1, Math.max(0, share));
+
+/** A picture in another colour: what has the colour of most of it changes with all its shades, the rest stays. */
+export function dye(body: string, colour: string) {
+  const [hue, saturation, lightness] = toHsl(mainColour(body));
+  const [newHue, newSaturation, newLightness] = toHsl(colour);
+  return body.replace(/#[\da-f]{6}\b|#[\da-f]{3}\b/gi, (found) => {
+    const long =
+      found.length === 4 ? `#${[...found.slice(1)].map((digit) => digit + digit).join('')}` : found;
+    const [h, s, l] = toHsl(long);
+    const apart = Math.abs(((h - hue + 540) % 360) - 180);
+    if (saturation < 0.15 ? s > 0.15 : s < 0.15 || apart > 45) return found;
+    const shade = within(newLightness + (l - lightness) * 0.9);
+    return `hsl(${Math.round(newHue)}, ${Math.round(newSaturation * 100)}%, ${Math.round(shade * 100)}%)`;
+  });
+}

@@ -1,0 +1,28 @@
+import * as v from 'valibot';
+import { goodsOf } from './goods';
+import type { AccountRow } from '../base/accounts';
+import { answer } from '../base/answer';
+import { row, run, table } from '../base/database';
+import { id } from '../base/shapes';
+import { addMallFavourite, removeMallFavourite } from '@/resources/mall/favourite';
+
+table(`CREATE TABLE mall_favourites (
+  account INTEGER NOT NULL REFERENCES accounts, goods INTEGER NOT NULL REFERENCES mall_goods, at INTEGER NOT NULL,
+  PRIMARY KEY (account, goods)
+);`);
+
+export const isFavourite = (goods: number, user?: AccountRow) =>
+  Boolean(user && row('SELECT 1 FROM mall_favourites WHERE account = ? AND goods = ?', user.id, goods));
+
+answer(addMallFavourite, v.object({ goods_id: id() }), ({ asked, user }) => {
+  run(
+    'INSERT OR IGNORE INTO mall_favourites VALUES (?, ?, ?)',
+    user.id,
+    goodsOf(asked.goods_id).id,
+    Date.now(),
+  );
+});
+
+answer(removeMallFavourite, v.object({ goods_id: id() }), ({ asked, user }) => {
+  run('DELETE FROM mall_favourites WHERE account = ? AND goods = ?', user.id, asked.goods_id);
+});

@@ -1,0 +1,24 @@
+import { row } from '../../base/database';
+import { findGoods } from '../goods';
+import { join } from '../plugins';
+import { dateText } from '@/resources/base/format';
+import { seckillPrice } from '@/resources/mall/plugins/miaosha';
+
+/** Each hour has a slot. Goods come back every third hour; those of the flash sale are in none. */
+const IN_SLOT = `id % 3 = 1 AND (id / 3 + ?) % 3 = 0 AND type = 'goods' AND negotiable = 0 AND onShelf = 1 AND sellAt = 0`;
+const hour = () => new Date().getHours();
+
+join({
+  sign: 'miaosha',
+  price: ({ id }, cents) =>
+    row(`SELECT 1 FROM mall_goods WHERE ${IN_SLOT} AND id = ?`, hour(), id) ? seckillPrice(cents) : undefined,
+  module(most) {
+    const end = new Date();
+    end.setHours(hour() + 1, 0, 0, 0);
+    return {
+      goods: findGoods(`${IN_SLOT} ORDER BY sold DESC, id LIMIT ?`, hour(), most),
+      end,
+      times: { open_date: dateText(new Date()), open_time: hour(), date_time: end.getTime() / 1000 },
+    };
+  },
+});

@@ -1,0 +1,38 @@
+import { answer } from '../../base/answer';
+import { insert, row, run, table } from '../../base/database';
+import { settings } from '../../base/settings';
+import { sell } from '../order';
+import { join, type Sold } from '../plugins';
+import { samplePrize } from '@/resources/mall/order';
+
+/** A sale made up to try the order page with: whoever has a prize gets a piece of anything for it. */
+if (settings.widgets) {
+  const sign = 'workshop';
+  table(`CREATE TABLE sample_prizes (
+    id INTEGER PRIMARY KEY, account INTEGER NOT NULL REFERENCES accounts, used_for INTEGER REFERENCES mall_orders
+  );`);
+  const prizeOf = ({ entry, user }: Sold) =>
+    row<{ id: number }>(
+      'SELECT id FROM sample_prizes WHERE id = ? AND account = ? AND used_for IS NULL',
+      ...[Number(entry.prize_id), user.id],
+    );
+
+  join({
+    sign,
+    ordering: {
+      whyNot(sold) {
+        if (!prizeOf(sold)) return '奖品已使用或不存在';
+        if (sold.lines.length > 1 || sold.lines[0]!.num > 1) return '每个奖品只能换一件商品';
+      },
+      costs: ({ lines }) => lines.map(() => ({ cents: 9_90, integral: 100 })),
+      take: (sold, order) =>
+        void run('UPDATE sample_prizes SET used_for = ? WHERE id = ?', order, prizeOf(sold)!.id),
+      giveBack: (order) => void run('UPDATE sample_prizes SET used_for = NULL WHERE used_for = ?', order),
+      keeps: () => ({ exchange_count: 100, price_name: '积分' }),
+      page: '/workshop/widgets/widgets',
+    },
+  });
+  sell(sign);
+
+  answer(samplePrize, ({ user }) => ({ prize_id: insert('sample_prizes', { account: user.id }) }));
+}

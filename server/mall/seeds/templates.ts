@@ -1,0 +1,278 @@
+import type { GoodsModule, ModuleKind, Modules, SaleModule } from '@/resources/mall/template';
+
+/** What parts name in place of what the day and the reader decide. */
+export interface Wishes {
+  /** What sells best of some categories; several names become tabs. */
+  goods: Omit<GoodsModule, 'list' | 'catList'> & { from: Record<string, string[]> };
+  'flash-sale': Omit<SaleModule, 'list'>;
+  miaosha: Omit<SaleModule, 'list'>;
+  coupon: Omit<Modules['coupon'], 'coupon_list'>;
+  /** The most-read of these kinds, or of all; several become tabs. */
+  topic: { from?: string[]; most?: number };
+  /** The nearest. */
+  store: Omit<Modules['store'], 'list'> & { most?: number };
+  map: Pick<Modules['map'], 'height'>;
+  /** The parts of another page. */
+  module: { page: number };
+}
+
+type Part = {
+  [Kind in ModuleKind]: { id: Kind; data: Kind extends keyof Wishes ? Wishes[Kind] : Modules[Kind] };
+}[ModuleKind];
+
+export interface Template {
+  title: string;
+  /** By their names; a page with one tab doesn't show it. */
+  tabs: Record<string, Part[]>;
+}
+
+interface Known {
+  theme: string;
+  /** The number of a category. */
+  category: (name: string) => number;
+}
+
+const picture = (name: string) => `/images/mall/home/${name}.png`;
+const to = (url: string) => ({ open_type: 'navigate', url });
+const toPage = (id: number) => to(`/pages/mall-index/mall-index?page_id=${id}`);
+const shown = (name: string, file: string, link: ReturnType<typeof to>) => ({
+  ...{ name, pic_url: picture(file) },
+  ...link,
+});
+
+const heading = (title: string, url?: string): Part => ({
+  id: 'link',
+  data: {
+    ...{ title, color: '#222227', background: 'transparent', fontSize: 36 },
+    ...(url && { link: to(url), arrowsSwitch: true }),
+  },
+});
+
+const chosen = ['当季水果', '汤锅', '围巾手套', '坚果糖果', '年货', '鲜花'];
+const popular = [
+  ...['水果生鲜', '粮油调味', '厨房好物', '家居布艺', '绿植花艺', '零食茶饮', '母婴玩具', '清洁洗护'],
+  ...['宠物用品', '冬日暖物'],
+];
+
+const [SEASON, DEALS, HOTPOT, GUIDE] = [1, 2, 3, 4];
+
+/** The mall's pages by their ids; the first is its home. */
+export const templates = ({ theme, category }: Known): Template[] => {
+  const goodsOf = (name: string) => to(`/pages/goods/list?cat_id=${category(name)}`);
+  const entry = (name: string, file: string, url = `/pages/cats/cats?cat_id=${category(name)}`) => ({
+    ...{ name, icon_url: picture(`to-${file}`), link_url: url, open_type: 'navigate' },
+  });
+
+  return [
+    {
+      title: '邻里商城',
+      tabs: {
+        首页: [
+          {
+            id: 'app-nav-bar',
+            data: { style: 4, placeholder: '搜索商品', link: { ...toPage(GUIDE), openType: 'navigate' } },
+          },
+          {
+            id: 'banner',
+            data: {
+              height: 288,
+              banners: [
+                { title: '邻里年货节', pic_url: picture(`festival-${theme}`), ...toPage(SEASON) },
+                { title: '今晚吃暖锅', pic_url: picture('banner-hotpot'), ...toPage(HOTPOT) },
+                { title: '清晨到店的水果', pic_url: picture('banner-morning'), ...goodsOf('水果生鲜') },
+              ],
+            },
+          },
+          {
+            id: 'nav',
+            data: {
+              navs: [
+                entry('水果生鲜', 'fresh'),
+                entry('粮油调味', 'pantry'),
+                entry('厨房好物', 'kitchen'),
+                entry('家居布艺', 'home'),
+                entry('绿植花艺', 'plants'),
+                entry('零食茶饮', 'snacks'),
+                entry('母婴玩具', 'family'),
+                entry('清洁洗护', 'cleaning'),
+                entry('快速选购', 'quick', '/pages/quick-shop/quick-shop'),
+                entry('满减专区', 'reduce', '/pages/full_reduce/index/index'),
+              ],
+            },
+          },
+          { id: 'coupon', data: { style: 2, receiveTip: '领取' } },
+          {
+            id: 'rubik',
+            data: {
+              style: 3,
+              list: [
+                shown('冬日暖锅', 'cube-hotpot', toPage(HOTPOT)),
+                shown('今日特惠', 'cube-deals', toPage(DEALS)),
+                shown('快乐小厨', 'cube-topics', to('/pages/topic/list')),
+              ],
+            },
+          },
+          heading('街坊都在买', '/pages/goods/list'),
+          {
+            id: 'goods',
+            data: {
+              ...{ listStyle: 2, catPosition: 'top', catStyle: 1 },
+              from: { 推荐: chosen, ...Object.fromEntries(popular.map((name) => [name, [name]])) },
+            },
+          },
+          heading('生活专题', '/pages/topic/list'),
+          { id: 'topic', data: { most: 3 } },
+          {
+            id: 'rubik',
+            data: {
+              style: 2,
+              list: [
+                shown('冬日暖物', 'cube-winter', goodsOf('冬日暖物')),
+                shown('新邻居指南', 'cube-guide', toPage(GUIDE)),
+              ],
+            },
+          },
+          heading('附近门店'),
+          { id: 'store', data: { most: 3 } },
+        ],
+      },
+    },
+    {
+      title: '邻里年货节',
+      tabs: {
+        年货专场: [
+          {
+            id: 'app-nav-bar',
+            data: { style: 1, hasMallSetting: 0, color: '#ffffff', backgroundColor: 'transparent' },
+          },
+          { id: 'background', data: { backgroundPicUrl: picture(`season-${theme}`), position: 2 } },
+          {
+            id: 'popup-ad',
+            data: { list: [{ pic_url: picture('popup-gift'), ...goodsOf('年货') }] },
+          },
+          {
+            id: 'rubik',
+            data: {
+              style: 4,
+              list: [
+                shown('送长辈', 'year-parents', goodsOf('果篮')),
+                shown('摆上桌', 'year-table', goodsOf('坚果糖果')),
+                shown('添新绿', 'year-flowers', goodsOf('年宵花')),
+                shown('穿新衣', 'year-clothes', goodsOf('冬日暖物')),
+              ],
+            },
+          },
+          { id: 'coupon', data: { style: 1, receiveTip: '领取' } },
+          {
+            id: 'goods',
+            data: {
+              ...{ listStyle: 2, catPosition: 'top', catStyle: 2 },
+              from: {
+                年货: ['年货', '坚果糖果', '饼干糕点'],
+                送礼: ['果篮', '围巾', '蜂蜜', '茶壶杯子'],
+                年宵花: ['鲜花', '盆栽'],
+                新衣: ['冬装', '手套'],
+              },
+            },
+          },
+          {
+            id: 'ad',
+            data: {
+              type: 'video',
+              videoUrl: '/images/mall/goods/new-year.mp4',
+              picUrl: '/images/mall/goods/new-year.png',
+            },
+          },
+          heading('年前读一读', '/pages/topic/list'),
+          { id: 'topic', data: { from: ['当季'], most: 2 } },
+        ],
+        今日特惠: [{ id: 'module', data: { page: DEALS } }],
+      },
+    },
+    {
+      title: '今日特惠',
+      tabs: {
+        今日特惠: [
+          { id: 'flash-sale', data: { mTitle: '限时抢购' } },
+          { id: 'miaosha', data: { mTitle: '整点秒杀' } },
+          heading('满额立减', '/pages/full_reduce/index/index'),
+          { id: 'goods', data: { listStyle: 2, from: { 满额立减: ['冬日暖物', '厨房好物'] } } },
+        ],
+      },
+    },
+    {
+      title: '冬日暖锅',
+      tabs: {
+        冬日暖锅: [
+          {
+            id: 'rubik',
+            data: {
+              ...{ style: 1, height: 480 },
+              list: [shown('点一点，看看锅里有什么', 'hotpot-table', goodsOf('汤锅'))],
+              hotspot: [
+                { ...{ left: 4, top: 60, width: 26, height: 38 }, link: spot(goodsOf('新鲜蔬菜')) },
+                { ...{ left: 70, top: 52, width: 26, height: 34 }, link: spot(goodsOf('鱼虾')) },
+              ],
+            },
+          },
+          {
+            id: 'goods',
+            data: {
+              catPosition: 'left',
+              from: {
+                涮菜: ['新鲜蔬菜', '蛋奶水产', '方便速食'],
+                锅具: ['锅具', '茶具餐具'],
+                调料: ['油盐酱醋'],
+                主食: ['米面杂粮'],
+              },
+            },
+          },
+          {
+            id: 'video',
+            data: { url: '/images/mall/goods/pot.mp4', pic_url: '/images/mall/goods/pot.png' },
+          },
+          heading('邻居的菜谱', '/pages/topic/list'),
+          { id: 'topic', data: { from: ['邻居菜谱'] } },
+        ],
+      },
+    },
+    {
+      title: '新邻居指南',
+      tabs: {
+        新邻居指南: [
+          { id: 'search', data: { placeholder: '想找点什么？', background: 'transparent' } },
+          {
+            id: 'notice',
+            data: { name: '公告', content: '腊月二十八到正月初三，驿站营业到下午六点，生鲜请提前一天下单。' },
+          },
+          { id: 'image-text', data: { content: guide } },
+          { id: 'vip-card', data: {} },
+          heading('离您最近的门店'),
+          { id: 'map', data: { height: 360 } },
+          { id: 'store', data: { most: 1 } },
+          heading('邻居们写的'),
+          { id: 'topic', data: { from: ['挑选心得', '小区生活', '邻居菜谱'], most: 2 } },
+          { id: 'empty', data: { height: 8, background: 'transparent' } },
+          {
+            id: 'customer',
+            data: {
+              title: '还有不明白的，问问客服',
+              wechat: [{ qrcode: '/images/mall/service.png', name: 'Vorn客服' }],
+            },
+          },
+        ],
+      },
+    },
+  ];
+};
+
+const spot = ({ open_type, url }: ReturnType<typeof to>) => ({ open_type, value: url });
+
+const guide = `<h3>第一次来，先知道这几件事</h3>
+  <p>商城里的东西，大半就放在您楼下的门店。所以蜜橘是今天的，水饺是冻着到家的。</p>
+  <h3>怎么拿到</h3>
+  <p>可以送上门，也可以下班路上到门店自提。大件由师傅搬进屋，旧的可以顺便带走。</p>
+  <h3>怎么更划算</h3>
+  <p>先领券，再下单。每天零点换一批限时抢购，每个整点还有秒杀。会员价写在商品名字下面，登录以后就能看到。</p>
+  <h3>不合适怎么办</h3>
+  <p>水果坏了拍张照片，赔您新的。其他商品七天内没有用过，都可以退。</p>`;

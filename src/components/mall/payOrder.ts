@@ -1,0 +1,41 @@
+import { keepAsking, pay, toRecharge } from './appPayment/payment';
+import { LEFT, refuse, showRefusal } from '@/core/actions';
+import { showToast } from '@/core/dialogs';
+import { openPage, replacePage, stack, type Page } from '@/core/pages';
+import { ask, refusalText } from '@/core/request';
+import { payData, type Submitted } from '@/resources/mall/order';
+
+/** The orders that wait for their money. */
+export const openUnpaid = () => replacePage('pages/order/index/index', { status: 1 });
+
+/**
+ * Has something paid that a page has submitted. What follows takes the place of that page, so that the back key never
+ * leads to a form that has been sent.
+ */
+export async function payOrder(submitted: Submitted, page: Page) {
+  const payment = await keepAsking(async () => {
+    const { id, order_page_url } = await ask(payData, submitted);
+    if (page !== stack.top) refuse('订单已提交，请到我的订单付款');
+    return id && { id, order_page_url };
+  }, 60);
+  if (!payment) {
+    showToast({ title: '订单已提交，请稍后付款' });
+    return openUnpaid();
+  }
+  const { id, order_page_url } = payment;
+  try {
+    await pay(id);
+  } catch (reason) {
+    // Whoever has logged out is led elsewhere.
+    if (reason !== toRecharge && refusalText(reason) === LEFT) throw reason;
+    showRefusal(reason);
+    await (order_page_url ? replacePage(order_page_url) : openUnpaid());
+    if (reason === toRecharge) await openPage('pages/balance/recharge');
+    return;
+  }
+  return replacePage(
+    'pages/order-submit/pay-result',
+    { payment_order_union_id: id },
+    { record: { paid: true } },
+  );
+}

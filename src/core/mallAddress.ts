@@ -1,0 +1,29 @@
+import { Refused } from './request';
+import { oneUrl } from './settings';
+import { mall, type Call } from '@/resources/base/call';
+
+/** A call of the mall as a whole address, by which one page hands it to another, which may ask for more. */
+export function mallAddress<Asked extends object>({ path }: Call<Asked, unknown>, asked: Partial<Asked>) {
+  const url = new URL(`${oneUrl}&r=${path}`);
+  for (const [key, value] of Object.entries(asked)) url.searchParams.set(key, String(value));
+  return url.href;
+}
+
+/** Calls that pages may be handed in their own address, which anybody can write: they only tell something. */
+export const tellingCalls = {
+  rules: /^\w+\.(index|config|setting|detail)$/,
+  posters: /^(poster\.\w+|\w+\.poster)$/,
+};
+
+/**
+ * The call behind such an address, and what it asks. Requests carry the person's login, so they go nowhere else, and
+ * reach only the calls that the page is there for.
+ */
+export function callAt<Told>(address: string, allowed: RegExp) {
+  const { r = '', ...asked } = address.startsWith(`${oneUrl}&`)
+    ? Object.fromEntries(new URL(address).searchParams)
+    : {};
+  const key = r.replace(/^api\//, '').replace('/', '.');
+  if (!allowed.test(key)) throw new Refused('页面地址有误');
+  return { call: mall<object, Told>(key, { method: 'GET' }), asked };
+}

@@ -1,0 +1,171 @@
+import surnameList from '@/data/surnames.txt?raw';
+import { isNameless, type Region } from '@/resources/base/region';
+
+/** What a pasted text says of an address; what can't be known isn't there. */
+export interface Recognised {
+  name?: string;
+  mobile?: string;
+  /** From the province down, as far as it is known. */
+  regions: Region[];
+  detail: string;
+}
+
+const surnames = surnameList.trim().split(/\s+/);
+/** Places begin with surnames, too: 黄龙花园, 和平里. */
+const isPlace = (text: string) =>
+  /.{2}[省市区县州镇乡村街道路巷弄号栋幢楼层室座元期园苑城里厦府庭院湾居寓庄校店站场]$|\d/.test(text);
+const isName = (text: string) =>
+  !isPlace(text) &&
+  surnames.some(
+    (surname) => text.startsWith(surname) && /^\p{Script=Han}{1,2}$/u.test(text.slice(surname.length)),
+  );
+
+/** Marks for where the phone number and the regions were, and for what is called a name. */
+const [PHONE, REGIONS, NAME] = ['☎', '§', '¶'];
+
+/** What a field is called: where a word begins, or before a colon or the number. */
+const label = (words: string) =>
+  new RegExp(`(?:(?<![^\\s,;])(?:${words})|(?:${words})(?=\\s*[:${PHONE}]))\\s*:?`, 'g');
+const person = '(?:收货|收件|联系)人';
+const nameLabel = label(`${person}(?:姓名)?|姓名`);
+const otherLabel = label(
+  [
+    `${person}?(?:手机|电话|地址)|手机(?:号码?)?|联系(?:电话|方式)|电话(?:号码)?`,
+    '(?:所在)?(?:地区|区域)|详细地址|地址|邮编|邮政编码',
+  ].join('|'),
+);
+
+const mobile = /(?<!\d)(?:(?:\+|00)?86[-\s]?)?(1[3-9]\d)[-\s]?(\d{4})[-\s]?(\d{4})(?!\d)/;
+const landline = /(?<!\d)\(?(010|02\d|0[3-9]\d\d)\)?[-\s]?(\d{7,8})(?:(?:-|转)(\d{3,4}))?(?!\d)/;
+
+/** A street is often called like a town elsewhere: 南京东路. */
+const street = /^[东南西北中]?[一二三四五]?(路|街|大道|大街|巷|弄|村|镇|乡|桥|站)/;
+
+/** How much of a text, from there on, is the name of a region: whole, or as people shorten it. */
+function lengthOf(region: Region, line: string, at: number, province?: Region): number {
+  const { name } = region;
+  if (line.startsWith(name, at)) return name.length;
+  // "北京市北京市朝阳区"
+  if (province && isNameless(region)) return lengthOf(province, line, at);
+  if (name[0] !== line[at]) return 0;
+  let length = name.replace(/(新区|地区|[省市区县盟])$/, '').length;
+  if (name.includes('自治')) {
+    length = [...name].findIndex((letter, index) => letter !== line[at + index]);
+    if (/[州县旗]/.test(line[at + length] ?? '')) return length > 1 ? length + 1 : 0;
+  }
+  const short = length > 1 && line.startsWith(name.slice(0, length), at);
+  return short && !street.test(line.slice(at + length)) ? length : 0;
+}
+
+interface Reading {
+  regions: Region[];
+  at: number;
+  end: number;
+  /** How many letters and names of regions have been read. */
+  letters: number;
+  names: number;
+}
+
+/** All ways to read regions in a text from some place on; each level can be left out. */
+function* readings(line: string, from: Reading, below: Region[]): Generator<Reading> {
+  for (const region of below) {
+    const regions = [...from.regions, region];
+    const next = regions.length < 3 ? region.children! : [];
+    const start = from.names && line[from.end] === ' ' ? from.end + 1 : from.end;
+    const length = lengthOf(region, line, start, regions.length === 2 ? regions[0] : undefined);
+    if (length) {
+      const { at, letters, names } = from;
+      const read = { regions, at, end: start + length, letters: letters + length, names: names + 1 };
+      // A single short name may be anything: 中山小区.
+      if (names || length === region.name.length || line[read.end] === ' ') yield read;
+      yield* readings(line, read, next);
+    }
+    yield* readings(line, { ...from, regions }, next);
+  }
+}
+
+/** What all ways have in common: 朝阳区 alone lies in two cities, and could be either. */
+const common = ([first, ...others]: Region[][]) =>
+  first!.filter((region, level) => others.every((regions) => regions[level] === region));
+
+/** Finds where an address begins with its regions: at a word, or right after a name. */
+function findRegions(line: string, tree: Region[]) {
+  const starts = [...line.matchAll(/(?<!\S)\S/g)].flatMap(({ index }) => [
+    index,
+    ...[2, 3, 4].map((length) => index + length).filter((at) => isBefore(line.slice(index, at))),
+  ]);
+  const found = starts.flatMap((at) => [
+    ...readings(line, { regions: [], at, end: at, letters: 0, names: 0 }, tree),
+  ]);
+  const most = Math.max(...found.map(({ letters }) => letters));
+  const best = found.find(({ letters }) => letters === most);
+  if (!best) return;
+  const here = found.filter(({ at }) => at === best.at);
+  const known = common(here.filter(({ letters }) => letters === most).map(({ regions }) => regions));
+  // What follows the last known one stays in the text.
+  return here
+    .filter(({ regions }) => regions.at(-1) === known.at(-1))
+    .sort((one, other) => other.letters - one.letters)[0];
+}
+const isBefore = (text: string) => text === '中国' || isName(text);
+
+/** Reads regions at the beginning of an address, and what follows them. */
+export function readRegions(address: string, tree: Region[]) {
+  const { at, end, regions } = findRegions(address, tree) ?? { at: 0, end: 0, regions: [] };
+  return at ? { regions: [], rest: address } : { regions, rest: address.slice(end).trim() };
+}
+
+/** The word that is a name: it is called so, stands beside the phone number, or has a surname. */
+function findName(words: string[]) {
+  const marks = words.map((word, at): number => {
+    if (/[\d☎§¶]/.test(word)) return 0;
+    if (words[at - 1] === NAME) return 4;
+    if (isPlace(word)) return 0;
+    const stranger = /^(\p{Script=Han}{2,3}|\p{Script=Han}+·\p{Script=Han}+|[a-z]+)$/iu.test(word);
+    const besidePhone = [words[at - 1], words[at + 1]].includes(PHONE);
+    const atEdge = at === 0 || at === words.length - 1;
+    if (isName(word)) return besidePhone ? 3 : atEdge ? 2 : 0;
+    return besidePhone && stranger ? 1 : 0;
+  });
+  const most = Math.max(...marks);
+  return most > 0 ? marks.indexOf(most) : -1;
+}
+
+/** Splits what somebody has pasted, such as a message with an address, into the fields of the form. */
+export function recognise(pasted: string, tree: Region[]): Recognised {
+  // Wide digits and signs become plain ones.
+  let line = pasted.normalize('NFKC');
+  const [phone = '', ...parts] = mobile.exec(line) ?? landline.exec(line) ?? [];
+  if (phone) line = line.replace(phone, ` ${PHONE} `);
+  line = line
+    .replace(otherLabel, ' ')
+    .replace(nameLabel, ` ${NAME} `)
+    .replace(/[\s,;。|]+/g, ' ')
+    // The postcode, and "张三(收)".
+    .replace(/(?<!\S)\d{6}(?!\S)|(?<=\S)\(?收\)?(?!\S)/g, '')
+    .trim();
+
+  const found = findRegions(line, tree);
+  if (found) {
+    const before = line.slice(0, found.at).replace(/中国$/, '');
+    line = `${before} ${REGIONS}${line.slice(found.end)}`;
+  }
+  const words = line.split(' ').filter(Boolean);
+  let at = findName(words);
+  if (at < 0) {
+    // "2幢301室张三", and then the number.
+    const last = words.indexOf(PHONE) - 1;
+    const [, door, name] = /^(.*[\d号室楼栋幢座层])(\p{Script=Han}{2,4})$/u.exec(words[last] ?? '') ?? [];
+    if (name && isName(name)) words.splice((at = last + 1) - 1, 1, door!, name);
+  }
+  const [name] = at < 0 ? [] : words.splice(at, 1);
+  const detail = words.join(' ').replace(/[☎§¶]/g, '').replace(/ +/g, ' ').trim();
+  return {
+    ...{ name, regions: found?.regions ?? [], detail },
+    mobile: phone ? parts.filter(Boolean).join(phone.match(mobile) ? '' : '-') : undefined,
+  };
+}
+
+/** The end of an address that a map doesn't know: "3号楼2单元1102室". */
+export const doorOf = (detail: string) =>
+  /[a-z\d一二三四五六七八九十]+(号楼|栋|幢|座|单元|室|-\d).*$/i.exec(detail)?.[0] ?? '';

@@ -1,0 +1,27 @@
+import { HOME, parseRoute, type Values } from '@/core/pages';
+import { readValue } from '@/resources/base/readValue';
+
+export const MALL_HOME = 'pages/mall-index/mall-index';
+
+/** A number that somebody else's link gives: whole and above 0, or nobody's. */
+export const idOf = (text: unknown) => (/^[1-9]\d{0,14}$/.test(String(text)) ? Number(text) : 0);
+
+/** What a shared link says in its `params`. What can't be read says nothing. */
+export const readParams = (params: string) => readValue<Record<string, unknown>>(params) ?? {};
+
+/** The page that somebody else's link or code is for, if it isn't the mall's home itself. */
+export function targetOf({
+  path,
+  user_id: _sharer,
+  ...said
+}: Record<string, unknown>): [address: string, values: Values] | undefined {
+  const address = typeof path === 'string' ? path : '';
+  // A page that isn't told what it is for would stand there empty.
+  if (Object.values(said).some((value) => !['string', 'number'].includes(typeof value))) return;
+  const values = said as Values;
+  const { route, query } = parseRoute(address);
+  // Old codes call the mall's home by the name of the app's.
+  if (route !== MALL_HOME && route !== HOME) return address ? [address, values] : undefined;
+  const page_id = idOf(values.page_id ?? query.page_id);
+  return page_id ? [MALL_HOME, { page_id }] : undefined;
+}

@@ -1,0 +1,14 @@
+import { expect, test } from 'vitest';
+import { shares } from './shares';
+
+test.each([
+  [10_00, [66_66, 19_90]],
+  [2, [1, 1, 1]],
+  [1, [33, 33, 33]],
+  [0, [5_00]],
+  [9_99, [10_00, 0, 1]],
+])('%i off %j is spread to the cent, and no line pays back', (off, costs) => {
+  const parts = shares(off, costs);
+  expect(parts.reduce((sum, part) => sum + part, 0)).toBe(off);
+  parts.forEach((part, at) => expect(part >= 0 && part <= costs[at]!).toBe(true));
+});

@@ -1,0 +1,90 @@
+import { expect, test, type Page } from '@playwright/test';
+import { fault, openAs, people, register, top } from '../app';
+
+const button = (page: Page, name: string | RegExp) => top(page).getByRole('button', { name });
+/** Where an order goes, on a page of samples. */
+const bar = (page: Page, way: string) => top(page).getByRole('region', { name: way });
+const route = (page: Page, name: string) => expect(top(page)).toHaveAttribute('data-route', name);
+
+async function fill(page: Page, fields: Record<string, string>) {
+  for (const [label, value] of Object.entries(fields)) await top(page).getByLabel(label).fill(value);
+}
+
+/** Opens the form for a new address, from the order. */
+async function add(page: Page, way: string) {
+  await bar(page, way).getByRole('button').click();
+  await button(page, '手动添加').click();
+  await route(page, 'pages/address/address-edit');
+}
+
+async function chooseArea(page: Page) {
+  await button(page, '所在地区').click();
+  await page.getByRole('dialog', { name: '所在地区' }).getByRole('button', { name: '确定' }).click();
+}
+
+async function locate(page: Page, place: string) {
+  await button(page, '定位地址').click();
+  await page.getByPlaceholder('搜索小区、学校、公园').fill(place);
+  await page.keyboard.press('Enter');
+  await button(page, new RegExp(`^${place}`)).click();
+  await button(page, '完成').click();
+}
+
+test('a first address is typed with its flat, the next one pasted', async ({ page }) => {
+  await openAs(page, await register(page), 'workshop/addresses/addresses');
+  await add(page, '快递');
+  await fill(page, { 收货人: '林晓梅', 联系电话: '13812345678' });
+  await button(page, '保存地址').click();
+  await fault(page, '请选择所在地区');
+  await fault(page, '请输入详细地址');
+  await chooseArea(page);
+  await fill(page, { '街道、小区、楼栋和门牌号': '和平路36号滨江花园3号楼2单元1102室' });
+  await button(page, '保存地址').click();
+  // Whoever had none has chosen.
+  await route(page, 'workshop/addresses/addresses');
+  await expect(bar(page, '快递')).toContainText('北京市东城区和平路36号滨江花园3号楼2单元1102室');
+
+  await add(page, '快递');
+  const pasted = '收件人：欧阳娜娜 +86 137-1234-5678 上海浦东新区张江镇碧波路690号2幢301室';
+  await fill(page, { 复制收货信息: pasted });
+  await button(page, '自动识别').click();
+  await expect(top(page).getByLabel('收货人')).toHaveValue('欧阳娜娜');
+  await button(page, '保存地址').click();
+  await top(page).getByRole('searchbox').fill('137');
+  await expect(top(page).getByRole('article')).toHaveCount(1);
+  await button(page, /^欧阳娜娜/).click();
+  await expect(bar(page, '快递')).toContainText('上海市浦东新区张江镇碧波路690号2幢301室');
+});
+
+test('a rider finds a place on the map, and goes no further than the range', async ({ page }) => {
+  await openAs(page, await register(page), 'workshop/addresses/addresses');
+  await add(page, '同城配送');
+  await fill(page, { 收货人: '林国强', 联系电话: '13912345678' });
+  await chooseArea(page);
+  await locate(page, '江南新城');
+  await button(page, '保存地址').click();
+  await fault(page, '请输入门牌号');
+  await fill(page, { 门牌号: '16号楼801室' });
+  await button(page, '保存地址').click();
+
+  // It can't be chosen, only changed.
+  await expect(top(page).getByText('以下地址不在配送范围内，请编辑地址进行定位')).toBeVisible();
+  const far = top(page).getByRole('article');
+  await expect(far).toContainText('林国强');
+  await expect(far.getByRole('button')).toHaveText(['编辑']);
+  await far.getByRole('button').click();
+  await locate(page, '滨江花园');
+  await button(page, '保存地址').click();
+  await button(page, /^林国强/).click();
+  await expect(bar(page, '同城配送')).toContainText(/滨江花园 16号楼801室/);
+});
+
+test('a store is found by its name', async ({ page }) => {
+  await openAs(page, people.resident, 'pages/order-submit/store-pick?goods_id=1');
+  const search = top(page).getByRole('searchbox');
+  await search.fill('没有这家');
+  await button(page, '搜索').click();
+  await expect(top(page).getByText('抱歉，没有相关门店')).toBeVisible();
+  await search.fill('');
+  await expect(button(page, /^邻里商城/).first()).toBeVisible();
+});

@@ -1,0 +1,39 @@
+import { expect, test } from '@playwright/test';
+import { open, toast, top } from '../app';
+
+const SHEET = 'workshop/goods/goods';
+
+test('a card opens its goods, and its button lets one choose of them', async ({ page }) => {
+  await open(page, SHEET);
+  const columns = top(page).getByRole('region', { name: '两列', exact: true });
+  await columns.getByRole('button', { name: '购买现摘蜜橘 5斤装' }).click();
+  await expect(page.getByRole('dialog')).toBeVisible();
+  await page.goBack();
+  await expect(page.getByRole('dialog')).toBeHidden();
+
+  // A tap beside the name counts as well.
+  const card = columns.getByRole('article').filter({ hasText: '现摘蜜橘' });
+  await card.click({ position: { x: 20, y: 20 } });
+  await expect(top(page)).toHaveAttribute('data-route', 'pages/goods/goods');
+});
+
+test('who may not buy hears it in the list', async ({ page }) => {
+  await open(page, SHEET);
+  const rows = top(page).getByRole('region', { name: '一行一件', exact: true });
+  await rows.getByRole('button', { name: '购买只给居民的补贴鸡蛋' }).click();
+  await toast(page, '您暂无权限购买该商品');
+  await expect(page.getByRole('dialog')).toBeHidden();
+});
+
+test('the countdown of a sale comes to its end, and stays there', async ({ page }) => {
+  await page.clock.install();
+  await open(page, SHEET);
+  const card = top(page)
+    .getByRole('region', { name: '两列', exact: true })
+    .getByRole('article')
+    .filter({ hasText: '当季新米' });
+  await expect(card.getByRole('timer')).toContainText('距结束');
+  // The phone slept through it.
+  await page.clock.fastForward(60_000);
+  await expect(card.getByRole('timer')).toHaveText('已结束');
+});

@@ -1,0 +1,219 @@
+import { expect, test, type Browser, type Page } from '@playwright/test';
+import { open, openAs, register, toast, top } from '../app';
+import type { CartLine, CartShop } from '@/resources/mall/cart';
+
+const CART = 'pages/cart/cart';
+const [OURS, GRAIN, FLOWERS] = ['邻里商城', '邻里粮油', '江畔花坊'];
+const [chilli, rice, tulips] = ['三楼陈姨的剁椒酱', '当季新米', '郁金香'];
+/** None but the first two can be had in the same way: picked up, brought by a rider. */
+const [honey, eggs, chair] = ['枣花蜂蜜', '散养鸡蛋', '榉木餐椅'];
+
+const button = (page: Page, name: string) => top(page).getByRole('button', { name, exact: true });
+const tick = (page: Page, name: string) => top(page).getByRole('checkbox', { name });
+const wholeShop = (page: Page, shop: string) => tick(page, `选择${shop}的全部商品`);
+const line = (page: Page, name: string) => top(page).getByRole('listitem').filter({ hasText: name });
+const pieces = (page: Page, name: string) => line(page, name).getByRole('spinbutton');
+const plus = (page: Page, name: string) => line(page, name).locator('.van-stepper__plus');
+const badge = (page: Page) =>
+  top(page).getByRole('navigation').getByRole('button', { name: '购物车' }).locator('b');
+const sum = (page: Page, yuan: string) =>
+  expect(top(page).getByText(`总计: ¥${yuan}`, { exact: true })).toBeVisible();
+
+/** Somebody who asks the mall without the app. */
+function buyer(page: Page, token: string) {
+  const headers = { 'X-Access-Token': token };
+  const ask = async (call: string, form: Record<string, string | number> = {}) => {
+    const answer = await page.request.post(`/web/index.php?r=api/${call}`, { headers, form });
+    const { code, msg, data } = await answer.json();
+    expect(code, msg).toBe(0);
+    return data;
+  };
+  const lines = async () =>
+    ((await ask('cart/list')).list as CartShop[]).flatMap(({ goods_list }): CartLine[] => goods_list);
+  return {
+    ask,
+    lines,
+    async put(keyword: string, num = 1) {
+      const { list } = await ask('default/goods_list', { keyword, page: 1 });
+      const { attr } = await ask('goods/attr', { id: list[0].id });
+      const kind = attr.find(({ stock }: { stock: number }) => stock >= num);
+      await ask('cart/add', { goods_id: list[0].id, attr: kind.id, num });
+    },
+    /** What lies in the cart, by the first words of its name. */
+    counts: async () =>
+      Object.fromEntries((await lines()).map(({ name, num }) => [name.split(/[，\s]/)[0], num])),
+  };
+}
+
+/** Opens the cart of somebody new, with one piece of each. */
+async function openCart(page: Page, ...goods: string[]) {
+  const phone = await register(page);
+  const { uuid } = await openAs(page, phone);
+  const person = buyer(page, uuid);
+  for (const name of goods) await person.put(name);
+  await open(page, CART);
+  await expect(line(page, goods[0]!)).toBeVisible();
+  return { ...person, phone };
+}
+
+test('ticks by line, shop and all; they outlast a renewal and leave out what can not be bought', async ({
+  page,
+}) => {
+  const { put } = await openCart(page, chilli, honey, rice, tulips);
+  await expect(badge(page)).toHaveText('4');
+  await expect(button(page, '去结算')).toBeDisabled();
+  await expect(line(page, tulips)).toContainText('打烊');
+  await expect(tick(page, tulips)).toBeDisabled();
+  await expect(wholeShop(page, FLOWERS)).toBeDisabled();
+
+  await tick(page, chilli).click();
+  await sum(page, '18.80');
+  await wholeShop(page, OURS).click();
+  await expect(tick(page, honey)).toBeChecked();
+  await expect(tick(page, '全选')).not.toBeChecked();
+  await wholeShop(page, GRAIN).click();
+  await expect(tick(page, '全选')).toBeChecked();
+  await tick(page, honey).click();
+  await sum(page, '64.70');
+
+  await put(eggs);
+  await button(page, '我的').click();
+  await expect(badge(page)).toHaveText('5');
+  await button(page, '购物车').last().click();
+  await expect(line(page, eggs)).toBeVisible();
+  await expect(tick(page, eggs)).not.toBeChecked();
+  await sum(page, '64.70');
+
+  await button(page, '去结算').click();
+  await expect(top(page).getByRole('heading', { name: '确认订单' })).toBeVisible();
+  await expect(top(page).getByText(chilli)).toBeVisible();
+  await expect(top(page).getByText(rice)).toBeVisible();
+  await expect(top(page).getByText(honey)).toHaveCount(0);
+});
+
+test('pieces that are tapped and typed arrive, however soon one leaves', async ({ page }) => {
+  const { counts } = await openCart(page, chilli, rice);
+  await tick(page, chilli).click();
+  for (let taps = 0; taps < 3; taps++) await plus(page, chilli).click();
+  await sum(page, '75.20');
+  await pieces(page, rice).fill('5');
+  await button(page, '我的').click();
+  await expect.poll(counts).toEqual({ [chilli]: 4, [rice]: 5 });
+  await expect(badge(page)).toHaveText('9');
+
+  await open(page, CART);
+  await plus(page, chilli).click();
+  await page.goto('about:blank');
+  await expect.poll(counts).toEqual({ [chilli]: 5, [rice]: 5 });
+
+  // Settled right after a tap: the order has the new count.
+  await open(page, CART);
+  await tick(page, chilli).click();
+  await plus(page, chilli).click();
+  await button(page, '去结算').click();
+  await expect(top(page).getByText('×6')).toBeVisible();
+  expect(await counts()).toEqual({ [chilli]: 6, [rice]: 5 });
+
+  // More than there is can't be asked for.
+  await page.goBack();
+  await pieces(page, chilli).fill('9999');
+  await pieces(page, chilli).press('Enter');
+  await toast(page, '最多可买');
+  await expect(pieces(page, chilli)).not.toHaveValue('9999');
+});
+
+test('a line of a sale is changed by itself', async ({ page }) => {
+  await page.route(/cart\/list/, async (route) => {
+    const answer = await (await route.fetch()).json();
+    answer.data.list[0].goods_list[0].sign = 'miaosha';
+    await route.fulfill({ json: answer });
+  });
+  const { counts } = await openCart(page, chilli);
+  const edited = page.waitForRequest(/cart\/edit/);
+  await plus(page, chilli).click();
+  await plus(page, chilli).click();
+  expect((await edited).postData()).toContain('num=3');
+  await expect.poll(counts).toEqual({ [chilli]: 3 });
+  await expect(pieces(page, chilli)).toHaveValue('3');
+  await page.unrouteAll({ behavior: 'ignoreErrors' });
+});
+
+test('another kind takes the place of the one in the cart, and keeps its tick', async ({ page }) => {
+  const { lines } = await openCart(page, rice);
+  const [before] = await lines();
+  await tick(page, rice).click();
+  await button(page, '选择规格：5公斤').click();
+  const picker = page.getByRole('dialog', { name: '选择规格' });
+  await picker.getByRole('button', { name: '10公斤' }).click();
+  await picker.getByRole('button', { name: '确定' }).click();
+  await expect(button(page, '选择规格：10公斤')).toBeVisible();
+  await expect(tick(page, rice)).toBeChecked();
+  expect(await lines()).toMatchObject([{ id: before!.id, num: 1 }]);
+});
+
+test('what is ticked can be deleted, also what nobody can buy', async ({ page }) => {
+  const { counts } = await openCart(page, chilli, tulips);
+  await button(page, '编辑').click();
+  await expect(button(page, '删除')).toBeDisabled();
+  const question = page.getByRole('alertdialog', { name: '是否删除商品' });
+  await tick(page, tulips).click();
+  await button(page, '删除').click();
+  await question.getByRole('button', { name: '确定' }).click();
+  await toast(page, '删除成功');
+  expect(await counts()).toEqual({ [chilli]: 1 });
+  await expect(badge(page)).toHaveText('1');
+  await tick(page, '全选').click();
+  await button(page, '删除').click();
+  await question.getByRole('button', { name: '确定' }).click();
+  await expect(top(page).getByText('购物车还是空的哦')).toBeVisible();
+  await expect(badge(page)).toHaveCount(0);
+  await button(page, '去逛逛').click();
+  await expect(top(page)).toHaveAttribute('data-route', 'pages/mall-index/mall-index');
+});
+
+test('goods are ordered apart only where no way of delivery fits them all', async ({ page }) => {
+  await openCart(page, honey, eggs, chair);
+  const apart = page.getByRole('dialog', { name: '选择结算商品' });
+  await plus(page, chair).click();
+  await tick(page, '全选').click();
+  await button(page, '去结算').click();
+  await expect(apart.getByRole('region', { name: '快递' })).toContainText('共1件');
+  await expect(apart.getByRole('region', { name: '同城配送' })).toContainText('共3件');
+  await apart.getByRole('region', { name: '到店自提' }).getByRole('button', { name: '结算' }).click();
+  await expect(top(page).getByRole('heading', { name: '确认订单' })).toBeVisible();
+  await expect(top(page).getByText(eggs)).toBeVisible();
+  await expect(top(page).getByText(honey)).toBeVisible();
+  await expect(top(page).getByText(chair)).toHaveCount(0);
+
+  await page.goBack();
+  await tick(page, chair).click();
+  await button(page, '去结算').click();
+  await expect(top(page).getByRole('heading', { name: '确认订单' })).toBeVisible();
+});
+
+async function anotherPhone(browser: Browser, phone: string) {
+  const page = await (await browser.newContext()).newPage();
+  await openAs(page, phone, CART);
+  return page;
+}
+
+test('the cart hears that another phone has settled it', async ({ page, browser }) => {
+  const { ask, lines, phone } = await openCart(page, chilli, honey);
+  const other = await anotherPhone(browser, phone);
+  await tick(other, '全选').click();
+
+  const [sold] = (await lines()).filter(({ name }) => name.includes(chilli));
+  const item = { id: sold!.goods_id, goods_attr_id: sold!.goods_attr_id, num: 1, cart_id: sold!.id };
+  const shop = { mch_id: 0, goods_list: [item], send_type: 'offline', store_id: 0, user_coupon_id: 0 };
+  const list = [{ ...shop, use_integral: 0, remark: '', order_form: [], address_id: 0 }];
+  const form = { address_id: 0, name: '林晓梅', mobile: phone, list, key: `cart${phone}` };
+  await ask('order/submit', { form_data: JSON.stringify(form) });
+
+  await button(other, '去结算').click();
+  await expect(other.getByText('购物车有变动，请查看购物车或订单').first()).toBeVisible();
+  await other.goBack();
+  await expect(line(other, chilli)).toHaveCount(0);
+  await expect(tick(other, honey)).toBeChecked();
+  await expect(badge(other)).toHaveText('1');
+  await other.context().close();
+});

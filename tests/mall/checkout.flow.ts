@@ -1,0 +1,250 @@
+import { expect, test, type Page } from '@playwright/test';
+import { openAs, people, register, toast, top } from '../app';
+import type { SubmitMchEntry } from '@/resources/mall/order';
+
+let token: string;
+async function mall(page: Page, route: string, form: Record<string, string | number> = {}) {
+  const headers = { 'X-Access-Token': token };
+  return (await page.request.post(`/web/index.php?r=api/${route}`, { headers, form })).json();
+}
+
+/** Pieces of one kind on their way to the order page, and by which goods they are known. */
+const rice = { id: 24, goods_attr_id: 59 };
+const scarf = { id: 1, goods_attr_id: 1 };
+const oranges = { id: 12, goods_attr_id: 41 };
+const basket = { id: 35, goods_attr_id: 79 };
+const eggs = { id: 16, goods_attr_id: 47 };
+const entry = (mch_id: number, ...lines: object[]) =>
+  ({
+    mch_id,
+    goods_list: lines.map((line) => ({ attrs: [], num: 1, cat_id: 0, ...line })),
+  }) as unknown as SubmitMchEntry;
+
+async function order(page: Page, entries: SubmitMchEntry[], sale?: string) {
+  await page.evaluate(([entries, sale]) => void window.vorn.openOrder(entries, sale), [
+    entries,
+    sale,
+  ] as const);
+  await expect(total(page)).toBeVisible();
+}
+
+const total = (page: Page) => top(page).locator('footer .sum');
+const shop = (page: Page, name: string) => top(page).getByRole('region', { name });
+const submit = (page: Page) => top(page).getByRole('button', { name: '提交订单' }).click();
+const panel = (page: Page) => page.getByRole('dialog', { name: '支付方式' });
+async function choose(page: Page, method: string) {
+  await panel(page).getByRole('radio', { name: method }).click();
+  await panel(page).getByRole('button', { name: '提交订单' }).click();
+}
+const tap = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
+const isAt = (page: Page, route: RegExp) => expect(page).toHaveURL(route);
+
+async function begin(page: Page, phone: string) {
+  ({ uuid: token } = await openAs(page, phone, 'pages/mall-index/mall-index'));
+}
+/** Somebody new, with an address. */
+async function beginNew(page: Page) {
+  await begin(page, await register(page));
+  const address = {
+    name: '周小满',
+    mobile: '13900001357',
+    district_id: 110101,
+    type: 0,
+    detail: '和平路36号',
+  };
+  await mall(page, 'user/address_save', address);
+}
+
+test('goods of two shops, a coupon and points: one total all the way', async ({ page }) => {
+  await begin(page, people.resident);
+  for (const { id, goods_attr_id } of [scarf, rice])
+    await mall(page, 'cart/add', { goods_id: id, attr: goods_attr_id, num: 1 });
+  const { list } = (await mall(page, 'cart/list')).data;
+  const inCart = (mch: number) =>
+    list.find(({ mch_id }: { mch_id: number }) => mch_id === mch).goods_list[0].id as number;
+  await order(page, [entry(0, { ...scarf, cart_id: inCart(0) }), entry(1, { ...rice, cart_id: inCart(1) })]);
+  await expect(total(page)).toContainText('146.90');
+
+  await shop(page, '邻里商城').getByRole('button', { name: '优惠券' }).click();
+  await page.getByRole('checkbox', { name: '老邻居感谢券' }).click();
+  await page.getByRole('button', { name: '关闭' }).click();
+  await shop(page, '邻里商城').getByRole('switch').click();
+  await expect(total(page)).toContainText('126.90');
+  // A coupon serves one shop.
+  await expect(shop(page, '邻里粮油').getByText('暂无可用优惠券')).toBeVisible();
+  await shop(page, '邻里粮油').getByRole('button', { name: '到店自提' }).click();
+  await expect(total(page)).toContainText('114.90');
+
+  await submit(page);
+  await expect(panel(page)).toContainText('114.90');
+  await choose(page, '微信支付');
+  await expect(page.getByText('向Vorn商城支付 ¥114.90')).toBeVisible();
+  await page.getByRole('button', { name: '确认付款' }).click();
+  await isAt(page, /pay-result/);
+  await expect(top(page).getByText('订单提交成功')).toBeVisible();
+  await expect(top(page)).toContainText('114.90');
+  await expect(top(page)).toContainText('20积分');
+  await page.goBack();
+  await isAt(page, /mall-index/);
+  expect((await mall(page, 'cart/list')).data.list).toEqual([]);
+});
+
+test('every road of the panel leads on, and never back to the form', async ({ page }) => {
+  await beginNew(page);
+  // It fills the purse.
+  await mall(page, 'workshop/payment', { road: 'balance' });
+  const roads: [method: string, taps: string[], follows: RegExp][] = [
+    ['账户余额', ['确定', '暂不设置'], /pay-result/],
+    ['货到付款', [], /pay-result/],
+    ['支付宝', ['确认付款'], /pay-result/],
+    ['微信支付', ['模拟付款失败'], /order\/index\/index\?status=1/],
+  ];
+  for (const [method, taps, follows] of roads) {
+    await order(page, [entry(0, oranges)]);
+    await submit(page);
+    await choose(page, method);
+    for (const name of taps) await tap(page, name);
+    await isAt(page, follows);
+    await page.goBack();
+    await isAt(page, /mall-index/);
+  }
+
+  await order(page, [entry(0, oranges)]);
+  await submit(page);
+  await panel(page).getByRole('button', { name: '关闭' }).click();
+  await toast(page, '支付取消');
+  await isAt(page, /order\/index\/index\?status=1/);
+  await page.goBack();
+
+  await order(page, [entry(0, oranges)]);
+  await submit(page);
+  await tap(page, '去充值');
+  await isAt(page, /balance\/recharge/);
+  await page.goBack();
+  await isAt(page, /order\/index\/index\?status=1/);
+});
+
+test('one order, however often it is sent', async ({ page }) => {
+  await beginNew(page);
+  const submissions: Promise<{ data: { token: string } }>[] = [];
+  page.on('response', (response) => {
+    if (/order(%2F|\/)submit/.test(response.url())) submissions.push(response.json().catch(() => undefined));
+  });
+  const tokens = async () => new Set((await Promise.all(submissions)).map((answer) => answer?.data.token));
+
+  await order(page, [entry(0, oranges)]);
+  await top(page)
+    .getByRole('button', { name: '提交订单' })
+    .evaluate((button: HTMLElement) => Array.from({ length: 10 }, () => button.click()));
+  await expect(panel(page)).toBeVisible();
+  expect(submissions).toHaveLength(1);
+
+  // Loaded anew, the page goes on with the order that it has made.
+  await page.reload();
+  await expect(panel(page)).toBeVisible();
+  expect((await tokens()).size).toBe(1);
+  await panel(page).getByRole('button', { name: '关闭' }).click();
+  await isAt(page, /order\/index\/index/);
+  await page.goBack();
+
+  submissions.length = 0;
+  await order(page, [entry(0, oranges)]);
+  const lost: string[] = [];
+  await page.route(
+    /order(%2F|\/)submit/,
+    async (route) => {
+      lost.push((await (await route.fetch()).json()).data.token);
+      await route.abort();
+    },
+    { times: 1 },
+  );
+  await submit(page);
+  await page.getByRole('alertdialog', { name: '网络错误' }).getByRole('button', { name: '刷新页面' }).click();
+  await submit(page);
+  await expect(panel(page)).toBeVisible();
+  expect([...(await tokens())]).toEqual(lost);
+});
+
+test('what has become dearer is shown before it is ordered', async ({ page }) => {
+  await beginNew(page);
+  // The page has asked while they still cost less.
+  await page.route(
+    /order(%2F|\/)preview/,
+    async (route) => {
+      const response = await route.fetch();
+      const text = (await response.text()).replace(/"total_price":"37.90"/g, '"total_price":"30.00"');
+      await route.fulfill({ response, body: text });
+    },
+    { times: 1 },
+  );
+  await order(page, [entry(0, oranges)]);
+  await expect(total(page)).toContainText('30.00');
+  await submit(page);
+  await expect(top(page).getByText('价格有变动，请确认后再提交')).toBeVisible();
+  await expect(total(page)).toContainText('37.90');
+  await submit(page);
+  await expect(panel(page)).toContainText('37.90');
+});
+
+test('a payment that is late is waited for, but only on its page', async ({ page }) => {
+  await beginNew(page);
+  const wait = (ms: number) => page.request.post('/local/pay-data', { form: { ms } });
+  try {
+    await wait(3000);
+    await order(page, [entry(0, oranges)]);
+    await submit(page);
+    await expect(panel(page)).toBeVisible();
+    await panel(page).getByRole('button', { name: '关闭' }).click();
+    await isAt(page, /order\/index\/index/);
+    await page.goBack();
+
+    await order(page, [entry(0, oranges)]);
+    await submit(page);
+    await page.waitForResponse(/pay_data/);
+    await page.goBack();
+    await toast(page, '订单已提交，请到我的订单付款');
+    await expect(panel(page)).toBeHidden();
+  } finally {
+    await wait(0);
+  }
+});
+
+test('what a purchase has given pays in a sale with a prize and a page of its own', async ({ page }) => {
+  await beginNew(page);
+  await order(page, [entry(0, { ...basket, num: 2 })]);
+  await submit(page);
+  await choose(page, '支付宝');
+  await tap(page, '确认付款');
+  for (const reward of ['100积分', '10元余额红包', '暖冬生鲜券'])
+    await expect(top(page).getByRole('region', { name: '恭喜你获得' })).toContainText(reward);
+  await page.goBack();
+  await isAt(page, /mall-index/);
+
+  const { prize_id } = (await mall(page, 'workshop/prize')).data;
+  await order(page, [{ ...entry(0, eggs), prize_id }], 'workshop');
+  await expect(shop(page, '邻里商城')).toContainText('100积分+9.90元');
+  await submit(page);
+  await choose(page, '支付宝');
+  await tap(page, '确认付款');
+  await isAt(page, /pay-result/);
+  await tap(page, '查看订单');
+  await isAt(page, /workshop\/widgets/);
+});
+
+test('three nights are booked, and show on the order', async ({ page }) => {
+  await beginNew(page);
+  const { attr } = (await mall(page, 'goods/attr', { id: 7 })).data;
+  const days = attr[0].date.filter(({ value }: { value: { stock: number } }) => value.stock > 0);
+  const at = days.findIndex(
+    ({ date }: { date: { value: string } }, index: number) =>
+      new Date(days[index + 3].date.value).getTime() - new Date(date.value).getTime() === 3 * 86_400_000,
+  );
+  const [before, after] = [days[at].date.value, days[at + 3].date.value];
+  const date = JSON.stringify({ before, after, data: [] });
+  await order(page, [{ ...entry(0, { id: 7, goods_attr_id: attr[0].id }), date, stock: 1 }], 'form_order');
+  await expect(top(page)).toContainText(`${before} 至 ${after}`);
+  await submit(page);
+  await choose(page, '支付宝');
+  await tap(page, '确认付款');
+  await isAt(page, /pay-result/);
+});

@@ -1,0 +1,161 @@
+import { expect, test, type Page } from '@playwright/test';
+import { open, openAs, people, register, toast, top } from '../app';
+import type { GoodsDetail } from '@/resources/mall/goods';
+
+/** The first of the mall's goods that are in some state, as this person finds them. */
+async function find(page: Page, state: (goods: GoodsDetail) => unknown, token = '') {
+  for (let id = 1; ; id++) {
+    const headers = { 'X-Access-Token': token };
+    const answer = await page.request.get(`/web/index.php?r=api/goods/detail&id=${id}`, { headers });
+    const { data, msg } = await answer.json();
+    expect(data, msg).toBeTruthy();
+    if (state(data.goods)) return data.goods as GoodsDetail;
+  }
+}
+const show = (page: Page, { id }: GoodsDetail, more = '') => open(page, `pages/goods/goods?id=${id}${more}`);
+
+const button = (page: Page, name: string) => top(page).getByRole('button', { name, exact: true });
+const buttons = (page: Page) => top(page).locator('.action-bar > .button');
+const sheet = (page: Page, name: string) => page.getByRole('dialog', { name });
+/** Takes up the offer of a login, with the phone's own number. */
+async function logIn(page: Page) {
+  await page.getByRole('button', { name: '去登录' }).click();
+  const login = sheet(page, '欢迎登录Vorn');
+  await login.getByLabel('同意协议').locator('..').click();
+  await login.getByRole('button', { name: '本机号码一键登录' }).click();
+}
+
+const isPlain = (goods: GoodsDetail) =>
+  goods.type === 'goods' && goods.goods_num > 1 && !goods.is_negotiable && !goods.sell_time;
+
+test('cart, favourite and coupon are there after a reload', async ({ page }) => {
+  await openAs(page, await register(page));
+  await show(page, await find(page, (goods) => isPlain(goods) && goods.attr.length === 1));
+
+  await button(page, '领券').click();
+  const ticket = sheet(page, '优惠券').getByRole('listitem').filter({ hasText: '满99元可用' });
+  await ticket.getByRole('button', { name: '领取' }).click();
+  await toast(page, '领取成功');
+  await expect(ticket).toContainText('已领取');
+  await sheet(page, '优惠券').getByRole('button', { name: '关闭' }).click();
+
+  await button(page, '加入购物车').click();
+  const picker = sheet(page, '选择规格');
+  await picker.locator('.van-stepper__plus').click();
+  await picker.getByRole('button', { name: '加入购物车' }).click();
+  await button(page, '收藏').click();
+  await expect(button(page, '收藏')).toHaveAttribute('aria-pressed', 'true');
+
+  await page.reload();
+  await expect(button(page, '收藏')).toHaveAttribute('aria-pressed', 'true');
+  await expect(top(page).locator('.bar-icon b')).toHaveText('2');
+  await button(page, '领券').click();
+  await expect(ticket).toContainText('已领取');
+});
+
+test('what has been chosen is there when one comes back', async ({ page }) => {
+  await openAs(page, await register(page));
+  const goods = await find(page, (one) => isPlain(one) && one.attr_groups.length > 1);
+  const names = goods.attr.find(({ stock }) => stock)!.attr_list.map(({ attr_name }) => attr_name);
+  await show(page, goods);
+  await button(page, '立即购买').click();
+  const picker = sheet(page, '选择规格');
+  for (const name of names) await picker.getByRole('button', { name, exact: true }).click();
+  await picker.getByRole('button', { name: '关闭' }).click();
+  const row = top(page).getByRole('button', { name: `选择 ${names.join('、')}` });
+  await expect(row).toBeVisible();
+  await button(page, '查看更多').click();
+  await expect(top(page)).toHaveAttribute('data-route', 'pages/comments/comments');
+  const renewed = page.waitForResponse(/goods.*detail/);
+  await page.goBack();
+  await renewed;
+  await expect(row).toBeVisible();
+});
+
+test('goods that are yet to be sold remind a visitor of their start, after the login', async ({ page }) => {
+  await show(page, await find(page, (goods) => goods.sell_time));
+  await button(page, '开售提醒').click();
+  await logIn(page);
+  await toast(page, '订阅成功');
+});
+
+test('a refused favourite turns back', async ({ page }) => {
+  await openAs(page, await register(page));
+  await show(page, await find(page, isPlain));
+  await page.route(/favorite_add/, (route) => route.fulfill({ json: { code: 1, msg: '收藏夹已满' } }));
+  await button(page, '收藏').click();
+  await toast(page, '收藏夹已满');
+  await expect(button(page, '收藏')).toHaveAttribute('aria-pressed', 'false');
+});
+
+test('a visitor who wants a coupon goes on after the login', async ({ page }) => {
+  await show(page, await find(page, isPlain));
+  await button(page, '领券').click();
+  await logIn(page);
+  await expect(sheet(page, '优惠券')).toBeVisible();
+});
+
+test('a member and a neighbour see their own prices', async ({ browser }) => {
+  const seen = async (phone: string) => {
+    const page = await (await browser.newContext()).newPage();
+    await openAs(page, phone);
+    const goods = await find(page, (one) => one.level_show && one.price_min === one.price_max);
+    await show(page, goods);
+    await expect(top(page).locator('.price b').first()).not.toBeEmpty();
+    return { goods, price: await top(page).locator('.price b').first().textContent() };
+  };
+  const [member, neighbour] = [await seen(people.recycler), await seen(people.resident)];
+  expect(neighbour.price).toBe(`¥${neighbour.goods.price_min}`);
+  expect(member.price).toBe(`¥${neighbour.goods.price_member_min}`);
+  expect(member.price).not.toBe(neighbour.price);
+});
+
+test('somebody without the right to buy is told so', async ({ page }) => {
+  const { uuid } = await openAs(page, people.owner);
+  await show(page, await find(page, (goods) => !goods.buy_goods_auth, uuid));
+  await button(page, '仅限居民购买').click();
+  await toast(page, '您暂无权限购买该商品');
+  await expect(buttons(page)).toHaveCount(1);
+});
+
+const states: [string, (goods: GoodsDetail) => unknown, string[]][] = [
+  ['on sale', isPlain, ['加入购物车', '立即购买']],
+  ['sold out', (goods) => !goods.goods_num && !goods.is_finish_sell, ['已售罄']],
+  ['off the shelf', (goods) => goods.is_finish_sell, ['商品已下架']],
+  ['price on request', (goods) => goods.is_negotiable, ['联系电话', '客服']],
+  ['not yet on sale', (goods) => goods.sell_time, ['加入购物车', '开售提醒']],
+  ['nothing to send', (goods) => goods.type === 'ecard', ['立即购买']],
+  ['booked by the day', (goods) => goods.type === 'form-goods', ['立即购买']],
+];
+for (const [name, state, expected] of states)
+  test(`the buttons of goods: ${name}`, async ({ page }) => {
+    await show(page, await find(page, state));
+    await expect(buttons(page)).toHaveText(expected);
+  });
+
+test('a closed mall says so and sells nothing; one that says nothing sells', async ({ page }) => {
+  const goods = await find(page, isPlain);
+  const mall = { mch_id: 0, name: '商城', is_open: 2, auto_open_text: '明早8点开门' };
+  const answers = [
+    { code: 0, data: [mall] },
+    { code: 1, msg: '' },
+  ];
+  await page.route(/index\/status/, (route) => route.fulfill({ json: answers.shift() }));
+  await show(page, goods);
+  await expect(top(page).getByText('明早8点开门')).toBeVisible();
+  await expect(buttons(page)).toHaveCount(0);
+  await page.reload();
+  await expect(buttons(page)).toHaveCount(2);
+});
+
+test('what a code has brought is claimed once, and the code stays out of the address', async ({ page }) => {
+  await openAs(page, await register(page));
+  const goods = await find(page, isPlain);
+  const won = `&attr_id=${goods.attr[0]!.id}&goods_num=1&code=A1B2&token=C3D4`;
+  await show(page, goods, `&exchange=1${won}`);
+  await expect(button(page, '已领取')).toBeDisabled();
+  await show(page, goods, `&exchange=0${won}`);
+  await expect(top(page).getByText('选择', { exact: true })).toBeHidden();
+  await button(page, '立即领取').click();
+  await expect(page).toHaveURL(/order-submit\?sale=exchange_claim$/);
+});

@@ -1,0 +1,163 @@
+import { expect, test, type Page } from '@playwright/test';
+import { open, openAs, people, register, toast, top } from '../app';
+
+const MALL = 'pages/mall-index/mall-index';
+const [SEASON, HOTPOT] = [1, 3];
+
+const button = (page: Page, name: string | RegExp) => top(page).getByRole('button', { name }).first();
+const route = (page: Page, name: string | RegExp) => expect(top(page)).toHaveAttribute('data-route', name);
+const scroller = (page: Page) => top(page).locator('main');
+const offset = (page: Page) => scroller(page).evaluate((main) => Math.round(main.scrollTop));
+const tap = (page: Page, name: string) =>
+  page
+    .getByRole('navigation', { name: '主导航' })
+    .filter({ visible: true })
+    .getByRole('button', { name })
+    .click();
+
+test('from the home through a page and a topic to its goods, and back to where each was left', async ({
+  page,
+}) => {
+  await openAs(page, people.resident, MALL);
+  const left: number[] = [];
+  const on = async (link: ReturnType<typeof button>, to: string | RegExp) => {
+    await link.hover();
+    left.push(await offset(page));
+    await link.click();
+    await route(page, to);
+  };
+  await scroller(page).evaluate((main) => main.scrollBy(0, 120));
+  await on(button(page, '冬日暖锅'), MALL);
+  await expect(top(page).getByRole('heading', { name: '冬日暖锅' })).toBeVisible();
+  await on(top(page).locator('article.topic .title').last(), 'pages/topic/topic');
+  await on(top(page).locator('article.goods .open').first(), /^pages\/goods\//);
+  for (const at of left.reverse()) {
+    await page.goBack();
+    await expect.poll(() => offset(page)).toBe(at);
+  }
+  await expect(button(page, '今日特惠')).toBeVisible();
+  expect(left.slice(1).every((at) => at > 0)).toBe(true);
+
+  await tap(page, '商城');
+  await expect.poll(() => offset(page)).toBe(0);
+});
+
+test('two pages of the mall lie on top of each other, and stay apart over a reload', async ({ page }) => {
+  const close = () => page.getByRole('dialog').getByRole('button', { name: '关闭' }).click();
+  await openAs(page, people.resident, MALL);
+  await button(page, /冬日暖锅/).click();
+  await expect(top(page).getByRole('heading', { name: '冬日暖锅' })).toBeVisible();
+  await open(page, `${MALL}?page_id=${SEASON}`);
+  await close();
+  await top(page).getByRole('tab', { name: '今日特惠' }).click();
+  await expect(top(page).getByRole('timer').first()).toBeVisible();
+  await page.reload();
+  await close();
+  await expect(top(page).getByRole('tab', { name: '年货专场' })).toBeVisible();
+  await button(page, '返回').click();
+  await expect(top(page).getByRole('heading', { name: '冬日暖锅' })).toBeVisible();
+  await expect(page).toHaveURL(new RegExp(`page_id=${HOTPOT}$`));
+  await button(page, '返回').click();
+  await expect(button(page, '邻里商城')).toBeVisible();
+});
+
+test('a poster’s code leads somebody new to its goods, and back to the home for good', async ({
+  page,
+  browser,
+}) => {
+  const { uuid } = await openAs(page, people.resident);
+  const asked = '/web/index.php?_mall_id=1&r=api/goods/poster&goods_id=2';
+  const answer = await page.request.get(asked, { headers: { 'X-Access-Token': uuid } });
+  const [, scene] = /scene=(\w+)/.exec((await answer.json()).data.info.qrcode_url)!;
+
+  const fresh = await (await browser.newContext()).newPage();
+  await fresh.goto(`/#/${MALL}?scene=${scene}`);
+  await route(fresh, 'pages/goods/goods');
+  await expect(fresh).toHaveURL(/goods\?id=2$/);
+  await fresh.goBack();
+  await route(fresh, MALL);
+  await fresh.reload();
+  await expect(button(fresh, '邻里商城')).toBeVisible();
+  await route(fresh, MALL);
+});
+
+test('what friends share opens, and the mall learns whose link it was', async ({ page }) => {
+  const share = (said: object) =>
+    `${MALL}?scene=share&params=${encodeURIComponent(JSON.stringify({ path: `/${MALL}`, ...said }))}`;
+  await open(page, share({ page_id: HOTPOT, user_id: 12 }));
+  await expect(top(page).getByRole('heading', { name: '冬日暖锅' })).toBeVisible();
+  const renewed = page.waitForRequest(/tplIndex/);
+  await page.reload();
+  expect((await renewed).headers()['x-user-id']).toBe('12');
+});
+
+test('links that lead nowhere lead to the home', async ({ page }) => {
+  const said = [
+    '{"path":',
+    '[]',
+    '{"path":"https://elsewhere.example/pages/a"}',
+    '{"path":"//elsewhere.example/pages/a"}',
+    '{"path":"javascript:alert(1)"}',
+    '{"path":"/pages/none/none","id":1}',
+    '{"path":"/pages/mall-index/mall-index","page_id":"-1"}',
+    '{"path":{"a":1},"user_id":{"b":2}}',
+  ];
+  const links = said.map((params) => `scene=share&params=${encodeURIComponent(params)}&user_id=1e3`);
+  for (const query of [...links, 'scene=nothing', 'scene=share', 'page_id=abc', 'page_id=0&user_id=-5']) {
+    await page.goto('about:blank');
+    await open(page, `${MALL}?${query}`);
+    await expect(button(page, '邻里商城'), query).toBeVisible();
+    if (query.includes('scene')) await expect(page, query).toHaveURL(/mall-index$/);
+    await route(page, MALL);
+  }
+  expect(await page.evaluate(() => localStorage.getItem('tempParentId'))).toBeNull();
+});
+
+test('the stored home is there at once: for ten minutes without a question, then without a network', async ({
+  page,
+}) => {
+  let asked = 0;
+  await page.route(/tplIndex/, (request) => (asked++ ? request.abort() : request.fallback()));
+  await openAs(page, people.resident, MALL);
+  await expect(button(page, /冬日暖锅/)).toBeVisible();
+  await page.reload();
+  await expect(button(page, /冬日暖锅/)).toBeVisible();
+  expect(asked).toBe(1);
+  await page.clock.install({ time: Date.now() + 11 * 60_000 });
+  await page.reload();
+  await expect(page.getByText('网络错误')).toBeVisible();
+  await expect(button(page, /冬日暖锅/)).toBeVisible();
+  expect(asked).toBe(2);
+});
+
+test('who logs out leaves nobody their prices', async ({ page }) => {
+  await openAs(page, people.recycler, MALL);
+  const own = top(page).getByText('会员价');
+  await expect(own.first()).toBeAttached();
+  await page.evaluate(() => (location.hash = '/pages/setting/index/index'));
+  await button(page, '退出登录').click();
+  await page.getByRole('dialog').getByRole('button', { name: '退出登录' }).click();
+  await toast(page, '退出登录');
+  expect(await page.evaluate(() => localStorage.getItem('INDEX_MALL') ?? '')).not.toContain('"is_level":1');
+  await open(page, MALL);
+  await expect(button(page, /冬日暖锅/)).toBeVisible();
+  await expect(top(page).getByText('会员价')).toHaveCount(0);
+});
+
+test('a coupon of the home is taken once, and a visitor is offered the login for it', async ({
+  page,
+  browser,
+}) => {
+  const visitor = await (await browser.newContext()).newPage();
+  await open(visitor, MALL);
+  await button(visitor, /满99元可用/).click();
+  await expect(visitor.getByRole('button', { name: '去登录' })).toBeVisible();
+
+  await openAs(page, await register(page), MALL);
+  const coupon = button(page, /满99元可用/);
+  await coupon.click();
+  await toast(page, '领取成功');
+  await expect(coupon).toBeDisabled();
+  await page.reload();
+  await expect(coupon).toBeDisabled();
+});

@@ -1,0 +1,144 @@
+import { expect, test, type Page } from '@playwright/test';
+import { open, openAs, register, toast, top } from '../app';
+import { centsText, dateText } from '@/resources/base/format';
+import type { GoodsToPick, MallGoods } from '@/resources/mall/goods';
+
+const mall = async (page: Page, call: string) =>
+  (await (await page.request.get(`/web/index.php?r=api/${call}`)).json()).data;
+
+/** The goods as the mall's server has them. */
+async function find(page: Page, name: string): Promise<GoodsToPick> {
+  const { list } = (await mall(page, 'default/goods_list&page=1&size=100')) as { list: MallGoods[] };
+  return mall(page, `goods/attr&id=${list.find((goods) => goods.name.startsWith(name))!.id}`);
+}
+
+const picker = (page: Page) => page.getByRole('dialog', { name: '选择规格' });
+const tap = (page: Page, name: string) => picker(page).getByRole('button', { name, exact: true }).click();
+const badge = (page: Page) => top(page).getByRole('button', { name: '购物车' }).locator('b');
+
+/** Opens the picker on the goods' own page. */
+async function pick(page: Page, name: string, way = '立即购买') {
+  const goods = await find(page, name);
+  await open(page, `pages/goods/goods?id=${goods.id}`);
+  await top(page).getByRole('button', { name: way, exact: true }).click();
+  return goods;
+}
+
+test('what is sold out with the other choices is greyed, also when the picker opens anew', async ({
+  page,
+}) => {
+  await openAs(page, await register(page));
+  await pick(page, '羊毛围巾手套礼盒');
+  const both = picker(page).getByRole('button', { name: '亲子两条' });
+  await expect(both).toBeEnabled();
+  await tap(page, '石榴红');
+  await expect(both).toBeDisabled();
+  await tap(page, '关闭');
+  await expect(picker(page)).toBeHidden();
+  await top(page).getByRole('button', { name: '立即购买', exact: true }).click();
+  await expect(both).toBeDisabled();
+  await tap(page, '立即购买');
+  await toast(page, '请先选规格');
+  await tap(page, '围巾+手套');
+  await expect(picker(page).getByText('已选：石榴红、围巾+手套')).toBeVisible();
+  await tap(page, '立即购买');
+  await expect(top(page)).toHaveAttribute('data-route', 'pages/order-submit/order-submit');
+  expect(await page.evaluate(() => history.state.record.mch_list)).toMatchObject([
+    { mch_id: 0, goods_list: [{ num: 1, cat_id: 0, attrs: [{}, {}] }] },
+  ]);
+});
+
+test('two go into the cart from a card, and the badge knows them after a reload', async ({ page }) => {
+  await openAs(page, await register(page));
+  const { id } = await find(page, '羊毛围巾手套礼盒');
+  await open(page, `pages/goods/goods?id=${id}`);
+  await top(page).getByRole('button', { name: /^购买/ }).first().click();
+  await picker(page).locator('.van-stepper__plus').click();
+  await tap(page, '加入购物车');
+  await toast(page, '加入购物车成功');
+  await expect(badge(page)).toHaveText('2');
+  await page.reload();
+  await expect(badge(page)).toHaveText('2');
+});
+
+test('three nights over the end of a month cost what their days cost', async ({ page }) => {
+  await openAs(page, await register(page));
+  const { attr } = await pick(page, '江畔民宿');
+  const now = new Date();
+  // From tomorrow on: this month may be at its end.
+  const month = now.getMonth() + (new Date(+now + 3 * 86_400_000).getMonth() === now.getMonth() ? 1 : 2);
+  const days = [-1, 0, 1, 2].map((day) => dateText(new Date(now.getFullYear(), month, day)));
+  const cell = (day: string) =>
+    picker(page).getByRole('button', {
+      name: new RegExp(day.replace(/.*-0?(\d+)-0?(\d+)/, '^$1月$2日')),
+    });
+
+  await tap(page, '大床房');
+  await tap(page, '立即购买');
+  await toast(page, '请选择日历信息');
+  while (!(await cell(days[0]!).isVisible())) await tap(page, '下个月');
+  await cell(days[0]!).click();
+  await tap(page, '下个月');
+  await cell(days[3]!).click();
+  await expect(picker(page).getByText('共3晚')).toBeVisible();
+  const nights = attr[0]!.date!.filter(({ date }) => days.slice(0, 3).includes(date.value));
+  const cents = nights.reduce((sum, { value }) => sum + Number(value.calc_price) * 100, 0);
+  expect(nights).toHaveLength(3);
+  await expect(picker(page).getByText(centsText(cents))).toBeVisible();
+
+  await tap(page, '立即购买');
+  await expect(page).toHaveURL(/order-submit\?sale=form_order/);
+  const [entry] = await page.evaluate(() => history.state.record.mch_list);
+  expect(JSON.parse(entry.date)).toMatchObject({ before: days[0], after: days[3] });
+});
+
+test('how many one can have is said in words', async ({ page }) => {
+  await openAs(page, await register(page));
+  await pick(page, '水果玉米');
+  const number = picker(page).getByRole('spinbutton');
+  await expect(number).toHaveValue('3');
+  await number.fill('1');
+  await number.press('Enter');
+  await toast(page, '该商品3根起售');
+  await expect(number).toHaveValue('3');
+  await number.fill('999');
+  await number.press('Enter');
+  await toast(page, '库存不足');
+
+  await pick(page, '散养鸡蛋', '加入购物车');
+  // A button that looks switched off says why.
+  const more = picker(page).locator('.van-stepper__plus');
+  await more.click();
+  await more.click({ force: true });
+  await toast(page, '每人限购2份');
+  await expect(number).toHaveValue('2');
+});
+
+test('before the sale its reminder stands in place of buying, on the page as in the picker', async ({
+  page,
+}) => {
+  await openAs(page, await register(page));
+  await pick(page, '儿童木雪橇', '加入购物车');
+  await expect(picker(page).getByRole('button', { name: '立即购买' })).toBeHidden();
+  await tap(page, '开售提醒');
+  await toast(page, '订阅成功，开售前5分钟提醒您');
+  await expect(picker(page).getByRole('button', { name: '已设置提醒' })).toBeDisabled();
+  await tap(page, '关闭');
+  await expect(picker(page)).toBeHidden();
+  await expect(top(page).getByRole('button', { name: '已设置提醒' })).toBeVisible();
+});
+
+test('a visitor buys from a card, and goes on once they have logged in', async ({ page }) => {
+  const { id } = await find(page, '羊毛围巾手套礼盒');
+  await open(page, `pages/goods/goods?id=${id}`);
+  await top(page).getByRole('button', { name: /^购买/ }).first().click();
+  await tap(page, '立即购买');
+  await page.getByRole('button', { name: '去登录' }).click();
+  const login = page.getByRole('dialog', { name: '欢迎登录Vorn' });
+  await login.getByLabel('同意协议').locator('..').click();
+  await login.getByRole('button', { name: '本机号码一键登录' }).click();
+  await expect(top(page)).toHaveAttribute('data-route', 'pages/order-submit/order-submit');
+  await page.goBack();
+  await expect(top(page)).toHaveAttribute('data-route', 'pages/goods/goods');
+  await expect(picker(page)).toBeHidden();
+});

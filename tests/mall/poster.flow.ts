@@ -1,0 +1,70 @@
+import { readFileSync } from 'node:fs';
+import { expect, test, type Page } from '@playwright/test';
+import { prepareZXingModule, readBarcodes } from 'zxing-wasm/reader';
+import { openAs, people, top } from '../app';
+
+const wasm = readFileSync('node_modules/zxing-wasm/dist/reader/zxing_reader.wasm');
+prepareZXingModule({ overrides: { wasmBinary: wasm.buffer as ArrayBuffer } });
+
+const GOODS = 1;
+
+/** Taps "保存图片", and answers what the saved poster's code stands for. */
+async function save(page: Page) {
+  const saving = page.waitForEvent('download');
+  await top(page).getByRole('button', { name: '保存图片' }).click();
+  const poster = readFileSync(await (await saving).path());
+  const [code] = await readBarcodes(new Uint8Array(poster));
+  const [, scene] = /#\/pages\/mall-index\/mall-index\?scene=(\w+)$/.exec(code!.text)!;
+  const asked = `/web/index.php?_mall_id=1&r=api/default/qrcode_parameter&token=${scene}`;
+  const { data } = await (await page.request.get(asked)).json();
+  return { poster: poster.toString('base64'), meaning: data.detail };
+}
+
+test('a poster that failed is drawn at the second go; each design is saved as chosen, with its code', async ({
+  page,
+}) => {
+  const meaning = { path: 'pages/goods/goods', data: { id: GOODS } };
+  await page.route(/poster%2Fgoods&/, (route) => route.fulfill({ json: { code: 1, msg: '海报绘制失败' } }), {
+    times: 1,
+  });
+  await openAs(page, people.resident, `pages/goods/goods?id=${GOODS}`);
+  await top(page).getByRole('button', { name: '分享', exact: true }).click();
+  const sheet = page.getByRole('dialog', { name: '分享商品' });
+  await expect(sheet.getByText('海报绘制失败')).toBeVisible();
+  await expect(sheet.getByRole('button', { name: '保存图片' })).toBeDisabled();
+  await sheet.getByRole('button', { name: '重试' }).click();
+  await expect(sheet.getByRole('img', { name: /的海报$/ })).toBeVisible();
+  const drawn = [await save(page)];
+
+  await sheet.getByRole('button', { name: '换个样式' }).click();
+  const choose = (name: string) => top(page).getByRole('button', { name, exact: true }).click();
+  for (const [style, count, ground] of [
+    ['样式一', '2张图', '纯色'],
+    ['样式二', '3张图', '渐变'],
+    ['样式三', '4张图', '纯色'],
+    ['样式四', '5张图', '渐变'],
+    ['样式四', '1张图', '纯色'],
+  ] as const) {
+    await choose(style);
+    await choose(count);
+    await choose(ground);
+    drawn.push(await save(page));
+  }
+  expect(drawn.map((one) => one.meaning)).toEqual(drawn.map(() => meaning));
+  expect(new Set(drawn.map((one) => one.poster)).size).toBe(drawn.length);
+});
+
+test('a designer whose addresses lead elsewhere asks nobody', async ({ page }) => {
+  const asked: string[] = [];
+  page.on('request', (request) => asked.push(request.url()));
+  const elsewhere = encodeURIComponent(
+    'https://elsewhere.example/web/index.php?_mall_id=1&r=api/goods/poster',
+  );
+  await openAs(
+    page,
+    people.resident,
+    `pages/poster/goods?poster_config=${elsewhere}&poster_generate=${elsewhere}`,
+  );
+  await expect(top(page).getByText('页面地址有误')).toBeVisible();
+  expect(asked.filter((url) => url.startsWith('https://elsewhere'))).toEqual([]);
+});

@@ -1,0 +1,146 @@
+import { expect, test, type Browser, type Page } from '@playwright/test';
+import { open, openAs, register, toast, top } from '../app';
+
+const QUICK = 'pages/quick-shop/quick-shop';
+const [oranges, corn] = ['现摘蜜橘', '水果玉米'];
+
+const row = (page: Page, name: string) => top(page).getByRole('article').filter({ hasText: name });
+const plus = (page: Page, name: string) => row(page, name).locator('.van-stepper__plus');
+const minus = (page: Page, name: string) => row(page, name).locator('.van-stepper__minus');
+const pieces = (page: Page, name: string) => row(page, name).getByRole('spinbutton');
+const badge = (page: Page) => top(page).getByRole('button', { name: '购物车' }).locator('b');
+
+/** How many pieces the mall's server has in the cart. */
+function inCart(page: Page, token: string) {
+  const headers = { 'X-Access-Token': token };
+  return async () =>
+    (await (await page.request.get('/web/index.php?r=api/cart/nums', { headers })).json()).data.nums;
+}
+
+async function anotherPhone(browser: Browser, phone: string) {
+  const page = await (await browser.newContext()).newPage();
+  await openAs(page, phone, QUICK);
+  return page;
+}
+
+test('two phones of one person end with the same cart', async ({ page, browser }) => {
+  const phone = await register(page);
+  const { uuid } = await openAs(page, phone, QUICK);
+  const other = await anotherPhone(browser, phone);
+  for (let taps = 0; taps < 3; taps++) await plus(page, oranges).click();
+  await expect(pieces(page, oranges)).toHaveValue('3');
+  await expect.poll(inCart(page, uuid)).toBe(3);
+
+  // It hears of the three with its own first change.
+  await plus(other, corn).click();
+  await expect(pieces(other, oranges)).toHaveValue('3');
+  for (let left = 2; left >= 0; left--) await minus(other, oranges).click();
+  await expect(pieces(other, oranges)).toBeHidden();
+  await expect.poll(inCart(page, uuid)).toBe(1);
+
+  // What has arrived from here long ago doesn't come back with the next change.
+  await plus(page, corn).click();
+  await expect(pieces(page, oranges)).toBeHidden();
+  await expect(pieces(page, corn)).toHaveValue('1');
+  await expect(badge(page)).toHaveText('1');
+  expect(await inCart(page, uuid)()).toBe(1);
+  await other.context().close();
+});
+
+test('nothing is lost when one goes back, chooses another category or closes the app at once', async ({
+  page,
+}) => {
+  const { uuid } = await openAs(page, await register(page));
+  await open(page, QUICK);
+  await plus(page, oranges).click();
+  await page.goBack();
+  await expect.poll(inCart(page, uuid)).toBe(1);
+
+  await open(page, QUICK);
+  await plus(page, oranges).click();
+  await top(page).getByRole('button', { name: '粮油调味' }).click();
+  await expect(row(page, oranges)).toHaveCount(0);
+  await expect.poll(inCart(page, uuid)).toBe(2);
+
+  await top(page).getByRole('button', { name: '水果生鲜' }).click();
+  await expect(pieces(page, oranges)).toHaveValue('2');
+  await plus(page, oranges).click();
+  await page.goto('about:blank');
+  await expect.poll(inCart(page, uuid)).toBe(3);
+
+  // What doesn't get through follows at the next start, wherever that is.
+  await open(page, QUICK);
+  await expect(pieces(page, oranges)).toHaveValue('3');
+  await page.evaluate(() => (window.fetch = () => Promise.reject(new TypeError('Failed to fetch'))));
+  await plus(page, oranges).click();
+  await page.goto('about:blank');
+  expect(await inCart(page, uuid)()).toBe(3);
+  await open(page, 'pages/index/index');
+  await expect.poll(inCart(page, uuid)).toBe(4);
+});
+
+test('an answer that got lost changes nothing later', async ({ page, browser }) => {
+  const phone = await register(page);
+  const { uuid } = await openAs(page, phone, QUICK);
+  await page.route(/quick\/cart/, async (route) => {
+    await route.fetch();
+    await route.abort();
+  });
+  await plus(page, oranges).click();
+  await expect.poll(inCart(page, uuid)).toBe(1);
+  const other = await anotherPhone(browser, phone);
+  await minus(other, oranges).click();
+  await expect.poll(inCart(page, uuid)).toBe(0);
+  await page.unroute(/quick\/cart/);
+  await page.reload();
+  await expect(plus(page, oranges)).toBeVisible();
+  await expect(pieces(page, oranges)).toBeHidden();
+  expect(await inCart(page, uuid)()).toBe(0);
+  await other.context().close();
+});
+
+test('a refused count is told and taken back, and keeps no other out', async ({ page }) => {
+  // The phone believes that there is more than the mall has.
+  await page.route(/quick\/goods_list/, async (route) => {
+    const response = await route.fetch();
+    const json = await response.json();
+    for (const goods of json.data.list) goods.goods_num = 9000;
+    await route.fulfill({ response, json });
+  });
+  const { uuid } = await openAs(page, await register(page), QUICK);
+  await plus(page, oranges).click();
+  await expect.poll(inCart(page, uuid)).toBe(1);
+  await pieces(page, oranges).fill('8999');
+  await pieces(page, oranges).press('Enter');
+  await plus(page, corn).click();
+  await toast(page, '库存不足');
+  await expect(pieces(page, oranges)).toHaveValue('1');
+  await expect(pieces(page, corn)).toHaveValue('1');
+  await expect(badge(page)).toHaveText('2');
+  expect(await inCart(page, uuid)()).toBe(2);
+});
+
+test('a count above the stock becomes the stock', async ({ page }) => {
+  const answer = page.waitForResponse(/quick\/goods_list/);
+  const { uuid } = await openAs(page, await register(page), QUICK);
+  const { list } = (await (await answer).json()).data;
+  const { goods_num } = list.find(({ name }: { name: string }) => name.startsWith(oranges));
+  await plus(page, oranges).click();
+  await pieces(page, oranges).fill('9999');
+  await pieces(page, oranges).press('Enter');
+  await toast(page, '库存不足');
+  await expect(pieces(page, oranges)).toHaveValue(String(goods_num));
+  await expect.poll(inCart(page, uuid)).toBe(goods_num);
+});
+
+test('a visitor looks, and the first plus goes on after the login', async ({ page }) => {
+  await open(page, QUICK);
+  await plus(page, oranges).click();
+  await page.getByRole('button', { name: '去登录' }).click();
+  const login = page.getByRole('dialog', { name: '欢迎登录Vorn' });
+  await login.getByLabel('同意协议').locator('..').click();
+  await login.getByRole('button', { name: '本机号码一键登录' }).click();
+  await toast(page, '加入购物车成功');
+  await expect(pieces(page, oranges)).toBeVisible();
+  await expect(badge(page)).toHaveText(await pieces(page, oranges).inputValue());
+});

@@ -1,0 +1,130 @@
+import { expect, test, type Page } from '@playwright/test';
+import { open, top } from '../app';
+
+const SEARCH = 'pages/search/search';
+const goods = (page: Page) => top(page).getByRole('article');
+const button = (page: Page, name: string) => top(page).getByRole('button', { name, exact: true });
+const history = (page: Page) => top(page).locator('section', { hasText: '历史搜索' }).locator('.text');
+
+async function search(page: Page, words: string) {
+  await top(page).getByRole('searchbox').fill(words);
+  await top(page).getByRole('searchbox').press('Enter');
+}
+
+test('the words of a search are found, and remembered until somebody clears them', async ({ page }) => {
+  await open(page, SEARCH);
+  await expect(top(page).getByRole('listitem')).toHaveCount(10);
+  await expect(top(page).getByRole('listitem').nth(3)).toHaveText(/^4/);
+  await search(page, '  煎锅 不粘 ');
+  await expect(goods(page)).toHaveText([/不粘煎锅/]);
+  await expect(top(page).getByRole('listitem')).toHaveCount(0);
+  await search(page, '苹果');
+  await expect(goods(page).first()).toContainText('苹果');
+
+  await page.reload();
+  await expect(history(page)).toHaveText(['苹果', '煎锅 不粘']);
+  await history(page).last().click();
+  await expect(goods(page)).toHaveText([/不粘煎锅/]);
+  await expect(top(page).getByRole('searchbox')).toHaveValue('煎锅 不粘');
+  await expect(top(page).getByRole('searchbox')).not.toBeFocused();
+  await search(page, '');
+  await expect(history(page)).toHaveText(['煎锅 不粘', '苹果']);
+  await button(page, '清空历史').click();
+  await page.reload();
+  await expect(top(page).getByRole('listitem')).toHaveCount(10);
+  await expect(history(page)).toHaveCount(0);
+});
+
+test('a long history folds into two lines', async ({ page }) => {
+  const texts = Array.from({ length: 20 }, (_, at) => `第${at + 1}次找的东西`);
+  await page.addInitScript((all) => localStorage.setItem('GOODS_SEARCH', JSON.stringify(all)), texts);
+  await open(page, SEARCH);
+  const height = async () => (await history(page).first().locator('..').boundingBox())!.height;
+  const folded = await height();
+  await button(page, '展开').click();
+  expect(await height()).toBeGreaterThan(2 * folded);
+  await history(page).last().click();
+  await expect(top(page).getByRole('searchbox')).toHaveValue('第20次找的东西');
+});
+
+test('a late answer of an earlier word never shows', async ({ page }) => {
+  let late = () => {};
+  const waits = new Promise<void>((resolve) => (late = resolve));
+  await page.route(/goods_list.*keyword=%E8%8B%B9%E6%9E%9C/, async (route) => {
+    await waits;
+    await route.continue();
+  });
+  await open(page, SEARCH);
+  await search(page, '苹果');
+  await search(page, '煎锅');
+  await expect(goods(page)).toHaveText([/煎锅/]);
+  const answered = page.waitForResponse(/keyword=%E8%8B%B9%E6%9E%9C/);
+  late();
+  await answered;
+  await expect(goods(page)).toHaveText([/煎锅/]);
+});
+
+test('where nothing is found there are other goods, but not beside those of a merchant', async ({ page }) => {
+  for (const [query, others] of [
+    ['', 8],
+    ['?sign=pt', 8],
+    ['?sign=mch&mch_id=1', 0],
+  ] as const) {
+    await open(page, SEARCH + query);
+    if (query) await expect(top(page).getByText('热门商品')).toBeHidden();
+    await search(page, '没有这样的东西');
+    await expect(top(page).getByText('抱歉，没有相关商品')).toBeVisible();
+    await expect(goods(page)).toHaveCount(others);
+    await expect(top(page).getByText('以下是为您推荐的商品')).toBeVisible({ visible: others > 0 });
+  }
+});
+
+test('a list goes by price, up and down, over its pages', async ({ page }) => {
+  await open(page, 'pages/goods/list');
+  const prices = async () => {
+    const texts = await goods(page).locator('.foot').allTextContents();
+    return texts.map((text) => Number(/\d+\.\d\d/.exec(text)?.[0] ?? NaN)).filter((price) => price);
+  };
+  for (const way of [-1, 1]) {
+    await button(page, '价格').click();
+    await expect(async () => {
+      await goods(page).last().scrollIntoViewIfNeeded();
+      await expect(top(page).getByText('暂无更多商品')).toBeVisible({ timeout: 200 });
+    }).toPass();
+    const shown = await prices();
+    expect(shown.length).toBeGreaterThan(10);
+    expect(shown).toEqual([...shown].sort((a, b) => way * (a - b)));
+  }
+  await button(page, '回到顶部').click();
+  await expect(button(page, '回到顶部')).toBeHidden();
+  await button(page, '显示为列表').click();
+  await expect(goods(page).first()).toHaveClass(/row/);
+});
+
+test("a coupon's list holds the goods that it is for", async ({ page }) => {
+  const answer = await page.request.get('/web/index.php?r=api/default/goods_list&coupon_id=5');
+  const { data } = await answer.json();
+  await open(page, 'pages/goods/list?coupon_id=5');
+  await expect(goods(page).first()).toContainText(data.list[0].name);
+  await open(page, 'pages/goods/list?coupon_id=999');
+  await expect(top(page).getByText('暂无更多商品哦~')).toBeVisible();
+});
+
+test('the full reduction shows its goods, and searches also when one leaves the field', async ({ page }) => {
+  await open(page, 'pages/full_reduce/index/index');
+  await expect(top(page)).toHaveAttribute('data-route', 'pages/full_reduce/search/search');
+  await expect(goods(page).nth(3)).toBeVisible();
+  const field = top(page).getByRole('searchbox');
+  await field.fill('煎锅');
+  await field.blur();
+  await expect(goods(page)).toHaveText([/煎锅/]);
+  await search(page, '苹果');
+  await expect(top(page).getByText('暂无满减商品')).toBeVisible();
+  await expect(history(page)).toHaveCount(0);
+
+  await field.fill('');
+  await expect(goods(page).nth(3)).toBeVisible();
+  await field.fill('围巾');
+  await history(page).filter({ hasText: '煎锅' }).click();
+  await expect(goods(page)).toHaveText([/煎锅/]);
+});

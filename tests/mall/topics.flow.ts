@@ -1,0 +1,95 @@
+import { expect, test, type Page } from '@playwright/test';
+import { open, openAs, register, toast, top } from '../app';
+
+const LIST = 'pages/topic/list';
+const cards = (page: Page) => top(page).locator('main article');
+
+async function toTheEnd(page: Page, count: number) {
+  await expect(async () => {
+    await cards(page).last().scrollIntoViewIfNeeded();
+    await expect(top(page).getByText('没有更多内容')).toBeVisible({ timeout: 500 });
+  }).toPass();
+  await expect(cards(page)).toHaveCount(count);
+}
+
+test('each search of the articles goes on to its own end', async ({ page }) => {
+  await open(page, LIST);
+  await toTheEnd(page, 12);
+
+  const field = top(page).getByRole('searchbox');
+  await field.fill('  一 ');
+  await field.press('Enter');
+  await toTheEnd(page, 5);
+  const tag = top(page).getByRole('button', { name: '挑选心得', exact: true });
+  await tag.click();
+  await toTheEnd(page, 2);
+  await tag.click();
+  await toTheEnd(page, 5);
+  await field.fill('');
+  await toTheEnd(page, 12);
+
+  await field.fill('没有这样的专题');
+  await field.press('Enter');
+  await expect(top(page).getByText('这里暂时还没有内容哦～')).toBeVisible();
+});
+
+test('a card leads to its article, its goods to theirs, and its pictures open where they are', async ({
+  page,
+}) => {
+  await open(page, LIST);
+  const card = cards(page).filter({ hasText: '包饺子的晚上' });
+  await card.getByRole('button', { name: '第3张' }).click();
+  const preview = page.locator('.van-image-preview');
+  await expect(preview.getByText('3 / 4')).toBeVisible();
+  await page.goBack();
+  await expect(preview).toBeHidden();
+
+  await card.getByRole('button', { name: /水饺/ }).click();
+  await expect(top(page)).toHaveAttribute('data-route', 'pages/goods/goods');
+  await page.goBack();
+  await card.getByText('后来有人回家拿盆').click();
+  await expect(top(page)).toHaveAttribute('data-route', 'pages/topic/topic');
+  await expect(top(page).getByRole('heading', { name: '谁包得最好看' })).toBeVisible();
+});
+
+test('a visit counts once, what one keeps stays kept, and the link of an article says which', async ({
+  page,
+  context,
+}) => {
+  await context.grantPermissions(['clipboard-read', 'clipboard-write']);
+  const ARTICLE = 'pages/topic/topic?id=10';
+  await openAs(page, await register(page), ARTICLE);
+  const readers = async () => Number(/(\d+)人浏览/.exec(await top(page).getByText('人浏览').innerText())![1]);
+  const first = await readers();
+
+  await page.route(
+    /topic%2Ffavorite|topic\/favorite/,
+    (route) => route.fulfill({ json: { code: 1, msg: '收藏已满' } }),
+    {
+      times: 1,
+    },
+  );
+  const button = (name: string) => top(page).getByRole('button', { name, exact: true });
+  await button('收藏').click();
+  await toast(page, '收藏已满');
+  await button('收藏').click();
+  await toast(page, '收藏成功');
+  await expect(button('已收藏')).toBeVisible();
+
+  await open(page, LIST);
+  const renewed = page.waitForResponse(/topic(%2F|\/)detail/);
+  await page.goBack();
+  await renewed;
+  expect(await readers()).toBe(first);
+  await page.reload();
+  await expect(button('已收藏')).toBeVisible();
+  expect(await readers()).toBe(first + 1);
+
+  await button('分享').click();
+  await page.getByRole('button', { name: '复制链接' }).click();
+  await toast(page, '链接已复制');
+  const link = new URL((await page.evaluate(() => navigator.clipboard.readText())).replace('#/', ''));
+  expect(JSON.parse(link.searchParams.get('params')!)).toMatchObject({
+    ...{ path: '/pages/topic/topic', id: '10' },
+  });
+});
