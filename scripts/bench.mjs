@@ -46,6 +46,25 @@ async function newPhone(stored) {
 const now = (page) => page.evaluate(() => performance.now());
 const there = (page, route) => page.waitForFunction(ready(route), null, { polling: 'raf' });
 
+/** How long it takes from a tap on what says `words` until the page behind it is there. */
+async function tap(page, words, route) {
+  const start = await page.evaluate(
+    ([front, words]) => {
+      const start = performance.now();
+      const all = [
+        ...document.querySelectorAll(`${front} button`),
+        ...document.querySelectorAll('[role=dialog] button'),
+      ];
+      const named = (button) => (button.getAttribute('aria-label') ?? button.innerText).trim() === words;
+      all.findLast((button) => named(button) && button.checkVisibility()).click();
+      return start;
+    },
+    [front, words],
+  );
+  await there(page, route);
+  return (await now(page)) - start;
+}
+
 async function measureStart() {
   const page = await newPhone({ launchFlag: true });
   const result = {};
@@ -58,7 +77,11 @@ async function measureStart() {
 
   // A person looks around before the first tap.
   await page.waitForTimeout(4000);
-  const tabs = { 'tapped screen': [-1, 'pages/my/my'], 'the mall': [1, 'pages/mall-index/mall-index'] };
+  const tabs = {
+    'tapped screen': [-1, 'pages/my/my'],
+    'the mall': [1, 'pages/mall-index/mall-index'],
+    'the cart': [3, 'pages/cart/cart'],
+  };
   for (const [name, [place, route]] of Object.entries(tabs))
     for (const time of ['first time', 'again']) {
       const start = await page.evaluate((place) => {
@@ -119,10 +142,36 @@ async function measureList(person) {
   return result;
 }
 
+/** From a list of the mall to its goods, and on to the order. */
+async function measureShop(person) {
+  const [LIST, GOODS, SOCKS] = ['pages/goods/list', 'pages/goods/goods', '加厚毛圈袜 5双装'];
+  const page = await newPhone(person);
+  await page.goto(root);
+  await there(page, 'pages/index/index');
+  await page.waitForTimeout(4000);
+  await page.evaluate((list) => (location.hash = `/${list}`), LIST);
+  await there(page, LIST);
+  await page.waitForTimeout(1000);
+  const result = {};
+  for (const time of ['first time', 'again']) {
+    result[`a card, ${time}`] = await tap(page, SOCKS, GOODS);
+    if (time === 'again') break;
+    await page.evaluate(() => history.back());
+    await there(page, LIST);
+    await page.waitForTimeout(1000);
+  }
+  await page.waitForTimeout(1000);
+  await tap(page, '立即购买', GOODS);
+  await page.waitForTimeout(1000);
+  result['the order page'] = await tap(page, '立即购买', 'pages/order-submit/order-submit');
+  await page.context().close();
+  return result;
+}
+
 const person = await collector();
 const results = [];
 for (let run = 0; run < RUNS; run++)
-  results.push({ ...(await measureStart()), ...(await measureList(person)) });
+  results.push({ ...(await measureStart()), ...(await measureList(person)), ...(await measureShop(person)) });
 for (const name of Object.keys(results[0])) {
   const middle = results.map((result) => result[name]).sort((a, b) => a - b)[RUNS >> 1];
   console.log(`${name.padEnd(32)}${(middle / 1000).toFixed(3)} s`);

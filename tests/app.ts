@@ -56,5 +56,9 @@ export const top = (page: Page) => page.locator('section[data-route]:not(.covere
 export const fault = (page: Page, text: string) =>
   expect(page.getByRole('alert').getByText(text, { exact: true }).filter({ visible: true })).toBeVisible();
 
+/** What has just been copied: writing it takes the browser a moment. */
+export const copied = (page: Page, text: string) =>
+  expect.poll(() => page.evaluate(() => navigator.clipboard.readText())).toBe(text);
+
 export const toast = (page: Page, text: string) =>
   expect(page.getByRole('status').getByText(text)).toBeVisible();

@@ -108,15 +108,22 @@ const handlers = new Map<string, (payment: Payment) => void>();
 
 /**
  * What becomes of a paid order. It runs once for each, in the transaction that marks the payment; by throwing
- * a refusal it turns the money down, as for an order that has been cancelled meanwhile.
+ * a refusal it turns the money down.
  */
 export const onPaid = (kind: string, handle: (payment: Payment) => void) => void handlers.set(kind, handle);
 
+const checks = new Map<string, (payment: Payment) => void>();
+
+/** Refuses what can't be paid any more: before anybody is asked how to pay, and again when the money comes. */
+export const beforePaid = (kind: string, check: (payment: Payment) => void) => void checks.set(kind, check);
+
 /** Marks a payment as paid, with all that follows from it. */
-export function settle({ id, account, amount, title, no, kind }: Payment, road: Road) {
+export function settle(payment: Payment, road: Road) {
+  const { id, account, amount, title, no, kind } = payment;
   transaction(() => {
     const sql = 'UPDATE payments SET road = ?, paid_at = ? WHERE id = ? AND road IS NULL';
     if (!run(sql, road, Date.now(), id).changes) throw new Refusal('订单已支付');
+    checks.get(kind)?.(payment);
     if (road === 'balance' && amount) mallMoney.change(account, -amount, title, no);
     handlers.get(kind)?.(paymentOf(id)!);
   });
@@ -137,6 +144,7 @@ function unpaid(user: AccountRow, id: number, road?: string) {
   const payment = paymentOf(id);
   if (payment?.account !== user.id || payment.seller !== 'mall') throw new Refusal('订单不存在');
   if (payment.road) throw new Refusal('订单已支付');
+  checks.get(payment.kind)?.(payment);
   const offered = payment.amount ? payment.roads.split(',') : ['balance'];
   if (road && !offered.includes(road)) throw new Refusal('该订单不支持此支付方式');
   return payment;

@@ -33,11 +33,12 @@ export const number = (wrong = '填写的数字有误', least = -1e12, most = 1e
 export const whole = (wrong = '填写的数字有误', least = 0, most = 1e9) =>
   v.pipe(number(wrong, least, most), v.integer(wrong));
 
-/** A record's number; 0 is nobody's. */
+/** A record's number; 0 is nobody's, and stands for all that can't be one. */
 export const id = () =>
   v.pipe(
     plain,
-    v.transform((said) => (Math.abs(Number(said)) < 1e12 ? Math.trunc(Number(said)) : 0)),
+    v.transform(Number),
+    v.transform((said) => (Number.isInteger(said) && Math.abs(said) < 1e12 ? said : 0)),
   );
 
 /** The page of a list; both numbers count from 1. */

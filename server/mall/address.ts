@@ -6,7 +6,7 @@ import { answer, Refusal } from '../base/answer';
 import { insert, row, rows, run, table } from '../base/database';
 import { id, phoneNumber, text } from '../base/shapes';
 import { communities, readPosition } from '../town/places';
-import { positionOf, type Point, type Position } from '../town/town';
+import { COUNTY, positionOf, type Point, type Position } from '../town/town';
 import { withDoor } from '@/resources/account/address';
 import { countyAt, regionText, type Region } from '@/resources/base/region';
 import {
@@ -28,7 +28,7 @@ table(
   CREATE INDEX mall_addresses_of ON mall_addresses (account);`,
   () => {
     const { id, name, phone } = accountByPhone(demo.resident)!;
-    const me = { name, mobile: phone, district_id: 110101 };
+    const me = { name, mobile: phone, district_id: COUNTY };
     const placeOf = (housing: string) => {
       const { address, latitude, longitude } = communities.find((one) => one.housingName === housing)!;
       return { location: address + housing, latitude, longitude };

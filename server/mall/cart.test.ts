@@ -4,7 +4,7 @@ import { findGoods, pickable } from './goods';
 import { person } from '../../tests/person';
 import { demo } from '../base/accounts';
 import { openDatabase, run } from '../base/database';
-import { addToMallCart, cartNums } from '@/resources/mall/cart';
+import { addToMallCart, cartList, cartNums, deleteFromCart } from '@/resources/mall/cart';
 
 let me: ReturnType<typeof person>;
 beforeAll(() => {
@@ -60,6 +60,23 @@ test('what one person may have counts over all kinds of some goods', async () =>
   expect(await add(goods, two!, 1)).toBe('加入购物车成功');
   expect(await add(goods, one!, 1)).toBe(`每人限购2${goods.unit}`);
   expect(await nums()).toBe(before + 2);
+});
+
+test('the id of a line that has gone is never that of another', async () => {
+  const goods = inStock(ORDINARY);
+  const who = person('13900000022');
+  const newLine = async () => {
+    await add(
+      goods,
+      goods.attr.find(({ stock }) => stock)!,
+      1,
+      who,
+    );
+    const [{ id }] = (await who.askMall(cartList, undefined)).list[0].goods_list;
+    await who.askMall(deleteFromCart, { ids: [id] });
+    return id as number;
+  };
+  expect(await newLine()).toBeLessThan(await newLine());
 });
 
 test('goods whose answer got lost are added once', async () => {

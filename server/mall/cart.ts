@@ -1,6 +1,7 @@
 import * as v from 'valibot';
 import { goodsOf, pickable } from './goods';
 import { costsOf, lineOf, pictureOf, whyNotLine } from './orderLines';
+import { orderingOf } from './plugins';
 import { shopOf, waysOf, whyClosed } from './shops';
 import type { AccountRow } from '../base/accounts';
 import { answer, answerAll, Refusal } from '../base/answer';
@@ -18,10 +19,12 @@ import {
 } from '@/resources/mall/cart';
 import { mostOf, whyNot } from '@/resources/mall/goods';
 
-// A line that a sale has put there carries its sign, and is bought in it.
+// A line that a sale has put there carries its sign, and is bought in it. Phones remember lines by their ids: none is
+// given out again.
 table(`CREATE TABLE mall_cart (
-  id INTEGER PRIMARY KEY, account INTEGER NOT NULL REFERENCES accounts, attr INTEGER NOT NULL REFERENCES mall_attrs,
-  num INTEGER NOT NULL CHECK (num > 0), sign TEXT NOT NULL DEFAULT '', UNIQUE (account, attr, sign)
+  id INTEGER PRIMARY KEY AUTOINCREMENT, account INTEGER NOT NULL REFERENCES accounts,
+  attr INTEGER NOT NULL REFERENCES mall_attrs, num INTEGER NOT NULL CHECK (num > 0),
+  sign TEXT NOT NULL DEFAULT '', UNIQUE (account, attr, sign)
 );`);
 
 /** How many pieces lie in somebody's cart. */
@@ -31,13 +34,13 @@ export const piecesOf = (account: number) =>
 
 answerAll(cartNums, ({ user }) => ({ nums: user ? piecesOf(user.id) : 0 }));
 
-/** The pieces of some goods in somebody's cart, by their kind. */
-export const kindsInCart = (account: number, goods: number) =>
+/** The pieces of some goods in somebody's cart, by their kind; those of a sale count apart. */
+export const kindsInCart = (account: number, goods: number, sign = '') =>
   new Map(
     rows<{ attr: number; num: number }>(
       `SELECT attr, num FROM mall_cart JOIN mall_attrs ON mall_attrs.id = attr
-       WHERE account = ? AND goods = ? AND sign = ''`,
-      ...[account, goods],
+       WHERE account = ? AND goods = ? AND sign = ?`,
+      ...[account, goods, sign],
     ).map(({ attr, num }) => [attr, num]),
   );
 export const sum = (kinds: Map<number, number>) => [...kinds.values()].reduce((all, num) => all + num, 0);
@@ -102,7 +105,11 @@ function shown(user: AccountRow, { id, goods: of, attr: kind, num, sign }: CartR
     ...{ price: centsText(cost!.cents), stock: mostOf(pick, attr.stock), min_number: pick.min_number },
     ...{
       send_types: waysOf(goods),
-      invalid: whyClosed(shopOf(goods.mch)) ?? whyNotLine(line, 1, pick.min_number) ?? '',
+      invalid:
+        whyClosed(shopOf(goods.mch)) ??
+        whyNotLine(line, 1, pick.min_number) ??
+        orderingOf(sign).whyNot?.({ user, lines: [line], entry: {} }) ??
+        '',
     },
   };
 }
@@ -126,7 +133,7 @@ answer(editCart, v.object({ id: id(), num: pieces, attr: id() }), ({ asked, user
   transaction(() => {
     const [line] = linesIn(user.id, `mall_cart.id = ${asked.id}`);
     if (!line) throw new Refusal('购物车有变动，请刷新后再试');
-    const kinds = kindsInCart(user.id, line.goods);
+    const kinds = kindsInCart(user.id, line.goods, line.sign);
     const attr = asked.attr || line.attr;
     // Another kind may lie there already: both become one line.
     const there = attr === line.attr ? 0 : (kinds.get(attr) ?? 0);

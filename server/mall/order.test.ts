@@ -3,6 +3,7 @@ import './cart';
 import './goodsPage';
 import './orderChoices';
 import './plugins/fullReduce';
+import './plugins/vipCard';
 import './plugins/workshop';
 import './purchase';
 import { couponsOf, giveCoupon } from './coupon';
@@ -32,7 +33,13 @@ import {
   type OrderShopForm,
   type PayResult,
 } from '@/resources/mall/order';
-import { payFromBalance, payOnDelivery, paymentState } from '@/resources/mall/payment';
+import {
+  payFromBalance,
+  payOnDelivery,
+  paymentMethods,
+  paymentState,
+  preparePayment,
+} from '@/resources/mall/payment';
 
 /** A kind of goods, of which there are three: of the mall at 33.33 yuan, of the rice shop at 60. */
 interface Kind {
@@ -181,6 +188,8 @@ test('of two payments for the same orders one counts, and none for an order that
   const before = me.has();
   closeOrder(me.orders().at(-1)!);
   expect(await me.pay(late)).toBe('订单已关闭');
+  expect(await me.askMall(paymentMethods, { id: late })).toBe('订单已关闭');
+  expect(await me.askMall(preparePayment, { id: late, pay_type: 'alipay' })).toBe('订单已关闭');
   expect(me.has()).toEqual({ ...before, rice: before.rice + 1 });
 });
 
@@ -196,6 +205,11 @@ test.each([
 });
 
 const other = () => newBuyer();
+/** So many lines of the same kind. */
+function lines(count: number, num: number) {
+  const entry = me.shop(ours, num);
+  return { ...entry, goods_list: Array.from({ length: count }, () => entry.goods_list[0]!) };
+}
 test.each<[string, () => unknown, string | RegExp]>([
   ['nothing', () => me.submit([]), '您还没有选择商品哦~'],
   ...[0, -1, 1.5, 1e9, '三', '', null].map(
@@ -203,7 +217,25 @@ test.each<[string, () => unknown, string | RegExp]>([
       [`${JSON.stringify(num)} pieces`, () => me.submit([me.shop(ours, num)]), '商品数量有误'] as never,
   ),
   ['more than there is', () => me.submit([me.shop(rice, 1), me.shop(ours, 4)]), /库存不足$/],
-  ['the same piece twice', () => me.submit([me.shop(ours, 2), me.shop(ours, 2)]), /库存不足$/],
+  ['the same piece twice', () => me.submit([lines(2, 2)]), /库存不足$/],
+  ['a shop twice', () => me.submit([me.shop(ours, 1), me.shop(ours, 1)]), '填写的内容有误'],
+  [
+    'more lines than anybody buys',
+    () => me.submit([lines(60, 1), { ...lines(60, 1), mch_id: rice.mch }]),
+    '一次最多购买100种商品，请分开下单',
+  ],
+  [
+    'one prize for two shops',
+    async () => {
+      const { prize_id } = await me.askMall(samplePrize, undefined);
+      return me.submit(
+        [ours, rice].map((kind) => me.shop(kind, 1, { prize_id })),
+        {},
+        'workshop',
+      );
+    },
+    '奖品已使用或不存在',
+  ],
   ['a kind of other goods', () => me.submit([me.shop({ ...ours, id: rice.id }, 1)]), '请先选规格'],
   ['goods of another shop', () => me.submit([me.shop({ ...rice, mch: 0 }, 1)]), '商品不存在'],
   ['a closed shop', () => me.submit([me.shop(stock('今日花束', 88_00), 1)]), '江畔花坊已打烊，暂时不能购买'],
@@ -246,7 +278,7 @@ test.each<[string, () => unknown, string | RegExp]>([
   [
     'a rider, without a place on the map',
     () => me.submit([me.shop(ours, 1, { send_type: 'city' })]),
-    '同城配送需要定位地址，请选择或添加',
+    '同城配送需要定位地址，请选择',
   ],
   [
     'nobody who picks it up',
@@ -294,6 +326,52 @@ test('rewards come with the money, each once', async () => {
     });
   const { points, money, coupons } = me.has();
   expect([points, money, coupons]).toEqual([before.points + 100, before.money - 326_00, before.coupons + 1]);
+});
+
+test('a coupon comes once for some goods, however many kinds of them are bought', async () => {
+  const [goods] = findGoods(`instr(name, '触屏针织手套') = 1`);
+  const [one, two] = pickable(goods!.id).attr.filter(({ stock }) => stock);
+  const { id } = row<{ id: number }>(`SELECT id FROM mall_coupons WHERE name = '暖冬生鲜券'`)!;
+  const award = JSON.stringify({ integral: 5, coupons: [id] });
+  run('UPDATE mall_goods SET award = ? WHERE id = ?', award, goods!.id);
+  const [entry, more] = [one, two].map((kind) => me.shop({ id: kind!.id, goods: goods!.id, mch: 0 }, 1));
+  entry!.goods_list.push(...more!.goods_list);
+  const payment = await me.order([entry!]);
+  await me.pay(payment);
+  const { send_data, user_coupon_list } = await me.result(payment);
+  expect([send_data.send_integral_num, user_coupon_list.length]).toEqual([10, 1]);
+});
+
+test('the paid member card takes its discount off ordinary goods, rounded once a piece', async () => {
+  run(`UPDATE mall_goods SET vip = '9.5' WHERE id = ?`, ours.goods);
+  await me.askMall(addToMallCart, { goods_id: ours.goods, attr: ours.id, num: 3 });
+  const price = async () => (await me.cart())[0]!.goods_list[0]!.price;
+  expect(await price()).toBe('33.33');
+  insert('vip_cards', { account: me.id, until: '9999-01-01 00:00:00' });
+  expect(await price()).toBe('31.66');
+  // Members have a price of their own, from which the card takes its part.
+  run('UPDATE mall_goods SET member = 1 WHERE id = ?', ours.goods);
+  run('UPDATE mall_attrs SET member = 3000 WHERE id = ?', ours.id);
+  const shown = async () => (await me.preview([me.shop(ours, 3)])).mch_list[0]!;
+  expect(await shown()).toMatchObject({
+    goods_list: [{ total_original_price: '99.99', discounts: [{ name: '会员卡折扣', value: -5.01 }] }],
+    ...{ total_goods_original_price: '99.99', member_deduction_price_count: '5.01', total_price: '94.98' },
+  });
+  insert('mall_members', { account: me.id, level: 1 });
+  expect(await shown()).toMatchObject({
+    goods_list: [
+      {
+        discounts: [
+          { name: '会员价', value: -9.99 },
+          { name: '会员卡折扣', value: -4.5 },
+        ],
+      },
+    ],
+    ...{ member_deduction_price_count: '14.49', total_price: '85.50' },
+  });
+  await me.order([me.shop(ours, 3)]);
+  expect(findOrder(me.orders()[0]!)).toMatchObject({ original: 99_99, member: 14_49, total: 85_50 });
+  run(`UPDATE mall_goods SET vip = '', member = 0 WHERE id = ?`, ours.goods);
 });
 
 test('booked days are taken for everybody, and come back', async () => {
@@ -371,6 +449,31 @@ test('a sale says how its goods come and when an order takes effect, also for li
   expect(findOrder(me.orders()[0]!)).toMatchObject({ sign: 'group', status: 0, is_pay: 1 });
   expect(closeOrder(me.orders()[0]!)).toBe(false);
   expect((await me.preview([me.shop(ours, 1)], {}, 'group')).total_price).toBe('17.67');
+
+  const atTheDoor = await me.order([me.shop(rice, 1, { send_type: 'offline' })], {}, 'group');
+  await me.askMall(payOnDelivery, { id: atTheDoor });
+  const [, waiting] = me.orders() as [number, number];
+  expect(findOrder(waiting)).toMatchObject({ status: 0, is_pay: 0, pay_type: 2 });
+  expect(closeOrder(waiting)).toBe(false);
+  expect(await me.pay(paymentFor(me.id, [waiting], 31_00, ['balance']).id)).toBe('订单已支付');
+});
+
+test('a line of a sale lies apart in the cart, and the sale says why it can’t be bought', async () => {
+  join({
+    sign: 'wholesale',
+    price: (_, cents) => cents,
+    ordering: { whyNot: ({ lines }) => (lines[0]!.num < 2 ? '2件起批' : undefined) },
+  });
+  const [goods] = findGoods(`instr(name, '触屏针织手套') = 1`);
+  run('UPDATE mall_attrs SET stock = 5 WHERE goods = ?', goods!.id);
+  const [one, two] = pickable(goods!.id).attr;
+  await me.askMall(addToMallCart, { goods_id: goods!.id, attr: two!.id, num: 2 });
+  const id = insert('mall_cart', { account: me.id, attr: one!.id, num: 1, sign: 'wholesale' });
+  const line = async () => (await me.cart())[0]!.goods_list.find((line) => line.id === id);
+  expect(await line()).toMatchObject({ invalid: '2件起批' });
+  expect(await me.askMall(editCart, { id, num: 2, attr: two!.id })).toBe('');
+  expect(await line()).toMatchObject({ goods_attr_id: two!.id, num: 2, invalid: '' });
+  expect((await me.cart())[0]!.goods_list).toHaveLength(2);
 });
 
 test('a rider needs a place within the range, which holds for the whole order', async () => {
@@ -391,6 +494,15 @@ test('a rider needs a place within the range, which holds for the whole order', 
   expect(await told(near)).toEqual([near, 1, 0, false]);
   expect(await me.submit(list(far))).toBe('收货地址不在配送范围内，请重新选择');
   expect((await me.submit(list(near))).token).toBeTruthy();
+
+  // Who comes to clean brings no parcel.
+  const cleaning = findGoods(`instr(name, '上门深度保洁') = 1`)[0]!.id;
+  const { id, date } = (await me.askMall(goodsAttr, { id: cleaning })).attr[0];
+  const day = date.findLast(({ value }: { value: { stock: number } }) => value.stock).date.value;
+  const visit = me.shop({ id, goods: cleaning, mch: 0 }, 1, { date: { before: day, after: day } });
+  const why = async (address_id: number) => (await me.preview([visit], { address_id })).city.error;
+  expect(await why(me.address)).toBe('上门服务需要定位地址，请选择');
+  expect(await why(far!)).toBe('不在服务范围内');
 });
 
 test('what one person may have counts over their orders, and purchases are told of', async () => {
@@ -430,7 +542,7 @@ test('a cart keeps what can’t be bought any more, and says why', async () => {
   expect(await edit(fine, 1, await newBuyer())).toBe('购物车有变动，请刷新后再试');
   expect(await edit(fine, 3)).toBe('');
   expect(await edit(soldOut, 1)).toBe('');
-  await me.askMall(deleteFromCart, { ids: [soldOut] });
+  await me.askMall(deleteFromCart, { ids: [soldOut, fine + 0.5] });
   expect((await said()).slice(0, 1)).toEqual([['邻里商城', [3, '']]]);
 });
 

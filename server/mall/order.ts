@@ -28,8 +28,7 @@ function preview(user: AccountRow, form: OrderedForm, sale: string): OrderPrevie
     address_disabled: way === 'city' && city.errorCode === 3,
     custom_currency: line.integral ? [`${line.integral}积分`] : [],
     total_original_price: centsText(line.original),
-    discounts:
-      line.cents < line.original ? [{ name: '会员价', value: (line.cents - line.original) / 100 }] : [],
+    discounts: line.discounts.map(({ name, cents }) => ({ name, value: cents / 100 })),
   });
   const mch_list = parts.map(({ shop, lines, priced, coupon, points, ways, way, store }): PreviewShop => {
     const original = sumOf(lines, (line) => line.original);

@@ -1,6 +1,7 @@
 import * as v from 'valibot';
 import { addressOf, inRange } from './address';
 import { couponsOf, offBy, type Held } from './coupon';
+import type { GoodsRow } from './goods';
 import {
   bySale,
   costsOf,
@@ -13,7 +14,7 @@ import {
 } from './orderLines';
 import { sumOf } from './orderRecords';
 import { reductionOn, type Sold } from './plugins';
-import { shopOf, waysOf, type Shop } from './shops';
+import { shopOf, wayName, waysOf, type Shop } from './shops';
 import { storesNear } from './store';
 import type { AccountRow } from '../base/accounts';
 import { Refusal } from '../base/answer';
@@ -77,12 +78,19 @@ export function priceWith(
   });
 }
 
+/** Each line is looked up and priced on its own: more of them would keep everybody else waiting. */
+const MOST_LINES = 100;
+
 /**
  * Works out an order from the records: only what is wanted comes from the caller. Changes nothing, and refuses what
  * can't be bought.
  */
 export function workOut(user: AccountRow, form: OrderedForm, sale: string) {
   if (!form.list.length) throw new Refusal('您还没有选择商品哦~');
+  const shops = new Set(form.list.map(({ mch_id }) => mch_id));
+  if (shops.size < form.list.length) throw new Refusal('填写的内容有误');
+  if (sumOf(form.list, ({ goods_list }) => goods_list.length) > MOST_LINES)
+    throw new Refusal(`一次最多购买${MOST_LINES}种商品，请分开下单`);
   const sold = form.list.map((entry): Sold => ({ user, entry, lines: linesFor(user, entry, sale) }));
   const all = sold.flatMap(({ lines }) => lines);
   const carts = all.flatMap(({ cart }) => cart || []);
@@ -100,9 +108,9 @@ export function workOut(user: AccountRow, form: OrderedForm, sale: string) {
     const { send_type } = form.list[at]!;
     return send_type && ways[at]!.includes(send_type) ? send_type : (ways[at]![0] ?? '');
   };
-  const hasCity = sold.some((_, at) => wayOf(at) === 'city');
+  const byRider = sold.find((_, at) => wayOf(at) === 'city')?.lines[0]!.goods;
   // A rider needs a place on the map. That address holds for all shops, and stands with the first.
-  const address = addressOf(user.id, (hasCity && form.list[0]!.address_id) || form.address_id);
+  const address = addressOf(user.id, (byRider && form.list[0]!.address_id) || form.address_id);
 
   const parts = sold.map((some, at): Part => {
     const [entry, way, cost] = [form.list[at]!, wayOf(at), costs[at]!];
@@ -125,16 +133,17 @@ export function workOut(user: AccountRow, form: OrderedForm, sale: string) {
   return {
     parts,
     address,
-    city: whyNoRider(hasCity, address),
+    city: whyNoRider(byRider, address),
     total: sumOf(parts, ({ priced }) => priced.total),
   };
 }
 
 /** Why no rider finds the way; another address helps. */
-function whyNoRider(hasCity: boolean, address: ReturnType<typeof addressOf>) {
-  if (!hasCity) return { errorCode: 0, error: '' };
-  if (address?.type !== 1) return { errorCode: 2, error: '同城配送需要定位地址，请选择或添加' };
-  return inRange(address)
-    ? { errorCode: 0, error: '' }
-    : { errorCode: 3, error: '收货地址不在配送范围内，请重新选择' };
+function whyNoRider(goods: GoodsRow | undefined, address: ReturnType<typeof addressOf>) {
+  if (!goods) return { errorCode: 0, error: '' };
+  if (address?.type !== 1)
+    return { errorCode: 2, error: `${wayName('city', goods.type)}需要定位地址，请选择` };
+  if (inRange(address)) return { errorCode: 0, error: '' };
+  const booked = goods.type === 'form-goods';
+  return { errorCode: 3, error: booked ? '不在服务范围内' : '收货地址不在配送范围内，请重新选择' };
 }

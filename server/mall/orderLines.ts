@@ -1,6 +1,6 @@
 import * as v from 'valibot';
 import { findGoods, goodsToPick, type Counted, type GoodsRow } from './goods';
-import { orderingOf, priceIn, type Sold } from './plugins';
+import { orderingOf, ownPriceOf, priceIn, type Sold } from './plugins';
 import { shopOf, whyClosed } from './shops';
 import type { AccountRow } from '../base/accounts';
 import { readJson, Refusal } from '../base/answer';
@@ -150,10 +150,13 @@ export interface Cost {
   original: number;
   cents: number;
   integral: number;
+  /** What makes the difference, in cents below 0. */
+  discounts: { name: string; cents: number }[];
 }
 
 /** What lines cost, each with all of its pieces: what their sales say, else what the goods page shows this person. */
 export function costsOf(sold: Sold) {
+  const { user } = sold;
   const costs = new Map<Line, Cost>();
   for (const { sign, sold: some, ordering } of bySale(sold)) {
     const own = ordering.costs?.(some);
@@ -162,10 +165,18 @@ export function costsOf(sold: Sold) {
       const usual = cents(priceOf(pick, attr));
       const piece = priceIn(sign, goods, usual);
       const inSale = own?.[at]!.cents ?? (piece === undefined ? undefined : piece * num);
+      const integral = own?.[at]!.integral ?? 0;
+      if (inSale !== undefined)
+        return void costs.set(line, { original: inSale, cents: inSale, integral, discounts: [] });
+      const full = cents(attr.price);
+      const card = sign ? undefined : ownPriceOf(user, goods, usual);
+      const discounts = [
+        { name: '会员价', cents: (usual - full) * num },
+        ...(card ? [{ name: card.name, cents: (card.cents - usual) * num }] : []),
+      ];
       costs.set(line, {
-        original: inSale ?? cents(attr.price) * num,
-        cents: inSale ?? usual * num,
-        integral: own?.[at]!.integral ?? 0,
+        ...{ original: full * num, cents: (card?.cents ?? usual) * num, integral },
+        discounts: discounts.filter(({ cents }) => cents < 0),
       });
     });
   }

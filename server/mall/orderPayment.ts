@@ -8,7 +8,15 @@ import { payOut, rewardFor, type Reward } from './rewards';
 import { answer, local, Refusal } from '../base/answer';
 import { row, run, transaction } from '../base/database';
 import { dueIn, onDue } from '../base/due';
-import { mallPoints, newPayment, onPaid, paymentOf, type Payment, type Road } from '../base/payments';
+import {
+  beforePaid,
+  mallPoints,
+  newPayment,
+  onPaid,
+  paymentOf,
+  type Payment,
+  type Road,
+} from '../base/payments';
 import { settings } from '../base/settings';
 import { id, text, whole } from '../base/shapes';
 import { centsText, timeOf } from '@/resources/base/format';
@@ -45,11 +53,17 @@ function salePage(orders: MallOrder[]) {
 
 const payTypes: Partial<Record<Road, MallOrder['pay_type']>> = { huodao: 2, balance: 3 };
 
-onPaid(KIND, (payment) => {
+beforePaid(KIND, (payment) => {
   const orders = ordersOf(payment);
   if (orders.some(({ cancel_status }) => cancel_status)) throw new Refusal('订单已关闭');
-  if (orders.some(({ status, is_pay }) => status || is_pay)) throw new Refusal('订单已支付');
+  // What is paid at the door may take effect later, and is accepted all the same.
+  if (orders.some(({ status, is_pay, pay_type }) => status || is_pay || pay_type === 2))
+    throw new Refusal('订单已支付');
   if (sumOf(orders, ({ total }) => total) !== payment.amount) throw new Refusal('订单金额有变动，请重新付款');
+});
+
+onPaid(KIND, (payment) => {
+  const orders = ordersOf(payment);
   const is_pay = Number(payment.road !== 'huodao');
   for (const { id } of orders) {
     const lines = linesOf(id);
@@ -66,11 +80,16 @@ onPaid(KIND, (payment) => {
 
 const causeOf = (order: number) => `order ${order}`;
 
-/** Gives what buying some goods brings, for each piece; a coupon comes once. Waits until the money is there. */
+/**
+ * Gives what buying some goods brings, for each piece; a coupon comes once, however many kinds of them there are. Waits
+ * until the money is there.
+ */
 function rewardBuyer(id: number) {
-  const all = linesOf(id).map(({ goods, num }) => {
-    const { integral = 0, balance = 0, coupons = [] } = JSON.parse(goodsOf(goods).award) as Reward;
-    return { integral: integral * num, balance: balance * num, coupons };
+  const lines = linesOf(id);
+  const all = [...new Set(lines.map(({ goods }) => goods))].map((of) => {
+    const { integral = 0, balance = 0, coupons = [] } = JSON.parse(goodsOf(of).award) as Reward;
+    const pieces = sumOf(lines, ({ goods, num }) => (goods === of ? num : 0));
+    return { integral: integral * pieces, balance: balance * pieces, coupons };
   });
   payOut(findOrder(id)!.account, causeOf(id), '购物赠送', {
     integral: sumOf(all, ({ integral }) => integral),

@@ -99,9 +99,10 @@ export const boughtBy = (account: number, goods: number) =>
     ...[goods, account],
   )!.num;
 
-/** Closes an order that nobody has paid; of two steps at the same moment one counts. */
+/** Closes an order unless it is paid, or will be at the door; of two steps at the same moment one counts. */
 export const markClosed = (id: number) =>
   run(
-    'UPDATE mall_orders SET cancel_status = 1 WHERE id = ? AND status = 0 AND is_pay = 0 AND cancel_status = 0',
+    `UPDATE mall_orders SET cancel_status = 1
+     WHERE id = ? AND status = 0 AND is_pay = 0 AND pay_type <> 2 AND cancel_status = 0`,
     id,
   ).changes > 0;

@@ -47,6 +47,11 @@ export interface Ordering {
   page?: string;
 }
 
+interface OwnPrice {
+  name: string;
+  cents: number;
+}
+
 /**
  * What only a sale knows. Each sale is a file in `plugins/`, which answers its own calls, and joins in here with what
  * the rest of the mall asks of all of them.
@@ -64,6 +69,8 @@ export interface Plugin {
   sign?: string;
   /** What a piece of some goods costs in it now that otherwise costs so many cents; nothing where they aren't in it. */
   price?(goods: GoodsRow, cents: number): number | undefined;
+  /** What this person pays for a piece of ordinary goods that otherwise costs so many cents, and the name of that. */
+  ownPrice?(user: AccountRow, goods: GoodsRow, cents: number): OwnPrice | undefined;
   ordering?: Ordering;
   /** What comes off for whoever buys enough of some goods, in cents. */
   reduction?: { steps: Reduction['steps']; holds(goods: GoodsRow): boolean };
@@ -99,6 +106,13 @@ export const pluginConfig = () => merge(plugins.map(({ config }) => config));
 const saleOf = (sign: string) => plugins.find((plugin) => plugin.sign === sign);
 
 export const priceIn = (sign: string, goods: GoodsRow, cents: number) => saleOf(sign)?.price?.(goods, cents);
+
+export function ownPriceOf(user: AccountRow, goods: GoodsRow, cents: number) {
+  for (const plugin of plugins) {
+    const own = plugin.ownPrice?.(user, goods, cents);
+    if (own) return own;
+  }
+}
 
 /** What a sale answers when it is ordered in; ordinary goods have none. */
 export const orderingOf = (sign: string): Ordering => saleOf(sign)?.ordering ?? {};

@@ -3,7 +3,7 @@ import { local, ownServer } from '../base/answer';
 import { number, text } from '../base/shapes';
 import { communities, kilometres, readPosition } from './places';
 import { drawTile } from './tiles';
-import { addressAt, DISTRICT, landmarks, pointOf, type Position, type Use } from './town';
+import { addressAt, COUNTY, DISTRICT, landmarks, pointOf, type Position, type Use } from './town';
 
 /** Everything with a name, for the map and for the search. */
 const places = [
@@ -45,7 +45,10 @@ local(
     const here = near && !keyword ? placeAt(near) : undefined;
     return [...(here ? [here] : []), ...found.filter(({ name }) => name !== here?.name)]
       .slice(0, 30)
-      .map(({ name, address, longitude, latitude }) => ({ name, address, longitude, latitude }));
+      .map(({ name, address, longitude, latitude }) => ({
+        ...{ name, address, longitude, latitude },
+        county: COUNTY,
+      }));
   },
   { bare: true },
 );

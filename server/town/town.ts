@@ -11,6 +11,8 @@ export interface Position {
 }
 
 export const DISTRICT = '滨江街道';
+/** The official code of the county that it lies in. */
+export const COUNTY = 110101;
 
 /** Pixels of the world's map at zoom 16, where a block is 128 wide (some 230 metres). */
 const WORLD = 256 * 2 ** 16;

@@ -58,7 +58,9 @@ function addressOf({ server, path }: Call<never, unknown>, values: Values) {
     return encodeURIComponent(String(values[name] ?? ''));
   });
   const root = server === 'points' ? atPort(baseUrl, settings.pointsPort) : baseUrl;
-  return { url: new URL(server === 'mall' ? `${oneUrl}&r=${filled}` : root + filled), rest };
+  // A key is one value, whatever it has been put together from: it brings no others.
+  const route = encodeURIComponent(filled).replaceAll('%2F', '/');
+  return { url: new URL(server === 'mall' ? `${oneUrl}&r=${route}` : root + filled), rest };
 }
 
 function headersFor({ server, sends, merchant: forMerchants }: Call<never, unknown>) {

@@ -9,6 +9,8 @@ export interface Spot {
 export interface Place extends Spot {
   name: string;
   address: string;
+  /** The official code of its county, where the address doesn't begin with the regions. */
+  county?: number | string;
 }
 
 const finder: string = import.meta.env.VITE_PLACES || '/local/places';

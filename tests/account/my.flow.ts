@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { open, openAs, people, register, toast, top } from '../app';
+import { copied, open, openAs, people, register, toast, top } from '../app';
 
 // Without a dialler, the number to call is shown.
 test.use({ userAgent: 'Desk', permissions: ['clipboard-read', 'clipboard-write'] });
@@ -115,7 +115,7 @@ test('services mind who asks', async ({ page }) => {
   const digits = (await code.getByLabel(/^\d{4}$/).innerText()).replace(/\s/g, '');
   await code.getByRole('button', { name: '复制' }).click();
   await toast(page, '复制成功');
-  expect(await page.evaluate(() => navigator.clipboard.readText())).toBe(digits);
+  await copied(page, digits);
 });
 
 const work = [

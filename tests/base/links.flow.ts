@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { open, toast, top } from '../app';
+import { copied, open, toast, top } from '../app';
 
 /** Follows a link as a screen does that got it from the server. */
 const jump = (page: Page, link: object) =>
@@ -24,17 +24,16 @@ test('links of the server open pages of the app and web pages, and nothing else'
 
 test.describe('in a browser on a desk', () => {
   test.use({ userAgent: 'Desk', permissions: ['clipboard-read', 'clipboard-write'] });
-  const copied = (page: Page) => page.evaluate(() => navigator.clipboard.readText());
 
   test('what only a phone can do has another way', async ({ page }) => {
     await jump(page, { open_type: 'tel', number: '客服 400-123-4567' });
     await page.getByRole('button', { name: '复制号码' }).click();
-    await expect.poll(() => copied(page)).toBe('400-123-4567');
+    await copied(page, '400-123-4567');
 
     await jump(page, { open_type: 'map', latitude: '39.9', longitude: '116.4', address: '中心大街37号' });
     await page.getByRole('button', { name: '复制地址' }).click();
     await toast(page, '已复制');
-    expect(await copied(page)).toBe('中心大街37号');
+    await copied(page, '中心大街37号');
 
     await jump(page, { open_type: 'app', appId: 'wx12' });
     await expect(page.getByText('小程序只能在手机App中打开')).toBeVisible();

@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { open, people, openAs, toast, top } from '../app';
+import { copied, open, people, openAs, toast, top } from '../app';
 
 const SHEET = 'workshop/widgets/widgets';
 const tap = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
@@ -13,7 +13,7 @@ test('the frame lays over the page what any part of the app asks for', async ({ 
   const report = page.getByRole('alertdialog', { name: '出错了' });
   await report.getByRole('button', { name: '复制错误' }).click();
   await expect(report).toBeHidden();
-  expect(await page.evaluate(() => navigator.clipboard.readText())).toBe('找不到这件商品（404）');
+  await copied(page, '找不到这件商品（404）');
 
   await tap(page, '优惠券');
   const coupons = page.getByRole('dialog', { name: '新人礼包已到账' });
@@ -109,7 +109,7 @@ test('the header bar shares a page by its own address', async ({ page, context, 
   await open(page, SHEET);
   await tap(page, '分享');
   await toast(page, '链接已复制，快去发给好友吧');
-  expect(await page.evaluate(() => navigator.clipboard.readText())).toBe(`${baseURL}/#/${SHEET}`);
+  await copied(page, `${baseURL}/#/${SHEET}`);
 });
 
 test('the host of a bottom bar decides where its entries lead', async ({ page }) => {

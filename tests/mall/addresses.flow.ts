@@ -60,8 +60,8 @@ test('a rider finds a place on the map, and goes no further than the range', asy
   await openAs(page, await register(page), 'workshop/addresses/addresses');
   await add(page, '同城配送');
   await fill(page, { 收货人: '林国强', 联系电话: '13912345678' });
-  await chooseArea(page);
   await locate(page, '江南新城');
+  await expect(button(page, '所在地区')).toContainText('北京市东城区');
   await button(page, '保存地址').click();
   await fault(page, '请输入门牌号');
   await fill(page, { 门牌号: '16号楼801室' });
@@ -77,6 +77,23 @@ test('a rider finds a place on the map, and goes no further than the range', asy
   await button(page, '保存地址').click();
   await button(page, /^林国强/).click();
   await expect(bar(page, '同城配送')).toContainText(/滨江花园 16号楼801室/);
+});
+
+test('a pasted text replaces the person, and keeps the flat that it does not know', async ({ page }) => {
+  await openAs(page, people.resident, 'pages/address/address-edit?id=0&type=1');
+  await fill(page, { 收货人: '林国强', 联系电话: '13912345678', 门牌号: '3号楼1102室' });
+  for (const [text, name, mobile] of [
+    ['浙江省杭州市西湖区文三路', '林国强', '13912345678'],
+    ['13812345678 浙江省杭州市西湖区文三路', '', '13812345678'],
+    ['张三 13712345678 浙江省杭州市西湖区文三路', '张三', '13712345678'],
+    ['北京市朝阳区建国路', '', ''],
+  ]) {
+    await fill(page, { 复制收货信息: text! });
+    await button(page, '自动识别').click();
+    await expect(top(page).getByLabel('联系电话')).toHaveValue(mobile!);
+    await expect(top(page).getByLabel('收货人')).toHaveValue(name!);
+    await expect(top(page).getByLabel('门牌号')).toHaveValue('3号楼1102室');
+  }
 });
 
 test('a store is found by its name', async ({ page }) => {

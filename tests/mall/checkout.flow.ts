@@ -186,6 +186,34 @@ test('what has become dearer is shown before it is ordered', async ({ page }) =>
   await expect(panel(page)).toContainText('37.90');
 });
 
+test('a coupon that another phone has used comes off the order, which goes on', async ({ page }) => {
+  await beginNew(page);
+  await mall(page, 'coupon/receive', { coupon_id: 3 });
+  const two = entry(0, { ...oranges, num: 2 });
+  await order(page, [two]);
+  await expect(total(page)).toContainText('59.80');
+  await top(page).getByRole('button', { name: '优惠券' }).click();
+  await page.getByRole('checkbox', { name: '新客立减券' }).click();
+  await tap(page, '确定');
+  await expect(total(page)).toContainText('51.80');
+
+  const shopForm = { ...two, send_type: '', store_id: 0, use_integral: 0, remark: '', order_form: [] };
+  const usable = await mall(page, 'order/usable_coupon_list', {
+    form_data: JSON.stringify({ ...shopForm, user_coupon_id: 0, address_id: 0 }),
+    is_cant_use_list: 0,
+  });
+  const form = { ...shopForm, user_coupon_id: usable.data.list[0].id, address_id: 0 };
+  const elsewhere = await mall(page, 'order/submit', {
+    form_data: JSON.stringify({ address_id: 0, list: [form], key: 'another-phone-0001' }),
+  });
+  expect(elsewhere).toMatchObject({ code: 0 });
+  await submit(page);
+  await toast(page, '优惠券不可用，请重新选择');
+  await expect(total(page)).toContainText('59.80');
+  await submit(page);
+  await expect(panel(page)).toContainText('59.80');
+});
+
 test('a payment that is late is waited for, but only on its page', async ({ page }) => {
   await beginNew(page);
   const wait = (ms: number) => page.request.post('/local/pay-data', { form: { ms } });

@@ -69,7 +69,7 @@ test('rules come from the mall, and the login goes nowhere else', async ({ page 
   page.on('request', (request) => request.url().includes('cart') && done.push(request.url()));
   await open(page, 'pages/about/index/index');
   await show(mall(page, 'cart/delete'), { key: 'msg', data: '{"ids":"[1]"}' });
-  await expect(page.getByText('页面地址有误')).toBeVisible();
+  await expect(top(page).getByText('页面地址有误')).toBeVisible();
   expect(done).toEqual([]);
 });
 

@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { expect, test } from '@playwright/test';
 import { prepareZXingModule, readBarcodes } from 'zxing-wasm/reader';
-import { open, toast, top } from '../app';
+import { copied, open, toast, top } from '../app';
 
 const PRODUCT = 'pages/shop/shop-product-detail/shop-product-detail';
 
@@ -26,7 +26,7 @@ test('a poster leads a friend to the goods; one that failed is drawn at the seco
 
   await tap('微信');
   await toast(page, '链接已复制，快去发给好友吧');
-  expect(await page.evaluate(() => navigator.clipboard.readText())).toBe(`${baseURL}/#/${PRODUCT}?goodsId=1`);
+  await copied(page, `${baseURL}/#/${PRODUCT}?goodsId=1`);
 
   const saving = page.waitForEvent('download');
   await tap('朋友圈');

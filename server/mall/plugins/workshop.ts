@@ -1,4 +1,4 @@
-import { answer } from '../../base/answer';
+import { answer, Refusal } from '../../base/answer';
 import { insert, row, run, table } from '../../base/database';
 import { settings } from '../../base/settings';
 import { sell } from '../order';
@@ -11,6 +11,7 @@ if (settings.widgets) {
   table(`CREATE TABLE sample_prizes (
     id INTEGER PRIMARY KEY, account INTEGER NOT NULL REFERENCES accounts, used_for INTEGER REFERENCES mall_orders
   );`);
+  const GONE = '奖品已使用或不存在';
   const prizeOf = ({ entry, user }: Sold) =>
     row<{ id: number }>(
       'SELECT id FROM sample_prizes WHERE id = ? AND account = ? AND used_for IS NULL',
@@ -21,12 +22,16 @@ if (settings.widgets) {
     sign,
     ordering: {
       whyNot(sold) {
-        if (!prizeOf(sold)) return '奖品已使用或不存在';
+        if (!prizeOf(sold)) return GONE;
         if (sold.lines.length > 1 || sold.lines[0]!.num > 1) return '每个奖品只能换一件商品';
       },
       costs: ({ lines }) => lines.map(() => ({ cents: 9_90, integral: 100 })),
-      take: (sold, order) =>
-        void run('UPDATE sample_prizes SET used_for = ? WHERE id = ?', order, prizeOf(sold)!.id),
+      take(sold, order) {
+        const prize = prizeOf(sold);
+        // Another shop's part of the same order may have taken it.
+        if (!prize) throw new Refusal(GONE);
+        run('UPDATE sample_prizes SET used_for = ? WHERE id = ?', order, prize.id);
+      },
       giveBack: (order) => void run('UPDATE sample_prizes SET used_for = NULL WHERE used_for = ?', order),
       keeps: () => ({ exchange_count: 100, price_name: '积分' }),
       page: '/workshop/widgets/widgets',

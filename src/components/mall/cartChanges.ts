@@ -18,7 +18,7 @@ const STORED = 'cartChanges';
 /** Somebody who taps on is still counting. */
 const PAUSE_MS = 800;
 
-/** `cart_id` names the line that a sale has put there: it stands beside the ordinary one of the same kind. */
+/** `cart_id` names a line that lies there: once it is gone, nobody wants it back. */
 export interface CartChange extends QuickCartLine {
   cart_id?: number;
 }
@@ -71,9 +71,9 @@ async function sendAll() {
   const of = store.user.accessToken;
   const before = { answers: answers.value, refusals };
   for (let { sent, tapped } = changes(); sent || tapped.length; { sent, tapped } = changes()) {
-    // A line of a sale travels alone.
-    const ofSale = tapped.filter(({ cart_id }) => cart_id).slice(0, 1);
-    const parcel = sent ?? { key: newKey(), list: ofSale.length ? ofSale : tapped };
+    // A line that lies there travels alone.
+    const there = tapped.filter(({ cart_id }) => cart_id).slice(0, 1);
+    const parcel = sent ?? { key: newKey(), list: there.length ? there : tapped };
     if (!sent) keep({ sent: parcel, tapped: tapped.filter((line) => !parcel.list.includes(line)) });
     if (!(await arrives(parcel, of))) break;
     keep({ tapped: changes().tapped });
@@ -89,7 +89,7 @@ async function arrives({ key, list }: Parcel, of: string | null): Promise<boolea
   if (of !== store.user.accessToken) return false;
   const [{ cart_id: id, num }] = list as [CartChange];
   try {
-    await (id ? ask(editCart, { id, num }) : ask(quickCart, { key, list }));
+    await (id ? ask(editCart, { id, num, key }) : ask(quickCart, { key, list }));
   } catch (error) {
     if (error instanceof Unreachable) return false;
     if (list.length === 1 || needsLogin(error)) {

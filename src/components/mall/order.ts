@@ -3,16 +3,17 @@ import type { SubmitMchEntry } from '@/resources/mall/order';
 
 /**
  * Leads to where things are ordered. The order page knows the calls that belong to a sale by its name, such as
- * "form_order" for goods that are booked by the day. What is `secret` belongs to each entry.
+ * "form_order" for goods that are booked by the day. What is `secret` belongs to each entry; a gift has the colours of
+ * its `theme`.
  */
 export const openOrder = (
   mch_list: SubmitMchEntry[],
   sale?: string,
-  { secret }: { secret?: Record<string, unknown> } = {},
+  { secret, theme }: { secret?: Record<string, unknown>; theme?: string } = {},
 ) =>
   openPage(
     'pages/order-submit/order-submit',
-    { sale },
+    { sale, theme },
     secret
       ? { secret: { mch_list: mch_list.map((entry) => ({ ...entry, ...secret })) } }
       : { record: { mch_list } },

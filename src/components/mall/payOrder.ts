@@ -14,15 +14,15 @@ export const openUnpaid = () => replacePage('pages/order/index/index', { status:
  */
 export async function payOrder(submitted: Submitted, page: Page) {
   const payment = await keepAsking(async () => {
-    const { id, order_page_url } = await ask(payData, submitted);
+    const { id, ...after } = await ask(payData, submitted);
     if (page !== stack.top) refuse('订单已提交，请到我的订单付款');
-    return id && { id, order_page_url };
+    return id && { id, ...after };
   }, 60);
   if (!payment) {
     showToast({ title: '订单已提交，请稍后付款' });
     return openUnpaid();
   }
-  const { id, order_page_url } = payment;
+  const { id, order_page_url, show_pay_result } = payment;
   try {
     await pay(id);
   } catch (reason) {
@@ -33,6 +33,7 @@ export async function payOrder(submitted: Submitted, page: Page) {
     if (reason === toRecharge) await openPage('pages/balance/recharge');
     return;
   }
+  if (order_page_url && show_pay_result === false) return replacePage(order_page_url);
   return replacePage(
     'pages/order-submit/pay-result',
     { payment_order_union_id: id },

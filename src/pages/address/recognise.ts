@@ -14,6 +14,8 @@ const surnames = surnameList.trim().split(/\s+/);
 /** Places begin with surnames, too: 黄龙花园, 和平里. */
 const isPlace = (text: string) =>
   /.{2}[省市区县州镇乡村街道路巷弄号栋幢楼层室座元期园苑城里厦府庭院湾居寓庄校店站场]$|\d/.test(text);
+/** What tells a longer word from a name, as in 龙井村口老槐树旁 and 放在门卫处. */
+const inPlace = /[省市区县镇乡村街道路巷弄号栋幢楼层室厦园苑场店站旁边口门柜处]/;
 const isName = (text: string) =>
   !isPlace(text) &&
   surnames.some(
@@ -115,13 +117,18 @@ export function readRegions(address: string, tree: Region[]) {
   return at ? { regions: [], rest: address } : { regions, rest: address.slice(end).trim() };
 }
 
+/** Between words, but not within "Lily Chen". */
+const blank = / (?<!(?<!\S)[a-z.'-]+ (?=[a-z.'-]+(?!\S)))/i;
+
 /** The word that is a name: it is called so, stands beside the phone number, or has a surname. */
 function findName(words: string[]) {
   const marks = words.map((word, at): number => {
     if (/[\d☎§¶]/.test(word)) return 0;
     if (words[at - 1] === NAME) return 4;
     if (isPlace(word)) return 0;
-    const stranger = /^(\p{Script=Han}{2,3}|\p{Script=Han}+·\p{Script=Han}+|[a-z]+)$/iu.test(word);
+    const stranger =
+      /^(\p{Script=Han}{2,3}|\p{Script=Han}+·\p{Script=Han}+|[a-z.' -]+)$/iu.test(word) ||
+      (/^\p{Script=Han}{4,10}$/u.test(word) && !inPlace.test(word));
     const besidePhone = [words[at - 1], words[at + 1]].includes(PHONE);
     const atEdge = at === 0 || at === words.length - 1;
     if (isName(word)) return besidePhone ? 3 : atEdge ? 2 : 0;
@@ -133,8 +140,8 @@ function findName(words: string[]) {
 
 /** Splits what somebody has pasted, such as a message with an address, into the fields of the form. */
 export function recognise(pasted: string, tree: Region[]): Recognised {
-  // Wide digits and signs become plain ones.
-  let line = pasted.normalize('NFKC');
+  // Wide digits and signs become plain ones; "【收货人】" is a label like others.
+  let line = pasted.normalize('NFKC').replace(/[【】[\]]/g, ' ');
   const [phone = '', ...parts] = mobile.exec(line) ?? landline.exec(line) ?? [];
   if (phone) line = line.replace(phone, ` ${PHONE} `);
   line = line
@@ -150,7 +157,7 @@ export function recognise(pasted: string, tree: Region[]): Recognised {
     const before = line.slice(0, found.at).replace(/中国$/, '');
     line = `${before} ${REGIONS}${line.slice(found.end)}`;
   }
-  const words = line.split(' ').filter(Boolean);
+  const words = line.split(blank).filter(Boolean);
   let at = findName(words);
   if (at < 0) {
     // "2幢301室张三", and then the number.

@@ -36,6 +36,15 @@ export interface CartLine {
   invalid: string;
 }
 
+export const mostText = ({ stock, unit }: CartLine) => `最多可买${stock}${unit}`;
+
+/** What keeps a line from being ordered as it is; all kinds that are ordered have to reach the fewest that are sold. */
+export function whyNotYet(line: CartLine, ordered: CartLine[]) {
+  if (line.num > line.stock) return mostText(line);
+  const pieces = ordered.reduce((sum, { goods_id, num }) => sum + (goods_id === line.goods_id ? num : 0), 0);
+  return pieces < line.min_number ? `${line.min_number}${line.unit}起售` : '';
+}
+
 export interface CartShop {
   /** 0 stands for the mall itself. */
   mch_id: number;
@@ -48,7 +57,10 @@ export interface CartShop {
 export const cartList = mall<void, { list: CartShop[] }>('cart.list', { method: 'GET' });
 
 /** So many pieces lie on this line from now on, of another kind if `attr` names one. */
-export const editCart = mall<{ id: number; num: number; attr?: number }>('cart.edit');
+export const editCart = mall<{ id: number; num: number; attr?: number; key?: string }>('cart.edit', {
+  once: true,
+  lasting: true,
+});
 
 /** Takes whole lines out. */
 export const deleteFromCart = mall<{ ids: number[] }>('cart.delete');

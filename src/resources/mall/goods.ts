@@ -36,6 +36,13 @@ export interface GoodsAttr {
   date?: BookableDay[];
 }
 
+/** What has been chosen of some goods, in words; empty where there was nothing to choose. */
+export const kindOf = ({ attr_list }: { attr_list: Pick<AttrOption, 'attr_name'>[] }) =>
+  attr_list
+    .map(({ attr_name }) => attr_name)
+    .filter((name) => name !== '默认')
+    .join('、');
+
 /** "ecard" is nothing that could be sent; "form-goods" is booked. */
 export type GoodsType = 'goods' | 'ecard' | 'form-goods';
 

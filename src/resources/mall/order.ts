@@ -23,6 +23,8 @@ export interface SubmitMchEntry {
   /** 0 stands for the mall itself. */
   mch_id: number;
   goods_list: SubmitGoodsItem[];
+  /** Where it has been chosen before. */
+  send_type?: SendType | '';
   [ofTheSale: string]: unknown;
 }
 
@@ -144,6 +146,10 @@ export interface OrderPreview {
   total_price: Yuan;
 }
 
+/** It is booked, and nothing is sent or picked up. */
+export const isBooked = ({ goods_list }: Pick<PreviewShop, 'goods_list'>) =>
+  goods_list.some(({ goods_attr }) => goods_attr.select_date);
+
 /** The address of a preview, however it was sent. */
 export function addressOf({ address }: Pick<OrderPreview, 'address'>): OrderAddress | undefined {
   if (typeof address !== 'string') return address ?? undefined;
@@ -156,11 +162,13 @@ export interface Submitted {
   token: string;
 }
 
-/** A sale has calls of its own, by its name: "miaosha.order_preview". */
-export const callsOf = (sale = '') => {
+/** A sale has calls of its own, by its name: "miaosha.order_preview". The name stands in links: no other call is one. */
+export const callsOf = (name = '') => {
+  const sale = /^\w*$/.test(name) ? name : '';
   const key = (step: string) => {
     if (!sale) return `order.${step}`;
-    return sale === 'form_order' ? `order.form_order_${step}` : `${sale}.order_${step}`;
+    if (sale === 'form_order') return `order.form_order_${step}`;
+    return sale === 'exchange_claim' ? `exchange.exchange_${step}` : `${sale}.order_${step}`;
   };
   return {
     preview: mall<{ form_data: OrderForm }, OrderPreview>(key('preview')),
@@ -172,7 +180,15 @@ export const callsOf = (sale = '') => {
  * The payment of what was submitted; without an `id` it isn't ready yet, and is asked for again. `order_page_url` is
  * where a sale shows its own orders.
  */
-export const payData = mall<Submitted, { id?: number; order_page_url?: string }>('order.pay_data');
+export const payData = mall<
+  Submitted,
+  {
+    id?: number;
+    order_page_url?: string;
+    /** `false`: whoever has paid sees that page at once, and no result. */
+    show_pay_result?: boolean;
+  }
+>('order.pay_data');
 
 /** A prize to try the made-up sale "workshop" with, which takes it as `prize_id`. Local servers only. */
 export const samplePrize = mall<void, { prize_id: number }>('workshop.prize');
@@ -195,11 +211,12 @@ export interface UsableCoupon {
   coupon_data: { name: string; appoint_type: number };
 }
 
+const couponCall = (key: string) =>
+  mall<{ form_data: OrderShopForm; is_cant_use_list: 0 | 1; sign?: string }, { list: UsableCoupon[] }>(key);
 /** For what is ordered of one shop, the best one first; `is_cant_use_list` 1 asks for all others. */
-export const usableCoupons = mall<
-  { form_data: OrderShopForm; is_cant_use_list: 0 | 1; sign?: string },
-  { list: UsableCoupon[] }
->('order.usable_coupon_list');
+export const usableCoupons = couponCall('order.usable_coupon_list');
+/** The same for what is paid for with a custom form, the sale "diy". */
+export const formCoupons = couponCall('diy.usable_coupon_list');
 
 /** The stores where some goods can be picked up, the nearest first; the position is in wgs84. */
 export const pickupStores = mall<
