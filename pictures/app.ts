@@ -5,8 +5,10 @@ import {
   cutout,
   emptyState,
   icon,
+  land,
   marker,
   scene,
+  standing,
   tile,
   tints,
   vignette,
@@ -57,6 +59,28 @@ const samples = [
   ...['peanuts', 'watermelon', 'shrimp', 'bread', 'bouquet', 'bone', 'roll-of-paper', 'shopping-bags'],
   ...['takeout-box', 'cigarette', 'toothbrush', 'bowl-with-spoon', 'adhesive-bandage'],
 ];
+
+/** What stands on the hills under an order, by who has the goods. */
+const orderThings: Record<string, [Thing, Thing, Thing?]> = {
+  'at-shop': [
+    ['package', 600, 96],
+    ['deciduous-tree', 694, 88],
+    ['convenience-store', 466, 116],
+  ],
+  'on-way': [
+    ['delivery-truck', 640, 144],
+    ['package', 530, 52],
+  ],
+  done: [
+    ['done', 590, 76],
+    ['deciduous-tree', 682, 92],
+  ],
+  ended: [
+    ['evergreen-tree', 590, 80],
+    ['deciduous-tree', 682, 92],
+    ['convenience-store', 466, 116],
+  ],
+};
 
 /** Every picture that the screens name, by its path under the web root. */
 export const appPictures: Record<string, Drawing> = {
@@ -176,6 +200,13 @@ export const appPictures: Record<string, Drawing> = {
   'static/image/none/pay-success': emptyState(['done', 'seedling', 'coin']),
   'static/image/none/pay-fail': emptyState(['failed', 'seedling', 'coin']),
   'images/mall/paid': emptyState(['ordered', 'potted-plant', 'shopping-bags']),
+  'images/mall/score_3': icon('smiley', ink3, 56),
+  'images/mall/score_3_active': icon('smiley-fill', '#FF4544', 56),
+  'images/mall/score_2': icon('smiley-meh', ink3, 56),
+  'images/mall/score_2_active': icon('smiley-meh-fill', '#FF964A', 56),
+  'images/mall/score_1': icon('smiley-sad', ink3, 56),
+  'images/mall/score_1_active': icon('smiley-sad-fill', '#606E78', 56),
+  'pages/order/image/icon-comment': emptyState(['speech-balloon', 'potted-plant', 'glowing-star']),
   'static/icon/image/integral': tile('coin', tints.orange, 88),
   'static/icon/image/hongbao': tile('red-envelope', tints.pink, 88),
   'static/image/none/success': emptyState(['done', 'seedling', 'party-popper']),
@@ -223,18 +254,30 @@ export const appPictures: Record<string, Drawing> = {
   'static/image/recycle/recycling': status(['delivery-truck', 620, 144]),
   'static/image/recycle/suc-recycle': status(['package', 630, 90]),
   'static/image/recycle/regular-icon': status(['spiral-calendar', 630, 94]),
-  'static/image/order/at-shop': status(
-    ['package', 600, 96],
-    ['deciduous-tree', 694, 88],
-    ['convenience-store', 466, 116],
+  ...Object.fromEntries(
+    Object.entries(orderThings).flatMap(([name, things]) => [
+      [`static/image/order/${name}`, status(...things)],
+      [`static/image/mall/order/${name}`, goldenStatus(things)],
+    ]),
   ),
-  'static/image/order/on-way': status(['delivery-truck', 640, 144], ['package', 530, 52]),
-  'static/image/order/done': status(['done', 590, 76], ['deciduous-tree', 682, 92]),
-  'static/image/order/ended': status(
-    ['evergreen-tree', 590, 80],
-    ['deciduous-tree', 682, 92],
-    ['convenience-store', 466, 116],
-  ),
+  'static/image/order/way': scene({
+    ...{ width: 686, height: 212, ground: 66, sky: 'cloudy' },
+    far: [['bare-house', 596, 118]],
+    near: [
+      ['convenience-store', 106, 118],
+      ['deciduous-tree', 230, 72],
+      ['delivery-truck', 408, 128],
+      ['evergreen-tree', 512, 62],
+    ],
+  }),
+  'static/image/order/point-green': badge('truck-fill', white, green, 44),
+  'static/image/order/point-gray': {
+    ...{ width: 16, height: 16 },
+    body: '<circle cx="8" cy="8" r="8" fill="#C4CAD6"/>',
+  },
+  'images/mall/rider': badge('moped-fill', white, orange, 100),
+  'pages/order/image/my': marker(100, 100, 'house-fill'),
+  'pages/order/image/shop': marker(100, 100, 'storefront-fill', green),
 
   'pages/garbage/image/tabnav-bg': blueTop(480),
   'pages/garbage/image/search': cutout('magnifying-glass-tilted-left', 176),
@@ -332,6 +375,15 @@ function status(thing: Thing, beside?: Thing, before: Thing = ['houses', 460, 11
     far: [before],
     near: beside ? [thing, beside] : [thing],
   });
+}
+
+/** The same for the mall: on golden hills that leave the left to the words. */
+function goldenStatus([thing, beside, before = ['house-with-garden', 444, 104]]: [Thing, Thing, Thing?]) {
+  const hills = [
+    { x: 450, top: 122, rx: 330, ry: 190, colour: '#FFC368' },
+    { x: 770, top: 106, rx: 400, ry: 170, colour: '#FFB04D' },
+  ];
+  return { width: 750, height: 212, body: land(hills) + standing(hills, [before, thing, beside]) };
 }
 
 /** The strip at the head of a drop: the smart bin, and a thing on either side. */

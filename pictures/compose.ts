@@ -184,14 +184,18 @@ export function cutout(name: string, size = 96): Drawing {
   return { width: size, height: size, body: centre(name, size / 2, size / 2, size * 0.94) };
 }
 
-/** A map marker: its tip is the middle of the lower edge. */
-export function marker(width: number, height: number): Drawing {
+/** A map marker: its tip is the middle of the lower edge. An icon in its head tells what is there. */
+export function marker(width: number, height: number, name?: string, colour = colours.action): Drawing {
   const scale = Math.min(width / 176, height / 224);
+  const head = name
+    ? `<circle cx="128" cy="104" r="66" fill="#FFF"/>
+      <g transform="translate(78 54) scale(${100 / 256})">${glyph(name, colour)}</g>`
+    : '';
   return {
     width,
     height,
     body: `<g transform="translate(${width / 2 - 128 * scale} ${height - 240 * scale}) scale(${scale})">
-      <circle cx="128" cy="104" r="40" fill="#FFF"/>${glyph('map-pin-fill', colours.action)}</g>`,
+      <circle cx="128" cy="104" r="40" fill="#FFF"/>${glyph('map-pin-fill', colour)}${head}</g>`,
   };
 }
 
@@ -265,7 +269,7 @@ interface Scene {
   far?: Thing[];
   near: Thing[];
   /** `none` leaves the sky to the page behind the picture. */
-  sky?: 'day' | 'plain' | 'none';
+  sky?: 'day' | 'cloudy' | 'plain' | 'none';
   snow?: boolean;
 }
 
@@ -276,6 +280,9 @@ export function scene({ width, height, ground, far = [], near, sky = 'plain', sn
       <circle cx="${width * 0.824}" cy="${height * 0.32}" r="${width * 0.064}" fill="#FFD26B"/>
       <g opacity=".85">${centre('cloud', width * 0.197, height * 0.3, width * 0.13)}</g>
       <g opacity=".7">${centre('cloud', width * 0.695, height * 0.24, width * 0.095)}</g>`,
+    cloudy: `<rect width="${width}" height="${height}" fill="${tints.blue}"/>
+      ${centre('cloud', width * 0.35, height * 0.2, width * 0.09)}
+      ${centre('cloud', width * 0.69, height * 0.18, width * 0.066)}`,
     plain: `<rect width="${width}" height="${height}" fill="${tints.blue}"/>`,
     none: '',
   };

@@ -102,6 +102,8 @@ const entries = {
 };
 
 const tile = [333, 170, 134] as const;
+/** Over a form. */
+const head = [686, 212, 168] as const;
 
 const drawings: Record<string, Drawing> = {
   ...Object.fromEntries(Object.entries(entries).map(([name, thing]) => [`to-${name}`, cutout(thing, ICON)])),
@@ -149,6 +151,61 @@ const drawings: Record<string, Drawing> = {
   'cube-topics': entrance(tile, 'green', ['快乐小厨', '邻居的菜谱'], [['cooking', 262, 104]]),
   'cube-winter': entrance(tile, 'blue', ['冬日暖物', '出门不怕冷'], [['scarf', 266, 100]]),
   'cube-guide': entrance(tile, 'violet', ['新邻居指南', '搬来先看看'], [['house-with-garden', 266, 100]]),
+  'cube-forms': entrance(tile, 'orange', ['邻里服务台', '借客厅、报名'], [['memo', 268, 100]]),
+  'form-room': entrance(
+    head,
+    'orange',
+    ['邻里客厅', '按天借用，聚会上课都合适'],
+    [
+      ['couch-and-lamp', 530, 130],
+      ['potted-plant', 630, 70],
+    ],
+  ),
+  'form-course': entrance(
+    head,
+    'violet',
+    ['周末陶艺课', '做一只自己的杯子'],
+    [
+      ['amphora', 540, 120],
+      ['teacup-without-handle', 630, 66],
+    ],
+  ),
+  'form-furniture': entrance(
+    head,
+    'blue',
+    ['旧家具上门搬运', '两位师傅，搬下楼也送到家'],
+    [
+      ['delivery-truck', 540, 130],
+      ['package', 636, 62],
+    ],
+  ),
+  'form-cats': entrance(
+    head,
+    'pink',
+    ['给流浪猫添把粮', '二十元，够一只猫吃十天'],
+    [
+      ['cat', 540, 128],
+      ['canned-food', 630, 66],
+    ],
+  ),
+  'form-opinion': entrance(
+    head,
+    'green',
+    ['给小区提意见', '三天内回复'],
+    [
+      ['speech-balloon', 540, 110],
+      ['memo', 630, 74],
+    ],
+  ),
+  'form-trip': entrance(
+    head,
+    'green',
+    ['秋天的郊游', '周日早上八点，南门集合'],
+    [
+      ['deciduous-tree', 540, 130],
+      ['maple-leaf', 630, 62],
+    ],
+  ),
   'year-parents': entrance(tile, 'pink', ['送长辈', '果篮最体面'], [['full-basket', 262, 108]]),
   'year-table': entrance(tile, 'orange', ['摆上桌', '坚果和糖'], [['jar:peanuts', 268, 104]]),
   'year-flowers': entrance(tile, 'green', ['添新绿', '年宵花开了'], [['hyacinth', 268, 106]]),

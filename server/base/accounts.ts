@@ -174,6 +174,9 @@ export function sendCode(phone: string): { code?: string; refused?: string } {
 
 export const lastCode = (phone: string) => smsOf(phone)?.code;
 
+/** A wrong try counts, also where all else that came with it is undone. */
+export const countTry = (phone: string) => run('UPDATE sms SET tries = tries + 1 WHERE phone = ?', phone);
+
 /** Uses a code up, or answers why it can't be. Five wrong ones, and it is worth nothing any more. */
 export function takeCode(phone: string, code: string): string | undefined {
   return transaction(() => {

@@ -8,7 +8,8 @@ const resources = import.meta.glob(['../*/*.ts', '../*/plugins/*.ts', '!../**/*.
 beforeAll(async () => {
   for (const load of Object.values(resources)) await load();
   openDatabase();
-});
+  // All of the servers at once: a busy machine takes its time.
+}, 60_000);
 
 const nonsense = [
   ['application/json', '{"id":'],

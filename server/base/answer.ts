@@ -57,8 +57,9 @@ type Asked = Awaited<ReturnType<typeof readAsked>>;
 /** Answers what is asked, by whoever the token names, under the address at which they know the server. */
 type Handler = (asked: Asked, token: string | undefined, root: string) => unknown;
 
-/** Uploads are photos; everything else is short. */
-const limits = { file: 12 * 1024 * 1024, text: 256 * 1024 };
+const MB = 1024 * 1024;
+/** Uploads are photos, unless a call says otherwise; everything else is short. */
+const limits = { file: 12 * MB, text: MB / 4 };
 const tooLarge = () => {
   throw new Refusal('内容过大，无法提交', 413);
 };
@@ -67,10 +68,12 @@ const limit = (maxSize: number) => bodyLimit({ maxSize, onError: tooLarge });
 export const shortBody = limit(limits.text);
 
 function register(
-  { server, path, method = 'POST', sends, bare, worded }: Call<never, unknown>,
+  { server, path, method = 'POST', sends, megabytes, bare, worded }: Call<never, unknown>,
   handle: Handler,
 ) {
-  const limited = limit(sends === 'file' ? limits.file : limits.text);
+  // The form around a file takes some room as well.
+  const file = megabytes ? (megabytes + 1) * MB : limits.file;
+  const limited = limit(sends === 'file' ? file : limits.text);
   if (server === 'mall') {
     // The second answer would silently take the place of the first.
     if (operations.has(path)) throw new Error(`Two files answer ${path}`);
@@ -96,7 +99,7 @@ for (const server of [ownServer, pointsServer])
 /** The mall's, by their routes. */
 export const operations = new Map<
   string,
-  { handle: Handler; limited: ReturnType<typeof limit>; worded?: boolean }
+  { handle: Handler; limited: ReturnType<typeof limit> } & Pick<Call, 'worded'>
 >();
 const operationOf = (c: Context) => operations.get(c.req.query('r') ?? '');
 
@@ -108,9 +111,9 @@ mallServer.all(
     if (!operation) return c.json({ code: 1, msg: '尚未开放', data: null });
     const token = c.req.header('X-Access-Token') || c.req.header('Mch-Access-Token');
     const told = await operation.handle(await readAsked(c), token, rootOf(c));
-    return c.json(
-      operation.worded ? { code: 0, msg: told, data: null } : { code: 0, msg: '', data: told ?? null },
-    );
+    const { worded } = operation;
+    if (worded === true) return c.json({ code: 0, msg: told, data: null });
+    return c.json({ code: 0, msg: worded ? Object(told)[worded] : '', data: told ?? null });
   },
 );
 

@@ -112,7 +112,7 @@ test.each<[string, (id: number, no: string) => unknown, string]>([
   ['balance', (id) => payFromBalance(id), '0.00'],
   ['alipay', (_id, no) => provider('pay', { no, provider: 'alipay' }), '39.99'],
   ['huodao', (id) => mall('payment/pay_buy_huodao', { id }, true), '0.00'],
-])('what was paid by %s goes back that way, once, and never more than it was', async (road, pay, back) => {
+])('what was paid by %s goes back once, and never more than it was', async (road, pay, back) => {
   const payment = order(39_99, { roads: ['balance', 'huodao'] });
   const { id, no } = payment;
   alipayOrder(payment);
@@ -126,7 +126,8 @@ test.each<[string, (id: number, no: string) => unknown, string]>([
   ] as const)
     refund(id, cents, reference);
   expect(() => refund(id, 1, 'more')).toThrow('退款金额超过实付金额');
-  expect(mallMoney.balance(me)).toBe(50_00);
+  // What was paid at the door comes to the balance.
+  expect(mallMoney.balance(me)).toBe(road === 'huodao' ? 89_99 : 50_00);
   expect((await provider('bill', { no })).data.refunded).toBe(back);
 });
 

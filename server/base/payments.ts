@@ -98,9 +98,9 @@ export function refund(id: number, cents: number, reference: string) {
     if (!run('INSERT OR IGNORE INTO refunds VALUES (?, ?, ?)', id, reference, cents).changes) return;
     const { sum } = row<{ sum: number }>('SELECT sum(cents) AS sum FROM refunds WHERE payment = ?', id)!;
     if (sum > amount) throw new Refusal('退款金额超过实付金额');
-    if (road === 'balance') mallMoney.change(account, cents, `${title}退款`, no);
-    // What is paid at the door goes back there, in cash.
-    else if (road !== 'huodao') returnMoney(no, cents);
+    // Nobody comes to the door again to bring cash.
+    if (road === 'balance' || road === 'huodao') mallMoney.change(account, cents, `${title}退款`, no);
+    else returnMoney(no, cents);
   });
 }
 

@@ -14,6 +14,8 @@ export const settings = {
   operatorDelay: Number(env.OPERATOR_DELAY_MS ?? 3000),
   /** After this time an unpaid order is closed. */
   orderClose: Number(env.ORDER_CLOSE_MS ?? 30 * 60_000),
+  /** After this time since a mall order has come nothing of it can be given back. */
+  afterSales: Number(env.AFTER_SALES_MS ?? 7 * 86_400_000),
   /** Names what a photo shows; without it only the sample pictures are known. */
   recogniser: env.RECOGNISER_URL,
   /** A built app to serve; without it the app is served from its sources and reloads on save. */

@@ -5,13 +5,21 @@ import { join } from 'node:path';
 import { serveStatic } from '@hono/node-server/serve-static';
 import { ownServer, Refusal } from './answer';
 import { settings } from './settings';
+import { VIDEO_MB } from '@/resources/mall/upload';
 
 const MAX_MB = 10;
 const folder = join(settings.dataDir, 'uploads');
 mkdirSync(folder, { recursive: true });
 
-/** How pictures begin: a name or a declared type can lie. */
-const beginnings = { jpg: /^\xff\xd8\xff/, png: /^\x89PNG\r\n/, gif: /^GIF8/, webp: /^RIFF.{4}WEBP/s };
+/** How files begin: a name or a declared type can lie. A MOV is kept as MP4, which all browsers play it as. */
+const beginnings = {
+  ...{ jpg: /^\xff\xd8\xff/, png: /^\x89PNG\r\n/, gif: /^GIF8/, webp: /^RIFF.{4}WEBP/s },
+  mp4: /^.{4}ftyp(qt {2}|iso[m\d]|mp4\d|avc1|M4V |MSNV|XAVC|3gp\d)/s,
+};
+async function kindOf(file: File) {
+  const start = Buffer.from(await file.slice(0, 12).arrayBuffer()).toString('latin1');
+  return Object.entries(beginnings).find(([, beginning]) => beginning.test(start))?.[0];
+}
 
 const MOST_PIXELS = 50_000_000;
 
@@ -31,10 +39,9 @@ function pixelsOf(bytes: Buffer, kind: string) {
 export async function readPicture(file: unknown) {
   if (!(file instanceof File)) throw new Refusal('请选择图片');
   if (file.size > MAX_MB * 1024 * 1024) throw new Refusal(`图片不能超过${MAX_MB}MB`, 413);
+  const kind = await kindOf(file);
+  if (!kind || kind === 'mp4') throw new Refusal('只能上传图片');
   const bytes = Buffer.from(await file.arrayBuffer());
-  const start = bytes.toString('latin1', 0, 12);
-  const kind = Object.entries(beginnings).find(([, beginning]) => beginning.test(start))?.[0];
-  if (!kind) throw new Refusal('只能上传图片');
   if (pixelsOf(bytes, kind) > MOST_PIXELS) throw new Refusal('图片尺寸过大，请压缩后上传', 413);
   return { bytes, kind };
 }
@@ -47,7 +54,18 @@ export async function keepPicture(file: unknown) {
   return `/uploads/${name}`;
 }
 
-/** Where a picture that was uploaded here shows, whatever server its address names; nothing for any other. */
+/** The same for a picture or a video. */
+export async function keepPictureOrVideo(file: unknown) {
+  const kind = file instanceof File && (await kindOf(file));
+  if (!kind) throw new Refusal('只能上传图片，或MP4、MOV格式的视频');
+  if (kind !== 'mp4') return keepPicture(file);
+  if (file.size > VIDEO_MB * 1024 * 1024) throw new Refusal(`视频不能超过${VIDEO_MB}MB`, 413);
+  const name = `${randomUUID()}.mp4`;
+  await writeFile(join(folder, name), file.stream());
+  return `/uploads/${name}`;
+}
+
+/** Where a file that was uploaded here shows, whatever server its address names; nothing for any other. */
 export function uploadedPath(address: string) {
   const name = /^(?:https?:\/\/[^/]+)?\/uploads\/([\w-]+\.\w+)$/.exec(address)?.[1];
   return name && existsSync(join(folder, name)) ? `/uploads/${name}` : undefined;

@@ -1,6 +1,6 @@
 import * as v from 'valibot';
 import { goodsOf, pickable } from './goods';
-import { costsOf, lineOf, pictureOf, whyNotLine } from './orderLines';
+import { costsOf, lineOf, pictureOf, whyNotLine } from './checkoutLines';
 import { orderingOf } from './plugins';
 import { shopOf, waysOf, whyClosed } from './shops';
 import type { AccountRow } from '../base/accounts';

@@ -1,5 +1,6 @@
 import * as v from 'valibot';
 import '../community/neighbours';
+import './orderRecords';
 import { saidOfAll, saidOfCategory } from './commentSeeds';
 import { findGoods, goodsToPick } from './goods';
 import { masked } from './member';
@@ -19,13 +20,15 @@ interface CommentRow {
   /** Paths as JSON. */
   pictures: string;
   answer: string | null;
+  anonymous: 0 | 1;
 }
 
 table(
   `CREATE TABLE mall_comments (
     id INTEGER PRIMARY KEY, goods INTEGER NOT NULL REFERENCES mall_goods,
     account INTEGER NOT NULL REFERENCES accounts, stars INTEGER NOT NULL CHECK (stars BETWEEN 1 AND 5),
-    options TEXT NOT NULL, content TEXT NOT NULL, pictures TEXT NOT NULL, at TEXT NOT NULL, answer TEXT
+    options TEXT NOT NULL, content TEXT NOT NULL, pictures TEXT NOT NULL, at TEXT NOT NULL, answer TEXT,
+    line INTEGER UNIQUE REFERENCES mall_order_lines, anonymous INTEGER NOT NULL DEFAULT 0
   );
   CREATE INDEX mall_comments_on ON mall_comments (goods, at);`,
   seedComments,
@@ -91,8 +94,9 @@ answerAll(
       `SELECT mall_comments.*, name, headerimg AS avatar FROM mall_comments JOIN accounts ON accounts.id = account
        WHERE goods = ? AND ${tabs[status]![1]} ORDER BY at DESC, mall_comments.id DESC LIMIT ? OFFSET ?`,
       ...[goods_id, size, (page - 1) * size],
-    ).map(({ id, name, avatar, at, options, content, pictures, answer }) => ({
-      ...{ id, avatar: avatar ?? '', nickname: masked(name), time: shortDate(at) },
+    ).map(({ id, name, avatar, at, options, content, pictures, answer, anonymous }) => ({
+      ...{ id, avatar: anonymous ? '' : (avatar ?? ''), nickname: anonymous ? '匿名用户' : masked(name) },
+      time: shortDate(at),
       ...{ attr_name: options, content, pic_url: JSON.parse(pictures) as string[] },
       reply_content: answer ?? '',
     })),

@@ -4,6 +4,7 @@ import { id, list, oneOf, whole } from '../base/shapes';
 import { pluginConfig } from './plugins';
 import { mallPlace, shops } from './shops';
 import { themes } from './themes';
+import { grades } from '@/resources/mall/comment';
 import { mallConfig, mallStatus, themeOf, userCenterConfig, type MallNav } from '@/resources/mall/config';
 
 type ThemeName = keyof typeof themes;
@@ -106,6 +107,11 @@ answerAll(mallConfig, () => ({
       disabled: '/images/mall/disabled.png',
       plugins_out: '/images/mall/sold-out.png',
       order_pay_success: '/images/mall/paid.png',
+      ...Object.fromEntries(
+        grades
+          .flatMap(({ id }) => [`score_${id}`, `score_${id}_active`])
+          .map((name) => [name, `/images/mall/${name}.png`]),
+      ),
     },
     app_admin: {
       no_order: '/static/image/public/order-empty.png',

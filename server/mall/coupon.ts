@@ -6,7 +6,7 @@ import { insert, row, rows, run, table, transaction } from '../base/database';
 import { id } from '../base/shapes';
 import { centsText, timeChange } from '@/resources/base/format';
 import { couponText, receiveCoupon, receiveShownCoupon, type MallCoupon } from '@/resources/mall/coupon';
-import type { PayResult, UsableCoupon } from '@/resources/mall/order';
+import type { PayResult, UsableCoupon } from '@/resources/mall/checkout';
 
 interface CouponRow {
   id: number;
@@ -32,7 +32,8 @@ table(
   CREATE TABLE mall_coupons_taken (
     id INTEGER PRIMARY KEY, coupon INTEGER NOT NULL REFERENCES mall_coupons,
     account INTEGER NOT NULL REFERENCES accounts, since TEXT NOT NULL, until TEXT NOT NULL,
-    used_for INTEGER REFERENCES mall_orders
+    used_for INTEGER REFERENCES mall_orders,
+    cause TEXT NOT NULL DEFAULT ''
   );
   CREATE INDEX mall_coupons_of ON mall_coupons_taken (account, coupon);`,
   () => {
@@ -71,12 +72,31 @@ const forCategory = (name: string) => ({
   category: row<{ id: number }>('SELECT id FROM mall_categories WHERE name = ?', name)!.id,
 });
 
-/** Somebody holds one more from now on, which is good in so many days. */
-export function giveCoupon(account: number, coupon: number, wait = 0) {
+/** Somebody holds one more from now on, which is good in so many days; `cause` is what it was given for. */
+export function giveCoupon(account: number, coupon: number, wait = 0, cause = '') {
   const { days } = row<CouponRow>('SELECT * FROM mall_coupons WHERE id = ?', coupon)!;
   const [since, until] = [wait, wait + days].map((passed) => timeChange(Date.now() + passed * 86_400_000));
-  insert('mall_coupons_taken', { coupon, account, since: since!, until: until! });
+  insert('mall_coupons_taken', { coupon, account, since: since!, until: until!, cause });
 }
+
+/**
+ * What was given for something that has come to nothing is good no more, also where it comes back later from another
+ * order. Answers in cents what it has taken off orders that are paid.
+ */
+export function takeCoupons(cause: string, kinds: number[]) {
+  const where = `cause = ? AND until <> '' AND mall_coupons_taken.coupon IN (${kinds.map(Number).join()})`;
+  const { used } = row<{ used: number }>(
+    `SELECT coalesce(sum(mall_orders.coupon), 0) AS used FROM mall_coupons_taken
+     JOIN mall_orders ON mall_orders.id = used_for WHERE ${where} AND status = 1 AND cancel_status <> 1`,
+    cause,
+  )!;
+  run(`UPDATE mall_coupons_taken SET until = '' WHERE ${where}`, cause);
+  return used;
+}
+
+/** An order counts on a coupon that was taken back since. */
+export const hasLostCoupon = (order: number) =>
+  Boolean(row(`SELECT 1 FROM mall_coupons_taken WHERE used_for = ? AND until = ''`, order));
 
 const takenBy = (account: number, coupon: number) =>
   row<{ count: number }>(

@@ -1,34 +1,38 @@
 import * as v from 'valibot';
-import { freeDays } from './booking';
-import { couponGiven, returnCoupon } from './coupon';
+import { couponGiven, hasLostCoupon } from './coupon';
 import { goodsOf } from './goods';
-import { findOrder, linesOf, markClosed, sumOf, type MallOrder } from './orderRecords';
+import { tell } from './orderEvents';
+import { findOrder, linesOf, sumOf, type LineRow, type OrderRow } from './orderRecords';
 import { orderingOf } from './plugins';
-import { payOut, rewardFor, type Reward } from './rewards';
+import { causeOf, rewardFor, takeBack } from './rewards';
 import { answer, local, Refusal } from '../base/answer';
-import { row, run, transaction } from '../base/database';
-import { dueIn, onDue } from '../base/due';
+import { row, run } from '../base/database';
 import {
   beforePaid,
   mallPoints,
   newPayment,
   onPaid,
   paymentOf,
+  refund,
   type Payment,
   type Road,
 } from '../base/payments';
-import { settings } from '../base/settings';
 import { id, text, whole } from '../base/shapes';
 import { centsText, timeOf } from '@/resources/base/format';
-import { payData, payResult } from '@/resources/mall/order';
+import { payData, payResult } from '@/resources/mall/checkout';
 
 const KIND = 'mall order';
 
-/** One payment for some orders of one person. */
-export const paymentFor = (account: number, orders: number[], amount: number, roads: Road[]) =>
-  newPayment({
+/** One payment for some orders of one person. Only what is brought or picked up can be paid for then. */
+export function paymentFor(account: number, orders: number[], amount: number) {
+  const sent =
+    orders.every((id) => findOrder(id)!.send_type) &&
+    orders.flatMap(linesOf).every(({ goods }) => goodsOf(goods).type === 'goods');
+  const roads: Road[] = ['balance', 'alipay', 'wxpay', ...(sent ? ['huodao' as const] : [])];
+  return newPayment({
     ...{ account, kind: KIND, title: '商城订单', amount, roads, reference: JSON.stringify(orders) },
   });
+}
 
 /** Real servers take a while until a payment is there; `curl -d ms=3000 …/local/pay-data` makes this one do so. */
 let wait = 0;
@@ -45,13 +49,16 @@ answer(payData, v.object({ token: text() }), ({ asked, user }) => {
 
 const ordersOf = ({ reference }: Payment) => (JSON.parse(reference) as number[]).map((id) => findOrder(id)!);
 
-/** Where a sale shows its orders, if it does so by itself. */
-function salePage(orders: MallOrder[]) {
-  const order_page_url = orders.map(({ sign }) => orderingOf(sign).page).find(Boolean);
+/** Where a sale shows its orders, if it does so by itself; some do it only once they are paid. */
+function salePage(orders: OrderRow[], paid?: number) {
+  const sales = orders.map(({ sign }) => orderingOf(sign));
+  const order_page_url = sales
+    .map(({ page, resultPage }) => (paid === undefined ? page : (resultPage?.(paid) ?? page)))
+    .find(Boolean);
   return order_page_url ? { order_page_url } : {};
 }
 
-const payTypes: Partial<Record<Road, MallOrder['pay_type']>> = { huodao: 2, balance: 3 };
+const payTypes: Partial<Record<Road, OrderRow['pay_type']>> = { huodao: 2, balance: 3 };
 
 beforePaid(KIND, (payment) => {
   const orders = ordersOf(payment);
@@ -59,6 +66,8 @@ beforePaid(KIND, (payment) => {
   // What is paid at the door may take effect later, and is accepted all the same.
   if (orders.some(({ status, is_pay, pay_type }) => status || is_pay || pay_type === 2))
     throw new Refusal('订单已支付');
+  if (orders.some(({ id }) => hasLostCoupon(id)))
+    throw new Refusal('优惠券已随退款失效，请取消订单后重新下单');
   if (sumOf(orders, ({ total }) => total) !== payment.amount) throw new Refusal('订单金额有变动，请重新付款');
 });
 
@@ -70,59 +79,31 @@ onPaid(KIND, (payment) => {
     const signs = [...new Set(lines.map(({ sign }) => sign))];
     const status = Number(signs.map((sign) => orderingOf(sign).paid?.(id)).every((now) => now !== false));
     run(
-      'UPDATE mall_orders SET status = ?, is_pay = ?, pay_type = ? WHERE id = ?',
-      ...[status, is_pay, payTypes[payment.road!] ?? 1, id],
+      'UPDATE mall_orders SET status = ?, is_pay = ?, pay_type = ?, payment = ? WHERE id = ?',
+      ...[status, is_pay, payTypes[payment.road!] ?? 1, payment.id, id],
     );
     for (const { goods, num } of lines) run('UPDATE mall_goods SET sold = sold + ? WHERE id = ?', num, goods);
-    if (is_pay) rewardBuyer(id);
+    if (is_pay) tell('paid', id);
+    if (status) tell('toSend', id);
   }
 });
 
-const causeOf = (order: number) => `order ${order}`;
-
 /**
- * Gives what buying some goods brings, for each piece; a coupon comes once, however many kinds of them there are. Waits
- * until the money is there.
+ * Gives money for some lines of an order back by the road on which it came, once for each reference, and answers how
+ * much: what buying them has brought goes back with it, and what is spent of that comes off. `part` is how much of the
+ * lines it is for. Belongs into the transaction of its cause.
  */
-function rewardBuyer(id: number) {
-  const lines = linesOf(id);
-  const all = [...new Set(lines.map(({ goods }) => goods))].map((of) => {
-    const { integral = 0, balance = 0, coupons = [] } = JSON.parse(goodsOf(of).award) as Reward;
-    const pieces = sumOf(lines, ({ goods, num }) => (goods === of ? num : 0));
-    return { integral: integral * pieces, balance: balance * pieces, coupons };
-  });
-  payOut(findOrder(id)!.account, causeOf(id), '购物赠送', {
-    integral: sumOf(all, ({ integral }) => integral),
-    balance: sumOf(all, ({ balance }) => balance),
-    coupons: all.flatMap(({ coupons }) => coupons),
-  });
+export function payBack(order: OrderRow, lines: LineRow[], cents: number, reference: string, part = 1) {
+  // Cash that hasn't come can't go back.
+  if (!order.is_pay || !order.payment) return 0;
+  const spent = takeBack(order, lines, part);
+  const back = Math.max(0, cents - spent);
+  // Where little money comes back, the points that do make up for it.
+  const owed = Math.min(Math.max(0, spent - cents), mallPoints.balance(order.account));
+  if (owed) mallPoints.change(order.account, -owed, '退款扣回购物赠送', causeOf(order.id));
+  refund(order.payment, back, reference);
+  return back;
 }
-
-/** What is booked has taken days, and no pieces. */
-const returnPieces = (order: number, attr: number, num: number) =>
-  run(
-    `UPDATE mall_attrs SET stock = stock + ?
-     WHERE id = ? AND NOT EXISTS (SELECT 1 FROM mall_booked WHERE order_id = ? AND attr = mall_attrs.id)`,
-    ...[num, attr, order],
-  );
-
-/** Gives back all that an order has taken which nobody has paid; answers whether it was open. */
-export const closeOrder = (id: number) =>
-  transaction(() => {
-    if (!markClosed(id)) return false;
-    const { account, integral } = findOrder(id)!;
-    const lines = linesOf(id);
-    for (const sign of new Set(lines.map(({ sign }) => sign))) orderingOf(sign).giveBack?.(id);
-    for (const { sign, attr, num } of lines) if (!orderingOf(sign).take) returnPieces(id, attr, num);
-    freeDays(id);
-    returnCoupon(id);
-    if (integral) mallPoints.change(account, integral, '商城订单取消退回', causeOf(id));
-    return true;
-  });
-
-const CLOSES = 'mall order closes';
-export const closeLater = (order: number) => dueIn(settings.orderClose, CLOSES, order);
-onDue(CLOSES, (order) => void closeOrder(Number(order)));
 
 answer(payResult, v.object({ payment_order_union_id: id() }), ({ asked, user }) => {
   const payment = paymentOf(asked.payment_order_union_id);
@@ -139,6 +120,6 @@ answer(payResult, v.object({ payment_order_union_id: id() }), ({ asked, user }) 
     user_coupon_list: rewards.flatMap(({ coupons = [] }) => coupons).map(couponGiven),
     card_list: [],
     ...{ shareCheck: false, becomeCondition: '' },
-    ...salePage(orders),
+    ...salePage(orders, payment.id),
   };
 });

@@ -1,10 +1,10 @@
 import type { Counted, GoodsRow } from './goods';
-import type { Line } from './orderLines';
+import type { Line } from './checkoutLines';
 import type { AccountRow } from '../base/accounts';
 import type { MallUser } from '@/resources/account/mallUser';
 import type { MallConfig } from '@/resources/mall/config';
 import type { GoodsDetail, MallGoods } from '@/resources/mall/goods';
-import type { SendType } from '@/resources/mall/order';
+import type { SendType } from '@/resources/mall/checkout';
 import type { Reduction } from '@/resources/mall/pricing';
 import type { SaleModule } from '@/resources/mall/template';
 
@@ -45,6 +45,8 @@ export interface Ordering {
   keeps?(sold: Sold): Record<string, unknown>;
   /** Takes the place of the order list after paying. */
   page?: string;
+  /** The same, but only for who has paid, by the payment. */
+  resultPage?(payment: number): string;
 }
 
 interface OwnPrice {

@@ -2,8 +2,8 @@ import * as v from 'valibot';
 import '../community/neighbours';
 import { findGoods, goodsToPick } from './goods';
 import { masked } from './member';
-import { submit } from './order';
-import { orderForm } from './orderForm';
+import { submit } from './checkout';
+import { orderForm } from './checkoutForm';
 import type { AccountRow } from '../base/accounts';
 import { answerAll } from '../base/answer';
 import { rows, run, table } from '../base/database';
@@ -40,7 +40,7 @@ answerAll(recentPurchases, () =>
   rows<{ name: string; avatar: string; at: string; goods: string }>(
     `SELECT accounts.name, headerimg AS avatar, created_at AS at, goods_info ->> 'name' AS goods
      FROM mall_orders JOIN accounts ON accounts.id = account JOIN mall_order_lines ON order_id = mall_orders.id
-     WHERE status = 1 GROUP BY mall_orders.id ORDER BY created_at DESC, mall_orders.id DESC LIMIT ?`,
+     WHERE status = 1 AND cancel_status <> 1 GROUP BY mall_orders.id ORDER BY created_at DESC, mall_orders.id DESC LIMIT ?`,
     SHOWN,
   ).map(({ name, avatar, at, goods }) => ({
     ...{ avatar: avatar ?? '', time_str: timeAgo(at, 1)?.trim() ?? '刚刚' },

@@ -3,7 +3,7 @@ import { Refusal } from '../base/answer';
 import { landmarks } from '../town/town';
 import type { ShopStatus } from '@/resources/mall/config';
 import type { GoodsDetail, GoodsType } from '@/resources/mall/goods';
-import { sendTypes, type SendType } from '@/resources/mall/order';
+import { sendTypes, type SendType } from '@/resources/mall/checkout';
 
 /** Somebody who sells here, with the ways in which they hand things over. */
 export interface Shop extends ShopStatus {

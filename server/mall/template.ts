@@ -1,6 +1,7 @@
 import * as v from 'valibot';
 import { themeNow } from './config';
 import { couponsForMany } from './coupon';
+import { definitionOf, pageOf } from './form';
 import { categoriesBelow, findGoods, shownGoods } from './goods';
 import { moduleOf, priceIn } from './plugins';
 import { templates, type Template, type Wishes } from './seeds/templates';
@@ -81,6 +82,7 @@ const fill: { [Kind in keyof Wishes]: (wish: Wishes[Kind], reader: Reader) => Mo
     const { latitude, longitude, address } = storesNear(at)[0]!;
     return { ...look, latitude, longitude, address };
   },
+  form: ({ form }) => definitionOf(form, pageOf(form)),
   module: ({ page }, reader) => ({ list: partsOf(Object.values(reader.pages[page]!.tabs)[0]!, reader) }),
 };
 

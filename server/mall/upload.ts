@@ -1,9 +1,9 @@
 import * as v from 'valibot';
 import { answer } from '../base/answer';
 import { file } from '../base/shapes';
-import { keepPicture } from '../base/uploads';
+import { keepPictureOrVideo } from '../base/uploads';
 import { keepFile } from '@/resources/mall/upload';
 
 answer(keepFile, v.object({ file }), async ({ asked, root }) => ({
-  url: root + (await keepPicture(asked.file)),
+  url: root + (await keepPictureOrVideo(asked.file)),
 }));

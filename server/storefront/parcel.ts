@@ -4,18 +4,15 @@ import { answer, Refusal } from '../base/answer';
 import { insert, row, run, table } from '../base/database';
 import { settings } from '../base/settings';
 import { text } from '../base/shapes';
+import { passed, type Station, type Travel } from '../town/travel';
 import { timeChange } from '@/resources/base/format';
 import { parcelSteps, type ParcelStep } from '@/resources/storefront/order';
 
 /** Our own couriers bring everything. */
 export const COURIER = 'vorn';
 
-interface ParcelRow {
+interface ParcelRow extends Travel {
   waybill: string;
-  /** When it was sent, and how long the first part of its way takes. */
-  sent: number;
-  pace: number;
-  received: number | null;
 }
 
 table(`CREATE TABLE parcels (
@@ -32,8 +29,7 @@ export function sendParcel(sent = Date.now(), pace = settings.operatorDelay) {
 export const receiveParcel = (waybill: string, received = Date.now()) =>
   run('UPDATE parcels SET received = ? WHERE waybill = ?', received, waybill);
 
-/** Its way to the door, and when it gets to each place, counted in the pace of the parcel. */
-const way: [after: number, status: string, context: string][] = [
+const way: Station[] = [
   [0, '揽收', '小区门店已备好货，配送员已取件'],
   [1, '在途', '包裹已到达滨江配送站'],
   [3, '在途', '包裹已离开滨江配送站，正在送往您的小区'],
@@ -41,14 +37,10 @@ const way: [after: number, status: string, context: string][] = [
   [10, '派件', '包裹已送到楼下自提点，请及时领取'],
 ];
 
-function wayOf({ sent, pace, received }: ParcelRow): ParcelStep[] {
-  const until = received ?? Date.now();
-  const steps = way
-    .map(([after, status, context]) => ({ at: sent + after * pace, status, context }))
-    .filter(({ at }) => at <= until);
-  if (received) steps.push({ at: received, status: '签收', context: '包裹已签收，感谢您的购买' });
-  return steps.reverse().map(({ at, ...step }) => ({ ...step, ftime: timeChange(at) }));
-}
+const wayOf = (parcel: ParcelRow): ParcelStep[] =>
+  passed(way, parcel, [0, '签收', '包裹已签收，感谢您的购买']).map(({ at, status, text }) => ({
+    ...{ status, ftime: timeChange(at), context: text },
+  }));
 
 answer(parcelSteps, v.object({ com: text(20), num: text(40) }), ({ asked: { com, num }, user }) => {
   const parcel = row<ParcelRow>(

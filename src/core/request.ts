@@ -97,9 +97,7 @@ function formBody(values: Values) {
   return form;
 }
 
-/** Reads the photo behind an address that the phone has given out. */
-async function fileBody(address: unknown, field = 'file') {
-  const file = await (await fetch(String(address))).blob();
+function fileBody(file: Blob, field = 'file') {
   const body = new FormData();
   const name = `photo.${file.type.split('/')[1] ?? 'jpeg'}`;
   body.set(field, file, name);
@@ -113,11 +111,17 @@ async function send(call: Call<never, unknown>, asked: Values) {
   const headers = headersFor(call);
   const { url, rest } = addressOf(call, asked);
   let body: BodyInit | undefined;
+  let patience = PATIENCE_MS;
   if (method === 'GET') formBody(rest).forEach((value, key) => url.searchParams.set(key, value));
-  else if (call.sends === 'file') body = await fileBody(rest.file, call.field);
-  else if (call.sends === 'form') body = formBody(rest);
+  else if (call.sends === 'file') {
+    // The phone has given out an address for it.
+    const file = await (await fetch(String(rest.file))).blob();
+    body = fileBody(file, call.field);
+    // A video takes its time on a slow line.
+    patience += file.size / 100;
+  } else if (call.sends === 'form') body = formBody(rest);
   else body = JSON.stringify(Array.isArray(asked) ? asked : rest);
-  const signal = AbortSignal.timeout?.(PATIENCE_MS);
+  const signal = AbortSignal.timeout?.(patience);
   const response = await fetch(url, { method, headers, body, signal, keepalive: call.lasting });
   return { status: response.status, answer: await readAnswer(response), headers };
 }
@@ -134,13 +138,18 @@ async function readAnswer(response: Response) {
 }
 
 /** The answer inside its envelope; a no ends the caller. Yes is 200 at the own server and 0 at the mall. */
-function judge({ server, bare, worded }: Call<never, unknown>, status: number, answer: unknown) {
+function judge(
+  { server, bare, worded, reads = (told) => told }: Call<never, unknown>,
+  status: number,
+  answer: unknown,
+) {
   const { code, message, msg, data } = Object(answer);
   const words: string = message || msg || '操作失败，请稍后重试';
   if (status >= 400) throw new Refused(words);
   if (bare) return answer;
   if (code !== (server === 'mall' ? 0 : 200)) throw new Refused(words);
-  return worded ? words : data;
+  if (typeof worded === 'string') return { ...data, [worded]: message || msg || '' };
+  return worded ? words : reads(data);
 }
 
 interface How {

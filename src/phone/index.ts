@@ -49,7 +49,10 @@ export const phone = {
   share: async (shared: Shared) => (await import('./share')).share(shared),
   subscribe: async (templates: string[]) => (await import('./messages')).subscribe(templates),
   scan: async () => (await import('./scan')).scan(),
-  pickPhotos: async ({ count = 1 } = {}) => (await import('./photos')).pickPhotos(count),
+  pickPhotos: async ({ count = 1, large = false } = {}) =>
+    (await import('./photos')).pickPhotos(count, large),
+  smallerPhoto: async (source: string) => (await import('./photos')).smaller(source),
+  pickVideo: async (megabytes: number) => (await import('./video')).pickVideo(megabytes),
   requestPayment: async (provider: Provider, orderInfo: string | object) =>
     (await import('./payment')).requestPayment(provider, orderInfo),
 };

@@ -6,7 +6,7 @@ const LONGEST = 1600;
 const size = { quality: 80, width: LONGEST, height: LONGEST };
 
 /** A browser hands photos over as they are, and everybody's lists would load them. */
-async function smaller(source: string) {
+export async function smaller(source: string) {
   if (Capacitor.isNativePlatform()) return source;
   // What can't be drawn is for the server to refuse.
   const photo = await createImageBitmap(await (await fetch(source)).blob()).catch(() => undefined);
@@ -40,17 +40,21 @@ function askSource() {
   );
 }
 
-/** Addresses of new or chosen photos, to show and to upload; none when the person changes their mind. */
-export async function pickPhotos(count: number): Promise<string[]> {
+/**
+ * Addresses of new or chosen photos, to show and to upload; none when the person changes their mind. With `large` they
+ * come at once, and are made smaller by whoever sends them.
+ */
+export async function pickPhotos(count: number, large = false): Promise<string[]> {
+  const ready = large ? (source: string) => source : smaller;
   const source = await askSource();
   if (!source) return [];
   try {
     if (source === CameraSource.Photos && count > 1) {
       const { photos } = await Camera.pickImages({ ...size, limit: count });
-      return await Promise.all(photos.slice(0, count).map((photo) => smaller(photo.webPath)));
+      return await Promise.all(photos.slice(0, count).map((photo) => ready(photo.webPath)));
     }
     const photo = await Camera.getPhoto({ ...size, source, resultType: CameraResultType.Uri });
-    return [await smaller(photo.webPath!)];
+    return [await ready(photo.webPath!)];
   } catch (error) {
     const { message } = error as Error;
     if (/cancel/i.test(message)) return [];

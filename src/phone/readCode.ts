@@ -17,7 +17,9 @@ export const readPhoto = async (photo: string) => readCode(await (await fetch(ph
 
 /** Shows what the camera sees until there is a code in it; the signal turns the camera off. */
 export async function watchForCode(video: HTMLVideoElement, signal: AbortSignal) {
-  const stream = await navigator.mediaDevices.getUserMedia({ video: { facingMode: 'environment' } });
+  // The fine lines of a bar code are lost in the small picture that browsers give by themselves.
+  const camera = { facingMode: 'environment', width: { ideal: 1280 } };
+  const stream = await navigator.mediaDevices.getUserMedia({ video: camera });
   try {
     video.srcObject = stream;
     await video.play();

@@ -1,6 +1,6 @@
 import { expect, test, type Page } from '@playwright/test';
 import { openAs, people, register, toast, top } from '../app';
-import type { SubmitMchEntry } from '@/resources/mall/order';
+import type { SubmitMchEntry } from '@/resources/mall/checkout';
 
 let token: string;
 async function mall(page: Page, route: string, form: Record<string, string | number> = {}) {

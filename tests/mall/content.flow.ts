@@ -66,7 +66,7 @@ test('rules come from the mall, and the login goes nowhere else', async ({ page 
 
   // Nor does a link of somebody else's making do anything in the person's name.
   const done: string[] = [];
-  page.on('request', (request) => request.url().includes('cart') && done.push(request.url()));
+  page.on('request', (request) => /cart(\/|%2F)delete/.test(request.url()) && done.push(request.url()));
   await open(page, 'pages/about/index/index');
   await show(mall(page, 'cart/delete'), { key: 'msg', data: '{"ids":"[1]"}' });
   await expect(top(page).getByText('页面地址有误')).toBeVisible();

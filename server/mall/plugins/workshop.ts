@@ -1,9 +1,9 @@
 import { answer, Refusal } from '../../base/answer';
 import { insert, row, run, table } from '../../base/database';
 import { settings } from '../../base/settings';
-import { sell } from '../order';
+import { sell } from '../checkout';
 import { join, type Sold } from '../plugins';
-import { samplePrize } from '@/resources/mall/order';
+import { samplePrize } from '@/resources/mall/checkout';
 
 /** A sale made up to try the order page with: whoever has a prize gets a piece of anything for it. */
 if (settings.widgets) {

@@ -1,7 +1,7 @@
 import type { FormGoods } from '@/resources/mall/booking';
 import type { Reward } from '../rewards';
 import type { GoodsType } from '@/resources/mall/goods';
-import type { SendType } from '@/resources/mall/order';
+import type { SendType } from '@/resources/mall/checkout';
 
 /** Some goods of the mall as its first records have them; money is in yuan. */
 export interface GoodsSeed {

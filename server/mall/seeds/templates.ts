@@ -1,3 +1,4 @@
+import { forms } from './forms';
 import type { GoodsModule, ModuleKind, Modules, SaleModule } from '@/resources/mall/template';
 
 /** What parts name in place of what the day and the reader decide. */
@@ -12,6 +13,8 @@ export interface Wishes {
   /** The nearest. */
   store: Omit<Modules['store'], 'list'> & { most?: number };
   map: Pick<Modules['map'], 'height'>;
+  /** By its number. */
+  form: { form: number };
   /** The parts of another page. */
   module: { page: number };
 }
@@ -54,7 +57,28 @@ const popular = [
   ...['宠物用品', '冬日暖物'],
 ];
 
-const [SEASON, DEALS, HOTPOT, GUIDE] = [1, 2, 3, 4];
+const [SEASON, DEALS, HOTPOT, GUIDE, FORMS] = [1, 2, 3, 4, 5];
+
+/** A page for each form, and one that leads to all of them. */
+const formPages = Object.entries(forms).map(([form, { name, picture: file }]): Template => ({
+  title: name,
+  tabs: {
+    [name]: [
+      { id: 'banner', data: { height: 212, banners: [{ title: name, pic_url: picture(file) }] } },
+      { id: 'form', data: { form: Number(form) } },
+      heading('我提交过的表单', '/plugins/diy/list/list'),
+    ],
+  },
+}));
+const services: Template = {
+  title: '邻里服务台',
+  tabs: {
+    邻里服务台: Object.values(forms).map(({ name, picture }, at) => ({
+      id: 'rubik' as const,
+      data: { style: 1, height: 212, list: [shown(name, picture, toPage(FORMS + 1 + at))] },
+    })),
+  },
+};
 
 /** The mall's pages by their ids; the first is its home. */
 export const templates = ({ theme, category }: Known): Template[] => {
@@ -125,9 +149,11 @@ export const templates = ({ theme, category }: Known): Template[] => {
           {
             id: 'rubik',
             data: {
-              style: 2,
+              style: 4,
               list: [
+                shown('邻里服务台', 'cube-forms', toPage(FORMS)),
                 shown('冬日暖物', 'cube-winter', goodsOf('冬日暖物')),
+                shown('年宵花', 'year-flowers', goodsOf('绿植花艺')),
                 shown('新邻居指南', 'cube-guide', toPage(GUIDE)),
               ],
             },
@@ -263,6 +289,8 @@ export const templates = ({ theme, category }: Known): Template[] => {
         ],
       },
     },
+    services,
+    ...formPages,
   ];
 };
 

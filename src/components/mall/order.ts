@@ -1,5 +1,5 @@
 import { openPage } from '@/core/pages';
-import type { SubmitMchEntry } from '@/resources/mall/order';
+import type { SubmitMchEntry } from '@/resources/mall/checkout';
 
 /**
  * Leads to where things are ordered. The order page knows the calls that belong to a sale by its name, such as

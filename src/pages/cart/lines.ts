@@ -1,5 +1,5 @@
 import type { CartLine } from '@/resources/mall/cart';
-import { sendTypes, type SendType } from '@/resources/mall/order';
+import { sendTypes, type SendType } from '@/resources/mall/checkout';
 
 export const piecesOf = (lines: CartLine[]) => lines.reduce((sum, { num }) => sum + num, 0);
 

@@ -18,10 +18,14 @@ interface Manner {
   sends?: 'json' | 'form' | 'file';
   /** The name of a file's field; "file" without it. */
   field?: string;
+  /** How large a file may be, where photos aren't all that is sent. */
+  megabytes?: number;
   /** The answer comes without an envelope. */
   bare?: boolean;
-  /** The server's own words are the answer, where it says yes. */
-  worded?: boolean;
+  /** The server's own words are the answer, where it says yes; with a name they join it under that. */
+  worded?: boolean | string;
+  /** Makes an answer what the record says, where some servers write it otherwise. */
+  reads?: <Told>(told: Told) => Told;
   /** Opened by a merchant's own login. */
   merchant?: boolean;
   /** Makes a record: asked twice with the same `key`, it is still one. */

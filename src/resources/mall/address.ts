@@ -1,4 +1,4 @@
-import type { OrderAddress } from './order';
+import type { OrderAddress } from './checkout';
 import { mall } from '../base/call';
 
 /** An entry of the mall's address book, which is another one than that of the pickups. */

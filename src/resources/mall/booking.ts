@@ -23,6 +23,9 @@ export interface FormGoods {
   customization_status: 0 | 1;
 }
 
+/** How days are chosen, of goods and on forms. */
+export type DayRules = Pick<FormGoods, 'is_alone' | 'has_kuatian' | 'place_unit' | 'is_day' | 'day_max'>;
+
 /** A day on which something can be booked. */
 export interface BookableDay {
   date: { year: number; month: number; day: number; value: string };
@@ -36,10 +39,18 @@ interface BookedDays {
   data: Record<string, string | 0>[];
 }
 
-function dayOn(day: string, days: number) {
+/** The day so many days after another. */
+export function dayOn(day: string, days: number) {
   const date = new Date(timeOf(day));
   date.setDate(date.getDate() + days);
   return dateText(date);
+}
+
+/** All days from one to another. */
+export function daysFrom(first: string, last: string) {
+  const days = [first];
+  while (days.at(-1)! < last) days.push(dayOn(days.at(-1)!, 1));
+  return days;
 }
 
 /** The first day that somebody can book who looks at the goods on `today`. */
@@ -60,21 +71,19 @@ export function openDays(form: FormGoods, days: BookableDay[] = [], today: strin
 export type OpenDays = ReturnType<typeof openDays>;
 
 /** The chosen days once another one is tapped. Days in a row begin with the first tap and end with the second. */
-export function daysAfter({ is_alone }: FormGoods, chosen: string[], tapped: string) {
+export function daysAfter({ is_alone }: DayRules, chosen: string[], tapped: string) {
   const [first] = chosen;
   if (is_alone || !first || chosen.length > 1 || tapped < first) return [tapped];
   if (tapped === first) return [];
-  const days = [first];
-  while (days.at(-1)! < tapped) days.push(dayOn(days.at(-1)!, 1));
-  return days;
+  return daysFrom(first, tapped);
 }
 
 /** How many of the chosen days count: "3晚" */
-export const countText = ({ has_kuatian, is_alone, place_unit }: FormGoods, days: string[]) =>
+export const countText = ({ has_kuatian, is_alone, place_unit }: DayRules, days: string[]) =>
   `${days.length - (is_alone ? 0 : has_kuatian)}${place_unit}`;
 
 /** Why these days can't be booked, in words for the person; nothing when they can. */
-export function whyNotDays(form: FormGoods, open: OpenDays, days: string[]) {
+export function whyNotDays(form: DayRules, open: { has: (day: string) => boolean }, days: string[]) {
   if (days.some((day) => !open.has(day))) return '请选择连续可用日期';
   const most = form.day_max + (form.is_alone ? 0 : form.has_kuatian);
   if (form.is_day && days.length > most) return `最多可预约${form.day_max}${form.place_unit}`;

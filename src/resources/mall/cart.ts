@@ -1,6 +1,6 @@
 import { mall } from '../base/call';
 import type { GoodsAttr } from './goods';
-import type { SendType } from './order';
+import type { SendType } from './checkout';
 
 /** `attr` is the id of a kind of these goods. */
 export const addToMallCart = mall<{ goods_id: number; attr: number; num: number }, string>('cart.add', {

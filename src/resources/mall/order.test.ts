@@ -1,11 +1,89 @@
 import { expect, test } from 'vitest';
-import { callsOf } from './order';
+import {
+  afterSalesFor,
+  canCallOff,
+  orderLook,
+  orderSteps,
+  searchText,
+  trackingOf,
+  type MallOrder,
+  type OrderLine,
+  type Parcel,
+} from './order';
+
+const unpaid = { status: 0, is_pay: 0 };
+const atDoor = { pay_type: 2, is_pay: 0 };
+const closed = { new_status: 2, cancel_status: 1 };
+const done = { is_send: 1, is_confirm: 1, action_status: { is_show_comment: 1 } };
+const byHand = { send_type: 1 };
+
+const parcels = (...ways: Parcel['send_type'][]) => ({
+  detailExpress: ways.map((send_type, id) => ({ id, send_type, expressRelation: [] }) as unknown as Parcel),
+  detailExpressRelation: ways.map((_, id) => ({ order_detail_id: id, order_detail_express_id: id })),
+});
+const sent = { is_send: 1, ...parcels(1) };
+
+/** Four periods, of which this one is the latest. */
+const period = (week_number: number, is_send: 0 | 1, is_confirm: 0 | 1 = 0) => ({
+  sign: 'weekly_buy',
+  plugin_data: {
+    extra: { weekly_buy: { week_number: 4, now_express: { week_number, is_send, is_confirm } } },
+  },
+});
+
+/** An order's state, its buttons in the list and on its own page, that of a line, and where one can follow it. */
+test.each<[what: string, changes: object, comes: string, line?: object]>([
+  ['unpaid', unpaid, '取消 付款'],
+  ['an unpaid group buy', { ...unpaid, sign: 'pintuan' }, '待付款 取消 付款'],
+  ['a group that is forming', { status: 0, sign: 'pintuan' }, '拼团中'],
+  ['closed unpaid', { ...unpaid, ...closed }, '已关闭'],
+  ['closed and given back', closed, '已关闭'],
+  ['sent for cash, and closed', { ...atDoor, is_send: 1, ...closed }, '已关闭', {}],
+
+  ['paid', {}, '在路上 申请退款'],
+  ['a gift', { sign: 'gift' }, '在路上'],
+  ['partly sent', parcels(1), '在路上 物流 > express-list'],
+  ['sent', sent, '在路上 物流 确认收货 申请售后 > express-detail'],
+  ['sent in two parcels', { ...sent, ...parcels(1, 1) }, '在路上 物流 确认收货 申请售后 > express-list'],
+  ['sent in another way', { ...sent, ...parcels(2) }, '在路上 物流 确认收货 申请售后 > express-list'],
+  ['brought by a rider', { ...sent, send_type: 2 }, '在路上 物流 确认收货 申请售后 > city-map'],
+  ['sent to a community', { is_send: 1, sign: 'community' }, '在路上 申请售后'],
+  ['received', { ...sent, ...done }, '在路上 评价 申请售后 > express-detail'],
+  ['received and asked back', done, '在路上 评价 售后详情', { refund: {} }],
+
+  ['to be picked up', byHand, '在路上 核销码 申请退款'],
+  ['picked up', { ...byHand, ...done }, '在路上 评价 申请售后'],
+  ['to be picked up for cash', { ...byHand, ...atDoor }, '在路上 核销码 申请退款'],
+  ['the same, but called off', { ...byHand, ...atDoor, cancel_status: 2 }, '在路上 申请退款'],
+
+  ['not accepted for cash yet', { ...atDoor, status: 0 }, ''],
+  ['accepted for cash', atDoor, '在路上 申请退款'],
+  ['sent for cash', { ...atDoor, ...sent }, '在路上 物流 确认收货 申请售后 > express-detail'],
+
+  ['before the first of four periods', period(1, 0), '在路上 申请退款'],
+  ['the second of four periods', period(2, 1), '在路上'],
+  ['the last period', { is_send: 1, ...period(4, 1) }, '在路上 确认收货 申请售后'],
+  ['the last period, received', { is_send: 1, ...period(4, 1, 1) }, '在路上 申请售后'],
+
+  ['a code', { ...done, goods_type: 'ecard' }, '在路上 评价'],
+])('%s', (_, changes, comes, line = { is_show_apply_refund: true }) => {
+  const order = {
+    ...{ id: 7, status: 1, status_text: '在路上', new_status: 0, is_pay: 1, pay_type: 1, send_type: 0 },
+    ...{ is_send: 0, is_confirm: 0, cancel_status: 0, action_status: { is_show_comment: 0 } },
+    ...{ sign: '', goods_type: 'goods', plugin_data: {}, ...parcels(), ...changes },
+  } as unknown as MallOrder;
+  const entry = afterSalesFor(order, line as OrderLine);
+  const way = trackingOf(order);
+  const all = [
+    ...[orderLook(order).text, ...orderSteps(order), canCallOff(order) && '申请退款'],
+    ...[entry && { apply: '申请售后', details: '售后详情' }[entry], way && `> ${way[0].split('/').at(-1)}`],
+  ];
+  expect(all.filter(Boolean).join(' ')).toBe(comes);
+});
 
 test.each([
-  ['', 'api/order/preview'],
-  ['form_order', 'api/order/form_order_preview'],
-  ['miaosha', 'api/miaosha/order_preview'],
-  // Somebody else's link can name no other call.
-  ['payment.pay_buy_balance&id=21&x=', 'api/order/preview'],
-  ['order.submit', 'api/order/preview'],
-])('the sale %j asks %s', (sale, path) => expect(callsOf(sale).preview.path).toBe(path));
+  [{ start: '2026-12-01', end: '2026-12-24' }, '2026-12-01至2026-12-24'],
+  [{ start: '', end: '2026-12-24', keyword: '草莓' }, '2026-12-24,草莓'],
+  [{ keyword: '草莓' }, '草莓'],
+  [{}, ''],
+])('a search for %o reads "%s"', (search, text) => expect(searchText(search)).toBe(text));

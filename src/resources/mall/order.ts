@@ -1,261 +1,389 @@
 import { mall } from '../base/call';
-import type { AttrGroup, AttrOption } from './goods';
-import type { Composition } from './plugins/composition';
+import { numbersIn } from '../base/readValue';
+import type { Tone } from '../base/status';
+import type { FormEntry } from './form';
+import { kindOf, type GoodsType, type MallPage } from './goods';
+import type { CallOff, RefundRecord } from './refund';
 import type { StoreRecord } from './store';
-import type { Modules } from './template';
 
-/** Money travels as text with two decimals. */
+/** Money travels as text with two decimals, in yuan. */
 type Yuan = string;
 
-/** Some pieces of one kind, on their way to the order page. */
-export interface SubmitGoodsItem {
-  id: number;
-  attrs: { attr_id: number; attr_group_id: number }[];
+/** Some goods as they were ordered. */
+export interface OrderedGoods {
+  name: string;
+  pic_url: string;
+  page_url: string;
+  attr_list: { attr_group_name: string; attr_name: string }[];
+  /** `select_date` of what is booked by the day. */
+  goods_attr: { id: number; name: string; cover_pic: string; pic_url: string; select_date?: { day: string } };
   num: number;
-  cat_id: 0;
-  goods_attr_id: number;
-  /** The line of the cart that they come from. */
-  cart_id?: number;
+  /** What a piece cost. */
+  price: Yuan;
+  /** What was paid beside the money: "100积分". */
+  custom_currency: string[];
 }
 
-/** What is ordered of one shop; a sale adds keys of its own. */
-export interface SubmitMchEntry {
-  /** 0 stands for the mall itself. */
-  mch_id: number;
-  goods_list: SubmitGoodsItem[];
-  /** Where it has been chosen before. */
-  send_type?: SendType | '';
-  [ofTheSale: string]: unknown;
-}
-
-/** By post, by a rider of the neighbourhood, or to be picked up at a store. */
-export const sendTypes = { express: '快递', city: '同城配送', offline: '到店自提' } as const;
-export type SendType = keyof typeof sendTypes;
-
-/** What a form of the operator's was answered. */
-export interface FormEntry {
-  key: string;
-  label: string;
-  value: unknown;
-  required?: unknown;
-}
-
-/** What is ordered of one shop, with what the person has chosen for it. */
-export interface OrderShopForm extends SubmitMchEntry {
-  /** Empty as long as nobody has chosen: the preview says which way it takes. */
-  send_type: SendType | '';
-  /** 0 for the first that there is. */
-  store_id: number;
-  /** 0 for none. */
-  user_coupon_id: number;
-  use_integral: 0 | 1;
-  remark: string;
-  order_form: FormEntry[];
-  /** Of the first shop: the located address, which holds for the whole order once a rider brings some of it. */
-  address_id: number;
-}
-
-/** All that the order page sends. */
-export interface OrderForm {
-  /** 0 for the default address. */
-  address_id: number;
-  /** Who picks it up; without them it is who the address names. */
-  name?: string;
-  mobile?: string;
-  list: OrderShopForm[];
-  /** The same for as long as the person hasn't changed anything: an order is made once for each. */
-  key?: string;
-  /** What the page shows: where that isn't true any more, nothing is ordered. */
-  total_price?: Yuan;
-}
-
-/** An address of the mall's book, as far as an order shows it. */
-export interface OrderAddress {
+/** A line of an order. */
+export interface OrderLine {
   id: number;
+  goods_info: OrderedGoods;
+  goods_type: GoodsType;
+  num: number;
+  total_price: Yuan;
+  total_original_price: Yuan;
+  attr_list: OrderedGoods['attr_list'];
+  /** The form that it was ordered with; 0 for none. */
+  form_id: number;
+  form_data: FormEntry[];
+  /** Money can be asked back for it, or another piece. */
+  is_show_apply_refund: boolean;
+  /** Its application, once there is one. */
+  refund?: Pick<RefundRecord, 'id' | 'status_text'>;
+  /** The goods as they are today. */
+  goods?: { goodsWarehouse: { name: string; cover_pic: string } };
+}
+
+/** Some lines of an order on their way. */
+export interface Parcel {
+  id: number;
+  /** 1: by a company that tells where it is. 2: in another way, which `express_content` describes. */
+  send_type: 1 | 2;
+  express: string;
+  express_no: string;
+  customer_name: string;
+  merchant_remark: string;
+  express_content: string;
+  /** The rider who brings it. */
+  city_name: string;
+  city_mobile: string;
+  goods_num: number;
+  expressRelation: { orderDetail: OrderLine }[];
+}
+
+/** One delivery of a periodic purchase. */
+export interface Period {
+  week_number: number;
+  is_send: 0 | 1;
+  /** 0: on time. 4: put off because it wasn't sent in time. Others were put off by the buyer; 1 can be undone. */
+  is_delay: number;
+  send_time: string;
+  express?: {
+    express: string;
+    express_no: string;
+    send_type: 1 | 2;
+    city_name: string;
+    city_mobile: string;
+    created_at: string;
+  };
+}
+
+/** Something that comes several times. */
+export interface WeeklyBuy {
+  /** How many periods it has, which is also the number of the last one. */
+  week_number: number;
+  /** Over how many periods the freight is spread. */
+  origin_week_number: number;
+  /** 0: the freight is paid for each period. */
+  freight_type: 0 | 1;
+  /** Explains the cycle; may be empty. */
+  week_content: string;
+  send_week: string;
+  send_time: string;
+  express_list: Period[];
+  now_express?: { week_number: number; is_send: 0 | 1; is_confirm: 0 | 1 };
+}
+
+/** What was sold together, for less. */
+export interface OrderedBundle {
+  /** 1: a fixed bundle. Others were put together by the buyer. */
+  type: 1 | 2;
+  total_price: Yuan;
+  goods_list: OrderedGoods[];
+}
+
+/** What a sale adds to its orders. */
+export interface SaleOfOrder {
+  /** An amount in a second currency, and the name of that. */
+  exchange_count?: number | null;
+  price_name?: string;
+  /** In yuan; below 0 it is a surcharge. */
+  discount_list?: { id: number; label: string; value: number }[];
+  /** The form that was paid for. */
+  diy_form_id?: number;
+  extra?: { weekly_buy?: WeeklyBuy };
+}
+
+/** What somebody has ordered of one shop. */
+export interface MallOrder {
+  id: number;
+  order_no: string;
+  created_at: string;
+  /** 1: it is in effect, by being paid or accepted. */
+  status: 0 | 1;
+  /** The server's word for how it stands. */
+  status_text: string;
+  /** Above 1 it is closed. */
+  new_status: number;
+  is_pay: 0 | 1;
+  /** 1: online. 2: at the door. 3: from the balance. 4: in cash. 5: by a card reader. */
+  pay_type: 1 | 2 | 3 | 4 | 5;
+  /** 0: by post. 1: picked up at a store. 2: by a rider. */
+  send_type: 0 | 1 | 2;
+  send_type_text: string;
+  is_show_send_type: 0 | 1;
+  /** 1: all of it is sent, or handed over. */
+  is_send: 0 | 1;
+  is_confirm: 0 | 1;
+  /** 1: nothing can be given back any more. */
+  is_sale: 0 | 1;
+  /** 1: called off. 2: the buyer asks for it, and the shop hasn't answered yet. */
+  cancel_status: 0 | 1 | 2;
+  action_status: { is_show_comment: 0 | 1 };
+  /** The sale that it was ordered in; empty for ordinary goods. */
+  sign: string;
+  goods_type: GoodsType | 'scan_code_pay';
+  plugin_data: SaleOfOrder;
+  total_goods_original_price: Yuan;
+  express_price: Yuan;
+  member_deduction_price_count: Yuan;
+  integral_deduction_price: Yuan;
+  coupon_discount_price: Yuan;
+  full_reduce_price: Yuan;
+  /** By how much the shop has changed the price: above 0 it is less. */
+  back_price: Yuan;
+  total_pay_price: Yuan;
+  /** Seconds until it is closed unless it is paid. */
+  rest_auto_cancel_time: number;
   name: string;
   mobile: string;
   address: string;
-  /** 1: it has a place on the map, as a rider needs. */
-  type: 0 | 1;
+  store?: Pick<StoreRecord, 'name' | 'address' | 'mobile' | 'latitude' | 'longitude'>;
+  city_name: string;
+  city_mobile: string;
+  delivery_config: { explain: string };
+  remark: string;
+  /** The shop. */
+  platform: string;
+  exchange_code?: { code: string };
+  /** 1: it has a form behind the button `btn_name`. */
+  customization_status: 0 | 1;
+  btn_name: string;
+  /** Codes that were bought, each as its pairs: a number, a password. */
+  type_data: { ecard: { key: string; value: string }[][] };
+  composition_list: OrderedBundle[];
+  order_form: FormEntry[];
+  detail: OrderLine[];
+  detailExpress: Parcel[];
+  /** Not empty once a line is in a parcel. */
+  detailExpressRelation: { order_detail_id: number; order_detail_express_id: number }[];
 }
 
-/** A line of the order page. */
-export interface PreviewLine {
-  id: number;
-  cart_id: number;
-  name: string;
-  cover_pic: string;
-  num: number;
-  attr_list: Pick<AttrGroup & AttrOption, 'attr_group_name' | 'attr_name'>[];
-  /** `select_date` of goods that are booked by the day. */
-  goods_attr: { id: number; pic_url: string; select_date?: { day: string } };
-  /** The address lies where no rider goes. */
-  address_disabled: boolean;
-  /** What is paid beside the money: "100积分". */
-  custom_currency: string[];
-  total_original_price: Yuan;
-  /** What it costs in a bundle. */
-  total_price?: Yuan;
-  /** Of a periodic purchase: how often it comes. */
-  plugin?: { week_number?: number };
-  /** In yuan; below 0 it is a reduction. */
-  discounts: { name: string; value: number | string }[];
+/** An order by itself also says what can be asked back of it. */
+export interface OrderInFull extends MallOrder {
+  /** What comes back when all of it is called off. */
+  refund_price_text: Yuan;
+  cause_list: string[];
+  /** What the shop is asked, or has refused with `merchant_remark`. */
+  cancel_data: CallOff & { merchant_remark: string };
 }
 
-/** What one shop's part of an order comes to: what comes off, and what is left to pay. */
-export interface OrderSums {
-  total_goods_original_price: Yuan;
-  member_deduction_price_count: Yuan;
-  full_reduce_price: Yuan;
-  coupon_discount_price: Yuan;
-  integral_deduction_price: Yuan;
-  express_price: Yuan;
-  total_price: Yuan;
+export const isClosed = ({ new_status }: Pick<MallOrder, 'new_status'>) => new_status > 1;
+
+export const weeklyOf = ({ sign, plugin_data }: Pick<MallOrder, 'sign' | 'plugin_data'>) =>
+  sign === 'weekly_buy' ? plugin_data.extra?.weekly_buy : undefined;
+
+/** What is said of something that isn't in effect yet: group buys wait for their money, then for their group. */
+export const textBefore = ({ sign, is_pay }: Pick<MallOrder, 'sign' | 'is_pay'>) =>
+  sign !== 'pintuan' ? '' : is_pay ? '拼团中' : '待付款';
+
+/** What was paid for all of it, or is to be: "200积分+￥49.00" */
+export const totalText = ({ plugin_data: { exchange_count, price_name }, total_pay_price }: MallOrder) =>
+  `${exchange_count ? `${exchange_count}${price_name}+` : ''}￥${total_pay_price}`;
+
+/** How an order stands, in a word and in colour; an unpaid one says it by its buttons. */
+export function orderLook(order: MallOrder): { text: string; tone: Tone } {
+  const { status, is_confirm, is_send, status_text } = order;
+  if (isClosed(order)) return { text: '已关闭', tone: 'ended' };
+  if (!status) return { text: textBefore(order), tone: 'waiting' };
+  return { text: status_text, tone: is_confirm ? 'done' : is_send ? 'moving' : 'waiting' };
 }
 
-export interface PreviewShop extends OrderSums {
-  mch_id: number;
-  name: string;
-  goods_list: PreviewLine[];
-  /** In place of single goods; `composition_price` is what a bundle saves. */
-  composition_list?: (Pick<Composition, 'type'> & {
-    goods_list: PreviewLine[];
-    total_price: Yuan;
-    composition_price: Yuan;
-  })[];
-  /** Without a way there is nothing to hand over, as with codes. */
-  delivery: { send_type: SendType | ''; send_type_list: { value: SendType; name: string }[] };
-  /** Where it can be picked up, if that is chosen. */
-  store?: StoreRecord;
-  /** Where it goes otherwise. */
-  address?: OrderAddress;
-  /** "满99减20"; empty without one. */
-  coupon_text: string;
-  /** The points that can be used here, whether or not they are, and what they take off. */
-  integral: { num: number; price: Yuan };
-}
+/** What its buyer can do with an order in a list. */
+export type OrderStep = '取消' | '付款' | '核销码' | '物流' | '确认收货' | '评价';
 
-export interface OrderPreview {
-  mch_list: PreviewShop[];
-  /** Some servers send it as the Base64 form of its JSON text; nothing for whoever has none. */
-  address: OrderAddress | string | null;
-  /** 0: this order can't go there. */
-  address_enable: 0 | 1;
-  /** Whether a rider finds the way; 0 for yes. With 1 no other address would help. */
-  city: { errorCode: number; error: string };
-  total_price: Yuan;
-}
-
-/** It is booked, and nothing is sent or picked up. */
-export const isBooked = ({ goods_list }: Pick<PreviewShop, 'goods_list'>) =>
-  goods_list.some(({ goods_attr }) => goods_attr.select_date);
-
-/** The address of a preview, however it was sent. */
-export function addressOf({ address }: Pick<OrderPreview, 'address'>): OrderAddress | undefined {
-  if (typeof address !== 'string') return address ?? undefined;
-  const bytes = Uint8Array.from(atob(address), (letter) => letter.charCodeAt(0));
-  return JSON.parse(new TextDecoder().decode(bytes)) as OrderAddress;
-}
-
-/** What has been ordered, until its payment is there. */
-export interface Submitted {
-  token: string;
-}
-
-/** A sale has calls of its own, by its name: "miaosha.order_preview". The name stands in links: no other call is one. */
-export const callsOf = (name = '') => {
-  const sale = /^\w*$/.test(name) ? name : '';
-  const key = (step: string) => {
-    if (!sale) return `order.${step}`;
-    if (sale === 'form_order') return `order.form_order_${step}`;
-    return sale === 'exchange_claim' ? `exchange.exchange_${step}` : `${sale}.order_${step}`;
+/** The steps that are open, in the order of their buttons. */
+export function orderSteps(order: MallOrder): OrderStep[] {
+  const { status, is_pay, pay_type, is_send, is_confirm, cancel_status, send_type, sign } = order;
+  const atDoor = pay_type === 2;
+  const inEffect = Boolean(status && (is_pay || atDoor));
+  const now = weeklyOf(order)?.now_express;
+  const arrives =
+    sign === 'weekly_buy'
+      ? now?.is_send && !now.is_confirm && now.week_number === weeklyOf(order)!.week_number
+      : is_send;
+  const follows = inEffect && !is_confirm && (atDoor || sign !== 'community');
+  const open: Record<OrderStep, unknown> = {
+    取消: !atDoor && !is_pay && !cancel_status,
+    付款: !atDoor && !is_pay && !cancel_status,
+    核销码: inEffect && send_type === 1 && !is_confirm && !(atDoor && cancel_status),
+    物流: follows && trackingOf(order),
+    确认收货: follows && arrives,
+    评价: status && order.action_status.is_show_comment,
   };
-  return {
-    preview: mall<{ form_data: OrderForm }, OrderPreview>(key('preview')),
-    submit: mall<{ form_data: OrderForm }, Submitted>(key('submit')),
-  };
-};
+  return isClosed(order) ? [] : (Object.keys(open) as OrderStep[]).filter((step) => open[step]);
+}
 
-/**
- * The payment of what was submitted; without an `id` it isn't ready yet, and is asked for again. `order_page_url` is
- * where a sale shows its own orders.
- */
-export const payData = mall<
-  Submitted,
+/** Where a page is, and what it is given. */
+export type Way = [page: string, values: Record<string, string | number>];
+
+/** A parcel's trace. */
+export const traceOf = ({ express, customer_name, express_no, expressRelation }: Parcel): Way => [
+  'pages/order/express-detail/express-detail',
   {
-    id?: number;
-    order_page_url?: string;
-    /** `false`: whoever has paid sees that page at once, and no result. */
-    show_pay_result?: boolean;
-  }
->('order.pay_data');
+    ...{ express, customer_name, express_no },
+    cover_pic: expressRelation[0]?.orderDetail.goods_info.goods_attr.cover_pic ?? '',
+  },
+];
 
-/** A prize to try the made-up sale "workshop" with, which takes it as `prize_id`. Local servers only. */
-export const samplePrize = mall<void, { prize_id: number }>('workshop.prize');
+export const riderMap = ({ id }: Pick<Parcel, 'id'>): Way => [
+  'pages/order/city-map/city-map',
+  { express_id: id },
+];
 
-/** A coupon that the person holds, as the order page offers it. */
-export interface UsableCoupon {
-  /** Theirs, and not the kind's. */
-  id: number;
-  /** "1" leaves `discount` tenths of the price, "2" takes `sub_price` off. */
-  type: '1' | '2';
-  name: string;
-  discount: string;
-  sub_price: Yuan;
-  coupon_min_price: Yuan;
-  /** The most that it takes off; empty without a limit. */
-  discount_limit: string;
-  start_time: string;
-  end_time: string;
-  /** 3: for the whole mall. 5: a gift card. Others hold for some goods. */
-  coupon_data: { name: string; appoint_type: number };
+/** What was filled in when it was ordered. */
+export const formOf = ({ detail }: Pick<MallOrder, 'detail'>): Way => [
+  'plugins/diy/detail/detail',
+  { order_detail_id: detail[0]!.id },
+];
+
+/** Where one sees how far an order has come; nothing before there is a parcel. */
+export function trackingOf({ id, is_send, send_type, detailExpress: parcels }: MallOrder): Way | undefined {
+  const [parcel] = parcels;
+  if (!parcel) return;
+  const tells = is_send && parcels.length === 1 && parcel.send_type === 1;
+  if (!tells) return ['pages/order/express-list/express-list', { order_id: id }];
+  return send_type === 2 ? riderMap(parcel) : traceOf(parcel);
 }
 
-const couponCall = (key: string) =>
-  mall<{ form_data: OrderShopForm; is_cant_use_list: 0 | 1; sign?: string }, { list: UsableCoupon[] }>(key);
-/** For what is ordered of one shop, the best one first; `is_cant_use_list` 1 asks for all others. */
-export const usableCoupons = couponCall('order.usable_coupon_list');
-/** The same for what is paid for with a custom form, the sale "diy". */
-export const formCoupons = couponCall('diy.usable_coupon_list');
-
-/** The stores where some goods can be picked up, the nearest first; the position is in wgs84. */
-export const pickupStores = mall<
-  { goods_id: number; latitude?: number | string; longitude?: number | string; keyword?: string },
-  { list: StoreRecord[] }
->('order.store_list', { method: 'GET' });
-
-/** Where riders go, and whom to ask about it. */
-export interface DeliveryConfig {
-  range: { lat: number; lng: number }[];
-  address: { latitude: number; longitude: number };
-  contact_way: string;
+/** Of something that comes several times: nothing has come yet, or all of it is on its way. */
+export function isWhole({ plugin_data: { extra } }: Pick<MallOrder, 'plugin_data'>) {
+  const now = extra?.weekly_buy?.now_express;
+  if (!now) return false;
+  return now.is_send ? now.week_number === extra!.weekly_buy!.week_number : now.week_number === 1;
 }
-export const deliveryConfig = mall<void, { config: DeliveryConfig }>('order.delivery');
 
-/** What a payment has brought. */
-export interface PayResult {
-  total_pay_price: Yuan;
-  /** Chances in a game of prizes. */
-  pay_send_data?: { give_type: string; send_num: number; send_bg: string; send_text_color: string };
-  send_data: { send_integral_num: number; send_balance: Yuan };
-  user_coupon_list: {
-    type: '1' | '2';
-    discount: string;
-    sub_price: Yuan;
-    name: string;
-    min_price: Yuan;
-    discount_limit: string;
-    /** 4: for paying in a shop. */
-    appoint_type: number;
-  }[];
-  card_list: { pic_url: string; name: string }[];
-  rubik_data?: Modules['rubik'];
-  /** The person may become a distributor, and on what condition. */
-  shareCheck: boolean;
-  becomeCondition: string;
-  /** Takes the place of the order list. */
-  order_page_url?: string;
+/** The money for all of it can be asked back: nothing has left the shop. `periodic` for what comes several times. */
+export const canCallOff = (order: MallOrder, periodic = order.sign === 'weekly_buy') =>
+  Boolean(order.is_pay || order.pay_type === 2) &&
+  !order.is_send &&
+  order.status === 1 &&
+  !order.detailExpressRelation.length &&
+  order.cancel_status !== 1 &&
+  (!periodic || isWhole(order)) &&
+  order.sign !== 'gift';
+
+/** What can be done for a line that has come: to apply, or to see the application. */
+export function afterSalesFor(
+  order: MallOrder,
+  line: OrderLine | undefined,
+  periodic = order.sign === 'weekly_buy',
+) {
+  if (!order.is_send || !line) return;
+  if (line.is_show_apply_refund && order.goods_type !== 'ecard' && (!periodic || isWhole(order)))
+    return 'apply';
+  return line.refund && 'details';
 }
-export const payResult = mall<{ payment_order_union_id: number | string }, PayResult>('order.pay_result', {
+
+/** What `<app-order-goods-info>` shows of them. */
+export const goodsShown = ({
+  name,
+  pic_url,
+  goods_attr,
+  num,
+  price,
+  custom_currency,
+  ...goods
+}: OrderedGoods) => ({
+  ...{ name, picture: goods_attr.pic_url || pic_url, options: kindOf(goods), pieces: `×${num}` },
+  price: custom_currency.length ? `${custom_currency.join('+')}+${price}元` : `¥${price}`,
+  day: goods_attr.select_date?.day,
+});
+
+/** The tabs of the list, by the number that the server knows them by. */
+export const orderTabs = ['全部', '待付款', '待发货', '待收货', '已完成', '售后'];
+export const AFTER_SALES = orderTabs.indexOf('售后');
+
+/** Codes that some servers send as texts. */
+export const orderCodes = numbersIn(
+  ...[
+    'status',
+    'new_status',
+    'is_pay',
+    'pay_type',
+    'send_type',
+    'is_show_send_type',
+    'is_send',
+    'is_confirm',
+  ],
+  ...['is_sale', 'cancel_status', 'is_show_comment', 'customization_status', 'form_id', 'type', 'is_refund'],
+  ...[
+    'is_delay',
+    'freight_type',
+    'week_number',
+    'origin_week_number',
+    'exchange_count',
+    'rest_auto_cancel_time',
+  ],
+);
+
+export interface OrderSearch {
+  /** A number, some goods or a receiver. */
+  keyword?: string;
+  /** Days: "2026-12-24" */
+  start?: string;
+  end?: string;
+}
+
+/** How a search reads where it was asked for: "2026-12-01至2026-12-24,草莓" */
+export const searchText = ({ keyword, start, end }: OrderSearch) =>
+  [[start, end].filter(Boolean).join('至'), keyword].filter(Boolean).join(',');
+
+interface OrdersAsked extends OrderSearch {
+  /** A tab's number. */
+  status: number;
+  page: number;
+  size?: number;
+}
+/** The caller's, newest first. */
+export const orderList = mall<OrdersAsked, MallPage<MallOrder>>('order.list', {
+  method: 'GET',
+  reads: orderCodes,
+});
+/** The same for what was asked back. */
+export const refundList = mall<OrdersAsked, MallPage<RefundRecord> & { pagination: { totalCount: number } }>(
+  'order.list',
+  { method: 'GET', reads: orderCodes },
+);
+
+const detail = (key: string) =>
+  mall<{ id: number | string }, { detail: OrderInFull }>(key, { method: 'GET', reads: orderCodes });
+export const orderDetail = detail('order.detail');
+/** What was ordered before it is sold. */
+export const advanceDetail = detail('advance.order_detail');
+
+/** Opens a payment for one order that isn't paid yet. */
+export const payOneOrder = mall<{ id: number }, { id: number }>('order.list_pay_data');
+
+export const cancelOrder = mall<{ id: number }>('order.cancel', { method: 'GET' });
+export const confirmOrder = mall<{ id: number }>('order.confirm', { method: 'GET' });
+/** Receives one period of what comes several times; with the last one, all of it. */
+export const confirmPeriod = mall<{ order_id: number; week_number: number }>('weekly_buy.confirm');
+
+/** A picture of the code for which the store hands an order over. */
+export const pickupCode = mall<{ id: number }, { file_path: string }>('order.clerk_qr_code', {
   method: 'GET',
 });
+
+/** How the codes of an order are used, as rich text. */
+export const ecardGuide = mall<{ order_id: number }, { content: string }>('ecard.index', { method: 'GET' });

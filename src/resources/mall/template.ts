@@ -3,6 +3,7 @@ import type { GoodsLook } from './card';
 import type { MallCoupon } from './coupon';
 import type { MallGoods } from './goods';
 import type { StoreRecord } from './store';
+import type { FormDefinition } from './submission';
 import type { TopicRecord } from './topic';
 
 /** Where a part leads, as templates write it. */
@@ -160,6 +161,8 @@ export interface Modules {
   map: { latitude: string; longitude: string; address?: string; height?: number };
   'vip-card': Room;
   ad: { type: 'picture' | 'video'; picUrl?: string; videoUrl?: string };
+  /** A form to fill in. */
+  form: FormDefinition;
   'popup-ad': { list: (TemplateLink & { pic_url: string })[] };
   /** Another page's parts, drawn in this place. */
   module: { list: DiyItem[] };

@@ -5,6 +5,10 @@ import type { GoodsCoupon } from './coupon';
 /** The shop next door, whose orders stand apart. */
 export const NEXT_DOOR = -1;
 
+/** Who has sold something, as its buyer reads it. */
+export const sellerOf = ({ shopId, shopName }: { shopId: number; shopName: string }) =>
+  shopId === NEXT_DOOR ? shopName : 'Vorn商城自营';
+
 /** Something to buy, on its way to the confirmation. */
 export interface OrderLine {
   goodsId: number;

@@ -21,7 +21,7 @@ export interface Module<Kind extends ModuleKind = ModuleKind> {
 }
 
 /** A widget that is fetched when a template names it. */
-const named = (load: () => Promise<{ default: Component }>) => ({ widget: later(load), load });
+export const named = (load: () => Promise<{ default: Component }>) => ({ widget: later(load), load });
 
 /** A widget can't have a number as its `style`. */
 const styled = <T extends { style?: number }>({ style: styleNum, ...data }: T) => ({ ...data, styleNum });

@@ -1,0 +1,67 @@
+import { sell } from '../checkout';
+import { count, definitionOf, findSubmission, pageOf, type SubmissionRow } from '../form';
+import { join, type Sold } from '../plugins';
+import { Refusal } from '../../base/answer';
+import { row, run } from '../../base/database';
+import type { FormButton } from '@/resources/mall/formPrice';
+
+/** Forms that cost something: what was sent is ordered, and counts once it is paid. */
+
+const submissionIn = ({ entry, user }: Sold) => {
+  const found = findSubmission(Number(entry.form_id));
+  return found?.account === user.id ? found : undefined;
+};
+const ofOrder = (order: number) =>
+  row<SubmissionRow>('SELECT * FROM mall_submissions WHERE order_id = ?', order)!;
+
+const formOf = (goods: number) =>
+  row<{ form: number }>('SELECT form FROM mall_form_goods WHERE goods = ?', goods)?.form;
+
+const buttonOf = (form: number) =>
+  definitionOf(form, 0).list.find(({ id }) => id === 'button')!.data as FormButton;
+const isLimited = ({ has_limit_stock_num }: FormButton) => Number(has_limit_stock_num) === 0;
+
+const takePieces = ({ form, choice }: SubmissionRow, pieces: number) =>
+  run(
+    'UPDATE mall_form_options SET stock = stock - ? WHERE form = ? AND choice = ? AND stock >= ?',
+    ...[pieces, form, choice, pieces],
+  ).changes > 0;
+
+join({
+  sign: 'diy',
+  // An order's line leads to the page with its form.
+  marks: () => (goods) => {
+    const form = goods.onShelf ? undefined : formOf(goods.id);
+    return form ? { page_url: `/pages/mall-index/mall-index?page_id=${pageOf(form)}` } : {};
+  },
+  ordering: {
+    whyNot(sold) {
+      const submission = submissionIn(sold);
+      const [line] = sold.lines;
+      if (!submission || sold.lines.length > 1 || formOf(line!.goods.id) !== submission.form)
+        return '表单不存在，请重新填写';
+      if (submission.counts || submission.order_id) return '表单已提交，请到我的订单付款';
+    },
+    costs: (sold) => [{ cents: submissionIn(sold)!.cents }],
+    delivery: () => ({ ways: [], freight: 0 }),
+    take(sold, order) {
+      const submission = submissionIn(sold)!;
+      if (isLimited(buttonOf(submission.form)) && !takePieces(submission, submission.pieces))
+        throw new Refusal('库存不足');
+      run('UPDATE mall_submissions SET order_id = ? WHERE id = ?', order, submission.id);
+    },
+    giveBack(order) {
+      const submission = ofOrder(order);
+      if (isLimited(buttonOf(submission.form))) takePieces(submission, -submission.pieces);
+      run('UPDATE mall_submissions SET order_id = NULL WHERE id = ?', submission.id);
+    },
+    paid(order) {
+      count(ofOrder(order).id);
+      // There is nothing to send back or to review.
+      run('UPDATE mall_orders SET commented = 1, is_sale = 1 WHERE id = ?', order);
+    },
+    keeps: (sold) => ({ diy_form_id: submissionIn(sold)!.id }),
+    resultPage: (payment) => `/plugins/diy/form-success?token=${payment}`,
+  },
+});
+sell('diy');

@@ -1,0 +1,11 @@
+import { clockOf } from '@/resources/base/format';
+
+const DAY = 86_400_000;
+
+/** How long an order can still be paid: "00小时29分08秒". Beyond a day the seconds don't matter: "1天01小时01分" */
+export function timeToPay(milliseconds: number) {
+  const isLong = milliseconds >= DAY + 1000;
+  const { days, parts } = clockOf(milliseconds, !isLong);
+  const [hours, minutes, seconds] = parts;
+  return `${isLong ? `${days}天` : ''}${hours}小时${minutes}分${isLong ? '' : `${seconds}秒`}`;
+}

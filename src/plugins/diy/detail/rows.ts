@@ -1,0 +1,34 @@
+import type { FormEntry } from '@/resources/mall/form';
+import { times } from '@/resources/mall/formPrice';
+import type { FormSubmission } from '@/resources/mall/submission';
+import { centsText } from '@/resources/base/format';
+
+/** The entries that show; that of the button tells what was paid. */
+export const sentEntries = ({ form_data, pay_price }: FormSubmission): FormEntry[] =>
+  form_data.flatMap((entry) => {
+    if (entry.key === 'form-button') return [];
+    if (entry.key !== 'button') return entry;
+    const { title, is_pay } = Object(entry.value) as { title?: string; is_pay?: number };
+    if (!Number(is_pay)) return [];
+    const value = `${title ? `感谢您购买${title}\n` : ''}已成功支付${pay_price}元`;
+    return { key: 'text', label: '支付信息', value };
+  });
+
+/** What it has earned, a row each; what didn't come isn't there. */
+export function earnedRows({ extra_attributes }: FormSubmission) {
+  const sent = extra_attributes?.new_send_data;
+  if (!sent) return [];
+  const rows: [label: string, text: string | false][] = [
+    ['赠送金额', Number(sent.send_balance) > 0 && `${sent.send_balance}元`],
+    ['赠送积分', sent.send_integral > 0 && `${sent.send_integral}积分`],
+    ['赠送会员', sent.send_member_name || false],
+    ['赠送优惠券', sent.send_coupon_list.map(({ send_num, name }) => `${send_num}张${name}`).join('\n')],
+    ['赠送卡券', sent.send_card_list.map(({ num, name }) => `${num}张${name}`).join('\n')],
+    ['赠送抽奖机会', sent.send_scratch > 0 && `刮刮卡抽奖机会${sent.send_scratch}次`],
+    ['赠送抽奖机会', sent.send_pond > 0 && `九宫格抽奖机会${sent.send_pond}次`],
+  ];
+  return rows.flatMap(([label, text]) => (text ? { label, text } : []));
+}
+
+/** A price times the pieces, cut to its cents: "59.70" */
+export const calcPrice = (price: string | number, count: number) => centsText(times(price, count));

@@ -1,0 +1,265 @@
+import { mall } from '../base/call';
+import type { FormEntry } from './form';
+import type { FormItem } from './formField';
+import type { AttrGroup, AttrOption } from './goods';
+import type { Composition } from './plugins/composition';
+import type { StoreRecord } from './store';
+import type { Modules } from './template';
+
+/** Money travels as text with two decimals. */
+type Yuan = string;
+
+/** Some pieces of one kind, on their way to the order page. */
+export interface SubmitGoodsItem {
+  id: number;
+  attrs: { attr_id: number; attr_group_id: number }[];
+  num: number;
+  cat_id: 0;
+  goods_attr_id: number;
+  /** The line of the cart that they come from. */
+  cart_id?: number;
+  /** What the goods ask was answered. */
+  form_data?: FormEntry[];
+}
+
+/** What is ordered of one shop; a sale adds keys of its own. */
+export interface SubmitMchEntry {
+  /** 0 stands for the mall itself. */
+  mch_id: number;
+  goods_list: SubmitGoodsItem[];
+  /** Where it has been chosen before. */
+  send_type?: SendType | '';
+  [ofTheSale: string]: unknown;
+}
+
+/** By post, by a rider of the neighbourhood, or to be picked up at a store. */
+export const sendTypes = { express: '快递', city: '同城配送', offline: '到店自提' } as const;
+export type SendType = keyof typeof sendTypes;
+
+/** What is ordered of one shop, with what the person has chosen for it. */
+export interface OrderShopForm extends SubmitMchEntry {
+  /** Empty as long as nobody has chosen: the preview says which way it takes. */
+  send_type: SendType | '';
+  /** 0 for the first that there is. */
+  store_id: number;
+  /** 0 for none. */
+  user_coupon_id: number;
+  use_integral: 0 | 1;
+  remark: string;
+  order_form: FormEntry[];
+  /** Of the first shop: the located address, which holds for the whole order once a rider brings some of it. */
+  address_id: number;
+}
+
+/** All that the order page sends. */
+export interface OrderForm {
+  /** 0 for the default address. */
+  address_id: number;
+  /** Who picks it up; without them it is who the address names. */
+  name?: string;
+  mobile?: string;
+  list: OrderShopForm[];
+  /** The same for as long as the person hasn't changed anything: an order is made once for each. */
+  key?: string;
+  /** What the page shows: where that isn't true any more, nothing is ordered. */
+  total_price?: Yuan;
+}
+
+/** An address of the mall's book, as far as an order shows it. */
+export interface OrderAddress {
+  id: number;
+  name: string;
+  mobile: string;
+  address: string;
+  /** 1: it has a place on the map, as a rider needs. */
+  type: 0 | 1;
+}
+
+/** A line of the order page. */
+export interface PreviewLine {
+  id: number;
+  cart_id: number;
+  name: string;
+  cover_pic: string;
+  num: number;
+  attr_list: Pick<AttrGroup & AttrOption, 'attr_group_name' | 'attr_name'>[];
+  /** `select_date` of goods that are booked by the day. */
+  goods_attr: {
+    id: number;
+    pic_url: string;
+    select_date?: { day: string; data?: Record<string, string | number>[] };
+  };
+  /** The address lies where no rider goes. */
+  address_disabled: boolean;
+  /** What is paid beside the money: "100积分". */
+  custom_currency: string[];
+  total_original_price: Yuan;
+  /** What it costs in a bundle. */
+  total_price?: Yuan;
+  /** Of a periodic purchase: how often it comes. */
+  plugin?: { week_number?: number };
+  /** In yuan; below 0 it is a reduction. */
+  discounts: { name: string; value: number | string }[];
+  /** What the goods ask whoever buys them. */
+  form?: FormItem[];
+}
+
+/** What one shop's part of an order comes to: what comes off, and what is left to pay. */
+export interface OrderSums {
+  total_goods_original_price: Yuan;
+  member_deduction_price_count: Yuan;
+  full_reduce_price: Yuan;
+  coupon_discount_price: Yuan;
+  integral_deduction_price: Yuan;
+  express_price: Yuan;
+  total_price: Yuan;
+}
+
+export interface PreviewShop extends OrderSums {
+  mch_id: number;
+  name: string;
+  goods_list: PreviewLine[];
+  /** What the shop asks with every order. */
+  form?: FormItem[];
+  /** In place of single goods; `composition_price` is what a bundle saves. */
+  composition_list?: (Pick<Composition, 'type'> & {
+    goods_list: PreviewLine[];
+    total_price: Yuan;
+    composition_price: Yuan;
+  })[];
+  /** Without a way there is nothing to hand over, as with codes. */
+  delivery: { send_type: SendType | ''; send_type_list: { value: SendType; name: string }[] };
+  /** Where it can be picked up, if that is chosen. */
+  store?: StoreRecord;
+  /** Where it goes otherwise. */
+  address?: OrderAddress;
+  /** "满99减20"; empty without one. */
+  coupon_text: string;
+  /** The points that can be used here, whether or not they are, and what they take off. */
+  integral: { num: number; price: Yuan };
+}
+
+export interface OrderPreview {
+  mch_list: PreviewShop[];
+  /** Some servers send it as the Base64 form of its JSON text; nothing for whoever has none. */
+  address: OrderAddress | string | null;
+  /** 0: this order can't go there. */
+  address_enable: 0 | 1;
+  /** Whether a rider finds the way; 0 for yes. With 1 no other address would help. */
+  city: { errorCode: number; error: string };
+  total_price: Yuan;
+}
+
+/** It is booked, and nothing is sent or picked up. */
+export const isBooked = ({ goods_list }: Pick<PreviewShop, 'goods_list'>) =>
+  goods_list.some(({ goods_attr }) => goods_attr.select_date);
+
+/** The address of a preview, however it was sent. */
+export function addressOf({ address }: Pick<OrderPreview, 'address'>): OrderAddress | undefined {
+  if (typeof address !== 'string') return address ?? undefined;
+  const bytes = Uint8Array.from(atob(address), (letter) => letter.charCodeAt(0));
+  return JSON.parse(new TextDecoder().decode(bytes)) as OrderAddress;
+}
+
+/** What has been ordered, until its payment is there. */
+export interface Submitted {
+  token: string;
+}
+
+/** A sale has calls of its own, by its name: "miaosha.order_preview". The name stands in links: no other call is one. */
+export const callsOf = (name = '') => {
+  const sale = /^\w*$/.test(name) ? name : '';
+  const key = (step: string) => {
+    if (!sale) return `order.${step}`;
+    if (sale === 'form_order') return `order.form_order_${step}`;
+    return sale === 'exchange_claim' ? `exchange.exchange_${step}` : `${sale}.order_${step}`;
+  };
+  return {
+    preview: mall<{ form_data: OrderForm }, OrderPreview>(key('preview')),
+    submit: mall<{ form_data: OrderForm }, Submitted>(key('submit')),
+  };
+};
+
+/**
+ * The payment of what was submitted; without an `id` it isn't ready yet, and is asked for again. `order_page_url` is
+ * where a sale shows its own orders.
+ */
+export const payData = mall<
+  Submitted,
+  {
+    id?: number;
+    order_page_url?: string;
+    /** `false`: whoever has paid sees that page at once, and no result. */
+    show_pay_result?: boolean;
+  }
+>('order.pay_data');
+
+/** A prize to try the made-up sale "workshop" with, which takes it as `prize_id`. Local servers only. */
+export const samplePrize = mall<void, { prize_id: number }>('workshop.prize');
+
+/** A coupon that the person holds, as the order page offers it. */
+export interface UsableCoupon {
+  /** Theirs, and not the kind's. */
+  id: number;
+  /** "1" leaves `discount` tenths of the price, "2" takes `sub_price` off. */
+  type: '1' | '2';
+  name: string;
+  discount: string;
+  sub_price: Yuan;
+  coupon_min_price: Yuan;
+  /** The most that it takes off; empty without a limit. */
+  discount_limit: string;
+  start_time: string;
+  end_time: string;
+  /** 3: for the whole mall. 5: a gift card. Others hold for some goods. */
+  coupon_data: { name: string; appoint_type: number };
+}
+
+const couponCall = (key: string) =>
+  mall<{ form_data: OrderShopForm; is_cant_use_list: 0 | 1; sign?: string }, { list: UsableCoupon[] }>(key);
+/** For what is ordered of one shop, the best one first; `is_cant_use_list` 1 asks for all others. */
+export const usableCoupons = couponCall('order.usable_coupon_list');
+/** The same for what is paid for with a custom form, the sale "diy". */
+export const formCoupons = couponCall('diy.usable_coupon_list');
+
+/** The stores where some goods can be picked up, the nearest first; the position is in wgs84. */
+export const pickupStores = mall<
+  { goods_id: number; latitude?: number | string; longitude?: number | string; keyword?: string },
+  { list: StoreRecord[] }
+>('order.store_list', { method: 'GET' });
+
+/** Where riders go, and whom to ask about it. */
+export interface DeliveryConfig {
+  range: { lat: number; lng: number }[];
+  address: { latitude: number; longitude: number };
+  contact_way: string;
+}
+export const deliveryConfig = mall<void, { config: DeliveryConfig }>('order.delivery');
+
+/** What a payment has brought. */
+export interface PayResult {
+  total_pay_price: Yuan;
+  /** Chances in a game of prizes. */
+  pay_send_data?: { give_type: string; send_num: number; send_bg: string; send_text_color: string };
+  send_data: { send_integral_num: number; send_balance: Yuan };
+  user_coupon_list: {
+    type: '1' | '2';
+    discount: string;
+    sub_price: Yuan;
+    name: string;
+    min_price: Yuan;
+    discount_limit: string;
+    /** 4: for paying in a shop. */
+    appoint_type: number;
+  }[];
+  card_list: { pic_url: string; name: string }[];
+  rubik_data?: Modules['rubik'];
+  /** The person may become a distributor, and on what condition. */
+  shareCheck: boolean;
+  becomeCondition: string;
+  /** Takes the place of the order list. */
+  order_page_url?: string;
+}
+export const payResult = mall<{ payment_order_union_id: number | string }, PayResult>('order.pay_result', {
+  method: 'GET',
+});

@@ -1,0 +1,85 @@
+import { isDay } from './formDays';
+import type { FieldSettings, MenuData, MenuOption, MenuRegion, MenuValue } from './formField';
+import { timeSlots } from './timeSlots';
+
+/** An entry of a wheel: what the field says with it, and what the next wheel has then. */
+export type MenuChoice = { text: string; value: string; said: MenuValue; children?: MenuChoice[] };
+
+const isRegion = (option: MenuOption | MenuRegion): option is MenuRegion => 'name' in option;
+const under = (option: MenuOption | MenuRegion) => (isRegion(option) ? option.list : option.child) ?? [];
+const depth = (options: (MenuOption | MenuRegion)[]): number =>
+  options.length && 1 + Math.max(...options.map((option) => depth(under(option))));
+
+/** Each wheel always has an entry: an empty one where the entry before leads no further. */
+function wheel(options: (MenuOption | MenuRegion)[], wheels: number, before: MenuValue): MenuChoice[] {
+  const entries = options.map((option) => {
+    const text = isRegion(option) ? option.name : option.label;
+    const said: MenuValue = { ...before, text: before.text ? `${before.text} - ${text}` : text };
+    if (isRegion(option)) said[`${option.level}_id`] = option.id;
+    else if (said.type === 'store') said.store_id = option.value;
+    if (said.type === 'time') said.alone_time = text;
+    return { text, value: isRegion(option) ? String(option.id) : text, said, next: under(option) };
+  });
+  if (!entries.length) entries.push({ text: '', value: '', said: before, next: [] });
+  return entries.map(({ next, ...entry }) =>
+    wheels > 1 ? { ...entry, children: wheel(next, wheels - 1, entry.said) } : entry,
+  );
+}
+
+const starts: Record<string, Omit<MenuValue, 'type'>> = {
+  address: { province_id: '', city_id: '', district_id: '' },
+  time: { begin_time: '', end_time: '' },
+};
+
+/** What a menu offers, in wheels that depend on each other; dates have their own. */
+export function menuChoices({ type = '', type_data = {} }: FieldSettings): MenuChoice[] {
+  const { time, address, store, basic } = type_data;
+  const times = time && timeSlots(time).map((label) => ({ label }));
+  const options = { time: times, address, store, basic }[type] ?? [];
+  return options.length ? wheel(options, depth(options), { type, ...starts[type] }) : [];
+}
+
+/** The entries that the wheels stand on when the field says this; nothing when it isn't offered. */
+export function menuPath(choices: MenuChoice[], said: MenuValue): MenuChoice[] | undefined {
+  for (const choice of choices) {
+    const rest = choice.children && menuPath(choice.children, said);
+    if (rest) return [choice, ...rest];
+    const keys = Object.keys(choice.said) as (keyof MenuValue)[];
+    if (!choice.children && keys.every((key) => choice.said[key] === said[key])) return [choice];
+  }
+}
+
+type DateMenu = NonNullable<MenuData['date']>;
+const lengths = { year: 4, month: 7, date: 10 };
+
+/** The first and the last date that can be chosen on `today`, written as the menu asks for them. */
+export function datesOffered({ type, is_now, start_at, end_at }: DateMenu, today: string) {
+  const written = (date: unknown) => String(date ?? '').slice(0, lengths[type]);
+  return { min: written(Number(is_now) === 1 ? today : start_at), max: written(end_at) };
+}
+
+/** The dates that a menu asks for, by their names in what it says. */
+export const datesAsked = ({ show_type }: DateMenu) =>
+  show_type === 'alone' ? (['alone_at'] as const) : (['begin_at', 'end_at'] as const);
+
+/** The first day of a month or a year. */
+export const dayIn = (date: string) => `${date}-01-01`.slice(0, 10);
+
+function readDates(menu: DateMenu, said: MenuValue, today: string): MenuValue | null {
+  const { min, max } = datesOffered(menu, today);
+  const asked = datesAsked(menu).map((key) => [key, said[key]] as const);
+  const isOffered = ([, date]: (typeof asked)[number], at: number) =>
+    typeof date === 'string' &&
+    date.length === lengths[menu.type] &&
+    isDay(dayIn(date)) &&
+    date >= (asked[at - 1]?.[1] ?? min) &&
+    (!max || date <= max);
+  if (!asked.every(isOffered)) return null;
+  return { type: 'date', begin_at: '', end_at: '', alone_at: '', ...Object.fromEntries(asked) };
+}
+
+/** What somebody sends as the choice of a menu; nothing when it isn't offered. */
+export function readMenu(data: FieldSettings, said: MenuValue, today: string) {
+  if (data.type !== 'date') return menuPath(menuChoices(data), said)?.at(-1)!.said ?? null;
+  return data.type_data?.date ? readDates(data.type_data.date, said, today) : null;
+}

@@ -1,0 +1,108 @@
+import type { FormEntry } from './form';
+import { isOn, type CalendarValue } from './formField';
+
+/** An amount as the operator has written it. */
+type Price = number | string;
+
+export interface PriceOption {
+  title: string;
+  pay_price: Price;
+  /** What this person pays. */
+  user_member_price: Price;
+  stock_num: number;
+  key: string;
+}
+
+/** How the end of a form is set up: the button, and what is to be paid. */
+export interface FormButton {
+  title: string;
+  is_required?: number | string;
+  btn_title: string;
+  is_pay: number | string;
+  /** "alone": one price. "much": some to choose from. */
+  pay_status: 'alone' | 'much';
+  pay_title: string;
+  pay_price: Price;
+  user_member_price: Price;
+  /** 1: people can write another price. */
+  pay_update: number | string;
+  pay_price_list: PriceOption[];
+  /** 1: several pieces can be had. */
+  has_stock: number | string;
+  stock_num: number;
+  /** 0: no more than there are. */
+  has_limit_stock_num: number | string;
+  goods_unit: string;
+  /** 1: it costs so much a day, by the range of the field `calendar_key`. */
+  has_calendar: number | string;
+  calendar_key: string;
+  /** 1: asks `before_text` first. */
+  before_status: number | string;
+  before_text: string;
+  /** 1: nothing can be sent after `time_at`. */
+  time_status: number | string;
+  time_at: string;
+  goods: { id: number; attrs: { attr_id: number; attr_group_id: number }[]; attr_id: number };
+  [more: string]: unknown;
+}
+
+/** A price times a whole number, in cents; what is less than a cent is cut off. */
+export function times(price: Price, factor: number) {
+  const [whole = '0', part = ''] = String(price || 0).split('.');
+  const exact = BigInt(whole + part) * BigInt(factor) * 100n;
+  return Number(exact / 10n ** BigInt(part.length));
+}
+
+/** "￥12.5"; nothing to pay is free. */
+export const amountText = (cents: number) => (cents ? `￥${cents / 100}` : '免费');
+
+export const MOST = 9_999_999;
+
+/** What somebody types as a price: digits, one point, two decimals. */
+export function moneyTyped(text: string) {
+  const digits = text
+    .replace(/[^\d.]/g, '')
+    .replace(/^\./, '0.')
+    .replace(/\.+/g, '.');
+  const [whole = '', ...parts] = digits.split('.');
+  return Math.min(MOST, Number(parts.length ? `${whole}.${parts.join('').slice(0, 2)}` : whole));
+}
+
+/** How many days the price counts for: those of the range that belongs to it, else one. */
+export function daysOf({ has_calendar, calendar_key }: FormButton, entries: FormEntry[]) {
+  if (!isOn(has_calendar)) return 1;
+  for (const { key, value } of entries) {
+    if (key !== 'calendar' || !value) continue;
+    const { before, after, data, s } = value as CalendarValue;
+    const isRange = s?.key === calendar_key && Number(s?.is_alone) === 0 && before && after;
+    if (isRange) return Math.max(1, data.length - (Number(s.has_kuatian) ? 1 : 0));
+  }
+  return 1;
+}
+
+export const optionOf = ({ pay_status, pay_price_list }: FormButton, choice: number) =>
+  pay_status === 'much' ? pay_price_list[choice] : undefined;
+
+/** How many pieces there are; as many as one likes where that isn't limited. */
+export function stockOf(button: FormButton, choice: number) {
+  if (Number(button.has_limit_stock_num) !== 0) return Infinity;
+  return optionOf(button, choice)?.stock_num ?? button.stock_num;
+}
+
+export interface Wanted {
+  /** The place of the option. */
+  choice: number;
+  pieces: number;
+  days: number;
+  /** What the person has written as the price; 0 as long as they haven't. */
+  changed?: number;
+}
+
+/** What a form costs, in cents. */
+export function formCents(button: FormButton, { choice, pieces, days, changed = 0 }: Wanted) {
+  if (!isOn(button.is_pay)) return 0;
+  const option = optionOf(button, choice);
+  const price =
+    option?.user_member_price ?? ((isOn(button.pay_update) && changed) || button.user_member_price);
+  return times(price, pieces * days);
+}

@@ -1,0 +1,42 @@
+import type { FormulaPart } from './formField';
+
+/**
+ * What a formula of the operator's comes to: numbers, fields by their keys, "+", "-", "*", "/" and brackets. Nothing for
+ * one that can't be worked out, as long as a field is empty or where something is divided by nothing.
+ */
+export function evaluate(formula: FormulaPart[], valueOf: (key: string) => number | undefined) {
+  const pieces = formula.flatMap(({ type, label, key, value }): (string | number | undefined)[] => {
+    if (type === 'operation') return [label.trim()];
+    return [key ? valueOf(key) : Number(value ?? label)];
+  });
+  let at = 0;
+
+  function operand(): number {
+    const piece = pieces[at++];
+    if (piece === '-') return -operand();
+    if (piece !== '(') return typeof piece === 'number' ? piece : NaN;
+    const inside = sum();
+    return pieces[at++] === ')' ? inside : NaN;
+  }
+  function product() {
+    let result = operand();
+    while (pieces[at] === '*' || pieces[at] === '/') {
+      const isTimes = pieces[at++] === '*';
+      const next = operand();
+      result = isTimes ? result * next : result / next;
+    }
+    return result;
+  }
+  function sum(): number {
+    let result = product();
+    while (pieces[at] === '+' || pieces[at] === '-') {
+      const isPlus = pieces[at++] === '+';
+      const next = product();
+      result = isPlus ? result + next : result - next;
+    }
+    return result;
+  }
+
+  const result = sum();
+  return at === pieces.length && Number.isFinite(result) ? result : undefined;
+}

@@ -1,0 +1,16 @@
+import { expect, test } from 'vitest';
+import { amountFault } from './refund';
+
+test.each([
+  ['72.19', '72.19', false],
+  ['0.5', '72.19', false],
+  ['72.20', '72.19', '最多可退款72.19元'],
+  ['', '72.19', '请填写退款金额'],
+  ['0.00', '72.19', '请填写退款金额'],
+  ['1.001', '72.19', '请填写退款金额'],
+  ['-1', '72.19', '请填写退款金额'],
+  ['1e1', '72.19', '请填写退款金额'],
+  // Only points were paid.
+  ['0.00', '0.00', false],
+  ['0.01', '0.00', '最多可退款0.00元'],
+])('%s of %s yuan: %s', (asked, most, fault) => expect(amountFault(asked, most)).toBe(fault));

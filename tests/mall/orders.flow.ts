@@ -1,0 +1,126 @@
+import { expect, test, type Page } from '@playwright/test';
+import { openAs, people, register, toast, top } from '../app';
+
+const LIST = 'pages/order/index/index';
+const oranges = { id: 12, goods_attr_id: 41 };
+const scarf = { id: 1, goods_attr_id: 1 };
+
+/** Somebody new, who orders without the order's page. */
+async function newBuyer(page: Page) {
+  const { uuid } = await openAs(page, await register(page), 'pages/mall-index/mall-index');
+  async function mall(route: string, form: Record<string, string | number> = {}) {
+    const headers = { 'X-Access-Token': uuid };
+    return (await (await page.request.post(`/web/index.php?r=api/${route}`, { headers, form })).json()).data;
+  }
+  await mall('user/address_save', {
+    ...{ name: '周小满', mobile: '13900001357', district_id: 110101, type: 0, detail: '和平路36号' },
+  });
+  /** Answers the payment. */
+  const order = async (goods: object, way = '') => {
+    const shop = {
+      ...{ mch_id: 0, send_type: way, store_id: 0, user_coupon_id: 0, use_integral: 0, remark: '' },
+      ...{ order_form: [], goods_list: [{ attrs: [], num: 1, cat_id: 0, ...goods }] },
+    };
+    const form_data = JSON.stringify({ address_id: 0, list: [shop] });
+    return (await mall('order/pay_data', await mall('order/submit', { form_data }))).id as number;
+  };
+  return { mall, order };
+}
+
+const card = (page: Page, goods: string) => top(page).locator('.card').filter({ hasText: goods });
+const tap = (page: Page, goods: string, step: string) =>
+  card(page, goods).getByRole('button', { name: step, exact: true }).click();
+const tab = (page: Page, name: string) => top(page).getByRole('tab', { name, exact: true });
+const agree = (page: Page, question: string) =>
+  page.getByRole('alertdialog').filter({ hasText: question }).getByRole('button', { name: '确定' }).click();
+
+test('what waits for its money is cancelled, or paid and followed to its review', async ({ page }) => {
+  const { order } = await newBuyer(page);
+  await order(scarf);
+  await order(oranges);
+  await page.goto(`/#/${LIST}?status=1`);
+  await expect(tab(page, '待付款')).toHaveAttribute('aria-selected', 'true');
+  await tap(page, '围巾', '取消');
+  await agree(page, '确认取消订单？');
+  await expect(card(page, '围巾')).toBeHidden();
+
+  const panel = page.getByRole('dialog', { name: '支付方式' });
+  await tap(page, '蜜橘', '付款');
+  await panel.getByRole('button', { name: '关闭' }).click();
+  await toast(page, '支付取消');
+  await tap(page, '蜜橘', '付款');
+  await expect(panel).toContainText('37.90');
+  await panel.getByRole('radio', { name: '支付宝' }).click();
+  await panel.getByRole('button', { name: '提交订单' }).click();
+  await page.getByRole('button', { name: '确认付款' }).click();
+  await expect(top(page).getByText('订单提交成功')).toBeVisible();
+  await page.goBack();
+  await expect(top(page).getByText('暂无相关订单')).toBeVisible();
+
+  await tab(page, '全部').click();
+  await expect(card(page, '围巾')).toContainText('已关闭');
+  await expect(async () => {
+    // Whoever looks again later finds it further on its way.
+    await tab(page, '待发货').click();
+    await tab(page, '待收货').click();
+    await tap(page, '蜜橘', '物流');
+  }).toPass();
+  await expect(page).toHaveURL(/express-detail.*express_no=/);
+  await page.goBack();
+  await tap(page, '蜜橘', '确认收货');
+  await agree(page, '是否确认收货？');
+  await expect(card(page, '蜜橘')).toBeHidden();
+  await tab(page, '已完成').click();
+  await tap(page, '蜜橘', '评价');
+  await expect(page).toHaveURL(/order\/appraise\/appraise\?id=/);
+});
+
+test('the code of a pickup is there until the store has handed it over', async ({ page }) => {
+  const { mall, order } = await newBuyer(page);
+  const id = await order(oranges, 'offline');
+  // It fills the purse.
+  await mall('workshop/payment', { road: 'balance' });
+  await mall('payment/pay_buy_balance', { id, pay_password: '' });
+  await page.goto(`/#/${LIST}`);
+  await tap(page, '蜜橘', '核销码');
+  const code = page.getByRole('dialog', { name: '核销码' });
+  await expect(code.getByRole('img', { name: '核销码' })).toBeVisible();
+  await expect(code).toBeHidden();
+  await expect(card(page, '蜜橘')).toContainText('已完成');
+  await expect(card(page, '蜜橘').getByRole('button', { name: '核销码' })).toBeHidden();
+});
+
+test('orders are found by goods and days, on every tab', async ({ page }) => {
+  await openAs(page, people.resident, LIST);
+  const bar = top(page).locator('header button.search');
+  const word = top(page).getByRole('searchbox');
+  const find = () => top(page).getByRole('button', { name: '搜索', exact: true }).click();
+
+  await bar.click();
+  await word.fill('草莓');
+  await find();
+  await expect(bar).toHaveText('草莓');
+  await expect(top(page).locator('article.card')).toHaveCount(1);
+  await expect(card(page, '草莓')).toContainText('(含运费￥8.00)');
+
+  await bar.click();
+  for (const name of ['开始日期', '结束日期']) {
+    await top(page).getByRole('button', { name }).click();
+    await page.getByRole('dialog', { name }).getByRole('button', { name: '确定' }).click();
+  }
+  await find();
+  // It was ordered before today.
+  await expect(bar).toHaveText(/^(\d{4}-\d\d-\d\d)至\1,草莓$/);
+  await expect(top(page).getByText('暂无您搜索的订单')).toBeVisible();
+  await expect(top(page).getByText('您或许喜欢')).toBeVisible();
+
+  await bar.click();
+  await top(page).getByRole('button', { name: '清空条件' }).click();
+  await word.fill('煎锅');
+  await find();
+  await tab(page, '售后').click();
+  await expect(top(page).locator('article.card')).toHaveCount(1);
+  await expect(card(page, '煎锅')).toContainText('退货退款: ¥99.00');
+  await card(page, '煎锅').getByText('不粘煎锅').click();
+  await expect(page).toHaveURL(/refund-detail\?id=/);
+});

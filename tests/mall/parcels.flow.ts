@@ -1,0 +1,70 @@
+import { expect, test, type Page } from '@playwright/test';
+import { copied, open, openAs, people, register, top } from '../app';
+
+test.use({ userAgent: 'Desk', permissions: ['clipboard-read', 'clipboard-write'] });
+
+const tap = (page: Page, name: string | RegExp) => top(page).getByRole('button', { name }).first().click();
+const isAt = (page: Page, route: string) =>
+  expect(top(page)).toHaveAttribute('data-route', `pages/order/${route}`);
+
+/** Opens what follows an order among those that are on their way. */
+async function follow(page: Page, goods: string) {
+  await openAs(page, people.resident, 'pages/order/index/index?status=3');
+  await top(page)
+    .getByRole('article')
+    .filter({ hasText: goods })
+    .getByRole('button', { name: '物流' })
+    .click();
+}
+
+test('a parcel shows its way, the newest place first', async ({ page }) => {
+  await follow(page, '奶油草莓');
+  await isAt(page, 'express-detail/express-detail');
+  await expect(top(page)).toContainText('物流状态:派送中');
+  const places = top(page).getByRole('listitem');
+  await expect(places.first()).toContainText('快递员已出发');
+  await expect(places.last()).toContainText('商家已发货');
+  await tap(page, '复制');
+  await copied(page, 'YL552013847716');
+});
+
+test('two parcels stand in a list, which leads on to the one that tells where it is', async ({ page }) => {
+  await follow(page, '幸福树');
+  await isAt(page, 'express-list/express-list');
+  await expect(top(page)).toContainText('2个包裹已发出');
+  await expect(top(page)).toContainText('共3件商品');
+  await top(page).getByText('物流信息：大件由商家送货上门').click();
+  await isAt(page, 'express-list/express-list');
+  await tap(page, '快递公司：风铃快递');
+  await isAt(page, 'express-detail/express-detail');
+  await expect(top(page).getByRole('listitem').first()).toBeVisible();
+});
+
+test('a rider is on the map, and can be called', async ({ page }) => {
+  await follow(page, '基围虾');
+  await isAt(page, 'city-map/city-map');
+  for (const name of ['骑手', '商家', '收货地址'])
+    await expect(top(page).getByAltText(name, { exact: true })).toBeInViewport();
+  await expect(top(page)).toContainText(/骑手正在送货.*预计\d\d:\d\d送达/s);
+  await tap(page, '联系骑手');
+  await expect(page.getByRole('alertdialog')).toContainText('13900008801');
+});
+
+test('nobody else sees where an order is', async ({ page }) => {
+  await follow(page, '幸福树');
+  await isAt(page, 'express-list/express-list');
+  const list = page.url().split('#/')[1]!;
+  await tap(page, '快递公司：风铃快递');
+  await isAt(page, 'express-detail/express-detail');
+  const trace = page.url().split('#/')[1]!;
+
+  const stranger = await page.context().browser()!.newPage();
+  await openAs(stranger, await register(stranger), list);
+  await expect(top(stranger).getByRole('alert')).toContainText('订单不存在');
+  await open(stranger, trace);
+  await expect(top(stranger).getByRole('alert')).toContainText('运单不存在');
+  await expect(top(stranger)).toContainText('物流状态:未知');
+  await open(stranger, 'pages/order/city-map/city-map?express_id=19');
+  await expect(stranger.getByRole('alertdialog')).toContainText('订单不存在');
+  await stranger.close();
+});

@@ -1,0 +1,224 @@
+import { readFileSync } from 'node:fs';
+import { expect, test, type Page } from '@playwright/test';
+import { prepareZXingModule, writeBarcode } from 'zxing-wasm/writer';
+import { fault, open, openAs, PASSWORD, people, register, top } from '../app';
+
+let token: string;
+async function mall(page: Page, route: string, form: Record<string, string | number> = {}) {
+  const headers = { 'X-Access-Token': token };
+  const answer = await page.request.post(`/web/index.php?r=api/${route}`, { headers, form });
+  const { code, msg, data } = await answer.json();
+  expect(code, msg).toBe(0);
+  return data;
+}
+const balance = async (page: Page) => (await mall(page, 'user/user_info')).balance;
+
+const oranges = { id: 12, goods_attr_id: 41 };
+const scarf = { id: 1, goods_attr_id: 1 };
+/** Somebody new buys these things, one of each, and stands on the order's page. */
+async function buy(page: Page, road: 'balance' | 'alipay', lines: object[], way: object = {}) {
+  ({ uuid: token } = await openAs(page, await register(page), 'pages/mall-index/mall-index'));
+  await mall(page, 'user/address_save', {
+    ...{ name: '周小满', mobile: '13900001357', district_id: 110101, type: 0, detail: '和平路36号' },
+  });
+  const shop = {
+    ...{ mch_id: 0, send_type: '', store_id: 0, user_coupon_id: 0, use_integral: 0, remark: '', ...way },
+    ...{ order_form: [], goods_list: lines.map((line) => ({ attrs: [], num: 1, cat_id: 0, ...line })) },
+  };
+  const form_data = JSON.stringify({ address_id: 0, list: [shop], key: `refunds-${Date.now()}` });
+  const made = await mall(page, 'order/submit', { form_data });
+  const { id } = await mall(page, 'order/pay_data', made);
+  if (road === 'balance') {
+    // It fills the purse.
+    await mall(page, 'workshop/payment', { road });
+    await mall(page, 'payment/pay_buy_balance', { id, pay_password: '' });
+  } else {
+    await mall(page, 'payment/pay_data', { id, pay_type: road });
+    await page.request.post('/local/provider/pay', { data: { no: made.token, provider: road } });
+  }
+  const [order] = (await mall(page, 'order/list', { status: 0, page: 1 })).list;
+  return order.id as number;
+}
+
+const tap = (page: Page, name: string) => top(page).getByRole('button', { name, exact: true }).click();
+const isAt = (page: Page, route: string) => expect(top(page)).toHaveAttribute('data-route', route);
+const DETAIL = 'pages/order/refund-detail/refund-detail';
+
+async function choose(page: Page, label: string, text: string) {
+  await top(page).getByRole('button', { name: label }).click();
+  const sheet = page.getByRole('dialog', { name: label });
+  // It may stand further down on the wheel.
+  await sheet.getByRole('button', { name: text, exact: true }).dispatchEvent('click');
+  await sheet.getByRole('button', { name: '确定' }).click();
+  await expect(top(page).getByRole('button', { name: label })).toContainText(text);
+}
+
+const order = (page: Page, id: number) => mall(page, `order/detail&id=${id}`);
+/** The shop takes its next steps, which the person sees when they look again. */
+async function stands(page: Page, state: string) {
+  await expect(async () => {
+    await page.reload();
+    await expect(top(page).getByRole('heading', { name: state })).toBeVisible({ timeout: 1000 });
+  }).toPass();
+}
+
+/** The order has come, or is on its way. */
+async function openSent(page: Page, id: number) {
+  await expect.poll(async () => (await order(page, id)).detail.is_send).toBe(1);
+  await page.goto(`/#/pages/order/order-detail/order-detail?id=${id}`);
+  await isAt(page, 'pages/order/order-detail/order-detail');
+}
+
+/** What a courier prints on a parcel. */
+async function barcode(text: string) {
+  const wasmBinary = readFileSync('node_modules/zxing-wasm/dist/writer/zxing_writer.wasm')
+    .buffer as ArrayBuffer;
+  prepareZXingModule({ overrides: { wasmBinary } });
+  const { image } = await writeBarcode(text, { format: 'Code128', scale: 3 });
+  return Buffer.from(await image!.arrayBuffer());
+}
+
+test('goods go back with a scanned number, and bring exactly their share', async ({ page }) => {
+  const id = await buy(page, 'balance', [oranges]);
+  expect(await balance(page)).toBe('2.00');
+  await openSent(page, id);
+  await tap(page, '申请售后');
+  await top(page).getByRole('button', { name: '退货退款' }).click();
+  await tap(page, '提交');
+  await fault(page, '请选择退款原因');
+  await fault(page, '请填写退款金额');
+  await choose(page, '退款原因', '质量问题');
+  const amount = top(page).getByLabel('退款金额');
+  // The freight stays.
+  await amount.fill('37.90');
+  await fault(page, '最多可退款29.90元');
+  await amount.fill('29.90');
+  await tap(page, '提交');
+  await isAt(page, DETAIL);
+  await page.goBack();
+  await expect(top(page)).toContainText('已申请售后(待商家审核)');
+  await tap(page, '售后详情');
+  await isAt(page, DETAIL);
+
+  await stands(page, '待寄回商品');
+  await tap(page, '提交');
+  await fault(page, '请填写快递单号');
+  await choose(page, '快递公司', '山雀速运');
+  await tap(page, '扫一扫');
+  const picker = page.waitForEvent('filechooser');
+  await tap(page, '选择二维码图片');
+  await (
+    await picker
+  ).setFiles({ name: 'parcel.png', mimeType: 'image/png', buffer: await barcode('SQ20418837205') });
+  await expect(top(page).getByLabel('快递单号')).toHaveValue('SQ20418837205');
+  await tap(page, '提交');
+  await expect(top(page).getByRole('button', { name: '物流' })).toBeVisible();
+
+  await stands(page, '退款成功');
+  expect(await balance(page)).toBe('31.90');
+});
+
+test('an application whose answer got lost is there once; an exchange asks for no money', async ({
+  page,
+}) => {
+  const id = await buy(page, 'alipay', [oranges, scarf]);
+  await openSent(page, id);
+  const entry = top(page).getByRole('button', { name: '申请售后', exact: true });
+  await entry.first().click();
+  await top(page).getByRole('button', { name: '仅退款' }).click();
+  await choose(page, '货物状态', '已收到货');
+  await choose(page, '退款原因', '商品破损');
+  await top(page).getByLabel('退款金额').fill('10');
+  await page.route(
+    /refund_submit/,
+    async (route) => {
+      await route.fetch();
+      await route.abort();
+    },
+    { times: 1 },
+  );
+  await tap(page, '提交');
+  await page.getByRole('alertdialog', { name: '网络错误' }).getByRole('button', { name: '刷新页面' }).click();
+  await tap(page, '提交');
+  await isAt(page, DETAIL);
+  // Nothing has to be sent back for the money alone.
+  await stands(page, '退款成功');
+  await expect(top(page)).toContainText('￥10.00');
+  await page.goBack();
+
+  await entry.click();
+  await top(page).getByRole('button', { name: '换货' }).click();
+  await top(page).getByLabel('换货原因').fill('想换成朱红的');
+  await expect(top(page).getByLabel('退款金额')).toBeHidden();
+  await tap(page, '提交');
+  await isAt(page, DETAIL);
+  await stands(page, '待寄回商品');
+  await choose(page, '快递公司', '四季物流');
+  await top(page).getByLabel('快递单号').fill('SJ-30571');
+  await tap(page, '提交');
+  await stands(page, '换货成功');
+  await expect(top(page).getByRole('button', { name: '物流' })).toHaveCount(2);
+  await expect(top(page)).not.toContainText('金额');
+  expect((await mall(page, 'order/list', { status: 5, page: 1 })).list).toHaveLength(2);
+});
+
+/** The first application of the demo resident that stands so: the shop leaves them alone. */
+async function findSeed(page: Page, state: string) {
+  const data = { phone: people.resident, pws: PASSWORD };
+  ({ uuid: token } = await (await page.request.post('/phone/login', { data })).json());
+  const { list } = await mall(page, 'order/list', { status: 5, page: 1, size: 50 });
+  const found = list.find(({ status_text }: { status_text: string }) => status_text === state);
+  return { id: found.id as number, line: found.detail[0].id as number };
+}
+
+test('what was withdrawn can be asked back again', async ({ page }) => {
+  const { id, line } = await findSeed(page, '待商家审核');
+  await openAs(page, people.resident, `${DETAIL}?id=${id}`);
+  await tap(page, '撤销申请');
+  await page.getByRole('button', { name: '确定' }).click();
+  await expect(top(page).getByRole('heading', { name: '已撤销' })).toBeVisible();
+  await open(page, `pages/order/refund/refund?id=${line}&type=1`);
+  await choose(page, '退款原因', '其他');
+  await top(page).getByLabel('退款金额').fill('1');
+  await tap(page, '提交');
+  await expect(top(page)).toContainText('退款原因：其他');
+  await stands(page, '商家已拒绝');
+});
+
+test('a whole order is called off before it leaves, once the shop knows why', async ({ page }) => {
+  // Picked up at a store, it stays there.
+  const id = await buy(page, 'balance', [oranges], { send_type: 'offline' });
+  const before = Number(await balance(page));
+  await open(page, `pages/order/order-detail/order-detail?id=${id}`);
+  await tap(page, '申请退款');
+  await tap(page, '提交');
+  await fault(page, '请选择退款原因');
+  await choose(page, '退款原因', '其他');
+  await tap(page, '提交');
+  await expect(top(page).getByRole('heading', { name: '待商家审核' })).toBeVisible();
+  await expect(async () => {
+    await page.reload();
+    await expect(top(page).getByText('商家已拒绝上次的申请')).toBeVisible({ timeout: 1000 });
+  }).toPass();
+
+  await choose(page, '退款原因', '其他');
+  await top(page).getByLabel('备注信息').fill('家里已经有了');
+  await tap(page, '提交');
+  await stands(page, '已关闭');
+  await expect(top(page).getByRole('button', { name: /提交|撤销申请/ })).toHaveCount(0);
+  expect(Number(await balance(page))).toBeCloseTo(before + 29.9);
+});
+
+test('nobody asks for what others have bought, or sees what they asked for', async ({ page }) => {
+  const { id, line } = await findSeed(page, '商家已拒绝');
+  await openAs(page, await register(page));
+  for (const route of [
+    `${DETAIL}?id=${id}`,
+    `pages/order/refund/select-refund-type?id=${line}`,
+    `pages/order/refund/refund?id=${line}&type=3`,
+    'pages/order/refund/order-refund?id=1',
+  ]) {
+    await open(page, route);
+    await expect(top(page).getByRole('alert')).toContainText('不存在');
+  }
+});

@@ -1,0 +1,135 @@
+import { expect, test, type Page } from '@playwright/test';
+import { open, openAs, register, toast, top } from '../app';
+
+const oranges = { id: 12, goods_attr_id: 41 };
+const eggs = { id: 16, goods_attr_id: 47 };
+
+/** Somebody new has bought these things, one of each, and has got them. */
+async function getGoods(page: Page, lines: object[]) {
+  const { uuid } = await openAs(page, await register(page), 'pages/mall-index/mall-index');
+  async function mall(route: string, form: Record<string, string | number> = {}) {
+    const headers = { 'X-Access-Token': uuid };
+    return (await (await page.request.post(`/web/index.php?r=api/${route}`, { headers, form })).json()).data;
+  }
+  await mall('user/address_save', {
+    ...{ name: '周小满', mobile: '13900001357', district_id: 110101, type: 0, detail: '和平路36号' },
+  });
+  const shop = {
+    ...{ mch_id: 0, send_type: 'offline', store_id: 0, user_coupon_id: 0, use_integral: 0, remark: '' },
+    ...{ order_form: [], goods_list: lines.map((line) => ({ attrs: [], num: 1, cat_id: 0, ...line })) },
+  };
+  const form_data = JSON.stringify({ address_id: 0, list: [shop] });
+  const { id } = await mall('order/pay_data', await mall('order/submit', { form_data }));
+  await mall('payment/pay_buy_huodao', { id });
+  const [order] = (await mall('order/list', { status: 0, page: 1 })).list;
+  // They are picked up, and whoever shows the code gets them.
+  await mall('order/clerk_qr_code', { id: order.id });
+  await expect.poll(async () => (await mall('order/detail', { id: order.id })).detail.is_confirm).toBe(1);
+  return order.id as number;
+}
+
+const goods = (page: Page, name: string) => top(page).getByRole('region', { name: new RegExp(name) });
+const tap = (page: Page, name: string) => top(page).getByRole('button', { name, exact: true }).click();
+const isAt = (page: Page, route: string) => expect(top(page)).toHaveAttribute('data-route', route);
+
+const APPRAISE = 'pages/order/appraise/appraise';
+const [WIDE, SQUARE] = ['public/images/activities/tea.png', 'public/images/mall/goods/apples.png'];
+
+test('what came is reviewed once, with photos and without a name, and neighbours read it', async ({
+  page,
+}) => {
+  const id = await getGoods(page, [oranges, eggs]);
+  await open(page, 'pages/order/index/index?status=4');
+  await tap(page, '评价');
+
+  const mark = Date.now();
+  const sweet = goods(page, '蜜橘');
+  await sweet.getByRole('radio', { name: '差评' }).click();
+  await sweet.getByRole('radio', { name: '中评' }).click();
+  await expect(sweet.getByRole('radio', { checked: true })).toHaveText('中评');
+  await sweet.getByPlaceholder('请输入评价内容').fill(`有两个压坏了 ${mark}`);
+  await sweet.getByText('匿名评价').click();
+  await goods(page, '鸡蛋').getByPlaceholder('请输入评价内容').fill(`个个新鲜 ${mark}`);
+
+  // The first one to be sent arrives last.
+  let release = () => {};
+  const held = new Promise<void>((resolve) => (release = resolve));
+  let uploads = 0;
+  await page.route(/upload(%2F|\/)file/, async (route) => {
+    const isFirst = !uploads++;
+    const response = await route.fetch();
+    if (isFirst) await held;
+    await route.fulfill({ response });
+    if (!isFirst) setTimeout(release, 500);
+  });
+  const chooser = page.waitForEvent('filechooser');
+  await sweet.getByRole('button', { name: '添加照片' }).click();
+  await (await chooser).setFiles([WIDE, SQUARE]);
+  await expect(sweet.getByRole('button', { name: '查看照片2' })).toBeVisible();
+
+  // The answer gets lost; who sends the same again has done nothing wrong.
+  await page.route(
+    /order(%2F|\/)appraise/,
+    async (route) => {
+      await route.fetch();
+      await route.abort();
+    },
+    { times: 1 },
+  );
+  await tap(page, '提交');
+  await page.getByRole('alertdialog', { name: '网络错误' }).getByRole('button', { name: '刷新页面' }).click();
+  await tap(page, '提交');
+  await isAt(page, 'pages/order/appraise-finish/index');
+  await expect(top(page).getByRole('heading', { name: '您或许喜欢' })).toBeVisible();
+  await tap(page, '查看订单');
+  await isAt(page, 'pages/order/index/index');
+  await expect(top(page)).toContainText('蜜橘');
+  await expect(top(page).getByRole('button', { name: '评价' })).toBeHidden();
+  await page.evaluate((address) => (location.hash = address), `/${APPRAISE}?id=${id}`);
+  await expect(page.getByRole('alertdialog')).toContainText('该订单已评价');
+  await isAt(page, 'pages/order/index/index');
+
+  const neighbour = await page.context().browser()!.newPage();
+  await openAs(neighbour, await register(neighbour), `pages/goods/goods?id=${oranges.id}`);
+  const anonymous = top(neighbour)
+    .getByRole('article')
+    .filter({ hasText: `有两个压坏了 ${mark}` });
+  await expect(anonymous).toContainText('匿名用户');
+  const shapes = () =>
+    anonymous
+      .getByRole('button', { name: /查看图片/ })
+      .locator('img')
+      .evaluateAll((all: HTMLImageElement[]) => all.map((one) => one.naturalWidth > one.naturalHeight));
+  await expect.poll(shapes).toEqual([true, false]);
+  await open(neighbour, `pages/comments/comments?goods_id=${eggs.id}`);
+  const named = top(neighbour)
+    .getByRole('article')
+    .filter({ hasText: `个个新鲜 ${mark}` });
+  await expect(named).toContainText('**');
+
+  // Somebody else's order is nobody's.
+  await open(neighbour, `${APPRAISE}?id=${id}`);
+  await expect(neighbour.getByRole('alertdialog')).toContainText('订单不存在');
+  await neighbour.close();
+});
+
+test('a photo that failed holds the review until it is there', async ({ page }) => {
+  await getGoods(page, [eggs]);
+  await open(page, 'pages/order/index/index?status=4');
+  await tap(page, '评价');
+  await page.route(/upload(%2F|\/)file/, (route) => route.abort(), { times: 1 });
+  const chooser = page.waitForEvent('filechooser');
+  await tap(page, '添加照片');
+  await (await chooser).setFiles(Array<string>(7).fill(SQUARE));
+  await expect(
+    top(page)
+      .getByRole('button', { name: /照片\d$/ })
+      .filter({ has: page.locator('img') }),
+  ).toHaveCount(6);
+  await expect(top(page).getByRole('button', { name: '添加照片' })).toBeHidden();
+  await tap(page, '提交');
+  await toast(page, '有照片上传失败，请重试或删除');
+  await top(page).getByRole('button', { name: '重新上传照片' }).click();
+  await tap(page, '提交');
+  await isAt(page, 'pages/order/appraise-finish/index');
+});

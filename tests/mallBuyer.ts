@@ -1,0 +1,105 @@
+import { person } from './person';
+import { insert, row, rows, run } from '../server/base/database';
+import { mallMoney, mallPoints } from '../server/base/payments';
+import { couponsOf, giveCoupon } from '../server/mall/coupon';
+import { findGoods, pickable } from '../server/mall/goods';
+import type { Position } from '../server/town/town';
+import { cartList, type CartShop } from '@/resources/mall/cart';
+import {
+  callsOf,
+  payData,
+  payResult,
+  type OrderForm,
+  type OrderPreview,
+  type OrderShopForm,
+  type PayResult,
+} from '@/resources/mall/checkout';
+import { orderDetail, type OrderInFull } from '@/resources/mall/order';
+import { payFromBalance } from '@/resources/mall/payment';
+
+/** A kind of goods, of which there are three: of the mall at 33.33 yuan, of the rice shop at 60. */
+export interface Kind {
+  id: number;
+  goods: number;
+  mch: number;
+}
+export let ours: Kind, rice: Kind;
+export function fillShelves() {
+  ours = stock('彩虹风筝', 33_33);
+  rice = stock('当季新米', 60_00);
+}
+
+export function stock(name: string, price: number): Kind {
+  const [goods] = findGoods(`instr(name, ?) = 1`, name);
+  const { id } = pickable(goods!.id).attr[0]!;
+  run('UPDATE mall_attrs SET price = ?, member = ?, stock = 3 WHERE id = ?', price, price, id);
+  return { id, goods: goods!.id, mch: goods!.mch };
+}
+export const left = ({ id }: Kind) =>
+  row<{ stock: number }>('SELECT stock FROM mall_attrs WHERE id = ?', id)!.stock;
+
+let phones = 0;
+/** Somebody with an address, 500 points, 500 yuan, and a coupon: 10 yuan off 79. */
+export async function newBuyer() {
+  const phone = `135${String(++phones).padStart(8, '0')}`;
+  const me = person(phone);
+  mallPoints.change(me.id, 500, '新会员注册赠送');
+  mallMoney.change(me.id, 500_00, '余额充值');
+  giveCoupon(me.id, row<{ id: number }>(`SELECT id FROM mall_coupons WHERE name = '老邻居感谢券'`)!.id);
+  /** A place on the map makes it a located one. */
+  const newAddress = (place?: Position) =>
+    insert('mall_addresses', {
+      ...{ account: me.id, name: '林晓梅', mobile: phone, province_id: 1, city_id: 1, district_id: 1 },
+      ...{ detail: '2单元1102室', address: '滨江花园2单元1102室', location: '', ...place },
+      ...{ type: Number(Boolean(place)), is_default: Number(!place) },
+    });
+  const address = newAddress();
+  const coupon = couponsOf(me.id)[0]!.id;
+
+  const shop = (kind: Kind, num: unknown, more: object = {}) =>
+    ({
+      ...{ mch_id: kind.mch, send_type: '', store_id: 0, user_coupon_id: 0, use_integral: 0 },
+      ...{ goods_list: [{ id: kind.goods, attrs: [], num, cat_id: 0, goods_attr_id: kind.id }] },
+      ...{ remark: '', order_form: [], address_id: 0, ...more },
+    }) as unknown as OrderShopForm;
+  const form = (list: OrderShopForm[], more: Partial<OrderForm> = {}) => ({
+    form_data: { address_id: 0, list, ...more },
+  });
+  const preview = (list: OrderShopForm[], more?: Partial<OrderForm>, sale = '') =>
+    me.askMall(callsOf(sale).preview, form(list, more)) as Promise<OrderPreview>;
+  const submit = (list: OrderShopForm[], more?: Partial<OrderForm>, sale = '') =>
+    me.askMall(callsOf(sale).submit, form(list, more));
+  /** Orders, and answers the payment. */
+  const order = async (list: OrderShopForm[], more?: Partial<OrderForm>, sale = '') => {
+    const told = await submit(list, more, sale);
+    return (await me.askMall(payData, told)).id as number;
+  };
+  const pay = (id: number) => me.askMall(payFromBalance, { id, pay_password: '', is_need_pay_password: 0 });
+  const result = (id: number): Promise<PayResult> => me.askMall(payResult, { payment_order_union_id: id });
+  const orders = () =>
+    rows<{ id: number }>('SELECT id FROM mall_orders WHERE account = ? ORDER BY id', me.id).map(
+      ({ id }) => id,
+    );
+  const last = () => orders().at(-1)!;
+  /** An order as its buyer sees it. */
+  const detail = async (id = last()): Promise<OrderInFull> => (await me.askMall(orderDetail, { id })).detail;
+  const cart = async () => ((await me.askMall(cartList, undefined)) as { list: CartShop[] }).list;
+  /** All that an order could take. */
+  const has = () => ({
+    ...{ ours: left(ours), rice: left(rice), points: mallPoints.balance(me.id) },
+    ...{ money: mallMoney.balance(me.id), coupons: couponsOf(me.id).length },
+    orders: orders().length,
+    cart: rows('SELECT attr, num FROM mall_cart WHERE account = ?', me.id),
+  });
+  return {
+    ...{ ...me, address, newAddress, coupon, shop, preview, submit, order, pay, result },
+    ...{ orders, last, detail, cart, has },
+  };
+}
+export type MallBuyer = Awaited<ReturnType<typeof newBuyer>>;
+
+/** Why somebody wants their money back. */
+export const unwanted = { cause: '不想要了', remark: '', mobile: '', pic_list: [] };
+
+/** The same from many taps at once; answers how each was told. */
+export const often = <T>(ask: () => Promise<T>) => Promise.all(Array.from({ length: 20 }, ask));
