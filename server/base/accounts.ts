@@ -174,17 +174,18 @@ export function sendCode(phone: string): { code?: string; refused?: string } {
 
 export const lastCode = (phone: string) => smsOf(phone)?.code;
 
-/** A wrong try counts, also where all else that came with it is undone. */
-export const countTry = (phone: string) => run('UPDATE sms SET tries = tries + 1 WHERE phone = ?', phone);
-
-/** Uses a code up, or answers why it can't be. Five wrong ones, and it is worth nothing any more. */
-export function takeCode(phone: string, code: string): string | undefined {
+/**
+ * Uses a code up, or answers why it can't be; with `keep` it stays good. Five wrong ones, and it is worth nothing any
+ * more: that has to stand also where what came with them is undone.
+ */
+export function takeCode(phone: string, code: string, keep = false): string | undefined {
   return transaction(() => {
     const sms = smsOf(phone);
     // Perhaps the answer to the form that used it has got lost.
     if (sms && sms.code === null && Date.now() - sms.at < CODE_LIVES)
       return '验证码已使用，刚才的提交可能已经成功；如需再次提交，请重新获取验证码';
     const good = sms && sms.code === code && Date.now() - sms.at < CODE_LIVES && sms.tries < 5;
+    if (good && keep) return;
     run(
       good
         ? 'UPDATE sms SET code = NULL WHERE phone = ?'

@@ -130,11 +130,17 @@ table(
 const toldFor = (key: string, account: number | null) =>
   row<{ told: string }>('SELECT told FROM sent WHERE key = ? AND account IS ?', key, account);
 
-/** Makes a record once for each key, however often it is sent. */
-export function doOnce<Told>(account: number | null, asked: unknown, make: () => Told): Told {
+/** Makes a record once for each key, however often it is sent. What `before` does stands, whatever comes of it. */
+export function doOnce<Told>(
+  account: number | null,
+  asked: unknown,
+  make: () => Told,
+  before?: () => void,
+): Told {
   // A list has it in its first entry.
   const { key: said } = Object(Array.isArray(asked) ? asked[0] : asked) as { key?: unknown };
   const key = said === undefined ? '' : String(said).slice(0, 100);
+  if (!key || !toldFor(key, account)) before?.();
   if (!key) return make();
   return transaction(() => {
     const known = toldFor(key, account);

@@ -17,9 +17,9 @@ import { centsText, timeChange } from '@/resources/base/format';
 import { callsOf, type OrderPreview, type PreviewLine, type PreviewShop } from '@/resources/mall/checkout';
 
 /** A line as its order shows it, now and later. */
-const infoOf = ({ pick, attr, day, dayPrices }: Line) => ({
+const infoOf = ({ pick, attr, day, dayPrices, options = attr.attr_list }: Line & Cost) => ({
   ...{ name: pick.name, cover_pic: pick.cover_pic, page_url: pick.page_url },
-  attr_list: attr.attr_list.map(({ attr_group_name, attr_name }) => ({ attr_group_name, attr_name })),
+  attr_list: options.map(({ attr_group_name, attr_name }) => ({ attr_group_name, attr_name })),
   goods_attr: {
     id: attr.id,
     pic_url: pictureOf(pick, attr),

@@ -6,19 +6,23 @@ import { priceWith } from './checkoutForm';
 import { costsOf, linesFor, record, shopForm } from './checkoutLines';
 import { mallPlace } from './shops';
 import { storesNear } from './store';
+import type { AccountRow } from '../base/accounts';
 import { answer, answerAll } from '../base/answer';
 import { id, text } from '../base/shapes';
 import { readPosition } from '../town/places';
-import { deliveryConfig, pickupStores, usableCoupons } from '@/resources/mall/checkout';
+import { deliveryConfig, formCoupons, pickupStores, usableCoupons } from '@/resources/mall/checkout';
 
 const forShop = v.object({ form_data: record(shopForm), is_cant_use_list: id(), sign: text() });
-answer(usableCoupons, forShop, ({ asked: { form_data: entry, is_cant_use_list, sign }, user }) => {
+type Asked = v.InferOutput<typeof forShop>;
+const usable = (user: AccountRow, { form_data: entry, is_cant_use_list }: Asked, sign: string) => {
   const sold = { user, entry, lines: linesFor(user, entry, sign) };
   const costs = costsOf(sold);
   const all = couponsOf(user.id).map((held) => ({ held, worth: priceWith(sold, costs, held).coupon }));
   const found = all.filter(({ worth }) => worth > 0 !== Boolean(is_cant_use_list));
   return { list: found.sort((one, other) => other.worth - one.worth).map(({ held }) => shownHeld(held)) };
-});
+};
+answer(usableCoupons, forShop, ({ asked, user }) => usable(user, asked, asked.sign));
+answer(formCoupons, forShop, ({ asked, user }) => usable(user, asked, 'diy'));
 
 const place = v.object({ goods_id: id(), latitude: text(), longitude: text(), keyword: text() });
 answerAll(pickupStores, place, ({ asked: { goods_id, keyword, ...position } }) => ({

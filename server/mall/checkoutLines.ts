@@ -8,6 +8,7 @@ import { readJson, Refusal } from '../base/answer';
 import { row } from '../base/database';
 import { id, list, oneOf, text, whole } from '../base/shapes';
 import { dateText } from '@/resources/base/format';
+import type { PreviewLine } from '@/resources/mall/checkout';
 import { bookingOf, daysAfter, openDays } from '@/resources/mall/booking';
 import { priceOf, whyNot, type GoodsAttr, type GoodsToPick } from '@/resources/mall/goods';
 
@@ -32,6 +33,8 @@ export interface Line {
   form_id: number;
   form_data: unknown[];
   fault?: string;
+  /** What the answers make all of it cost, in cents. */
+  byForm?: number;
 }
 
 /** The picture of a kind, if it has one of its own. */
@@ -115,13 +118,13 @@ export function linesFor(user: AccountRow, { mch_id, goods_list, date }: ShopFor
   });
 }
 
-/** What the goods ask was answered; it may decide what a piece costs. */
+/** What the goods ask was answered; it may decide what the line costs. */
 function withForm(line: Line): Line {
-  const { goods, attr } = line;
-  const { price, ...form } = readGoodsForm(goods, line.form_data, attr.price);
+  const { goods, attr, num } = line;
+  const { cost, ...form } = readGoodsForm(goods, line.form_data, Number(attr.price) * num);
   // That of what is booked comes first; others stand on the order page itself.
   if (form.fault && goods.type === 'form-goods') throw new Refusal(form.fault);
-  return { ...line, ...form, attr: price === undefined ? attr : { ...attr, price, price_member: price } };
+  return { ...line, ...form, byForm: cost === undefined ? undefined : cents(cost) };
 }
 
 /** The lines of each sale: it answers for all of its own together. */
@@ -165,6 +168,8 @@ export interface Cost {
   original: number;
   cents: number;
   integral: number;
+  /** What was chosen, where that isn't a kind of the goods. */
+  options?: PreviewLine['attr_list'];
   /** What makes the difference, in cents below 0. */
   discounts: { name: string; cents: number }[];
 }
@@ -176,13 +181,13 @@ export function costsOf(sold: Sold) {
   for (const { sign, sold: some, ordering } of bySale(sold)) {
     const own = ordering.costs?.(some);
     some.lines.forEach((line, at) => {
-      const { goods, pick, attr, num } = line;
+      const { goods, pick, attr, num, byForm } = line;
       const usual = cents(priceOf(pick, attr));
       const piece = priceIn(sign, goods, usual);
-      const inSale = own?.[at]!.cents ?? (piece === undefined ? undefined : piece * num);
-      const integral = own?.[at]!.integral ?? 0;
+      const inSale = own?.[at]!.cents ?? (piece === undefined ? byForm : piece * num);
+      const { integral = 0, options } = own?.[at] ?? {};
       if (inSale !== undefined)
-        return void costs.set(line, { original: inSale, cents: inSale, integral, discounts: [] });
+        return void costs.set(line, { original: inSale, cents: inSale, integral, options, discounts: [] });
       const full = cents(attr.price);
       const card = sign ? undefined : ownPriceOf(user, goods, usual);
       const discounts = [

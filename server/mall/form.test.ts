@@ -30,7 +30,7 @@ const say = (key: string, label: string, value: unknown) => ({ key, label, value
 const dayIn = (days: number) => dateText(new Date(Date.now() + days * 86_400_000));
 
 const opinion = [
-  say('radio', '想说的是', '停车'),
+  say('radio', '意见类型', '停车'),
   say('text', '您的意见', '<b>地库的灯</b>晚上关得太早'),
   say('agreement', '《意见征集说明》', { is_check: true }),
 ];
@@ -43,8 +43,6 @@ const room = (num: unknown = 1, more: object = {}) => [
 ];
 const send = (form: number, form_data: unknown[], more: object = {}, who = me) =>
   who.askMall(sendForm, { form_list_id: form, page_id: pageOf(form), form_data, ...more } as never);
-const left = () =>
-  row<{ stock: number }>('SELECT stock FROM mall_form_options WHERE form = ? AND choice = 0', ROOM)!.stock;
 
 test('a free form counts at once, and its thanks come once a person', async () => {
   const sent = await send(OPINION, opinion, { key: 'my opinion' });
@@ -65,7 +63,7 @@ test('a free form counts at once, and its thanks come once a person', async () =
   ];
   const before = mallPoints.balance(me.id);
   expect(await send(COURSE, course({ mobile, id, check: '000000' }))).toBe('验证码错误或已过期');
-  expect(await send(COURSE, course({ mobile: '13600009998', id, check }))).toBe('请重新获取验证码');
+  expect(await send(COURSE, course({ mobile: '13600009998', id, check }))).toBe('验证码错误或已过期');
   expect(await send(COURSE, course({ mobile, id, check }), {}, next())).toBe('请重新获取验证码');
   expect((await send(COURSE, course({ mobile, id, check }))).is_pay).toBe(0);
   expect(await send(COURSE, course({ mobile, id, check }))).toMatch(/验证码已使用/);
@@ -74,7 +72,6 @@ test('a free form counts at once, and its thanks come once a person', async () =
 
 test('a room costs by the day, is ordered, and counts once it is paid', async () => {
   mallMoney.change(me.id, 1000_00, '余额充值');
-  const before = left();
   const { form_id, is_pay } = await send(ROOM, room());
   expect(is_pay).toBe(1);
   const { goods, attr } = row<{ goods: number; attr: number }>(
@@ -87,15 +84,24 @@ test('a room costs by the day, is ordered, and counts once it is paid', async ()
     goods_list: [{ id: goods, attrs: [], num: 1, cat_id: 0, goods_attr_id: attr }],
   };
   const form = { form_data: { address_id: 0, list: [entry] } } as never;
-  expect(await me.askMall(callsOf('diy').preview, form)).toMatchObject({ total_price: '450.00' });
+  expect(await me.askMall(callsOf('diy').preview, form)).toMatchObject({
+    total_price: '450.00',
+    mch_list: [
+      { goods_list: [{ attr_list: [{ attr_group_name: '日期' }, { attr_name: '大客厅，坐得下20人' }] }] },
+    ],
+  });
   const submitted = await me.askMall(callsOf('diy').submit, form);
-  expect(left()).toBe(before - 1);
+  // One of the two rooms is taken, on its days alone.
+  const full = '所选日期已约满，请改选其他日期';
+  expect(await send(ROOM, room(2, { before: dayIn(5), after: dayIn(6) }))).toBe(full);
+  expect(await send(ROOM, room(1))).toMatchObject({ is_pay: 1 });
+  expect(await send(ROOM, room(2, { before: dayIn(6), after: dayIn(7) }))).toMatchObject({ is_pay: 1 });
   expect(await me.askMall(callsOf('diy').submit, form)).toBe('表单已提交，请到我的订单付款');
   expect((await me.askMall(sentForms, { page: 1 })).list).toEqual([]);
 
   const order = (await me.askMall(orderList, { status: 1, page: 1 })).list[0];
   await me.askMall(cancelOrder, { id: order.id });
-  expect(left()).toBe(before);
+  expect(await send(ROOM, room(2))).toMatchObject({ is_pay: 1 });
 
   const again = await me.askMall(callsOf('diy').submit, form);
   const { id } = await me.askMall(payData, again);
@@ -112,11 +118,11 @@ test('a room costs by the day, is ordered, and counts once it is paid', async ()
 test.each<[string, () => unknown, string | RegExp]>([
   ['a page without it', () => send(OPINION, opinion, { page_id: 0 }), '表单不存在'],
   ['a closed form', () => send(TRIP, [say('input', '姓名', { text: '小满' })]), '活动已结束'],
-  ['a missing field', () => send(OPINION, opinion.slice(1)), '请选择想说的是'],
+  ['a missing field', () => send(OPINION, opinion.slice(1)), '请选择意见类型'],
   [
     'an option that isn’t there',
-    () => send(OPINION, [say('radio', '想说的是', '别的'), ...opinion.slice(1)]),
-    '请选择想说的是',
+    () => send(OPINION, [say('radio', '意见类型', '别的'), ...opinion.slice(1)]),
+    '请选择意见类型',
   ],
   ['no agreement', () => send(OPINION, opinion.slice(0, 2)), /^请阅读并勾选/],
   ...[0, -1, 1.5, 'x', null].map((num) => [`${num} rooms`, () => send(ROOM, room(num)), '数量有误'] as never),

@@ -6,8 +6,8 @@ import { themeNow } from './config';
 import { couponGiven } from './coupon';
 import { sent } from './seeds/sentForms';
 import { templates } from './seeds/templates';
-import { accountByPhone, countTry, demo, sendCode, takeCode, type AccountRow } from '../base/accounts';
-import { answer, Refusal } from '../base/answer';
+import { accountByPhone, demo, sendCode, takeCode, type AccountRow } from '../base/accounts';
+import { answer, doOnce, Refusal } from '../base/answer';
 import { insert, row, rows, run, table } from '../base/database';
 import { dueIn, onDue } from '../base/due';
 import { settings } from '../base/settings';
@@ -17,8 +17,10 @@ import { centsText, timeChange, timeOf } from '@/resources/base/format';
 import type { FormEntry } from '@/resources/mall/form';
 import {
   checkForm,
+  isFiles,
   isOn,
   valuesFrom,
+  type CalendarValue,
   type FormItem,
   type FormValues,
   type PhoneValue,
@@ -40,6 +42,9 @@ import {
   type FormDefinition,
   type FormSubmission,
 } from '@/resources/mall/submission';
+import { fillIn } from '@/resources/mall/formRules';
+import { findOrder, sumOf } from './orderRecords';
+import { daysFrom } from '@/resources/mall/booking';
 
 /** What somebody has sent. */
 export interface SubmissionRow {
@@ -54,6 +59,8 @@ export interface SubmissionRow {
   cents: number;
   /** 1: a free one, or one that is paid. */
   counts: 0 | 1;
+  /** 1: it has brought something. */
+  rewarded: 0 | 1;
   /** By which it is paid. */
   order_id: number | null;
   reply: string;
@@ -72,12 +79,13 @@ table(
   CREATE TABLE mall_submissions (
     id INTEGER PRIMARY KEY, account INTEGER NOT NULL REFERENCES accounts, form INTEGER NOT NULL,
     form_data TEXT NOT NULL, choice INTEGER NOT NULL, pieces INTEGER NOT NULL, cents INTEGER NOT NULL,
-    counts INTEGER NOT NULL, order_id INTEGER REFERENCES mall_orders, reply TEXT NOT NULL DEFAULT '',
+    counts INTEGER NOT NULL, rewarded INTEGER NOT NULL DEFAULT 0,
+    order_id INTEGER REFERENCES mall_orders, reply TEXT NOT NULL DEFAULT '',
     created_at TEXT NOT NULL
   );
   CREATE INDEX mall_submissions_of ON mall_submissions (account, created_at);`,
   () => {
-    for (const [form, { name, picture, list }] of Object.entries(forms)) {
+    for (const [form, { name, cover, list }] of Object.entries(forms)) {
       const button = buttonIn(list);
       if (!isOn(button.is_pay)) continue;
       const stocks = button.pay_status === 'much' ? button.pay_price_list : [button];
@@ -97,7 +105,7 @@ table(
           sold: 0,
         },
         ...{
-          cover: `/images/mall/home/${picture}.png`,
+          cover: `/images/mall/goods/${cover}.png`,
           negotiable: 0,
           member: 0,
           vip: '',
@@ -159,16 +167,53 @@ export const pageOf = (form: number) =>
 const entry = v.object({ key: text(40), label: text(200), value: v.unknown() });
 const sending = v.object({
   ...{ form_list_id: id(), page_id: id(), form_data: list(entry, 300) },
-  ...{ new_price: text(20), new_index: id() },
+  ...{ new_price: text(20), new_index: id(), key: text(100) },
 });
 
-/** Pictures and videos that were uploaded here; nobody's form leads elsewhere. */
-function ownFiles(items: FormItem[], values: FormValues) {
+/** Pictures and videos that were uploaded here, each where it belongs; nobody's form leads elsewhere. */
+export function ownFiles(items: FormItem[], values: FormValues) {
   items.forEach(({ id }, at) => {
-    if (['uimage', 'uvideo'].includes(id))
-      values[at] = ((values[at] as string[] | undefined) ?? []).map((file) => uploadedPath(file) ?? '');
+    if (!isFiles(id)) return;
+    const said = (values[at] as string[] | undefined) ?? [];
+    values[at] = said.map((file) => {
+      const path = uploadedPath(file) ?? '';
+      return path.endsWith('.mp4') === (id === 'uvideo') ? path : '';
+    });
   });
   return values;
+}
+
+const entriesOf = ({ form_data }: SubmissionRow) => JSON.parse(form_data) as FormEntry[];
+
+/** The days for which something is taken; what isn't taken by the day has none. */
+function takenDays(submission: SubmissionRow) {
+  const { has_calendar } = buttonIn(forms[submission.form]!.list);
+  const range = entriesOf(submission).find(({ key }) => isOn(has_calendar) && key === 'calendar')?.value;
+  const { before, after } = Object(range) as Partial<CalendarValue>;
+  return before && after ? daysFrom(before, after) : [];
+}
+
+/** Whether so many pieces are still there on each of the days. */
+function areFree(submission: SubmissionRow, days: string[], pieces: number) {
+  const { id, form, choice } = submission;
+  const others = rows<SubmissionRow>(
+    `SELECT * FROM mall_submissions
+     WHERE form = ? AND choice = ? AND id <> ? AND (counts = 1 OR order_id IS NOT NULL)`,
+    ...[form, choice, id],
+  ).map((other) => ({ pieces: other.pieces, days: new Set(takenDays(other)) }));
+  const taken = (day: string) => sumOf(others, (other) => (other.days.has(day) ? other.pieces : 0));
+  const all = stockOf(buttonOf(form), choice);
+  return days.every((day) => taken(day) + pieces <= all);
+}
+
+/** Takes pieces of what a submission has chosen, as far as there are; below 0 they come back. */
+export function takeOptions(submission: SubmissionRow, pieces: number) {
+  const { form, choice } = submission;
+  if (Number(buttonIn(forms[form]!.list).has_limit_stock_num) !== 0) return true;
+  const days = takenDays(submission);
+  if (days.length) return areFree(submission, days, pieces);
+  const sql = 'UPDATE mall_form_options SET stock = stock - ? WHERE form = ? AND choice = ? AND stock >= ?';
+  return run(sql, pieces, form, choice, pieces).changes > 0;
 }
 
 /** The pieces and the price of what is to be paid for; refuses what can't be had. */
@@ -184,7 +229,16 @@ function wanted(button: FormButton, entries: FormEntry[], said: unknown, choice:
   return { choice, pieces: num, cents: formCents(button, { choice, pieces: num, days, changed }) };
 }
 
-answer(sendForm, sending, ({ asked, user }) => {
+answer({ ...sendForm, once: false }, sending, ({ asked, user }) =>
+  doOnce(
+    user.id,
+    asked,
+    () => keep(user, asked),
+    () => tryCodes(asked.form_data),
+  ),
+);
+
+function keep(user: AccountRow, asked: v.InferOutput<typeof sending>) {
   const { form_list_id: form, page_id, form_data, new_price, new_index } = asked;
   const seed = forms[form];
   if (!seed || pageOf(form) !== page_id) throw new Refusal('表单不存在', 404);
@@ -203,9 +257,16 @@ answer(sendForm, sending, ({ asked, user }) => {
     ...{ account: user.id, form, form_data: JSON.stringify(entries), choice, pieces, cents, counts: 0 },
     created_at: timeChange(Date.now()),
   });
-  if (!cents) count(submission);
+  const taken = findSubmission(submission)!;
+  const days = takenDays(taken);
+  if (days.length && !areFree(taken, days, pieces)) throw new Refusal('所选日期已约满，请改选其他日期');
+  if (!cents) {
+    // A free piece is one less, too; those that are paid for go with their order.
+    if (isOn(button.is_pay) && !takeOptions(taken, pieces)) throw new Refusal('库存不足');
+    count(submission);
+  }
   return { form_id: submission, is_pay: cents ? (1 as const) : (0 as const) };
-});
+}
 
 // Who has asked for which code: it logs nobody in, and is good for this form alone.
 table(`CREATE TABLE mall_form_codes (
@@ -226,17 +287,23 @@ answer(
   },
 );
 
+/** Refuses a wrong code before anything else is looked at: each one counts, whatever becomes of the form. */
+function tryCodes(said: Pick<FormEntry, 'key' | 'value'>[]) {
+  for (const { key, value } of said) {
+    const { mobile, check } = Object(key === 'phone' && value) as Partial<PhoneValue>;
+    const wrong = mobile && takeCode(codeFor(String(mobile)), String(check), true);
+    if (wrong) throw new Refusal(wrong);
+  }
+}
+
 /** Uses up the code that came to a number; where the form is refused after all, it stays good. */
 function confirmNumber(user: AccountRow, form: number, { mobile, id, check }: PhoneValue) {
   const known = row(
     'SELECT 1 FROM mall_form_codes WHERE id = ? AND account = ? AND form = ? AND mobile = ?',
     ...[id, user.id, form, mobile],
   );
-  if (!known) throw new Refusal('请重新获取验证码');
-  const wrong = takeCode(codeFor(mobile), check);
-  if (!wrong) return;
-  setImmediate(() => countTry(codeFor(mobile)));
-  throw new Refusal(wrong);
+  const wrong = known ? takeCode(codeFor(mobile), check) : '请重新获取验证码';
+  if (wrong) throw new Refusal(wrong);
 }
 
 /** What a form says, in the words and choices that it has; refuses with the same reasons as the page. */
@@ -246,12 +313,25 @@ function filledIn(
   items: FormItem[],
   said: Pick<FormEntry, 'key' | 'label' | 'value'>[],
 ) {
-  const values = ownFiles(items, valuesFrom(items, said));
-  const { entries, faults, first } = checkForm(items, values);
+  const { values, hidden } = fillIn(items, [], ownFiles(items, valuesFrom(items, said)));
+  const { entries, faults, first } = checkForm(items, values, { hidden });
   if (first !== undefined) throw new Refusal(faults.get(first)!);
   for (const { key, value } of entries)
     if (key === 'phone' && value) confirmNumber(user, form, value as PhoneValue);
   return entries;
+}
+
+/** What a submission has bought, as its order tells it. */
+export function boughtWith(submission: SubmissionRow) {
+  const { form, choice, pieces } = submission;
+  const button = buttonIn(forms[form]!.list);
+  const title = optionOf(button, choice)?.title ?? button.pay_title;
+  const days = takenDays(submission);
+  const [from, to] = [days[0], days.at(-1)].map((day) => day?.slice(5));
+  return [
+    ...(days.length ? [{ attr_group_name: '日期', attr_name: `${from}~${to}` }] : []),
+    { attr_group_name: button.title, attr_name: pieces > 1 ? `${title}×${pieces}` : title },
+  ];
 }
 
 export const findSubmission = (id: number) =>
@@ -268,7 +348,8 @@ export function count(id: number) {
   if (!run('UPDATE mall_submissions SET counts = 1 WHERE id = ? AND counts = 0', id).changes) return;
   const submission = findSubmission(id)!;
   const { reward } = forms[submission.form]!;
-  if (reward) payOut(submission.account, causeOf(submission), '表单赠送', reward);
+  if (reward && payOut(submission.account, causeOf(submission), '表单赠送', reward))
+    run('UPDATE mall_submissions SET rewarded = 1 WHERE id = ?', id);
   dueIn(settings.operatorDelay, REPLIES, id);
 }
 onDue(REPLIES, (id) => {
@@ -281,6 +362,12 @@ function ownSubmission(user: AccountRow, id: number) {
   if (submission?.account !== user.id) throw new Refusal('表单不存在', 404);
   return submission!;
 }
+
+const earned = (submission: SubmissionRow) => (submission.rewarded ? rewardFor(causeOf(submission)) : {});
+
+/** What was paid in the end: a coupon or points may have come off. */
+const paidFor = ({ cents, counts, order_id }: SubmissionRow) =>
+  centsText(counts && order_id ? findOrder(order_id)!.total : counts ? cents : 0);
 
 /** What somebody got for a form, in rows. */
 function rewardRows({ integral, balance, coupons = [] }: Reward) {
@@ -296,7 +383,7 @@ answer(formResult, v.object({ form_id: id(), token: id() }), ({ asked: { form_id
   const { said, next } = forms[submission.form]!;
   return {
     after_jump_link: next ? { url: next } : null,
-    send_data: submission.counts ? rewardRows(rewardFor(causeOf(submission))) : [],
+    send_data: rewardRows(earned(submission)),
     ...{
       place_text: said,
       pay_price: centsText(submission.cents),
@@ -320,18 +407,19 @@ answer(sentForms, v.object({ page: paging.page }), ({ asked: { page }, user }) =
   list: rows<SubmissionRow>(
     'SELECT * FROM mall_submissions WHERE account = ? AND counts = 1 ORDER BY created_at DESC, id DESC LIMIT ? OFFSET ?',
     ...[user.id, SIZE, (page - 1) * SIZE],
-  ).map(({ id, form, created_at, cents, reply }) => ({
-    ...{ id, form_list_name: forms[form]!.name, created_at, pay_price: centsText(cents) },
-    is_reply: reply ? (1 as const) : (0 as const),
+  ).map((submission) => ({
+    ...{ id: submission.id, form_list_name: forms[submission.form]!.name, pay_price: paidFor(submission) },
+    ...{ created_at: submission.created_at, is_reply: submission.reply ? (1 as const) : (0 as const) },
   })),
 }));
 
 answer(sentForm, v.object({ form_id: id() }), ({ asked, user }) => {
   const submission = ownSubmission(user, asked.form_id);
-  const { integral = 0, balance = 0, coupons = [] } = submission.counts ? rewardFor(causeOf(submission)) : {};
+  const { integral = 0, balance = 0, coupons = [] } = earned(submission);
   const detail: FormSubmission = {
     ...{ form_list_name: forms[submission.form]!.name, reply: submission.reply },
-    ...{ form_data: JSON.parse(submission.form_data) as FormEntry[], pay_price: centsText(submission.cents) },
+    ...{ form_data: entriesOf(submission), pay_price: paidFor(submission) },
+    is_paid: submission.counts,
     ...((integral || balance || coupons.length) && {
       extra_attributes: {
         new_send_data: {

@@ -1,15 +1,16 @@
 import * as v from 'valibot';
+import { ownFiles } from './form';
 import { findGoods, type GoodsRow } from './goods';
-import { findOrder, orderedGoods, orderOf, type LineRow } from './orderRecords';
+import { orderedGoods, orderOf, sumOf, type LineRow } from './orderRecords';
 import { goodsForms, shopForms } from './seeds/goodsForms';
 import { answer, answerAll, Refusal } from '../base/answer';
 import { insert, row, table } from '../base/database';
 import { id } from '../base/shapes';
-import { uploadedPath } from '../base/uploads';
 import { centsText } from '@/resources/base/format';
+import type { PreviewLine } from '@/resources/mall/checkout';
 import type { FormEntry } from '@/resources/mall/form';
-import { checkForm, valuesFrom, type FormItem } from '@/resources/mall/formField';
-import { calculate, runRules, type FormRule } from '@/resources/mall/formRules';
+import { checkForm, valuesFrom, type FormItem, type FormulaPart } from '@/resources/mall/formField';
+import { fillIn, type FormRule } from '@/resources/mall/formRules';
 import { goodsForm, lineForm } from '@/resources/mall/submission';
 
 table(
@@ -45,33 +46,22 @@ function read(items: FormItem[], rules: FormRule[], said: unknown[], price?: num
     const { key, label, value } = Object(entry) as FormEntry;
     return { key: String(key), label: String(label), value };
   });
-  const values = valuesFrom(items, entries);
-  items.forEach(({ id }, at) => {
-    if (id === 'uimage' || id === 'uvideo')
-      values[at] = ((values[at] as string[] | undefined) ?? []).map((file) => uploadedPath(file) ?? '');
-  });
-  const ran = runRules(items, rules, values);
-  const worked = calculate(items, ran, price);
-  const {
-    entries: kept,
-    faults,
-    first,
-  } = checkForm(items, worked.values, {
-    ...{ hidden: ran.hidden, stops: false, keys: true },
-  });
-  return { entries: kept, fault: first === undefined ? undefined : faults.get(first), result: worked.result };
+  const values = ownFiles(items, valuesFrom(items, entries));
+  const { values: filled, hidden, result } = fillIn(items, rules, values, price);
+  const { entries: kept, faults, first } = checkForm(items, filled, { hidden, stops: false, keys: true });
+  return { entries: kept, fault: first === undefined ? undefined : faults.get(first), result };
 }
 
 export const readShopForm = (mch: number, said: unknown[]): Answers =>
   shopForms[mch] ? read(shopForms[mch], [], said) : { entries: [] };
 
-/** The form of a line, and what it makes a piece cost, in yuan, where it has a formula. */
-export function readGoodsForm(goods: GoodsRow, said: unknown[], price: string) {
+/** The form of a line, and what that makes it cost, in yuan, where it has a formula; `price` is without the form. */
+export function readGoodsForm(goods: GoodsRow, said: unknown[], price: number) {
   const form_id = formOf(goods.id);
   if (!form_id) return { form_id, form_data: [] };
   const { form_data: items, logic_data } = goodsForms[form_id - 1]!;
-  const { entries, fault, result } = read(items, logic_data, said, Number(price));
-  return { form_id, form_data: entries, fault, price: result === undefined ? undefined : result.toFixed(2) };
+  const { entries, fault, result } = read(items, logic_data, said, price);
+  return { form_id, form_data: entries, fault, cost: result };
 }
 
 answerAll(goodsForm, v.object({ id: id(), goods_num: id() }), ({ asked }) => {
@@ -86,15 +76,20 @@ answer(lineForm, v.object({ order_detail_id: id() }), ({ asked, user }) => {
   orderOf(user, line?.order_id ?? 0);
   const { num, cost, goods_info, form_id, form_data } = line!;
   const entries = JSON.parse(form_data) as FormEntry[];
-  const { select_date } = (JSON.parse(goods_info) as { goods_attr: { select_date?: { data?: [] } } })
-    .goods_attr;
+  const { select_date } = (JSON.parse(goods_info) as PreviewLine).goods_attr;
+  // What is booked costs what its days cost; the form may have added to that.
+  const days = sumOf(select_date?.data ?? [], (day) => Math.round(Number(Object.values(day)[0]) * 100));
+  const goods_price = centsText(days || cost / num);
   const { eval_list } = goodsForms[form_id - 1]?.form_data.find(({ id }) => id === 'calc')?.data ?? {};
-  const valueOf = (key?: string) => entries.find(({ unique }) => unique === key)?.value as string | undefined;
+  const valueOf = ({ key, label }: FormulaPart) => {
+    if (key === 'price') return centsText(Number(goods_price) * num * 100);
+    return key ? (entries.find(({ unique }) => unique === key)?.value as string | undefined) : label;
+  };
   return {
     ...{ form_list_name: goodsForms[form_id - 1]?.name ?? '', reply: '' },
     ...{ form_data: entries.filter(({ key }) => key !== 'calc'), pay_price: centsText(line!.paid) },
     ...{ attr_list: orderedGoods(line!).attr_list, select_date: select_date?.data, number: num },
-    ...{ goods_price: centsText(cost / num), total_price: centsText(findOrder(line!.order_id)!.total) },
-    eval_calc_list: eval_list?.map((piece) => ({ ...piece, value: piece.value ?? valueOf(piece.key) })),
+    ...{ goods_price, total_price: centsText(cost) },
+    eval_calc_list: eval_list?.map((piece) => ({ ...piece, value: piece.value ?? valueOf(piece) })),
   };
 });

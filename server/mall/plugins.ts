@@ -4,7 +4,7 @@ import type { AccountRow } from '../base/accounts';
 import type { MallUser } from '@/resources/account/mallUser';
 import type { MallConfig } from '@/resources/mall/config';
 import type { GoodsDetail, MallGoods } from '@/resources/mall/goods';
-import type { SendType } from '@/resources/mall/checkout';
+import type { PreviewLine, SendType } from '@/resources/mall/checkout';
 import type { Reduction } from '@/resources/mall/pricing';
 import type { SaleModule } from '@/resources/mall/template';
 
@@ -32,8 +32,8 @@ export interface Sold {
 export interface Ordering {
   /** Why this person can't buy these now, in words. */
   whyNot?(sold: Sold): string | undefined;
-  /** What each line costs, all its pieces together: cents, and points of the mall beside them. */
-  costs?(sold: Sold): { cents: number; integral?: number }[];
+  /** What each line costs, all its pieces together: cents, and points of the mall beside them; and what was chosen. */
+  costs?(sold: Sold): { cents: number; integral?: number; options?: PreviewLine['attr_list'] }[];
   /** The ways in which they can be had, and the freight in cents. */
   delivery?(sold: Sold): { ways?: SendType[]; freight?: number };
   /** What submitting takes in place of the stock, and what closing the order gives back. */

@@ -24,16 +24,17 @@ export function rewardFor(cause: string): Reward {
   return known ? (JSON.parse(known.reward) as Reward) : {};
 }
 
-/** Pays out a reward, once for each cause; belongs into the transaction of that. */
+/** Pays out a reward, once for each cause, and answers whether it did; belongs into the transaction of that. */
 export const payOut = (account: number, cause: string, why: string, reward: Reward) =>
   transaction(() => {
     const { integral, balance, coupons = [] } = reward;
-    if (!(integral || balance || coupons.length)) return;
-    if (row('SELECT 1 FROM mall_rewards WHERE cause = ?', cause)) return;
+    if (!(integral || balance || coupons.length)) return false;
+    if (row('SELECT 1 FROM mall_rewards WHERE cause = ?', cause)) return false;
     insert('mall_rewards', { cause, account, reward: JSON.stringify(reward) });
     if (integral) mallPoints.change(account, integral, why, cause);
     if (balance) mallMoney.change(account, balance, why, cause);
     for (const coupon of coupons) giveCoupon(account, coupon, 0, cause);
+    return true;
   });
 
 export const causeOf = (order: number) => `order ${order}`;

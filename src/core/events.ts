@@ -2,6 +2,8 @@ import { onScopeDispose } from 'vue';
 
 /** App-wide events and what they carry. */
 export interface AppEvents {
+  /** What other pages have gathered has been ordered. */
+  ordered: void;
   /** A certified resident has logged in: figures of the person are to be read again. */
   getUserOtherData: void;
   /** The phone has been located. */

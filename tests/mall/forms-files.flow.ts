@@ -60,8 +60,11 @@ test('a video plays over the form, and what isn’t one keeps it from being sent
   const player = page.getByRole('dialog', { name: '视频' });
   const time = () => player.locator('video').evaluate((video: HTMLVideoElement) => video.currentTime);
   await expect.poll(time).toBeGreaterThan(0);
-  await page.mouse.click(200, 60);
-  await expect(player).toBeHidden();
+  // A tap right after the one that opened it isn't meant for it.
+  await expect(async () => {
+    await page.mouse.click(200, 60);
+    await expect(player).toBeHidden({ timeout: 500 });
+  }).toPass();
 });
 
 test('visitors are offered the login for files and codes, and keep what they have typed', async ({

@@ -19,11 +19,11 @@ test('whoever forgets something is led to it, and reads the answer later', async
   await top(page).getByRole('button', { name: '邻里服务台' }).click();
   await tap(page, '给小区提意见');
   await tap(page, '提交');
-  await toast(page, '请选择想说的是');
-  for (const text of ['请选择想说的是', '请填写您的意见', '请阅读并勾选《意见征集说明》'])
+  await toast(page, '请选择意见类型');
+  for (const text of ['请选择意见类型', '请填写您的意见', '请阅读并勾选《意见征集说明》'])
     await fault(page, text);
   await tap(page, '停车');
-  await expect(top(page).getByText('请选择想说的是')).toHaveCount(0);
+  await expect(top(page).getByText('请选择意见类型')).toHaveCount(0);
   await top(page).getByLabel('您的意见').fill('<b>地库</b>的灯晚上关得太早🔦');
   await top(page).getByRole('checkbox').check();
   await tap(page, '提交');
@@ -67,10 +67,10 @@ test('a room for three days is paid later, from the order list', async ({ page }
 
 test('people write their own price, but nothing after the end', async ({ page }) => {
   await openAs(page, await register(page), form(DONATION));
+  await tap(page, '修改价格');
+  const dialog = page.getByRole('dialog', { name: '修改价格' });
   const write = async (price: string) => {
-    await tap(page, '修改价格');
-    const dialog = page.getByRole('alertdialog', { name: '修改价格' });
-    await dialog.getByRole('textbox').fill(price);
+    await dialog.getByPlaceholder('请输入修改后价格').fill(price);
     await dialog.getByRole('button', { name: '确定' }).click();
   };
   await write('0');

@@ -1,8 +1,18 @@
 import { sell } from '../checkout';
-import { count, definitionOf, findSubmission, pageOf, type SubmissionRow } from '../form';
+import {
+  boughtWith,
+  count,
+  definitionOf,
+  findSubmission,
+  pageOf,
+  takeOptions,
+  type SubmissionRow,
+} from '../form';
 import { join, type Sold } from '../plugins';
 import { Refusal } from '../../base/answer';
 import { row, run } from '../../base/database';
+import { timeOf } from '@/resources/base/format';
+import { isOn } from '@/resources/mall/formField';
 import type { FormButton } from '@/resources/mall/formPrice';
 
 /** Forms that cost something: what was sent is ordered, and counts once it is paid. */
@@ -19,13 +29,6 @@ const formOf = (goods: number) =>
 
 const buttonOf = (form: number) =>
   definitionOf(form, 0).list.find(({ id }) => id === 'button')!.data as FormButton;
-const isLimited = ({ has_limit_stock_num }: FormButton) => Number(has_limit_stock_num) === 0;
-
-const takePieces = ({ form, choice }: SubmissionRow, pieces: number) =>
-  run(
-    'UPDATE mall_form_options SET stock = stock - ? WHERE form = ? AND choice = ? AND stock >= ?',
-    ...[pieces, form, choice, pieces],
-  ).changes > 0;
 
 join({
   sign: 'diy',
@@ -40,19 +43,23 @@ join({
       const [line] = sold.lines;
       if (!submission || sold.lines.length > 1 || formOf(line!.goods.id) !== submission.form)
         return '表单不存在，请重新填写';
+      const { time_status, time_at } = buttonOf(submission.form);
+      if (isOn(time_status) && timeOf(time_at) < Date.now()) return '活动已结束';
       if (submission.counts || submission.order_id) return '表单已提交，请到我的订单付款';
     },
-    costs: (sold) => [{ cents: submissionIn(sold)!.cents }],
+    costs(sold) {
+      const submission = submissionIn(sold)!;
+      return [{ cents: submission.cents, options: boughtWith(submission) }];
+    },
     delivery: () => ({ ways: [], freight: 0 }),
     take(sold, order) {
       const submission = submissionIn(sold)!;
-      if (isLimited(buttonOf(submission.form)) && !takePieces(submission, submission.pieces))
-        throw new Refusal('库存不足');
+      if (!takeOptions(submission, submission.pieces)) throw new Refusal('库存不足');
       run('UPDATE mall_submissions SET order_id = ? WHERE id = ?', order, submission.id);
     },
     giveBack(order) {
       const submission = ofOrder(order);
-      if (isLimited(buttonOf(submission.form))) takePieces(submission, -submission.pieces);
+      takeOptions(submission, -submission.pieces);
       run('UPDATE mall_submissions SET order_id = NULL WHERE id = ?', submission.id);
     },
     paid(order) {

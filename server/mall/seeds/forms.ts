@@ -9,6 +9,8 @@ export interface FormSeed {
   name: string;
   /** Over it, from the pictures of the mall's pages. */
   picture: string;
+  /** Stands for it in orders, from the pictures of goods. */
+  cover?: string;
   /** The last one is its button. */
   list: FormItem[];
   /** What one gets for it: for a free one once a person. */
@@ -74,7 +76,7 @@ export const forms: Record<number, FormSeed> = {
     name: '给小区提意见',
     picture: 'form-opinion',
     list: [
-      field('radio', '想说的是', options('环境卫生', '停车', '电梯', '邻里活动', '其他')),
+      field('radio', '意见类型', options('环境卫生', '停车', '电梯', '邻里活动', '其他')),
       field('text', '您的意见', { placeholder: '说得越具体，改得越快', min: 5, max: 200 }),
       field('agreement', '《意见征集说明》', {
         content: '您的意见只用来改进小区的服务，不会公开您的姓名和电话。',
@@ -104,6 +106,7 @@ export const forms: Record<number, FormSeed> = {
   [ROOM]: {
     name: '邻里客厅',
     picture: 'form-room',
+    cover: 'chair-corner',
     list: [
       field('input', '联系人', { max: 10 }),
       field('radio', '用途', options('生日聚会', '兴趣小组', '亲子活动', '业主会议', '开课讲座', '其他')),
@@ -153,6 +156,7 @@ export const forms: Record<number, FormSeed> = {
   [DONATION]: {
     name: '给流浪猫添把粮',
     picture: 'form-cats',
+    cover: 'catfood-cat',
     list: [
       field('input', '您的名字', { placeholder: '会写在感谢墙上，可以不填', is_required: 0, max: 12 }),
       button('捐助', {

@@ -9,7 +9,7 @@ export const sent: { form: number; days: number; replied?: true; entries: FormEn
   {
     ...{ form: OPINION, days: 12, replied: true },
     entries: [
-      say('radio', '想说的是', '环境卫生'),
+      say('radio', '意见类型', '环境卫生'),
       say('text', '您的意见', '3号楼南门的垃圾桶中午就满了，能不能下午再清一次？'),
       say('agreement', '《意见征集说明》', {
         ...{ is_check: true, title: '《意见征集说明》' },

@@ -141,7 +141,7 @@ export interface MenuValue {
 
 const fields = [
   ...['input', 'text', 'position', 'radio', 'select', 'switch', 'agreement', 'calendar', 'menu', 'phone'],
-  ...['uimage', 'uvideo', 'number-in', 'calc'],
+  ...['uimage', 'img_upload', 'uvideo', 'number-in', 'calc'],
 ];
 /** Whether something is to be filled in; without a title it isn't. */
 export const isField = ({ id, data }: FormItem) => fields.includes(id) && Boolean(data.title);
@@ -168,9 +168,18 @@ export const textValue = ({ mode, allow }: FieldSettings, text: string): TextVal
   ...(isOn(mode) && { allow }),
 });
 
-/** The first characters of a text; an emoji is one. */
+const letters = new Intl.Segmenter();
+/** A text by what people count as its characters: a family of emoji is one. */
+export const lettersOf = (text: string) => Array.from(letters.segment(text), ({ segment }) => segment);
+
+/** The first characters of a text. */
 export const cut = (text: string, most: number | string = 0) =>
-  Number(most) ? [...text].slice(0, Number(most)).join('') : text;
+  Number(most) && text.length > Number(most) ? lettersOf(text).slice(0, Number(most)).join('') : text;
+
+/** Orders' forms call them otherwise. */
+const isPictures = (id: string) => id === 'uimage' || id === 'img_upload';
+/** Uploads, which a server keeps. */
+export const isFiles = (id: string) => isPictures(id) || id === 'uvideo';
 
 interface Fault {
   text: string;
@@ -184,14 +193,16 @@ const count = (value: unknown) => (Array.isArray(value) ? value.filter(Boolean).
 function wrongSize({ id, data }: FormItem, value: unknown) {
   const text = id === 'input' ? ((value as TextValue | null)?.text ?? '') : String(value ?? '');
   const isText = (id === 'input' || id === 'text') && !isOn(data.is_disabled);
-  if (isText && text && [...text].length < Number(data.min)) return `最少输入${data.min}个字符`;
+  if (isText && text.trim() && lettersOf(text.trim()).length < Number(data.min))
+    return `最少输入${data.min}个字符`;
   const kinds: Record<string, [verb: string, least: unknown, most: unknown, unit: string]> = {
     select: ['选择', data.min, data.max, '项'],
     uvideo: ['上传', data.min_num, data.max_num, '个'],
     uimage: ['上传', data.min_num, data.max_num, '张'],
+    img_upload: ['上传', data.min_num, data.max_num, '张'],
   };
   const kind = kinds[id];
-  if (!kind || (id === 'uimage' && data.type !== 'ordinary')) return;
+  if (!kind || (isPictures(id) && data.type !== 'ordinary')) return;
   const [verb, least, most, unit] = kind;
   const things = count(value);
   if (things && things < Number(least)) return `最少${verb}${least}${unit}`;
@@ -216,17 +227,17 @@ function missing({ id, data }: FormItem, value: unknown): Fault | undefined {
     const { fulldate, before, after } = value as CalendarValue;
     return fulldate || (before && after) ? undefined : { text: whole };
   }
-  if (id === 'uimage' && data.type !== 'ordinary')
+  if (isPictures(id) && data.type !== 'ordinary')
     return count(value) < (data.type === 'license' ? 1 : 2) ? { text: whole } : undefined;
-  if ((id === 'uimage' || id === 'uvideo') && !count(value)) return { text: `请选择${title}` };
+  if ((isPictures(id) || id === 'uvideo') && !count(value)) return { text: `请选择${title}` };
   if (id === 'select' && !count(value)) return { text: `请选择${title}`, goesOn: true };
-  if (id === 'input' && !(value as TextValue).text) return { text: `请填写${title}`, goesOn: true };
+  if (id === 'input' && !(value as TextValue).text.trim()) return { text: `请填写${title}`, goesOn: true };
 }
 
 function wrongNumber({ id, data: { min, max } }: FormItem, value: unknown) {
   if (id !== 'number-in' || value === null) return;
+  if (!/^\d{1,9}$/.test(String(value))) return '须为整数';
   const number = Number(value);
-  if (!Number.isInteger(number)) return '须为整数';
   if (min !== undefined && min !== '' && number < Number(min)) return `不能小于${min}`;
   if (max !== undefined && max !== '' && number > Number(max)) return `不能大于${max}`;
 }
@@ -261,7 +272,8 @@ export function checkForm(
   items.forEach((item, at) => {
     const { id, data } = item;
     if (!isField(item) || hidden.has(data.key ?? '')) return;
-    const value = values[at] || null;
+    const said = values[at];
+    const value = (typeof said === 'string' ? said.trim() && said : said) || null;
     const entry = { key: id, label: data.title!, value, required: data.is_required };
     entries.push(keys ? { ...entry, unique: data.key ?? '' } : entry);
     const fault = faultOf(item, value);
@@ -305,6 +317,7 @@ function readField({ id, data }: FormItem, said: unknown): unknown {
         ? { mobile: lineOf(known.mobile), id: lineOf(known.id), check: lineOf(known.check) }
         : null;
     case 'uimage':
+    case 'img_upload':
     case 'uvideo':
       return linesIn(said);
     default:

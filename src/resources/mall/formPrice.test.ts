@@ -22,8 +22,8 @@ test('the price follows pieces, days and what the person writes', () => {
   expect(formCents(button, { ...wanted, changed: 12.34 })).toBe(49_36);
   expect(formCents({ ...button, pay_update: 0 }, { ...wanted, changed: 0.01 })).toBe(200_00);
   expect([amountText(200_00), amountText(30), amountText(0)]).toEqual(['￥200', '￥0.3', '免费']);
-  expect(['.5', '12.345', '1..2.3', '10000000', 'abc'].map(moneyTyped)).toEqual([
-    0.5, 12.34, 1.23, 9999999, 0,
+  expect(['.5', '12.345', '1..2.3', '１０', '10000000', '-5', '1e3'].map(moneyTyped)).toEqual([
+    0.5, 12.34, 1.23, 10, 9999999, 0, 0,
   ]);
 });
 

@@ -58,14 +58,12 @@ export const amountText = (cents: number) => (cents ? `￥${cents / 100}` : '免
 
 export const MOST = 9_999_999;
 
-/** What somebody types as a price: digits, one point, two decimals. */
+/** What somebody types as a price: digits, the first point, two decimals; 0 for what is none. */
 export function moneyTyped(text: string) {
-  const digits = text
-    .replace(/[^\d.]/g, '')
-    .replace(/^\./, '0.')
-    .replace(/\.+/g, '.');
-  const [whole = '', ...parts] = digits.split('.');
-  return Math.min(MOST, Number(parts.length ? `${whole}.${parts.join('').slice(0, 2)}` : whole));
+  const typed = text.normalize('NFKC').trim();
+  if (/[^\d.]/.test(typed)) return 0;
+  const [whole, ...parts] = typed.split('.');
+  return Math.min(MOST, Number(`${whole || 0}.${parts.join('').slice(0, 2) || 0}`));
 }
 
 /** How many days the price counts for: those of the range that belongs to it, else one. */

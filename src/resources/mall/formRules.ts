@@ -1,4 +1,4 @@
-import type { FormItem, FormValues, MenuValue } from './formField';
+import { isOn, type FormItem, type FormValues, type MenuValue } from './formField';
 import { evaluate } from './formula';
 
 /** Once all of `rule_begin` hold, all of `rule_after` is done; fields are named by their keys. */
@@ -55,7 +55,7 @@ export function runRules(items: FormItem[], rules: FormRule[], given: FormValues
     const next = new Set(first);
     const before = JSON.stringify(values);
     /** A field that isn't seen says nothing; what was typed into it comes back with it. */
-    const said = (key: string, at: number) => (next.has(key) ? null : values[at]);
+    const said = (key: string, at: number) => (hidden.has(key) ? null : values[at]);
     const isMet = ({ k, v }: { k: string; v: unknown }) =>
       (places.get(k) ?? []).some((at) => holds(items[at]!.id, said(k, at), v));
     const clear = (key: string) => {
@@ -96,22 +96,32 @@ export function runRules(items: FormItem[], rules: FormRule[], given: FormValues
  * The values with those of computed fields. `result` is what the last one comes to, which is what a piece costs; `price`
  * is what it would cost without the form.
  */
-export function calculate(
+function calculate(
   items: FormItem[],
   { values, hidden }: ReturnType<typeof runRules>,
   price: number | undefined,
 ) {
   const numbers = new Map<string, number | undefined>([['price', price]]);
   const all = { ...values };
-  let result: number | undefined;
-  items.forEach(({ id, data: { key = '', eval_list = [] } }, at) => {
+  let result: string | undefined;
+  items.forEach(({ id, data: { key = '', is_required, eval_list = [] } }, at) => {
     if (hidden.has(key)) return;
-    if (id === 'number-in') numbers.set(key, Number(all[at]) || undefined);
+    // What may stay empty counts as nothing.
+    const isOpen = isOn(is_required) && !all[at];
+    if (id === 'number-in') numbers.set(key, isOpen ? undefined : Number(all[at] ?? 0));
     if (id !== 'calc') return;
     const worth = evaluate(eval_list, (name) => numbers.get(name));
-    if (worth === undefined) delete all[at];
-    else all[at] = (Math.round(worth * 100) / 100).toFixed(2);
-    result = worth;
+    // Binary fractions lie a little beside what people write.
+    result =
+      worth === undefined ? undefined : (Math.round(Number((worth * 100).toFixed(6))) / 100).toFixed(2);
+    if (result === undefined) delete all[at];
+    else all[at] = result;
   });
   return { values: all, result };
+}
+
+/** A form as it stands once its rules have run and its sums are worked out. */
+export function fillIn(items: FormItem[], rules: FormRule[], values: FormValues, price?: number) {
+  const ran = runRules(items, rules, values);
+  return { hidden: ran.hidden, ...calculate(items, ran, price) };
 }

@@ -24,6 +24,7 @@ export const sendForm = mall<
     new_price?: number;
     /** The place of the chosen option. */
     new_index?: number;
+    key?: string;
   },
   { form_id: number; is_pay: 0 | 1 }
 >('diy.new_form', { once: true });
@@ -62,6 +63,8 @@ export interface FormSubmission {
   form_list_name: string;
   form_data: FormEntry[];
   pay_price: string;
+  /** 0: its order waits for the money. */
+  is_paid?: 0 | 1;
   reply: string;
   extra_attributes?: {
     new_send_data?: {

@@ -39,6 +39,7 @@ export const fieldWidgets: Record<string, FieldWidget> = {
   calendar: { widget: DiyFormCalendar, stands: 'line' },
   phone: { widget: DiyFormPhone, stands: 'line', joins: true },
   uimage: { widget: DiyFormUimage, joins: true },
+  img_upload: { widget: DiyFormUimage, joins: true },
   uvideo: { widget: DiyFormUvideo, joins: true },
   // It only shows.
   time: { widget: DiyFormTime, stands: 'line' },

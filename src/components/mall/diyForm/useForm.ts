@@ -1,7 +1,7 @@
 import { computed, nextTick, onBeforeUnmount, ref, shallowRef, watch } from 'vue';
 import { refuse } from '@/core/actions';
 import { checkForm, startValues, type FormItem, type FormValues } from '@/resources/mall/formField';
-import { calculate, runRules, type FormRule } from '@/resources/mall/formRules';
+import { fillIn, type FormRule } from '@/resources/mall/formRules';
 
 interface Given {
   /** By which the mall knows it. */
@@ -28,16 +28,16 @@ export function useForm(given: () => Given, how: { stops?: boolean; keys?: boole
 
   function take(next: FormValues) {
     const { items, rules = [], price } = given();
-    const after = runRules(items, rules, next);
-    values.value = calculate(items, after, price).values;
+    const after = fillIn(items, rules, next, price);
+    values.value = after.values;
     hidden.value = after.hidden;
   }
   function reset() {
     tried.value = false;
     take(startValues(given().items));
   }
-  // What is left of an option changes; what has been typed stays.
-  const fields = () => JSON.stringify(given().items.filter(({ id }) => !/button/.test(id)));
+  // Other words or prices leave what has been typed; other fields begin anew.
+  const fields = () => JSON.stringify(given().items.map(({ id, data }) => [id, data.title, data.key]));
   watch(fields, reset, { immediate: true });
 
   const checked = computed(() => checkForm(given().items, values.value, { hidden: hidden.value, ...how }));
@@ -60,6 +60,7 @@ export function useForm(given: () => Given, how: { stops?: boolean; keys?: boole
     stand: (element?: HTMLElement) => void (root.value = element),
     set: (at: number, value: unknown) => take({ ...values.value, [at]: value }),
     entries: computed(() => checked.value.entries),
+    faults: computed(() => [...checked.value.faults.values()]),
     fault: (at: number) => (tried.value ? checked.value.faults.get(at) : undefined),
     /** A field asks to be waited for, as for its uploads; where that fails the form isn't sent. */
     before(at: number, wait: () => unknown) {
@@ -77,7 +78,8 @@ export function useForm(given: () => Given, how: { stops?: boolean; keys?: boole
         }
       const { first, faults, entries } = checked.value;
       if (first === undefined) return entries;
-      await leadTo(first);
+      // The person is told of one of them, and finds all from the top on.
+      await leadTo(Math.min(...faults.keys()));
       return refuse(faults.get(first)!);
     },
   };

@@ -4,13 +4,20 @@ import type { FormSubmission } from '@/resources/mall/submission';
 import { centsText } from '@/resources/base/format';
 
 /** The entries that show; that of the button tells what was paid. */
-export const sentEntries = ({ form_data, pay_price }: FormSubmission): FormEntry[] =>
+export const sentEntries = ({ form_data, pay_price, is_paid = 1 }: FormSubmission): FormEntry[] =>
   form_data.flatMap((entry) => {
     if (entry.key === 'form-button') return [];
     if (entry.key !== 'button') return entry;
-    const { title, is_pay } = Object(entry.value) as { title?: string; is_pay?: number };
+    const {
+      title,
+      is_pay,
+      num = 1,
+    } = Object(entry.value) as { title?: string; is_pay?: number; num?: number };
     if (!Number(is_pay)) return [];
-    const value = `${title ? `感谢您购买${title}\n` : ''}已成功支付${pay_price}元`;
+    const bought = title && `${title}${num > 1 ? `×${num}` : ''}`;
+    const value = is_paid
+      ? `${bought ? `感谢您购买${bought}\n` : ''}已成功支付${pay_price}元`
+      : `${bought ?? ''} 待付款`;
     return { key: 'text', label: '支付信息', value };
   });
 
