@@ -123,9 +123,11 @@ test('the host of a bottom bar decides where its entries lead', async ({ page })
 
 test('pictures tell of a tap, banners follow their links', async ({ page }) => {
   await openAs(page, people.resident, SHEET);
-  // They move on by themselves: whichever shows is tapped.
-  await page.locator('.strip .slides').click();
-  await toast(page, '打开活动');
+  // They move on by themselves: whichever shows is tapped, and a tap just as they change is none.
+  await expect(async () => {
+    await page.locator('.strip .slides').click();
+    await expect(page.getByRole('status').getByText('打开活动')).toBeVisible({ timeout: 1000 });
+  }).toPass();
   const banner = page.locator('.banner').first();
   await expect(banner).toContainText('/3');
   await banner.click();

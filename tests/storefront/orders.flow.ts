@@ -4,7 +4,7 @@ import { open, toast, top } from '../app';
 
 const PRODUCT = 'pages/shop/shop-product-detail/shop-product-detail';
 
-const cards = (page: Page) => top(page).locator('.card');
+const cards = (page: Page) => top(page).locator('.card:not([role=status] *)');
 const card = (page: Page, goods: string) => cards(page).filter({ hasText: goods });
 const tab = (page: Page, name: string) => top(page).getByRole('tab', { name, exact: true });
 const agree = (page: Page, question: string) =>
