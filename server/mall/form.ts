@@ -4,6 +4,7 @@ import { payOut, rewardFor, type Reward } from './rewards';
 import { forms } from './seeds/forms';
 import { themeNow } from './config';
 import { couponGiven } from './coupon';
+import { findOrder, sumOf } from './orderRecords';
 import { sent } from './seeds/sentForms';
 import { templates } from './seeds/templates';
 import { accountByPhone, demo, sendCode, takeCode, type AccountRow } from '../base/accounts';
@@ -20,12 +21,12 @@ import {
   isFiles,
   isOn,
   valuesFrom,
-  type CalendarValue,
   type FormItem,
   type FormValues,
   type PhoneValue,
 } from '@/resources/mall/formField';
 import {
+  daysIn,
   daysOf,
   formCents,
   moneyTyped,
@@ -33,6 +34,7 @@ import {
   stockOf,
   type FormButton,
 } from '@/resources/mall/formPrice';
+import { fillIn } from '@/resources/mall/formRules';
 import {
   formResult,
   sendForm,
@@ -42,9 +44,6 @@ import {
   type FormDefinition,
   type FormSubmission,
 } from '@/resources/mall/submission';
-import { fillIn } from '@/resources/mall/formRules';
-import { findOrder, sumOf } from './orderRecords';
-import { daysFrom } from '@/resources/mall/booking';
 
 /** What somebody has sent. */
 export interface SubmissionRow {
@@ -94,26 +93,21 @@ table(
       );
       const { category } = row<{ category: number }>('SELECT min(id) AS category FROM mall_categories')!;
       const goods = insert('mall_goods', {
+        ...{ category, mch: 0, type: 'goods', name, unit: button.goods_unit, video: '' },
+        ...{ cover: `/images/mall/goods/${cover}.png`, original: 0, sold: 0, negotiable: 0, member: 0 },
         ...{
-          category,
-          mch: 0,
-          type: 'goods',
-          name,
-          unit: button.goods_unit,
-          video: '',
-          original: 0,
-          sold: 0,
-        },
-        ...{
-          cover: `/images/mall/goods/${cover}.png`,
-          negotiable: 0,
-          member: 0,
           vip: '',
           onShelf: 0,
           sellAt: 0,
           least: 0,
+          most: 0,
+          subsidised: 0,
+          groups: '[]',
+          form: null,
+          ways: null,
+          award: '{}',
+          page: '{}',
         },
-        ...{ most: 0, subsidised: 0, groups: '[]', form: null, ways: null, award: '{}', page: '{}' },
       });
       const attr = insert('mall_attrs', { goods, options: '[]', stock: 0, price: 0, member: 0 });
       insert('mall_form_goods', { form: Number(form), goods, attr });
@@ -186,15 +180,13 @@ export function ownFiles(items: FormItem[], values: FormValues) {
 const entriesOf = ({ form_data }: SubmissionRow) => JSON.parse(form_data) as FormEntry[];
 
 /** The days for which something is taken; what isn't taken by the day has none. */
-function takenDays(submission: SubmissionRow) {
-  const { has_calendar } = buttonIn(forms[submission.form]!.list);
-  const range = entriesOf(submission).find(({ key }) => isOn(has_calendar) && key === 'calendar')?.value;
-  const { before, after } = Object(range) as Partial<CalendarValue>;
-  return before && after ? daysFrom(before, after) : [];
-}
+const takenDays = (submission: SubmissionRow) =>
+  daysIn(buttonIn(forms[submission.form]!.list), entriesOf(submission));
 
-/** Whether so many pieces are still there on each of the days. */
-function areFree(submission: SubmissionRow, days: string[], pieces: number) {
+/** Whether what a submission has chosen can be had on each of its days. */
+function isFree(submission: SubmissionRow) {
+  const days = takenDays(submission);
+  if (!days.length) return true;
   const { id, form, choice } = submission;
   const others = rows<SubmissionRow>(
     `SELECT * FROM mall_submissions
@@ -203,15 +195,14 @@ function areFree(submission: SubmissionRow, days: string[], pieces: number) {
   ).map((other) => ({ pieces: other.pieces, days: new Set(takenDays(other)) }));
   const taken = (day: string) => sumOf(others, (other) => (other.days.has(day) ? other.pieces : 0));
   const all = stockOf(buttonOf(form), choice);
-  return days.every((day) => taken(day) + pieces <= all);
+  return days.every((day) => taken(day) + submission.pieces <= all);
 }
 
 /** Takes pieces of what a submission has chosen, as far as there are; below 0 they come back. */
 export function takeOptions(submission: SubmissionRow, pieces: number) {
   const { form, choice } = submission;
   if (Number(buttonIn(forms[form]!.list).has_limit_stock_num) !== 0) return true;
-  const days = takenDays(submission);
-  if (days.length) return areFree(submission, days, pieces);
+  if (takenDays(submission).length) return isFree(submission);
   const sql = 'UPDATE mall_form_options SET stock = stock - ? WHERE form = ? AND choice = ? AND stock >= ?';
   return run(sql, pieces, form, choice, pieces).changes > 0;
 }
@@ -258,8 +249,7 @@ function keep(user: AccountRow, asked: v.InferOutput<typeof sending>) {
     created_at: timeChange(Date.now()),
   });
   const taken = findSubmission(submission)!;
-  const days = takenDays(taken);
-  if (days.length && !areFree(taken, days, pieces)) throw new Refusal('所选日期已约满，请改选其他日期');
+  if (!isFree(taken)) throw new Refusal('所选日期已约满，请改选其他日期');
   if (!cents) {
     // A free piece is one less, too; those that are paid for go with their order.
     if (isOn(button.is_pay) && !takeOptions(taken, pieces)) throw new Refusal('库存不足');

@@ -66,17 +66,21 @@ export function moneyTyped(text: string) {
   return Math.min(MOST, Number(`${whole || 0}.${parts.join('').slice(0, 2) || 0}`));
 }
 
-/** How many days the price counts for: those of the range that belongs to it, else one. */
-export function daysOf({ has_calendar, calendar_key }: FormButton, entries: FormEntry[]) {
-  if (!isOn(has_calendar)) return 1;
-  for (const { key, value } of entries) {
-    if (key !== 'calendar' || !value) continue;
-    const { before, after, data, s } = value as CalendarValue;
-    const isRange = s?.key === calendar_key && Number(s?.is_alone) === 0 && before && after;
-    if (isRange) return Math.max(1, data.length - (Number(s.has_kuatian) ? 1 : 0));
-  }
-  return 1;
+/** The days that are paid for: those of the range that belongs to the price, without the one of leaving. */
+export function daysIn({ has_calendar, calendar_key }: FormButton, entries: FormEntry[]) {
+  const ranges = entries.flatMap(({ key, value }) =>
+    key === 'calendar' && value ? (value as CalendarValue) : [],
+  );
+  const range = ranges.find(
+    ({ before, after, s }) => s?.key === calendar_key && Number(s?.is_alone) === 0 && before && after,
+  );
+  if (!isOn(has_calendar) || !range) return [];
+  const days = range.data as string[];
+  return Number(range.s.has_kuatian) ? days.slice(0, -1) : days;
 }
+
+/** How often the price counts for its days. */
+export const daysOf = (button: FormButton, entries: FormEntry[]) => daysIn(button, entries).length || 1;
 
 export const optionOf = ({ pay_status, pay_price_list }: FormButton, choice: number) =>
   pay_status === 'much' ? pay_price_list[choice] : undefined;

@@ -1,4 +1,5 @@
 import { mall } from '../base/call';
+import { phoneReg } from '../base/checks';
 import { numbersIn } from '../base/readValue';
 import type { Tone } from '../base/status';
 import type { MallOrder, OrderLine } from './order';
@@ -78,6 +79,10 @@ export function amountFault(asked: Yuan, most: Yuan) {
   if (!/^\d+(\.\d{1,2})?$/.test(asked) || (Number(most) && !Number(asked))) return '请填写退款金额';
   return Number(asked) > Number(most) && `最多可退款${most}元`;
 }
+
+/** What is wrong with the number for questions, which nobody has to give. */
+export const mobileFault = (mobile: string) =>
+  Boolean(mobile.trim()) && !phoneReg(mobile.trim()) && '请输入正确的联系方式';
 
 const codes = numbersIn(
   ...[
