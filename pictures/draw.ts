@@ -20,6 +20,9 @@ function compact(png: Buffer) {
 const density = 1.56;
 const webRoot = join(import.meta.dirname, '../public');
 
+/** Draws only what has this in its path. */
+const [only = ''] = process.argv.slice(2);
+
 for (const [path, drawing] of Object.entries({
   ...appPictures,
   ...seedPictures,
@@ -28,6 +31,7 @@ for (const [path, drawing] of Object.entries({
   ...topicPictures,
   ...categoryPictures,
 })) {
+  if (!path.includes(only)) continue;
   const file = join(webRoot, `${path}.png`);
   const image = new Resvg(svg(drawing), {
     fitTo: { mode: 'zoom', value: density },

@@ -10,6 +10,8 @@ export interface AccountRow {
   password: string | null;
   headerimg: string | null;
   userpower: number;
+  /** When the account was opened. */
+  registered: string;
 }
 
 export const demo = {
@@ -20,7 +22,7 @@ export const demo = {
 table(
   `CREATE TABLE accounts (
     id INTEGER PRIMARY KEY, name TEXT NOT NULL, phone TEXT UNIQUE, password TEXT, headerimg TEXT,
-    userpower INTEGER NOT NULL DEFAULT 0
+    userpower INTEGER NOT NULL DEFAULT 0, registered TEXT NOT NULL DEFAULT (datetime('now', 'localtime'))
   );
   CREATE TABLE sessions (
     token TEXT PRIMARY KEY, account INTEGER NOT NULL REFERENCES accounts, login TEXT NOT NULL, at INTEGER NOT NULL

@@ -73,7 +73,7 @@ export const mallPoints = purse('mallPoints', '积分不足');
 const payPasswordOf = (account: number) =>
   row<{ password: string }>('SELECT password FROM pay_passwords WHERE account = ?', account)?.password ??
   null;
-const hasPayPassword = (account: number) => payPasswordOf(account) !== null;
+export const hasPayPassword = (account: number) => payPasswordOf(account) !== null;
 
 type NewPayment = Pick<Payment, 'account' | 'kind' | 'title' | 'amount'> &
   Partial<Pick<Payment, 'seller' | 'reference'>> & { roads?: Road[] };

@@ -25,6 +25,7 @@ onJoin((from, into) => {
 });
 
 export interface PurseEntry {
+  id: number;
   cents: number;
   reason: string;
   reference: string;
@@ -50,7 +51,7 @@ export function purse(kind: string, short: string) {
     /** Entries of a reason whose time begins with `period`, newest first. */
     entries: (account: number, reason: string, period = '') =>
       rows<PurseEntry>(
-        `SELECT cents, reason, reference, at FROM purse_log
+        `SELECT id, cents, reason, reference, at FROM purse_log
          WHERE kind = ? AND account = ? AND reason = ? AND at LIKE ? || '%' ORDER BY at DESC, id DESC`,
         ...[kind, account, reason, period],
       ),

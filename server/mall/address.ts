@@ -1,3 +1,4 @@
+import { join as joinMall } from './plugins';
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import * as v from 'valibot';
@@ -41,6 +42,10 @@ table(
     save(id, 0, { ...me, ...parents, type: 1, detail: '16号楼801室' });
   },
 );
+
+joinMall({
+  menu: () => [{ name: '收货地址', picture: 'address', page: '/pages/address/address', place: 50 }],
+});
 
 // There is one default at most, and it is that of the book that remains.
 onJoin((from, into) =>

@@ -1,11 +1,18 @@
 import * as v from 'valibot';
+import { join } from './plugins';
 import { categoriesBelow, categoriesOf, findGoods, type GoodsRow } from './goods';
 import { accountByPhone, demo, type AccountRow } from '../base/accounts';
 import { answer, Refusal } from '../base/answer';
 import { insert, row, rows, run, table, transaction } from '../base/database';
 import { id } from '../base/shapes';
 import { centsText, timeChange } from '@/resources/base/format';
-import { couponText, receiveCoupon, receiveShownCoupon, type MallCoupon } from '@/resources/mall/coupon';
+import {
+  couponText,
+  receiveCoupon,
+  receiveShownCoupon,
+  type CouponRecord,
+  type MallCoupon,
+} from '@/resources/mall/coupon';
 import type { PayResult, UsableCoupon } from '@/resources/mall/checkout';
 
 interface CouponRow {
@@ -18,6 +25,11 @@ interface CouponRow {
   /** How many one person may take, and for how many days they are good then. 0: they are only given. */
   each: number;
   days: number;
+  /** The most that a discount takes off, in cents; 0 for all. */
+  most: number;
+  /** The mall's level from which on people may take it; 0 for everybody. */
+  level: number;
+  rule: string;
   /** What it is for: a category with all below it, or single goods. Null for all. */
   category: number | null;
   goods: number | null;
@@ -26,7 +38,7 @@ interface CouponRow {
 table(
   `CREATE TABLE mall_coupons (
     id INTEGER PRIMARY KEY, name TEXT NOT NULL, type TEXT NOT NULL, off REAL NOT NULL, least INTEGER NOT NULL,
-    each INTEGER NOT NULL, days INTEGER NOT NULL,
+    each INTEGER NOT NULL, days INTEGER NOT NULL, most INTEGER NOT NULL, level INTEGER NOT NULL, rule TEXT NOT NULL,
     category INTEGER REFERENCES mall_categories, goods INTEGER REFERENCES mall_goods
   );
   CREATE TABLE mall_coupons_taken (
@@ -40,7 +52,14 @@ table(
     const add = (name: string, off: number, least: number, more: Partial<CouponRow> = {}) =>
       insert('mall_coupons', {
         ...{ name, type: '2', off: off * 100, least: least * 100, each: 1, days: 30 },
-        ...{ category: null, goods: null, ...more },
+        ...{
+          most: 0,
+          level: 0,
+          rule: '每单限用一张，不找零，不兑换现金。',
+          category: null,
+          goods: null,
+          ...more,
+        },
       });
     add('邻里满减券', 20, 99);
     add('年货满减券', 50, 199);
@@ -67,6 +86,8 @@ table(
     giveCoupon(resident, add('元旦满减券', 30, 129, { each: 0 }), 8);
   },
 );
+
+join({ menu: () => [{ name: '优惠券', picture: 'coupon', page: '/pages/coupon/index/index', place: 10 }] });
 
 const forCategory = (name: string) => ({
   category: row<{ id: number }>('SELECT id FROM mall_categories WHERE name = ?', name)!.id,
@@ -131,10 +152,35 @@ const shown = (coupon: CouponRow, user?: AccountRow): MallCoupon => ({
   is_receive: user && takenBy(user.id, coupon.id) >= coupon.each ? 1 : 0,
 });
 
+const named = (table: string, id: number | null) =>
+  rows<{ id: number; name: string }>(`SELECT id, name FROM ${table} WHERE id = ?`, id);
+
+/** A coupon as its own page, a recharge and the mall's levels show it. */
+export function couponRecord(id: number, user?: AccountRow): CouponRecord {
+  const coupon = row<CouponRow>('SELECT * FROM mall_coupons WHERE id = ?', id);
+  if (!coupon) throw new Refusal('优惠券不存在', 404);
+  const { name, type, least, most, days, rule, category, goods } = coupon;
+  return {
+    ...{ id, name, type: Number(type) as 1 | 2, ...offText(coupon), min_price: centsText(least) },
+    ...{ discount_limit: most ? centsText(most) : '', rule, content: appointed(coupon) },
+    ...{ expire_type: 1, expire_day: days, begin_time: '', end_time: '' },
+    ...{ appoint_type: goods ? 2 : category ? 1 : 3, page_url: `/pages/goods/list?coupon_id=${id}` },
+    ...{ cat: named('mall_categories', category), goods: named('mall_goods', goods) },
+    status: user && takenBy(user.id, id) >= coupon.each ? 4 : 0,
+  };
+}
+
+/** The coupons for people who have reached this level, or one below it. */
+export const levelCoupons = (level: number, user: AccountRow) =>
+  rows<{ id: number }>(
+    'SELECT id FROM mall_coupons WHERE level BETWEEN 1 AND ? ORDER BY level, id',
+    level,
+  ).map(({ id }) => couponRecord(id, user));
+
 /** The coupons that can be used for some goods, with what the caller has of them. */
 export const couponsFor = (goods: GoodsRow, user?: AccountRow) =>
   rows<CouponRow>(
-    `SELECT * FROM mall_coupons WHERE each AND (category IS NULL OR category IN (${categoriesOf(goods).join()}))
+    `SELECT * FROM mall_coupons WHERE each AND level = 0 AND (category IS NULL OR category IN (${categoriesOf(goods).join()}))
      AND (goods IS NULL OR goods = ?) ORDER BY least, id`,
     goods.id,
   ).map((coupon) => shown(coupon, user));
@@ -149,8 +195,8 @@ export function goodsWith(coupon: number) {
 
 /** The coupons that are good for all that a category or the whole mall has. */
 export const couponsForMany = (user?: AccountRow) =>
-  rows<CouponRow>('SELECT * FROM mall_coupons WHERE each AND goods IS NULL ORDER BY id').map((coupon) =>
-    shown(coupon, user),
+  rows<CouponRow>('SELECT * FROM mall_coupons WHERE each AND level = 0 AND goods IS NULL ORDER BY id').map(
+    (coupon) => shown(coupon, user),
   );
 
 /** One that somebody holds, with what it is. */

@@ -1,3 +1,4 @@
+import { join } from './plugins';
 import * as v from 'valibot';
 import { goodsOf } from './goods';
 import type { AccountRow } from '../base/accounts';
@@ -11,8 +12,16 @@ table(`CREATE TABLE mall_favourites (
   PRIMARY KEY (account, goods)
 );`);
 
+join({
+  menu: () => [{ name: '我的收藏', picture: 'favourite', page: '/pages/favorite/favorite', place: 30 }],
+});
+
 export const isFavourite = (goods: number, user?: AccountRow) =>
   Boolean(user && row('SELECT 1 FROM mall_favourites WHERE account = ? AND goods = ?', user.id, goods));
+
+/** How many goods somebody likes. */
+export const favouritesOf = (account: number) =>
+  row<{ count: number }>('SELECT count(*) AS count FROM mall_favourites WHERE account = ?', account)!.count;
 
 answer(addMallFavourite, v.object({ goods_id: id() }), ({ asked, user }) => {
   run(

@@ -1,3 +1,4 @@
+import { join } from './plugins';
 import { randomUUID } from 'node:crypto';
 import * as v from 'valibot';
 import { payOut, rewardFor, type Reward } from './rewards';
@@ -123,6 +124,8 @@ table(
       });
   },
 );
+
+join({ menu: () => [{ name: '我的表单', picture: 'form', page: '/plugins/diy/list/list', place: 70 }] });
 
 const buttonIn = (list: FormItem[]) => list.find(({ id }) => id === 'button')!.data as FormButton;
 

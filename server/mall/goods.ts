@@ -1,6 +1,6 @@
 import * as v from 'valibot';
 import { bookableDays, formOf } from './booking';
-import { levelOf, levels } from './member';
+import { isPartner, levelOf } from './member';
 import { boughtBy } from './orderRecords';
 import { marksFor } from './plugins';
 import { fillShelves } from './seeds/fill';
@@ -135,11 +135,9 @@ export const categoriesOf = ({ category }: Pick<GoodsRow, 'category'>) =>
     category,
   ).map(({ id }) => id);
 
-const isClosedTo = ({ subsidised }: GoodsRow, level: number) => subsidised === 1 && level === levels.partner;
-
 /** As this person's lists have them. */
 export function shownGoods(found: Counted[], user?: AccountRow) {
-  const level = levelOf(user);
+  const [isMember, partner] = [levelOf(user) > 0, isPartner(user)];
   const marksOf = marksFor(user);
   return found.map((goods): MallGoods => {
     const { id, mch: mch_id, type, name, unit, sold: sales, stock: goods_stock } = goods;
@@ -149,10 +147,10 @@ export function shownGoods(found: Counted[], user?: AccountRow) {
       ...{ cover_pic: goods.cover, video_url: goods.video },
       ...{ price: centsText(goods.cheapest), original_price: centsText(goods.original) },
       is_negotiable: goods.negotiable,
-      is_level: goods.member && level === levels.member ? 1 : 0,
+      is_level: goods.member && isMember ? 1 : 0,
       level_price: centsText(goods.cheapestMember),
       vip_card_appoint: { discount: '', is_vip_card_user: 0 },
-      buy_goods_auth: !isClosedTo(goods, level),
+      buy_goods_auth: !(goods.subsidised && partner),
       ...marksOf(goods),
     };
   });
@@ -160,7 +158,7 @@ export function shownGoods(found: Counted[], user?: AccountRow) {
 
 /** What somebody needs to choose of some goods, and what the rules ask. */
 export function goodsToPick(goods: Counted, user?: AccountRow): GoodsToPick {
-  const isMember = levelOf(user) === levels.member;
+  const isMember = levelOf(user) > 0;
   const groups = JSON.parse(goods.groups) as AttrGroup[];
   const form = formOf(goods);
   const attrs = rows<AttrRow>('SELECT * FROM mall_attrs WHERE goods = ? ORDER BY id', goods.id);

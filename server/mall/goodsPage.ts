@@ -1,6 +1,7 @@
 import * as v from 'valibot';
 import { couponGiven, couponsFor } from './coupon';
 import { isFavourite } from './favourite';
+import { leaveFootprint } from './foot';
 import { goodsOf, goodsToPick, type PageText } from './goods';
 import { saidOf } from './plugins';
 import type { Reward } from './rewards';
@@ -12,6 +13,7 @@ import { short } from '@/resources/mall/price';
 
 answerAll(goodsDetail, v.object({ id: id() }), ({ asked, user }) => {
   const goods = goodsOf(asked.id);
+  if (user) leaveFootprint(user, goods.id);
   const { limit, ...page } = JSON.parse(goods.page) as PageText;
   const { integral = 0, balance = 0, coupons = [] } = JSON.parse(goods.award) as Reward;
   return {

@@ -3,6 +3,7 @@ import type { Line } from './checkoutLines';
 import type { AccountRow } from '../base/accounts';
 import type { MallUser } from '@/resources/account/mallUser';
 import type { MallConfig } from '@/resources/mall/config';
+import type { MenuEntry } from '@/resources/mall/userCenter';
 import type { GoodsDetail, MallGoods } from '@/resources/mall/goods';
 import type { PreviewLine, SendType } from '@/resources/mall/checkout';
 import type { Reduction } from '@/resources/mall/pricing';
@@ -54,6 +55,15 @@ interface OwnPrice {
   cents: number;
 }
 
+/** An entry of the user center's menu: a picture of `/images/mall/menu`, and the page that it opens. */
+interface Entry {
+  name: string;
+  picture: string;
+  page: string;
+  /** Smaller ones stand first. */
+  place: number;
+}
+
 /**
  * What only a sale knows. Each sale is a file in `plugins/`, which answers its own calls, and joins in here with what
  * the rest of the mall asks of all of them.
@@ -65,6 +75,8 @@ export interface Plugin {
   marks?(user?: AccountRow): (goods: GoodsRow) => Partial<MallGoods>;
   /** What the mall knows of a person. */
   person?(user: AccountRow): Partial<MallUser>;
+  /** What the menu of the user center has of it for this person, or for visitors. Each entry comes with its page. */
+  menu?(user?: AccountRow): Entry[];
   /** What the operator has set up of it, by its name. */
   config?: Partial<MallConfig['plugin']>;
   /** The name that a sale has on goods, cart lines and orders. */
@@ -102,6 +114,14 @@ export function marksFor(user?: AccountRow) {
 }
 
 export const knownOf = (user: AccountRow) => merge(plugins.map((plugin) => plugin.person?.(user)));
+
+export const menuFor = (user?: AccountRow) =>
+  plugins
+    .flatMap((plugin) => plugin.menu?.(user) ?? [])
+    .sort((one, other) => one.place - other.place)
+    .map(({ name, picture, page }): MenuEntry => ({
+      ...{ name, icon_url: `/images/mall/menu/${picture}.png`, link_url: page, open_type: 'navigate' },
+    }));
 
 export const pluginConfig = () => merge(plugins.map(({ config }) => config));
 

@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 import { changeCart, kindsInCart, piecesOf, sum } from './cart';
 import { categoriesBelow, findGoods, goodsToPick } from './goods';
-import { levelOf, levels } from './member';
+import { isPartner } from './member';
 import type { AccountRow } from '../base/accounts';
 import { answer, answerAll } from '../base/answer';
 import { rows, transaction } from '../base/database';
@@ -11,7 +11,7 @@ import { quickCart, quickGoods, quickIndex, type QuickGoods } from '@/resources/
 /** The goods of a category that somebody's cart takes. */
 const takenOf = (category: number, user?: AccountRow) =>
   `onShelf = 1 AND type = 'goods' AND negotiable = 0 AND category IN (${categoriesBelow(category).join()})
-   ${levelOf(user) === levels.partner ? 'AND subsidised = 0' : ''}`;
+   ${isPartner(user) ? 'AND subsidised = 0' : ''}`;
 
 answerAll(quickIndex, ({ user }) => ({
   count: user ? piecesOf(user.id) : 0,

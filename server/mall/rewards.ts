@@ -1,5 +1,7 @@
+import { giveCard } from './card';
 import { giveCoupon, takeCoupons } from './coupon';
 import { goodsOf } from './goods';
+import { giveLevel } from './member';
 import { onOrder } from './orderEvents';
 import { linesOf, sumOf, type LineRow, type OrderRow } from './orderRecords';
 import { insert, row, rows, run, table, transaction } from '../base/database';
@@ -12,6 +14,9 @@ export interface Reward {
   balance?: number;
   /** Ids of coupons. */
   coupons?: number[];
+  cards?: number[];
+  /** The mall's level that they have from then on, at least. */
+  level?: number;
 }
 
 table(`CREATE TABLE mall_rewards (
@@ -27,13 +32,15 @@ export function rewardFor(cause: string): Reward {
 /** Pays out a reward, once for each cause, and answers whether it did; belongs into the transaction of that. */
 export const payOut = (account: number, cause: string, why: string, reward: Reward) =>
   transaction(() => {
-    const { integral, balance, coupons = [] } = reward;
-    if (!(integral || balance || coupons.length)) return false;
+    const { integral, balance, coupons = [], cards = [], level } = reward;
+    if (!(integral || balance || coupons.length || cards.length || level)) return false;
     if (row('SELECT 1 FROM mall_rewards WHERE cause = ?', cause)) return false;
     insert('mall_rewards', { cause, account, reward: JSON.stringify(reward) });
     if (integral) mallPoints.change(account, integral, why, cause);
     if (balance) mallMoney.change(account, balance, why, cause);
     for (const coupon of coupons) giveCoupon(account, coupon, 0, cause);
+    for (const card of cards) giveCard(account, card, cause);
+    if (level) giveLevel(account, level);
     return true;
   });
 

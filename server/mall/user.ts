@@ -1,9 +1,12 @@
+import { cardsHeld } from './card';
 import { piecesOf } from './cart';
 import { couponsHeld } from './coupon';
-import { levelOf } from './member';
+import { favouritesOf } from './favourite';
+import { footprintsOf } from './foot';
+import { identityOf } from './member';
 import { knownOf } from './plugins';
 import { answer } from '../base/answer';
-import { mallMoney, mallPoints } from '../base/payments';
+import { hasPayPassword, mallMoney, mallPoints } from '../base/payments';
 import { mallUser } from '@/resources/account/mallUser';
 import { centsText } from '@/resources/base/format';
 
@@ -11,13 +14,13 @@ answer(mallUser, ({ user }) => ({
   platform: 'wxapp',
   options: { user_id: user.id },
   cart_nums: piecesOf(user.id),
-  nickname: user.name,
-  avatar: user.headerimg ?? '',
+  ...{ nickname: user.name, avatar: user.headerimg ?? '', created_at: user.registered },
   integral: mallPoints.balance(user.id),
   balance: centsText(mallMoney.balance(user.id)),
-  coupon: couponsHeld(user.id),
-  card: 0,
+  ...{ coupon: couponsHeld(user.id), card: cardsHeld(user.id) },
+  ...{ favorite: favouritesOf(user.id), footprint: footprintsOf(user.id) },
   is_vip_card_user: 0 as const,
-  identity: { is_admin: 0, member_level: levelOf(user) },
+  is_pay_password: hasPayPassword(user.id),
+  identity: { is_admin: 0, ...identityOf(user) },
   ...knownOf(user),
 }));

@@ -8,13 +8,27 @@ export interface MallUser {
   cart_nums: number;
   nickname: string;
   avatar: string;
+  /** Since when they are with the mall: "2026-03-16 08:20:00" */
+  created_at: string;
   integral: number | string;
   balance: string;
+  /** How many coupons and cards they can use, and how much they like and have looked at. */
   coupon: number;
   card: number;
+  favorite: number;
+  footprint: number;
   /** 1: holds the paid member card. */
   is_vip_card_user: 0 | 1;
-  identity: { is_admin: number; member_level: unknown };
+  /** They have set a pay password. */
+  is_pay_password: boolean;
+  identity: {
+    is_admin: number;
+    /** 0 for those without a level. */
+    member_level: number;
+    level_name: string;
+    /** The level's badge. */
+    member_pic_url: string;
+  };
   register?: { coupon_list?: unknown[] };
 }
 

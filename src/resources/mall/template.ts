@@ -1,5 +1,5 @@
 import { mall } from '../base/call';
-import type { GoodsLook } from './card';
+import type { GoodsLook } from './goodsCard';
 import type { MallCoupon } from './coupon';
 import type { MallGoods } from './goods';
 import type { StoreRecord } from './store';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { cardOf, pageOf, type GoodsLook, type ListStyle, type OwnWords } from './card';
+import { cardOf, pageOf, type GoodsLook, type ListStyle, type OwnWords } from './goodsCard';
 import type { MallGoods } from './goods';
 
 const basket: MallGoods = {
