@@ -65,5 +65,18 @@ export default defineConfig({
     modulePreload: { polyfill: false },
     // The tree of regions is that large; it comes when a picker opens.
     chunkSizeWarningLimit: 700,
+    rolldownOptions: {
+      output: {
+        // On a phone each file costs a round trip: what many screens use comes in few of them.
+        codeSplitting: {
+          groups: [
+            { name: 'start', tags: ['$initial'], priority: 4 },
+            { name: 'icons', test: /~icons/, minShareCount: 2, priority: 3 },
+            { name: 'widgets', minShareCount: 12, priority: 2 },
+            { name: 'mall', test: /src.(components|resources).mall/, minShareCount: 4 },
+          ],
+        },
+      },
+    },
   },
 });

@@ -3,12 +3,18 @@ import { dirname, join } from 'node:path';
 import { Resvg } from '@resvg/resvg-js';
 import UPNG from 'upng-js';
 import { appPictures } from './app';
+import { balancePictures } from './balance';
+import { cardPictures } from './cards';
 import { categoryPictures } from './categories';
 import { svg } from './compose';
+import { couponPictures } from './coupons';
 import { mallPictures } from './mall';
 import { mallHomePictures } from './mallHome';
+import { memberPictures } from './member';
 import { seedPictures } from './seeds';
+import { summaryPictures } from './summary';
 import { topicPictures } from './topics';
+import { userCenterPictures } from './userCenter';
 
 /** As a PNG of 256 colours: a third of the size, and nobody sees the difference. */
 function compact(png: Buffer) {
@@ -30,6 +36,12 @@ for (const [path, drawing] of Object.entries({
   ...mallHomePictures,
   ...topicPictures,
   ...categoryPictures,
+  ...balancePictures,
+  ...userCenterPictures,
+  ...cardPictures,
+  ...couponPictures,
+  ...memberPictures,
+  ...summaryPictures,
 })) {
   if (!path.includes(only)) continue;
   const file = join(webRoot, `${path}.png`);

@@ -1,6 +1,7 @@
 // How fast the built app is on a slow phone: a processor 4 times slower, 1.6 Mbit/s, 150 ms a round trip.
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
+import { rmSync } from 'node:fs';
 import { chromium } from '@playwright/test';
 import { findBrowser } from './browser.mjs';
 import { installPackages, run } from './install.mjs';
@@ -11,6 +12,8 @@ const root = `http://127.0.0.1:${PORT}/`;
 
 installPackages();
 run('npx', ['vite', 'build', '--logLevel', 'warn']);
+// Each time with as many records.
+rmSync('.local/bench', { recursive: true, force: true });
 const server = spawn(process.execPath, ['node_modules/tsx/dist/cli.mjs', 'server/main.ts'], {
   env: { ...process.env, PORT, POINTS_PORT: 5374, BIN_PORT: 5375, DATA_DIR: '.local/bench', APP_DIR: 'dist' },
 });
@@ -86,7 +89,7 @@ async function measureStart() {
     for (const time of ['first time', 'again']) {
       const start = await page.evaluate((place) => {
         const start = performance.now();
-        [...document.querySelectorAll('nav button')].at(place).click();
+        [...document.querySelectorAll('nav')[0].querySelectorAll('button')].at(place).click();
         return start;
       }, place);
       await there(page, route);

@@ -32,7 +32,7 @@ export function fillShelves() {
 export function stock(name: string, price: number): Kind {
   const [goods] = findGoods(`instr(name, ?) = 1`, name);
   const { id } = pickable(goods!.id).attr[0]!;
-  run('UPDATE mall_attrs SET price = ?, member = ?, stock = 3 WHERE id = ?', price, price, id);
+  run('UPDATE mall_attrs SET price = ?, stock = 3 WHERE id = ?', price, id);
   return { id, goods: goods!.id, mch: goods!.mch };
 }
 export const left = ({ id }: Kind) =>

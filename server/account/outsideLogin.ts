@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import * as v from 'valibot';
 import { accountByPhone, demo, newAccount, newSession, shown, type AccountRow } from '../base/accounts';
-import { answer, answerAll, local, Refusal } from '../base/answer';
+import { answer, answerAll, local, readJson, Refusal } from '../base/answer';
 import { insert, row, run, table, transaction } from '../base/database';
 import { phoneNumber, text } from '../base/shapes';
 import {
@@ -14,6 +14,7 @@ import {
   type OutsideProfile,
 } from '@/resources/account/account';
 import { phoneHide } from '@/resources/base/checks';
+import { takeProfile } from '@/resources/mall/userCenter';
 
 type Voucher = 'phone' | 'weixin' | 'alipay';
 
@@ -101,5 +102,29 @@ const name = v.pipe(
   v.transform((said) => said.slice(0, 20)),
 );
 const profile = v.object({ name, headerimg: text(500) });
+
+/** The account at WeChat or Alipay with which somebody logs in. */
+export const outsideOf = ({ id }: Pick<AccountRow, 'id'>) =>
+  row<{ provider: 'weixin' | 'alipay'; key: string }>(
+    'SELECT provider, key FROM outside_accounts WHERE account = ? ORDER BY provider DESC',
+    id,
+  );
+
+const rawProfile = v.pipe(
+  text(1000),
+  v.transform(readJson),
+  v.object({ nickName: name, avatarUrl: text(500) }),
+);
+answer(takeProfile, v.object({ code: text(), rawData: rawProfile }), ({ asked, user, token }) => {
+  const known = outsideOf(user);
+  if (!known || whoIs(known.provider, asked.code) !== known.key) throw new Refusal('请使用您登录时的账号');
+  const { nickName, avatarUrl } = asked.rawData;
+  run(
+    'UPDATE accounts SET name = ?, headerimg = ? WHERE id = ?',
+    ...[nickName || user.name, avatarUrl || user.headerimg, user.id],
+  );
+  return { access_token: token };
+});
+
 answer(wxUserInsert, profile, ({ asked, user }) => complete(user, asked));
 answer(zfbUserInsert, profile, ({ asked, user }) => complete(user, asked));

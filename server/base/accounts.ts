@@ -2,6 +2,7 @@ import { createHash, randomBytes, randomInt, scrypt, scryptSync, timingSafeEqual
 import { promisify } from 'node:util';
 import { insert, row, rows, run, table, transaction } from './database';
 import { settings } from './settings';
+import { timeChange } from '@/resources/base/format';
 
 export interface AccountRow {
   id: number;
@@ -37,6 +38,7 @@ table(
       insert('accounts', {
         ...{ name, phone, password: demoPassword() },
         headerimg: `/images/avatars/${faces[index]}.png`,
+        registered: timeChange(Date.now() - (283 + index * 41) * 86_400_000),
       }),
     );
   },

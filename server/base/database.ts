@@ -47,13 +47,14 @@ export function openDatabase() {
   db.pragma(`user_version = ${version}`);
 }
 
-export const rows = <T>(sql: string, ...values: Value[]) => db.prepare(sql).all(...values) as T[];
+// As a list: alone, a null would count as one that is missing.
+export const rows = <T>(sql: string, ...values: Value[]) => db.prepare(sql).all(values) as T[];
 
 export const row = <T>(sql: string, ...values: Value[]) => rows<T>(sql, ...values)[0];
 
 /** Changes records; answers how many, and the id of a new one. */
 export function run(sql: string, ...values: Value[]) {
-  const { changes, lastInsertRowid } = db.prepare(sql).run(...values);
+  const { changes, lastInsertRowid } = db.prepare(sql).run(values);
   return { changes, id: Number(lastInsertRowid) };
 }
 

@@ -1,6 +1,6 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { joinAccounts, newSession } from './accounts';
-import { insert, openDatabase, rows } from './database';
+import { insert, openDatabase, rows, run } from './database';
 import { mallServer, ownServer, Refusal } from './answer';
 import { mallMoney, newPayment, onPaid, paymentOf, refund } from './payments';
 import { alipayOrder } from './provider';
@@ -62,6 +62,28 @@ test('the pay password is the server’s to ask for, whatever the app says', asy
   expect(await payFromBalance(id)).toMatchObject({ code: 1, msg: '支付密码错误' });
   expect(await payFromBalance(id, '135790')).toMatchObject({ code: 0 });
   expect(await payFromBalance(order(0).id)).toMatchObject({ code: 0 });
+});
+
+test('a thousand guesses at a pay password bring nothing, wherever they are typed', async () => {
+  const typed = (pay_password: string) => ({ pay_password, verify_pay_password: pay_password });
+  const update = (old_pay_password: string, next = '246802') =>
+    mall('member/update_password', { ...typed(next), old_pay_password });
+  expect(await update('135790')).toMatchObject({ code: 1, msg: '您尚未设置支付密码' });
+  await mall('member/set_password', typed('135790'));
+  expect(await update('135790')).toMatchObject({ code: 0, msg: '修改成功' });
+
+  const { id } = order(10_00);
+  const roads = [update, (guess: string) => payFromBalance(id, guess)];
+  const guesses = Array.from({ length: 1000 }, (_, at) => roads[at % 2]!(String(100_000 + at)));
+  const told = (await Promise.all(guesses)).map(({ msg }) => msg);
+  expect(told.filter((msg) => msg !== '支付密码错误次数过多，请十分钟后再试').length).toBeLessThanOrEqual(5);
+  expect(await mall('member/verfiy_password', { pay_password: '246802' })).toMatchObject({ code: 1 });
+
+  // The customer service sets it back.
+  run('UPDATE accounts SET phone = ? WHERE id = ?', '13700001234', me);
+  await ownServer.request('/local/pay-password?phone=13700001234');
+  expect(await mall('member/set_password', typed('987654'))).toMatchObject({ code: 0 });
+  expect(await payFromBalance(id, '987654')).toMatchObject({ code: 0 });
 });
 
 test('nobody pays another one’s order, or in a way that it doesn’t offer', async () => {

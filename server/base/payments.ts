@@ -1,8 +1,9 @@
 import { randomUUID } from 'node:crypto';
 import * as v from 'valibot';
-import { accountByPhone, demo, checkPassword, hashPassword, type AccountRow } from './accounts';
-import { answer, answerAll, Refusal } from './answer';
+import { accountByPhone, checkPassword, demo, endRest, hashPassword, type AccountRow } from './accounts';
+import { answer, answerAll, local, Refusal } from './answer';
 import { insert, row, run, table, transaction } from './database';
+import { pastMoney, pastPoints, type PastChange } from './pastMoney';
 import {
   alipayOrder,
   notifyMall,
@@ -15,8 +16,8 @@ import {
 } from './provider';
 import { purse } from './purses';
 import { settings } from './settings';
-import { id, text } from './shapes';
-import { centsText } from '@/resources/base/format';
+import { id, phoneNumber, text } from './shapes';
+import { centsText, dateText } from '@/resources/base/format';
 import {
   checkPayPassword,
   openSamplePayment,
@@ -26,6 +27,7 @@ import {
   payOnDelivery,
   preparePayment,
   setPayPassword,
+  updatePayPassword,
   type PaymentMethod,
 } from '@/resources/mall/payment';
 
@@ -58,9 +60,15 @@ table(
   );`,
   () => {
     const resident = accountByPhone(demo.resident)!.id;
-    mallMoney.change(resident, 100_00, '余额充值');
-    mallMoney.change(resident, -13_50, '商城订单支付');
-    mallPoints.change(resident, 1000, '新会员注册赠送');
+    const past = (purse: typeof mallMoney, changes: PastChange[]) => {
+      for (const [days, clock, amount, reason] of changes) {
+        const no = `${paymentNo()}${reason.endsWith('退款') ? '-1' : ''}`;
+        const day = dateText(new Date(Date.now() - days * 86_400_000));
+        purse.change(resident, amount, reason, no, `${day} ${clock}:00`);
+      }
+    };
+    past(mallMoney, pastMoney);
+    past(mallPoints, pastPoints);
   },
 );
 
@@ -78,11 +86,12 @@ export const hasPayPassword = (account: number) => payPasswordOf(account) !== nu
 type NewPayment = Pick<Payment, 'account' | 'kind' | 'title' | 'amount'> &
   Partial<Pick<Payment, 'seller' | 'reference'>> & { roads?: Road[] };
 
+const paymentNo = () => randomUUID().replaceAll('-', '');
+
 /** Opens a payment order; at the mall its id is what the payment panel takes. */
 export function newPayment({ seller = 'mall', reference = '', roads, ...payment }: NewPayment): Payment {
   const offered = (roads ?? ['balance', 'alipay', 'wxpay']).join();
-  const no = randomUUID().replaceAll('-', '');
-  return paymentOf(insert('payments', { ...payment, no, seller, reference, roads: offered }))!;
+  return paymentOf(insert('payments', { ...payment, no: paymentNo(), seller, reference, roads: offered }))!;
 }
 
 export const paymentOf = (id: number) => row<Payment>('SELECT * FROM payments WHERE id = ?', id);
@@ -96,10 +105,14 @@ export function refund(id: number, cents: number, reference: string) {
     const { road, account, amount, title, no } = paymentOf(id)!;
     if (!road) throw new Refusal('订单未支付，无法退款');
     if (!run('INSERT OR IGNORE INTO refunds VALUES (?, ?, ?)', id, reference, cents).changes) return;
-    const { sum } = row<{ sum: number }>('SELECT sum(cents) AS sum FROM refunds WHERE payment = ?', id)!;
+    const { sum, count } = row<{ sum: number; count: number }>(
+      'SELECT sum(cents) AS sum, count(*) AS count FROM refunds WHERE payment = ?',
+      id,
+    )!;
     if (sum > amount) throw new Refusal('退款金额超过实付金额');
     // Nobody comes to the door again to bring cash.
-    if (road === 'balance' || road === 'huodao') mallMoney.change(account, cents, `${title}退款`, no);
+    if (road === 'balance' || road === 'huodao')
+      mallMoney.change(account, cents, `${title}退款`, `${no}-${count}`);
     else returnMoney(no, cents);
   });
 }
@@ -186,8 +199,11 @@ answer(preparePayment, v.object({ id: id(), pay_type: text() }), ({ asked: { id,
   return { order_amount: centsText(payment.amount), balance_amount: centsText(mallMoney.balance(user.id)) };
 });
 
+/** Wrong ones count together, wherever they are typed. */
+const passwordRoad = ({ id }: AccountRow) => `pay ${id}`;
+
 async function requirePassword(user: AccountRow, typed: string) {
-  const { right, refused } = await checkPassword(`pay ${user.id}`, typed, payPasswordOf(user.id));
+  const { right, refused } = await checkPassword(passwordRoad(user), typed, payPasswordOf(user.id));
   if (refused) throw new Refusal('支付密码错误次数过多，请十分钟后再试', 429);
   if (!right) throw new Refusal('支付密码错误');
 }
@@ -210,12 +226,40 @@ const newPassword = v.object({
   verify_pay_password: text(),
 });
 
-answer(setPayPassword, newPassword, async ({ asked: { pay_password, verify_pay_password }, user }) => {
+function sameTwice({ pay_password, verify_pay_password }: v.InferOutput<typeof newPassword>) {
   if (pay_password !== verify_pay_password) throw new Refusal('两次输入的密码不一致');
-  const password = await hashPassword(pay_password);
+  return pay_password;
+}
+
+answer(setPayPassword, newPassword, async ({ asked, user }) => {
+  const password = await hashPassword(sameTwice(asked));
   if (hasPayPassword(user.id)) throw new Refusal('您已设置过支付密码');
   insert('pay_passwords', { account: user.id, password });
+  return '设置成功';
 });
+
+const changedPassword = v.object({ ...newPassword.entries, old_pay_password: text() });
+
+answer(updatePayPassword, changedPassword, async ({ asked, user }) => {
+  const next = sameTwice(asked);
+  if (!hasPayPassword(user.id)) throw new Refusal('您尚未设置支付密码');
+  await requirePassword(user, asked.old_pay_password);
+  run('UPDATE pay_passwords SET password = ? WHERE account = ?', await hashPassword(next), user.id);
+  return '修改成功';
+});
+
+/** Stands for the customer service that resets a forgotten one: `curl -d phone=13800000001 …/local/pay-password` */
+local(
+  '/local/pay-password',
+  v.object({ phone: phoneNumber() }),
+  ({ phone }) => {
+    const account = accountByPhone(phone);
+    if (!account) throw new Refusal('用户不存在', 404);
+    endRest(passwordRoad(account));
+    return run('DELETE FROM pay_passwords WHERE account = ?', account.id).changes;
+  },
+  { bare: true },
+);
 
 /** Payment orders to try the panel with. They fill the purse, so nobody else may ask for them. */
 if (settings.widgets)

@@ -12,7 +12,8 @@ table(
   CREATE TABLE purse_log (
     id INTEGER PRIMARY KEY, kind TEXT NOT NULL, account INTEGER NOT NULL REFERENCES accounts,
     cents INTEGER NOT NULL, reason TEXT NOT NULL, reference TEXT NOT NULL, at TEXT NOT NULL
-  );`,
+  );
+  CREATE INDEX purse_log_of ON purse_log (account, kind, at);`,
 );
 
 onJoin((from, into) => {
@@ -37,6 +38,13 @@ export function purse(kind: string, short: string) {
   const balance = (account: number) =>
     row<{ cents: number }>('SELECT cents FROM purses WHERE kind = ? AND account = ?', kind, account)?.cents ??
     0;
+  /** Newest first. */
+  const found = (account: number, where: string, ...values: (string | number)[]) =>
+    rows<PurseEntry>(
+      `SELECT id, cents, reason, reference, at FROM purse_log
+       WHERE kind = ? AND account = ? AND ${where} ORDER BY at DESC, id DESC`,
+      ...[kind, account, ...values],
+    );
   return {
     balance,
     /** Adds money, or takes it; belongs into the transaction of its cause. */
@@ -50,10 +58,13 @@ export function purse(kind: string, short: string) {
     },
     /** Entries of a reason whose time begins with `period`, newest first. */
     entries: (account: number, reason: string, period = '') =>
-      rows<PurseEntry>(
-        `SELECT id, cents, reason, reference, at FROM purse_log
-         WHERE kind = ? AND account = ? AND reason = ? AND at LIKE ? || '%' ORDER BY at DESC, id DESC`,
-        ...[kind, account, reason, period],
-      ),
+      found(account, `reason = ? AND at LIKE ? || '%'`, reason, period),
+    /** The same for all reasons. */
+    log: (account: number, period: string) => found(account, `at LIKE ? || '%'`, period),
+    /** All that has come, or gone. */
+    changes: (account: number, side: 'in' | 'out') =>
+      found(account, side === 'in' ? 'cents > 0' : 'cents < 0'),
+    /** One of this person's own. */
+    entry: (account: number, id: number) => found(account, 'id = ?', id)[0],
   };
 }

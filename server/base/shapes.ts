@@ -38,7 +38,7 @@ export const id = () =>
   v.pipe(
     plain,
     v.transform(Number),
-    v.transform((said) => (Number.isInteger(said) && Math.abs(said) < 1e12 ? said : 0)),
+    v.transform((said) => (Number.isInteger(said) && Math.abs(said) < 1e15 ? said : 0)),
   );
 
 /** The page of a list; both numbers count from 1. */

@@ -24,7 +24,7 @@ table(
     id INTEGER PRIMARY KEY, account INTEGER NOT NULL REFERENCES accounts, name TEXT NOT NULL, mobile TEXT NOT NULL,
     province_id INTEGER NOT NULL, city_id INTEGER NOT NULL, district_id INTEGER NOT NULL, detail TEXT NOT NULL,
     address TEXT NOT NULL, type INTEGER NOT NULL, location TEXT NOT NULL, latitude REAL, longitude REAL,
-    is_default INTEGER NOT NULL
+    is_default INTEGER NOT NULL, is_refund_address INTEGER NOT NULL DEFAULT 0
   );
   CREATE INDEX mall_addresses_of ON mall_addresses (account);`,
   () => {
@@ -47,28 +47,33 @@ joinMall({
   menu: () => [{ name: '收货地址', picture: 'address', page: '/pages/address/address', place: 50 }],
 });
 
-// There is one default at most, and it is that of the book that remains.
+// Each book has one default at most, and it is that of the one that remains.
 onJoin((from, into) =>
   run(
-    `UPDATE mall_addresses SET is_default = 0
-     WHERE account = ? AND EXISTS (SELECT 1 FROM mall_addresses WHERE account = ? AND is_default)`,
+    `UPDATE mall_addresses AS mine SET is_default = 0 WHERE account = ? AND EXISTS (
+       SELECT 1 FROM mall_addresses
+       WHERE account = ? AND is_refund_address = mine.is_refund_address AND is_default
+     )`,
     ...[from, into],
   ),
 );
 
 const columns =
-  'id, name, mobile, province_id, city_id, district_id, detail, address, type, location, latitude, longitude, is_default';
+  'id, name, mobile, province_id, city_id, district_id, detail, address, type, location, latitude, longitude, is_default, is_refund_address';
 
-/** One of somebody's addresses; 0 stands for their default. */
+/** Where an order of somebody's can go; 0 stands for their default. */
 export const addressOf = (account: number, id: number) =>
   row<ShippingAddress & Position>(
-    `SELECT ${columns} FROM mall_addresses WHERE account = ? AND iif(?, id = ?, is_default)`,
+    `SELECT ${columns} FROM mall_addresses WHERE account = ? AND NOT is_refund_address AND iif(?, id = ?, is_default)`,
     ...[account, id, id],
   );
 
 /** One that is named; those of others are nobody's. */
 function known(account: number, id: number): ShippingAddress {
-  const found = id ? addressOf(account, id) : undefined;
+  const found = row<ShippingAddress>(
+    `SELECT ${columns} FROM mall_addresses WHERE account = ? AND id = ?`,
+    ...[account, id],
+  );
   if (!found) throw new Refusal('地址不存在', 404);
   return found;
 }
@@ -110,9 +115,10 @@ interface Entry {
   location?: string;
   latitude?: number | string;
   longitude?: number | string;
+  is_refund_address?: number;
 }
 
-/** Writes an address down, as a new one without an id; the first one is the default. */
+/** Writes an address down, as a new one without an id; the first one of a book is its default. */
 function save(account: number, id: number, { name, mobile, district_id, detail, ...entry }: Entry) {
   const county = countyAt(regionTree(), district_id);
   if (!county.length) throw new Refusal('请选择所在地区');
@@ -126,24 +132,33 @@ function save(account: number, id: number, { name, mobile, district_id, detail, 
     address: place ? withDoor(region + location, detail) : region + detail,
     ...{ latitude: place?.latitude ?? null, longitude: place?.longitude ?? null },
   };
-  if (!id)
-    return insert('mall_addresses', { account, ...record, is_default: Number(!addressOf(account, 0)) });
+  if (!id) {
+    const is_refund_address = Number(entry.is_refund_address === 1);
+    const is_default = Number(!bookOf(account, is_refund_address).length);
+    return insert('mall_addresses', { account, ...record, is_refund_address, is_default });
+  }
   const changes = Object.keys(record).map((field) => `${field} = ?`);
   run(`UPDATE mall_addresses SET ${changes} WHERE id = ?`, ...Object.values(record), id);
   return id;
 }
 
-const setDefault = (account: number, id: number) =>
-  run('UPDATE mall_addresses SET is_default = (id = ?) WHERE account = ?', id, account);
-
-const bookOf = (account: number) =>
-  rows<ShippingAddress & Position>(
-    `SELECT ${columns} FROM mall_addresses WHERE account = ? ORDER BY is_default DESC, id DESC`,
-    account,
+const setDefault = (account: number, { id, is_refund_address }: ShippingAddress) =>
+  run(
+    'UPDATE mall_addresses SET is_default = (id = ?) WHERE account = ? AND is_refund_address = ?',
+    ...[id, account, is_refund_address],
   );
 
-answer(shippingAddresses, v.object({ type: id(), page: id() }), ({ asked: { type, page }, user }) => {
-  const book = page > 1 ? [] : bookOf(user.id);
+const bookOf = (account: number, is_refund_address: number) =>
+  rows<ShippingAddress & Position>(
+    `SELECT ${columns} FROM mall_addresses WHERE account = ? AND is_refund_address = ?
+     ORDER BY is_default DESC, id DESC`,
+    ...[account, is_refund_address],
+  );
+
+const list = v.object({ type: id(), page: id(), is_refund_address: id() });
+
+answer(shippingAddresses, list, ({ asked: { type, page, is_refund_address }, user }) => {
+  const book = page > 1 ? [] : bookOf(user.id, Number(is_refund_address === 1));
   if (type !== 1) return { list: book, notInPointList: [] };
   const located = book.filter((entry) => entry.type);
   return { list: located.filter(inRange), notInPointList: located.filter((entry) => !inRange(entry)) };
@@ -154,7 +169,7 @@ const one = v.object({ id: id() });
 answer(shippingAddress, one, ({ asked, user }) => known(user.id, asked.id));
 
 const form = v.object({
-  ...{ id: id(), district_id: id(), type: id() },
+  ...{ id: id(), district_id: id(), type: id(), is_refund_address: id() },
   name: text(30, '请输入收货人'),
   mobile: phoneNumber('请输入正确的联系电话'),
   detail: text(200, '请输入详细地址和门牌号'),
@@ -165,13 +180,13 @@ answer(saveShippingAddress, form, ({ asked: { id, ...entry }, user }) => ({
 }));
 
 answer(setDefaultShippingAddress, one, ({ asked, user }) => {
-  setDefault(user.id, known(user.id, asked.id).id);
+  setDefault(user.id, known(user.id, asked.id));
 });
 
 answer(destroyShippingAddress, one, ({ asked, user }) => {
-  const { id, is_default } = known(user.id, asked.id);
+  const { id, is_default, is_refund_address } = known(user.id, asked.id);
   run('DELETE FROM mall_addresses WHERE id = ?', id);
   // The next one takes its place: an order without a chosen address goes to the default.
-  const [next] = bookOf(user.id);
-  if (is_default && next) setDefault(user.id, next.id);
+  const [next] = bookOf(user.id, is_refund_address);
+  if (is_default && next) setDefault(user.id, next);
 });

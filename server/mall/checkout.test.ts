@@ -265,7 +265,6 @@ test('the paid member card takes its discount off ordinary goods, rounded once a
   expect(await price()).toBe('31.66');
   // Members have a price of their own, from which the card takes its part.
   run('UPDATE mall_goods SET member = 1 WHERE id = ?', ours.goods);
-  run('UPDATE mall_attrs SET member = 3000 WHERE id = ?', ours.id);
   const shown = async () => (await me.preview([me.shop(ours, 3)])).mch_list[0]!;
   expect(await shown()).toMatchObject({
     goods_list: [{ total_original_price: '99.99', discounts: [{ name: '会员卡折扣', value: -5.01 }] }],
@@ -276,15 +275,15 @@ test('the paid member card takes its discount off ordinary goods, rounded once a
     goods_list: [
       {
         discounts: [
-          { name: '会员价', value: -9.99 },
-          { name: '会员卡折扣', value: -4.5 },
+          { name: '会员价', value: -2.01 },
+          { name: '会员卡折扣', value: -4.89 },
         ],
       },
     ],
-    ...{ member_deduction_price_count: '14.49', total_price: '85.50' },
+    ...{ member_deduction_price_count: '6.90', total_price: '93.09' },
   });
   await me.order([me.shop(ours, 3)]);
-  expect(findOrder(me.orders()[0]!)).toMatchObject({ original: 99_99, member: 14_49, total: 85_50 });
+  expect(findOrder(me.orders()[0]!)).toMatchObject({ original: 99_99, member: 6_90, total: 93_09 });
   run(`UPDATE mall_goods SET vip = '', member = 0 WHERE id = ?`, ours.goods);
 });
 

@@ -5,7 +5,8 @@ import { pluginConfig } from './plugins';
 import { mallPlace, shops } from './shops';
 import { themes } from './themes';
 import { grades } from '@/resources/mall/comment';
-import { mallConfig, mallStatus, themeOf, userCenterConfig, type MallNav } from '@/resources/mall/config';
+import { mallConfig, themeOf, type MallNav } from '@/resources/mall/config';
+import { mallStatus } from '@/resources/mall/shop';
 
 type ThemeName = keyof typeof themes;
 let theme: ThemeName = 'classic-red';
@@ -34,7 +35,7 @@ const tabs = [
   ['home', '商城', '/pages/mall-index/mall-index'],
   ['cats', '分类', '/pages/cats/cats'],
   ['cart', '购物车', '/pages/cart/cart'],
-  ['user', '我的', '/pages/my/my'],
+  ['user', '我的', '/pages/user-center/user-center'],
 ] as const;
 
 const tab = ([picture, text, url]: (typeof tabs)[number]): MallNav => ({
@@ -77,6 +78,8 @@ answerAll(mallConfig, () => ({
       buy_goods_auth_link: { open_type: 'navigate', new_link_url: '' },
       is_show_normal_vip: '1',
       is_show_super_vip: '1',
+      is_icon_members_grade: '1',
+      is_icon_super_vip: '1',
       is_list_underline_price: 1,
       is_underline_price: 1,
       is_remind_sell_time: 1,
@@ -102,25 +105,45 @@ answerAll(mallConfig, () => ({
     bottom_background_color: '#ffffff',
   },
   plugin: pluginConfig(),
+  recharge_page_custom: {
+    ...{
+      balance_title: '账户余额(元)',
+      recharge_amount_title: '充值金额',
+      recharge_explanation_title: '充值说明',
+    },
+    ...{ recharge_btn_title: '立即充值', recharge_btn_color: '', recharge_btn_background: '' },
+  },
+  copyright: { status: '1', description: '© Vorn 邻里商城' },
   __wxapp_img: {
+    card: { img_card_2: '/images/mall/cards/gift.png' },
     mall: {
       disabled: '/images/mall/disabled.png',
       plugins_out: '/images/mall/sold-out.png',
       order_pay_success: '/images/mall/paid.png',
+      ...Object.fromEntries(
+        ['balance', 'integral', 'member', 'lottery'].map((name) => [
+          `icon_${name}`,
+          `/images/mall/balance/${name}.png`,
+        ]),
+      ),
       ...Object.fromEntries(
         grades
           .flatMap(({ id }) => [`score_${id}`, `score_${id}_active`])
           .map((name) => [name, `/images/mall/${name}.png`]),
       ),
     },
+    foot: Object.fromEntries(
+      [
+        ...['open_bg', 'day_bg', 'total_bg', 'buy_bg', 'high_bg', 'coupon_bg', 'index', 'day_icon', 'total'],
+        ...['buy', 'high_icon', 'coupon_icon', 'member_icon', 'rate_icon'],
+      ].map((name) => [name, `/images/mall/foot/${name}.png`]),
+    ),
     app_admin: {
       no_order: '/static/image/public/order-empty.png',
       no_goods: '/static/image/public/no-goods.png',
     },
   },
 }));
-
-answerAll(userCenterConfig, () => ({ config: { user_center: [], user_center_title: '会员中心' } }));
 
 answerAll(mallStatus, v.object({ mch_id_list: list(id()) }), ({ asked }) =>
   shops

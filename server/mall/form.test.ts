@@ -6,7 +6,11 @@ import './checkoutChoices';
 import './order';
 import './plugins/diy';
 import './template';
-import { COURSE, DONATION, OPINION, ROOM, TRIP } from './seeds/forms';
+import { cardOffer, cardsHeld } from './card';
+import { couponGiven } from './coupon';
+import { levelOf, memberLevels } from './member';
+import { BAKING } from './seeds/cards';
+import { COURSE, DONATION, forms, OPINION, ROOM, TRIP } from './seeds/forms';
 import { person } from '../../tests/person';
 import { lastCode } from '../base/accounts';
 import { openDatabase, row, run } from '../base/database';
@@ -68,6 +72,24 @@ test('a free form counts at once, and its thanks come once a person', async () =
   expect((await send(COURSE, course({ mobile, id, check }))).is_pay).toBe(0);
   expect(await send(COURSE, course({ mobile, id, check }))).toMatch(/验证码已使用/);
   expect(mallPoints.balance(me.id)).toBe(before + 50);
+});
+
+test('what a form has brought stands on its result, and with what was sent', async () => {
+  const [coupon, card] = [1, BAKING];
+  forms[OPINION]!.reward = { coupons: [coupon], cards: [card], level: 2 };
+  const { form_id } = await send(OPINION, opinion);
+  const names = [couponGiven(coupon).name, cardOffer(card).name, memberLevels[1]!.name];
+  expect((await me.askMall(formResult, { form_id })).send_data).toEqual([
+    { label: '赠送会员', value: names[2] },
+    { label: '赠送优惠券', value: `1张${names[0]}` },
+    { label: '赠送卡券', value: `1张${names[1]}` },
+  ]);
+  const { detail } = await me.askMall(sentForm, { form_id });
+  expect(detail.extra_attributes.new_send_data).toMatchObject({
+    send_member_name: names[2],
+    send_card_list: [{ num: 1, name: names[1] }],
+  });
+  expect([cardsHeld(me.id), levelOf(me)]).toEqual([1, 2]);
 });
 
 test('a room costs by the day, is ordered, and counts once it is paid', async () => {

@@ -4,7 +4,9 @@ import * as v from 'valibot';
 import { payOut, rewardFor, type Reward } from './rewards';
 import { forms } from './seeds/forms';
 import { themeNow } from './config';
+import { cardOffer } from './card';
 import { couponGiven } from './coupon';
+import { memberLevels } from './member';
 import { findOrder, sumOf } from './orderRecords';
 import { sent } from './seeds/sentForms';
 import { templates } from './seeds/templates';
@@ -110,7 +112,7 @@ table(
           page: '{}',
         },
       });
-      const attr = insert('mall_attrs', { goods, options: '[]', stock: 0, price: 0, member: 0 });
+      const attr = insert('mall_attrs', { goods, options: '[]', stock: 0, price: 0 });
       insert('mall_form_goods', { form: Number(form), goods, attr });
     }
     const account = accountByPhone(demo.resident)!.id;
@@ -362,12 +364,16 @@ const earned = (submission: SubmissionRow) => (submission.rewarded ? rewardFor(c
 const paidFor = ({ cents, counts, order_id }: SubmissionRow) =>
   centsText(counts && order_id ? findOrder(order_id)!.total : counts ? cents : 0);
 
+const levelName = (reached = 0) => memberLevels.find(({ level }) => level === reached)?.name ?? '';
+
 /** What somebody got for a form, in rows. */
-function rewardRows({ integral, balance, coupons = [] }: Reward) {
+function rewardRows({ integral, balance, coupons = [], cards = [], level }: Reward) {
   return [
     ...(integral ? [{ label: '赠送积分', value: `${integral}积分` }] : []),
     ...(balance ? [{ label: '赠送金额', value: `${centsText(balance)}元` }] : []),
+    ...(level ? [{ label: '赠送会员', value: levelName(level) }] : []),
     ...coupons.map((coupon) => ({ label: '赠送优惠券', value: `1张${couponGiven(coupon).name}` })),
+    ...cards.map((card) => ({ label: '赠送卡券', value: `1张${cardOffer(card).name}` })),
   ];
 }
 
@@ -408,17 +414,22 @@ answer(sentForms, v.object({ page: paging.page }), ({ asked: { page }, user }) =
 
 answer(sentForm, v.object({ form_id: id() }), ({ asked, user }) => {
   const submission = ownSubmission(user, asked.form_id);
-  const { integral = 0, balance = 0, coupons = [] } = earned(submission);
+  const { integral = 0, balance = 0, coupons = [], cards = [], level } = earned(submission);
   const detail: FormSubmission = {
     ...{ form_list_name: forms[submission.form]!.name, reply: submission.reply },
     ...{ form_data: entriesOf(submission), pay_price: paidFor(submission) },
     is_paid: submission.counts,
-    ...((integral || balance || coupons.length) && {
+    ...(submission.rewarded && {
       extra_attributes: {
         new_send_data: {
-          ...{ send_balance: centsText(balance), send_integral: integral, send_member_name: '' },
+          ...{
+            send_balance: centsText(balance),
+            send_integral: integral,
+            send_member_name: levelName(level),
+          },
           send_coupon_list: coupons.map((coupon) => ({ send_num: 1, name: couponGiven(coupon).name })),
-          ...{ send_card_list: [], send_scratch: 0, send_pond: 0 },
+          send_card_list: cards.map((card) => ({ num: 1, name: cardOffer(card).name })),
+          ...{ send_scratch: 0, send_pond: 0 },
         },
       },
     }),

@@ -9,6 +9,7 @@ import { askMall, person } from '../../tests/person';
 import { demo } from '../base/accounts';
 import { answerAll } from '../base/answer';
 import { openDatabase } from '../base/database';
+import { centsText } from '@/resources/base/format';
 import { addMallFavourite, removeMallFavourite } from '@/resources/mall/favourite';
 import {
   goodsDetail,
@@ -34,7 +35,7 @@ const pageOf = async (who: Asker, id: number): Promise<GoodsDetail> =>
 
 test('members pay their price, and partners get nothing that is for residents', async () => {
   const [goods] = findGoods('member = 1 AND subsidised = 1');
-  const [price, less] = [goods!.cheapest, goods!.cheapestMember].map((cents) => (cents / 100).toFixed(2));
+  const [price, less] = [1, 0.98].map((part) => centsText(Math.round(goods!.cheapest * part)));
   const people = {
     visitor: [visitor, price, 2, 0, true],
     neighbour: [person(demo.resident), price, 2, 0, true],

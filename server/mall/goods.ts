@@ -1,6 +1,6 @@
 import * as v from 'valibot';
 import { bookableDays, formOf } from './booking';
-import { isPartner, levelOf } from './member';
+import { isPartner, memberPricesOf } from './member';
 import { boughtBy } from './orderRecords';
 import { marksFor } from './plugins';
 import { fillShelves } from './seeds/fill';
@@ -36,7 +36,7 @@ export interface GoodsRow {
   sold: number;
   /** The price has to be asked for. */
   negotiable: 0 | 1;
-  /** There is a price for members. */
+  /** Members pay less for them, each as their level says. */
   member: 0 | 1;
   /** What a holder of the member card pays, in tenths; empty without one. */
   vip: string;
@@ -68,7 +68,6 @@ interface AttrRow {
   stock: number;
   /** In cents. */
   price: number;
-  member: number;
 }
 
 /** What a goods page says that nothing has to be worked out for. */
@@ -97,14 +96,14 @@ table(
   CREATE INDEX mall_goods_named ON mall_goods (onShelf, name, negotiable);
   CREATE TABLE mall_attrs (
     id INTEGER PRIMARY KEY, goods INTEGER NOT NULL REFERENCES mall_goods, options TEXT NOT NULL,
-    stock INTEGER NOT NULL CHECK (stock >= 0), price INTEGER NOT NULL, member INTEGER NOT NULL
+    stock INTEGER NOT NULL CHECK (stock >= 0), price INTEGER NOT NULL
   );
   CREATE INDEX mall_attrs_of ON mall_attrs (goods, price);`,
   fillShelves,
 );
 
 /** Some goods, with what all their kinds come to. */
-export type Counted = GoodsRow & { stock: number; cheapest: number; cheapestMember: number };
+export type Counted = GoodsRow & { stock: number; cheapest: number };
 
 /**
  * Goods by a condition of ours, which may name an order and a limit; what comes from outside stands in `values`. Only
@@ -113,7 +112,7 @@ export type Counted = GoodsRow & { stock: number; cheapest: number; cheapestMemb
 export function findGoods(where: string, ...values: (string | number | null)[]) {
   const found = rows<{ id: number }>(`SELECT id FROM mall_goods WHERE ${where}`, ...values);
   return rows<Counted>(
-    `SELECT mall_goods.*, sum(stock) AS stock, min(price) AS cheapest, min(mall_attrs.member) AS cheapestMember
+    `SELECT mall_goods.*, sum(stock) AS stock, min(price) AS cheapest
      FROM json_each(?) AS found JOIN mall_goods ON mall_goods.id = found.value JOIN mall_attrs ON goods = mall_goods.id
      GROUP BY found.key ORDER BY found.key`,
     JSON.stringify(found.map(({ id }) => id)),
@@ -137,7 +136,7 @@ export const categoriesOf = ({ category }: Pick<GoodsRow, 'category'>) =>
 
 /** As this person's lists have them. */
 export function shownGoods(found: Counted[], user?: AccountRow) {
-  const [isMember, partner] = [levelOf(user) > 0, isPartner(user)];
+  const [{ isMember, pays }, partner] = [memberPricesOf(user), isPartner(user)];
   const marksOf = marksFor(user);
   return found.map((goods): MallGoods => {
     const { id, mch: mch_id, type, name, unit, sold: sales, stock: goods_stock } = goods;
@@ -148,7 +147,7 @@ export function shownGoods(found: Counted[], user?: AccountRow) {
       ...{ price: centsText(goods.cheapest), original_price: centsText(goods.original) },
       is_negotiable: goods.negotiable,
       is_level: goods.member && isMember ? 1 : 0,
-      level_price: centsText(goods.cheapestMember),
+      level_price: centsText(pays(goods, goods.cheapest)),
       vip_card_appoint: { discount: '', is_vip_card_user: 0 },
       buy_goods_auth: !(goods.subsidised && partner),
       ...marksOf(goods),
@@ -158,10 +157,15 @@ export function shownGoods(found: Counted[], user?: AccountRow) {
 
 /** What somebody needs to choose of some goods, and what the rules ask. */
 export function goodsToPick(goods: Counted, user?: AccountRow): GoodsToPick {
-  const isMember = levelOf(user) > 0;
+  const { isMember, pays } = memberPricesOf(user);
   const groups = JSON.parse(goods.groups) as AttrGroup[];
   const form = formOf(goods);
-  const attrs = rows<AttrRow>('SELECT * FROM mall_attrs WHERE goods = ? ORDER BY id', goods.id);
+  const attrs = rows<AttrRow>('SELECT * FROM mall_attrs WHERE goods = ? ORDER BY id', goods.id).map(
+    (attr) => ({
+      ...attr,
+      member: pays(goods, attr.price),
+    }),
+  );
   const limits = (of: 'price' | 'member') => {
     const all = attrs.map((attr) => attr[of]);
     return [centsText(Math.min(...all)), centsText(Math.max(...all))] as const;

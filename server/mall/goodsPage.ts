@@ -1,10 +1,11 @@
 import * as v from 'valibot';
+import { cardOffer } from './card';
 import { couponGiven, couponsFor } from './coupon';
 import { isFavourite } from './favourite';
 import { leaveFootprint } from './foot';
 import { goodsOf, goodsToPick, type PageText } from './goods';
 import { saidOf } from './plugins';
-import type { Reward } from './rewards';
+import { awardOf } from './rewards';
 import { waysText } from './shops';
 import { answerAll } from '../base/answer';
 import { id } from '../base/shapes';
@@ -15,14 +16,14 @@ answerAll(goodsDetail, v.object({ id: id() }), ({ asked, user }) => {
   const goods = goodsOf(asked.id);
   if (user) leaveFootprint(user, goods.id);
   const { limit, ...page } = JSON.parse(goods.page) as PageText;
-  const { integral = 0, balance = 0, coupons = [] } = JSON.parse(goods.award) as Reward;
+  const { integral = 0, balance = 0, coupons = [], cards = [] } = awardOf(goods.id);
   return {
     goods: {
       ...page,
       goods_marketing: { limit, ...waysText(goods) },
       goods_marketing_award: {
         ...{ integral: integral ? String(integral) : '', balance: balance ? short(balance / 100) : '' },
-        ...{ coupon: coupons.map((id) => couponGiven(id).name), card: [] },
+        ...{ coupon: coupons.map((id) => couponGiven(id).name), card: cards.map((id) => cardOffer(id).name) },
       },
       ...goodsToPick(goods, user),
       ...saidOf(goods),

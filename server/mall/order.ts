@@ -8,7 +8,8 @@ import { paymentFor } from './orderPayment';
 import { linesOf, orderedGoods, orderOf, type LineRow, type OrderRow } from './orderRecords';
 import { closeOrder, receiveOrder, receivePeriod } from './orderSteps';
 import { linesIn, parcelsIn, type ParcelRow } from './parcel';
-import { canApply, causes, refundOf, shownRefund, stateOf, type RefundRow } from './refund';
+import { canApply, causes, refundOf, shownRefund, stateOf } from './refund';
+import type { RefundRow } from './refundRecords';
 import { shopOf, wayName } from './shops';
 import { storesNear } from './store';
 import { answer, ownServer, Refusal } from '../base/answer';
@@ -140,6 +141,13 @@ const tabs = [
   `status = 1 AND is_confirm = 0 AND (is_send = 1 OR send_type = 'offline') AND cancel_status <> 1`,
   'is_confirm = 1 AND cancel_status <> 1',
 ];
+
+/** How many orders of somebody a tab has. */
+export const ordersIn = (status: number, account: number) =>
+  row<{ count: number }>(
+    `SELECT count(*) AS count FROM mall_orders WHERE account = ? AND ${tabs[status]}`,
+    account,
+  )!.count;
 
 /** The condition for what somebody looks for among their orders, and its values. */
 function searched({ keyword, start, end }: Required<OrderSearch>) {

@@ -1,14 +1,16 @@
 import * as v from 'valibot';
-import { couponGiven, hasLostCoupon } from './coupon';
+import { cardOffer } from './card';
+import { chargeLess, couponGiven, hasLostCoupon, returnCharge } from './coupon';
 import { goodsOf } from './goods';
 import { tell } from './orderEvents';
 import { findOrder, linesOf, sumOf, type LineRow, type OrderRow } from './orderRecords';
 import { orderingOf } from './plugins';
-import { causeOf, rewardFor, takeBack } from './rewards';
+import { causeOf, rewardsFor, takeBack } from './rewards';
 import { answer, local, Refusal } from '../base/answer';
 import { row, run } from '../base/database';
 import {
   beforePaid,
+  mallMoney,
   mallPoints,
   newPayment,
   onPaid,
@@ -94,6 +96,8 @@ onPaid(KIND, (payment) => {
  * lines it is for. Belongs into the transaction of its cause.
  */
 export function payBack(order: OrderRow, lines: LineRow[], cents: number, reference: string, part = 1) {
+  const charged = returnCharge(order.id);
+  if (charged) mallMoney.change(order.account, charged, '优惠券扣款退回', causeOf(order.id));
   // Cash that hasn't come can't go back.
   if (!order.is_pay || !order.payment) return 0;
   const spent = takeBack(order, lines, part);
@@ -101,6 +105,7 @@ export function payBack(order: OrderRow, lines: LineRow[], cents: number, refere
   // Where little money comes back, the points that do make up for it.
   const owed = Math.min(Math.max(0, spent - cents), mallPoints.balance(order.account));
   if (owed) mallPoints.change(order.account, -owed, '退款扣回购物赠送', causeOf(order.id));
+  if (spent > cents + owed) chargeLess(causeOf(order.id), spent - cents - owed);
   refund(order.payment, back, reference);
   return back;
 }
@@ -110,7 +115,7 @@ answer(payResult, v.object({ payment_order_union_id: id() }), ({ asked, user }) 
   if (payment?.account !== user.id || payment.seller !== 'mall') throw new Refusal('订单不存在', 404);
   if (!payment.road) throw new Refusal('订单未支付');
   const orders = payment.kind === KIND ? ordersOf(payment) : [];
-  const rewards = orders.map(({ id }) => rewardFor(causeOf(id)));
+  const rewards = orders.flatMap(({ id }) => rewardsFor(id));
   return {
     total_pay_price: centsText(payment.amount),
     send_data: {
@@ -118,7 +123,7 @@ answer(payResult, v.object({ payment_order_union_id: id() }), ({ asked, user }) 
       send_balance: centsText(sumOf(rewards, ({ balance = 0 }) => balance)),
     },
     user_coupon_list: rewards.flatMap(({ coupons = [] }) => coupons).map(couponGiven),
-    card_list: [],
+    card_list: rewards.flatMap(({ cards = [] }) => cards).map(cardOffer),
     ...{ shareCheck: false, becomeCondition: '' },
     ...salePage(orders, payment.id),
   };

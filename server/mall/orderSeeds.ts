@@ -1,13 +1,14 @@
+import { giveCoupon, useCoupon } from './coupon';
 import { giveCodes } from './ecard';
 import { findGoods, goodsToPick } from './goods';
 import { closeLater } from './orderSteps';
 import { linesOf, orderedGoods, sumOf, type OrderRow } from './orderRecords';
 import { addParcel, companies, waybill, type NewParcel } from './parcel';
-import type { RefundRow } from './refund';
+import type { RefundRow } from './refundRecords';
 import { storesNear } from './store';
 import { accountByPhone, demo } from '../base/accounts';
-import { insert, run, table } from '../base/database';
-import { newPayment, type Road } from '../base/payments';
+import { insert, row, run, table } from '../base/database';
+import { mallMoney, newPayment, type Road } from '../base/payments';
 import { alipayOrder } from '../base/provider';
 import { communities } from '../town/places';
 import { centsText, dateText, timeChange } from '@/resources/base/format';
@@ -225,6 +226,10 @@ function add(seed: Seed) {
         ? JSON.stringify({ cause: '不想要了', remark: '家里已经买了', mobile, image_list: [] })
         : '{}',
   });
+  if (coupon) {
+    const used = row<{ id: number }>(`SELECT id FROM mall_coupons WHERE name = '老邻居感谢券'`)!;
+    useCoupon(giveCoupon(account, used.id, -9), order);
+  }
   lines.forEach(({ goods, pick, attr, num }, place) => {
     const { cost, reduced, coupon, points, paid } = priced.lines[place]!;
     const [form_id, form_data] = seed.forms?.[place] ?? [0, []];
@@ -250,6 +255,8 @@ function add(seed: Seed) {
       reference: JSON.stringify([order]),
     });
     if (road === 'alipay') alipayOrder(payment);
+    if (road === 'balance')
+      mallMoney.change(account, -priced.total, payment.title, payment.no, timeChange(at));
     run('UPDATE payments SET road = ?, paid_at = ? WHERE id = ?', road, at, payment.id);
     run('UPDATE mall_orders SET payment = ? WHERE id = ?', payment.id, order);
   }

@@ -1,11 +1,25 @@
 import * as v from 'valibot';
+import { sharedCard } from './card';
+import { sharedCoupon } from './coupon';
 import { goodsOf, pickable, type PageText } from './goods';
 import { posterOf } from './posters/keep';
 import { codeFor } from './scene';
 import type { AccountRow } from '../base/accounts';
 import { answer, Refusal } from '../base/answer';
 import { id, oneOf, whole } from '../base/shapes';
-import { designedPoster, goodsPoster, posterConfig, type PosterInfo } from '@/resources/mall/poster';
+import { thresholdText, worthText } from '@/resources/mall/coupon';
+import {
+  cardPoster,
+  cardShare,
+  couponPoster,
+  couponShare,
+  designedPoster,
+  goodsPoster,
+  posterConfig,
+  type CodeMeaning,
+  type PosterChoice,
+  type PosterInfo,
+} from '@/resources/mall/poster';
 import { askedFor, priceContent } from '@/resources/mall/price';
 
 const colours = [
@@ -55,11 +69,41 @@ answer(posterConfig, v.object({ goods_id }), ({ asked, user, root }) => {
   return { config, info };
 });
 
+/** How posters look that nobody has designed. */
+const usualLook: PosterChoice = { color: colours[0]!, style: 1, typesetting: 1, type: 2 };
+
 answer(goodsPoster, v.object({ goods_id }), ({ asked, user, root }) =>
-  posterOf(root, posterInfo(asked.goods_id, root, user), {
-    ...{ color: colours[0]!, style: 1, typesetting: 1, type: 2 },
-  }),
+  posterOf(root, posterInfo(asked.goods_id, root, user), usualLook),
 );
+
+type Shared = Pick<PosterInfo, 'says' | 'goods_name' | 'pics' | 'price' | 'note'>;
+
+/** The poster of something else than goods; its code opens a page. */
+export function sharedPoster(root: string, user: AccountRow, shared: Shared, page: CodeMeaning) {
+  const info = { ...sharerOf(user), ...shared, original_price: '', extra_mark: [] };
+  return posterOf(root, { ...info, qrcode_url: codeFor(root, page) }, usualLook);
+}
+
+for (const call of [couponPoster, couponShare])
+  answer(call, v.object({ coupon_id: id() }), ({ asked: { coupon_id }, user, root }) => {
+    const coupon = sharedCoupon(coupon_id);
+    const shared = {
+      ...{ says: '送你一张优惠券', goods_name: coupon.name, pics: ['/images/mall/coupon/poster.png'] },
+      ...{ price: worthText(coupon), note: thresholdText(coupon) },
+    };
+    const data = { coupon_id, user_id: user.id };
+    return sharedPoster(root, user, shared, { path: 'pages/coupon/give/give', data });
+  });
+
+for (const call of [cardPoster, cardShare])
+  answer(call, v.object({ cardId: id() }), ({ asked: { cardId }, user, root }) => {
+    const { name, pic_url, surplus_number, end_time } = sharedCard(cardId, user);
+    const shared = {
+      ...{ says: '送你一张卡券', goods_name: name, pics: [pic_url] },
+      ...{ price: `${surplus_number}次`, note: `${end_time.slice(0, 10)} 前有效` },
+    };
+    return sharedPoster(root, user, shared, { path: 'pages/card/give/give', data: { card_id: cardId } });
+  });
 
 const choice = {
   color: oneOf(colours, '请选择海报颜色'),

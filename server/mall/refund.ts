@@ -5,11 +5,12 @@ import { payBack } from './orderPayment';
 import { findOrder, linesOf, orderedGoods, orderOf, type LineRow, type OrderRow } from './orderRecords';
 import { askToCallOff, finishOrder, keepOrder, returnPieces } from './orderSteps';
 import { addParcel, companies, parcelsIn, receiveParcels, waybill } from './parcel';
+import type { RefundRow } from './refundRecords';
 import { shopOf } from './shops';
 import { storesNear } from './store';
 import type { AccountRow } from '../base/accounts';
 import { answer, Refusal } from '../base/answer';
-import { insert, row, run, table, transaction } from '../base/database';
+import { insert, row, run, transaction } from '../base/database';
 import { mallPoints } from '../base/payments';
 import { id, list, text, whole } from '../base/shapes';
 import { uploadedPath } from '../base/uploads';
@@ -32,50 +33,6 @@ import {
   type RefundRecord,
   type RefundType,
 } from '@/resources/mall/refund';
-
-/** Somebody asks something back for a line of an order. */
-export interface RefundRow {
-  id: number;
-  order_id: number;
-  line: number;
-  type: RefundType;
-  /** 1: asked. 2: agreed to. 3: refused. 4: withdrawn. */
-  status: number;
-  /** Nothing more follows. */
-  ended: 0 | 1;
-  is_send: 0 | 1;
-  is_confirm: 0 | 1;
-  is_refund: 0 | 1;
-  goods_status: string;
-  cause: string;
-  /** What is asked for and what has come back, in cents. */
-  price: number;
-  refunded: number;
-  remark: string;
-  mobile: string;
-  /** Paths as JSON. */
-  pic_list: string;
-  merchant_remark: string;
-  express: string;
-  express_no: string;
-  merchant_express: string;
-  merchant_express_no: string;
-  asked_at: string;
-}
-
-table(
-  `CREATE TABLE mall_refunds (
-    id INTEGER PRIMARY KEY, order_id INTEGER NOT NULL REFERENCES mall_orders,
-    line INTEGER NOT NULL REFERENCES mall_order_lines, type INTEGER NOT NULL, status INTEGER NOT NULL DEFAULT 1,
-    ended INTEGER NOT NULL DEFAULT 0, is_send INTEGER NOT NULL DEFAULT 0, is_confirm INTEGER NOT NULL DEFAULT 0,
-    is_refund INTEGER NOT NULL DEFAULT 0, goods_status TEXT NOT NULL, cause TEXT NOT NULL, price INTEGER NOT NULL,
-    refunded INTEGER NOT NULL DEFAULT 0, remark TEXT NOT NULL, mobile TEXT NOT NULL, pic_list TEXT NOT NULL,
-    merchant_remark TEXT NOT NULL DEFAULT '', express TEXT NOT NULL DEFAULT '', express_no TEXT NOT NULL DEFAULT '',
-    merchant_express TEXT NOT NULL DEFAULT '', merchant_express_no TEXT NOT NULL DEFAULT '', asked_at TEXT NOT NULL
-  );
-  CREATE INDEX mall_refunds_of ON mall_refunds (order_id);
-  CREATE UNIQUE INDEX mall_refunds_for ON mall_refunds (line) WHERE status <> 4;`,
-);
 
 export const causes = ['不想要了', '商品破损', '质量问题', '与描述不符', '发错或少发', '其他'];
 const goodsStates = ['未收到货', '已收到货'];
@@ -280,7 +237,8 @@ export const endRefund = (id: number) =>
   transaction(() => {
     const refund = findRefund(id)!;
     const order = findOrder(refund.order_id)!;
-    const back = { is_confirm: refund.type === 3 ? 0 : 1, ended: 1 } as const;
+    const [is_confirm, is_refund] = [refund.type === 3 ? 0 : 1, refund.type === 2 ? 0 : 1] as const;
+    const back = { is_confirm, is_refund, ended: 1 } as const;
     if (!move(id, 'status = 2 AND is_send = 1', back)) return;
     receiveParcels(order.id, id);
     if (refund.type === 2) sendOther(refund, order);
@@ -306,7 +264,7 @@ function returnMoney({ id, line: of, type, price }: RefundRow, order: OrderRow) 
   const points = pointsFor(line, price);
   if (points) mallPoints.change(order.account, points, '商城订单退款退回', `order ${order.id}`);
   const refunded = payBack(order, [line], price, `refund ${id}`, part);
-  run('UPDATE mall_refunds SET is_refund = 1, refunded = ? WHERE id = ?', refunded, id);
+  run('UPDATE mall_refunds SET refunded = ? WHERE id = ?', refunded, id);
   if (type === 1) returnPieces(line);
   tell('refunded', order.id);
 }

@@ -1,10 +1,11 @@
-import { giveCard } from './card';
+import { giveCard, takeCards } from './card';
 import { giveCoupon, takeCoupons } from './coupon';
 import { goodsOf } from './goods';
 import { giveLevel } from './member';
 import { onOrder } from './orderEvents';
 import { linesOf, sumOf, type LineRow, type OrderRow } from './orderRecords';
-import { insert, row, rows, run, table, transaction } from '../base/database';
+import { sumKept } from './refundRecords';
+import { insert, row, run, table, transaction } from '../base/database';
 import { mallMoney, mallPoints } from '../base/payments';
 
 /** What somebody gets for buying, for a form, for a recharge. */
@@ -46,35 +47,55 @@ export const payOut = (account: number, cause: string, why: string, reward: Rewa
 
 export const causeOf = (order: number) => `order ${order}`;
 
-/** What buying some goods brings, for each piece; a coupon comes once, however many kinds of them there are. */
+/** What buying some goods brings. No level: one that was given stays, also when the goods go back. */
+export const awardOf = (goods: number) => JSON.parse(goodsOf(goods).award) as Omit<Reward, 'level'>;
+
+const goodsIn = (lines: LineRow[]) => [...new Set(lines.map(({ goods }) => goods))];
+
+/** What some goods of an order bring once, however many kinds of them there are, comes and goes with them. */
+const causeWith = (order: number, goods: number) => `${causeOf(order)} goods ${goods}`;
+
+/** All that an order has brought. */
+export const rewardsFor = (order: number) =>
+  [causeOf(order), ...goodsIn(linesOf(order)).map((goods) => causeWith(order, goods))].map(rewardFor);
+
+/** Money and points come for each piece, coupons and cards once. */
 onOrder('paid', ({ id, account }) => {
-  const all = linesOf(id).map(({ id: line, goods, num }) => {
-    const { integral = 0, balance = 0, coupons = [] } = JSON.parse(goodsOf(goods).award) as Reward;
+  const lines = linesOf(id);
+  const all = lines.map(({ id: line, goods, num }) => {
+    const { integral = 0, balance = 0 } = awardOf(goods);
     const gift = { gift_points: integral * num, gift_balance: balance * num };
     run(
       'UPDATE mall_order_lines SET gift_points = ?, gift_balance = ? WHERE id = ?',
       ...[gift.gift_points, gift.gift_balance, line],
     );
-    return { ...gift, goods, coupons };
+    return gift;
   });
   payOut(account, causeOf(id), '购物赠送', {
     integral: sumOf(all, ({ gift_points }) => gift_points),
     balance: sumOf(all, ({ gift_balance }) => gift_balance),
-    coupons: [...new Map(all.map(({ goods, coupons }) => [goods, coupons])).values()].flat(),
   });
+  for (const goods of goodsIn(lines)) {
+    const { coupons, cards } = awardOf(goods);
+    payOut(account, causeWith(id, goods), '购物赠送', { coupons, cards });
+  }
 });
 
 /**
- * Takes back such a part of what some lines of one order have brought. Answers in cents what is spent of it already: or
- * one buys, spends the gift, and returns the goods.
+ * Takes back such a part of what some lines of one order have brought; what came once goes as soon as no more is paid
+ * for its goods than it is worth. Answers in cents what is spent of it already: or one buys, spends the gift, and returns
+ * the goods.
  */
 export function takeBack({ id, account }: OrderRow, lines: LineRow[], part = 1) {
   const gifts = [
     [mallPoints, sumOf(lines, ({ gift_points }) => Math.round(gift_points * part))],
     [mallMoney, sumOf(lines, ({ gift_balance }) => Math.round(gift_balance * part))],
   ] as const;
-  const coupons = part < 1 ? [] : couponsGone(id, lines);
-  const used = coupons.length ? takeCoupons(causeOf(id), coupons) : 0;
+  const used = sumOf(goodsIn(lines), (goods) => {
+    const cause = causeWith(id, goods);
+    const paid = sumKept(id, (line) => (line.goods === goods ? line.paid + line.points + line.integral : 0));
+    return takeCoupons(cause, paid) + takeCards(cause, paid);
+  });
   return sumOf(
     [...gifts],
     ([purse, gift]) => {
@@ -85,17 +106,4 @@ export function takeBack({ id, account }: OrderRow, lines: LineRow[], part = 1) 
     },
     used,
   );
-}
-
-/** The coupons that came with goods of which nothing is left now. */
-function couponsGone(order: number, lines: LineRow[]) {
-  const back = rows<{ line: number }>(
-    'SELECT line FROM mall_refunds WHERE order_id = ? AND is_refund = 1 AND refunded = price',
-    order,
-  ).map(({ line }) => line);
-  const gone = [...back, ...lines.map(({ id }) => id)];
-  const kept = linesOf(order).flatMap(({ id, goods }) => (gone.includes(id) ? [] : goods));
-  return lines
-    .filter(({ goods }) => !kept.includes(goods))
-    .flatMap(({ goods }) => (JSON.parse(goodsOf(goods).award) as Reward).coupons ?? []);
 }

@@ -62,16 +62,6 @@ const rules: Record<string, Record<string, unknown>> = {
       '还没有送出的部分可以申请退款。',
     ),
   },
-  'balance.index': {
-    setting: {
-      explain: numbered(
-        '充值后立即到账，可以在商城付款时使用。',
-        '充值赠送的金额和本金一样使用，但不能提现。',
-        '首次用余额付款前，需要设置六位支付密码。',
-        '退款会回到余额，没有使用期限。',
-      ),
-    },
-  },
 };
 
 for (const [key, rule] of Object.entries(rules)) answerAll(mall<void, object>(key), () => rule);

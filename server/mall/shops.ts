@@ -1,7 +1,8 @@
-import type { GoodsRow } from './goods';
+import { findGoods, shownGoods, type GoodsRow } from './goods';
+import type { AccountRow } from '../base/accounts';
 import { Refusal } from '../base/answer';
 import { landmarks } from '../town/town';
-import type { ShopStatus } from '@/resources/mall/config';
+import type { ShopStatus, ShopRecord } from '@/resources/mall/shop';
 import type { GoodsDetail, GoodsType } from '@/resources/mall/goods';
 import { sendTypes, type SendType } from '@/resources/mall/checkout';
 
@@ -37,6 +38,20 @@ export function shopOf(id: number) {
   if (!shop) throw new Refusal('店铺不存在', 404);
   return shop;
 }
+
+/** A shop window has nothing that is sold out. */
+export const inStock =
+  'onShelf = 1 AND EXISTS (SELECT 1 FROM mall_attrs WHERE goods = mall_goods.id AND stock > 0)';
+
+/** As lists have them, each with what sells best in it. */
+export const shownShops = (some: Shop[], user?: AccountRow) =>
+  some.map(({ mch_id, name, is_open }): ShopRecord => {
+    const goods = findGoods(`${inStock} AND mch = ? ORDER BY sold DESC, id LIMIT 8`, mch_id);
+    return {
+      ...{ mch_id, name, is_open, goods: shownGoods(goods, user) },
+      page_url: mch_id ? `/plugins/mch/shop/shop?mch_id=${mch_id}` : '/pages/goods/list',
+    };
+  });
 
 export const whyClosed = ({ is_open, name }: Shop) =>
   is_open === 2 ? `${name}已打烊，暂时不能购买` : undefined;

@@ -4,10 +4,12 @@ import './goodsPage';
 import './template';
 import { askMall, person } from '../../tests/person';
 import { demo } from '../base/accounts';
+import { ownServer } from '../base/answer';
 import { openDatabase } from '../base/database';
 import { receiveShownCoupon } from '@/resources/mall/coupon';
 import { goodsDetail, type GoodsDetail, type MallGoods } from '@/resources/mall/goods';
-import { pageTemplate, settingsOf, type PageTemplate } from '@/resources/mall/template';
+import { moduleShops, type ShopRecord } from '@/resources/mall/shop';
+import { pageTemplate, settingsOf, type DiyPage } from '@/resources/mall/template';
 
 const sales = import.meta.glob('./plugins/*.ts');
 beforeAll(async () => {
@@ -18,7 +20,7 @@ afterEach(() => void vi.useRealTimers());
 
 type Asker = { askMall: ReturnType<typeof person>['askMall'] };
 const visitor: Asker = { askMall };
-const page = async (page_id?: number, who = visitor, place = {}): Promise<PageTemplate['home_pages']> =>
+const page = async (page_id?: number, who = visitor, place = {}): Promise<DiyPage> =>
   (await who.askMall(pageTemplate, { ...(page_id !== undefined && { page_id }), ...place })).home_pages;
 const DEALS = 2;
 
@@ -97,4 +99,18 @@ test('stores are near to where somebody says that they are', async () => {
   expect((await nearest({ longitude: 'here', latitude: '91' })).distance).toBe('');
   const { longitude, latitude } = await nearest({});
   expect(await nearest({ longitude, latitude })).toMatchObject({ longitude, distance: '0.00m' });
+});
+
+test('the operator can have a home of open shops alone, each with its own goods', async () => {
+  const choose = (type: string) => ownServer.request(`/local/home?type=${type}`);
+  const template = () => visitor.askMall(pageTemplate, { page_id: 0 });
+  await choose('mall');
+  expect(await template()).toMatchObject({ type: 'mall', home_pages: [{ key: 'mch' }] });
+  const asked = { type: 'mall', key: 'mch', page_id: 0, index: 0, longitude: 0, latitude: 0 } as const;
+  const shops = (await visitor.askMall(moduleShops, asked)) as ShopRecord[];
+  expect(shops.map(({ name }) => name)).toEqual(['邻里商城', '邻里粮油']);
+  for (const { mch_id, goods } of shops)
+    expect(new Set(goods.map((one) => one.mch_id))).toEqual(new Set([mch_id]));
+  await choose('diy');
+  expect(await template()).toMatchObject({ type: 'diy' });
 });

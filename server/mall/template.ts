@@ -5,17 +5,19 @@ import { definitionOf, pageOf } from './form';
 import { categoriesBelow, findGoods, shownGoods } from './goods';
 import { moduleOf, priceIn } from './plugins';
 import { templates, type Template, type Wishes } from './seeds/templates';
+import { inStock, shops, shownShops } from './shops';
 import { storesNear } from './store';
 import { findTopics, shownTopics } from './topic';
 import type { AccountRow } from '../base/accounts';
-import { answerAll, Refusal } from '../base/answer';
+import { answerAll, local, Refusal } from '../base/answer';
 import { row } from '../base/database';
-import { id, text } from '../base/shapes';
+import { id, oneOf, text } from '../base/shapes';
 import { readPosition } from '../town/places';
 import type { Position } from '../town/town';
 import { centsText, timeChange } from '@/resources/base/format';
 import type { MallGoods } from '@/resources/mall/goods';
 import type { Sign } from '@/resources/mall/sale';
+import { moduleShops } from '@/resources/mall/shop';
 import { pageTemplate, type DiyItem, type Modules } from '@/resources/mall/template';
 
 interface Reader {
@@ -27,9 +29,6 @@ interface Reader {
 
 const category = (name: string) =>
   row<{ id: number }>('SELECT id FROM mall_categories WHERE name = ?', name)!.id;
-
-/** A shop window has nothing that is sold out. */
-const inStock = 'onShelf = 1 AND EXISTS (SELECT 1 FROM mall_attrs WHERE goods = mall_goods.id AND stock > 0)';
 
 function bestSelling(names: string[], user?: AccountRow) {
   const ids = names.flatMap((name) => categoriesBelow(category(name)));
@@ -92,17 +91,35 @@ const partsOf = (parts: Template['tabs'][string], reader: Reader) =>
     return { id, data: put ? put(data, reader) : data } as DiyItem;
   });
 
+/** Stands for the operator who wants a home without a template: `curl -d type=mall …/local/home` */
+let home: 'diy' | 'mall' = 'diy';
+local(
+  '/local/home',
+  v.object({ type: oneOf(['diy', 'mall'], '可选的首页：diy、mall') }),
+  ({ type }) => (home = type),
+  { bare: true },
+);
+
+answerAll(moduleShops, ({ user }) =>
+  shownShops(
+    shops.filter(({ is_open }) => is_open === 1),
+    user,
+  ),
+);
+
 answerAll(
   pageTemplate,
   v.object({ page_id: id(), longitude: text(), latitude: text() }),
   ({ asked: { page_id, ...place }, user }) => {
+    const time = timeChange(Date.now());
+    if (!page_id && home === 'mall') return { type: home, time, home_pages: [{ key: 'mch' as const }] };
     const pages = templates({ theme: themeNow(), category });
     const page = pages[page_id];
     if (!page) throw new Refusal('页面不存在', 404);
     const reader = { user, at: readPosition(place), pages };
     return {
       type: 'diy' as const,
-      time: timeChange(Date.now()),
+      time,
       home_pages: {
         ...{ id: page_id, title: page.title },
         navs: Object.entries(page.tabs).map(([name, parts]) => ({

@@ -4,7 +4,7 @@ import { posterOf } from './posters/keep';
 import { sharerOf } from './poster';
 import { codeFor } from './scene';
 import { tags, topics as seeds, type TopicSeed } from './seeds/topics';
-import type { AccountRow } from '../base/accounts';
+import { accountByPhone, demo, type AccountRow } from '../base/accounts';
 import { answer, answerAll, Refusal } from '../base/answer';
 import { insert, row, rows, run, table } from '../base/database';
 import { plain } from '../base/markup';
@@ -67,6 +67,13 @@ table(
         body: JSON.stringify(bodyOf(text, pictures)),
       });
     }
+    const account = accountByPhone(demo.resident)!.id;
+    for (const word of ['热汤', '绿植', '年货'])
+      insert('mall_topic_favourites', {
+        account,
+        topic: findTopics('instr(title, ?)', word)[0]!.id,
+        at: Date.now(),
+      });
   },
 );
 
@@ -199,6 +206,14 @@ answer(
     return '收藏成功';
   },
 );
+
+/** Those that somebody has kept, the latest first. */
+export const keptTopics = (account: number) =>
+  findTopics(
+    `mall_topics.id IN (SELECT topic FROM mall_topic_favourites WHERE account = ?1)
+     ORDER BY (SELECT at FROM mall_topic_favourites WHERE account = ?1 AND topic = mall_topics.id) DESC`,
+    account,
+  );
 
 answer(topicPoster, v.object({ id: id() }), ({ asked, user, root }) => {
   const { id, title, tagName, share } = topicOf(asked.id);

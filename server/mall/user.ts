@@ -5,13 +5,14 @@ import { favouritesOf } from './favourite';
 import { footprintsOf } from './foot';
 import { identityOf } from './member';
 import { knownOf } from './plugins';
+import { outsideOf } from '../account/outsideLogin';
 import { answer } from '../base/answer';
 import { hasPayPassword, mallMoney, mallPoints } from '../base/payments';
 import { mallUser } from '@/resources/account/mallUser';
 import { centsText } from '@/resources/base/format';
 
 answer(mallUser, ({ user }) => ({
-  platform: 'wxapp',
+  platform: outsideOf(user)?.provider ?? '',
   options: { user_id: user.id },
   cart_nums: piecesOf(user.id),
   ...{ nickname: user.name, avatar: user.headerimg ?? '', created_at: user.registered },

@@ -1,4 +1,5 @@
 import * as v from 'valibot';
+import { renderAsync } from '@resvg/resvg-js';
 import { renderSVG } from 'uqr';
 import { catalogue, pointsCatalogue } from './goodsSeeds';
 import { isInSlot, kills, nextSlot, running } from './slots';
@@ -241,11 +242,12 @@ answerAll(recommendSlides, () => ({
 const link = v.object({ path: v.pipe(text(100), v.regex(/^[\w/-]+$/)), scene: text(20) });
 answerAll(goodsQr, link, ({ asked, root }) => `${root}/local/qr/${asked.path}?scene=${asked.scene}`);
 
-/** A QR code that opens a page of the app. */
-ownServer.get('/local/qr/*', (c) => {
+/** A QR code that opens a page of the app, as a picture that albums take. */
+ownServer.get('/local/qr/*', async (c) => {
   const { pathname, search, origin } = new URL(c.req.url);
   const page = `${origin}/#${pathname.replace('/local/qr', '')}${search}`;
-  return c.body(renderSVG(page, { border: 1 }), 200, { 'Content-Type': 'image/svg+xml' });
+  const picture = await renderAsync(renderSVG(page, { border: 1 }), { fitTo: { mode: 'zoom', value: 2 } });
+  return c.body(new Uint8Array(picture.asPng()), 200, { 'Content-Type': 'image/png' });
 });
 
 answerAll(keepPoster, v.object({ img: file }) as never, async ({ asked }) =>

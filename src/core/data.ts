@@ -1,6 +1,6 @@
 import { shallowReactive } from 'vue';
 import { listen, trigger } from './events';
-import { onPageShow, usePage } from './pages';
+import { onPageShow } from './pages';
 import { refusalText } from './request';
 import { getStorageSync, setStorageSync } from './storage';
 
@@ -21,14 +21,19 @@ function retryTogether(reload: () => unknown) {
   };
 }
 
-/** What a covered page holds was somebody's: who logs out leaves it to nobody. */
-function forgetWithLogin(forget: () => void) {
-  const page = usePage();
-  listen('loggedOut', () => page.inFront || forget());
-}
-
 /** Whom the servers answer. */
 const caller = () => Object(getStorageSync('userInfo')).id as number | undefined;
+
+/** Each time that the page is seen. What it holds was somebody's: who has logged out since leaves it to nobody. */
+function onSeen(forget: () => void, renew: (forgotten: boolean) => unknown) {
+  let by = caller();
+  onPageShow(() => {
+    const isTheirs = by !== undefined && by !== caller();
+    by = caller();
+    if (isTheirs) forget();
+    void renew(isTheirs);
+  });
+}
 
 /** Whether what is stored came less than `age` milliseconds ago, and for the same person. */
 function isYoung(stored: string, age: number) {
@@ -37,6 +42,7 @@ function isYoung(stored: string, age: number) {
 }
 
 function store(data: unknown, { stored = '', age = 0 }, by?: number) {
+  if (by !== caller()) return;
   if (stored) setStorageSync(stored, data);
   if (age) setStorageSync(`${stored}Stamp`, { at: Date.now(), by });
 }
@@ -45,8 +51,7 @@ function store(data: unknown, { stored = '', age = 0 }, by?: number) {
 export async function fetchAhead(load: () => Promise<unknown>, keep: { stored: string; age: number }) {
   const by = caller();
   if (isYoung(keep.stored, keep.age)) return;
-  const data = await load();
-  if (by === caller()) store(data, keep, by);
+  store(await load(), keep, by);
 }
 
 /**
@@ -83,13 +88,15 @@ export function useData<T>(load: () => Promise<T>, { renew = true, stored = '', 
     },
   });
   const gotThrough = retryTogether(source.reload);
-  if (renew) {
-    onPageShow(() => void ((source.data !== undefined && isYoung(stored, age)) || source.reload()));
-    forgetWithLogin(() => {
+  onSeen(
+    () => {
       asked++;
       Object.assign(source, { state: 'loading', data: undefined });
-    });
-  } else void source.reload();
+    },
+    (forgotten) =>
+      (renew ? source.data === undefined || !isYoung(stored, age) : forgotten) && source.reload(),
+  );
+  if (!renew) void source.reload();
   return source;
 }
 
@@ -201,9 +208,6 @@ export function useList<T>(
   }
 
   const gotThrough = retryTogether(() => (list.rows.length ? more() : refresh()));
-  if (renew) {
-    onPageShow(refresh);
-    forgetWithLogin(empty);
-  }
+  if (renew) onSeen(empty, refresh);
   return list;
 }

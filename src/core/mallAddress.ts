@@ -3,9 +3,9 @@ import { oneUrl } from './settings';
 import { mall, type Call } from '@/resources/base/call';
 
 /** A call of the mall as a whole address, by which one page hands it to another, which may ask for more. */
-export function mallAddress<Asked extends object>({ path }: Call<Asked, unknown>, asked: Partial<Asked>) {
+export function mallAddress<Asked>({ path }: Call<Asked, unknown>, asked?: Partial<Asked>) {
   const url = new URL(`${oneUrl}&r=${path}`);
-  for (const [key, value] of Object.entries(asked)) url.searchParams.set(key, String(value));
+  for (const [key, value] of Object.entries(asked ?? {})) url.searchParams.set(key, String(value));
   return url.href;
 }
 

@@ -183,6 +183,15 @@ function settle() {
   settled = setTimeout(() => classList.remove('settling'), 300);
 }
 
+function addPage(known: Pick<Page, 'key' | 'depth' | 'route' | 'query' | 'record' | 'screen'>) {
+  const page = shallowReactive<Page>({
+    ...{ ...known, version: 0, shown: false, popups: [] },
+    hooks: { show: new Set(), hide: new Set(), refresh: new Set() },
+  });
+  stack.pages.push(page);
+  return page;
+}
+
 async function sync() {
   const { route, query } = parseRoute(location.hash || '#/pages/init/init');
   let now = entry();
@@ -201,12 +210,7 @@ async function sync() {
       if (stack.top && depth > stack.top.depth) await step(stack.top.depth - depth);
       throw error;
     });
-    page = shallowReactive<Page>({
-      ...{ key, depth, route, query, record: secrets.get(key) ?? record },
-      ...{ screen, version: 0, shown: false, popups: [] },
-      hooks: { show: new Set(), hide: new Set(), refresh: new Set() },
-    });
-    stack.pages.push(page);
+    page = addPage({ key, depth, route, query, record: secrets.get(key) ?? record, screen });
   }
   page.query = query;
   page.depth = depth;
@@ -407,6 +411,24 @@ export const hasScreen = async (address: string) =>
 /** Fetches screens that a person is likely to open next. */
 export const prefetch = (...likely: string[]) =>
   Promise.allSettled(likely.map((route) => screens.fetch(route)));
+
+/** A moment in which nothing moves; some browsers can't tell. */
+const quiet = () =>
+  new Promise<unknown>((resolve) =>
+    'requestIdleCallback' in window
+      ? requestIdleCallback(resolve, { timeout: 2000 })
+      : setTimeout(resolve, 200),
+  );
+
+/** Builds a tab that nobody has opened yet: the first tap finds it standing. */
+export async function standBy(route: string) {
+  const screen = markRaw(await screens.fetch(route));
+  await quiet();
+  await inTurn(async () => {
+    if (stack.pages.some(({ key }) => key === route)) return;
+    addPage({ key: route, depth: 0, route, query: {}, record: undefined, screen });
+  });
+}
 
 /** Where the person is, as links write it. */
 export const platDiff = {

@@ -6,3 +6,9 @@ export function rpx(style: string | number): string {
   const text = /^-?[\d.]+$/.test(String(style)) ? `${style}rpx` : String(style);
   return text.replace(/(-?[\d.]+)rpx/g, 'calc($1 * var(--u))');
 }
+
+/** The size of a sum in the letters for figures. Cut it would read as another: where its room ends, it gets smaller. */
+export function sumSize(sum: string | number, size: number, room: string) {
+  const width = [...String(sum)].reduce((wide, letter) => wide + (letter > '\u2000' ? 1 : 0.56), 0);
+  return rpx(`min(${size}rpx, ${room} / ${width})`);
+}

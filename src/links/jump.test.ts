@@ -153,7 +153,7 @@ test.each([
   vi.mocked(ask).mockResolvedValueOnce({ url: '/service/chat?groupid=7' });
   await followButton({ open_type: 'customer_service', ...link });
   expect(vi.mocked(ask).mock.lastCall![1]).toEqual({ id });
-  expect(done).toEqual([web('http://127.0.0.1/service/chat?groupid=7')]);
+  expect(done).toEqual([expect.stringContaining(web('http://127.0.0.1/service/chat?groupid=7'))]);
 });
 
 test('cleaning the cache by a button keeps the login', async () => {

@@ -1,3 +1,4 @@
+import type { InjectionKey } from 'vue';
 import { confirm, showToast } from '@/core/dialogs';
 import {
   back,
@@ -42,6 +43,9 @@ export interface Link {
   e?: { detail?: unknown };
 }
 
+/** Takes the links of a part of a page that has rules of its own. */
+export const followKey: InjectionKey<(link: Link) => unknown> = Symbol('follow');
+
 export function collectFormId(tap?: Link['e']) {
   const { formId } = Object(tap?.detail) as { formId?: string };
   if (formId) pushFormId(formId);
@@ -67,10 +71,14 @@ async function openMiniProgram(link: Link) {
   if (id) await phone.openMiniProgram({ appId: id, path: page });
 }
 
+/** A chat with somebody who helps. */
+export const openChat = (url?: string) =>
+  openPage('pages/web/web', { url }, { record: { title: '在线客服' } });
+
 async function openCustomerService(id: Link['id']) {
   const { url } = await ask(customerService, { id });
   // The local server names its chat by the path alone.
-  await openAddress(new URL(url, oneUrl).href);
+  await openChat(new URL(url, oneUrl).href);
 }
 
 async function follow(link: Link) {

@@ -49,8 +49,6 @@ export function completeLogin(account: Partial<Account>) {
   store.user.$patch({ hasLogin: true, userId: account.id ?? '' });
   keepUserInfo(account);
   keepIdentity(account.userpower);
-  // The user center's blocks are a nicety: a login is complete without them.
-  store.userCenter.load().catch(() => {});
   loginStored();
 }
 

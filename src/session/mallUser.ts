@@ -1,3 +1,4 @@
+import { hideLoading } from '@/core/dialogs';
 import { trigger } from '@/core/events';
 import { ask } from '@/core/request';
 import { mallUser, type MallUser } from '@/resources/account/mallUser';
@@ -12,6 +13,8 @@ let waiting: { resolve: () => void; reject: (reason: unknown) => void }[] = [];
 /** Goes on once somebody is logged in; raises the login prompt and waits for it when nobody is. */
 async function loggedIn() {
   if (isLogin()) return;
+  // It would cover the prompt.
+  hideLoading();
   user.showLoginModal = true;
   await new Promise<void>((resolve, reject) => waiting.push({ resolve, reject }));
 }

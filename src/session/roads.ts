@@ -17,13 +17,15 @@ import { store } from '@/store';
  */
 export const { run: userPhoneLogin } = useAction(async (secret: string) => {
   store.user.showLoginModal = false;
+  let goesOn: boolean | undefined;
   try {
     const choice = await phone.oneTap(secret);
-    if (choice === 'password') await askPage('pages/owner/login/login');
+    if (choice === 'password') goesOn = await askPage<boolean>('pages/owner/login/login');
     else if (choice === 'weixin') await userWXLogin();
     else if (choice) await loginByNumber(choice.token);
   } finally {
-    loginDeclined();
+    // The page of the password closes before its login is complete.
+    if (!goesOn) loginDeclined();
   }
 });
 

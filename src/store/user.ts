@@ -1,5 +1,6 @@
 import { defineStore } from 'pinia';
 import { roleNamed, type Account } from '@/resources/account/account';
+import type { MallUser } from '@/resources/account/mallUser';
 
 /** What shows of somebody who isn't logged in. */
 export const nobody: Partial<Account> = { avatarUrl: '/static/image/my/my-big-head.png' };
@@ -8,7 +9,8 @@ export const nobody: Partial<Account> = { avatarUrl: '/static/image/my/my-big-he
 export const useUser = defineStore('user', {
   state: () => ({
     accessToken: null as string | null,
-    userInfo: nobody,
+    /** With what the mall knows of them, once it has answered. */
+    userInfo: nobody as Partial<Account & MallUser>,
     hasLogin: false,
     /** What the person is in the community, as text: see `identityText`. */
     identity: '',

@@ -1,13 +1,24 @@
 import { defineStore } from 'pinia';
 import { ask } from '@/core/request';
-import { userCenterConfig } from '@/resources/mall/config';
+import { userCenterConfig, type CenterItem, type FixedCenter } from '@/resources/mall/userCenter';
+import { useUser } from './user';
 
-/** The blocks that the mall's operator chose for the user center. */
+/** What the mall's operator has put together for the user center: a list of blocks, or in the older form a record. */
 export const useUserCenter = defineStore('userCenter', {
-  state: () => ({ data: [] as unknown[], title: '' }),
+  state: () => ({ data: [] as CenterItem[] | FixedCenter, title: '' }),
+  getters: {
+    blocks: ({ data }) => (Array.isArray(data) ? data : undefined),
+    fixed: ({ data }) => (Array.isArray(data) ? undefined : data),
+    hasBlocks: ({ data }) => !Array.isArray(data) || data.length > 0,
+  },
   actions: {
-    async load() {
-      const { user_center, user_center_title } = (await ask(userCenterConfig)).config ?? {};
+    async load({ quiet = false } = {}) {
+      const user = useUser();
+      const { accessToken } = user;
+      const { user_center, user_center_title } =
+        (await ask(userCenterConfig, undefined, { quiet })).config ?? {};
+      // It has the counts of whoever asked.
+      if (accessToken !== user.accessToken) return;
       if (user_center) this.data = user_center;
       if (user_center_title) this.title = user_center_title;
     },

@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { fault, openAs, people, register, top } from '../app';
+import { fault, open, openAs, people, register, top } from '../app';
 
 const button = (page: Page, name: string | RegExp) => top(page).getByRole('button', { name });
 /** Where an order goes, on a page of samples. */
@@ -94,6 +94,73 @@ test('a pasted text replaces the person, and keeps the flat that it does not kno
     await expect(top(page).getByLabel('收货人')).toHaveValue(name!);
     await expect(top(page).getByLabel('门牌号')).toHaveValue('3号楼1102室');
   }
+});
+
+const BOOK = 'pages/address/address';
+const entries = (page: Page) => top(page).getByRole('article');
+
+test('the book is kept: searched, changed, and left with one default', async ({ page }) => {
+  await openAs(page, await register(page), BOOK);
+  await expect(top(page).getByText('暂无有效地址信息')).toBeVisible();
+  for (const [name, phone] of [
+    ['林晓梅', '13812345678'],
+    ['林国强', '13912345678'],
+  ]) {
+    await button(page, '手动添加').click();
+    await route(page, 'pages/address/address-edit');
+    await fill(page, { 收货人: name!, 联系电话: phone!, '街道、小区、楼栋和门牌号': '和平路36号' });
+    await chooseArea(page);
+    await button(page, '保存地址').click();
+    await expect(entries(page).filter({ hasText: name })).toBeVisible();
+  }
+  const standard = (name: string) => entries(page).filter({ hasText: name }).getByRole('radio');
+  await expect(standard('林晓梅')).toBeChecked();
+  await standard('林国强').click();
+  await expect(standard('林国强')).toBeChecked();
+  await expect(standard('林晓梅')).not.toBeChecked();
+
+  const search = top(page).getByRole('searchbox');
+  for (const [word, found] of [
+    ['138', 1],
+    ['国强', 1],
+    ['(', 0],
+    ['', 2],
+  ] as const) {
+    await search.fill(word);
+    await expect(entries(page)).toHaveCount(found);
+  }
+  await button(page, '删除林国强的地址').click();
+  await page.getByRole('button', { name: '确定' }).click();
+  await expect(entries(page)).toHaveCount(1);
+  await expect(standard('林晓梅')).toBeChecked();
+});
+
+test('the address for pickups is taken over, and stays out of the link', async ({ page }) => {
+  await openAs(page, people.resident, `${BOOK}?is_refund_address=1&is_hide_default_btn=1`);
+  await button(page, '自动获取').click();
+  await page
+    .getByRole('dialog', { name: '选择已有地址' })
+    .getByRole('button', { name: /林晓梅/ })
+    .click();
+  await route(page, 'pages/address/address-edit');
+  await expect(top(page).getByLabel('收货人')).toHaveValue('林晓梅');
+  await expect(button(page, '所在地区')).toContainText('北京市东城区');
+  expect(decodeURIComponent(page.url())).not.toContain('林晓梅');
+  await button(page, '保存地址').click();
+  await expect(entries(page)).toContainText(/北京市东城区滨江街道.*滨江花园 3号楼2单元1102室/);
+  await expect(entries(page).getByRole('radio')).toHaveCount(0);
+  // The order page's book hasn't got it.
+  await open(page, BOOK);
+  await expect(entries(page)).toHaveCount(3);
+});
+
+test('whoever has no address for pickups hears so, and types one', async ({ page }) => {
+  await openAs(page, await register(page), BOOK);
+  await button(page, '自动获取').click();
+  const why = page.getByRole('alertdialog').or(page.getByRole('dialog'));
+  await expect(why).toContainText('您在上门回收和积分商城还没有地址');
+  await why.getByRole('button', { name: '手动添加' }).click();
+  await route(page, 'pages/address/address-edit');
 });
 
 test('a store is found by its name', async ({ page }) => {

@@ -96,15 +96,15 @@ test('a visitor who wants a coupon goes on after the login', async ({ page }) =>
 });
 
 test('a member and a neighbour see their own prices', async ({ browser }) => {
-  const seen = async (phone: string) => {
+  const seen = async (phone?: string) => {
     const page = await (await browser.newContext()).newPage();
-    await openAs(page, phone);
+    await openAs(page, phone ?? (await register(page)));
     const goods = await find(page, (one) => one.level_show && one.price_min === one.price_max);
     await show(page, goods);
     await expect(top(page).locator('.price b').first()).not.toBeEmpty();
     return { goods, price: await top(page).locator('.price b').first().textContent() };
   };
-  const [member, neighbour] = [await seen(people.recycler), await seen(people.resident)];
+  const [member, neighbour] = [await seen(people.recycler), await seen()];
   expect(neighbour.price).toBe(`¥${neighbour.goods.price_min}`);
   expect(member.price).toBe(`¥${neighbour.goods.price_member_min}`);
   expect(member.price).not.toBe(neighbour.price);

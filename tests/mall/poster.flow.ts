@@ -54,6 +54,21 @@ test('a poster that failed is drawn at the second go; each design is saved as ch
   expect(new Set(drawn.map((one) => one.poster)).size).toBe(drawn.length);
 });
 
+test('a coupon goes to friends by the code on its poster', async ({ page, browser }) => {
+  const { id } = await openAs(page, people.resident, 'pages/coupon/details/details?id=1');
+  await top(page).getByRole('button', { name: '分享', exact: true }).click();
+  await page.getByRole('button', { name: '生成海报' }).click();
+  await expect(top(page).getByRole('img', { name: '海报' })).toBeVisible();
+  const { meaning } = await save(page);
+  expect(meaning).toEqual({ path: 'pages/coupon/give/give', data: { coupon_id: 1, user_id: id } });
+
+  const friend = await browser.newPage();
+  await openAs(friend, people.recycler, `${meaning.path}?${new URLSearchParams(meaning.data)}`);
+  await top(friend).getByRole('button', { name: '立即领取' }).click();
+  await top(friend).getByRole('button', { name: '立即使用' }).click();
+  await expect(top(friend)).toHaveAttribute('data-route', 'pages/goods/list');
+});
+
 test('a designer whose addresses lead elsewhere asks nobody', async ({ page }) => {
   const asked: string[] = [];
   page.on('request', (request) => asked.push(request.url()));

@@ -41,7 +41,7 @@ export const family: Shelf = {
       original: 269,
       sold: 211,
       unit: '辆',
-      member: 0.9,
+      member: true,
       services: ['两年保修', '7天无理由退货'],
       detail: `车把能升三档，孩子长高了，车也跟着长高。
 后刹用脚一踩就停，先在广场上教会这一步，再放手。`,

@@ -74,9 +74,8 @@ function seedGoods(category: number, seed: GoodsSeed) {
   );
   kinds.forEach((options, at) => {
     const price = cents(seed.price + (seed.more?.[at] ?? 0));
-    const member = seed.member ? Math.floor((price * seed.member) / 100) * 100 : price;
     const stock =
       seed.soldOut === true || seed.soldOut?.includes(at) ? 0 : (seed.stock ?? 24 + ((at * 17) % 60));
-    insert('mall_attrs', { goods, options: JSON.stringify(options), stock, price, member });
+    insert('mall_attrs', { goods, options: JSON.stringify(options), stock, price });
   });
 }

@@ -1,4 +1,5 @@
 import type { Reward } from '../rewards';
+import { BAKING } from './cards';
 import { stores } from './stores';
 import { dateText } from '@/resources/base/format';
 import type { FieldSettings, FormItem } from '@/resources/mall/formField';
@@ -98,7 +99,7 @@ export const forms: Record<number, FormSeed> = {
       { id: 'time', data: { time_status: 1, time_at: `${dayIn(9)} 18:00:00` } },
       button('报名', { time_status: 1, time_at: `${dayIn(9)} 18:00:00` }),
     ],
-    reward: { integral: 50 },
+    reward: { integral: 50, cards: [BAKING] },
     said: '周六下午两点，请到滨江花园活动室',
     next: '/plugins/diy/list/list',
     reply: '名额已经给您留好，围裙和陶土都由我们准备。',

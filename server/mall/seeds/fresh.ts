@@ -68,7 +68,7 @@ export const fresh: Shelf = {
       price: 32.8,
       sold: 1530,
       unit: '份',
-      member: 0.9,
+      member: true,
       most: 2,
       subsidised: 1,
       ways: ['offline'],

@@ -24,8 +24,8 @@ export interface GoodsSeed {
   /** How much there is of each kind, and the kinds of which there is nothing; true for all. */
   stock?: number;
   soldOut?: true | number[];
-  /** Which part of the price members pay, in whole yuan. */
-  member?: number;
+  /** Members pay less. */
+  member?: true;
   vip?: string;
   /** The price has to be asked for. */
   negotiable?: 1;
@@ -49,7 +49,7 @@ export interface GoodsSeed {
   express?: string;
   limit?: string;
   /** What one gets for each piece; the balance in cents. */
-  award?: Omit<Reward, 'coupons'>;
+  award?: Omit<Reward, 'coupons' | 'level'>;
   /** A paragraph each line; the further pictures follow. */
   detail: string;
 }

@@ -14,7 +14,7 @@ export const home: Shelf = {
       optionPictures: ['bedding-blue', 'bedding-pink', 'bedding-green'],
       more: [0, 30, 0, 30, 0, 30],
       soldOut: [3],
-      member: 0.85,
+      member: true,
       detail: `布先洗过再裁，所以买回来就是软的，也不会再缩水。
 不用熨，有一点皱才好看。`,
     },

@@ -11,7 +11,7 @@ export const kitchen: Shelf = {
       original: 169,
       sold: 418,
       unit: '口',
-      member: 0.9,
+      member: true,
       vip: '9.5',
       params: [
         ['口径', '24厘米，约4.5升'],

@@ -70,6 +70,7 @@ export const plants: Shelf = {
       sold: 349,
       unit: '盆',
       fresh: true,
+      stock: 3,
       most: 5,
       detail: `带着芽的种球，坐在玻璃瓶口，根须碰到水就行。
 先在阴凉处放一周，再搬到窗边，花期刚好赶上年夜饭。`,

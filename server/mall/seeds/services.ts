@@ -27,7 +27,7 @@ export const services: Shelf = {
       options: { 房型: ['大床房', '家庭房'] },
       more: [0, 60],
       stock: 3,
-      member: 0.9,
+      member: true,
       form: { ...form, is_alone: 0, has_kuatian: 1, place_unit: '晚', is_day: 1, day_max: 14 },
       services: ['入住前一天可退', '含早餐'],
       detail: `过年家里来人住不下？让爸妈住楼下，早上下来一起喝粥。

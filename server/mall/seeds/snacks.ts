@@ -38,7 +38,7 @@ export const snacks: Shelf = {
       original: 42,
       sold: 715,
       unit: '盒',
-      member: 0.9,
+      member: true,
       detail: `发酵黄油打了十五分钟，入口先酥后化。
 一盒三十六块，配热牛奶，配动画片。`,
     },

@@ -1,3 +1,4 @@
+import { LAUNDRY } from './cards';
 import type { Shelf } from './goods';
 
 export const winter: Shelf = {
@@ -36,7 +37,7 @@ export const winter: Shelf = {
       original: 49,
       sold: 808,
       unit: '包',
-      member: 0.9,
+      member: true,
       vip: '9.5',
       params: [
         ['尺码', '均码，35至43码都能穿'],
@@ -74,13 +75,13 @@ export const winter: Shelf = {
       optionPictures: ['coat-white', 'coat-brown', 'coat-blue'],
       more: [0, 0, 0, 20, 0, 0, 0, 20, 0, 0, 0, 20],
       soldOut: [0, 3, 4, 9],
-      member: 0.88,
+      member: true,
       fresh: true,
       params: [
         ['里料', '细绒，不起静电'],
         ['重量', '约620克'],
       ],
-      award: { integral: 50 },
+      award: { integral: 50, cards: [LAUNDRY] },
       detail: `外面是卷卷的羊羔绒，里面是一层细绒，零下也只要再加件毛衣。
 两侧口袋很深，手机、钥匙和一把小葱都放得下。
 机洗以后抖一抖，绒毛自己会蓬起来。`,

@@ -1,5 +1,4 @@
-import { openPage } from '@/core/pages';
-import { jump } from '@/links/jump';
+import { jump, openChat } from '@/links/jump';
 import { phone } from '@/phone';
 import { store } from '@/store';
 
@@ -8,6 +7,6 @@ const setting = () => store.mallConfig.mall.setting;
 /** The ways to reach the mall. */
 export const contact = {
   chat: () => jump({ open_type: 'customer_service', id: setting().new_customer?.id ?? 0 }),
-  web: () => openPage('pages/web/web', { url: setting().web_service_url }),
+  web: () => openChat(setting().web_service_url),
   call: () => phone.call(setting().contact_tel),
 };

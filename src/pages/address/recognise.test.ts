@@ -1,5 +1,5 @@
 import { beforeAll, expect, test } from 'vitest';
-import { doorOf, readRegions, recognise } from './recognise';
+import { doorOf, readPlace, recognise } from './recognise';
 import { regionText, regionTree, type Region } from '@/resources/base/region';
 
 let tree: Region[];
@@ -151,12 +151,18 @@ test.each(pasted)('%s', (text, name, mobile, region, detail) => {
   ]);
 });
 
-test('a place on the map begins with its regions, or has none', () => {
-  const { regions, rest } = readRegions('浙江省杭州市西湖区文三路138号', tree);
-  expect([regionText(regions), rest]).toEqual(['浙江省杭州市西湖区', '文三路138号']);
-  expect(readRegions('滨江街道和平路36号滨江花园', tree)).toEqual({
-    ...{ regions: [], rest: '滨江街道和平路36号滨江花园' },
-  });
+test.each([
+  ['浙江省杭州市西湖区文三路138号', '浙江省杭州市西湖区', '文三路138号'],
+  ['滨江街道和平路36号滨江花园', '北京市东城区', '滨江街道和平路36号滨江花园'],
+  ['北京市滨江街道和平路36号', '北京市东城区', '滨江街道和平路36号'],
+])('%s lies in its own regions, or where the map says', (address, region, rest) => {
+  const place = readPlace(address, tree, 110101);
+  expect([regionText(place.regions), place.rest]).toEqual([region, rest]);
+});
+
+test('a place in an unknown county keeps its whole text', () => {
+  const address = '北京市滨江街道和平路36号';
+  expect(readPlace(address, tree)).toEqual({ regions: [], rest: address });
 });
 
 test.each([

@@ -1,5 +1,5 @@
 import surnameList from '@/data/surnames.txt?raw';
-import { isNameless, type Region } from '@/resources/base/region';
+import { countyAt, isNameless, type Region } from '@/resources/base/region';
 
 /** What a pasted text says of an address; what can't be known isn't there. */
 export interface Recognised {
@@ -111,10 +111,12 @@ function findRegions(line: string, tree: Region[]) {
 }
 const isBefore = (text: string) => text === '中国' || isName(text);
 
-/** Reads regions at the beginning of an address, and what follows them. */
-export function readRegions(address: string, tree: Region[]) {
-  const { at, end, regions } = findRegions(address, tree) ?? { at: 0, end: 0, regions: [] };
-  return at ? { regions: [], rest: address } : { regions, rest: address.slice(end).trim() };
+/** Where an address lies: in the regions that it begins with, or else in the county that a map names; and what follows. */
+export function readPlace(address: string, tree: Region[], county: number | string = 0) {
+  const found = findRegions(address, tree);
+  const read = found?.at === 0 ? found : undefined;
+  const regions = read?.regions.length === 3 ? read.regions : countyAt(tree, county);
+  return { regions, rest: read && regions.length ? address.slice(read.end).trim() : address };
 }
 
 /** Between words, but not within "Lily Chen". */

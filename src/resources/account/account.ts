@@ -13,8 +13,6 @@ export interface Account {
   time?: string;
   avatarUrl?: string;
   nickName?: string;
-  /** Added by the mall once it has answered. */
-  identity?: { is_admin?: number; member_level?: unknown };
 }
 
 /** What people are in the community, by the own server's codes. */

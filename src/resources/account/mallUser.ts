@@ -2,7 +2,8 @@ import { mall } from '../base/call';
 
 /** The mall's record of the person. */
 export interface MallUser {
-  platform: string;
+  /** Where they have an account that they log in with. */
+  platform: '' | 'weixin' | 'alipay';
   /** How the mall numbers them. */
   options: { user_id: number };
   cart_nums: number;

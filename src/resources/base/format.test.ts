@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { renderTime, timeAgo, timeChange } from './format';
+import { dayName, renderTime, timeAgo, timeChange } from './format';
 
 beforeEach(() => void vi.useFakeTimers({ now: new Date(2026, 11, 24, 12, 0, 0) }));
 afterEach(() => void vi.useRealTimers());
@@ -20,4 +20,11 @@ test('times of the server are shown as local text', () => {
   expect(renderTime('2023-05-31 17:05:07')).toBe('2023-06-01 1:5:07');
   expect(timeAgo('2026-12-24 10:00:00', '1')).toBe(' 2小时前');
   expect(timeChange(new Date(2026, 0, 2, 3, 4, 5))).toBe('2026-01-02 03:04:05');
+});
+
+test('a day is called as briefly as it stays clear', () => {
+  const names = ['2026-10-10', '2026-10-01', '2026-03-02', '2026-03-20', '2025-10-10'].map((day) =>
+    dayName(day, '2026-10-10'),
+  );
+  expect(names).toEqual(['今日', '10月1日', '3月2日', '3月20日', '2025年10月10日']);
 });

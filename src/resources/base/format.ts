@@ -17,6 +17,13 @@ export const timeOf = (text: string) => parseTime(text, 0).getTime();
 export const dateText = (time: Date) =>
   [time.getFullYear(), two(time.getMonth() + 1), two(time.getDate())].join('-');
 
+/** What stands above a day's records: "今日", "9月5日", and in full once its year is over. */
+export function dayName(day: string, today = dateText(new Date())) {
+  if (day === today) return '今日';
+  const [year, month, date] = day.split('-');
+  return year === today.slice(0, 4) ? `${Number(month)}月${Number(date)}日` : `${year}年${month}月${date}日`;
+}
+
 /** This day in some years. */
 export const yearsOn = (years: number) => new Date(new Date().setFullYear(new Date().getFullYear() + years));
 

@@ -211,6 +211,8 @@ export interface UsableCoupon {
   discount_limit: string;
   start_time: string;
   end_time: string;
+  /** The level of the mall from which on it can be used; empty for all. */
+  level_name: string;
   /** 3: for the whole mall. 5: a gift card. Others hold for some goods. */
   coupon_data: { name: string; appoint_type: number };
 }

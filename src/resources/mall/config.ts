@@ -1,6 +1,6 @@
 import { mall } from '../base/call';
 import type { VipCard } from './plugins/vipCard';
-import { readValue } from '../base/readValue';
+import type { RechargeLook } from './recharge';
 
 function colorRgba(color: string, opacity: number) {
   const [red, green, blue] = [1, 3, 5].map((at) => parseInt(color.slice(at, at + 2), 16));
@@ -88,7 +88,7 @@ export type BarTitles = { route: string; title: string }[];
 type Settings = Record<string, unknown>;
 
 /** A switch, as the mall sends it: 1 or "1" is on. */
-type Switch = number | string;
+export type Switch = number | string;
 
 interface NavButton {
   opened: Switch;
@@ -148,6 +148,9 @@ export interface MallSetting {
   is_remind_sell_time?: Switch;
   is_show_normal_vip?: Switch;
   is_show_super_vip?: Switch;
+  /** What stands with a person's name: their level, and a crown for those with the paid member card. */
+  is_icon_members_grade?: Switch;
+  is_icon_super_vip?: Switch;
   /** 0 no contact, 1 the service chat, 2 a web page, 3 a phone call, 4 `new_customer`. */
   show_contact_type?: Switch;
   /** How one asks for a price: "contact_tel", "contact". */
@@ -165,6 +168,15 @@ export interface MallSetting {
 
 export const isOn = (setting?: Switch) => Number(setting) === 1;
 
+/** What stands under the mall's pages about a person. */
+export interface Copyright {
+  status?: Switch;
+  pic_url?: string;
+  description?: string;
+  sub_description?: string;
+  link?: { open_type: string; new_link_url: string; params?: string };
+}
+
 /** What the mall server says of the mall's look and switches. */
 export interface MallConfig {
   auth_page: { pic_url: string };
@@ -172,13 +184,14 @@ export interface MallConfig {
   bar_title: BarTitles | Record<string, never>;
   /** The layout of the categories, "1" to "11". */
   cat_style: { cat_style?: string };
-  copyright: Settings;
+  copyright: Copyright;
   mall: { name?: string; setting: MallSetting };
   navbar: MallNavbar;
   plugin: { vip_card?: VipCard; diy?: { app_image?: Record<string, string> } };
   share_setting: unknown[];
   share_setting_custom: Settings;
   user_center: Settings;
+  recharge_page_custom?: RechargeLook;
   /** Named pictures, by group. */
   __wxapp_img: Record<string, Record<string, string> | undefined>;
   theme_color: Theme;
@@ -194,52 +207,4 @@ export function barTitle(titles: MallConfig['bar_title'], route: string) {
   return found?.title ?? '';
 }
 
-/** Whether the mall or one of its merchants is open. */
-export interface ShopStatus {
-  /** 0 stands for the mall itself. */
-  mch_id: number;
-  name: string;
-  /** 2: closed. */
-  is_open: number;
-  /** When it opens again. */
-  auto_open_text: string;
-}
-
-/** Who is asked: one merchant, or several as the JSON text of their ids, or the mall alone. */
-export interface Asked {
-  mch_id?: number | string;
-  mch_list?: string;
-}
-
-export const idsOf = ({ mch_id, mch_list }: Asked): number[] | undefined => {
-  if (Number(mch_id) > 0) return [Number(mch_id)];
-  return readValue<(number | string)[]>(mch_list)?.map(Number);
-};
-
-/** The answer begins with the mall's own record, which counts only when the mall is among the asked. */
-export function readStatus(records: ShopStatus[], asked: Asked) {
-  const ids = idsOf(asked);
-  const counted = !ids || ids.includes(0) ? records : records.slice(1);
-  const one =
-    Number(asked.mch_id) > 0 && counted.findLast((shop) => Number(shop.mch_id) === Number(asked.mch_id));
-  const first = one || counted[0];
-  if (!first) return;
-  const status = { ...first };
-  const closed = asked.mch_list ? counted.filter((shop) => shop.is_open === 2) : [];
-  for (const { auto_open_text } of closed) {
-    status.is_open = 2;
-    status.auto_open_text ||= auto_open_text;
-  }
-  return { status, closed: closed.map((shop) => shop.name).join('、') };
-}
-
 export const mallConfig = mall<void, Partial<MallConfig>>('index.config');
-
-/** The user center's blocks, if the operator has put any together. */
-export const userCenterConfig = mall<
-  void,
-  { config?: { user_center?: unknown[]; user_center_title?: string } }
->('user.config');
-
-/** The mall's own record, then those of the merchants that are asked for. */
-export const mallStatus = mall<{ mch_id_list?: number[] }, ShopStatus[]>('index.status', { method: 'GET' });

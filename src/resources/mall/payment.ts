@@ -63,8 +63,15 @@ export const payFromBalance = mall<{ id: Id; pay_password: string; is_need_pay_p
 
 export const payOnDelivery = mall<{ id: Id }>('payment.pay_buy_huodao', { method: 'GET' });
 
-export const setPayPassword = mall<{ pay_password: string; verify_pay_password: string }>(
-  'member.set_password',
+interface NewPayPassword {
+  pay_password: string;
+  verify_pay_password: string;
+}
+/** Both answer the mall's words. */
+export const setPayPassword = mall<NewPayPassword, string>('member.set_password', { worded: true });
+export const updatePayPassword = mall<NewPayPassword & { old_pay_password: string }, string>(
+  'member.update_password',
+  { worded: true },
 );
 
 export const checkPayPassword = mall<{ pay_password: string }>('member.verfiy_password');

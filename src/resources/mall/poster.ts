@@ -9,6 +9,10 @@ export interface PosterInfo {
   /** As it is written: "¥89.00", "价格面议". */
   price: string;
   original_price: string;
+  /** What holds for it, in place of an old price: "满99可用" */
+  note?: string;
+  /** In place of "推荐给你". */
+  says?: string;
   /** The code that opens what the poster shows. */
   qrcode_url: string;
   /** The fourth stands under the code. */
@@ -42,6 +46,15 @@ type Goods = { goods_id: number | string };
 export const posterConfig = mall<Goods, PosterConfig>('goods.poster', { method: 'GET' });
 export const goodsPoster = mall<Goods & { mch_id?: number }, Poster>('poster.goods', { method: 'GET' });
 export const designedPoster = mall<Goods & PosterChoice, Poster>('poster.goods_new', { method: 'GET' });
+
+type Coupon = { coupon_id: number | string };
+type Card = { cardId: number | string };
+
+/** The poster of a coupon that can be taken, or of a card that its holder may give away: to be looked at, and to be saved. */
+export const couponPoster = mall<Coupon, Poster>('poster.coupon', { method: 'GET' });
+export const couponShare = mall<Coupon, Poster>('poster.coupon_share', { method: 'GET' });
+export const cardPoster = mall<Card, Poster>('poster.card', { method: 'GET' });
+export const cardShare = mall<Card, Poster>('poster.card_share', { method: 'GET' });
 
 /** What a drawn code stands for: a page, without the slash before it, and its query. */
 export interface CodeMeaning {

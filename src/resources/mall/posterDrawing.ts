@@ -32,7 +32,6 @@ interface Area {
 }
 
 const [INK, INK_3, PRICE] = ['#222227', '#6B7080', '#FF4544'];
-const RECOMMENDS = '推荐给你';
 
 /** Lines break in the same places whatever letters they are drawn with, so their widths are about right. */
 const widthOf = (text: string, size: number) =>
@@ -88,6 +87,7 @@ export function posterDrawing<Shape>(
 ) {
   const box = (area: Area, fill: string, radius = 0) => draw('rect', { ...area, fill, rx: radius });
   const ink = inkOn(choice.color);
+  const says = info.says ?? '推荐给你';
 
   /** Pictures in a frame with round corners; the frame may be larger than what they fill. */
   function framed(name: string, frame: Area, radius: number, pictures: Shape[]) {
@@ -126,8 +126,8 @@ export function posterDrawing<Shape>(
     write({
       ...{ x: 144, y: 94, colour: ink },
       words: [
-        { text: `${nickname(360, 40)} `, size: 40, bold: true },
-        { text: RECOMMENDS, size: 40 },
+        { text: `${nickname(540 - widthOf(says, 40), 40)} `, size: 40, bold: true },
+        { text: says, size: 40 },
       ],
     }),
   ];
@@ -138,7 +138,7 @@ export function posterDrawing<Shape>(
       ...{ x: x + 100, y: y + 34, colour: INK },
       words: [{ text: nickname(room, 32), size: 32, bold: true }],
     }),
-    write({ x: x + 100, y: y + 74, colour: INK_3, words: [{ text: RECOMMENDS, size: 28 }] }),
+    write({ x: x + 100, y: y + 74, colour: INK_3, words: [{ text: says, size: 28 }] }),
   ];
 
   const nameLines = (room: number, size: number) =>
@@ -158,10 +158,11 @@ export function posterDrawing<Shape>(
       .map((text) => ({ text, size: !figures || /\d/.test(text) ? size : size * 0.7, bold: true }));
     return write({ x, y, colour: figures ? PRICE : INK, words, figures });
   }
-  const oldPrice = (x: number, y: number) =>
-    info.original_price
-      ? [write({ x, y, colour: INK_3, words: [{ text: info.original_price, size: 32 }], struck: true })]
-      : [];
+  function oldPrice(x: number, y: number) {
+    const text = info.original_price || info.note;
+    const struck = Boolean(info.original_price);
+    return text ? [write({ x, y, colour: INK_3, words: [{ text, size: 32 }], struck })] : [];
+  }
 
   const code = (x: number, y: number, size: number) =>
     draw('image', { x, y, width: size, height: size, href: picture(info.qrcode_url) });

@@ -28,6 +28,11 @@ test.each<[string, Asked, Partial<Priced>]>([
     { coupon: 10, total: 89 },
   ],
   [
+    'tenths come off up to their limit',
+    { costs: [150_00, 50_00], coupon: { from: 0, tenths: 8.5, most: 20_00, holds: all } },
+    { coupon: 20_00, total: 180_00 },
+  ],
+  [
     'a coupon never gives money back',
     { costs: [3_00], coupon: { from: 0, cut: 5_00, holds: all }, points: 500, freight: 6_00 },
     { coupon: 3_00, points: 0, total: 6_00 },

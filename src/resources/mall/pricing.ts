@@ -42,6 +42,8 @@ export interface CouponOff extends SomeLines {
   /** Tenths of the price that are left, or else what comes off. */
   tenths?: number;
   cut?: number;
+  /** The most that comes off; 0 without a limit. */
+  most?: number;
 }
 
 export interface Asked {
@@ -57,9 +59,10 @@ export interface Asked {
 const sumOf = (amounts: number[]) => amounts.reduce((sum, amount) => sum + amount, 0);
 
 /** What a coupon takes off an amount; nothing where that is too small. In tenths it is rounded once. */
-export function couponCut({ from, tenths, cut = 0 }: Omit<CouponOff, 'holds'>, amount: number) {
+export function couponCut({ from, tenths, cut = 0, most }: Omit<CouponOff, 'holds'>, amount: number) {
   if (amount < from) return 0;
-  return tenths === undefined ? Math.min(cut, amount) : amount - Math.round((amount * tenths) / 10);
+  const off = tenths === undefined ? cut : amount - Math.round((amount * tenths) / 10);
+  return Math.min(off, most || amount);
 }
 
 export function price({ costs, reduction, coupon, points = 0, freight = 0 }: Asked): Priced {

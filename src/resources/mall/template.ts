@@ -2,6 +2,7 @@ import { mall } from '../base/call';
 import type { GoodsLook } from './goodsCard';
 import type { MallCoupon } from './coupon';
 import type { MallGoods } from './goods';
+import type { ShopRecord } from './shop';
 import type { StoreRecord } from './store';
 import type { FormDefinition } from './submission';
 import type { TopicRecord } from './topic';
@@ -27,7 +28,7 @@ interface Room {
  * A picture behind a part: `position` 1 to 9 and `mode` 1 to 4 are the codes of `backgroundOf`, the sizes are per cent.
  * Without a height it keeps its shape.
  */
-interface Ground {
+export interface Ground {
   backgroundColor?: string;
   backgroundPicUrl?: string;
   backgroundWidth?: number | string;
@@ -158,6 +159,7 @@ export interface Modules {
     scorePicUrl?: string;
     navPicUrl?: string;
   };
+  mch: { mch_list: ShopRecord[] };
   map: { latitude: string; longitude: string; address?: string; height?: number };
   'vip-card': Room;
   ad: { type: 'picture' | 'video'; picUrl?: string; videoUrl?: string };
@@ -182,37 +184,16 @@ export interface DiyPage {
   navs: { name: string; template: { data: DiyItem[] } }[];
 }
 
-export interface PageTemplate {
-  type: 'diy';
+/** "diy" pages are put together by the operator. Others name their parts, each of which is asked for by itself. */
+export type PageTemplate = {
   /** "2026-12-24 08:05:00" */
   time: string;
-  home_pages: DiyPage;
-}
+} & ({ type: 'diy'; home_pages: DiyPage } | { type: 'mall'; home_pages: { key: 'mch' }[] });
 
 /** The settings of the last part of this kind, on whatever tab it is. */
 export function settingsOf<Kind extends ModuleKind>({ navs }: DiyPage, kind: Kind) {
   const items = navs.flatMap(({ template }) => template.data);
   return items.findLast(({ id }) => id === kind)?.data as Modules[Kind] | undefined;
-}
-
-const sides = ['left', 'center', 'right'];
-const heights = ['top', 'center', 'bottom'];
-const repeats = ['no-repeat', 'repeat-x', 'repeat-y', 'repeat'];
-
-/** The style of a picture behind something. */
-export function backgroundOf(ground: Ground) {
-  const { backgroundColor, backgroundPicUrl: picture, backgroundWidth, backgroundHeight } = ground;
-  const [place, mode] = [Number(ground.position) - 1, Number(ground.mode) - 1];
-  const height = heights[Math.floor(place / 3)];
-  return {
-    backgroundColor,
-    ...(picture && {
-      backgroundImage: `url("${picture.replaceAll('"', '%22')}")`,
-      backgroundSize: `${backgroundWidth ?? 100}% ${backgroundHeight ? `${backgroundHeight}%` : 'auto'}`,
-      backgroundPosition: height ? `${sides[place % 3]} ${height}` : 'center',
-      backgroundRepeat: repeats[mode] ?? 'no-repeat',
-    }),
-  };
 }
 
 /** A page of the mall by its id; without one the mall's home. The phone's position is for the distance of stores. */

@@ -20,6 +20,8 @@ const { payment } = store;
 const cancelled = { errMsg: '支付取消' };
 /** The person wants to put money on the balance first: whoever asked for the payment leads there. */
 export const toRecharge = { errMsg: LEFT };
+/** The provider has taken the money, and the mall hasn't heard of it yet. */
+export const unconfirmed = { errMsg: '支付结果确认中，请稍后查看订单' };
 /** A lost answer is told once the mall has been asked what became of the payment. */
 export const quiet = { quiet: true };
 const isNothing = (amount?: number | string) => Number(amount) === 0;
@@ -160,12 +162,12 @@ export async function keepAsking<T>(question: () => Promise<T>, times: number) {
 /** Whatever the provider's sheet says, the mall knows whether it is paid; it hears of it from the provider, maybe late. */
 async function callProvider(provider: Provider, orderInfo: string) {
   const said = await wait(phone.requestPayment(provider, orderInfo)).then(
-    () => ({ times: 10, errMsg: '支付结果确认中，请稍后查看订单' }),
-    () => ({ times: 2, errMsg: '支付失败' }),
+    () => ({ times: 10, reason: unconfirmed }),
+    () => ({ times: 2, reason: { errMsg: '支付失败' } }),
   );
   const { id } = payment;
   const isPaid = async () => (await ask(paymentState, { id }, quiet)).is_pay;
-  if (!(await busy('确认支付结果...', keepAsking(isPaid, said.times)))) throw { errMsg: said.errMsg };
+  if (!(await busy('确认支付结果...', keepAsking(isPaid, said.times)))) throw said.reason;
   succeed();
 }
 

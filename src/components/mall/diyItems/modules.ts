@@ -44,6 +44,7 @@ export const modules: { [Kind in ModuleKind]?: Module<Kind> } = {
   coupon: { widget: AppExclusiveCoupon, given: styled },
   topic: { widget: AppSpecialTopicList },
   store: { widget: AppShop },
+  mch: named(() => import('@/components/mall/appGoodsShop/appGoodsShop.vue')),
   map: named(() => import('./Place.vue')),
   'vip-card': named(() => import('@/components/mall/appVipCard/appVipCard.vue')),
   ad: named(() => import('@/components/mall/appAd/appAd.vue')),

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { readStatus, type ShopStatus } from './config';
+import { readStatus, type ShopStatus } from './shop';
 
 const shop = (mch_id: number, name: string, is_open = 1, auto_open_text = ''): ShopStatus => ({
   ...{ mch_id, name, is_open, auto_open_text },

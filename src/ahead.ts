@@ -1,0 +1,24 @@
+import { fetchHome } from '@/components/mall/home';
+import { prefetch, standBy, tabs } from '@/core/pages';
+import { started } from '@/core/start';
+import { store } from '@/store';
+
+/** What the tabs lead to most. */
+const likely = ['recycle-index/recycle-index', 'base-search/index/index', 'notice/index/index']
+  .concat('garbage/ai-discem/ai-discem', 'owner/qrcode/qrcode', 'owner/login/login', 'goods/goods')
+  .map((screen) => `pages/${screen}`);
+
+/** Once the first screen is there: the next taps find theirs already here. */
+export async function fetchLikely() {
+  for (const picture of [store.user.userInfo.avatarUrl, '/pages/my/image/add.png'])
+    if (picture) new Image().src = picture;
+  // The tabs first.
+  await prefetch(...tabs.slice(1));
+  await standBy('pages/my/my');
+  await Promise.all([
+    fetchHome(),
+    import('@/components/mall/personBlocks/ahead').then(({ fetchBlocks }) => fetchBlocks()),
+  ]);
+  await prefetch(...likely);
+  started.value = true;
+}

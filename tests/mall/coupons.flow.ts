@@ -1,0 +1,83 @@
+import { expect, test, type Page } from '@playwright/test';
+import { open, openAs, PASSWORD, people, register, top } from '../app';
+
+const OFFERED = 1;
+const LIST = 'pages/coupon/index/index';
+const button = (page: Page, name: string) => top(page).getByRole('button', { name, exact: true });
+
+const TAKING = /coupon(%2F|\/)receive/;
+
+/** How often the mall has been asked to give a coupon. */
+function countTaking(page: Page) {
+  const asked: string[] = [];
+  page.on('request', (request) => TAKING.test(request.url()) && asked.push(request.url()));
+  return asked;
+}
+/** Takes up the offer of a login, as somebody new. */
+async function logIn(page: Page) {
+  const phone = await register(page);
+  await page.getByRole('button', { name: '去登录' }).click();
+  await page.getByRole('button', { name: '账号登录/注册' }).click();
+  await page.getByPlaceholder('请输入手机号').fill(phone);
+  await page.getByPlaceholder('请输入密码').fill(PASSWORD);
+  await top(page).getByLabel('同意协议').check({ force: true });
+  await page.getByRole('button', { name: '登录', exact: true }).click();
+}
+
+test('two taps ask once; a coupon that wasn’t had is not taken at the next login', async ({ page }) => {
+  const taking = countTaking(page);
+  await open(page, `pages/coupon/give/give?coupon_id=${OFFERED}`);
+  await button(page, '立即领取').dblclick();
+  await page.getByRole('dialog', { name: '登录提示' }).getByRole('button', { name: '关闭' }).click();
+  await expect(button(page, '立即领取')).toHaveAttribute('aria-busy', 'false');
+  expect(taking).toHaveLength(1);
+
+  const soldOut = { json: { code: 1, msg: '优惠券已领完', data: null } };
+  await page.route(TAKING, (route) => route.fulfill(soldOut), { times: 1 });
+  await button(page, '立即领取').click();
+  await page.getByRole('alertdialog').filter({ hasText: '优惠券已领完' }).getByRole('button').click();
+
+  await open(page, LIST);
+  await logIn(page);
+  await expect(top(page)).toHaveAttribute('data-route', 'pages/my/my');
+  await open(page, LIST);
+  await expect(top(page).getByText('暂无未使用优惠券')).toBeVisible();
+  expect(taking).toHaveLength(2);
+});
+
+test('whoever logs in for a coupon has it, sees what it is for, and uses it', async ({ page }) => {
+  await open(page, `pages/coupon/details/details?id=${OFFERED}`);
+  await button(page, '立即领取').click();
+  await logIn(page);
+  await expect(button(page, '立即使用')).toBeVisible();
+  await open(page, LIST);
+  await button(page, '邻里满减券').click();
+  await expect(top(page).getByText('本券全场通用。')).toBeVisible();
+  await expect(button(page, '分享')).toBeHidden();
+  await button(page, '立即使用').click();
+  await expect(top(page)).toHaveAttribute('data-route', 'pages/goods/list');
+});
+
+test('the coupons that one has had stand in their tabs; a new resident is shown the way to the mall', async ({
+  page,
+  browser,
+}) => {
+  await openAs(page, people.resident, LIST);
+  // Orders of others use up what this person has.
+  await expect(button(page, '元旦满减券')).toBeVisible();
+  for (const [name, state] of [
+    ['已使用', '老邻居感谢券'],
+    ['已过期', '秋收尝鲜券'],
+  ] as const) {
+    await top(page).getByRole('tab', { name }).click();
+    await button(page, state).click();
+    await expect(button(page, name)).toBeDisabled();
+    await page.goBack();
+  }
+
+  const newcomer = await browser.newPage();
+  await openAs(newcomer, await register(newcomer), LIST);
+  await expect(top(newcomer).getByText('暂无未使用优惠券')).toBeVisible();
+  await button(newcomer, '去逛逛').click();
+  await expect(top(newcomer)).toHaveAttribute('data-route', 'pages/mall-index/mall-index');
+});

@@ -1,0 +1,91 @@
+import { expect, test, type Page } from '@playwright/test';
+import { open, openAs, people, register, toast, top } from '../app';
+
+const LIST = 'pages/foot/index/index';
+const SUMMARY = 'pages/foot/summary/summary';
+
+const entry = (page: Page, name: string) => top(page).locator('article').filter({ hasText: name });
+const tap = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
+
+test('what one has looked at is found by its day, kept, and forgotten', async ({ page }) => {
+  await openAs(page, await register(page), LIST);
+  await expect(top(page).getByText('暂无浏览的足迹哦~')).toBeVisible();
+  for (const id of [1, 12]) {
+    await open(page, `pages/goods/goods?id=${id}`);
+    await expect(top(page).getByText('立即购买')).toBeVisible();
+  }
+
+  await open(page, LIST);
+  const today = top(page).getByRole('region', { name: '今日' });
+  await expect(today.locator('article')).toHaveText([/蜜橘/, /围巾/]);
+  await tap(page, '昨日');
+  await expect(today).toBeHidden();
+  await tap(page, '自定义时间');
+  await tap(page, '确认');
+  await expect(today).toBeVisible();
+  await expect(top(page).getByRole('button', { pressed: true })).toHaveText(/^(\d{4}-\d\d-\d\d至?){2}$/);
+
+  const menu = (name: string) => entry(page, name).getByRole('button', { name: /^更多/ }).click();
+  await menu('蜜橘');
+  await tap(page, '收藏');
+  await toast(page, '收藏成功');
+  await menu('围巾');
+  await tap(page, '删除');
+  await page.getByRole('alertdialog').getByRole('button', { name: '确认' }).click();
+  await expect(entry(page, '围巾')).toBeHidden();
+  await entry(page, '蜜橘')
+    .getByRole('button', { name: /^现摘蜜橘/ })
+    .click();
+  await expect(page).toHaveURL(/goods\/goods\?id=12$/);
+  await expect(top(page).getByRole('button', { name: '收藏', pressed: true })).toBeVisible();
+});
+
+const slide = (page: Page) => top(page).locator('main section:not([inert])');
+const says = (page: Page, text: string | RegExp) => expect(slide(page)).toContainText(text);
+
+/** Pulls the slide up by so many pixels, or down. */
+async function pull(page: Page, way: number) {
+  await page.mouse.move(200, 400);
+  await page.mouse.down();
+  await page.mouse.move(200, 400 - way, { steps: 3 });
+  await page.mouse.up();
+}
+/** A step takes a second, in which no other one begins. */
+const step = (page: Page, go: () => Promise<unknown>, text: string | RegExp) =>
+  expect(async () => {
+    await go();
+    await expect(slide(page)).toContainText(text, { timeout: 100 });
+  }).toPass();
+
+test('the summary is swiped through to its poster, also with nothing bought yet', async ({ page }) => {
+  await openAs(page, await register(page), LIST);
+  await top(page).getByRole('tab', { name: '账单总结' }).click();
+  await expect(slide(page)).toHaveCount(1);
+  await pull(page, 30);
+  await pull(page, -200);
+  await expect(slide(page)).not.toContainText('天');
+  await pull(page, 31);
+  await says(page, /^这是您在邻里商城的第1天/);
+  await step(page, () => page.mouse.wheel(0, 50), '您在本店共消费¥0.00');
+  for (const text of ['共购买0件商品', '最高一次', '0张优惠券', '您作为会员', '高于本店铺0%的客户'])
+    await step(page, () => page.keyboard.press('ArrowDown'), text);
+
+  // Whoever is no member yet stays with the end.
+  await page.waitForTimeout(1000);
+  await pull(page, -200);
+  await says(page, '高于本店铺');
+  await tap(page, '分享海报');
+  await expect(page.getByRole('img', { name: '海报' })).toBeVisible();
+  await page.keyboard.press('Escape');
+  await tap(page, '去商城逛逛');
+  await expect(page).toHaveURL(/mall-index\/mall-index$/);
+});
+
+test('a member goes back from the last slide', async ({ page }) => {
+  await openAs(page, people.recycler, SUMMARY);
+  await expect(slide(page)).toHaveCount(1);
+  await step(page, () => page.keyboard.press('PageDown'), '高于本店铺');
+  await page.waitForTimeout(1000);
+  await pull(page, -31);
+  await says(page, '您作为会员');
+});

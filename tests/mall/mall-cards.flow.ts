@@ -1,0 +1,113 @@
+import { expect, test, type Browser, type Page } from '@playwright/test';
+import { open, openAs, people, register, toast, top } from '../app';
+
+const LIST = 'pages/card/index/index';
+const button = (page: Page, name: string | RegExp) => top(page).getByRole('button', { name });
+const row = (page: Page, name: string) => top(page).getByRole('article').filter({ hasText: name });
+const tab = (page: Page, name: string) => top(page).getByRole('tab', { name }).click();
+
+async function someone(browser: Browser) {
+  const context = await browser.newContext({ permissions: ['clipboard-read', 'clipboard-write'] });
+  return context.newPage();
+}
+
+/** Shares a card from the list, and answers its link. */
+async function give(page: Page, card: string) {
+  await button(page, card).click();
+  await button(page, '送给好友').click();
+  await page.getByRole('button', { name: '复制链接' }).click();
+  await toast(page, '链接已复制');
+  await page.getByRole('button', { name: '关闭' }).click();
+  return page.evaluate(() => navigator.clipboard.readText());
+}
+
+test('a card goes from hand to hand, and only one of those who tap at once has it', async ({ browser }) => {
+  const [giver, one, other, visitor] = await Promise.all([1, 2, 3, 4].map(() => someone(browser)));
+  await openAs(giver!, people.recycler, LIST);
+  const link = await give(giver!, '每周一束鲜花卡');
+
+  const friends = [one!, other!];
+  for (const friend of friends) {
+    await openAs(friend, await register(friend));
+    await friend.goto(link);
+    await expect(top(friend).getByRole('heading', { name: '领取卡券' })).toBeVisible();
+  }
+  await Promise.all(friends.map((friend) => button(friend, '立即领取').click()));
+  const states = friends.map((friend) =>
+    top(friend).getByRole('heading', { name: /这是您的卡券|来晚了一步/ }),
+  );
+  for (const state of states) await expect(state).toBeVisible();
+  const [first, second] = (await states[0]!.textContent()) === '这是您的卡券' ? friends : [other!, one!];
+  await expect(top(second!).getByText('该卡券已被领取')).toBeVisible();
+
+  // Their page is still as it was before.
+  await button(giver!, '二维码').click();
+  await toast(giver!, '该卡券已被领取');
+  await expect(button(giver!, '送给好友')).toBeHidden();
+  await giver!.goBack();
+  await expect(row(giver!, '每周一束鲜花卡')).toContainText('已转赠');
+  await expect(button(giver!, '二维码')).toBeHidden();
+
+  await button(first!, '查看我的卡券').click();
+  await visitor!.goto(await give(first!, '每周一束鲜花卡'));
+  await button(visitor!, '立即领取').click();
+  await visitor!.getByRole('button', { name: '去登录' }).click();
+  const login = visitor!.getByRole('dialog', { name: '欢迎登录Vorn' });
+  await login.getByLabel('同意协议').locator('..').click();
+  await login.getByRole('button', { name: '本机号码一键登录' }).click();
+  await toast(visitor!, '领取成功');
+  await visitor!.goto(link);
+  await expect(top(visitor!).getByText('该卡券已被领取')).toBeVisible();
+});
+
+test('each tab has its cards; the code is shown to the store, and saved', async ({ page }) => {
+  await page.clock.install();
+  await openAs(page, people.resident, LIST);
+  await expect(row(page, '每周一束鲜花卡')).toContainText('已转赠剩余4次');
+  await row(page, '洗剪吹卡').getByRole('button', { name: '二维码' }).click();
+  const code = page.getByRole('dialog', { name: '卡券二维码' });
+  const picture = code.getByRole('img', { name: '二维码' });
+  await expect(picture).toHaveAttribute('src', /./);
+  const first = (await picture.getAttribute('src'))!;
+  await page.clock.runFor('02:00');
+  await expect(picture).not.toHaveAttribute('src', first);
+  const saved = page.waitForEvent('download');
+  await code.getByRole('button', { name: '保存图片' }).click();
+  expect((await saved).suggestedFilename()).toMatch(/\.png$/);
+  await toast(page, '保存成功');
+  await page.mouse.click(20, 100);
+  await expect(code).toBeHidden();
+  await expect(top(page)).toHaveAttribute('data-route', LIST);
+
+  await button(page, '邻里自习室单日卡').click();
+  await expect(top(page).getByText('请本人使用')).toBeVisible();
+  await expect(button(page, '送给好友')).toBeHidden();
+  await page.goBack();
+  await tab(page, '已使用');
+  await expect(row(page, '羽毛球场')).toContainText('剩余0次');
+  await expect(row(page, '洗剪吹卡')).toBeHidden();
+  await tab(page, '已过期');
+  await expect(row(page, '早餐卡')).toContainText('未核销2次');
+});
+
+test('nobody sees the poster of a card after its holder’s logout', async ({ page }) => {
+  await openAs(page, people.resident, LIST);
+  await button(page, '洗剪吹卡').click();
+  await button(page, '送给好友').click();
+  await page.getByRole('button', { name: '生成海报' }).click();
+  const poster = button(page, '查看海报');
+  await expect(poster).toBeVisible();
+  await open(page, 'pages/setting/index/index');
+  await button(page, '退出登录').click();
+  await page.getByRole('dialog').getByRole('button', { name: '退出登录' }).click();
+  await expect(top(page)).toHaveAttribute('data-route', 'pages/poster/poster');
+  await expect(top(page).getByText('请先登录')).toBeVisible();
+  await expect(poster).toBeHidden();
+});
+
+test('who has none yet is shown the way to the mall', async ({ page }) => {
+  await openAs(page, await register(page), LIST);
+  await expect(top(page).getByText('暂无未使用卡券~')).toBeVisible();
+  await button(page, '去逛逛').click();
+  await expect(top(page)).toHaveAttribute('data-route', 'pages/mall-index/mall-index');
+});
