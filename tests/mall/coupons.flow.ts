@@ -70,7 +70,8 @@ test('the coupons that one has had stand in their tabs; a new resident is shown 
     ['已过期', '秋收尝鲜券'],
   ] as const) {
     await top(page).getByRole('tab', { name }).click();
-    await button(page, state).click();
+    // Tests beside this one may use up more of them.
+    await button(page, state).first().click();
     await expect(button(page, name)).toBeDisabled();
     await page.goBack();
   }

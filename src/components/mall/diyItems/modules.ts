@@ -9,6 +9,7 @@ import AppNavigationTwoIcon from '@/components/mall/appNavigationTwoIcon/appNavi
 import AppSearchFor from '@/components/base/appSearchFor/appSearchFor.vue';
 import AppShop from '@/components/mall/appShop/appShop.vue';
 import AppSpecialTopicList from '@/components/mall/appSpecialTopicList/appSpecialTopicList.vue';
+import AppVipCard from '@/components/mall/appVipCard/appVipCard.vue';
 import { later } from '@/core/actions';
 import type { ModuleKind, Modules } from '@/resources/mall/template';
 
@@ -46,7 +47,7 @@ export const modules: { [Kind in ModuleKind]?: Module<Kind> } = {
   store: { widget: AppShop },
   mch: named(() => import('@/components/mall/appGoodsShop/appGoodsShop.vue')),
   map: named(() => import('./Place.vue')),
-  'vip-card': named(() => import('@/components/mall/appVipCard/appVipCard.vue')),
+  'vip-card': { widget: AppVipCard },
   ad: named(() => import('@/components/mall/appAd/appAd.vue')),
   'popup-ad': named(() => import('@/components/mall/appPopupAd/appPopupAd.vue')),
   notice: {
