@@ -15,7 +15,7 @@ export async function fetchLikely() {
   // The tabs first.
   await prefetch(...tabs.slice(1));
   await standBy('pages/my/my');
-  await Promise.all([
+  await Promise.allSettled([
     fetchHome(),
     import('@/components/mall/personBlocks/ahead').then(({ fetchBlocks }) => fetchBlocks()),
   ]);

@@ -5,3 +5,9 @@ export function pageOf<T>(all: T[], asked: { page?: unknown; size?: unknown }) {
   const [page, size] = [count(asked.page, 1), count(asked.size, 10)];
   return { list: all.slice((page - 1) * size, page * size), lastPage: Math.ceil(all.length / size) };
 }
+
+/** The same as the mall tells it. */
+export function mallPageOf<T>(all: T[], asked: { page?: unknown; size?: unknown }) {
+  const { list, lastPage } = pageOf(all, asked);
+  return { list, pagination: { page_count: lastPage } };
+}

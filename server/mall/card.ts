@@ -7,6 +7,7 @@ import * as seeds from './seeds/cards';
 import { accountByPhone, demo, onJoin, type AccountRow } from '../base/accounts';
 import { answer, answerAll, Refusal } from '../base/answer';
 import { insert, row, rows, run, table, transaction } from '../base/database';
+import { mallPageOf } from '../base/paging';
 import { id, paging, whole } from '../base/shapes';
 import { minuteText, timeChange } from '@/resources/base/format';
 import {
@@ -161,12 +162,11 @@ function shown(held: Held): MallCard {
 }
 
 answer(cardList, v.object({ status: whole('没有这类卡券', 1, 3), ...paging }), ({ asked, user }) => {
-  const { status, page, size } = asked;
+  const { status } = asked;
   const found = findCards('account = ? AND status = ?', user.id, status);
   // What is over soon stands first, and among the others what was good last.
   if (status > 1) found.reverse();
-  const list = found.slice((page - 1) * size, page * size).map(shown);
-  return { list, pagination: { page_count: Math.ceil(found.length / size) } };
+  return mallPageOf(found.map(shown), asked);
 });
 
 const cardId = id();

@@ -7,6 +7,7 @@ import { sumKept } from './refundRecords';
 import { accountByPhone, demo, type AccountRow } from '../base/accounts';
 import { answer, answerAll, Refusal } from '../base/answer';
 import { insert, row, rows, run, table, transaction } from '../base/database';
+import { mallPageOf } from '../base/paging';
 import { id, paging, whole } from '../base/shapes';
 import { centsText, minuteText, timeChange } from '@/resources/base/format';
 import {
@@ -59,15 +60,8 @@ table(
   () => {
     const add = (name: string, off: number, least: number, more: Partial<CouponRow> = {}) =>
       insert('mall_coupons', {
-        ...{ name, type: '2', off: off * 100, least: least * 100, each: 1, days: 30 },
-        ...{
-          most: 0,
-          level: 0,
-          rule: '每单限用一张，不找零，不兑换现金。',
-          category: null,
-          goods: null,
-          ...more,
-        },
+        ...{ name, type: '2', off: off * 100, least: least * 100, each: 1, days: 30, most: 0, level: 0 },
+        ...{ rule: '每单限用一张，不找零，不兑换现金。', category: null, goods: null, ...more },
       });
     add('邻里满减券', 20, 99);
     add('年货满减券', 50, 199);
@@ -360,12 +354,12 @@ answerAll(givenCoupon, v.object({ coupon_id, user_id: id() }), ({ asked, user })
 }));
 
 answer(couponList, v.object({ status: whole('没有这类优惠券', 1, 3), ...paging }), ({ asked, user }) => {
-  const { status, page, size } = asked;
+  const { status } = asked;
   const found = heldBy(user.id, 'status = ?', status);
   // What is over soon stands first, and among the others what was good last.
   if (status > 1) found.reverse();
-  const list = found.slice((page - 1) * size, page * size).map(heldRecord);
-  return { list, pagination: { page_count: Math.ceil(found.length / size) } };
+  const { list, pagination } = mallPageOf(found, asked);
+  return { list: list.map(heldRecord), pagination };
 });
 
 answer(heldCoupon, v.object({ user_coupon_id: id() }), ({ asked, user }) => {

@@ -6,6 +6,7 @@ import { keptTopics, shownTopics } from './topic';
 import { accountByPhone, demo, type AccountRow } from '../base/accounts';
 import { answer } from '../base/answer';
 import { insert, row, rows, run, table } from '../base/database';
+import { mallPageOf } from '../base/paging';
 import { id, list, paging } from '../base/shapes';
 import { centsText } from '@/resources/base/format';
 import {
@@ -120,20 +121,15 @@ const categoriesKept = (account: number) =>
     account,
   );
 
-const onePage = <T>(all: T[], { page, size }: { page: number; size: number }) => ({
-  list: all.slice((page - 1) * size, page * size),
-  pagination: { page_count: Math.ceil(all.length / size) },
-});
-
 answer(favouriteGoods, v.object({ ...paging, cat_id: id(), status_type: id() }), ({ asked, user }) => {
   const { cat_id, status_type: state } = asked;
   const all = keptGoods(user, cat_id ? categoriesBelow(cat_id) : undefined);
   const wanted = state ? all.filter(({ status_type }) => status_type === state) : all;
-  return { ...onePage(wanted, asked), cat_list: categoriesKept(user.id) };
+  return { ...mallPageOf(wanted, asked), cat_list: categoriesKept(user.id) };
 });
 
 answer(favouriteTopics, v.object(paging), ({ asked, user }) => {
-  const { list, pagination } = onePage(keptTopics(user.id), asked);
+  const { list, pagination } = mallPageOf(keptTopics(user.id), asked);
   return { list: shownTopics(list), pagination };
 });
 
@@ -142,7 +138,7 @@ answer(favouriteShops, v.object(paging), ({ asked, user }) => {
     'SELECT mch FROM mall_shop_favourites WHERE account = ? ORDER BY at DESC',
     user.id,
   );
-  const { list, pagination } = onePage(kept, asked);
+  const { list, pagination } = mallPageOf(kept, asked);
   return {
     list: shownShops(
       list.map(({ mch }) => shopOf(mch)),

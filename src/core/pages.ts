@@ -420,9 +420,10 @@ const quiet = () =>
       : setTimeout(resolve, 200),
   );
 
-/** Builds a tab that nobody has opened yet: the first tap finds it standing. */
+/** Builds a tab that nobody has opened yet: the first tap finds it standing. One that can't be had comes with the tap. */
 export async function standBy(route: string) {
-  const screen = markRaw(await screens.fetch(route));
+  const screen = await screens.fetch(route).then(markRaw, () => undefined);
+  if (!screen) return;
   await quiet();
   await inTurn(async () => {
     if (stack.pages.some(({ key }) => key === route)) return;
