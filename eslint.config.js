@@ -29,6 +29,25 @@ const noWayUp = Object.entries(rooms).map(([room, message]) => ({
   message,
 }));
 
+/** The areas, on all sides of the system: each knows those before it, and its neighbours. */
+const areas = [
+  ['base'],
+  ['town'],
+  ['account', 'community', 'recycling'],
+  ['mall'],
+  ['storefront'],
+  ['earning'],
+  ['office'],
+];
+const sides = ['src/resources', 'src/components', 'server'];
+const noLaterArea = areas.slice(0, -1).map((some, at) => ({
+  target: sides.flatMap((side) => some.map((area) => `./${side}/${area}`)),
+  from: sides.flatMap((side) =>
+    areas.slice(at + 1).flatMap((later) => later.map((area) => `./${side}/${area}`)),
+  ),
+  message: `Areas know those before them (${areas.flat().join(', ')}): move it, or let the later one join in as sales do.`,
+}));
+
 export default ts.config(
   { ignores: ['dist', '.local', 'test-results', 'android', 'ios', 'src/components.d.ts'] },
   ...ts.configs.recommended,
@@ -56,12 +75,12 @@ export default ts.config(
       'import-x/no-cycle': 'error',
       'import-x/first': 'error',
       'import-x/no-duplicates': 'error',
+      'import-x/no-restricted-paths': ['error', { zones: [...noWayUp, ...noLaterArea] }],
     },
   },
   {
     files: ['src/**'],
     rules: {
-      'import-x/no-restricted-paths': ['error', { zones: noWayUp }],
       'no-restricted-globals': [
         'error',
         only('fetch', 'ask of core/request with a call of src/resources'),
@@ -108,6 +127,11 @@ export default ts.config(
         },
       ],
     },
+  },
+  {
+    // Tests look at what an area is to others.
+    files: ['**/*.test.ts'],
+    rules: { 'import-x/no-restricted-paths': 'off' },
   },
   {
     // The homes of these facilities.

@@ -10,7 +10,7 @@ import {
   type Thing,
 } from './compose';
 import { words } from './words';
-import { themes } from '../server/mall/themes';
+import { themes } from '../server/mall/pages/themes';
 
 const golden = ['#FFC368', '#F5A94A'] as const;
 

@@ -1,5 +1,5 @@
 import { encode } from 'uqr';
-import { themes } from '../server/mall/themes';
+import { themes } from '../server/mall/pages/themes';
 import { catalogue, pointsCatalogue } from '../server/storefront/goodsSeeds';
 import {
   avatar,

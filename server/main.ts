@@ -48,7 +48,7 @@ await listen(binServer, binPort, {
 
 // Each file of an area answers the calls of its record; the mall's sales have a folder of their own.
 for (const file of readdirSync(import.meta.dirname, { recursive: true, encoding: 'utf8' }).sort())
-  if (/^\w+[/\\](plugins[/\\])?\w+\.ts$/.test(file)) await import(`./${file}`);
+  if (/^\w+[/\\](\w+[/\\])?\w+\.ts$/.test(file)) await import(`./${file}`);
 
 try {
   openDatabase();

@@ -1,8 +1,8 @@
 import { person } from './person';
 import { insert, row, rows, run } from '../server/base/database';
 import { mallMoney, mallPoints } from '../server/base/payments';
-import { couponsOf, giveCoupon } from '../server/mall/coupon';
-import { findGoods, pickable } from '../server/mall/goods';
+import { couponsOf, giveCoupon } from '../server/mall/people/coupon';
+import { findGoods, pickable } from '../server/mall/goods/goods';
 import type { Position } from '../server/town/town';
 import { cartList, type CartShop } from '@/resources/mall/cart';
 import {
@@ -15,7 +15,7 @@ import {
   type PayResult,
 } from '@/resources/mall/checkout';
 import { orderDetail, type OrderInFull } from '@/resources/mall/order';
-import { payFromBalance } from '@/resources/mall/payment';
+import { payFromBalance } from '@/resources/base/payment';
 
 /** A kind of goods, of which there are three: of the mall at 33.33 yuan, of the rice shop at 60. */
 export interface Kind {

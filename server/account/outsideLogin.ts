@@ -14,7 +14,7 @@ import {
   type OutsideProfile,
 } from '@/resources/account/account';
 import { phoneHide } from '@/resources/base/checks';
-import { takeProfile } from '@/resources/mall/userCenter';
+import { takeProfile } from '@/resources/account/mallUser';
 
 type Voucher = 'phone' | 'weixin' | 'alipay';
 

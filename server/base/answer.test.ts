@@ -3,7 +3,7 @@ import { accountByPhone, demo, newSession } from './accounts';
 import { openDatabase } from './database';
 import { mallServer, operations, ownServer } from './answer';
 
-const resources = import.meta.glob(['../*/*.ts', '../*/plugins/*.ts', '!../**/*.test.ts']);
+const resources = import.meta.glob(['../*/*.ts', '../*/*/*.ts', '!../**/*.test.ts']);
 
 beforeAll(async () => {
   for (const load of Object.values(resources)) await load();

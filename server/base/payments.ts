@@ -29,7 +29,7 @@ import {
   setPayPassword,
   updatePayPassword,
   type PaymentMethod,
-} from '@/resources/mall/payment';
+} from '@/resources/base/payment';
 
 export type Road = 'balance' | 'huodao' | Provider;
 

@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import { serveStatic } from '@hono/node-server/serve-static';
 import { ownServer, Refusal } from './answer';
 import { settings } from './settings';
-import { VIDEO_MB } from '@/resources/mall/upload';
+import { VIDEO_MB } from '@/resources/base/upload';
 
 const MAX_MB = 10;
 const folder = join(settings.dataDir, 'uploads');

@@ -6,7 +6,7 @@ import { insert, row, rows, run, table, transaction } from '../base/database';
 import { paragraphs } from '../base/markup';
 import { id, paging, text } from '../base/shapes';
 import { nameTypes } from '../base/type';
-import { articleNamed } from '../mall/article';
+import { articleNamed } from './article';
 import { timeChange } from '@/resources/base/format';
 import { typesOf } from '@/resources/base/type';
 import {

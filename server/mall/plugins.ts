@@ -1,5 +1,5 @@
-import type { Counted, GoodsRow } from './goods';
-import type { Line } from './checkoutLines';
+import type { Counted, GoodsRow } from './goods/goods';
+import type { Line } from './orders/checkoutLines';
 import type { AccountRow } from '../base/accounts';
 import type { MallUser } from '@/resources/account/mallUser';
 import type { MallConfig } from '@/resources/mall/config';

@@ -1,6 +1,6 @@
 import { beforeAll, expect, test } from 'vitest';
 import '../account/address';
-import '../mall/pointsGoods';
+import '../mall/goods/pointsGoods';
 import './pointsGoods';
 import { person } from '../../tests/person';
 import { pointsServer } from '../base/answer';

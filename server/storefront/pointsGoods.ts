@@ -3,7 +3,7 @@ import * as v from 'valibot';
 import { answer, answerAll, Refusal } from '../base/answer';
 import { insert, row, rows, run, table, transaction } from '../base/database';
 import { id, text, whole } from '../base/shapes';
-import type { GoodsRow } from '../mall/pointsGoods';
+import type { GoodsRow } from '../mall/goods/pointsGoods';
 import { points } from '../recycling/drop';
 import {
   findShopGoods,

@@ -1,5 +1,5 @@
 import { defineStore } from 'pinia';
-import type { PaymentMethods } from '@/resources/mall/payment';
+import type { PaymentMethods } from '@/resources/base/payment';
 
 /** The mall payment that waits for the person; one at a time. */
 export const usePayment = defineStore('payment', {

@@ -1,8 +1,8 @@
 import { answerAll } from '../../base/answer';
 import { insert, rows, table } from '../../base/database';
-import { findGoods, goodsOf } from '../goods';
+import { findGoods, goodsOf } from '../goods/goods';
 import { join } from '../plugins';
-import { numbered } from '../rules';
+import { numbered } from '../pages/rules';
 import { mall } from '@/resources/base/call';
 import { centsText } from '@/resources/base/format';
 import { leastFor, type Composition } from '@/resources/mall/plugins/composition';

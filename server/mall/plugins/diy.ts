@@ -1,4 +1,4 @@
-import { sell } from '../checkout';
+import { sell } from '../orders/checkout';
 import {
   boughtWith,
   count,
@@ -7,7 +7,7 @@ import {
   pageOf,
   takeOptions,
   type SubmissionRow,
-} from '../form';
+} from '../pages/form';
 import { join, type Sold } from '../plugins';
 import { Refusal } from '../../base/answer';
 import { row, run } from '../../base/database';

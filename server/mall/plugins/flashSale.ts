@@ -1,5 +1,5 @@
 import { row } from '../../base/database';
-import { findGoods, type GoodsRow } from '../goods';
+import { findGoods, type GoodsRow } from '../goods/goods';
 import { join } from '../plugins';
 import { timeChange } from '@/resources/base/format';
 import { flashPrice } from '@/resources/mall/plugins/flashSale';

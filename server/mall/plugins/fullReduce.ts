@@ -1,5 +1,5 @@
 import { row, rows } from '../../base/database';
-import { categoriesBelow, type GoodsRow } from '../goods';
+import { categoriesBelow, type GoodsRow } from '../goods/goods';
 import { join } from '../plugins';
 import { centsText, timeChange } from '@/resources/base/format';
 

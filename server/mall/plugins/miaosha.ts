@@ -1,5 +1,5 @@
 import { row } from '../../base/database';
-import { findGoods } from '../goods';
+import { findGoods } from '../goods/goods';
 import { join } from '../plugins';
 import { dateText } from '@/resources/base/format';
 import { seckillPrice } from '@/resources/mall/plugins/miaosha';

@@ -3,7 +3,7 @@ import { accountByPhone, demo } from '../../base/accounts';
 import { answerAll } from '../../base/answer';
 import { insert, row, table } from '../../base/database';
 import { join } from '../plugins';
-import { numbered } from '../rules';
+import { numbered } from '../pages/rules';
 import { mall } from '@/resources/base/call';
 import { timeChange } from '@/resources/base/format';
 

@@ -1,7 +1,7 @@
 import { answer, Refusal } from '../../base/answer';
 import { insert, row, run, table } from '../../base/database';
 import { settings } from '../../base/settings';
-import { sell } from '../checkout';
+import { sell } from '../orders/checkout';
 import { join, type Sold } from '../plugins';
 import { samplePrize } from '@/resources/mall/checkout';
 

@@ -1,8 +1,8 @@
 import { catalogue } from './catalogue';
 import { categories, type Category } from './categories';
 import type { GoodsSeed } from './goods';
-import type { PageText } from '../goods';
-import { planSale } from '../sellTime';
+import type { PageText } from '../goods/goods';
+import { planSale } from '../goods/sellTime';
 import { insert } from '../../base/database';
 import { paragraphs } from '../../base/markup';
 import type { AttrGroup } from '@/resources/mall/goods';

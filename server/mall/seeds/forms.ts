@@ -1,4 +1,4 @@
-import type { Reward } from '../rewards';
+import type { Reward } from '../people/rewards';
 import { BAKING } from './cards';
 import { stores } from './stores';
 import { dateText } from '@/resources/base/format';

@@ -1,5 +1,5 @@
 import type { FormGoods } from '@/resources/mall/booking';
-import type { Reward } from '../rewards';
+import type { Reward } from '../people/rewards';
 import type { GoodsType } from '@/resources/mall/goods';
 import type { SendType } from '@/resources/mall/checkout';
 

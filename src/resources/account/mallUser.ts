@@ -34,3 +34,8 @@ export interface MallUser {
 }
 
 export const mallUser = mall<void, MallUser>('user.user_info');
+
+/** Takes name and picture from the outside account that `code` stands for; `rawData` is its profile as JSON text. */
+export const takeProfile = mall<{ code: string; rawData: string }, { access_token: string }>(
+  'passport.login',
+);

@@ -200,8 +200,3 @@ export const userCenterConfig = mall<
   void,
   { config?: { user_center?: CenterItem[] | FixedCenter; user_center_title?: string } }
 >('user.config');
-
-/** Takes name and picture from the outside account that `code` stands for; `rawData` is its profile as JSON text. */
-export const takeProfile = mall<{ code: string; rawData: string }, { access_token: string }>(
-  'passport.login',
-);

@@ -13,7 +13,7 @@ import {
   type PayData,
   type PaymentMethod,
   type ProviderOrder,
-} from '@/resources/mall/payment';
+} from '@/resources/base/payment';
 import { store } from '@/store';
 
 const { payment } = store;

@@ -1,0 +1,50 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import * as v from 'valibot';
+import { answerAll, ownServer, Refusal } from '../base/answer';
+import { pageOf } from '../base/paging';
+import { id, paging } from '../base/shapes';
+import { webPage } from '../base/webPages';
+import { dateText } from '@/resources/base/format';
+import { articleById, articles, type Article } from '@/resources/community/article';
+
+const read = (name: string) => readFileSync(join(import.meta.dirname, 'articles', `${name}.html`), 'utf8');
+
+const DAY = 86_400_000;
+const PAGE = 6;
+
+const names = [
+  ...['sorting', 'pickup', 'reading-corner', 'kitchen-waste'],
+  ...['award', 'playground', 'harmful', 'clothes'],
+];
+
+/** Newest first; the heading of each file is the article's title. */
+const allArticles = names.map((name, index): Article => {
+  const [, title, content] = /<h1>(.*)<\/h1>(.*)/s.exec(read(name))!;
+  const date = dateText(new Date(Date.now() - (index * 5 + 1) * DAY));
+  return {
+    id: index + 1,
+    title: title!,
+    cover: `/images/articles/${index + 1}.png`,
+    date,
+    content: content!,
+  };
+});
+
+/** For the forum, which the office's articles are in as well. */
+export const articleNamed = (name: string) => allArticles[names.indexOf(name)]!;
+
+answerAll(articles, v.object({ page: paging.page }), ({ asked }) => {
+  const { list } = pageOf(allArticles, { page: asked.page, size: PAGE });
+  return { list: list.map(({ content: _text, ...row }) => row) };
+});
+
+answerAll(articleById, v.object({ article_id: id() }), ({ asked }) => {
+  const article = allArticles.find(({ id }) => id === asked.article_id);
+  if (!article) throw new Refusal('文章不存在或已下架');
+  return { article };
+});
+
+/** Those that the home tab's banners lead to are web pages as well. */
+for (const name of ['sorting', 'pickup'])
+  ownServer.get(`/service/${name}`, (c) => c.html(webPage(read(name))));

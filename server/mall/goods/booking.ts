@@ -1,0 +1,72 @@
+import type { GoodsRow } from './goods';
+import { Refusal } from '../../base/answer';
+import { insert, row, rows, run, table } from '../../base/database';
+import { dateText } from '@/resources/base/format';
+import type { BookableDay, FormGoods } from '@/resources/mall/booking';
+
+table(
+  `CREATE TABLE mall_booked (
+    order_id INTEGER NOT NULL REFERENCES mall_orders, attr INTEGER NOT NULL REFERENCES mall_attrs, day TEXT NOT NULL,
+    num INTEGER NOT NULL
+  );
+  CREATE INDEX mall_booked_on ON mall_booked (attr, day);
+  CREATE INDEX mall_booked_for ON mall_booked (order_id);`,
+);
+
+const DAYS_AHEAD = 60;
+
+/** How some goods are booked: always from today on. */
+export function formOf({ form }: Pick<GoodsRow, 'form'>): FormGoods | undefined {
+  if (!form) return;
+  const dayIn = (days: number) => {
+    const day = new Date();
+    day.setDate(day.getDate() + days);
+    return dateText(day);
+  };
+  return { ...JSON.parse(form), calendar_start: dayIn(0), calendar_end: dayIn(DAYS_AHEAD) };
+}
+
+/** An order takes some pieces of each of these days; belongs into the transaction that makes it. */
+export function bookDays(order_id: number, attr: number, days: string[], num: number) {
+  for (const day of days) {
+    insert('mall_booked', { order_id, attr, day, num });
+    const { left } = row<{ left: number }>(
+      `SELECT stock - (SELECT sum(num) FROM mall_booked WHERE attr = mall_attrs.id AND day = ?) AS left
+       FROM mall_attrs WHERE id = ?`,
+      ...[day, attr],
+    )!;
+    if (left < 0) throw new Refusal('库存不足');
+  }
+}
+export const freeDays = (order: number) => run('DELETE FROM mall_booked WHERE order_id = ?', order);
+
+/** What each day has and costs: a night before a free day is a fifth dearer. */
+export function bookableDays(
+  { calendar_start }: FormGoods,
+  of: { id: number; price: number; member: number; stock: number },
+): BookableDay[] {
+  const booked = new Map(
+    rows<{ day: string; num: number }>(
+      'SELECT day, sum(num) AS num FROM mall_booked WHERE attr = ? AND day >= ? GROUP BY day',
+      ...[of.id, calendar_start],
+    ).map(({ day, num }) => [day, num]),
+  );
+  const [year, month, date] = calendar_start.split('-').map(Number) as [number, number, number];
+  return Array.from({ length: DAYS_AHEAD + 1 }, (_, at) => {
+    const day = new Date(year, month - 1, date + at);
+    const factor = day.getDay() === 5 || day.getDay() === 6 ? 1.2 : 1;
+    const yuan = (cents: number) => (Math.round(cents * factor) / 100).toFixed(2);
+    return {
+      date: {
+        ...{ year: day.getFullYear(), month: day.getMonth() + 1, day: day.getDate() },
+        value: dateText(day),
+      },
+      // Twice a month the estate's own guests have taken all.
+      value: {
+        stock: [10, 20].includes(day.getDate()) ? 0 : of.stock - (booked.get(dateText(day)) ?? 0),
+        member_price: yuan(of.member),
+        calc_price: yuan(of.price),
+      },
+    };
+  });
+}

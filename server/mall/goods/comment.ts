@@ -1,0 +1,104 @@
+import * as v from 'valibot';
+import '../../community/neighbours';
+import '../orders/orderRecords';
+import { saidOfAll, saidOfCategory } from './commentSeeds';
+import { findGoods, goodsToPick } from './goods';
+import { masked } from '../people/member';
+import { answerAll } from '../../base/answer';
+import { insert, row, rows, table } from '../../base/database';
+import { id, paging, whole } from '../../base/shapes';
+import { dateText, timeChange } from '@/resources/base/format';
+import { mallComments } from '@/resources/mall/comment';
+
+interface CommentRow {
+  id: number;
+  name: string;
+  avatar: string | null;
+  at: string;
+  options: string;
+  content: string;
+  /** Paths as JSON. */
+  pictures: string;
+  answer: string | null;
+  anonymous: 0 | 1;
+}
+
+table(
+  `CREATE TABLE mall_comments (
+    id INTEGER PRIMARY KEY, goods INTEGER NOT NULL REFERENCES mall_goods,
+    account INTEGER NOT NULL REFERENCES accounts, stars INTEGER NOT NULL CHECK (stars BETWEEN 1 AND 5),
+    options TEXT NOT NULL, content TEXT NOT NULL, pictures TEXT NOT NULL, at TEXT NOT NULL, answer TEXT,
+    line INTEGER UNIQUE REFERENCES mall_order_lines, anonymous INTEGER NOT NULL DEFAULT 0
+  );
+  CREATE INDEX mall_comments_on ON mall_comments (goods, at);`,
+  seedComments,
+);
+
+function seedComments() {
+  const people = rows<{ id: number }>('SELECT id FROM accounts WHERE phone IS NULL ORDER BY id');
+  const all = findGoods('1 ORDER BY mall_goods.id');
+  for (const goods of all) {
+    const { name } = row<{ name: string }>('SELECT name FROM mall_categories WHERE id = ?', goods.category)!;
+    const own = saidOfCategory[name];
+    if (!own) continue;
+    // What stands in the front of the window is what everybody talks about.
+    const more = goods.type === 'goods' ? (goods === all[0] ? saidOfAll.length : goods.id % 4) : 0;
+    const others = Array.from({ length: more }, (_, n) => saidOfAll[(goods.id * 3 + n) % saidOfAll.length]!);
+    const { attr, attr_groups, cover_pic } = goodsToPick(goods);
+    const pictures = [cover_pic, ...attr_groups[0]!.attr_list.map(({ pic_url }) => pic_url).filter(Boolean)];
+
+    [...own, ...others].forEach((one, n) => {
+      const { said, stars = 5, photos = 0, answer = null } = typeof one === 'string' ? { said: one } : one;
+      const { attr_list } = attr[(goods.id + n) % attr.length]!;
+      const options = attr_list.map(({ attr_name }) => attr_name).filter((option) => option !== '默认');
+      insert('mall_comments', {
+        ...{ goods: goods.id, account: people[(goods.id * 5 + n) % people.length]!.id, stars, answer },
+        ...{
+          options: options.join('，'),
+          content: said,
+          pictures: JSON.stringify(pictures.slice(0, photos)),
+        },
+        at: timeChange(Date.now() - (n * 2.3 + (goods.id % 4) + 0.7) * 86_400_000),
+      });
+    });
+  }
+}
+
+/** The lists in which comments are shown; a list's `index` is its place. */
+const tabs = [
+  ['全部', '1'],
+  ['好评', 'stars > 3'],
+  ['中评', 'stars = 3'],
+  ['差评', 'stars < 3'],
+  ['有图', "pictures <> '[]'"],
+] as const;
+
+/** "12-20", with its year as soon as that is over. */
+function shortDate(at: string) {
+  const date = at.slice(0, 10);
+  return date.slice(0, 4) === dateText(new Date()).slice(0, 4) ? date.slice(5) : date;
+}
+
+answerAll(
+  mallComments,
+  v.object({ ...paging, goods_id: id(), status: whole('没有这类评价', 0, tabs.length - 1) }),
+  ({ asked: { goods_id, status, page, size } }) => ({
+    comment_count: tabs.map(([name, which], index) => ({
+      ...{ index, name },
+      ...row<{ count: number }>(
+        `SELECT count(*) AS count FROM mall_comments WHERE goods = ? AND ${which}`,
+        goods_id,
+      )!,
+    })),
+    comments: rows<CommentRow>(
+      `SELECT mall_comments.*, name, headerimg AS avatar FROM mall_comments JOIN accounts ON accounts.id = account
+       WHERE goods = ? AND ${tabs[status]![1]} ORDER BY at DESC, mall_comments.id DESC LIMIT ? OFFSET ?`,
+      ...[goods_id, size, (page - 1) * size],
+    ).map(({ id, name, avatar, at, options, content, pictures, answer, anonymous }) => ({
+      ...{ id, avatar: anonymous ? '' : (avatar ?? ''), nickname: anonymous ? '匿名用户' : masked(name) },
+      time: shortDate(at),
+      ...{ attr_name: options, content, pic_url: JSON.parse(pictures) as string[] },
+      reply_content: answer ?? '',
+    })),
+  }),
+);

@@ -1,0 +1,46 @@
+import * as v from 'valibot';
+import { answer, Refusal } from '../../base/answer';
+import { row, rows, run, table, transaction } from '../../base/database';
+import { cancelDue, dueIn, onDue } from '../../base/due';
+import { id } from '../../base/shapes';
+import { clockText } from '@/resources/base/format';
+import { remindOf } from '@/resources/mall/service';
+
+const HOUR = 3600;
+const DAY = 24 * HOUR;
+
+/** Some goods can be bought in so many seconds. After a day their next lot is announced, an hour ahead. */
+export function planSale(goods: number, seconds: number) {
+  run('UPDATE mall_goods SET sellAt = ? WHERE id = ?', Date.now() + seconds * 1000, goods);
+  dueIn((seconds + DAY) * 1000, 'next lot', goods);
+}
+onDue('next lot', (goods) => planSale(Number(goods), HOUR));
+
+/** Whom to tell that the sale of some goods is about to start. */
+table(
+  'CREATE TABLE reminders (account INTEGER REFERENCES accounts, goods INTEGER, PRIMARY KEY (account, goods));',
+);
+
+const AHEAD_MS = 5 * 60_000;
+
+answer(remindOf, v.object({ goods_id: id() }), ({ asked: { goods_id }, user }) =>
+  transaction(() => {
+    const goods = row<{ sellAt: number }>('SELECT sellAt FROM mall_goods WHERE id = ?', goods_id);
+    if (!goods) throw new Refusal('商品不存在', 404);
+    if (goods.sellAt <= Date.now()) throw new Refusal('该商品已经开售');
+    run('INSERT OR IGNORE INTO reminders VALUES (?, ?)', user.id, goods_id);
+    cancelDue('reminder', goods_id);
+    dueIn(goods.sellAt - AHEAD_MS - Date.now(), 'reminder', goods_id);
+  }),
+);
+
+onDue('reminder', (goods) => {
+  const told = rows<{ phone: string; name: string; sellAt: number }>(
+    `SELECT phone, mall_goods.name, sellAt FROM reminders JOIN accounts ON accounts.id = account
+     JOIN mall_goods ON mall_goods.id = goods WHERE goods = ? AND phone IS NOT NULL`,
+    Number(goods),
+  );
+  for (const { phone, name, sellAt } of told)
+    console.log(`SMS to ${phone}: 您关注的“${name}”${clockText(new Date(sellAt))}开售。`);
+  run('DELETE FROM reminders WHERE goods = ?', Number(goods));
+});

@@ -1,0 +1,67 @@
+import * as v from 'valibot';
+import { stores } from '../seeds/stores';
+import { answerAll, Refusal } from '../../base/answer';
+import { insert, row, rows, table } from '../../base/database';
+import { paragraphs } from '../../base/markup';
+import { id } from '../../base/shapes';
+import { kilometres } from '../../town/places';
+import { addressAt, positionOf, type Position } from '../../town/town';
+import { distanceText } from '@/resources/base/format';
+import { storeDetail, type StoreRecord } from '@/resources/mall/store';
+
+interface StoreRow extends Position {
+  id: number;
+  /** 0 stands for the mall itself. */
+  mch: number;
+  name: string;
+  /** As JSON; the first is the cover. */
+  pictures: string;
+  score: number;
+  hours: string;
+  phone: string;
+  address: string;
+  description: string;
+}
+
+table(
+  `CREATE TABLE mall_stores (
+    id INTEGER PRIMARY KEY, mch INTEGER NOT NULL, name TEXT NOT NULL, pictures TEXT NOT NULL, score INTEGER NOT NULL,
+    hours TEXT NOT NULL, phone TEXT NOT NULL, address TEXT NOT NULL, longitude REAL NOT NULL, latitude REAL NOT NULL,
+    description TEXT NOT NULL
+  );`,
+  () => {
+    for (const { place, pictures, said, mch = 0, ...store } of stores) {
+      const position = positionOf(place);
+      insert('mall_stores', {
+        ...{ ...store, ...position, mch, address: addressAt(position), description: paragraphs(said) },
+        pictures: JSON.stringify([1, 2].map((at) => `/images/mall/stores/${pictures}-${at}.png`)),
+      });
+    }
+  },
+);
+
+const shown = (store: StoreRow, from?: Position): StoreRecord => {
+  const pictures = JSON.parse(store.pictures) as string[];
+  const { id, name, score, address, description } = store;
+  return {
+    ...{ id, name, score, address, description, mobile: store.phone, business_hours: store.hours },
+    ...{ cover_url: pictures[0]!, pic_url: pictures.map((pic_url) => ({ pic_url })) },
+    ...{ latitude: String(store.latitude), longitude: String(store.longitude) },
+    distance: from ? distanceText(kilometres(from, store)) : '',
+  };
+};
+
+/** All stores, or those of one shop; the nearest first where it is known from where somebody asks. */
+export function storesNear(from?: Position, mch?: number) {
+  const all = rows<StoreRow>('SELECT * FROM mall_stores ORDER BY id').filter(
+    (store) => mch === undefined || store.mch === mch,
+  );
+  if (from) all.sort((one, other) => kilometres(from, one) - kilometres(from, other));
+  return all.map((store) => shown(store, from));
+}
+
+answerAll(storeDetail, v.object({ id: id() }), ({ asked }) => {
+  const store = row<StoreRow>('SELECT * FROM mall_stores WHERE id = ?', asked.id);
+  if (!store) throw new Refusal('门店不存在', 404);
+  return { list: shown(store) };
+});

@@ -1,0 +1,94 @@
+import { beforeAll, expect, test } from 'vitest';
+import './cart';
+import { findGoods, pickable } from '../goods/goods';
+import { person } from '../../../tests/person';
+import { demo } from '../../base/accounts';
+import { openDatabase, run } from '../../base/database';
+import { addToMallCart, cartList, cartNums, deleteFromCart } from '@/resources/mall/cart';
+
+let me: ReturnType<typeof person>;
+beforeAll(() => {
+  openDatabase();
+  me = person('13900000021');
+});
+
+/** Some goods that can go into a cart, without a limit. */
+const ORDINARY = `type = 'goods' AND negotiable = 0 AND onShelf = 1 AND subsidised = 0 AND most = 0`;
+const first = (where: string) => pickable(findGoods(where)[0]!.id);
+const inStock = (where: string) =>
+  findGoods(where)
+    .map(({ id }) => pickable(id))
+    .find(({ attr }) => attr.filter(({ stock }) => stock > 5).length > 1)!;
+const add = (goods: { id: number }, attr: { id: number }, num: number, who = me) =>
+  who.askMall(addToMallCart, { goods_id: goods.id, attr: attr.id, num });
+const nums = async () => (await me.askMall(cartNums, undefined)).nums;
+
+test('what is refused leaves the cart as it is', async () => {
+  const goods = inStock(ORDINARY);
+  const [one, two] = goods.attr.filter(({ stock }) => stock > 5);
+  expect(await add(goods, one!, 2)).toBe('加入购物车成功');
+  expect(await add(goods, two!, 1)).toBe('加入购物车成功');
+
+  const other = first(`${ORDINARY} AND id <> ${goods.id}`);
+  for (const num of [0, -1, 1.5, NaN]) expect(await add(goods, one!, num)).toBe('商品数量有误');
+  // Together with the two that are there already.
+  expect(await add(goods, one!, one!.stock - 1)).toBe('库存不足');
+  expect(await add(goods, other.attr[0]!, 1)).toBe('请先选规格');
+  const refused = {
+    "type = 'ecard'": '虚拟商品不允许加入购物车',
+    "type = 'form-goods'": '该商品需要预约，不能加入购物车',
+    'negotiable = 1': '该商品价格面议，请联系客服',
+  };
+  for (const [where, reason] of Object.entries(refused)) {
+    const goods = first(where);
+    expect(await add(goods, goods.attr[0]!, 1)).toBe(reason);
+  }
+  const subsidised = first('subsidised = 1');
+  expect(await add(subsidised, subsidised.attr[0]!, 1, person(demo.owner))).toBe('您暂无权限购买该商品');
+  run('UPDATE mall_goods SET onShelf = 0 WHERE id = ?', other.id);
+  expect(await add(other, other.attr[0]!, 1)).toBe('该商品已下架');
+  expect(await nums()).toBe(3);
+});
+
+test('what one person may have counts over all kinds of some goods', async () => {
+  const goods = inStock(`${ORDINARY} ORDER BY id DESC`);
+  run('UPDATE mall_goods SET most = 2 WHERE id = ?', goods.id);
+  const [one, two] = goods.attr.filter(({ stock }) => stock > 5);
+  const before = await nums();
+  expect(await add(goods, one!, 1)).toBe('加入购物车成功');
+  expect(await add(goods, two!, 2)).toBe(`每人限购2${goods.unit}`);
+  expect(await add(goods, two!, 1)).toBe('加入购物车成功');
+  expect(await add(goods, one!, 1)).toBe(`每人限购2${goods.unit}`);
+  expect(await nums()).toBe(before + 2);
+});
+
+test('the id of a line that has gone is never that of another', async () => {
+  const goods = inStock(ORDINARY);
+  const who = person('13900000022');
+  const newLine = async () => {
+    await add(
+      goods,
+      goods.attr.find(({ stock }) => stock)!,
+      1,
+      who,
+    );
+    const [{ id }] = (await who.askMall(cartList, undefined)).list[0].goods_list;
+    await who.askMall(deleteFromCart, { ids: [id] });
+    return id as number;
+  };
+  expect(await newLine()).toBeLessThan(await newLine());
+});
+
+test('goods whose answer got lost are added once', async () => {
+  const goods = inStock(`${ORDINARY} AND id <> 1`);
+  const before = await nums();
+  const sent = {
+    goods_id: goods.id,
+    attr: goods.attr.find(({ stock }) => stock > 5)!.id,
+    num: 1,
+    key: 'a tap',
+  };
+  const answers = [await me.askMall(addToMallCart, sent), await me.askMall(addToMallCart, sent)];
+  expect(answers).toEqual(['加入购物车成功', '加入购物车成功']);
+  expect(await nums()).toBe(before + 1);
+});

@@ -1,0 +1,151 @@
+import * as v from 'valibot';
+import { bookDays } from '../goods/booking';
+import { heldText, useCoupon } from '../people/coupon';
+import { orderForm, workOut, type OrderedForm, type Part } from './checkoutForm';
+import { bySale, pictureOf, record, type Cost, type Line } from './checkoutLines';
+import { itemsOf, readShopForm, shopItems } from '../goods/goodsForm';
+import { paymentFor } from './orderPayment';
+import { sumOf } from './orderRecords';
+import { closeLater } from './orderSteps';
+import { wayName } from '../goods/shops';
+import type { AccountRow } from '../../base/accounts';
+import { answer, doOnce, Refusal } from '../../base/answer';
+import { insert, run, transaction } from '../../base/database';
+import { mallPoints } from '../../base/payments';
+import { phoneReg } from '@/resources/base/checks';
+import { centsText, timeChange } from '@/resources/base/format';
+import { callsOf, type OrderPreview, type PreviewLine, type PreviewShop } from '@/resources/mall/checkout';
+
+/** A line as its order shows it, now and later. */
+const infoOf = ({ pick, attr, day, dayPrices, options = attr.attr_list }: Line & Cost) => ({
+  ...{ name: pick.name, cover_pic: pick.cover_pic, page_url: pick.page_url },
+  attr_list: options.map(({ attr_group_name, attr_name }) => ({ attr_group_name, attr_name })),
+  goods_attr: {
+    id: attr.id,
+    pic_url: pictureOf(pick, attr),
+    ...(day && { select_date: { day, data: dayPrices } }),
+  },
+});
+
+function preview(user: AccountRow, form: OrderedForm, sale: string): OrderPreview {
+  const { parts, address = null, city, total } = workOut(user, form, sale);
+  const shownLine = (line: Line & Cost, way: Part['way']): PreviewLine => ({
+    ...{ id: line.goods.id, cart_id: line.cart, num: line.num, ...infoOf(line) },
+    address_disabled: way === 'city' && city.errorCode === 3,
+    custom_currency: line.integral ? [`${line.integral}积分`] : [],
+    total_original_price: centsText(line.original),
+    discounts: line.discounts.map(({ name, cents }) => ({ name, value: cents / 100 })),
+    form: itemsOf(line.goods),
+  });
+  const mch_list = parts.map(({ shop, lines, priced, coupon, points, ways, way, store }): PreviewShop => {
+    const original = sumOf(lines, (line) => line.original);
+    return {
+      form: shopItems(shop.mch_id),
+      ...{ mch_id: shop.mch_id, name: shop.name, goods_list: lines.map((line) => shownLine(line, way)) },
+      delivery: {
+        send_type: way,
+        send_type_list: ways.map((value) => ({ value, name: wayName(value, lines[0]!.goods.type) })),
+      },
+      ...(way === 'offline' ? { store } : { address: address ?? undefined }),
+      ...{ coupon_text: coupon ? heldText(coupon) : '', integral: { num: points, price: centsText(points) } },
+      total_goods_original_price: centsText(original),
+      member_deduction_price_count: centsText(original - priced.cost),
+      full_reduce_price: centsText(priced.reduced),
+      coupon_discount_price: centsText(priced.coupon),
+      integral_deduction_price: centsText(priced.points),
+      express_price: centsText(priced.freight),
+      total_price: centsText(priced.total),
+    };
+  });
+  return { mch_list, address, address_enable: city.errorCode ? 0 : 1, city, total_price: centsText(total) };
+}
+
+/** Who gets a shop's part, and where; refuses as long as that isn't known. */
+function receiverOf({ way, store, form: { send_type, store_id } }: Part, form: OrderedForm, worked: Worked) {
+  const { address, city } = worked;
+  if (send_type && send_type !== way) throw new Refusal('配送方式有变动，请重新选择');
+  if (way === 'express' || way === 'city') {
+    if (!address) throw new Refusal('请选择收货地址');
+    if (city.errorCode) throw new Refusal(city.error);
+    const { name, mobile, address: text, latitude = null, longitude = null } = address;
+    return { store: null, name, mobile, address: text, latitude, longitude };
+  }
+  const nowhere = { address: '', latitude: null, longitude: null };
+  const [name, mobile] = [form.name ?? address?.name ?? '', form.mobile ?? address?.mobile ?? ''];
+  if (!way) return { store: null, name, mobile, ...nowhere };
+  if (!store || (store_id && store.id !== store_id)) throw new Refusal('请选择自提门店');
+  if (!name) throw new Refusal('请填写提货人姓名');
+  if (!phoneReg(mobile)) throw new Refusal('请填写正确的提货人电话');
+  return { store: store.id, name, mobile, ...nowhere };
+}
+type Worked = ReturnType<typeof workOut>;
+
+/** Writes one shop's order down, with all that it takes. */
+function addOrder(user: AccountRow, part: Part, receiver: ReturnType<typeof receiverOf>) {
+  const { shop, form, sold, lines, priced, way } = part;
+  const sales = bySale(sold);
+  const original = sumOf(lines, (line) => line.original);
+  const integral = priced.points + sumOf(lines, (line) => line.integral);
+  const order = insert('mall_orders', {
+    ...{ account: user.id, mch: shop.mch_id, sign: sales.length > 1 ? '' : sales[0]!.sign },
+    ...{ created_at: timeChange(Date.now()), original, member: original - priced.cost },
+    ...{ reduced: priced.reduced, coupon: priced.coupon, points: priced.points, freight: priced.freight },
+    ...{ total: priced.total, integral, send_type: way, ...receiver, remark: form.remark },
+    order_form: JSON.stringify(readShopForm(shop.mch_id, form.order_form).entries),
+    plugin_data: JSON.stringify(
+      Object.assign({}, ...sales.map(({ sold, ordering }) => ordering.keeps?.(sold))),
+    ),
+  });
+  lines.forEach((line, at) => {
+    const { cost, reduced, coupon, points, paid } = priced.lines[at]!;
+    insert('mall_order_lines', {
+      ...{ order_id: order, sign: line.sign, goods: line.goods.id, attr: line.attr.id, num: line.num },
+      ...{ goods_info: JSON.stringify(infoOf(line)), cost, reduced, coupon, points, paid },
+      ...{ integral: line.integral, form_id: line.form_id, form_data: JSON.stringify(line.form_data) },
+    });
+    if (line.cart) run('DELETE FROM mall_cart WHERE id = ?', line.cart);
+  });
+  for (const { sold: some, ordering } of sales)
+    if (ordering.take) ordering.take(some, order);
+    else some.lines.forEach((line) => takePieces(line, order));
+  if (part.coupon) useCoupon(part.coupon.id, order);
+  if (integral) mallPoints.change(user.id, -integral, '商城订单抵扣', `order ${order}`);
+  closeLater(order);
+  return order;
+}
+
+function takePieces({ attr, days, num }: Line, order: number) {
+  if (days.length) return bookDays(order, attr.id, days, num);
+  const sql = 'UPDATE mall_attrs SET stock = stock - ? WHERE id = ? AND stock >= ?';
+  if (!run(sql, num, attr.id, num).changes) throw new Refusal('库存不足');
+}
+
+/** Orders what a form says, one order for each shop, and opens one payment for all of them. */
+export const submit = (user: AccountRow, form: OrderedForm, sale: string) =>
+  transaction(() => {
+    const worked = workOut(user, form, sale);
+    if (form.total_price && Number(form.total_price) !== worked.total / 100)
+      throw new Refusal('商品价格有变动，请确认后再提交');
+    for (const { shop, form: said, lines } of worked.parts) {
+      const fault =
+        readShopForm(shop.mch_id, said.order_form).fault ?? lines.find((line) => line.fault)?.fault;
+      if (fault) throw new Refusal(fault);
+    }
+    const receivers = worked.parts.map((part) => receiverOf(part, form, worked));
+    const orders = worked.parts.map((part, at) => addOrder(user, part, receivers[at]!));
+    return paymentFor(user.id, orders, worked.total);
+  });
+
+const sent = v.object({ form_data: record(orderForm) });
+
+/** Answers the calls by which goods are ordered in a sale. */
+export function sell(sale: string, sign = sale) {
+  const calls = callsOf(sale);
+  answer(calls.preview, sent, ({ asked, user }) => preview(user, asked.form_data, sign));
+  answer(calls.submit, sent, ({ asked: { form_data }, user }) =>
+    doOnce(user.id, form_data, () => ({ token: submit(user, form_data, sign).no })),
+  );
+}
+sell('');
+// Days are booked in the ordinary way, by calls of their own.
+sell('form_order', '');

@@ -1,0 +1,39 @@
+import * as v from 'valibot';
+import { deliveryRange } from '../people/address';
+import { couponsOf, shownHeld } from '../people/coupon';
+import { goodsOf } from '../goods/goods';
+import { priceWith } from './checkoutForm';
+import { costsOf, linesFor, record, shopForm } from './checkoutLines';
+import { mallPlace } from '../goods/shops';
+import { storesNear } from '../goods/store';
+import type { AccountRow } from '../../base/accounts';
+import { answer, answerAll } from '../../base/answer';
+import { id, text } from '../../base/shapes';
+import { readPosition } from '../../town/places';
+import { deliveryConfig, formCoupons, pickupStores, usableCoupons } from '@/resources/mall/checkout';
+
+const forShop = v.object({ form_data: record(shopForm), is_cant_use_list: id(), sign: text() });
+type Asked = v.InferOutput<typeof forShop>;
+const usable = (user: AccountRow, { form_data: entry, is_cant_use_list }: Asked, sign: string) => {
+  const sold = { user, entry, lines: linesFor(user, entry, sign) };
+  const costs = costsOf(sold);
+  const all = couponsOf(user.id).map((held) => ({ held, worth: priceWith(sold, costs, held).coupon }));
+  const found = all.filter(({ worth }) => worth > 0 !== Boolean(is_cant_use_list));
+  return { list: found.sort((one, other) => other.worth - one.worth).map(({ held }) => shownHeld(held)) };
+};
+answer(usableCoupons, forShop, ({ asked, user }) => usable(user, asked, asked.sign));
+answer(formCoupons, forShop, ({ asked, user }) => usable(user, asked, 'diy'));
+
+const place = v.object({ goods_id: id(), latitude: text(), longitude: text(), keyword: text() });
+answerAll(pickupStores, place, ({ asked: { goods_id, keyword, ...position } }) => ({
+  list: storesNear(readPosition(position), goodsOf(goods_id).mch).filter(({ name, address }) =>
+    `${name} ${address}`.includes(keyword),
+  ),
+}));
+
+answerAll(deliveryConfig, () => ({
+  config: {
+    range: deliveryRange.map(({ latitude: lat, longitude: lng }) => ({ lat, lng })),
+    ...{ address: mallPlace, contact_way: '010-01234567' },
+  },
+}));

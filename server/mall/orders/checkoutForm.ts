@@ -1,0 +1,150 @@
+import * as v from 'valibot';
+import { addressOf, inRange } from '../people/address';
+import { couponsOf, offBy, type Held } from '../people/coupon';
+import type { GoodsRow } from '../goods/goods';
+import {
+  bySale,
+  costsOf,
+  linesFor,
+  refuseLines,
+  shopForm,
+  type Cost,
+  type Line,
+  type ShopForm,
+} from './checkoutLines';
+import { sumOf } from './orderRecords';
+import { reductionOn, type Sold } from '../plugins';
+import { shopOf, wayName, waysOf, type Shop } from '../goods/shops';
+import { storesNear } from '../goods/store';
+import type { AccountRow } from '../../base/accounts';
+import { Refusal } from '../../base/answer';
+import { mallPoints } from '../../base/payments';
+import { id, list, text } from '../../base/shapes';
+import type { SendType } from '@/resources/mall/checkout';
+import { price, type Priced } from '@/resources/mall/pricing';
+import type { StoreRecord } from '@/resources/mall/store';
+
+export const orderForm = v.object({
+  ...{ address_id: id(), list: list(shopForm), key: text(100), total_price: text(20) },
+  ...{ name: v.optional(text(30)), mobile: v.optional(text(20)) },
+});
+export type OrderedForm = v.InferOutput<typeof orderForm>;
+
+/** One shop's part of an order, priced from the records. */
+export interface Part {
+  shop: Shop;
+  form: ShopForm;
+  sold: Sold;
+  lines: (Line & Cost)[];
+  priced: Priced;
+  coupon?: Held;
+  /** The points that can take something off here, whether or not they do. */
+  points: number;
+  ways: SendType[];
+  way: SendType | '';
+  store?: StoreRecord;
+}
+
+/** The ways that all lines have in common; what comes as a code has none, and needs none. */
+function commonWays(sold: Sold) {
+  const sent = sold.lines.filter(({ goods }) => goods.type !== 'ecard');
+  const ways = bySale({ ...sold, lines: sent }).flatMap(({ sold: some, ordering }) => {
+    const own = ordering.delivery?.(some).ways;
+    return own ? [own] : some.lines.map(({ goods }) => waysOf(goods));
+  });
+  const common = (ways[0] ?? []).filter((way) => ways.every((all) => all.includes(way)));
+  if (ways.some((all) => all.length) && !common.length)
+    throw new Refusal('这些商品的配送方式不同，请分开下单');
+  return common;
+}
+
+function freightOf(sold: Sold, { ways }: Shop, way: SendType | '', costs: Cost[]) {
+  const own = bySale(sold).map(({ sold: some, ordering }) => ordering.delivery?.(some).freight);
+  if (own.every((freight) => freight !== undefined)) return sumOf(own, (freight) => freight);
+  const usual = way && ways[way];
+  return usual && sumOf(costs, ({ cents }) => cents) < usual.free ? usual.freight : 0;
+}
+
+/** What some goods of one shop cost, once the promotion and a coupon are off. */
+export function priceWith(
+  { lines }: Sold,
+  costs: Cost[],
+  coupon?: Held,
+  more: { points?: number; freight?: number } = {},
+) {
+  const goods = lines.map((line) => line.goods);
+  return price({
+    ...{ costs: costs.map(({ cents }) => cents), reduction: reductionOn(goods) },
+    ...{ coupon: coupon && offBy(coupon, goods), ...more },
+  });
+}
+
+/** Each line is looked up and priced on its own: more of them would keep everybody else waiting. */
+const MOST_LINES = 100;
+
+/**
+ * Works out an order from the records: only what is wanted comes from the caller. Changes nothing, and refuses what
+ * can't be bought.
+ */
+export function workOut(user: AccountRow, form: OrderedForm, sale: string) {
+  if (!form.list.length) throw new Refusal('您还没有选择商品哦~');
+  const shops = new Set(form.list.map(({ mch_id }) => mch_id));
+  if (shops.size < form.list.length) throw new Refusal('填写的内容有误');
+  if (sumOf(form.list, ({ goods_list }) => goods_list.length) > MOST_LINES)
+    throw new Refusal(`一次最多购买${MOST_LINES}种商品，请分开下单`);
+  const sold = form.list.map((entry): Sold => ({ user, entry, lines: linesFor(user, entry, sale) }));
+  const all = sold.flatMap(({ lines }) => lines);
+  const carts = all.flatMap(({ cart }) => cart || []);
+  if (new Set(carts).size < carts.length) throw new Refusal('购物车有变动，请查看购物车或订单');
+  const pieces = (goods: number) => sumOf(all, (line) => (line.goods.id === goods ? line.num : 0));
+  for (const some of sold) refuseLines(some, pieces);
+
+  const costs = sold.map(costsOf);
+  let points = mallPoints.balance(user.id) - sumOf(costs.flat(), ({ integral }) => integral);
+  if (points < 0) throw new Refusal('积分不足');
+  const coupons = couponsOf(user.id);
+
+  const ways = sold.map(commonWays);
+  const wayOf = (at: number) => {
+    const { send_type } = form.list[at]!;
+    return send_type && ways[at]!.includes(send_type) ? send_type : (ways[at]![0] ?? '');
+  };
+  const byRider = sold.find((_, at) => wayOf(at) === 'city')?.lines[0]!.goods;
+  // A rider needs a place on the map. That address holds for all shops, and stands with the first.
+  const address = addressOf(user.id, (byRider && form.list[0]!.address_id) || form.address_id);
+
+  const parts = sold.map((some, at): Part => {
+    const [entry, way, cost] = [form.list[at]!, wayOf(at), costs[at]!];
+    const shop = shopOf(entry.mch_id);
+    // One coupon serves one shop.
+    const held = coupons.findIndex(({ id }) => id === entry.user_coupon_id);
+    const [coupon] = held < 0 ? [] : coupons.splice(held, 1);
+    const freight = freightOf(some, shop, way, cost);
+    const withPoints = priceWith(some, cost, coupon, { points, freight });
+    if (entry.user_coupon_id && !withPoints.coupon) throw new Refusal('优惠券不可用，请重新选择');
+    if (entry.use_integral) points -= withPoints.points;
+    const stores = way === 'offline' ? storesNear(undefined, shop.mch_id) : [];
+    return {
+      ...{ shop, form: entry, sold: some, coupon, ways: ways[at]!, way, points: withPoints.points },
+      lines: some.lines.map((line, index) => ({ ...line, ...cost[index]! })),
+      priced: entry.use_integral ? withPoints : priceWith(some, cost, coupon, { freight }),
+      store: stores.find((store) => store.id === entry.store_id) ?? stores[0],
+    };
+  });
+  return {
+    parts,
+    address,
+    city: whyNoRider(byRider, address),
+    total: sumOf(parts, ({ priced }) => priced.total),
+  };
+}
+
+/** Why no rider finds the way; another address helps. */
+function whyNoRider(goods: GoodsRow | undefined, address: ReturnType<typeof addressOf>) {
+  if (!goods) return { errorCode: 0, error: '' };
+  if (address?.type !== 1)
+    return { errorCode: 2, error: `${wayName('city', goods.type)}需要定位地址，请选择` };
+  if (inRange(address)) return { errorCode: 0, error: '' };
+  const booked = goods.type === 'form-goods';
+  return { errorCode: 3, error: booked ? '不在服务范围内' : '收货地址不在配送范围内，请重新选择' };
+}

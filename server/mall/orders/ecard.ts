@@ -1,0 +1,46 @@
+import { randomInt } from 'node:crypto';
+import * as v from 'valibot';
+import { goodsOf } from '../goods/goods';
+import { onOrder } from './orderEvents';
+import { linesOf, orderOf } from './orderRecords';
+import { numbered } from '../pages/rules';
+import { answer } from '../../base/answer';
+import { insert, rows, table } from '../../base/database';
+import { id } from '../../base/shapes';
+import { ecardGuide } from '@/resources/mall/order';
+
+// Each piece of what is bought as a code has its own.
+table(`CREATE TABLE mall_ecards (
+  id INTEGER PRIMARY KEY, order_id INTEGER NOT NULL REFERENCES mall_orders, no TEXT NOT NULL, password TEXT NOT NULL
+);
+CREATE INDEX mall_ecards_of ON mall_ecards (order_id);`);
+
+const digits = (count: number) => Array.from({ length: count }, () => randomInt(10)).join('');
+
+export function giveCodes(order_id: number) {
+  for (const { goods, num } of linesOf(order_id))
+    if (goodsOf(goods).type === 'ecard')
+      for (let piece = 0; piece < num; piece++)
+        insert('mall_ecards', { order_id, no: `LLSC${digits(12)}`, password: digits(8) });
+}
+onOrder('sent', ({ id }) => giveCodes(id));
+
+export const codesOf = (order: number) =>
+  rows<{ no: string; password: string }>(
+    'SELECT no, password FROM mall_ecards WHERE order_id = ? ORDER BY id',
+    order,
+  ).map(({ no, password }) => [
+    { key: '卡号', value: no },
+    { key: '卡密', value: password },
+  ]);
+
+answer(ecardGuide, v.object({ order_id: id() }), ({ asked, user }) => {
+  orderOf(user, asked.order_id);
+  return {
+    content: numbered(
+      '到店或在商家的页面上出示卡号和卡密即可使用。',
+      '每张卡只能使用一次，请不要把卡密告诉别人。',
+      '请在购买后的180天内使用。卡密已经发出，不能退款。',
+    ),
+  };
+});

@@ -1,0 +1,66 @@
+import { onOrder } from './orderEvents';
+import { findOrder } from './orderRecords';
+import { callOffOrder, handOver, keepOrder, sendLines } from './orderSteps';
+import { companies, linesToSend, parcelsIn, waybill, type NewParcel } from './parcel';
+import { agreeToRefund, endRefund, findRefund, refuseRefund } from './refund';
+import { cancelDue, dueIn, onDue } from '../../base/due';
+import { settings } from '../../base/settings';
+import type { CallOff } from '@/resources/mall/refund';
+
+/** The simulated back office takes the shops' steps, each some time after the one before. */
+function office(step: string, take: (id: number) => void) {
+  onDue(step, (id) => take(Number(id)));
+  return (id: number) => {
+    // What was asked for before, and taken back, is no reason to answer sooner.
+    cancelDue(step, id);
+    dueIn(settings.operatorDelay, step, id);
+  };
+}
+
+const riders = [
+  { city_name: '赵小川', city_mobile: '13900008801' },
+  { city_name: '钱师傅', city_mobile: '13900008802' },
+];
+
+const parcelFor = (id: number): NewParcel =>
+  findOrder(id)!.send_type === 'city'
+    ? riders[id % riders.length]!
+    : { express: companies[0]!, express_no: waybill() };
+
+/** Several lines go in two parcels. */
+const send = office('mall order leaves', (id) => {
+  const left = linesToSend(id);
+  if (!left.length || findOrder(id)!.cancel_status) return;
+  const isFirst = left.length > 1 && !parcelsIn(id).length;
+  const now = isFirst ? left.slice(0, Math.ceil(left.length / 2)) : left;
+  sendLines(
+    id,
+    now.map((line) => line.id),
+    parcelFor(id),
+  );
+  if (isFirst) send(id);
+});
+onOrder('toSend', ({ id, send_type }) => {
+  if (send_type === 'express' || send_type === 'city') send(id);
+});
+
+const collect = office('mall order is collected', (id) => void handOver(id));
+onOrder('codeShown', ({ id }) => collect(id));
+
+const VAGUE = '退款原因为“其他”，但没有说明具体情况';
+const isVague = ({ cause, remark }: Pick<CallOff, 'cause' | 'remark'>) => cause === '其他' && !remark;
+
+const answerCallOff = office('mall order is called off', (id) => {
+  const why = JSON.parse(findOrder(id)!.cancel_data) as CallOff;
+  if (isVague(why)) keepOrder(id, VAGUE);
+  else callOffOrder(id);
+});
+onOrder('callOff', ({ id }) => answerCallOff(id));
+
+const goOn = office('mall refund moves on', (id) => {
+  const refund = findRefund(id)!;
+  if (refund.status === 2) endRefund(id);
+  else if (isVague(refund)) refuseRefund(id, VAGUE);
+  else agreeToRefund(id);
+});
+onOrder('refund', (_, id) => goOn(id));

@@ -1,0 +1,272 @@
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import './checkoutChoices';
+import './cart';
+import './ecard';
+import './office';
+import './order';
+import '../plugins/fullReduce';
+import { sell } from './checkout';
+import { tell } from './orderEvents';
+import { findOrder, linesOf } from './orderRecords';
+import { join } from '../plugins';
+import { officeWorks, sleep } from '../../../tests/buyer';
+import {
+  fillShelves,
+  left,
+  newBuyer,
+  often,
+  ours,
+  rice,
+  stock,
+  unwanted,
+  type MallBuyer,
+} from '../../../tests/mallBuyer';
+import { ownServer } from '../../base/answer';
+import { openDatabase, row, run } from '../../base/database';
+import { settings } from '../../base/settings';
+import type { Call } from '@/resources/base/call';
+import { goodsAttr } from '@/resources/mall/goods';
+import {
+  AFTER_SALES,
+  advanceDetail,
+  cancelOrder,
+  confirmOrder,
+  confirmPeriod,
+  ecardGuide,
+  orderDetail,
+  orderList,
+  payOneOrder,
+  pickupCode,
+} from '@/resources/mall/order';
+import { parcelsOf, parcelTrace, riderTrack } from '@/resources/mall/parcel';
+import { payOnDelivery } from '@/resources/base/payment';
+import {
+  applyForRefund,
+  callOff,
+  refundable,
+  refundDetail,
+  sendBack,
+  withdrawCallOff,
+  withdrawRefund,
+} from '@/resources/mall/refund';
+
+let me: MallBuyer;
+beforeAll(openDatabase);
+beforeEach(async () => {
+  run('DELETE FROM due');
+  fillShelves();
+  me = await newBuyer();
+});
+afterEach(() => void vi.useRealTimers());
+
+const bundle = () => {
+  const entry = me.shop(ours, 1);
+  entry.goods_list.push(...me.shop(stock('触屏针织手套', 150_00), 1).goods_list);
+  return entry;
+};
+
+test('two lines leave in two parcels, are received together, and finish seven days later', async () => {
+  await me.pay(await me.order([bundle()]));
+  expect(await me.detail()).toMatchObject({ status_text: '待发货', is_send: 0, detailExpress: [] });
+  expect(await me.askMall(confirmOrder, { id: me.last() })).toBe('该订单还未发货，无法确认收货');
+  officeWorks();
+  expect(await me.detail()).toMatchObject({
+    status_text: '部分发货',
+    is_send: 0,
+    detailExpress: [{ goods_num: 1 }],
+  });
+  expect(await me.askMall(callOff, { id: me.last(), ...unwanted })).toBe('商品已发货，请收货后申请售后');
+  officeWorks();
+  expect(await me.detail()).toMatchObject({ status_text: '待收货', is_send: 1, is_confirm: 0 });
+  expect((await me.detail()).detailExpressRelation).toHaveLength(2);
+
+  await often(() => me.askMall(confirmOrder, { id: me.last() }));
+  const received = {
+    status_text: '已完成',
+    is_confirm: 1,
+    is_sale: 0,
+    action_status: { is_show_comment: 1 },
+  };
+  expect(await me.detail()).toMatchObject(received);
+  expect(row('SELECT count(*) AS count FROM due WHERE kind = ?', 'mall order finishes')).toEqual({
+    count: 1,
+  });
+
+  const [one, other] = linesOf(me.last()).map(({ id }) => id) as [number, number];
+  const form = { ...unwanted, type: 3, goods_status: '已收到货', refund_price: '1.00' } as const;
+  const { id } = await me.askMall(applyForRefund, { ...form, id: one });
+  run('DELETE FROM due WHERE kind = ?', 'mall refund moves on');
+  sleep(settings.afterSales);
+  // As long as that is being talked about it goes on.
+  expect(await me.detail()).toMatchObject({ is_sale: 0 });
+  await me.askMall(withdrawRefund, { id });
+  expect(await me.detail()).toMatchObject({ is_sale: 1, detail: [{ is_show_apply_refund: false }, {}] });
+  expect(await me.askMall(applyForRefund, { ...form, id: other })).toBe('该商品现在不能申请售后');
+});
+
+test('an order is paid once, by itself or with those that were made with it', async () => {
+  const common = await me.order([me.shop(ours, 1), me.shop(rice, 1)]);
+  const [one, other] = me.orders() as [number, number];
+  const { money } = me.has();
+  const payments = await often(async () => (await me.askMall(payOneOrder, { id: one })).id as number);
+  expect((await Promise.all(payments.map(me.pay))).filter((told) => !told)).toHaveLength(1);
+  expect(me.has().money).toBe(money - findOrder(one)!.total);
+  expect(await me.pay(common)).toBe('订单已支付');
+  expect(await me.askMall(payOneOrder, { id: one })).toBe('订单已支付');
+  expect(await me.askMall(cancelOrder, { id: one })).toBe('订单已支付，无法取消');
+  expect(await me.detail(other)).toMatchObject({ status_text: '待付款', is_pay: 0 });
+
+  // The other is cancelled while it is being paid: one of both counts.
+  const { id } = await me.askMall(payOneOrder, { id: other });
+  const before = me.has();
+  const told = await Promise.all([
+    ...Array.from({ length: 20 }, () => me.askMall(cancelOrder, { id: other })),
+    me.pay(id),
+  ]);
+  expect(told.at(-1)).toBe('订单已关闭');
+  expect(await me.askMall(payOneOrder, { id: other })).toBe('订单已关闭');
+  expect(me.has()).toEqual({ ...before, rice: before.rice + 1 });
+});
+
+test('cash on delivery comes with the receipt, and its order can only be called off', async () => {
+  const order = async () => me.askMall(payOnDelivery, { id: await me.order([me.shop(ours, 1)]) });
+  await order();
+  expect(await me.detail()).toMatchObject({ status: 1, is_pay: 0, pay_type: 2, refund_price_text: '0.00' });
+  expect(await me.askMall(cancelOrder, { id: me.last() })).toBe('订单已支付，无法取消');
+  sleep(settings.orderClose);
+  const [line] = linesOf(me.last());
+  expect(await me.detail()).toMatchObject({ is_send: 1, is_pay: 0, cancel_status: 0 });
+  expect(await me.askMall(refundable, { id: line!.id })).toBe('该商品现在不能申请售后');
+  await me.askMall(confirmOrder, { id: me.last() });
+  expect(await me.detail()).toMatchObject({ is_pay: 1, detail: [{ is_show_apply_refund: true }] });
+
+  const before = me.has();
+  await order();
+  await me.askMall(callOff, { id: me.last(), ...unwanted });
+  officeWorks();
+  expect(await me.detail()).toMatchObject({ status_text: '已关闭', new_status: 2, is_pay: 0 });
+  expect(me.has()).toEqual({ ...before, orders: 2 });
+});
+
+test('a pickup is handed over for its code, once, and the code dies with that', async () => {
+  await me.pay(await me.order([me.shop(ours, 1, { send_type: 'offline' })]));
+  officeWorks(3);
+  expect(await me.detail()).toMatchObject({ status_text: '待自提', is_send: 0 });
+  const codes = await often(
+    async () => (await me.askMall(pickupCode, { id: me.last() })).file_path as string,
+  );
+  expect(new Set(codes).size).toBe(1);
+  const picture = async () => (await ownServer.request(codes[0]!)).status;
+  expect(await picture()).toBe(200);
+  officeWorks();
+  expect(await me.detail()).toMatchObject({ is_send: 1, is_confirm: 1, detailExpress: [] });
+  expect(await picture()).toBe(404);
+  expect(await me.askMall(pickupCode, { id: me.last() })).toBe('订单已核销');
+});
+
+test('codes come with their payment, and never go back', async () => {
+  await me.pay(await me.order([me.shop(stock('江畔影院观影券', 39_00), 2)]));
+  expect(await me.detail()).toMatchObject({
+    is_send: 1,
+    is_confirm: 1,
+    detail: [{ is_show_apply_refund: false }],
+  });
+  expect((await me.detail()).type_data.ecard).toHaveLength(2);
+  expect(await me.askMall(refundable, { id: linesOf(me.last())[0]!.id })).toBe('该商品现在不能申请售后');
+  expect(await me.askMall(callOff, { id: me.last(), ...unwanted })).toBe('商品已发货，请收货后申请售后');
+
+  // With something that is sent they come when that leaves.
+  const entry = me.shop(stock('江畔影院观影券', 39_00), 1);
+  entry.goods_list.push(...me.shop(ours, 1).goods_list);
+  await me.pay(await me.order([entry]));
+  expect(await me.detail()).toMatchObject({ goods_type: 'goods', is_send: 0, type_data: { ecard: [] } });
+  officeWorks();
+  expect(await me.detail()).toMatchObject({ is_send: 1, type_data: { ecard: [[{ key: '卡号' }, {}]] } });
+  expect((await me.detail()).detail.map((line) => line.is_show_apply_refund)).toEqual([false, true]);
+});
+
+test('an order of a sale waits until that lets it go, and gives back what it has taken', async () => {
+  const given: number[] = [];
+  join({
+    sign: 'group',
+    price: (_, cents) => cents,
+    ordering: { paid: () => false, take: () => {}, giveBack: (order) => void given.push(order) },
+  });
+  sell('group');
+  await me.pay(await me.order([me.shop(ours, 1)], {}, 'group'));
+  officeWorks(2);
+  expect(await me.detail()).toMatchObject({ status: 0, is_pay: 1, status_text: '已付款', detailExpress: [] });
+  for (const call of [callOff, cancelOrder, confirmOrder, payOneOrder] as Call<object, unknown>[])
+    expect(await me.askMall(call, { id: me.last(), ...unwanted })).toEqual(expect.any(String));
+
+  // Its group is there.
+  run('UPDATE mall_orders SET status = 1 WHERE id = ?', me.last());
+  tell('toSend', me.last());
+  const { ours: pieces, money } = me.has();
+  await me.askMall(callOff, { id: me.last(), ...unwanted });
+  officeWorks();
+  expect(given).toEqual([me.last()]);
+  expect(me.has()).toMatchObject({ ours: pieces, money: money + findOrder(me.last())!.total });
+});
+
+test('nobody else gets at an order, its parcels, its codes or its applications', async () => {
+  await me.pay(await me.order([me.shop(ours, 1)]));
+  officeWorks();
+  const sent = me.last();
+  const [line] = linesOf(sent);
+  const form = { ...unwanted, type: 1, goods_status: '', refund_price: '1.00' } as const;
+  const refund = (await me.askMall(applyForRefund, { ...form, id: line!.id })).id as number;
+  const [parcel] = (await me.detail()).detailExpress;
+  await me.pay(await me.order([me.shop(ours, 1, { send_type: 'offline' })]));
+  const picked = me.last();
+  await me.order([me.shop(ours, 1)]);
+  const unpaid = me.last();
+
+  const calls: [Call<never, unknown>, object][] = [
+    ...[sent, picked, unpaid].flatMap((id) =>
+      [orderDetail, advanceDetail, payOneOrder, cancelOrder, confirmOrder, pickupCode, withdrawCallOff].map(
+        (call) => [call, { id }] as [Call<never, unknown>, object],
+      ),
+    ),
+    [callOff, { id: picked, ...unwanted }],
+    [confirmPeriod, { order_id: sent, week_number: 1 }],
+    [parcelsOf, { order_id: sent }],
+    [ecardGuide, { order_id: sent }],
+    [parcelTrace, parcel!],
+    [riderTrack, { express_id: parcel!.id }],
+    [refundable, { id: line!.id }],
+    [applyForRefund, { ...form, id: line!.id }],
+    [refundDetail, { id: refund }],
+    [withdrawRefund, { id: refund }],
+    [sendBack, { id: refund, express: '风铃快递', express_no: 'SQ20418837205' }],
+  ];
+  const records = () => JSON.stringify([sent, picked, unpaid].map(findOrder));
+  const before = records();
+  const other = await newBuyer();
+  for (const [call, asked] of calls)
+    expect([call.path, await other.askMall(call, asked as never)]).toEqual([
+      call.path,
+      expect.stringMatching(/^(订单|运单|售后申请)不存在$/),
+    ]);
+  for (const status of [0, AFTER_SALES])
+    expect(await other.askMall(orderList, { status, page: 1 })).toMatchObject({ list: [] });
+  expect(records()).toBe(before);
+});
+
+test('booked days are free again once their order is called off', async () => {
+  const home = stock('江畔民宿', 200_00);
+  const days = async () =>
+    (await me.askMall(goodsAttr, { id: home.goods })).attr[0].date.map(
+      ({ date, value }: { date: { value: string }; value: { stock: number } }) => [date.value, value.stock],
+    ) as [string, number][];
+  const before = await days();
+  const at = before.findIndex((_, at) => before.slice(at, at + 2).every(([, stock]) => stock > 0));
+  const [day, next] = [before[at]![0], before[at + 1]![0]];
+  const { money } = me.has();
+  const entry = me.shop(home, 1, { date: { before: day, after: next } });
+  await me.pay(await me.order([entry], {}, 'form_order'));
+  expect(await days()).not.toEqual(before);
+  await me.askMall(callOff, { id: me.last(), ...unwanted });
+  officeWorks();
+  expect([await days(), left(home), me.has().money]).toEqual([before, 3, money]);
+});

@@ -1,0 +1,242 @@
+import { randomBytes } from 'node:crypto';
+import * as v from 'valibot';
+import { renderSVG } from 'uqr';
+import { codesOf } from './ecard';
+import { goodsOf } from '../goods/goods';
+import { onOrder, tell } from './orderEvents';
+import { paymentFor } from './orderPayment';
+import { linesOf, orderedGoods, orderOf, type LineRow, type OrderRow } from './orderRecords';
+import { closeOrder, receiveOrder, receivePeriod } from './orderSteps';
+import { linesIn, parcelsIn, type ParcelRow } from './parcel';
+import { canApply, causes, refundOf, shownRefund, stateOf } from './refund';
+import type { RefundRow } from './refundRecords';
+import { shopOf, wayName } from '../goods/shops';
+import { storesNear } from '../goods/store';
+import { answer, ownServer, Refusal } from '../../base/answer';
+import { row, rows, run, table, transaction } from '../../base/database';
+import { settings } from '../../base/settings';
+import { id, paging, text, whole } from '../../base/shapes';
+import { centsText, timeOf } from '@/resources/base/format';
+import type { SendType } from '@/resources/mall/checkout';
+import {
+  AFTER_SALES,
+  advanceDetail,
+  cancelOrder,
+  confirmOrder,
+  confirmPeriod,
+  orderDetail,
+  orderList,
+  payOneOrder,
+  pickupCode,
+  type MallOrder,
+  type OrderInFull,
+  type OrderLine,
+  type OrderSearch,
+  type Parcel,
+} from '@/resources/mall/order';
+import { parcelsOf } from '@/resources/mall/parcel';
+import type { CallOff } from '@/resources/mall/refund';
+
+/** What a sale has kept, with what doesn't stand among its own things in the record. */
+type Kept = MallOrder['plugin_data'] & Partial<Pick<MallOrder, 'composition_list' | 'exchange_code'>>;
+
+const sendCodes: Record<SendType | '', MallOrder['send_type']> = { express: 0, '': 0, offline: 1, city: 2 };
+
+function statusText(order: OrderRow, isBooked: boolean, isBegun: boolean) {
+  const { status, is_pay, is_send, is_confirm, cancel_status, send_type } = order;
+  if (cancel_status) return cancel_status === 1 ? '已关闭' : '退款待审核';
+  if (!status) return is_pay ? '已付款' : '待付款';
+  if (is_confirm) return '已完成';
+  if (is_send) return '待收货';
+  if (send_type === 'offline') return isBooked ? '待使用' : '待自提';
+  if (isBooked) return '待上门';
+  return isBegun ? '部分发货' : '待发货';
+}
+
+function shownLine(order: OrderRow, line: LineRow): OrderLine {
+  const info = orderedGoods(line);
+  const { type, name, cover: cover_pic } = goodsOf(line.goods);
+  const refund = refundOf(line.id);
+  return {
+    ...{ id: line.id, goods_info: info, goods_type: type, num: line.num, attr_list: info.attr_list },
+    ...{ total_price: centsText(line.paid), total_original_price: centsText(line.cost) },
+    ...{ form_id: line.form_id, form_data: JSON.parse(line.form_data) },
+    is_show_apply_refund: !refund && canApply(order, type),
+    ...(refund && { refund: { id: refund.id, status_text: stateOf(refund)[0] } }),
+    goods: { goodsWarehouse: { name, cover_pic } },
+  };
+}
+
+function shownParcel({ id, ...parcel }: ParcelRow, lines: OrderLine[]): Parcel {
+  const inside = linesIn(id).map((of) => lines.find((line) => line.id === of)!);
+  return {
+    ...{ id, send_type: parcel.send_type, express: parcel.express, express_no: parcel.express_no },
+    ...{ customer_name: '', merchant_remark: parcel.remark, express_content: parcel.content },
+    ...{ city_name: parcel.city_name, city_mobile: parcel.city_mobile },
+    goods_num: inside.reduce((sum, { num }) => sum + num, 0),
+    expressRelation: inside.map((orderDetail) => ({ orderDetail })),
+  };
+}
+
+/** As its buyer sees it. */
+export function shown(order: OrderRow): OrderInFull {
+  const { id, mch, send_type, is_pay, is_confirm, cancel_status } = order;
+  const lines = linesOf(id);
+  const detail = lines.map((line) => shownLine(order, line));
+  const detailExpress = parcelsIn(id).map((parcel) => shownParcel(parcel, detail));
+  const { composition_list = [], exchange_code, ...plugin_data } = JSON.parse(order.plugin_data) as Kept;
+  // Codes can be bought along with what is sent.
+  const { goods_type: type } = detail.find(({ goods_type }) => goods_type !== 'ecard') ?? detail[0]!;
+  const isBooked = type === 'form-goods';
+  const store = order.store === null ? undefined : storesNear().find((one) => one.id === order.store);
+  const [rider] = detailExpress;
+  return {
+    ...{ id, order_no: order.no, created_at: order.created_at, status: order.status },
+    ...{
+      status_text: statusText(order, isBooked, detailExpress.length > 0),
+      new_status: cancel_status === 1 ? 2 : 0,
+    },
+    ...{ is_pay, pay_type: order.pay_type, send_type: sendCodes[send_type] },
+    send_type_text: send_type ? wayName(send_type, type) : '自动发货',
+    ...{ is_show_send_type: 1, is_send: order.is_send, is_confirm, is_sale: order.is_sale, cancel_status },
+    action_status: { is_show_comment: is_confirm && !order.commented && cancel_status !== 1 ? 1 : 0 },
+    ...{ sign: order.sign, goods_type: type, plugin_data, composition_list, exchange_code },
+    total_goods_original_price: centsText(order.original),
+    express_price: centsText(order.freight),
+    member_deduction_price_count: centsText(order.member),
+    integral_deduction_price: centsText(order.points),
+    coupon_discount_price: centsText(order.coupon),
+    full_reduce_price: centsText(order.reduced),
+    ...{ back_price: centsText(0), total_pay_price: centsText(order.total) },
+    rest_auto_cancel_time: Math.max(
+      0,
+      Math.ceil((timeOf(order.created_at) + settings.orderClose - Date.now()) / 1000),
+    ),
+    ...{ name: order.name, mobile: order.mobile, address: order.address, store },
+    ...{ city_name: rider?.city_name ?? '', city_mobile: rider?.city_mobile ?? '' },
+    delivery_config: { explain: '' },
+    ...{ remark: order.remark, platform: shopOf(mch).name, btn_name: '查看填写的信息' },
+    customization_status: isBooked && lines.some(({ form_id }) => form_id) ? 1 : 0,
+    type_data: { ecard: codesOf(id) },
+    ...{ order_form: JSON.parse(order.order_form), detail, detailExpress },
+    detailExpressRelation: detailExpress.flatMap((parcel) =>
+      parcel.expressRelation.map(({ orderDetail }) => ({
+        ...{ order_detail_id: orderDetail.id, order_detail_express_id: parcel.id },
+      })),
+    ),
+    refund_price_text: centsText(is_pay ? order.total : 0),
+    cause_list: causes,
+    cancel_data: {
+      ...{ cause: '', remark: '', mobile: '', image_list: [], merchant_remark: '' },
+      ...(JSON.parse(order.cancel_data) as Partial<CallOff>),
+    },
+  };
+}
+
+/** What each tab has; a pickup waits for its buyer, and not to be sent. */
+const tabs = [
+  '1',
+  'status = 0 AND is_pay = 0 AND pay_type <> 2 AND cancel_status = 0',
+  `status = 1 AND is_send = 0 AND send_type <> 'offline' AND cancel_status <> 1`,
+  `status = 1 AND is_confirm = 0 AND (is_send = 1 OR send_type = 'offline') AND cancel_status <> 1`,
+  'is_confirm = 1 AND cancel_status <> 1',
+];
+
+/** How many orders of somebody a tab has. */
+export const ordersIn = (status: number, account: number) =>
+  row<{ count: number }>(
+    `SELECT count(*) AS count FROM mall_orders WHERE account = ? AND ${tabs[status]}`,
+    account,
+  )!.count;
+
+/** The condition for what somebody looks for among their orders, and its values. */
+function searched({ keyword, start, end }: Required<OrderSearch>) {
+  const where = `(? = '' OR instr(no, ?) OR instr(mall_orders.name, ?) OR EXISTS (
+      SELECT 1 FROM mall_order_lines WHERE order_id = mall_orders.id AND instr(goods_info ->> 'name', ?)
+    )) AND created_at >= ? AND substr(created_at, 1, 10) <= ?`;
+  return { where, values: [...Array<string>(4).fill(keyword), start, end || '9999'] };
+}
+
+const searchFor = v.object({
+  ...{ status: whole('没有这类订单', 0, AFTER_SALES), ...paging },
+  ...{ keyword: text(50), start: text(10), end: text(10) },
+});
+
+answer(orderList, searchFor, ({ asked: { status, page, size, ...search }, user }) => {
+  const { where, values } = searched(search);
+  const of = `account = ? AND ${where}`;
+  const part = [size, (page - 1) * size];
+  const paged = <T>(columns: string, from: string, newest: string, shownAs: (found: T) => unknown) => {
+    const { count } = row<{ count: number }>(`SELECT count(*) AS count ${from}`, user.id, ...values)!;
+    const found = rows<T>(
+      `SELECT ${columns} ${from} ORDER BY ${newest} DESC, 1 DESC LIMIT ? OFFSET ?`,
+      ...[user.id, ...values, ...part],
+    );
+    return {
+      list: found.map(shownAs) as never[],
+      pagination: { page_count: Math.ceil(count / size), totalCount: count, pageSize: size },
+    };
+  };
+  if (status === AFTER_SALES)
+    return paged<RefundRow>(
+      'mall_refunds.*',
+      `FROM mall_refunds JOIN mall_orders ON mall_orders.id = order_id WHERE ${of}`,
+      'asked_at',
+      shownRefund,
+    );
+  return paged<OrderRow>('*', `FROM mall_orders WHERE ${of} AND ${tabs[status]}`, 'created_at', shown);
+});
+
+const one = v.object({ id: id() });
+for (const call of [orderDetail, advanceDetail])
+  answer(call, one, ({ asked, user }) => ({ detail: shown(orderOf(user, asked.id)) }));
+
+answer(parcelsOf, v.object({ order_id: id() }), ({ asked, user }) => ({
+  order: shown(orderOf(user, asked.order_id)),
+}));
+
+answer(payOneOrder, one, ({ asked, user }) => {
+  const { id, total, status, is_pay, pay_type, cancel_status } = orderOf(user, asked.id);
+  if (cancel_status) throw new Refusal('订单已关闭');
+  if (status || is_pay || pay_type === 2) throw new Refusal('订单已支付');
+  return { id: paymentFor(user.id, [id], total).id };
+});
+
+answer(cancelOrder, one, ({ asked, user }) => {
+  const { id, cancel_status } = orderOf(user, asked.id);
+  // Whoever asks again may not have heard that it is.
+  if (!closeOrder(id) && cancel_status !== 1) throw new Refusal('订单已支付，无法取消');
+});
+
+answer(confirmOrder, one, ({ asked, user }) => receiveOrder(orderOf(user, asked.id)));
+answer(confirmPeriod, v.object({ order_id: id(), week_number: id() }), ({ asked, user }) =>
+  receivePeriod(orderOf(user, asked.order_id), asked.week_number),
+);
+
+// What the store reads to hand an order over: nobody can guess it, and it dies with the receipt.
+table(`CREATE TABLE mall_pickup_codes (
+  code TEXT PRIMARY KEY, order_id INTEGER NOT NULL UNIQUE REFERENCES mall_orders
+);`);
+for (const end of ['received', 'callOff'] as const)
+  onOrder(end, ({ id }) => void run('DELETE FROM mall_pickup_codes WHERE order_id = ?', id));
+
+answer(pickupCode, one, ({ asked, user }) =>
+  transaction(() => {
+    const { id, status, send_type, is_send, cancel_status } = orderOf(user, asked.id);
+    if (send_type !== 'offline' || !status) throw new Refusal('该订单没有核销码');
+    if (is_send) throw new Refusal('订单已核销');
+    if (cancel_status) throw new Refusal('订单正在退款或已关闭');
+    const code = randomBytes(16).toString('hex');
+    run('INSERT OR IGNORE INTO mall_pickup_codes VALUES (?, ?)', code, id);
+    tell('codeShown', id);
+    const known = row<{ code: string }>('SELECT code FROM mall_pickup_codes WHERE order_id = ?', id)!;
+    return { file_path: `/code/order/${known.code}` };
+  }),
+);
+
+ownServer.get('/code/order/:code', (c) => {
+  const code = c.req.param('code');
+  if (!row('SELECT 1 FROM mall_pickup_codes WHERE code = ?', code)) throw new Refusal('核销码已失效', 404);
+  const page = new URL(`/#/pages/order/clerk/clerk?code=${code}`, c.req.url);
+  return c.body(renderSVG(page.href, { border: 0 }), 200, { 'Content-Type': 'image/svg+xml' });
+});

@@ -1,0 +1,130 @@
+import * as v from 'valibot';
+import { cardOffer } from '../people/card';
+import { chargeLess, couponGiven, hasLostCoupon, returnCharge } from '../people/coupon';
+import { goodsOf } from '../goods/goods';
+import { tell } from './orderEvents';
+import { findOrder, linesOf, sumOf, type LineRow, type OrderRow } from './orderRecords';
+import { orderingOf } from '../plugins';
+import { causeOf, rewardsFor, takeBack } from '../people/rewards';
+import { answer, local, Refusal } from '../../base/answer';
+import { row, run } from '../../base/database';
+import {
+  beforePaid,
+  mallMoney,
+  mallPoints,
+  newPayment,
+  onPaid,
+  paymentOf,
+  refund,
+  type Payment,
+  type Road,
+} from '../../base/payments';
+import { id, text, whole } from '../../base/shapes';
+import { centsText, timeOf } from '@/resources/base/format';
+import { payData, payResult } from '@/resources/mall/checkout';
+
+const KIND = 'mall order';
+
+/** One payment for some orders of one person. Only what is brought or picked up can be paid for then. */
+export function paymentFor(account: number, orders: number[], amount: number) {
+  const sent =
+    orders.every((id) => findOrder(id)!.send_type) &&
+    orders.flatMap(linesOf).every(({ goods }) => goodsOf(goods).type === 'goods');
+  const roads: Road[] = ['balance', 'alipay', 'wxpay', ...(sent ? ['huodao' as const] : [])];
+  return newPayment({
+    ...{ account, kind: KIND, title: '商城订单', amount, roads, reference: JSON.stringify(orders) },
+  });
+}
+
+/** Real servers take a while until a payment is there; `curl -d ms=3000 …/local/pay-data` makes this one do so. */
+let wait = 0;
+local('/local/pay-data', v.object({ ms: whole('等待的毫秒数', 0, 600_000) }), ({ ms }) => (wait = ms), {
+  bare: true,
+});
+
+answer(payData, v.object({ token: text() }), ({ asked, user }) => {
+  const payment = row<Payment>('SELECT * FROM payments WHERE no = ? AND kind = ?', asked.token, KIND);
+  if (payment?.account !== user.id) throw new Refusal('订单不存在', 404);
+  const orders = ordersOf(payment);
+  return Date.now() < timeOf(orders[0]!.created_at) + wait ? {} : { id: payment.id, ...salePage(orders) };
+});
+
+const ordersOf = ({ reference }: Payment) => (JSON.parse(reference) as number[]).map((id) => findOrder(id)!);
+
+/** Where a sale shows its orders, if it does so by itself; some do it only once they are paid. */
+function salePage(orders: OrderRow[], paid?: number) {
+  const sales = orders.map(({ sign }) => orderingOf(sign));
+  const order_page_url = sales
+    .map(({ page, resultPage }) => (paid === undefined ? page : (resultPage?.(paid) ?? page)))
+    .find(Boolean);
+  return order_page_url ? { order_page_url } : {};
+}
+
+const payTypes: Partial<Record<Road, OrderRow['pay_type']>> = { huodao: 2, balance: 3 };
+
+beforePaid(KIND, (payment) => {
+  const orders = ordersOf(payment);
+  if (orders.some(({ cancel_status }) => cancel_status)) throw new Refusal('订单已关闭');
+  // What is paid at the door may take effect later, and is accepted all the same.
+  if (orders.some(({ status, is_pay, pay_type }) => status || is_pay || pay_type === 2))
+    throw new Refusal('订单已支付');
+  if (orders.some(({ id }) => hasLostCoupon(id)))
+    throw new Refusal('优惠券已随退款失效，请取消订单后重新下单');
+  if (sumOf(orders, ({ total }) => total) !== payment.amount) throw new Refusal('订单金额有变动，请重新付款');
+});
+
+onPaid(KIND, (payment) => {
+  const orders = ordersOf(payment);
+  const is_pay = Number(payment.road !== 'huodao');
+  for (const { id } of orders) {
+    const lines = linesOf(id);
+    const signs = [...new Set(lines.map(({ sign }) => sign))];
+    const status = Number(signs.map((sign) => orderingOf(sign).paid?.(id)).every((now) => now !== false));
+    run(
+      'UPDATE mall_orders SET status = ?, is_pay = ?, pay_type = ?, payment = ? WHERE id = ?',
+      ...[status, is_pay, payTypes[payment.road!] ?? 1, payment.id, id],
+    );
+    for (const { goods, num } of lines) run('UPDATE mall_goods SET sold = sold + ? WHERE id = ?', num, goods);
+    if (is_pay) tell('paid', id);
+    if (status) tell('toSend', id);
+  }
+});
+
+/**
+ * Gives money for some lines of an order back by the road on which it came, once for each reference, and answers how
+ * much: what buying them has brought goes back with it, and what is spent of that comes off. `part` is how much of the
+ * lines it is for. Belongs into the transaction of its cause.
+ */
+export function payBack(order: OrderRow, lines: LineRow[], cents: number, reference: string, part = 1) {
+  const charged = returnCharge(order.id);
+  if (charged) mallMoney.change(order.account, charged, '优惠券扣款退回', causeOf(order.id));
+  // Cash that hasn't come can't go back.
+  if (!order.is_pay || !order.payment) return 0;
+  const spent = takeBack(order, lines, part);
+  const back = Math.max(0, cents - spent);
+  // Where little money comes back, the points that do make up for it.
+  const owed = Math.min(Math.max(0, spent - cents), mallPoints.balance(order.account));
+  if (owed) mallPoints.change(order.account, -owed, '退款扣回购物赠送', causeOf(order.id));
+  if (spent > cents + owed) chargeLess(causeOf(order.id), spent - cents - owed);
+  refund(order.payment, back, reference);
+  return back;
+}
+
+answer(payResult, v.object({ payment_order_union_id: id() }), ({ asked, user }) => {
+  const payment = paymentOf(asked.payment_order_union_id);
+  if (payment?.account !== user.id || payment.seller !== 'mall') throw new Refusal('订单不存在', 404);
+  if (!payment.road) throw new Refusal('订单未支付');
+  const orders = payment.kind === KIND ? ordersOf(payment) : [];
+  const rewards = orders.flatMap(({ id }) => rewardsFor(id));
+  return {
+    total_pay_price: centsText(payment.amount),
+    send_data: {
+      send_integral_num: sumOf(rewards, ({ integral = 0 }) => integral),
+      send_balance: centsText(sumOf(rewards, ({ balance = 0 }) => balance)),
+    },
+    user_coupon_list: rewards.flatMap(({ coupons = [] }) => coupons).map(couponGiven),
+    card_list: rewards.flatMap(({ cards = [] }) => cards).map(cardOffer),
+    ...{ shareCheck: false, becomeCondition: '' },
+    ...salePage(orders, payment.id),
+  };
+});

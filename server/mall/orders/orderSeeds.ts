@@ -1,0 +1,307 @@
+import { giveCoupon, useCoupon } from '../people/coupon';
+import { giveCodes } from './ecard';
+import { findGoods, goodsToPick } from '../goods/goods';
+import { closeLater } from './orderSteps';
+import { linesOf, orderedGoods, sumOf, type OrderRow } from './orderRecords';
+import { addParcel, companies, waybill, type NewParcel } from './parcel';
+import type { RefundRow } from './refundRecords';
+import { storesNear } from '../goods/store';
+import { accountByPhone, demo } from '../../base/accounts';
+import { insert, row, run, table } from '../../base/database';
+import { mallMoney, newPayment, type Road } from '../../base/payments';
+import { alipayOrder } from '../../base/provider';
+import { communities } from '../../town/places';
+import { centsText, dateText, timeChange } from '@/resources/base/format';
+import type { SendType } from '@/resources/mall/checkout';
+import type { FormEntry } from '@/resources/mall/form';
+import type { MallOrder } from '@/resources/mall/order';
+import { price } from '@/resources/mall/pricing';
+
+const DAY = 86_400_000;
+const dayIn = (days: number) => dateText(new Date(Date.now() + days * DAY));
+
+/** How far an order has come. */
+const stages = {
+  unpaid: {},
+  closed: { cancel_status: 1 },
+  paid: { status: 1, is_pay: 1 },
+  asked: { status: 1, is_pay: 1, cancel_status: 2 },
+  returned: { status: 1, is_pay: 1, cancel_status: 1 },
+  /** By cash, which hasn't come yet. */
+  toPay: { status: 1, is_send: 1 },
+  sent: { status: 1, is_pay: 1, is_send: 1 },
+  received: { status: 1, is_pay: 1, is_send: 1, is_confirm: 1 },
+  over: { status: 1, is_pay: 1, is_send: 1, is_confirm: 1, is_sale: 1, commented: 1 },
+} satisfies Record<string, Partial<OrderRow>>;
+
+interface Seed {
+  /** How many of each goods, by how their names begin. */
+  goods: Record<string, number>;
+  stage: keyof typeof stages;
+  /** How many days ago it was ordered. */
+  days: number;
+  way?: SendType | '';
+  road?: Road;
+  /** What comes off, and what is added, in cents. */
+  coupon?: number;
+  points?: number;
+  freight?: number;
+  remark?: string;
+  /** The day that is booked. */
+  day?: string;
+  sign?: string;
+  keeps?: MallOrder['plugin_data'] & Partial<Pick<MallOrder, 'composition_list' | 'exchange_code'>>;
+  /** How many of its lines each bundle has. */
+  bundles?: number[];
+  /** What was asked when it was ordered, by line. */
+  forms?: [form_id: number, entries: FormEntry[]][];
+  /** Each with the places of its lines. */
+  parcels?: [lines: number[], parcel?: NewParcel][];
+  refund?: Partial<RefundRow>;
+}
+
+const refunded = { ended: 1, status: 2, is_send: 1 } as const;
+const back = { express: companies[1]!, express_no: 'SQ20418837205' };
+const embroidery = (name: string): FormEntry[] => [
+  { key: 'text', label: '绣上的名字', value: name },
+  { key: 'radio', label: '绣线颜色', value: '米白' },
+];
+
+const bought: Seed[] = [
+  { goods: { 粗陶茶壶: 1 }, stage: 'unpaid', days: 0 },
+  {
+    ...{ goods: { 奶油草莓: 1, 枣花蜂蜜: 2 }, stage: 'sent', days: 1.6, coupon: 10_00, freight: 8_00 },
+    parcels: [[[0, 1], { express_no: 'YL552013847716', remark: '草莓怕压，请轻拿轻放' }]],
+  },
+  { goods: { 长绒棉毛巾: 2 }, stage: 'paid', days: 0.2, remark: '要浅色的，谢谢' },
+  { goods: { 护眼台灯: 1, 抗风长柄伞: 1 }, stage: 'paid', days: 0.9, parcels: [[[0]]] },
+  {
+    ...{ goods: { 幸福树小盆栽: 1, 迷你仙人掌: 2, 榉木餐椅: 1 }, stage: 'sent', days: 2.3 },
+    parcels: [
+      [[0, 1]],
+      [[2], { send_type: 2, express: '', express_no: '', content: '大件由商家送货上门，师傅会提前打电话' }],
+    ],
+  },
+  {
+    ...{ goods: { 鲜活基围虾: 1 }, stage: 'sent', days: 0.02, way: 'city', freight: 5_00 },
+    parcels: [
+      [
+        [0],
+        {
+          ...{ express: '', express_no: '', city_name: '赵小川', city_mobile: '13900008801' },
+          // An hour's ride, which has begun.
+          ...{ sent: Date.now() - DAY / 72, pace: DAY / 480 },
+        },
+      ],
+    ],
+  },
+  { goods: { 手工三鲜水饺: 2 }, stage: 'paid', days: 0.1, way: 'offline', road: 'balance' },
+  { goods: { 竹浆卷纸: 1 }, stage: 'toPay', days: 1.2, road: 'huodao', freight: 8_00, parcels: [[[0]]] },
+  { goods: { 江畔影院观影券: 2 }, stage: 'received', days: 3, way: '' },
+  { goods: { 江畔民宿: 1 }, stage: 'paid', days: 1, way: 'offline', day: `${dayIn(9)} 至 ${dayIn(11)}` },
+  {
+    ...{ goods: { 散养鸡蛋: 1 }, stage: 'paid', days: 9, sign: 'weekly_buy', freight: 20_00 },
+    keeps: {
+      extra: {
+        weekly_buy: {
+          ...{ week_number: 4, origin_week_number: 4, freight_type: 0 },
+          week_content: '每周送一次，共四次。当周不在家，可以提前一天顺延到下一周。',
+          ...{ send_week: '每周一次，共4期', send_time: dayIn(6) },
+          express_list: [
+            {
+              ...{ week_number: 1, is_send: 1, is_delay: 0, send_time: dayIn(-8) },
+              express: {
+                ...{ express: companies[0]!, express_no: 'YL730118824105', send_type: 1 },
+                ...{ city_name: '', city_mobile: '', created_at: `${dayIn(-8)} 09:20:00` },
+              },
+            },
+            {
+              ...{ week_number: 2, is_send: 1, is_delay: 0, send_time: dayIn(-1) },
+              express: {
+                ...{ express: '', express_no: '', send_type: 2 },
+                ...{ city_name: '', city_mobile: '', created_at: `${dayIn(-1)} 09:05:00` },
+              },
+            },
+            { week_number: 3, is_send: 0, is_delay: 0, send_time: dayIn(6) },
+            { week_number: 4, is_send: 0, is_delay: 1, send_time: dayIn(20) },
+          ],
+          now_express: { week_number: 2, is_send: 1, is_confirm: 0 },
+        },
+      },
+    },
+  },
+  {
+    goods: { 羊毛围巾手套礼盒: 1, 触屏针织手套: 1, 加厚毛圈袜: 1, 桂花香薰蜡烛: 1, 玫瑰手工皂: 1 },
+    ...{ stage: 'received', days: 6, sign: 'composition', bundles: [3, 2], parcels: [[[0, 1, 2, 3, 4]]] },
+  },
+  {
+    ...{ goods: { 双层便当盒: 1 }, stage: 'sent', days: 2, sign: 'integral_mall', parcels: [[[0]]] },
+    keeps: { exchange_count: 200, price_name: '积分' },
+  },
+  {
+    ...{ goods: { 黄油曲奇铁盒: 1 }, stage: 'received', days: 4, sign: 'exchange', parcels: [[[0]]] },
+    keeps: { exchange_code: { code: 'LLSC-8842-6107' } },
+  },
+  {
+    ...{ goods: { 抱抱熊: 2, 水洗棉四件套: 1 }, stage: 'sent', days: 3, points: 5_00, parcels: [[[0, 1]]] },
+    forms: [
+      [1, embroidery('小满')],
+      [
+        2,
+        [
+          { key: 'text', label: '床的尺寸', value: '1.5米' },
+          { key: 'img_upload', label: '床的照片', value: ['/images/mall/goods/bear-bed.png'] },
+        ],
+      ],
+    ],
+  },
+  { goods: { 羊毛围巾手套礼盒: 1 }, stage: 'received', days: 5, parcels: [[[0]]] },
+  { goods: { 老字号五仁酥饼: 1 }, stage: 'asked', days: 0.3 },
+  { goods: { 桂花香薰蜡烛: 1 }, stage: 'closed', days: 12 },
+  { goods: { 郁金香: 1 }, stage: 'returned', days: 13 },
+  { goods: { 每日坚果大罐装: 1, 茉莉花茶: 1 }, stage: 'over', days: 24, parcels: [[[0, 1]]] },
+  ...(
+    [
+      ['红富士苹果', { type: 3, goods_status: '已收到货', cause: '商品破损', remark: '底下有三个磕坏了' }],
+      ['不粘煎锅', { type: 1, status: 2, cause: '质量问题', remark: '锅底不平，火上会转' }],
+      ['防滑短靴', { type: 1, status: 2, is_send: 1, ...back, cause: '不想要了', remark: '' }],
+      ['三合钢菜刀', { ...refunded, type: 1, is_confirm: 1, is_refund: 1, ...back, cause: '与描述不符' }],
+      [
+        '玫瑰手工皂',
+        {
+          ...{ ...refunded, type: 2, is_confirm: 1, ...back, cause: '香味拿错了，想换成玫瑰的' },
+          ...{ merchant_express: companies[0]!, merchant_express_no: 'YL615520934718' },
+        },
+      ],
+      [
+        '彩虹风筝',
+        { type: 3, status: 3, ended: 1, cause: '其他', merchant_remark: '没有说明具体情况，请联系客服' },
+      ],
+      ['羊毛线团', { type: 3, status: 4, ended: 1, cause: '不想要了' }],
+    ] satisfies [string, Partial<RefundRow>][]
+  ).map(([name, refund], at): Seed => ({
+    ...{ goods: { [name]: 1 }, stage: 'received', days: 4.2 + at, parcels: [[[0]]], refund },
+  })),
+];
+
+function add(seed: Seed) {
+  const { id: account, name, phone: mobile } = accountByPhone(demo.resident)!;
+  const { way = 'express', road = 'alipay', coupon = 0, points = 0, freight = 0, sign = '' } = seed;
+  const at = Date.now() - seed.days * DAY;
+  const lines = Object.entries(seed.goods).map(([start, num]) => {
+    const [goods] = findGoods('instr(name, ?) = 1', start);
+    const pick = goodsToPick(goods!);
+    const attr = pick.attr.find(({ stock }) => stock) ?? pick.attr[0]!;
+    return { goods: goods!, pick, attr, num, cost: Math.round(Number(attr.price) * 100) * num };
+  });
+  const isCode = sign === 'exchange';
+  const priced = price({
+    costs: lines.map(({ cost }) => (isCode ? 0 : cost)),
+    ...(coupon && { coupon: { from: 0, cut: coupon, holds: () => true } }),
+    ...{ points, freight },
+  });
+  const home = communities.find(({ housingName }) => housingName === '滨江花园')!;
+  const place = `${home.address}滨江花园3号楼2单元1102室`;
+  const stage: Partial<OrderRow> = stages[seed.stage];
+  const integral = seed.keeps?.exchange_count ?? 0;
+  const order = insert('mall_orders', {
+    ...{ account, mch: lines[0]!.goods.mch, sign, created_at: timeChange(at), ...stage },
+    received_at: stage.is_confirm ? timeChange(at + Math.min(3, seed.days / 2) * DAY) : '',
+    pay_type: { huodao: 2, balance: 3, alipay: 1, wxpay: 1 }[road],
+    ...{
+      original: priced.cost,
+      member: 0,
+      reduced: 0,
+      coupon: priced.coupon,
+      points: priced.points,
+      freight,
+    },
+    ...{ total: priced.total, integral: priced.points + integral, send_type: way, name, mobile: mobile! },
+    store: way === 'offline' ? storesNear(undefined, lines[0]!.goods.mch)[0]!.id : null,
+    address: way === 'express' || way === 'city' ? place : '',
+    ...(way === 'city' ? { latitude: home.latitude, longitude: home.longitude } : {}),
+    ...{ remark: seed.remark ?? '', order_form: '[]', plugin_data: JSON.stringify(seed.keeps ?? {}) },
+    cancel_data:
+      seed.stage === 'asked'
+        ? JSON.stringify({ cause: '不想要了', remark: '家里已经买了', mobile, image_list: [] })
+        : '{}',
+  });
+  if (coupon) {
+    const used = row<{ id: number }>(`SELECT id FROM mall_coupons WHERE name = '老邻居感谢券'`)!;
+    useCoupon(giveCoupon(account, used.id, -9), order);
+  }
+  lines.forEach(({ goods, pick, attr, num }, place) => {
+    const { cost, reduced, coupon, points, paid } = priced.lines[place]!;
+    const [form_id, form_data] = seed.forms?.[place] ?? [0, []];
+    insert('mall_order_lines', {
+      ...{ order_id: order, sign, goods: goods.id, attr: attr.id, num, cost, reduced, coupon, points, paid },
+      goods_info: JSON.stringify({
+        ...{ name: pick.name, cover_pic: pick.cover_pic, page_url: pick.page_url, attr_list: attr.attr_list },
+        goods_attr: {
+          id: attr.id,
+          pic_url: pick.cover_pic,
+          ...(seed.day && { select_date: { day: seed.day } }),
+        },
+      }),
+      ...{ integral: place ? 0 : integral, form_id, form_data: JSON.stringify(form_data) },
+    });
+  });
+  const ids = linesOf(order).map(({ id }) => id);
+
+  if (seed.stage === 'unpaid') closeLater(order);
+  else if (seed.stage !== 'closed') {
+    const payment = newPayment({
+      ...{ account, kind: 'mall order', title: '商城订单', amount: priced.total, roads: [road] },
+      reference: JSON.stringify([order]),
+    });
+    if (road === 'alipay') alipayOrder(payment);
+    if (road === 'balance')
+      mallMoney.change(account, -priced.total, payment.title, payment.no, timeChange(at));
+    run('UPDATE payments SET road = ?, paid_at = ? WHERE id = ?', road, at, payment.id);
+    run('UPDATE mall_orders SET payment = ? WHERE id = ?', payment.id, order);
+  }
+  for (const [places, parcel] of seed.parcels ?? [])
+    addParcel(
+      order,
+      places.map((at) => ids[at]!),
+      {
+        ...{ express: companies[0]!, express_no: waybill(), sent: at + DAY / 8, pace: DAY / 12 },
+        ...{ received: stage.is_confirm ? at + 2 * DAY : null, ...parcel },
+      },
+    );
+  if (way === '') giveCodes(order);
+  if (seed.refund) addRefund(order, ids[0]!, priced.total, { mobile: mobile!, ...seed.refund });
+  if (seed.bundles) keepBundles(order, seed.bundles);
+}
+
+function addRefund(order_id: number, line: number, price: number, refund: Partial<RefundRow>) {
+  const id = insert('mall_refunds', {
+    ...{ order_id, line, goods_status: '', remark: '', pic_list: '[]', price: refund.type === 2 ? 0 : price },
+    ...{ refunded: refund.is_refund ? price : 0, asked_at: timeChange(Date.now() - 2 * DAY), ...refund },
+  } as Record<string, string | number>);
+  const travel = { refund: id, sent: Date.now() - DAY, pace: DAY / 4 };
+  if (refund.express_no)
+    addParcel(order_id, [], {
+      ...{ ...travel, express: refund.express!, express_no: refund.express_no, back: 1 },
+      received: refund.is_confirm ? Date.now() - DAY / 4 : null,
+    });
+  if (refund.merchant_express_no)
+    addParcel(order_id, [], {
+      ...{ ...travel, pace: DAY / 12, express: refund.merchant_express! },
+      express_no: refund.merchant_express_no,
+    });
+}
+
+/** A bundle has its goods once more, with what they cost in one sum. */
+function keepBundles(order: number, sizes: number[]) {
+  const lines = linesOf(order);
+  const composition_list = sizes.map((size, at) => {
+    const inside = lines.splice(0, size);
+    const total_price = centsText(sumOf(inside, ({ paid }) => paid));
+    return { type: at ? 2 : 1, total_price, goods_list: inside.map(orderedGoods) };
+  });
+  run('UPDATE mall_orders SET plugin_data = ? WHERE id = ?', JSON.stringify({ composition_list }), order);
+}
+
+// What the demo resident has bought stands still; only what isn't paid closes in its time.
+table('', () => [...bought].reverse().forEach(add));

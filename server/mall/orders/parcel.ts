@@ -1,0 +1,186 @@
+import { randomInt } from 'node:crypto';
+import * as v from 'valibot';
+import { findOrder, linesOf, orderedGoods, orderOf, type LineRow, type OrderRow } from './orderRecords';
+import { mallPlace, shopOf } from '../goods/shops';
+import { storesNear } from '../goods/store';
+import { answer, Refusal } from '../../base/answer';
+import { insert, row, rows, run, table } from '../../base/database';
+import { settings } from '../../base/settings';
+import { id, text } from '../../base/shapes';
+import { DISTRICT } from '../../town/town';
+import { passed, type Station, type Travel } from '../../town/travel';
+import { clockText, minuteText, timeChange } from '@/resources/base/format';
+import { parcelTrace, riderTrack, type Trace } from '@/resources/mall/parcel';
+
+export interface ParcelRow extends Travel {
+  id: number;
+  order_id: number;
+  /** The application that it belongs to: goods on their way back, or the new piece. */
+  refund: number | null;
+  /** 1: by a company that tells where it is. 2: in another way, which `content` describes. */
+  send_type: 1 | 2;
+  express: string;
+  express_no: string;
+  remark: string;
+  content: string;
+  /** Who rides with it. */
+  city_name: string;
+  city_mobile: string;
+  /** It goes to the shop. */
+  back: 0 | 1;
+}
+
+table(
+  `CREATE TABLE mall_parcels (
+    id INTEGER PRIMARY KEY, order_id INTEGER NOT NULL REFERENCES mall_orders, refund INTEGER, send_type INTEGER NOT NULL,
+    express TEXT NOT NULL, express_no TEXT NOT NULL, remark TEXT NOT NULL, content TEXT NOT NULL,
+    city_name TEXT NOT NULL, city_mobile TEXT NOT NULL, back INTEGER NOT NULL, sent INTEGER NOT NULL,
+    pace INTEGER NOT NULL, received INTEGER
+  );
+  CREATE INDEX mall_parcels_of ON mall_parcels (order_id);
+  CREATE INDEX mall_parcels_numbered ON mall_parcels (express_no);
+  CREATE TABLE mall_parcel_lines (
+    parcel INTEGER NOT NULL REFERENCES mall_parcels, line INTEGER NOT NULL REFERENCES mall_order_lines,
+    PRIMARY KEY (parcel, line)
+  );
+  CREATE INDEX mall_parcels_with ON mall_parcel_lines (line);`,
+);
+
+export type NewParcel = Partial<Omit<ParcelRow, 'id' | 'order_id'>>;
+
+/** The companies that bring parcels; the mall's own choice comes first. */
+export const companies = ['风铃快递', '山雀速运', '四季物流', '青石快运', '顺水包裹'];
+
+export const waybill = () => `YL${randomInt(1e11, 1e12)}`;
+
+/** A parcel sets out; belongs into the transaction of its cause. */
+export function addParcel(order: number, lines: number[], parcel: NewParcel) {
+  const id = insert('mall_parcels', {
+    ...{ order_id: order, refund: null, send_type: 1, express: '', express_no: '', remark: '', content: '' },
+    ...{
+      city_name: '',
+      city_mobile: '',
+      back: 0,
+      sent: Date.now(),
+      pace: settings.operatorDelay,
+      received: null,
+    },
+    ...parcel,
+  });
+  for (const line of lines) insert('mall_parcel_lines', { parcel: id, line });
+  return id;
+}
+
+/** The lines of an order that aren't in a parcel yet; codes need no room in one. */
+export const linesToSend = (order: number) =>
+  rows<LineRow>(
+    `SELECT * FROM mall_order_lines
+     WHERE order_id = ? AND NOT EXISTS (SELECT 1 FROM mall_parcel_lines WHERE line = mall_order_lines.id)
+     AND goods NOT IN (SELECT id FROM mall_goods WHERE type = 'ecard') ORDER BY id`,
+    order,
+  );
+
+/** Those that bring an order, without what goes back of it. */
+export const parcelsIn = (order: number) =>
+  rows<ParcelRow>('SELECT * FROM mall_parcels WHERE order_id = ? AND refund IS NULL ORDER BY id', order);
+
+export const linesIn = (parcel: number) =>
+  rows<{ line: number }>('SELECT line FROM mall_parcel_lines WHERE parcel = ? ORDER BY line', parcel).map(
+    ({ line }) => line,
+  );
+
+export const receiveParcels = (order: number, refund: number | null = null) =>
+  run(
+    'UPDATE mall_parcels SET received = ? WHERE order_id = ? AND refund IS ? AND received IS NULL',
+    ...[Date.now(), order, refund],
+  );
+
+const nextDoor = `${DISTRICT}网点`;
+const wayHere = (place: string): Station[] => [
+  [0, '待揽收', '商家已发货，等待快递员上门取件'],
+  [1, '已揽收', '【临溪镇网点】已收件'],
+  [2, '运输中', `快件已离开【临溪镇网点】，发往【城东转运中心】`],
+  [4, '运输中', '快件已到达【城东转运中心】'],
+  [6, '运输中', `快件已离开【城东转运中心】，发往【${nextDoor}】`],
+  [8, '运输中', `快件已到达【${nextDoor}】`],
+  [10, '派送中', `【${nextDoor}】快递员已出发，正在送往${place}`],
+];
+const wayBack: Station[] = [
+  [0, '已揽收', `【${nextDoor}】已收件`],
+  [1, '运输中', `快件已离开【${nextDoor}】，发往【城东转运中心】`],
+  [2, '派送中', '【城东转运中心】快递员已出发，正在送往商家'],
+];
+
+/** Nobody confirms a piece that comes in place of another: it is there in its time. */
+function arrivalOf({ received, refund, back, sent, pace }: ParcelRow) {
+  const there = sent + 14 * pace;
+  return received ?? (refund && !back && there < Date.now() ? there : null);
+}
+
+function traceOf(parcel: ParcelRow): Required<Trace> {
+  const { address } = findOrder(parcel.order_id)!;
+  // Without the flat: couriers read it on the parcel.
+  const way = parcel.back
+    ? wayBack
+    : wayHere(address.replace(/\d+(号楼|幢|栋|单元|室).*$/, '') || '您的小区');
+  const arrival: Station = [0, '已签收', parcel.back ? '商家已签收' : '快件已签收，感谢您的购买'];
+  const list = passed(way, { ...parcel, received: arrivalOf(parcel) }, arrival);
+  return {
+    status_text: list[0]?.status ?? '',
+    list: list.map(({ at, text: desc }, index) => ({
+      ...{ id: list.length - index, desc, datetime: minuteText(timeChange(at)) },
+    })),
+  };
+}
+
+const named = v.object({
+  express: text(40),
+  customer_name: text(40),
+  express_no: text(40, '请填写快递单号'),
+});
+answer(parcelTrace, named, ({ asked: { express, express_no }, user }) => {
+  const parcel = row<ParcelRow>(
+    `SELECT mall_parcels.* FROM mall_parcels JOIN mall_orders ON mall_orders.id = order_id
+     WHERE express = ? AND express_no = ? AND account = ? ORDER BY mall_parcels.id DESC`,
+    ...[express, express_no, user.id],
+  );
+  if (!parcel) throw new Refusal('运单不存在', 404);
+  const trace = traceOf(parcel);
+  return { ...trace, express: trace };
+});
+
+/** How many paces a rider takes from the shop to the door. */
+const RIDE = 20;
+
+/** Where riders set out for somebody's order. */
+const shopPlace = ({ mch }: OrderRow) => {
+  const [store] = mch ? storesNear(undefined, mch) : [];
+  return store ? { latitude: Number(store.latitude), longitude: Number(store.longitude) } : mallPlace;
+};
+
+answer(riderTrack, v.object({ express_id: id() }), ({ asked, user }) => {
+  const parcel = row<ParcelRow>('SELECT * FROM mall_parcels WHERE id = ?', asked.express_id);
+  const order = orderOf(user, parcel?.order_id ?? 0);
+  const { sent, pace, received, city_name, city_mobile } = parcel!;
+  const [line, ...others] = linesOf(order.id).filter(({ id }) => linesIn(parcel!.id).includes(id));
+  const rides = order.send_type === 'city' && parcel!.send_type === 1;
+  if (!rides || order.latitude === null || !line) throw new Refusal('该包裹没有骑手位置');
+
+  const [shop, home] = [shopPlace(order), { latitude: order.latitude, longitude: order.longitude! }];
+  const part = received ? 1 : Math.min(1, (Date.now() - sent) / (RIDE * pace));
+  const between = (of: 'latitude' | 'longitude') => shop[of] + (home[of] - shop[of]) * part;
+  const goods = orderedGoods(line);
+  return {
+    express_data: {
+      ...{ user_longitude: home.longitude, user_latitude: home.latitude },
+      ...{ shop_longitude: shop.longitude, shop_latitude: shop.latitude },
+      ...{ man_longitude: between('longitude'), man_latitude: between('latitude') },
+      ...{ corporation_icon: '/images/mall/rider.png', corporation_name: `${shopOf(order.mch).name}配送` },
+      ...{ goods_pic: goods.goods_attr.pic_url || goods.pic_url, goods_name: goods.name },
+      goods_num: others.reduce((sum, { num }) => sum + num, line.num),
+      ...(part < 1 ? { status: 301, status_text: '骑手正在送货' } : { status: 302, status_text: '已送达' }),
+      estimate_time: `预计${clockText(new Date(sent + RIDE * pace))}送达`,
+      ...{ city_name, city_mobile },
+    },
+  };
+});

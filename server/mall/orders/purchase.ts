@@ -1,0 +1,49 @@
+import * as v from 'valibot';
+import '../../community/neighbours';
+import { findGoods, goodsToPick } from '../goods/goods';
+import { masked } from '../people/member';
+import { submit } from './checkout';
+import { orderForm } from './checkoutForm';
+import type { AccountRow } from '../../base/accounts';
+import { answerAll } from '../../base/answer';
+import { rows, run, table } from '../../base/database';
+import { settle } from '../../base/payments';
+import { timeAgo, timeChange } from '@/resources/base/format';
+import { recentPurchases } from '@/resources/mall/goods';
+
+const SHOWN = 8;
+
+// Some neighbours have bought something in the hours before the first start.
+table('', () => {
+  const buyers = rows<AccountRow>(
+    'SELECT * FROM accounts WHERE phone IS NULL AND headerimg IS NOT NULL ORDER BY id LIMIT ?',
+    SHOWN,
+  );
+  const goods = findGoods(
+    `type = 'goods' AND onShelf = 1 AND negotiable = 0 AND sellAt = 0 AND least = 0 AND mch = 0 AND ways IS NULL
+     ORDER BY sold DESC, id DESC`,
+  ).filter(({ stock }) => stock);
+  buyers.forEach((buyer, at) => {
+    const { id, attr } = goodsToPick(goods[at]!, buyer);
+    const line = { id, goods_attr_id: attr.find(({ stock }) => stock)!.id, num: 1 };
+    const form = { list: [{ mch_id: 0, send_type: 'offline', goods_list: [line] }] };
+    const contact = { name: buyer.name, mobile: `1380000${1000 + at}` };
+    settle(submit(buyer, v.parse(orderForm, { ...form, ...contact }), ''), 'wxpay');
+    run(
+      'UPDATE mall_orders SET created_at = ? WHERE account = ?',
+      ...[timeChange(Date.now() - (at * 47 + 3) * 60_000), buyer.id],
+    );
+  });
+});
+
+answerAll(recentPurchases, () =>
+  rows<{ name: string; avatar: string; at: string; goods: string }>(
+    `SELECT accounts.name, headerimg AS avatar, created_at AS at, goods_info ->> 'name' AS goods
+     FROM mall_orders JOIN accounts ON accounts.id = account JOIN mall_order_lines ON order_id = mall_orders.id
+     WHERE status = 1 AND cancel_status <> 1 GROUP BY mall_orders.id ORDER BY created_at DESC, mall_orders.id DESC LIMIT ?`,
+    SHOWN,
+  ).map(({ name, avatar, at, goods }) => ({
+    ...{ avatar: avatar ?? '', time_str: timeAgo(at, 1)?.trim() ?? '刚刚' },
+    content: `${masked(name)}购买了${goods}`,
+  })),
+);

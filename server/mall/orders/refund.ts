@@ -1,0 +1,284 @@
+import * as v from 'valibot';
+import { goodsOf } from '../goods/goods';
+import { tell } from './orderEvents';
+import { payBack } from './orderPayment';
+import { findOrder, linesOf, orderedGoods, orderOf, type LineRow, type OrderRow } from './orderRecords';
+import { askToCallOff, finishOrder, keepOrder, returnPieces } from './orderSteps';
+import { addParcel, companies, parcelsIn, receiveParcels, waybill } from './parcel';
+import type { RefundRow } from './refundRecords';
+import { shopOf } from '../goods/shops';
+import { storesNear } from '../goods/store';
+import type { AccountRow } from '../../base/accounts';
+import { answer, Refusal } from '../../base/answer';
+import { insert, row, run, transaction } from '../../base/database';
+import { mallPoints } from '../../base/payments';
+import { id, list, text, whole } from '../../base/shapes';
+import { uploadedPath } from '../../base/uploads';
+import { DISTRICT } from '../../town/town';
+import { phoneReg } from '@/resources/base/checks';
+import { centsText, timeChange } from '@/resources/base/format';
+import type { GoodsType } from '@/resources/mall/goods';
+import {
+  amountFault,
+  applyForRefund,
+  callOff,
+  couriers,
+  isWaybill,
+  refundable,
+  refundDetail,
+  refundTypes,
+  sendBack,
+  withdrawCallOff,
+  withdrawRefund,
+  type RefundRecord,
+  type RefundType,
+} from '@/resources/mall/refund';
+
+export const causes = ['不想要了', '商品破损', '质量问题', '与描述不符', '发错或少发', '其他'];
+const goodsStates = ['未收到货', '已收到货'];
+
+/** The application that a line has; one that was withdrawn makes room for another. */
+export const refundOf = (line: number) =>
+  row<RefundRow>('SELECT * FROM mall_refunds WHERE line = ? AND status <> 4', line);
+
+/** Something can be asked back of what has come: of what was paid at the door once it is paid. */
+export const canApply = ({ is_send, is_pay, is_sale, cancel_status }: OrderRow, type: GoodsType) =>
+  Boolean(is_send && is_pay && !is_sale && cancel_status !== 1 && type !== 'ecard');
+
+const lineOfRefund = ({ order_id, line }: RefundRow) => linesOf(order_id).find(({ id }) => id === line)!;
+
+/** The points that somebody gets back with so much of the money. */
+const pointsFor = ({ paid, points, integral }: LineRow, price: number) =>
+  Math.round((points + integral) * (paid ? price / paid : 1));
+
+function whatCameBack(refund: RefundRow) {
+  const { pay_type } = findOrder(refund.order_id)!;
+  const points = pointsFor(lineOfRefund(refund), refund.price);
+  const money = pay_type === 2 ? '款项已退到您的账户余额' : '款项已按原支付方式退回';
+  return [refund.refunded && money, points && `${points}积分已退回`].filter(Boolean).join('，');
+}
+
+/** What wasn't sent isn't sent back. */
+function howItGoesBack({ order_id }: RefundRow) {
+  const { send_type, store } = findOrder(order_id)!;
+  if (send_type === 'express') return '商家收到商品后会尽快处理';
+  if (send_type === 'city') return '骑手会联系您上门取回商品';
+  return `请把商品带回${storesNear().find(({ id }) => id === store)?.name ?? '门店'}`;
+}
+
+/** How an application stands, and what comes next. */
+export function stateOf(refund: RefundRow): [status_text: string, hint_text: string] {
+  const { type, status, is_send, is_confirm, is_refund, merchant_remark } = refund;
+  if (status === 1) return ['待商家审核', '商家会尽快处理，请耐心等待'];
+  if (status === 3) return ['商家已拒绝', merchant_remark];
+  if (status === 4) return ['已撤销', ''];
+  if (!is_send) return ['待寄回商品', '请把商品寄回下面的地址，并填写运单'];
+  if (is_refund) return ['退款成功', whatCameBack(refund)];
+  if (type === 2 && is_confirm) return ['换货成功', '商家已为您更换商品'];
+  return type !== 3 && !is_confirm
+    ? ['待商家收货', howItGoesBack(refund)]
+    : ['待退款', '款项将按原支付方式退回'];
+}
+
+export function shownRefund(refund: RefundRow): RefundRecord {
+  const order = findOrder(refund.order_id)!;
+  const line = linesOf(order.id).find(({ id }) => id === refund.line)!;
+  const goods_info = orderedGoods(line);
+  const [status_text, hint_text] = stateOf(refund);
+  const { id, type, status, is_send, is_confirm, is_refund, remark, mobile, merchant_remark } = refund;
+  return {
+    ...{ id, type, status, is_send, is_confirm, is_refund, remark, mobile, merchant_remark },
+    ...{ order_id: order.id, order_no: order.no, sign: order.sign, is_pay: order.is_pay },
+    ...{ status_text, hint_text, refund_type_text: refundTypes[type], platform: shopOf(order.mch).name },
+    ...{ express: refund.express, express_no: refund.express_no, customer_name: '' },
+    ...{ merchant_express: refund.merchant_express, merchant_express_no: refund.merchant_express_no },
+    merchant_express_content: '',
+    send_type: ({ express: 0, '': 0, offline: 1, city: 2 } as const)[order.send_type],
+    ...{ refund_price: centsText(refund.price), reality_refund_price: centsText(refund.refunded) },
+    ...{ refund_name: `${shopOf(order.mch).name}售后`, refund_mobile: '010-01234567' },
+    ...{ refund_address: `${DISTRICT}和平路36号`, refund_remark: '请在包裹里附上订单号，不收到付件。' },
+    refund_data: { goods_status: refund.goods_status, cause: refund.cause },
+    pic_list: JSON.parse(refund.pic_list) as string[],
+    ...{ goods_info, detail: [{ id: line.id, goods_info }] },
+  };
+}
+
+/** A line of one's own, with its order. */
+function lineOf(user: AccountRow, id: number) {
+  const line = row<LineRow>('SELECT * FROM mall_order_lines WHERE id = ?', id);
+  return { order: orderOf(user, line?.order_id ?? 0), line: line! };
+}
+
+function refuseUnless({ order, line }: ReturnType<typeof lineOf>) {
+  if (refundOf(line.id)) throw new Refusal('该商品已申请过售后');
+  if (!canApply(order, goodsOf(line.goods).type)) throw new Refusal('该商品现在不能申请售后');
+}
+
+const one = v.object({ id: id() });
+
+answer(refundable, one, ({ asked, user }) => {
+  const found = lineOf(user, asked.id);
+  const refund = refundOf(found.line.id);
+  if (!refund) refuseUnless(found);
+  const goods_info = orderedGoods(found.line);
+  return {
+    detail: {
+      ...(refund && { refund: { id: refund.id, status_text: stateOf(refund)[0] } }),
+      ...{ id: found.line.id, goods_info, page_url: goods_info.page_url },
+      ...{ plugin_data: {}, refund_price_text: centsText(found.line.paid) },
+      refund_points: pointsFor(found.line, found.line.paid),
+      ...{ goods_status_list: goodsStates, cause_list: causes },
+    },
+  };
+});
+
+const mobile = v.pipe(
+  text(20),
+  v.check((said) => !said || phoneReg(said), '联系方式有误，请填写手机号'),
+);
+const said = { id: id(), remark: text(200), mobile, pic_list: list(text(), 3) };
+const kept = (pictures: string[]) => pictures.flatMap((picture) => uploadedPath(picture) ?? []);
+
+const form = v.object({
+  ...said,
+  ...{ type: whole('请选择售后类型', 1, 3), goods_status: text(20), cause: text(100, '请填写原因') },
+  refund_price: text(12),
+});
+
+answer(applyForRefund, form, ({ asked: { id: of, refund_price, ...asked }, user }) =>
+  transaction(() => {
+    const found = lineOf(user, of);
+    refuseUnless(found);
+    const type = asked.type as RefundType;
+    if (type !== 2 && !causes.includes(asked.cause)) throw new Refusal('请选择退款原因');
+    if (type === 3 && !goodsStates.includes(asked.goods_status)) throw new Refusal('请选择货物状态');
+    const { paid } = found.line;
+    if (type !== 2 && !paid && !pointsFor(found.line, 0))
+      throw new Refusal('该商品没有可退的金额，请选择换货');
+    const fault = type !== 2 && amountFault(refund_price, centsText(paid));
+    if (fault) throw new Refusal(fault);
+    const price = type === 2 ? 0 : Math.round(Number(refund_price) * 100);
+    const refund = insert('mall_refunds', {
+      ...{ order_id: found.order.id, line: of, type, cause: asked.cause, price },
+      ...{ goods_status: type === 3 ? asked.goods_status : '', remark: asked.remark, mobile: asked.mobile },
+      ...{ pic_list: JSON.stringify(kept(asked.pic_list)), asked_at: timeChange(Date.now()) },
+    });
+    tell('refund', found.order.id, refund);
+    return { id: refund };
+  }),
+);
+
+export const findRefund = (id: number) => row<RefundRow>('SELECT * FROM mall_refunds WHERE id = ?', id);
+
+function ownRefund(user: AccountRow, id: number) {
+  const refund = findRefund(id);
+  if (findOrder(refund?.order_id ?? 0)?.account !== user.id) throw new Refusal('售后申请不存在', 404);
+  return refund!;
+}
+
+answer(refundDetail, one, ({ asked, user }) => ({ detail: shownRefund(ownRefund(user, asked.id)) }));
+
+/** Moves an application on, if it still stands where the step begins. */
+function move(id: number, from: string, changes: Partial<RefundRow>) {
+  const columns = Object.keys(changes).map((column) => `${column} = ?`);
+  const sql = `UPDATE mall_refunds SET ${columns.join()} WHERE id = ? AND ended = 0 AND ${from}`;
+  return run(sql, ...Object.values(changes), id).changes > 0;
+}
+
+const waits = 'status = 1';
+const comesBack = 'status = 2 AND is_send = 0';
+
+answer(withdrawRefund, one, ({ asked: { id }, user }) =>
+  transaction(() => {
+    const { status, order_id } = ownRefund(user, id);
+    if (move(id, waits, { status: 4, ended: 1 })) finishOrder(order_id);
+    else if (status !== 4) throw new Refusal('商家已处理，无法撤销');
+  }),
+);
+
+answer(couriers, () => ({ list: companies.map((name) => ({ name })) }));
+
+const parcel = v.object({
+  ...{ id: id(), express: text(40, '请选择快递公司') },
+  express_no: v.pipe(text(40, '请填写快递单号'), v.check(isWaybill, '快递单号有误')),
+});
+answer(sendBack, parcel, ({ asked: { id, express, express_no }, user }) =>
+  transaction(() => {
+    const { order_id, express_no: known } = ownRefund(user, id);
+    if (!companies.includes(express)) throw new Refusal('请选择快递公司');
+    // An easy slip: the old label is on the same box.
+    if (parcelsIn(order_id).some((one) => one.express_no === express_no))
+      throw new Refusal('这是商品寄来时的单号，请填写您寄回的单号');
+    if (!move(id, comesBack, { is_send: 1, express, express_no })) {
+      // Whoever sends it again may not have heard that it has come through.
+      if (known === express_no) return;
+      throw new Refusal('该申请现在不能填写快递单号');
+    }
+    addParcel(order_id, [], { refund: id, express, express_no, back: 1 });
+    tell('refund', order_id, id);
+  }),
+);
+
+/** The shop's answer. Nothing is sent back that wasn't sent. */
+export const agreeToRefund = (id: number) =>
+  transaction(() => {
+    const { order_id, type } = findRefund(id)!;
+    const isSent = type !== 3 && findOrder(order_id)!.send_type === 'express';
+    if (move(id, waits, { status: 2, is_send: isSent ? 0 : 1 }) && !isSent) tell('refund', order_id, id);
+  });
+
+export const refuseRefund = (id: number, merchant_remark: string) =>
+  transaction(() => {
+    if (move(id, waits, { status: 3, ended: 1, merchant_remark })) finishOrder(findRefund(id)!.order_id);
+  });
+
+/** The shop has what was sent back, and ends it: with the money, or with another piece. */
+export const endRefund = (id: number) =>
+  transaction(() => {
+    const refund = findRefund(id)!;
+    const order = findOrder(refund.order_id)!;
+    const [is_confirm, is_refund] = [refund.type === 3 ? 0 : 1, refund.type === 2 ? 0 : 1] as const;
+    const back = { is_confirm, is_refund, ended: 1 } as const;
+    if (!move(id, 'status = 2 AND is_send = 1', back)) return;
+    receiveParcels(order.id, id);
+    if (refund.type === 2) sendOther(refund, order);
+    else returnMoney(refund, order);
+    finishOrder(order.id);
+  });
+
+function sendOther({ id }: RefundRow, { id: order, send_type }: OrderRow) {
+  if (send_type !== 'express') return;
+  const parcel = { express: companies[0]!, express_no: waybill() };
+  addParcel(order, [], { refund: id, ...parcel });
+  const { express, express_no } = parcel;
+  run(
+    'UPDATE mall_refunds SET merchant_express = ?, merchant_express_no = ? WHERE id = ?',
+    ...[express, express_no, id],
+  );
+}
+
+/** The line's share of the money and of the points goes back, each as it came; the freight stays. */
+function returnMoney({ id, line: of, type, price }: RefundRow, order: OrderRow) {
+  const line = linesOf(order.id).find((one) => one.id === of)!;
+  const part = line.paid ? price / line.paid : 1;
+  const points = pointsFor(line, price);
+  if (points) mallPoints.change(order.account, points, '商城订单退款退回', `order ${order.id}`);
+  const refunded = payBack(order, [line], price, `refund ${id}`, part);
+  run('UPDATE mall_refunds SET refunded = ? WHERE id = ?', refunded, id);
+  if (type === 1) returnPieces(line);
+  tell('refunded', order.id);
+}
+
+answer(
+  callOff,
+  v.object({ ...said, cause: text(100, '请选择退款原因') }),
+  ({ asked: { id, pic_list, ...why }, user }) => {
+    if (!causes.includes(why.cause)) throw new Refusal('请选择退款原因');
+    askToCallOff(orderOf(user, id), { ...why, image_list: kept(pic_list) });
+  },
+);
+
+answer(withdrawCallOff, one, ({ asked, user }) => {
+  const { id, cancel_status } = orderOf(user, asked.id);
+  if (!keepOrder(id) && cancel_status) throw new Refusal('商家已同意退款，无法撤销');
+});

@@ -1,0 +1,73 @@
+import { findOrder, linesOf, sumOf, type LineRow } from './orderRecords';
+import { row, rows, table } from '../../base/database';
+import type { RefundType } from '@/resources/mall/refund';
+
+/** Somebody asks something back for a line of an order. */
+export interface RefundRow {
+  id: number;
+  order_id: number;
+  line: number;
+  type: RefundType;
+  /** 1: asked. 2: agreed to. 3: refused. 4: withdrawn. */
+  status: number;
+  /** Nothing more follows. */
+  ended: 0 | 1;
+  is_send: 0 | 1;
+  is_confirm: 0 | 1;
+  is_refund: 0 | 1;
+  goods_status: string;
+  cause: string;
+  /** What is asked for and what has come back, in cents. */
+  price: number;
+  refunded: number;
+  remark: string;
+  mobile: string;
+  /** Paths as JSON. */
+  pic_list: string;
+  merchant_remark: string;
+  express: string;
+  express_no: string;
+  merchant_express: string;
+  merchant_express_no: string;
+  asked_at: string;
+}
+
+table(
+  `CREATE TABLE mall_refunds (
+    id INTEGER PRIMARY KEY, order_id INTEGER NOT NULL REFERENCES mall_orders,
+    line INTEGER NOT NULL REFERENCES mall_order_lines, type INTEGER NOT NULL, status INTEGER NOT NULL DEFAULT 1,
+    ended INTEGER NOT NULL DEFAULT 0, is_send INTEGER NOT NULL DEFAULT 0, is_confirm INTEGER NOT NULL DEFAULT 0,
+    is_refund INTEGER NOT NULL DEFAULT 0, goods_status TEXT NOT NULL, cause TEXT NOT NULL, price INTEGER NOT NULL,
+    refunded INTEGER NOT NULL DEFAULT 0, remark TEXT NOT NULL, mobile TEXT NOT NULL, pic_list TEXT NOT NULL,
+    merchant_remark TEXT NOT NULL DEFAULT '', express TEXT NOT NULL DEFAULT '', express_no TEXT NOT NULL DEFAULT '',
+    merchant_express TEXT NOT NULL DEFAULT '', merchant_express_no TEXT NOT NULL DEFAULT '', asked_at TEXT NOT NULL
+  );
+  CREATE INDEX mall_refunds_of ON mall_refunds (order_id);
+  CREATE UNIQUE INDEX mall_refunds_for ON mall_refunds (line) WHERE status <> 4;`,
+);
+
+/** Sums up something of an order's lines, of each as much as is still paid for it. */
+export function sumKept(order: number, of: (line: LineRow) => number) {
+  const { payment, cancel_status } = findOrder(order)!;
+  if (!payment || cancel_status === 1) return 0;
+  const given = rows<{ line: number; price: number }>(
+    'SELECT line, price FROM mall_refunds WHERE order_id = ? AND is_refund = 1',
+    order,
+  );
+  return sumOf(linesOf(order), (line) => {
+    const back = given.find((refund) => refund.line === line.id);
+    return back ? line.paid && Math.round(of(line) * (1 - back.price / line.paid)) : of(line);
+  });
+}
+
+/** What an order has cost, less what was given back of it, in cents: for queries of orders. */
+export const spentOn = `(
+  total - (SELECT coalesce(sum(price), 0) FROM mall_refunds WHERE order_id = mall_orders.id AND is_refund = 1)
+)`;
+
+/** What somebody has spent on orders that they have received. */
+export const spentBy = (account: number) =>
+  row<{ spent: number }>(
+    `SELECT coalesce(sum(${spentOn}), 0) AS spent FROM mall_orders WHERE account = ? AND is_confirm = 1`,
+    account,
+  )!.spent;

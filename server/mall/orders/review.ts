@@ -1,0 +1,54 @@
+import * as v from 'valibot';
+import '../goods/comment';
+import { shown } from './order';
+import { linesOf, orderedGoods, orderOf } from './orderRecords';
+import { answer, Refusal } from '../../base/answer';
+import { insert, rows, run, transaction } from '../../base/database';
+import { id, list, text, whole } from '../../base/shapes';
+import { uploadedPath } from '../../base/uploads';
+import { timeChange } from '@/resources/base/format';
+import { REVIEW_LENGTH, REVIEW_PICTURES, reviewOrder, whyNoReview } from '@/resources/mall/comment';
+import { kindOf } from '@/resources/mall/goods';
+
+const review = v.pipe(
+  v.object({
+    ...{ id: id(), content: text(REVIEW_LENGTH), pic_list: list(text(), REVIEW_PICTURES) },
+    grade_level: whole('请选择评价', 1, 3),
+    // Whatever isn't a clear no hides the name.
+    is_anonymous: v.pipe(v.unknown(), v.transform(Boolean)),
+  }),
+  v.transform(({ id, content, pic_list, grade_level, is_anonymous }) => ({
+    ...{ line: id, stars: 2 * grade_level - 1, anonymous: Number(is_anonymous), content },
+    pictures: JSON.stringify(pic_list.flatMap((picture) => uploadedPath(picture) ?? [])),
+  })),
+);
+
+/** What has been said of an order already, in the same words as what is sent. */
+const saidOf = (order: number) =>
+  rows(
+    `SELECT line, stars, anonymous, content, pictures FROM mall_comments
+     WHERE line IN (SELECT id FROM mall_order_lines WHERE order_id = ?) ORDER BY line`,
+    order,
+  );
+
+answer(reviewOrder, v.object({ order_id: id(), appraiseData: list(review) }), ({ asked, user }) =>
+  transaction(() => {
+    const order = orderOf(user, asked.order_id);
+    const said = asked.appraiseData.sort((one, other) => one.line - other.line);
+    const reason = whyNoReview(shown(order));
+    // Whoever sends the same again hasn't heard that it has come through.
+    if (reason && order.commented && JSON.stringify(saidOf(order.id)) === JSON.stringify(said)) return;
+    if (reason) throw new Refusal(reason);
+
+    const lines = linesOf(order.id);
+    if (said.length !== lines.length || lines.some(({ id }, at) => id !== said[at]!.line))
+      throw new Refusal('评价的商品与订单不符');
+    run('UPDATE mall_orders SET commented = 1 WHERE id = ?', order.id);
+    lines.forEach((line, at) =>
+      insert('mall_comments', {
+        ...{ ...said[at]!, goods: line.goods, account: user.id, options: kindOf(orderedGoods(line)) },
+        at: timeChange(Date.now()),
+      }),
+    );
+  }),
+);

@@ -1,0 +1,155 @@
+import * as v from 'valibot';
+import { answerAll, local } from '../../base/answer';
+import { id, list, oneOf, whole } from '../../base/shapes';
+import { pluginConfig } from '../plugins';
+import { mallPlace, shops } from '../goods/shops';
+import { themes } from './themes';
+import { grades } from '@/resources/mall/comment';
+import { mallConfig, themeOf, type MallNav } from '@/resources/mall/config';
+import { mallStatus } from '@/resources/mall/shop';
+
+type ThemeName = keyof typeof themes;
+let theme: ThemeName = 'classic-red';
+export const themeNow = () => theme;
+
+/** Stands for the operator who gives the mall another look: `curl -d theme=fresh-green …/local/theme` */
+const names = Object.keys(themes) as ThemeName[];
+local(
+  '/local/theme',
+  v.object({ theme: oneOf(names, `可选的主题：${names.join('、')}`) }),
+  (asked) => (theme = asked.theme),
+  { bare: true },
+);
+
+let categories = 10;
+
+/** Does the same for the layout of the categories: `curl -d style=5 …/local/categories` */
+local(
+  '/local/categories',
+  v.object({ style: whole('可选的样式：1 到 11', 1, 11) }),
+  ({ style }) => (categories = style),
+  { bare: true },
+);
+
+const tabs = [
+  ['home', '商城', '/pages/mall-index/mall-index'],
+  ['cats', '分类', '/pages/cats/cats'],
+  ['cart', '购物车', '/pages/cart/cart'],
+  ['user', '我的', '/pages/user-center/user-center'],
+] as const;
+
+const tab = ([picture, text, url]: (typeof tabs)[number]): MallNav => ({
+  ...{ url, open_type: 'redirect', text, color: '#6b7080', active_color: themes[theme][1] },
+  icon: `/images/mall/tabs/${picture}.png`,
+  active_icon: `/images/mall/tabs/${picture}-${theme}.png`,
+});
+
+const shopPlace = {
+  latitude: String(mallPlace.latitude),
+  longitude: String(mallPlace.longitude),
+  address: mallPlace.address,
+};
+
+/** What the mall's operator has set up: the look, the bars' titles, the user center. */
+answerAll(mallConfig, () => ({
+  theme,
+  theme_color: themeOf(themes[theme][0], themes[theme][1], themes[theme][2]),
+  bar_title: [{ route: 'pages/article/article-list/article-list', title: '社区文章' }],
+  mall: {
+    name: shops[0]!.name,
+    setting: {
+      theme_color: theme,
+      negotiable_text: '价格面议',
+      is_show_cart: '1',
+      is_show_goods_name: '1',
+      is_show_cart_fly: '1',
+      is_show_score_top: '1',
+      is_show_hot_goods: '1',
+      is_show_sales_num: 1,
+      is_purchase_frame: '1',
+      is_comment: 1,
+      is_video: 1,
+      show_contact_type: 4,
+      new_customer: { url: '/service/chat', enterprise_id: '', id: 0 },
+      new_good_negotiable: ['contact_tel', 'contact'],
+      contact_type: 'contact' as const,
+      contact_tel: '010-01234567',
+      buy_goods_auth_text: '仅限居民购买',
+      buy_goods_auth_link: { open_type: 'navigate', new_link_url: '' },
+      is_show_normal_vip: '1',
+      is_show_super_vip: '1',
+      is_icon_members_grade: '1',
+      is_icon_super_vip: '1',
+      is_list_underline_price: 1,
+      is_underline_price: 1,
+      is_remind_sell_time: 1,
+      is_show_stock: '1',
+      is_use_stock: '1',
+      web_service_url: '/service/chat',
+      // Chat and home have their places on a goods page already.
+      quick_navigation: {
+        ...{ navSwitch: 1, navStyle: 1, openedPicUrl: '', closedPicUrl: '' },
+        tel: { opened: 1, picUrl: '', open_type: 'tel', number: '010-01234567' },
+        mapNav: { opened: 1, picUrl: '', open_type: 'map', ...shopPlace },
+      },
+      current_customer_service: { name: 'Vorn客服', qrcode_url: '/images/mall/service.png' },
+    },
+  },
+  cat_style: { cat_style: String(categories) },
+  navbar: {
+    navs: tabs.map(tab),
+    nav_style: '0',
+    shadow: true,
+    top_background_color: '#f4f6fa',
+    top_text_color: '#222227',
+    bottom_background_color: '#ffffff',
+  },
+  plugin: pluginConfig(),
+  recharge_page_custom: {
+    ...{
+      balance_title: '账户余额(元)',
+      recharge_amount_title: '充值金额',
+      recharge_explanation_title: '充值说明',
+    },
+    ...{ recharge_btn_title: '立即充值', recharge_btn_color: '', recharge_btn_background: '' },
+  },
+  copyright: { status: '1', description: '© Vorn 邻里商城' },
+  __wxapp_img: {
+    card: { img_card_2: '/images/mall/cards/gift.png' },
+    mall: {
+      disabled: '/images/mall/disabled.png',
+      plugins_out: '/images/mall/sold-out.png',
+      order_pay_success: '/images/mall/paid.png',
+      ...Object.fromEntries(
+        ['balance', 'integral', 'member', 'lottery'].map((name) => [
+          `icon_${name}`,
+          `/images/mall/balance/${name}.png`,
+        ]),
+      ),
+      ...Object.fromEntries(
+        grades
+          .flatMap(({ id }) => [`score_${id}`, `score_${id}_active`])
+          .map((name) => [name, `/images/mall/${name}.png`]),
+      ),
+    },
+    foot: Object.fromEntries(
+      [
+        ...['open_bg', 'day_bg', 'total_bg', 'buy_bg', 'high_bg', 'coupon_bg', 'index', 'day_icon', 'total'],
+        ...['buy', 'high_icon', 'coupon_icon', 'member_icon', 'rate_icon'],
+      ].map((name) => [name, `/images/mall/foot/${name}.png`]),
+    ),
+    app_admin: {
+      no_order: '/static/image/public/order-empty.png',
+      no_goods: '/static/image/public/no-goods.png',
+    },
+  },
+}));
+
+answerAll(mallStatus, v.object({ mch_id_list: list(id()) }), ({ asked }) =>
+  shops
+    .filter(({ mch_id }) => !mch_id || asked.mch_id_list.includes(mch_id))
+    // The app tells the mall itself from its merchants by this name.
+    .map(({ mch_id, name, is_open, auto_open_text }) => ({
+      ...{ mch_id, name: mch_id ? name : '商城', is_open, auto_open_text },
+    })),
+);

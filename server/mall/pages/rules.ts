@@ -1,0 +1,67 @@
+import { answerAll } from '../../base/answer';
+import { mall } from '@/resources/base/call';
+
+/** Rules, one a line. */
+export const numbered = (...rules: string[]) =>
+  `<ol>${rules.map((rule) => `<li>${rule}</li>`).join('')}</ol>`;
+
+/** The explanations that the mall's activities and cards link to, by operation and field. */
+const rules: Record<string, Record<string, unknown>> = {
+  'fxhb.index': {
+    config: {
+      remark: numbered(
+        '打开红包后，把它分享给邻居。在规定的时间里凑够人数，每个人都能拆到一个红包。',
+        '红包以优惠券的形式发到账户，付款时可以直接使用。',
+        '时间到了人数还不够，这一次的红包就作废。您可以重新发起。',
+        '同一个红包，每位邻居只能帮忙拆一次。',
+      ),
+    },
+  },
+  'gift.config': {
+    explain: numbered(
+      '选好礼物并付款后，把礼物卡片发给朋友。',
+      '朋友打开卡片，填写收货地址，我们就把礼物寄过去。您不需要知道对方的地址。',
+      '到了截止时间还没有人领取，货款会按原来的付款方式退回。',
+      '礼物被领取以后，由收礼的人确认收货。',
+    ),
+  },
+  'pt.index': {
+    setting: {
+      new_rules: numbered(
+        '选择商品后，可以自己开一个新团，也可以加入邻居已经开好的团。',
+        '付款成功才算参团。在规定的时间里凑够人数，拼团成功，商家开始发货。',
+        '时间到了人数不够，拼团失败，货款会自动退回。',
+        '拼团成功以前不能取消订单；成功以后可以申请售后。',
+      ),
+    },
+  },
+  'integral_mall.index': {
+    setting: {
+      rule: numbered(
+        '在商城购买带“赠送”标记的商品，付款后就能得到积分。',
+        '用积分可以兑换商品和优惠券。有的商品还需要补一点差价，页面上会写明。',
+        '下单时也可以用积分抵扣货款，每100积分抵1元，运费不能抵扣。',
+        '兑换成功后积分立即扣除。取消订单或者退货，积分会退回账户。',
+        '积分不能提现，也不能转给别人。',
+      ),
+    },
+  },
+  'bargain.setting': {
+    rule: numbered(
+      '选好商品发起砍价，再请邻居帮忙。每位邻居对同一件商品只能砍一次。',
+      '每次砍掉的金额是随机的，砍到底价为止。',
+      '活动结束前，您随时可以按当时的价格购买。',
+      '库存有限，下单付款以后才算买到。',
+    ),
+  },
+  'weekly_buy.config': {
+    rule: numbered(
+      '一次付款，分几期送货。每期送什么、隔多久送一次，以商品页面为准。',
+      '第一期的日期由您选择，后面的日期依次顺延。',
+      '有一周不在家，可以在送货前两天把这一期往后推。',
+      '还没有送出的部分可以申请退款。',
+    ),
+  },
+};
+
+for (const [key, rule] of Object.entries(rules)) answerAll(mall<void, object>(key), () => rule);

@@ -1,0 +1,132 @@
+import * as v from 'valibot';
+import { themeNow } from './config';
+import { couponsForMany } from '../people/coupon';
+import { definitionOf, pageOf } from './form';
+import { categoriesBelow, findGoods, shownGoods } from '../goods/goods';
+import { moduleOf, priceIn } from '../plugins';
+import { templates, type Template, type Wishes } from '../seeds/templates';
+import { inStock, shops, shownShops } from '../goods/shops';
+import { storesNear } from '../goods/store';
+import { findTopics, shownTopics } from './topic';
+import type { AccountRow } from '../../base/accounts';
+import { answerAll, local, Refusal } from '../../base/answer';
+import { row } from '../../base/database';
+import { id, oneOf, text } from '../../base/shapes';
+import { readPosition } from '../../town/places';
+import type { Position } from '../../town/town';
+import { centsText, timeChange } from '@/resources/base/format';
+import type { MallGoods } from '@/resources/mall/goods';
+import type { Sign } from '@/resources/mall/sale';
+import { moduleShops } from '@/resources/mall/shop';
+import { pageTemplate, type DiyItem, type Modules } from '@/resources/mall/template';
+
+interface Reader {
+  user?: AccountRow;
+  /** Where they are, if they say so. */
+  at?: Position;
+  pages: Template[];
+}
+
+const category = (name: string) =>
+  row<{ id: number }>('SELECT id FROM mall_categories WHERE name = ?', name)!.id;
+
+function bestSelling(names: string[], user?: AccountRow) {
+  const ids = names.flatMap((name) => categoriesBelow(category(name)));
+  return shownGoods(
+    findGoods(`${inStock} AND category IN (${ids.join()}) ORDER BY sold DESC, id LIMIT 6`),
+    user,
+  );
+}
+
+/** The goods of a sale, at its price, which is everybody's. A tenth of what ever sold went in one. */
+function saleModule(sign: Sign, user?: AccountRow) {
+  const shown = moduleOf(sign, 10);
+  if (!shown) return { list: [] };
+  const { goods, end, says, times } = shown;
+  const list = shownGoods(goods, user).map((one, at): MallGoods => {
+    const { cheapest, sold } = goods[at]!;
+    return {
+      ...{ ...one, sign, is_level: 0, sales: Math.ceil(sold / 10) },
+      page_url: `/plugins/${sign}/goods/goods?id=${one.id}`,
+      ...{ price: centsText(priceIn(sign, goods[at]!, cheapest) ?? cheapest), original_price: one.price },
+      end_prepayment_time: Math.ceil((end.getTime() - Date.now()) / 1000),
+      ...says?.(goods[at]!),
+    };
+  });
+  return { ...times, list };
+}
+
+/** What is put into the parts that name it only. */
+const fill: { [Kind in keyof Wishes]: (wish: Wishes[Kind], reader: Reader) => Modules[Kind] } = {
+  goods({ from, ...look }, { user }) {
+    const catList = Object.entries(from).map(([menuName, names]) => ({
+      ...{ menuName, goodsList: bestSelling(names, user) },
+    }));
+    return { ...look, list: catList[0]!.goodsList, ...(catList.length > 1 && { showCat: true, catList }) };
+  },
+  'flash-sale': (look, { user }) => ({ ...look, ...saleModule('flash_sale', user) }),
+  miaosha: (look, { user }) => ({ ...look, ...saleModule('miaosha', user) }),
+  coupon: (look, { user }) => ({ ...look, coupon_list: couponsForMany(user) }),
+  topic({ from = [], most = 10 }) {
+    const order = 'ORDER BY readers DESC LIMIT ?';
+    if (!from.length) return { catShow: false, topicList: shownTopics(findTopics(`1 ${order}`, most)) };
+    const list = from.map((name) => ({
+      name,
+      children: shownTopics(findTopics(`mall_topic_tags.name = ? ${order}`, name, most)),
+    }));
+    return list.length > 1 ? { catShow: true, list } : { catShow: false, topicList: list[0]!.children };
+  },
+  store: ({ most, ...look }, { at }) => ({ ...look, list: storesNear(at).slice(0, most) }),
+  map(look, { at }) {
+    const { latitude, longitude, address } = storesNear(at)[0]!;
+    return { ...look, latitude, longitude, address };
+  },
+  form: ({ form }) => definitionOf(form, pageOf(form)),
+  module: ({ page }, reader) => ({ list: partsOf(Object.values(reader.pages[page]!.tabs)[0]!, reader) }),
+};
+
+const partsOf = (parts: Template['tabs'][string], reader: Reader) =>
+  parts.map(({ id, data }) => {
+    const put = fill[id as keyof Wishes] as ((wish: unknown, reader: Reader) => object) | undefined;
+    return { id, data: put ? put(data, reader) : data } as DiyItem;
+  });
+
+/** Stands for the operator who wants a home without a template: `curl -d type=mall …/local/home` */
+let home: 'diy' | 'mall' = 'diy';
+local(
+  '/local/home',
+  v.object({ type: oneOf(['diy', 'mall'], '可选的首页：diy、mall') }),
+  ({ type }) => (home = type),
+  { bare: true },
+);
+
+answerAll(moduleShops, ({ user }) =>
+  shownShops(
+    shops.filter(({ is_open }) => is_open === 1),
+    user,
+  ),
+);
+
+answerAll(
+  pageTemplate,
+  v.object({ page_id: id(), longitude: text(), latitude: text() }),
+  ({ asked: { page_id, ...place }, user }) => {
+    const time = timeChange(Date.now());
+    if (!page_id && home === 'mall') return { type: home, time, home_pages: [{ key: 'mch' as const }] };
+    const pages = templates({ theme: themeNow(), category });
+    const page = pages[page_id];
+    if (!page) throw new Refusal('页面不存在', 404);
+    const reader = { user, at: readPosition(place), pages };
+    return {
+      type: 'diy' as const,
+      time,
+      home_pages: {
+        ...{ id: page_id, title: page.title },
+        navs: Object.entries(page.tabs).map(([name, parts]) => ({
+          name,
+          template: { data: partsOf(parts, reader) },
+        })),
+      },
+    };
+  },
+);

@@ -1,0 +1,228 @@
+import * as v from 'valibot';
+import { findGoods, shownGoods } from '../goods/goods';
+import { posterOf } from '../posters/keep';
+import { sharerOf } from '../posters/poster';
+import { codeFor } from './scene';
+import { tags, topics as seeds, type TopicSeed } from '../seeds/topics';
+import { accountByPhone, demo, type AccountRow } from '../../base/accounts';
+import { answer, answerAll, Refusal } from '../../base/answer';
+import { insert, row, rows, run, table } from '../../base/database';
+import { plain } from '../../base/markup';
+import { id, oneOf, paging, text } from '../../base/shapes';
+import type { DiyItem } from '@/resources/mall/template';
+import {
+  keepTopic,
+  topicArticle,
+  topicPoster,
+  topics,
+  topicTags,
+  type TopicArticle,
+  type TopicRecord,
+} from '@/resources/mall/topic';
+
+/** A part of an article as it is kept: goods by their ids, since what they cost changes. */
+type Part = DiyItem | { goods: number[] };
+
+interface TopicRow {
+  id: number;
+  tag: number;
+  tagName: string;
+  tagColour: string;
+  title: string;
+  author: string;
+  abstract: string;
+  layout: TopicRecord['layout_type'];
+  proportion: TopicRecord['proportion'];
+  readers: number;
+  /** For whoever it is shared with. */
+  share: string;
+  /** As JSON. */
+  pictures: string;
+  /** The ids of those under its card, as JSON. */
+  goods: string;
+}
+
+table(
+  `CREATE TABLE mall_topic_tags (id INTEGER PRIMARY KEY, name TEXT NOT NULL, colour TEXT NOT NULL);
+  CREATE TABLE mall_topics (
+    id INTEGER PRIMARY KEY, tag INTEGER NOT NULL REFERENCES mall_topic_tags, title TEXT NOT NULL, author TEXT NOT NULL,
+    abstract TEXT NOT NULL, layout INTEGER NOT NULL, proportion INTEGER NOT NULL, readers INTEGER NOT NULL,
+    share TEXT NOT NULL, pictures TEXT NOT NULL, goods TEXT NOT NULL, body TEXT NOT NULL
+  );
+  CREATE TABLE mall_topic_favourites (
+    account INTEGER NOT NULL REFERENCES accounts, topic INTEGER NOT NULL REFERENCES mall_topics, at INTEGER NOT NULL,
+    PRIMARY KEY (account, topic)
+  );`,
+  () => {
+    const tagIds = new Map(
+      Object.entries(tags).map(([name, colour]) => [name, insert('mall_topic_tags', { name, colour })]),
+    );
+    for (const { tag, proportion = 0, pictures: files, wide, goods, text, ...topic } of seeds) {
+      const pictures = picturesOf(files);
+      insert('mall_topics', {
+        ...{ ...topic, proportion, tag: tagIds.get(tag)! },
+        share: wide ? fileOf(files[0], 'share') : pictures[0]!,
+        pictures: JSON.stringify(pictures),
+        goods: JSON.stringify(goodsNamed(goods)),
+        body: JSON.stringify(bodyOf(text, pictures)),
+      });
+    }
+    const account = accountByPhone(demo.resident)!.id;
+    for (const word of ['热汤', '绿植', '年货'])
+      insert('mall_topic_favourites', {
+        account,
+        topic: findTopics('instr(title, ?)', word)[0]!.id,
+        at: Date.now(),
+      });
+  },
+);
+
+const fileOf = (name: string, which: number | string) => `/images/mall/topics/${name}-${which}.png`;
+const picturesOf = ([name, count]: TopicSeed['pictures']) =>
+  Array.from({ length: count }, (_, at) => fileOf(name, at + 1));
+
+/** For each word the goods that sell best of those whose names have it. */
+const goodsNamed = (words: string[] = []) => [
+  ...new Set(
+    words.flatMap((word) =>
+      findGoods('onShelf = 1 AND instr(name, ?) ORDER BY sold DESC LIMIT 1', word).map(({ id }) => id),
+    ),
+  ),
+];
+
+function bodyOf(text: string, pictures: string[]) {
+  const parts: Part[] = [];
+  let content = '';
+  const close = () => {
+    if (content) parts.push({ id: 'image-text', data: { content } });
+    content = '';
+  };
+  for (const line of text.split('\n').map((line) => line.trim())) {
+    const [, shown] = /^\[([\d ]+)\]$/.exec(line) ?? [];
+    if (line.startsWith('@')) {
+      const goods = goodsNamed(line.slice(2).split(' '));
+      if (!goods.length) continue;
+      close();
+      parts.push({ goods });
+    } else if (shown) {
+      const [one, other] = shown.split(' ').map((at) => pictures[Number(at) - 1]!);
+      content += other
+        ? `<img src="${one}" align="left" width="48%" style="margin-right:4%"><img src="${other}" align="left" width="48%">`
+        : `<img src="${one}">`;
+    } else if (line.startsWith('#')) content += `<h2>${plain(line.slice(2))}</h2>`;
+    else content += `<p>${plain(line)}</p>`;
+  }
+  close();
+  return parts;
+}
+
+/** Goods by their ids, all looked up at once; those that are gone are left out. */
+function shelf(all: number[], user?: AccountRow) {
+  const found = findGoods('onShelf = 1 AND id IN (SELECT value FROM json_each(?))', JSON.stringify(all));
+  const goods = new Map(shownGoods(found, user).map((one) => [one.id, one]));
+  return (ids: number[]) => ids.flatMap((id) => goods.get(id) ?? []);
+}
+
+/** Topics by a condition of ours, which may name an order and a limit; what comes from outside stands in `values`. */
+export const findTopics = (where: string, ...values: (string | number)[]) =>
+  rows<TopicRow>(
+    `SELECT mall_topics.id, tag, mall_topic_tags.name AS tagName, colour AS tagColour, title, author, abstract,
+       layout, proportion, readers, share, pictures, goods
+     FROM mall_topics JOIN mall_topic_tags ON mall_topic_tags.id = tag WHERE ${where}`,
+    ...values,
+  );
+
+/** As their cards have them. */
+export function shownTopics(found: TopicRow[]) {
+  const goodsOf = found.map(({ goods }) => JSON.parse(goods) as number[]);
+  const pick = shelf(goodsOf.flat());
+  return found.map((topic, at): TopicRecord => {
+    const { id, title, author, abstract, proportion, tagName, tagColour } = topic;
+    return {
+      ...{ id, title, author, abstract, proportion, layout_type: topic.layout, read_number: topic.readers },
+      pic_url: (JSON.parse(topic.pictures) as string[]).map((pic_url) => ({ pic_url })),
+      tag: { name: tagName, extra_attributes: { color: tagColour } },
+      goods_list: pick(goodsOf[at]!).map(({ id, name, cover_pic, price, original_price }) => ({
+        ...{ id, name, cover_pic, price, original_price },
+      })),
+    };
+  });
+}
+
+function topicOf(id: number) {
+  const [topic] = findTopics('mall_topics.id = ?', id);
+  if (!topic) throw new Refusal('专题不存在或已下架', 404);
+  return topic;
+}
+
+answerAll(
+  topics,
+  v.object({ ...paging, keyword: text(), tag_id: id() }),
+  ({ asked: { page, size, keyword, tag_id } }) => {
+    const where = 'instr(title, ?1) AND (?2 = 0 OR tag = ?2) ORDER BY mall_topics.id LIMIT ?3 OFFSET ?4';
+    return { list: shownTopics(findTopics(where, keyword, tag_id, size, (page - 1) * size)) };
+  },
+);
+
+answerAll(topicTags, () => ({
+  list: rows<{ id: number; name: string; colour: string }>('SELECT * FROM mall_topic_tags ORDER BY id').map(
+    ({ id, name, colour }) => ({ id, name, extra_attributes: { color: colour } }),
+  ),
+}));
+
+answerAll(topicArticle, v.object({ id: id(), again: id() }), ({ asked, user }): { detail: TopicArticle } => {
+  if (!asked.again) run('UPDATE mall_topics SET readers = readers + 1 WHERE id = ?', asked.id);
+  const topic = topicOf(asked.id);
+  const { body } = row<{ body: string }>('SELECT body FROM mall_topics WHERE id = ?', topic.id)!;
+  const parts = JSON.parse(body) as Part[];
+  const pick = shelf(
+    parts.flatMap((part) => ('goods' in part ? part.goods : [])),
+    user,
+  );
+  const kept =
+    user && row('SELECT 1 FROM mall_topic_favourites WHERE account = ? AND topic = ?', user.id, topic.id);
+  return {
+    detail: {
+      ...shownTopics([topic])[0]!,
+      detail: parts.flatMap((part): DiyItem | [] => {
+        if (!('goods' in part)) return part;
+        const list = pick(part.goods);
+        return list.length ? { id: 'mch-goods', data: { listStyle: -1, list } } : [];
+      }),
+      ...{ share_title: '', share_pic_url: topic.share, is_favorite: kept ? 1 : 0 },
+    },
+  };
+});
+
+answer(
+  keepTopic,
+  v.object({ id: id(), is_favorite: oneOf(['love', 'no_love']) }),
+  ({ asked: { id, is_favorite }, user }) => {
+    if (is_favorite === 'no_love') {
+      run('DELETE FROM mall_topic_favourites WHERE account = ? AND topic = ?', user.id, id);
+      return '已取消收藏';
+    }
+    run('INSERT OR IGNORE INTO mall_topic_favourites VALUES (?, ?, ?)', user.id, topicOf(id).id, Date.now());
+    return '收藏成功';
+  },
+);
+
+/** Those that somebody has kept, the latest first. */
+export const keptTopics = (account: number) =>
+  findTopics(
+    `mall_topics.id IN (SELECT topic FROM mall_topic_favourites WHERE account = ?1)
+     ORDER BY (SELECT at FROM mall_topic_favourites WHERE account = ?1 AND topic = mall_topics.id) DESC`,
+    account,
+  );
+
+answer(topicPoster, v.object({ id: id() }), ({ asked, user, root }) => {
+  const { id, title, tagName, share } = topicOf(asked.id);
+  return posterOf(
+    root,
+    {
+      ...{ ...sharerOf(user), goods_name: title, pics: [share], price: tagName, original_price: '' },
+      ...{ qrcode_url: codeFor(root, { path: 'pages/topic/topic', data: { id } }), extra_mark: [] },
+    },
+    { color: '#FFD98A', style: 1, typesetting: 1, type: 2 },
+  );
+});

@@ -1,0 +1,45 @@
+import { beforeAll, expect, test } from 'vitest';
+import './upload';
+import { accountByPhone, demo, newSession } from '../../base/accounts';
+import { mallServer, ownServer } from '../../base/answer';
+import { openDatabase } from '../../base/database';
+import { keepFile } from '@/resources/base/upload';
+
+beforeAll(openDatabase);
+
+const MB = 1024 * 1024;
+const head = (...parts: string[]) => Buffer.from(parts.join(''), 'latin1');
+const jpeg = head('\xff\xd8\xff');
+const film = (brand: string) => head('\0\0\0\x14ftyp', brand);
+const [mp4, mov] = [film('isom'), film('qt  ')];
+
+async function upload(start: Buffer<ArrayBuffer>, size = 100) {
+  const body = new FormData();
+  // Its name says nothing about what is in it.
+  body.set('file', new File([start, new Uint8Array(size - start.length)], 'holiday.mp4'));
+  const headers = { 'X-Access-Token': newSession(accountByPhone(demo.resident)!.id) };
+  const answer = await mallServer.request(`/web/index.php?r=${keepFile.path}`, {
+    ...{ method: 'POST', headers, body },
+  });
+  const { data, msg } = await answer.json();
+  return (data?.url ?? msg) as string;
+}
+
+test.each([
+  ['a picture', jpeg, 100, /uploads\/[\w-]+\.jpg$/],
+  ['a large picture', jpeg, 11 * MB, '图片不能超过10MB'],
+  ['a video', mp4, 15 * MB, /uploads\/[\w-]+\.mp4$/],
+  ['an iPhone’s video', mov, 100, /uploads\/[\w-]+\.mp4$/],
+  ['a large video', mp4, 50 * MB + 1, '视频不能超过50MB'],
+  ['an iPhone’s picture, which begins like a video', film('heic'), 100, /^只能上传/],
+  ['a text', head('hello'), 100, /^只能上传/],
+  ['nothing', head(), 0, /^只能上传/],
+])('%s', async (_, start, size, told) => expect(await upload(start, size)).toMatch(told), 30_000);
+
+test('a player can ask for a piece of a video', async () => {
+  const { pathname } = new URL(await upload(mp4));
+  const piece = await ownServer.request(pathname, { headers: { range: 'bytes=4-7' } });
+  expect([piece.status, piece.headers.get('content-type'), await piece.text()]).toEqual([
+    ...[206, 'video/mp4', 'ftyp'],
+  ]);
+});

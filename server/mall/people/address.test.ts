@@ -1,0 +1,110 @@
+import { beforeAll, beforeEach, expect, test } from 'vitest';
+import { addressOf } from './address';
+import { person } from '../../../tests/person';
+import { joinAccounts } from '../../base/accounts';
+import { openDatabase } from '../../base/database';
+import { communities } from '../../town/places';
+import {
+  destroyShippingAddress,
+  saveShippingAddress,
+  setDefaultShippingAddress,
+  shippingAddress,
+  shippingAddresses,
+  type ShippingAddress,
+} from '@/resources/mall/address';
+
+beforeAll(openDatabase);
+
+let phones = 0;
+let me: ReturnType<typeof person>;
+beforeEach(() => void (me = person(`136${String(++phones).padStart(8, '0')}`)));
+
+const plain = {
+  ...{ name: '林晓梅', mobile: '13812345678', province_id: 11, city_id: 1101, district_id: 110105 },
+  ...{ type: 0 as const, detail: '建国路88号3号楼1102', location: '', latitude: null, longitude: null },
+};
+const located = (housing: string) => {
+  const { latitude, longitude } = communities.find(({ housingName }) => housingName === housing)!;
+  return { ...plain, type: 1 as const, detail: '1102室', location: housing, latitude, longitude };
+};
+const save = async (form: object) =>
+  (await me.askMall(saveShippingAddress, form as typeof plain)).id as number;
+const book = (type: 0 | 1, is_refund_address: 0 | 1 = 0) =>
+  me.askMall(shippingAddresses, { type, page: 1, is_refund_address });
+const defaults = async (is_refund_address: 0 | 1) =>
+  ids((await book(0, is_refund_address)).list.filter(({ is_default }: ShippingAddress) => is_default));
+const ids = (list: { id: number }[]) => list.map(({ id }) => id);
+
+test('the whole text has the region, the place and the door', async () => {
+  await save(plain);
+  expect(addressOf(me.id, 0)!.address).toBe('北京市朝阳区建国路88号3号楼1102');
+  const id = await save(located('滨江花园'));
+  expect(addressOf(me.id, id)!.address).toBe('北京市朝阳区滨江花园 1102室');
+});
+
+test('there is one default as long as there is an address', async () => {
+  const [first, second, third] = [await save(plain), await save(plain), await save(plain)];
+  expect(addressOf(me.id, 0)!.id).toBe(first);
+  await me.askMall(setDefaultShippingAddress, { id: second });
+  expect(await defaults(0)).toEqual([second]);
+  await me.askMall(destroyShippingAddress, { id: second });
+  expect(addressOf(me.id, 0)!.id).toBe(third);
+});
+
+test('return addresses are a book of their own, with a default of its own', async () => {
+  const back = { ...plain, is_refund_address: 1 };
+  const [first, second] = [await save(back), await save(back)];
+  expect([addressOf(me.id, 0), addressOf(me.id, first)]).toEqual([undefined, undefined]);
+  const home = await save(plain);
+  expect([await defaults(0), await defaults(1)]).toEqual([[home], [first]]);
+  await me.askMall(setDefaultShippingAddress, { id: second });
+  // Whoever changes it doesn't move it.
+  await save({ ...plain, id: second });
+  await me.askMall(destroyShippingAddress, { id: home });
+  expect([await defaults(0), await defaults(1)]).toEqual([[], [second]]);
+  await me.askMall(destroyShippingAddress, { id: second });
+  expect(await defaults(1)).toEqual([first]);
+});
+
+test('of two people who become one, each book keeps one default', async () => {
+  const other = me;
+  const theirs = await save({ ...plain, is_refund_address: 1 });
+  me = person('13688888888');
+  const [home] = [await save(plain), await save(plain)];
+  joinAccounts(me.id, other.id);
+  me = other;
+  expect([await defaults(0), await defaults(1)]).toEqual([[home], [theirs]]);
+  expect((await book(0)).list).toHaveLength(2);
+});
+
+test('a rider is offered what lies in the range, and hears of the rest', async () => {
+  const [near, far] = [await save(located('滨江花园')), await save(located('江南新城'))];
+  const any = await save(plain);
+  const { list, notInPointList } = await book(1);
+  expect([ids(list), ids(notInPointList)]).toEqual([[near], [far]]);
+  expect(ids((await book(0)).list)).toEqual([near, any, far]);
+});
+
+test('an answer that is lost leaves one address', async () => {
+  const form = { ...plain, key: `lost by ${me.id}` };
+  expect(await save(form)).toBe(await save(form));
+  expect((await book(0)).list).toHaveLength(1);
+});
+
+test.each<[string, object, string]>([
+  ['no door', { detail: ' ' }, '请输入详细地址和门牌号'],
+  ['no region', { district_id: 1101 }, '请选择所在地区'],
+  ['a rider without a place', { type: 1, location: '滨江花园' }, '请在地图上选择定位地址'],
+  ['half a number', { mobile: '1381234' }, '请输入正确的联系电话'],
+])('%s is refused', async (_, wrong, why) => {
+  expect(await me.askMall(saveShippingAddress, { ...plain, ...wrong })).toBe(why);
+});
+
+test('the addresses of others are nobody’s', async () => {
+  const id = await save(plain);
+  const other = person('13699999999');
+  for (const call of [shippingAddress, setDefaultShippingAddress, destroyShippingAddress])
+    expect(await other.askMall(call, { id })).toBe('地址不存在');
+  expect(await other.askMall(saveShippingAddress, { ...plain, id })).toBe('地址不存在');
+  expect(addressOf(me.id, id)).toBeTruthy();
+});

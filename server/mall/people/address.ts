@@ -1,0 +1,192 @@
+import { join as joinMall } from '../plugins';
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import * as v from 'valibot';
+import { accountByPhone, demo, onJoin } from '../../base/accounts';
+import { answer, Refusal } from '../../base/answer';
+import { insert, row, rows, run, table } from '../../base/database';
+import { id, phoneNumber, text } from '../../base/shapes';
+import { communities, readPosition } from '../../town/places';
+import { COUNTY, positionOf, type Point, type Position } from '../../town/town';
+import { withDoor } from '@/resources/account/address';
+import { countyAt, regionText, type Region } from '@/resources/base/region';
+import {
+  destroyShippingAddress,
+  saveShippingAddress,
+  setDefaultShippingAddress,
+  shippingAddress,
+  shippingAddresses,
+  type ShippingAddress,
+} from '@/resources/mall/address';
+
+table(
+  `CREATE TABLE mall_addresses (
+    id INTEGER PRIMARY KEY, account INTEGER NOT NULL REFERENCES accounts, name TEXT NOT NULL, mobile TEXT NOT NULL,
+    province_id INTEGER NOT NULL, city_id INTEGER NOT NULL, district_id INTEGER NOT NULL, detail TEXT NOT NULL,
+    address TEXT NOT NULL, type INTEGER NOT NULL, location TEXT NOT NULL, latitude REAL, longitude REAL,
+    is_default INTEGER NOT NULL, is_refund_address INTEGER NOT NULL DEFAULT 0
+  );
+  CREATE INDEX mall_addresses_of ON mall_addresses (account);`,
+  () => {
+    const { id, name, phone } = accountByPhone(demo.resident)!;
+    const me = { name, mobile: phone, district_id: COUNTY };
+    const placeOf = (housing: string) => {
+      const { address, latitude, longitude } = communities.find((one) => one.housingName === housing)!;
+      return { location: address + housing, latitude, longitude };
+    };
+    const [home, door] = [placeOf('滨江花园'), '3号楼2单元1102室'];
+    save(id, 0, { ...me, type: 0, detail: home.location + door });
+    save(id, 0, { ...me, ...home, type: 1, detail: door });
+    // Beyond the river, where no rider goes.
+    const parents = { name: '林国强', mobile: '13900002468', ...placeOf('江南新城') };
+    save(id, 0, { ...me, ...parents, type: 1, detail: '16号楼801室' });
+  },
+);
+
+joinMall({
+  menu: () => [{ name: '收货地址', picture: 'address', page: '/pages/address/address', place: 50 }],
+});
+
+// Each book has one default at most, and it is that of the one that remains.
+onJoin((from, into) =>
+  run(
+    `UPDATE mall_addresses AS mine SET is_default = 0 WHERE account = ? AND EXISTS (
+       SELECT 1 FROM mall_addresses
+       WHERE account = ? AND is_refund_address = mine.is_refund_address AND is_default
+     )`,
+    ...[from, into],
+  ),
+);
+
+const columns =
+  'id, name, mobile, province_id, city_id, district_id, detail, address, type, location, latitude, longitude, is_default, is_refund_address';
+
+/** Where an order of somebody's can go; 0 stands for their default. */
+export const addressOf = (account: number, id: number) =>
+  row<ShippingAddress & Position>(
+    `SELECT ${columns} FROM mall_addresses WHERE account = ? AND NOT is_refund_address AND iif(?, id = ?, is_default)`,
+    ...[account, id, id],
+  );
+
+/** One that is named; those of others are nobody's. */
+function known(account: number, id: number): ShippingAddress {
+  const found = row<ShippingAddress>(
+    `SELECT ${columns} FROM mall_addresses WHERE account = ? AND id = ?`,
+    ...[account, id],
+  );
+  if (!found) throw new Refusal('地址不存在', 404);
+  return found;
+}
+
+const corners: Point[] = [
+  [-3, -2.5],
+  [3, -2.5],
+  [3.5, 1],
+  [3, 3.8],
+  [-3, 3.8],
+];
+/** Riders go as far as this polygon reaches. */
+export const deliveryRange = corners.map(positionOf);
+
+/** Whether a place lies within it: a line to the north crosses its edge once, or three times. */
+export function inRange({ latitude, longitude }: Position) {
+  const crossed = deliveryRange.filter((from, at) => {
+    const to = deliveryRange.at(at - 1)!;
+    if (from.longitude > longitude === to.longitude > longitude) return false;
+    const part = (longitude - from.longitude) / (to.longitude - from.longitude);
+    return latitude < from.latitude + part * (to.latitude - from.latitude);
+  });
+  return crossed.length % 2 === 1;
+}
+
+let regions: Region[] | undefined;
+/** The same as the app's own. */
+const regionTree = () =>
+  (regions ??= JSON.parse(
+    readFileSync(join(import.meta.dirname, '../../../src/data/regions.json'), 'utf8'),
+  ) as Region[]);
+
+interface Entry {
+  name: string;
+  mobile: string;
+  district_id: number;
+  type: number;
+  detail: string;
+  location?: string;
+  latitude?: number | string;
+  longitude?: number | string;
+  is_refund_address?: number;
+}
+
+/** Writes an address down, as a new one without an id; the first one of a book is its default. */
+function save(account: number, id: number, { name, mobile, district_id, detail, ...entry }: Entry) {
+  const county = countyAt(regionTree(), district_id);
+  if (!county.length) throw new Refusal('请选择所在地区');
+  const place = entry.type === 1 ? readPosition({ ...entry }) : undefined;
+  const location = (place && entry.location) || '';
+  if (entry.type === 1 && !location) throw new Refusal('请在地图上选择定位地址');
+  const [province_id, city_id] = county.map(({ code }) => Number(code)) as [number, number];
+  const region = regionText(county);
+  const record = {
+    ...{ name, mobile, province_id, city_id, district_id, detail, location, type: Number(Boolean(place)) },
+    address: place ? withDoor(region + location, detail) : region + detail,
+    ...{ latitude: place?.latitude ?? null, longitude: place?.longitude ?? null },
+  };
+  if (!id) {
+    const is_refund_address = Number(entry.is_refund_address === 1);
+    const is_default = Number(!bookOf(account, is_refund_address).length);
+    return insert('mall_addresses', { account, ...record, is_refund_address, is_default });
+  }
+  const changes = Object.keys(record).map((field) => `${field} = ?`);
+  run(`UPDATE mall_addresses SET ${changes} WHERE id = ?`, ...Object.values(record), id);
+  return id;
+}
+
+const setDefault = (account: number, { id, is_refund_address }: ShippingAddress) =>
+  run(
+    'UPDATE mall_addresses SET is_default = (id = ?) WHERE account = ? AND is_refund_address = ?',
+    ...[id, account, is_refund_address],
+  );
+
+const bookOf = (account: number, is_refund_address: number) =>
+  rows<ShippingAddress & Position>(
+    `SELECT ${columns} FROM mall_addresses WHERE account = ? AND is_refund_address = ?
+     ORDER BY is_default DESC, id DESC`,
+    ...[account, is_refund_address],
+  );
+
+const list = v.object({ type: id(), page: id(), is_refund_address: id() });
+
+answer(shippingAddresses, list, ({ asked: { type, page, is_refund_address }, user }) => {
+  const book = page > 1 ? [] : bookOf(user.id, Number(is_refund_address === 1));
+  if (type !== 1) return { list: book, notInPointList: [] };
+  const located = book.filter((entry) => entry.type);
+  return { list: located.filter(inRange), notInPointList: located.filter((entry) => !inRange(entry)) };
+});
+
+const one = v.object({ id: id() });
+
+answer(shippingAddress, one, ({ asked, user }) => known(user.id, asked.id));
+
+const form = v.object({
+  ...{ id: id(), district_id: id(), type: id(), is_refund_address: id() },
+  name: text(30, '请输入收货人'),
+  mobile: phoneNumber('请输入正确的联系电话'),
+  detail: text(200, '请输入详细地址和门牌号'),
+  ...{ location: text(), latitude: text(40), longitude: text(40) },
+});
+answer(saveShippingAddress, form, ({ asked: { id, ...entry }, user }) => ({
+  id: save(user.id, id && known(user.id, id).id, entry),
+}));
+
+answer(setDefaultShippingAddress, one, ({ asked, user }) => {
+  setDefault(user.id, known(user.id, asked.id));
+});
+
+answer(destroyShippingAddress, one, ({ asked, user }) => {
+  const { id, is_default, is_refund_address } = known(user.id, asked.id);
+  run('DELETE FROM mall_addresses WHERE id = ?', id);
+  // The next one takes its place: an order without a chosen address goes to the default.
+  const [next] = bookOf(user.id, is_refund_address);
+  if (is_default && next) setDefault(user.id, next);
+});

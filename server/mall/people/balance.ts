@@ -1,0 +1,64 @@
+import * as v from 'valibot';
+import { numbered } from '../pages/rules';
+import { answer, Refusal } from '../../base/answer';
+import { rows } from '../../base/database';
+import { mallMoney } from '../../base/payments';
+import type { PurseEntry } from '../../base/purses';
+import { id, text } from '../../base/shapes';
+import { centsText } from '@/resources/base/format';
+import {
+  balanceIndex,
+  balanceLogDetail,
+  balanceLogs,
+  type BalanceChange,
+  type BalanceSetting,
+} from '@/resources/mall/balance';
+
+/** What the mall's operator has set up. */
+export const setting: BalanceSetting = {
+  ...{ status: 1, is_pay_password: 1, type: 1, re_name: '充值' },
+  bj_pic_url: { url: '/images/mall/balance/scene.png' },
+  re_pic_url: { url: '' },
+  ad_pic_url: { url: '/images/mall/balance/advert.png' },
+  ...{ open_type: 'navigate', page_url: '/pages/balance/recharge' },
+  explain: numbered(
+    '充值后立即到账，可以在商城付款时使用。',
+    '充值赠送的金额和本金一样使用，但不能提现。',
+    '设置六位支付密码后，用余额付款时需要输入密码。',
+    '退款会回到余额，没有使用期限。',
+  ),
+};
+
+answer(balanceIndex, ({ user }) => ({
+  setting,
+  balance: centsText(mallMoney.balance(user.id)),
+  recharge_page_custom: { is_lottery_open: 0, lottery_type: 'pond', lottery_icon_url: '' },
+}));
+
+const shown = ({ id, reason, at, cents }: PurseEntry): BalanceChange => ({
+  ...{ id, desc: reason, created_at: at, type: cents > 0 ? 1 : 2, money: centsText(Math.abs(cents)) },
+});
+
+const month = v.object({ month: v.pipe(text(), v.regex(/^\d{4}-\d{2}$/, '请选择月份')) });
+
+answer(balanceLogs, month, ({ asked, user }) => ({
+  list: mallMoney.log(user.id, asked.month).map(shown),
+}));
+
+/** The number by which people find again what a change was for: that of the order, or else of the payment. */
+function numberOf({ reference }: PurseEntry) {
+  const [, order = 0] = /^order (\d+)$/.exec(reference) ?? [];
+  const [payment = ''] = /[0-9a-f]{32}/.exec(reference) ?? [];
+  const orders = rows<{ no: string }>(
+    'SELECT no FROM mall_orders WHERE id = ? OR payment = (SELECT id FROM payments WHERE no = ?)',
+    ...[order, payment],
+  );
+  return orders.map(({ no }) => no).join('、') || payment;
+}
+
+answer(balanceLogDetail, v.object({ id: id() }), ({ asked, user }) => {
+  const entry = mallMoney.entry(user.id, asked.id);
+  if (!entry) throw new Refusal('记录不存在', 404);
+  const order_refund_no = entry.reference.includes('-') ? entry.reference : '';
+  return { detail: { ...shown(entry), order_no: numberOf(entry), order_refund_no } };
+});

@@ -1,0 +1,171 @@
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import '../orders/cart';
+import '../orders/checkout';
+import '../goods/goodsPage';
+import '../orders/office';
+import '../orders/order';
+import './user';
+import { giveCard } from './card';
+import { BAKING, LAUNDRY, STUDY, TEA } from '../seeds/cards';
+import { officeWorks } from '../../../tests/buyer';
+import { newBuyer, often, stock, unwanted } from '../../../tests/mallBuyer';
+import { askMall, person } from '../../../tests/person';
+import { joinAccounts } from '../../base/accounts';
+import { openDatabase, row, run } from '../../base/database';
+import { mallMoney } from '../../base/payments';
+import { mallUser } from '@/resources/account/mallUser';
+import { cardCode, cardDetail, cardList, givenCard, type MallCard } from '@/resources/mall/card';
+import { goodsDetail } from '@/resources/mall/goods';
+import { codeMeaning } from '@/resources/mall/poster';
+import { callOff } from '@/resources/mall/refund';
+
+let phones = 0;
+const next = () => person(`1370000${String(++phones).padStart(4, '0')}`);
+let me: ReturnType<typeof person>;
+beforeAll(openDatabase);
+beforeEach(() => {
+  me = next();
+});
+afterEach(() => void vi.useRealTimers());
+
+type Person = Pick<typeof me, 'askMall'>;
+const take = (cardId: number, who: Person) => who.askMall(givenCard, { cardId, receive: 1 });
+const cards = async (who: Person, status = 1): Promise<MallCard[]> =>
+  (await who.askMall(cardList, { status, page: 1 })).list;
+
+test('of twenty people who take a card at once one has it, and its giver sees that', async () => {
+  const cardId = giveCard(me.id, TEA);
+  run('UPDATE mall_cards_held SET uses = 4 WHERE id = ?', cardId);
+  const friends = Array.from({ length: 20 }, next);
+  // Looking takes nothing.
+  for (const friend of friends)
+    expect(await friend.askMall(givenCard, { cardId })).toMatchObject({ type: 'give', is_may_use: 0 });
+  const told = await Promise.all(friends.map((friend) => take(cardId, friend)));
+  const winner = friends[told.findIndex((answer) => answer !== '该卡券已被领取')]!;
+  expect(told.filter((answer) => answer === '该卡券已被领取')).toHaveLength(19);
+
+  const [mine] = await cards(me);
+  expect(mine).toMatchObject({ id: cardId, receive_id: winner.id, is_may_use: 0, is_allow_send: 0 });
+  expect((await me.askMall(mallUser, undefined)).card).toBe(0);
+  expect(await me.askMall(cardCode, { cardId })).toBe('该卡券已被领取');
+
+  // Asked again, because an answer got lost, it is the same card.
+  const again = await often(() => take(cardId, winner));
+  const [theirs, ...more] = await cards(winner);
+  expect(more).toEqual([]);
+  expect(again).toEqual(Array(20).fill({ ...theirs, type: 'own', reason: '' }));
+  expect(theirs).toMatchObject({ surplus_number: 4, end_time: mine!.end_time, receive_id: 0, is_may_use: 1 });
+  // Those who had the link can't take it from its new owner.
+  expect(theirs!.id).not.toBe(cardId);
+  expect(await take(theirs!.id, me)).toMatchObject({ type: 'own' });
+});
+
+test.each<[string, (card: number) => void, string]>([
+  [
+    'over',
+    (card) => run(`UPDATE mall_cards_held SET until = '2026-01-01' WHERE id = ?`, card),
+    '该卡券已过期',
+  ],
+  ['used up', (card) => run('UPDATE mall_cards_held SET uses = 0 WHERE id = ?', card), '该卡券已用完'],
+  [
+    'for its holder alone',
+    (card) => run(`UPDATE mall_cards_held SET card = ${STUDY} WHERE id = ?`, card),
+    '卡券不存在',
+  ],
+])('nobody takes a card that is %s', async (_, change, reason) => {
+  const card = giveCard(me.id, TEA);
+  change(card);
+  expect(await take(card, next())).toBe(reason);
+});
+
+test('a card is its owner’s: neither they nor a visitor can take it, nor others look at it', async () => {
+  const cardId = giveCard(me.id, TEA);
+  expect(await take(cardId, me)).toBe('这是您自己的卡券');
+  expect(await askMall(givenCard, { cardId })).toMatchObject({ type: 'give' });
+  expect(await askMall(givenCard, { cardId, receive: 1 })).toBe('请先登录');
+  const other = next();
+  for (const call of [cardDetail, cardCode])
+    for (const id of [cardId, cardId + 1, 1, 0, -1, 1e300, 'x', '', me.id])
+      expect(await other.askMall(call as typeof cardDetail, { cardId: id })).toBe('卡券不存在');
+  expect((await me.askMall(cardDetail, { cardId })).card).toMatchObject({ id: cardId, is_allow_send: 1 });
+});
+
+test('a card that somebody has given to themselves stands there once, when two accounts become one', async () => {
+  const friend = next();
+  const [{ id }, other] = [await take(giveCard(me.id, TEA), friend), giveCard(me.id, BAKING)];
+  await take(other, next());
+  joinAccounts(me.id, friend.id);
+  expect((await cards(friend)).map((card) => [card.id, Boolean(card.receive_id)])).toEqual([
+    [id, false],
+    [other, true],
+  ]);
+});
+
+test('a clerk’s code is good for minutes, and doesn’t give the card away', async () => {
+  const cardId = giveCard(me.id, TEA);
+  const { file_path } = await me.askMall(cardCode, { cardId });
+  const token = new URL(file_path).searchParams.get('scene')!;
+  const { detail } = await askMall(codeMeaning, { token });
+  expect(detail).toEqual({ path: 'pages/card/clerk/clerk', data: { qr_code_id: expect.any(Number) } });
+  expect(row('SELECT held FROM mall_card_codes WHERE id = ?', detail.data.qr_code_id)).toEqual({
+    held: cardId,
+  });
+  expect(await take(detail.data.qr_code_id, next())).toBe('卡券不存在');
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 6 * 60_000 });
+  expect(await askMall(codeMeaning, { token })).toBe('二维码已失效');
+});
+
+test('a card that came with goods goes back with them, whoever has it, and what was used of it is paid', async () => {
+  const coat = stock('羊羔绒短外套', 239_00);
+  run(
+    `UPDATE mall_goods SET award = json_set(award, '$.cards', json_array(?, ?)) WHERE id = ?`,
+    TEA,
+    LAUNDRY,
+    coat.goods,
+  );
+  const buyer = await newBuyer();
+  const { goods } = await buyer.askMall(goodsDetail, { id: coat.goods });
+  expect(goods.goods_marketing_award.card).toEqual([
+    expect.stringContaining('奶茶'),
+    expect.stringContaining('干洗'),
+  ]);
+  const other = giveCard(buyer.id, TEA);
+  const before = mallMoney.balance(buyer.id);
+
+  const payment = await buyer.order([buyer.shop(coat, 2)]);
+  await buyer.pay(payment);
+  expect((await buyer.result(payment)).card_list).toMatchObject([
+    { name: expect.stringContaining('奶茶'), pic_url: expect.stringContaining('tea') },
+    { name: expect.stringContaining('干洗') },
+  ]);
+  const held = await cards(buyer);
+  expect(held).toHaveLength(3);
+  const friend = next();
+  const tea = held.find(({ id, name }) => id !== other && name.includes('奶茶'))!;
+  const { id } = await take(tea.id, friend);
+  run('UPDATE mall_cards_held SET uses = uses - 2 WHERE id = ?', id);
+
+  await buyer.askMall(callOff, { id: buyer.last(), ...unwanted });
+  officeWorks();
+  expect(await cards(friend)).toEqual([]);
+  expect((await cards(buyer)).map(({ id }) => id).sort()).toEqual([other, tea.id].sort());
+  expect(mallMoney.balance(buyer.id)).toBe(before - 36_00);
+});
+
+test('a list has all cards of its tab, page by page', async () => {
+  const given = Array.from({ length: 13 }, () => giveCard(me.id, BAKING));
+  run('UPDATE mall_cards_held SET uses = 0 WHERE id = ?', given[0]!);
+  const pages = await Promise.all(
+    [1, 2, 3].map((page) => me.askMall(cardList, { status: 1, page, size: 10 })),
+  );
+  expect(pages.map(({ list, pagination }) => [list.length, pagination.page_count])).toEqual([
+    [10, 2],
+    [2, 2],
+    [0, 2],
+  ]);
+  expect(new Set(pages.flatMap(({ list }) => list.map((card: MallCard) => card.id)))).toEqual(
+    new Set(given.slice(1)),
+  );
+  expect((await cards(me, 2)).map(({ id }) => id)).toEqual([given[0]]);
+  expect(await me.askMall(cardList, { status: 4, page: 1 })).toBe('没有这类卡券');
+});

@@ -1,0 +1,228 @@
+import { randomInt } from 'node:crypto';
+import * as v from 'valibot';
+import { join } from '../plugins';
+import { sumOf } from '../orders/orderRecords';
+import { codeFor } from '../pages/scene';
+import * as seeds from '../seeds/cards';
+import { accountByPhone, demo, onJoin, type AccountRow } from '../../base/accounts';
+import { answer, answerAll, Refusal } from '../../base/answer';
+import { insert, row, rows, run, table, transaction } from '../../base/database';
+import { mallPageOf } from '../../base/paging';
+import { id, paging, whole } from '../../base/shapes';
+import { minuteText, timeChange } from '@/resources/base/format';
+import {
+  CODE_LIVES,
+  cardCode,
+  cardDetail,
+  cardList,
+  givenCard,
+  type CardOffer,
+  type MallCard,
+  type GivenCard,
+} from '@/resources/mall/card';
+
+interface CardRow {
+  id: number;
+  name: string;
+  picture: string;
+  /** How often it can be used, for how many days, and what a use is worth in cents. */
+  uses: number;
+  days: number;
+  worth: number;
+  description: string;
+  sendable: 0 | 1;
+}
+
+/** One that somebody holds, or has held: who gives it away sees it still. */
+interface Held extends Pick<CardRow, 'name' | 'picture' | 'description' | 'sendable'> {
+  id: number;
+  card: number;
+  account: number;
+  /** Those that are left. */
+  uses: number;
+  /** Empty for one that was taken back. */
+  until: string;
+  /** What it was given for. */
+  cause: string;
+  /** Who has got it since, and its number there. */
+  given_to: number | null;
+  given_as: number | null;
+  status: MallCard['status'];
+}
+
+// A clerk's code names a card by a number of its own: by the card's one everybody who reads it could take the card.
+table(
+  `CREATE TABLE mall_cards (
+    id INTEGER PRIMARY KEY, name TEXT NOT NULL, picture TEXT NOT NULL, uses INTEGER NOT NULL, days INTEGER NOT NULL,
+    worth INTEGER NOT NULL, description TEXT NOT NULL, sendable INTEGER NOT NULL
+  );
+  CREATE TABLE mall_cards_held (
+    id INTEGER PRIMARY KEY, card INTEGER NOT NULL REFERENCES mall_cards, account INTEGER NOT NULL REFERENCES accounts,
+    uses INTEGER NOT NULL, until TEXT NOT NULL, cause TEXT NOT NULL, given_to INTEGER REFERENCES accounts,
+    given_as INTEGER REFERENCES mall_cards_held
+  );
+  CREATE INDEX mall_cards_of ON mall_cards_held (account);
+  CREATE TABLE mall_card_codes (
+    id INTEGER PRIMARY KEY, held INTEGER NOT NULL REFERENCES mall_cards_held, until TEXT NOT NULL
+  );`,
+  () => {
+    for (const [id, { name, picture, uses, days, worth, description, own }] of Object.entries(seeds.cards))
+      insert('mall_cards', {
+        ...{ id: Number(id), name, picture: `/images/mall/cards/${picture}.png`, uses, days },
+        ...{ worth: worth * 100, description, sendable: Number(!own) },
+      });
+    const { TEA, WASH, BAKING, FLOWERS, HAIRCUT, STUDY, COURT, LAUNDRY, BREAKFAST } = seeds;
+    const resident = accountByPhone(demo.resident)!.id;
+    // Known numbers, so that an address can open them.
+    const give = (card: number) => giveCard(resident, card, '', 2e14 + card);
+    for (const card of [TEA, WASH, BAKING, HAIRCUT, STUDY]) give(card);
+    handOver(findHeld(give(FLOWERS))!, accountByPhone(demo.recycler)!.id);
+    for (const card of [COURT, LAUNDRY]) run('UPDATE mall_cards_held SET uses = 0 WHERE id = ?', give(card));
+    const lastWeek = timeChange(Date.now() - 7 * 86_400_000);
+    run('UPDATE mall_cards_held SET uses = 2, until = ? WHERE id = ?', lastWeek, give(BREAKFAST));
+  },
+);
+
+// What somebody has given to themselves is theirs, and stands there once.
+onJoin((...both) =>
+  run(
+    `UPDATE mall_cards_held SET until = '' WHERE account IN (?, ?) AND given_to IN (?, ?)`,
+    ...[...both, ...both],
+  ),
+);
+
+join({ menu: () => [{ name: '我的卡券', picture: 'card', page: '/pages/card/index/index', place: 20 }] });
+
+const now = () => timeChange(Date.now());
+
+/** Others can't guess it. */
+const newNumber = () => randomInt(2 ** 47, 2 ** 48 - 1);
+
+/** Somebody holds one more from now on; `cause` is what it was given for. Answers its number. */
+export function giveCard(account: number, card: number, cause = '', id = newNumber()) {
+  const { uses, days } = row<CardRow>('SELECT * FROM mall_cards WHERE id = ?', card)!;
+  const until = timeChange(Date.now() + days * 86_400_000);
+  return insert('mall_cards_held', { id, card, account, uses, until, cause });
+}
+
+const findCards = (where: string, ...values: number[]) =>
+  rows<Held>(
+    `SELECT * FROM (
+       SELECT mall_cards_held.*, name, picture, description, sendable,
+         CASE WHEN mall_cards_held.uses = 0 THEN 2 WHEN until > ? THEN 1 ELSE 3 END AS status
+       FROM mall_cards_held JOIN mall_cards ON mall_cards.id = card WHERE until <> ''
+     ) WHERE ${where} ORDER BY until, id`,
+    ...[now(), ...values],
+  );
+const findHeld = (id: number | null) => findCards('id = ?', id ?? 0)[0];
+
+/**
+ * Takes back the cards that came with something, whoever has them by now, unless more than their worth is still `paid`
+ * for that. Answers in cents what has been used of them.
+ */
+export const takeCards = (cause: string, paid: number) =>
+  sumOf(
+    rows<{ id: number; used: number }>(
+      `SELECT held.id, (mall_cards.uses - held.uses) * worth AS used
+       FROM mall_cards_held AS held JOIN mall_cards ON mall_cards.id = card
+       WHERE cause = ? AND given_to IS NULL AND until <> '' AND mall_cards.uses * worth >= ?`,
+      ...[cause, paid],
+    ),
+    ({ id, used }) => {
+      run(`UPDATE mall_cards_held SET until = '' WHERE id = ?`, id);
+      return used;
+    },
+  );
+
+/** How many somebody holds that can still be used. */
+export const cardsHeld = (account: number) =>
+  findCards('account = ? AND status = 1 AND given_to IS NULL', account).length;
+
+/** A card as what comes with something shows it. */
+export function cardOffer(id: number): CardOffer {
+  const card = row<CardRow>('SELECT * FROM mall_cards WHERE id = ?', id)!;
+  return {
+    ...{ pic_url: card.picture, name: card.name, number: card.uses, description: card.description },
+    ...{ expire_type: 1, expire_day: card.days, begin_time: '', end_time: '' },
+  };
+}
+
+/** Why nobody can use or take a card any more. */
+const overBecause = ({ given_to, status }: Held) =>
+  given_to ? '该卡券已被领取' : { 1: '', 2: '该卡券已用完', 3: '该卡券已过期' }[status];
+
+function shown(held: Held): MallCard {
+  const { id, name, picture, uses, until, status, description, given_to, sendable } = held;
+  const isGood = !overBecause(held);
+  return {
+    ...{ id, name, pic_url: picture, surplus_number: uses, status, description, end_time: minuteText(until) },
+    ...{ receive_id: given_to ?? 0, is_may_use: isGood ? 1 : 0, is_allow_send: isGood ? sendable : 0 },
+    ...{ app_share_title: '', app_share_pic: '' },
+  };
+}
+
+answer(cardList, v.object({ status: whole('没有这类卡券', 1, 3), ...paging }), ({ asked, user }) => {
+  const { status } = asked;
+  const found = findCards('account = ? AND status = ?', user.id, status);
+  // What is over soon stands first, and among the others what was good last.
+  if (status > 1) found.reverse();
+  return mallPageOf(found.map(shown), asked);
+});
+
+const cardId = id();
+
+function ownCard(user: AccountRow, id: number) {
+  const held = findHeld(id);
+  if (held?.account !== user.id) throw new Refusal('卡券不存在', 404);
+  return held!;
+}
+
+answer(cardDetail, v.object({ cardId }), ({ asked, user }) => ({ card: shown(ownCard(user, asked.cardId)) }));
+
+/** A card that this person can give away. */
+export function sharedCard(id: number, user: AccountRow) {
+  const card = shown(ownCard(user, id));
+  if (!card.is_allow_send) throw new Refusal('该卡券不能转赠');
+  return card;
+}
+
+answer(cardCode, v.object({ cardId }), ({ asked, user, root }) => {
+  const held = ownCard(user, asked.cardId);
+  const why = overBecause(held);
+  if (why) throw new Refusal(why);
+  const until = timeChange(Date.now() + CODE_LIVES);
+  run('DELETE FROM mall_card_codes WHERE until < ?', now());
+  const qr_code_id = insert('mall_card_codes', { id: newNumber(), held: held.id, until });
+  return { file_path: codeFor(root, { path: 'pages/card/clerk/clerk', data: { qr_code_id } }, until) };
+});
+
+/** A card that is given away, as this person or a visitor sees it. */
+function sharedWith(held: Held, user?: AccountRow): GivenCard {
+  if (held.account === user?.id) return { ...shown(held), type: 'own', reason: '' };
+  const received = held.given_to === user?.id && findHeld(held.given_as);
+  if (received) return { ...shown(received), type: 'own', reason: '' };
+  const reason = overBecause(held);
+  return { ...shown(held), is_may_use: 0, type: reason ? 'gone' : 'give', reason };
+}
+
+/** Others may know its number, so it gets a new one. */
+function handOver(held: Held, account: number) {
+  const { id, card, uses, until, cause } = held;
+  const given_as = insert('mall_cards_held', { id: newNumber(), card, account, uses, until, cause });
+  run('UPDATE mall_cards_held SET given_to = ?, given_as = ? WHERE id = ?', account, given_as, id);
+}
+
+const taking = v.object({ cardId, receive: whole('填写的内容有误', 0, 1) });
+answerAll(givenCard, taking, ({ asked, user }) =>
+  transaction(() => {
+    const held = findHeld(asked.cardId);
+    if (!held?.sendable) throw new Refusal('卡券不存在', 404);
+    const card = sharedWith(held, user);
+    // Whoever has just taken it may ask again, where the answer got lost.
+    if (!asked.receive || (card.type === 'own' && card.id !== held.id)) return card;
+    if (!user) throw new Refusal('请先登录', 401);
+    if (card.type !== 'give') throw new Refusal(card.reason || '这是您自己的卡券');
+    handOver(held, user.id);
+    return sharedWith(findHeld(held.id)!, user);
+  }),
+);

@@ -1,0 +1,369 @@
+import * as v from 'valibot';
+import { join } from '../plugins';
+import { categoriesBelow, categoriesOf, findGoods, type GoodsRow } from '../goods/goods';
+import { levelOf, memberLevels } from './member';
+import { sumOf } from '../orders/orderRecords';
+import { sumKept } from '../orders/refundRecords';
+import { accountByPhone, demo, type AccountRow } from '../../base/accounts';
+import { answer, answerAll, Refusal } from '../../base/answer';
+import { insert, row, rows, run, table, transaction } from '../../base/database';
+import { mallPageOf } from '../../base/paging';
+import { id, paging, whole } from '../../base/shapes';
+import { centsText, minuteText, timeChange } from '@/resources/base/format';
+import {
+  couponDetail,
+  couponList,
+  couponText,
+  givenCoupon,
+  heldCoupon,
+  receiveCoupon,
+  receiveLevelCoupon,
+  receiveShownCoupon,
+  type CouponRecord,
+  type MallCoupon,
+} from '@/resources/mall/coupon';
+import type { PayResult, UsableCoupon } from '@/resources/mall/checkout';
+
+interface CouponRow {
+  id: number;
+  name: string;
+  /** "1" leaves `off` tenths of the price, "2" takes `off` cents away. */
+  type: '1' | '2';
+  off: number;
+  least: number;
+  /** How many one person may take, and for how many days they are good then. 0: they are only given. */
+  each: number;
+  days: number;
+  /** The most that a discount takes off, in cents; 0 for all. */
+  most: number;
+  /** The mall's level from which on people may take it; 0 for everybody. */
+  level: number;
+  rule: string;
+  /** What it is for: a category with all below it, or single goods. Null for all. */
+  category: number | null;
+  goods: number | null;
+}
+
+table(
+  `CREATE TABLE mall_coupons (
+    id INTEGER PRIMARY KEY, name TEXT NOT NULL, type TEXT NOT NULL, off REAL NOT NULL, least INTEGER NOT NULL,
+    each INTEGER NOT NULL, days INTEGER NOT NULL, most INTEGER NOT NULL, level INTEGER NOT NULL, rule TEXT NOT NULL,
+    category INTEGER REFERENCES mall_categories, goods INTEGER REFERENCES mall_goods
+  );
+  CREATE TABLE mall_coupons_taken (
+    id INTEGER PRIMARY KEY, coupon INTEGER NOT NULL REFERENCES mall_coupons,
+    account INTEGER NOT NULL REFERENCES accounts, since TEXT NOT NULL, until TEXT NOT NULL,
+    used_for INTEGER REFERENCES mall_orders,
+    cause TEXT NOT NULL DEFAULT '', charged INTEGER NOT NULL DEFAULT 0
+  );
+  CREATE INDEX mall_coupons_of ON mall_coupons_taken (account, coupon);`,
+  () => {
+    const add = (name: string, off: number, least: number, more: Partial<CouponRow> = {}) =>
+      insert('mall_coupons', {
+        ...{ name, type: '2', off: off * 100, least: least * 100, each: 1, days: 30, most: 0, level: 0 },
+        ...{ rule: '每单限用一张，不找零，不兑换现金。', category: null, goods: null, ...more },
+      });
+    add('邻里满减券', 20, 99);
+    add('年货满减券', 50, 199);
+    add('新客立减券', 8, 39, { each: 2 });
+    add('满额折扣券', 0, 59, { type: '1', off: 9 });
+    for (const name of ['冬日暖物', '水果生鲜']) add(`${name}券`, 15, 79, { ...forCategory(name), days: 7 });
+    for (const { id } of findGoods(`type = 'goods' AND onShelf = 1 ORDER BY sold DESC LIMIT 3`))
+      add('人气商品券', 3, 0, { goods: id, days: 7 });
+
+    // Whoever gets money back for some goods gets a coupon as well.
+    run(
+      `UPDATE mall_goods SET award = json_set(award, '$.coupons', json_array(?)) WHERE award ->> 'balance' > 0`,
+      add('暖冬生鲜券', 10, 59, { each: 0, ...forCategory('水果生鲜') }),
+    );
+
+    const resident = accountByPhone(demo.resident)!.id;
+    const [gloves] = findGoods(`name LIKE '触屏针织手套%'`);
+    giveCoupon(resident, add('老邻居感谢券', 10, 79, { each: 0 }));
+    giveCoupon(
+      resident,
+      add('厨房好物折扣券', 0, 49, { each: 0, type: '1', off: 8.5, most: 40_00, ...forCategory('厨房好物') }),
+    );
+    giveCoupon(resident, add('手套专用券', 5, 0, { each: 0, goods: gloves!.id }));
+    giveCoupon(resident, add('元旦满减券', 30, 129, { each: 0 }), 8);
+    // These are over.
+    giveCoupon(resident, add('立冬暖心券', 12, 69, { each: 0, ...forCategory('冬日暖物') }), -44);
+    giveCoupon(resident, add('秋收尝鲜券', 6, 39, { each: 0, days: 7, ...forCategory('水果生鲜') }), -62);
+
+    add('会员见面券', 12, 69, { level: 1 });
+    add('会员满减券', 30, 149, { level: 2 });
+    add('会员折扣券', 0, 99, { level: 3, type: '1', off: 8.5, most: 50_00 });
+  },
+);
+
+join({ menu: () => [{ name: '优惠券', picture: 'coupon', page: '/pages/coupon/index/index', place: 10 }] });
+
+const forCategory = (name: string) => ({
+  category: row<{ id: number }>('SELECT id FROM mall_categories WHERE name = ?', name)!.id,
+});
+
+/** Somebody holds one more from now on, which is good in so many days; `cause` is what it was given for. */
+export function giveCoupon(account: number, coupon: number, wait = 0, cause = '') {
+  const { days } = couponOf(coupon);
+  const [since, until] = [wait, wait + days].map((passed) => timeChange(Date.now() + passed * 86_400_000));
+  return insert('mall_coupons_taken', { coupon, account, since: since!, until: until!, cause });
+}
+
+/** What a coupon takes off the goods of an order that their buyer keeps. */
+const takenOff = (order: number) => sumKept(order, ({ coupon }) => coupon);
+
+/**
+ * The coupons that came with something are good no more, unless more than their worth is still `paid` for that. Answers
+ * in cents what they take off other goods: their holder is charged for it.
+ */
+export const takeCoupons = (cause: string, paid: number) =>
+  sumOf(
+    rows<{ id: number; used_for: number | null }>(
+      `SELECT mall_coupons_taken.id, used_for FROM mall_coupons_taken JOIN mall_coupons ON mall_coupons.id = coupon
+       WHERE cause = ? AND until <> '' AND iif(type = '2', off, iif(most, most, least)) >= ?`,
+      ...[cause, paid],
+    ),
+    ({ id, used_for }) => {
+      const charged = used_for ? takenOff(used_for) : 0;
+      run(`UPDATE mall_coupons_taken SET until = '', charged = ? WHERE id = ?`, charged, id);
+      return charged;
+    },
+  );
+
+/** Some cents of what the coupons of a cause were charged with couldn't be had. */
+export const chargeLess = (cause: string, cents: number) =>
+  run(`UPDATE mall_coupons_taken SET charged = max(0, charged - ?) WHERE cause LIKE ? || ' %'`, cents, cause);
+
+/** Those other goods go back, too: answers how much of the charge does so with them, in cents. */
+export function returnCharge(order: number) {
+  const coupon = row<{ id: number; charged: number }>(
+    'SELECT id, charged FROM mall_coupons_taken WHERE used_for = ? AND charged > 0',
+    order,
+  );
+  if (!coupon) return 0;
+  const charged = Math.min(coupon.charged, takenOff(order));
+  run('UPDATE mall_coupons_taken SET charged = ? WHERE id = ?', charged, coupon.id);
+  return coupon.charged - charged;
+}
+
+/** An order counts on a coupon that was taken back since. */
+export const hasLostCoupon = (order: number) =>
+  Boolean(row(`SELECT 1 FROM mall_coupons_taken WHERE used_for = ? AND until = ''`, order));
+
+const takenBy = (account: number, coupon: number) =>
+  row<{ count: number }>(
+    'SELECT count(*) AS count FROM mall_coupons_taken WHERE account = ? AND coupon = ?',
+    ...[account, coupon],
+  )!.count;
+
+/** How many somebody holds that are still good. */
+export const couponsHeld = (account: number) => couponsOf(account).length;
+
+function appointed({ category, goods }: CouponRow) {
+  if (goods) return '仅限本商品';
+  if (!category) return '全场通用';
+  const { name } = row<{ name: string }>('SELECT name FROM mall_categories WHERE id = ?', category)!;
+  return `仅限${name}`;
+}
+
+const limitText = ({ most }: Pick<CouponRow, 'most'>) => (most ? centsText(most) : '');
+
+/** What a coupon takes off, as all lists have it. */
+const offText = ({ type, off }: Pick<CouponRow, 'type' | 'off'>) => ({
+  discount: type === '1' ? String(off) : '',
+  sub_price: type === '2' ? centsText(off) : '',
+});
+
+const shown = (coupon: CouponRow, user?: AccountRow): MallCoupon => ({
+  ...{ id: coupon.id, name: coupon.name, type: coupon.type, min_price: centsText(coupon.least) },
+  ...offText(coupon),
+  ...{ expire_text: `领取后${coupon.days}天内有效`, appoint_text: appointed(coupon) },
+  is_receive: user && takenBy(user.id, coupon.id) >= coupon.each ? 1 : 0,
+});
+
+const named = (table: string, id: number | null) =>
+  rows<{ id: number; name: string }>(`SELECT id, name FROM ${table} WHERE id = ?`, id);
+
+const levelName = (from: number) => memberLevels.find(({ level }) => level === from)?.name ?? '';
+
+const appoint_type = ({ category, goods }: Pick<CouponRow, 'category' | 'goods'>) =>
+  goods ? 2 : category ? 1 : 3;
+
+function couponOf(id: number) {
+  const coupon = row<CouponRow>('SELECT * FROM mall_coupons WHERE id = ?', id);
+  if (!coupon) throw new Refusal('优惠券不存在', 404);
+  return coupon;
+}
+
+/** Whether this person can take it, or holds it already. A visitor's level shows after the login. */
+function statusFor({ id, each, level }: CouponRow, user?: AccountRow) {
+  if (!user) return 0;
+  if (takenBy(user.id, id) < each) return level > levelOf(user) ? 5 : 0;
+  return heldBy(user.id, 'status = 1 AND coupon = ?', id).length ? 1 : 4;
+}
+
+/** A coupon as its own page, a recharge and the mall's levels show it. */
+export function couponRecord(id: number, user?: AccountRow): CouponRecord {
+  const coupon = couponOf(id);
+  const { name, type, least, days, rule, category, goods } = coupon;
+  return {
+    ...{ id, name, type: Number(type) as 1 | 2, ...offText(coupon), min_price: centsText(least) },
+    ...{ discount_limit: limitText(coupon), rule, content: appointed(coupon) },
+    ...{ expire_type: 1, expire_day: days, begin_time: '', end_time: '' },
+    ...{ appoint_type: appoint_type(coupon), page_url: `/pages/goods/list?coupon_id=${id}` },
+    ...{ cat: named('mall_categories', category), goods: named('mall_goods', goods) },
+    level_name: levelName(coupon.level),
+    status: statusFor(coupon, user),
+  };
+}
+
+/** The same of one that somebody holds. */
+const heldRecord = ({ id, coupon, since, until, status }: Held): CouponRecord => ({
+  ...couponRecord(coupon),
+  ...{ id, expire_type: 2, begin_time: minuteText(since), end_time: minuteText(until), status },
+});
+
+/** The coupons for people who have reached this level, or one below it. */
+export const levelCoupons = (level: number, user: AccountRow) =>
+  rows<{ id: number }>(
+    'SELECT id FROM mall_coupons WHERE level BETWEEN 1 AND ? ORDER BY level, id',
+    level,
+  ).map(({ id }) => couponRecord(id, user));
+
+/** The coupons that can be used for some goods, with what the caller has of them. */
+export const couponsFor = (goods: GoodsRow, user?: AccountRow) =>
+  rows<CouponRow>(
+    `SELECT * FROM mall_coupons WHERE each AND level = 0 AND (category IS NULL OR category IN (${categoriesOf(goods).join()}))
+     AND (goods IS NULL OR goods = ?) ORDER BY least, id`,
+    goods.id,
+  ).map((coupon) => shown(coupon, user));
+
+/** The condition for the goods that a coupon can be used for; nothing meets that of one which isn't there. */
+export function goodsWith(coupon: number) {
+  const found = row<CouponRow>('SELECT * FROM mall_coupons WHERE id = ?', coupon);
+  if (!found) return 'FALSE';
+  if (found.goods) return `id = ${found.goods}`;
+  return found.category ? `category IN (${categoriesBelow(found.category).join()})` : 'TRUE';
+}
+
+/** The coupons that are good for all that a category or the whole mall has. */
+export const couponsForMany = (user?: AccountRow) =>
+  rows<CouponRow>('SELECT * FROM mall_coupons WHERE each AND level = 0 AND goods IS NULL ORDER BY id').map(
+    (coupon) => shown(coupon, user),
+  );
+
+/** One that somebody holds, with what it is. */
+export interface Held extends Omit<CouponRow, 'each' | 'days' | 'rule'> {
+  account: number;
+  /** Its kind. */
+  coupon: number;
+  since: string;
+  until: string;
+  /** 1: it can be used, now or later. 2: it has been. 3: it is over. */
+  status: 1 | 2 | 3;
+}
+
+/** What somebody holds, by a condition on that; what was taken back is theirs no more. */
+const heldBy = (account: number, where: string, ...values: number[]) =>
+  rows<Held>(
+    `SELECT * FROM (
+       SELECT mall_coupons_taken.id, account, coupon, since, until, name, type, off, least, most, level, category, goods,
+         CASE WHEN used_for THEN 2 WHEN until > ? THEN 1 ELSE 3 END AS status
+       FROM mall_coupons_taken JOIN mall_coupons ON mall_coupons.id = coupon WHERE account = ? AND until <> ''
+     ) WHERE ${where} ORDER BY until, id`,
+    ...[timeChange(Date.now()), account, ...values],
+  );
+
+/** All that somebody holds and hasn't used, also those that aren't good yet. */
+export const couponsOf = (account: number) => heldBy(account, 'status = 1');
+
+export const shownHeld = (held: Held): UsableCoupon => ({
+  ...{ id: held.id, type: held.type, name: held.name, ...offText(held), discount_limit: limitText(held) },
+  ...{ coupon_min_price: centsText(held.least), start_time: held.since, end_time: held.until },
+  level_name: levelName(held.level),
+  coupon_data: { name: held.name, appoint_type: appoint_type(held) },
+});
+
+/** "满79减10" */
+export const heldText = (held: Held) =>
+  couponText({ type: held.type, ...offText(held), min_price: centsText(held.least) });
+
+/** One that somebody got for paying. */
+export function couponGiven(id: number): PayResult['user_coupon_list'][number] {
+  const coupon = couponOf(id);
+  return {
+    ...{ type: coupon.type, name: coupon.name, ...offText(coupon), min_price: centsText(coupon.least) },
+    ...{ discount_limit: limitText(coupon), appoint_type: appoint_type(coupon) },
+  };
+}
+
+/** What a coupon does for these goods in one order; nothing as long as it isn't good, or its holder's level too low. */
+export function offBy(coupon: Held, goods: GoodsRow[]) {
+  const { account, since, level, type, off, least, most, category, goods: only } = coupon;
+  if (since > timeChange(Date.now()) || (level && level > levelOf({ id: account }))) return;
+  const held = goods.map(
+    (one) => (!only || one.id === only) && (!category || categoriesOf(one).includes(category)),
+  );
+  const cut = type === '1' ? { tenths: off, most } : { cut: off };
+  return { from: least, ...cut, holds: (line: number) => held[line]! };
+}
+
+export const useCoupon = (held: number, order: number) =>
+  run('UPDATE mall_coupons_taken SET used_for = ? WHERE id = ?', order, held);
+export const returnCoupon = (order: number) =>
+  run(`UPDATE mall_coupons_taken SET used_for = NULL WHERE used_for = ? AND until <> ''`, order);
+
+const coupon_id = id();
+
+/** One that people take themselves. Others come with something, and are nobody's to look at before. */
+function offered(id: number) {
+  const coupon = couponOf(id);
+  if (!coupon.each) throw new Refusal('优惠券不存在', 404);
+  return coupon;
+}
+
+/** The coupons of the levels are taken by a road of their own. */
+function take(user: AccountRow, id: number, ofLevel: boolean) {
+  const { each, level } = offered(id);
+  if (level > 0 !== ofLevel) throw new Refusal(ofLevel ? '该优惠券不限会员等级' : '该优惠券仅限会员领取');
+  if (level > levelOf(user)) throw new Refusal('您的会员等级还不能领取该优惠券');
+  const rest = each - takenBy(user.id, id);
+  if (rest < 1) throw new Refusal('您已领取过该优惠券');
+  giveCoupon(user.id, id);
+  return { rest: rest - 1 };
+}
+for (const call of [receiveCoupon, receiveShownCoupon, receiveLevelCoupon])
+  answer(call, v.object({ coupon_id }), ({ asked, user }) =>
+    transaction(() => take(user, asked.coupon_id, call === receiveLevelCoupon)),
+  );
+
+answerAll(couponDetail, v.object({ coupon_id }), ({ asked, user }) => ({
+  list: couponRecord(offered(asked.coupon_id).id, user),
+}));
+
+/** What a poster shows: whoever reads its code may take it. */
+export function sharedCoupon(id: number, user?: AccountRow) {
+  if (offered(id).level) throw new Refusal('该优惠券仅限会员领取');
+  return couponRecord(id, user);
+}
+answerAll(givenCoupon, v.object({ coupon_id, user_id: id() }), ({ asked, user }) => ({
+  ...sharedCoupon(asked.coupon_id, user),
+  coupon_bg: '/images/mall/coupon/offered.png',
+  receive_coupon_bg: '/images/mall/coupon/received.png',
+  img_finish_receiving: '/images/mall/coupon/done.png',
+}));
+
+answer(couponList, v.object({ status: whole('没有这类优惠券', 1, 3), ...paging }), ({ asked, user }) => {
+  const { status } = asked;
+  const found = heldBy(user.id, 'status = ?', status);
+  // What is over soon stands first, and among the others what was good last.
+  if (status > 1) found.reverse();
+  const { list, pagination } = mallPageOf(found, asked);
+  return { list: list.map(heldRecord), pagination };
+});
+
+answer(heldCoupon, v.object({ user_coupon_id: id() }), ({ asked, user }) => {
+  const [held] = heldBy(user.id, 'id = ?', asked.user_coupon_id);
+  if (!held) throw new Refusal('优惠券不存在', 404);
+  return { list: heldRecord(held) };
+});

@@ -1,0 +1,147 @@
+import * as v from 'valibot';
+import { findGoods, shownGoods } from '../goods/goods';
+import { sumOf } from '../orders/orderRecords';
+import { join } from '../plugins';
+import { sharedPoster } from '../posters/poster';
+import { spentOn } from '../orders/refundRecords';
+import { shops } from '../goods/shops';
+import { accountByPhone, demo, type AccountRow } from '../../base/accounts';
+import { answer } from '../../base/answer';
+import { row, rows, run, table } from '../../base/database';
+import { id, paging, text } from '../../base/shapes';
+import { centsText, dateText, dayName } from '@/resources/base/format';
+import {
+  footprints,
+  removeFootprint,
+  shoppingSummary,
+  summaryPoster,
+  type ShoppingSummary,
+} from '@/resources/mall/foot';
+
+const DAY = 86_400_000;
+
+/** What people have looked at: one for each goods and day. */
+table(
+  `CREATE TABLE mall_footprints (
+    id INTEGER PRIMARY KEY, account INTEGER NOT NULL REFERENCES accounts, goods INTEGER NOT NULL REFERENCES mall_goods,
+    day TEXT NOT NULL, at INTEGER NOT NULL,
+    UNIQUE (account, day, goods)
+  );`,
+  () => {
+    // On two days of three, for two months; now and then the same again.
+    const { id } = accountByPhone(demo.resident)!;
+    const shelves = findGoods('onShelf = 1 ORDER BY id');
+    for (let days = 60; days > 0; days--)
+      for (let at = 0; at < (days % 3 && 1 + ((days * 5) % 7)); at++)
+        leaveFootprint(
+          { id },
+          shelves[(days * 11 + at * 17) % shelves.length]!.id,
+          Date.now() - days * DAY + at,
+        );
+  },
+);
+
+join({ menu: () => [{ name: '我的足迹', picture: 'foot', page: '/pages/foot/index/index', place: 40 }] });
+
+export const footprintsOf = (account: number) =>
+  row<{ count: number }>('SELECT count(*) AS count FROM mall_footprints WHERE account = ?', account)!.count;
+
+export function leaveFootprint({ id: account }: Pick<AccountRow, 'id'>, goods: number, at = Date.now()) {
+  run(
+    `INSERT INTO mall_footprints (account, goods, day, at) VALUES (?, ?, ?, ?)
+     ON CONFLICT DO UPDATE SET at = excluded.at`,
+    ...[account, goods, dateText(new Date(at)), at],
+  );
+}
+
+const day = text(10);
+
+answer(footprints, v.object({ start: day, end: day, ...paging }), ({ asked, user }) => {
+  const { start, end, page, size } = asked;
+  const within = 'FROM mall_footprints WHERE account = ? AND day BETWEEN ? AND ?';
+  const range = [user.id, start, end || '9999'] as const;
+  const { count } = row<{ count: number }>(`SELECT count(DISTINCT day) AS count ${within}`, ...range)!;
+  const days = rows<{ day: string }>(
+    `SELECT DISTINCT day ${within} ORDER BY day DESC LIMIT ? OFFSET ?`,
+    ...[...range, size, (page - 1) * size],
+  ).map(({ day }) => day);
+
+  const shown = [user.id, days.at(-1) ?? '', days[0] ?? ''] as const;
+  const seen = rows<{ day: string; goods: number }>(`SELECT day, goods ${within} ORDER BY at DESC`, ...shown);
+  const goods = new Map(
+    shownGoods(findGoods(`id IN (SELECT goods ${within})`, ...shown), user).map((one) => [one.id, one]),
+  );
+  return {
+    list: days.map((id) => ({
+      ...{ id, date: dayName(id) },
+      goods: seen.filter(({ day }) => day === id).map((one) => goods.get(one.goods)!),
+    })),
+    pagination: { page_count: Math.ceil(count / size) },
+  };
+});
+
+answer(removeFootprint, v.object({ date: day, goods_id: id() }), ({ asked, user }) => {
+  run(
+    'DELETE FROM mall_footprints WHERE account = ? AND day = ? AND goods = ?',
+    ...[user.id, asked.date, asked.goods_id],
+  );
+});
+
+/** What an order has come to, with the pieces that weren't given back. */
+interface Spent {
+  payment: number;
+  paid: number;
+  pieces: number;
+  coupon: number;
+  member: number;
+}
+/** All that was bought. */
+const spent = `
+  SELECT account, payment, coupon, member, ${spentOn} AS paid,
+    (SELECT coalesce(sum(num), 0) FROM mall_order_lines AS line WHERE order_id = mall_orders.id AND NOT EXISTS (
+      SELECT 1 FROM mall_refunds AS refund
+      WHERE refund.line = line.id AND is_refund = 1 AND (refund.type = 1 OR refund.price = line.paid)
+    )) AS pieces
+  FROM mall_orders WHERE is_pay = 1 AND cancel_status <> 1`;
+
+function summaryOf({ id, registered }: AccountRow): ShoppingSummary {
+  const orders = rows<Spent>(`${spent} AND account = ?`, id);
+  const sum = sumOf(orders, ({ paid }) => paid);
+  // Orders of several shops are paid at once.
+  const payments = orders.map(({ payment }) =>
+    sumOf(
+      orders.filter((order) => order.payment === payment),
+      ({ paid }) => paid,
+    ),
+  );
+  // Whoever has given everything back has saved nothing.
+  const kept = orders.filter(({ pieces }) => pieces);
+  const { share } = row<{ share: number | null }>(
+    `SELECT avg(sum < ?) AS share FROM (SELECT sum(paid) AS sum FROM (${spent}) GROUP BY account)`,
+    sum,
+  )!;
+  return {
+    day: 1 + (Date.parse(dateText(new Date())) - Date.parse(registered.slice(0, 10))) / DAY,
+    pay_price: centsText(sum),
+    pay_num: sumOf(orders, ({ pieces }) => pieces),
+    highest_price: centsText(Math.max(0, ...payments)),
+    coupon_num: kept.filter(({ coupon }) => coupon).length,
+    coupon_discount_price: centsText(sumOf(kept, ({ coupon }) => coupon)),
+    member_discount_price: centsText(sumOf(kept, ({ member }) => member)),
+    percentage: share ?? 0,
+  };
+}
+
+answer(shoppingSummary, ({ user }) => summaryOf(user));
+
+/** It goes round: what somebody has spent stays with them. */
+answer(summaryPoster, ({ user, root }) => {
+  const { day, pay_num, percentage } = summaryOf(user);
+  const bought = pay_num ? `，带回家${pay_num}件好物` : '';
+  const share = Math.round(100 * percentage);
+  const shared = {
+    ...{ says: '的购物故事', goods_name: `在${shops[0]!.name}的第${day}天${bought}` },
+    ...{ pics: ['/images/mall/foot/poster.png'], price: share ? `超过${share}%的客户` : '一起逛逛' },
+  };
+  return sharedPoster(root, user, shared, { path: 'pages/mall-index/mall-index', data: {} });
+});

@@ -1,0 +1,22 @@
+import { setting } from './balance';
+import { levelCoupons } from './coupon';
+import { findGoods, shownGoods } from '../goods/goods';
+import { identityOf, memberLevels } from './member';
+import { goodsIn } from '../plugins';
+import { spentBy } from '../orders/refundRecords';
+import { answer } from '../../base/answer';
+import { mallMoney } from '../../base/payments';
+import { centsText } from '@/resources/base/format';
+import { memberCenter } from '@/resources/mall/member';
+
+answer(memberCenter, ({ user }) => {
+  const identity = identityOf(user);
+  return {
+    ...identity,
+    consumption_money: centsText(spentBy(user.id)),
+    list: memberLevels,
+    ...{ recharge: setting.status, balance: centsText(mallMoney.balance(user.id)) },
+    coupon: levelCoupons(identity.member_level, user),
+    goods: shownGoods(findGoods(`onShelf = 1 AND ${goodsIn('member')} ORDER BY sold DESC LIMIT 10`), user),
+  };
+});

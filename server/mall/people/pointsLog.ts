@@ -1,0 +1,16 @@
+import * as v from 'valibot';
+import { answer } from '../../base/answer';
+import { mallPageOf } from '../../base/paging';
+import { mallPoints } from '../../base/payments';
+import { id, paging } from '../../base/shapes';
+import { pointsLog } from '@/resources/mall/pointsLog';
+
+answer(pointsLog, v.object({ type: id(), page: paging.page }), ({ asked: { type, page }, user }) => {
+  const { list, pagination } = mallPageOf(mallPoints.changes(user.id, type === 2 ? 'out' : 'in'), { page });
+  return {
+    list: list.map(({ id, reason, cents, at }) => ({
+      ...{ id, desc: reason, integral: Math.abs(cents), created_at: at },
+    })),
+    pagination,
+  };
+});

@@ -1,0 +1,93 @@
+import * as v from 'valibot';
+import { setting } from './balance';
+import { cardOffer } from './card';
+import { couponRecord } from './coupon';
+import { memberLevels } from './member';
+import { payOut, type Reward } from './rewards';
+import type { AccountRow } from '../../base/accounts';
+import { answer, Refusal } from '../../base/answer';
+import { insert, row, rows, table } from '../../base/database';
+import { mallMoney, newPayment, onPaid } from '../../base/payments';
+import { id, text } from '../../base/shapes';
+import { balanceRecharge, rechargePresets, rewardBits, type RechargePreset } from '@/resources/mall/recharge';
+
+interface PresetRow {
+  id: number;
+  /** What is paid, in cents. */
+  amount: number;
+  /** As JSON. */
+  reward: string;
+  draws: number;
+}
+
+table(
+  `CREATE TABLE mall_recharges (
+    id INTEGER PRIMARY KEY, amount INTEGER NOT NULL, reward TEXT NOT NULL, draws INTEGER NOT NULL DEFAULT 0
+  );`,
+  () => {
+    const add = (yuan: number, reward: Reward, draws = 0) =>
+      insert('mall_recharges', { amount: yuan * 100, reward: JSON.stringify(reward), draws });
+    const first = (from: string) => row<{ id: number }>(`SELECT id FROM ${from} ORDER BY id LIMIT 1`)!.id;
+    add(100, { integral: 100, coupons: [first(`mall_coupons WHERE name = '老邻居感谢券'`)] });
+    add(200, { balance: 20_00 });
+    add(300, { cards: [first('mall_cards')] }, 3);
+    add(500, { level: 2 });
+  },
+);
+
+const yuan = (cents = 0) => String(cents / 100);
+
+function shown({ id, amount, reward, draws }: PresetRow, user: AccountRow): RechargePreset {
+  const { balance, integral = 0, coupons = [], cards = [], level } = JSON.parse(reward) as Reward;
+  const given = {
+    balance,
+    integral,
+    member: level,
+    coupons: coupons.length,
+    cards: cards.length,
+    lottery: draws,
+  };
+  const bits = Object.entries(rewardBits).map(([name, bit]) => (given[name as keyof typeof given] ? bit : 0));
+  return {
+    ...{ id, pay_price: yuan(amount), send_price: yuan(balance), send_integral: integral },
+    send_type: bits.reduce((all, bit) => all | bit),
+    member: memberLevels.find((one) => one.level === level) ?? null,
+    coupons: coupons.map((coupon) => couponRecord(coupon, user)),
+    cards: cards.map(cardOffer),
+    lottery_limit: draws,
+  };
+}
+
+answer(rechargePresets, ({ user }) => ({
+  list: rows<PresetRow>('SELECT * FROM mall_recharges ORDER BY amount').map((preset) => shown(preset, user)),
+}));
+
+const KIND = 'mall recharge';
+const MOST = 5000_00;
+
+/** A sum that somebody has typed, in cents. */
+function typedSum(typed: string) {
+  const cents = /^\d*\.?\d{0,2}$/.test(typed) ? Math.round(Number(typed) * 100) : 0;
+  if (setting.type !== 1) throw new Refusal('请选择充值金额');
+  if (!(cents > 0 && cents <= MOST)) throw new Refusal('充值金额应在0.01元到5000元之间，最多两位小数');
+  return cents;
+}
+
+answer(balanceRecharge, v.object({ id: id(), pay_price: text(20) }), ({ asked, user }) => {
+  const preset = row<PresetRow>('SELECT * FROM mall_recharges WHERE id = ?', asked.id);
+  if (asked.id && !preset) throw new Refusal('该充值优惠已结束，请重新选择');
+  const { id: pay_id } = newPayment({
+    ...{ account: user.id, kind: KIND, title: '余额充值' },
+    amount: preset?.amount ?? typedSum(asked.pay_price),
+    // What comes with it is what was on offer then.
+    reference: preset?.reward ?? '{}',
+    // From the balance, rewards would come out of nothing.
+    roads: ['alipay', 'wxpay'],
+  });
+  return { pay_id };
+});
+
+onPaid(KIND, ({ account, amount, title, no, reference }) => {
+  mallMoney.change(account, amount, title, no);
+  payOut(account, `recharge ${no}`, '充值赠送', JSON.parse(reference) as Reward);
+});

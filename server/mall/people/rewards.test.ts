@@ -1,0 +1,120 @@
+import { beforeAll, beforeEach, expect, test } from 'vitest';
+import '../orders/cart';
+import '../orders/checkout';
+import '../orders/order';
+import { cardsHeld } from './card';
+import { couponsOf } from './coupon';
+import { levelOf } from './member';
+import { linesOf } from '../orders/orderRecords';
+import { handOver } from '../orders/orderSteps';
+import { agreeToRefund, endRefund } from '../orders/refund';
+import { newBuyer, stock, unwanted, type Kind, type MallBuyer } from '../../../tests/mallBuyer';
+import { openDatabase, row, run } from '../../base/database';
+import { mallMoney, mallPoints } from '../../base/payments';
+import { applyForRefund } from '@/resources/mall/refund';
+
+let me: MallBuyer;
+beforeAll(openDatabase);
+beforeEach(async () => {
+  me = await newBuyer();
+});
+
+/** Buys some goods and picks them up; answers the lines of the order. */
+async function buy(kinds: Kind[], user_coupon_id = 0) {
+  const entry = me.shop(kinds[0]!, 1, { send_type: 'offline', user_coupon_id });
+  entry.goods_list = kinds.flatMap((kind) => me.shop(kind, 1).goods_list);
+  await me.pay(await me.order([entry]));
+  handOver(me.last());
+  return linesOf(me.last());
+}
+type Line = Awaited<ReturnType<typeof buy>>[number];
+
+async function giveBack({ id, paid }: Line, less = 0) {
+  const refund_price = ((paid - less) / 100).toFixed(2);
+  const asked = { id, type: 3, goods_status: '已收到货', refund_price, ...unwanted } as const;
+  const refund = (await me.askMall(applyForRefund, asked)).id;
+  agreeToRefund(refund);
+  endRefund(refund);
+}
+
+/** All that somebody has, in cents. */
+const wealth = () => mallMoney.balance(me.id) + mallPoints.balance(me.id);
+
+test.each([
+  [200_00, 1],
+  [25_01, 1],
+  [25_00, 0],
+  [1, 0],
+])(
+  'who keeps %i cents of a coat in the mall’s hands has %i of its cards, worth 25 yuan',
+  async (kept, cards) => {
+    const [coat] = await buy([stock('羊羔绒短外套', 239_00)]);
+    expect(cardsHeld(me.id)).toBe(1);
+    await giveBack(coat!, kept);
+    expect(cardsHeld(me.id)).toBe(cards);
+  },
+);
+
+test('once everything has gone back no card and no level is left, though spent gifts came off the money', async () => {
+  const coat = stock('羊羔绒短外套', 500_00);
+  const other = row<{ id: number }>(
+    'SELECT id FROM mall_attrs WHERE goods = ? AND id <> ?',
+    coat.goods,
+    coat.id,
+  )!;
+  run('UPDATE mall_attrs SET price = 50000, stock = 3 WHERE id = ?', other.id);
+  mallMoney.change(me.id, 1000_00, '余额充值');
+  const lines = await buy([coat, { ...coat, id: other.id }]);
+  expect([cardsHeld(me.id), levelOf(me)]).toEqual([1, 2]);
+  mallPoints.change(me.id, -mallPoints.balance(me.id), '商城订单抵扣');
+  await giveBack(lines[0]!);
+  expect([cardsHeld(me.id), levelOf(me)]).toEqual([1, 1]);
+  await giveBack(lines[1]!);
+  expect([cardsHeld(me.id), levelOf(me)]).toEqual([0, 0]);
+});
+
+/** A basket brings a coupon that takes 10 yuan off a box of apples. */
+const basketAndApples = async (price: number) => {
+  const basket = await buy([stock('年货礼篮', price)]);
+  const coupon = couponsOf(me.id).find(({ name }) => name === '暖冬生鲜券')!;
+  const apples = await buy([stock('红富士苹果', 60_00)], coupon.id);
+  expect(apples[0]!.paid).toBe(50_00);
+  return { basket: basket[0]!, apples: apples[0]! };
+};
+
+// Some baskets cost less than what comes with them.
+test.each([
+  [168_00, ['apples', 'basket']],
+  [168_00, ['basket', 'apples']],
+  [1_00, ['basket', 'apples']],
+] as const)(
+  'who gives back a basket of %i cents, and what its coupon was used for, has all as before: %j',
+  async (price, way) => {
+    const before = wealth();
+    const bought = await basketAndApples(price);
+    for (const what of way) await giveBack(bought[what]);
+    expect(wealth()).toBe(before);
+  },
+);
+
+test('a coupon is charged for as far as the goods are kept that it was used for', async () => {
+  const before = wealth();
+  const { basket, apples } = await basketAndApples(168_00);
+  await giveBack(apples, 10_00);
+  await giveBack(basket);
+  // A fifth of the box is kept: it costs 12 yuan without a coupon.
+  expect(wealth()).toBe(before - 12_00);
+});
+
+test('two things that bring the same coupon bring two, and each takes its own back', async () => {
+  const [basket, coat] = [stock('年货礼篮', 168_00), stock('羊羔绒短外套', 239_00)];
+  const { award } = row<{ award: string }>('SELECT award FROM mall_goods WHERE id = ?', basket.goods)!;
+  run('UPDATE mall_goods SET award = ? WHERE id = ?', award, coat.goods);
+  const lines = await buy([basket, coat]);
+  const held = () => couponsOf(me.id).filter(({ name }) => name === '暖冬生鲜券').length;
+  expect(held()).toBe(2);
+  await giveBack(lines[0]!);
+  expect(held()).toBe(1);
+  await giveBack(lines[1]!);
+  expect(held()).toBe(0);
+});

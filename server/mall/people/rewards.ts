@@ -1,0 +1,109 @@
+import { giveCard, takeCards } from './card';
+import { giveCoupon, takeCoupons } from './coupon';
+import { goodsOf } from '../goods/goods';
+import { giveLevel } from './member';
+import { onOrder } from '../orders/orderEvents';
+import { linesOf, sumOf, type LineRow, type OrderRow } from '../orders/orderRecords';
+import { sumKept } from '../orders/refundRecords';
+import { insert, row, run, table, transaction } from '../../base/database';
+import { mallMoney, mallPoints } from '../../base/payments';
+
+/** What somebody gets for buying, for a form, for a recharge. */
+export interface Reward {
+  integral?: number;
+  /** In cents. */
+  balance?: number;
+  /** Ids of coupons. */
+  coupons?: number[];
+  cards?: number[];
+  /** The mall's level that they have from then on, at least. */
+  level?: number;
+}
+
+table(`CREATE TABLE mall_rewards (
+  cause TEXT PRIMARY KEY, account INTEGER NOT NULL REFERENCES accounts, reward TEXT NOT NULL
+);`);
+
+/** What somebody has got for a cause, such as "order 12"; nothing where there was no reward. */
+export function rewardFor(cause: string): Reward {
+  const known = row<{ reward: string }>('SELECT reward FROM mall_rewards WHERE cause = ?', cause);
+  return known ? (JSON.parse(known.reward) as Reward) : {};
+}
+
+/** Pays out a reward, once for each cause, and answers whether it did; belongs into the transaction of that. */
+export const payOut = (account: number, cause: string, why: string, reward: Reward) =>
+  transaction(() => {
+    const { integral, balance, coupons = [], cards = [], level } = reward;
+    if (!(integral || balance || coupons.length || cards.length || level)) return false;
+    if (row('SELECT 1 FROM mall_rewards WHERE cause = ?', cause)) return false;
+    insert('mall_rewards', { cause, account, reward: JSON.stringify(reward) });
+    if (integral) mallPoints.change(account, integral, why, cause);
+    if (balance) mallMoney.change(account, balance, why, cause);
+    for (const coupon of coupons) giveCoupon(account, coupon, 0, cause);
+    for (const card of cards) giveCard(account, card, cause);
+    if (level) giveLevel(account, level);
+    return true;
+  });
+
+export const causeOf = (order: number) => `order ${order}`;
+
+/** What buying some goods brings. No level: one that was given stays, also when the goods go back. */
+export const awardOf = (goods: number) => JSON.parse(goodsOf(goods).award) as Omit<Reward, 'level'>;
+
+const goodsIn = (lines: LineRow[]) => [...new Set(lines.map(({ goods }) => goods))];
+
+/** What some goods of an order bring once, however many kinds of them there are, comes and goes with them. */
+const causeWith = (order: number, goods: number) => `${causeOf(order)} goods ${goods}`;
+
+/** All that an order has brought. */
+export const rewardsFor = (order: number) =>
+  [causeOf(order), ...goodsIn(linesOf(order)).map((goods) => causeWith(order, goods))].map(rewardFor);
+
+/** Money and points come for each piece, coupons and cards once. */
+onOrder('paid', ({ id, account }) => {
+  const lines = linesOf(id);
+  const all = lines.map(({ id: line, goods, num }) => {
+    const { integral = 0, balance = 0 } = awardOf(goods);
+    const gift = { gift_points: integral * num, gift_balance: balance * num };
+    run(
+      'UPDATE mall_order_lines SET gift_points = ?, gift_balance = ? WHERE id = ?',
+      ...[gift.gift_points, gift.gift_balance, line],
+    );
+    return gift;
+  });
+  payOut(account, causeOf(id), '购物赠送', {
+    integral: sumOf(all, ({ gift_points }) => gift_points),
+    balance: sumOf(all, ({ gift_balance }) => gift_balance),
+  });
+  for (const goods of goodsIn(lines)) {
+    const { coupons, cards } = awardOf(goods);
+    payOut(account, causeWith(id, goods), '购物赠送', { coupons, cards });
+  }
+});
+
+/**
+ * Takes back such a part of what some lines of one order have brought; what came once goes as soon as no more is paid
+ * for its goods than it is worth. Answers in cents what is spent of it already: or one buys, spends the gift, and returns
+ * the goods.
+ */
+export function takeBack({ id, account }: OrderRow, lines: LineRow[], part = 1) {
+  const gifts = [
+    [mallPoints, sumOf(lines, ({ gift_points }) => Math.round(gift_points * part))],
+    [mallMoney, sumOf(lines, ({ gift_balance }) => Math.round(gift_balance * part))],
+  ] as const;
+  const used = sumOf(goodsIn(lines), (goods) => {
+    const cause = causeWith(id, goods);
+    const paid = sumKept(id, (line) => (line.goods === goods ? line.paid + line.points + line.integral : 0));
+    return takeCoupons(cause, paid) + takeCards(cause, paid);
+  });
+  return sumOf(
+    [...gifts],
+    ([purse, gift]) => {
+      const there = Math.min(gift, purse.balance(account));
+      if (there) purse.change(account, -there, '退款扣回购物赠送', causeOf(id));
+      // A point is worth a cent.
+      return gift - there;
+    },
+    used,
+  );
+}

@@ -1,0 +1,27 @@
+import { cardsHeld } from './card';
+import { piecesOf } from '../orders/cart';
+import { couponsHeld } from './coupon';
+import { favouritesOf } from './favourite';
+import { footprintsOf } from './foot';
+import { identityOf } from './member';
+import { knownOf } from '../plugins';
+import { outsideOf } from '../../account/outsideLogin';
+import { answer } from '../../base/answer';
+import { hasPayPassword, mallMoney, mallPoints } from '../../base/payments';
+import { mallUser } from '@/resources/account/mallUser';
+import { centsText } from '@/resources/base/format';
+
+answer(mallUser, ({ user }) => ({
+  platform: outsideOf(user)?.provider ?? '',
+  options: { user_id: user.id },
+  cart_nums: piecesOf(user.id),
+  ...{ nickname: user.name, avatar: user.headerimg ?? '', created_at: user.registered },
+  integral: mallPoints.balance(user.id),
+  balance: centsText(mallMoney.balance(user.id)),
+  ...{ coupon: couponsHeld(user.id), card: cardsHeld(user.id) },
+  ...{ favorite: favouritesOf(user.id), footprint: footprintsOf(user.id) },
+  is_vip_card_user: 0 as const,
+  is_pay_password: hasPayPassword(user.id),
+  identity: { is_admin: 0, ...identityOf(user) },
+  ...knownOf(user),
+}));

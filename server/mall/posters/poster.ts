@@ -1,0 +1,120 @@
+import * as v from 'valibot';
+import { sharedCard } from '../people/card';
+import { sharedCoupon } from '../people/coupon';
+import { goodsOf, pickable, type PageText } from '../goods/goods';
+import { posterOf } from './keep';
+import { codeFor } from '../pages/scene';
+import type { AccountRow } from '../../base/accounts';
+import { answer, Refusal } from '../../base/answer';
+import { id, oneOf, whole } from '../../base/shapes';
+import { thresholdText, worthText } from '@/resources/mall/coupon';
+import {
+  cardPoster,
+  cardShare,
+  couponPoster,
+  couponShare,
+  designedPoster,
+  goodsPoster,
+  posterConfig,
+  type CodeMeaning,
+  type PosterChoice,
+  type PosterInfo,
+} from '@/resources/mall/poster';
+import { askedFor, priceContent } from '@/resources/mall/price';
+
+const colours = [
+  '#E8C69C',
+  '#FFB8AE',
+  '#FFD98A',
+  '#B5E0BE',
+  '#ABCDF5',
+  '#CBBEF2',
+  '#C9302C',
+  '#0E7A43',
+  '#2459DB',
+];
+
+/** Who shares something. Pictures that lie elsewhere, or of another kind, can't be drawn onto a poster. */
+export const sharerOf = ({ name, headerimg }: AccountRow) => ({
+  nickname: name,
+  avatar: /^\/.*\.(png|jpg|gif)$/.test(headerimg ?? '') ? headerimg! : '/static/image/my/my-big-head.png',
+});
+
+/** The prices are those for everybody: the poster goes round. */
+function posterInfo(goodsId: number, root: string, user: AccountRow): PosterInfo {
+  const goods = pickable(goodsId);
+  const { pic_url } = JSON.parse(goodsOf(goodsId).page) as PageText;
+  const options = goods.attr_groups.flatMap(({ attr_list }) => attr_list.map((option) => option.pic_url));
+  const isCheaper = !goods.is_negotiable && Number(goods.original_price) > Number(goods.price_max);
+  return {
+    ...sharerOf(user),
+    goods_name: goods.name,
+    pics: [...new Set([...pic_url.map((one) => one.pic_url), ...options])].filter(Boolean).slice(0, 5),
+    price: goods.is_negotiable ? priceContent(goods) : askedFor(goods),
+    original_price: isCheaper ? `¥${goods.original_price}` : '',
+    qrcode_url: codeFor(root, { path: 'pages/goods/goods', data: { id: goodsId } }),
+    extra_mark: [],
+  };
+}
+
+const goods_id = id();
+
+answer(posterConfig, v.object({ goods_id }), ({ asked, user, root }) => {
+  const info = posterInfo(asked.goods_id, root, user);
+  const config = {
+    color: colours,
+    image_style: info.pics.map((_, at) => String(at + 1)),
+    poster_style: ['1', '2', '3', '4'],
+  };
+  return { config, info };
+});
+
+/** How posters look that nobody has designed. */
+const usualLook: PosterChoice = { color: colours[0]!, style: 1, typesetting: 1, type: 2 };
+
+answer(goodsPoster, v.object({ goods_id }), ({ asked, user, root }) =>
+  posterOf(root, posterInfo(asked.goods_id, root, user), usualLook),
+);
+
+type Shared = Pick<PosterInfo, 'says' | 'goods_name' | 'pics' | 'price' | 'note'>;
+
+/** The poster of something else than goods; its code opens a page. */
+export function sharedPoster(root: string, user: AccountRow, shared: Shared, page: CodeMeaning) {
+  const info = { ...sharerOf(user), ...shared, original_price: '', extra_mark: [] };
+  return posterOf(root, { ...info, qrcode_url: codeFor(root, page) }, usualLook);
+}
+
+for (const call of [couponPoster, couponShare])
+  answer(call, v.object({ coupon_id: id() }), ({ asked: { coupon_id }, user, root }) => {
+    const coupon = sharedCoupon(coupon_id);
+    const shared = {
+      ...{ says: '送你一张优惠券', goods_name: coupon.name, pics: ['/images/mall/coupon/poster.png'] },
+      ...{ price: worthText(coupon), note: thresholdText(coupon) },
+    };
+    const data = { coupon_id, user_id: user.id };
+    return sharedPoster(root, user, shared, { path: 'pages/coupon/give/give', data });
+  });
+
+for (const call of [cardPoster, cardShare])
+  answer(call, v.object({ cardId: id() }), ({ asked: { cardId }, user, root }) => {
+    const { name, pic_url, surplus_number, end_time } = sharedCard(cardId, user);
+    const shared = {
+      ...{ says: '送你一张卡券', goods_name: name, pics: [pic_url] },
+      ...{ price: `${surplus_number}次`, note: `${end_time.slice(0, 10)} 前有效` },
+    };
+    return sharedPoster(root, user, shared, { path: 'pages/card/give/give', data: { card_id: cardId } });
+  });
+
+const choice = {
+  color: oneOf(colours, '请选择海报颜色'),
+  style: whole('请选择海报样式', 1, 4),
+  typesetting: whole('请选择海报排版', 1, 5),
+  type: whole('请选择背景类型', 1, 2),
+};
+
+answer(designedPoster, v.object({ goods_id, ...choice }), ({ asked, user, root }) => {
+  const { goods_id, ...chosen } = asked;
+  const info = posterInfo(goods_id, root, user);
+  if (chosen.typesetting > info.pics.length) throw new Refusal(`该商品只有${info.pics.length}张图片`);
+  return posterOf(root, info, chosen);
+});

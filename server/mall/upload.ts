@@ -1,9 +1,0 @@
-import * as v from 'valibot';
-import { answer } from '../base/answer';
-import { file } from '../base/shapes';
-import { keepPictureOrVideo } from '../base/uploads';
-import { keepFile } from '@/resources/mall/upload';
-
-answer(keepFile, v.object({ file }), async ({ asked, root }) => ({
-  url: root + (await keepPictureOrVideo(asked.file)),
-}));
