@@ -1,11 +1,10 @@
 import type { Counted, GoodsRow } from './goods/goods';
-import type { Line } from './orders/checkoutLines';
+import { addSale, type Sale } from './sale';
 import type { AccountRow } from '../base/accounts';
 import type { MallUser } from '@/resources/account/mallUser';
 import type { MallConfig } from '@/resources/mall/config';
 import type { MenuEntry } from '@/resources/mall/userCenter';
 import type { GoodsDetail, MallGoods } from '@/resources/mall/goods';
-import type { PreviewLine, SendType } from '@/resources/mall/checkout';
 import type { Reduction } from '@/resources/mall/pricing';
 import type { SaleModule } from '@/resources/mall/template';
 
@@ -21,38 +20,10 @@ export interface Shown {
   times: Pick<SaleModule, 'activity' | 'next_activity' | 'open_date' | 'open_time' | 'date_time'>;
 }
 
-/** Some lines of one shop's order that are sold in one sale. */
-export interface Sold {
-  user: AccountRow;
-  lines: Line[];
-  /** What the sale has put into the order besides, as it came. */
-  entry: Record<string, unknown>;
-}
-
-/** What a sale answers when it is ordered in; what it leaves out is as for ordinary goods. */
-export interface Ordering {
-  /** Why this person can't buy these now, in words. */
-  whyNot?(sold: Sold): string | undefined;
-  /** What each line costs, all its pieces together: cents, and points of the mall beside them; and what was chosen. */
-  costs?(sold: Sold): { cents: number; integral?: number; options?: PreviewLine['attr_list'] }[];
-  /** The ways in which they can be had, and the freight in cents. */
-  delivery?(sold: Sold): { ways?: SendType[]; freight?: number };
-  /** What submitting takes in place of the stock, and what closing the order gives back. */
-  take?(sold: Sold, order: number): void;
-  giveBack?(order: number): void;
-  /** What follows from being paid. With `false` the order takes effect later. */
-  paid?(order: number): boolean | void;
-  /** What the order keeps of the sale. */
-  keeps?(sold: Sold): Record<string, unknown>;
-  /** Takes the place of the order list after paying. */
-  page?: string;
-  /** The same, but only for who has paid, by the payment. */
-  resultPage?(payment: number): string;
-}
-
+/** What somebody pays less for ordinary goods, and how that is called. */
 interface OwnPrice {
   name: string;
-  cents: number;
+  pays(cents: number): number;
 }
 
 /** An entry of the user center's menu: a picture of `/images/mall/menu`, and the page that it opens. */
@@ -65,8 +36,8 @@ interface Entry {
 }
 
 /**
- * What only a sale knows. Each sale is a file in `plugins/`, which answers its own calls, and joins in here with what
- * the rest of the mall asks of all of them.
+ * What pages and people hear of a sale, or of what else somebody can have in the mall. Each is a file in `plugins/`, which
+ * answers its own calls, and joins in here with what the rest of the mall asks of all of them.
  */
 export interface Plugin {
   /** What the page of some goods says of the sale. */
@@ -79,13 +50,12 @@ export interface Plugin {
   menu?(user?: AccountRow): Entry[];
   /** What the operator has set up of it, by its name. */
   config?: Partial<MallConfig['plugin']>;
-  /** The name that a sale has on goods, cart lines and orders. */
-  sign?: string;
-  /** What a piece of some goods costs in it now that otherwise costs so many cents; nothing where they aren't in it. */
-  price?(goods: GoodsRow, cents: number): number | undefined;
-  /** What this person pays for a piece of ordinary goods that otherwise costs so many cents, and the name of that. */
-  ownPrice?(user: AccountRow, goods: GoodsRow, cents: number): OwnPrice | undefined;
-  ordering?: Ordering;
+  /** How it sells. */
+  sale?: Sale;
+  /** What this person pays less for some goods. */
+  ownPrice?(user: AccountRow, goods: GoodsRow): OwnPrice | undefined;
+  /** Whether some goods of one order are brought to this person for nothing. */
+  freeDelivery?(user: AccountRow, goods: GoodsRow[]): boolean;
   /** What comes off for whoever buys enough of some goods, in cents. */
   reduction?: { steps: Reduction['steps']; holds(goods: GoodsRow): boolean };
   /** Its part of a page, with so many goods at most. */
@@ -95,7 +65,10 @@ export interface Plugin {
 }
 
 const plugins: Plugin[] = [];
-export const join = (plugin: Plugin) => void plugins.push(plugin);
+export function join(plugin: Plugin) {
+  plugins.push(plugin);
+  if (plugin.sale) addSale(plugin.sale);
+}
 
 const merge = <T extends object>(all: (T | undefined)[]) => Object.assign({}, ...all) as T;
 
@@ -125,19 +98,15 @@ export const menuFor = (user?: AccountRow) =>
 
 export const pluginConfig = () => merge(plugins.map(({ config }) => config));
 
-const saleOf = (sign: string) => plugins.find((plugin) => plugin.sign === sign);
-
-export const priceIn = (sign: string, goods: GoodsRow, cents: number) => saleOf(sign)?.price?.(goods, cents);
-
-export function ownPriceOf(user: AccountRow, goods: GoodsRow, cents: number) {
+export function ownPriceOf(user: AccountRow, goods: GoodsRow) {
   for (const plugin of plugins) {
-    const own = plugin.ownPrice?.(user, goods, cents);
+    const own = plugin.ownPrice?.(user, goods);
     if (own) return own;
   }
 }
 
-/** What a sale answers when it is ordered in; ordinary goods have none. */
-export const orderingOf = (sign: string): Ordering => saleOf(sign)?.ordering ?? {};
+export const freeFor = (user: AccountRow, goods: GoodsRow[]) =>
+  plugins.some((plugin) => plugin.freeDelivery?.(user, goods));
 
 /** The mall's promotion, for these goods in one order. */
 export function reductionOn(goods: GoodsRow[]): Reduction | undefined {
@@ -147,7 +116,8 @@ export function reductionOn(goods: GoodsRow[]): Reduction | undefined {
   }
 }
 
-export const moduleOf = (sign: string, most: number) => saleOf(sign)?.module?.(most);
+export const moduleOf = (sign: string, most: number) =>
+  plugins.find(({ sale }) => sale?.sign === sign)?.module?.(most);
 
 /** The condition for the goods of a sale; nothing meets that of a sale which isn't there. */
 export const goodsIn = (name: string) =>

@@ -3,6 +3,7 @@ import { bookableDays, formOf } from './booking';
 import { isPartner, memberPricesOf } from '../people/member';
 import { boughtBy } from '../orders/orderRecords';
 import { marksFor } from '../plugins';
+import { offerOf, pageIn, saleOf, type Own } from '../sale';
 import { fillShelves } from '../seeds/fill';
 import type { AccountRow } from '../../base/accounts';
 import { answerAll, Refusal } from '../../base/answer';
@@ -19,6 +20,7 @@ import {
   type GoodsType,
   type MallGoods,
 } from '@/resources/mall/goods';
+import type { Sign } from '@/resources/mall/sale';
 
 export interface GoodsRow {
   id: number;
@@ -134,48 +136,86 @@ export const categoriesOf = ({ category }: Pick<GoodsRow, 'category'>) =>
     category,
   ).map(({ id }) => id);
 
-/** As this person's lists have them. */
-export function shownGoods(found: Counted[], user?: AccountRow) {
-  const [{ isMember, pays }, partner] = [memberPricesOf(user), isPartner(user)];
-  const marksOf = marksFor(user);
-  return found.map((goods): MallGoods => {
-    const { id, mch: mch_id, type, name, unit, sold: sales, stock: goods_stock } = goods;
+/** Where goods are sold: in which sale, and what a line of theirs carries for it. */
+export interface Within {
+  sign: string;
+  own?: Own;
+  /** What the sale has put into the order. */
+  entry?: Record<string, unknown>;
+}
+const ordinary: Within = { sign: '' };
+
+/** All kinds of some goods, each with what a piece costs this person there. */
+function kindsOf(goods: GoodsRow[], user: AccountRow | undefined, { sign, own = {}, entry }: Within) {
+  const [sale, { pays }] = [saleOf(sign), memberPricesOf(user)];
+  const byId = new Map(goods.map((one) => [one.id, one]));
+  return rows<AttrRow>(
+    `SELECT * FROM mall_attrs WHERE goods IN (SELECT value FROM json_each(?)) ORDER BY id`,
+    JSON.stringify([...byId.keys()]),
+  ).map((attr) => {
+    const of = byId.get(attr.goods)!;
+    const wanted = { goods: of, attr: attr.id, num: 1, usual: attr.price, own };
+    const offer = offerOf(sale, wanted, { user, entry });
+    const price = offer?.cents ?? attr.price;
+    const most = sale.stock ? MANY : attr.stock;
     return {
-      ...{ id, mch_id, type, name, unit, sales, goods_stock, sign: '' },
-      page_url: `/pages/goods/goods?id=${id}`,
+      ...{ ...attr, offer, price, member: sale.counts.member ? pays(of, price) : price },
+      stock: offer ? Math.min(most, offer.left ?? MANY) : 0,
+    };
+  });
+}
+
+/** Of what takes no pieces from the stock there are always enough. */
+const MANY = 9999;
+
+const noCard: MallGoods['vip_card_appoint'] = { discount: '', is_vip_card_user: 0 };
+
+/** As this person's lists have them; those of a sale name the least that one of their kinds costs in it. */
+export function shownGoods(found: Counted[], user?: AccountRow, sign = '') {
+  const [{ isMember, pays }, partner, { counts }] = [memberPricesOf(user), isPartner(user), saleOf(sign)];
+  const marksOf = marksFor(user);
+  const kinds = sign ? kindsOf(found, user, { sign }) : [];
+  return found.map((goods): MallGoods => {
+    const { id, mch: mch_id, type, name, unit, sold: sales, cheapest } = goods;
+    const own = kinds.filter((kind) => kind.goods === id && kind.offer);
+    const [least] = own.sort((one, other) => one.price - other.price);
+    const price = least?.price ?? cheapest;
+    return {
+      ...{ id, mch_id, type, name, unit, sales, sign: sign as Sign | '' },
+      goods_stock: sign ? own.reduce((sum, { stock }) => sum + stock, 0) : goods.stock,
+      page_url: pageIn(sign, id),
       ...{ cover_pic: goods.cover, video_url: goods.video },
-      ...{ price: centsText(goods.cheapest), original_price: centsText(goods.original) },
+      ...(least?.offer!.integral && { integral: least.offer!.integral }),
+      ...{ price: centsText(price), original_price: centsText(sign ? cheapest : goods.original) },
       is_negotiable: goods.negotiable,
-      is_level: goods.member && isMember ? 1 : 0,
-      level_price: centsText(pays(goods, goods.cheapest)),
-      vip_card_appoint: { discount: '', is_vip_card_user: 0 },
+      is_level: goods.member && isMember && counts.member ? 1 : 0,
+      level_price: centsText(pays(goods, price)),
       buy_goods_auth: !(goods.subsidised && partner),
+      vip_card_appoint: noCard,
       ...marksOf(goods),
+      ...(!counts.card && { vip_card_appoint: noCard }),
     };
   });
 }
 
 /** What somebody needs to choose of some goods, and what the rules ask. */
-export function goodsToPick(goods: Counted, user?: AccountRow): GoodsToPick {
-  const { isMember, pays } = memberPricesOf(user);
+export function goodsToPick(goods: Counted, user?: AccountRow, within = ordinary): GoodsToPick {
+  const { isMember } = memberPricesOf(user);
+  const { counts, replaces = [] } = saleOf(within.sign);
   const groups = JSON.parse(goods.groups) as AttrGroup[];
   const form = formOf(goods);
-  const attrs = rows<AttrRow>('SELECT * FROM mall_attrs WHERE goods = ? ORDER BY id', goods.id).map(
-    (attr) => ({
-      ...attr,
-      member: pays(goods, attr.price),
-    }),
-  );
+  const kinds = kindsOf([goods], user, within);
   const limits = (of: 'price' | 'member') => {
-    const all = attrs.map((attr) => attr[of]);
+    const all = kinds.map((attr) => attr[of]);
     return [centsText(Math.min(...all)), centsText(Math.max(...all))] as const;
   };
   const [price_min, price_max] = limits('price');
   const [price_member_min, price_member_max] = limits('member');
-  const attr = attrs.map(({ id, stock, price, member, options }): GoodsAttr => {
+  const attr = kinds.map(({ id, stock, price, member, options, offer }): GoodsAttr => {
     const chosen = JSON.parse(options) as number[];
     return {
       ...{ id, goods_id: goods.id, stock, price: centsText(price), price_member: centsText(member) },
+      ...(offer?.integral && { integral: offer.integral }),
       attr_list: groups.map(({ attr_group_id, attr_group_name, attr_list }, at) => {
         const { attr_id, attr_name } = attr_list.find((option) => option.attr_id === chosen[at])!;
         return { attr_group_id, attr_group_name, attr_id, attr_name };
@@ -183,19 +223,24 @@ export function goodsToPick(goods: Counted, user?: AccountRow): GoodsToPick {
       ...(form && { date: bookableDays(form, { id, stock, member, price: isMember ? member : price }) }),
     };
   });
-  const rest_number = Math.max(0, goods.most - (user && goods.most ? boughtBy(user.id, goods.id) : 0));
-  const sell_time = Math.max(0, Math.ceil((goods.sellAt - Date.now()) / 1000));
+  const own = kinds.find(({ offer }) => offer?.limit)?.offer!.limit;
+  const most = own?.most ?? (replaces.includes('most') ? 0 : goods.most);
+  const bought = user && most && !own ? boughtBy(user.id, goods.id) : 0;
+  const sell_time = replaces.includes('start of sale')
+    ? 0
+    : Math.max(0, Math.ceil((goods.sellAt - Date.now()) / 1000));
   return {
-    ...shownGoods([goods], user)[0]!,
-    ...{ attr_groups: groups, attr, goods_num: goods.stock, ...(form && { form_goods: form }) },
+    ...shownGoods([goods], user, within.sign)[0]!,
+    ...{ attr_groups: groups, attr, ...(form && { form_goods: form }) },
+    goods_num: attr.reduce((sum, { stock }) => sum + stock, 0),
     ...{ price_min, price_max, price_member_min, price_member_max },
-    level_show: goods.member ? (isMember ? 1 : 2) : 0,
-    min_number: Math.max(1, goods.least),
+    level_show: goods.member && counts.member ? (isMember ? 1 : 2) : 0,
+    min_number: replaces.includes('least') ? 1 : Math.max(1, goods.least),
     limit_buy: {
-      ...{ status: goods.most ? 1 : 0, rest_number },
-      text: goods.most ? `每人限购${goods.most}${goods.unit}` : '',
+      ...{ status: most ? 1 : 0, rest_number: own?.rest ?? Math.max(0, most - bought) },
+      text: most ? `每人限购${most}${goods.unit}` : '',
     },
-    is_finish_sell: !goods.onShelf,
+    is_finish_sell: !goods.onShelf && !replaces.includes('on the shelf'),
     ...{ sell_time, template_message_list: sell_time ? ['sale-start'] : [] },
   };
 }

@@ -1,7 +1,6 @@
 import * as v from 'valibot';
-import { goodsOf, pickable } from '../goods/goods';
-import { costsOf, lineOf, pictureOf, whyNotLine } from './checkoutLines';
-import { orderingOf } from '../plugins';
+import { goodsOf, goodsToPick } from '../goods/goods';
+import { bySale, costsOf, lineOf, pictureOf, whyNotLines, type Line } from './checkoutLines';
 import { shopOf, waysOf, whyClosed } from '../goods/shops';
 import type { AccountRow } from '../../base/accounts';
 import { answer, answerAll, Refusal } from '../../base/answer';
@@ -19,12 +18,12 @@ import {
 } from '@/resources/mall/cart';
 import { mostOf, whyNot } from '@/resources/mall/goods';
 
-// A line that a sale has put there carries its sign, and is bought in it. Phones remember lines by their ids: none is
+// A line that a sale has put there carries its sign and what else that needs, and is bought in it. Phones remember lines by their ids: none is
 // given out again.
 table(`CREATE TABLE mall_cart (
   id INTEGER PRIMARY KEY AUTOINCREMENT, account INTEGER NOT NULL REFERENCES accounts,
   attr INTEGER NOT NULL REFERENCES mall_attrs, num INTEGER NOT NULL CHECK (num > 0),
-  sign TEXT NOT NULL DEFAULT '', UNIQUE (account, attr, sign)
+  sign TEXT NOT NULL DEFAULT '', own TEXT NOT NULL DEFAULT '{}', UNIQUE (account, attr, sign, own)
 );`);
 
 /** How many pieces lie in somebody's cart. */
@@ -34,20 +33,25 @@ export const piecesOf = (account: number) =>
 
 answerAll(cartNums, ({ user }) => ({ nums: user ? piecesOf(user.id) : 0 }));
 
-/** The pieces of some goods in somebody's cart, by their kind; those of a sale count apart. */
-export const kindsInCart = (account: number, goods: number, sign = '') =>
+/** Where pieces lie in a cart: those of a sale apart, and those of its hours or days as well. */
+type Place = Pick<CartRow, 'sign' | 'own'>;
+const ordinary: Place = { sign: '', own: '{}' };
+
+/** The pieces of some goods in somebody's cart, by their kind. */
+export const kindsInCart = (account: number, goods: number, { sign, own } = ordinary) =>
   new Map(
     rows<{ attr: number; num: number }>(
       `SELECT attr, num FROM mall_cart JOIN mall_attrs ON mall_attrs.id = attr
-       WHERE account = ? AND goods = ? AND sign = ?`,
-      ...[account, goods, sign],
+       WHERE account = ? AND goods = ? AND sign = ? AND own = ?`,
+      ...[account, goods, sign, own],
     ).map(({ attr, num }) => [attr, num]),
   );
 export const sum = (kinds: Map<number, number>) => [...kinds.values()].reduce((all, num) => all + num, 0);
 
 /** Refuses more pieces of a kind than this person can have, beside those of other kinds that lie there. */
-function checkPieces(user: AccountRow, goods_id: number, kind: number, num: number, others: number) {
-  const goods = pickable(goods_id, user);
+function checkPieces(user: AccountRow, line: Omit<CartRow, 'id'>, others: number) {
+  const { goods: id, attr: kind, num, sign, own } = line;
+  const goods = goodsToPick(goodsOf(id), user, { sign, own: JSON.parse(own) });
   const attr = goods.attr.find(({ id }) => id === kind);
   if (!attr) throw new Refusal('请先选规格');
   // A line stays within its stock; what one person may have counts over all kinds.
@@ -58,20 +62,26 @@ function checkPieces(user: AccountRow, goods_id: number, kind: number, num: numb
 /** From now on, what `count` makes of the pieces of a kind lies in somebody's cart. Fewer are never refused. */
 export function changeCart(
   user: AccountRow,
-  { goods_id, attr }: { goods_id: number; attr: number },
+  { goods_id: goods, attr }: { goods_id: number; attr: number },
   count: (has: number) => number,
+  place = ordinary,
 ) {
-  const kinds = kindsInCart(user.id, goods_id);
+  const { sign, own } = place;
+  const kinds = kindsInCart(user.id, goods, place);
   const has = kinds.get(attr) ?? 0;
   const num = count(has);
-  if (num > has) checkPieces(user, goods_id, attr, num, sum(kinds) - has);
+  if (num > has) checkPieces(user, { goods, attr, num, sign, own }, sum(kinds) - has);
   if (num)
     run(
-      `INSERT INTO mall_cart (account, attr, num) VALUES (?, ?, ?)
+      `INSERT INTO mall_cart (account, attr, num, sign, own) VALUES (?, ?, ?, ?, ?)
        ON CONFLICT DO UPDATE SET num = excluded.num`,
-      ...[user.id, attr, num],
+      ...[user.id, attr, num, sign, own],
     );
-  else run(`DELETE FROM mall_cart WHERE account = ? AND attr = ? AND sign = ''`, user.id, attr);
+  else
+    run(
+      `DELETE FROM mall_cart WHERE account = ? AND attr = ? AND sign = ? AND own = ?`,
+      ...[user.id, attr, sign, own],
+    );
 }
 
 const pieces = whole('商品数量有误', 1, 9999);
@@ -87,42 +97,54 @@ interface CartRow {
   attr: number;
   num: number;
   sign: string;
+  /** As JSON. */
+  own: string;
 }
 const linesIn = (account: number, where = 'TRUE') =>
   rows<CartRow>(
-    `SELECT mall_cart.id, goods, attr, num, sign FROM mall_cart JOIN mall_attrs ON mall_attrs.id = attr
+    `SELECT mall_cart.id, goods, attr, num, sign, own FROM mall_cart JOIN mall_attrs ON mall_attrs.id = attr
      WHERE account = ? AND ${where} ORDER BY mall_cart.id DESC`,
     account,
   );
 
-function shown(user: AccountRow, { id, goods: of, attr: kind, num, sign }: CartRow): CartLine {
-  const line = lineOf(user, goodsOf(of), kind, { num, cart: id, sign });
-  const { goods, pick, attr } = line;
-  const [cost] = costsOf({ user, lines: [{ ...line, num: 1 }], entry: {} });
-  return {
-    ...{ id, goods_id: of, goods_attr_id: kind, num, sign, name: pick.name, page_url: pick.page_url },
-    ...{ cover_pic: pictureOf(pick, attr) || pick.cover_pic, unit: pick.unit, attr_list: attr.attr_list },
-    ...{ price: centsText(cost!.cents), stock: mostOf(pick, attr.stock), min_number: pick.min_number },
-    ...{
-      send_types: waysOf(goods),
-      invalid:
-        whyClosed(shopOf(goods.mch)) ??
-        whyNotLine(line, 1, pick.min_number) ??
-        orderingOf(sign).whyNot?.({ user, lines: [line], entry: {} }) ??
-        '',
-    },
-  };
+/** What a sale sells together, it also prices together. */
+function shown(user: AccountRow, found: CartRow[]) {
+  const lines = found.map(({ id, goods, attr, num, sign, own }) =>
+    lineOf(user, goodsOf(goods), attr, { num, cart: id, sign, own: JSON.parse(own) }),
+  );
+  const sold = { user, lines, entry: {} };
+  const costs = costsOf(sold);
+  const reasons = new Map<Line, string | undefined>();
+  for (const { sale, sold: some } of bySale(sold)) {
+    // The page counts what is ticked by itself.
+    const each = whyNotLines(
+      { ...some, lines: some.lines.map((line) => ({ ...line, num: 1 })) },
+      (goods) => some.lines.find((line) => line.goods.id === goods)!.pick.min_number,
+    );
+    some.lines.forEach((line, at) => {
+      const closed = whyClosed(shopOf(line.goods.mch));
+      reasons.set(line, closed ?? each[at] ?? sale.whyNot?.({ ...some, lines: [line] }));
+    });
+  }
+  return lines.map((line, at): CartLine & { mch: number } => {
+    const { goods, pick, attr, num, sign } = line;
+    return {
+      ...{ id: line.cart, goods_id: goods.id, goods_attr_id: attr.id, num, sign, mch: goods.mch },
+      ...{ name: pick.name, page_url: pick.page_url, unit: pick.unit, attr_list: attr.attr_list },
+      cover_pic: pictureOf(pick, attr) || pick.cover_pic,
+      ...{ price: centsText(Math.round(costs[at]!.cents / num)), stock: mostOf(pick, attr.stock) },
+      ...{ min_number: pick.min_number, send_types: waysOf(goods), invalid: reasons.get(line) ?? '' },
+    };
+  });
 }
 
 /** What can't be bought any more stands last. */
 answerAll(cartList, ({ user }) => {
-  const lines = user
-    ? linesIn(user.id).map((line) => ({ line: shown(user, line), mch: goodsOf(line.goods).mch }))
-    : [];
+  const lines = user ? shown(user, linesIn(user.id)) : [];
   return {
     list: [...new Set(lines.map(({ mch }) => mch))].map((mch): CartShop => {
       const { mch_id, name, is_open } = shopOf(mch);
-      const own = lines.flatMap(({ line, mch }) => (mch === mch_id ? line : []));
+      const own = lines.flatMap(({ mch, ...line }) => (mch === mch_id ? line : []));
       const goods_list = [...own.filter(({ invalid }) => !invalid), ...own.filter(({ invalid }) => invalid)];
       return { mch_id, name, is_open, goods_list };
     }),
@@ -133,15 +155,18 @@ answer(editCart, v.object({ id: id(), num: pieces, attr: id() }), ({ asked, user
   transaction(() => {
     const [line] = linesIn(user.id, `mall_cart.id = ${asked.id}`);
     if (!line) throw new Refusal('购物车有变动，请刷新后再试');
-    const kinds = kindsInCart(user.id, line.goods, line.sign);
+    const kinds = kindsInCart(user.id, line.goods, line);
     const attr = asked.attr || line.attr;
     // Another kind may lie there already: both become one line.
     const there = attr === line.attr ? 0 : (kinds.get(attr) ?? 0);
     const num = asked.num + there;
     if (attr !== line.attr || num > line.num)
-      checkPieces(user, line.goods, attr, num, sum(kinds) - line.num - there);
+      checkPieces(user, { ...line, attr, num }, sum(kinds) - line.num - there);
     if (there)
-      run('DELETE FROM mall_cart WHERE account = ? AND attr = ? AND sign = ?', user.id, attr, line.sign);
+      run(
+        'DELETE FROM mall_cart WHERE account = ? AND attr = ? AND sign = ? AND own = ?',
+        ...[user.id, attr, line.sign, line.own],
+      );
     run('UPDATE mall_cart SET attr = ?, num = ? WHERE id = ?', attr, num, line.id);
   }),
 );

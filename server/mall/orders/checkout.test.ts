@@ -13,6 +13,7 @@ import { paymentFor } from './orderPayment';
 import { closeOrder } from './orderSteps';
 import { findOrder, linesOf } from './orderRecords';
 import { join } from '../plugins';
+import { all } from '../sale';
 import { sleep } from '../../../tests/buyer';
 import { fillShelves, left, newBuyer, ours, rice, stock, type MallBuyer } from '../../../tests/mallBuyer';
 import { insert, openDatabase, row, run } from '../../base/database';
@@ -341,14 +342,17 @@ test('a sale sells through the same calls with a price, a prize and a page of it
   const payment = await me.order([entry], {}, 'workshop');
   await me.pay(payment);
   expect(await me.result(payment)).toMatchObject({ order_page_url: '/workshop/widgets/widgets' });
-  expect(me.has()).toEqual({ ...before, points: 0, money: before.money - 13_90, orders: 2 });
+  const bought = { ours: before.ours - 1, points: 0, money: before.money - 13_90, orders: 2 };
+  expect(me.has()).toEqual({ ...before, ...bought });
 });
 
 test('a sale says how its goods come and when an order takes effect, also for lines of the cart', async () => {
   join({
-    sign: 'group',
-    price: (_, cents) => Math.round(cents / 2),
-    ordering: { delivery: () => ({ ways: ['city', 'offline'], freight: 1_00 }), paid: () => false },
+    sale: {
+      ...{ sign: 'group', counts: all, paid: () => 'waits' },
+      offer: (wanted) => wanted.map(({ usual, num }) => ({ cents: Math.round(usual / 2) * num })),
+      delivery: () => ({ ways: ['city', 'offline'], freight: 1_00 }),
+    },
   });
   sell('group');
   const cart_id = insert('mall_cart', { account: me.id, attr: ours.id, num: 2, sign: 'group' });
@@ -373,9 +377,10 @@ test('a sale says how its goods come and when an order takes effect, also for li
 
 test('a line of a sale lies apart in the cart, and the sale says why it can’t be bought', async () => {
   join({
-    sign: 'wholesale',
-    price: (_, cents) => cents,
-    ordering: { whyNot: ({ lines }) => (lines[0]!.num < 2 ? '2件起批' : undefined) },
+    sale: {
+      ...{ sign: 'wholesale', counts: all },
+      whyNot: ({ lines }) => (lines[0]!.num < 2 ? '2件起批' : undefined),
+    },
   });
   const [goods] = findGoods(`instr(name, '触屏针织手套') = 1`);
   run('UPDATE mall_attrs SET stock = 5 WHERE goods = ?', goods!.id);

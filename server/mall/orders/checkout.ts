@@ -1,13 +1,15 @@
 import * as v from 'valibot';
-import { bookDays } from '../goods/booking';
 import { heldText, useCoupon } from '../people/coupon';
 import { orderForm, workOut, type OrderedForm, type Part } from './checkoutForm';
 import { bySale, pictureOf, record, type Cost, type Line } from './checkoutLines';
 import { itemsOf, readShopForm, shopItems } from '../goods/goodsForm';
+import { planDeliveries } from './delivery';
 import { paymentFor } from './orderPayment';
 import { sumOf } from './orderRecords';
 import { closeLater } from './orderSteps';
 import { wayName } from '../goods/shops';
+import { shelf } from '../goods/stock';
+import { saleOf } from '../sale';
 import type { AccountRow } from '../../base/accounts';
 import { answer, doOnce, Refusal } from '../../base/answer';
 import { insert, run, transaction } from '../../base/database';
@@ -29,19 +31,20 @@ const infoOf = ({ pick, attr, day, dayPrices, options = attr.attr_list }: Line &
 
 function preview(user: AccountRow, form: OrderedForm, sale: string): OrderPreview {
   const { parts, address = null, city, total } = workOut(user, form, sale);
-  const shownLine = (line: Line & Cost, way: Part['way']): PreviewLine => ({
+  const shownLine = (line: Line & Cost, { way, asks }: Part): PreviewLine => ({
     ...{ id: line.goods.id, cart_id: line.cart, num: line.num, ...infoOf(line) },
     address_disabled: way === 'city' && city.errorCode === 3,
     custom_currency: line.integral ? [`${line.integral}积分`] : [],
     total_original_price: centsText(line.original),
     discounts: line.discounts.map(({ name, cents }) => ({ name, value: cents / 100 })),
-    form: itemsOf(line.goods),
+    form: asks ? itemsOf(line.goods) : undefined,
   });
-  const mch_list = parts.map(({ shop, lines, priced, coupon, points, ways, way, store }): PreviewShop => {
+  const mch_list = parts.map((part): PreviewShop => {
+    const { shop, lines, priced, coupon, points, ways, way, store } = part;
     const original = sumOf(lines, (line) => line.original);
     return {
-      form: shopItems(shop.mch_id),
-      ...{ mch_id: shop.mch_id, name: shop.name, goods_list: lines.map((line) => shownLine(line, way)) },
+      form: part.asks ? shopItems(shop.mch_id) : undefined,
+      ...{ mch_id: shop.mch_id, name: shop.name, goods_list: lines.map((line) => shownLine(line, part)) },
       delivery: {
         send_type: way,
         send_type_list: ways.map((value) => ({ value, name: wayName(value, lines[0]!.goods.type) })),
@@ -54,7 +57,7 @@ function preview(user: AccountRow, form: OrderedForm, sale: string): OrderPrevie
       coupon_discount_price: centsText(priced.coupon),
       integral_deduction_price: centsText(priced.points),
       express_price: centsText(priced.freight),
-      total_price: centsText(priced.total),
+      total_price: centsText(part.due),
     };
   });
   return { mch_list, address, address_enable: city.errorCode ? 0 : 1, city, total_price: centsText(total) };
@@ -82,42 +85,38 @@ type Worked = ReturnType<typeof workOut>;
 
 /** Writes one shop's order down, with all that it takes. */
 function addOrder(user: AccountRow, part: Part, receiver: ReturnType<typeof receiverOf>) {
-  const { shop, form, sold, lines, priced, way } = part;
+  const { shop, form, sold, lines, priced, prepaid, way } = part;
   const sales = bySale(sold);
   const original = sumOf(lines, (line) => line.original);
   const integral = priced.points + sumOf(lines, (line) => line.integral);
   const order = insert('mall_orders', {
-    ...{ account: user.id, mch: shop.mch_id, sign: sales.length > 1 ? '' : sales[0]!.sign },
+    ...{ account: user.id, mch: shop.mch_id, sign: sales.length > 1 ? '' : sales[0]!.sale.sign },
     ...{ created_at: timeChange(Date.now()), original, member: original - priced.cost },
     ...{ reduced: priced.reduced, coupon: priced.coupon, points: priced.points, freight: priced.freight },
     ...{ total: priced.total, integral, send_type: way, ...receiver, remark: form.remark },
-    order_form: JSON.stringify(readShopForm(shop.mch_id, form.order_form).entries),
-    plugin_data: JSON.stringify(
-      Object.assign({}, ...sales.map(({ sold, ordering }) => ordering.keeps?.(sold))),
-    ),
+    order_form: JSON.stringify(part.asks ? readShopForm(shop.mch_id, form.order_form).entries : []),
+    plugin_data: JSON.stringify(Object.assign({}, ...sales.map(({ sale, sold }) => sale.keeps?.(sold)))),
   });
   lines.forEach((line, at) => {
     const { cost, reduced, coupon, points, paid } = priced.lines[at]!;
     insert('mall_order_lines', {
-      ...{ order_id: order, sign: line.sign, goods: line.goods.id, attr: line.attr.id, num: line.num },
+      ...{ order_id: order, sign: line.sign, own: JSON.stringify(line.own) },
+      ...{ goods: line.goods.id, attr: line.attr.id, num: line.num },
       ...{ goods_info: JSON.stringify(infoOf(line)), cost, reduced, coupon, points, paid },
       ...{ integral: line.integral, form_id: line.form_id, form_data: JSON.stringify(line.form_data) },
     });
     if (line.cart) run('DELETE FROM mall_cart WHERE id = ?', line.cart);
   });
-  for (const { sold: some, ordering } of sales)
-    if (ordering.take) ordering.take(some, order);
-    else some.lines.forEach((line) => takePieces(line, order));
+  for (const line of lines) (saleOf(line.sign).stock ?? shelf).take(line, order);
+  for (const { sale, sold: some } of sales) {
+    sale.uses?.(some, order);
+    planDeliveries(order, sale.days?.(some) ?? []);
+  }
+  for (const { payment, cents } of prepaid) insert('mall_order_money', { order_id: order, payment, cents });
   if (part.coupon) useCoupon(part.coupon.id, order);
   if (integral) mallPoints.change(user.id, -integral, '商城订单抵扣', `order ${order}`);
   closeLater(order);
   return order;
-}
-
-function takePieces({ attr, days, num }: Line, order: number) {
-  if (days.length) return bookDays(order, attr.id, days, num);
-  const sql = 'UPDATE mall_attrs SET stock = stock - ? WHERE id = ? AND stock >= ?';
-  if (!run(sql, num, attr.id, num).changes) throw new Refusal('库存不足');
 }
 
 /** Orders what a form says, one order for each shop, and opens one payment for all of them. */
@@ -126,7 +125,8 @@ export const submit = (user: AccountRow, form: OrderedForm, sale: string) =>
     const worked = workOut(user, form, sale);
     if (form.total_price && Number(form.total_price) !== worked.total / 100)
       throw new Refusal('商品价格有变动，请确认后再提交');
-    for (const { shop, form: said, lines } of worked.parts) {
+    for (const { shop, form: said, lines, asks } of worked.parts) {
+      if (!asks) continue;
       const fault =
         readShopForm(shop.mch_id, said.order_form).fault ?? lines.find((line) => line.fault)?.fault;
       if (fault) throw new Refusal(fault);

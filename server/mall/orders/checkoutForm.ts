@@ -13,13 +13,15 @@ import {
   type ShopForm,
 } from './checkoutLines';
 import { sumOf } from './orderRecords';
-import { reductionOn, type Sold } from '../plugins';
+import { freeFor, reductionOn } from '../plugins';
+import { saleOf, type Sold } from '../sale';
 import { shopOf, wayName, waysOf, type Shop } from '../goods/shops';
 import { storesNear } from '../goods/store';
 import type { AccountRow } from '../../base/accounts';
 import { Refusal } from '../../base/answer';
 import { mallPoints } from '../../base/payments';
 import { id, list, text } from '../../base/shapes';
+import type { Position } from '../../town/town';
 import type { SendType } from '@/resources/mall/checkout';
 import { price, type Priced } from '@/resources/mall/pricing';
 import type { StoreRecord } from '@/resources/mall/store';
@@ -37,6 +39,11 @@ export interface Part {
   sold: Sold;
   lines: (Line & Cost)[];
   priced: Priced;
+  /** What was paid for it before it was ordered, and what is left to pay. */
+  prepaid: { payment: number; cents: number }[];
+  due: number;
+  /** The shop and the goods have their forms filled in. */
+  asks: boolean;
   coupon?: Held;
   /** The points that can take something off here, whether or not they do. */
   points: number;
@@ -45,11 +52,14 @@ export interface Part {
   store?: StoreRecord;
 }
 
+/** What the sales of some lines say of how these are handed over. */
+const deliveriesOf = (sold: Sold) => bySale(sold).map(({ sale, sold: some }) => sale.delivery?.(some) ?? {});
+
 /** The ways that all lines have in common; what comes as a code has none, and needs none. */
 function commonWays(sold: Sold) {
   const sent = sold.lines.filter(({ goods }) => goods.type !== 'ecard');
-  const ways = bySale({ ...sold, lines: sent }).flatMap(({ sold: some, ordering }) => {
-    const own = ordering.delivery?.(some).ways;
+  const ways = bySale({ ...sold, lines: sent }).flatMap(({ sale, sold: some }) => {
+    const own = sale.delivery?.(some).ways;
     return own ? [own] : some.lines.map(({ goods }) => waysOf(goods));
   });
   const common = (ways[0] ?? []).filter((way) => ways.every((all) => all.includes(way)));
@@ -58,14 +68,26 @@ function commonWays(sold: Sold) {
   return common;
 }
 
-function freightOf(sold: Sold, { ways }: Shop, way: SendType | '', costs: Cost[]) {
-  const own = bySale(sold).map(({ sold: some, ordering }) => ordering.delivery?.(some).freight);
-  if (own.every((freight) => freight !== undefined)) return sumOf(own, (freight) => freight);
-  const usual = way && ways[way];
-  return usual && sumOf(costs, ({ cents }) => cents) < usual.free ? usual.freight : 0;
+/** Where all of it can be picked up, the nearest first. */
+export function storesFor(sold: Sold, mch: number, from?: Position) {
+  const own = deliveriesOf(sold).flatMap(({ stores }) => (stores ? [stores] : []));
+  return own.length
+    ? storesNear(from).filter(({ id }) => own.every((stores) => stores.includes(id)))
+    : storesNear(from, mch);
 }
 
-/** What some goods of one shop cost, once the promotion and a coupon are off. */
+function freightOf(sold: Sold, { ways }: Shop, way: SendType | '', costs: Cost[]) {
+  const own = deliveriesOf(sold).map(({ freight }) => freight);
+  if (own.every((freight) => freight !== undefined)) return sumOf(own, (freight) => freight);
+  const usual = way && ways[way];
+  const free = freeFor(
+    sold.user,
+    sold.lines.map(({ goods }) => goods),
+  );
+  return usual && !free && sumOf(costs, ({ cents }) => cents) < usual.free ? usual.freight : 0;
+}
+
+/** What some goods of one shop cost, once the promotion and a coupon are off, as far as these count in their sales. */
 export function priceWith(
   { lines }: Sold,
   costs: Cost[],
@@ -73,9 +95,19 @@ export function priceWith(
   more: { points?: number; freight?: number } = {},
 ) {
   const goods = lines.map((line) => line.goods);
+  const counts = lines.map(({ sign }) => saleOf(sign).counts);
+  const reduction = reductionOn(goods);
+  const off = coupon && offBy(coupon, goods);
+  const takes = counts.map(({ coupon: one }) => (typeof one === 'function' ? coupon && one(coupon) : one));
   return price({
-    ...{ costs: costs.map(({ cents }) => cents), reduction: reductionOn(goods) },
-    ...{ coupon: coupon && offBy(coupon, goods), ...more },
+    costs: costs.map(({ cents }) => cents),
+    reduction: reduction && {
+      ...reduction,
+      holds: (line) => counts[line]!.reduction && reduction.holds(line),
+    },
+    coupon: off && { ...off, holds: (line) => Boolean(takes[line]) && off.holds(line) },
+    takesPoints: (line) => counts[line]!.points,
+    ...more,
   });
 }
 
@@ -96,7 +128,8 @@ export function workOut(user: AccountRow, form: OrderedForm, sale: string) {
   const all = sold.flatMap(({ lines }) => lines);
   const carts = all.flatMap(({ cart }) => cart || []);
   if (new Set(carts).size < carts.length) throw new Refusal('购物车有变动，请查看购物车或订单');
-  const pieces = (goods: number) => sumOf(all, (line) => (line.goods.id === goods ? line.num : 0));
+  const pieces = (goods: number, sign: string) =>
+    sumOf(all, (line) => (line.goods.id === goods && line.sign === sign ? line.num : 0));
   for (const some of sold) refuseLines(some, pieces);
 
   const costs = sold.map(costsOf);
@@ -123,11 +156,14 @@ export function workOut(user: AccountRow, form: OrderedForm, sale: string) {
     const withPoints = priceWith(some, cost, coupon, { points, freight });
     if (entry.user_coupon_id && !withPoints.coupon) throw new Refusal('优惠券不可用，请重新选择');
     if (entry.use_integral) points -= withPoints.points;
-    const stores = way === 'offline' ? storesNear(undefined, shop.mch_id) : [];
+    const stores = way === 'offline' ? storesFor(some, shop.mch_id) : [];
+    const prepaid = bySale(some).flatMap(({ sale, sold: own }) => sale.prepaid?.(own) ?? []);
+    const priced = entry.use_integral ? withPoints : priceWith(some, cost, coupon, { freight });
     return {
       ...{ shop, form: entry, sold: some, coupon, ways: ways[at]!, way, points: withPoints.points },
       lines: some.lines.map((line, index) => ({ ...line, ...cost[index]! })),
-      priced: entry.use_integral ? withPoints : priceWith(some, cost, coupon, { freight }),
+      ...{ priced, prepaid, due: priced.total - sumOf(prepaid, ({ cents }) => cents) },
+      asks: deliveriesOf(some).every(({ asks }) => asks !== false),
       store: stores.find((store) => store.id === entry.store_id) ?? stores[0],
     };
   });
@@ -135,7 +171,7 @@ export function workOut(user: AccountRow, form: OrderedForm, sale: string) {
     parts,
     address,
     city: whyNoRider(byRider, address),
-    total: sumOf(parts, ({ priced }) => priced.total),
+    total: sumOf(parts, ({ due }) => due),
   };
 }
 

@@ -1,16 +1,19 @@
 import * as v from 'valibot';
 import { findGoods, goodsToPick, type Counted, type GoodsRow } from '../goods/goods';
 import { readGoodsForm } from '../goods/goodsForm';
-import { orderingOf, ownPriceOf, priceIn, type Sold } from '../plugins';
 import { shopOf, whyClosed } from '../goods/shops';
+import { memberPricesOf } from '../people/member';
+import { ownPriceOf } from '../plugins';
+import { saleOf, type Own, type Sold } from '../sale';
 import type { AccountRow } from '../../base/accounts';
 import { readJson, Refusal } from '../../base/answer';
 import { row } from '../../base/database';
 import { id, list, oneOf, text, whole } from '../../base/shapes';
-import { dateText } from '@/resources/base/format';
+import { dateText, minuteText, timeChange } from '@/resources/base/format';
 import type { PreviewLine } from '@/resources/mall/checkout';
 import { bookingOf, daysAfter, openDays } from '@/resources/mall/booking';
-import { priceOf, whyNot, type GoodsAttr, type GoodsToPick } from '@/resources/mall/goods';
+import { isMemberPrice, whyNot, type GoodsAttr, type GoodsToPick } from '@/resources/mall/goods';
+import { eachOrAll } from '@/resources/mall/pricing';
 
 /** Some pieces of one kind that somebody wants, with what the records say of them. */
 export interface Line {
@@ -22,8 +25,11 @@ export interface Line {
   num: number;
   /** The line of the cart that they come from; 0 without one. */
   cart: number;
-  /** The sale in which they are sold; empty for ordinary goods. */
+  /** The sale in which they are sold, and what the line carries for it; empty for ordinary goods. */
   sign: string;
+  own: Own;
+  /** What a piece costs everybody outside of sales, in cents. */
+  usual: number;
   /** The days that are taken, and how they are written. */
   days: string[];
   day: string;
@@ -49,7 +55,8 @@ export const record = <T extends v.GenericSchema>(of: T) =>
     of,
   );
 
-const item = v.object({
+/** Keys that aren't named here are the sale's. */
+const item = v.looseObject({
   ...{ id: id(), goods_attr_id: id(), cart_id: id(), num: whole('商品数量有误', 1, 9999) },
   ...{ form_id: id(), form_data: list(v.unknown()) },
 });
@@ -85,35 +92,54 @@ function bookingFor({ form_goods: form }: GoodsToPick, attr: GoodsAttr, date: un
   };
 }
 
-/** Some pieces of one kind of some goods, as this person finds them. */
+/** Some pieces of one kind of some goods, as this person finds them in that sale. */
 export function lineOf(
   user: AccountRow,
   goods: Counted,
   kind: number,
-  more: Pick<Line, 'num' | 'cart' | 'sign'> & Partial<Pick<Line, 'form_id' | 'form_data'>>,
+  {
+    entry,
+    ...more
+  }: Pick<Line, 'num' | 'cart' | 'sign' | 'own'> &
+    Partial<Pick<Line, 'form_id' | 'form_data'>> & { entry?: Sold['entry'] },
 ): Line {
-  const pick = goodsToPick(goods, user);
+  const pick = goodsToPick(goods, user, { ...more, entry });
   const attr = pick.attr.find(({ id }) => id === kind);
   if (!attr) throw new Refusal('请先选规格');
-  return { goods, pick, attr, days: [], day: '', form_id: 0, form_data: [], ...more };
+  const usual = row<{ price: number }>('SELECT price FROM mall_attrs WHERE id = ?', kind)!.price;
+  return { goods, pick, attr, usual, days: [], day: '', form_id: 0, form_data: [], ...more };
+}
+
+/** What a line says for its sale; other keys are nobody's. */
+function ownOf(sign: string, said: unknown): Own {
+  const { own } = saleOf(sign);
+  if (!own) return {};
+  const { success, output } = v.safeParse(own, said);
+  if (!success) throw new Refusal('填写的内容有误');
+  return output;
 }
 
 /** The lines that one shop's part of an order names. `sale` is the one whose call it is. */
-export function linesFor(user: AccountRow, { mch_id, goods_list, date }: ShopForm, sale: string) {
+export function linesFor(user: AccountRow, entry: ShopForm, sale: string) {
+  const { mch_id, goods_list, date } = entry;
   const closed = whyClosed(shopOf(mch_id));
   if (closed) throw new Refusal(closed);
   if (!goods_list.length) throw new Refusal('您还没有选择商品哦~');
-  return goods_list.map(({ id, goods_attr_id, cart_id, ...more }): Line => {
+  return goods_list.map((said): Line => {
+    const { id, goods_attr_id, cart_id, num, form_id, form_data } = said;
     const [goods] = findGoods('id = ? AND mch = ?', id, mch_id);
     if (!goods) throw new Refusal('商品不存在', 404);
     // The lines of a sale's own cart are its own business.
     const cart = sale ? 0 : cart_id;
-    const inCart = row<{ sign: string }>(
-      'SELECT sign FROM mall_cart WHERE id = ? AND account = ? AND attr = ?',
+    const inCart = row<{ sign: string; own: string }>(
+      'SELECT sign, own FROM mall_cart WHERE id = ? AND account = ? AND attr = ?',
       ...[cart, user.id, goods_attr_id],
     );
     if (cart && !inCart) throw new Refusal('购物车有变动，请查看购物车或订单');
-    const line = lineOf(user, goods, goods_attr_id, { ...more, cart, sign: inCart?.sign ?? sale });
+    const of = inCart
+      ? { sign: inCart.sign, own: JSON.parse(inCart.own) as Own }
+      : { sign: sale, own: ownOf(sale, said) };
+    const line = lineOf(user, goods, goods_attr_id, { ...of, num, cart, form_id, form_data, entry });
     return withForm({ ...line, ...bookingFor(line.pick, line.attr, date) });
   });
 }
@@ -128,36 +154,44 @@ function withForm(line: Line): Line {
 }
 
 /** The lines of each sale: it answers for all of its own together. */
-export function bySale({ user, lines, entry }: Sold) {
+export function bySale({ lines, ...buyer }: Sold) {
   const signs = new Set(lines.map(({ sign }) => sign));
   return [...signs].map((sign) => {
-    const sold: Sold = { user, entry, lines: lines.filter((line) => line.sign === sign) };
-    return { sign, sold, ordering: orderingOf(sign) };
+    const sold: Sold = { ...buyer, lines: lines.filter((line) => line.sign === sign) };
+    return { sale: saleOf(sign), sold };
   });
 }
 
-/** Why somebody can't buy so many pieces of a line, and so many of its goods in all; nothing when they can. */
-export function whyNotLine({ goods, pick, attr, sign }: Line, num: number, all: number) {
-  const ordering = orderingOf(sign);
-  // A sale that says who can buy has limits of its own.
-  const limits = ordering.whyNot
-    ? { ...pick, is_finish_sell: false, min_number: 1, limit_buy: { ...pick.limit_buy, status: 0 as const } }
-    : pick;
-  if (!ordering.take && !attr.stock) return '已售罄';
-  if (pick.sell_time) return '该商品尚未开售';
-  if (sign && !ordering.costs && priceIn(sign, goods, 100) === undefined) return '活动已结束';
-  return whyNot(limits, { stock: ordering.take || num <= attr.stock ? Infinity : 0 }, all);
+/** What the sale of some lines says to all of them together; ordinary goods have no offer. */
+function offersFor({ lines, ...buyer }: Sold) {
+  const { offer } = saleOf(lines[0]!.sign);
+  return offer?.(
+    lines.map(({ goods, attr, num, own, usual }) => ({ goods, attr: attr.id, num, own, usual })),
+    buyer,
+  );
 }
 
-/** Refuses what can't be bought; `all` counts the pieces of some goods in the whole order. */
-export function refuseLines(sold: Sold, all: (goods: number) => number) {
-  for (const line of sold.lines) {
-    const reason = whyNotLine(line, line.num, all(line.goods.id));
-    if (reason) throw new Refusal(`${line.goods.name}：${reason}`);
-  }
-  for (const { sold: some, ordering } of bySale(sold)) {
-    const reason = ordering.whyNot?.(some);
+/** Why some lines of one sale can't be bought; `all` counts the pieces of some goods in it. Nothing where they can. */
+export function whyNotLines(sold: Sold, all: (goods: number) => number) {
+  const offers = offersFor(sold);
+  return sold.lines.map(({ goods, pick, attr, num }, at) => {
+    const offer = offers?.[at];
+    if (offers && !offer) return '活动已结束';
+    if (offer?.begins) return `${minuteText(timeChange(offer.begins))}开始`;
+    if (!attr.stock) return '已售罄';
+    if (pick.sell_time) return '该商品尚未开售';
+    return whyNot(pick, { stock: num <= attr.stock ? Infinity : 0 }, all(goods.id));
+  });
+}
+
+/** Refuses what can't be bought; `all` counts the pieces of some goods that are ordered in one sale. */
+export function refuseLines(sold: Sold, all: (goods: number, sign: string) => number) {
+  for (const { sale, sold: some } of bySale(sold)) {
+    const reason = sale.whyNot?.(some);
     if (reason) throw new Refusal(reason);
+    const reasons = whyNotLines(some, (goods) => all(goods, sale.sign));
+    const at = reasons.findIndex(Boolean);
+    if (at >= 0) throw new Refusal(`${some.lines[at]!.goods.name}：${reasons[at]}`);
   }
 }
 
@@ -174,28 +208,31 @@ export interface Cost {
   discounts: { name: string; cents: number }[];
 }
 
-/** What lines cost, each with all of its pieces: what their sales say, else what the goods page shows this person. */
+/** What lines cost, each with all of its pieces: as their sale says, else as the goods page shows it to this person. */
 export function costsOf(sold: Sold) {
   const { user } = sold;
+  const { pays } = memberPricesOf(user);
   const costs = new Map<Line, Cost>();
-  for (const { sign, sold: some, ordering } of bySale(sold)) {
-    const own = ordering.costs?.(some);
+  for (const { sale, sold: some } of bySale(sold)) {
+    const { counts } = sale;
+    const offers = offersFor(some);
     some.lines.forEach((line, at) => {
       const { goods, pick, attr, num, byForm } = line;
-      const usual = cents(priceOf(pick, attr));
-      const piece = priceIn(sign, goods, usual);
-      const inSale = own?.[at]!.cents ?? (piece === undefined ? byForm : piece * num);
-      const { integral = 0, options } = own?.[at] ?? {};
-      if (inSale !== undefined)
-        return void costs.set(line, { original: inSale, cents: inSale, integral, options, discounts: [] });
-      const full = cents(attr.price);
-      const card = sign ? undefined : ownPriceOf(user, goods, usual);
+      const offer = offers?.[at];
+      const { integral = 0, options } = offer ?? {};
+      const original = offer?.cents ?? byForm ?? cents(attr.price) * num;
+      const isFixed = options || (!offer && byForm !== undefined);
+      // What is booked has its member's price in that of its days.
+      const asMember = isMemberPrice(pick) && !isFixed && !line.day;
+      const member = asMember ? eachOrAll(original, num, (price) => pays(goods, price)) : original;
+      const card = counts.card && !isFixed ? ownPriceOf(user, goods) : undefined;
+      const now = card ? eachOrAll(member, num, card.pays) : member;
       const discounts = [
-        { name: '会员价', cents: (usual - full) * num },
-        ...(card ? [{ name: card.name, cents: (card.cents - usual) * num }] : []),
+        { name: '会员价', cents: member - original },
+        ...(card ? [{ name: card.name, cents: now - member }] : []),
       ];
       costs.set(line, {
-        ...{ original: full * num, cents: (card?.cents ?? usual) * num, integral },
+        ...{ original, cents: now, integral, options },
         discounts: discounts.filter(({ cents }) => cents < 0),
       });
     });

@@ -1,3 +1,4 @@
+import { nextDelivery } from './delivery';
 import { onOrder } from './orderEvents';
 import { findOrder } from './orderRecords';
 import { callOffOrder, handOver, keepOrder, sendLines } from './orderSteps';
@@ -5,15 +6,16 @@ import { companies, linesToSend, parcelsIn, waybill, type NewParcel } from './pa
 import { agreeToRefund, endRefund, findRefund, refuseRefund } from './refund';
 import { cancelDue, dueIn, onDue } from '../../base/due';
 import { settings } from '../../base/settings';
+import { timeOf } from '@/resources/base/format';
 import type { CallOff } from '@/resources/mall/refund';
 
 /** The simulated back office takes the shops' steps, each some time after the one before. */
 function office(step: string, take: (id: number) => void) {
   onDue(step, (id) => take(Number(id)));
-  return (id: number) => {
+  return (id: number, day = '') => {
     // What was asked for before, and taken back, is no reason to answer sooner.
     cancelDue(step, id);
-    dueIn(settings.operatorDelay, step, id);
+    dueIn(Math.max(settings.operatorDelay, day ? timeOf(day) - Date.now() : 0), step, id);
   };
 }
 
@@ -27,21 +29,22 @@ const parcelFor = (id: number): NewParcel =>
     ? riders[id % riders.length]!
     : { express: companies[0]!, express_no: waybill() };
 
-/** Several lines go in two parcels. */
+/** Several lines go in two parcels; each of several deliveries leaves on its day. */
 const send = office('mall order leaves', (id) => {
   const left = linesToSend(id);
   if (!left.length || findOrder(id)!.cancel_status) return;
-  const isFirst = left.length > 1 && !parcelsIn(id).length;
+  const isFirst = left.length > 1 && !nextDelivery(id) && !parcelsIn(id).length;
   const now = isFirst ? left.slice(0, Math.ceil(left.length / 2)) : left;
   sendLines(
     id,
     now.map((line) => line.id),
     parcelFor(id),
   );
-  if (isFirst) send(id);
+  const next = nextDelivery(id);
+  if (isFirst || next) send(id, next?.day);
 });
 onOrder('toSend', ({ id, send_type }) => {
-  if (send_type === 'express' || send_type === 'city') send(id);
+  if (send_type === 'express' || send_type === 'city') send(id, nextDelivery(id)?.day);
 });
 
 const collect = office('mall order is collected', (id) => void handOver(id));

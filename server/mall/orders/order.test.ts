@@ -6,9 +6,10 @@ import './office';
 import './order';
 import '../plugins/fullReduce';
 import { sell } from './checkout';
-import { tell } from './orderEvents';
+import { startOrder } from './orderPayment';
 import { findOrder, linesOf } from './orderRecords';
 import { join } from '../plugins';
+import { all } from '../sale';
 import { officeWorks, sleep } from '../../../tests/buyer';
 import {
   fillShelves,
@@ -188,9 +189,10 @@ test('codes come with their payment, and never go back', async () => {
 test('an order of a sale waits until that lets it go, and gives back what it has taken', async () => {
   const given: number[] = [];
   join({
-    sign: 'group',
-    price: (_, cents) => cents,
-    ordering: { paid: () => false, take: () => {}, giveBack: (order) => void given.push(order) },
+    sale: {
+      ...{ sign: 'group', counts: all, paid: () => 'waits' },
+      frees: (order) => void given.push(order),
+    },
   });
   sell('group');
   await me.pay(await me.order([me.shop(ours, 1)], {}, 'group'));
@@ -200,13 +202,12 @@ test('an order of a sale waits until that lets it go, and gives back what it has
     expect(await me.askMall(call, { id: me.last(), ...unwanted })).toEqual(expect.any(String));
 
   // Its group is there.
-  run('UPDATE mall_orders SET status = 1 WHERE id = ?', me.last());
-  tell('toSend', me.last());
+  startOrder(me.last());
   const { ours: pieces, money } = me.has();
   await me.askMall(callOff, { id: me.last(), ...unwanted });
   officeWorks();
   expect(given).toEqual([me.last()]);
-  expect(me.has()).toMatchObject({ ours: pieces, money: money + findOrder(me.last())!.total });
+  expect(me.has()).toMatchObject({ ours: pieces + 1, money: money + findOrder(me.last())!.total });
 });
 
 test('nobody else gets at an order, its parcels, its codes or its applications', async () => {

@@ -4,9 +4,10 @@ import { renderSVG } from 'uqr';
 import { codesOf } from './ecard';
 import { goodsOf } from '../goods/goods';
 import { onOrder, tell } from './orderEvents';
-import { paymentFor } from './orderPayment';
+import { dueOf, isWithout, paymentFor } from './orderPayment';
+import { saleOf, type SaidOfOrder } from '../sale';
 import { linesOf, orderedGoods, orderOf, type LineRow, type OrderRow } from './orderRecords';
-import { closeOrder, receiveOrder, receivePeriod } from './orderSteps';
+import { closeOrder, receiveOrder, receiveDelivery } from './orderSteps';
 import { linesIn, parcelsIn, type ParcelRow } from './parcel';
 import { canApply, causes, refundOf, shownRefund, stateOf } from './refund';
 import type { RefundRow } from './refundRecords';
@@ -36,9 +37,6 @@ import {
 } from '@/resources/mall/order';
 import { parcelsOf } from '@/resources/mall/parcel';
 import type { CallOff } from '@/resources/mall/refund';
-
-/** What a sale has kept, with what doesn't stand among its own things in the record. */
-type Kept = MallOrder['plugin_data'] & Partial<Pick<MallOrder, 'composition_list' | 'exchange_code'>>;
 
 const sendCodes: Record<SendType | '', MallOrder['send_type']> = { express: 0, '': 0, offline: 1, city: 2 };
 
@@ -78,13 +76,17 @@ function shownParcel({ id, ...parcel }: ParcelRow, lines: OrderLine[]): Parcel {
   };
 }
 
+/** What its sale says of an order now, else what it has kept. */
+const saidOf = (order: OrderRow): SaidOfOrder =>
+  saleOf(order.sign).says?.(order) ?? JSON.parse(order.plugin_data);
+
 /** As its buyer sees it. */
 export function shown(order: OrderRow): OrderInFull {
   const { id, mch, send_type, is_pay, is_confirm, cancel_status } = order;
   const lines = linesOf(id);
   const detail = lines.map((line) => shownLine(order, line));
   const detailExpress = parcelsIn(id).map((parcel) => shownParcel(parcel, detail));
-  const { composition_list = [], exchange_code, ...plugin_data } = JSON.parse(order.plugin_data) as Kept;
+  const { composition_list = [], exchange_code, ...plugin_data } = saidOf(order);
   // Codes can be bought along with what is sent.
   const { goods_type: type } = detail.find(({ goods_type }) => goods_type !== 'ecard') ?? detail[0]!;
   const isBooked = type === 'form-goods';
@@ -99,7 +101,10 @@ export function shown(order: OrderRow): OrderInFull {
     ...{ is_pay, pay_type: order.pay_type, send_type: sendCodes[send_type] },
     send_type_text: send_type ? wayName(send_type, type) : '自动发货',
     ...{ is_show_send_type: 1, is_send: order.is_send, is_confirm, is_sale: order.is_sale, cancel_status },
-    action_status: { is_show_comment: is_confirm && !order.commented && cancel_status !== 1 ? 1 : 0 },
+    action_status: {
+      is_show_comment:
+        is_confirm && !order.commented && cancel_status !== 1 && !isWithout(id, 'reviews') ? 1 : 0,
+    },
     ...{ sign: order.sign, goods_type: type, plugin_data, composition_list, exchange_code },
     total_goods_original_price: centsText(order.original),
     express_price: centsText(order.freight),
@@ -107,7 +112,7 @@ export function shown(order: OrderRow): OrderInFull {
     integral_deduction_price: centsText(order.points),
     coupon_discount_price: centsText(order.coupon),
     full_reduce_price: centsText(order.reduced),
-    ...{ back_price: centsText(0), total_pay_price: centsText(order.total) },
+    ...{ back_price: centsText(order.back), total_pay_price: centsText(order.total) },
     rest_auto_cancel_time: Math.max(
       0,
       Math.ceil((timeOf(order.created_at) + settings.orderClose - Date.now()) / 1000),
@@ -196,10 +201,11 @@ answer(parcelsOf, v.object({ order_id: id() }), ({ asked, user }) => ({
 }));
 
 answer(payOneOrder, one, ({ asked, user }) => {
-  const { id, total, status, is_pay, pay_type, cancel_status } = orderOf(user, asked.id);
+  const order = orderOf(user, asked.id);
+  const { id, status, is_pay, pay_type, cancel_status } = order;
   if (cancel_status) throw new Refusal('订单已关闭');
   if (status || is_pay || pay_type === 2) throw new Refusal('订单已支付');
-  return { id: paymentFor(user.id, [id], total).id };
+  return { id: paymentFor(user.id, [id], dueOf(order)).id };
 });
 
 answer(cancelOrder, one, ({ asked, user }) => {
@@ -210,7 +216,7 @@ answer(cancelOrder, one, ({ asked, user }) => {
 
 answer(confirmOrder, one, ({ asked, user }) => receiveOrder(orderOf(user, asked.id)));
 answer(confirmPeriod, v.object({ order_id: id(), week_number: id() }), ({ asked, user }) =>
-  receivePeriod(orderOf(user, asked.order_id), asked.week_number),
+  receiveDelivery(orderOf(user, asked.order_id), asked.week_number),
 );
 
 // What the store reads to hand an order over: nobody can guess it, and it dies with the receipt.

@@ -3,11 +3,11 @@ import { cardOffer } from '../people/card';
 import { chargeLess, couponGiven, hasLostCoupon, returnCharge } from '../people/coupon';
 import { goodsOf } from '../goods/goods';
 import { tell } from './orderEvents';
-import { findOrder, linesOf, sumOf, type LineRow, type OrderRow } from './orderRecords';
-import { orderingOf } from '../plugins';
+import { findOrder, linesOf, paidFor, sumOf, type LineRow, type OrderRow } from './orderRecords';
+import { saleOf, type Sale } from '../sale';
 import { causeOf, rewardsFor, takeBack } from '../people/rewards';
 import { answer, local, Refusal } from '../../base/answer';
-import { row, run } from '../../base/database';
+import { insert, row, rows, run } from '../../base/database';
 import {
   beforePaid,
   mallMoney,
@@ -25,11 +25,16 @@ import { payData, payResult } from '@/resources/mall/checkout';
 
 const KIND = 'mall order';
 
+/** What is left to pay for an order. */
+export const dueOf = ({ id, total }: OrderRow) => total - paidFor(id);
+
 /** One payment for some orders of one person. Only what is brought or picked up can be paid for then. */
 export function paymentFor(account: number, orders: number[], amount: number) {
   const sent =
     orders.every((id) => findOrder(id)!.send_type) &&
-    orders.flatMap(linesOf).every(({ goods }) => goodsOf(goods).type === 'goods');
+    orders
+      .flatMap(linesOf)
+      .every(({ goods, sign }) => goodsOf(goods).type === 'goods' && saleOf(sign).counts.atDoor);
   const roads: Road[] = ['balance', 'alipay', 'wxpay', ...(sent ? ['huodao' as const] : [])];
   return newPayment({
     ...{ account, kind: KIND, title: '商城订单', amount, roads, reference: JSON.stringify(orders) },
@@ -53,7 +58,7 @@ const ordersOf = ({ reference }: Payment) => (JSON.parse(reference) as number[])
 
 /** Where a sale shows its orders, if it does so by itself; some do it only once they are paid. */
 function salePage(orders: OrderRow[], paid?: number) {
-  const sales = orders.map(({ sign }) => orderingOf(sign));
+  const sales = orders.map(({ sign }) => saleOf(sign));
   const order_page_url = sales
     .map(({ page, resultPage }) => (paid === undefined ? page : (resultPage?.(paid) ?? page)))
     .find(Boolean);
@@ -61,6 +66,12 @@ function salePage(orders: OrderRow[], paid?: number) {
 }
 
 const payTypes: Partial<Record<Road, OrderRow['pay_type']>> = { huodao: 2, balance: 3 };
+
+export const salesOf = (order: number) => [...new Set(linesOf(order).map(({ sign }) => sign))].map(saleOf);
+
+/** Something that nobody can do with the orders of a sale. */
+export const isWithout = (order: number, what: NonNullable<Sale['without']>[number]) =>
+  salesOf(order).some(({ without }) => without?.includes(what));
 
 beforePaid(KIND, (payment) => {
   const orders = ordersOf(payment);
@@ -70,25 +81,57 @@ beforePaid(KIND, (payment) => {
     throw new Refusal('订单已支付');
   if (orders.some(({ id }) => hasLostCoupon(id)))
     throw new Refusal('优惠券已随退款失效，请取消订单后重新下单');
-  if (sumOf(orders, ({ total }) => total) !== payment.amount) throw new Refusal('订单金额有变动，请重新付款');
+  for (const order of orders)
+    for (const sale of salesOf(order.id)) {
+      const reason = sale.whyNotPay?.(order);
+      if (reason) throw new Refusal(reason);
+    }
+  if (sumOf(orders, dueOf) !== payment.amount) throw new Refusal('订单金额有变动，请重新付款');
 });
 
 onPaid(KIND, (payment) => {
-  const orders = ordersOf(payment);
   const is_pay = Number(payment.road !== 'huodao');
-  for (const { id } of orders) {
-    const lines = linesOf(id);
-    const signs = [...new Set(lines.map(({ sign }) => sign))];
-    const status = Number(signs.map((sign) => orderingOf(sign).paid?.(id)).every((now) => now !== false));
+  for (const order of ordersOf(payment)) {
+    const { id } = order;
+    insert('mall_order_money', { order_id: id, payment: payment.id, cents: dueOf(order) });
     run(
-      'UPDATE mall_orders SET status = ?, is_pay = ?, pay_type = ?, payment = ? WHERE id = ?',
-      ...[status, is_pay, payTypes[payment.road!] ?? 1, payment.id, id],
+      'UPDATE mall_orders SET waits = 1, is_pay = ?, pay_type = ?, payment = ? WHERE id = ?',
+      ...[is_pay, payTypes[payment.road!] ?? 1, payment.id, id],
     );
-    for (const { goods, num } of lines) run('UPDATE mall_goods SET sold = sold + ? WHERE id = ?', num, goods);
+    for (const { goods, num } of linesOf(id))
+      run('UPDATE mall_goods SET sold = sold + ? WHERE id = ?', num, goods);
     if (is_pay) tell('paid', id);
-    if (status) tell('toSend', id);
+    const how = salesOf(id).flatMap((sale) => sale.paid?.(findOrder(id)!) ?? []);
+    if (!how.length) startOrder(id);
+    else if (!how.includes('waits')) run('UPDATE mall_orders SET status = 1 WHERE id = ?', id);
   }
 });
+
+/** What a paid order has waited for is there: from now on it can be sent. */
+export function startOrder(id: number) {
+  const waits = 'waits = 1 AND cancel_status <> 1';
+  if (!run(`UPDATE mall_orders SET status = 1, waits = 0 WHERE id = ? AND ${waits}`, id).changes) return;
+  if (!findOrder(id)!.cancel_status) tell('toSend', id);
+}
+
+/** Gives some money of an order back: of its last payment first, and each by the road on which it came. */
+function returnMoney(order: number, cents: number, reference: string) {
+  let left = cents;
+  for (const { payment, rest } of rows<{ payment: number; rest: number }>(
+    'SELECT payment, cents - back AS rest FROM mall_order_money WHERE order_id = ? ORDER BY payment DESC',
+    order,
+  )) {
+    const now = Math.min(left, rest);
+    if (!now) continue;
+    refund(payment, now, reference);
+    run(
+      'UPDATE mall_order_money SET back = back + ? WHERE order_id = ? AND payment = ?',
+      ...[now, order, payment],
+    );
+    left -= now;
+  }
+  if (left) throw new Refusal('退款金额超过实付金额');
+}
 
 /**
  * Gives money for some lines of an order back by the road on which it came, once for each reference, and answers how
@@ -106,7 +149,7 @@ export function payBack(order: OrderRow, lines: LineRow[], cents: number, refere
   const owed = Math.min(Math.max(0, spent - cents), mallPoints.balance(order.account));
   if (owed) mallPoints.change(order.account, -owed, '退款扣回购物赠送', causeOf(order.id));
   if (spent > cents + owed) chargeLess(causeOf(order.id), spent - cents - owed);
-  refund(order.payment, back, reference);
+  returnMoney(order.id, back, reference);
   return back;
 }
 

@@ -16,6 +16,8 @@ export interface OrderRow {
   sign: string;
   /** 1: in effect. */
   status: 0 | 1;
+  /** 1: it is paid, and its sale has to start it before it can be sent. */
+  waits: 0 | 1;
   is_pay: 0 | 1;
   /** 1: online. 2: cash on delivery. 3: from the balance. */
   pay_type: 1 | 2 | 3;
@@ -33,12 +35,16 @@ export interface OrderRow {
   cancel_status: 0 | 1 | 2;
   cancel_data: string;
   created_at: string;
-  /** What the goods cost everybody, what comes off for members, and by the three discounts. */
+  /**
+   * What the goods cost everybody, what comes off for members, by the three discounts, and by the shop's own hand: below
+   * 0 that has made it dearer.
+   */
   original: number;
   member: number;
   reduced: number;
   coupon: number;
   points: number;
+  back: number;
   freight: number;
   total: number;
   /** All the mall's points that it has taken, with those that were asked beside the money. */
@@ -63,7 +69,9 @@ export interface OrderRow {
 export interface LineRow {
   id: number;
   order_id: number;
+  /** Its sale, and what it carries for that, as JSON. */
   sign: string;
+  own: string;
   goods: number;
   attr: number;
   num: number;
@@ -76,6 +84,9 @@ export interface LineRow {
   points: number;
   paid: number;
   integral: number;
+  /** The pieces that went back without an application, and what was paid for them. */
+  gone: number;
+  gone_paid: number;
   /** What buying it has brought: points, and cents on the balance. */
   gift_points: number;
   gift_balance: number;
@@ -87,31 +98,37 @@ export interface LineRow {
 table(
   `CREATE TABLE mall_orders (
     id INTEGER PRIMARY KEY, account INTEGER NOT NULL REFERENCES accounts, mch INTEGER NOT NULL, sign TEXT NOT NULL,
-    status INTEGER NOT NULL DEFAULT 0, is_pay INTEGER NOT NULL DEFAULT 0, pay_type INTEGER NOT NULL DEFAULT 1,
+    status INTEGER NOT NULL DEFAULT 0, waits INTEGER NOT NULL DEFAULT 0, is_pay INTEGER NOT NULL DEFAULT 0, pay_type INTEGER NOT NULL DEFAULT 1,
     payment INTEGER REFERENCES payments, is_send INTEGER NOT NULL DEFAULT 0, is_confirm INTEGER NOT NULL DEFAULT 0,
     received_at TEXT NOT NULL DEFAULT '', is_sale INTEGER NOT NULL DEFAULT 0, commented INTEGER NOT NULL DEFAULT 0,
     cancel_status INTEGER NOT NULL DEFAULT 0, cancel_data TEXT NOT NULL DEFAULT '{}',
     created_at TEXT NOT NULL, original INTEGER NOT NULL,
     member INTEGER NOT NULL, reduced INTEGER NOT NULL, coupon INTEGER NOT NULL, points INTEGER NOT NULL,
-    freight INTEGER NOT NULL, total INTEGER NOT NULL CHECK (total >= 0),
+    back INTEGER NOT NULL DEFAULT 0, freight INTEGER NOT NULL, total INTEGER NOT NULL CHECK (total >= 0),
     integral INTEGER NOT NULL, send_type TEXT NOT NULL, store INTEGER, name TEXT NOT NULL, mobile TEXT NOT NULL, address TEXT NOT NULL,
     latitude REAL, longitude REAL, remark TEXT NOT NULL, order_form TEXT NOT NULL, plugin_data TEXT NOT NULL,
     no TEXT AS (
       replace(replace(replace(substr(created_at, 1, 16), '-', ''), ':', ''), ' ', '') || substr('000' || id, -4)
     ),
-    CHECK (total = original - member - reduced - coupon - points + freight)
+    CHECK (total = original - member - reduced - coupon - points - back + freight)
   );
   CREATE INDEX mall_orders_of ON mall_orders (account, created_at);
   CREATE TABLE mall_order_lines (
     id INTEGER PRIMARY KEY, order_id INTEGER NOT NULL REFERENCES mall_orders, sign TEXT NOT NULL,
-    goods INTEGER NOT NULL REFERENCES mall_goods, attr INTEGER NOT NULL REFERENCES mall_attrs, num INTEGER NOT NULL,
+    own TEXT NOT NULL DEFAULT '{}', goods INTEGER NOT NULL REFERENCES mall_goods, attr INTEGER NOT NULL REFERENCES mall_attrs, num INTEGER NOT NULL,
     goods_info TEXT NOT NULL, cost INTEGER NOT NULL, reduced INTEGER NOT NULL, coupon INTEGER NOT NULL,
     points INTEGER NOT NULL, paid INTEGER NOT NULL CHECK (paid >= 0), integral INTEGER NOT NULL,
+    gone INTEGER NOT NULL DEFAULT 0, gone_paid INTEGER NOT NULL DEFAULT 0,
     gift_points INTEGER NOT NULL DEFAULT 0, gift_balance INTEGER NOT NULL DEFAULT 0,
     form_id INTEGER NOT NULL, form_data TEXT NOT NULL
   );
   CREATE INDEX mall_lines_of ON mall_order_lines (order_id);
-  CREATE INDEX mall_lines_with ON mall_order_lines (goods);`,
+  CREATE INDEX mall_lines_with ON mall_order_lines (goods);
+  CREATE TABLE mall_order_money (
+    order_id INTEGER NOT NULL REFERENCES mall_orders, payment INTEGER NOT NULL REFERENCES payments,
+    cents INTEGER NOT NULL CHECK (cents >= 0), back INTEGER NOT NULL DEFAULT 0 CHECK (back <= cents),
+    PRIMARY KEY (order_id, payment)
+  );`,
 );
 
 export const sumOf = <T>(all: T[], of: (one: T) => number, start = 0) =>
@@ -128,6 +145,17 @@ export function orderOf({ id: account }: Pick<AccountRow, 'id'>, id: number) {
 
 export const linesOf = (order: number) =>
   rows<LineRow>('SELECT * FROM mall_order_lines WHERE order_id = ? ORDER BY id', order);
+
+/** What some pieces of a line have of something that belongs to all: counted from the first, so no cent is lost. */
+export const partOf = ({ num }: Pick<LineRow, 'num'>, all: number, pieces: number) =>
+  Math.round((all * pieces) / num);
+
+/** What was paid for an order so far, or before there was one. */
+export const paidFor = (order: number) =>
+  row<{ cents: number }>(
+    'SELECT coalesce(sum(cents), 0) AS cents FROM mall_order_money WHERE order_id = ?',
+    order,
+  )!.cents;
 
 /** How many pieces of some goods stand in somebody's orders; those of a sale count for its own limits. */
 export const boughtBy = (account: number, goods: number) =>

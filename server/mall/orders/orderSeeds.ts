@@ -1,6 +1,7 @@
 import { giveCoupon, useCoupon } from '../people/coupon';
 import { giveCodes } from './ecard';
 import { findGoods, goodsToPick } from '../goods/goods';
+import { deliveriesOf, markDelivery, nextDelivery, planDeliveries } from './delivery';
 import { closeLater } from './orderSteps';
 import { linesOf, orderedGoods, sumOf, type OrderRow } from './orderRecords';
 import { addParcel, companies, waybill, type NewParcel } from './parcel';
@@ -19,6 +20,8 @@ import { price } from '@/resources/mall/pricing';
 
 const DAY = 86_400_000;
 const dayIn = (days: number) => dateText(new Date(Date.now() + days * DAY));
+/** The morning of that day. */
+const dayAt = (days: number) => new Date(`${dayIn(days)} 09:20:00`).getTime();
 
 /** How far an order has come. */
 const stages = {
@@ -55,11 +58,14 @@ interface Seed {
   bundles?: number[];
   /** What was asked when it was ordered, by line. */
   forms?: [form_id: number, entries: FormEntry[]][];
+  /** In how many days each leaves, where it comes several times; one parcel brings each. */
+  deliveries?: number[];
   /** Each with the places of its lines. */
   parcels?: [lines: number[], parcel?: NewParcel][];
   refund?: Partial<RefundRow>;
 }
 
+const byShop = { send_type: 2, express: '', express_no: '' } as const;
 const refunded = { ended: 1, status: 2, is_send: 1 } as const;
 const back = { express: companies[1]!, express_no: 'SQ20418837205' };
 const embroidery = (name: string): FormEntry[] => [
@@ -77,10 +83,7 @@ const bought: Seed[] = [
   { goods: { 护眼台灯: 1, 抗风长柄伞: 1 }, stage: 'paid', days: 0.9, parcels: [[[0]]] },
   {
     ...{ goods: { 幸福树小盆栽: 1, 迷你仙人掌: 2, 榉木餐椅: 1 }, stage: 'sent', days: 2.3 },
-    parcels: [
-      [[0, 1]],
-      [[2], { send_type: 2, express: '', express_no: '', content: '大件由商家送货上门，师傅会提前打电话' }],
-    ],
+    parcels: [[[0, 1]], [[2], { ...byShop, content: '大件由商家送货上门，师傅会提前打电话' }]],
   },
   {
     ...{ goods: { 鲜活基围虾: 1 }, stage: 'sent', days: 0.02, way: 'city', freight: 5_00 },
@@ -101,31 +104,18 @@ const bought: Seed[] = [
   { goods: { 江畔民宿: 1 }, stage: 'paid', days: 1, way: 'offline', day: `${dayIn(9)} 至 ${dayIn(11)}` },
   {
     ...{ goods: { 散养鸡蛋: 1 }, stage: 'paid', days: 9, sign: 'weekly_buy', freight: 20_00 },
+    deliveries: [-8, -1, 6, 13],
+    parcels: [
+      [[0], { express_no: 'YL730118824105', sent: dayAt(-8) }],
+      [[0], { ...byShop, sent: dayAt(-1) }],
+    ],
     keeps: {
       extra: {
         weekly_buy: {
           ...{ week_number: 4, origin_week_number: 4, freight_type: 0 },
           week_content: '每周送一次，共四次。当周不在家，可以提前一天顺延到下一周。',
-          ...{ send_week: '每周一次，共4期', send_time: dayIn(6) },
-          express_list: [
-            {
-              ...{ week_number: 1, is_send: 1, is_delay: 0, send_time: dayIn(-8) },
-              express: {
-                ...{ express: companies[0]!, express_no: 'YL730118824105', send_type: 1 },
-                ...{ city_name: '', city_mobile: '', created_at: `${dayIn(-8)} 09:20:00` },
-              },
-            },
-            {
-              ...{ week_number: 2, is_send: 1, is_delay: 0, send_time: dayIn(-1) },
-              express: {
-                ...{ express: '', express_no: '', send_type: 2 },
-                ...{ city_name: '', city_mobile: '', created_at: `${dayIn(-1)} 09:05:00` },
-              },
-            },
-            { week_number: 3, is_send: 0, is_delay: 0, send_time: dayIn(6) },
-            { week_number: 4, is_send: 0, is_delay: 1, send_time: dayIn(20) },
-          ],
-          now_express: { week_number: 2, is_send: 1, is_confirm: 0 },
+          ...{ send_week: '每周一次，共4期', send_time: '' },
+          express_list: [],
         },
       },
     },
@@ -259,16 +249,23 @@ function add(seed: Seed) {
       mallMoney.change(account, -priced.total, payment.title, payment.no, timeChange(at));
     run('UPDATE payments SET road = ?, paid_at = ? WHERE id = ?', road, at, payment.id);
     run('UPDATE mall_orders SET payment = ? WHERE id = ?', payment.id, order);
+    insert('mall_order_money', { order_id: order, payment: payment.id, cents: priced.total });
   }
-  for (const [places, parcel] of seed.parcels ?? [])
+  planDeliveries(order, seed.deliveries?.map(dayIn) ?? []);
+  for (const [places, parcel] of seed.parcels ?? []) {
+    const delivery = nextDelivery(order);
     addParcel(
       order,
       places.map((at) => ids[at]!),
       {
+        delivery: delivery?.id ?? null,
         ...{ express: companies[0]!, express_no: waybill(), sent: at + DAY / 8, pace: DAY / 12 },
         ...{ received: stage.is_confirm ? at + 2 * DAY : null, ...parcel },
       },
     );
+    if (delivery) markDelivery(delivery, 'is_send');
+  }
+  if (seed.deliveries) markDelivery(deliveriesOf(order)[0]!, 'is_confirm');
   if (way === '') giveCodes(order);
   if (seed.refund) addRefund(order, ids[0]!, priced.total, { mobile: mobile!, ...seed.refund });
   if (seed.bundles) keepBundles(order, seed.bundles);

@@ -1,17 +1,27 @@
 import { freeDays } from '../goods/booking';
+import { shelf } from '../goods/stock';
 import { returnCoupon } from '../people/coupon';
+import { deliveriesOf, markDelivery, nextDelivery } from './delivery';
 import { onOrder, tell } from './orderEvents';
-import { payBack } from './orderPayment';
-import { findOrder, linesOf, type LineRow, type OrderRow } from './orderRecords';
-import { addParcel, linesToSend, parcelsIn, receiveParcels, type NewParcel } from './parcel';
-import { orderingOf } from '../plugins';
+import { isWithout, payBack, salesOf } from './orderPayment';
+import { findOrder, linesOf, paidFor, partOf, sumOf, type LineRow, type OrderRow } from './orderRecords';
+import {
+  addParcel,
+  arrivalAt,
+  findParcel,
+  linesToSend,
+  parcelsIn,
+  receiveParcels,
+  type NewParcel,
+} from './parcel';
+import { saleOf } from '../sale';
 import { Refusal } from '../../base/answer';
 import { row, run, transaction } from '../../base/database';
 import { dueIn, onDue } from '../../base/due';
 import { mallPoints } from '../../base/payments';
 import { settings } from '../../base/settings';
 import { timeChange, timeOf } from '@/resources/base/format';
-import { isWhole, weeklyOf, type SaleOfOrder } from '@/resources/mall/order';
+import { shares } from '@/resources/base/shares';
 import type { CallOff } from '@/resources/mall/refund';
 
 /**
@@ -23,32 +33,29 @@ import type { CallOff } from '@/resources/mall/refund';
 const move = (id: number, changes: string, from: string, ...values: (string | number)[]) =>
   run(`UPDATE mall_orders SET ${changes} WHERE id = ? AND ${from}`, ...values, id).changes > 0;
 
-/** Some pieces are in stock again. What is booked has taken days, and no pieces; sales have pieces of their own. */
-export function returnPieces({ order_id, sign, attr, num }: LineRow) {
-  if (orderingOf(sign).take) return;
-  run(
-    `UPDATE mall_attrs SET stock = stock + ?
-     WHERE id = ? AND NOT EXISTS (SELECT 1 FROM mall_booked WHERE order_id = ? AND attr = mall_attrs.id)`,
-    ...[num, attr, order_id],
-  );
-}
+/** Some pieces of a line are free again. */
+export const returnPieces = (line: LineRow, num = line.num - line.gone) =>
+  num && (saleOf(line.sign).stock ?? shelf).giveBack(line, num);
 
 /** Gives back all that an order has taken besides money. */
 function returnAll(id: number) {
   const { account, integral } = findOrder(id)!;
   const lines = linesOf(id);
-  for (const sign of new Set(lines.map(({ sign }) => sign))) orderingOf(sign).giveBack?.(id);
-  lines.forEach(returnPieces);
+  lines.forEach((line) => returnPieces(line));
+  for (const sign of new Set(lines.map(({ sign }) => sign))) saleOf(sign).frees?.(id);
   freeDays(id);
   returnCoupon(id);
-  if (integral) mallPoints.change(account, integral, '商城订单取消退回', `order ${id}`);
+  const left = integral - sumOf(lines, (line) => partOf(line, line.points + line.integral, line.gone));
+  if (left) mallPoints.change(account, left, '商城订单取消退回', `order ${id}`);
 }
+
+/** Nobody has paid yet, or wants to pay at the door. */
+const isOpen = 'status = 0 AND is_pay = 0 AND pay_type <> 2 AND cancel_status = 0';
 
 /** Closes an order that nobody has paid, or wants to pay at the door; answers whether it was open. */
 export const closeOrder = (id: number) =>
   transaction(() => {
-    const unpaid = 'status = 0 AND is_pay = 0 AND pay_type <> 2 AND cancel_status = 0';
-    if (!move(id, 'cancel_status = 1', unpaid)) return false;
+    if (!move(id, 'cancel_status = 1', isOpen)) return false;
     returnAll(id);
     return true;
   });
@@ -57,18 +64,22 @@ const CLOSES = 'mall order closes';
 export const closeLater = (order: number) => dueIn(settings.orderClose, CLOSES, order);
 onDue(CLOSES, (order) => void closeOrder(Number(order)));
 
-const goesOn = 'status = 1 AND cancel_status = 0';
+const goesOn = 'status = 1 AND waits = 0 AND cancel_status = 0';
 
-/** Sends some lines in one parcel; with the last ones all of the order is sent. */
+/** Sends some lines in one parcel; with the last ones all of the order is sent, or its next delivery. */
 export const sendLines = (id: number, lines: number[], parcel: NewParcel) =>
   transaction(() => {
     const left = linesToSend(id).map((line) => line.id);
     if (!lines.length || lines.some((line) => !left.includes(line))) throw new Refusal('商品已发货');
-    const isLast = Number(lines.length === left.length);
+    const delivery = nextDelivery(id);
+    const isAll = lines.length === left.length;
+    const isLast = Number(isAll && (!delivery || markDelivery(delivery, 'is_send')));
     const sent = `is_send = 0 AND send_type IN ('express', 'city') AND ${goesOn}`;
     if (!move(id, 'is_send = ?', sent, isLast)) throw new Refusal('该订单现在无法发货');
-    addParcel(id, lines, parcel);
-    if (isLast) tell('sent', id);
+    const { sent: since, pace } = findParcel(addParcel(id, lines, { delivery: delivery?.id, ...parcel }))!;
+    if (!isLast) return;
+    dueIn(arrivalAt({ sent: since, pace }) + settings.afterSales - Date.now(), ARRIVES, id);
+    tell('sent', id);
   });
 
 /** Whoever pays at the door does it now. */
@@ -78,16 +89,25 @@ function takeCash(id: number) {
 
 function received(id: number) {
   takeCash(id);
-  dueIn(settings.afterSales, FINISHES, id);
+  if (!salesOf(id).some(({ finishes }) => finishes)) dueIn(settings.afterSales, FINISHES, id);
   tell('received', id);
 }
 
 const now = () => timeChange(Date.now());
 
-/** Hands over what isn't sent: it is picked up at a store, or nothing but a code. Sent and received are one then. */
+/**
+ * Hands over what isn't sent: it is picked up at a store, or nothing but a code. Sent and received are one then, of the
+ * order or of its next delivery.
+ */
 export const handOver = (id: number) =>
   transaction(() => {
     const waits = `is_send = 0 AND send_type IN ('offline', '') AND ${goesOn}`;
+    const delivery = nextDelivery(id);
+    if (delivery) {
+      if (!move(id, 'is_send = 0', waits)) return false;
+      markDelivery(delivery, 'is_send');
+      if (!markDelivery(delivery, 'is_confirm')) return true;
+    }
     if (!move(id, 'is_send = 1, is_confirm = 1, received_at = ?', waits, now())) return false;
     tell('sent', id);
     received(id);
@@ -96,28 +116,31 @@ export const handOver = (id: number) =>
 onOrder('toSend', ({ id, send_type }) => void (send_type || handOver(id)));
 
 /** The buyer has all of it. */
-export const receiveOrder = ({ id, is_confirm }: OrderRow) =>
+export const receiveOrder = ({ id, is_confirm }: Pick<OrderRow, 'id' | 'is_confirm'>) =>
   transaction(() => {
     if (is_confirm) return;
     const arrives = 'is_send = 1 AND is_confirm = 0 AND cancel_status <> 1';
     if (!move(id, 'is_confirm = 1, received_at = ?', arrives, now()))
       throw new Refusal('该订单还未发货，无法确认收货');
+    for (const delivery of deliveriesOf(id)) markDelivery(delivery, 'is_confirm');
     receiveParcels(id);
     received(id);
   });
 
+/** Not everybody says that something has come: after a while it counts as received. */
+const ARRIVES = 'mall order has come';
+onDue(ARRIVES, (order) => {
+  const { id, is_send, is_confirm, cancel_status } = findOrder(Number(order))!;
+  if (is_send && !is_confirm && cancel_status !== 1) receiveOrder({ id, is_confirm });
+});
+
 /** One delivery of what comes several times has come; with the last one, all of it. */
-export const receivePeriod = (order: OrderRow, week: number) =>
+export const receiveDelivery = (order: OrderRow, number: number) =>
   transaction(() => {
-    const plugin_data = JSON.parse(order.plugin_data) as SaleOfOrder;
-    const weekly = weeklyOf({ sign: order.sign, plugin_data });
-    const now = weekly?.now_express;
-    if (!now?.is_send || now.week_number !== week || order.cancel_status === 1)
-      throw new Refusal('该期商品还未发货，无法确认收货');
-    if (now.is_confirm) return;
-    now.is_confirm = 1;
-    run('UPDATE mall_orders SET plugin_data = ? WHERE id = ?', JSON.stringify(plugin_data), order.id);
-    if (week === weekly!.week_number) receiveOrder(order);
+    const delivery = deliveriesOf(order.id).find((one) => one.number === number);
+    if (!delivery?.is_send || order.cancel_status === 1) throw new Refusal('该期商品还未发货，无法确认收货');
+    if (delivery.is_confirm) return;
+    if (markDelivery(delivery, 'is_confirm') || !nextDelivery(order.id)) receiveOrder(order);
   });
 
 const FINISHES = 'mall order finishes';
@@ -134,25 +157,68 @@ onDue(FINISHES, (order) => finishOrder(Number(order)));
 /** The buyer asks for the money of all of it, as long as nothing has left the shop. */
 export const askToCallOff = ({ id }: OrderRow, why: CallOff) =>
   transaction(() => {
-    const { status, cancel_status, is_send, sign, plugin_data } = findOrder(id)!;
+    const { status, cancel_status, is_send } = findOrder(id)!;
     if (cancel_status === 2) return;
-    if (cancel_status || !status || sign === 'gift') throw new Refusal('该订单无法申请退款');
-    const isBegun = sign === 'weekly_buy' && !isWhole({ plugin_data: JSON.parse(plugin_data) });
+    if (cancel_status || !status || isWithout(id, 'callOff')) throw new Refusal('该订单无法申请退款');
+    const isBegun = deliveriesOf(id).some((delivery) => delivery.is_send);
     if (is_send || isBegun || parcelsIn(id).length) throw new Refusal('商品已发货，请收货后申请售后');
     run('UPDATE mall_orders SET cancel_status = 2, cancel_data = ? WHERE id = ?', JSON.stringify(why), id);
     tell('callOff', id);
   });
 
-/** The shop agrees: all that was paid goes back, freight too, and all that the order has taken. */
-export const callOffOrder = (id: number) =>
+/** Closes what was paid: all of that goes back, freight too, and all that the order has taken. */
+function undo(id: number, from: string) {
+  if (!move(id, 'cancel_status = 1', from)) return;
+  const order = findOrder(id)!;
+  const lines = linesOf(id);
+  returnAll(id);
+  for (const { goods, num, gone } of lines)
+    run('UPDATE mall_goods SET sold = max(0, sold - ?) WHERE id = ?', num - gone, goods);
+  payBack(order, lines, order.total - sumOf(lines, ({ gone_paid }) => gone_paid), `order ${id}`);
+  tell('refunded', id);
+}
+
+/** The shop agrees to what the buyer has asked. */
+export const callOffOrder = (id: number) => transaction(() => undo(id, 'cancel_status = 2'));
+
+/** What a paid order has waited for never came. */
+export const dropOrder = (id: number) => transaction(() => undo(id, 'waits = 1 AND cancel_status <> 1'));
+
+/** Some pieces of a paid order go back without anybody's application, each with its share of money and points. */
+export const giveBackPieces = (line: LineRow, num: number) =>
   transaction(() => {
-    if (!move(id, 'cancel_status = 1', 'cancel_status = 2')) return;
+    const { id, order_id, goods, paid, points, integral } = line;
+    const { gone, gone_paid } = linesOf(order_id).find((one) => one.id === id)!;
+    if (num < 1 || gone + num > line.num) throw new Refusal('商品数量有误');
+    const back = partOf(line, paid, gone + num) - gone_paid;
+    const came = points + integral;
+    const order = findOrder(order_id)!;
+    run(
+      'UPDATE mall_order_lines SET gone = gone + ?, gone_paid = gone_paid + ? WHERE id = ?',
+      ...[num, back, id],
+    );
+    run('UPDATE mall_goods SET sold = max(0, sold - ?) WHERE id = ?', num, goods);
+    const returned = partOf(line, came, gone + num) - partOf(line, came, gone);
+    if (returned) mallPoints.change(order.account, returned, '商城订单退款退回', `order ${order_id}`);
+    returnPieces(line, num);
+    payBack(order, [line], back, `line ${id} from ${gone}`, num / line.num);
+    tell('refunded', order_id);
+  });
+
+/** The shop asks another price for the goods of an order, or another freight, as long as nobody has paid; in cents. */
+export const changePrice = (id: number, { goods, freight }: { goods: number; freight: number }) =>
+  transaction(() => {
     const order = findOrder(id)!;
-    returnAll(id);
-    for (const { goods, num } of linesOf(id))
-      run('UPDATE mall_goods SET sold = max(0, sold - ?) WHERE id = ?', num, goods);
-    payBack(order, linesOf(id), order.total, `order ${id}`);
-    tell('refunded', id);
+    const lines = linesOf(id);
+    const now = sumOf(lines, ({ paid }) => paid);
+    const changed = [order.back + now - goods, freight, goods + freight];
+    if (!move(id, 'back = ?, freight = ?, total = ?', isOpen, ...changed))
+      throw new Refusal('该订单已支付或已关闭，无法改价');
+    if (goods + freight < paidFor(id)) throw new Refusal('价格不能低于已支付的金额');
+    const weights = lines.map(({ paid, cost, num }) => (now ? paid : cost || num));
+    shares(goods, weights).forEach((paid, at) =>
+      run('UPDATE mall_order_lines SET paid = ? WHERE id = ?', paid, lines[at]!.id),
+    );
   });
 
 /** The order goes on: the buyer has thought better of it, or the shop refuses and says why. */

@@ -1,5 +1,6 @@
 import { randomInt } from 'node:crypto';
 import * as v from 'valibot';
+import { deliveriesOf } from './delivery';
 import { findOrder, linesOf, orderedGoods, orderOf, type LineRow, type OrderRow } from './orderRecords';
 import { mallPlace, shopOf } from '../goods/shops';
 import { storesNear } from '../goods/store';
@@ -17,6 +18,8 @@ export interface ParcelRow extends Travel {
   order_id: number;
   /** The application that it belongs to: goods on their way back, or the new piece. */
   refund: number | null;
+  /** Which one of several deliveries it belongs to. */
+  delivery: number | null;
   /** 1: by a company that tells where it is. 2: in another way, which `content` describes. */
   send_type: 1 | 2;
   express: string;
@@ -32,7 +35,8 @@ export interface ParcelRow extends Travel {
 
 table(
   `CREATE TABLE mall_parcels (
-    id INTEGER PRIMARY KEY, order_id INTEGER NOT NULL REFERENCES mall_orders, refund INTEGER, send_type INTEGER NOT NULL,
+    id INTEGER PRIMARY KEY, order_id INTEGER NOT NULL REFERENCES mall_orders, refund INTEGER,
+    delivery INTEGER REFERENCES mall_deliveries, send_type INTEGER NOT NULL,
     express TEXT NOT NULL, express_no TEXT NOT NULL, remark TEXT NOT NULL, content TEXT NOT NULL,
     city_name TEXT NOT NULL, city_mobile TEXT NOT NULL, back INTEGER NOT NULL, sent INTEGER NOT NULL,
     pace INTEGER NOT NULL, received INTEGER
@@ -56,7 +60,16 @@ export const waybill = () => `YL${randomInt(1e11, 1e12)}`;
 /** A parcel sets out; belongs into the transaction of its cause. */
 export function addParcel(order: number, lines: number[], parcel: NewParcel) {
   const id = insert('mall_parcels', {
-    ...{ order_id: order, refund: null, send_type: 1, express: '', express_no: '', remark: '', content: '' },
+    ...{
+      order_id: order,
+      refund: null,
+      delivery: null,
+      send_type: 1,
+      express: '',
+      express_no: '',
+      remark: '',
+      content: '',
+    },
     ...{
       city_name: '',
       city_mobile: '',
@@ -71,18 +84,32 @@ export function addParcel(order: number, lines: number[], parcel: NewParcel) {
   return id;
 }
 
-/** The lines of an order that aren't in a parcel yet; codes need no room in one. */
-export const linesToSend = (order: number) =>
-  rows<LineRow>(
+/** The lines of an order that aren't in a parcel yet, or in none of its next delivery; codes need no room in one. */
+export function linesToSend(order: number) {
+  const deliveries = deliveriesOf(order);
+  const next = deliveries.find(({ is_send }) => !is_send);
+  if (deliveries.length && !next) return [];
+  return rows<LineRow>(
     `SELECT * FROM mall_order_lines
-     WHERE order_id = ? AND NOT EXISTS (SELECT 1 FROM mall_parcel_lines WHERE line = mall_order_lines.id)
+     WHERE order_id = ? AND gone < num AND NOT EXISTS (
+       SELECT 1 FROM mall_parcel_lines JOIN mall_parcels ON mall_parcels.id = parcel
+       WHERE line = mall_order_lines.id AND delivery IS ?
+     )
      AND goods NOT IN (SELECT id FROM mall_goods WHERE type = 'ecard') ORDER BY id`,
+    ...[order, next?.id ?? null],
+  );
+}
+
+export const findParcel = (id: number) => row<ParcelRow>('SELECT * FROM mall_parcels WHERE id = ?', id);
+
+/** Those that bring an order, without what goes back of it. What comes several times has them by its deliveries. */
+export const parcelsIn = (order: number) =>
+  rows<ParcelRow>(
+    'SELECT * FROM mall_parcels WHERE order_id = ? AND refund IS NULL AND delivery IS NULL ORDER BY id',
     order,
   );
-
-/** Those that bring an order, without what goes back of it. */
-export const parcelsIn = (order: number) =>
-  rows<ParcelRow>('SELECT * FROM mall_parcels WHERE order_id = ? AND refund IS NULL ORDER BY id', order);
+export const parcelsOfDelivery = (delivery: number) =>
+  rows<ParcelRow>('SELECT * FROM mall_parcels WHERE delivery = ? ORDER BY id', delivery);
 
 export const linesIn = (parcel: number) =>
   rows<{ line: number }>('SELECT line FROM mall_parcel_lines WHERE parcel = ? ORDER BY line', parcel).map(
@@ -111,9 +138,12 @@ const wayBack: Station[] = [
   [2, '派送中', '【城东转运中心】快递员已出发，正在送往商家'],
 ];
 
+/** When a parcel is there, whoever confirms it. */
+export const arrivalAt = ({ sent, pace }: Pick<ParcelRow, 'sent' | 'pace'>) => sent + 14 * pace;
+
 /** Nobody confirms a piece that comes in place of another: it is there in its time. */
-function arrivalOf({ received, refund, back, sent, pace }: ParcelRow) {
-  const there = sent + 14 * pace;
+function arrivalOf({ received, refund, back, ...way }: ParcelRow) {
+  const there = arrivalAt(way);
   return received ?? (refund && !back && there < Date.now() ? there : null);
 }
 
@@ -159,7 +189,7 @@ const shopPlace = ({ mch }: OrderRow) => {
 };
 
 answer(riderTrack, v.object({ express_id: id() }), ({ asked, user }) => {
-  const parcel = row<ParcelRow>('SELECT * FROM mall_parcels WHERE id = ?', asked.express_id);
+  const parcel = findParcel(asked.express_id);
   const order = orderOf(user, parcel?.order_id ?? 0);
   const { sent, pace, received, city_name, city_mobile } = parcel!;
   const [line, ...others] = linesOf(order.id).filter(({ id }) => linesIn(parcel!.id).includes(id));

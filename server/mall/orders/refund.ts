@@ -1,8 +1,16 @@
 import * as v from 'valibot';
 import { goodsOf } from '../goods/goods';
 import { tell } from './orderEvents';
-import { payBack } from './orderPayment';
-import { findOrder, linesOf, orderedGoods, orderOf, type LineRow, type OrderRow } from './orderRecords';
+import { isWithout, payBack } from './orderPayment';
+import {
+  findOrder,
+  linesOf,
+  orderedGoods,
+  orderOf,
+  partOf,
+  type LineRow,
+  type OrderRow,
+} from './orderRecords';
 import { askToCallOff, finishOrder, keepOrder, returnPieces } from './orderSteps';
 import { addParcel, companies, parcelsIn, receiveParcels, waybill } from './parcel';
 import type { RefundRow } from './refundRecords';
@@ -11,7 +19,9 @@ import { storesNear } from '../goods/store';
 import type { AccountRow } from '../../base/accounts';
 import { answer, Refusal } from '../../base/answer';
 import { insert, row, run, transaction } from '../../base/database';
+import { dueIn, onDue } from '../../base/due';
 import { mallPoints } from '../../base/payments';
+import { settings } from '../../base/settings';
 import { id, list, text, whole } from '../../base/shapes';
 import { uploadedPath } from '../../base/uploads';
 import { DISTRICT } from '../../town/town';
@@ -42,14 +52,20 @@ export const refundOf = (line: number) =>
   row<RefundRow>('SELECT * FROM mall_refunds WHERE line = ? AND status <> 4', line);
 
 /** Something can be asked back of what has come: of what was paid at the door once it is paid. */
-export const canApply = ({ is_send, is_pay, is_sale, cancel_status }: OrderRow, type: GoodsType) =>
-  Boolean(is_send && is_pay && !is_sale && cancel_status !== 1 && type !== 'ecard');
+export const canApply = ({ id, is_send, is_pay, is_sale, cancel_status }: OrderRow, type: GoodsType) =>
+  Boolean(is_send && is_pay && !is_sale && cancel_status !== 1 && type !== 'ecard') &&
+  !isWithout(id, 'returns');
 
 const lineOfRefund = ({ order_id, line }: RefundRow) => linesOf(order_id).find(({ id }) => id === line)!;
 
+/** What is still paid for a line. */
+const paidOf = ({ paid, gone_paid }: LineRow) => paid - gone_paid;
+
 /** The points that somebody gets back with so much of the money. */
-const pointsFor = ({ paid, points, integral }: LineRow, price: number) =>
-  Math.round((points + integral) * (paid ? price / paid : 1));
+function pointsFor(line: LineRow, price: number) {
+  const [all, paid] = [line.points + line.integral, paidOf(line)];
+  return Math.round((all - partOf(line, all, line.gone)) * (paid ? price / paid : 1));
+}
 
 function whatCameBack(refund: RefundRow) {
   const { pay_type } = findOrder(refund.order_id)!;
@@ -71,7 +87,7 @@ export function stateOf(refund: RefundRow): [status_text: string, hint_text: str
   const { type, status, is_send, is_confirm, is_refund, merchant_remark } = refund;
   if (status === 1) return ['待商家审核', '商家会尽快处理，请耐心等待'];
   if (status === 3) return ['商家已拒绝', merchant_remark];
-  if (status === 4) return ['已撤销', ''];
+  if (status === 4) return [merchant_remark ? '已关闭' : '已撤销', merchant_remark];
   if (!is_send) return ['待寄回商品', '请把商品寄回下面的地址，并填写运单'];
   if (is_refund) return ['退款成功', whatCameBack(refund)];
   if (type === 2 && is_confirm) return ['换货成功', '商家已为您更换商品'];
@@ -125,8 +141,8 @@ answer(refundable, one, ({ asked, user }) => {
     detail: {
       ...(refund && { refund: { id: refund.id, status_text: stateOf(refund)[0] } }),
       ...{ id: found.line.id, goods_info, page_url: goods_info.page_url },
-      ...{ plugin_data: {}, refund_price_text: centsText(found.line.paid) },
-      refund_points: pointsFor(found.line, found.line.paid),
+      ...{ plugin_data: {}, refund_price_text: centsText(paidOf(found.line)) },
+      refund_points: pointsFor(found.line, paidOf(found.line)),
       ...{ goods_status_list: goodsStates, cause_list: causes },
     },
   };
@@ -152,7 +168,7 @@ answer(applyForRefund, form, ({ asked: { id: of, refund_price, ...asked }, user 
     const type = asked.type as RefundType;
     if (type !== 2 && !causes.includes(asked.cause)) throw new Refusal('请选择退款原因');
     if (type === 3 && !goodsStates.includes(asked.goods_status)) throw new Refusal('请选择货物状态');
-    const { paid } = found.line;
+    const paid = paidOf(found.line);
     if (type !== 2 && !paid && !pointsFor(found.line, 0))
       throw new Refusal('该商品没有可退的金额，请选择换货');
     const fault = type !== 2 && amountFault(refund_price, centsText(paid));
@@ -224,8 +240,18 @@ export const agreeToRefund = (id: number) =>
   transaction(() => {
     const { order_id, type } = findRefund(id)!;
     const isSent = type !== 3 && findOrder(order_id)!.send_type === 'express';
-    if (move(id, waits, { status: 2, is_send: isSent ? 0 : 1 }) && !isSent) tell('refund', order_id, id);
+    if (!move(id, waits, { status: 2, is_send: isSent ? 0 : 1 })) return;
+    if (isSent) dueIn(settings.afterSales, LAPSES, id);
+    else tell('refund', order_id, id);
   });
+
+/** What was agreed to doesn't keep an order open for ever. */
+const LAPSES = 'mall return lapses';
+onDue(LAPSES, (id) => {
+  const merchant_remark = '超过期限没有寄回商品，申请已关闭';
+  if (move(Number(id), comesBack, { status: 4, ended: 1, merchant_remark }))
+    finishOrder(findRefund(Number(id))!.order_id);
+});
 
 export const refuseRefund = (id: number, merchant_remark: string) =>
   transaction(() => {
@@ -260,7 +286,8 @@ function sendOther({ id }: RefundRow, { id: order, send_type }: OrderRow) {
 /** The line's share of the money and of the points goes back, each as it came; the freight stays. */
 function returnMoney({ id, line: of, type, price }: RefundRow, order: OrderRow) {
   const line = linesOf(order.id).find((one) => one.id === of)!;
-  const part = line.paid ? price / line.paid : 1;
+  const paid = paidOf(line);
+  const part = paid ? price / paid : 1;
   const points = pointsFor(line, price);
   if (points) mallPoints.change(order.account, points, '商城订单退款退回', `order ${order.id}`);
   const refunded = payBack(order, [line], price, `refund ${id}`, part);

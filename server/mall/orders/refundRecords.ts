@@ -1,4 +1,4 @@
-import { findOrder, linesOf, sumOf, type LineRow } from './orderRecords';
+import { findOrder, linesOf, partOf, sumOf, type LineRow } from './orderRecords';
 import { row, rows, table } from '../../base/database';
 import type { RefundType } from '@/resources/mall/refund';
 
@@ -56,13 +56,15 @@ export function sumKept(order: number, of: (line: LineRow) => number) {
   );
   return sumOf(linesOf(order), (line) => {
     const back = given.find((refund) => refund.line === line.id);
-    return back ? line.paid && Math.round(of(line) * (1 - back.price / line.paid)) : of(line);
+    const [all, paid] = [of(line) - partOf(line, of(line), line.gone), line.paid - line.gone_paid];
+    return back ? paid && Math.round(all * (1 - back.price / paid)) : all;
   });
 }
 
 /** What an order has cost, less what was given back of it, in cents: for queries of orders. */
 export const spentOn = `(
   total - (SELECT coalesce(sum(price), 0) FROM mall_refunds WHERE order_id = mall_orders.id AND is_refund = 1)
+  - (SELECT sum(gone_paid) FROM mall_order_lines WHERE order_id = mall_orders.id)
 )`;
 
 /** What somebody has spent on orders that they have received. */

@@ -3,7 +3,7 @@ import { themeNow } from './config';
 import { couponsForMany } from '../people/coupon';
 import { definitionOf, pageOf } from './form';
 import { categoriesBelow, findGoods, shownGoods } from '../goods/goods';
-import { moduleOf, priceIn } from '../plugins';
+import { moduleOf } from '../plugins';
 import { templates, type Template, type Wishes } from '../seeds/templates';
 import { inStock, shops, shownShops } from '../goods/shops';
 import { storesNear } from '../goods/store';
@@ -14,7 +14,7 @@ import { row } from '../../base/database';
 import { id, oneOf, text } from '../../base/shapes';
 import { readPosition } from '../../town/places';
 import type { Position } from '../../town/town';
-import { centsText, timeChange } from '@/resources/base/format';
+import { timeChange } from '@/resources/base/format';
 import type { MallGoods } from '@/resources/mall/goods';
 import type { Sign } from '@/resources/mall/sale';
 import { moduleShops } from '@/resources/mall/shop';
@@ -38,21 +38,16 @@ function bestSelling(names: string[], user?: AccountRow) {
   );
 }
 
-/** The goods of a sale, at its price, which is everybody's. A tenth of what ever sold went in one. */
+/** The goods of a sale. A tenth of what ever sold went in one. */
 function saleModule(sign: Sign, user?: AccountRow) {
   const shown = moduleOf(sign, 10);
   if (!shown) return { list: [] };
   const { goods, end, says, times } = shown;
-  const list = shownGoods(goods, user).map((one, at): MallGoods => {
-    const { cheapest, sold } = goods[at]!;
-    return {
-      ...{ ...one, sign, is_level: 0, sales: Math.ceil(sold / 10) },
-      page_url: `/plugins/${sign}/goods/goods?id=${one.id}`,
-      ...{ price: centsText(priceIn(sign, goods[at]!, cheapest) ?? cheapest), original_price: one.price },
-      end_prepayment_time: Math.ceil((end.getTime() - Date.now()) / 1000),
-      ...says?.(goods[at]!),
-    };
-  });
+  const list = shownGoods(goods, user, sign).map((one, at): MallGoods => ({
+    ...{ ...one, is_level: 0, sales: Math.ceil(goods[at]!.sold / 10) },
+    end_prepayment_time: Math.ceil((end.getTime() - Date.now()) / 1000),
+    ...says?.(goods[at]!),
+  }));
   return { ...times, list };
 }
 

@@ -8,7 +8,9 @@ import {
   takeOptions,
   type SubmissionRow,
 } from '../pages/form';
-import { join, type Sold } from '../plugins';
+import { aside } from '../goods/stock';
+import { join } from '../plugins';
+import { all, type Buyer } from '../sale';
 import { Refusal } from '../../base/answer';
 import { row, run } from '../../base/database';
 import { timeOf } from '@/resources/base/format';
@@ -17,9 +19,9 @@ import type { FormButton } from '@/resources/mall/formPrice';
 
 /** Forms that cost something: what was sent is ordered, and counts once it is paid. */
 
-const submissionIn = ({ entry, user }: Sold) => {
-  const found = findSubmission(Number(entry.form_id));
-  return found?.account === user.id ? found : undefined;
+const submissionIn = ({ entry, user }: Buyer) => {
+  const found = findSubmission(Number(entry?.form_id));
+  return found && found.account === user?.id ? found : undefined;
 };
 const ofOrder = (order: number) =>
   row<SubmissionRow>('SELECT * FROM mall_submissions WHERE order_id = ?', order)!;
@@ -31,13 +33,16 @@ const buttonOf = (form: number) =>
   definitionOf(form, 0).list.find(({ id }) => id === 'button')!.data as FormButton;
 
 join({
-  sign: 'diy',
   // An order's line leads to the page with its form.
   marks: () => (goods) => {
     const form = goods.onShelf ? undefined : formOf(goods.id);
     return form ? { page_url: `/pages/mall-index/mall-index?page_id=${pageOf(form)}` } : {};
   },
-  ordering: {
+  sale: {
+    sign: 'diy',
+    replaces: ['on the shelf', 'start of sale', 'least', 'most'],
+    counts: { ...all, member: false, card: false },
+    without: ['returns', 'reviews'],
     whyNot(sold) {
       const submission = submissionIn(sold);
       const [line] = sold.lines;
@@ -47,26 +52,26 @@ join({
       if (isOn(time_status) && timeOf(time_at) < Date.now()) return '活动已结束';
       if (submission.counts || submission.order_id) return '表单已提交，请到我的订单付款';
     },
-    costs(sold) {
-      const submission = submissionIn(sold)!;
-      return [{ cents: submission.cents, options: boughtWith(submission) }];
+    offer(wanted, buyer) {
+      const submission = submissionIn(buyer);
+      return wanted.map(
+        () => submission && { cents: submission.cents, options: boughtWith(submission), left: 1 },
+      );
     },
     delivery: () => ({ ways: [], freight: 0 }),
-    take(sold, order) {
+    uses(sold, order) {
       const submission = submissionIn(sold)!;
-      if (!takeOptions(submission, submission.pieces)) throw new Refusal('库存不足');
       run('UPDATE mall_submissions SET order_id = ? WHERE id = ?', order, submission.id);
+      if (!takeOptions(submission, submission.pieces)) throw new Refusal('库存不足');
     },
-    giveBack(order) {
+    frees(order) {
       const submission = ofOrder(order);
       takeOptions(submission, -submission.pieces);
       run('UPDATE mall_submissions SET order_id = NULL WHERE id = ?', submission.id);
     },
-    paid(order) {
-      count(ofOrder(order).id);
-      // There is nothing to send back or to review.
-      run('UPDATE mall_orders SET commented = 1, is_sale = 1 WHERE id = ?', order);
-    },
+    // What was chosen has pieces of its own.
+    stock: aside,
+    paid: ({ id }) => void count(ofOrder(id).id),
     keeps: (sold) => ({ diy_form_id: submissionIn(sold)!.id }),
     resultPage: (payment) => `/plugins/diy/form-success?token=${payment}`,
   },

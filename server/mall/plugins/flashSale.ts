@@ -1,6 +1,7 @@
 import { row } from '../../base/database';
 import { findGoods, type GoodsRow } from '../goods/goods';
 import { join } from '../plugins';
+import { all } from '../sale';
 import { timeChange } from '@/resources/base/format';
 import { flashPrice } from '@/resources/mall/plugins/flashSale';
 
@@ -19,7 +20,7 @@ function today() {
 }
 
 /** Each day has a flash sale, from midnight to midnight: a third of what is sent home takes part every other day. */
-const TAKES_PART = `id % 3 = 0 AND type = 'goods' AND negotiable = 0 AND onShelf = 1 AND sellAt = 0`;
+const TAKES_PART = `id % 3 = 0 AND mch = 0 AND type = 'goods' AND negotiable = 0 AND onShelf = 1 AND sellAt = 0`;
 const DAYS_TO_WAIT = '(id / 3 + ?) % 2';
 
 const waitOf = ({ id }: GoodsRow) =>
@@ -49,8 +50,14 @@ join({
       },
     };
   },
-  sign: 'flash_sale',
-  price: (goods, cents) => (waitOf(goods) === 0 ? flashPrice(discountOf(goods), cents) : undefined),
+  sale: {
+    sign: 'flash_sale',
+    counts: { ...all, card: false },
+    offer: (wanted) =>
+      wanted.map(({ goods, usual, num }) =>
+        waitOf(goods) === 0 ? { cents: flashPrice(discountOf(goods), usual) * num } : undefined,
+      ),
+  },
   module(most) {
     const end = midnight(1);
     return {

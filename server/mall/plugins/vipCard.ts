@@ -31,8 +31,10 @@ join({
     },
   },
   person: (user) => ({ is_vip_card_user: holds(user) }),
-  ownPrice: (user, { vip }, cents) =>
-    vip && holds(user) ? { name: '会员卡折扣', cents: Math.round((cents * Number(vip)) / 10) } : undefined,
+  ownPrice: (user, { vip }) =>
+    vip && holds(user)
+      ? { name: '会员卡折扣', pays: (cents) => Math.round((cents * Number(vip)) / 10) }
+      : undefined,
   marks(user) {
     const is_vip_card_user = holds(user);
     return ({ vip: discount }) => ({ vip_card_appoint: { discount, is_vip_card_user } });

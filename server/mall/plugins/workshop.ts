@@ -2,7 +2,8 @@ import { answer, Refusal } from '../../base/answer';
 import { insert, row, run, table } from '../../base/database';
 import { settings } from '../../base/settings';
 import { sell } from '../orders/checkout';
-import { join, type Sold } from '../plugins';
+import { join } from '../plugins';
+import { all, type Sold } from '../sale';
 import { samplePrize } from '@/resources/mall/checkout';
 
 /** A sale made up to try the order page with: whoever has a prize gets a piece of anything for it. */
@@ -19,20 +20,22 @@ if (settings.widgets) {
     );
 
   join({
-    sign,
-    ordering: {
+    sale: {
+      sign,
+      replaces: ['most'],
+      counts: { ...all, member: false, card: false },
       whyNot(sold) {
         if (!prizeOf(sold)) return GONE;
         if (sold.lines.length > 1 || sold.lines[0]!.num > 1) return '每个奖品只能换一件商品';
       },
-      costs: ({ lines }) => lines.map(() => ({ cents: 9_90, integral: 100 })),
-      take(sold, order) {
+      offer: (wanted) => wanted.map(() => ({ cents: 9_90, integral: 100 })),
+      uses(sold, order) {
         const prize = prizeOf(sold);
         // Another shop's part of the same order may have taken it.
         if (!prize) throw new Refusal(GONE);
         run('UPDATE sample_prizes SET used_for = ? WHERE id = ?', order, prize.id);
       },
-      giveBack: (order) => void run('UPDATE sample_prizes SET used_for = NULL WHERE used_for = ?', order),
+      frees: (order) => void run('UPDATE sample_prizes SET used_for = NULL WHERE used_for = ?', order),
       keeps: () => ({ exchange_count: 100, price_name: '积分' }),
       page: '/workshop/widgets/widgets',
     },

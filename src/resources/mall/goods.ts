@@ -32,6 +32,8 @@ export interface GoodsAttr {
   stock: number;
   price: Yuan;
   price_member: Yuan;
+  /** The mall's points that a sale asks beside the money. */
+  integral?: number;
   /** Of goods that are booked. */
   date?: BookableDay[];
 }

@@ -51,8 +51,9 @@ export interface Asked {
   costs: number[];
   reduction?: Reduction;
   coupon?: CouponOff;
-  /** How many points the person gives; a hundred take off a yuan. */
+  /** How many points the person gives; a hundred take off a yuan. Some lines may take none. */
   points?: number;
+  takesPoints?: SomeLines['holds'];
   freight?: number;
 }
 
@@ -65,7 +66,10 @@ export function couponCut({ from, tenths, cut = 0, most }: Omit<CouponOff, 'hold
   return Math.min(off, most || amount);
 }
 
-export function price({ costs, reduction, coupon, points = 0, freight = 0 }: Asked): Priced {
+const allLines = () => true;
+
+export function price(asked: Asked): Priced {
+  const { costs, reduction, coupon, points = 0, takesPoints = allLines, freight = 0 } = asked;
   let left = costs;
   /** Takes something off the lines that it holds for, and answers each one's share. */
   function take(holds: SomeLines['holds'], cutOf: (amount: number) => number) {
@@ -82,10 +86,7 @@ export function price({ costs, reduction, coupon, points = 0, freight = 0 }: Ask
       )
     : none;
   const byCoupon = coupon ? take(coupon.holds, (amount) => couponCut(coupon, amount)) : none;
-  const byPoints = take(
-    () => true,
-    (amount) => Math.min(points, amount),
-  );
+  const byPoints = take(takesPoints, (amount) => Math.min(points, amount));
   return {
     lines: costs.map((cost, at) => ({
       ...{ cost, reduced: reduced[at]!, coupon: byCoupon[at]!, points: byPoints[at]!, paid: left[at]! },
@@ -95,3 +96,10 @@ export function price({ costs, reduction, coupon, points = 0, freight = 0 }: Ask
     total: sumOf(left) + freight,
   };
 }
+
+/**
+ * What comes off a price holds for each piece where all cost the same, as pages tell it of one; else for their sum, which
+ * is rounded once. In cents.
+ */
+export const eachOrAll = (price: number, pieces: number, pays: (price: number) => number) =>
+  price % pieces ? pays(price) : pays(price / pieces) * pieces;

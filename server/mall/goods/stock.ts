@@ -1,0 +1,26 @@
+import { bookDays } from './booking';
+import { Refusal } from '../../base/answer';
+import { row, run } from '../../base/database';
+import type { Sale } from '../sale';
+
+/** Pieces leave the stock, for an order or for what comes before one: a prize, a code. */
+export function putAside(kind: number, num: number) {
+  const sql = 'UPDATE mall_attrs SET stock = stock - ? WHERE id = ? AND stock >= ?';
+  if (!run(sql, num, kind, num).changes) throw new Refusal('库存不足');
+}
+export const putBack = (kind: number, num: number) =>
+  run('UPDATE mall_attrs SET stock = stock + ? WHERE id = ?', num, kind);
+
+/** What orders take from: pieces, or days of what is booked, which come free with the order. */
+export const shelf: NonNullable<Sale['stock']> = {
+  take({ attr, days, num }, order) {
+    if (days.length) bookDays(order, attr.id, days, num);
+    else putAside(attr.id, num);
+  },
+  giveBack({ order_id, attr }, num) {
+    if (!row('SELECT 1 FROM mall_booked WHERE order_id = ? AND attr = ?', order_id, attr)) putBack(attr, num);
+  },
+};
+
+/** For what was put aside before it was ordered: it belongs to the prize or the code until that is over. */
+export const aside: NonNullable<Sale['stock']> = { take() {}, giveBack() {} };

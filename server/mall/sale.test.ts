@@ -1,0 +1,299 @@
+import * as v from 'valibot';
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import './goods/goodsPage';
+import './orders/cart';
+import './orders/office';
+import './orders/order';
+import { findGoods, goodsToPick, shownGoods } from './goods/goods';
+import { aside, putAside, putBack } from './goods/stock';
+import { storesNear } from './goods/store';
+import { sell } from './orders/checkout';
+import { deliveriesOf } from './orders/delivery';
+import { startOrder } from './orders/orderPayment';
+import { findOrder, linesOf, type OrderRow } from './orders/orderRecords';
+import {
+  callOffOrder,
+  changePrice,
+  closeOrder,
+  dropOrder,
+  finishOrder,
+  giveBackPieces,
+} from './orders/orderSteps';
+import { onOrder } from './orders/orderEvents';
+import { join } from './plugins';
+import { all, type Sale } from './sale';
+import { officeWorks, sleep } from '../../tests/buyer';
+import { fillShelves, left, newBuyer, often, ours, unwanted, type MallBuyer } from '../../tests/mallBuyer';
+import { openDatabase, rows, run } from '../base/database';
+import { newPayment, paymentOf, settle } from '../base/payments';
+import { alipayOrder } from '../base/provider';
+import { settings } from '../base/settings';
+import { dateText } from '@/resources/base/format';
+import { cancelOrder, confirmOrder, confirmPeriod, payOneOrder } from '@/resources/mall/order';
+import { applyForRefund, callOff } from '@/resources/mall/refund';
+import { shares } from '@/resources/base/shares';
+
+/** Sales made up to try what the mall offers to all of them. */
+function begin(sign: string, how: Omit<Sale, 'sign' | 'counts'> & Partial<Pick<Sale, 'counts'>>) {
+  join({ sale: { sign, counts: all, ...how } });
+  sell(sign);
+}
+
+let me: MallBuyer;
+const finished: number[] = [];
+beforeAll(() => {
+  openDatabase();
+  onOrder('finished', ({ id }) => void finished.push(id));
+});
+beforeEach(async () => {
+  run('DELETE FROM due');
+  fillShelves();
+  me = await newBuyer();
+});
+afterEach(() => void vi.useRealTimers());
+
+const DAY = 86_400_000;
+const last = () => findOrder(me.last())!;
+const line = () => linesOf(me.last())[0]!;
+const backOf = (payment: number) =>
+  rows<{ cents: number }>('SELECT cents FROM refunds WHERE payment = ?', payment).map(({ cents }) => cents);
+
+test('a prize is used up, and its piece was put aside for it before there was an order', async () => {
+  let prizes = 1;
+  putAside(ours.id, 1);
+  begin('prize', {
+    ...{ stock: aside, whyNot: () => (prizes ? undefined : '奖品已使用') },
+    offer: (wanted) => wanted.map(() => ({ cents: 0 })),
+    delivery: () => ({ freight: 0 }),
+    uses: () => void prizes--,
+    frees: () => void prizes++,
+  });
+  const order = () => me.order([me.shop(ours, 1)], {}, 'prize');
+  const payment = await order();
+  expect([prizes, left(ours)]).toEqual([0, 2]);
+  expect(await me.submit([me.shop(ours, 1)], {}, 'prize')).toBe('奖品已使用');
+  closeOrder(me.last());
+  expect([prizes, left(ours)]).toEqual([1, 2]);
+  expect(await me.pay(payment)).toBe('订单已关闭');
+  await me.pay(await order());
+  expect(last()).toMatchObject({ status: 1, is_pay: 1, total: 0 });
+  putBack(ours.id, 1);
+  expect(left(ours)).toBe(3);
+});
+
+test('a group starts with its last payment; who comes too late has paid nothing, and what never starts goes back', async () => {
+  const seats = 2;
+  const paid = () =>
+    rows<OrderRow>(`SELECT * FROM mall_orders WHERE sign = 'seats' AND is_pay = 1 AND cancel_status = 0`);
+  begin('seats', {
+    ...{ counts: { ...all, member: false, atDoor: false } },
+    offer: (wanted) => wanted.map(({ num }) => ({ cents: 20_00 * num })),
+    whyNotPay: () => (paid().length < seats ? undefined : '该团已满'),
+    paid() {
+      if (paid().length < seats) return 'waits';
+      paid().forEach(({ id }) => startOrder(id));
+    },
+  });
+  const friend = await newBuyer();
+  const before = me.has();
+  const list = (who: MallBuyer) => [who.shop(ours, 1, { use_integral: 1 })];
+  const mine = await me.order(list(me), {}, 'seats');
+  expect(paymentOf(mine)!.roads).not.toContain('huodao');
+  await me.pay(mine);
+  expect(last()).toMatchObject({ status: 0, waits: 1, is_pay: 1 });
+  officeWorks(2);
+  for (const call of [callOff, cancelOrder, confirmOrder])
+    expect(await me.askMall(call, { id: me.last(), ...unwanted })).toEqual(expect.any(String));
+
+  // Its time is over, and nobody came.
+  await often(async () => dropOrder(me.last()));
+  expect(me.has()).toEqual({ ...before, orders: 1 });
+
+  await me.pay(await me.order(list(me), {}, 'seats'));
+  const late = await friend.order(list(friend), {}, 'seats');
+  const third = await newBuyer();
+  await third.pay(await third.order(list(third), {}, 'seats'));
+  expect(last()).toMatchObject({ status: 1, waits: 0 });
+  const purse = friend.has().money;
+  expect(await friend.pay(late)).toBe('该团已满');
+  expect(friend.has().money).toBe(purse);
+});
+
+test('a deposit from before the order is part of its money, and goes back by its own road', async () => {
+  const deposit = newPayment({ account: me.id, kind: 'deposit', title: '定金', amount: 20_00 });
+  alipayOrder(deposit);
+  settle(deposit, 'alipay');
+  begin('rest', {
+    offer: (wanted) => wanted.map(({ usual, num }) => ({ cents: (usual - 20_00) * num })),
+    prepaid: () => [{ payment: deposit.id, cents: 20_00 }],
+  });
+  const before = me.has();
+  const list = [me.shop(ours, 2, { send_type: 'offline' })];
+  // Twice 33.33, of which a deposit of 10 counts for 30.
+  expect((await me.preview(list, {}, 'rest')).total_price).toBe('6.66');
+  await me.order(list, {}, 'rest');
+  closeOrder(me.last());
+  expect(backOf(deposit.id)).toEqual([]);
+  await me.pay(await me.order(list, {}, 'rest'));
+  expect(last()).toMatchObject({ total: 26_66, is_pay: 1 });
+  expect(me.has().money).toBe(before.money - 6_66);
+  await me.askMall(callOff, { id: me.last(), ...unwanted });
+  await often(async () => callOffOrder(me.last()));
+  expect([me.has(), backOf(deposit.id)]).toEqual([{ ...before, orders: 2 }, [20_00]]);
+});
+
+test('of what was paid for others, pieces go back one by one, and together they are exactly what was paid', async () => {
+  begin('present', {
+    ...{ paid: () => 'stays', without: ['callOff', 'returns', 'reviews'], finishes: true },
+    delivery: () => ({ ways: [], freight: 0, asks: false }),
+  });
+  const before = me.has();
+  await me.pay(await me.order([me.shop(ours, 3, { use_integral: 1 })], {}, 'present'));
+  expect(last()).toMatchObject({ status: 1, is_pay: 1, is_send: 0, address: '' });
+  officeWorks(2);
+  expect(await me.askMall(callOff, { id: me.last(), ...unwanted })).toBe('该订单无法申请退款');
+  const paid = before.money - me.has().money;
+  giveBackPieces(line(), 1);
+  expect(left(ours)).toBe(1);
+  const kept = before.money - me.has().money;
+  expect(Math.abs(kept - (paid * 2) / 3)).toBeLessThan(1);
+  giveBackPieces(line(), 2);
+  expect(me.has()).toEqual({ ...before, orders: 1 });
+  expect(() => giveBackPieces(line(), 1)).toThrow('商品数量有误');
+  expect(finished).not.toContain(me.last());
+});
+
+test('points with money, a price for any three, and one for all pieces together are the same everywhere', async () => {
+  begin('inPoints', {
+    offer: (wanted) => wanted.map(({ num }) => ({ cents: 5_00 * num, integral: 100 * num })),
+  });
+  const goods = findGoods('id = ?', ours.goods);
+  expect(shownGoods(goods, undefined, 'inPoints')).toMatchObject([{ price: '5.00', integral: 100 }]);
+  expect(goodsToPick(goods[0]!, undefined, { sign: 'inPoints' }).attr).toMatchObject([
+    { price: '5.00', integral: 100 },
+  ]);
+  const before = me.has();
+  await me.pay(await me.order([me.shop(ours, 2, { send_type: 'offline' })], {}, 'inPoints'));
+  expect(me.has()).toMatchObject({ points: before.points - 200, money: before.money - 10_00 });
+
+  // The price of a set is spread over its pieces by what they cost, so that one of them can go back.
+  begin('anyThree', {
+    offer(wanted) {
+      const each = shares(
+        49_00,
+        wanted.map(({ usual, num }) => usual * num),
+      );
+      return each.map((cents) => ({ cents }));
+    },
+  });
+  fillShelves();
+  const [mug] = findGoods(`instr(name, '粗陶茶壶') = 1`);
+  const kind = { id: goodsToPick(mug!).attr[0]!.id, goods: mug!.id, mch: 0 };
+  const entry = me.shop(ours, 2, { send_type: 'offline' });
+  entry.goods_list.push(...me.shop(kind, 1).goods_list);
+  expect((await me.preview([entry], {}, 'anyThree')).total_price).toBe('49.00');
+  await me.pay(await me.order([entry], {}, 'anyThree'));
+  expect(linesOf(me.last()).reduce((sum, { paid }) => sum + paid, 0)).toBe(49_00);
+
+  begin('inQuantity', {
+    offer(wanted) {
+      const pieces = wanted.reduce((sum, { num }) => sum + num, 0);
+      return wanted.map(({ usual, num }) => ({ cents: Math.round(usual * num * (pieces < 3 ? 1 : 0.9)) }));
+    },
+  });
+  fillShelves();
+  const inCart = run(
+    `INSERT INTO mall_cart (account, attr, num, sign) VALUES (?, ?, 3, 'inQuantity')`,
+    ...[me.id, ours.id],
+  ).id;
+  expect((await me.cart())[0]!.goods_list).toMatchObject([{ price: '30.00', num: 3 }]);
+  const all = me.shop(ours, 3, { send_type: 'offline' });
+  Object.assign(all.goods_list[0]!, { cart_id: inCart });
+  expect((await me.preview([all])).total_price).toBe('89.99');
+});
+
+test('what comes three times is chosen by line, sent day by day and received one by one', async () => {
+  const day = (days: number) => dateText(new Date(Date.now() + days * DAY));
+  begin('byWeek', {
+    own: v.object({ first: v.pipe(v.number(), v.minValue(1)) }),
+    offer: (wanted) => wanted.map(({ usual, num }) => ({ cents: usual * num * 3 })),
+    days: ({ lines }) => [0, 7, 14].map((days) => day(days + Number(lines[0]!.own.first))),
+  });
+  const entry = me.shop(ours, 1);
+  expect(await me.submit([entry], {}, 'byWeek')).toBe('填写的内容有误');
+  Object.assign(entry.goods_list[0]!, { first: 2 });
+  await me.pay(await me.order([entry], {}, 'byWeek'));
+  expect(JSON.parse(line().own)).toEqual({ first: 2 });
+  const stands = () => deliveriesOf(me.last()).map(({ is_send, is_confirm }) => [is_send, is_confirm]);
+  officeWorks(3);
+  expect(stands()).toEqual([
+    [0, 0],
+    [0, 0],
+    [0, 0],
+  ]);
+  const receive = (week_number: number) =>
+    me.askMall(confirmPeriod, { order_id: me.last(), week_number }) as Promise<unknown>;
+  expect(await receive(1)).toBe('该期商品还未发货，无法确认收货');
+  sleep(2 * DAY);
+  expect(await receive(1)).toBe('');
+  expect(stands()[0]).toEqual([1, 1]);
+  expect(await me.askMall(callOff, { id: me.last(), ...unwanted })).toBe('商品已发货，请收货后申请售后');
+  sleep(7 * DAY);
+  sleep(7 * DAY);
+  await often(() => receive(3));
+  expect(last()).toMatchObject({ is_send: 1, is_confirm: 1 });
+  expect(stands()).toEqual([
+    [1, 1],
+    [1, 1],
+    [1, 1],
+  ]);
+});
+
+test('a reservation is had at its own stores, and freight can depend on who buys', async () => {
+  const [near, far] = storesNear(undefined, 0) as [{ id: number }, { id: number }];
+  begin('visit', { delivery: () => ({ ways: ['offline'], stores: [far.id] }) });
+  const at = (store_id: number) => [me.shop(ours, 1, { store_id })];
+  expect((await me.preview(at(0), {}, 'visit')).mch_list[0]!.store!.id).toBe(far.id);
+  expect(await me.submit(at(near.id), {}, 'visit')).toBe('请选择自提门店');
+  expect((await me.submit(at(far.id), {}, 'visit')).token).toBeTruthy();
+
+  const freight = async (who: MallBuyer) =>
+    (await who.preview([who.shop(ours, 1)])).mch_list[0]!.express_price;
+  join({ freeDelivery: ({ id }) => id === me.id });
+  expect([await freight(me), await freight(await newBuyer())]).toEqual(['0.00', '8.00']);
+});
+
+test('the shop changes the price of an order that waits for its money, and refunds follow', async () => {
+  const before = me.has();
+  const payment = await me.order([me.shop(ours, 3)]);
+  changePrice(me.last(), { goods: 80_00, freight: 0 });
+  expect(await me.pay(payment)).toBe('订单金额有变动，请重新付款');
+  expect(await me.detail()).toMatchObject({ back_price: '19.99', total_pay_price: '80.00' });
+  const again = (await me.askMall((await import('@/resources/mall/order')).payOneOrder, { id: me.last() }))
+    .id;
+  await me.pay(again);
+  expect(() => changePrice(me.last(), { goods: 1, freight: 0 })).toThrow('该订单已支付或已关闭，无法改价');
+  officeWorks();
+  const form = { ...unwanted, type: 3, goods_status: '已收到货', refund_price: '80.01' } as const;
+  expect(await me.askMall(applyForRefund, { ...form, id: line().id })).toMatch(/80\.00/);
+  await me.askMall(applyForRefund, { ...form, id: line().id, refund_price: '80.00' });
+  officeWorks(2);
+  expect(me.has().money).toBe(before.money);
+});
+
+test('every paid order ends, once, whoever forgets about it', async () => {
+  await me.pay(await me.order([me.shop(ours, 1)]));
+  officeWorks();
+  const sent = me.last();
+  sleep(15 * settings.operatorDelay + settings.afterSales);
+  expect(findOrder(sent)).toMatchObject({ is_confirm: 1, is_sale: 0 });
+  // A return that was agreed to and is never sent keeps nothing open.
+  const form = { ...unwanted, type: 1, goods_status: '', refund_price: '1.00' } as const;
+  await me.askMall(applyForRefund, { ...form, id: linesOf(sent)[0]!.id });
+  officeWorks();
+  sleep(settings.afterSales - DAY);
+  expect(finished).not.toContain(sent);
+  sleep(2 * DAY);
+  finishOrder(sent);
+  expect(finished.filter((id) => id === sent)).toHaveLength(1);
+});

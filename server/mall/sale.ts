@@ -1,0 +1,145 @@
+import type * as v from 'valibot';
+import type { Held } from './people/coupon';
+import type { GoodsRow } from './goods/goods';
+import type { Line } from './orders/checkoutLines';
+import type { LineRow, OrderRow } from './orders/orderRecords';
+import type { AccountRow } from '../base/accounts';
+import type { PreviewLine, SendType } from '@/resources/mall/checkout';
+import type { MallOrder } from '@/resources/mall/order';
+
+/** What a line carries for its sale, beside goods and number: an hour, a day of delivery. */
+export type Own = Record<string, unknown>;
+
+/** Who buys, and what the sale has put into the order beside its lines, as it came; both are missing for visitors. */
+export interface Buyer {
+  user?: AccountRow;
+  entry?: Record<string, unknown>;
+}
+
+/** Some pieces of one kind that somebody wants. */
+export interface Wanted {
+  goods: GoodsRow;
+  /** The kind. */
+  attr: number;
+  num: number;
+  /** What a piece costs everybody outside of sales, in cents. */
+  usual: number;
+  own: Own;
+}
+
+/** What a sale says to that. */
+export interface Offer {
+  /** What all these pieces cost, in cents, and the mall's points beside that. */
+  cents: number;
+  integral?: number;
+  /** How many pieces the sale has left of this kind; it can have fewer than the stock. */
+  left?: number;
+  /** How many of these goods one person can have in it, and how many this one still can. */
+  limit?: { most: number; rest: number };
+  /** It is still to come: they can wait in the cart, and nobody can buy them yet. */
+  begins?: Date;
+  /** What was chosen, where that isn't a kind of the goods. */
+  options?: PreviewLine['attr_list'];
+}
+
+/** What else makes an order cheaper, and whether it can be paid at the door. */
+export interface Counts {
+  member: boolean;
+  /** The discount of the paid member card. */
+  card: boolean;
+  reduction: boolean;
+  coupon: boolean | ((coupon: Held) => boolean);
+  points: boolean;
+  atDoor: boolean;
+}
+
+/** Some lines of one shop's order that are sold in one sale. */
+export interface Sold extends Buyer {
+  user: AccountRow;
+  lines: Line[];
+  entry: Record<string, unknown>;
+}
+
+/** The limits that goods have by themselves. */
+type Limit = 'on the shelf' | 'start of sale' | 'least' | 'most';
+
+/**
+ * How a sale sells. What it leaves out is as for ordinary goods. All that changes records belongs to the transaction in
+ * which it is called.
+ */
+export interface Sale {
+  /** The name that it has on goods, cart lines and orders. */
+  sign: string;
+  /** Its page about some goods, by their id; usually `plugins/SIGN/goods/goods`. */
+  pageOf?(goods: number): string;
+  /** Reads what a line carries for it. */
+  own?: v.GenericSchema<unknown, Own>;
+  /** The usual limits that its own take the place of. */
+  replaces?: Limit[];
+  counts: Counts;
+
+  /**
+   * What the pieces that are wanted together cost, each with its answer; none for what isn't in the sale, or not any
+   * more. Lists, pages, cart and order all ask here.
+   */
+  offer?(wanted: Wanted[], buyer: Buyer): (Offer | undefined)[];
+  /** Why this person can't buy these together now, in words. */
+  whyNot?(sold: Sold): string | undefined;
+  /** The ways in which they can be had, at which stores, and the freight in cents; `asks` false: no form is filled in. */
+  delivery?(sold: Sold): { ways?: SendType[]; stores?: number[]; freight?: number; asks?: false };
+  /** Payments that were made before there was an order, with what they count for, in cents. */
+  prepaid?(sold: Sold): { payment: number; cents: number }[];
+
+  /** Pieces of its own in place of the mall's stock. */
+  stock?: { take(line: Line, order: number): void; giveBack(line: LineRow, num: number): void };
+  /** What an order uses up beside pieces, and what closing it frees. */
+  uses?(sold: Sold, order: number): void;
+  frees?(order: number): void;
+
+  /** Why an order can't be paid any more: asked before anybody chooses how, and when the money comes. */
+  whyNotPay?(order: OrderRow): string | undefined;
+  /**
+   * What follows from being paid. 'waits': the order takes effect with `startOrder`. 'stays': it is in effect, and sent
+   * after `startOrder`. Until then `dropOrder` gives all of it back.
+   */
+  paid?(order: OrderRow): 'waits' | 'stays' | void;
+  /** The days on which it comes, where that is more than once. */
+  days?(sold: Sold): string[];
+  /** What nobody can do with its orders. */
+  without?: ('callOff' | 'returns' | 'reviews')[];
+  /** The sale itself says when its orders are finished, by `finishOrder`. */
+  finishes?: true;
+
+  /** What an order keeps of the sale, and what pages say of that now. */
+  keeps?(sold: Sold): Record<string, unknown>;
+  says?(order: OrderRow): SaidOfOrder;
+  /** Takes the place of the order list after paying. */
+  page?: string;
+  /** The same, but only for who has paid, by the payment. */
+  resultPage?(payment: number): string;
+}
+
+export type SaidOfOrder = MallOrder['plugin_data'] &
+  Partial<Pick<MallOrder, 'composition_list' | 'exchange_code'>>;
+
+/** All of it counts, as for ordinary goods; sales say what doesn't in theirs. */
+export const all: Counts = {
+  ...{ member: true, card: true, reduction: true, coupon: true, points: true, atDoor: true },
+};
+
+/** Ordinary goods have the one without a name. */
+const sales = new Map<string, Sale>([['', { sign: '', counts: all }]]);
+export const addSale = (sale: Sale) => void sales.set(sale.sign, sale);
+
+/** The sale of some lines; one that isn't there has nothing on offer. */
+export const saleOf = (sign: string): Sale =>
+  sales.get(sign) ?? { sign, counts: all, offer: (wanted) => wanted.map(() => undefined) };
+
+export const pageIn = (sign: string, goods: number) =>
+  sign
+    ? (saleOf(sign).pageOf?.(goods) ?? `/plugins/${sign}/goods/goods?id=${goods}`)
+    : `/pages/goods/goods?id=${goods}`;
+
+/** What one kind alone costs, as pages and lists tell it. */
+export const offerOf = (sale: Sale, wanted: Wanted, buyer: Buyer): Offer | undefined =>
+  sale.offer ? sale.offer([wanted], buyer)[0] : { cents: wanted.usual * wanted.num };
