@@ -2,11 +2,14 @@ import { accountByPhone, newAccount, newSession } from '../server/base/accounts'
 import { mallServer, ownServer } from '../server/base/answer';
 import type { Call } from '@/resources/base/call';
 
-/** Asks the mall, as the app does; what is refused answers with its reason. Without a token it is a visitor. */
-export async function askMall<Asked>(call: Call<Asked, unknown>, asked: Asked, token = '') {
+/**
+ * Asks the mall, as the app does; what is refused answers with its reason. Without a token it is a visitor; `sharer` is
+ * whose link has led them here.
+ */
+export async function askMall<Asked>(call: Call<Asked, unknown>, asked: Asked, token = '', sharer = '') {
   const said = (value: unknown) => (typeof value === 'object' ? JSON.stringify(value) : String(value));
   const body = new URLSearchParams(Object.entries(Object(asked)).map(([key, value]) => [key, said(value)]));
-  const headers = { 'X-Access-Token': token };
+  const headers = { 'X-Access-Token': token, 'X-User-Id': sharer };
   const answer = await mallServer.request(`/web/index.php?r=${call.path}`, { method: 'POST', headers, body });
   const { data, msg } = await answer.json();
   return data ?? msg;
@@ -19,7 +22,8 @@ export function person(phone: string) {
   const headers = { token, 'content-type': 'application/json' };
   return {
     id,
-    askMall: <Asked>(call: Call<Asked, unknown>, asked: Asked) => askMall(call, asked, token),
+    askMall: <Asked>(call: Call<Asked, unknown>, asked: Asked, sharer?: string) =>
+      askMall(call, asked, token, sharer),
     async ask(path: string, data?: object, method = data ? 'POST' : 'GET') {
       const body = data && JSON.stringify(data);
       const answer = await ownServer.request(path, { method, headers, body });

@@ -1,7 +1,8 @@
 import { beforeAll, expect, test, vi } from 'vitest';
 import { accountByPhone, demo, newSession } from './accounts';
 import { openDatabase } from './database';
-import { mallServer, operations, ownServer } from './answer';
+import { answerAll, mallServer, operations, ownServer, Refusal } from './answer';
+import { mall } from '@/resources/base/call';
 
 const resources = import.meta.glob(['../*/*.ts', '../*/*/*.ts', '!../**/*.test.ts']);
 
@@ -39,4 +40,14 @@ test('nor any of the mall', async () => {
       await mallServer.request(`/web/index.php?r=${path}`, { method: 'POST', headers, body });
       expect([path, body, failed.mock.calls]).toEqual([path, body, []]);
     }
+});
+
+test('what the mall refuses can say more than words', async () => {
+  const call = mall('test.refused');
+  answerAll(call, () => {
+    throw new Refusal('今日砍价次数已用完', 400, { error_type: 'limit' });
+  });
+  const answer = await mallServer.request(`/web/index.php?r=${call.path}`, { method: 'POST' });
+  const told = { code: 1, msg: '今日砍价次数已用完', data: { error_type: 'limit' } };
+  expect(await answer.json()).toEqual(told);
 });

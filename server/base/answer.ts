@@ -20,11 +20,12 @@ pointsServer.use(cors());
 /** The mall server: one entry, and operations by their route. */
 export const mallServer = new Hono();
 
-/** Says no, in words that the app shows. */
+/** Says no, in words that the app shows; pages of the mall can read more of it in `data`. */
 export class Refusal extends Error {
   constructor(
     message: string,
     readonly status: 400 | 401 | 403 | 404 | 409 | 413 | 429 = 400,
+    readonly data: object | null = null,
   ) {
     super(message);
   }
@@ -103,6 +104,10 @@ export const operations = new Map<
 >();
 const operationOf = (c: Context) => operations.get(c.req.query('r') ?? '');
 
+let meet: (user: AccountRow, sharer: string) => void = () => {};
+/** Runs before each call of somebody who is logged in, and whom a shared link has led to the mall. */
+export const onShared = (follow: typeof meet) => void (meet = follow);
+
 mallServer.all(
   '/web/index.php',
   (c, next) => operationOf(c)?.limited(c, next) ?? next(),
@@ -110,6 +115,9 @@ mallServer.all(
     const operation = operationOf(c);
     if (!operation) return c.json({ code: 1, msg: '尚未开放', data: null });
     const token = c.req.header('X-Access-Token') || c.req.header('Mch-Access-Token');
+    const sharer = c.req.header('X-User-Id');
+    const user = sharer && personOf(token);
+    if (user) meet(user, sharer);
     const told = await operation.handle(await readAsked(c), token, rootOf(c));
     const { worded } = operation;
     if (worded === true) return c.json({ code: 0, msg: told, data: null });
@@ -119,7 +127,7 @@ mallServer.all(
 
 mallServer.onError((error, c) => {
   if (error instanceof Refusal)
-    return c.json({ code: error.status === 401 ? -1 : 1, msg: error.message, data: null });
+    return c.json({ code: error.status === 401 ? -1 : 1, msg: error.message, data: error.data });
   console.error(error);
   return c.json({ code: 1, msg: '商城开小差了，请稍后重试', data: null });
 });

@@ -250,12 +250,12 @@ test('what comes three times is chosen by line, sent day by day and received one
 });
 
 test('a reservation is had at its own stores, and freight can depend on who buys', async () => {
-  const [near, far] = storesNear(undefined, 0) as [{ id: number }, { id: number }];
-  begin('visit', { delivery: () => ({ ways: ['offline'], stores: [far.id] }) });
+  const [near, far] = storesNear(undefined, 0);
+  begin('visit', { delivery: () => ({ ways: ['offline'], stores: [far!.id] }) });
   const at = (store_id: number) => [me.shop(ours, 1, { store_id })];
-  expect((await me.preview(at(0), {}, 'visit')).mch_list[0]!.store!.id).toBe(far.id);
-  expect(await me.submit(at(near.id), {}, 'visit')).toBe('请选择自提门店');
-  expect((await me.submit(at(far.id), {}, 'visit')).token).toBeTruthy();
+  expect((await me.preview(at(0), {}, 'visit')).mch_list[0]!.store!.id).toBe(far!.id);
+  expect(await me.submit(at(near!.id), {}, 'visit')).toBe('请选择自提门店');
+  expect((await me.submit(at(far!.id), {}, 'visit')).token).toBeTruthy();
 
   const freight = async (who: MallBuyer) =>
     (await who.preview([who.shop(ours, 1)])).mch_list[0]!.express_price;

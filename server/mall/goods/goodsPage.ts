@@ -14,7 +14,7 @@ import { short } from '@/resources/mall/price';
 
 answerAll(goodsDetail, v.object({ id: id() }), ({ asked, user }) => {
   const goods = goodsOf(asked.id);
-  if (user) leaveFootprint(user, goods.id);
+  if (user) leaveFootprint(user, goods.id, '');
   const { limit, ...page } = JSON.parse(goods.page) as PageText;
   const { integral = 0, balance = 0, coupons = [], cards = [] } = awardOf(goods.id);
   return {

@@ -131,6 +131,23 @@ test('a discount takes no more off an order than its limit', async () => {
   expect(await off(1)).toBe('15.00');
 });
 
+test('a coupon with an amount of its own reads and takes off just that', async () => {
+  const buyer = await newBuyer();
+  const goods = stock('彩虹风筝', 100_00);
+  const held = giveCoupon(buyer.id, kind(`name = '老邻居感谢券'`), 0, 'share 1', 3_47);
+  const share = expect.objectContaining({ id: held, sub_price: '3.47', min_price: '79.00' });
+  expect((await buyer.askMall(couponList, { status: 1, page: 1, size: 10 })).list).toContainEqual(share);
+  expect((await buyer.askMall(heldCoupon, { user_coupon_id: held })).list).toEqual(share);
+
+  const entry = buyer.shop(goods, 1, { user_coupon_id: held });
+  const { list } = await buyer.askMall(usableCoupons, { form_data: entry, is_cant_use_list: 0 });
+  expect(list).toMatchObject([
+    { id: buyer.coupon, sub_price: '10.00' },
+    { id: held, sub_price: '3.47' },
+  ]);
+  expect((await buyer.preview([entry])).mch_list[0]!.coupon_discount_price).toBe('3.47');
+});
+
 test('posters are made of what one can give to others, and of nobody else’s cards', async () => {
   const sendable = rows<{ id: number; sendable: 0 | 1 }>('SELECT id, sendable FROM mall_cards');
   const [free, own] = [1, 0].map((may) => sendable.find((card) => card.sendable === may)!.id);

@@ -53,7 +53,7 @@ table(
   CREATE TABLE mall_coupons_taken (
     id INTEGER PRIMARY KEY, coupon INTEGER NOT NULL REFERENCES mall_coupons,
     account INTEGER NOT NULL REFERENCES accounts, since TEXT NOT NULL, until TEXT NOT NULL,
-    used_for INTEGER REFERENCES mall_orders,
+    used_for INTEGER REFERENCES mall_orders, amount INTEGER,
     cause TEXT NOT NULL DEFAULT '', charged INTEGER NOT NULL DEFAULT 0
   );
   CREATE INDEX mall_coupons_of ON mall_coupons_taken (account, coupon);`,
@@ -102,11 +102,20 @@ const forCategory = (name: string) => ({
   category: row<{ id: number }>('SELECT id FROM mall_categories WHERE name = ?', name)!.id,
 });
 
-/** Somebody holds one more from now on, which is good in so many days; `cause` is what it was given for. */
-export function giveCoupon(account: number, coupon: number, wait = 0, cause = '') {
+/**
+ * Somebody holds one more from now on, which is good in so many days; `cause` is what it was given for. With an
+ * `amount` it takes so many cents off, and not what others of its kind do.
+ */
+export function giveCoupon(
+  account: number,
+  coupon: number,
+  wait = 0,
+  cause = '',
+  amount: number | null = null,
+) {
   const { days } = couponOf(coupon);
   const [since, until] = [wait, wait + days].map((passed) => timeChange(Date.now() + passed * 86_400_000));
-  return insert('mall_coupons_taken', { coupon, account, since: since!, until: until!, cause });
+  return insert('mall_coupons_taken', { coupon, account, since: since!, until: until!, cause, amount });
 }
 
 /** What a coupon takes off the goods of an order that their buyer keeps. */
@@ -120,7 +129,7 @@ export const takeCoupons = (cause: string, paid: number) =>
   sumOf(
     rows<{ id: number; used_for: number | null }>(
       `SELECT mall_coupons_taken.id, used_for FROM mall_coupons_taken JOIN mall_coupons ON mall_coupons.id = coupon
-       WHERE cause = ? AND until <> '' AND iif(type = '2', off, iif(most, most, least)) >= ?`,
+       WHERE cause = ? AND until <> '' AND iif(type = '2', coalesce(amount, off), iif(most, most, least)) >= ?`,
       ...[cause, paid],
     ),
     ({ id, used_for }) => {
@@ -218,8 +227,8 @@ export function couponRecord(id: number, user?: AccountRow): CouponRecord {
 }
 
 /** The same of one that somebody holds. */
-const heldRecord = ({ id, coupon, since, until, status }: Held): CouponRecord => ({
-  ...couponRecord(coupon),
+const heldRecord = ({ id, coupon, since, until, status, ...held }: Held): CouponRecord => ({
+  ...{ ...couponRecord(coupon), ...offText(held) },
   ...{ id, expire_type: 2, begin_time: minuteText(since), end_time: minuteText(until), status },
 });
 
@@ -267,7 +276,8 @@ export interface Held extends Omit<CouponRow, 'each' | 'days' | 'rule'> {
 const heldBy = (account: number, where: string, ...values: number[]) =>
   rows<Held>(
     `SELECT * FROM (
-       SELECT mall_coupons_taken.id, account, coupon, since, until, name, type, off, least, most, level, category, goods,
+       SELECT mall_coupons_taken.id, account, coupon, since, until, name, type,
+         coalesce(amount, off) AS off, least, most, level, category, goods,
          CASE WHEN used_for THEN 2 WHEN until > ? THEN 1 ELSE 3 END AS status
        FROM mall_coupons_taken JOIN mall_coupons ON mall_coupons.id = coupon WHERE account = ? AND until <> ''
      ) WHERE ${where} ORDER BY until, id`,

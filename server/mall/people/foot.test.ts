@@ -33,8 +33,8 @@ test('goods stand once under each day, the days come page by page, and everybody
   const today = dateText(new Date());
   for (const id of [1, 2, 3, 1]) await me.askMall(goodsDetail, { id });
   for (const day of ['2026-02-27', '2026-03-01', '2025-12-31'])
-    for (const goods of [5, 4]) leaveFootprint(me, goods, timeOf(`${day} 23:59:59`) + goods);
-  leaveFootprint(person('13900000031'), 6);
+    for (const goods of [5, 4]) leaveFootprint(me, goods, '', timeOf(`${day} 23:59:59`) + goods);
+  leaveFootprint(person('13900000031'), 6, '');
 
   expect(await days({ size: 3 })).toEqual([2, [today, 1, 3, 2], ['2026-03-01', 5, 4], ['2026-02-27', 5, 4]]);
   expect(await days({ size: 3, page: 2 })).toEqual([2, ['2025-12-31', 5, 4]]);
@@ -43,10 +43,26 @@ test('goods stand once under each day, the days come page by page, and everybody
   expect(await days({ start: '2027-01-01', end: '2026-01-01' })).toEqual([0]);
 
   const other = person('13900000031');
-  await other.askMall(removeFootprint, { date: today, goods_id: 1 });
-  await me.askMall(removeFootprint, { date: today, goods_id: 3 });
+  await other.askMall(removeFootprint, { date: today, goods_id: 1, sign: '' });
+  await me.askMall(removeFootprint, { date: today, goods_id: 3, sign: '' });
   expect(await days({ start: today })).toEqual([1, [today, 1, 2]]);
   expect(await days({}, other)).toEqual([1, [today, 6]]);
+});
+
+test('goods seen in a sale have a footprint of their own, which leads back there', async () => {
+  const seen = async () => {
+    const { list } = await me.askMall(footprints, { start: '', end: '', page: 1, size: 10 });
+    return (list as FootprintDay[])[0]!.goods.map(({ id, sign, page_url }) => [id, sign, page_url]);
+  };
+  const ordinary = [1, '', '/pages/goods/goods?id=1'];
+  const [cut, group] = ['bargain', 'pintuan'].map((sign) => [1, sign, `/plugins/${sign}/goods/goods?id=1`]);
+  const now = Date.now();
+  (['bargain', '', 'pintuan', 'bargain'] as const).forEach((sign, at) =>
+    leaveFootprint(me, 1, sign, now + at),
+  );
+  expect(await seen()).toEqual([cut, group, ordinary]);
+  await me.askMall(removeFootprint, { date: dateText(new Date(now)), goods_id: 1, sign: 'pintuan' });
+  expect(await seen()).toEqual([cut, ordinary]);
 });
 
 test('the summary tells what has stayed bought, also when some of it was given back', async () => {

@@ -17,15 +17,16 @@ import {
   summaryPoster,
   type ShoppingSummary,
 } from '@/resources/mall/foot';
+import type { MallGoods } from '@/resources/mall/goods';
 
 const DAY = 86_400_000;
 
-/** What people have looked at: one for each goods and day. */
+/** What people have looked at: one for each goods and day, in each sale. */
 table(
   `CREATE TABLE mall_footprints (
     id INTEGER PRIMARY KEY, account INTEGER NOT NULL REFERENCES accounts, goods INTEGER NOT NULL REFERENCES mall_goods,
-    day TEXT NOT NULL, at INTEGER NOT NULL,
-    UNIQUE (account, day, goods)
+    sign TEXT NOT NULL, day TEXT NOT NULL, at INTEGER NOT NULL,
+    UNIQUE (account, day, goods, sign)
   );`,
   () => {
     // On two days of three, for two months; now and then the same again.
@@ -36,6 +37,7 @@ table(
         leaveFootprint(
           { id },
           shelves[(days * 11 + at * 17) % shelves.length]!.id,
+          '',
           Date.now() - days * DAY + at,
         );
   },
@@ -46,12 +48,24 @@ join({ menu: () => [{ name: '我的足迹', picture: 'foot', page: '/pages/foot/
 export const footprintsOf = (account: number) =>
   row<{ count: number }>('SELECT count(*) AS count FROM mall_footprints WHERE account = ?', account)!.count;
 
-export function leaveFootprint({ id: account }: Pick<AccountRow, 'id'>, goods: number, at = Date.now()) {
+/** Somebody sees the page that some goods have in the sale of this sign; empty for their ordinary one. */
+export function leaveFootprint(
+  { id: account }: Pick<AccountRow, 'id'>,
+  goods: number,
+  sign: MallGoods['sign'],
+  at = Date.now(),
+) {
   run(
-    `INSERT INTO mall_footprints (account, goods, day, at) VALUES (?, ?, ?, ?)
+    `INSERT INTO mall_footprints (account, goods, sign, day, at) VALUES (?, ?, ?, ?, ?)
      ON CONFLICT DO UPDATE SET at = excluded.at`,
-    ...[account, goods, dateText(new Date(at)), at],
+    ...[account, goods, sign, dateText(new Date(at)), at],
   );
+}
+
+interface Seen {
+  day: string;
+  goods: number;
+  sign: MallGoods['sign'];
 }
 
 const day = text(10);
@@ -67,23 +81,27 @@ answer(footprints, v.object({ start: day, end: day, ...paging }), ({ asked, user
   ).map(({ day }) => day);
 
   const shown = [user.id, days.at(-1) ?? '', days[0] ?? ''] as const;
-  const seen = rows<{ day: string; goods: number }>(`SELECT day, goods ${within} ORDER BY at DESC`, ...shown);
+  const seen = rows<Seen>(`SELECT day, goods, sign ${within} ORDER BY at DESC`, ...shown);
+  const found = findGoods(`id IN (SELECT goods ${within})`, ...shown);
   const goods = new Map(
-    shownGoods(findGoods(`id IN (SELECT goods ${within})`, ...shown), user).map((one) => [one.id, one]),
+    [...new Set(seen.map(({ sign }) => sign))].map((sign) => [
+      sign,
+      new Map(shownGoods(found, user, sign).map((one) => [one.id, one])),
+    ]),
   );
   return {
     list: days.map((id) => ({
       ...{ id, date: dayName(id) },
-      goods: seen.filter(({ day }) => day === id).map((one) => goods.get(one.goods)!),
+      goods: seen.filter(({ day }) => day === id).map((one) => goods.get(one.sign)!.get(one.goods)!),
     })),
     pagination: { page_count: Math.ceil(count / size) },
   };
 });
 
-answer(removeFootprint, v.object({ date: day, goods_id: id() }), ({ asked, user }) => {
+answer(removeFootprint, v.object({ date: day, goods_id: id(), sign: text() }), ({ asked, user }) => {
   run(
-    'DELETE FROM mall_footprints WHERE account = ? AND day = ? AND goods = ?',
-    ...[user.id, asked.date, asked.goods_id],
+    'DELETE FROM mall_footprints WHERE account = ? AND day = ? AND goods = ? AND sign = ?',
+    ...[user.id, asked.date, asked.goods_id, asked.sign],
   );
 });
 

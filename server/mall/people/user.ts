@@ -4,6 +4,7 @@ import { couponsHeld } from './coupon';
 import { favouritesOf } from './favourite';
 import { footprintsOf } from './foot';
 import { identityOf } from './member';
+import { referrerOf } from './referral';
 import { knownOf } from '../plugins';
 import { outsideOf } from '../../account/outsideLogin';
 import { answer } from '../../base/answer';
@@ -22,6 +23,6 @@ answer(mallUser, ({ user }) => ({
   ...{ favorite: favouritesOf(user.id), footprint: footprintsOf(user.id) },
   is_vip_card_user: 0 as const,
   is_pay_password: hasPayPassword(user.id),
-  identity: { is_admin: 0, ...identityOf(user) },
+  identity: { is_admin: 0, ...identityOf(user), parent_name: referrerOf(user.id)?.name ?? '' },
   ...knownOf(user),
 }));

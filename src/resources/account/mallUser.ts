@@ -29,6 +29,8 @@ export interface MallUser {
     level_name: string;
     /** The level's badge. */
     member_pic_url: string;
+    /** Who has brought them to the mall; empty for those who came by themselves. */
+    parent_name: string;
   };
   register?: { coupon_list?: unknown[] };
 }

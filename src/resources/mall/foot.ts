@@ -21,7 +21,7 @@ export const footprints = mall<DayRange & PageAsked, MallPage<FootprintDay>>('fo
   method: 'GET',
 });
 
-export const removeFootprint = mall<{ date: string; goods_id: number }>('foot.remove');
+export const removeFootprint = mall<{ date: string; goods_id: number; sign: string }>('foot.remove');
 
 const keepable = ['', 'mch', 'advance', 'pick', 'community', 'wholesale'];
 

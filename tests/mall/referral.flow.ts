@@ -1,0 +1,49 @@
+import { expect, test, type Page } from '@playwright/test';
+import { open, openAs, PASSWORD, people, register, toast, top } from '../app';
+
+/** The link by which somebody shares an article of the mall. */
+async function linkOf(page: Page, phone: string) {
+  await page.context().grantPermissions(['clipboard-read', 'clipboard-write']);
+  await openAs(page, phone, 'pages/topic/topic?id=10');
+  await top(page).getByRole('button', { name: '分享', exact: true }).click();
+  await page.getByRole('button', { name: '复制链接' }).click();
+  await toast(page, '链接已复制');
+  return page.evaluate(() => navigator.clipboard.readText());
+}
+
+/** Who has brought the person on this phone, as the mall says when nobody names a sharer. */
+async function broughtBy(page: Page) {
+  const token = await page.evaluate(() => JSON.parse(localStorage.getItem('accessToken')!));
+  const asked = '/web/index.php?_mall_id=1&r=api/user/user_info';
+  const answer = await page.request.post(asked, { headers: { 'X-Access-Token': token } });
+  return (await answer.json()).data.identity.parent_name;
+}
+
+test('a new neighbour who comes by a shared link belongs to its sharer, also after another one', async ({
+  browser,
+}) => {
+  const [sharer, other, friend] = await Promise.all(
+    [1, 2, 3].map(async () => (await browser.newContext()).newPage()),
+  );
+  const [first, second] = [await linkOf(sharer!, people.resident), await linkOf(other!, people.recycler)];
+  const follow = async (link: string) => {
+    await friend!.goto(link);
+    await expect(top(friend!)).toHaveAttribute('data-route', 'pages/topic/topic');
+  };
+
+  await follow(first);
+  const phone = await register(friend!);
+  await open(friend!, 'pages/owner/login/login');
+  await friend!.getByPlaceholder('请输入手机号').fill(phone);
+  await friend!.getByPlaceholder('请输入密码').fill(PASSWORD);
+  await top(friend!).getByLabel('同意协议').check({ force: true });
+  await friend!.getByRole('button', { name: '登录', exact: true }).click();
+  await expect(top(friend!).getByText(`居民${phone.slice(-4)}`)).toBeVisible();
+  await expect.poll(() => broughtBy(friend!)).toBe('林晓梅');
+
+  await follow(second);
+  const told = friend!.waitForResponse(/topic(%2F|\/)detail/);
+  await friend!.reload();
+  await told;
+  expect(await broughtBy(friend!)).toBe('林晓梅');
+});
