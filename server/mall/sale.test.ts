@@ -269,8 +269,7 @@ test('the shop changes the price of an order that waits for its money, and refun
   changePrice(me.last(), { goods: 80_00, freight: 0 });
   expect(await me.pay(payment)).toBe('订单金额有变动，请重新付款');
   expect(await me.detail()).toMatchObject({ back_price: '19.99', total_pay_price: '80.00' });
-  const again = (await me.askMall((await import('@/resources/mall/order')).payOneOrder, { id: me.last() }))
-    .id;
+  const again = (await me.askMall(payOneOrder, { id: me.last() })).id;
   await me.pay(again);
   expect(() => changePrice(me.last(), { goods: 1, freight: 0 })).toThrow('该订单已支付或已关闭，无法改价');
   officeWorks();
