@@ -4,6 +4,7 @@ import { answer, answerAll, Refusal } from '../base/answer';
 import { insert, row, rows, run, table, transaction } from '../base/database';
 import { pageOf } from '../base/paging';
 import { id, oneOf, paging } from '../base/shapes';
+import { nameOfType } from '../base/type';
 import { dateText, timeChange } from '@/resources/base/format';
 import {
   allTaken,
@@ -80,6 +81,7 @@ const shown = (coupon: CouponRow, have_Receive: number): GoodsCoupon => ({
   ...{ id: coupon.id, type: 1, shopId: coupon.shop, state: '1', have_Receive, limitNum: coupon.limitNum },
   ...{ withAmount: coupon.withAmount / 100, usedAmount: coupon.usedAmount / 100 },
   ...{ validDay: coupon.validDay, endTime: coupon.endTime },
+  appointText: coupon.department ? `仅限${nameOfType(coupon.department)}` : '全场通用',
 });
 
 /** One that somebody holds. */

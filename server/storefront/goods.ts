@@ -178,7 +178,8 @@ const filter = v.object({
 const sold = 'trueSold + falseSold';
 const orders: Record<string, string> = {
   ...{ '': 'id', 1: 'id DESC', 2: `${sold} DESC, id`, '-2': `${sold}, id` },
-  ...{ 3: 'activity DESC, id', '-3': 'activity, id' },
+  // Points and yuan can't be compared: goods for points follow the others.
+  ...{ 3: 'payWay, activity DESC, id', '-3': 'payWay, activity, id' },
 };
 
 answerAll(pointGoods, filter, ({ asked }) => {

@@ -27,7 +27,7 @@ test('the tab shows a resident and their figures while the mall is silent', asyn
   await expectPage(page, my);
   await expect(top(page).getByText('林晓梅')).toBeVisible();
   await expect(top(page).getByText('业主', { exact: true })).toBeVisible();
-  await expect(figures(page)).toHaveText([/^\d+\s*个人排行$/, /^\d{4}\s*我的积分$/, /^\d+\s*投放次数$/]);
+  await expect(figures(page)).toHaveText([/^\d+\s*个人排行$/, /^\d{4}\s*分类积分$/, /^\d+\s*投放次数$/]);
   await tap(page, '我的成员');
   await expectPage(page, 'pages/owner/owner-member/owner-member');
 });
@@ -41,7 +41,7 @@ test('who is logged out finds the way in from wherever the login is missed', asy
 
   await open(page, my);
   await expect(figures(page)).toHaveText([/^-/, /^-/, /^-/]);
-  for (const name of [/个人排行/, /我的积分/, '我的成员', '意见反馈', '回收员', '临时码']) {
+  for (const name of [/个人排行/, /分类积分/, '我的成员', '意见反馈', '回收员', '临时码']) {
     await tap(page, name);
     const prompt = page.getByRole('dialog', { name: '登录提示' });
     await prompt.getByRole('button', { name: '关闭' }).click();
@@ -83,7 +83,7 @@ test('nothing of one person is left for the next', async ({ page }) => {
   await oneTap(page);
   await expect(top(page).getByText(`居民${phone.slice(-4)}`)).toBeVisible();
   await expect(top(page).getByText('未认证')).toBeVisible();
-  await expect(figures(page)).toHaveText([/^-/, /^0\s*我的积分/, /^-/]);
+  await expect(figures(page)).toHaveText([/^-/, /^0\s*分类积分/, /^-/]);
   await tap(page, '我的成员');
   await page.getByRole('dialog', { name: '认证提示' }).getByRole('button', { name: '去认证' }).click();
   await expectPage(page, 'pages/owner/certification/certification');

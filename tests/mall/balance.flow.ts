@@ -116,8 +116,8 @@ test('whoever can’t pay an order from the balance recharges on the way, comes 
   await tap(page, '付款');
   await page.getByRole('radio', { name: '账户余额' }).click();
   await tap(page, '提交订单');
-  await tap(page, '确定');
   await tap(page, '暂不设置');
+  await tap(page, '确定');
   await expect(top(page).getByText('订单提交成功')).toBeVisible();
 });
 

@@ -94,7 +94,7 @@ test('every road of the panel leads on, and never back to the form', async ({ pa
   // It fills the purse.
   await mall(page, 'workshop/payment', { road: 'balance' });
   const roads: [method: string, taps: string[], follows: RegExp][] = [
-    ['账户余额', ['确定', '暂不设置'], /pay-result/],
+    ['账户余额', ['暂不设置', '确定'], /pay-result/],
     ['货到付款', [], /pay-result/],
     ['支付宝', ['确认付款'], /pay-result/],
     ['微信支付', ['模拟付款失败'], /order\/index\/index\?status=1/],

@@ -72,11 +72,15 @@ test('what has been chosen is there when one comes back', async ({ page }) => {
   await expect(row).toBeVisible();
 });
 
-test('goods that are yet to be sold remind a visitor of their start, after the login', async ({ page }) => {
+test('goods that are yet to be sold remind a visitor of their start, after the login and for good', async ({
+  page,
+}) => {
   await show(page, await find(page, (goods) => goods.sell_time));
   await button(page, '开售提醒').click();
   await logIn(page);
   await toast(page, '订阅成功');
+  await page.reload();
+  await expect(button(page, '已设置提醒')).toBeDisabled();
 });
 
 test('a refused favourite turns back', async ({ page }) => {

@@ -45,14 +45,14 @@ test('the balance pays once a pay password is set, and then only with it', async
   await expect(page.getByText('请选择支付方式')).toBeVisible();
   await tap(page, '确定');
   await submit(page, '账户余额');
-  await expect(page.getByText('账户余额：39.90，支付金额：39.90')).toBeVisible();
-  await tap(page, '确定');
   await tap(page, '确认');
-  await type(page, '请输入余额支付密码', '135790');
+  await type(page, '请设置余额支付密码', '135790');
   await type(page, '请确认余额支付密码', '135799');
   await toast(page, '两次输入的密码不一致');
-  await type(page, '请输入余额支付密码', '135790');
+  await type(page, '请设置余额支付密码', '135790');
   await type(page, '请确认余额支付密码', '135790');
+  await expect(page.getByText('账户余额：39.90，支付金额：39.90')).toBeVisible();
+  await tap(page, '确定');
   expect(await first.outcome).toBe('支付成功');
   expect(await first.isPaid()).toBe(true);
 
@@ -71,14 +71,15 @@ test('the balance pays once a pay password is set, and then only with it', async
 test('who sets no pay password pays all the same, or changes their mind', async ({ page }) => {
   const left = await pay(page, 'balance');
   await submit(page, '账户余额');
+  await tap(page, '暂不设置');
   await tap(page, '取消');
   expect(await left.outcome).toBe('支付取消');
   expect(await left.isPaid()).toBe(false);
 
   const paid = await pay(page, 'balance');
   await submit(page, '账户余额');
-  await tap(page, '确定');
   await tap(page, '暂不设置');
+  await tap(page, '确定');
   expect(await paid.outcome).toBe('支付成功');
   expect(await paid.isPaid()).toBe(true);
 });
@@ -126,7 +127,7 @@ const loseAnswer = (page: Page, path: RegExp) =>
   page.route(path, async (route) => void (await route.fetch(), await route.abort()), { times: 1 });
 
 const roads = [
-  { road: 'balance', name: '账户余额', call: /pay_buy_balance/, taps: ['确定', '暂不设置'] },
+  { road: 'balance', name: '账户余额', call: /pay_buy_balance/, taps: ['暂不设置', '确定'] },
   { road: 'huodao', name: '货到付款', call: /pay_buy_huodao/, taps: [] },
 ];
 

@@ -120,7 +120,7 @@ test('a refused count is told and taken back, and keeps no other out', async ({ 
   expect(await inCart(page, uuid)()).toBe(2);
 });
 
-test('a count above the stock becomes the stock', async ({ page }) => {
+test('a count above the stock becomes the stock, and a typed 0 takes all out', async ({ page }) => {
   const answer = page.waitForResponse(/quick\/goods_list/);
   const { uuid } = await openAs(page, await register(page), QUICK);
   const { list } = (await (await answer).json()).data;
@@ -131,6 +131,10 @@ test('a count above the stock becomes the stock', async ({ page }) => {
   await toast(page, '库存不足');
   await expect(pieces(page, oranges)).toHaveValue(String(goods_num));
   await expect.poll(inCart(page, uuid)).toBe(goods_num);
+  await pieces(page, oranges).fill('0');
+  await pieces(page, oranges).press('Enter');
+  await expect.poll(inCart(page, uuid)).toBe(0);
+  await expect(pieces(page, oranges)).toBeHidden();
 });
 
 test('a visitor looks, and the first plus goes on after the login', async ({ page }) => {

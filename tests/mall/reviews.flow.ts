@@ -3,6 +3,7 @@ import { open, openAs, register, toast, top } from '../app';
 
 const oranges = { id: 12, goods_attr_id: 41 };
 const eggs = { id: 16, goods_attr_id: 47 };
+const redScarf = { id: 1, goods_attr_id: 4 };
 
 /** Somebody new has bought these things, one of each, and has got them. */
 async function getGoods(page: Page, lines: object[]) {
@@ -114,9 +115,10 @@ test('what came is reviewed once, with photos and without a name, and neighbours
 });
 
 test('a photo that failed holds the review until it is there', async ({ page }) => {
-  await getGoods(page, [eggs]);
+  await getGoods(page, [redScarf]);
   await open(page, 'pages/order/index/index?status=4');
   await tap(page, '评价');
+  await expect(goods(page, '围巾').locator('img').first()).toHaveAttribute('src', /scarf-red/);
   await page.route(/upload(%2F|\/)file/, (route) => route.abort(), { times: 1 });
   const chooser = page.waitForEvent('filechooser');
   await tap(page, '添加照片');

@@ -29,6 +29,7 @@ test('the words of a search are found, and remembered until somebody clears them
   await expect(top(page).getByRole('searchbox')).not.toBeFocused();
   await search(page, '');
   await expect(history(page)).toHaveText(['煎锅 不粘', '苹果']);
+  await expect(goods(page)).toHaveCount(0);
   await button(page, '清空历史').click();
   await page.reload();
   await expect(top(page).getByRole('listitem')).toHaveCount(10);

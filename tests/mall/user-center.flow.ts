@@ -27,7 +27,7 @@ for (const route of [MINE, CENTER])
     await tap(page, '售后');
     await arrives(page, /order\/refund\/index$/);
     await page.goBack();
-    await tap(page, /\d\s*积分$/);
+    await tap(page, /\d\s*商城积分$/);
     await arrives(page, /integral-detail$/);
     await page.goBack();
     await tap(page, '充值有礼');
@@ -41,7 +41,7 @@ test('a visitor is offered the login, is somebody in place, and leaves nothing b
   await arrives(page, /web\/web/);
   await page.goBack();
   const prompt = page.getByRole('dialog', { name: '登录提示' });
-  for (const name of ['待付款', '余额', '收货地址', '充值有礼']) {
+  for (const name of ['待付款', '余额', '商城地址', '充值有礼']) {
     await tap(page, name);
     await prompt.getByRole('button', { name: '关闭' }).click();
   }

@@ -46,7 +46,7 @@ test('a drop at a smart bin shows its photo and earns two points', async ({ page
   await top(page).getByRole('button', { name: '返回' }).click();
   await expect(top(page)).toHaveAttribute('data-route', HOME);
   await page.getByRole('button', { name: '我的' }).click();
-  await expect(top(page).getByRole('button', { name: '我的积分' })).toHaveText('2 我的积分');
+  await expect(top(page).getByRole('button', { name: '分类积分' })).toHaveText('2 分类积分');
 });
 
 test('the compartment is chosen on a page of its own', async ({ page }) => {

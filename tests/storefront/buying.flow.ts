@@ -60,7 +60,7 @@ test('a seckill sells at its price; a payment that was given up leaves the order
   expect(await orders()).toMatchObject([{ orderState: 0, payAble: goods[0].killPrice }]);
 });
 
-test('a coupon comes off a cart with two shops; a reload leaves the confirmation as it is', async ({
+test('the best coupon comes off a cart with two shops; a reload leaves the confirmation as it is', async ({
   page,
 }) => {
   const { ask, orders } = await newBuyer(page, `${PRODUCT}?goodsId=1`);
@@ -68,9 +68,15 @@ test('a coupon comes off a cart with two shops; a reload leaves the confirmation
     .getByRole('button', { name: /^优惠券/ })
     .click();
   const coupons = sheet(page, '我的优惠卷');
-  const ticket = coupons.getByRole('listitem').filter({ hasText: '满50元可用' });
-  await ticket.getByRole('button', { name: '领取' }).click();
-  await toast(page, '领取成功');
+  for (const [threshold, goods] of [
+    ['满30元可用', '仅限时令果蔬'],
+    ['满50元可用', '全场通用'],
+  ]) {
+    const ticket = coupons.getByRole('listitem').filter({ hasText: threshold }).filter({ hasText: goods });
+    await ticket.getByRole('button', { name: '领取' }).click();
+    await toast(page, '领取成功');
+    await expect(page.getByRole('status').getByText('领取成功')).toBeHidden();
+  }
   await coupons.getByRole('button', { name: '关闭' }).click();
   const apples = await addToCart(page, ['3斤装']);
   await open(page, `${PRODUCT}?goodsId=4`);
@@ -81,8 +87,10 @@ test('a coupon comes off a cart with two shops; a reload leaves the confirmation
   await button(page, '结算').click();
   const total = (apples + strawberries - 10).toFixed(2);
   await expect(top(page).getByText('-￥10.00')).toBeVisible();
+  await top(page).getByRole('radio', { name: '支付宝' }).click();
   await page.reload();
   await expect(top(page).locator('.action-bar')).toContainText(total);
+  await expect(top(page).getByRole('radio', { name: '支付宝' })).toBeChecked();
   await button(page, '提交订单').click();
   await page.getByRole('button', { name: '确认付款' }).click();
   await expect(top(page).getByText('已成功支付')).toBeVisible();
@@ -91,5 +99,5 @@ test('a coupon comes off a cart with two shops; a reload leaves the confirmation
   const sum = paid.reduce((all, { payAble }) => all + payAble, 0);
   expect([paid.length, sum.toFixed(2)]).toEqual([2, total]);
   expect(await ask('/car/getCar', {})).toEqual([]);
-  expect(await ask('/coupon/getOrderAllGoodsCoupon', [{ id: 1 }])).toEqual([]);
+  expect(await ask('/coupon/getOrderAllGoodsCoupon', [{ id: 1 }])).toMatchObject([{ withAmount: 30 }]);
 });

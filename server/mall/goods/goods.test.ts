@@ -97,6 +97,7 @@ test('whoever asked for it is told before a sale starts; a day later the next lo
   const left = async () => Math.round((await pageOf(visitor, id)).sell_time / 60);
   expect(await left()).toBe(60);
   for (const _ of [1, 2]) await remind();
+  expect([(await pageOf(me, id)).is_remind, (await pageOf(visitor, id)).is_remind]).toEqual([1, 0]);
   sleep(54 * 60_000);
   expect(log).not.toHaveBeenCalled();
   sleep(2 * 60_000);

@@ -1,5 +1,6 @@
 import * as v from 'valibot';
 import { bookableDays, formOf } from './booking';
+import { isReminded } from './sellTime';
 import { isPartner, memberPricesOf } from '../people/member';
 import { boughtBy } from '../orders/orderRecords';
 import { marksFor } from '../plugins';
@@ -242,6 +243,7 @@ export function goodsToPick(goods: Counted, user?: AccountRow, within = ordinary
     },
     is_finish_sell: !goods.onShelf && !replaces.includes('on the shelf'),
     ...{ sell_time, template_message_list: sell_time ? ['sale-start'] : [] },
+    is_remind: user && isReminded(user.id, goods.id) ? 1 : 0,
   };
 }
 

@@ -21,6 +21,9 @@ table(
   'CREATE TABLE reminders (account INTEGER REFERENCES accounts, goods INTEGER, PRIMARY KEY (account, goods));',
 );
 
+export const isReminded = (account: number, goods: number) =>
+  Boolean(row('SELECT 1 FROM reminders WHERE account = ? AND goods = ?', account, goods));
+
 const AHEAD_MS = 5 * 60_000;
 
 answer(remindOf, v.object({ goods_id: id() }), ({ asked: { goods_id }, user }) =>

@@ -8,13 +8,13 @@ import type { GoodsToPick } from '@/resources/mall/goods';
 import { getInfo } from '@/session/mallUser';
 import { store } from '@/store';
 
-/** The goods whose start this person will be reminded of. */
+/** The goods of whose start this person has asked to be reminded since their records came. */
 const reminded = reactive(new Set<number>());
 listen('loggedOut', () => reminded.clear());
 
 /** Some goods may not be on sale yet: how long that takes, and the button that stands in place of buying until then. */
 export function useSellStart(
-  goods: () => Pick<GoodsToPick, 'id' | 'sell_time' | 'template_message_list'> | undefined,
+  goods: () => Pick<GoodsToPick, 'id' | 'sell_time' | 'is_remind' | 'template_message_list'> | undefined,
 ) {
   const { left, start } = useCountdown();
   watch(goods, (now) => start((now?.sell_time ?? 0) * 1000), { immediate: true });
@@ -26,7 +26,7 @@ export function useSellStart(
     reminded.add(id);
   });
 
-  const isSet = computed(() => reminded.has(goods()?.id ?? 0));
+  const isSet = computed(() => goods()?.is_remind === 1 || reminded.has(goods()?.id ?? 0));
   return reactive({
     /** Seconds until they can be bought; 0 once they can. */
     left: computed(() => Math.ceil(left.value / 1000)),

@@ -1,5 +1,5 @@
 import { mall } from '../base/call';
-import type { MallOrder, OrderLine } from './order';
+import { goodsShown, type MallOrder, type OrderLine } from './order';
 
 /** What a buyer says of some goods. */
 export interface MallComment {
@@ -62,7 +62,7 @@ export interface Review {
 
 /** As it is before anything is said. */
 export const reviewOf = ({ id, goods_info, goods }: OrderLine): Review => ({
-  ...{ id, goods_pic_url: goods_info.pic_url || (goods?.goodsWarehouse.cover_pic ?? '') },
+  ...{ id, goods_pic_url: goodsShown(goods_info).picture || (goods?.goodsWarehouse.cover_pic ?? '') },
   ...{ goods_name: goods?.goodsWarehouse.name ?? goods_info.name, content: '', pic_list: [] },
   ...{ grade_level: 3, is_anonymous: false },
 });

@@ -95,6 +95,8 @@ export interface GoodsToPick extends MallGoods {
   is_finish_sell: boolean;
   /** Seconds until they can be bought. */
   sell_time: number;
+  /** 1: the caller has asked to be reminded of that. */
+  is_remind: 0 | 1;
   template_message_list: string[];
 }
 

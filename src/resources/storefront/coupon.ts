@@ -10,6 +10,8 @@ export interface GoodsCoupon {
   /** From which amount on, and how much comes off; in yuan. */
   withAmount: number;
   usedAmount: number;
+  /** For which goods, in words. */
+  appointText: string;
   /** How many of it one person may have, and how many the caller has had. */
   limitNum: number;
   have_Receive: number;
@@ -34,14 +36,15 @@ export const allTaken = ({ have_Receive, limitNum }: GoodsCoupon) => have_Receiv
 export const couponHolds = ({ withAmount, usedAmount }: GoodsCoupon, yuan: number) =>
   yuan >= withAmount && yuan > usedAmount;
 
-/** The one of somebody's coupons that takes the most off goods at this price; whole yuan count. */
-export const bestCoupon = (coupons: GoodsCoupon[], price: number) =>
-  coupons
-    .filter(({ have_Receive, withAmount }) => have_Receive && Math.floor(withAmount) <= Math.floor(price))
-    .reduce<GoodsCoupon | undefined>(
-      (best, one) => (best && Math.floor(best.usedAmount) >= Math.floor(one.usedAmount) ? best : one),
-      undefined,
-    );
+/** Those that hold for an amount come first, and what takes the most off before the others. */
+export const byWorth = (coupons: GoodsCoupon[], yuan: number) =>
+  [...coupons].sort(
+    (one, other) =>
+      Number(couponHolds(other, yuan)) - Number(couponHolds(one, yuan)) || other.usedAmount - one.usedAmount,
+  );
+
+export const bestCoupon = (coupons: GoodsCoupon[], yuan: number) =>
+  byWorth(coupons, yuan).find((one) => couponHolds(one, yuan));
 
 /** The coupons for some goods, with the caller's own count. */
 export const goodsCoupons = own<{ id: number | string }, GoodsCoupon[]>('/coupon/getAllCurrentGoodsCoupon');

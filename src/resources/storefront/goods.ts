@@ -26,6 +26,8 @@ export const costsPoints = ({ payWay }: Pick<PointGoods, 'payWay'>) => payWay ==
 export const soldOf = ({ trueSold, falseSold }: Pick<PointGoods, 'trueSold' | 'falseSold'>) =>
   Number(trueSold) + Number(falseSold);
 
+export const isSoldOut = ({ inventory }: Pick<PointGoods, 'inventory'>) => inventory <= 0;
+
 /** How much of the stock is still there, in percent. */
 export const leftOf = ({ inventory, trueSold }: Pick<PointGoods, 'inventory' | 'trueSold'>) =>
   inventory > 0 ? Math.round((inventory / (inventory + Number(trueSold))) * 10_000) / 100 : 0;

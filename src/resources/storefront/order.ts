@@ -29,7 +29,7 @@ export interface ShopGroup {
   goods: OrderLine[];
 }
 
-/** What the confirmation is asked for; the address and the coupon are proposals. */
+/** What the confirmation is asked for; the address is a proposal. */
 export interface Purchase {
   groups: ShopGroup[];
   /** "2": for points. */
@@ -37,7 +37,6 @@ export interface Purchase {
   /** It comes from the cart, and leaves it once it is ordered. */
   cart: boolean;
   addressId?: number;
-  couponId?: number;
 }
 
 const cents = (yuan: number) => Math.round(yuan * 100);

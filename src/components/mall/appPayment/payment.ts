@@ -106,34 +106,46 @@ export function confirm() {
   if (!payment.showPayment) return;
   const chosen = payment.payData!.list.find((method) => method.checked);
   if (!chosen) return showModal({ title: '提示', content: '请选择支付方式', showCancel: false });
+  // Whoever has no pay password is told so first.
+  if (asksPassword(chosen) && !hasPassword(chosen)) return payment.$patch({ printPassword: true });
   close();
   void step(() => prepare(chosen.key));
 }
+
+const asksPassword = (method?: PaymentMethod) => Number(method?.is_open_pay_password) === 1;
+export const hasPassword = (method?: PaymentMethod) => Number(method?.is_pay_password) === 1;
 
 export const cancel = () => fail(cancelled);
 
 export const navPay = () => fail(toRecharge);
 
-async function prepare(payType: string) {
+/** Goes on with the password that has just been set, or without one. */
+export function payFirstTime(pay_password: string) {
+  close();
+  return prepare('balance', pay_password);
+}
+
+async function prepare(payType: string, password?: string) {
   payment.payType = payType;
   const data = await busy('请求支付...', ask(preparePayment, { id: payment.id, pay_type: payType }, quiet));
   if (data.url) return callProvider('alipay', data.body ?? '');
-  if (payType === 'balance') return callBranch(data);
+  if (payType === 'balance') return callBranch(data, password);
   if (payType === 'huodao') return finish('提交中', ask(payOnDelivery, { id: payment.id }, quiet));
   return callPlatformPayment(data.miniPayRequest ?? data);
 }
 
-async function callBranch({ order_amount, balance_amount }: PayData) {
+async function callBranch({ order_amount, balance_amount }: PayData, password?: string) {
   if (isNothing(order_amount)) return payByBalance();
   const question = `账户余额：${balance_amount}，支付金额：${order_amount}`;
   if (!(await wait(agree(question, { title: '余额支付确认' })))) throw cancelled;
   const balance = payment.payData!.list.find(({ key }) => key === 'balance');
-  if (Number(balance?.is_open_pay_password) !== 1) return payByBalance();
+  if (password !== undefined || !asksPassword(balance)) return payByBalance(password);
   payment.$patch({ showPayment: true, printPassword: true });
 }
 
-export async function payByBalance(pay_password = '', is_need_pay_password = 0) {
+export async function payByBalance(pay_password = '') {
   close();
+  const is_need_pay_password = Number(Boolean(pay_password));
   await finish('支付中', ask(payFromBalance, { id: payment.id, pay_password, is_need_pay_password }, quiet));
 }
 

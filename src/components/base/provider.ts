@@ -1,0 +1,11 @@
+import { ref, watch } from 'vue';
+import { keepRecord, usePage } from '@/core/pages';
+import type { Provider } from '@/phone/payment';
+
+/** Through whose app this page pays; what has been chosen outlives a reload. */
+export function useProvider() {
+  const page = usePage();
+  const provider = ref<Provider>(Object(page.record).provider ?? 'wxpay');
+  watch(provider, (chosen) => keepRecord(page, { provider: chosen }));
+  return provider;
+}
