@@ -1,4 +1,4 @@
-import { answerModal, showModal } from '@/core/dialogs';
+import { answerModal, showModal, showToast } from '@/core/dialogs';
 import { listen, trigger } from '@/core/events';
 import { reloadForScreens } from '@/core/pages';
 import type { Unreachable } from '@/core/request';
@@ -6,6 +6,9 @@ import { phone } from '@/phone';
 
 /** The dialog that says so. */
 let shown: number | undefined;
+/** What the person wanted to do isn't done, and nothing repeats it for them. */
+let unsent = false;
+listen('unsent', () => (unsent = shown !== undefined));
 
 /** Says that the network is down; failures at the same time are told once. */
 export function tellNetworkError({ code, message, cause }: Unreachable) {
@@ -16,6 +19,8 @@ export function tellNetworkError({ code, message, cause }: Unreachable) {
     confirmText: '刷新页面',
     success({ confirm, cancel }) {
       shown = undefined;
+      if (unsent && !cancel) showToast({ title: '刚才的操作没有完成，请再试一次', icon: 'none' });
+      unsent = false;
       if (cancel) void phone.copy([`code: ${code}, `, `msg: ${message}, `, `detail: ${cause}`].join('\r\n'));
       if (!confirm) return;
       reloadForScreens();

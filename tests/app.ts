@@ -62,3 +62,17 @@ export const copied = (page: Page, text: string) =>
 
 export const toast = (page: Page, text: string) =>
   expect(page.getByRole('status').getByText(text)).toBeVisible();
+
+/** From the prompt to the page of the password. */
+export async function toLogin(page: Page) {
+  await page.getByRole('dialog', { name: '登录提示' }).getByRole('button', { name: '去登录' }).click();
+  await page.getByRole('button', { name: '账号登录/注册' }).click();
+  await expect(top(page)).toHaveAttribute('data-route', 'pages/owner/login/login');
+}
+
+export async function loginByPassword(page: Page, phone: string) {
+  await top(page).getByPlaceholder('请输入手机号').fill(phone);
+  await top(page).getByPlaceholder('请输入密码').fill(PASSWORD);
+  await top(page).getByLabel('同意协议').check({ force: true });
+  await top(page).getByRole('button', { name: '登录', exact: true }).click();
+}

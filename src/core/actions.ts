@@ -2,9 +2,10 @@ import { defineAsyncComponent, hasInjectionContext, inject, reactive } from 'vue
 import type { AsyncComponentLoader, Component } from 'vue';
 import { hideLoading, showLoading, showToast } from './dialogs';
 import { on, trigger } from './events';
+import { LOGIN_FIRST, withLogin } from './login';
 import { formsDone, formsSoFar } from './once';
 import { acting, pageKey, screensMissed } from './pages';
-import { isNetworkError, needsLogin, refusalText, Refused, reportFailure } from './request';
+import { isNetworkError, needsLogin, refusalText, Refused, reportFailure, Unreachable } from './request';
 
 /** Ends a person's action with the reason why it can't go on: "请输入手机号码". */
 export function refuse(reason: string): never {
@@ -24,13 +25,14 @@ export function showRefusal(error: unknown) {
 /** Ends what a person has tapped: they hear why, and are offered the login where that was all that was missing. */
 export function endAction(error: unknown) {
   // What opens then says it all, unless a login has just come to its end.
-  if (refusalText(error) !== '请先登录') showRefusal(error);
+  if (refusalText(error) !== LOGIN_FIRST) showRefusal(error);
   if (needsLogin(error)) trigger('loginNeeded');
+  if (error instanceof Unreachable || isNetworkError(error)) trigger('unsent');
 }
 
 /**
  * A person's own action: `run` does nothing while it still runs, shows what it is doing when it has words
- * for it, and tells why it failed. Buttons show `busy`.
+ * for it, and tells why it failed. Buttons show `busy`. Who has to log in first finds it going on after the login.
  */
 export function useAction<A extends unknown[]>(job: (...input: A) => unknown, doing?: string) {
   const page = hasInjectionContext() ? inject(pageKey, undefined) : undefined;
@@ -41,9 +43,17 @@ export function useAction<A extends unknown[]>(job: (...input: A) => unknown, do
       const [forms, missed] = [formsSoFar(), screensMissed];
       action.busy = true;
       if (page) acting.push(page);
-      if (doing) showLoading({ title: doing, mask: true });
+      let begun = false;
+      const start = async () => {
+        if (doing) showLoading({ title: doing, mask: true });
+        // After a login the page shows first what is theirs: addresses, a cart, their prices.
+        if (begun) await page?.renewed;
+        begun = true;
+        return job(...input);
+      };
       try {
-        await job(...input);
+        // The login is itself an action, without a page.
+        await (page ? withLogin(start) : start());
         // Where the next page didn't load, the person will try again.
         if (screensMissed === missed) formsDone(forms);
       } catch (error) {

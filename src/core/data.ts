@@ -24,14 +24,18 @@ function retryTogether(reload: () => unknown) {
 /** Whom the servers answer. */
 const caller = () => Object(getStorageSync('userInfo')).id as number | undefined;
 
+/** Counts the people who have logged out. */
+let gone = 0;
+listen('loggedOut', () => gone++);
+
 /** Each time that the page is seen. What it holds was somebody's: who has logged out since leaves it to nobody. */
 function onSeen(forget: () => void, renew: (forgotten: boolean) => unknown) {
-  let by = caller();
+  let before = gone;
   onPageShow(() => {
-    const isTheirs = by !== undefined && by !== caller();
-    by = caller();
+    const isTheirs = before !== gone;
+    before = gone;
     if (isTheirs) forget();
-    void renew(isTheirs);
+    return renew(isTheirs);
   });
 }
 

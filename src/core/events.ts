@@ -12,6 +12,8 @@ export interface AppEvents {
   refreshAddress: void;
   /** Requests may go through again: what failed is asked for anew. */
   retry: void;
+  /** The network has failed something that the person wanted to do. */
+  unsent: void;
   /** A server takes this login token no more. */
   loginEnded: string;
   /** What the person wants to do is for people who are logged in. */

@@ -13,6 +13,8 @@ interface Form {
   /** Counts all forms, so that an action knows its own. */
   turn: number;
   state: 'on its way' | 'lost' | 'arrived';
+  /** Its page was left before the answer came, and may be come back to. */
+  left?: boolean;
 }
 
 /** The last one of each call. */
@@ -27,8 +29,11 @@ export const askForPage = (tell: typeof pageInFront) => void (pageInFront = tell
 const forget = (done: (form: Form) => boolean) =>
   forms.forEach((form, path) => form.state === 'arrived' && done(form) && forms.delete(path));
 /** All has followed that should, for the forms sent since then. */
-export const formsDone = (since: number) => forget(({ turn }) => turn > since);
-export const pageLeft = (page: string) => forget((form) => form.page === page);
+export const formsDone = (since: number) => forget(({ turn, left }) => turn > since && !left);
+export function pageLeft(page: string) {
+  forget((form) => form.page === page);
+  forms.forEach((form) => (form.left ||= form.page === page));
+}
 
 /** The keys without an answer, for the time after a reload; what the forms say is nobody's business. */
 const UNANSWERED = 'unanswered';
@@ -51,8 +56,11 @@ interface Road<Told> {
 
 export async function sendOnce<Told>(path: string, values: unknown, road: Road<Told>): Promise<Told> {
   const [said, page] = [JSON.stringify(values), pageInFront()];
-  const last = forms.get(path);
-  const again = last && last.state !== 'on its way' && last.said === said && last.page === page;
+  const known = forms.get(path);
+  // What came through from another page is nothing to ask about.
+  const last = known?.state === 'arrived' && known.page !== page ? undefined : known;
+  const again =
+    last && (last.state !== 'on its way' || last.left) && last.said === said && last.page === page;
   const open = last ? (last.state === 'on its way' ? undefined : last.key) : unanswered()[path];
   if (open && !again) {
     const arrived = await road.hasArrived(open);

@@ -40,6 +40,8 @@ export interface Page {
   kept?: boolean;
   /** It has come to the front, and what waits for that has run. */
   inFront?: boolean;
+  /** Settles once all that it shows is up to date. */
+  renewed?: Promise<unknown>;
   hooks: Record<Hook, Set<() => unknown>>;
   /** What the page has to share, once it has something. */
   shares?: () => Shared | undefined;
@@ -334,16 +336,20 @@ export function backTo(route: string) {
   return page ? back(depth - page.depth) : relaunch(route);
 }
 
-/** Adds to what a page finds again after a reload. */
-export function keepRecord(page: Page, more: object) {
+/**
+ * Adds to what a page finds again after a reload, or when it has been left and is come back to. What is `open` is no
+ * personal data, and outlives a reload also where the rest doesn't.
+ */
+export function keepRecord(page: Page, more: object, open = !secrets.has(page.key)) {
   const record = { ...Object(page.record), ...more };
   page.record = record;
-  if (secrets.has(page.key)) secrets.set(page.key, record);
-  else if (page === stack.top) history.replaceState({ ...entry(), record }, '');
+  if (secrets.has(page.key) || !stack.pages.includes(page)) secrets.set(page.key, record);
+  if (open && page === stack.top)
+    history.replaceState({ ...entry(), record: { ...Object(entry()!.record), ...more } }, '');
 }
 
-/** Begins every open page anew: somebody else sits in front of them. */
-export const restartPages = () => stack.pages.forEach((page) => page.version++);
+/** Begins pages anew: somebody else sits in front of them. */
+export const restartPages = (pages: Page[]) => pages.forEach((page) => page.version++);
 
 /** Loads the current page afresh. */
 export const refreshPage = () => void stack.top!.version++;

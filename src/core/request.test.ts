@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { ask, onTransportFailure, pushFormId, refusalText, Refused, Unreachable } from './request';
-import { formsDone } from './once';
+import { askForPage, formsDone, pageLeft } from './once';
 import { settings } from './settings';
 import { clearStorage, setStorageSync } from './storage';
 import { mall, own, points } from '@/resources/base/call';
@@ -119,4 +119,24 @@ test('a form whose answer is lost makes one record', async () => {
   answer('{"code":200,"data":3}');
   await ask(book, { time: '9:00' });
   expect(keyOf()).not.toBe(next);
+});
+
+test('whoever leaves while a form is sent, and comes back, sends the same one', async () => {
+  const book = own<{ time: string }, number>('/book', { once: true });
+  const keys = () => sent.mock.calls.map(([, options]) => JSON.parse(String(options!.body)).key);
+  let page = 'first';
+  askForPage(() => page);
+  sent.mockClear();
+  sent.mockImplementation(async () => new Response('{"code":200,"data":1}'));
+  const leaving = ask(book, { time: '8:00' });
+  pageLeft(page);
+  const again = ask(book, { time: '8:00' });
+  await Promise.all([leaving, again]);
+  await ask(book, { time: '8:00' });
+  expect(new Set(keys()).size).toBe(1);
+
+  // Another page means another one, and hears nothing of this.
+  page = 'second';
+  await ask(book, { time: '8:00' });
+  expect(new Set(keys()).size).toBe(2);
 });

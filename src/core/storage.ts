@@ -40,8 +40,10 @@ export const removeStorageSync = (key: string) => localStorage.removeItem(key);
 
 export const clearStorage = () => localStorage.clear();
 
-/** Leaves nothing of one person for the next. */
+/** Leaves nothing of one person for the next, and answers what there was. */
 export function clearPersonal() {
   const keys = Array.from({ length: localStorage.length }, (_, at) => localStorage.key(at)!);
-  for (const key of keys) if (!ofThePhone.has(key)) removeStorageSync(key);
+  const theirs = keys.filter((key) => !ofThePhone.has(key)).map((key) => [key, getStorageSync(key)] as const);
+  theirs.forEach(([key]) => removeStorageSync(key));
+  return theirs;
 }

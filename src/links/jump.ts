@@ -19,6 +19,7 @@ import { readValue } from '@/resources/base/readValue';
 import { customerService } from '@/resources/mall/service';
 import { store } from '@/store';
 import { endAction } from '@/core/actions';
+import { withLogin } from '@/core/login';
 
 interface Pair {
   key: string;
@@ -110,7 +111,7 @@ async function follow(link: Link) {
 /** Follows a link that a screen has built or got from the server. */
 export async function jump(link: Link) {
   if (link.form) collectFormId(link.e);
-  await follow(link).catch(endAction);
+  await withLogin(() => follow(link)).catch(endAction);
 }
 
 async function cleanCache() {

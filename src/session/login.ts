@@ -1,15 +1,24 @@
 import { trigger } from '@/core/events';
-import { openPage, restartPages } from '@/core/pages';
-import { ask } from '@/core/request';
+import { endWaiting, LOGIN_FIRST } from '@/core/login';
+import { back, openPage, relaunch, stack } from '@/core/pages';
+import { ask, Refused } from '@/core/request';
 import { setStorageSync } from '@/core/storage';
-import { isAnother } from './logout';
-import { loginStored } from './mallUser';
-import { identities, identityText, type Account, type Role } from '@/resources/account/account';
+import { takeUp } from './logout';
+import { forgetInfo } from './mallUser';
+import {
+  exchangeToken,
+  identities,
+  identityText,
+  passwordLogin,
+  type Account,
+  type Role,
+} from '@/resources/account/account';
 import { askForRole, certificationOf } from '@/resources/account/role';
 import { store } from '@/store';
 import { nobody } from '@/store/user';
 import { pictureUrl } from '@/core/settings';
 import { refuse } from '@/core/actions';
+import { showToast } from '@/core/dialogs';
 
 export function keepToken(token: string) {
   store.user.accessToken = token;
@@ -43,20 +52,52 @@ export function keepUserInfo(account: Partial<Account>) {
   setStorageSync('userInfo', store.user.userInfo);
 }
 
-/** Every login road ends here, with the person's record from the own server. */
-export function completeLogin(account: Partial<Account>) {
-  if (isAnother(account.id)) restartPages();
-  store.user.$patch({ hasLogin: true, userId: account.id ?? '' });
-  keepUserInfo(account);
-  keepIdentity(account.userpower);
-  loginStored();
+const doors = ['login/login', 'register/register', 'binding-phone/binding-phone'].map(
+  (page) => `pages/owner/${page}`,
+);
+
+/** Back to the page where the login was asked for; who came for the login itself finds their own page. */
+async function leaveLogin() {
+  const { route, depth } = stack.top!;
+  if (!doors.includes(route)) return;
+  const depths = stack.pages.filter((page) => doors.includes(page.route)).map((page) => page.depth);
+  const first = Math.min(...depths);
+  await (first ? back(depth - first + 1) : relaunch('pages/my/my'));
 }
 
-/** Ends an action for people who are logged in, and offers the login. */
+/**
+ * Every login road ends here, with the person's record from the own server. They come back to where they were, and
+ * what waited for the login goes on.
+ */
+export async function completeLogin(account: Partial<Account>) {
+  takeUp(account.id);
+  store.user.$patch({ hasLogin: true, hasLapsed: false, userId: account.id ?? '', showLoginModal: false });
+  keepUserInfo(account);
+  keepIdentity(account.userpower);
+  forgetInfo();
+  trigger('EVENT_USER_LOGIN');
+  await leaveLogin();
+  // The login's own action ends first: it belongs to a page that is gone.
+  setTimeout(() => endWaiting(true));
+}
+
+export async function loginByPassword(phone: string, pws: string, title = '登录成功') {
+  const account = await ask(passwordLogin, { phone, pws });
+  keepToken(account.uuid);
+  await completeLogin(account);
+  showToast({ title, icon: 'success' });
+  void exchange(account.uuid);
+}
+
+/** Without the mall's token the own one goes on serving both, and whoever has logged out meanwhile stays so. */
+async function exchange(access_token: string) {
+  const mall = await ask(exchangeToken, { access_token }).catch(() => undefined);
+  if (mall && store.user.accessToken === access_token) keepToken(mall.access_token);
+}
+
+/** For people who are logged in: others are offered the login, and the action goes on after it. */
 export function requireLogin() {
-  if (store.user.hasLogin) return;
-  store.user.showLoginModal = true;
-  refuse('');
+  if (!store.user.hasLogin) throw new Refused(LOGIN_FIRST);
 }
 
 /** Ends an action for certified residents, and offers the certification. */

@@ -1,26 +1,65 @@
 import { forgetInfo } from './mallUser';
 import { trigger } from '@/core/events';
+import { restartPages, stack, type Page } from '@/core/pages';
 import { ask } from '@/core/request';
-import { clearPersonal } from '@/core/storage';
+import { clearPersonal, getStorageSync, setStorageSync } from '@/core/storage';
 import { logout, mallLogout } from '@/resources/account/account';
 import { forgetPerson, store } from '@/store';
 
+interface Person {
+  id?: number;
+  /** What they had open. */
+  pages: Page[];
+  /** What was stored for them, where only the login has run out. */
+  stored?: ReturnType<typeof clearPersonal>;
+}
 /** Who was here last. */
-let last: number | undefined;
-/** What is typed on the open pages is that of somebody else. */
-export const isAnother = (id?: number) => last !== undefined && last !== id;
+let last: Person | undefined;
 
-/** Leaves nothing of one person for the next. */
-export function forgetLogin() {
-  last = store.user.userInfo.id ?? last;
-  clearPersonal();
-  forgetPerson();
+/** Nobody is logged in any more. What the person was doing waits for them until somebody else comes. */
+export function endLogin() {
+  const { hasLogin, userInfo } = store.user;
+  const stored = clearPersonal();
+  if (hasLogin) last = { id: userInfo.id, pages: [...stack.pages], stored };
+  store.user.$reset();
+  store.user.hasLapsed = Boolean(last?.stored);
   forgetInfo();
+}
+
+function forgetAll() {
+  forgetPerson();
   trigger('loggedOut');
 }
 
-/** The person logs out, on both servers as well; nobody waits for them. */
-export function userLogout() {
+/** Somebody has logged in: they find what they were doing, and nothing of anybody else. */
+export function takeUp(id?: number) {
+  const { pages = [], stored, ...before } = last ?? { id };
+  last = undefined;
+  if (before.id === id) {
+    // What has been stored since is newer.
+    for (const [key, value] of stored ?? []) if (getStorageSync(key) === '') setStorageSync(key, value);
+  } else {
+    if (stored) forgetAll();
+    restartPages(pages);
+  }
+}
+
+/** Nobody waits for the servers. */
+function tellServers() {
   for (const call of [logout, mallLogout]) ask(call, undefined, { quiet: true }).catch(() => {});
-  forgetLogin();
+}
+
+/** The person logs out, on both servers as well, and leaves nothing for the next. */
+export function userLogout() {
+  tellServers();
+  endLogin();
+  if (last) last.stored = undefined;
+  store.user.hasLapsed = false;
+  forgetAll();
+}
+
+/** A login has come to no end. */
+export function dropLogin() {
+  tellServers();
+  endLogin();
 }

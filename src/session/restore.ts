@@ -1,4 +1,4 @@
-import { forgetLogin } from './logout';
+import { endLogin } from './logout';
 import { showToast } from '@/core/dialogs';
 import { listen } from '@/core/events';
 import { getStorageSync } from '@/core/storage';
@@ -21,7 +21,7 @@ export function restoreLogin() {
   listen('loginEnded', (token) => {
     // Unless the person has logged in anew meanwhile.
     if (!user.hasLogin || token !== getStorageSync('accessToken')) return;
-    forgetLogin();
+    endLogin();
     showToast({ title: '登录已过期', icon: 'none' });
   });
   // Somebody has logged in or out in another tab: nothing here is theirs.

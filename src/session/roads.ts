@@ -1,5 +1,5 @@
 import { completeLogin, keepToken } from './login';
-import { userLogout } from './logout';
+import { dropLogin } from './logout';
 import { loginDeclined } from './mallUser';
 import { refuse, useAction } from '@/core/actions';
 import { hideLoading, showLoading, showToast } from '@/core/dialogs';
@@ -17,15 +17,13 @@ import { store } from '@/store';
  */
 export const { run: userPhoneLogin } = useAction(async (secret: string) => {
   store.user.showLoginModal = false;
-  let goesOn: boolean | undefined;
   try {
     const choice = await phone.oneTap(secret);
-    if (choice === 'password') goesOn = await askPage<boolean>('pages/owner/login/login');
+    if (choice === 'password') await askPage('pages/owner/login/login');
     else if (choice === 'weixin') await userWXLogin();
     else if (choice) await loginByNumber(choice.token);
   } finally {
-    // The page of the password closes before its login is complete.
-    if (!goesOn) loginDeclined();
+    if (!store.user.hasLogin) loginDeclined();
   }
 });
 
@@ -35,10 +33,10 @@ async function loginByNumber(accessToken: string) {
   const record = await finish(ask(account.phoneUpdate, { phone: userPhone, id }));
   store.user.$patch({ userPhone, loginMethods: 'phone' });
   setStorageSync('userPhone', userPhone);
-  completeLogin(record);
+  await completeLogin(record);
 }
 
-/** Logs in with the person's WeChat account. False when it had no phone number, and that was bound first. */
+/** Logs in with the person's WeChat account; one without a phone number gets it first. */
 export async function userWXLogin() {
   const { code, profile } = await phone.outsideLogin('weixin').catch(() => refuse('获取微信用户信息失败'));
   const { openId, unionId } = profile;
@@ -48,7 +46,6 @@ export async function userWXLogin() {
   keepToken(login.token);
   if (!account.hasPhone(login)) return bindPhone(profile, { openID: unionId });
   await finish(wxLoginUpdate(profile, unionId));
-  return true;
 }
 
 /** The same with Alipay. */
@@ -59,7 +56,6 @@ export async function userZFBLogin() {
   keepToken(token);
   if (!account.hasPhone(login)) return bindPhone(profile, { openID: useruuid, methods: 'zfb', id });
   await finish(zfbLoginUpdate(profile, useruuid, bound!, id));
-  return true;
 }
 
 /** Hands the profile to the page that binds a phone number, and that ends the login. */
@@ -69,15 +65,14 @@ async function bindPhone(profile: WeixinProfile | AlipayProfile, query: Values) 
   store.user.userInfo = { ...profile, avatarUrl };
   setStorageSync('userInfo', store.user.userInfo);
   await askPage('pages/owner/binding-phone/binding-phone', query);
-  if (!store.user.hasLogin) userLogout();
-  return false;
+  if (!store.user.hasLogin) dropLogin();
 }
 
 /** Ends a WeChat login: the own server takes over the profile and answers the person's record. */
 export async function wxLoginUpdate(profile: Partial<WeixinProfile>, firstloginacc: string) {
   const { nickName: name, gender: sex, avatarUrl: headerimg, country, city, province } = profile;
   const said = { name, sex, headerimg, country, city, province, firstloginacc };
-  completeLogin(await ask(account.wxUserInsert, said));
+  await completeLogin(await ask(account.wxUserInsert, said));
 }
 
 /** Ends an Alipay login. */
@@ -89,7 +84,7 @@ export async function zfbLoginUpdate(
 ) {
   const { nickName: name, gender: sex, avatar: headerimg, countryCode: country, city, province } = profile;
   const said = { name, sex, headerimg, country, city, province, id, phone, zfbuserid };
-  completeLogin(await ask(account.zfbUserInsert, said));
+  await completeLogin(await ask(account.zfbUserInsert, said));
 }
 
 /** What a login asks of the own server; a person sees that it runs. */
@@ -109,7 +104,7 @@ async function finish<T>(question: Promise<T>) {
     showToast({ title: '登录成功' });
     return told;
   } catch (error) {
-    userLogout();
+    dropLogin();
     throw error;
   }
 }

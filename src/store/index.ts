@@ -59,9 +59,10 @@ const ofThePhone: object[] = [
   store.userLocal,
 ];
 
-/** Leaves nothing of one person for the next: all that isn't the phone's own goes with them. */
+/** Leaves nothing of one person for the next: all that isn't the phone's own, or the login's, goes with them. */
 export function forgetPerson() {
-  for (const module of Object.values(store)) if (!ofThePhone.includes(module)) module.$reset();
+  for (const module of Object.values(store))
+    if (!ofThePhone.includes(module) && module !== store.user) module.$reset();
   // The next person begins where the phone is.
   Object.assign(store.userLocal, {
     viliage: store.userLocal.residentialList[0] ?? null,

@@ -12,6 +12,8 @@ export const useUser = defineStore('user', {
     /** With what the mall knows of them, once it has answered. */
     userInfo: nobody as Partial<Account & MallUser>,
     hasLogin: false,
+    /** The login has run out, and what the person is doing waits for the next. */
+    hasLapsed: false,
     /** What the person is in the community, as text: see `identityText`. */
     identity: '',
     authentication: false,
@@ -27,6 +29,8 @@ export const useUser = defineStore('user', {
     showAuthenModal: false,
   }),
   getters: {
+    /** Nobody who is logged in has begun anything here. */
+    isVisitor: (state) => !state.hasLogin && !state.hasLapsed,
     /** The same as a code: see `roles`. */
     role: (state) => roleNamed(state.identity),
   },

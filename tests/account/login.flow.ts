@@ -28,16 +28,7 @@ test('a newcomer sees the guide, registers with an SMS code and stays logged in'
   await toast(page, '验证码错误或已过期');
   await page.getByPlaceholder('请输入验证码').fill(await smsCode(page, phone));
   await page.getByRole('button', { name: '完成' }).click();
-  await expect(page.getByText('注册成功')).toBeVisible();
-
-  await page.getByRole('button', { name: '返回登录' }).click();
-  await page.getByPlaceholder('请输入手机号').fill(phone);
-  await page.getByPlaceholder('请输入密码').fill('wrong-password');
-  await top(page).getByLabel('同意协议').check({ force: true });
-  await page.getByRole('button', { name: '登录', exact: true }).click();
-  await toast(page, '手机号或密码错误');
-  await page.getByPlaceholder('请输入密码').fill(PASSWORD);
-  await page.getByRole('button', { name: '登录', exact: true }).click();
+  await toast(page, '注册成功');
   const name = `居民${phone.slice(-4)}`;
   await expect(top(page).getByText(name)).toBeVisible();
   await page.reload();

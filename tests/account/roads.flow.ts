@@ -95,7 +95,12 @@ test('whoever waits for a login hears of it, or that it was declined', async ({ 
 
 test('a new WeChat account binds its phone once, and then logs in at once', async ({ page }) => {
   const login = 'pages/owner/login/login';
-  await open(page, login);
+  const profile = 'pages/owner/person/person';
+  await open(page, 'pages/setting/index/index');
+  await tap(page, '个人资料');
+  await choose(page, '去登录');
+  await choose(page, '账号登录/注册');
+  await expect(top(page)).toHaveAttribute('data-route', login);
   await tap(page, '微信登录');
   await fault(page, '请先同意协议');
   await agree(page);
@@ -123,15 +128,16 @@ test('a new WeChat account binds its phone once, and then logs in at once', asyn
     .getByPlaceholder('请输入验证码')
     .fill(await smsCode(page, phone));
   await tap(page, '完成');
-  await expect(top(page)).toHaveAttribute('data-route', mine);
-  await expect(top(page).getByText('青山')).toBeVisible();
+  // What the login was asked for goes on by itself.
+  await expect(top(page)).toHaveAttribute('data-route', profile);
+  await expect(top(page).getByLabel('名字')).toHaveValue('青山');
 
   await open(page, login);
   await agree(page);
   await tap(page, '微信登录');
   await choose(page, '以“青山”登录');
   await toast(page, '登录成功');
-  await expect(top(page)).toHaveAttribute('data-route', mine);
+  await expect(top(page)).toHaveAttribute('data-route', profile);
 });
 
 test('an Alipay account logs in, or binds its phone first', async ({ page }) => {

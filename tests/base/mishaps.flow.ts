@@ -28,6 +28,7 @@ test('what has been typed outlives a network that fails', async ({ page }) => {
   await page.route('**/wx/recovery', (route) => route.abort(), { times: 1 });
   await button(page, '申请').click();
   await page.getByRole('alertdialog').getByRole('button', { name: '刷新页面' }).click();
+  await toast(page, '刚才的操作没有完成，请再试一次');
   await expect(applicant(page)).toHaveValue('周小满');
   await button(page, '申请').dblclick();
   await expectPage(page, result);
@@ -49,7 +50,6 @@ test('a login that expires half-way is renewed on the spot', async ({ page }) =>
   await sheet.getByLabel('同意协议').locator('..').click();
   await sheet.getByRole('button', { name: '本机号码一键登录' }).click();
   await toast(page, '登录成功');
-  await button(page, '申请').click();
   await expectPage(page, result);
 });
 

@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { openAs, people, register, toast, top } from '../app';
+import { loginByPassword, openAs, people, register, toast, toLogin, top } from '../app';
 import type { SubmitMchEntry } from '@/resources/mall/checkout';
 
 let token: string;
@@ -20,10 +20,11 @@ const entry = (mch_id: number, ...lines: object[]) =>
     goods_list: lines.map((line) => ({ attrs: [], num: 1, cat_id: 0, ...line })),
   }) as unknown as SubmitMchEntry;
 
-async function order(page: Page, entries: SubmitMchEntry[], sale?: string) {
-  await page.evaluate(([entries, sale]) => void window.vorn.openOrder(entries, sale), [
+async function order(page: Page, entries: SubmitMchEntry[], sale?: string, more?: { secret: object }) {
+  await page.evaluate(([entries, sale, more]) => void window.vorn.openOrder(entries, sale, more as never), [
     entries,
     sale,
+    more,
   ] as const);
   await expect(total(page)).toBeVisible();
 }
@@ -44,7 +45,8 @@ async function begin(page: Page, phone: string) {
 }
 /** Somebody new, with an address. */
 async function beginNew(page: Page) {
-  await begin(page, await register(page));
+  const phone = await register(page);
+  await begin(page, phone);
   const address = {
     name: '周小满',
     mobile: '13900001357',
@@ -53,6 +55,7 @@ async function beginNew(page: Page) {
     detail: '和平路36号',
   };
   await mall(page, 'user/address_save', address);
+  return phone;
 }
 
 test('goods of two shops, a coupon and points: one total all the way', async ({ page }) => {
@@ -165,6 +168,31 @@ test('one order, however often it is sent', async ({ page }) => {
   expect([...(await tokens())]).toEqual(lost);
 });
 
+test('an order whose login has run out is as it was after the next one, and is placed by itself', async ({
+  page,
+}) => {
+  const phone = await beginNew(page);
+  let submitted = 0;
+  page.on('response', async (response) => {
+    if (!/order(%2F|\/)submit/.test(response.url())) return;
+    if ((await response.json()).code === 0) submitted++;
+  });
+  await order(page, [entry(0, { ...oranges, num: 2 })]);
+  const remark = top(page).getByLabel('备注');
+  await remark.fill('放在门口');
+  await page.evaluate(() => localStorage.setItem('accessToken', '"expired"'));
+  await submit(page);
+  await toLogin(page);
+  await loginByPassword(page, phone);
+  await expect(panel(page)).toContainText('59.80');
+  await expect(remark).toHaveValue('放在门口');
+  expect(submitted).toBe(1);
+  await panel(page).getByRole('button', { name: '关闭' }).click();
+  await isAt(page, /order\/index\/index\?status=1/);
+  await page.goBack();
+  await isAt(page, /mall-index/);
+});
+
 test('what has become dearer is shown before it is ordered', async ({ page }) => {
   await beginNew(page);
   // The page has asked while they still cost less.
@@ -259,7 +287,7 @@ test('what a purchase has given pays in a sale with a prize and a page of its ow
   await isAt(page, /workshop\/widgets/);
 });
 
-test('three nights are booked, and show on the order', async ({ page }) => {
+test('three nights are booked, and show on the order; a reload finds it', async ({ page }) => {
   await beginNew(page);
   const { attr } = (await mall(page, 'goods/attr', { id: 7 })).data;
   const days = attr[0].date.filter(({ value }: { value: { stock: number } }) => value.stock > 0);
@@ -269,9 +297,13 @@ test('three nights are booked, and show on the order', async ({ page }) => {
   );
   const [before, after] = [days[at].date.value, days[at + 3].date.value];
   const date = JSON.stringify({ before, after, data: [] });
-  await order(page, [{ ...entry(0, { id: 7, goods_attr_id: attr[0].id }), date, stock: 1 }], 'form_order');
+  const nights = { ...entry(0, { id: 7, goods_attr_id: attr[0].id }), date, stock: 1 };
+  // What a form has asked is gone with the reload.
+  await order(page, [nights], 'form_order', { secret: {} });
   await expect(top(page)).toContainText(`${before} 至 ${after}`);
   await submit(page);
+  await expect(panel(page)).toBeVisible();
+  await page.reload();
   await choose(page, '支付宝');
   await tap(page, '确认付款');
   await isAt(page, /pay-result/);

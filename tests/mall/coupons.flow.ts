@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { open, openAs, PASSWORD, people, register, top } from '../app';
+import { loginByPassword, open, openAs, people, register, top } from '../app';
 
 const OFFERED = 1;
 const LIST = 'pages/coupon/index/index';
@@ -18,10 +18,7 @@ async function logIn(page: Page) {
   const phone = await register(page);
   await page.getByRole('button', { name: '去登录' }).click();
   await page.getByRole('button', { name: '账号登录/注册' }).click();
-  await page.getByPlaceholder('请输入手机号').fill(phone);
-  await page.getByPlaceholder('请输入密码').fill(PASSWORD);
-  await top(page).getByLabel('同意协议').check({ force: true });
-  await page.getByRole('button', { name: '登录', exact: true }).click();
+  await loginByPassword(page, phone);
 }
 
 test('two taps ask once; a coupon that wasn’t had is not taken at the next login', async ({ page }) => {
@@ -39,8 +36,7 @@ test('two taps ask once; a coupon that wasn’t had is not taken at the next log
 
   await open(page, LIST);
   await logIn(page);
-  await expect(top(page)).toHaveAttribute('data-route', 'pages/my/my');
-  await open(page, LIST);
+  await expect(top(page)).toHaveAttribute('data-route', LIST);
   await expect(top(page).getByText('暂无未使用优惠券')).toBeVisible();
   expect(taking).toHaveLength(2);
 });

@@ -43,6 +43,41 @@ test('goods found by a search are bought with two specs, once, though the answer
   expect(await stock('手编藤篮')).toBe(before - 1);
 });
 
+test('who goes back while an order is sent, and forward again, finds that order', async ({ page }) => {
+  const { orders } = await newBuyer(page, `${PRODUCT}?goodsId=1`);
+  await button(page, '立即购买').click();
+  const specs = sheet(page, '选择规格');
+  for (const group of await specs.locator('.values').all()) await group.getByRole('button').first().click();
+  await specs.getByRole('button', { name: '确定' }).click();
+  let answer = () => {};
+  const held = new Promise<void>((resolve) => (answer = resolve));
+  await page.route('**/pointOrder/addOrders', async (route) => {
+    const response = await route.fetch();
+    await held;
+    await route.fulfill({ response });
+  });
+  const asked = page.waitForRequest('**/pointOrder/addOrders');
+  await button(page, '提交订单').click();
+  await asked;
+  await page.goBack();
+  await expect(button(page, '立即购买')).toBeVisible();
+  answer();
+  await toast(page, '订单已提交，请到我的订单支付');
+  await page.goForward();
+  await expect(top(page)).toHaveAttribute('data-route', /pay-succeed-order-detail/);
+  expect(await orders()).toHaveLength(1);
+});
+
+test('the next goods come at the end of a list', async ({ page }) => {
+  for (const route of ['find-goods/find-goods', 'brand-purchase/brand-purchase']) {
+    await open(page, `pages/shop/${route}`);
+    const goods = top(page).locator('.list article');
+    await expect(goods).toHaveCount(10);
+    await goods.last().scrollIntoViewIfNeeded();
+    await expect.poll(() => goods.count()).toBeGreaterThan(10);
+  }
+});
+
 test('a seckill sells at its price; a payment that was given up leaves the order to be paid', async ({
   page,
 }) => {

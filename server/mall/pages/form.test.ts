@@ -12,7 +12,7 @@ import { levelOf, memberLevels } from '../people/member';
 import { BAKING } from '../seeds/cards';
 import { COURSE, DONATION, forms, OPINION, ROOM, TRIP } from '../seeds/forms';
 import { person } from '../../../tests/person';
-import { lastCode } from '../../base/accounts';
+import { joinAccounts, lastCode } from '../../base/accounts';
 import { openDatabase, row, run } from '../../base/database';
 import { mallMoney, mallPoints } from '../../base/payments';
 import { dateText } from '@/resources/base/format';
@@ -73,6 +73,24 @@ test('a free form counts at once, and its thanks come once a person', async () =
   expect(await send(COURSE, course({ mobile, id, check }))).toMatch(/验证码已使用/);
   expect(mallPoints.balance(me.id)).toBe(before + 50);
 });
+
+test.each(['one of them', 'both'])(
+  'two accounts that become one are thanked once for a free form that %s sent',
+  async (who) => {
+    forms[OPINION]!.reward = { integral: 50, cards: [BAKING] };
+    const other = next();
+    const thanks = () => [mallPoints.balance(me.id), cardsHeld(me.id)];
+    const before = thanks();
+    const [points, cards] = [mallPoints.balance(other.id), cardsHeld(other.id)];
+    if (who === 'both') await send(OPINION, opinion);
+    await send(OPINION, opinion, {}, other);
+    joinAccounts(other.id, me.id);
+    const once = [before[0]! + points + 50, before[1]! + cards + 1];
+    expect(thanks()).toEqual(once);
+    await send(OPINION, opinion);
+    expect(thanks()).toEqual(once);
+  },
+);
 
 test('what a form has brought stands on its result, and with what was sent', async () => {
   const [coupon, card] = [1, BAKING];

@@ -1,7 +1,7 @@
 import { join } from '../plugins';
 import { randomUUID } from 'node:crypto';
 import * as v from 'valibot';
-import { payOut, rewardFor, type Reward } from '../people/rewards';
+import { payOut, rewardFor, undoReward, type Reward } from '../people/rewards';
 import { forms } from '../seeds/forms';
 import { themeNow } from './config';
 import { cardOffer } from '../people/card';
@@ -10,7 +10,7 @@ import { memberLevels } from '../people/member';
 import { findOrder, sumOf } from '../orders/orderRecords';
 import { sent } from '../seeds/sentForms';
 import { templates } from '../seeds/templates';
-import { accountByPhone, demo, sendCode, takeCode, type AccountRow } from '../../base/accounts';
+import { accountByPhone, demo, onJoin, sendCode, takeCode, type AccountRow } from '../../base/accounts';
 import { answer, doOnce, Refusal } from '../../base/answer';
 import { insert, row, rows, run, table } from '../../base/database';
 import { dueIn, onDue } from '../../base/due';
@@ -332,9 +332,27 @@ export function boughtWith(submission: SubmissionRow) {
 export const findSubmission = (id: number) =>
   row<SubmissionRow>('SELECT * FROM mall_submissions WHERE id = ?', id);
 
-/** A free form brings something once, or people could have it without end. */
-const causeOf = ({ id, form, account, cents }: SubmissionRow) =>
-  cents ? `submission ${id}` : `form ${form} of ${account}`;
+const causeOf = ({ id }: SubmissionRow) => `submission ${id}`;
+
+/** Whether a free form has brought somebody something: it does so once, or people could have it without end. */
+const hasBrought = ({ form, cents }: SubmissionRow, account: number) =>
+  !cents &&
+  row(
+    'SELECT 1 FROM mall_submissions WHERE form = ? AND account = ? AND cents = 0 AND rewarded = 1',
+    ...[form, account],
+  );
+
+// Nor does it bring more to whoever had two accounts. Their purses are one by now.
+onJoin((from, into) => {
+  for (const sent of rows<SubmissionRow>(
+    'SELECT * FROM mall_submissions WHERE account = ? AND rewarded = 1',
+    from,
+  )) {
+    if (!hasBrought(sent, into)) continue;
+    undoReward(into, causeOf(sent));
+    run('UPDATE mall_submissions SET rewarded = 0 WHERE id = ?', sent.id);
+  }
+});
 
 const REPLIES = 'mall form is answered';
 
@@ -343,7 +361,11 @@ export function count(id: number) {
   if (!run('UPDATE mall_submissions SET counts = 1 WHERE id = ? AND counts = 0', id).changes) return;
   const submission = findSubmission(id)!;
   const { reward } = forms[submission.form]!;
-  if (reward && payOut(submission.account, causeOf(submission), '表单赠送', reward))
+  if (
+    reward &&
+    !hasBrought(submission, submission.account) &&
+    payOut(submission.account, causeOf(submission), '表单赠送', reward)
+  )
     run('UPDATE mall_submissions SET rewarded = 1 WHERE id = ?', id);
   dueIn(settings.operatorDelay, REPLIES, id);
 }

@@ -45,6 +45,17 @@ export const payOut = (account: number, cause: string, why: string, reward: Rewa
     return true;
   });
 
+/** Takes back what a cause has brought somebody, as far as it is still there. */
+export function undoReward(account: number, cause: string) {
+  const { integral = 0, balance = 0 } = rewardFor(cause);
+  for (const [purse, gift] of [[mallPoints, integral] as const, [mallMoney, balance] as const]) {
+    const there = Math.min(gift, purse.balance(account));
+    if (there) purse.change(account, -there, '重复赠送扣回', cause);
+  }
+  run(`UPDATE mall_coupons_taken SET until = '' WHERE cause = ? AND used_for IS NULL`, cause);
+  takeCards(cause, 0);
+}
+
 export const causeOf = (order: number) => `order ${order}`;
 
 /** What buying some goods brings. No level: one that was given stays, also when the goods go back. */

@@ -14,7 +14,7 @@ export function useAddressChoice() {
   const page = usePage();
   const id = ref<number | undefined>(Object(page.record).addressId);
   onPageShow(() => id.value && keepRecord(page, { addressId: id.value }));
-  const book = useData(async () => (store.user.hasLogin ? ask(addresses) : []));
+  const book = useData(async () => (store.user.isVisitor ? [] : ask(addresses)));
   const address = computed(
     () =>
       book.data?.find((entry) => entry.id === id.value) ??

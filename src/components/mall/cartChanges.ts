@@ -1,9 +1,10 @@
 import { ref } from 'vue';
 import { countCart } from './cart';
 import { endAction } from '@/core/actions';
+import { LOGIN_FIRST, withLogin } from '@/core/login';
 import { listen } from '@/core/events';
 import { newKey } from '@/core/once';
-import { ask, needsLogin, Unreachable } from '@/core/request';
+import { ask, refusalText, Unreachable } from '@/core/request';
 import { getStorageSync, removeStorageSync, setStorageSync } from '@/core/storage';
 import { editCart } from '@/resources/mall/cart';
 import { quickCart, type QuickCartLine } from '@/resources/mall/quick';
@@ -89,10 +90,12 @@ async function arrives({ key, list }: Parcel, of: string | null): Promise<boolea
   if (of !== store.user.accessToken) return false;
   const [{ cart_id: id, num }] = list as [CartChange];
   try {
-    await (id ? ask(editCart, { id, num, key }) : ask(quickCart, { key, list }));
+    await withLogin(
+      async () => void (await (id ? ask(editCart, { id, num, key }) : ask(quickCart, { key, list }))),
+    );
   } catch (error) {
     if (error instanceof Unreachable) return false;
-    if (list.length === 1 || needsLogin(error)) {
+    if (list.length === 1 || refusalText(error) === LOGIN_FIRST) {
       refusals++;
       endAction(error);
     } else for (const line of list) if (!(await arrives({ key: newKey(), list: [line] }, of))) return false;

@@ -1,7 +1,8 @@
 import { LEFT } from '@/core/actions';
 import { confirm as agree, hideLoading, showLoading, showModal } from '@/core/dialogs';
-import { listen, trigger } from '@/core/events';
-import { ask, needsLogin, refusalText } from '@/core/request';
+import { listen } from '@/core/events';
+import { withLogin } from '@/core/login';
+import { ask, refusalText } from '@/core/request';
 import { phone } from '@/phone';
 import type { Provider } from '@/phone/payment';
 import {
@@ -53,12 +54,8 @@ const paidAfterAll = async () =>
 
 /** Runs a step of the payment; what stops the step ends the payment as not paid, unless it is paid already. */
 export const step = (run: () => Promise<unknown>) =>
-  run().catch(async (error) => {
+  withLogin(run).catch(async (error) => {
     if (!(error instanceof Error)) return fail(error);
-    if (needsLogin(error)) {
-      fail({ errMsg: refusalText(error) });
-      return trigger('loginNeeded');
-    }
     const refusal = refusalText(error);
     await paidAfterAll().then(
       (paid) => (paid ? succeed() : fail({ errMsg: refusal || '支付失败' })),

@@ -1,5 +1,6 @@
 import { reactive, watch } from 'vue';
 import { endAction } from '@/core/actions';
+import { withLogin } from '@/core/login';
 import { ask } from '@/core/request';
 import { changeInCart, type CartGroup, type CartLine } from '@/resources/storefront/cart';
 
@@ -20,7 +21,7 @@ export function useQuantities(cart: { data: CartGroup[] | undefined; reload: () 
     try {
       // What is tapped meanwhile follows in one piece.
       for (let wanted; (wanted = shown.get(id)!) !== has; has = wanted)
-        await ask(changeInCart, { skuId: id, goodsNum: wanted - has });
+        await withLogin(() => ask(changeInCart, { skuId: id, goodsNum: wanted - has }));
       return true;
     } catch (error) {
       shown.set(id, has);

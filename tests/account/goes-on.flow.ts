@@ -1,0 +1,89 @@
+import { expect, test, type Page } from '@playwright/test';
+import {
+  loginByPassword as byPassword,
+  newPhone,
+  open,
+  openAs,
+  PASSWORD,
+  register,
+  smsCode,
+  toast,
+  toLogin,
+  top,
+} from '../app';
+
+const ARTICLE = 'pages/forum/detail/detail?articleId=1';
+const FORM = 'pages/user-recycling-func/recycler-apply/recycler-apply';
+
+const tap = (page: Page, name: string) => top(page).getByRole('button', { name, exact: true }).click();
+const fill = (page: Page, field: string, text: string) => top(page).getByPlaceholder(field).fill(text);
+const agree = (page: Page) => top(page).getByLabel('同意协议').check({ force: true });
+const isAt = (page: Page, route: string) => expect(top(page)).toHaveAttribute('data-route', route);
+
+async function typeCode(page: Page, phone: string) {
+  await tap(page, '发送验证码');
+  await expect(top(page).getByRole('button', { name: /^\d+秒$/ })).toBeVisible();
+  await fill(page, '请输入验证码', await smsCode(page, phone));
+}
+
+async function byRegistering(page: Page, phone: string) {
+  await tap(page, '新用户注册');
+  await isAt(page, 'pages/owner/register/register');
+  await fill(page, '请输入手机号', phone);
+  await typeCode(page, phone);
+  await fill(page, '请输入密码', PASSWORD);
+  await fill(page, '确认新密码', PASSWORD);
+  await agree(page);
+  await tap(page, '完成');
+}
+
+for (const [road, logIn] of Object.entries({ byPassword, byRegistering }))
+  test(`what a visitor has written is sent by itself after the login: ${road}`, async ({ page }) => {
+    const phone = road === 'byPassword' ? await register(page) : newPhone();
+    const said = `算我一个 ${phone}`;
+    await open(page, 'pages/index/index');
+    await open(page, ARTICLE);
+    await top(page).getByRole('textbox', { name: '写评论' }).fill(said);
+    await page.keyboard.press('Enter');
+    await toLogin(page);
+    await logIn(page, phone);
+    await expect(top(page).getByRole('article').filter({ hasText: said })).toHaveCount(1);
+    await expect(top(page).getByRole('textbox', { name: '写评论' })).toHaveValue('');
+    await page.goBack();
+    await isAt(page, 'pages/index/index');
+  });
+
+test.describe('a login that has run out', () => {
+  let phone: string;
+  test.beforeEach(async ({ page }) => {
+    phone = await register(page);
+    await openAs(page, phone, FORM);
+    await top(page).getByLabel('姓名').fill('周小满');
+    await top(page).getByLabel('手机号').fill('13912345678');
+    await top(page).getByLabel('身份证').fill('11010119900307002X');
+    await page.evaluate(() => localStorage.setItem('accessToken', '"expired"'));
+    await tap(page, '申请');
+    await toast(page, '登录已过期');
+  });
+
+  test('is renewed by password, and the form is sent', async ({ page }) => {
+    // Who doesn't want to yet loses nothing.
+    await page.getByRole('dialog', { name: '登录提示' }).getByRole('button', { name: '关闭' }).click();
+    await expect(top(page).getByLabel('姓名')).toHaveValue('周小满');
+    await tap(page, '申请');
+    await toLogin(page);
+    await byPassword(page, phone);
+    await isAt(page, 'pages/result/index/index');
+  });
+
+  test('leaves nothing to somebody else', async ({ page }) => {
+    const sent: string[] = [];
+    page.on('request', (request) => request.url().endsWith('/wx/recovery') && sent.push(request.url()));
+    await toLogin(page);
+    await byPassword(page, await register(page));
+    await isAt(page, FORM);
+    await expect(top(page).getByLabel('姓名')).toHaveValue('');
+    await toast(page, '登录成功');
+    expect(sent).toEqual([]);
+  });
+});
