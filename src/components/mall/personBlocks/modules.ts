@@ -1,5 +1,5 @@
-import { named } from '@/components/mall/diyItems/modules';
-import type { UserBlocks } from '@/resources/mall/userCenter';
+import { named, type Module } from '@/components/mall/diyItems/modules';
+import type { MenuEntry, UserBlocks } from '@/resources/mall/userCenter';
 
 /** What draws the blocks that only the user center has, fetched when a list names them. */
 export const personModules: Record<keyof UserBlocks, ReturnType<typeof named>> = {
@@ -10,3 +10,14 @@ export const personModules: Record<keyof UserBlocks, ReturnType<typeof named>> =
   menu: named(() => import('@/components/mall/appMenu/appMenu.vue')),
   svip: named(() => import('@/components/mall/appSvip/appSvip.vue')),
 };
+
+/** They are given their settings, and say which of their entries is tapped. */
+export const personBlocks = (onOpen: (entry: MenuEntry) => unknown, without: string[] = []) =>
+  Object.fromEntries(
+    Object.entries(personModules)
+      .filter(([kind]) => !without.includes(kind))
+      .map(([kind, module]): [string, Module] => [
+        kind,
+        { ...module, given: (value: object) => ({ value, onOpen }) },
+      ]),
+  );

@@ -1,0 +1,150 @@
+import { expect, test, type Page } from '@playwright/test';
+import { open, openAs, people, register, top } from '../app';
+
+/** A cart and an order page have goods in them: these follow on their own. */
+const routes = [
+  'pages/index/index',
+  'pages/recycle-index/recycle-index',
+  'pages/mall-index/mall-index',
+  'pages/goods/goods?id=1',
+  'pages/order/index/index',
+  'pages/my/my',
+  'pages/shop/vorn-mall-index/vorn-mall-index',
+  'pages/shop/shop-product-detail/shop-product-detail?goodsId=1',
+  'pages/owner/owner-member/owner-member',
+];
+
+/** Texts of the page in front that are cut off, leave their box, lie under a picture or on another text. */
+const unreadable = (page: Page) =>
+  top(page).evaluate((root) => {
+    const faults: string[] = [];
+    const lines: { node: Text; left: number; right: number; top: number; bottom: number }[] = [];
+    const holds = (box: DOMRect, x: number, y: number) =>
+      x >= box.left && x <= box.right && y >= box.top && y <= box.bottom;
+
+    const texts = document.createTreeWalker(root, NodeFilter.SHOW_TEXT);
+    while (texts.nextNode()) {
+      const node = texts.currentNode as Text;
+      const parent = node.parentElement!;
+      const seen = parent.checkVisibility({ opacityProperty: true, visibilityProperty: true });
+      if (!node.data.trim() || !seen || parent.closest('[inert], .leaflet-container')) continue;
+      const fail = (fault: string) => faults.push(`${node.data.trim()}: ${fault}`);
+      const range = document.createRange();
+      range.selectNodeContents(node);
+
+      for (const { left, right, top, bottom, width } of range.getClientRects()) {
+        if (width < 2) continue;
+        // The letters themselves are lower than the line's box.
+        const [middle, half] = [(top + bottom) / 2, parseFloat(getComputedStyle(parent).fontSize) * 0.38];
+        const line = { node, left: left + 1, right: right - 1, top: middle - half, bottom: middle + half };
+        let [gone, boxed] = [false, false];
+        for (let around = parent; around !== root && !gone; around = around.parentElement!) {
+          const style = getComputedStyle(around);
+          if (/^(inline|contents)$/.test(style.display)) continue;
+          const box = around.getBoundingClientRect();
+          const wide = line.left < box.left - 1 || line.right > box.right + 1;
+          const high = line.top < box.top - 1 || line.bottom > box.bottom + 1;
+          // What found no room in the line, or waits to be scrolled to, isn't there at all.
+          const clips = style.overflow !== 'visible' || style.contain.includes('paint');
+          gone =
+            clips &&
+            (line.top >= box.bottom - 1 ||
+              line.bottom <= box.top + 1 ||
+              line.left >= box.right - 1 ||
+              line.right <= box.left + 1);
+          if (gone) break;
+          const dots = style.textOverflow === 'ellipsis' || style.webkitLineClamp !== 'none';
+          const scrolls = (way: string) => /auto|scroll/.test(way);
+          if (clips && ((wide && !dots && !scrolls(style.overflowX)) || (high && !scrolls(style.overflowY))))
+            fail(`cut off by .${around.className}`);
+          if (clips)
+            [line.left, line.right] = [Math.max(line.left, box.left), Math.min(line.right, box.right)];
+          const isBox = around.matches('button') || style.backgroundColor !== 'rgba(0, 0, 0, 0)';
+          if (isBox && !boxed && !clips && (wide || high)) fail(`leaves .${around.className}`);
+          boxed ||= isBox;
+        }
+        if (gone) continue;
+
+        const y = (line.top + line.bottom) / 2;
+        for (const x of [line.left + 1, (line.left + line.right) / 2, line.right - 1]) {
+          const above = document.elementsFromPoint(x, y);
+          const over = above.slice(
+            0,
+            Math.max(
+              0,
+              above.findIndex((one) => one.contains(parent)),
+            ),
+          );
+          const picture = over.find(
+            (one) => one.matches('img, svg') && holds(one.getBoundingClientRect(), x, y),
+          );
+          if (picture && !picture.closest('footer, nav, .van-popup')) {
+            fail('under a picture');
+            break;
+          }
+        }
+        for (const other of lines) {
+          const across = Math.min(line.right, other.right) - Math.max(line.left, other.left);
+          const down = Math.min(line.bottom, other.bottom) - Math.max(line.top, other.top);
+          if (other.node !== node && across > 1 && down > 2) fail(`runs into ${other.node.data.trim()}`);
+        }
+        lines.push(line);
+      }
+    }
+    return faults;
+  });
+
+// All of a page is in sight; what only a scroll shows is drawn as well.
+test.use({ viewport: { width: 390, height: 3000 } });
+
+test.beforeEach(({ page }) =>
+  // What a phone does whose owner wants larger letters.
+  page.addInitScript(() =>
+    addEventListener('DOMContentLoaded', () => {
+      const style = document.createElement('style');
+      style.textContent = `
+        html, body { -webkit-text-size-adjust: 130% !important }
+        /* Pictures and texts are found by their place, also those that take no tap. */
+        * { pointer-events: auto !important }`;
+      document.head.append(style);
+    }),
+  ),
+);
+
+async function isReadable(page: Page, route: string) {
+  await expect(top(page)).toHaveAttribute('data-route', route.split('?')[0]!);
+  await expect(top(page)).toHaveText(/\S/);
+  await expect(top(page).locator('.blocks:not([inert] *)')).toHaveCount(0);
+  await expect
+    .configure({ soft: true })
+    .poll(() => unreadable(page), route)
+    .toEqual([]);
+}
+
+test('large letters are whole on the pages that people see most', async ({ page }) => {
+  await openAs(page, people.resident);
+  for (const route of routes) {
+    await page.evaluate((address) => (location.hash = address), `/${route}`);
+    await isReadable(page, route);
+  }
+});
+
+test('large letters are whole from the cart to the order', async ({ page }) => {
+  const { uuid } = await openAs(page, await register(page));
+  const headers = { 'X-Access-Token': uuid };
+  for (const form of [
+    { goods_id: 1, attr: 1, num: 1 },
+    { goods_id: 24, attr: 59, num: 1 },
+  ])
+    await page.request.post('/web/index.php?r=api/cart/add', { headers, form });
+  await open(page, 'pages/cart/cart');
+  await expect(top(page).getByRole('spinbutton')).toHaveCount(2);
+  await isReadable(page, 'pages/cart/cart');
+
+  await page.evaluate(() => {
+    const scarf = { id: 1, goods_attr_id: 1, attrs: [], num: 1, cat_id: 0 as const };
+    void window.vorn.openOrder([{ mch_id: 0, goods_list: [scarf] }]);
+  });
+  await expect(top(page).getByRole('button', { name: '提交订单' })).toBeVisible();
+  await isReadable(page, 'pages/order-submit/order-submit');
+});
