@@ -48,6 +48,14 @@ const noLaterArea = areas.slice(0, -1).map((some, at) => ({
   message: `Areas know those before them (${areas.flat().join(', ')}): move it, or let the later one join in as sales do.`,
 }));
 
+/** The mall asks the entry of whatever sale there is. */
+const noSaleByName = {
+  target: ['./src/resources/mall/*.ts', './src/components/mall/!(plugins)/**', './src/pages/**'],
+  from: './src/resources/mall/plugins',
+  except: ['./index.ts'],
+  message: 'The mall names no sale: add what it has to know to SaleEntry in resources/mall/sale.ts.',
+};
+
 export default ts.config(
   { ignores: ['dist', '.local', 'test-results', 'android', 'ios', 'src/components.d.ts'] },
   ...ts.configs.recommended,
@@ -75,7 +83,7 @@ export default ts.config(
       'import-x/no-cycle': 'error',
       'import-x/first': 'error',
       'import-x/no-duplicates': 'error',
-      'import-x/no-restricted-paths': ['error', { zones: [...noWayUp, ...noLaterArea] }],
+      'import-x/no-restricted-paths': ['error', { zones: [...noWayUp, ...noLaterArea, noSaleByName] }],
     },
   },
   {

@@ -17,13 +17,15 @@ const layoutUnits: Plugin = {
 };
 
 const source = fileURLToPath(new URL('src', import.meta.url));
+const sales = 'components/mall/plugins';
 
-/** <app-tab-nav> is src/components/…/appTabNav/appTabNav.vue; no view has to import it. */
+/** <app-tab-nav> is src/components/…/appTabNav/appTabNav.vue; no view has to import it. Sales have theirs side by side. */
 function findWidget(name: string) {
   const widget = name[0]!.toLowerCase() + name.slice(1);
-  const files = readdirSync(`${source}/components`).map(
-    (area) => `components/${area}/${widget}/${widget}.vue`,
-  );
+  const files = [
+    ...readdirSync(`${source}/components`).map((area) => `components/${area}/${widget}/${widget}.vue`),
+    ...readdirSync(`${source}/${sales}`).map((sale) => `${sales}/${sale}/${widget}.vue`),
+  ];
   const file = files.find((file) => existsSync(`${source}/${file}`));
   return file && { from: `@/${file}` };
 }

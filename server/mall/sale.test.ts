@@ -29,7 +29,8 @@ import { newPayment, paymentOf, settle } from '../base/payments';
 import { alipayOrder } from '../base/provider';
 import { settings } from '../base/settings';
 import { dateText } from '@/resources/base/format';
-import { cancelOrder, confirmOrder, confirmPeriod, payOneOrder } from '@/resources/mall/order';
+import { cancelOrder, confirmOrder, payOneOrder } from '@/resources/mall/order';
+import { confirmPeriod } from '@/resources/mall/plugins/weeklyBuy';
 import { applyForRefund, callOff } from '@/resources/mall/refund';
 import { shares } from '@/resources/base/shares';
 

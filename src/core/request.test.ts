@@ -140,3 +140,10 @@ test('whoever leaves while a form is sent, and comes back, sends the same one', 
   await ask(book, { time: '8:00' });
   expect(new Set(keys()).size).toBe(2);
 });
+
+test('a no can say more than words', async () => {
+  answer('{"code":1,"msg":"今天不能再砍了","data":{"error_type":"limit"}}');
+  const refused = await ask(mall('a.b')).catch((error: unknown) => error);
+  expect(refused).toMatchObject({ message: '今天不能再砍了', data: { error_type: 'limit' } });
+  expect(new Refused('').data).toEqual({});
+});

@@ -11,6 +11,13 @@ export const asksForLogin = (words: string) => /登录已过期|请先登录/.te
 /** The server says no, in words for the person. */
 export class Refused extends Error {
   readonly needsLogin = asksForLogin(this.message);
+  constructor(
+    words: string,
+    /** What the answer says besides, by which a screen may tell one no from another. */
+    readonly data: Record<string, unknown> = {},
+  ) {
+    super(words);
+  }
 }
 
 /** Whoever sends a form anew hears that the earlier one, whose answer got lost, has come through. */
@@ -145,9 +152,10 @@ function judge(
 ) {
   const { code, message, msg, data } = Object(answer);
   const words: string = message || msg || '操作失败，请稍后重试';
-  if (status >= 400) throw new Refused(words);
+  const refused = () => new Refused(words, Object(data));
+  if (status >= 400) throw refused();
   if (bare) return answer;
-  if (code !== (server === 'mall' ? 0 : 200)) throw new Refused(words);
+  if (code !== (server === 'mall' ? 0 : 200)) throw refused();
   if (typeof worded === 'string') return { ...data, [worded]: message || msg || '' };
   return worded ? words : reads(data);
 }

@@ -1,7 +1,6 @@
 import { createPinia, setActivePinia } from 'pinia';
 import { useCart } from './cart';
 import { useGConfig } from './gConfig';
-import { useGift } from './gift';
 import { useHouse } from './house';
 import { useIndex } from './mallHome';
 import { useIphone } from './iphone';
@@ -41,7 +40,6 @@ export const store = {
   cart: useCart(),
   userCenter: useUserCenter(),
   orderSubmit: useOrderSubmit(),
-  gift: useGift(),
   index: useIndex(),
   pagination: usePagination(),
   scanCode: useScanCode(),

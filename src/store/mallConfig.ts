@@ -16,7 +16,7 @@ export const useMallConfig = defineStore('mallConfig', {
     copyright: {},
     mall: { setting: { theme_color: 'classic-red' } },
     navbar: { nav: [] },
-    plugin: { vip_card: { setting: { background: '#f7f7f7' } } },
+    plugin: {},
     share_setting: [],
     share_setting_custom: {},
     user_center: {},
@@ -31,8 +31,6 @@ export const useMallConfig = defineStore('mallConfig', {
     /** 1: goods with a video open the video page. */
     getVideo: (state) => Number(state.mall.setting.is_video ?? 0),
     getCatStyle: (state) => state.cat_style,
-    /** The paid member card, if the mall has one. */
-    getVip: (state) => state.plugin.vip_card,
   },
   actions: {
     mutSetConfig(config: Partial<MallConfig>) {

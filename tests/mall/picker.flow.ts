@@ -142,3 +142,25 @@ test('a visitor buys from a card, and goes on once they have logged in', async (
   await expect(top(page)).toHaveAttribute('data-route', 'pages/goods/goods');
   await expect(picker(page)).toBeHidden();
 });
+
+test('a sale asks for more, has its own price and cart, and its keys on what is ordered', async ({
+  page,
+}) => {
+  await openAs(page, await register(page), 'workshop/widgets/widgets');
+  const weekly = picker(page).filter({ hasText: '期数' });
+  const tapThere = (name: string) => weekly.getByRole('button', { name, exact: true }).click();
+  await tapThere('中号');
+  await tapThere('立即购买');
+  await toast(page, '请选择期数');
+  await tapThere('4期');
+  await weekly.locator('.van-stepper__plus').click();
+  await expect(weekly).toContainText('小计：¥480.00');
+  await tapThere('加入购物车');
+  await toast(page, '每周2件，放进了它自己的购物车');
+  await expect(weekly).toBeHidden();
+  await top(page).getByRole('button', { name: '再次打开' }).click();
+  await tapThere('立即购买');
+  await expect(page).toHaveURL(/order-submit\?sale=workshop/);
+  const [entry] = await page.evaluate(() => history.state.record.mch_list);
+  expect(entry).toMatchObject({ sample: 1, goods_list: [{ num: 1, weeks: 4 }] });
+});

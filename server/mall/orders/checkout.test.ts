@@ -22,7 +22,8 @@ import { positionOf } from '../../town/town';
 import { dateText } from '@/resources/base/format';
 import { addToMallCart, deleteFromCart, editCart } from '@/resources/mall/cart';
 import { goodsAttr, recentPurchases } from '@/resources/mall/goods';
-import { addressOf, samplePrize, usableCoupons } from '@/resources/mall/checkout';
+import { addressOf, usableCoupons } from '@/resources/mall/checkout';
+import { samplePrize } from '@/resources/mall/plugins/workshop';
 import { payOnDelivery, paymentMethods, paymentState, preparePayment } from '@/resources/base/payment';
 
 let me: MallBuyer;

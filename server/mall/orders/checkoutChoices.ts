@@ -10,7 +10,7 @@ import type { AccountRow } from '../../base/accounts';
 import { answer, answerAll } from '../../base/answer';
 import { id, text } from '../../base/shapes';
 import { readPosition } from '../../town/places';
-import { deliveryConfig, formCoupons, pickupStores, usableCoupons } from '@/resources/mall/checkout';
+import { callsOf, deliveryConfig, pickupStores, usableCoupons } from '@/resources/mall/checkout';
 
 const forShop = v.object({ form_data: record(shopForm), is_cant_use_list: id(), sign: text() });
 type Asked = v.InferOutput<typeof forShop>;
@@ -22,7 +22,7 @@ const usable = (user: AccountRow, { form_data: entry, is_cant_use_list }: Asked,
   return { list: found.sort((one, other) => other.worth - one.worth).map(({ held }) => shownHeld(held)) };
 };
 answer(usableCoupons, forShop, ({ asked, user }) => usable(user, asked, asked.sign));
-answer(formCoupons, forShop, ({ asked, user }) => usable(user, asked, 'diy'));
+answer(callsOf('diy').coupons, forShop, ({ asked, user }) => usable(user, asked, 'diy'));
 
 const place = v.object({ goods_id: id(), latitude: text(), longitude: text(), keyword: text() });
 answerAll(pickupStores, place, ({ asked: { goods_id, keyword, ...position } }) => ({

@@ -29,10 +29,9 @@ import type { Call } from '@/resources/base/call';
 import { goodsAttr } from '@/resources/mall/goods';
 import {
   AFTER_SALES,
-  advanceDetail,
   cancelOrder,
   confirmOrder,
-  confirmPeriod,
+  detailOf,
   ecardGuide,
   orderDetail,
   orderList,
@@ -40,6 +39,7 @@ import {
   pickupCode,
 } from '@/resources/mall/order';
 import { parcelsOf, parcelTrace, riderTrack } from '@/resources/mall/parcel';
+import { confirmPeriod } from '@/resources/mall/plugins/weeklyBuy';
 import { payOnDelivery } from '@/resources/base/payment';
 import {
   applyForRefund,
@@ -225,9 +225,15 @@ test('nobody else gets at an order, its parcels, its codes or its applications',
 
   const calls: [Call<never, unknown>, object][] = [
     ...[sent, picked, unpaid].flatMap((id) =>
-      [orderDetail, advanceDetail, payOneOrder, cancelOrder, confirmOrder, pickupCode, withdrawCallOff].map(
-        (call) => [call, { id }] as [Call<never, unknown>, object],
-      ),
+      [
+        orderDetail,
+        detailOf('advance'),
+        payOneOrder,
+        cancelOrder,
+        confirmOrder,
+        pickupCode,
+        withdrawCallOff,
+      ].map((call) => [call, { id }] as [Call<never, unknown>, object]),
     ),
     [callOff, { id: picked, ...unwanted }],
     [confirmPeriod, { order_id: sent, week_number: 1 }],

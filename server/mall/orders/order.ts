@@ -21,10 +21,9 @@ import { centsText, timeOf } from '@/resources/base/format';
 import type { SendType } from '@/resources/mall/checkout';
 import {
   AFTER_SALES,
-  advanceDetail,
   cancelOrder,
   confirmOrder,
-  confirmPeriod,
+  detailOf,
   orderDetail,
   orderList,
   payOneOrder,
@@ -36,6 +35,7 @@ import {
   type Parcel,
 } from '@/resources/mall/order';
 import { parcelsOf } from '@/resources/mall/parcel';
+import { confirmPeriod } from '@/resources/mall/plugins/weeklyBuy';
 import type { CallOff } from '@/resources/mall/refund';
 
 const sendCodes: Record<SendType | '', MallOrder['send_type']> = { express: 0, '': 0, offline: 1, city: 2 };
@@ -193,7 +193,7 @@ answer(orderList, searchFor, ({ asked: { status, page, size, ...search }, user }
 });
 
 const one = v.object({ id: id() });
-for (const call of [orderDetail, advanceDetail])
+for (const call of [orderDetail, detailOf('advance')])
   answer(call, one, ({ asked, user }) => ({ detail: shown(orderOf(user, asked.id)) }));
 
 answer(parcelsOf, v.object({ order_id: id() }), ({ asked, user }) => ({

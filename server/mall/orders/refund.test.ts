@@ -24,7 +24,7 @@ import { demo } from '../../base/accounts';
 import { openDatabase, row, rows, run } from '../../base/database';
 import { mallMoney, mallPoints } from '../../base/payments';
 import { settings } from '../../base/settings';
-import { samplePrize } from '@/resources/mall/checkout';
+import { samplePrize } from '@/resources/mall/plugins/workshop';
 import { canCallOff, confirmOrder, orderList, type MallOrder } from '@/resources/mall/order';
 import { payOnDelivery, preparePayment } from '@/resources/base/payment';
 import {

@@ -4,7 +4,7 @@ import { parcelsOfDelivery } from '../orders/parcel';
 import { join } from '../plugins';
 import { all, type SaidOfOrder } from '../sale';
 import { timeChange } from '@/resources/base/format';
-import type { Period, WeeklyBuy } from '@/resources/mall/order';
+import type { Period, WeeklyBuy } from '@/resources/mall/plugins/weeklyBuy';
 
 function periodOf({ id, number, day, is_send }: DeliveryRow): Period {
   const [parcel] = parcelsOfDelivery(id);

@@ -4,7 +4,7 @@ import { settings } from '../../base/settings';
 import { sell } from '../orders/checkout';
 import { join } from '../plugins';
 import { all, type Sold } from '../sale';
-import { samplePrize } from '@/resources/mall/checkout';
+import { samplePrize } from '@/resources/mall/plugins/workshop';
 
 /** A sale made up to try the order page with: whoever has a prize gets a piece of anything for it. */
 if (settings.widgets) {

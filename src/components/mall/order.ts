@@ -3,8 +3,8 @@ import type { SubmitMchEntry } from '@/resources/mall/checkout';
 
 /**
  * Leads to where things are ordered. The order page knows the calls that belong to a sale by its name, such as
- * "form_order" for goods that are booked by the day. What is `secret` belongs to each entry; a gift has the colours of
- * its `theme`.
+ * "form_order" for goods that are booked by the day. What is `secret` belongs to each entry; `theme` names
+ * colours of the sale's own.
  */
 export const openOrder = (
   mch_list: SubmitMchEntry[],

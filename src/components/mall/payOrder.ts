@@ -5,6 +5,7 @@ import { openPage, replacePage, stack, type Page } from '@/core/pages';
 import { ask, refusalText } from '@/core/request';
 import { payData, type Submitted } from '@/resources/mall/checkout';
 import { payOneOrder, type MallOrder } from '@/resources/mall/order';
+import type { SaleEntry } from '@/resources/mall/sale';
 
 /** The orders that wait for their money. */
 export const openUnpaid = () => replacePage('pages/order/index/index', { status: 1 });
@@ -32,22 +33,35 @@ export async function payListed(order: Pick<MallOrder, 'id'>) {
   if (await isPaid(id)) await openPage(PAID, { payment_order_union_id: id }, { record: { paid: true } });
 }
 
+/** What is different about a payment that belongs to a sale. */
+interface Paying {
+  /** Answers it, once it is there. */
+  payment?: typeof payData;
+  /** Where it leads whoever has paid, and whoever hasn't. */
+  after?: SaleEntry['afterPaying'];
+}
+
 /**
  * Has something paid that a page has submitted. What follows takes the place of that page, so that the back key never
  * leads to a form that has been sent.
  */
-export async function payOrder(submitted: Submitted, page: Page) {
-  const payment = await keepAsking(async () => {
-    const { id, ...after } = await ask(payData, submitted);
+export async function payOrder(submitted: Submitted, page: Page, { payment = payData, after }: Paying = {}) {
+  const told = await keepAsking(async () => {
+    const answer = await ask(payment, submitted);
     if (page !== stack.top) refuse('订单已提交，请到我的订单付款');
-    return id && { id, ...after };
+    return answer.id ? answer : undefined;
   }, 60);
-  if (!payment) {
+  const { id, order_page_url, show_pay_result } = told ?? {};
+  const toUnpaid = () => {
+    if (after?.unpaid) return replacePage(...after.unpaid({ ...submitted, ...told }));
+    return order_page_url ? replacePage(order_page_url) : openUnpaid();
+  };
+  if (!id) {
     showToast({ title: '订单已提交，请稍后付款' });
-    return openUnpaid();
+    return toUnpaid();
   }
-  const { id, order_page_url, show_pay_result } = payment;
-  if (!(await isPaid(id, () => (order_page_url ? replacePage(order_page_url) : openUnpaid())))) return;
+  if (!(await isPaid(id, toUnpaid))) return;
+  if (after?.paid) return replacePage(...after.paid({ ...submitted, ...told }));
   if (order_page_url && show_pay_result === false) return replacePage(order_page_url);
   return replacePage(PAID, { payment_order_union_id: id }, { record: { paid: true } });
 }

@@ -2,7 +2,7 @@ import { mall } from '../base/call';
 import type { FormEntry } from './form';
 import type { FormItem } from './formField';
 import type { AttrGroup, AttrOption } from './goods';
-import type { Composition } from './plugins/composition';
+import { saleOf } from './sale';
 import type { StoreRecord } from './store';
 import type { Modules } from './template';
 
@@ -94,10 +94,6 @@ export interface PreviewLine {
   /** What is paid beside the money: "100积分". */
   custom_currency: string[];
   total_original_price: Yuan;
-  /** What it costs in a bundle. */
-  total_price?: Yuan;
-  /** Of a periodic purchase: how often it comes. */
-  plugin?: { week_number?: number };
   /** In yuan; below 0 it is a reduction. */
   discounts: { name: string; value: number | string }[];
   /** What the goods ask whoever buys them. */
@@ -121,12 +117,6 @@ export interface PreviewShop extends OrderSums {
   goods_list: PreviewLine[];
   /** What the shop asks with every order. */
   form?: FormItem[];
-  /** In place of single goods; `composition_price` is what a bundle saves. */
-  composition_list?: (Pick<Composition, 'type'> & {
-    goods_list: PreviewLine[];
-    total_price: Yuan;
-    composition_price: Yuan;
-  })[];
   /** Without a way there is nothing to hand over, as with codes. */
   delivery: { send_type: SendType | ''; send_type_list: { value: SendType; name: string }[] };
   /** Where it can be picked up, if that is chosen. */
@@ -166,37 +156,6 @@ export interface Submitted {
   token: string;
 }
 
-/** A sale has calls of its own, by its name: "miaosha.order_preview". The name stands in links: no other call is one. */
-export const callsOf = (name = '') => {
-  const sale = /^\w*$/.test(name) ? name : '';
-  const key = (step: string) => {
-    if (!sale) return `order.${step}`;
-    if (sale === 'form_order') return `order.form_order_${step}`;
-    return sale === 'exchange_claim' ? `exchange.exchange_${step}` : `${sale}.order_${step}`;
-  };
-  return {
-    preview: mall<{ form_data: OrderForm }, OrderPreview>(key('preview')),
-    submit: mall<{ form_data: OrderForm }, Submitted>(key('submit')),
-  };
-};
-
-/**
- * The payment of what was submitted; without an `id` it isn't ready yet, and is asked for again. `order_page_url` is
- * where a sale shows its own orders.
- */
-export const payData = mall<
-  Submitted,
-  {
-    id?: number;
-    order_page_url?: string;
-    /** `false`: whoever has paid sees that page at once, and no result. */
-    show_pay_result?: boolean;
-  }
->('order.pay_data');
-
-/** A prize to try the made-up sale "workshop" with, which takes it as `prize_id`. Local servers only. */
-export const samplePrize = mall<void, { prize_id: number }>('workshop.prize');
-
 /** A coupon that the person holds, as the order page offers it. */
 export interface UsableCoupon {
   /** Theirs, and not the kind's. */
@@ -217,12 +176,41 @@ export interface UsableCoupon {
   coupon_data: { name: string; appoint_type: number };
 }
 
-const couponCall = (key: string) =>
-  mall<{ form_data: OrderShopForm; is_cant_use_list: 0 | 1; sign?: string }, { list: UsableCoupon[] }>(key);
-/** For what is ordered of one shop, the best one first; `is_cant_use_list` 1 asks for all others. */
-export const usableCoupons = couponCall('order.usable_coupon_list');
-/** The same for what is paid for with a custom form, the sale "diy". */
-export const formCoupons = couponCall('diy.usable_coupon_list');
+/**
+ * The payment of what was submitted; without an `id` it isn't ready yet, and is asked for again. `order_page_url` is
+ * where a sale shows its own orders.
+ */
+export interface PaymentTold {
+  id?: number;
+  order_page_url?: string;
+  /** `false`: whoever has paid sees that page at once, and no result. */
+  show_pay_result?: boolean;
+  [ofTheSale: string]: unknown;
+}
+
+interface CouponsAsked {
+  form_data: OrderShopForm;
+  /** 1 asks for all others. */
+  is_cant_use_list: 0 | 1;
+  sign?: string;
+}
+
+/**
+ * The calls of the order page. Those of a sale begin with its name, unless its entry has others: "SALE.order_preview". The name stands in links: no other call is one.
+ */
+export function callsOf(name = '') {
+  const sale = /^\w*$/.test(name) ? name : '';
+  const { calls = {} } = saleOf(sale) ?? {};
+  const usual = { '': 'order.', form_order: 'order.form_order_' }[sale] ?? `${sale}.order_`;
+  return {
+    preview: mall<{ form_data: OrderForm }, OrderPreview>(calls.preview ?? `${usual}preview`),
+    submit: mall<{ form_data: OrderForm }, Submitted>(calls.submit ?? `${usual}submit`),
+    payment: mall<Submitted, PaymentTold>(calls.payment ?? 'order.pay_data'),
+    /** What the person can use for what is ordered of one shop, the best one first. */
+    coupons: mall<CouponsAsked, { list: UsableCoupon[] }>(calls.coupons ?? 'order.usable_coupon_list'),
+  };
+}
+export const { payment: payData, coupons: usableCoupons } = callsOf();
 
 /** The stores where some goods can be picked up, the nearest first; the position is in wgs84. */
 export const pickupStores = mall<

@@ -1,5 +1,4 @@
 import { mall } from '../base/call';
-import type { VipCard } from './plugins/vipCard';
 import type { RechargeLook } from './recharge';
 
 function colorRgba(color: string, opacity: number) {
@@ -177,6 +176,10 @@ export interface Copyright {
   link?: { open_type: string; new_link_url: string; params?: string };
 }
 
+/** What the operator has set up of sales, by their names; each adds its own. */
+// eslint-disable-next-line @typescript-eslint/no-empty-object-type
+export interface SaleSettings {}
+
 /** What the mall server says of the mall's look and switches. */
 export interface MallConfig {
   auth_page: { pic_url: string };
@@ -187,7 +190,7 @@ export interface MallConfig {
   copyright: Copyright;
   mall: { name?: string; setting: MallSetting };
   navbar: MallNavbar;
-  plugin: { vip_card?: VipCard; diy?: { app_image?: Record<string, string> } };
+  plugin: SaleSettings;
   share_setting: unknown[];
   share_setting_custom: Settings;
   user_center: Settings;

@@ -3,9 +3,6 @@ import type { Sorting } from '../base/sorting';
 import type { BookableDay, FormGoods } from './booking';
 import type { MallCoupon } from './coupon';
 import type { SaleMarks, Sign } from './sale';
-import type { Composition } from './plugins/composition';
-import type { FlashSale } from './plugins/flashSale';
-import type { FullReduce } from './plugins/fullReduce';
 
 /** Money travels as text with two decimals, in yuan; the rules below count in cents. */
 type Yuan = string;
@@ -123,10 +120,16 @@ export interface GoodsDetail extends GoodsToPick {
   app_share_pic: string;
   /** Rich text. */
   detail: string;
-  /** What sales say of these goods beside their own price. */
-  plugin_extra: { flash_sale?: FlashSale; composition?: { url: string; list: Composition[] } };
-  goods_activity: { full_reduce?: FullReduce };
+  plugin_extra: SaidOfGoods;
+  goods_activity: ActivitiesOfGoods;
 }
+
+/* eslint-disable @typescript-eslint/no-empty-object-type */
+/** What sales say of some goods beside their own price; each adds its own record. */
+export interface SaidOfGoods {}
+/** The same for what the mall does for all its buyers. */
+export interface ActivitiesOfGoods {}
+/* eslint-enable */
 
 export const isMemberPrice = ({ level_show }: Pick<GoodsToPick, 'level_show'>) => level_show === 1;
 
@@ -164,11 +167,11 @@ export function whyNot(goods: Limits, { stock }: Pick<GoodsAttr, 'stock'>, num: 
   if (goods.limit_buy.status === 1 && num > goods.limit_buy.rest_number) return goods.limit_buy.text;
 }
 
-/** `plugin` "exchange": the goods are what a code has brought. */
-export const goodsDetail = mall<
-  { id: number | string; plugin?: 'mall' | 'exchange' },
-  { goods: GoodsDetail }
->('goods.detail', { method: 'GET' });
+/** `plugin` "mall" for ordinary goods, or the sale that has brought them to the caller. */
+export const goodsDetail = mall<{ id: number | string; plugin?: string }, { goods: GoodsDetail }>(
+  'goods.detail',
+  { method: 'GET' },
+);
 
 /** The same goods, as far as it takes to choose of them. */
 export const goodsAttr = mall<{ id: number; mch_id?: number }, GoodsToPick>('goods.attr', { method: 'GET' });
@@ -187,8 +190,6 @@ export interface GoodsFilter extends Partial<Sorting> {
   /** Those that a coupon can be used for. */
   coupon_id?: number | string;
   mch_id?: number | string;
-  /** 1: those that the promotion holds for. */
-  full_reduce?: 1;
   /** "mch" for what merchants sell, or the sign of a sale. */
   sign?: string;
 }

@@ -1,7 +1,7 @@
 import { isOn, type MallSetting } from './config';
 import { NO_RIGHT, type MallGoods } from './goods';
 import { priceContent } from './price';
-import { saleLine, saleTag } from './sale';
+import { isUsual, saleLine, saleOf, saleTag } from './sale';
 
 type Switch = boolean | number | string;
 
@@ -71,7 +71,7 @@ export function cardOf(
   const small = style === 0;
   const priced = shows(look.showGoodsPrice);
   const member = priced && hasMemberPrice(goods);
-  const bar = goods.sign === 'flash_sale' && shows(look.showProgressBar, small);
+  const bar = Boolean(saleOf(goods.sign)?.showsSold) && shows(look.showProgressBar, small);
   const sale = small || own.extra !== undefined ? '' : saleLine(goods);
   const isOld = Number(goods.original_price) > Number(goods.price) && goods.is_negotiable !== 1 && !member;
   const old = priced && isOld && shows(look.isUnderLinePrice, isOn(setting.is_list_underline_price));
@@ -91,7 +91,7 @@ export function cardOf(
     if (!isFor || !shows(look.showBuyBtn, style !== 3)) return '';
     if (own.button !== undefined) return own.button;
     const { buyBtn = 'cart', buyBtnText = '' } = look;
-    const isPlain = (!goods.sign || goods.sign === 'mch') && !goods.composition_id;
+    const isPlain = isUsual(goods.sign) && !goods.cover_pic_list?.length;
     if (buyBtn === 'cart' || buyBtn === 'add') return isPlain ? buyBtn : '';
     return style === 3 ? '' : buyBtnText;
   }
@@ -101,7 +101,7 @@ export function cardOf(
   return {
     ...{ ...texts, member, vip, bar, button: button() },
     hasMarks: Boolean(member || vip || texts.sale || texts.said || (texts.old && !small && style !== -1)),
-    tag: own.tag ?? (goods.composition_id ? (goods.tag ?? '') : saleTag(goods.sign)),
+    tag: own.tag ?? (goods.tag || saleTag(goods.sign)),
     name: shows(look.showGoodsName) ? goods.name : '',
     price: priced ? priceContent(goods, setting.negotiable_text) : '',
     isSoldOut: goods.goods_stock === 0 && isOn(setting.is_show_stock),
@@ -109,15 +109,13 @@ export function cardOf(
   };
 }
 
-const withoutVideo = ['lottery', 'bargain', 'wholesale'];
-
 /** Where a tap on goods leads: to their video first, where they have one and the mall wants that. */
 export function pageOf(
   goods: MallGoods,
   videosFirst: boolean,
 ): [route: string, values?: Record<string, string | number>] {
   const { id, sign, video_url, page_url } = goods;
-  if (!video_url || !videosFirst || withoutVideo.includes(sign)) return [page_url];
-  const goods_id = (sign === 'advance' && goods.goods_id) || id;
-  return ['pages/goods/video', { goods_id, sign, ...(sign === 'gift' && { is_share: 1 }) }];
+  const { video } = saleOf(sign) ?? {};
+  if (!video_url || !videosFirst || video === false) return [page_url];
+  return ['pages/goods/video', { goods_id: id, sign, ...video?.(goods) }];
 }

@@ -4,6 +4,7 @@ import type { Tone } from '../base/status';
 import type { FormEntry } from './form';
 import { kindOf, type GoodsType, type MallPage } from './goods';
 import type { CallOff, RefundRecord } from './refund';
+import { saleOf } from './sale';
 import type { StoreRecord } from './store';
 
 /** Money travels as text with two decimals, in yuan. */
@@ -61,57 +62,13 @@ export interface Parcel {
   expressRelation: { orderDetail: OrderLine }[];
 }
 
-/** One delivery of a periodic purchase. */
-export interface Period {
-  week_number: number;
-  is_send: 0 | 1;
-  /** 0: on time. 4: put off because it wasn't sent in time. Others were put off by the buyer; 1 can be undone. */
-  is_delay: number;
-  send_time: string;
-  express?: {
-    express: string;
-    express_no: string;
-    send_type: 1 | 2;
-    city_name: string;
-    city_mobile: string;
-    created_at: string;
-  };
-}
-
-/** Something that comes several times. */
-export interface WeeklyBuy {
-  /** How many periods it has, which is also the number of the last one. */
-  week_number: number;
-  /** Over how many periods the freight is spread. */
-  origin_week_number: number;
-  /** 0: the freight is paid for each period. */
-  freight_type: 0 | 1;
-  /** Explains the cycle; may be empty. */
-  week_content: string;
-  send_week: string;
-  send_time: string;
-  express_list: Period[];
-  now_express?: { week_number: number; is_send: 0 | 1; is_confirm: 0 | 1 };
-}
-
-/** What was sold together, for less. */
-export interface OrderedBundle {
-  /** 1: a fixed bundle. Others were put together by the buyer. */
-  type: 1 | 2;
-  total_price: Yuan;
-  goods_list: OrderedGoods[];
-}
-
-/** What a sale adds to its orders. */
+/** What sales add to their orders; each declares its own. */
 export interface SaleOfOrder {
   /** An amount in a second currency, and the name of that. */
   exchange_count?: number | null;
   price_name?: string;
   /** In yuan; below 0 it is a surcharge. */
   discount_list?: { id: number; label: string; value: number }[];
-  /** The form that was paid for. */
-  diy_form_id?: number;
-  extra?: { weekly_buy?: WeeklyBuy };
 }
 
 /** What somebody has ordered of one shop. */
@@ -165,13 +122,11 @@ export interface MallOrder {
   remark: string;
   /** The shop. */
   platform: string;
-  exchange_code?: { code: string };
   /** 1: it has a form behind the button `btn_name`. */
   customization_status: 0 | 1;
   btn_name: string;
   /** Codes that were bought, each as its pairs: a number, a password. */
   type_data: { ecard: { key: string; value: string }[][] };
-  composition_list: OrderedBundle[];
   order_form: FormEntry[];
   detail: OrderLine[];
   detailExpress: Parcel[];
@@ -190,12 +145,12 @@ export interface OrderInFull extends MallOrder {
 
 export const isClosed = ({ new_status }: Pick<MallOrder, 'new_status'>) => new_status > 1;
 
-export const weeklyOf = ({ sign, plugin_data }: Pick<MallOrder, 'sign' | 'plugin_data'>) =>
-  sign === 'weekly_buy' ? plugin_data.extra?.weekly_buy : undefined;
+/** How far an order is that comes several times. */
+export const deliveriesOf = (order: MallOrder) => saleOf(order.sign)?.orders?.deliveries?.(order);
 
-/** What is said of something that isn't in effect yet: group buys wait for their money, then for their group. */
-export const textBefore = ({ sign, is_pay }: Pick<MallOrder, 'sign' | 'is_pay'>) =>
-  sign !== 'pintuan' ? '' : is_pay ? '拼团中' : '待付款';
+/** What is said of something that isn't in effect yet: some sales wait for their money, and then for more. */
+export const textBefore = (order: Pick<MallOrder, 'sign' | 'is_pay'>) =>
+  saleOf(order.sign)?.orders?.waits?.(order) ?? '';
 
 /** What was paid for all of it, or is to be: "200积分+￥49.00" */
 export const totalText = ({ plugin_data: { exchange_count, price_name }, total_pay_price }: MallOrder) =>
@@ -217,18 +172,13 @@ export function orderSteps(order: MallOrder): OrderStep[] {
   const { status, is_pay, pay_type, is_send, is_confirm, cancel_status, send_type, sign } = order;
   const atDoor = pay_type === 2;
   const inEffect = Boolean(status && (is_pay || atDoor));
-  const now = weeklyOf(order)?.now_express;
-  const arrives =
-    sign === 'weekly_buy'
-      ? now?.is_send && !now.is_confirm && now.week_number === weeklyOf(order)!.week_number
-      : is_send;
-  const follows = inEffect && !is_confirm && (atDoor || sign !== 'community');
+  const follows = inEffect && !is_confirm && (atDoor || !saleOf(sign)?.orders?.isHandedOver);
   const open: Record<OrderStep, unknown> = {
     取消: !atDoor && !is_pay && !cancel_status,
     付款: !atDoor && !is_pay && !cancel_status,
     核销码: inEffect && send_type === 1 && !is_confirm && !(atDoor && cancel_status),
     物流: follows && trackingOf(order),
-    确认收货: follows && arrives,
+    确认收货: follows && (deliveriesOf(order)?.hasArrived ?? is_send),
     评价: status && order.action_status.is_show_comment,
   };
   return isClosed(order) ? [] : (Object.keys(open) as OrderStep[]).filter((step) => open[step]);
@@ -266,32 +216,23 @@ export function trackingOf({ id, is_send, send_type, detailExpress: parcels }: M
   return send_type === 2 ? riderMap(parcel) : traceOf(parcel);
 }
 
-/** Of something that comes several times: nothing has come yet, or all of it is on its way. */
-export function isWhole({ plugin_data: { extra } }: Pick<MallOrder, 'plugin_data'>) {
-  const now = extra?.weekly_buy?.now_express;
-  if (!now) return false;
-  return now.is_send ? now.week_number === extra!.weekly_buy!.week_number : now.week_number === 1;
-}
+/** Nothing of it is on its way, or all is. */
+const isWhole = (order: MallOrder) => deliveriesOf(order)?.isWhole ?? true;
 
-/** The money for all of it can be asked back: nothing has left the shop. `periodic` for what comes several times. */
-export const canCallOff = (order: MallOrder, periodic = order.sign === 'weekly_buy') =>
+/** The money for all of it can be asked back: nothing has left the shop. */
+export const canCallOff = (order: MallOrder) =>
   Boolean(order.is_pay || order.pay_type === 2) &&
   !order.is_send &&
   order.status === 1 &&
   !order.detailExpressRelation.length &&
   order.cancel_status !== 1 &&
-  (!periodic || isWhole(order)) &&
-  order.sign !== 'gift';
+  isWhole(order) &&
+  !saleOf(order.sign)?.orders?.isFinal;
 
 /** What can be done for a line that has come: to apply, or to see the application. */
-export function afterSalesFor(
-  order: MallOrder,
-  line: OrderLine | undefined,
-  periodic = order.sign === 'weekly_buy',
-) {
+export function afterSalesFor(order: MallOrder, line: OrderLine | undefined) {
   if (!order.is_send || !line) return;
-  if (line.is_show_apply_refund && order.goods_type !== 'ecard' && (!periodic || isWhole(order)))
-    return 'apply';
+  if (line.is_show_apply_refund && order.goods_type !== 'ecard' && isWhole(order)) return 'apply';
   return line.refund && 'details';
 }
 
@@ -366,19 +307,19 @@ export const refundList = mall<OrdersAsked, MallPage<RefundRecord> & { paginatio
   { method: 'GET', reads: orderCodes },
 );
 
-const detail = (key: string) =>
-  mall<{ id: number | string }, { detail: OrderInFull }>(key, { method: 'GET', reads: orderCodes });
-export const orderDetail = detail('order.detail');
-/** What was ordered before it is sold. */
-export const advanceDetail = detail('advance.order_detail');
+/** One order, by itself; some sales have a call of their own for theirs. */
+export const detailOf = (sale?: string) =>
+  mall<{ id: number | string }, { detail: OrderInFull }>(saleOf(sale)?.calls?.detail ?? 'order.detail', {
+    method: 'GET',
+    reads: orderCodes,
+  });
+export const orderDetail = detailOf();
 
 /** Opens a payment for one order that isn't paid yet. */
 export const payOneOrder = mall<{ id: number }, { id: number }>('order.list_pay_data');
 
 export const cancelOrder = mall<{ id: number }>('order.cancel', { method: 'GET' });
 export const confirmOrder = mall<{ id: number }>('order.confirm', { method: 'GET' });
-/** Receives one period of what comes several times; with the last one, all of it. */
-export const confirmPeriod = mall<{ order_id: number; week_number: number }>('weekly_buy.confirm');
 
 /** A picture of the code for which the store hands an order over. */
 export const pickupCode = mall<{ id: number }, { file_path: string }>('order.clerk_qr_code', {

@@ -1,18 +1,18 @@
 import type { GoodsAttr, GoodsToPick, MallGoods } from './goods';
 import { priceOf } from './goods';
+import { saleOf, type Marked } from './sale';
 
 /** "5" for "5.00": points, deposits and rates need no cents. */
 export const short = (yuan: string | number) => String(Number(yuan));
 
-type Asked = Pick<MallGoods, 'price' | 'is_negotiable' | 'sign' | 'integral' | 'currency' | 'currency_name'>;
+type Asked = Pick<MallGoods, 'price' | 'is_negotiable' | 'sign'> & Marked;
 
-/** What is asked for goods in a list: in money, in points or steps with some money on top, or what stands there instead. */
+/** What is asked for goods in a list: in money, in a sale's own currency with some money on top, or what stands there instead. */
 export function priceContent(goods: Asked, negotiable = '价格面议') {
   if (goods.is_negotiable === 1) return negotiable;
-  const money = Number(goods.price) > 0 ? `+${goods.price}元` : '';
-  if (goods.sign === 'integral_mall') return `${short(goods.integral ?? 0)}积分${money}`;
-  if (goods.sign === 'step') return `${short(goods.currency ?? 0)}${goods.currency_name || '活力币'}${money}`;
-  return `¥${goods.price}`;
+  const own = saleOf(goods.sign)?.price?.(goods);
+  if (!own) return `¥${goods.price}`;
+  return Number(goods.price) > 0 ? `${own}+${goods.price}元` : own;
 }
 
 /** "¥25.00", or "¥25.00-39.00" where the kinds cost more or less. */

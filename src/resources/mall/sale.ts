@@ -1,81 +1,110 @@
-/** What the sales say of their goods in lists. */
+import * as sales from './plugins';
+import type { Call } from '../base/call';
+import type { PreviewLine, PreviewShop } from './checkout';
+import type { GoodsDetail, MallGoods } from './goods';
+import type { MallOrder, OrderedGoods, Way } from './order';
+
+/** What sales say of their goods in lists; each adds its own marks. */
 export interface SaleMarks {
   /** Seconds until the sale's end; below 0 it is over. */
   end_prepayment_time: number;
-  /** Periodic purchase: "每周一次" */
-  type_name: string;
-  /** Group buy: how many make a group. */
-  people_num: number;
-  /** Pre-sale: the goods that are sold, the deposit, and what it counts for. */
-  goods_id: number;
-  deposit: string;
-  swell_deposit: string;
-  /** N for one price. */
-  rule_price: string;
-  rule_num: number;
-  /** Flash sale: 1 pays `min_discount` tenths of the price, 2 so much less. */
-  discount_type: 1 | 2;
-  min_discount: string;
-  /** In points, or in what steps have earned. */
-  integral: number;
-  currency: number;
-  currency_name: string;
-  /** Bundles: above 0, with a tag and pictures of their own. */
-  composition_id: number;
+  /** In place of the sale's own tag. */
   tag: string;
+  /** Of several goods together: their pictures, in place of one. */
   cover_pic_list: string[];
 }
 
-type Marked = Partial<SaleMarks> & { unit?: string };
+export type Marked = Partial<SaleMarks> & { unit?: string };
 
-interface Sale {
-  /** Stands before the name. */
-  tag: string;
-  /** Its own line, from goods that have what it takes. */
-  says?: (goods: Marked) => string | undefined;
+/** Goods that are sold together, with what all of them cost. */
+export interface Bundle<Line> {
+  name: string;
+  total: string;
+  lines: Line[];
 }
 
-/** Deposits and rules for several pieces are round: "10.00" is 10. */
-const round = (yuan?: string) => Number(yuan ?? 0);
+/** How far something is that comes several times. */
+export interface Deliveries {
+  count: number;
+  /** Nothing has come yet, or all of it is on its way: money and goods can still go back as a whole. */
+  isWhole: boolean;
+  /** The last one waits to be received. */
+  hasArrived: boolean;
+  /** How often the freight is paid, where that isn't done at once. */
+  freights?: number;
+  /** Receives the last one, and so all of it. */
+  receipt: [Call<{ order_id: number; week_number: number }>, { order_id: number; week_number: number }];
+}
 
-const sales = {
-  pintuan: { tag: '拼团', says: ({ people_num }) => (people_num ? `${people_num}人团` : '') },
-  miaosha: { tag: '秒杀' },
-  pick: {
-    tag: 'N元任选',
-    says: ({ rule_price, rule_num, unit }) =>
-      rule_num ? `${round(rule_price)}元任选${rule_num}${unit || '件'}` : '',
-  },
-  advance: {
-    tag: '预售',
-    says: ({ deposit, swell_deposit }) =>
-      deposit ? `定金${round(deposit)}抵${round(swell_deposit ?? deposit)}` : '',
-  },
-  bargain: { tag: '砍价' },
-  gift: { tag: '社交送礼' },
-  flash_sale: {
-    tag: '限时抢购',
-    says({ discount_type, min_discount }) {
-      if (!min_discount) return '';
-      return discount_type === 1 ? `${round(min_discount)}折` : `减${round(min_discount)}元`;
-    },
-  },
-  exchange: { tag: '礼品卡' },
-  wholesale: { tag: '商品批发' },
-  step: { tag: '步数宝' },
-  weekly_buy: { tag: '周期购', says: ({ type_name }) => type_name },
-  lottery: { tag: '抽奖' },
-  booking: { tag: '预约' },
-  composition: { tag: '套餐组合' },
-  integral_mall: { tag: '' },
-  mch: { tag: '' },
-} satisfies Record<string, Sale>;
+/** What is different about the orders of a sale. */
+export interface SaleOrders {
+  /** How one stands that isn't in effect yet. */
+  waits?(order: Pick<MallOrder, 'is_pay'>): string;
+  deliveries?(order: MallOrder): Deliveries | undefined;
+  /** What was sold together, in place of single goods. */
+  bundles?(order: MallOrder): Bundle<OrderedGoods>[];
+  /** More rows about the order. */
+  facts?(order: MallOrder): [label: string, text?: string][];
+  /** More buttons at the foot of its page. */
+  ways?(order: MallOrder): [text: string, way: Way][];
+  /** There is nothing to send or to hand over. */
+  isNothingSent?: true;
+  /** Somebody else receives it from the shop, and hands it over. */
+  isHandedOver?: true;
+  /** It stays as it was ordered: nobody calls it off, or looks its form up. */
+  isFinal?: true;
+  /** It doesn't tell how its price comes about. */
+  onlyTotal?: true;
+  /** Whose form its page shows: that of the order in place of those of its goods, or none. */
+  answers?: 'order' | 'none';
+  /** A list of its own, which is all that the result of a payment leads to. */
+  page?: string;
+}
+
+/**
+ * All that the app knows of a sale; what an entry leaves out is as for ordinary goods. What it draws on pages that
+ * aren't its own are files in `components/mall/plugins/SALE`, and what it adds to records it declares beside its entry.
+ */
+export interface SaleEntry {
+  /** Stands before the name of its goods. */
+  tag?: string;
+  /** A list of its goods alone says it already. */
+  isSaidByList?: true;
+  /** Its own line in lists, from goods that have what it takes. */
+  says?(goods: Marked): string | undefined;
+  /** What it asks beside money: "100积分" */
+  price?(goods: Marked): string;
+  /** A bar in lists shows how much is gone. */
+  showsSold?: true;
+  /** Its goods outlast it, and can be kept as favourites. */
+  canKeep?: true;
+  /** What the page with the video is told besides; `false` where a tap always leads to the goods themselves. */
+  video?: false | ((goods: MallGoods) => Record<string, string | number>);
+  /** What it adds to the facts about some goods. */
+  fact?(goods: GoodsDetail): [label: string, text: string] | undefined;
+  /** Its strip on pages that the operator has put together: a title, what stands there without goods, and the way on. */
+  strip?: { title: string; none: string; more: string };
+  /** The keys of calls that aren't named as those of other sales. */
+  calls?: Partial<Record<'preview' | 'submit' | 'payment' | 'coupons' | 'detail', string>>;
+  /** What the order page says in place of a line's price. */
+  linePrice?(line: PreviewLine): string | undefined;
+  /** What the order page shows in place of single goods. */
+  bundles?(shop: Partial<PreviewShop>): (Bundle<PreviewLine> & { saved: string; isPriced: boolean })[];
+  /** Where paying leads, by the answer about the payment: whoever has paid, and whoever hasn't. */
+  afterPaying?: { paid?: AfterPaying; unpaid?: AfterPaying };
+  orders?: SaleOrders;
+}
+
+type AfterPaying = (payment: Record<string, unknown>) => Way;
 
 /** The sales that goods can stand in, by the sign that their records carry. */
 export type Sign = keyof typeof sales;
 
-/** Page templates write some signs with a hyphen: "flash-sale". */
-const saleOf = (sign = ''): Sale | undefined => sales[sign.replaceAll('-', '_') as Sign];
+/** Merchants' goods carry a sign, too, and are sold like the mall's own. */
+export const isUsual = (sign?: string) => !sign || sign === 'mch';
+
+/** Page templates write signs with a hyphen. */
+export const saleOf = (sign = ''): SaleEntry | undefined => sales[sign.replaceAll('-', '_') as Sign];
 
 /** What stands before the name of a sale's goods. */
 export const saleTag = (sign?: string) => saleOf(sign)?.tag ?? '';
@@ -86,3 +115,21 @@ export const saleLine = (goods: Marked & { sign?: string }) => saleOf(goods.sign
 /** How much of the goods is gone, in percent. */
 export const soldShare = ({ sales, goods_stock }: { sales: number; goods_stock: number }) =>
   sales ? (sales / (sales + goods_stock)) * 100 : 0;
+
+/** The strips that sales have on the operator's pages, by the names that templates have for them. */
+export const strips = Object.fromEntries(
+  Object.entries<SaleEntry>(sales).flatMap(([sign, { strip }]) =>
+    strip ? [[sign.replaceAll('_', '-'), strip]] : [],
+  ),
+);
+
+/** All that sales add to the facts about some goods. */
+export const saleFacts = (goods: GoodsDetail) =>
+  Object.values<SaleEntry>(sales).flatMap(({ fact }) => {
+    const told = fact?.(goods);
+    return told ? [told] : [];
+  });
+
+/** The sale whose own list of orders a payment leads to. */
+export const saleWithOrders = (page: string) =>
+  Object.values<SaleEntry>(sales).find(({ orders }) => orders?.page?.split('?')[0] === page);

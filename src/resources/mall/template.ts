@@ -55,10 +55,10 @@ export interface GoodsModule extends Room, Ground, GoodsLook {
 export interface SaleModule extends GoodsLook, Room {
   mTitle?: string;
   list: MallGoods[];
-  /** Flash sale: what runs, else what comes. */
+  /** What runs, else what comes. */
   activity?: { end_at: string };
   next_activity?: { start_at: string };
-  /** Seckill: the day and the hour of the slot, and when it ends, in Unix seconds. */
+  /** Of a sale by the hour: the day and the hour of the slot, and when it ends, in Unix seconds. */
   open_date?: string;
   open_time?: number;
   date_time?: number;
@@ -73,7 +73,7 @@ export interface SaleModule extends GoodsLook, Room {
   mGoodsBgColor?: string;
 }
 
-/** What the parts of a page are told, by their kind. */
+/** What the parts of a page are told, by their kind; sales add theirs. */
 export interface Modules {
   'app-nav-bar': {
     style?: number;
@@ -138,8 +138,6 @@ export interface Modules {
   customer: Room & { title?: string; wechat: { qrcode: string; name: string }[] };
   goods: GoodsModule;
   'mch-goods': GoodsModule;
-  'flash-sale': SaleModule;
-  miaosha: SaleModule;
   /** 1: tickets that stand on the page. 2: on a card. */
   coupon: {
     style: 1 | 2;

@@ -9,8 +9,9 @@ import AppNavigationTwoIcon from '@/components/mall/appNavigationTwoIcon/appNavi
 import AppSearchFor from '@/components/base/appSearchFor/appSearchFor.vue';
 import AppShop from '@/components/mall/appShop/appShop.vue';
 import AppSpecialTopicList from '@/components/mall/appSpecialTopicList/appSpecialTopicList.vue';
-import AppVipCard from '@/components/mall/appVipCard/appVipCard.vue';
+import AppVipCard from '@/components/mall/plugins/vip_card/appVipCard.vue';
 import { later } from '@/core/actions';
+import { strips } from '@/resources/mall/sale';
 import type { ModuleKind, Modules } from '@/resources/mall/template';
 
 /** What draws a kind of part, and what it is given of the part's settings; without `given` it takes them as they are. */
@@ -28,12 +29,12 @@ export const named = (load: () => Promise<{ default: Component }>) => ({ widget:
 const styled = <T extends { style?: number }>({ style: styleNum, ...data }: T) => ({ ...data, styleNum });
 
 const goods = { widget: Goods, given: (data: object, id: string) => ({ temp: { id, data } }) };
-const sale = {
+const strip = {
   ...named(() => import('@/components/mall/appDiyMGoodsList/appDiyMGoodsList.vue')),
   given: (mData: object, sign: string) => ({ mData, sign }),
 };
 
-/** The parts that every page of the mall can have. A page may bring more, and a sale adds its own here. */
+/** The parts that every page of the mall can have. A page may bring more; sales have their strips. */
 export const modules: { [Kind in ModuleKind]?: Module<Kind> } = {
   search: { widget: AppSearchFor, given: (value) => ({ value }) },
   nav: { widget: AppNavigationTwoIcon },
@@ -41,7 +42,8 @@ export const modules: { [Kind in ModuleKind]?: Module<Kind> } = {
   'image-text': { widget: ImageText },
   rubik: { widget: AppImageAd, given: styled },
   link: { widget: AppAssociatedLink, given: styled },
-  ...{ goods, 'mch-goods': goods, 'flash-sale': sale, miaosha: sale },
+  ...{ goods, 'mch-goods': goods },
+  ...Object.fromEntries(Object.keys(strips).map((kind) => [kind, strip])),
   coupon: { widget: AppExclusiveCoupon, given: styled },
   topic: { widget: AppSpecialTopicList },
   store: { widget: AppShop },

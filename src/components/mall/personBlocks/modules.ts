@@ -8,7 +8,7 @@ export const personModules: Record<keyof UserBlocks, ReturnType<typeof named>> =
   account: named(() => import('@/components/mall/appAccount/appAccount.vue')),
   order: named(() => import('@/components/mall/appOrder/appOrder.vue')),
   menu: named(() => import('@/components/mall/appMenu/appMenu.vue')),
-  svip: named(() => import('@/components/mall/appSvip/appSvip.vue')),
+  svip: named(() => import('@/components/mall/plugins/vip_card/appSvip.vue')),
 };
 
 /** They are given their settings, and say which of their entries is tapped. */

@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest';
 import { sumsOf } from './sums';
-import type { MallOrder, WeeklyBuy } from '@/resources/mall/order';
+import type { MallOrder } from '@/resources/mall/order';
+import type { WeeklyBuy } from '@/resources/mall/plugins/weeklyBuy';
 
 const plain = {
   ...{ sign: '', goods_type: 'goods', plugin_data: {}, total_goods_original_price: '20.00' },

@@ -1,5 +1,6 @@
 import { moneyText } from '@/resources/base/format';
-import { weeklyOf, type MallOrder } from '@/resources/mall/order';
+import { deliveriesOf, type MallOrder } from '@/resources/mall/order';
+import { saleOf } from '@/resources/mall/sale';
 
 /** What a part of an order's price is called, and the amount as it is written; where nothing is paid, it is empty. */
 export type Sum = [label: string, amount: string];
@@ -11,17 +12,17 @@ function change(label: string, value: number | string): Sum {
 }
 const discount = (label: string, value: string) => Number(value) > 0 && change(label, value);
 
-/** What comes several times may tell its freight for each period. */
+/** What comes several times may tell its freight for each time. */
 function freight(order: MallOrder) {
-  const weekly = weeklyOf(order);
-  if (!weekly || weekly.freight_type) return `￥${order.express_price}`;
-  const each = Number(order.express_price) / weekly.origin_week_number;
-  return `￥${moneyText(each)}${each ? `x${weekly.origin_week_number}期` : ''}`;
+  const { freights } = deliveriesOf(order) ?? {};
+  if (!freights) return `￥${order.express_price}`;
+  const each = Number(order.express_price) / freights;
+  return `￥${moneyText(each)}${each ? `x${freights}期` : ''}`;
 }
 
-/** How the price of an order comes about. What is ordered before it is sold tells only its total. */
+/** How the price of an order comes about. Some sales tell only its total. */
 export function sumsOf(order: MallOrder): Sum[] {
-  if (order.sign === 'advance') return [];
+  if (saleOf(order.sign)?.orders?.onlyTotal) return [];
   const { exchange_count, price_name, discount_list = [] } = order.plugin_data;
   const isExchanged = typeof exchange_count === 'number';
   const sums: (Sum | false)[] = [

@@ -1,3 +1,15 @@
+import type { SaleEntry } from '../sale';
+
+declare module '../goods' {
+  interface ActivitiesOfGoods {
+    full_reduce?: FullReduce;
+  }
+  interface GoodsFilter {
+    /** 1: those that the promotion holds for. */
+    full_reduce?: 1;
+  }
+}
+
 /** Whoever buys for enough money pays less. */
 export interface FullReduce {
   name: string;
@@ -9,3 +21,8 @@ export interface FullReduce {
 /** "满199减30，满299减60" */
 export const fullReduceText = ({ discount_rule }: FullReduce) =>
   discount_rule.map(({ min_money, cut }) => `满${Number(min_money)}减${Number(cut)}`).join('，');
+
+/** The mall's promotion for large orders. */
+export const fullReduce: SaleEntry = {
+  fact: ({ goods_activity: { full_reduce } }) => full_reduce && ['满减', fullReduceText(full_reduce)],
+};

@@ -1,3 +1,11 @@
+import type { SaleEntry } from '../sale';
+
+declare module '../config' {
+  interface SaleSettings {
+    vip_card?: VipCard;
+  }
+}
+
 /** The paid member card, as the mall's configuration has it. */
 export interface VipCard {
   /** 1: the mall sells it. */
@@ -8,3 +16,6 @@ export interface VipCard {
     form?: { background: string; top_bottom_padding: number; buy_bg: string; renew_bg: string };
   };
 }
+
+/** Buying the card. */
+export const vipCard: SaleEntry = { orders: { isNothingSent: true, answers: 'order' } };

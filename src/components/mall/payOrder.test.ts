@@ -1,0 +1,37 @@
+import { expect, test, vi } from 'vitest';
+import { pay } from './appPayment/payment';
+import { payOrder } from './payOrder';
+import { replacePage, stack, type Page } from '@/core/pages';
+import { ask } from '@/core/request';
+
+vi.mock('./appPayment/payment', () => ({
+  pay: vi.fn(),
+  toRecharge: {},
+  keepAsking: (question: () => unknown) => question(),
+}));
+vi.mock('@/core/dialogs', () => ({ showToast: vi.fn() }));
+vi.mock('@/core/request', async (load) => ({ ...(await load<object>()), ask: vi.fn() }));
+vi.mock('@/core/pages', async (load) => ({ ...(await load<object>()), replacePage: vi.fn() }));
+
+const after = {
+  paid: ({ gift_id }: Record<string, unknown>) => ['share', { id: Number(gift_id) }] as [string, object],
+  unpaid: ({ token }: Record<string, unknown>) => ['packing', { token: String(token) }] as [string, object],
+};
+const [ready, notYet] = [{ id: 7, gift_id: 3 }, {}];
+const [UNPAID, RESULT] = ['pages/order/index/index', 'pages/order-submit/pay-result'];
+
+test.each([
+  ['who has paid sees the result', {}, ready, true, RESULT],
+  ['who has paid sees the page of the sale', { after }, ready, true, 'share'],
+  ['who has not finds the order', {}, ready, false, UNPAID],
+  ['who has not finds the page of the sale', { after }, ready, false, 'packing'],
+  ['a payment that never comes can be tried again', {}, notYet, true, UNPAID],
+  ['also in a sale', { after }, notYet, true, 'packing'],
+  ['the server may name a page for both', {}, { id: 7, order_page_url: 'own' }, false, 'own'],
+])('%s', async (_, how, told, isPaid, page) => {
+  vi.mocked(ask).mockResolvedValueOnce(told);
+  if (isPaid) vi.mocked(pay).mockResolvedValue({ errMsg: '' });
+  else vi.mocked(pay).mockRejectedValue({ errMsg: '支付取消' });
+  await payOrder({ token: 'T' }, stack.top as unknown as Page, how as object);
+  expect(vi.mocked(replacePage).mock.lastCall![0]).toBe(page);
+});

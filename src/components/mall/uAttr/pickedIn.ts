@@ -1,0 +1,11 @@
+import type { GoodsAttr } from '@/resources/mall/goods';
+
+/** What a sale changes about picking its goods. Prices, stock and limits come with the goods. */
+export interface PickedIn {
+  /** By which the order page knows its calls. */
+  name: string;
+  /** Its own keys, of the line that is ordered and of the whole entry. It refuses while something isn't chosen. */
+  keys?: () => { line?: Record<string, unknown>; entry?: Record<string, unknown> };
+  /** Puts pieces into its own cart; a sale without one has no such button. */
+  addToCart?: (kind: GoodsAttr, num: number) => unknown;
+}

@@ -1,0 +1,19 @@
+import type { SaleEntry } from '../sale';
+
+declare module '../order' {
+  interface SaleOfOrder {
+    /** The form that was paid for. */
+    diy_form_id?: number;
+  }
+}
+
+/** Forms that cost something. */
+export const diy: SaleEntry = {
+  calls: { coupons: 'diy.usable_coupon_list' },
+  orders: {
+    isNothingSent: true,
+    ways: ({ plugin_data }) => [
+      ['表单详情', ['plugins/diy/detail/detail', { id: plugin_data.diy_form_id! }]],
+    ],
+  },
+};

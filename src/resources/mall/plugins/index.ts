@@ -1,0 +1,21 @@
+/** All sales, by the sign that their goods, orders and links carry. */
+export { advance } from './advance';
+export { bargain } from './bargain';
+export { booking } from './booking';
+export { community } from './community';
+export { composition } from './composition';
+export { diy } from './diy';
+export { exchange, exchangeClaim as exchange_claim } from './exchange';
+export { flashSale as flash_sale } from './flashSale';
+export { fullReduce as full_reduce } from './fullReduce';
+export { gift } from './gift';
+export { integralMall as integral_mall } from './integralMall';
+export { lottery } from './lottery';
+export { miaosha } from './miaosha';
+export { pick } from './pick';
+export { pintuan } from './pintuan';
+export { step } from './step';
+export { teller } from './teller';
+export { vipCard as vip_card } from './vipCard';
+export { weeklyBuy as weekly_buy } from './weeklyBuy';
+export { wholesale } from './wholesale';

@@ -1,0 +1,11 @@
+import type { SaleEntry } from '../sale';
+
+declare module '../sale' {
+  interface SaleMarks {
+    /** What it costs in points. */
+    integral: number;
+  }
+}
+
+/** Paid with points. */
+export const integralMall: SaleEntry = { price: ({ integral = 0 }) => `${Number(integral)}积分` };

@@ -1,0 +1,93 @@
+import { mall } from '../../base/call';
+import { moneyText } from '../../base/format';
+import type { MallOrder } from '../order';
+import type { SaleEntry } from '../sale';
+
+declare module '../sale' {
+  interface SaleMarks {
+    /** "每周一次" */
+    type_name: string;
+  }
+}
+
+declare module '../order' {
+  interface SaleOfOrder {
+    extra?: { weekly_buy?: WeeklyBuy };
+  }
+}
+
+declare module '../checkout' {
+  interface PreviewLine {
+    /** How often it comes. */
+    plugin?: { week_number?: number };
+  }
+}
+
+/** One delivery of a periodic purchase. */
+export interface Period {
+  week_number: number;
+  is_send: 0 | 1;
+  /** 0: on time. 4: put off because it wasn't sent in time. Others were put off by the buyer; 1 can be undone. */
+  is_delay: number;
+  send_time: string;
+  express?: {
+    express: string;
+    express_no: string;
+    send_type: 1 | 2;
+    city_name: string;
+    city_mobile: string;
+    created_at: string;
+  };
+}
+
+/** Something that comes several times. */
+export interface WeeklyBuy {
+  /** How many periods it has, which is also the number of the last one. */
+  week_number: number;
+  /** Over how many periods the freight is spread. */
+  origin_week_number: number;
+  /** 0: the freight is paid for each period. */
+  freight_type: 0 | 1;
+  /** Explains the cycle; may be empty. */
+  week_content: string;
+  send_week: string;
+  send_time: string;
+  express_list: Period[];
+  now_express?: { week_number: number; is_send: 0 | 1; is_confirm: 0 | 1 };
+}
+
+export const weeklyOf = ({ sign, plugin_data }: Pick<MallOrder, 'sign' | 'plugin_data'>) =>
+  sign === 'weekly_buy' ? plugin_data.extra?.weekly_buy : undefined;
+
+/** Nothing has come yet, or all of it is on its way. */
+export function isWhole({ plugin_data: { extra } }: Pick<MallOrder, 'plugin_data'>) {
+  const now = extra?.weekly_buy?.now_express;
+  if (!now) return false;
+  return now.is_send ? now.week_number === extra!.weekly_buy!.week_number : now.week_number === 1;
+}
+
+/** Receives one period; with the last one, all of it. */
+export const confirmPeriod = mall<{ order_id: number; week_number: number }>('weekly_buy.confirm');
+
+/** Something comes each week, or each month. */
+export const weeklyBuy: SaleEntry = {
+  tag: '周期购',
+  says: ({ type_name }) => type_name,
+  linePrice: ({ plugin: { week_number } = {}, total_original_price }) =>
+    week_number ? `¥${moneyText(Number(total_original_price) / week_number)} x ${week_number}期` : undefined,
+  orders: {
+    deliveries(order) {
+      const weekly = weeklyOf(order);
+      const now = weekly?.now_express;
+      return (
+        weekly && {
+          count: weekly.week_number,
+          isWhole: isWhole(order),
+          hasArrived: Boolean(now?.is_send && !now.is_confirm && now.week_number === weekly.week_number),
+          freights: weekly.freight_type ? undefined : weekly.origin_week_number,
+          receipt: [confirmPeriod, { order_id: order.id, week_number: weekly.week_number }],
+        }
+      );
+    },
+  },
+};
