@@ -15,11 +15,12 @@ export default defineConfig({
   testDir: 'tests',
   testMatch: '**/*.flow.ts',
   fullyParallel: true,
-  // A busy machine takes its time.
-  timeout: 90_000,
-  expect: { timeout: 15_000 },
+  // None ends because a busy machine takes its time: they only keep what never comes from being waited for.
+  timeout: 900_000,
+  expect: { timeout: 60_000, toPass: { timeout: 180_000 } },
   reporter: process.env.CI ? 'dot' : 'list',
   use: {
+    actionTimeout: 60_000,
     ...devices['Pixel 7'],
     viewport: { width: 390, height: 844 },
     baseURL: `http://127.0.0.1:${port}`,

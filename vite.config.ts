@@ -47,7 +47,8 @@ export default defineConfig({
     icons({ compiler: 'vue3', scale: 1 }),
     components({
       dirs: [],
-      dts: 'src/components.d.ts',
+      // The unit tests run beside the build, and meet only some of them.
+      dts: !process.env.VITEST && 'src/components.d.ts',
       resolvers: [
         { type: 'component', resolve: findWidget },
         iconComponents({ prefix: 'i', enabledCollections: ['ph', 'fluent-emoji-flat'] }),
@@ -60,7 +61,13 @@ export default defineConfig({
     entries: ['index.html', 'src/**/*.{ts,vue}', '!src/**/*.test.ts'],
     include: ['vant/es', ...widgetStyles],
   },
-  test: { include: ['{src,server}/**/*.test.ts'], setupFiles: ['tests/unit.ts'] },
+  test: {
+    include: ['{src,server}/**/*.test.ts'],
+    setupFiles: ['tests/unit.ts'],
+    // None ends because the machine is busy: they only keep what never ends from being waited for.
+    testTimeout: 300_000,
+    hookTimeout: 300_000,
+  },
   build: {
     target: 'es2022',
     manifest: true,

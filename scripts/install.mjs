@@ -1,5 +1,6 @@
-import { spawnSync } from 'node:child_process';
+import { spawn, spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
+import { once } from 'node:events';
 import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 
 const stamp = 'node_modules/.installed';
@@ -12,6 +13,17 @@ export function run(command, args, options = {}) {
     ...options,
   });
   if (status !== 0) process.exit(status ?? 1);
+}
+
+/** Runs a command beside others: what it says comes in one piece. Answers whether it went well. */
+export async function runBeside(command, args) {
+  const child = spawn(command, args, { shell: process.platform === 'win32' });
+  let said = '';
+  for (const stream of [child.stdout, child.stderr])
+    stream.setEncoding('utf8').on('data', (text) => (said += text));
+  const [status] = await once(child, 'close');
+  process.stdout.write(said);
+  return status === 0;
 }
 
 /** Brings the packages that package-lock.json names, when they aren't here yet. */

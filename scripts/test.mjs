@@ -1,10 +1,10 @@
 // Everything that has to hold before a change lands.
 import { findBrowser } from './browser.mjs';
-import { installPackages, run } from './install.mjs';
+import { installPackages, run, runBeside } from './install.mjs';
 
 installPackages();
 
-const tool = (name, ...args) => run('npx', [name, ...args]);
+const tool = (name, ...args) => runBeside('npx', [name, ...args]);
 
 // The screen that shows every shared widget is part of this build and of no release.
 process.env.VITE_WIDGETS = '1';
@@ -13,12 +13,16 @@ const port = Number((process.env.PORT ??= '5273'));
 process.env.POINTS_PORT ??= String(port + 1);
 process.env.BIN_PORT ??= String(port + 2);
 
-tool('prettier', '--check', '--log-level', 'warn', '.');
-tool('eslint', '.');
-// The build also writes down which widgets there are, for the type check.
-tool('vite', 'build', '--logLevel', 'warn');
-tool('vue-tsc', '--noEmit');
-tool('vitest', 'run');
-run(process.execPath, ['scripts/size.mjs']);
+const hold = async (...checks) => (await Promise.all(checks)).every(Boolean);
+const checks = hold(
+  tool('prettier', '--check', '--log-level', 'warn', '.'),
+  tool('eslint', '.'),
+  tool('vitest', 'run', '--reporter=dot'),
+  // The build also writes down which widgets there are, for the type check.
+  tool('vite', 'build', '--logLevel', 'warn').then(
+    (built) => built && hold(tool('vue-tsc', '--noEmit'), runBeside(process.execPath, ['scripts/size.mjs'])),
+  ),
+);
 process.env.CHROMIUM = findBrowser();
-tool('playwright', 'test', ...process.argv.slice(2));
+if (!(await checks)) process.exit(1);
+run('npx', ['playwright', 'test', ...process.argv.slice(2)]);

@@ -8,8 +8,12 @@ const likely = ['recycle-index/recycle-index', 'base-search/index/index', 'notic
   .concat('garbage/ai-discem/ai-discem', 'owner/qrcode/qrcode', 'owner/login/login', 'goods/goods')
   .map((screen) => `pages/${screen}`);
 
-/** Once the first screen is there: the next taps find theirs already here. */
+/** Not every browser tells. */
+const savesData = () => (navigator as { connection?: { saveData?: boolean } }).connection?.saveData;
+
+/** Once the first screen is there: the next taps find theirs already here, unless the person saves data. */
 export async function fetchLikely() {
+  if (savesData()) return;
   for (const picture of [store.user.userInfo.avatarUrl, '/pages/my/image/add.png'])
     if (picture) new Image().src = picture;
   // The tabs first.

@@ -42,7 +42,11 @@ export async function openAs(page: Page, phone: string, route = 'pages/index/ind
   return account as { id: number; uuid: string; phone: string };
 }
 
+/** Somebody who saves data: the app fetches nothing ahead, of which a flow opens next to nothing. */
+const savingData = `Object.defineProperty(NetworkInformation.prototype, 'saveData', { configurable: true, value: true })`;
+
 export async function open(page: Page, route: string) {
+  await page.addInitScript(savingData);
   await page.goto(`/#/${route}`);
   // In a running app the page before is in front for a moment longer.
   await page.waitForFunction(() => history.state?.key && !document.querySelector('.opening'));

@@ -9,8 +9,7 @@ const resources = import.meta.glob(['../*/*.ts', '../*/*/*.ts', '!../**/*.test.t
 beforeAll(async () => {
   for (const load of Object.values(resources)) await load();
   openDatabase();
-  // All of the servers at once: a busy machine takes its time.
-}, 60_000);
+});
 
 const nonsense = [
   ['application/json', '{"id":'],

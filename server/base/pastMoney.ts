@@ -1,21 +1,13 @@
 /** A change before the first start: how many days ago and when, how much, and for what. */
 export type PastChange = [days: number, clock: string, amount: number, reason: string];
 
-/** What the demo resident has had on the mall's balance in the last months, in cents. */
+/** What has come to the demo resident's balance at the mall in the last months, in cents; the rest is in its orders. */
 export const pastMoney: PastChange[] = [
   [78, '09:31', 200_00, '余额充值'],
   [78, '09:31', 20_00, '充值赠送'],
-  [71, '18:47', -45_80, '商城订单'],
-  [66, '11:20', -68_00, '商城订单'],
   [48, '20:05', 500_00, '余额充值'],
-  [44, '19:12', -99_00, '商城订单'],
-  [41, '16:03', 18_50, '商城订单退款'],
-  [35, '12:36', -36_70, '商城订单'],
-  [18, '10:08', -128_00, '商城订单'],
-  [12, '18:47', -67_50, '商城订单'],
   [6, '09:31', 200_00, '余额充值'],
   [6, '09:31', 20_00, '充值赠送'],
-  [4, '16:02', 12_80, '商城订单退款'],
 ];
 
 /** And of its points. */

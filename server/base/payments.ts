@@ -62,9 +62,8 @@ table(
     const resident = accountByPhone(demo.resident)!.id;
     const past = (purse: typeof mallMoney, changes: PastChange[]) => {
       for (const [days, clock, amount, reason] of changes) {
-        const no = `${paymentNo()}${reason.endsWith('退款') ? '-1' : ''}`;
         const day = dateText(new Date(Date.now() - days * 86_400_000));
-        purse.change(resident, amount, reason, no, `${day} ${clock}:00`);
+        purse.change(resident, amount, reason, paymentNo(), `${day} ${clock}:00`);
       }
     };
     past(mallMoney, pastMoney);

@@ -13,7 +13,7 @@ beforeEach(() => {
 });
 
 async function agree(content: string) {
-  await vi.waitFor(() => expect(dialogs.modals[0]?.content).toBe(content));
+  await vi.waitFor(() => expect(dialogs.modals[0]?.content).toBe(content), 60_000);
   answerModal(dialogs.modals[0]!.id, true);
 }
 

@@ -46,11 +46,19 @@ test("the bar takes the banner's colour over, which the fourth and later ones do
 }) => {
   const list = [1, 2, 3, 1].map((n) => ({ imgUrl: `/images/banners/home-${n}.png`, link: '#', linkType: 0 }));
   await answer(page, '**/carousel/get', { code: 200, data: { list } });
+  // Written down as they come: a busy machine looks too late for some of them.
+  await page.addInitScript(() => {
+    const colours: string[] = [];
+    Object.assign(window, { colours });
+    new MutationObserver(() => {
+      const bar = document.querySelector('header');
+      const colour = bar && getComputedStyle(bar).getPropertyValue('--banner');
+      if (colour && colour !== colours.at(-1)) colours.push(colour);
+    }).observe(document, { subtree: true, childList: true, attributeFilter: ['style'] });
+  });
   await open(page, HOME);
-  const bar = top(page).locator('header').first();
-  const colour = () => bar.evaluate((header) => getComputedStyle(header).getPropertyValue('--banner'));
-  expect(await colour()).toContain('#3a7bff');
-  for (const tint of ['#F49592', '#3775F6', '#3a7bff']) await expect.poll(colour).toContain(tint);
+  const colours = () => page.evaluate(() => (window as unknown as { colours: string[] }).colours.slice(0, 4));
+  await expect.poll(colours).toEqual(['#3a7bff', '#F49592', '#3775F6', '#3a7bff']);
   await page.getByRole('button', { name: '第4张' }).click();
   await expect(top(page)).toHaveAttribute('data-route', HOME);
 });

@@ -96,6 +96,8 @@ test('what came is reviewed once, with photos and without a name, and neighbours
     .getByRole('article')
     .filter({ hasText: `有两个压坏了 ${mark}` });
   await expect(anonymous).toContainText('匿名用户');
+  // Pictures out of sight may wait.
+  await anonymous.scrollIntoViewIfNeeded();
   const shapes = () =>
     anonymous
       .getByRole('button', { name: /查看图片/ })

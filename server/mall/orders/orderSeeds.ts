@@ -1,3 +1,4 @@
+import { bookDays } from '../goods/booking';
 import { giveCoupon, useCoupon } from '../people/coupon';
 import { giveCodes } from './ecard';
 import { findGoods, goodsToPick } from '../goods/goods';
@@ -13,8 +14,10 @@ import { mallMoney, newPayment, type Road } from '../../base/payments';
 import { alipayOrder } from '../../base/provider';
 import { communities } from '../../town/places';
 import { centsText, dateText, timeChange } from '@/resources/base/format';
+import { bookingOf, dayOn, daysFrom, openDays } from '@/resources/mall/booking';
 import type { SendType } from '@/resources/mall/checkout';
 import type { FormEntry } from '@/resources/mall/form';
+import type { GoodsAttr, GoodsToPick } from '@/resources/mall/goods';
 import type { MallOrder } from '@/resources/mall/order';
 import { price } from '@/resources/mall/pricing';
 
@@ -50,8 +53,8 @@ interface Seed {
   points?: number;
   freight?: number;
   remark?: string;
-  /** The day that is booked. */
-  day?: string;
+  /** How many are booked, more than a week ahead. */
+  nights?: number;
   sign?: string;
   keeps?: MallOrder['plugin_data'] & Partial<Pick<MallOrder, 'composition_list' | 'exchange_code'>>;
   /** How many of its lines each bundle has. */
@@ -101,7 +104,7 @@ const bought: Seed[] = [
   { goods: { 手工三鲜水饺: 2 }, stage: 'paid', days: 0.1, way: 'offline', road: 'balance' },
   { goods: { 竹浆卷纸: 1 }, stage: 'toPay', days: 1.2, road: 'huodao', freight: 8_00, parcels: [[[0]]] },
   { goods: { 江畔影院观影券: 2 }, stage: 'received', days: 3, way: '' },
-  { goods: { 江畔民宿: 1 }, stage: 'paid', days: 1, way: 'offline', day: `${dayIn(9)} 至 ${dayIn(11)}` },
+  { goods: { 江畔民宿: 1 }, stage: 'paid', days: 1, way: 'offline', nights: 2 },
   {
     ...{ goods: { 散养鸡蛋: 1 }, stage: 'paid', days: 9, sign: 'weekly_buy', freight: 20_00 },
     deliveries: [-8, -1, 6, 13],
@@ -145,11 +148,14 @@ const bought: Seed[] = [
       ],
     ],
   },
-  { goods: { 羊毛围巾手套礼盒: 1 }, stage: 'received', days: 5, parcels: [[[0]]] },
+  { goods: { 羊毛围巾手套礼盒: 1 }, stage: 'received', days: 5, road: 'balance', parcels: [[[0]]] },
   { goods: { 老字号五仁酥饼: 1 }, stage: 'asked', days: 0.3 },
   { goods: { 桂花香薰蜡烛: 1 }, stage: 'closed', days: 12 },
-  { goods: { 郁金香: 1 }, stage: 'returned', days: 13 },
-  { goods: { 每日坚果大罐装: 1, 茉莉花茶: 1 }, stage: 'over', days: 24, parcels: [[[0, 1]]] },
+  { goods: { 郁金香: 1 }, stage: 'returned', days: 13, road: 'balance' },
+  {
+    ...{ goods: { 每日坚果大罐装: 1, 茉莉花茶: 1 }, stage: 'over', days: 24, road: 'balance' },
+    parcels: [[[0, 1]]],
+  },
   ...(
     [
       ['红富士苹果', { type: 3, goods_status: '已收到货', cause: '商品破损', remark: '底下有三个磕坏了' }],
@@ -174,6 +180,16 @@ const bought: Seed[] = [
   })),
 ];
 
+/** The first nights in a row on which a room is free. */
+function stayFor({ form_goods: form }: GoodsToPick, { date }: GoodsAttr, nights: number) {
+  const open = openDays(form!, date, dayIn(9));
+  for (const first of open.keys()) {
+    const days = daysFrom(first, dayOn(first, nights));
+    const booking = bookingOf(form!, open, days);
+    if (booking) return { ...booking, days: days.slice(0, -1), day: `${first} 至 ${days.at(-1)}` };
+  }
+}
+
 function add(seed: Seed) {
   const { id: account, name, phone: mobile } = accountByPhone(demo.resident)!;
   const { way = 'express', road = 'alipay', coupon = 0, points = 0, freight = 0, sign = '' } = seed;
@@ -182,7 +198,9 @@ function add(seed: Seed) {
     const [goods] = findGoods('instr(name, ?) = 1', start);
     const pick = goodsToPick(goods!);
     const attr = pick.attr.find(({ stock }) => stock) ?? pick.attr[0]!;
-    return { goods: goods!, pick, attr, num, cost: Math.round(Number(attr.price) * 100) * num };
+    const stay = seed.nights ? stayFor(pick, attr, seed.nights) : undefined;
+    const cost = Math.round(Number(stay?.price ?? attr.price) * 100) * num;
+    return { goods: goods!, pick, attr, num, stay, cost };
   });
   const isCode = sign === 'exchange';
   const priced = price({
@@ -220,7 +238,7 @@ function add(seed: Seed) {
     const used = row<{ id: number }>(`SELECT id FROM mall_coupons WHERE name = '老邻居感谢券'`)!;
     useCoupon(giveCoupon(account, used.id, -9), order);
   }
-  lines.forEach(({ goods, pick, attr, num }, place) => {
+  lines.forEach(({ goods, pick, attr, num, stay }, place) => {
     const { cost, reduced, coupon, points, paid } = priced.lines[place]!;
     const [form_id, form_data] = seed.forms?.[place] ?? [0, []];
     insert('mall_order_lines', {
@@ -230,11 +248,12 @@ function add(seed: Seed) {
         goods_attr: {
           id: attr.id,
           pic_url: pick.cover_pic,
-          ...(seed.day && { select_date: { day: seed.day } }),
+          ...(stay && { select_date: { day: stay.day, data: stay.date.data } }),
         },
       }),
       ...{ integral: place ? 0 : integral, form_id, form_data: JSON.stringify(form_data) },
     });
+    if (stay) bookDays(order, attr.id, stay.days, num);
   });
   const ids = linesOf(order).map(({ id }) => id);
 
@@ -245,8 +264,11 @@ function add(seed: Seed) {
       reference: JSON.stringify([order]),
     });
     if (road === 'alipay') alipayOrder(payment);
-    if (road === 'balance')
+    if (road === 'balance') {
       mallMoney.change(account, -priced.total, payment.title, payment.no, timeChange(at));
+      if (seed.stage === 'returned')
+        mallMoney.change(account, priced.total, '商城订单退款', `${payment.no}-1`, timeChange(at + DAY / 4));
+    }
     run('UPDATE payments SET road = ?, paid_at = ? WHERE id = ?', road, at, payment.id);
     run('UPDATE mall_orders SET payment = ? WHERE id = ?', payment.id, order);
     insert('mall_order_money', { order_id: order, payment: payment.id, cents: priced.total });

@@ -34,7 +34,7 @@ test.each([
   ['an iPhone’s picture, which begins like a video', film('heic'), 100, /^只能上传/],
   ['a text', head('hello'), 100, /^只能上传/],
   ['nothing', head(), 0, /^只能上传/],
-])('%s', async (_, start, size, told) => expect(await upload(start, size)).toMatch(told), 30_000);
+])('%s', async (_, start, size, told) => expect(await upload(start, size)).toMatch(told));
 
 test('a player can ask for a piece of a video', async () => {
   const { pathname } = new URL(await upload(mp4));

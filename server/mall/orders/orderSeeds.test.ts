@@ -1,0 +1,35 @@
+import { beforeAll, expect, test } from 'vitest';
+import '../people/balance';
+import './orderSeeds';
+import { person } from '../../../tests/person';
+import { demo } from '../../base/accounts';
+import { openDatabase, rows } from '../../base/database';
+import { mallMoney } from '../../base/payments';
+import { balanceLogDetail } from '@/resources/mall/balance';
+
+beforeAll(openDatabase);
+
+test('what the demo resident has paid from the balance are orders of theirs', async () => {
+  const resident = person(demo.resident);
+  const orders = rows<{ no: string; total: number }>(
+    'SELECT no, total FROM mall_orders WHERE account = ?',
+    resident.id,
+  );
+  const spent = mallMoney.changes(resident.id, 'out');
+  expect(spent.length).toBeGreaterThan(1);
+  for (const { id, cents } of spent) {
+    const { detail } = await resident.askMall(balanceLogDetail, { id });
+    expect(orders).toContainEqual({ no: detail.order_no, total: -cents });
+  }
+});
+
+test('their room costs what its two nights cost', () => {
+  const [room] = rows<{ cost: number; goods_info: string }>(
+    `SELECT cost, goods_info FROM mall_order_lines WHERE goods_info LIKE '%江畔民宿%'`,
+  );
+  const days: Record<string, string | 0>[] = JSON.parse(room!.goods_info).goods_attr.select_date.data;
+  const prices = days.map((day) => Number(Object.values(day)[0]));
+  expect(prices).toEqual([expect.any(Number), expect.any(Number), 0]);
+  expect(Math.min(prices[0]!, prices[1]!)).toBeGreaterThan(0);
+  expect(room!.cost).toBe(Math.round((prices[0]! + prices[1]!) * 100));
+});
