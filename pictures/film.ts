@@ -42,7 +42,7 @@ function framesOf(pictures: string[]) {
 
 const browser = await chromium.launch({ executablePath: findBrowser() });
 const page = await browser.newPage();
-for (const { video, pictures } of Object.values(catalogue).flat()) {
+for (const { video, pictures } of catalogue.flatMap(([, goods]) => goods)) {
   if (!video) continue;
   const film = await page.evaluate(
     async ([frames, size, speed]) => {

@@ -297,6 +297,37 @@ const looks: Record<string, Look> = {
   'catfood-cat': row('fish', 'cat', 'pouch@#4A8FD8:fish'),
   yarn: ['yarn', 'bell'],
   'yarn-cat': row('yarn@#E77F8E', 'cat', 'yarn'),
+
+  'navel-oranges': ['crate:tangerine@#F28A1E', 'tangerine@#F28A1E'],
+  'navel-oranges-juice': row('tangerine@#F28A1E', 'cup-with-straw', 'tangerine@#F28A1E'),
+  pears: ['plate:pear', 'pear'],
+  'pears-soup': row('pear', 'bowl-with-spoon', 'honey-pot'),
+  'green-apples': ['crate:green-apple', 'green-apple'],
+  'green-apples-pie': row('green-apple', 'pie', 'butter'),
+  blueberries: ['plate:blueberries', 'blueberries'],
+  'blueberries-bowl': row('popcorn', 'blueberries', 'glass-of-milk'),
+  grapes: ['grapes', 'kiwi-fruit'],
+  'grapes-picnic': row('grapes', 'basket', 'banana'),
+  cherries: ['box@#C9505E:cherries', 'cherries'],
+  'cherries-gift': row('cherries', 'wrapped-gift', 'cherries'),
+  'visit-basket': [
+    ['pineapple', 0.37, 0.56, 0.3],
+    ['grapes', 0.63, 0.54, 0.28],
+    ['basket', 0.5, 0.86, 0.6],
+    ['peach', 0.17, 0.88, 0.17],
+    ['ribbon', 0.82, 0.88, 0.2],
+  ],
+  'visit-basket-card': row('banana', 'love-letter', 'mango'),
+  'fruit-platter': ['plate:watermelon', 'pineapple', 'melon'],
+  'fruit-platter-party': row('balloon', 'watermelon', 'shortcake'),
+  chestnuts: ['pouch@#C98442:chestnut', 'chestnut', 'chestnut'],
+  'chestnuts-hot': row('chestnut', 'shallow-pan-of-food', 'fire'),
+  'orange-honey': ['jar:blossom', 'honeybee', 'tangerine'],
+  'orange-honey-toast': row('bread', 'honey-pot', 'blossom'),
+  'citrus-tea': ['box:tangerine', 'tangerine@#5E8F2F', 'herb'],
+  'citrus-tea-cup': row('tangerine@#5E8F2F', 'teacup-without-handle', 'teapot@#B9793F'),
+  'orchard-box': ['box@#E8833A:tangerine', 'cherries', 'pear'],
+  'orchard-box-table': row('blueberries', 'crate:tangerine', 'red-envelope'),
 };
 
 const isScene = (look: Look): look is Drawing => !Array.isArray(look);
@@ -304,8 +335,8 @@ const isPlaced = (look: string[] | Placed[]): look is Placed[] => Array.isArray(
 
 /** Neighbours in a list stand on other grounds; the kinds of some goods share theirs, and further views don't. */
 const grounds = new Map<string, number>();
-Object.values(catalogue)
-  .flat()
+catalogue
+  .flatMap(([, goods]) => goods)
   .forEach(({ pictures: [cover, ...views], optionPictures = [] }, at) => {
     for (const name of views) grounds.set(name, at + 6);
     for (const name of [cover!, ...optionPictures]) grounds.set(name, at + 4);

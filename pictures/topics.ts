@@ -198,6 +198,16 @@ const stores: Record<string, Drawing[]> = {
     [['couch-and-lamp', 1.3], 'television', 'washing-machine', ['desk-lamp', 0.8]],
     'blue',
   ),
+  orchard: store(
+    'house',
+    [
+      ['crate:tangerine', 210, 100],
+      ['crate:red-apple', 520, 96],
+      ['deciduous-tree', 650, 130],
+    ],
+    ['crate:tangerine', 'pineapple', ['watermelon', 1.2], 'grapes', ['cherries', 0.8]],
+    'green',
+  ),
 };
 
 const numbered = (folder: string, all: Record<string, Drawing[]>) =>

@@ -70,6 +70,7 @@ console.log(`
   Vorn runs at       http://${host}:${port}
   Demo accounts      ${demo.resident} resident · ${demo.recycler} recycler · ${demo.owner} station owner
                      ${demo.member} in the resident's family · ${demo.tenant} tenant of the station owner
+                     ${demo.merchant} owner of a shop in the mall · ${demo.admin} admin of the mall
   Their password     ${demoPassword}
   SMS codes          appear here, and at http://${host}:${port}/local/sms/<phone number>
   Smart bins         have their QR codes at http://${host}:${port}/local/bins

@@ -92,7 +92,7 @@ export async function newBuyer() {
     cart: rows('SELECT attr, num FROM mall_cart WHERE account = ?', me.id),
   });
   return {
-    ...{ ...me, address, newAddress, coupon, shop, preview, submit, order, pay, result },
+    ...{ ...me, phone, address, newAddress, coupon, shop, preview, submit, order, pay, result },
     ...{ orders, last, detail, cart, has },
   };
 }

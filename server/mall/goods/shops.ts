@@ -1,43 +1,78 @@
 import { findGoods, shownGoods, type GoodsRow } from './goods';
-import type { AccountRow } from '../../base/accounts';
+import { seededShops } from '../seeds/shops';
+import { accountByPhone, type AccountRow } from '../../base/accounts';
 import { Refusal } from '../../base/answer';
+import { insert, row, rows, table } from '../../base/database';
 import { landmarks } from '../../town/town';
-import type { ShopStatus, ShopRecord } from '@/resources/mall/shop';
+import type { RefundRecord } from '@/resources/mall/refund';
+import { openingAt, type ShopRecord, type ShopStatus } from '@/resources/mall/shop';
 import type { GoodsDetail, GoodsType } from '@/resources/mall/goods';
 import { sendTypes, type SendType } from '@/resources/mall/checkout';
 
+/** In cents: what each way costs, and from which amount on it costs nothing. */
+export type Ways = Partial<Record<SendType, { freight: number; free: number }>>;
+
 /** Somebody who sells here, with the ways in which they hand things over. */
 export interface Shop extends ShopStatus {
-  /** In cents: what each way costs, and from which amount on it costs nothing. */
-  ways: Partial<Record<SendType, { freight: number; free: number }>>;
+  /** The account whose it is; the mall runs all others itself. */
+  owner: number | null;
+  ways: Ways;
 }
+
+interface ShopRow extends Pick<Shop, 'name' | 'owner'> {
+  /** 0 stands for the mall itself. */
+  id: number;
+  /** An `Opening`, as JSON. */
+  opening: string;
+  /** As JSON. */
+  ways: string;
+}
+
+// What goes back to a shop goes to the first of its addresses.
+table(
+  `CREATE TABLE mall_shops (
+    id INTEGER PRIMARY KEY, name TEXT NOT NULL, owner INTEGER REFERENCES accounts, opening TEXT NOT NULL,
+    ways TEXT NOT NULL
+  );
+  CREATE TABLE mall_return_addresses (
+    id INTEGER PRIMARY KEY, mch INTEGER NOT NULL REFERENCES mall_shops, name TEXT NOT NULL, phone TEXT NOT NULL,
+    address TEXT NOT NULL, remark TEXT NOT NULL
+  );
+  CREATE INDEX mall_return_addresses_of ON mall_return_addresses (mch);`,
+  () =>
+    seededShops().forEach(({ owner, opening, ways, back, ...shop }, id) => {
+      insert('mall_shops', {
+        ...{ ...shop, id, owner: owner ? accountByPhone(owner)!.id : null },
+        ...{ opening: JSON.stringify(opening), ways: JSON.stringify(ways) },
+      });
+      insert('mall_return_addresses', { mch: id, ...back });
+    }),
+);
 
 /** Where the mall's own riders set out. */
 export const mallPlace = landmarks.find(({ name }) => name === '滨江生活广场')!;
 
-const pickup = { offline: { freight: 0, free: 0 } };
+const read = ({ id: mch_id, opening, ways, ...shop }: ShopRow): Shop => ({
+  ...{ mch_id, ...shop, ways: JSON.parse(ways) as Ways },
+  ...openingAt(new Date(), JSON.parse(opening)),
+});
 
 /** The mall itself comes first. */
-export const shops: Shop[] = [
-  {
-    ...{ mch_id: 0, name: '邻里商城', is_open: 1, auto_open_text: '' },
-    ways: { express: { freight: 8_00, free: 59_00 }, city: { freight: 5_00, free: 39_00 }, ...pickup },
-  },
-  {
-    ...{ mch_id: 1, name: '邻里粮油', is_open: 1, auto_open_text: '' },
-    ways: { express: { freight: 12_00, free: 99_00 }, city: { freight: 6_00, free: 59_00 }, ...pickup },
-  },
-  {
-    ...{ mch_id: 2, name: '江畔花坊', is_open: 2, auto_open_text: '店主休假，下周一恢复营业' },
-    ways: { city: { freight: 8_00, free: 99_00 }, ...pickup },
-  },
-];
+export const shops = () => rows<ShopRow>('SELECT * FROM mall_shops ORDER BY id').map(read);
 
 export function shopOf(id: number) {
-  const shop = shops.find(({ mch_id }) => mch_id === id);
+  const shop = row<ShopRow>('SELECT * FROM mall_shops WHERE id = ?', id);
   if (!shop) throw new Refusal('店铺不存在', 404);
-  return shop;
+  return read(shop);
 }
+
+/** Where goods go back to; the mall takes them for shops without an address. */
+export const returnAddressOf = (shop: number) =>
+  row<Pick<RefundRecord, 'refund_name' | 'refund_mobile' | 'refund_address' | 'refund_remark'>>(
+    `SELECT name AS refund_name, phone AS refund_mobile, address AS refund_address, remark AS refund_remark
+     FROM mall_return_addresses WHERE mch IN (?, 0) ORDER BY mch DESC, id`,
+    shop,
+  )!;
 
 /** A shop window has nothing that is sold out. */
 export const inStock =

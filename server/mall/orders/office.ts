@@ -4,20 +4,10 @@ import { findOrder } from './orderRecords';
 import { callOffOrder, handOver, keepOrder, sendLines } from './orderSteps';
 import { companies, linesToSend, parcelsIn, waybill, type NewParcel } from './parcel';
 import { agreeToRefund, endRefund, findRefund, refuseRefund } from './refund';
-import { cancelDue, dueIn, onDue } from '../../base/due';
-import { settings } from '../../base/settings';
-import { timeOf } from '@/resources/base/format';
+import { office } from '../people/office';
 import type { CallOff } from '@/resources/mall/refund';
 
-/** The simulated back office takes the shops' steps, each some time after the one before. */
-function office(step: string, take: (id: number) => void) {
-  onDue(step, (id) => take(Number(id)));
-  return (id: number, day = '') => {
-    // What was asked for before, and taken back, is no reason to answer sooner.
-    cancelDue(step, id);
-    dueIn(Math.max(settings.operatorDelay, day ? timeOf(day) - Date.now() : 0), step, id);
-  };
-}
+const buyerOf = (order: number) => findOrder(order)!.account;
 
 const riders = [
   { city_name: '赵小川', city_mobile: '13900008801' },
@@ -30,7 +20,7 @@ const parcelFor = (id: number): NewParcel =>
     : { express: companies[0]!, express_no: waybill() };
 
 /** Several lines go in two parcels; each of several deliveries leaves on its day. */
-const send = office('mall order leaves', (id) => {
+const send = office('mall order leaves', buyerOf, (id) => {
   const left = linesToSend(id);
   if (!left.length || findOrder(id)!.cancel_status) return;
   const isFirst = left.length > 1 && !nextDelivery(id) && !parcelsIn(id).length;
@@ -47,20 +37,21 @@ onOrder('toSend', ({ id, send_type }) => {
   if (send_type === 'express' || send_type === 'city') send(id, nextDelivery(id)?.day);
 });
 
-const collect = office('mall order is collected', (id) => void handOver(id));
+const collect = office('mall order is collected', buyerOf, (id) => void handOver(id));
 onOrder('codeShown', ({ id }) => collect(id));
 
 const VAGUE = '退款原因为“其他”，但没有说明具体情况';
 const isVague = ({ cause, remark }: Pick<CallOff, 'cause' | 'remark'>) => cause === '其他' && !remark;
 
-const answerCallOff = office('mall order is called off', (id) => {
+const answerCallOff = office('mall order is called off', buyerOf, (id) => {
   const why = JSON.parse(findOrder(id)!.cancel_data) as CallOff;
   if (isVague(why)) keepOrder(id, VAGUE);
   else callOffOrder(id);
 });
 onOrder('callOff', ({ id }) => answerCallOff(id));
 
-const goOn = office('mall refund moves on', (id) => {
+const applicantOf = (refund: number) => buyerOf(findRefund(refund)!.order_id);
+const goOn = office('mall refund moves on', applicantOf, (id) => {
   const refund = findRefund(id)!;
   if (refund.status === 2) endRefund(id);
   else if (isVague(refund)) refuseRefund(id, VAGUE);

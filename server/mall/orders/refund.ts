@@ -14,7 +14,7 @@ import {
 import { askToCallOff, finishOrder, keepOrder, returnPieces } from './orderSteps';
 import { addParcel, companies, parcelsIn, receiveParcels, waybill } from './parcel';
 import type { RefundRow } from './refundRecords';
-import { shopOf } from '../goods/shops';
+import { returnAddressOf, shopOf } from '../goods/shops';
 import { storesNear } from '../goods/store';
 import type { AccountRow } from '../../base/accounts';
 import { answer, Refusal } from '../../base/answer';
@@ -24,7 +24,6 @@ import { mallPoints } from '../../base/payments';
 import { settings } from '../../base/settings';
 import { id, list, text, whole } from '../../base/shapes';
 import { uploadedPath } from '../../base/uploads';
-import { DISTRICT } from '../../town/town';
 import { phoneReg } from '@/resources/base/checks';
 import { centsText, timeChange } from '@/resources/base/format';
 import type { GoodsType } from '@/resources/mall/goods';
@@ -111,8 +110,7 @@ export function shownRefund(refund: RefundRow): RefundRecord {
     merchant_express_content: '',
     send_type: ({ express: 0, '': 0, offline: 1, city: 2 } as const)[order.send_type],
     ...{ refund_price: centsText(refund.price), reality_refund_price: centsText(refund.refunded) },
-    ...{ refund_name: `${shopOf(order.mch).name}售后`, refund_mobile: '010-01234567' },
-    ...{ refund_address: `${DISTRICT}和平路36号`, refund_remark: '请在包裹里附上订单号，不收到付件。' },
+    ...returnAddressOf(order.mch),
     refund_data: { goods_status: refund.goods_status, cause: refund.cause },
     pic_list: JSON.parse(refund.pic_list) as string[],
     ...{ goods_info, detail: [{ id: line.id, goods_info }] },

@@ -2,7 +2,7 @@ import * as v from 'valibot';
 import { answerAll, local } from '../../base/answer';
 import { id, list, oneOf, whole } from '../../base/shapes';
 import { pluginConfig } from '../plugins';
-import { mallPlace, shops } from '../goods/shops';
+import { mallPlace, shopOf, shops } from '../goods/shops';
 import { themes } from './themes';
 import { grades } from '@/resources/mall/comment';
 import { mallConfig, themeOf, type MallNav } from '@/resources/mall/config';
@@ -56,7 +56,7 @@ answerAll(mallConfig, () => ({
   theme_color: themeOf(themes[theme][0], themes[theme][1], themes[theme][2]),
   bar_title: [{ route: 'pages/article/article-list/article-list', title: '社区文章' }],
   mall: {
-    name: shops[0]!.name,
+    name: shopOf(0).name,
     setting: {
       theme_color: theme,
       negotiable_text: '价格面议',
@@ -146,7 +146,7 @@ answerAll(mallConfig, () => ({
 }));
 
 answerAll(mallStatus, v.object({ mch_id_list: list(id()) }), ({ asked }) =>
-  shops
+  shops()
     .filter(({ mch_id }) => !mch_id || asked.mch_id_list.includes(mch_id))
     // The app tells the mall itself from its merchants by this name.
     .map(({ mch_id, name, is_open, auto_open_text }) => ({

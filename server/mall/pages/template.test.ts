@@ -108,7 +108,7 @@ test('the operator can have a home of open shops alone, each with its own goods'
   expect(await template()).toMatchObject({ type: 'mall', home_pages: [{ key: 'mch' }] });
   const asked = { type: 'mall', key: 'mch', page_id: 0, index: 0, longitude: 0, latitude: 0 } as const;
   const shops = (await visitor.askMall(moduleShops, asked)) as ShopRecord[];
-  expect(shops.map(({ name }) => name)).toEqual(['邻里商城', '邻里粮油']);
+  expect(shops.map(({ name }) => name)).toEqual(['邻里商城', '邻里粮油', '橙子家果铺']);
   for (const { mch_id, goods } of shops)
     expect(new Set(goods.map((one) => one.mch_id))).toEqual(new Set([mch_id]));
   await choose('diy');

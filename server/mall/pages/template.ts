@@ -97,7 +97,7 @@ local(
 
 answerAll(moduleShops, ({ user }) =>
   shownShops(
-    shops.filter(({ is_open }) => is_open === 1),
+    shops().filter(({ is_open }) => is_open === 1),
     user,
   ),
 );

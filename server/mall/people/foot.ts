@@ -4,7 +4,7 @@ import { sumOf } from '../orders/orderRecords';
 import { join } from '../plugins';
 import { sharedPoster } from '../posters/poster';
 import { spentOn } from '../orders/refundRecords';
-import { shops } from '../goods/shops';
+import { shopOf } from '../goods/shops';
 import { accountByPhone, demo, type AccountRow } from '../../base/accounts';
 import { answer } from '../../base/answer';
 import { row, rows, run, table } from '../../base/database';
@@ -158,7 +158,7 @@ answer(summaryPoster, ({ user, root }) => {
   const bought = pay_num ? `，带回家${pay_num}件好物` : '';
   const share = Math.round(100 * percentage);
   const shared = {
-    ...{ says: '的购物故事', goods_name: `在${shops[0]!.name}的第${day}天${bought}` },
+    ...{ says: '的购物故事', goods_name: `在${shopOf(0).name}的第${day}天${bought}` },
     ...{ pics: ['/images/mall/foot/poster.png'], price: share ? `超过${share}%的客户` : '一起逛逛' },
   };
   return sharedPoster(root, user, shared, { path: 'pages/mall-index/mall-index', data: {} });

@@ -41,20 +41,26 @@ export const memberLevels = levels.map(([name, look, discount, money], at): Memb
   };
 });
 
-/** A partner sells for the mall, and can't buy what it subsidises. A `level` that was given stays. */
+/**
+ * A partner sells for the mall, and can't buy what it subsidises; an admin runs the mall itself. A `level` that was given
+ * stays.
+ */
 table(
   `CREATE TABLE mall_members (
-    account INTEGER PRIMARY KEY REFERENCES accounts, level INTEGER NOT NULL DEFAULT 0, partner INTEGER NOT NULL DEFAULT 0
+    account INTEGER PRIMARY KEY REFERENCES accounts, level INTEGER NOT NULL DEFAULT 0,
+    partner INTEGER NOT NULL DEFAULT 0, admin INTEGER NOT NULL DEFAULT 0
   );`,
   () => {
     insert('mall_members', { account: accountByPhone(demo.recycler)!.id, level: 1 });
     insert('mall_members', { account: accountByPhone(demo.owner)!.id, partner: 1 });
+    insert('mall_members', { account: accountByPhone(demo.admin)!.id, admin: 1 });
   },
 );
 onJoin((from, into) =>
   run(
-    `INSERT INTO mall_members SELECT ?, level, partner FROM mall_members WHERE account = ?
-     ON CONFLICT DO UPDATE SET level = max(level, excluded.level), partner = max(partner, excluded.partner)`,
+    `INSERT INTO mall_members SELECT ?, level, partner, admin FROM mall_members WHERE account = ?
+     ON CONFLICT DO UPDATE SET level = max(level, excluded.level), partner = max(partner, excluded.partner),
+       admin = max(admin, excluded.admin)`,
     ...[into, from],
   ),
 );
@@ -65,13 +71,15 @@ join({
 });
 
 const memberOf = ({ id }: Pick<AccountRow, 'id'>) =>
-  row<{ level: number; partner: 0 | 1 }>('SELECT level, partner FROM mall_members WHERE account = ?', id);
+  row<{ level: number; partner: 0 | 1; admin: 0 | 1 }>('SELECT * FROM mall_members WHERE account = ?', id);
 
 /** The one that was given, or the one that was bought for, whichever is higher; 0 for those without a level. */
 export const levelOf = (user?: Pick<AccountRow, 'id'>) =>
   user ? Math.max(memberOf(user)?.level ?? 0, levelFor(memberLevels, spentBy(user.id))) : 0;
 
 export const isPartner = (user?: Pick<AccountRow, 'id'>) => Boolean(user && memberOf(user)?.partner);
+
+export const isAdmin = (user?: Pick<AccountRow, 'id'>) => Boolean(user && memberOf(user)?.admin);
 
 /** Somebody has at least this level from now on. */
 export const giveLevel = (account: number, level: number) =>

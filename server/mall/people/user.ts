@@ -3,7 +3,7 @@ import { piecesOf } from '../orders/cart';
 import { couponsHeld } from './coupon';
 import { favouritesOf } from './favourite';
 import { footprintsOf } from './foot';
-import { identityOf } from './member';
+import { identityOf, isAdmin } from './member';
 import { referrerOf } from './referral';
 import { knownOf } from '../plugins';
 import { outsideOf } from '../../account/outsideLogin';
@@ -23,6 +23,10 @@ answer(mallUser, ({ user }) => ({
   ...{ favorite: favouritesOf(user.id), footprint: footprintsOf(user.id) },
   is_vip_card_user: 0 as const,
   is_pay_password: hasPayPassword(user.id),
-  identity: { is_admin: 0, ...identityOf(user), parent_name: referrerOf(user.id)?.name ?? '' },
+  identity: {
+    is_admin: Number(isAdmin(user)),
+    ...identityOf(user),
+    parent_name: referrerOf(user.id)?.name ?? '',
+  },
   ...knownOf(user),
 }));

@@ -20,8 +20,7 @@ export function fillShelves() {
     below.forEach((one) => add(category, one));
   };
   categories.forEach((one) => add(null, one));
-  for (const [name, goods] of Object.entries(catalogue))
-    goods.forEach((one) => seedGoods(ids.get(name)!, one));
+  for (const [name, goods] of catalogue) goods.forEach((one) => seedGoods(ids.get(name)!, one));
 }
 
 let lastOption = 0;

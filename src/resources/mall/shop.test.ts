@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { readStatus, type ShopStatus } from './shop';
+import { openingAt, readStatus, type Opening, type ShopStatus } from './shop';
 
 const shop = (mch_id: number, name: string, is_open = 1, auto_open_text = ''): ShopStatus => ({
   ...{ mch_id, name, is_open, auto_open_text },
@@ -27,4 +27,27 @@ test.each([
   ['several closed', [mall, rice, flowers, tea], { mch_list: '[10,11,12]' }, 2, '花坊、茶铺', '下周一营业'],
 ])('%s', (_case, records, asked, is_open, closed, auto_open_text) => {
   expect(readStatus(records, asked)).toMatchObject({ status: { is_open, auto_open_text }, closed });
+});
+
+const day: Opening['hours'] = [
+  ['08:00:00', '12:00:00'],
+  ['14:30:00', '20:00:00'],
+];
+// The 24th of December 2026 is a Thursday.
+test.each<[string, Opening['hours'], string, string]>([
+  ['24 03:00', [], '', ''],
+  ['24 08:00', day, '', ''],
+  ['24 07:59', day, '', '今天08:00开始营业'],
+  ['24 12:00', day, '', '今天14:30开始营业'],
+  ['24 20:00', day, '', '明天08:00开始营业'],
+  ['24 09:00', day, '2026-12-24', ''],
+  ['24 09:00', day, '2026-12-25', '店主休假，12月25日恢复营业'],
+  ['24 09:00', [], '2026-12-28', '店主休假，下周一恢复营业'],
+  ['27 23:00', [], '2026-12-28', '店主休假，下周一恢复营业'],
+  ['24 09:00', [], '2027-01-03', '店主休假，下周日恢复营业'],
+  ['24 09:00', [], '2027-01-04', '店主休假，2027年01月04日恢复营业'],
+])('on the %s with the hours %j, on holiday until "%s": "%s"', (at, hours, closed_until, auto_open_text) => {
+  const now = new Date(`2026-12-${at.replace(' ', 'T')}`);
+  const is_open = auto_open_text ? 2 : 1;
+  expect(openingAt(now, { hours, closed_until })).toEqual({ is_open, auto_open_text });
 });

@@ -1,4 +1,5 @@
 import { mall } from '../base/call';
+import { dateText, dayName, timeChange, timeOf } from '../base/format';
 import { readValue } from '../base/readValue';
 import type { MallGoods } from './goods';
 
@@ -11,6 +12,41 @@ export interface ShopStatus {
   is_open: number;
   /** When it opens again. */
   auto_open_text: string;
+}
+
+/** When a shop sells. */
+export interface Opening {
+  /** Up to three ranges of a day, such as ["08:00:00", "20:30:00"]; without one it is open all day. */
+  hours: [from: string, until: string][];
+  /** The day on which it opens again after a holiday; empty without one. */
+  closed_until: string;
+}
+
+/** "下周一" for a day of next week, else its date. */
+function comingDay(day: string, now: Date) {
+  const [today, date] = [dateText(now), new Date(timeOf(day))];
+  const days = Math.round((date.getTime() - timeOf(today)) / 86_400_000);
+  const untilMonday = 8 - (now.getDay() || 7);
+  const isNextWeek = days >= untilMonday && days < untilMonday + 7;
+  return isNextWeek ? `下周${'日一二三四五六'[date.getDay()]}` : dayName(day, today);
+}
+
+/** Whether a shop is open at some moment, and when it opens again. */
+export function openingAt(
+  now: Date,
+  { hours, closed_until }: Opening,
+): Pick<ShopStatus, 'is_open' | 'auto_open_text'> {
+  const [today, clock] = timeChange(now).split(' ') as [string, string];
+  if (today < closed_until)
+    return { is_open: 2, auto_open_text: `店主休假，${comingDay(closed_until, now)}恢复营业` };
+  if (!hours.length || hours.some(([from, until]) => from <= clock && clock < until))
+    return { is_open: 1, auto_open_text: '' };
+  const starts = hours.map(([from]) => from).sort();
+  const next = starts.find((from) => from > clock);
+  return {
+    is_open: 2,
+    auto_open_text: `${next ? '今天' : '明天'}${(next ?? starts[0]!).slice(0, 5)}开始营业`,
+  };
 }
 
 /** Who is asked: one merchant, or several as the JSON text of their ids, or the mall alone. */

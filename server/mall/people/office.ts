@@ -1,0 +1,71 @@
+import * as v from 'valibot';
+import { accountByPhone } from '../../base/accounts';
+import { local, Refusal } from '../../base/answer';
+import { row, rows, run, table, transaction } from '../../base/database';
+import { cancelDue, dueIn, onDue } from '../../base/due';
+import { settings } from '../../base/settings';
+import { phoneNumber, whole } from '../../base/shapes';
+import { timeOf } from '@/resources/base/format';
+
+/**
+ * Who does an office's work. The simulated office does, except for those whom people serve: what is theirs stands
+ * still until a person takes the step, or until they are given back.
+ */
+table(
+  `CREATE TABLE mall_served (account INTEGER PRIMARY KEY REFERENCES accounts);
+  CREATE TABLE mall_waiting (
+    step TEXT NOT NULL, id INTEGER NOT NULL, account INTEGER NOT NULL REFERENCES accounts, PRIMARY KEY (step, id)
+  );`,
+);
+
+export const isSimulated = (account: number) => !row('SELECT 1 FROM mall_served WHERE account = ?', account);
+
+/** Not before a day, where one is named. */
+function ask(step: string, id: number, day = '') {
+  // What was asked for before, and taken back, is no reason to answer sooner.
+  cancelDue(step, id);
+  dueIn(Math.max(settings.operatorDelay, day ? timeOf(day) - Date.now() : 0), step, id);
+}
+
+/**
+ * A step of the simulated office, for the account that `whose` names; answers how to ask for it. It may come after a
+ * person has done the same: `take` looks at how things stand then.
+ */
+export function office(step: string, whose: (id: number) => number, take: (id: number) => void) {
+  onDue(step, (said) => {
+    const id = Number(said);
+    const account = whose(id);
+    if (isSimulated(account)) take(id);
+    else run('INSERT OR REPLACE INTO mall_waiting VALUES (?, ?, ?)', step, id, account);
+  });
+  return (id: number, day?: string) => ask(step, id, day);
+}
+
+function giveBack(account: number) {
+  run('DELETE FROM mall_served WHERE account = ?', account);
+  for (const { step, id } of rows<{ step: string; id: number }>(
+    'DELETE FROM mall_waiting WHERE account = ? RETURNING step, id',
+    account,
+  ))
+    ask(step, id);
+}
+
+/**
+ * Has people serve somebody: `curl -d phone=13800000001 …/local/office`. With `-d simulated=1` the simulated office does
+ * again. Answers the phones of all whom people serve.
+ */
+local(
+  '/local/office',
+  v.object({ phone: phoneNumber(), simulated: whole('simulated：0 或 1', 0, 1) }),
+  ({ phone, simulated }) =>
+    transaction(() => {
+      const account = accountByPhone(phone)?.id;
+      if (!account) throw new Refusal('用户不存在', 404);
+      if (simulated) giveBack(account);
+      else run('INSERT OR IGNORE INTO mall_served VALUES (?)', account);
+      return rows<{ phone: string }>(
+        'SELECT phone FROM mall_served JOIN accounts ON accounts.id = account ORDER BY phone',
+      ).map((one) => one.phone);
+    }),
+  { bare: true },
+);
