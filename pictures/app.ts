@@ -200,6 +200,7 @@ export const appPictures: Record<string, Drawing> = {
   'static/image/none/pay-success': emptyState(['done', 'seedling', 'coin']),
   'static/image/none/pay-fail': emptyState(['failed', 'seedling', 'coin']),
   'images/mall/paid': emptyState(['ordered', 'potted-plant', 'shopping-bags']),
+  'images/mall/form-sent': emptyState(['filled-in', 'wrapped-gift', 'potted-plant']),
   'images/mall/score_3': icon('smiley', ink3, 56),
   'images/mall/score_3_active': icon('smiley-fill', '#FF4544', 56),
   'images/mall/score_2': icon('smiley-meh', ink3, 56),

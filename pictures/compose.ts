@@ -67,6 +67,9 @@ const disc = (colour: string, name: string) => `
 const part = (name: string, x: number, y: number, scale: number) =>
   `<g transform="translate(${x} ${y}) scale(${scale})">${emoji.icons[name]!.body}</g>`;
 
+const ticked = (name: string) =>
+  `${part(name, 0, 4, 0.875)}<g transform="translate(19 1) scale(.4)">${disc('#12A15E', 'check-bold')}</g>`;
+
 const ownPictures: Record<string, string> = {
   'bin-recyclable': bin('#2F6BEB'),
   'bin-kitchen': bin('#12995A'),
@@ -118,7 +121,8 @@ const ownPictures: Record<string, string> = {
   'bare-house': emoji.icons['house-with-garden']!.body.replace(/<path fill="#00f397"[^>]*>/, ''),
   done: disc('#12A15E', 'check-bold'),
   failed: disc('#E0483F', 'x-bold'),
-  ordered: `${part('package', 0, 4, 0.875)}<g transform="translate(19 1) scale(.4)">${disc('#12A15E', 'check-bold')}</g>`,
+  ordered: ticked('package'),
+  'filled-in': ticked('clipboard'),
 };
 
 function glyph(name: string, colour: string) {

@@ -80,9 +80,8 @@ answer(bindPhone, binding, ({ asked: { phone, code, openid, zfbuserid }, user })
 });
 
 answerAll(sendSmsCode, v.object({ phone }), ({ asked: { phone } }) => {
-  const { code, refused } = sendCode(phone);
+  const refused = sendCode(phone);
   if (refused) throw new Refusal(refused, 429);
-  console.log(`SMS to ${phone}: 您的验证码是 ${code}，5分钟内有效。`);
 });
 
 /** There is no phone to receive the message on, so developers and tests read it here. */

@@ -168,19 +168,28 @@ interface SmsRow {
 }
 const smsOf = (phone: string) => row<SmsRow>('SELECT * FROM sms WHERE phone = ?', phone);
 
-/** A new verification code: one a minute, and ten before an hour's rest. Answers the reason why not. */
-export function sendCode(phone: string): { code?: string; refused?: string } {
+/**
+ * Sends a new verification code: one a minute, and ten before an hour's rest. Answers the reason why not. What isn't a
+ * login has codes of its own: "13800000001#form".
+ */
+export function sendCode(phone: string): string | undefined {
   const last = smsOf(phone);
   const quiet = Date.now() - (last?.at ?? 0);
-  if (quiet < MINUTE - 1000) return { refused: '验证码已发送，请稍后再试' };
+  if (quiet < MINUTE - 1000) return '验证码已发送，请稍后再试';
   const sent = quiet > 60 * MINUTE ? 1 : (last?.sent ?? 0) + 1;
-  if (sent > 10) return { refused: '验证码发送过于频繁，请一小时后再试' };
+  if (sent > 10) return '验证码发送过于频繁，请一小时后再试';
   const code = String(randomInt(100_000, 1_000_000));
   run('INSERT OR REPLACE INTO sms VALUES (?, ?, ?, ?, 0)', phone, code, Date.now(), sent);
-  return { code };
+  console.log(`SMS to ${phone.split('#')[0]}: 您的验证码是 ${code}，5分钟内有效。`);
 }
 
-export const lastCode = (phone: string) => smsOf(phone)?.code;
+/** What a number was sent last, for whatever. */
+export const lastCode = (phone: string) =>
+  row<SmsRow>(
+    `SELECT * FROM sms WHERE phone = ? OR instr(phone, ? || '#') = 1 ORDER BY at DESC`,
+    phone,
+    phone,
+  )?.code;
 
 /**
  * Uses a code up, or answers why it can't be; with `keep` it stays good. Five wrong ones, and it is worth nothing any

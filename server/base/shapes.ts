@@ -1,4 +1,5 @@
 import * as v from 'valibot';
+import { readJson } from './answer';
 import { phoneReg } from '@/resources/base/checks';
 
 /**
@@ -61,17 +62,9 @@ export const list = <T extends v.GenericSchema>(of: T, most = 100) =>
   v.pipe(
     v.nullish(v.unknown(), []),
     v.transform((said): unknown[] => {
-      const read = typeof said === 'string' ? safeJson(said) : said;
+      const read = typeof said === 'string' ? readJson(said) : said;
       return Array.isArray(read) ? read : typeof read === 'number' ? [read] : [];
     }),
     v.maxLength(most, '填写的内容过长'),
     v.array(of),
   );
-
-function safeJson(said: string): unknown {
-  try {
-    return JSON.parse(said);
-  } catch {
-    return undefined;
-  }
-}

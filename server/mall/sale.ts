@@ -74,6 +74,8 @@ export interface Sale {
   pageOf?(goods: number): string;
   /** Reads what a line carries for it. */
   own?: v.GenericSchema<unknown, Own>;
+  /** How many pieces a line is, where what the sale has put into the order says so. */
+  num?(buyer: Buyer): number | undefined;
   /** The usual limits that its own take the place of. */
   replaces?: Limit[];
   counts: Counts;
@@ -115,7 +117,7 @@ export interface Sale {
   says?(order: OrderRow): SaidOfOrder;
   /** Takes the place of the order list after paying. */
   page?: string;
-  /** The same, but only for who has paid, by the payment. */
+  /** Tells who has paid what comes of it, by the payment, in place of the mall's own result. */
   resultPage?(payment: number): string;
 }
 

@@ -38,7 +38,7 @@ test('whoever forgets something is led to it, and reads the answer later', async
   await expect(top(page).getByText('<b>地库</b>的灯晚上关得太早🔦')).toBeVisible();
 });
 
-test('a room for three days is paid later, from the order list', async ({ page }) => {
+test('two rooms for three days are paid later, from the order list', async ({ page }) => {
   await openAs(page, await register(page), form(ROOM));
   await top(page).getByLabel('联系人').fill('周小满');
   await tap(page, '生日聚会');
@@ -47,22 +47,25 @@ test('a room for three days is paid later, from the order list', async ({ page }
   await days.getByRole('button', { name: '下个月' }).click();
   for (const day of [12, 14]) await days.getByRole('button', { name: new RegExp(`^1月${day}日`) }).click();
   await days.getByRole('button', { name: '确定' }).click();
-  await expect(top(page).getByText('450')).toBeVisible();
+  // Each costs what it does for all days.
+  for (const price of ['450', '240']) await expect(top(page).getByText(price)).toBeVisible();
+  await top(page).locator('.van-stepper__plus').click();
+  await expect(top(page).getByText('900')).toBeVisible();
   await top(page).getByRole('checkbox').check();
   await tap(page, '提交');
-  await expect(top(page).locator('footer .sum')).toContainText('450.00');
+  await expect(top(page).locator('footer .sum')).toContainText('900.00');
+  await expect(top(page).getByText('×2')).toBeVisible();
   await tap(page, '提交订单');
   await panel(page).getByRole('button', { name: '关闭' }).click();
   await expect(page).toHaveURL(/order\/index\/index\?status=1/);
   await tap(page, '付款');
   await payNow(page);
-  await expect(top(page).getByText('订单提交成功')).toBeVisible();
-  await tap(page, '查看订单');
   await expect(top(page).getByText('客厅已经给您留好')).toBeVisible();
   await expect(top(page).getByText('50积分')).toBeVisible();
   // It leads on by itself.
   await expect(page).toHaveURL(/diy\/list\/list/);
-  await expect(top(page).getByText('邻里客厅')).toBeVisible();
+  await tap(page, /邻里客厅/);
+  await expect(top(page).getByText('到南门服务台取钥匙')).toBeVisible();
 });
 
 test('people write their own price, but nothing after the end', async ({ page }) => {

@@ -38,7 +38,7 @@ test('a new neighbour who comes by a shared link belongs to its sharer, also aft
   await friend!.getByPlaceholder('请输入密码').fill(PASSWORD);
   await top(friend!).getByLabel('同意协议').check({ force: true });
   await friend!.getByRole('button', { name: '登录', exact: true }).click();
-  await expect(top(friend!).getByText(`居民${phone.slice(-4)}`)).toBeVisible();
+  await expect(top(friend!)).toHaveAttribute('data-route', 'pages/topic/topic');
   await expect.poll(() => broughtBy(friend!)).toBe('林晓梅');
 
   await follow(second);

@@ -3,7 +3,7 @@ import { deliveryRange } from '../people/address';
 import { couponsOf, shownHeld } from '../people/coupon';
 import { goodsOf } from '../goods/goods';
 import { priceWith } from './checkoutForm';
-import { costsOf, linesFor, record, shopForm } from './checkoutLines';
+import { costsOf, linesFor, record, refuseLines, shopForm } from './checkoutLines';
 import { mallPlace } from '../goods/shops';
 import { storesNear } from '../goods/store';
 import type { AccountRow } from '../../base/accounts';
@@ -16,6 +16,7 @@ const forShop = v.object({ form_data: record(shopForm), is_cant_use_list: id(), 
 type Asked = v.InferOutput<typeof forShop>;
 const usable = (user: AccountRow, { form_data: entry, is_cant_use_list }: Asked, sign: string) => {
   const sold = { user, entry, lines: linesFor(user, entry, sign) };
+  refuseLines(sold);
   const costs = costsOf(sold);
   const all = couponsOf(user.id).map((held) => ({ held, worth: priceWith(sold, costs, held).coupon }));
   const found = all.filter(({ worth }) => worth > 0 !== Boolean(is_cant_use_list));

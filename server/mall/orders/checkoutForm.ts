@@ -128,9 +128,7 @@ export function workOut(user: AccountRow, form: OrderedForm, sale: string) {
   const all = sold.flatMap(({ lines }) => lines);
   const carts = all.flatMap(({ cart }) => cart || []);
   if (new Set(carts).size < carts.length) throw new Refusal('购物车有变动，请查看购物车或订单');
-  const pieces = (goods: number, sign: string) =>
-    sumOf(all, (line) => (line.goods.id === goods && line.sign === sign ? line.num : 0));
-  for (const some of sold) refuseLines(some, pieces);
+  for (const some of sold) refuseLines(some, all);
 
   const costs = sold.map(costsOf);
   let points = mallPoints.balance(user.id) - sumOf(costs.flat(), ({ integral }) => integral);

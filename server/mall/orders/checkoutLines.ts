@@ -5,6 +5,7 @@ import { shopOf, whyClosed } from '../goods/shops';
 import { memberPricesOf } from '../people/member';
 import { ownPriceOf } from '../plugins';
 import { saleOf, type Own, type Sold } from '../sale';
+import { sumOf } from './orderRecords';
 import type { AccountRow } from '../../base/accounts';
 import { readJson, Refusal } from '../../base/answer';
 import { row } from '../../base/database';
@@ -126,7 +127,7 @@ export function linesFor(user: AccountRow, entry: ShopForm, sale: string) {
   if (closed) throw new Refusal(closed);
   if (!goods_list.length) throw new Refusal('您还没有选择商品哦~');
   return goods_list.map((said): Line => {
-    const { id, goods_attr_id, cart_id, num, form_id, form_data } = said;
+    const { id, goods_attr_id, cart_id, form_id, form_data } = said;
     const [goods] = findGoods('id = ? AND mch = ?', id, mch_id);
     if (!goods) throw new Refusal('商品不存在', 404);
     // The lines of a sale's own cart are its own business.
@@ -139,6 +140,7 @@ export function linesFor(user: AccountRow, entry: ShopForm, sale: string) {
     const of = inCart
       ? { sign: inCart.sign, own: JSON.parse(inCart.own) as Own }
       : { sign: sale, own: ownOf(sale, said) };
+    const num = saleOf(of.sign).num?.({ user, entry }) ?? said.num;
     const line = lineOf(user, goods, goods_attr_id, { ...of, num, cart, form_id, form_data, entry });
     return withForm({ ...line, ...bookingFor(line.pick, line.attr, date) });
   });
@@ -184,8 +186,10 @@ export function whyNotLines(sold: Sold, all: (goods: number) => number) {
   });
 }
 
-/** Refuses what can't be bought; `all` counts the pieces of some goods that are ordered in one sale. */
-export function refuseLines(sold: Sold, all: (goods: number, sign: string) => number) {
+/** Refuses what can't be bought, `among` all lines that are ordered together. */
+export function refuseLines(sold: Sold, among = sold.lines) {
+  const all = (goods: number, sign: string) =>
+    sumOf(among, (line) => (line.goods.id === goods && line.sign === sign ? line.num : 0));
   for (const { sale, sold: some } of bySale(sold)) {
     const reason = sale.whyNot?.(some);
     if (reason) throw new Refusal(reason);

@@ -4,7 +4,7 @@ import { renderSVG } from 'uqr';
 import { codesOf } from './ecard';
 import { goodsOf } from '../goods/goods';
 import { onOrder, tell } from './orderEvents';
-import { dueOf, isWithout, paymentFor } from './orderPayment';
+import { dueOf, isWithout, payable, paymentFor } from './orderPayment';
 import { saleOf, type SaidOfOrder } from '../sale';
 import { linesOf, orderedGoods, orderOf, type LineRow, type OrderRow } from './orderRecords';
 import { closeOrder, receiveOrder, receiveDelivery } from './orderSteps';
@@ -205,7 +205,7 @@ answer(payOneOrder, one, ({ asked, user }) => {
   const { id, status, is_pay, pay_type, cancel_status } = order;
   if (cancel_status) throw new Refusal('订单已关闭');
   if (status || is_pay || pay_type === 2) throw new Refusal('订单已支付');
-  return { id: paymentFor(user.id, [id], dueOf(order)).id };
+  return payable(paymentFor(user.id, [id], dueOf(order)).id, [order]);
 });
 
 answer(cancelOrder, one, ({ asked, user }) => {

@@ -51,18 +51,22 @@ answer(payData, v.object({ token: text() }), ({ asked, user }) => {
   const payment = row<Payment>('SELECT * FROM payments WHERE no = ? AND kind = ?', asked.token, KIND);
   if (payment?.account !== user.id) throw new Refusal('订单不存在', 404);
   const orders = ordersOf(payment);
-  return Date.now() < timeOf(orders[0]!.created_at) + wait ? {} : { id: payment.id, ...salePage(orders) };
+  if (Date.now() < timeOf(orders[0]!.created_at) + wait) return {};
+  return { ...payable(payment.id, orders), ...salePage(orders) };
 });
 
 const ordersOf = ({ reference }: Payment) => (JSON.parse(reference) as number[]).map((id) => findOrder(id)!);
 
-/** Where a sale shows its orders, if it does so by itself; some do it only once they are paid. */
-function salePage(orders: OrderRow[], paid?: number) {
-  const sales = orders.map(({ sign }) => saleOf(sign));
-  const order_page_url = sales
-    .map(({ page, resultPage }) => (paid === undefined ? page : (resultPage?.(paid) ?? page)))
-    .find(Boolean);
+/** Where a sale shows its orders, if it does so by itself. */
+function salePage(orders: OrderRow[]) {
+  const order_page_url = orders.map(({ sign }) => saleOf(sign).page).find(Boolean);
   return order_page_url ? { order_page_url } : {};
+}
+
+/** A payment for some orders, with the page that tells what comes of it where their sale has one. */
+export function payable(id: number, orders: OrderRow[]) {
+  const result_page_url = orders.map(({ sign }) => saleOf(sign).resultPage?.(id)).find(Boolean);
+  return result_page_url ? { id, result_page_url } : { id };
 }
 
 const payTypes: Partial<Record<Road, OrderRow['pay_type']>> = { huodao: 2, balance: 3 };
@@ -168,6 +172,6 @@ answer(payResult, v.object({ payment_order_union_id: id() }), ({ asked, user }) 
     user_coupon_list: rewards.flatMap(({ coupons = [] }) => coupons).map(couponGiven),
     card_list: rewards.flatMap(({ cards = [] }) => cards).map(cardOffer),
     ...{ shareCheck: false, becomeCondition: '' },
-    ...salePage(orders, payment.id),
+    ...salePage(orders),
   };
 });

@@ -116,6 +116,7 @@ answerAll(mallConfig, () => ({
   copyright: { status: '1', description: '© Vorn 邻里商城' },
   __wxapp_img: {
     card: { img_card_2: '/images/mall/cards/gift.png' },
+    diy: { form_sent: '/images/mall/form-sent.png' },
     mall: {
       disabled: '/images/mall/disabled.png',
       plugins_out: '/images/mall/sold-out.png',

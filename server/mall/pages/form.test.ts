@@ -1,9 +1,10 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest';
-import { pageOf } from './form';
+import { definitionOf, pageOf } from './form';
 import '../orders/cart';
 import '../orders/office';
 import '../orders/checkoutChoices';
 import '../orders/order';
+import '../orders/purchase';
 import '../plugins/diy';
 import './template';
 import { cardOffer, cardsHeld } from '../people/card';
@@ -17,7 +18,9 @@ import { openDatabase, row, run } from '../../base/database';
 import { mallMoney, mallPoints } from '../../base/payments';
 import { dateText } from '@/resources/base/format';
 import { callsOf, payData } from '@/resources/mall/checkout';
-import { cancelOrder, orderList } from '@/resources/mall/order';
+import type { FormButton } from '@/resources/mall/formPrice';
+import { recentPurchases, type RecentPurchase } from '@/resources/mall/goods';
+import { cancelOrder, orderList, payOneOrder } from '@/resources/mall/order';
 import { payFromBalance } from '@/resources/base/payment';
 import { formResult, sendForm, sendFormCode, sentForm, sentForms } from '@/resources/mall/submission';
 
@@ -45,6 +48,15 @@ const room = (num: unknown = 1, more: object = {}) => [
   say('agreement', '《邻里客厅使用须知》', { is_check: true }),
   say('button', '选择房间', { num }),
 ];
+/** What the page orders once the form is there. */
+function orderOf(form_id: number) {
+  const { id, attr_id } = (definitionOf(ROOM, 0).list.at(-1)!.data as FormButton).goods;
+  return {
+    ...{ mch_id: 0, send_type: '', store_id: 0, user_coupon_id: 0, use_integral: 0, remark: '' },
+    ...{ order_form: [], address_id: 0, form_id },
+    goods_list: [{ id, attrs: [], num: 1, cat_id: 0, goods_attr_id: attr_id }],
+  };
+}
 const send = (form: number, form_data: unknown[], more: object = {}, who = me) =>
   who.askMall(sendForm, { form_list_id: form, page_id: pageOf(form), form_data, ...more } as never);
 
@@ -59,7 +71,7 @@ test('a free form counts at once, and its thanks come once a person', async () =
   const mobile = '13600009999';
   const asked = { mobile, form_id: COURSE, index: 1 };
   const { validate_code_id: id } = await me.askMall(sendFormCode, asked);
-  const check = lastCode(`${mobile}#form`)!;
+  const check = lastCode(mobile)!;
   const course = (value: object) => [
     say('input', '姓名', { text: '小满' }),
     say('phone', '手机号', value),
@@ -114,16 +126,11 @@ test('a room costs by the day, is ordered, and counts once it is paid', async ()
   mallMoney.change(me.id, 1000_00, '余额充值');
   const { form_id, is_pay } = await send(ROOM, room());
   expect(is_pay).toBe(1);
-  const { goods, attr } = row<{ goods: number; attr: number }>(
-    'SELECT * FROM mall_form_goods WHERE form = ?',
-    ROOM,
-  )!;
-  const entry = {
-    ...{ mch_id: 0, send_type: '', store_id: 0, user_coupon_id: 0, use_integral: 0, remark: '' },
-    ...{ order_form: [], address_id: 0, form_id },
-    goods_list: [{ id: goods, attrs: [], num: 1, cat_id: 0, goods_attr_id: attr }],
-  };
+  const entry = orderOf(form_id);
   const form = { form_data: { address_id: 0, list: [entry] } } as never;
+  expect(await me.askMall(callsOf('diy').coupons, { form_data: { ...entry, form_id: 0 } } as never)).toMatch(
+    /^表单不存在/,
+  );
   expect(await me.askMall(callsOf('diy').preview, form)).toMatchObject({
     total_price: '450.00',
     mch_list: [
@@ -131,7 +138,13 @@ test('a room costs by the day, is ordered, and counts once it is paid', async ()
     ],
   });
   const submitted = await me.askMall(callsOf('diy').submit, form);
-  // One of the two rooms is taken, on its days alone.
+  expect(await me.askMall(formResult, { form_id })).toBe('表单还未付款');
+  // One of the two rooms is taken, on its days alone, and the page says so.
+  const left = Object.fromEntries([3, 4, 5].map((days) => [dayIn(days), 1]));
+  expect(definitionOf(ROOM, 0).list.at(-1)!.data.pay_price_list).toMatchObject([
+    { stock_num: 2, left_on: left },
+    { stock_num: 3, left_on: {} },
+  ]);
   const full = '所选日期已约满，请改选其他日期';
   expect(await send(ROOM, room(2, { before: dayIn(5), after: dayIn(6) }))).toBe(full);
   expect(await send(ROOM, room(1))).toMatchObject({ is_pay: 1 });
@@ -153,6 +166,22 @@ test('a room costs by the day, is ordered, and counts once it is paid', async ()
   const [paid] = (await me.askMall(orderList, { status: 4, page: 1 })).list;
   expect(paid).toMatchObject({ sign: 'diy', is_confirm: 1, plugin_data: { diy_form_id: form_id } });
   expect([paid.action_status.is_show_comment, paid.detail[0].is_show_apply_refund]).toEqual([0, false]);
+  const told: RecentPurchase[] = await me.askMall(recentPurchases, undefined);
+  expect(told.filter(({ content }) => content.includes(forms[ROOM]!.name))).toEqual([]);
+});
+
+test('two rooms are two pieces, and whoever pays reads what comes next', async () => {
+  mallMoney.change(me.id, 1000_00, '余额充值');
+  const { form_id } = await send(ROOM, room(2, { before: dayIn(8), after: dayIn(10) }));
+  const form = { form_data: { address_id: 0, list: [orderOf(form_id)] } } as never;
+  const line = { num: 2, total_original_price: '900.00' };
+  expect((await me.askMall(callsOf('diy').preview, form)).mch_list[0].goods_list).toMatchObject([line]);
+  const payment = await me.askMall(payData, await me.askMall(callsOf('diy').submit, form));
+  const [order] = (await me.askMall(orderList, { status: 1, page: 1 })).list;
+  expect(order).toMatchObject({ total_pay_price: '900.00', detail: [{ num: 2 }] });
+  // Also whoever pays later, from the list.
+  for (const { id, result_page_url } of [payment, await me.askMall(payOneOrder, { id: order.id })])
+    expect(result_page_url).toBe(`/plugins/diy/form-success?token=${id}`);
 });
 
 test.each<[string, () => unknown, string | RegExp]>([
@@ -165,7 +194,9 @@ test.each<[string, () => unknown, string | RegExp]>([
     '请选择意见类型',
   ],
   ['no agreement', () => send(OPINION, opinion.slice(0, 2)), /^请阅读并勾选/],
-  ...[0, -1, 1.5, 'x', null].map((num) => [`${num} rooms`, () => send(ROOM, room(num)), '数量有误'] as never),
+  ...[0, -1, 1.5, 'x', null, { toString: 1 }].map(
+    (num) => [`${JSON.stringify(num)} rooms`, () => send(ROOM, room(num)), '数量有误'] as never,
+  ),
   ['more rooms than there are', () => send(ROOM, room(9)), '库存不足'],
   ['no such room', () => send(ROOM, room(), { new_index: 7 }), '请选择'],
   ['days that end before they begin', () => send(ROOM, room(1, { after: dayIn(1) })), '请选择借用日期'],

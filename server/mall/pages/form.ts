@@ -7,7 +7,7 @@ import { themeNow } from './config';
 import { cardOffer } from '../people/card';
 import { couponGiven } from '../people/coupon';
 import { memberLevels } from '../people/member';
-import { findOrder, sumOf } from '../orders/orderRecords';
+import { findOrder } from '../orders/orderRecords';
 import { sent } from '../seeds/sentForms';
 import { templates } from '../seeds/templates';
 import { accountByPhone, demo, onJoin, sendCode, takeCode, type AccountRow } from '../../base/accounts';
@@ -17,7 +17,7 @@ import { dueIn, onDue } from '../../base/due';
 import { settings } from '../../base/settings';
 import { id, list, paging, phoneNumber, text } from '../../base/shapes';
 import { uploadedPath } from '../../base/uploads';
-import { centsText, timeChange, timeOf } from '@/resources/base/format';
+import { centsText, dateText, timeChange, timeOf } from '@/resources/base/format';
 import type { FormEntry } from '@/resources/mall/form';
 import {
   checkForm,
@@ -30,7 +30,6 @@ import {
 } from '@/resources/mall/formField';
 import {
   daysIn,
-  daysOf,
   formCents,
   moneyTyped,
   optionOf,
@@ -131,6 +130,19 @@ join({ menu: () => [{ name: '我的表单', picture: 'form', page: '/plugins/diy
 
 const buttonIn = (list: FormItem[]) => list.find(({ id }) => id === 'button')!.data as FormButton;
 
+/** What is left of an option on the days on which somebody has some of it. */
+function leftOn(form: number, choice: number, all: number) {
+  const left: Record<string, number> = {};
+  const today = dateText(new Date());
+  for (const submission of rows<SubmissionRow>(
+    'SELECT * FROM mall_submissions WHERE form = ? AND choice = ? AND (counts = 1 OR order_id IS NOT NULL)',
+    ...[form, choice],
+  ))
+    for (const day of takenDays(submission))
+      if (day >= today) left[day] = (left[day] ?? all) - submission.pieces;
+  return left;
+}
+
 /** The button as it stands now: with what is left of each option. */
 function buttonOf(form: number): FormButton {
   const button = buttonIn(forms[form]!.list);
@@ -139,13 +151,16 @@ function buttonOf(form: number): FormButton {
     form,
   );
   if (!left.length) return button;
-  const stock = (at: number) => left.find(({ choice }) => choice === at)!.stock;
+  const stock = (at: number) => {
+    const { stock: stock_num } = left.find(({ choice }) => choice === at)!;
+    return { stock_num, ...(isOn(button.has_calendar) && { left_on: leftOn(form, at, stock_num) }) };
+  };
   const sold = row<{ goods: number; attr: number }>('SELECT * FROM mall_form_goods WHERE form = ?', form)!;
   return {
     ...button,
     ...(button.pay_status === 'much'
-      ? { pay_price_list: button.pay_price_list.map((one, at) => ({ ...one, stock_num: stock(at) })) }
-      : { stock_num: stock(0) }),
+      ? { pay_price_list: button.pay_price_list.map((one, at) => ({ ...one, ...stock(at) })) }
+      : stock(0)),
     goods: { id: sold.goods, attrs: [], attr_id: sold.attr },
   };
 }
@@ -188,26 +203,15 @@ const entriesOf = ({ form_data }: SubmissionRow) => JSON.parse(form_data) as For
 const takenDays = (submission: SubmissionRow) =>
   daysIn(buttonIn(forms[submission.form]!.list), entriesOf(submission));
 
-/** Whether what a submission has chosen can be had on each of its days. */
-function isFree(submission: SubmissionRow) {
-  const days = takenDays(submission);
-  if (!days.length) return true;
-  const { id, form, choice } = submission;
-  const others = rows<SubmissionRow>(
-    `SELECT * FROM mall_submissions
-     WHERE form = ? AND choice = ? AND id <> ? AND (counts = 1 OR order_id IS NOT NULL)`,
-    ...[form, choice, id],
-  ).map((other) => ({ pieces: other.pieces, days: new Set(takenDays(other)) }));
-  const taken = (day: string) => sumOf(others, (other) => (other.days.has(day) ? other.pieces : 0));
-  const all = stockOf(buttonOf(form), choice);
-  return days.every((day) => taken(day) + submission.pieces <= all);
-}
-
-/** Takes pieces of what a submission has chosen, as far as there are; below 0 they come back. */
+/**
+ * Takes pieces of what a submission has chosen, as far as there are; below 0 they come back. Those that are had by the
+ * day are taken by the submission itself, once it counts or is ordered.
+ */
 export function takeOptions(submission: SubmissionRow, pieces: number) {
   const { form, choice } = submission;
   if (Number(buttonIn(forms[form]!.list).has_limit_stock_num) !== 0) return true;
-  if (takenDays(submission).length) return isFree(submission);
+  const days = takenDays(submission);
+  if (days.length) return pieces <= stockOf(buttonOf(form), choice, days);
   const sql = 'UPDATE mall_form_options SET stock = stock - ? WHERE form = ? AND choice = ? AND stock >= ?';
   return run(sql, pieces, form, choice, pieces).changes > 0;
 }
@@ -221,7 +225,8 @@ function wanted(button: FormButton, entries: FormEntry[], said: unknown, choice:
   if (num > stockOf(button, choice)) throw new Refusal('库存不足');
   const changed = moneyTyped(price);
   if (changed && !isOn(button.pay_update)) throw new Refusal('价格不能修改');
-  const days = daysOf(button, entries);
+  const days = daysIn(button, entries);
+  if (num > stockOf(button, choice, days)) throw new Refusal('所选日期已约满，请改选其他日期');
   return { choice, pieces: num, cents: formCents(button, { choice, pieces: num, days, changed }) };
 }
 
@@ -253,11 +258,10 @@ function keep(user: AccountRow, asked: v.InferOutput<typeof sending>) {
     ...{ account: user.id, form, form_data: JSON.stringify(entries), choice, pieces, cents, counts: 0 },
     created_at: timeChange(Date.now()),
   });
-  const taken = findSubmission(submission)!;
-  if (!isFree(taken)) throw new Refusal('所选日期已约满，请改选其他日期');
   if (!cents) {
     // A free piece is one less, too; those that are paid for go with their order.
-    if (isOn(button.is_pay) && !takeOptions(taken, pieces)) throw new Refusal('库存不足');
+    if (isOn(button.is_pay) && !takeOptions(findSubmission(submission)!, pieces))
+      throw new Refusal('库存不足');
     count(submission);
   }
   return { form_id: submission, is_pay: cents ? (1 as const) : (0 as const) };
@@ -274,7 +278,7 @@ answer(
   v.object({ mobile: phoneNumber(), form_id: id(), index: id() }),
   ({ asked: { mobile, form_id, index }, user }) => {
     if (forms[form_id]?.list[index]?.id !== 'phone') throw new Refusal('表单不存在', 404);
-    const { refused } = sendCode(codeFor(mobile));
+    const refused = sendCode(codeFor(mobile));
     if (refused) throw new Refusal(refused, 429);
     const validate_code_id = randomUUID();
     insert('mall_form_codes', { id: validate_code_id, account: user.id, form: form_id, mobile });
@@ -318,14 +322,14 @@ function filledIn(
 
 /** What a submission has bought, as its order tells it. */
 export function boughtWith(submission: SubmissionRow) {
-  const { form, choice, pieces } = submission;
+  const { form, choice } = submission;
   const button = buttonIn(forms[form]!.list);
   const title = optionOf(button, choice)?.title ?? button.pay_title;
   const days = takenDays(submission);
   const [from, to] = [days[0], days.at(-1)].map((day) => day?.slice(5));
   return [
     ...(days.length ? [{ attr_group_name: '日期', attr_name: `${from}~${to}` }] : []),
-    { attr_group_name: button.title, attr_name: pieces > 1 ? `${title}×${pieces}` : title },
+    { attr_group_name: button.title, attr_name: title },
   ];
 }
 
@@ -401,6 +405,7 @@ function rewardRows({ integral, balance, coupons = [], cards = [], level }: Rewa
 
 answer(formResult, v.object({ form_id: id(), token: id() }), ({ asked: { form_id, token }, user }) => {
   const submission = ownSubmission(user, form_id || paidBy(token));
+  if (!submission.counts) throw new Refusal('表单还未付款');
   const { said, next } = forms[submission.form]!;
   return {
     after_jump_link: next ? { url: next } : null,
@@ -440,7 +445,7 @@ answer(sentForm, v.object({ form_id: id() }), ({ asked, user }) => {
   const detail: FormSubmission = {
     ...{ form_list_name: forms[submission.form]!.name, reply: submission.reply },
     ...{ form_data: entriesOf(submission), pay_price: paidFor(submission) },
-    is_paid: submission.counts,
+    ...{ is_paid: submission.counts, place_text: submission.counts ? forms[submission.form]!.said : '' },
     ...(submission.rewarded && {
       extra_attributes: {
         new_send_data: {

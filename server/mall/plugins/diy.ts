@@ -40,6 +40,7 @@ join({
   },
   sale: {
     sign: 'diy',
+    num: (buyer) => submissionIn(buyer)?.pieces,
     replaces: ['on the shelf', 'start of sale', 'least', 'most'],
     counts: { ...all, member: false, card: false },
     without: ['returns', 'reviews'],
@@ -55,14 +56,17 @@ join({
     offer(wanted, buyer) {
       const submission = submissionIn(buyer);
       return wanted.map(
-        () => submission && { cents: submission.cents, options: boughtWith(submission), left: 1 },
+        () =>
+          submission && {
+            ...{ cents: submission.cents, options: boughtWith(submission), left: submission.pieces },
+          },
       );
     },
     delivery: () => ({ ways: [], freight: 0 }),
     uses(sold, order) {
       const submission = submissionIn(sold)!;
-      run('UPDATE mall_submissions SET order_id = ? WHERE id = ?', order, submission.id);
       if (!takeOptions(submission, submission.pieces)) throw new Refusal('库存不足');
+      run('UPDATE mall_submissions SET order_id = ? WHERE id = ?', order, submission.id);
     },
     frees(order) {
       const submission = ofOrder(order);

@@ -10,7 +10,11 @@ import type { SaleEntry } from '@/resources/mall/sale';
 /** The orders that wait for their money. */
 export const openUnpaid = () => replacePage('pages/order/index/index', { status: 1 });
 
-const PAID = 'pages/order-submit/pay-result';
+/** Where whoever has paid reads what comes of it. */
+function resultOf({ id, result_page_url }: { id: number; result_page_url?: string }) {
+  const usual = ['pages/order-submit/pay-result', { payment_order_union_id: id }, { record: { paid: true } }];
+  return (result_page_url ? [result_page_url] : usual) as Parameters<typeof replacePage>;
+}
 
 /** Whether a payment has gone through. Where it hasn't, the person hears why, and comes to where they can try again. */
 async function isPaid(id: number, toOrders?: () => unknown) {
@@ -29,8 +33,8 @@ async function isPaid(id: number, toOrders?: () => unknown) {
 
 /** Has one order paid that waits for its money in a list; the list stays below what follows. */
 export async function payListed(order: Pick<MallOrder, 'id'>) {
-  const { id } = await ask(payOneOrder, { id: order.id });
-  if (await isPaid(id)) await openPage(PAID, { payment_order_union_id: id }, { record: { paid: true } });
+  const payment = await ask(payOneOrder, { id: order.id });
+  if (await isPaid(payment.id)) await openPage(...resultOf(payment));
 }
 
 /** What is different about a payment that belongs to a sale. */
@@ -51,7 +55,7 @@ export async function payOrder(submitted: Submitted, page: Page, { payment = pay
     if (page !== stack.top) refuse('订单已提交，请到我的订单付款');
     return answer.id ? answer : undefined;
   }, 60);
-  const { id, order_page_url, show_pay_result } = told ?? {};
+  const { id, order_page_url, show_pay_result, result_page_url } = told ?? {};
   const toUnpaid = () => {
     if (after?.unpaid) return replacePage(...after.unpaid({ ...submitted, ...told }));
     return order_page_url ? replacePage(order_page_url) : openUnpaid();
@@ -63,5 +67,5 @@ export async function payOrder(submitted: Submitted, page: Page, { payment = pay
   if (!(await isPaid(id, toUnpaid))) return;
   if (after?.paid) return replacePage(...after.paid({ ...submitted, ...told }));
   if (order_page_url && show_pay_result === false) return replacePage(order_page_url);
-  return replacePage(PAID, { payment_order_union_id: id }, { record: { paid: true } });
+  return replacePage(...resultOf({ id, result_page_url }));
 }

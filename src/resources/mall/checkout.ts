@@ -185,6 +185,8 @@ export interface PaymentTold {
   order_page_url?: string;
   /** `false`: whoever has paid sees that page at once, and no result. */
   show_pay_result?: boolean;
+  /** Tells whoever has paid what comes of it, in place of the mall's own result. */
+  result_page_url?: string;
   [ofTheSale: string]: unknown;
 }
 

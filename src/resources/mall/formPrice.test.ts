@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { amountText, daysOf, formCents, moneyTyped, times, type FormButton } from './formPrice';
+import { amountText, daysIn, formCents, moneyTyped, times, type FormButton } from './formPrice';
 import { evaluate } from './formula';
 import { timeSlots } from './timeSlots';
 
@@ -17,7 +17,7 @@ test.each([
 ])('%s times %s', (price, factor, cents) => expect(times(price, factor)).toBe(cents));
 
 test('the price follows pieces, days and what the person writes', () => {
-  const wanted = { choice: 0, pieces: 2, days: 2 };
+  const wanted = { choice: 0, pieces: 2, days: ['2026-12-24', '2026-12-25'] };
   expect(formCents(button, wanted)).toBe(200_00);
   expect(formCents(button, { ...wanted, changed: 12.34 })).toBe(49_36);
   expect(formCents({ ...button, pay_update: 0 }, { ...wanted, changed: 0.01 })).toBe(200_00);
@@ -30,14 +30,14 @@ test('the price follows pieces, days and what the person writes', () => {
 test.each([
   ['a range', { has_kuatian: 0 }, 3],
   ['a range whose last day isn’t counted', { has_kuatian: 1 }, 2],
-  ['a single day', { is_alone: 1 }, 1],
-  ['the range of another field', { key: 'other' }, 1],
+  ['a single day', { is_alone: 1 }, 0],
+  ['the range of another field', { key: 'other' }, 0],
 ])('%s counts its days', (_, s, days) => {
   const value = {
     ...{ before: '2026-12-24', after: '2026-12-26', fulldate: '', data: [1, 2, 3] },
     s: { key: 'days', is_alone: 0, ...s },
   };
-  expect(daysOf(button, [{ key: 'calendar', label: '', value }])).toBe(days);
+  expect(daysIn(button, [{ key: 'calendar', label: '', value }])).toHaveLength(days);
 });
 
 const slots = (show_type: string, limit_time: number, ...periods: [string, string][]) =>

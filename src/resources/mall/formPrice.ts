@@ -10,8 +10,12 @@ export interface PriceOption {
   /** What this person pays. */
   user_member_price: Price;
   stock_num: number;
+  left_on?: LeftOn;
   key: string;
 }
+
+/** What is left of something on the days on which others have some of it. */
+type LeftOn = Record<string, number>;
 
 /** How the end of a form is set up: the button, and what is to be paid. */
 export interface FormButton {
@@ -30,6 +34,7 @@ export interface FormButton {
   /** 1: several pieces can be had. */
   has_stock: number | string;
   stock_num: number;
+  left_on?: LeftOn;
   /** 0: no more than there are. */
   has_limit_stock_num: number | string;
   goods_unit: string;
@@ -79,23 +84,28 @@ export function daysIn({ has_calendar, calendar_key }: FormButton, entries: Form
   return Number(range.s.has_kuatian) ? days.slice(0, -1) : days;
 }
 
-/** How often the price counts for its days. */
-export const daysOf = (button: FormButton, entries: FormEntry[]) => daysIn(button, entries).length || 1;
-
 export const optionOf = ({ pay_status, pay_price_list }: FormButton, choice: number) =>
   pay_status === 'much' ? pay_price_list[choice] : undefined;
 
-/** How many pieces there are; as many as one likes where that isn't limited. */
-export function stockOf(button: FormButton, choice: number) {
+/** How many pieces there are on each of some days; as many as one likes where that isn't limited. */
+export function stockOf(button: FormButton, choice: number, days: string[] = []) {
   if (Number(button.has_limit_stock_num) !== 0) return Infinity;
-  return optionOf(button, choice)?.stock_num ?? button.stock_num;
+  const { stock_num, left_on } = optionOf(button, choice) ?? button;
+  return Math.max(0, Math.min(stock_num, ...days.map((day) => left_on?.[day] ?? stock_num)));
 }
+
+/** Whether others have all that there is on a day. */
+export const isFull = (button: FormButton, day: string) =>
+  (button.pay_status === 'much' ? button.pay_price_list : [button]).every(
+    (_, choice) => !stockOf(button, choice, [day]),
+  );
 
 export interface Wanted {
   /** The place of the option. */
   choice: number;
   pieces: number;
-  days: number;
+  /** It costs so much for each; none for what isn't taken by the day. */
+  days: string[];
   /** What the person has written as the price; 0 as long as they haven't. */
   changed?: number;
 }
@@ -106,5 +116,5 @@ export function formCents(button: FormButton, { choice, pieces, days, changed = 
   const option = optionOf(button, choice);
   const price =
     option?.user_member_price ?? ((isOn(button.pay_update) && changed) || button.user_member_price);
-  return times(price, pieces * days);
+  return times(price, pieces * (days.length || 1));
 }

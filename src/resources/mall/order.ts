@@ -315,8 +315,10 @@ export const detailOf = (sale?: string) =>
   });
 export const orderDetail = detailOf();
 
-/** Opens a payment for one order that isn't paid yet. */
-export const payOneOrder = mall<{ id: number }, { id: number }>('order.list_pay_data');
+/** Opens a payment for one order that isn't paid yet; `result_page_url` as for any payment. */
+export const payOneOrder = mall<{ id: number }, { id: number; result_page_url?: string }>(
+  'order.list_pay_data',
+);
 
 export const cancelOrder = mall<{ id: number }>('order.cancel', { method: 'GET' });
 export const confirmOrder = mall<{ id: number }>('order.confirm', { method: 'GET' });

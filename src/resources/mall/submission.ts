@@ -66,6 +66,8 @@ export interface FormSubmission {
   /** 0: its order waits for the money. */
   is_paid?: 0 | 1;
   reply: string;
+  /** What comes next, as its result has said it. */
+  place_text?: string;
   extra_attributes?: {
     new_send_data?: {
       send_balance: string;

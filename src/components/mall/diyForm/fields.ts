@@ -36,7 +36,7 @@ export const fieldWidgets: Record<string, FieldWidget> = {
   calc: { widget: DiyCalc, stands: 'line' },
   'number-in': { widget: DiyNumberIn, stands: 'line' },
   menu: { widget: DiyFormMenu, stands: 'line' },
-  calendar: { widget: DiyFormCalendar, stands: 'line' },
+  calendar: { widget: DiyFormCalendar, stands: 'line', joins: true },
   phone: { widget: DiyFormPhone, stands: 'line', joins: true },
   uimage: { widget: DiyFormUimage, joins: true },
   img_upload: { widget: DiyFormUimage, joins: true },
