@@ -93,12 +93,13 @@ function entrance(
   };
 }
 
-/** The size of a thing among ten others that lead into the mall. */
+/** The size of a thing among others that lead into the mall and its sales. */
 const ICON = 56;
 const entries = {
   ...{ fresh: 'red-apple', pantry: 'cooked-rice', kitchen: 'shallow-pan-of-food', home: 'couch-and-lamp' },
   ...{ plants: 'potted-plant', snacks: 'cookie', family: 'teddy-bear', cleaning: 'lotion-bottle' },
   ...{ quick: 'shopping-cart', reduce: 'money-bag' },
+  ...{ 'flash-sale': 'high-voltage', seckill: 'alarm-clock', 'pre-sale': 'spiral-calendar' },
 };
 
 const tile = [333, 170, 134] as const;

@@ -26,13 +26,30 @@ interface OwnPrice {
   pays(cents: number): number;
 }
 
-/** An entry of the user center's menu: a picture of `/images/mall/menu`, and the page that it opens. */
+/** A picture with a word, which opens a page. */
 interface Entry {
   name: string;
+  /** Of `/images/mall/menu` in the menu, of `/images/mall/home/to-…` among the sales. */
   picture: string;
   page: string;
+  /** What else it does than to open its page. */
+  open_type?: string;
   /** Smaller ones stand first. */
   place: number;
+}
+
+/** The groups of the user center's menu, in their order. What one has stands right under the menu's own title. */
+const groups = {
+  own: undefined,
+  sales: '我的活动',
+  shops: '店铺与扫码',
+  earning: '赚钱',
+  work: '工作',
+  help: '帮助',
+};
+
+interface MenuItem extends Entry {
+  group: keyof typeof groups;
 }
 
 /**
@@ -47,7 +64,9 @@ export interface Plugin {
   /** What the mall knows of a person. */
   person?(user: AccountRow): Partial<MallUser>;
   /** What the menu of the user center has of it for this person, or for visitors. Each entry comes with its page. */
-  menu?(user?: AccountRow): Entry[];
+  menu?(user?: AccountRow): MenuItem[];
+  /** Its entry on top of "今日特惠", where each kind of sale has one. */
+  deals?: Entry;
   /** What the operator has set up of it, by its name. */
   config?: Partial<MallConfig['plugin']>;
   /** How it sells. */
@@ -88,13 +107,25 @@ export function marksFor(user?: AccountRow) {
 
 export const knownOf = (user: AccountRow) => merge(plugins.map((plugin) => plugin.person?.(user)));
 
-export const menuFor = (user?: AccountRow) =>
+const byPlace = (one: Entry, other: Entry) => one.place - other.place;
+const linkOf = ({ name, picture, page, open_type = 'navigate' }: Entry, pictures: string) => ({
+  ...{ name, icon_url: `/images/mall/${pictures}${picture}.png`, link_url: page, open_type },
+});
+
+export function menuFor(user?: AccountRow) {
+  const entries = plugins.flatMap((plugin) => plugin.menu?.(user) ?? []).sort(byPlace);
+  return Object.entries(groups).flatMap(([key, group]) =>
+    entries
+      .filter((entry) => entry.group === key)
+      .map((entry): MenuEntry => ({ ...linkOf(entry, 'menu/'), group })),
+  );
+}
+
+export const dealEntries = () =>
   plugins
-    .flatMap((plugin) => plugin.menu?.(user) ?? [])
-    .sort((one, other) => one.place - other.place)
-    .map(({ name, picture, page }): MenuEntry => ({
-      ...{ name, icon_url: `/images/mall/menu/${picture}.png`, link_url: page, open_type: 'navigate' },
-    }));
+    .flatMap(({ deals }) => deals ?? [])
+    .sort(byPlace)
+    .map((entry) => linkOf(entry, 'home/to-'));
 
 export const pluginConfig = () => merge(plugins.map(({ config }) => config));
 

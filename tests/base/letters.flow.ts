@@ -7,6 +7,7 @@ const routes = [
   'pages/recycle-index/recycle-index',
   'pages/mall-index/mall-index',
   'pages/goods/goods?id=1',
+  'pages/mall-index/mall-index?page_id=2',
   'pages/order/index/index',
   'pages/my/my',
   'pages/shop/vorn-mall-index/vorn-mall-index',

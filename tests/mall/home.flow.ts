@@ -40,6 +40,10 @@ test('from the home through a page and a topic to its goods, and back to where e
 
   await tap(page, '商城');
   await expect.poll(() => offset(page)).toBe(0);
+
+  await button(page, '今日特惠').click();
+  await top(page).getByRole('navigation').getByRole('button', { name: '整点秒杀' }).click();
+  await route(page, 'plugins/miaosha/advance/advance');
 });
 
 test('two pages of the mall lie on top of each other, and stay apart over a reload', async ({ page }) => {

@@ -73,12 +73,15 @@ test('the older form shows what its switches say, below the resident as well', a
     ...{ is_foot_bar_status: 1, foot_bar: [{ name: '我的收藏', icon_url: '' }], account_bar: { status: 0 } },
     ...{ is_order_bar_status: '1', order_bar: [entry('待评价', '/pages/order/index/index?status=4')] },
     ...{ is_menu_status: 1, menu_title: '', menu_style: '1' },
-    menus: [entry('入驻商', '/pages/shop/shop'), entry('客服', '/pages/about/index/index')],
+    menus: [
+      entry('入驻商', '/pages/shop/shop'),
+      { ...entry('客服', '/pages/about/index/index'), group: '帮助' },
+    ],
   });
   await openAs(page, await register(page), CENTER);
   await expect(button(page, /我的收藏/)).toBeVisible();
   await expect(button(page, /余额$/)).toBeHidden();
-  await expect(top(page).getByRole('heading')).toHaveText(['我的订单']);
+  await expect(top(page).getByRole('heading')).toHaveText(['我的订单', '帮助']);
   await tap(page, '客服');
   await arrives(page, /about\/index\/index$/);
 

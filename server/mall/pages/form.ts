@@ -126,7 +126,11 @@ table(
   },
 );
 
-join({ menu: () => [{ name: '我的表单', picture: 'form', page: '/plugins/diy/list/list', place: 70 }] });
+join({
+  menu: () => [
+    { name: '我的表单', picture: 'form', page: '/plugins/diy/list/list', group: 'own', place: 70 },
+  ],
+});
 
 const buttonIn = (list: FormItem[]) => list.find(({ id }) => id === 'button')!.data as FormButton;
 

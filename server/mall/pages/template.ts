@@ -3,7 +3,7 @@ import { themeNow } from './config';
 import { couponsForMany } from '../people/coupon';
 import { definitionOf, pageOf } from './form';
 import { categoriesBelow, findGoods, shownGoods } from '../goods/goods';
-import { moduleOf } from '../plugins';
+import { dealEntries, moduleOf } from '../plugins';
 import { templates, type Template, type Wishes } from '../seeds/templates';
 import { inStock, shops, shownShops } from '../goods/shops';
 import { storesNear } from '../goods/store';
@@ -53,6 +53,7 @@ function saleModule(sign: Sign, user?: AccountRow) {
 
 /** What is put into the parts that name it only. */
 const fill: { [Kind in keyof Wishes]: (wish: Wishes[Kind], reader: Reader) => Modules[Kind] } = {
+  nav: ({ navs, ...look }) => ({ ...look, navs: navs === 'sales' ? dealEntries() : navs }),
   goods({ from, ...look }, { user }) {
     const catList = Object.entries(from).map(([menuName, names]) => ({
       ...{ menuName, goodsList: bestSelling(names, user) },

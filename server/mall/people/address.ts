@@ -44,7 +44,9 @@ table(
 );
 
 joinMall({
-  menu: () => [{ name: '商城地址', picture: 'address', page: '/pages/address/address', place: 50 }],
+  menu: () => [
+    { name: '商城地址', picture: 'address', page: '/pages/address/address', group: 'own', place: 50 },
+  ],
 });
 
 // Each book has one default at most, and it is that of the one that remains.

@@ -91,7 +91,11 @@ onJoin((...both) =>
   ),
 );
 
-join({ menu: () => [{ name: '我的卡券', picture: 'card', page: '/pages/card/index/index', place: 20 }] });
+join({
+  menu: () => [
+    { name: '我的卡券', picture: 'card', page: '/pages/card/index/index', group: 'own', place: 20 },
+  ],
+});
 
 const now = () => timeChange(Date.now());
 

@@ -96,7 +96,11 @@ table(
   },
 );
 
-join({ menu: () => [{ name: '优惠券', picture: 'coupon', page: '/pages/coupon/index/index', place: 10 }] });
+join({
+  menu: () => [
+    { name: '优惠券', picture: 'coupon', page: '/pages/coupon/index/index', group: 'own', place: 10 },
+  ],
+});
 
 const forCategory = (name: string) => ({
   category: row<{ id: number }>('SELECT id FROM mall_categories WHERE name = ?', name)!.id,

@@ -46,7 +46,9 @@ table(
 );
 
 join({
-  menu: () => [{ name: '我的收藏', picture: 'favourite', page: '/pages/favorite/favorite', place: 30 }],
+  menu: () => [
+    { name: '我的收藏', picture: 'favourite', page: '/pages/favorite/favorite', group: 'own', place: 30 },
+  ],
 });
 
 export const isFavourite = (goods: number, user?: AccountRow) =>

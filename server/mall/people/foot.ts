@@ -43,7 +43,11 @@ table(
   },
 );
 
-join({ menu: () => [{ name: '我的足迹', picture: 'foot', page: '/pages/foot/index/index', place: 40 }] });
+join({
+  menu: () => [
+    { name: '我的足迹', picture: 'foot', page: '/pages/foot/index/index', group: 'own', place: 40 },
+  ],
+});
 
 export const footprintsOf = (account: number) =>
   row<{ count: number }>('SELECT count(*) AS count FROM mall_footprints WHERE account = ?', account)!.count;

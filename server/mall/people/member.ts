@@ -66,7 +66,9 @@ onJoin((from, into) =>
 );
 
 join({
-  menu: () => [{ name: '会员等级', picture: 'level', page: '/pages/member/index/index', place: 60 }],
+  menu: () => [
+    { name: '会员等级', picture: 'level', page: '/pages/member/index/index', group: 'own', place: 60 },
+  ],
   list: { name: 'member', where: () => 'member = 1 AND negotiable = 0' },
 });
 

@@ -5,6 +5,7 @@ import { openDatabase } from '../../base/database';
 import '../orders/orderSeeds';
 import './userCenter';
 import { askMall, person } from '../../../tests/person';
+import { join } from '../plugins';
 import { orderList } from '@/resources/mall/order';
 import { userCenterConfig, type FixedCenter, type OrderEntry } from '@/resources/mall/userCenter';
 
@@ -24,13 +25,15 @@ test('the order bar counts what the tabs of the order list have, for whom they a
   expect((await orderBar(askMall)).some(({ num }) => num)).toBe(false);
 });
 
-test('an operator can keep the older form', async () => {
+test('an operator can keep the older form, whose menu has the same order', async () => {
+  const spring = { name: '我的春季', picture: 'spring', page: '/plugins/spring/order/order' };
+  join({ menu: () => [{ ...spring, group: 'sales', place: 0 }] });
   const change = (form: string) => ownServer.request(`/local/user-center?form=${form}`);
   expect((await change('table')).status).toBe(400);
   await change('record');
   const center = (await centerOf(askMall)) as FixedCenter;
   const menu = center.menus!.map(({ name }) => name);
-  expect([menu[0], menu.at(-1)]).toEqual(['优惠券', '客服']);
+  expect([menu[0], ...menu.slice(-2)]).toEqual(['优惠券', '我的春季', '客服']);
   await change('list');
   expect(await centerOf(askMall)).toBeInstanceOf(Array);
 });

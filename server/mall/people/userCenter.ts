@@ -1,6 +1,6 @@
 import * as v from 'valibot';
 import { ordersIn } from '../orders/order';
-import { menuFor } from '../plugins';
+import { join, menuFor } from '../plugins';
 import type { AccountRow } from '../../base/accounts';
 import { answerAll, local } from '../../base/answer';
 import { oneOf } from '../../base/shapes';
@@ -37,10 +37,14 @@ const orderBar = (user?: AccountRow) => [
   navigate('售后', 'refund', '/pages/order/refund/index'),
 ];
 
-const menus = (user?: AccountRow) => [
-  ...menuFor(user),
-  { ...navigate('客服', 'service', ''), open_type: 'customer_service' },
-];
+join({
+  menu: () => [
+    {
+      ...{ name: '客服', picture: 'service', page: '', open_type: 'customer_service' },
+      ...{ group: 'help', place: 10 },
+    },
+  ],
+});
 
 const address = { status: 1, mode: 1 };
 
@@ -55,7 +59,7 @@ const blocks = (user?: AccountRow): CenterItem[] => [
     },
   },
   { id: 'order', data: { order_bar: orderBar(user) } },
-  { id: 'menu', data: { show_title: 1, title: '常用服务', title_style: 2, menus: menus(user) } },
+  { id: 'menu', data: { show_title: 1, title: '常用服务', title_style: 2, menus: menuFor(user) } },
   {
     id: 'rubik',
     data: {
@@ -77,7 +81,7 @@ const record = (user?: AccountRow): FixedCenter => ({
     { name: '我的足迹', icon_url: '' },
   ],
   ...{ is_order_bar_status: 1, order_bar: orderBar(user) },
-  ...{ is_menu_status: 1, menu_title: '常用服务', menu_style: '2', menus: menus(user) },
+  ...{ is_menu_status: 1, menu_title: '常用服务', menu_style: '2', menus: menuFor(user) },
 });
 
 answerAll(userCenterConfig, ({ user }) => ({

@@ -50,6 +50,7 @@ join({
       },
     };
   },
+  deals: { name: '限时抢购', picture: 'flash-sale', page: '/plugins/flash_sale/index/index', place: 10 },
   sale: {
     sign: 'flash_sale',
     counts: { ...all, card: false },

@@ -10,6 +10,7 @@ const IN_SLOT = `id % 3 = 1 AND (id / 3 + ?) % 3 = 0 AND mch = 0 AND type = 'goo
 const hour = () => new Date().getHours();
 
 join({
+  deals: { name: '整点秒杀', picture: 'seckill', page: '/plugins/miaosha/advance/advance', place: 20 },
   sale: {
     sign: 'miaosha',
     counts: { ...all, card: false },

@@ -3,6 +3,8 @@ import type { GoodsModule, ModuleKind, Modules, SaleModule } from '@/resources/m
 
 /** What parts name in place of what the day and the reader decide. */
 export interface Wishes {
+  /** Those that are written here, or one for each kind of sale. */
+  nav: Omit<Modules['nav'], 'navs'> & { navs: Modules['nav']['navs'] | 'sales' };
   /** What sells best of some categories; several names become tabs. */
   goods: Omit<GoodsModule, 'list' | 'catList'> & { from: Record<string, string[]> };
   'flash-sale': Omit<SaleModule, 'list'>;
@@ -219,6 +221,7 @@ export const templates = ({ theme, category }: Known): Template[] => {
       title: '今日特惠',
       tabs: {
         今日特惠: [
+          { id: 'nav', data: { navs: 'sales' } },
           { id: 'flash-sale', data: { mTitle: '限时抢购' } },
           { id: 'miaosha', data: { mTitle: '整点秒杀' } },
           heading('满额立减', '/pages/full_reduce/index/index'),

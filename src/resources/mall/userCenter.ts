@@ -12,6 +12,8 @@ export interface MenuEntry {
   link_url: string;
   open_type: string;
   params?: TemplateLink['params'];
+  /** What it stands under in the menu, with its neighbours of the same group. */
+  group?: string;
 }
 
 /** An entry of an order bar, with how many orders wait there. */
