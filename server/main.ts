@@ -57,9 +57,9 @@ try {
   stop(`Another copy works on the records in ${dataDir}. Stop it, or choose another folder with DATA_DIR.`);
 }
 
+// Long lists and the mall's pages say a lot at once.
+server.use(compress());
 server.route('/', ownServer);
-// The mall's pages say a lot at once.
-server.use('/web/*', compress());
 server.route('/', mallServer);
 server.post('*', (c) => c.json({ status: 500, message: '尚未开放' }, 404));
 await serveApp(server, socket);

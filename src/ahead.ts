@@ -23,6 +23,7 @@ export async function fetchLikely() {
     fetchHome(),
     import('@/components/mall/personBlocks/ahead').then(({ fetchBlocks }) => fetchBlocks()),
   ]);
-  await prefetch(...likely);
+  // One by one: what is tapped meanwhile doesn't wait for all of them.
+  for (const screen of likely) await prefetch(screen);
   started.value = true;
 }

@@ -5,7 +5,6 @@ import type { HttpBindings } from '@hono/node-server';
 import { serveStatic } from '@hono/node-server/serve-static';
 import { RESPONSE_ALREADY_SENT } from '@hono/node-server/utils/response';
 import { Hono } from 'hono';
-import { compress } from 'hono/compress';
 import { settings } from './settings';
 
 /** Serves the app itself: from its sources, reloading on save, or as it was built. */
@@ -38,7 +37,6 @@ export async function serveApp(server: Hono<{ Bindings: HttpBindings }>, socket:
 
 async function serveBuild(server: Hono<{ Bindings: HttpBindings }>, root: string) {
   const page = await readFile(join(root, 'index.html'), 'utf8');
-  server.use(compress());
   server.get('/', (c) => c.html(page));
   server.get(
     '*',

@@ -46,6 +46,9 @@ test('ten people want the last place, and one gets it', async () => {
   const signUp = { activityId: activity.id, userName: '邻居', phone: '13700000000' };
   const told = await Promise.all(people.map(({ ask }) => ask('/apply/join', signUp)));
   expect(told.filter((said) => said === '报名人数已满')).toHaveLength(9);
+  const shown = await Promise.all(people.map(({ ask }) => ask('/activity/getActivity', {})));
+  expect(shown.filter(([{ joined }]) => joined)).toHaveLength(1);
+  expect(shown.map(([{ left }]) => left)).toEqual(people.map(() => 0));
   const joined = await Promise.all(people.map(({ ask }) => ask('/apply/my', {})));
   expect(joined.flat()).toMatchObject([{ activityId: activity.id, headline: '天台观星' }]);
 });

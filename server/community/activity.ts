@@ -4,7 +4,7 @@ import { hot, online } from './activitySeeds';
 import { tell, words } from './notice';
 import { accountByPhone, demo } from '../base/accounts';
 import { answer, answerAll, Refusal } from '../base/answer';
-import { insert, row, rows, table, transaction } from '../base/database';
+import { insert, rows, table, transaction } from '../base/database';
 import { paragraphs } from '../base/markup';
 import { id, list, number, oneOf, paging, phoneNumber, text, whole } from '../base/shapes';
 import { uploadedPath } from '../base/uploads';
@@ -31,6 +31,9 @@ interface ActivityRow extends Activity {
   detail: string;
   /** A JSON list of paths. */
   pictures: string;
+  /** How many take part, and whether the caller does. */
+  taken: number;
+  mine: 0 | 1;
 }
 
 // The publisher's papers are for the office alone.
@@ -75,49 +78,43 @@ table(
 const now = () => timeChange(Date.now());
 
 /** The newest first, and at the end those that are over. */
-const found = (where: string, ...values: (string | number)[]) =>
+const found = (where: string, value: string | number, user?: { id: number }) =>
   rows<ActivityRow>(
-    `SELECT * FROM activities WHERE ${where} ORDER BY endTime < '${now()}', id DESC`,
-    ...values,
-  ).map(shown);
+    `SELECT *, (SELECT count(*) FROM sign_ups WHERE activity = id) AS taken,
+       EXISTS (SELECT 1 FROM sign_ups WHERE activity = id AND account = ?) AS mine
+     FROM activities WHERE ${where} ORDER BY endTime < '${now()}', id DESC`,
+    ...[user?.id ?? 0, value],
+  );
 
 function shown({ pictures, id, headline, address_name, adress, ...rest }: ActivityRow): Activity {
-  const { startTime, endTime, price, activityCode, num } = rest;
+  const { startTime, endTime, price, activityCode, num, taken, mine } = rest;
   const imga: string = JSON.parse(pictures)[0] ?? '';
-  return { id, headline, imga, address_name, adress, startTime, endTime, price, activityCode, num };
+  return {
+    ...{ id, headline, imga, address_name, adress, startTime, endTime, price, activityCode },
+    ...{ num, left: Math.max(0, num - taken), joined: Boolean(mine) },
+  };
 }
 
-answerAll(hotActivities, () => found('activityCode = ?', HOT));
+answerAll(hotActivities, ({ user }) => found('activityCode = ?', HOT, user).map(shown));
 
-answerAll(onlineActivities, v.object(paging), ({ asked: { page, size } }) => {
-  const all = found('activityCode = ?', ONLINE);
-  return { list: all.slice((page - 1) * size, page * size), total: all.length };
+answerAll(onlineActivities, v.object(paging), ({ asked: { page, size }, user }) => {
+  const all = found('activityCode = ?', ONLINE, user);
+  return { list: all.slice((page - 1) * size, page * size).map(shown), total: all.length };
 });
 
-answerAll(findActivities, v.object({ headline: text() }), ({ asked }) =>
-  found('instr(headline, ?)', asked.headline).slice(0, 50),
+answerAll(findActivities, v.object({ headline: text() }), ({ asked, user }) =>
+  found('instr(headline, ?)', asked.headline, user).slice(0, 50).map(shown),
 );
 
-function activityOf(id: number) {
-  const activity = row<ActivityRow>('SELECT * FROM activities WHERE id = ?', id);
+function activityOf(id: number, user?: { id: number }) {
+  const [activity] = found('id = ?', id, user);
   if (!activity) throw new Refusal('活动不存在', 404);
   return activity;
 }
 
-/** How many take part, and whether somebody does. */
-const signedUp = (activity: number, account = 0) =>
-  row<{ places: number; mine: number }>(
-    'SELECT count(*) AS places, coalesce(sum(account = ?), 0) AS mine FROM sign_ups WHERE activity = ?',
-    ...[account, activity],
-  )!;
-
 answerAll(activityDetails, v.object({ id: id() }), ({ asked, user }) => {
-  const activity = activityOf(asked.id);
-  const { places, mine } = signedUp(activity.id, user?.id);
-  return {
-    ...{ ...shown(activity), detail: activity.detail, imgs: JSON.parse(activity.pictures) },
-    ...{ joined: Boolean(mine), left: Math.max(0, activity.num - places) },
-  };
+  const activity = activityOf(asked.id, user);
+  return { ...shown(activity), detail: activity.detail, imgs: JSON.parse(activity.pictures) };
 });
 
 /** "2026-12-24 18:30", and a time that there is. */
@@ -170,11 +167,10 @@ const signUp = v.object({
 /** Of two people who want the last place, one gets it. */
 answer(joinActivity, signUp, ({ asked: { activityId, ...person }, user }) =>
   transaction(() => {
-    const activity = activityOf(activityId);
+    const activity = activityOf(activityId, user);
     if (activity.endTime < now()) throw new Refusal('活动已结束');
-    const { places, mine } = signedUp(activity.id, user.id);
-    if (mine) throw new Refusal('您已报名该活动');
-    if (places >= activity.num) throw new Refusal('报名人数已满');
+    if (activity.mine) throw new Refusal('您已报名该活动');
+    if (activity.taken >= activity.num) throw new Refusal('报名人数已满');
     insert('sign_ups', { activity: activity.id, account: user.id, ...person });
     if (activity.account)
       tell(activity.account, 'system', words`${person.userName}报名了您的活动“${activity.headline}”。`);

@@ -31,8 +31,13 @@ test('a household is closed to everybody else', async () => {
 
 test('a request is agreed to once, however often, and by nobody else', async () => {
   const [owner, guest, stranger] = [demo.resident, demo.tenant, demo.recycler].map(person);
-  await owner!.ask('/attestation/binding', { id: guest!.id, code: 1 });
-  expect(await owner!.ask('/attestation/binding', { id: guest!.id, code: 1 })).toMatch('请等待对方答复');
+  // A phone that still shows the landlord's pages invites nobody into the family.
+  const asTenant = { id: guest!.id, code: 1, joinsAs: 5, roomId: 1 };
+  expect(await owner!.ask('/attestation/binding', asTenant)).toBe('您现在是业主，不能邀请租户');
+  await owner!.ask('/attestation/binding', { id: guest!.id, code: 1, joinsAs: 3 });
+  expect(await owner!.ask('/attestation/binding', { id: guest!.id, code: 1, joinsAs: 3 })).toMatch(
+    '请等待对方答复',
+  );
   const [notice] = (await guest!.ask('/notice/inform', {})).list;
   const answer = { id: notice.id, oppositeId: owner!.id, isRefuse: '0' };
   expect(await stranger!.ask('/attestation/isrefuse', answer)).toBe('申请不存在');

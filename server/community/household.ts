@@ -260,13 +260,13 @@ function roomToJoin(host: AccountRow, joinsAs: number, tenant: number, roomId: n
 
 const personOf = (id: number) => row<AccountRow>('SELECT * FROM accounts WHERE id = ?', id);
 
-const asking = v.object({ id: id(), code: v.pipe(id(), v.picklist([0, 1])), roomId: id() });
+const asking = v.object({ id: id(), code: v.pipe(id(), v.picklist([0, 1])), joinsAs: id(), roomId: id() });
 
 answer(askRelation, asking, ({ asked, user }) => {
   const other = personOf(asked.id);
   if (!other?.userpower) throw new Refusal(NOBODY);
   if (other.id === user.id) throw new Refusal('不能对自己进行操作');
-  const relation = relationOf(user.userpower, asked.code);
+  const relation = relationOf(user.userpower, asked.code, asked.joinsAs);
   if ('refused' in relation) throw new Refusal(relation.refused);
 
   const { joinsAs } = relation;

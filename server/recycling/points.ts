@@ -2,12 +2,10 @@ import * as v from 'valibot';
 import { points } from './drop';
 import { answer, answerAll, Refusal } from '../base/answer';
 import { row, rows } from '../base/database';
-import { id, paging, text } from '../base/shapes';
+import { id, paging } from '../base/shapes';
 import { areTogether, familyOf, LANDLORD, residenceOf } from '../community/household';
-import { pageOf } from '../base/paging';
-import { dropKind, memberDrops, myDrops, type Drop } from '@/resources/recycling/drop';
+import { memberDrops, myDrops, type Drop } from '@/resources/recycling/drop';
 import {
-  dropsOfMonth,
   familyPointRecords,
   familyPoints,
   myRanking,
@@ -50,11 +48,11 @@ answerAll(pointsSummary, v.object({ id: id() }), ({ asked, user }) => {
   return { list: [{ userPoint, familyPoint: mine ? sumOf(familyOf(user)) : 0 }] };
 });
 
-const dropRow = 'CAST(type AS TEXT) AS rubbishCode, points AS integral, at AS putTime';
-const dropsOf = (account: number, month = '') =>
+const dropsOf = (account: number) =>
   rows<Drop>(
-    `SELECT ${dropRow} FROM drops WHERE account = ? AND at LIKE ? || '%' ORDER BY at DESC, id DESC`,
-    ...[account, month],
+    `SELECT CAST(type AS TEXT) AS rubbishCode, points AS integral, at AS putTime
+     FROM drops WHERE account = ? ORDER BY at DESC, id DESC`,
+    account,
   );
 
 answer(myDrops, ({ user }) => dropsOf(user.id));
@@ -63,15 +61,6 @@ answer(memberDrops, v.object({ userId: id() }), ({ asked, user }) => {
   if (!areTogether(user.id, asked.userId)) throw new Refusal('只能查看家人的投放记录', 403);
   return dropsOf(asked.userId);
 });
-
-answer(dropsOfMonth, v.object({ ...paging, putTime: text(10) }), ({ asked, user }) => ({
-  list: pageOf(
-    dropsOf(user.id, asked.putTime.slice(0, 7)).map((drop) => ({
-      ...{ ...drop, info: dropKind(drop.rubbishCode), num: drop.integral, time: drop.putTime },
-    })),
-    asked,
-  ).list,
-}));
 
 /** Who lives in a community, with their points, the best first. Landlords live elsewhere. */
 const ranked = `SELECT accounts.id, name, headerimg AS head, coalesce(cents, 0) AS num

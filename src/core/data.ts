@@ -6,6 +6,13 @@ import { getStorageSync, setStorageSync } from './storage';
 
 export type LoadState = 'loading' | 'ready' | 'failed';
 
+/** Something that comes from a server. */
+export interface Source<T> {
+  state: LoadState;
+  data: T | undefined;
+  reload: () => unknown;
+}
+
 /** Hears how each question ended. Once one that had failed gets through, the others that did are asked again. */
 function retryTogether(reload: () => unknown) {
   let failed = false;
@@ -123,6 +130,18 @@ export const rowId = (row: unknown, index: number): string | number => Object(ro
 
 /** A row that has moved to the next page while the list was read stands there once. */
 const onlyOnce = <T>(rows: T[]) => [...new Map(rows.map((row, index) => [rowId(row, index), row])).values()];
+
+/**
+ * For a list that comes in one answer, however long: `useList` draws it a page at a time, what is in sight first.
+ */
+export function allAtOnce<T>(load: () => Promise<T[]>) {
+  let all: Promise<T[]>;
+  return async (page: number, size: number) => {
+    if (page === 1) all = load();
+    const rows = await all;
+    return { list: rows.slice((page - 1) * size, page * size), lastPage: Math.ceil(rows.length / size) };
+  };
+}
 
 /** As many rows as a server hands out at once. */
 const MOST = 1000;

@@ -13,7 +13,7 @@ import {
   type Account,
   type Role,
 } from '@/resources/account/account';
-import { askForRole, certificationOf } from '@/resources/account/role';
+import { askForRole, certificationOf, myProfile } from '@/resources/account/role';
 import { store } from '@/store';
 import { nobody } from '@/store/user';
 import { pictureUrl } from '@/core/settings';
@@ -31,6 +31,16 @@ export function keepIdentity(userpower?: number | string | null) {
   store.user.$patch({ identity, authentication });
   setStorageSync('identity', identity);
   if (authentication) trigger('getUserOtherData');
+}
+
+/** The person may have changed their role on another phone. */
+export async function renewIdentity() {
+  const { user } = store;
+  const { identity, userInfo } = user;
+  if (!user.hasLogin) return;
+  const { userpower } = await ask(myProfile, undefined, { quiet: true });
+  const asBefore = user.identity === identity && user.userInfo.id === userInfo.id;
+  if (asBefore && identityText(userpower) !== identity) keepIdentity(userpower);
 }
 
 /**

@@ -45,6 +45,14 @@ export const useUserLocal = defineStore('userLocal', {
       if (this.residentialList.length) this.setViliage().catch(() => {});
       return true;
     },
+    /**
+     * Just after the start nobody knows yet where the phone is. Who has refused to say isn't asked again, and who
+     * leaves the phone's question open isn't waited for.
+     */
+    async findLocal() {
+      if (this.hasLocal || getStorageSync('rejectLocal')) return;
+      await Promise.race([this.setUserLocal(), new Promise((resolve) => setTimeout(resolve, 6000))]);
+    },
     /** The person's own community, whatever else is near. */
     choose(community: Community) {
       this.viliage = community;

@@ -35,19 +35,26 @@ test('a newcomer sees the guide, registers with an SMS code and stays logged in'
   await expect(top(page).getByText(name)).toBeVisible();
 });
 
-test('a known phone is told so, and a forgotten password is set anew', async ({ page }) => {
+test('a wrong password is refused, and a known phone is told so', async ({ page }) => {
   const phone = await register(page);
-  await page.goto('/#/pages/owner/register/register?type=register');
+  await open(page, 'pages/owner/login/login');
   await page.getByPlaceholder('请输入手机号').fill(phone);
-  await page.getByPlaceholder('请输入密码').fill(PASSWORD);
-  await page.getByPlaceholder('确认新密码').fill('something else');
-  await page.getByRole('button', { name: '完成' }).click();
+  await page.getByPlaceholder('请输入密码').fill('wrong-password');
+  await top(page).getByLabel('同意协议').check({ force: true });
+  await page.getByRole('button', { name: '登录', exact: true }).click();
+  await toast(page, '手机号或密码错误');
+
+  await open(page, 'pages/owner/register/register?type=register');
+  await top(page).getByPlaceholder('请输入手机号').fill(phone);
+  await top(page).getByPlaceholder('请输入密码').fill(PASSWORD);
+  await top(page).getByPlaceholder('确认新密码').fill('something else');
+  await top(page).getByRole('button', { name: '完成' }).click();
   await fault(page, '密码不一致');
-  await page.getByPlaceholder('请输入验证码').fill('000000');
-  await page.getByPlaceholder('确认新密码').fill(PASSWORD);
-  await page.getByLabel('同意协议').check({ force: true });
-  await page.getByRole('button', { name: '完成' }).click();
-  await expect(page.getByText('该手机号已注册')).toBeVisible();
+  await top(page).getByPlaceholder('请输入验证码').fill('000000');
+  await top(page).getByPlaceholder('确认新密码').fill(PASSWORD);
+  await top(page).getByLabel('同意协议').check({ force: true });
+  await top(page).getByRole('button', { name: '完成' }).click();
+  await expect(top(page).getByText('该手机号已注册')).toBeVisible();
 });
 
 test("the mall's late answer logs nobody in who has logged out", async ({ page }) => {

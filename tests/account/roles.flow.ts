@@ -20,7 +20,7 @@ test('a resident certifies as owner on the map, then takes a second role and swi
   page,
 }) => {
   const phone = await register(page);
-  await openAs(page, phone, certification);
+  const { uuid: token } = await openAs(page, phone, certification);
   await expect(row(page, '身份').last()).toContainText('业主');
 
   await page.getByPlaceholder('请输入姓名').fill('周小满');
@@ -71,6 +71,12 @@ test('a resident certifies as owner on the map, then takes a second role and swi
   await expect(top(page)).toHaveAttribute('data-route', 'pages/owner/owner-member/owner-member');
   await open(page, 'pages/my/my');
   await expect(top(page).getByText('业主', { exact: true })).toBeVisible();
+
+  // The role changes on another phone.
+  await page.request.post('/attestation/switchover', { headers: { token }, data: { status: 7 } });
+  await open(page, 'pages/index/index');
+  await open(page, 'pages/my/my');
+  await expect(top(page).getByText('清理员', { exact: true })).toBeVisible();
 });
 
 test('a landlord needs no community, and a tenant is certified at once', async ({ page }) => {

@@ -57,6 +57,6 @@ test('the communities around are known, the nearest first', async ({ page }) => 
   await expect.poll(() => stored(page, 'localtions')).not.toBeNull();
   await page.evaluate(() => (location.hash = '/pages/map/index/index'));
   const communities = page.getByRole('button', { name: /距离你/ });
-  await expect(communities.first()).toContainText(/和平里小区.*距离你\d+\.\d\dm/);
+  await expect(communities.first()).toContainText(/和平里小区.*距离你\d+m/);
   await expect(communities.last()).toContainText(/km/);
 });

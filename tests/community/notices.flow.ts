@@ -44,7 +44,9 @@ test('a request waits in the message centre, is refused there, and who asked hea
     await expect(notice(mine, '认证通知')).toBeVisible({ timeout: 2000 });
   }).toPass();
 
-  expect(await sender.post('/attestation/binding', { id: asked.id, code: 1 })).toMatchObject({ code: 200 });
+  expect(await sender.post('/attestation/binding', { id: asked.id, code: 1, joinsAs: 3 })).toMatchObject({
+    code: 200,
+  });
   await mine.reload();
   await expect(top(mine).getByLabel('2条未读')).toBeVisible();
   await notice(mine, '绑定通知').click();

@@ -93,7 +93,10 @@ test('a resident books a pickup with photos, from the recycling home and back to
   ]);
   expect((await page.request.get(pickup.recycleImgEntities[0].img)).ok()).toBe(true);
 
-  await button(page, '返回站点首页').click();
+  await button(page, '查看订单').click();
+  await expect(top(page).getByRole('heading', { name: '待接单' })).toBeVisible();
+  await expect(top(page).getByText(pickup.id)).toBeVisible();
+  await button(page, '返回').click();
   await expect(top(page).getByText('环保金')).toBeVisible();
 });
 

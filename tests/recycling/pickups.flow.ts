@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { open, openAs, people, register, toast, top } from '../app';
+import { open, openAs, people, register, top } from '../app';
 
 const LIST = 'pages/user-recycling-func/recycle-order/recycle-order';
 const DETAIL = 'pages/user-recycling-func/recycle-order-detail/recycle-order-detail';
@@ -39,10 +39,10 @@ test('a resident follows a pickup and cancels it', async ({ page }) => {
   const id = await book(page, uuid, '旧报纸/5-10kg/9 易拉罐/1-5kg/18 椅子', { remark: '请按门铃' });
 
   await open(page, LIST);
-  await expect(card(page, id)).toContainText(/待回收.*椅子、易拉罐、旧报纸/);
+  await expect(card(page, id)).toContainText(/待接单.*椅子、易拉罐、旧报纸/);
   await card(page, id).click();
   for (const text of [
-    '待回收',
+    '待接单',
     '赵小雨：139****5678',
     '备注：请按门铃',
     '椅子面议',
@@ -50,14 +50,13 @@ test('a resident follows a pickup and cancels it', async ({ page }) => {
   ])
     await expect(top(page).locator('main')).toContainText(text);
   await expect(top(page).locator('main')).toContainText('预估价格：27.00元');
-  await button(page, '联系回收员').click();
-  await toast(page, '还没有回收员接单，请稍后再联系');
+  await expect(button(page, '联系回收员')).toBeHidden();
 
   // Somebody is on the way by now; it can still be cancelled.
   const recycler = await login(page, people.recycler);
   await ask(page, recycler, '/recycleOrder/upateOrder', { id, orderStatus: 2 });
   for (const answer of ['取消', '确定']) {
-    await expect(top(page).getByRole('heading', { name: '待回收' })).toBeVisible();
+    await expect(top(page).getByRole('heading', { name: '待接单' })).toBeVisible();
     await button(page, '取消订单').click();
     await page.getByRole('alertdialog').getByRole('button', { name: answer, exact: true }).click();
   }
@@ -88,7 +87,7 @@ test('periodic pickups have a tab of their own and name their interval', async (
   const weekly = await book(page, uuid, '塑料瓶/1-5kg/6', { regular: 1, subscribeend: '7' });
   await open(page, LIST);
   await expect(card(page, single)).toBeVisible();
-  await expect(card(page, weekly)).toContainText(/定期.*待回收/);
+  await expect(card(page, weekly)).toContainText(/定期.*待接单/);
   await open(page, `${LIST}?orderStatus=5`);
   await expect(tab(page, '定期回收')).toHaveAttribute('aria-selected', 'true');
   await expect(card(page, weekly)).toContainText('定期');
@@ -121,7 +120,12 @@ test('the recycling centre shows what a pickup brought, to both who were there',
   await ask(page, recycler, '/recycleOrder/upateOrder', { id, payMoney: '0.35' });
   await ask(page, recycler, '/recycleOrder/payMoneyOrder', { id });
 
+  await page.route('**/wxPay/balance', (route) => route.fulfill({ status: 500 }));
   await open(page, CENTRE);
+  const retry = button(page, '重新加载');
+  await expect(retry).toBeVisible();
+  await page.unroute('**/wxPay/balance');
+  await retry.click();
   await button(page, '环保金余额').click();
   await expect(top(page).getByText('¥0.35')).toBeVisible();
   await expect(top(page).getByText('暂无提现记录')).toBeVisible();
@@ -129,6 +133,9 @@ test('the recycling centre shows what a pickup brought, to both who were there',
   await button(page, '已完成').click();
   await expect(tab(page, '已回收')).toHaveAttribute('aria-selected', 'true');
   await expect(card(page, id)).toContainText('已回收');
+  await card(page, id).click();
+  await expect(top(page).locator('main')).toContainText('成交价格：0.35元');
+  await button(page, '返回').click();
   await button(page, '返回').click();
   await button(page, '回收记录').click();
   await expect(top(page).locator('main')).toContainText('回收15kg 获得0.35环保金');

@@ -1,5 +1,5 @@
 import { expect, test } from '@playwright/test';
-import { openAs, people, top } from '../app';
+import { open, openAs, people, top } from '../app';
 
 test('the points of a person, of their family and of a month each have their records', async ({ page }) => {
   await openAs(page, people.resident, 'pages/integral/index/index');
@@ -7,8 +7,38 @@ test('the points of a person, of their family and of a month each have their rec
   await expect(records.first()).toBeVisible();
   await top(page).getByRole('tab', { name: '家庭积分' }).click();
   await expect(records.first()).toBeVisible();
-  await expect(top(page).getByText('家庭成员认证奖励')).toBeVisible();
+  // The oldest come as the list is read.
+  await expect(async () => {
+    await records.last().scrollIntoViewIfNeeded({ timeout: 1000 });
+    await expect(top(page).getByText('家庭成员认证奖励')).toBeVisible({ timeout: 500 });
+  }).toPass();
   await top(page).getByRole('tab', { name: '个人积分' }).click();
   await expect(records.first()).toBeVisible();
   await expect(top(page).getByText('家庭成员认证奖励')).toBeHidden();
+});
+
+test('a month of points has what was bought as well', async ({ page }) => {
+  await openAs(page, people.resident, 'pages/integral/index/index');
+  const bought = top(page).getByText('购买抽纸一提');
+  const drops = top(page).getByText(/^投放/);
+  await expect(drops.first()).toBeVisible();
+  // Bought 52 days before the first start.
+  const day = new Date(Date.now() - 52 * 86_400_000);
+  const month = day.toLocaleDateString('zh-CN', { month: 'numeric', timeZone: 'Asia/Shanghai' });
+  await top(page)
+    .getByRole('button', { name: /^\d+月$/ })
+    .click();
+  await top(page).getByRole('button', { name: month, exact: true }).last().click();
+  await expect(bought).toBeVisible();
+  await expect(drops.first()).toBeVisible();
+});
+
+test('on a new phone a link to the ranking shows the nearest community', async ({ page }) => {
+  const asked = page.waitForRequest(/getTop/);
+  await open(page, 'pages/owner/ranking/ranking');
+  const near = await page.request.post('/housing/getHousing', {
+    data: { longitude: 116.397, latitude: 39.909 },
+  });
+  const [{ id }] = (await near.json()).data;
+  expect(new URL((await asked).url()).searchParams.get('housingId')).toBe(String(id));
 });

@@ -76,7 +76,7 @@ test('a resident books, and the recycler who comes recharges and pays exactly th
   const { page } = recycler;
   await open(page, `${pages}/recycle-index/recycle-index`);
   const pickup = card(page, home.detailed);
-  await expect(pickup).toContainText(/预约时间.*KM.*衣物（外套）\(5-10kg\).*6\.00元/);
+  await expect(pickup).toContainText(/预约时间.*\dk?m.*衣物（外套）\(5-10kg\).*6\.00元/);
   await pickup.getByRole('button', { name: '立即接单' }).click();
   await expect(top(page).getByText('接单成功')).toBeVisible();
   await tap(page, '去查看');

@@ -76,11 +76,11 @@ test("an owner's new station is found by a resident", async ({ page, browser }) 
   await open(resident, MAP);
   await resident.getByRole('button', { name: '列表模式' }).last().click();
   const card = top(resident).getByRole('button', { name });
-  await expect(card).toContainText(/营业查看详情.*[\d.]+KM/);
+  await expect(card).toContainText(/营业查看详情.*[\d.]+k?m/);
   await card.click();
   await expectPage(resident, DETAIL);
   for (const text of [
-    /^距离：[\d.]+km$/,
+    /^距离：[\d.]+k?m$/,
     '营业中',
     /服务时间：每周三 +00:00——02:00/,
     '废纸/1.5元',

@@ -47,7 +47,7 @@ const shown = (store: StoreRow, from?: Position): StoreRecord => {
     ...{ id, name, score, address, description, mobile: store.phone, business_hours: store.hours },
     ...{ cover_url: pictures[0]!, pic_url: pictures.map((pic_url) => ({ pic_url })) },
     ...{ latitude: String(store.latitude), longitude: String(store.longitude) },
-    distance: from ? distanceText(kilometres(from, store)) : '',
+    distance: from ? distanceText(kilometres(from, store) * 1000) : '',
   };
 };
 

@@ -98,7 +98,7 @@ test('stores are near to where somebody says that they are', async () => {
   expect((await nearest({})).distance).toBe('');
   expect((await nearest({ longitude: 'here', latitude: '91' })).distance).toBe('');
   const { longitude, latitude } = await nearest({});
-  expect(await nearest({ longitude, latitude })).toMatchObject({ longitude, distance: '0.00m' });
+  expect(await nearest({ longitude, latitude })).toMatchObject({ longitude, distance: '0m' });
 });
 
 test('the operator can have a home of open shops alone, each with its own goods', async () => {

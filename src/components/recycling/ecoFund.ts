@@ -1,4 +1,5 @@
-import { computed, reactive, shallowRef } from 'vue';
+import { computed, reactive, ref, shallowRef, watch } from 'vue';
+import type { LoadState } from '@/core/data';
 import { listen } from '@/core/events';
 import { onPageShow } from '@/core/pages';
 import { ask } from '@/core/request';
@@ -7,39 +8,45 @@ import { ecoFundBalance } from '@/resources/recycling/ecoFund';
 import { store } from '@/store';
 
 /** The balance last heard of, and whose it is. */
-const known = shallowRef<{ token: string | null; yuan: number }>();
+const known = shallowRef<{ by?: number; yuan: number }>();
 let asked = 0;
+/** The last question wasn't answered. */
+const unanswered = ref(false);
 
 /**
- * The person's eco-fund balance in yuan, the same on every page: the last one known shows at once, a fresh one
- * is fetched each time the page comes to the front. `reload` fetches it in between, as after a payment.
- * `failed` hears why there is none, also from somebody who isn't logged in; otherwise it just stays.
+ * The person's eco-fund balance in yuan, "128.60", or "0" for nothing. It is the same on every page: the last one
+ * known shows at once, a fresh one is fetched each time the page comes to the front. `reload` fetches it in between,
+ * as after a payment. `failed` hears why there is none, also from somebody who isn't logged in.
  */
 export function useEcoFund(failed?: (error: unknown) => void) {
   const { user } = store;
   const fund = reactive({
-    /** Undefined as long as nobody has said. */
-    balance: computed(() => {
-      if (!user.hasLogin) return 0;
-      return known.value?.token === user.accessToken ? known.value.yuan : undefined;
+    data: computed(() => {
+      if (!user.hasLogin) return '0';
+      const { by, yuan } = known.value ?? {};
+      if (yuan === undefined || by !== user.userInfo.id) return undefined;
+      return yuan ? moneyText(yuan) : '0';
     }),
-    text: computed((): string => balanceText(fund.balance)),
+    state: computed((): LoadState => {
+      if (fund.data !== undefined) return 'ready';
+      return unanswered.value ? 'failed' : 'loading';
+    }),
     async reload() {
       const mine = ++asked;
-      const token = user.accessToken;
+      const by = user.userInfo.id;
+      unanswered.value = false;
       try {
         const yuan = await ask(ecoFundBalance, undefined, { quiet: !failed });
-        if (mine === asked) known.value = { token, yuan };
+        if (mine === asked) known.value = { by, yuan };
       } catch (error) {
+        if (mine === asked) unanswered.value = true;
         failed?.(error);
       }
     },
   });
   const renew = () => (failed || user.hasLogin ? fund.reload() : undefined);
   onPageShow(renew);
+  watch(() => user.userInfo.id, renew);
   listen('retry', renew);
   return fund;
 }
-
-/** "128.60", "0" for nothing, and a dash for what isn't known. */
-const balanceText = (yuan?: number) => (yuan === undefined ? '–' : yuan ? moneyText(yuan) : '0');

@@ -89,9 +89,6 @@ export const moneyText = (yuan: number | string) => Number(yuan).toFixed(2);
 /** The same for an amount in cents. */
 export const centsText = (cents: number) => moneyText(cents / 100);
 
-/** How far away something is: "350.00m", "2.50km" */
-export const distanceText = (kilometres: number) =>
-  kilometres > 1 ? `${kilometres.toFixed(2)}km` : `${(kilometres * 1000).toFixed(2)}m`;
-
-/** Metres in kilometres, to the metre, for a figure whose unit stands beside it: "2.504" */
-export const kilometresText = (metres: number) => String(metres / 1000);
+/** How far away something is: "350m", "2.5km" */
+export const distanceText = (metres: number) =>
+  Math.round(metres) < 1000 ? `${Math.round(metres)}m` : `${(metres / 1000).toFixed(1)}km`;

@@ -15,8 +15,11 @@ export interface Activity {
   endTime: string;
   price: number | string;
   activityCode: string;
-  /** How many can take part. */
+  /** How many can take part, and how many more can. */
   num: number;
+  left?: number;
+  /** The caller takes part already. */
+  joined?: boolean;
 }
 
 /** What kind an activity is, by the code that the server has for it. */
@@ -26,13 +29,10 @@ export interface ActivityDetails extends Activity {
   /** Rich text. */
   detail: string;
   imgs: (string | null)[];
-  /** The caller takes part already, and how many more can. */
-  joined?: boolean;
-  left?: number;
 }
 
 /** Why nobody, or not this person, can sign up any more. */
-export function closedBecause({ endTime, joined, left }: ActivityDetails) {
+export function closedBecause({ endTime, joined, left }: Activity) {
   if (endTime < timeChange(Date.now())) return '已结束';
   if (joined) return '已报名';
   return left === 0 ? '已报满' : undefined;

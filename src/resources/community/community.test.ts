@@ -2,9 +2,9 @@ import { expect, test } from 'vitest';
 import { toCommunity, type HousingRow } from './community';
 
 test.each([
-  [{ value: 0.35, unit: 'km' }, '350.00m'],
-  [{ value: 1, unit: 'km' }, '1000.00m'],
-  [{ value: 2.5, unit: 'km' }, '2.50km'],
+  [{ value: 0.35, unit: 'km' }, '350m'],
+  [{ value: 1, unit: 'km' }, '1.0km'],
+  [{ value: 2.46, unit: 'km' }, '2.5km'],
   [{ value: NaN, unit: 'km' }, undefined],
   [undefined, undefined],
 ])('a community at %j is %s away', (distance, text) => {

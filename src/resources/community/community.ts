@@ -26,7 +26,7 @@ export interface HousingRow {
 export function toCommunity({ id, housingName, address, geo }: HousingRow): Community {
   const { x, y } = geo.content.point;
   const away = geo.distance?.value;
-  const distance = Number.isFinite(away) ? distanceText(away!) : undefined;
+  const distance = Number.isFinite(away) ? distanceText(away! * 1000) : undefined;
   return { id: Number(id), housingName, address, latitude: y, longitude: x, distance };
 }
 

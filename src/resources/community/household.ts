@@ -79,12 +79,16 @@ const relations: Record<number, Relation> = {
   [TENANT]: { code: 0, whom: LANDLORD, joinsAs: TENANT },
 };
 
-/** The request that somebody in this role can send; a refusal in words when there is none. */
-export function relationOf(userpower: number, code: number): Relation | { refused: string } {
+const nameOf = (role: number) => identities[role as keyof typeof identities] ?? identities[0];
+
+/**
+ * The request that somebody in this role can send, if it is the one that they mean; a refusal in words when it isn't.
+ * Another phone may have changed the role.
+ */
+export function relationOf(userpower: number, code: number, joinsAs: number): Relation | { refused: string } {
   const relation = relations[userpower];
-  if (relation?.code === code) return relation;
-  const name = identities[userpower as keyof typeof identities] ?? identities[0];
-  return { refused: `${name}不能${code ? '邀请他人加入' : '申请加入家庭'}` };
+  if (relation?.code === code && relation.joinsAs === joinsAs) return relation;
+  return { refused: `您现在是${nameOf(userpower)}，不能${code ? '邀请' : '申请成为'}${nameOf(joinsAs)}` };
 }
 
 /** The household of the caller, in the role they act in. */
@@ -138,8 +142,13 @@ export const NOBODY = '该用户没认证或无此用户';
 /** Finds somebody certified by their phone. */
 export const findPerson = own<{ phone: string }, FoundPerson>('/attestation/aesphone', { sends: 'form' });
 
-/** Asks for a relation. A landlord names the house; a tenant who asks is given the fitting one. */
-export const askRelation = own<{ id: number; code: RelationCode; roomId?: string }>('/attestation/binding');
+/**
+ * Asks for a relation, in which one of the two becomes a member or a tenant. A landlord names the house; a tenant who
+ * asks is given the fitting one.
+ */
+export const askRelation = own<{ id: number; code: RelationCode; joinsAs: number; roomId?: string }>(
+  '/attestation/binding',
+);
 
 /** Answers a request: "0" agrees, "1" refuses. `id` is the notice's. */
 export const answerRelation = own<{ oppositeId: number; isRefuse: '0' | '1'; id: number }>(

@@ -74,7 +74,7 @@ export interface Face {
   cancelled: boolean;
 }
 const faces: Record<PickupStatus, Omit<Face, 'cancelled'>> = {
-  0: { text: '待回收', tone: 'waiting', picture: 'wait-recycle' },
+  0: { text: '待接单', tone: 'waiting', picture: 'wait-recycle' },
   1: { text: '已回收', tone: 'done', picture: 'suc-recycle' },
   2: { text: '回收中', tone: 'moving', picture: 'recycling' },
   3: { text: '已取消', tone: 'ended', picture: 'suc-recycle' },
@@ -97,6 +97,10 @@ const nothing = (value: string | number | null | undefined) => Number(value ?? 0
 
 /** Nobody can say yet what it is worth. */
 export const isOpenPrice = (price: string | number) => nothing(price);
+
+/** What was paid at the door; undefined until then. */
+export const paidYuan = ({ orderStatus, payMoney }: Pickup) =>
+  orderStatus === '1' ? (payMoney ?? undefined) : undefined;
 
 /** "27.00", or that the price is agreed at the door. */
 export const priceText = (price: string | number) => (nothing(price) ? '面议' : Number(price).toFixed(2));
@@ -205,7 +209,8 @@ export const timeSlots = own<void, { list: TimeSlot[] }>('/recycle/getTime?page=
 /** What a weight of a category is worth on average. */
 export const averagePrice = own<{ classifyCode: string; kilo: string }, number>('/recycleClassify/priceAvg');
 
-export const bookPickup = own<PickupBooking, { id: number }>('/recycleOrder/addOrder', { once: true });
+/** Some servers only say that it is booked. */
+export const bookPickup = own<PickupBooking, { id: number } | null>('/recycleOrder/addOrder', { once: true });
 
 export const pickupById = own<{ id: string | number }, Pickup>('/recycleOrder/selectOrder');
 

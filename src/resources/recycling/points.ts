@@ -1,5 +1,4 @@
 import { own } from '../base/call';
-import type { Drop } from './drop';
 
 /** A change of somebody's points. What was bought with them says "购买". */
 export interface PointRecord {
@@ -35,11 +34,6 @@ export const familyPointRecords = own<{ userId: number }, { content: PointRecord
 );
 
 export const familyPoints = own<{ userId: number }, number>('/api/integral/getFamilyPoint');
-
-/** The caller's drops of the month that a day like "2026-12-01" begins, as point records too. */
-export const dropsOfMonth = own<{ putTime: string; page: 1; size: number }, { list: (Drop & PointRecord)[] }>(
-  '/rubbisnum/getRubbishRecode',
-);
 
 /** What somebody and their household have; zeros without an id. */
 export const pointsSummary = own<
