@@ -2,8 +2,10 @@ import * as v from 'valibot';
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import './goods/goodsPage';
 import './orders/cart';
+import './orders/checkoutChoices';
 import './orders/office';
 import './orders/order';
+import './plugins/weeklyBuy';
 import { findGoods, goodsToPick, shownGoods } from './goods/goods';
 import { aside, putAside, putBack } from './goods/stock';
 import { storesNear } from './goods/store';
@@ -29,9 +31,10 @@ import { newPayment, paymentOf, settle } from '../base/payments';
 import { alipayOrder } from '../base/provider';
 import { settings } from '../base/settings';
 import { dateText } from '@/resources/base/format';
-import { cancelOrder, confirmOrder, payOneOrder } from '@/resources/mall/order';
+import { pickupStores } from '@/resources/mall/checkout';
+import { cancelOrder, confirmOrder, payOneOrder, pickupCode } from '@/resources/mall/order';
 import { confirmPeriod } from '@/resources/mall/plugins/weeklyBuy';
-import { applyForRefund, callOff } from '@/resources/mall/refund';
+import { applyForRefund, callOff, withdrawCallOff } from '@/resources/mall/refund';
 import { shares } from '@/resources/base/shares';
 
 /** Sales made up to try what the mall offers to all of them. */
@@ -162,6 +165,49 @@ test('of what was paid for others, pieces go back one by one, and together they 
   expect(me.has()).toEqual({ ...before, orders: 1 });
   expect(() => giveBackPieces(line(), 1)).toThrow('商品数量有误');
   expect(finished).not.toContain(me.last());
+
+  // What somebody keeps of it is over when the sale says so.
+  await me.pay(await me.order([me.shop(ours, 3)], {}, 'present'));
+  giveBackPieces(line(), 1);
+  startOrder(me.last());
+  sleep(2 * settings.afterSales);
+  expect(finished).not.toContain(me.last());
+  finishOrder(me.last());
+  expect(finished).toContain(me.last());
+});
+
+test('pieces that go back take along what buying them has brought, once; what is won brings nothing', async () => {
+  const award = (brings: object) =>
+    run('UPDATE mall_goods SET award = ? WHERE id = ?', JSON.stringify(brings), ours.goods);
+  award({ integral: 10, balance: 1_00 });
+  begin('shared', { paid: () => 'stays', delivery: () => ({ freight: 0 }) });
+  const before = me.has();
+  await me.pay(await me.order([me.shop(ours, 3)], {}, 'shared'));
+  expect(me.has()).toMatchObject({ points: before.points + 30, money: before.money - 96_99 });
+  giveBackPieces(line(), 1);
+  expect((await me.detail()).refund_price_text).toBe('66.66');
+  dropOrder(me.last());
+  expect(me.has()).toEqual({ ...before, orders: 1 });
+  expect(() => giveBackPieces(line(), 1)).toThrow('该商品现在无法退回');
+
+  begin('won', { offer: (wanted) => wanted.map(() => ({ cents: 0 })), delivery: () => ({ freight: 0 }) });
+  await me.pay(await me.order([me.shop(ours, 1)], {}, 'won'));
+  expect(me.has()).toEqual({ ...before, ours: 2, orders: 2 });
+  award({});
+});
+
+test('who thinks better of calling off what still waits has it sent once it starts', async () => {
+  begin('captain', { paid: () => 'stays', says: () => ({ status_text: '待成团' }) });
+  await me.pay(await me.order([me.shop(ours, 1)], {}, 'captain'));
+  await me.askMall(callOff, { id: me.last(), ...unwanted });
+  await me.askMall(withdrawCallOff, { id: me.last() });
+  expect(rows(`SELECT 1 FROM due WHERE kind = 'mall order leaves'`)).toEqual([]);
+  expect((await me.detail()).status_text).toBe('待成团');
+  startOrder(me.last());
+  officeWorks();
+  expect(last().is_send).toBe(1);
+  await me.pay(await me.order([me.shop(ours, 1, { send_type: 'offline' })], {}, 'captain'));
+  expect(await me.askMall(pickupCode, { id: me.last() })).toBe('商品还没有备好，暂时不能提货');
 });
 
 test('points with money, a price for any three, and one for all pieces together are the same everywhere', async () => {
@@ -176,6 +222,12 @@ test('points with money, a price for any three, and one for all pieces together 
   const before = me.has();
   await me.pay(await me.order([me.shop(ours, 2, { send_type: 'offline' })], {}, 'inPoints'));
   expect(me.has()).toMatchObject({ points: before.points - 200, money: before.money - 10_00 });
+
+  begin('scarce', { offer: (wanted) => wanted.map(({ num }) => ({ cents: 5_00 * num, left: 2 })) });
+  fillShelves();
+  const twice = me.shop(ours, 1);
+  twice.goods_list.push(...me.shop(ours, 2).goods_list);
+  expect(await me.submit([twice], {}, 'scarce')).toMatch(/库存不足$/);
 
   // The price of a set is spread over its pieces by what they cost, so that one of them can go back.
   begin('anyThree', {
@@ -199,7 +251,8 @@ test('points with money, a price for any three, and one for all pieces together 
   begin('inQuantity', {
     offer(wanted) {
       const pieces = wanted.reduce((sum, { num }) => sum + num, 0);
-      return wanted.map(({ usual, num }) => ({ cents: Math.round(usual * num * (pieces < 3 ? 1 : 0.9)) }));
+      const share = pieces < 3 ? 1 : 0.9;
+      return wanted.map(({ usual, num }) => ({ cents: Math.round(usual * num * share), least: 2 }));
     },
   });
   fillShelves();
@@ -207,7 +260,8 @@ test('points with money, a price for any three, and one for all pieces together 
     `INSERT INTO mall_cart (account, attr, num, sign) VALUES (?, ?, 3, 'inQuantity')`,
     ...[me.id, ours.id],
   ).id;
-  expect((await me.cart())[0]!.goods_list).toMatchObject([{ price: '30.00', num: 3 }]);
+  expect((await me.cart())[0]!.goods_list).toMatchObject([{ price: '30.00', num: 3, min_number: 2 }]);
+  expect(await me.submit([me.shop(ours, 1)], {}, 'inQuantity')).toMatch(/2只起售$/);
   const all = me.shop(ours, 3, { send_type: 'offline' });
   Object.assign(all.goods_list[0]!, { cart_id: inCart });
   expect((await me.preview([all])).total_price).toBe('89.99');
@@ -241,6 +295,8 @@ test('what comes three times is chosen by line, sent day by day and received one
   expect(await me.askMall(callOff, { id: me.last(), ...unwanted })).toBe('商品已发货，请收货后申请售后');
   sleep(7 * DAY);
   sleep(7 * DAY);
+  expect(await receive(2)).toBe('');
+  expect(last()).toMatchObject({ is_send: 1, is_confirm: 0 });
   await often(() => receive(3));
   expect(last()).toMatchObject({ is_send: 1, is_confirm: 1 });
   expect(stands()).toEqual([
@@ -254,12 +310,16 @@ test('a reservation is had at its own stores, and freight can depend on who buys
   const [near, far] = storesNear(undefined, 0);
   begin('visit', { delivery: () => ({ ways: ['offline'], stores: [far!.id] }) });
   const at = (store_id: number) => [me.shop(ours, 1, { store_id })];
-  expect((await me.preview(at(0), {}, 'visit')).mch_list[0]!.store!.id).toBe(far!.id);
+  const { store, store_ids } = (await me.preview(at(0), {}, 'visit')).mch_list[0]!;
+  const { list } = await me.askMall(pickupStores, { goods_id: ours.goods, store_ids });
+  expect([store, ...list]).toMatchObject([{ id: far!.id }, { id: far!.id }]);
   expect(await me.submit(at(near!.id), {}, 'visit')).toBe('请选择自提门店');
   expect((await me.submit(at(far!.id), {}, 'visit')).token).toBeTruthy();
 
-  const freight = async (who: MallBuyer) =>
-    (await who.preview([who.shop(ours, 1)])).mch_list[0]!.express_price;
+  const freight = async (who: MallBuyer, sale = '', send_type = '') =>
+    (await who.preview([who.shop(ours, 1, { send_type })], {}, sale)).mch_list[0]!.express_price;
+  begin('twice', { delivery: () => ({ freight: (usual) => 2 * usual(33_33) }) });
+  expect([await freight(me, 'twice'), await freight(me, 'twice', 'offline')]).toEqual(['16.00', '0.00']);
   join({ freeDelivery: ({ id }) => id === me.id });
   expect([await freight(me), await freight(await newBuyer())]).toEqual(['0.00', '8.00']);
 });

@@ -36,6 +36,8 @@ export interface Offer {
   left?: number;
   /** How many of these goods one person can have in it, and how many this one still can. */
   limit?: { most: number; rest: number };
+  /** How many of them, of whichever kinds, it takes to order any. */
+  least?: number;
   /** It is still to come: they can wait in the cart, and nobody can buy them yet. */
   begins?: Date;
   /** What was chosen, where that isn't a kind of the goods. */
@@ -52,6 +54,9 @@ export interface Counts {
   points: boolean;
   atDoor: boolean;
 }
+
+/** In cents; or from what is usual for goods of such a price, in the way that the buyer has chosen. */
+export type Freight = number | ((usual: (cents: number) => number) => number);
 
 /** Some lines of one shop's order that are sold in one sale. */
 export interface Sold extends Buyer {
@@ -87,8 +92,8 @@ export interface Sale {
   offer?(wanted: Wanted[], buyer: Buyer): (Offer | undefined)[];
   /** Why this person can't buy these together now, in words. */
   whyNot?(sold: Sold): string | undefined;
-  /** The ways in which they can be had, at which stores, and the freight in cents; `asks` false: no form is filled in. */
-  delivery?(sold: Sold): { ways?: SendType[]; stores?: number[]; freight?: number; asks?: false };
+  /** The ways in which they can be had, at which stores, and the freight; `asks` false: no form is filled in. */
+  delivery?(sold: Sold): { ways?: SendType[]; stores?: number[]; freight?: Freight; asks?: false };
   /** Payments that were made before there was an order, with what they count for, in cents. */
   prepaid?(sold: Sold): { payment: number; cents: number }[];
 
@@ -122,7 +127,7 @@ export interface Sale {
 }
 
 export type SaidOfOrder = MallOrder['plugin_data'] &
-  Partial<Pick<MallOrder, 'composition_list' | 'exchange_code'>>;
+  Partial<Pick<MallOrder, 'composition_list' | 'exchange_code' | 'status_text'>>;
 
 /** All of it counts, as for ordinary goods; sales say what doesn't in theirs. */
 export const all: Counts = {

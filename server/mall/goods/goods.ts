@@ -206,8 +206,9 @@ export function goodsToPick(goods: Counted, user?: AccountRow, within = ordinary
   const groups = JSON.parse(goods.groups) as AttrGroup[];
   const form = formOf(goods);
   const kinds = kindsOf([goods], user, within);
+  const onOffer = kinds.filter(({ offer }) => offer);
   const limits = (of: 'price' | 'member') => {
-    const all = kinds.map((attr) => attr[of]);
+    const all = (onOffer.length ? onOffer : kinds).map((attr) => attr[of]);
     return [centsText(Math.min(...all)), centsText(Math.max(...all))] as const;
   };
   const [price_min, price_max] = limits('price');
@@ -225,6 +226,7 @@ export function goodsToPick(goods: Counted, user?: AccountRow, within = ordinary
     };
   });
   const own = kinds.find(({ offer }) => offer?.limit)?.offer!.limit;
+  const least = kinds.find(({ offer }) => offer?.least)?.offer!.least;
   const most = own?.most ?? (replaces.includes('most') ? 0 : goods.most);
   const bought = user && most && !own ? boughtBy(user.id, goods.id) : 0;
   const sell_time = replaces.includes('start of sale')
@@ -236,7 +238,7 @@ export function goodsToPick(goods: Counted, user?: AccountRow, within = ordinary
     goods_num: attr.reduce((sum, { stock }) => sum + stock, 0),
     ...{ price_min, price_max, price_member_min, price_member_max },
     level_show: goods.member && counts.member ? (isMember ? 1 : 2) : 0,
-    min_number: replaces.includes('least') ? 1 : Math.max(1, goods.least),
+    min_number: Math.max(1, least ?? (replaces.includes('least') ? 1 : goods.least)),
     limit_buy: {
       ...{ status: most ? 1 : 0, rest_number: own?.rest ?? Math.max(0, most - bought) },
       text: most ? `每人限购${most}${goods.unit}` : '',

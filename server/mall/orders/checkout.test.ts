@@ -315,6 +315,10 @@ test('booked days are taken for everybody, and come back', async () => {
   const leftOn = async (...asked: string[]) =>
     (await days()).all.filter(([day]) => asked.includes(day)).map(([, stock]) => stock);
 
+  const visit = me.shop({ id, goods, mch: 0 }, 1, { date: { before: first, after: leaving } });
+  const coupons = { form_data: visit, is_cant_use_list: 0 as const, sign: 'form_order' };
+  expect((await me.askMall(usableCoupons, coupons)).list).toMatchObject([{ id: me.coupon }]);
+
   expect((await book(2, first, leaving)).token).toBeTruthy();
   expect(await leftOn(first, second, leaving)).toEqual([1, 1, 3]);
   expect(await book(2, second, after)).toMatch(/库存不足$/);

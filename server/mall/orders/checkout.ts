@@ -49,7 +49,9 @@ function preview(user: AccountRow, form: OrderedForm, sale: string): OrderPrevie
         send_type: way,
         send_type_list: ways.map((value) => ({ value, name: wayName(value, lines[0]!.goods.type) })),
       },
-      ...(way === 'offline' ? { store } : { address: address ?? undefined }),
+      ...(way === 'offline'
+        ? { store, store_ids: part.stores.map(({ id }) => id).join() }
+        : { address: address ?? undefined }),
       ...{ coupon_text: coupon ? heldText(coupon) : '', integral: { num: points, price: centsText(points) } },
       total_goods_original_price: centsText(original),
       member_deduction_price_count: centsText(original - priced.cost),
@@ -138,9 +140,14 @@ export const submit = (user: AccountRow, form: OrderedForm, sale: string) =>
 
 const sent = v.object({ form_data: record(orderForm) });
 
+const signs = new Map<string, string>();
+/** The sale that the calls of some name sell in. */
+export const signFor = (name: string) => signs.get(name) ?? name;
+
 /** Answers the calls by which goods are ordered in a sale. */
 export function sell(sale: string, sign = sale) {
   const calls = callsOf(sale);
+  signs.set(sale, sign);
   answer(calls.preview, sent, ({ asked, user }) => preview(user, asked.form_data, sign));
   answer(calls.submit, sent, ({ asked: { form_data }, user }) =>
     doOnce(user.id, form_data, () => ({ token: submit(user, form_data, sign).no })),

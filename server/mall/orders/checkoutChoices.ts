@@ -2,6 +2,7 @@ import * as v from 'valibot';
 import { deliveryRange } from '../people/address';
 import { couponsOf, shownHeld } from '../people/coupon';
 import { goodsOf } from '../goods/goods';
+import { signFor } from './checkout';
 import { priceWith } from './checkoutForm';
 import { costsOf, linesFor, record, refuseLines, shopForm } from './checkoutLines';
 import { mallPlace } from '../goods/shops';
@@ -22,15 +23,22 @@ const usable = (user: AccountRow, { form_data: entry, is_cant_use_list }: Asked,
   const found = all.filter(({ worth }) => worth > 0 !== Boolean(is_cant_use_list));
   return { list: found.sort((one, other) => other.worth - one.worth).map(({ held }) => shownHeld(held)) };
 };
-answer(usableCoupons, forShop, ({ asked, user }) => usable(user, asked, asked.sign));
-answer(callsOf('diy').coupons, forShop, ({ asked, user }) => usable(user, asked, 'diy'));
+answer(usableCoupons, forShop, ({ asked, user }) => usable(user, asked, signFor(asked.sign)));
+/** The same for a sale that asks by a call of its own. */
+export const offerCoupons = (sale: string) =>
+  answer(callsOf(sale).coupons, forShop, ({ asked, user }) => usable(user, asked, signFor(sale)));
 
-const place = v.object({ goods_id: id(), latitude: text(), longitude: text(), keyword: text() });
-answerAll(pickupStores, place, ({ asked: { goods_id, keyword, ...position } }) => ({
-  list: storesNear(readPosition(position), goodsOf(goods_id).mch).filter(({ name, address }) =>
-    `${name} ${address}`.includes(keyword),
-  ),
-}));
+const place = v.object({
+  ...{ goods_id: id(), store_ids: text(), latitude: text(), longitude: text(), keyword: text() },
+});
+answerAll(pickupStores, place, ({ asked: { goods_id, store_ids, keyword, ...position } }) => {
+  const from = readPosition(position);
+  const among = store_ids.split(',').map(Number);
+  const all = store_ids
+    ? storesNear(from).filter(({ id }) => among.includes(id))
+    : storesNear(from, goodsOf(goods_id).mch);
+  return { list: all.filter(({ name, address }) => `${name} ${address}`.includes(keyword)) };
+});
 
 answerAll(deliveryConfig, () => ({
   config: {

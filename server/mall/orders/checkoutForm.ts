@@ -21,7 +21,6 @@ import type { AccountRow } from '../../base/accounts';
 import { Refusal } from '../../base/answer';
 import { mallPoints } from '../../base/payments';
 import { id, list, text } from '../../base/shapes';
-import type { Position } from '../../town/town';
 import type { SendType } from '@/resources/mall/checkout';
 import { price, type Priced } from '@/resources/mall/pricing';
 import type { StoreRecord } from '@/resources/mall/store';
@@ -50,6 +49,8 @@ export interface Part {
   ways: SendType[];
   way: SendType | '';
   store?: StoreRecord;
+  /** All stores where it can be picked up. */
+  stores: StoreRecord[];
 }
 
 /** What the sales of some lines say of how these are handed over. */
@@ -68,23 +69,26 @@ function commonWays(sold: Sold) {
   return common;
 }
 
-/** Where all of it can be picked up, the nearest first. */
-export function storesFor(sold: Sold, mch: number, from?: Position) {
+/** Where all of it can be picked up. */
+function storesFor(sold: Sold, mch: number) {
   const own = deliveriesOf(sold).flatMap(({ stores }) => (stores ? [stores] : []));
   return own.length
-    ? storesNear(from).filter(({ id }) => own.every((stores) => stores.includes(id)))
-    : storesNear(from, mch);
+    ? storesNear().filter(({ id }) => own.every((stores) => stores.includes(id)))
+    : storesNear(undefined, mch);
 }
 
 function freightOf(sold: Sold, { ways }: Shop, way: SendType | '', costs: Cost[]) {
-  const own = deliveriesOf(sold).map(({ freight }) => freight);
-  if (own.every((freight) => freight !== undefined)) return sumOf(own, (freight) => freight);
-  const usual = way && ways[way];
+  const rate = way && ways[way];
   const free = freeFor(
     sold.user,
     sold.lines.map(({ goods }) => goods),
   );
-  return usual && !free && sumOf(costs, ({ cents }) => cents) < usual.free ? usual.freight : 0;
+  const usual = (cents: number) => (rate && !free && cents < rate.free ? rate.freight : 0);
+  const own = deliveriesOf(sold).map(({ freight }) =>
+    typeof freight === 'function' ? freight(usual) : freight,
+  );
+  if (own.every((freight) => freight !== undefined)) return sumOf(own, (freight) => freight);
+  return usual(sumOf(costs, ({ cents }) => cents));
 }
 
 /** What some goods of one shop cost, once the promotion and a coupon are off, as far as these count in their sales. */
@@ -162,7 +166,7 @@ export function workOut(user: AccountRow, form: OrderedForm, sale: string) {
       lines: some.lines.map((line, index) => ({ ...line, ...cost[index]! })),
       ...{ priced, prepaid, due: priced.total - sumOf(prepaid, ({ cents }) => cents) },
       asks: deliveriesOf(some).every(({ asks }) => asks !== false),
-      store: stores.find((store) => store.id === entry.store_id) ?? stores[0],
+      ...{ stores, store: stores.find((store) => store.id === entry.store_id) ?? stores[0] },
     };
   });
   return {

@@ -176,7 +176,12 @@ function offersFor({ lines, ...buyer }: Sold) {
 /** Why some lines of one sale can't be bought; `all` counts the pieces of some goods in it. Nothing where they can. */
 export function whyNotLines(sold: Sold, all: (goods: number) => number) {
   const offers = offersFor(sold);
-  return sold.lines.map(({ goods, pick, attr, num }, at) => {
+  const isSame = (one: Line, other: Line) =>
+    one.attr.id === other.attr.id && JSON.stringify(one.own) === JSON.stringify(other.own);
+  return sold.lines.map((line, at) => {
+    const { goods, pick, attr } = line;
+    // An order can name the same pieces twice.
+    const num = sumOf(sold.lines, (one) => (isSame(one, line) ? one.num : 0));
     const offer = offers?.[at];
     if (offers && !offer) return '活动已结束';
     if (offer?.begins) return `${minuteText(timeChange(offer.begins))}开始`;

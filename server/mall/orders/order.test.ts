@@ -5,6 +5,7 @@ import './ecard';
 import './office';
 import './order';
 import '../plugins/fullReduce';
+import '../plugins/weeklyBuy';
 import { sell } from './checkout';
 import { startOrder } from './orderPayment';
 import { findOrder, linesOf } from './orderRecords';

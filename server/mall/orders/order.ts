@@ -6,8 +6,8 @@ import { goodsOf } from '../goods/goods';
 import { onOrder, tell } from './orderEvents';
 import { dueOf, isWithout, payable, paymentFor } from './orderPayment';
 import { saleOf, type SaidOfOrder } from '../sale';
-import { linesOf, orderedGoods, orderOf, type LineRow, type OrderRow } from './orderRecords';
-import { closeOrder, receiveOrder, receiveDelivery } from './orderSteps';
+import { linesOf, orderedGoods, orderOf, sumOf, type LineRow, type OrderRow } from './orderRecords';
+import { closeOrder, receiveOrder } from './orderSteps';
 import { linesIn, parcelsIn, type ParcelRow } from './parcel';
 import { canApply, causes, refundOf, shownRefund, stateOf } from './refund';
 import type { RefundRow } from './refundRecords';
@@ -35,7 +35,6 @@ import {
   type Parcel,
 } from '@/resources/mall/order';
 import { parcelsOf } from '@/resources/mall/parcel';
-import { confirmPeriod } from '@/resources/mall/plugins/weeklyBuy';
 import type { CallOff } from '@/resources/mall/refund';
 
 const sendCodes: Record<SendType | '', MallOrder['send_type']> = { express: 0, '': 0, offline: 1, city: 2 };
@@ -86,7 +85,7 @@ export function shown(order: OrderRow): OrderInFull {
   const lines = linesOf(id);
   const detail = lines.map((line) => shownLine(order, line));
   const detailExpress = parcelsIn(id).map((parcel) => shownParcel(parcel, detail));
-  const { composition_list = [], exchange_code, ...plugin_data } = saidOf(order);
+  const { composition_list = [], exchange_code, status_text, ...plugin_data } = saidOf(order);
   // Codes can be bought along with what is sent.
   const { goods_type: type } = detail.find(({ goods_type }) => goods_type !== 'ecard') ?? detail[0]!;
   const isBooked = type === 'form-goods';
@@ -95,7 +94,7 @@ export function shown(order: OrderRow): OrderInFull {
   return {
     ...{ id, order_no: order.no, created_at: order.created_at, status: order.status },
     ...{
-      status_text: statusText(order, isBooked, detailExpress.length > 0),
+      status_text: status_text ?? statusText(order, isBooked, detailExpress.length > 0),
       new_status: cancel_status === 1 ? 2 : 0,
     },
     ...{ is_pay, pay_type: order.pay_type, send_type: sendCodes[send_type] },
@@ -129,7 +128,7 @@ export function shown(order: OrderRow): OrderInFull {
         ...{ order_detail_id: orderDetail.id, order_detail_express_id: parcel.id },
       })),
     ),
-    refund_price_text: centsText(is_pay ? order.total : 0),
+    refund_price_text: centsText(is_pay ? order.total - sumOf(lines, ({ gone_paid }) => gone_paid) : 0),
     cause_list: causes,
     cancel_data: {
       ...{ cause: '', remark: '', mobile: '', image_list: [], merchant_remark: '' },
@@ -215,9 +214,6 @@ answer(cancelOrder, one, ({ asked, user }) => {
 });
 
 answer(confirmOrder, one, ({ asked, user }) => receiveOrder(orderOf(user, asked.id)));
-answer(confirmPeriod, v.object({ order_id: id(), week_number: id() }), ({ asked, user }) =>
-  receiveDelivery(orderOf(user, asked.order_id), asked.week_number),
-);
 
 // What the store reads to hand an order over: nobody can guess it, and it dies with the receipt.
 table(`CREATE TABLE mall_pickup_codes (
@@ -228,8 +224,9 @@ for (const end of ['received', 'callOff'] as const)
 
 answer(pickupCode, one, ({ asked, user }) =>
   transaction(() => {
-    const { id, status, send_type, is_send, cancel_status } = orderOf(user, asked.id);
+    const { id, status, waits, send_type, is_send, cancel_status } = orderOf(user, asked.id);
     if (send_type !== 'offline' || !status) throw new Refusal('该订单没有核销码');
+    if (waits) throw new Refusal('商品还没有备好，暂时不能提货');
     if (is_send) throw new Refusal('订单已核销');
     if (cancel_status) throw new Refusal('订单正在退款或已关闭');
     const code = randomBytes(16).toString('hex');

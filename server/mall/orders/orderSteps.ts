@@ -89,7 +89,7 @@ function takeCash(id: number) {
 
 function received(id: number) {
   takeCash(id);
-  if (!salesOf(id).some(({ finishes }) => finishes)) dueIn(settings.afterSales, FINISHES, id);
+  dueIn(settings.afterSales, FINISHES, id);
   tell('received', id);
 }
 
@@ -137,22 +137,30 @@ onDue(ARRIVES, (order) => {
 /** One delivery of what comes several times has come; with the last one, all of it. */
 export const receiveDelivery = (order: OrderRow, number: number) =>
   transaction(() => {
-    const delivery = deliveriesOf(order.id).find((one) => one.number === number);
+    const all = deliveriesOf(order.id);
+    const delivery = all.find((one) => one.number === number);
     if (!delivery?.is_send || order.cancel_status === 1) throw new Refusal('该期商品还未发货，无法确认收货');
     if (delivery.is_confirm) return;
-    if (markDelivery(delivery, 'is_confirm') || !nextDelivery(order.id)) receiveOrder(order);
+    if (markDelivery(delivery, 'is_confirm') || delivery === all.at(-1)) receiveOrder(order);
   });
 
-const FINISHES = 'mall order finishes';
 /** From then on nothing can be given back; as long as that is being talked about, it waits. */
 export const finishOrder = (id: number) =>
   transaction(() => {
-    const { is_confirm, received_at } = findOrder(id)!;
-    const over = is_confirm && timeOf(received_at) + settings.afterSales <= Date.now();
-    if (!over || row('SELECT 1 FROM mall_refunds WHERE order_id = ? AND ended = 0', id)) return;
-    if (move(id, 'is_sale = 1', 'is_sale = 0')) tell('finished', id);
+    if (row('SELECT 1 FROM mall_refunds WHERE order_id = ? AND ended = 0', id)) return;
+    if (move(id, 'is_sale = 1', 'is_sale = 0 AND is_pay = 1 AND cancel_status <> 1')) tell('finished', id);
   });
-onDue(FINISHES, (order) => finishOrder(Number(order)));
+
+const finishesBySale = (id: number) => salesOf(id).some(({ finishes }) => finishes);
+
+/** Finishes an order whose time after the receipt is over, unless its sale does that. */
+export function finishInTime(id: number) {
+  const { is_confirm, received_at } = findOrder(id)!;
+  const over = is_confirm && timeOf(received_at) + settings.afterSales <= Date.now();
+  if (over && !finishesBySale(id)) finishOrder(id);
+}
+const FINISHES = 'mall order finishes';
+onDue(FINISHES, (order) => finishInTime(Number(order)));
 
 /** The buyer asks for the money of all of it, as long as nothing has left the shop. */
 export const askToCallOff = ({ id }: OrderRow, why: CallOff) =>
@@ -188,11 +196,14 @@ export const dropOrder = (id: number) => transaction(() => undo(id, 'waits = 1 A
 export const giveBackPieces = (line: LineRow, num: number) =>
   transaction(() => {
     const { id, order_id, goods, paid, points, integral } = line;
-    const { gone, gone_paid } = linesOf(order_id).find((one) => one.id === id)!;
+    const now = linesOf(order_id).find((one) => one.id === id)!;
+    const { gone, gone_paid } = now;
     if (num < 1 || gone + num > line.num) throw new Refusal('商品数量有误');
+    const order = findOrder(order_id)!;
+    const isAsked = row('SELECT 1 FROM mall_refunds WHERE line = ? AND status < 3', id);
+    if (!order.is_pay || order.cancel_status === 1 || isAsked) throw new Refusal('该商品现在无法退回');
     const back = partOf(line, paid, gone + num) - gone_paid;
     const came = points + integral;
-    const order = findOrder(order_id)!;
     run(
       'UPDATE mall_order_lines SET gone = gone + ?, gone_paid = gone_paid + ? WHERE id = ?',
       ...[num, back, id],
@@ -201,7 +212,7 @@ export const giveBackPieces = (line: LineRow, num: number) =>
     const returned = partOf(line, came, gone + num) - partOf(line, came, gone);
     if (returned) mallPoints.change(order.account, returned, '商城订单退款退回', `order ${order_id}`);
     returnPieces(line, num);
-    payBack(order, [line], back, `line ${id} from ${gone}`, num / line.num);
+    payBack(order, [now], back, `line ${id} from ${gone}`, num / (line.num - gone));
     tell('refunded', order_id);
   });
 
@@ -227,6 +238,6 @@ export const keepOrder = (id: number, merchant_remark = '') =>
     const { cancel_data } = findOrder(id)!;
     const said = merchant_remark ? JSON.stringify({ ...JSON.parse(cancel_data), merchant_remark }) : '{}';
     if (!move(id, 'cancel_status = 0, cancel_data = ?', 'cancel_status = 2', said)) return false;
-    tell('toSend', id);
+    if (!findOrder(id)!.waits) tell('toSend', id);
     return true;
   });

@@ -36,13 +36,14 @@ table('', () => {
   });
 });
 
-/** What anybody can buy as well: a booking, a form or a donation is nobody else's business. */
+/** What anybody can buy as well: a booking, a form, a donation or a present is nobody else's business. */
 answerAll(recentPurchases, () =>
   rows<{ name: string; avatar: string; at: string; goods: string }>(
     `SELECT accounts.name, headerimg AS avatar, created_at AS at, goods_info ->> 'name' AS goods
      FROM mall_orders JOIN accounts ON accounts.id = account JOIN mall_order_lines ON order_id = mall_orders.id
        JOIN mall_goods ON mall_goods.id = goods AND type = 'goods' AND onShelf = 1
-     WHERE status = 1 AND cancel_status <> 1 GROUP BY mall_orders.id ORDER BY created_at DESC, mall_orders.id DESC LIMIT ?`,
+     WHERE status = 1 AND cancel_status <> 1 AND (cost OR mall_order_lines.integral)
+     GROUP BY mall_orders.id ORDER BY created_at DESC, mall_orders.id DESC LIMIT ?`,
     SHOWN,
   ).map(({ name, avatar, at, goods }) => ({
     ...{ avatar: avatar ?? '', time_str: timeAgo(at, 1)?.trim() ?? '刚刚' },

@@ -11,7 +11,7 @@ import {
   type LineRow,
   type OrderRow,
 } from './orderRecords';
-import { askToCallOff, finishOrder, keepOrder, returnPieces } from './orderSteps';
+import { askToCallOff, finishInTime, keepOrder, returnPieces } from './orderSteps';
 import { addParcel, companies, parcelsIn, receiveParcels, waybill } from './parcel';
 import type { RefundRow } from './refundRecords';
 import { returnAddressOf, shopOf } from '../goods/shops';
@@ -205,7 +205,7 @@ const comesBack = 'status = 2 AND is_send = 0';
 answer(withdrawRefund, one, ({ asked: { id }, user }) =>
   transaction(() => {
     const { status, order_id } = ownRefund(user, id);
-    if (move(id, waits, { status: 4, ended: 1 })) finishOrder(order_id);
+    if (move(id, waits, { status: 4, ended: 1 })) finishInTime(order_id);
     else if (status !== 4) throw new Refusal('商家已处理，无法撤销');
   }),
 );
@@ -248,12 +248,12 @@ const LAPSES = 'mall return lapses';
 onDue(LAPSES, (id) => {
   const merchant_remark = '超过期限没有寄回商品，申请已关闭';
   if (move(Number(id), comesBack, { status: 4, ended: 1, merchant_remark }))
-    finishOrder(findRefund(Number(id))!.order_id);
+    finishInTime(findRefund(Number(id))!.order_id);
 });
 
 export const refuseRefund = (id: number, merchant_remark: string) =>
   transaction(() => {
-    if (move(id, waits, { status: 3, ended: 1, merchant_remark })) finishOrder(findRefund(id)!.order_id);
+    if (move(id, waits, { status: 3, ended: 1, merchant_remark })) finishInTime(findRefund(id)!.order_id);
   });
 
 /** The shop has what was sent back, and ends it: with the money, or with another piece. */
@@ -267,7 +267,7 @@ export const endRefund = (id: number) =>
     receiveParcels(order.id, id);
     if (refund.type === 2) sendOther(refund, order);
     else returnMoney(refund, order);
-    finishOrder(order.id);
+    finishInTime(order.id);
   });
 
 function sendOther({ id }: RefundRow, { id: order, send_type }: OrderRow) {

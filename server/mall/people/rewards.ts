@@ -70,9 +70,9 @@ const causeWith = (order: number, goods: number) => `${causeOf(order)} goods ${g
 export const rewardsFor = (order: number) =>
   [causeOf(order), ...goodsIn(linesOf(order)).map((goods) => causeWith(order, goods))].map(rewardFor);
 
-/** Money and points come for each piece, coupons and cards once. */
+/** Money and points come for each piece, coupons and cards once; what was given or won brings nothing. */
 onOrder('paid', ({ id, account }) => {
-  const lines = linesOf(id);
+  const lines = linesOf(id).filter(({ cost, integral }) => cost || integral);
   const all = lines.map(({ id: line, goods, num }) => {
     const { integral = 0, balance = 0 } = awardOf(goods);
     const gift = { gift_points: integral * num, gift_balance: balance * num };
@@ -102,6 +102,12 @@ export function takeBack({ id, account }: OrderRow, lines: LineRow[], part = 1) 
     [mallPoints, sumOf(lines, ({ gift_points }) => Math.round(gift_points * part))],
     [mallMoney, sumOf(lines, ({ gift_balance }) => Math.round(gift_balance * part))],
   ] as const;
+  // What is gone from a line isn't asked for again with its other pieces.
+  for (const { id: line, gift_points, gift_balance } of lines)
+    run(
+      'UPDATE mall_order_lines SET gift_points = gift_points - ?, gift_balance = gift_balance - ? WHERE id = ?',
+      ...[Math.round(gift_points * part), Math.round(gift_balance * part), line],
+    );
   const used = sumOf(goodsIn(lines), (goods) => {
     const cause = causeWith(id, goods);
     const paid = sumKept(id, (line) => (line.goods === goods ? line.paid + line.points + line.integral : 0));

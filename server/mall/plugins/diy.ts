@@ -1,4 +1,5 @@
 import { sell } from '../orders/checkout';
+import { offerCoupons } from '../orders/checkoutChoices';
 import {
   boughtWith,
   count,
@@ -81,3 +82,4 @@ join({
   },
 });
 sell('diy');
+offerCoupons('diy');

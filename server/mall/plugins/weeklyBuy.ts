@@ -1,10 +1,14 @@
+import * as v from 'valibot';
 import { deliveriesOf, type DeliveryRow } from '../orders/delivery';
-import type { OrderRow } from '../orders/orderRecords';
+import { orderOf, type OrderRow } from '../orders/orderRecords';
+import { receiveDelivery } from '../orders/orderSteps';
 import { parcelsOfDelivery } from '../orders/parcel';
 import { join } from '../plugins';
 import { all, type SaidOfOrder } from '../sale';
+import { answer } from '../../base/answer';
+import { id } from '../../base/shapes';
 import { timeChange } from '@/resources/base/format';
-import type { Period, WeeklyBuy } from '@/resources/mall/plugins/weeklyBuy';
+import { confirmPeriod, type Period, type WeeklyBuy } from '@/resources/mall/plugins/weeklyBuy';
 
 function periodOf({ id, number, day, is_send }: DeliveryRow): Period {
   const [parcel] = parcelsOfDelivery(id);
@@ -37,3 +41,7 @@ function says({ id, plugin_data }: OrderRow): SaidOfOrder {
 }
 
 join({ sale: { sign: 'weekly_buy', counts: all, offer: (wanted) => wanted.map(() => undefined), says } });
+
+answer(confirmPeriod, v.object({ order_id: id(), week_number: id() }), ({ asked, user }) =>
+  receiveDelivery(orderOf(user, asked.order_id), asked.week_number),
+);

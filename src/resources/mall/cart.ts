@@ -38,10 +38,14 @@ export interface CartLine {
 
 export const mostText = ({ stock, unit }: CartLine) => `最多可买${stock}${unit}`;
 
-/** What keeps a line from being ordered as it is; all kinds that are ordered have to reach the fewest that are sold. */
+/**
+ * What keeps a line from being ordered as it is; all kinds that are ordered in the same sale have to reach the fewest that
+ * are sold.
+ */
 export function whyNotYet(line: CartLine, ordered: CartLine[]) {
   if (line.num > line.stock) return mostText(line);
-  const pieces = ordered.reduce((sum, { goods_id, num }) => sum + (goods_id === line.goods_id ? num : 0), 0);
+  const together = ordered.filter(({ goods_id, sign }) => goods_id === line.goods_id && sign === line.sign);
+  const pieces = together.reduce((sum, { num }) => sum + num, 0);
   return pieces < line.min_number ? `${line.min_number}${line.unit}起售` : '';
 }
 

@@ -121,6 +121,8 @@ export interface PreviewShop extends OrderSums {
   delivery: { send_type: SendType | ''; send_type_list: { value: SendType; name: string }[] };
   /** Where it can be picked up, if that is chosen. */
   store?: StoreRecord;
+  /** The ids of all stores that there are for it then, separated by commas. */
+  store_ids?: string;
   /** Where it goes otherwise. */
   address?: OrderAddress;
   /** "满99减20"; empty without one. */
@@ -214,11 +216,17 @@ export function callsOf(name = '') {
 }
 export const { payment: payData, coupons: usableCoupons } = callsOf();
 
+interface StoresAsked {
+  goods_id: number;
+  /** Those of the order, where a sale has fewer or others. */
+  store_ids?: string;
+  latitude?: number | string;
+  longitude?: number | string;
+  keyword?: string;
+}
+
 /** The stores where some goods can be picked up, the nearest first; the position is in wgs84. */
-export const pickupStores = mall<
-  { goods_id: number; latitude?: number | string; longitude?: number | string; keyword?: string },
-  { list: StoreRecord[] }
->('order.store_list', { method: 'GET' });
+export const pickupStores = mall<StoresAsked, { list: StoreRecord[] }>('order.store_list', { method: 'GET' });
 
 /** Where riders go, and whom to ask about it. */
 export interface DeliveryConfig {
