@@ -1,5 +1,5 @@
 import type { Counted, GoodsRow } from './goods/goods';
-import { addSale, type Sale } from './sale';
+import { addSale, saleOf, type Sale } from './sale';
 import type { AccountRow } from '../base/accounts';
 import type { MallUser } from '@/resources/account/mallUser';
 import type { MallConfig } from '@/resources/mall/config';
@@ -91,12 +91,13 @@ export function join(plugin: Plugin) {
 
 const merge = <T extends object>(all: (T | undefined)[]) => Object.assign({}, ...all) as T;
 
-/** All that the sales say of some goods. */
-export function saidOf(goods: GoodsRow): Said {
-  const said = plugins.map((plugin) => plugin.goodsPage?.(goods));
+/** All that the sales say of some goods on their page in one of them, or on their ordinary one. */
+export function saidOf(goods: GoodsRow, sign: string): Said {
+  const others = plugins.filter(({ sale }) => !sign || sale?.sign !== sign);
+  const said = others.map((plugin) => plugin.goodsPage?.(goods));
   return {
     plugin_extra: merge(said.map((one) => one?.plugin_extra)),
-    goods_activity: merge(said.map((one) => one?.goods_activity)),
+    goods_activity: saleOf(sign).counts.reduction ? merge(said.map((one) => one?.goods_activity)) : {},
   };
 }
 

@@ -40,6 +40,8 @@ export interface Offer {
   least?: number;
   /** It is still to come: they can wait in the cart, and nobody can buy them yet. */
   begins?: Date;
+  /** What is said here holds until then. */
+  ends?: Date;
   /** What was chosen, where that isn't a kind of the goods. */
   options?: PreviewLine['attr_list'];
 }
@@ -141,6 +143,9 @@ export const addSale = (sale: Sale) => void sales.set(sale.sign, sale);
 /** The sale of some lines; one that isn't there has nothing on offer. */
 export const saleOf = (sign: string): Sale =>
   sales.get(sign) ?? { sign, counts: all, offer: (wanted) => wanted.map(() => undefined) };
+
+/** Whether there is a sale of this name. */
+export const isSale = (sign: string) => sales.has(sign);
 
 export const pageIn = (sign: string, goods: number) =>
   sign

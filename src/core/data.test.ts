@@ -65,3 +65,14 @@ test('a renewal that fails leaves what is shown, and a restart forgets what was 
   await Promise.all([late, list.restart()]);
   expect(ids(list.rows)).toEqual([5]);
 });
+
+test('rows that are known show until the new ones come', async () => {
+  const load = server(() => numbers(2));
+  const list = useList((page, size) => load(page, size), { renew: false });
+  const renewed = list.restartFrom([{ id: 7 }, { id: 0 }]);
+  expect([list.state, ids(list.rows)]).toEqual(['ready', [7, 0]]);
+  await renewed;
+  expect(ids(list.rows)).toEqual([0, 1]);
+  void list.restartFrom();
+  expect([list.state, list.rows]).toEqual(['loading', []]);
+});

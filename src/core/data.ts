@@ -174,6 +174,12 @@ export function useList<T>(
       empty();
       return refresh();
     },
+    /** The same with what was shown of them before, until they come. */
+    restartFrom(known: T[] = []) {
+      empty();
+      if (known.length) Object.assign(list, { rows: known, state: 'ready' });
+      return refresh();
+    },
   });
 
   function empty() {

@@ -171,11 +171,19 @@ const MANY = 9999;
 
 const noCard: MallGoods['vip_card_appoint'] = { discount: '', is_vip_card_user: 0 };
 
-/** As this person's lists have them; those of a sale name the least that one of their kinds costs in it. */
-export function shownGoods(found: Counted[], user?: AccountRow, sign = '') {
+/**
+ * As this person's lists have them; those of a sale name the least that one of their kinds costs in it. `within` is what
+ * else is known of that.
+ */
+export function shownGoods(
+  found: Counted[],
+  user?: AccountRow,
+  sign = '',
+  within: Omit<Within, 'sign'> = {},
+) {
   const [{ isMember, pays }, partner, { counts }] = [memberPricesOf(user), isPartner(user), saleOf(sign)];
   const marksOf = marksFor(user);
-  const kinds = sign ? kindsOf(found, user, { sign }) : [];
+  const kinds = sign ? kindsOf(found, user, { sign, ...within }) : [];
   return found.map((goods): MallGoods => {
     const { id, mch: mch_id, type, name, unit, sold: sales, cheapest } = goods;
     const own = kinds.filter((kind) => kind.goods === id && kind.offer);
@@ -233,7 +241,7 @@ export function goodsToPick(goods: Counted, user?: AccountRow, within = ordinary
     ? 0
     : Math.max(0, Math.ceil((goods.sellAt - Date.now()) / 1000));
   return {
-    ...shownGoods([goods], user, within.sign)[0]!,
+    ...shownGoods([goods], user, within.sign, within)[0]!,
     ...{ attr_groups: groups, attr, ...(form && { form_goods: form }) },
     goods_num: attr.reduce((sum, { stock }) => sum + stock, 0),
     ...{ price_min, price_max, price_member_min, price_member_max },
@@ -252,7 +260,17 @@ export function goodsToPick(goods: Counted, user?: AccountRow, within = ordinary
 /** Some goods as somebody finds them when they want to buy. */
 export const pickable = (id: number, user?: AccountRow) => goodsToPick(goodsOf(id), user);
 
-answerAll(goodsAttr, v.object({ id: id() }), ({ asked, user }) => pickable(asked.id, user));
+answerAll(goodsAttr, v.object({ id: id(), cart_id: id() }), ({ asked, user }) => {
+  const line =
+    asked.cart_id && user
+      ? row<{ sign: string; own: string }>(
+          'SELECT sign, own FROM mall_cart WHERE id = ? AND account = ?',
+          ...[asked.cart_id, user.id],
+        )
+      : undefined;
+  const within = line && { sign: line.sign, own: JSON.parse(line.own) as Own };
+  return goodsToPick(goodsOf(asked.id), user, within);
+});
 
 /** A category with all that is below it. */
 export const categoriesBelow = (category: number) =>

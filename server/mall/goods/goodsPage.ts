@@ -3,34 +3,41 @@ import { cardOffer } from '../people/card';
 import { couponGiven, couponsFor } from '../people/coupon';
 import { isFavourite } from '../people/favourite';
 import { leaveFootprint } from '../people/foot';
-import { goodsOf, goodsToPick, type PageText } from './goods';
+import { goodsOf, goodsToPick, type PageText, type Within } from './goods';
 import { saidOf } from '../plugins';
 import { awardOf } from '../people/rewards';
+import { isSale, saleOf } from '../sale';
 import { waysText } from './shops';
+import type { AccountRow } from '../../base/accounts';
 import { answerAll } from '../../base/answer';
-import { id } from '../../base/shapes';
-import { goodsDetail } from '@/resources/mall/goods';
+import { id, text } from '../../base/shapes';
+import { goodsDetail, type GoodsDetail } from '@/resources/mall/goods';
 import { short } from '@/resources/mall/price';
+import type { Sign } from '@/resources/mall/sale';
 
-answerAll(goodsDetail, v.object({ id: id() }), ({ asked, user }) => {
-  const goods = goodsOf(asked.id);
-  if (user) leaveFootprint(user, goods.id, '');
+/** What the page of some goods says to whoever opens it; that of a sale promises what counts there. */
+export function goodsPageOf(id: number, user?: AccountRow, within: Within = { sign: '' }): GoodsDetail {
+  const { sign } = within;
+  const goods = goodsOf(id);
+  if (user) leaveFootprint(user, goods.id, sign as Sign | '');
   const { limit, ...page } = JSON.parse(goods.page) as PageText;
   const { integral = 0, balance = 0, coupons = [], cards = [] } = awardOf(goods.id);
   return {
-    goods: {
-      ...page,
-      goods_marketing: { limit, ...waysText(goods) },
-      goods_marketing_award: {
-        ...{ integral: integral ? String(integral) : '', balance: balance ? short(balance / 100) : '' },
-        ...{ coupon: coupons.map((id) => couponGiven(id).name), card: cards.map((id) => cardOffer(id).name) },
-      },
-      ...goodsToPick(goods, user),
-      ...saidOf(goods),
-      is_sales: 1 as const,
-      favorite: isFavourite(goods.id, user),
-      goods_coupon_center: couponsFor(goods, user),
-      ...{ app_share_title: '', app_share_pic: '' },
+    ...page,
+    goods_marketing: { limit, ...waysText(goods) },
+    goods_marketing_award: {
+      ...{ integral: integral ? String(integral) : '', balance: balance ? short(balance / 100) : '' },
+      ...{ coupon: coupons.map((id) => couponGiven(id).name), card: cards.map((id) => cardOffer(id).name) },
     },
+    ...goodsToPick(goods, user, within),
+    ...saidOf(goods, sign),
+    is_sales: 1,
+    favorite: isFavourite(goods.id, user),
+    goods_coupon_center: saleOf(sign).counts.coupon ? couponsFor(goods, user) : [],
+    ...{ app_share_title: '', app_share_pic: '' },
   };
-});
+}
+
+answerAll(goodsDetail, v.object({ id: id(), sign: text() }), ({ asked: { id, sign }, user }) => ({
+  goods: goodsPageOf(id, user, { sign: isSale(sign) ? sign : '' }),
+}));

@@ -1,6 +1,6 @@
 import * as v from 'valibot';
 import { goodsOf, goodsToPick } from '../goods/goods';
-import { bySale, costsOf, lineOf, pictureOf, whyNotLines, type Line } from './checkoutLines';
+import { bySale, costsOf, lineOf, offersFor, pictureOf, whyNotLines, type Line } from './checkoutLines';
 import { shopOf, waysOf, whyClosed } from '../goods/shops';
 import type { AccountRow } from '../../base/accounts';
 import { answer, answerAll, Refusal } from '../../base/answer';
@@ -84,7 +84,7 @@ export function changeCart(
     );
 }
 
-const pieces = whole('商品数量有误', 1, 9999);
+export const pieces = whole('商品数量有误', 1, 9999);
 const shape = v.object({ goods_id: id(), attr: id(), num: pieces });
 answer(addToMallCart, shape, ({ asked, user }) => {
   changeCart(user, asked, (has) => has + asked.num);
@@ -115,25 +115,30 @@ function shown(user: AccountRow, found: CartRow[]) {
   const sold = { user, lines, entry: {} };
   const costs = costsOf(sold);
   const reasons = new Map<Line, string | undefined>();
+  const changes = new Map<Line, Date | undefined>();
   for (const { sale, sold: some } of bySale(sold)) {
     // The page counts what is ticked by itself.
     const each = whyNotLines(
       { ...some, lines: some.lines.map((line) => ({ ...line, num: 1 })) },
       (goods) => some.lines.find((line) => line.goods.id === goods)!.pick.min_number,
     );
+    const offers = offersFor(some);
     some.lines.forEach((line, at) => {
+      changes.set(line, offers?.[at]?.begins ?? offers?.[at]?.ends);
       const closed = whyClosed(shopOf(line.goods.mch));
       reasons.set(line, closed ?? each[at] ?? sale.whyNot?.({ ...some, lines: [line] }));
     });
   }
   return lines.map((line, at): CartLine & { mch: number } => {
     const { goods, pick, attr, num, sign } = line;
+    const change = changes.get(line)?.getTime();
     return {
       ...{ id: line.cart, goods_id: goods.id, goods_attr_id: attr.id, num, sign, mch: goods.mch },
       ...{ name: pick.name, page_url: pick.page_url, unit: pick.unit, attr_list: attr.attr_list },
       cover_pic: pictureOf(pick, attr) || pick.cover_pic,
       ...{ price: centsText(Math.round(costs[at]!.cents / num)), stock: mostOf(pick, attr.stock) },
       ...{ min_number: pick.min_number, send_types: waysOf(goods), invalid: reasons.get(line) ?? '' },
+      ...(change && { changes_in: Math.ceil((change - Date.now()) / 1000) }),
     };
   });
 }

@@ -165,7 +165,7 @@ export function bySale({ lines, ...buyer }: Sold) {
 }
 
 /** What the sale of some lines says to all of them together; ordinary goods have no offer. */
-function offersFor({ lines, ...buyer }: Sold) {
+export function offersFor({ lines, ...buyer }: Sold) {
   const { offer } = saleOf(lines[0]!.sign);
   return offer?.(
     lines.map(({ goods, attr, num, own, usual }) => ({ goods, attr: attr.id, num, own, usual })),

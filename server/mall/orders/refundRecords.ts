@@ -1,4 +1,5 @@
 import { findOrder, linesOf, partOf, sumOf, type LineRow } from './orderRecords';
+import type { Own } from '../sale';
 import { row, rows, table } from '../../base/database';
 import type { RefundType } from '@/resources/mall/refund';
 
@@ -45,6 +46,18 @@ table(
   CREATE INDEX mall_refunds_of ON mall_refunds (order_id);
   CREATE UNIQUE INDEX mall_refunds_for ON mall_refunds (line) WHERE status <> 4;`,
 );
+
+/** How many pieces of some goods are sold in a sale, by their kind, and haven't come back; `own` as lines carry it. */
+export const heldIn = (sign: string, own: Own, goods: number, account?: number) =>
+  new Map(
+    rows<{ attr: number; num: number }>(
+      `SELECT attr, sum(num - gone) AS num FROM mall_order_lines AS sold JOIN mall_orders ON mall_orders.id = order_id
+       WHERE goods = ? AND sold.sign = ? AND own = ? AND cancel_status <> 1 AND account = coalesce(?, account)
+         AND NOT EXISTS (SELECT 1 FROM mall_refunds WHERE line = sold.id AND type = 1 AND is_refund = 1)
+       GROUP BY attr`,
+      ...[goods, sign, JSON.stringify(own), account ?? null],
+    ).map(({ attr, num }) => [attr, num]),
+  );
 
 /** Sums up something of an order's lines, of each as much as is still paid for it. */
 export function sumKept(order: number, of: (line: LineRow) => number) {

@@ -38,13 +38,13 @@ function bestSelling(names: string[], user?: AccountRow) {
   );
 }
 
-/** The goods of a sale. A tenth of what ever sold went in one. */
+/** The goods of a sale. */
 function saleModule(sign: Sign, user?: AccountRow) {
   const shown = moduleOf(sign, 10);
   if (!shown) return { list: [] };
   const { goods, end, says, times } = shown;
   const list = shownGoods(goods, user, sign).map((one, at): MallGoods => ({
-    ...{ ...one, is_level: 0, sales: Math.ceil(goods[at]!.sold / 10) },
+    ...{ ...one, is_level: 0 },
     end_prepayment_time: Math.ceil((end.getTime() - Date.now()) / 1000),
     ...says?.(goods[at]!),
   }));

@@ -1,74 +1,148 @@
-import { row } from '../../base/database';
-import { findGoods, type GoodsRow } from '../goods/goods';
+import * as v from 'valibot';
+import { shownGoods, type GoodsRow } from '../goods/goods';
+import { pieces } from '../orders/cart';
+import { sell } from '../orders/checkout';
+import { numbered } from '../pages/rules';
 import { join } from '../plugins';
-import { all } from '../sale';
-import { timeChange } from '@/resources/base/format';
-import { flashPrice } from '@/resources/mall/plugins/flashSale';
+import { drawPosters } from '../posters/poster';
+import { inRounds, planRound, shelfForRounds, type Round } from '../rounds';
+import { answer, answerAll } from '../../base/answer';
+import { table } from '../../base/database';
+import { id, paging } from '../../base/shapes';
+import { dateText, timeChange } from '@/resources/base/format';
+import {
+  addToFlashCart,
+  bestDiscount,
+  flashActivities,
+  flashGoods,
+  flashGoodsDetail,
+  flashPrice,
+  type Discount,
+  type FlashActivity,
+  type FlashGoods,
+} from '@/resources/mall/plugins/flashSale';
+import { soldShare } from '@/resources/mall/sale';
 
-/** A midnight, so many days from the last one. */
-function midnight(days: number) {
-  const day = new Date();
-  day.setHours(0, 0, 0, 0);
-  day.setDate(day.getDate() + days);
-  return day;
+/** Each day has its goods, from midnight to midnight; after two days they come back. */
+const sign = 'flash_sale';
+const DAYS = 2;
+
+/** What is cheap costs a share less, what is dear an amount; some of their kinds more than others. */
+function discountFor({ cheapest, id }: GoodsRow & { cheapest: number }, kind: number): Discount {
+  const more = id % 2 ? kind % 3 : 0;
+  return cheapest < 100_00
+    ? { discount_type: 1, min_discount: ['8', '7.5', '8.5'][more]! }
+    : { discount_type: 2, min_discount: ['20.00', '25.00', '15.00'][more]! };
 }
 
-/** Counts the days, by the calendar of this place. */
-function today() {
-  const day = midnight(0);
-  return Math.floor((day.getTime() - day.getTimezoneOffset() * 60_000) / 86_400_000);
-}
+table('', () => {
+  const shelf = shelfForRounds().filter(({ subsidised }) => !subsidised);
+  for (let day = 0; day < DAYS; day++)
+    planRound(
+      ...([sign, day] as const),
+      shelf.filter((_, at) => at % 3 === day),
+      discountFor,
+    );
+});
 
-/** Each day has a flash sale, from midnight to midnight: a third of what is sent home takes part every other day. */
-const TAKES_PART = `id % 3 = 0 AND mch = 0 AND type = 'goods' AND negotiable = 0 AND onShelf = 1 AND sellAt = 0`;
-const DAYS_TO_WAIT = '(id / 3 + ?) % 2';
+const rounds = inRounds({
+  ...{ sign, turns: DAYS, price: (usual, terms) => flashPrice(JSON.parse(terms) as Discount, usual) },
+  at(time) {
+    const [start, end] = [new Date(time), new Date(time)];
+    start.setHours(0, 0, 0, 0);
+    end.setHours(24, 0, 0, 0);
+    // Counted by the calendar of this place.
+    const turn = (Date.parse(dateText(start)) / 86_400_000) % DAYS;
+    return { start: start.getTime(), end: end.getTime(), turn };
+  },
+});
 
-const waitOf = ({ id }: GoodsRow) =>
-  row<{ days: 0 | 1 }>(
-    `SELECT ${DAYS_TO_WAIT} AS days FROM mall_goods WHERE id = ? AND ${TAKES_PART}`,
-    ...[today(), id],
-  )?.days;
+/** The best that some goods have in a round. */
+const discountOf = (round: Round, goods: number) =>
+  bestDiscount(rounds.partsOf(round, goods).map(({ terms }) => JSON.parse(terms) as Discount));
 
-const discountOf = ({ original }: GoodsRow) =>
-  original < 10_000
-    ? { discount_type: 1 as const, min_discount: '8' }
-    : { discount_type: 2 as const, min_discount: '20.00' };
+const activityOf = ({ start, end }: Round): FlashActivity => ({
+  ...{ id: start, title: `${dateText(new Date(start)).slice(5).replace('-', '月')}日限时抢购` },
+  ...{ start_at: timeChange(start), end_at: timeChange(end) },
+});
 
 join({
-  goodsPage(goods) {
-    const wait = waitOf(goods);
-    if (wait === undefined) return {};
+  sale: rounds.sale,
+  deals: { name: '限时抢购', picture: 'flash-sale', page: '/plugins/flash_sale/index/index', place: 10 },
+  goodsPage({ id }) {
+    const round = rounds.nextOf(id);
+    if (!round) return {};
+    const { start_at, end_at } = activityOf(round);
     return {
       plugin_extra: {
         flash_sale: {
-          time_status: wait ? 1 : 2,
-          ...{ start_at: timeChange(midnight(wait)), end_at: timeChange(midnight(wait + 1)) },
-          ...discountOf(goods),
-          cover: '',
-          url: `/plugins/flash_sale/goods/goods?id=${goods.id}`,
+          ...{ time_status: round.start > Date.now() ? 1 : 2, start_at, end_at, ...discountOf(round, id) },
+          ...{ cover: '', url: `/plugins/flash_sale/goods/goods?id=${id}` },
         },
       },
     };
   },
-  deals: { name: '限时抢购', picture: 'flash-sale', page: '/plugins/flash_sale/index/index', place: 10 },
-  sale: {
-    sign: 'flash_sale',
-    counts: { ...all, card: false },
-    offer: (wanted) =>
-      wanted.map(({ goods, usual, num }) =>
-        waitOf(goods) === 0 ? { cents: flashPrice(discountOf(goods), usual) * num } : undefined,
-      ),
-  },
   module(most) {
-    const end = midnight(1);
+    const round = rounds.now();
+    const { end_at } = activityOf(round);
     return {
-      goods: findGoods(
-        `${TAKES_PART} AND ${DAYS_TO_WAIT} = 0 ORDER BY sold DESC, id LIMIT ?`,
-        ...[today(), most],
-      ),
-      end,
-      says: discountOf,
-      times: { activity: { end_at: timeChange(end) }, next_activity: { start_at: timeChange(end) } },
+      goods: rounds.goodsOf(round, most),
+      end: new Date(round.end),
+      says: ({ id }) => ({ ...discountOf(round, id), sales: rounds.goneOf(round, id) }),
+      times: { activity: { end_at }, next_activity: { start_at: end_at } },
     };
   },
+});
+sell(sign);
+drawPosters(sign);
+
+answerAll(flashActivities, () => {
+  const [activity, next_activity] = rounds.coming().map(activityOf);
+  const rule = numbered(
+    '每天零点开始，二十四点结束。活动商品和价格以当天页面为准。',
+    '活动开始前可以先加入购物车，开始后才能付款。',
+    '每件商品的活动数量有限，每人限购的数量写在商品页面上，抢完为止。',
+    '活动价可以和会员价、满减、优惠券一起使用，不能和超级会员卡折扣一起使用。',
+    '活动结束前提交的订单，在付款期限内都按活动价付款。',
+    '取消订单或者退货后，商品会回到活动里，其他邻居可以继续抢购。',
+  );
+  return { activity, next_activity, rule };
+});
+
+answerAll(flashGoods, v.object({ activity_id: id(), ...paging }), ({ asked, user }) => {
+  const { activity_id, page, size } = asked;
+  const round = rounds.coming().find(({ start }) => start === activity_id);
+  if (!round) return { list: [], pagination: { page_count: 0 } };
+  const found = rounds.goodsOf(round, size, (page - 1) * size);
+  const shown = shownGoods(found, user, sign, { own: rounds.named(round) });
+  return {
+    list: shown.map((one): FlashGoods => {
+      const { id, name, cover_pic, goods_stock, price, original_price, unit } = one;
+      const { is_level, level_price, vip_card_appoint, buy_goods_auth } = one;
+      const sales = rounds.goneOf(round, id);
+      return {
+        ...{ id, goodsWarehouse: { name, cover_pic }, price, original_price, unit, sales },
+        ...{ is_level, level_price, vip_card_appoint, buy_goods_auth, ...discountOf(round, id) },
+        ...{ goods_num: goods_stock, goods_stock },
+        percentage: `${Math.round(soldShare({ sales, goods_stock }))}%`,
+      };
+    }),
+    pagination: { page_count: Math.ceil(rounds.countOf(round) / size) },
+  };
+});
+
+const codes = { coming: 0, runs: 1, over: 2 } as const;
+answerAll(flashGoodsDetail, v.object({ id: id() }), ({ asked, user }) => {
+  const { round, detail, state, seconds } = rounds.pageOf(asked.id, user);
+  return {
+    detail: round ? { ...detail, ...discountOf(round, asked.id) } : detail,
+    ...(round && { activity: activityOf(round) }),
+    ...{ activity_status: codes[state], activity_time: seconds },
+  };
+});
+
+const toCart = v.object({ flash_sale_goods_id: id(), attr_id: id(), num: pieces });
+answer(addToFlashCart, toCart, ({ asked, user }) => {
+  const { flash_sale_goods_id: goods, attr_id, num } = asked;
+  return rounds.putIntoCart(user, rounds.nextOf(goods), goods, attr_id, num);
 });

@@ -1,33 +1,111 @@
-import { row } from '../../base/database';
-import { findGoods } from '../goods/goods';
+import * as v from 'valibot';
+import { shownGoods } from '../goods/goods';
+import { pieces } from '../orders/cart';
+import { sell } from '../orders/checkout';
 import { join } from '../plugins';
-import { all } from '../sale';
-import { dateText } from '@/resources/base/format';
-import { seckillPrice } from '@/resources/mall/plugins/miaosha';
+import { drawPosters } from '../posters/poster';
+import { inRounds, planRound, shelfForRounds } from '../rounds';
+import { answer, answerAll } from '../../base/answer';
+import { table } from '../../base/database';
+import { id, paging, whole } from '../../base/shapes';
+import { dateText, timeChange } from '@/resources/base/format';
+import {
+  addToHourCart,
+  hourGoods,
+  hourGoodsDetail,
+  hours,
+  seckillPrice,
+  type Hour,
+  type HourGoods,
+} from '@/resources/mall/plugins/miaosha';
+import { soldShare } from '@/resources/mall/sale';
 
-/** Each hour has a slot. Goods come back every third hour; those of the flash sale are in none. */
-const IN_SLOT = `id % 3 = 1 AND (id / 3 + ?) % 3 = 0 AND mch = 0 AND type = 'goods' AND negotiable = 0 AND onShelf = 1 AND sellAt = 0`;
-const hour = () => new Date().getHours();
+/** Each hour of the day has its goods, the same on all days. */
+const sign = 'miaosha';
+const HOURS = 24;
+
+table('', () => {
+  const shelf = shelfForRounds();
+  const residents = shelf.filter(({ subsidised }) => subsidised);
+  const members = shelf.filter(({ member, subsidised }) => member && !subsidised);
+  const others = shelf.filter(({ member, subsidised }) => !member && !subsidised);
+  for (let hour = 0; hour < HOURS; hour++) {
+    // They come back after so many hours.
+    const some = (of: typeof shelf, every: number) => of.filter((_, at) => at % every === hour % every);
+    const [first, ...more] = some(others, 5);
+    planRound(sign, hour, [first!, ...some(members, 3), ...more, ...some(residents, 2)]);
+  }
+});
+
+const rounds = inRounds({
+  ...{ sign, turns: HOURS, price: seckillPrice },
+  at(time) {
+    const [start, end] = [new Date(time), new Date(time)];
+    start.setMinutes(0, 0, 0);
+    end.setMinutes(60, 0, 0);
+    return { start: start.getTime(), end: end.getTime(), turn: start.getHours() };
+  },
+});
 
 join({
+  sale: rounds.sale,
   deals: { name: '整点秒杀', picture: 'seckill', page: '/plugins/miaosha/advance/advance', place: 20 },
-  sale: {
-    sign: 'miaosha',
-    counts: { ...all, card: false },
-    offer: (wanted) =>
-      wanted.map(({ goods: { id }, usual, num }) =>
-        row(`SELECT 1 FROM mall_goods WHERE ${IN_SLOT} AND id = ?`, hour(), id)
-          ? { cents: seckillPrice(usual) * num }
-          : undefined,
-      ),
-  },
   module(most) {
-    const end = new Date();
-    end.setHours(hour() + 1, 0, 0, 0);
+    const round = rounds.now();
     return {
-      goods: findGoods(`${IN_SLOT} ORDER BY sold DESC, id LIMIT ?`, hour(), most),
-      end,
-      times: { open_date: dateText(new Date()), open_time: hour(), date_time: end.getTime() / 1000 },
+      goods: rounds.goodsOf(round, most),
+      end: new Date(round.end),
+      says: ({ id }) => ({ sales: rounds.goneOf(round, id) }),
+      times: { open_date: dateText(new Date()), open_time: round.turn, date_time: round.end / 1000 },
     };
   },
 });
+sell(sign);
+drawPosters(sign);
+
+answerAll(hours, () => {
+  const coming = rounds.coming();
+  return {
+    list: coming.map(({ turn, end }, at): Hour => ({
+      ...{ open_time: turn, date_time: timeChange(end) },
+      ...(at ? { status: 0, type: 2 } : { status: 1, type: 1 }),
+    })),
+    is_estimate: 1 as const,
+    next_miaosha_date_time: timeChange(coming[1]!.start),
+  };
+});
+
+const hour = whole('请选择场次', 0, HOURS - 1);
+answerAll(hourGoods, v.object({ open_time: hour, type: id(), ...paging }), ({ asked, user }) => {
+  const { open_time, page, size } = asked;
+  const round = rounds.coming().find(({ turn }) => turn === open_time)!;
+  const found = rounds.goodsOf(round, size, (page - 1) * size);
+  const shown = shownGoods(found, user, sign, { own: rounds.named(round) });
+  return {
+    list: shown.map((one): HourGoods => {
+      const { id, goods_stock: miaosha_num, is_level, level_price, vip_card_appoint, buy_goods_auth } = one;
+      const { name, cover_pic, original_price, unit, video_url, price: min_price } = one;
+      const miaosha_count = rounds.goneOf(round, id);
+      const share = soldShare({ sales: miaosha_count, goods_stock: miaosha_num });
+      return {
+        ...{ goods_id: id, miaosha_num, is_level, level_price, vip_card_appoint, buy_goods_auth },
+        goods: {
+          ...{ name, cover_pic, original_price, unit, video_url, min_price, miaosha_count, miaosha_num },
+          miaosha_percentage: `${Math.round(share)}%`,
+        },
+      };
+    }),
+    pagination: { page_count: Math.ceil(rounds.countOf(round) / size) },
+  };
+});
+
+const codes = { over: 0, runs: 1, coming: 2 } as const;
+answerAll(hourGoodsDetail, v.object({ id: id(), is_activity: id() }), ({ asked, user }) => {
+  const { detail, state, seconds } = rounds.pageOf(asked.id, user);
+  return { detail, miaosha_status: codes[state], miaosha_time: seconds };
+});
+
+const toCart = v.object({ miaosha_goods_id: id(), attr_id: id(), num: pieces });
+answer(addToHourCart, toCart, ({ asked, user }) =>
+  rounds.putIntoCart(user, rounds.now(), asked.miaosha_goods_id, asked.attr_id, asked.num),
+);

@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 import { sharedCard } from '../people/card';
 import { sharedCoupon } from '../people/coupon';
-import { goodsOf, pickable, type PageText } from '../goods/goods';
+import { goodsOf, goodsToPick, type PageText } from '../goods/goods';
 import { posterOf } from './keep';
 import { codeFor } from '../pages/scene';
 import type { AccountRow } from '../../base/accounts';
@@ -13,9 +13,7 @@ import {
   cardShare,
   couponPoster,
   couponShare,
-  designedPoster,
-  goodsPoster,
-  posterConfig,
+  postersIn,
   type CodeMeaning,
   type PosterChoice,
   type PosterInfo,
@@ -41,9 +39,11 @@ export const sharerOf = ({ name, headerimg }: AccountRow) => ({
 });
 
 /** The prices are those for everybody: the poster goes round. */
-function posterInfo(goodsId: number, root: string, user: AccountRow): PosterInfo {
-  const goods = pickable(goodsId);
-  const { pic_url } = JSON.parse(goodsOf(goodsId).page) as PageText;
+function posterInfo(id: number, root: string, user: AccountRow, sign: string): PosterInfo {
+  const found = goodsOf(id);
+  const goods = goodsToPick(found, undefined, { sign });
+  const { pic_url } = JSON.parse(found.page) as PageText;
+  const [path, query] = goods.page_url.slice(1).split('?') as [string, string];
   const options = goods.attr_groups.flatMap(({ attr_list }) => attr_list.map((option) => option.pic_url));
   const isCheaper = !goods.is_negotiable && Number(goods.original_price) > Number(goods.price_max);
   return {
@@ -52,29 +52,15 @@ function posterInfo(goodsId: number, root: string, user: AccountRow): PosterInfo
     pics: [...new Set([...pic_url.map((one) => one.pic_url), ...options])].filter(Boolean).slice(0, 5),
     price: goods.is_negotiable ? priceContent(goods) : askedFor(goods),
     original_price: isCheaper ? `¥${goods.original_price}` : '',
-    qrcode_url: codeFor(root, { path: 'pages/goods/goods', data: { id: goodsId } }),
+    qrcode_url: codeFor(root, { path, data: { ...Object.fromEntries(new URLSearchParams(query)), id } }),
     extra_mark: [],
   };
 }
 
 const goods_id = id();
 
-answer(posterConfig, v.object({ goods_id }), ({ asked, user, root }) => {
-  const info = posterInfo(asked.goods_id, root, user);
-  const config = {
-    color: colours,
-    image_style: info.pics.map((_, at) => String(at + 1)),
-    poster_style: ['1', '2', '3', '4'],
-  };
-  return { config, info };
-});
-
 /** How posters look that nobody has designed. */
 const usualLook: PosterChoice = { color: colours[0]!, style: 1, typesetting: 1, type: 2 };
-
-answer(goodsPoster, v.object({ goods_id }), ({ asked, user, root }) =>
-  posterOf(root, posterInfo(asked.goods_id, root, user), usualLook),
-);
 
 type Shared = Pick<PosterInfo, 'says' | 'goods_name' | 'pics' | 'price' | 'note'>;
 
@@ -112,9 +98,26 @@ const choice = {
   type: whole('请选择背景类型', 1, 2),
 };
 
-answer(designedPoster, v.object({ goods_id, ...choice }), ({ asked, user, root }) => {
-  const { goods_id, ...chosen } = asked;
-  const info = posterInfo(goods_id, root, user);
-  if (chosen.typesetting > info.pics.length) throw new Refusal(`该商品只有${info.pics.length}张图片`);
-  return posterOf(root, info, chosen);
-});
+/** Answers the calls by which goods of a sale are shared. */
+export function drawPosters(sign: string) {
+  const { config, usual, designed } = postersIn(sign);
+  answer(config, v.object({ goods_id }), ({ asked, user, root }) => {
+    const info = posterInfo(asked.goods_id, root, user, sign);
+    const config = {
+      color: colours,
+      image_style: info.pics.map((_, at) => String(at + 1)),
+      poster_style: ['1', '2', '3', '4'],
+    };
+    return { config, info };
+  });
+  answer(usual, v.object({ goods_id }), ({ asked, user, root }) =>
+    posterOf(root, posterInfo(asked.goods_id, root, user, sign), usualLook),
+  );
+  answer(designed, v.object({ goods_id, ...choice }), ({ asked, user, root }) => {
+    const { goods_id, ...chosen } = asked;
+    const info = posterInfo(goods_id, root, user, sign);
+    if (chosen.typesetting > info.pics.length) throw new Refusal(`该商品只有${info.pics.length}张图片`);
+    return posterOf(root, info, chosen);
+  });
+}
+drawPosters('');

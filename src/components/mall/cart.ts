@@ -12,9 +12,13 @@ export const countCart = () =>
     () => {},
   );
 
-/** Puts some pieces into the cart, and tells what the mall says to that. */
-export async function putIntoCart({ goods_id, id }: GoodsAttr, num: number) {
+/** Puts some pieces into the cart, by the call of their sale if they are in one, and tells what the mall says to that. */
+export async function putIntoCart(
+  { goods_id, id }: GoodsAttr,
+  num: number,
+  put = () => ask(addToMallCart, { goods_id, attr: id, num }),
+) {
   await getInfo();
-  showToast({ title: await ask(addToMallCart, { goods_id, attr: id, num }), icon: 'none' });
+  showToast({ title: await put(), icon: 'none' });
   void countCart();
 }

@@ -1,22 +1,24 @@
 import { mallAddress } from '@/core/mallAddress';
 import { parseRoute } from '@/core/pages';
 import type { GoodsDetail, MallGoods } from '@/resources/mall/goods';
-import { designedPoster, goodsPoster, posterConfig } from '@/resources/mall/poster';
+import { postersIn } from '@/resources/mall/poster';
+import { isUsual } from '@/resources/mall/sale';
 
 type Told = Partial<Pick<GoodsDetail, 'subtitle' | 'app_share_title' | 'app_share_pic'>>;
 
 /** What the share sheet has to know of some goods. */
-export function sharingOf(goods: Pick<MallGoods, 'id' | 'name' | 'cover_pic' | 'page_url'> & Told) {
+export function sharingOf(goods: Pick<MallGoods, 'id' | 'name' | 'cover_pic' | 'page_url' | 'sign'> & Told) {
   const { route, query } = parseRoute(goods.page_url);
   const asked = { goods_id: goods.id };
+  const { usual, config, designed } = postersIn(isUsual(goods.sign) ? '' : goods.sign);
   return {
-    url: mallAddress(goodsPoster, asked),
+    url: mallAddress(usual, asked),
     shared: {
       title: goods.app_share_title || goods.name,
       imageUrl: goods.app_share_pic || goods.cover_pic,
       ...{ desc: goods.subtitle, path: `/${route}`, params: query },
     },
-    posterConfig: mallAddress(posterConfig, asked),
-    posterGenerate: mallAddress(designedPoster, asked),
+    posterConfig: mallAddress(config, asked),
+    posterGenerate: mallAddress(designed, asked),
   };
 }

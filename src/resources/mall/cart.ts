@@ -34,6 +34,8 @@ export interface CartLine {
   sign: string;
   /** Why it can't be bought, in words; empty when it can. */
   invalid: string;
+  /** Seconds until its sale begins or is over. */
+  changes_in?: number;
 }
 
 export const mostText = ({ stock, unit }: CartLine) => `最多可买${stock}${unit}`;

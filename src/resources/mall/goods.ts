@@ -167,14 +167,19 @@ export function whyNot(goods: Limits, { stock }: Pick<GoodsAttr, 'stock'>, num: 
   if (goods.limit_buy.status === 1 && num > goods.limit_buy.rest_number) return goods.limit_buy.text;
 }
 
-/** `plugin` "mall" for ordinary goods, or the sale that has brought them to the caller. */
-export const goodsDetail = mall<{ id: number | string; plugin?: string }, { goods: GoodsDetail }>(
-  'goods.detail',
-  { method: 'GET' },
-);
+/**
+ * `plugin` "mall" for ordinary goods, or the sale that has brought them to the caller. With a `sign` they are as they
+ * stand in that sale.
+ */
+export const goodsDetail = mall<
+  { id: number | string; plugin?: string; sign?: string },
+  { goods: GoodsDetail }
+>('goods.detail', { method: 'GET' });
 
-/** The same goods, as far as it takes to choose of them. */
-export const goodsAttr = mall<{ id: number; mch_id?: number }, GoodsToPick>('goods.attr', { method: 'GET' });
+/** The same goods, as far as it takes to choose of them; for a line of the cart, as its sale has them. */
+export const goodsAttr = mall<{ id: number; mch_id?: number; cart_id?: number }, GoodsToPick>('goods.attr', {
+  method: 'GET',
+});
 
 /** A page of a list of the mall. */
 export interface MallPage<T> {

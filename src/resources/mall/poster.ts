@@ -43,9 +43,17 @@ export interface Poster {
 
 type Goods = { goods_id: number | string };
 
-export const posterConfig = mall<Goods, PosterConfig>('goods.poster', { method: 'GET' });
-export const goodsPoster = mall<Goods & { mch_id?: number }, Poster>('poster.goods', { method: 'GET' });
-export const designedPoster = mall<Goods & PosterChoice, Poster>('poster.goods_new', { method: 'GET' });
+/** The posters of goods. Those of a sale have its prices, and lead to its own page. */
+export const postersIn = (sale = '') => {
+  const key = (ordinary: string, own: string) => (sale ? `${sale}.${own}` : ordinary);
+  return {
+    config: mall<Goods, PosterConfig>(key('goods.poster', 'poster_config'), { method: 'GET' }),
+    usual: mall<Goods & { mch_id?: number }, Poster>(key('poster.goods', 'poster'), { method: 'GET' }),
+    designed: mall<Goods & PosterChoice, Poster>(key('poster.goods_new', 'poster_generate'), {
+      method: 'GET',
+    }),
+  };
+};
 
 type Coupon = { coupon_id: number | string };
 type Card = { cardId: number | string };

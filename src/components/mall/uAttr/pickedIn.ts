@@ -8,4 +8,6 @@ export interface PickedIn {
   keys?: () => { line?: Record<string, unknown>; entry?: Record<string, unknown> };
   /** Puts pieces into its own cart; a sale without one has no such button. */
   addToCart?: (kind: GoodsAttr, num: number) => unknown;
+  /** It hasn't begun: pieces can only be put into the cart. */
+  isComing?: boolean;
 }

@@ -1,3 +1,5 @@
+import { mall } from '../../base/call';
+import type { GoodsDetail, MallGoods, MallPage } from '../goods';
 import type { SaleEntry, SaleMarks } from '../sale';
 
 declare module '../sale' {
@@ -41,14 +43,70 @@ export const discountText = ({
 }: Partial<Pick<SaleMarks, 'discount_type' | 'min_discount'>>) =>
   min_discount ? (discount_type === 1 ? `${Number(min_discount)}折` : `减${Number(min_discount)}元`) : '';
 
+export type Discount = Pick<SaleMarks, 'discount_type' | 'min_discount'>;
+
+/** Of those that the kinds of some goods have. */
+export const bestDiscount = ([first, ...others]: Discount[]) =>
+  others.reduce((best, one) => {
+    const isBetter = Number(one.min_discount) > Number(best.min_discount);
+    return isBetter === (one.discount_type === 2) ? one : best;
+  }, first!);
+
 /** What a piece costs in the sale that otherwise costs so many cents. */
-export const flashPrice = (
-  { discount_type, min_discount }: Pick<SaleMarks, 'discount_type' | 'min_discount'>,
-  cents: number,
-) =>
+export const flashPrice = ({ discount_type, min_discount }: Discount, cents: number) =>
   discount_type === 1
     ? Math.round((cents * Number(min_discount)) / 10)
     : Math.max(0, cents - Math.round(Number(min_discount) * 100));
+
+/** A day on which some goods cost less. */
+export interface FlashActivity {
+  id: number;
+  title: string;
+  start_at: string;
+  end_at: string;
+}
+
+/** What runs and what comes next, and the rules of both. */
+export const flashActivities = mall<
+  void,
+  { activity?: FlashActivity; next_activity?: FlashActivity; rule: string }
+>('flash_sale.index', { method: 'GET' });
+
+/** Some goods as the list of an activity has them; `sales` are the pieces that are gone in it, `goods_num` those that are left. */
+export interface FlashGoods
+  extends
+    Pick<MallGoods, 'id' | 'is_level' | 'level_price' | 'price' | 'original_price' | 'unit' | 'sales'>,
+    Pick<MallGoods, 'goods_stock' | 'vip_card_appoint' | 'buy_goods_auth'>,
+    Pick<SaleMarks, 'discount_type' | 'min_discount'> {
+  goodsWarehouse: Pick<MallGoods, 'name' | 'cover_pic'>;
+  goods_num: number;
+  /** "64%" */
+  percentage: string;
+}
+
+export const flashGoods = mall<{ activity_id: number; page: number; size?: number }, MallPage<FlashGoods>>(
+  'flash_sale.goods',
+  { method: 'GET' },
+);
+
+/** Some goods in the activity that runs, or else in their next one. */
+export const flashGoodsDetail = mall<
+  { id: number | string },
+  {
+    detail: GoodsDetail;
+    activity?: FlashActivity;
+    /** 0: it is still to come. 1: it runs. 2: it is over. */
+    activity_status: 0 | 1 | 2;
+    /** Seconds until that changes. */
+    activity_time: number;
+  }
+>('flash_sale.goods_detail', { method: 'GET' });
+
+/** Puts pieces of a kind into the cart, also before their activity begins. */
+export const addToFlashCart = mall<{ flash_sale_goods_id: number; attr_id: number; num: number }, string>(
+  'flash_sale.add_cart',
+  { worded: true, once: true },
+);
 
 /** Cheaper for a day. */
 export const flashSale: SaleEntry = {

@@ -1,0 +1,12 @@
+import { putIntoCart } from '@/components/mall/cart';
+import type { PickedIn } from '@/components/mall/uAttr/pickedIn';
+import { ask } from '@/core/request';
+import { addToFlashCart } from '@/resources/mall/plugins/flashSale';
+
+export const inFlashSale: PickedIn = {
+  name: 'flash_sale',
+  addToCart: (kind, num) =>
+    putIntoCart(kind, num, () =>
+      ask(addToFlashCart, { flash_sale_goods_id: kind.goods_id, attr_id: kind.id, num }),
+    ),
+};

@@ -1,0 +1,103 @@
+import { expect, test, type Page } from '@playwright/test';
+import { open, openAs, register, toast, top } from '../app';
+
+const button = (page: Page, name: string | RegExp) => top(page).getByRole('button', { name, exact: true });
+const picker = (page: Page) => page.getByRole('dialog', { name: '选择规格' });
+const line = (page: Page, name: string) => top(page).getByRole('listitem').filter({ hasText: name });
+
+/** Somebody new, with an address. */
+async function begin(page: Page) {
+  const { uuid } = await openAs(page, await register(page), 'pages/mall-index/mall-index');
+  const headers = { 'X-Access-Token': uuid };
+  const address = {
+    name: '周小满',
+    mobile: '13900001357',
+    district_id: 110101,
+    type: 0,
+    detail: '和平路36号',
+  };
+  await page.request.post('/web/index.php?r=api/user/address_save', { headers, form: address });
+}
+
+/** It has to begin and end within the same hour. */
+async function sameHour(page: Page, needed = 90_000) {
+  const left = 3600_000 - (Date.now() % 3600_000);
+  if (left > needed) return;
+  test.setTimeout(90_000 + left);
+  await page.waitForTimeout(left + 1000);
+}
+
+async function pay(page: Page, price: string) {
+  await button(page, '到店自提').click();
+  await expect(top(page).locator('footer .sum')).toContainText(price);
+  await button(page, '提交订单').click();
+  const panel = page.getByRole('dialog', { name: '支付方式' });
+  await expect(panel).toContainText(price);
+  await panel.getByRole('radio', { name: '支付宝' }).click();
+  await panel.getByRole('button', { name: '提交订单' }).click();
+  await page.getByRole('button', { name: '确认付款' }).click();
+  await expect(top(page).getByText('订单提交成功')).toBeVisible();
+  await expect(top(page)).toContainText(price);
+}
+
+test('from the mall’s home to the running hour: one piece at once, one from the cart, at the same price', async ({
+  page,
+}) => {
+  await sameHour(page);
+  await begin(page);
+  await button(page, '今日特惠').click();
+  await button(page, '整点秒杀：更多').click();
+  await expect(top(page).getByRole('tab', { selected: true })).toContainText('抢购中');
+  const offered = top(page).getByRole('article').filter({ hasText: '马上抢购' }).first();
+  const name = (await offered.locator('button b').first().textContent())!;
+  const [price] = /\d+\.\d\d/.exec((await offered.locator('.price').textContent())!)!;
+  const [usual] = /\d+\.\d\d/.exec((await offered.locator('del').textContent())!)!;
+  const left = Number(/仅剩(\d+)/.exec((await offered.textContent())!)![1]);
+  await offered.getByRole('button', { name: '马上抢购' }).click();
+
+  await expect(top(page).getByText('距离结束仅剩')).toBeVisible();
+  await expect(top(page)).toContainText(price);
+  await button(page, '立即购买').click();
+  await expect(picker(page)).toContainText(price);
+  await picker(page).getByRole('button', { name: '立即购买' }).click();
+  await pay(page, price);
+  await page.goBack();
+
+  await button(page, '加入购物车').click();
+  await picker(page).getByRole('button', { name: '加入购物车' }).click();
+  await toast(page, '加入购物车成功');
+  await page.goBack();
+  await expect(offered).toContainText(`仅剩${left - 1}`);
+
+  const { list } = (
+    await (await page.request.get(`/web/index.php?r=api/default/goods_list&keyword=${name}&page=1`)).json()
+  ).data;
+  await open(page, `pages/goods/goods?id=${list[0].id}`);
+  await button(page, '加入购物车').click();
+  await expect(picker(page)).toContainText(usual);
+  await picker(page).getByRole('button', { name: '加入购物车' }).click();
+  await expect(picker(page)).toBeHidden();
+  await open(page, 'pages/cart/cart');
+  await expect(line(page, name)).toHaveCount(2);
+  await expect(line(page, name).filter({ hasText: usual })).toHaveCount(1);
+  await line(page, name).filter({ hasText: price }).getByRole('checkbox').click();
+  await button(page, '去结算').click();
+  await pay(page, price);
+});
+
+test('what costs less tomorrow waits in the cart, and says when it begins', async ({ page }) => {
+  await begin(page);
+  await open(page, 'plugins/flash_sale/index/index');
+  await button(page, '活动规则').click();
+  await expect(top(page)).toContainText('抢完为止');
+  await page.goBack();
+  await top(page).getByRole('tab', { name: '即将开始' }).click();
+  await button(page, '查看商品').first().click();
+  await expect(top(page).getByText('距离开始仅剩')).toBeVisible();
+  await button(page, '加入购物车').click();
+  await expect(picker(page).getByRole('button', { name: '立即购买' })).toBeHidden();
+  await picker(page).getByRole('button', { name: '加入购物车' }).click();
+  await toast(page, '加入购物车成功');
+  await open(page, 'pages/cart/cart');
+  await expect(top(page).getByRole('listitem').first()).toContainText('00:00开始');
+});
