@@ -40,7 +40,7 @@ function preview(user: AccountRow, form: OrderedForm, sale: string): OrderPrevie
     form: asks ? itemsOf(line.goods) : undefined,
   });
   const mch_list = parts.map((part): PreviewShop => {
-    const { shop, lines, priced, coupon, points, ways, way, store } = part;
+    const { shop, lines, priced, prepaid, coupon, points, ways, way, store } = part;
     const original = sumOf(lines, (line) => line.original);
     return {
       form: part.asks ? shopItems(shop.mch_id) : undefined,
@@ -59,6 +59,7 @@ function preview(user: AccountRow, form: OrderedForm, sale: string): OrderPrevie
       coupon_discount_price: centsText(priced.coupon),
       integral_deduction_price: centsText(priced.points),
       express_price: centsText(priced.freight),
+      prepaid_price: centsText(sumOf(prepaid, ({ cents }) => cents)),
       total_price: centsText(part.due),
     };
   });

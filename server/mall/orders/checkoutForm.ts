@@ -91,13 +91,16 @@ function freightOf(sold: Sold, { ways }: Shop, way: SendType | '', costs: Cost[]
   return usual(sumOf(costs, ({ cents }) => cents));
 }
 
+const prepaidFor = (sold: Sold) => bySale(sold).flatMap(({ sale, sold: own }) => sale.prepaid?.(own) ?? []);
+
 /** What some goods of one shop cost, once the promotion and a coupon are off, as far as these count in their sales. */
 export function priceWith(
-  { lines }: Sold,
+  sold: Sold,
   costs: Cost[],
   coupon?: Held,
   more: { points?: number; freight?: number } = {},
 ) {
+  const { lines } = sold;
   const goods = lines.map((line) => line.goods);
   const counts = lines.map(({ sign }) => saleOf(sign).counts);
   const reduction = reductionOn(goods);
@@ -111,6 +114,7 @@ export function priceWith(
     },
     coupon: off && { ...off, holds: (line) => Boolean(takes[line]) && off.holds(line) },
     takesPoints: (line) => counts[line]!.points,
+    prepaid: sumOf(prepaidFor(sold), ({ cents }) => cents),
     ...more,
   });
 }
@@ -159,7 +163,7 @@ export function workOut(user: AccountRow, form: OrderedForm, sale: string) {
     if (entry.user_coupon_id && !withPoints.coupon) throw new Refusal('优惠券不可用，请重新选择');
     if (entry.use_integral) points -= withPoints.points;
     const stores = way === 'offline' ? storesFor(some, shop.mch_id) : [];
-    const prepaid = bySale(some).flatMap(({ sale, sold: own }) => sale.prepaid?.(own) ?? []);
+    const prepaid = prepaidFor(some);
     const priced = entry.use_integral ? withPoints : priceWith(some, cost, coupon, { freight });
     return {
       ...{ shop, form: entry, sold: some, coupon, ways: ways[at]!, way, points: withPoints.points },

@@ -233,7 +233,8 @@ export function costsOf(sold: Sold) {
       const isFixed = options || (!offer && byForm !== undefined);
       // What is booked has its member's price in that of its days.
       const asMember = isMemberPrice(pick) && !isFixed && !line.day;
-      const member = asMember ? eachOrAll(original, num, (price) => pays(goods, price)) : original;
+      const asUsual = () => eachOrAll(original, num, (price) => pays(goods, price));
+      const member = asMember ? (offer?.member ?? asUsual()) : original;
       const card = counts.card && !isFixed ? ownPriceOf(user, goods) : undefined;
       const now = card ? eachOrAll(member, num, card.pays) : member;
       const discounts = [

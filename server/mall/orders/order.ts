@@ -111,7 +111,10 @@ export function shown(order: OrderRow): OrderInFull {
     integral_deduction_price: centsText(order.points),
     coupon_discount_price: centsText(order.coupon),
     full_reduce_price: centsText(order.reduced),
-    ...{ back_price: centsText(order.back), total_pay_price: centsText(order.total) },
+    ...{
+      back_price: centsText(order.back),
+      total_pay_price: centsText(order.payment ? order.total : dueOf(order)),
+    },
     rest_auto_cancel_time: Math.max(
       0,
       Math.ceil((timeOf(order.created_at) + settings.orderClose - Date.now()) / 1000),

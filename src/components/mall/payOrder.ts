@@ -17,7 +17,7 @@ function resultOf({ id, result_page_url }: { id: number; result_page_url?: strin
 }
 
 /** Whether a payment has gone through. Where it hasn't, the person hears why, and comes to where they can try again. */
-async function isPaid(id: number, toOrders?: () => unknown) {
+export async function isPaid(id: number, toOrders?: () => unknown) {
   try {
     await pay(id);
     return true;

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { dayName, renderTime, timeAgo, timeChange } from './format';
+import { dayName, renderTime, timeAgo, timeChange, untilText } from './format';
 
 beforeEach(() => void vi.useFakeTimers({ now: new Date(2026, 11, 24, 12, 0, 0) }));
 afterEach(() => void vi.useRealTimers());
@@ -28,3 +28,9 @@ test('a day is called as briefly as it stays clear', () => {
   );
   expect(names).toEqual(['今日', '10月1日', '3月2日', '3月20日', '2025年10月10日']);
 });
+
+test.each([
+  [93_784, '1天2:03:04'],
+  [59, '0:00:59'],
+  [-5, '0:00:00'],
+])('%i seconds to go read %s', (seconds, text) => expect(untilText(seconds * 1000)).toBe(text));

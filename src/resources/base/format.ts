@@ -83,6 +83,12 @@ export function leftText(milliseconds: number) {
   return `${days ? `${days}天` : ''}${parts.join(':')}`;
 }
 
+/** How long a sale goes on: "1天2:03:04", "0:00:59" */
+export function untilText(milliseconds: number) {
+  const { days, parts } = clockOf(milliseconds);
+  return `${days ? `${days}天` : ''}${Number(parts[0])}:${parts[1]}:${parts[2]}`;
+}
+
 /** Yuan with their cents: "13.50" */
 export const moneyText = (yuan: number | string) => Number(yuan).toFixed(2);
 

@@ -108,6 +108,8 @@ export interface OrderSums {
   coupon_discount_price: Yuan;
   integral_deduction_price: Yuan;
   express_price: Yuan;
+  /** What was paid before it was ordered. */
+  prepaid_price: Yuan;
   total_price: Yuan;
 }
 

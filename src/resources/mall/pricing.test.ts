@@ -42,6 +42,11 @@ test.each<[string, Asked, Partial<Priced>]>([
     { costs: [2_00], points: 1000, freight: 6_00 },
     { points: 2_00, total: 6_00 },
   ],
+  [
+    'nothing takes the price below what was paid before',
+    { costs: [50_00], coupon: { from: 0, cut: 25_00, holds: all }, points: 1000, prepaid: 20_00 },
+    { coupon: 25_00, points: 5_00, total: 20_00 },
+  ],
 ])('%s', (_case, asked, expected) => {
   expect(price(asked)).toMatchObject(expected);
 });

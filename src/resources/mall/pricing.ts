@@ -55,6 +55,8 @@ export interface Asked {
   points?: number;
   takesPoints?: SomeLines['holds'];
   freight?: number;
+  /** What was paid for the goods before they were ordered: nothing takes their price below it. */
+  prepaid?: number;
 }
 
 const sumOf = (amounts: number[]) => amounts.reduce((sum, amount) => sum + amount, 0);
@@ -69,12 +71,13 @@ export function couponCut({ from, tenths, cut = 0, most }: Omit<CouponOff, 'hold
 const allLines = () => true;
 
 export function price(asked: Asked): Priced {
-  const { costs, reduction, coupon, points = 0, takesPoints = allLines, freight = 0 } = asked;
+  const { costs, reduction, coupon, points = 0, takesPoints = allLines, freight = 0, prepaid = 0 } = asked;
   let left = costs;
   /** Takes something off the lines that it holds for, and answers each one's share. */
   function take(holds: SomeLines['holds'], cutOf: (amount: number) => number) {
     const held = left.map((amount, line) => (holds(line) ? amount : 0));
-    const taken = shares(cutOf(sumOf(held)), held);
+    const most = Math.max(0, sumOf(left) - prepaid);
+    const taken = shares(Math.min(cutOf(sumOf(held)), most), held);
     left = left.map((amount, line) => amount - taken[line]!);
     return taken;
   }

@@ -1,3 +1,4 @@
+import type { SubmitMchEntry } from '@/resources/mall/checkout';
 import type { GoodsAttr } from '@/resources/mall/goods';
 
 /** What a sale changes about picking its goods. Prices, stock and limits come with the goods. */
@@ -8,6 +9,9 @@ export interface PickedIn {
   keys?: () => { line?: Record<string, unknown>; entry?: Record<string, unknown> };
   /** Puts pieces into its own cart; a sale without one has no such button. */
   addToCart?: (kind: GoodsAttr, num: number) => unknown;
+  /** Takes what is picked in place of the order page, and the words for that. */
+  buy?: (entry: SubmitMchEntry) => unknown;
+  buyText?: string;
   /** It hasn't begun: pieces can only be put into the cart. */
   isComing?: boolean;
 }

@@ -1,3 +1,7 @@
+import { mall } from '../../base/call';
+import { centsText } from '../../base/format';
+import type { PaymentTold, Submitted } from '../checkout';
+import { priceOf, type GoodsAttr, type GoodsDetail, type MallGoods, type MallPage } from '../goods';
 import type { SaleEntry } from '../sale';
 
 declare module '../sale' {
@@ -10,13 +14,120 @@ declare module '../sale' {
   }
 }
 
-/** Pre-sales: a deposit now, the rest once the goods are there. */
+/** A deposit is paid now, and counts for more with the rest, once the goods are there: that is an ordinary order. */
 export const advance: SaleEntry = {
   tag: '预售',
   says: ({ deposit, swell_deposit }) =>
     deposit && `定金${Number(deposit)}抵${Number(swell_deposit ?? deposit)}`,
   canKeep: true,
   video: ({ id, goods_id }) => ({ goods_id: goods_id || id }),
-  calls: { detail: 'advance.order_detail' },
+  // What is ordered is the deposit; the order page has the rest.
+  calls: {
+    ...{ preview: 'advance.tail_preview', submit: 'advance.tail_submit', detail: 'advance.order_detail' },
+  },
   orders: { onlyTotal: true },
 };
+
+/** Money travels as text with two decimals, in yuan. */
+type Yuan = string;
+
+export interface AdvanceAttr extends GoodsAttr {
+  /** The ids of its options, in the order of the groups: "3:8" */
+  sign_id: string;
+  /** What a piece costs now, and what that counts for later. */
+  deposit: Yuan;
+  swell_deposit: Yuan;
+}
+
+export interface AdvanceDetail extends GoodsDetail {
+  attr: AdvanceAttr[];
+  advanceGoods: {
+    /** Each time that they are sold in advance has its own. */
+    id: number;
+    /** Until then deposits are taken: "2026-12-24 23:59:59" */
+    end_prepayment_at: string;
+    /** So many days later the rest has to be paid; -1 for whenever one likes. */
+    pay_limit: number;
+  };
+}
+
+const cents = (yuan: Yuan) => Math.round(Number(yuan) * 100);
+
+/** What is paid for some pieces now, what that counts for, and what is left to pay later. */
+export function stepsOf(goods: Pick<GoodsDetail, 'level_show'>, kind: AdvanceAttr, num = 1) {
+  const [price, swell] = [priceOf(goods, kind), kind.swell_deposit].map(cents) as [number, number];
+  return {
+    deposit: centsText(cents(kind.deposit) * num),
+    swell: centsText(swell * num),
+    rest: centsText((price - swell) * num),
+  };
+}
+
+/** How a pre-sale order stands. */
+export const advanceStates = {
+  1: '待付定金',
+  2: '已付定金',
+  3: '待付尾款',
+  4: '已付尾款',
+  5: '已关闭',
+  9: '已失效',
+} as const;
+export type AdvanceState = keyof typeof advanceStates;
+
+export interface AdvanceOrder {
+  id: number;
+  advance_no: string;
+  status_num: AdvanceState;
+  goods_id: number;
+  mch_id: number;
+  goods: { goodsWarehouse: { cover_pic: string; name: string } };
+  /** The chosen options. */
+  attr_name: string;
+  goods_num: number;
+  /** Of one piece; all other amounts are of all pieces. */
+  goodsAttr: { id: number; price: Yuan };
+  deposit: Yuan;
+  swell_deposit: Yuan;
+  is_pay: 0 | 1;
+  tail_money: Yuan;
+  end_prepayment_at: string;
+  pay_limit: number;
+  /** Seconds until what is due now can't be paid any more; 0 where nothing is, or where there is no such time. */
+  rest_time: number;
+  /** The order for the rest; 0 as long as there is none. */
+  order_id: number;
+  /** Of that order; 2: it is paid at the door. */
+  pay_type: 1 | 2 | 3;
+}
+
+export const advanceBanner = mall<void, { list: { pic_url: string; page_url: string }[] }>('advance.banner', {
+  method: 'GET',
+});
+/** What deposits can be paid for; a keyword narrows it. */
+export const advanceGoods = mall<{ keyword?: string; page: number; size?: number }, MallPage<MallGoods>>(
+  'advance.goods',
+  { method: 'GET' },
+);
+/** Others, for whoever looks at these. */
+export const otherAdvanceGoods = mall<{ goods_id: number | string }, { list: MallGoods[] }>(
+  'advance.goods_list',
+  { method: 'GET' },
+);
+export const advanceDetail = mall<{ id: number | string }, { detail: AdvanceDetail }>('advance.detail', {
+  method: 'GET',
+});
+
+/** Takes the pieces; the deposit for them is to be paid. */
+export const orderInAdvance = mall<
+  { goods_id: number; goods_attr_id: number; goods_num: string; advance_goods_id: number },
+  Submitted
+>('advance.order_submit', { once: true });
+export const depositPayment = mall<Submitted, PaymentTold>('advance.pay_data');
+/** Opens a new payment for a deposit that is still to be paid. */
+export const payDeposit = mall<{ id: number }, { id: number }>('advance.deposit_pay');
+
+/** The caller's, the newest first; without a state all of them. */
+export const advanceOrders = mall<
+  { status_num?: AdvanceState | 0; keyword?: string; page: number; size?: number },
+  MallPage<AdvanceOrder>
+>('advance.order_list', { method: 'GET' });

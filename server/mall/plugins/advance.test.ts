@@ -1,0 +1,263 @@
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import './advance';
+import '../orders/cart';
+import '../orders/office';
+import '../orders/order';
+import { officeWorks, sleep } from '../../../tests/buyer';
+import {
+  fillShelves,
+  left,
+  newBuyer,
+  often,
+  unwanted,
+  type Kind,
+  type MallBuyer,
+} from '../../../tests/mallBuyer';
+import { openDatabase, row, rows, run } from '../../base/database';
+import { mallMoney, mallPoints, paymentOf, settle } from '../../base/payments';
+import { alipayOrder } from '../../base/provider';
+import { settings } from '../../base/settings';
+import { findOrder } from '../orders/orderRecords';
+import { giveLevel } from '../people/member';
+import { timeOf } from '@/resources/base/format';
+import { payOnDelivery } from '@/resources/base/payment';
+import { confirmOrder, payOneOrder } from '@/resources/mall/order';
+import {
+  advanceDetail,
+  advanceGoods,
+  advanceOrders,
+  depositPayment,
+  orderInAdvance,
+  payDeposit,
+  stepsOf,
+  type AdvanceDetail,
+  type AdvanceOrder,
+} from '@/resources/mall/plugins/advance';
+import { callOff } from '@/resources/mall/refund';
+
+const DAY = 86_400_000;
+const pickup = { send_type: 'offline' };
+
+let me: MallBuyer;
+// Time goes on from one test to the next, as it does for the rounds.
+beforeAll(() => {
+  openDatabase();
+  sleep(settings.orderClose + 1000);
+});
+afterAll(() => void vi.useRealTimers());
+beforeEach(async () => {
+  fillShelves();
+  run('UPDATE mall_attrs SET stock = 5 WHERE id IN (SELECT attr FROM mall_advance_kinds)');
+  me = await newBuyer();
+});
+
+/** The page of some goods, by how their name begins, and the kinds that can be ordered there. */
+async function look(name: string, who = me) {
+  const { id } = row<{ id: number }>('SELECT id FROM mall_goods WHERE instr(name, ?) = 1', name)!;
+  const { detail } = (await who.askMall(advanceDetail, { id })) as { detail: AdvanceDetail };
+  const kinds = detail.attr.map((attr): Kind => ({ id: attr.id, goods: id, mch: detail.mch_id }));
+  return { detail, kinds, kind: kinds[0]! };
+}
+const form = ({ id, goods }: Kind, { advanceGoods }: AdvanceDetail, num: unknown, more = {}) =>
+  ({
+    ...{ goods_id: goods, goods_attr_id: id, goods_num: String(num), advance_goods_id: advanceGoods.id },
+    ...more,
+  }) as const;
+
+const all = async (who = me) =>
+  ((await who.askMall(advanceOrders, { page: 1 })) as { list: AdvanceOrder[] }).list;
+const latest = async (who = me) => (await all(who))[0]!;
+
+/** Orders some pieces, and answers the payment of the deposit. */
+async function order(name: string, num = 1, who = me) {
+  const { detail, kind } = await look(name, who);
+  const told = await who.askMall(orderInAdvance, form(kind, detail, num));
+  return { detail, kind, payment: (await who.askMall(depositPayment, told)).id as number };
+}
+async function payByPhone(id: number) {
+  alipayOrder(paymentOf(id)!);
+  settle(paymentOf(id)!, 'alipay');
+}
+/** The deposits of some goods are over, and a moment more. */
+const untilEnd = ({ advanceGoods }: AdvanceDetail, days = 0) =>
+  sleep(timeOf(advanceGoods.end_prepayment_at) + days * DAY + 2000 - Date.now());
+
+/** What the rest of somebody's latest is ordered with. */
+async function rest(kind: Kind, num: number, more = {}, who = me) {
+  return [who.shop(kind, num, { ...pickup, advance_order_id: (await latest(who)).id, ...more })];
+}
+
+test('a deposit of 10 that counts for 30 of 168: two pieces cost 20.00 now and 276.00 later, and all of it goes back', async () => {
+  const before = me.has();
+  const { detail, kind, payment } = await order('防滑短靴', 2);
+  expect(stepsOf(detail, detail.attr[0]!, 2)).toEqual({ deposit: '20.00', swell: '60.00', rest: '276.00' });
+  expect(paymentOf(payment)).toMatchObject({ amount: 20_00, roads: 'balance,alipay,wxpay' });
+  await payByPhone(payment);
+  expect(await latest()).toMatchObject({ status_num: 2, deposit: '20.00', tail_money: '276.00' });
+  expect(left(kind)).toBe(3);
+
+  untilEnd(detail);
+  const list = await rest(kind, 2, { user_coupon_id: me.coupon });
+  const { total_price, mch_list } = await me.preview(list, {}, 'advance');
+  expect([total_price, mch_list[0]!.prepaid_price]).toEqual(['266.00', '20.00']);
+  const due = await me.order(list, {}, 'advance');
+  // The mall's own list asks for the same.
+  expect([(await me.detail()).total_pay_price, (await latest()).tail_money]).toEqual(['266.00', '266.00']);
+  await me.pay(due);
+  expect(me.has().money).toBe(before.money - 266_00);
+  expect(await latest()).toMatchObject({ status_num: 4, order_id: me.last(), rest_time: 0 });
+  expect(await me.detail()).toMatchObject({ total_pay_price: '286.00', sign: 'advance' });
+
+  await me.askMall(callOff, { id: me.last(), ...unwanted });
+  officeWorks();
+  expect(me.has()).toEqual({ ...before, orders: 1 });
+  expect(left(kind)).toBe(5);
+  expect(rows('SELECT cents FROM refunds WHERE payment = ?', payment)).toEqual([{ cents: 20_00 }]);
+});
+
+test('who lets the time pass: open deposits close, paid ones are kept, and pieces come back once', async () => {
+  const { kind, payment: forgotten } = await order('抱抱熊', 2);
+  expect([left(kind), (await latest()).rest_time]).toEqual([3, settings.orderClose / 1000]);
+  sleep(settings.orderClose + 1000);
+  expect([left(kind), (await latest()).status_num]).toEqual([5, 5]);
+  expect(await me.pay(forgotten)).toBe('预售订单已关闭');
+  expect(await me.askMall(payDeposit, { id: (await latest()).id })).toBe('预售订单已关闭');
+
+  const { detail, payment } = await order('抱抱熊', 2);
+  await me.pay(payment);
+  const money = me.has().money;
+  // The server is off until long after it.
+  untilEnd(detail, detail.advanceGoods.pay_limit + 10);
+  sleep(0);
+  expect(await latest()).toMatchObject({ status_num: 9, is_pay: 1, deposit: '20.00' });
+  expect([left(kind), me.has().money]).toEqual([5, money]);
+  expect(await me.submit(await rest(kind, 2), {}, 'advance')).toBe('已超过支付尾款的时间，定金不退');
+
+  const { detail: next } = await look('抱抱熊');
+  expect(next.advanceGoods.id).toBeGreaterThan(detail.advanceGoods.id);
+  expect(next.end_prepayment_time).toBeGreaterThan(0);
+  expect(((await me.askMall(advanceGoods, { page: 1 })) as { list: unknown[] }).list).toHaveLength(10);
+});
+
+test('an order for the rest that closes unpaid leaves the pre-sale as it was, and the deadline closes it', async () => {
+  const { detail, kind, payment } = await order('羊毛围巾手套礼盒');
+  await me.pay(payment);
+  untilEnd(detail);
+  const first = await me.order(await rest(kind, 1), {}, 'advance');
+  expect(await me.submit(await rest(kind, 1), {}, 'advance')).toBe('尾款订单已提交，请在订单列表付款');
+  sleep(settings.orderClose + 1000);
+  expect(await me.pay(first)).toBe('订单已关闭');
+  expect(await latest()).toMatchObject({ status_num: 3, order_id: 0 });
+  expect(left(kind)).toBe(4);
+
+  untilEnd(detail, detail.advanceGoods.pay_limit - 0.01);
+  const second = await me.order(await rest(kind, 1), {}, 'advance');
+  untilEnd(detail, detail.advanceGoods.pay_limit);
+  expect(findOrder(me.last())!.cancel_status).toBe(1);
+  expect(await me.pay(second)).toBe('订单已关闭');
+  expect([(await latest()).status_num, left(kind)]).toEqual([9, 5]);
+});
+
+test('what is paid at the door waits for that, whatever the deadline says', async () => {
+  const begin = async (send_type: string) => {
+    const { detail, kind, payment } = await order('防滑短靴');
+    await me.pay(payment);
+    untilEnd(detail);
+    const due = await me.order(await rest(kind, 1, { send_type }), {}, 'advance');
+    await me.askMall(payOnDelivery, { id: due });
+    return { detail, kind };
+  };
+  const { detail } = await begin('express');
+  officeWorks();
+  untilEnd(detail, detail.advanceGoods.pay_limit);
+  expect(await latest()).toMatchObject({ status_num: 3, pay_type: 2 });
+  await me.askMall(confirmOrder, { id: me.last() });
+  expect((await latest()).status_num).toBe(4);
+
+  // Called off at the door after the deadline, there is nothing left to pay for.
+  const { detail: next, kind } = await begin('offline');
+  const pieces = left(kind);
+  untilEnd(next, next.advanceGoods.pay_limit);
+  const money = mallMoney.balance(me.id);
+  await me.askMall(callOff, { id: me.last(), ...unwanted });
+  officeWorks();
+  expect([(await latest()).status_num, left(kind)]).toEqual([9, pieces + 1]);
+  expect(mallMoney.balance(me.id)).toBe(money);
+});
+
+test('a member pays for the rest what the page has said, and nothing takes it below the deposit', async () => {
+  giveLevel(me.id, 2);
+  const { detail, kind, payment } = await order('羊羔绒短外套', 2);
+  await me.pay(payment);
+  // 95 % of 239.00, less 50.00, twice.
+  expect(stepsOf(detail, detail.attr[0]!, 2).rest).toBe('354.10');
+  untilEnd(detail);
+  expect((await latest()).tail_money).toBe('354.10');
+  expect((await me.preview(await rest(kind, 2), {}, 'advance')).total_price).toBe('354.10');
+
+  mallPoints.change(me.id, 1_000_000, '新会员注册赠送');
+  const list = await rest(kind, 2, { use_integral: 1 });
+  const { mch_list, total_price } = await me.preview(list, {}, 'advance');
+  expect([total_price, mch_list[0]!.integral.price]).toEqual(['0.00', '354.10']);
+  await me.pay(await me.order(list, {}, 'advance'));
+  expect(await latest()).toMatchObject({ status_num: 4, tail_money: '0.00' });
+});
+
+test('each submit makes one order, however often it is sent', async () => {
+  const { detail, kind } = await look('防滑短靴');
+  const asked = form(kind, detail, 1, { key: `deposit ${me.id}` });
+  const told = await often(() => me.askMall(orderInAdvance, asked));
+  expect(new Set(told.map(({ token }) => token)).size).toBe(1);
+  expect([(await all()).length, left(kind)]).toEqual([1, 4]);
+  await me.pay((await me.askMall(depositPayment, told[0])).id);
+  untilEnd(detail);
+  const list = await rest(kind, 1);
+  await often(() => me.submit(list, {}, 'advance'));
+  expect(me.orders()).toHaveLength(1);
+  const again = (await me.askMall(payOneOrder, { id: me.last() })).id;
+  const before = mallMoney.balance(me.id);
+  await often(() => me.pay(again));
+  expect(before - mallMoney.balance(me.id)).toBe(138_00);
+});
+
+test('what makes no sense is refused in words, and changes nothing', async () => {
+  const [boots, bear] = [await look('防滑短靴'), await look('抱抱熊')];
+  const over = await look('双耳搪瓷汤锅');
+  const before = me.has();
+  const wrong: [reason: string, asked: object][] = [
+    ...[0, -1, 1.5, 'x', 1e9].map((num): [string, object] => ['商品数量有误', { goods_num: String(num) }]),
+    ['库存不足', { goods_num: '6' }],
+    ['请先选规格', { goods_attr_id: 0 }],
+    ['请先选规格', { goods_attr_id: bear.kind.id }],
+    ['商品不存在', { advance_goods_id: bear.detail.advanceGoods.id }],
+    ['商品不存在', { advance_goods_id: 0 }],
+    ['预售已结束', form(over.kind, over.detail, 1)],
+  ];
+  for (const [reason, asked] of wrong)
+    expect(await me.askMall(orderInAdvance, form(boots.kind, boots.detail, 1, asked))).toBe(reason);
+  expect([me.has(), left(boots.kind), await all()]).toEqual([before, 5, []]);
+
+  const { payment, kind, detail } = await order('防滑短靴', 2);
+  const { id } = await latest();
+  const stranger = await newBuyer();
+  const theirs = (more = {}) => [stranger.shop(kind, 2, { ...pickup, advance_order_id: id, ...more })];
+  const refused = async (list: ReturnType<typeof theirs>, who = me) => {
+    const told = await who.submit(list, {}, 'advance');
+    expect(who.orders()).toEqual([]);
+    return told;
+  };
+  expect(await stranger.askMall(payDeposit, { id })).toBe('预售订单不存在');
+  expect(await refused(theirs())).toBe('请先支付定金');
+  await me.pay(payment);
+  expect(await me.askMall(payDeposit, { id })).toBe('定金已支付');
+  expect(await refused(theirs())).toBe('还没到支付尾款的时间');
+  untilEnd(detail);
+  expect(await refused(theirs(), stranger)).toBe('预售订单不存在');
+  expect(await refused(theirs({ advance_order_id: 0 }))).toBe('预售订单不存在');
+  expect(await refused(await rest(kind, 1))).toBe('商品和预售订单不一致');
+  expect(await refused(await rest(boots.kinds[1]!, 2))).toBe('商品和预售订单不一致');
+  expect(await refused(await rest(bear.kind, 2))).toBe('商品和预售订单不一致');
+  const more = await rest(kind, 2);
+  more[0]!.goods_list.push(...more[0]!.goods_list);
+  expect(await refused(more)).toBe('商品和预售订单不一致');
+});

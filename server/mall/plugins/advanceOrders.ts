@@ -1,0 +1,155 @@
+import * as v from 'valibot';
+import { putBack } from '../goods/stock';
+import { closeOrder } from '../orders/orderSteps';
+import { local, Refusal } from '../../base/answer';
+import { insert, row, rows, run, table } from '../../base/database';
+import { cancelDue, dueIn, onDue } from '../../base/due';
+import { id } from '../../base/shapes';
+import type { AdvanceState } from '@/resources/mall/plugins/advance';
+
+/**
+ * What is sold in advance and who has ordered it: deposits end, orders close and the rest comes too late by the clock, also
+ * while the server is off.
+ */
+
+export const DAY = 86_400_000;
+
+/** What a piece of a kind costs in advance, in cents: the deposit is paid now, and counts for `swell` of the price. */
+export interface Terms {
+  price: number;
+  deposit: number;
+  swell: number;
+}
+
+/** A time in which deposits are taken for some goods. */
+export interface Round {
+  id: number;
+  goods: number;
+  ends: number;
+  /** So many days later the next one ends; 0 for the last. */
+  days: number;
+  /** How many days there are for the rest; -1 for whenever one likes. */
+  pay_limit: number;
+}
+
+/** Some pieces that somebody has ordered in advance, on the terms of that moment. */
+export interface AdvanceRow extends Terms {
+  id: number;
+  no: string;
+  account: number;
+  round: number;
+  attr: number;
+  num: number;
+  /** The chosen options, in words. */
+  kind: string;
+  status: AdvanceState;
+  created_at: string;
+  /** By which the deposit was paid. */
+  payment: number | null;
+  /** The order for the rest. */
+  order_id: number | null;
+}
+
+table(
+  `CREATE TABLE mall_advance_kinds (
+    attr INTEGER PRIMARY KEY REFERENCES mall_attrs, price INTEGER NOT NULL, deposit INTEGER NOT NULL,
+    swell INTEGER NOT NULL, CHECK (0 < deposit AND deposit <= swell AND swell < price)
+  );
+  CREATE TABLE mall_advance_rounds (
+    id INTEGER PRIMARY KEY, goods INTEGER NOT NULL REFERENCES mall_goods, ends INTEGER NOT NULL, days INTEGER NOT NULL,
+    pay_limit INTEGER NOT NULL
+  );
+  CREATE INDEX mall_advance_rounds_of ON mall_advance_rounds (goods, ends);
+  CREATE TABLE mall_advance_orders (
+    id INTEGER PRIMARY KEY, account INTEGER NOT NULL REFERENCES accounts,
+    round INTEGER NOT NULL REFERENCES mall_advance_rounds, attr INTEGER NOT NULL REFERENCES mall_attrs,
+    num INTEGER NOT NULL, kind TEXT NOT NULL, price INTEGER NOT NULL, deposit INTEGER NOT NULL, swell INTEGER NOT NULL,
+    status INTEGER NOT NULL, created_at TEXT NOT NULL, payment INTEGER REFERENCES payments,
+    order_id INTEGER REFERENCES mall_orders,
+    no TEXT AS ('YS' || replace(substr(created_at, 1, 10), '-', '') || substr('00000' || id, -6))
+  );
+  CREATE INDEX mall_advance_orders_of ON mall_advance_orders (account);
+  CREATE INDEX mall_advance_orders_in ON mall_advance_orders (round, status);
+  CREATE INDEX mall_advance_orders_for ON mall_advance_orders (order_id);`,
+);
+
+export const findRound = (id: number) => row<Round>('SELECT * FROM mall_advance_rounds WHERE id = ?', id);
+export const latestOf = (goods: number) =>
+  row<Round>('SELECT * FROM mall_advance_rounds WHERE goods = ? ORDER BY ends DESC LIMIT 1', goods);
+export const termsOf = (attr: number) =>
+  row<Terms>('SELECT price, deposit, swell FROM mall_advance_kinds WHERE attr = ?', attr);
+export const findAdvance = (id: number) =>
+  row<AdvanceRow>('SELECT * FROM mall_advance_orders WHERE id = ?', id);
+
+/** Until when the rest can be paid. */
+export const lastDayOf = ({ ends, pay_limit }: Round) => (pay_limit < 0 ? Infinity : ends + pay_limit * DAY);
+export const isLate = ({ round }: AdvanceRow) => lastDayOf(findRound(round)!) <= Date.now();
+
+/** Moves an order on, if it still stands where the step begins. */
+export const move = (order: number, to: AdvanceState, from: AdvanceState, where = 'TRUE') =>
+  run(`UPDATE mall_advance_orders SET status = ? WHERE id = ? AND status = ? AND ${where}`, to, order, from)
+    .changes > 0;
+
+const CLOSES = 'advance order closes';
+const ENDS = 'deposits end';
+const LATE = 'rest is late';
+
+/** Nobody has paid the deposit. */
+function close({ id, attr, num }: AdvanceRow) {
+  if (move(id, 5, 1)) putBack(attr, num);
+}
+onDue(CLOSES, (order) => close(findAdvance(Number(order))!));
+export const closeIn = (delay: number, order: number) => dueIn(delay, CLOSES, order);
+
+/** The shop keeps the deposit, unless an order for the rest is still under way. */
+export function giveUp({ id, attr, num }: AdvanceRow) {
+  if (move(id, 9, 3, 'order_id IS NULL')) putBack(attr, num);
+}
+
+/** Deposits are taken for some goods until then. */
+export function openRound(round: Omit<Round, 'id'>) {
+  plan(insert('mall_advance_rounds', { ...round }));
+}
+function plan(id: number) {
+  const round = findRound(id)!;
+  const last = lastDayOf(round);
+  dueIn(round.ends - Date.now(), ENDS, id);
+  if (last < Infinity) dueIn(last - Date.now(), LATE, id);
+}
+
+/** Stands for a shop that takes no more deposits for some goods: `curl -d goods=5 …/local/deposits-end` */
+local(
+  '/local/deposits-end',
+  v.object({ goods: id() }),
+  ({ goods }) => {
+    const round = latestOf(goods);
+    if (!round) throw new Refusal('该商品没有预售', 404);
+    for (const kind of [ENDS, LATE]) cancelDue(kind, round.id);
+    run('UPDATE mall_advance_rounds SET ends = ? WHERE id = ?', Date.now(), round.id);
+    plan(round.id);
+  },
+  { bare: true },
+);
+
+const inRound = (round: string, status: AdvanceState) =>
+  rows<AdvanceRow>(
+    'SELECT * FROM mall_advance_orders WHERE round = ? AND status = ?',
+    ...[Number(round), status],
+  );
+
+onDue(ENDS, (round) => {
+  inRound(round, 1).forEach(close);
+  run('UPDATE mall_advance_orders SET status = 3 WHERE round = ? AND status = 2', Number(round));
+  const { id: _over, ...next } = findRound(Number(round))!;
+  if (!next.days) return;
+  // Whoever was away for weeks has missed some.
+  while (next.ends <= Date.now()) next.ends += next.days * DAY;
+  openRound(next);
+});
+
+onDue(LATE, (round) => {
+  for (const order of inRound(round, 3)) {
+    if (order.order_id) closeOrder(order.order_id);
+    giveUp(order);
+  }
+});

@@ -1,0 +1,108 @@
+import { expect, test, type Page } from '@playwright/test';
+import { openAs, people, register, toast, top } from '../app';
+
+const BASKET = 35;
+const ORDERS = 'plugins/advance/order/order';
+
+const card = (page: Page, goods: string) => top(page).locator('article.card').filter({ hasText: goods });
+const tap = (page: Page, name: string | RegExp) => top(page).getByRole('button', { name }).click();
+const panel = (page: Page) => page.getByRole('dialog', { name: '支付方式' });
+async function payBy(page: Page, method: string, taps: string[]) {
+  await panel(page).getByRole('radio', { name: method }).click();
+  await panel(page).getByRole('button', { name: '提交订单' }).click();
+  for (const name of taps) await page.getByRole('button', { name, exact: true }).click();
+}
+
+test('two pieces are had for a deposit, and for the rest once deposits are over; all of it can go back', async ({
+  page,
+}) => {
+  const { uuid } = await openAs(page, await register(page), 'plugins/advance/index/index');
+  async function mall(route: string, form: Record<string, string | number> = {}) {
+    const headers = { 'X-Access-Token': uuid };
+    return (await (await page.request.post(`/web/index.php?r=api/${route}`, { headers, form })).json()).data;
+  }
+  await mall('user/address_save', {
+    ...{ name: '周小满', mobile: '13900001357', district_id: 110101, type: 0, detail: '和平路36号' },
+  });
+  await mall('coupon/receive', { coupon_id: 3 });
+  const { pay_id: id } = await mall('recharge/balance_recharge', { id: 0, pay_price: '300' });
+  const { body } = await mall('payment/pay_data', { id, pay_type: 'alipay' });
+  const no = new URLSearchParams(body).get('out_trade_no');
+  await page.request.post('/local/provider/pay', { data: { no, provider: 'alipay' } });
+
+  const basket = top(page).locator('article').filter({ hasText: '年货礼篮' });
+  await expect(basket).toContainText('定金10抵30');
+  await basket.getByRole('button', { name: '年货礼篮' }).click();
+  await expect(top(page)).toContainText('付尾款 ¥138.00');
+  await tap(page, '支付定金 ¥10.00');
+  const picker = page.getByRole('dialog', { name: '选择规格' });
+  await picker.locator('.van-stepper__plus').click();
+  await expect(picker).toContainText('定金¥20.00');
+  const submitted = page.waitForResponse(/advance\/order_submit/);
+  await picker.getByRole('button', { name: '支付定金' }).click();
+  const { data } = await (await submitted).json();
+  await expect(panel(page)).toContainText('20.00');
+  await payBy(page, '支付宝', ['确认付款']);
+  await expect(page).toHaveURL(new RegExp(`${ORDERS}$`));
+  const order = card(page, '年货礼篮');
+  await expect(order).toContainText('已付定金');
+  await expect(order).toContainText('￥276.00');
+
+  await page.request.post('/local/deposits-end', { data: { goods: BASKET } });
+  await page.reload();
+  await order.getByRole('button', { name: '去支付尾款' }).click();
+  const total = top(page).locator('footer .sum');
+  await expect(total).toContainText('276.00');
+  // What is picked up waits, and can be called off.
+  await tap(page, '到店自提');
+  await tap(page, '优惠券');
+  await page.getByRole('checkbox', { name: '新客立减券' }).click();
+  await page.getByRole('button', { name: '确定', exact: true }).click();
+  await expect(total).toContainText('268.00');
+  const before = (await mall('user/user_info')).balance;
+  await tap(page, '提交订单');
+  await expect(panel(page)).toContainText('268.00');
+  await payBy(page, '账户余额', ['暂不设置', '确定']);
+  await expect(top(page).getByText('订单提交成功')).toBeVisible();
+  await expect(top(page)).toContainText('268.00');
+  // Buying two brings ten yuan.
+  expect(Number(before) - Number((await mall('user/user_info')).balance)).toBeCloseTo(258);
+
+  await page.goto(`/#/${ORDERS}`);
+  await expect(order).toContainText('已付尾款');
+  await order.getByText('年货礼篮').click();
+  await expect(page).toHaveURL(/order-detail\?id=\d+/);
+  const order_id = new URL(page.url()).hash.match(/id=(\d+)/)![1]!;
+  await mall('order/order_refund', {
+    id: order_id,
+    cause: '不想要了',
+    remark: '',
+    mobile: '',
+    pic_list: '[]',
+  });
+  await expect.poll(async () => (await mall('user/user_info')).balance).toBe(before);
+  const bill = await (await page.request.get(`/local/provider/bill?no=${data.token}`)).json();
+  expect(bill.data).toMatchObject({ amount: '20.00', refunded: '20.00' });
+});
+
+test('the demo resident finds an order in each state, by state and by name, and pays an open deposit', async ({
+  page,
+}) => {
+  await openAs(page, people.resident, ORDERS);
+  for (const state of ['待付定金', '已付定金', '待付尾款', '已付尾款', '已关闭', '已失效'])
+    await expect(top(page).locator('.tag').getByText(state, { exact: true })).toHaveCount(1);
+  await top(page).getByRole('searchbox').fill('抱抱熊');
+  await page.keyboard.press('Enter');
+  await expect(top(page).locator('article.card')).toHaveCount(1);
+  await tap(page, '去支付定金');
+  await panel(page).getByRole('button', { name: '关闭' }).click();
+  await toast(page, '支付取消');
+  await tap(page, '去支付定金');
+  await payBy(page, '支付宝', ['确认付款']);
+  await expect(card(page, '抱抱熊')).toContainText('已付定金');
+  await tap(page, '全部');
+  await top(page).getByRole('option').getByRole('button', { name: '已失效' }).click();
+  await expect(top(page).getByText('没有任何订单哦~')).toBeVisible();
+  await top(page).getByRole('searchbox').fill('');
+  await expect(card(page, '护眼台灯')).toContainText('（定金不退）');
+});
