@@ -20,12 +20,22 @@ import {
   dropOrder,
   finishOrder,
   giveBackPieces,
+  handOver,
 } from './orders/orderSteps';
 import { onOrder } from './orders/orderEvents';
 import { join } from './plugins';
 import { all, type Sale } from './sale';
 import { officeWorks, sleep } from '../../tests/buyer';
-import { fillShelves, left, newBuyer, often, ours, unwanted, type MallBuyer } from '../../tests/mallBuyer';
+import {
+  fillShelves,
+  left,
+  newBuyer,
+  often,
+  ours,
+  stock,
+  unwanted,
+  type MallBuyer,
+} from '../../tests/mallBuyer';
 import { openDatabase, rows, run } from '../base/database';
 import { newPayment, paymentOf, settle } from '../base/payments';
 import { alipayOrder } from '../base/provider';
@@ -163,7 +173,8 @@ test('of what was paid for others, pieces go back one by one, and together they 
   expect(Math.abs(kept - (paid * 2) / 3)).toBeLessThan(1);
   giveBackPieces(line(), 2);
   expect(me.has()).toEqual({ ...before, orders: 1 });
-  expect(() => giveBackPieces(line(), 1)).toThrow('商品数量有误');
+  expect(last().cancel_status).toBe(1);
+  expect(() => giveBackPieces(line(), 1)).toThrow('该订单无法退款');
   expect(finished).not.toContain(me.last());
 
   // What somebody keeps of it is over when the sale says so.
@@ -188,7 +199,7 @@ test('pieces that go back take along what buying them has brought, once; what is
   expect((await me.detail()).refund_price_text).toBe('66.66');
   dropOrder(me.last());
   expect(me.has()).toEqual({ ...before, orders: 1 });
-  expect(() => giveBackPieces(line(), 1)).toThrow('该商品现在无法退回');
+  expect(() => giveBackPieces(line(), 1)).toThrow('该订单无法退款');
 
   begin('won', { offer: (wanted) => wanted.map(() => ({ cents: 0 })), delivery: () => ({ freight: 0 }) });
   await me.pay(await me.order([me.shop(ours, 1)], {}, 'won'));
@@ -208,6 +219,36 @@ test('who thinks better of calling off what still waits has it sent once it star
   expect(last().is_send).toBe(1);
   await me.pay(await me.order([me.shop(ours, 1, { send_type: 'offline' })], {}, 'captain'));
   expect(await me.askMall(pickupCode, { id: me.last() })).toBe('商品还没有备好，暂时不能提货');
+});
+
+test('each piece that goes back takes its own part of what came with it along, and nothing goes back twice', async () => {
+  begin('kept', { paid: () => 'stays' });
+  const basket = stock('年货礼篮', 100_01);
+  const wealth = () => me.has().money + me.has().points;
+  const before = wealth();
+  const buy = async () =>
+    me.pay(await me.order([me.shop(basket, 3, { send_type: 'offline' })], {}, 'kept')) as Promise<unknown>;
+  await buy();
+  giveBackPieces(line(), 1);
+  dropOrder(me.last());
+  expect([wealth(), left(basket)]).toEqual([before, 3]);
+  expect(() => giveBackPieces(line(), 1)).toThrow('该订单无法退款');
+
+  // With the last of them the freight and the coupon are back as well.
+  const had = me.has();
+  await me.pay(await me.order([me.shop(ours, 3, { user_coupon_id: me.coupon })], {}, 'kept'));
+  for (const num of [1, 2]) giveBackPieces(line(), num);
+  expect(me.has()).toEqual({ ...had, orders: had.orders + 1 });
+
+  await buy();
+  startOrder(me.last());
+  handOver(me.last());
+  const form = { ...unwanted, type: 1, goods_status: '', refund_price: '300.03' } as const;
+  await me.askMall(applyForRefund, { ...form, id: line().id });
+  expect(() => giveBackPieces(line(), 1)).toThrow('该商品已申请过售后');
+  officeWorks(2);
+  expect(() => giveBackPieces(line(), 1)).toThrow('该商品已申请过售后');
+  expect([wealth(), left(basket)]).toEqual([before, 3]);
 });
 
 test('points with money, a price for any three, and one for all pieces together are the same everywhere', async () => {

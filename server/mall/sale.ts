@@ -98,7 +98,10 @@ export interface Sale {
   whyNot?(sold: Sold): string | undefined;
   /** The ways in which they can be had, at which stores, and the freight; `asks` false: no form is filled in. */
   delivery?(sold: Sold): { ways?: SendType[]; stores?: number[]; freight?: Freight; asks?: false };
-  /** Payments that were made before there was an order, with what they count for, in cents. */
+  /**
+   * Payments that were made before there was an order, with what they count for, in cents. They are the order's once all
+   * of it is paid; until then closing it leaves them to the sale.
+   */
   prepaid?(sold: Sold): { payment: number; cents: number }[];
 
   /** Pieces of its own in place of the mall's stock. */

@@ -2,6 +2,7 @@ import { inject, markRaw, nextTick, onBeforeUnmount, reactive, shallowReactive }
 import type { Component, InjectionKey } from 'vue';
 import { askForPage, pageLeft } from './once';
 import { reportFailure } from './request';
+import { lastPerson } from './storage';
 
 /**
  * The page stack. Every page of it stays mounted and scrolls by itself; only the top one shows. Each entry
@@ -64,6 +65,8 @@ interface Entry {
   depth: number;
   key: string;
   record?: unknown;
+  /** Whose record that is; a visitor's goes on as that of whoever logs in. */
+  by?: number;
   /** Stands for what lies open over the lowest page: see `guard`. */
   over?: true;
 }
@@ -106,6 +109,8 @@ const newKey = () => `${Date.now().toString(36)}.${++lastKey}`;
 
 const entry = () => history.state as Entry | null;
 const depthNow = () => entry()?.depth ?? 0;
+/** Nobody finds what somebody else has put in, however they come back to it. */
+const recordIn = ({ record, by }: Entry) => (!by || by === lastPerson() ? record : undefined);
 
 // One move at a time: the browser answers a step through its history later.
 let moves: Promise<unknown> = Promise.resolve();
@@ -202,7 +207,7 @@ async function sync() {
     now = { depth: stack.top && !isTab({ route, query }) ? stack.top.depth + 1 : 0, key: newKey() };
     history.replaceState(now, '');
   }
-  const { depth, record } = now;
+  const { depth } = now;
   const key = isTab({ route, query }) ? route : now.key;
   let page =
     stack.pages.find((one) => one.key === key) ?? stack.pages.find((one) => one.kept && one.route === route);
@@ -212,7 +217,7 @@ async function sync() {
       if (stack.top && depth > stack.top.depth) await step(stack.top.depth - depth);
       throw error;
     });
-    page = addPage({ key, depth, route, query, record: secrets.get(key) ?? record, screen });
+    page = addPage({ key, depth, route, query, record: secrets.get(key) ?? recordIn(now), screen });
   }
   page.query = query;
   page.depth = depth;
@@ -254,7 +259,7 @@ async function enter(address: string, { record, secret }: Luggage, put: 'push' |
   const key = newKey();
   await screenOf(parseRoute(address).route);
   if (secret !== undefined) secrets.set(key, secret);
-  const state: Entry = { depth, key, record: record && JSON.parse(JSON.stringify(record)) };
+  const state: Entry = { depth, key, record: record && JSON.parse(JSON.stringify(record)), by: lastPerson() };
   await step(0);
   history[`${put}State`](state, '', address);
   await sync();
@@ -344,12 +349,20 @@ export function keepRecord(page: Page, more: object, open = !secrets.has(page.ke
   const record = { ...Object(page.record), ...more };
   page.record = record;
   if (secrets.has(page.key) || !stack.pages.includes(page)) secrets.set(page.key, record);
-  if (open && page === stack.top)
-    history.replaceState({ ...entry(), record: { ...Object(entry()!.record), ...more } }, '');
+  if (!open || page !== stack.top) return;
+  const now = entry()!;
+  history.replaceState({ ...now, record: { ...Object(recordIn(now)), ...more }, by: lastPerson() }, '');
 }
 
-/** Begins pages anew: somebody else sits in front of them. */
-export const restartPages = (pages: Page[]) => pages.forEach((page) => page.version++);
+/** Begins pages anew, with nothing that they were given: somebody else sits in front of them. */
+export function restartPages(pages: Page[]) {
+  for (const page of pages) {
+    secrets.delete(page.key);
+    page.record = undefined;
+    page.version++;
+    answer(page.key, undefined);
+  }
+}
 
 /** Loads the current page afresh. */
 export const refreshPage = () => void stack.top!.version++;

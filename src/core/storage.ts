@@ -12,6 +12,7 @@ const ofThePhone = new Set([
   'tempParentId',
   // The account at WeChat or Alipay that a browser stands in for.
   'outsideAccount',
+  'lastPerson',
 ]);
 
 // eslint-disable-next-line @typescript-eslint/no-explicit-any -- callers know what they stored under a key
@@ -35,6 +36,9 @@ export function setStorageSync(key: string, value: unknown) {
     console.warn(`"${key}" wasn't stored`, error);
   }
 }
+
+/** Who is logged in, or was until their login ran out; nobody after a logout. */
+export const lastPerson = () => (getStorageSync('lastPerson') || undefined) as number | undefined;
 
 export const removeStorageSync = (key: string) => localStorage.removeItem(key);
 

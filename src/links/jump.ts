@@ -116,7 +116,10 @@ export async function jump(link: Link) {
 
 async function cleanCache() {
   if (!(await confirm('确定要清理缓存？', { confirmText: '确认' }))) return;
-  const login = ['accessToken', 'userInfo', 'identity', 'userPhone'].map((key) => [key, getStorageSync(key)]);
+  const login = ['accessToken', 'userInfo', 'identity', 'userPhone', 'lastPerson'].map((key) => [
+    key,
+    getStorageSync(key),
+  ]);
   clearStorage();
   if (isLogin()) login.forEach(([key, value]) => setStorageSync(key, value));
   await store.mallConfig.actionResetConfig();

@@ -1,6 +1,6 @@
 import { trigger } from '@/core/events';
 import { endWaiting, LOGIN_FIRST } from '@/core/login';
-import { back, openPage, relaunch, stack } from '@/core/pages';
+import { back, openPage, relaunch, stack, type Page } from '@/core/pages';
 import { ask, Refused } from '@/core/request';
 import { setStorageSync } from '@/core/storage';
 import { takeUp } from './logout';
@@ -65,13 +65,13 @@ export function keepUserInfo(account: Partial<Account>) {
 const doors = ['login/login', 'register/register', 'binding-phone/binding-phone'].map(
   (page) => `pages/owner/${page}`,
 );
+const isDoor = ({ route }: Page) => doors.includes(route);
 
 /** Back to the page where the login was asked for; who came for the login itself finds their own page. */
 async function leaveLogin() {
-  const { route, depth } = stack.top!;
-  if (!doors.includes(route)) return;
-  const depths = stack.pages.filter((page) => doors.includes(page.route)).map((page) => page.depth);
-  const first = Math.min(...depths);
+  const { depth } = stack.top!;
+  if (!isDoor(stack.top!)) return;
+  const first = Math.min(...stack.pages.filter(isDoor).map((page) => page.depth));
   await (first ? back(depth - first + 1) : relaunch('pages/my/my'));
 }
 
@@ -80,7 +80,10 @@ async function leaveLogin() {
  * what waited for the login goes on.
  */
 export async function completeLogin(account: Partial<Account>) {
-  takeUp(account.id);
+  takeUp(
+    account.id,
+    stack.pages.filter((page) => !isDoor(page)),
+  );
   store.user.$patch({ hasLogin: true, hasLapsed: false, userId: account.id ?? '', showLoginModal: false });
   keepUserInfo(account);
   keepIdentity(account.userpower);

@@ -2,7 +2,7 @@ import { forgetInfo } from './mallUser';
 import { trigger } from '@/core/events';
 import { restartPages, stack, type Page } from '@/core/pages';
 import { ask } from '@/core/request';
-import { clearPersonal, getStorageSync, setStorageSync } from '@/core/storage';
+import { clearPersonal, getStorageSync, lastPerson, removeStorageSync, setStorageSync } from '@/core/storage';
 import { logout, mallLogout } from '@/resources/account/account';
 import { forgetPerson, store } from '@/store';
 
@@ -31,16 +31,21 @@ function forgetAll() {
   trigger('loggedOut');
 }
 
-/** Somebody has logged in: they find what they were doing, and nothing of anybody else. */
-export function takeUp(id?: number) {
-  const { pages = [], stored, ...before } = last ?? { id };
+/** Somebody has logged in over these pages: they find what they were doing, and nothing of anybody else. */
+export function takeUp(id: number | undefined, open: Page[]) {
+  const before = last;
+  const person = before ? before.id : (lastPerson() ?? id);
+  // After a logout others have begun pages of their own; where a login runs out, all are still the same person's.
+  const hasLapsed = !before || before.stored;
   last = undefined;
-  if (before.id === id) {
+  setStorageSync('lastPerson', id);
+  if (person === id) {
     // What has been stored since is newer.
-    for (const [key, value] of stored ?? []) if (getStorageSync(key) === '') setStorageSync(key, value);
+    for (const [key, value] of before?.stored ?? [])
+      if (getStorageSync(key) === '') setStorageSync(key, value);
   } else {
-    if (stored) forgetAll();
-    restartPages(pages);
+    if (hasLapsed) forgetAll();
+    restartPages(open.filter((page) => hasLapsed || before.pages.includes(page)));
   }
 }
 
@@ -54,6 +59,7 @@ export function userLogout() {
   tellServers();
   endLogin();
   if (last) last.stored = undefined;
+  removeStorageSync('lastPerson');
   store.user.hasLapsed = false;
   forgetAll();
 }

@@ -1,7 +1,7 @@
 import { endLogin } from './logout';
 import { showToast } from '@/core/dialogs';
 import { listen } from '@/core/events';
-import { getStorageSync } from '@/core/storage';
+import { getStorageSync, setStorageSync } from '@/core/storage';
 import { identities } from '@/resources/account/account';
 import { store } from '@/store';
 
@@ -13,6 +13,7 @@ export function restoreLogin() {
     const userPhone = getStorageSync('userPhone');
     user.$patch({ accessToken, userPhone, loginMethods: userPhone ? 'phone' : 'wx', hasLogin: true });
     user.userInfo = getStorageSync('userInfo') || user.userInfo;
+    setStorageSync('lastPerson', user.userInfo.id);
   }
   user.identity = getStorageSync('identity');
   user.authentication = user.identity !== '' && user.identity !== identities[0];

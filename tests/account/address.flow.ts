@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { fault, open, openAs, people, register, top } from '../app';
+import { fault, loginByPassword, open, openAs, people, register, toast, toLogin, top } from '../app';
 
 const LIST = 'pages/shop/address-list/address-list';
 const FORM = 'pages/shop/receiving-address/receiving-address';
@@ -156,4 +156,38 @@ test('a resident finds their community on the map', async ({ page }) => {
   await search('');
   await button(page, '返回').click();
   await expect(mine).toContainText('明德花园');
+});
+
+test('an entry that is opened after its owner’s login has run out is never saved for somebody else', async ({
+  page,
+}) => {
+  const { uuid: token } = await openAs(page, await register(page));
+  const data = {
+    userName: '周小满',
+    phone: '13900000009',
+    address: '滨江花园',
+    detailed: '滨江花园 1号楼101室',
+  };
+  await page.request.post('/recycle/addAddress', { headers: { token }, data });
+  await open(page, LIST);
+  const change = button(page, '修改周小满的地址');
+  await expect(change).toBeVisible();
+  await page.evaluate(() => localStorage.setItem('accessToken', '"expired"'));
+  const prompt = page.getByRole('dialog', { name: '登录提示' });
+  await change.click();
+  await button(page, '保存').click();
+  await prompt.getByRole('button', { name: '关闭' }).click();
+  await page.goBack();
+  await change.click();
+  await button(page, '保存').click();
+
+  const other = await register(page);
+  const saved: string[] = [];
+  page.on('request', (request) => request.url().endsWith('/addAddress') && saved.push(request.url()));
+  await toLogin(page);
+  await loginByPassword(page, other);
+  await expect(top(page)).toHaveAttribute('data-route', FORM);
+  await expect(top(page).getByLabel('联系人')).toHaveValue('');
+  await toast(page, '登录成功');
+  expect(saved).toEqual([]);
 });

@@ -193,6 +193,25 @@ test('an order whose login has run out is as it was after the next one, and is p
   await isAt(page, /mall-index/);
 });
 
+test('whoever logs in next finds nothing of an order whose login has run out, after a reload either', async ({
+  page,
+}) => {
+  await beginNew(page);
+  await order(page, [entry(0, oranges)]);
+  await top(page).getByLabel('备注').fill('门锁密码4711');
+  await page.evaluate(() => localStorage.setItem('accessToken', '"expired"'));
+  await submit(page);
+  await toLogin(page);
+  await loginByPassword(page, await register(page));
+  const isEmpty = async () => {
+    await expect(top(page)).toContainText('您还没有选择商品哦~');
+    await expect(top(page).getByRole('textbox')).toHaveCount(0);
+  };
+  await isEmpty();
+  await page.reload();
+  await isEmpty();
+});
+
 test('what has become dearer is shown before it is ordered', async ({ page }) => {
   await beginNew(page);
   // The page has asked while they still cost less.

@@ -1,16 +1,15 @@
 import type { GoodsRow } from './goods';
 import { Refusal } from '../../base/answer';
-import { insert, row, rows, run, table } from '../../base/database';
+import { row, rows, run, table } from '../../base/database';
 import { dateText } from '@/resources/base/format';
 import type { BookableDay, FormGoods } from '@/resources/mall/booking';
 
 table(
   `CREATE TABLE mall_booked (
     order_id INTEGER NOT NULL REFERENCES mall_orders, attr INTEGER NOT NULL REFERENCES mall_attrs, day TEXT NOT NULL,
-    num INTEGER NOT NULL
+    num INTEGER NOT NULL, PRIMARY KEY (order_id, attr, day)
   );
-  CREATE INDEX mall_booked_on ON mall_booked (attr, day);
-  CREATE INDEX mall_booked_for ON mall_booked (order_id);`,
+  CREATE INDEX mall_booked_on ON mall_booked (attr, day);`,
 );
 
 const DAYS_AHEAD = 60;
@@ -29,7 +28,10 @@ export function formOf({ form }: Pick<GoodsRow, 'form'>): FormGoods | undefined 
 /** An order takes some pieces of each of these days; belongs into the transaction that makes it. */
 export function bookDays(order_id: number, attr: number, days: string[], num: number) {
   for (const day of days) {
-    insert('mall_booked', { order_id, attr, day, num });
+    run(
+      'INSERT INTO mall_booked VALUES (?, ?, ?, ?) ON CONFLICT DO UPDATE SET num = num + excluded.num',
+      ...[order_id, attr, day, num],
+    );
     const { left } = row<{ left: number }>(
       `SELECT stock - (SELECT sum(num) FROM mall_booked WHERE attr = mall_attrs.id AND day = ?) AS left
        FROM mall_attrs WHERE id = ?`,
@@ -38,6 +40,9 @@ export function bookDays(order_id: number, attr: number, days: string[], num: nu
     if (left < 0) throw new Refusal('库存不足');
   }
 }
+/** Answers whether these pieces had taken days. */
+export const freePieces = (order: number, attr: number, num: number) =>
+  run('UPDATE mall_booked SET num = num - ? WHERE order_id = ? AND attr = ?', num, order, attr).changes > 0;
 export const freeDays = (order: number) => run('DELETE FROM mall_booked WHERE order_id = ?', order);
 
 /** What each day has and costs: a night before a free day is a fifth dearer. */

@@ -1,6 +1,6 @@
-import { bookDays } from './booking';
+import { bookDays, freePieces } from './booking';
 import { Refusal } from '../../base/answer';
-import { row, run } from '../../base/database';
+import { run } from '../../base/database';
 import type { Sale } from '../sale';
 
 /** Pieces leave the stock, for an order or for what comes before one: a prize, a code. */
@@ -11,14 +11,14 @@ export function putAside(kind: number, num: number) {
 export const putBack = (kind: number, num: number) =>
   run('UPDATE mall_attrs SET stock = stock + ? WHERE id = ?', num, kind);
 
-/** What orders take from: pieces, or days of what is booked, which come free with the order. */
+/** What orders take from: pieces, or days of what is booked. */
 export const shelf: NonNullable<Sale['stock']> = {
   take({ attr, days, num }, order) {
     if (days.length) bookDays(order, attr.id, days, num);
     else putAside(attr.id, num);
   },
   giveBack({ order_id, attr }, num) {
-    if (!row('SELECT 1 FROM mall_booked WHERE order_id = ? AND attr = ?', order_id, attr)) putBack(attr, num);
+    if (!freePieces(order_id, attr, num)) putBack(attr, num);
   },
 };
 

@@ -18,9 +18,9 @@ CREATE INDEX mall_ecards_of ON mall_ecards (order_id);`);
 const digits = (count: number) => Array.from({ length: count }, () => randomInt(10)).join('');
 
 export function giveCodes(order_id: number) {
-  for (const { goods, num } of linesOf(order_id))
+  for (const { goods, num, gone } of linesOf(order_id))
     if (goodsOf(goods).type === 'ecard')
-      for (let piece = 0; piece < num; piece++)
+      for (let piece = 0; piece < num - gone; piece++)
         insert('mall_ecards', { order_id, no: `LLSC${digits(12)}`, password: digits(8) });
 }
 onOrder('sent', ({ id }) => giveCodes(id));

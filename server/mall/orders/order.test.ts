@@ -8,7 +8,7 @@ import '../plugins/fullReduce';
 import '../plugins/weeklyBuy';
 import { sell } from './checkout';
 import { startOrder } from './orderPayment';
-import { findOrder, linesOf } from './orderRecords';
+import { findOrder, linesOf, type LineRow } from './orderRecords';
 import { join } from '../plugins';
 import { all } from '../sale';
 import { officeWorks, sleep } from '../../../tests/buyer';
@@ -261,7 +261,7 @@ test('nobody else gets at an order, its parcels, its codes or its applications',
   expect(records()).toBe(before);
 });
 
-test('booked days are free again once their order is called off', async () => {
+test('booked days are free again once their order is called off, or they are given back', async () => {
   const home = stock('江畔民宿', 200_00);
   const days = async () =>
     (await me.askMall(goodsAttr, { id: home.goods })).attr[0].date.map(
@@ -272,9 +272,20 @@ test('booked days are free again once their order is called off', async () => {
   const [day, next] = [before[at]![0], before[at + 1]![0]];
   const { money } = me.has();
   const entry = me.shop(home, 1, { date: { before: day, after: next } });
+  const isAsBefore = async () =>
+    expect([await days(), left(home), me.has().money]).toEqual([before, 3, money]);
   await me.pay(await me.order([entry], {}, 'form_order'));
   expect(await days()).not.toEqual(before);
   await me.askMall(callOff, { id: me.last(), ...unwanted });
   officeWorks();
-  expect([await days(), left(home), me.has().money]).toEqual([before, 3, money]);
+  await isAsBefore();
+
+  await me.pay(await me.order([entry], {}, 'form_order'));
+  await me.askMall(pickupCode, { id: me.last() });
+  officeWorks();
+  const [{ id, paid }] = linesOf(me.last()) as [LineRow];
+  const form = { ...unwanted, type: 1, goods_status: '', refund_price: (paid / 100).toFixed(2) } as const;
+  await me.askMall(applyForRefund, { ...form, id });
+  officeWorks(2);
+  await isAsBefore();
 });

@@ -87,7 +87,7 @@ export interface LineRow {
   /** The pieces that went back without an application, and what was paid for them. */
   gone: number;
   gone_paid: number;
-  /** What buying it has brought: points, and cents on the balance. */
+  /** What buying it has brought, and what of that has not gone back: points, and cents on the balance. */
   gift_points: number;
   gift_balance: number;
   /** The form that it was ordered with, and its answers as JSON. */

@@ -141,7 +141,7 @@ export const receiveDelivery = (order: OrderRow, number: number) =>
     const delivery = all.find((one) => one.number === number);
     if (!delivery?.is_send || order.cancel_status === 1) throw new Refusal('该期商品还未发货，无法确认收货');
     if (delivery.is_confirm) return;
-    if (markDelivery(delivery, 'is_confirm') || delivery === all.at(-1)) receiveOrder(order);
+    if (markDelivery(delivery, 'is_confirm') || number === all.length) receiveOrder(order);
   });
 
 /** From then on nothing can be given back; as long as that is being talked about, it waits. */
@@ -193,15 +193,16 @@ export const callOffOrder = (id: number) => transaction(() => undo(id, 'cancel_s
 export const dropOrder = (id: number) => transaction(() => undo(id, 'waits = 1 AND cancel_status <> 1'));
 
 /** Some pieces of a paid order go back without anybody's application, each with its share of money and points. */
-export const giveBackPieces = (line: LineRow, num: number) =>
+export const giveBackPieces = ({ id, order_id }: LineRow, num: number) =>
   transaction(() => {
-    const { id, order_id, goods, paid, points, integral } = line;
-    const now = linesOf(order_id).find((one) => one.id === id)!;
-    const { gone, gone_paid } = now;
-    if (num < 1 || gone + num > line.num) throw new Refusal('商品数量有误');
     const order = findOrder(order_id)!;
-    const isAsked = row('SELECT 1 FROM mall_refunds WHERE line = ? AND status < 3', id);
-    if (!order.is_pay || order.cancel_status === 1 || isAsked) throw new Refusal('该商品现在无法退回');
+    if (!order.is_pay || order.cancel_status === 1) throw new Refusal('该订单无法退款');
+    // Agreed to or not yet: its pieces and its money are spoken for.
+    if (row('SELECT 1 FROM mall_refunds WHERE line = ? AND status < 3', id))
+      throw new Refusal('该商品已申请过售后');
+    const line = linesOf(order_id).find((one) => one.id === id)!;
+    const { goods, paid, points, integral, gone, gone_paid } = line;
+    if (num < 1 || gone + num > line.num) throw new Refusal('商品数量有误');
     const back = partOf(line, paid, gone + num) - gone_paid;
     const came = points + integral;
     run(
@@ -212,8 +213,11 @@ export const giveBackPieces = (line: LineRow, num: number) =>
     const returned = partOf(line, came, gone + num) - partOf(line, came, gone);
     if (returned) mallPoints.change(order.account, returned, '商城订单退款退回', `order ${order_id}`);
     returnPieces(line, num);
-    payBack(order, [now], back, `line ${id} from ${gone}`, num / (line.num - gone));
+    payBack(order, [line], back, `line ${id} from ${gone}`, num / (line.num - gone));
     tell('refunded', order_id);
+    // Nothing is left to be sent: the freight and a coupon go back, too.
+    if (linesOf(order_id).every((one) => one.gone === one.num))
+      undo(order_id, 'is_send = 0 AND cancel_status <> 1');
   });
 
 /** The shop asks another price for the goods of an order, or another freight, as long as nobody has paid; in cents. */
@@ -235,9 +239,9 @@ export const changePrice = (id: number, { goods, freight }: { goods: number; fre
 /** The order goes on: the buyer has thought better of it, or the shop refuses and says why. */
 export const keepOrder = (id: number, merchant_remark = '') =>
   transaction(() => {
-    const { cancel_data } = findOrder(id)!;
+    const { cancel_data, waits } = findOrder(id)!;
     const said = merchant_remark ? JSON.stringify({ ...JSON.parse(cancel_data), merchant_remark }) : '{}';
     if (!move(id, 'cancel_status = 0, cancel_data = ?', 'cancel_status = 2', said)) return false;
-    if (!findOrder(id)!.waits) tell('toSend', id);
+    if (!waits) tell('toSend', id);
     return true;
   });

@@ -93,21 +93,24 @@ onOrder('paid', ({ id, account }) => {
 });
 
 /**
- * Takes back such a part of what some lines of one order have brought; what came once goes as soon as no more is paid
- * for its goods than it is worth. Answers in cents what is spent of it already: or one buys, spends the gift, and returns
- * the goods.
+ * Takes back such a part of what some lines of one order have brought, and still hold of it; what came once goes as soon
+ * as no more is paid for its goods than it is worth. Answers in cents what is spent of it already: or one buys, spends the
+ * gift, and returns the goods.
  */
 export function takeBack({ id, account }: OrderRow, lines: LineRow[], part = 1) {
-  const gifts = [
-    [mallPoints, sumOf(lines, ({ gift_points }) => Math.round(gift_points * part))],
-    [mallMoney, sumOf(lines, ({ gift_balance }) => Math.round(gift_balance * part))],
-  ] as const;
-  // What is gone from a line isn't asked for again with its other pieces.
-  for (const { id: line, gift_points, gift_balance } of lines)
+  const back = lines.map(({ id: line, ...gift }) => {
+    const points = Math.round(gift.gift_points * part);
+    const balance = Math.round(gift.gift_balance * part);
     run(
       'UPDATE mall_order_lines SET gift_points = gift_points - ?, gift_balance = gift_balance - ? WHERE id = ?',
-      ...[Math.round(gift_points * part), Math.round(gift_balance * part), line],
+      ...[points, balance, line],
     );
+    return { points, balance };
+  });
+  const gifts = [
+    [mallPoints, sumOf(back, ({ points }) => points)],
+    [mallMoney, sumOf(back, ({ balance }) => balance)],
+  ] as const;
   const used = sumOf(goodsIn(lines), (goods) => {
     const cause = causeWith(id, goods);
     const paid = sumKept(id, (line) => (line.goods === goods ? line.paid + line.points + line.integral : 0));

@@ -5,10 +5,9 @@ import { LOGIN_FIRST, withLogin } from '@/core/login';
 import { listen } from '@/core/events';
 import { newKey } from '@/core/once';
 import { ask, refusalText, Unreachable } from '@/core/request';
-import { getStorageSync, removeStorageSync, setStorageSync } from '@/core/storage';
+import { getStorageSync, lastPerson, removeStorageSync, setStorageSync } from '@/core/storage';
 import { editCart } from '@/resources/mall/cart';
 import { quickCart, type QuickCartLine } from '@/resources/mall/quick';
-import { store } from '@/store';
 
 /**
  * Counts of the mall's cart that somebody has tapped together. They are stored until the mall has answered, so that
@@ -69,7 +68,7 @@ export function sendChanges() {
 let refusals = 0;
 
 async function sendAll() {
-  const of = store.user.accessToken;
+  const of = lastPerson();
   const before = { answers: answers.value, refusals };
   for (let { sent, tapped } = changes(); sent || tapped.length; { sent, tapped } = changes()) {
     // A line that lies there travels alone.
@@ -85,9 +84,9 @@ async function sendAll() {
 }
 
 /** Whether the mall has answered, be it with a no, which is told. One line that is refused keeps no other out. */
-async function arrives({ key, list }: Parcel, of: string | null): Promise<boolean> {
+async function arrives({ key, list }: Parcel, of?: number): Promise<boolean> {
   // Somebody else has logged in meanwhile: these aren't theirs.
-  if (of !== store.user.accessToken) return false;
+  if (of !== lastPerson()) return false;
   const [{ cart_id: id, num }] = list as [CartChange];
   try {
     await withLogin(
