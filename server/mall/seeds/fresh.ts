@@ -8,6 +8,7 @@ export const fresh: Shelf = {
       pictures: ['oranges', 'oranges-cut'],
       price: 29.9,
       original: 39.9,
+      stock: 168,
       sold: 1286,
       unit: '箱',
       vip: '9.5',
