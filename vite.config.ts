@@ -80,6 +80,7 @@ export default defineConfig({
         codeSplitting: {
           groups: [
             { name: 'start', tags: ['$initial'], priority: 4 },
+            { name: 'phone', test: /capacitor|src.phone/, minShareCount: 2, priority: 3 },
             { name: 'icons', test: /~icons/, minShareCount: 2, priority: 3 },
             { name: 'widgets', minShareCount: 12, priority: 2 },
             { name: 'mall', test: /src.(components|resources).mall/, minShareCount: 4 },

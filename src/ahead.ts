@@ -1,5 +1,6 @@
+import { watch } from 'vue';
 import { fetchHome } from '@/components/mall/home';
-import { prefetch, standBy, tabs } from '@/core/pages';
+import { isTab, prefetch, stack, standBy, tabs } from '@/core/pages';
 import { started } from '@/core/start';
 import { store } from '@/store';
 
@@ -10,6 +11,12 @@ const likely = ['recycle-index/recycle-index', 'base-search/index/index', 'notic
 
 /** Not every browser tells. */
 const savesData = () => (navigator as { connection?: { saveData?: boolean } }).connection?.saveData;
+
+/** Tabs are opened from tabs: whoever has gone on to another page needs the phone for that. */
+async function onTab() {
+  const isOnTab = () => Boolean(stack.top && isTab(stack.top));
+  if (!isOnTab()) await new Promise((resolve) => watch(isOnTab, resolve, { once: true }));
+}
 
 /** Once the first screen is there: the next taps find theirs already here, unless the person saves data. */
 export async function fetchLikely() {
@@ -25,5 +32,9 @@ export async function fetchLikely() {
   ]);
   // One by one: what is tapped meanwhile doesn't wait for all of them.
   for (const screen of likely) await prefetch(screen);
+  // Cleans what goods, news and rules say of themselves.
+  await import('@/components/base/appRichText/clean').catch(() => {});
   started.value = true;
+  await onTab();
+  await standBy('pages/cart/cart', true);
 }

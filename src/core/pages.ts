@@ -439,14 +439,19 @@ const quiet = () =>
       : setTimeout(resolve, 200),
   );
 
-/** Builds a tab that nobody has opened yet: the first tap finds it standing. One that can't be had comes with the tap. */
-export async function standBy(route: string) {
+/**
+ * Builds a tab that nobody has opened yet: the first tap finds it standing. One that can't be had comes with the tap.
+ * A `full` one has asked for what it shows, too.
+ */
+export async function standBy(route: string, full = false) {
   const screen = await screens.fetch(route).then(markRaw, () => undefined);
   if (!screen) return;
   await quiet();
   await inTurn(async () => {
     if (stack.pages.some(({ key }) => key === route)) return;
-    addPage({ key: route, depth: 0, route, query: {}, record: undefined, screen });
+    const page = addPage({ key: route, depth: 0, route, query: {}, record: undefined, screen });
+    await nextTick();
+    if (full) void quiet().then(() => renewPage(page));
   });
 }
 

@@ -1,7 +1,7 @@
 import { trigger } from '@/core/events';
-import { endWaiting, LOGIN_FIRST } from '@/core/login';
+import { endWaiting } from '@/core/login';
 import { back, openPage, relaunch, stack, type Page } from '@/core/pages';
-import { ask, Refused } from '@/core/request';
+import { ask } from '@/core/request';
 import { setStorageSync } from '@/core/storage';
 import { takeUp } from './logout';
 import { forgetInfo } from './mallUser';
@@ -17,7 +17,6 @@ import { askForRole, certificationOf, myProfile } from '@/resources/account/role
 import { store } from '@/store';
 import { nobody } from '@/store/user';
 import { pictureUrl } from '@/core/settings';
-import { refuse } from '@/core/actions';
 import { showToast } from '@/core/dialogs';
 
 export function keepToken(token: string) {
@@ -106,17 +105,4 @@ export async function loginByPassword(phone: string, pws: string, title = 'ç™»å½
 async function exchange(access_token: string) {
   const mall = await ask(exchangeToken, { access_token }).catch(() => undefined);
   if (mall && store.user.accessToken === access_token) keepToken(mall.access_token);
-}
-
-/** For people who are logged in: others are offered the login, and the action goes on after it. */
-export function requireLogin() {
-  if (!store.user.hasLogin) throw new Refused(LOGIN_FIRST);
-}
-
-/** Ends an action for certified residents, and offers the certification. */
-export function requireCertified() {
-  requireLogin();
-  if (store.user.authentication) return;
-  store.user.showAuthenModal = true;
-  refuse('');
 }

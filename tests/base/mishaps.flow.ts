@@ -124,7 +124,9 @@ test('the second tap of a double tap is not for what the first one has brought u
   await twice(button(page, '关闭'));
   await twice(button(page, '设置'));
   await expectPage(page, settings);
-  await top(page).getByRole('button', { name: /^收货地址/ }).click();
+  await top(page)
+    .getByRole('button', { name: /^收货地址/ })
+    .click();
   await expectPage(page, 'pages/shop/address-list/address-list');
   await twice(button(page, '返回'));
   await expectPage(page, settings);

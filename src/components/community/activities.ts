@@ -1,6 +1,6 @@
 import { openPage } from '@/core/pages';
 import type { Activity } from '@/resources/community/activity';
-import { requireLogin } from '@/session/login';
+import { requireLogin } from '@/session/required';
 import { store } from '@/store';
 
 /** Shows an activity. It is the one that a sign-up would be for. */

@@ -9,10 +9,15 @@ listen('loggedOut', () => seen.clear());
 
 /** The goods of a page; those that somebody looks at again are there at once, and quietly renewed. */
 export function useGoods<T extends GoodsDetail>(load: () => Promise<T>) {
-  const { route, query } = usePage();
+  const { route, query, shown } = usePage();
   const address = toAddress(route, query);
+  // The question travels while the page is drawn.
+  let first = shown ? load() : undefined;
+  first?.catch(() => {});
   const goods = useData(async () => {
-    const data = await load();
+    const asked = first ?? load();
+    first = undefined;
+    const data = await asked;
     seen.set(address, data);
     return data;
   });

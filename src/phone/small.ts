@@ -1,0 +1,17 @@
+/** Facilities of a few lines each. They come in one file, since on a phone every file costs a round trip. */
+export { allowAlbum, saveToAlbum } from './album';
+export { heedBackKey } from './backKey';
+export { batchSave } from './batchSave';
+export { call } from './call';
+export { copy } from './clipboard';
+export { locate } from './location';
+export { subscribe } from './messages';
+export { openMiniProgram } from './miniProgram';
+export { outsideLogin } from './outsideLogin';
+export { requestPayment } from './payment';
+export { allow, openAppSettings } from './permissions';
+export { share } from './share';
+export { listen } from './speech';
+export { closeSplash } from './splash';
+export { vibrate } from './vibrate';
+export { pickVideo } from './video';
