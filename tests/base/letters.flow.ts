@@ -11,6 +11,7 @@ const routes = [
   'plugins/miaosha/advance/advance',
   'plugins/miaosha/goods/goods?id=1',
   'plugins/flash_sale/index/index',
+  'plugins/flash_sale/goods/goods?id=5',
   'pages/order/index/index',
   'plugins/advance/index/index',
   'plugins/advance/detail/detail?id=4',

@@ -16,7 +16,7 @@ test.each([
   [{ sign: 'pick', rule_price: '99.00', rule_num: 3 }, '99元任选3件'],
   [{ sign: 'pick', rule_price: '99.90', rule_num: 2, unit: '双' }, '99.9元任选2双'],
   [{ sign: 'flash_sale', discount_type: 1 as const, min_discount: '8.50' }, '8.5折'],
-  [{ sign: 'flash-sale', discount_type: 2 as const, min_discount: '5.00' }, '减5元'],
+  [{ sign: 'flash-sale', discount_type: 2 as const, min_discount: '5.00' }, '减5.00元'],
   [{ sign: 'flash_sale' }, ''],
   [{ sign: 'weekly_buy', type_name: '每周一次' }, '每周一次'],
   [{ sign: 'bargain' }, ''],

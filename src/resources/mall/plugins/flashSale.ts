@@ -36,12 +36,12 @@ export interface FlashSale {
   url: string;
 }
 
-/** "8折", "减5元" */
+/** "8折", "减5.00元" */
 export const discountText = ({
   discount_type,
   min_discount,
 }: Partial<Pick<SaleMarks, 'discount_type' | 'min_discount'>>) =>
-  min_discount ? (discount_type === 1 ? `${Number(min_discount)}折` : `减${Number(min_discount)}元`) : '';
+  min_discount ? (discount_type === 1 ? `${Number(min_discount)}折` : `减${min_discount}元`) : '';
 
 export type Discount = Pick<SaleMarks, 'discount_type' | 'min_discount'>;
 
