@@ -113,7 +113,7 @@ export function shown(order: OrderRow): OrderInFull {
     full_reduce_price: centsText(order.reduced),
     ...{
       back_price: centsText(order.back),
-      total_pay_price: centsText(order.payment ? order.total : dueOf(order)),
+      total_pay_price: centsText(order.is_pay ? order.total : dueOf(order)),
     },
     rest_auto_cancel_time: Math.max(
       0,

@@ -118,14 +118,19 @@ export function startOrder(id: number) {
   if (!findOrder(id)!.cancel_status) tell('toSend', id);
 }
 
-/** Gives some money of an order back: of its last payment first, and each by the road on which it came. */
-function returnMoney(order: number, cents: number, reference: string) {
+/**
+ * Gives some money of an order back: of its last payment first, and each by the road on which it came. The freight came
+ * with that one, and stays there unless all of the order goes back.
+ */
+function returnMoney({ id: order, freight, cancel_status }: OrderRow, cents: number, reference: string) {
   let left = cents;
+  let stays = cancel_status === 1 ? 0 : freight;
   for (const { payment, rest } of rows<{ payment: number; rest: number }>(
     'SELECT payment, cents - back AS rest FROM mall_order_money WHERE order_id = ? ORDER BY payment DESC',
     order,
   )) {
-    const now = Math.min(left, rest);
+    const now = Math.min(left, Math.max(0, rest - stays));
+    stays = Math.max(0, stays - rest);
     if (!now) continue;
     refund(payment, now, reference);
     run(
@@ -153,7 +158,7 @@ export function payBack(order: OrderRow, lines: LineRow[], cents: number, refere
   const owed = Math.min(Math.max(0, spent - cents), mallPoints.balance(order.account));
   if (owed) mallPoints.change(order.account, -owed, '退款扣回购物赠送', causeOf(order.id));
   if (spent > cents + owed) chargeLess(causeOf(order.id), spent - cents - owed);
-  returnMoney(order.id, back, reference);
+  returnMoney(order, back, reference);
   return back;
 }
 

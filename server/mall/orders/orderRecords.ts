@@ -150,10 +150,11 @@ export const linesOf = (order: number) =>
 export const partOf = ({ num }: Pick<LineRow, 'num'>, all: number, pieces: number) =>
   Math.round((all * pieces) / num);
 
-/** What was paid for an order so far, or before there was one. */
+/** What was paid for an order so far, or before there was one; cash that is still to come isn't. */
 export const paidFor = (order: number) =>
   row<{ cents: number }>(
-    'SELECT coalesce(sum(cents), 0) AS cents FROM mall_order_money WHERE order_id = ?',
+    `SELECT coalesce(sum(cents), 0) AS cents FROM mall_order_money AS money JOIN mall_orders ON id = order_id
+     WHERE order_id = ? AND (is_pay OR money.payment IS NOT mall_orders.payment)`,
     order,
   )!.cents;
 

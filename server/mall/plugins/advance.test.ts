@@ -17,7 +17,7 @@ import { openDatabase, row, rows, run } from '../../base/database';
 import { mallMoney, mallPoints, paymentOf, settle } from '../../base/payments';
 import { alipayOrder } from '../../base/provider';
 import { settings } from '../../base/settings';
-import { findOrder } from '../orders/orderRecords';
+import { findOrder, linesOf } from '../orders/orderRecords';
 import { giveLevel } from '../people/member';
 import { timeOf } from '@/resources/base/format';
 import { payOnDelivery } from '@/resources/base/payment';
@@ -33,7 +33,7 @@ import {
   type AdvanceDetail,
   type AdvanceOrder,
 } from '@/resources/mall/plugins/advance';
-import { callOff } from '@/resources/mall/refund';
+import { applyForRefund, callOff, type RefundForm } from '@/resources/mall/refund';
 
 const DAY = 86_400_000;
 const pickup = { send_type: 'offline' };
@@ -139,6 +139,45 @@ test('who lets the time pass: open deposits close, paid ones are kept, and piece
   expect(((await me.askMall(advanceGoods, { page: 1 })) as { list: unknown[] }).list).toHaveLength(10);
 });
 
+test('what is sent back goes back by the roads of deposit and rest, and the freight stays', async () => {
+  const { detail, kind, payment } = await order('红富士苹果');
+  await payByPhone(payment);
+  untilEnd(detail);
+  const due = await me.order(await rest(kind, 1, { send_type: 'express' }), {}, 'advance');
+  await me.pay(due);
+  officeWorks();
+  await me.askMall(confirmOrder, { id: me.last() });
+  const form = { id: linesOf(me.last())[0]!.id, type: 3, goods_status: '已收到货', refund_price: '23.80' };
+  await me.askMall(applyForRefund, { ...form, ...unwanted } as RefundForm);
+  officeWorks(2);
+  expect(paymentOf(due)!.amount).toBe(26_80);
+  expect(rows('SELECT payment, cents FROM refunds WHERE payment IN (?, ?)', payment, due)).toEqual([
+    { payment, cents: 5_00 },
+    { payment: due, cents: 18_80 },
+  ]);
+});
+
+test('limits of the goods hold for deposits alone, and only for what somebody keeps', async () => {
+  const limit = (least: number, most: number) =>
+    run(`UPDATE mall_goods SET least = ?, most = ? WHERE instr(name, '防滑短靴') = 1`, least, most);
+  limit(0, 2);
+  const { detail, kind, payment } = await order('防滑短靴', 2);
+  await me.pay(payment);
+  untilEnd(detail);
+  limit(3, 2);
+  await me.pay(await me.order(await rest(kind, 2), {}, 'advance'));
+  limit(0, 2);
+  const again = async () => {
+    const now = await look('防滑短靴');
+    return me.askMall(orderInAdvance, form(now.kind, now.detail, 2));
+  };
+  expect(await again()).toBe('每人限购2双');
+  await me.askMall(callOff, { id: me.last(), ...unwanted });
+  officeWorks();
+  expect(await again()).toHaveProperty('token');
+  limit(0, 0);
+});
+
 test('an order for the rest that closes unpaid leaves the pre-sale as it was, and the deadline closes it', async () => {
   const { detail, kind, payment } = await order('羊毛围巾手套礼盒');
   await me.pay(payment);
@@ -168,10 +207,14 @@ test('what is paid at the door waits for that, whatever the deadline says', asyn
     return { detail, kind };
   };
   const { detail } = await begin('express');
+  expect((await latest()).rest_time).toBe(0);
   officeWorks();
   untilEnd(detail, detail.advanceGoods.pay_limit);
   expect(await latest()).toMatchObject({ status_num: 3, pay_type: 2 });
+  // The deposit isn't asked for again at the door.
+  expect((await me.detail()).total_pay_price).toBe('138.00');
   await me.askMall(confirmOrder, { id: me.last() });
+  expect((await me.detail()).total_pay_price).toBe('148.00');
   expect((await latest()).status_num).toBe(4);
 
   // Called off at the door after the deadline, there is nothing left to pay for.
@@ -186,6 +229,8 @@ test('what is paid at the door waits for that, whatever the deadline says', asyn
 });
 
 test('a member pays for the rest what the page has said, and nothing takes it below the deposit', async () => {
+  await order('羊羔绒短外套', 2);
+  expect((await latest()).tail_money).toBe('378.00');
   giveLevel(me.id, 2);
   const { detail, kind, payment } = await order('羊羔绒短外套', 2);
   await me.pay(payment);
@@ -201,6 +246,14 @@ test('a member pays for the rest what the page has said, and nothing takes it be
   expect([total_price, mch_list[0]!.integral.price]).toEqual(['0.00', '354.10']);
   await me.pay(await me.order(list, {}, 'advance'));
   expect(await latest()).toMatchObject({ status_num: 4, tail_money: '0.00' });
+
+  run('UPDATE mall_advance_kinds SET deposit = 10000, swell = 23000 WHERE attr = ?', kind.id);
+  const next = await order('羊羔绒短外套');
+  await me.pay(next.payment);
+  expect(stepsOf(next.detail, next.detail.attr[0]!).rest).toBe('0.00');
+  untilEnd(next.detail);
+  await me.pay(await me.order(await rest(kind, 1), {}, 'advance'));
+  expect(await latest()).toMatchObject({ status_num: 4, deposit: '100.00', tail_money: '0.00' });
 });
 
 test('each submit makes one order, however often it is sent', async () => {

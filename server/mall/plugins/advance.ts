@@ -54,7 +54,8 @@ const sign = 'advance';
 function limitFor({ id, most }: GoodsRow, user?: AccountRow) {
   const { num } = row<{ num: number }>(
     `SELECT coalesce(sum(num), 0) AS num FROM mall_advance_orders JOIN mall_attrs ON mall_attrs.id = attr
-     WHERE goods = ? AND account = ? AND status NOT IN (5, 9)`,
+     WHERE goods = ? AND account = ? AND status NOT IN (5, 9)
+       AND NOT EXISTS (SELECT 1 FROM mall_orders WHERE id = order_id AND cancel_status = 1)`,
     ...[id, user?.id ?? 0],
   )!;
   return { most, rest: Math.max(0, most - num) };
@@ -66,14 +67,15 @@ function wantedBy({ user, entry }: Buyer) {
   return order?.account === user?.id ? order : undefined;
 }
 
-/** What some pieces of an order cost with their deposit. */
+/** What some pieces of an order cost with their deposit, which is paid whatever members pay. */
 function restFor(order: AdvanceRow, goods: GoodsRow, user: AccountRow, num: number) {
   const { price, deposit, swell } = order;
-  const costs = (whole: number) => (whole - (swell - deposit)) * num;
+  const { isMember, pays } = memberPricesOf(user);
+  const costs = (whole: number) => Math.max(deposit, whole - (swell - deposit)) * num;
   return {
-    ...{ cents: costs(price), member: costs(memberPricesOf(user).pays(goods, price)) },
+    ...{ cents: costs(price), member: costs(isMember ? pays(goods, price) : price) },
     // Those are theirs already.
-    limit: { most: 0, rest: 0 },
+    ...{ limit: { most: 0, rest: 0 }, least: 1 },
   };
 }
 
@@ -369,7 +371,8 @@ function shownOrder(order: AdvanceRow, user: AccountRow): AdvanceOrder {
     ...{ deposit: centsText(deposit * num), swell_deposit: centsText(swell * num) },
     ...{ is_pay: order.payment ? 1 : 0, tail_money: centsText(tailOf(order, goods, user, tail)) },
     ...{ end_prepayment_at: timeChange(round.ends), pay_limit: round.pay_limit },
-    rest_time: timeLeft(order, round),
+    // Whoever pays at the door does so when it comes.
+    rest_time: tail?.pay_type === 2 ? 0 : timeLeft(order, round),
     ...{ order_id: tail?.id ?? 0, pay_type: tail?.pay_type ?? 1 },
   };
 }

@@ -59,7 +59,7 @@ export function stepsOf(goods: Pick<GoodsDetail, 'level_show'>, kind: AdvanceAtt
   return {
     deposit: centsText(cents(kind.deposit) * num),
     swell: centsText(swell * num),
-    rest: centsText((price - swell) * num),
+    rest: centsText(Math.max(0, price - swell) * num),
   };
 }
 
