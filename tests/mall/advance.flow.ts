@@ -44,6 +44,9 @@ test('two pieces are had for a deposit, and for the rest once deposits are over;
   await expect(panel(page)).toContainText('20.00');
   await payBy(page, '支付宝', ['确认付款']);
   await expect(page).toHaveURL(new RegExp(`${ORDERS}$`));
+  await page.goBack();
+  await expect(top(page)).toContainText('付尾款 ¥138.00');
+  await page.goForward();
   const order = card(page, '年货礼篮');
   await expect(order).toContainText('已付定金');
   await expect(order).toContainText('￥276.00');
@@ -83,6 +86,25 @@ test('two pieces are had for a deposit, and for the rest once deposits are over;
   await expect.poll(async () => (await mall('user/user_info')).balance).toBe(before);
   const bill = await (await page.request.get(`/local/provider/bill?no=${data.token}`)).json();
   expect(bill.data).toMatchObject({ amount: '20.00', refunded: '20.00' });
+});
+
+test('what is found goes once its deposits are over; blanks find nothing', async ({ page }) => {
+  await page.clock.install();
+  await openAs(page, people.resident, 'plugins/advance/search/search');
+  const field = top(page).getByRole('searchbox');
+  const found = top(page).getByRole('article');
+  for (const words of ['短靴', '短靴']) {
+    await field.fill('');
+    await field.fill(words);
+    await field.press('Enter');
+    await expect(found).toContainText('定金10抵30');
+  }
+  expect(await page.evaluate(() => localStorage.getItem('ADVANCE_SEARCH'))).toBe('["短靴","短靴"]');
+  await page.clock.fastForward('48:00:00');
+  await expect(found).toHaveCount(0);
+  await field.fill('  ');
+  await field.press('Enter');
+  await expect(top(page).getByText('没有任何信息哦~')).toBeVisible();
 });
 
 test('the demo resident finds an order in each state, by state and by name, and pays an open deposit', async ({

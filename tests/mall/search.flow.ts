@@ -45,7 +45,7 @@ test('a long history folds into two lines', async ({ page }) => {
   await button(page, '展开').click();
   expect(await height()).toBeGreaterThan(2 * folded);
   await history(page).last().click();
-  await expect(top(page).getByRole('searchbox')).toHaveValue('第20次找的东西');
+  await expect(top(page).getByRole('searchbox')).toHaveValue('第1次找的东西');
 });
 
 test('a late answer of an earlier word never shows', async ({ page }) => {

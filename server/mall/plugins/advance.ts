@@ -332,6 +332,7 @@ answerAll(advanceDetail, v.object({ id: id() }), ({ asked, user }) => {
         ...{ id: round.id, end_prepayment_at: timeChange(round.ends), pay_limit: round.pay_limit },
       },
       end_prepayment_time: Math.ceil((round.ends - Date.now()) / 1000),
+      template_message: ['advance-rest'],
     },
   };
 });
@@ -353,6 +354,7 @@ function tailOf(order: AdvanceRow, goods: GoodsRow, user: AccountRow, tail?: Ord
 function timeLeft(order: AdvanceRow, round: Round) {
   const until: Partial<Record<AdvanceState, number>> = {
     1: Math.min(timeOf(order.created_at) + settings.orderClose, round.ends),
+    2: round.ends,
     3: lastDayOf(round),
   };
   const left = (until[order.status] ?? 0) - Date.now();

@@ -13,6 +13,7 @@ interface Presale {
   kinds: Kind[];
 }
 
+/** The first seven end one after the other and begin again after a week: each night one does. */
 export const presales: Presale[] = [
   { goods: '年货礼篮', ends: 0, days: 7, pay_limit: 7, kinds: [[0, 10, 30]] },
   {
@@ -28,7 +29,7 @@ export const presales: Presale[] = [
     ],
   },
   {
-    ...{ goods: '羊羔绒短外套', ends: 3, days: 10, pay_limit: 10 },
+    ...{ goods: '羊羔绒短外套', ends: 3, days: 7, pay_limit: 10 },
     kinds: [
       [0, 20, 50],
       [0, 20, 50],
@@ -45,14 +46,14 @@ export const presales: Presale[] = [
     ],
   },
   {
-    ...{ goods: '水洗棉四件套', ends: 5, days: 14, pay_limit: -1 },
+    ...{ goods: '水洗棉四件套', ends: 5, days: 7, pay_limit: -1 },
     kinds: [
       [0, 30, 60],
       [0, 40, 80],
     ],
   },
   {
-    ...{ goods: '茉莉花茶', ends: 6, days: 14, pay_limit: 15 },
+    ...{ goods: '茉莉花茶', ends: 6, days: 7, pay_limit: 15 },
     kinds: [
       [0, 10, 15],
       [0, 20, 40],

@@ -43,21 +43,29 @@ interface Paying {
   payment?: typeof payData;
   /** Where it leads whoever has paid, and whoever hasn't. */
   after?: SaleEntry['afterPaying'];
+  /** How that opens; what isn't a form stays below it. */
+  follow?: typeof openPage;
+  /** Where it can be paid later, as its page is called. */
+  orders?: string;
 }
 
 /**
  * Has something paid that a page has submitted. What follows takes the place of that page, so that the back key never
  * leads to a form that has been sent.
  */
-export async function payOrder(submitted: Submitted, page: Page, { payment = payData, after }: Paying = {}) {
+export async function payOrder(
+  submitted: Submitted,
+  page: Page,
+  { payment = payData, after, follow = replacePage, orders = '我的订单' }: Paying = {},
+) {
   const told = await keepAsking(async () => {
     const answer = await ask(payment, submitted);
-    if (page !== stack.top) refuse('订单已提交，请到我的订单付款');
+    if (page !== stack.top) refuse(`订单已提交，请到${orders}付款`);
     return answer.id ? answer : undefined;
   }, 60);
   const { id, order_page_url, show_pay_result, result_page_url } = told ?? {};
   const toUnpaid = () => {
-    if (after?.unpaid) return replacePage(...after.unpaid({ ...submitted, ...told }));
+    if (after?.unpaid) return follow(...after.unpaid({ ...submitted, ...told }));
     return order_page_url ? replacePage(order_page_url) : openUnpaid();
   };
   if (!id) {
@@ -65,7 +73,7 @@ export async function payOrder(submitted: Submitted, page: Page, { payment = pay
     return toUnpaid();
   }
   if (!(await isPaid(id, toUnpaid))) return;
-  if (after?.paid) return replacePage(...after.paid({ ...submitted, ...told }));
+  if (after?.paid) return follow(...after.paid({ ...submitted, ...told }));
   if (order_page_url && show_pay_result === false) return replacePage(order_page_url);
   return replacePage(...resultOf({ id, result_page_url }));
 }

@@ -49,6 +49,8 @@ export interface AdvanceDetail extends GoodsDetail {
     /** So many days later the rest has to be paid; -1 for whenever one likes. */
     pay_limit: number;
   };
+  /** By which the mall says that the rest can be paid. */
+  template_message: string[];
 }
 
 const cents = (yuan: Yuan) => Math.round(Number(yuan) * 100);
@@ -92,7 +94,7 @@ export interface AdvanceOrder {
   tail_money: Yuan;
   end_prepayment_at: string;
   pay_limit: number;
-  /** Seconds until what is due now can't be paid any more; 0 where nothing is, or where there is no such time. */
+  /** Seconds until the clock moves it on; 0 where it never does. */
   rest_time: number;
   /** The order for the rest; 0 as long as there is none. */
   order_id: number;
