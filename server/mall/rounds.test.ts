@@ -148,6 +148,19 @@ test('the same kind lies three times in the cart, each at its own price, and wha
   nextDay();
 });
 
+test('the same kind from two sales: each has enough, and together they never take more than the stock', async () => {
+  offer('miaosha', 9, 3);
+  await me.askMall(addToMallCart, { goods_id: ours.goods, attr: ours.id, num: 2 });
+  await me.askMall(addToHourCart, { miaosha_goods_id: ours.goods, attr_id: ours.id, num: 2 });
+  const before = me.has();
+  const both = me.shop(ours, 2, pickup);
+  const [line] = both.goods_list;
+  both.goods_list = (await me.cart())[0]!.goods_list.map(({ id }) => ({ ...line!, cart_id: id }));
+  expect(await me.submit([both])).toBe('彩虹风筝，三级风就能飞：库存不足');
+  expect(me.has()).toEqual(before);
+  nextDay();
+});
+
 test('whatever is asked too much, of other goods or at another time changes nothing', async () => {
   offer('miaosha', 9, 2);
   const before = me.has();

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { useList } from './data';
+import { trigger } from './events';
 
 const numbers = (count: number) => Array.from({ length: count }, (_, id) => ({ id }));
 const ids = (rows: { id: number }[]) => rows.map(({ id }) => id);
@@ -64,6 +65,18 @@ test('a renewal that fails leaves what is shown, and a restart forgets what was 
   load.mockResolvedValueOnce({ list: [{ id: 5 }], lastPage: 1 });
   await Promise.all([late, list.restart()]);
   expect(ids(list.rows)).toEqual([5]);
+});
+
+test('a renewal that got lost comes after all, once the phone is back in the net', async () => {
+  let rows = numbers(2);
+  const load = server(() => rows);
+  const list = useList((page, size) => load(page, size), { renew: false });
+  await list.refresh();
+  load.mockRejectedValueOnce(new Error('down'));
+  await list.refresh();
+  rows = numbers(3);
+  trigger('retry');
+  await vi.waitFor(() => expect(ids(list.rows)).toEqual([0, 1, 2]));
 });
 
 test('rows that are known show until the new ones come', async () => {

@@ -231,12 +231,14 @@ export function useList<T>(
         since.length ? list.ended : isLast(found.at(-1)!, found.length),
       );
     } catch (error) {
+      if (mine !== round || latest !== renewals) return;
       // What is shown already stays.
-      if (mine === round && latest === renewals && !before) fail(error);
+      if (before) gotThrough(false);
+      else fail(error);
     }
   }
 
-  const gotThrough = retryTogether(() => (list.rows.length ? more() : refresh()));
+  const gotThrough = retryTogether(() => (list.rows.length && list.state === 'failed' ? more() : refresh()));
   if (renew) onSeen(empty, refresh);
   return list;
 }

@@ -4,18 +4,19 @@ import { run } from '../../base/database';
 import type { Sale } from '../sale';
 
 /** Pieces leave the stock, for an order or for what comes before one: a prize, a code. */
-export function putAside(kind: number, num: number) {
+export function putAside(kind: number, num: number, name = '') {
   const sql = 'UPDATE mall_attrs SET stock = stock - ? WHERE id = ? AND stock >= ?';
-  if (!run(sql, num, kind, num).changes) throw new Refusal('库存不足');
+  if (!run(sql, num, kind, num).changes) throw new Refusal(`${name && `${name}：`}库存不足`);
 }
 export const putBack = (kind: number, num: number) =>
   run('UPDATE mall_attrs SET stock = stock + ? WHERE id = ?', num, kind);
 
 /** What orders take from: pieces, or days of what is booked. */
 export const shelf: NonNullable<Sale['stock']> = {
-  take({ attr, days, num }, order) {
+  take({ goods, attr, days, num }, order) {
     if (days.length) bookDays(order, attr.id, days, num);
-    else putAside(attr.id, num);
+    // An order can have the same kind from several sales, each of which has enough.
+    else putAside(attr.id, num, goods.name);
   },
   giveBack({ order_id, attr }, num) {
     if (!freePieces(order_id, attr, num)) putBack(attr, num);
