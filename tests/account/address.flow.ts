@@ -119,10 +119,13 @@ test.describe('a phone that may not be located', () => {
     await enable.click();
     await page.getByRole('button', { name: '知道了' }).click();
     await context.grantPermissions(['geolocation']);
-    // A phone that is still looking for its place finds it without another tap.
+    // A phone that was still looking for its place may have closed the question by itself.
+    const row = button(page, /收货地址/);
+    const search = top(page).getByRole('searchbox');
     await expect(async () => {
       if (await enable.isVisible()) await enable.click({ timeout: 1000 });
-      await expect(top(page).getByRole('searchbox')).toBeVisible({ timeout: 3000 });
+      else if (!(await search.isVisible())) await row.click({ timeout: 1000 });
+      await expect(search).toBeVisible({ timeout: 3000 });
     }).toPass();
   });
 });
