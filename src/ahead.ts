@@ -5,8 +5,8 @@ import { started } from '@/core/start';
 import { store } from '@/store';
 
 /** What the tabs lead to most. */
-const likely = ['recycle-index/recycle-index', 'base-search/index/index', 'notice/index/index']
-  .concat('garbage/ai-discem/ai-discem', 'owner/qrcode/qrcode', 'owner/login/login', 'goods/goods')
+const likely = ['recycle-index/recycle-index', 'goods/goods', 'base-search/index/index']
+  .concat('notice/index/index', 'garbage/ai-discem/ai-discem', 'owner/qrcode/qrcode', 'owner/login/login')
   .map((screen) => `pages/${screen}`);
 
 /** Not every browser tells. */
