@@ -4,6 +4,7 @@ import './cart';
 import './ecard';
 import './office';
 import './order';
+import '../plugins/advance';
 import '../plugins/fullReduce';
 import '../plugins/weeklyBuy';
 import { sell } from './checkout';

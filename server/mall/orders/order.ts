@@ -23,7 +23,6 @@ import {
   AFTER_SALES,
   cancelOrder,
   confirmOrder,
-  detailOf,
   orderDetail,
   orderList,
   payOneOrder,
@@ -195,8 +194,7 @@ answer(orderList, searchFor, ({ asked: { status, page, size, ...search }, user }
 });
 
 const one = v.object({ id: id() });
-for (const call of [orderDetail, detailOf('advance')])
-  answer(call, one, ({ asked, user }) => ({ detail: shown(orderOf(user, asked.id)) }));
+answer(orderDetail, one, ({ asked, user }) => ({ detail: shown(orderOf(user, asked.id)) }));
 
 answer(parcelsOf, v.object({ order_id: id() }), ({ asked, user }) => ({
   order: shown(orderOf(user, asked.order_id)),

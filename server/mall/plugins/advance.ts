@@ -21,7 +21,8 @@ import { putAside, putBack } from '../goods/stock';
 import { sell, submit } from '../orders/checkout';
 import { orderForm } from '../orders/checkoutForm';
 import { onOrder } from '../orders/orderEvents';
-import { findOrder, type OrderRow } from '../orders/orderRecords';
+import { shown } from '../orders/order';
+import { findOrder, orderOf, type OrderRow } from '../orders/orderRecords';
 import { memberPricesOf } from '../people/member';
 import { join } from '../plugins';
 import { drawPosters } from '../posters/poster';
@@ -36,6 +37,7 @@ import { settings } from '../../base/settings';
 import { id, paging, text, whole } from '../../base/shapes';
 import { centsText, timeChange, timeOf } from '@/resources/base/format';
 import { kindOf, whyNot, type GoodsAttr, type MallGoods } from '@/resources/mall/goods';
+import { detailOf } from '@/resources/mall/order';
 import {
   advanceBanner,
   advanceDetail,
@@ -395,3 +397,8 @@ answer(advanceOrders, search, ({ asked: { status_num, keyword, page, size }, use
     pagination: { page_count: Math.ceil(count.count / size) },
   };
 });
+
+// Its order for the rest is one like all others.
+answer(detailOf(sign), v.object({ id: id() }), ({ asked, user }) => ({
+  detail: shown(orderOf(user, asked.id)),
+}));
