@@ -13,8 +13,11 @@ test('a card opens its goods, and its button lets one choose of them', async ({ 
 
   // A tap beside the name counts as well.
   const card = columns.getByRole('article').filter({ hasText: '现摘蜜橘' });
-  await card.click({ position: { x: 20, y: 20 } });
-  await expect(top(page)).toHaveAttribute('data-route', 'pages/goods/goods');
+  // The first moment after the dialog takes no taps: they may have been meant for that.
+  await expect(async () => {
+    await card.click({ position: { x: 20, y: 20 }, timeout: 2000 });
+    await expect(top(page)).toHaveAttribute('data-route', 'pages/goods/goods', { timeout: 3000 });
+  }).toPass();
 });
 
 test('who may not buy hears it in the list', async ({ page }) => {
