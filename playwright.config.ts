@@ -18,8 +18,6 @@ export default defineConfig({
   // None ends because a busy machine takes its time: they only keep what never comes from being waited for.
   timeout: 900_000,
   expect: { timeout: 60_000, toPass: { timeout: 180_000 } },
-  // One that only holds at the second go is told of as flaky.
-  retries: 1,
   reporter: process.env.CI ? 'dot' : 'list',
   use: {
     actionTimeout: 60_000,

@@ -160,7 +160,8 @@ function kindsOf(goods: GoodsRow[], user: AccountRow | undefined, { sign, own = 
     const price = offer?.cents ?? attr.price;
     const most = sale.stock ? MANY : attr.stock;
     return {
-      ...{ ...attr, offer, price, member: sale.counts.member ? pays(of, price) : price },
+      ...{ ...attr, offer, price },
+      member: sale.counts.member ? (offer?.member ?? pays(of, price)) : price,
       stock: offer ? Math.min(most, offer.left ?? MANY) : 0,
     };
   });
@@ -175,18 +176,25 @@ const noCard: MallGoods['vip_card_appoint'] = { discount: '', is_vip_card_user: 
  * As this person's lists have them; those of a sale name the least that one of their kinds costs in it. `within` is what
  * else is known of that.
  */
-export function shownGoods(
+export const shownGoods = (
   found: Counted[],
   user?: AccountRow,
   sign = '',
   within: Omit<Within, 'sign'> = {},
+) => shownWith(found, user, sign, sign ? kindsOf(found, user, { sign, ...within }) : []);
+
+/** The same, where a sale has been asked for its `kinds` already. */
+function shownWith(
+  found: Counted[],
+  user: AccountRow | undefined,
+  sign: string,
+  kinds: ReturnType<typeof kindsOf>,
 ) {
   const [{ isMember, pays }, partner, { counts }] = [memberPricesOf(user), isPartner(user), saleOf(sign)];
   const marksOf = marksFor(user);
-  const kinds = sign ? kindsOf(found, user, { sign, ...within }) : [];
   return found.map((goods): MallGoods => {
     const { id, mch: mch_id, type, name, unit, sold: sales, cheapest } = goods;
-    const own = kinds.filter((kind) => kind.goods === id && kind.offer);
+    const own = sign ? kinds.filter((kind) => kind.goods === id && kind.offer) : [];
     const [least] = own.sort((one, other) => one.price - other.price);
     const price = least?.price ?? cheapest;
     return {
@@ -198,7 +206,7 @@ export function shownGoods(
       ...{ price: centsText(price), original_price: centsText(sign ? cheapest : goods.original) },
       is_negotiable: goods.negotiable,
       is_level: goods.member && isMember && counts.member ? 1 : 0,
-      level_price: centsText(pays(goods, price)),
+      level_price: centsText(least?.offer!.member ?? pays(goods, price)),
       buy_goods_auth: !(goods.subsidised && partner),
       vip_card_appoint: noCard,
       ...marksOf(goods),
@@ -241,7 +249,7 @@ export function goodsToPick(goods: Counted, user?: AccountRow, within = ordinary
     ? 0
     : Math.max(0, Math.ceil((goods.sellAt - Date.now()) / 1000));
   return {
-    ...shownGoods([goods], user, within.sign, within)[0]!,
+    ...shownWith([goods], user, within.sign, kinds)[0]!,
     ...{ attr_groups: groups, attr, ...(form && { form_goods: form }) },
     goods_num: attr.reduce((sum, { stock }) => sum + stock, 0),
     ...{ price_min, price_max, price_member_min, price_member_max },
