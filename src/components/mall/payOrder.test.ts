@@ -4,11 +4,8 @@ import { payOrder } from './payOrder';
 import { replacePage, stack, type Page } from '@/core/pages';
 import { ask } from '@/core/request';
 
-vi.mock('./appPayment/payment', () => ({
-  pay: vi.fn(),
-  toRecharge: {},
-  keepAsking: (question: () => unknown) => question(),
-}));
+vi.mock('./appPayment/payment', () => ({ pay: vi.fn(), toRecharge: {} }));
+vi.mock('@/core/keepAsking', () => ({ keepAsking: (question: () => unknown) => question() }));
 vi.mock('@/core/dialogs', () => ({ showToast: vi.fn() }));
 vi.mock('@/core/request', async (load) => ({ ...(await load<object>()), ask: vi.fn() }));
 vi.mock('@/core/pages', async (load) => ({ ...(await load<object>()), replacePage: vi.fn() }));

@@ -1,6 +1,7 @@
-import { keepAsking, pay, toRecharge } from './appPayment/payment';
+import { pay, toRecharge } from './appPayment/payment';
 import { LEFT, refuse, showRefusal } from '@/core/actions';
 import { showToast } from '@/core/dialogs';
+import { keepAsking } from '@/core/keepAsking';
 import { openPage, replacePage, stack, type Page } from '@/core/pages';
 import { ask, refusalText } from '@/core/request';
 import { payData, type Submitted } from '@/resources/mall/checkout';

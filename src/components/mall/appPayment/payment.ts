@@ -1,6 +1,7 @@
 import { LEFT } from '@/core/actions';
 import { confirm as agree, hideLoading, showLoading, showModal } from '@/core/dialogs';
 import { listen } from '@/core/events';
+import { keepAsking } from '@/core/keepAsking';
 import { withLogin } from '@/core/login';
 import { ask, refusalText } from '@/core/request';
 import { phone } from '@/phone';
@@ -157,15 +158,6 @@ async function callPlatformPayment(order: ProviderOrder) {
   const { appid, noncestr, package: kind, partnerid, prepayid, timestamp, sign } = order;
   const params = { appid, noncestr, package: kind, partnerid, prepayid, timestamp, sign };
   return callProvider('wxpay', JSON.stringify(params));
-}
-
-/** Asks every second until there is an answer, or gives up after so many times. */
-export async function keepAsking<T>(question: () => Promise<T>, times: number) {
-  for (let asked = 1; ; asked++) {
-    const answer = await question();
-    if (answer || asked === times) return answer;
-    await new Promise((resolve) => setTimeout(resolve, 1000));
-  }
 }
 
 /** Whatever the provider's sheet says, the mall knows whether it is paid; it hears of it from the provider, maybe late. */

@@ -1,0 +1,20 @@
+import { LEFT, refuse } from '@/core/actions';
+import { keepAsking } from '@/core/keepAsking';
+import { stack, type Page } from '@/core/pages';
+import { ask } from '@/core/request';
+import type { Call } from '@/resources/base/call';
+import type { Queued, Ticket } from '@/resources/mall/ticket';
+
+/** Waits for what comes of a ticket. Whoever leaves the page hears no more of it; after a minute they learn why. */
+export async function resultOf<Told extends object>(
+  call: Call<Ticket, Told | Queued>,
+  ticket: Ticket,
+  page: Page,
+): Promise<Told> {
+  const told = await keepAsking(async () => {
+    const answer = await ask(call, ticket);
+    if (!stack.pages.includes(page)) refuse(LEFT);
+    return 'retry' in answer && answer.retry ? undefined : (answer as Told);
+  }, 60);
+  return told ?? refuse('参与的人太多，请稍后再来看结果');
+}
