@@ -4,6 +4,7 @@ import { Resvg } from '@resvg/resvg-js';
 import UPNG from 'upng-js';
 import { appPictures } from './app';
 import { balancePictures } from './balance';
+import { bargainPictures } from './bargain';
 import { cardPictures } from './cards';
 import { categoryPictures } from './categories';
 import { svg } from './compose';
@@ -37,6 +38,7 @@ for (const [path, drawing] of Object.entries({
   ...topicPictures,
   ...categoryPictures,
   ...balancePictures,
+  ...bargainPictures,
   ...userCenterPictures,
   ...cardPictures,
   ...couponPictures,

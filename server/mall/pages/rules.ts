@@ -46,14 +46,6 @@ const rules: Record<string, Record<string, unknown>> = {
       ),
     },
   },
-  'bargain.setting': {
-    rule: numbered(
-      '选好商品发起砍价，再请邻居帮忙。每位邻居对同一件商品只能砍一次。',
-      '每次砍掉的金额是随机的，砍到底价为止。',
-      '活动结束前，您随时可以按当时的价格购买。',
-      '库存有限，下单付款以后才算买到。',
-    ),
-  },
   'weekly_buy.config': {
     rule: numbered(
       '一次付款，分几期送货。每期送什么、隔多久送一次，以商品页面为准。',

@@ -1,0 +1,213 @@
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import './bargain';
+import '../orders/cart';
+import '../orders/office';
+import '../orders/order';
+import { officeWorks, sleep } from '../../../tests/buyer';
+import {
+  fillShelves,
+  left,
+  newBuyer,
+  often,
+  unwanted,
+  type Kind,
+  type MallBuyer,
+} from '../../../tests/mallBuyer';
+import { askMall } from '../../../tests/person';
+import { accountByPhone, demo } from '../../base/accounts';
+import { openDatabase, row, run } from '../../base/database';
+import { settings } from '../../base/settings';
+import { giveLevel } from '../people/member';
+import type { Call } from '@/resources/base/call';
+import {
+  AT_FLOOR,
+  bargainDetail,
+  bargainGoods,
+  bargainProgress,
+  cutMade,
+  cutPrice,
+  HAS_CUT,
+  myBargains,
+  startBargain,
+  startedBargain,
+  type BargainGoods,
+  type BargainProgress,
+  type MyBargain,
+} from '@/resources/mall/plugins/bargain';
+import { callOff } from '@/resources/mall/refund';
+import type { Ticket } from '@/resources/mall/ticket';
+
+const DAY = 86_400_000;
+/** Three people cut it from 29.00 down to 9.90. */
+let kite: Kind;
+let me: MallBuyer;
+beforeAll(() => openDatabase());
+beforeEach(async () => {
+  fillShelves();
+  const { goods, attr } = row<{ goods: number; attr: number }>(
+    `SELECT goods, attr FROM mall_bargain_goods JOIN mall_goods ON id = goods WHERE instr(name, '彩虹风筝') = 1`,
+  )!;
+  kite = { id: attr, goods, mch: 0 };
+  run('UPDATE mall_attrs SET price = 2900, stock = 3 WHERE id = ?', attr);
+  me = await newBuyer();
+});
+afterEach(() => void vi.useRealTimers());
+
+/** Waits for what comes of a ticket; a refusal is what it says, or all that it tells besides. */
+async function come<Asked, Told>(
+  who: MallBuyer,
+  ask: Call<Asked, Ticket>,
+  asked: Asked,
+  result: Call<Ticket, Told>,
+) {
+  const told = await who.askMall(ask, asked);
+  return told.queueId ? who.askMall(result, told) : told;
+}
+const begin = async (who = me, goods_id = kite.goods) =>
+  (await come(who, startBargain, { goods_id }, startedBargain)).bargain_order_id as number;
+const cut = (who: MallBuyer, bargain_order_id: number) => come(who, cutPrice, { bargain_order_id }, cutMade);
+const look = (bargain_order_id: number, who?: MallBuyer, page = 1): Promise<BargainProgress> =>
+  (who ? who.askMall : askMall)(bargainProgress, { bargain_order_id, page });
+const page = async (who = me, goods_id = kite.goods): Promise<BargainGoods> =>
+  (await who.askMall(bargainDetail, { goods_id })).bargain;
+const mine = async (who = me): Promise<MyBargain[]> => (await who.askMall(myBargains, { page: 1 })).list;
+const entry = (bargain_order_id: number, num = 1, more = {}, who = me) => [
+  who.shop(kite, num, { bargain_order_id, send_type: 'offline', ...more }),
+];
+
+test('three people cut a price to the floor, each once, and what is left is paid', async () => {
+  const [one, two, late] = [await newBuyer(), await newBuyer(), await newBuyer()];
+  // However often it is asked for, there is one.
+  const [bargain, ...others] = [...new Set(await often(() => begin()))] as [number];
+  expect(others).toEqual([]);
+  expect((await page()).bargain_info).toMatchObject({ bargain_order_id: bargain, order_id: 0 });
+  expect((await page(one)).bargain_info).toBeUndefined();
+
+  let price = 29_00;
+  for (const who of [me, one, two]) {
+    const told = await often(() => cut(who, bargain));
+    expect(told.filter((answer) => answer === HAS_CUT)).toHaveLength(19);
+    const [{ info, bargain: of }] = told.filter((answer) => answer !== HAS_CUT);
+    expect([info.user_id, of.user_id]).toEqual([who.id, me.id]);
+    price -= Math.round(Number(info.price) * 100);
+  }
+  expect(price).toBe(9_90);
+  expect(await cut(late, bargain)).toBe(AT_FLOOR);
+  // A visitor sees the same; only who began it is told that it is theirs.
+  expect(await look(bargain)).toMatchObject({
+    ...{ is_mine: 0, now_price: '9.90', min_price: '9.90', bargain_price: '19.10' },
+    ...{ bargain_price_per: 100, total_people: 3, status: 0 },
+  });
+  expect((await look(bargain, me)).is_mine).toBe(1);
+
+  const before = me.has().money;
+  const { total_price, mch_list } = await me.preview(entry(bargain), {}, 'bargain');
+  expect([total_price, mch_list[0]!.member_deduction_price_count]).toEqual(['9.90', '0.00']);
+  await me.pay(await me.order(entry(bargain, 1, { use_integral: 1 }), {}, 'bargain'));
+  expect(before - me.has().money).toBeLessThan(9_90);
+  expect(left(kite)).toBe(2);
+  expect(await mine()).toMatchObject([{ status: 1, is_pay: 1, order_id: me.last(), reset_price: '9.90' }]);
+});
+
+test('an order holds the bargain and a piece, once; closed unpaid it frees both, paid it uses them up', async () => {
+  const [friend, other] = [await newBuyer(), await newBuyer()];
+  const bargain = await begin();
+  await cut(me, bargain);
+  const { now_price } = await look(bargain);
+  const told = await often(() => me.submit(entry(bargain), {}, 'bargain'));
+  expect(told.filter((answer) => answer.token)).toHaveLength(1);
+  expect([left(kite), me.orders().length]).toEqual([2, 1]);
+  expect(await cut(friend, bargain)).toBe('这件商品已经下单，不用再砍了');
+  expect(await look(bargain, me)).toMatchObject({ status: 1, order_id: me.last() });
+  expect(await look(bargain, friend)).toMatchObject({ status: 1, order_id: 0 });
+  // It is still the one that they have.
+  expect(await begin()).toBe(bargain);
+
+  sleep(settings.orderClose + 1000);
+  expect([left(kite), (await look(bargain)).status]).toEqual([3, 0]);
+  expect((await cut(friend, bargain)).info).toBeTruthy();
+
+  const refusals = [
+    [other, entry(bargain, 1, {}, other), '砍价不存在'],
+    [other, entry(0, 1, {}, other), '砍价不存在'],
+    [me, entry(bargain, 2), '砍价商品每次只能购买一件'],
+    [me, [{ ...entry(bargain)[0]!, goods_list: me.shop(kite, 1).goods_list.flatMap((one) => [one, one]) }]],
+  ] as const;
+  for (const [who, list, why = '砍价商品每次只能购买一件'] of refusals)
+    expect(await who.submit([...list], {}, 'bargain')).toBe(why);
+
+  await me.pay(await me.order(entry(bargain), {}, 'bargain'));
+  expect(Number((await me.detail()).total_pay_price)).toBeLessThan(Number(now_price));
+  await me.askMall(callOff, { id: me.last(), ...unwanted });
+  officeWorks();
+  expect([left(kite), (await page()).bargain_info]).toEqual([3, undefined]);
+  expect(await me.submit(entry(bargain), {}, 'bargain')).toBe('该砍价已购买');
+  expect(await begin()).toBeGreaterThan(bargain);
+});
+
+test('coupons and points come off the price that was reached; members, cards and the full reduction change nothing', async () => {
+  run('UPDATE mall_attrs SET price = 20000 WHERE id = ?', kite.id);
+  run(`UPDATE mall_goods SET member = 1, vip = '9.5' WHERE id = ?`, kite.goods);
+  giveLevel(me.id, 3);
+  const bargain = await begin();
+  await cut(me, bargain);
+  const { now_price } = await look(bargain);
+  const list = entry(bargain, 1, { user_coupon_id: me.coupon, use_integral: 1 });
+  const [shop] = (await me.preview(list, {}, 'bargain')).mch_list;
+  expect(shop).toMatchObject({
+    ...{ total_goods_original_price: now_price, member_deduction_price_count: '0.00' },
+    ...{ full_reduce_price: '0.00', coupon_discount_price: '10.00', integral_deduction_price: '5.00' },
+  });
+  expect(shop!.total_price).toBe((Number(now_price) - 15).toFixed(2));
+});
+
+test('once its time is over nobody cuts or buys, also while an order was open; then another can be begun', async () => {
+  const bargain = await begin();
+  await cut(me, bargain);
+  await me.order(entry(bargain), {}, 'bargain');
+  sleep(DAY + 1000);
+  expect([left(kite), await mine()]).toMatchObject([3, [{ status: 2, order_id: 0 }]]);
+  expect(await look(bargain)).toMatchObject({ status: 2, reset_time: 0 });
+  expect(await cut(await newBuyer(), bargain)).toBe('砍价已结束');
+  expect(await me.submit(entry(bargain), {}, 'bargain')).toBe('砍价已结束');
+  expect((await page()).bargain_info).toBeUndefined();
+  expect(await begin()).not.toBe(bargain);
+});
+
+test('limits are told with a title, and what is sold out or still to come is not begun', async () => {
+  const limited = { error_type: 'limit', title: expect.any(String), sub_title: expect.any(String) };
+  run('UPDATE mall_goods SET most = 1 WHERE id = ?', kite.goods);
+  await me.pay(await me.order(entry(await begin()), {}, 'bargain'));
+  expect((await page()).limit_buy).toMatchObject({ status: 1, rest_number: 0 });
+  expect(await me.askMall(startBargain, { goods_id: kite.goods })).toEqual(limited);
+  run('UPDATE mall_goods SET most = 0 WHERE id = ?', kite.goods);
+
+  for (let helps = 0; helps < 20; helps++) await cut(me, await begin(await newBuyer()));
+  expect(await cut(me, await begin(await newBuyer()))).toEqual(limited);
+  // One's own is no help.
+  expect((await cut(me, await begin())).info).toBeTruthy();
+
+  const other = await newBuyer();
+  const start = () => other.askMall(startBargain, { goods_id: kite.goods });
+  run('UPDATE mall_attrs SET stock = 0 WHERE id = ?', kite.id);
+  expect(await start()).toBe('已售罄');
+  run('UPDATE mall_attrs SET stock = 3 WHERE id = ?', kite.id);
+  run('UPDATE mall_bargain_goods SET begins = begins + ? WHERE goods = ?', 2 * DAY, kite.goods);
+  expect(await start()).toBe('活动未开始');
+  run('UPDATE mall_bargain_goods SET begins = begins - ? WHERE goods = ?', 2 * DAY, kite.goods);
+});
+
+test('weeks after the first start there is the same to see', async () => {
+  sleep(50 * DAY);
+  const { list, pagination } = await askMall(bargainGoods, { page: 1 });
+  expect([list.length, pagination.page_count]).toEqual([10, 2]);
+  expect((await page()).end_time > (await page()).begin_time).toBe(true);
+  const resident = accountByPhone(demo.resident)!.id;
+  const ids = row<{ ids: string }>(
+    `SELECT json_group_array(id ORDER BY id) AS ids FROM mall_bargains WHERE account = ? AND ends > ?`,
+    ...[resident, Date.now()],
+  )!;
+  const running = await Promise.all((JSON.parse(ids.ids) as number[]).map((id) => look(id)));
+  expect(running).toMatchObject([{ bargain_price_per: 100 }, { total_people: 5, list: [{}, {}, {}] }]);
+  expect((await look(running[1]!.bargain_order_id, undefined, 2)).list).toHaveLength(2);
+});

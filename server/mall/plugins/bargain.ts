@@ -1,0 +1,422 @@
+import * as v from 'valibot';
+import '../../community/neighbours';
+import { findGoods, goodsOf, goodsToPick, shownGoods, type GoodsRow } from '../goods/goods';
+import { goodsPageOf } from '../goods/goodsPage';
+import { sell } from '../orders/checkout';
+import { pictureOf } from '../orders/checkoutLines';
+import { numbered } from '../pages/rules';
+import { join } from '../plugins';
+import { drawPosters } from '../posters/poster';
+import { all, type Buyer, type Offer, type Sold, type Wanted } from '../sale';
+import { begunBargains, cuttable } from '../seeds/bargain';
+import { giveTicket, ticket, toldBy } from '../tickets';
+import { accountByPhone, demo, type AccountRow } from '../../base/accounts';
+import { answer, answerAll, Refusal } from '../../base/answer';
+import { insert, row, rows, run, table } from '../../base/database';
+import { dueIn, onDue } from '../../base/due';
+import { id, paging } from '../../base/shapes';
+import { centsText, dateText, timeChange } from '@/resources/base/format';
+import { kindOf, whyNot } from '@/resources/mall/goods';
+import {
+  AT_FLOOR,
+  bargainBanner,
+  bargainDetail,
+  bargainGoods,
+  bargainProgress,
+  bargainSetting,
+  cutMade,
+  cutPrice,
+  CUTS,
+  HAS_CUT,
+  myBargains,
+  nextCut,
+  startBargain,
+  startedBargain,
+  type BargainProgress,
+  type BargainStatus,
+  type Cut,
+  type CutMade,
+  type MyBargain,
+} from '@/resources/mall/plugins/bargain';
+
+/** Friends cut the price of some goods, until it is bought or reaches the floor. */
+const sign = 'bargain';
+const HOUR = 3_600_000;
+const DAY = 24 * HOUR;
+/** So many neighbours can be helped in a day. */
+const HELPS = 20;
+
+/** On what terms some goods are in it. */
+interface Terms {
+  goods: number;
+  attr: number;
+  /** In cents. */
+  floor: number;
+  people: number;
+  /** How long one of their bargains runs. */
+  hours: number;
+  /** The activity begins then, and so many days later the next one. */
+  begins: number;
+  days: number;
+}
+
+interface BargainRow extends Pick<Terms, 'goods' | 'attr' | 'floor' | 'people'> {
+  id: number;
+  account: number;
+  /** What a piece cost when it began, and what it costs now, in cents. */
+  price: number;
+  now: number;
+  cuts: number;
+  ends: number;
+  order_id: number | null;
+  /** 1: the order waits for its money. */
+  unpaid: 0 | 1;
+}
+
+table(
+  `CREATE TABLE mall_bargain_goods (
+    goods INTEGER PRIMARY KEY REFERENCES mall_goods, attr INTEGER NOT NULL REFERENCES mall_attrs,
+    floor INTEGER NOT NULL, people INTEGER NOT NULL, hours INTEGER NOT NULL, begins INTEGER NOT NULL, days INTEGER NOT NULL
+  );
+  CREATE TABLE mall_bargains (
+    id INTEGER PRIMARY KEY, account INTEGER NOT NULL REFERENCES accounts, goods INTEGER NOT NULL REFERENCES mall_goods,
+    attr INTEGER NOT NULL REFERENCES mall_attrs, price INTEGER NOT NULL, floor INTEGER NOT NULL,
+    people INTEGER NOT NULL, ends INTEGER NOT NULL, order_id INTEGER REFERENCES mall_orders,
+    CHECK (floor >= 0 AND price - floor >= people)
+  );
+  CREATE INDEX mall_bargains_of ON mall_bargains (account, goods);
+  CREATE INDEX mall_bargains_for ON mall_bargains (order_id);
+  CREATE TABLE mall_bargain_cuts (
+    id INTEGER PRIMARY KEY, bargain INTEGER NOT NULL REFERENCES mall_bargains,
+    account INTEGER NOT NULL REFERENCES accounts, cents INTEGER NOT NULL CHECK (cents > 0), at TEXT NOT NULL,
+    UNIQUE (bargain, account)
+  );
+  CREATE INDEX mall_bargain_cuts_by ON mall_bargain_cuts (account, at);`,
+);
+
+const termsOf = (goods: number) => row<Terms>('SELECT * FROM mall_bargain_goods WHERE goods = ?', goods);
+
+/** The activity that runs, or else the first. */
+function activityOf({ begins, days }: Terms) {
+  const past = Math.max(0, Math.floor((Date.now() - begins) / (days * DAY)));
+  const start = begins + past * days * DAY;
+  return { start, end: start + days * DAY - 1000 };
+}
+
+const bargainsWhere = (where: string, ...values: number[]) =>
+  rows<BargainRow>(
+    `SELECT one.*, count(cents) AS cuts, price - coalesce(sum(cents), 0) AS now,
+       coalesce(mall_orders.status = 0 AND is_pay = 0 AND pay_type <> 2, 0) AS unpaid
+     FROM mall_bargains AS one LEFT JOIN mall_bargain_cuts ON bargain = one.id
+       LEFT JOIN mall_orders ON mall_orders.id = order_id
+     WHERE ${where} GROUP BY one.id ORDER BY one.id DESC`,
+    ...values,
+  );
+
+function findBargain(id: number) {
+  const [bargain] = bargainsWhere('one.id = ?', id);
+  if (!bargain) throw new Refusal('砍价不存在', 404);
+  return bargain;
+}
+
+const statusOf = ({ order_id, ends }: BargainRow): BargainStatus =>
+  order_id ? 1 : ends > Date.now() ? 0 : 2;
+
+/** Somebody's own one of some goods that runs, also while its order waits for the money. */
+const openOne = (user: AccountRow, goods: number) =>
+  bargainsWhere('one.account = ? AND one.goods = ? AND ends > ?', user.id, goods, Date.now()).find(
+    ({ order_id, unpaid }) => !order_id || unpaid,
+  );
+
+/** The one that somebody orders from. */
+const wantedBy = ({ user, entry }: Buyer) =>
+  bargainsWhere('one.id = ? AND one.account = ?', Number(entry?.bargain_order_id) || 0, user?.id ?? 0)[0];
+
+/** How many of some goods one person can still have by bargains. */
+function limitFor({ id, most }: GoodsRow, user?: AccountRow) {
+  const { bought } = row<{ bought: number }>(
+    `SELECT count(*) AS bought FROM mall_bargains JOIN mall_orders ON mall_orders.id = order_id
+     WHERE mall_bargains.account = ? AND goods = ? AND cancel_status <> 1`,
+    ...[user?.id ?? 0, id],
+  )!;
+  return { most, rest: Math.max(0, most - bought) };
+}
+
+/** Pages tell the floor; an order costs what has been reached. */
+function offerFor({ goods, attr }: Wanted, buyer: Buyer): Offer | undefined {
+  const bargain = buyer.entry && wantedBy(buyer);
+  const terms = buyer.entry ? bargain : termsOf(goods.id);
+  if (terms?.attr !== attr) return;
+  return { cents: bargain?.now ?? terms.floor, limit: limitFor(goods, buyer.user) };
+}
+
+function whyNotOrder(sold: Sold) {
+  const bargain = wantedBy(sold);
+  if (!bargain) return '砍价不存在';
+  if (bargain.order_id) return bargain.unpaid ? '砍价订单已提交，请到我的订单付款' : '该砍价已购买';
+  if (bargain.ends <= Date.now()) return '砍价已结束';
+  const [line, ...others] = sold.lines;
+  if (others.length || line!.attr.id !== bargain.attr || line!.num !== 1) return '砍价商品每次只能购买一件';
+}
+
+join({
+  menu: () => [
+    {
+      ...{ name: '我的砍价', picture: 'bargain', page: '/plugins/bargain/order-list/order-list' },
+      ...{ group: 'sales', place: 110 },
+    },
+  ],
+  deals: { name: '砍价', picture: 'bargain', page: '/plugins/bargain/index/index', place: 110 },
+  sale: {
+    sign,
+    pageOf: (goods) => `/plugins/bargain/goods/goods?goods_id=${goods}`,
+    counts: { ...all, member: false, card: false, reduction: false },
+    replaces: ['least'],
+    offer: (wanted, buyer) => wanted.map((one) => offerFor(one, buyer)),
+    whyNot: whyNotOrder,
+    uses(sold, order) {
+      const sql = 'UPDATE mall_bargains SET order_id = ? WHERE id = ? AND order_id IS NULL';
+      if (!run(sql, order, wantedBy(sold)!.id).changes) throw new Refusal('该砍价已购买');
+    },
+    // Once it is paid the bargain is used up, also where the money goes back.
+    frees: (order) =>
+      void run(
+        `UPDATE mall_bargains SET order_id = NULL
+         WHERE order_id = ? AND EXISTS (SELECT 1 FROM mall_orders WHERE id = order_id AND is_pay = 0)`,
+        order,
+      ),
+  },
+});
+sell(sign);
+drawPosters(sign);
+
+const limit = (title: string, sub_title: string) =>
+  new Refusal(title, 400, { error_type: 'limit', title, sub_title });
+
+/** How somebody finds the kind that is sold. */
+function pickFor(goods: GoodsRow['id'], { attr }: Pick<Terms, 'attr'>, user?: AccountRow) {
+  const pick = goodsToPick(goodsOf(goods), user, { sign });
+  return { pick, kind: pick.attr.find((one) => one.id === attr)! };
+}
+
+/** Begins one for some goods, unless this person has one that runs. */
+function begin(user: AccountRow, goods: number) {
+  const open = openOne(user, goods);
+  if (open) return open.id;
+  const terms = termsOf(goods);
+  if (!terms) throw new Refusal('该商品没有参加砍价', 404);
+  const { start, end } = activityOf(terms);
+  if (start > Date.now()) throw new Refusal('活动未开始');
+  const { pick, kind } = pickFor(goods, terms, user);
+  const { status, rest_number, text } = pick.limit_buy;
+  if (status === 1 && rest_number < 1) throw limit(text, '您已经买到了最多的数量，去看看别的商品吧');
+  const reason = kind.stock ? whyNot(pick, kind, 1) : '已售罄';
+  if (reason) throw new Refusal(reason);
+  return addBargain(user.id, terms, Math.min(Date.now() + terms.hours * HOUR, end));
+}
+
+function addBargain(account: number, { goods, attr, floor, people }: Terms, ends: number) {
+  const { price } = row<{ price: number }>('SELECT price FROM mall_attrs WHERE id = ?', attr)!;
+  // The shop may ask less for it by now.
+  if (price - floor < people) throw new Refusal('该商品暂时不能砍价');
+  return insert('mall_bargains', { account, goods, attr, price, floor, people, ends });
+}
+
+answer(startBargain, v.object({ goods_id: id() }), ({ asked: { goods_id }, user }) => {
+  const bargain_order_id = begin(user, goods_id);
+  return giveTicket(user, () => ({ bargain_order_id }));
+});
+answer(startedBargain, ticket, ({ asked, user }) => toldBy(user, asked));
+
+const hasCut = (user: AccountRow, { id }: BargainRow) =>
+  Boolean(row('SELECT 1 FROM mall_bargain_cuts WHERE bargain = ? AND account = ?', id, user.id));
+
+/** Why somebody can't cut the price of this one, whatever it has come to. */
+function refuseCut(user: AccountRow, bargain: BargainRow) {
+  if (hasCut(user, bargain)) throw new Refusal(HAS_CUT);
+  if (bargain.order_id) throw new Refusal('这件商品已经下单，不用再砍了');
+  if (bargain.ends <= Date.now()) throw new Refusal('砍价已结束');
+  if (bargain.account === user.id) return;
+  const { helps } = row<{ helps: number }>(
+    `SELECT count(*) AS helps FROM mall_bargain_cuts JOIN mall_bargains ON mall_bargains.id = bargain
+     WHERE mall_bargain_cuts.account = ? AND at >= ? AND mall_bargains.account <> ?`,
+    ...[user.id, dateText(new Date()), user.id],
+  )!;
+  if (helps >= HELPS) throw limit('今天的帮砍次数用完了', `每天可以帮${HELPS}位邻居砍价，明天再来吧`);
+}
+
+function addCut(account: number, { id: bargain, now, floor, people, cuts }: BargainRow, at = Date.now()) {
+  const cents = nextCut(now - floor, people - cuts, Math.random());
+  insert('mall_bargain_cuts', { bargain, account, cents, at: timeChange(at) });
+  return cents;
+}
+
+answer(cutPrice, v.object({ bargain_order_id: id() }), ({ asked: { bargain_order_id }, user }) => {
+  const bargain = findBargain(bargain_order_id);
+  refuseCut(user, bargain);
+  return giveTicket(user, (): CutMade => {
+    if (bargain.now <= bargain.floor) throw new Refusal(AT_FLOOR);
+    const price = centsText(addCut(user.id, bargain));
+    return {
+      info: { user_id: user.id, price },
+      bargain: { user_id: bargain.account, nickname: initiatorOf(bargain).name },
+    };
+  });
+});
+answer(cutMade, ticket, ({ asked, user }) => toldBy(user, asked));
+
+const initiatorOf = ({ account }: BargainRow) =>
+  row<AccountRow>('SELECT * FROM accounts WHERE id = ?', account)!;
+
+answerAll(
+  bargainProgress,
+  v.object({ bargain_order_id: id(), page: paging.page }),
+  ({ asked, user }): BargainProgress => {
+    const bargain = findBargain(asked.bargain_order_id);
+    const { price, floor, now, goods, ends, account, cuts, unpaid, order_id } = bargain;
+    const { pick, kind } = pickFor(goods, bargain);
+    const { name, headerimg } = initiatorOf(bargain);
+    const isMine = account === user?.id;
+    return {
+      ...{ bargain_order_id: bargain.id, goods_id: goods, goods_attr_id: kind.id },
+      ...{ status: statusOf(bargain), order_id: isMine && unpaid ? order_id! : 0 },
+      ...{ is_mine: isMine ? 1 : 0, has_cut: user && hasCut(user, bargain) ? 1 : 0 },
+      ...{ initiator_avatar: headerimg ?? '', initiator_nickname: name },
+      ...{ cover_pic: pictureOf(pick, kind) || pick.cover_pic, app_share_pic: pick.cover_pic },
+      goods_name: pick.name,
+      select_attr_group: kind.attr_list
+        .filter((option) => kindOf({ attr_list: [option] }))
+        .map(({ attr_id, attr_group_name, attr_name }) => ({ id: attr_id, attr_group_name, attr_name })),
+      ...{ price: centsText(price), min_price: centsText(floor), now_price: centsText(now) },
+      bargain_price: centsText(price - now),
+      bargain_price_per: Math.floor(((price - now) / (price - floor)) * 100),
+      reset_time: Math.max(0, Math.ceil((ends - Date.now()) / 1000)),
+      total_people: cuts,
+      list: rows<Cut & { cents: number }>(
+        `SELECT mall_bargain_cuts.id, coalesce(headerimg, '') AS avatar, name AS nickname, cents
+         FROM mall_bargain_cuts JOIN accounts ON accounts.id = account
+         WHERE bargain = ? ORDER BY mall_bargain_cuts.id DESC LIMIT ? OFFSET ?`,
+        ...[bargain.id, CUTS, (asked.page - 1) * CUTS],
+      ).map(({ cents, ...cut }) => ({ ...cut, price: centsText(cents) })),
+    };
+  },
+);
+
+answer(myBargains, v.object(paging), ({ asked: { page, size }, user }) => {
+  const mine = bargainsWhere('one.account = ?', user.id);
+  const list = mine.slice((page - 1) * size, page * size).map((bargain): MyBargain => {
+    const { price, now, floor, goods, ends, order_id, unpaid } = bargain;
+    const { pick, kind } = pickFor(goods, bargain);
+    return {
+      ...{ bargain_order_id: bargain.id, goods_id: goods, goods_attr_id: kind.id, name: pick.name },
+      ...{ cover_pic: pictureOf(pick, kind) || pick.cover_pic, attr_name: kindOf(kind) },
+      ...{ price: centsText(price), now_price: centsText(now), min_price: centsText(floor) },
+      ...{ reset_price: centsText(now), status: statusOf(bargain), finish_at: timeChange(ends) },
+      ...{ order_id: order_id ?? 0, is_pay: order_id && !unpaid ? 1 : 0 },
+    };
+  });
+  return { list, pagination: { page_count: Math.ceil(mine.length / size) } };
+});
+
+const onOffer = `onShelf = 1 AND id IN (SELECT goods FROM mall_bargain_goods WHERE begins <= ?)`;
+
+answerAll(bargainGoods, v.object(paging), ({ asked: { page, size }, user }) => {
+  const { count } = row<{ count: number }>(
+    `SELECT count(*) AS count FROM mall_goods WHERE ${onOffer}`,
+    Date.now(),
+  )!;
+  const found = findGoods(
+    `${onOffer} ORDER BY id LIMIT ? OFFSET ?`,
+    ...[Date.now(), size, (page - 1) * size],
+  );
+  const list = shownGoods(found, user, sign).map((goods) => ({
+    ...{ ...goods, goods_id: goods.id, cutters: termsOf(goods.id)!.people },
+  }));
+  return { list, pagination: { page_count: Math.ceil(count / size) } };
+});
+
+answerAll(bargainBanner, () => ({
+  list: ['羊毛围巾手套礼盒', '茉莉花茶'].flatMap((name, at) => {
+    const [goods] = findGoods(`${onOffer} AND instr(name, ?) = 1`, Date.now(), name);
+    const pic_url = `/images/mall/topics/${['scarf-2', 'tea-1'][at]}.png`;
+    return goods ? [{ pic_url, page_url: `/plugins/bargain/goods/goods?goods_id=${goods.id}` }] : [];
+  }),
+}));
+
+answerAll(bargainDetail, v.object({ goods_id: id() }), ({ asked: { goods_id }, user }) => {
+  const terms = termsOf(goods_id);
+  if (!terms) throw new Refusal('该商品没有参加砍价', 404);
+  const detail = goodsPageOf(goods_id, user, { sign });
+  const kind = detail.attr.find(({ id }) => id === terms.attr)!;
+  const usual = row<{ price: number }>('SELECT price FROM mall_attrs WHERE id = ?', terms.attr)!;
+  const { start, end } = activityOf(terms);
+  const own = user && openOne(user, goods_id);
+  const { name, subtitle, cover_pic, limit_buy, goods_coupon_center } = detail;
+  return {
+    bargain: {
+      ...{ goods_id, goods_attr_id: kind.id, name, subtitle, cover_pic },
+      ...{ begin_time: timeChange(start), end_time: timeChange(end), people: terms.people },
+      // The others aren't sold here.
+      goods: { ...detail, attr: [kind], original_price: centsText(usual.price) },
+      ...(own && {
+        bargain_info: {
+          ...{ bargain_order_id: own.id, finish_at: timeChange(own.ends), now_price: centsText(own.now) },
+          order_id: own.order_id ?? 0,
+        },
+      }),
+      ...{ limit_buy, template_message: ['bargain-ends'], goods_coupon_center },
+    },
+  };
+});
+
+answerAll(bargainSetting, () => ({
+  title: [
+    '帮我砍一刀吧，砍完就能买到心仪的好货',
+    '邻居，帮个小忙：点一下，价格就往下掉',
+    '差您一刀！一起把价格砍到底',
+  ].join('\n'),
+  rule: numbered(
+    '选好商品发起砍价，再请邻居帮忙。每一次砍价，每位邻居只能帮忙砍一刀。',
+    '每次砍掉的金额是随机的，砍到底价为止。',
+    '砍价结束前，您随时可以按当时的价格购买。下单以后就不能再砍了；没有付款的订单关闭后，可以在剩下的时间里接着砍。',
+    '砍价商品可以使用优惠券和积分，不能和会员价、会员卡折扣、满减一起使用。',
+    `每天最多可以帮${HELPS}位邻居砍价。`,
+    '库存有限，下单付款以后才算买到。',
+  ),
+}));
+
+/** Those of the demo resident get new time when they end, so that there is always one to look at. */
+const GOES_ON = 'demo bargain goes on';
+function runOn(bargain: number, time: number) {
+  run('UPDATE mall_bargains SET ends = ? WHERE id = ?', Date.now() + time, bargain);
+  dueIn(time, GOES_ON, bargain);
+}
+onDue(GOES_ON, (said) => {
+  const { id, goods, order_id } = findBargain(Number(said));
+  if (!order_id) runOn(id, termsOf(goods)!.hours * HOUR);
+});
+
+table('', () => {
+  const begins = new Date().setHours(0, 0, 0, 0);
+  const named = (start: string) => findGoods('instr(name, ?) = 1', start)[0]!.id;
+  for (const { goods: start, kind = 0, floor, people, hours } of cuttable) {
+    const goods = named(start);
+    const kinds = rows<{ id: number }>('SELECT id FROM mall_attrs WHERE goods = ? ORDER BY id', goods);
+    const terms = { goods, attr: kinds[kind]!.id, floor: Math.round(floor * 100), people, hours };
+    insert('mall_bargain_goods', { ...terms, begins, days: 30 });
+  }
+  const resident = accountByPhone(demo.resident)!.id;
+  const neighbours = rows<{ id: number }>(
+    'SELECT id FROM accounts WHERE phone IS NULL AND headerimg IS NOT NULL ORDER BY id',
+  ).map(({ id }) => id);
+  // The oldest first.
+  for (const { goods, cuts, days } of begunBargains.toReversed()) {
+    const terms = termsOf(named(goods))!;
+    const since = Date.now() - days * DAY - 5 * HOUR;
+    const bargain = addBargain(resident, terms, since + terms.hours * HOUR);
+    [resident, ...neighbours.slice(0, cuts - 1)].forEach((account, at) =>
+      addCut(account, findBargain(bargain), since + at * HOUR),
+    );
+    if (!days) runOn(bargain, terms.hours * HOUR - 5 * HOUR);
+  }
+});
