@@ -9,6 +9,7 @@ import { cardPictures } from './cards';
 import { categoryPictures } from './categories';
 import { svg } from './compose';
 import { couponPictures } from './coupons';
+import { groupPictures } from './groups';
 import { mallPictures } from './mall';
 import { mallHomePictures } from './mallHome';
 import { memberPictures } from './member';
@@ -44,6 +45,7 @@ for (const [path, drawing] of Object.entries({
   ...couponPictures,
   ...memberPictures,
   ...summaryPictures,
+  ...groupPictures,
 })) {
   if (!path.includes(only)) continue;
   const file = join(webRoot, `${path}.png`);

@@ -75,7 +75,7 @@ const soft = {
 } as const;
 
 /** An entrance: dark words at the upper left, things on the ground. */
-function entrance(
+export function entrance(
   [width, height, ground]: readonly [width: number, height: number, ground: number],
   tint: keyof typeof soft,
   [title, line]: [title: string, line: string],

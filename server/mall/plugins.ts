@@ -79,8 +79,8 @@ export interface Plugin {
   reduction?: { steps: Reduction['steps']; holds(goods: GoodsRow): boolean };
   /** Its part of a page, with so many goods at most. */
   module?(most: number): Shown;
-  /** The name by which lists ask for its goods alone, and the condition that these meet. */
-  list?: { name: string; where(): string };
+  /** The name by which lists ask for its goods alone, the condition that these meet, and how a sale shows them. */
+  list?: { name: string; where(): string; shown?(found: Counted[], user?: AccountRow): MallGoods[] };
 }
 
 const plugins: Plugin[] = [];
@@ -151,6 +151,9 @@ export function reductionOn(goods: GoodsRow[]): Reduction | undefined {
 export const moduleOf = (sign: string, most: number) =>
   plugins.find(({ sale }) => sale?.sign === sign)?.module?.(most);
 
+const listOf = (name: string) => plugins.find(({ list }) => list?.name === name)?.list;
+
 /** The condition for the goods of a sale; nothing meets that of a sale which isn't there. */
-export const goodsIn = (name: string) =>
-  plugins.find(({ list }) => list?.name === name)?.list!.where() ?? 'FALSE';
+export const goodsIn = (name: string) => listOf(name)?.where() ?? 'FALSE';
+/** How its lists show them, where they aren't ordinary ones. */
+export const shownIn = (name: string) => listOf(name)?.shown;

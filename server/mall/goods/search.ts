@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 import { goodsWith } from '../people/coupon';
 import { categoriesBelow, findGoods, shownGoods } from './goods';
-import { goodsIn } from '../plugins';
+import { goodsIn, shownIn } from '../plugins';
 import { answerAll } from '../../base/answer';
 import { row } from '../../base/database';
 import { id, paging, text } from '../../base/shapes';
@@ -45,7 +45,8 @@ answerAll(goodsList, filter, ({ asked, user }) => {
     `${where} ORDER BY ${orderOf(asked)} LIMIT ? OFFSET ?`,
     ...[...words, size, (page - 1) * size],
   );
-  return { list: shownGoods(found, user), pagination: { page_count: Math.ceil(count / size) } };
+  const shown = shownIn(sign) ?? shownGoods;
+  return { list: shown(found, user), pagination: { page_count: Math.ceil(count / size) } };
 });
 
 answerAll(hotGoods, () =>

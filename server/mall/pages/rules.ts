@@ -25,16 +25,6 @@ const rules: Record<string, Record<string, unknown>> = {
       '礼物被领取以后，由收礼的人确认收货。',
     ),
   },
-  'pt.index': {
-    setting: {
-      new_rules: numbered(
-        '选择商品后，可以自己开一个新团，也可以加入邻居已经开好的团。',
-        '付款成功才算参团。在规定的时间里凑够人数，拼团成功，商家开始发货。',
-        '时间到了人数不够，拼团失败，货款会自动退回。',
-        '拼团成功以前不能取消订单；成功以后可以申请售后。',
-      ),
-    },
-  },
   'integral_mall.index': {
     setting: {
       rule: numbered(

@@ -38,12 +38,19 @@ export const sharerOf = ({ name, headerimg }: AccountRow) => ({
   avatar: /^\/.*\.(png|jpg|gif)$/.test(headerimg ?? '') ? headerimg! : '/static/image/my/my-big-head.png',
 });
 
-/** The prices are those for everybody: the poster goes round. */
-function posterInfo(id: number, root: string, user: AccountRow, sign: string): PosterInfo {
+/** The prices are those for everybody: the poster goes round. Its code opens the page of the goods, or another one. */
+function posterInfo(
+  id: number,
+  root: string,
+  user: AccountRow,
+  sign: string,
+  { says, opens }: Leads = {},
+): PosterInfo {
   const found = goodsOf(id);
   const goods = goodsToPick(found, undefined, { sign });
   const { pic_url } = JSON.parse(found.page) as PageText;
   const [path, query] = goods.page_url.slice(1).split('?') as [string, string];
+  const page = opens ?? { path, data: { ...Object.fromEntries(new URLSearchParams(query)), id } };
   const options = goods.attr_groups.flatMap(({ attr_list }) => attr_list.map((option) => option.pic_url));
   const isCheaper = !goods.is_negotiable && Number(goods.original_price) > Number(goods.price_max);
   return {
@@ -52,12 +59,19 @@ function posterInfo(id: number, root: string, user: AccountRow, sign: string): P
     pics: [...new Set([...pic_url.map((one) => one.pic_url), ...options])].filter(Boolean).slice(0, 5),
     price: goods.is_negotiable ? priceContent(goods) : askedFor(goods),
     original_price: isCheaper ? `¥${goods.original_price}` : '',
-    qrcode_url: codeFor(root, { path, data: { ...Object.fromEntries(new URLSearchParams(query)), id } }),
+    ...(says && { says }),
+    qrcode_url: codeFor(root, page),
     extra_mark: [],
   };
 }
 
 const goods_id = id();
+
+/** What a poster leads to beside its goods, and how it says so. */
+interface Leads {
+  says?: string;
+  opens?: CodeMeaning;
+}
 
 /** How posters look that nobody has designed. */
 const usualLook: PosterChoice = { color: colours[0]!, style: 1, typesetting: 1, type: 2 };
@@ -98,11 +112,22 @@ const choice = {
   type: whole('请选择背景类型', 1, 2),
 };
 
-/** Answers the calls by which goods of a sale are shared. */
-export function drawPosters(sign: string) {
+/**
+ * Answers the calls by which goods of a sale are shared. What else a sale has to share is asked for by an id under `key`,
+ * and found by `find`.
+ */
+export function drawPosters(
+  sign: string,
+  { key = '', find }: { key?: string; find?(id: number): Leads } = {},
+) {
   const { config, usual, designed } = postersIn(sign);
-  answer(config, v.object({ goods_id }), ({ asked, user, root }) => {
-    const info = posterInfo(asked.goods_id, root, user, sign);
+  const of = { goods_id, ...(key && { [key]: id() }) };
+  const infoFor = (asked: { goods_id: number }, root: string, user: AccountRow) => {
+    const other = (asked as Record<string, number>)[key];
+    return posterInfo(asked.goods_id, root, user, sign, other ? find?.(other) : undefined);
+  };
+  answer(config, v.object(of), ({ asked, user, root }) => {
+    const info = infoFor(asked, root, user);
     const config = {
       color: colours,
       image_style: info.pics.map((_, at) => String(at + 1)),
@@ -110,14 +135,14 @@ export function drawPosters(sign: string) {
     };
     return { config, info };
   });
-  answer(usual, v.object({ goods_id }), ({ asked, user, root }) =>
-    posterOf(root, posterInfo(asked.goods_id, root, user, sign), usualLook),
+  answer(usual, v.object(of), ({ asked, user, root }) =>
+    posterOf(root, infoFor(asked, root, user), usualLook),
   );
-  answer(designed, v.object({ goods_id, ...choice }), ({ asked, user, root }) => {
-    const { goods_id, ...chosen } = asked;
-    const info = posterInfo(goods_id, root, user, sign);
-    if (chosen.typesetting > info.pics.length) throw new Refusal(`该商品只有${info.pics.length}张图片`);
-    return posterOf(root, info, chosen);
+  answer(designed, v.object({ ...of, ...choice }), ({ asked, user, root }) => {
+    const { color, style, typesetting, type } = asked;
+    const info = infoFor(asked, root, user);
+    if (typesetting > info.pics.length) throw new Refusal(`该商品只有${info.pics.length}张图片`);
+    return posterOf(root, info, { color, style, typesetting, type });
   });
 }
 drawPosters('');

@@ -1,4 +1,5 @@
 import { mall } from '../base/call';
+import { saleOf, type PosterCall } from './sale';
 
 /** What a poster says: whoever shares it, and what it shows. */
 export interface PosterInfo {
@@ -45,7 +46,8 @@ type Goods = { goods_id: number | string };
 
 /** The posters of goods. Those of a sale have its prices, and lead to its own page. */
 export const postersIn = (sale = '') => {
-  const key = (ordinary: string, own: string) => (sale ? `${sale}.${own}` : ordinary);
+  const { calls = {} } = saleOf(sale) ?? {};
+  const key = (ordinary: string, own: PosterCall) => (sale ? (calls[own] ?? `${sale}.${own}`) : ordinary);
   return {
     config: mall<Goods, PosterConfig>(key('goods.poster', 'poster_config'), { method: 'GET' }),
     usual: mall<Goods & { mch_id?: number }, Poster>(key('poster.goods', 'poster'), { method: 'GET' }),

@@ -45,7 +45,7 @@ export interface SaleOrders {
   bundles?(order: MallOrder): Bundle<OrderedGoods>[];
   /** More rows about the order. */
   facts?(order: MallOrder): [label: string, text?: string][];
-  /** More buttons at the foot of its page. */
+  /** More buttons, in lists and at the foot of its page. */
   ways?(order: MallOrder): [text: string, way: Way][];
   /** There is nothing to send or to hand over. */
   isNothingSent?: true;
@@ -85,7 +85,7 @@ export interface SaleEntry {
   /** Its strip on pages that the operator has put together: a title, what stands there without goods, and the way on. */
   strip?: { title: string; none: string; more: string };
   /** The keys of calls that aren't named as those of other sales. */
-  calls?: Partial<Record<'preview' | 'submit' | 'payment' | 'coupons' | 'detail', string>>;
+  calls?: Partial<Record<'preview' | 'submit' | 'payment' | 'coupons' | 'detail' | PosterCall, string>>;
   /** What the order page says in place of a line's price. */
   linePrice?(line: PreviewLine): string | undefined;
   /** What the order page shows in place of single goods. */
@@ -95,6 +95,7 @@ export interface SaleEntry {
   orders?: SaleOrders;
 }
 
+export type PosterCall = 'poster' | 'poster_config' | 'poster_generate';
 type AfterPaying = (payment: Record<string, unknown>) => Way;
 
 /** The sales that goods can stand in, by the sign that their records carry. */

@@ -1,6 +1,6 @@
 import type { GoodsDetail } from '@/resources/mall/goods';
 
-/** How a sale stands, and until when by the phone's clock. */
+/** How a sale stands, and until when by the phone's clock; `Infinity` where nobody knows an end. */
 export interface Standing {
   state: 'coming' | 'runs' | 'over';
   until: number;

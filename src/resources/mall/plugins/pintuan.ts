@@ -1,3 +1,7 @@
+import { mall } from '../../base/call';
+import { numbersIn } from '../../base/readValue';
+import type { GoodsDetail, MallGoods, MallPage } from '../goods';
+import type { Way } from '../order';
 import type { SaleEntry } from '../sale';
 
 declare module '../sale' {
@@ -6,11 +10,132 @@ declare module '../sale' {
     people_num: number;
   }
 }
+declare module '../order' {
+  interface SaleOfOrder {
+    /** The group that it is in, or wants to join; 0 as long as there is none. */
+    pintuan_group_id?: number;
+  }
+}
 
-/** Cheaper for a group of buyers. */
+/** Money travels as text with two decimals, in yuan. */
+type Yuan = string;
+
+/** The page of a group, which its people share. */
+export const groupPage = (id: number): Way => ['plugins/pt/detail/detail', { id }];
+
+/** Cheaper for a group of buyers. Its calls and pages have a name of their own. */
 export const pintuan: SaleEntry = {
   tag: '拼团',
   says: ({ people_num }) => (people_num ? `${people_num}人团` : ''),
-  // A paid order waits for its group.
-  orders: { waits: ({ is_pay }) => (is_pay ? '拼团中' : '待付款') },
+  calls: {
+    ...{ preview: 'pt.order_preview', submit: 'pt.order_submit' },
+    ...{
+      poster: 'pt.order_poster',
+      poster_config: 'pt.poster_config',
+      poster_generate: 'pt.poster_generate',
+    },
+  },
+  orders: {
+    // A paid order waits for its group.
+    waits: ({ is_pay }) => (is_pay ? '拼团中' : '待付款'),
+    // Its group is where others are invited.
+    ways: ({ plugin_data: { pintuan_group_id: id } }) => (id ? [['查看拼团', groupPage(id)]] : []),
+  },
 };
+
+/** 1: it lacks people. 2: it is full. Above that its time was over before. */
+export type GroupStatus = 1 | 2 | 3 | 4;
+
+/** People who buy the same, as far as the page of those goods names them. */
+export interface OpenGroup {
+  id: number;
+  /** Who has begun it. */
+  nickname: string;
+  avatar: string;
+  surplus_people: number;
+  /** The seconds that it is open for. */
+  surplus_date_time: number;
+  is_join: 0 | 1;
+}
+
+/** A group as its page shows it to the caller. */
+export interface Group {
+  /** What it buys, and by which id that is found for a new one. */
+  goods_id: number;
+  one_goods_id: number;
+  goods_name: string;
+  goods_cover_pic: string;
+  /** What it is called where it is shared. */
+  name: string;
+  people_num: number;
+  surplus_people: number;
+  price: Yuan;
+  original_price: Yuan;
+  group_economize_price: Yuan;
+  status: GroupStatus;
+  is_join: 0 | 1;
+  /** In seconds. */
+  surplus_date_time: number;
+  /** 1 for who has begun it. */
+  group_users: { avatar: string; nickname: string; is_parent: number }[];
+  app_share_title: string;
+  app_share_pic: string;
+}
+
+const reads = numbersIn(
+  ...['status', 'is_join', 'is_parent', 'people_num', 'surplus_people', 'surplus_date_time', 'one_goods_id'],
+);
+
+/** Some goods at the price of a group. */
+export interface GroupGoods extends GoodsDetail {
+  people_num: number;
+  /** Empty until groups can begin. */
+  start_time: string;
+  /** "0000-00-00 00:00:00" where that has no end. */
+  end_time: string;
+  /** The seconds until one or the other. */
+  surplus_date_time: number;
+  /** Some that lack people. */
+  groups: OpenGroup[];
+}
+export const NO_END = '0000-00-00 00:00:00';
+
+interface Banner {
+  pic_url: string;
+  page_url: string;
+  open_type?: string;
+  params?: { key: string; value: string }[];
+}
+
+/** What the operator has set up for the index of all groups. */
+export interface GroupSetting {
+  /** 1: the picture ad shows. */
+  is_advertisement: 0 | 1;
+  /** `style` is how its pictures lie. */
+  advertisement: {
+    style: number | string;
+    list: { pic_url: string; link_url: string; open_type: string }[];
+  };
+  /** Rich text. */
+  new_rules: string;
+}
+export const groupIndex = mall<void, { banners: Banner[]; setting: GroupSetting }>('pt.index', {
+  method: 'GET',
+  reads: numbersIn('is_advertisement'),
+});
+export const groupCategories = mall<void, { list: { id: number; name: string }[] }>('pt.cats', {
+  method: 'GET',
+});
+/** The most wanted first; without a category those of all. */
+export const groupGoodsList = mall<{ cat_id?: number; page?: number; size?: number }, MallPage<MallGoods>>(
+  'pt.goods',
+  { method: 'GET' },
+);
+export const groupGoods = mall<{ goods_id: number | string }, { detail: GroupGoods }>('pt.goods_detail', {
+  method: 'GET',
+  reads,
+});
+export const groupDetail = mall<{ id: number | string }, { detail: Group }>('pt.pt_detail', {
+  method: 'GET',
+  reads,
+});

@@ -1,0 +1,298 @@
+import * as v from 'valibot';
+import '../../community/neighbours';
+import {
+  endGroup,
+  findGroup,
+  groupOf,
+  isIn,
+  leaveSeat,
+  openNeighbours,
+  seatNeighbours,
+  seatsIn,
+  takeSeat,
+  termsOf,
+  wantSeat,
+  whyNotJoin,
+  type GroupRow,
+  type GroupTerms,
+} from './pintuanGroups';
+import { findGoods, goodsOf, goodsToPick, shownGoods, type Counted } from '../goods/goods';
+import { goodsPageOf } from '../goods/goodsPage';
+import { sell, submit } from '../orders/checkout';
+import { orderForm } from '../orders/checkoutForm';
+import { shown } from '../orders/order';
+import { sumOf, type OrderRow } from '../orders/orderRecords';
+import { heldIn } from '../orders/refundRecords';
+import { numbered } from '../pages/rules';
+import { join } from '../plugins';
+import { drawPosters } from '../posters/poster';
+import { all, type Buyer, type Offer, type Sold, type Wanted } from '../sale';
+import { groupSeeds, orderedInGroups, type GroupSeed } from '../seeds/pintuan';
+import { accountByPhone, demo, type AccountRow } from '../../base/accounts';
+import { answer, answerAll, Refusal } from '../../base/answer';
+import { insert, row, rows, run, table } from '../../base/database';
+import { paymentOf, settle } from '../../base/payments';
+import { alipayOrder } from '../../base/provider';
+import { id, paging, whole } from '../../base/shapes';
+import { centsText, timeChange } from '@/resources/base/format';
+import type { MallGoods } from '@/resources/mall/goods';
+import {
+  groupCategories,
+  groupDetail,
+  groupGoods,
+  groupGoodsList,
+  groupIndex,
+  NO_END,
+  type OpenGroup,
+} from '@/resources/mall/plugins/pintuan';
+import { groupOrders, groupTabs } from '@/resources/mall/plugins/pintuanOrders';
+
+const sign = 'pintuan';
+const DAY = 86_400_000;
+
+/** When groups for some goods begin, and until when they can. */
+function timesOf({ starts, days }: GroupTerms) {
+  const length = days * DAY;
+  const now = Math.max(starts, Date.now());
+  return { starts, ends: length ? starts + (Math.floor((now - starts) / length) + 1) * length : Infinity };
+}
+
+function offerFor({ goods, attr, num }: Wanted, { user }: Buyer): Offer | undefined {
+  const kind = row<{ price: number }>('SELECT price FROM mall_group_kinds WHERE attr = ?', attr);
+  if (!kind) return;
+  const { starts } = timesOf(termsOf(goods.id)!);
+  const bought = user ? sumOf([...heldIn(sign, {}, goods.id, user.id).values()], Number) : 0;
+  return {
+    cents: kind.price * num,
+    limit: { most: goods.most, rest: Math.max(0, goods.most - bought) },
+    ...(starts > Date.now() && { begins: new Date(starts) }),
+  };
+}
+
+const wantedBy = ({ entry }: Pick<Sold, 'entry'>) => Number(entry.pintuan_group_id) || 0;
+
+function whyNot({ user, lines, entry }: Sold) {
+  if (lines.length > 1) return '每个团只能买一种商品，请分开下单';
+  const wanted = wantedBy({ entry });
+  if (!wanted) return;
+  const group = findGroup(wanted);
+  if (group && group.goods !== lines[0]!.goods.id) return '这个团买的是另一件商品';
+  return whyNotJoin(group, user.id);
+}
+
+join({
+  menu: () => [
+    { name: '我的拼团', picture: 'group', page: '/plugins/pt/order/order', group: 'sales', place: 120 },
+  ],
+  deals: { name: '拼团', picture: 'group', page: '/plugins/pt/index/index', place: 120 },
+  list: {
+    name: 'pt',
+    where: () => 'id IN (SELECT goods FROM mall_group_goods)',
+    shown: shownInGroups,
+  },
+  sale: {
+    sign,
+    pageOf: (goods) => `/plugins/pt/goods/goods?goods_id=${goods}`,
+    counts: { ...all, member: false, card: false, reduction: false, atDoor: false },
+    offer: (wanted, buyer) => wanted.map((one) => offerFor(one, buyer)),
+    whyNot,
+    uses({ user, lines, entry }, order) {
+      wantSeat({ id: order, account: user.id }, lines[0]!.goods.id, wantedBy({ entry }));
+    },
+    frees: leaveSeat,
+    whyNotPay({ id, account }) {
+      const group = groupOf(id)!;
+      return group.status ? whyNotJoin(group, account) : undefined;
+    },
+    paid: ({ id }) => (takeSeat(id) ? 'waits' : undefined),
+    says({ id, waits, cancel_status }) {
+      const group = groupOf(id);
+      const isOpen = waits && !cancel_status;
+      return { pintuan_group_id: group?.status ? group.id : 0, ...(isOpen && { status_text: '拼团中' }) };
+    },
+    resultPage(payment) {
+      const [order] = JSON.parse(paymentOf(payment)!.reference) as [number];
+      return `/plugins/pt/detail/detail?id=${groupOf(order)?.id ?? 0}`;
+    },
+  },
+});
+sell(sign);
+drawPosters(sign, {
+  key: 'pintuan_group_id',
+  find(id) {
+    if (!findGroup(id)?.status) throw new Refusal('该团不存在', 404);
+    return { says: '邀请你一起拼团', opens: { path: 'plugins/pt/detail/detail', data: { id } } };
+  },
+});
+
+function shownInGroups(found: Counted[], user?: AccountRow) {
+  return shownGoods(found, user, sign).map((goods): MallGoods => {
+    const { people, sold } = termsOf(goods.id)!;
+    return { ...goods, people_num: people, sales: sold };
+  });
+}
+
+const categories = Object.keys(groupSeeds);
+const named = (start: string) => findGoods('instr(name, ?) = 1', start)[0]!;
+
+function sellToGroups(category: number, { goods: start, less, open = [], ...seed }: GroupSeed) {
+  const { id: goods } = named(start);
+  const today = new Date().setHours(0, 0, 0, 0);
+  insert('mall_group_goods', {
+    ...{ goods, category, people: seed.people, hours: seed.hours ?? 24, sold: seed.sold },
+    ...{ starts: today + (seed.starts ?? 0) * DAY, days: seed.days ?? 0 },
+  });
+  rows<{ id: number; price: number }>(
+    'SELECT id, price FROM mall_attrs WHERE goods = ? ORDER BY id',
+    goods,
+  ).forEach(({ id: attr, price }, kind) =>
+    insert('mall_group_kinds', { attr, price: price - Math.round(less[kind % less.length]! * 100) }),
+  );
+  open.forEach((neighbours) => openNeighbours(goods, neighbours));
+}
+
+/** Somebody has begun a group before the first start, and neighbours have joined. */
+function orderBefore({ goods: start, days, neighbours }: (typeof orderedInGroups)[number]) {
+  const user = accountByPhone(demo.resident)!;
+  const { id, mch: mch_id } = named(start);
+  const kind = goodsToPick(named(start), user, { sign }).attr.find(({ stock }) => stock)!;
+  const goods_list = [{ id, goods_attr_id: kind.id, num: 1 }];
+  const contact = { name: user.name, mobile: user.phone };
+  const form = v.parse(orderForm, { list: [{ mch_id, send_type: 'offline', goods_list }], ...contact });
+  const payment = submit(user, form, sign);
+  const [order] = JSON.parse(payment.reference) as [number];
+  const group = groupOf(order)!;
+  seatNeighbours(group.id, neighbours);
+  alipayOrder(payment);
+  settle(payment, 'alipay');
+  if (!neighbours) endGroup(findGroup(group.id)!, 3);
+  run('UPDATE mall_orders SET created_at = ? WHERE id = ?', timeChange(Date.now() - days * DAY), order);
+}
+
+table('', () => {
+  categories.forEach((name, at) => groupSeeds[name]!.forEach((seed) => sellToGroups(at + 1, seed)));
+  orderedInGroups.forEach(orderBefore);
+});
+
+const pageWith = (start: string) => `/plugins/pt/goods/goods?goods_id=${named(start).id}`;
+
+answerAll(groupIndex, () => ({
+  banners: ['当季新米', '手工三鲜水饺'].map((start, at) => ({
+    pic_url: `/images/mall/pt/${['rice', 'dumplings'][at]}.png`,
+    ...{ page_url: pageWith(start), open_type: 'navigate', params: [] },
+  })),
+  setting: {
+    is_advertisement: 1 as const,
+    advertisement: {
+      style: 2,
+      list: ['现摘蜜橘', '羊毛围巾手套礼盒'].map((start, at) => ({
+        pic_url: `/images/mall/pt/${['two', 'winter'][at]}.png`,
+        ...{ link_url: pageWith(start), open_type: 'navigate' },
+      })),
+    },
+    new_rules: numbered(
+      '选择商品后，可以自己开一个新团，也可以加入邻居已经开好的团。每位邻居在一个团里有一个名额。',
+      '付款成功才算参团，最后一个名额属于先付款的人。在规定的时间里凑够人数，拼团成功，商家开始发货。',
+      '时间到了人数不够，拼团失败，货款、优惠券和积分会自动退回。',
+      '拼团成功以前不能取消订单；成功以后可以申请售后。',
+      '拼团价可以使用优惠券和积分，不能和会员价、会员卡折扣、满减一起使用，也不支持货到付款。',
+    ),
+  },
+}));
+
+answerAll(groupCategories, () => ({ list: categories.map((name, at) => ({ id: at + 1, name })) }));
+
+answerAll(groupGoodsList, v.object({ cat_id: id(), ...paging }), ({ asked, user }) => {
+  const { cat_id, page, size } = asked;
+  const where = `onShelf = 1 AND id IN (SELECT goods FROM mall_group_goods WHERE ? IN (0, category))`;
+  const { count } = row<{ count: number }>(
+    `SELECT count(*) AS count FROM mall_goods WHERE ${where}`,
+    cat_id,
+  )!;
+  const found = findGoods(
+    `${where} ORDER BY (SELECT sold FROM mall_group_goods WHERE goods = mall_goods.id) DESC, id LIMIT ? OFFSET ?`,
+    ...[cat_id, size, (page - 1) * size],
+  );
+  return { list: shownInGroups(found, user), pagination: { page_count: Math.ceil(count / size) } };
+});
+
+const secondsTo = (time: number) => Math.max(0, Math.ceil((time - Date.now()) / 1000));
+const isJoined = (group: GroupRow, user?: AccountRow) =>
+  isIn(group, user?.id) ? (1 as const) : (0 as const);
+
+const SHOWN = 3;
+/** Some that lack people, what ends first before all others. */
+const openFor = (goods: number, user?: AccountRow) =>
+  rows<GroupRow>(
+    'SELECT * FROM mall_groups WHERE goods = ? AND status = 1 AND ends > ? ORDER BY ends LIMIT ?',
+    ...[goods, Date.now(), SHOWN],
+  ).map((group): OpenGroup => {
+    const [first, ...others] = seatsIn(group);
+    return {
+      ...{
+        id: group.id,
+        nickname: first!.name,
+        avatar: first!.headerimg ?? '',
+        is_join: isJoined(group, user),
+      },
+      ...{ surplus_people: group.people - 1 - others.length, surplus_date_time: secondsTo(group.ends) },
+    };
+  });
+
+answerAll(groupGoods, v.object({ goods_id: id() }), ({ asked: { goods_id }, user }) => {
+  const terms = termsOf(goods_id);
+  if (!terms) throw new Refusal('该商品没有拼团', 404);
+  const { starts, ends } = timesOf(terms);
+  const isComing = starts > Date.now();
+  const until = isComing ? starts : ends;
+  return {
+    detail: {
+      ...{ ...goodsPageOf(goods_id, user, { sign }), people_num: terms.people, sales: terms.sold },
+      ...{
+        start_time: isComing ? '' : timeChange(starts),
+        end_time: ends < Infinity ? timeChange(ends) : NO_END,
+      },
+      surplus_date_time: until < Infinity ? secondsTo(until) : 0,
+      groups: openFor(goods_id, user),
+    },
+  };
+});
+
+answerAll(groupDetail, v.object({ id: id() }), ({ asked, user }) => {
+  const group = findGroup(asked.id);
+  if (!group?.status) throw new Refusal('该团不存在', 404);
+  const { goods: goods_id, people, status, ends } = group;
+  const { name, cover_pic, price, original_price } = shownInGroups([goodsOf(goods_id)], user)[0]!;
+  const seats = seatsIn(group);
+  return {
+    detail: {
+      ...{ goods_id, one_goods_id: goods_id, goods_name: name, goods_cover_pic: cover_pic },
+      name: `${people}人团，只要${Number(price)}元：${name}`,
+      ...{ people_num: people, surplus_people: Math.max(0, people - seats.length), price, original_price },
+      group_economize_price: centsText(Math.round((Number(original_price) - Number(price)) * 100)),
+      ...{ status, is_join: isJoined(group, user), surplus_date_time: status === 1 ? secondsTo(ends) : 0 },
+      group_users: seats.map(({ name, headerimg }, at) => ({
+        ...{ avatar: headerimg ?? '', nickname: name, is_parent: at ? 0 : 1 },
+      })),
+      ...{ app_share_title: '', app_share_pic: '' },
+    },
+  };
+});
+
+const wanted = v.object({
+  ...{ pintuan_status: whole('没有这类订单', 0, groupTabs.length - 1), ...paging },
+});
+answer(groupOrders, wanted, ({ asked: { pintuan_status: status, page, size }, user }) => {
+  const inGroup = `SELECT order_id FROM mall_group_seats JOIN mall_groups ON mall_groups.id = in_group
+    WHERE taken = 1 AND status = ${status}`;
+  const where = `account = ? AND sign = '${sign}' AND ${status ? `id IN (${inGroup})` : 'TRUE'}`;
+  const { count } = row<{ count: number }>(
+    `SELECT count(*) AS count FROM mall_orders WHERE ${where}`,
+    user.id,
+  )!;
+  const found = rows<OrderRow>(
+    `SELECT * FROM mall_orders WHERE ${where} ORDER BY created_at DESC, id DESC LIMIT ? OFFSET ?`,
+    ...[user.id, size, (page - 1) * size],
+  );
+  return { list: found.map(shown), pagination: { page_count: Math.ceil(count / size) } };
+});

@@ -1,0 +1,58 @@
+/** What is cheaper for a group. */
+export interface GroupSeed {
+  /** How their name begins. */
+  goods: string;
+  people: number;
+  /** What a piece costs less, in yuan: in the order of their kinds, and from the start again. */
+  less: number[];
+  /** How many pieces groups have bought before the first start. */
+  sold: number;
+  /** How long a group has to fill up; a day without it. */
+  hours?: number;
+  /** Groups of neighbours that are always open, by how many are in each. */
+  open?: number[];
+  /** In how many days the first group can begin; and after how many it ends, and begins again. */
+  starts?: number;
+  days?: number;
+}
+
+/** By the categories on the index of all groups. */
+export const groupSeeds: Record<string, GroupSeed[]> = {
+  吃得新鲜: [
+    { goods: '当季新米', people: 3, less: [6, 9], sold: 412, open: [2, 1] },
+    { goods: '散养鸡蛋', people: 3, less: [4], sold: 326, open: [2] },
+    { goods: '现摘蜜橘', people: 2, less: [5], sold: 518, open: [1], days: 7 },
+    { goods: '红富士苹果', people: 3, less: [4, 6, 9], sold: 207 },
+    { goods: '鲜活基围虾', people: 2, less: [8.1], sold: 96, hours: 6, open: [1] },
+    { goods: '手工三鲜水饺', people: 2, less: [2], sold: 263 },
+    { goods: '每日坚果大罐装', people: 3, less: [6], sold: 384, open: [2, 1, 1] },
+    { goods: '黄油曲奇铁盒', people: 2, less: [6], sold: 175 },
+    { goods: '枣花蜂蜜', people: 3, less: [12], sold: 142 },
+    { goods: '老字号五仁酥饼', people: 2, less: [7], sold: 88 },
+    { goods: '高山脐橙', people: 5, less: [6, 10], sold: 231, open: [3] },
+    { goods: '年货礼篮', people: 5, less: [30], sold: 64, hours: 72 },
+  ],
+  家里常用: [
+    { goods: '长绒棉毛巾', people: 3, less: [4], sold: 158, open: [2] },
+    { goods: '泡沫洗手液', people: 2, less: [4], sold: 297 },
+    { goods: '软毛牙刷', people: 3, less: [5], sold: 186, hours: 30 * 24 },
+    { goods: '抗风长柄伞', people: 3, less: [14], sold: 73, days: 5 },
+  ],
+  冬天暖和: [
+    { goods: '羊毛围巾手套礼盒', people: 5, less: [20], sold: 52, hours: 72 },
+    { goods: '加厚毛圈袜', people: 2, less: [7], sold: 244, open: [1] },
+    { goods: '触屏针织手套', people: 3, less: [6], sold: 91 },
+  ],
+  孩子和宠物: [
+    { goods: '彩虹风筝', people: 2, less: [7], sold: 67 },
+    { goods: '小区地图拼图', people: 2, less: [9], sold: 45, starts: 2 },
+    { goods: '冻干小鱼', people: 3, less: [7], sold: 129, open: [1] },
+  ],
+};
+
+/** What the demo resident has bought in groups, so many days ago, and with how many neighbours. */
+export const orderedInGroups = [
+  { goods: '冻干小鱼', days: 9, neighbours: 0 },
+  { goods: '泡沫洗手液', days: 2, neighbours: 1 },
+  { goods: '软毛牙刷', days: 0, neighbours: 1 },
+];

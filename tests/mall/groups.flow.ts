@@ -1,0 +1,112 @@
+import { expect, test, type Page } from '@playwright/test';
+import { loginByPassword, open, openAs, PASSWORD, people, register, toast, toLogin, top } from '../app';
+
+const button = (page: Page, name: string) => top(page).getByRole('button', { name, exact: true });
+const isAt = (page: Page, route: string) => expect(top(page)).toHaveAttribute('data-route', route);
+
+/** Somebody who has an address. */
+async function neighbour(page: Page) {
+  const phone = await register(page);
+  const account = await page.request.post('/phone/login', { data: { phone, pws: PASSWORD } });
+  const headers = { 'X-Access-Token': (await account.json()).uuid };
+  const form = { name: '周小满', mobile: '13900001357', district_id: 110101, type: 0, detail: '和平路36号' };
+  await page.request.post('/web/index.php?r=api/user/address_save', { headers, form });
+  return phone;
+}
+
+async function orderAndPay(page: Page, text: string, road: string) {
+  await page.getByRole('dialog', { name: '选择规格' }).getByRole('button', { name: text }).click();
+  await button(page, '提交订单').click();
+  const panel = page.getByRole('dialog', { name: '支付方式' });
+  await expect(panel.getByRole('radio', { name: '货到付款' })).toHaveCount(0);
+  await panel.getByRole('radio', { name: road }).click();
+  await panel.getByRole('button', { name: '提交订单' }).click();
+  await page.getByRole('button', { name: '确认付款' }).click();
+  await isAt(page, 'plugins/pt/detail/detail');
+}
+
+async function isSent(page: Page) {
+  await open(page, 'plugins/pt/order/order');
+  await top(page).getByRole('tab', { name: '已成团' }).click();
+  await expect(async () => {
+    await page.reload();
+    await top(page).getByRole('tab', { name: '已成团' }).click();
+    await expect(top(page).getByText('待收货')).toBeVisible({ timeout: 2000 });
+  }).toPass();
+}
+
+test('two people fill a group by a shared link, the second logs in on the way; a third begins another one', async ({
+  browser,
+}) => {
+  const [first, second, third] = (await Promise.all(
+    [1, 2, 3].map(async () => (await browser.newContext()).newPage()),
+  )) as [Page, Page, Page];
+  await first.context().grantPermissions(['clipboard-read', 'clipboard-write']);
+
+  await openAs(first, await neighbour(first), 'plugins/pt/index/index');
+  await button(first, '孩子和宠物').click();
+  await top(first).getByRole('article').filter({ hasText: '彩虹风筝' }).getByText('去开团').click();
+  await top(first)
+    .getByRole('button', { name: /一键开团/ })
+    .click();
+  await orderAndPay(first, '一键开团', '支付宝');
+  await expect(top(first)).toContainText('还差1人');
+  await button(first, '邀请好友').click();
+  await first.getByRole('button', { name: '复制链接' }).click();
+  await toast(first, '链接已复制');
+  const link = await first.evaluate(() => navigator.clipboard.readText());
+
+  const phone = await neighbour(second);
+  await second.goto(link);
+  await isAt(second, 'plugins/pt/detail/detail');
+  await expect(top(second)).toContainText('还差1人');
+  await button(second, '我要参团').click();
+  await toLogin(second);
+  await loginByPassword(second, phone);
+  await orderAndPay(second, '确认', '微信支付');
+  await expect(top(second)).toContainText('已成团');
+  await expect(button(second, '分享给好友')).toBeVisible();
+
+  // Whoever comes back from sharing sees it without a reload.
+  for (const hidden of [true, false])
+    await first.evaluate((value) => {
+      Object.defineProperty(document, 'hidden', { value, configurable: true });
+      document.dispatchEvent(new Event('visibilitychange'));
+    }, hidden);
+  await expect(top(first)).toContainText('已成团');
+  await isSent(first);
+  await isSent(second);
+
+  await third.goto(link);
+  await button(third, '一键开团').click();
+  await isAt(third, 'plugins/pt/goods/goods');
+  await expect(top(third)).toContainText('彩虹风筝');
+});
+
+test('the demo resident finds a group that gathers, one that has formed, and one that has failed', async ({
+  page,
+}) => {
+  await openAs(page, people.resident, 'plugins/pt/order/order');
+  const stands = { 拼团中: '邀请好友', 已成团: '分享给好友', 拼团失败: '一键开团' };
+  for (const [tab, step] of Object.entries(stands)) {
+    await top(page).getByRole('tab', { name: tab }).click();
+    await expect(button(page, '查看拼团')).toHaveCount(1);
+    await button(page, '查看拼团').click();
+    await expect(button(page, step)).toBeVisible();
+    await page.goBack();
+  }
+});
+
+test('a group that isn’t there says so; search finds what groups buy', async ({ page }) => {
+  await openAs(page, people.resident, 'plugins/pt/detail/detail?id=999999');
+  await expect(top(page)).toContainText('该团不存在');
+  await open(page, 'plugins/pt/index/index');
+  await button(page, '搜索拼团商品').click();
+  await top(page).getByRole('searchbox').fill('新米');
+  await page.keyboard.press('Enter');
+  await expect(top(page).getByRole('article')).toContainText('3人团');
+  await top(page)
+    .getByRole('button', { name: /当季新米/ })
+    .click();
+  await isAt(page, 'plugins/pt/goods/goods');
+});
