@@ -13,6 +13,7 @@ import { groupPictures } from './groups';
 import { mallPictures } from './mall';
 import { mallHomePictures } from './mallHome';
 import { memberPictures } from './member';
+import { quickSharePictures } from './quickShare';
 import { seedPictures } from './seeds';
 import { summaryPictures } from './summary';
 import { topicPictures } from './topics';
@@ -46,6 +47,7 @@ for (const [path, drawing] of Object.entries({
   ...memberPictures,
   ...summaryPictures,
   ...groupPictures,
+  ...quickSharePictures,
 })) {
   if (!path.includes(only)) continue;
   const file = join(webRoot, `${path}.png`);

@@ -1,10 +1,14 @@
-/** Films the goods that have a video: `npx tsx pictures/film.ts`. Each time the files are a little different. */
-import { writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+/**
+ * Films what has a video, or only what has a word in its path: `npx tsx pictures/film.ts market`. Each time the files
+ * are a little different.
+ */
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
 import { chromium } from '@playwright/test';
 import { Resvg } from '@resvg/resvg-js';
-import { display, svg, type Placed } from './compose';
+import { display, svg, type Drawing, type Placed } from './compose';
 import { stillLifeOf } from './mall';
+import { market } from './quickShare';
 // @ts-expect-error -- it has no types
 import { findBrowser } from '../scripts/browser.mjs';
 import { catalogue } from '../server/mall/seeds/catalogue';
@@ -34,22 +38,44 @@ function framesOf(pictures: string[]) {
       const standing = things
         .map(([thing, x, y, share], at): Placed => [thing, x, y, share * grown(at)])
         .filter(([, , , share]) => share > 0.01);
-      const image = new Resvg(svg(display(standing, ground, SIZE))).render().asPng();
-      return `data:image/png;base64,${image.toString('base64')}`;
+      return display(standing, ground, SIZE);
     });
   });
 }
 
+/** The stall is full, is sold out one by one, and fills again. */
+const marketDay = () =>
+  Array.from({ length: 4 * STAY }, (_, frame) =>
+    market((at) => {
+      const [sold, filled] = [STAY + at * 5, 2.4 * STAY + at * 7];
+      return frame < filled ? Math.min(1, Math.max(0, (sold + 5 - frame) / 5)) : pop((frame - filled) / 9);
+    }),
+  );
+
+const films: [path: string, frames: () => Drawing[]][] = [
+  ...catalogue
+    .flatMap(([, goods]) => goods)
+    .flatMap(({ video, pictures }): typeof films =>
+      video ? [[`goods/${video}`, () => framesOf(pictures)]] : [],
+    ),
+  ['material/market', marketDay],
+];
+
+const pictureOf = (drawing: Drawing) =>
+  `data:image/png;base64,${new Resvg(svg(drawing)).render().asPng().toString('base64')}`;
+const [only = ''] = process.argv.slice(2);
+
 const browser = await chromium.launch({ executablePath: findBrowser() });
 const page = await browser.newPage();
-for (const { video, pictures } of catalogue.flatMap(([, goods]) => goods)) {
-  if (!video) continue;
+for (const [path, frames] of films) {
+  if (!path.includes(only)) continue;
   const film = await page.evaluate(
-    async ([frames, size, speed]) => {
+    async ([frames, speed]) => {
       const images = await Promise.all(
         frames.map(async (src) => createImageBitmap(await (await fetch(src)).blob())),
       );
-      const canvas = Object.assign(document.createElement('canvas'), { width: size, height: size });
+      const { width, height } = images[0]!;
+      const canvas = Object.assign(document.createElement('canvas'), { width, height });
       const brush = canvas.getContext('2d')!;
       const recorder = new MediaRecorder(canvas.captureStream(speed), {
         ...{ mimeType: 'video/mp4;codecs=avc1.42E01E', videoBitsPerSecond: 400_000 },
@@ -67,8 +93,10 @@ for (const { video, pictures } of catalogue.flatMap(([, goods]) => goods)) {
       await stopped;
       return [...new Uint8Array(await new Blob(parts).arrayBuffer())];
     },
-    [framesOf(pictures), SIZE, FRAMES_A_SECOND] as const,
+    [frames().map(pictureOf), FRAMES_A_SECOND] as const,
   );
-  writeFileSync(join(import.meta.dirname, `../public/images/mall/goods/${video}.mp4`), Buffer.from(film));
+  const file = join(import.meta.dirname, `../public/images/mall/${path}.mp4`);
+  mkdirSync(dirname(file), { recursive: true });
+  writeFileSync(file, Buffer.from(film));
 }
 await browser.close();

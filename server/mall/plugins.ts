@@ -58,7 +58,7 @@ interface MenuItem extends Entry {
  */
 export interface Plugin {
   /** What the page of some goods says of the sale. */
-  goodsPage?(goods: GoodsRow): Partial<Said>;
+  goodsPage?(goods: GoodsRow): Partial<GoodsDetail>;
   /** What stands on goods wherever this person sees them; the person is looked up once for a whole list. */
   marks?(user?: AccountRow): (goods: GoodsRow) => Partial<MallGoods>;
   /** What the mall knows of a person. */
@@ -96,6 +96,7 @@ export function saidOf(goods: GoodsRow, sign: string): Said {
   const others = plugins.filter(({ sale }) => !sign || sale?.sign !== sign);
   const said = others.map((plugin) => plugin.goodsPage?.(goods));
   return {
+    ...merge(said),
     plugin_extra: merge(said.map((one) => one?.plugin_extra)),
     goods_activity: saleOf(sign).counts.reduction ? merge(said.map((one) => one?.goods_activity)) : {},
   };

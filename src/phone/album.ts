@@ -16,6 +16,8 @@ export async function saveToAlbum(url: string, kind = 'image') {
   const answer = await fetch(url);
   if (!answer.ok) throw new Error(`HTTP ${answer.status}`);
   const file = await answer.blob();
+  // A server's page about what is missing is none.
+  if (!file.type.startsWith(kind)) throw new Error(file.type);
   const link = document.createElement('a');
   link.href = URL.createObjectURL(file);
   // Drawn pictures have an address without a name.

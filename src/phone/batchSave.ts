@@ -16,11 +16,16 @@ export async function batchSave(urls: string | string[], kind = 'image') {
     }
   }
   showLoading({ title: `${kind === 'image' ? '图片' : '视频'}保存中`, mask: true });
-  const saved = await Promise.all([urls].flat().map((url) => saveToAlbum(url, kind))).then(
+  const saved = await saveEach([urls].flat(), kind).then(
     () => true,
     () => false,
   );
   hideLoading();
   showToast(saved ? { title: '保存成功' } : { title: '下载失败', icon: 'error' });
   return saved;
+}
+
+/** One after the other: of several downloads at once some browsers keep only the last. */
+async function saveEach(urls: string[], kind: string) {
+  for (const url of urls) await saveToAlbum(url, kind);
 }

@@ -4,7 +4,12 @@ import type { GoodsDetail, MallGoods } from '@/resources/mall/goods';
 import { postersIn } from '@/resources/mall/poster';
 import { isUsual } from '@/resources/mall/sale';
 
-type Told = Partial<Pick<GoodsDetail, 'subtitle' | 'app_share_title' | 'app_share_pic'>>;
+type Told = Partial<
+  Pick<
+    GoodsDetail,
+    'subtitle' | 'app_share_title' | 'app_share_pic' | 'extra_quick_share' | 'is_video_number'
+  >
+>;
 
 /** What the share sheet has to know of some goods. */
 export function sharingOf(goods: Pick<MallGoods, 'id' | 'name' | 'cover_pic' | 'page_url' | 'sign'> & Told) {
@@ -20,5 +25,7 @@ export function sharingOf(goods: Pick<MallGoods, 'id' | 'name' | 'cover_pic' | '
     },
     posterConfig: mallAddress(config, asked),
     posterGenerate: mallAddress(designed, asked),
+    material: goods.extra_quick_share?.url,
+    videoOf: goods.is_video_number ? goods.id : undefined,
   };
 }

@@ -118,6 +118,10 @@ export interface GoodsDetail extends GoodsToPick {
   goods_marketing_award: { integral: string; coupon: string[]; card: string[]; balance: string };
   app_share_title: string;
   app_share_pic: string;
+  /** 1: a link to their video can be had, to pass it on. */
+  is_video_number: 0 | 1;
+  /** The page with words and pictures about them, ready to be passed on. */
+  extra_quick_share?: { url: string };
   /** Rich text. */
   detail: string;
   plugin_extra: SaidOfGoods;
@@ -175,6 +179,12 @@ export const goodsDetail = mall<
   { id: number | string; plugin?: string; sign?: string },
   { goods: GoodsDetail }
 >('goods.detail', { method: 'GET' });
+
+/** Has the video of some goods published, and says what has come of it: `url` is empty until it is out. */
+export const addMaterial = mall<{ goods_id: number }, { media_id: number }>('goods.addMaterial', {
+  method: 'GET',
+});
+export const articleUrl = mall<{ media_id: number }, { url: string }>('goods.articleUrl', { method: 'GET' });
 
 /** The same goods, as far as it takes to choose of them; for a line of the cart, as its sale has them. */
 export const goodsAttr = mall<{ id: number; mch_id?: number; cart_id?: number }, GoodsToPick>('goods.attr', {

@@ -1,0 +1,30 @@
+import * as v from 'valibot';
+import { goodsOf } from './goods';
+import { answerAll, Refusal } from '../../base/answer';
+import { row, run, table } from '../../base/database';
+import { settings } from '../../base/settings';
+import { id } from '../../base/shapes';
+import { addMaterial, articleUrl } from '@/resources/mall/goods';
+
+/** Videos of goods that were published, and when that was asked for. */
+table(`CREATE TABLE mall_articles (
+  id INTEGER PRIMARY KEY, goods INTEGER NOT NULL UNIQUE REFERENCES mall_goods, at INTEGER NOT NULL
+);`);
+
+// Publishing takes a while, as with any channel outside; what is out already stays out.
+answerAll(addMaterial, v.object({ goods_id: id() }), ({ asked: { goods_id } }) => {
+  const { video } = goodsOf(goods_id);
+  if (!video) throw new Refusal('该商品暂无视频');
+  run('INSERT OR IGNORE INTO mall_articles (goods, at) VALUES (?, ?)', goods_id, Date.now());
+  return { media_id: row<{ id: number }>('SELECT id FROM mall_articles WHERE goods = ?', goods_id)!.id };
+});
+
+answerAll(articleUrl, v.object({ media_id: id() }), ({ asked, root }) => {
+  const article = row<{ goods: number; at: number }>(
+    'SELECT * FROM mall_articles WHERE id = ?',
+    asked.media_id,
+  );
+  if (!article) throw new Refusal('视频不存在，请重新获取');
+  const isOut = Date.now() - article.at >= settings.operatorDelay;
+  return { url: isOut ? `${root}/#/pages/goods/video?goods_id=${article.goods}` : '' };
+});

@@ -1,0 +1,112 @@
+import * as v from 'valibot';
+import { findGoods } from '../goods/goods';
+import { shopOf } from '../goods/shops';
+import { join } from '../plugins';
+import { sharedPoster } from '../posters/poster';
+import { material } from '../seeds/material';
+import { answer, answerAll, Refusal } from '../../base/answer';
+import { insert, row, rows, table } from '../../base/database';
+import { id, oneOf, paging } from '../../base/shapes';
+import { clockText, dateText, timeOf } from '@/resources/base/format';
+import { headlineOf, materials, newsPoster, type QuickShareItem } from '@/resources/mall/plugins/quickShare';
+
+/** Words and pictures that people pass on: about goods, and news of the neighbourhood. */
+const PAGE = 'plugins/quick_share/index/index';
+
+interface MaterialRow {
+  id: number;
+  /** Null for news. */
+  goods: number | null;
+  pinned: 0 | 1;
+  at: number;
+  text: string;
+  /** As JSON. */
+  pictures: string;
+  /** Empty without one, like its first picture. */
+  video: string;
+  cover: string;
+}
+
+table(
+  `CREATE TABLE mall_material (
+    id INTEGER PRIMARY KEY, goods INTEGER REFERENCES mall_goods, pinned INTEGER NOT NULL, at INTEGER NOT NULL,
+    text TEXT NOT NULL, pictures TEXT NOT NULL, video TEXT NOT NULL, cover TEXT NOT NULL
+  );
+  CREATE INDEX mall_material_of ON mall_material (goods);`,
+  () => {
+    for (const { goods, at, pinned, pictures = [], video, text } of material)
+      insert('mall_material', {
+        ...{ text, at: daysAgo(...at), pinned: Number(pinned ?? 0) },
+        goods: goods ? findGoods('instr(name, ?) = 1', goods)[0]!.id : null,
+        pictures: JSON.stringify(pictures.map((name) => `/images/mall/${name}.png`)),
+        video: video ? `/images/mall/material/${video}.mp4` : '',
+        cover: video ? `/images/mall/material/${video}.png` : '',
+      });
+  },
+);
+
+const DAY = 86_400_000;
+/** A time that has been, also for whoever starts in the small hours. */
+function daysAgo(days: number, clock: string) {
+  const time = timeOf(`${dateText(new Date())} ${clock}:00`) - days * DAY;
+  return time > Date.now() ? time - DAY : time;
+}
+
+/** "今天 08:30", "昨天 17:05", "12-20 09:15" */
+function whenText(at: number) {
+  const [day, today, yesterday] = [at, Date.now(), Date.now() - DAY].map((time) => dateText(new Date(time)));
+  const name = { [yesterday!]: '昨天', [today!]: '今天' }[day!];
+  return `${name ?? (day!.slice(0, 4) === today!.slice(0, 4) ? day!.slice(5) : day)} ${clockText(new Date(at))}`;
+}
+
+const orders: Record<number, string> = {
+  ...{ 1: 'goods DESC', 2: 'goods', 3: 'at DESC', 4: 'at' },
+  ...{ 5: 'sold DESC', 6: 'sold' },
+};
+
+const asked = v.object({
+  ...{ ...paging, tab: oneOf(['', 'goods', 'dynamic']), sort: id(), id: id(), goods_id: id() },
+});
+
+answerAll(materials, asked, ({ asked: { tab, sort, page, size, id, goods_id } }) => {
+  const ofTab = `goods IS ${tab === 'dynamic' ? '' : 'NOT'} NULL`;
+  const from = `FROM mall_material LEFT JOIN mall_goods ON mall_goods.id = goods
+    WHERE (goods IS NULL OR onShelf = 1)
+    AND ${id ? 'mall_material.id = ?' : goods_id ? 'goods = ?' : `${ofTab} AND ? = 0`}`;
+  const { count } = row<{ count: number }>(`SELECT count(*) AS count ${from}`, id || goods_id)!;
+  const order = (tab !== 'dynamic' && orders[sort]) || orders[3];
+  const found = rows<MaterialRow & { film: string | null }>(
+    `SELECT mall_material.*, mall_goods.video AS film ${from}
+     ORDER BY pinned DESC, ${order}, mall_material.id LIMIT ? OFFSET ?`,
+    ...[id || goods_id, size, (page - 1) * size],
+  );
+  const mall_name = shopOf(0).name;
+  return {
+    list: found.map((one): QuickShareItem => ({
+      ...{ id: one.id, is_top: one.pinned, mall_name, format_time: whenText(one.at) },
+      ...{ share_text: one.text, goods_id: one.goods ?? 0, is_video_number: one.film ? 1 : 0 },
+      ...{ material_video_url: one.video, material_cover_url: one.cover },
+      share_pic: (JSON.parse(one.pictures) as string[]).map((pic_url) => ({ pic_url })),
+    })),
+    pagination: { page_count: Math.ceil(count / size) },
+  };
+});
+
+join({
+  deals: { name: '分享素材', picture: 'material', page: `/${PAGE}`, place: 900 },
+  goodsPage: ({ id }) =>
+    row('SELECT 1 FROM mall_material WHERE goods = ?', id)
+      ? { extra_quick_share: { url: `/${PAGE}?goods_id=${id}` } }
+      : {},
+});
+
+answer(newsPoster, v.object({ id: id() }), ({ asked, user, root }) => {
+  const news = row<MaterialRow>('SELECT * FROM mall_material WHERE id = ? AND goods IS NULL', asked.id);
+  if (!news) throw new Refusal('素材不存在或已删除', 404);
+  const pictures = JSON.parse(news.pictures) as string[];
+  const shared = {
+    ...{ goods_name: headlineOf({ share_text: news.text }), price: '邻里动态' },
+    pics: [news.cover || pictures[0]!],
+  };
+  return sharedPoster(root, user, shared, { path: PAGE, data: { id: news.id } });
+});

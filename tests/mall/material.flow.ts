@@ -1,0 +1,102 @@
+import { expect, test, type Page } from '@playwright/test';
+import { copied, open, openAs, people, toast, top } from '../app';
+
+const PAGE = 'plugins/quick_share/index/index';
+const card = (page: Page, text: string) => top(page).getByRole('article').filter({ hasText: text });
+const copyAll = (page: Page, text: string) =>
+  card(page, text).getByRole('button', { name: '复制文本并保存' }).click();
+
+test('one tap copies the words and saves the pictures; what fails is not told as done', async ({
+  page,
+  context,
+}) => {
+  await context.grantPermissions(['clipboard-read', 'clipboard-write']);
+  const files: string[] = [];
+  page.on('download', (file) => files.push(file.suggestedFilename()));
+  await open(page, 'pages/mall-index/mall-index');
+  await top(page).getByRole('button', { name: '今日特惠', exact: true }).click();
+  await top(page).getByRole('button', { name: '分享素材', exact: true }).click();
+  await top(page).getByRole('button', { name: '最新素材' }).click();
+
+  await copyAll(page, '双耳搪瓷汤锅');
+  const said = page.getByRole('status').filter({ hasText: '文本' });
+  await expect(said).toHaveText(/文本已复制到剪贴板\s*图片已保存到相册/);
+  expect(files).toEqual(['pot.png', 'pot-table.png', 'pot-basket.png']);
+  await copied(page, '天冷了，晚饭来一锅热的。双耳搪瓷汤锅，明火电磁炉都能用，两个人到一家人都够。');
+
+  await top(page).getByRole('tab', { name: '动态' }).click();
+  await expect(card(page, '周六早市').getByRole('button', { name: '保存图片' })).toBeHidden();
+  await copyAll(page, '周六早市');
+  await expect(said).toHaveText(/视频已保存到相册/);
+  expect(files.at(-1)).toBe('market.mp4');
+
+  // An address that leads nowhere is answered with a page.
+  await page.route(/market\.mp4/, (route) => route.fulfill({ contentType: 'text/html', body: '' }));
+  await page.evaluate(() => {
+    navigator.clipboard.writeText = () => Promise.reject(new Error());
+    document.execCommand = () => false;
+  });
+  await expect(said).toBeHidden();
+  await copyAll(page, '周六早市');
+  await expect(said).toHaveText(/文本复制失败，请长按文字复制\s*视频保存失败，请重试/);
+  expect(files).toHaveLength(4);
+});
+
+test('goods lead to their material, and to a link on which a friend sees their video', async ({
+  page,
+  context,
+  browser,
+}) => {
+  await context.grantPermissions(['clipboard-read', 'clipboard-write']);
+  await openAs(page, people.resident, 'pages/goods/goods?id=1');
+  const name = (await top(page).locator('h2').first().textContent())!.replace('新品', '');
+  await top(page).getByRole('button', { name: '分享', exact: true }).click();
+  await page.getByRole('button', { name: '分享素材' }).click();
+  await expect(top(page)).toHaveAttribute('data-route', PAGE);
+  await expect(top(page).getByRole('article')).toHaveCount(1);
+  await page.goBack();
+
+  await page.getByRole('button', { name: '视频链接' }).click();
+  const link = page.getByRole('dialog', { name: '视频链接' });
+  await link.getByRole('button', { name: '复制' }).click();
+  await toast(page, '复制成功');
+  await expect(link).toBeHidden();
+  const friend = await browser.newPage();
+  await friend.goto(await page.evaluate(() => navigator.clipboard.readText()));
+  await expect(top(friend)).toHaveAttribute('data-route', 'pages/goods/video');
+  await expect(top(friend)).toContainText(name);
+});
+
+test('news that somebody sends on opens alone, also for a visitor', async ({ page, context, browser }) => {
+  await context.grantPermissions(['clipboard-read', 'clipboard-write']);
+  await openAs(page, people.resident, PAGE);
+  await top(page).getByRole('tab', { name: '动态' }).click();
+  await card(page, '包饺子').getByRole('button', { name: '分享卡片' }).click();
+  await toast(page, '链接已复制，快去发给好友吧');
+  const friend = await browser.newPage();
+  await friend.goto(await page.evaluate(() => navigator.clipboard.readText()));
+  await expect(top(friend)).toHaveAttribute('data-route', PAGE);
+  await expect(top(friend).getByRole('article')).toHaveCount(1);
+  await card(friend, '包饺子').getByRole('button', { name: '全文' }).click();
+  await expect(card(friend, '包饺子')).toContainText('缺三口大锅');
+});
+
+test('of three hundred entries only the pictures in sight are loaded', async ({ page }) => {
+  const entry = { mall_name: '邻里商城', format_time: '今天 08:30', goods_id: 1, is_top: 0 };
+  const list = Array.from({ length: 300 }, (_, id) => ({
+    ...{ ...entry, id: id + 1, share_text: `第${id + 1}条`, is_video_number: 0 },
+    ...{ material_video_url: '', material_cover_url: '' },
+    share_pic: [{ pic_url: `/images/mall/goods/pot.png?entry=${id + 1}` }],
+  }));
+  await page.route(/quick_share(\/|%2F)list/, (route) =>
+    route.fulfill({ json: { code: 0, msg: '', data: { list, pagination: { page_count: 1 } } } }),
+  );
+  const loaded = new Set<string>();
+  page.on('request', (request) => request.url().includes('entry=') && loaded.add(request.url()));
+  await open(page, PAGE);
+  await expect(top(page).getByRole('article')).toHaveCount(300);
+  await expect.poll(() => loaded.size).toBeGreaterThan(1);
+  await card(page, '第300条').scrollIntoViewIfNeeded();
+  await expect.poll(() => [...loaded].some((url) => url.endsWith('entry=300'))).toBe(true);
+  expect(loaded.size).toBeLessThan(60);
+});
