@@ -14,6 +14,7 @@ import { mallPictures } from './mall';
 import { mallHomePictures } from './mallHome';
 import { memberPictures } from './member';
 import { quickSharePictures } from './quickShare';
+import { packetPictures } from './packet';
 import { seedPictures } from './seeds';
 import { summaryPictures } from './summary';
 import { topicPictures } from './topics';
@@ -45,6 +46,7 @@ for (const [path, drawing] of Object.entries({
   ...cardPictures,
   ...couponPictures,
   ...memberPictures,
+  ...packetPictures,
   ...summaryPictures,
   ...groupPictures,
   ...quickSharePictures,

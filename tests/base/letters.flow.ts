@@ -16,6 +16,7 @@ const routes = [
   'plugins/advance/index/index',
   'plugins/advance/detail/detail?id=4',
   'plugins/advance/order/order',
+  'plugins/fxhb/detail/detail?user_activity_id=1',
   'pages/my/my',
   'pages/shop/vorn-mall-index/vorn-mall-index',
   'pages/shop/shop-product-detail/shop-product-detail?goodsId=1',

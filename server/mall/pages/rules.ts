@@ -7,16 +7,6 @@ export const numbered = (...rules: string[]) =>
 
 /** The explanations that the mall's activities and cards link to, by operation and field. */
 const rules: Record<string, Record<string, unknown>> = {
-  'fxhb.index': {
-    config: {
-      remark: numbered(
-        '打开红包后，把它分享给邻居。在规定的时间里凑够人数，每个人都能拆到一个红包。',
-        '红包以优惠券的形式发到账户，付款时可以直接使用。',
-        '时间到了人数还不够，这一次的红包就作废。您可以重新发起。',
-        '同一个红包，每位邻居只能帮忙拆一次。',
-      ),
-    },
-  },
   'gift.config': {
     explain: numbered(
       '选好礼物并付款后，把礼物卡片发给朋友。',

@@ -1,0 +1,81 @@
+import { afterEach, beforeAll, expect, test, vi } from 'vitest';
+import '../orders/cart';
+import '../orders/checkoutChoices';
+import '../orders/order';
+import './fxhb';
+import { fillShelves, newBuyer, often, rice, type MallBuyer } from '../../../tests/mallBuyer';
+import { sleep } from '../../../tests/buyer';
+import { askMall } from '../../../tests/person';
+import { openDatabase } from '../../base/database';
+import { couponsOf } from '../people/coupon';
+import {
+  joinPacket,
+  packetConfig,
+  packetDetail,
+  packetJoined,
+  type Packet,
+} from '@/resources/mall/plugins/fxhb';
+
+beforeAll(() => {
+  openDatabase();
+  fillShelves();
+});
+afterEach(() => void vi.useRealTimers());
+
+const people = (count: number) => Promise.all(Array.from({ length: count }, newBuyer));
+
+/** Opens a packet, or with its id joins one; answers its id, or why not. */
+async function open({ askMall }: MallBuyer, user_activity_id = 0) {
+  const told = await askMall(packetJoined, await askMall(joinPacket, { user_activity_id }));
+  return told.user_activity_id ?? told;
+}
+const look = ({ askMall }: MallBuyer, user_activity_id: number): Promise<Packet> =>
+  askMall(packetDetail, { user_activity_id });
+const named = async ({ askMall }: MallBuyer, user_activity_id?: number) =>
+  (await askMall(packetConfig, { user_activity_id })).user_activity_id;
+
+test('who opens or joins a packet many times has one seat; the last one divides it, and each share comes off an order', async () => {
+  const [first, second, third, late] = (await people(4)) as [MallBuyer, MallBuyer, MallBuyer, MallBuyer];
+  const all = new Set(await often(() => open(first)));
+  const [packet] = [...all] as [number];
+  expect(all.size).toBe(1);
+  await often(() => open(first, packet));
+  await often(() => open(second, packet));
+  expect(await look(second, packet)).toMatchObject({ status: 0, is_join: 1, user_num: 1 });
+  expect([await named(first), await named(second, packet), await named(third, packet)]).toEqual([
+    ...[packet, packet, undefined],
+  ]);
+
+  await often(() => open(third, packet));
+  const { list, coupon_total_money } = await look(third, packet);
+  const cents = ({ get_price }: { get_price: string }) => Math.round(Number(get_price) * 100);
+  expect(list.reduce((sum, one) => sum + cents(one), 0)).toBe(Number(coupon_total_money) * 100);
+  const best = list.filter(({ is_best }) => is_best);
+  expect(best.map(cents)).toEqual([Math.max(...list.map(cents))]);
+
+  for (const me of [first, second, third]) {
+    const { status, user_price } = await look(me, packet);
+    expect(status).toBe(1);
+    const held = couponsOf(me.id).filter(({ name }) => name === '拆红包满减券');
+    expect(held).toHaveLength(1);
+    const sum = async (coupon: number) =>
+      Number((await me.preview([me.shop(rice, 1, { user_coupon_id: coupon })])).total_price);
+    expect((await sum(0)) - (await sum(held[0]!.id))).toBeCloseTo(Number(user_price));
+  }
+
+  expect(await open(late, packet)).toBe('很遗憾，该红包已被瓜分完了');
+  expect(await look(late, packet)).toMatchObject({ status: 1, is_join: 0 });
+  expect([await named(late, packet), await named(first)]).toEqual([packet, undefined]);
+  expect(await open(late)).toBeGreaterThan(packet);
+});
+
+test('a packet that lacks people when its time is over brings nothing, and makes room for the next', async () => {
+  const [first, late] = (await people(2)) as [MallBuyer, MallBuyer];
+  const packet = await open(first);
+  expect(await askMall(packetDetail, { user_activity_id: packet })).toMatchObject({ status: 0, is_join: 0 });
+  sleep(24 * 3600_000);
+  expect(await look(first, packet)).toMatchObject({ status: 2, reset_time: 0 });
+  expect(await open(late, packet)).toBe('超过规定时间，该红包不能拆了');
+  expect(await named(late, packet)).toBe(packet);
+  expect(await open(first)).not.toBe(packet);
+});

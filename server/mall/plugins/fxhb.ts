@@ -1,0 +1,172 @@
+import * as v from 'valibot';
+import '../../community/neighbours';
+import { findGoods, shownGoods } from '../goods/goods';
+import { numbered } from '../pages/rules';
+import { couponRecord, giveCoupon } from '../people/coupon';
+import { join } from '../plugins';
+import { giveTicket, ticket, toldBy } from '../tickets';
+import { accountByPhone, demo, type AccountRow } from '../../base/accounts';
+import { answer, answerAll, Refusal } from '../../base/answer';
+import { insert, row, rows, run, table } from '../../base/database';
+import { id } from '../../base/shapes';
+import { centsText } from '@/resources/base/format';
+import {
+  divide,
+  joinPacket,
+  packetConfig,
+  packetDetail,
+  packetGoods,
+  packetJoined,
+  type Packet,
+} from '@/resources/mall/plugins/fxhb';
+
+const HOUR = 3600_000;
+/** What a new one holds, in cents, for how many people, and how long it waits for them. */
+const usual = { total: 20_00, people: 3, time: 24 * HOUR };
+/** The coupons by which they are divided. */
+const COUPON = '拆红包满减券';
+
+interface PacketRow {
+  id: number;
+  /** Who has started it. */
+  account: number;
+  total: number;
+  people: number;
+  ends: number;
+  divided: 0 | 1;
+}
+
+table(
+  `CREATE TABLE mall_packets (
+    id INTEGER PRIMARY KEY, account INTEGER NOT NULL REFERENCES accounts, total INTEGER NOT NULL,
+    people INTEGER NOT NULL, ends INTEGER NOT NULL, divided INTEGER NOT NULL DEFAULT 0
+  );
+  CREATE INDEX mall_packets_of ON mall_packets (account);
+  CREATE TABLE mall_packet_people (
+    id INTEGER PRIMARY KEY, packet INTEGER NOT NULL REFERENCES mall_packets,
+    account INTEGER NOT NULL REFERENCES accounts, share INTEGER NOT NULL DEFAULT 0, UNIQUE (packet, account)
+  );`,
+  () => {
+    insert('mall_coupons', {
+      ...{ name: COUPON, type: '2', off: 0, least: 59_00, each: 0, days: 15, most: 0, level: 0 },
+      rule: '拆红包所得，每单限用一张，不找零，不兑换现金。',
+    });
+    // The demo resident and four neighbours have divided a larger one.
+    const resident = accountByPhone(demo.resident)!;
+    const packet = start(resident, { total: 30_00, people: 5, time: HOUR });
+    const neighbours =
+      'SELECT id FROM accounts WHERE phone IS NULL AND headerimg IS NOT NULL LIMIT 4 OFFSET 1';
+    for (const { id } of rows<{ id: number }>(neighbours)) sit(packet, id);
+    share(packet, [8_88, 9_60, 5_52, 3_80, 2_20]);
+  },
+);
+
+const sit = (packet: number, account: number) => insert('mall_packet_people', { packet, account });
+
+function start({ id: account }: AccountRow, { total, people, time } = usual) {
+  const packet = insert('mall_packets', { account, total, people, ends: Date.now() + time });
+  sit(packet, account);
+  return packet;
+}
+
+/** Its people, in the order in which they came. */
+const peopleOf = (packet: number) =>
+  rows<{ account: number; share: number; name: string; headerimg: string | null }>(
+    `SELECT account, share, name, headerimg FROM mall_packet_people JOIN accounts ON accounts.id = account
+     WHERE packet = ? ORDER BY mall_packet_people.id`,
+    packet,
+  );
+
+const couponId = () => row<{ id: number }>('SELECT id FROM mall_coupons WHERE name = ?', COUPON)!.id;
+
+/** Each share is a coupon that takes off just so much. */
+function share(packet: number, shares: number[]) {
+  peopleOf(packet).forEach(({ account }, at) => {
+    const cents = shares[at]!;
+    run('UPDATE mall_packet_people SET share = ? WHERE packet = ? AND account = ?', cents, packet, account);
+    giveCoupon(account, couponId(), 0, `packet ${packet}`, cents);
+  });
+  run('UPDATE mall_packets SET divided = 1 WHERE id = ?', packet);
+}
+
+function packetOf(id: number) {
+  const packet = row<PacketRow>('SELECT * FROM mall_packets WHERE id = ?', id);
+  if (!packet) throw new Refusal('红包不存在', 404);
+  return packet;
+}
+
+const statusOf = ({ divided, ends }: PacketRow) => (divided ? 1 : ends > Date.now() ? 0 : 2);
+const isIn = (packet: number, user?: AccountRow) =>
+  peopleOf(packet).some(({ account }) => account === user?.id);
+
+/** The one that somebody has started, and that still waits for others. */
+const openOf = ({ id }: AccountRow) =>
+  row<{ id: number }>(
+    'SELECT id FROM mall_packets WHERE account = ? AND divided = 0 AND ends > ? ORDER BY id',
+    ...[id, Date.now()],
+  )?.id;
+
+/** Takes a free seat; whoever takes the last one divides the packet among all. */
+function takeSeat(packet: PacketRow, user: AccountRow) {
+  if (isIn(packet.id, user)) return;
+  const status = statusOf(packet);
+  if (status) throw new Refusal(status === 1 ? '很遗憾，该红包已被瓜分完了' : '超过规定时间，该红包不能拆了');
+  sit(packet.id, user.id);
+  if (peopleOf(packet.id).length === packet.people) share(packet.id, divide(packet.total, packet.people));
+}
+
+join({
+  deals: { name: '拆红包', picture: 'packet', page: '/plugins/fxhb/detail/detail', place: 130 },
+});
+
+const asked = v.object({ user_activity_id: id() });
+
+answerAll(packetConfig, asked, ({ asked: { user_activity_id }, user }) => {
+  const config = {
+    share_title: `${centsText(usual.total)}元红包，就差你来拆`,
+    share_pic_url: '/images/mall/packet.png',
+    count_price: centsText(usual.total),
+    remark: numbered(
+      `打开红包后，把它分享给邻居。${usual.time / HOUR}小时内凑够${usual.people}个人，每个人都能分到一份，金额随机。`,
+      '分到的红包是优惠券，直接发到账户，付款时可以使用。',
+      '时间到了人数还不够，这一次的红包就作废。您可以重新发起。',
+      '同一个红包，每位邻居只能拆一次。您自己发起的红包，拆完一个才能再发起下一个。',
+    ),
+  };
+  const isShown = user_activity_id && (isIn(user_activity_id, user) || statusOf(packetOf(user_activity_id)));
+  const shown = user_activity_id ? isShown && user_activity_id : user && openOf(user);
+  return { config, ...(shown && { user_activity_id: shown }) };
+});
+
+answer(joinPacket, asked, ({ asked: { user_activity_id }, user }) =>
+  giveTicket(user, () => {
+    if (user_activity_id) takeSeat(packetOf(user_activity_id), user);
+    return { user_activity_id: user_activity_id || (openOf(user) ?? start(user)) };
+  }),
+);
+answer(packetJoined, ticket, ({ asked, user }) => toldBy(user, asked));
+
+answerAll(packetDetail, asked, ({ asked: { user_activity_id }, user }): Packet => {
+  const packet = packetOf(user_activity_id);
+  const people = peopleOf(packet.id);
+  const mine = people.find(({ account }) => account === user?.id);
+  const best = packet.divided && people.reduce((best, one) => (one.share > best.share ? one : best));
+  const { min_price, page_url } = couponRecord(couponId());
+  return {
+    ...{ status: statusOf(packet), is_join: mine ? 1 : 0, user_num: packet.people - people.length },
+    list: people.map((one) => ({
+      ...{ avatar: one.headerimg ?? '', nickname: one.name },
+      ...{ get_price: centsText(one.share), is_best: one === best },
+    })),
+    coupon_total_money: centsText(packet.total),
+    reset_time: Math.max(0, Math.ceil((packet.ends - Date.now()) / 1000)),
+    ...{ user_price: centsText(mine?.share ?? 0), min_price, page_url },
+  };
+});
+
+answerAll(packetGoods, ({ user }) => ({
+  list: shownGoods(
+    findGoods(`type = 'goods' AND onShelf = 1 AND negotiable = 0 ORDER BY sold DESC, id DESC LIMIT 8`),
+    user,
+  ),
+}));

@@ -1,0 +1,22 @@
+import { expect, test } from 'vitest';
+import { divide } from './fxhb';
+
+const luck = { none: () => 0, 'all that there is': () => 1 - Number.EPSILON, some: Math.random };
+
+test.each(Object.entries(luck))(
+  'with %s of the luck, everybody gets a cent at least, and all of them the total',
+  (_, of) => {
+    for (const [total, people] of [
+      [3, 3],
+      [4, 3],
+      [1800, 3],
+      [3000, 5],
+      [100, 99],
+    ] as const) {
+      const shares = divide(total, people, of);
+      expect(shares).toHaveLength(people);
+      expect(Math.min(...shares)).toBeGreaterThan(0);
+      expect(shares.reduce((sum, share) => sum + share)).toBe(total);
+    }
+  },
+);

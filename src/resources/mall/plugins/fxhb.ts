@@ -1,0 +1,68 @@
+import { mall } from '../../base/call';
+import type { MallGoods } from '../goods';
+import type { Queued, Ticket } from '../ticket';
+
+/** What is always said of red packets: how one is shared, what a new one holds in yuan, and the rules. */
+export interface PacketConfig {
+  share_title: string;
+  share_pic_url: string;
+  count_price: string;
+  remark: string;
+}
+
+/** Somebody who opens a packet together with others, and what they got once it was divided. */
+export interface PacketPerson {
+  avatar: string;
+  nickname: string;
+  get_price: string;
+  is_best: boolean;
+}
+
+/** A red packet as it stands for the caller. */
+export interface Packet {
+  /** 0: people are missing. 1: it was divided. 2: it was too late. */
+  status: 0 | 1 | 2;
+  is_join: 0 | 1;
+  /** The first of them has started it. */
+  list: PacketPerson[];
+  /** How many are missing. */
+  user_num: number;
+  coupon_total_money: string;
+  /** Seconds until it is too late. */
+  reset_time: number;
+  /** The caller's share is a coupon: what it takes off, from which sum on, and where to use it. */
+  user_price: string;
+  min_price: string;
+  page_url: string;
+}
+
+interface Named {
+  user_activity_id: number;
+}
+
+/** Names the packet that the page has to show; without one the caller opens a new one, or joins the one asked for. */
+export const packetConfig = mall<Partial<Named>, { config: PacketConfig } & Partial<Named>>('fxhb.index', {
+  method: 'GET',
+});
+
+export const packetDetail = mall<Named, Packet>('fxhb.detail', { method: 'GET' });
+
+/** 0 opens a packet of one's own. */
+export const joinPacket = mall<Named, Ticket>('fxhb.join');
+export const packetJoined = mall<Ticket, Named | Queued>('fxhb.join_result', { method: 'GET' });
+
+/** What the coupons can be used for. */
+export const packetGoods = mall<void, { list: MallGoods[] }>('fxhb.recommend', { method: 'GET' });
+
+/** Divides so many cents among people by luck: each gets one at least, and all of them exactly the total. */
+export function divide(total: number, people: number, luck: () => number = Math.random) {
+  let left = total;
+  return Array.from({ length: people }, (_, at) => {
+    const others = people - at - 1;
+    // Nobody gets more than twice what is left for each: the last ones are as lucky as the first.
+    const most = Math.min(left - others, Math.floor((2 * left) / (others + 1)));
+    const share = others ? 1 + Math.floor(luck() * most) : left;
+    left -= share;
+    return share;
+  });
+}
