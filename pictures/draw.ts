@@ -10,6 +10,7 @@ import { categoryPictures } from './categories';
 import { svg } from './compose';
 import { couponPictures } from './coupons';
 import { groupPictures } from './groups';
+import { fissionPictures } from './fission';
 import { mallPictures } from './mall';
 import { mallHomePictures } from './mallHome';
 import { memberPictures } from './member';
@@ -50,6 +51,7 @@ for (const [path, drawing] of Object.entries({
   ...summaryPictures,
   ...groupPictures,
   ...quickSharePictures,
+  ...fissionPictures,
 })) {
   if (!path.includes(only)) continue;
   const file = join(webRoot, `${path}.png`);

@@ -11,18 +11,18 @@ export function mallAddress<Asked>({ path }: Call<Asked, unknown>, asked?: Parti
 
 /** Calls that pages may be handed in their own address, which anybody can write: they only tell something. */
 export const tellingCalls = {
-  rules: /^\w+\.(index|config|setting|detail)$/,
+  rules: /^(\w+\.(index|config|setting|detail)|fission\.activity)$/,
   posters: /^(poster\.\w+|\w+\.(order_)?poster(_config|_generate)?)$/,
 };
 
 /**
- * The call behind such an address, and what it asks. Requests carry the person's login, so they go nowhere else, and
- * reach only the calls that the page is there for.
+ * The call behind such an address, and what it asks, with what else the page's address says. Requests carry the person's
+ * login, so they go nowhere else, and reach only the calls that the page is there for.
  */
-export function callAt<Told>(address: string, allowed: RegExp) {
-  const { r = '', ...asked } = address.startsWith(`${oneUrl}&`)
-    ? Object.fromEntries(new URL(address).searchParams)
-    : {};
+export function callAt<Told>(address: string, allowed: RegExp, more: object = {}) {
+  const said = address.startsWith(`${oneUrl}&`) ? Object.fromEntries(new URL(address).searchParams) : {};
+  // With `is_open` an activity is taken part in, and not just told.
+  const { r = '', is_open: _acts, ...asked }: Record<string, string> = { ...said, ...more };
   const key = r.replace(/^api\//, '').replace('/', '.');
   if (!allowed.test(key)) throw new Refused('页面地址有误');
   return { call: mall<object, Told>(key, { method: 'GET' }), asked };

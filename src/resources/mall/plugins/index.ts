@@ -6,6 +6,7 @@ export { community } from './community';
 export { composition } from './composition';
 export { diy } from './diy';
 export { exchange, exchangeClaim as exchange_claim } from './exchange';
+export { fission } from './fission';
 export { flashSale as flash_sale } from './flashSale';
 export { fullReduce as full_reduce } from './fullReduce';
 export { gift } from './gift';

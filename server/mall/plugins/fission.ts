@@ -1,0 +1,247 @@
+import * as v from 'valibot';
+import {
+  amountText,
+  current,
+  findActivity,
+  findPrize,
+  findWon,
+  giftOf,
+  goodsWon,
+  isLate,
+  isOrdered,
+  isOver,
+  OVER,
+  personIn,
+  prizesOf,
+  release,
+  shownReward,
+  win,
+  wonBy,
+  type Activity,
+  type PrizeRow,
+  type Won,
+} from './fissionRewards';
+import { aside } from '../goods/stock';
+import { sell } from '../orders/checkout';
+import { numbered } from '../pages/rules';
+import { masked } from '../people/member';
+import { office } from '../people/office';
+import { join } from '../plugins';
+import { sharedPoster, sharerOf } from '../posters/poster';
+import type { Buyer, Sold } from '../sale';
+import type { AccountRow } from '../../base/accounts';
+import { answer, answerAll, Refusal } from '../../base/answer';
+import { insert, row, rows, run, transaction } from '../../base/database';
+import { id, paging, whole } from '../../base/shapes';
+import { minuteText, timeAgo, timeChange } from '@/resources/base/format';
+import {
+  claimReward,
+  contactReport,
+  inviteActivity,
+  invitePoster,
+  inviteSetting,
+  promised,
+  recentRewards,
+  rewardLog,
+  rewardName,
+  type Friend,
+  type RewardLog,
+} from '@/resources/mall/plugins/fission';
+
+const sign = 'fission';
+
+/** The friends who have come by somebody's link; two accounts that became one are no friends. */
+const friendsOf = (activity: number, account: number) =>
+  rows<AccountRow & Won & PrizeRow>(
+    `SELECT name, headerimg, kind, amount FROM fission_people AS person
+       JOIN accounts ON accounts.id = person.account
+       JOIN fission_prizes AS prize ON prize.activity = person.activity AND people = 0
+       JOIN fission_won AS won ON won.prize = prize.id AND won.account = person.account
+     WHERE person.activity = ? AND inviter = ? AND person.account <> inviter ORDER BY person.id`,
+    ...[activity, account],
+  );
+
+/** Whose link has led here. Only people who take part are shown: anybody can write a number. */
+function inviterOf(activity: number, inviter: number) {
+  const found =
+    personIn(activity, inviter) && row<AccountRow>('SELECT * FROM accounts WHERE id = ?', inviter);
+  return found && sharerOf(found);
+}
+
+function takePart(activity: Activity, user: AccountRow, invited: number) {
+  if (personIn(activity.id, user.id)) return;
+  if (isOver(activity)) throw new Refusal(OVER);
+  const inviter = row<{ id: number }>('SELECT id FROM accounts WHERE id = ? AND id <> ?', invited, user.id);
+  insert('fission_people', { activity: activity.id, account: user.id, inviter: inviter?.id ?? null });
+  win(user.id, prizesOf(activity.id)[0]!);
+}
+
+const rules = numbered(
+  '打开活动就能领取首个奖励，每人一次。',
+  '把活动分享给邻居。邻居从您的链接进来并领取首个奖励，就算您邀请到一位好友；老邻居也算。',
+  '每位好友在一次活动里只算一次，归最先邀请的人。自己打开自己的链接不算。',
+  '达到人数就能领取对应的奖励。优惠券、卡券、积分和余额立即到账；商品免费下单，不收运费；现金请添加客服兑换。',
+  '活动结束后不能再领取新的奖励；已经领到的现金和商品，请在领取记录里写明的期限前兑换。',
+);
+
+const asked = v.object({
+  ...{ activity_id: id(), invite_user_id: id(), is_open: whole('填写的内容有误', 0, 1) },
+});
+answerAll(inviteActivity, asked, ({ asked, user }) =>
+  transaction(() => {
+    const activity = asked.activity_id ? findActivity(asked.activity_id) : current();
+    if (!activity) throw new Refusal('活动不存在', 404);
+    if (asked.is_open) {
+      if (!user) throw new Refusal('请先登录', 401);
+      takePart(activity, user, asked.invite_user_id);
+    }
+    const [first, ...others] = prizesOf(activity.id) as [PrizeRow, ...PrizeRow[]];
+    const friends = user ? friendsOf(activity.id, user.id) : [];
+    const first_rewards = shownReward(first, true, user?.id);
+    const isMine = asked.invite_user_id === user?.id;
+    return {
+      activity: {
+        ...{ id: activity.id, style: 1, number: activity.number },
+        app_share_title: first.kind === 'cash' ? '' : '邻居送你一份见面礼，点开就能领',
+        ...{ app_share_pic: '/images/mall/fission/share.png', rule_title: '活动规则', rule_content: rules },
+      },
+      activity_log_id: (user && personIn(activity.id, user.id)?.id) ?? 0,
+      first_rewards,
+      rewards: others.map((prize) => shownReward(prize, friends.length >= prize.people, user?.id)),
+      child_user: friends.map((friend): Friend => ({
+        ...sharerOf(friend),
+        real_reward: amountText(friend.kind, friend.amount),
+      })),
+      invite_user: isMine ? undefined : inviterOf(activity.id, asked.invite_user_id),
+      msg: isOver(activity) ? OVER : '',
+    };
+  }),
+);
+
+answer(claimReward, v.object({ activity_log_id: id(), reward_id: id() }), ({ asked, user }) =>
+  transaction(() => {
+    const person = row<{ activity: number }>(
+      'SELECT activity FROM fission_people WHERE id = ? AND account = ?',
+      ...[asked.activity_log_id, user.id],
+    );
+    if (!person) throw new Refusal('您还没有参加活动', 404);
+    const prize = prizesOf(person.activity).find(({ id }) => id === asked.reward_id);
+    if (!prize) throw new Refusal('奖励不存在', 404);
+    if (wonBy(user.id, prize.id)) throw new Refusal('该奖励已领取');
+    if (isOver(findActivity(person.activity)!)) throw new Refusal(OVER);
+    const missing = prize.people - friendsOf(person.activity, user.id).length;
+    if (missing > 0) throw new Refusal(`再邀请${missing}位好友就能领取`);
+    const won = win(user.id, prize);
+    return { id: won.id, reward: { ...shownReward(prize, true, user.id), goods: goodsWon(prize) } };
+  }),
+);
+
+const contacts = [{ name: 'Vorn客服', qrcode: '/images/mall/service.png' }];
+
+answerAll(inviteSetting, () => ({
+  ...{ style: '1', contact_list: contacts },
+  ...{ activity_bg_style: 'gradient', activity_bg_color: '', activity_bg_gradient_color: '' },
+}));
+
+const stateOf = (won: Won): RewardLog['type'] => (won.done || won.order_id ? 1 : isLate(won) ? 2 : 0);
+
+const SHOWN = 20;
+answer(rewardLog, v.object({ page: paging.page }), ({ asked: { page }, user }) => {
+  const { count } = row<{ count: number }>(
+    'SELECT count(*) AS count FROM fission_won WHERE account = ?',
+    user.id,
+  )!;
+  const list = rows<Won>(
+    'SELECT * FROM fission_won WHERE account = ? ORDER BY at DESC, id DESC LIMIT ? OFFSET ?',
+    ...[user.id, SHOWN, (page - 1) * SHOWN],
+  );
+  return {
+    list: list.map((won) => {
+      const prize = findPrize(won.prize);
+      return {
+        ...{ ...giftOf(prize, won.amount), activity_name: findActivity(prize.activity)!.name },
+        type: stateOf(won),
+        ...{ time: minuteText(won.at), end_at: minuteText(won.until), reward_log_id: won.id },
+        exchange_type: isOrdered(prize) ? ('online' as const) : ('offline' as const),
+        ...goodsWon(prize),
+      };
+    }),
+    pagination: { page_count: Math.ceil(count / SHOWN) },
+    contact: contacts[0]!,
+  };
+});
+
+const handOver = office(
+  'fission reward',
+  (id) => findWon(id)?.account ?? 0,
+  (id) => run('UPDATE fission_won SET done = 1 WHERE id = ? AND until > ?', id, timeChange(Date.now())),
+);
+answer(contactReport, ({ user }) => {
+  for (const won of rows<Won>('SELECT * FROM fission_won WHERE account = ? AND done = 0', user.id))
+    if (!isOrdered(findPrize(won.prize)) && !isLate(won)) handOver(won.id);
+});
+
+answer(invitePoster, v.object({ activity_id: id() }), ({ asked, user, root }) => {
+  const activity = findActivity(asked.activity_id);
+  if (!activity) throw new Refusal('活动不存在', 404);
+  const first = shownReward(prizesOf(activity.id)[0]!, true);
+  const shared = {
+    ...{ says: '送你一个红包', goods_name: activity.name, pics: ['/images/mall/fission/share.png'] },
+    ...{
+      price: first.status === 'cash' ? `¥${promised(first)}` : rewardName(first),
+      note: first.max_number ? '最高可得' : '打开就能领',
+    },
+  };
+  const data = { activity_id: activity.id, invite_user_id: user.id, user_id: user.id };
+  return sharedPoster(root, user, shared, { path: 'plugins/fission/index/index', data });
+});
+
+const TOLD = 8;
+answerAll(recentRewards, () =>
+  rows<AccountRow & Won & PrizeRow>(
+    `SELECT name, headerimg, at, amount, prize.* FROM fission_won AS won JOIN accounts ON accounts.id = account
+       JOIN fission_prizes AS prize ON prize.id = prize ORDER BY at DESC, won.id DESC LIMIT ?`,
+    TOLD,
+  ).map((won) => ({
+    ...{ avatar: sharerOf(won).avatar, time_str: timeAgo(won.at, 1)?.trim() ?? '刚刚' },
+    content: `${masked(won.name)}领了${rewardName(giftOf(won, won.amount)).replace(/现金|余额|优惠/, '')}`,
+  })),
+);
+
+/** The goods that an order is for, if this person has won them. */
+function wantedBy({ user, entry }: Buyer) {
+  const won = findWon(Number(entry?.reward_log_id) || 0);
+  const prize = won && won.account === user?.id ? findPrize(won.prize) : undefined;
+  return won && prize && isOrdered(prize) ? { ...won, attr: prize.what } : undefined;
+}
+
+function whyNot(sold: Sold) {
+  const won = wantedBy(sold);
+  if (!won) return '奖品不存在';
+  if (won.order_id) return '该奖品已领取，请在订单列表查看';
+  if (isLate(won)) return '该奖品已超出兑换期限，无法领取';
+  if (sold.lines.length > 1) return '商品和奖品不一致';
+}
+
+join({
+  deals: { name: '邀请有礼', picture: sign, page: '/plugins/fission/index/index', place: 140 },
+  sale: {
+    ...{ sign, whyNot, pageOf: (goods) => `/pages/goods/goods?id=${goods}` },
+    counts: { member: false, card: false, reduction: false, coupon: false, points: false, atDoor: false },
+    replaces: ['on the shelf', 'start of sale', 'least', 'most'],
+    num: () => 1,
+    offer(wanted, buyer) {
+      const won = wantedBy(buyer);
+      return wanted.map(({ attr }) => (won?.attr === attr ? { cents: 0, left: 1 } : undefined));
+    },
+    delivery: () => ({ freight: 0 }),
+    stock: aside,
+    uses: (sold, order) =>
+      void run('UPDATE fission_won SET order_id = ? WHERE id = ?', order, wantedBy(sold)!.id),
+    frees(order) {
+      const won = row<Won>('UPDATE fission_won SET order_id = NULL WHERE order_id = ? RETURNING *', order);
+      if (won && isLate(won)) release(won);
+    },
+  },
+});
+sell(sign);

@@ -1,0 +1,63 @@
+import type { RewardKind } from '@/resources/mall/plugins/fission';
+
+/** A reward as the operator has set it up. */
+export interface Prize {
+  kind: RewardKind;
+  /** For how many friends it is; 0 for the first one, which everybody gets. */
+  people: number;
+  /** Yuan or points; between two amounts chance decides. */
+  amount?: number | [least: number, most: number];
+  /** How the name of the coupon, the card or the goods begins. */
+  what?: string;
+}
+
+interface Invitation {
+  name: string;
+  /** The day of its end, counted from the first start. */
+  ends: number;
+  /** All places, the first reward among them. */
+  number: number;
+  prizes: Prize[];
+}
+
+const [first, ...others]: Prize[] = [
+  { kind: 'cash', people: 0, amount: [1, 5] },
+  { kind: 'coupon', people: 2, what: '新客立减券' },
+  { kind: 'balance', people: 6, amount: 10 },
+  { kind: 'goods', people: 10, what: '手工三鲜水饺' },
+  { kind: 'cash', people: 14, amount: 20 },
+  { kind: 'integral', people: 20, amount: 500 },
+  { kind: 'card', people: 30, what: '街角奶茶兑换卡' },
+];
+
+/** It begins anew when it is over. */
+export const running: Invitation = {
+  ...{ name: '年货节邀邻居拆红包', ends: 90, number: 33 },
+  prizes: [first!, ...others],
+};
+
+/** What the demo resident's friends have got, in yuan, in the order in which they came. */
+export const friendsGot = [2, 1.5, 3.2, 1, 2.6, 1.8, 2.2];
+
+/** Of these the demo resident has won everything. What is `open` hasn't been claimed, in time or at all. */
+export const over: (Invitation & { open: RewardKind[] })[] = [
+  {
+    ...{ name: '冬至邀邻居吃水饺', ends: -2, number: 15, open: ['goods', 'cash'] },
+    prizes: [
+      { kind: 'goods', people: 0, what: '现摘蜜橘' },
+      { kind: 'goods', people: 3, what: '手工三鲜水饺' },
+      { kind: 'cash', people: 8, amount: 20 },
+    ],
+  },
+  ...(
+    [
+      ['国庆邀邻居拆红包', -84, ['card']],
+      ['中秋邀邻居拆红包', -96, ['cash']],
+      ['暑假邀邻居拆红包', -128, []],
+      ['端午邀邻居拆红包', -187, ['goods']],
+    ] as [string, number, RewardKind[]][]
+  ).map(([name, ends, open]) => ({
+    ...{ name, ends, open, number: 21 },
+    prizes: [{ ...first!, amount: 3 }, ...others.filter(({ kind }) => kind !== 'cash')],
+  })),
+];

@@ -1,0 +1,96 @@
+import { expect, test, type Page } from '@playwright/test';
+import { loginByPassword, openAs, PASSWORD, register, toast, toLogin, top } from '../app';
+
+const ACTIVITY = 'plugins/fission/index/index';
+const button = (page: Page, name: string | RegExp) => top(page).getByRole('button', { name });
+const dialog = (page: Page, name: string | RegExp) => page.getByRole('dialog', { name });
+
+const accept = (page: Page) =>
+  dialog(page, /见面礼/)
+    .getByRole('button', { name: '立即领取' })
+    .click();
+const isGiven = (page: Page) => expect(top(page).getByText('恭喜您，获得红包')).toBeVisible();
+
+/** Friends who come by the link on phones of their own, without the screens. */
+async function bring(page: Page, inviter: number, count: number) {
+  for (let at = 0; at < count; at++) {
+    const phone = await register(page);
+    const login = await page.request.post('/phone/login', { data: { phone, pws: PASSWORD } });
+    const headers = { 'X-Access-Token': (await login.json()).uuid };
+    const form = { is_open: 1, invite_user_id: inviter };
+    const told = await page.request.post('/web/index.php?r=api/fission/activity', { headers, form });
+    expect((await told.json()).code).toBe(0);
+  }
+}
+
+test('friends who come by a link bring rewards: one is paid out, another ordered for nothing', async ({
+  browser,
+}) => {
+  const [me, first, second] = await Promise.all(
+    [1, 2, 3].map(async () => (await browser.newContext()).newPage()),
+  );
+  await me!.context().grantPermissions(['clipboard-read', 'clipboard-write']);
+  const { id, uuid } = await openAs(me!, await register(me!), ACTIVITY);
+  await accept(me!);
+  await isGiven(me!);
+  await button(me!, '邀请好友').click();
+  await expect(button(me!, /现金红包 *已领取/)).toBeVisible();
+  await button(me!, '邀请好友').last().click();
+  await dialog(me!, '邀请好友').getByRole('button', { name: '生成海报' }).click();
+  await dialog(me!, '邀请好友').getByRole('button', { name: '复制链接' }).click();
+  await toast(me!, '链接已复制');
+  const link = await me!.evaluate(() => navigator.clipboard.readText());
+
+  // They see what they get before anybody asks who they are.
+  for (const friend of [first!, second!]) {
+    const phone = await register(friend);
+    await friend.goto(link);
+    await accept(friend);
+    await toLogin(friend);
+    await loginByPassword(friend, phone);
+    await isGiven(friend);
+  }
+
+  // Whoever comes back from sharing finds them there.
+  await dialog(me!, '邀请好友').getByRole('button', { name: '关闭' }).click();
+  await button(me!, '领取记录').click();
+  await expect(top(me!).getByText('未领取')).toHaveCount(1);
+  await bring(me!, id, 8);
+  await me!.goBack();
+  await button(me!, /余额红包 *领取/).click();
+  await expect(dialog(me!, '领取成功')).toContainText('10元');
+  await dialog(me!, '领取成功').getByRole('button', { name: '立即使用' }).click();
+  await expect(top(me!)).toContainText('10.00');
+  await me!.goBack();
+
+  const address = {
+    name: '周小满',
+    mobile: '13900001357',
+    district_id: 110101,
+    type: 0,
+    detail: '和平路36号',
+  };
+  await me!.request.post('/web/index.php?r=api/user/address_save', {
+    ...{ headers: { 'X-Access-Token': uuid }, form: address },
+  });
+  await button(me!, /水饺 *商品 *领取/).click();
+  await dialog(me!, '领取成功').getByRole('button', { name: '免费下单' }).click();
+  await button(me!, '到店自提').click();
+  await expect(top(me!).locator('footer .sum')).toContainText('0.00');
+  await button(me!, '提交订单').click();
+  await expect(top(me!).getByText('订单提交成功')).toBeVisible();
+});
+
+test('cash is there once somebody has turned to the customer service', async ({ page }) => {
+  await page.context().grantPermissions(['clipboard-read', 'clipboard-write']);
+  await openAs(page, await register(page), ACTIVITY);
+  await accept(page);
+  await isGiven(page);
+  await button(page, '邀请好友').click();
+  await button(page, '领取记录').click();
+  await button(page, /未领取/).click();
+  await dialog(page, '添加客服兑换奖品').getByRole('button', { name: '复制微信号' }).click();
+  await toast(page, '复制成功');
+  await dialog(page, '添加客服兑换奖品').getByRole('button', { name: '关闭' }).click();
+  await expect(top(page).getByText('已领取')).toBeVisible();
+});
