@@ -6,7 +6,7 @@ import { store } from '@/store';
 
 /** What the tabs lead to most. */
 const likely = ['recycle-index/recycle-index', 'goods/goods', 'base-search/index/index']
-  .concat('notice/index/index', 'garbage/ai-discem/ai-discem', 'owner/qrcode/qrcode', 'owner/login/login')
+  .concat('notice/index/index', 'garbage/ai-discem/ai-discem', 'owner/qrcode/qrcode')
   .map((screen) => `pages/${screen}`);
 
 /** Not every browser tells. */
@@ -23,15 +23,15 @@ export async function fetchLikely() {
   if (savesData()) return;
   for (const picture of [store.user.userInfo.avatarUrl, '/pages/my/image/add.png'])
     if (picture) new Image().src = picture;
-  // The tabs first.
-  await prefetch(...tabs.slice(1));
-  await standBy('pages/my/my');
+  // The tabs first, and on a narrow line one after the other: side by side neither has its pictures in time.
   await Promise.allSettled([
-    fetchHome(),
+    prefetch(...tabs.slice(1)).then(() => standBy('pages/my/my')),
     import('@/components/mall/personBlocks/ahead').then(({ fetchBlocks }) => fetchBlocks()),
   ]);
+  await fetchHome();
   // One by one: what is tapped meanwhile doesn't wait for all of them.
   for (const screen of likely) await prefetch(screen);
+  if (!store.user.hasLogin) await prefetch('pages/owner/login/login');
   // Cleans what goods, news and rules say of themselves.
   await import('@/components/base/appRichText/clean').catch(() => {});
   started.value = true;

@@ -2,6 +2,7 @@ import { inject, markRaw, nextTick, onBeforeUnmount, reactive, shallowReactive }
 import type { Component, InjectionKey } from 'vue';
 import { askForPage, pageLeft } from './once';
 import { reportFailure } from './request';
+import { quiet } from './start';
 import { lastPerson } from './storage';
 
 /**
@@ -430,14 +431,6 @@ export const hasScreen = async (address: string) =>
 /** Fetches screens that a person is likely to open next. */
 export const prefetch = (...likely: string[]) =>
   Promise.allSettled(likely.map((route) => screens.fetch(route)));
-
-/** A moment in which nothing moves; some browsers can't tell. */
-const quiet = () =>
-  new Promise<unknown>((resolve) =>
-    'requestIdleCallback' in window
-      ? requestIdleCallback(resolve, { timeout: 2000 })
-      : setTimeout(resolve, 200),
-  );
 
 /**
  * Builds a tab that nobody has opened yet: the first tap finds it standing. One that can't be had comes with the tap.

@@ -3,6 +3,14 @@ import { ref } from 'vue';
 /** The first screen has had its time: from then on the app fetches what a person may want next. */
 export const started = ref(false);
 
+/** A moment in which nothing moves; some browsers can't tell. */
+export const quiet = () =>
+  new Promise<unknown>((resolve) =>
+    'requestIdleCallback' in window
+      ? requestIdleCallback(resolve, { timeout: 2000 })
+      : setTimeout(resolve, 200),
+  );
+
 /** Runs once something comes into sight. */
 export function whenSeen(part: Element, run: () => void) {
   const watching = new IntersectionObserver((entries) => {
