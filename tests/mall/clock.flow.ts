@@ -27,6 +27,27 @@ async function sameHour(page: Page, needed = 90_000) {
   await page.waitForTimeout(left + 1000);
 }
 
+/** The ordinary goods of this name, with their kinds. */
+async function findGoods(page: Page, name: string) {
+  const get = async (call: string) =>
+    (await (await page.request.get(`/web/index.php?r=api/${call}`)).json()).data;
+  const { list } = await get(`default/goods_list&keyword=${name}&page=1`);
+  const { goods } = await get(`goods/detail&id=${list[0].id}`);
+  return { id: list[0].id, kinds: goods.attr.length };
+}
+
+/** Some that the hour offers, without a kind to choose. */
+async function findOffered(page: Page) {
+  const offered = top(page).getByRole('article').filter({ hasText: '马上抢购' });
+  await expect(offered.first()).toBeVisible();
+  for (const one of await offered.all()) {
+    const name = (await one.locator('button b').first().textContent())!;
+    const { id, kinds } = await findGoods(page, name);
+    if (kinds === 1) return { name, id, offered: offered.filter({ hasText: name }) };
+  }
+  throw new Error('All goods of this hour have several kinds');
+}
+
 async function pay(page: Page, price: string) {
   await button(page, '到店自提').click();
   await expect(top(page).locator('footer .sum')).toContainText(price);
@@ -48,8 +69,7 @@ test('from the mall’s home to the running hour: one piece at once, one from th
   await button(page, '今日特惠').click();
   await button(page, '整点秒杀：更多').click();
   await expect(top(page).getByRole('tab', { selected: true })).toContainText('抢购中');
-  const offered = top(page).getByRole('article').filter({ hasText: '马上抢购' }).first();
-  const name = (await offered.locator('button b').first().textContent())!;
+  const { name, id, offered } = await findOffered(page);
   const [price] = /\d+\.\d\d/.exec((await offered.locator('.price').textContent())!)!;
   const [usual] = /\d+\.\d\d/.exec((await offered.locator('del').textContent())!)!;
   const left = Number(/仅剩(\d+)/.exec((await offered.textContent())!)![1]);
@@ -69,10 +89,7 @@ test('from the mall’s home to the running hour: one piece at once, one from th
   await page.goBack();
   await expect(offered).toContainText(`仅剩${left - 1}`);
 
-  const { list } = (
-    await (await page.request.get(`/web/index.php?r=api/default/goods_list&keyword=${name}&page=1`)).json()
-  ).data;
-  await open(page, `pages/goods/goods?id=${list[0].id}`);
+  await open(page, `pages/goods/goods?id=${id}`);
   await button(page, '加入购物车').click();
   await expect(picker(page)).toContainText(usual);
   await picker(page).getByRole('button', { name: '加入购物车' }).click();
