@@ -69,6 +69,7 @@ interface BargainRow extends Pick<Terms, 'goods' | 'attr' | 'floor' | 'people'> 
   cuts: number;
   ends: number;
   order_id: number | null;
+  order_no: string | null;
   /** 1: the order waits for its money. */
   unpaid: 0 | 1;
 }
@@ -106,7 +107,7 @@ function activityOf({ begins, days }: Terms) {
 const bargainsWhere = (where: string, ...values: number[]) =>
   rows<BargainRow>(
     `SELECT one.*, count(cents) AS cuts, price - coalesce(sum(cents), 0) AS now,
-       coalesce(mall_orders.status = 0 AND is_pay = 0 AND pay_type <> 2, 0) AS unpaid
+       coalesce(mall_orders.status = 0 AND is_pay = 0 AND pay_type <> 2, 0) AS unpaid, mall_orders.no AS order_no
      FROM mall_bargains AS one LEFT JOIN mall_bargain_cuts ON bargain = one.id
        LEFT JOIN mall_orders ON mall_orders.id = order_id
      WHERE ${where} GROUP BY one.id ORDER BY one.id DESC`,
@@ -178,11 +179,11 @@ join({
       const sql = 'UPDATE mall_bargains SET order_id = ? WHERE id = ? AND order_id IS NULL';
       if (!run(sql, order, wantedBy(sold)!.id).changes) throw new Refusal('该砍价已购买');
     },
-    // Once it is paid the bargain is used up, also where the money goes back.
+    // Once it is paid, or is to be at the door, the bargain is used up, whatever becomes of the order.
     frees: (order) =>
       void run(
         `UPDATE mall_bargains SET order_id = NULL
-         WHERE order_id = ? AND EXISTS (SELECT 1 FROM mall_orders WHERE id = order_id AND is_pay = 0)`,
+         WHERE order_id = ? AND EXISTS (SELECT 1 FROM mall_orders WHERE id = order_id AND is_pay = 0 AND pay_type <> 2)`,
         order,
       ),
   },
@@ -305,14 +306,14 @@ answerAll(
 answer(myBargains, v.object(paging), ({ asked: { page, size }, user }) => {
   const mine = bargainsWhere('one.account = ?', user.id);
   const list = mine.slice((page - 1) * size, page * size).map((bargain): MyBargain => {
-    const { price, now, floor, goods, ends, order_id, unpaid } = bargain;
+    const { price, now, floor, goods, ends, order_id, order_no, unpaid } = bargain;
     const { pick, kind } = pickFor(goods, bargain);
     return {
       ...{ bargain_order_id: bargain.id, goods_id: goods, goods_attr_id: kind.id, name: pick.name },
       ...{ cover_pic: pictureOf(pick, kind) || pick.cover_pic, attr_name: kindOf(kind) },
       ...{ price: centsText(price), now_price: centsText(now), min_price: centsText(floor) },
       ...{ reset_price: centsText(now), status: statusOf(bargain), finish_at: timeChange(ends) },
-      ...{ order_id: order_id ?? 0, is_pay: order_id && !unpaid ? 1 : 0 },
+      ...{ order_id: order_id ?? 0, order_no: order_no ?? '', is_pay: order_id && !unpaid ? 1 : 0 },
     };
   });
   return { list, pagination: { page_count: Math.ceil(mine.length / size) } };

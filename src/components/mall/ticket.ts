@@ -5,7 +5,7 @@ import { ask } from '@/core/request';
 import type { Call } from '@/resources/base/call';
 import type { Queued, Ticket } from '@/resources/mall/ticket';
 
-/** Waits for what comes of a ticket. Whoever leaves the page hears no more of it; after a minute they learn why. */
+/** Waits for what comes of a ticket. Whoever goes on to another page hears no more of it; after a minute they learn why. */
 export async function resultOf<Told extends object>(
   call: Call<Ticket, Told | Queued>,
   ticket: Ticket,
@@ -13,7 +13,7 @@ export async function resultOf<Told extends object>(
 ): Promise<Told> {
   const told = await keepAsking(async () => {
     const answer = await ask(call, ticket);
-    if (!stack.pages.includes(page)) refuse(LEFT);
+    if (page !== stack.top) refuse(LEFT);
     return 'retry' in answer && answer.retry ? undefined : (answer as Told);
   }, 60);
   return told ?? refuse('参与的人太多，请稍后再来看结果');

@@ -176,6 +176,7 @@ export interface MyBargain {
   finish_at: string;
   /** 0 without one. */
   order_id: number;
+  order_no: string;
   /** 0: the order waits for its money. */
   is_pay: 0 | 1;
 }
