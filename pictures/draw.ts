@@ -11,6 +11,7 @@ import { svg } from './compose';
 import { couponPictures } from './coupons';
 import { groupPictures } from './groups';
 import { fissionPictures } from './fission';
+import { giftPictures } from './gifts';
 import { mallPictures } from './mall';
 import { mallHomePictures } from './mallHome';
 import { memberPictures } from './member';
@@ -46,6 +47,7 @@ for (const [path, drawing] of Object.entries({
   ...userCenterPictures,
   ...cardPictures,
   ...couponPictures,
+  ...giftPictures,
   ...memberPictures,
   ...packetPictures,
   ...summaryPictures,

@@ -3,6 +3,8 @@ const at = (body: string, x: number, y: number, scale: number, turn = 0) =>
 
 /** How goods are sold, drawn around what is inside. */
 export const packed: Record<string, (content: string) => string> = {
+  /** What lies aslant, standing up. */
+  upright: (content) => at(content, 0, 0, 1, 48),
   crate: (content) => `
     ${at(content, 1.5, 2, 0.36)}${at(content, 19, 2, 0.36)}${at(content, 10, 0, 0.38)}
     <path d="M2 12h28v18H2z" fill="#8F5A2E"/>

@@ -16,6 +16,8 @@ export const settings = {
   orderClose: Number(env.ORDER_CLOSE_MS ?? 30 * 60_000),
   /** After this time since a mall order has come nothing of it can be given back. */
   afterSales: Number(env.AFTER_SALES_MS ?? 7 * 86_400_000),
+  /** After this time what nobody has taken or claimed of a gift goes back to whoever has sent it. */
+  giftBack: Number(env.GIFT_BACK_MS ?? 3 * 86_400_000),
   /** Names what a photo shows; without it only the sample pictures are known. */
   recogniser: env.RECOGNISER_URL,
   /** A built app to serve; without it the app is served from its sources and reloads on save. */

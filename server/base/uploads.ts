@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import { serveStatic } from '@hono/node-server/serve-static';
 import { ownServer, Refusal } from './answer';
 import { settings } from './settings';
-import { VIDEO_MB } from '@/resources/base/upload';
+import { SOUND_MB, VIDEO_MB } from '@/resources/base/upload';
 
 const MAX_MB = 10;
 const folder = join(settings.dataDir, 'uploads');
@@ -14,12 +14,19 @@ mkdirSync(folder, { recursive: true });
 /** How files begin: a name or a declared type can lie. A MOV is kept as MP4, which all browsers play it as. */
 const beginnings = {
   ...{ jpg: /^\xff\xd8\xff/, png: /^\x89PNG\r\n/, gif: /^GIF8/, webp: /^RIFF.{4}WEBP/s },
+  m4a: /^.{4}ftypM4A /s,
+  mp3: /^(ID3|\xff[\xe2\xe3\xf2\xf3\xfa\xfb])/,
   mp4: /^.{4}ftyp(qt {2}|iso[m\d]|mp4\d|avc1|M4V |MSNV|XAVC|3gp\d)/s,
 };
 async function kindOf(file: File) {
   const start = Buffer.from(await file.slice(0, 12).arrayBuffer()).toString('latin1');
   return Object.entries(beginnings).find(([, beginning]) => beginning.test(start))?.[0];
 }
+
+/** What is played: how it is called, and how large it may be. */
+const played: Record<string, [name: string, megabytes: number]> = {
+  ...{ mp4: ['视频', VIDEO_MB], m4a: ['录音', SOUND_MB], mp3: ['录音', SOUND_MB] },
+};
 
 const MOST_PIXELS = 50_000_000;
 
@@ -40,7 +47,7 @@ export async function readPicture(file: unknown) {
   if (!(file instanceof File)) throw new Refusal('请选择图片');
   if (file.size > MAX_MB * 1024 * 1024) throw new Refusal(`图片不能超过${MAX_MB}MB`, 413);
   const kind = await kindOf(file);
-  if (!kind || kind === 'mp4') throw new Refusal('只能上传图片');
+  if (!kind || kind in played) throw new Refusal('只能上传图片');
   const bytes = Buffer.from(await file.arrayBuffer());
   if (pixelsOf(bytes, kind) > MOST_PIXELS) throw new Refusal('图片尺寸过大，请压缩后上传', 413);
   return { bytes, kind };
@@ -54,13 +61,14 @@ export async function keepPicture(file: unknown) {
   return `/uploads/${name}`;
 }
 
-/** The same for a picture or a video. */
-export async function keepPictureOrVideo(file: unknown) {
+/** The same for a picture, a video or a sound. */
+export async function keepMedia(file: unknown) {
   const kind = file instanceof File && (await kindOf(file));
-  if (!kind) throw new Refusal('只能上传图片，或MP4、MOV格式的视频');
-  if (kind !== 'mp4') return keepPicture(file);
-  if (file.size > VIDEO_MB * 1024 * 1024) throw new Refusal(`视频不能超过${VIDEO_MB}MB`, 413);
-  const name = `${randomUUID()}.mp4`;
+  if (!kind) throw new Refusal('只能上传图片、录音，或MP4、MOV格式的视频');
+  if (!(kind in played)) return keepPicture(file);
+  const [called, megabytes] = played[kind]!;
+  if (file.size > megabytes * 1024 * 1024) throw new Refusal(`${called}不能超过${megabytes}MB`, 413);
+  const name = `${randomUUID()}.${kind}`;
   await writeFile(join(folder, name), file.stream());
   return `/uploads/${name}`;
 }
@@ -70,6 +78,12 @@ export function uploadedPath(address: string) {
   const name = /^(?:https?:\/\/[^/]+)?\/uploads\/([\w-]+\.\w+)$/.exec(address)?.[1];
   return name && existsSync(join(folder, name)) ? `/uploads/${name}` : undefined;
 }
+
+/** The same for a sound. */
+export const uploadedSound = (address: string) => {
+  const path = uploadedPath(address);
+  return path && played[path.split('.')[1]!]?.[0] === '录音' ? path : undefined;
+};
 
 ownServer.get(
   '/uploads/*',

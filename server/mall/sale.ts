@@ -143,7 +143,8 @@ export const all: Counts = {
 
 /** Ordinary goods have the one without a name. */
 const sales = new Map<string, Sale>([['', { sign: '', counts: all }]]);
-export const addSale = (sale: Sale) => void sales.set(sale.sign, sale);
+/** With a `name` of their own, lines are sold by other rules, in an order of the same sale. */
+export const addSale = (sale: Sale, name = sale.sign) => void sales.set(name, sale);
 
 /** The sale of some lines; one that isn't there has nothing on offer. */
 export const saleOf = (sign: string): Sale =>

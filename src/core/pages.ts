@@ -237,7 +237,11 @@ async function sync() {
 function leave(page: Page) {
   page.shown = false;
   pageLeft(page.key);
-  if (isTab(page) || page.kept) return;
+  if (isTab(page) || page.kept) {
+    // It stands nowhere, and there is no way back to it.
+    page.depth = Infinity;
+    return;
+  }
   stack.pages.splice(stack.pages.indexOf(page), 1);
   secrets.delete(page.key);
   answer(page.key, undefined);
@@ -296,11 +300,15 @@ export const acting: Page[] = [];
 export async function replacePage(route: string, values?: Values, luggage: Luggage = {}) {
   const address = toAddress(route, values);
   if (isTab(parseRoute(address))) return relaunch(route, values);
-  return inTurn(() =>
-    acting.every((page) => stack.pages.includes(page))
+  return inTurn(async () => {
+    const { route: wanted } = parseRoute(address);
+    const below = stack.pages.find((page) => page.kept && page.route === wanted && page.depth < depthNow());
+    // A page that is kept stands in one place: there is no way back from it to itself.
+    if (below) await step(below.depth - depthNow());
+    return below || acting.every((page) => stack.pages.includes(page))
       ? enter(address, luggage, 'replace', depthNow())
-      : enter(address, luggage, 'push', depthNow() + 1),
-  );
+      : enter(address, luggage, 'push', depthNow() + 1);
+  });
 }
 
 /** Closes every page and opens this one; a tab comes back as it was left. */

@@ -7,7 +7,7 @@ const ofThePhone = new Set([
   // Where the phone is, and whether it may be asked.
   ...['localtions', 'district', 'rejectLocal'],
   // Copies of what everybody sees.
-  ...['_APP_CONFIG', 'menudata', 'homeBanners', 'homeNotices', 'homeGoods'],
+  ...['_APP_CONFIG', 'menudata', 'homeBanners', 'homeNotices', 'homeGoods', 'giftTheme'],
   // Whose share link led here.
   'tempParentId',
   // The account at WeChat or Alipay that a browser stands in for.

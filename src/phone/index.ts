@@ -6,6 +6,7 @@ import type { Shared } from './share';
 import type { Press, SpeechOptions } from './speech';
 import type { Provider } from './payment';
 
+import { sound } from './sound';
 import { shell, systemInfo, type SystemInfo } from './system';
 
 export type { Position, SystemInfo };
@@ -38,6 +39,9 @@ export const phone = {
   /** A short tick under the finger. */
   vibrate: async () => (await small()).vibrate(),
   listen: async (options: SpeechOptions, press: Press) => (await small()).listen(options, press),
+  record: async (longest: number, stopped: AbortSignal, begun?: () => void) =>
+    (await import('./record')).record(longest, stopped, begun),
+  sound,
   oneTap: async (secret: string) => (await import('./oneTap')).oneTap(secret),
   outsideLogin: async <P extends keyof Profiles>(provider: P) => (await small()).outsideLogin(provider),
   cacheSize: async () => (await import('./cache')).cacheSize(),

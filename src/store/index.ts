@@ -1,6 +1,7 @@
 import { createPinia, setActivePinia } from 'pinia';
 import { useCart } from './cart';
 import { useGConfig } from './gConfig';
+import { useGift } from './gift';
 import { useHouse } from './house';
 import { useIndex } from './mallHome';
 import { useIphone } from './iphone';
@@ -45,6 +46,7 @@ export const store = {
   scanCode: useScanCode(),
   websocket: useWebsocket(),
   house: useHouse(),
+  gift: useGift(),
 };
 
 /** What the phone knows, whoever holds it. */
@@ -54,6 +56,7 @@ const ofThePhone: object[] = [
   store.loading,
   store.mallConfig,
   store.index,
+  store.gift,
   store.userLocal,
 ];
 

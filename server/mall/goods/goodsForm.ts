@@ -27,6 +27,11 @@ table(
 const formOf = (goods: number) =>
   row<{ form: number }>('SELECT form FROM mall_goods_forms WHERE goods = ?', goods)?.form ?? 0;
 
+/** The condition for goods whose answers never change what they cost. */
+export const withoutFormula = `id NOT IN (SELECT goods FROM mall_goods_forms WHERE form IN (${goodsForms
+  .flatMap(({ form_data }, at) => (form_data.some(({ id }) => id === 'calc') ? at + 1 : []))
+  .join()}))`;
+
 /** The items that stand on the order page itself; what is booked has a page for its form before. */
 export function itemsOf({ id, type }: Pick<GoodsRow, 'id' | 'type'>) {
   const form = formOf(id);

@@ -7,7 +7,7 @@ import { row } from '../../base/database';
 import { id, paging, text } from '../../base/shapes';
 import { goodsList, hotGoods } from '@/resources/mall/goods';
 
-const filter = v.object({
+export const goodsFilter = v.object({
   ...{ ...paging, keyword: text(), cat_id: id(), coupon_id: id(), mch_id: id(), full_reduce: id() },
   ...{ sign: text(), sort: id(), sort_type: id() },
 });
@@ -25,7 +25,8 @@ function orderOf({ sort, sort_type }: { sort: number; sort_type: number }) {
   return orders[sort] ?? 'id';
 }
 
-answerAll(goodsList, filter, ({ asked, user }) => {
+/** The page of goods that a filter names. */
+export function searchGoods(asked: v.InferOutput<typeof goodsFilter>) {
   const { page, size, keyword, cat_id, coupon_id, mch_id, full_reduce, sign } = asked;
   const words = keyword.split(/\s+/).filter(Boolean);
   const where = [
@@ -45,8 +46,12 @@ answerAll(goodsList, filter, ({ asked, user }) => {
     `${where} ORDER BY ${orderOf(asked)} LIMIT ? OFFSET ?`,
     ...[...words, size, (page - 1) * size],
   );
-  const shown = shownIn(sign) ?? shownGoods;
-  return { list: shown(found, user), pagination: { page_count: Math.ceil(count / size) } };
+  return { found, pagination: { page_count: Math.ceil(count / size) } };
+}
+
+answerAll(goodsList, goodsFilter, ({ asked, user }) => {
+  const { found, pagination } = searchGoods(asked);
+  return { list: (shownIn(asked.sign) ?? shownGoods)(found, user), pagination };
 });
 
 answerAll(hotGoods, () =>

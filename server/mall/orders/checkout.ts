@@ -29,7 +29,8 @@ const infoOf = ({ pick, attr, day, dayPrices, options = attr.attr_list }: Line &
   },
 });
 
-function preview(user: AccountRow, form: OrderedForm, sale: string): OrderPreview {
+/** What an order would be. */
+export function preview(user: AccountRow, form: OrderedForm, sale: string): OrderPreview {
   const { parts, address = null, city, total } = workOut(user, form, sale);
   const shownLine = (line: Line & Cost, { way, asks }: Part): PreviewLine => ({
     ...{ id: line.goods.id, cart_id: line.cart, num: line.num, ...infoOf(line) },

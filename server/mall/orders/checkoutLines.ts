@@ -198,7 +198,7 @@ export function refuseLines(sold: Sold, among = sold.lines) {
   for (const { sale, sold: some } of bySale(sold)) {
     const reason = sale.whyNot?.(some);
     if (reason) throw new Refusal(reason);
-    const reasons = whyNotLines(some, (goods) => all(goods, sale.sign));
+    const reasons = whyNotLines(some, (goods) => all(goods, some.lines[0]!.sign));
     const at = reasons.findIndex(Boolean);
     if (at >= 0) throw new Refusal(`${some.lines[at]!.goods.name}：${reasons[at]}`);
   }

@@ -3,9 +3,10 @@ import { cardOffer } from '../people/card';
 import { chargeLess, couponGiven, hasLostCoupon, returnCharge } from '../people/coupon';
 import { goodsOf } from '../goods/goods';
 import { tell } from './orderEvents';
-import { findOrder, linesOf, paidFor, sumOf, type LineRow, type OrderRow } from './orderRecords';
+import { countSold, findOrder, linesOf, paidFor, sumOf, type LineRow, type OrderRow } from './orderRecords';
 import { saleOf, type Sale } from '../sale';
 import { causeOf, rewardsFor, takeBack } from '../people/rewards';
+import type { AccountRow } from '../../base/accounts';
 import { answer, local, Refusal } from '../../base/answer';
 import { insert, row, rows, run } from '../../base/database';
 import {
@@ -21,7 +22,7 @@ import {
 } from '../../base/payments';
 import { id, text, whole } from '../../base/shapes';
 import { centsText, timeOf } from '@/resources/base/format';
-import { payData, payResult } from '@/resources/mall/checkout';
+import { payData, payResult, type PaymentTold, type Submitted } from '@/resources/mall/checkout';
 
 const KIND = 'mall order';
 
@@ -47,15 +48,24 @@ local('/local/pay-data', v.object({ ms: whole('等待的毫秒数', 0, 600_000) 
   bare: true,
 });
 
-answer(payData, v.object({ token: text() }), ({ asked, user }) => {
-  const payment = row<Payment>('SELECT * FROM payments WHERE no = ? AND kind = ?', asked.token, KIND);
+export const submitted = v.object({ token: text() });
+
+/** The payment of what somebody has submitted; `says` is what a sale tells of its orders besides. */
+export function paymentTold(
+  user: AccountRow,
+  { token }: Submitted,
+  says?: (orders: OrderRow[]) => object,
+): PaymentTold {
+  const payment = row<Payment>('SELECT * FROM payments WHERE no = ? AND kind = ?', token, KIND);
   if (payment?.account !== user.id) throw new Refusal('订单不存在', 404);
   const orders = ordersOf(payment);
   if (Date.now() < timeOf(orders[0]!.created_at) + wait) return {};
-  return { ...payable(payment.id, orders), ...salePage(orders) };
-});
+  return { ...payable(payment.id, orders), ...salePage(orders), ...says?.(orders) };
+}
+answer(payData, submitted, ({ asked, user }) => paymentTold(user, asked));
 
-const ordersOf = ({ reference }: Payment) => (JSON.parse(reference) as number[]).map((id) => findOrder(id)!);
+export const ordersOf = ({ reference }: Pick<Payment, 'reference'>) =>
+  (JSON.parse(reference) as number[]).map((id) => findOrder(id)!);
 
 /** Where a sale shows its orders, if it does so by itself. */
 function salePage(orders: OrderRow[]) {
@@ -102,8 +112,7 @@ onPaid(KIND, (payment) => {
       'UPDATE mall_orders SET waits = 1, is_pay = ?, pay_type = ?, payment = ? WHERE id = ?',
       ...[is_pay, payTypes[payment.road!] ?? 1, payment.id, id],
     );
-    for (const { goods, num } of linesOf(id))
-      run('UPDATE mall_goods SET sold = sold + ? WHERE id = ?', num, goods);
+    for (const line of linesOf(id)) countSold(line, line.num);
     if (is_pay) tell('paid', id);
     const how = salesOf(id).flatMap((sale) => sale.paid?.(findOrder(id)!) ?? []);
     if (!how.length) startOrder(id);

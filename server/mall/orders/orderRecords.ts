@@ -1,6 +1,6 @@
 import type { AccountRow } from '../../base/accounts';
 import { Refusal } from '../../base/answer';
-import { row, rows, table } from '../../base/database';
+import { row, rows, run, table } from '../../base/database';
 import { centsText } from '@/resources/base/format';
 import type { PreviewLine, SendType } from '@/resources/mall/checkout';
 import type { OrderedGoods } from '@/resources/mall/order';
@@ -145,6 +145,10 @@ export function orderOf({ id: account }: Pick<AccountRow, 'id'>, id: number) {
 
 export const linesOf = (order: number) =>
   rows<LineRow>('SELECT * FROM mall_order_lines WHERE order_id = ? ORDER BY id', order);
+
+/** Some pieces of a line count as sold, or no longer. What was given or won has been bought by somebody else. */
+export const countSold = ({ goods, cost, integral }: LineRow, num: number) =>
+  (cost || integral) && run('UPDATE mall_goods SET sold = max(0, sold + ?) WHERE id = ?', num, goods);
 
 /** What some pieces of a line have of something that belongs to all: counted from the first, so no cent is lost. */
 export const partOf = ({ num }: Pick<LineRow, 'num'>, all: number, pieces: number) =>

@@ -4,7 +4,16 @@ import { returnCoupon } from '../people/coupon';
 import { deliveriesOf, markDelivery, nextDelivery } from './delivery';
 import { onOrder, tell } from './orderEvents';
 import { isWithout, payBack, salesOf } from './orderPayment';
-import { findOrder, linesOf, paidFor, partOf, sumOf, type LineRow, type OrderRow } from './orderRecords';
+import {
+  countSold,
+  findOrder,
+  linesOf,
+  paidFor,
+  partOf,
+  sumOf,
+  type LineRow,
+  type OrderRow,
+} from './orderRecords';
 import {
   addParcel,
   arrivalAt,
@@ -180,8 +189,7 @@ function undo(id: number, from: string) {
   const order = findOrder(id)!;
   const lines = linesOf(id);
   returnAll(id);
-  for (const { goods, num, gone } of lines)
-    run('UPDATE mall_goods SET sold = max(0, sold - ?) WHERE id = ?', num - gone, goods);
+  for (const line of lines) countSold(line, line.gone - line.num);
   payBack(order, lines, order.total - sumOf(lines, ({ gone_paid }) => gone_paid), `order ${id}`);
   tell('refunded', id);
 }
@@ -201,7 +209,7 @@ export const giveBackPieces = ({ id, order_id }: LineRow, num: number) =>
     if (row('SELECT 1 FROM mall_refunds WHERE line = ? AND status < 3', id))
       throw new Refusal('该商品已申请过售后');
     const line = linesOf(order_id).find((one) => one.id === id)!;
-    const { goods, paid, points, integral, gone, gone_paid } = line;
+    const { paid, points, integral, gone, gone_paid } = line;
     if (num < 1 || gone + num > line.num) throw new Refusal('商品数量有误');
     const back = partOf(line, paid, gone + num) - gone_paid;
     const came = points + integral;
@@ -209,7 +217,7 @@ export const giveBackPieces = ({ id, order_id }: LineRow, num: number) =>
       'UPDATE mall_order_lines SET gone = gone + ?, gone_paid = gone_paid + ? WHERE id = ?',
       ...[num, back, id],
     );
-    run('UPDATE mall_goods SET sold = max(0, sold - ?) WHERE id = ?', num, goods);
+    countSold(line, -num);
     const returned = partOf(line, came, gone + num) - partOf(line, came, gone);
     if (returned) mallPoints.change(order.account, returned, '商城订单退款退回', `order ${order_id}`);
     returnPieces(line, num);

@@ -80,9 +80,9 @@ export const spentOn = `(
   - (SELECT sum(gone_paid) FROM mall_order_lines WHERE order_id = mall_orders.id)
 )`;
 
-/** What somebody has spent on orders that they have received. */
+/** What somebody has spent on orders that they have received, or that are over. */
 export const spentBy = (account: number) =>
   row<{ spent: number }>(
-    `SELECT coalesce(sum(${spentOn}), 0) AS spent FROM mall_orders WHERE account = ? AND is_confirm = 1`,
+    `SELECT coalesce(sum(${spentOn}), 0) AS spent FROM mall_orders WHERE account = ? AND (is_confirm = 1 OR is_sale = 1)`,
     account,
   )!.spent;

@@ -6,18 +6,28 @@ import { mallPlace, shopOf, shops } from '../goods/shops';
 import { themes } from './themes';
 import { grades } from '@/resources/mall/comment';
 import { mallConfig, themeOf, type MallNav } from '@/resources/mall/config';
+import { giftThemes } from '@/resources/mall/plugins/gift';
 import { mallStatus } from '@/resources/mall/shop';
 
 type ThemeName = keyof typeof themes;
 let theme: ThemeName = 'classic-red';
 export const themeNow = () => theme;
 
-/** Stands for the operator who gives the mall another look: `curl -d theme=fresh-green …/local/theme` */
+/** That of gifts, by its number. */
+let giftTheme = '2';
+export const giftThemeNow = () => Number(giftTheme);
+
+/** Stands for the operator who gives the mall another look, or by a number its gifts: `curl -d theme=fresh-green …/local/theme` */
 const names = Object.keys(themes) as ThemeName[];
 local(
   '/local/theme',
-  v.object({ theme: oneOf(names, `可选的主题：${names.join('、')}`) }),
-  (asked) => (theme = asked.theme),
+  v.object({
+    theme: oneOf(
+      [...names, ...Object.keys(giftThemes)],
+      `可选的主题：${names.join('、')}；礼物的主题：1 到 6`,
+    ),
+  }),
+  (asked) => (asked.theme in giftThemes ? (giftTheme = asked.theme) : (theme = asked.theme as ThemeName)),
   { bare: true },
 );
 

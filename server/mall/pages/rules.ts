@@ -7,14 +7,6 @@ export const numbered = (...rules: string[]) =>
 
 /** The explanations that the mall's activities and cards link to, by operation and field. */
 const rules: Record<string, Record<string, unknown>> = {
-  'gift.config': {
-    explain: numbered(
-      '选好礼物并付款后，把礼物卡片发给朋友。',
-      '朋友打开卡片，填写收货地址，我们就把礼物寄过去。您不需要知道对方的地址。',
-      '到了截止时间还没有人领取，货款会按原来的付款方式退回。',
-      '礼物被领取以后，由收礼的人确认收货。',
-    ),
-  },
   'integral_mall.index': {
     setting: {
       rule: numbered(

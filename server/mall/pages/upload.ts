@@ -1,9 +1,9 @@
 import * as v from 'valibot';
 import { answer } from '../../base/answer';
 import { file } from '../../base/shapes';
-import { keepPictureOrVideo } from '../../base/uploads';
+import { keepMedia } from '../../base/uploads';
 import { keepFile } from '@/resources/base/upload';
 
 answer(keepFile, v.object({ file }), async ({ asked, root }) => ({
-  url: root + (await keepPictureOrVideo(asked.file)),
+  url: root + (await keepMedia(asked.file)),
 }));

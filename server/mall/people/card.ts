@@ -100,7 +100,7 @@ join({
 const now = () => timeChange(Date.now());
 
 /** Others can't guess it. */
-const newNumber = () => randomInt(2 ** 47, 2 ** 48 - 1);
+export const newNumber = () => randomInt(2 ** 47, 2 ** 48 - 1);
 
 /** Somebody holds one more from now on; `cause` is what it was given for. Answers its number. */
 export function giveCard(account: number, card: number, cause = '', id = newNumber()) {

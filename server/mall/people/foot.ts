@@ -120,7 +120,7 @@ interface Spent {
 /** All that was bought. */
 const spent = `
   SELECT account, payment, coupon, member, ${spentOn} AS paid,
-    (SELECT coalesce(sum(num), 0) FROM mall_order_lines AS line WHERE order_id = mall_orders.id AND NOT EXISTS (
+    (SELECT coalesce(sum(num - gone), 0) FROM mall_order_lines AS line WHERE order_id = mall_orders.id AND NOT EXISTS (
       SELECT 1 FROM mall_refunds AS refund
       WHERE refund.line = line.id AND is_refund = 1 AND (refund.type = 1 OR refund.price = line.paid)
     )) AS pieces

@@ -48,7 +48,7 @@ export interface SaleOrders {
   /** More buttons, in lists and at the foot of its page. */
   ways?(order: MallOrder): [text: string, way: Way][];
   /** There is nothing to send or to hand over. */
-  isNothingSent?: true;
+  isNothingSent?(order: MallOrder): boolean;
   /** Somebody else receives it from the shop, and hands it over. */
   isHandedOver?: true;
   /** It stays as it was ordered: nobody calls it off, or looks its form up. */

@@ -11,7 +11,7 @@ declare module '../order' {
 export const diy: SaleEntry = {
   calls: { coupons: 'diy.usable_coupon_list' },
   orders: {
-    isNothingSent: true,
+    isNothingSent: () => true,
     ways: ({ plugin_data }) => [
       ['表单详情', ['plugins/diy/detail/detail', { id: plugin_data.diy_form_id! }]],
     ],

@@ -1,10 +1,38 @@
+import { mall } from '../../base/call';
+import { clockText, timeOf } from '../../base/format';
+import type { Tone } from '../../base/status';
+import type { OrderForm, OrderPreview, PaymentTold, SubmitMchEntry, Submitted } from '../checkout';
+import type { Theme } from '../config';
+import { kindOf, type GoodsDetail, type GoodsFilter, type MallGoods, type MallPage } from '../goods';
+import type { OrderInFull } from '../order';
+import type { Poster } from '../poster';
 import type { SaleEntry } from '../sale';
+
+declare module '../order' {
+  interface SaleOfOrder {
+    /** What it was ordered for. */
+    gift_id?: number;
+  }
+}
+
+const withGift = ({ gift_id }: Record<string, unknown>) => ({ pay_data: JSON.stringify({ gift_id }) });
 
 /** Paid by one, received by others. */
 export const gift: SaleEntry = {
   tag: '社交送礼',
   video: () => ({ is_share: 1 }),
-  orders: { isFinal: true },
+  calls: { payment: 'gift.pay_data' },
+  afterPaying: {
+    paid: (payment) => ['plugins/gift/share/share', withGift(payment)],
+    unpaid: (payment) => ['plugins/gift/index/index', withGift(payment)],
+  },
+  orders: {
+    isFinal: true,
+    // Whoever gets it has an order of their own.
+    isNothingSent: ({ plugin_data }) => Boolean(plugin_data.gift_id),
+    ways: ({ plugin_data: { gift_id }, is_pay }) =>
+      gift_id && is_pay ? [['查看礼物', ['plugins/gift/detail/detail', { gift_id, status: 0 }]]] : [],
+  },
 };
 
 /** The colours that its pages can wear, by the number that the mall knows them by. */
@@ -12,3 +40,312 @@ export const giftThemes: Record<number, string> = {
   ...{ 1: 'streamer-gold-gift', 2: 'romantic-powder-gift', 3: 'taste-red-gift' },
   ...{ 4: 'elegant-purple-gift', 5: 'fresh-green-gift', 6: 'business-blue-gift' },
 };
+
+/** A number that nobody knows has the first one's. */
+export const giftTheme = (id: number | string) => giftThemes[Number(id)] ?? giftThemes[1]!;
+
+/** Money travels as text with two decimals, in yuan. */
+type Yuan = string;
+
+/** How somebody gets it: whoever comes first, or by a draw at its time, or once enough people have come. */
+export const giftMethods = ['direct_open', 'time_open', 'num_open'] as const;
+export type GiftMethod = (typeof giftMethods)[number];
+
+export interface GiftConfig {
+  /** The title of the page where gifts are packed. */
+  title: string;
+  theme: { id: number | string };
+  theme_color: Theme;
+  /** Stands for several things in one gift. */
+  big_gift_pic: string;
+  /** The ways that are offered; the first is chosen. */
+  type: GiftMethod[];
+  /** What a gift says whose giver says nothing. */
+  bless_word: string;
+  /** The rules, as rich text. */
+  explain: string;
+  /** The title of goods that somebody wishes for. */
+  ask_gift: string;
+}
+export const giftConfig = mall<void, GiftConfig>('gift.config', { method: 'GET' });
+
+/** What can be given away. */
+export const giftList = mall<GoodsFilter & { page: number; size?: number }, MallPage<MallGoods>>(
+  'gift.list',
+  { method: 'GET' },
+);
+export const giftGoods = mall<{ id: number | string }, { goods: GoodsDetail }>('gift.goods', {
+  method: 'GET',
+});
+
+export const BLESSING_LETTERS = 100;
+export const MOST_PEOPLE = 1000;
+/** How far ahead a draw can be. */
+export const DAYS_AHEAD = 30;
+
+/** How a gift is to be opened. */
+export interface GiftChoice {
+  type: GiftMethod;
+  /** 0: one person gets all of it. 1: each person gets one piece. */
+  open_type: 0 | 1;
+  open_num?: number;
+  /** "2026-12-31 20:00:00" */
+  open_time?: string;
+}
+
+/** A gift on its way to the order page. */
+export interface GiftEntry extends SubmitMchEntry, GiftChoice {
+  bless_word: string;
+  /** Where the uploaded voice is; empty without one. */
+  bless_music: string;
+}
+
+/** What the chosen way still needs, or why it can't be like that; nothing when it is complete. */
+export function whyNotOpened({ type, open_num, open_time }: GiftChoice, now = Date.now()) {
+  if (type === 'num_open') {
+    const isCount = Number.isInteger(open_num) && open_num! >= 1;
+    if (!isCount) return '请填写满几人开奖';
+    if (open_num! > MOST_PEOPLE) return `最多${MOST_PEOPLE}人`;
+  }
+  if (type === 'time_open') {
+    const time = timeOf(open_time ?? '');
+    if (!time) return '请选择开奖时间';
+    if (time <= now) return '开奖时间已过，请重新选择';
+    if (time > now + DAYS_AHEAD * 86_400_000) return `开奖时间不能超过${DAYS_AHEAD}天`;
+  }
+}
+
+/** Paid or not: what an order page needs of it. */
+export const giftPayment = mall<Submitted, PaymentTold & { gift_id?: number }>('gift.pay_data');
+
+type Gift = { gift_id: number | string };
+
+/** Gives up a gift of the caller's that nobody has paid for. 1: it was paid after all, and stays. */
+export const cancelGift = mall<Gift, { is_pay: 0 | 1 }>('gift.cancel', { method: 'GET' });
+
+/** Some pieces of a gift. */
+export interface GiftLine {
+  goods_id: number;
+  /** Their kind. */
+  goods_attr_id: number;
+  name: string;
+  /** What was chosen, in words: "粉白"; empty where there was nothing to choose. */
+  attr: string;
+  num: number;
+  cover_pic: string;
+  goods: { goodsWarehouse: { name: string; cover_pic: string } };
+}
+
+export interface GiftLog extends Required<GiftChoice> {
+  bless_word: string;
+  /** A whole address, or empty. */
+  bless_music: string;
+}
+
+interface Person {
+  nickname: string;
+  avatar: string;
+}
+
+/** A gift as whoever has its link sees it. */
+export interface SharedGift {
+  /** `sendOrder` has what this is about: what the caller has got, or is sent on, else all of it. */
+  list: GiftLog & { sendOrder: { detail: GiftLine[] }[] };
+  /** 1: several goods. */
+  is_big_gift: 0 | 1;
+  /** 0: the draw is still to come. */
+  open_status: 0 | 1;
+  /** 1: the caller has got something. */
+  status: 0 | 1;
+  /** What that is, or would be. */
+  win_goods_name: string;
+  user: Person;
+  /** After so many days it goes back. */
+  refund_day: number;
+  /** The caller has sent it. */
+  is_mine: 0 | 1;
+  /** The caller has taken part already; with a `turn_no`: has what was sent on. */
+  is_join: 0 | 1;
+  /** Nobody can take part any more. 1: somebody has got it. 2: it has gone back, also from the caller. */
+  is_over: 0 | 1 | 2;
+}
+
+type Shared = Gift & {
+  /** Of what somebody sends on. */
+  turn_no?: string;
+};
+
+export const sharedGift = mall<Shared, SharedGift>('gift.gift', { method: 'GET' });
+
+/** Takes part, or takes over what is sent on. `id` is the caller's record of it; 0: others were faster. */
+export const joinGift = mall<Shared, { id: number }>('gift.join');
+
+/** Why nobody can take part in a gift any more. */
+export const overText = (
+  { is_over, list: { type } }: Pick<SharedGift, 'is_over' | 'list'>,
+  isTurned = false,
+) => {
+  if (is_over === 2) return '礼物已退回';
+  return isTurned ? '礼物已被领取' : type === 'direct_open' ? '礼物已被抢光' : '已经开奖了';
+};
+
+/** "10月10日 9:05:00 开奖" */
+export function openingText(open_time: string) {
+  const time = new Date(timeOf(open_time));
+  const [, month, day] = open_time.slice(0, 10).split('-');
+  return `${month}月${day}日 ${clockText(time).replace(/^0/, '')}:00 开奖`;
+}
+
+interface ReceivedTexts {
+  /** The headline, the line below it, and the word on the picture. */
+  big: string;
+  small: string;
+  status: string;
+}
+
+/** What has become of taking part. With `entry` "0" it is about the gift alone, as after taking over. */
+export function receivedTexts(told: SharedGift, entry: string): ReceivedTexts {
+  const { type, open_num, open_time } = told.list;
+  if (told.is_over === 2) return { big: '礼物已退回', small: '', status: '已退回' };
+  const opens = type === 'time_open' ? openingText(open_time) : '';
+  if (entry === '0') return { big: told.win_goods_name, small: opens, status: '' };
+  if (type === 'direct_open')
+    return told.status
+      ? { big: '礼物领取成功', small: '', status: '已领取' }
+      : { big: '礼物已被抢光', small: '', status: '已抢光' };
+  if (!told.open_status)
+    return { big: '参与成功，等待开奖', small: opens || `满${open_num}人开奖`, status: '' };
+  return told.status
+    ? { big: '恭喜你，中奖了', small: '', status: '中奖了' }
+    : { big: '很遗憾，你未中奖', small: '', status: '未中奖' };
+}
+
+/**
+ * How far something is. 1: to be taken or claimed. 2: on its way. 3: to be sent, or picked up. 4: lost. 5: gone back, or
+ * sent on. 6: waits for the draw. 7: done.
+ */
+export type GiftState = 1 | 2 | 3 | 4 | 5 | 6 | 7;
+export const giftTone = (state: GiftState): Tone =>
+  (({ 1: 'waiting', 2: 'moving', 3: 'waiting', 4: 'ended', 5: 'ended', 6: 'waiting', 7: 'done' }) as const)[
+    state
+  ];
+
+/** Goods in a list, which says the options as JSON text. */
+export interface ListedLine extends GiftLine {
+  goods_info: string;
+}
+
+/** A gift that the caller has sent. */
+export interface SentGift extends GiftChoice {
+  id: number;
+  /** In words. */
+  status: string;
+  status_num: GiftState;
+  is_big_gift: 0 | 1;
+  /** Pieces. */
+  num: number;
+  sendOrder: { order_no: string; total_pay_price: Yuan; detail: ListedLine[] }[];
+}
+
+/** Something that the caller takes part in, or has got. */
+export interface TakenGift {
+  id: number;
+  gift_id: number;
+  /** Once it is claimed. */
+  order_no?: string;
+  status: string;
+  status_num: GiftState;
+  /** It is claimed, and the freight is still to be paid. */
+  notPayOrder: boolean;
+  is_big_gift: 0 | 1;
+  detail: ListedLine[];
+  giftLog: GiftLog;
+  sendUser: Person;
+  /** The order by which it was claimed. */
+  giftOrder: { order_id: number }[];
+}
+
+/** "颜色：粉白"; of several goods nothing. */
+export const optionsOf = ({ goods_info }: ListedLine) =>
+  (JSON.parse(goods_info) as { attr_list: { attr_group_name: string; attr_name: string }[] }).attr_list
+    .filter((option) => kindOf({ attr_list: [option] }))
+    .map(({ attr_group_name, attr_name }) => `${attr_group_name}：${attr_name}`)
+    .join(' ');
+
+/** In place of an order's number: "满人开奖 满5人开奖". Whoever sends a gift directly calls it so. */
+export function methodText({ type, open_num, open_time }: GiftChoice, isSender = false) {
+  if (type === 'num_open') return `满人开奖 满${open_num}人开奖`;
+  if (type === 'time_open') return `定时开奖 ${open_time}`;
+  return isSender ? '直接送礼' : '直接开奖';
+}
+
+export type GiftStep = '转赠礼物' | '填写地址' | '确认收货' | '去支付';
+/** What its holder can do, in the order of the buttons. */
+export function giftSteps({
+  status_num,
+  notPayOrder,
+}: Pick<TakenGift, 'status_num' | 'notPayOrder'>): GiftStep[] {
+  if (notPayOrder) return ['去支付'];
+  if (status_num === 1) return ['转赠礼物', '填写地址'];
+  return status_num === 2 ? ['确认收货'] : [];
+}
+
+const listOf = <Told>(key: string) =>
+  mall<{ page: number; size?: number }, MallPage<Told>>(key, { method: 'GET' });
+export const sentGifts = listOf<SentGift>('gift.send_list');
+/** The draws that the caller has won, and all that they took part in. */
+export const wonGifts = listOf<TakenGift>('gift.my_win');
+export const joinedGifts = listOf<TakenGift>('gift.my_join');
+
+/** What one person gets of a gift, as its giver sees it: who has it and how far it is, and never where it goes. */
+export interface GiftShare {
+  id: number;
+  /** Missing as long as nobody has it. */
+  user?: Person;
+  status: string;
+  status_num: GiftState;
+  detail: GiftLine[];
+}
+export interface SentGiftDetail extends Omit<SentGift, 'sendOrder' | keyof GiftLog>, GiftLog {
+  created_at: string;
+  order_no: string;
+  total_pay_price: Yuan;
+  /** What of that has come back. */
+  refund_price: Yuan;
+  /** 1: something can still be taken, by the gift's link. */
+  is_share: 0 | 1;
+  detail: GiftShare[];
+}
+export const sentGift = mall<Gift, { detail: SentGiftDetail }>('gift.send_detail', { method: 'GET' });
+
+export interface TakenGiftDetail extends Omit<TakenGift, 'detail'> {
+  created_at: string;
+  detail: (GiftLine & { goods_info: { attr_id: number; attr_group_id: number }[] })[];
+  /** The order by which it was claimed, like any other of the caller's. */
+  order?: OrderInFull;
+}
+type Taken = { user_order_id: number | string };
+interface TakenTold {
+  detail: TakenGiftDetail;
+  /** By which the mall says how far the parcel is. */
+  template_message_captain: string[];
+}
+export const wonGift = mall<Taken, TakenTold>('gift.win_detail', { method: 'GET' });
+export const joinedGift = mall<Taken, TakenTold>('gift.join_detail', { method: 'GET' });
+
+/** Lets somebody else have what the caller has got, by a link with this number; the one before leads nowhere. */
+export const turnGift = mall<{ id: number | string }, { turn_no: string }>('gift.turn', { method: 'GET' });
+
+/** A claim: the form of an order, whose lines name the caller's record. Goods and pieces are those of the record. */
+export interface ClaimForm extends Omit<OrderForm, 'name' | 'mobile'> {
+  /** Who picks it up; without them it is who the address names. */
+  address?: { name?: string; mobile?: string };
+}
+/** A line of it. */
+export type ClaimLine = SubmitMchEntry['goods_list'][number] & { user_order_id: number };
+
+export const claimPreview = mall<{ form_data: ClaimForm }, OrderPreview>('gift.preview');
+export const claimGift = mall<{ form_data: ClaimForm }, Submitted>('gift.convert');
+
+/** Its code opens the gift, or what is sent on. */
+export const giftPoster = mall<Shared, Poster>('gift.poster', { method: 'GET' });

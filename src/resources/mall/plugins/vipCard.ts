@@ -18,4 +18,4 @@ export interface VipCard {
 }
 
 /** Buying the card. */
-export const vipCard: SaleEntry = { orders: { isNothingSent: true, answers: 'order' } };
+export const vipCard: SaleEntry = { orders: { isNothingSent: () => true, answers: 'order' } };

@@ -1,0 +1,363 @@
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import '../orders/cart';
+import '../orders/office';
+import '../orders/order';
+import './gift';
+import './giftClaim';
+import { findOrder, linesOf } from '../orders/orderRecords';
+import { callOffOrder, closeOrder } from '../orders/orderSteps';
+import { officeWorks, sleep } from '../../../tests/buyer';
+import {
+  fillShelves,
+  left,
+  newBuyer,
+  often,
+  ours,
+  stock,
+  unwanted,
+  type Kind,
+  type MallBuyer,
+} from '../../../tests/mallBuyer';
+import { openDatabase, row, rows, run } from '../../base/database';
+import { paymentOf, settle } from '../../base/payments';
+import { alipayOrder } from '../../base/provider';
+import { settings } from '../../base/settings';
+import { timeChange } from '@/resources/base/format';
+import { payData } from '@/resources/mall/checkout';
+import { confirmOrder } from '@/resources/mall/order';
+import {
+  cancelGift,
+  claimGift,
+  claimPreview,
+  giftPayment,
+  joinedGift,
+  joinedGifts,
+  joinGift,
+  sentGift,
+  sentGifts,
+  sharedGift,
+  turnGift,
+  wonGifts,
+  type GiftChoice,
+  type SharedGift,
+  type TakenGift,
+} from '@/resources/mall/plugins/gift';
+import { callOff } from '@/resources/mall/refund';
+
+const DAY = 86_400_000;
+let giver: MallBuyer, ann: MallBuyer, ben: MallBuyer;
+beforeAll(openDatabase);
+beforeEach(async () => {
+  run('DELETE FROM due');
+  fillShelves();
+  [giver, ann, ben] = [await newBuyer(), await newBuyer(), await newBuyer()];
+});
+afterEach(() => void vi.useRealTimers());
+
+const direct: GiftChoice = { type: 'direct_open', open_type: 1 };
+const drawFor = (open_num: number, open_type: 0 | 1 = 1): GiftChoice => ({
+  ...{ type: 'num_open', open_num, open_type },
+});
+const drawAt = (time: number): GiftChoice => ({
+  ...{ type: 'time_open', open_time: timeChange(Date.now() + time), open_type: 1 },
+});
+
+/** Packs some pieces, and answers what there is to pay. */
+const pack = async (choice: object, { kind = ours, num = 3, ...more }: { kind?: Kind; num?: number } = {}) =>
+  giver.submit([giver.shop(kind, num, { ...choice, ...more })], {}, 'gift');
+async function send(choice: object, how?: Parameters<typeof pack>[1]): Promise<number> {
+  const { id, gift_id } = await giver.askMall(giftPayment, await pack(choice, how));
+  await giver.pay(id);
+  return gift_id;
+}
+const join = (who: MallBuyer, gift_id: number, turn_no = '') => who.askMall(joinGift, { gift_id, turn_no });
+const see = (who: MallBuyer, gift_id: number, turn_no = ''): Promise<SharedGift> =>
+  who.askMall(sharedGift, { gift_id, turn_no });
+const claimForm = (who: MallBuyer, user_order_id: number, more: object = {}) => {
+  const entry = who.shop(ours, 1, { send_type: 'express', ...more });
+  const goods_list = entry.goods_list.map((line) => ({ ...line, user_order_id }));
+  return { form_data: { address_id: 0, list: [{ ...entry, goods_list }] } };
+};
+/** Claims something and pays for its way; answers the order, or why not. */
+async function claim(who: MallBuyer, user_order_id: number, more?: object) {
+  const told = await who.askMall(claimGift, claimForm(who, user_order_id, more));
+  if (typeof told === 'string') return told;
+  await who.pay((await who.askMall(payData, told)).id);
+  return who.last();
+}
+const receive = async (who: MallBuyer) => {
+  officeWorks();
+  await who.askMall(confirmOrder, { id: who.last() });
+};
+const stateOf = async (who: MallBuyer) => {
+  const { list } = (await who.askMall(joinedGifts, { page: 1 })) as { list: TakenGift[] };
+  return list.map(({ status }) => status);
+};
+const orderOf = (gift: number) =>
+  findOrder(row<{ order_id: number }>('SELECT order_id FROM mall_gifts WHERE id = ?', gift)!.order_id)!;
+const kept = (gift: number) => {
+  const lines = linesOf(orderOf(gift).id);
+  return lines.reduce((sum, { paid, gone_paid }) => sum + paid - gone_paid, 0);
+};
+
+test.each(['balance', 'alipay'] as const)(
+  'paid by %s, what nobody has taken or claimed goes back once, while the server is off',
+  async (road) => {
+    const before = giver.has();
+    const paying = { use_integral: 1, user_coupon_id: giver.coupon };
+    const told = await pack(direct, paying as object);
+    const { id, gift_id } = await giver.askMall(giftPayment, told);
+    alipayOrder(paymentOf(id)!);
+    settle(paymentOf(id)!, road);
+    const { total, integral } = orderOf(gift_id);
+    expect(left(ours)).toBe(0);
+
+    const { id: hers } = await join(ann, gift_id);
+    await join(ben, gift_id);
+    await claim(ann, hers);
+    sleep(settings.giftBack + 1);
+    const refunds = rows<{ cents: number }>('SELECT cents FROM refunds WHERE payment = ?', id);
+    const back = refunds.reduce((sum, { cents }) => sum + cents, 0);
+    expect(Math.abs(total - back - total / 3)).toBeLessThan(1);
+    expect(kept(gift_id)).toBe(total - back);
+    expect(Math.abs(giver.has().points - (before.points - integral / 3))).toBeLessThan(1);
+    expect(giver.has().money).toBe(road === 'balance' ? before.money - (total - back) : before.money);
+    const { refunded } = row<{ refunded: number }>(
+      'SELECT refunded FROM bills WHERE no = ?',
+      paymentOf(id)!.no,
+    )!;
+    expect(refunded).toBe(road === 'alipay' ? back : 0);
+    expect([left(ours), await stateOf(ben)]).toEqual([2, ['已退回']]);
+
+    // Its only piece has come: the giver's order is over, and the coupon stays used.
+    expect(orderOf(gift_id)).toMatchObject({ is_send: 0, is_confirm: 0, is_sale: 0 });
+    await receive(ann);
+    expect(orderOf(gift_id)).toMatchObject({ is_send: 0, is_confirm: 0, is_sale: 1, cancel_status: 0 });
+    sleep(settings.giftBack);
+    expect([left(ours), kept(gift_id), giver.has().coupons]).toEqual([2, total - back, before.coupons - 1]);
+  },
+);
+
+test.each([0, 1, 2, 3])(
+  'of three odd prices %i are kept, and all others are back to the cent',
+  async (claims) => {
+    const basket = stock('年货礼篮', 100_01);
+    run(`UPDATE mall_goods SET award = '{}' WHERE id = ?`, basket.goods);
+    const before = giver.has();
+    const paying = { ...direct, use_integral: 1, user_coupon_id: giver.coupon };
+    const entry = giver.shop(ours, 2, paying);
+    entry.goods_list.push(giver.shop(basket, 1).goods_list[0]!);
+    const told = await giver.askMall(giftPayment, await giver.submit([entry], {}, 'gift'));
+    await giver.pay(told.id);
+    const { total, integral } = orderOf(told.gift_id);
+    for (const one of [ann, ben, await newBuyer()].slice(0, claims))
+      await claim(one, (await join(one, told.gift_id)).id);
+    sleep(settings.giftBack);
+    const now = giver.has();
+    const lines = linesOf(orderOf(told.gift_id).id);
+    const share = (of: 'paid' | 'points') =>
+      lines.reduce((sum, line) => sum + (line[of] * (line.num - line.gone)) / line.num, 0);
+    expect(Math.abs(before.money - now.money - share('paid'))).toBeLessThan(1);
+    expect(Math.abs(before.points - now.points - share('points'))).toBeLessThan(1);
+    expect(before.money - now.money).toBe(kept(told.gift_id));
+    expect([left(ours) + left(basket), now.coupons - before.coupons]).toEqual([6 - claims, claims ? -1 : 0]);
+    if (claims === 3)
+      expect([before.money - now.money, before.points - now.points]).toEqual([total, integral]);
+    if (!claims) expect(now).toEqual({ ...before, orders: 1 });
+  },
+);
+
+test('what goes back as a whole takes along points, coupon and what buying it has brought', async () => {
+  run(
+    'UPDATE mall_goods SET award = ? WHERE id = ?',
+    JSON.stringify({ integral: 10, balance: 1_00 }),
+    ours.goods,
+  );
+  const before = giver.has();
+  await send({ ...direct, open_type: 0 }, { use_integral: 1, user_coupon_id: giver.coupon } as object);
+  expect(giver.has().coupons).toBe(before.coupons - 1);
+  sleep(settings.giftBack);
+  expect(giver.has()).toEqual({ ...before, orders: 1 });
+  run(`UPDATE mall_goods SET award = '{}' WHERE id = ?`, ours.goods);
+});
+
+test('each gets one piece, once, and of two who want the last one the other is told', async () => {
+  const gift = await send(direct, { num: 1 });
+  const told = await Promise.all([join(ann, gift), join(ben, gift)]);
+  expect(told).toEqual([{ id: expect.any(Number) }, { id: 0 }]);
+  expect(await often(() => join(ann, gift))).toEqual(Array(20).fill(told[0]));
+  expect(await see(ann, gift)).toMatchObject({ status: 1, is_join: 1, is_over: 1 });
+  expect(await see(ben, gift)).toMatchObject({ status: 0, is_join: 0, is_over: 1 });
+  expect(await join(giver, gift)).toMatch('您送出的礼物');
+  expect(await stateOf(ben)).toEqual([]);
+});
+
+test('all of it is for one person, who gets it in one order, also once it isn’t sold any more', async () => {
+  const gift = await send({ ...direct, open_type: 0 });
+  const { id } = await join(ann, gift);
+  expect(await join(ben, gift)).toEqual({ id: 0 });
+  run('UPDATE mall_goods SET onShelf = 0 WHERE id = ?', ours.goods);
+  await claim(ann, id);
+  run('UPDATE mall_goods SET onShelf = 1 WHERE id = ?', ours.goods);
+  expect((await ann.detail()).detail).toMatchObject([{ num: 3 }]);
+  expect(await stateOf(ann)).toEqual(['待发货']);
+});
+
+test('the last person brings the draw; what it leaves over is back at once', async () => {
+  const before = giver.has();
+  const gift = await send(drawFor(2));
+  await join(ann, gift);
+  expect(await see(ann, gift)).toMatchObject({ open_status: 0, status: 0, is_join: 1 });
+  await join(ben, gift);
+  expect(await see(ann, gift)).toMatchObject({ open_status: 1, status: 1 });
+  expect(await join(await newBuyer(), gift)).toBe('已经开奖了');
+  expect(left(ours)).toBe(1);
+  expect(before.money - giver.has().money).toBe(kept(gift));
+});
+
+test('a draw has one winner for each piece; its time also comes while the server is off', async () => {
+  const gift = await send(drawAt(5 * DAY), { num: 1 });
+  for (const one of [ann, ben]) await join(one, gift);
+  // One with a time waits for that.
+  sleep(settings.giftBack + DAY);
+  expect(await stateOf(ann)).toEqual(['待开奖']);
+  sleep(DAY);
+  expect([await stateOf(ann), await stateOf(ben)].flat().sort()).toEqual(['待领取', '未中奖']);
+  const won = await Promise.all([ann, ben].map((one) => one.askMall(wonGifts, { page: 1 })));
+  expect(won.map(({ list }) => list.length).sort()).toEqual([0, 1]);
+});
+
+test('people who never came together, and a time at which nobody had come, cost nothing', async () => {
+  const before = giver.has();
+  const gift = await send(drawFor(3), { num: 1 });
+  await join(ann, gift);
+  await send(drawAt(DAY), { num: 1 });
+  sleep(settings.giftBack);
+  expect(giver.has()).toEqual({ ...before, orders: 2 });
+  expect(await stateOf(ann)).toEqual(['已退回']);
+  for (const one of [ann, ben]) expect(await see(one, gift)).toMatchObject({ is_over: 2 });
+  expect(await join(ben, gift)).toBe('礼物已退回');
+});
+
+test('what is sent on belongs to whoever comes first, also to somebody who has lost the draw', async () => {
+  const gift = await send(drawFor(2, 0));
+  const ids = [(await join(ann, gift)).id, (await join(ben, gift)).id];
+  const [winner, loser] = (await see(ann, gift)).status ? [ann, ben] : [ben, ann];
+  const id = winner === ann ? ids[0] : ids[1];
+  const numbers = await often(() => winner.askMall(turnGift, { id }));
+  const { turn_no } = numbers.at(-1)!;
+  expect(await join(loser, gift, numbers[0]!.turn_no)).toBe('礼物已被领取');
+  expect(await see(loser, gift, turn_no)).toMatchObject({ is_join: 0, is_over: 0 });
+  // Until somebody takes it, it stays where it is.
+  expect(await see(winner, gift, turn_no)).toMatchObject({ is_join: 1, status: 1 });
+
+  const third = await newBuyer();
+  const told = await often(() => join(loser, gift, turn_no));
+  expect(new Set(told.map((one) => one.id)).size).toBe(1);
+  expect(await join(third, gift, turn_no)).toBe('礼物已被领取');
+  expect(await see(third, gift, turn_no)).toMatchObject({ is_join: 0, is_over: 1 });
+  expect(await see(loser, gift, turn_no)).toMatchObject({ is_join: 1, status: 1, is_over: 1 });
+  expect([await stateOf(winner), await stateOf(loser)]).toEqual([['已转赠'], ['待领取', '未中奖']]);
+  expect(await claim(winner, id)).toBe('礼物已转赠或退回');
+  expect(await claim(loser, told[0]!.id)).toEqual(expect.any(Number));
+});
+
+test('sending on while the holder claims: one of the two', async () => {
+  const gift = await send(direct);
+  const { id } = await join(ann, gift);
+  const { turn_no } = await ann.askMall(turnGift, { id });
+  await claim(ann, id);
+  expect(await join(ben, gift, turn_no)).toBe('礼物已被领取');
+  expect(await ann.askMall(turnGift, { id })).toMatch('礼物已提交领取');
+});
+
+test('a claim has the record’s goods and pieces, counts once, and costs nobody but for its way', async () => {
+  const cheap = stock('彩虹风筝', 33_33);
+  const dear = stock('年货礼篮', 100_00);
+  const sold = () => row<{ sold: number }>('SELECT sold FROM mall_goods WHERE id = ?', cheap.goods)!.sold;
+  const gift = await send(direct, { num: 2 });
+  const [before, soldBefore] = [ann.has(), sold()];
+  const { id } = await join(ann, gift);
+  const form = claimForm(ann, id, { use_integral: 1, user_coupon_id: ann.coupon });
+  Object.assign(form.form_data.list[0]!.goods_list[0]!, { id: dear.goods, goods_attr_id: dear.id, num: 3 });
+  expect(await ann.askMall(claimPreview, form)).toMatchObject({
+    mch_list: [{ goods_list: [{ id: cheap.goods, num: 1 }], express_price: '8.00', total_price: '8.00' }],
+  });
+  const key = 'the same form';
+  const told = await often(() => ann.askMall(claimGift, { form_data: { ...form.form_data, key } }));
+  expect(new Set(told.map(({ token }) => token)).size).toBe(1);
+  expect(await ann.askMall(claimGift, form)).toMatch('礼物已提交领取');
+  const freight = await ann.askMall(payData, told[0]);
+  await ann.pay(freight.id);
+  expect(ann.has()).toMatchObject({ ...before, money: before.money - 8_00, orders: 1 });
+  expect([left(dear), sold()]).toEqual([3, soldBefore]);
+  expect(findOrder(ann.last())).toMatchObject({ sign: 'gift', total: 8_00, is_pay: 1 });
+
+  // From 59 yuan on the way costs nothing.
+  const { id: large } = await join(ben, await send(direct, { kind: dear, num: 1 }));
+  expect(await ben.askMall(claimPreview, claimForm(ben, large))).toMatchObject({ total_price: '0.00' });
+});
+
+test('a claim that closes, unpaid or by the shop, can be made again', async () => {
+  const gift = await send(direct, { num: 1 });
+  const { id } = await join(ann, gift);
+  sleep(settings.giftBack - settings.orderClose / 2);
+  await ann.askMall(claimGift, claimForm(ann, id));
+  expect(await stateOf(ann)).toEqual(['待付款']);
+  // The time for claiming it ends before that for paying.
+  sleep(settings.orderClose);
+  expect(await stateOf(ann)).toEqual(['待领取']);
+  const purse = ann.has().money;
+  const order = await claim(ann, id);
+  await ann.askMall(callOff, { id: order as number, ...unwanted });
+  callOffOrder(order as number);
+  expect([ann.has().money, left(ours), await stateOf(ann)]).toEqual([purse, 2, ['待领取']]);
+  await claim(ann, id, { send_type: 'offline' });
+  expect(await stateOf(ann)).toEqual(['待自提']);
+  sleep(2 * settings.giftBack);
+  expect(left(ours)).toBe(2);
+});
+
+test('who gives up paying has no order, and what was paid after all stays', async () => {
+  const before = giver.has();
+  const { id, gift_id } = await giver.askMall(giftPayment, await pack(direct));
+  expect(await join(ann, gift_id)).toBe('礼物不存在');
+  expect(await ann.askMall(cancelGift, { gift_id })).toBe('礼物不存在');
+  expect(await giver.askMall(cancelGift, { gift_id })).toEqual({ is_pay: 0 });
+  expect([giver.has(), await giver.pay(id)]).toEqual([{ ...before, orders: 1 }, '订单已关闭']);
+  expect((await giver.askMall(sentGifts, { page: 1 })).list).toEqual([]);
+
+  const paid = await send(direct);
+  expect(await giver.askMall(cancelGift, { gift_id: paid })).toEqual({ is_pay: 1 });
+  expect(await giver.askMall(callOff, { id: giver.last(), ...unwanted })).toBe('该订单无法申请退款');
+  expect(closeOrder(giver.last())).toBe(false);
+  expect(await join(ann, paid)).toEqual({ id: expect.any(Number) });
+});
+
+test('nobody reads, claims or sends on what others have, and the giver never learns where it goes', async () => {
+  const gift = await send(direct);
+  const { id } = await join(ann, gift);
+  await join(ben, gift);
+  expect(await ben.askMall(joinedGift, { user_order_id: id })).toBe('礼物不存在');
+  expect(await ben.askMall(turnGift, { id })).toBe('礼物不存在');
+  expect(await claim(ben, id)).toBe('礼物不存在');
+  expect(await ben.askMall(sentGift, { gift_id: gift })).toBe('礼物不存在');
+  await claim(ann, id);
+  await receive(ann);
+  const told = await giver.askMall(sentGift, { gift_id: gift });
+  expect(told.detail.detail.map(({ status }: { status: string }) => status)).toEqual([
+    '已收到',
+    '待填写地址',
+    '待领取',
+  ]);
+  expect(JSON.stringify(told)).not.toMatch(new RegExp(`滨江花园|1102|${ann.phone}`));
+});
+
+test.each([
+  ['no goods', { ...direct, goods_list: [] }, '您还没有选择商品哦~'],
+  ['an unknown way', { type: 'never', open_type: 0 }, '请选择怎么送'],
+  ['nobody', drawFor(0), '请填写满几人开奖'],
+  ['a time that has passed', drawAt(-1000), '开奖时间已过，请重新选择'],
+  ['a time far ahead', drawAt(31 * DAY), '开奖时间不能超过30天'],
+  ['a voice from elsewhere', { ...direct, bless_music: 'https://example.com/a.mp3' }, /录音没有上传成功/],
+])('a gift for %s is refused', async (_, choice, reason) => expect(await pack(choice)).toMatch(reason));

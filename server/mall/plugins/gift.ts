@@ -1,0 +1,226 @@
+import * as v from 'valibot';
+import { flag, isBig, linesIn, logOf, nameOf, ownGift, personOf, stateOfSent } from './giftLists';
+import {
+  findGift,
+  giftOfOrder,
+  open,
+  overBecause,
+  ownPart,
+  pack,
+  sendOn,
+  shareOf,
+  takeOver,
+  takePart,
+  tookOver,
+  turnedBy,
+  type GiftRow,
+} from './giftShares';
+import { shownGoods } from '../goods/goods';
+import { withoutFormula } from '../goods/goodsForm';
+import { goodsPageOf } from '../goods/goodsPage';
+import { goodsFilter, searchGoods } from '../goods/search';
+import { sell } from '../orders/checkout';
+import { ordersOf, paymentTold, submitted } from '../orders/orderPayment';
+import { findOrder, sumOf } from '../orders/orderRecords';
+import { closeOrder } from '../orders/orderSteps';
+import { heldIn } from '../orders/refundRecords';
+import { giftThemeNow } from '../pages/config';
+import { numbered } from '../pages/rules';
+import { join } from '../plugins';
+import { sharedPoster } from '../posters/poster';
+import { all, type Offer, type Sold, type Wanted } from '../sale';
+import type { AccountRow } from '../../base/accounts';
+import { answer, answerAll, Refusal } from '../../base/answer';
+import { row } from '../../base/database';
+import { paymentOf } from '../../base/payments';
+import { settings } from '../../base/settings';
+import { id, oneOf, text, whole } from '../../base/shapes';
+import { uploadedSound } from '../../base/uploads';
+import { themeOf } from '@/resources/mall/config';
+import {
+  BLESSING_LETTERS,
+  cancelGift,
+  giftConfig,
+  giftGoods,
+  giftList,
+  giftMethods,
+  giftPayment,
+  giftPoster,
+  joinGift,
+  sharedGift,
+  turnGift,
+  whyNotOpened,
+} from '@/resources/mall/plugins/gift';
+
+const sign = 'gift';
+const BLESSING = '一点心意，愿你今天开心！';
+const BIG_GIFT = '/images/mall/gift/box.png';
+
+/** What the mall itself can send anywhere and to anybody, at a price that its form doesn't change. */
+const canBeGiven = () => `onShelf = 1 AND mch = 0 AND type = 'goods' AND negotiable = 0 AND subsidised = 0
+  AND sellAt <= ${Date.now()} AND (ways IS NULL OR instr(ways, 'express')) AND ${withoutFormula}`;
+const isGift = (goods: number) => row(`SELECT 1 FROM mall_goods WHERE id = ? AND ${canBeGiven()}`, goods);
+
+function offerFor({ goods, usual, num }: Wanted, user?: AccountRow): Offer | undefined {
+  if (!isGift(goods.id)) return;
+  if (!goods.most || !user) return { cents: usual * num };
+  const given = sumOf([...heldIn(sign, {}, goods.id, user.id).values()], (pieces) => pieces);
+  return { cents: usual * num, limit: { most: goods.most, rest: Math.max(0, goods.most - given) } };
+}
+
+const said = v.object({
+  type: oneOf(giftMethods, '请选择怎么送'),
+  open_type: whole('请选择怎么分', 0, 1),
+  ...{ open_num: id(), open_time: text(19), bless_word: text(BLESSING_LETTERS), bless_music: text(500) },
+});
+/** What the giver says beside the goods; of the way to open it only what that needs. */
+function entryOf({ entry }: Pick<Sold, 'entry'>) {
+  const { success, output, issues } = v.safeParse(said, entry, { abortEarly: true });
+  if (!success) throw new Refusal(issues[0].message);
+  const { type, open_num, open_time } = output;
+  return {
+    ...{ ...output, open_type: flag(output.open_type), bless_word: output.bless_word || BLESSING },
+    open_num: type === 'num_open' ? open_num : 0,
+    open_time: type === 'time_open' ? open_time : '',
+  };
+}
+
+join({
+  deals: { name: '邻里送礼', picture: 'gift', page: '/plugins/gift/index/index', place: 150 },
+  menu: () => [
+    { name: '我的礼物', picture: 'gift', page: '/plugins/gift/order/order', group: 'sales', place: 130 },
+  ],
+  list: { name: sign, where: canBeGiven },
+  sale: {
+    sign,
+    counts: { ...all, atDoor: false },
+    offer: (wanted, { user }) => wanted.map((one) => offerFor(one, user)),
+    whyNot(sold) {
+      const { bless_music, ...choice } = entryOf(sold);
+      if (bless_music && !uploadedSound(bless_music)) return '录音没有上传成功，请重新录制';
+      return whyNotOpened(choice);
+    },
+    // Whoever gets it says where it goes, and answers its forms.
+    delivery: () => ({ ways: [], freight: 0, asks: false }),
+    uses(sold, order_id) {
+      const { bless_music, ...entry } = entryOf(sold);
+      const voice = uploadedSound(bless_music) ?? '';
+      pack({ ...entry, bless_music: voice, account: sold.user.id, order_id });
+    },
+    whyNotPay: ({ id }) => whyNotOpened(giftOfOrder(id)!),
+    paid({ id }) {
+      open(giftOfOrder(id)!);
+      return 'stays';
+    },
+    ...{ without: ['callOff', 'returns', 'reviews'], finishes: true },
+    says(order) {
+      const gift = giftOfOrder(order.id);
+      if (!gift) return {};
+      const isOn = order.status && !order.cancel_status;
+      return { gift_id: gift.id, ...(isOn && { status_text: stateOfSent(gift, order)[1] }) };
+    },
+    page: '/plugins/gift/order/order?status=2',
+    resultPage(payment) {
+      const gift = giftOfOrder(ordersOf(paymentOf(payment)!)[0]!.id);
+      const pay_data = encodeURIComponent(JSON.stringify({ gift_id: gift?.id }));
+      return gift ? `/plugins/gift/share/share?pay_data=${pay_data}` : '';
+    },
+  },
+});
+sell(sign);
+
+/** After so many days what nobody has goes back. */
+const daysToTake = () => Math.max(1, Math.round(settings.giftBack / 86_400_000));
+
+/** Each with the key of the mall's own colours that suit it. */
+const colours: Record<number, Parameters<typeof themeOf>> = {
+  ...{ 1: ['d', '#dfa245', '#f0c482'], 2: ['c', '#ff547b', '#ff96ae'], 3: ['f', '#ff4544', '#ff8888'] },
+  ...{ 4: ['e', '#7783ea', '#a1aaf6'], 5: ['g', '#63be72', '#89db96'], 6: ['h', '#4a90e2', '#82b4ef'] },
+};
+
+answerAll(giftConfig, () => {
+  const [theme, days] = [giftThemeNow(), daysToTake()];
+  return {
+    ...{ title: '邻里送礼', theme: { id: theme }, big_gift_pic: BIG_GIFT, type: [...giftMethods] },
+    theme_color: themeOf(...colours[theme]!),
+    ...{ bless_word: BLESSING, ask_gift: '好想要这份礼物，送给我好吗？' },
+    explain: numbered(
+      '选好礼物，写下祝福，付款后把链接发给朋友。您不需要知道对方的地址。',
+      '直接送礼：先到先得。定时开奖、满人开奖：朋友先参与，到了时间或者凑够人数，再随机抽出得主。',
+      '礼物多于一件时，可以由一个人独得，也可以每人一件。',
+      '收到礼物的人自己填写收货地址，也可以转赠给别人。不足包邮金额的，由收礼的人支付运费。',
+      `${days}天内无人领取，或者领到后${days}天没有填写地址，这部分货款会按原来的付款方式退回。开奖后多出来的礼物马上退款。`,
+      '礼物付款后不能取消，也不能退货。收到的礼物有问题，可以申请换货。',
+    ),
+  };
+});
+
+answerAll(giftList, goodsFilter, ({ asked, user }) => {
+  const { found, pagination } = searchGoods({ ...asked, sign });
+  return { list: shownGoods(found, user, sign), pagination };
+});
+
+answerAll(giftGoods, v.object({ id: id() }), ({ asked, user }) => {
+  if (!isGift(asked.id)) throw new Refusal('该商品已不能作为礼物送出', 404);
+  return { goods: goodsPageOf(asked.id, user, { sign }) };
+});
+
+answer(giftPayment, submitted, ({ asked, user }) =>
+  paymentTold(user, asked, ([order]) => ({ gift_id: giftOfOrder(order!.id)?.id })),
+);
+
+answer(cancelGift, v.object({ gift_id: id() }), ({ asked, user }) => {
+  const { order_id } = ownGift(user, asked.gift_id);
+  closeOrder(order_id);
+  return { is_pay: findOrder(order_id)!.is_pay };
+});
+
+/** One that nobody has paid for isn't there. */
+function linkedGift(gift_id: number) {
+  const gift = findGift(gift_id);
+  if (!gift?.paid_at) throw new Refusal('礼物不存在', 404);
+  return gift;
+}
+
+/** What a link is about: a gift and the caller's part in it, or what somebody sends on and whether the caller has it. */
+function behindLink(gift: GiftRow, turn_no: string, user?: AccountRow) {
+  const turned = turn_no ? turnedBy(turn_no, gift.id) : undefined;
+  const joined = turn_no ? tookOver(turn_no, gift.id, user?.id) : ownPart(gift.id, user?.id);
+  const mine = joined ?? (turned?.account === user?.id ? turned : undefined);
+  const share = shareOf(mine ?? turned);
+  if (share) return { mine, share, is_over: share.gone ? 2 : flag(mine) } as const;
+  return { mine, is_over: turn_no ? 1 : overBecause(gift) } as const;
+}
+
+const link = v.object({ gift_id: id(), turn_no: text(50) });
+
+answerAll(sharedGift, link, ({ asked: { gift_id, turn_no }, user, root }) => {
+  const gift = linkedGift(gift_id);
+  const { mine, share, is_over } = behindLink(gift, turn_no, user);
+  const detail = linesIn(gift, share);
+  return {
+    list: { ...logOf(gift, root), sendOrder: [{ detail }] },
+    ...{ is_big_gift: isBig(detail), win_goods_name: nameOf(detail), user: personOf(gift.account) },
+    ...{ open_status: flag(gift.type === 'direct_open' || gift.drawn), status: flag(mine?.share) },
+    ...{ is_mine: flag(gift.account === user?.id), is_join: flag(mine), is_over, refund_day: daysToTake() },
+  };
+});
+
+answer(joinGift, link, ({ asked: { gift_id, turn_no }, user }) => {
+  const gift = linkedGift(gift_id);
+  if (gift.account === user.id) throw new Refusal('这是您送出的礼物，快发给朋友吧');
+  return { id: turn_no ? takeOver(gift, turn_no, user) : takePart(gift, user) };
+});
+
+answer(turnGift, v.object({ id: id() }), ({ asked, user }) => ({ turn_no: sendOn(user, asked.id) }));
+
+answer(giftPoster, link, ({ asked: { gift_id, turn_no }, user, root }) => {
+  const gift = linkedGift(gift_id);
+  const lines = linesIn(gift, turn_no ? behindLink(gift, turn_no, user).share : undefined);
+  const poster = {
+    ...{ says: '送你一份礼物', goods_name: gift.bless_word },
+    ...{ pics: [isBig(lines) ? BIG_GIFT : lines[0]!.cover_pic], price: '扫码拆礼物', note: '地址由你来填' },
+  };
+  const data = { gift_id, ...(turn_no && { turn_no }) };
+  return sharedPoster(root, user, poster, { path: 'plugins/gift/index/index', data });
+});

@@ -1,0 +1,57 @@
+import * as v from 'valibot';
+import { claim, claimable, piecesOf, unclaim } from './giftShares';
+import { aside } from '../goods/stock';
+import { preview, submit } from '../orders/checkout';
+import { orderForm, type OrderedForm } from '../orders/checkoutForm';
+import { record } from '../orders/checkoutLines';
+import { sumOf } from '../orders/orderRecords';
+import { addSale, pageIn, type Sold } from '../sale';
+import type { AccountRow } from '../../base/accounts';
+import { answer, doOnce } from '../../base/answer';
+import { text } from '../../base/shapes';
+import { claimGift, claimPreview } from '@/resources/mall/plugins/gift';
+
+/** By which somebody claims what they have got: it is paid for, and was put aside with the gift. */
+const CLAIM = 'gift_claim';
+const usualPrice = ({ lines }: Sold) => sumOf(lines, ({ usual, num }) => usual * num);
+addSale(
+  {
+    sign: 'gift',
+    pageOf: (goods) => pageIn('', goods),
+    replaces: ['on the shelf', 'start of sale', 'least', 'most'],
+    counts: { member: false, card: false, reduction: false, coupon: false, points: false, atDoor: false },
+    offer: (wanted, { entry }) => wanted.map(() => (entry?.user_order_id ? { cents: 0 } : undefined)),
+    stock: aside,
+    delivery: (sold) => ({ freight: (usual) => usual(usualPrice(sold)) }),
+    uses: ({ entry }, order) => void claim(Number(entry.user_order_id), order),
+    frees: unclaim,
+  },
+  CLAIM,
+);
+
+const contact = v.object({ name: text(30), mobile: text(20) });
+const claimForm = v.object({ ...orderForm.entries, address: v.optional(contact) });
+type Claimed = v.InferOutput<typeof claimForm>;
+
+/** Goods, kinds and pieces are what the caller has got, whatever a claim says. */
+function orderFor(user: AccountRow, { address, ...form }: Claimed): OrderedForm {
+  const [entry] = form.list;
+  const said = entry?.goods_list ?? [];
+  const { take, share, gift } = claimable(user, Number(said[0]?.user_order_id) || 0);
+  const goods_list = piecesOf(gift, share).map(({ line, num }, at) => ({
+    ...{ id: line.goods, goods_attr_id: line.attr, num, cart_id: 0 },
+    ...{ form_id: 0, form_data: said[at]?.form_data ?? [] },
+  }));
+  const own = { mch_id: 0, user_coupon_id: 0, use_integral: 0, user_order_id: take.id, goods_list };
+  return { ...form, ...address, list: [{ ...entry!, ...own }] };
+}
+
+/** Orders what somebody has got, and answers the payment for its way. */
+export const claimFor = (user: AccountRow, form: unknown) =>
+  submit(user, orderFor(user, v.parse(claimForm, form)), CLAIM);
+
+const claimed = v.object({ form_data: record(claimForm) });
+answer(claimPreview, claimed, ({ asked, user }) => preview(user, orderFor(user, asked.form_data), CLAIM));
+answer(claimGift, claimed, ({ asked: { form_data }, user }) =>
+  doOnce(user.id, form_data, () => ({ token: claimFor(user, form_data).no })),
+);

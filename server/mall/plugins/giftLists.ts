@@ -1,0 +1,208 @@
+import * as v from 'valibot';
+import {
+  claimOrder,
+  findGift,
+  findTake,
+  heldBy,
+  isFree,
+  overBecause,
+  piecesOf,
+  shareOf,
+  sharesOf,
+  type GiftRow,
+  type ShareRow,
+  type TakeRow,
+} from './giftShares';
+import { goodsOf } from '../goods/goods';
+import { shown } from '../orders/order';
+import { findOrder, linesOf, orderedGoods, sumOf, type LineRow, type OrderRow } from '../orders/orderRecords';
+import type { AccountRow } from '../../base/accounts';
+import { answer, Refusal } from '../../base/answer';
+import { row, rows } from '../../base/database';
+import { id, paging } from '../../base/shapes';
+import { centsText } from '@/resources/base/format';
+import { kindOf, type AttrGroup } from '@/resources/mall/goods';
+import {
+  joinedGift,
+  joinedGifts,
+  sentGift,
+  sentGifts,
+  wonGift,
+  wonGifts,
+  type GiftLog,
+  type GiftShare,
+  type GiftState,
+  type ListedLine,
+  type SentGift,
+  type TakenGift,
+} from '@/resources/mall/plugins/gift';
+
+/** What people read of their gifts: those that they have sent, and those that they take part in. */
+
+export const flag = (is: unknown): 0 | 1 => (is ? 1 : 0);
+
+/** Some pieces, with their options as a list of goods says them. */
+function shownLine({ line, num }: { line: LineRow; num: number }): ListedLine {
+  const { name, attr_list, pic_url, goods_attr } = orderedGoods(line);
+  const cover_pic = goods_attr.cover_pic;
+  return {
+    ...{ goods_id: line.goods, goods_attr_id: line.attr, name, attr: kindOf({ attr_list }), num, cover_pic },
+    goods: { goodsWarehouse: { name, cover_pic: pic_url } },
+    goods_info: JSON.stringify({ attr_list, pic_url: cover_pic }),
+  };
+}
+export const linesIn = (gift: GiftRow, share?: ShareRow) => piecesOf(gift, share).map(shownLine);
+
+export const isBig = (lines: unknown[]) => flag(lines.length > 1);
+export const nameOf = (lines: ListedLine[]) => (isBig(lines) ? '大礼包' : lines[0]!.name);
+
+export const personOf = (account: number) => {
+  const { name, headerimg } = row<AccountRow>('SELECT * FROM accounts WHERE id = ?', account)!;
+  return { nickname: name, avatar: headerimg ?? '/static/image/my/my-big-head.png' };
+};
+
+export const logOf = (gift: GiftRow, root: string): GiftLog => {
+  const { type, open_type, open_num, open_time, bless_word, bless_music } = gift;
+  const choice = { type, open_type, open_num, open_time };
+  return { ...choice, bless_word, bless_music: bless_music && root + bless_music };
+};
+
+/** A gift of somebody's own; those of others are nobody's. */
+export function ownGift({ id }: AccountRow, gift_id: number) {
+  const gift = findGift(gift_id);
+  if (gift?.account !== id) throw new Refusal('礼物不存在', 404);
+  return gift;
+}
+
+type State = [GiftState, string];
+
+/** How far somebody is with what they take part in, or have got. */
+function stateOf(take: TakeRow, gift: GiftRow): State {
+  if (!take.share) {
+    if (gift.drawn) return [4, '未中奖'];
+    return overBecause(gift) === 2 ? [5, '已退回'] : [6, '待开奖'];
+  }
+  if (!heldBy(take)) return [5, shareOf(take)!.take === take.id ? '已退回' : '已转赠'];
+  const order = claimOrder(take);
+  if (!order) return [1, '待领取'];
+  if (!order.status) return [1, '待付款'];
+  if (order.is_confirm) return [7, '已完成'];
+  if (order.is_send) return [2, '待收货'];
+  return [3, order.send_type === 'offline' ? '待自提' : '待发货'];
+}
+
+export function stateOfSent(gift: GiftRow, order: OrderRow): State {
+  const shares = sharesOf(gift.id);
+  if (shares.every(({ gone }) => gone)) return [5, '已退款'];
+  if (gift.type !== 'direct_open' && !gift.drawn) return [6, '待开奖'];
+  if (shares.some(isFree)) return [1, '待领取'];
+  if (order.is_sale) return [7, '已完成'];
+  return [2, gift.type === 'direct_open' ? '已领取' : '已开奖'];
+}
+
+function shownSent(gift: GiftRow): SentGift {
+  const order = findOrder(gift.order_id)!;
+  const detail = linesIn(gift);
+  const { id, type, open_type, open_num, open_time } = gift;
+  const [status_num, status] = stateOfSent(gift, order);
+  return {
+    ...{ id, type, open_type, open_num, open_time, status, status_num, is_big_gift: isBig(detail) },
+    num: sumOf(detail, ({ num }) => num),
+    sendOrder: [{ order_no: order.no, total_pay_price: centsText(order.total), detail }],
+  };
+}
+
+function shownTaken(take: TakeRow, root: string): TakenGift {
+  const gift = findGift(take.gift)!;
+  const detail = linesIn(gift, shareOf(take));
+  const order = claimOrder(take);
+  const [status_num, status] = stateOf(take, gift);
+  return {
+    ...{ id: take.id, gift_id: gift.id, ...(order && { order_no: order.no }), status, status_num },
+    ...{ notPayOrder: Boolean(order && !order.status), is_big_gift: isBig(detail), detail },
+    ...{ giftLog: logOf(gift, root), sendUser: personOf(gift.account) },
+    giftOrder: order ? [{ order_id: order.id }] : [],
+  };
+}
+
+const asked = v.object(paging);
+/** A page of what is somebody's in a table, which `newest` puts in order. */
+function listed<Found, Shown>(
+  [from, newest]: [from: string, newest: string],
+  account: number,
+  { page, size }: v.InferOutput<typeof asked>,
+  as: (found: Found) => Shown,
+) {
+  const { count } = row<{ count: number }>(`SELECT count(*) AS count ${from}`, account)!;
+  const found = rows<Found>(
+    `SELECT mine.* ${from} ORDER BY ${newest} DESC LIMIT ? OFFSET ?`,
+    ...[account, size, (page - 1) * size],
+  );
+  return { list: found.map(as), pagination: { page_count: Math.ceil(count / size) } };
+}
+
+const paid = `FROM mall_gifts AS mine WHERE account = ? AND paid_at <> ''`;
+answer(sentGifts, asked, ({ asked, user }) => listed([paid, 'order_id'], user.id, asked, shownSent));
+
+const taken = 'FROM mall_gift_takes AS mine WHERE account = ?';
+const drawsWon = `${taken} AND share IS NOT NULL AND by_turn = ''
+  AND (SELECT drawn FROM mall_gifts WHERE mall_gifts.id = gift)`;
+for (const [call, from] of [
+  [joinedGifts, taken],
+  [wonGifts, drawsWon],
+] as const)
+  answer(call, asked, ({ asked, user, root }) =>
+    listed([from, 'id'], user.id, asked, (take: TakeRow) => shownTaken(take, root)),
+  );
+
+/** How far one person's share is, as the giver reads it. */
+function stateOfShare(gift: GiftRow, { take, gone }: ShareRow): State {
+  if (gone) return [5, '已退款'];
+  if (!take) return gift.type === 'direct_open' ? [1, '待领取'] : [6, '待开奖'];
+  const [state, said] = stateOf(findTake(take)!, gift);
+  return [state, state === 1 ? '待填写地址' : state === 7 ? '已收到' : said];
+}
+
+function shownShare(gift: GiftRow, share: ShareRow): GiftShare {
+  const [status_num, status] = stateOfShare(gift, share);
+  const user = share.take ? personOf(findTake(share.take)!.account) : undefined;
+  return { id: share.id, user, status, status_num, detail: linesIn(gift, share) };
+}
+
+answer(sentGift, v.object({ gift_id: id() }), ({ asked, user, root }) => {
+  const gift = ownGift(user, asked.gift_id);
+  const { sendOrder, ...sent } = shownSent(gift);
+  const [{ order_no, total_pay_price }] = sendOrder;
+  return {
+    detail: {
+      ...{ ...sent, ...logOf(gift, root), order_no, total_pay_price, created_at: gift.paid_at },
+      refund_price: centsText(sumOf(linesOf(gift.order_id), ({ gone_paid }) => gone_paid)),
+      is_share: flag(gift.paid_at && !overBecause(gift)),
+      detail: sharesOf(gift.id).map((share) => shownShare(gift, share)),
+    },
+  };
+});
+
+/** The chosen options of a kind, by their numbers. */
+function optionsOf({ goods_id, goods_attr_id }: ListedLine) {
+  const groups = JSON.parse(goodsOf(goods_id).groups) as AttrGroup[];
+  const { options } = row<{ options: string }>('SELECT options FROM mall_attrs WHERE id = ?', goods_attr_id)!;
+  return (JSON.parse(options) as number[]).map((attr_id, at) => ({
+    ...{ attr_id, attr_group_id: groups[at]!.attr_group_id },
+  }));
+}
+
+for (const call of [wonGift, joinedGift])
+  answer(call, v.object({ user_order_id: id() }), ({ asked, user, root }) => {
+    const take = findTake(asked.user_order_id);
+    if (take?.account !== user.id) throw new Refusal('礼物不存在', 404);
+    const { detail, ...told } = shownTaken(take, root);
+    const order = claimOrder(take);
+    return {
+      detail: {
+        ...{ ...told, created_at: take.created_at, ...(order && { order: shown(order) }) },
+        detail: detail.map((line) => ({ ...line, goods_info: optionsOf(line) })),
+      },
+      template_message_captain: ['gift-parcel'],
+    };
+  });

@@ -1,0 +1,33 @@
+import { afterEach, beforeAll, expect, test, vi } from 'vitest';
+import '../orders/office';
+import '../orders/order';
+import './giftSeeds';
+import { sleep } from '../../../tests/buyer';
+import { person } from '../../../tests/person';
+import { demo } from '../../base/accounts';
+import { openDatabase, rows } from '../../base/database';
+import { joinedGifts, joinGift, sentGifts } from '@/resources/mall/plugins/gift';
+
+beforeAll(openDatabase);
+afterEach(() => void vi.useRealTimers());
+
+test('whoever comes weeks later finds gifts in each state, and a draw that lacks only them', async () => {
+  // A login doesn't last that long.
+  const me = () => person(demo.resident);
+  const states = async () => {
+    const all = await Promise.all(
+      [sentGifts, joinedGifts].map((call) => me().askMall(call, { page: 1, size: 50 })),
+    );
+    return all.map(({ list }) => list.map(({ status }: { status: string }) => status));
+  };
+  const [sent, joined] = await states();
+  // Flows count on what they have.
+  expect(rows('SELECT 1 FROM mall_rewards WHERE account = ?', me().id)).toEqual([]);
+  for (const state of ['待领取', '待开奖', '已领取', '已开奖', '已完成', '已退款'])
+    expect(sent).toContain(state);
+  for (const state of ['待领取', '待开奖', '待收货', '未中奖', '已完成']) expect(joined).toContain(state);
+  sleep(60 * 86_400_000);
+  expect(await states()).toEqual([sent, joined]);
+  await me().askMall(joinGift, { gift_id: 200000000000001, turn_no: '' });
+  expect((await states())[1][0]).toMatch(/待领取|未中奖/);
+});

@@ -1,0 +1,91 @@
+import * as v from 'valibot';
+import '../../community/neighbours';
+import '../orders/cart';
+import './gift';
+import { claimFor } from './giftClaim';
+import { draw, findGift, giftOfOrder, give, isFree, newTake, returnShares, sharesOf } from './giftShares';
+import { findGoods, goodsToPick } from '../goods/goods';
+import { submit } from '../orders/checkout';
+import { orderForm } from '../orders/checkoutForm';
+import { ordersOf } from '../orders/orderPayment';
+import { linesOf, type OrderRow } from '../orders/orderRecords';
+import { handOver, receiveOrder, sendLines } from '../orders/orderSteps';
+import { companies, waybill } from '../orders/parcel';
+import { gifts, type GiftSeed } from '../seeds/gifts';
+import type { AccountRow } from '../../base/accounts';
+import { row, run, table } from '../../base/database';
+import { settle, type Payment } from '../../base/payments';
+import { alipayOrder } from '../../base/provider';
+import { timeChange } from '@/resources/base/format';
+
+const DAY = 86_400_000;
+
+const accountOf = (name: string) => row<AccountRow>('SELECT * FROM accounts WHERE name = ?', name)!;
+
+/** Pays for something, as if that had been a while ago. */
+function payAt(payment: Payment, at: number): OrderRow {
+  alipayOrder(payment);
+  settle(payment, 'alipay');
+  run('UPDATE payments SET paid_at = ? WHERE id = ?', at, payment.id);
+  const [order] = ordersOf(payment);
+  run('UPDATE mall_orders SET created_at = ? WHERE id = ?', timeChange(at), order!.id);
+  return order!;
+}
+
+/** What somebody has got goes to them, or waits for them at a store. */
+function claimAt(user: AccountRow, take: number, at: number, step: string) {
+  const isAtHome = row('SELECT 1 FROM mall_addresses WHERE account = ?', user.id);
+  const entry = {
+    goods_list: [{ user_order_id: take, num: 1 }],
+    send_type: isAtHome ? 'express' : 'offline',
+  };
+  const contact = { name: user.name, mobile: user.phone ?? '13900002468' };
+  const { id } = payAt(claimFor(user, { list: [entry], address: contact }), at);
+  if (step === 'paid') return;
+  if (!isAtHome) return void handOver(id);
+  const lines = linesOf(id).map((line) => line.id);
+  const parcel = { express: companies[0]!, express_no: waybill(), sent: at + DAY / 8, pace: DAY / 12 };
+  sendLines(id, lines, parcel);
+  if (step === 'received') receiveOrder({ id, is_confirm: 0 });
+}
+
+function add({ from, words, goods, days, whole, people = 0, takes, back, id }: GiftSeed) {
+  const at = Date.now() - days * DAY;
+  const goods_list = Object.entries(goods).map(([start, num]) => {
+    const [found] = findGoods('instr(name, ?) = 1', start);
+    const { attr } = goodsToPick(found!);
+    return { id: found!.id, goods_attr_id: attr.find(({ stock }) => stock >= num)!.id, num };
+  });
+  const entry = {
+    ...{ goods_list, type: people ? 'num_open' : 'direct_open', open_num: people, bless_word: words },
+    open_type: whole ? 0 : 1,
+  };
+  const order = payAt(submit(accountOf(from), v.parse(orderForm, { list: [entry] }), 'gift'), at);
+  const number = id ?? giftOfOrder(order.id)!.id;
+  // Both change before the records are looked at as a whole.
+  run('PRAGMA defer_foreign_keys = ON');
+  run('UPDATE mall_gift_shares SET gift = ? WHERE gift = ?', number, giftOfOrder(order.id)!.id);
+  run('UPDATE mall_gifts SET id = ?, paid_at = ? WHERE order_id = ?', number, timeChange(at), order.id);
+  const gift = findGift(number)!;
+
+  const taken = Object.entries(takes).map(([name, step]) => {
+    const user = accountOf(name);
+    return { user, step, take: newTake({ gift: gift.id, account: user.id, created_at: timeChange(at) }) };
+  });
+  if (!people) taken.forEach(({ take }) => give(sharesOf(gift.id).find(isFree)!, take));
+  else if (taken.length === people)
+    draw(
+      gift,
+      taken.map(({ take }) => ({ id: take })),
+    );
+  for (const { user, step, take } of taken)
+    if (step && step !== 'got') claimAt(user, take, at + DAY / 24, step);
+  if (back) returnShares(gift, sharesOf(gift.id).filter(isFree));
+}
+
+// They stand still until somebody does something: whoever comes weeks later finds the same.
+table('', () => {
+  const { last } = row<{ last: number }>('SELECT coalesce(max(id), 0) AS last FROM due')!;
+  gifts.forEach(add);
+  run('DELETE FROM due WHERE id > ?', last);
+});

@@ -1,0 +1,287 @@
+import { randomBytes } from 'node:crypto';
+import { newNumber } from '../people/card';
+import { onOrder } from '../orders/orderEvents';
+import { findOrder, linesOf, sumOf, type LineRow } from '../orders/orderRecords';
+import { finishOrder, giveBackPieces } from '../orders/orderSteps';
+import type { AccountRow } from '../../base/accounts';
+import { Refusal } from '../../base/answer';
+import { insert, row, rows, run, table, transaction } from '../../base/database';
+import { cancelDue, dueIn, onDue } from '../../base/due';
+import { settings } from '../../base/settings';
+import { timeChange, timeOf } from '@/resources/base/format';
+import type { GiftChoice } from '@/resources/mall/plugins/gift';
+
+/**
+ * Who gets what of a gift. Its pieces leave the stock when the giver orders; from then on each of them lies in one share,
+ * which ends with somebody, or goes back with its money. That happens by the clock, also while the server is off.
+ */
+
+export interface GiftRow extends Required<GiftChoice> {
+  /** Whoever knows it can take part. */
+  id: number;
+  /** Who gives it, and the order by which it was paid. */
+  account: number;
+  order_id: number;
+  /** Empty where the clock draws nothing. */
+  open_time: string;
+  bless_word: string;
+  /** The path of the voice; empty without one. */
+  bless_music: string;
+  /** Empty until then. */
+  paid_at: string;
+  drawn: 0 | 1;
+}
+
+/** What one person gets: a piece of a line, or without one all of the gift. */
+export interface ShareRow {
+  id: number;
+  gift: number;
+  line: number | null;
+  /** Who has it now. */
+  take: number | null;
+  /** It has gone back. */
+  gone: 0 | 1;
+}
+
+/** Somebody takes part, or has taken over what was sent on. */
+export interface TakeRow {
+  id: number;
+  gift: number;
+  account: number;
+  created_at: string;
+  /** What they have got, or had. */
+  share: number | null;
+  /** By which number they took it over; empty for who takes part. */
+  by_turn: string;
+  /** By which number somebody else can take it over. */
+  turn_no: string | null;
+  /** By which it is claimed. */
+  order_id: number | null;
+}
+
+table(`CREATE TABLE mall_gifts (
+    id INTEGER PRIMARY KEY, account INTEGER NOT NULL REFERENCES accounts,
+    order_id INTEGER NOT NULL UNIQUE REFERENCES mall_orders, type TEXT NOT NULL, open_type INTEGER NOT NULL,
+    open_num INTEGER NOT NULL, open_time TEXT NOT NULL, bless_word TEXT NOT NULL, bless_music TEXT NOT NULL,
+    paid_at TEXT NOT NULL DEFAULT '', drawn INTEGER NOT NULL DEFAULT 0
+  );
+  CREATE INDEX mall_gifts_of ON mall_gifts (account, order_id);
+  CREATE TABLE mall_gift_shares (
+    id INTEGER PRIMARY KEY, gift INTEGER NOT NULL REFERENCES mall_gifts, line INTEGER REFERENCES mall_order_lines,
+    take INTEGER, gone INTEGER NOT NULL DEFAULT 0
+  );
+  CREATE INDEX mall_gift_shares_of ON mall_gift_shares (gift);
+  CREATE TABLE mall_gift_takes (
+    id INTEGER PRIMARY KEY, gift INTEGER NOT NULL REFERENCES mall_gifts, account INTEGER NOT NULL REFERENCES accounts,
+    created_at TEXT NOT NULL, share INTEGER REFERENCES mall_gift_shares, by_turn TEXT NOT NULL DEFAULT '',
+    turn_no TEXT UNIQUE, order_id INTEGER REFERENCES mall_orders
+  );
+  CREATE INDEX mall_gift_takes_of ON mall_gift_takes (account);
+  CREATE INDEX mall_gift_takes_in ON mall_gift_takes (gift, account);
+  CREATE INDEX mall_gift_takes_by ON mall_gift_takes (order_id);`);
+
+export const findGift = (id: number) => row<GiftRow>('SELECT * FROM mall_gifts WHERE id = ?', id);
+export const giftOfOrder = (order: number) =>
+  row<GiftRow>('SELECT * FROM mall_gifts WHERE order_id = ?', order);
+export const sharesOf = (gift: number) =>
+  rows<ShareRow>('SELECT * FROM mall_gift_shares WHERE gift = ? ORDER BY id', gift);
+const findShare = (id: number) => row<ShareRow>('SELECT * FROM mall_gift_shares WHERE id = ?', id);
+export const findTake = (id: number) => row<TakeRow>('SELECT * FROM mall_gift_takes WHERE id = ?', id);
+
+/** Nobody has it, and it hasn't gone back. */
+export const isFree = ({ take, gone }: ShareRow) => !take && !gone;
+
+/** How many pieces of a line lie in a share. */
+const numIn = ({ id, num }: LineRow, { line }: ShareRow) => (line === null ? num : Number(line === id));
+
+/** The pieces of a gift, or of one share of it. */
+export const piecesOf = ({ order_id }: GiftRow, share?: ShareRow) =>
+  linesOf(order_id)
+    .map((line) => ({ line, num: share ? numIn(line, share) : line.num }))
+    .filter(({ num }) => num);
+
+type NewGift = Omit<GiftRow, 'id' | 'paid_at' | 'drawn'>;
+
+/** Puts the pieces of an order into a gift. */
+export function pack(gift: NewGift) {
+  const id = insert('mall_gifts', { id: newNumber(), ...gift });
+  const lines = gift.open_type
+    ? linesOf(gift.order_id).flatMap(({ id, num }) => Array(num).fill(id))
+    : [null];
+  for (const line of lines) insert('mall_gift_shares', { gift: id, line });
+}
+
+const DRAWS = 'mall gift draws';
+const GOES_BACK = 'mall gift goes back';
+const LAPSES = 'mall gift lapses';
+
+/** It is paid: from now on it can be taken. */
+export function open({ id, type, open_time }: GiftRow) {
+  run('UPDATE mall_gifts SET paid_at = ? WHERE id = ?', timeChange(Date.now()), id);
+  if (type === 'time_open') dueIn(timeOf(open_time) - Date.now(), DRAWS, id);
+  else dueIn(settings.giftBack, GOES_BACK, id);
+}
+
+/** Some shares go back, with the money for their pieces. */
+export function returnShares(gift: GiftRow, shares: ShareRow[]) {
+  for (const { id } of shares) run('UPDATE mall_gift_shares SET gone = 1 WHERE id = ?', id);
+  for (const line of linesOf(gift.order_id)) {
+    const num = sumOf(shares, (share) => numIn(line, share));
+    if (num) giveBackPieces(line, num);
+  }
+  endWhenOver(gift);
+}
+
+/** The giver's order is over once each share has come to somebody, or gone back. */
+function endWhenOver({ id, order_id }: GiftRow) {
+  const isOpen = row(
+    `SELECT 1 FROM mall_gift_shares AS share LEFT JOIN mall_gift_takes AS taken ON taken.id = take
+       LEFT JOIN mall_orders ON mall_orders.id = order_id
+     WHERE share.gift = ? AND NOT gone AND coalesce(is_confirm, 0) = 0`,
+    id,
+  );
+  if (!isOpen) finishOrder(order_id);
+}
+onOrder('received', ({ id }) => {
+  const taken = row<TakeRow>('SELECT * FROM mall_gift_takes WHERE order_id = ?', id);
+  if (taken) endWhenOver(findGift(taken.gift)!);
+});
+
+/** Somebody has so much time to claim it from now on. */
+function waitForClaim(take: number) {
+  cancelDue(LAPSES, take);
+  dueIn(settings.giftBack, LAPSES, take);
+}
+onDue(LAPSES, (said) => {
+  const take = findTake(Number(said))!;
+  const share = heldBy(take);
+  if (share && !take.order_id) returnShares(findGift(take.gift)!, [share]);
+});
+
+export function give(share: ShareRow, take: number) {
+  run('UPDATE mall_gift_shares SET take = ? WHERE id = ?', take, share.id);
+  run('UPDATE mall_gift_takes SET share = ? WHERE id = ?', share.id, take);
+  waitForClaim(take);
+}
+
+const byChance = (gift: number) =>
+  rows<{ id: number }>('SELECT id FROM mall_gift_takes WHERE gift = ? ORDER BY random()', gift);
+
+/** The first of these people win; what is left over goes back. */
+export function draw(gift: GiftRow, people = byChance(gift.id)) {
+  if (!run('UPDATE mall_gifts SET drawn = 1 WHERE id = ? AND NOT drawn', gift.id).changes) return;
+  const shares = rows<ShareRow>('SELECT * FROM mall_gift_shares WHERE gift = ? ORDER BY random()', gift.id);
+  people.slice(0, shares.length).forEach(({ id }, at) => give(shares[at]!, id));
+  returnShares(gift, shares.slice(people.length));
+}
+onDue(DRAWS, (gift) => draw(findGift(Number(gift))!));
+
+onDue(GOES_BACK, (said) => {
+  const gift = findGift(Number(said))!;
+  returnShares(gift, sharesOf(gift.id).filter(isFree));
+});
+
+/** What somebody has got of a gift, also where they have it no more. */
+export const shareOf = (take?: TakeRow) => (take?.share ? findShare(take.share) : undefined);
+
+/** The same, as long as they haven't sent it on and it hasn't gone back. */
+export function heldBy(take: TakeRow) {
+  const share = shareOf(take);
+  return share?.take === take.id && !share.gone ? share : undefined;
+}
+
+/** How somebody takes part in a gift itself. */
+export const ownPart = (gift: number, account?: number) =>
+  row<TakeRow>(
+    `SELECT * FROM mall_gift_takes WHERE gift = ? AND account = ? AND by_turn = ''`,
+    ...[gift, account ?? 0],
+  );
+
+/** Why nobody can take part any more. 1: others have got it. 2: it has gone back. */
+export function overBecause({ id, type, drawn, open_time }: GiftRow): 0 | 1 | 2 {
+  const shares = sharesOf(id);
+  if (type !== 'direct_open' && (drawn || (type === 'time_open' && timeOf(open_time) <= Date.now())))
+    return 1;
+  if (shares.some(isFree)) return 0;
+  return shares.some(({ take, gone }) => !take && gone) ? 2 : 1;
+}
+
+export const newTake = (take: Pick<TakeRow, 'gift' | 'account'> & Partial<TakeRow>) =>
+  insert('mall_gift_takes', { created_at: timeChange(Date.now()), ...take });
+
+/** Somebody takes part, once; answers their record, or 0 where others were faster. */
+export const takePart = (gift: GiftRow, { id: account }: Pick<AccountRow, 'id'>) =>
+  transaction(() => {
+    const known = ownPart(gift.id, account);
+    if (known) return known.id;
+    const over = overBecause(gift);
+    if (over === 2) throw new Refusal('礼物已退回');
+    if (over && gift.type === 'direct_open') return 0;
+    if (over) throw new Refusal('已经开奖了');
+    const take = newTake({ gift: gift.id, account });
+    if (gift.type === 'direct_open') give(sharesOf(gift.id).find(isFree)!, take);
+    const people = 'SELECT count(*) AS count FROM mall_gift_takes WHERE gift = ?';
+    if (gift.type === 'num_open' && row<{ count: number }>(people, gift.id)!.count >= gift.open_num)
+      draw(gift);
+    return take;
+  });
+
+/** Who sends something on by this number; nobody once it is taken or claimed. */
+export const turnedBy = (turn_no: string, gift: number) =>
+  row<TakeRow>('SELECT * FROM mall_gift_takes WHERE turn_no = ? AND gift = ?', turn_no, gift);
+
+/** How somebody has taken over what was sent on by this number. */
+export const tookOver = (turn_no: string, gift: number, account?: number) =>
+  row<TakeRow>(
+    'SELECT * FROM mall_gift_takes WHERE by_turn = ? AND gift = ? AND account = ?',
+    ...[turn_no, gift, account ?? 0],
+  );
+
+/** What is sent on belongs to whoever comes first. */
+export const takeOver = (gift: GiftRow, turn_no: string, { id: account }: Pick<AccountRow, 'id'>) =>
+  transaction(() => {
+    const known = tookOver(turn_no, gift.id, account);
+    if (known) return known.id;
+    const from = turnedBy(turn_no, gift.id);
+    if (!from) throw new Refusal('礼物已被领取');
+    const share = heldBy(from);
+    if (!share) throw new Refusal('礼物已退回');
+    if (from.account === account) return from.id;
+    run('UPDATE mall_gift_takes SET turn_no = NULL WHERE id = ?', from.id);
+    const take = newTake({ gift: gift.id, account, by_turn: turn_no });
+    give(share, take);
+    return take;
+  });
+
+/** What somebody has got and can still dispose of. */
+export function claimable({ id: account }: Pick<AccountRow, 'id'>, id: number) {
+  const take = findTake(id);
+  if (take?.account !== account || !take.share) throw new Refusal('礼物不存在', 404);
+  const share = heldBy(take);
+  if (!share) throw new Refusal('礼物已转赠或退回');
+  if (take.order_id) throw new Refusal('礼物已提交领取，可在“我的礼物”里查看');
+  return { take, share, gift: findGift(take.gift)! };
+}
+
+/** A new number by which it can be taken over; the one before leads nowhere. */
+export const sendOn = (user: AccountRow, id: number) =>
+  transaction(() => {
+    const { take } = claimable(user, id);
+    const turn_no = randomBytes(12).toString('hex');
+    run('UPDATE mall_gift_takes SET turn_no = ? WHERE id = ?', turn_no, take.id);
+    return turn_no;
+  });
+
+/** An order takes what somebody has got. */
+export const claim = (take: number, order: number) =>
+  run('UPDATE mall_gift_takes SET order_id = ?, turn_no = NULL WHERE id = ?', order, take);
+
+/** That order is closed: it can be claimed again. */
+export function unclaim(order: number) {
+  const take = row<TakeRow>('SELECT * FROM mall_gift_takes WHERE order_id = ?', order)!;
+  run('UPDATE mall_gift_takes SET order_id = NULL WHERE id = ?', take.id);
+  waitForClaim(take.id);
+}
+
+/** The order by which somebody claims it. */
+export const claimOrder = ({ order_id }: TakeRow) => (order_id ? findOrder(order_id) : undefined);

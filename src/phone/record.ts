@@ -1,0 +1,54 @@
+import { createEncoder } from 'wasm-media-encoders';
+import mp3 from 'wasm-media-encoders/wasm/mp3?url';
+
+/** As much as a voice needs. */
+const sampleRate = 24_000;
+
+async function microphone() {
+  try {
+    return await navigator.mediaDevices.getUserMedia({ audio: true });
+  } catch {
+    throw '无法使用麦克风，可以写下您想说的话';
+  }
+}
+
+/** What the microphone hears, as this phone writes it. */
+function hear(stream: MediaStream, longest: number, stopped: AbortSignal) {
+  const recorder = new MediaRecorder(stream);
+  const parts: Blob[] = [];
+  return new Promise<Blob>((resolve) => {
+    const stop = () => recorder.state === 'inactive' || recorder.stop();
+    const end = setTimeout(stop, longest * 1000);
+    stopped.addEventListener('abort', stop, { once: true });
+    recorder.ondataavailable = ({ data }) => parts.push(data);
+    // Also when a call comes in, and takes the microphone.
+    recorder.onstop = () => {
+      clearTimeout(end);
+      resolve(new Blob(parts, { type: recorder.mimeType }));
+    };
+    recorder.start();
+  });
+}
+
+/**
+ * Records what somebody says, for so many seconds at most, and answers where it can be played and uploaded from. Each
+ * phone records in a way of its own, which others can't play: what comes out is MP3, which all of them can.
+ */
+export async function record(longest: number, stopped: AbortSignal, begun?: () => void) {
+  // Before anybody speaks: without a network it would be in vain.
+  const encoder = await createEncoder('audio/mpeg', mp3);
+  const stream = await microphone();
+  try {
+    begun?.();
+    const heard = await hear(stream, longest, stopped);
+    const voice = await new OfflineAudioContext(1, 1, sampleRate)
+      .decodeAudioData(await heard.arrayBuffer())
+      .catch(() => Promise.reject('录音时间太短，请重录'));
+    encoder.configure({ sampleRate, channels: 1, bitrate: 48 });
+    // Each answer is gone with the next one.
+    const parts = [encoder.encode([voice.getChannelData(0)]).slice(), encoder.finalize().slice()];
+    return URL.createObjectURL(new Blob(parts, { type: 'audio/mpeg' }));
+  } finally {
+    stream.getTracks().forEach((track) => track.stop());
+  }
+}

@@ -1,0 +1,40 @@
+import { expect, test } from 'vitest';
+import { openingText, receivedTexts, whyNotOpened, type GiftChoice, type SharedGift } from './gift';
+
+test.each([
+  ['2024-10-10 09:05:00', '10月10日 9:05:00 开奖'],
+  ['2024-03-05 14:10:00', '03月05日 14:10:00 开奖'],
+  ['2024-03-05 00:00:00', '03月05日 0:00:00 开奖'],
+])('%s is written %s', (time, text) => expect(openingText(time)).toBe(text));
+
+const told = (list: Partial<GiftChoice>, more: Partial<SharedGift>) =>
+  ({ list: { open_num: 5, open_time: '2024-10-10 09:05:00', ...list }, ...more }) as SharedGift;
+const opens = '10月10日 9:05:00 开奖';
+
+test.each<[Partial<GiftChoice>, Partial<SharedGift>, string, string[]]>([
+  [{ type: 'num_open' }, { open_status: 0 }, '1', ['参与成功，等待开奖', '满5人开奖', '']],
+  [{ type: 'time_open' }, { open_status: 0, status: 0 }, '1', ['参与成功，等待开奖', opens, '']],
+  [{ type: 'time_open' }, { open_status: 1, status: 0 }, '1', ['很遗憾，你未中奖', '', '未中奖']],
+  [{ type: 'num_open' }, { open_status: 1, status: 1 }, '1', ['恭喜你，中奖了', '', '中奖了']],
+  [{ type: 'direct_open' }, { open_status: 1, status: 1 }, '1', ['礼物领取成功', '', '已领取']],
+  [{ type: 'direct_open' }, { open_status: 1, status: 0 }, '1', ['礼物已被抢光', '', '已抢光']],
+  [{ type: 'num_open' }, { open_status: 0, is_over: 2 }, '1', ['礼物已退回', '', '已退回']],
+  [{ type: 'num_open' }, { win_goods_name: '郁金香' }, '0', ['郁金香', '', '']],
+  [{ type: 'time_open' }, { win_goods_name: '郁金香' }, '0', ['郁金香', opens, '']],
+])('%j with %j, opened by %s', (list, more, entry, [big, small, status]) =>
+  expect(receivedTexts(told(list, more), entry)).toEqual({ big, small, status }),
+);
+
+const now = new Date(2026, 11, 24, 12).getTime();
+test.each<[Partial<GiftChoice>, string | undefined]>([
+  [{ type: 'direct_open' }, undefined],
+  [{ type: 'num_open' }, '请填写满几人开奖'],
+  [{ type: 'num_open', open_num: 1.5 }, '请填写满几人开奖'],
+  [{ type: 'num_open', open_num: 1 }, undefined],
+  [{ type: 'time_open' }, '请选择开奖时间'],
+  [{ type: 'time_open', open_time: '2026-12-24 12:00:00' }, '开奖时间已过，请重新选择'],
+  [{ type: 'time_open', open_time: '2027-01-23 12:00:00' }, undefined],
+  [{ type: 'time_open', open_time: '2027-01-23 12:01:00' }, '开奖时间不能超过30天'],
+])('%j needs %s', (choice, reason) =>
+  expect(whyNotOpened({ open_type: 0, ...choice } as GiftChoice, now)).toBe(reason),
+);

@@ -1,0 +1,142 @@
+import { expect, test, type Browser, type Page } from '@playwright/test';
+import { open, openAs, register, toast, top } from '../app';
+
+/** A microphone that hears beeps. */
+const args = ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'];
+test.use({ launchOptions: { executablePath: process.env.CHROMIUM, args } });
+
+const PACKING = 'plugins/gift/index/index';
+const route = (page: Page, name: string) => expect(top(page)).toHaveAttribute('data-route', name);
+const button = (page: Page, name: string | RegExp) => top(page).getByRole('button', { name });
+const panel = (page: Page) => page.getByRole('dialog', { name: '支付方式' });
+
+async function someone(browser: Browser) {
+  const permissions = ['clipboard-read', 'clipboard-write', 'microphone'];
+  return (await browser.newContext({ permissions })).newPage();
+}
+
+/** Finds something, and puts it into the box. */
+async function choose(page: Page, name: string, ...options: string[]) {
+  await button(page, '选礼物').click();
+  await button(page, '搜索礼物').click();
+  await top(page).getByRole('searchbox').fill(name);
+  await page.keyboard.press('Enter');
+  await button(page, name).click();
+  const film = button(page, '查看商品');
+  await expect(film.or(button(page, '加入礼包'))).toBeVisible();
+  if (await film.isVisible()) await film.click();
+  await button(page, '加入礼包').click();
+  const picker = page.getByRole('dialog', { name: '选择规格' });
+  for (const option of options) await picker.getByRole('button', { name: option }).click();
+  await picker.getByRole('button', { name: '加入礼包' }).click();
+  await route(page, PACKING);
+}
+
+test('a gift is packed with a voice, kept when it isn’t paid, and taken by somebody new', async ({
+  browser,
+}) => {
+  const [giver, friend] = [await someone(browser), await someone(browser)];
+  await openAs(giver, await register(giver), PACKING);
+  await expect(button(giver, '打包礼物')).toBeDisabled();
+  await choose(giver, '现摘蜜橘');
+  await choose(giver, '羊毛围巾手套礼盒', '石榴红', '单条围巾');
+  await expect(top(giver)).toContainText('共2件');
+  await top(giver).getByRole('textbox').last().fill('八年的好邻居，A&B #1 100%');
+
+  await button(giver, '录语音').click();
+  await expect(button(giver, '停止录音')).toContainText('2″');
+  await button(giver, '停止录音').click();
+  await expect(button(giver, '播放语音祝福')).toContainText(/[23]″/);
+
+  const order = async () => {
+    await button(giver, '打包礼物').click();
+    await button(giver, '提交订单').click();
+    await expect(panel(giver)).toContainText('118.90');
+  };
+  await order();
+  await panel(giver).getByRole('button', { name: '关闭' }).click();
+  await route(giver, PACKING);
+  await expect(giver).toHaveURL(new RegExp(`${PACKING}$`));
+  await open(giver, 'pages/order/index/index?status=1');
+  await expect(top(giver)).toContainText('暂无相关订单');
+  await open(giver, PACKING);
+  await expect(top(giver)).toContainText('共2件');
+  await expect(top(giver).getByRole('textbox').last()).toHaveValue('八年的好邻居，A&B #1 100%');
+  await expect(button(giver, '播放语音祝福')).toBeVisible();
+
+  await order();
+  await panel(giver).getByRole('radio', { name: '支付宝' }).click();
+  await panel(giver).getByRole('button', { name: '提交订单' }).click();
+  await giver.getByRole('button', { name: '确认付款' }).click();
+  await route(giver, 'plugins/gift/share/share');
+  await button(giver, '送给朋友').click();
+  await giver.getByRole('button', { name: '复制链接' }).click();
+  await toast(giver, '链接已复制');
+  const link = await giver.evaluate(() => navigator.clipboard.readText());
+  await giver.goBack();
+  await button(giver, '再送一份').click();
+  await expect(top(giver)).toContainText('还没有礼物');
+
+  // Every phone plays these, whatever it records itself.
+  const voice = friend.waitForRequest(/uploads.*\.mp3$/);
+  await friend.goto(link);
+  await voice;
+  const gift = friend.getByRole('dialog', { name: '收到的礼物' });
+  await expect(gift).toContainText('八年的好邻居，A&B #1 100%');
+  await gift.getByRole('button', { name: '播放语音祝福' }).click();
+  await expect(gift.getByRole('button', { name: '停止播放' })).toBeVisible();
+  await gift.getByRole('button', { name: '收下礼物' }).click();
+  await friend.getByRole('button', { name: '去登录' }).click();
+  const login = friend.getByRole('dialog', { name: '欢迎登录Vorn' });
+  await login.getByLabel('同意协议').locator('..').click();
+  await login.getByRole('button', { name: '本机号码一键登录' }).click();
+  await route(friend, 'plugins/gift/receive/receive');
+  // Whoever has it finds it at once, and the giver what has become of it.
+  await friend.goto(link);
+  await route(friend, 'plugins/gift/receive/receive');
+  await giver.goto(link);
+  await route(giver, 'plugins/gift/detail/detail');
+});
+
+test('a voice that got lost says so, who allows no microphone writes, and a wish finds its way', async ({
+  browser,
+}) => {
+  const [page, friend] = [await someone(browser), await someone(browser)];
+  await openAs(page, await register(page), PACKING);
+  await page.route(/upload\/file/, (route) => route.abort(), { times: 1 });
+  await button(page, '录语音').click();
+  await expect(button(page, '停止录音')).toContainText('1″');
+  await button(page, '停止录音').click();
+  await page.getByRole('alertdialog', { name: '网络错误' }).getByRole('button', { name: '刷新页面' }).click();
+  await expect(top(page).getByRole('alert')).toContainText('语音上传失败，礼物里还没有它');
+  await button(page, '重试').click();
+  await expect(button(page, '播放语音祝福')).toBeVisible();
+
+  await page.evaluate(() => (navigator.mediaDevices.getUserMedia = () => Promise.reject(new Error())));
+  await button(page, '重录').click();
+  await toast(page, '无法使用麦克风，可以写下您想说的话');
+  await expect(button(page, '播放语音祝福')).toBeVisible();
+
+  await open(page, 'plugins/gift/goods/goods?id=1');
+  await button(page, '求礼物').click();
+  await toast(page, '链接已复制');
+  await openAs(friend, await register(friend));
+  await friend.goto(await page.evaluate(() => navigator.clipboard.readText()));
+  await button(friend, '加入礼包').click();
+  const picker = friend.getByRole('dialog', { name: '选择规格' });
+  for (const option of ['石榴红', '单条围巾', '加入礼包'])
+    await picker.getByRole('button', { name: option }).click();
+  await route(friend, PACKING);
+  await expect(top(friend)).toContainText('颜色：石榴红 款式：单条围巾');
+  // Typing more than there is takes all, and 0 takes it out.
+  const pieces = top(friend).getByLabel('羊毛围巾手套礼盒').getByRole('spinbutton');
+  await pieces.fill('9999');
+  await pieces.blur();
+  await expect(pieces).not.toHaveValue('9999');
+  await pieces.fill('');
+  await pieces.blur();
+  await expect(pieces).not.toHaveValue('');
+  await pieces.fill('0');
+  await pieces.blur();
+  await expect(top(friend)).toContainText('还没有礼物');
+});
