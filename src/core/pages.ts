@@ -296,16 +296,24 @@ export async function askPage<T>(route: string, values?: Values, luggage?: Lugga
 /** The pages on which a person's actions still run; `useAction` keeps them. */
 export const acting: Page[] = [];
 
+const sameQuery = (one: Query, other: Query) =>
+  String(new URLSearchParams(one)) === String(new URLSearchParams(other));
+
 /** Opens a page in place of the current one, or on top where an action ends whose page has been left. */
 export async function replacePage(route: string, values?: Values, luggage: Luggage = {}) {
   const address = toAddress(route, values);
   if (isTab(parseRoute(address))) return relaunch(route, values);
   return inTurn(async () => {
-    const { route: wanted } = parseRoute(address);
-    const below = stack.pages.find((page) => page.kept && page.route === wanted && page.depth < depthNow());
-    // A page that is kept stands in one place: there is no way back from it to itself.
+    const wanted = parseRoute(address);
+    const isHere = acting.every((page) => stack.pages.includes(page));
+    // There is no way back from a page to itself: one that is kept stands in one place.
+    const below = stack.pages.find(
+      ({ kept, depth, route, query }) =>
+        route === wanted.route &&
+        (kept ? depth < depthNow() : isHere && depth === depthNow() - 1 && sameQuery(query, wanted.query)),
+    );
     if (below) await step(below.depth - depthNow());
-    return below || acting.every((page) => stack.pages.includes(page))
+    return below || isHere
       ? enter(address, luggage, 'replace', depthNow())
       : enter(address, luggage, 'push', depthNow() + 1);
   });

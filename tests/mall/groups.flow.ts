@@ -66,6 +66,8 @@ test('two people fill a group by a shared link, the second logs in on the way; a
   await orderAndPay(second, '确认', '微信支付');
   await expect(top(second)).toContainText('已成团');
   await expect(button(second, '分享给好友')).toBeVisible();
+  // It is the page that they came from, and not another one on top of it.
+  expect(await second.evaluate(() => history.state.depth)).toBe(0);
 
   // Whoever comes back from sharing sees it without a reload.
   for (const hidden of [true, false])
