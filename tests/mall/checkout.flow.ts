@@ -74,7 +74,10 @@ test('goods of two shops, a coupon and points: one total all the way', async ({ 
   await shop(page, '邻里商城').getByRole('switch').click();
   await expect(total(page)).toContainText('126.90');
   // A coupon serves one shop.
-  await expect(shop(page, '邻里粮油').getByText('暂无可用优惠券')).toBeVisible();
+  await shop(page, '邻里粮油').getByRole('button', { name: '优惠券' }).click();
+  await expect(page.getByRole('checkbox').first()).toBeVisible();
+  await expect(page.getByRole('checkbox', { name: '老邻居感谢券' })).toBeHidden();
+  await page.getByRole('button', { name: '关闭' }).click();
   await shop(page, '邻里粮油').getByRole('button', { name: '到店自提' }).click();
   await expect(total(page)).toContainText('114.90');
 

@@ -48,7 +48,7 @@ test('a video plays over the form, and what isn’t one keeps it from being sent
   await openAs(page, await register(page), FURNITURE);
   const text = { name: 'stairs.mp4', mimeType: 'video/mp4', buffer: Buffer.from('hello') };
   await add(page, '添加视频', text);
-  await toast(page, '只能上传图片，或MP4、MOV格式的视频');
+  await toast(page, '只能上传图片、录音，或MP4、MOV格式的视频');
   await tap(page, '预约搬运');
   await toast(page, '有视频上传失败，请重试或删除');
   await tap(page, '删除视频1');

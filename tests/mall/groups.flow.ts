@@ -60,6 +60,8 @@ test('two people fill a group by a shared link, the second logs in on the way; a
   await second.goto(link);
   await isAt(second, 'plugins/pt/detail/detail');
   await expect(top(second)).toContainText('还差1人');
+  const depth = () => second.evaluate(() => history.state.depth);
+  const before = await depth();
   await button(second, '我要参团').click();
   await toLogin(second);
   await loginByPassword(second, phone);
@@ -67,7 +69,7 @@ test('two people fill a group by a shared link, the second logs in on the way; a
   await expect(top(second)).toContainText('已成团');
   await expect(button(second, '分享给好友')).toBeVisible();
   // It is the page that they came from, and not another one on top of it.
-  expect(await second.evaluate(() => history.state.depth)).toBe(0);
+  expect(await depth()).toBe(before);
 
   // Whoever comes back from sharing sees it without a reload.
   for (const hidden of [true, false])
