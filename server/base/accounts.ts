@@ -21,9 +21,10 @@ export const demo = {
   ...{ merchant: '13800000008', admin: '13800000009' },
 };
 
+// Shared links name people by their ids: nobody else gets that of an account which has become one with another.
 table(
   `CREATE TABLE accounts (
-    id INTEGER PRIMARY KEY, name TEXT NOT NULL, phone TEXT UNIQUE, password TEXT, headerimg TEXT,
+    id INTEGER PRIMARY KEY AUTOINCREMENT, name TEXT NOT NULL, phone TEXT UNIQUE, password TEXT, headerimg TEXT,
     userpower INTEGER NOT NULL DEFAULT 0, registered TEXT NOT NULL DEFAULT (datetime('now', 'localtime'))
   );
   CREATE TABLE sessions (

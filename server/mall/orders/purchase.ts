@@ -8,7 +8,7 @@ import type { AccountRow } from '../../base/accounts';
 import { answerAll } from '../../base/answer';
 import { rows, run, table } from '../../base/database';
 import { settle } from '../../base/payments';
-import { timeAgo, timeChange } from '@/resources/base/format';
+import { agoText, timeChange } from '@/resources/base/format';
 import { recentPurchases } from '@/resources/mall/goods';
 
 const SHOWN = 8;
@@ -46,7 +46,7 @@ answerAll(recentPurchases, () =>
      GROUP BY mall_orders.id ORDER BY created_at DESC, mall_orders.id DESC LIMIT ?`,
     SHOWN,
   ).map(({ name, avatar, at, goods }) => ({
-    ...{ avatar: avatar ?? '', time_str: timeAgo(at, 1)?.trim() ?? '刚刚' },
+    ...{ avatar: avatar ?? '', time_str: agoText(at) },
     content: `${masked(name)}购买了${goods}`,
   })),
 );

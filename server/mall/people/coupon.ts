@@ -272,15 +272,17 @@ export interface Held extends Omit<CouponRow, 'each' | 'days' | 'rule'> {
   coupon: number;
   since: string;
   until: string;
+  /** What it was given for. */
+  cause: string;
   /** 1: it can be used, now or later. 2: it has been. 3: it is over. */
   status: 1 | 2 | 3;
 }
 
 /** What somebody holds, by a condition on that; what was taken back is theirs no more. */
-const heldBy = (account: number, where: string, ...values: number[]) =>
+const heldBy = (account: number, where: string, ...values: (number | string)[]) =>
   rows<Held>(
     `SELECT * FROM (
-       SELECT mall_coupons_taken.id, account, coupon, since, until, name, type,
+       SELECT mall_coupons_taken.id, account, coupon, since, until, cause, name, type,
          coalesce(amount, off) AS off, least, most, level, category, goods,
          CASE WHEN used_for THEN 2 WHEN until > ? THEN 1 ELSE 3 END AS status
        FROM mall_coupons_taken JOIN mall_coupons ON mall_coupons.id = coupon WHERE account = ? AND until <> ''
@@ -290,6 +292,10 @@ const heldBy = (account: number, where: string, ...values: number[]) =>
 
 /** All that somebody holds and hasn't used, also those that aren't good yet. */
 export const couponsOf = (account: number) => heldBy(account, 'status = 1');
+
+/** What they got for a cause, what can be used first. */
+export const couponsFrom = (account: number, cause: string) =>
+  heldBy(account, 'cause = ?', cause).sort((one, other) => one.status - other.status);
 
 export const shownHeld = (held: Held): UsableCoupon => ({
   ...{ id: held.id, type: held.type, name: held.name, ...offText(held), discount_limit: limitText(held) },

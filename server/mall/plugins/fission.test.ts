@@ -14,9 +14,12 @@ import {
   type MallBuyer,
 } from '../../../tests/mallBuyer';
 import { askMall } from '../../../tests/person';
+import { joinAccounts } from '../../base/accounts';
 import { openDatabase, row, run } from '../../base/database';
+import { settings } from '../../base/settings';
 import { positionOf } from '../../town/town';
 import { closeOrder } from '../orders/orderSteps';
+import { timeOf } from '@/resources/base/format';
 import { payData } from '@/resources/mall/checkout';
 import { callOff } from '@/resources/mall/refund';
 import {
@@ -46,13 +49,13 @@ const takePart = (who: MallBuyer, inviter = 0) =>
   who.askMall(inviteActivity, { activity_id: 0, invite_user_id: inviter, is_open: 1 });
 const log = async (who = me) => ((await who.askMall(rewardLog, { page: 1 })) as { list: RewardLog[] }).list;
 
-async function bring(count: number) {
-  for (let at = 0; at < count; at++) await takePart(await newBuyer(), me.id);
+async function bring(count: number, to = me) {
+  for (let at = 0; at < count; at++) await takePart(await newBuyer(), to.id);
 }
 
 /** Claims the reward for so many friends. */
 async function claim(people: number, who = me): Promise<RewardClaimed> {
-  const { activity_log_id } = await look(me);
+  const { activity_log_id } = await look(who);
   const { reward_id } = (await look(me)).rewards.find((one) => one.people_number === people)!;
   return who.askMall(claimReward, { activity_log_id, reward_id });
 }
@@ -63,7 +66,8 @@ test('looking claims nothing, and a visitor sees all of it', async () => {
     ...{ activity_log_id: 0, child_user: [] },
     first_rewards: { status: 'cash', is_exchange: -1, max_number: 5 },
   });
-  expect(told.invite_user).toBeUndefined();
+  // Whoever shares the link is the one for whom friends count; strangers learn no more of them than that.
+  expect(told.invite_user).toEqual({ nickname: '居**', avatar: expect.any(String) });
   expect(await askMall(inviteActivity, { activity_id: 0, invite_user_id: 0, is_open: 1 })).toBe('请先登录');
   expect((await look(me)).activity_log_id).toBe(0);
   expect(await log()).toEqual([]);
@@ -101,31 +105,31 @@ test('what was reached is paid out once, and only to whoever reached it', async 
 });
 
 /** Wins goods, and answers how they are ordered. */
-async function winGoods() {
-  await takePart(me);
-  await bring(10);
-  const { id, reward } = await claim(10);
+async function winGoods(who = me) {
+  await takePart(who);
+  await bring(10, who);
+  const { id, reward } = await claim(10, who);
   return {
     kind: { id: reward.goods!.attr_id, goods: reward.goods!.id, mch: 0 } as Kind,
     id,
     won: reward.goods!,
   };
 }
-const order = (won: GoodsWon, id: number, who = me, address_id = 0) => {
+/** A rider brings them, which costs something otherwise. */
+const order = (won: GoodsWon, id: number, who = me) => {
+  const address_id = who.newAddress(positionOf([2, 1]));
   const [entry] = orderOfWon(won, id);
   const pickup = { send_type: '' as const, store_id: 0, user_coupon_id: 0, use_integral: 0 as const };
   return who.submit([{ ...entry!, ...pickup, remark: '', order_form: [], address_id }], {}, 'fission');
 };
 
 test('goods are ordered for nothing, freight included, once, and by nobody else', async () => {
-  // A rider brings them, which costs something otherwise.
-  const address_id = me.newAddress(positionOf([2, 1]));
   const { kind, id, won } = await winGoods();
   const before = me.has();
   expect(await order(won, id, await newBuyer())).toBe('奖品不存在');
   expect(await order({ ...won, attr_id: 1 }, id)).toEqual(expect.any(String));
   expect(me.has().orders).toBe(0);
-  const told = await often(() => order(won, id, me, address_id));
+  const told = await often(() => order(won, id));
   expect(told.filter((one) => typeof one === 'object')).toHaveLength(1);
   expect(me.has()).toEqual({ ...before, orders: 1 });
   expect(row('SELECT total, freight FROM mall_orders WHERE id = ?', me.last())).toEqual({
@@ -137,7 +141,7 @@ test('goods are ordered for nothing, freight included, once, and by nobody else'
   closeOrder(me.last());
   expect((await log())[0]!.type).toBe(0);
   const pieces = left(kind);
-  const { id: payment } = await me.askMall(payData, await order(won, id, me, address_id));
+  const { id: payment } = await me.askMall(payData, await order(won, id));
   await me.pay(payment);
   expect((await log())[0]!.type).toBe(1);
   // Called off, it can be ordered again.
@@ -179,4 +183,56 @@ test('cash is handed over after somebody has turned to the customer service', as
   await often(() => me.askMall(contactReport, undefined));
   officeWorks();
   expect((await log())[0]!.type).toBe(1);
+});
+
+test.each([false, true])(
+  'an order that closes around the deadline brings its piece back once; the server was off: %s',
+  async (wasOff) => {
+    const { kind, id, won } = await winGoods();
+    const pieces = left(kind) + 1;
+    const until = timeOf((await log())[0]!.end_at);
+    sleep(until - Date.now() - settings.orderClose / 2);
+    run('UPDATE sessions SET at = ?', Date.now());
+    expect(await order(won, id)).toEqual(expect.any(Object));
+    if (!wasOff) sleep(settings.orderClose * 0.9);
+    sleep(settings.orderClose * 2);
+    expect(left(kind)).toBe(pieces);
+  },
+);
+
+test('goods that are sold out are won all the same, and ordered once there are some', async () => {
+  const { kind, id: first } = await winGoods();
+  const friend = await newBuyer();
+  const pieces = left(kind);
+  run('UPDATE mall_attrs SET stock = 0 WHERE id = ?', kind.id);
+  const { id, won } = await winGoods(friend);
+  expect(await order(won, id, friend)).toContain('暂时缺货');
+  expect(await order(won, first)).toEqual(expect.any(Object));
+  run('UPDATE mall_attrs SET stock = ? WHERE id = ?', pieces, kind.id);
+  expect(await order(won, id, friend)).toEqual(expect.any(Object));
+  expect(left(kind)).toBe(pieces - 1);
+});
+
+test('whoever had two accounts has each reward once, and the next winner gets theirs', async () => {
+  const [other, next] = [await newBuyer(), await newBuyer()];
+  const { kind } = await winGoods();
+  const pieces = left(kind);
+  const { id, won } = await winGoods(other);
+  await winGoods(next);
+  await claim(6);
+  expect(await order(won, id, other)).toEqual(expect.any(Object));
+  const before = me.has();
+  const purse = other.has().money;
+  await claim(6, other);
+  joinAccounts(other.id, me.id);
+  expect(me.has().money).toBe(before.money + purse);
+  expect((await log()).map(({ status }) => status).sort()).toEqual(['balance', 'cash', 'goods']);
+  // The one that was ordered has stayed.
+  expect(left(kind)).toBe(pieces - 1);
+  closeOrder(me.last());
+  expect(left(kind)).toBe(pieces - 1);
+
+  const money = next.has().money;
+  await claim(6, next);
+  expect(next.has().money).toBe(money + 10_00);
 });

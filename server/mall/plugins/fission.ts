@@ -2,6 +2,7 @@ import * as v from 'valibot';
 import {
   amountText,
   current,
+  enter,
   findActivity,
   findPrize,
   findWon,
@@ -10,10 +11,11 @@ import {
   isLate,
   isOrdered,
   isOver,
+  isThere,
+  keepPiece,
   OVER,
   personIn,
   prizesOf,
-  release,
   shownReward,
   win,
   wonBy,
@@ -21,7 +23,7 @@ import {
   type PrizeRow,
   type Won,
 } from './fissionRewards';
-import { aside } from '../goods/stock';
+import { shelf } from '../goods/stock';
 import { sell } from '../orders/checkout';
 import { numbered } from '../pages/rules';
 import { masked } from '../people/member';
@@ -31,9 +33,9 @@ import { sharedPoster, sharerOf } from '../posters/poster';
 import type { Buyer, Sold } from '../sale';
 import type { AccountRow } from '../../base/accounts';
 import { answer, answerAll, Refusal } from '../../base/answer';
-import { insert, row, rows, run, transaction } from '../../base/database';
+import { row, rows, run, transaction } from '../../base/database';
 import { id, paging, whole } from '../../base/shapes';
-import { minuteText, timeAgo, timeChange } from '@/resources/base/format';
+import { agoText, minuteText } from '@/resources/base/format';
 import {
   claimReward,
   contactReport,
@@ -61,19 +63,18 @@ const friendsOf = (activity: number, account: number) =>
     ...[activity, account],
   );
 
-/** Whose link has led here. Only people who take part are shown: anybody can write a number. */
+/** Whose friend somebody is, or will be. Anybody can write a number: who doesn't take part isn't shown in full. */
 function inviterOf(activity: number, inviter: number) {
-  const found =
-    personIn(activity, inviter) && row<AccountRow>('SELECT * FROM accounts WHERE id = ?', inviter);
-  return found && sharerOf(found);
+  const found = row<AccountRow>('SELECT * FROM accounts WHERE id = ?', inviter);
+  if (!found || personIn(activity, inviter)) return found && sharerOf(found);
+  return sharerOf({ ...found, name: masked(found.name), headerimg: null });
 }
 
 function takePart(activity: Activity, user: AccountRow, invited: number) {
   if (personIn(activity.id, user.id)) return;
   if (isOver(activity)) throw new Refusal(OVER);
   const inviter = row<{ id: number }>('SELECT id FROM accounts WHERE id = ? AND id <> ?', invited, user.id);
-  insert('fission_people', { activity: activity.id, account: user.id, inviter: inviter?.id ?? null });
-  win(user.id, prizesOf(activity.id)[0]!);
+  enter(activity.id, user.id, inviter?.id);
 }
 
 const rules = numbered(
@@ -98,21 +99,22 @@ answerAll(inviteActivity, asked, ({ asked, user }) =>
     const [first, ...others] = prizesOf(activity.id) as [PrizeRow, ...PrizeRow[]];
     const friends = user ? friendsOf(activity.id, user.id) : [];
     const first_rewards = shownReward(first, true, user?.id);
-    const isMine = asked.invite_user_id === user?.id;
+    const person = user && personIn(activity.id, user.id);
+    const inviter = person ? person.inviter : asked.invite_user_id;
     return {
       activity: {
         ...{ id: activity.id, style: 1, number: activity.number },
         app_share_title: first.kind === 'cash' ? '' : '邻居送你一份见面礼，点开就能领',
         ...{ app_share_pic: '/images/mall/fission/share.png', rule_title: '活动规则', rule_content: rules },
       },
-      activity_log_id: (user && personIn(activity.id, user.id)?.id) ?? 0,
+      activity_log_id: person?.id ?? 0,
       first_rewards,
       rewards: others.map((prize) => shownReward(prize, friends.length >= prize.people, user?.id)),
       child_user: friends.map((friend): Friend => ({
         ...sharerOf(friend),
         real_reward: amountText(friend.kind, friend.amount),
       })),
-      invite_user: isMine ? undefined : inviterOf(activity.id, asked.invite_user_id),
+      invite_user: inviter && inviter !== user?.id ? inviterOf(activity.id, inviter) : undefined,
       msg: isOver(activity) ? OVER : '',
     };
   }),
@@ -174,7 +176,15 @@ answer(rewardLog, v.object({ page: paging.page }), ({ asked: { page }, user }) =
 const handOver = office(
   'fission reward',
   (id) => findWon(id)?.account ?? 0,
-  (id) => run('UPDATE fission_won SET done = 1 WHERE id = ? AND until > ?', id, timeChange(Date.now())),
+  (id) => {
+    const won = findWon(id);
+    if (!won || won.done || isLate(won)) return;
+    if (findPrize(won.prize).kind === 'goods') {
+      if (!isThere(won)) return;
+      keepPiece(won);
+    }
+    run('UPDATE fission_won SET done = 1, aside = 0 WHERE id = ?', id);
+  },
 );
 answer(contactReport, ({ user }) => {
   for (const won of rows<Won>('SELECT * FROM fission_won WHERE account = ? AND done = 0', user.id))
@@ -203,7 +213,7 @@ answerAll(recentRewards, () =>
        JOIN fission_prizes AS prize ON prize.id = prize ORDER BY at DESC, won.id DESC LIMIT ?`,
     TOLD,
   ).map((won) => ({
-    ...{ avatar: sharerOf(won).avatar, time_str: timeAgo(won.at, 1)?.trim() ?? '刚刚' },
+    ...{ avatar: sharerOf(won).avatar, time_str: agoText(won.at) },
     content: `${masked(won.name)}领了${rewardName(giftOf(won, won.amount)).replace(/现金|余额|优惠/, '')}`,
   })),
 );
@@ -221,6 +231,7 @@ function whyNot(sold: Sold) {
   if (won.order_id) return '该奖品已领取，请在订单列表查看';
   if (isLate(won)) return '该奖品已超出兑换期限，无法领取';
   if (sold.lines.length > 1) return '商品和奖品不一致';
+  if (!isThere(won)) return `该奖品暂时缺货，请在${minuteText(won.until)}前再来领取`;
 }
 
 join({
@@ -235,12 +246,16 @@ join({
       return wanted.map(({ attr }) => (won?.attr === attr ? { cents: 0, left: 1 } : undefined));
     },
     delivery: () => ({ freight: 0 }),
-    stock: aside,
-    uses: (sold, order) =>
-      void run('UPDATE fission_won SET order_id = ? WHERE id = ?', order, wantedBy(sold)!.id),
+    // What was put aside goes with the order, comes back to the stock, and is put aside again.
+    stock: { ...shelf, take() {} },
+    uses(sold, order) {
+      const won = wantedBy(sold)!;
+      keepPiece(won);
+      run('UPDATE fission_won SET order_id = ?, aside = 0 WHERE id = ?', order, won.id);
+    },
     frees(order) {
       const won = row<Won>('UPDATE fission_won SET order_id = NULL WHERE order_id = ? RETURNING *', order);
-      if (won && isLate(won)) release(won);
+      if (won && !isLate(won)) keepPiece(won);
     },
   },
 });

@@ -4,9 +4,9 @@ import { findGoods, goodsOf, pickable } from '../goods/goods';
 import { putAside, putBack } from '../goods/stock';
 import { cardOffer } from '../people/card';
 import { couponRecord } from '../people/coupon';
-import { payOut } from '../people/rewards';
+import { payOut, undoReward } from '../people/rewards';
 import { friendsGot, over, running, type Prize } from '../seeds/fission';
-import { accountByPhone, demo } from '../../base/accounts';
+import { accountByPhone, demo, onJoin } from '../../base/accounts';
 import { insert, row, rows, run, table } from '../../base/database';
 import { dueIn, onDue } from '../../base/due';
 import { centsText, timeChange } from '@/resources/base/format';
@@ -46,9 +46,12 @@ export interface Won {
   at: string;
   until: string;
   done: 0 | 1;
+  /** 1: a piece of the goods is put aside for them. */
+  aside: 0 | 1;
   order_id: number | null;
 }
 
+// What a reward has brought is told by its id, which is never given out again.
 table(
   `CREATE TABLE fission_activities (
     id INTEGER PRIMARY KEY, name TEXT NOT NULL, number INTEGER NOT NULL, days INTEGER NOT NULL, ends INTEGER NOT NULL
@@ -63,9 +66,10 @@ table(
   );
   CREATE INDEX fission_friends ON fission_people (activity, inviter);
   CREATE TABLE fission_won (
-    id INTEGER PRIMARY KEY, account INTEGER NOT NULL REFERENCES accounts,
+    id INTEGER PRIMARY KEY AUTOINCREMENT, account INTEGER NOT NULL REFERENCES accounts,
     prize INTEGER NOT NULL REFERENCES fission_prizes, amount INTEGER NOT NULL, at TEXT NOT NULL, until TEXT NOT NULL,
-    done INTEGER NOT NULL DEFAULT 0, order_id INTEGER REFERENCES mall_orders, UNIQUE (account, prize)
+    done INTEGER NOT NULL DEFAULT 0, aside INTEGER NOT NULL DEFAULT 0,
+    order_id INTEGER REFERENCES mall_orders, UNIQUE (account, prize)
   );
   CREATE INDEX fission_ordered ON fission_won (order_id);`,
   seed,
@@ -80,7 +84,10 @@ export const findWon = (id: number) => row<Won>('SELECT * FROM fission_won WHERE
 export const wonBy = (account: number, prize: number) =>
   row<Won>('SELECT * FROM fission_won WHERE account = ? AND prize = ?', account, prize);
 export const personIn = (activity: number, account: number) =>
-  row<{ id: number }>('SELECT id FROM fission_people WHERE activity = ? AND account = ?', activity, account);
+  row<{ id: number; inviter: number | null }>(
+    'SELECT id, inviter FROM fission_people WHERE activity = ? AND account = ?',
+    ...[activity, account],
+  );
 
 export const OVER = '活动已结束';
 export const isOver = ({ ends }: Activity) => ends <= Date.now();
@@ -118,10 +125,7 @@ export function win(account: number, prize: PrizeRow) {
     ...{ account, prize: prize.id, amount, at: timeChange(Date.now()), until: timeChange(until) },
     done: Number(!waits),
   });
-  if (kind === 'goods') {
-    putAside(what, 1);
-    dueIn(until - Date.now(), LATE, id);
-  }
+  if (kind === 'goods') keepUntil(until, id);
   payOut(account, causeOf(id), '邀请有礼', {
     ...(kind === 'integral' && { integral: amount }),
     ...(kind === 'balance' && { balance: amount }),
@@ -132,14 +136,64 @@ export function win(account: number, prize: PrizeRow) {
 }
 const causeOf = (won: number) => `fission ${won}`;
 
-/** Nobody has come for these goods in time: somebody else can buy them. */
+/** Somebody takes part from now on, and has the first reward. */
+export function enter(activity: number, account: number, inviter: number | null = null) {
+  insert('fission_people', { activity, account, inviter });
+  return win(account, prizesOf(activity)[0]!);
+}
+
+// Neighbours go on coming: there is always somebody who has just got something.
+const COMES = 'fission neighbour comes';
+const awaitNeighbour = () => dueIn(4 * DAY, COMES, '');
+onDue(COMES, () => {
+  const { id: activity } = current();
+  const neighbour = row<{ id: number }>(
+    `SELECT id FROM accounts WHERE phone IS NULL AND headerimg IS NOT NULL
+       AND id NOT IN (SELECT account FROM fission_people WHERE activity = ?) ORDER BY id`,
+    activity,
+  );
+  if (neighbour) enter(activity, neighbour.id);
+  awaitNeighbour();
+});
+
+/** Whether whoever has won some goods can have them now. */
+export const isThere = ({ aside, prize }: Won) =>
+  Boolean(aside || row('SELECT 1 FROM mall_attrs WHERE id = ? AND stock > 0', findPrize(prize).what));
+
+/** Puts a piece aside for them. If none is left, the reward is theirs all the same: they come for it later. */
+export function keepPiece(won: Won) {
+  if (won.aside || !isThere(won)) return;
+  putAside(findPrize(won.prize).what, 1);
+  run('UPDATE fission_won SET aside = 1 WHERE id = ?', won.id);
+}
+
+/** They can't come for it any more: somebody else can buy it. */
+function releasePiece({ id, prize }: Won) {
+  if (run('UPDATE fission_won SET aside = 0 WHERE id = ? AND aside = 1', id).changes)
+    putBack(findPrize(prize).what, 1);
+}
+
 const LATE = 'fission reward late';
-export function release({ done, order_id, prize }: Won) {
-  if (!done && !order_id) putBack(findPrize(prize).what, 1);
+function keepUntil(until: number, id: number) {
+  keepPiece(findWon(id)!);
+  dueIn(until - Date.now(), LATE, id);
 }
 onDue(LATE, (id) => {
   const won = findWon(Number(id));
-  if (won) release(won);
+  if (won) releasePiece(won);
+});
+
+// Whoever had two accounts has each reward once: the one that was ordered or handed over, if there is such.
+onJoin((from, into) => {
+  for (const won of rows<Won>('SELECT * FROM fission_won WHERE account = ?', from)) {
+    const other = wonBy(into, won.prize);
+    if (!other) continue;
+    const isHad = ({ done, order_id }: Won) => Boolean(done || order_id);
+    const gone = isHad(won) && !isHad(other) ? other : won;
+    undoReward(into, causeOf(gone.id));
+    releasePiece(gone);
+    run('DELETE FROM fission_won WHERE id = ?', gone.id);
+  }
 });
 
 const goodsOfKind = (attr: number) =>
@@ -233,9 +287,7 @@ function seed() {
         ...{ account: resident.id, prize: prize.id, amount: prize.least, until: timeChange(until) },
         ...{ at: timeChange(ends - (9 - at) * DAY - at * 47 * 60_000), done: Number(!waits) },
       });
-      if (!waits || prize.kind !== 'goods' || until < Date.now()) return;
-      putAside(prize.what, 1);
-      dueIn(until - Date.now(), LATE, id);
+      if (waits && prize.kind === 'goods' && until > Date.now()) keepUntil(until, id);
     });
   }
 
@@ -243,8 +295,7 @@ function seed() {
   const activity = open({ name, number, days });
   const [first, coupon] = addPrizes(activity.id, prizes) as [PrizeRow, PrizeRow];
   const come = (account: number, inviter: number | null, cents: number, minutes: number) => {
-    insert('fission_people', { activity: activity.id, account, inviter });
-    const won = win(account, first);
+    const won = enter(activity.id, account, inviter);
     run('UPDATE fission_won SET amount = ? WHERE id = ?', cents, won.id);
     date(won, Date.now() - minutes * 60_000);
   };
@@ -254,4 +305,5 @@ function seed() {
     friendsGot.length,
   ).forEach(({ id }, at) => come(id, resident.id, friendsGot[at]! * 100, (friendsGot.length - at) * 63 - 60));
   date(win(resident.id, coupon), Date.now() - 300 * 60_000);
+  awaitNeighbour();
 }

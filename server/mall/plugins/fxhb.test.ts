@@ -6,7 +6,8 @@ import './fxhb';
 import { fillShelves, newBuyer, often, rice, type MallBuyer } from '../../../tests/mallBuyer';
 import { sleep } from '../../../tests/buyer';
 import { askMall } from '../../../tests/person';
-import { openDatabase } from '../../base/database';
+import { joinAccounts } from '../../base/accounts';
+import { openDatabase, run } from '../../base/database';
 import { couponsOf } from '../people/coupon';
 import {
   joinPacket,
@@ -78,4 +79,33 @@ test('a packet that lacks people when its time is over brings nothing, and makes
   expect(await open(late, packet)).toBe('超过规定时间，该红包不能拆了');
   expect(await named(late, packet)).toBe(packet);
   expect(await open(first)).not.toBe(packet);
+});
+
+test('whoever waits in a packet finds it again, and what became of it once', async () => {
+  const [first, second, third] = (await people(3)) as [MallBuyer, MallBuyer, MallBuyer];
+  const packet = await open(first);
+  await open(second, packet);
+  expect([await named(second), await open(second)]).toEqual([packet, packet]);
+  const own = await open(third);
+  await open(third, packet);
+  expect([await named(third), await named(second)]).toEqual([own, packet]);
+  expect(await look(second, packet)).toMatchObject({ status: 1, coupon_status: 1 });
+  expect([await named(second), await named(first)]).toEqual([undefined, packet]);
+  sleep(16 * 24 * 3600_000);
+  run('UPDATE sessions SET at = ?', Date.now());
+  expect(await look(second, packet)).toMatchObject({ status: 1, coupon_status: 3 });
+});
+
+test('shares add up also where two of the people become one, who has one seat where some are missing', async () => {
+  const [first, second, third, other] = (await people(4)) as [MallBuyer, MallBuyer, MallBuyer, MallBuyer];
+  const packet = await open(first);
+  await open(second, packet);
+  joinAccounts(first.id, second.id);
+  expect(await look(second, packet)).toMatchObject({ user_num: 2, is_join: 1 });
+  await open(third, packet);
+  await open(other, packet);
+  joinAccounts(other.id, third.id);
+  const { list, coupon_total_money } = await look(third, packet);
+  const sum = list.reduce((sum, { get_price }) => sum + Math.round(Number(get_price) * 100), 0);
+  expect(sum).toBe(Number(coupon_total_money) * 100);
 });

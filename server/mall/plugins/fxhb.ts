@@ -2,14 +2,14 @@ import * as v from 'valibot';
 import '../../community/neighbours';
 import { findGoods, shownGoods } from '../goods/goods';
 import { numbered } from '../pages/rules';
-import { couponRecord, giveCoupon } from '../people/coupon';
+import { couponRecord, couponsFrom, giveCoupon } from '../people/coupon';
 import { join } from '../plugins';
 import { giveTicket, ticket, toldBy } from '../tickets';
-import { accountByPhone, demo, type AccountRow } from '../../base/accounts';
+import { accountByPhone, demo, onJoin, type AccountRow } from '../../base/accounts';
 import { answer, answerAll, Refusal } from '../../base/answer';
 import { insert, row, rows, run, table } from '../../base/database';
 import { id } from '../../base/shapes';
-import { centsText } from '@/resources/base/format';
+import { centsText, timeChange } from '@/resources/base/format';
 import {
   divide,
   joinPacket,
@@ -41,11 +41,12 @@ table(
     id INTEGER PRIMARY KEY, account INTEGER NOT NULL REFERENCES accounts, total INTEGER NOT NULL,
     people INTEGER NOT NULL, ends INTEGER NOT NULL, divided INTEGER NOT NULL DEFAULT 0
   );
-  CREATE INDEX mall_packets_of ON mall_packets (account);
   CREATE TABLE mall_packet_people (
     id INTEGER PRIMARY KEY, packet INTEGER NOT NULL REFERENCES mall_packets,
-    account INTEGER NOT NULL REFERENCES accounts, share INTEGER NOT NULL DEFAULT 0, UNIQUE (packet, account)
-  );`,
+    account INTEGER NOT NULL REFERENCES accounts, share INTEGER NOT NULL DEFAULT 0, seen INTEGER NOT NULL DEFAULT 0
+  );
+  CREATE INDEX mall_packet_people_in ON mall_packet_people (packet);
+  CREATE INDEX mall_packet_people_of ON mall_packet_people (account);`,
   () => {
     insert('mall_coupons', {
       ...{ name: COUPON, type: '2', off: 0, least: 59_00, each: 0, days: 15, most: 0, level: 0 },
@@ -58,6 +59,11 @@ table(
       'SELECT id FROM accounts WHERE phone IS NULL AND headerimg IS NOT NULL LIMIT 4 OFFSET 1';
     for (const { id } of rows<{ id: number }>(neighbours)) sit(packet, id);
     share(packet, [8_88, 9_60, 5_52, 3_80, 2_20]);
+    // Whoever looks around much later finds it as good as new.
+    run(
+      'UPDATE mall_coupons_taken SET until = ? WHERE cause = ?',
+      ...[timeChange(Date.now() + 4320 * HOUR), causeOf(packet)],
+    );
   },
 );
 
@@ -77,6 +83,7 @@ const peopleOf = (packet: number) =>
     packet,
   );
 
+const causeOf = (packet: number) => `packet ${packet}`;
 const couponId = () => row<{ id: number }>('SELECT id FROM mall_coupons WHERE name = ?', COUPON)!.id;
 
 /** Each share is a coupon that takes off just so much. */
@@ -84,7 +91,7 @@ function share(packet: number, shares: number[]) {
   peopleOf(packet).forEach(({ account }, at) => {
     const cents = shares[at]!;
     run('UPDATE mall_packet_people SET share = ? WHERE packet = ? AND account = ?', cents, packet, account);
-    giveCoupon(account, couponId(), 0, `packet ${packet}`, cents);
+    giveCoupon(account, couponId(), 0, causeOf(packet), cents);
   });
   run('UPDATE mall_packets SET divided = 1 WHERE id = ?', packet);
 }
@@ -99,12 +106,26 @@ const statusOf = ({ divided, ends }: PacketRow) => (divided ? 1 : ends > Date.no
 const isIn = (packet: number, user?: AccountRow) =>
   peopleOf(packet).some(({ account }) => account === user?.id);
 
-/** The one that somebody has started, and that still waits for others. */
-const openOf = ({ id }: AccountRow) =>
+const packetBy = ({ id }: AccountRow, where: string, ...values: number[]) =>
   row<{ id: number }>(
-    'SELECT id FROM mall_packets WHERE account = ? AND divided = 0 AND ends > ? ORDER BY id',
-    ...[id, Date.now()],
+    `SELECT packet.id FROM mall_packet_people AS seat JOIN mall_packets AS packet ON packet.id = seat.packet
+     WHERE seat.account = ? AND ${where} ORDER BY packet.account <> seat.account, packet.id`,
+    ...[id, ...values],
   )?.id;
+
+/** One in which somebody waits for others: their own, or that of a friend. */
+const openOf = (user: AccountRow) => packetBy(user, 'divided = 0 AND ends > ?', Date.now());
+/** One that was divided while they were away. */
+const newsFor = (user: AccountRow) => packetBy(user, 'divided = 1 AND seen = 0');
+
+// Whoever had two accounts keeps one seat where people are missing. What was divided stays so.
+onJoin((...both) =>
+  run(
+    `DELETE FROM mall_packet_people WHERE account IN (?, ?) AND packet IN (SELECT id FROM mall_packets WHERE divided = 0)
+       AND id NOT IN (SELECT min(id) FROM mall_packet_people WHERE account IN (?, ?) GROUP BY packet)`,
+    ...[...both, ...both],
+  ),
+);
 
 /** Takes a free seat; whoever takes the last one divides the packet among all. */
 function takeSeat(packet: PacketRow, user: AccountRow) {
@@ -130,11 +151,11 @@ answerAll(packetConfig, asked, ({ asked: { user_activity_id }, user }) => {
       `打开红包后，把它分享给邻居。${usual.time / HOUR}小时内凑够${usual.people}个人，每个人都能分到一份，金额随机。`,
       '分到的红包是优惠券，直接发到账户，付款时可以使用。',
       '时间到了人数还不够，这一次的红包就作废。您可以重新发起。',
-      '同一个红包，每位邻居只能拆一次。您自己发起的红包，拆完一个才能再发起下一个。',
+      '同一个红包，每位邻居只能拆一次。手上的红包拆完了，才能再发起下一个。',
     ),
   };
   const isShown = user_activity_id && (isIn(user_activity_id, user) || statusOf(packetOf(user_activity_id)));
-  const shown = user_activity_id ? isShown && user_activity_id : user && openOf(user);
+  const shown = user_activity_id ? isShown && user_activity_id : user && (openOf(user) ?? newsFor(user));
   return { config, ...(shown && { user_activity_id: shown }) };
 });
 
@@ -152,6 +173,9 @@ answerAll(packetDetail, asked, ({ asked: { user_activity_id }, user }): Packet =
   const mine = people.find(({ account }) => account === user?.id);
   const best = packet.divided && people.reduce((best, one) => (one.share > best.share ? one : best));
   const { min_price, page_url } = couponRecord(couponId());
+  const [coupon] = user ? couponsFrom(user.id, causeOf(packet.id)) : [];
+  if (coupon)
+    run('UPDATE mall_packet_people SET seen = 1 WHERE packet = ? AND account = ?', packet.id, user!.id);
   return {
     ...{ status: statusOf(packet), is_join: mine ? 1 : 0, user_num: packet.people - people.length },
     list: people.map((one) => ({
@@ -160,7 +184,7 @@ answerAll(packetDetail, asked, ({ asked: { user_activity_id }, user }): Packet =
     })),
     coupon_total_money: centsText(packet.total),
     reset_time: Math.max(0, Math.ceil((packet.ends - Date.now()) / 1000)),
-    ...{ user_price: centsText(mine?.share ?? 0), min_price, page_url },
+    ...{ user_price: centsText(coupon?.off ?? 0), min_price, page_url, coupon_status: coupon?.status ?? 3 },
   };
 });
 

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { dayName, renderTime, timeAgo, timeChange, untilText } from './format';
+import { agoText, dayName, renderTime, timeAgo, timeChange, untilText } from './format';
 
 beforeEach(() => void vi.useFakeTimers({ now: new Date(2026, 11, 24, 12, 0, 0) }));
 afterEach(() => void vi.useRealTimers());
@@ -14,6 +14,13 @@ test.each([
   ['2026-12-17 04:00:00', '2026.12.17 12:00:00'],
   ['2026-12-24 05:00:00', undefined],
 ])('timeAgo %s is %s', (text, ago) => expect(timeAgo(text)).toBe(ago));
+
+test.each([
+  ['2026-12-24 12:00:05', '刚刚'],
+  ['2026-12-24 11:00:30', '59分钟前'],
+  ['2026-12-23 12:30:00', '23小时前'],
+  ['2026-12-01 12:00:00', '23天前'],
+])('agoText %s is %s', (text, ago) => expect(agoText(text)).toBe(ago));
 
 test('times of the server are shown as local text', () => {
   expect(renderTime('2023-05-01 01:05:07')).toBe('2023-05-01 9:5:07');

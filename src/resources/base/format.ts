@@ -67,6 +67,14 @@ export function timeAgo(text?: string | null, exact?: string | number) {
   return `${date} ${time.getHours()}:${two(time.getMinutes())}:${two(time.getSeconds())}`;
 }
 
+/** The same for local times, in a few letters however long ago it was: "23天前" */
+export function agoText(text: string) {
+  const minutes = Math.floor((Date.now() - timeOf(text)) / 60_000);
+  if (minutes >= 1440) return `${Math.floor(minutes / 1440)}天前`;
+  if (minutes >= 60) return `${Math.floor(minutes / 60)}小时前`;
+  return minutes > 0 ? `${minutes}分钟前` : '刚刚';
+}
+
 /** A time to come in days, and hours, minutes and seconds of two digits; `long` hours take the days in. */
 export function clockOf(milliseconds: number, long = false) {
   const seconds = Math.max(0, Math.floor(milliseconds / 1000));

@@ -54,10 +54,10 @@ export function shortAmount(text: string) {
 
 const inWords = ({ status }: Pick<Gift, 'status'>) => status === 'card' || status === 'goods';
 
-/** What a reward is, without its kind: "5元", "满39减8", "手工三鲜水饺". */
-export function rewardTitle({ status, real_reward, name }: Gift) {
+/** What a reward is, without its kind: "5元", "满39减8", "手工三鲜水饺". Where there is little room, `write` is short. */
+export function rewardTitle({ status, real_reward, name }: Gift, write = (amount: string) => amount) {
   if (name) return name.split('，')[0]!;
-  const amount = shortAmount(String(Number(real_reward)));
+  const amount = write(String(Number(real_reward)));
   return status === 'integral' ? amount : `${amount}元`;
 }
 
@@ -77,8 +77,8 @@ export function pageOfReward({ status, coupon, card }: InviteReward) {
 export const promised = ({ max_number, min_number }: InviteReward) => max_number || min_number;
 
 /** What a reward is, or as long as chance hasn't decided, what it can be: "最高5元" */
-export const promiseTitle = (reward: InviteReward) =>
-  reward.max_number && reward.is_exchange !== 1 ? `最高${reward.max_number}元` : rewardTitle(reward);
+export const promiseTitle = (reward: InviteReward, write?: (amount: string) => string) =>
+  reward.max_number && reward.is_exchange !== 1 ? `最高${reward.max_number}元` : rewardTitle(reward, write);
 
 export interface Friend {
   nickname: string;

@@ -34,6 +34,8 @@ export interface Packet {
   user_price: string;
   min_price: string;
   page_url: string;
+  /** 1: it can be used. 2: it has been. 3: it is over, or there is none. */
+  coupon_status: 1 | 2 | 3;
 }
 
 interface Named {
