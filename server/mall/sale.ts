@@ -110,7 +110,10 @@ export interface Sale {
   uses?(sold: Sold, order: number): void;
   frees?(order: number): void;
 
-  /** Why an order can't be paid any more: asked before anybody chooses how, and when the money comes. */
+  /**
+   * Why an order can't be paid any more: asked before anybody chooses how, and when the money comes, also of one that has
+   * been closed since.
+   */
   whyNotPay?(order: OrderRow): string | undefined;
   /**
    * What follows from being paid. 'waits': the order takes effect with `startOrder`. 'stays': it is in effect, and sent

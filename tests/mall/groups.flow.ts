@@ -14,13 +14,18 @@ async function neighbour(page: Page) {
   return phone;
 }
 
-async function orderAndPay(page: Page, text: string, road: string) {
+/** Orders, up to the provider's sheet. */
+async function order(page: Page, text: string, road: string) {
   await page.getByRole('dialog', { name: '选择规格' }).getByRole('button', { name: text }).click();
   await button(page, '提交订单').click();
   const panel = page.getByRole('dialog', { name: '支付方式' });
   await expect(panel.getByRole('radio', { name: '货到付款' })).toHaveCount(0);
   await panel.getByRole('radio', { name: road }).click();
   await panel.getByRole('button', { name: '提交订单' }).click();
+  await expect(page.getByRole('button', { name: '确认付款' })).toBeVisible();
+}
+async function orderAndPay(page: Page, text: string, road: string) {
+  await order(page, text, road);
   await page.getByRole('button', { name: '确认付款' }).click();
   await isAt(page, 'plugins/pt/detail/detail');
 }
@@ -35,7 +40,7 @@ async function isSent(page: Page) {
   }).toPass();
 }
 
-test('two people fill a group by a shared link, the second logs in on the way; a third begins another one', async ({
+test('two people fill a group by a shared link, the second logs in on the way; a third comes too late, and begins another one', async ({
   browser,
 }) => {
   const [first, second, third] = (await Promise.all(
@@ -55,6 +60,11 @@ test('two people fill a group by a shared link, the second logs in on the way; a
   await first.getByRole('button', { name: '复制链接' }).click();
   await toast(first, '链接已复制');
   const link = await first.evaluate(() => navigator.clipboard.readText());
+
+  await openAs(third, await neighbour(third), 'pages/index/index');
+  await third.goto(link);
+  await button(third, '我要参团').click();
+  await order(third, '确认', '支付宝');
 
   const phone = await neighbour(second);
   await second.goto(link);
@@ -81,7 +91,9 @@ test('two people fill a group by a shared link, the second logs in on the way; a
   await isSent(first);
   await isSent(second);
 
-  await third.goto(link);
+  await third.getByRole('button', { name: '确认付款' }).click();
+  await toast(third, '该团已满员，您可以一键开团');
+  await isAt(third, 'plugins/pt/detail/detail');
   await button(third, '一键开团').click();
   await isAt(third, 'plugins/pt/goods/goods');
   await expect(top(third)).toContainText('彩虹风筝');

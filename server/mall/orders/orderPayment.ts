@@ -73,11 +73,12 @@ function salePage(orders: OrderRow[]) {
   return order_page_url ? { order_page_url } : {};
 }
 
-/** A payment for some orders, with the page that tells what comes of it where their sale has one. */
-export function payable(id: number, orders: OrderRow[]) {
-  const result_page_url = orders.map(({ sign }) => saleOf(sign).resultPage?.(id)).find(Boolean);
-  return result_page_url ? { id, result_page_url } : { id };
+/** The page that tells what comes of a payment for some orders, where their sale has one. */
+function resultPage(payment: number, orders: OrderRow[]) {
+  const result_page_url = orders.map(({ sign }) => saleOf(sign).resultPage?.(payment)).find(Boolean);
+  return result_page_url ? { result_page_url } : null;
 }
+export const payable = (id: number, orders: OrderRow[]) => ({ id, ...resultPage(id, orders) });
 
 const payTypes: Partial<Record<Road, OrderRow['pay_type']>> = { huodao: 2, balance: 3 };
 
@@ -87,19 +88,23 @@ export const salesOf = (order: number) => [...new Set(linesOf(order).map(({ sign
 export const isWithout = (order: number, what: NonNullable<Sale['without']>[number]) =>
   salesOf(order).some(({ without }) => without?.includes(what));
 
+/** What is paid at the door may take effect later, and is accepted all the same. */
+const isAccepted = ({ status, is_pay, pay_type }: OrderRow) => status || is_pay || pay_type === 2;
+
 beforePaid(KIND, (payment) => {
   const orders = ordersOf(payment);
+  for (const order of orders) {
+    if (isAccepted(order)) continue;
+    const reason = salesOf(order.id)
+      .map((sale) => sale.whyNotPay?.(order))
+      .find(Boolean);
+    // There the person also finds how to go on.
+    if (reason) throw new Refusal(reason, 400, resultPage(payment.id, orders));
+  }
   if (orders.some(({ cancel_status }) => cancel_status)) throw new Refusal('订单已关闭');
-  // What is paid at the door may take effect later, and is accepted all the same.
-  if (orders.some(({ status, is_pay, pay_type }) => status || is_pay || pay_type === 2))
-    throw new Refusal('订单已支付');
+  if (orders.some(isAccepted)) throw new Refusal('订单已支付');
   if (orders.some(({ id }) => hasLostCoupon(id)))
     throw new Refusal('优惠券已随退款失效，请取消订单后重新下单');
-  for (const order of orders)
-    for (const sale of salesOf(order.id)) {
-      const reason = sale.whyNotPay?.(order);
-      if (reason) throw new Refusal(reason);
-    }
   if (sumOf(orders, dueOf) !== payment.amount) throw new Refusal('订单金额有变动，请重新付款');
 });
 

@@ -46,14 +46,14 @@ const move = (id: number, changes: string, from: string, ...values: (string | nu
 export const returnPieces = (line: LineRow, num = line.num - line.gone) =>
   num && (saleOf(line.sign).stock ?? shelf).giveBack(line, num);
 
-/** Gives back all that an order has taken besides money. */
-function returnAll(id: number) {
-  const { account, integral } = findOrder(id)!;
+/** Gives back all that an order has taken besides money. Where it was `dropped`, the coupon has lost no time by it. */
+function returnAll(id: number, dropped = false) {
+  const { account, integral, created_at } = findOrder(id)!;
   const lines = linesOf(id);
   lines.forEach((line) => returnPieces(line));
   for (const sign of new Set(lines.map(({ sign }) => sign))) saleOf(sign).frees?.(id);
   freeDays(id);
-  returnCoupon(id);
+  returnCoupon(id, dropped ? created_at : undefined);
   const left = integral - sumOf(lines, (line) => partOf(line, line.points + line.integral, line.gone));
   if (left) mallPoints.change(account, left, '商城订单取消退回', `order ${id}`);
 }
@@ -184,11 +184,11 @@ export const askToCallOff = ({ id }: OrderRow, why: CallOff) =>
   });
 
 /** Closes what was paid: all of that goes back, freight too, and all that the order has taken. */
-function undo(id: number, from: string) {
+function undo(id: number, from: string, dropped = false) {
   if (!move(id, 'cancel_status = 1', from)) return;
   const order = findOrder(id)!;
   const lines = linesOf(id);
-  returnAll(id);
+  returnAll(id, dropped);
   for (const line of lines) countSold(line, line.gone - line.num);
   payBack(order, lines, order.total - sumOf(lines, ({ gone_paid }) => gone_paid), `order ${id}`);
   tell('refunded', id);
@@ -198,7 +198,8 @@ function undo(id: number, from: string) {
 export const callOffOrder = (id: number) => transaction(() => undo(id, 'cancel_status = 2'));
 
 /** What a paid order has waited for never came. */
-export const dropOrder = (id: number) => transaction(() => undo(id, 'waits = 1 AND cancel_status <> 1'));
+export const dropOrder = (id: number) =>
+  transaction(() => undo(id, 'waits = 1 AND cancel_status <> 1', true));
 
 /** Some pieces of a paid order go back without anybody's application, each with its share of money and points. */
 export const giveBackPieces = ({ id, order_id }: LineRow, num: number) =>

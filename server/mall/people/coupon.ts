@@ -9,7 +9,7 @@ import { answer, answerAll, Refusal } from '../../base/answer';
 import { insert, row, rows, run, table, transaction } from '../../base/database';
 import { mallPageOf } from '../../base/paging';
 import { id, paging, whole } from '../../base/shapes';
-import { centsText, minuteText, timeChange } from '@/resources/base/format';
+import { centsText, minuteText, timeChange, timeOf } from '@/resources/base/format';
 import {
   couponDetail,
   couponList,
@@ -330,8 +330,16 @@ export function offBy(coupon: Held, goods: GoodsRow[]) {
 
 export const useCoupon = (held: number, order: number) =>
   run('UPDATE mall_coupons_taken SET used_for = ? WHERE id = ?', order, held);
-export const returnCoupon = (order: number) =>
-  run(`UPDATE mall_coupons_taken SET used_for = NULL WHERE used_for = ? AND until <> ''`, order);
+/** It can be used again; for as long as it could when it was `used`, where that is said. */
+export function returnCoupon(order: number, used?: string) {
+  const coupon = row<{ id: number; until: string }>(
+    `SELECT id, until FROM mall_coupons_taken WHERE used_for = ? AND until <> ''`,
+    order,
+  );
+  if (!coupon) return;
+  const until = used ? timeChange(Date.now() + timeOf(coupon.until) - timeOf(used)) : coupon.until;
+  run('UPDATE mall_coupons_taken SET used_for = NULL, until = ? WHERE id = ?', until, coupon.id);
+}
 
 const coupon_id = id();
 

@@ -150,7 +150,8 @@ join({
       if (isLate(advance)) giveUp(advance);
     },
     whyNotPay({ id }) {
-      if (isLate(forRest(id)!)) return why[9];
+      const advance = forRest(id);
+      if (advance && isLate(advance)) return why[9];
     },
   },
 });

@@ -13,12 +13,13 @@ import {
   type Kind,
   type MallBuyer,
 } from '../../../tests/mallBuyer';
-import { askMall } from '../../../tests/person';
-import { accountByPhone, demo } from '../../base/accounts';
+import { askMall, person } from '../../../tests/person';
+import { accountByPhone, demo, joinAccounts } from '../../base/accounts';
 import { openDatabase, row, run } from '../../base/database';
 import { settings } from '../../base/settings';
 import { giveLevel } from '../people/member';
 import type { Call } from '@/resources/base/call';
+import { callsOf } from '@/resources/mall/checkout';
 import {
   AT_FLOOR,
   bargainDetail,
@@ -145,6 +146,27 @@ test('an order holds the bargain and a piece, once; closed unpaid it frees both,
   expect(await begin()).toBeGreaterThan(bargain);
 });
 
+test('of two accounts that become one, all cuts stand, and one bargain for the same goods goes on', async () => {
+  const [one, two, late] = [await newBuyer(), await newBuyer(), await newBuyer()];
+  run('UPDATE mall_bargain_goods SET people = 4 WHERE goods = ?', kite.goods);
+  const bargain = await begin();
+  for (const who of [me, one, two]) await cut(who, bargain);
+  const { now_price } = await look(bargain);
+  const other = await begin(one);
+  joinAccounts(one.id, two.id);
+  expect(await look(bargain)).toMatchObject({ now_price, total_people: 2 });
+  expect(await cut(two, bargain)).toBe(HAS_CUT);
+
+  joinAccounts(two.id, me.id);
+  expect(await look(bargain, me)).toMatchObject({ now_price, total_people: 1, status: 0 });
+  expect(await look(other, me)).toMatchObject({ is_mine: 1, status: 2 });
+  expect(await begin()).toBe(bargain);
+  // The fourth is the last.
+  await cut(late, bargain);
+  expect(await look(bargain)).toMatchObject({ now_price: '9.90', total_people: 2 });
+  run('UPDATE mall_bargain_goods SET people = 3 WHERE goods = ?', kite.goods);
+});
+
 test('coupons and points come off the price that was reached; members, cards and the full reduction change nothing', async () => {
   run('UPDATE mall_attrs SET price = 20000 WHERE id = ?', kite.id);
   run(`UPDATE mall_goods SET member = 1, vip = '9.5' WHERE id = ?`, kite.goods);
@@ -195,6 +217,24 @@ test('limits are told with a title, and what is sold out or still to come is not
   run('UPDATE mall_bargain_goods SET begins = begins + ? WHERE goods = ?', 2 * DAY, kite.goods);
   expect(await start()).toBe('活动未开始');
   run('UPDATE mall_bargain_goods SET begins = begins - ? WHERE goods = ?', 2 * DAY, kite.goods);
+});
+
+test('a bargain of the demo resident goes on, also where an unpaid order has outlasted its time', async () => {
+  const { id: account, phone } = accountByPhone(demo.resident)!;
+  const { id, ends, attr, goods } = row<{ id: number; ends: number; attr: number; goods: number }>(
+    'SELECT * FROM mall_bargains WHERE account = ? AND ends > ? ORDER BY id DESC',
+    ...[account, Date.now()],
+  )!;
+  const resident = person(phone);
+  sleep(ends - Date.now() - 60_000);
+  const goods_list = [{ id: goods, goods_attr_id: attr, num: 1 }];
+  const list = [{ mch_id: 0, bargain_order_id: id, send_type: 'offline', goods_list }];
+  const form_data = { list, name: '林晓梅', mobile: phone };
+  expect(await resident.askMall(callsOf('bargain').submit, { form_data } as never)).toHaveProperty('token');
+  sleep(120_000);
+  expect((await look(id)).status).toBe(1);
+  sleep(settings.orderClose);
+  expect(await look(id)).toMatchObject({ status: 0 });
 });
 
 test('weeks after the first start there is the same to see', async () => {

@@ -10,10 +10,10 @@ import { drawPosters } from '../posters/poster';
 import { all, type Buyer, type Offer, type Sold, type Wanted } from '../sale';
 import { begunBargains, cuttable } from '../seeds/bargain';
 import { giveTicket, ticket, toldBy } from '../tickets';
-import { accountByPhone, demo, type AccountRow } from '../../base/accounts';
+import { accountByPhone, demo, onJoin, type AccountRow } from '../../base/accounts';
 import { answer, answerAll, Refusal } from '../../base/answer';
 import { insert, row, rows, run, table } from '../../base/database';
-import { dueIn, onDue } from '../../base/due';
+import { cancelDue, dueIn, onDue } from '../../base/due';
 import { id, paging } from '../../base/shapes';
 import { centsText, dateText, timeChange } from '@/resources/base/format';
 import { kindOf, whyNot } from '@/resources/mall/goods';
@@ -123,11 +123,12 @@ function findBargain(id: number) {
 const statusOf = ({ order_id, ends }: BargainRow): BargainStatus =>
   order_id ? 1 : ends > Date.now() ? 0 : 2;
 
-/** Somebody's own one of some goods that runs, also while its order waits for the money. */
-const openOne = (user: AccountRow, goods: number) =>
-  bargainsWhere('one.account = ? AND one.goods = ? AND ends > ?', user.id, goods, Date.now()).find(
+/** Those of somebody that run, also while the order of one waits for the money. */
+const openOnes = (account: number) =>
+  bargainsWhere('one.account = ? AND ends > ?', account, Date.now()).filter(
     ({ order_id, unpaid }) => !order_id || unpaid,
   );
+const openOne = ({ id }: AccountRow, wanted: number) => openOnes(id).find(({ goods }) => goods === wanted);
 
 /** The one that somebody orders from. */
 const wantedBy = ({ user, entry }: Buyer) =>
@@ -266,6 +267,28 @@ answer(cutPrice, v.object({ bargain_order_id: id() }), ({ asked: { bargain_order
 });
 answer(cutMade, ticket, ({ asked, user }) => toldBy(user, asked));
 
+onJoin((from, into) => {
+  // What both have cut stays cut, and it takes one person less to reach the floor.
+  for (const { id, bargain, cents } of rows<{ id: number; bargain: number; cents: number }>(
+    'SELECT id, bargain, cents FROM mall_bargain_cuts WHERE account = ?',
+    from,
+  )) {
+    const sql = 'UPDATE mall_bargain_cuts SET cents = cents + ? WHERE bargain = ? AND account = ?';
+    if (!run(sql, cents, bargain, into).changes) continue;
+    run('DELETE FROM mall_bargain_cuts WHERE id = ?', id);
+    run('UPDATE mall_bargains SET people = people - 1 WHERE id = ?', bargain);
+  }
+  // Of two for the same goods, the one that has come further goes on.
+  const others = openOnes(into);
+  for (const one of openOnes(from)) {
+    const other = others.find(({ goods }) => goods === one.goods);
+    if (!other) continue;
+    const { id } = one.now < other.now ? other : one;
+    run('UPDATE mall_bargains SET ends = ? WHERE id = ?', Date.now(), id);
+    cancelDue(GOES_ON, id);
+  }
+});
+
 const initiatorOf = ({ account }: BargainRow) =>
   row<AccountRow>('SELECT * FROM accounts WHERE id = ?', account)!;
 
@@ -393,8 +416,9 @@ function runOn(bargain: number, time: number) {
   dueIn(time, GOES_ON, bargain);
 }
 onDue(GOES_ON, (said) => {
-  const { id, goods, order_id } = findBargain(Number(said));
-  if (!order_id) runOn(id, termsOf(goods)!.hours * HOUR);
+  const { id, goods, order_id, unpaid } = findBargain(Number(said));
+  // The order may yet close unpaid.
+  if (!order_id || unpaid) runOn(id, termsOf(goods)!.hours * HOUR);
 });
 
 table('', () => {

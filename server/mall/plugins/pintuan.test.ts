@@ -4,15 +4,17 @@ import '../goods/search';
 import '../orders/cart';
 import '../orders/office';
 import '../orders/order';
-import { accountByPhone, demo } from '../../base/accounts';
+import { accountByPhone, demo, joinAccounts } from '../../base/accounts';
 import { openDatabase, row, rows, run } from '../../base/database';
-import { mallMoney, paymentOf } from '../../base/payments';
+import { mallMoney, paymentOf, settle } from '../../base/payments';
 import { settings } from '../../base/settings';
 import { officeWorks, sleep } from '../../../tests/buyer';
 import { fillShelves, left, newBuyer, often, ours, unwanted, type MallBuyer } from '../../../tests/mallBuyer';
 import { findOrder } from '../orders/orderRecords';
 import { closeOrder } from '../orders/orderSteps';
-import { payOnDelivery } from '@/resources/base/payment';
+import { couponsOf } from '../people/coupon';
+import { timeChange, timeOf } from '@/resources/base/format';
+import { paymentMethods, payOnDelivery, preparePayment } from '@/resources/base/payment';
 import { goodsList, type MallGoods } from '@/resources/mall/goods';
 import { cancelOrder } from '@/resources/mall/order';
 import {
@@ -55,6 +57,8 @@ const groupOf = (who: MallBuyer) =>
   row<{ id: number }>('SELECT in_group AS id FROM mall_group_seats WHERE order_id = ?', who.last())!.id;
 const look = async (id: number, who = me) =>
   ((await who.askMall(groupDetail, { id })) as { detail: Group }).detail;
+/** What a refusal names besides its words. */
+const pageOf = (id: number) => ({ result_page_url: `/plugins/pt/detail/detail?id=${id}` });
 const stands = ({ status, surplus_people, is_join }: Group) => [status, surplus_people, is_join];
 
 test('a group of two begins with its first payment and starts with its second; who comes third has paid nothing', async () => {
@@ -76,7 +80,8 @@ test('a group of two begins with its first payment and starts with its second; w
   const purses = () => [friend, late].map((one) => one.has().money);
   const [before] = [purses()];
   const told = await Promise.all([friend.pay(payments[0]), late.pay(payments[1])]);
-  expect(told[1]).toBe('该团已满员，您可以一键开团');
+  expect(told[1]).toEqual(pageOf(id));
+  expect(() => settle(paymentOf(payments[1])!, 'alipay')).toThrow('该团已满员，您可以一键开团');
   expect(purses()).toEqual([before[0]! - 30_00, before[1]]);
   expect(stands(await look(id, late))).toEqual([2, 0, 0]);
   officeWorks();
@@ -99,7 +104,8 @@ test('whoever wants to join what is full, over, of other goods or theirs already
   // Two orders for the same seat: only one of them can be paid.
   const twice = [await order(friend, id), await order(friend, id)] as const;
   await friend.pay(twice[0]);
-  expect(await friend.pay(twice[1])).toBe('您已经在这个团里了');
+  expect(await friend.pay(twice[1])).toEqual(pageOf(id));
+  expect(() => settle(paymentOf(twice[1])!, 'alipay')).toThrow('您已经在这个团里了');
   expect(await refusal(late, id)).toBe('该团已满员，您可以一键开团');
 });
 
@@ -117,6 +123,54 @@ test('a group whose time is over while the server is off gives everything back, 
   expect([me, friend].map((who) => who.has())).toEqual(before.map((had) => ({ ...had, orders: 1 })));
   expect(stands(await look(id))).toEqual([3, 1, 1]);
   expect(await refusal(late, id)).toBe('该团已超过有效时间，您可以一键开团');
+});
+
+test('who comes too late gets all back at once, also with the provider’s sheet open, and is shown to the group', async () => {
+  await me.pay(await order(me));
+  const id = groupOf(me);
+  const before = late.has();
+  const waiting = await order(late, id, { use_integral: 1 });
+  const { no } = paymentOf(waiting)!;
+  await late.askMall(preparePayment, { id: waiting, pay_type: 'alipay' });
+  await friend.pay(await order(friend, id));
+  expect(late.has()).toEqual({ ...before, ours: before.ours - 1, orders: 1 });
+  expect(findOrder(late.last())!.cancel_status).toBe(1);
+
+  // However often the provider tries, the mall takes no money.
+  for (const told of await often(() => late.ask('/local/provider/pay', { no, provider: 'alipay' })))
+    expect(told).toBe('该团已满员，您可以一键开团');
+  expect(paymentOf(waiting)!.road).toBeNull();
+  expect(await late.askMall(paymentMethods, { id: waiting })).toEqual(pageOf(id));
+  expect((await late.detail()).plugin_data).toMatchObject({ pintuan_group_id: id });
+});
+
+test('a coupon has as much time after a group that failed as before it', async () => {
+  makeGroups(2, 90_00);
+  const time = () => {
+    const [coupon] = couponsOf(me.id);
+    return timeOf(coupon!.until) - Date.now();
+  };
+  run('UPDATE mall_coupons_taken SET until = ? WHERE id = ?', timeChange(Date.now() + HOUR), me.coupon);
+  const before = time();
+  await me.pay(await order(me, 0, { user_coupon_id: me.coupon }));
+  expect(couponsOf(me.id)).toEqual([]);
+  sleep(24 * HOUR + 1000);
+  expect(Math.abs(time() - before)).toBeLessThan(2000);
+});
+
+test('whoever had two accounts has one seat: their orders both wait for the others', async () => {
+  makeGroups(3);
+  await me.pay(await order(me));
+  const id = groupOf(me);
+  await friend.pay(await order(friend, id));
+  joinAccounts(friend.id, me.id);
+  expect(stands(await look(id))).toEqual([1, 2, 1]);
+  await late.pay(await order(late, id));
+  expect(stands(await look(id))).toEqual([1, 1, 1]);
+  const last = await newBuyer();
+  await last.pay(await order(last, id));
+  expect(stands(await look(id))).toEqual([2, 0, 1]);
+  expect(me.orders().map((one) => findOrder(one)!.status)).toEqual([1, 1]);
 });
 
 test('an order that is called off once the group is full leaves the others alone; an unpaid one leaves nothing', async () => {

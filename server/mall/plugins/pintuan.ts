@@ -101,8 +101,8 @@ join({
     },
     frees: leaveSeat,
     whyNotPay({ id, account }) {
-      const group = groupOf(id)!;
-      return group.status ? whyNotJoin(group, account) : undefined;
+      const group = groupOf(id);
+      return group?.status ? whyNotJoin(group, account) : undefined;
     },
     paid: ({ id }) => (takeSeat(id) ? 'waits' : undefined),
     says({ id, waits, cancel_status }) {
@@ -268,7 +268,12 @@ answerAll(groupDetail, v.object({ id: id() }), ({ asked, user }) => {
     detail: {
       ...{ goods_id, one_goods_id: goods_id, goods_name: name, goods_cover_pic: cover_pic },
       name: `${people}人团，只要${Number(price)}元：${name}`,
-      ...{ people_num: people, surplus_people: Math.max(0, people - seats.length), price, original_price },
+      ...{
+        people_num: people,
+        surplus_people: status === 2 ? 0 : people - seats.length,
+        price,
+        original_price,
+      },
       group_economize_price: centsText(Math.round((Number(original_price) - Number(price)) * 100)),
       ...{ status, is_join: isJoined(group, user), surplus_date_time: status === 1 ? secondsTo(ends) : 0 },
       group_users: seats.map(({ name, headerimg }, at) => ({

@@ -1,6 +1,6 @@
 import { startOrder } from '../orders/orderPayment';
 import { linesOf, type OrderRow } from '../orders/orderRecords';
-import { dropOrder } from '../orders/orderSteps';
+import { closeOrder, dropOrder } from '../orders/orderSteps';
 import { insert, row, rows, run, table } from '../../base/database';
 import { dueIn, onDue } from '../../base/due';
 import type { GroupStatus } from '@/resources/mall/plugins/pintuan';
@@ -69,11 +69,11 @@ export const groupOf = (order: number) =>
     order,
   );
 
-/** Who is in it, with whoever has begun it first. */
+/** Who is in it, with whoever has begun it first. Whoever had two accounts may have two orders, and is one person. */
 export const seatsIn = ({ id }: Pick<GroupRow, 'id'>) =>
   rows<Seat>(
     `SELECT account, name, headerimg FROM mall_group_seats JOIN accounts ON accounts.id = account
-     WHERE in_group = ? AND taken = 1 ORDER BY mall_group_seats.id`,
+     WHERE in_group = ? AND taken = 1 GROUP BY account ORDER BY min(mall_group_seats.id)`,
     id,
   );
 export const isIn = (group: Pick<GroupRow, 'id'>, account?: number) =>
@@ -118,10 +118,20 @@ const ordersIn = ({ id }: GroupRow) =>
     id,
   ).map((order) => order.id);
 
+/** Closes the unpaid orders of those who can't have a seat any more: what they hold is free again. */
+function closeLate(group: number) {
+  for (const { order_id, account } of rows<{ order_id: number; account: number }>(
+    'SELECT order_id, account FROM mall_group_seats WHERE in_group = ? AND taken = 0',
+    group,
+  ))
+    if (whyNotJoin(findGroup(group), account)) closeOrder(order_id);
+}
+
 /** A group is full, or its time is over; once only. */
 export function endGroup(group: GroupRow, status: 2 | 3) {
   if (!run('UPDATE mall_groups SET status = ? WHERE id = ? AND status = 1', status, group.id).changes) return;
   ordersIn(group).forEach(status === 2 ? startOrder : dropOrder);
+  closeLate(group.id);
   if (group.next) openNeighbours(group.goods, group.next);
 }
 onDue(ENDS, (group) => endGroup(findGroup(Number(group))!, 3));
@@ -148,15 +158,22 @@ export function takeSeat(order: number) {
   countSold(order, 1);
   const group = groupOf(order)!;
   if (!group.status) open(group);
-  if (seatsIn(group).length < group.people) return true;
-  endGroup(group, 2);
-  return false;
+  const isOpen = seatsIn(group).length < group.people;
+  if (isOpen) closeLate(group.id);
+  else endGroup(group, 2);
+  return isOpen;
 }
 
 /** An order is closed. Who had a seat keeps it: what the others have bought stands. */
 export function leaveSeat(order: number) {
-  const { id } = groupOf(order)!;
-  if (run('DELETE FROM mall_group_seats WHERE order_id = ? AND taken = 0', order).changes)
-    run('DELETE FROM mall_groups WHERE id = ? AND status = 0', id);
-  else countSold(order, -1);
+  const { id, status } = groupOf(order)!;
+  const { account, taken } = row<{ account: number; taken: 0 | 1 }>(
+    'SELECT account, taken FROM mall_group_seats WHERE order_id = ?',
+    order,
+  )!;
+  if (taken) return void countSold(order, -1);
+  // What came too late still leads to the group.
+  if (status > 1 || isIn({ id }, account)) return;
+  run('DELETE FROM mall_group_seats WHERE order_id = ?', order);
+  run('DELETE FROM mall_groups WHERE id = ? AND status = 0', id);
 }

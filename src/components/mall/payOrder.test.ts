@@ -24,11 +24,12 @@ test.each([
   ['who has not finds the page of the sale', { after }, ready, false, 'packing'],
   ['a payment that never comes can be tried again', {}, notYet, true, UNPAID],
   ['also in a sale', { after }, notYet, true, 'packing'],
+  ['who comes too late finds how to go on', { after }, { ...ready, late: 'group' }, false, 'group'],
   ['the server may name a page for both', {}, { id: 7, order_page_url: 'own' }, false, 'own'],
 ])('%s', async (_, how, told, isPaid, page) => {
   vi.mocked(ask).mockResolvedValueOnce(told);
   if (isPaid) vi.mocked(pay).mockResolvedValue({ errMsg: '' });
-  else vi.mocked(pay).mockRejectedValue({ errMsg: '支付取消' });
+  else vi.mocked(pay).mockRejectedValue({ errMsg: '支付取消', result_page_url: Object(told).late });
   await payOrder({ token: 'T' }, stack.top as unknown as Page, how as object);
   expect(vi.mocked(replacePage).mock.lastCall![0]).toBe(page);
 });

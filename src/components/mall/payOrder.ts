@@ -21,8 +21,11 @@ function resultOf(
   return (result_page_url ? [result_page_url] : usual) as Parameters<typeof replacePage>;
 }
 
-/** Whether a payment has gone through. Where it hasn't, the person hears why, and comes to where they can try again. */
-export async function isPaid(id: number, toOrders?: () => unknown) {
+/**
+ * Whether a payment has gone through. Where it hasn't, the person hears why, and comes to where they can try again; or
+ * to the page that the mall names, where it is too late for that.
+ */
+export async function isPaid(id: number, toOrders?: (late?: string) => unknown) {
   try {
     await pay(id);
     return true;
@@ -30,7 +33,7 @@ export async function isPaid(id: number, toOrders?: () => unknown) {
     // Whoever has logged out is led elsewhere.
     if (reason !== toRecharge && refusalText(reason) === LEFT) throw reason;
     showRefusal(reason);
-    await toOrders?.();
+    await toOrders?.((Object(reason) as { result_page_url?: string }).result_page_url);
     if (reason === toRecharge) await openPage('pages/balance/recharge');
     return false;
   }
@@ -39,7 +42,7 @@ export async function isPaid(id: number, toOrders?: () => unknown) {
 /** Has one order paid that waits for its money in a list; the list stays below what follows. */
 export async function payListed(order: Pick<MallOrder, 'id'>) {
   const payment = await ask(payOneOrder, { id: order.id });
-  if (await isPaid(payment.id)) await openPage(...resultOf(payment));
+  if (await isPaid(payment.id, (late) => late && openPage(late))) await openPage(...resultOf(payment));
 }
 
 /** What is different about a payment that belongs to a sale. */
@@ -71,7 +74,8 @@ export async function payOrder(
     return answer.id ? answer : undefined;
   }, 60);
   const { id, order_page_url, show_pay_result, result_page_url } = told ?? {};
-  const toUnpaid = () => {
+  const toUnpaid = (late?: string) => {
+    if (late) return replacePage(late);
     if (after?.unpaid) return follow(...after.unpaid({ ...submitted, ...told }));
     return order_page_url ? replacePage(order_page_url) : openUnpaid();
   };

@@ -3,7 +3,7 @@ import { confirm as agree, hideLoading, showLoading, showModal } from '@/core/di
 import { listen } from '@/core/events';
 import { keepAsking } from '@/core/keepAsking';
 import { withLogin } from '@/core/login';
-import { ask, refusalText } from '@/core/request';
+import { ask, refusalText, type Refused } from '@/core/request';
 import { phone } from '@/phone';
 import type { Provider } from '@/phone/payment';
 import {
@@ -58,8 +58,9 @@ export const step = (run: () => Promise<unknown>) =>
   withLogin(run).catch(async (error) => {
     if (!(error instanceof Error)) return fail(error);
     const refusal = refusalText(error);
+    const { data } = error as Partial<Refused>;
     await paidAfterAll().then(
-      (paid) => (paid ? succeed() : fail({ errMsg: refusal || '支付失败' })),
+      (paid) => (paid ? succeed() : fail({ ...data, errMsg: refusal || '支付失败' })),
       (unsure) => fail({ errMsg: refusal || refusalText(unsure) }),
     );
   });
@@ -168,8 +169,10 @@ async function callProvider(provider: Provider, orderInfo: string) {
   );
   const { id } = payment;
   const isPaid = async () => (await ask(paymentState, { id }, quiet)).is_pay;
-  if (!(await busy('确认支付结果...', keepAsking(isPaid, said.times)))) throw said.reason;
-  succeed();
+  if (await busy('确认支付结果...', keepAsking(isPaid, said.times))) return succeed();
+  // Perhaps the mall has turned the money down: then it says why.
+  if (said.reason !== unconfirmed) await busy('确认支付结果...', ask(paymentMethods, { id }, quiet));
+  throw said.reason;
 }
 
 // Whoever logs out pays no more.
