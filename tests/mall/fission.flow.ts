@@ -35,7 +35,6 @@ test('friends who come by a link bring rewards: one is paid out, another ordered
   await isGiven(me!);
   await button(me!, '邀请好友').click();
   await expect(button(me!, /现金红包 *已领取/)).toBeVisible();
-  await button(me!, '邀请好友').last().click();
   await dialog(me!, '邀请好友').getByRole('button', { name: '生成海报' }).click();
   await dialog(me!, '邀请好友').getByRole('button', { name: '复制链接' }).click();
   await toast(me!, '链接已复制');
@@ -86,7 +85,7 @@ test('cash is there once somebody has turned to the customer service', async ({ 
   await openAs(page, await register(page), ACTIVITY);
   await accept(page);
   await isGiven(page);
-  await button(page, '邀请好友').click();
+  await page.goBack();
   await button(page, '领取记录').click();
   await button(page, /未领取/).click();
   await dialog(page, '添加客服兑换奖品').getByRole('button', { name: '复制微信号' }).click();
