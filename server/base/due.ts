@@ -23,6 +23,12 @@ export function dueIn(delay: number, kind: string, reference: string | number) {
 export const cancelDue = (kind: string, reference: string | number) =>
   run('DELETE FROM due WHERE kind = ? AND reference = ?', kind, String(reference));
 
+/** In how many milliseconds it falls due; 0 where nothing does. */
+export function timeUntil(kind: string, reference: string | number) {
+  const sql = 'SELECT at FROM due WHERE kind = ? AND reference = ?';
+  return Math.max(0, (row<{ at: number }>(sql, kind, String(reference))?.at ?? 0) - Date.now());
+}
+
 const AGAIN_MS = 60_000;
 const LONGEST_WAIT = 2 ** 31 - 1;
 let timer: ReturnType<typeof setTimeout>;

@@ -70,7 +70,7 @@ export interface Sold extends Buyer {
 }
 
 /** The limits that goods have by themselves. */
-type Limit = 'on the shelf' | 'start of sale' | 'least' | 'most';
+type Limit = 'on the shelf' | 'priced' | 'for everybody' | 'start of sale' | 'least' | 'most';
 
 /**
  * How a sale sells. What it leaves out is as for ordinary goods. All that changes records belongs to the transaction in

@@ -1,5 +1,6 @@
 import { createEncoder } from 'wasm-media-encoders';
 import mp3 from 'wasm-media-encoders/wasm/mp3?url';
+import { LEFT } from '@/core/actions';
 
 /** As much as a voice needs. */
 const sampleRate = 24_000;
@@ -37,8 +38,11 @@ function hear(stream: MediaStream, longest: number, stopped: AbortSignal) {
 export async function record(longest: number, stopped: AbortSignal, begun?: () => void) {
   // Before anybody speaks: without a network it would be in vain.
   const encoder = await createEncoder('audio/mpeg', mp3);
+  if (stopped.aborted) throw LEFT;
   const stream = await microphone();
   try {
+    // Allowing it takes a moment, in which people go on.
+    if (stopped.aborted) throw LEFT;
     begun?.();
     const heard = await hear(stream, longest, stopped);
     const voice = await new OfflineAudioContext(1, 1, sampleRate)

@@ -64,6 +64,21 @@ test('a gift is packed with a voice, kept when it isn’t paid, and taken by som
   await expect(top(giver).getByRole('textbox').last()).toHaveValue('八年的好邻居，A&B #1 100%');
   await expect(button(giver, '播放语音祝福')).toBeVisible();
 
+  // Whoever has gone on isn't called back once the order is given up.
+  await giver.route(/gift(%2F|\/)cancel/, (route) => setTimeout(() => void route.continue(), 1000), {
+    times: 1,
+  });
+  await order();
+  const cancelled = giver.waitForResponse(/gift(%2F|\/)cancel/);
+  await panel(giver).getByRole('button', { name: '去充值' }).click();
+  await route(giver, 'pages/balance/recharge');
+  await cancelled;
+  await giver.waitForTimeout(500);
+  await route(giver, 'pages/balance/recharge');
+  await giver.goBack();
+  await route(giver, PACKING);
+  await expect(giver).toHaveURL(new RegExp(`${PACKING}$`));
+
   await order();
   await panel(giver).getByRole('radio', { name: '支付宝' }).click();
   await panel(giver).getByRole('button', { name: '提交订单' }).click();
@@ -98,6 +113,28 @@ test('a gift is packed with a voice, kept when it isn’t paid, and taken by som
   await route(giver, 'plugins/gift/detail/detail');
 });
 
+test('a gift whose payment the phone hasn’t heard of is sent, and no longer in the box', async ({ page }) => {
+  const { uuid } = await openAs(page, await register(page), PACKING);
+  await choose(page, '现摘蜜橘');
+  await button(page, '打包礼物').click();
+  const submitted = page.waitForResponse(async (response) => {
+    const isAnswer = response.url().includes('gift/pay_data');
+    return isAnswer && Boolean((await response.json()).data?.id);
+  });
+  await button(page, '提交订单').click();
+  const { id } = (await (await submitted).json()).data;
+  const headers = { 'X-Access-Token': uuid };
+  const form = { id, pay_type: 'alipay' };
+  const bill = await page.request.post('/web/index.php?r=api/payment/pay_data', { headers, form });
+  const no = new URLSearchParams((await bill.json()).data.body).get('out_trade_no');
+  await page.request.post('/local/provider/pay', { data: { no, provider: 'alipay' } });
+
+  await panel(page).getByRole('button', { name: '关闭' }).click();
+  await route(page, 'plugins/gift/share/share');
+  await button(page, '再送一份').click();
+  await expect(top(page)).toContainText('还没有礼物');
+});
+
 test('a voice that got lost says so, who allows no microphone writes, and a wish finds its way', async ({
   browser,
 }) => {
@@ -110,6 +147,23 @@ test('a voice that got lost says so, who allows no microphone writes, and a wish
   await page.getByRole('alertdialog', { name: '网络错误' }).getByRole('button', { name: '刷新页面' }).click();
   await expect(top(page).getByRole('alert')).toContainText('语音上传失败，礼物里还没有它');
   await button(page, '重试').click();
+  await expect(button(page, '播放语音祝福')).toBeVisible();
+
+  // Whoever goes on before the microphone is allowed isn't heard.
+  const microphone = page.evaluate(async () => {
+    const stream = await navigator.mediaDevices.getUserMedia({ audio: true });
+    navigator.mediaDevices.getUserMedia = () =>
+      new Promise((allow) => addEventListener('popstate', () => allow(stream), { once: true }));
+    return new Promise((resolve) => {
+      MediaRecorder.prototype.start = () => resolve('records');
+      stream.getTracks()[0]!.stop = () => resolve('is off');
+    });
+  });
+  await button(page, '重录').click();
+  await button(page, '选礼物').click();
+  await route(page, 'plugins/gift/list/list');
+  await page.goBack();
+  expect(await microphone).toBe('is off');
   await expect(button(page, '播放语音祝福')).toBeVisible();
 
   await page.evaluate(() => (navigator.mediaDevices.getUserMedia = () => Promise.reject(new Error())));

@@ -250,6 +250,8 @@ export function goodsToPick(goods: Counted, user?: AccountRow, within = ordinary
     : Math.max(0, Math.ceil((goods.sellAt - Date.now()) / 1000));
   return {
     ...shownWith([goods], user, within.sign, kinds)[0]!,
+    ...(replaces.includes('priced') && { is_negotiable: 0 }),
+    ...(replaces.includes('for everybody') && { buy_goods_auth: true }),
     ...{ attr_groups: groups, attr, ...(form && { form_goods: form }) },
     goods_num: attr.reduce((sum, { stock }) => sum + stock, 0),
     ...{ price_min, price_max, price_member_min, price_member_max },

@@ -145,7 +145,7 @@ const tabs = [
   'status = 0 AND is_pay = 0 AND pay_type <> 2 AND cancel_status = 0',
   `status = 1 AND is_send = 0 AND send_type NOT IN ('offline', '') AND cancel_status <> 1`,
   `status = 1 AND is_confirm = 0 AND (is_send = 1 OR send_type = 'offline') AND cancel_status <> 1`,
-  'is_confirm = 1 AND cancel_status <> 1',
+  '(is_confirm = 1 OR is_sale = 1) AND cancel_status <> 1',
 ];
 
 /** How many orders of somebody a tab has. */

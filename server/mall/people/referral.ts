@@ -42,8 +42,15 @@ export const peopleBelow = `(
 
 const isBelow = (account: number, other: number) => peopleAbove(account, Infinity).includes(other);
 
+/** Whoever has claimed a gift or a prize hasn't bought that. */
 const hasBought = (account: number) =>
-  Boolean(row('SELECT 1 FROM mall_orders WHERE account = ? AND is_pay = 1 LIMIT 1', account));
+  Boolean(
+    row(
+      `SELECT 1 FROM mall_orders JOIN mall_order_lines AS line ON order_id = mall_orders.id
+       WHERE account = ? AND is_pay = 1 AND (cost OR line.integral) LIMIT 1`,
+      account,
+    ),
+  );
 
 /** The phone goes on telling whose link it was, so this only looks things up for nearly every call. */
 onShared(({ id: account }, sharer) => {

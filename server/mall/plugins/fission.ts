@@ -239,7 +239,7 @@ join({
   sale: {
     ...{ sign, whyNot, pageOf: (goods) => `/pages/goods/goods?id=${goods}` },
     counts: { member: false, card: false, reduction: false, coupon: false, points: false, atDoor: false },
-    replaces: ['on the shelf', 'start of sale', 'least', 'most'],
+    replaces: ['on the shelf', 'priced', 'start of sale', 'least', 'most'],
     num: () => 1,
     offer(wanted, buyer) {
       const won = wantedBy(buyer);

@@ -6,6 +6,7 @@ import './gift';
 import './giftClaim';
 import { findOrder, linesOf } from '../orders/orderRecords';
 import { callOffOrder, closeOrder } from '../orders/orderSteps';
+import { referrerOf } from '../people/referral';
 import { officeWorks, sleep } from '../../../tests/buyer';
 import {
   fillShelves,
@@ -18,17 +19,19 @@ import {
   type Kind,
   type MallBuyer,
 } from '../../../tests/mallBuyer';
+import { joinAccounts } from '../../base/accounts';
 import { openDatabase, row, rows, run } from '../../base/database';
 import { paymentOf, settle } from '../../base/payments';
 import { alipayOrder } from '../../base/provider';
 import { settings } from '../../base/settings';
 import { timeChange } from '@/resources/base/format';
 import { payData } from '@/resources/mall/checkout';
-import { confirmOrder } from '@/resources/mall/order';
+import { confirmOrder, orderList } from '@/resources/mall/order';
 import {
   cancelGift,
   claimGift,
   claimPreview,
+  giftConfig,
   giftPayment,
   joinedGift,
   joinedGifts,
@@ -133,6 +136,7 @@ test.each(['balance', 'alipay'] as const)(
     expect(orderOf(gift_id)).toMatchObject({ is_send: 0, is_confirm: 0, is_sale: 0 });
     await receive(ann);
     expect(orderOf(gift_id)).toMatchObject({ is_send: 0, is_confirm: 0, is_sale: 1, cancel_status: 0 });
+    expect((await giver.askMall(orderList, { status: 4, page: 1 })).list).toHaveLength(1);
     sleep(settings.giftBack);
     expect([left(ours), kept(gift_id), giver.has().coupons]).toEqual([2, total - back, before.coupons - 1]);
   },
@@ -196,9 +200,9 @@ test('all of it is for one person, who gets it in one order, also once it isn’
   const gift = await send({ ...direct, open_type: 0 });
   const { id } = await join(ann, gift);
   expect(await join(ben, gift)).toEqual({ id: 0 });
-  run('UPDATE mall_goods SET onShelf = 0 WHERE id = ?', ours.goods);
+  run('UPDATE mall_goods SET onShelf = 0, negotiable = 1 WHERE id = ?', ours.goods);
   await claim(ann, id);
-  run('UPDATE mall_goods SET onShelf = 1 WHERE id = ?', ours.goods);
+  run('UPDATE mall_goods SET onShelf = 1, negotiable = 0 WHERE id = ?', ours.goods);
   expect((await ann.detail()).detail).toMatchObject([{ num: 3 }]);
   expect(await stateOf(ann)).toEqual(['待发货']);
 });
@@ -219,6 +223,7 @@ test('a draw has one winner for each piece; its time also comes while the server
   const gift = await send(drawAt(5 * DAY), { num: 1 });
   for (const one of [ann, ben]) await join(one, gift);
   // One with a time waits for that.
+  expect(await see(ann, gift)).toMatchObject({ refund_day: 5 });
   sleep(settings.giftBack + DAY);
   expect(await stateOf(ann)).toEqual(['待开奖']);
   sleep(DAY);
@@ -231,12 +236,12 @@ test('people who never came together, and a time at which nobody had come, cost 
   const before = giver.has();
   const gift = await send(drawFor(3), { num: 1 });
   await join(ann, gift);
-  await send(drawAt(DAY), { num: 1 });
+  const timed = await send(drawAt(DAY), { num: 1 });
   sleep(settings.giftBack);
   expect(giver.has()).toEqual({ ...before, orders: 2 });
   expect(await stateOf(ann)).toEqual(['已退回']);
   for (const one of [ann, ben]) expect(await see(one, gift)).toMatchObject({ is_over: 2 });
-  expect(await join(ben, gift)).toBe('礼物已退回');
+  for (const one of [gift, timed]) expect(await join(ben, one)).toBe('礼物已退回');
 });
 
 test('what is sent on belongs to whoever comes first, also to somebody who has lost the draw', async () => {
@@ -258,6 +263,7 @@ test('what is sent on belongs to whoever comes first, also to somebody who has l
   expect(await see(third, gift, turn_no)).toMatchObject({ is_join: 0, is_over: 1 });
   expect(await see(loser, gift, turn_no)).toMatchObject({ is_join: 1, status: 1, is_over: 1 });
   expect([await stateOf(winner), await stateOf(loser)]).toEqual([['已转赠'], ['待领取', '未中奖']]);
+  expect(await see(winner, gift)).toMatchObject({ is_join: 1, is_over: 3 });
   expect(await claim(winner, id)).toBe('礼物已转赠或退回');
   expect(await claim(loser, told[0]!.id)).toEqual(expect.any(Number));
 });
@@ -269,6 +275,12 @@ test('sending on while the holder claims: one of the two', async () => {
   await claim(ann, id);
   expect(await join(ben, gift, turn_no)).toBe('礼物已被领取');
   expect(await ann.askMall(turnGift, { id })).toMatch('礼物已提交领取');
+
+  // Once it is taken, the link is still about that piece.
+  const { turn_no: next } = await ben.askMall(turnGift, { id: (await join(ben, gift)).id });
+  await join(await newBuyer(), gift, next);
+  const { list, is_over } = await see(ann, gift, next);
+  expect([list.sendOrder[0]!.detail, is_over]).toEqual([[expect.objectContaining({ num: 1 })], 1]);
 });
 
 test('a claim has the record’s goods and pieces, counts once, and costs nobody but for its way', async () => {
@@ -293,6 +305,10 @@ test('a claim has the record’s goods and pieces, counts once, and costs nobody
   expect([left(dear), sold()]).toEqual([3, soldBefore]);
   expect(findOrder(ann.last())).toMatchObject({ sign: 'gift', total: 8_00, is_pay: 1 });
 
+  // She has bought nothing, so somebody can still bring her to the mall.
+  await ann.askMall(giftConfig, undefined, String(ben.id));
+  expect(referrerOf(ann.id)?.id).toBe(ben.id);
+
   // From 59 yuan on the way costs nothing.
   const { id: large } = await join(ben, await send(direct, { kind: dear, num: 1 }));
   expect(await ben.askMall(claimPreview, claimForm(ben, large))).toMatchObject({ total_price: '0.00' });
@@ -316,6 +332,33 @@ test('a claim that closes, unpaid or by the shop, can be made again', async () =
   expect(await stateOf(ann)).toEqual(['待自提']);
   sleep(2 * settings.giftBack);
   expect(left(ours)).toBe(2);
+});
+
+test('whoever claims and closes that again and again holds up the giver’s money for a day more', async () => {
+  const gift = await send(direct, { num: 1 });
+  const { id } = await join(ann, gift);
+  const states = [];
+  for (let days = 0; days < 4; days++) {
+    await ann.askMall(claimGift, claimForm(ann, id));
+    sleep(DAY / 2);
+    sleep(DAY / 2);
+    states.push(...(await stateOf(ann)));
+  }
+  expect(states).toEqual(['待领取', '待领取', '待领取', '已退回']);
+  expect([left(ours), kept(gift)]).toEqual([3, 0]);
+});
+
+test('accounts that become one have one chance in a draw, and none in their own', async () => {
+  const other = await newBuyer();
+  const gift = await send(drawFor(3), { num: 1 });
+  for (const one of [ann, other]) await join(one, gift);
+  joinAccounts(other.id, ann.id);
+  await join(ben, gift);
+  expect([await stateOf(ann), await stateOf(ben)]).toEqual([['待开奖'], ['待开奖']]);
+  joinAccounts(ben.id, giver.id);
+  expect(await stateOf(giver)).toEqual([]);
+  for (const one of [await newBuyer(), await newBuyer()]) await join(one, gift);
+  expect(await see(ann, gift)).toMatchObject({ is_join: 1, open_status: 1 });
 });
 
 test('who gives up paying has no order, and what was paid after all stays', async () => {

@@ -3,6 +3,7 @@ import { flag, isBig, linesIn, logOf, nameOf, ownGift, personOf, stateOfSent } f
 import {
   findGift,
   giftOfOrder,
+  heldBy,
   open,
   overBecause,
   ownPart,
@@ -10,8 +11,8 @@ import {
   sendOn,
   shareOf,
   takeOver,
+  takenBy,
   takePart,
-  tookOver,
   turnedBy,
   type GiftRow,
 } from './giftShares';
@@ -36,6 +37,7 @@ import { paymentOf } from '../../base/payments';
 import { settings } from '../../base/settings';
 import { id, oneOf, text, whole } from '../../base/shapes';
 import { uploadedSound } from '../../base/uploads';
+import { timeOf } from '@/resources/base/format';
 import { themeOf } from '@/resources/mall/config';
 import {
   BLESSING_LETTERS,
@@ -129,8 +131,12 @@ join({
 });
 sell(sign);
 
+const DAY = 86_400_000;
 /** After so many days what nobody has goes back. */
-const daysToTake = () => Math.max(1, Math.round(settings.giftBack / 86_400_000));
+const daysToTake = () => Math.max(1, Math.round(settings.giftBack / DAY));
+/** The same of one gift: a draw with a time waits for that. */
+const daysOf = ({ type, open_time, paid_at }: GiftRow) =>
+  type === 'time_open' ? Math.ceil((timeOf(open_time) - timeOf(paid_at)) / DAY) : daysToTake();
 
 /** Each with the key of the mall's own colours that suit it. */
 const colours: Record<number, Parameters<typeof themeOf>> = {
@@ -149,7 +155,8 @@ answerAll(giftConfig, () => {
       '直接送礼：先到先得。定时开奖、满人开奖：朋友先参与，到了时间或者凑够人数，再随机抽出得主。',
       '礼物多于一件时，可以由一个人独得，也可以每人一件。',
       '收到礼物的人自己填写收货地址，也可以转赠给别人。不足包邮金额的，由收礼的人支付运费。',
-      `${days}天内无人领取，或者领到后${days}天没有填写地址，这部分货款会按原来的付款方式退回。开奖后多出来的礼物马上退款。`,
+      `直接送礼${days}天内无人领取、满人开奖${days}天内没有凑够人数，或者领到后${days}天没有填写地址，这部分货款会按原来的付款方式退回。`,
+      '定时开奖的礼物会等到开奖时间。开奖后多出来的礼物马上退款。',
       '礼物付款后不能取消，也不能退货。收到的礼物有问题，可以申请换货。',
     ),
   };
@@ -185,11 +192,12 @@ function linkedGift(gift_id: number) {
 /** What a link is about: a gift and the caller's part in it, or what somebody sends on and whether the caller has it. */
 function behindLink(gift: GiftRow, turn_no: string, user?: AccountRow) {
   const turned = turn_no ? turnedBy(turn_no, gift.id) : undefined;
-  const joined = turn_no ? tookOver(turn_no, gift.id, user?.id) : ownPart(gift.id, user?.id);
-  const mine = joined ?? (turned?.account === user?.id ? turned : undefined);
-  const share = shareOf(mine ?? turned);
-  if (share) return { mine, share, is_over: share.gone ? 2 : flag(mine) } as const;
-  return { mine, is_over: turn_no ? 1 : overBecause(gift) } as const;
+  const part = turned ?? (turn_no ? takenBy(turn_no, gift.id) : ownPart(gift.id, user?.id));
+  const mine = part?.account === user?.id ? part : undefined;
+  const share = shareOf(part);
+  if (!share) return { mine, is_over: turn_no ? 1 : overBecause(gift) } as const;
+  const isSentOn = mine && !heldBy(mine);
+  return { mine, share, is_over: share.gone ? 2 : isSentOn ? 3 : flag(mine ?? !turned) } as const;
 }
 
 const link = v.object({ gift_id: id(), turn_no: text(50) });
@@ -202,7 +210,7 @@ answerAll(sharedGift, link, ({ asked: { gift_id, turn_no }, user, root }) => {
     list: { ...logOf(gift, root), sendOrder: [{ detail }] },
     ...{ is_big_gift: isBig(detail), win_goods_name: nameOf(detail), user: personOf(gift.account) },
     ...{ open_status: flag(gift.type === 'direct_open' || gift.drawn), status: flag(mine?.share) },
-    ...{ is_mine: flag(gift.account === user?.id), is_join: flag(mine), is_over, refund_day: daysToTake() },
+    ...{ is_mine: flag(gift.account === user?.id), is_join: flag(mine), is_over, refund_day: daysOf(gift) },
   };
 });
 

@@ -18,7 +18,7 @@ addSale(
   {
     sign: 'gift',
     pageOf: (goods) => pageIn('', goods),
-    replaces: ['on the shelf', 'start of sale', 'least', 'most'],
+    replaces: ['on the shelf', 'priced', 'for everybody', 'start of sale', 'least', 'most'],
     counts: { member: false, card: false, reduction: false, coupon: false, points: false, atDoor: false },
     offer: (wanted, { entry }) => wanted.map(() => (entry?.user_order_id ? { cents: 0 } : undefined)),
     stock: aside,

@@ -3,10 +3,10 @@ import { newNumber } from '../people/card';
 import { onOrder } from '../orders/orderEvents';
 import { findOrder, linesOf, sumOf, type LineRow } from '../orders/orderRecords';
 import { finishOrder, giveBackPieces } from '../orders/orderSteps';
-import type { AccountRow } from '../../base/accounts';
+import { onJoin, type AccountRow } from '../../base/accounts';
 import { Refusal } from '../../base/answer';
 import { insert, row, rows, run, table, transaction } from '../../base/database';
-import { cancelDue, dueIn, onDue } from '../../base/due';
+import { cancelDue, dueIn, onDue, timeUntil } from '../../base/due';
 import { settings } from '../../base/settings';
 import { timeChange, timeOf } from '@/resources/base/format';
 import type { GiftChoice } from '@/resources/mall/plugins/gift';
@@ -57,6 +57,8 @@ export interface TakeRow {
   turn_no: string | null;
   /** By which it is claimed. */
   order_id: number | null;
+  /** 1: a claim that was closed has brought them more time. */
+  is_late: 0 | 1;
 }
 
 table(`CREATE TABLE mall_gifts (
@@ -74,11 +76,22 @@ table(`CREATE TABLE mall_gifts (
   CREATE TABLE mall_gift_takes (
     id INTEGER PRIMARY KEY, gift INTEGER NOT NULL REFERENCES mall_gifts, account INTEGER NOT NULL REFERENCES accounts,
     created_at TEXT NOT NULL, share INTEGER REFERENCES mall_gift_shares, by_turn TEXT NOT NULL DEFAULT '',
-    turn_no TEXT UNIQUE, order_id INTEGER REFERENCES mall_orders
+    turn_no TEXT UNIQUE, order_id INTEGER REFERENCES mall_orders, is_late INTEGER NOT NULL DEFAULT 0
   );
   CREATE INDEX mall_gift_takes_of ON mall_gift_takes (account);
   CREATE INDEX mall_gift_takes_in ON mall_gift_takes (gift, account);
   CREATE INDEX mall_gift_takes_by ON mall_gift_takes (order_id);`);
+
+// A draw that is still to come has one chance for each person, and none for whoever gives it.
+onJoin((from, into) =>
+  run(
+    `DELETE FROM mall_gift_takes WHERE share IS NULL AND account IN (?1, ?2)
+     AND gift IN (SELECT id FROM mall_gifts WHERE NOT drawn)
+     AND (gift IN (SELECT id FROM mall_gifts WHERE account IN (?1, ?2))
+       OR (account = ?1 AND gift IN (SELECT gift FROM mall_gift_takes WHERE account = ?2)))`,
+    ...[from, into],
+  ),
+);
 
 export const findGift = (id: number) => row<GiftRow>('SELECT * FROM mall_gifts WHERE id = ?', id);
 export const giftOfOrder = (order: number) =>
@@ -148,9 +161,9 @@ onOrder('received', ({ id }) => {
 });
 
 /** Somebody has so much time to claim it from now on. */
-function waitForClaim(take: number) {
+function waitForClaim(take: number, time = settings.giftBack) {
   cancelDue(LAPSES, take);
-  dueIn(settings.giftBack, LAPSES, take);
+  dueIn(time, LAPSES, take);
 }
 onDue(LAPSES, (said) => {
   const take = findTake(Number(said))!;
@@ -200,10 +213,12 @@ export const ownPart = (gift: number, account?: number) =>
 /** Why nobody can take part any more. 1: others have got it. 2: it has gone back. */
 export function overBecause({ id, type, drawn, open_time }: GiftRow): 0 | 1 | 2 {
   const shares = sharesOf(id);
+  const isBack = ({ take, gone }: ShareRow) => !take && gone;
+  if (shares.every(isBack)) return 2;
   if (type !== 'direct_open' && (drawn || (type === 'time_open' && timeOf(open_time) <= Date.now())))
     return 1;
   if (shares.some(isFree)) return 0;
-  return shares.some(({ take, gone }) => !take && gone) ? 2 : 1;
+  return shares.some(isBack) ? 2 : 1;
 }
 
 export const newTake = (take: Pick<TakeRow, 'gift' | 'account'> & Partial<TakeRow>) =>
@@ -230,18 +245,15 @@ export const takePart = (gift: GiftRow, { id: account }: Pick<AccountRow, 'id'>)
 export const turnedBy = (turn_no: string, gift: number) =>
   row<TakeRow>('SELECT * FROM mall_gift_takes WHERE turn_no = ? AND gift = ?', turn_no, gift);
 
-/** How somebody has taken over what was sent on by this number. */
-export const tookOver = (turn_no: string, gift: number, account?: number) =>
-  row<TakeRow>(
-    'SELECT * FROM mall_gift_takes WHERE by_turn = ? AND gift = ? AND account = ?',
-    ...[turn_no, gift, account ?? 0],
-  );
+/** Who has taken over what was sent on by this number. */
+export const takenBy = (turn_no: string, gift: number) =>
+  row<TakeRow>('SELECT * FROM mall_gift_takes WHERE by_turn = ? AND gift = ?', turn_no, gift);
 
 /** What is sent on belongs to whoever comes first. */
 export const takeOver = (gift: GiftRow, turn_no: string, { id: account }: Pick<AccountRow, 'id'>) =>
   transaction(() => {
-    const known = tookOver(turn_no, gift.id, account);
-    if (known) return known.id;
+    const known = takenBy(turn_no, gift.id);
+    if (known?.account === account) return known.id;
     const from = turnedBy(turn_no, gift.id);
     if (!from) throw new Refusal('礼物已被领取');
     const share = heldBy(from);
@@ -276,11 +288,21 @@ export const sendOn = (user: AccountRow, id: number) =>
 export const claim = (take: number, order: number) =>
   run('UPDATE mall_gift_takes SET order_id = ?, turn_no = NULL WHERE id = ?', order, take);
 
-/** That order is closed: it can be claimed again. */
+const DAY = 86_400_000;
+
+/**
+ * That order is closed: it can be claimed again. Its time has gone on; whoever has less than a day gets that, but once, or
+ * the giver could wait for the money without end.
+ */
 export function unclaim(order: number) {
-  const take = row<TakeRow>('SELECT * FROM mall_gift_takes WHERE order_id = ?', order)!;
-  run('UPDATE mall_gift_takes SET order_id = NULL WHERE id = ?', take.id);
-  waitForClaim(take.id);
+  const { id, is_late } = row<TakeRow>('SELECT * FROM mall_gift_takes WHERE order_id = ?', order)!;
+  const [left, day] = [timeUntil(LAPSES, id), Math.min(DAY, settings.giftBack)];
+  run(
+    'UPDATE mall_gift_takes SET order_id = NULL, is_late = ? WHERE id = ?',
+    is_late || Number(left < day),
+    id,
+  );
+  waitForClaim(id, is_late ? left : Math.max(left, day));
 }
 
 /** The order by which somebody claims it. */

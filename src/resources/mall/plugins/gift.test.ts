@@ -19,6 +19,7 @@ test.each<[Partial<GiftChoice>, Partial<SharedGift>, string, string[]]>([
   [{ type: 'direct_open' }, { open_status: 1, status: 1 }, '1', ['礼物领取成功', '', '已领取']],
   [{ type: 'direct_open' }, { open_status: 1, status: 0 }, '1', ['礼物已被抢光', '', '已抢光']],
   [{ type: 'num_open' }, { open_status: 0, is_over: 2 }, '1', ['礼物已退回', '', '已退回']],
+  [{ type: 'direct_open' }, { status: 1, is_over: 3 }, '1', ['礼物已转赠', '', '已转赠']],
   [{ type: 'num_open' }, { win_goods_name: '郁金香' }, '0', ['郁金香', '', '']],
   [{ type: 'time_open' }, { win_goods_name: '郁金香' }, '0', ['郁金香', opens, '']],
 ])('%j with %j, opened by %s', (list, more, entry, [big, small, status]) =>

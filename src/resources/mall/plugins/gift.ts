@@ -166,8 +166,11 @@ export interface SharedGift {
   is_mine: 0 | 1;
   /** The caller has taken part already; with a `turn_no`: has what was sent on. */
   is_join: 0 | 1;
-  /** Nobody can take part any more. 1: somebody has got it. 2: it has gone back, also from the caller. */
-  is_over: 0 | 1 | 2;
+  /**
+   * Nobody can take part any more. 1: somebody has got it. 2: it has gone back, also from the caller. 3: the caller has
+   * sent it on.
+   */
+  is_over: 0 | 1 | 2 | 3;
 }
 
 type Shared = Gift & {
@@ -207,6 +210,7 @@ interface ReceivedTexts {
 export function receivedTexts(told: SharedGift, entry: string): ReceivedTexts {
   const { type, open_num, open_time } = told.list;
   if (told.is_over === 2) return { big: '礼物已退回', small: '', status: '已退回' };
+  if (told.is_over === 3) return { big: '礼物已转赠', small: '', status: '已转赠' };
   const opens = type === 'time_open' ? openingText(open_time) : '';
   if (entry === '0') return { big: told.win_goods_name, small: opens, status: '' };
   if (type === 'direct_open')

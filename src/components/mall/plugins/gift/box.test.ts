@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
-import { noteOf, putIntoBox, today, type BoxLine } from './box';
-import { clearStorage, getStorageSync } from '@/core/storage';
+import { emptyBox, noteOf, putIntoBox, today, type BoxLine } from './box';
+import { clearStorage, getStorageSync, setStorageSync } from '@/core/storage';
 import type { GoodsAttr, GoodsToPick } from '@/resources/mall/goods';
 
 const kind = (id: number, more: Partial<GoodsAttr> = {}): GoodsAttr => ({
@@ -41,6 +41,21 @@ test('pieces of one kind share a line, up to what there is; other kinds have the
   expect(box()[0]!.number).toBe(5);
   put(2, 4, bouquet({ limit_buy: { status: 1, rest_number: 2, text: '限购2束' } }));
   expect(box()[1]!.number).toBe(2);
+});
+
+test('what is paid leaves the box once, also long after it was ordered; what was put in since then stays', () => {
+  put(1, 2);
+  put(2, 1);
+  setStorageSync('GIFT_WRAPPING', { bless_word: '生日快乐', ordered: { 1: 2, 2: 1 } });
+  put(1, 1);
+  for (const _ of ['paid', 'opened later']) {
+    emptyBox();
+    expect(box().map(({ attr, number }) => [attr.id, number])).toEqual([[1, 1]]);
+    expect(getStorageSync('GIFT_WRAPPING').bless_word).toBe('生日快乐');
+  }
+  setStorageSync('GIFT_WRAPPING', { bless_word: '生日快乐', ordered: { 1: 1 } });
+  emptyBox();
+  expect([box(), getStorageSync('GIFT_WRAPPING')]).toEqual([[], '']);
 });
 
 test.each<[what: string, goods: GoodsToPick | string | undefined, cost: string, says: string]>([

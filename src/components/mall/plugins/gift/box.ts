@@ -27,8 +27,8 @@ const wrapping = () => ({
   open_time: '',
   bless_word: '',
   bless_music: '',
-  /** The order page has it. */
-  isOrdered: false,
+  /** The pieces of each kind that the order page has got. */
+  ordered: {} as Record<number, number>,
   ...(getStorageSync(WRAPPING) as object),
 });
 
@@ -39,7 +39,7 @@ const keep = (key: string, now: unknown, stored: unknown) =>
 /** The gift that somebody packs. It stays on the phone until it is paid, for weeks if need be. */
 export function useBox() {
   const box = reactive({ lines: linesInBox(), ...wrapping() });
-  onPageShow(() => Object.assign(box, { lines: linesInBox(), ...wrapping(), isOrdered: false }));
+  onPageShow(() => Object.assign(box, { lines: linesInBox(), ...wrapping() }));
   watch(box, ({ lines, ...rest }) => {
     keep(LINES, lines, linesInBox());
     keep(WRAPPING, rest, wrapping());
@@ -48,11 +48,16 @@ export function useBox() {
 }
 export type Box = ReturnType<typeof useBox>;
 
-/** Once the gift is paid. What has been put in since then stays. */
+/** A gift is paid, perhaps long after it was ordered. What has been put in since then stays. */
 export function emptyBox() {
-  if (!wrapping().isOrdered) return;
-  removeStorageSync(LINES);
-  removeStorageSync(WRAPPING);
+  const { ordered, ...others } = wrapping();
+  if (!Object.keys(ordered).length) return;
+  const lines = linesInBox()
+    .map((line) => ({ ...line, number: line.number - (ordered[line.attr.id] ?? 0) }))
+    .filter(({ number }) => number > 0);
+  setStorageSync(LINES, lines);
+  if (lines.length) setStorageSync(WRAPPING, others);
+  else removeStorageSync(WRAPPING);
 }
 
 /** Puts some pieces in, as far as there are any; those that lie there already count. */
