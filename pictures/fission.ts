@@ -17,7 +17,8 @@ const golden: Hill[] = [
 ];
 
 export const fissionPictures: Record<string, Drawing> = {
-  'images/mall/home/to-fission': cutout('wrapped-gift', 56),
+  'images/mall/home/to-fission': cutout('busts-in-silhouette@#F0803C', 56),
+  'images/mall/fission/dumpling': cutout('dumpling', 160),
   ...Object.fromEntries(
     Object.entries(kinds).map(([kind, thing]) => [`images/mall/fission/${kind}`, cutout(thing, 160)]),
   ),

@@ -91,9 +91,9 @@ export function join(plugin: Plugin) {
 
 const merge = <T extends object>(all: (T | undefined)[]) => Object.assign({}, ...all) as T;
 
-/** All that the sales say of some goods on their page in one of them, or on their ordinary one. */
+/** What is said of some goods on their page. In a sale they have its price: there no other one promises its own. */
 export function saidOf(goods: GoodsRow, sign: string): Said {
-  const others = plugins.filter(({ sale }) => !sign || sale?.sign !== sign);
+  const others = plugins.filter(({ sale }) => !sign || !sale);
   const said = others.map((plugin) => plugin.goodsPage?.(goods));
   return {
     ...merge(said),

@@ -35,6 +35,8 @@ export interface Page {
   screen: Component;
   /** Wears the mall's colours. */
   mall?: boolean;
+  /** The class of those that take their place, here and on what opens over the page. */
+  theme?: string;
   /** Counts reloads: a new number mounts the screen afresh. */
   version: number;
   shown: boolean;
@@ -288,8 +290,11 @@ export async function openPage(route: string, values?: Values, luggage: Luggage 
 
 /** Opens a page and waits for what it goes back with; undefined when it just closes. */
 export async function askPage<T>(route: string, values?: Values, luggage?: Luggage) {
+  const theme = stack.top?.theme;
   const key = await openPage(route, values, luggage);
   if (!key) return undefined;
+  // It belongs to what asks.
+  stack.top!.theme ??= theme;
   return new Promise<T | undefined>((resolve) => answers.set(key, resolve as (value: unknown) => void));
 }
 

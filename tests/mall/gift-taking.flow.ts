@@ -87,9 +87,8 @@ test('a draw is watched, and what it brings is sent on and picked up at a store'
   await store.click();
   await expect(button(next, '自提门店')).toContainText(name);
   await button(next, '提交订单').click();
-  await button(next, '查看订单').click();
-  await route(next, ORDERS);
-  await card(next, '待自提').getByText('蜜橘').click();
+  await route(next, 'plugins/gift/detail/detail');
+  await expect(top(next)).toContainText('待自提');
   await expect(top(next)).toContainText(name);
   await button(next, '核销码').click();
   await expect(next.getByRole('dialog', { name: '核销码' })).toBeVisible();

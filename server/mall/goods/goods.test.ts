@@ -1,7 +1,7 @@
 import { afterEach, beforeAll, expect, test, vi } from 'vitest';
 import '../people/favourite';
 import { findGoods } from './goods';
-import './goodsPage';
+import { goodsPageOf } from './goodsPage';
 import './search';
 import './sellTime';
 import { sleep } from '../../../tests/buyer';
@@ -110,12 +110,16 @@ test('whoever asked for it is told before a sale starts; a day later the next lo
 
 test('what sales say of goods: one runs, one comes, and bundles save something', async () => {
   const pages = await Promise.all(findGoods('onShelf = 1').map(({ id }) => pageOf(visitor, id)));
-  const flash = pages.flatMap(({ plugin_extra }) => plugin_extra.flash_sale ?? []);
+  const flashed = pages.filter(({ plugin_extra }) => plugin_extra.flash_sale);
+  const flash = flashed.flatMap(({ plugin_extra }) => plugin_extra.flash_sale ?? []);
   expect(new Set(flash.map(({ time_status }) => time_status))).toEqual(new Set([1, 2]));
   for (const { time_status, start_at, end_at } of flash) {
     expect(Date.parse(start_at) > Date.now()).toBe(time_status === 1);
     expect(Date.parse(end_at)).toBeGreaterThan(Date.now());
   }
+  // Where their price is another one, nothing promises that.
+  const gifts = flashed.map(({ id }) => goodsPageOf(id, undefined, { sign: 'gift' }));
+  expect(gifts.flatMap(({ plugin_extra }) => plugin_extra.flash_sale ?? [])).toEqual([]);
   const bundles = pages.flatMap(({ plugin_extra }) => plugin_extra.composition?.list ?? []);
   expect(new Set(bundles.map(({ id }) => id)).size).toBe(3);
   expect(pages.some(({ goods_activity }) => goods_activity.full_reduce)).toBe(true);

@@ -35,6 +35,8 @@ export interface PrizeRow {
   most: number;
   /** The coupon, the card, or the kind of goods. */
   what: number;
+  /** In place of the goods' own. */
+  picture: string;
 }
 
 /** What somebody has won. Coupons, cards, points and balance are theirs at once; all else waits to be claimed. */
@@ -58,7 +60,8 @@ table(
   );
   CREATE TABLE fission_prizes (
     id INTEGER PRIMARY KEY, activity INTEGER NOT NULL REFERENCES fission_activities, kind TEXT NOT NULL,
-    people INTEGER NOT NULL, least INTEGER NOT NULL, most INTEGER NOT NULL, what INTEGER NOT NULL
+    people INTEGER NOT NULL, least INTEGER NOT NULL, most INTEGER NOT NULL, what INTEGER NOT NULL,
+    picture TEXT NOT NULL
   );
   CREATE TABLE fission_people (
     id INTEGER PRIMARY KEY, activity INTEGER NOT NULL REFERENCES fission_activities,
@@ -213,7 +216,7 @@ export const amountText = (kind: RewardKind, amount: number) =>
 
 export const giftOf = (prize: PrizeRow, amount = prize.most) => ({
   ...{ status: prize.kind, real_reward: amountText(prize.kind, amount), name: nameOf(prize) },
-  cover_pic: prize.kind === 'goods' ? goodsOfKind(prize.what).cover : '',
+  cover_pic: prize.picture || (prize.kind === 'goods' ? goodsOfKind(prize.what).cover : ''),
 });
 
 /** The goods of a reward, as the order page wants them. */
@@ -259,11 +262,11 @@ function named({ kind, what = '' }: Prize) {
 
 function addPrizes(activity: number, prizes: Prize[]) {
   for (const prize of prizes) {
-    const { kind, people, amount = 1 } = prize;
+    const { kind, people, amount = 1, picture = '' } = prize;
     const unit = kind === 'cash' || kind === 'balance' ? 100 : 1;
     const [least, most] = [amount].flat() as [number, number?];
     insert('fission_prizes', {
-      ...{ activity, kind, people, what: named(prize) },
+      ...{ activity, kind, people, what: named(prize), picture },
       ...{ least: least * unit, most: (most ?? least) * unit },
     });
   }

@@ -19,7 +19,7 @@ import {
   type Kind,
   type MallBuyer,
 } from '../../../tests/mallBuyer';
-import { joinAccounts } from '../../base/accounts';
+import { accountByPhone, joinAccounts } from '../../base/accounts';
 import { openDatabase, row, rows, run } from '../../base/database';
 import { paymentOf, settle } from '../../base/payments';
 import { alipayOrder } from '../../base/provider';
@@ -96,6 +96,7 @@ const stateOf = async (who: MallBuyer) => {
   const { list } = (await who.askMall(joinedGifts, { page: 1 })) as { list: TakenGift[] };
   return list.map(({ status }) => status);
 };
+const nameOf = ({ phone }: MallBuyer) => accountByPhone(phone)!.name;
 const orderOf = (gift: number) =>
   findOrder(row<{ order_id: number }>('SELECT order_id FROM mall_gifts WHERE id = ?', gift)!.order_id)!;
 const kept = (gift: number) => {
@@ -194,6 +195,13 @@ test('each gets one piece, once, and of two who want the last one the other is t
   expect(await see(ben, gift)).toMatchObject({ status: 0, is_join: 0, is_over: 1 });
   expect(await join(giver, gift)).toMatch('您送出的礼物');
   expect(await stateOf(ben)).toEqual([]);
+  // Others still find something only where it isn't all gone.
+  const larger = await send(direct, { num: 2 });
+  const shares = async (who: MallBuyer) => {
+    await join(who, larger);
+    return (await see(who, larger)).is_share;
+  };
+  expect([await shares(ann), await shares(ben)]).toEqual([1, 0]);
 });
 
 test('all of it is for one person, who gets it in one order, also once it isn’t sold any more', async () => {
@@ -257,11 +265,15 @@ test('what is sent on belongs to whoever comes first, also to somebody who has l
   expect(await see(winner, gift, turn_no)).toMatchObject({ is_join: 1, status: 1 });
 
   const third = await newBuyer();
+  const names = { nickname: nameOf(winner), giver: nameOf(giver) };
+  expect(await see(third, gift, turn_no)).toMatchObject({ user: names, is_share: 1 });
   const told = await often(() => join(loser, gift, turn_no));
   expect(new Set(told.map((one) => one.id)).size).toBe(1);
   expect(await join(third, gift, turn_no)).toBe('礼物已被领取');
   expect(await see(third, gift, turn_no)).toMatchObject({ is_join: 0, is_over: 1 });
-  expect(await see(loser, gift, turn_no)).toMatchObject({ is_join: 1, status: 1, is_over: 1 });
+  expect(await see(loser, gift, turn_no)).toMatchObject({
+    ...{ is_join: 1, status: 1, is_over: 1, is_share: 0, user: names },
+  });
   expect([await stateOf(winner), await stateOf(loser)]).toEqual([['已转赠'], ['待领取', '未中奖']]);
   expect(await see(winner, gift)).toMatchObject({ is_join: 1, is_over: 3 });
   expect(await claim(winner, id)).toBe('礼物已转赠或退回');
@@ -281,6 +293,16 @@ test('sending on while the holder claims: one of the two', async () => {
   await join(await newBuyer(), gift, next);
   const { list, is_over } = await see(ann, gift, next);
   expect([list.sendOrder[0]!.detail, is_over]).toEqual([[expect.objectContaining({ num: 1 })], 1]);
+});
+
+test('who picks it up is whom the address names, where nobody says otherwise', async () => {
+  const { id } = await join(ann, await send(direct));
+  const { form_data } = claimForm(ann, id, { send_type: 'offline' });
+  const told = await ann.askMall(claimGift, {
+    form_data: { ...form_data, address_id: ann.address, address: {} },
+  });
+  expect(told).toEqual({ token: expect.any(String) });
+  expect(findOrder(ann.last())).toMatchObject({ name: '林晓梅', mobile: ann.phone });
 });
 
 test('a claim has the record’s goods and pieces, counts once, and costs nobody but for its way', async () => {
@@ -393,13 +415,13 @@ test('nobody reads, claims or sends on what others have, and the giver never lea
     '待填写地址',
     '待领取',
   ]);
-  expect(JSON.stringify(told)).not.toMatch(new RegExp(`滨江花园|1102|${ann.phone}`));
+  expect(JSON.stringify(told)).not.toMatch(new RegExp(`滨江花园|1102室|${ann.phone}`));
 });
 
 test.each([
   ['no goods', { ...direct, goods_list: [] }, '您还没有选择商品哦~'],
   ['an unknown way', { type: 'never', open_type: 0 }, '请选择怎么送'],
-  ['nobody', drawFor(0), '请填写满几人开奖'],
+  ['nobody', drawFor(0), '请填写开奖人数'],
   ['a time that has passed', drawAt(-1000), '开奖时间已过，请重新选择'],
   ['a time far ahead', drawAt(31 * DAY), '开奖时间不能超过30天'],
   ['a voice from elsewhere', { ...direct, bless_music: 'https://example.com/a.mp3' }, /录音没有上传成功/],

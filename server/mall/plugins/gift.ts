@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { flag, isBig, linesIn, logOf, nameOf, ownGift, personOf, stateOfSent } from './giftLists';
+import { flag, isBig, linesIn, logOf, nameOf, ownGift, senderOf, stateOfSent } from './giftLists';
 import {
   findGift,
   giftOfOrder,
@@ -208,9 +208,10 @@ answerAll(sharedGift, link, ({ asked: { gift_id, turn_no }, user, root }) => {
   const detail = linesIn(gift, share);
   return {
     list: { ...logOf(gift, root), sendOrder: [{ detail }] },
-    ...{ is_big_gift: isBig(detail), win_goods_name: nameOf(detail), user: personOf(gift.account) },
+    ...{ is_big_gift: isBig(detail), win_goods_name: nameOf(detail), user: senderOf(gift, turn_no) },
     ...{ open_status: flag(gift.type === 'direct_open' || gift.drawn), status: flag(mine?.share) },
     ...{ is_mine: flag(gift.account === user?.id), is_join: flag(mine), is_over, refund_day: daysOf(gift) },
+    is_share: flag(turn_no ? turnedBy(turn_no, gift_id) && is_over !== 2 : !overBecause(gift)),
   };
 });
 

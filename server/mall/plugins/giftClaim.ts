@@ -8,7 +8,6 @@ import { sumOf } from '../orders/orderRecords';
 import { addSale, pageIn, type Sold } from '../sale';
 import type { AccountRow } from '../../base/accounts';
 import { answer, doOnce } from '../../base/answer';
-import { text } from '../../base/shapes';
 import { claimGift, claimPreview } from '@/resources/mall/plugins/gift';
 
 /** By which somebody claims what they have got: it is paid for, and was put aside with the gift. */
@@ -29,7 +28,8 @@ addSale(
   CLAIM,
 );
 
-const contact = v.object({ name: text(30), mobile: text(20) });
+const { name, mobile } = orderForm.entries;
+const contact = v.object({ name, mobile });
 const claimForm = v.object({ ...orderForm.entries, address: v.optional(contact) });
 type Claimed = v.InferOutput<typeof claimForm>;
 

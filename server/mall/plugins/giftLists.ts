@@ -9,6 +9,7 @@ import {
   piecesOf,
   shareOf,
   sharesOf,
+  turnedBy,
   type GiftRow,
   type ShareRow,
   type TakeRow,
@@ -60,6 +61,16 @@ export const personOf = (account: number) => {
   const { name, headerimg } = row<AccountRow>('SELECT * FROM accounts WHERE id = ?', account)!;
   return { nickname: name, avatar: headerimg ?? '/static/image/my/my-big-head.png' };
 };
+
+/** Who sends a gift: its giver, or who has sent it on by this number. */
+export function senderOf({ id, account }: GiftRow, turn_no = '') {
+  const taken =
+    turn_no && row<TakeRow>('SELECT * FROM mall_gift_takes WHERE gift = ? AND by_turn = ?', id, turn_no);
+  const before = 'SELECT * FROM mall_gift_takes WHERE gift = ? AND share = ? AND id < ? ORDER BY id DESC';
+  const from = taken ? row<TakeRow>(before, id, taken.share, taken.id) : turnedBy(turn_no, id);
+  const giver = personOf(account);
+  return from && from.account !== account ? { ...personOf(from.account), giver: giver.nickname } : giver;
+}
 
 export const logOf = (gift: GiftRow, root: string): GiftLog => {
   const { type, open_type, open_num, open_time, bless_word, bless_music } = gift;
@@ -120,7 +131,7 @@ function shownTaken(take: TakeRow, root: string): TakenGift {
   return {
     ...{ id: take.id, gift_id: gift.id, ...(order && { order_no: order.no }), status, status_num },
     ...{ notPayOrder: Boolean(order && !order.status), is_big_gift: isBig(detail), detail },
-    ...{ giftLog: logOf(gift, root), sendUser: personOf(gift.account) },
+    ...{ giftLog: logOf(gift, root), sendUser: senderOf(gift, take.by_turn) },
     giftOrder: order ? [{ order_id: order.id }] : [],
   };
 }

@@ -9,6 +9,8 @@ export interface Prize {
   amount?: number | [least: number, most: number];
   /** How the name of the coupon, the card or the goods begins. */
   what?: string;
+  /** The thing alone, where its goods are shown with others. */
+  picture?: string;
 }
 
 interface Invitation {
@@ -24,7 +26,7 @@ const [first, ...others]: Prize[] = [
   { kind: 'cash', people: 0, amount: [1, 5] },
   { kind: 'coupon', people: 2, what: '新客立减券' },
   { kind: 'balance', people: 6, amount: 10 },
-  { kind: 'goods', people: 10, what: '手工三鲜水饺' },
+  { kind: 'goods', people: 10, what: '手工三鲜水饺', picture: '/images/mall/fission/dumpling.png' },
   { kind: 'cash', people: 14, amount: 20 },
   { kind: 'integral', people: 20, amount: 500 },
   { kind: 'card', people: 30, what: '街角奶茶兑换卡' },

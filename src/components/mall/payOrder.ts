@@ -12,12 +12,8 @@ import type { SaleEntry } from '@/resources/mall/sale';
 export const openUnpaid = () => replacePage('pages/order/index/index', { status: 1 });
 
 /** Where whoever has paid reads what comes of it. */
-function resultOf(
-  { id, result_page_url }: { id: number; result_page_url?: string },
-  order_page_url?: string,
-) {
-  const values = { payment_order_union_id: id, order_page_url };
-  const usual = ['pages/order-submit/pay-result', values, { record: { paid: true } }];
+function resultOf({ id, result_page_url }: { id: number; result_page_url?: string }) {
+  const usual = ['pages/order-submit/pay-result', { payment_order_union_id: id }, { record: { paid: true } }];
   return (result_page_url ? [result_page_url] : usual) as Parameters<typeof replacePage>;
 }
 
@@ -55,8 +51,6 @@ interface Paying {
   follow?: typeof openPage;
   /** Where it can be paid later, as its page is called. */
   orders?: string;
-  /** Where the result leads, in place of all orders. */
-  orderPage?: string;
 }
 
 /**
@@ -66,7 +60,7 @@ interface Paying {
 export async function payOrder(
   submitted: Submitted,
   page: Page,
-  { payment = payData, after, follow = replacePage, orders = '我的订单', orderPage }: Paying = {},
+  { payment = payData, after, follow = replacePage, orders = '我的订单' }: Paying = {},
 ) {
   const told = await keepAsking(async () => {
     const answer = await ask(payment, submitted);
@@ -86,5 +80,5 @@ export async function payOrder(
   if (!(await isPaid(id, toUnpaid))) return;
   if (after?.paid) return follow(...after.paid({ ...submitted, ...told }));
   if (order_page_url && show_pay_result === false) return replacePage(order_page_url);
-  return replacePage(...resultOf({ id, result_page_url }, orderPage));
+  return replacePage(...resultOf({ id, result_page_url }));
 }

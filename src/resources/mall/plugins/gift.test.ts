@@ -29,8 +29,8 @@ test.each<[Partial<GiftChoice>, Partial<SharedGift>, string, string[]]>([
 const now = new Date(2026, 11, 24, 12).getTime();
 test.each<[Partial<GiftChoice>, string | undefined]>([
   [{ type: 'direct_open' }, undefined],
-  [{ type: 'num_open' }, '请填写满几人开奖'],
-  [{ type: 'num_open', open_num: 1.5 }, '请填写满几人开奖'],
+  [{ type: 'num_open' }, '请填写开奖人数'],
+  [{ type: 'num_open', open_num: 1.5 }, '请填写开奖人数'],
   [{ type: 'num_open', open_num: 1 }, undefined],
   [{ type: 'time_open' }, '请选择开奖时间'],
   [{ type: 'time_open', open_time: '2026-12-24 12:00:00' }, '开奖时间已过，请重新选择'],

@@ -104,7 +104,7 @@ export interface GiftEntry extends SubmitMchEntry, GiftChoice {
 export function whyNotOpened({ type, open_num, open_time }: GiftChoice, now = Date.now()) {
   if (type === 'num_open') {
     const isCount = Number.isInteger(open_num) && open_num! >= 1;
-    if (!isCount) return '请填写满几人开奖';
+    if (!isCount) return '请填写开奖人数';
     if (open_num! > MOST_PEOPLE) return `最多${MOST_PEOPLE}人`;
   }
   if (type === 'time_open') {
@@ -147,6 +147,12 @@ interface Person {
   avatar: string;
 }
 
+/** Who sends a gift, or sends it on. */
+interface Sender extends Person {
+  /** The name of who has given it, where that is somebody else: the words are theirs. */
+  giver?: string;
+}
+
 /** A gift as whoever has its link sees it. */
 export interface SharedGift {
   /** `sendOrder` has what this is about: what the caller has got, or is sent on, else all of it. */
@@ -159,7 +165,7 @@ export interface SharedGift {
   status: 0 | 1;
   /** What that is, or would be. */
   win_goods_name: string;
-  user: Person;
+  user: Sender;
   /** After so many days it goes back. */
   refund_day: number;
   /** The caller has sent it. */
@@ -171,6 +177,8 @@ export interface SharedGift {
    * sent it on.
    */
   is_over: 0 | 1 | 2 | 3;
+  /** 1: others can still take part, by the same link. */
+  is_share: 0 | 1;
 }
 
 type Shared = Gift & {
@@ -264,7 +272,7 @@ export interface TakenGift {
   is_big_gift: 0 | 1;
   detail: ListedLine[];
   giftLog: GiftLog;
-  sendUser: Person;
+  sendUser: Sender;
   /** The order by which it was claimed. */
   giftOrder: { order_id: number }[];
 }
