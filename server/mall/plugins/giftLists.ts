@@ -59,7 +59,7 @@ export const nameOf = (lines: ListedLine[]) => (isBig(lines) ? '大礼包' : lin
 
 export const personOf = (account: number) => {
   const { name, headerimg } = row<AccountRow>('SELECT * FROM accounts WHERE id = ?', account)!;
-  return { nickname: name, avatar: headerimg ?? '/static/image/my/my-big-head.png' };
+  return { nickname: name, avatar: headerimg ?? '' };
 };
 
 /** Who sends a gift: its giver, or who has sent it on by this number. */
