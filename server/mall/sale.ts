@@ -127,6 +127,9 @@ export interface Sale {
   /** The sale itself says when its orders are finished, by `finishOrder`. */
   finishes?: true;
 
+  /** What it sells can pay for the next: buying it brings nothing that is worth money. */
+  isMoney?: true;
+
   /** What an order keeps of the sale, and what pages say of that now. */
   keeps?(sold: Sold): Record<string, unknown>;
   says?(order: OrderRow): SaidOfOrder;
@@ -142,6 +145,11 @@ export type SaidOfOrder = MallOrder['plugin_data'] &
 /** All of it counts, as for ordinary goods; sales say what doesn't in theirs. */
 export const all: Counts = {
   ...{ member: true, card: true, reduction: true, coupon: true, points: true, atDoor: true },
+};
+
+/** Nothing counts for what is given away. */
+export const none: Counts = {
+  ...{ member: false, card: false, reduction: false, coupon: false, points: false, atDoor: false },
 };
 
 /** Ordinary goods have the one without a name. */

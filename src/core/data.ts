@@ -116,7 +116,8 @@ export const hasRoom = ({ state, data }: { state: LoadState; data?: unknown[] })
   state === 'loading' || Boolean(data?.length);
 
 /** An answer of a list: all of it, or one page and which is the last. The mall says that in its own way. */
-type Found<T> = T[] | { list: T[]; lastPage: number } | { list: T[]; pagination: { page_count: number } };
+export type Found<T> =
+  T[] | { list: T[]; lastPage: number } | { list: T[]; pagination: { page_count: number } };
 
 const rowsOf = <T>(found: Found<T>) => (Array.isArray(found) ? found : found.list);
 

@@ -1,12 +1,15 @@
 import { giveCard, takeCards } from './card';
+import { giveChances, takeChances } from './chances';
 import { giveCoupon, takeCoupons } from './coupon';
 import { goodsOf } from '../goods/goods';
 import { giveLevel } from './member';
+import { giveMemberDays } from './memberCard';
 import { onOrder } from '../orders/orderEvents';
 import { linesOf, sumOf, type LineRow, type OrderRow } from '../orders/orderRecords';
 import { sumKept } from '../orders/refundRecords';
 import { insert, row, run, table, transaction } from '../../base/database';
 import { mallMoney, mallPoints } from '../../base/payments';
+import { games, type Game } from '@/resources/mall/game';
 
 /** What somebody gets for buying, for a form, for a recharge. */
 export interface Reward {
@@ -18,6 +21,10 @@ export interface Reward {
   cards?: number[];
   /** The mall's level that they have from then on, at least. */
   level?: number;
+  /** Days of the paid member card. */
+  memberDays?: number;
+  /** How often they can play. */
+  chances?: Partial<Record<Game, number>>;
 }
 
 table(`CREATE TABLE mall_rewards (
@@ -33,8 +40,10 @@ export function rewardFor(cause: string): Reward {
 /** Pays out a reward, once for each cause, and answers whether it did; belongs into the transaction of that. */
 export const payOut = (account: number, cause: string, why: string, reward: Reward) =>
   transaction(() => {
-    const { integral, balance, coupons = [], cards = [], level } = reward;
-    if (!(integral || balance || coupons.length || cards.length || level)) return false;
+    const { integral, balance, coupons = [], cards = [], level, memberDays, chances = {} } = reward;
+    const played = games.filter((game) => chances[game]);
+    const more = coupons.length || cards.length || played.length;
+    if (!(integral || balance || level || memberDays || more)) return false;
     if (row('SELECT 1 FROM mall_rewards WHERE cause = ?', cause)) return false;
     insert('mall_rewards', { cause, account, reward: JSON.stringify(reward) });
     if (integral) mallPoints.change(account, integral, why, cause);
@@ -42,6 +51,8 @@ export const payOut = (account: number, cause: string, why: string, reward: Rewa
     for (const coupon of coupons) giveCoupon(account, coupon, 0, cause);
     for (const card of cards) giveCard(account, card, cause);
     if (level) giveLevel(account, level);
+    if (memberDays) giveMemberDays(account, memberDays, cause);
+    for (const game of played) giveChances(account, game, chances[game]!, cause);
     return true;
   });
 
@@ -54,6 +65,7 @@ export function undoReward(account: number, cause: string) {
   }
   run(`UPDATE mall_coupons_taken SET until = '' WHERE cause = ? AND used_for IS NULL`, cause);
   takeCards(cause, 0);
+  takeChances(cause);
 }
 
 export const causeOf = (order: number) => `order ${order}`;

@@ -30,7 +30,7 @@ import { masked } from '../people/member';
 import { office } from '../people/office';
 import { join } from '../plugins';
 import { sharedPoster, sharerOf } from '../posters/poster';
-import type { Buyer, Sold } from '../sale';
+import { prizeSale } from '../prizes';
 import type { AccountRow } from '../../base/accounts';
 import { answer, answerAll, Refusal } from '../../base/answer';
 import { row, rows, run, transaction } from '../../base/database';
@@ -218,43 +218,32 @@ answerAll(recentRewards, () =>
   })),
 );
 
-/** The goods that an order is for, if this person has won them. */
-function wantedBy({ user, entry }: Buyer) {
-  const won = findWon(Number(entry?.reward_log_id) || 0);
-  const prize = won && won.account === user?.id ? findPrize(won.prize) : undefined;
-  return won && prize && isOrdered(prize) ? { ...won, attr: prize.what } : undefined;
+/** The goods that an order is for. */
+function wonGoods({ reward_log_id }: Record<string, unknown>) {
+  const won = findWon(Number(reward_log_id) || 0);
+  const prize = won && findPrize(won.prize);
+  return prize && isOrdered(prize) ? { ...won!, attr: prize.what } : undefined;
 }
 
-function whyNot(sold: Sold) {
-  const won = wantedBy(sold);
-  if (!won) return '奖品不存在';
-  if (won.order_id) return '该奖品已领取，请在订单列表查看';
+const ordered = prizeSale(sign, 'fission_won', wonGoods, (won) => {
   if (isLate(won)) return '该奖品已超出兑换期限，无法领取';
-  if (sold.lines.length > 1) return '商品和奖品不一致';
   if (!isThere(won)) return `该奖品暂时缺货，请在${minuteText(won.until)}前再来领取`;
-}
+});
 
 join({
   deals: { name: '邀请有礼', picture: sign, page: '/plugins/fission/index/index', place: 140 },
   sale: {
-    ...{ sign, whyNot, pageOf: (goods) => `/pages/goods/goods?id=${goods}` },
-    counts: { member: false, card: false, reduction: false, coupon: false, points: false, atDoor: false },
-    replaces: ['on the shelf', 'priced', 'start of sale', 'least', 'most'],
-    num: () => 1,
-    offer(wanted, buyer) {
-      const won = wantedBy(buyer);
-      return wanted.map(({ attr }) => (won?.attr === attr ? { cents: 0, left: 1 } : undefined));
-    },
-    delivery: () => ({ freight: 0 }),
+    ...ordered,
     // What was put aside goes with the order, comes back to the stock, and is put aside again.
     stock: { ...shelf, take() {} },
     uses(sold, order) {
-      const won = wantedBy(sold)!;
-      keepPiece(won);
-      run('UPDATE fission_won SET order_id = ?, aside = 0 WHERE id = ?', order, won.id);
+      keepPiece(wonGoods(sold.entry)!);
+      ordered.uses!(sold, order);
+      run('UPDATE fission_won SET aside = 0 WHERE order_id = ?', order);
     },
     frees(order) {
-      const won = row<Won>('UPDATE fission_won SET order_id = NULL WHERE order_id = ? RETURNING *', order);
+      const won = row<Won>('SELECT * FROM fission_won WHERE order_id = ?', order);
+      ordered.frees!(order);
       if (won && !isLate(won)) keepPiece(won);
     },
   },

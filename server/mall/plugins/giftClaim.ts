@@ -5,7 +5,8 @@ import { preview, submit } from '../orders/checkout';
 import { orderForm, type OrderedForm } from '../orders/checkoutForm';
 import { record } from '../orders/checkoutLines';
 import { sumOf } from '../orders/orderRecords';
-import { addSale, pageIn, type Sold } from '../sale';
+import { given } from '../prizes';
+import { addSale, type Sold } from '../sale';
 import type { AccountRow } from '../../base/accounts';
 import { answer, doOnce } from '../../base/answer';
 import { claimGift, claimPreview } from '@/resources/mall/plugins/gift';
@@ -16,9 +17,7 @@ const usualPrice = ({ lines }: Sold) => sumOf(lines, ({ usual, num }) => usual *
 addSale(
   {
     sign: 'gift',
-    pageOf: (goods) => pageIn('', goods),
-    replaces: ['on the shelf', 'priced', 'for everybody', 'start of sale', 'least', 'most'],
-    counts: { member: false, card: false, reduction: false, coupon: false, points: false, atDoor: false },
+    ...given,
     offer: (wanted, { entry }) => wanted.map(() => (entry?.user_order_id ? { cents: 0 } : undefined)),
     stock: aside,
     delivery: (sold) => ({ freight: (usual) => usual(usualPrice(sold)) }),

@@ -1,27 +1,11 @@
 import type { AccountRow } from '../../base/accounts';
-import { accountByPhone, demo } from '../../base/accounts';
 import { answerAll } from '../../base/answer';
-import { insert, row, table } from '../../base/database';
+import { memberCardOf } from '../people/memberCard';
 import { join } from '../plugins';
 import { numbered } from '../pages/rules';
 import { mall } from '@/resources/base/call';
-import { timeChange } from '@/resources/base/format';
 
-/** Who holds the paid member card, and until when. */
-table(
-  'CREATE TABLE vip_cards (account INTEGER PRIMARY KEY REFERENCES accounts, until TEXT NOT NULL);',
-  () => {
-    insert('vip_cards', {
-      account: accountByPhone(demo.member)!.id,
-      until: timeChange(Date.now() + 365 * 86_400_000),
-    });
-  },
-);
-
-const holds = (user?: AccountRow) =>
-  user && row('SELECT 1 FROM vip_cards WHERE account = ? AND until > ?', user.id, timeChange(Date.now()))
-    ? 1
-    : 0;
+const holds = (user?: AccountRow) => (user && memberCardOf(user.id) ? 1 : 0);
 
 join({
   config: {
