@@ -15,6 +15,7 @@ import { giftPictures } from './gifts';
 import { mallPictures } from './mall';
 import { mallHomePictures } from './mallHome';
 import { memberPictures } from './member';
+import { memberCardPictures } from './memberCard';
 import { quickSharePictures } from './quickShare';
 import { packetPictures } from './packet';
 import { seedPictures } from './seeds';
@@ -49,6 +50,7 @@ for (const [path, drawing] of Object.entries({
   ...couponPictures,
   ...giftPictures,
   ...memberPictures,
+  ...memberCardPictures,
   ...packetPictures,
   ...summaryPictures,
   ...groupPictures,

@@ -73,8 +73,8 @@ export interface Plugin {
   sale?: Sale;
   /** What this person pays less for some goods. */
   ownPrice?(user: AccountRow, goods: GoodsRow): OwnPrice | undefined;
-  /** Whether some goods of one order are brought to this person for nothing. */
-  freeDelivery?(user: AccountRow, goods: GoodsRow[]): boolean;
+  /** Why some goods of one order are brought to this person for nothing: "会员卡免运费"; nothing where they aren't. */
+  freeDelivery?(user: AccountRow, goods: GoodsRow[]): string | undefined;
   /** What comes off for whoever buys enough of some goods, in cents. */
   reduction?: { steps: Reduction['steps']; holds(goods: GoodsRow): boolean };
   /** Its part of a page, with so many goods at most. */
@@ -138,8 +138,12 @@ export function ownPriceOf(user: AccountRow, goods: GoodsRow) {
   }
 }
 
-export const freeFor = (user: AccountRow, goods: GoodsRow[]) =>
-  plugins.some((plugin) => plugin.freeDelivery?.(user, goods));
+export function freeFor(user: AccountRow, goods: GoodsRow[]) {
+  for (const plugin of plugins) {
+    const why = plugin.freeDelivery?.(user, goods);
+    if (why) return why;
+  }
+}
 
 /** The mall's promotion, for these goods in one order. */
 export function reductionOn(goods: GoodsRow[]): Reduction | undefined {

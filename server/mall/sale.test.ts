@@ -361,7 +361,7 @@ test('a reservation is had at its own stores, and freight can depend on who buys
     (await who.preview([who.shop(ours, 1, { send_type })], {}, sale)).mch_list[0]!.express_price;
   begin('twice', { delivery: () => ({ freight: (usual) => 2 * usual(33_33) }) });
   expect([await freight(me, 'twice'), await freight(me, 'twice', 'offline')]).toEqual(['16.00', '0.00']);
-  join({ freeDelivery: ({ id }) => id === me.id });
+  join({ freeDelivery: ({ id }) => (id === me.id ? '今天免运费' : undefined) });
   expect([await freight(me), await freight(await newBuyer())]).toEqual(['0.00', '8.00']);
 });
 

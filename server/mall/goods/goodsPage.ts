@@ -4,7 +4,7 @@ import { couponGiven, couponsFor } from '../people/coupon';
 import { isFavourite } from '../people/favourite';
 import { leaveFootprint } from '../people/foot';
 import { goodsOf, goodsToPick, type PageText, type Within } from './goods';
-import { saidOf } from '../plugins';
+import { freeFor, saidOf } from '../plugins';
 import { awardOf } from '../people/rewards';
 import { isSale, saleOf } from '../sale';
 import { waysText } from './shops';
@@ -24,7 +24,7 @@ export function goodsPageOf(id: number, user?: AccountRow, within: Within = { si
   const { integral = 0, balance = 0, coupons = [], cards = [] } = awardOf(goods.id);
   return {
     ...page,
-    goods_marketing: { limit, ...waysText(goods) },
+    goods_marketing: { limit, ...waysText(goods, user && freeFor(user, [goods])) },
     goods_marketing_award: {
       ...{ integral: integral ? String(integral) : '', balance: balance ? short(balance / 100) : '' },
       ...{ coupon: coupons.map((id) => couponGiven(id).name), card: cards.map((id) => cardOffer(id).name) },

@@ -102,13 +102,17 @@ const bookedWays: Partial<Record<SendType, string>> = { city: '上门服务', of
 export const wayName = (way: SendType, type: GoodsType) =>
   (type === 'form-goods' && bookedWays[way]) || sendTypes[way];
 
-/** What the page of some goods says of them. */
-export function waysText(goods: GoodsRow): Pick<GoodsDetail['goods_marketing'], 'shipping' | 'pickup'> {
+/** What the page of some goods says of them; `free` is why this person has them brought for nothing. */
+export function waysText(
+  goods: GoodsRow,
+  free?: string,
+): Pick<GoodsDetail['goods_marketing'], 'shipping' | 'pickup'> {
   const ways = goods.type === 'goods' ? waysOf(goods) : [];
   const sent = ways.find((way) => way !== 'offline');
   const yuan = sent && shopOf(goods.mch).ways[sent]!.free / 100;
+  const terms = free ?? `满${yuan}元${sent === 'express' ? '包邮' : '免配送费'}`;
   return {
-    shipping: sent ? `${sendTypes[sent]}，满${yuan}元${sent === 'express' ? '包邮' : '免配送费'}` : '',
+    shipping: sent ? `${sendTypes[sent]}，${terms}` : '',
     pickup: ways.includes('offline') ? (sent ? '可到店自提' : '只能到店自提') : '',
   };
 }

@@ -7,6 +7,7 @@ import '../plugins/vipCard';
 import '../plugins/workshop';
 import './purchase';
 import { giveCoupon } from '../people/coupon';
+import { giveMemberDays } from '../people/memberCard';
 import { findGoods, pickable } from '../goods/goods';
 import { sell } from './checkout';
 import { paymentFor } from './orderPayment';
@@ -263,7 +264,7 @@ test('the paid member card takes its discount off ordinary goods, rounded once a
   await me.askMall(addToMallCart, { goods_id: ours.goods, attr: ours.id, num: 3 });
   const price = async () => (await me.cart())[0]!.goods_list[0]!.price;
   expect(await price()).toBe('33.33');
-  insert('vip_cards', { account: me.id, until: '9999-01-01 00:00:00' });
+  giveMemberDays(me.id, 1);
   expect(await price()).toBe('31.66');
   // Members have a price of their own, from which the card takes its part.
   run('UPDATE mall_goods SET member = 1 WHERE id = ?', ours.goods);

@@ -60,6 +60,7 @@ export function preview(user: AccountRow, form: OrderedForm, sale: string): Orde
       coupon_discount_price: centsText(priced.coupon),
       integral_deduction_price: centsText(priced.points),
       express_price: centsText(priced.freight),
+      express_text: part.free,
       prepaid_price: centsText(sumOf(prepaid, ({ cents }) => cents)),
       total_price: centsText(part.due),
     };

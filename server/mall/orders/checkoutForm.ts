@@ -48,6 +48,8 @@ export interface Part {
   points: number;
   ways: SendType[];
   way: SendType | '';
+  /** Why this person has it for nothing, where others pay for it. */
+  free?: string;
   store?: StoreRecord;
   /** All stores where it can be picked up. */
   stores: StoreRecord[];
@@ -77,18 +79,26 @@ function storesFor(sold: Sold, mch: number) {
     : storesNear(undefined, mch);
 }
 
+/** What the way costs, and why that is less than for others. */
 function freightOf(sold: Sold, { ways }: Shop, way: SendType | '', costs: Cost[]) {
   const rate = way && ways[way];
   const free = freeFor(
     sold.user,
     sold.lines.map(({ goods }) => goods),
   );
-  const usual = (cents: number) => (rate && !free && cents < rate.free ? rate.freight : 0);
+  let saved = false;
+  function usual(cents: number) {
+    if (!rate || cents >= rate.free) return 0;
+    if (free) saved = true;
+    return free ? 0 : rate.freight;
+  }
   const own = deliveriesOf(sold).map(({ freight }) =>
     typeof freight === 'function' ? freight(usual) : freight,
   );
-  if (own.every((freight) => freight !== undefined)) return sumOf(own, (freight) => freight);
-  return usual(sumOf(costs, ({ cents }) => cents));
+  const freight = own.every((one) => one !== undefined)
+    ? sumOf(own, (one) => one)
+    : usual(sumOf(costs, ({ cents }) => cents));
+  return { freight, free: saved ? free : undefined };
 }
 
 const prepaidFor = (sold: Sold) => bySale(sold).flatMap(({ sale, sold: own }) => sale.prepaid?.(own) ?? []);
@@ -158,7 +168,7 @@ export function workOut(user: AccountRow, form: OrderedForm, sale: string) {
     // One coupon serves one shop.
     const held = coupons.findIndex(({ id }) => id === entry.user_coupon_id);
     const [coupon] = held < 0 ? [] : coupons.splice(held, 1);
-    const freight = freightOf(some, shop, way, cost);
+    const { freight, free } = freightOf(some, shop, way, cost);
     const withPoints = priceWith(some, cost, coupon, { points, freight });
     if (entry.user_coupon_id && !withPoints.coupon) throw new Refusal('优惠券不可用，请重新选择');
     if (entry.use_integral) points -= withPoints.points;
@@ -166,7 +176,7 @@ export function workOut(user: AccountRow, form: OrderedForm, sale: string) {
     const prepaid = prepaidFor(some);
     const priced = entry.use_integral ? withPoints : priceWith(some, cost, coupon, { freight });
     return {
-      ...{ shop, form: entry, sold: some, coupon, ways: ways[at]!, way, points: withPoints.points },
+      ...{ shop, form: entry, sold: some, coupon, ways: ways[at]!, way, free, points: withPoints.points },
       lines: some.lines.map((line, index) => ({ ...line, ...cost[index]! })),
       ...{ priced, prepaid, due: priced.total - sumOf(prepaid, ({ cents }) => cents) },
       asks: deliveriesOf(some).every(({ asks }) => asks !== false),

@@ -127,6 +127,12 @@ answerAll(mallConfig, () => ({
   __wxapp_img: {
     card: { img_card_2: '/images/mall/cards/gift.png' },
     diy: { form_sent: '/images/mall/form-sent.png' },
+    vip_card: {
+      ...Object.fromEntries(
+        [1, 2, 3, 4].map((at) => [`icon${at}`, `/images/mall/member-card/icon${at}.png`]),
+      ),
+      image_share: '/images/mall/member-card/cover.png',
+    },
     mall: {
       disabled: '/images/mall/disabled.png',
       plugins_out: '/images/mall/sold-out.png',

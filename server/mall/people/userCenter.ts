@@ -58,6 +58,7 @@ const blocks = (user?: AccountRow): CenterItem[] => [
       integer_page_url: '/pages/user-center/integral-detail/integral-detail',
     },
   },
+  { id: 'svip', data: {} },
   { id: 'order', data: { order_bar: orderBar(user) } },
   { id: 'menu', data: { show_title: 1, title: '常用服务', title_style: 2, menus: menuFor(user) } },
   {

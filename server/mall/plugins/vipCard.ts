@@ -1,43 +1,312 @@
-import type { AccountRow } from '../../base/accounts';
-import { answerAll } from '../../base/answer';
-import { memberCardOf } from '../people/memberCard';
-import { join } from '../plugins';
+import * as v from 'valibot';
+import { categoriesBelow, findGoods, shownGoods, type Counted, type GoodsRow } from '../goods/goods';
+import { aside } from '../goods/stock';
+import { submit } from '../orders/checkout';
+import { orderForm } from '../orders/checkoutForm';
+import { linesOf } from '../orders/orderRecords';
 import { numbered } from '../pages/rules';
-import { mall } from '@/resources/base/call';
+import { cardOffer } from '../people/card';
+import { couponGiven } from '../people/coupon';
+import { CARD_DISCOUNT, memberCardOf, memberTerms } from '../people/memberCard';
+import { payOut, type Reward } from '../people/rewards';
+import { join } from '../plugins';
+import { sharedPoster } from '../posters/poster';
+import { none } from '../sale';
+import { cardCategories, cardCoupons, memberCards } from '../seeds/memberCard';
+import type { AccountRow } from '../../base/accounts';
+import { answer, answerAll, local, Refusal } from '../../base/answer';
+import { insert, row, rows, run, table } from '../../base/database';
+import { id, oneOf, paging } from '../../base/shapes';
+import { centsText, timeOf } from '@/resources/base/format';
+import { couponText } from '@/resources/mall/coupon';
+import { cardPrice } from '@/resources/mall/goods';
+import {
+  buyCard,
+  cardRight,
+  cardSetting,
+  closedCard,
+  coveredGoods,
+  heldCard,
+  likedWithCard,
+  memberCard,
+  memberCardPoster,
+  type CardGift,
+  type CardOption,
+  type Covered,
+} from '@/resources/mall/memberCard';
+
+const sign = 'vip_card';
+const NAME = '超级会员卡';
+const PAGE = '/plugins/vip_card/index/index';
+const PICTURES = '/images/mall/member-card';
+
+/** A card that can be bought is a kind of goods which no list shows. */
+interface KindRow {
+  attr: number;
+  title: string;
+  content: string;
+  price: number;
+  days: number;
+  /** What comes with it, as the JSON of a `Reward`. */
+  gifts: string;
+}
+
+table(
+  `CREATE TABLE mall_member_card_kinds (
+    attr INTEGER PRIMARY KEY REFERENCES mall_attrs, goods INTEGER NOT NULL REFERENCES mall_goods, title TEXT NOT NULL,
+    content TEXT NOT NULL, days INTEGER NOT NULL, gifts TEXT NOT NULL
+  );`,
+  () => {
+    const coupons = Object.fromEntries(
+      cardCoupons.map(([name, off, least, days]) => [
+        name,
+        insert('mall_coupons', {
+          ...{ name, type: '2', off: off * 100, least: least * 100, each: 0, days, most: 0, level: 0 },
+          ...{ rule: '每单限用一张，不找零，不兑换现金。', goods: null },
+          category: name === '会员卡生鲜券' ? categoryOf('水果生鲜') : null,
+        }),
+      ]),
+    );
+    const { category } = row<{ category: number }>('SELECT min(id) AS category FROM mall_categories')!;
+    const attr_list = memberCards.map(({ title }, at) => ({
+      ...{ attr_id: at + 1, attr_name: title, pic_url: '' },
+    }));
+    const goods = insert('mall_goods', {
+      ...{
+        category,
+        mch: 0,
+        type: 'goods',
+        name: NAME,
+        unit: '张',
+        video: '',
+        cover: `${PICTURES}/cover.png`,
+      },
+      ...{
+        original: 0,
+        sold: 0,
+        negotiable: 0,
+        member: 0,
+        vip: '',
+        onShelf: 0,
+        sellAt: 0,
+        least: 0,
+        most: 0,
+      },
+      ...{ subsidised: 0, form: null, ways: null, award: '{}', page: '{}' },
+      groups: JSON.stringify([{ attr_group_id: 1, attr_group_name: '会员卡', attr_list }]),
+    });
+    memberCards.forEach(({ title, content, price, days, cards, ...seed }, at) => {
+      const attr = insert('mall_attrs', {
+        ...{ goods, options: JSON.stringify([at + 1]), stock: 0, price: price * 100 },
+      });
+      const gifts: Reward = {
+        coupons: Object.entries(seed.coupons).flatMap(([name, num]) =>
+          Array<number>(num).fill(coupons[name]!),
+        ),
+        cards,
+      };
+      insert('mall_member_card_kinds', { attr, goods, title, content, days, gifts: JSON.stringify(gifts) });
+    });
+    for (const name of cardCategories)
+      run(
+        `UPDATE mall_goods SET vip = ? WHERE mch = 0 AND type = 'goods' AND negotiable = 0
+         AND category IN (SELECT value FROM json_each(?))`,
+        ...[CARD_DISCOUNT, JSON.stringify(categoriesBelow(categoryOf(name)))],
+      );
+  },
+);
+
+const categoryOf = (name: string) =>
+  row<{ id: number }>('SELECT id FROM mall_categories WHERE name = ?', name)!.id;
+
+const kinds = () =>
+  rows<KindRow>(
+    'SELECT kinds.*, price FROM mall_member_card_kinds AS kinds JOIN mall_attrs ON id = attr ORDER BY attr',
+  );
+const kindOf = (attr: number) => kinds().find((kind) => kind.attr === attr);
+
+/** Stands for the operator: `curl -d state=closed …/local/vip-card`; with "all" it covers whatever the mall itself sells. */
+const states = ['open', 'all', 'closed', 'forbidden'] as const;
+let state: (typeof states)[number] = 'open';
+local(
+  '/local/vip-card',
+  v.object({ state: oneOf(states, `可选的状态：${states.join('、')}`) }),
+  (asked) => (state = asked.state),
+  { bare: true },
+);
+function refuseClosed() {
+  if (state === 'closed' || state === 'forbidden') throw new Refusal(closedCard[state]);
+}
 
 const holds = (user?: AccountRow) => (user && memberCardOf(user.id) ? 1 : 0);
+
+/** What its holders pay for some goods, in tenths; empty where it changes nothing. */
+const rateOf = ({ vip, mch, type, negotiable }: GoodsRow) =>
+  vip || (state === 'all' && !mch && type === 'goods' && !negotiable ? CARD_DISCOUNT : '');
 
 join({
   config: {
     vip_card: {
-      permission: 1,
+      get permission() {
+        return state === 'closed' ? 0 : 1;
+      },
       setting: { form: { background: '#ffffff', top_bottom_padding: 20, buy_bg: '', renew_bg: '' } },
     },
   },
   person: (user) => ({ is_vip_card_user: holds(user) }),
-  ownPrice: (user, { vip }) =>
-    vip && holds(user)
-      ? { name: '会员卡折扣', pays: (cents) => Math.round((cents * Number(vip)) / 10) }
-      : undefined,
+  ownPrice(user, goods) {
+    const rate = rateOf(goods);
+    return rate && holds(user) ? { name: '会员卡折扣', pays: (cents) => cardPrice(cents, rate) } : undefined;
+  },
+  // Somebody who comes to a home is no delivery.
+  freeDelivery: (user, goods) =>
+    goods.every(({ mch, type }) => !mch && type !== 'form-goods') && holds(user) ? '会员卡免运费' : undefined,
   marks(user) {
     const is_vip_card_user = holds(user);
-    return ({ vip: discount }) => ({ vip_card_appoint: { discount, is_vip_card_user } });
+    const card = row<{ goods: number }>('SELECT goods FROM mall_member_card_kinds')?.goods;
+    return (goods) => ({
+      vip_card_appoint: { discount: rateOf(goods), is_vip_card_user },
+      ...(goods.id === card && { page_url: PAGE }),
+    });
+  },
+  sale: {
+    sign,
+    pageOf: () => PAGE,
+    replaces: ['on the shelf'],
+    counts: none,
+    without: ['callOff', 'returns', 'reviews'],
+    offer: (wanted) =>
+      wanted.map(({ attr, usual, num }) => (kindOf(attr) ? { cents: usual * num, left: 1 } : undefined)),
+    delivery: () => ({ ways: [], freight: 0, asks: false }),
+    stock: aside,
+    paid({ id, account }) {
+      const { days: memberDays, gifts } = kindOf(linesOf(id)[0]!.attr)!;
+      payOut(account, causeOf(id), `开通${NAME}`, { memberDays, ...(JSON.parse(gifts) as Reward) });
+    },
+    resultPage: () => PAGE,
   },
 });
 
+const causeOf = (order: number) => `member card ${order}`;
+
+answer(buyCard, v.object({ id: id() }), ({ asked, user }) => {
+  refuseClosed();
+  const { goods } =
+    row<{ goods: number }>('SELECT goods FROM mall_member_card_kinds WHERE attr = ?', asked.id) ?? {};
+  if (!goods) throw new Refusal('该会员卡已停售，请重新选择');
+  const goods_list = [{ id: goods, goods_attr_id: asked.id, num: 1 }];
+  return { token: submit(user, v.parse(orderForm, { list: [{ mch_id: 0, goods_list }] }), sign).no };
+});
+
 const agreement = `<h3>超级会员卡能做什么</h3>
-  <p>持卡期间，您在Vorn商城购买带会员标记的商品可以享受会员价，还能领取卡片附带的优惠券和积分。</p>
+  <p>持卡期间，您在Vorn商城购买带会员卡标记的商品，按标明的折扣付款；购买商城自营的商品免运费。开卡时还会送您优惠券和卡券，数量以所选的会员卡为准。</p>
   <h3>购买和生效</h3>${numbered(
-    '会员卡付款成功后立即生效，有效期从当天算起。',
+    '付款成功后立即生效，有效期从付款时算起。',
     '到期前续费，新的有效期接在原来的后面。',
-    '一个账号同一时间只能使用一张会员卡。',
+    '开卡赠送的优惠券和卡券付款后马上到账，各有自己的有效期。',
   )}
-  <h3>使用和退款</h3>${numbered(
-    '会员折扣可以和优惠券一起使用，活动页面另有说明的除外。',
-    '会员卡只供本人使用，不能转让。',
-    '购买后七天内没有使用过任何权益，可以联系在线客服全额退款。',
+  <h3>使用说明</h3>${numbered(
+    '会员卡折扣可以和会员价、优惠券一起使用，活动页面另有说明的除外。',
+    '免运费只限商城自营的商品，不包括其他店铺的商品和上门服务。',
+    '会员卡只供本人使用，不能转让。开通后不能退款，请选好再付款。',
+    '使用中有疑问，可以联系在线客服。',
   )}`;
 
-answerAll(mall<void, { agreement_content: string }>('vip_card.setting'), () => ({
-  agreement_content: agreement,
-}));
+const icons = ['会员价', '免运费', '开卡礼', '在线客服'];
+
+answerAll(cardSetting, () => {
+  refuseClosed();
+  return {
+    ...{ is_agreement: 1 as const, agreement_title: `${NAME}使用说明`, agreement_content: agreement },
+    form: {
+      vip_icon_list: [icons.map((name, at) => ({ name, img: `statics/img/app/vip_card/icon${at + 1}.png` }))],
+      ...{ vip_number: 4, vip_line: 1 },
+    },
+  };
+});
+
+/** The same ones together, each with how many there are. */
+const gifts = (ids: number[] = [], told: (id: number) => Pick<CardGift, 'name' | 'note'>) =>
+  [...new Set(ids)].map((id) => ({ id, ...told(id), send_num: ids.filter((one) => one === id).length }));
+
+function couponTold(id: number) {
+  const coupon = couponGiven(id);
+  return { name: coupon.name, note: couponText(coupon) };
+}
+function cardTold(id: number) {
+  const { name, number } = cardOffer(id);
+  return { name, note: `可用${number}次` };
+}
+
+answerAll(memberCard, () => {
+  refuseClosed();
+  const detail = kinds().map(({ attr, title, content, price, days, ...kind }): CardOption => {
+    const { coupons, cards } = JSON.parse(kind.gifts) as Reward;
+    return {
+      ...{ id: attr, title, content, price: centsText(price), expire_day: days },
+      coupons: gifts(coupons, couponTold),
+      cards: gifts(cards, cardTold),
+    };
+  });
+  return { name: NAME, detail };
+});
+
+const covers = (): Omit<Covered, 'goods'> => ({
+  all: state === 'all',
+  cats: state === 'all' ? [] : cardCategories.map((name) => ({ name, id: categoryOf(name) })),
+});
+
+answerAll(heldCard, ({ user }) => {
+  refuseClosed();
+  const held = user && memberCardOf(user.id);
+  if (!held) return { user: null };
+  const orders = memberTerms(user.id).map(({ cause }) => cause);
+  return {
+    user: {
+      order: rows<{ detail_id: number }>(
+        `SELECT attr AS detail_id FROM mall_order_lines WHERE order_id IN (
+           SELECT id FROM mall_orders WHERE account = ? AND 'member card ' || id IN (SELECT value FROM json_each(?))
+         )`,
+        ...[user.id, JSON.stringify(orders)],
+      ),
+      ...{ start_time: held.begins, end_time: held.until },
+      expire: Math.ceil((timeOf(held.until) - Date.now()) / 86_400_000),
+      image_type_info_detail: { ...covers(), goods: [] },
+      image_is_free_delivery: 1 as const,
+    },
+  };
+});
+
+const COVERED = `vip <> '' AND onShelf = 1 ORDER BY sold DESC, id`;
+const shown = (found: Counted[], user?: AccountRow) => shownGoods(found, user);
+
+answerAll(cardRight, ({ user }) => {
+  refuseClosed();
+  const goods = state === 'all' ? [] : shown(findGoods(COVERED), user);
+  return { right: { image_type_info_detail: { ...covers(), goods }, is_free_delivery: 1 as const } };
+});
+
+answerAll(coveredGoods, v.object(paging), ({ asked: { page, size }, user }) => {
+  refuseClosed();
+  const { count } = row<{ count: number }>(`SELECT count(*) AS count FROM mall_goods WHERE ${COVERED}`)!;
+  return {
+    list: shown(findGoods(`${COVERED} LIMIT ? OFFSET ?`, size, (page - 1) * size), user),
+    pagination: { page_count: Math.ceil(count / size) },
+  };
+});
+
+answerAll(likedWithCard, ({ user }) => {
+  refuseClosed();
+  const liked = findGoods(`mch = 0 AND type = 'goods' AND onShelf = 1 ORDER BY sold DESC, id LIMIT 20`);
+  return { list: shown(liked, user) };
+});
+
+answer(memberCardPoster, ({ user, root }) => {
+  refuseClosed();
+  const { price, days } = kinds().reduce((least, kind) => (kind.price < least.price ? kind : least));
+  const shared = {
+    ...{ says: '一起来加入会员', goods_name: NAME, pics: [`${PICTURES}/cover.png`] },
+    ...{ price: `¥${centsText(price)}`, note: `${days}天 · 会员价，免运费` },
+  };
+  return sharedPoster(root, user, shared, { path: PAGE.slice(1), data: {} });
+});

@@ -114,6 +114,8 @@ export interface OrderSums {
 }
 
 export interface PreviewShop extends OrderSums {
+  /** Why it is brought to this person for nothing, where others pay for that. */
+  express_text?: string;
   mch_id: number;
   name: string;
   goods_list: PreviewLine[];

@@ -1,4 +1,5 @@
 import { mall } from '../base/call';
+import { centsText } from '../base/format';
 import type { Sorting } from '../base/sorting';
 import type { BookableDay, FormGoods } from './booking';
 import type { MallCoupon } from './coupon';
@@ -137,9 +138,25 @@ export interface ActivitiesOfGoods {}
 
 export const isMemberPrice = ({ level_show }: Pick<GoodsToPick, 'level_show'>) => level_show === 1;
 
+/** What a holder of the member card pays, in cents; `discount` is in tenths. */
+export const cardPrice = (cents: number, discount: string) => Math.round((cents * Number(discount)) / 10);
+
+type Priced = Pick<GoodsToPick, 'level_show'> & Partial<Pick<MallGoods, 'vip_card_appoint'>>;
+
+/** A price for everybody, as this person pays it with the member card. */
+export function withCard({ vip_card_appoint: card }: Priced, yuan: Yuan) {
+  if (!card?.discount || !card.is_vip_card_user) return yuan;
+  return centsText(cardPrice(Math.round(Number(yuan) * 100), card.discount));
+}
+
+/** This person pays less than others do. */
+export const isCheaper = (goods: Priced) =>
+  isMemberPrice(goods) ||
+  Boolean(goods.vip_card_appoint?.discount && goods.vip_card_appoint.is_vip_card_user);
+
 /** What this person pays for a piece of one kind. */
-export const priceOf = (goods: Pick<GoodsToPick, 'level_show'>, attr: GoodsAttr) =>
-  isMemberPrice(goods) ? attr.price_member : attr.price;
+export const priceOf = (goods: Priced, attr: GoodsAttr) =>
+  withCard(goods, isMemberPrice(goods) ? attr.price_member : attr.price);
 
 /** The kinds that never wait in a cart: nothing to send, booked by the day, or priced on request. */
 export const fitsCart = ({ type, is_negotiable }: Pick<MallGoods, 'type' | 'is_negotiable'>) =>

@@ -1,5 +1,5 @@
 import type { GoodsAttr, GoodsToPick, MallGoods } from './goods';
-import { priceOf } from './goods';
+import { priceOf, withCard } from './goods';
 import { saleOf, type Marked } from './sale';
 
 /** "5" for "5.00": points, deposits and rates need no cents. */
@@ -21,7 +21,9 @@ export const rangeText = (least: string, most: string) => `¥${least}${least ===
 /** What this person pays for the chosen kind, or for all of them as long as none is chosen. */
 export function askedFor(goods: GoodsToPick, attr?: GoodsAttr) {
   if (attr) return `¥${priceOf(goods, attr)}`;
-  return goods.level_show === 1
-    ? rangeText(goods.price_member_min, goods.price_member_max)
-    : rangeText(goods.price_min, goods.price_max);
+  const [least, most] =
+    goods.level_show === 1
+      ? [goods.price_member_min, goods.price_member_max]
+      : [goods.price_min, goods.price_max];
+  return rangeText(withCard(goods, least), withCard(goods, most));
 }

@@ -1,0 +1,17 @@
+import { showRefusal } from '@/core/actions';
+import { replacePage, stack, type Page } from '@/core/pages';
+import { Refused } from '@/core/request';
+import { closedCard } from '@/resources/mall/memberCard';
+
+/** Where the mall doesn't sell the card, or not to this person, a page about it leads to the mall's home. */
+export async function unlessClosed<T>(page: Page, answer: Promise<T>) {
+  try {
+    return await answer;
+  } catch (error) {
+    if (error instanceof Refused && Object.values(closedCard).includes(error.message)) {
+      showRefusal(error);
+      setTimeout(() => page === stack.top && replacePage('pages/mall-index/mall-index'), 1000);
+    }
+    throw error;
+  }
+}

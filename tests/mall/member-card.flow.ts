@@ -1,0 +1,71 @@
+import { expect, test, type Page } from '@playwright/test';
+import { open, openAs, register, toast, top } from '../app';
+
+const CARD = 'plugins/vip_card/index/index';
+const SOCKS = 'pages/goods/goods?id=2';
+const tap = (page: Page, name: string | RegExp) => top(page).getByRole('button', { name }).click();
+
+const inDays = (days: number) =>
+  new Date(Date.now() + days * 86_400_000).toLocaleDateString('zh-CN', {
+    ...{ year: 'numeric', month: '2-digit', day: '2-digit' },
+  });
+
+/** From the card's page until one is back there. */
+async function buy(page: Page, way: RegExp) {
+  await top(page).locator('footer').getByRole('button', { name: way }).click();
+  await tap(page, '立即支付');
+  await page.getByRole('radio', { name: '支付宝' }).click();
+  await page.getByRole('button', { name: '提交订单' }).click();
+  await page.getByRole('button', { name: '确认付款' }).click();
+  await expect(top(page)).toHaveAttribute('data-route', CARD);
+}
+
+test('the card makes the next order cheaper, as the goods page says, and a second one goes on after it', async ({
+  page,
+}) => {
+  const { uuid } = await openAs(page, await register(page), SOCKS);
+  const headers = { 'X-Access-Token': uuid };
+  const form = {
+    ...{ name: '周小满', mobile: '13900001357', district_id: 110101, type: 0, detail: '和平路36号' },
+  };
+  await page.request.post('/web/index.php?r=api/user/address_save', { headers, form });
+  await expect(top(page)).toContainText('满59元包邮');
+  await tap(page, /开通超级会员卡/);
+  await expect(top(page)).toContainText('还未开通');
+  await tap(page, /立即开通/);
+  await toast(page, '请先查看申请协议并同意');
+  await top(page).getByRole('checkbox', { name: '同意协议' }).click();
+  await tap(page, /开卡送6张优惠券、2张卡券/);
+  await expect(page.getByRole('dialog', { name: '年卡开卡礼' })).toContainText('满79减10 ×4');
+  await page.getByRole('button', { name: '关闭' }).click();
+  await buy(page, /^¥99.00.*立即开通/);
+  await expect(top(page)).toContainText(`${inDays(365)} 到期`);
+
+  await page.goBack();
+  const price = top(page).locator('.price').first();
+  await expect(top(page)).toContainText('会员卡免运费');
+  const [now, before] = [price.locator('b'), price.locator('del')];
+  const [pays, others] = (await Promise.all([now, before].map((one) => one.textContent()))).map((text) =>
+    Number(text!.replace('¥', '')),
+  );
+  expect(pays).toBeCloseTo(others! * 0.95, 1);
+  await tap(page, '立即购买');
+  await page.getByRole('dialog', { name: '选择规格' }).getByRole('button', { name: '立即购买' }).click();
+  await tap(page, '快递');
+  await expect(top(page)).toContainText('会员卡免运费');
+  await expect(top(page).locator('footer .sum')).toContainText(pays!.toFixed(2));
+
+  await open(page, CARD);
+  await tap(page, /月卡/);
+  await top(page).getByRole('checkbox', { name: '同意协议' }).click();
+  await buy(page, /^¥15.00.*续费/);
+  await expect(top(page)).toContainText(`${inDays(395)} 到期`);
+  await expect(top(page).getByText('已开通')).toHaveCount(2);
+});
+
+test('a visitor sees what the card covers before anybody asks who they are', async ({ page }) => {
+  await open(page, CARD);
+  await tap(page, '适用商品');
+  await expect(top(page)).toContainText('免运费');
+  await expect(top(page).locator('.goods').first()).toContainText('9.5折');
+});
