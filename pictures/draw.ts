@@ -18,6 +18,7 @@ import { memberPictures } from './member';
 import { memberCardPictures } from './memberCard';
 import { quickSharePictures } from './quickShare';
 import { packetPictures } from './packet';
+import { pickPictures } from './pick';
 import { seedPictures } from './seeds';
 import { summaryPictures } from './summary';
 import { topicPictures } from './topics';
@@ -52,6 +53,7 @@ for (const [path, drawing] of Object.entries({
   ...memberPictures,
   ...memberCardPictures,
   ...packetPictures,
+  ...pickPictures,
   ...summaryPictures,
   ...groupPictures,
   ...quickSharePictures,

@@ -14,7 +14,7 @@ export const countCart = () =>
 
 /** Puts some pieces into the cart, by the call of their sale if they are in one, and tells what the mall says to that. */
 export async function putIntoCart(
-  { goods_id, id }: GoodsAttr,
+  { goods_id, id }: Pick<GoodsAttr, 'goods_id' | 'id'>,
   num: number,
   put = () => ask(addToMallCart, { goods_id, attr: id, num }),
 ) {

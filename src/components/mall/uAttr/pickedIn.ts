@@ -9,6 +9,8 @@ export interface PickedIn {
   keys?: () => { line?: Record<string, unknown>; entry?: Record<string, unknown> };
   /** Puts pieces into its own cart; a sale without one has no such button. */
   addToCart?: (kind: GoodsAttr, num: number) => unknown;
+  /** The words for that, where nothing can be bought without it. */
+  cartText?: string;
   /** Takes what is picked in place of the order page, and the words for that. */
   buy?: (entry: SubmitMchEntry) => unknown;
   buyText?: string;

@@ -1,0 +1,287 @@
+import * as v from 'valibot';
+import { findGoods, goodsOf, goodsToPick, shownGoods, type Counted } from '../goods/goods';
+import { goodsPageOf } from '../goods/goodsPage';
+import { searchGoods } from '../goods/search';
+import { pieces } from '../orders/cart';
+import { sell } from '../orders/checkout';
+import { pictureOf } from '../orders/checkoutLines';
+import { sumOf } from '../orders/orderRecords';
+import { numbered } from '../pages/rules';
+import { join } from '../plugins';
+import { drawPosters } from '../posters/poster';
+import { all, type Offer, type Sold, type Wanted } from '../sale';
+import { pickPlans, putAside } from '../seeds/pick';
+import { accountByPhone, demo, type AccountRow } from '../../base/accounts';
+import { answer, answerAll, Refusal } from '../../base/answer';
+import { insert, row, rows, run, table, transaction } from '../../base/database';
+import { dueIn, onDue } from '../../base/due';
+import { id, list, paging, text } from '../../base/shapes';
+import { centsText } from '@/resources/base/format';
+import { shares } from '@/resources/base/shares';
+import { whyNot as whyNotGoods, type MallGoods } from '@/resources/mall/goods';
+import {
+  addToPicks,
+  deletePicks,
+  editPicks,
+  pickCart,
+  pickGoods,
+  pickIndex,
+  stillNeed,
+  type PickLine,
+} from '@/resources/mall/plugins/pick';
+
+const sign = 'pick';
+const DAY = 86_400_000;
+/** Each activity goes on for so long. */
+const LENGTH = 28 * DAY;
+
+// Phones remember activities and lines by their ids: none is given out again.
+table(
+  `CREATE TABLE mall_picks (id INTEGER PRIMARY KEY AUTOINCREMENT, ends INTEGER NOT NULL);
+  CREATE TABLE mall_pick_goods (
+    plan INTEGER NOT NULL, goods INTEGER NOT NULL REFERENCES mall_goods, UNIQUE (plan, goods)
+  );
+  CREATE TABLE mall_pick_cart (
+    id INTEGER PRIMARY KEY AUTOINCREMENT, account INTEGER NOT NULL REFERENCES accounts,
+    activity INTEGER NOT NULL REFERENCES mall_picks, attr INTEGER NOT NULL REFERENCES mall_attrs,
+    num INTEGER NOT NULL CHECK (num > 0), UNIQUE (account, activity, attr)
+  );`,
+  () => {
+    pickPlans.forEach(({ goods }, plan) =>
+      goods.forEach((start) => insert('mall_pick_goods', { plan, goods: named(start).id })),
+    );
+    const ends = Date.now() - 2 * DAY;
+    const activities = [insert('mall_picks', { ends }), begin(ends)];
+    const { id: account } = accountByPhone(demo.resident)!;
+    for (const { goods, ago } of putAside) {
+      const attr = goodsToPick(named(goods)).attr.find(({ stock }) => stock)!.id;
+      insert('mall_pick_cart', { account, activity: activities.at(-1 - ago)!, attr, num: 1 });
+    }
+  },
+);
+const named = (start: string) => findGoods('instr(name, ?) = 1', start)[0]!;
+
+const ENDS = 'any N for one price ends';
+/** The next activity, as soon as the one before is over. Those that nobody could see have been left out. */
+function begin(from: number) {
+  const missed = Math.max(0, Math.floor((Date.now() - from) / LENGTH));
+  const ends = from + (missed + 1) * LENGTH;
+  const activity = insert('mall_picks', { ends });
+  dueIn(ends - Date.now(), ENDS, activity);
+  return activity;
+}
+onDue(ENDS, (id) =>
+  begin(row<{ ends: number }>('SELECT ends FROM mall_picks WHERE id = ?', Number(id))!.ends),
+);
+
+/** The activity that runs, with its plan. */
+function running() {
+  const found = row<{ id: number; ends: number }>(
+    'SELECT * FROM mall_picks WHERE ends > ? ORDER BY id LIMIT 1',
+    Date.now(),
+  );
+  if (!found) return;
+  const at = found.id % pickPlans.length;
+  return { ...found, ...pickPlans[at]!, at };
+}
+type Running = NonNullable<ReturnType<typeof running>>;
+
+const ruleOf = ({ price, num }: Running) => ({ rule_price: centsText(price * 100), rule_num: num });
+const secondsLeft = ({ ends }: Running) => Math.ceil((ends - Date.now()) / 1000);
+const isIn = (activity: Running | undefined, goods: number) =>
+  Boolean(activity && row('SELECT 1 FROM mall_pick_goods WHERE plan = ? AND goods = ?', activity.at, goods));
+
+/** Whole sets have their price, spread over the pieces by what these cost alone: each can go back for its share. */
+function offersFor(wanted: Wanted[]): (Offer | undefined)[] {
+  const activity = running();
+  if (!activity) return wanted.map(() => undefined);
+  const usual = wanted.map(({ usual, num }) => usual * num);
+  const sets = sumOf(wanted, ({ num }) => num) / activity.num;
+  const costs = Number.isInteger(sets) ? shares(sets * activity.price * 100, usual) : usual;
+  return wanted.map(({ goods }, at) =>
+    isIn(activity, goods.id) ? { cents: costs[at]!, ends: new Date(activity.ends) } : undefined,
+  );
+}
+
+interface CartRow {
+  id: number;
+  activity: number;
+  attr: number;
+  num: number;
+  goods: number;
+}
+const linesOf = (account: number) =>
+  rows<CartRow>(
+    `SELECT mall_pick_cart.*, goods FROM mall_pick_cart JOIN mall_attrs ON mall_attrs.id = attr
+     WHERE account = ? ORDER BY activity DESC, mall_pick_cart.id DESC`,
+    account,
+  );
+
+const lineIn = ({ own }: Sold['lines'][number]) => Number(own.line);
+
+/** What is ordered lies in this person's cart, for the activity that runs, and makes whole sets. */
+function whyNot({ user, lines, entry }: Sold) {
+  const activity = running();
+  if (!activity || Number(entry.pick_activity_id) !== activity.id) return '活动已结束';
+  const own = linesOf(user.id).filter((line) => line.activity === activity.id);
+  const isThere = (line: Sold['lines'][number]) =>
+    own.some(({ id, attr }) => id === lineIn(line) && attr === line.attr.id);
+  if (new Set(lines.map(lineIn)).size < lines.length || !lines.every(isThere))
+    return '凑单有变动，请返回凑单页查看';
+  const missing = stillNeed(
+    sumOf(lines, ({ num }) => num),
+    activity.num,
+  );
+  if (missing) return `任选${activity.num}件为一组，请再选${missing}件`;
+}
+
+join({
+  deals: { name: 'N元任选', picture: 'pick', page: '/plugins/pick/index/index', place: 250 },
+  list: {
+    name: sign,
+    where: () => `id IN (SELECT goods FROM mall_pick_goods WHERE plan = ${running()?.at ?? -1})`,
+    shown: shownPicks,
+  },
+  sale: {
+    sign,
+    pageOf: (goods) => `/plugins/pick/detail/detail?goods_id=${goods}`,
+    counts: { ...all, member: false, card: false, reduction: false },
+    own: v.pipe(
+      v.object({ cart_id: id() }),
+      v.transform(({ cart_id }) => ({ line: cart_id })),
+    ),
+    offer: offersFor,
+    whyNot,
+    uses({ lines }) {
+      for (const line of lines) run('DELETE FROM mall_pick_cart WHERE id = ?', lineIn(line));
+    },
+  },
+});
+sell(sign);
+drawPosters(sign);
+
+/** A set is counted in pieces, whatever its goods are sold by. */
+function shownPicks(found: Counted[], user?: AccountRow) {
+  const activity = running();
+  return shownGoods(found, user, sign).map((goods, at): MallGoods => ({
+    ...{ ...goods, unit: '件', original_price: centsText(found[at]!.original) },
+    ...(activity && ruleOf(activity)),
+  }));
+}
+
+const over = () => new Refusal('活动已结束，下一场马上开始');
+
+answerAll(pickIndex, v.object({ ...paging, keyword: text() }), ({ asked, user }) => {
+  const activity = running();
+  if (!activity) throw over();
+  const { id, title, banner, num, colours } = activity;
+  const filter = { cat_id: 0, coupon_id: 0, mch_id: 0, full_reduce: 0, sort: 4, sort_type: -1 };
+  const { found, pagination } = searchGoods({ ...asked, ...filter, sign });
+  return {
+    ...{ list: shownPicks(found, user), pagination, activity: { id, ...ruleOf(activity) }, title },
+    ...{ bg_url: `/images/mall/pick/${banner}.png` },
+    form: { bg: { color: colours[0] }, text: { color: colours[1] } },
+    rule: numbered(
+      `活动商品任选${num}件为一组，每组${activity.price}元；可以多选几组，同一件商品也可以选几件。`,
+      '先把商品加入凑单，件数正好凑满整组才能下单。',
+      '任选价可以使用优惠券和积分，不能和会员价、会员卡折扣、满减一起使用。',
+      '退货时，每件商品按原价占整组的比例退款。',
+      '活动结束后，没有下单的商品不再享受任选价；已经提交的订单，在付款期限内仍按任选价付款。',
+    ),
+  };
+});
+
+const OTHERS = 8;
+answerAll(pickGoods, v.object({ id: id() }), ({ asked, user }) => {
+  const activity = running();
+  const goods = goodsOf(asked.id);
+  const runs = isIn(activity, goods.id);
+  const detail = { ...goodsPageOf(goods.id, user, { sign }), original_price: centsText(goods.original) };
+  const others = findGoods(
+    `onShelf = 1 AND id <> ? AND id IN (SELECT goods FROM mall_pick_goods WHERE plan = ?)
+     ORDER BY sold DESC, id LIMIT ?`,
+    ...[goods.id, activity?.at ?? -1, OTHERS],
+  );
+  return {
+    // They aren't sold out, just not in the activity any more.
+    detail: runs ? detail : { ...detail, goods_stock: goods.stock, goods_num: goods.stock },
+    ...(activity && { activity: { id: activity.id, ...ruleOf(activity) } }),
+    ...{ list: shownPicks(others, user), activity_status: runs ? (1 as const) : (0 as const) },
+    activity_time: runs ? secondsLeft(activity!) : 0,
+  };
+});
+
+/** The kind of a line, as this person finds it now. */
+function kindIn(user: AccountRow, { goods, attr }: Pick<CartRow, 'goods' | 'attr'>) {
+  const pick = goodsToPick(goodsOf(goods), user, { sign });
+  const kind = pick.attr.find(({ id }) => id === attr);
+  if (!kind) throw new Refusal('请先选规格');
+  return { pick, kind };
+}
+
+/** What can't be bought any more stands last. */
+answerAll(pickCart, ({ user }) => {
+  const activity = running();
+  const lines = user ? linesOf(user.id) : [];
+  const shown = lines.map((line): PickLine => {
+    const { id, goods: goods_id, attr: attr_id, num, activity: pick_activity_id } = line;
+    const { pick, kind } = kindIn(user!, line);
+    const isOver = pick_activity_id !== activity?.id || !isIn(activity, goods_id);
+    const reason = kind.stock ? whyNotGoods(pick, kind, 1, true) : '已售罄';
+    return {
+      ...{ id, goods_id, attr_id, num, pick_activity_id },
+      attrs: { id: kind.id, attr: kind.attr_list, price: kind.price, stock: kind.stock },
+      ...{ name: pick.name, page_url: pick.page_url, unit: pick.unit },
+      cover_pic: pictureOf(pick, kind) || pick.cover_pic,
+      invalid: isOver ? '活动已结束' : (reason ?? ''),
+    };
+  });
+  return {
+    list: [...shown.filter(({ invalid }) => !invalid), ...shown.filter(({ invalid }) => invalid)],
+    ...(activity && {
+      ...{ ...ruleOf(activity), pick_activity_id: activity.id, activity_time: secondsLeft(activity) },
+    }),
+  };
+});
+
+/** Refuses more pieces of a kind than this person can have. */
+function checkPieces(user: AccountRow, line: Pick<CartRow, 'goods' | 'attr' | 'num'>) {
+  const { pick, kind } = kindIn(user, line);
+  const reason = whyNotGoods(pick, kind, line.num, true);
+  if (reason) throw new Refusal(`${pick.name}：${reason}`);
+}
+
+const added = v.object({ goods_id: id(), attr: id(), num: pieces, pick_activity_id: id() });
+answer(addToPicks, added, ({ asked: { goods_id: goods, attr, num, pick_activity_id }, user }) =>
+  transaction(() => {
+    const activity = running();
+    if (activity?.id !== pick_activity_id || !isIn(activity, goods)) throw new Refusal('活动已结束');
+    const has = linesOf(user.id).find((line) => line.activity === activity.id && line.attr === attr);
+    checkPieces(user, { goods, attr, num: (has?.num ?? 0) + num });
+    run(
+      `INSERT INTO mall_pick_cart (account, activity, attr, num) VALUES (?, ?, ?, ?)
+       ON CONFLICT DO UPDATE SET num = num + excluded.num`,
+      ...[user.id, activity.id, attr, num],
+    );
+    return '已加入凑单';
+  }),
+);
+
+const edited = v.object({ list: list(v.object({ id: id(), num: pieces }), 1000) });
+/** All lines come, also those that nobody has changed. One that is gone was deleted on another phone. */
+answer(editPicks, edited, ({ asked, user }) =>
+  transaction(() => {
+    const own = new Map(linesOf(user.id).map((line) => [line.id, line]));
+    for (const { id, num } of asked.list) {
+      const line = own.get(id);
+      if (!line || line.num === num) continue;
+      if (num > line.num) checkPieces(user, { ...line, num });
+      run('UPDATE mall_pick_cart SET num = ? WHERE id = ?', num, id);
+    }
+  }),
+);
+
+answer(deletePicks, v.object({ cart_id_list: list(id(), 1000) }), ({ asked, user }) => {
+  for (const id of asked.cart_id_list)
+    run('DELETE FROM mall_pick_cart WHERE id = ? AND account = ?', id, user.id);
+});

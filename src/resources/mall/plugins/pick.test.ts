@@ -1,0 +1,26 @@
+import { expect, test } from 'vitest';
+import { chosenPicks, stillNeed } from './pick';
+
+test.each([
+  [0, 3, 0],
+  [1, 3, 2],
+  [2, 3, 1],
+  [3, 3, 0],
+  [4, 3, 2],
+  [6, 3, 0],
+  [0, 0, 1],
+  [3, NaN, 1],
+])('of %i pieces in sets of %i, %i are missing', (pieces, rule_num, missing) => {
+  expect(stillNeed(pieces, rule_num)).toBe(missing);
+});
+
+test('whole sets have one price, single pieces their own', () => {
+  const lines = [
+    { num: 2, attrs: { price: '19.90' } },
+    { num: 1, attrs: { price: '22.80' } },
+  ];
+  const rule = { rule_price: '49.00', rule_num: 3 };
+  expect(chosenPicks(lines, rule)).toMatchObject({ pieces: 3, isWhole: true, single: 62_60, cents: 49_00 });
+  expect(chosenPicks(lines.slice(1), rule)).toMatchObject({ missing: 2, isWhole: false, cents: 22_80 });
+  expect(chosenPicks([], rule)).toMatchObject({ missing: 0, isWhole: false, cents: 0 });
+});
