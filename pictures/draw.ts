@@ -8,6 +8,7 @@ import { bargainPictures } from './bargain';
 import { cardPictures } from './cards';
 import { categoryPictures } from './categories';
 import { svg } from './compose';
+import { compositionPictures } from './composition';
 import { couponPictures } from './coupons';
 import { groupPictures } from './groups';
 import { fissionPictures } from './fission';
@@ -48,6 +49,7 @@ for (const [path, drawing] of Object.entries({
   ...bargainPictures,
   ...userCenterPictures,
   ...cardPictures,
+  ...compositionPictures,
   ...couponPictures,
   ...giftPictures,
   ...memberPictures,

@@ -4,7 +4,7 @@ import type { GoodsRow } from './goods/goods';
 import type { Line } from './orders/checkoutLines';
 import type { LineRow, OrderRow } from './orders/orderRecords';
 import type { AccountRow } from '../base/accounts';
-import type { PreviewLine, SendType } from '@/resources/mall/checkout';
+import type { PreviewLine, PreviewShop, SendType } from '@/resources/mall/checkout';
 import type { MallOrder } from '@/resources/mall/order';
 
 /** What a line carries for its sale, beside goods and number: an hour, a day of delivery. */
@@ -127,6 +127,8 @@ export interface Sale {
   /** The sale itself says when its orders are finished, by `finishOrder`. */
   finishes?: true;
 
+  /** What the order page shows of it beside its lines. */
+  previews?(sold: Sold, lines: PreviewLine[]): Partial<PreviewShop>;
   /** What it sells can pay for the next: buying it brings nothing that is worth money. */
   isMoney?: true;
 

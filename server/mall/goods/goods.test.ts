@@ -121,7 +121,7 @@ test('what sales say of goods: one runs, one comes, and bundles save something',
   const gifts = flashed.map(({ id }) => goodsPageOf(id, undefined, { sign: 'gift' }));
   expect(gifts.flatMap(({ plugin_extra }) => plugin_extra.flash_sale ?? [])).toEqual([]);
   const bundles = pages.flatMap(({ plugin_extra }) => plugin_extra.composition?.list ?? []);
-  expect(new Set(bundles.map(({ id }) => id)).size).toBe(3);
+  expect(new Set(bundles.map(({ id }) => id)).size).toBe(8);
   expect(pages.some(({ goods_activity }) => goods_activity.full_reduce)).toBe(true);
 });
 

@@ -43,9 +43,11 @@ export function preview(user: AccountRow, form: OrderedForm, sale: string): Orde
   const mch_list = parts.map((part): PreviewShop => {
     const { shop, lines, priced, prepaid, coupon, points, ways, way, store } = part;
     const original = sumOf(lines, (line) => line.original);
+    const goods_list = lines.map((line) => shownLine(line, part));
     return {
       form: part.asks ? shopItems(shop.mch_id) : undefined,
-      ...{ mch_id: shop.mch_id, name: shop.name, goods_list: lines.map((line) => shownLine(line, part)) },
+      ...{ mch_id: shop.mch_id, name: shop.name, goods_list },
+      ...Object.assign({}, ...bySale(part.sold).map(({ sale, sold }) => sale.previews?.(sold, goods_list))),
       delivery: {
         send_type: way,
         send_type_list: ways.map((value) => ({ value, name: wayName(value, lines[0]!.goods.type) })),

@@ -4,7 +4,7 @@ import { giveCodes } from './ecard';
 import { findGoods, goodsToPick } from '../goods/goods';
 import { deliveriesOf, markDelivery, nextDelivery, planDeliveries } from './delivery';
 import { closeLater } from './orderSteps';
-import { linesOf, orderedGoods, sumOf, type OrderRow } from './orderRecords';
+import { linesOf, type OrderRow } from './orderRecords';
 import { addParcel, companies, waybill, type NewParcel } from './parcel';
 import type { RefundRow } from './refundRecords';
 import { storesNear } from '../goods/store';
@@ -13,7 +13,7 @@ import { insert, row, run, table } from '../../base/database';
 import { mallMoney, newPayment, type Road } from '../../base/payments';
 import { alipayOrder } from '../../base/provider';
 import { communities } from '../../town/places';
-import { centsText, dateText, timeChange } from '@/resources/base/format';
+import { dateText, timeChange } from '@/resources/base/format';
 import { bookingOf, dayOn, daysFrom, openDays } from '@/resources/mall/booking';
 import type { SendType } from '@/resources/mall/checkout';
 import type { FormEntry } from '@/resources/mall/form';
@@ -56,9 +56,7 @@ interface Seed {
   /** How many are booked, more than a week ahead. */
   nights?: number;
   sign?: string;
-  keeps?: MallOrder['plugin_data'] & Partial<Pick<MallOrder, 'composition_list' | 'exchange_code'>>;
-  /** How many of its lines each bundle has. */
-  bundles?: number[];
+  keeps?: MallOrder['plugin_data'] & Partial<Pick<MallOrder, 'exchange_code'>>;
   /** What was asked when it was ordered, by line. */
   forms?: [form_id: number, entries: FormEntry[]][];
   /** In how many days each leaves, where it comes several times; one parcel brings each. */
@@ -125,7 +123,13 @@ const bought: Seed[] = [
   },
   {
     goods: { 羊毛围巾手套礼盒: 1, 触屏针织手套: 1, 加厚毛圈袜: 1, 桂花香薰蜡烛: 1, 玫瑰手工皂: 1 },
-    ...{ stage: 'received', days: 6, sign: 'composition', bundles: [3, 2], parcels: [[[0, 1, 2, 3, 4]]] },
+    ...{ stage: 'received', days: 6, sign: 'composition', parcels: [[[0, 1, 2, 3, 4]]] },
+    keeps: {
+      bundles: [
+        { type: 1, size: 3 },
+        { type: 2, size: 2 },
+      ],
+    },
   },
   {
     ...{ goods: { 双层便当盒: 1 }, stage: 'sent', days: 2, sign: 'integral_mall', parcels: [[[0]]] },
@@ -290,7 +294,6 @@ function add(seed: Seed) {
   if (seed.deliveries) markDelivery(deliveriesOf(order)[0]!, 'is_confirm');
   if (way === '') giveCodes(order);
   if (seed.refund) addRefund(order, ids[0]!, priced.total, { mobile: mobile!, ...seed.refund });
-  if (seed.bundles) keepBundles(order, seed.bundles);
 }
 
 function addRefund(order_id: number, line: number, price: number, refund: Partial<RefundRow>) {
@@ -309,17 +312,6 @@ function addRefund(order_id: number, line: number, price: number, refund: Partia
       ...{ ...travel, pace: DAY / 12, express: refund.merchant_express! },
       express_no: refund.merchant_express_no,
     });
-}
-
-/** A bundle has its goods once more, with what they cost in one sum. */
-function keepBundles(order: number, sizes: number[]) {
-  const lines = linesOf(order);
-  const composition_list = sizes.map((size, at) => {
-    const inside = lines.splice(0, size);
-    const total_price = centsText(sumOf(inside, ({ paid }) => paid));
-    return { type: at ? 2 : 1, total_price, goods_list: inside.map(orderedGoods) };
-  });
-  run('UPDATE mall_orders SET plugin_data = ? WHERE id = ?', JSON.stringify({ composition_list }), order);
 }
 
 // What the demo resident has bought stands still; only what isn't paid closes in its time.

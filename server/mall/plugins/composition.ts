@@ -1,11 +1,28 @@
-import { answerAll } from '../../base/answer';
-import { insert, rows, table } from '../../base/database';
-import { findGoods, goodsOf } from '../goods/goods';
+import * as v from 'valibot';
+import { findGoods, goodsOf, goodsToPick, type Counted } from '../goods/goods';
+import { sell } from '../orders/checkout';
+import { linesOf, orderedGoods, sumOf } from '../orders/orderRecords';
 import { join } from '../plugins';
 import { numbered } from '../pages/rules';
-import { mall } from '@/resources/base/call';
+import { all, type Buyer, type Sold, pageIn } from '../sale';
+import { bundles } from '../seeds/composition';
+import { answerAll, Refusal } from '../../base/answer';
+import { insert, row, rows, table } from '../../base/database';
+import { mallPageOf } from '../../base/paging';
+import { id, paging, text } from '../../base/shapes';
 import { centsText } from '@/resources/base/format';
-import { leastFor, type Composition } from '@/resources/mall/plugins/composition';
+import type { SaleOfOrder } from '@/resources/mall/order';
+import {
+  bundleConfig,
+  bundleDetail,
+  bundleList,
+  leastFor,
+  whyNotBundle,
+  type BundledGoods,
+  type Composition,
+} from '@/resources/mall/plugins/composition';
+
+const sign = 'composition';
 
 // The goods of a bundle, with what each of them costs less in it, in cents.
 table(
@@ -16,53 +33,165 @@ table(
   );
   CREATE INDEX mall_compositions_of ON mall_composition_goods (goods);`,
   () => {
-    const add = (type: Composition['type'], name: string, goods: Record<string, number>) => {
+    for (const [type, name, goods] of bundles) {
       const composition = insert('mall_compositions', { type, name });
       for (const [start, off] of Object.entries(goods)) {
         const [found] = findGoods('instr(name, ?) = 1', start);
         insert('mall_composition_goods', { composition, goods: found!.id, off: off * 100 });
       }
-    };
-    add(1, '从头暖到脚三件套', { 羊毛围巾手套礼盒: 12, 触屏针织手套: 5, 加厚毛圈袜: 6 });
-    add(2, '雪天出门这样穿', { 羊羔绒短外套: 20, 防滑短靴: 18, 触屏针织手套: 4, 加厚毛圈袜: 5 });
-    add(1, '苹果蜜橘各一箱', { 红富士苹果: 4, 现摘蜜橘: 4 });
+    }
   },
 );
 
-/** A bundle waits until all of its goods are there. */
-function shown({ id, type, name }: Pick<Composition, 'id' | 'type' | 'name'>): Composition[] {
-  const goods = rows<{ goods: number; off: number }>(
+type Bundle = Pick<Composition, 'id' | 'type' | 'name'>;
+const findBundle = (id: unknown) =>
+  row<Bundle>('SELECT * FROM mall_compositions WHERE id = ?', Number(id) || 0);
+const goodsIn = ({ id }: Bundle) =>
+  rows<{ goods: number; off: number }>(
     'SELECT goods, off FROM mall_composition_goods WHERE composition = ? ORDER BY rowid',
     id,
-  ).map(({ goods, off }) => ({ ...goodsOf(goods), off }));
-  if (!goods.every(({ onShelf, stock }) => onShelf && stock)) return [];
-  const prices = goods.map(({ cheapest: price, off }) => ({ price, off }));
-  return [
-    {
-      ...{ id, type, name, cover_pic_list: goods.map(({ cover }) => cover) },
-      min_composition_price: centsText(leastFor(type, prices)),
-      max_discount: centsText(goods.reduce((sum, { off }) => sum + off, 0)),
-    },
-  ];
+  );
+
+/** A piece is never free. */
+const inBundle = (usual: number, off: number) => Math.max(1, usual - off);
+
+/** Whether some of it can be bought: all of a fixed one, or the first goods of a free one with any other. */
+function isThere({ type }: Bundle, goods: Counted[]) {
+  const [host, ...others] = goods.map(({ onShelf, stock }) => Boolean(onShelf && stock));
+  return host && (type === 1 ? others.every(Boolean) : others.some(Boolean));
+}
+
+const contents = (bundle: Bundle) => goodsIn(bundle).map(({ goods, off }) => ({ ...goodsOf(goods), off }));
+
+const shown = (bundle: Bundle, goods = contents(bundle)): Composition => ({
+  ...bundle,
+  cover_pic_list: goods.map(({ cover }) => cover),
+  min_composition_price: centsText(
+    leastFor(
+      bundle.type,
+      goods.map(({ cheapest: price, off }) => ({ price, off })),
+    ),
+  ),
+  max_discount: centsText(sumOf(goods, ({ off }) => off)),
+});
+
+/** Bundles that can be had, by a condition of ours. */
+const openBundles = (where: string, ...values: (string | number)[]) =>
+  rows<Bundle>(`SELECT * FROM mall_compositions WHERE ${where} ORDER BY id`, ...values).flatMap((bundle) => {
+    const goods = contents(bundle);
+    return isThere(bundle, goods) ? [{ bundle, goods }] : [];
+  });
+const bundlesWith = (goods: number) =>
+  openBundles('id IN (SELECT composition FROM mall_composition_goods WHERE goods = ?)', goods).map(
+    ({ bundle, goods }) => shown(bundle, goods),
+  );
+
+const bundleOf = ({ entry }: Pick<Buyer, 'entry'>) => findBundle(entry?.composition_id);
+
+function whyNot({ lines, entry }: Sold) {
+  const bundle = bundleOf({ entry });
+  if (!bundle) return '套餐不存在';
+  if (lines.some(({ num }) => num !== lines[0]!.num)) return '套餐里每件商品的数量要一样';
+  return whyNotBundle(
+    bundle.type,
+    goodsIn(bundle).map(({ goods }) => goods),
+    lines.map(({ goods }) => goods.id),
+  );
 }
 
 join({
+  deals: { name: '套餐', picture: 'bundle', page: '/plugins/composition/index/index', place: 240 },
   goodsPage({ id }) {
-    const list = rows<Composition>(
-      'SELECT * FROM mall_compositions WHERE id IN (SELECT composition FROM mall_composition_goods WHERE goods = ?)',
-      id,
-    ).flatMap(shown);
+    const list = bundlesWith(id);
     return list.length
       ? { plugin_extra: { composition: { url: '/plugins/composition/detail/detail', list } } }
       : {};
   },
+  sale: {
+    sign,
+    pageOf: (goods) => pageIn('', goods),
+    counts: { ...all, member: false, card: false, reduction: false },
+    replaces: ['least'],
+    whyNot,
+    offer(wanted, buyer) {
+      const bundle = bundleOf(buyer);
+      const offs = new Map(bundle && goodsIn(bundle).map(({ goods, off }) => [goods, off]));
+      return wanted.map(({ goods, num, usual }) =>
+        offs.has(goods.id) ? { cents: inBundle(usual, offs.get(goods.id)!) * num } : undefined,
+      );
+    },
+    previews({ lines, entry }, goods_list) {
+      const total = sumOf(goods_list, ({ total_original_price: price }) => Math.round(Number(price) * 100));
+      const usual = sumOf(lines, ({ usual, num }) => usual * num);
+      const price = { total_price: centsText(total), composition_price: centsText(usual - total) };
+      return { composition_list: [{ type: bundleOf({ entry })!.type, goods_list, ...price }] };
+    },
+    keeps: ({ lines, entry }) => ({
+      bundles: [{ type: bundleOf({ entry })!.type, size: lines.length }],
+    }),
+    says({ id, plugin_data }) {
+      const lines = linesOf(id);
+      const { bundles } = JSON.parse(plugin_data) as Required<SaleOfOrder>;
+      return {
+        composition_list: bundles.map(({ type, size }) => {
+          const inside = lines.splice(0, size);
+          const total_price = centsText(sumOf(inside, ({ cost }) => cost));
+          return { type, total_price, goods_list: inside.map(orderedGoods) };
+        }),
+      };
+    },
+  },
 });
+sell(sign);
 
-answerAll(mall<void, { rule: string }>('composition.config'), () => ({
+answerAll(bundleConfig, () => ({
+  activityBg: 'statics/img/plugins/composition-banner.png',
   rule: numbered(
     '套餐里的商品一起购买，比分开买更便宜。',
-    '固定套餐不能拆开；搭配套餐可以只选主商品和您喜欢的几件。',
-    '套餐里有商品缺货时，整个套餐暂时不能购买。',
+    '固定套餐不能拆开；搭配套餐必须有主商品，其他的挑您喜欢的，至少一件。',
+    '套餐价不再享受会员价和满减，可以使用优惠券和积分。',
+    '固定套餐里有商品缺货时，整个套餐暂时不能购买。',
     '只退其中一件时，退款按它在套餐里的价格计算。',
   ),
 }));
+
+answerAll(bundleList, v.object({ ...paging, keyword: text() }), ({ asked }) => {
+  const named = asked.keyword.split(/\s+/).filter(Boolean);
+  const found = openBundles(
+    `id IN (SELECT composition FROM mall_composition_goods JOIN mall_goods ON mall_goods.id = goods
+       WHERE ${['TRUE', ...named.map(() => 'instr(lower(mall_goods.name), lower(?))')].join(' AND ')})`,
+    ...named,
+  );
+  const { list, pagination } = mallPageOf(found, asked);
+  return {
+    list: list.map(({ bundle, goods }) => {
+      const inside = goods.map(({ id, name, cover, off }): BundledGoods => {
+        const { dearest, cheapest } = row<{ dearest: number; cheapest: number }>(
+          'SELECT max(price) AS dearest, min(price) AS cheapest FROM mall_attrs WHERE goods = ?',
+          id,
+        )!;
+        return {
+          ...{ id, goods_id: id, name, cover_pic: cover },
+          ...{ min_price: centsText(inBundle(cheapest, off)), max_price: centsText(inBundle(dearest, off)) },
+        };
+      });
+      const hosts = bundle.type === 2 ? 1 : 0;
+      return { ...shown(bundle, goods), host_list: inside.slice(0, hosts), goods_list: inside.slice(hosts) };
+    }),
+    pagination,
+  };
+});
+
+answerAll(bundleDetail, v.object({ composition_id: id(), goods_id: id() }), ({ asked, user }) => {
+  const bundle = findBundle(asked.composition_id);
+  if (!bundle) throw new Refusal('套餐不存在', 404);
+  const goods = contents(bundle);
+  const within = { sign, entry: asked };
+  return {
+    bundle: {
+      ...shown(bundle, goods),
+      goods: goods.map((one) => ({ ...goodsToPick(one, user, within), off: centsText(one.off) })),
+    },
+    others: bundlesWith(asked.goods_id).filter(({ id }) => id !== bundle.id),
+  };
+});

@@ -1,3 +1,5 @@
+import { mall } from '../../base/call';
+import { mostOf, type GoodsAttr, type GoodsToPick, type MallPage } from '../goods';
 import type { OrderedGoods } from '../order';
 import type { SaleEntry } from '../sale';
 
@@ -33,6 +35,10 @@ declare module '../order' {
   interface MallOrder {
     composition_list: OrderedBundle[];
   }
+  interface SaleOfOrder {
+    /** The bundles that its lines are, one after the other. */
+    bundles?: { type: Composition['type']; size: number }[];
+  }
 }
 
 /** What was sold together, for less. */
@@ -51,6 +57,82 @@ export interface Composition {
   /** The most that it saves. */
   max_discount: string;
   cover_pic_list: string[];
+}
+
+/** Some goods of a bundle, with what their kinds cost in it. */
+export interface BundledGoods {
+  id: number;
+  goods_id: number;
+  name: string;
+  cover_pic: string;
+  min_price: string;
+  max_price: string;
+}
+
+/** A bundle in a list. The goods that are always in a free one stand in `host_list`. */
+export interface ListedBundle extends Composition {
+  host_list: BundledGoods[];
+  goods_list: BundledGoods[];
+}
+
+/** Some goods of a bundle to choose from; each piece costs so much less in it. */
+export interface GoodsInBundle extends GoodsToPick {
+  off: string;
+}
+
+/** `activityBg` is the banner, or the word for the mall's own one. */
+export const bundleConfig = mall<void, { activityBg: string; rule: string }>('composition.config', {
+  method: 'GET',
+});
+export const bundleList = mall<{ keyword?: string; page: number; size?: number }, MallPage<ListedBundle>>(
+  'composition.index',
+  { method: 'GET' },
+);
+
+/** A bundle to choose from. By the id of some goods come others that they are part of. */
+export const bundleDetail = mall<
+  { composition_id: number | string; goods_id?: number | string },
+  { bundle: Composition & { goods: GoodsInBundle[] }; others: Composition[] }
+>('composition.detail', { method: 'GET' });
+
+const OWN_BANNER = 'statics/img/plugins/composition-banner.png';
+export const bannerOf = (activityBg: string, own = '') => (activityBg === OWN_BANNER ? own : activityBg);
+
+/** The goods that nobody can leave out: all of them, or the first. */
+export const isFixed = (type: Composition['type'], at: number) => type === 1 || !at;
+
+/** Why these goods aren't a bundle together. */
+export function whyNotBundle(type: Composition['type'], goods: number[], chosen: number[]) {
+  if (new Set(chosen).size < chosen.length || chosen.some((id) => !goods.includes(id)))
+    return '商品和套餐不一致，请重新选择';
+  if (goods.some((id, at) => isFixed(type, at) && !chosen.includes(id)))
+    return type === 1 ? '固定套餐的商品不能单独购买' : '搭配套餐必须包含主商品';
+  if (chosen.length < 2) return '请至少再选一件搭配商品';
+}
+
+/** The chosen kind; where there is just one, that is it. */
+export const kindIn = ({ attr }: GoodsInBundle, chosen?: number) =>
+  attr.length === 1 ? attr[0] : attr.find(({ id }) => id === chosen);
+
+interface Taken {
+  goods: GoodsInBundle;
+  kind?: GoodsAttr;
+}
+
+const cents = (yuan: string) => Math.round(Number(yuan) * 100);
+const priceOf = ({ goods, kind }: Taken) => cents(kind?.price ?? goods.price_min);
+/** What a piece costs outside of the bundle, in cents. */
+export const usualPrice = (taken: Taken) => priceOf(taken) + cents(taken.goods.off);
+
+/** So many bundles there can be. */
+export const mostBundles = (taken: Taken[]) =>
+  Math.min(...taken.map(({ goods, kind }) => mostOf(goods, kind?.stock ?? goods.goods_num)));
+
+/** What they come to in cents, where nothing is chosen yet by the cheapest kind, and what that saves. */
+export function costOfBundle(taken: Taken[], num: number) {
+  const sum = (of: (one: Taken) => number) => taken.reduce((all, one) => all + of(one), 0) * num;
+  const total = sum(priceOf);
+  return { total, saved: sum(usualPrice) - total };
 }
 
 export const compositionType = ({ type }: Pick<Composition, 'type'>) =>

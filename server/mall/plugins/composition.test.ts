@@ -1,0 +1,96 @@
+import { beforeAll, beforeEach, expect, test } from 'vitest';
+import './composition';
+import '../orders/cart';
+import '../orders/office';
+import '../orders/order';
+import { officeWorks } from '../../../tests/buyer';
+import { fillShelves, newBuyer, type MallBuyer } from '../../../tests/mallBuyer';
+import { askMall } from '../../../tests/person';
+import { linesOf } from '../orders/orderRecords';
+import { openDatabase, row, run } from '../../base/database';
+import { mallMoney } from '../../base/payments';
+import { confirmOrder } from '@/resources/mall/order';
+import { refundable } from '@/resources/mall/refund';
+import type { GoodsInBundle } from '@/resources/mall/plugins/composition';
+import { bundleDetail, bundleList } from '@/resources/mall/plugins/composition';
+
+let me: MallBuyer;
+beforeAll(() => openDatabase());
+beforeEach(async () => {
+  fillShelves();
+  me = await newBuyer();
+});
+
+const named = (name: string) =>
+  row<{ id: number }>('SELECT id FROM mall_compositions WHERE name = ?', name)!.id;
+const goodsIn = async (composition_id: number): Promise<GoodsInBundle[]> =>
+  (await askMall(bundleDetail, { composition_id })).bundle.goods;
+
+/** Orders some goods of a bundle, the first kind of each that there is. */
+const entry = (composition_id: number, goods: GoodsInBundle[], num: unknown = 1, more: object = {}) => {
+  const [first, ...others] = goods.map(({ id, attr }) =>
+    me.shop({ id: attr.find(({ stock }) => stock)!.id, goods: id, mch: 0 }, num),
+  );
+  const goods_list = [first!, ...others].flatMap((one) => one.goods_list);
+  return [{ ...first!, ...{ goods_list, composition_id }, ...more }] as Parameters<MallBuyer['order']>[0];
+};
+
+test('a free bundle costs what its page says, with a coupon, and is in the order as one', async () => {
+  const id = named('一个人的热早饭');
+  const [pan, , , honey] = await goodsIn(id);
+  const before = mallMoney.balance(me.id);
+  const list = entry(id, [pan!, honey!], 2, { user_coupon_id: me.coupon });
+  const { mch_list, total_price } = await me.preview(list, {}, 'composition');
+  const cents = (Number(pan!.price_min) + Number(honey!.price_min)) * 200;
+  const saved = ((Number(pan!.off) + Number(honey!.off)) * 2).toFixed(2);
+  expect(mch_list[0]!.composition_list).toMatchObject([{ type: 2, composition_price: saved }]);
+  const due = cents - 10_00 + Number(mch_list[0]!.express_price) * 100;
+  expect(Number(total_price) * 100).toBeCloseTo(due);
+  await me.pay(await me.order(list, {}, 'composition'));
+  expect(before - mallMoney.balance(me.id)).toBeCloseTo(due);
+  const { composition_list } = await me.detail();
+  expect(composition_list).toMatchObject([{ type: 2, total_price: (cents / 100).toFixed(2) }]);
+  expect(composition_list[0]!.goods_list).toHaveLength(2);
+
+  officeWorks(2);
+  await me.askMall(confirmOrder, { id: me.last() });
+  const [first] = linesOf(me.last());
+  const share = (10_00 * (Number(pan!.price_min) * 200)) / cents;
+  const { refund_price_text } = (await me.askMall(refundable, { id: first!.id })).detail;
+  expect(Math.abs(Number(refund_price_text) * 100 - (Number(pan!.price_min) * 200 - share))).toBeLessThan(1);
+});
+
+test('goods that aren’t the bundle are refused in words, and take nothing', async () => {
+  const [fixed, free] = [named('从头暖到脚三件套'), named('一个人的热早饭')];
+  const [scarf, gloves, socks] = await goodsIn(fixed);
+  const [pan, eggs] = await goodsIn(free);
+  const before = me.has();
+  const refusals: [ReturnType<typeof entry>, string][] = [
+    [entry(fixed, [scarf!, gloves!]), '固定套餐的商品不能单独购买'],
+    [entry(fixed, [scarf!, gloves!, socks!, pan!]), '商品和套餐不一致'],
+    [entry(free, [eggs!]), '搭配套餐必须包含主商品'],
+    [entry(free, [pan!]), '请至少再选一件搭配商品'],
+    [entry(free, [pan!, eggs!, eggs!]), '商品和套餐不一致'],
+    [entry(9999, [pan!, eggs!]), '套餐不存在'],
+    [entry(free, [pan!, eggs!], 0), '商品数量有误'],
+    [entry(free, [pan!, eggs!], -1), '商品数量有误'],
+    [entry(free, [pan!, eggs!], 1.5), '商品数量有误'],
+    [entry(free, [pan!, eggs!], 9999), '库存不足'],
+  ];
+  for (const [list, reason] of refusals) expect(await me.submit(list, {}, 'composition')).toContain(reason);
+  const uneven = entry(free, [pan!, eggs!]);
+  uneven[0]!.goods_list[1]!.num = 2;
+  expect(await me.submit(uneven, {}, 'composition')).toContain('数量要一样');
+  expect(me.has()).toEqual(before);
+});
+
+test('a bundle is found by its goods as long as all of them are there', async () => {
+  const id = named('猫咪开荤');
+  const goods = await goodsIn(id);
+  const names = async (keyword = '') =>
+    (await askMall(bundleList, { page: 1, keyword })).list.map(({ name }: { name: string }) => name);
+  expect(await names('小鱼')).toEqual(['猫咪开荤']);
+  run('UPDATE mall_attrs SET stock = 0 WHERE goods = ?', goods[1]!.id);
+  expect(await names('小鱼')).toEqual([]);
+  expect((await names()).length).toBeGreaterThanOrEqual(5);
+});

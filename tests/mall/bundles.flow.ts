@@ -1,0 +1,29 @@
+import { expect, test } from '@playwright/test';
+import { open, openAs, register, top } from '../app';
+
+test('a visitor puts a bundle together, registers on the way, and finds it in the order as one', async ({
+  page,
+}) => {
+  await openAs(page, await register(page), 'plugins/composition/index/index');
+  const button = (name: string) => top(page).getByRole('button', { name, exact: true });
+  const picker = page.getByRole('dialog', { name: '选择规格' });
+
+  await top(page).getByRole('article').filter({ hasText: '雪天出门这样穿' }).getByText('套餐商品').click();
+  await expect(page.getByRole('dialog', { name: '套餐商品' }).getByRole('listitem')).toHaveCount(4);
+  await page.getByRole('button', { name: '去购买套餐' }).click();
+
+  await top(page).getByRole('listitem').filter({ hasText: '加厚毛圈袜' }).getByRole('checkbox').click();
+  await button('立即购买').click();
+  // The coat comes in kinds.
+  for (const name of ['焦糖棕', 'L']) await picker.getByRole('button', { name, exact: true }).click();
+  await picker.getByRole('button', { name: '确定' }).click();
+  const sum = await top(page).locator('footer .price').innerText();
+  await button('立即购买').click();
+
+  await expect(top(page)).toContainText('搭配套餐');
+  await expect(top(page).locator('footer .sum')).toContainText(sum.replace(/\s/g, '').slice(1));
+  await open(page, 'plugins/composition/search/search');
+  await top(page).getByPlaceholder('请输入商品名称搜索').fill('没有的东西');
+  await page.keyboard.press('Enter');
+  await expect(top(page)).toContainText('抱歉，没有相关商品');
+});
