@@ -12,6 +12,7 @@ import { compositionPictures } from './composition';
 import { couponPictures } from './coupons';
 import { groupPictures } from './groups';
 import { fissionPictures } from './fission';
+import { gamePictures } from './games';
 import { giftPictures } from './gifts';
 import { mallPictures } from './mall';
 import { mallHomePictures } from './mallHome';
@@ -60,6 +61,7 @@ for (const [path, drawing] of Object.entries({
   ...groupPictures,
   ...quickSharePictures,
   ...fissionPictures,
+  ...gamePictures,
 })) {
   if (!path.includes(only)) continue;
   const file = join(webRoot, `${path}.png`);

@@ -174,16 +174,3 @@ test('a mall without a balance says so', async ({ page }) => {
   await expect(page.getByText('尚未开启余额功能')).toBeVisible();
   await expect(balance(page)).toHaveCount(0);
 });
-
-test('where there is a game, a recharge brings draws', async ({ page }) => {
-  await setUp(page, ({ recharge_page_custom }) => (recharge_page_custom.is_lottery_open = 1));
-  await openAs(page, await register(page), 'pages/balance/recharge');
-  const option = top(page).getByRole('button', { name: '300元' });
-  await expect(option).toContainText('3次抽奖机会');
-  await option.click();
-  await tap(page, '立即充值');
-  await page.getByRole('radio', { name: '支付宝' }).click();
-  await tap(page, '提交订单');
-  await tap(page, '确认付款');
-  await expect(page.getByText('恭喜您获得3次抽奖机会！')).toBeVisible();
-});

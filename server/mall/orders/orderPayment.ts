@@ -1,11 +1,12 @@
 import * as v from 'valibot';
 import { cardOffer } from '../people/card';
+import { orderChances } from '../people/chances';
 import { chargeLess, couponGiven, hasLostCoupon, returnCharge } from '../people/coupon';
 import { goodsOf } from '../goods/goods';
 import { tell } from './orderEvents';
 import { countSold, findOrder, linesOf, paidFor, sumOf, type LineRow, type OrderRow } from './orderRecords';
 import { saleOf, type Sale } from '../sale';
-import { causeOf, rewardsFor, takeBack } from '../people/rewards';
+import { causeOf, rewardsFor, takeBack, type Reward } from '../people/rewards';
 import type { AccountRow } from '../../base/accounts';
 import { answer, local, Refusal } from '../../base/answer';
 import { insert, row, rows, run } from '../../base/database';
@@ -22,7 +23,13 @@ import {
 } from '../../base/payments';
 import { id, text, whole } from '../../base/shapes';
 import { centsText, timeOf } from '@/resources/base/format';
-import { payData, payResult, type PaymentTold, type Submitted } from '@/resources/mall/checkout';
+import {
+  payData,
+  payResult,
+  type PaymentTold,
+  type PayResult,
+  type Submitted,
+} from '@/resources/mall/checkout';
 
 const KIND = 'mall order';
 
@@ -176,6 +183,14 @@ export function payBack(order: OrderRow, lines: LineRow[], cents: number, refere
   return back;
 }
 
+/** The chances that a payment has brought. */
+function chancesTold(rewards: Reward[]): Pick<PayResult, 'pay_send_data'> {
+  const { game: give_type } = orderChances;
+  const send_num = sumOf(rewards, ({ chances }) => chances?.[give_type] ?? 0);
+  const look = { send_bg: '/images/mall/games/banner.png', send_text_color: '' };
+  return send_num ? { pay_send_data: { give_type, send_num, ...look } } : {};
+}
+
 answer(payResult, v.object({ payment_order_union_id: id() }), ({ asked, user }) => {
   const payment = paymentOf(asked.payment_order_union_id);
   if (payment?.account !== user.id || payment.seller !== 'mall') throw new Refusal('订单不存在', 404);
@@ -190,6 +205,7 @@ answer(payResult, v.object({ payment_order_union_id: id() }), ({ asked, user }) 
     },
     user_coupon_list: rewards.flatMap(({ coupons = [] }) => coupons).map(couponGiven),
     card_list: rewards.flatMap(({ cards = [] }) => cards).map(cardOffer),
+    ...chancesTold(rewards),
     ...{ shareCheck: false, becomeCondition: '' },
     ...salePage(orders),
   };

@@ -37,6 +37,7 @@ import {
   type FormButton,
 } from '@/resources/mall/formPrice';
 import { fillIn } from '@/resources/mall/formRules';
+import { gameNames, games } from '@/resources/mall/game';
 import {
   formResult,
   sendForm,
@@ -397,13 +398,16 @@ const paidFor = ({ cents, counts, order_id }: SubmissionRow) =>
 const levelName = (reached = 0) => memberLevels.find(({ level }) => level === reached)?.name ?? '';
 
 /** What somebody got for a form, in rows. */
-function rewardRows({ integral, balance, coupons = [], cards = [], level }: Reward) {
+function rewardRows({ integral, balance, coupons = [], cards = [], level, chances }: Reward) {
   return [
     ...(integral ? [{ label: '赠送积分', value: `${integral}积分` }] : []),
     ...(balance ? [{ label: '赠送金额', value: `${centsText(balance)}元` }] : []),
     ...(level ? [{ label: '赠送会员', value: levelName(level) }] : []),
     ...coupons.map((coupon) => ({ label: '赠送优惠券', value: `1张${couponGiven(coupon).name}` })),
     ...cards.map((card) => ({ label: '赠送卡券', value: `1张${cardOffer(card).name}` })),
+    ...games.flatMap((game) =>
+      chances?.[game] ? { label: '赠送抽奖机会', value: `${gameNames[game]}抽奖机会${chances[game]}次` } : [],
+    ),
   ];
 }
 
@@ -445,7 +449,7 @@ answer(sentForms, v.object({ page: paging.page }), ({ asked: { page }, user }) =
 
 answer(sentForm, v.object({ form_id: id() }), ({ asked, user }) => {
   const submission = ownSubmission(user, asked.form_id);
-  const { integral = 0, balance = 0, coupons = [], cards = [], level } = earned(submission);
+  const { integral = 0, balance = 0, coupons = [], cards = [], level, chances } = earned(submission);
   const detail: FormSubmission = {
     ...{ form_list_name: forms[submission.form]!.name, reply: submission.reply },
     ...{ form_data: entriesOf(submission), pay_price: paidFor(submission) },
@@ -460,7 +464,7 @@ answer(sentForm, v.object({ form_id: id() }), ({ asked, user }) => {
           },
           send_coupon_list: coupons.map((coupon) => ({ send_num: 1, name: couponGiven(coupon).name })),
           send_card_list: cards.map((card) => ({ num: 1, name: cardOffer(card).name })),
-          ...{ send_scratch: 0, send_pond: 0 },
+          ...{ send_scratch: chances?.scratch ?? 0, send_pond: chances?.pond ?? 0 },
         },
       },
     }),

@@ -13,6 +13,7 @@ import {
   type BalanceChange,
   type BalanceSetting,
 } from '@/resources/mall/balance';
+import type { Game } from '@/resources/mall/game';
 
 /** What the mall's operator has set up. */
 export const setting: BalanceSetting = {
@@ -29,10 +30,15 @@ export const setting: BalanceSetting = {
   ),
 };
 
+/** The game in which a recharge may bring chances. */
+export const rechargeGame: Game = 'pond';
+
 answer(balanceIndex, ({ user }) => ({
   setting,
   balance: centsText(mallMoney.balance(user.id)),
-  recharge_page_custom: { is_lottery_open: 0, lottery_type: 'pond', lottery_icon_url: '' },
+  recharge_page_custom: {
+    ...{ is_lottery_open: 1, lottery_type: rechargeGame, lottery_icon_url: '/images/mall/games/pond.png' },
+  },
 }));
 
 const shown = ({ id, reason, at, cents }: PurseEntry): BalanceChange => ({

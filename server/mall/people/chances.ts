@@ -1,17 +1,20 @@
+import { findGoods, type Counted } from '../goods/goods';
+import { sumOf } from '../orders/orderRecords';
+import { gamePrizes, type GamePrize } from '../seeds/games';
 import { Refusal } from '../../base/answer';
-import { insert, row, run, table } from '../../base/database';
+import { insert, row, rows, run, table } from '../../base/database';
 import type { Game } from '@/resources/mall/game';
 
-// How often somebody can still play, by what has brought it.
+// How often somebody can still play, by what has brought it, and how many those were.
 table(`CREATE TABLE mall_chances (
-    id INTEGER PRIMARY KEY, account INTEGER NOT NULL REFERENCES accounts, game TEXT NOT NULL, num INTEGER NOT NULL,
-    cause TEXT NOT NULL
+    id INTEGER PRIMARY KEY, account INTEGER NOT NULL REFERENCES accounts, game TEXT NOT NULL, given INTEGER NOT NULL,
+    num INTEGER NOT NULL, cause TEXT NOT NULL
   );
   CREATE INDEX mall_chances_of ON mall_chances (account, game);
   CREATE INDEX mall_chances_from ON mall_chances (cause);`);
 
 export const giveChances = (account: number, game: Game, num: number, cause = '') =>
-  insert('mall_chances', { account, game, num, cause });
+  insert('mall_chances', { account, game, given: num, num, cause });
 
 export const chancesOf = (account: number, game: Game) =>
   row<{ num: number }>(
@@ -26,8 +29,50 @@ export function useChance(account: number, game: Game) {
      WHERE id = (SELECT min(id) FROM mall_chances WHERE account = ? AND game = ? AND num > 0)`,
     ...[account, game],
   );
-  if (!used.changes) throw new Refusal('您的抽奖次数已用完');
+  if (!used.changes) throw new Refusal('暂无抽奖机会，看看怎样获得吧');
 }
 
-/** What has brought them is undone: those that weren't used go with it. */
-export const takeChances = (cause: string) => run('UPDATE mall_chances SET num = 0 WHERE cause = ?', cause);
+/** An order brings one for so many cents that are paid for its goods. */
+export const orderChances = {
+  game: 'scratch' as Game,
+  each: 50_00,
+  for: (cents: number) => Math.floor(cents / orderChances.each),
+  /** How many stay while so much is kept of it: a little money back for what came damaged takes none. */
+  left: (cents: number) => Math.round(cents / orderChances.each),
+};
+
+export const goodsIn = ({ goods }: GamePrize): Counted | undefined =>
+  goods ? findGoods('instr(name, ?) = 1', goods)[0] : undefined;
+export const couponIn = ({ coupon = '' }: GamePrize) =>
+  row<{ id: number; off: number }>('SELECT id, off FROM mall_coupons WHERE name = ?', coupon);
+
+/** In cents; a point is worth one. */
+const worthOf = (prize: GamePrize) =>
+  (prize.balance ?? 0) * 100 +
+  (prize.integral ?? 0) +
+  (couponIn(prize)?.off ?? 0) +
+  (goodsIn(prize)?.cheapest ?? 0);
+
+/** What a draw is worth on average, in cents. */
+export const drawWorth = (game: Game) =>
+  Math.ceil(
+    sumOf(gamePrizes[game], (prize) => worthOf(prize) * prize.odds) /
+      sumOf(gamePrizes[game], ({ odds }) => odds),
+  );
+
+/**
+ * What has brought them is undone, or brings only `kept` by now: those that weren't used go with it. Answers in cents
+ * what the others are worth: or one buys, plays, and returns the goods, without end.
+ */
+export const takeChances = (cause: string, kept = 0) =>
+  sumOf(
+    rows<{ id: number; game: Game; given: number; num: number }>(
+      'SELECT * FROM mall_chances WHERE cause = ? AND given > ?',
+      ...[cause, kept],
+    ),
+    ({ id, game, given, num }) => {
+      const unused = Math.min(num, given - kept);
+      run('UPDATE mall_chances SET given = ?, num = num - ? WHERE id = ?', kept, unused, id);
+      return (given - kept - unused) * drawWorth(game);
+    },
+  );

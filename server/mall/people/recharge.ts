@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { setting } from './balance';
+import { rechargeGame, setting } from './balance';
 import { cardOffer } from './card';
 import { couponRecord } from './coupon';
 import { memberLevels } from './member';
@@ -9,6 +9,7 @@ import { answer, Refusal } from '../../base/answer';
 import { insert, row, rows, table } from '../../base/database';
 import { mallMoney, newPayment, onPaid } from '../../base/payments';
 import { id, text } from '../../base/shapes';
+import type { Game } from '@/resources/mall/game';
 import { balanceRecharge, rechargePresets, rewardBits, type RechargePreset } from '@/resources/mall/recharge';
 
 interface PresetRow {
@@ -17,28 +18,38 @@ interface PresetRow {
   amount: number;
   /** As JSON. */
   reward: string;
-  draws: number;
 }
 
 table(
   `CREATE TABLE mall_recharges (
-    id INTEGER PRIMARY KEY, amount INTEGER NOT NULL, reward TEXT NOT NULL, draws INTEGER NOT NULL DEFAULT 0
+    id INTEGER PRIMARY KEY, amount INTEGER NOT NULL, reward TEXT NOT NULL
   );`,
   () => {
-    const add = (yuan: number, reward: Reward, draws = 0) =>
-      insert('mall_recharges', { amount: yuan * 100, reward: JSON.stringify(reward), draws });
+    const add = (yuan: number, reward: Reward) =>
+      insert('mall_recharges', { amount: yuan * 100, reward: JSON.stringify(reward) });
     const first = (from: string) => row<{ id: number }>(`SELECT id FROM ${from} ORDER BY id LIMIT 1`)!.id;
     add(100, { integral: 100, coupons: [first(`mall_coupons WHERE name = '老邻居感谢券'`)] });
     add(200, { balance: 20_00 });
-    add(300, { cards: [first('mall_cards')] }, 3);
+    add(300, {
+      cards: [first(`mall_cards WHERE name = '小区南门自助洗车卡'`)],
+      chances: { [rechargeGame]: 3 },
+    });
     add(500, { level: 2 });
   },
 );
 
 const yuan = (cents = 0) => String(cents / 100);
 
-function shown({ id, amount, reward, draws }: PresetRow, user: AccountRow): RechargePreset {
-  const { balance, integral = 0, coupons = [], cards = [], level } = JSON.parse(reward) as Reward;
+/** The recharges that bring chances for a game, and how many. */
+export const rechargesWith = (game: Game) =>
+  rows<{ id: number; amount: number; num: number }>(
+    'SELECT id, amount, reward ->> ? AS num FROM mall_recharges WHERE num ORDER BY amount',
+    `$.chances.${game}`,
+  );
+
+function shown({ id, amount, reward }: PresetRow, user: AccountRow): RechargePreset {
+  const { balance, integral = 0, coupons = [], cards = [], level, chances } = JSON.parse(reward) as Reward;
+  const draws = chances?.[rechargeGame] ?? 0;
   const given = {
     balance,
     integral,

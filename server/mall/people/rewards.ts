@@ -1,5 +1,5 @@
 import { giveCard, takeCards } from './card';
-import { giveChances, takeChances } from './chances';
+import { giveChances, orderChances, takeChances } from './chances';
 import { giveCoupon, takeCoupons } from './coupon';
 import { goodsOf } from '../goods/goods';
 import { giveLevel } from './member';
@@ -7,6 +7,7 @@ import { giveMemberDays } from './memberCard';
 import { onOrder } from '../orders/orderEvents';
 import { linesOf, sumOf, type LineRow, type OrderRow } from '../orders/orderRecords';
 import { sumKept } from '../orders/refundRecords';
+import { saleOf } from '../sale';
 import { insert, row, run, table, transaction } from '../../base/database';
 import { mallMoney, mallPoints } from '../../base/payments';
 import { games, type Game } from '@/resources/mall/game';
@@ -82,9 +83,12 @@ const causeWith = (order: number, goods: number) => `${causeOf(order)} goods ${g
 export const rewardsFor = (order: number) =>
   [causeOf(order), ...goodsIn(linesOf(order)).map((goods) => causeWith(order, goods))].map(rewardFor);
 
+/** What buys the next thing brings nothing: or one could buy it again and again, and gain each time. */
+const bringsMore = ({ sign }: LineRow) => !saleOf(sign).isMoney;
+
 /** Money and points come for each piece, coupons and cards once; what was given or won brings nothing. */
 onOrder('paid', ({ id, account }) => {
-  const lines = linesOf(id).filter(({ cost, integral }) => cost || integral);
+  const lines = linesOf(id).filter((line) => (line.cost || line.integral) && bringsMore(line));
   const all = lines.map(({ id: line, goods, num }) => {
     const { integral = 0, balance = 0 } = awardOf(goods);
     const gift = { gift_points: integral * num, gift_balance: balance * num };
@@ -97,6 +101,7 @@ onOrder('paid', ({ id, account }) => {
   payOut(account, causeOf(id), '购物赠送', {
     integral: sumOf(all, ({ gift_points }) => gift_points),
     balance: sumOf(all, ({ gift_balance }) => gift_balance),
+    chances: { [orderChances.game]: orderChances.for(sumOf(lines, ({ paid }) => paid)) },
   });
   for (const goods of goodsIn(lines)) {
     const { coupons, cards } = awardOf(goods);
@@ -123,11 +128,19 @@ export function takeBack({ id, account }: OrderRow, lines: LineRow[], part = 1) 
     [mallPoints, sumOf(back, ({ points }) => points)],
     [mallMoney, sumOf(back, ({ balance }) => balance)],
   ] as const;
-  const used = sumOf(goodsIn(lines), (goods) => {
-    const cause = causeWith(id, goods);
-    const paid = sumKept(id, (line) => (line.goods === goods ? line.paid + line.points + line.integral : 0));
-    return takeCoupons(cause, paid) + takeCards(cause, paid);
-  });
+  const kept = sumKept(id, (line) => (bringsMore(line) ? line.paid : 0));
+  const played = takeChances(causeOf(id), orderChances.left(kept));
+  const used = sumOf(
+    goodsIn(lines),
+    (goods) => {
+      const cause = causeWith(id, goods);
+      const paid = sumKept(id, (line) =>
+        line.goods === goods ? line.paid + line.points + line.integral : 0,
+      );
+      return takeCoupons(cause, paid) + takeCards(cause, paid);
+    },
+    played,
+  );
   return sumOf(
     [...gifts],
     ([purse, gift]) => {

@@ -21,8 +21,9 @@ test('whoever comes weeks later finds gifts in each state, and a draw that lacks
     return all.map(({ list }) => list.map(({ status }: { status: string }) => status));
   };
   const [sent, joined] = await states();
-  // Flows count on what they have.
-  expect(rows('SELECT 1 FROM mall_rewards WHERE account = ?', me().id)).toEqual([]);
+  // Flows count on what they have. Chances in a game are another matter.
+  const brought = `json_remove(reward, '$.chances') NOT IN ('{}', '{"integral":0,"balance":0}')`;
+  expect(rows(`SELECT reward FROM mall_rewards WHERE account = ? AND ${brought}`, me().id)).toEqual([]);
   for (const state of ['待领取', '待开奖', '已领取', '已开奖', '已完成', '已退款'])
     expect(sent).toContain(state);
   for (const state of ['待领取', '待开奖', '待收货', '未中奖', '已完成']) expect(joined).toContain(state);

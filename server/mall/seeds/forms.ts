@@ -84,6 +84,7 @@ export const forms: Record<number, FormSeed> = {
       }),
       button('提交'),
     ],
+    reward: { chances: { pond: 1, scratch: 1 } },
     said: '谢谢您，物业会在三天内回复',
     reply: '收到您的意见，已经转给物业经理，本周内会安排处理。',
   },

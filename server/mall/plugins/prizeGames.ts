@@ -1,0 +1,257 @@
+import { randomInt } from 'node:crypto';
+import * as v from 'valibot';
+import { pickable } from '../goods/goods';
+import { putAside } from '../goods/stock';
+import { sell, submit } from '../orders/checkout';
+import { orderForm } from '../orders/checkoutForm';
+import { ordersOf } from '../orders/orderPayment';
+import { sumOf } from '../orders/orderRecords';
+import { finishOrder, handOver } from '../orders/orderSteps';
+import { pageOf } from '../pages/form';
+import { numbered } from '../pages/rules';
+import {
+  chancesOf,
+  couponIn,
+  drawWorth,
+  giveChances,
+  goodsIn,
+  orderChances,
+  useChance,
+} from '../people/chances';
+import { rechargesWith } from '../people/recharge';
+import { payOut } from '../people/rewards';
+import { join } from '../plugins';
+import { prizeSale } from '../prizes';
+import { forms } from '../seeds/forms';
+import { gamePrizes, wonBefore, type GamePrize } from '../seeds/games';
+import { accountByPhone, demo, type AccountRow } from '../../base/accounts';
+import { answer, answerAll, local } from '../../base/answer';
+import { insert, row, rows, run, table, transaction } from '../../base/database';
+import { settle } from '../../base/payments';
+import { oneOf, paging, phoneNumber, whole } from '../../base/shapes';
+import { centsText, minuteText, timeChange, timeOf } from '@/resources/base/format';
+import {
+  drawPrize,
+  gameIndex,
+  gameNames,
+  games,
+  hadStatus,
+  prizesWon,
+  prizeTypes,
+  type Draw,
+  type Game,
+  type GameTold,
+  type PrizeLog,
+  type PrizeType,
+} from '@/resources/mall/game';
+
+/** Something that was won; goods by their kind, of which a piece was put aside then. */
+interface Won {
+  id: number;
+  account: number;
+  game: Game;
+  name: string;
+  type: PrizeType;
+  attr: number;
+  at: string;
+  order_id: number | null;
+}
+
+// What a prize has brought is told by its id, which is never given out again.
+table(
+  `CREATE TABLE mall_prizes_won (
+    id INTEGER PRIMARY KEY AUTOINCREMENT, account INTEGER NOT NULL REFERENCES accounts, game TEXT NOT NULL,
+    name TEXT NOT NULL, type INTEGER NOT NULL, attr INTEGER NOT NULL DEFAULT 0, at TEXT NOT NULL,
+    order_id INTEGER REFERENCES mall_orders
+  );
+  CREATE INDEX mall_prizes_of ON mall_prizes_won (account, game);
+  CREATE INDEX mall_prizes_ordered ON mall_prizes_won (order_id);`,
+  seed,
+);
+
+const findWon = (game: Game, id: number) =>
+  row<Won>('SELECT * FROM mall_prizes_won WHERE id = ? AND game = ?', id, game);
+
+const typeOf = (prize: GamePrize) =>
+  prizeTypes[(['balance', 'integral', 'coupon', 'goods'] as const).find((kind) => prize[kind]) ?? 'none'];
+
+const pictures = { 1: 'balance', 2: 'integral', 3: 'coupon', 5: 'thanks' };
+const pictureOf = (prize: GamePrize) => {
+  const type = typeOf(prize);
+  return type === prizeTypes.goods ? goodsIn(prize)!.cover : `/images/mall/games/${pictures[type]}.png`;
+};
+
+const hasRunOut = (prize: GamePrize) => goodsIn(prize)?.stock === 0;
+
+/** The place of what somebody has drawn. Goods that have run out aren't among it. */
+function draw(game: Game) {
+  const odds = gamePrizes[game].map((prize) => (hasRunOut(prize) ? 0 : prize.odds));
+  let rest = randomInt(sumOf(odds, (one) => one));
+  return odds.findIndex((one) => (rest -= one) < 0);
+}
+
+/** Somebody has won this. Of goods a piece is put aside for them. */
+function keep(account: number, game: Game, prize: GamePrize, at = Date.now()) {
+  const goods = goodsIn(prize);
+  const attr = goods ? pickable(goods.id).attr.find(({ stock }) => stock)!.id : 0;
+  if (attr) putAside(attr, 1);
+  const won = { account, game, name: prize.name, type: typeOf(prize), attr, at: timeChange(at) };
+  return findWon(game, insert('mall_prizes_won', won))!;
+}
+
+/** The same with all that comes with it; belongs into the transaction of the draw. */
+function win(account: number, game: Game, prize: GamePrize) {
+  const won = keep(account, game, prize);
+  payOut(account, `prize ${won.id}`, `${gameNames[game]}抽奖`, {
+    ...{ integral: prize.integral, balance: (prize.balance ?? 0) * 100 },
+    coupons: prize.coupon ? [couponIn(prize)!.id] : [],
+  });
+  return won;
+}
+
+function shown({ id, game, name, type, attr, at, order_id }: Won): PrizeLog {
+  const isGoods = type === prizeTypes.goods;
+  return {
+    ...{ id, name, type, created_at: minuteText(at) },
+    status: hadStatus[game] - Number(isGoods && !order_id),
+    goods: isGoods ? goodsOfKind(attr) : null,
+  };
+}
+
+function goodsOfKind(attr_id: number) {
+  const { goods: id } = row<{ goods: number }>('SELECT goods FROM mall_attrs WHERE id = ?', attr_id)!;
+  const { attr_list } = pickable(id).attr.find((attr) => attr.id === attr_id)!;
+  return { id, attr_list, attr_id };
+}
+
+/** Where chances for a game come from. */
+function waysTo(game: Game): GameTold['ways'] {
+  return [
+    ...(orderChances.game === game
+      ? [
+          {
+            ...{ name: '在商城购物', page_url: '/pages/mall-index/mall-index' },
+            note: `每单商品实付每满${orderChances.each / 100}元送1次`,
+          },
+        ]
+      : []),
+    ...rechargesWith(game).map(({ id, amount, num }) => ({
+      ...{ name: `充值${amount / 100}元`, note: `充值成功送${num}次` },
+      page_url: `/pages/balance/recharge?id=${id}`,
+    })),
+    ...Object.entries(forms).flatMap(([form, { name, reward }]) => {
+      const num = reward?.chances?.[game];
+      const page_url = `/pages/mall-index/mall-index?page_id=${pageOf(Number(form))}`;
+      return num ? { name, note: `首次提交送${num}次`, page_url } : [];
+    }),
+  ];
+}
+
+const rulesOf = (game: Game) =>
+  numbered(
+    '每次抽奖用掉一次机会。有哪些奖品，页面上都写着；抽完的商品不再参加抽奖。',
+    '余额、积分和优惠券立即到账。商品请在“我的奖品”里免费下单，不收运费。',
+    '用赠送的机会抽奖不花钱。购买礼品卡不赠送抽奖机会。',
+    ...(orderChances.game === game
+      ? [
+          `订单退款后，多送的机会会收回；已经用掉的，每次从退款里扣除${centsText(drawWorth(game))}元，抽中的奖品归您。`,
+        ]
+      : []),
+  );
+
+/** What somebody draws next: `curl -d phone=13800000001 -d game=pond -d place=0 …/local/draw` */
+const fated = new Map<string, number>();
+local(
+  '/local/draw',
+  v.object({ phone: phoneNumber(), game: oneOf(games), place: whole('奖品的位置', 0, 7) }),
+  ({ phone, game, place }) => {
+    fated.set(`${phone} ${game}`, place);
+    return gamePrizes[game][place];
+  },
+  { bare: true },
+);
+function nextFor({ phone }: AccountRow, game: Game) {
+  const place = fated.get(`${phone} ${game}`);
+  fated.delete(`${phone} ${game}`);
+  return place === undefined || hasRunOut(gamePrizes[game][place]!) ? draw(game) : place;
+}
+
+const SHOWN = 20;
+const prizesOf = (account: number, game: Game, page: number) =>
+  rows<Won>(
+    'SELECT * FROM mall_prizes_won WHERE account = ? AND game = ? ORDER BY at DESC, id DESC LIMIT ? OFFSET ?',
+    ...[account, game, SHOWN, (page - 1) * SHOWN],
+  ).map(shown);
+
+for (const game of games) {
+  answerAll(gameIndex[game], ({ user }) => ({
+    ...{ title: `${gameNames[game]}抽奖`, num: user ? chancesOf(user.id, game) : 0, rule: rulesOf(game) },
+    prizes: gamePrizes[game].map((prize) => ({
+      ...{ name: prize.name, pic_url: pictureOf(prize), type: typeOf(prize) },
+    })),
+    ways: waysTo(game),
+  }));
+
+  answer(drawPrize[game], ({ user }) =>
+    transaction((): Draw => {
+      useChance(user.id, game);
+      const place = nextFor(user, game);
+      const prize = gamePrizes[game][place]!;
+      return { place, won: typeOf(prize) === prizeTypes.none ? null : shown(win(user.id, game, prize)) };
+    }),
+  );
+
+  join({
+    sale: prizeSale(game, 'mall_prizes_won', (entry) => {
+      const won = findWon(game, Number(entry[`${game}_id`]) || 0);
+      return won?.attr ? won : undefined;
+    }),
+  });
+  sell(game);
+}
+answer(prizesWon.pond, v.object({ page: paging.page }), ({ asked: { page }, user }) => ({
+  list: prizesOf(user.id, 'pond', page),
+}));
+answer(prizesWon.scratch, v.object({ page: paging.page }), ({ asked: { page }, user }) =>
+  prizesOf(user.id, 'scratch', page),
+);
+
+const HOUR = 3_600_000;
+
+/** Picks up goods that were won, as if that had been a while ago. */
+function pickUp(user: AccountRow, { id, game, attr, at }: Won) {
+  const { id: goods } = goodsOfKind(attr);
+  const entry = {
+    ...{ [`${game}_id`]: id, send_type: 'offline' },
+    goods_list: [{ id: goods, goods_attr_id: attr, num: 1 }],
+  };
+  const contact = { name: user.name, mobile: user.phone };
+  const payment = submit(user, v.parse(orderForm, { list: [entry], ...contact }), game);
+  settle(payment, 'balance');
+  const [order] = ordersOf(payment);
+  handOver(order!.id);
+  finishOrder(order!.id);
+  const ordered = timeOf(at) + HOUR;
+  run('UPDATE payments SET paid_at = ? WHERE id = ?', ordered, payment.id);
+  run(
+    'UPDATE mall_orders SET created_at = ?, received_at = ?, commented = 1 WHERE id = ?',
+    ...[timeChange(ordered), timeChange(ordered + 20 * HOUR), order!.id],
+  );
+}
+
+/** The demo resident can play at once, and has won before. */
+function seed() {
+  const resident = accountByPhone(demo.resident)!;
+  const { last } = row<{ last: number }>('SELECT coalesce(max(id), 0) AS last FROM due')!;
+  // What was bought before the first start has brought none.
+  run('DELETE FROM mall_chances');
+  for (const game of games) {
+    giveChances(resident.id, game, 3);
+    const won = wonBefore[game].map((place, at) =>
+      keep(resident.id, game, gamePrizes[game][place]!, Date.now() - (at * 41 + 27) * HOUR),
+    );
+    const first = won.findLast(({ attr }) => attr)!;
+    pickUp(resident, first);
+  }
+  run('DELETE FROM due WHERE id > ?', last);
+}
