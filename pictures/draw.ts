@@ -10,6 +10,7 @@ import { categoryPictures } from './categories';
 import { svg } from './compose';
 import { compositionPictures } from './composition';
 import { couponPictures } from './coupons';
+import { exchangePictures } from './exchange';
 import { groupPictures } from './groups';
 import { fissionPictures } from './fission';
 import { gamePictures } from './games';
@@ -62,6 +63,7 @@ for (const [path, drawing] of Object.entries({
   ...quickSharePictures,
   ...fissionPictures,
   ...gamePictures,
+  ...exchangePictures,
 })) {
   if (!path.includes(only)) continue;
   const file = join(webRoot, `${path}.png`);

@@ -68,17 +68,21 @@ const MINUTE = 60_000;
 const MOST_WRONG = 5;
 const REST = 10 * MINUTE;
 
-/**
- * Whether a password is the stored one. After five wrong ones in a row the road on which they came, such as one
- * phone's login, rests for a while, also for the right one; `refused` says so.
- */
-export async function checkPassword(road: string, password: string, stored: string | null) {
+/** How many wrong ones came on a road lately, such as one phone's login. */
+function wrongOn(road: string) {
   const wrong = row<{ count: number; at: number }>('SELECT * FROM wrong_passwords WHERE road = ?', road);
-  const rested = !wrong || Date.now() - wrong.at > REST;
-  if (!rested && wrong.count >= MOST_WRONG) return { right: false, refused: true };
+  return wrong && Date.now() - wrong.at <= REST ? wrong.count : 0;
+}
+/** After five of them in a row it rests for a while, also for the right one. */
+export const isResting = (road: string, most = MOST_WRONG) => wrongOn(road) >= most;
+export const countWrong = (road: string) =>
+  run('INSERT OR REPLACE INTO wrong_passwords VALUES (?, ?, ?)', road, wrongOn(road) + 1, Date.now());
+
+/** Whether a password is the stored one; `refused` says that its road rests. */
+export async function checkPassword(road: string, password: string, stored: string | null) {
+  if (isResting(road)) return { right: false, refused: true };
   // Counted before it is checked, so that many at once are no more than five.
-  const count = rested ? 1 : wrong.count + 1;
-  run('INSERT OR REPLACE INTO wrong_passwords VALUES (?, ?, ?)', road, count, Date.now());
+  countWrong(road);
 
   const [salt, hash] = (stored ?? '').split(':').map((part) => Buffer.from(part, 'hex'));
   const right = Boolean(hash) && timingSafeEqual(await derive(password, salt!, 32), hash!);

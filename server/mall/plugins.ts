@@ -80,7 +80,13 @@ export interface Plugin {
   /** Its part of a page, with so many goods at most. */
   module?(most: number): Shown;
   /** The name by which lists ask for its goods alone, the condition that these meet, and how a sale shows them. */
-  list?: { name: string; where(): string; shown?(found: Counted[], user?: AccountRow): MallGoods[] };
+  list?: {
+    name: string;
+    where(): string;
+    shown?(found: Counted[], user?: AccountRow): MallGoods[];
+    /** They aren't on the mall's shelf: no other list has them. */
+    isApart?: true;
+  };
 }
 
 const plugins: Plugin[] = [];
@@ -162,3 +168,4 @@ const listOf = (name: string) => plugins.find(({ list }) => list?.name === name)
 export const goodsIn = (name: string) => listOf(name)?.where() ?? 'FALSE';
 /** How its lists show them, where they aren't ordinary ones. */
 export const shownIn = (name: string) => listOf(name)?.shown;
+export const isApart = (name: string) => Boolean(listOf(name)?.isApart);

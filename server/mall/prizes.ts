@@ -46,7 +46,8 @@ export function prizeSale<P extends Prize>(
       const prize = prizeOf(sold);
       if (!prize) return '奖品不存在';
       if (prize.order_id) return '该奖品已领取，请在订单列表查看';
-      if (sold.lines.length > 1) return '商品和奖品不一致';
+      const [wanted] = sold.entry.goods_list as { num: number }[];
+      if (sold.lines.length > 1 || wanted!.num !== (prize.num ?? 1)) return '商品和奖品不一致';
       return whyNot?.(prize);
     },
     uses: (sold, order) =>

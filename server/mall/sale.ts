@@ -54,7 +54,8 @@ export interface Counts {
   /** The discount of the paid member card. */
   card: boolean;
   reduction: boolean;
-  coupon: boolean | ((coupon: Held) => boolean);
+  /** 'own': just those that are for this sale alone, and count in no other. */
+  coupon: boolean | 'own' | ((coupon: Held) => boolean);
   points: boolean;
   atDoor: boolean;
 }
@@ -165,6 +166,9 @@ export const saleOf = (sign: string): Sale =>
 
 /** Whether there is a sale of this name. */
 export const isSale = (sign: string) => sales.has(sign);
+
+/** The sale whose own coupons count in this one; empty for those that count in many. */
+export const saleOfCoupons = (sign: string) => (saleOf(sign).counts.coupon === 'own' ? sign : '');
 
 export const pageIn = (sign: string, goods: number) =>
   sign

@@ -12,7 +12,7 @@ export function mallAddress<Asked>({ path }: Call<Asked, unknown>, asked?: Parti
 /** Calls that pages may be handed in their own address, which anybody can write: they only tell something. */
 export const tellingCalls = {
   rules: /^(\w+\.(index|config|setting|detail)|fission\.activity|pick\.goods_list)$/,
-  posters: /^(poster\.\w+|\w+\.(order_)?poster(_config|_generate)?)$/,
+  posters: /^(poster\.\w+|\w+\.(order_)?poster(_config|_generate)?|exchange\.qrcode)$/,
 };
 
 /**
@@ -25,5 +25,6 @@ export function callAt<Told>(address: string, allowed: RegExp, more: object = {}
   const { r = '', is_open: _acts, ...asked }: Record<string, string> = { ...said, ...more };
   const key = r.replace(/^api\//, '').replace('/', '.');
   if (!allowed.test(key)) throw new Refused('页面地址有误');
-  return { call: mall<object, Told>(key, { method: 'GET' }), asked };
+  // Codes are as good as money, and addresses stand in logs.
+  return { call: mall<object, Told>(key, { method: asked.code ? 'POST' : 'GET' }), asked };
 }

@@ -33,7 +33,7 @@ export function goodsPageOf(id: number, user?: AccountRow, within: Within = { si
     ...saidOf(goods, sign),
     is_sales: 1,
     favorite: isFavourite(goods.id, user),
-    goods_coupon_center: saleOf(sign).counts.coupon ? couponsFor(goods, user) : [],
+    goods_coupon_center: saleOf(sign).counts.coupon ? couponsFor(goods, user, sign) : [],
     ...{ app_share_title: '', app_share_pic: '', is_video_number: goods.video ? 1 : 0 },
   };
 }

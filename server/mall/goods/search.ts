@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 import { goodsWith } from '../people/coupon';
 import { categoriesBelow, findGoods, shownGoods } from './goods';
-import { goodsIn, shownIn } from '../plugins';
+import { goodsIn, isApart, shownIn } from '../plugins';
 import { answerAll } from '../../base/answer';
 import { row } from '../../base/database';
 import { id, paging, text } from '../../base/shapes';
@@ -30,7 +30,7 @@ export function searchGoods(asked: v.InferOutput<typeof goodsFilter>) {
   const { page, size, keyword, cat_id, coupon_id, mch_id, full_reduce, sign } = asked;
   const words = keyword.split(/\s+/).filter(Boolean);
   const where = [
-    'onShelf = 1',
+    isApart(sign) ? 'TRUE' : 'onShelf = 1',
     cat_id ? `category IN (${categoriesBelow(cat_id).join()})` : 'TRUE',
     coupon_id ? goodsWith(coupon_id) : 'TRUE',
     full_reduce ? goodsIn('full_reduce') : 'TRUE',

@@ -14,7 +14,7 @@ import {
 } from './checkoutLines';
 import { sumOf } from './orderRecords';
 import { freeFor, reductionOn } from '../plugins';
-import { saleOf, type Sold } from '../sale';
+import { saleOf, saleOfCoupons, type Sold } from '../sale';
 import { shopOf, wayName, waysOf, type Shop } from '../goods/shops';
 import { storesNear } from '../goods/store';
 import type { AccountRow } from '../../base/accounts';
@@ -115,7 +115,10 @@ export function priceWith(
   const counts = lines.map(({ sign }) => saleOf(sign).counts);
   const reduction = reductionOn(goods);
   const off = coupon && offBy(coupon, goods);
-  const takes = counts.map(({ coupon: one }) => (typeof one === 'function' ? coupon && one(coupon) : one));
+  const takes = lines.map(({ sign }, line) => {
+    const { coupon: one } = counts[line]!;
+    return coupon?.sale === saleOfCoupons(sign) && (typeof one === 'function' ? one(coupon) : one);
+  });
   return price({
     costs: costs.map(({ cents }) => cents),
     reduction: reduction && {

@@ -136,7 +136,7 @@ const bought: Seed[] = [
     keeps: { exchange_count: 200, price_name: '积分' },
   },
   {
-    ...{ goods: { 黄油曲奇铁盒: 1 }, stage: 'received', days: 4, sign: 'exchange', parcels: [[[0]]] },
+    ...{ goods: { 黄油曲奇铁盒: 1 }, stage: 'received', days: 4, sign: 'exchange_claim', parcels: [[[0]]] },
     keeps: { exchange_code: { code: 'LLSC-8842-6107' } },
   },
   {
@@ -206,7 +206,7 @@ function add(seed: Seed) {
     const cost = Math.round(Number(stay?.price ?? attr.price) * 100) * num;
     return { goods: goods!, pick, attr, num, stay, cost };
   });
-  const isCode = sign === 'exchange';
+  const isCode = sign === 'exchange_claim';
   const priced = price({
     costs: lines.map(({ cost }) => (isCode ? 0 : cost)),
     ...(coupon && { coupon: { from: 0, cut: coupon, holds: () => true } }),

@@ -3,6 +3,7 @@ import { join } from '../plugins';
 import { categoriesBelow, categoriesOf, findGoods, type GoodsRow } from '../goods/goods';
 import { levelOf, memberLevels } from './member';
 import { sumOf } from '../orders/orderRecords';
+import { saleOfCoupons } from '../sale';
 import { sumKept } from '../orders/refundRecords';
 import { accountByPhone, demo, type AccountRow } from '../../base/accounts';
 import { answer, answerAll, Refusal } from '../../base/answer';
@@ -42,13 +43,15 @@ interface CouponRow {
   /** What it is for: a category with all below it, or single goods. Null for all. */
   category: number | null;
   goods: number | null;
+  /** The sale that alone takes it; empty for all others. */
+  sale: string;
 }
 
 table(
   `CREATE TABLE mall_coupons (
     id INTEGER PRIMARY KEY, name TEXT NOT NULL, type TEXT NOT NULL, off REAL NOT NULL, least INTEGER NOT NULL,
     each INTEGER NOT NULL, days INTEGER NOT NULL, most INTEGER NOT NULL, level INTEGER NOT NULL, rule TEXT NOT NULL,
-    category INTEGER REFERENCES mall_categories, goods INTEGER REFERENCES mall_goods
+    category INTEGER REFERENCES mall_categories, goods INTEGER REFERENCES mall_goods, sale TEXT NOT NULL DEFAULT ''
   );
   CREATE TABLE mall_coupons_taken (
     id INTEGER PRIMARY KEY, coupon INTEGER NOT NULL REFERENCES mall_coupons,
@@ -172,7 +175,9 @@ const takenBy = (account: number, coupon: number) =>
 /** How many somebody holds that are still good. */
 export const couponsHeld = (account: number) => couponsOf(account).length;
 
-function appointed({ category, goods }: CouponRow) {
+/** Gift cards are the only ones with coupons of their own. */
+function appointed({ category, goods, sale }: CouponRow) {
+  if (sale) return '仅限礼品卡';
   if (goods) return '仅限本商品';
   if (!category) return '全场通用';
   const { name } = row<{ name: string }>('SELECT name FROM mall_categories WHERE id = ?', category)!;
@@ -199,8 +204,8 @@ const named = (table: string, id: number | null) =>
 
 const levelName = (from: number) => memberLevels.find(({ level }) => level === from)?.name ?? '';
 
-const appoint_type = ({ category, goods }: Pick<CouponRow, 'category' | 'goods'>) =>
-  goods ? 2 : category ? 1 : 3;
+const appoint_type = ({ category, goods, sale }: Pick<CouponRow, 'category' | 'goods' | 'sale'>) =>
+  sale ? 5 : goods ? 2 : category ? 1 : 3;
 
 function couponOf(id: number) {
   const coupon = row<CouponRow>('SELECT * FROM mall_coupons WHERE id = ?', id);
@@ -223,7 +228,10 @@ export function couponRecord(id: number, user?: AccountRow): CouponRecord {
     ...{ id, name, type: Number(type) as 1 | 2, ...offText(coupon), min_price: centsText(least) },
     ...{ discount_limit: limitText(coupon), rule, content: appointed(coupon) },
     ...{ expire_type: 1, expire_day: days, begin_time: '', end_time: '' },
-    ...{ appoint_type: appoint_type(coupon), page_url: `/pages/goods/list?coupon_id=${id}` },
+    ...{
+      appoint_type: appoint_type(coupon),
+      page_url: coupon.sale ? '/plugins/exchange/list/list' : `/pages/goods/list?coupon_id=${id}`,
+    },
     ...{ cat: named('mall_categories', category), goods: named('mall_goods', goods) },
     level_name: levelName(coupon.level),
     status: statusFor(coupon, user),
@@ -243,27 +251,28 @@ export const levelCoupons = (level: number, user: AccountRow) =>
     level,
   ).map(({ id }) => couponRecord(id, user));
 
-/** The coupons that can be used for some goods, with what the caller has of them. */
-export const couponsFor = (goods: GoodsRow, user?: AccountRow) =>
+/** The coupons that can be used for some goods in a sale, with what the caller has of them. */
+export const couponsFor = (goods: GoodsRow, user?: AccountRow, sign = '') =>
   rows<CouponRow>(
-    `SELECT * FROM mall_coupons WHERE each AND level = 0 AND (category IS NULL OR category IN (${categoriesOf(goods).join()}))
+    `SELECT * FROM mall_coupons WHERE each AND level = 0 AND sale = ?
+     AND (category IS NULL OR category IN (${categoriesOf(goods).join()}))
      AND (goods IS NULL OR goods = ?) ORDER BY least, id`,
-    goods.id,
+    ...[saleOfCoupons(sign), goods.id],
   ).map((coupon) => shown(coupon, user));
 
 /** The condition for the goods that a coupon can be used for; nothing meets that of one which isn't there. */
 export function goodsWith(coupon: number) {
   const found = row<CouponRow>('SELECT * FROM mall_coupons WHERE id = ?', coupon);
-  if (!found) return 'FALSE';
+  if (!found || found.sale) return 'FALSE';
   if (found.goods) return `id = ${found.goods}`;
   return found.category ? `category IN (${categoriesBelow(found.category).join()})` : 'TRUE';
 }
 
 /** The coupons that are good for all that a category or the whole mall has. */
 export const couponsForMany = (user?: AccountRow) =>
-  rows<CouponRow>('SELECT * FROM mall_coupons WHERE each AND level = 0 AND goods IS NULL ORDER BY id').map(
-    (coupon) => shown(coupon, user),
-  );
+  rows<CouponRow>(
+    `SELECT * FROM mall_coupons WHERE each AND level = 0 AND goods IS NULL AND sale = '' ORDER BY id`,
+  ).map((coupon) => shown(coupon, user));
 
 /** One that somebody holds, with what it is. */
 export interface Held extends Omit<CouponRow, 'each' | 'days' | 'rule'> {
@@ -283,7 +292,7 @@ const heldBy = (account: number, where: string, ...values: (number | string)[]) 
   rows<Held>(
     `SELECT * FROM (
        SELECT mall_coupons_taken.id, account, coupon, since, until, cause, name, type,
-         coalesce(amount, off) AS off, least, most, level, category, goods,
+         coalesce(amount, off) AS off, least, most, level, category, goods, sale,
          CASE WHEN used_for THEN 2 WHEN until > ? THEN 1 ELSE 3 END AS status
        FROM mall_coupons_taken JOIN mall_coupons ON mall_coupons.id = coupon WHERE account = ? AND until <> ''
      ) WHERE ${where} ORDER BY until, id`,

@@ -26,7 +26,7 @@ export function fillShelves() {
 let lastOption = 0;
 let lastGroup = 0;
 
-function seedGoods(category: number, seed: GoodsSeed) {
+export function seedGoods(category: number, seed: GoodsSeed) {
   const cents = (yuan: number) => Math.round(yuan * 100);
   const file = (name: string) => `/images/mall/goods/${name}`;
   const groups = Object.entries(seed.options ?? { 规格: ['默认'] }).map(([name, options], at): AttrGroup => ({
@@ -77,4 +77,5 @@ function seedGoods(category: number, seed: GoodsSeed) {
       seed.soldOut === true || seed.soldOut?.includes(at) ? 0 : (seed.stock ?? 24 + ((at * 17) % 60));
     insert('mall_attrs', { goods, options: JSON.stringify(options), stock, price });
   });
+  return goods;
 }

@@ -6,13 +6,23 @@ declare module '../order' {
   }
 }
 
+/** The code that was bought with an order, or that has brought its goods. */
+const facts: NonNullable<SaleEntry['orders']>['facts'] = ({ exchange_code }) => [
+  ['兑换码', exchange_code?.code],
+];
+
 /** Gift cards, and the codes on them. */
 export const exchange: SaleEntry = {
   tag: '礼品卡',
-  orders: { facts: ({ exchange_code }) => [['兑换码', exchange_code?.code]] },
+  orders: {
+    ...{ facts, isNothingSent: () => true },
+    ways: ({ exchange_code }) =>
+      exchange_code ? [['查看礼品卡', ['plugins/exchange/gift/gift', { ...exchange_code }]]] : [],
+  },
 };
 
 /** Goods that a code has brought are ordered by calls of their own. */
 export const exchangeClaim: SaleEntry = {
   calls: { preview: 'exchange.exchange_preview', submit: 'exchange.exchange_submit' },
+  orders: { facts },
 };

@@ -1,5 +1,7 @@
 import { HOME, parseRoute, type Values } from '@/core/pages';
+import { ask } from '@/core/request';
 import { readValue } from '@/resources/base/readValue';
+import { codeMeaning } from '@/resources/mall/poster';
 
 export const MALL_HOME = 'pages/mall-index/mall-index';
 
@@ -24,4 +26,19 @@ export function targetOf({
   if (route !== MALL_HOME && route !== HOME) return address ? [address, values] : undefined;
   const page_id = idOf(values.page_id ?? query.page_id);
   return page_id ? [MALL_HOME, { page_id }] : undefined;
+}
+
+/** What a shared link says, or a poster's code: that has just a `scene`, which stands for the rest. */
+export async function meaningOf(scene: string, params = ''): Promise<Record<string, unknown>> {
+  if (scene === 'share') return readParams(params);
+  const { path, data } = (await ask(codeMeaning, { token: scene }, { quiet: true })).detail;
+  return { ...data, path };
+}
+
+/** The page for which a code is that a camera has read; none for codes of others. */
+export async function scannedPage(text: string) {
+  const { route, query } = parseRoute(text.split('#')[1] ?? '');
+  return route === MALL_HOME && query.scene
+    ? targetOf(await meaningOf(query.scene, query.params))
+    : undefined;
 }

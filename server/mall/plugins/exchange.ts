@@ -1,0 +1,219 @@
+import * as v from 'valibot';
+import {
+  addGiftCard,
+  claim,
+  claimedGoods,
+  CODE_DAYS,
+  codeOfOrder,
+  findCode,
+  giftCardOf,
+  heldIn,
+  redeem,
+  refuseGone,
+  rewardsOf,
+  shownReward,
+  statusOf,
+  type CodeRow,
+} from './exchangeCodes';
+import { goodsOf, shownGoods } from '../goods/goods';
+import { goodsPageOf } from '../goods/goodsPage';
+import { goodsFilter, searchGoods } from '../goods/search';
+import { sell } from '../orders/checkout';
+import { linesOf } from '../orders/orderRecords';
+import { numbered } from '../pages/rules';
+import { join } from '../plugins';
+import { drawPosters, sharedPoster } from '../posters/poster';
+import { prizeSale } from '../prizes';
+import { none } from '../sale';
+import type { AccountRow } from '../../base/accounts';
+import { answer, answerAll, Refusal } from '../../base/answer';
+import { row, rows } from '../../base/database';
+import { id, paging, text } from '../../base/shapes';
+import { minuteText } from '@/resources/base/format';
+import {
+  claimFromCode,
+  codeContents,
+  exchangeSetting,
+  giftCard,
+  giftCardGoods,
+  giftCardPoster,
+  giftCards,
+  ownGiftCards,
+  redeemCode,
+  redeemedCodes,
+  writtenCode,
+  type CodeContents,
+} from '@/resources/mall/plugins/giftCards';
+
+const sign = 'exchange';
+const LIST = '/plugins/exchange/list/list';
+
+join({
+  deals: { name: '礼品卡', picture: 'gift-card', page: LIST, place: 170 },
+  menu: () => [
+    { name: '兑换中心', picture: 'exchange', page: '/plugins/exchange/index/index', group: 'own', place: 25 },
+  ],
+  list: {
+    ...{ name: sign, isApart: true },
+    where: () => 'id IN (SELECT goods FROM mall_gift_cards WHERE onSale = 1)',
+    shown: (found, user) => shownGoods(found, user, sign),
+  },
+  // Lists of what somebody has seen or bought lead to the card's own page.
+  marks: () => (goods) =>
+    !goods.onShelf && giftCardOf(goods.id) ? { page_url: pageOf(goods.id), sign } : {},
+  sale: {
+    sign,
+    pageOf,
+    replaces: ['on the shelf'],
+    counts: { ...none, coupon: 'own' },
+    isMoney: true,
+    // Each order has one code.
+    num: () => 1,
+    offer: (wanted) =>
+      wanted.map(({ goods, usual }) => (giftCardOf(goods.id)?.onSale ? { cents: usual } : undefined)),
+    whyNot: ({ lines }) => (lines.length > 1 ? '每次只能购买一张礼品卡' : undefined),
+    delivery: () => ({ ways: [], freight: 0, asks: false }),
+    paid: ({ id, account }) => void addGiftCard(linesOf(id)[0]!.goods, account, id),
+    without: ['callOff', 'returns', 'reviews'],
+    says({ id }) {
+      const found = codeOfOrder(id);
+      return found ? { exchange_code: { code: writtenCode(found.code) } } : {};
+    },
+  },
+});
+sell(sign);
+drawPosters(sign);
+
+function pageOf(goods: number) {
+  return `/plugins/exchange/goods/goods?goods_id=${goods}`;
+}
+
+join({
+  sale: {
+    ...prizeSale('exchange_claim', 'mall_code_rewards', claimedGoods),
+    keeps: ({ entry }) => ({ exchange_code: { code: writtenCode(claimedGoods(entry)!.code) } }),
+  },
+});
+sell('exchange_claim');
+
+answerAll(exchangeSetting, () => ({
+  ...({ is_rules: 1, is_to_gift: 1, is_to_exchange: 1 } as const),
+  to_gift_pic: '/images/mall/exchange/to-gift.png',
+  to_exchange_pic: '/images/mall/exchange/to-exchange.png',
+  rules: numbered(
+    '输入兑换码，或者扫描礼品卡海报上的二维码，就能看到里面有什么。查看不会用掉兑换码。',
+    '点“立即兑换”后，里面的礼品归当前账号所有，兑换码不能再给别人使用。',
+    '优惠券、卡券、积分、余额和会员天数，领取后立即到账；商品需要填写收货地址，免运费。',
+    `礼品卡自购买之日起${CODE_DAYS}天内可以兑换，购买后不能退款。`,
+    '兑换码和现金一样，请不要告诉陌生人。',
+  ),
+}));
+
+const shown = (found: CodeRow): CodeContents => ({
+  ...{ code: writtenCode(found.code), exchange: found.account ? 1 : 0, mode: found.pick },
+  ...{ r_raffled_at: minuteText(found.redeemed_at), list: rewardsOf(found).map(shownReward) },
+});
+
+const code = text(200, '请输入兑换码');
+
+answerAll(codeContents, v.object({ code }), ({ asked, user }) => {
+  const found = findCode(asked.code, user);
+  refuseGone(found, user);
+  return shown(found);
+});
+
+const reward_id = id();
+answer(redeemCode, v.object({ code, reward_id }), ({ asked, user }) => {
+  const found = findCode(asked.code, user);
+  redeem(found.id, user, asked.reward_id);
+  return shown(findCode(asked.code, user));
+});
+
+answer(claimFromCode, v.object({ code, reward_id }), ({ asked, user }) => ({
+  token: claim(asked.code, asked.reward_id, user),
+}));
+
+/** A page of the codes that somebody has bought or redeemed, the last one first. */
+function codesOf(
+  user: AccountRow,
+  [whose, since]: ['buyer', 'created_at'] | ['account', 'redeemed_at'],
+  { page, size }: { page: number; size: number },
+) {
+  const sql = `SELECT count(*) AS count FROM mall_codes WHERE ${whose} = ?`;
+  const { count } = row<{ count: number }>(sql, user.id)!;
+  const found = rows<CodeRow>(
+    `SELECT * FROM mall_codes WHERE ${whose} = ? ORDER BY ${since} DESC, id DESC LIMIT ? OFFSET ?`,
+    ...[user.id, size, (page - 1) * size],
+  );
+  return { found, pagination: { page_count: Math.ceil(count / size) } };
+}
+
+answer(redeemedCodes, v.object(paging), ({ asked, user }) => {
+  const { found, pagination } = codesOf(user, ['account', 'redeemed_at'], asked);
+  const list = found.map((one) => {
+    const last_num = rewardsOf(one).filter((reward) => !reward.claimed && !reward.order_id).length;
+    return {
+      ...{ code: writtenCode(one.code), r_raffled_at: minuteText(one.redeemed_at) },
+      ...{ last_num, status: last_num ? (2 as const) : (1 as const) },
+    };
+  });
+  return { list, pagination };
+});
+
+answer(ownGiftCards, v.object(paging), ({ asked, user }) => {
+  const { found, pagination } = codesOf(user, ['buyer', 'created_at'], asked);
+  const list = found.map((one) => {
+    const { name, cover: cover_pic } = goodsOf(one.goods!);
+    const written = { code: writtenCode(one.code), created_at: minuteText(one.created_at) };
+    return { ...written, name, cover_pic, status: statusOf(one) };
+  });
+  return { list, pagination };
+});
+
+answerAll(giftCards, v.object({ ...paging, keyword: text() }), ({ asked, user }) => {
+  const { found, pagination } = searchGoods({ ...v.parse(goodsFilter, asked), sign });
+  return { list: shownGoods(found, user, sign), pagination };
+});
+
+function cardPage(goods: number, user?: AccountRow) {
+  const card = giftCardOf(goods);
+  if (!card) throw new Refusal('礼品卡不存在', 404);
+  return {
+    ...goodsPageOf(goods, user, { sign }),
+    goods_marketing: { limit: '', pickup: '', shipping: '' },
+    is_finish_sell: !card.onSale,
+    ...{ mode: card.pick, rewards: heldIn(card) },
+  };
+}
+
+answerAll(giftCardGoods, v.object({ id: id() }), ({ asked, user }) => ({ goods: cardPage(asked.id, user) }));
+
+/** A card for whoever knows its code: until it is redeemed that is anybody, then its buyer and who has redeemed it. */
+function findCard(typed: string, user?: AccountRow) {
+  const found = findCode(typed, user);
+  if (!found.goods) throw new Refusal('这个兑换码没有礼品卡。请到兑换中心兑换', 404);
+  if (found.buyer !== user?.id) refuseGone(found, user);
+  return { ...found, goods: found.goods };
+}
+
+answerAll(giftCard, v.object({ code }), ({ asked, user }) => {
+  const found = findCard(asked.code, user);
+  const { id, name, cover_pic, pic_url, detail, app_share_title, app_share_pic } = cardPage(found.goods);
+  return {
+    goods_attr: { id, name, cover_pic, pic_url, detail, app_share_title, app_share_pic },
+    ...{ code: writtenCode(found.code), status: statusOf(found), end_time: minuteText(found.until) },
+    is_mine: found.account && found.account === user?.id ? (1 as const) : (0 as const),
+  };
+});
+
+answer(giftCardPoster, v.object({ code }), ({ asked, user, root }) => {
+  const found = findCard(asked.code, user);
+  if (statusOf(found) !== 'unused') throw new Refusal('该礼品卡已不能兑换');
+  const { name, cover } = goodsOf(found.goods);
+  const poster = {
+    ...{ says: '送你一张礼品卡', goods_name: name, pics: [cover] },
+    ...{ price: '扫码兑换', note: `${found.until.slice(0, 10)} 前有效` },
+  };
+  const page = { path: 'plugins/exchange/gift/gift', data: { code: writtenCode(found.code) } };
+  return sharedPoster(root, user, poster, page);
+});

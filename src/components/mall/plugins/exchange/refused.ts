@@ -1,0 +1,18 @@
+import { ref } from 'vue';
+import { useAction } from '@/core/actions';
+import { needsLogin, Refused } from '@/core/request';
+
+/** What somebody does with a code: why it comes to nothing is told in a dialog, and not in passing. */
+export function useCode<A extends unknown[]>(job: (...input: A) => unknown) {
+  const refused = ref('');
+  const action = useAction(async (...input: A) => {
+    refused.value = '';
+    try {
+      await job(...input);
+    } catch (error) {
+      if (!(error instanceof Refused) || needsLogin(error)) throw error;
+      refused.value = error.message;
+    }
+  });
+  return { refused, action };
+}

@@ -1,0 +1,115 @@
+import { expect, test, type Browser, type Page } from '@playwright/test';
+import { newPhone, open, openAs, PASSWORD, people, register, smsCode, toast, toLogin, top } from '../app';
+
+const route = (page: Page, name: string) => expect(top(page)).toHaveAttribute('data-route', name);
+const button = (page: Page, name: string | RegExp) => top(page).getByRole('button', { name });
+const someone = async (browser: Browser) =>
+  (await browser.newContext({ permissions: ['clipboard-read', 'clipboard-write'] })).newPage();
+
+/** From the login that an action asks for; the action then goes on by itself. */
+async function registerNow(page: Page) {
+  const phone = newPhone();
+  await toLogin(page);
+  await button(page, '新用户注册').click();
+  await route(page, 'pages/owner/register/register');
+  await top(page).getByPlaceholder('请输入手机号').fill(phone);
+  await button(page, '发送验证码').click();
+  await expect(button(page, /^\d+秒$/)).toBeVisible();
+  await top(page)
+    .getByPlaceholder('请输入验证码')
+    .fill(await smsCode(page, phone));
+  for (const field of ['请输入密码', '确认新密码']) await top(page).getByPlaceholder(field).fill(PASSWORD);
+  await top(page).getByLabel('同意协议').check({ force: true });
+  await button(page, /^完成$/).click();
+}
+
+test('a card is bought and shared; a visitor redeems it after registering, and claims each reward', async ({
+  browser,
+}) => {
+  const [buyer, friend] = [await someone(browser), await someone(browser)];
+  await openAs(buyer, await register(buyer), 'plugins/exchange/list/list');
+  await button(buyer, '甜甜下午茶礼品卡').click();
+  await expect(button(buyer, '立即购买')).toBeVisible();
+  await button(buyer, '立即购买').click();
+  await expect(top(buyer)).toContainText('68.00');
+  await button(buyer, '提交订单').click();
+  const panel = buyer.getByRole('dialog', { name: '支付方式' });
+  await panel.getByRole('radio', { name: '支付宝' }).click();
+  await panel.getByRole('button', { name: '提交订单' }).click();
+  await buyer.getByRole('button', { name: '确认付款' }).click();
+  await button(buyer, '查看订单').click();
+  await button(buyer, '查看礼品卡').click();
+  await expect(top(buyer)).toContainText(/[2-9A-Z]{4}(-[2-9A-Z]{4}){2}/);
+  await button(buyer, '分享').click();
+  await expect(buyer.getByRole('img', { name: /的海报$/ })).toBeVisible();
+  await buyer.getByRole('button', { name: '复制链接' }).click();
+  await toast(buyer, '链接已复制');
+  const poster = await buyer.getByRole('img', { name: /的海报$/ }).getAttribute('src');
+  const buffer = await (await buyer.request.get(poster!)).body();
+
+  // The poster leads there as well.
+  await open(buyer, 'plugins/exchange/index/index');
+  await button(buyer, '扫一扫').click();
+  const picker = buyer.waitForEvent('filechooser');
+  await button(buyer, '选择二维码图片').click();
+  await (await picker).setFiles({ name: 'poster.png', mimeType: 'image/png', buffer });
+  await expect(top(buyer)).toContainText('该兑换码包含3种礼品');
+
+  await friend.goto(await buyer.evaluate(() => navigator.clipboard.readText()));
+  await route(friend, 'plugins/exchange/gift/gift');
+  await button(friend, '立即兑换').click();
+  await expect(top(friend)).toContainText('该兑换码包含3种礼品，您可以全部兑换');
+  await button(friend, '立即兑换').click();
+  await registerNow(friend);
+  await expect(button(friend, '立即领取')).toHaveCount(3);
+  for (const name of ['街角奶茶', '积分']) {
+    const reward = top(friend).getByRole('article').filter({ hasText: name });
+    await reward.getByRole('button', { name: '立即领取' }).click();
+    await expect(reward.getByRole('button', { name: '已领取' })).toBeDisabled();
+  }
+  await button(friend, '立即领取').click();
+  await route(friend, 'pages/goods/goods');
+  await button(friend, '立即领取').click();
+  await expect(top(friend)).toContainText('0.00');
+  await button(friend, '到店自提').click();
+  await top(friend).getByPlaceholder('请输入姓名').fill('周小满');
+  await top(friend).getByPlaceholder('提货时核对').fill('13900001357');
+  await button(friend, '提交订单').click();
+  await expect(top(friend).getByText('订单提交成功')).toBeVisible();
+  await open(friend, 'plugins/exchange/index/index');
+  await top(friend).getByText('兑换记录').click();
+  await expect(button(friend, '已全部领取')).toBeVisible();
+
+  await open(buyer, 'plugins/exchange/list/list');
+  await top(buyer).getByText('我的礼品卡').click();
+  await expect(button(buyer, '已使用')).toBeVisible();
+});
+
+test('codes are typed in any way, or scanned; wrong ones say so, and redeemed ones stand in the records', async ({
+  page,
+}) => {
+  await openAs(page, people.resident, 'plugins/exchange/index/index');
+  await expect(button(page, /^兑换$/)).toBeDisabled();
+  const field = top(page).getByPlaceholder('请输入兑换码');
+  await field.focus();
+  await expect(button(page, '使用说明')).toBeHidden();
+  await field.fill('llsc 1234');
+  await button(page, /^兑换$/).click();
+  const refused = page.getByRole('alert').filter({ hasText: '兑换码不存在' });
+  await expect(refused).toBeVisible();
+  await page.getByRole('button', { name: '我知道了' }).click();
+  await expect(field).toHaveValue('');
+  await button(page, '使用说明').click();
+  await page.getByRole('button', { name: '关闭' }).click();
+  await field.fill('llsc88426107');
+  await field.press('Enter');
+  await expect(top(page)).toContainText('LLSC-8842-6107');
+  await expect(button(page, '已领取')).toBeDisabled();
+  await page.goBack();
+  await top(page).getByText('兑换记录').click();
+  await expect(button(page, '2项待领取')).toBeVisible();
+  await expect(button(page, '已全部领取')).toBeVisible();
+  await open(page, 'plugins/exchange/list/list');
+  await top(page).getByText('我的礼品卡').click();
+  await expect(button(page, '立即使用')).toBeVisible();
+});
