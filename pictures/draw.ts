@@ -19,6 +19,7 @@ import { mallPictures } from './mall';
 import { mallHomePictures } from './mallHome';
 import { memberPictures } from './member';
 import { memberCardPictures } from './memberCard';
+import { pointsPictures } from './points';
 import { quickSharePictures } from './quickShare';
 import { packetPictures } from './packet';
 import { pickPictures } from './pick';
@@ -64,6 +65,7 @@ for (const [path, drawing] of Object.entries({
   ...fissionPictures,
   ...gamePictures,
   ...exchangePictures,
+  ...pointsPictures,
 })) {
   if (!path.includes(only)) continue;
   const file = join(webRoot, `${path}.png`);

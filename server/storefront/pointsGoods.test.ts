@@ -1,6 +1,5 @@
 import { beforeAll, expect, test } from 'vitest';
 import '../account/address';
-import '../mall/goods/pointsGoods';
 import './pointsGoods';
 import { person } from '../../tests/person';
 import { pointsServer } from '../base/answer';
@@ -24,16 +23,16 @@ async function ask(path: string, form: object) {
   const { data, message } = await answer.json();
   return answer.ok ? data : message;
 }
-const stockOf = (goods: string) =>
-  row<{ stock: number }>('SELECT stock FROM points_goods WHERE id = ?', goods)!.stock;
+const stockOf = (kind: string) =>
+  row<{ stock: number }>('SELECT stock FROM mall_attrs WHERE id = ?', kind)!.stock;
 
 test('an exchange costs what the goods cost, once, whatever the form says', async () => {
   const [goods] = await ask('shoppointsmall/get', { shopname: '毛巾', limit: 1 });
   const [kind] = goods.mallpays;
   const form = { shopuuid: goods.uuid, parmuuid: kind.uuid, addressid, mode: 0, shopnum: 2, shopcost: 1 };
   const order = (change: object = {}) => ask('shoppointsmallorder/insert', { ...form, ...change });
-  const [balance, stock] = [points.balance(me), stockOf(goods.uuid)];
-  const changes = () => [points.balance(me) - balance, stockOf(goods.uuid) - stock];
+  const [balance, stock] = [points.balance(me), stockOf(kind.uuid)];
+  const changes = () => [points.balance(me) - balance, stockOf(kind.uuid) - stock];
 
   for (const [change, reason] of [
     [{ shopnum: 0 }, '商品数量有误'],
@@ -52,5 +51,5 @@ test('an exchange costs what the goods cost, once, whatever the form says', asyn
   const dear = await order();
   run('UPDATE purses SET cents = 1 WHERE kind = ? AND account = ?', 'points', me);
   expect(await pay(dear)).toBe('积分不足');
-  expect(stockOf(goods.uuid)).toBe(stock - 2);
+  expect(stockOf(kind.uuid)).toBe(stock - 2);
 });

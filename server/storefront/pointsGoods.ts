@@ -1,9 +1,10 @@
 import { randomUUID } from 'node:crypto';
 import * as v from 'valibot';
 import { answer, answerAll, Refusal } from '../base/answer';
-import { insert, row, rows, run, table, transaction } from '../base/database';
+import { insert, row, run, table, transaction } from '../base/database';
 import { id, text, whole } from '../base/shapes';
-import type { GoodsRow } from '../mall/goods/pointsGoods';
+import { putAside } from '../mall/goods/stock';
+import { pointsGoodsIn } from '../mall/plugins/integralMall';
 import { points } from '../recycling/drop';
 import {
   findShopGoods,
@@ -12,77 +13,75 @@ import {
   type MallPay,
   type ShopGoods,
 } from '@/resources/storefront/pointsGoods';
-
-/** The older points shop shows the goods of the mall's points plugin; some of them come in several kinds. */
-const kinds: Record<string, [typename: string, values: string[]]> = {
-  basket: ['颜色', ['原木色', '深咖色']],
-  umbrella: ['颜色', ['藏青', '酒红', '浅灰']],
-  towel: ['颜色', ['米白', '浅蓝']],
-  backpack: ['颜色', ['蓝', '绿']],
-  socks: ['尺码', ['35-39', '40-44']],
-};
-const kindsOf = ({ picture }: GoodsRow) => kinds[/(\w+)\.png$/.exec(picture)?.[1] ?? ''];
+import { whyNot, type GoodsToPick } from '@/resources/mall/goods';
 
 table(`CREATE TABLE points_orders (
-  uuid TEXT PRIMARY KEY, account INTEGER NOT NULL REFERENCES accounts, goods INTEGER NOT NULL, kind TEXT NOT NULL,
-  num INTEGER NOT NULL, cost INTEGER NOT NULL, address INTEGER NOT NULL, paid INTEGER NOT NULL DEFAULT 0
+  uuid TEXT PRIMARY KEY, account INTEGER NOT NULL REFERENCES accounts, attr INTEGER NOT NULL REFERENCES mall_attrs,
+  name TEXT NOT NULL, num INTEGER NOT NULL, cost INTEGER NOT NULL, address INTEGER NOT NULL,
+  paid INTEGER NOT NULL DEFAULT 0
 );`);
 
-/** What they would cost in a shop, in yuan. Here nobody pays it. */
-const worthOf = ({ points }: GoodsRow) => points / 20;
-
-/** A kind is known by the goods and its place among them: "3-1". */
-const paysOf = (goods: GoodsRow): MallPay[] => {
-  const { id, points, stock } = goods;
-  const [typename, values] = kindsOf(goods) ?? ['', ['']];
-  return values.map((typevalue, place) => ({
-    ...{ uuid: `${id}-${place}`, specjson: typename ? [{ typename, typevalue }] : [] },
-    ...{ pay_integral: points, money: worthOf(goods), kuchun: stock },
+/** The older points shop shows the goods of the mall's, and asks as many points: those that sorting has brought. */
+const paysOf = ({ attr, attr_groups, original_price }: GoodsToPick): MallPay[] => {
+  // With one option there is nothing to choose.
+  const groups = attr_groups.filter(({ attr_list }) => attr_list.length > 1);
+  return attr.map(({ id, attr_list, integral = 0, stock }) => ({
+    uuid: String(id),
+    specjson: attr_list
+      .filter((chosen) => groups.some(({ attr_group_id }) => attr_group_id === chosen.attr_group_id))
+      .map(({ attr_group_name, attr_name }) => ({ typename: attr_group_name, typevalue: attr_name })),
+    ...{ pay_integral: integral, money: Number(original_price), kuchun: stock },
   }));
 };
 
-const shown = (goods: GoodsRow): ShopGoods => {
-  const [typename, values] = kindsOf(goods) ?? [];
-  return {
-    ...{ uuid: String(goods.id), shopname: goods.name, shoptype: 'gw', shopimg: goods.picture },
-    ...{ jifen: goods.points, money: worthOf(goods), mallpays: paysOf(goods) },
-    specifcations: typename ? [{ typename, typevalues: values!.map((typevalue) => ({ typevalue })) }] : [],
-  };
-};
+const shown = (id: number, goods: GoodsToPick): ShopGoods => ({
+  ...{ uuid: String(id), shopname: goods.name, shoptype: 'gw', shopimg: goods.cover_pic },
+  ...{ jifen: goods.integral ?? 0, money: Number(goods.original_price), mallpays: paysOf(goods) },
+  specifcations: goods.attr_groups
+    .filter(({ attr_list }) => attr_list.length > 1)
+    .map(({ attr_group_name, attr_list }) => ({
+      typename: attr_group_name,
+      typevalues: attr_list.map(({ attr_name }) => ({ typevalue: attr_name })),
+    })),
+});
 
 const question = v.object({ uuid: text(40), shopname: text(), start: whole(), limit: whole() });
 
-answerAll(findShopGoods, question, ({ asked: { uuid, shopname, start, limit } }) =>
-  rows<GoodsRow>(
-    `SELECT * FROM points_goods WHERE (? = '' OR id = ?) AND instr(name, ?) ORDER BY id LIMIT ? OFFSET ?`,
-    ...[uuid, uuid, shopname, limit || 10, start],
-  ).map(shown),
+answerAll(findShopGoods, question, ({ asked: { uuid, shopname, start, limit }, user }) =>
+  pointsGoodsIn(
+    `(? = '' OR mall_points_goods.id = ?) AND instr(name, ?) ORDER BY mall_points_goods.id LIMIT ? OFFSET ?`,
+    ...[uuid, uuid, shopname, Math.min(limit || 10, 100), start],
+  ).map(({ id, pick }) => shown(id, pick(user))),
 );
 
 const order = v.object({
-  ...{ shopuuid: id(), parmuuid: text(20), addressid: id() },
+  ...{ shopuuid: id(), parmuuid: id(), addressid: id() },
   shopnum: whole('商品数量有误', 1, 999),
 });
 
 /** What is asked costs what it costs here, whatever the form says. */
 answer(orderShopGoods, order, ({ asked: { shopuuid, parmuuid, addressid, shopnum }, user }) => {
-  const goods = row<GoodsRow>('SELECT * FROM points_goods WHERE id = ?', shopuuid);
-  const kind = goods && paysOf(goods).find(({ uuid }) => uuid === parmuuid);
+  const goods = pointsGoodsIn('mall_points_goods.id = ?', shopuuid)[0]?.pick(user);
+  const kind = goods?.attr.find(({ id }) => id === parmuuid);
   if (!kind) throw new Refusal('请选择规格');
   if (!row('SELECT 1 FROM addresses WHERE id = ? AND account = ?', addressid, user.id))
     throw new Refusal('请添加地址');
-  if (kind.kuchun < shopnum) throw new Refusal('商品库存不足');
-  const cost = kind.pay_integral * shopnum;
+  if (kind.stock < shopnum) throw new Refusal('商品库存不足');
+  const reason = whyNot(goods!, kind, shopnum);
+  if (reason) throw new Refusal(reason);
+  const cost = kind.integral! * shopnum;
   if (points.balance(user.id) < cost) throw new Refusal('积分不足');
   const uuid = randomUUID();
   insert('points_orders', {
-    ...{ uuid, account: user.id, goods: goods.id, kind: parmuuid, num: shopnum, address: addressid, cost },
+    ...{ uuid, account: user.id, attr: kind.id, name: goods!.name.split('，')[0]!, num: shopnum },
+    ...{ cost, address: addressid },
   });
   return { orderuuid: uuid };
 });
 
 interface PointsOrder {
-  goods: number;
+  attr: number;
+  name: string;
   num: number;
   cost: number;
   paid: 0 | 1;
@@ -95,10 +94,8 @@ answer(payShopGoods, v.object({ orderuuid: text(40) }), ({ asked, user }) =>
     if (!order) throw new Refusal('订单不存在', 404);
     // Whoever asks again may not have heard that it is.
     if (order.paid) return;
-    const take = 'UPDATE points_goods SET stock = stock - ? WHERE id = ? AND stock >= ?';
-    if (!run(take, order.num, order.goods, order.num).changes) throw new Refusal('商品库存不足');
-    const { name } = row<GoodsRow>('SELECT * FROM points_goods WHERE id = ?', order.goods)!;
-    points.change(user.id, -order.cost, `购买${name.split('，')[0]}`, asked.orderuuid);
+    putAside(order.attr, order.num);
+    points.change(user.id, -order.cost, `购买${order.name}`, asked.orderuuid);
     run('UPDATE points_orders SET paid = 1 WHERE uuid = ?', asked.orderuuid);
   }),
 );

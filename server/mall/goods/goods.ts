@@ -183,6 +183,8 @@ export const shownGoods = (
   within: Omit<Within, 'sign'> = {},
 ) => shownWith(found, user, sign, sign ? kindsOf(found, user, { sign, ...within }) : []);
 
+const pointsOf = ({ offer }: ReturnType<typeof kindsOf>[number]) => offer?.integral ?? 0;
+
 /** The same, where a sale has been asked for its `kinds` already. */
 function shownWith(
   found: Counted[],
@@ -195,7 +197,7 @@ function shownWith(
   return found.map((goods): MallGoods => {
     const { id, mch: mch_id, type, name, unit, sold: sales, cheapest } = goods;
     const own = sign ? kinds.filter((kind) => kind.goods === id && kind.offer) : [];
-    const [least] = own.sort((one, other) => one.price - other.price);
+    const [least] = own.sort((one, other) => one.price - other.price || pointsOf(one) - pointsOf(other));
     const price = least?.price ?? cheapest;
     return {
       ...{ id, mch_id, type, name, unit, sales, sign: sign as Sign | '' },

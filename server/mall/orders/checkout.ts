@@ -65,9 +65,13 @@ export function preview(user: AccountRow, form: OrderedForm, sale: string): Orde
       express_text: part.free,
       prepaid_price: centsText(sumOf(prepaid, ({ cents }) => cents)),
       total_price: centsText(part.due),
+      total_integral: sumOf(lines, (line) => line.integral),
     };
   });
-  return { mch_list, address, address_enable: city.errorCode ? 0 : 1, city, total_price: centsText(total) };
+  return {
+    ...{ mch_list, address, address_enable: city.errorCode ? 0 : 1, city, total_price: centsText(total) },
+    total_integral: sumOf(mch_list, ({ total_integral = 0 }) => total_integral),
+  };
 }
 
 /** Who gets a shop's part, and where; refuses as long as that isn't known. */
@@ -130,7 +134,12 @@ function addOrder(user: AccountRow, part: Part, receiver: ReturnType<typeof rece
 export const submit = (user: AccountRow, form: OrderedForm, sale: string) =>
   transaction(() => {
     const worked = workOut(user, form, sale);
-    if (form.total_price && Number(form.total_price) !== worked.total / 100)
+    const integral = sumOf(
+      worked.parts.flatMap(({ lines }) => lines),
+      (line) => line.integral,
+    );
+    const isOther = (shown: string, now: number) => shown && Number(shown) !== now;
+    if (isOther(form.total_price, worked.total / 100) || isOther(form.total_integral, integral))
       throw new Refusal('商品价格有变动，请确认后再提交');
     for (const { shop, form: said, lines, asks } of worked.parts) {
       if (!asks) continue;

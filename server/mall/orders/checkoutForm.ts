@@ -27,6 +27,7 @@ import type { StoreRecord } from '@/resources/mall/store';
 
 export const orderForm = v.object({
   ...{ address_id: id(), list: list(shopForm), key: text(100), total_price: text(20) },
+  total_integral: text(20),
   ...{ name: v.optional(text(30)), mobile: v.optional(text(20)) },
 });
 export type OrderedForm = v.InferOutput<typeof orderForm>;

@@ -176,6 +176,6 @@ export function orderedGoods({ goods_info, num, cost, integral }: LineRow): Orde
   return {
     ...{ name: goods.name, page_url: goods.page_url, attr_list: goods.attr_list, pic_url: cover_pic },
     goods_attr: { ...goods_attr, name: goods.name, cover_pic: goods_attr.pic_url || cover_pic },
-    ...{ num, price: centsText(cost / num), custom_currency: integral ? [`${integral}积分`] : [] },
+    ...{ num, price: centsText(cost / num), custom_currency: integral ? [`${integral / num}积分`] : [] },
   };
 }

@@ -8,6 +8,7 @@ import { linesOf, type OrderRow } from './orderRecords';
 import { addParcel, companies, waybill, type NewParcel } from './parcel';
 import type { RefundRow } from './refundRecords';
 import { storesNear } from '../goods/store';
+import { pageIn } from '../sale';
 import { accountByPhone, demo } from '../../base/accounts';
 import { insert, row, run, table } from '../../base/database';
 import { mallMoney, newPayment, type Road } from '../../base/payments';
@@ -56,6 +57,8 @@ interface Seed {
   /** How many are booked, more than a week ahead. */
   nights?: number;
   sign?: string;
+  /** What a piece costs in that sale, in cents, where that isn't the usual price. */
+  price?: number;
   keeps?: MallOrder['plugin_data'] & Partial<Pick<MallOrder, 'exchange_code'>>;
   /** What was asked when it was ordered, by line. */
   forms?: [form_id: number, entries: FormEntry[]][];
@@ -132,7 +135,8 @@ const bought: Seed[] = [
     },
   },
   {
-    ...{ goods: { 双层便当盒: 1 }, stage: 'sent', days: 2, sign: 'integral_mall', parcels: [[[0]]] },
+    ...{ goods: { 双层便当盒: 1 }, stage: 'sent', days: 2, sign: 'integral_mall', price: 29_00 },
+    parcels: [[[0]]],
     keeps: { exchange_count: 200, price_name: '积分' },
   },
   {
@@ -203,7 +207,7 @@ function add(seed: Seed) {
     const pick = goodsToPick(goods!);
     const attr = pick.attr.find(({ stock }) => stock) ?? pick.attr[0]!;
     const stay = seed.nights ? stayFor(pick, attr, seed.nights) : undefined;
-    const cost = Math.round(Number(stay?.price ?? attr.price) * 100) * num;
+    const cost = (seed.price ?? Math.round(Number(stay?.price ?? attr.price) * 100)) * num;
     return { goods: goods!, pick, attr, num, stay, cost };
   });
   const isCode = sign === 'exchange_claim';
@@ -248,7 +252,8 @@ function add(seed: Seed) {
     insert('mall_order_lines', {
       ...{ order_id: order, sign, goods: goods.id, attr: attr.id, num, cost, reduced, coupon, points, paid },
       goods_info: JSON.stringify({
-        ...{ name: pick.name, cover_pic: pick.cover_pic, page_url: pick.page_url, attr_list: attr.attr_list },
+        ...{ name: pick.name, cover_pic: pick.cover_pic, attr_list: attr.attr_list },
+        page_url: seed.price ? pageIn(sign, goods.id) : pick.page_url,
         goods_attr: {
           id: attr.id,
           pic_url: pick.cover_pic,

@@ -28,7 +28,7 @@ let lastGroup = 0;
 
 export function seedGoods(category: number, seed: GoodsSeed) {
   const cents = (yuan: number) => Math.round(yuan * 100);
-  const file = (name: string) => `/images/mall/goods/${name}`;
+  const file = (name: string) => `/images/${name.includes('/') ? '' : 'mall/goods/'}${name}`;
   const groups = Object.entries(seed.options ?? { 规格: ['默认'] }).map(([name, options], at): AttrGroup => ({
     ...{ attr_group_id: ++lastGroup, attr_group_name: name },
     attr_list: options.map((option, index) => ({

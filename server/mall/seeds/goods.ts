@@ -7,7 +7,7 @@ import type { SendType } from '@/resources/mall/checkout';
 export interface GoodsSeed {
   name: string;
   subtitle?: string;
-  /** Files in `/images/mall/goods`; the first is the cover. */
+  /** Files in `/images/mall/goods`, or in a folder of their own; the first is the cover. */
   pictures: string[];
   video?: string;
   price: number;

@@ -63,6 +63,7 @@ export interface OrderForm {
   key?: string;
   /** What the page shows: where that isn't true any more, nothing is ordered. */
   total_price?: Yuan;
+  total_integral?: number;
 }
 
 /** An address of the mall's book, as far as an order shows it. */
@@ -111,6 +112,8 @@ export interface OrderSums {
   /** What was paid before it was ordered. */
   prepaid_price: Yuan;
   total_price: Yuan;
+  /** The mall's points that are asked beside that. */
+  total_integral?: number;
 }
 
 export interface PreviewShop extends OrderSums {
@@ -144,6 +147,7 @@ export interface OrderPreview {
   /** Whether a rider finds the way; 0 for yes. With 1 no other address would help. */
   city: { errorCode: number; error: string };
   total_price: Yuan;
+  total_integral?: number;
 }
 
 /** It is booked, and nothing is sent or picked up. */

@@ -1,13 +1,8 @@
 import { mall } from '../base/call';
+import type { MallGoods, MallPage } from './goods';
 
-/** Goods of the mall that are paid with points, and some money on top. */
-export interface PointsGoods {
-  id: number;
-  name: string;
-  cover_pic: string;
-  goods_stock: number;
-  price: number;
-  sign: string;
+/** Goods of the mall that are paid with its points, and some money on top. */
+export interface PointsGoods extends MallGoods {
   integralMallGoods: { integral_num: number };
   goodsWarehouse: { video_url: string };
 }
@@ -15,7 +10,8 @@ export interface PointsGoods {
 /** The category of what neighbours like best. */
 export const HOT = 1;
 
-export const pointsGoods = mall<{ cat_id?: number; page?: number }, { list: PointsGoods[] }>(
+/** `cat_id` 0 asks for all of them. */
+export const pointsGoods = mall<{ cat_id?: number; page?: number; size?: number }, MallPage<PointsGoods>>(
   'integral_mall.goods',
   { method: 'GET' },
 );

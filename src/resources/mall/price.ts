@@ -15,11 +15,17 @@ export function priceContent(goods: Asked, negotiable = '价格面议') {
   return Number(goods.price) > 0 ? `${own}+${goods.price}元` : own;
 }
 
+/** What all of something costs that may ask for the mall's points, and for money on top: "800积分+9.90元". */
+export const sumText = (price: string, integral = 0) =>
+  integral ? `${integral}积分${Number(price) > 0 ? `+${price}元` : ''}` : `¥${price}`;
+
 /** "¥25.00", or "¥25.00-39.00" where the kinds cost more or less. */
 export const rangeText = (least: string, most: string) => `¥${least}${least === most ? '' : `-${most}`}`;
 
 /** What this person pays for the chosen kind, or for all of them as long as none is chosen. */
 export function askedFor(goods: GoodsToPick, attr?: GoodsAttr) {
+  // A currency of its own comes with the price of the kind, or of the cheapest one.
+  if (saleOf(goods.sign)?.price) return priceContent({ ...goods, ...attr });
   if (attr) return `¥${priceOf(goods, attr)}`;
   const [least, most] =
     goods.level_show === 1

@@ -5,8 +5,14 @@ import type { GoodsAttr } from '@/resources/mall/goods';
 export interface PickedIn {
   /** By which the order page knows its calls. */
   name: string;
-  /** Its own keys, of the line that is ordered and of the whole entry. It refuses while something isn't chosen. */
-  keys?: () => { line?: Record<string, unknown>; entry?: Record<string, unknown> };
+  /**
+   * Its own keys, of the line that is ordered and of the whole entry. It refuses while something isn't chosen, or can't be
+   * had by this person.
+   */
+  keys?: (
+    kind: GoodsAttr,
+    num: number,
+  ) => { line?: Record<string, unknown>; entry?: Record<string, unknown> };
   /** Puts pieces into its own cart; a sale without one has no such button. */
   addToCart?: (kind: GoodsAttr, num: number) => unknown;
   /** The words for that, where nothing can be bought without it. */

@@ -8,4 +8,9 @@ declare module '../sale' {
 }
 
 /** Paid with points. */
-export const integralMall: SaleEntry = { price: ({ integral = 0 }) => `${Number(integral)}积分` };
+export const integralMall: SaleEntry = {
+  price: ({ integral = 0 }) => `${Number(integral)}积分`,
+  linePrice: ({ custom_currency, total_original_price }) =>
+    Number(total_original_price) ? undefined : custom_currency.join('+'),
+  canKeep: true,
+};

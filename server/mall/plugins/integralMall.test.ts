@@ -1,0 +1,156 @@
+import { beforeAll, beforeEach, expect, test } from 'vitest';
+import '../orders/cart';
+import '../orders/order';
+import './integralCoupons';
+import { findGoods } from '../goods/goods';
+import { orderOf } from '../orders/orderRecords';
+import { callOffOrder, closeOrder, handOver } from '../orders/orderSteps';
+import { agreeToRefund, endRefund } from '../orders/refund';
+import { couponsOf } from '../people/coupon';
+import { askMall } from '../../../tests/person';
+import { newBuyer, often, type Kind, type MallBuyer } from '../../../tests/mallBuyer';
+import { openDatabase, row, run } from '../../base/database';
+import { mallMoney, mallPoints } from '../../base/payments';
+import { callOff, applyForRefund } from '@/resources/mall/refund';
+import {
+  exchangeCoupon,
+  pointsCoupons,
+  pointsExchanges,
+  pointsGoodsDetail,
+  pointsIndex,
+} from '@/resources/mall/plugins/integralIndex';
+import { HOT, pointsGoods, type PointsGoods } from '@/resources/mall/pointsGoods';
+
+const sale = 'integral_mall';
+const refund = { cause: '不想要了', remark: '', mobile: '', pic_list: [] };
+
+/** The first kind of some goods, of which there are three from now on. */
+function kindOf(name: string): Kind {
+  const { id: goods, mch } = findGoods('instr(name, ?) = 1', name)[0]!;
+  const { id } = row<{ id: number }>('SELECT id FROM mall_attrs WHERE goods = ? ORDER BY id', goods)!;
+  run('UPDATE mall_attrs SET stock = 3 WHERE id = ?', id);
+  return { id, goods, mch };
+}
+const left = ({ id }: Kind) => row<{ stock: number }>('SELECT stock FROM mall_attrs WHERE id = ?', id)!.stock;
+
+let me: MallBuyer;
+let plain: Kind, dearer: Kind;
+beforeAll(openDatabase);
+beforeEach(async () => {
+  run('DELETE FROM due');
+  me = await newBuyer();
+  plain = kindOf('软毛牙刷四支装');
+  dearer = kindOf('双层便当盒');
+});
+const has = () => [mallPoints.balance(me.id), mallMoney.balance(me.id), left(plain), left(dearer)];
+
+test('an exchange takes the points and the money that the page names, and calling it off brings both back', async () => {
+  const list = [me.shop(dearer, 2)];
+  expect(await me.preview(list, {}, sale)).toMatchObject({
+    ...{ total_price: '58.00', total_integral: 400 },
+    mch_list: [{ express_price: '0.00', goods_list: [{ custom_currency: ['400积分'] }] }],
+  });
+  const payment = await me.order(list, {}, sale);
+  expect(has()).toEqual([100, 500_00, 3, 1]);
+  closeOrder(me.last());
+  expect(has()).toEqual([500, 500_00, 3, 3]);
+  expect(await me.pay(payment)).toBe('订单已关闭');
+
+  await me.pay(await me.order(list, {}, sale));
+  expect(has()).toEqual([100, 442_00, 3, 1]);
+  expect((await me.detail()).detail[0]!.goods_info).toMatchObject({ custom_currency: ['200积分'] });
+  await me.askMall(callOff, { id: me.last(), ...refund });
+  await often(async () => callOffOrder(me.last()));
+  expect(has()).toEqual([500, 500_00, 3, 3]);
+});
+
+test('what costs points alone is free of everything else; the same order counts once, and comes back by its line', async () => {
+  const list = [me.shop(plain, 1, { send_type: 'offline' })];
+  const order = () => me.submit(list, { key: 'one exchange', total_price: '0.00' }, sale);
+  expect(await me.submit(list, { total_price: '0.00', total_integral: 100 }, sale)).toContain('价格有变动');
+  const told = await often(order);
+  expect(new Set(told.map(({ token }) => token)).size).toBe(1);
+  expect([me.orders().length, ...has()]).toEqual([1, 300, 500_00, 2, 3]);
+  const payment = row<{ id: number; amount: number }>('SELECT * FROM payments WHERE no = ?', told[0].token)!;
+  expect(payment.amount).toBe(0);
+  await me.pay(payment.id);
+  handOver(me.last());
+  const { id } = (await me.detail()).detail[0]!;
+  const asked = { id, type: 3, goods_status: '已收到货', refund_price: '0.00', ...refund } as const;
+  const application = (await me.askMall(applyForRefund, asked)).id;
+  agreeToRefund(application);
+  endRefund(application);
+  expect(has().slice(0, 2)).toEqual([500, 500_00]);
+});
+
+test('who lacks points reads how many, and the same points are spent once', async () => {
+  expect(await me.submit([me.shop(plain, 3)], {}, sale)).toBe('积分不足，还差100积分');
+  const [first, second] = [me.shop(plain, 2), me.shop(dearer, 2)];
+  expect(await me.submit([first], {}, sale)).toHaveProperty('token');
+  expect(await me.submit([second], {}, sale)).toBe('积分不足，还差300积分');
+  expect(has()).toEqual([100, 500_00, 1, 3]);
+});
+
+test('other goods, or pieces that aren’t there, are refused', async () => {
+  const kite = findGoods(`name LIKE '江畔影院%'`)[0]!;
+  const attr = row<{ id: number }>('SELECT id FROM mall_attrs WHERE goods = ?', kite.id)!;
+  const other = { id: attr.id, goods: kite.id, mch: kite.mch };
+  expect(await me.submit([me.shop(other, 1)], {}, sale)).toContain('活动已结束');
+  mallPoints.change(me.id, 5000, '新会员注册赠送');
+  expect(await me.submit([me.shop(plain, 4)], {}, sale)).toContain('库存不足');
+  for (const num of [0, -1, 1.5])
+    expect(await me.submit([me.shop(plain, num)], {}, sale)).toBe('商品数量有误');
+  expect(await me.askMall(pointsGoodsDetail, { id: kite.id })).toBe('该商品不能用积分兑换');
+});
+
+const offers = async () =>
+  (await me.askMall(pointsCoupons, undefined)).list as { id: number; integral_num: number; price: string }[];
+const coupons = () => couponsOf(me.id).length - 1;
+
+test('a coupon for points is given once for each exchange, and not to who lacks points', async () => {
+  const { id, integral_num } = (await offers()).find(({ price }) => price === '0.00')!;
+  const take = (key: string) => me.askMall(exchangeCoupon, { id, key } as { id: number });
+  await often(() => take('first tap'));
+  expect([coupons(), mallPoints.balance(me.id)]).toEqual([1, 500 - integral_num]);
+  const told = await Promise.all(Array.from({ length: 20 }, (_, phone) => take(`phone ${phone}`)));
+  expect([coupons(), mallPoints.balance(me.id)]).toEqual([2, 500 - 2 * integral_num]);
+  expect(told.at(-1)).toBe('积分不足，还差100积分');
+  expect((await me.askMall(pointsExchanges, { type: 0, page: 1 })).list).toHaveLength(2);
+  expect(await me.askMall(exchangeCoupon, { id: 99 })).toBe('该优惠券已不能兑换');
+});
+
+test('with money on top the coupon comes with the payment, and so do the points go', async () => {
+  const { id, integral_num } = (await offers()).find(({ price }) => price !== '0.00')!;
+  const [first, second] = [
+    await me.askMall(exchangeCoupon, { id }),
+    await me.askMall(exchangeCoupon, { id }),
+  ];
+  expect([coupons(), mallPoints.balance(me.id)]).toEqual([0, 500]);
+  await often(() => me.pay(first.id));
+  expect([coupons(), ...has().slice(0, 2)]).toEqual([1, 500 - integral_num, 499_00]);
+  expect(await me.pay(second.id)).toMatch(/积分不足/);
+  expect([coupons(), ...has().slice(0, 2)]).toEqual([1, 500 - integral_num, 499_00]);
+});
+
+test('visitors see it all, by category; the hot ones are for the home', async () => {
+  expect(await askMall(pointsIndex, undefined)).toMatchObject({ userInfo: { integral: 0 } });
+  const list = async (cat_id: number): Promise<PointsGoods[]> =>
+    (await askMall(pointsGoods, { cat_id, size: 100 })).list;
+  const all = await list(0);
+  expect(all).toHaveLength(36);
+  expect((await list(HOT)).map(({ id }) => id)).toEqual(all.slice(0, 8).map(({ id }) => id));
+  const parts = await Promise.all([2, 3, 4, 5, 6].map(list));
+  expect(parts.flat()).toHaveLength(36);
+  // The cheapest kind is named.
+  expect(all.find(({ name }) => name.startsWith('抱抱熊'))).toMatchObject({
+    ...{ price: '19.90', integralMallGoods: { integral_num: 1300 } },
+  });
+});
+
+test('orders and coupons of others stay theirs', async () => {
+  await me.pay(await me.order([me.shop(plain, 1)], {}, sale));
+  const { list } = await me.askMall(pointsExchanges, { type: 1, page: 1 });
+  expect(list).toMatchObject([{ id: orderOf(me, me.last()).id, detail: [{ num: 1 }] }]);
+  const other = await newBuyer();
+  expect((await other.askMall(pointsExchanges, { type: 1, page: 1 })).list).toEqual([]);
+});

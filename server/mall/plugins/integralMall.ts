@@ -1,0 +1,190 @@
+import * as v from 'valibot';
+import { findGoods, goodsOf, goodsToPick, shownGoods, type Counted } from '../goods/goods';
+import { goodsPageOf } from '../goods/goodsPage';
+import { sell } from '../orders/checkout';
+import { linesOf, orderedGoods, sumOf, type OrderRow } from '../orders/orderRecords';
+import { heldIn } from '../orders/refundRecords';
+import { numbered } from '../pages/rules';
+import { join } from '../plugins';
+import { drawPosters } from '../posters/poster';
+import { none, type Buyer, type Offer, type Sold, type Wanted } from '../sale';
+import { seedGoods } from '../seeds/fill';
+import { forPoints, HOTTEST, pointsCategories as categories, things } from '../seeds/integralMall';
+import type { AccountRow } from '../../base/accounts';
+import { answerAll, Refusal } from '../../base/answer';
+import { insert, row, rows, table } from '../../base/database';
+import { mallPoints } from '../../base/payments';
+import { id, paging } from '../../base/shapes';
+import {
+  pointsCategories,
+  pointsGoodsDetail,
+  pointsIndex,
+  type GoodsExchange,
+} from '@/resources/mall/plugins/integralIndex';
+import { HOT, pointsGoods, type PointsGoods } from '@/resources/mall/pointsGoods';
+
+const sign = 'integral_mall';
+
+/** Goods that can be had for the mall's points, and what a piece of each kind costs then: points, and cents on top. */
+table(
+  `CREATE TABLE mall_points_goods (
+    id INTEGER PRIMARY KEY, goods INTEGER NOT NULL UNIQUE REFERENCES mall_goods, category INTEGER NOT NULL,
+    hot INTEGER NOT NULL
+  );
+  CREATE TABLE mall_points_kinds (
+    attr INTEGER PRIMARY KEY REFERENCES mall_attrs, points INTEGER NOT NULL, price INTEGER NOT NULL
+  );`,
+  () => {
+    const categoryOf = (name: string) =>
+      row<{ id: number }>('SELECT id FROM mall_categories WHERE name = ?', name)?.id;
+    insert('mall_categories', {
+      ...{ parent: categoryOf('居家日用')!, name: '文具箱包' },
+      picture: '/images/mall/cats/backpack.png',
+    });
+    for (const [name, goods] of Object.entries(things))
+      goods.forEach((one) => seedGoods(categoryOf(name)!, one));
+    forPoints.forEach(({ goods: start, category, points, price }, at) => {
+      const { id: goods } = findGoods('instr(name, ?) = 1', start)[0]!;
+      const hot = Number(at < HOTTEST);
+      insert('mall_points_goods', { goods, category: numberOf(categories.indexOf(category)), hot });
+      rows<{ id: number }>('SELECT id FROM mall_attrs WHERE goods = ? ORDER BY id', goods).forEach(
+        ({ id: attr }, kind) =>
+          insert('mall_points_kinds', {
+            ...{ attr, points: points[kind % points.length]!, price: Math.round(price * 100) },
+          }),
+      );
+    });
+  },
+);
+
+/** The first one is for what is hot, whatever it is. */
+const numberOf = (place: number) => place + HOT + 1;
+
+const costOf = (attr: number) =>
+  row<{ points: number; price: number }>('SELECT points, price FROM mall_points_kinds WHERE attr = ?', attr);
+
+function offerFor({ goods, attr, num }: Wanted, { user }: Buyer): Offer | undefined {
+  const cost = costOf(attr);
+  if (!cost) return;
+  const { most } = goods;
+  const had = user && most ? sumOf([...heldIn(sign, {}, goods.id, user.id).values()], Number) : 0;
+  return {
+    ...{ cents: cost.price * num, integral: cost.points * num },
+    ...(most && { limit: { most, rest: Math.max(0, most - had) } }),
+  };
+}
+
+const pointsFor = ({ lines }: Sold) => sumOf(lines, ({ attr, num }) => (costOf(attr.id)?.points ?? 0) * num);
+
+/** Why somebody can't spend so many points; nothing where they can. */
+export function whyNotSpend(account: number, points: number) {
+  const missing = points - mallPoints.balance(account);
+  if (missing > 0) return `积分不足，还差${missing}积分`;
+}
+
+join({
+  menu: () => [
+    {
+      ...{ name: '积分兑换', picture: 'points', page: '/plugins/integral_mall/index/index' },
+      ...{ group: 'own', place: 22 },
+    },
+  ],
+  sale: {
+    sign,
+    pageOf: (goods) => `/plugins/integral_mall/goods/goods?goods_id=${goods}`,
+    counts: none,
+    offer: (wanted, buyer) => wanted.map((one) => offerFor(one, buyer)),
+    whyNot: (sold) => whyNotSpend(sold.user.id, pointsFor(sold)),
+    delivery: () => ({ freight: 0 }),
+    keeps: (sold) => ({ exchange_count: pointsFor(sold), price_name: '积分' }),
+  },
+});
+sell(sign);
+drawPosters(sign);
+
+answerAll(pointsIndex, ({ user }) => ({
+  banners: [],
+  setting: {
+    customize: {},
+    rule: numbered(
+      '在商城购买带“赠送”标记的商品，付款后就能得到积分。',
+      '用积分可以兑换商品和优惠券。有的还需要补一点差价，页面上会写明。兑换的商品不收运费。',
+      '在商城购买其他商品时，也可以用积分抵扣货款，每100积分抵1元，运费不能抵扣。',
+      '兑换成功后积分立即扣除。取消订单或者退货，积分会退回账户。',
+      '积分不能提现，也不能转给别人。',
+    ),
+  },
+  userInfo: { integral: user ? mallPoints.balance(user.id) : 0 },
+}));
+
+answerAll(pointsCategories, () => ({
+  list: categories.map((name, place) => ({ id: numberOf(place), name })),
+}));
+
+const shownFor = (found: Counted[], user?: AccountRow) =>
+  shownGoods(found, user, sign).map((goods): PointsGoods => ({
+    ...goods,
+    integralMallGoods: { integral_num: goods.integral! },
+    goodsWarehouse: { video_url: goods.video_url },
+  }));
+
+answerAll(pointsGoods, v.object({ cat_id: id(), ...paging }), ({ asked, user }) => {
+  const { cat_id, page, size } = asked;
+  const onOffer = `mall_points_goods JOIN mall_goods ON mall_goods.id = goods
+    WHERE onShelf = 1 AND ${cat_id === HOT ? 'hot = 1' : '? IN (0, mall_points_goods.category)'}`;
+  const values = cat_id === HOT ? [] : [cat_id];
+  const { count } = row<{ count: number }>(`SELECT count(*) AS count FROM ${onOffer}`, ...values)!;
+  const found = findGoods(
+    `id IN (SELECT goods FROM ${onOffer} ORDER BY mall_points_goods.id LIMIT ? OFFSET ?)
+     ORDER BY (SELECT id FROM mall_points_goods WHERE goods = mall_goods.id)`,
+    ...[...values, size, (page - 1) * size],
+  );
+  return { list: shownFor(found, user), pagination: { page_count: Math.ceil(count / size) } };
+});
+
+answerAll(pointsGoodsDetail, v.object({ id: id() }), ({ asked, user }) => {
+  if (!row('SELECT 1 FROM mall_points_goods WHERE goods = ?', asked.id))
+    throw new Refusal('该商品不能用积分兑换', 404);
+  const { goods_marketing, attr, ...goods } = goodsPageOf(asked.id, user, { sign });
+  return {
+    detail: {
+      ...goods,
+      integralMallGoods: { integral_num: goods.integral! },
+      attr: attr.map((kind) => ({ ...kind, extra: { value: kind.integral!, name: '积分' } })),
+      goods_marketing: { ...goods_marketing, shipping: goods_marketing.shipping && '快递配送，免运费' },
+    },
+  };
+});
+
+/** Some of them as the older points shop sells them, each with the number by which that knows it. */
+export const pointsGoodsIn = (where: string, ...values: (string | number)[]) =>
+  rows<{ id: number; goods: number }>(
+    `SELECT mall_points_goods.id, goods FROM mall_points_goods JOIN mall_goods ON mall_goods.id = goods
+     WHERE onShelf = 1 AND ${where}`,
+    ...values,
+  ).map(({ id, goods }) => ({
+    id,
+    pick: (user?: AccountRow) => goodsToPick(goodsOf(goods), user, { sign }),
+  }));
+
+/** What somebody has ordered for points; an order that is closed has given them back. */
+export function ordersFor(account: number, page: number, size: number) {
+  const of = `FROM mall_orders WHERE account = ? AND sign = '${sign}' AND cancel_status <> 1`;
+  const { count } = row<{ count: number }>(`SELECT count(*) AS count ${of}`, account)!;
+  const list = rows<OrderRow>(
+    `SELECT * ${of} ORDER BY created_at DESC, id DESC LIMIT ? OFFSET ?`,
+    ...[account, size, (page - 1) * size],
+  ).map(({ id, no }): GoodsExchange => ({
+    ...{ id, order_no: no },
+    detail: linesOf(id).map((line) => {
+      const { name, pic_url, goods_attr, price } = orderedGoods(line);
+      const extra = { integral_num: line.integral / line.num };
+      return {
+        num: line.num,
+        goods_info: { name, goods_attr: { pic_url: goods_attr.pic_url, price, extra } },
+        goods: { goodsWarehouse: { cover_pic: pic_url } },
+      };
+    }),
+  }));
+  return { list, count };
+}

@@ -1,0 +1,109 @@
+import { expect, test, type Page } from '@playwright/test';
+import { loginByPassword, open, openAs, register, toast, toLogin, top } from '../app';
+
+const tap = (page: Page, name: string) => top(page).getByRole('button', { name, exact: true }).click();
+const isAt = (page: Page, route: string) => expect(top(page)).toHaveAttribute('data-route', route);
+const total = (page: Page) => top(page).locator('footer .sum');
+const INDEX = 'plugins/integral_mall/index/index';
+
+/** Somebody new with an address, and a hundred points and yuan for each recharge. */
+async function neighbour(page: Page, recharges: number) {
+  const phone = await register(page);
+  const { uuid } = await openAs(page, phone);
+  const headers = { 'X-Access-Token': uuid };
+  async function mall(route: string, form: Record<string, string | number> = {}) {
+    const answer = await page.request.post(`/web/index.php?r=api/${route}`, { headers, form });
+    return (await answer.json()).data;
+  }
+  await mall('user/address_save', {
+    ...{ name: '周小满', mobile: '13900001357', district_id: 110101, type: 0, detail: '和平路36号' },
+  });
+  for (; recharges; recharges--) {
+    const { pay_id: id } = await mall('recharge/balance_recharge', { id: 1 });
+    const { body } = await mall('payment/pay_data', { id, pay_type: 'alipay' });
+    const no = new URLSearchParams(body).get('out_trade_no');
+    await page.request.post('/local/provider/pay', { data: { no, provider: 'alipay' } });
+  }
+  const has = async () => {
+    const { integral, balance } = await mall('user/user_info');
+    return [Number(integral), Number(balance)];
+  };
+  return { phone, has };
+}
+
+test('an umbrella of the home costs the points and the money that its page names, and brings back both', async ({
+  page,
+}) => {
+  const { has } = await neighbour(page, 8);
+  await page.reload();
+  await page.getByRole('dialog').getByRole('button', { name: '关闭' }).click();
+  await top(page).getByRole('button', { name: '晴雨两用折叠伞' }).click();
+  await expect(top(page)).toContainText('600积分+¥12.00元');
+  await tap(page, '立即兑换');
+  const picker = page.getByRole('dialog', { name: '选择规格' });
+  await picker.getByRole('button', { name: '酒红' }).click();
+  await picker.getByRole('spinbutton').fill('2');
+  await picker.getByRole('button', { name: '立即兑换' }).click();
+  await toast(page, '积分不足，还差400积分');
+  await picker.getByRole('spinbutton').fill('1');
+  await picker.getByRole('button', { name: '立即兑换' }).click();
+
+  await expect(total(page)).toContainText('600积分+12.00元');
+  await expect(top(page)).toContainText('包邮');
+  // What is picked up waits for its buyer.
+  await tap(page, '到店自提');
+  await tap(page, '提交订单');
+  const panel = page.getByRole('dialog', { name: '支付方式' });
+  await expect(panel).toContainText('12.00');
+  await panel.getByRole('radio', { name: '微信支付' }).click();
+  await panel.getByRole('button', { name: '提交订单' }).click();
+  await page.getByRole('button', { name: '确认付款' }).click();
+  await isAt(page, 'pages/order-submit/pay-result');
+  expect(await has()).toEqual([200, 800]);
+
+  await open(page, 'plugins/integral_mall/exchange/exchange');
+  await top(page).getByRole('tab', { name: '商品' }).click();
+  await expect(top(page)).toContainText('600积分+12.00元');
+  await tap(page, '订单详情');
+  await expect(top(page)).toContainText('兑换积分600');
+  await tap(page, '申请退款');
+  await top(page).getByRole('button', { name: '退款原因' }).click();
+  await page.getByRole('dialog', { name: '退款原因' }).getByRole('button', { name: '确定' }).click();
+  await tap(page, '提交');
+  await expect.poll(has).toEqual([800, 800]);
+});
+
+test('a visitor finds a coupon, has it after the login, and it comes off the next order', async ({
+  page,
+  browser,
+}) => {
+  const { phone, has } = await neighbour(await browser.newPage(), 2);
+  await open(page, INDEX);
+  await expect(top(page)).toContainText('我的积分0');
+  await top(page)
+    .getByRole('button', { name: /200积分兑换/ })
+    .click();
+  await isAt(page, 'plugins/integral_mall/coupon/coupon');
+  await tap(page, '立即兑换');
+  await toLogin(page);
+  await loginByPassword(page, phone);
+  await toast(page, '兑换成功');
+  await isAt(page, 'pages/coupon/index/index');
+  expect(await has()).toEqual([0, 200]);
+
+  // What points can buy is sold for money as well.
+  await open(page, INDEX);
+  const [plant] = await Promise.all([
+    page.waitForResponse(/integral_mall(%2F|\/)goods_detail/),
+    top(page).getByRole('button', { name: '阳台绿植小盆栽' }).click(),
+  ]);
+  const { id } = (await plant.json()).data.detail;
+  await open(page, `pages/goods/goods?id=${id}`);
+  await tap(page, '立即购买');
+  const picker = page.getByRole('dialog', { name: '选择规格' });
+  await picker.getByRole('button', { name: '立即购买' }).click();
+  const before = Number((await total(page).innerText()).match(/[\d.]+/)![0]);
+  await top(page).getByRole('button', { name: '优惠券' }).click();
+  await page.getByRole('checkbox', { name: '积分兑换券' }).click();
+  await expect(total(page)).toContainText((before - 10).toFixed(2));
+});
