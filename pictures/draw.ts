@@ -15,6 +15,7 @@ import { groupPictures } from './groups';
 import { fissionPictures } from './fission';
 import { gamePictures } from './games';
 import { giftPictures } from './gifts';
+import { lotteryPictures } from './lottery';
 import { mallPictures } from './mall';
 import { mallHomePictures } from './mallHome';
 import { memberPictures } from './member';
@@ -66,6 +67,7 @@ for (const [path, drawing] of Object.entries({
   ...gamePictures,
   ...exchangePictures,
   ...pointsPictures,
+  ...lotteryPictures,
 })) {
   if (!path.includes(only)) continue;
   const file = join(webRoot, `${path}.png`);

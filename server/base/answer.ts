@@ -55,8 +55,11 @@ async function readAsked(c: Context) {
 const rootOf = (c: Context) => new URL(c.req.url).origin;
 
 type Asked = Awaited<ReturnType<typeof readAsked>>;
-/** Answers what is asked, by whoever the token names, under the address at which they know the server. */
-type Handler = (asked: Asked, token: string | undefined, root: string) => unknown;
+/**
+ * Answers what is asked, by whoever the token names, under the address at which they know the server. The mall also
+ * hears whose link has led them there.
+ */
+type Handler = (asked: Asked, token: string | undefined, root: string, sharer?: string) => unknown;
 
 const MB = 1024 * 1024;
 /** Uploads are photos, unless a call says otherwise; everything else is short. */
@@ -118,7 +121,7 @@ mallServer.all(
     const sharer = c.req.header('X-User-Id');
     const user = sharer && personOf(token);
     if (user) meet(user, sharer);
-    const told = await operation.handle(await readAsked(c), token, rootOf(c));
+    const told = await operation.handle(await readAsked(c), token, rootOf(c), sharer);
     const { worded } = operation;
     if (worded === true) return c.json({ code: 0, msg: told, data: null });
     return c.json({ code: 0, msg: worded ? Object(told)[worded] : '', data: told ?? null });
@@ -175,6 +178,8 @@ interface Given<User> {
   token: string;
   /** The address at which they know the server. */
   root: string;
+  /** By whose link they have come to the mall; 0 for nobody's. */
+  sharer: number;
 }
 
 function serve<User>(
@@ -182,11 +187,11 @@ function serve<User>(
   call: Call<never, unknown>,
   [shape, handle]: [v.GenericSchema<unknown, unknown>, (given: Given<User> & { asked: never }) => unknown],
 ) {
-  register(call, (said, token = '', root) => {
+  register(call, (said, token = '', root, sharer) => {
     const user = whoMay(token);
     const { success, output, issues } = v.safeParse(shape, said, { abortEarly: true });
     if (!success) throw new Refusal(issues[0].message);
-    const run = () => handle({ asked: output as never, user, token, root });
+    const run = () => handle({ asked: output as never, user, token, root, sharer: Number(sharer) || 0 });
     return call.once ? doOnce((user as AccountRow | undefined)?.id ?? null, said, run) : run();
   });
 }

@@ -19,6 +19,7 @@ import {
   type PosterInfo,
 } from '@/resources/mall/poster';
 import { askedFor, priceContent } from '@/resources/mall/price';
+import { saleOf } from '@/resources/mall/sale';
 
 const colours = [
   '#E8C69C',
@@ -44,23 +45,24 @@ function posterInfo(
   root: string,
   user: AccountRow,
   sign: string,
-  { says, opens }: Leads = {},
+  { says, opens, named }: Leads = {},
 ): PosterInfo {
   const found = goodsOf(id);
   const goods = goodsToPick(found, undefined, { sign });
   const { pic_url } = JSON.parse(found.page) as PageText;
   const [path, query] = goods.page_url.slice(1).split('?') as [string, string];
   const page = opens ?? { path, data: { ...Object.fromEntries(new URLSearchParams(query)), id } };
+  const data = { ...page.data, ...(named && { user_id: user.id }) };
   const options = goods.attr_groups.flatMap(({ attr_list }) => attr_list.map((option) => option.pic_url));
   const isCheaper = !goods.is_negotiable && Number(goods.original_price) > Number(goods.price_max);
   return {
     ...sharerOf(user),
     goods_name: goods.name,
     pics: [...new Set([...pic_url.map((one) => one.pic_url), ...options])].filter(Boolean).slice(0, 5),
-    price: goods.is_negotiable ? priceContent(goods) : askedFor(goods),
+    price: goods.is_negotiable || saleOf(sign)?.price ? priceContent(goods) : askedFor(goods),
     original_price: isCheaper ? `¥${goods.original_price}` : '',
     ...(says && { says }),
-    qrcode_url: codeFor(root, page),
+    qrcode_url: codeFor(root, { ...page, data }),
     extra_mark: [],
   };
 }
@@ -71,6 +73,8 @@ const goods_id = id();
 interface Leads {
   says?: string;
   opens?: CodeMeaning;
+  /** Whoever comes by it has come by this person. */
+  named?: boolean;
 }
 
 /** How posters look that nobody has designed. */
@@ -118,13 +122,13 @@ const choice = {
  */
 export function drawPosters(
   sign: string,
-  { key = '', find }: { key?: string; find?(id: number): Leads } = {},
+  { key = '', find, named }: { key?: string; find?(id: number): Leads; named?: boolean } = {},
 ) {
   const { config, usual, designed } = postersIn(sign);
   const of = { goods_id, ...(key && { [key]: id() }) };
   const infoFor = (asked: { goods_id: number }, root: string, user: AccountRow) => {
     const other = (asked as Record<string, number>)[key];
-    return posterInfo(asked.goods_id, root, user, sign, other ? find?.(other) : undefined);
+    return posterInfo(asked.goods_id, root, user, sign, { ...(other && find?.(other)), named });
   };
   answer(config, v.object(of), ({ asked, user, root }) => {
     const info = infoFor(asked, root, user);

@@ -1,0 +1,244 @@
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import './lottery';
+import './lotterySeeds';
+import '../orders/cart';
+import '../orders/office';
+import '../orders/order';
+import { close, plan } from './lotteryDraws';
+import { officeWorks, sleep } from '../../../tests/buyer';
+import {
+  fillShelves,
+  left,
+  newBuyer,
+  often,
+  ours,
+  rice,
+  unwanted,
+  type MallBuyer,
+} from '../../../tests/mallBuyer';
+import { askMall, person } from '../../../tests/person';
+import { demo, joinAccounts } from '../../base/accounts';
+import { openDatabase, run } from '../../base/database';
+import { closeOrder } from '../orders/orderSteps';
+import type { OrderShopForm } from '@/resources/mall/checkout';
+import { codeMeaning, postersIn } from '@/resources/mall/poster';
+import { callOff } from '@/resources/mall/refund';
+import {
+  drawEntry,
+  drawIndex,
+  drawOfGoods,
+  joinDraw,
+  luckyCodes,
+  myEntries,
+  orderOfPrize,
+  type DrawEntry,
+  type DrawListed,
+  type DrawTold,
+  type LuckyCode,
+  type Participant,
+} from '@/resources/mall/plugins/lotteryDraw';
+
+const MINUTE = 60_000;
+const DAY = 24 * 60 * MINUTE;
+let me: MallBuyer;
+beforeAll(openDatabase);
+beforeEach(async () => {
+  fillShelves();
+  me = await newBuyer();
+});
+afterEach(() => {
+  opened.splice(0).forEach(close);
+  vi.useRealTimers();
+});
+
+const opened: number[] = [];
+/** Kites are drawn in a minute. */
+function open(more: Partial<Parameters<typeof plan>[0]> = {}) {
+  const times = { starts: Date.now(), ends: Date.now() + MINUTE, days: 0, place: 0 };
+  const id = plan({ ...times, attr: ours.id, stock: 1, points: 30, ...more });
+  opened.push(id);
+  return id;
+}
+const enter = (lottery_id: number, who = me, sharer = '') => who.askMall(joinDraw, { lottery_id }, sharer);
+const look = (lottery_id: number, who?: MallBuyer): Promise<DrawTold> =>
+  (who?.askMall ?? askMall)(drawOfGoods, { lottery_id });
+const codes = (
+  lottery_id: number,
+  who?: MallBuyer,
+): Promise<Record<'award' | 'own' | 'parent', LuckyCode[]> & { num: number }> =>
+  (who?.askMall ?? askMall)(luckyCodes, { lottery_id });
+const own = (lottery_id: number, who = me): Promise<{ list: DrawEntry; user_list: Participant[] }> =>
+  who.askMall(drawEntry, { id: 0, lottery_id });
+const order = (entry: DrawEntry, who = me, more: object = {}) =>
+  who.submit(
+    [{ ...who.shop(ours, 1), ...orderOfPrize(entry)[0], ...more }] as OrderShopForm[],
+    {},
+    'lottery',
+  );
+
+test('it costs its points once, and brings one code, however often somebody enters', async () => {
+  const draw = open();
+  expect(left(ours)).toBe(2);
+  expect((await look(draw)).user_log).toBeNull();
+  expect(await askMall(joinDraw, { lottery_id: draw })).toBe('请先登录');
+  const told = await often(() => enter(draw, me, String(me.id)));
+  expect(new Set(told.map(({ code }) => code)).size).toBe(1);
+  expect(me.has().points).toBe(470);
+  expect(await codes(draw, me)).toMatchObject({
+    own: [{ code: told[0].code }],
+    num: 0,
+    parent: [],
+    award: [],
+  });
+  expect(await look(draw, me)).toMatchObject({
+    ...{ user_log: { status: 0 }, lucky_list: [{ lucky_num: 1 }], new_status: 1 },
+    ...{
+      lottery: { stock: 1, type: 0, status: 1 },
+      goods: { num: 1, price: '0.00', original_price: '33.33' },
+    },
+  });
+  expect(await enter(open({ points: 471 }))).toBe('积分不足，还差1积分');
+  expect(await enter(open({ starts: Date.now() + MINUTE, ends: Date.now() + 2 * MINUTE }))).toBe(
+    '抽奖尚未开始',
+  );
+  expect(await enter(0)).toBe('抽奖活动不存在');
+});
+
+test('a poster says that it is free, and whose friends come by it', async () => {
+  const draw = open();
+  const { info } = await me.askMall(postersIn('lottery').config, { goods_id: ours.goods });
+  expect(info).toMatchObject({ price: '免费', original_price: '¥33.33' });
+  const { detail } = await askMall(codeMeaning, { token: info.qrcode_url.split('scene=')[1] });
+  expect(detail).toMatchObject({
+    path: 'plugins/lottery/goods/goods',
+    data: { lottery_id: String(draw), user_id: me.id },
+  });
+});
+
+test('each friend who comes by a link brings one code, once, also before their friend takes part', async () => {
+  const draw = open();
+  const friends = [await newBuyer(), await newBuyer()];
+  for (const friend of friends) await often(() => enter(draw, friend, String(me.id)));
+  await enter(draw, friends[0], String(friends[1]!.id));
+  expect((await codes(draw, friends[1])).num).toBe(0);
+  await enter(draw, me, '999999');
+  const told = await codes(draw, me);
+  expect([told.own.length, told.num, told.parent.length]).toEqual([1, 2, 2]);
+  // Others are known by name and picture alone.
+  expect((await own(draw)).user_list.map((one) => Object.keys(one))).toEqual(
+    Array(3).fill(['nickname', 'userInfo']),
+  );
+});
+
+test.each([1, 5])(
+  'of three people %i can win, each once, and what is left can be bought again',
+  async (stock) => {
+    run('UPDATE mall_attrs SET stock = 9 WHERE id = ?', ours.id);
+    const draw = open({ stock });
+    const people = [me, await newBuyer(), await newBuyer()];
+    await enter(draw);
+    for (const friend of people.slice(1)) await enter(draw, friend, String(me.id));
+    sleep(MINUTE + 1000);
+    const winners = Math.min(3, stock);
+    const entries = await Promise.all(people.map((who) => own(draw, who)));
+    expect(entries.filter(({ list }) => list.status === 3)).toHaveLength(winners);
+    expect(entries.filter(({ list }) => list.status === 2)).toHaveLength(3 - winners);
+    expect(left(ours)).toBe(9 - winners);
+    const { award } = await codes(draw);
+    expect(award.map(({ code }) => code).sort()).toEqual(
+      entries.flatMap(({ list }) => list.lucky_code || []).sort(),
+    );
+    expect(await look(draw)).toMatchObject({ lottery: { type: 1 }, user_log: null });
+    expect(await enter(draw, await newBuyer())).toBe('抽奖已结束');
+  },
+);
+
+test('a prize is ordered for nothing, once, by nobody else, and only the thing that was won', async () => {
+  const draw = open();
+  const other = await newBuyer();
+  await enter(draw);
+  await enter(open({ attr: rice.id }), other);
+  sleep(MINUTE + 1000);
+  await enter(open(), other);
+  const { list: won } = await own(draw);
+  const before = me.has();
+
+  const [piece] = orderOfPrize(won)[0]!.goods_list;
+  for (const [who, wrong, why] of [
+    [other, {}, '奖品不存在'],
+    [me, { lottery_log_id: 0 }, '奖品不存在'],
+    [me, { lottery_log_id: 'x' }, '奖品不存在'],
+    [me, { goods_list: [{ ...piece, num: 2 }] }, '彩虹风筝，三级风就能飞：库存不足'],
+    [me, { goods_list: [piece, piece] }, '商品和奖品不一致'],
+    [me, { goods_list: me.shop(rice, 1).goods_list }, '商品不存在'],
+  ] as const)
+    expect(await order(won, who, wrong)).toBe(why);
+  expect(me.has()).toEqual(before);
+
+  const told = await often(() => order(won));
+  expect(told.filter((one) => typeof one === 'object')).toHaveLength(1);
+  expect(me.has()).toEqual({ ...before, orders: 1 });
+  expect((await own(draw)).list).toMatchObject({ status: 4, order_id: me.last() });
+  expect((await me.detail()).total_pay_price).toBe('0.00');
+  closeOrder(me.last());
+  expect((await own(draw)).list.status).toBe(3);
+  expect(left(ours)).toBe(before.ours);
+  const form = { ...me.shop(ours, 1), ...orderOfPrize(won)[0] } as OrderShopForm;
+  await me.pay(await me.order([form], {}, 'lottery'));
+  await me.askMall(callOff, { id: me.last(), ...unwanted });
+  officeWorks(2);
+  expect((await own(draw)).list.status).toBe(3);
+  expect(left(ours)).toBe(before.ours);
+});
+
+test('a draw that is closed gives back points and goods, once', async () => {
+  const draw = open();
+  await enter(draw);
+  close(draw);
+  close(draw);
+  sleep(MINUTE + 1000);
+  expect([left(ours), me.has().points]).toEqual([3, 500]);
+  expect(await look(draw, me)).toMatchObject({ lottery: { type: 0, status: 0 }, user_log: { status: 2 } });
+  expect((await own(draw)).list.is_closed).toBe(1);
+  expect(await enter(draw, await newBuyer())).toBe('该抽奖已关闭');
+});
+
+test('whoever had two accounts takes part once, and wins once', async () => {
+  const other = await newBuyer();
+  const [running, over] = [open({ ends: Date.now() + 2 * MINUTE }), open({ stock: 2 })];
+  for (const draw of [running, over]) {
+    await enter(draw);
+    await enter(draw, other, String(me.id));
+  }
+  sleep(MINUTE + 1000);
+  expect(left(ours)).toBe(0);
+  const { list: ordered } = await own(over, other);
+  await order(ordered, other);
+  joinAccounts(other.id, me.id);
+  // 1000 for two, of which 30 are gone for the one that runs, and 60 for the one that is over.
+  expect(me.has().points).toBe(910);
+  expect(await codes(running, me)).toMatchObject({ num: 0, own: [{}] });
+  expect((await own(over)).list).toMatchObject({ id: ordered.id, status: 4 });
+  expect(left(ours)).toBe(1);
+  sleep(MINUTE);
+  expect((await codes(running)).award).toHaveLength(1);
+});
+
+test('there is always one that ends tonight, one to come and one that is over, and entries in each state', async () => {
+  const list = async (type: number) =>
+    ((await askMall(drawIndex, { type, page: 1 })) as { list: DrawListed[] }).list;
+  const resident = () => person(demo.resident);
+  const mine = async (type: number) =>
+    (await resident().askMall(myEntries, { type, page: 1 })).list as DrawEntry[];
+  expect((await mine(2)).map(({ status }) => status)).toEqual([3, 4]);
+  for (const days of [0, 40]) {
+    if (days) sleep(days * DAY);
+    const tonight = new Date().setHours(24, 0, 0, 0);
+    const [running, coming, over] = [await list(1), await list(2), await list(3)];
+    expect(new Date(running[0]!.end_at).getTime()).toBe(tonight);
+    expect([running.length, coming.length, over.length]).toEqual([3, 3, 10]);
+    expect(coming[0]!.begin_at).toBe(running[0]!.end_at);
+    expect(running.every(({ num }) => num > 10)).toBe(true);
+    expect([(await mine(1)).length, (await mine(3)).length]).toEqual([1, 10]);
+  }
+});

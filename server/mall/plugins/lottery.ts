@@ -1,0 +1,304 @@
+import * as v from 'valibot';
+import {
+  close,
+  endIn,
+  entryIn,
+  findDraw,
+  findEntry,
+  join as joinDraw,
+  plan,
+  states,
+  type DrawRow,
+  type EntryRow,
+} from './lotteryDraws';
+import { findGoods, goodsOf, pickable, shownGoods } from '../goods/goods';
+import { goodsPageOf } from '../goods/goodsPage';
+import { putAside, shelf } from '../goods/stock';
+import { sell } from '../orders/checkout';
+import { numbered } from '../pages/rules';
+import { join } from '../plugins';
+import { drawPosters, sharerOf } from '../posters/poster';
+import { prizeSale } from '../prizes';
+import type { AccountRow } from '../../base/accounts';
+import { answer, answerAll, local, Refusal } from '../../base/answer';
+import { row, rows } from '../../base/database';
+import { id, paging, text, whole } from '../../base/shapes';
+import { centsText, timeChange } from '@/resources/base/format';
+import {
+  drawEntry,
+  drawIndex,
+  drawOfGoods,
+  drawSetting,
+  joinDraw as joinCall,
+  luckyCodes,
+  myEntries,
+  type DrawEntry,
+  type DrawSetting,
+  type DrawTold,
+  type EntryStatus,
+  type LuckyCode,
+} from '@/resources/mall/plugins/lotteryDraw';
+
+const sign = 'lottery';
+
+const pageOf = (draw: number) => `/plugins/lottery/goods/goods?lottery_id=${draw}`;
+
+/** What somebody has won, by the number that an order says. */
+function prizeIn({ lottery_log_id }: Record<string, unknown>) {
+  const entry = findEntry(Number(lottery_log_id) || 0);
+  return entry?.won ? entry : undefined;
+}
+const ordered = prizeSale(sign, 'lottery_entries', prizeIn);
+
+join({
+  deals: { name: '抽奖', picture: sign, page: '/plugins/lottery/index/index', place: 160 },
+  config: {
+    lottery: {
+      app_image: {
+        lottery_box: '/images/mall/lottery/box.png',
+        lottery_boxbg: '/images/mall/lottery/shine.png',
+      },
+    },
+  },
+  sale: {
+    // Who asks for two pieces is refused, and doesn't get one.
+    ...{ ...ordered, num: undefined },
+    // What was put aside goes with the order. It comes back to the shelf, and is put aside again while it is still won.
+    stock: { ...shelf, take() {} },
+    frees(order) {
+      const won = row<EntryRow>('SELECT * FROM lottery_entries WHERE order_id = ?', order);
+      ordered.frees!(order);
+      if (won) putAside(findDraw(won.lottery).attr, 1);
+    },
+    // Pages tell what can be won; an order is for what has been.
+    offer: (wanted, buyer) =>
+      buyer.entry ? ordered.offer!(wanted, buyer) : wanted.map(() => ({ cents: 0, left: 1 })),
+    // The draw of some goods that one can still enter, or else the last.
+    pageOf: (goods) =>
+      pageOf(
+        row<{ id: number }>(
+          'SELECT id FROM lotteries WHERE goods = ? ORDER BY state = ? DESC, starts DESC',
+          ...[goods, states.runs],
+        )?.id ?? 0,
+      ),
+  },
+});
+sell(sign);
+drawPosters(sign, { named: true });
+
+const setting: DrawSetting = {
+  ...{ title: '我的抽奖', cs_status: 1, cs_prompt_pic: '/images/mall/lottery/service.png' },
+  contact: { name: 'Vorn客服', qrcode: '/images/mall/service.png' },
+  rule: numbered(
+    '用积分参与抽奖，每位邻居在一次抽奖里参与一次，得到一个幸运码。',
+    '把抽奖分享给邻居。邻居从您的链接进来并参与，您就多一个幸运码；每位邻居在一次抽奖里只算一次，自己打开自己的链接不算。',
+    '到了结束时间，系统从全部幸运码里随机抽取，抽完奖品为止。每位邻居最多中奖一次，幸运码越多，机会越大。',
+    '中奖后在“我的抽奖”里领取奖品，免费下单，不收运费。',
+    '没有中奖时，积分不退回。抽奖提前关闭时，积分自动退回。',
+  ),
+};
+answerAll(drawSetting, () => ({ setting }));
+
+const steps = [
+  { key: '参与抽奖', value: '用积分换码' },
+  { key: '邀请好友', value: '多得幸运码' },
+  { key: '准时开奖', value: '系统抽取' },
+  { key: '免费领取', value: '包邮到家' },
+];
+
+const shownPerson = (person: AccountRow) => {
+  const { nickname, avatar } = sharerOf(person);
+  return { nickname, userInfo: { avatar } };
+};
+
+const countIn = (draw: number) =>
+  row<{ count: number }>('SELECT count(*) AS count FROM lottery_entries WHERE lottery = ?', draw)!.count;
+
+const priceOf = ({ attr }: Pick<DrawRow, 'attr'>) =>
+  centsText(row<{ price: number }>('SELECT price FROM mall_attrs WHERE id = ?', attr)!.price);
+
+/** While a draw is about to begin or to end, the page asks again in a second. */
+const secondsTo = (time: number) => Math.max(1, Math.ceil((time - Date.now()) / 1000));
+
+const lists: Record<number, string> = {
+  1: `state = ${states.runs} ORDER BY ends, id`,
+  2: `state = ${states.coming} ORDER BY starts, id`,
+  3: `state >= ${states.drawn} ORDER BY ends DESC, id DESC`,
+};
+const listed = v.object({ type: whole('没有这类抽奖', 1, 3), ...paging });
+
+answerAll(drawIndex, listed, ({ asked: { type, page, size }, user }) => {
+  const where = lists[type]!;
+  const { count } = row<{ count: number }>(
+    `SELECT count(*) AS count FROM lotteries WHERE ${where.split(' ORDER')[0]}`,
+  )!;
+  const found = rows<DrawRow>(
+    `SELECT * FROM lotteries WHERE ${where} LIMIT ? OFFSET ?`,
+    ...[size, (page - 1) * size],
+  );
+  const wanted = JSON.stringify(found.map(({ goods }) => goods));
+  const goods = shownGoods(findGoods('id IN (SELECT value FROM json_each(?))', wanted), user, sign);
+  const byId = new Map(goods.map((one) => [one.id, one]));
+  return {
+    list: found.map((draw) => ({
+      ...{ id: draw.id, num: countIn(draw.id) },
+      ...{ begin_at: timeChange(draw.starts), end_at: timeChange(draw.ends) },
+      goods: {
+        ...byId.get(draw.goods)!,
+        ...{ page_url: pageOf(draw.id), original_price: priceOf(draw) },
+        ...(type === 1 && { end_prepayment_time: secondsTo(draw.ends) }),
+      },
+    })),
+    pagination: { page_count: Math.ceil(count / size) },
+  };
+});
+
+const optionsOf = ({ goods, attr }: Pick<DrawRow, 'goods' | 'attr'>) =>
+  pickable(goods).attr.find(({ id }) => id === attr)!.attr_list;
+
+function statusOf({ won, order_id }: EntryRow, { state }: DrawRow): EntryStatus {
+  if (won) return order_id ? 4 : 3;
+  return state === states.runs ? 0 : 2;
+}
+
+const LIVE = 20;
+answerAll(drawOfGoods, v.object({ lottery_id: id() }), ({ asked: { lottery_id }, user }): DrawTold => {
+  const draw = findDraw(lottery_id);
+  const { state, starts, ends } = draw;
+  const entry = entryIn(draw.id, user?.id);
+  const isComing = state === states.coming;
+  const page = goodsPageOf(draw.goods, user, { sign });
+  return {
+    lottery: {
+      ...{ id: draw.id, stock: draw.stock, deplete_integral_num: draw.points },
+      ...{ type: state === states.drawn ? 1 : 0, status: state === states.closed ? 0 : 1 },
+    },
+    ...{ new_status: isComing ? 2 : 1, surplus_date_time: secondsTo(isComing ? starts : ends) },
+    user_log: entry ? { id: entry.id, status: statusOf(entry, draw) } : null,
+    goods: {
+      ...page,
+      goods_marketing: { ...page.goods_marketing, shipping: '奖品包邮' },
+      ...{ page_url: pageOf(draw.id), original_price: priceOf(draw), num: countIn(draw.id) },
+      attr_list: optionsOf(draw),
+    },
+    ...{ setting, rule_list: steps },
+    lucky_list: rows<AccountRow & { codes: number }>(
+      `SELECT accounts.*, (SELECT count(*) FROM lottery_codes WHERE lottery = ? AND owner = accounts.id) AS codes
+       FROM lottery_entries AS entry JOIN accounts ON accounts.id = account
+       WHERE lottery = ? ORDER BY entry.id DESC LIMIT ?`,
+      ...[draw.id, draw.id, LIVE],
+    ).map(({ codes: lucky_num, ...person }) => ({ user: shownPerson(person), lucky_num })),
+  };
+});
+
+answer(joinCall, v.object({ lottery_id: id() }), ({ asked: { lottery_id }, user, sharer }) => ({
+  code: joinDraw(lottery_id, user.id, sharer),
+}));
+
+function shownEntry(entry: EntryRow): DrawEntry {
+  const draw = findDraw(entry.lottery);
+  const { id, name, cover } = goodsOf(draw.goods);
+  return {
+    ...{ id: entry.id, lottery_id: draw.id, status: statusOf(entry, draw) },
+    ...{ end_at: timeChange(draw.ends), surplus_date_time: secondsTo(draw.ends) },
+    goods: {
+      ...{ id, name, cover_pic: cover, attr_id: draw.attr, price: priceOf(draw) },
+      ...{ app_share_title: `免费抽${name}，快来参加`, app_share_pic: cover },
+    },
+    attr: { attr_list: optionsOf(draw) },
+    ...{ is_closed: draw.state === states.closed ? 1 : 0, lucky_code: entry.won ?? '' },
+    order_id: entry.order_id ?? 0,
+  };
+}
+
+const PEOPLE = 6;
+const ofEntry = v.object({ id: id(), lottery_id: id(), page: paging.page });
+answer(drawEntry, ofEntry, ({ asked, user }) => {
+  const entry = asked.id ? findEntry(asked.id) : entryIn(asked.lottery_id, user.id);
+  if (entry?.account !== user.id) throw new Refusal('您没有参与该抽奖', 404);
+  const num = countIn(entry.lottery);
+  const people = rows<AccountRow>(
+    `SELECT accounts.* FROM lottery_entries AS entry JOIN accounts ON accounts.id = account
+     WHERE lottery = ? ORDER BY entry.id LIMIT ? OFFSET ?`,
+    ...[entry.lottery, PEOPLE, (asked.page - 1) * PEOPLE],
+  );
+  return {
+    ...{ list: shownEntry(entry), num, user_list: people.map(shownPerson) },
+    pagination: { page_count: Math.ceil(num / PEOPLE) },
+  };
+});
+
+type CodeRow = AccountRow & { code_id: number; code: string };
+const shownCode = ({ code_id, code, ...person }: CodeRow): LuckyCode => ({
+  ...{ id: code_id, code, user: shownPerson(person) },
+});
+
+const CODES = 10;
+answerAll(luckyCodes, v.object({ lottery_id: id(), page: paging.page }), ({ asked, user }) => {
+  const draw = findDraw(asked.lottery_id).id;
+  const mine = user?.id ?? 0;
+  /** With the person who has brought each. */
+  const codes = (where: string, ...values: number[]) =>
+    rows<CodeRow>(
+      `SELECT accounts.*, lottery_codes.id AS code_id, code FROM lottery_codes JOIN accounts ON accounts.id = friend
+       WHERE lottery = ? AND owner = ? AND ${where}`,
+      ...[draw, mine, ...values],
+    ).map(shownCode);
+  const { num } = row<{ num: number }>(
+    'SELECT count(*) AS num FROM lottery_codes WHERE lottery = ? AND owner = ? AND friend <> owner',
+    ...[draw, mine],
+  )!;
+  return {
+    award: rows<CodeRow>(
+      `SELECT accounts.*, entry.id AS code_id, won AS code FROM lottery_entries AS entry
+         JOIN accounts ON accounts.id = account WHERE lottery = ? AND won IS NOT NULL ORDER BY entry.id`,
+      draw,
+    ).map(shownCode),
+    own: codes('friend = owner'),
+    num,
+    parent: codes(
+      'friend <> owner ORDER BY lottery_codes.id DESC LIMIT ? OFFSET ?',
+      ...[CODES, (asked.page - 1) * CODES],
+    ),
+    pagination: { page_count: Math.ceil(num / CODES) },
+  };
+});
+
+const stands: Record<number, string> = {
+  1: `state = ${states.runs}`,
+  2: 'won IS NOT NULL',
+  3: `state >= ${states.drawn} AND won IS NULL`,
+};
+const SHOWN = 10;
+const ofType = v.object({ type: whole('没有这类抽奖', 1, 3), page: paging.page });
+answer(myEntries, ofType, ({ asked: { type, page }, user }) => {
+  const from = `FROM lottery_entries AS entry JOIN lotteries ON lotteries.id = lottery
+    WHERE account = ? AND ${stands[type]}`;
+  const { count } = row<{ count: number }>(`SELECT count(*) AS count ${from}`, user.id)!;
+  const found = rows<EntryRow>(
+    `SELECT entry.*, attr ${from} ORDER BY ends DESC, entry.id DESC LIMIT ? OFFSET ?`,
+    ...[user.id, SHOWN, (page - 1) * SHOWN],
+  );
+  return { list: found.map(shownEntry), pagination: { page_count: Math.ceil(count / SHOWN) } };
+});
+
+/**
+ * Stands for the operator: `curl -d seconds=60 -d goods=彩虹风筝 …/local/lottery` opens a draw, with `in=30` in so many
+ * seconds, and answers its number. With `id=12` that one ends in so many, or without them it is closed.
+ */
+const operated = v.object({
+  ...{ id: id(), goods: text(), seconds: whole('秒数', 0, 1e7), in: whole('秒数', 0, 1e7) },
+  ...{ stock: whole('数量', 0, 100), points: whole('积分', 0, 10_000) },
+});
+local('/local/lottery', operated, ({ id, goods, seconds, in: wait, stock, points }) => {
+  if (id) return void (seconds ? endIn(id, seconds * 1000) : close(id));
+  const attr = row<{ id: number }>(
+    `SELECT mall_attrs.id FROM mall_attrs JOIN mall_goods ON mall_goods.id = goods
+     WHERE instr(name, ?) = 1 AND stock > 0 ORDER BY mall_attrs.id`,
+    goods || '彩虹风筝',
+  );
+  if (!attr) throw new Refusal('没有这件商品');
+  const starts = Date.now() + wait * 1000;
+  const times = { starts, ends: starts + (seconds || 60) * 1000, days: 0, place: 0 };
+  return { id: plan({ ...times, attr: attr.id, stock: stock || 1, points }) };
+});

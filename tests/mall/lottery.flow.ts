@@ -1,0 +1,88 @@
+import { expect, test, type Page } from '@playwright/test';
+import { loginByPassword, open, openAs, PASSWORD, register, toast, toLogin, top } from '../app';
+
+const button = (page: Page, name: string) => top(page).getByRole('button', { name, exact: true });
+const box = (page: Page, name: string) => page.getByRole('dialog', { name });
+const pageOf = (draw: number) => `plugins/lottery/goods/goods?lottery_id=${draw}`;
+
+/** The operator opens a draw, or ends one. */
+async function operate(page: Page, data: object) {
+  const answer = await page.request.post('/local/lottery', { data });
+  return (await answer.json()).data?.id as number;
+}
+
+/** Somebody who has an address. */
+async function neighbour(page: Page) {
+  const phone = await register(page);
+  const account = await page.request.post('/phone/login', { data: { phone, pws: PASSWORD } });
+  const headers = { 'X-Access-Token': (await account.json()).uuid };
+  const form = { name: '周小满', mobile: '13900001357', district_id: 110101, type: 0, detail: '和平路36号' };
+  await page.request.post('/web/index.php?r=api/user/address_save', { headers, form });
+  return phone;
+}
+
+async function openBox(page: Page) {
+  await box(page, '参与成功').getByRole('button', { name: '打开幸运盒' }).click();
+  await expect(box(page, '您的幸运码')).toContainText(/\d{8}/);
+}
+
+test('three people enter a draw, one by a link; it ends before their eyes, and the winner has the thing sent for nothing', async ({
+  browser,
+}) => {
+  const phones = await Promise.all([1, 2, 3, 4].map(async () => (await browser.newContext()).newPage()));
+  const [first, friend, third, visitor] = phones as [Page, Page, Page, Page];
+  await first.context().grantPermissions(['clipboard-read', 'clipboard-write']);
+  const draw = await operate(first, { seconds: 3000, goods: '双层便当盒' });
+
+  await openAs(first, await neighbour(first), pageOf(draw));
+  await button(first, '立即抽奖').click();
+  await openBox(first);
+  await box(first, '您的幸运码').getByRole('button', { name: '邀请好友' }).click();
+  await toast(first, '链接已复制，快去发给好友吧');
+  const link = await first.evaluate(() => navigator.clipboard.readText());
+
+  const phone = await neighbour(friend);
+  await friend.goto(link);
+  await button(friend, '立即抽奖').click();
+  await toLogin(friend);
+  await loginByPassword(friend, phone);
+  await openBox(friend);
+  await openAs(third, await neighbour(third), pageOf(draw));
+  await button(third, '立即抽奖').click();
+  await openBox(third);
+
+  await operate(first, { id: draw, seconds: 12 });
+  const people = [first, friend, third];
+  for (const page of people) await page.reload();
+  await open(visitor, pageOf(draw));
+  await Promise.all([...people, visitor].map((page) => button(page, '已开奖').click()));
+  await expect(top(visitor).getByText('中奖幸运码')).toBeVisible();
+  const results = await Promise.all(
+    people.map((page) =>
+      top(page)
+        .getByRole('heading', { name: /中奖了|未中奖/ })
+        .textContent(),
+    ),
+  );
+  const winners = people.filter((_, at) => results[at]!.includes('恭喜'));
+  expect(winners).toHaveLength(1);
+
+  const [winner] = winners as [Page];
+  await button(winner, '领取奖品').click();
+  await expect(top(winner)).toContainText('和平路36号');
+  await expect(top(winner).locator('footer .sum')).toContainText('0.00');
+  await button(winner, '提交订单').click();
+  await expect(top(winner).getByText('订单提交成功')).toBeVisible();
+  await open(first, `plugins/lottery/lucky-code/lucky-code?lottery_id=${draw}`);
+  await expect(top(first).getByRole('heading', { name: '好友带来的幸运码' })).toBeVisible();
+});
+
+test('who lacks points reads how many', async ({ page }) => {
+  const draw = await operate(page, { seconds: 3000, points: 20, goods: '双层便当盒' });
+  await openAs(page, await register(page), pageOf(draw));
+  await button(page, '立即抽奖').click();
+  await expect(box(page, '参与抽奖')).toContainText('20积分');
+  await box(page, '参与抽奖').getByRole('button', { name: '确定参与' }).click();
+  await toast(page, '积分不足，还差20积分');
+  await expect(button(page, '立即抽奖')).toBeEnabled();
+});
