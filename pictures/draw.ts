@@ -24,6 +24,7 @@ import { pointsPictures } from './points';
 import { quickSharePictures } from './quickShare';
 import { packetPictures } from './packet';
 import { pickPictures } from './pick';
+import { periodPictures } from './periods';
 import { seedPictures } from './seeds';
 import { summaryPictures } from './summary';
 import { topicPictures } from './topics';
@@ -60,6 +61,7 @@ for (const [path, drawing] of Object.entries({
   ...memberCardPictures,
   ...packetPictures,
   ...pickPictures,
+  ...periodPictures,
   ...summaryPictures,
   ...groupPictures,
   ...quickSharePictures,

@@ -133,6 +133,8 @@ export interface Sale {
   /** What it sells can pay for the next: buying it brings nothing that is worth money. */
   isMoney?: true;
 
+  /** What the order page says of a line in it. */
+  tells?(line: Line): Partial<PreviewLine>;
   /** What an order keeps of the sale, and what pages say of that now. */
   keeps?(sold: Sold): Record<string, unknown>;
   says?(order: OrderRow): SaidOfOrder;

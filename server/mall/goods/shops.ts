@@ -1,4 +1,5 @@
 import { findGoods, shownGoods, type GoodsRow } from './goods';
+import { isAdmin } from '../people/member';
 import { seededShops } from '../seeds/shops';
 import { accountByPhone, type AccountRow } from '../../base/accounts';
 import { Refusal } from '../../base/answer';
@@ -65,6 +66,9 @@ export function shopOf(id: number) {
   if (!shop) throw new Refusal('店铺不存在', 404);
   return read(shop);
 }
+
+/** Whether somebody does the office's work for a shop: its owner does, and who runs the mall. */
+export const worksFor = (user: AccountRow, shop: number) => isAdmin(user) || shopOf(shop).owner === user.id;
 
 /** Where goods go back to; the mall takes them for shops without an address. */
 export const returnAddressOf = (shop: number) =>

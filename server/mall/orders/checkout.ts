@@ -39,6 +39,7 @@ export function preview(user: AccountRow, form: OrderedForm, sale: string): Orde
     total_original_price: centsText(line.original),
     discounts: line.discounts.map(({ name, cents }) => ({ name, value: cents / 100 })),
     form: asks ? itemsOf(line.goods) : undefined,
+    ...saleOf(line.sign).tells?.(line),
   });
   const mch_list = parts.map((part): PreviewShop => {
     const { shop, lines, priced, prepaid, coupon, points, ways, way, store } = part;

@@ -1,10 +1,11 @@
-import { nextDelivery } from './delivery';
+import { nextDelivery, type DeliveryRow } from './delivery';
 import { onOrder } from './orderEvents';
 import { findOrder } from './orderRecords';
 import { callOffOrder, handOver, keepOrder, sendLines } from './orderSteps';
 import { companies, linesToSend, parcelsIn, waybill, type NewParcel } from './parcel';
 import { agreeToRefund, endRefund, findRefund, refuseRefund } from './refund';
 import { office } from '../people/office';
+import { dateText, timeOf } from '@/resources/base/format';
 import type { CallOff } from '@/resources/mall/refund';
 
 const buyerOf = (order: number) => findOrder(order)!.account;
@@ -19,25 +20,45 @@ const parcelFor = (id: number): NewParcel =>
     ? riders[id % riders.length]!
     : { express: companies[0]!, express_no: waybill() };
 
-/** Several lines go in two parcels; each of several deliveries leaves on its day. */
+const isToCome = ({ day }: DeliveryRow) => day > dateText(new Date());
+
+/** The next of several deliveries leaves, or is handed over. */
+export const sendNext = (id: number, parcel: NewParcel = {}) =>
+  findOrder(id)!.send_type === 'offline'
+    ? handOver(id)
+    : sendLines(
+        id,
+        linesToSend(id).map((line) => line.id),
+        { ...parcelFor(id), ...parcel },
+      );
+
+/** Several lines go in two parcels; each of several deliveries leaves on its day, also when the servers were off. */
 const send = office('mall order leaves', buyerOf, (id) => {
+  if (findOrder(id)!.cancel_status) return;
+  for (let next = nextDelivery(id); next && linesToSend(id).length; next = nextDelivery(id)) {
+    if (isToCome(next)) return send(id, next.day);
+    sendNext(id, { sent: Math.min(Date.now(), timeOf(`${next.day} 09:00:00`)) });
+  }
   const left = linesToSend(id);
-  if (!left.length || findOrder(id)!.cancel_status) return;
-  const isFirst = left.length > 1 && !nextDelivery(id) && !parcelsIn(id).length;
+  if (!left.length) return;
+  const isFirst = left.length > 1 && !parcelsIn(id).length;
   const now = isFirst ? left.slice(0, Math.ceil(left.length / 2)) : left;
   sendLines(
     id,
     now.map((line) => line.id),
     parcelFor(id),
   );
-  const next = nextDelivery(id);
-  if (isFirst || next) send(id, next?.day);
+  if (isFirst) send(id);
 });
 onOrder('toSend', ({ id, send_type }) => {
   if (send_type === 'express' || send_type === 'city') send(id, nextDelivery(id)?.day);
 });
 
-const collect = office('mall order is collected', buyerOf, (id) => void handOver(id));
+/** The store has what comes several times on its day. */
+const collect = office('mall order is collected', buyerOf, (id) => {
+  const next = nextDelivery(id);
+  if (!next || !isToCome(next)) handOver(id);
+});
 onOrder('codeShown', ({ id }) => collect(id));
 
 const VAGUE = '退款原因为“其他”，但没有说明具体情况';

@@ -2,7 +2,6 @@ import { bookDays } from '../goods/booking';
 import { giveCoupon, useCoupon } from '../people/coupon';
 import { giveCodes } from './ecard';
 import { findGoods, goodsToPick } from '../goods/goods';
-import { deliveriesOf, markDelivery, nextDelivery, planDeliveries } from './delivery';
 import { closeLater } from './orderSteps';
 import { linesOf, type OrderRow } from './orderRecords';
 import { addParcel, companies, waybill, type NewParcel } from './parcel';
@@ -24,8 +23,6 @@ import { price } from '@/resources/mall/pricing';
 
 const DAY = 86_400_000;
 const dayIn = (days: number) => dateText(new Date(Date.now() + days * DAY));
-/** The morning of that day. */
-const dayAt = (days: number) => new Date(`${dayIn(days)} 09:20:00`).getTime();
 
 /** How far an order has come. */
 const stages = {
@@ -62,8 +59,6 @@ interface Seed {
   keeps?: MallOrder['plugin_data'] & Partial<Pick<MallOrder, 'exchange_code'>>;
   /** What was asked when it was ordered, by line. */
   forms?: [form_id: number, entries: FormEntry[]][];
-  /** In how many days each leaves, where it comes several times; one parcel brings each. */
-  deliveries?: number[];
   /** Each with the places of its lines. */
   parcels?: [lines: number[], parcel?: NewParcel][];
   refund?: Partial<RefundRow>;
@@ -106,24 +101,7 @@ const bought: Seed[] = [
   { goods: { 竹浆卷纸: 1 }, stage: 'toPay', days: 1.2, road: 'huodao', freight: 8_00, parcels: [[[0]]] },
   { goods: { 江畔影院观影券: 2 }, stage: 'received', days: 3, way: '' },
   { goods: { 江畔民宿: 1 }, stage: 'paid', days: 1, way: 'offline', nights: 2 },
-  {
-    ...{ goods: { 散养鸡蛋: 1 }, stage: 'paid', days: 9, sign: 'weekly_buy', freight: 20_00 },
-    deliveries: [-8, -1, 6, 13],
-    parcels: [
-      [[0], { express_no: 'YL730118824105', sent: dayAt(-8) }],
-      [[0], { ...byShop, sent: dayAt(-1) }],
-    ],
-    keeps: {
-      extra: {
-        weekly_buy: {
-          ...{ week_number: 4, origin_week_number: 4, freight_type: 0 },
-          week_content: '每周送一次，共四次。当周不在家，可以提前一天顺延到下一周。',
-          ...{ send_week: '每周一次，共4期', send_time: '' },
-          express_list: [],
-        },
-      },
-    },
-  },
+  { goods: { 小榨花生油: 1 }, stage: 'closed', days: 33 },
   {
     goods: { 羊毛围巾手套礼盒: 1, 触屏针织手套: 1, 加厚毛圈袜: 1, 桂花香薰蜡烛: 1, 玫瑰手工皂: 1 },
     ...{ stage: 'received', days: 6, sign: 'composition', parcels: [[[0, 1, 2, 3, 4]]] },
@@ -282,21 +260,15 @@ function add(seed: Seed) {
     run('UPDATE mall_orders SET payment = ? WHERE id = ?', payment.id, order);
     insert('mall_order_money', { order_id: order, payment: payment.id, cents: priced.total });
   }
-  planDeliveries(order, seed.deliveries?.map(dayIn) ?? []);
-  for (const [places, parcel] of seed.parcels ?? []) {
-    const delivery = nextDelivery(order);
+  for (const [places, parcel] of seed.parcels ?? [])
     addParcel(
       order,
       places.map((at) => ids[at]!),
       {
-        delivery: delivery?.id ?? null,
         ...{ express: companies[0]!, express_no: waybill(), sent: at + DAY / 8, pace: DAY / 12 },
         ...{ received: stage.is_confirm ? at + 2 * DAY : null, ...parcel },
       },
     );
-    if (delivery) markDelivery(delivery, 'is_send');
-  }
-  if (seed.deliveries) markDelivery(deliveriesOf(order)[0]!, 'is_confirm');
   if (way === '') giveCodes(order);
   if (seed.refund) addRefund(order, ids[0]!, priced.total, { mobile: mobile!, ...seed.refund });
 }

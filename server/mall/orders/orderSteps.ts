@@ -1,7 +1,7 @@
 import { freeDays } from '../goods/booking';
 import { shelf } from '../goods/stock';
 import { returnCoupon } from '../people/coupon';
-import { deliveriesOf, markDelivery, nextDelivery } from './delivery';
+import { deliveriesOf, markDelivery, nextDelivery, receiveBefore } from './delivery';
 import { onOrder, tell } from './orderEvents';
 import { isWithout, payBack, salesOf } from './orderPayment';
 import {
@@ -20,6 +20,7 @@ import {
   findParcel,
   linesToSend,
   parcelsIn,
+  parcelsOfDelivery,
   receiveParcels,
   type NewParcel,
 } from './parcel';
@@ -82,6 +83,11 @@ export const sendLines = (id: number, lines: number[], parcel: NewParcel) =>
     if (!lines.length || lines.some((line) => !left.includes(line))) throw new Refusal('商品已发货');
     const delivery = nextDelivery(id);
     const isAll = lines.length === left.length;
+    if (delivery && !parcelsOfDelivery(delivery.id).length) {
+      const at = parcel.sent ?? Date.now();
+      receiveBefore(delivery, at);
+      receiveParcels(id, null, at);
+    }
     const isLast = Number(isAll && (!delivery || markDelivery(delivery, 'is_send')));
     const sent = `is_send = 0 AND send_type IN ('express', 'city') AND ${goesOn}`;
     if (!move(id, 'is_send = ?', sent, isLast)) throw new Refusal('该订单现在无法发货');
@@ -150,6 +156,7 @@ export const receiveDelivery = (order: OrderRow, number: number) =>
     const delivery = all.find((one) => one.number === number);
     if (!delivery?.is_send || order.cancel_status === 1) throw new Refusal('该期商品还未发货，无法确认收货');
     if (delivery.is_confirm) return;
+    receiveParcels(order.id);
     if (markDelivery(delivery, 'is_confirm') || number === all.length) receiveOrder(order);
   });
 

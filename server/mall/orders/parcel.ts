@@ -1,8 +1,8 @@
 import { randomInt } from 'node:crypto';
 import * as v from 'valibot';
-import { deliveriesOf } from './delivery';
+import { deliveriesOf, nextDelivery } from './delivery';
 import { findOrder, linesOf, orderedGoods, orderOf, type LineRow, type OrderRow } from './orderRecords';
-import { mallPlace, shopOf } from '../goods/shops';
+import { mallPlace, shopOf, worksFor } from '../goods/shops';
 import { storesNear } from '../goods/store';
 import { answer, Refusal } from '../../base/answer';
 import { insert, row, rows, run, table } from '../../base/database';
@@ -86,9 +86,8 @@ export function addParcel(order: number, lines: number[], parcel: NewParcel) {
 
 /** The lines of an order that aren't in a parcel yet, or in none of its next delivery; codes need no room in one. */
 export function linesToSend(order: number) {
-  const deliveries = deliveriesOf(order);
-  const next = deliveries.find(({ is_send }) => !is_send);
-  if (deliveries.length && !next) return [];
+  const next = nextDelivery(order);
+  if (!next && deliveriesOf(order).length) return [];
   return rows<LineRow>(
     `SELECT * FROM mall_order_lines
      WHERE order_id = ? AND gone < num AND NOT EXISTS (
@@ -116,10 +115,10 @@ export const linesIn = (parcel: number) =>
     ({ line }) => line,
   );
 
-export const receiveParcels = (order: number, refund: number | null = null) =>
+export const receiveParcels = (order: number, refund: number | null = null, at = Date.now()) =>
   run(
     'UPDATE mall_parcels SET received = ? WHERE order_id = ? AND refund IS ? AND received IS NULL',
-    ...[Date.now(), order, refund],
+    ...[at, order, refund],
   );
 
 const nextDoor = `${DISTRICT}网点`;
@@ -190,7 +189,8 @@ const shopPlace = ({ mch }: OrderRow) => {
 
 answer(riderTrack, v.object({ express_id: id() }), ({ asked, user }) => {
   const parcel = findParcel(asked.express_id);
-  const order = orderOf(user, parcel?.order_id ?? 0);
+  const found = parcel && findOrder(parcel.order_id);
+  const order = found && worksFor(user, found.mch) ? found : orderOf(user, found?.id ?? 0);
   const { sent, pace, received, city_name, city_mobile } = parcel!;
   const [line, ...others] = linesOf(order.id).filter(({ id }) => linesIn(parcel!.id).includes(id));
   const rides = order.send_type === 'city' && parcel!.send_type === 1;

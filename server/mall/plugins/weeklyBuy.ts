@@ -1,47 +1,317 @@
 import * as v from 'valibot';
-import { deliveriesOf, type DeliveryRow } from '../orders/delivery';
-import { orderOf, type OrderRow } from '../orders/orderRecords';
-import { receiveDelivery } from '../orders/orderSteps';
-import { parcelsOfDelivery } from '../orders/parcel';
+import { daysToChoose, firstDelivery, rhythmText, today, type Rhythm } from './weeklyDays';
+import { delay, keptOf, plan, says, sign, type Kept } from './weeklyPeriods';
+import { findGoods, goodsToPick, shownGoods, type Counted } from '../goods/goods';
+import { goodsPageOf } from '../goods/goodsPage';
+import { putAside, putBack } from '../goods/stock';
+import { sell, submit } from '../orders/checkout';
+import { orderForm } from '../orders/checkoutForm';
+import type { Line } from '../orders/checkoutLines';
+import { deliveriesOf, planDeliveries } from '../orders/delivery';
+import { sendNext } from '../orders/office';
+import { findOrder, type LineRow } from '../orders/orderRecords';
+import '../people/address';
+import { memberPricesOf } from '../people/member';
+import { numbered } from '../pages/rules';
 import { join } from '../plugins';
-import { all, type SaidOfOrder } from '../sale';
-import { answer } from '../../base/answer';
-import { id } from '../../base/shapes';
-import { timeChange } from '@/resources/base/format';
-import { confirmPeriod, type Period, type WeeklyBuy } from '@/resources/mall/plugins/weeklyBuy';
+import { drawPosters } from '../posters/poster';
+import { all, type Buyer, type Offer, type Own, type Sold, type Wanted } from '../sale';
+import { addToShelves } from '../seeds/fill';
+import { orderedByPeriods, weekly, weeklySeeds, type WeeklySeed } from '../seeds/weekly';
+import { accountByPhone, demo, type AccountRow } from '../../base/accounts';
+import { answerAll, Refusal } from '../../base/answer';
+import { insert, row, rows, run, table } from '../../base/database';
+import { settle } from '../../base/payments';
+import { alipayOrder } from '../../base/provider';
+import { id, paging, whole } from '../../base/shapes';
+import { centsText, timeChange, timeOf } from '@/resources/base/format';
+import { dayOn } from '@/resources/mall/booking';
+import type { MallGoods } from '@/resources/mall/goods';
+import { dayText, weeklyDetail, weeklyIndex, weeklyRules } from '@/resources/mall/plugins/weeklyBuyGoods';
 
-function periodOf({ id, number, day, is_send }: DeliveryRow): Period {
-  const [parcel] = parcelsOfDelivery(id);
-  return {
-    ...{ week_number: number, is_send, is_delay: 0, send_time: day },
-    ...(parcel && {
-      express: {
-        ...{ express: parcel.express, express_no: parcel.express_no, send_type: parcel.send_type },
-        ...{ city_name: parcel.city_name, city_mobile: parcel.city_mobile },
-        created_at: timeChange(parcel.sent),
-      },
-    }),
-  };
+const DAY = 86_400_000;
+
+/** How some goods come several times. */
+interface Terms {
+  goods: number;
+  week_type: Rhythm['week_type'];
+  /** The days of the month, as JSON. */
+  month: string;
+  /** 0: each period costs freight. */
+  freight_type: 0 | 1;
+  sold: number;
+  label: string;
+  /** 0 without an end. */
+  ends: number;
+}
+interface Group {
+  id: number;
+  goods: number;
+  /** How many periods it has. */
+  number: number;
 }
 
-/** An order tells how each of its deliveries stands now. */
-function says({ id, plugin_data }: OrderRow): SaidOfOrder {
-  const { extra } = JSON.parse(plugin_data) as { extra: { weekly_buy: WeeklyBuy } };
-  const all = deliveriesOf(id);
-  const now = all.findLast(({ is_send }) => is_send) ?? all[0]!;
-  const next = all.find(({ is_send }) => !is_send) ?? now;
+// Prices are those of one piece in one period, in cents.
+table(
+  `CREATE TABLE mall_weekly_goods (
+    goods INTEGER PRIMARY KEY REFERENCES mall_goods, week_type INTEGER NOT NULL, month TEXT NOT NULL,
+    freight_type INTEGER NOT NULL, sold INTEGER NOT NULL, label TEXT NOT NULL, ends INTEGER NOT NULL
+  );
+  CREATE TABLE mall_weekly_groups (
+    id INTEGER PRIMARY KEY, goods INTEGER NOT NULL REFERENCES mall_weekly_goods, number INTEGER NOT NULL
+  );
+  CREATE INDEX mall_weekly_groups_of ON mall_weekly_groups (goods);
+  CREATE TABLE mall_weekly_kinds (
+    in_group INTEGER NOT NULL REFERENCES mall_weekly_groups, attr INTEGER NOT NULL REFERENCES mall_attrs,
+    price INTEGER NOT NULL, PRIMARY KEY (in_group, attr)
+  );`,
+);
+
+const termsOf = (goods: number) => row<Terms>('SELECT * FROM mall_weekly_goods WHERE goods = ?', goods);
+const groupsOf = (goods: number) =>
+  rows<Group>('SELECT * FROM mall_weekly_groups WHERE goods = ? ORDER BY number', goods);
+const isOver = ({ ends }: Terms) => Boolean(ends) && ends <= Date.now();
+const rhythmOf = ({ week_type, month }: Terms): Rhythm => ({
+  week_type,
+  month: JSON.parse(month) as number[],
+});
+const priceIn = ({ id }: Group, attr: number) =>
+  row<{ price: number }>('SELECT price FROM mall_weekly_kinds WHERE in_group = ? AND attr = ?', id, attr)
+    ?.price;
+
+/** What a line has chosen; pages ask without a choice. */
+interface Chosen extends Own {
+  week_key: number;
+  group_id: number;
+}
+const chosenIn = ({ own }: Pick<Line, 'own'>) => own as Chosen;
+const groupOf = ({ goods, own }: Line) =>
+  groupsOf(goods.id).find((group) => group.id === chosenIn({ own }).group_id)!;
+
+function offerFor({ goods, attr, num, own }: Wanted, { user }: Buyer): Offer | undefined {
+  const terms = termsOf(goods.id);
+  if (!terms || isOver(terms)) return;
+  const { stock } = row<{ stock: number }>('SELECT stock FROM mall_attrs WHERE id = ?', attr)!;
+  const { pays } = memberPricesOf(user);
+  const ends = terms.ends ? new Date(terms.ends) : undefined;
+  const groups = groupsOf(goods.id);
+  const costs = (price: number, times: number) => ({
+    ...{ cents: price * times, member: pays(goods, price) * times, ends },
+  });
+  if (!own.group_id) {
+    // The least that a period can cost. All of some group have to be there.
+    const prices = groups.map((group) => priceIn(group, attr)!);
+    return { ...costs(Math.min(...prices), num), left: stock >= groups[0]!.number ? stock : 0 };
+  }
+  const group = groups.find(({ id }) => id === own.group_id);
+  const price = group && priceIn(group, attr);
+  if (price !== undefined)
+    return { ...costs(price, num * group!.number), left: Math.floor(stock / group!.number) };
+}
+
+function whyNot({ lines }: Sold) {
+  const [line, ...others] = lines;
+  if (others.length) return '周期购的商品请分开下单';
+  const terms = termsOf(line!.goods.id);
+  if (!terms || isOver(terms)) return '活动已结束';
+  if (!groupOf(line!)) return '该期数已不可选，请重新选择';
+  const { week_key } = chosenIn(line!);
+  if (!daysToChoose(rhythmOf(terms)).some((day) => day.week_key === week_key))
+    return '该配送日期不可选，请重新选择';
+}
+
+function keeps({ lines: [line] }: Pick<Sold, 'lines'>): Kept {
+  const terms = termsOf(line!.goods.id)!;
+  const { number } = groupOf(line!);
+  const rhythm = rhythmOf(terms);
   return {
+    ...{ rhythm, week_key: chosenIn(line!).week_key },
     extra: {
       weekly_buy: {
-        ...{ ...extra.weekly_buy, send_time: next.day, express_list: all.map(periodOf) },
-        now_express: { week_number: now.number, is_send: now.is_send, is_confirm: now.is_confirm },
+        ...{ week_number: number, origin_week_number: number, freight_type: terms.freight_type },
+        week_content: `共${number}期，按期送出。某一期不方便收货，可以在配送日前一天及以前顺延，最后补送一期。`,
+        ...{ send_week: `${rhythmText(rhythm)}，共${number}期`, send_time: '', express_list: [] },
       },
     },
   };
 }
 
-join({ sale: { sign: 'weekly_buy', counts: all, offer: (wanted) => wanted.map(() => undefined), says } });
+/** As many pieces as an order has taken for all its periods. */
+const piecesOf = ({ order_id }: LineRow, num: number) =>
+  num * keptOf(findOrder(order_id)!).extra.weekly_buy.origin_week_number;
 
-answer(confirmPeriod, v.object({ order_id: id(), week_number: id() }), ({ asked, user }) =>
-  receiveDelivery(orderOf(user, asked.order_id), asked.week_number),
-);
+join({
+  deals: { name: '周期购', picture: 'periods', page: '/plugins/weekly_buy/index/index', place: 220 },
+  list: {
+    name: sign,
+    where: () => onSale(),
+    shown: shownByPeriods,
+  },
+  sale: {
+    sign,
+    pageOf: (goods) => `/plugins/weekly_buy/goods/goods?goods_id=${goods}`,
+    own: v.object({ week_key: whole('请选择配送日期', 1, 31), group_id: id() }),
+    counts: { ...all, card: false, reduction: false, atDoor: false },
+    offer: (wanted, buyer) => wanted.map((one) => offerFor(one, buyer)),
+    whyNot,
+    delivery({ lines: [line] }) {
+      const { freight_type } = termsOf(line!.goods.id) ?? {};
+      const group = groupOf(line!);
+      if (freight_type || !group) return {};
+      const { number } = group;
+      const period = (priceIn(group, line!.attr.id) ?? 0) * line!.num;
+      return { freight: (usual) => usual(period) * number };
+    },
+    stock: {
+      take(line) {
+        putAside(line.attr.id, line.num * groupOf(line).number, line.goods.name);
+      },
+      giveBack(line, num) {
+        putBack(line.attr, piecesOf(line, num));
+      },
+    },
+    days: (sold) => plan(keeps(sold)),
+    paid: (order) => planDeliveries(order.id, plan(keptOf(order))),
+    tells(line) {
+      const { number } = groupOf(line);
+      const first = firstDelivery(rhythmOf(termsOf(line.goods.id)!), chosenIn(line).week_key, today());
+      return {
+        plugin: { week_number: number },
+        attr_list: [
+          ...(line.pick.attr.length > 1 ? line.attr.attr_list : []),
+          { attr_group_name: '配送时间', attr_name: `${dayText(first)}起` },
+        ],
+      };
+    },
+    keeps: (sold) => ({ ...keeps(sold) }),
+    says,
+  },
+});
+sell(sign);
+drawPosters(sign);
+
+const onSale = () => `id IN (SELECT goods FROM mall_weekly_goods WHERE ends = 0 OR ends > ${Date.now()})`;
+
+function shownByPeriods(found: Counted[], user?: AccountRow) {
+  return shownGoods(found, user, sign).map((goods): MallGoods => {
+    const terms = termsOf(goods.id)!;
+    return {
+      ...{ ...goods, type_name: rhythmText(rhythmOf(terms)), sales: terms.sold },
+      price_content: Number(goods.price) ? '' : '免费',
+    };
+  });
+}
+
+answerAll(weeklyIndex, v.object(paging), ({ asked: { page, size }, user }) => {
+  const where = `onShelf = 1 AND ${onSale()}`;
+  const { count } = row<{ count: number }>(`SELECT count(*) AS count FROM mall_goods WHERE ${where}`)!;
+  const found = findGoods(
+    `${where} ORDER BY (SELECT sold FROM mall_weekly_goods WHERE goods = mall_goods.id) DESC, id LIMIT ? OFFSET ?`,
+    ...[size, (page - 1) * size],
+  );
+  return {
+    list: shownByPeriods(found, user).map((goods) => ({
+      ...{ ...goods, sales: `已售${goods.sales}${goods.unit}`, level_show: goods.is_level },
+      price_content: goods.price_content!,
+    })),
+    banner: '/images/mall/weekly/banner.png',
+    pagination: { page_count: Math.ceil(count / size), pageSize: size },
+  };
+});
+
+answerAll(weeklyRules, () => ({
+  rule: numbered(
+    '一次付清全部期数，商家按您选的日子一期一期送出。隔多久送一次，以商品页面为准。',
+    '第一期在付款后至少隔一整天的配送日送出。选了29日至31日而当月没有这一天的，在当月最后一天送。',
+    '某一期不方便收货，可以在配送日前一天及以前点“顺延”：这一期不送，最后补送一期，不另收费。配送日之前还可以取消顺延。',
+    '商家没有按时发货的，这一期也会顺延，最后补送一期。',
+    '下一期送出时，上一期视为已收货。最后一期收货后，整个订单完成。',
+    '第一期送出以前可以取消订单，款项全部退回。第一期送出以后不能中途退款，余下的期数可以顺延。',
+    '可以使用会员价、优惠券和积分，不能和满减、会员卡折扣一起使用，也不支持货到付款。',
+  ),
+}));
+
+answerAll(weeklyDetail, v.object({ goods_id: id() }), ({ asked: { goods_id }, user }) => {
+  const terms = termsOf(goods_id);
+  if (!terms) throw new Refusal('该商品没有周期购', 404);
+  const rhythm = rhythmOf(terms);
+  const goods = goodsPageOf(goods_id, user, { sign });
+  const { shipping } = goods.goods_marketing;
+  const { pays } = memberPricesOf(user);
+  const [{ member }] = findGoods('id = ?', goods_id) as [Counted];
+  return {
+    goods: {
+      // How soon ordinary orders come is no promise here.
+      ...{ ...goods, sales: terms.sold, express: '' },
+      goods_marketing: {
+        ...goods.goods_marketing,
+        shipping: terms.freight_type ? shipping : shipping.replace('满', '每期满'),
+      },
+      plugin: {
+        // Below 0 it is over.
+        reset_time: terms.ends ? Math.ceil((terms.ends - Date.now()) / 1000) || -1 : 0,
+        ...{ list: daysToChoose(rhythm), type: rhythmText(rhythm), week_type: rhythm.week_type },
+        ...{ type_list: rhythm.month, week_custom: terms.label },
+      },
+      groups: groupsOf(goods_id).map((group) => ({
+        ...{ group_id: group.id, title: '', number: group.number },
+        attr: goods.attr.map((attr) => {
+          const price = priceIn(group, attr.id)!;
+          return { ...attr, price: centsText(price), price_member: centsText(pays({ member }, price)) };
+        }),
+      })),
+    },
+  };
+});
+
+const named = (start: string) => findGoods('instr(name, ?) = 1', start)[0]!;
+
+function sellByPeriods({ goods: start, groups, month = [], days = 0, label = '', ...terms }: WeeklySeed) {
+  const { id: goods } = named(start);
+  const ends = days && new Date().setHours(24, 0, 0, 0) + days * DAY;
+  insert('mall_weekly_goods', { ...terms, goods, month: JSON.stringify(month), label, ends });
+  const kinds = rows<{ id: number; price: number }>(
+    'SELECT id, price FROM mall_attrs WHERE goods = ? ORDER BY id',
+    goods,
+  );
+  for (const [number, less] of Object.entries(groups)) {
+    const in_group = insert('mall_weekly_groups', { goods, number: Number(number) });
+    for (const { id: attr, price } of kinds)
+      insert('mall_weekly_kinds', { in_group, attr, price: price - Math.round(less * 100) });
+  }
+}
+
+/** What somebody has ordered before the first start stands as if the servers had run. */
+function orderBefore({ goods: start, number, sent, last, ordered, off }: (typeof orderedByPeriods)[number]) {
+  const user = accountByPhone(demo.resident)!;
+  const goods = named(start);
+  const terms = termsOf(goods.id)!;
+  const rhythm = rhythmOf(terms);
+  const group = groupsOf(goods.id).find((one) => one.number === number)!;
+  const kind = goodsToPick(goods, user, { sign }).attr.find(({ stock }) => stock >= number)!;
+  const [now] = daysToChoose(rhythm);
+  const line = { id: goods.id, goods_attr_id: kind.id, num: 1, group_id: group.id, week_key: now!.week_key };
+  const form = v.parse(orderForm, {
+    list: [{ mch_id: goods.mch, send_type: 'express', goods_list: [line] }],
+  });
+  const payment = submit(user, form, sign);
+  const [order] = JSON.parse(payment.reference) as [number];
+  alipayOrder(payment);
+  settle(payment, 'alipay');
+  run('UPDATE mall_orders SET created_at = ? WHERE id = ?', timeChange(Date.now() - ordered * DAY), order);
+  if (!sent) return;
+  const step = rhythm.week_type < 3 ? 7 * rhythm.week_type : 30;
+  planDeliveries(
+    order,
+    Array.from({ length: number }, (_, at) => dayOn(today(), (at + 1 - sent) * step - last)),
+  );
+  for (const { day } of deliveriesOf(order).slice(0, sent))
+    sendNext(order, { sent: timeOf(`${day} 09:00:00`), pace: DAY / 6 });
+  if (off) delay(order, off, 'delay');
+}
+
+table('', () => {
+  addToShelves(weekly);
+  weeklySeeds.forEach(sellByPeriods);
+  orderedByPeriods.forEach(orderBefore);
+});

@@ -1,9 +1,9 @@
 import { catalogue } from './catalogue';
 import { categories, type Category } from './categories';
-import type { GoodsSeed } from './goods';
+import type { GoodsSeed, Shelf } from './goods';
 import type { PageText } from '../goods/goods';
 import { planSale } from '../goods/sellTime';
-import { insert } from '../../base/database';
+import { insert, row } from '../../base/database';
 import { paragraphs } from '../../base/markup';
 import type { AttrGroup } from '@/resources/mall/goods';
 
@@ -21,6 +21,14 @@ export function fillShelves() {
   };
   categories.forEach((one) => add(null, one));
   for (const [name, goods] of catalogue) goods.forEach((one) => seedGoods(ids.get(name)!, one));
+}
+
+/** Goods of a sale that come after all others, into categories that are there: no sale before it plans with them. */
+export function addToShelves(shelf: Shelf) {
+  for (const [name, goods] of Object.entries(shelf)) {
+    const { id } = row<{ id: number }>('SELECT id FROM mall_categories WHERE name = ?', name)!;
+    goods.forEach((one) => seedGoods(id, one));
+  }
 }
 
 let lastOption = 0;

@@ -58,7 +58,7 @@ const shows = (wish: Switch | undefined, otherwise = true) =>
   wish === undefined ? otherwise : isOn(Number(wish));
 
 const hasMemberPrice = (goods: Pick<MallGoods, 'is_level' | 'level_price' | 'is_negotiable'>) =>
-  goods.is_level === 1 && Number(goods.level_price) >= 0 && goods.is_negotiable !== 1;
+  goods.is_level === 1 && parseFloat(goods.level_price) >= 0 && goods.is_negotiable !== 1;
 
 /** Everything that stands on the card of some goods; what isn't there is empty. */
 export function cardOf(

@@ -26,6 +26,10 @@ export interface Bundle<Line> {
 /** How far something is that comes several times. */
 export interface Deliveries {
   count: number;
+  /** The last one that has left, or was handed over; 0 before the first. */
+  sent: number;
+  /** The day of the next one. */
+  next: string;
   /** Nothing has come yet, or all of it is on its way: money and goods can still go back as a whole. */
   isWhole: boolean;
   /** The last one waits to be received. */

@@ -7,6 +7,8 @@ declare module '../sale' {
   interface SaleMarks {
     /** "每周一次" */
     type_name: string;
+    /** "免费" where there is nothing to pay. */
+    price_content: string;
   }
 }
 
@@ -27,7 +29,7 @@ declare module '../checkout' {
 export interface Period {
   week_number: number;
   is_send: 0 | 1;
-  /** 0: on time. 4: put off because it wasn't sent in time. Others were put off by the buyer; 1 can be undone. */
+  /** 0: on time. 1: put off by the buyer, which can be undone until its day; then it is 2. 4: the shop has missed it. */
   is_delay: number;
   send_time: string;
   express?: {
@@ -73,6 +75,7 @@ export const confirmPeriod = mall<{ order_id: number; week_number: number }>('we
 export const weeklyBuy: SaleEntry = {
   tag: '周期购',
   says: ({ type_name }) => type_name,
+  price: ({ price_content = '' }) => (price_content === '免费' ? price_content : ''),
   linePrice: ({ plugin: { week_number } = {}, total_original_price }) =>
     week_number ? `¥${moneyText(Number(total_original_price) / week_number)} x ${week_number}期` : undefined,
   orders: {
@@ -82,6 +85,8 @@ export const weeklyBuy: SaleEntry = {
       return (
         weekly && {
           count: weekly.week_number,
+          sent: now?.is_send ? now.week_number : 0,
+          next: weekly.send_time,
           isWhole: isWhole(order),
           hasArrived: Boolean(now?.is_send && !now.is_confirm && now.week_number === weekly.week_number),
           freights: weekly.freight_type ? undefined : weekly.origin_week_number,

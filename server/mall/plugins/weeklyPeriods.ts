@@ -1,0 +1,212 @@
+import * as v from 'valibot';
+import { deliveryAfter, deliveryDays, firstDelivery, today, type Rhythm } from './weeklyDays';
+import { worksFor } from '../goods/shops';
+import { storesNear } from '../goods/store';
+import { deliveriesOf, nextDelivery, putBack, putOff, type DeliveryRow } from '../orders/delivery';
+import { sendNext } from '../orders/office';
+import { onOrder, tell } from '../orders/orderEvents';
+import { findOrder, linesOf, orderedGoods, orderOf, type OrderRow } from '../orders/orderRecords';
+import { receiveDelivery } from '../orders/orderSteps';
+import { parcelsOfDelivery } from '../orders/parcel';
+import { isSimulated } from '../people/office';
+import type { SaidOfOrder } from '../sale';
+import { answer, local, Refusal } from '../../base/answer';
+import { transaction } from '../../base/database';
+import { cancelDue, dueIn, onDue } from '../../base/due';
+import { id, oneOf } from '../../base/shapes';
+import { timeChange, timeOf } from '@/resources/base/format';
+import { dayOn } from '@/resources/mall/booking';
+import { confirmPeriod, type Period, type WeeklyBuy } from '@/resources/mall/plugins/weeklyBuy';
+import {
+  delayPeriod,
+  periodDetail,
+  periodForOffice,
+  type PeriodExpress,
+  type WeeklyBuyPeriod,
+} from '@/resources/mall/plugins/weeklyBuyGoods';
+
+/** The deliveries of what was bought by periods: how each stands, and the steps that buyer and office take. */
+export const sign = 'weekly_buy';
+
+/** What an order keeps of how it comes. */
+export interface Kept {
+  extra: { weekly_buy: WeeklyBuy };
+  rhythm: Rhythm;
+  week_key: number;
+}
+export const keptOf = ({ plugin_data }: Pick<OrderRow, 'plugin_data'>) => JSON.parse(plugin_data) as Kept;
+
+/** Counted from the day of the payment. */
+export const plan = ({ rhythm, week_key, extra }: Kept) =>
+  deliveryDays(
+    ...[rhythm, week_key, extra.weekly_buy.origin_week_number],
+    firstDelivery(rhythm, week_key, today()),
+  );
+
+/** Putting off can be taken back until the day has come. */
+const delayOf = ({ is_delay, day }: DeliveryRow) => (is_delay === 1 && day <= today() ? 2 : is_delay);
+
+/** How a delivery was brought, or handed over. */
+function expressOf(order: OrderRow, { id, is_send, received_at }: DeliveryRow): PeriodExpress | undefined {
+  const nothing = { customer_name: '', clerk_name: '', store_name: '', clerk_mark: '' };
+  if (order.send_type === 'offline') {
+    const store = storesNear().find((one) => one.id === order.store);
+    return is_send
+      ? {
+          ...{ ...nothing, id, send_type: 1, express: '', express_no: '', created_at: received_at },
+          ...{ express_content: '', merchant_remark: '' },
+          ...{ clerk_name: '门店店员', store_name: store?.name ?? '' },
+        }
+      : undefined;
+  }
+  const [parcel] = parcelsOfDelivery(id);
+  return (
+    parcel && {
+      ...{ ...nothing, id: parcel.id, send_type: parcel.send_type, express: parcel.express },
+      ...{ express_no: parcel.express_no, created_at: timeChange(parcel.sent) },
+      ...{ express_content: parcel.content, merchant_remark: parcel.remark },
+    }
+  );
+}
+
+function periodOf(order: OrderRow, delivery: DeliveryRow): Period {
+  const { number, day, is_send, id } = delivery;
+  const express = expressOf(order, delivery);
+  const [parcel] = parcelsOfDelivery(id);
+  return {
+    ...{ week_number: number, is_send, is_delay: delayOf(delivery), send_time: day },
+    ...(express && {
+      express: { ...express, city_name: parcel?.city_name ?? '', city_mobile: parcel?.city_mobile ?? '' },
+    }),
+  };
+}
+
+/** An order tells how each of its deliveries stands now. */
+export function says(order: OrderRow): SaidOfOrder {
+  const { weekly_buy } = keptOf(order).extra;
+  const all = deliveriesOf(order.id);
+  const now = all.findLast(({ is_send }) => is_send) ?? all[0]!;
+  const isUnderWay = now.is_send && !order.is_send && !order.cancel_status;
+  return {
+    extra: {
+      weekly_buy: {
+        ...{ ...weekly_buy, week_number: all.length, send_time: (nextDelivery(order.id) ?? now).day },
+        express_list: all.map((delivery) => periodOf(order, delivery)),
+        now_express: { week_number: now.number, is_send: now.is_send, is_confirm: now.is_confirm },
+      },
+    },
+    ...(isUnderWay && { status_text: '配送中' }),
+  };
+}
+
+/** One delivery of an order. */
+function delivered({ id }: OrderRow, number: number) {
+  const delivery = deliveriesOf(id).find((one) => one.number === number);
+  if (!delivery) throw new Refusal('该期不存在', 404);
+  return delivery;
+}
+
+function shownPeriod(order: OrderRow, number: number): WeeklyBuyPeriod {
+  const delivery = delivered(order, number);
+  const [line] = linesOf(order.id);
+  const { goods_attr, attr_list } = orderedGoods(line!);
+  const { is_send, is_confirm, day, received_at } = delivery;
+  return {
+    ...{ count: deliveriesOf(order.id).length, is_send, is_confirm, is_delay: delayOf(delivery) },
+    ...{ send_time: day, confirm_time: received_at },
+    send_type: ({ express: 0, '': 0, offline: 1, city: 2 } as const)[order.send_type],
+    goods_info: {
+      goods_attr: {
+        ...{ cover_pic: goods_attr.cover_pic, name: goods_attr.name, number: line!.num },
+        week_number: keptOf(order).extra.weekly_buy.origin_week_number,
+      },
+      attr_list,
+    },
+    order: {
+      ...{ is_sale: order.is_sale, new_status: order.cancel_status === 1 ? 2 : 0 },
+      is_confirm: order.is_confirm,
+    },
+    express: expressOf(order, delivery),
+  };
+}
+
+const period = { order_id: id(), week_number: id() };
+answer(periodDetail, v.object(period), ({ asked, user }) =>
+  shownPeriod(orderOf(user, asked.order_id), asked.week_number),
+);
+answer(periodForOffice, v.object(period), ({ asked, user }) => {
+  const order = findOrder(asked.order_id);
+  if (order?.sign !== sign || !worksFor(user, order.mch)) throw new Refusal('订单不存在', 404);
+  return shownPeriod(order, asked.week_number);
+});
+
+answer(confirmPeriod, v.object(period), ({ asked, user }) =>
+  receiveDelivery(orderOf(user, asked.order_id), asked.week_number),
+);
+
+/** A period isn't sent on its day, and one more comes a step after the last. */
+function postpone(order: OrderRow, delivery: DeliveryRow, why: 1 | 4) {
+  const { rhythm, week_key } = keptOf(order);
+  putOff(delivery, why, deliveryAfter(rhythm, week_key, deliveriesOf(order.id).at(-1)!.day));
+}
+
+/** Puts a period off before its day, or takes that back; whoever asks for it, and however often. */
+export const delay = (id: number, number: number, operate: 'delay' | 'cancel') =>
+  transaction(() => {
+    const order = findOrder(id)!;
+    const delivery = delivered(order, number);
+    const { is_send, is_delay, day } = delivery;
+    if (Boolean(is_delay) === (operate === 'delay')) return;
+    if (!order.status || order.cancel_status || order.is_confirm) throw new Refusal('该订单现在不能顺延');
+    if (is_send) throw new Refusal('该期商品已发货，不能顺延');
+    if (day <= today())
+      throw new Refusal(is_delay ? '已过配送日，不能取消顺延' : '请在配送日前一天及以前顺延');
+    if (is_delay) putBack(delivery);
+    else postpone(order, delivery, 1);
+    // Another one is next.
+    tell('toSend', id);
+  });
+
+const putting = v.object({ ...period, operate: oneOf(['delay', 'cancel']) });
+answer(delayPeriod, putting, ({ asked: { order_id, week_number, operate }, user }) =>
+  delay(orderOf(user, order_id).id, week_number, operate),
+);
+
+/** Where people do the office's work, they can miss a day. */
+const MISSED = 'mall period is missed';
+function lookAfter(order: number) {
+  cancelDue(MISSED, order);
+  const next = nextDelivery(order);
+  if (!next) return;
+  const day = next.day > today() ? next.day : today();
+  dueIn(timeOf(dayOn(day, 1)) - Date.now(), MISSED, order);
+}
+onDue(MISSED, (said) => {
+  const order = findOrder(Number(said))!;
+  if (order.cancel_status) return;
+  const isMissed = order.send_type !== 'offline' && !isSimulated(order.account);
+  for (
+    let next = nextDelivery(order.id);
+    isMissed && next && next.day < today();
+    next = nextDelivery(order.id)
+  )
+    postpone(order, next, 4);
+  lookAfter(order.id);
+});
+onOrder('toSend', (order) => void (order.sign === sign && lookAfter(order.id)));
+
+/** Sends an order's next period now: `curl -d order=12 …/local/period`. Answers how many have been sent. */
+local(
+  '/local/period',
+  v.object({ order: id() }),
+  ({ order }) =>
+    transaction(() => {
+      const found = findOrder(order);
+      if (found?.sign !== sign) throw new Refusal('订单不存在', 404);
+      if (!found.status || found.cancel_status || !nextDelivery(order))
+        throw new Refusal('该订单没有待发货的期数');
+      sendNext(order);
+      return deliveriesOf(order).filter(({ is_send }) => is_send).length;
+    }),
+  { bare: true },
+);

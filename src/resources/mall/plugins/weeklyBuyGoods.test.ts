@@ -1,0 +1,43 @@
+import { expect, test } from 'vitest';
+import {
+  canReceive,
+  isToCome,
+  kindsIn,
+  listPrice,
+  periodText,
+  subtotal,
+  type WeeklyBuyGroup,
+  type WeeklyBuyPeriod,
+} from './weeklyBuyGoods';
+import type { GoodsAttr } from '../goods';
+
+test.each([
+  ['12.50', '12.50'],
+  ['10000.00', '10000.00'],
+  ['10000.01', '1.00w'],
+  ['12000.50', '1.20w'],
+])('a list tells %s as %s', (price, told) => expect(listPrice(price)).toBe(told));
+
+test('a kind costs what one period does, and is there for as many as all periods leave', () => {
+  const kind = { id: 1, stock: 86, price: '14.00', price_member: '13.50' } as GoodsAttr;
+  const group = { number: 8, attr: [{ ...kind, price: '12.50', price_member: '12.00' }] } as WeeklyBuyGroup;
+  const [shown] = kindsIn({ attr: [kind] }, group);
+  expect(shown).toMatchObject({ id: 1, stock: 10, price: '12.50' });
+  expect(subtotal({ level_show: 2 }, shown, 4, 2)).toBe('100.00');
+  expect(subtotal({ level_show: 1 }, shown, 4, 2)).toBe('96.00');
+  expect(subtotal({ level_show: 0 }, undefined, 4, 2)).toBe('0.00');
+});
+
+test.each<[Partial<WeeklyBuyPeriod>, Partial<WeeklyBuyPeriod['order']>, string, boolean, boolean]>([
+  [{}, {}, '待发货', false, true],
+  [{ is_send: 1 }, {}, '待收货', true, false],
+  [{ is_send: 1, is_confirm: 1 }, {}, '已收货', false, false],
+  [{}, { new_status: 2 }, '已关闭', false, false],
+  [{ is_send: 1 }, { is_sale: 1 }, '已完成', false, false],
+])('%o in an order %o is %s', (period, order, text, receives, comes) => {
+  const one = {
+    ...{ is_send: 0, is_confirm: 0, ...period },
+    order: { is_sale: 0, new_status: 0, is_confirm: 0, ...order },
+  } as WeeklyBuyPeriod;
+  expect([periodText(one), canReceive(one), isToCome(one)]).toEqual([text, receives, comes]);
+});

@@ -1,0 +1,173 @@
+import { mall } from '../../base/call';
+import { moneyText } from '../../base/format';
+import { numbersIn } from '../../base/readValue';
+import { priceOf, type GoodsAttr, type GoodsDetail, type MallGoods, type MallPage } from '../goods';
+
+/** Money travels as text with two decimals, in yuan. */
+type Yuan = string;
+
+/** Some goods in the list of all that come several times. */
+export interface WeeklyGoods extends Omit<MallGoods, 'sales'> {
+  /** In words. */
+  sales: string;
+  level_show: 0 | 1 | 2;
+  price_content: string;
+}
+
+/** A price of a list: from ten thousand on it is told in such, without the cents. "1.20w" */
+export function listPrice(price: Yuan) {
+  const whole = Math.trunc(Number(price));
+  return Number(price) > 10_000 ? `${moneyText(whole / 10_000)}w` : price;
+}
+
+/** "2026-12-26" as "12月26日". */
+export const dayText = (day: string) => day.replace(/^\d+-0?(\d+)-0?(\d+)$/, '$1月$2日');
+
+/** A day on which deliveries can begin. */
+export interface WeeklyBuyDay {
+  /** Of the week from 1 for Monday; or of the month. */
+  week_key: number;
+  week_val: string;
+  /** The first delivery then. */
+  least_time: string;
+}
+
+/** So many periods for one price. */
+export interface WeeklyBuyGroup {
+  group_id: number;
+  title: string;
+  number: number;
+  /** The goods' own kinds in their order, each with the price of one period. */
+  attr: GoodsAttr[];
+}
+
+export interface WeeklyDetail extends GoodsDetail {
+  plugin: {
+    /** Seconds until the offer ends; 0 without an end, and below it once that is over. */
+    reset_time: number;
+    list: WeeklyBuyDay[];
+    /** "每周一次" */
+    type: string;
+    /** 1: each week. 2: every other week. 3: each month. 6: on the days of `type_list`. */
+    week_type: number;
+    type_list: number[];
+    /** What periods are called here; may be empty. */
+    week_custom: string;
+  };
+  groups: WeeklyBuyGroup[];
+}
+
+/** With up to this many days to choose from, all of them show at once; more have a page of their own. */
+export const FEW_DAYS = 7;
+
+/** The kinds as one buys them for all periods of a group: at the price of one, and as many as are there for all. */
+export const kindsIn = ({ attr }: Pick<GoodsDetail, 'attr'>, group?: WeeklyBuyGroup) =>
+  attr.map((kind, at): GoodsAttr => {
+    const of = group?.attr[at];
+    return of ? { ...kind, ...of, stock: Math.floor(kind.stock / group.number) } : kind;
+  });
+
+/** What all periods cost together. */
+export const subtotal = (
+  goods: Pick<GoodsDetail, 'level_show'>,
+  kind: GoodsAttr | undefined,
+  number: number,
+  num: number,
+) => moneyText(kind ? (Math.round(Number(priceOf(goods, kind)) * 100) * number * num) / 100 : 0);
+
+/** One first delivery is told; where there are many days, one sees them all instead. */
+export const tellsFirst = ({ week_type, type_list }: WeeklyDetail['plugin']) =>
+  Boolean(week_type) && (week_type < 6 || (week_type === 6 && type_list.length < 6));
+
+export const weeklyIndex = mall<
+  { page: number; size?: number },
+  MallPage<WeeklyGoods> & { banner: string; pagination: { pageSize: number } }
+>('weekly_buy.index', { method: 'GET' });
+
+export const weeklyDetail = mall<{ goods_id: number | string }, { goods: WeeklyDetail }>(
+  'weekly_buy.detail',
+  {
+    method: 'GET',
+    reads: numbersIn('week_key', 'group_id', 'number', 'week_type', 'reset_time'),
+  },
+);
+
+/** `rule` is rich text. */
+export const weeklyRules = mall<void, { rule: string }>('weekly_buy.config', { method: 'GET' });
+
+/** How one delivery of an order is brought, or was handed over. */
+export interface PeriodExpress {
+  id: number;
+  /** By post, 1: a parcel that tells where it is, 2: what `express_content` describes. In town, 1: a rider from outside. */
+  send_type: 1 | 2;
+  express: string;
+  express_no: string;
+  customer_name: string;
+  created_at: string;
+  express_content: string;
+  merchant_remark: string;
+  clerk_name: string;
+  store_name: string;
+  clerk_mark: string;
+}
+
+/** One delivery of an order, as it stands now. */
+export interface WeeklyBuyPeriod {
+  /** How many the order has. */
+  count: number;
+  is_send: 0 | 1;
+  is_confirm: 0 | 1;
+  /** As in the order's own list. */
+  is_delay: number;
+  send_time: string;
+  /** When it was received or handed over; empty until then. */
+  confirm_time: string;
+  /** 0: by post. 1: handed over at a store. 2: by a rider. */
+  send_type: 0 | 1 | 2;
+  goods_info: {
+    /** `number` comes each time, `week_number` times in all. */
+    goods_attr: { cover_pic: string; name: string; number: number; week_number: number };
+    attr_list: { attr_group_name: string; attr_name: string }[];
+  };
+  order: { is_sale: 0 | 1; new_status: number; is_confirm: 0 | 1 };
+  express?: PeriodExpress;
+}
+
+interface PeriodAsked {
+  order_id: number | string;
+  week_number: number | string;
+}
+const reads = numbersIn(
+  ...[
+    'count',
+    'is_send',
+    'is_confirm',
+    'is_delay',
+    'send_type',
+    'number',
+    'week_number',
+    'is_sale',
+    'new_status',
+  ],
+);
+export const periodDetail = mall<PeriodAsked, WeeklyBuyPeriod>('weekly_buy.express_detail', { reads });
+/** The same for whoever does the office's work. */
+export const periodForOffice = mall<PeriodAsked, WeeklyBuyPeriod>('weekly_buy.admin_express', { reads });
+
+/** Puts a period off to the end, or takes that back. */
+export const delayPeriod = mall<PeriodAsked & { operate: 'delay' | 'cancel' }>('weekly_buy.delay');
+
+/** The order goes on: periods can be received, and put off. */
+const isOpen = ({ order }: WeeklyBuyPeriod) => order.new_status < 2 && !order.is_confirm && !order.is_sale;
+
+export const canReceive = (period: WeeklyBuyPeriod) =>
+  Boolean(period.is_send && !period.is_confirm && isOpen(period));
+export const isToCome = (period: WeeklyBuyPeriod) => !period.is_send && isOpen(period);
+
+/** How a period stands, in a word. */
+export function periodText({ order, is_send, is_confirm }: WeeklyBuyPeriod) {
+  if (order.is_sale) return '已完成';
+  if (order.new_status > 1) return '已关闭';
+  if (!is_send) return '待发货';
+  return is_confirm ? '已收货' : '待收货';
+}

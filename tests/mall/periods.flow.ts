@@ -1,0 +1,108 @@
+import { expect, test, type Page } from '@playwright/test';
+import { open, openAs, people, register, top } from '../app';
+
+const tap = (page: Page, name: string | RegExp) =>
+  top(page)
+    .getByRole('button', { name, exact: typeof name === 'string' })
+    .click();
+
+/** Somebody with an address and 200 yuan. */
+async function buyer(page: Page) {
+  const { uuid } = await openAs(page, await register(page), 'plugins/weekly_buy/index/index');
+  async function mall(route: string, form: Record<string, string | number> = {}) {
+    const headers = { 'X-Access-Token': uuid };
+    return (await (await page.request.post(`/web/index.php?r=api/${route}`, { headers, form })).json()).data;
+  }
+  await mall('user/address_save', {
+    ...{ name: '周小满', mobile: '13900001357', district_id: 110101, type: 0, detail: '和平路36号' },
+  });
+  const { pay_id: id } = await mall('recharge/balance_recharge', { id: 0, pay_price: '200' });
+  const { body } = await mall('payment/pay_data', { id, pay_type: 'alipay' });
+  const no = new URLSearchParams(body).get('out_trade_no');
+  await page.request.post('/local/provider/pay', { data: { no, provider: 'alipay' } });
+  const money = async () => Number((await mall('user/user_info')).balance);
+  return { mall, money };
+}
+
+/** Buys flowers for four weeks, and answers the order. */
+async function buyFlowers(page: Page, { mall }: Awaited<ReturnType<typeof buyer>>) {
+  await tap(page, /每周鲜花/);
+  await tap(page, '立即购买');
+  const picker = page.getByRole('dialog', { name: '选择规格' });
+  await expect(picker).toContainText('小计：¥0.00');
+  await picker.getByRole('button', { name: '混搭花束', exact: true }).click();
+  await picker.getByRole('button', { name: '8期', exact: true }).click();
+  await expect(picker).toContainText('小计：¥239.20');
+  await picker.getByRole('button', { name: '4期', exact: true }).click();
+  await picker.getByRole('button', { name: '周五', exact: true }).click();
+  await expect(picker).toContainText('¥32.00× 4期');
+  await expect(picker).toContainText('小计：¥128.00');
+  await picker.getByRole('button', { name: '立即购买' }).click();
+  await expect(top(page)).toContainText('¥32.00 x 4期');
+  await expect(top(page).locator('footer .sum')).toContainText('128.00');
+  await tap(page, '提交订单');
+  const panel = page.getByRole('dialog', { name: '支付方式' });
+  await panel.getByRole('radio', { name: '账户余额' }).click();
+  await panel.getByRole('button', { name: '提交订单' }).click();
+  for (const name of ['暂不设置', '确定']) await page.getByRole('button', { name, exact: true }).click();
+  await expect(top(page).getByText('订单提交成功')).toBeVisible();
+  return (await mall('order/list', { status: 0, page: 1 })).list[0].id as number;
+}
+
+test('flowers come for four weeks, one is put off, and five deliveries stand there', async ({ page }) => {
+  const me = await buyer(page);
+  const before = await me.money();
+  const order = await buyFlowers(page, me);
+  const sendNext = () => page.request.post('/local/period', { data: { order } });
+
+  await open(page, `pages/order/order-detail/order-detail?id=${order}&sign=weekly_buy`);
+  await expect(top(page)).toContainText('每周一次，共4期');
+  await tap(page, /^第2期/);
+  for (const step of ['顺延', '取消顺延', '顺延']) await tap(page, step);
+  await expect(top(page)).toContainText('已顺延');
+  await page.goBack();
+  await expect(top(page).getByRole('button', { name: /^第\d期/ })).toHaveCount(5);
+  await expect(top(page)).toContainText('已顺延，可取消');
+
+  await sendNext();
+  await tap(page, /^第1期/);
+  await expect(top(page)).toContainText('风铃快递');
+  await tap(page, '确认收货');
+  await expect(top(page)).toContainText('已收货');
+  for (let more = 3; more; more--) await sendNext();
+  await page.reload();
+  await tap(page, '更多期次');
+  await page.getByRole('dialog').getByRole('button', { name: '第5期' }).click();
+  await tap(page, '确认收货');
+  await expect(top(page)).toContainText('已收货');
+  await page.goBack();
+  await expect(top(page).getByRole('heading', { name: '已完成' })).toBeVisible();
+  await expect(top(page).getByText('快递单号')).toHaveCount(4);
+  expect(before - (await me.money())).toBeCloseTo(128);
+});
+
+test('called off before the first, all of it comes back', async ({ page }) => {
+  const me = await buyer(page);
+  const before = await me.money();
+  const order = await buyFlowers(page, me);
+  await open(page, `pages/order/order-detail/order-detail?id=${order}&sign=weekly_buy`);
+  await tap(page, '申请退款');
+  await expect(page).toHaveURL(/order-refund/);
+  await me.mall('order/order_refund', {
+    ...{ id: order, cause: '不想要了', remark: '', mobile: '', pic_list: '[]' },
+  });
+  await expect.poll(me.money).toBe(before);
+});
+
+test('a day of the month is chosen on a page of its own, and stays chosen', async ({ page }) => {
+  await openAs(page, people.resident, 'plugins/weekly_buy/index/index');
+  await tap(page, /每日坚果大罐装/);
+  await tap(page, '立即购买');
+  const picker = page.getByRole('dialog', { name: '选择规格' });
+  await picker.getByRole('button', { name: '立即购买' }).click();
+  await expect(page.getByRole('status').getByText('请选择配送日期')).toBeVisible();
+  await picker.getByRole('button', { name: '选择配送日期' }).click();
+  await tap(page, '31日');
+  await expect(picker.getByRole('button', { name: '31日' })).toBeVisible();
+  await expect(picker).toContainText(/首次 \d+月(31|30|28)日/);
+});
