@@ -29,6 +29,7 @@ import { seedPictures } from './seeds';
 import { summaryPictures } from './summary';
 import { topicPictures } from './topics';
 import { userCenterPictures } from './userCenter';
+import { wholesalePictures } from './wholesale';
 
 /** As a PNG of 256 colours: a third of the size, and nobody sees the difference. */
 function compact(png: Buffer) {
@@ -70,6 +71,7 @@ for (const [path, drawing] of Object.entries({
   ...exchangePictures,
   ...pointsPictures,
   ...lotteryPictures,
+  ...wholesalePictures,
 })) {
   if (!path.includes(only)) continue;
   const file = join(webRoot, `${path}.png`);

@@ -11,6 +11,7 @@ import {
   type Placed,
   type Thing,
 } from './compose';
+import { quantityLooks } from './wholesale';
 
 const SIZE = 480;
 
@@ -328,6 +329,7 @@ const looks: Record<string, Look> = {
   'citrus-tea-cup': row('tangerine@#5E8F2F', 'teacup-without-handle', 'teapot@#B9793F'),
   'orchard-box': ['box@#E8833A:tangerine', 'cherries', 'pear'],
   'orchard-box-table': row('blueberries', 'crate:tangerine', 'red-envelope'),
+  ...quantityLooks,
 };
 
 const isScene = (look: Look): look is Drawing => !Array.isArray(look);

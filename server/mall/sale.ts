@@ -6,6 +6,7 @@ import type { LineRow, OrderRow } from './orders/orderRecords';
 import type { AccountRow } from '../base/accounts';
 import type { PreviewLine, PreviewShop, SendType } from '@/resources/mall/checkout';
 import type { MallOrder } from '@/resources/mall/order';
+import type { SaleMarks } from '@/resources/mall/sale';
 
 /** What a line carries for its sale, beside goods and number: an hour, a day of delivery. */
 export type Own = Record<string, unknown>;
@@ -82,6 +83,8 @@ export interface Sale {
   sign: string;
   /** Its page about some goods, by their id; usually `plugins/SIGN/goods/goods`. */
   pageOf?(goods: number): string;
+  /** What it says of its goods, wherever they are shown in it: in lists, on their page, in the cart. */
+  marks?(goods: GoodsRow): Partial<SaleMarks>;
   /** Reads what a line carries for it. */
   own?: v.GenericSchema<unknown, Own>;
   /** How many pieces a line is, where what the sale has put into the order says so. */

@@ -192,7 +192,8 @@ function shownWith(
   sign: string,
   kinds: ReturnType<typeof kindsOf>,
 ) {
-  const [{ isMember, pays }, partner, { counts }] = [memberPricesOf(user), isPartner(user), saleOf(sign)];
+  const [{ isMember, pays }, partner, sale] = [memberPricesOf(user), isPartner(user), saleOf(sign)];
+  const { counts } = sale;
   const marksOf = marksFor(user);
   return found.map((goods): MallGoods => {
     const { id, mch: mch_id, type, name, unit, sold: sales, cheapest } = goods;
@@ -212,6 +213,7 @@ function shownWith(
       buy_goods_auth: !(goods.subsidised && partner),
       vip_card_appoint: noCard,
       ...marksOf(goods),
+      ...sale.marks?.(goods),
       ...(!counts.card && { vip_card_appoint: noCard }),
     };
   });

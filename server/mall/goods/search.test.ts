@@ -46,12 +46,10 @@ test.each<[string, () => GoodsFilter, (goods: Counted) => unknown]>([
   expect(ids(await find(filter()))).toEqual(ids(expected));
 });
 
-test.each<GoodsFilter>([
-  { keyword: '没有这样的' },
-  { coupon_id: 999 },
-  { sign: 'wholesale' },
-  { sign: 'toString' },
-])('nothing is found by %o', async (filter) => expect(await find(filter)).toEqual([]));
+test.each<GoodsFilter>([{ keyword: '没有这样的' }, { coupon_id: 999 }, { sign: 'toString' }])(
+  'nothing is found by %o',
+  async (filter) => expect(await find(filter)).toEqual([]),
+);
 
 test.each<[GoodsFilter, (goods: MallGoods) => number]>([
   [{ sort: 2, sort_type: -1 }, ({ id }) => -id],

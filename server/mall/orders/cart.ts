@@ -2,6 +2,7 @@ import * as v from 'valibot';
 import { goodsOf, goodsToPick } from '../goods/goods';
 import { bySale, costsOf, lineOf, offersFor, pictureOf, whyNotLines, type Line } from './checkoutLines';
 import { shopOf, waysOf, whyClosed } from '../goods/shops';
+import { saleOf } from '../sale';
 import type { AccountRow } from '../../base/accounts';
 import { answer, answerAll, Refusal } from '../../base/answer';
 import { row, rows, run, table, transaction } from '../../base/database';
@@ -16,7 +17,7 @@ import {
   type CartLine,
   type CartShop,
 } from '@/resources/mall/cart';
-import { mostOf, whyNot } from '@/resources/mall/goods';
+import { mostOf, priceOf, whyNot } from '@/resources/mall/goods';
 
 // A line that a sale has put there carries its sign and what else that needs, and is bought in it. Phones remember lines by their ids: none is
 // given out again.
@@ -137,6 +138,7 @@ function shown(user: AccountRow, found: CartRow[]) {
       ...{ name: pick.name, page_url: pick.page_url, unit: pick.unit, attr_list: attr.attr_list },
       cover_pic: pictureOf(pick, attr) || pick.cover_pic,
       ...{ price: centsText(Math.round(costs[at]!.cents / num)), stock: mostOf(pick, attr.stock) },
+      ...{ alone: priceOf(pick, attr), ...saleOf(sign).marks?.(goods) },
       ...{ min_number: pick.min_number, send_types: waysOf(goods), invalid: reasons.get(line) ?? '' },
       ...(change && { changes_in: Math.ceil((change - Date.now()) / 1000) }),
     };

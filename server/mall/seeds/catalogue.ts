@@ -9,6 +9,7 @@ import { pets } from './pets';
 import { plants } from './plants';
 import { services } from './services';
 import { snacks } from './snacks';
+import { forGroups } from './wholesale';
 import { winter } from './winter';
 
 /** All that the mall has at its first start, in the order in which it came. */
@@ -25,4 +26,5 @@ export const catalogue = [
   cleaning,
   pets,
   orchard,
+  forGroups,
 ].flatMap((shelf) => Object.entries(shelf));

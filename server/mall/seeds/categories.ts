@@ -47,6 +47,7 @@ export const categories = [
     category('家纺', 'towels', category('床品', 'bed'), category('毛巾', 'towels')),
     category('家具灯饰', 'desk-lamp', category('桌椅沙发', 'chair'), category('灯和蜡烛', 'desk-lamp')),
     category('居家日用', 'umbrella', category('雨伞', 'umbrella'), category('收纳', 'basket')),
+    category('居家衣物', 't-shirt', category('T恤运动衫', 't-shirt')),
   ),
   category(
     '绿植花艺',

@@ -12,13 +12,16 @@ export const countCart = () =>
     () => {},
   );
 
-/** Puts some pieces into the cart, by the call of their sale if they are in one, and tells what the mall says to that. */
-export async function putIntoCart(
-  { goods_id, id }: Pick<GoodsAttr, 'goods_id' | 'id'>,
-  num: number,
-  put = () => ask(addToMallCart, { goods_id, attr: id, num }),
-) {
+/** Puts pieces into the cart, and tells what the mall says to that. */
+export async function fillCart(put: () => Promise<string>) {
   await getInfo();
   showToast({ title: await put(), icon: 'none' });
   void countCart();
 }
+
+/** Puts some pieces of a kind there, by the call of their sale if they are in one. */
+export const putIntoCart = (
+  { goods_id, id }: Pick<GoodsAttr, 'goods_id' | 'id'>,
+  num: number,
+  put = () => ask(addToMallCart, { goods_id, attr: id, num }),
+) => fillCart(put);

@@ -10,6 +10,8 @@ export interface Option {
   id: Id;
   name: string;
   picture?: string;
+  /** How many pieces of it are taken, where several options can be. */
+  taken?: number;
 }
 
 export interface Group {

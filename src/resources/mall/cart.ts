@@ -1,6 +1,7 @@
 import { mall } from '../base/call';
 import type { GoodsAttr } from './goods';
 import type { SendType } from './checkout';
+import type { SaleMarks } from './sale';
 
 /** `attr` is the id of a kind of these goods. */
 export const addToMallCart = mall<{ goods_id: number; attr: number; num: number }, string>('cart.add', {
@@ -11,8 +12,8 @@ export const addToMallCart = mall<{ goods_id: number; attr: number; num: number 
 /** How many pieces lie in the caller's cart. */
 export const cartNums = mall<void, { nums: number }>('cart.nums', { method: 'GET' });
 
-/** Some pieces of one kind in the cart. */
-export interface CartLine {
+/** Some pieces of one kind in the cart, with what their sale says of the goods. */
+export interface CartLine extends Partial<SaleMarks> {
   /** The `cart_id` of an order. */
   id: number;
   goods_id: number;
@@ -23,8 +24,10 @@ export interface CartLine {
   unit: string;
   attr_list: GoodsAttr['attr_list'];
   num: number;
-  /** What a piece costs this person now. */
+  /** What a piece costs this person now, with all that lies there. */
   price: string;
+  /** What a single one costs: from there the page counts on where pieces make each other cheaper. */
+  alone?: string;
   /** As many as this person can have. */
   stock: number;
   /** The fewest that are sold. */
@@ -36,19 +39,6 @@ export interface CartLine {
   invalid: string;
   /** Seconds until its sale begins or is over. */
   changes_in?: number;
-}
-
-export const mostText = ({ stock, unit }: CartLine) => `最多可买${stock}${unit}`;
-
-/**
- * What keeps a line from being ordered as it is; all kinds that are ordered in the same sale have to reach the fewest that
- * are sold.
- */
-export function whyNotYet(line: CartLine, ordered: CartLine[]) {
-  if (line.num > line.stock) return mostText(line);
-  const together = ordered.filter(({ goods_id, sign }) => goods_id === line.goods_id && sign === line.sign);
-  const pieces = together.reduce((sum, { num }) => sum + num, 0);
-  return pieces < line.min_number ? `${line.min_number}${line.unit}起售` : '';
 }
 
 export interface CartShop {

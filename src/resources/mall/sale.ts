@@ -88,6 +88,13 @@ export interface SaleEntry {
   fact?(goods: GoodsDetail): [label: string, text: string] | undefined;
   /** Its strip on pages that the operator has put together: a title, what stands there without goods, and the way on. */
   strip?: { title: string; none: string; more: string };
+  /**
+   * Pieces of all kinds of some goods count together: what some of them cost, in cents, that would cost so much by
+   * themselves, where `all` are ordered.
+   */
+  together?(goods: Partial<SaleMarks>, cents: number, num: number, all?: number): number;
+  /** What it says to fewer than it takes: "至少采购10件" */
+  least?(pieces: string): string;
   /** The keys of calls that aren't named as those of other sales. */
   calls?: Partial<Record<'preview' | 'submit' | 'payment' | 'coupons' | 'detail' | PosterCall, string>>;
   /** What the order page says in place of a line's price. */

@@ -1,7 +1,8 @@
 import { reactive, watch } from 'vue';
 import { onPageShow } from '@/core/pages';
 import { getStorageSync, removeStorageSync, setStorageSync } from '@/core/storage';
-import { whyNotYet, type CartLine } from '@/resources/mall/cart';
+import type { CartLine } from '@/resources/mall/cart';
+import { whyNotYet } from '@/resources/mall/cartLines';
 import { mostOf, priceOf, whyNot, type GoodsAttr, type GoodsToPick } from '@/resources/mall/goods';
 import type { GiftMethod } from '@/resources/mall/plugins/gift';
 

@@ -1,0 +1,145 @@
+import * as v from 'valibot';
+import { findGoods, goodsOf, shownGoods } from '../goods/goods';
+import { goodsPageOf } from '../goods/goodsPage';
+import { changeCart, pieces } from '../orders/cart';
+import { sell } from '../orders/checkout';
+import { sumOf } from '../orders/orderRecords';
+import { memberPricesOf } from '../people/member';
+import { join } from '../plugins';
+import { drawPosters } from '../posters/poster';
+import { all, type Buyer, type Offer, type Wanted } from '../sale';
+import { wholesaleSeeds } from '../seeds/wholesale';
+import { answer, answerAll, Refusal } from '../../base/answer';
+import { insert, row, table, transaction } from '../../base/database';
+import { id, list, paging } from '../../base/shapes';
+import { costInQuantity, leastText, type Wholesale } from '@/resources/mall/plugins/wholesale';
+import {
+  addToWholesaleCart,
+  wholesaleCategories,
+  wholesaleDetail,
+  wholesaleList,
+  type WholesaleGoods,
+} from '@/resources/mall/plugins/wholesaleGoods';
+
+const sign = 'wholesale';
+const categories = Object.keys(wholesaleSeeds);
+
+// The terms are a `Wholesale` as JSON. No step begins with the first piece: that one's price is the usual one.
+table(
+  `CREATE TABLE mall_wholesale (
+    id INTEGER PRIMARY KEY, goods INTEGER NOT NULL UNIQUE REFERENCES mall_goods, category INTEGER NOT NULL,
+    terms TEXT NOT NULL
+  );`,
+  () =>
+    categories.forEach((name, at) =>
+      wholesaleSeeds[name]!.forEach(({ goods: start, from, off, rates }) => {
+        const terms: Wholesale = {
+          ...{ rise_num: from[0]!, type: off ? 1 : 0 },
+          wholesale_rules: from.map((num, step) => ({ num, discount: (off ?? rates)![step]! })),
+        };
+        const { id: goods } = findGoods('instr(name, ?) = 1', start)[0]!;
+        insert('mall_wholesale', { goods, category: at + 1, terms: JSON.stringify(terms) });
+      }),
+    ),
+);
+
+function termsOf(goods: number) {
+  const found = row<{ terms: string }>('SELECT terms FROM mall_wholesale WHERE goods = ?', goods);
+  return found && (JSON.parse(found.terms) as Wholesale);
+}
+
+/** What all pieces of some goods cost together, line by line: the cents that rounding leaves are nobody's twice. */
+function spread(terms: Wholesale, lines: Wanted[], price: (line: Wanted) => number) {
+  const num = sumOf(lines, (line) => line.num);
+  const upTo = (end: number) => {
+    const some = lines.slice(0, end);
+    const cents = sumOf(some, (line) => price(line) * line.num);
+    return costInQuantity(
+      terms,
+      cents,
+      sumOf(some, (line) => line.num),
+      num,
+    );
+  };
+  return lines.map((_, at) => upTo(at + 1) - upTo(at));
+}
+
+function offer(wanted: Wanted[], { user }: Buyer) {
+  const { pays } = memberPricesOf(user);
+  const offers = new Map<Wanted, Offer>();
+  for (const goods of new Set(wanted.map((one) => one.goods.id))) {
+    const terms = termsOf(goods);
+    if (!terms) continue;
+    const lines = wanted.filter((one) => one.goods.id === goods);
+    const cents = spread(terms, lines, ({ usual }) => usual);
+    const member = spread(terms, lines, ({ goods, usual }) => pays(goods, usual));
+    lines.forEach((line, at) =>
+      offers.set(line, { cents: cents[at]!, member: member[at]!, least: terms.rise_num }),
+    );
+  }
+  return wanted.map((one) => offers.get(one));
+}
+
+join({
+  deals: { name: '批发', picture: sign, page: '/plugins/wholesale/index/index', place: 210 },
+  list: {
+    name: sign,
+    where: () => 'id IN (SELECT goods FROM mall_wholesale)',
+    shown: (found, user) => shownGoods(found, user, sign),
+  },
+  sale: {
+    ...{ sign, offer, counts: { ...all, card: false } },
+    marks: ({ id }) => ({ wholesaleGoods: termsOf(id) }),
+  },
+});
+sell(sign);
+drawPosters(sign);
+
+answerAll(wholesaleCategories, () => ({
+  list: ['全部', ...categories].map((name, id) => ({ id, name })),
+}));
+
+answerAll(wholesaleList, v.object({ cat_id: id(), ...paging }), ({ asked, user }) => {
+  const { cat_id, page, size } = asked;
+  const where = `onShelf = 1 AND id IN (SELECT goods FROM mall_wholesale WHERE ? IN (0, category))`;
+  const { count } = row<{ count: number }>(
+    `SELECT count(*) AS count FROM mall_goods WHERE ${where}`,
+    cat_id,
+  )!;
+  const found = findGoods(
+    `${where} ORDER BY (SELECT place.id FROM mall_wholesale AS place WHERE goods = mall_goods.id) LIMIT ? OFFSET ?`,
+    ...[cat_id, size, (page - 1) * size],
+  );
+  return {
+    list: shownGoods(found, user, sign),
+    pagination: { page_count: Math.ceil(count / size) },
+    banner: '/images/mall/wholesale/banner.png',
+  };
+});
+
+answerAll(wholesaleDetail, v.object({ id: id() }), ({ asked, user }) => {
+  if (!termsOf(asked.id)) throw new Refusal('该商品没有批发', 404);
+  return { detail: goodsPageOf(asked.id, user, { sign }) as WholesaleGoods };
+});
+
+const taken = v.object({ attr: list(v.object({ id: id(), number: pieces }), 1000) });
+answer(addToWholesaleCart, taken, ({ asked: { attr: kinds }, user }) =>
+  transaction(() => {
+    if (!kinds.length) throw new Refusal('请先选择数量');
+    const lines = kinds.map(({ id, number }) => {
+      const kind = row<{ goods: number }>('SELECT goods FROM mall_attrs WHERE id = ?', id);
+      if (!kind) throw new Refusal('请先选规格');
+      return { attr: id, goods_id: kind.goods, number };
+    });
+    for (const goods of new Set(lines.map(({ goods_id }) => goods_id))) {
+      const terms = termsOf(goods);
+      if (!terms) throw new Refusal('该商品没有批发');
+      const { unit } = goodsOf(goods);
+      const num = sumOf(lines, (line) => (line.goods_id === goods ? line.number : 0));
+      if (num < terms.rise_num) throw new Refusal(leastText(`${terms.rise_num}${unit}`));
+    }
+    for (const { number, ...line } of lines)
+      changeCart(user, line, (has) => has + number, { sign, own: '{}' });
+    return '添加成功';
+  }),
+);

@@ -1,0 +1,42 @@
+import { expect, test } from 'vitest';
+import type { CartLine } from './cart';
+import { costOf, orderedWith, pieceCost, whyNotYet } from './cartLines';
+
+const line = (id: number, num: number, more: Partial<CartLine> = {}) =>
+  ({
+    ...{
+      id,
+      num,
+      goods_id: 1,
+      price: '25.00',
+      alone: '25.00',
+      sign: 'wholesale',
+      unit: '件',
+      stock: 99,
+      min_number: 10,
+    },
+    wholesaleGoods: { rise_num: 10, type: 0, wholesale_rules: [{ num: 30, discount: 9 }] },
+    ...{ invalid: '', ...more },
+  }) as CartLine;
+const [green, blue] = [line(1, 24), line(2, 8)];
+const single = line(3, 1, { sign: '' });
+const gone = line(4, 50, { invalid: '已售罄', wholesaleGoods: undefined });
+const all = [green, blue, single, gone];
+
+test.each<[string, CartLine, number[], price: number, note: string]>([
+  ['all count as long as none is ticked', blue, [], 22_50, ''],
+  ['then those that are ticked', green, [1], 25_00, ''],
+  ['together with the line itself', blue, [1], 22_50, ''],
+  ['too few of them', blue, [2], 25_00, '至少采购10件'],
+  ['single pieces are apart', single, [1, 2, 3], 25_00, '10件起售'],
+  ['what isn’t sold any more has its price', gone, [1], 25_00, ''],
+])('%s', (_, one, ticked, price, note) => {
+  const ordered = orderedWith(one, all, ticked);
+  expect(pieceCost(one, ordered)).toBe(price);
+  if (!one.invalid) expect(whyNotYet(one, ordered)).toBe(note);
+});
+
+test('the sum is that of what is ordered together', () => {
+  expect(costOf([green, single])).toBe(25 * 25_00);
+  expect(costOf([green, single, blue])).toBe(32 * 22_50 + 25_00);
+});

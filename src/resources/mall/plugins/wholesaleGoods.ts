@@ -1,0 +1,21 @@
+import type { Wholesale } from './wholesale';
+import { mall } from '../../base/call';
+import type { GoodsDetail, MallGoods, MallPage } from '../goods';
+
+/** The first one, 0, stands for all. */
+export const wholesaleCategories = mall<void, { list: { id: number; name: string }[] }>('wholesale.cats');
+
+/** `banner` is the address of a picture. */
+export const wholesaleList = mall<
+  { cat_id: number; page?: number; size?: number },
+  MallPage<MallGoods> & { banner: string }
+>('wholesale.index');
+
+export type WholesaleGoods = GoodsDetail & { wholesaleGoods: Wholesale };
+export const wholesaleDetail = mall<{ id: number | string }, { detail: WholesaleGoods }>('wholesale.detail');
+
+/** Puts pieces of several kinds into the mall's cart, all of them or none. `id` is a kind's. */
+export const addToWholesaleCart = mall<{ attr: { id: number; number: number }[] }, string>('wholesale.cart', {
+  worded: true,
+  once: true,
+});

@@ -1,0 +1,82 @@
+import { expect, test, type Page } from '@playwright/test';
+import { open, openAs, register, toast, top } from '../app';
+
+const shirts = '纯棉圆领T恤';
+const button = (page: Page, name: string) => top(page).getByRole('button', { name, exact: true });
+const picker = (page: Page) => page.getByRole('dialog', { name: '选择规格' });
+const line = (page: Page, name: string) => top(page).getByRole('listitem').filter({ hasText: name });
+
+/** Somebody new, with an address, before the shirts. */
+async function begin(page: Page) {
+  const { uuid } = await openAs(page, await register(page), 'plugins/wholesale/index/index');
+  const headers = { 'X-Access-Token': uuid };
+  const place = { district_id: 110101, type: 0, detail: '和平路36号' };
+  const form = { name: '周小满', mobile: '13900001357', ...place };
+  await page.request.post('/web/index.php?r=api/user/address_save', { headers, form });
+  await top(page).getByRole('article').filter({ hasText: shirts }).getByText('立即抢购').click();
+  await expect(top(page)).toHaveAttribute('data-route', 'plugins/wholesale/goods/goods');
+}
+
+/** So many pieces of a size, of the colour that is chosen. */
+async function take(page: Page, size: string, num: number) {
+  const field = picker(page).getByRole('group', { name: size, exact: true }).getByRole('spinbutton');
+  await field.fill(String(num));
+  await field.press('Enter');
+}
+const sum = (page: Page, text: string) => expect(picker(page).locator('.sum')).toHaveText(text);
+
+test('36 green shirts and 24 blue ones, half of them through the cart, cost the same everywhere', async ({
+  page,
+}) => {
+  await begin(page);
+  await button(page, '加入购物车').click();
+  await take(page, 'M', 97);
+  await toast(page, '数量不得大于库存');
+  await sum(page, '共96件 合计¥2160.00');
+  await take(page, 'M', -3);
+  await sum(page, '共0件 合计¥0.00');
+  await take(page, 'M', 9);
+  await sum(page, '共9件 合计¥225.00');
+  await picker(page).getByRole('button', { name: '加入购物车' }).click();
+  await toast(page, '至少采购10件');
+  await take(page, 'M', 12);
+  await take(page, 'L', 24);
+  await sum(page, '共36件 合计¥810.00');
+  await picker(page).getByRole('button', { name: '天蓝' }).click();
+  await take(page, 'L', 24);
+  await sum(page, '共60件 合计¥1350.00');
+
+  await picker(page).getByRole('button', { name: '立即购买' }).click();
+  await expect(top(page).locator('footer .sum')).toContainText('1350.00');
+  await page.goBack();
+
+  // What was taken is still there; half of it goes through the cart.
+  await button(page, '加入购物车').click();
+  await sum(page, '共60件 合计¥1350.00');
+  await take(page, 'L', 12);
+  await picker(page).getByRole('button', { name: '草绿' }).click();
+  await take(page, 'L', 6);
+  await sum(page, '共30件 合计¥675.00');
+  await picker(page).getByRole('button', { name: '加入购物车' }).click();
+  await toast(page, '添加成功');
+
+  await open(page, 'pages/cart/cart');
+  const [blue, large, medium] = ['天蓝、L', '草绿、L', '草绿、M'].map((kind) => line(page, kind)) as [
+    ReturnType<typeof line>,
+    ReturnType<typeof line>,
+    ReturnType<typeof line>,
+  ];
+  await expect(blue).toContainText('¥22.50');
+  await large.getByRole('checkbox').click();
+  await expect(large).toContainText('至少采购10件');
+  await expect(large).toContainText('¥25.00');
+  await button(page, '去结算').click();
+  await toast(page, '至少采购10件');
+  await medium.getByRole('checkbox').click();
+  await expect(top(page).getByText('总计: ¥450.00', { exact: true })).toBeVisible();
+  await blue.getByRole('checkbox').click();
+  await expect(top(page).getByText('总计: ¥675.00', { exact: true })).toBeVisible();
+  await expect(medium).toContainText('¥22.50');
+  await button(page, '去结算').click();
+  await expect(top(page).locator('footer .sum')).toContainText('675.00');
+});
