@@ -1,4 +1,5 @@
-import { aside } from './goods/stock';
+import { putAside, shelf } from './goods/stock';
+import { linesOf } from './orders/orderRecords';
 import { none, pageIn, type Buyer, type Sale } from './sale';
 import { run } from '../base/database';
 
@@ -34,7 +35,9 @@ export function prizeSale<P extends Prize>(
     return prize?.account === user?.id ? prize : undefined;
   };
   return {
-    ...{ sign, ...given, stock: aside, delivery: () => ({ freight: 0 }) },
+    ...{ sign, ...given, delivery: () => ({ freight: 0 }) },
+    // What was put aside goes with the order. It comes back to the shelf, and is put aside again while it is still won.
+    stock: { ...shelf, take() {} },
     num: (buyer) => prizeOf(buyer)?.num ?? 1,
     offer(wanted, buyer) {
       const prize = prizeOf(buyer);
@@ -52,6 +55,9 @@ export function prizeSale<P extends Prize>(
     },
     uses: (sold, order) =>
       void run(`UPDATE ${table} SET order_id = ? WHERE id = ?`, order, prizeOf(sold)!.id),
-    frees: (order) => void run(`UPDATE ${table} SET order_id = NULL WHERE order_id = ?`, order),
+    frees(order) {
+      run(`UPDATE ${table} SET order_id = NULL WHERE order_id = ?`, order);
+      for (const { attr, num, gone } of linesOf(order)) if (num > gone) putAside(attr, num - gone);
+    },
   };
 }

@@ -23,7 +23,6 @@ import {
   type PrizeRow,
   type Won,
 } from './fissionRewards';
-import { shelf } from '../goods/stock';
 import { sell } from '../orders/checkout';
 import { numbered } from '../pages/rules';
 import { masked } from '../people/member';
@@ -234,8 +233,6 @@ join({
   deals: { name: '邀请有礼', picture: sign, page: '/plugins/fission/index/index', place: 140 },
   sale: {
     ...ordered,
-    // What was put aside goes with the order, comes back to the stock, and is put aside again.
-    stock: { ...shelf, take() {} },
     uses(sold, order) {
       keepPiece(wonGoods(sold.entry)!);
       ordered.uses!(sold, order);
@@ -243,7 +240,7 @@ join({
     },
     frees(order) {
       const won = row<Won>('SELECT * FROM fission_won WHERE order_id = ?', order);
-      ordered.frees!(order);
+      run('UPDATE fission_won SET order_id = NULL WHERE order_id = ?', order);
       if (won && !isLate(won)) keepPiece(won);
     },
   },

@@ -168,7 +168,7 @@ test('a prize is ordered for nothing, once, by nobody else, and only the thing t
     [other, {}, '奖品不存在'],
     [me, { lottery_log_id: 0 }, '奖品不存在'],
     [me, { lottery_log_id: 'x' }, '奖品不存在'],
-    [me, { goods_list: [{ ...piece, num: 2 }] }, '彩虹风筝，三级风就能飞：库存不足'],
+    [me, { goods_list: [{ ...piece, num: 2 }] }, '商品和奖品不一致'],
     [me, { goods_list: [piece, piece] }, '商品和奖品不一致'],
     [me, { goods_list: me.shop(rice, 1).goods_list }, '商品不存在'],
   ] as const)

@@ -13,7 +13,6 @@ import {
 } from './lotteryDraws';
 import { findGoods, goodsOf, pickable, shownGoods } from '../goods/goods';
 import { goodsPageOf } from '../goods/goodsPage';
-import { putAside, shelf } from '../goods/stock';
 import { sell } from '../orders/checkout';
 import { numbered } from '../pages/rules';
 import { join } from '../plugins';
@@ -61,15 +60,7 @@ join({
     },
   },
   sale: {
-    // Who asks for two pieces is refused, and doesn't get one.
-    ...{ ...ordered, num: undefined },
-    // What was put aside goes with the order. It comes back to the shelf, and is put aside again while it is still won.
-    stock: { ...shelf, take() {} },
-    frees(order) {
-      const won = row<EntryRow>('SELECT * FROM lottery_entries WHERE order_id = ?', order);
-      ordered.frees!(order);
-      if (won) putAside(findDraw(won.lottery).attr, 1);
-    },
+    ...ordered,
     // Pages tell what can be won; an order is for what has been.
     offer: (wanted, buyer) =>
       buyer.entry ? ordered.offer!(wanted, buyer) : wanted.map(() => ({ cents: 0, left: 1 })),

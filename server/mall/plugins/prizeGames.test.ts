@@ -113,15 +113,12 @@ test.each([
   expect(await order(game === 'pond' ? 'scratch' : 'pond', won!)).toBe('奖品不存在');
   expect(await order(game, won!, me, { id: 1, goods_attr_id: 1 })).toEqual(expect.any(String));
   expect(await order(game, { ...won!, id: won!.id - 1 })).toEqual(expect.any(String));
+  expect(await order(game, won!, me, { num: 2 })).toBe('商品和奖品不一致');
   expect(me.has().orders).toBe(0);
 
   const before = me.has();
-  // However many pieces are asked for, it is one.
-  const told = await often(() => order(game, won!, me, { num: 2 }));
+  const told = await often(() => order(game, won!));
   expect(told.filter((one) => typeof one === 'object')).toHaveLength(1);
-  expect(row('SELECT sum(num) AS num FROM mall_order_lines WHERE order_id = ?', me.last())).toEqual({
-    num: 1,
-  });
   expect(row('SELECT total FROM mall_orders WHERE id = ?', me.last())).toEqual({ total: 0 });
   expect(me.has()).toEqual({ ...before, orders: 1 });
   expect(left(kind)).toBe(2);
