@@ -5,6 +5,7 @@ import UPNG from 'upng-js';
 import { appPictures } from './app';
 import { balancePictures } from './balance';
 import { bargainPictures } from './bargain';
+import { bookingPictures } from './booking';
 import { cardPictures } from './cards';
 import { categoryPictures } from './categories';
 import { svg } from './compose';
@@ -53,6 +54,7 @@ for (const [path, drawing] of Object.entries({
   ...categoryPictures,
   ...balancePictures,
   ...bargainPictures,
+  ...bookingPictures,
   ...userCenterPictures,
   ...cardPictures,
   ...compositionPictures,

@@ -1,5 +1,6 @@
 import { catalogue } from '../server/mall/seeds/catalogue';
 import { categories, type Category } from '../server/mall/seeds/categories';
+import { visitLooks } from './booking';
 import {
   around,
   cutout,
@@ -330,6 +331,7 @@ const looks: Record<string, Look> = {
   'orchard-box': ['box@#E8833A:tangerine', 'cherries', 'pear'],
   'orchard-box-table': row('blueberries', 'crate:tangerine', 'red-envelope'),
   ...quantityLooks,
+  ...visitLooks,
 };
 
 const isScene = (look: Look): look is Drawing => !Array.isArray(look);

@@ -1,4 +1,5 @@
 import * as v from 'valibot';
+import type { GoodsRow } from './goods';
 import { stores } from '../seeds/stores';
 import { answerAll, Refusal } from '../../base/answer';
 import { insert, row, rows, table } from '../../base/database';
@@ -28,6 +29,10 @@ table(
     id INTEGER PRIMARY KEY, mch INTEGER NOT NULL, name TEXT NOT NULL, pictures TEXT NOT NULL, score INTEGER NOT NULL,
     hours TEXT NOT NULL, phone TEXT NOT NULL, address TEXT NOT NULL, longitude REAL NOT NULL, latitude REAL NOT NULL,
     description TEXT NOT NULL
+  );
+  CREATE TABLE mall_goods_stores (
+    goods INTEGER NOT NULL REFERENCES mall_goods, store INTEGER NOT NULL REFERENCES mall_stores,
+    PRIMARY KEY (goods, store)
   );`,
   () => {
     for (const { place, pictures, said, mch = 0, ...store } of stores) {
@@ -58,6 +63,16 @@ export function storesNear(from?: Position, mch?: number) {
   );
   if (from) all.sort((one, other) => kilometres(from, one) - kilometres(from, other));
   return all.map((store) => shown(store, from));
+}
+
+/** The stores that have all of some goods of one shop. Most goods are had at each of its stores, others at some. */
+export function storesWith(goods: Pick<GoodsRow, 'id' | 'mch'>[], from?: Position) {
+  const own = goods.map(({ id }) =>
+    rows<{ store: number }>('SELECT store FROM mall_goods_stores WHERE goods = ?', id),
+  );
+  return storesNear(from, goods[0]!.mch).filter(({ id }) =>
+    own.every((stores) => !stores.length || stores.some(({ store }) => store === id)),
+  );
 }
 
 answerAll(storeDetail, v.object({ id: id() }), ({ asked }) => {

@@ -33,7 +33,7 @@ const infoOf = ({ pick, attr, day, dayPrices, options = attr.attr_list }: Line &
 export function preview(user: AccountRow, form: OrderedForm, sale: string): OrderPreview {
   const { parts, address = null, city, total } = workOut(user, form, sale);
   const shownLine = (line: Line & Cost, { way, asks }: Part): PreviewLine => ({
-    ...{ id: line.goods.id, cart_id: line.cart, num: line.num, ...infoOf(line) },
+    ...{ id: line.goods.id, cart_id: line.cart, goods_type: line.goods.type, num: line.num, ...infoOf(line) },
     address_disabled: way === 'city' && city.errorCode === 3,
     custom_currency: line.integral ? [`${line.integral}积分`] : [],
     total_original_price: centsText(line.original),

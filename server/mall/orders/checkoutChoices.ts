@@ -6,7 +6,7 @@ import { signFor } from './checkout';
 import { priceWith } from './checkoutForm';
 import { costsOf, linesFor, record, refuseLines, shopForm } from './checkoutLines';
 import { mallPlace } from '../goods/shops';
-import { storesNear } from '../goods/store';
+import { storesNear, storesWith } from '../goods/store';
 import type { AccountRow } from '../../base/accounts';
 import { answer, answerAll } from '../../base/answer';
 import { id, text } from '../../base/shapes';
@@ -36,7 +36,7 @@ answerAll(pickupStores, place, ({ asked: { goods_id, store_ids, keyword, ...posi
   const among = store_ids.split(',').map(Number);
   const all = store_ids
     ? storesNear(from).filter(({ id }) => among.includes(id))
-    : storesNear(from, goodsOf(goods_id).mch);
+    : storesWith([goodsOf(goods_id)], from);
   return { list: all.filter(({ name, address }) => `${name} ${address}`.includes(keyword)) };
 });
 

@@ -16,7 +16,7 @@ import { sumOf } from './orderRecords';
 import { freeFor, reductionOn } from '../plugins';
 import { saleOf, saleOfCoupons, type Sold } from '../sale';
 import { shopOf, wayName, waysOf, type Shop } from '../goods/shops';
-import { storesNear } from '../goods/store';
+import { storesNear, storesWith } from '../goods/store';
 import type { AccountRow } from '../../base/accounts';
 import { Refusal } from '../../base/answer';
 import { mallPoints } from '../../base/payments';
@@ -73,11 +73,11 @@ function commonWays(sold: Sold) {
 }
 
 /** Where all of it can be picked up. */
-function storesFor(sold: Sold, mch: number) {
+function storesFor(sold: Sold) {
   const own = deliveriesOf(sold).flatMap(({ stores }) => (stores ? [stores] : []));
   return own.length
     ? storesNear().filter(({ id }) => own.every((stores) => stores.includes(id)))
-    : storesNear(undefined, mch);
+    : storesWith(sold.lines.map(({ goods }) => goods));
 }
 
 /** What the way costs, and why that is less than for others. */
@@ -176,7 +176,7 @@ export function workOut(user: AccountRow, form: OrderedForm, sale: string) {
     const withPoints = priceWith(some, cost, coupon, { points, freight });
     if (entry.user_coupon_id && !withPoints.coupon) throw new Refusal('优惠券不可用，请重新选择');
     if (entry.use_integral) points -= withPoints.points;
-    const stores = way === 'offline' ? storesFor(some, shop.mch_id) : [];
+    const stores = way === 'offline' ? storesFor(some) : [];
     const prepaid = prepaidFor(some);
     const priced = entry.use_integral ? withPoints : priceWith(some, cost, coupon, { freight });
     return {

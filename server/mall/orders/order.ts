@@ -13,6 +13,7 @@ import { canApply, causes, refundOf, shownRefund, stateOf } from './refund';
 import type { RefundRow } from './refundRecords';
 import { shopOf, wayName } from '../goods/shops';
 import { storesNear } from '../goods/store';
+import type { AccountRow } from '../../base/accounts';
 import { answer, ownServer, Refusal } from '../../base/answer';
 import { row, rows, run, table, transaction } from '../../base/database';
 import { settings } from '../../base/settings';
@@ -223,9 +224,10 @@ table(`CREATE TABLE mall_pickup_codes (
 for (const end of ['received', 'callOff'] as const)
   onOrder(end, ({ id }) => void run('DELETE FROM mall_pickup_codes WHERE order_id = ?', id));
 
-answer(pickupCode, one, ({ asked, user }) =>
+/** A picture of the code of somebody's order, which is made when it is first looked at. */
+export const showCode = (user: AccountRow, order: number) =>
   transaction(() => {
-    const { id, status, waits, send_type, is_send, cancel_status } = orderOf(user, asked.id);
+    const { id, status, waits, send_type, is_send, cancel_status } = orderOf(user, order);
     if (send_type !== 'offline' || !status) throw new Refusal('该订单没有核销码');
     if (waits) throw new Refusal('商品还没有备好，暂时不能提货');
     if (is_send) throw new Refusal('订单已核销');
@@ -235,8 +237,8 @@ answer(pickupCode, one, ({ asked, user }) =>
     tell('codeShown', id);
     const known = row<{ code: string }>('SELECT code FROM mall_pickup_codes WHERE order_id = ?', id)!;
     return { file_path: `/code/order/${known.code}` };
-  }),
-);
+  });
+answer(pickupCode, one, ({ asked, user }) => showCode(user, asked.id));
 
 ownServer.get('/code/order/:code', (c) => {
   const code = c.req.param('code');

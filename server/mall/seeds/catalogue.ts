@@ -1,3 +1,4 @@
+import { atStores } from './booking';
 import { cleaning } from './cleaning';
 import { family } from './family';
 import { fresh } from './fresh';
@@ -27,4 +28,5 @@ export const catalogue = [
   pets,
   orchard,
   forGroups,
+  atStores,
 ].flatMap((shelf) => Object.entries(shelf));

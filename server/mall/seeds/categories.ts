@@ -100,6 +100,7 @@ export const categories = [
       'spiral-calendar',
       category('住宿出游', 'house-with-garden'),
       category('上门服务', 'broom'),
+      category('到店服务', 'scissors'),
     ),
     category('卡券', 'ticket', category('电子券', 'admission-tickets')),
   ),

@@ -1,7 +1,7 @@
 import { mall } from '../base/call';
 import type { FormEntry } from './form';
 import type { FormItem } from './formField';
-import type { AttrGroup, AttrOption } from './goods';
+import type { AttrGroup, AttrOption, GoodsType } from './goods';
 import { saleOf } from './sale';
 import type { StoreRecord } from './store';
 import type { Modules } from './template';
@@ -29,6 +29,7 @@ export interface SubmitMchEntry {
   goods_list: SubmitGoodsItem[];
   /** Where it has been chosen before. */
   send_type?: SendType | '';
+  store_id?: number;
   [ofTheSale: string]: unknown;
 }
 
@@ -80,6 +81,7 @@ export interface OrderAddress {
 export interface PreviewLine {
   id: number;
   cart_id: number;
+  goods_type?: GoodsType;
   name: string;
   cover_pic: string;
   num: number;
@@ -152,7 +154,7 @@ export interface OrderPreview {
 
 /** It is booked, and nothing is sent or picked up. */
 export const isBooked = ({ goods_list }: Pick<PreviewShop, 'goods_list'>) =>
-  goods_list.some(({ goods_attr }) => goods_attr.select_date);
+  goods_list.some(({ goods_type, goods_attr }) => goods_type === 'form-goods' || goods_attr.select_date);
 
 /** The address of a preview, however it was sent. */
 export function addressOf({ address }: Pick<OrderPreview, 'address'>): OrderAddress | undefined {

@@ -1,0 +1,96 @@
+import * as v from 'valibot';
+import { findGoods, goodsOf, shownGoods, type Counted } from '../goods/goods';
+import { goodsPageOf } from '../goods/goodsPage';
+import { waysText } from '../goods/shops';
+import { storesNear, storesWith } from '../goods/store';
+import { sell } from '../orders/checkout';
+import { showCode } from '../orders/order';
+import { join } from '../plugins';
+import { drawPosters } from '../posters/poster';
+import { all } from '../sale';
+import { bookingSeeds, type BookingSeed } from '../seeds/booking';
+import type { AccountRow } from '../../base/accounts';
+import { answer, answerAll, Refusal } from '../../base/answer';
+import { insert, row, table } from '../../base/database';
+import { id, paging, text } from '../../base/shapes';
+import { readPosition } from '../../town/places';
+import {
+  bookingCategories,
+  bookingCode,
+  bookingDetail,
+  bookingList,
+} from '@/resources/mall/plugins/bookingGoods';
+
+const sign = 'booking';
+const categories = Object.keys(bookingSeeds);
+
+// What a piece of any kind costs less for whoever books it, in cents.
+table(
+  `CREATE TABLE mall_booking_goods (
+    goods INTEGER PRIMARY KEY REFERENCES mall_goods, category INTEGER NOT NULL, less INTEGER NOT NULL
+  );`,
+  () => categories.forEach((name, at) => bookingSeeds[name]!.forEach((seed) => offer(at + 1, seed))),
+);
+
+function offer(category: number, { goods: start, less, stores = [] }: BookingSeed) {
+  const { id: goods } = findGoods('instr(name, ?) = 1', start)[0]!;
+  insert('mall_booking_goods', { goods, category, less: less * 100 });
+  for (const { id: store, name } of storesNear())
+    if (stores.some((end) => name.endsWith(end))) insert('mall_goods_stores', { goods, store });
+}
+
+const lessFor = (goods: number) =>
+  row<{ less: number }>('SELECT less FROM mall_booking_goods WHERE goods = ?', goods)?.less;
+const shown = (found: Counted[], user?: AccountRow) => shownGoods(found, user, sign);
+
+join({
+  deals: { name: '预约', picture: 'booking', page: '/plugins/book/index/index', place: 230 },
+  list: { name: 'book', where: () => 'id IN (SELECT goods FROM mall_booking_goods)', shown },
+  sale: {
+    sign,
+    pageOf: (goods) => `/plugins/book/goods/goods?goods_id=${goods}`,
+    counts: { ...all, card: false },
+    offer: (wanted) =>
+      wanted.map(({ goods, usual, num }) => {
+        const less = lessFor(goods.id);
+        return less === undefined ? undefined : { cents: Math.max(0, usual - less) * num };
+      }),
+    delivery: () => ({ ways: ['offline'] }),
+  },
+});
+sell(sign);
+drawPosters(sign);
+
+answerAll(bookingCategories, () => ({
+  cat: ['全部', ...categories].map((name, id) => ({ id, name })),
+  is_show_cat: 1 as const,
+}));
+
+answerAll(bookingList, v.object({ cat_id: id(), ...paging }), ({ asked: { cat_id, page, size }, user }) => {
+  const where = `onShelf = 1 AND id IN (SELECT goods FROM mall_booking_goods WHERE ? IN (0, category))`;
+  const { count } = row<{ count: number }>(
+    `SELECT count(*) AS count FROM mall_goods WHERE ${where}`,
+    cat_id,
+  )!;
+  const newest = `${where} ORDER BY id DESC LIMIT ? OFFSET ?`;
+  return {
+    list: shown(findGoods(newest, cat_id, size, (page - 1) * size), user),
+    pagination: { page_count: Math.ceil(count / size) },
+  };
+});
+
+const from = v.object({ goods_id: id(), longitude: text(), latitude: text() });
+answerAll(bookingDetail, from, ({ asked: { goods_id, ...position }, user }) => {
+  if (lessFor(goods_id) === undefined) throw new Refusal('该商品不能预约', 404);
+  const goods = goodsOf(goods_id);
+  return {
+    list: {
+      ...goodsPageOf(goods_id, user, { sign }),
+      // Nothing that is booked is sent.
+      ...{ express: '', goods_marketing: { limit: '', ...waysText({ ...goods, ways: 'offline' }) } },
+      store: storesWith([goods], readPosition(position)),
+    },
+  };
+});
+
+answer(bookingCode, v.object({ id: id() }), ({ asked, user }) => showCode(user, asked.id));

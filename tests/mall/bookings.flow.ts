@@ -1,0 +1,62 @@
+import { expect, test, type Page } from '@playwright/test';
+import { open, openAs, register, toast, top } from '../app';
+
+const button = (page: Page, name: string | RegExp) => top(page).getByRole('button', { name });
+const isAt = (page: Page, route: string) => expect(top(page)).toHaveAttribute('data-route', route);
+
+test('a reservation at the second-nearest store is handed over for its code', async ({ page }) => {
+  await openAs(page, await register(page), 'plugins/book/index/index');
+  await button(page, '到店服务').click();
+  await expect(top(page).getByRole('article')).toHaveCount(4);
+  await top(page)
+    .getByRole('article')
+    .filter({ hasText: '洗剪吹' })
+    .getByText('预约', { exact: true })
+    .click();
+  await isAt(page, 'plugins/book/goods/goods');
+  const nearest = top(page).getByRole('region', { name: '可预约门店' });
+  await expect(nearest).toContainText('滨江花园店');
+  await nearest.getByRole('button', { name: '共3家门店可预约' }).click();
+  const all = page.getByRole('dialog', { name: '可预约门店' });
+  await expect(all.getByRole('listitem')).toHaveCount(3);
+  await all.getByRole('button', { name: '关闭' }).click();
+
+  await button(page, '立即预约').click();
+  const picker = page.getByRole('dialog', { name: '选择规格' });
+  await picker.getByRole('button', { name: '成人' }).click();
+  await picker.getByRole('button', { name: '立即预约' }).click();
+  await expect(button(page, /使用门店/)).toContainText('滨江花园店');
+  await button(page, /使用门店/).click();
+  const second = top(page).locator('.store').nth(1);
+  const name = await second.locator('b').innerText();
+  await second.click();
+  await expect(button(page, /使用门店/)).toContainText(name);
+  await top(page).getByLabel('预订人').fill('周小满');
+  await top(page).getByLabel('联系电话').fill('13900001357');
+  await button(page, '提交订单').click();
+  const panel = page.getByRole('dialog', { name: '支付方式' });
+  await panel.getByRole('radio', { name: '支付宝' }).click();
+  await panel.getByRole('button', { name: '提交订单' }).click();
+  await page.getByRole('button', { name: '确认付款' }).click();
+  await button(page, '查看订单').click();
+
+  await top(page).getByRole('article').filter({ hasText: '洗剪吹' }).getByText('洗剪吹').click();
+  await expect(top(page)).toContainText(name);
+  await button(page, '核销码').click();
+  const code = page.getByRole('dialog', { name: '核销码' });
+  await expect(code.getByRole('img', { name: '核销码' })).toBeVisible();
+  await expect(code).toBeHidden();
+  await expect(top(page)).toContainText('已完成');
+  await expect(button(page, '核销码')).toBeHidden();
+});
+
+test.describe('a phone that doesn’t tell where it is', () => {
+  test.use({ permissions: [] });
+  test('hears why it can’t book, and goes back to the list', async ({ page }) => {
+    await open(page, 'plugins/book/index/index');
+    await top(page).getByRole('article').first().getByText('预约', { exact: true }).click();
+    await isAt(page, 'plugins/book/goods/goods');
+    await toast(page, '请开启位置权限');
+    await isAt(page, 'plugins/book/index/index');
+  });
+});
