@@ -1,4 +1,4 @@
-import { expect, type Page } from '@playwright/test';
+import { expect, type Locator, type Page } from '@playwright/test';
 import { identityText } from '@/resources/account/account';
 
 export const PASSWORD = 'demo1234';
@@ -79,4 +79,18 @@ export async function loginByPassword(page: Page, phone: string) {
   await top(page).getByPlaceholder('请输入密码').fill(PASSWORD);
   await top(page).getByLabel('同意协议').check({ force: true });
   await top(page).getByRole('button', { name: '登录', exact: true }).click();
+}
+
+/** A finger moves over something, from right to left. */
+export async function swipe(page: Page, over: Locator) {
+  const box = (await over.boundingBox())!;
+  const phone = await page.context().newCDPSession(page);
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', x?: number) =>
+    phone.send('Input.dispatchTouchEvent', {
+      type,
+      touchPoints: x === undefined ? [] : [{ x: box.x + x, y: box.y + box.height / 2 }],
+    });
+  await touch('touchStart', 300);
+  for (const x of [250, 200, 150, 100]) await touch('touchMove', x);
+  await touch('touchEnd');
 }

@@ -72,23 +72,25 @@ test('goods of two shops, a coupon and points: one total all the way', async ({ 
   await page.getByRole('checkbox', { name: '老邻居感谢券' }).click();
   await page.getByRole('button', { name: '关闭' }).click();
   await shop(page, '邻里商城').getByRole('switch').click();
-  await expect(total(page)).toContainText('126.90');
+  const points = Number((await mall(page, 'user/user_info')).data.integral) / 100;
+  await expect(total(page)).toContainText((136.9 - points).toFixed(2));
   // A coupon serves one shop.
   await shop(page, '邻里粮油').getByRole('button', { name: '优惠券' }).click();
   await expect(page.getByRole('checkbox').first()).toBeVisible();
   await expect(page.getByRole('checkbox', { name: '老邻居感谢券' })).toBeHidden();
   await page.getByRole('button', { name: '关闭' }).click();
   await shop(page, '邻里粮油').getByRole('button', { name: '到店自提' }).click();
-  await expect(total(page)).toContainText('114.90');
+  const sum = (124.9 - points).toFixed(2);
+  await expect(total(page)).toContainText(sum);
 
   await submit(page);
-  await expect(panel(page)).toContainText('114.90');
+  await expect(panel(page)).toContainText(sum);
   await choose(page, '微信支付');
-  await expect(page.getByText('向Vorn商城支付 ¥114.90')).toBeVisible();
+  await expect(page.getByText(`向Vorn商城支付 ¥${sum}`)).toBeVisible();
   await page.getByRole('button', { name: '确认付款' }).click();
   await isAt(page, /pay-result/);
   await expect(top(page).getByText('订单提交成功')).toBeVisible();
-  await expect(top(page)).toContainText('114.90');
+  await expect(top(page)).toContainText(sum);
   await expect(top(page)).toContainText('20积分');
   await page.goBack();
   await isAt(page, /mall-index/);

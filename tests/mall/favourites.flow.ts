@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { open, openAs, people, register, toast, top } from '../app';
+import { open, openAs, people, register, toast, swipe, top } from '../app';
 
 const FAVOURITES = 'pages/favorite/favorite';
 const MALL = 'pages/mall-index/mall-index';
@@ -15,18 +15,7 @@ const choose = async (page: Page, selector: string, name: string) => {
 const agree = (page: Page) =>
   page.getByRole('alertdialog').filter({ hasText: '是否删除' }).getByRole('button', { name: '确定' }).click();
 
-async function swipeAside(page: Page, name: string) {
-  const box = (await goods(page, name).boundingBox())!;
-  const phone = await page.context().newCDPSession(page);
-  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', x?: number) =>
-    phone.send('Input.dispatchTouchEvent', {
-      type,
-      touchPoints: x === undefined ? [] : [{ x: box.x + x, y: box.y + box.height / 2 }],
-    });
-  await touch('touchStart', 300);
-  for (const x of [250, 200, 150, 100]) await touch('touchMove', x);
-  await touch('touchEnd');
-}
+const swipeAside = (page: Page, name: string) => swipe(page, goods(page, name));
 
 test('what has become cheaper stands out, and goods are found by their state and category', async ({
   page,

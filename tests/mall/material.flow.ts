@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { copied, open, openAs, people, toast, top } from '../app';
+import { copied, open, openAs, people, swipe, toast, top } from '../app';
 
 const PAGE = 'plugins/quick_share/index/index';
 const card = (page: Page, text: string) => top(page).getByRole('article').filter({ hasText: text });
@@ -15,7 +15,12 @@ test('one tap copies the words and saves the pictures; what fails is not told as
   page.on('download', (file) => files.push(file.suggestedFilename()));
   await open(page, 'pages/mall-index/mall-index');
   await top(page).getByRole('button', { name: '今日特惠', exact: true }).click();
-  await top(page).getByRole('button', { name: '分享素材', exact: true }).click();
+  // It stands on the last of the pages that one swipes.
+  const entry = top(page).getByRole('button', { name: '分享素材', exact: true });
+  await expect(async () => {
+    await swipe(page, top(page).getByRole('navigation').first());
+    await entry.click({ timeout: 1000 });
+  }).toPass();
   await top(page).getByRole('button', { name: '最新素材' }).click();
 
   await copyAll(page, '双耳搪瓷汤锅');

@@ -11,7 +11,9 @@ import { deliveriesOf, planDeliveries } from '../orders/delivery';
 import { sendNext } from '../orders/office';
 import { findOrder, type LineRow } from '../orders/orderRecords';
 import '../people/address';
+import { takeChances } from '../people/chances';
 import { memberPricesOf } from '../people/member';
+import { causeOf } from '../people/rewards';
 import { numbered } from '../pages/rules';
 import { join } from '../plugins';
 import { drawPosters } from '../posters/poster';
@@ -298,6 +300,7 @@ function orderBefore({ goods: start, number, sent, last, ordered, off }: (typeof
   const [order] = JSON.parse(payment.reference) as [number];
   alipayOrder(payment);
   settle(payment, 'alipay');
+  takeChances(causeOf(order));
   run('UPDATE mall_orders SET created_at = ? WHERE id = ?', timeChange(Date.now() - ordered * DAY), order);
   if (!sent) return;
   const step = rhythm.week_type < 3 ? 7 * rhythm.week_type : 30;
