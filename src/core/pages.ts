@@ -231,6 +231,8 @@ async function sync() {
   }
   stack.top = page;
   page.shown = true;
+  writeRecord(keptBelow.get(page.key));
+  keptBelow.delete(page.key);
   await nextTick();
   await guard();
 }
@@ -246,6 +248,7 @@ function leave(page: Page) {
   }
   stack.pages.splice(stack.pages.indexOf(page), 1);
   secrets.delete(page.key);
+  keptBelow.delete(page.key);
   answer(page.key, undefined);
 }
 
@@ -371,7 +374,15 @@ export function keepRecord(page: Page, more: object, open = !secrets.has(page.ke
   const record = { ...Object(page.record), ...more };
   page.record = record;
   if (secrets.has(page.key) || !stack.pages.includes(page)) secrets.set(page.key, record);
-  if (!open || page !== stack.top) return;
+  if (!open) return;
+  if (page === stack.top) writeRecord(more);
+  else keptBelow.set(page.key, { ...keptBelow.get(page.key), ...more });
+}
+
+/** What pages keep while another lies over them, as when that one answers: it is written once they are back in front. */
+const keptBelow = new Map<string, object>();
+function writeRecord(more?: object) {
+  if (!more) return;
   const now = entry()!;
   history.replaceState({ ...now, record: { ...Object(recordIn(now)), ...more }, by: lastPerson() }, '');
 }

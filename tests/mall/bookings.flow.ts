@@ -31,6 +31,8 @@ test('a reservation at the second-nearest store is handed over for its code', as
   const name = await second.locator('b').innerText();
   await second.click();
   await expect(button(page, /使用门店/)).toContainText(name);
+  await page.reload();
+  await expect(button(page, /使用门店/)).toContainText(name);
   await top(page).getByLabel('预订人').fill('周小满');
   await top(page).getByLabel('联系电话').fill('13900001357');
   await button(page, '提交订单').click();

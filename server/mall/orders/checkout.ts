@@ -76,7 +76,11 @@ export function preview(user: AccountRow, form: OrderedForm, sale: string): Orde
 }
 
 /** Who gets a shop's part, and where; refuses as long as that isn't known. */
-function receiverOf({ way, store, form: { send_type, store_id } }: Part, form: OrderedForm, worked: Worked) {
+function receiverOf(
+  { way, store, lines, form: { send_type, store_id } }: Part,
+  form: OrderedForm,
+  worked: Worked,
+) {
   const { address, city } = worked;
   if (send_type && send_type !== way) throw new Refusal('配送方式有变动，请重新选择');
   if (way === 'express' || way === 'city') {
@@ -88,9 +92,12 @@ function receiverOf({ way, store, form: { send_type, store_id } }: Part, form: O
   const nowhere = { address: '', latitude: null, longitude: null };
   const [name, mobile] = [form.name ?? address?.name ?? '', form.mobile ?? address?.mobile ?? ''];
   if (!way) return { store: null, name, mobile, ...nowhere };
-  if (!store || (store_id && store.id !== store_id)) throw new Refusal('请选择自提门店');
-  if (!name) throw new Refusal('请填写提货人姓名');
-  if (!phoneReg(mobile)) throw new Refusal('请填写正确的提货人电话');
+  const isBooked = lines[0]!.goods.type === 'form-goods';
+  const who = isBooked ? '预订人' : '提货人';
+  if (!store || (store_id && store.id !== store_id))
+    throw new Refusal(isBooked ? '请选择使用门店' : '请选择自提门店');
+  if (!name) throw new Refusal(`请填写${who}姓名`);
+  if (!phoneReg(mobile)) throw new Refusal(`请填写正确的${who}电话`);
   return { store: store.id, name, mobile, ...nowhere };
 }
 type Worked = ReturnType<typeof workOut>;

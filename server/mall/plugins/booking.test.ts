@@ -88,7 +88,7 @@ test.each<[unknown, string | RegExp]>([
 test('a store without these goods is refused, and so are goods that can’t be booked', async () => {
   const contact = { name: '周小满', mobile: '13900001357' };
   for (const sale of ['booking', ''])
-    expect(await me.submit(at(named('和平里店').id), contact, sale)).toBe('请选择自提门店');
+    expect(await me.submit(at(named('和平里店').id), contact, sale)).toBe('请选择使用门店');
   const kite = stock('彩虹风筝', 33_33);
   expect(await me.submit(at(0, 1, kite), contact, 'booking')).toMatch('活动已结束');
   expect(await look(kite, {})).toBeUndefined();

@@ -80,7 +80,7 @@ export const bookingSeeds: Record<string, BookingSeed[]> = {
   ],
   现做现取: [
     { goods: '糖炒板栗', less: 3 },
-    { goods: '鲜活基围虾', less: 5 },
+    { goods: '手工三鲜水饺', less: 2 },
     { goods: '探望果篮', less: 8 },
   ],
   到店试穿: [{ goods: '羊羔绒短外套', less: 20 }],

@@ -1,5 +1,5 @@
 import type { SubmitMchEntry } from '@/resources/mall/checkout';
-import type { GoodsAttr } from '@/resources/mall/goods';
+import type { GoodsAttr, GoodsToPick } from '@/resources/mall/goods';
 
 /** What a sale changes about picking its goods. Prices, stock and limits come with the goods. */
 export interface PickedIn {
@@ -12,6 +12,7 @@ export interface PickedIn {
   keys?: (
     kind: GoodsAttr,
     num: number,
+    goods: GoodsToPick,
   ) => { line?: Record<string, unknown>; entry?: Record<string, unknown> };
   /** Puts pieces into its own cart; a sale without one has no such button. */
   addToCart?: (kind: GoodsAttr, num: number) => unknown;
