@@ -355,6 +355,9 @@ export function back(count = 1, value?: unknown) {
   return leaving;
 }
 
+/** Answers whoever has asked with a page, which still stays a while. */
+export const answerFrom = ({ key }: Page, value: unknown) => answer(key, value);
+
 /** Closes a page that is at its end; whoever has gone on meanwhile stays where they are. */
 export const closePage = async (page: Page, count = 1, value?: unknown) =>
   void (page === stack.top && (await back(count, value)));

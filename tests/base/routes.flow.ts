@@ -1,11 +1,13 @@
 import { existsSync, readdirSync, readFileSync } from 'node:fs';
-import { expect, test } from '@playwright/test';
+import { expect, test, type Page } from '@playwright/test';
 import { openAs, people, top } from '../app';
 
 /** What a screen needs to be opened by its address alone. It stands beside the screen: login.example.json */
 interface Example {
   query?: string;
   as?: keyof typeof people;
+  /** The sale of which the person has an order: that one's id stands in the address, too. */
+  order?: string;
 }
 
 const screens = ['pages', 'plugins', 'subpack', 'workshop']
@@ -17,9 +19,18 @@ const screens = ['pages', 'plugins', 'subpack', 'workshop']
         const route = `${folder}/${file.slice(0, -4)}`;
         const beside = `src/${route}.example.json`;
         const example: Example = existsSync(beside) ? JSON.parse(readFileSync(beside, 'utf8')) : {};
-        return { route, query: example.query ?? '', person: people[example.as ?? 'resident'] };
+        return { query: '', ...example, route, person: people[example.as ?? 'resident'] };
       }),
   );
+
+async function orderIn(page: Page, uuid: string, sale: string) {
+  const headers = { 'X-Access-Token': uuid };
+  const form = { status: 0, page: 1, size: 100 };
+  const { data } = await (
+    await page.request.post('/web/index.php?r=api/order/list', { headers, form })
+  ).json();
+  return (data.list as { id: number; sign: string }[]).find(({ sign }) => sign === sale)!.id;
+}
 
 /** An app that runs already opens a screen in a fraction of its start. */
 const AT_ONCE = 15;
@@ -43,10 +54,12 @@ for (const person of Object.values(people)) {
         if (response.request().resourceType() === 'image' && response.status() >= 400)
           faults.push(`${route}: no picture at ${response.url()}`);
       });
-      await openAs(page, person);
+      const { uuid } = await openAs(page, person);
       for (const screen of some) {
         route = screen.route;
-        await page.evaluate((address) => (location.hash = address), `/${route}?${screen.query}`);
+        const query =
+          screen.query + (screen.order ? `&order_id=${await orderIn(page, uuid, screen.order)}` : '');
+        await page.evaluate((address) => (location.hash = address), `/${route}?${query}`);
         // Some lead on at once.
         if (route !== 'pages/init/init') await expect(top(page)).toHaveAttribute('data-route', route);
         await expect(top(page)).toHaveText(/\S/);

@@ -92,9 +92,14 @@ test('called off before the first, all of it comes back', async ({ page }) => {
     ...{ id: order, cause: '不想要了', remark: '', mobile: '', pic_list: '[]' },
   });
   await expect.poll(me.money).toBe(before);
+  await page.goBack();
+  await expect(top(page).getByRole('button', { name: /^第1期/ })).toHaveText('第1期：已关闭');
+  await expect(top(page)).not.toContainText('配送日期');
 });
 
-test('a day of the month is chosen on a page of its own, and stays chosen', async ({ page }) => {
+test('a day of the month is chosen on a page of its own, and stays chosen with the number', async ({
+  page,
+}) => {
   await openAs(page, people.resident, 'plugins/weekly_buy/index/index');
   await tap(page, /每日坚果大罐装/);
   await tap(page, '立即购买');
@@ -103,6 +108,17 @@ test('a day of the month is chosen on a page of its own, and stays chosen', asyn
   await expect(page.getByRole('status').getByText('请选择配送日期')).toBeVisible();
   await picker.getByRole('button', { name: '选择配送日期' }).click();
   await tap(page, '31日');
+  // Whoever is quicker than the page has chosen as well.
+  await page.goBack();
   await expect(picker.getByRole('button', { name: '31日' })).toBeVisible();
   await expect(picker).toContainText(/首次 \d+月(31|30|28)日/);
+  const number = picker.getByRole('spinbutton');
+  await number.fill('2');
+  await picker.getByRole('button', { name: '立即购买' }).click();
+  await expect(top(page)).toHaveAttribute('data-route', 'pages/order-submit/order-submit');
+  await page.goBack();
+  await expect(picker).toBeHidden();
+  await tap(page, '立即购买');
+  await expect(number).toHaveValue('2');
+  await expect(picker.getByRole('button', { name: '31日' })).toBeVisible();
 });

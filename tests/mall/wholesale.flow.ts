@@ -49,6 +49,7 @@ test('36 green shirts and 24 blue ones, half of them through the cart, cost the 
   await picker(page).getByRole('button', { name: '立即购买' }).click();
   await expect(top(page).locator('footer .sum')).toContainText('1350.00');
   await page.goBack();
+  await expect(picker(page)).toBeHidden();
 
   // What was taken is still there; half of it goes through the cart.
   await button(page, '加入购物车').click();
@@ -71,7 +72,7 @@ test('36 green shirts and 24 blue ones, half of them through the cart, cost the 
   await expect(large).toContainText('至少采购10件');
   await expect(large).toContainText('¥25.00');
   await button(page, '去结算').click();
-  await toast(page, '至少采购10件');
+  await expect(page.getByRole('status').getByText('至少采购10件', { exact: true })).toBeVisible();
   await medium.getByRole('checkbox').click();
   await expect(top(page).getByText('总计: ¥450.00', { exact: true })).toBeVisible();
   await blue.getByRole('checkbox').click();

@@ -13,7 +13,7 @@ import {
 } from './orderRecords';
 import { askToCallOff, finishInTime, keepOrder, returnPieces } from './orderSteps';
 import { addParcel, companies, parcelsIn, receiveParcels, waybill } from './parcel';
-import type { RefundRow } from './refundRecords';
+import { returnableOf, type RefundRow } from './refundRecords';
 import { returnAddressOf, shopOf } from '../goods/shops';
 import { storesNear } from '../goods/store';
 import type { AccountRow } from '../../base/accounts';
@@ -60,10 +60,17 @@ const lineOfRefund = ({ order_id, line }: RefundRow) => linesOf(order_id).find((
 /** What is still paid for a line. */
 const paidOf = ({ paid, gone_paid }: LineRow) => paid - gone_paid;
 
+/** The part of that for which something can still be asked back. */
+function shareOf(line: LineRow) {
+  const { all, some } = returnableOf(line);
+  return all ? some / all : 1;
+}
+const mostFor = (line: LineRow) => Math.round(paidOf(line) * shareOf(line));
+
 /** The points that somebody gets back with so much of the money. */
 function pointsFor(line: LineRow, price: number) {
   const [all, paid] = [line.points + line.integral, paidOf(line)];
-  return Math.round((all - partOf(line, all, line.gone)) * (paid ? price / paid : 1));
+  return Math.round((all - partOf(line, all, line.gone)) * (paid ? price / paid : shareOf(line)));
 }
 
 function whatCameBack(refund: RefundRow) {
@@ -139,8 +146,8 @@ answer(refundable, one, ({ asked, user }) => {
     detail: {
       ...(refund && { refund: { id: refund.id, status_text: stateOf(refund)[0] } }),
       ...{ id: found.line.id, goods_info, page_url: goods_info.page_url },
-      ...{ plugin_data: {}, refund_price_text: centsText(paidOf(found.line)) },
-      refund_points: pointsFor(found.line, paidOf(found.line)),
+      ...{ plugin_data: {}, refund_price_text: centsText(mostFor(found.line)) },
+      refund_points: pointsFor(found.line, mostFor(found.line)),
       ...{ goods_status_list: goodsStates, cause_list: causes },
     },
   };
@@ -166,10 +173,10 @@ answer(applyForRefund, form, ({ asked: { id: of, refund_price, ...asked }, user 
     const type = asked.type as RefundType;
     if (type !== 2 && !causes.includes(asked.cause)) throw new Refusal('请选择退款原因');
     if (type === 3 && !goodsStates.includes(asked.goods_status)) throw new Refusal('请选择货物状态');
-    const paid = paidOf(found.line);
-    if (type !== 2 && !paid && !pointsFor(found.line, 0))
+    const most = mostFor(found.line);
+    if (type !== 2 && !most && !pointsFor(found.line, 0))
       throw new Refusal('该商品没有可退的金额，请选择换货');
-    const fault = type !== 2 && amountFault(refund_price, centsText(paid));
+    const fault = type !== 2 && amountFault(refund_price, centsText(most));
     if (fault) throw new Refusal(fault);
     const price = type === 2 ? 0 : Math.round(Number(refund_price) * 100);
     const refund = insert('mall_refunds', {
@@ -285,7 +292,7 @@ function sendOther({ id }: RefundRow, { id: order, send_type }: OrderRow) {
 function returnMoney({ id, line: of, type, price }: RefundRow, order: OrderRow) {
   const line = linesOf(order.id).find((one) => one.id === of)!;
   const paid = paidOf(line);
-  const part = paid ? price / paid : 1;
+  const part = paid ? price / paid : shareOf(line);
   const points = pointsFor(line, price);
   if (points) mallPoints.change(order.account, points, '商城订单退款退回', `order ${order.id}`);
   const refunded = payBack(order, [line], price, `refund ${id}`, part);

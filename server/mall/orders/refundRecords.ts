@@ -1,6 +1,9 @@
+import { deliveriesOf } from './delivery';
 import { findOrder, linesOf, partOf, sumOf, type LineRow } from './orderRecords';
 import type { Own } from '../sale';
 import { row, rows, table } from '../../base/database';
+import { settings } from '../../base/settings';
+import { timeOf } from '@/resources/base/format';
 import type { RefundType } from '@/resources/mall/refund';
 
 /** Somebody asks something back for a line of an order. */
@@ -58,6 +61,18 @@ export const heldIn = (sign: string, own: Own, goods: number, account?: number) 
       ...[goods, sign, JSON.stringify(own), account ?? null],
     ).map(({ attr, num }) => [attr, num]),
   );
+
+/**
+ * How many deliveries of what comes several times can go back, and of how many: not those that had come too long before
+ * that was asked.
+ */
+export function returnableOf({ id, order_id }: LineRow) {
+  const refund = row<RefundRow>('SELECT * FROM mall_refunds WHERE line = ? AND status <> 4', id);
+  const since = (refund ? timeOf(refund.asked_at) : Date.now()) - settings.afterSales;
+  const all = deliveriesOf(order_id).filter(({ is_delay }) => !is_delay);
+  const some = all.filter(({ received_at }) => !received_at || timeOf(received_at) > since);
+  return { all: all.length, some: some.length };
+}
 
 /** Sums up something of an order's lines, of each as much as is still paid for it. */
 export function sumKept(order: number, of: (line: LineRow) => number) {

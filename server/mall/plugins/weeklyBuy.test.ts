@@ -2,7 +2,6 @@ import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import './weeklyBuy';
 import '../orders/cart';
 import '../orders/order';
-import '../orders/refund';
 import { openDatabase, row, rows, run } from '../../base/database';
 import { wait } from '../../base/due';
 import { settings } from '../../base/settings';
@@ -20,8 +19,10 @@ import {
 } from '../../../tests/mallBuyer';
 import { person } from '../../../tests/person';
 import { deliveriesOf } from '../orders/delivery';
+import { sendNext } from '../orders/office';
 import { handOver } from '../orders/orderSteps';
-import { findOrder } from '../orders/orderRecords';
+import { findOrder, linesOf } from '../orders/orderRecords';
+import { agreeToRefund, endRefund } from '../orders/refund';
 import { orderDetail, pickupCode } from '@/resources/mall/order';
 import { confirmPeriod, weeklyOf } from '@/resources/mall/plugins/weeklyBuy';
 import {
@@ -33,7 +34,7 @@ import {
   type WeeklyBuyPeriod,
   type WeeklyDetail,
 } from '@/resources/mall/plugins/weeklyBuyGoods';
-import { callOff } from '@/resources/mall/refund';
+import { applyForRefund, callOff, refundable, type Refundable } from '@/resources/mall/refund';
 
 let me: MallBuyer;
 let flowers: Kind;
@@ -71,6 +72,8 @@ const stands = (order = me.last()) =>
   deliveriesOf(order)
     .map(({ is_send, is_confirm, is_delay }) => is_delay || ['-', 's', 'r'][is_send + is_confirm])
     .join('');
+const sold = () =>
+  row<{ sold: number }>('SELECT sold FROM mall_weekly_goods WHERE goods = ?', flowers.goods)!.sold;
 const days = () => deliveriesOf(me.last()).map(({ day }) => day.slice(5));
 const at = (week_number: number) => ({ order_id: me.last(), week_number });
 const put = (number: number, operate: 'delay' | 'cancel') =>
@@ -132,14 +135,52 @@ test('putting off two and taking the first back leaves nothing that is put off t
   expect([stands(), days().at(-1)]).toEqual(['1----', '01-23']);
 });
 
+test('once a later one has left, putting off can’t be taken back any more', async () => {
+  await buy();
+  await put(2, 'delay');
+  for (let more = 4; more; more--) sendNext(me.last());
+  expect((await look(2)).is_delay).toBe(2);
+  expect(await put(2, 'cancel')).toBe('后面的一期已发货，不能取消顺延');
+  expect(stands()).toBe('r1rrs');
+});
+
+test('what came longer ago can’t be asked back with the last one', async () => {
+  const { money } = me.has();
+  await buy();
+  until('2027-01-16');
+  await receive(4);
+  const [line] = linesOf(me.last());
+  const most = async () => {
+    const { detail } = await me.askMall(refundable, { id: line!.id });
+    return (detail as Refundable).refund_price_text;
+  };
+  // The second of them counts as received when the third one left, a week ago.
+  expect([stands(), await most()]).toEqual(['rrrr', '59.80']);
+  const ask = (refund_price: string) =>
+    me.askMall(applyForRefund, {
+      ...{ id: line!.id, type: 1, goods_status: '', refund_price, ...unwanted },
+    }) as Promise<unknown>;
+  expect(await ask('59.81')).toBe('最多可退款59.80元');
+  await ask('59.80');
+  const { id } = row<{ id: number }>('SELECT id FROM mall_refunds WHERE line = ?', line!.id)!;
+  agreeToRefund(id);
+  run('UPDATE mall_refunds SET is_send = 1 WHERE id = ?', id);
+  sleep(settings.afterSales);
+  endRefund(id);
+  expect([me.has().money, left(flowers)]).toEqual([money - 59_80, 7]);
+});
+
 test('before the first one leaves all of it can be called off, and later no more', async () => {
   const before = { ...me.has(), orders: 1, flowers: left(flowers) };
+  const soldBefore = sold();
   await buy();
+  expect(sold()).toBe(soldBefore + 1);
   await put(1, 'delay');
   await often(() => me.askMall(callOff, { id: me.last(), ...unwanted }) as Promise<unknown>);
   expect(await put(2, 'delay')).toBe('该订单现在不能顺延');
   officeWorks();
   expect({ ...me.has(), flowers: left(flowers) }).toEqual(before);
+  expect(sold()).toBe(soldBefore);
   until('2027-01-09');
   expect(stands()).toBe('1----');
   expect(await receive(2)).toBe('该期商品还未发货，无法确认收货');
@@ -262,6 +303,12 @@ test('the demo resident has orders before the first, in the middle, and with the
     id,
   );
   expect(orders.map((order) => stands(order.id))).toEqual(['rrs', 'rs1--', '----']);
+  // Each month on the same day, until yesterday.
+  expect(deliveriesOf(orders[0]!.id).map(({ day }) => day)).toEqual([
+    '2026-10-23',
+    '2026-11-23',
+    '2026-12-23',
+  ]);
   const resident = person(demo.resident);
   const { detail } = await resident.askMall(orderDetail, { id: orders[1]!.id });
   expect(detail).toMatchObject({ status_text: '配送中' });

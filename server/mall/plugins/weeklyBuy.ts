@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { daysToChoose, firstDelivery, rhythmText, today, type Rhythm } from './weeklyDays';
+import { daysToChoose, deliveryDays, firstDelivery, rhythmText, today, type Rhythm } from './weeklyDays';
 import { delay, keptOf, plan, says, sign, type Kept } from './weeklyPeriods';
 import { findGoods, goodsToPick, shownGoods, type Counted } from '../goods/goods';
 import { goodsPageOf } from '../goods/goodsPage';
@@ -9,7 +9,8 @@ import { orderForm } from '../orders/checkoutForm';
 import type { Line } from '../orders/checkoutLines';
 import { deliveriesOf, planDeliveries } from '../orders/delivery';
 import { sendNext } from '../orders/office';
-import { findOrder, type LineRow } from '../orders/orderRecords';
+import { findOrder, linesOf } from '../orders/orderRecords';
+import { returnableOf } from '../orders/refundRecords';
 import '../people/address';
 import { takeChances } from '../people/chances';
 import { memberPricesOf } from '../people/member';
@@ -29,7 +30,13 @@ import { id, paging, whole } from '../../base/shapes';
 import { centsText, timeChange, timeOf } from '@/resources/base/format';
 import { dayOn } from '@/resources/mall/booking';
 import type { MallGoods } from '@/resources/mall/goods';
-import { dayText, weeklyDetail, weeklyIndex, weeklyRules } from '@/resources/mall/plugins/weeklyBuyGoods';
+import {
+  dayText,
+  weeklyDetail,
+  weeklyIndex,
+  weeklyRules,
+  type WeeklyBuyDay,
+} from '@/resources/mall/plugins/weeklyBuyGoods';
 
 const DAY = 86_400_000;
 
@@ -138,9 +145,10 @@ function keeps({ lines: [line] }: Pick<Sold, 'lines'>): Kept {
   };
 }
 
-/** As many pieces as an order has taken for all its periods. */
-const piecesOf = ({ order_id }: LineRow, num: number) =>
-  num * keptOf(findOrder(order_id)!).extra.weekly_buy.origin_week_number;
+const countSold = (order: number, sign: 1 | -1) => {
+  for (const { goods, num } of linesOf(order))
+    run('UPDATE mall_weekly_goods SET sold = sold + ? WHERE goods = ?', sign * num, goods);
+};
 
 join({
   deals: { name: '周期购', picture: 'periods', page: '/plugins/weekly_buy/index/index', place: 220 },
@@ -169,11 +177,15 @@ join({
         putAside(line.attr.id, line.num * groupOf(line).number, line.goods.name);
       },
       giveBack(line, num) {
-        putBack(line.attr, piecesOf(line, num));
+        putBack(line.attr, num * returnableOf(line).some);
       },
     },
     days: (sold) => plan(keeps(sold)),
-    paid: (order) => planDeliveries(order.id, plan(keptOf(order))),
+    paid(order) {
+      planDeliveries(order.id, plan(keptOf(order)));
+      countSold(order.id, 1);
+    },
+    frees: (order) => void (findOrder(order)!.is_pay && countSold(order, -1)),
     tells(line) {
       const { number } = groupOf(line);
       const first = firstDelivery(rhythmOf(termsOf(line.goods.id)!), chosenIn(line).week_key, today());
@@ -229,6 +241,7 @@ answerAll(weeklyRules, () => ({
     '商家没有按时发货的，这一期也会顺延，最后补送一期。',
     '下一期送出时，上一期视为已收货。最后一期收货后，整个订单完成。',
     '第一期送出以前可以取消订单，款项全部退回。第一期送出以后不能中途退款，余下的期数可以顺延。',
+    '最后一期送出后可以申请售后，收货已满7天的期数不再退款。',
     '可以使用会员价、优惠券和积分，不能和满减、会员卡折扣一起使用，也不支持货到付款。',
   ),
 }));
@@ -284,15 +297,18 @@ function sellByPeriods({ goods: start, groups, month = [], days = 0, label = '',
 }
 
 /** What somebody has ordered before the first start stands as if the servers had run. */
-function orderBefore({ goods: start, number, sent, last, ordered, off }: (typeof orderedByPeriods)[number]) {
+function orderBefore({ goods: start, number, sent, ordered, off }: (typeof orderedByPeriods)[number]) {
   const user = accountByPhone(demo.resident)!;
   const goods = named(start);
   const terms = termsOf(goods.id)!;
   const rhythm = rhythmOf(terms);
   const group = groupsOf(goods.id).find((one) => one.number === number)!;
   const kind = goodsToPick(goods, user, { sign }).attr.find(({ stock }) => stock >= number)!;
-  const [now] = daysToChoose(rhythm);
-  const line = { id: goods.id, goods_attr_id: kind.id, num: 1, group_id: group.id, week_key: now!.week_key };
+  const firstOf = ({ week_key }: WeeklyBuyDay, ago: number) =>
+    firstDelivery(rhythm, week_key, dayOn(today(), -ago));
+  const chosen = daysToChoose(rhythm).find((day) => firstOf(day, 3) === dayOn(today(), -1))!;
+  const { week_key, least_time } = chosen;
+  const line = { id: goods.id, goods_attr_id: kind.id, num: 1, group_id: group.id, week_key };
   const form = v.parse(orderForm, {
     list: [{ mch_id: goods.mch, send_type: 'express', goods_list: [line] }],
   });
@@ -303,11 +319,12 @@ function orderBefore({ goods: start, number, sent, last, ordered, off }: (typeof
   takeChances(causeOf(order));
   run('UPDATE mall_orders SET created_at = ? WHERE id = ?', timeChange(Date.now() - ordered * DAY), order);
   if (!sent) return;
-  const step = rhythm.week_type < 3 ? 7 * rhythm.week_type : 30;
-  planDeliveries(
-    order,
-    Array.from({ length: number }, (_, at) => dayOn(today(), (at + 1 - sent) * step - last)),
+  const first = firstOf(chosen, ordered);
+  run(
+    'UPDATE mall_order_lines SET goods_info = replace(goods_info, ?, ?) WHERE order_id = ?',
+    ...[`${dayText(least_time)}起`, `${dayText(first)}起`, order],
   );
+  planDeliveries(order, deliveryDays(rhythm, week_key, number, first));
   for (const { day } of deliveriesOf(order).slice(0, sent))
     sendNext(order, { sent: timeOf(`${day} 09:00:00`), pace: DAY / 6 });
   if (off) delay(order, off, 'delay');

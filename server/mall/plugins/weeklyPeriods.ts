@@ -43,8 +43,13 @@ export const plan = ({ rhythm, week_key, extra }: Kept) =>
     firstDelivery(rhythm, week_key, today()),
   );
 
-/** Putting off can be taken back until the day has come. */
-const delayOf = ({ is_delay, day }: DeliveryRow) => (is_delay === 1 && day <= today() ? 2 : is_delay);
+/** A later one has left: this one has lost its place. */
+const isPassed = ({ order_id, number }: DeliveryRow) =>
+  deliveriesOf(order_id).some((one) => one.is_send && one.number > number);
+
+/** Putting off can be taken back until the day has come, or the next one has left. */
+const delayOf = (delivery: DeliveryRow) =>
+  delivery.is_delay === 1 && (delivery.day <= today() || isPassed(delivery)) ? 2 : delivery.is_delay;
 
 /** How a delivery was brought, or handed over. */
 function expressOf(order: OrderRow, { id, is_send, received_at }: DeliveryRow): PeriodExpress | undefined {
@@ -86,7 +91,7 @@ export function says(order: OrderRow): SaidOfOrder {
   const { weekly_buy } = keptOf(order).extra;
   const all = deliveriesOf(order.id);
   const now = all.findLast(({ is_send }) => is_send) ?? all[0]!;
-  const isUnderWay = now.is_send && !order.is_send && !order.cancel_status;
+  const isUnderWay = now.is_send && !order.is_send && !order.cancel_status && order.send_type !== 'offline';
   return {
     extra: {
       weekly_buy: {
@@ -124,6 +129,7 @@ function shownPeriod(order: OrderRow, number: number): WeeklyBuyPeriod {
     },
     order: {
       ...{ is_sale: order.is_sale, new_status: order.cancel_status === 1 ? 2 : 0 },
+      waits: Number(!order.status || order.cancel_status === 2) as 0 | 1,
       is_confirm: order.is_confirm,
     },
     express: expressOf(order, delivery),
@@ -161,6 +167,7 @@ export const delay = (id: number, number: number, operate: 'delay' | 'cancel') =
     if (is_send) throw new Refusal('该期商品已发货，不能顺延');
     if (day <= today())
       throw new Refusal(is_delay ? '已过配送日，不能取消顺延' : '请在配送日前一天及以前顺延');
+    if (is_delay && isPassed(delivery)) throw new Refusal('后面的一期已发货，不能取消顺延');
     if (is_delay) putBack(delivery);
     else postpone(order, delivery, 1);
     // Another one is next.

@@ -73,6 +73,19 @@ test('all kinds count together, and every line knows its share to the cent', asy
   expect(bearLines.map((line) => line.total_original_price)).toEqual(['284.00', '726.00']);
 });
 
+test('pages name what the smallest order costs a piece, and fewer pieces than that are none', async () => {
+  const soap = await detail('泡沫洗手液');
+  expect(soap).toMatchObject({ min_number: 6, price_min: '18.90', attr: [{ price: '19.90' }] });
+  const listed = async () => {
+    const { list } = await me.askMall(wholesaleList, { cat_id: 0, page: 1, size: 100 });
+    return (list as MallGoods[]).find(({ id }) => id === soap.id);
+  };
+  expect(await listed()).toMatchObject({ price: '18.90' });
+  run('UPDATE mall_attrs SET stock = 5 WHERE goods = ?', soap.id);
+  expect([(await detail('泡沫洗手液')).goods_num, (await listed())!.goods_stock]).toEqual([0, 0]);
+  run('UPDATE mall_attrs SET stock = 21 WHERE goods = ?', soap.id);
+});
+
 test('the cart names the price of the order, and counts apart from single pieces', async () => {
   expect(await put(shirts, [12, 24])).toBe('添加成功');
   expect(await put(shirts, [6, 4])).toBe('添加成功');

@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { findGoods, goodsOf, shownGoods } from '../goods/goods';
+import { findGoods, goodsOf, shownGoods, type Counted } from '../goods/goods';
 import { goodsPageOf } from '../goods/goodsPage';
 import { changeCart, pieces } from '../orders/cart';
 import { sell } from '../orders/checkout';
@@ -9,9 +9,11 @@ import { join } from '../plugins';
 import { drawPosters } from '../posters/poster';
 import { all, type Buyer, type Offer, type Wanted } from '../sale';
 import { wholesaleSeeds } from '../seeds/wholesale';
+import type { AccountRow } from '../../base/accounts';
 import { answer, answerAll, Refusal } from '../../base/answer';
 import { insert, row, table, transaction } from '../../base/database';
 import { id, list, paging } from '../../base/shapes';
+import { centsText } from '@/resources/base/format';
 import { costInQuantity, leastText, type Wholesale } from '@/resources/mall/plugins/wholesale';
 import {
   addToWholesaleCart,
@@ -71,21 +73,41 @@ function offer(wanted: Wanted[], { user }: Buyer) {
     const terms = termsOf(goods);
     if (!terms) continue;
     const lines = wanted.filter((one) => one.goods.id === goods);
+    const { stock } = row<{ stock: number }>(
+      'SELECT sum(stock) AS stock FROM mall_attrs WHERE goods = ?',
+      goods,
+    )!;
     const cents = spread(terms, lines, ({ usual }) => usual);
     const member = spread(terms, lines, ({ goods, usual }) => pays(goods, usual));
     lines.forEach((line, at) =>
-      offers.set(line, { cents: cents[at]!, member: member[at]!, least: terms.rise_num }),
+      offers.set(line, {
+        ...{ cents: cents[at]!, member: member[at]!, least: terms.rise_num },
+        // Fewer than one can have are none.
+        ...(stock < terms.rise_num && { left: 0 }),
+      }),
     );
   }
   return wanted.map((one) => offers.get(one));
 }
+
+/** Pages and lists name what a piece costs in the smallest order. */
+function inSmallest<T extends { id: number }>(goods: T, ...prices: (keyof T)[]): T {
+  const terms = termsOf(goods.id)!;
+  const told = prices.map((price) => {
+    const cents = Math.round(Number(goods[price]) * 100);
+    return [price, centsText(costInQuantity(terms, cents, 1, terms.rise_num))];
+  });
+  return { ...goods, ...Object.fromEntries(told) };
+}
+const shown = (found: Counted[], user?: AccountRow) =>
+  shownGoods(found, user, sign).map((goods) => inSmallest(goods, 'price', 'level_price'));
 
 join({
   deals: { name: '批发', picture: sign, page: '/plugins/wholesale/index/index', place: 210 },
   list: {
     name: sign,
     where: () => 'id IN (SELECT goods FROM mall_wholesale)',
-    shown: (found, user) => shownGoods(found, user, sign),
+    shown,
   },
   sale: {
     ...{ sign, offer, counts: { ...all, card: false } },
@@ -111,7 +133,7 @@ answerAll(wholesaleList, v.object({ cat_id: id(), ...paging }), ({ asked, user }
     ...[cat_id, size, (page - 1) * size],
   );
   return {
-    list: shownGoods(found, user, sign),
+    list: shown(found, user),
     pagination: { page_count: Math.ceil(count / size) },
     banner: '/images/mall/wholesale/banner.png',
   };
@@ -119,7 +141,8 @@ answerAll(wholesaleList, v.object({ cat_id: id(), ...paging }), ({ asked, user }
 
 answerAll(wholesaleDetail, v.object({ id: id() }), ({ asked, user }) => {
   if (!termsOf(asked.id)) throw new Refusal('该商品没有批发', 404);
-  return { detail: goodsPageOf(asked.id, user, { sign }) as WholesaleGoods };
+  const goods = goodsPageOf(asked.id, user, { sign }) as WholesaleGoods;
+  return { detail: inSmallest(goods, 'price_min', 'price_max', 'price_member_min', 'price_member_max') };
 });
 
 const taken = v.object({ attr: list(v.object({ id: id(), number: pieces }), 1000) });

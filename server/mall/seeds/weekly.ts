@@ -65,11 +65,11 @@ export const weeklySeeds: WeeklySeed[] = [
 ];
 
 /**
- * What the demo resident has ordered by periods: how many have been on their way, the last of them so many days ago. `off`
- * is the one that was put off.
+ * What the demo resident has ordered by periods, so many days ago: how many have been on their way, the last of them since
+ * yesterday. `off` is the one that was put off.
  */
 export const orderedByPeriods = [
-  { goods: '每日坚果大罐装', number: 3, sent: 3, last: 1, ordered: 66 },
-  { goods: '现摘蜜橘', number: 4, sent: 2, last: 1, ordered: 11, off: 3 },
-  { goods: '每周鲜花', number: 4, sent: 0, last: 0, ordered: 0.4 },
+  { goods: '每日坚果大罐装', number: 3, sent: 3, ordered: 66 },
+  { goods: '现摘蜜橘', number: 4, sent: 2, ordered: 11, off: 3 },
+  { goods: '每周鲜花', number: 4, sent: 0, ordered: 0.4 },
 ];

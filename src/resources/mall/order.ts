@@ -158,10 +158,11 @@ export const totalText = ({ plugin_data: { exchange_count, price_name }, total_p
 
 /** How an order stands, in a word and in colour; an unpaid one says it by its buttons. */
 export function orderLook(order: MallOrder): { text: string; tone: Tone } {
-  const { status, is_confirm, is_sale, is_send, status_text } = order;
+  const { status, is_confirm, is_sale, send_type, status_text } = order;
   if (isClosed(order)) return { text: '已关闭', tone: 'ended' };
   if (!status) return { text: textBefore(order), tone: 'waiting' };
-  return { text: status_text, tone: is_confirm || is_sale ? 'done' : is_send ? 'moving' : 'waiting' };
+  const isMoving = order.is_send || (send_type !== 1 && deliveriesOf(order)?.sent);
+  return { text: status_text, tone: is_confirm || is_sale ? 'done' : isMoving ? 'moving' : 'waiting' };
 }
 
 /** What its buyer can do with an order in a list. */

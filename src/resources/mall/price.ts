@@ -25,11 +25,13 @@ export const rangeText = (least: string, most: string) => `¥${least}${least ===
 /** What this person pays for the chosen kind, or for all of them as long as none is chosen. */
 export function askedFor(goods: GoodsToPick, attr?: GoodsAttr) {
   // A currency of its own comes with the price of the kind, or of the cheapest one.
-  if (saleOf(goods.sign)?.price) return priceContent({ ...goods, ...attr });
+  const { price, priceFrom } = saleOf(goods.sign) ?? {};
+  if (price?.({ ...goods, ...attr })) return priceContent({ ...goods, ...attr });
   if (attr) return `¥${priceOf(goods, attr)}`;
   const [least, most] =
     goods.level_show === 1
       ? [goods.price_member_min, goods.price_member_max]
       : [goods.price_min, goods.price_max];
+  if (priceFrom) return `¥${withCard(goods, least)}${priceFrom}`;
   return rangeText(withCard(goods, least), withCard(goods, most));
 }

@@ -25,7 +25,8 @@ export interface Bundle<Line> {
 
 /** How far something is that comes several times. */
 export interface Deliveries {
-  count: number;
+  /** How many were paid for. */
+  bought: number;
   /** The last one that has left, or was handed over; 0 before the first. */
   sent: number;
   /** The day of the next one. */
@@ -78,6 +79,8 @@ export interface SaleEntry {
   says?(goods: Marked): string | undefined;
   /** What it asks beside money: "100积分" */
   price?(goods: Marked): string;
+  /** Stands after the least price, where more than the kind is chosen that changes it. */
+  priceFrom?: string;
   /** A bar in lists shows how much is gone. */
   showsSold?: true;
   /** Its goods outlast it, and can be kept as favourites. */

@@ -46,7 +46,7 @@ export interface Period {
 export interface WeeklyBuy {
   /** How many periods it has, which is also the number of the last one. */
   week_number: number;
-  /** Over how many periods the freight is spread. */
+  /** How many of them were bought; the others come for those that were put off. */
   origin_week_number: number;
   /** 0: the freight is paid for each period. */
   freight_type: 0 | 1;
@@ -76,6 +76,7 @@ export const weeklyBuy: SaleEntry = {
   tag: '周期购',
   says: ({ type_name }) => type_name,
   price: ({ price_content = '' }) => (price_content === '免费' ? price_content : ''),
+  priceFrom: '/期起',
   linePrice: ({ plugin: { week_number } = {}, total_original_price }) =>
     week_number ? `¥${moneyText(Number(total_original_price) / week_number)} x ${week_number}期` : undefined,
   orders: {
@@ -84,7 +85,7 @@ export const weeklyBuy: SaleEntry = {
       const now = weekly?.now_express;
       return (
         weekly && {
-          count: weekly.week_number,
+          bought: weekly.origin_week_number,
           sent: now?.is_send ? now.week_number : 0,
           next: weekly.send_time,
           isWhole: isWhole(order),

@@ -33,6 +33,8 @@ test.each<[Partial<WeeklyBuyPeriod>, Partial<WeeklyBuyPeriod['order']>, string, 
   [{ is_send: 1 }, {}, '待收货', true, false],
   [{ is_send: 1, is_confirm: 1 }, {}, '已收货', false, false],
   [{}, { new_status: 2 }, '已关闭', false, false],
+  [{}, { waits: 1 }, '待发货', false, false],
+  [{ is_delay: 2 }, { is_confirm: 1 }, '已顺延', false, false],
   [{ is_send: 1 }, { is_sale: 1 }, '已完成', false, false],
 ])('%o in an order %o is %s', (period, order, text, receives, comes) => {
   const one = {

@@ -67,6 +67,13 @@ export const kindsIn = ({ attr }: Pick<GoodsDetail, 'attr'>, group?: WeeklyBuyGr
     return of ? { ...kind, ...of, stock: Math.floor(kind.stock / group.number) } : kind;
   });
 
+/** Whether a piece for each period of a group is left: of a kind, or of any. */
+export const isThereFor = (
+  { attr }: Pick<GoodsDetail, 'attr'>,
+  { number }: WeeklyBuyGroup,
+  kind?: Pick<GoodsAttr, 'id'>,
+) => attr.some(({ id, stock }) => stock >= number && (!kind || id === kind.id));
+
 /** What all periods cost together. */
 export const subtotal = (
   goods: Pick<GoodsDetail, 'level_show'>,
@@ -75,8 +82,8 @@ export const subtotal = (
   num: number,
 ) => moneyText(kind ? (Math.round(Number(priceOf(goods, kind)) * 100) * number * num) / 100 : 0);
 
-/** One first delivery is told; where there are many days, one sees them all instead. */
-export const tellsFirst = ({ week_type, type_list }: WeeklyDetail['plugin']) =>
+/** The rhythm's name says when all of it comes; of many days of the month it doesn't. */
+export const tellsAll = ({ week_type, type_list }: WeeklyDetail['plugin']) =>
   Boolean(week_type) && (week_type < 6 || (week_type === 6 && type_list.length < 6));
 
 export const weeklyIndex = mall<
@@ -129,7 +136,13 @@ export interface WeeklyBuyPeriod {
     goods_attr: { cover_pic: string; name: string; number: number; week_number: number };
     attr_list: { attr_group_name: string; attr_name: string }[];
   };
-  order: { is_sale: 0 | 1; new_status: number; is_confirm: 0 | 1 };
+  order: {
+    is_sale: 0 | 1;
+    new_status: number;
+    is_confirm: 0 | 1;
+    /** 1: nobody has paid yet, or the shop is asked to call it off. */
+    waits?: 0 | 1;
+  };
   express?: PeriodExpress;
 }
 
@@ -148,6 +161,7 @@ const reads = numbersIn(
     'week_number',
     'is_sale',
     'new_status',
+    'waits',
   ],
 );
 export const periodDetail = mall<PeriodAsked, WeeklyBuyPeriod>('weekly_buy.express_detail', { reads });
@@ -158,16 +172,17 @@ export const periodForOffice = mall<PeriodAsked, WeeklyBuyPeriod>('weekly_buy.ad
 export const delayPeriod = mall<PeriodAsked & { operate: 'delay' | 'cancel' }>('weekly_buy.delay');
 
 /** The order goes on: periods can be received, and put off. */
-const isOpen = ({ order }: WeeklyBuyPeriod) => order.new_status < 2 && !order.is_confirm && !order.is_sale;
+const isOpen = ({ order }: WeeklyBuyPeriod) =>
+  order.new_status < 2 && !order.waits && !order.is_confirm && !order.is_sale;
 
 export const canReceive = (period: WeeklyBuyPeriod) =>
   Boolean(period.is_send && !period.is_confirm && isOpen(period));
 export const isToCome = (period: WeeklyBuyPeriod) => !period.is_send && isOpen(period);
 
 /** How a period stands, in a word. */
-export function periodText({ order, is_send, is_confirm }: WeeklyBuyPeriod) {
+export function periodText({ order, is_send, is_confirm, is_delay }: WeeklyBuyPeriod) {
   if (order.is_sale) return '已完成';
   if (order.new_status > 1) return '已关闭';
-  if (!is_send) return '待发货';
+  if (!is_send) return is_delay && order.is_confirm ? '已顺延' : '待发货';
   return is_confirm ? '已收货' : '待收货';
 }
