@@ -129,6 +129,7 @@ export function inRounds({ sign, turns, at, price }: Rounds) {
   const sale: Sale = {
     sign,
     counts: { ...all, card: false },
+    replaces: ['most'],
     // What is bought at once is bought in the round that runs.
     own: v.pipe(
       v.unknown(),

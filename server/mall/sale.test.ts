@@ -308,6 +308,24 @@ test('points with money, a price for any three, and one for all pieces together 
   expect((await me.preview([all])).total_price).toBe('89.99');
 });
 
+test('what one person may have counts over all sales together, but for those with a limit of their own', async () => {
+  begin('dear', { offer: (wanted) => wanted.map(({ num }) => ({ cents: 50_00 * num })) });
+  begin('oneEach', {
+    replaces: ['most'],
+    offer: (wanted) => wanted.map(({ num }) => ({ cents: 5_00 * num, limit: { most: 1, rest: 1 } })),
+  });
+  run('UPDATE mall_goods SET most = 2 WHERE id = ?', ours.goods);
+  run('UPDATE mall_attrs SET stock = 9 WHERE id = ?', ours.id);
+  const buy = (num: number, sale = '') => me.submit([me.shop(ours, num)], {}, sale);
+  await buy(1, 'oneEach');
+  await buy(1, 'dear');
+  for (const sale of ['', 'dear']) expect(await buy(2, sale)).toMatch('每人限购2');
+  await buy(1);
+  expect(await buy(1, 'dear')).toMatch('每人限购2');
+  expect(me.orders()).toHaveLength(3);
+  run('UPDATE mall_goods SET most = 0 WHERE id = ?', ours.goods);
+});
+
 test('what comes three times is chosen by line, sent day by day and received one by one', async () => {
   const day = (days: number) => dateText(new Date(Date.now() + days * DAY));
   begin('byWeek', {

@@ -37,7 +37,7 @@ export interface Offer {
   integral?: number;
   /** How many pieces the sale has left of this kind; it can have fewer than the stock. */
   left?: number;
-  /** How many of these goods one person can have in it, and how many this one still can. */
+  /** How many of these goods one person can have in it, and how many this one still can; such a sale replaces 'most'. */
   limit?: { most: number; rest: number };
   /** How many of them, of whichever kinds, it takes to order any. */
   least?: number;

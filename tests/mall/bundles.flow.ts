@@ -12,13 +12,15 @@ test('a visitor puts a bundle together, registers on the way, and finds it in th
   await expect(page.getByRole('dialog', { name: '套餐商品' }).getByRole('listitem')).toHaveCount(4);
   await page.getByRole('button', { name: '去购买套餐' }).click();
 
-  await top(page).getByRole('listitem').filter({ hasText: '加厚毛圈袜' }).getByRole('checkbox').click();
+  for (const hasText of ['加厚毛圈袜', '防滑短靴'])
+    await top(page).getByRole('listitem').filter({ hasText }).getByRole('checkbox').click();
   await button('立即购买').click();
-  // The coat comes in kinds.
+  // Coat and boots come in kinds, and are asked for one after the other.
   for (const name of ['焦糖棕', 'L']) await picker.getByRole('button', { name, exact: true }).click();
   await picker.getByRole('button', { name: '确定' }).click();
+  await picker.getByRole('button', { name: '38', exact: true }).click();
   const sum = await top(page).locator('footer .price').innerText();
-  await button('立即购买').click();
+  await picker.getByRole('button', { name: '确定' }).click();
 
   await expect(top(page)).toContainText('搭配套餐');
   await expect(top(page).locator('footer .sum')).toContainText(sum.replace(/\s/g, '').slice(1));

@@ -3,7 +3,7 @@ import { goodsOf, goodsToPick } from '../goods/goods';
 import { bySale, costsOf, lineOf, offersFor, pictureOf, whyNotLines, type Line } from './checkoutLines';
 import { shopOf, waysOf, whyClosed } from '../goods/shops';
 import { saleOf } from '../sale';
-import type { AccountRow } from '../../base/accounts';
+import { onJoin, type AccountRow } from '../../base/accounts';
 import { answer, answerAll, Refusal } from '../../base/answer';
 import { row, rows, run, table, transaction } from '../../base/database';
 import { id, list, whole } from '../../base/shapes';
@@ -26,6 +26,17 @@ table(`CREATE TABLE mall_cart (
   attr INTEGER NOT NULL REFERENCES mall_attrs, num INTEGER NOT NULL CHECK (num > 0),
   sign TEXT NOT NULL DEFAULT '', own TEXT NOT NULL DEFAULT '{}', UNIQUE (account, attr, sign, own)
 );`);
+
+/** Pieces that two accounts of one person have put aside lie together; `place` has the columns that keep them apart. */
+export const joinPieces = (cart: string, place: string) =>
+  onJoin((from, into) =>
+    run(
+      `INSERT INTO ${cart} (account, ${place}, num) SELECT ?, ${place}, num FROM ${cart} WHERE account = ?
+       ON CONFLICT DO UPDATE SET num = num + excluded.num`,
+      ...[into, from],
+    ),
+  );
+joinPieces('mall_cart', 'attr, sign, own');
 
 /** How many pieces lie in somebody's cart. */
 export const piecesOf = (account: number) =>

@@ -1,3 +1,4 @@
+import { saleOf } from '../sale';
 import type { AccountRow } from '../../base/accounts';
 import { Refusal } from '../../base/answer';
 import { row, rows, run, table } from '../../base/database';
@@ -162,13 +163,16 @@ export const paidFor = (order: number) =>
     order,
   )!.cents;
 
-/** How many pieces of some goods stand in somebody's orders; those of a sale count for its own limits. */
+/** How many pieces of some goods stand in somebody's orders; those of a sale with limits of its own count just there. */
 export const boughtBy = (account: number, goods: number) =>
-  row<{ num: number }>(
-    `SELECT coalesce(sum(num), 0) AS num FROM mall_order_lines JOIN mall_orders ON mall_orders.id = order_id
-     WHERE goods = ? AND account = ? AND cancel_status <> 1 AND mall_order_lines.sign = ''`,
-    ...[goods, account],
-  )!.num;
+  sumOf(
+    rows<{ sign: string; num: number }>(
+      `SELECT line.sign, sum(num) AS num FROM mall_order_lines AS line JOIN mall_orders ON mall_orders.id = order_id
+       WHERE goods = ? AND account = ? AND cancel_status <> 1 GROUP BY line.sign`,
+      ...[goods, account],
+    ),
+    ({ sign, num }) => (saleOf(sign).replaces?.includes('most') ? 0 : num),
+  );
 
 /** The goods of a line, as they were when they were ordered. */
 export function orderedGoods({ goods_info, num, cost, integral }: LineRow): OrderedGoods {

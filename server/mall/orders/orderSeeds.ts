@@ -54,8 +54,8 @@ interface Seed {
   /** How many are booked, more than a week ahead. */
   nights?: number;
   sign?: string;
-  /** What a piece costs in that sale, in cents, where that isn't the usual price. */
-  price?: number;
+  /** What a piece of each costs in that sale, in cents, where that isn't the usual price. */
+  prices?: number[];
   keeps?: MallOrder['plugin_data'] & Partial<Pick<MallOrder, 'exchange_code'>>;
   /** What was asked when it was ordered, by line. */
   forms?: [form_id: number, entries: FormEntry[]][];
@@ -105,6 +105,7 @@ const bought: Seed[] = [
   {
     goods: { 羊毛围巾手套礼盒: 1, 触屏针织手套: 1, 加厚毛圈袜: 1, 桂花香薰蜡烛: 1, 玫瑰手工皂: 1 },
     ...{ stage: 'received', days: 6, sign: 'composition', parcels: [[[0, 1, 2, 3, 4]]] },
+    prices: [77_00, 24_90, 29_90, 39_00, 22_00],
     keeps: {
       bundles: [
         { type: 1, size: 3 },
@@ -113,7 +114,7 @@ const bought: Seed[] = [
     },
   },
   {
-    ...{ goods: { 双层便当盒: 1 }, stage: 'sent', days: 2, sign: 'integral_mall', price: 29_00 },
+    ...{ goods: { 双层便当盒: 1 }, stage: 'sent', days: 2, sign: 'integral_mall', prices: [29_00] },
     parcels: [[[0]]],
     keeps: { exchange_count: 200, price_name: '积分' },
   },
@@ -180,12 +181,12 @@ function add(seed: Seed) {
   const { id: account, name, phone: mobile } = accountByPhone(demo.resident)!;
   const { way = 'express', road = 'alipay', coupon = 0, points = 0, freight = 0, sign = '' } = seed;
   const at = Date.now() - seed.days * DAY;
-  const lines = Object.entries(seed.goods).map(([start, num]) => {
+  const lines = Object.entries(seed.goods).map(([start, num], place) => {
     const [goods] = findGoods('instr(name, ?) = 1', start);
     const pick = goodsToPick(goods!);
     const attr = pick.attr.find(({ stock }) => stock) ?? pick.attr[0]!;
     const stay = seed.nights ? stayFor(pick, attr, seed.nights) : undefined;
-    const cost = (seed.price ?? Math.round(Number(stay?.price ?? attr.price) * 100)) * num;
+    const cost = (seed.prices?.[place] ?? Math.round(Number(stay?.price ?? attr.price) * 100)) * num;
     return { goods: goods!, pick, attr, num, stay, cost };
   });
   const isCode = sign === 'exchange_claim';
@@ -231,7 +232,7 @@ function add(seed: Seed) {
       ...{ order_id: order, sign, goods: goods.id, attr: attr.id, num, cost, reduced, coupon, points, paid },
       goods_info: JSON.stringify({
         ...{ name: pick.name, cover_pic: pick.cover_pic, attr_list: attr.attr_list },
-        page_url: seed.price ? pageIn(sign, goods.id) : pick.page_url,
+        page_url: seed.prices ? pageIn(sign, goods.id) : pick.page_url,
         goods_attr: {
           id: attr.id,
           pic_url: pick.cover_pic,

@@ -124,7 +124,7 @@ join({
     pageOf: (goods) => `/plugins/advance/detail/detail?id=${goods}`,
     counts: { ...all, card: false },
     // They can be had before they are on sale, and after.
-    replaces: ['on the shelf', 'start of sale'],
+    replaces: ['on the shelf', 'start of sale', 'most'],
     offer: (wanted, buyer) => wanted.map((one) => offerFor(one, buyer)),
     whyNot: whyNoRest,
     prepaid(sold) {

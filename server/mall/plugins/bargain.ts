@@ -173,7 +173,7 @@ join({
     sign,
     pageOf: (goods) => `/plugins/bargain/goods/goods?goods_id=${goods}`,
     counts: { ...all, member: false, card: false, reduction: false },
-    replaces: ['least'],
+    replaces: ['least', 'most'],
     offer: (wanted, buyer) => wanted.map((one) => offerFor(one, buyer)),
     whyNot: whyNotOrder,
     uses(sold, order) {

@@ -12,7 +12,7 @@ import { mallMoney } from '../../base/payments';
 import { confirmOrder } from '@/resources/mall/order';
 import { refundable } from '@/resources/mall/refund';
 import type { GoodsInBundle } from '@/resources/mall/plugins/composition';
-import { bundleDetail, bundleList } from '@/resources/mall/plugins/composition';
+import { bundleDetail, bundleList, whyNotTaken } from '@/resources/mall/plugins/composition';
 
 let me: MallBuyer;
 beforeAll(() => openDatabase());
@@ -93,4 +93,27 @@ test('a bundle is found by its goods as long as all of them are there', async ()
   run('UPDATE mall_attrs SET stock = 0 WHERE goods = ?', goods[1]!.id);
   expect(await names('小鱼')).toEqual([]);
   expect((await names()).length).toBeGreaterThanOrEqual(5);
+});
+
+test('what can’t be had counts neither for a bundle’s least price nor for what it saves', async () => {
+  const id = named('雪天出门这样穿');
+  const [coat, ...others] = await goodsIn(id);
+  const [first, second] = others.sort((one, other) => Number(one.price_min) - Number(other.price_min));
+  const told = async () => {
+    const { min_composition_price: least, max_discount: saved } = (
+      await askMall(bundleDetail, { composition_id: id })
+    ).bundle;
+    return [Number(least) - Number(coat!.price_min), Number(saved)].map((yuan) => yuan.toFixed(2));
+  };
+  run('UPDATE mall_attrs SET price = 100 WHERE id = ?', coat!.attr.find(({ stock }) => !stock)!.id);
+  expect(await told()).toEqual([first!.price_min, '47.00']);
+  run('UPDATE mall_goods SET onShelf = 0 WHERE id = ?', first!.id);
+  expect(await told()).toEqual([second!.price_min, (47 - Number(first!.off)).toFixed(2)]);
+  run('UPDATE mall_goods SET onShelf = 1 WHERE id = ?', first!.id);
+});
+
+test('the first bundles hold nothing that can’t be had', async () => {
+  const { list } = await askMall(bundleList, { page: 1, size: 50 });
+  const goods = await Promise.all(list.map(({ id }: { id: number }) => goodsIn(id)));
+  expect(goods.flat().filter((one) => whyNotTaken({ goods: one }))).toEqual([]);
 });

@@ -55,25 +55,39 @@ const goodsIn = ({ id }: Bundle) =>
 /** A piece is never free. */
 const inBundle = (usual: number, off: number) => Math.max(1, usual - off);
 
+const canBeHad = ({ onShelf, stock }: Counted) => Boolean(onShelf && stock);
+
 /** Whether some of it can be bought: all of a fixed one, or the first goods of a free one with any other. */
 function isThere({ type }: Bundle, goods: Counted[]) {
-  const [host, ...others] = goods.map(({ onShelf, stock }) => Boolean(onShelf && stock));
+  const [host, ...others] = goods.map(canBeHad);
   return host && (type === 1 ? others.every(Boolean) : others.some(Boolean));
 }
 
-const contents = (bundle: Bundle) => goodsIn(bundle).map(({ goods, off }) => ({ ...goodsOf(goods), off }));
+/** The goods of a bundle, with what the kinds that are left of them cost in it; where none is, what all of them cost. */
+const contents = (bundle: Bundle) =>
+  goodsIn(bundle).map(({ goods: id, off }) => {
+    const goods = goodsOf(id);
+    const { lowest, highest } = row<{ lowest: number; highest: number }>(
+      'SELECT min(price) AS lowest, max(price) AS highest FROM mall_attrs WHERE goods = ? AND stock >= ?',
+      ...[id, Math.min(1, goods.stock)],
+    )!;
+    return { ...goods, off, lowest: inBundle(lowest, off), highest: inBundle(highest, off) };
+  });
 
-const shown = (bundle: Bundle, goods = contents(bundle)): Composition => ({
-  ...bundle,
-  cover_pic_list: goods.map(({ cover }) => cover),
-  min_composition_price: centsText(
-    leastFor(
-      bundle.type,
-      goods.map(({ cheapest: price, off }) => ({ price, off })),
+function shown(bundle: Bundle, goods = contents(bundle)): Composition {
+  const chosenFrom = isThere(bundle, goods) ? goods.filter(canBeHad) : goods;
+  return {
+    ...bundle,
+    cover_pic_list: goods.map(({ cover }) => cover),
+    min_composition_price: centsText(
+      leastFor(
+        bundle.type,
+        chosenFrom.map(({ lowest }) => lowest),
+      ),
     ),
-  ),
-  max_discount: centsText(sumOf(goods, ({ off }) => off)),
-});
+    max_discount: centsText(sumOf(chosenFrom, ({ off }) => off)),
+  };
+}
 
 /** Bundles that can be had, by a condition of ours. */
 const openBundles = (where: string, ...values: (string | number)[]) =>
@@ -165,16 +179,10 @@ answerAll(bundleList, v.object({ ...paging, keyword: text() }), ({ asked }) => {
   const { list, pagination } = mallPageOf(found, asked);
   return {
     list: list.map(({ bundle, goods }) => {
-      const inside = goods.map(({ id, name, cover, off }): BundledGoods => {
-        const { dearest, cheapest } = row<{ dearest: number; cheapest: number }>(
-          'SELECT max(price) AS dearest, min(price) AS cheapest FROM mall_attrs WHERE goods = ?',
-          id,
-        )!;
-        return {
-          ...{ id, goods_id: id, name, cover_pic: cover },
-          ...{ min_price: centsText(inBundle(cheapest, off)), max_price: centsText(inBundle(dearest, off)) },
-        };
-      });
+      const inside = goods.map(({ id, name, cover, lowest, highest }): BundledGoods => ({
+        ...{ id, goods_id: id, name, cover_pic: cover },
+        ...{ min_price: centsText(lowest), max_price: centsText(highest) },
+      }));
       const hosts = bundle.type === 2 ? 1 : 0;
       return { ...shown(bundle, goods), host_list: inside.slice(0, hosts), goods_list: inside.slice(hosts) };
     }),
@@ -190,7 +198,10 @@ answerAll(bundleDetail, v.object({ composition_id: id(), goods_id: id() }), ({ a
   return {
     bundle: {
       ...shown(bundle, goods),
-      goods: goods.map((one) => ({ ...goodsToPick(one, user, within), off: centsText(one.off) })),
+      goods: goods.map(({ off, lowest, highest, ...one }) => ({
+        ...goodsToPick(one, user, within),
+        ...{ price_min: centsText(lowest), price_max: centsText(highest), off: centsText(off) },
+      })),
     },
     others: bundlesWith(asked.goods_id).filter(({ id }) => id !== bundle.id),
   };

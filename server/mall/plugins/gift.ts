@@ -65,8 +65,8 @@ const isGift = (goods: number) => row(`SELECT 1 FROM mall_goods WHERE id = ? AND
 
 function offerFor({ goods, usual, num }: Wanted, user?: AccountRow): Offer | undefined {
   if (!isGift(goods.id)) return;
-  if (!goods.most || !user) return { cents: usual * num };
-  const given = sumOf([...heldIn(sign, {}, goods.id, user.id).values()], (pieces) => pieces);
+  if (!goods.most) return { cents: usual * num };
+  const given = user ? sumOf([...heldIn(sign, {}, goods.id, user.id).values()], (pieces) => pieces) : 0;
   return { cents: usual * num, limit: { most: goods.most, rest: Math.max(0, goods.most - given) } };
 }
 
@@ -96,6 +96,7 @@ join({
   sale: {
     sign,
     counts: { ...all, atDoor: false },
+    replaces: ['most'],
     offer: (wanted, { user }) => wanted.map((one) => offerFor(one, user)),
     whyNot(sold) {
       const { bless_music, ...choice } = entryOf(sold);

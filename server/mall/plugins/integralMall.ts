@@ -93,6 +93,7 @@ join({
     sign,
     pageOf: (goods) => `/plugins/integral_mall/goods/goods?goods_id=${goods}`,
     counts: none,
+    replaces: ['most'],
     offer: (wanted, buyer) => wanted.map((one) => offerFor(one, buyer)),
     whyNot: (sold) => whyNotSpend(sold.user.id, pointsFor(sold)),
     delivery: () => ({ freight: 0 }),

@@ -85,6 +85,15 @@ test('two and one pieces make a set of three for its price, each with its share,
   expect([left(gloves), left(kite)]).toEqual([3, 3]);
 });
 
+test('pieces that were added on another phone meanwhile stay in the cart', async () => {
+  await add(gloves, 2);
+  await add(kite, 1);
+  const form = await entry();
+  await add(gloves, 1);
+  await me.order([form], {}, 'pick');
+  expect((await cart()).list).toMatchObject([{ attr_id: gloves.id, num: 1 }]);
+});
+
 test('one of them goes back for exactly its share, with a coupon and points on two sets', async () => {
   await add(gloves, 3);
   await add(kite, 3);
@@ -204,10 +213,17 @@ test('what there is: two pages of goods that are worth more alone, a search, and
   expect(lines.map(({ activity }) => activity)).toEqual([2, 2, 1]);
 });
 
-test('whoever had two accounts finds what both had put aside', async () => {
+test('whoever had two accounts finds all pieces that both had put aside', async () => {
   const second = await newBuyer();
   await add(gloves, 1);
+  await add(gloves, 2, {}, second);
   await add(kite, 2, {}, second);
   joinAccounts(second.id, me.id);
-  expect((await cart()).list).toHaveLength(2);
+  const { list } = await cart();
+  expect(list.map(({ attr_id, num }) => [attr_id, num]).sort()).toEqual(
+    [
+      [gloves.id, 3],
+      [kite.id, 2],
+    ].sort(),
+  );
 });

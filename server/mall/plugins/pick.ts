@@ -2,7 +2,7 @@ import * as v from 'valibot';
 import { findGoods, goodsOf, goodsToPick, shownGoods, type Counted } from '../goods/goods';
 import { goodsPageOf } from '../goods/goodsPage';
 import { searchGoods } from '../goods/search';
-import { pieces } from '../orders/cart';
+import { joinPieces, pieces } from '../orders/cart';
 import { sell } from '../orders/checkout';
 import { pictureOf } from '../orders/checkoutLines';
 import { sumOf } from '../orders/orderRecords';
@@ -59,6 +59,8 @@ table(
     }
   },
 );
+joinPieces('mall_pick_cart', 'activity, attr');
+
 const named = (start: string) => findGoods('instr(name, ?) = 1', start)[0]!;
 
 const ENDS = 'any N for one price ends';
@@ -153,7 +155,14 @@ join({
     offer: offersFor,
     whyNot,
     uses({ lines }) {
-      for (const line of lines) run('DELETE FROM mall_pick_cart WHERE id = ?', lineIn(line));
+      for (const line of lines) {
+        // More may lie there by now.
+        const { changes } = run(
+          'UPDATE mall_pick_cart SET num = num - ? WHERE id = ? AND num > ?',
+          ...[line.num, lineIn(line), line.num],
+        );
+        if (!changes) run('DELETE FROM mall_pick_cart WHERE id = ?', lineIn(line));
+      }
     },
   },
 });

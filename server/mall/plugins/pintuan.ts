@@ -94,6 +94,7 @@ join({
     sign,
     pageOf: (goods) => `/plugins/pt/goods/goods?goods_id=${goods}`,
     counts: { ...all, member: false, card: false, reduction: false, atDoor: false },
+    replaces: ['most'],
     offer: (wanted, buyer) => wanted.map((one) => offerFor(one, buyer)),
     whyNot,
     uses({ user, lines, entry }, order) {

@@ -1,5 +1,5 @@
 import { mall } from '../../base/call';
-import { mostOf, type GoodsAttr, type GoodsToPick, type MallPage } from '../goods';
+import { mostOf, whyNot, type GoodsAttr, type GoodsToPick, type MallPage } from '../goods';
 import type { OrderedGoods } from '../order';
 import type { SaleEntry } from '../sale';
 
@@ -54,7 +54,7 @@ export interface Composition {
   type: 1 | 2;
   name: string;
   min_composition_price: string;
-  /** The most that it saves. */
+  /** The most that it saves: a free one does so with all of its goods. */
   max_discount: string;
   cover_pic_list: string[];
 }
@@ -121,12 +121,17 @@ interface Taken {
 
 const cents = (yuan: string) => Math.round(Number(yuan) * 100);
 const priceOf = ({ goods, kind }: Taken) => cents(kind?.price ?? goods.price_min);
+const stockOf = ({ goods, kind }: Taken) => kind?.stock ?? goods.goods_num;
 /** What a piece costs outside of the bundle, in cents. */
 export const usualPrice = (taken: Taken) => priceOf(taken) + cents(taken.goods.off);
 
+/** Why some goods can't be taken now, in words; nothing where they can. */
+export const whyNotTaken = (taken: Taken) =>
+  whyNot(taken.goods, { stock: Infinity }, 1) ?? (stockOf(taken) ? undefined : '已售罄');
+
 /** So many bundles there can be. */
 export const mostBundles = (taken: Taken[]) =>
-  Math.min(...taken.map(({ goods, kind }) => mostOf(goods, kind?.stock ?? goods.goods_num)));
+  Math.min(...taken.map((one) => (whyNotTaken(one) ? 0 : mostOf(one.goods, stockOf(one)))));
 
 /** What they come to in cents, where nothing is chosen yet by the cheapest kind, and what that saves. */
 export function costOfBundle(taken: Taken[], num: number) {
@@ -135,12 +140,15 @@ export function costOfBundle(taken: Taken[], num: number) {
   return { total, saved: sum(usualPrice) - total };
 }
 
+/** What a bundle saves, in words; empty where that is nothing. */
+export const savedText = ({ type, max_discount }: Pick<Composition, 'type' | 'max_discount'>) =>
+  Number(max_discount) ? `${type === 1 ? '已省' : '最高省'} ¥${max_discount}` : '';
+
 export const compositionType = ({ type }: Pick<Composition, 'type'>) =>
   type === 1 ? '固定套餐' : '搭配套餐';
 
 /** The least that a bundle costs: all of its goods, or the first with the cheapest of the others. In cents. */
-export function leastFor(type: Composition['type'], goods: { price: number; off: number }[]) {
-  const [first = 0, ...others] = goods.map(({ price, off }) => price - off);
+export function leastFor(type: Composition['type'], [first = 0, ...others]: number[]) {
   return first + (type === 1 ? others.reduce((sum, one) => sum + one, 0) : Math.min(...others));
 }
 
