@@ -71,6 +71,8 @@ export interface Plugin {
   config?: Partial<MallConfig['plugin']>;
   /** How it sells. */
   sale?: Sale;
+  /** How many pieces of some goods somebody has had without an order of the mall: they count for the goods' own limit. */
+  had?(account: number, goods: number): number;
   /** What this person pays less for some goods. */
   ownPrice?(user: AccountRow, goods: GoodsRow): OwnPrice | undefined;
   /** Why some goods of one order are brought to this person for nothing: "会员卡免运费"; nothing where they aren't. */
@@ -143,6 +145,9 @@ export function ownPriceOf(user: AccountRow, goods: GoodsRow) {
     if (own) return own;
   }
 }
+
+export const hadElsewhere = (account: number, goods: number) =>
+  plugins.reduce((sum, { had }) => sum + (had?.(account, goods) ?? 0), 0);
 
 export function freeFor(user: AccountRow, goods: GoodsRow[]) {
   for (const plugin of plugins) {

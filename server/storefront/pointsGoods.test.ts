@@ -1,6 +1,9 @@
 import { beforeAll, expect, test } from 'vitest';
 import '../account/address';
 import './pointsGoods';
+import '../mall/orders/cart';
+import '../mall/orders/order';
+import { newBuyer, stock } from '../../tests/mallBuyer';
 import { person } from '../../tests/person';
 import { pointsServer } from '../base/answer';
 import { accountByPhone, demo, newSession } from '../base/accounts';
@@ -16,8 +19,8 @@ beforeAll(async () => {
   [{ id: addressid }] = await person(demo.resident).ask('/recycle/address', {});
 });
 
-async function ask(path: string, form: object) {
-  const headers = { token, 'content-type': 'application/x-www-form-urlencoded' };
+async function ask(path: string, form: object, as = token) {
+  const headers = { token: as, 'content-type': 'application/x-www-form-urlencoded' };
   const body = new URLSearchParams(Object.entries(form).map(([name, value]) => [name, String(value)]));
   const answer = await pointsServer.request(`/web/${path}`, { method: 'POST', headers, body: `${body}` });
   const { data, message } = await answer.json();
@@ -52,4 +55,39 @@ test('an exchange costs what the goods cost, once, whatever the form says', asyn
   run('UPDATE purses SET cents = 1 WHERE kind = ? AND account = ?', 'points', me);
   expect(await pay(dear)).toBe('积分不足');
   expect(stockOf(kind.uuid)).toBe(stock - 2);
+});
+
+test('what costs money on top isn’t there, as it takes none', async () => {
+  expect(await ask('shoppointsmall/get', { shopname: '双耳搪瓷汤锅' })).toEqual([]);
+});
+
+test('what one person may have counts together, wherever it was had', async () => {
+  const buyer = await newBuyer();
+  const as = newSession(buyer.id);
+  points.change(buyer.id, 5000, '投放');
+  const paper = stock('竹浆卷纸', 10_00);
+  run('UPDATE mall_attrs SET stock = 9 WHERE id = ?', paper.id);
+  const [{ id: address }] = await person(demo.resident).ask('/recycle/address', {});
+  run('UPDATE addresses SET account = ? WHERE id = ?', buyer.id, address);
+  const [goods] = await ask('shoppointsmall/get', { shopname: '竹浆卷纸' }, as);
+  const order = (shopnum: number) =>
+    ask(
+      'shoppointsmallorder/insert',
+      { shopuuid: goods.uuid, parmuuid: paper.id, addressid: address, shopnum },
+      as,
+    );
+  const pay = ({ orderuuid }: { orderuuid: string }) =>
+    ask('shoppointsmallorder/integralpay', { orderuuid }, as);
+
+  const limit = '每人限购2提';
+  expect(await order(3)).toBe(limit);
+  const [first, second] = [await order(1), await order(2)];
+  await pay(first);
+  expect([await pay(second), await order(2)]).toEqual([limit, limit]);
+  expect(await buyer.submit([buyer.shop(paper, 2)])).toContain(limit);
+  expect(await buyer.submit([buyer.shop(paper, 1)])).toHaveProperty('token');
+  expect([await order(1), await buyer.submit([buyer.shop(paper, 1)], {}, 'integral_mall')]).toEqual([
+    limit,
+    expect.stringContaining(limit),
+  ]);
 });

@@ -4,6 +4,7 @@ import { answer, answerAll, Refusal } from '../base/answer';
 import { insert, row, run, table, transaction } from '../base/database';
 import { id, text, whole } from '../base/shapes';
 import { putAside } from '../mall/goods/stock';
+import { join } from '../mall/plugins';
 import { pointsGoodsIn } from '../mall/plugins/integralMall';
 import { points } from '../recycling/drop';
 import {
@@ -13,13 +14,22 @@ import {
   type MallPay,
   type ShopGoods,
 } from '@/resources/storefront/pointsGoods';
-import { whyNot, type GoodsToPick } from '@/resources/mall/goods';
+import { whyNot, type GoodsAttr, type GoodsToPick } from '@/resources/mall/goods';
 
 table(`CREATE TABLE points_orders (
   uuid TEXT PRIMARY KEY, account INTEGER NOT NULL REFERENCES accounts, attr INTEGER NOT NULL REFERENCES mall_attrs,
   name TEXT NOT NULL, num INTEGER NOT NULL, cost INTEGER NOT NULL, address INTEGER NOT NULL,
   paid INTEGER NOT NULL DEFAULT 0
 );`);
+
+join({
+  had: (account, goods) =>
+    row<{ num: number }>(
+      `SELECT coalesce(sum(num), 0) AS num FROM points_orders JOIN mall_attrs ON mall_attrs.id = attr
+       WHERE account = ? AND goods = ? AND paid = 1`,
+      ...[account, goods],
+    )!.num,
+});
 
 /** The older points shop shows the goods of the mall's, and asks as many points: those that sorting has brought. */
 const paysOf = ({ attr, attr_groups, original_price }: GoodsToPick): MallPay[] => {
@@ -59,6 +69,12 @@ const order = v.object({
   shopnum: whole('商品数量有误', 1, 999),
 });
 
+function refuseGoods(goods: GoodsToPick, kind: GoodsAttr, num: number) {
+  if (kind.stock < num) throw new Refusal('商品库存不足');
+  const reason = whyNot(goods, kind, num);
+  if (reason) throw new Refusal(reason);
+}
+
 /** What is asked costs what it costs here, whatever the form says. */
 answer(orderShopGoods, order, ({ asked: { shopuuid, parmuuid, addressid, shopnum }, user }) => {
   const goods = pointsGoodsIn('mall_points_goods.id = ?', shopuuid)[0]?.pick(user);
@@ -66,9 +82,7 @@ answer(orderShopGoods, order, ({ asked: { shopuuid, parmuuid, addressid, shopnum
   if (!kind) throw new Refusal('请选择规格');
   if (!row('SELECT 1 FROM addresses WHERE id = ? AND account = ?', addressid, user.id))
     throw new Refusal('请添加地址');
-  if (kind.stock < shopnum) throw new Refusal('商品库存不足');
-  const reason = whyNot(goods!, kind, shopnum);
-  if (reason) throw new Refusal(reason);
+  refuseGoods(goods!, kind, shopnum);
   const cost = kind.integral! * shopnum;
   if (points.balance(user.id) < cost) throw new Refusal('积分不足');
   const uuid = randomUUID();
@@ -94,6 +108,16 @@ answer(payShopGoods, v.object({ orderuuid: text(40) }), ({ asked, user }) =>
     if (!order) throw new Refusal('订单不存在', 404);
     // Whoever asks again may not have heard that it is.
     if (order.paid) return;
+    // Since it was ordered, somebody may have had as many as they can.
+    const goods = pointsGoodsIn('goods = (SELECT goods FROM mall_attrs WHERE id = ?)', order.attr)[0]?.pick(
+      user,
+    );
+    if (!goods) throw new Refusal('该商品已下架');
+    refuseGoods(
+      goods,
+      goods.attr.find(({ id }) => id === order.attr)!,
+      order.num,
+    );
     putAside(order.attr, order.num);
     points.change(user.id, -order.cost, `购买${order.name}`, asked.orderuuid);
     run('UPDATE points_orders SET paid = 1 WHERE uuid = ?', asked.orderuuid);

@@ -69,13 +69,24 @@ test('a card is bought and shared; a visitor redeems it after registering, and c
   }
   await button(friend, '立即领取').click();
   await route(friend, 'pages/goods/goods');
+  await friend.reload();
+  await expect(top(friend)).toContainText(/免费.*×1.*免运费/);
+  for (const promise of ['领券', '¥', '购买得']) await expect(top(friend)).not.toContainText(promise);
   await button(friend, '立即领取').click();
   await expect(top(friend)).toContainText('0.00');
+  // Whoever thinks it over comes back, and goes on.
+  await friend.goBack();
+  await button(friend, '立即领取').click();
+  await expect(top(friend)).toContainText('0.00');
+  await friend.reload();
   await button(friend, '到店自提').click();
   await top(friend).getByPlaceholder('请输入姓名').fill('周小满');
   await top(friend).getByPlaceholder('提货时核对').fill('13900001357');
   await button(friend, '提交订单').click();
   await expect(top(friend).getByText('订单提交成功')).toBeVisible();
+  await friend.goBack();
+  await route(friend, 'pages/goods/goods');
+  await expect(button(friend, '已领取')).toBeDisabled();
   await open(friend, 'plugins/exchange/index/index');
   await top(friend).getByText('兑换记录').click();
   await expect(button(friend, '已全部领取')).toBeVisible();

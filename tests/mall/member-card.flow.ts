@@ -18,6 +18,7 @@ async function buy(page: Page, way: RegExp) {
   await page.getByRole('button', { name: '提交订单' }).click();
   await page.getByRole('button', { name: '确认付款' }).click();
   await expect(top(page)).toHaveAttribute('data-route', CARD);
+  await expect(top(page)).toContainText('支付成功');
 }
 
 test('the card makes the next order cheaper, as the goods page says, and a second one goes on after it', async ({

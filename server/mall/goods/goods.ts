@@ -3,7 +3,7 @@ import { bookableDays, formOf } from './booking';
 import { isReminded } from './sellTime';
 import { isPartner, memberPricesOf } from '../people/member';
 import { boughtBy } from '../orders/orderRecords';
-import { marksFor } from '../plugins';
+import { hadElsewhere, marksFor } from '../plugins';
 import { offerOf, pageIn, saleOf, type Own } from '../sale';
 import { fillShelves } from '../seeds/fill';
 import type { AccountRow } from '../../base/accounts';
@@ -248,7 +248,7 @@ export function goodsToPick(goods: Counted, user?: AccountRow, within = ordinary
   const own = kinds.find(({ offer }) => offer?.limit)?.offer!.limit;
   const least = kinds.find(({ offer }) => offer?.least)?.offer!.least;
   const most = own?.most ?? (replaces.includes('most') ? 0 : goods.most);
-  const bought = user && most && !own ? boughtBy(user.id, goods.id) : 0;
+  const bought = user && most && !own ? boughtBy(user.id, goods.id) + hadElsewhere(user.id, goods.id) : 0;
   const sell_time = replaces.includes('start of sale')
     ? 0
     : Math.max(0, Math.ceil((goods.sellAt - Date.now()) / 1000));

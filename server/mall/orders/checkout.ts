@@ -124,7 +124,10 @@ function addOrder(user: AccountRow, part: Part, receiver: ReturnType<typeof rece
       ...{ goods_info: JSON.stringify(infoOf(line)), cost, reduced, coupon, points, paid },
       ...{ integral: line.integral, form_id: line.form_id, form_data: JSON.stringify(line.form_data) },
     });
-    if (line.cart) run('DELETE FROM mall_cart WHERE id = ?', line.cart);
+    // More of them may have come into the cart on another phone.
+    const left = 'UPDATE mall_cart SET num = num - ? WHERE id = ? AND num > ?';
+    if (line.cart && !run(left, line.num, line.cart, line.num).changes)
+      run('DELETE FROM mall_cart WHERE id = ?', line.cart);
   });
   for (const line of lines) (saleOf(line.sign).stock ?? shelf).take(line, order);
   for (const { sale, sold: some } of sales) {
@@ -133,7 +136,9 @@ function addOrder(user: AccountRow, part: Part, receiver: ReturnType<typeof rece
   }
   for (const { payment, cents } of prepaid) insert('mall_order_money', { order_id: order, payment, cents });
   if (part.coupon) useCoupon(part.coupon.id, order);
-  if (integral) mallPoints.change(user.id, -integral, '商城订单抵扣', `order ${order}`);
+  // Points that a sale asks aren't taken off a price.
+  const why = integral > priced.points ? '兑换商品' : '商城订单抵扣';
+  if (integral) mallPoints.change(user.id, -integral, why, `order ${order}`);
   closeLater(order);
   return order;
 }

@@ -23,6 +23,7 @@ import {
   giftCardPoster,
   giftCards,
   ownGiftCards,
+  ownReward,
   redeemCode,
   redeemedCodes,
   type CodeContents,
@@ -165,6 +166,8 @@ test('goods are put aside with the code, and ordered for nothing: just these, on
   expect(left(kind)).toBe(pieces - 1);
 
   const { token } = (await claim(code, pot)) as { token: string };
+  const stands = (who = friend) => who.askMall(ownReward, { reward_id: pot.id });
+  expect([await stands(), await stands(me)]).toEqual([{ code, is_send: 0 }, '礼品不存在']);
   const [other] = (await look(await buy('三选一好物'))).list;
   expect(await order(code, token, pot, me)).toEqual(expect.any(String));
   expect(await order(code, '', pot)).toEqual(expect.any(String));
@@ -178,7 +181,7 @@ test('goods are put aside with the code, and ordered for nothing: just these, on
   expect(await friend.detail()).toMatchObject({
     ...{ total_pay_price: '0.00', express_price: '0.00', exchange_code: { code }, detail: [{ num: 1 }] },
   });
-  expect(await claim(code, pot)).toBe('该礼品已领取');
+  expect([await claim(code, pot), await stands()]).toEqual(['该礼品已领取', { code, is_send: 1 }]);
 
   // The order comes to nothing: the pot waits for them, and for nobody else.
   closeOrder(friend.last());
@@ -220,13 +223,14 @@ test('who tries codes out has to rest, and a right one in between is no way arou
   expect([await wrong(), await look(code), await redeem(code)]).toEqual([resting, resting, resting]);
   // One's own ones are no guess, and others go on.
   expect(await look(code, me)).toMatchObject({ exchange: 0 });
-  // Visitors are counted together. As long as it looks like mistakes, links go on opening.
+  // Visitors are counted together. What some of them try out keeps nobody from a right link.
   const visit = () => askMall(codeContents, { code });
   const guess = () => often(() => askMall(codeContents, { code: 'A' }));
-  for (let round = 0; round < 4; round++) await guess();
-  expect(await visit()).toMatchObject({ exchange: 0 });
-  await guess();
-  expect(await visit()).toBe('请先登录');
+  for (let round = 0; round < 5; round++) await guess();
+  expect([await visit(), await askMall(codeContents, { code: 'A' })]).toEqual([
+    expect.objectContaining({ exchange: 0 }),
+    '请先登录',
+  ]);
   sleep(11 * 60_000);
   expect(await redeem(code)).toMatchObject({ exchange: 1 });
 });

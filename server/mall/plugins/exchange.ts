@@ -12,6 +12,7 @@ import {
   refuseGone,
   rewardsOf,
   shownReward,
+  standing,
   statusOf,
   type CodeRow,
 } from './exchangeCodes';
@@ -39,6 +40,7 @@ import {
   giftCardPoster,
   giftCards,
   ownGiftCards,
+  ownReward,
   redeemCode,
   redeemedCodes,
   writtenCode,
@@ -132,6 +134,8 @@ answer(redeemCode, v.object({ code, reward_id }), ({ asked, user }) => {
 answer(claimFromCode, v.object({ code, reward_id }), ({ asked, user }) => ({
   token: claim(asked.code, asked.reward_id, user),
 }));
+
+answer(ownReward, v.object({ reward_id }), ({ asked, user }) => standing(asked.reward_id, user));
 
 /** A page of the codes that somebody has bought or redeemed, the last one first. */
 function codesOf(

@@ -15,6 +15,7 @@ import { insert, row, rows, run, table, transaction } from '../../base/database'
 import { centsText, timeChange } from '@/resources/base/format';
 import {
   plainCode,
+  writtenCode,
   type CodeReward,
   type CodeRewardKind,
   type GiftCardStatus,
@@ -134,7 +135,8 @@ const MOST_OF_VISITORS = 100;
  */
 export function findCode(typed: string, user?: AccountRow) {
   const found = codeBy('code', plainCode(typed));
-  if (found && user && [found.account, found.buyer].includes(user.id)) return found;
+  // Nobody guesses one: what others try out never keeps a visitor from the link that they have got.
+  if (found && (!user || [found.account, found.buyer].includes(user.id))) return found;
   const road = user ? `code ${user.id}` : visitors();
   if (user && isResting(road)) throw new Refusal('兑换码错误次数过多。请十分钟后再试', 429);
   // From then on each of them counts by themselves.
@@ -215,6 +217,17 @@ export const claim = (typed: string, reward: number, user: AccountRow) =>
     run('UPDATE mall_code_rewards SET token = ? WHERE id = ?', token, reward);
     return token;
   });
+
+/** How something stands that somebody has got by a code. */
+export function standing(reward: number, { id: account }: AccountRow) {
+  const found = row<RewardRow>(
+    'SELECT * FROM mall_code_rewards WHERE id = ? AND account = ?',
+    ...[reward, account],
+  );
+  if (!found) throw new Refusal('礼品不存在', 404);
+  const is_send = isClaimed(found) ? (1 as const) : (0 as const);
+  return { code: writtenCode(codeBy('id', found.code)!.code), is_send };
+}
 
 /** The goods that an order is for. */
 export const claimedGoods = ({ code, token }: Record<string, unknown>) =>

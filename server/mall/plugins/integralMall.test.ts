@@ -52,6 +52,9 @@ test('an exchange takes the points and the money that the page names, and callin
   });
   const payment = await me.order(list, {}, sale);
   expect(has()).toEqual([100, 500_00, 3, 1]);
+  expect(row('SELECT reason FROM purse_log WHERE account = ? ORDER BY id DESC', me.id)).toEqual({
+    reason: '兑换商品',
+  });
   closeOrder(me.last());
   expect(has()).toEqual([500, 500_00, 3, 3]);
   expect(await me.pay(payment)).toBe('订单已关闭');

@@ -3,11 +3,10 @@ import { findGoods, goodsOf, goodsToPick, shownGoods, type Counted } from '../go
 import { goodsPageOf } from '../goods/goodsPage';
 import { sell } from '../orders/checkout';
 import { linesOf, orderedGoods, sumOf, type OrderRow } from '../orders/orderRecords';
-import { heldIn } from '../orders/refundRecords';
 import { numbered } from '../pages/rules';
 import { join } from '../plugins';
 import { drawPosters } from '../posters/poster';
-import { none, type Buyer, type Offer, type Sold, type Wanted } from '../sale';
+import { none, type Offer, type Sold, type Wanted } from '../sale';
 import { seedGoods } from '../seeds/fill';
 import { forPoints, HOTTEST, pointsCategories as categories, things } from '../seeds/integralMall';
 import type { AccountRow } from '../../base/accounts';
@@ -63,15 +62,9 @@ const numberOf = (place: number) => place + HOT + 1;
 const costOf = (attr: number) =>
   row<{ points: number; price: number }>('SELECT points, price FROM mall_points_kinds WHERE attr = ?', attr);
 
-function offerFor({ goods, attr, num }: Wanted, { user }: Buyer): Offer | undefined {
+function offerFor({ attr, num }: Wanted): Offer | undefined {
   const cost = costOf(attr);
-  if (!cost) return;
-  const { most } = goods;
-  const had = user && most ? sumOf([...heldIn(sign, {}, goods.id, user.id).values()], Number) : 0;
-  return {
-    ...{ cents: cost.price * num, integral: cost.points * num },
-    ...(most && { limit: { most, rest: Math.max(0, most - had) } }),
-  };
+  return cost && { cents: cost.price * num, integral: cost.points * num };
 }
 
 const pointsFor = ({ lines }: Sold) => sumOf(lines, ({ attr, num }) => (costOf(attr.id)?.points ?? 0) * num);
@@ -93,8 +86,7 @@ join({
     sign,
     pageOf: (goods) => `/plugins/integral_mall/goods/goods?goods_id=${goods}`,
     counts: none,
-    replaces: ['most'],
-    offer: (wanted, buyer) => wanted.map((one) => offerFor(one, buyer)),
+    offer: (wanted) => wanted.map(offerFor),
     whyNot: (sold) => whyNotSpend(sold.user.id, pointsFor(sold)),
     delivery: () => ({ freight: 0 }),
     keeps: (sold) => ({ exchange_count: pointsFor(sold), price_name: '积分' }),
@@ -157,11 +149,16 @@ answerAll(pointsGoodsDetail, v.object({ id: id() }), ({ asked, user }) => {
   };
 });
 
-/** Some of them as the older points shop sells them, each with the number by which that knows it. */
+/**
+ * Some of them as the older points shop sells them, each with the number by which that knows it. It takes no money, so what
+ * costs some on top isn't there.
+ */
 export const pointsGoodsIn = (where: string, ...values: (string | number)[]) =>
   rows<{ id: number; goods: number }>(
     `SELECT mall_points_goods.id, goods FROM mall_points_goods JOIN mall_goods ON mall_goods.id = goods
-     WHERE onShelf = 1 AND ${where}`,
+     WHERE onShelf = 1 AND goods NOT IN (
+       SELECT goods FROM mall_points_kinds AS kind JOIN mall_attrs ON mall_attrs.id = attr WHERE kind.price > 0
+     ) AND ${where}`,
     ...values,
   ).map(({ id, goods }) => ({
     id,

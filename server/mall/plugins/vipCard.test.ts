@@ -10,6 +10,7 @@ import { joinAccounts } from '../../base/accounts';
 import { ownServer } from '../../base/answer';
 import { openDatabase, rows, run } from '../../base/database';
 import { closeOrder } from '../orders/orderSteps';
+import { chancesOf, orderChances } from '../people/chances';
 import { giveMemberDays, memberCardOf } from '../people/memberCard';
 import { mallUser } from '@/resources/account/mallUser';
 import { timeOf } from '@/resources/base/format';
@@ -58,6 +59,8 @@ test('it counts from the payment, brings its gifts once, and goes on where the l
   sleep(60_000);
   await often(() => me.pay(payment));
   expect(daysLeft()).toBeCloseTo(365, 3);
+  // Its payment leads to the card's page, which wouldn't tell of them.
+  expect(chancesOf(me.id, orderChances.game)).toBe(0);
   expect(me.has()).toMatchObject({ coupons: before.coupons + 6, money: before.money - 99_00 });
   expect(rows('SELECT id FROM mall_cards_held WHERE account = ?', me.id)).toHaveLength(2);
   const first = await held();

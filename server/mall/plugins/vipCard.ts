@@ -174,6 +174,8 @@ join({
     pageOf: () => PAGE,
     replaces: ['on the shelf'],
     counts: none,
+    // By the coupons that come with it.
+    isMoney: true,
     without: ['callOff', 'returns', 'reviews'],
     offer: (wanted) =>
       wanted.map(({ attr, usual, num }) => (kindOf(attr) ? { cents: usual * num, left: 1 } : undefined)),

@@ -130,6 +130,12 @@ export const claimFromCode = mall<Code & { reward_id: number }, { token: string 
   once: true,
 });
 
+/** How a reward stands that a code has brought the caller: its number is no secret, for it is theirs alone. */
+export const ownReward = mall<{ reward_id: number | string }, Code & Pick<CodeReward, 'is_send'>>(
+  'exchange.reward',
+  { method: 'GET' },
+);
+
 export interface RedeemedCode extends Code {
   /** 2: some of it is still to be claimed. */
   status: 1 | 2;
