@@ -42,17 +42,18 @@ export const id = () =>
     v.transform((said) => (Number.isInteger(said) && Math.abs(said) < 1e15 ? said : 0)),
   );
 
-/** The page of a list; both numbers count from 1. */
-export const paging = {
+/** The page of a list; both numbers count from 1. It has `usual` rows where the caller doesn't say how many. */
+export const pagesOf = (usual: number) => ({
   page: v.pipe(
     id(),
     v.transform((page) => Math.max(1, page)),
   ),
   size: v.pipe(
     id(),
-    v.transform((size) => Math.min(Math.max(1, size || 10), 1000)),
+    v.transform((size) => Math.min(Math.max(1, size || usual), 1000)),
   ),
-};
+});
+export const paging = pagesOf(10);
 
 /** An uploaded file. */
 export const file = v.instance(File, '请选择图片');

@@ -149,7 +149,7 @@ const MOST = 1000;
 
 /**
  * A list that comes page by page, counted from 1. Each time the page comes to the front, all that is shown is
- * quietly renewed: with one question where `load` takes a size, else with all pages side by side. It can go on
+ * quietly renewed: with few questions where `load` takes a size, else with all pages side by side. It can go on
  * to the next page meanwhile.
  */
 export function useList<T>(
@@ -218,15 +218,16 @@ export function useList<T>(
     const [mine, latest] = [round, ++renewals];
     const [shown, before] = [Math.max(pages, 1), list.rows.length];
     if (list.state === 'failed' && !before) list.state = 'loading';
-    const ask = () =>
-      load.length > 1 && shown * size <= MOST
-        ? load(1, shown * size).then((found) => [found])
-        : Promise.all(Array.from({ length: shown }, (_, page) => load(page + 1, size)));
+    /** So many pages come with one question. */
+    const together = load.length > 1 ? Math.min(shown, Math.floor(MOST / size)) : 1;
+    const questions = Math.ceil(shown / together);
     try {
-      const found = await ask();
+      const found = await Promise.all(
+        Array.from({ length: questions }, (_, page) => load(page + 1, together * size)),
+      );
       if (mine !== round || latest !== renewals) return;
       const since = list.rows.slice(before);
-      pages = Math.max(pages, shown);
+      pages = Math.max(pages, questions * together);
       take(
         [...found.flatMap(rowsOf), ...since],
         since.length ? list.ended : isLast(found.at(-1)!, found.length),

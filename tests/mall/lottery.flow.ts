@@ -86,3 +86,19 @@ test('who lacks points reads how many', async ({ page }) => {
   await toast(page, '积分不足，还差20积分');
   await expect(button(page, '立即抽奖')).toBeEnabled();
 });
+
+test('whoever enters takes part, also where the answer gets lost', async ({ page }) => {
+  const draw = await operate(page, { seconds: 3000, goods: '双层便当盒' });
+  await openAs(page, await register(page), pageOf(draw));
+  await page.route(
+    /lottery.join/,
+    async (route) => {
+      await route.fetch();
+      await route.abort();
+    },
+    { times: 1 },
+  );
+  await button(page, '立即抽奖').click();
+  await expect(button(page, '邀请好友提高中奖率')).toBeVisible();
+  await expect(box(page, '参与成功')).toBeHidden();
+});

@@ -1,11 +1,10 @@
 import { findGoods, type Counted } from '../goods/goods';
-import { sumOf } from '../orders/orderRecords';
-import { gamePrizes, type GamePrize } from '../seeds/games';
+import type { GamePrize } from '../seeds/games';
 import { Refusal } from '../../base/answer';
-import { insert, row, rows, run, table } from '../../base/database';
+import { insert, row, run, table } from '../../base/database';
 import type { Game } from '@/resources/mall/game';
 
-// How often somebody can still play, by what has brought it, and how many those were.
+// How often somebody can still play, by what has brought it, and how many those were; below 0 more were used than stay.
 table(`CREATE TABLE mall_chances (
     id INTEGER PRIMARY KEY, account INTEGER NOT NULL REFERENCES accounts, game TEXT NOT NULL, given INTEGER NOT NULL,
     num INTEGER NOT NULL, cause TEXT NOT NULL
@@ -18,18 +17,18 @@ export const giveChances = (account: number, game: Game, num: number, cause = ''
 
 export const chancesOf = (account: number, game: Game) =>
   row<{ num: number }>(
-    'SELECT coalesce(sum(num), 0) AS num FROM mall_chances WHERE account = ? AND game = ?',
+    'SELECT max(0, coalesce(sum(num), 0)) AS num FROM mall_chances WHERE account = ? AND game = ?',
     ...[account, game],
   )!.num;
 
 /** The oldest one is used up first. */
 export function useChance(account: number, game: Game) {
-  const used = run(
+  if (!chancesOf(account, game)) throw new Refusal('暂无抽奖机会，看看怎样获得吧');
+  run(
     `UPDATE mall_chances SET num = num - 1
      WHERE id = (SELECT min(id) FROM mall_chances WHERE account = ? AND game = ? AND num > 0)`,
     ...[account, game],
   );
-  if (!used.changes) throw new Refusal('暂无抽奖机会，看看怎样获得吧');
 }
 
 /** An order brings one for so many cents that are paid for its goods. */
@@ -46,33 +45,12 @@ export const goodsIn = ({ goods }: GamePrize): Counted | undefined =>
 export const couponIn = ({ coupon = '' }: GamePrize) =>
   row<{ id: number; off: number }>('SELECT id, off FROM mall_coupons WHERE name = ?', coupon);
 
-/** In cents; a point is worth one. */
-const worthOf = (prize: GamePrize) =>
-  (prize.balance ?? 0) * 100 +
-  (prize.integral ?? 0) +
-  (couponIn(prize)?.off ?? 0) +
-  (goodsIn(prize)?.cheapest ?? 0);
-
-/** What a draw is worth on average, in cents. */
-export const drawWorth = (game: Game) =>
-  Math.ceil(
-    sumOf(gamePrizes[game], (prize) => worthOf(prize) * prize.odds) /
-      sumOf(gamePrizes[game], ({ odds }) => odds),
-  );
-
 /**
- * What has brought them is undone, or brings only `kept` by now: those that weren't used go with it. Answers in cents
- * what the others are worth: or one buys, plays, and returns the goods, without end.
+ * What has brought them is undone, or brings only `kept` by now. Those that were used are missing from then on, and the
+ * next ones make up for them: or one buys, plays, and returns the goods, without end.
  */
 export const takeChances = (cause: string, kept = 0) =>
-  sumOf(
-    rows<{ id: number; game: Game; given: number; num: number }>(
-      'SELECT * FROM mall_chances WHERE cause = ? AND given > ?',
-      ...[cause, kept],
-    ),
-    ({ id, game, given, num }) => {
-      const unused = Math.min(num, given - kept);
-      run('UPDATE mall_chances SET given = ?, num = num - ? WHERE id = ?', kept, unused, id);
-      return (given - kept - unused) * drawWorth(game);
-    },
+  run(
+    'UPDATE mall_chances SET num = num - given + ?, given = ? WHERE cause = ? AND given > ?',
+    ...[kept, kept, cause, kept],
   );

@@ -129,18 +129,12 @@ export function takeBack({ id, account }: OrderRow, lines: LineRow[], part = 1) 
     [mallMoney, sumOf(back, ({ balance }) => balance)],
   ] as const;
   const kept = sumKept(id, (line) => (bringsMore(line) ? line.paid : 0));
-  const played = takeChances(causeOf(id), orderChances.left(kept));
-  const used = sumOf(
-    goodsIn(lines),
-    (goods) => {
-      const cause = causeWith(id, goods);
-      const paid = sumKept(id, (line) =>
-        line.goods === goods ? line.paid + line.points + line.integral : 0,
-      );
-      return takeCoupons(cause, paid) + takeCards(cause, paid);
-    },
-    played,
-  );
+  takeChances(causeOf(id), orderChances.left(kept));
+  const used = sumOf(goodsIn(lines), (goods) => {
+    const cause = causeWith(id, goods);
+    const paid = sumKept(id, (line) => (line.goods === goods ? line.paid + line.points + line.integral : 0));
+    return takeCoupons(cause, paid) + takeCards(cause, paid);
+  });
   return sumOf(
     [...gifts],
     ([purse, gift]) => {

@@ -224,9 +224,10 @@ test('whoever had two accounts takes part once, and wins once', async () => {
   expect((await codes(running)).award).toHaveLength(1);
 });
 
+const list = async (type: number) =>
+  ((await askMall(drawIndex, { type, page: 1 })) as { list: DrawListed[] }).list;
+
 test('there is always one that ends tonight, one to come and one that is over, and entries in each state', async () => {
-  const list = async (type: number) =>
-    ((await askMall(drawIndex, { type, page: 1 })) as { list: DrawListed[] }).list;
   const resident = () => person(demo.resident);
   const mine = async (type: number) =>
     (await resident().askMall(myEntries, { type, page: 1 })).list as DrawEntry[];
@@ -241,4 +242,17 @@ test('there is always one that ends tonight, one to come and one that is over, a
     expect(running.every(({ num }) => num > 10)).toBe(true);
     expect([(await mine(1)).length, (await mine(3)).length]).toEqual([1, 10]);
   }
+});
+
+test('a series goes on where the next prize has sold out, and where a draw to come is closed', async () => {
+  const [next, later] = await list(2);
+  close(later!.id);
+  const [, instead] = await list(2);
+  expect([instead!.id === later!.id, instead!.begin_at]).toEqual([false, later!.begin_at]);
+
+  run('UPDATE mall_attrs SET stock = 0 WHERE goods = ?', next!.goods.id);
+  sleep(new Date(next!.begin_at).getTime() - Date.now() + 1000);
+  const running = (await list(1)).find(({ id }) => id === next!.id);
+  expect(running?.num).toBeGreaterThan(10);
+  expect(running!.goods.id).not.toBe(next!.goods.id);
 });

@@ -21,7 +21,7 @@ import { prizeSale } from '../prizes';
 import type { AccountRow } from '../../base/accounts';
 import { answer, answerAll, local, Refusal } from '../../base/answer';
 import { row, rows } from '../../base/database';
-import { id, paging, text, whole } from '../../base/shapes';
+import { id, pagesOf, paging, text, whole } from '../../base/shapes';
 import { centsText, timeChange } from '@/resources/base/format';
 import {
   drawEntry,
@@ -193,17 +193,16 @@ function shownEntry(entry: EntryRow): DrawEntry {
     ...{ id: entry.id, lottery_id: draw.id, status: statusOf(entry, draw) },
     ...{ end_at: timeChange(draw.ends), surplus_date_time: secondsTo(draw.ends) },
     goods: {
-      ...{ id, name, cover_pic: cover, attr_id: draw.attr, price: priceOf(draw) },
+      ...{ id, name, cover_pic: cover, attr_id: draw.attr },
       ...{ app_share_title: `免费抽${name}，快来参加`, app_share_pic: cover },
     },
     attr: { attr_list: optionsOf(draw) },
-    ...{ is_closed: draw.state === states.closed ? 1 : 0, lucky_code: entry.won ?? '' },
-    order_id: entry.order_id ?? 0,
+    ...{ is_closed: draw.state === states.closed ? 1 : 0, deplete_integral_num: entry.paid },
+    ...{ lucky_code: entry.won ?? '', order_id: entry.order_id ?? 0 },
   };
 }
 
-const PEOPLE = 6;
-const ofEntry = v.object({ id: id(), lottery_id: id(), page: paging.page });
+const ofEntry = v.object({ id: id(), lottery_id: id(), ...pagesOf(6) });
 answer(drawEntry, ofEntry, ({ asked, user }) => {
   const entry = asked.id ? findEntry(asked.id) : entryIn(asked.lottery_id, user.id);
   if (entry?.account !== user.id) throw new Refusal('您没有参与该抽奖', 404);
@@ -211,11 +210,11 @@ answer(drawEntry, ofEntry, ({ asked, user }) => {
   const people = rows<AccountRow>(
     `SELECT accounts.* FROM lottery_entries AS entry JOIN accounts ON accounts.id = account
      WHERE lottery = ? ORDER BY entry.id LIMIT ? OFFSET ?`,
-    ...[entry.lottery, PEOPLE, (asked.page - 1) * PEOPLE],
+    ...[entry.lottery, asked.size, (asked.page - 1) * asked.size],
   );
   return {
     ...{ list: shownEntry(entry), num, user_list: people.map(shownPerson) },
-    pagination: { page_count: Math.ceil(num / PEOPLE) },
+    pagination: { page_count: Math.ceil(num / asked.size) },
   };
 });
 
@@ -224,8 +223,7 @@ const shownCode = ({ code_id, code, ...person }: CodeRow): LuckyCode => ({
   ...{ id: code_id, code, user: shownPerson(person) },
 });
 
-const CODES = 10;
-answerAll(luckyCodes, v.object({ lottery_id: id(), page: paging.page }), ({ asked, user }) => {
+answerAll(luckyCodes, v.object({ lottery_id: id(), ...paging }), ({ asked, user }) => {
   const draw = findDraw(asked.lottery_id).id;
   const mine = user?.id ?? 0;
   /** With the person who has brought each. */
@@ -249,9 +247,9 @@ answerAll(luckyCodes, v.object({ lottery_id: id(), page: paging.page }), ({ aske
     num,
     parent: codes(
       'friend <> owner ORDER BY lottery_codes.id DESC LIMIT ? OFFSET ?',
-      ...[CODES, (asked.page - 1) * CODES],
+      ...[asked.size, (asked.page - 1) * asked.size],
     ),
-    pagination: { page_count: Math.ceil(num / CODES) },
+    pagination: { page_count: Math.ceil(num / asked.size) },
   };
 });
 
@@ -260,17 +258,15 @@ const stands: Record<number, string> = {
   2: 'won IS NOT NULL',
   3: `state >= ${states.drawn} AND won IS NULL`,
 };
-const SHOWN = 10;
-const ofType = v.object({ type: whole('没有这类抽奖', 1, 3), page: paging.page });
-answer(myEntries, ofType, ({ asked: { type, page }, user }) => {
+answer(myEntries, listed, ({ asked: { type, page, size }, user }) => {
   const from = `FROM lottery_entries AS entry JOIN lotteries ON lotteries.id = lottery
     WHERE account = ? AND ${stands[type]}`;
   const { count } = row<{ count: number }>(`SELECT count(*) AS count ${from}`, user.id)!;
   const found = rows<EntryRow>(
     `SELECT entry.*, attr ${from} ORDER BY ends DESC, entry.id DESC LIMIT ? OFFSET ?`,
-    ...[user.id, SHOWN, (page - 1) * SHOWN],
+    ...[user.id, size, (page - 1) * size],
   );
-  return { list: found.map(shownEntry), pagination: { page_count: Math.ceil(count / SHOWN) } };
+  return { list: found.map(shownEntry), pagination: { page_count: Math.ceil(count / size) } };
 });
 
 /**

@@ -127,11 +127,13 @@ const move = ({ id, state }: DrawRow, to: DrawRow['state']) =>
 const BEGINS = 'lottery begins';
 const ENDS = 'lottery ends';
 
+const kindOf = (attr: number) =>
+  row<{ goods: number; stock: number }>('SELECT goods, stock FROM mall_attrs WHERE id = ?', attr)!;
+
 /** A draw that begins and ends by itself. */
 export const plan = (draw: Omit<DrawRow, 'id' | 'state' | 'goods'>) =>
   transaction(() => {
-    const { goods } = row<{ goods: number }>('SELECT goods FROM mall_attrs WHERE id = ?', draw.attr)!;
-    const id = insert('lotteries', { ...draw, goods });
+    const id = insert('lotteries', { ...draw, goods: kindOf(draw.attr).goods });
     if (draw.starts > Date.now()) dueIn(draw.starts - Date.now(), BEGINS, id);
     else begin(id);
     return id;
@@ -140,19 +142,23 @@ export const plan = (draw: Omit<DrawRow, 'id' | 'state' | 'goods'>) =>
 /** What is on the shelf can be won, and is put aside. */
 function begin(id: number) {
   const draw = findDraw(id);
-  const there = row<{ stock: number }>('SELECT stock FROM mall_attrs WHERE id = ?', draw.attr)!.stock;
+  // What a series was to have next may have sold out since.
+  const attr = draw.days && !kindOf(draw.attr).stock ? prizeAt(draw) : draw.attr;
+  const { goods, stock: there } = kindOf(attr);
   const stock = Math.min(there, draw.stock);
   if (!move(draw, stock ? states.runs : states.closed)) return;
   // Of a series nobody misses one because the servers were off.
   const ends = draw.days && draw.ends <= Date.now() ? midnight(Date.now(), draw.days) : draw.ends;
   if (stock) {
-    putAside(draw.attr, stock);
-    run('UPDATE lotteries SET stock = ?, ends = ? WHERE id = ?', stock, ends, id);
+    putAside(attr, stock);
+    run(
+      'UPDATE lotteries SET goods = ?, attr = ?, stock = ?, ends = ? WHERE id = ?',
+      ...[goods, attr, stock, ends, id],
+    );
     dueIn(ends - Date.now(), ENDS, id);
+    if (draw.days) neighboursEnter(draw);
   }
-  if (!draw.days) return;
-  neighboursEnter(draw);
-  planNext(draw, ends);
+  if (draw.days) planNext(draw, ends);
 }
 onDue(BEGINS, (id) => begin(Number(id)));
 
@@ -219,14 +225,14 @@ export const endIn = (id: number, delay: number) =>
 const returnPoints = (account: number, { id, paid }: EntryRow, why: string) =>
   paid && mallPoints.change(account, paid, why, causeOf(id));
 
-/** The operator ends it before its time: points and goods go back. */
+/** The operator ends it before its time: points and goods go back. In a series the next one takes the place of one to come. */
 export const close = (id: number) =>
   transaction(() => {
     const draw = findDraw(id);
     if (draw.state > states.runs || !move(draw, states.closed)) return;
     cancelDue(BEGINS, id);
     cancelDue(ENDS, id);
-    if (draw.state === states.coming) return;
+    if (draw.state === states.coming) return void (draw.days && planNext(draw, draw.starts));
     putBack(draw.attr, draw.stock);
     for (const entry of rows<EntryRow>(`${entries} WHERE lottery = ?`, id))
       returnPoints(entry.account, entry, '抽奖关闭退回');

@@ -20,7 +20,7 @@ import { openDatabase, row, run } from '../../base/database';
 import { mallMoney } from '../../base/payments';
 import { closeOrder, handOver } from '../orders/orderSteps';
 import { agreeToRefund, endRefund } from '../orders/refund';
-import { chancesOf, drawWorth, giveChances, orderChances } from '../people/chances';
+import { chancesOf, giveChances, orderChances } from '../people/chances';
 import { saleOf } from '../sale';
 import { gamePrizes } from '../seeds/games';
 import {
@@ -171,20 +171,22 @@ test('buying brings a chance for each 50 yuan, and returning takes those that we
   expect((await me.result(await buy(stock('彩虹风筝', 49_99)))).pay_send_data).toBeUndefined();
 });
 
-test('who plays and returns what has brought the chance pays what a draw is worth', async () => {
+test('who plays and returns what has brought the chance has all money back, and the next chance pays it off', async () => {
   const before = mallMoney.balance(me.id);
-  await buy(stock('彩虹风筝', 100_00));
-  run('UPDATE mall_chances SET num = num - 1 WHERE account = ?', me.id);
-  await giveBack(100_00);
-  expect(chancesOf(me.id, played)).toBe(0);
-  expect(before - mallMoney.balance(me.id)).toBe(drawWorth(played));
+  for (const chances of [1, 0]) {
+    await buy(stock('彩虹风筝', 50_00));
+    expect(chancesOf(me.id, played)).toBe(chances);
+    await me.ask(`/local/draw?phone=${me.phone}&game=${played}&place=${placeOf(played, '谢谢参与')}`);
+    expect(await draw(played)).toEqual(chances ? expect.any(Object) : '暂无抽奖机会，看看怎样获得吧');
+    await giveBack(50_00);
+    expect([chancesOf(me.id, played), mallMoney.balance(me.id)]).toEqual([0, before]);
+  }
+  await buy(stock('彩虹风筝', 50_00), 2);
+  expect(chancesOf(me.id, played)).toBe(1);
 });
 
-test('a chance is worth a small part of what is paid for it', () => {
-  for (const game of games) {
-    expect(gamePrizes[game].map(({ odds }) => odds).reduce((sum, odds) => sum + odds)).toBe(1000);
-    expect(drawWorth(game)).toBeLessThan(orderChances.each / 25);
-  }
+test.each(games)('the odds of the %s game are of a thousand', (game) => {
+  expect(gamePrizes[game].map(({ odds }) => odds).reduce((sum, odds) => sum + odds)).toBe(1000);
 });
 
 test('what is as good as money brings no chances', async () => {

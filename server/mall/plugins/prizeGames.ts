@@ -9,15 +9,7 @@ import { sumOf } from '../orders/orderRecords';
 import { finishOrder, handOver } from '../orders/orderSteps';
 import { pageOf } from '../pages/form';
 import { numbered } from '../pages/rules';
-import {
-  chancesOf,
-  couponIn,
-  drawWorth,
-  giveChances,
-  goodsIn,
-  orderChances,
-  useChance,
-} from '../people/chances';
+import { chancesOf, couponIn, giveChances, goodsIn, orderChances, useChance } from '../people/chances';
 import { rechargesWith } from '../people/recharge';
 import { payOut } from '../people/rewards';
 import { join } from '../plugins';
@@ -28,8 +20,8 @@ import { accountByPhone, demo, type AccountRow } from '../../base/accounts';
 import { answer, answerAll, local } from '../../base/answer';
 import { insert, row, rows, run, table, transaction } from '../../base/database';
 import { settle } from '../../base/payments';
-import { oneOf, paging, phoneNumber, whole } from '../../base/shapes';
-import { centsText, minuteText, timeChange, timeOf } from '@/resources/base/format';
+import { oneOf, pagesOf, phoneNumber, whole } from '../../base/shapes';
+import { minuteText, timeChange, timeOf } from '@/resources/base/format';
 import {
   drawPrize,
   gameIndex,
@@ -153,9 +145,7 @@ const rulesOf = (game: Game) =>
     '余额、积分和优惠券立即到账。商品请在“我的奖品”里免费下单，不收运费。',
     '用赠送的机会抽奖不花钱。购买礼品卡不赠送抽奖机会。',
     ...(orderChances.game === game
-      ? [
-          `订单退款后，多送的机会会收回；已经用掉的，每次从退款里扣除${centsText(drawWorth(game))}元，抽中的奖品归您。`,
-        ]
+      ? ['订单退款后，多送的机会会收回；已经用掉的，从下次获得的机会里扣除，抽中的奖品归您。']
       : []),
   );
 
@@ -176,11 +166,11 @@ function nextFor({ phone }: AccountRow, game: Game) {
   return place === undefined || hasRunOut(gamePrizes[game][place]!) ? draw(game) : place;
 }
 
-const SHOWN = 20;
-const prizesOf = (account: number, game: Game, page: number) =>
+const ofPrizes = v.object(pagesOf(20));
+const prizesOf = (account: number, game: Game, { page, size }: v.InferOutput<typeof ofPrizes>) =>
   rows<Won>(
     'SELECT * FROM mall_prizes_won WHERE account = ? AND game = ? ORDER BY at DESC, id DESC LIMIT ? OFFSET ?',
-    ...[account, game, SHOWN, (page - 1) * SHOWN],
+    ...[account, game, size, (page - 1) * size],
   ).map(shown);
 
 for (const game of games) {
@@ -209,12 +199,8 @@ for (const game of games) {
   });
   sell(game);
 }
-answer(prizesWon.pond, v.object({ page: paging.page }), ({ asked: { page }, user }) => ({
-  list: prizesOf(user.id, 'pond', page),
-}));
-answer(prizesWon.scratch, v.object({ page: paging.page }), ({ asked: { page }, user }) =>
-  prizesOf(user.id, 'scratch', page),
-);
+answer(prizesWon.pond, ofPrizes, ({ asked, user }) => ({ list: prizesOf(user.id, 'pond', asked) }));
+answer(prizesWon.scratch, ofPrizes, ({ asked, user }) => prizesOf(user.id, 'scratch', asked));
 
 const HOUR = 3_600_000;
 

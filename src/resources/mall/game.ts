@@ -60,10 +60,10 @@ export const drawPrize: Record<Game, ReturnType<typeof mall<void, Draw>>> = {
   scratch: mall('scratch.draw', { once: true }),
 };
 
-/** Twenty a page, the last one first. */
+/** Twenty a page, or `size`; the last one first. */
 export const prizesWon = {
-  pond: mall<{ page: number }, { list: PrizeLog[] }>('pond.prize', { method: 'GET' }),
-  scratch: mall<{ page: number }, PrizeLog[]>('scratch.prize', { method: 'GET' }),
+  pond: mall<{ page: number; size?: number }, { list: PrizeLog[] }>('pond.prize', { method: 'GET' }),
+  scratch: mall<{ page: number; size?: number }, PrizeLog[]>('scratch.prize', { method: 'GET' }),
 };
 
 /** Whether a prize was handed out, or ordered. */

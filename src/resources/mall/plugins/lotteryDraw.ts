@@ -111,7 +111,6 @@ export interface DrawEntry {
     attr_id: number;
     name: string;
     cover_pic: string;
-    price: string;
     app_share_title: string;
     app_share_pic: string;
   };
@@ -119,8 +118,9 @@ export interface DrawEntry {
   end_at: string;
   /** The seconds until then, while it runs. */
   surplus_date_time: number;
-  /** The draw was closed: the points are back. */
+  /** The draw was closed: the points that it has cost are back. */
   is_closed: 0 | 1;
+  deplete_integral_num: number;
   /** The one that has won. */
   lucky_code: string;
   /** What the prize was ordered with; 0 without one. */
@@ -137,9 +137,9 @@ const states: Record<EntryStatus, [text: string, tone: Tone]> = {
 export const entryState = ({ status, is_closed }: Pick<DrawEntry, 'status' | 'is_closed'>) =>
   is_closed ? (['已关闭', 'ended'] as [text: string, tone: Tone]) : states[status];
 
-/** The caller's own, by its number or by that of the draw, and six more people who take part. */
+/** The caller's own, by its number or by that of the draw, and who takes part: six a page, or `size`. */
 export const drawEntry = mall<
-  { id: number | string; lottery_id: number | string; page?: number },
+  { id: number | string; lottery_id: number | string; page?: number; size?: number },
   { list: DrawEntry; num: number; user_list: Participant[]; pagination: { page_count: number } }
 >('lottery.detail');
 
@@ -151,7 +151,7 @@ export interface LuckyCode {
 
 /** Those that have won, the caller's own, and those that friends have brought them: `num` in all, page by page. */
 export const luckyCodes = mall<
-  { lottery_id: number | string; page?: number },
+  { lottery_id: number | string; page?: number; size?: number },
   {
     award: LuckyCode[];
     own: LuckyCode[];
@@ -167,9 +167,12 @@ export const entryTabs = [
   { id: 2, name: '已中奖' },
   { id: 3, name: '未中奖' },
 ];
-export const myEntries = mall<{ type: number; page: number }, MallPage<DrawEntry>>('lottery.prize', {
-  method: 'GET',
-});
+export const myEntries = mall<{ type: number; page: number; size?: number }, MallPage<DrawEntry>>(
+  'lottery.prize',
+  {
+    method: 'GET',
+  },
+);
 
 /** What the order page is told of a prize. */
 export const orderOfPrize = ({ id, goods, attr }: DrawEntry): SubmitMchEntry[] => [
