@@ -1,6 +1,6 @@
 import * as v from 'valibot';
 import { cardOffer } from '../people/card';
-import { orderChances } from '../people/chances';
+import { chancesOf, orderChances } from '../people/chances';
 import { chargeLess, couponGiven, hasLostCoupon, returnCharge } from '../people/coupon';
 import { goodsOf } from '../goods/goods';
 import { tell } from './orderEvents';
@@ -183,10 +183,11 @@ export function payBack(order: OrderRow, lines: LineRow[], cents: number, refere
   return back;
 }
 
-/** The chances that a payment has brought. */
-function chancesTold(rewards: Reward[]): Pick<PayResult, 'pay_send_data'> {
+/** The chances that a payment has brought, as far as there are some to play. */
+function chancesTold(account: number, rewards: Reward[]): Pick<PayResult, 'pay_send_data'> {
   const { game: give_type } = orderChances;
-  const send_num = sumOf(rewards, ({ chances }) => chances?.[give_type] ?? 0);
+  const brought = sumOf(rewards, ({ chances }) => chances?.[give_type] ?? 0);
+  const send_num = Math.min(brought, chancesOf(account, give_type));
   const look = { send_bg: '/images/mall/games/banner.png', send_text_color: '' };
   return send_num ? { pay_send_data: { give_type, send_num, ...look } } : {};
 }
@@ -205,7 +206,7 @@ answer(payResult, v.object({ payment_order_union_id: id() }), ({ asked, user }) 
     },
     user_coupon_list: rewards.flatMap(({ coupons = [] }) => coupons).map(couponGiven),
     card_list: rewards.flatMap(({ cards = [] }) => cards).map(cardOffer),
-    ...chancesTold(rewards),
+    ...chancesTold(user.id, rewards),
     ...{ shareCheck: false, becomeCondition: '' },
     ...salePage(orders),
   };
