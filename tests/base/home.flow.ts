@@ -151,7 +151,7 @@ test('the search finds screens, stations, articles and goods', async ({ page }) 
   await expect(page.getByText('暂无收藏')).toBeVisible();
 
   for (const [type, text, found] of [
-    ['2', '茶', '手作陶瓷茶杯'],
+    ['2', '茶', '茉莉花茶'],
     ['3', '冰箱', '旧冰箱搬不动？让回收员上门来'],
     ['4', '滨江', '滨江花园站'],
   ] as const) {
