@@ -15,7 +15,7 @@ const home: Pick<Banner, 'link' | 'linkType'>[] = [
   { link: '/service/pickup', linkType: 0 },
 ];
 /** One of the older points shop's goods. */
-const present = { imgUrl: '/images/banners/mall-1.png', link: '2', linkType: 1 };
+const present = { imgUrl: '/images/banners/mall-1.png', link: '3', linkType: 1 };
 
 /** By the place in the app where they turn: 1 is the home tab, 5 (a page of brands, too) and 9 are the recycling homes, 8 the activities. */
 const banners: Record<number, Banner[]> = {

@@ -2,7 +2,7 @@ import * as v from 'valibot';
 import { bookableDays, formOf } from './booking';
 import { isReminded } from './sellTime';
 import { isPartner, memberPricesOf } from '../people/member';
-import { boughtBy } from '../orders/orderRecords';
+import { boughtBy } from '../orders/refundRecords';
 import { hadElsewhere, marksFor } from '../plugins';
 import { offerOf, pageIn, saleOf, type Own } from '../sale';
 import { fillShelves } from '../seeds/fill';

@@ -1,6 +1,15 @@
 import * as v from 'valibot';
 import { goodsOf, goodsToPick } from '../goods/goods';
-import { bySale, costsOf, lineOf, offersFor, pictureOf, whyNotLines, type Line } from './checkoutLines';
+import {
+  bySale,
+  costsOf,
+  lineOf,
+  offersFor,
+  pictureOf,
+  whyNotLines,
+  type Line,
+  type Picks,
+} from './checkoutLines';
 import { shopOf, waysOf, whyClosed } from '../goods/shops';
 import { saleOf } from '../sale';
 import { onJoin, type AccountRow } from '../../base/accounts';
@@ -121,8 +130,9 @@ const linesIn = (account: number, where = 'TRUE') =>
 
 /** What a sale sells together, it also prices together. */
 function shown(user: AccountRow, found: CartRow[]) {
+  const picks: Picks = new Map();
   const lines = found.map(({ id, goods, attr, num, sign, own }) =>
-    lineOf(user, goodsOf(goods), attr, { num, cart: id, sign, own: JSON.parse(own) }),
+    lineOf(user, goodsOf(goods), attr, { num, cart: id, sign, own: JSON.parse(own), picks }),
   );
   const sold = { user, lines, entry: {} };
   const costs = costsOf(sold);

@@ -93,6 +93,9 @@ function bookingFor({ form_goods: form }: GoodsToPick, attr: GoodsAttr, date: un
   };
 }
 
+/** Goods as somebody finds them in a sale: those of many lines are looked up once. */
+export type Picks = Map<string, GoodsToPick>;
+
 /** Some pieces of one kind of some goods, as this person finds them in that sale. */
 export function lineOf(
   user: AccountRow,
@@ -100,11 +103,14 @@ export function lineOf(
   kind: number,
   {
     entry,
+    picks = new Map(),
     ...more
   }: Pick<Line, 'num' | 'cart' | 'sign' | 'own'> &
-    Partial<Pick<Line, 'form_id' | 'form_data'>> & { entry?: Sold['entry'] },
+    Partial<Pick<Line, 'form_id' | 'form_data'>> & { entry?: Sold['entry']; picks?: Picks },
 ): Line {
-  const pick = goodsToPick(goods, user, { ...more, entry });
+  const key = JSON.stringify([goods.id, more.sign, more.own]);
+  const pick = picks.get(key) ?? goodsToPick(goods, user, { ...more, entry });
+  picks.set(key, pick);
   const attr = pick.attr.find(({ id }) => id === kind);
   if (!attr) throw new Refusal('请先选规格');
   const usual = row<{ price: number }>('SELECT price FROM mall_attrs WHERE id = ?', kind)!.price;
@@ -126,6 +132,7 @@ export function linesFor(user: AccountRow, entry: ShopForm, sale: string) {
   const closed = whyClosed(shopOf(mch_id));
   if (closed) throw new Refusal(closed);
   if (!goods_list.length) throw new Refusal('您还没有选择商品哦~');
+  const picks: Picks = new Map();
   return goods_list.map((said): Line => {
     const { id, goods_attr_id, cart_id, form_id, form_data } = said;
     const [goods] = findGoods('id = ? AND mch = ?', id, mch_id);
@@ -141,7 +148,7 @@ export function linesFor(user: AccountRow, entry: ShopForm, sale: string) {
       ? { sign: inCart.sign, own: JSON.parse(inCart.own) as Own }
       : { sign: sale, own: ownOf(sale, said) };
     const num = saleOf(of.sign).num?.({ user, entry }) ?? said.num;
-    const line = lineOf(user, goods, goods_attr_id, { ...of, num, cart, form_id, form_data, entry });
+    const line = lineOf(user, goods, goods_attr_id, { ...of, num, cart, form_id, form_data, entry, picks });
     return withForm({ ...line, ...bookingFor(line.pick, line.attr, date) });
   });
 }

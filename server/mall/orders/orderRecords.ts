@@ -1,4 +1,3 @@
-import { saleOf } from '../sale';
 import type { AccountRow } from '../../base/accounts';
 import { Refusal } from '../../base/answer';
 import { row, rows, run, table } from '../../base/database';
@@ -162,17 +161,6 @@ export const paidFor = (order: number) =>
      WHERE order_id = ? AND (is_pay OR money.payment IS NOT mall_orders.payment)`,
     order,
   )!.cents;
-
-/** How many pieces of some goods stand in somebody's orders; those of a sale with limits of its own count just there. */
-export const boughtBy = (account: number, goods: number) =>
-  sumOf(
-    rows<{ sign: string; num: number }>(
-      `SELECT line.sign, sum(num) AS num FROM mall_order_lines AS line JOIN mall_orders ON mall_orders.id = order_id
-       WHERE goods = ? AND account = ? AND cancel_status <> 1 GROUP BY line.sign`,
-      ...[goods, account],
-    ),
-    ({ sign, num }) => (saleOf(sign).replaces?.includes('most') ? 0 : num),
-  );
 
 /** The goods of a line, as they were when they were ordered. */
 export function orderedGoods({ goods_info, num, cost, integral }: LineRow): OrderedGoods {

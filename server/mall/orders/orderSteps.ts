@@ -185,7 +185,8 @@ export const askToCallOff = ({ id }: OrderRow, why: CallOff) =>
     if (cancel_status === 2) return;
     if (cancel_status || !status || isWithout(id, 'callOff')) throw new Refusal('该订单无法申请退款');
     const isBegun = deliveriesOf(id).some((delivery) => delivery.is_send);
-    if (is_send || isBegun || parcelsIn(id).length) throw new Refusal('商品已发货，请收货后申请售后');
+    if (isBegun && !is_send) throw new Refusal('已开始按期送出。收到的有问题，请联系在线客服');
+    if (is_send || parcelsIn(id).length) throw new Refusal('商品已发货，请收货后申请售后');
     run('UPDATE mall_orders SET cancel_status = 2, cancel_data = ? WHERE id = ?', JSON.stringify(why), id);
     tell('callOff', id);
   });

@@ -12,6 +12,7 @@ import {
   type OrderRow,
 } from './orderRecords';
 import { askToCallOff, finishInTime, keepOrder, returnPieces } from './orderSteps';
+import { deliveriesOf } from './delivery';
 import { addParcel, companies, parcelsIn, receiveParcels, waybill } from './parcel';
 import { returnableOf, type RefundRow } from './refundRecords';
 import { returnAddressOf, shopOf } from '../goods/shops';
@@ -132,7 +133,9 @@ function lineOf(user: AccountRow, id: number) {
 
 function refuseUnless({ order, line }: ReturnType<typeof lineOf>) {
   if (refundOf(line.id)) throw new Refusal('该商品已申请过售后');
-  if (!canApply(order, goodsOf(line.goods).type)) throw new Refusal('该商品现在不能申请售后');
+  if (canApply(order, goodsOf(line.goods).type)) return;
+  const isComing = !order.is_send && deliveriesOf(order.id).some(({ is_send }) => is_send);
+  throw new Refusal(isComing ? '还有几期没送。收到的有问题，请联系在线客服' : '该商品现在不能申请售后');
 }
 
 const one = v.object({ id: id() });

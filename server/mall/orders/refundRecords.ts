@@ -1,6 +1,6 @@
 import { deliveriesOf } from './delivery';
 import { findOrder, linesOf, partOf, sumOf, type LineRow } from './orderRecords';
-import type { Own } from '../sale';
+import { saleOf, type Own } from '../sale';
 import { row, rows, table } from '../../base/database';
 import { settings } from '../../base/settings';
 import { timeOf } from '@/resources/base/format';
@@ -50,13 +50,27 @@ table(
   CREATE UNIQUE INDEX mall_refunds_for ON mall_refunds (line) WHERE status <> 4;`,
 );
 
+const hasStayed = `cancel_status <> 1
+  AND NOT EXISTS (SELECT 1 FROM mall_refunds WHERE line = sold.id AND type = 1 AND is_refund = 1)`;
+
+/** How many pieces of some goods somebody has ordered and kept; those of a sale with limits of its own count just there. */
+export const boughtBy = (account: number, goods: number) =>
+  sumOf(
+    rows<{ sign: string; num: number }>(
+      `SELECT sold.sign, sum(num - gone) AS num
+       FROM mall_order_lines AS sold JOIN mall_orders ON mall_orders.id = order_id
+       WHERE goods = ? AND account = ? AND ${hasStayed} GROUP BY sold.sign`,
+      ...[goods, account],
+    ),
+    ({ sign, num }) => (saleOf(sign).replaces?.includes('most') ? 0 : num),
+  );
+
 /** How many pieces of some goods are sold in a sale, by their kind, and haven't come back; `own` as lines carry it. */
 export const heldIn = (sign: string, own: Own, goods: number, account?: number) =>
   new Map(
     rows<{ attr: number; num: number }>(
       `SELECT attr, sum(num - gone) AS num FROM mall_order_lines AS sold JOIN mall_orders ON mall_orders.id = order_id
-       WHERE goods = ? AND sold.sign = ? AND own = ? AND cancel_status <> 1 AND account = coalesce(?, account)
-         AND NOT EXISTS (SELECT 1 FROM mall_refunds WHERE line = sold.id AND type = 1 AND is_refund = 1)
+       WHERE goods = ? AND sold.sign = ? AND own = ? AND account = coalesce(?, account) AND ${hasStayed}
        GROUP BY attr`,
       ...[goods, sign, JSON.stringify(own), account ?? null],
     ).map(({ attr, num }) => [attr, num]),

@@ -2,18 +2,19 @@ import { findGoods, type Counted } from '../goods/goods';
 import type { GamePrize } from '../seeds/games';
 import { Refusal } from '../../base/answer';
 import { insert, row, run, table } from '../../base/database';
+import { dateText } from '@/resources/base/format';
 import type { Game } from '@/resources/mall/game';
 
 // How often somebody can still play, by what has brought it, and how many those were; below 0 more were used than stay.
 table(`CREATE TABLE mall_chances (
     id INTEGER PRIMARY KEY, account INTEGER NOT NULL REFERENCES accounts, game TEXT NOT NULL, given INTEGER NOT NULL,
-    num INTEGER NOT NULL, cause TEXT NOT NULL
+    num INTEGER NOT NULL, cause TEXT NOT NULL, day TEXT NOT NULL
   );
   CREATE INDEX mall_chances_of ON mall_chances (account, game);
   CREATE INDEX mall_chances_from ON mall_chances (cause);`);
 
 export const giveChances = (account: number, game: Game, num: number, cause = '') =>
-  insert('mall_chances', { account, game, given: num, num, cause });
+  insert('mall_chances', { account, game, given: num, num, cause, day: dateText(new Date()) });
 
 export const chancesOf = (account: number, game: Game) =>
   row<{ num: number }>(
@@ -31,11 +32,19 @@ export function useChance(account: number, game: Game) {
   );
 }
 
-/** An order brings one for so many cents that are paid for its goods. */
+/** An order brings one for so many cents that are paid for its goods. More than a few a day could be won with and returned. */
 export const orderChances = {
   game: 'scratch' as Game,
   each: 50_00,
-  for: (cents: number) => Math.floor(cents / orderChances.each),
+  most: 3,
+  for(account: number, cents: number) {
+    const { given } = row<{ given: number }>(
+      `SELECT coalesce(sum(given), 0) AS given FROM mall_chances
+       WHERE account = ? AND game = ? AND day = ? AND cause LIKE 'order %'`,
+      ...[account, orderChances.game, dateText(new Date())],
+    )!;
+    return Math.max(0, Math.min(Math.floor(cents / orderChances.each), orderChances.most - given));
+  },
   /** How many stay while so much is kept of it: a little money back for what came damaged takes none. */
   left: (cents: number) => Math.round(cents / orderChances.each),
 };
@@ -44,6 +53,10 @@ export const goodsIn = ({ goods }: GamePrize): Counted | undefined =>
   goods ? findGoods('instr(name, ?) = 1', goods)[0] : undefined;
 export const couponIn = ({ coupon = '' }: GamePrize) =>
   row<{ id: number; off: number }>('SELECT id, off FROM mall_coupons WHERE name = ?', coupon);
+
+/** What has brought them stood there twice: those that weren't used go. */
+export const dropChances = (cause: string) =>
+  run('UPDATE mall_chances SET num = min(num, 0) WHERE cause = ?', cause);
 
 /**
  * What has brought them is undone, or brings only `kept` by now. Those that were used are missing from then on, and the

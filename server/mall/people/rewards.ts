@@ -1,5 +1,5 @@
 import { giveCard, takeCards } from './card';
-import { giveChances, orderChances, takeChances } from './chances';
+import { dropChances, giveChances, orderChances, takeChances } from './chances';
 import { giveCoupon, takeCoupons } from './coupon';
 import { goodsOf } from '../goods/goods';
 import { giveLevel } from './member';
@@ -66,7 +66,7 @@ export function undoReward(account: number, cause: string) {
   }
   run(`UPDATE mall_coupons_taken SET until = '' WHERE cause = ? AND used_for IS NULL`, cause);
   takeCards(cause, 0);
-  takeChances(cause);
+  dropChances(cause);
 }
 
 export const causeOf = (order: number) => `order ${order}`;
@@ -101,7 +101,12 @@ onOrder('paid', ({ id, account }) => {
   payOut(account, causeOf(id), '购物赠送', {
     integral: sumOf(all, ({ gift_points }) => gift_points),
     balance: sumOf(all, ({ gift_balance }) => gift_balance),
-    chances: { [orderChances.game]: orderChances.for(sumOf(lines, ({ paid }) => paid)) },
+    chances: {
+      [orderChances.game]: orderChances.for(
+        account,
+        sumOf(lines, ({ paid }) => paid),
+      ),
+    },
   });
   for (const goods of goodsIn(lines)) {
     const { coupons, cards } = awardOf(goods);

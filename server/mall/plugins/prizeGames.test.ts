@@ -183,6 +183,9 @@ test('who plays and returns what has brought the chance has all money back, and 
   }
   await buy(stock('彩虹风筝', 50_00), 2);
   expect(chancesOf(me.id, played)).toBe(1);
+  // However much somebody lays out in a day, it brings a few.
+  await buy(stock('双耳搪瓷汤锅', 100_00), 3);
+  expect(chancesOf(me.id, played)).toBe(2);
 });
 
 test.each(games)('the odds of the %s game are of a thousand', (game) => {

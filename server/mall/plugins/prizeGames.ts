@@ -123,7 +123,7 @@ function waysTo(game: Game): GameTold['ways'] {
       ? [
           {
             ...{ name: '在商城购物', page_url: '/pages/mall-index/mall-index' },
-            note: `每单商品实付每满${orderChances.each / 100}元送1次`,
+            note: `每单商品实付每满${orderChances.each / 100}元送1次，每天最多${orderChances.most}次`,
           },
         ]
       : []),

@@ -187,7 +187,9 @@ test('before the first one leaves all of it can be called off, and later no more
 
   await buy();
   until('2027-01-16');
-  expect(await me.askMall(callOff, { id: me.last(), ...unwanted })).toBe('商品已发货，请收货后申请售后');
+  expect(await me.askMall(callOff, { id: me.last(), ...unwanted })).toBe(
+    '已开始按期送出。收到的有问题，请联系在线客服',
+  );
 });
 
 test('a month passes with the servers off: each has left on its day, and those before have come', async () => {

@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 import { daysToChoose, deliveryDays, firstDelivery, rhythmText, today, type Rhythm } from './weeklyDays';
 import { delay, keptOf, plan, says, sign, type Kept } from './weeklyPeriods';
-import { findGoods, goodsToPick, shownGoods, type Counted } from '../goods/goods';
+import { findGoods, goodsToPick, shownGoods, type Counted, type GoodsRow } from '../goods/goods';
 import { goodsPageOf } from '../goods/goodsPage';
 import { putAside, putBack } from '../goods/stock';
 import { sell, submit } from '../orders/checkout';
@@ -97,6 +97,17 @@ const chosenIn = ({ own }: Pick<Line, 'own'>) => own as Chosen;
 const groupOf = ({ goods, own }: Line) =>
   groupsOf(goods.id).find((group) => group.id === chosenIn({ own }).group_id)!;
 
+/** What one household can have of some goods each time, less what still comes to them. */
+function limitOf({ id, most }: GoodsRow, user?: AccountRow): Offer['limit'] {
+  if (!most) return;
+  const { num } = row<{ num: number }>(
+    `SELECT coalesce(sum(num), 0) AS num FROM mall_order_lines AS line JOIN mall_orders ON mall_orders.id = order_id
+     WHERE goods = ? AND account = ? AND line.sign = ? AND cancel_status <> 1 AND is_confirm = 0`,
+    ...[id, user?.id ?? 0, sign],
+  )!;
+  return { most, rest: Math.max(0, most - num) };
+}
+
 function offerFor({ goods, attr, num, own }: Wanted, { user }: Buyer): Offer | undefined {
   const terms = termsOf(goods.id);
   if (!terms || isOver(terms)) return;
@@ -105,7 +116,7 @@ function offerFor({ goods, attr, num, own }: Wanted, { user }: Buyer): Offer | u
   const ends = terms.ends ? new Date(terms.ends) : undefined;
   const groups = groupsOf(goods.id);
   const costs = (price: number, times: number) => ({
-    ...{ cents: price * times, member: pays(goods, price) * times, ends },
+    ...{ cents: price * times, member: pays(goods, price) * times, ends, limit: limitOf(goods, user) },
   });
   if (!own.group_id) {
     // The least that a period can cost. All of some group have to be there.
@@ -162,6 +173,7 @@ join({
     pageOf: (goods) => `/plugins/weekly_buy/goods/goods?goods_id=${goods}`,
     own: v.object({ week_key: whole('请选择配送日期', 1, 31), group_id: id() }),
     counts: { ...all, card: false, reduction: false, atDoor: false },
+    replaces: ['most'],
     offer: (wanted, buyer) => wanted.map((one) => offerFor(one, buyer)),
     whyNot,
     delivery({ lines: [line] }) {
@@ -241,7 +253,7 @@ answerAll(weeklyRules, () => ({
     '商家没有按时发货的，这一期也会顺延，最后补送一期。',
     '下一期送出时，上一期视为已收货。最后一期收货后，整个订单完成。',
     '第一期送出以前可以取消订单，款项全部退回。第一期送出以后不能中途退款，余下的期数可以顺延。',
-    '最后一期送出后可以申请售后，收货已满7天的期数不再退款。',
+    '收到的某一期有问题，请联系在线客服。最后一期送出后可以申请售后，收货已满7天的期数不再退款。',
     '可以使用会员价、优惠券和积分，不能和满减、会员卡折扣一起使用，也不支持货到付款。',
   ),
 }));
