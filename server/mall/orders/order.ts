@@ -6,7 +6,7 @@ import { goodsOf } from '../goods/goods';
 import { onOrder, tell } from './orderEvents';
 import { dueOf, isWithout, payable, paymentFor } from './orderPayment';
 import { saleOf, type SaidOfOrder } from '../sale';
-import { linesOf, orderedGoods, orderOf, sumOf, type LineRow, type OrderRow } from './orderRecords';
+import { linesOf, orderedGoods, orderOf, partOf, sumOf, type LineRow, type OrderRow } from './orderRecords';
 import { closeOrder, receiveOrder } from './orderSteps';
 import { linesIn, parcelsIn, type ParcelRow } from './parcel';
 import { canApply, causes, refundOf, shownRefund, stateOf } from './refund';
@@ -131,6 +131,8 @@ export function shown(order: OrderRow): OrderInFull {
         ...{ order_detail_id: orderDetail.id, order_detail_express_id: parcel.id },
       })),
     ),
+    refund_points:
+      order.integral - sumOf(lines, (line) => partOf(line, line.points + line.integral, line.gone)),
     refund_price_text: centsText(is_pay ? order.total - sumOf(lines, ({ gone_paid }) => gone_paid) : 0),
     cause_list: causes,
     cancel_data: {

@@ -138,6 +138,7 @@ export interface MallOrder {
 export interface OrderInFull extends MallOrder {
   /** What comes back when all of it is called off. */
   refund_price_text: Yuan;
+  refund_points: number;
   cause_list: string[];
   /** What the shop is asked, or has refused with `merchant_remark`. */
   cancel_data: CallOff & { merchant_remark: string };
@@ -248,7 +249,9 @@ export const goodsShown = ({
   ...goods
 }: OrderedGoods) => ({
   ...{ name, picture: goods_attr.pic_url || pic_url, options: kindOf(goods), pieces: `×${num}` },
-  price: custom_currency.length ? `${custom_currency.join('+')}+${price}元` : `¥${price}`,
+  price: custom_currency.length
+    ? [...custom_currency, ...(Number(price) ? [`${price}元`] : [])].join('+')
+    : `¥${price}`,
   day: goods_attr.select_date?.day,
 });
 
