@@ -85,6 +85,8 @@ test('cash is there once somebody has turned to the customer service', async ({ 
   await openAs(page, await register(page), ACTIVITY);
   await accept(page);
   await isGiven(page);
+  // The back key closes the packet as soon as it has an entry of its own to go back from.
+  await page.waitForFunction(() => history.state.over);
   await page.goBack();
   await button(page, '领取记录').click();
   await button(page, /未领取/).click();
