@@ -71,7 +71,9 @@ test('a card is bought and shared; a visitor redeems it after registering, and c
   await route(friend, 'pages/goods/goods');
   await friend.reload();
   await expect(top(friend)).toContainText(/免费.*×1.*免运费/);
-  for (const promise of ['领券', '¥', '购买得']) await expect(top(friend)).not.toContainText(promise);
+  for (const promise of ['领券', '购买得']) await expect(top(friend)).not.toContainText(promise);
+  // What one might like besides has its prices further down.
+  await expect(top(friend).locator('main .card').first()).not.toContainText('¥');
   await button(friend, '立即领取').click();
   await expect(top(friend)).toContainText('0.00');
   // Whoever thinks it over comes back, and goes on.
