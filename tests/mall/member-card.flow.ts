@@ -52,6 +52,8 @@ test('the card makes the next order cheaper, as the goods page says, and a secon
   expect(pays).toBeCloseTo(others! * 0.95, 1);
   await tap(page, '立即购买');
   await page.getByRole('dialog', { name: '选择规格' }).getByRole('button', { name: '立即购买' }).click();
+  // The goods' own page names the ways as well.
+  await expect(top(page)).toHaveAttribute('data-route', 'pages/order-submit/order-submit');
   await tap(page, '快递');
   await expect(top(page)).toContainText('会员卡免运费');
   await expect(top(page).locator('footer .sum')).toContainText(pays!.toFixed(2));

@@ -1,5 +1,3 @@
-import { findGoods, type Counted } from '../goods/goods';
-import type { GamePrize } from '../seeds/games';
 import { Refusal } from '../../base/answer';
 import { insert, row, run, table } from '../../base/database';
 import { dateText } from '@/resources/base/format';
@@ -48,11 +46,6 @@ export const orderChances = {
   /** How many stay while so much is kept of it: a little money back for what came damaged takes none. */
   left: (cents: number) => Math.round(cents / orderChances.each),
 };
-
-export const goodsIn = ({ goods }: GamePrize): Counted | undefined =>
-  goods ? findGoods('instr(name, ?) = 1', goods)[0] : undefined;
-export const couponIn = ({ coupon = '' }: GamePrize) =>
-  row<{ id: number; off: number }>('SELECT id, off FROM mall_coupons WHERE name = ?', coupon);
 
 /** What has brought them stood there twice: those that weren't used go. */
 export const dropChances = (cause: string) =>

@@ -5,6 +5,7 @@ import { putAside } from '../goods/stock';
 import { linesOf, type LineRow } from '../orders/orderRecords';
 import { cardOffer } from '../people/card';
 import { couponRecord } from '../people/coupon';
+import { CARD_DISCOUNT } from '../people/memberCard';
 import { payOut, type Reward } from '../people/rewards';
 import type { Prize } from '../prizes';
 import { seedGoods } from '../seeds/fill';
@@ -238,10 +239,6 @@ export const claimedGoods = ({ code, token }: Record<string, unknown>) =>
     ...[String(token), plainCode(String(code))],
   );
 
-/** The least that holders of the member card pay for anything, in tenths. */
-const leastPaid = () =>
-  row<{ vip: string }>(`SELECT vip FROM mall_goods WHERE vip <> '' ORDER BY CAST(vip AS REAL)`)!.vip;
-
 /** What a reward is, as pages show it. */
 function shownHeld({ type, what, num }: Thing) {
   switch (type) {
@@ -269,7 +266,7 @@ function shownHeld({ type, what, num }: Thing) {
     case 'balance':
       return { type, name: '余额', balance: centsText(num) };
     case 'svip':
-      return { type, name: `超级会员卡${num}天`, svip_info: { discount: leastPaid() } };
+      return { type, name: `超级会员卡${num}天`, svip_info: { discount: CARD_DISCOUNT } };
   }
 }
 

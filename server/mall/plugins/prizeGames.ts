@@ -1,6 +1,6 @@
 import { randomInt } from 'node:crypto';
 import * as v from 'valibot';
-import { pickable } from '../goods/goods';
+import { findGoods, pickable } from '../goods/goods';
 import { putAside } from '../goods/stock';
 import { sell, submit } from '../orders/checkout';
 import { orderForm } from '../orders/checkoutForm';
@@ -9,7 +9,7 @@ import { sumOf } from '../orders/orderRecords';
 import { finishOrder, handOver } from '../orders/orderSteps';
 import { pageOf } from '../pages/form';
 import { numbered } from '../pages/rules';
-import { chancesOf, couponIn, giveChances, goodsIn, orderChances, useChance } from '../people/chances';
+import { chancesOf, giveChances, orderChances, useChance } from '../people/chances';
 import { rechargesWith } from '../people/recharge';
 import { payOut } from '../people/rewards';
 import { join } from '../plugins';
@@ -63,6 +63,10 @@ table(
 
 const findWon = (game: Game, id: number) =>
   row<Won>('SELECT * FROM mall_prizes_won WHERE id = ? AND game = ?', id, game);
+
+const goodsIn = ({ goods }: GamePrize) => (goods ? findGoods('instr(name, ?) = 1', goods)[0] : undefined);
+const couponIn = ({ coupon = '' }: GamePrize) =>
+  row<{ id: number }>('SELECT id FROM mall_coupons WHERE name = ?', coupon);
 
 const typeOf = (prize: GamePrize) =>
   prizeTypes[(['balance', 'integral', 'coupon', 'goods'] as const).find((kind) => prize[kind]) ?? 'none'];
