@@ -133,8 +133,11 @@ export interface Sale {
 
   /** What the order page shows of it beside its lines. */
   previews?(sold: Sold, lines: PreviewLine[]): Partial<PreviewShop>;
-  /** What it sells can pay for the next: buying it brings nothing that is worth money. */
-  isMoney?: true;
+  /**
+   * What buying in it brings, where that isn't all: commission alone for what makes the next thing cheaper, and nothing
+   * for what can pay for it.
+   */
+  brings?: 'commission' | 'nothing';
 
   /** What the order page says of a line in it. */
   tells?(line: Line): Partial<PreviewLine>;

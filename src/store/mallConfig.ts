@@ -17,7 +17,7 @@ export const useMallConfig = defineStore('mallConfig', {
     mall: { setting: { theme_color: 'classic-red' } },
     navbar: { nav: [] },
     plugin: {},
-    share_setting: [],
+    share_setting: {},
     share_setting_custom: {},
     user_center: {},
     __wxapp_img: {},

@@ -43,6 +43,9 @@ export interface GoodsRow {
   member: 0 | 1;
   /** What a holder of the member card pays, in tenths; empty without one. */
   vip: string;
+  /** 1: the mall has closed their shop. */
+  shut: 0 | 1;
+  /** Their shop offers them, and it isn't shut. */
   onShelf: 0 | 1;
   /** Until then nobody can buy them; 0 for now. */
   sellAt: number;
@@ -90,9 +93,9 @@ table(
     id INTEGER PRIMARY KEY, category INTEGER NOT NULL REFERENCES mall_categories, mch INTEGER NOT NULL,
     type TEXT NOT NULL, name TEXT NOT NULL, unit TEXT NOT NULL, cover TEXT NOT NULL, video TEXT NOT NULL,
     original INTEGER NOT NULL, sold INTEGER NOT NULL, negotiable INTEGER NOT NULL, member INTEGER NOT NULL,
-    vip TEXT NOT NULL, onShelf INTEGER NOT NULL, sellAt INTEGER NOT NULL, least INTEGER NOT NULL,
+    vip TEXT NOT NULL, shelved INTEGER NOT NULL, shut INTEGER NOT NULL DEFAULT 0, sellAt INTEGER NOT NULL, least INTEGER NOT NULL,
     most INTEGER NOT NULL, subsidised INTEGER NOT NULL, groups TEXT NOT NULL, form TEXT,
-    ways TEXT, award TEXT NOT NULL, page TEXT NOT NULL
+    ways TEXT, onShelf INTEGER AS (shelved AND NOT shut), award TEXT NOT NULL, page TEXT NOT NULL
   );
   CREATE INDEX mall_goods_of ON mall_goods (onShelf, category, sold);
   CREATE INDEX mall_goods_sold ON mall_goods (onShelf, sold);

@@ -105,9 +105,9 @@ test('what is taken out makes room for another kind, and is never refused', asyn
   ]);
   expect(await counts()).toEqual([3, 0]);
 
-  run('UPDATE mall_goods SET onShelf = 0 WHERE id = ?', one.id);
+  run('UPDATE mall_goods SET shelved = 0 WHERE id = ?', one.id);
   expect(await set([[one, 2, 1]])).toBe('该商品已下架');
   await set([[one, 1]]);
-  run('UPDATE mall_goods SET onShelf = 1, most = 0 WHERE id = ?', one.id);
+  run('UPDATE mall_goods SET shelved = 1, most = 0 WHERE id = ?', one.id);
   expect(await counts()).toEqual([2, 0]);
 });

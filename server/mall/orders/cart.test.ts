@@ -45,7 +45,7 @@ test('what is refused leaves the cart as it is', async () => {
   }
   const subsidised = first('subsidised = 1');
   expect(await add(subsidised, subsidised.attr[0]!, 1, person(demo.owner))).toBe('您暂无权限购买该商品');
-  run('UPDATE mall_goods SET onShelf = 0 WHERE id = ?', other.id);
+  run('UPDATE mall_goods SET shelved = 0 WHERE id = ?', other.id);
   expect(await add(other, other.attr[0]!, 1)).toBe('该商品已下架');
   expect(await nums()).toBe(3);
 });

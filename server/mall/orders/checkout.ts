@@ -14,6 +14,7 @@ import type { AccountRow } from '../../base/accounts';
 import { answer, doOnce, Refusal } from '../../base/answer';
 import { insert, run, transaction } from '../../base/database';
 import { mallPoints } from '../../base/payments';
+import { COUNTY } from '../../town/town';
 import { phoneReg } from '@/resources/base/checks';
 import { centsText, timeChange } from '@/resources/base/format';
 import { callsOf, type OrderPreview, type PreviewLine, type PreviewShop } from '@/resources/mall/checkout';
@@ -86,10 +87,10 @@ function receiverOf(
   if (way === 'express' || way === 'city') {
     if (!address) throw new Refusal('请选择收货地址');
     if (city.errorCode) throw new Refusal(city.error);
-    const { name, mobile, address: text, latitude = null, longitude = null } = address;
-    return { store: null, name, mobile, address: text, latitude, longitude };
+    const { name, mobile, address: text, latitude = null, longitude = null, district_id: region } = address;
+    return { store: null, name, mobile, address: text, latitude, longitude, region };
   }
-  const nowhere = { address: '', latitude: null, longitude: null };
+  const nowhere = { address: '', latitude: null, longitude: null, region: way ? COUNTY : null };
   const [name, mobile] = [form.name ?? address?.name ?? '', form.mobile ?? address?.mobile ?? ''];
   if (!way) return { store: null, name, mobile, ...nowhere };
   const isBooked = lines[0]!.goods.type === 'form-goods';

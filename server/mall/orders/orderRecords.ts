@@ -60,6 +60,8 @@ export interface OrderRow {
   /** Where that is on the map, as far as a rider has to know it. */
   latitude: number | null;
   longitude: number | null;
+  /** The official code of the county where it goes, or is picked up; null where nothing is handed over. */
+  region: number | null;
   remark: string;
   /** As JSON: the answers to the shop's form, and what the sale keeps. */
   order_form: string;
@@ -106,7 +108,7 @@ table(
     member INTEGER NOT NULL, reduced INTEGER NOT NULL, coupon INTEGER NOT NULL, points INTEGER NOT NULL,
     back INTEGER NOT NULL DEFAULT 0, freight INTEGER NOT NULL, total INTEGER NOT NULL CHECK (total >= 0),
     integral INTEGER NOT NULL, send_type TEXT NOT NULL, store INTEGER, name TEXT NOT NULL, mobile TEXT NOT NULL, address TEXT NOT NULL,
-    latitude REAL, longitude REAL, remark TEXT NOT NULL, order_form TEXT NOT NULL, plugin_data TEXT NOT NULL,
+    latitude REAL, longitude REAL, region INTEGER, remark TEXT NOT NULL, order_form TEXT NOT NULL, plugin_data TEXT NOT NULL,
     no TEXT AS (
       replace(replace(replace(substr(created_at, 1, 16), '-', ''), ':', ''), ' ', '') || substr('000' || id, -4)
     ),

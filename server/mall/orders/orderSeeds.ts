@@ -13,6 +13,7 @@ import { insert, row, run, table } from '../../base/database';
 import { mallMoney, newPayment, type Road } from '../../base/payments';
 import { alipayOrder } from '../../base/provider';
 import { communities } from '../../town/places';
+import { COUNTY } from '../../town/town';
 import { dateText, timeChange } from '@/resources/base/format';
 import { bookingOf, dayOn, daysFrom, openDays } from '@/resources/mall/booking';
 import type { SendType } from '@/resources/mall/checkout';
@@ -214,6 +215,7 @@ function add(seed: Seed) {
     ...{ total: priced.total, integral: priced.points + integral, send_type: way, name, mobile: mobile! },
     store: way === 'offline' ? storesNear(undefined, lines[0]!.goods.mch)[0]!.id : null,
     address: way === 'express' || way === 'city' ? place : '',
+    region: way ? COUNTY : null,
     ...(way === 'city' ? { latitude: home.latitude, longitude: home.longitude } : {}),
     ...{ remark: seed.remark ?? '', order_form: '[]', plugin_data: JSON.stringify(seed.keeps ?? {}) },
     cancel_data:

@@ -88,20 +88,26 @@ export function returnableOf({ id, order_id }: LineRow) {
   return { all: all.length, some: some.length };
 }
 
-/** Sums up something of an order's lines, of each as much as is still paid for it. */
-export function sumKept(order: number, of: (line: LineRow) => number) {
+/** The lines of an order with what is still paid for each, and which part of it that is; none of a closed one. */
+export function keptLines(order: number) {
   const { payment, cancel_status } = findOrder(order)!;
-  if (!payment || cancel_status === 1) return 0;
+  if (!payment || cancel_status === 1) return [];
   const given = rows<{ line: number; price: number }>(
     'SELECT line, price FROM mall_refunds WHERE order_id = ? AND is_refund = 1',
     order,
   );
-  return sumOf(linesOf(order), (line) => {
-    const back = given.find((refund) => refund.line === line.id);
-    const [all, paid] = [of(line) - partOf(line, of(line), line.gone), line.paid - line.gone_paid];
-    return back ? paid && Math.round(all * (1 - back.price / paid)) : all;
+  return linesOf(order).map((line) => {
+    const back = given.find((refund) => refund.line === line.id)?.price;
+    const paid = line.paid - line.gone_paid;
+    return { line, paid: paid - (back ?? 0), part: back === undefined ? 1 : paid && 1 - back / paid };
   });
 }
+
+/** Sums up something of an order's lines, of each as much as is still paid for it. */
+export const sumKept = (order: number, of: (line: LineRow) => number) =>
+  sumOf(keptLines(order), ({ line, part }) =>
+    Math.round((of(line) - partOf(line, of(line), line.gone)) * part),
+  );
 
 /** What an order has cost, less what was given back of it, in cents: for queries of orders. */
 export const spentOn = `(

@@ -1,6 +1,7 @@
 import * as v from 'valibot';
 import { answerAll, local } from '../../base/answer';
 import { id, list, oneOf, whole } from '../../base/shapes';
+import { shareSetting, shareWording } from '../earning/distributor';
 import { pluginConfig } from '../plugins';
 import { mallPlace, shopOf, shops } from '../goods/shops';
 import { themes } from './themes';
@@ -115,6 +116,8 @@ answerAll(mallConfig, () => ({
     bottom_background_color: '#ffffff',
   },
   plugin: pluginConfig(),
+  share_setting: shareSetting(),
+  share_setting_custom: shareWording,
   recharge_page_custom: {
     ...{
       balance_title: '账户余额(元)',

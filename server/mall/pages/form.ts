@@ -100,7 +100,7 @@ table(
         ...{ cover: `/images/mall/goods/${cover}.png`, original: 0, sold: 0, negotiable: 0, member: 0 },
         ...{
           vip: '',
-          onShelf: 0,
+          shelved: 0,
           sellAt: 0,
           least: 0,
           most: 0,

@@ -44,7 +44,7 @@ test('goods tell what has become of them since they were kept', async () => {
   run('UPDATE mall_attrs SET price = price + 150 WHERE goods = ?', dearer!.id);
   run('UPDATE mall_attrs SET stock = 0 WHERE goods = ?', few!.id);
   run('UPDATE mall_attrs SET stock = 2 WHERE id = (SELECT min(id) FROM mall_attrs WHERE goods = ?)', few!.id);
-  run('UPDATE mall_goods SET onShelf = 0 WHERE id = ?', gone!.id);
+  run('UPDATE mall_goods SET shelved = 0 WHERE id = ?', gone!.id);
   giveLevel(me.id, 1);
   // Kept once more, they are still compared with the first day.
   await keep(me, cheaper!.id);

@@ -84,7 +84,7 @@ export const rewardsFor = (order: number) =>
   [causeOf(order), ...goodsIn(linesOf(order)).map((goods) => causeWith(order, goods))].map(rewardFor);
 
 /** What buys the next thing brings nothing: or one could buy it again and again, and gain each time. */
-const bringsMore = ({ sign }: LineRow) => !saleOf(sign).isMoney;
+const bringsMore = ({ sign }: LineRow) => !saleOf(sign).brings;
 
 /** Money and points come for each piece, coupons and cards once; what was given or won brings nothing. */
 onOrder('paid', ({ id, account }) => {

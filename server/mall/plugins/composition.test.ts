@@ -107,9 +107,9 @@ test('what can’t be had counts neither for a bundle’s least price nor for wh
   };
   run('UPDATE mall_attrs SET price = 100 WHERE id = ?', coat!.attr.find(({ stock }) => !stock)!.id);
   expect(await told()).toEqual([first!.price_min, '47.00']);
-  run('UPDATE mall_goods SET onShelf = 0 WHERE id = ?', first!.id);
+  run('UPDATE mall_goods SET shelved = 0 WHERE id = ?', first!.id);
   expect(await told()).toEqual([second!.price_min, (47 - Number(first!.off)).toFixed(2)]);
-  run('UPDATE mall_goods SET onShelf = 1 WHERE id = ?', first!.id);
+  run('UPDATE mall_goods SET shelved = 1 WHERE id = ?', first!.id);
 });
 
 test('the first bundles hold nothing that can’t be had', async () => {

@@ -68,7 +68,7 @@ join({
     pageOf,
     replaces: ['on the shelf'],
     counts: { ...none, coupon: 'own' },
-    isMoney: true,
+    brings: 'nothing',
     // Each order has one code.
     num: () => 1,
     offer: (wanted) =>

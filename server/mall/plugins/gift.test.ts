@@ -208,9 +208,9 @@ test('all of it is for one person, who gets it in one order, also once it isn’
   const gift = await send({ ...direct, open_type: 0 });
   const { id } = await join(ann, gift);
   expect(await join(ben, gift)).toEqual({ id: 0 });
-  run('UPDATE mall_goods SET onShelf = 0, negotiable = 1 WHERE id = ?', ours.goods);
+  run('UPDATE mall_goods SET shelved = 0, negotiable = 1 WHERE id = ?', ours.goods);
   await claim(ann, id);
-  run('UPDATE mall_goods SET onShelf = 1, negotiable = 0 WHERE id = ?', ours.goods);
+  run('UPDATE mall_goods SET shelved = 1, negotiable = 0 WHERE id = ?', ours.goods);
   expect((await ann.detail()).detail).toMatchObject([{ num: 3 }]);
   expect(await stateOf(ann)).toEqual(['待发货']);
 });

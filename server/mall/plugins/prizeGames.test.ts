@@ -193,9 +193,9 @@ test.each(games)('the odds of the %s game are of a thousand', (game) => {
 });
 
 test('what is as good as money brings no chances', async () => {
-  saleOf('').isMoney = true;
+  saleOf('').brings = 'nothing';
   await buy(stock('彩虹风筝', 100_00));
-  delete saleOf('').isMoney;
+  delete saleOf('').brings;
   expect(chancesOf(me.id, played)).toBe(0);
 });
 

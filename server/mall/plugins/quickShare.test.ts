@@ -35,7 +35,7 @@ test('the page of some goods leads to what there is about them, until they are g
   const { goods } = await askMall(goodsDetail, { id: goods_id });
   expect(goods.extra_quick_share.url).toMatch(new RegExp(`\\?goods_id=${goods_id}$`));
   expect((await found({ goods_id })).map((one) => one.id)).toEqual([id]);
-  run('UPDATE mall_goods SET onShelf = 0 WHERE id = ?', goods_id);
+  run('UPDATE mall_goods SET shelved = 0 WHERE id = ?', goods_id);
   expect([await found({ goods_id }), await found({ id })]).toEqual([[], []]);
 });
 

@@ -87,7 +87,7 @@ table(
         negotiable: 0,
         member: 0,
         vip: '',
-        onShelf: 0,
+        shelved: 0,
         sellAt: 0,
         least: 0,
         most: 0,
@@ -175,7 +175,7 @@ join({
     replaces: ['on the shelf'],
     counts: none,
     // By the coupons that come with it.
-    isMoney: true,
+    brings: 'commission',
     without: ['callOff', 'returns', 'reviews'],
     offer: (wanted) =>
       wanted.map(({ attr, usual, num }) => (kindOf(attr) ? { cents: usual * num, left: 1 } : undefined)),

@@ -66,7 +66,7 @@ export function seedGoods(category: number, seed: GoodsSeed) {
       sold: seed.sold,
       negotiable: Number(seed.negotiable ?? 0),
     },
-    ...{ member: Number(Boolean(seed.member)), vip: seed.vip ?? '', onShelf: Number(!seed.gone) },
+    ...{ member: Number(Boolean(seed.member)), vip: seed.vip ?? '', shelved: Number(!seed.gone) },
     ...{ sellAt: 0, least: seed.least ?? 0, most: seed.most ?? 0 },
     ...{ subsidised: Number(seed.subsidised ?? 0), groups: JSON.stringify(groups) },
     ...{ cover: page.pic_url[0]!.pic_url, video: seed.video ? file(`${seed.video}.mp4`) : '' },

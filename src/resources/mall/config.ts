@@ -1,4 +1,5 @@
 import { mall } from '../base/call';
+import type { ShareSetting, ShareWording } from './distributor';
 import type { RechargeLook } from './recharge';
 
 function colorRgba(color: string, opacity: number) {
@@ -191,8 +192,9 @@ export interface MallConfig {
   mall: { name?: string; setting: MallSetting };
   navbar: MallNavbar;
   plugin: SaleSettings;
-  share_setting: unknown[];
-  share_setting_custom: Settings;
+  /** How one becomes a distributor, and what the mall calls all that belongs to it. */
+  share_setting: Partial<ShareSetting>;
+  share_setting_custom: Partial<ShareWording>;
   user_center: Settings;
   recharge_page_custom?: RechargeLook;
   /** Named pictures, by group. */

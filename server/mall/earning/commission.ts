@@ -1,0 +1,77 @@
+import { earned, moveEarned } from './ledger';
+import { onOrder } from '../orders/orderEvents';
+import { linesOf, sumOf, type LineRow, type OrderRow } from '../orders/orderRecords';
+import { keptLines } from '../orders/refundRecords';
+import { saleOf } from '../sale';
+import { insert, rows, run, table } from '../../base/database';
+import type { EarnedAs } from '@/resources/mall/earning';
+
+/** Somebody who earns on an order, and how much of what is paid for it, in hundredths of a percent. */
+export interface Earner {
+  account: number;
+  rate: number;
+}
+
+interface CommissionRow extends Earner {
+  id: number;
+  earned_as: EarnedAs;
+  cents: number;
+}
+
+/** What orders have brought to whom, less what was given back: as it was agreed when they were paid. */
+table(
+  `CREATE TABLE mall_commissions (
+    id INTEGER PRIMARY KEY, order_id INTEGER NOT NULL REFERENCES mall_orders, earned_as TEXT NOT NULL,
+    account INTEGER NOT NULL REFERENCES accounts, rate INTEGER NOT NULL, cents INTEGER NOT NULL,
+    is_free INTEGER NOT NULL DEFAULT 0
+  );
+  CREATE INDEX mall_commissions_on ON mall_commissions (order_id);
+  CREATE INDEX mall_commissions_of ON mall_commissions (account, earned_as, order_id);`,
+);
+
+type Rule = (order: OrderRow) => Earner[];
+const rules = new Map<EarnedAs, Rule>();
+/** Who earns on an order of the mall's own goods; asked once, when it is paid. */
+export const earnOn = (as: EarnedAs, rule: Rule) => void rules.set(as, rule);
+
+const share = (lines: { line: LineRow; paid: number }[], rate: number) =>
+  sumOf(lines, ({ line, paid }) =>
+    saleOf(line.sign).brings === 'nothing' ? 0 : Math.floor((paid * rate) / 10_000),
+  );
+
+/** What an order that isn't paid yet would bring somebody. */
+export function wouldEarn(as: EarnedAs, account: number, order: OrderRow) {
+  if (order.mch) return 0;
+  const lines = linesOf(order.id).map((line) => ({ line, paid: line.paid }));
+  const own = rules.get(as)!(order).filter((earner) => earner.account === account);
+  return sumOf(own, ({ rate }) => share(lines, rate));
+}
+
+onOrder('paid', (order) => {
+  if (order.mch) return;
+  for (const [as, rule] of rules)
+    for (const earner of rule(order))
+      insert('mall_commissions', { order_id: order.id, earned_as: as, ...earner, cents: 0 });
+  reckon(order, '商城订单');
+});
+
+const waiting = (order: number) =>
+  rows<CommissionRow>('SELECT * FROM mall_commissions WHERE order_id = ? AND is_free = 0', order);
+
+/** Has everybody earn on what is still paid for an order. */
+function reckon({ id }: OrderRow, why: string) {
+  const lines = keptLines(id);
+  for (const { id: commission, earned_as, account, rate, cents } of waiting(id)) {
+    const now = share(lines, rate);
+    if (now === cents) continue;
+    run('UPDATE mall_commissions SET cents = ? WHERE id = ?', now, commission);
+    earned(earned_as, 'pending').change(account, now - cents, why, `order ${id}`);
+  }
+}
+onOrder('refunded', (order) => reckon(order, '商城订单退款'));
+
+onOrder('finished', ({ id }) => {
+  for (const { earned_as, account, cents } of waiting(id))
+    moveEarned(earned_as, account, cents, ['pending', 'free'], `order ${id}`);
+  run('UPDATE mall_commissions SET is_free = 1 WHERE order_id = ?', id);
+});
