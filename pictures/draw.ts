@@ -27,6 +27,7 @@ import { packetPictures } from './packet';
 import { pickPictures } from './pick';
 import { periodPictures } from './periods';
 import { seedPictures } from './seeds';
+import { shopPostPictures } from './shopPosts';
 import { summaryPictures } from './summary';
 import { topicPictures } from './topics';
 import { userCenterPictures } from './userCenter';
@@ -74,6 +75,7 @@ for (const [path, drawing] of Object.entries({
   ...pointsPictures,
   ...lotteryPictures,
   ...wholesalePictures,
+  ...shopPostPictures,
 })) {
   if (!path.includes(only)) continue;
   const file = join(webRoot, `${path}.png`);

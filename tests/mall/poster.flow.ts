@@ -1,24 +1,8 @@
-import { readFileSync } from 'node:fs';
-import { expect, test, type Page } from '@playwright/test';
-import { prepareZXingModule, readBarcodes } from 'zxing-wasm/reader';
+import { expect, test } from '@playwright/test';
 import { openAs, people, top } from '../app';
-
-const wasm = readFileSync('node_modules/zxing-wasm/dist/reader/zxing_reader.wasm');
-prepareZXingModule({ overrides: { wasmBinary: wasm.buffer as ArrayBuffer } });
+import { savePoster } from '../poster';
 
 const GOODS = 1;
-
-/** Taps "保存图片", and answers what the saved poster's code stands for. */
-async function save(page: Page) {
-  const saving = page.waitForEvent('download');
-  await top(page).getByRole('button', { name: '保存图片' }).click();
-  const poster = readFileSync(await (await saving).path());
-  const [code] = await readBarcodes(new Uint8Array(poster));
-  const [, scene] = /#\/pages\/mall-index\/mall-index\?scene=(\w+)$/.exec(code!.text)!;
-  const asked = `/web/index.php?_mall_id=1&r=api/default/qrcode_parameter&token=${scene}`;
-  const { data } = await (await page.request.get(asked)).json();
-  return { poster: poster.toString('base64'), meaning: data.detail };
-}
 
 test('a poster that failed is drawn at the second go; each design is saved as chosen, with its code', async ({
   page,
@@ -34,7 +18,7 @@ test('a poster that failed is drawn at the second go; each design is saved as ch
   await expect(sheet.getByRole('button', { name: '保存图片' })).toBeDisabled();
   await sheet.getByRole('button', { name: '重试' }).click();
   await expect(sheet.getByRole('img', { name: /的海报$/ })).toBeVisible();
-  const drawn = [await save(page)];
+  const drawn = [await savePoster(page)];
 
   await sheet.getByRole('button', { name: '换个样式' }).click();
   const choose = (name: string) => top(page).getByRole('button', { name, exact: true }).click();
@@ -48,7 +32,7 @@ test('a poster that failed is drawn at the second go; each design is saved as ch
     await choose(style);
     await choose(count);
     await choose(ground);
-    drawn.push(await save(page));
+    drawn.push(await savePoster(page));
   }
   expect(drawn.map((one) => one.meaning)).toEqual(drawn.map(() => meaning));
   expect(new Set(drawn.map((one) => one.poster)).size).toBe(drawn.length);
@@ -59,7 +43,7 @@ test('a coupon goes to friends by the code on its poster', async ({ page, browse
   await top(page).getByRole('button', { name: '分享', exact: true }).click();
   await page.getByRole('button', { name: '生成海报' }).click();
   await expect(top(page).getByRole('img', { name: '海报' })).toBeVisible();
-  const { meaning } = await save(page);
+  const { meaning } = await savePoster(page);
   expect(meaning).toEqual({ path: 'pages/coupon/give/give', data: { coupon_id: 1, user_id: id } });
 
   const friend = await browser.newPage();

@@ -1,15 +1,13 @@
 import * as v from 'valibot';
-import { findGoods, shownGoods } from '../goods/goods';
+import { bodyOf, goodsNamed, shelf, shownBody } from './articleBody';
 import { posterOf } from '../posters/keep';
 import { sharerOf } from '../posters/poster';
 import { codeFor } from './scene';
 import { tags, topics as seeds, type TopicSeed } from '../seeds/topics';
-import { accountByPhone, demo, type AccountRow } from '../../base/accounts';
+import { accountByPhone, demo } from '../../base/accounts';
 import { answer, answerAll, Refusal } from '../../base/answer';
 import { insert, row, rows, run, table } from '../../base/database';
-import { plain } from '../../base/markup';
 import { id, oneOf, paging, text } from '../../base/shapes';
-import type { DiyItem } from '@/resources/mall/template';
 import {
   keepTopic,
   topicArticle,
@@ -19,9 +17,6 @@ import {
   type TopicArticle,
   type TopicRecord,
 } from '@/resources/mall/topic';
-
-/** A part of an article as it is kept: goods by their ids, since what they cost changes. */
-type Part = DiyItem | { goods: number[] };
 
 interface TopicRow {
   id: number;
@@ -81,48 +76,6 @@ const fileOf = (name: string, which: number | string) => `/images/mall/topics/${
 const picturesOf = ([name, count]: TopicSeed['pictures']) =>
   Array.from({ length: count }, (_, at) => fileOf(name, at + 1));
 
-/** For each word the goods that sell best of those whose names have it. */
-const goodsNamed = (words: string[] = []) => [
-  ...new Set(
-    words.flatMap((word) =>
-      findGoods('onShelf = 1 AND instr(name, ?) ORDER BY sold DESC LIMIT 1', word).map(({ id }) => id),
-    ),
-  ),
-];
-
-function bodyOf(text: string, pictures: string[]) {
-  const parts: Part[] = [];
-  let content = '';
-  const close = () => {
-    if (content) parts.push({ id: 'image-text', data: { content } });
-    content = '';
-  };
-  for (const line of text.split('\n').map((line) => line.trim())) {
-    const [, shown] = /^\[([\d ]+)\]$/.exec(line) ?? [];
-    if (line.startsWith('@')) {
-      const goods = goodsNamed(line.slice(2).split(' '));
-      if (!goods.length) continue;
-      close();
-      parts.push({ goods });
-    } else if (shown) {
-      const [one, other] = shown.split(' ').map((at) => pictures[Number(at) - 1]!);
-      content += other
-        ? `<img src="${one}" align="left" width="48%" style="margin-right:4%"><img src="${other}" align="left" width="48%">`
-        : `<img src="${one}">`;
-    } else if (line.startsWith('#')) content += `<h2>${plain(line.slice(2))}</h2>`;
-    else content += `<p>${plain(line)}</p>`;
-  }
-  close();
-  return parts;
-}
-
-/** Goods by their ids, all looked up at once; those that are gone are left out. */
-function shelf(all: number[], user?: AccountRow) {
-  const found = findGoods('onShelf = 1 AND id IN (SELECT value FROM json_each(?))', JSON.stringify(all));
-  const goods = new Map(shownGoods(found, user).map((one) => [one.id, one]));
-  return (ids: number[]) => ids.flatMap((id) => goods.get(id) ?? []);
-}
-
 /** Topics by a condition of ours, which may name an order and a limit; what comes from outside stands in `values`. */
 export const findTopics = (where: string, ...values: (string | number)[]) =>
   rows<TopicRow>(
@@ -174,21 +127,12 @@ answerAll(topicArticle, v.object({ id: id(), again: id() }), ({ asked, user }): 
   if (!asked.again) run('UPDATE mall_topics SET readers = readers + 1 WHERE id = ?', asked.id);
   const topic = topicOf(asked.id);
   const { body } = row<{ body: string }>('SELECT body FROM mall_topics WHERE id = ?', topic.id)!;
-  const parts = JSON.parse(body) as Part[];
-  const pick = shelf(
-    parts.flatMap((part) => ('goods' in part ? part.goods : [])),
-    user,
-  );
   const kept =
     user && row('SELECT 1 FROM mall_topic_favourites WHERE account = ? AND topic = ?', user.id, topic.id);
   return {
     detail: {
       ...shownTopics([topic])[0]!,
-      detail: parts.flatMap((part): DiyItem | [] => {
-        if (!('goods' in part)) return part;
-        const list = pick(part.goods);
-        return list.length ? { id: 'mch-goods', data: { listStyle: -1, list } } : [];
-      }),
+      detail: shownBody(body, user),
       ...{ share_title: '', share_pic_url: topic.share, is_favorite: kept ? 1 : 0 },
     },
   };

@@ -82,10 +82,16 @@ const usualLook: PosterChoice = { color: colours[0]!, style: 1, typesetting: 1, 
 
 type Shared = Pick<PosterInfo, 'says' | 'goods_name' | 'pics' | 'price' | 'note'>;
 
-/** The poster of something else than goods; its code opens a page. */
-export function sharedPoster(root: string, user: AccountRow, shared: Shared, page: CodeMeaning) {
+/** The poster of something else than goods, with one of its pictures or more; its code opens a page. */
+export function sharedPoster(
+  root: string,
+  user: AccountRow,
+  shared: Shared,
+  page: CodeMeaning,
+  typesetting = usualLook.typesetting,
+) {
   const info = { ...sharerOf(user), ...shared, original_price: '', extra_mark: [] };
-  return posterOf(root, { ...info, qrcode_url: codeFor(root, page) }, usualLook);
+  return posterOf(root, { ...info, qrcode_url: codeFor(root, page) }, { ...usualLook, typesetting });
 }
 
 for (const call of [couponPoster, couponShare])

@@ -1,4 +1,5 @@
 import type { PosterChoice, PosterInfo } from './poster';
+import { wordsOn } from '../base/colour';
 import { inLines } from '../base/lines';
 
 /** What whoever draws brings along. */
@@ -41,12 +42,6 @@ const widthOf = (text: string, size: number) =>
   ) * size;
 const within = (room: number, size: number) => (line: string) => widthOf(line, size) <= room;
 
-/** Dark words on a light colour, white ones on a dark colour. */
-function inkOn(colour: string) {
-  const [red, green, blue] = [1, 3, 5].map((at) => parseInt(colour.slice(at, at + 2), 16));
-  return red! * 0.3 + green! * 0.59 + blue! * 0.11 > 140 ? INK : '#FFFFFF';
-}
-
 /** Where one to five pictures stand: left, top, width and height as shares of their area. */
 export const arrangements = [
   [[0, 0, 1, 1]],
@@ -86,7 +81,7 @@ export function posterDrawing<Shape>(
   id = 'poster',
 ) {
   const box = (area: Area, fill: string, radius = 0) => draw('rect', { ...area, fill, rx: radius });
-  const ink = inkOn(choice.color);
+  const ink = wordsOn(choice.color);
   const says = info.says ?? '推荐给你';
 
   /** Pictures in a frame with round corners; the frame may be larger than what they fill. */

@@ -1,0 +1,70 @@
+import { findGoods, shownGoods } from '../goods/goods';
+import type { AccountRow } from '../../base/accounts';
+import { plain } from '../../base/markup';
+import type { DiyItem } from '@/resources/mall/template';
+
+/** A part of an article as it is kept: goods by their ids, since what they cost changes. */
+type Part = DiyItem | { goods: number[] };
+
+/** For each word the goods that sell best of those whose names have it; of one shop alone where it is named. */
+export const goodsNamed = (words: string[] = [], mch?: number) => [
+  ...new Set(
+    words.flatMap((word) =>
+      findGoods(
+        `onShelf = 1 AND instr(name, ?) ${mch === undefined ? '' : `AND mch = ${mch}`} ORDER BY sold DESC LIMIT 1`,
+        word,
+      ).map(({ id }) => id),
+    ),
+  ),
+];
+
+/**
+ * The parts of an article from its text: a paragraph each line; "#" begins a heading. "[1]" is a picture, "[1 2]" are two
+ * side by side. "@" is followed by words for goods; what isn't sold is left out.
+ */
+export function bodyOf(text: string, pictures: string[], mch?: number) {
+  const parts: Part[] = [];
+  let content = '';
+  const close = () => {
+    if (content) parts.push({ id: 'image-text', data: { content } });
+    content = '';
+  };
+  for (const line of text.split('\n').map((line) => line.trim())) {
+    const [, shown] = /^\[([\d ]+)\]$/.exec(line) ?? [];
+    if (line.startsWith('@')) {
+      const goods = goodsNamed(line.slice(2).split(' '), mch);
+      if (!goods.length) continue;
+      close();
+      parts.push({ goods });
+    } else if (shown) {
+      const [one, other] = shown.split(' ').map((at) => pictures[Number(at) - 1]!);
+      content += other
+        ? `<img src="${one}" align="left" width="48%" style="margin-right:4%"><img src="${other}" align="left" width="48%">`
+        : `<img src="${one}">`;
+    } else if (line.startsWith('#')) content += `<h2>${plain(line.slice(2))}</h2>`;
+    else content += `<p>${plain(line)}</p>`;
+  }
+  close();
+  return parts;
+}
+
+/** Goods by their ids, all looked up at once; those that are gone are left out. */
+export function shelf(all: number[], user?: AccountRow) {
+  const found = findGoods('onShelf = 1 AND id IN (SELECT value FROM json_each(?))', JSON.stringify(all));
+  const goods = new Map(shownGoods(found, user).map((one) => [one.id, one]));
+  return (ids: number[]) => ids.flatMap((id) => goods.get(id) ?? []);
+}
+
+/** What `bodyOf` has made, as its reader sees it. */
+export function shownBody(body: string, user?: AccountRow) {
+  const parts = JSON.parse(body) as Part[];
+  const pick = shelf(
+    parts.flatMap((part) => ('goods' in part ? part.goods : [])),
+    user,
+  );
+  return parts.flatMap((part): DiyItem | [] => {
+    if (!('goods' in part)) return part;
+    const list = pick(part.goods);
+    return list.length ? { id: 'mch-goods', data: { listStyle: -1, list } } : [];
+  });
+}

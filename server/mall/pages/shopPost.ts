@@ -1,0 +1,190 @@
+import * as v from 'valibot';
+import { bodyOf, goodsNamed, shelf, shownBody } from './articleBody';
+import { codeFor } from './scene';
+import { findGoods, type GoodsRow } from '../goods/goods';
+import { shopOf } from '../goods/shops';
+import { sharedPoster } from '../posters/poster';
+import { shopPosts as seeds } from '../seeds/shopPosts';
+import type { AccountRow } from '../../base/accounts';
+import { answer, answerAll, Refusal } from '../../base/answer';
+import { insert, row, rows, run, table } from '../../base/database';
+import { id, paging, text } from '../../base/shapes';
+import {
+  postPoster,
+  shopPost,
+  shopPosts,
+  shopPostTags,
+  storePoster,
+  type ShopPost,
+} from '@/resources/mall/shopPost';
+
+interface PostRow {
+  id: number;
+  mch: number;
+  tag: string;
+  colour: string;
+  title: string;
+  abstract: string;
+  readers: number;
+  /** As JSON. */
+  pictures: string;
+  /** The ids of those under it, as JSON. */
+  goods: string;
+}
+
+// `readers` are those from before there were accounts here.
+table(
+  `CREATE TABLE mall_shop_tags (
+    id INTEGER PRIMARY KEY, mch INTEGER NOT NULL REFERENCES mall_shops, name TEXT NOT NULL, colour TEXT NOT NULL
+  );
+  CREATE INDEX mall_shop_tags_of ON mall_shop_tags (mch);
+  CREATE TABLE mall_shop_posts (
+    id INTEGER PRIMARY KEY, mch INTEGER NOT NULL REFERENCES mall_shops,
+    tag INTEGER NOT NULL REFERENCES mall_shop_tags, title TEXT NOT NULL, abstract TEXT NOT NULL,
+    readers INTEGER NOT NULL, pictures TEXT NOT NULL, goods TEXT NOT NULL, body TEXT NOT NULL
+  );
+  CREATE INDEX mall_shop_posts_of ON mall_shop_posts (mch);
+  CREATE TABLE mall_shop_post_readers (
+    post INTEGER NOT NULL REFERENCES mall_shop_posts, account INTEGER NOT NULL REFERENCES accounts,
+    PRIMARY KEY (post, account)
+  );`,
+  () => {
+    for (const [shop, { tags, posts }] of Object.entries(seeds)) {
+      const mch = Number(shop);
+      const tagIds = new Map(
+        Object.entries(tags).map(([name, colour]) => [name, insert('mall_shop_tags', { mch, name, colour })]),
+      );
+      for (const { tag, pictures: files, goods, text, more = [], ...post } of posts.toReversed()) {
+        const [name, count] = files ?? ['', 0];
+        const pictures = Array.from(
+          { length: count },
+          (_, at) => `/images/mall/shop-posts/${name}-${at + 1}.png`,
+        );
+        insert('mall_shop_posts', {
+          ...{ ...post, mch, tag: tagIds.get(tag)!, pictures: JSON.stringify(pictures) },
+          goods: JSON.stringify(goodsNamed(goods, mch)),
+          body: JSON.stringify([...bodyOf(text, pictures, mch), ...more]),
+        });
+      }
+    }
+  },
+);
+
+/** A merchant's store; what the mall has closed is gone. */
+function storeOf(mch: number) {
+  const isShut = row('SELECT 1 FROM mall_goods WHERE mch = ? AND shut = 1', mch);
+  if (!mch || isShut) throw new Refusal('店铺不存在或已关闭', 404);
+  return shopOf(mch);
+}
+
+/** Posts by a condition of ours, which may name an order and a limit; what comes from outside stands in `values`. */
+const findPosts = (where: string, ...values: (string | number)[]) =>
+  rows<PostRow>(
+    `SELECT posts.id, posts.mch, tags.name AS tag, colour, title, abstract, pictures, goods,
+       readers + (SELECT count(*) FROM mall_shop_post_readers WHERE post = posts.id) AS readers
+     FROM mall_shop_posts AS posts JOIN mall_shop_tags AS tags ON tags.id = posts.tag WHERE ${where}`,
+    ...values,
+  );
+
+function postOf({ id, mch_id }: { id: number; mch_id: number }) {
+  storeOf(mch_id);
+  const [post] = findPosts('posts.id = ? AND posts.mch = ?', id, mch_id);
+  if (!post) throw new Refusal('动态不存在或已删除', 404);
+  return post;
+}
+
+const picturesOf = ({ pictures }: PostRow) => JSON.parse(pictures) as string[];
+
+function shownPosts(found: PostRow[], user?: AccountRow) {
+  const goodsOf = found.map(({ goods }) => JSON.parse(goods) as number[]);
+  const pick = shelf(goodsOf.flat(), user);
+  return found.map((post, at): ShopPost => {
+    const { id, mch: mch_id, title, abstract, tag: name, colour: color, readers: read_number } = post;
+    return {
+      ...{ id, mch_id, title, abstract, read_number, tag: { name, extra_attributes: { color } } },
+      pic_url: picturesOf(post).map((pic_url) => ({ pic_url })),
+      goods_list: pick(goodsOf[at]!),
+    };
+  });
+}
+
+const ofStore = { mch_id: id() };
+const ofPost = v.object({ ...ofStore, id: id() });
+
+answerAll(
+  shopPosts,
+  v.object({ ...ofStore, ...paging, keyword: text(), tag_id: id() }),
+  ({ asked: { mch_id, page, size, keyword, tag_id }, user }) => {
+    storeOf(mch_id);
+    const found = findPosts(
+      `posts.mch = ?1 AND (?2 = 0 OR posts.tag = ?2)
+       AND (instr(lower(title), lower(?3)) OR instr(lower(abstract), lower(?3)))
+       ORDER BY posts.id DESC LIMIT ?4 OFFSET ?5`,
+      ...[mch_id, tag_id, keyword, size, (page - 1) * size],
+    );
+    return { list: shownPosts(found, user) };
+  },
+);
+
+answerAll(shopPostTags, v.object(ofStore), ({ asked: { mch_id } }) => {
+  storeOf(mch_id);
+  return {
+    list: rows<{ id: number; name: string }>(
+      'SELECT id, name FROM mall_shop_tags WHERE mch = ? ORDER BY id',
+      mch_id,
+    ),
+  };
+});
+
+/** The page that a code opens; it says who shares it, if somebody does. */
+const pageOf = ({ id, mch: mch_id }: PostRow, user?: AccountRow) => ({
+  path: 'plugins/mch/shop/weitao-detail',
+  data: { id, mch_id, ...(user && { user_id: user.id }) },
+});
+
+answerAll(shopPost, ofPost, ({ asked, user, root }) => {
+  const { id } = postOf(asked);
+  if (user) run('INSERT OR IGNORE INTO mall_shop_post_readers VALUES (?, ?)', id, user.id);
+  const post = postOf(asked);
+  const { body } = row<{ body: string }>('SELECT body FROM mall_shop_posts WHERE id = ?', id)!;
+  return {
+    detail: {
+      ...shownPosts([post], user)[0]!,
+      ...{ detail: shownBody(body, user), qr_code_url: codeFor(root, pageOf(post, user)) },
+      ...{ share_title: '', share_pic_url: '' },
+    },
+  };
+});
+
+/** So many pictures make a poster full; where there are fewer, it shows the first one alone. */
+const filled = (pics: string[], most: number) => (pics.length < most ? 1 : most);
+
+/** What a store sells best, for posters that need more pictures. */
+const covers = (found: Pick<GoodsRow, 'cover'>[]) => found.map(({ cover }) => cover);
+const bestOf = (mch: number) => covers(findGoods('onShelf = 1 AND mch = ? ORDER BY sold DESC LIMIT 4', mch));
+
+answer(storePoster, v.object(ofStore), ({ asked: { mch_id }, user, root }) => {
+  const { name: goods_name } = storeOf(mch_id);
+  const pics = bestOf(mch_id);
+  return sharedPoster(
+    ...([root, user] as const),
+    { says: '常去的小店', goods_name, pics, price: '进店逛逛', note: '邻居开的店，就在身边' },
+    { path: 'plugins/mch/shop/shop', data: { mch_id, user_id: user.id } },
+    filled(pics, 4),
+  );
+});
+
+answer(postPoster, ofPost, ({ asked, user, root }) => {
+  const post = postOf(asked);
+  const own = picturesOf(post);
+  const linked = findGoods('id IN (SELECT value FROM json_each(?))', post.goods);
+  // One alone is wide: it has the upper half for itself.
+  const most = [4, 3, 2][own.length] ?? 4;
+  const pics = [...new Set([...own, ...covers(linked), ...bestOf(post.mch)])].slice(0, most);
+  return sharedPoster(
+    ...([root, user] as const),
+    { says: '想给你看看', goods_name: post.title, pics, price: shopOf(post.mch).name, note: post.tag },
+    pageOf(post, user),
+    filled(pics, most),
+  );
+});

@@ -1,0 +1,14 @@
+const [WHITE, INK] = ['#FFFFFF', '#222227'];
+
+/** How bright people see a colour, "#0E7A43", from 0 to 1. */
+function brightness(colour: string) {
+  const [red, green, blue] = [1, 3, 5].map((at) => {
+    const share = parseInt(colour.slice(at, at + 2), 16) / 255;
+    return share > 0.04045 ? ((share + 0.055) / 1.055) ** 2.4 : share / 12.92;
+  });
+  return red! * 0.2126 + green! * 0.7152 + blue! * 0.0722 + 0.05;
+}
+
+/** The colour of words on a colour that somebody else has chosen: white or ink, whichever stands out more. */
+export const wordsOn = (colour: string) =>
+  brightness(colour) ** 2 > brightness(WHITE) * brightness(INK) ? INK : WHITE;

@@ -1,0 +1,65 @@
+import { expect, test, type Page } from '@playwright/test';
+import { open, openAs, people, toast, top } from '../app';
+import { savePoster } from '../poster';
+
+const FEED = 'plugins/mch/shop/weitao?mch_id=3';
+const POST = 'plugins/mch/shop/weitao-detail';
+const posts = (page: Page) => top(page).locator('main article');
+const button = (page: Page, name: string | RegExp) => top(page).getByRole('button', { name });
+
+test('one phone saves the poster of a post; another opens its code, reads it as a visitor, and its goods', async ({
+  page,
+  browser,
+}) => {
+  const { id } = await openAs(page, people.resident, FEED);
+  await posts(page).getByText('跟着老邓上山').click();
+  await expect(top(page)).toHaveAttribute('data-route', POST);
+  await button(page, '生成海报').click();
+  await top(page).getByRole('dialog', { name: '分享动态' }).getByRole('button', { name: '生成海报' }).click();
+  await expect(top(page).getByText('长按识别小程序码')).toBeVisible();
+  await expect(top(page).getByRole('dialog').locator('.pictures img')).toHaveCount(3);
+  const { link, meaning } = await savePoster(page);
+  await toast(page, '保存成功');
+  expect(meaning).toMatchObject({ path: POST, data: { mch_id: 3, user_id: id } });
+
+  const friend = await (await browser.newContext()).newPage();
+  await friend.goto(link);
+  await expect(top(friend)).toHaveAttribute('data-route', POST);
+  await expect(top(friend).getByRole('heading', { name: '跟着老邓上山' })).toBeVisible();
+  await button(friend, /^高山脐橙/).click();
+  await expect(top(friend)).toHaveAttribute('data-route', /goods\/goods$/);
+  await expect(top(friend).getByText('高山脐橙').first()).toBeVisible();
+});
+
+test('posts are found by word and tag together; their pictures and goods open from the feed', async ({
+  page,
+}) => {
+  await open(page, FEED);
+  const tag = button(page, '挑选窍门').first();
+  await tag.click();
+  await expect(posts(page)).toHaveCount(3);
+  const field = top(page).getByRole('searchbox');
+  await field.fill(' 草莓 ');
+  await field.press('Enter');
+  await expect(posts(page)).toHaveCount(1);
+  await button(page, '第2张').click();
+  await expect(page.locator('.van-image-preview').getByText('2 / 3')).toBeVisible();
+  await page.goBack();
+  await tag.click();
+  await field.fill('没有这样的动态');
+  await field.press('Enter');
+  await expect(top(page).getByText('没有找到相关动态')).toBeVisible();
+  await field.fill('');
+  await button(page, /探望果篮/)
+    .first()
+    .click();
+  await expect(top(page)).toHaveAttribute('data-route', /goods\/goods$/);
+});
+
+test('a post of another store, and a store that is not there, say so', async ({ page }) => {
+  await open(page, `${POST}?mch_id=1&id=15`);
+  await expect(top(page).getByText('动态不存在或已删除')).toBeVisible();
+  await open(page, 'plugins/mch/shop/weitao?mch_id=77');
+  await expect(top(page).getByText(/^店铺不存在/)).toBeVisible();
+  await expect(button(page, '重新加载')).toBeVisible();
+});
