@@ -7,6 +7,7 @@ import { balancePictures } from './balance';
 import { bargainPictures } from './bargain';
 import { bookingPictures } from './booking';
 import { cardPictures } from './cards';
+import { cashPictures } from './cash';
 import { categoryPictures } from './categories';
 import { svg } from './compose';
 import { compositionPictures } from './composition';
@@ -58,6 +59,7 @@ for (const [path, drawing] of Object.entries({
   ...bookingPictures,
   ...userCenterPictures,
   ...cardPictures,
+  ...cashPictures,
   ...compositionPictures,
   ...couponPictures,
   ...giftPictures,

@@ -79,6 +79,12 @@ export function uploadedPath(address: string) {
   return name && existsSync(join(folder, name)) ? `/uploads/${name}` : undefined;
 }
 
+/** The same for a picture. */
+export function uploadedPicture(address: string) {
+  const path = uploadedPath(address);
+  return path && !(path.split('.')[1]! in played) ? path : undefined;
+}
+
 /** The same for a sound. */
 export const uploadedSound = (address: string) => {
   const path = uploadedPath(address);

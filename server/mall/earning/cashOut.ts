@@ -1,8 +1,202 @@
-import type { CashSetting } from '@/resources/mall/cashOut';
+import * as v from 'valibot';
+import { earnedBy, moveEarned } from './ledger';
+import { office } from '../people/office';
+import { answer, Refusal } from '../../base/answer';
+import { insert, row, rows, table, transaction } from '../../base/database';
+import { mallMoney } from '../../base/payments';
+import { paging, text } from '../../base/shapes';
+import { uploadedPicture } from '../../base/uploads';
+import { centsText, dateText, timeChange } from '@/resources/base/format';
+import {
+  amountFault,
+  askForCash,
+  cashRecords,
+  joinDays,
+  nobody,
+  payeeFault,
+  payeeFor,
+  payWays,
+  shareCashSetting,
+  type CashRecord,
+  type CashSetting,
+  type CashStatus,
+  type Payee,
+  type PayWay,
+} from '@/resources/mall/cashOut';
 import type { EarnedAs } from '@/resources/mall/earning';
 
+interface CashRow {
+  id: number;
+  earned_as: EarnedAs;
+  account: number;
+  cents: number;
+  fee: number;
+  way: PayWay;
+  /** As JSON. */
+  payee: string;
+  status: CashStatus;
+  /** Why it was refused. */
+  reason: string;
+  asked_at: string;
+}
+
+table(
+  `CREATE TABLE mall_cash (
+    id INTEGER PRIMARY KEY, earned_as TEXT NOT NULL, account INTEGER NOT NULL REFERENCES accounts,
+    cents INTEGER NOT NULL, fee INTEGER NOT NULL, way TEXT NOT NULL, payee TEXT NOT NULL,
+    status INTEGER NOT NULL DEFAULT 0, reason TEXT NOT NULL DEFAULT '', asked_at TEXT NOT NULL
+  );
+  CREATE INDEX mall_cash_of ON mall_cash (account, earned_as, asked_at);`,
+);
+
+const ways = Object.keys(payWays) as PayWay[];
+
+/** In cents, for each kind of earning. */
+const MOST_A_DAY = 500_00;
+/** Of a thousand; money that stays in the mall costs nothing. */
+const FEE = 6;
+const feeOf = (cents: number, way: PayWay) => (way === 'balance' ? 0 : Math.floor((cents * FEE) / 1000));
+
+function limitsOf(as: EarnedAs, account: number) {
+  const { asked } = row<{ asked: number }>(
+    `SELECT coalesce(sum(cents), 0) AS asked FROM mall_cash
+     WHERE account = ? AND earned_as = ? AND asked_at >= ? AND status <> 3`,
+    ...[account, as, dateText(new Date())],
+  )!;
+  return {
+    surplusCash: centsText(Math.max(0, MOST_A_DAY - asked)),
+    cash_max_day: centsText(MOST_A_DAY),
+  };
+}
+
 /** How somebody can have paid out what they earn, what is left for today, and to whom it went last. */
-export const cashSetting = (_as: EarnedAs, _account: number): CashSetting => ({
-  ...{ pay_type: ['auto', 'wechat', 'alipay', 'bank', 'balance'], surplusCash: '', cash_max_day: '-1' },
-  last_cash_list: {},
+export function cashSetting(as: EarnedAs, account: number): CashSetting {
+  // Of each way, that with the highest id.
+  const last = rows<Pick<CashRow, 'way' | 'payee'>>(
+    `SELECT way, payee, max(id) FROM mall_cash
+     WHERE account = ? AND earned_as = ? AND way IN ('wechat', 'alipay', 'bank') GROUP BY way`,
+    ...[account, as],
+  ).map(({ way, payee }) => {
+    const extra = JSON.parse(payee) as Payee;
+    return [way, { use_qrcode: Boolean(extra.qrcode), extra }];
+  });
+  return {
+    ...{ pay_type: ways, ...limitsOf(as, account) },
+    ...{ last_cash_list: Object.fromEntries(last), template_message_withdraw: ['cash-out'] },
+  };
+}
+
+answer(shareCashSetting, ({ user }) => {
+  const config = cashSetting('share', user.id);
+  return { config, template_message: config.template_message_withdraw };
 });
+
+const findCash = (id: number) => row<CashRow>('SELECT * FROM mall_cash WHERE id = ?', id)!;
+const accountOf = (id: number) => findCash(id).account;
+const moveCash = ({ id, earned_as, account, cents }: CashRow, to: 'free' | 'paid') =>
+  moveEarned(earned_as, account, cents, ['held', to], `cash ${id}`);
+
+/** Holds so much for somebody until the office has answered. */
+export function holdCash(as: EarnedAs, account: number, price: string, way: PayWay, payee: Payee) {
+  return transaction(() => {
+    const free = centsText(earnedBy(as, account).free);
+    const fault = amountFault(price, free, limitsOf(as, account));
+    if (fault) throw new Refusal(fault);
+    const cents = Math.round(Number(price) * 100);
+    const id = insert('mall_cash', {
+      ...{ earned_as: as, account, cents, fee: feeOf(cents, way), way, payee: JSON.stringify(payee) },
+      asked_at: timeChange(new Date()),
+    });
+    moveEarned(as, account, cents, ['free', 'held'], `cash ${id}`);
+    return id;
+  });
+}
+
+/** Takes a cash-out on, if it still stands where the step begins. */
+const move = (id: number, from: string, status: CashStatus, reason = '') =>
+  rows<CashRow>(
+    `UPDATE mall_cash SET status = ?, reason = ? WHERE id = ? AND status IN (${from}) RETURNING *`,
+    ...[status, reason, id],
+  )[0];
+
+export function passCash(id: number) {
+  transaction(() => {
+    const passed = move(id, '0', 1);
+    if (passed?.way === 'auto') payCash(id);
+    else if (passed) payment(id);
+  });
+}
+
+/** What has been passed can be refused as well until it is paid. */
+export function refuseCash(id: number, reason: string) {
+  transaction(() => {
+    const refused = move(id, '0, 1', 3, reason);
+    if (refused) moveCash(refused, 'free');
+  });
+}
+
+export function payCash(id: number) {
+  transaction(() => {
+    const paid = move(id, '1', 2);
+    if (!paid) return;
+    moveCash(paid, 'paid');
+    if (paid.way === 'balance')
+      mallMoney.change(paid.account, paid.cents - paid.fee, payWays.balance, `cash ${id}`);
+  });
+}
+
+const review = office('review cash', accountOf, (id) => {
+  const { way, payee } = findCash(id);
+  const { mobile } = JSON.parse(payee) as Payee;
+  if (way === 'bank' && !/^\d{16,19}$/.test(mobile)) refuseCash(id, '银行卡号应为16到19位数字');
+  else passCash(id);
+});
+const payment = office('pay cash', accountOf, payCash);
+
+const form = v.object({
+  price: text(12),
+  type: v.pipe(text(), v.picklist(ways, '请选择提现方式')),
+  ...{ use_qrcode: text(1), name: text(50), mobile: text(50), bank_name: text(50), qrcode: text() },
+});
+
+for (const as of Object.keys(askForCash) as EarnedAs[])
+  answer(askForCash[as], form, ({ asked: { price, type, use_qrcode, ...given }, user }) => {
+    const byCode = use_qrcode === '1' && type !== 'bank';
+    const said = {
+      ...{ ...given, qrcode: uploadedPicture(given.qrcode) ?? '' },
+      // Card numbers are printed in groups.
+      mobile: type === 'bank' ? given.mobile.replace(/\s/g, '') : given.mobile,
+    };
+    const missing = payeeFault(type, said, byCode);
+    if (missing) throw new Refusal(missing);
+    const payee = { ...nobody, ...payeeFor(type, said, byCode) };
+    transaction(() => review(holdCash(as, user.id, price, type, payee)));
+    return '提现申请已提交';
+  });
+
+const statusTexts = ['待审核', '待打款', '已打款'];
+
+function shown({ id, earned_as, status, way, payee, cents, fee, asked_at, reason }: CashRow): CashRecord {
+  const isAgent = earned_as === 'region' || earned_as === 'stock';
+  return {
+    ...{ id, status, status_text: statusTexts[status] ?? (isAgent ? '已驳回' : '无效') },
+    ...{ pay_type: isAgent ? way : payWays[way], extra: JSON.parse(payee) as Payee },
+    cash: { price: centsText(cents), service_charge: centsText(fee), actual_price: centsText(cents - fee) },
+    ...{ time: { created_at: asked_at }, content: { reject_content: reason } },
+  };
+}
+
+const PAGE = 10;
+const asked = v.object({ status: text(2), page: paging.page });
+
+for (const [as, call] of Object.entries(cashRecords))
+  answer(call, asked, ({ asked: { status, page }, user }) => {
+    const found = rows<CashRow>(
+      `SELECT * FROM mall_cash WHERE account = ? AND earned_as = ? AND (status = ? OR ? IN ('', '-1'))
+       ORDER BY asked_at DESC, id DESC LIMIT ? OFFSET ?`,
+      ...[user.id, as, status, status, PAGE, (page - 1) * PAGE],
+    );
+    return {
+      list: joinDays(found.map((cash) => ({ date: cash.asked_at.slice(0, 10), list: [shown(cash)] }))),
+    };
+  });

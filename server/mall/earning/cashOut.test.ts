@@ -1,0 +1,168 @@
+import { afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { officeWorks, sleep } from '../../../tests/buyer';
+import { often } from '../../../tests/mallBuyer';
+import { person } from '../../../tests/person';
+import { joinAccounts } from '../../base/accounts';
+import { openDatabase } from '../../base/database';
+import { mallMoney } from '../../base/payments';
+import { keepPicture } from '../../base/uploads';
+import { passCash, payCash, refuseCash } from './cashOut';
+import { earned, earnedBy } from './ledger';
+import {
+  askForCash,
+  cashRecords,
+  shareCashSetting,
+  type CashDay,
+  type CashForm,
+} from '@/resources/mall/cashOut';
+import type { EarnedAs } from '@/resources/mall/earning';
+
+beforeAll(openDatabase);
+afterEach(() => void vi.useRealTimers());
+
+let phones = 0;
+/** Somebody who has earned so much. */
+function earner(cents: number, as: EarnedAs = 'share') {
+  const phone = `137${String(++phones).padStart(8, '0')}`;
+  const { id, askMall, ask } = person(phone);
+  earned(as, 'free').change(id, cents, '商城订单');
+  return {
+    ...{ id, phone, ask, askMall },
+    has: () => earnedBy(as, id),
+    asks: (price: string, more: Partial<CashForm> & { key?: string } = {}): Promise<string> =>
+      askMall(askForCash[as], { price, type: 'auto', ...more }),
+    records: async (status = -1) =>
+      ((await askMall(cashRecords[as], { status })) as { list: CashDay[] }).list.flatMap(({ list }) => list),
+    setting: async () => (await askMall(shareCashSetting, undefined)).config,
+  };
+}
+const SENT = '提现申请已提交';
+
+test.each(['0', '-5', '0.001', '1e3', '', 'NaN', '１０', '0x10', '+5', 'Infinity'])(
+  '%j yuan are refused in words',
+  async (price) => {
+    const me = earner(80_00);
+    expect(await me.asks(price)).toMatch(price ? /^提现金额应大于0/ : '请输入提现金额');
+    expect(me.has()).toEqual({ pending: 0, free: 80_00, held: 0, paid: 0 });
+  },
+);
+
+test('never more than there is, nor than the day allows; what is refused counts no more', async () => {
+  const poor = earner(80_00);
+  expect((await often(() => poor.asks('80.00'))).filter((told) => told === SENT)).toHaveLength(1);
+  expect(poor.has()).toMatchObject({ free: 0, held: 80_00 });
+
+  const rich = earner(1500_00);
+  expect(await rich.asks('500.01')).toBe('今日还可提现500.00元');
+  expect((await often(() => rich.asks('150'))).filter((told) => told === SENT)).toHaveLength(3);
+  expect(await rich.setting()).toMatchObject({ surplusCash: '50.00', cash_max_day: '500.00' });
+  expect(await rich.asks('50')).toBe(SENT);
+  expect(await rich.setting()).toMatchObject({ surplusCash: '0.00' });
+  const [last] = await rich.records();
+  refuseCash(last!.id, '请换一种方式');
+  expect(await rich.setting()).toMatchObject({ surplusCash: '50.00' });
+  sleep(86_400_000);
+  expect(await rich.asks('500')).toBe(SENT);
+});
+
+test('an application whose answer got lost is one, however often it is sent', async () => {
+  const me = earner(80_00);
+  expect(new Set(await often(() => me.asks('20', { key: 'k1' })))).toEqual(new Set([SENT]));
+  expect(me.has()).toMatchObject({ free: 60_00, held: 20_00 });
+});
+
+test.each([
+  ['auto', 1, 0],
+  ['wechat', 2, 0],
+  ['balance', 2, 99_99],
+] as const)('the office passes and pays %s in %i steps', async (type, steps, gained) => {
+  const me = earner(100_00);
+  await me.asks('99.99', { type, name: '小梅', mobile: 'linxiaomei' });
+  expect(await me.records(0)).toHaveLength(1);
+  if (steps > 1) {
+    officeWorks();
+    expect(await me.records(1)).toHaveLength(1);
+  }
+  officeWorks();
+  const [paid] = await me.records(2);
+  expect(me.has()).toEqual({ pending: 0, free: 1, held: 0, paid: 99_99 });
+  expect(mallMoney.balance(me.id)).toBe(gained);
+  const service_charge = gained ? '0.00' : '0.59';
+  const actual_price = gained ? '99.99' : '99.40';
+  expect(paid!.cash).toEqual({ price: '99.99', service_charge, actual_price });
+});
+
+test('a wrong card is refused with the reason, and the money is free again', async () => {
+  const me = earner(80_00, 'region');
+  const card = { type: 'bank', name: '林晓梅', bank_name: '工商银行' } as const;
+  await me.asks('30', { ...card, mobile: '6222 0212 3456' });
+  await me.asks('20', { ...card, mobile: '6222 0212 3456 7890 123' });
+  officeWorks(2);
+  const [good, bad] = await me.records();
+  expect(good).toMatchObject({ status: 2, pay_type: 'bank', extra: { mobile: '6222021234567890123' } });
+  expect(bad).toMatchObject({
+    status_text: '已驳回',
+    content: { reject_content: '银行卡号应为16到19位数字' },
+  });
+  expect(me.has()).toEqual({ pending: 0, free: 60_00, held: 0, paid: 20_00 });
+});
+
+test('whom people serve waits for them, and each of their steps happens once', async () => {
+  const me = earner(80_00);
+  await me.ask('/local/office', { phone: me.phone });
+  await me.asks('30', { type: 'balance' });
+  await me.asks('20', { type: 'balance' });
+  officeWorks(3);
+  const [two, one] = await me.records(0);
+  payCash(one!.id);
+  expect(me.has().paid).toBe(0);
+  for (let again = 0; again < 2; again++) [passCash, payCash].forEach((step) => step(one!.id));
+  refuseCash(one!.id, '已经打款');
+  passCash(two!.id);
+  refuseCash(two!.id, '账户异常');
+  refuseCash(two!.id, '账户异常');
+  expect(me.has()).toEqual({ pending: 0, free: 50_00, held: 0, paid: 30_00 });
+  expect(mallMoney.balance(me.id)).toBe(30_00);
+});
+
+test('two accounts that become one keep every cent, and what was asked for goes on', async () => {
+  const [old, me] = [earner(80_00), earner(50_00)];
+  await old.asks('30', { type: 'balance' });
+  await me.asks('10', { type: 'balance' });
+  joinAccounts(old.id, me.id);
+  officeWorks(2);
+  expect(me.has()).toEqual({ pending: 0, free: 90_00, held: 0, paid: 40_00 });
+  expect(mallMoney.balance(me.id)).toBe(40_00);
+  expect(await me.records(2)).toHaveLength(2);
+});
+
+test('by hand, money goes to a payee who is known, and nobody else learns of them', async () => {
+  const [me, other] = [earner(80_00), earner(80_00)];
+  const picture = new File([Buffer.from('\x89PNG\r\n\x1a\n0000', 'latin1')], 'code.png');
+  const qrcode = await keepPicture(picture);
+  const byCode = { type: 'wechat', use_qrcode: 1 } as const;
+  expect(await me.asks('1', { type: 'cash' as never })).toBe('请选择提现方式');
+  expect(await me.asks('1', { type: 'wechat', name: '小梅' })).toBe('请输入微信号');
+  expect(await me.asks('1', { type: 'bank', name: '小梅', mobile: '1', use_qrcode: 1, qrcode })).toBe(
+    '请输入开户行',
+  );
+  expect(await me.asks('1', { ...byCode, qrcode: 'https://elsewhere.example/code.png' })).toBe(
+    '请上传收款码',
+  );
+  expect(await me.asks('1', { ...byCode, qrcode: `http://localhost${qrcode}` })).toBe(SENT);
+  const extra = { name: '', mobile: '', bank_name: '', qrcode };
+  expect((await me.setting()).last_cash_list).toEqual({ wechat: { use_qrcode: true, extra } });
+  expect((await other.setting()).last_cash_list).toEqual({});
+  expect(await other.records()).toEqual([]);
+  expect(await me.askMall(cashRecords.community, { status: -1, model: 'community' })).toEqual({ list: [] });
+});
+
+test('a day goes on with the next page', async () => {
+  const me = earner(80_00);
+  for (let cents = 1; cents < 13; cents++) await me.asks(`0.${String(cents).padStart(2, '0')}`);
+  const pages = await Promise.all(
+    [1, 2, 3].map((page) => me.askMall(cashRecords.share, { status: -1, page })),
+  );
+  const sizes = pages.map(({ list }: { list: CashDay[] }) => list.map((day) => day.list.length));
+  expect(sizes).toEqual([[10], [2], []]);
+});

@@ -1,0 +1,72 @@
+import { expect, test, type Page } from '@playwright/test';
+import { openAs, people, toast, top } from '../app';
+
+const tap = (page: Page, name: string) => top(page).getByRole('button', { name, exact: true }).click();
+const pick = (page: Page, name: string) => page.getByRole('radio', { name, exact: true }).click();
+const amount = (page: Page) => top(page).getByLabel('提现金额', { exact: true });
+const newest = (page: Page) => top(page).getByRole('article').first();
+
+test('a distributor has commission paid by a code, and sees how far it is', async ({ page }) => {
+  await openAs(page, people.resident, 'pages/share/cash/cash?type=share&money=128.60');
+  await amount(page).fill('128.61');
+  await expect(top(page).getByRole('alert')).toHaveText('最多可提现128.60元');
+  await tap(page, '全部提现');
+  await expect(amount(page)).toHaveValue('128.6');
+  await amount(page).fill('1.23');
+  await tap(page, '申请提现');
+  await toast(page, '请选择提现方式');
+
+  await tap(page, '提现方式 请选择');
+  await pick(page, '支付宝线下打款');
+  await expect(top(page).getByLabel('支付宝姓名')).toHaveValue('林晓梅');
+  await tap(page, '收款方式 输入账号');
+  await pick(page, '上传收款码');
+  await tap(page, '申请提现');
+  await toast(page, '请上传收款码');
+  const chooser = page.waitForEvent('filechooser');
+  await tap(page, '添加照片');
+  await (await chooser).setFiles('public/images/mall/cash/sent.png');
+  await tap(page, '申请提现');
+
+  await expect(top(page)).toHaveAttribute('data-route', 'pages/share/cash-detail/cash-detail');
+  await expect(newest(page)).toContainText('1.23');
+  await expect(async () => {
+    await top(page).getByRole('tab', { name: '全部' }).click();
+    await top(page).getByRole('tab', { name: '已打款' }).click();
+    await expect(newest(page)).toContainText('1.23', { timeout: 500 });
+  }).toPass();
+  await expect(newest(page)).toContainText('提现至支付宝已打款');
+});
+
+test('a captain hears on the spot what is wrong, and in the records why a card was refused', async ({
+  page,
+}) => {
+  const list = { pay_type: ['wx', 'bank'], surplusCash: '', cash_max_day: '-1' };
+  const data = { list, captain: { total_bonus: '50.00' } };
+  await page.route(/bonus(%2F|\/)(setting|status)/, (route) => route.fulfill({ json: { code: 0, data } }));
+  await openAs(page, people.resident, 'plugins/bonus/cash/cash');
+  await tap(page, '提现方式 请选择');
+  // It knows "wechat" alone, not "wx".
+  await expect(page.getByRole('radio')).toHaveText(['银联线下打款']);
+  await pick(page, '银联线下打款');
+  for (const [label, text] of [
+    ['开户人', '林晓梅'],
+    ['银行卡号', '6222 0212'],
+    ['开户行', '工商银行'],
+  ] as const)
+    await top(page).getByLabel(label).fill(text);
+  await tap(page, '申请提现');
+  await toast(page, '请输入提现金额');
+  await amount(page).fill('-5');
+  await tap(page, '申请提现');
+  await expect(top(page).getByRole('alert')).toHaveText('提现金额应大于0，最多两位小数');
+  await amount(page).fill('0.87');
+  await tap(page, '申请提现');
+  await expect(top(page).getByText('提现申请已提交')).toBeVisible();
+  await tap(page, '查看提现记录');
+  await expect(async () => {
+    await top(page).getByRole('tab', { name: '全部' }).click();
+    await top(page).getByRole('tab', { name: '无效' }).click();
+    await expect(newest(page)).toContainText('驳回理由：银行卡号应为16到19位数字', { timeout: 500 });
+  }).toPass();
+});
