@@ -29,6 +29,7 @@ import { pickPictures } from './pick';
 import { periodPictures } from './periods';
 import { seedPictures } from './seeds';
 import { shopPostPictures } from './shopPosts';
+import { shopPictures } from './shops';
 import { summaryPictures } from './summary';
 import { topicPictures } from './topics';
 import { userCenterPictures } from './userCenter';
@@ -78,6 +79,7 @@ for (const [path, drawing] of Object.entries({
   ...lotteryPictures,
   ...wholesalePictures,
   ...shopPostPictures,
+  ...shopPictures,
 })) {
   if (!path.includes(only)) continue;
   const file = join(webRoot, `${path}.png`);

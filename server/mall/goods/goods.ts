@@ -99,6 +99,7 @@ table(
   );
   CREATE INDEX mall_goods_of ON mall_goods (onShelf, category, sold);
   CREATE INDEX mall_goods_sold ON mall_goods (onShelf, sold);
+  CREATE INDEX mall_goods_at ON mall_goods (mch, onShelf, sold);
   CREATE INDEX mall_goods_named ON mall_goods (onShelf, name, negotiable);
   CREATE TABLE mall_attrs (
     id INTEGER PRIMARY KEY, goods INTEGER NOT NULL REFERENCES mall_goods, options TEXT NOT NULL,

@@ -1,39 +1,54 @@
+import * as v from 'valibot';
 import { findGoods, shownGoods, type GoodsRow } from './goods';
 import { isAdmin } from '../people/member';
 import { seededShops } from '../seeds/shops';
 import { accountByPhone, type AccountRow } from '../../base/accounts';
-import { Refusal } from '../../base/answer';
-import { insert, row, rows, table } from '../../base/database';
+import { local, Refusal } from '../../base/answer';
+import { insert, row, rows, run, table, transaction } from '../../base/database';
+import { id, whole } from '../../base/shapes';
 import { landmarks } from '../../town/town';
 import type { RefundRecord } from '@/resources/mall/refund';
 import { openingAt, type ShopRecord, type ShopStatus } from '@/resources/mall/shop';
+import type { StoreFace } from '@/resources/mall/storePage';
 import type { GoodsDetail, GoodsType } from '@/resources/mall/goods';
 import { sendTypes, type SendType } from '@/resources/mall/checkout';
 
 /** In cents: what each way costs, and from which amount on it costs nothing. */
 export type Ways = Partial<Record<SendType, { freight: number; free: number }>>;
 
+/** What a shop says of itself; ways to ask it are empty where it has none. */
+export type Face = Pick<
+  StoreFace,
+  'cover_url' | 'description' | 'place' | 'service_mobile' | 'web_service_url' | 'wechat'
+>;
+
 /** Somebody who sells here, with the ways in which they hand things over. */
 export interface Shop extends ShopStatus {
   /** The account whose it is; the mall runs all others itself. */
   owner: number | null;
+  /** 1: the mall has closed it. Nobody finds it any more; what was paid there is the mall's to see to. */
+  shut: 0 | 1;
+  /** The layout of its categories, 1 to 11. */
+  cat_style: string;
   ways: Ways;
+  face: Face;
 }
 
-interface ShopRow extends Pick<Shop, 'name' | 'owner'> {
+interface ShopRow extends Pick<Shop, 'name' | 'owner' | 'shut' | 'cat_style'> {
   /** 0 stands for the mall itself. */
   id: number;
   /** An `Opening`, as JSON. */
   opening: string;
-  /** As JSON. */
+  /** Both as JSON. */
   ways: string;
+  face: string;
 }
 
 // What goes back to a shop goes to the first of its addresses.
 table(
   `CREATE TABLE mall_shops (
     id INTEGER PRIMARY KEY, name TEXT NOT NULL, owner INTEGER REFERENCES accounts, opening TEXT NOT NULL,
-    ways TEXT NOT NULL
+    ways TEXT NOT NULL, face TEXT NOT NULL, cat_style TEXT NOT NULL, shut INTEGER NOT NULL DEFAULT 0
   );
   CREATE TABLE mall_return_addresses (
     id INTEGER PRIMARY KEY, mch INTEGER NOT NULL REFERENCES mall_shops, name TEXT NOT NULL, phone TEXT NOT NULL,
@@ -41,10 +56,10 @@ table(
   );
   CREATE INDEX mall_return_addresses_of ON mall_return_addresses (mch);`,
   () =>
-    seededShops().forEach(({ owner, opening, ways, back, ...shop }, id) => {
+    seededShops().forEach(({ owner, opening, ways, face, back, ...shop }, id) => {
       insert('mall_shops', {
         ...{ ...shop, id, owner: owner ? accountByPhone(owner)!.id : null },
-        ...{ opening: JSON.stringify(opening), ways: JSON.stringify(ways) },
+        ...{ opening: JSON.stringify(opening), ways: JSON.stringify(ways), face: JSON.stringify(face) },
       });
       insert('mall_return_addresses', { mch: id, ...back });
     }),
@@ -53,9 +68,9 @@ table(
 /** Where the mall's own riders set out. */
 export const mallPlace = landmarks.find(({ name }) => name === '滨江生活广场')!;
 
-const read = ({ id: mch_id, opening, ways, ...shop }: ShopRow): Shop => ({
-  ...{ mch_id, ...shop, ways: JSON.parse(ways) as Ways },
-  ...openingAt(new Date(), JSON.parse(opening)),
+const read = ({ id: mch_id, opening, ways, face, ...shop }: ShopRow): Shop => ({
+  ...{ mch_id, ...shop, ways: JSON.parse(ways) as Ways, face: JSON.parse(face) as Face },
+  ...(shop.shut ? { is_open: 2, auto_open_text: '' } : openingAt(new Date(), JSON.parse(opening))),
 });
 
 /** The mall itself comes first. */
@@ -67,15 +82,63 @@ export function shopOf(id: number) {
   return read(shop);
 }
 
-/** Whether somebody does the office's work for a shop: its owner does, and who runs the mall. */
-export const worksFor = (user: AccountRow, shop: number) => isAdmin(user) || shopOf(shop).owner === user.id;
+/** A merchant's shop, for whoever comes to look around. */
+export function shopToVisit(id: number) {
+  const shop = row<ShopRow>('SELECT * FROM mall_shops WHERE id = ?', id);
+  if (!shop?.id) throw new Refusal('店铺不存在', 404);
+  if (shop.shut) throw new Refusal(`${shop.name}已关闭`);
+  return read(shop);
+}
 
-/** Where goods go back to; the mall takes them for shops without an address. */
+/** Those of merchants that can be visited, with those that are open before the others. */
+export const shopsToVisit = () =>
+  shops()
+    .filter(({ mch_id, shut }) => mch_id && !shut)
+    .sort((one, other) => one.is_open - other.is_open);
+
+/** Closes a shop in the mall's name, or opens it again: all lists follow. */
+function shut(shop: number, shut: 0 | 1) {
+  run('UPDATE mall_shops SET shut = ? WHERE id = ?', shut, shop);
+  run('UPDATE mall_goods SET shut = ? WHERE mch = ?', shut, shop);
+}
+
+/**
+ * Stands for the mall's operator who closes a merchant's shop: `curl -d id=3 -d shut=1 …/local/shop`, or opens it again
+ * with `shut=0`. `cat_style=5` chooses the layout of its categories. Answers how the shop is now.
+ */
+local(
+  '/local/shop',
+  v.object({
+    id: id(),
+    shut: v.optional(whole('shut：0 或 1', 0, 1)),
+    cat_style: v.optional(whole('可选的样式：1 到 11', 1, 11)),
+  }),
+  (asked) =>
+    transaction(() => {
+      const { mch_id } = shopOf(asked.id);
+      if (!mch_id) throw new Refusal('店铺不存在', 404);
+      if (asked.shut !== undefined) shut(mch_id, asked.shut ? 1 : 0);
+      if (asked.cat_style)
+        run('UPDATE mall_shops SET cat_style = ? WHERE id = ?', String(asked.cat_style), mch_id);
+      const { name, cat_style, shut: isShut } = shopOf(mch_id);
+      return { id: mch_id, name, shut: isShut, cat_style };
+    }),
+  { bare: true },
+);
+
+/** Whether somebody does the office's work for a shop: its owner does, until the mall closes it, and who runs the mall. */
+export function worksFor(user: AccountRow, shop: number) {
+  if (isAdmin(user)) return true;
+  const { owner, shut } = shopOf(shop);
+  return owner === user.id && !shut;
+}
+
+/** Where goods go back to; the mall takes them for shops without an address, and for those that it has closed. */
 export const returnAddressOf = (shop: number) =>
   row<Pick<RefundRecord, 'refund_name' | 'refund_mobile' | 'refund_address' | 'refund_remark'>>(
     `SELECT name AS refund_name, phone AS refund_mobile, address AS refund_address, remark AS refund_remark
      FROM mall_return_addresses WHERE mch IN (?, 0) ORDER BY mch DESC, id`,
-    shop,
+    shopOf(shop).shut ? 0 : shop,
   )!;
 
 /** A shop window has nothing that is sold out. */
@@ -92,8 +155,10 @@ export const shownShops = (some: Shop[], user?: AccountRow) =>
     };
   });
 
-export const whyClosed = ({ is_open, name }: Shop) =>
-  is_open === 2 ? `${name}已打烊，暂时不能购买` : undefined;
+export function whyClosed({ is_open, name, shut }: Shop) {
+  if (shut) return `${name}已关闭，不能购买`;
+  return is_open === 2 ? `${name}已打烊，暂时不能购买` : undefined;
+}
 
 /** How some goods can come to whoever buys them: their own ways, as far as their shop has them. */
 export function waysOf({ mch, ways }: Pick<GoodsRow, 'mch' | 'ways'>) {

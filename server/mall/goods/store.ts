@@ -56,10 +56,15 @@ const shown = (store: StoreRow, from?: Position): StoreRecord => {
   };
 };
 
-/** All stores, or those of one shop; the nearest first where it is known from where somebody asks. */
+/**
+ * All stores but those of shops that the mall has closed, or those of one shop; the nearest first where it is known from
+ * where somebody asks.
+ */
 export function storesNear(from?: Position, mch?: number) {
-  const all = rows<StoreRow>('SELECT * FROM mall_stores ORDER BY id').filter(
-    (store) => mch === undefined || store.mch === mch,
+  const all = rows<StoreRow>(
+    `SELECT * FROM mall_stores
+     WHERE ${mch === undefined ? 'mch NOT IN (SELECT id FROM mall_shops WHERE shut)' : 'mch = ?'} ORDER BY id`,
+    ...(mch === undefined ? [] : [mch]),
   );
   if (from) all.sort((one, other) => kilometres(from, one) - kilometres(from, other));
   return all.map((store) => shown(store, from));

@@ -3,6 +3,7 @@ import { cardOffer } from '../people/card';
 import { chancesOf, orderChances } from '../people/chances';
 import { chargeLess, couponGiven, hasLostCoupon, returnCharge } from '../people/coupon';
 import { goodsOf } from '../goods/goods';
+import { shopOf } from '../goods/shops';
 import { tell } from './orderEvents';
 import { countSold, findOrder, linesOf, paidFor, sumOf, type LineRow, type OrderRow } from './orderRecords';
 import { saleOf, type Sale } from '../sale';
@@ -104,6 +105,7 @@ beforePaid(KIND, (payment) => {
     if (isAccepted(order)) continue;
     const reason = salesOf(order.id)
       .map((sale) => sale.whyNotPay?.(order))
+      .concat(shopOf(order.mch).shut ? '店铺已关闭，请取消订单' : undefined)
       .find(Boolean);
     // There the person also finds how to go on.
     if (reason) throw new Refusal(reason, 400, resultPage(payment.id, orders));

@@ -3,7 +3,7 @@ import { answerAll, local } from '../../base/answer';
 import { id, list, oneOf, whole } from '../../base/shapes';
 import { shareSetting, shareWording } from '../earning/distributor';
 import { pluginConfig } from '../plugins';
-import { mallPlace, shopOf, shops } from '../goods/shops';
+import { mallPlace, shopOf, shops, shopToVisit } from '../goods/shops';
 import { themes } from './themes';
 import { grades } from '@/resources/mall/comment';
 import { mallConfig, themeOf, type MallNav } from '@/resources/mall/config';
@@ -166,11 +166,15 @@ answerAll(mallConfig, () => ({
   },
 }));
 
-answerAll(mallStatus, v.object({ mch_id_list: list(id()) }), ({ asked }) =>
-  shops()
-    .filter(({ mch_id }) => !mch_id || asked.mch_id_list.includes(mch_id))
-    // The app tells the mall itself from its merchants by this name.
-    .map(({ mch_id, name, is_open, auto_open_text }) => ({
-      ...{ mch_id, name: mch_id ? name : '商城', is_open, auto_open_text },
-    })),
-);
+answerAll(mallStatus, v.object({ mch_id_list: list(id()) }), ({ asked: { mch_id_list: ids } }) => {
+  // Whoever asks for one shop stands at its door; of several, those that are gone are left out.
+  if (ids.length === 1 && ids[0]) shopToVisit(ids[0]);
+  return (
+    shops()
+      .filter(({ mch_id, shut }) => !mch_id || (ids.includes(mch_id) && !shut))
+      // The app tells the mall itself from its merchants by this name.
+      .map(({ mch_id, name, is_open, auto_open_text }) => ({
+        ...{ mch_id, name: mch_id ? name : '商城', is_open, auto_open_text },
+      }))
+  );
+});

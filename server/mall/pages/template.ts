@@ -5,7 +5,7 @@ import { definitionOf, pageOf } from './form';
 import { categoriesBelow, findGoods, shownGoods } from '../goods/goods';
 import { dealEntries, moduleOf } from '../plugins';
 import { templates, type Template, type Wishes } from '../seeds/templates';
-import { inStock, shops, shownShops } from '../goods/shops';
+import { inStock, shops, shopsToVisit, shownShops } from '../goods/shops';
 import { storesNear } from '../goods/store';
 import { findTopics, shownTopics } from './topic';
 import type { AccountRow } from '../../base/accounts';
@@ -73,6 +73,7 @@ const fill: { [Kind in keyof Wishes]: (wish: Wishes[Kind], reader: Reader) => Mo
     return list.length > 1 ? { catShow: true, list } : { catShow: false, topicList: list[0]!.children };
   },
   store: ({ most, ...look }, { at }) => ({ ...look, list: storesNear(at).slice(0, most) }),
+  mch: ({ most }, { user }) => ({ mch_list: shownShops(shopsToVisit().slice(0, most), user) }),
   map(look, { at }) {
     const { latitude, longitude, address } = storesNear(at)[0]!;
     return { ...look, latitude, longitude, address };

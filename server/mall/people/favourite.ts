@@ -1,7 +1,7 @@
 import { join } from '../plugins';
 import * as v from 'valibot';
 import { categoriesBelow, findGoods, goodsOf, shownGoods, type Counted } from '../goods/goods';
-import { shopOf, shownShops } from '../goods/shops';
+import { shopOf, shopToVisit, shownShops } from '../goods/shops';
 import { keptTopics, shownTopics } from '../pages/topic';
 import { accountByPhone, demo, type AccountRow } from '../../base/accounts';
 import { answer } from '../../base/answer';
@@ -18,6 +18,7 @@ import {
   type FavouriteGoods,
 } from '@/resources/mall/favourite';
 import type { MallGoods } from '@/resources/mall/goods';
+import { followStore, leaveStore } from '@/resources/mall/storePage';
 
 const DAY = 86_400_000;
 
@@ -54,12 +55,16 @@ join({
 export const isFavourite = (goods: number, user?: AccountRow) =>
   Boolean(user && row('SELECT 1 FROM mall_favourites WHERE account = ? AND goods = ?', user.id, goods));
 
+/** Those of shops that the mall has closed come back with them. */
+const FOLLOWED =
+  'mall_shop_favourites WHERE account = ?1 AND mch NOT IN (SELECT id FROM mall_shops WHERE shut)';
+
 /** How many goods, topics and shops somebody likes. */
 export const favouritesOf = (account: number) =>
   row<{ count: number }>(
     `SELECT (SELECT count(*) FROM mall_favourites WHERE account = ?1)
        + (SELECT count(*) FROM mall_topic_favourites WHERE account = ?1)
-       + (SELECT count(*) FROM mall_shop_favourites WHERE account = ?1) AS count`,
+       + (SELECT count(*) FROM ${FOLLOWED}) AS count`,
     account,
   )!.count;
 
@@ -136,10 +141,7 @@ answer(favouriteTopics, v.object(paging), ({ asked, user }) => {
 });
 
 answer(favouriteShops, v.object(paging), ({ asked, user }) => {
-  const kept = rows<{ mch: number }>(
-    'SELECT mch FROM mall_shop_favourites WHERE account = ? ORDER BY at DESC',
-    user.id,
-  );
+  const kept = rows<{ mch: number }>(`SELECT mch FROM ${FOLLOWED} ORDER BY at DESC`, user.id);
   const { list, pagination } = mallPageOf(kept, asked);
   return {
     list: shownShops(
@@ -148,4 +150,18 @@ answer(favouriteShops, v.object(paging), ({ asked, user }) => {
     ),
     pagination,
   };
+});
+
+export const isFollowed = (mch: number, user?: AccountRow) =>
+  Boolean(user && row('SELECT 1 FROM mall_shop_favourites WHERE account = ? AND mch = ?', user.id, mch));
+
+answer(followStore, v.object({ mch_id: id() }), ({ asked, user }) => {
+  const { mch_id } = shopToVisit(asked.mch_id);
+  run('INSERT OR IGNORE INTO mall_shop_favourites VALUES (?, ?, ?)', user.id, mch_id, Date.now());
+  return '关注成功';
+});
+
+answer(leaveStore, v.object({ mch_id: id() }), ({ asked, user }) => {
+  run('DELETE FROM mall_shop_favourites WHERE account = ? AND mch = ?', user.id, asked.mch_id);
+  return '已取消关注';
 });

@@ -1,4 +1,4 @@
-import type { Ways } from '../goods/shops';
+import type { Face, Ways } from '../goods/shops';
 import { demo } from '../../base/accounts';
 import { DISTRICT } from '../../town/town';
 import { dateText } from '@/resources/base/format';
@@ -23,8 +23,16 @@ const backTo = (name: string, phone: string, address: string) => ({
 });
 const toTheMall = (name: string) => ({ name, back: backTo(name, '010-01234567', '和平路36号') });
 
+const noFace: Face = {
+  ...{ cover_url: '', description: '', place: '', service_mobile: '', web_service_url: '', wechat: '' },
+};
+const cover = (name: string) => `/images/mall/shops/${name}.png`;
+
 interface ShopSeed {
   name: string;
+  face: Face;
+  /** The layout of its categories. */
+  cat_style: string;
   /** The phone of whoever owns it. */
   owner?: string;
   opening: Opening;
@@ -35,19 +43,32 @@ interface ShopSeed {
 /** Their places are their numbers: the mall itself comes first. */
 export const seededShops = (): ShopSeed[] => [
   {
-    ...{ ...toTheMall('邻里商城'), opening: allDay },
+    ...{ ...toTheMall('邻里商城'), opening: allDay, face: noFace, cat_style: '10' },
     ways: { express: { freight: 8_00, free: 59_00 }, city: { freight: 5_00, free: 39_00 }, ...pickup },
   },
   {
-    ...{ ...toTheMall('邻里粮油'), opening: allDay },
+    ...{ ...toTheMall('邻里粮油'), opening: allDay, cat_style: '9' },
+    face: {
+      ...{ ...noFace, cover_url: cover('grain'), place: '菜市场左手第三间' },
+      ...{ description: '米面当周碾，想要多少称多少', service_mobile: '010-01234503' },
+    },
     ways: { express: { freight: 12_00, free: 99_00 }, city: { freight: 6_00, free: 59_00 }, ...pickup },
   },
   {
-    ...{ ...toTheMall('江畔花坊'), opening: { ...allDay, closed_until: nextMonday() } },
+    ...{ ...toTheMall('江畔花坊'), opening: { ...allDay, closed_until: nextMonday() }, cat_style: '4' },
+    face: {
+      ...{ ...noFace, cover_url: cover('flowers'), place: '江畔人家北门外的玻璃房子' },
+      description: '花是清早从市场拉回来的，盆栽都在店里养过一周',
+    },
     ways: { city: { freight: 8_00, free: 99_00 }, ...pickup },
   },
   {
-    ...{ name: '橙子家果铺', owner: demo.merchant, opening: allDay },
+    ...{ name: '橙子家果铺', owner: demo.merchant, opening: allDay, cat_style: '7' },
+    face: {
+      ...{ ...noFace, cover_url: cover('orchard'), place: '滨江花园南门东侧3号' },
+      ...{ description: '每天清晨五点进货，当天的果子当天卖' },
+      ...{ web_service_url: '/service/chat?groupid=3', wechat: 'chengzijia' },
+    },
     ways: { express: { freight: 6_00, free: 69_00 }, ...pickup },
     back: backTo('橙子家果铺', demo.merchant, '滨江花园南门东侧3号'),
   },

@@ -14,6 +14,8 @@ export interface Wishes {
   topic: { from?: string[]; most?: number };
   /** The nearest. */
   store: Omit<Modules['store'], 'list'> & { most?: number };
+  /** Those of merchants. */
+  mch: { most: number };
   map: Pick<Modules['map'], 'height'>;
   /** By its number. */
   form: { form: number };
@@ -45,7 +47,7 @@ const shown = (name: string, file: string, link: ReturnType<typeof to>) => ({
   ...link,
 });
 
-const heading = (title: string, url?: string): Part => ({
+export const heading = (title: string, url?: string): Extract<Part, { id: 'link' }> => ({
   id: 'link',
   data: {
     ...{ title, color: '#222227', background: 'transparent', fontSize: 36 },
@@ -162,6 +164,8 @@ export const templates = ({ theme, category }: Known): Template[] => {
           },
           heading('附近门店'),
           { id: 'store', data: { most: 3 } },
+          heading('街坊开的店'),
+          { id: 'mch', data: { most: 6 } },
         ],
       },
     },

@@ -4,6 +4,7 @@ import type { MallCoupon } from './coupon';
 import type { MallGoods } from './goods';
 import type { ShopRecord } from './shop';
 import type { StoreRecord } from './store';
+import type { ShareLook, StoreHead } from './storePage';
 import type { FormDefinition } from './submission';
 import type { TopicRecord } from './topic';
 
@@ -163,6 +164,9 @@ export interface Modules {
   ad: { type: 'picture' | 'video'; picUrl?: string; videoUrl?: string };
   /** A form to fill in. */
   form: FormDefinition;
+  /** Only stores have these: their head, and the button that shares them. */
+  'mch-home': StoreHead;
+  'mch-share': ShareLook;
   'popup-ad': { list: (TemplateLink & { pic_url: string })[] };
   /** Another page's parts, drawn in this place. */
   module: { list: DiyItem[] };

@@ -1,0 +1,74 @@
+import * as v from 'valibot';
+import { isFollowed } from '../people/favourite';
+import { categoriesBelow, findGoods, shownGoods } from '../goods/goods';
+import { inStock, shopToVisit, type Shop } from '../goods/shops';
+import { storesNear } from '../goods/store';
+import { storePages } from '../seeds/storePages';
+import type { AccountRow } from '../../base/accounts';
+import { answerAll, Refusal } from '../../base/answer';
+import { rows } from '../../base/database';
+import { id } from '../../base/shapes';
+import { storeBar, storePage, type StoreFace } from '@/resources/mall/storePage';
+import type { GoodsModule } from '@/resources/mall/template';
+
+/** A shop as its own pages tell of it to this person. */
+export function faceOf({ mch_id, name, face }: Shop, user?: AccountRow): StoreFace {
+  const [store] = storesNear(undefined, mch_id);
+  const { address = '', latitude = '', longitude = '', mobile = '' } = store ?? {};
+  return {
+    ...{ mch_id, name, ...face, place: face.place || address, address, latitude, longitude, mobile },
+    is_favorite: isFollowed(mch_id, user) ? 1 : 0,
+  };
+}
+
+/** What a shop's parts of goods are filled with: its own goods alone. */
+export interface Shelves {
+  /** What sells best. */
+  best(most: number): Pick<GoodsModule, 'list'>;
+  /** That under a name, then each of its categories. */
+  sorted(best: string): Pick<GoodsModule, 'list' | 'showCat' | 'catList'>;
+}
+
+/** The categories in which a shop has something, the fullest first. */
+const categoriesOf = (shop: number) =>
+  rows<{ id: number; name: string }>(
+    `SELECT above.id, above.name FROM mall_goods JOIN mall_categories AS own ON own.id = category
+       JOIN mall_categories AS above ON above.id = own.parent
+     WHERE mch = ? AND onShelf = 1 GROUP BY above.id ORDER BY count(*) DESC, above.id LIMIT 8`,
+    shop,
+  );
+
+function shelvesOf(shop: number, user?: AccountRow): Shelves {
+  const bestOf = (where: string, most: number) =>
+    shownGoods(
+      findGoods(`${inStock} AND mch = ? AND ${where} ORDER BY sold DESC, id LIMIT ?`, shop, most),
+      user,
+    );
+  return {
+    best: (most) => ({ list: bestOf('TRUE', most) }),
+    sorted(best) {
+      const list = bestOf('TRUE', 10);
+      const catList = categoriesOf(shop)
+        .map(({ id, name }) => ({
+          ...{ menuName: name, goodsList: bestOf(`category IN (${categoriesBelow(id).join()})`, 10) },
+        }))
+        .filter(({ goodsList }) => goodsList.length);
+      return { list, showCat: true, catList: [{ menuName: best, goodsList: list }, ...catList] };
+    },
+  };
+}
+
+const pageOf = (shop: number) => {
+  const page = storePages[shop];
+  if (!page) throw new Refusal('店铺还没有装修好');
+  return page;
+};
+
+answerAll(storePage, v.object({ mch_id: id() }), ({ asked, user }) => {
+  const shop = shopToVisit(asked.mch_id);
+  return { data: pageOf(shop.mch_id).parts(shelvesOf(shop.mch_id, user)), mch: faceOf(shop, user) };
+});
+
+answerAll(storeBar, v.object({ mch_id: id() }), ({ asked }) => ({
+  navbar: pageOf(shopToVisit(asked.mch_id).mch_id).bar,
+}));

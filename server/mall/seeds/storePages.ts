@@ -1,0 +1,155 @@
+import { heading } from './templates';
+import type { Shelves } from '../pages/storePage';
+import type { BarIcon, StoreBar, StoreHead } from '@/resources/mall/storePage';
+import type { DiyItem } from '@/resources/mall/template';
+
+/** A merchant's own page, and the bar under all of the store's pages. */
+interface StorePage {
+  bar: StoreBar;
+  parts(shelves: Shelves): DiyItem[];
+}
+
+const picture = (name: string) => `/images/mall/shops/${name}.png`;
+const to = (url: string) => ({ open_type: 'navigate', url });
+
+const pages = {
+  home: ['首页', '/plugins/mch/shop/shop'],
+  goods: ['全部商品', '/plugins/mch/shop/goods'],
+  categories: ['分类', '/plugins/mch/cat/cat'],
+  posts: ['动态', '/plugins/mch/shop/weitao'],
+  about: ['店铺简介', '/plugins/mch/shop/summary'],
+} as const satisfies Record<BarIcon, readonly [string, string]>;
+const entries = (...icons: BarIcon[]) =>
+  icons.map((icon) => ({ icon, name: pages[icon][0], url: pages[icon][1] }));
+const pageOf = (shop: number, icon: BarIcon) => `${pages[icon][1]}?mch_id=${shop}`;
+
+const head: StoreHead = {
+  ...{ box_placed_style: 1, box_access_style: 'around', basic_top: 28, basic_left: 32, basic_center: 24 },
+  ...{ logo_size: 120, title_size: 38, title_color: '#222227', place_size: 26, place_color: '#6b7080' },
+  ...{ box_radius: 40, gk_top: 278, gk_left: 504, has_bg: 1, service_type: 1 },
+};
+const search = {
+  ...{ background: '#ffffff', color: '#f4f6fa', textColor: '#6b7080', radius: 36 },
+  ...{ textPosition: 'left', borderStyle: '2' },
+};
+const bare = { ...search, background: 'transparent', color: '#ffffff' };
+
+const [GRAIN, FLOWERS, ORCHARD] = [1, 2, 3];
+
+/** By the shop. */
+export const storePages: Record<number, StorePage | undefined> = {
+  [ORCHARD]: {
+    bar: {
+      ...{ bottom_background_color: '#ffffff', shadow: true },
+      navs: entries('home', 'goods', 'categories', 'posts', 'about'),
+    },
+    parts: ({ sorted }) => [
+      { id: 'mch-home', data: { ...head, bg_pic: picture('orchard-band') } },
+      { id: 'search', data: { ...search, placeholder: '搜索商品' } },
+      {
+        id: 'banner',
+        data: {
+          height: 232,
+          banners: [
+            { title: '冬日果篮', pic_url: picture('orchard-baskets'), ...to(pageOf(ORCHARD, 'categories')) },
+            { title: '今早到店', pic_url: picture('orchard-morning'), ...to(pageOf(ORCHARD, 'posts')) },
+          ],
+        },
+      },
+      { id: 'goods', data: { listStyle: 2, catPosition: 'top', catStyle: 2, ...sorted('店长推荐') } },
+      {
+        id: 'customer',
+        data: {
+          ...{ select_style: 2, title: '不知道挑哪个？', sub_title: '加店长微信，发照片给您看' },
+          ...{ two_title: '加微信', wechat: [{ qrcode: picture('orchard-code'), name: 'chengzijia' }] },
+        },
+      },
+      { id: 'mch-share', data: { is_float: 1, is_open: 1, share_right: 12, share_bottom: 310 } },
+    ],
+  },
+  [GRAIN]: {
+    bar: { navs: entries('home') },
+    parts: ({ sorted }) => [
+      {
+        id: 'background',
+        data: {
+          ...{ backgroundColor: '#fbf5e6', backgroundPicUrl: picture('grain-ground') },
+          ...{ backgroundWidth: 100, position: 8, mode: 1 },
+        },
+      },
+      {
+        id: 'mch-home',
+        data: { ...head, box_placed_style: 3, gk_left: 480, service_type: 2, bg_pic: picture('grain-band') },
+      },
+      {
+        id: 'notice',
+        data: { name: '公告', content: '自己带瓶子来打油，一斤便宜五毛钱。', background: '#8a5a1c' },
+      },
+      {
+        id: 'nav',
+        data: {
+          columns: 3,
+          navs: [
+            ['全部商品', 'to-goods', pageOf(GRAIN, 'goods')] as const,
+            ['按种类找', 'to-kinds', pageOf(GRAIN, 'categories')] as const,
+            ['店在哪里', 'to-store', `/plugins/mch/summary/summary?mch_id=${GRAIN}`] as const,
+          ].map(([name, icon, link_url]) => ({
+            ...{ name, icon_url: picture(icon), link_url, open_type: 'navigate' },
+          })),
+        },
+      },
+      heading('厨房里常备的'),
+      { id: 'goods', data: { catPosition: 'left', ...sorted('都在买') } },
+      heading('怎么焖一锅好饭'),
+      { id: 'video', data: { url: '/images/mall/goods/pot.mp4', pic_url: '/images/mall/goods/pot.png' } },
+      { id: 'image-text', data: { content: rice } },
+    ],
+  },
+  [FLOWERS]: {
+    bar: {
+      bottom_background_color: '#1f4d3a',
+      navs: entries('home', 'goods', 'categories', 'about'),
+    },
+    parts: ({ best }) => [
+      {
+        id: 'mch-home',
+        data: {
+          ...{ ...head, box_placed_style: 2, box_access_style: 'down', has_bg: 0, bg_color: '#2f6b50' },
+          ...{ basic_top: 20, basic_center: 20, gk_top: 330, gk_left: 588, service_type: 0 },
+        },
+      },
+      { id: 'search', data: { ...bare, placeholder: '找一束花' } },
+      {
+        id: 'rubik',
+        data: {
+          ...{ style: 1, height: 400 },
+          list: [
+            {
+              name: '点一点，看看窗台上的花',
+              pic_url: picture('flowers-window'),
+              ...to(pageOf(FLOWERS, 'goods')),
+            },
+          ],
+          hotspot: [
+            {
+              left: 4,
+              top: 40,
+              width: 28,
+              height: 50,
+              link: { open_type: 'navigate', value: pageOf(FLOWERS, 'categories') },
+            },
+          ],
+        },
+      },
+      heading('好养的，都在这里', pageOf(FLOWERS, 'goods')),
+      { id: 'goods', data: { listStyle: 2, ...best(10) } },
+      { id: 'empty', data: { height: 8, background: 'transparent' } },
+      { id: 'mch-share', data: { is_float: 0, is_open: 0, share_right: 12, share_bottom: 80 } },
+    ],
+  },
+};
+
+const rice = `<h3>新米少放水</h3>
+  <p>当季的米自己就有水分，水面高出米一指节就够。淘两遍，泡二十分钟，煮好以后别急着开盖。</p>
+  <h3>陈米加一勺油</h3>
+  <p>放了半年的米，煮之前滴几滴花生油，饭粒又亮又散。</p>`;

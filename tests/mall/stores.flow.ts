@@ -1,0 +1,89 @@
+import { expect, test, type Page } from '@playwright/test';
+import { loginByPassword, open, openAs, people, register, toast, toLogin, top } from '../app';
+
+const MALL = 'pages/mall-index/mall-index';
+const SHOP = 'plugins/mch/shop/shop';
+const [GRAIN, FRUIT] = [1, 3];
+
+const button = (page: Page, name: string | RegExp) => top(page).getByRole('button', { name, exact: true });
+const bar = (page: Page) => top(page).getByRole('navigation', { name: '店铺导航' });
+const route = (page: Page, name: string) => expect(top(page)).toHaveAttribute('data-route', name);
+
+test('from the mall’s home into a store, along its bar, and out with one step back', async ({ page }) => {
+  await openAs(page, people.resident, MALL);
+  await button(page, '橙子家果铺：进店逛逛').click();
+  await route(page, SHOP);
+  await expect(top(page).getByRole('heading', { name: '橙子家果铺' }).first()).toBeVisible();
+  const entries = await bar(page).getByRole('button').allTextContents();
+  expect(entries).toHaveLength(5);
+  for (const name of [...entries.slice(1), entries[0]!]) {
+    await bar(page).getByRole('button', { name }).click();
+    await expect(page).toHaveURL(/mch_id=3/);
+  }
+  await route(page, SHOP);
+  await expect(bar(page).locator('[aria-current]')).toHaveText('首页');
+  await page.goBack();
+  await route(page, MALL);
+});
+
+test('a visitor follows a store by logging in, and finds it among what they like', async ({ page }) => {
+  const phone = await register(page);
+  await open(page, `${SHOP}?mch_id=${FRUIT}`);
+  await button(page, '关注').click();
+  await toLogin(page);
+  await loginByPassword(page, phone);
+  await toast(page, '关注成功');
+  await expect(button(page, '已关注')).toBeVisible();
+
+  await open(page, 'pages/favorite/favorite');
+  await top(page).getByRole('tab', { name: '店铺' }).click();
+  await button(page, '已关注').click();
+  await toast(page, '已取消关注');
+  await button(page, '橙子家果铺：进店逛逛').click();
+  await expect(button(page, '关注')).toBeVisible();
+});
+
+test('the share button stays where it is dragged, and in the window when the phone is turned', async ({
+  page,
+}) => {
+  await openAs(page, people.resident, `${SHOP}?mch_id=${FRUIT}`);
+  const share = button(page, '分享店铺');
+  const place = async () => (await share.boundingBox())!;
+  const { x, y, width, height } = await place();
+  await page.mouse.move(x + 20, y + 40);
+  await page.mouse.down();
+  await page.mouse.move(x - 100, y + 100, { steps: 5 });
+  await page.mouse.move(x - 600, y + 900, { steps: 5 });
+  await page.mouse.up();
+  await expect.poll(async () => (await place()).x).toBe(0);
+  const below = (await bar(page).boundingBox())!.y;
+  expect((await place()).y + height).toBeCloseTo(below, 0);
+  await page.reload();
+  await expect.poll(async () => (await place()).x).toBe(0);
+
+  await page.setViewportSize({ width: 844, height: 390 });
+  await expect.poll(async () => (await place()).y + height).toBeLessThan(390);
+  expect((await place()).y).toBeGreaterThanOrEqual(0);
+  expect(width).toBeGreaterThan(60);
+
+  await share.click();
+  await expect(page.getByRole('dialog', { name: '分享店铺' })).toBeVisible();
+  await page.goBack();
+  await button(page, '收起分享按钮').click();
+  await expect(share).toBeHidden();
+});
+
+test('who can’t be let in hears why, and is led back', async ({ page }) => {
+  await openAs(page, people.resident, MALL);
+  await page.evaluate((route) => (location.hash = `/${route}?mch_id=99`), SHOP);
+  await expect(top(page).getByText('店铺不存在')).toBeVisible();
+  const told = page.getByRole('alertdialog').filter({ hasText: '店铺不存在' });
+  await told.getByRole('button').click();
+  await route(page, MALL);
+
+  // One entry makes no bar: the page itself leads on.
+  await button(page, '邻里粮油：进店逛逛').click();
+  await expect(page).toHaveURL(new RegExp(`mch_id=${GRAIN}`));
+  await expect(button(page, '全部商品')).toBeVisible();
+  await expect(bar(page)).toBeHidden();
+});
