@@ -2,7 +2,7 @@ import * as v from 'valibot';
 import { bodyOf, goodsNamed, shelf, shownBody } from './articleBody';
 import { codeFor } from './scene';
 import { findGoods, type GoodsRow } from '../goods/goods';
-import { shopOf } from '../goods/shops';
+import { shopOf, shopToVisit } from '../goods/shops';
 import { sharedPoster } from '../posters/poster';
 import { shopPosts as seeds } from '../seeds/shopPosts';
 import type { AccountRow } from '../../base/accounts';
@@ -70,13 +70,6 @@ table(
   },
 );
 
-/** A merchant's store; what the mall has closed is gone. */
-function storeOf(mch: number) {
-  const isShut = row('SELECT 1 FROM mall_goods WHERE mch = ? AND shut = 1', mch);
-  if (!mch || isShut) throw new Refusal('店铺不存在或已关闭', 404);
-  return shopOf(mch);
-}
-
 /** Posts by a condition of ours, which may name an order and a limit; what comes from outside stands in `values`. */
 const findPosts = (where: string, ...values: (string | number)[]) =>
   rows<PostRow>(
@@ -87,7 +80,7 @@ const findPosts = (where: string, ...values: (string | number)[]) =>
   );
 
 function postOf({ id, mch_id }: { id: number; mch_id: number }) {
-  storeOf(mch_id);
+  shopToVisit(mch_id);
   const [post] = findPosts('posts.id = ? AND posts.mch = ?', id, mch_id);
   if (!post) throw new Refusal('动态不存在或已删除', 404);
   return post;
@@ -115,7 +108,7 @@ answerAll(
   shopPosts,
   v.object({ ...ofStore, ...paging, keyword: text(), tag_id: id() }),
   ({ asked: { mch_id, page, size, keyword, tag_id }, user }) => {
-    storeOf(mch_id);
+    shopToVisit(mch_id);
     const found = findPosts(
       `posts.mch = ?1 AND (?2 = 0 OR posts.tag = ?2)
        AND (instr(lower(title), lower(?3)) OR instr(lower(abstract), lower(?3)))
@@ -127,7 +120,7 @@ answerAll(
 );
 
 answerAll(shopPostTags, v.object(ofStore), ({ asked: { mch_id } }) => {
-  storeOf(mch_id);
+  shopToVisit(mch_id);
   return {
     list: rows<{ id: number; name: string }>(
       'SELECT id, name FROM mall_shop_tags WHERE mch = ? ORDER BY id',
@@ -164,7 +157,7 @@ const covers = (found: Pick<GoodsRow, 'cover'>[]) => found.map(({ cover }) => co
 const bestOf = (mch: number) => covers(findGoods('onShelf = 1 AND mch = ? ORDER BY sold DESC LIMIT 4', mch));
 
 answer(storePoster, v.object(ofStore), ({ asked: { mch_id }, user, root }) => {
-  const { name: goods_name } = storeOf(mch_id);
+  const { name: goods_name } = shopToVisit(mch_id);
   const pics = bestOf(mch_id);
   return sharedPoster(
     ...([root, user] as const),

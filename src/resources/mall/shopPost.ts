@@ -1,20 +1,12 @@
 import { mall } from '../base/call';
 import type { MallGoods } from './goods';
 import type { Poster } from './poster';
+import type { StoreFace } from './storePage';
 import type { DiyItem } from './template';
 import type { TopicRecord, TopicTag } from './topic';
 
 /** Whom one shares, and how they can be reached. A store has only some of the ways. */
-export interface StoreToShare {
-  mch_id: number | string;
-  name?: string;
-  cover_url?: string;
-  /** A name to write to. */
-  wechat?: string;
-  service_mobile?: string;
-  /** A chat. */
-  web_service_url?: string;
-}
+export type StoreToShare = Pick<StoreFace, 'mch_id'> & Partial<StoreFace>;
 
 /** Without any way to ask a store there is no button for it. */
 export const canBeAsked = ({ wechat, service_mobile, web_service_url }: StoreToShare) =>
@@ -56,6 +48,3 @@ export const shopPost = mall<Store & { id: number | string }, { detail: ShopPost
 
 export const storePoster = mall<Store, Poster>('mch.mch_poster', { method: 'GET' });
 export const postPoster = mall<Store & { id: number }, Poster>('mch.weitao_poster', { method: 'GET' });
-
-/** A store's own page; of all that it tells, the record of the store. */
-export const storeToShare = mall<Store, { mch: StoreToShare }>('mch.diy_index', { method: 'GET' });
