@@ -119,8 +119,14 @@ const ownPictures: Record<string, string> = {
   // Without their lawn, whose green is none of the hills'.
   'bare-houses': emoji.icons['houses']!.body.replace(/<path fill="#00f397"[^>]*>/, ''),
   'bare-house': emoji.icons['house-with-garden']!.body.replace(/<path fill="#00f397"[^>]*>/, ''),
+  // Other countries have another sign on it.
+  'yen-bag': `${emoji.icons['money-bag']!.body.replace(/m1\.72 11\.88[^"]*/, '')}
+    <path d="M12.5 17.2l3.34 4.3 3.34-4.3M15.84 21.5v5.2M12.8 21.9h6.08M12.8 24.2h6.08" fill="none"
+      stroke="#8c5543" stroke-width="1.5" stroke-linecap="round" stroke-linejoin="round"/>`,
   done: disc('#12A15E', 'check-bold'),
   failed: disc('#E0483F', 'x-bold'),
+  waiting: disc('#F08A00', 'clock-bold'),
+  ended: disc('#8B92A3', 'minus-bold'),
   ordered: ticked('package'),
   'filled-in': ticked('clipboard'),
 };

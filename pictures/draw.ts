@@ -30,6 +30,7 @@ import { periodPictures } from './periods';
 import { seedPictures } from './seeds';
 import { shopPostPictures } from './shopPosts';
 import { shopPictures } from './shops';
+import { sharePictures } from './share';
 import { summaryPictures } from './summary';
 import { topicPictures } from './topics';
 import { userCenterPictures } from './userCenter';
@@ -69,6 +70,7 @@ for (const [path, drawing] of Object.entries({
   ...packetPictures,
   ...pickPictures,
   ...periodPictures,
+  ...sharePictures,
   ...summaryPictures,
   ...groupPictures,
   ...quickSharePictures,

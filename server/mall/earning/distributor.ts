@@ -1,7 +1,14 @@
+import * as v from 'valibot';
 import { earnOn } from './commission';
+import { office } from '../people/office';
 import { peopleAbove } from '../people/referral';
-import { row, table } from '../../base/database';
-import type { ShareSetting, ShareWording } from '@/resources/mall/distributor';
+import { accountByPhone, demo, onJoin } from '../../base/accounts';
+import { local, Refusal } from '../../base/answer';
+import { insert, row, rows, run, table, transaction } from '../../base/database';
+import { text, whole } from '../../base/shapes';
+import { timeChange } from '@/resources/base/format';
+import { shareStatus, type ShareSetting, type ShareWording } from '@/resources/mall/distributor';
+import { lettersOf } from '@/resources/mall/formField';
 
 /** Of what the first, second and third level below a distributor buy, in hundredths of a percent. */
 export const distributorLevels = [
@@ -9,6 +16,8 @@ export const distributorLevels = [
   { name: '银牌分销商', rates: [700, 350, 120] },
   { name: '金牌分销商', rates: [800, 400, 150] },
 ];
+
+const DAY = 86_400_000;
 
 /** `status` is that of `shareApplyStatus`: 0 waits for the office, 1 is a distributor, 4 was refused, 5 removed. */
 interface DistributorRow {
@@ -32,25 +41,134 @@ table(
     name TEXT NOT NULL, mobile TEXT NOT NULL, form TEXT NOT NULL DEFAULT '[]', applied_at TEXT NOT NULL,
     answered_at TEXT NOT NULL DEFAULT '', reason TEXT NOT NULL DEFAULT ''
   );`,
+  () => {
+    const [account, referrer] = [demo.resident, demo.owner].map((phone) => accountByPhone(phone)!.id);
+    insert('mall_referrals', {
+      account: account!,
+      referrer: referrer!,
+      since: timeChange(Date.now() - 200 * DAY),
+    });
+  },
 );
 
 export const distributorOf = (account: number) =>
   row<DistributorRow>('SELECT * FROM mall_distributors WHERE account = ?', account);
 
+/** How residents become distributors at the moment, and what they have to buy for it. */
+const rule = { share_condition: '2', share_goods_status: 2 };
+/** Nobody becomes one then, and nobody earns as one. */
+export const isClosed = () => rule.share_condition === '0';
+
+export const shareSetting = (): ShareSetting => ({
+  ...{ ...rule, new_become_condition: ['one_consume', 'total_consume', 'buy_goods'] },
+  ...{ auto_share_val: '299', total_consume: '599', is_show_share_level: 1 },
+  ...{ pic_url_home_head: '', pic_url_status: '/images/mall/share/status.png', form_status: 1 },
+  form: [
+    {
+      id: 'input',
+      data: {
+        ...{ title: '推广渠道', placeholder: '如小区微信群、朋友圈', is_required: 1 },
+        ...{ list_style: 3, style: 3, max: 30 },
+      },
+    },
+  ],
+});
+
 /** Whoever stands between them and isn't one earns nothing, and the others keep their places. */
 earnOn('share', ({ account }) =>
   peopleAbove(account).flatMap((above, at) => {
     const distributor = distributorOf(above);
-    if (distributor?.status !== 1) return [];
+    if (distributor?.status !== shareStatus.distributor || isClosed()) return [];
     return { account: above, rate: distributorLevels[distributor.level]!.rates[at]! };
   }),
 );
 
-export const shareSetting = (): ShareSetting => ({
-  ...{ share_condition: '2', new_become_condition: ['one_consume', 'total_consume', 'buy_goods'] },
-  ...{ auto_share_val: '99', total_consume: '200', share_goods_status: 1, is_show_share_level: 1 },
-  ...{ pic_url_home_head: '', pic_url_status: '/images/mall/share/status.png', form_status: 1 },
+const { waiting, distributor, refused, removed } = shareStatus;
+/** A step of the office; answers whether there was something to do. */
+const step =
+  (from: DistributorRow['status'], to: DistributorRow['status']) =>
+  (account: number, reason = '') =>
+    run(
+      'UPDATE mall_distributors SET status = ?, reason = ?, answered_at = ? WHERE account = ? AND status = ?',
+      ...[to, reason, timeChange(Date.now()), account, from],
+    ).changes > 0;
+export const acceptDistributor = step(waiting, distributor);
+export const refuseDistributor = step(waiting, refused);
+export const removeDistributor = step(distributor, removed);
+
+const review = office(
+  'distributor',
+  (account) => account,
+  (account) => {
+    const name = distributorOf(account)?.name ?? '';
+    if (lettersOf(name).length > 1) acceptDistributor(account);
+    else refuseDistributor(account, '姓名不完整，请填写真实姓名');
+  },
+);
+
+type Application = Pick<DistributorRow, 'account' | 'name' | 'mobile' | 'form'>;
+
+function apply(application: Application) {
+  run('DELETE FROM mall_distributors WHERE account = ?', application.account);
+  insert('mall_distributors', {
+    ...{ ...application, status: waiting, applied_at: timeChange(Date.now()) },
+  });
+}
+/** An application for the office, unless the mall takes everybody who may apply. */
+export const applyAs = (application: Application) =>
+  transaction(() => {
+    apply(application);
+    if (rule.share_condition === '3') acceptDistributor(application.account);
+    else review(application.account);
+  });
+
+/** Of two who become one the better standing counts. */
+onJoin((from, into) => {
+  const [best, other] = rows<DistributorRow>(
+    `SELECT * FROM mall_distributors WHERE account IN (?, ?)
+     ORDER BY CASE status WHEN 1 THEN 1 WHEN 5 THEN 2 WHEN 0 THEN 3 ELSE 4 END, level DESC, account = ? DESC`,
+    ...[from, into, into],
+  );
+  if (other) run('DELETE FROM mall_distributors WHERE account = ?', other.account);
+  if (best?.status === waiting) review(into);
 });
+
+/**
+ * Stands for the mall's operator. `curl -d condition=3 …/local/share` sets how residents become distributors: 2 by a form,
+ * 3 at once, others with one tap, 0 not at all; `goods` what they have to buy for it: 1 anything, 2 some goods, 3 those of
+ * some categories. With `phone` and `state` somebody is a distributor (1), waits for the office (0), was refused (4) or
+ * removed (5), or begins anew (2).
+ */
+local(
+  '/local/share',
+  v.object({
+    condition: v.optional(whole('condition：0 到 5', 0, 5)),
+    goods: v.optional(whole('goods：1 到 3', 1, 3)),
+    ...{ phone: text(20), state: v.optional(whole('state：0 到 5', 0, 5)) },
+  }),
+  ({ condition, goods, phone, state }) => {
+    if (condition !== undefined) rule.share_condition = String(condition);
+    if (goods) rule.share_goods_status = goods;
+    if (phone && state !== undefined) setState(phone, state);
+    return rule;
+  },
+  { bare: true },
+);
+
+const setState = (phone: string, state: number) =>
+  transaction(() => {
+    const person = accountByPhone(phone);
+    if (!person) throw new Refusal('用户不存在', 404);
+    const { id: account, name } = person;
+    const { level = 0 } = distributorOf(account) ?? {};
+    apply({ account, name, mobile: phone, form: '[]' });
+    if (state === refused) refuseDistributor(account, '资料不完整，请补充后再申请');
+    if (state === distributor || state === removed) acceptDistributor(account);
+    if (state === removed) removeDistributor(account, '长期没有推广');
+    run('UPDATE mall_distributors SET level = ? WHERE account = ?', level, account);
+    if (state === shareStatus.mayApply || state === shareStatus.before)
+      run('DELETE FROM mall_distributors WHERE account = ?', account);
+  });
 
 const word = (text: string) => ({ name: '', default: text });
 const menu = (picture: string, name: string) => ({ icon: `/images/mall/share/${picture}.png`, name });
@@ -73,7 +191,7 @@ export const shareWording: ShareWording = {
     order: menu('order', '分销订单'),
     cash: menu('cash', '提现明细'),
     team: menu('team', '我的团队'),
-    qrcode: menu('poster', '推广海报'),
+    qrcode: menu('banner', '推广海报'),
   },
   apply: { share_apply: word('申请成为分销商') },
 };

@@ -1,5 +1,6 @@
 import * as v from 'valibot';
 import { cardOffer } from '../people/card';
+import { invitationFor } from '../earning/tasks';
 import { chancesOf, orderChances } from '../people/chances';
 import { chargeLess, couponGiven, hasLostCoupon, returnCharge } from '../people/coupon';
 import { goodsOf } from '../goods/goods';
@@ -209,7 +210,7 @@ answer(payResult, v.object({ payment_order_union_id: id() }), ({ asked, user }) 
     user_coupon_list: rewards.flatMap(({ coupons = [] }) => coupons).map(couponGiven),
     card_list: rewards.flatMap(({ cards = [] }) => cards).map(cardOffer),
     ...chancesTold(user.id, rewards),
-    ...{ shareCheck: false, becomeCondition: '' },
+    ...invitationFor(user.id, payment.id),
     ...salePage(orders),
   };
 });

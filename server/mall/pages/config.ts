@@ -81,6 +81,7 @@ answerAll(mallConfig, () => ({
       is_comment: 1,
       is_video: 1,
       show_contact_type: 4,
+      is_show_parent_name: 1,
       new_customer: { url: '/service/chat', enterprise_id: '', id: 0 },
       new_good_negotiable: ['contact_tel', 'contact'],
       contact_type: 'contact' as const,
@@ -131,6 +132,7 @@ answerAll(mallConfig, () => ({
     card: { img_card_2: '/images/mall/cards/gift.png' },
     composition: { banner: '/images/mall/composition/banner.png' },
     diy: { form_sent: '/images/mall/form-sent.png' },
+    stock: { condition: '/images/mall/share/condition.png' },
     vip_card: {
       ...Object.fromEntries(
         [1, 2, 3, 4].map((at) => [`icon${at}`, `/images/mall/member-card/icon${at}.png`]),

@@ -17,6 +17,7 @@ answer(mallUser, ({ user }) => ({
   options: { user_id: user.id },
   cart_nums: piecesOf(user.id),
   ...{ nickname: user.name, avatar: user.headerimg ?? '', created_at: user.registered },
+  mobile: user.phone ?? '',
   integral: mallPoints.balance(user.id),
   balance: centsText(mallMoney.balance(user.id)),
   ...{ coupon: couponsHeld(user.id), card: cardsHeld(user.id) },

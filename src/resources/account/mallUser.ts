@@ -8,6 +8,8 @@ export interface MallUser {
   options: { user_id: number };
   cart_nums: number;
   nickname: string;
+  /** Empty for those without a number. */
+  mobile: string;
   avatar: string;
   /** Since when they are with the mall: "2026-03-16 08:20:00" */
   created_at: string;

@@ -151,6 +151,8 @@ export interface MallSetting {
   /** What stands with a person's name: their level, and a crown for those with the paid member card. */
   is_icon_members_grade?: Switch;
   is_icon_super_vip?: Switch;
+  /** Distributors see who has brought them to the mall. */
+  is_show_parent_name?: Switch;
   /** 0 no contact, 1 the service chat, 2 a web page, 3 a phone call, 4 `new_customer`. */
   show_contact_type?: Switch;
   /** How one asks for a price: "contact_tel", "contact". */

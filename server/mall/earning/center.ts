@@ -1,0 +1,130 @@
+import * as v from 'valibot';
+import { applyAs, distributorLevels, distributorOf, isClosed, shareSetting } from './distributor';
+import { earnedBy } from './ledger';
+import { doneBy, largest, LISTED, listedCategories, purchasesOf, spent } from './tasks';
+import { findGoods, shownGoods } from '../goods/goods';
+import { spentOn } from '../orders/refundRecords';
+import { ownFiles } from '../pages/form';
+import { peopleBelow } from '../people/referral';
+import { join } from '../plugins';
+import { shareAgreement as agreement } from '../seeds/shareAgreement';
+import type { AccountRow } from '../../base/accounts';
+import { answer, answerAll, Refusal } from '../../base/answer';
+import { row } from '../../base/database';
+import { list, text, whole } from '../../base/shapes';
+import { centsText } from '@/resources/base/format';
+import {
+  applyToShare,
+  asksForm,
+  FORM_MISSING,
+  isMobile,
+  shareAgreement,
+  shareIndex,
+  shareStatus,
+  shareStatusNow,
+  type ShareStatus,
+} from '@/resources/mall/distributor';
+import { checkForm, valuesFrom } from '@/resources/mall/formField';
+
+join({
+  menu: () => [
+    {
+      ...{ name: '分销中心', picture: 'distribution', page: '/pages/share/index/index' },
+      ...{ group: 'earning', place: 10 },
+    },
+  ],
+});
+
+/** How far somebody is; visitors are at the beginning. */
+function standingOf(user?: AccountRow) {
+  const record = user && distributorOf(user.id);
+  const purchases = user ? purchasesOf(user.id) : [];
+  const becomeCondition = doneBy(purchases);
+  const first = becomeCondition ? shareStatus.mayApply : shareStatus.before;
+  const status: ShareStatus = isClosed() ? shareStatus.closed : (record?.status ?? first);
+  return { status, record, purchases, becomeCondition };
+}
+
+const mayTryAgain = (status: ShareStatus) => status === shareStatus.refused || status === shareStatus.removed;
+
+answerAll(shareStatusNow, ({ user }) => {
+  const { status, record, purchases, becomeCondition } = standingOf(user);
+  const { share_goods_status } = shareSetting();
+  const { name = '', mobile = '', answered_at = '', reason = '' } = record ?? {};
+  const removed = status === shareStatus.removed;
+  return {
+    ...{ status, becomeCondition, template_message: ['share-review', 'share-commission'] },
+    share: {
+      ...{ name, mobile, reason },
+      ...{ apply_at: removed ? '' : answered_at, deleted_at: removed ? answered_at : '' },
+    },
+    orderPrice: purchases.length ? centsText(largest(purchases)) : null,
+    totalOrderPrice: purchases.length ? centsText(spent(purchases)) : null,
+    goodsList: share_goods_status === 2 ? shownGoods(findGoods(LISTED), user) : [],
+    catList:
+      share_goods_status === 3 ? listedCategories().map(({ id, name: label }) => ({ label, value: id })) : [],
+    is_can_apply: mayTryAgain(status) && Boolean(becomeCondition),
+  };
+});
+
+/** Why somebody can't apply now. */
+const whyNot: Record<ShareStatus, string> = {
+  [shareStatus.waiting]: '您的申请正在审核中，请耐心等待',
+  [shareStatus.distributor]: '您已经是分销商了',
+  [shareStatus.mayApply]: '',
+  ...{ [shareStatus.before]: '', [shareStatus.refused]: '', [shareStatus.removed]: '' },
+  [shareStatus.closed]: '当前功能未开放',
+};
+
+const form = v.object({ key: text(40), label: text(200), value: v.unknown() });
+answer(
+  applyToShare,
+  v.object({
+    ...{ name: text(30, '请输入真实姓名'), mobile: text(20), agree: whole() },
+    form: v.optional(list(form)),
+  }),
+  ({ asked: { name, mobile, agree, form: said }, user }) => {
+    const { status, becomeCondition } = standingOf(user);
+    if (whyNot[status]) throw new Refusal(whyNot[status]);
+    if (!becomeCondition) throw new Refusal('还没有达到申请条件');
+    const setting = shareSetting();
+    let entries = '[]';
+    if (asksForm(setting)) {
+      if (!said?.length) throw new Refusal(FORM_MISSING);
+      const checked = checkForm(setting.form, ownFiles(setting.form, valuesFrom(setting.form, said)));
+      if (checked.first !== undefined) throw new Refusal(checked.faults.get(checked.first)!);
+      if (!agree) throw new Refusal('请先查看分销协议并同意');
+      if (!isMobile(mobile)) throw new Refusal('请输入正确的手机号码');
+      entries = JSON.stringify(checked.entries);
+    }
+    applyAs({ account: user.id, name, mobile, form: entries });
+    return distributorOf(user.id)!.status ? '您已成为分销商' : '申请已提交，请等待审核';
+  },
+);
+
+/** Of the orders that have brought somebody a commission, what is still paid. */
+const ordersCost = (account: number) =>
+  row<{ cents: number }>(
+    `SELECT coalesce(sum(${spentOn}), 0) AS cents FROM mall_orders
+     WHERE cancel_status <> 1
+     AND id IN (SELECT order_id FROM mall_commissions WHERE account = ? AND earned_as = 'share')`,
+    account,
+  )!.cents;
+
+answer(shareIndex, ({ user: { id } }) => {
+  const { pending, free, held, paid } = earnedBy('share', id);
+  const { count } = row<{ count: number }>(`SELECT count(*) AS count FROM ${peopleBelow}`, id)!;
+  const usual = { form: { entry_bonus: '' } };
+  return {
+    list: {
+      ...{ money: centsText(free), cash_money: centsText(paid), order_money_un: centsText(pending) },
+      ...{ total_cash: centsText(held + paid), total_money: centsText(free + held + paid) },
+      ...{ order_money: centsText(ordersCost(id)), team_count: count },
+      level_name: distributorLevels[distributorOf(id)?.level ?? 0]!.name,
+    },
+    bonus_setting: { list: { ...usual, is_bonus: 1 } },
+    ...{ stock_setting: { ...usual, is_stock: 1 }, region_setting: { ...usual, is_region: 1 } },
+  };
+});
+
+answerAll(shareAgreement, () => ({ agreement }));
