@@ -2,6 +2,7 @@ import { mkdirSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { Resvg } from '@resvg/resvg-js';
 import UPNG from 'upng-js';
+import { agentPictures } from './agents';
 import { appPictures } from './app';
 import { balancePictures } from './balance';
 import { bargainPictures } from './bargain';
@@ -51,6 +52,7 @@ const [only = ''] = process.argv.slice(2);
 
 for (const [path, drawing] of Object.entries({
   ...appPictures,
+  ...agentPictures,
   ...seedPictures,
   ...mallPictures,
   ...mallHomePictures,

@@ -55,6 +55,9 @@ onOrder('paid', (order) => {
   reckon(order, '商城订单');
 });
 
+/** What an order counts for where people earn on many together, in cents. */
+export const countsFor = ({ id, mch }: OrderRow) => (mch ? 0 : share(keptLines(id), 10_000));
+
 const waiting = (order: number) =>
   rows<CommissionRow>('SELECT * FROM mall_commissions WHERE order_id = ? AND is_free = 0', order);
 

@@ -129,6 +129,7 @@ answerAll(mallConfig, () => ({
   },
   copyright: { status: '1', description: '© Vorn 邻里商城' },
   __wxapp_img: {
+    bonus: { levels: '/images/mall/agents/levels.png' },
     card: { img_card_2: '/images/mall/cards/gift.png' },
     composition: { banner: '/images/mall/composition/banner.png' },
     diy: { form_sent: '/images/mall/form-sent.png' },

@@ -103,7 +103,7 @@ export function inRange({ latitude, longitude }: Position) {
 
 let regions: Region[] | undefined;
 /** The same as the app's own. */
-const regionTree = () =>
+export const regionTree = () =>
   (regions ??= JSON.parse(
     readFileSync(join(import.meta.dirname, '../../../src/data/regions.json'), 'utf8'),
   ) as Region[]);

@@ -13,22 +13,33 @@ export async function regionTree() {
   return tree;
 }
 
-/** A county with all that it lies in, from the province down; empty for a code that there isn't. */
-export function countyAt(tree: Region[], code: number | string) {
+/** A region of any size with all that it lies in, from the province down; empty for a code that there isn't. */
+export function regionAt(tree: Region[], code: number | string) {
   const path: Region[] = [];
   // A code begins with those of the levels above.
   for (let below: Region[] | undefined = tree; below; below = path.at(-1)!.children) {
-    const region = below.find((one) =>
-      one.children ? String(code).startsWith(one.code) : one.code === String(code),
-    );
+    const region = below.find((one) => String(code).startsWith(one.code));
     if (!region) return [];
     path.push(region);
+    if (region.code === String(code)) return path;
   }
-  return path;
+  return [];
+}
+
+/** The same for a county alone. */
+export function countyAt(tree: Region[], code: number | string) {
+  const path = regionAt(tree, code);
+  return path.at(-1)?.children ? [] : path;
 }
 
 /** Levels that only sort what lies below them, as within Beijing. */
 export const isNameless = ({ name }: Region) => /^(市辖区|县|.*直辖县级行政区划)$/.test(name);
+
+/** The city that a county lies in, which may be a province of its own; some counties lie in none. */
+export function cityOf([province, city, county]: Region[]) {
+  if (!county || !isNameless(city!)) return county && city;
+  return province!.name.endsWith('市') ? province : undefined;
+}
 
 /** The regions as people write them: "北京市东城区". */
 export const regionText = (path: Region[]) =>

@@ -1,0 +1,105 @@
+import * as v from 'valibot';
+import {
+  applicant,
+  applicationOf,
+  apply,
+  applying,
+  bonusOf,
+  earningAgents,
+  settingOf,
+  standingOf,
+} from './agents';
+import { earnOn } from './commission';
+import { spentOn } from '../orders/refundRecords';
+import { numbered } from '../pages/rules';
+import { regionTree } from '../people/address';
+import { answer, answerAll, Refusal } from '../../base/answer';
+import { row, rows, run } from '../../base/database';
+import { text } from '../../base/shapes';
+import { centsText } from '@/resources/base/format';
+import { cityOf, countyAt, regionAt, regionText } from '@/resources/base/region';
+import {
+  clearLevelUp,
+  regionApply,
+  regionInfo,
+  regionLevelUp,
+  regionSetting,
+  regionStatus,
+} from '@/resources/mall/agent';
+
+/** Of what is paid for goods that go to a region, in percent. */
+const RATE = 1;
+
+/** The code of a region begins with those of the regions that it lies in. */
+earnOn('region', ({ region }) =>
+  rows<{ account: number }>(
+    `SELECT account FROM ${earningAgents} WHERE earned_as = 'region' AND region IN (SELECT value FROM json_each(?))`,
+    JSON.stringify([2, 4, 6].map((digits) => Number(String(region ?? 0).slice(0, digits)))),
+  ).map(({ account }) => ({ account, rate: RATE * 100 })),
+);
+
+const nameOf = (region: number) => regionText(regionAt(regionTree(), region));
+const nextAfter = (region: number) => cityOf(regionAt(regionTree(), region));
+
+const rules = numbered(
+  '每个区域只有一位代理。',
+  '商城自营商品送到或自提于您的区域，您按实付金额得到分红，运费不计。',
+  '订单完成后分红可以提现；退款的部分不计分红。',
+  '不再是分销商时，新订单不再带来分红，已得到的仍可提现。',
+);
+
+answerAll(regionSetting, ({ user }) => ({
+  ...settingOf('region', user, '区域代理协议', rules),
+  ...{ apply_type: 1, profit_content: `送到您区域的每一单，您得实付金额的${RATE}%` },
+  level_up_content: [
+    '区代理可以申请升级为市代理，之后全市的订单都会带来分红。',
+    '升级需要审核，审核期间现有区域的分红不受影响。',
+    '一个城市只有一位市代理。升级后，您原来的区会开放给其他邻居申请。',
+    '城市里的区代理继续得到本区的分红，与市代理互不影响。',
+  ].join('\n'),
+}));
+
+answerAll(regionStatus, ({ user }) => {
+  const account = user?.id ?? 0;
+  const [one, up] = [applicationOf('region', account), applicationOf('up', account)];
+  return {
+    region: {
+      ...standingOf('region', user, () => nameOf(one!.region)),
+      region: one ? nameOf(one.region) : '',
+      next_region: regionText([one && nextAfter(one.region)].filter((next) => next !== undefined)),
+      level_up_log: up
+        ? {
+            ...{ status: up.status, region: nameOf(up.region), reason: up.reason },
+            ...{ apply_at: up.applied_at, answer_at: up.answered_at },
+          }
+        : null,
+    },
+  };
+});
+
+answer(regionApply, v.object({ ...applicant, region: text(6) }), ({ asked: { region, ...who }, user }) => {
+  if (!countyAt(regionTree(), region).length) throw new Refusal('请选择代理区域');
+  return apply('region', user.id, who, Number(region));
+});
+
+answer(regionLevelUp, applying, ({ asked, user }) => {
+  const one = applicationOf('region', user.id);
+  if (one?.status !== 1) throw new Refusal('成为区域代理后才能升级');
+  const next = nextAfter(one.region);
+  if (!next) throw new Refusal('您的区域已是最大');
+  return apply('up', user.id, asked, Number(next.code));
+});
+
+answer(clearLevelUp, ({ user }) => {
+  run(`DELETE FROM mall_agents WHERE earned_as = 'up' AND account = ? AND status = 1`, user.id);
+});
+
+answer(regionInfo, ({ user }) => {
+  const { count, cents } = row<{ count: number; cents: number }>(
+    `SELECT count(*) AS count, coalesce(sum(${spentOn} - freight), 0) AS cents
+     FROM mall_commissions AS brought JOIN mall_orders ON mall_orders.id = order_id
+     WHERE brought.account = ? AND earned_as = 'region' AND cancel_status <> 1`,
+    user.id,
+  )!;
+  return { ...bonusOf('region', user.id), order_num: count, order_price: centsText(cents) };
+});

@@ -1,0 +1,169 @@
+import * as v from 'valibot';
+import { apply, applying, earningAgents, settingOf, standingOf } from './agents';
+import { countsFor } from './commission';
+import { distributorOf } from './distributor';
+import { earned } from './ledger';
+import { onOrder } from '../orders/orderEvents';
+import type { OrderRow } from '../orders/orderRecords';
+import { numbered } from '../pages/rules';
+import { answer, answerAll, local } from '../../base/answer';
+import { insert, row, rows, run, table, transaction } from '../../base/database';
+import { cancelDue, dueIn, onDue } from '../../base/due';
+import { paging, whole } from '../../base/shapes';
+import { centsText, timeChange, timeOf } from '@/resources/base/format';
+import { bonusPeriods, stockApply, stockSetting, stockStatus } from '@/resources/mall/agent';
+
+/** Shareholders rise as distributors do. Those of each level share as much as those of another, in percent. */
+const levels = ['普通股东', '银牌股东', '金牌股东'];
+const RATE = 1;
+
+/** A week or a month in which finished orders are counted. One runs; the next begins where it ends. */
+interface PeriodRow {
+  id: number;
+  /** 1: a week. 2: a month. */
+  type: 1 | 2;
+  start_time: string;
+  end_time: string;
+  closed: 0 | 1;
+  order_num: number;
+  /** What they count for. */
+  cents: number;
+}
+
+table(
+  `CREATE TABLE mall_periods (
+    id INTEGER PRIMARY KEY, type INTEGER NOT NULL, start_time TEXT NOT NULL, end_time TEXT NOT NULL,
+    closed INTEGER NOT NULL DEFAULT 0, order_num INTEGER NOT NULL DEFAULT 0, cents INTEGER NOT NULL DEFAULT 0
+  );
+  CREATE UNIQUE INDEX mall_period_running ON mall_periods (closed) WHERE closed = 0;
+  CREATE TABLE mall_period_shares (
+    id INTEGER PRIMARY KEY, period INTEGER NOT NULL REFERENCES mall_periods,
+    account INTEGER NOT NULL REFERENCES accounts, level INTEGER NOT NULL, rate REAL NOT NULL, cents INTEGER NOT NULL
+  );
+  CREATE INDEX mall_period_shares_of ON mall_period_shares (account, id);`,
+  () => begin(1, Date.now()),
+);
+
+const running = () => row<PeriodRow>('SELECT * FROM mall_periods WHERE closed = 0')!;
+
+/** Weeks end with their Sunday, months with their last day. */
+function endOf(type: PeriodRow['type'], since: number) {
+  const day = new Date(since);
+  const [year, month, date] = [day.getFullYear(), day.getMonth(), day.getDate()];
+  return type === 1
+    ? new Date(year, month, date + 7 - ((day.getDay() + 6) % 7))
+    : new Date(year, month + 1, 1);
+}
+
+const CLOSES = 'mall period closes';
+function begin(type: PeriodRow['type'], since: number) {
+  // Where the servers were off for long, nothing was finished meanwhile.
+  const end = endOf(type, Math.max(since, Date.now())).getTime();
+  const id = insert('mall_periods', { type, start_time: timeChange(since), end_time: timeChange(end) });
+  dueIn(end - Date.now(), CLOSES, id);
+}
+
+const count = (order: OrderRow) =>
+  order.mch ||
+  run(
+    'UPDATE mall_periods SET order_num = order_num + 1, cents = cents + ? WHERE closed = 0',
+    countsFor(order),
+  );
+onOrder('finished', count);
+
+/** Has the shareholders share what the running period has brought; the next begins. */
+const close = (end: number, next = running().type) =>
+  transaction(() => {
+    const { id, cents, order_num } = running();
+    const until = timeChange(end);
+    cancelDue(CLOSES, id);
+    run('UPDATE mall_periods SET closed = 1, end_time = ? WHERE id = ?', until, id);
+    const holders = rows<{ account: number; level: number }>(
+      `SELECT account, level FROM ${earningAgents} WHERE earned_as = 'stock' AND ?`,
+      order_num,
+    );
+    for (const { account, level } of holders) {
+      const equals = holders.filter((one) => one.level === level).length;
+      const part = Math.floor((cents * RATE) / 100 / equals);
+      insert('mall_period_shares', { period: id, account, level, rate: RATE, cents: part });
+      if (part) earned('stock', 'free').change(account, part, '股东分红', `period ${id}`, until);
+    }
+    begin(next, end);
+    return id;
+  });
+onDue(CLOSES, (id) => {
+  const { id: now, end_time } = running();
+  if (now === Number(id)) close(timeOf(end_time));
+});
+
+/**
+ * Closes the running period: `curl -X POST …/local/stock`. With `-d type=2` they are months from then on, with 1 weeks
+ * again. Answers what the period has brought.
+ */
+local(
+  '/local/stock',
+  v.object({ type: whole('可选的周期：1 按周，2 按月', 0, 2) }),
+  ({ type }) => {
+    const period = close(Date.now(), (type || undefined) as PeriodRow['type'] | undefined);
+    return row('SELECT start_time, end_time, order_num, cents FROM mall_periods WHERE id = ?', period);
+  },
+  { bare: true },
+);
+
+const DAY = 86_400_000;
+
+/** For seeds: what has been finished so far counts for the time in which it was ordered, first in months, then in weeks. */
+export function pastPeriods() {
+  const today = new Date();
+  let since = new Date(today.getFullYear(), today.getMonth() - 2, 1).getTime();
+  const begins =
+    'UPDATE mall_periods SET type = 2, start_time = ?, order_num = 0, cents = 0 WHERE closed = 0';
+  run(begins, timeChange(since));
+  const finished = rows<OrderRow>('SELECT * FROM mall_orders WHERE is_sale = 1 ORDER BY created_at');
+  for (;;) {
+    const end = endOf(running().type, since).getTime();
+    const isIn = (at: number) => at >= since && at < end;
+    finished.filter(({ created_at }) => isIn(timeOf(created_at))).forEach(count);
+    if (end > Date.now()) return;
+    close(end, end > Date.now() - 42 * DAY ? 1 : 2);
+    since = end;
+  }
+}
+
+const rules = numbered(
+  `每个周期结束时，商城自营商品已完成订单实付金额的${RATE}%由同一等级的股东平分，运费和退款不计。`,
+  '股东等级与分销商等级一致，周期结束时按当时的等级计算。',
+  '分红在周期结束后立即可以提现。',
+  '不再是分销商时，不再参与分红，已得到的仍可提现。',
+);
+
+answerAll(stockSetting, ({ user }) => ({
+  ...settingOf('stock', user, '股东分红协议', rules),
+  ...{ apply_type: 3, profit_content: `商城自营商品成交额的${RATE}%，由同等级的股东平分` },
+}));
+answerAll(stockStatus, ({ user }) => ({
+  stock: standingOf('stock', user, (id) => levels[distributorOf(id)?.level ?? 0]!),
+}));
+answer(stockApply, applying, ({ asked, user }) => apply('stock', user.id, asked));
+
+/** The day on which a period ends, if it is just over at midnight. */
+const lastDay = (end: string) => timeChange(timeOf(end) - 1000).slice(0, 10);
+
+answer(bonusPeriods, v.object(paging), ({ asked: { page, size }, user }) => {
+  const all =
+    'mall_period_shares AS share JOIN mall_periods AS period ON period.id = share.period WHERE account = ?';
+  const { total } = row<{ total: number }>(`SELECT count(*) AS total FROM ${all}`, user.id)!;
+  const found = rows<Omit<PeriodRow, 'closed'> & { level: number; rate: number }>(
+    `SELECT share.id, type, start_time, end_time, order_num, level, rate, share.cents FROM ${all}
+     ORDER BY share.id DESC LIMIT ? OFFSET ?`,
+    ...[user.id, size, (page - 1) * size],
+  );
+  return {
+    list: found.map((one) => ({
+      ...{ id: one.id, bonus_type: one.type, order_num: one.order_num, bonus_rate: one.rate },
+      ...{ start_time: one.start_time.slice(0, 10), end_time: lastDay(one.end_time) },
+      ...{ level_name: levels[one.level]!, price: centsText(one.cents) },
+    })),
+    pagination: { page_count: Math.ceil(total / size) },
+  };
+});

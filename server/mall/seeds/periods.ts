@@ -1,0 +1,8 @@
+import './team';
+import '../earning/captains';
+import '../earning/regions';
+import { pastPeriods } from '../earning/shareholders';
+import { table } from '../../base/database';
+
+/** The demo resident has been a shareholder for some time. */
+table('', pastPeriods);
