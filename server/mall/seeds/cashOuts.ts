@@ -1,4 +1,4 @@
-import './team';
+import './periods';
 import { holdCash, payCash, refuseCash } from '../earning/cashOut';
 import { earnedBy } from '../earning/ledger';
 import { accountByPhone, demo } from '../../base/accounts';
@@ -30,7 +30,7 @@ table('', () => {
   const { id: account } = accountByPhone(demo.resident)!;
   for (const as of ['share', 'bonus', 'region', 'stock'] as EarnedAs[])
     for (const [at, [days, percent, way, status]] of past.entries()) {
-      const cents = Math.floor((earnedBy(as, account).free * percent) / 100);
+      const cents = Math.min(400_00, Math.floor((earnedBy(as, account).free * percent) / 100));
       if (!cents) continue;
       const id = holdCash(as, account, centsText(cents), way, payees[way]);
       const asked = timeChange(Date.now() - days * DAY - at * 3600_000);
