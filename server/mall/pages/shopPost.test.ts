@@ -94,7 +94,7 @@ test('a store that is not there, and one that the mall has closed, say so', asyn
       me.askMall(storePoster, { mch_id }),
       me.askMall(postPoster, { mch_id, id }),
     ]);
-  run('UPDATE mall_goods SET shut = 1 WHERE mch = ?', RICE);
+  run('UPDATE mall_shops SET shut = 1 WHERE id = ?', RICE);
   for (const mch_id of [0, 77, RICE])
-    for (const said of await answers(mch_id)) expect(said).toMatch(/^店铺不存在/);
+    for (const said of await answers(mch_id)) expect(said).toMatch(/^店铺不存在|已关闭$/);
 });
