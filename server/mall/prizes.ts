@@ -7,7 +7,7 @@ import { run } from '../base/database';
 export const given: Pick<Sale, 'counts' | 'replaces' | 'pageOf'> = {
   counts: none,
   replaces: ['on the shelf', 'priced', 'for everybody', 'start of sale', 'least', 'most'],
-  pageOf: (goods) => pageIn('', goods),
+  pageOf: (goods, mch) => pageIn('', goods, mch),
 };
 
 /** Goods that somebody has won, or got for a code. */

@@ -81,8 +81,8 @@ type Limit = 'on the shelf' | 'priced' | 'for everybody' | 'start of sale' | 'le
 export interface Sale {
   /** The name that it has on goods, cart lines and orders. */
   sign: string;
-  /** Its page about some goods, by their id; usually `plugins/SIGN/goods/goods`. */
-  pageOf?(goods: number): string;
+  /** Its page about some goods, by their id and their shop's; usually `plugins/SIGN/goods/goods`. */
+  pageOf?(goods: number, mch: number): string;
   /** What it says of its goods, wherever they are shown in it: in lists, on their page, in the cart. */
   marks?(goods: GoodsRow): Partial<SaleMarks>;
   /** Reads what a line carries for it. */
@@ -178,10 +178,11 @@ export const isSale = (sign: string) => sales.has(sign);
 /** The sale whose own coupons count in this one; empty for those that count in many. */
 export const saleOfCoupons = (sign: string) => (saleOf(sign).counts.coupon === 'own' ? sign : '');
 
-export const pageIn = (sign: string, goods: number) =>
-  sign
-    ? (saleOf(sign).pageOf?.(goods) ?? `/plugins/${sign}/goods/goods?id=${goods}`)
-    : `/pages/goods/goods?id=${goods}`;
+/** The page of some goods, in a sale or outside of all; `mch` is their shop. */
+export function pageIn(sign: string, goods: number, mch: number) {
+  if (sign) return saleOf(sign).pageOf?.(goods, mch) ?? `/plugins/${sign}/goods/goods?id=${goods}`;
+  return mch ? `/plugins/mch/goods/goods?id=${goods}&mch_id=${mch}` : `/pages/goods/goods?id=${goods}`;
+}
 
 /** What one kind alone costs, as pages and lists tell it. */
 export const offerOf = (sale: Sale, wanted: Wanted, buyer: Buyer): Offer | undefined =>

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { callAt, mallAddress, tellingCalls } from './mallAddress';
 import { mall } from '@/resources/base/call';
+import { postersIn } from '@/resources/mall/poster';
 import { inviteActivity } from '@/resources/mall/plugins/fission';
 
 test('a page whose address anybody can write only has things told, whatever that says', () => {
@@ -12,4 +13,14 @@ test('a page whose address anybody can write only has things told, whatever that
   const other = mallAddress(mall('fission.unite'));
   expect(() => callAt(other, tellingCalls.rules)).toThrow('页面地址有误');
   expect(() => callAt(address, tellingCalls.rules, { r: 'api/fission/unite' })).toThrow('页面地址有误');
+});
+
+test.each(['', 'mch', 'pintuan'])('the posters of goods can be looked at and designed: %s', (sale) => {
+  for (const call of Object.values(postersIn(sale))) {
+    const { call: found, asked } = callAt(
+      mallAddress(call, { goods_id: 7, mch_id: 3 }),
+      tellingCalls.posters,
+    );
+    expect([found.path, asked]).toEqual([call.path, expect.objectContaining({ goods_id: '7', mch_id: '3' })]);
+  }
 });

@@ -39,7 +39,7 @@ test('what has become cheaper stands out, and goods are found by their state and
   await top(page).getByRole('tab', { name: '店铺' }).click();
   await expect(top(page).getByText('江畔花坊')).toBeVisible();
   await goods(page, '新米').click();
-  await expect(top(page)).toHaveAttribute('data-route', 'pages/goods/goods');
+  await expect(top(page)).toHaveAttribute('data-route', 'plugins/mch/goods/goods');
 });
 
 test('goods are let go by a swipe, or several at once, and a swipe never opens them', async ({ page }) => {

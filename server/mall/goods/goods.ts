@@ -207,7 +207,7 @@ function shownWith(
     return {
       ...{ id, mch_id, type, name, unit, sales, sign: sign as Sign | '' },
       goods_stock: sign ? own.reduce((sum, { stock }) => sum + stock, 0) : goods.stock,
-      page_url: pageIn(sign, id),
+      page_url: pageIn(sign, id, mch_id),
       ...{ cover_pic: goods.cover, video_url: goods.video },
       ...(least?.offer!.integral && { integral: least.offer!.integral }),
       ...{ price: centsText(price), original_price: centsText(sign ? cheapest : goods.original) },

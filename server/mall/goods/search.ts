@@ -2,6 +2,7 @@ import * as v from 'valibot';
 import { goodsWith } from '../people/coupon';
 import { categoriesBelow, findGoods, shownGoods } from './goods';
 import { goodsIn, isApart, shownIn } from '../plugins';
+import { pageIn } from '../sale';
 import { answerAll } from '../../base/answer';
 import { row } from '../../base/database';
 import { id, paging, text } from '../../base/shapes';
@@ -55,7 +56,7 @@ answerAll(goodsList, goodsFilter, ({ asked, user }) => {
 });
 
 answerAll(hotGoods, () =>
-  findGoods('onShelf = 1 ORDER BY sold DESC, id LIMIT 10').map(({ id, cover, name }, index) => ({
-    ...{ sort: index + 1, cover_pic: cover, title: name, url: `/pages/goods/goods?id=${id}` },
+  findGoods('onShelf = 1 ORDER BY sold DESC, id LIMIT 10').map(({ id, mch, cover, name }, index) => ({
+    ...{ sort: index + 1, cover_pic: cover, title: name, url: pageIn('', id, mch) },
   })),
 );

@@ -234,7 +234,7 @@ function add(seed: Seed) {
       ...{ order_id: order, sign, goods: goods.id, attr: attr.id, num, cost, reduced, coupon, points, paid },
       goods_info: JSON.stringify({
         ...{ name: pick.name, cover_pic: pick.cover_pic, attr_list: attr.attr_list },
-        page_url: seed.prices ? pageIn(sign, goods.id) : pick.page_url,
+        page_url: seed.prices ? pageIn(sign, goods.id, goods.mch) : pick.page_url,
         goods_attr: {
           id: attr.id,
           pic_url: pick.cover_pic,

@@ -123,7 +123,7 @@ join({
   },
   sale: {
     sign,
-    pageOf: (goods) => pageIn('', goods),
+    pageOf: (goods, mch) => pageIn('', goods, mch),
     counts: { ...all, member: false, card: false, reduction: false },
     replaces: ['least'],
     whyNot,

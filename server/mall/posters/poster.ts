@@ -122,19 +122,27 @@ const choice = {
   type: whole('请选择背景类型', 1, 2),
 };
 
+interface PosterCalls {
+  key?: string;
+  find?(id: number, goods: number): Leads;
+  named?: boolean;
+  /** Where the calls have another name than the sale. */
+  sign?: string;
+}
+
 /**
  * Answers the calls by which goods of a sale are shared. What else a sale has to share is asked for by an id under `key`,
  * and found by `find`.
  */
-export function drawPosters(
-  sign: string,
-  { key = '', find, named }: { key?: string; find?(id: number): Leads; named?: boolean } = {},
-) {
-  const { config, usual, designed } = postersIn(sign);
+export function drawPosters(name: string, { key = '', find, named, sign = name }: PosterCalls = {}) {
+  const { config, usual, designed } = postersIn(name);
   const of = { goods_id, ...(key && { [key]: id() }) };
   const infoFor = (asked: { goods_id: number }, root: string, user: AccountRow) => {
     const other = (asked as Record<string, number>)[key];
-    return posterInfo(asked.goods_id, root, user, sign, { ...(other && find?.(other)), named });
+    return posterInfo(asked.goods_id, root, user, sign, {
+      ...(other && find?.(other, asked.goods_id)),
+      named,
+    });
   };
   answer(config, v.object(of), ({ asked, user, root }) => {
     const info = infoFor(asked, root, user);

@@ -12,10 +12,13 @@ type Told = Partial<
 >;
 
 /** What the share sheet has to know of some goods. */
-export function sharingOf(goods: Pick<MallGoods, 'id' | 'name' | 'cover_pic' | 'page_url' | 'sign'> & Told) {
+export function sharingOf(
+  goods: Pick<MallGoods, 'id' | 'mch_id' | 'name' | 'cover_pic' | 'page_url' | 'sign'> & Told,
+) {
   const { route, query } = parseRoute(goods.page_url);
-  const asked = { goods_id: goods.id };
-  const { usual, config, designed } = postersIn(isUsual(goods.sign) ? '' : goods.sign);
+  const { mch_id } = goods;
+  const asked = { goods_id: goods.id, ...(mch_id && { mch_id }) };
+  const { usual, config, designed } = postersIn(isUsual(goods.sign) ? (mch_id ? 'mch' : '') : goods.sign);
   return {
     url: mallAddress(usual, asked),
     shared: {

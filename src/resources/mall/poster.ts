@@ -42,15 +42,15 @@ export interface Poster {
   detail: { page_url: string };
 }
 
-type Goods = { goods_id: number | string };
+type Goods = { goods_id: number | string; mch_id?: number };
 
-/** The posters of goods. Those of a sale have its prices, and lead to its own page. */
+/** The posters of goods. Those of a sale have its prices, and lead to its own page; "mch" is for what merchants sell. */
 export const postersIn = (sale = '') => {
   const { calls = {} } = saleOf(sale) ?? {};
   const key = (ordinary: string, own: PosterCall) => (sale ? (calls[own] ?? `${sale}.${own}`) : ordinary);
   return {
     config: mall<Goods, PosterConfig>(key('goods.poster', 'poster_config'), { method: 'GET' }),
-    usual: mall<Goods & { mch_id?: number }, Poster>(key('poster.goods', 'poster'), { method: 'GET' }),
+    usual: mall<Goods, Poster>(key('poster.goods', 'poster'), { method: 'GET' }),
     designed: mall<Goods & PosterChoice, Poster>(key('poster.goods_new', 'poster_generate'), {
       method: 'GET',
     }),

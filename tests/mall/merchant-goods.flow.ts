@@ -1,0 +1,109 @@
+import { expect, test, type Page } from '@playwright/test';
+import { open, openAs, register, toast, top } from '../app';
+
+const GOODS = 'plugins/mch/goods/goods';
+const [GRAIN, FRUIT] = [1, 3];
+const button = (page: Page, name: string) => top(page).getByRole('button', { name, exact: true });
+const isAt = (page: Page, route: string) => expect(top(page)).toHaveAttribute('data-route', route);
+
+/** Asks the mall without the app. */
+function asking(page: Page, token = '') {
+  const headers = { 'X-Access-Token': token };
+  return async (call: string, form: Record<string, string | number> = {}) => {
+    const answer = await page.request.post(`/web/index.php?r=api/${call}`, { headers, form });
+    const { code, msg, data } = await answer.json();
+    expect(code, msg).toBe(0);
+    return data;
+  };
+}
+const find = async (page: Page, keyword: string) =>
+  (await asking(page)('default/goods_list', { keyword, page: 1 })).list[0] as { id: number };
+
+test('goods of two stores and of the mall lie in one cart, and become three orders with one payment', async ({
+  page,
+}) => {
+  const { uuid } = await openAs(page, await register(page));
+  const ask = asking(page, uuid);
+  const address = {
+    name: '周小满',
+    mobile: '13900001357',
+    district_id: 110101,
+    type: 0,
+    detail: '和平路36号',
+  };
+  await ask('user/address_save', address);
+  for (const name of ['彩虹风筝', '当季新米', '雪花香梨']) {
+    const { id } = await find(page, name);
+    const { attr } = await ask('goods/attr', { id });
+    await ask('cart/add', { goods_id: id, attr: attr[0].id, num: 1 });
+  }
+  await open(page, 'pages/cart/cart');
+  await top(page).getByRole('checkbox', { name: '全选' }).click();
+  await button(page, '去结算').click();
+  const shops = top(page).getByRole('region');
+  await expect(shops).toHaveCount(3);
+  await button(page, '提交订单').click();
+  const panel = page.getByRole('dialog', { name: '支付方式' });
+  await panel.getByRole('radio', { name: '微信支付' }).click();
+  await panel.getByRole('button', { name: '提交订单' }).click();
+  await page.getByRole('button', { name: '确认付款' }).click();
+  await expect(top(page).getByText('订单提交成功')).toBeVisible();
+  const { list } = await ask('order/list', { page: 1, status: 0 });
+  expect(list.map(({ is_pay }: { is_pay: number }) => Number(is_pay))).toEqual([1, 1, 1]);
+});
+
+test('an older link leads to the goods with their store; it closes meanwhile, and opens again', async ({
+  page,
+}) => {
+  let status: object | undefined;
+  await page.route(/index%2Fstatus/, (route) =>
+    status ? route.fulfill({ json: status }) : route.continue(),
+  );
+  const { id } = await find(page, '雪花香梨');
+  await openAs(page, await register(page), `pages/goods/goods?id=${id}`);
+  await isAt(page, GOODS);
+  await expect(
+    top(page)
+      .getByText(/距离[\d.]+k?m/)
+      .first(),
+  ).toBeVisible();
+  await button(page, '立即购买').click();
+  const picker = page.getByRole('dialog', { name: '选择规格' });
+  await expect(picker).toBeVisible();
+  await page.goBack();
+  await expect(picker).toBeHidden();
+
+  // The mall has closed it.
+  status = { code: 1, msg: '橙子家果铺已关闭' };
+  await button(page, '立即购买').click();
+  await toast(page, '橙子家果铺已关闭');
+  await expect(picker).toBeHidden();
+
+  const shop = { mch_id: FRUIT, name: '橙子家果铺', is_open: 2, auto_open_text: '明天07:00开始营业' };
+  status = { code: 0, data: [{ ...shop, mch_id: 0, name: '商城', is_open: 1 }, shop] };
+  await button(page, '立即购买').click();
+  await expect(top(page).getByText('明天07:00开始营业')).toBeVisible();
+  await expect(button(page, '立即购买')).toBeHidden();
+  await expect(picker).toBeHidden();
+
+  status = undefined;
+  await page.evaluate((route) => (location.hash = `/${route}`), `plugins/mch/shop/goods?mch_id=${GRAIN}`);
+  await isAt(page, 'plugins/mch/shop/goods');
+  await page.goBack();
+  await button(page, '立即购买').click();
+  await picker.getByRole('button', { name: '立即购买' }).click();
+  await expect(page).toHaveURL(/order-submit\?sale=mch/);
+  await expect(top(page).getByRole('region')).toHaveCount(1);
+});
+
+test('goods asked for at another store aren’t there; at one that doesn’t exist one is led back', async ({
+  page,
+}) => {
+  const { id } = await find(page, '雪花香梨');
+  await open(page, `${GOODS}?id=${id}&mch_id=${GRAIN}`);
+  await expect(top(page).getByText('商品不存在')).toBeVisible();
+  await open(page, `plugins/mch/shop/goods?mch_id=${FRUIT}`);
+  await page.evaluate((route) => (location.hash = `/${route}`), `${GOODS}?id=${id}&mch_id=99`);
+  await page.getByRole('alertdialog').filter({ hasText: '店铺不存在' }).getByRole('button').click();
+  await isAt(page, 'plugins/mch/shop/goods');
+});
