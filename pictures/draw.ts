@@ -33,6 +33,7 @@ import { shopPostPictures } from './shopPosts';
 import { shopPictures } from './shops';
 import { sharePictures } from './share';
 import { summaryPictures } from './summary';
+import { teamPictures } from './team';
 import { topicPictures } from './topics';
 import { userCenterPictures } from './userCenter';
 import { wholesalePictures } from './wholesale';
@@ -56,6 +57,7 @@ for (const [path, drawing] of Object.entries({
   ...seedPictures,
   ...mallPictures,
   ...mallHomePictures,
+  ...teamPictures,
   ...topicPictures,
   ...categoryPictures,
   ...balancePictures,

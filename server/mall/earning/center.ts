@@ -1,9 +1,8 @@
 import * as v from 'valibot';
 import { applyAs, distributorLevels, distributorOf, isClosed, shareSetting } from './distributor';
-import { earnedBy } from './ledger';
+import { brokerageOf } from './team';
 import { doneBy, largest, LISTED, listedCategories, purchasesOf, spent } from './tasks';
 import { findGoods, shownGoods } from '../goods/goods';
-import { spentOn } from '../orders/refundRecords';
 import { ownFiles } from '../pages/form';
 import { peopleBelow } from '../people/referral';
 import { join } from '../plugins';
@@ -102,24 +101,12 @@ answer(
   },
 );
 
-/** Of the orders that have brought somebody a commission, what is still paid. */
-const ordersCost = (account: number) =>
-  row<{ cents: number }>(
-    `SELECT coalesce(sum(${spentOn}), 0) AS cents FROM mall_orders
-     WHERE cancel_status <> 1
-     AND id IN (SELECT order_id FROM mall_commissions WHERE account = ? AND earned_as = 'share')`,
-    account,
-  )!.cents;
-
 answer(shareIndex, ({ user: { id } }) => {
-  const { pending, free, held, paid } = earnedBy('share', id);
   const { count } = row<{ count: number }>(`SELECT count(*) AS count FROM ${peopleBelow}`, id)!;
   const usual = { form: { entry_bonus: '' } };
   return {
     list: {
-      ...{ money: centsText(free), cash_money: centsText(paid), order_money_un: centsText(pending) },
-      ...{ total_cash: centsText(held + paid), total_money: centsText(free + held + paid) },
-      ...{ order_money: centsText(ordersCost(id)), team_count: count },
+      ...{ ...brokerageOf(id), team_count: count },
       level_name: distributorLevels[distributorOf(id)?.level ?? 0]!.name,
     },
     bonus_setting: { list: { ...usual, is_bonus: 1 } },

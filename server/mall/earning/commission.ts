@@ -18,15 +18,18 @@ interface CommissionRow extends Earner {
   cents: number;
 }
 
-/** What orders have brought to whom, less what was given back: as it was agreed when they were paid. */
+/**
+ * What orders have brought to whom, less what was given back: as it was agreed when they were paid. `spent` is what is
+ * still paid for all of the order.
+ */
 table(
   `CREATE TABLE mall_commissions (
     id INTEGER PRIMARY KEY, order_id INTEGER NOT NULL REFERENCES mall_orders, earned_as TEXT NOT NULL,
-    account INTEGER NOT NULL REFERENCES accounts, rate INTEGER NOT NULL, cents INTEGER NOT NULL,
-    is_free INTEGER NOT NULL DEFAULT 0
+    account INTEGER NOT NULL REFERENCES accounts, rate INTEGER NOT NULL, cents INTEGER NOT NULL DEFAULT 0,
+    spent INTEGER NOT NULL DEFAULT 0, is_free INTEGER NOT NULL DEFAULT 0
   );
   CREATE INDEX mall_commissions_on ON mall_commissions (order_id);
-  CREATE INDEX mall_commissions_of ON mall_commissions (account, earned_as, order_id);`,
+  CREATE INDEX mall_commissions_of ON mall_commissions (account, earned_as, order_id, is_free, cents, spent);`,
 );
 
 type Rule = (order: OrderRow) => Earner[];
@@ -49,9 +52,11 @@ export function wouldEarn(as: EarnedAs, account: number, order: OrderRow) {
 
 onOrder('paid', (order) => {
   if (order.mch) return;
+  const lines = keptLines(order.id);
   for (const [as, rule] of rules)
     for (const earner of rule(order))
-      insert('mall_commissions', { order_id: order.id, earned_as: as, ...earner, cents: 0 });
+      if (share(lines, earner.rate))
+        insert('mall_commissions', { order_id: order.id, earned_as: as, ...earner });
   reckon(order, '商城订单');
 });
 
@@ -62,8 +67,10 @@ const waiting = (order: number) =>
   rows<CommissionRow>('SELECT * FROM mall_commissions WHERE order_id = ? AND is_free = 0', order);
 
 /** Has everybody earn on what is still paid for an order. */
-function reckon({ id }: OrderRow, why: string) {
+function reckon({ id, freight }: OrderRow, why: string) {
   const lines = keptLines(id);
+  const spent = lines.length && freight + sumOf(lines, ({ paid }) => paid);
+  run('UPDATE mall_commissions SET spent = ? WHERE order_id = ?', spent, id);
   for (const { id: commission, earned_as, account, rate, cents } of waiting(id)) {
     const now = share(lines, rate);
     if (now === cents) continue;

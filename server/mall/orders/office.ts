@@ -1,10 +1,14 @@
+import * as v from 'valibot';
 import { nextDelivery, type DeliveryRow } from './delivery';
 import { onOrder } from './orderEvents';
-import { findOrder } from './orderRecords';
-import { callOffOrder, handOver, keepOrder, sendLines } from './orderSteps';
+import { findOrder, type OrderRow } from './orderRecords';
+import { callOffOrder, finishOrder, handOver, keepOrder, sendLines } from './orderSteps';
 import { companies, linesToSend, parcelsIn, waybill, type NewParcel } from './parcel';
 import { agreeToRefund, endRefund, findRefund, refuseRefund } from './refund';
 import { office } from '../people/office';
+import { local, Refusal } from '../../base/answer';
+import { row } from '../../base/database';
+import { text } from '../../base/shapes';
 import { dateText, timeOf } from '@/resources/base/format';
 import type { CallOff } from '@/resources/mall/refund';
 
@@ -79,3 +83,16 @@ const goOn = office('mall refund moves on', applicantOf, (id) => {
   else agreeToRefund(id);
 });
 onOrder('refund', (_, id) => goOn(id));
+
+/** Lets the time in which a received order can go back run out now: `curl -d no=202612240805012 …/local/finish` */
+local(
+  '/local/finish',
+  v.object({ no: text() }),
+  ({ no }) => {
+    const order = row<OrderRow>('SELECT * FROM mall_orders WHERE no = ?', no);
+    if (!order?.is_confirm) throw new Refusal('没有这个已收货的订单', 404);
+    finishOrder(order.id);
+    return Boolean(findOrder(order.id)!.is_sale);
+  },
+  { bare: true },
+);

@@ -50,7 +50,8 @@ table(
   CREATE UNIQUE INDEX mall_refunds_for ON mall_refunds (line) WHERE status <> 4;`,
 );
 
-const hasStayed = `cancel_status <> 1
+/** For queries of lines as `sold`, with their orders: the buyer has kept them. */
+export const hasStayed = `cancel_status <> 1
   AND NOT EXISTS (SELECT 1 FROM mall_refunds WHERE line = sold.id AND type = 1 AND is_refund = 1)`;
 
 /** How many pieces of some goods somebody has ordered and kept; those of a sale with limits of its own count just there. */

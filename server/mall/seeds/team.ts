@@ -1,70 +1,131 @@
 import * as v from 'valibot';
 import '../earning/agents';
-import '../earning/distributor';
-import { findGoods, goodsToPick, type Counted } from '../goods/goods';
+import { distributorLevels } from '../earning/distributor';
+import { findGoods, goodsToPick } from '../goods/goods';
 import { submit } from '../orders/checkout';
 import { orderForm } from '../orders/checkoutForm';
-import { finishOrder, handOver } from '../orders/orderSteps';
+import { findOrder } from '../orders/orderRecords';
+import { askToCallOff, callOffOrder, finishOrder, handOver } from '../orders/orderSteps';
 import { accountByPhone, demo, type AccountRow } from '../../base/accounts';
 import { insert, row, run, table } from '../../base/database';
-import { settle } from '../../base/payments';
+import { mallMoney, settle } from '../../base/payments';
 import { timeChange } from '@/resources/base/format';
 
 const DAY = 86_400_000;
 const daysAgo = (days: number) => timeChange(Date.now() - days * DAY);
 
-/** Whom the demo resident has brought to the mall, whom these have, and whom those. */
+/**
+ * Whom the demo resident has brought to the mall, whom these have, and whom those: how many days ago, how often they have
+ * bought something since, and about how much that has brought the resident, in yuan.
+ */
 const team = [
-  '橙子妈妈 老周爱下厨 三号楼小陈 许阿姨 南门修车老吴 琳琳 安安 顾老师 小满爸爸 阿宽 爱跑步的小董 豆豆奶奶 七楼的猫 老韩 小鹿 陆医生 晨晨妈 大刘 苗苗 吉他手阿飞 方老师 汤圆 九号院老谢 小乔',
-  '江边的风 圆圆 老马识途 一粒米 夏天 石头 卷卷 冬冬妈妈 胖虎 小树 茶茶 阿布 老梁 橘子汽水',
-  '木木 潇潇 一只小羊',
-].map((names) => names.split(' '));
+  `橙子妈妈 6 6 128.6, 老周爱下厨 15 11 96.2, 三号楼小陈 24 4 35.8, 许阿姨 32 9 74, 南门修车老吴 46 2 12.5,
+   琳琳 58 3 21.4, 安安 66 0 0, 顾老师 69 4 206, 小满爸爸 73 2 108, 阿宽 78 1 72, 爱跑步的小董 81 3 162,
+   豆豆奶奶 85 4 193, 七楼的猫 88 1 41, 老韩 93 3 179, 小鹿 97 2 98, 陆医生 101 5 267, 晨晨妈 104 5 242,
+   大刘 110 3 137, 苗苗 113 1 66, 吉他手阿飞 118 1 20, 方老师 122 4 189, 汤圆 127 0 0, 九号院老谢 131 4 229,
+   小乔 136 2 123, 阿杰 140 2 81, 卖花的小周 144 3 168, 团团妈 149 4 212, 老顾 153 1 37, 小北 158 3 131,
+   丁师傅 162 4 185, 木棉 167 2 92, 阿青 171 3 144, 石榴 176 0 0, 何阿婆 180 3 156, 晚风 185 2 78`,
+  `江边的风 3 1 9, 圆圆 9 1 7, 老马识途 18 1 21, 一粒米 26 1 8, 夏天 35 1 34, 石头 41 1 19, 卷卷 52 1 12,
+   冬冬妈妈 60 2 42, 胖虎 67 1 24, 小树 75 0 0, 茶茶 83 2 37, 阿布 96 1 11, 老梁 108 1 26, 橘子汽水 119 1 31`,
+  `木木 12 1 3, 潇潇 29 1 6, 一只小羊 44 1 4`,
+].map((level) =>
+  level.split(/,\s+/).map((told) => {
+    const [name, since, orders, brings] = told.split(' ') as [string, string, string, string];
+    return { name, since: Number(since), orders: Number(orders), cents: Math.round(Number(brings) * 100) };
+  }),
+);
 
-/** What becomes of the orders of one person after the other: how many days ago, and how far it has come. */
-const stages = ['finished', 'paid', 'finished', 'unpaid', 'finished', 'finished', 'received'] as const;
+/** Some of them earn with the mall themselves. */
+const distributors = ['老周爱下厨', '许阿姨', '顾老师', '大刘'];
 
-function buy(buyer: AccountRow, goods: Counted, num: number, days: number, stage: (typeof stages)[number]) {
-  const { id, attr } = goodsToPick(goods, buyer);
-  const line = { id, goods_attr_id: attr.find(({ stock }) => stock >= num)!.id, num };
+/** How far an order has come after so many days. */
+const stageAfter = (days: number) => (days > 6.5 ? 'finished' : days > 3 ? 'received' : 'paid');
+type Stage = ReturnType<typeof stageAfter> | 'unpaid' | 'atDoor' | 'returned';
+
+interface Purchase {
+  buyer: AccountRow;
+  days: number;
+  /** About what it costs, in cents. */
+  cents: number;
+  stage: Stage;
+}
+
+/** Orders that haven't brought anything yet, or nothing any more. */
+const others: Record<string, Pick<Purchase, 'stage' | 'days'>> = {
+  三号楼小陈: { stage: 'unpaid', days: 0.002 },
+  许阿姨: { stage: 'atDoor', days: 0.1 },
+  琳琳: { stage: 'returned', days: 1.4 },
+};
+
+/** What can be bought, so many of each, with what that costs. */
+const offers = () =>
+  findGoods(
+    `type = 'goods' AND onShelf = 1 AND negotiable = 0 AND sellAt = 0 AND least = 0 AND most = 0 AND mch = 0 AND ways IS NULL ORDER BY id`,
+  ).flatMap((goods) => {
+    const { id, attr } = goodsToPick(goods);
+    const kind = attr.find(({ stock }) => stock > 5);
+    return (kind ? [1, 2, 3] : []).map((num) => ({
+      line: { id, goods_attr_id: kind!.id, num },
+      cents: Math.round(Number(kind!.price) * 100) * num,
+    }));
+  });
+
+function buy({ buyer, days, stage }: Purchase, { line }: ReturnType<typeof offers>[number]) {
   const form = { list: [{ mch_id: 0, send_type: 'offline', goods_list: [line] }] };
   const payment = submit(buyer, v.parse(orderForm, { ...form, name: buyer.name, mobile: '13900002468' }), '');
-  const { id: order } = row<{ id: number }>('SELECT max(id) AS id FROM mall_orders')!;
-  run('UPDATE mall_orders SET created_at = ? WHERE id = ?', daysAgo(days), order);
+  const { id } = row<{ id: number }>('SELECT max(id) AS id FROM mall_orders')!;
+  run('UPDATE mall_orders SET created_at = ? WHERE id = ?', daysAgo(days), id);
   if (stage === 'unpaid') return;
-  settle(payment, 'wxpay');
-  if (stage === 'paid') return;
-  handOver(order);
-  if (stage === 'finished') finishOrder(order);
+  if (stage === 'returned') {
+    mallMoney.change(buyer.id, payment.amount, '余额充值');
+    settle(payment, 'balance');
+    askToCallOff(findOrder(id)!, { cause: '不想要了', remark: '', mobile: '', image_list: [] });
+    return callOffOrder(id);
+  }
+  settle(payment, stage === 'atDoor' ? 'huodao' : 'wxpay');
+  // The shelves and their figures are as they were: all that was long ago.
+  run('UPDATE mall_attrs SET stock = stock + ? WHERE id = ?', line.num, line.goods_attr_id);
+  run('UPDATE mall_goods SET sold = sold - ? WHERE id = ?', line.num, line.id);
+  if (stage === 'paid' || stage === 'atDoor') return;
+  handOver(id);
+  if (stage === 'finished') finishOrder(id);
 }
 
 table('', () => {
+  const distribute = ({ id: account, name, phone }: AccountRow, level: number, days: number) =>
+    insert('mall_distributors', {
+      ...{ account, status: 1, level, name, mobile: phone ?? '' },
+      ...{ applied_at: daysAgo(days), answered_at: daysAgo(days) },
+    });
   const resident = accountByPhone(demo.resident)!;
-  insert('mall_distributors', {
-    ...{ account: resident.id, status: 1, level: 1, name: resident.name, mobile: resident.phone },
-    ...{ applied_at: daysAgo(90), answered_at: daysAgo(90) },
-  });
-  insert('mall_referrals', {
-    ...{ account: accountByPhone(demo.tenant)!.id, referrer: resident.id, since: daysAgo(40) },
-  });
-  const goods = findGoods(
-    `type = 'goods' AND onShelf = 1 AND negotiable = 0 AND sellAt = 0 AND least = 0 AND most = 0 AND mch = 0 AND ways IS NULL
-     ORDER BY sold DESC, id DESC LIMIT 40`,
-  ).filter(({ stock }) => stock > 40);
+  const tenant = accountByPhone(demo.tenant)!;
+  distribute(resident, 1, 190);
+  insert('mall_referrals', { account: tenant.id, referrer: resident.id, since: daysAgo(40) });
+
+  const purchases: Purchase[] = [];
   let above = [resident.id];
-  let orders = 0;
-  for (const [level, names] of team.entries())
-    above = names.map((name, at) => {
-      const since = 6 + at * 3 + level * 5;
-      const headerimg = `/images/avatars/${(at % 8) + 1}.png`;
+  for (const [level, people] of team.entries())
+    above = people.map(({ name, since, orders, cents }, at) => {
+      const headerimg = `/images/avatars/${((at * 3 + level) % 8) + 1}.png`;
       const id = insert('accounts', { name, headerimg, registered: daysAgo(since) });
       insert('mall_referrals', { account: id, referrer: above[at % above.length]!, since: daysAgo(since) });
       const buyer = row<AccountRow>('SELECT * FROM accounts WHERE id = ?', id)!;
-      // The last ones have only looked around so far.
-      for (let bought = 0; bought < (at > names.length - 4 ? 0 : 3 - (at % 3)); bought++) {
-        const days = since - 1 - bought * 2;
-        buy(buyer, goods[orders % goods.length]!, 1 + (orders % 3), days, stages[orders % stages.length]!);
-        orders++;
+      if (distributors.includes(name)) distribute(buyer, 0, since - 5);
+      const spent = (cents * 10_000) / distributorLevels[1]!.rates[level]!;
+      for (let order = 0; order < orders; order++) {
+        const days = since * (1 - (order + 0.3) / orders);
+        purchases.push({ buyer, days, cents: spent / orders, stage: stageAfter(days) });
       }
+      if (name in others) purchases.push({ buyer, cents: 60_00, ...others[name]! });
       return id;
     });
+
+  const all = offers();
+  purchases.sort((one, other) => other.days - one.days);
+  for (const [turn, purchase] of purchases.entries()) {
+    const near = all.toSorted(
+      (one, other) => Math.abs(one.cents - purchase.cents) - Math.abs(other.cents - purchase.cents),
+    );
+    buy(purchase, near[turn % 4]!);
+  }
 });

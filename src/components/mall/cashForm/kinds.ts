@@ -8,6 +8,7 @@ import {
   type CashForm,
   type CashSetting,
 } from '@/resources/mall/cashOut';
+import { called } from '@/resources/mall/distributor';
 import { store } from '@/store';
 
 /** What is different for each who asks for what they have earned. */
@@ -43,8 +44,7 @@ function agent(
 export const cashKinds = {
   share: {
     get what() {
-      const word = store.mallConfig.share_setting_custom.words?.can_be_presented;
-      return word?.name || word?.default || '可提现佣金';
+      return called(store.mallConfig.share_setting_custom.words?.can_be_presented) || '可提现佣金';
     },
     async terms() {
       const { config, template_message } = await ask(shareCashSetting);

@@ -1,0 +1,82 @@
+import { distributorLevels as levels } from './distributor';
+import { earnedBy } from './ledger';
+import { distributorFor } from './team';
+import { spentBy } from '../orders/refundRecords';
+import { peopleBelow } from '../people/referral';
+import { answer, Refusal } from '../../base/answer';
+import { row, run, transaction } from '../../base/database';
+import { centsText } from '@/resources/base/format';
+import {
+  distributorLevels,
+  levelUp,
+  type DistributorLevel,
+  type LevelUp,
+} from '@/resources/mall/distributorLevel';
+
+/** What distributors have done for the mall: people are counted, and money is in cents. */
+type Done = Record<'下线用户数' | '下线分销商人数' | '累计佣金' | '已提现佣金' | '累计消费', number>;
+
+/** What it takes to reach each of the levels. */
+const needed: Partial<Done>[] = [
+  {},
+  { 下线用户数: 10, 累计佣金: 200_00, 累计消费: 3000_00 },
+  { 下线用户数: 100, 累计佣金: 5000_00, 已提现佣金: 3000_00, 下线分销商人数: 10 },
+];
+
+function doneBy(account: number): Done {
+  const { free, held, paid } = earnedBy('share', account);
+  const team = row<{ people: number; distributors: number }>(
+    `SELECT count(*) AS people, count(status) AS distributors
+     FROM ${peopleBelow} AS below LEFT JOIN mall_distributors AS other ON other.account = below.account AND status = 1`,
+    account,
+  )!;
+  return {
+    ...{ 下线用户数: team.people, 下线分销商人数: team.distributors },
+    ...{ 累计佣金: free + held + paid, 已提现佣金: paid, 累计消费: spentBy(account) },
+  };
+}
+
+/** The conditions of a level, the one that is nearest first. */
+const conditionsOf = (level: number, done: Done) =>
+  (Object.entries(needed[level] ?? {}) as [keyof Done, number][])
+    .map(([key, value]) => ({ key, value, now: done[key] }))
+    .toSorted((one, other) => other.now / other.value - one.now / one.value);
+
+const isPeople = (key: string) => key.endsWith('数');
+const amountOf = (key: string, count: number) => (isPeople(key) ? count : centsText(count));
+const inWords = (key: string, count: number) => `${amountOf(key, count)}${isPeople(key) ? '人' : '元'}`;
+
+const ruleOf = ({ name, rates }: (typeof levels)[number]) =>
+  `成为${name}后，一级、二级、三级成员购买商城自营商品，分别为您带来${rates.map((rate) => `${rate / 100}%`).join('、')}的佣金。升级前已付款的订单仍按原来的比例计算。`;
+
+answer(distributorLevels, ({ user }) => {
+  const { level: own } = distributorFor(user.id);
+  const done = doneBy(user.id);
+  const list = levels.map((level, at): DistributorLevel => ({
+    ...{ name: level.name, rule: ruleOf(level) },
+    condition_list: conditionsOf(at, done).map(({ key, now, value }) => ({
+      ...{ key, now: amountOf(key, now), value: amountOf(key, value) },
+    })),
+  }));
+  return { list: list.slice(own + 1) };
+});
+
+answer(levelUp, ({ user }) =>
+  transaction((): LevelUp => {
+    const { level: own } = distributorFor(user.id);
+    if (own === levels.length - 1) throw new Refusal('您已是最高等级');
+    const done = doneBy(user.id);
+    // One condition is enough, and levels in between are passed over.
+    const reached = levels.findLastIndex((_, level) =>
+      conditionsOf(level, done).some(({ now, value }) => now >= value),
+    );
+    const status = reached > own ? 1 : 0;
+    const level = status ? reached : own + 1;
+    if (status) run('UPDATE mall_distributors SET level = ? WHERE account = ?', level, user.id);
+    const { key, now, value } = conditionsOf(level, done)[0]!;
+    const condition_text = status
+      ? `${key}已达${inWords(key, now)}`
+      : `${key}还差${inWords(key, value - now)}`;
+    return { status, level_name: levels[level]!.name, condition_text };
+  }),
+);

@@ -1,0 +1,218 @@
+import { beforeAll, expect, test } from 'vitest';
+import '../orders/order';
+import '../orders/purchase';
+import '../people/user';
+import './distributorLevel';
+import { agreeToRefund, endRefund } from '../orders/refund';
+import { callOffOrder, finishOrder, handOver } from '../orders/orderSteps';
+import { linesOf } from '../orders/orderRecords';
+import {
+  fillShelves,
+  newBuyer,
+  often,
+  ours,
+  rice,
+  stock,
+  unwanted,
+  type MallBuyer,
+} from '../../../tests/mallBuyer';
+import { joinAccounts } from '../../base/accounts';
+import { insert, openDatabase, row, run, transaction } from '../../base/database';
+import { timeChange } from '@/resources/base/format';
+import { mallUser } from '@/resources/account/mallUser';
+import { distributorLevels, levelUp, type LevelUp } from '@/resources/mall/distributorLevel';
+import { applyForRefund, callOff } from '@/resources/mall/refund';
+import { brokerage, shareOrders, sharePoster, teamMembers, type ShareOrder } from '@/resources/mall/team';
+
+beforeAll(() => {
+  openDatabase();
+  fillShelves();
+});
+
+const distribute = (account: number, status = 1) =>
+  insert('mall_distributors', { account, status, name: '', mobile: '', applied_at: '' });
+const follow = (who: MallBuyer, sharer: MallBuyer) => who.askMall(mallUser, undefined, String(sharer.id));
+const restock = () => run('UPDATE mall_attrs SET stock = 99 WHERE id IN (?, ?)', ours.id, rice.id);
+
+/** A distributor, and a neighbour whom they have just brought. */
+async function pair() {
+  const [sharer, neighbour] = await Promise.all([newBuyer(), newBuyer()]);
+  distribute(sharer.id);
+  await follow(neighbour, sharer);
+  restock();
+  return { sharer, neighbour };
+}
+const ordersOf = async (who: MallBuyer, status = 0): Promise<ShareOrder[]> =>
+  (await who.askMall(shareOrders, { status })).list;
+/** What each of the tabs has, by state and commission. */
+const tabsOf = (who: MallBuyer) =>
+  Promise.all(
+    [0, 1, 2, 3].map(async (tab) =>
+      (await ordersOf(who, tab)).map(({ status, is_sale, share_money }) => [status, is_sale, share_money]),
+    ),
+  );
+const earnings = async (who: MallBuyer) => (await who.askMall(brokerage, undefined)).list;
+
+test('whoever comes by a link stands in the team at once, and what they buy goes from tab to tab', async () => {
+  const { sharer, neighbour } = await pair();
+  const team = () => sharer.askMall(teamMembers, { status: 1 });
+  expect(await team()).toMatchObject({
+    list: [{ id: neighbour.id, order_count: 0, share_money: '0.00', goods: [] }],
+    ...{ first_count: 1, second_count: 0, third_count: 0 },
+  });
+
+  const payment = await neighbour.order([neighbour.shop(ours, 2), neighbour.shop(rice, 1)]);
+  const money = '3.99';
+  expect(await tabsOf(sharer)).toEqual([[['待付款', 0, money]], [['待付款', 0, money]], [], []]);
+  await neighbour.pay(payment);
+  expect(await tabsOf(sharer)).toEqual([[['已付款', 0, money]], [], [['已付款', 0, money]], []]);
+  expect(await earnings(sharer)).toMatchObject({
+    money: '0.00',
+    order_money_un: money,
+    order_money: '66.66',
+  });
+  const [order] = await ordersOf(sharer);
+  expect(order).toMatchObject({
+    share_status: '一级分销',
+    detail: [{ num: 2, page_url: expect.any(String) }],
+  });
+
+  run('UPDATE mall_orders SET is_send = 1, is_confirm = 1 WHERE id = ?', order!.id);
+  finishOrder(order!.id);
+  expect(await tabsOf(sharer)).toEqual([[['已完成', 1, money]], [], [], [['已完成', 1, money]]]);
+  expect(await earnings(sharer)).toMatchObject({ money, order_money_un: '0.00', total_money: money });
+  expect((await team()).list).toMatchObject([
+    { order_count: 1, share_money: money, goods: [{ id: ours.goods, price: '33.33' }] },
+  ]);
+});
+
+test('what goes back is gone from the orders, the team and the sums; a whole order stays as returned', async () => {
+  const { sharer, neighbour } = await pair();
+  const bear = stock('抱抱熊', 59_99);
+  const both = [ours, bear].flatMap((kind) => neighbour.shop(kind, 1).goods_list);
+  const basket = neighbour.shop(ours, 1, { send_type: 'offline', store_id: 1, goods_list: both });
+  await neighbour.pay(await neighbour.order([basket], { name: '林晓梅', mobile: neighbour.phone }));
+  const first = neighbour.last();
+  handOver(first);
+  const { id } = await neighbour.askMall(applyForRefund, {
+    ...{ ...unwanted, id: linesOf(first)[0]!.id, type: 1, refund_price: '33.33', goods_status: '' },
+  } as never);
+  agreeToRefund(id);
+  endRefund(id);
+  await neighbour.pay(await neighbour.order([neighbour.shop(ours, 1)]));
+  await neighbour.askMall(callOff, { ...unwanted, id: neighbour.last() });
+  callOffOrder(neighbour.last());
+
+  expect(await tabsOf(sharer)).toEqual([
+    [
+      ['已退款', 0, '0.00'],
+      ['已付款', 0, '3.59'],
+    ],
+    ...[[], [['已付款', 0, '3.59']], []],
+  ]);
+  expect(await earnings(sharer)).toMatchObject({ order_money_un: '3.59', order_money: '59.99' });
+  const { list } = await sharer.askMall(teamMembers, { status: 1 });
+  expect(list).toMatchObject([{ order_count: 1, share_money: '3.59', goods: [{ id: bear.goods }] }]);
+});
+
+test('a team and its orders are the distributor’s own; who is none any more expects nothing new', async () => {
+  const { sharer, neighbour } = await pair();
+  const stranger = await newBuyer();
+  await neighbour.pay(await neighbour.order([neighbour.shop(ours, 1)]));
+  await neighbour.order([neighbour.shop(ours, 1)]);
+  for (const other of [stranger, neighbour]) {
+    expect(await ordersOf(other)).toEqual([]);
+    expect((await other.askMall(teamMembers, { status: 1 })).list).toEqual([]);
+    for (const call of [distributorLevels, levelUp, sharePoster])
+      expect(await other.askMall(call, undefined)).toContain('您还不是分销商');
+  }
+  run('UPDATE mall_distributors SET status = 5 WHERE account = ?', sharer.id);
+  expect(await tabsOf(sharer)).toEqual([[['已付款', 0, '1.99']], [], [['已付款', 0, '1.99']], []]);
+  for (const [call, status] of [
+    [shareOrders, 4],
+    [shareOrders, -1],
+    [teamMembers, 0],
+    [teamMembers, '1 OR 1'],
+  ] as const)
+    expect(await sharer.askMall(call, { status } as never)).toEqual(expect.any(String));
+});
+
+test('when two accounts become one, an order that has brought something to both is there once', async () => {
+  const { sharer, neighbour } = await pair();
+  const other = await newBuyer();
+  distribute(other.id);
+  await follow(sharer, other);
+  await neighbour.pay(await neighbour.order([neighbour.shop(ours, 1)]));
+  joinAccounts(other.id, sharer.id);
+  expect(await tabsOf(sharer)).toMatchObject([[['已付款', 0, '2.98']], [], [{}], []]);
+  expect(await earnings(sharer)).toMatchObject({ order_money_un: '2.98', order_money: '41.33' });
+});
+
+test('one condition is enough, and one rises to the highest level that it reaches, once', async () => {
+  const { sharer } = await pair();
+  const names = async () =>
+    (await sharer.askMall(distributorLevels, undefined)).list.map(({ name }: { name: string }) => name);
+  const up = (): Promise<LevelUp> => sharer.askMall(levelUp, undefined);
+  expect(await names()).toEqual(['银牌分销商', '金牌分销商']);
+  expect(await up()).toMatchObject({
+    ...{ status: 0, level_name: '银牌分销商' },
+    condition_text: expect.stringContaining('下线用户数还差9人'),
+  });
+  const bring = (count: number) => {
+    for (let at = 0; at < count; at++)
+      insert('mall_referrals', { account: insert('accounts', { name: '' }), referrer: sharer.id, since: '' });
+  };
+  bring(99);
+  const risen = await often(up);
+  expect(risen.filter(({ status }) => status)).toEqual([
+    { status: 1, level_name: '金牌分销商', condition_text: '下线用户数已达100人' },
+  ]);
+  expect(await names()).toEqual([]);
+  expect(await up()).toBe('您已是最高等级');
+});
+
+/** More orders like one that is there, by people on two levels, of whom one buys more than all others together. */
+function multiply({ sharer, neighbour }: Awaited<ReturnType<typeof pair>>, count: number) {
+  const copy = (table: string, where: string, id: number, change: Record<string, number>) => {
+    const {
+      id: _,
+      no: _no,
+      ...found
+    } = row<Record<string, number>>(`SELECT * FROM ${table} WHERE ${where} = ?`, id)!;
+    return insert(table, { ...found, ...change });
+  };
+  const first = neighbour.orders()[0]!;
+  let account = neighbour.id;
+  for (let at = 0; at < count; at++) {
+    if (at % 5 === 0) {
+      account = insert('accounts', { name: '' });
+      const referrer = at % 7 ? sharer.id : neighbour.id;
+      insert('mall_referrals', { account, referrer, since: timeChange(Date.now()) });
+    }
+    const order_id = copy('mall_orders', 'id', first, { account: at % 5 < 3 ? neighbour.id : account });
+    copy('mall_order_lines', 'order_id', first, { order_id });
+    copy('mall_commissions', 'order_id', first, { order_id, is_free: at % 50 ? 1 : 0 });
+  }
+}
+
+test('5,000 orders in a team open as fifty do', async () => {
+  const people = await pair();
+  const { sharer, neighbour } = people;
+  await neighbour.pay(await neighbour.order([neighbour.shop(ours, 1)]));
+  transaction(() => multiply(people, 5000));
+  for (const ask of [
+    ...[0, 1, 2, 3].map((status) => () => sharer.askMall(shareOrders, { status })),
+    ...[1, 2].map((status) => () => sharer.askMall(teamMembers, { status })),
+    () => sharer.askMall(brokerage, undefined),
+    () => sharer.askMall(distributorLevels, undefined),
+  ]) {
+    const times: number[] = [];
+    for (let at = 0; at < 5; at++) {
+      const begun = performance.now();
+      await ask();
+      times.push(performance.now() - begun);
+    }
+    // Fifty take two, and a busy machine some more.
+    expect(Math.min(...times)).toBeLessThan(40);
+  }
+});

@@ -1,0 +1,199 @@
+import * as v from 'valibot';
+import { wouldEarn } from './commission';
+import { distributorOf, shareWording } from './distributor';
+import { earnedBy } from './ledger';
+import { shopOf } from '../goods/shops';
+import { orderedGoods, type LineRow, type OrderRow } from '../orders/orderRecords';
+import { hasStayed } from '../orders/refundRecords';
+import { peopleBelow } from '../people/referral';
+import { sharedPoster } from '../posters/poster';
+import { answer, Refusal } from '../../base/answer';
+import { row, rows, table } from '../../base/database';
+import { paging, whole } from '../../base/shapes';
+import { centsText } from '@/resources/base/format';
+import {
+  brokerage,
+  shareOrders,
+  sharePoster,
+  shareOrderTabs,
+  teamLevel,
+  teamMembers,
+  type Brokerage,
+  type ShareOrder,
+  type TeamMember,
+} from '@/resources/mall/team';
+
+/** Few orders wait for their money at a time, however many there are. */
+table('CREATE INDEX mall_orders_unpaid ON mall_orders (account) WHERE is_pay = 0 AND cancel_status <> 1;');
+
+/** The orders that have brought somebody commission, whose id it takes: one line each, also where two accounts became one. */
+const broughtBy = `(
+  SELECT order_id, max(is_free) AS is_free, sum(cents) AS cents, max(spent) AS spent FROM mall_commissions
+  WHERE account = ? AND earned_as = 'share' GROUP BY order_id
+)`;
+
+/** All that somebody has earned as a distributor, as the center and its commission page tell it. */
+export function brokerageOf(account: number): Brokerage {
+  const { pending, free, held, paid } = earnedBy('share', account);
+  const { spent } = row<{ spent: number }>(
+    `SELECT coalesce(sum(spent), 0) AS spent FROM ${broughtBy}`,
+    account,
+  )!;
+  return {
+    ...{ money: centsText(free), order_money_un: centsText(pending), cash_money: centsText(paid) },
+    ...{ total_cash: centsText(held + paid), total_money: centsText(free + held + paid) },
+    order_money: centsText(spent),
+  };
+}
+answer(brokerage, ({ user }) => ({ list: brokerageOf(user.id) }));
+
+/** Rows of a page. */
+const SIZE = 10;
+
+interface Found extends OrderRow {
+  /** Null before the payment. */
+  cents: number | null;
+  spent: number;
+  is_free: 0 | 1;
+  buyer: string;
+  headerimg: string | null;
+  level: 1 | 2 | 3 | null;
+}
+
+const brought = `SELECT order_id, is_free, cents, spent FROM ${broughtBy}`;
+const awaited = `SELECT mall_orders.id AS order_id, 0 AS is_free, NULL AS cents, 0 AS spent
+  FROM ${peopleBelow} AS below JOIN mall_orders ON mall_orders.account = below.account
+  WHERE is_pay = 0 AND cancel_status <> 1 AND mch = 0`;
+/** What each tab has. Once all its money has gone back, an order stands among all of them alone. */
+const tabs = [
+  `${brought} UNION ALL ${awaited}`,
+  awaited,
+  `${brought} WHERE spent AND NOT is_free`,
+  `${brought} WHERE spent AND is_free`,
+];
+
+function statusOf({ cents, spent, is_free }: Found) {
+  if (cents === null) return shareOrderTabs[1]!;
+  return spent ? shareOrderTabs[is_free ? 3 : 2]! : '已退款';
+}
+
+answer(
+  shareOrders,
+  v.object({ status: whole('没有这类订单', 0, tabs.length - 1), page: paging.page }),
+  ({ asked: { status, page }, user: { id } }) => {
+    const tab = tabs[status]!;
+    // Whoever isn't a distributor any more has nothing to expect.
+    const earns = distributorOf(id)?.status === 1 ? id : 0;
+    const whose = [[id, earns], [earns], [id], [id]][status]!;
+    const { count } = row<{ count: number }>(`SELECT count(*) AS count FROM (${tab})`, ...whose)!;
+    const found = rows<Found>(
+      `SELECT mall_orders.*, found.*, accounts.name AS buyer, headerimg,
+         CASE ? WHEN first.referrer THEN 1 WHEN second.referrer THEN 2 WHEN third.referrer THEN 3 END AS level
+       FROM (SELECT * FROM (${tab}) ORDER BY order_id DESC LIMIT ? OFFSET ?) AS found
+       JOIN mall_orders ON mall_orders.id = order_id JOIN accounts ON accounts.id = mall_orders.account
+       LEFT JOIN mall_referrals AS first ON first.account = mall_orders.account
+       LEFT JOIN mall_referrals AS second ON second.account = first.referrer
+       LEFT JOIN mall_referrals AS third ON third.account = second.referrer
+       ORDER BY order_id DESC`,
+      ...[id, ...whose, SIZE, (page - 1) * SIZE],
+    );
+    const lines = rows<LineRow>(
+      'SELECT * FROM mall_order_lines WHERE order_id IN (SELECT value FROM json_each(?)) ORDER BY id',
+      JSON.stringify(found.map((order) => order.id)),
+    );
+    const list = found.map((order): ShareOrder => ({
+      ...{ id: order.id, order_no: order.no, status: statusOf(order), sign: order.sign },
+      ...{ avatar: order.headerimg ?? '', nickname: order.buyer },
+      share_status: order.level ? teamLevel(order.level, shareWording.words) : '',
+      ...{ is_sale: order.is_free, share_money: centsText(order.cents ?? wouldEarn('share', id, order)) },
+      detail: lines
+        .filter((line) => line.order_id === order.id)
+        .map((line) => {
+          const { name, attr_list, num, page_url, goods_attr } = orderedGoods(line);
+          return {
+            ...{ id: line.id, cover_pic: goods_attr.cover_pic },
+            ...{ name, attr_list, num, page_url },
+          };
+        }),
+    }));
+    return { list, pagination: { page_count: Math.ceil(count / SIZE) } };
+  },
+);
+
+/** So many lines of each member are looked at for what they have bought last. */
+const LAST = 9;
+
+/** What some people have bought last and kept, of what has brought somebody commission: the newest first, each goods once. */
+function boughtBy(people: number[], account: number) {
+  const lines = rows<LineRow & { buyer: number }>(
+    `SELECT line.*, value AS buyer FROM json_each(?) JOIN mall_order_lines AS line ON line.id IN (
+       SELECT sold.id FROM mall_orders JOIN mall_order_lines AS sold ON order_id = mall_orders.id
+       WHERE mall_orders.account = value AND ${hasStayed} AND EXISTS (
+         SELECT 1 FROM mall_commissions AS earned
+         WHERE earned.account = ? AND earned_as = 'share' AND earned.order_id = mall_orders.id
+       ) ORDER BY created_at DESC, sold.id DESC LIMIT ${LAST}
+     ) ORDER BY line.id`,
+    ...[JSON.stringify(people), account],
+  );
+  return (buyer: number) => {
+    const theirs = lines.filter((line) => line.buyer === buyer);
+    return [...new Map(theirs.map((line) => [line.goods, line])).values()].reverse();
+  };
+}
+
+const shownGoods = (line: LineRow): TeamMember['goods'][number] => {
+  const { name, pic_url: cover_pic, price, page_url } = orderedGoods(line);
+  return { id: line.goods, ...{ name, cover_pic, price, page_url } };
+};
+
+answer(
+  teamMembers,
+  v.object({ status: whole('没有这一级', 1, 3), page: paging.page }),
+  ({ asked: { status, page }, user: { id } }) => {
+    const [counted] = rows<Record<'first_count' | 'second_count' | 'third_count', number>>(
+      `SELECT count(*) FILTER (WHERE level = 1) AS first_count, count(*) FILTER (WHERE level = 2) AS second_count,
+         count(*) FILTER (WHERE level = 3) AS third_count FROM ${peopleBelow}`,
+      id,
+    );
+    const found = rows<
+      Record<'id' | 'orders' | 'cents', number> & Record<'name' | 'headerimg' | 'since', string>
+    >(
+      `SELECT member.account AS id, accounts.name, headerimg, since, count(earned.id) AS orders, coalesce(sum(cents), 0) AS cents
+       FROM (SELECT * FROM ${peopleBelow} WHERE level = ? ORDER BY since DESC, account DESC LIMIT ? OFFSET ?) AS member
+       JOIN accounts ON accounts.id = member.account LEFT JOIN mall_orders ON mall_orders.account = member.account
+       LEFT JOIN mall_commissions AS earned
+         ON earned.account = ? AND earned_as = 'share' AND earned.order_id = mall_orders.id AND cents
+       GROUP BY member.account ORDER BY since DESC, member.account DESC`,
+      ...[id, status, SIZE, (page - 1) * SIZE, id],
+    );
+    const goodsOf = boughtBy(
+      found.map((member) => member.id),
+      id,
+    );
+    const list = found.map((member): TeamMember => ({
+      ...{ id: member.id, nickname: member.name, avatar: member.headerimg, join_at: member.since },
+      ...{ order_count: member.orders, share_money: centsText(member.cents) },
+      goods: goodsOf(member.id).map(shownGoods),
+    }));
+    const counts = counted!;
+    const all = [counts.first_count, counts.second_count, counts.third_count][status - 1]!;
+    return { list, ...counts, pagination: { page_count: Math.ceil(all / SIZE) } };
+  },
+);
+
+/** Refuses what only distributors can do. */
+export function distributorFor(account: number) {
+  const distributor = distributorOf(account);
+  if (distributor?.status !== 1) throw new Refusal('您还不是分销商，请先到分销中心申请');
+  return distributor;
+}
+
+answer(sharePoster, ({ user, root }) => {
+  distributorFor(user.id);
+  const shared = {
+    ...{ says: '邀请你来逛逛', goods_name: `${shopOf(0).name}，邻居们都在这里买` },
+    ...{ pics: ['/images/mall/share/invite.png'], price: '一起来逛逛', note: '扫码进入商城' },
+  };
+  const page = { path: 'pages/mall-index/mall-index', data: { user_id: user.id } };
+  return sharedPoster(root, user, shared, page);
+});
