@@ -23,28 +23,37 @@ function strip(width: number, height: number, ground: number, things: Thing[], t
   };
 }
 
-/** The thing of a category, with those that are below it or beside it behind. */
-function wide({ name, picture, below }: Category, ground: number): Drawing {
-  const [second, third] = [...new Set(below.map((one) => one.picture))].filter((one) => one !== picture);
-  const things: Thing[] = [
-    ...(third ? [[third, 386, 84] as Thing] : []),
-    ...(second ? [[second, 630, 92] as Thing] : []),
-    [picture, second ? 512 : 560, 138],
+/** The things of a category: its own, then what is below it or beside it. */
+export type ThingsOf = (category: Category) => string[];
+const thingsOf: ThingsOf = ({ picture, below }) => [picture, ...below.map((one) => one.picture)];
+
+/** Stands without its right end in a column, and without its upper edge over the whole width. */
+function wide(category: Category, ground: number, things: string[]): Drawing {
+  const [main, second, third] = new Set(things);
+  const standing: Thing[] = [
+    ...(third ? [[third, 346, 74] as Thing] : []),
+    ...(second ? [[second, 552, 80] as Thing] : []),
+    [main!, second ? 448 : 500, 114],
   ];
-  return strip(702, 212, ground, things, words(name, 122, 48, 700, colours.ink, 40));
+  return strip(702, 212, ground, standing, words(category.name, 130, 48, 700, colours.ink, 40));
 }
 
 /** In folders, as the categories lie in each other. */
-const widePictures = (all: Category[], folder: string, ground = 0): [string, Drawing][] =>
+export const widePictures = (
+  all: Category[],
+  folder: string,
+  show = thingsOf,
+  ground = 0,
+): [string, Drawing][] =>
   all.flatMap((category, at) => [
-    [`${folder}/${category.picture}`, wide(category, ground + at)],
-    ...widePictures(category.below, `${folder}/${category.picture}`, ground + at),
+    [`${folder}/${category.picture}`, wide(category, ground + at, show(category))],
+    ...widePictures(category.below, `${folder}/${category.picture}`, show, ground + at),
   ]);
 
-const advert = (ground: number, title: string, line: string, things: Thing[]) =>
+export const advert = (ground: number, title: string, line: string, things: Thing[]) =>
   strip(
-    ...([500, 184, ground, things] as const),
-    words(title, 76, 38, 700, colours.ink, 28) + words(line, 118, 26, 400, colours.ink2, 28),
+    ...([518, 176, ground, things] as const),
+    words(title, 76, 36, 700, colours.ink, 28) + words(line, 118, 26, 400, colours.ink2, 28),
   );
 
 const adverts = {

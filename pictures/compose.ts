@@ -116,6 +116,19 @@ const ownPictures: Record<string, string> = {
     part('grapes', 10.5, 3.5, 0.38),
     part('basket', 0, 0, 1),
   ].join(''),
+  'fruit-basket': [
+    part('pineapple', 2.5, 0, 0.42),
+    part('red-apple', 11, 4.5, 0.34),
+    part('grapes', 18, 3, 0.36),
+    part('basket', 0, 0, 1),
+  ].join(''),
+  'ribbon-basket': [
+    part('banana', 3, 3, 0.4),
+    part('peach', 11.5, 4, 0.34),
+    part('melon', 18.5, 4, 0.34),
+    part('basket', 0, 0, 1),
+    part('ribbon', 10, 19, 0.4),
+  ].join(''),
   // Without their lawn, whose green is none of the hills'.
   'bare-houses': emoji.icons['houses']!.body.replace(/<path fill="#00f397"[^>]*>/, ''),
   'bare-house': emoji.icons['house-with-garden']!.body.replace(/<path fill="#00f397"[^>]*>/, ''),
@@ -215,6 +228,26 @@ export function tile(name: string, tint: string, size = 240): Drawing {
     width: size,
     height: size,
     body: `<rect width="${size}" height="${size}" fill="${tint}"/>${centre(name, size / 2, size / 2, size * 0.64)}`,
+  };
+}
+
+/** Up to three pictures on such a square: what a group of things has. */
+export function group(names: string[], tint: string, size = 240): Drawing {
+  const [top, left, right] = names;
+  const [small, half] = [size * 0.36, size / 2];
+  const things = right
+    ? [
+        centre(top!, half, size * 0.34, small),
+        centre(left!, size * 0.3, size * 0.66, small),
+        centre(right, size * 0.7, size * 0.66, small),
+      ]
+    : [
+        centre(top!, size * 0.34, size * 0.42, small * 1.1),
+        centre(left!, size * 0.66, size * 0.58, small * 1.1),
+      ];
+  return {
+    ...{ width: size, height: size },
+    body: `<rect width="${size}" height="${size}" fill="${tint}"/>${things.join('')}`,
   };
 }
 

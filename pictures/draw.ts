@@ -32,6 +32,7 @@ import { seedPictures } from './seeds';
 import { shopPostPictures } from './shopPosts';
 import { shopPictures } from './shops';
 import { sharePictures } from './share';
+import { shelfPictures } from './shelves';
 import { summaryPictures } from './summary';
 import { teamPictures } from './team';
 import { topicPictures } from './topics';
@@ -75,6 +76,7 @@ for (const [path, drawing] of Object.entries({
   ...pickPictures,
   ...periodPictures,
   ...sharePictures,
+  ...shelfPictures,
   ...summaryPictures,
   ...groupPictures,
   ...quickSharePictures,

@@ -31,7 +31,7 @@ type Look = string[] | Placed[] | Drawing;
 const one = (name: string): Placed[] => [[name, 0.5, 0.85, 0.62]];
 
 /** Three things side by side: what the goods are used with. */
-const row = (left: string, middle: string, right: string): Placed[] => [
+export const row = (left: string, middle: string, right: string): Placed[] => [
   [left, 0.2, 0.77, 0.33],
   [right, 0.81, 0.78, 0.32],
   [middle, 0.5, 0.89, 0.44],

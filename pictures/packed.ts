@@ -18,6 +18,16 @@ export const packed: Record<string, (content: string) => string> = {
     <path d="M8 6c-1-2-1.5-4 0-4h16c1.5 0 1 2 0 4 4 5 5.5 11 5 18-.3 4-2 6-5 6H8c-3 0-4.7-2-5-6-.5-7 1-13 5-18" fill="#E6D3AE"/>
     <path d="M8 6c-4 5-5.5 11-5 18 .3 4 2 6 5 6h2C5 24 6 12 11 6z" fill="#D3BB8E"/><path d="M8 5h16v2H8z" fill="#B5462F"/>
     <circle cx="16" cy="18" r="7" fill="#FFF6E2"/>${at(content, 11, 13, 0.31)}`,
+  cup: (content) => `
+    <path d="M7 9h18l-2.4 20c-.1.6-.6 1-1.2 1H10.600c-.6 0-1.1-.4-1.2-1z" fill="#BFDCF8"/>
+    ${at(content, 8.6, 18.8, 0.3)}${at(content, 14.4, 18.4, 0.3)}${at(content, 7.8, 10.8, 0.34)}${at(content, 14.4, 10.2, 0.34)}
+    <path d="M6.5 8C7 3.5 11 1.5 16 1.500S25 3.5 25.5 8z" fill="#D9EAFC"/>
+    <rect x="5.5" y="7" width="21" height="3" rx="1.5" fill="#FFF"/>
+    <path d="M22.8 12l-1.5 14" stroke="#FFF" stroke-linecap="round" opacity=".8"/>`,
+  pot: (content) => `
+    ${at(content, 4.5, -1, 0.72)}
+    <path d="M8 21h16l-1.7 8.200c-.1.5-.6.8-1.1.800H10.800c-.5 0-1-.3-1.1-.8z" fill="#C4713F"/>
+    <rect x="6.5" y="18.5" width="19" height="4" rx="1.2" fill="#D98652"/>`,
   jar: (content) => `
     <rect x="6" y="8" width="20" height="22" rx="4" fill="#BFE0FA"/><rect x="8" y="3" width="16" height="5" rx="1.5" fill="#9AA5B8"/>
     <rect x="7.5" y="11" width="17" height="17.5" rx="3" fill="#E9A55A"/><rect x="6" y="14" width="20" height="11" fill="#FFF"/>

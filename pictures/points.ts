@@ -1,4 +1,4 @@
-import { colours, icon, land, standing, tile, tints, type Drawing, type Hill } from './compose';
+import { colours, icon, land, standing, type Drawing, type Hill } from './compose';
 
 /** Stands on the theme's own ground, whose left half is for words. */
 const hills: Hill[] = [
@@ -19,5 +19,4 @@ export const pointsPictures: Record<string, Drawing> = {
       ]),
   },
   'images/mall/menu/points': icon('coins', colours.ink, 52),
-  'images/mall/cats/backpack': tile('backpack', tints.green, 160),
 };

@@ -91,7 +91,7 @@ test('a list goes by price, up and down, over its pages', async ({ page }) => {
     await expect(async () => {
       await goods(page).last().scrollIntoViewIfNeeded();
       await expect(top(page).getByText('暂无更多商品')).toBeVisible({ timeout: 200 });
-    }).toPass();
+    }).toPass({ intervals: [100] });
     const shown = await prices();
     expect(shown.length).toBeGreaterThan(10);
     expect(shown).toEqual([...shown].sort((a, b) => way * (a - b)));

@@ -1,5 +1,5 @@
 import { distributorOf, isClosed, shareSetting } from './distributor';
-import { categoriesBelow } from '../goods/goods';
+import { standIn } from '../goods/shelves';
 import { sumOf } from '../orders/orderRecords';
 import { spentOn } from '../orders/refundRecords';
 import { rows } from '../../base/database';
@@ -12,15 +12,15 @@ export const LISTED = `onShelf = 1 AND (${['茉莉花茶', '幸福树小盆栽',
   .join(' OR ')})`;
 export const listedCategories = () =>
   rows<{ id: number; name: string }>(
-    'SELECT id, name FROM mall_categories WHERE parent IS NULL ORDER BY id LIMIT 4',
+    'SELECT id, name FROM mall_categories WHERE mch = 0 AND parent IS NULL ORDER BY id LIMIT 4',
   );
 
 function countingGoods() {
   const { share_goods_status } = shareSetting();
   if (share_goods_status === 1) return 'TRUE';
   if (share_goods_status === 2) return `goods IN (SELECT id FROM mall_goods WHERE ${LISTED})`;
-  const categories = listedCategories().flatMap(({ id }) => categoriesBelow(id));
-  return `goods IN (SELECT id FROM mall_goods WHERE category IN (${categories.join()}))`;
+  const categories = listedCategories().map(({ id }) => id);
+  return `goods IN (SELECT id FROM mall_goods WHERE ${standIn(...categories)})`;
 }
 
 /** What somebody has paid for at once and kept, in cents, and whether goods that count are among it. */

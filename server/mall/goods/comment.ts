@@ -2,7 +2,8 @@ import * as v from 'valibot';
 import '../../community/neighbours';
 import '../orders/orderRecords';
 import { saidOfAll, saidOfCategory } from './commentSeeds';
-import { findGoods, goodsToPick } from './goods';
+import { findGoods, goodsToPick, type Counted } from './goods';
+import { namesOf } from './shelves';
 import { masked } from '../people/member';
 import { answerAll } from '../../base/answer';
 import { insert, row, rows, table } from '../../base/database';
@@ -31,18 +32,19 @@ table(
     line INTEGER UNIQUE REFERENCES mall_order_lines, anonymous INTEGER NOT NULL DEFAULT 0
   );
   CREATE INDEX mall_comments_on ON mall_comments (goods, at);`,
-  seedComments,
+  () => commentOn(findGoods('1 ORDER BY mall_goods.id')),
 );
 
-function seedComments() {
+/** What neighbours have said of some goods before the first start. */
+export function commentOn(some: Counted[]) {
   const people = rows<{ id: number }>('SELECT id FROM accounts WHERE phone IS NULL ORDER BY id');
-  const all = findGoods('1 ORDER BY mall_goods.id');
-  for (const goods of all) {
-    const { name } = row<{ name: string }>('SELECT name FROM mall_categories WHERE id = ?', goods.category)!;
-    const own = saidOfCategory[name];
+  for (const goods of some) {
+    const own = namesOf(goods.id)
+      .map((name) => saidOfCategory[name])
+      .find(Boolean);
     if (!own) continue;
     // What stands in the front of the window is what everybody talks about.
-    const more = goods.type === 'goods' ? (goods === all[0] ? saidOfAll.length : goods.id % 4) : 0;
+    const more = goods.type === 'goods' ? (goods.id === 1 ? saidOfAll.length : goods.id % 4) : 0;
     const others = Array.from({ length: more }, (_, n) => saidOfAll[(goods.id * 3 + n) % saidOfAll.length]!);
     const { attr, attr_groups, cover_pic } = goodsToPick(goods);
     const pictures = [cover_pic, ...attr_groups[0]!.attr_list.map(({ pic_url }) => pic_url).filter(Boolean)];

@@ -1,6 +1,7 @@
 import * as v from 'valibot';
 import { bookableDays, formOf } from './booking';
 import { isReminded } from './sellTime';
+import './shelves';
 import { isPartner, memberPricesOf } from '../people/member';
 import { boughtBy } from '../orders/refundRecords';
 import { hadElsewhere, marksFor } from '../plugins';
@@ -25,7 +26,6 @@ import type { Sign } from '@/resources/mall/sale';
 
 export interface GoodsRow {
   id: number;
-  category: number;
   /** 0 stands for the mall itself. */
   mch: number;
   type: GoodsType;
@@ -85,22 +85,18 @@ export type PageText = Pick<
 
 // The long texts stand last: whoever looks for goods doesn't read that far.
 table(
-  `CREATE TABLE mall_categories (
-    id INTEGER PRIMARY KEY, parent INTEGER REFERENCES mall_categories, name TEXT NOT NULL, picture TEXT NOT NULL
-  );
-  CREATE INDEX mall_categories_of ON mall_categories (parent);
-  CREATE TABLE mall_goods (
-    id INTEGER PRIMARY KEY, category INTEGER NOT NULL REFERENCES mall_categories, mch INTEGER NOT NULL,
-    type TEXT NOT NULL, name TEXT NOT NULL, unit TEXT NOT NULL, cover TEXT NOT NULL, video TEXT NOT NULL,
+  `CREATE TABLE mall_goods (
+    id INTEGER PRIMARY KEY, mch INTEGER NOT NULL, type TEXT NOT NULL, name TEXT NOT NULL, unit TEXT NOT NULL,
+    cover TEXT NOT NULL, video TEXT NOT NULL,
     original INTEGER NOT NULL, sold INTEGER NOT NULL, negotiable INTEGER NOT NULL, member INTEGER NOT NULL,
     vip TEXT NOT NULL, shelved INTEGER NOT NULL, shut INTEGER NOT NULL DEFAULT 0, sellAt INTEGER NOT NULL, least INTEGER NOT NULL,
     most INTEGER NOT NULL, subsidised INTEGER NOT NULL, groups TEXT NOT NULL, form TEXT,
     ways TEXT, onShelf INTEGER AS (shelved AND NOT shut), award TEXT NOT NULL, page TEXT NOT NULL
   );
-  CREATE INDEX mall_goods_of ON mall_goods (onShelf, category, sold);
+  CREATE INDEX mall_goods_shop ON mall_goods (mch, onShelf);
   CREATE INDEX mall_goods_sold ON mall_goods (onShelf, sold);
   CREATE INDEX mall_goods_at ON mall_goods (mch, onShelf, sold);
-  CREATE INDEX mall_goods_named ON mall_goods (onShelf, name, negotiable);
+  CREATE INDEX mall_goods_named ON mall_goods (onShelf, id, name, negotiable);
   CREATE TABLE mall_attrs (
     id INTEGER PRIMARY KEY, goods INTEGER NOT NULL REFERENCES mall_goods, options TEXT NOT NULL,
     stock INTEGER NOT NULL CHECK (stock >= 0), price INTEGER NOT NULL
@@ -131,15 +127,6 @@ export function goodsOf(id: number) {
   if (!goods) throw new Refusal('商品不存在', 404);
   return goods;
 }
-
-/** The categories that some goods stand in: their own, and those above it. */
-export const categoriesOf = ({ category }: Pick<GoodsRow, 'category'>) =>
-  rows<{ id: number }>(
-    `WITH RECURSIVE above(id) AS (
-       SELECT ? UNION SELECT parent FROM mall_categories JOIN above USING (id) WHERE parent IS NOT NULL
-     ) SELECT id FROM above`,
-    category,
-  ).map(({ id }) => id);
 
 /** Where goods are sold: in which sale, and what a line of theirs carries for it. */
 export interface Within {
@@ -290,30 +277,23 @@ answerAll(goodsAttr, v.object({ id: id(), cart_id: id() }), ({ asked, user }) =>
   return goodsToPick(goodsOf(asked.id), user, within);
 });
 
-/** A category with all that is below it. */
-export const categoriesBelow = (category: number) =>
-  rows<{ id: number }>(
-    `WITH RECURSIVE below(id) AS (
-       SELECT ? UNION SELECT mall_categories.id FROM mall_categories JOIN below ON parent = below.id
-     ) SELECT id FROM below`,
-    category,
-  ).map(({ id }) => id);
-
 const RECOMMENDED = 8;
-const bestSelling = (where: string, others: number, category: number, most: number) =>
+/** Goods that share a category with others. */
+const NEIGHBOURS = `SELECT goods FROM mall_goods_categories
+  WHERE category IN (SELECT category FROM mall_goods_categories WHERE goods = ?1)`;
+const bestSelling = (where: string, goods: number, most: number) =>
   findGoods(
-    `onShelf = 1 AND category ${where} ? AND id <> ? ORDER BY sold DESC, id DESC LIMIT ?`,
-    ...[category, others, most],
+    `onShelf = 1 AND id ${where} (${NEIGHBOURS}) AND id <> ?1 ORDER BY sold DESC, id DESC LIMIT ?2`,
+    ...[goods, most],
   );
 
-/** The neighbours of some goods first: what sells best of their category, then of all others. */
+/** The neighbours of some goods first: what sells best of their categories, then of all others. */
 answerAll(
   recommendedGoods,
   v.object({ goods_id: id(), type: oneOf(['', 'goods', 'order_pay', 'order_comment']) }),
   ({ asked: { goods_id }, user }) => {
-    const of = row<{ category: number }>('SELECT category FROM mall_goods WHERE id = ?', goods_id);
-    const same = of ? bestSelling('=', goods_id, of.category, RECOMMENDED) : [];
-    const others = bestSelling('<>', goods_id, of?.category ?? 0, RECOMMENDED - same.length);
+    const same = bestSelling('IN', goods_id, RECOMMENDED);
+    const others = bestSelling('NOT IN', goods_id, RECOMMENDED - same.length);
     return {
       list: shownGoods([...same, ...others], user),
       comment_style: { text: '您或许喜欢', text_color: '', pic_url: '', list_style: 2 },

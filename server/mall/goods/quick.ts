@@ -1,23 +1,24 @@
 import * as v from 'valibot';
 import { changeCart, kindsInCart, piecesOf, sum } from '../orders/cart';
-import { categoriesBelow, findGoods, goodsToPick } from './goods';
+import { findGoods, goodsToPick } from './goods';
+import { categoriesOwnedBy, standIn } from './shelves';
 import { isPartner } from '../people/member';
 import type { AccountRow } from '../../base/accounts';
 import { answer, answerAll } from '../../base/answer';
-import { rows, transaction } from '../../base/database';
+import { transaction } from '../../base/database';
 import { id, list, paging, whole } from '../../base/shapes';
 import { quickCart, quickGoods, quickIndex, type QuickGoods } from '@/resources/mall/quick';
 
 /** The goods of a category that somebody's cart takes. */
 const takenOf = (category: number, user?: AccountRow) =>
-  `onShelf = 1 AND type = 'goods' AND negotiable = 0 AND category IN (${categoriesBelow(category).join()})
+  `onShelf = 1 AND type = 'goods' AND negotiable = 0 AND ${standIn(category)}
    ${isPartner(user) ? 'AND subsidised = 0' : ''}`;
 
 answerAll(quickIndex, ({ user }) => ({
   count: user ? piecesOf(user.id) : 0,
-  cats_list: rows<{ id: number; name: string }>(
-    'SELECT id, name FROM mall_categories WHERE parent IS NULL ORDER BY id',
-  ).filter(({ id }) => findGoods(`${takenOf(id, user)} LIMIT 1`).length),
+  cats_list: categoriesOwnedBy(0)
+    .filter(({ id, parent }) => !parent && findGoods(`${takenOf(id, user)} LIMIT 1`).length)
+    .map(({ id, name }) => ({ id, name })),
 }));
 
 answerAll(quickGoods, v.object({ ...paging, cat_id: id() }), ({ asked, user }) => {

@@ -1,6 +1,7 @@
 import { beforeAll, expect, test } from 'vitest';
-import { categoriesOf, findGoods, type Counted } from './goods';
+import { findGoods, type Counted } from './goods';
 import './search';
+import { categoriesOf } from './shelves';
 import { askMall } from '../../../tests/person';
 import { openDatabase, row, run } from '../../base/database';
 import { goodsList, hotGoods, type GoodsFilter, type MallGoods } from '@/resources/mall/goods';

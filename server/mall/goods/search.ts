@@ -1,6 +1,7 @@
 import * as v from 'valibot';
 import { goodsWith } from '../people/coupon';
-import { categoriesBelow, findGoods, shownGoods } from './goods';
+import { findGoods, shownGoods } from './goods';
+import { standIn } from './shelves';
 import { goodsIn, isApart, shownIn } from '../plugins';
 import { pageIn } from '../sale';
 import { answerAll } from '../../base/answer';
@@ -32,7 +33,7 @@ export function searchGoods(asked: v.InferOutput<typeof goodsFilter>) {
   const words = keyword.split(/\s+/).filter(Boolean);
   const where = [
     isApart(sign) ? 'TRUE' : 'onShelf = 1',
-    cat_id ? `category IN (${categoriesBelow(cat_id).join()})` : 'TRUE',
+    cat_id ? standIn(cat_id) : 'TRUE',
     coupon_id ? goodsWith(coupon_id) : 'TRUE',
     full_reduce ? goodsIn('full_reduce') : 'TRUE',
     mch_id ? `mch = ${mch_id}` : 'TRUE',

@@ -94,9 +94,8 @@ table(
       stocks.forEach(({ stock_num }, choice) =>
         insert('mall_form_options', { form: Number(form), choice, stock: stock_num }),
       );
-      const { category } = row<{ category: number }>('SELECT min(id) AS category FROM mall_categories')!;
       const goods = insert('mall_goods', {
-        ...{ category, mch: 0, type: 'goods', name, unit: button.goods_unit, video: '' },
+        ...{ mch: 0, type: 'goods', name, unit: button.goods_unit, video: '' },
         ...{ cover: `/images/mall/goods/${cover}.png`, original: 0, sold: 0, negotiable: 0, member: 0 },
         ...{
           vip: '',

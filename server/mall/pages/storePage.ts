@@ -1,12 +1,12 @@
 import * as v from 'valibot';
 import { isFollowed } from '../people/favourite';
-import { categoriesBelow, findGoods, shownGoods } from '../goods/goods';
+import { findGoods, shownGoods } from '../goods/goods';
+import { categoriesOwnedBy, standIn } from '../goods/shelves';
 import { inStock, shopToVisit, type Shop } from '../goods/shops';
 import { storesNear } from '../goods/store';
 import { storePages } from '../seeds/storePages';
 import type { AccountRow } from '../../base/accounts';
 import { answerAll, Refusal } from '../../base/answer';
-import { rows } from '../../base/database';
 import { id } from '../../base/shapes';
 import { storeBar, storePage, type StoreFace } from '@/resources/mall/storePage';
 import type { GoodsModule } from '@/resources/mall/template';
@@ -29,15 +29,6 @@ export interface Shelves {
   sorted(best: string): Pick<GoodsModule, 'list' | 'showCat' | 'catList'>;
 }
 
-/** The categories in which a shop has something, the fullest first. */
-const categoriesOf = (shop: number) =>
-  rows<{ id: number; name: string }>(
-    `SELECT above.id, above.name FROM mall_goods JOIN mall_categories AS own ON own.id = category
-       JOIN mall_categories AS above ON above.id = own.parent
-     WHERE mch = ? AND onShelf = 1 GROUP BY above.id ORDER BY count(*) DESC, above.id LIMIT 8`,
-    shop,
-  );
-
 function shelvesOf(shop: number, user?: AccountRow): Shelves {
   const bestOf = (where: string, most: number) =>
     shownGoods(
@@ -48,9 +39,10 @@ function shelvesOf(shop: number, user?: AccountRow): Shelves {
     best: (most) => ({ list: bestOf('TRUE', most) }),
     sorted(best) {
       const list = bestOf('TRUE', 10);
-      const catList = categoriesOf(shop)
+      const catList = categoriesOwnedBy(shop)
+        .filter(({ parent }) => parent === null)
         .map(({ id, name }) => ({
-          ...{ menuName: name, goodsList: bestOf(`category IN (${categoriesBelow(id).join()})`, 10) },
+          ...{ menuName: name, goodsList: bestOf(standIn(id), 10) },
         }))
         .filter(({ goodsList }) => goodsList.length);
       return { list, showCat: true, catList: [{ menuName: best, goodsList: list }, ...catList] };

@@ -2,7 +2,8 @@ import * as v from 'valibot';
 import { themeNow } from './config';
 import { couponsForMany } from '../people/coupon';
 import { definitionOf, pageOf } from './form';
-import { categoriesBelow, findGoods, shownGoods } from '../goods/goods';
+import { findGoods, shownGoods } from '../goods/goods';
+import { categoryNamed, standIn } from '../goods/shelves';
 import { dealEntries, moduleOf } from '../plugins';
 import { templates, type Template, type Wishes } from '../seeds/templates';
 import { inStock, shops, shopsToVisit, shownShops } from '../goods/shops';
@@ -10,7 +11,6 @@ import { storesNear } from '../goods/store';
 import { findTopics, shownTopics } from './topic';
 import type { AccountRow } from '../../base/accounts';
 import { answerAll, local, Refusal } from '../../base/answer';
-import { row } from '../../base/database';
 import { id, oneOf, text } from '../../base/shapes';
 import { readPosition } from '../../town/places';
 import type { Position } from '../../town/town';
@@ -27,15 +27,9 @@ interface Reader {
   pages: Template[];
 }
 
-const category = (name: string) =>
-  row<{ id: number }>('SELECT id FROM mall_categories WHERE name = ?', name)!.id;
-
 function bestSelling(names: string[], user?: AccountRow) {
-  const ids = names.flatMap((name) => categoriesBelow(category(name)));
-  return shownGoods(
-    findGoods(`${inStock} AND category IN (${ids.join()}) ORDER BY sold DESC, id LIMIT 6`),
-    user,
-  );
+  const where = standIn(...names.map((name) => categoryNamed(name)));
+  return shownGoods(findGoods(`${inStock} AND ${where} ORDER BY sold DESC, id LIMIT 6`), user);
 }
 
 /** The goods of a sale. */
@@ -110,7 +104,7 @@ answerAll(
   ({ asked: { page_id, ...place }, user }) => {
     const time = timeChange(Date.now());
     if (!page_id && home === 'mall') return { type: home, time, home_pages: [{ key: 'mch' as const }] };
-    const pages = templates({ theme: themeNow(), category });
+    const pages = templates({ theme: themeNow(), category: (name) => categoryNamed(name) });
     const page = pages[page_id];
     if (!page) throw new Refusal('页面不存在', 404);
     const reader = { user, at: readPosition(place), pages };

@@ -1,6 +1,7 @@
 import * as v from 'valibot';
 import { join } from '../plugins';
-import { categoriesBelow, categoriesOf, findGoods, type GoodsRow } from '../goods/goods';
+import { findGoods, type GoodsRow } from '../goods/goods';
+import { categoriesOf, categoryNamed, standIn } from '../goods/shelves';
 import { levelOf, memberLevels } from './member';
 import { sumOf } from '../orders/orderRecords';
 import { saleOfCoupons } from '../sale';
@@ -105,9 +106,7 @@ join({
   ],
 });
 
-const forCategory = (name: string) => ({
-  category: row<{ id: number }>('SELECT id FROM mall_categories WHERE name = ?', name)!.id,
-});
+const forCategory = (name: string) => ({ category: categoryNamed(name) });
 
 /**
  * Somebody holds one more from now on, which is good in so many days; `cause` is what it was given for. With an
@@ -265,7 +264,7 @@ export function goodsWith(coupon: number) {
   const found = row<CouponRow>('SELECT * FROM mall_coupons WHERE id = ?', coupon);
   if (!found || found.sale) return 'FALSE';
   if (found.goods) return `id = ${found.goods}`;
-  return found.category ? `category IN (${categoriesBelow(found.category).join()})` : 'TRUE';
+  return found.category ? standIn(found.category) : 'TRUE';
 }
 
 /** The coupons that are good for all that a category or the whole mall has. */

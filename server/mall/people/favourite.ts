@@ -1,6 +1,7 @@
 import { join } from '../plugins';
 import * as v from 'valibot';
-import { categoriesBelow, findGoods, goodsOf, shownGoods, type Counted } from '../goods/goods';
+import { findGoods, goodsOf, shownGoods, type Counted } from '../goods/goods';
+import { standIn } from '../goods/shelves';
 import { shopOf, shopToVisit, shownShops } from '../goods/shops';
 import { keptTopics, shownTopics } from '../pages/topic';
 import { accountByPhone, demo, type AccountRow } from '../../base/accounts';
@@ -96,8 +97,8 @@ function stateOf({ onShelf, type, stock }: Counted, less: number) {
   return type !== 'form-goods' && stock > 0 && stock <= FEW ? 2 : 0;
 }
 
-/** All that somebody has kept of some categories, the latest first. */
-function keptGoods(user: AccountRow, categories?: number[]) {
+/** All that somebody has kept, or of a category, the latest first. */
+function keptGoods(user: AccountRow, category = 0) {
   const kept = rows<{ goods: number; price: number }>(
     'SELECT goods, price FROM mall_favourites WHERE account = ?',
     user.id,
@@ -105,7 +106,7 @@ function keptGoods(user: AccountRow, categories?: number[]) {
   const prices = new Map(kept.map(({ goods, price }) => [goods, price]));
   const found = findGoods(
     `id IN (SELECT goods FROM mall_favourites WHERE account = ?1)
-     AND ${categories ? `category IN (${categories.join()})` : 'TRUE'}
+     AND ${category ? standIn(category) : 'TRUE'}
      ORDER BY (SELECT at FROM mall_favourites WHERE account = ?1 AND goods = mall_goods.id) DESC`,
     user.id,
   );
@@ -122,15 +123,15 @@ function keptGoods(user: AccountRow, categories?: number[]) {
 const categoriesKept = (account: number) =>
   rows<{ id: number; name: string }>(
     `WITH RECURSIVE above(id) AS (
-       SELECT category FROM mall_favourites JOIN mall_goods ON mall_goods.id = goods WHERE account = ?
+       SELECT category FROM mall_favourites JOIN mall_goods_categories USING (goods) WHERE account = ?
        UNION SELECT parent FROM mall_categories JOIN above USING (id) WHERE parent IS NOT NULL
-     ) SELECT id, name FROM mall_categories JOIN above USING (id) WHERE parent IS NULL ORDER BY id`,
+     ) SELECT id, name FROM mall_categories JOIN above USING (id) WHERE parent IS NULL AND mch = 0 ORDER BY id`,
     account,
   );
 
 answer(favouriteGoods, v.object({ ...paging, cat_id: id(), status_type: id() }), ({ asked, user }) => {
   const { cat_id, status_type: state } = asked;
-  const all = keptGoods(user, cat_id ? categoriesBelow(cat_id) : undefined);
+  const all = keptGoods(user, cat_id);
   const wanted = state ? all.filter(({ status_type }) => status_type === state) : all;
   return { ...mallPageOf(wanted, asked), cat_list: categoriesKept(user.id) };
 });

@@ -301,9 +301,8 @@ function named([type, num, what = '']: Held): Thing {
 }
 
 function seed() {
-  const { category } = row<{ category: number }>('SELECT min(id) AS category FROM mall_categories')!;
   for (const { picture, pick, gone, holds, ...card } of giftCardSeeds) {
-    const goods = seedGoods(category, {
+    const goods = seedGoods([], {
       ...{ ...card, pictures: [`gift-card-${picture}`], unit: '张', gone: true },
       ...{ stock: 200, services: ['付款后马上拿到卡', '不限购买人使用'] },
       express: '电子卡，付款后自动发放',

@@ -1,14 +1,12 @@
-import { row, rows } from '../../base/database';
-import { categoriesBelow, type GoodsRow } from '../goods/goods';
+import { row } from '../../base/database';
+import type { GoodsRow } from '../goods/goods';
+import { categoryNamed, standIn } from '../goods/shelves';
 import { join } from '../plugins';
 import { centsText, timeChange } from '@/resources/base/format';
 
 /** Holds for what is sent home of some categories, month by month. */
-function where() {
-  const found = rows<{ id: number }>(`SELECT id FROM mall_categories WHERE name IN ('冬日暖物', '厨房好物')`);
-  const categories = found.flatMap(({ id }) => categoriesBelow(id));
-  return `type = 'goods' AND negotiable = 0 AND category IN (${categories.join()})`;
-}
+const where = () =>
+  `type = 'goods' AND negotiable = 0 AND ${standIn(categoryNamed('冬日暖物'), categoryNamed('厨房好物'))}`;
 
 const steps = [
   { from: 199_00, cut: 30_00 },

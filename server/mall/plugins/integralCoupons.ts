@@ -1,5 +1,6 @@
 import * as v from 'valibot';
 import { ordersFor, whyNotSpend } from './integralMall';
+import { categoryNamed } from '../goods/shelves';
 import { couponRecord, giveCoupon } from '../people/coupon';
 import { couponsForPoints } from '../seeds/integralMall';
 import { accountByPhone, demo, type AccountRow } from '../../base/accounts';
@@ -47,9 +48,7 @@ table(
         ...{ name, type: isRate ? '1' : '2', off: isRate ? off : off * 100, least: least * 100 },
         ...{ each: 0, days: 30, most: isRate ? 50_00 : 0, level: 0, goods: null },
         rule: '每单限用一张，不找零，不兑换现金。',
-        category: category
-          ? row<{ id: number }>('SELECT id FROM mall_categories WHERE name = ?', category)!.id
-          : null,
+        category: category ? categoryNamed(category) : null,
       });
       const offer = { coupon, points: cost.points, price: Math.round((cost.price ?? 0) * 100) };
       insert('mall_points_coupons', offer);

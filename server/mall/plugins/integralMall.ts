@@ -7,7 +7,7 @@ import { numbered } from '../pages/rules';
 import { join } from '../plugins';
 import { drawPosters } from '../posters/poster';
 import { none, type Offer, type Sold, type Wanted } from '../sale';
-import { seedGoods } from '../seeds/fill';
+import { addToShelves } from '../seeds/fill';
 import { forPoints, HOTTEST, pointsCategories as categories, things } from '../seeds/integralMall';
 import type { AccountRow } from '../../base/accounts';
 import { answerAll, Refusal } from '../../base/answer';
@@ -34,14 +34,7 @@ table(
     attr INTEGER PRIMARY KEY REFERENCES mall_attrs, points INTEGER NOT NULL, price INTEGER NOT NULL
   );`,
   () => {
-    const categoryOf = (name: string) =>
-      row<{ id: number }>('SELECT id FROM mall_categories WHERE name = ?', name)?.id;
-    insert('mall_categories', {
-      ...{ parent: categoryOf('居家日用')!, name: '文具箱包' },
-      picture: '/images/mall/cats/backpack.png',
-    });
-    for (const [name, goods] of Object.entries(things))
-      goods.forEach((one) => seedGoods(categoryOf(name)!, one));
+    addToShelves(things);
     forPoints.forEach(({ goods: start, category, points, price }, at) => {
       const { id: goods } = findGoods('instr(name, ?) = 1', start)[0]!;
       const hot = Number(at < HOTTEST);

@@ -1,5 +1,6 @@
 import * as v from 'valibot';
-import { categoriesBelow, findGoods, shownGoods, type Counted, type GoodsRow } from '../goods/goods';
+import { findGoods, shownGoods, type Counted, type GoodsRow } from '../goods/goods';
+import { categoryNamed, standIn } from '../goods/shelves';
 import { aside } from '../goods/stock';
 import { submit } from '../orders/checkout';
 import { orderForm } from '../orders/checkoutForm';
@@ -63,17 +64,15 @@ table(
         insert('mall_coupons', {
           ...{ name, type: '2', off: off * 100, least: least * 100, each: 0, days, most: 0, level: 0 },
           ...{ rule: '每单限用一张，不找零，不兑换现金。', goods: null },
-          category: name === '会员卡生鲜券' ? categoryOf('水果生鲜') : null,
+          category: name === '会员卡生鲜券' ? categoryNamed('水果生鲜') : null,
         }),
       ]),
     );
-    const { category } = row<{ category: number }>('SELECT min(id) AS category FROM mall_categories')!;
     const attr_list = memberCards.map(({ title }, at) => ({
       ...{ attr_id: at + 1, attr_name: title, pic_url: '' },
     }));
     const goods = insert('mall_goods', {
       ...{
-        category,
         mch: 0,
         type: 'goods',
         name: NAME,
@@ -110,14 +109,11 @@ table(
     for (const name of cardCategories)
       run(
         `UPDATE mall_goods SET vip = ? WHERE mch = 0 AND type = 'goods' AND negotiable = 0
-         AND category IN (SELECT value FROM json_each(?))`,
-        ...[CARD_DISCOUNT, JSON.stringify(categoriesBelow(categoryOf(name)))],
+         AND ${standIn(categoryNamed(name))}`,
+        CARD_DISCOUNT,
       );
   },
 );
-
-const categoryOf = (name: string) =>
-  row<{ id: number }>('SELECT id FROM mall_categories WHERE name = ?', name)!.id;
 
 const kinds = () =>
   rows<KindRow>(
@@ -255,7 +251,7 @@ answerAll(memberCard, () => {
 
 const covers = (): Omit<Covered, 'goods'> => ({
   all: state === 'all',
-  cats: state === 'all' ? [] : cardCategories.map((name) => ({ name, id: categoryOf(name) })),
+  cats: state === 'all' ? [] : cardCategories.map((name) => ({ name, id: categoryNamed(name) })),
 });
 
 answerAll(heldCard, ({ user }) => {

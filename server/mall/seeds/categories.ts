@@ -5,33 +5,78 @@ export interface Category {
   below: Category[];
 }
 
-const category = (name: string, picture: string, ...below: Category[]): Category => ({
+export const category = (name: string, picture: string, ...below: Category[]): Category => ({
   ...{ name, picture, below },
 });
+
+/**
+ * The pictures above what a first-level category holds, by its name, and the page to which one leads; without one that is
+ * the category's goods.
+ */
+export type Adverts = Record<string, [picture: string, page?: string]>;
+
+export const adverts: Adverts = {
+  水果生鲜: ['morning'],
+  粮油调味: ['hotpot', '/pages/mall-index/mall-index?page_id=3'],
+  零食茶饮: ['newyear', '/pages/mall-index/mall-index?page_id=1'],
+  厨房好物: ['cooking', '/pages/topic/topic?id=6'],
+  绿植花艺: ['flowers', '/pages/topic/topic?id=4'],
+};
 
 /** In three levels; goods stand in the last. */
 export const categories = [
   category(
     '水果生鲜',
     'red-apple',
-    category('当季水果', 'tangerine', category('柑橘苹果', 'tangerine'), category('莓果', 'strawberry')),
-    category('新鲜蔬菜', 'leafy-green', category('菌菇玉米', 'ear-of-corn')),
+    category(
+      '当季水果',
+      'tangerine',
+      category('柑橘苹果', 'tangerine'),
+      category('莓果', 'strawberry'),
+      category('热带瓜果', 'pineapple'),
+    ),
+    category('新鲜蔬菜', 'leafy-green', category('菌菇玉米', 'ear-of-corn'), category('瓜菜根茎', 'carrot')),
     category('蛋奶水产', 'egg', category('鸡蛋', 'nest-with-eggs'), category('鱼虾', 'shrimp')),
-    category('果篮', 'full-basket', category('送礼果篮', 'full-basket')),
+    category('果篮', 'full-basket', category('送礼果篮', 'full-basket'), category('鲜切果盘', 'melon')),
   ),
   category(
     '粮油调味',
     'cooked-rice',
-    category('米面杂粮', 'sheaf-of-rice', category('大米', 'cooked-rice'), category('杂粮', 'beans')),
-    category('油盐酱醋', 'salt', category('食用油', 'olive'), category('酱料', 'hot-pepper')),
+    category(
+      '米面杂粮',
+      'sheaf-of-rice',
+      category('大米', 'cooked-rice'),
+      category('杂粮', 'beans'),
+      category('面粉面条', 'steaming-bowl'),
+    ),
+    category(
+      '油盐酱醋',
+      'salt',
+      category('食用油', 'olive'),
+      category('酱料', 'hot-pepper'),
+      category('盐和香料', 'garlic'),
+    ),
     category('方便速食', 'dumpling', category('水饺面点', 'dumpling')),
   ),
   category(
     '零食茶饮',
     'cookie',
-    category('坚果糖果', 'peanuts', category('坚果', 'peanuts'), category('糖果巧克力', 'candy')),
+    category(
+      '坚果糖果',
+      'peanuts',
+      category('坚果', 'peanuts'),
+      category('糖果巧克力', 'candy'),
+      category('果干', 'mango'),
+    ),
     category('饼干糕点', 'cookie', category('饼干', 'cookie'), category('糕点', 'moon-cake')),
-    category('冲饮', 'hot-beverage', category('蜂蜜', 'honey-pot'), category('茶和咖啡', 'hot-beverage')),
+    category(
+      '冲饮',
+      'hot-beverage',
+      category('蜂蜜', 'honey-pot'),
+      category('茶和咖啡', 'hot-beverage'),
+      category('鲜榨果汁', 'cup-with-straw'),
+      category('果酱', 'bread'),
+    ),
     category('年货', 'red-paper-lantern', category('年货礼盒', 'wrapped-gift')),
   ),
   category(
@@ -46,14 +91,32 @@ export const categories = [
     'couch-and-lamp',
     category('家纺', 'towels', category('床品', 'bed'), category('毛巾', 'towels')),
     category('家具灯饰', 'desk-lamp', category('桌椅沙发', 'chair'), category('灯和蜡烛', 'desk-lamp')),
-    category('居家日用', 'umbrella', category('雨伞', 'umbrella'), category('收纳', 'basket')),
+    category(
+      '居家日用',
+      'umbrella',
+      category('雨伞', 'umbrella'),
+      category('收纳', 'basket'),
+      category('文具箱包', 'backpack'),
+    ),
     category('居家衣物', 't-shirt', category('T恤运动衫', 't-shirt')),
   ),
   category(
     '绿植花艺',
     'potted-plant',
-    category('盆栽', 'cactus', category('绿植', 'potted-plant'), category('多肉', 'cactus')),
-    category('鲜花', 'tulip', category('花束', 'bouquet'), category('年宵花', 'hyacinth')),
+    category(
+      '盆栽',
+      'cactus',
+      category('绿植', 'potted-plant'),
+      category('多肉', 'cactus'),
+      category('开花盆栽', 'hibiscus'),
+    ),
+    category(
+      '鲜花',
+      'tulip',
+      category('花束', 'bouquet'),
+      category('年宵花', 'hyacinth'),
+      category('花瓶花器', 'amphora'),
+    ),
   ),
   category(
     '母婴玩具',

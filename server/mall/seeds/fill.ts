@@ -1,40 +1,61 @@
 import { catalogue } from './catalogue';
-import { categories, type Category } from './categories';
+import { adverts, categories, type Adverts, type Category } from './categories';
 import type { GoodsSeed, Shelf } from './goods';
+import { shopShelves } from './shopShelves';
 import type { PageText } from '../goods/goods';
 import { planSale } from '../goods/sellTime';
-import { insert, row } from '../../base/database';
+import { categoryNamed, shelve } from '../goods/shelves';
+import { insert } from '../../base/database';
 import { paragraphs } from '../../base/markup';
 import type { AttrGroup } from '@/resources/mall/goods';
 
-/** Puts the categories and their goods into the records. */
+const PICTURES = '/images/mall';
+
+/** Puts the categories and their goods into the records: first those of the mall. */
 export function fillShelves() {
-  const ids = new Map<string, number>();
-  const add = (parent: number | null, { name, picture, below }: Category) => {
-    const category = insert('mall_categories', {
-      parent,
-      name,
-      picture: `/images/mall/cats/${picture}.png`,
-    });
-    ids.set(name, category);
-    below.forEach((one) => add(category, one));
-  };
-  categories.forEach((one) => add(null, one));
-  for (const [name, goods] of catalogue) goods.forEach((one) => seedGoods(ids.get(name)!, one));
+  addTree(0, { wide: `${PICTURES}/categories`, small: `${PICTURES}/cats` }, categories, adverts);
+  for (const { mch, folder, categories, adverts } of shopShelves) {
+    const wide = `${PICTURES}/shelves/${folder}`;
+    addTree(mch, { wide, small: `${wide}/small` }, categories, adverts);
+  }
+  for (const [name, goods] of catalogue) addToShelves({ [name]: goods });
 }
 
-/** Goods of a sale that come after all others, into categories that are there: no sale before it plans with them. */
-export function addToShelves(shelf: Shelf) {
-  for (const [name, goods] of Object.entries(shelf)) {
-    const { id } = row<{ id: number }>('SELECT id FROM mall_categories WHERE name = ?', name)!;
-    goods.forEach((one) => seedGoods(id, one));
+/** Wide pictures lie in folders as the categories do. */
+function addTree(
+  mch: number,
+  { wide, small }: { wide: string; small: string },
+  some: Category[],
+  adverts: Adverts,
+  parent: number | null = null,
+) {
+  for (const { name, picture, below } of some) {
+    const [advert, link = ''] = adverts[name] ?? [];
+    const category = insert('mall_categories', {
+      ...{ mch, parent, name, picture: `${small}/${picture}.png`, wide: `${wide}/${picture}.png` },
+      ...{ advert: advert ? `${wide}/advert-${advert}.png` : '', link },
+    });
+    addTree(mch, { wide: `${wide}/${picture}`, small }, below, {}, category);
   }
+}
+
+/** Goods that come after all others, into categories that are there: no sale before it plans with them. */
+export function addToShelves(shelf: Shelf) {
+  return Object.entries(shelf).flatMap(([name, goods]) =>
+    goods.map((one) => {
+      const own = one.own?.map((category) => categoryNamed(category, one.mch)) ?? [];
+      return seedGoods(
+        [name, ...(one.also ?? [])].map((category) => categoryNamed(category)).concat(own),
+        one,
+      );
+    }),
+  );
 }
 
 let lastOption = 0;
 let lastGroup = 0;
 
-export function seedGoods(category: number, seed: GoodsSeed) {
+export function seedGoods(categories: number[], seed: GoodsSeed) {
   const cents = (yuan: number) => Math.round(yuan * 100);
   const file = (name: string) => `/images/${name.includes('/') ? '' : 'mall/goods/'}${name}`;
   const groups = Object.entries(seed.options ?? { 规格: ['默认'] }).map(([name, options], at): AttrGroup => ({
@@ -60,7 +81,7 @@ export function seedGoods(category: number, seed: GoodsSeed) {
     ...{ limit: seed.limit ?? '', express: seed.express ?? '' },
   };
   const goods = insert('mall_goods', {
-    ...{ category, mch: seed.mch ?? 0, type: seed.type ?? 'goods', name: seed.name, unit: seed.unit ?? '件' },
+    ...{ mch: seed.mch ?? 0, type: seed.type ?? 'goods', name: seed.name, unit: seed.unit ?? '件' },
     ...{
       original: cents(seed.original ?? seed.price),
       sold: seed.sold,
@@ -73,6 +94,7 @@ export function seedGoods(category: number, seed: GoodsSeed) {
     ...{ form: seed.form ? JSON.stringify(seed.form) : null, ways: seed.ways?.join() ?? null },
     ...{ award: JSON.stringify(seed.award ?? {}), page: JSON.stringify(page) },
   });
+  shelve(goods, categories);
   if (seed.sellIn) planSale(goods, seed.sellIn);
   /** Every way to choose one option of each group. */
   const kinds = groups.reduce<number[][]>(

@@ -38,6 +38,9 @@ export interface GoodsSeed {
   /** Not for partners. */
   subsidised?: 1;
   mch?: number;
+  /** Further categories of the mall, and those of their shop in which they stand. */
+  also?: string[];
+  own?: string[];
   /** How they are booked; the days begin today. */
   form?: Omit<FormGoods, 'calendar_start' | 'calendar_end'>;
   services?: string[];
@@ -56,3 +59,9 @@ export interface GoodsSeed {
 
 /** Goods by the name of their category. */
 export type Shelf = Record<string, GoodsSeed[]>;
+
+/** The same with what all goods of a shop have in common; each can say otherwise. */
+export const shelfOf = (common: Partial<GoodsSeed>, shelf: Shelf): Shelf =>
+  Object.fromEntries(
+    Object.entries(shelf).map(([name, goods]) => [name, goods.map((one) => ({ ...common, ...one }))]),
+  );

@@ -8,6 +8,7 @@ export const orchard: Shelf = {
   柑橘苹果: [
     {
       name: '高山脐橙 5斤装，一刀下去满手汁',
+      own: ['柑橘香梨'],
       subtitle: '店名里的那只橙子，就是它',
       pictures: ['navel-oranges', 'navel-oranges-juice'],
       price: 32.8,
@@ -22,6 +23,7 @@ export const orchard: Shelf = {
     },
     {
       name: '雪花香梨 3斤装，咬下去没有渣',
+      own: ['香梨'],
       subtitle: '嗓子干的时候，比水管用',
       pictures: ['pears', 'pears-soup'],
       price: 22,
@@ -33,6 +35,7 @@ export const orchard: Shelf = {
     },
     {
       name: '青苹果 4斤装，酸得刚刚好',
+      own: ['苹果'],
       subtitle: '孕妈妈和程序员的最爱',
       pictures: ['green-apples', 'green-apples-pie'],
       price: 24.9,
@@ -46,6 +49,7 @@ export const orchard: Shelf = {
   莓果: [
     {
       name: '蓝莓四盒，果霜还在',
+      own: ['蓝莓'],
       subtitle: '洗一把，配一部电影',
       pictures: ['blueberries', 'blueberries-bowl'],
       price: 39.9,
@@ -59,6 +63,7 @@ export const orchard: Shelf = {
     },
     {
       name: '无籽葡萄 2斤，一颗一颗剪下来',
+      own: ['葡萄'],
       subtitle: '带着小果蒂，不容易坏',
       pictures: ['grapes', 'grapes-picnic'],
       price: 29.8,
@@ -70,6 +75,7 @@ export const orchard: Shelf = {
     },
     {
       name: '车厘子 2斤礼盒，颗颗带梗',
+      own: ['樱桃', '樱桃礼盒'],
       subtitle: '梗是绿的，才是新鲜的',
       pictures: ['cherries', 'cherries-gift'],
       price: 88,
@@ -84,6 +90,7 @@ export const orchard: Shelf = {
   送礼果篮: [
     {
       name: '探望果篮，六样当季鲜果附卡片',
+      own: ['探望果篮'],
       subtitle: '都是软的、甜的、不用削皮的',
       pictures: ['visit-basket', 'visit-basket-card'],
       price: 128,
@@ -96,6 +103,7 @@ export const orchard: Shelf = {
     },
     {
       name: '宴席果盘，按桌数报价',
+      own: ['宴席果盘'],
       subtitle: '生日、满月、乔迁，切好送到',
       pictures: ['fruit-platter', 'fruit-platter-party'],
       price: 0,
@@ -110,6 +118,7 @@ export const orchard: Shelf = {
   坚果: [
     {
       name: '糖炒板栗 1斤，出锅不过两小时',
+      own: ['板栗'],
       subtitle: '一捏就开，里面的皮也跟着下来',
       pictures: ['chestnuts', 'chestnuts-hot'],
       price: 18.8,
@@ -123,6 +132,7 @@ export const orchard: Shelf = {
   蜂蜜: [
     {
       name: '橙花蜂蜜 500克，有橙子树的香',
+      own: ['橙花蜜'],
       subtitle: '橙园里的蜂，只在四月忙',
       pictures: ['orange-honey', 'orange-honey-toast'],
       price: 49,
@@ -136,6 +146,7 @@ export const orchard: Shelf = {
   茶和咖啡: [
     {
       name: '小青柑茶 12颗，泡到第八道还有橘香',
+      own: ['小青柑'],
       subtitle: '一颗一杯，整颗扔进去',
       pictures: ['citrus-tea', 'citrus-tea-cup'],
       price: 46,
@@ -149,6 +160,7 @@ export const orchard: Shelf = {
   年货礼盒: [
     {
       name: '橙子家开门礼盒，一箱四样果',
+      own: ['年货礼盒'],
       subtitle: '脐橙、香梨、蓝莓、车厘子',
       pictures: ['orchard-box', 'orchard-box-table'],
       price: 158,

@@ -7,6 +7,7 @@ export const pantry: Shelf = {
   大米: [
     {
       name: '当季新米 5公斤，蒸饭香软',
+      own: ['大米'],
       subtitle: '碾好不到七天，揭锅先闻到稻花',
       pictures: ['rice', 'rice-bowl'],
       price: 45.9,
@@ -27,6 +28,7 @@ export const pantry: Shelf = {
   杂粮: [
     {
       name: '红小豆 1斤装，一煮就沙',
+      own: ['红豆'],
       subtitle: '腊八粥、豆沙包，都从它开始',
       pictures: ['beans', 'beans-porridge'],
       price: 9.9,
@@ -41,6 +43,7 @@ export const pantry: Shelf = {
   食用油: [
     {
       name: '小榨花生油 1.8升，炒菜满楼香',
+      own: ['花生油'],
       subtitle: '头道压榨，瓶底能看见一点花生沉淀',
       pictures: ['oil', 'oil-cooking'],
       price: 62,

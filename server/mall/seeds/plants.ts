@@ -34,6 +34,7 @@ export const plants: Shelf = {
   花束: [
     {
       name: '今日花束，花店老板看着配',
+      own: ['送人的花'],
       subtitle: '不挑花名，只说送给谁',
       pictures: ['bouquet', 'bouquet-gift'],
       price: 88,
@@ -47,6 +48,7 @@ export const plants: Shelf = {
     },
     {
       name: '郁金香 10枝，含苞送到',
+      own: ['单枝花材'],
       subtitle: '插上水，明天早上开给您看',
       pictures: ['tulips', 'tulips-vase'],
       price: 49.9,

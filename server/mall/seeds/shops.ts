@@ -47,7 +47,7 @@ export const seededShops = (): ShopSeed[] => [
     ways: { express: { freight: 8_00, free: 59_00 }, city: { freight: 5_00, free: 39_00 }, ...pickup },
   },
   {
-    ...{ ...toTheMall('邻里粮油'), opening: allDay, cat_style: '9' },
+    ...{ ...toTheMall('邻里粮油'), opening: allDay, cat_style: '6' },
     face: {
       ...{ ...noFace, cover_url: cover('grain'), place: '菜市场左手第三间' },
       ...{ description: '米面当周碾，想要多少称多少', service_mobile: '010-01234503' },
@@ -55,7 +55,7 @@ export const seededShops = (): ShopSeed[] => [
     ways: { express: { freight: 12_00, free: 99_00 }, city: { freight: 6_00, free: 59_00 }, ...pickup },
   },
   {
-    ...{ ...toTheMall('江畔花坊'), opening: { ...allDay, closed_until: nextMonday() }, cat_style: '4' },
+    ...{ ...toTheMall('江畔花坊'), opening: { ...allDay, closed_until: nextMonday() }, cat_style: '1' },
     face: {
       ...{ ...noFace, cover_url: cover('flowers'), place: '江畔人家北门外的玻璃房子' },
       description: '花是清早从市场拉回来的，盆栽都在店里养过一周',

@@ -50,3 +50,13 @@ export const categoryGoods = mall<
   { cat_ids: string; cat_id: number; offset: number },
   { list: CategoryGroup[] }
 >('default.cat_goods', { method: 'GET' });
+
+/** How a merchant's store lays out its categories: a number as text. */
+export const shopCategoryStyle = mall<{ mch_id: string }, { setting: { cat_style: string } }>(
+  'mch.cat_style',
+  { method: 'GET' },
+);
+
+export const shopCategories = mall<{ mch_id: string; cat_id: 0 }, { list: Category[] }>('mch.cats_list', {
+  method: 'GET',
+});

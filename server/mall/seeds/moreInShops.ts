@@ -1,0 +1,6 @@
+import { floristMore } from './floristMore';
+import { orchardMore } from './orchardMore';
+import { pantryMore } from './pantryMore';
+
+/** What merchants have besides the goods with which they began. */
+export const moreInShops = [orchardMore, pantryMore, floristMore];

@@ -1,0 +1,54 @@
+import { expect, test, type Page } from '@playwright/test';
+import { open, top } from '../app';
+
+const CAT = 'plugins/mch/cat/cat?mch_id=3';
+const EMPTY = '该分类下无相关内容哦~';
+
+/** The fruit shop, with this layout. */
+const layOut = (page: Page, cat_style: string) =>
+  page.route(/cat_style/, (route) =>
+    route.fulfill({ json: { code: 0, msg: '', data: { setting: { cat_style } } } }),
+  );
+const button = (page: Page, name: string) => top(page).getByRole('button', { name, exact: true });
+const column = (page: Page) => top(page).getByRole('navigation', { name: '商品分类' });
+
+/** What one finds behind "有机蔬菜", or the entry itself where there is no column. */
+const shown: Record<string, string | undefined> = {
+  ...{ 1: '有机蔬菜', 2: '叶菜瓜茄', 3: '有机蔬菜', 4: '叶菜瓜茄', 5: undefined, 6: '青菜', 7: '青菜' },
+};
+
+test('a store lays out its categories as its merchant likes, and each leads to its goods', async ({
+  page,
+}) => {
+  for (const [style, name] of Object.entries(shown)) {
+    await layOut(page, style);
+    await open(page, 'pages/mall-index/mall-index');
+    const answered = page.waitForResponse(/cats_list/);
+    await open(page, CAT);
+    if (!name) {
+      await answered;
+      await expect(top(page).getByText(EMPTY)).toBeHidden();
+      await expect(column(page)).toBeHidden();
+      continue;
+    }
+    if (name !== '有机蔬菜') await column(page).getByRole('button', { name: '有机蔬菜' }).click();
+    await button(page, name).last().click();
+    await expect(top(page).getByRole('article').first()).toContainText('本地小青菜');
+    await expect(top(page).getByText('水果玉米')).toBeHidden();
+  }
+});
+
+test('what does not load says why, and a store without categories says so', async ({ page }) => {
+  await page.route(/cats_list/, (route) => route.fulfill({ json: { code: 1, msg: '稍后再试' } }), {
+    times: 1,
+  });
+  await open(page, CAT);
+  await expect(top(page).getByText('稍后再试')).toBeVisible();
+  await expect(top(page).getByText(EMPTY)).toBeHidden();
+  await button(page, '重新加载').click();
+  await expect(column(page).getByRole('button')).toHaveCount(7);
+
+  await page.route(/cats_list/, (route) => route.fulfill({ json: { code: 0, msg: '', data: { list: [] } } }));
+  await page.reload();
+  await expect(top(page).getByText(EMPTY)).toBeVisible();
+});
