@@ -2,6 +2,8 @@ import { defineConfig, devices } from '@playwright/test';
 
 const { PORT: port = '5273', POINTS_PORT = '5274', BIN_PORT = '5275' } = process.env;
 const timezoneId = 'Asia/Shanghai';
+// What flows expect of a date is what the phone shows.
+process.env.TZ = timezoneId;
 const servers = {
   ...{ PORT: port, POINTS_PORT, BIN_PORT },
   // Pickups have times of day, which mean the same to the app and to its servers.

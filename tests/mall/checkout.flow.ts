@@ -297,6 +297,8 @@ test('what a purchase has given pays in a sale with a prize and a page of its ow
   await tap(page, '确认付款');
   for (const reward of ['100积分', '10元余额红包', '暖冬生鲜券'])
     await expect(top(page).getByRole('region', { name: '恭喜你获得' })).toContainText(reward);
+  // So large a purchase invites to more.
+  await tap(page, '暂不申请');
   await page.goBack();
   await isAt(page, /mall-index/);
 

@@ -17,11 +17,14 @@ test('one tap copies the words and saves the pictures; what fails is not told as
   await top(page).getByRole('button', { name: '今日特惠', exact: true }).click();
   // It stands on the last of the pages that one swipes.
   const entry = top(page).getByRole('button', { name: '分享素材', exact: true });
+  const latest = top(page).getByRole('button', { name: '最新素材' });
   await expect(async () => {
+    // On a busy machine the page may be there before the tap is told as done.
+    if (await latest.isVisible()) return;
     await swipe(page, top(page).getByRole('navigation').first());
     await entry.click({ timeout: 1000 });
   }).toPass();
-  await top(page).getByRole('button', { name: '最新素材' }).click();
+  await latest.click();
 
   await copyAll(page, '双耳搪瓷汤锅');
   const said = page.getByRole('status').filter({ hasText: '文本' });
