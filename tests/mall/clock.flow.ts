@@ -33,19 +33,19 @@ async function findGoods(page: Page, name: string) {
     (await (await page.request.get(`/web/index.php?r=api/${call}`)).json()).data;
   const { list } = await get(`default/goods_list&keyword=${name}&page=1`);
   const { goods } = await get(`goods/detail&id=${list[0].id}`);
-  return { id: list[0].id, kinds: goods.attr.length };
+  return { id: list[0].id, isPlain: goods.attr.length === 1 && !goods.video_url };
 }
 
-/** Some that the hour offers, without a kind to choose. */
+/** Some that the hour offers, without a kind to choose, or a video that opens first. */
 async function findOffered(page: Page) {
   const offered = top(page).getByRole('article').filter({ hasText: '马上抢购' });
   await expect(offered.first()).toBeVisible();
   for (const one of await offered.all()) {
     const name = (await one.locator('button b').first().textContent())!;
-    const { id, kinds } = await findGoods(page, name);
-    if (kinds === 1) return { name, id, offered: offered.filter({ hasText: name }) };
+    const { id, isPlain } = await findGoods(page, name);
+    if (isPlain) return { name, id, offered: offered.filter({ hasText: name }) };
   }
-  throw new Error('All goods of this hour have several kinds');
+  throw new Error('All goods of this hour have several kinds, or a video');
 }
 
 async function pay(page: Page, price: string) {
