@@ -172,6 +172,9 @@ export const addSale = (sale: Sale, name = sale.sign) => void sales.set(name, sa
 export const saleOf = (sign: string): Sale =>
   sales.get(sign) ?? { sign, counts: all, offer: (wanted) => wanted.map(() => undefined) };
 
+/** The sales that bring nobody commission. */
+export const bringingNothing = () => [...sales.keys()].filter((sign) => saleOf(sign).brings === 'nothing');
+
 /** Whether there is a sale of this name. */
 export const isSale = (sign: string) => sales.has(sign);
 

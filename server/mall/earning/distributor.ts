@@ -74,12 +74,18 @@ export const shareSetting = (): ShareSetting => ({
   ],
 });
 
+/** What somebody earns at present on each level below them; nothing where they aren't a distributor. */
+export function shareRates(account: number) {
+  const distributor = distributorOf(account);
+  if (distributor?.status !== shareStatus.distributor || isClosed()) return [];
+  return distributorLevels[distributor.level]!.rates;
+}
+
 /** Whoever stands between them and isn't one earns nothing, and the others keep their places. */
 earnOn('share', ({ account }) =>
   peopleAbove(account).flatMap((above, at) => {
-    const distributor = distributorOf(above);
-    if (distributor?.status !== shareStatus.distributor || isClosed()) return [];
-    return { account: above, rate: distributorLevels[distributor.level]!.rates[at]! };
+    const rate = shareRates(above)[at];
+    return rate ? { account: above, rate } : [];
   }),
 );
 

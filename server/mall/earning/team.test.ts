@@ -3,6 +3,7 @@ import '../orders/order';
 import '../orders/purchase';
 import '../people/user';
 import './distributorLevel';
+import '../plugins/exchange';
 import { agreeToRefund, endRefund } from '../orders/refund';
 import { callOffOrder, finishOrder, handOver } from '../orders/orderSteps';
 import { linesOf } from '../orders/orderRecords';
@@ -17,6 +18,7 @@ import {
   type MallBuyer,
 } from '../../../tests/mallBuyer';
 import { joinAccounts } from '../../base/accounts';
+import { ownServer } from '../../base/answer';
 import { insert, openDatabase, row, run, transaction } from '../../base/database';
 import { timeChange } from '@/resources/base/format';
 import { mallUser } from '@/resources/account/mallUser';
@@ -82,7 +84,7 @@ test('whoever comes by a link stands in the team at once, and what they buy goes
   expect(await tabsOf(sharer)).toEqual([[['已完成', 1, money]], [], [], [['已完成', 1, money]]]);
   expect(await earnings(sharer)).toMatchObject({ money, order_money_un: '0.00', total_money: money });
   expect((await team()).list).toMatchObject([
-    { order_count: 1, share_money: money, goods: [{ id: ours.goods, price: '33.33' }] },
+    { order_count: 2, share_money: money, goods: [{ id: rice.goods }, { id: ours.goods, price: '33.33' }] },
   ]);
 });
 
@@ -105,7 +107,7 @@ test('what goes back is gone from the orders, the team and the sums; a whole ord
 
   expect(await tabsOf(sharer)).toEqual([
     [
-      ['已退款', 0, '0.00'],
+      ['已退款', 1, '0.00'],
       ['已付款', 0, '3.59'],
     ],
     ...[[], [['已付款', 0, '3.59']], []],
@@ -135,6 +137,25 @@ test('a team and its orders are the distributor’s own; who is none any more ex
     [teamMembers, '1 OR 1'],
   ] as const)
     expect(await sharer.askMall(call, { status } as never)).toEqual(expect.any(String));
+});
+
+test('what would bring nothing isn’t waited for, and still counts as bought', async () => {
+  const { sharer, neighbour } = await pair();
+  const card = { ...stock('甜甜下午茶', 68_00), mch: 0 };
+  const payment = await neighbour.order([neighbour.shop(card, 1)], {}, 'exchange');
+  expect(await tabsOf(sharer)).toEqual([[], [], [], []]);
+  await neighbour.pay(payment);
+  expect((await sharer.askMall(teamMembers, { status: 1 })).list).toMatchObject([
+    { order_count: 1, share_money: '0.00', goods: [{ id: card.goods }] },
+  ]);
+
+  await neighbour.order([neighbour.shop(ours, 1)]);
+  const scheme = (condition: string) =>
+    ownServer.request('/local/share', { method: 'POST', body: new URLSearchParams({ condition }) });
+  await scheme('0');
+  expect(await ordersOf(sharer)).toEqual([]);
+  await scheme('2');
+  expect(await ordersOf(sharer)).toMatchObject([{ share_money: '1.99' }]);
 });
 
 test('when two accounts become one, an order that has brought something to both is there once', async () => {

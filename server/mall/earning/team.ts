@@ -1,12 +1,13 @@
 import * as v from 'valibot';
 import { wouldEarn } from './commission';
-import { distributorOf, shareWording } from './distributor';
+import { distributorOf, shareRates, shareWording } from './distributor';
 import { earnedBy } from './ledger';
 import { shopOf } from '../goods/shops';
 import { orderedGoods, type LineRow, type OrderRow } from '../orders/orderRecords';
 import { hasStayed } from '../orders/refundRecords';
 import { peopleBelow } from '../people/referral';
 import { sharedPoster } from '../posters/poster';
+import { bringingNothing } from '../sale';
 import { answer, Refusal } from '../../base/answer';
 import { row, rows, table } from '../../base/database';
 import { paging, whole } from '../../base/shapes';
@@ -63,7 +64,10 @@ interface Found extends OrderRow {
 const brought = `SELECT order_id, is_free, cents, spent FROM ${broughtBy}`;
 const awaited = `SELECT mall_orders.id AS order_id, 0 AS is_free, NULL AS cents, 0 AS spent
   FROM ${peopleBelow} AS below JOIN mall_orders ON mall_orders.account = below.account
-  WHERE is_pay = 0 AND cancel_status <> 1 AND mch = 0`;
+  WHERE is_pay = 0 AND cancel_status <> 1 AND mch = 0 AND EXISTS (
+    SELECT 1 FROM mall_order_lines AS line WHERE order_id = mall_orders.id
+      AND paid * (? ->> (level - 1)) >= 10000 AND line.sign NOT IN (SELECT value FROM json_each(?))
+  )`;
 /** What each tab has. Once all its money has gone back, an order stands among all of them alone. */
 const tabs = [
   `${brought} UNION ALL ${awaited}`,
@@ -82,9 +86,9 @@ answer(
   v.object({ status: whole('没有这类订单', 0, tabs.length - 1), page: paging.page }),
   ({ asked: { status, page }, user: { id } }) => {
     const tab = tabs[status]!;
-    // Whoever isn't a distributor any more has nothing to expect.
-    const earns = distributorOf(id)?.status === 1 ? id : 0;
-    const whose = [[id, earns], [earns], [id], [id]][status]!;
+    // For `awaited`: whose, what they earn on each level, and the sales that bring nothing.
+    const expects = [id, JSON.stringify(shareRates(id)), JSON.stringify(bringingNothing())];
+    const whose = [[id, ...expects], expects, [id], [id]][status]!;
     const { count } = row<{ count: number }>(`SELECT count(*) AS count FROM (${tab})`, ...whose)!;
     const found = rows<Found>(
       `SELECT mall_orders.*, found.*, accounts.name AS buyer, headerimg,
@@ -105,7 +109,10 @@ answer(
       ...{ id: order.id, order_no: order.no, status: statusOf(order), sign: order.sign },
       ...{ avatar: order.headerimg ?? '', nickname: order.buyer },
       share_status: order.level ? teamLevel(order.level, shareWording.words) : '',
-      ...{ is_sale: order.is_free, share_money: centsText(order.cents ?? wouldEarn('share', id, order)) },
+      ...{
+        is_sale: order.cents !== null && !order.spent ? 1 : order.is_free,
+        share_money: centsText(order.cents ?? wouldEarn('share', id, order)),
+      },
       detail: lines
         .filter((line) => line.order_id === order.id)
         .map((line) => {
@@ -123,17 +130,17 @@ answer(
 /** So many lines of each member are looked at for what they have bought last. */
 const LAST = 9;
 
-/** What some people have bought last and kept, of what has brought somebody commission: the newest first, each goods once. */
-function boughtBy(people: number[], account: number) {
+/** For queries of lines as `sold`, with their orders: somebody has bought and kept them, in whichever shop. */
+const bought = `is_pay = 1 AND (cost OR sold.integral) AND ${hasStayed}`;
+
+/** What some people have bought last: the newest first, each goods once. */
+function boughtBy(people: number[]) {
   const lines = rows<LineRow & { buyer: number }>(
     `SELECT line.*, value AS buyer FROM json_each(?) JOIN mall_order_lines AS line ON line.id IN (
        SELECT sold.id FROM mall_orders JOIN mall_order_lines AS sold ON order_id = mall_orders.id
-       WHERE mall_orders.account = value AND ${hasStayed} AND EXISTS (
-         SELECT 1 FROM mall_commissions AS earned
-         WHERE earned.account = ? AND earned_as = 'share' AND earned.order_id = mall_orders.id
-       ) ORDER BY created_at DESC, sold.id DESC LIMIT ${LAST}
+       WHERE mall_orders.account = value AND ${bought} ORDER BY created_at DESC, sold.id DESC LIMIT ${LAST}
      ) ORDER BY line.id`,
-    ...[JSON.stringify(people), account],
+    JSON.stringify(people),
   );
   return (buyer: number) => {
     const theirs = lines.filter((line) => line.buyer === buyer);
@@ -158,18 +165,18 @@ answer(
     const found = rows<
       Record<'id' | 'orders' | 'cents', number> & Record<'name' | 'headerimg' | 'since', string>
     >(
-      `SELECT member.account AS id, accounts.name, headerimg, since, count(earned.id) AS orders, coalesce(sum(cents), 0) AS cents
+      `SELECT member.account AS id, accounts.name, headerimg, since, (
+         SELECT count(DISTINCT order_id) FROM mall_orders JOIN mall_order_lines AS sold ON order_id = mall_orders.id
+         WHERE mall_orders.account = member.account AND ${bought}
+       ) AS orders, (
+         SELECT coalesce(sum(cents), 0) FROM mall_orders JOIN mall_commissions AS earned ON order_id = mall_orders.id
+         WHERE mall_orders.account = member.account AND earned.account = ? AND earned_as = 'share'
+       ) AS cents
        FROM (SELECT * FROM ${peopleBelow} WHERE level = ? ORDER BY since DESC, account DESC LIMIT ? OFFSET ?) AS member
-       JOIN accounts ON accounts.id = member.account LEFT JOIN mall_orders ON mall_orders.account = member.account
-       LEFT JOIN mall_commissions AS earned
-         ON earned.account = ? AND earned_as = 'share' AND earned.order_id = mall_orders.id AND cents
-       GROUP BY member.account ORDER BY since DESC, member.account DESC`,
-      ...[id, status, SIZE, (page - 1) * SIZE, id],
+       JOIN accounts ON accounts.id = member.account ORDER BY since DESC, member.account DESC`,
+      ...[id, id, status, SIZE, (page - 1) * SIZE],
     );
-    const goodsOf = boughtBy(
-      found.map((member) => member.id),
-      id,
-    );
+    const goodsOf = boughtBy(found.map((member) => member.id));
     const list = found.map((member): TeamMember => ({
       ...{ id: member.id, nickname: member.name, avatar: member.headerimg, join_at: member.since },
       ...{ order_count: member.orders, share_money: centsText(member.cents) },

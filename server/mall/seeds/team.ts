@@ -15,23 +15,24 @@ const DAY = 86_400_000;
 const daysAgo = (days: number) => timeChange(Date.now() - days * DAY);
 
 /**
- * Whom the demo resident has brought to the mall, whom these have, and whom those: how many days ago, how often they have
- * bought something since, and about how much that has brought the resident, in yuan.
+ * Whom the demo resident has brought to the mall, whom these have, and whom those: the number of their picture, how many
+ * days ago, how often they have bought something since, and about how much that has brought the resident, in yuan.
  */
 const team = [
-  `橙子妈妈 6 6 128.6, 老周爱下厨 15 11 96.2, 三号楼小陈 24 4 35.8, 许阿姨 32 9 74, 南门修车老吴 46 2 12.5,
-   琳琳 58 3 21.4, 安安 66 0 0, 顾老师 69 4 206, 小满爸爸 73 2 108, 阿宽 78 1 72, 爱跑步的小董 81 3 162,
-   豆豆奶奶 85 4 193, 七楼的猫 88 1 41, 老韩 93 3 179, 小鹿 97 2 98, 陆医生 101 5 267, 晨晨妈 104 5 242,
-   大刘 110 3 137, 苗苗 113 1 66, 吉他手阿飞 118 1 20, 方老师 122 4 189, 汤圆 127 0 0, 九号院老谢 131 4 229,
-   小乔 136 2 123, 阿杰 140 2 81, 卖花的小周 144 3 168, 团团妈 149 4 212, 老顾 153 1 37, 小北 158 3 131,
-   丁师傅 162 4 185, 木棉 167 2 92, 阿青 171 3 144, 石榴 176 0 0, 何阿婆 180 3 156, 晚风 185 2 78`,
-  `江边的风 3 1 9, 圆圆 9 1 7, 老马识途 18 1 21, 一粒米 26 1 8, 夏天 35 1 34, 石头 41 1 19, 卷卷 52 1 12,
-   冬冬妈妈 60 2 42, 胖虎 67 1 24, 小树 75 0 0, 茶茶 83 2 37, 阿布 96 1 11, 老梁 108 1 26, 橘子汽水 119 1 31`,
-  `木木 12 1 3, 潇潇 29 1 6, 一只小羊 44 1 4`,
+  `橙子妈妈 5 6 6 128.6, 老周爱下厨 6 15 11 96.2, 三号楼小陈 4 24 4 35.8, 许阿姨 3 32 9 74, 南门修车老吴 8 46 2 12.5, 琳琳 1 58 3 21.4,
+   安安 7 66 0 0, 顾老师 1 69 4 206, 小满爸爸 2 73 2 108, 阿宽 2 78 1 72, 爱跑步的小董 4 81 3 162, 豆豆奶奶 3 85 4 193,
+   七楼的猫 7 88 1 41, 老韩 6 93 3 179, 小鹿 7 97 2 98, 陆医生 8 101 5 267, 晨晨妈 5 104 5 242, 大刘 8 110 3 137, 苗苗 7 113 1 66,
+   吉他手阿飞 8 118 1 20, 方老师 1 122 4 189, 汤圆 7 127 0 0, 九号院老谢 6 131 4 229, 小乔 1 136 2 123, 阿杰 2 140 2 81,
+   卖花的小周 5 144 3 168, 团团妈 1 149 4 212, 老顾 6 153 1 37, 小北 4 158 3 131, 丁师傅 8 162 4 185, 木棉 5 167 2 92,
+   阿青 1 171 3 144, 石榴 7 176 0 0, 何阿婆 3 180 3 156, 晚风 5 185 2 78`,
+  `江边的风 2 3 1 9, 圆圆 7 9 1 7, 老马识途 6 18 1 21, 一粒米 1 26 1 8, 夏天 4 35 1 34, 石头 8 41 1 19, 卷卷 5 52 1 12,
+   冬冬妈妈 1 60 2 42, 胖虎 4 67 1 24, 小树 4 75 0 0, 茶茶 7 83 2 37, 阿布 2 96 1 11, 老梁 6 108 1 26, 橘子汽水 5 119 1 31`,
+  `木木 4 12 1 3, 潇潇 1 29 1 6, 一只小羊 7 44 1 4`,
 ].map((level) =>
-  level.split(/,\s+/).map((told) => {
-    const [name, since, orders, brings] = told.split(' ') as [string, string, string, string];
-    return { name, since: Number(since), orders: Number(orders), cents: Math.round(Number(brings) * 100) };
+  level.split(/,\s+/).map((person) => {
+    const [name = '', face, ...told] = person.split(' ');
+    const [since = 0, orders = 0, brings = 0] = told.map(Number);
+    return { name, headerimg: `/images/avatars/${face}.png`, since, orders, cents: Math.round(brings * 100) };
   }),
 );
 
@@ -105,8 +106,7 @@ table('', () => {
   const purchases: Purchase[] = [];
   let above = [resident.id];
   for (const [level, people] of team.entries())
-    above = people.map(({ name, since, orders, cents }, at) => {
-      const headerimg = `/images/avatars/${((at * 3 + level) % 8) + 1}.png`;
+    above = people.map(({ name, headerimg, since, orders, cents }, at) => {
       const id = insert('accounts', { name, headerimg, registered: daysAgo(since) });
       insert('mall_referrals', { account: id, referrer: above[at % above.length]!, since: daysAgo(since) });
       const buyer = row<AccountRow>('SELECT * FROM accounts WHERE id = ?', id)!;
