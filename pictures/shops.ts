@@ -101,6 +101,7 @@ const drawings: Record<string, Drawing> = {
   ),
   'to-goods': cutout('shopping-cart', 56),
   'to-kinds': cutout('beans', 56),
+  'to-posts': cutout('loudspeaker', 56),
   'to-store': cutout('round-pushpin', 56),
 };
 

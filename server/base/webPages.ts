@@ -2,10 +2,12 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { ownServer } from './answer';
 
-const read = (name: string) => readFileSync(join(import.meta.dirname, 'documents', `${name}.html`), 'utf8');
+export const readDocument = (name: string) =>
+  readFileSync(join(import.meta.dirname, 'documents', `${name}.html`), 'utf8');
 
 /** A text as a web page of its own. */
-export const webPage = (text: string) => read('page').replace('<main></main>', () => `<main>${text}</main>`);
+export const webPage = (text: string) =>
+  readDocument('page').replace('<main></main>', () => `<main>${text}</main>`);
 
 // What stands for the pages of others is never a part of the app, not even outside of its frame.
 ownServer.use('/service/*', async (c, next) => {
@@ -13,13 +15,13 @@ ownServer.use('/service/*', async (c, next) => {
   c.header('Content-Security-Policy', 'sandbox allow-scripts allow-forms allow-popups');
 });
 
-/** The agreements, and what stands for the pages of others: chat, government services and storefront. */
+/** The agreements, and what stands for the pages of others: government services and storefront. */
 const pages = {
   '/images/protocol.html': 'protocol',
   '/images/mobileProtocol.html': 'mobileProtocol',
-  '/service/chat': 'chat',
   '/service/government': 'government',
   '/plugins/mobile/h5/mall/3/': 'shop',
 };
 
-for (const [path, name] of Object.entries(pages)) ownServer.get(path, (c) => c.html(webPage(read(name))));
+for (const [path, name] of Object.entries(pages))
+  ownServer.get(path, (c) => c.html(webPage(readDocument(name))));

@@ -327,6 +327,15 @@ export async function replacePage(route: string, values?: Values, luggage: Lugga
   });
 }
 
+/** Opens a page in place of another, and of all that stands over that. */
+export const replaceFrom = ({ depth }: Page, route: string, values?: Values) =>
+  inTurn(async () => {
+    const address = toAddress(route, values);
+    await screenOf(parseRoute(address).route);
+    await step(depth - depthNow());
+    return enter(address, {}, 'replace', depth);
+  });
+
 /** Closes every page and opens this one; a tab comes back as it was left. */
 export function relaunch(route: string, values?: Values) {
   return inTurn(async () => {

@@ -3,8 +3,8 @@ import { open, openAs, register, toast, top } from '../app';
 import type { CartLine, CartShop } from '@/resources/mall/cart';
 
 const CART = 'pages/cart/cart';
-const [OURS, GRAIN, FLOWERS] = ['邻里商城', '邻里粮油', '江畔花坊'];
-const [chilli, rice, tulips] = ['三楼陈姨的剁椒酱', '当季新米', '郁金香'];
+const [OURS, GRAIN, FRUIT] = ['邻里商城', '邻里粮油', '橙子家果铺'];
+const [chilli, rice, pears] = ['三楼陈姨的剁椒酱', '当季新米', '雪花香梨'];
 /** None but the first two can be had in the same way: picked up, brought by a rider. */
 const [honey, eggs, chair] = ['枣花蜂蜜', '散养鸡蛋', '榉木餐椅'];
 
@@ -56,15 +56,27 @@ async function openCart(page: Page, ...goods: string[]) {
   return { ...person, phone };
 }
 
+/** The fruit shop is closed, for this phone alone. */
+const closeFruit = (page: Page) =>
+  page.route(/cart(%2F|\/)list/, async (asked) => {
+    const response = await asked.fetch();
+    const json = await response.json();
+    const shop = (json.data.list as CartShop[]).find(({ name }) => name === FRUIT);
+    if (shop) shop.is_open = 2;
+    for (const line of shop?.goods_list ?? []) line.invalid = `${FRUIT}已打烊，暂时不能购买`;
+    await asked.fulfill({ response, json });
+  });
+
 test('ticks by line, shop and all; they outlast a renewal and leave out what can not be bought', async ({
   page,
 }) => {
-  const { put } = await openCart(page, chilli, honey, rice, tulips);
+  await closeFruit(page);
+  const { put } = await openCart(page, chilli, honey, rice, pears);
   await expect(badge(page)).toHaveText('4');
   await expect(button(page, '去结算')).toBeDisabled();
-  await expect(line(page, tulips)).toContainText('打烊');
-  await expect(tick(page, tulips)).toBeDisabled();
-  await expect(wholeShop(page, FLOWERS)).toBeDisabled();
+  await expect(line(page, pears)).toContainText('打烊');
+  await expect(tick(page, pears)).toBeDisabled();
+  await expect(wholeShop(page, FRUIT)).toBeDisabled();
 
   await tick(page, chilli).click();
   await sum(page, '18.80');
@@ -152,11 +164,12 @@ test('another kind takes the place of the one in the cart, and keeps its tick', 
 });
 
 test('what is ticked can be deleted, also what nobody can buy', async ({ page }) => {
-  const { counts } = await openCart(page, chilli, tulips);
+  await closeFruit(page);
+  const { counts } = await openCart(page, chilli, pears);
   await button(page, '编辑').click();
   await expect(button(page, '删除')).toBeDisabled();
   const question = page.getByRole('alertdialog', { name: '是否删除商品' });
-  await tick(page, tulips).click();
+  await tick(page, pears).click();
   await button(page, '删除').click();
   await question.getByRole('button', { name: '确定' }).click();
   await toast(page, '删除成功');

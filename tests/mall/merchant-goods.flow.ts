@@ -73,16 +73,19 @@ test('an older link leads to the goods with their store; it closes meanwhile, an
   await page.goBack();
   await expect(picker).toBeHidden();
 
-  // The mall has closed it.
-  status = { code: 1, msg: '橙子家果铺已关闭' };
-  await button(page, '立即购买').click();
-  await toast(page, '橙子家果铺已关闭');
-  await expect(picker).toBeHidden();
-
   const shop = { mch_id: FRUIT, name: '橙子家果铺', is_open: 2, auto_open_text: '明天07:00开始营业' };
   status = { code: 0, data: [{ ...shop, mch_id: 0, name: '商城', is_open: 1 }, shop] };
   await button(page, '立即购买').click();
   await expect(top(page).getByText('明天07:00开始营业')).toBeVisible();
+  await expect(button(page, '立即购买')).toBeHidden();
+  await expect(picker).toBeHidden();
+
+  // It opens again while somebody waits; then the mall closes it.
+  status = undefined;
+  await expect(button(page, '立即购买')).toBeVisible();
+  status = { code: 1, msg: '橙子家果铺已关闭' };
+  await button(page, '立即购买').click();
+  await toast(page, '橙子家果铺已关闭');
   await expect(button(page, '立即购买')).toBeHidden();
   await expect(picker).toBeHidden();
 

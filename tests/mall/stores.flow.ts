@@ -87,3 +87,33 @@ test('who can’t be let in hears why, and is led back', async ({ page }) => {
   await expect(button(page, '全部商品')).toBeVisible();
   await expect(bar(page)).toBeHidden();
 });
+
+test('one step back leaves a store, wherever in it one has been; closed meanwhile, it lets nobody stay', async ({
+  page,
+}) => {
+  const entry = (name: string) => bar(page).getByRole('button', { name }).click();
+  await openAs(page, people.resident, MALL);
+  await button(page, '橙子家果铺：进店逛逛').click();
+  await entry('动态');
+  await top(page).getByText('三招挑出甜草莓').click();
+  await button(page, '进店逛逛').click();
+  await route(page, SHOP);
+  await entry('分类');
+  await button(page, '蜜橘').click();
+  await route(page, 'pages/goods/list');
+  await entry('首页');
+  await route(page, SHOP);
+  await page.goBack();
+  await route(page, MALL);
+
+  await button(page, '橙子家果铺：进店逛逛').click();
+  await route(page, SHOP);
+  await button(page, /^高山脐橙/).click();
+  await route(page, 'plugins/mch/goods/goods');
+  await page.route(/index%2Fstatus/, (asked) =>
+    asked.fulfill({ json: { code: 1, msg: '橙子家果铺已关闭' } }),
+  );
+  await page.goBack();
+  await page.getByRole('alertdialog', { name: '提示' }).getByRole('button').click();
+  await route(page, MALL);
+});

@@ -18,7 +18,7 @@ import {
   merchantGoodsDetail,
   type MerchantInFull,
 } from '@/resources/mall/merchant';
-import { postersIn } from '@/resources/mall/poster';
+import { codeMeaning, postersIn } from '@/resources/mall/poster';
 
 beforeAll(() => {
   openDatabase();
@@ -55,6 +55,8 @@ test('goods are had from their own shop alone, and from none that is gone', asyn
   const [page, poster] = await Promise.all(asked(FRUIT));
   expect(page.detail).toMatchObject({ id: goods_id, mch_id: FRUIT });
   expect(poster.info).toMatchObject({ goods_name: pears!.name, price: '¥22.00' });
+  const token = new URL(poster.info.qrcode_url).searchParams.get('scene')!;
+  expect((await me.askMall(codeMeaning, { token })).detail.data).toMatchObject({ user_id: me.id });
   expect(await Promise.all(asked(RICE))).toEqual(['商品不存在', '商品不存在']);
   const kind = stock('雪花香梨', 22_00);
   expect(await me.preview([me.shop({ ...kind, mch: RICE }, 1)], {}, 'mch')).toBe('商品不存在');

@@ -87,7 +87,7 @@ answerAll(merchantAbout, v.object({ mch_id: id() }), ({ asked, user }) => {
 // What merchants sell is ordered like everything else, and shared with its own page.
 sell('mch', '');
 drawPosters('mch', {
-  ...{ sign: '', key: 'mch_id' },
+  ...{ sign: '', key: 'mch_id', named: true },
   find(mch, goods) {
     checkGoods(goods, mch);
     return {};

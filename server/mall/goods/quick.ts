@@ -1,6 +1,7 @@
 import * as v from 'valibot';
 import { changeCart, kindsInCart, piecesOf, sum } from '../orders/cart';
 import { findGoods, goodsToPick } from './goods';
+import { shops } from './shops';
 import { categoriesOwnedBy, standIn } from './shelves';
 import { isPartner } from '../people/member';
 import type { AccountRow } from '../../base/accounts';
@@ -9,10 +10,12 @@ import { transaction } from '../../base/database';
 import { id, list, paging, whole } from '../../base/shapes';
 import { quickCart, quickGoods, quickIndex, type QuickGoods } from '@/resources/mall/quick';
 
-/** The goods of a category that somebody's cart takes. */
-const takenOf = (category: number, user?: AccountRow) =>
-  `onShelf = 1 AND type = 'goods' AND negotiable = 0 AND ${standIn(category)}
-   ${isPartner(user) ? 'AND subsidised = 0' : ''}`;
+/** The goods of a category that somebody's cart takes now. */
+function takenOf(category: number, user?: AccountRow) {
+  const open = shops().flatMap(({ mch_id, is_open }) => (is_open === 1 ? mch_id : []));
+  return `onShelf = 1 AND type = 'goods' AND negotiable = 0 AND mch IN (${open.join()}) AND ${standIn(category)}
+    ${isPartner(user) ? 'AND subsidised = 0' : ''}`;
+}
 
 answerAll(quickIndex, ({ user }) => ({
   count: user ? piecesOf(user.id) : 0,

@@ -80,8 +80,14 @@ export function storesWith(goods: Pick<GoodsRow, 'id' | 'mch'>[], from?: Positio
   );
 }
 
+/** Where somebody's order is handed over. What was paid at a shop is had there also once the mall has closed it. */
+export function storeOf(id: number | null) {
+  const store = row<StoreRow>('SELECT * FROM mall_stores WHERE id = ?', id);
+  return store && shown(store);
+}
+
 answerAll(storeDetail, v.object({ id: id() }), ({ asked }) => {
-  const store = row<StoreRow>('SELECT * FROM mall_stores WHERE id = ?', asked.id);
-  if (!store) throw new Refusal('门店不存在', 404);
-  return { list: shown(store) };
+  const list = storeOf(asked.id);
+  if (!list) throw new Refusal('门店不存在', 404);
+  return { list };
 });

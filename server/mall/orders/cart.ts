@@ -72,7 +72,10 @@ export const sum = (kinds: Map<number, number>) => [...kinds.values()].reduce((a
 /** Refuses more pieces of a kind than this person can have, beside those of other kinds that lie there. */
 function checkPieces(user: AccountRow, line: Omit<CartRow, 'id'>, others: number) {
   const { goods: id, attr: kind, num, sign, own } = line;
-  const goods = goodsToPick(goodsOf(id), user, { sign, own: JSON.parse(own) });
+  const found = goodsOf(id);
+  const closed = whyClosed(shopOf(found.mch));
+  if (closed) throw new Refusal(closed);
+  const goods = goodsToPick(found, user, { sign, own: JSON.parse(own) });
   const attr = goods.attr.find(({ id }) => id === kind);
   if (!attr) throw new Refusal('请先选规格');
   // A line stays within its stock; what one person may have counts over all kinds.
@@ -171,10 +174,10 @@ answerAll(cartList, ({ user }) => {
   const lines = user ? shown(user, linesIn(user.id)) : [];
   return {
     list: [...new Set(lines.map(({ mch }) => mch))].map((mch): CartShop => {
-      const { mch_id, name, is_open } = shopOf(mch);
+      const { mch_id, name, is_open, shut } = shopOf(mch);
       const own = lines.flatMap(({ mch, ...line }) => (mch === mch_id ? line : []));
       const goods_list = [...own.filter(({ invalid }) => !invalid), ...own.filter(({ invalid }) => invalid)];
-      return { mch_id, name, is_open, goods_list };
+      return { mch_id, name, is_open, shut, goods_list };
     }),
   };
 });

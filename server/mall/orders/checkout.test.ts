@@ -16,7 +16,16 @@ import { findOrder, linesOf } from './orderRecords';
 import { join } from '../plugins';
 import { all } from '../sale';
 import { sleep } from '../../../tests/buyer';
-import { fillShelves, left, newBuyer, ours, rice, stock, type MallBuyer } from '../../../tests/mallBuyer';
+import {
+  fillShelves,
+  left,
+  newBuyer,
+  ours,
+  rice,
+  stock,
+  type Kind,
+  type MallBuyer,
+} from '../../../tests/mallBuyer';
 import { insert, openDatabase, row, run } from '../../base/database';
 import { communities } from '../../town/places';
 import { positionOf } from '../../town/town';
@@ -444,8 +453,14 @@ test('what one person may have counts over their orders, and purchases are told 
 
 test('a cart keeps what can’t be bought any more, and says why', async () => {
   const flowers = stock('今日花束', 88_00);
-  for (const { id, goods } of [flowers, ours, rice])
-    await me.askMall(addToMallCart, { goods_id: goods, attr: id, num: 2 });
+  const add = ({ id, goods }: Kind) => me.askMall(addToMallCart, { goods_id: goods, attr: id, num: 2 });
+  expect(await add(flowers)).toBe('江畔花坊已打烊，暂时不能购买');
+  const { opening } = row<{ opening: string }>('SELECT opening FROM mall_shops WHERE id = ?', flowers.mch)!;
+  const setOpening = (said: string) =>
+    run('UPDATE mall_shops SET opening = ? WHERE id = ?', said, flowers.mch);
+  setOpening(JSON.stringify({ hours: [], closed_until: '' }));
+  for (const kind of [flowers, ours, rice]) await add(kind);
+  setOpening(opening);
   run('UPDATE mall_attrs SET stock = 0 WHERE id = ?', rice.id);
   const said = async () =>
     (await me.cart()).map(({ name, goods_list }) => [

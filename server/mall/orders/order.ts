@@ -12,7 +12,7 @@ import { linesIn, parcelsIn, type ParcelRow } from './parcel';
 import { canApply, causes, refundOf, shownRefund, stateOf } from './refund';
 import type { RefundRow } from './refundRecords';
 import { shopOf, wayName } from '../goods/shops';
-import { storesNear } from '../goods/store';
+import { storeOf } from '../goods/store';
 import type { AccountRow } from '../../base/accounts';
 import { answer, ownServer, Refusal } from '../../base/answer';
 import { row, rows, run, table, transaction } from '../../base/database';
@@ -89,7 +89,6 @@ export function shown(order: OrderRow): OrderInFull {
   // Codes can be bought along with what is sent.
   const { goods_type: type } = detail.find(({ goods_type }) => goods_type !== 'ecard') ?? detail[0]!;
   const isBooked = type === 'form-goods';
-  const store = order.store === null ? undefined : storesNear().find((one) => one.id === order.store);
   const [rider] = detailExpress;
   return {
     ...{ id, order_no: order.no, created_at: order.created_at, status: order.status },
@@ -119,7 +118,7 @@ export function shown(order: OrderRow): OrderInFull {
       0,
       Math.ceil((timeOf(order.created_at) + settings.orderClose - Date.now()) / 1000),
     ),
-    ...{ name: order.name, mobile: order.mobile, address: order.address, store },
+    ...{ name: order.name, mobile: order.mobile, address: order.address, store: storeOf(order.store) },
     ...{ city_name: rider?.city_name ?? '', city_mobile: rider?.city_mobile ?? '' },
     delivery_config: { explain: '' },
     ...{ remark: order.remark, platform: shopOf(mch).name, btn_name: '查看填写的信息' },

@@ -104,9 +104,10 @@ beforePaid(KIND, (payment) => {
   const orders = ordersOf(payment);
   for (const order of orders) {
     if (isAccepted(order)) continue;
+    const { shut, name } = shopOf(order.mch);
     const reason = salesOf(order.id)
       .map((sale) => sale.whyNotPay?.(order))
-      .concat(shopOf(order.mch).shut ? '店铺已关闭，请取消订单' : undefined)
+      .concat(shut ? `${name}已关闭，请取消这家店的订单` : undefined)
       .find(Boolean);
     // There the person also finds how to go on.
     if (reason) throw new Refusal(reason, 400, resultPage(payment.id, orders));

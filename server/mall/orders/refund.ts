@@ -16,7 +16,7 @@ import { deliveriesOf } from './delivery';
 import { addParcel, companies, parcelsIn, receiveParcels, waybill } from './parcel';
 import { returnableOf, type RefundRow } from './refundRecords';
 import { returnAddressOf, shopOf } from '../goods/shops';
-import { storesNear } from '../goods/store';
+import { storeOf } from '../goods/store';
 import type { AccountRow } from '../../base/accounts';
 import { answer, Refusal } from '../../base/answer';
 import { insert, row, run, transaction } from '../../base/database';
@@ -86,7 +86,7 @@ function howItGoesBack({ order_id }: RefundRow) {
   const { send_type, store } = findOrder(order_id)!;
   if (send_type === 'express') return '商家收到商品后会尽快处理';
   if (send_type === 'city') return '骑手会联系您上门取回商品';
-  return `请把商品带回${storesNear().find(({ id }) => id === store)?.name ?? '门店'}`;
+  return `请把商品带回${storeOf(store)?.name ?? '门店'}`;
 }
 
 /** How an application stands, and what comes next. */

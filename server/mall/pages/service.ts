@@ -1,9 +1,29 @@
 import * as v from 'valibot';
-import { answerAll } from '../../base/answer';
+import { shopOf } from '../goods/shops';
+import { shopChats } from '../seeds/shopChats';
+import { answerAll, ownServer } from '../../base/answer';
+import { plain } from '../../base/markup';
 import { id } from '../../base/shapes';
+import { readDocument, webPage } from '../../base/webPages';
 import { customerService } from '@/resources/mall/service';
 
 /** Each shop has a chat of its own. */
 answerAll(customerService, v.object({ id: id() }), ({ asked }) => ({
   url: `/service/chat?groupid=${asked.id}`,
 }));
+
+/** That of a shop; nothing for those that leave it to the app's own service. */
+function chatOf(shop: number) {
+  const chat = shopChats[shop];
+  if (!chat) return undefined;
+  const questions = chat.questions.map(
+    ([asked, told], at) =>
+      `<details${at ? '' : ' open'}><summary>${plain(asked)}</summary><p>${plain(told)}</p></details>`,
+  );
+  return `<h1>${plain(shopOf(shop).name)}</h1><p class="date">${chat.hours}</p>
+    <p class="said">${plain(chat.greeting)}</p>${questions.join('')}`;
+}
+
+ownServer.get('/service/chat', (c) =>
+  c.html(webPage(chatOf(Number(c.req.query('groupid'))) ?? readDocument('chat'))),
+);

@@ -1,10 +1,11 @@
 import { beforeAll, expect, test } from 'vitest';
-import './shopPost';
+import '../seeds/shopGoods';
 import '../../base/payments';
 import '../../storefront/goods';
 import { askMall, person } from '../../../tests/person';
 import { joinAccounts } from '../../base/accounts';
 import { openDatabase, row, run } from '../../base/database';
+import { shopPosts as seeds } from '../seeds/shopPosts';
 import { codeMeaning, type Poster } from '@/resources/mall/poster';
 import {
   postPoster,
@@ -36,6 +37,17 @@ test('posts come newest first, a page at a time, by word and tag together', asyn
   expect(new Set(tagged.map(({ tag }) => tag.name))).toEqual(new Set([list[0].name]));
   const both = await found({ tag_id: list[0].id, keyword: ' 车厘子 ' });
   expect(both.map(({ title }) => title)).toEqual([expect.stringContaining('车厘子')]);
+});
+
+test('all goods that a post is about stand under it', async () => {
+  for (const [shop, { posts }] of Object.entries(seeds)) {
+    const shown = await found({ mch_id: Number(shop), size: 100 });
+    for (const { title, goods = [] } of posts) {
+      const names = shown.find((post) => post.title === title)!.goods_list.map(({ name }) => name);
+      const missing = goods.filter((word) => !names.some((name) => name.includes(word)));
+      expect(missing, title).toEqual([]);
+    }
+  }
 });
 
 test('a store has its own posts, tags and goods alone', async () => {

@@ -48,27 +48,29 @@ table(
     post INTEGER NOT NULL REFERENCES mall_shop_posts, account INTEGER NOT NULL REFERENCES accounts,
     PRIMARY KEY (post, account)
   );`,
-  () => {
-    for (const [shop, { tags, posts }] of Object.entries(seeds)) {
-      const mch = Number(shop);
-      const tagIds = new Map(
-        Object.entries(tags).map(([name, colour]) => [name, insert('mall_shop_tags', { mch, name, colour })]),
-      );
-      for (const { tag, pictures: files, goods, text, more = [], ...post } of posts.toReversed()) {
-        const [name, count] = files ?? ['', 0];
-        const pictures = Array.from(
-          { length: count },
-          (_, at) => `/images/mall/shop-posts/${name}-${at + 1}.png`,
-        );
-        insert('mall_shop_posts', {
-          ...{ ...post, mch, tag: tagIds.get(tag)!, pictures: JSON.stringify(pictures) },
-          goods: JSON.stringify(goodsNamed(goods, mch)),
-          body: JSON.stringify([...bodyOf(text, pictures, mch), ...more]),
-        });
-      }
-    }
-  },
 );
+
+/** What the stores have told so far; the goods that it is about have to be there. */
+export function seedPosts() {
+  for (const [shop, { tags, posts }] of Object.entries(seeds)) {
+    const mch = Number(shop);
+    const tagIds = new Map(
+      Object.entries(tags).map(([name, colour]) => [name, insert('mall_shop_tags', { mch, name, colour })]),
+    );
+    for (const { tag, pictures: files, goods, text, more = [], ...post } of posts.toReversed()) {
+      const [name, count] = files ?? ['', 0];
+      const pictures = Array.from(
+        { length: count },
+        (_, at) => `/images/mall/shop-posts/${name}-${at + 1}.png`,
+      );
+      insert('mall_shop_posts', {
+        ...{ ...post, mch, tag: tagIds.get(tag)!, pictures: JSON.stringify(pictures) },
+        goods: JSON.stringify(goodsNamed(goods, mch)),
+        body: JSON.stringify([...bodyOf(text, pictures, mch), ...more]),
+      });
+    }
+  }
+}
 
 /** Posts by a condition of ours, which may name an order and a limit; what comes from outside stands in `values`. */
 const findPosts = (where: string, ...values: (string | number)[]) =>

@@ -2,6 +2,7 @@ import { beforeAll, expect, test } from 'vitest';
 import '../goods/search';
 import '../orders/cart';
 import '../orders/checkout';
+import '../orders/order';
 import './config';
 import './storePage';
 import './template';
@@ -83,6 +84,8 @@ test('what the mall closes is gone, sells nothing, and is back as it was when it
   await me.askMall(addToMallCart, { goods_id: kind.goods, attr: kind.id, num: 1 });
   await me.askMall(followStore, { mch_id: FRUIT });
   const unpaid = await me.order(entry);
+  await me.pay(await me.order([me.shop(kind, 1, { send_type: 'offline' })]));
+  const pickup = me.last();
 
   const home = async (): Promise<DiyPage> => (await me.askMall(pageTemplate, { page_id: 0 })).home_pages;
   const seen = async () => ({
@@ -104,9 +107,10 @@ test('what the mall closes is gone, sells nothing, and is back as it was when it
   for (const call of [storePage, storeBar]) expect(await me.askMall(call, { mch_id: FRUIT })).toBe(closed);
   expect(await me.askMall(mallStatus, { mch_id_list: [FRUIT] })).toBe(closed);
   expect([await me.preview(entry), await me.submit(entry)]).toEqual(Array(2).fill(`${closed}，不能购买`));
-  expect(await me.pay(unpaid)).toBe('店铺已关闭，请取消订单');
+  expect(await me.pay(unpaid)).toBe(`${closed}，请取消这家店的订单`);
 
   // What was paid there is the mall's to see to.
+  expect((await me.detail(pickup)).store).toMatchObject({ name: expect.stringContaining('橙子家') });
   const owner = accountByPhone(demo.merchant)!;
   expect([worksFor(owner, FRUIT), returnAddressOf(FRUIT).refund_name]).toEqual([false, '邻里商城售后']);
 
@@ -114,5 +118,5 @@ test('what the mall closes is gone, sells nothing, and is back as it was when it
   expect([worksFor(owner, FRUIT), returnAddressOf(FRUIT).refund_name]).toEqual([true, '橙子家果铺售后']);
   expect(await seen()).toEqual(open);
   await me.pay(unpaid);
-  expect(row('SELECT is_pay FROM mall_orders WHERE id = ?', me.last())).toEqual({ is_pay: 1 });
+  expect(row('SELECT min(is_pay) AS paid FROM mall_orders WHERE account = ?', me.id)).toEqual({ paid: 1 });
 });

@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 import { deliveryAfter, deliveryDays, firstDelivery, today, type Rhythm } from './weeklyDays';
 import { worksFor } from '../goods/shops';
-import { storesNear } from '../goods/store';
+import { storeOf } from '../goods/store';
 import { deliveriesOf, nextDelivery, putBack, putOff, type DeliveryRow } from '../orders/delivery';
 import { sendNext } from '../orders/office';
 import { onOrder, tell } from '../orders/orderEvents';
@@ -55,12 +55,11 @@ const delayOf = (delivery: DeliveryRow) =>
 function expressOf(order: OrderRow, { id, is_send, received_at }: DeliveryRow): PeriodExpress | undefined {
   const nothing = { customer_name: '', clerk_name: '', store_name: '', clerk_mark: '' };
   if (order.send_type === 'offline') {
-    const store = storesNear().find((one) => one.id === order.store);
     return is_send
       ? {
           ...{ ...nothing, id, send_type: 1, express: '', express_no: '', created_at: received_at },
           ...{ express_content: '', merchant_remark: '' },
-          ...{ clerk_name: '门店店员', store_name: store?.name ?? '' },
+          ...{ clerk_name: '门店店员', store_name: storeOf(order.store)?.name ?? '' },
         }
       : undefined;
   }

@@ -80,7 +80,7 @@ export const shopPosts: Record<number, StoreSeed> = {
       },
       {
         ...{ title: '风信子只长叶子不开花，多半是太暖和', tag: '养花急诊', readers: 534 },
-        ...{ pictures: ['hyacinth', 3], goods: ['风信子', '郁金香'] },
+        ...{ pictures: ['hyacinth', 3], goods: ['郁金香', '陶土花瓶'] },
         abstract: '搬到阳台去冻两周，花苞就出来了。水只碰到根，别泡着球。',
         text: `这个月第六位来问的邻居，干脆写一篇。
           [1]

@@ -88,10 +88,11 @@ export const storePages: Record<number, StorePage | undefined> = {
       {
         id: 'nav',
         data: {
-          columns: 3,
+          columns: 4,
           navs: [
             ['全部商品', 'to-goods', pageOf(GRAIN, 'goods')] as const,
             ['按种类找', 'to-kinds', pageOf(GRAIN, 'categories')] as const,
+            ['店家动态', 'to-posts', pageOf(GRAIN, 'posts')] as const,
             ['店在哪里', 'to-store', `/plugins/mch/summary/summary?mch_id=${GRAIN}`] as const,
           ].map(([name, icon, link_url]) => ({
             ...{ name, icon_url: picture(icon), link_url, open_type: 'navigate' },
@@ -108,7 +109,7 @@ export const storePages: Record<number, StorePage | undefined> = {
   [FLOWERS]: {
     bar: {
       bottom_background_color: '#1f4d3a',
-      navs: entries('home', 'goods', 'categories', 'about'),
+      navs: entries('home', 'goods', 'categories', 'posts', 'about'),
     },
     parts: ({ best }) => [
       {

@@ -1,7 +1,8 @@
 import { computed, watch } from 'vue';
+import { hearing } from './followButton/follow';
 import { useData } from '@/core/data';
 import { confirm } from '@/core/dialogs';
-import { closePage, replacePage, usePage } from '@/core/pages';
+import { closePage, openPage, replaceFrom, replacePage, stack, usePage, type Page } from '@/core/pages';
 import { ask } from '@/core/request';
 import { openChat } from '@/links/jump';
 import { phone } from '@/phone';
@@ -11,17 +12,34 @@ import { store } from '@/store';
 /** The page of a merchant's store. */
 export const STORE = 'plugins/mch/shop/shop';
 
+/** The pages with a store's bar. */
+export const withBar = new WeakSet<Page>();
+
+/** Where somebody has come into the store that they are in: the lowest of its pages that lie right below, or this one. */
+export function entranceOf(mch_id: number | string) {
+  const below = stack.pages
+    .filter(({ depth }) => depth <= stack.top!.depth)
+    .sort((one, other) => other.depth - one.depth);
+  const end = below.findIndex(({ query }) => Number(query.mch_id) !== Number(mch_id));
+  return below.slice(0, end < 0 ? undefined : end).findLast((page) => withBar.has(page));
+}
+
+/** Opens a page of a store. Whoever is in there already finds it at the entrance: one step back leaves the store. */
+export function enterStore(mch_id: number | string, url = STORE, open = openPage) {
+  const entrance = entranceOf(mch_id);
+  return entrance ? replaceFrom(entrance, url, { mch_id }) : open(url, { mch_id });
+}
+
 /** A merchant's store, for a page that tells of it. Nobody waits for the phone's position: the distance joins later. */
 export function useMerchant(id: string) {
   const { userLocal } = store;
   const page = usePage();
   const merchant = useData(() => {
     const { hasLocal, latitude, longitude } = userLocal;
-    return ask(merchantDetail, {
-      id,
-      latitude: hasLocal ? latitude : 0,
-      longitude: hasLocal ? longitude : 0,
-    });
+    const from = { latitude: hasLocal ? latitude : 0, longitude: hasLocal ? longitude : 0 };
+    return hearing(ask(merchantDetail, { id, ...from }), ({ detail }) => [
+      [detail.id, detail.is_favorite === 1],
+    ]);
   });
   void userLocal.findLocal();
   watch(() => userLocal.hasLocal && userLocal.latitude, merchant.reload);
@@ -39,7 +57,7 @@ export function useMerchant(id: string) {
 /** What can be done with a store, wherever a page shows it. */
 export function useMerchantWays(of: () => MerchantInFull | undefined) {
   const record = () => of()!.detail;
-  const openStore = () => replacePage(STORE, { mch_id: record().id });
+  const openStore = () => enterStore(record().id, STORE, replacePage);
   const openMap = () => phone.openMap(record().store);
   const call = () => phone.call(record().mobile);
   /** How this merchant is asked; nothing where nobody answers. */

@@ -47,6 +47,8 @@ export interface CartShop {
   name: string;
   /** 2: closed. */
   is_open: number;
+  /** 1: by the mall, and not just for now. */
+  shut?: 0 | 1;
   goods_list: CartLine[];
 }
 
