@@ -27,6 +27,7 @@ table(
     id INTEGER PRIMARY KEY AUTOINCREMENT, name TEXT NOT NULL, phone TEXT UNIQUE, password TEXT, headerimg TEXT,
     userpower INTEGER NOT NULL DEFAULT 0, registered TEXT NOT NULL DEFAULT (datetime('now', 'localtime'))
   );
+  CREATE TABLE joined_accounts (gone INTEGER PRIMARY KEY, account INTEGER NOT NULL REFERENCES accounts);
   CREATE TABLE sessions (
     token TEXT PRIMARY KEY, account INTEGER NOT NULL REFERENCES accounts, login TEXT NOT NULL, at INTEGER NOT NULL
   );
@@ -149,8 +150,13 @@ export function joinAccounts(from: number, into: number) {
       run(`DELETE FROM ${of} WHERE ${owner} = ?`, from);
     }
     run('DELETE FROM accounts WHERE id = ?', from);
+    insert('joined_accounts', { gone: from, account: into });
   });
 }
+
+/** Whom a link names, also where that account has become one with another since. */
+export const remaining = (id: string) =>
+  String(row<{ account: number }>('SELECT account FROM joined_accounts WHERE gone = ?', id)?.account ?? id);
 
 export const accountByPhone = (phone: string) =>
   row<AccountRow>('SELECT * FROM accounts WHERE phone = ?', phone);

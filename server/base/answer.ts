@@ -2,7 +2,7 @@ import { Hono, type Context } from 'hono';
 import { bodyLimit } from 'hono/body-limit';
 import { cors } from 'hono/cors';
 import * as v from 'valibot';
-import { personOf, type AccountRow } from './accounts';
+import { personOf, remaining, type AccountRow } from './accounts';
 import { insert, row, table, transaction } from './database';
 import type { Call } from '@/resources/base/call';
 import { sentBefore } from '@/resources/base/sent';
@@ -118,7 +118,8 @@ mallServer.all(
     const operation = operationOf(c);
     if (!operation) return c.json({ code: 1, msg: '尚未开放', data: null });
     const token = c.req.header('X-Access-Token') || c.req.header('Mch-Access-Token');
-    const sharer = c.req.header('X-User-Id');
+    const link = c.req.header('X-User-Id');
+    const sharer = link && remaining(link);
     const user = sharer && personOf(token);
     if (user) meet(user, sharer);
     const told = await operation.handle(await readAsked(c), token, rootOf(c), sharer);

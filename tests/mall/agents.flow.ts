@@ -72,6 +72,24 @@ test('a shareholder applies with a tap', async ({ page }) => {
   await expect(top(page)).toContainText('暂无任何明细');
 });
 
+test('where what is known of them won’t do, or was refused, a shareholder fills in name and phone', async ({
+  page,
+}) => {
+  const known = 'name=林&mobile=013900002468';
+  await openAs(page, await distributor(page), `plugins/stock/index/index?${known}`);
+  await agree(page);
+  await apply(page);
+  await sheet(page).getByLabel('手机号').fill('13900002468');
+  await send(page);
+  await answered(page, '请填写真实姓名');
+  await button(page, '再次申请').click();
+  await agree(page);
+  await apply(page);
+  await sheet(page).getByLabel('姓名').fill('林晓梅');
+  await send(page);
+  await answered(page, '普通股东');
+});
+
 test('a captain finds a member, and what they have bought', async ({ page }) => {
   await openAs(page, people.resident, 'plugins/bonus/index/index');
   await button(page, '我的队员').click();

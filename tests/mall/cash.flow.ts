@@ -19,6 +19,7 @@ test('a distributor has commission paid by a code, and sees how far it is', asyn
   await tap(page, '提现方式 请选择');
   await pick(page, '支付宝线下打款');
   await expect(top(page).getByLabel('支付宝姓名')).toHaveValue('林晓梅');
+  await expect(top(page)).toContainText('手续费0.00元，实际到账1.23元');
   await tap(page, '收款方式 输入账号');
   await pick(page, '上传收款码');
   await tap(page, '申请提现');

@@ -89,6 +89,8 @@ test('a region has one agent, who can grow to its city and no further', async ()
   expect(await neighbour.askMall(regionApply, { ...who, region: DONGCHENG! })).toBe('该区域已有代理');
   expect(await neighbour.askMall(regionLevelUp, who)).toBe('成为区域代理后才能升级');
 
+  await neighbour.askMall(regionApply, { ...who, region: XICHENG! });
+  officeWorks();
   await me.askMall(regionLevelUp, { ...who, name: '林' });
   await me.askMall(clearLevelUp, undefined);
   expect(await standing(me)).toMatchObject({ region: '北京市东城区', level_up_log: { status: 0 } });
@@ -101,9 +103,13 @@ test('a region has one agent, who can grow to its city and no further', async ()
   await me.askMall(clearLevelUp, undefined);
   expect(await standing(me)).toMatchObject({ status: 1, level_up_log: null });
   expect(await me.askMall(regionLevelUp, who)).toBe('您的区域已是最大');
-  await neighbour.askMall(regionApply, { ...who, region: DONGCHENG! });
+  expect(await standing(neighbour)).toMatchObject({ next_region: '', taken_region: '北京市' });
+  expect(await neighbour.askMall(regionLevelUp, who)).toBe('该区域已有代理');
+  const third = await newBuyer();
+  distribute(third.id);
+  await third.askMall(regionApply, { ...who, region: DONGCHENG! });
   officeWorks();
-  expect(await standing(neighbour)).toMatchObject({ status: 1, region: '北京市东城区' });
+  expect(await standing(third)).toMatchObject({ status: 1, region: '北京市东城区' });
 });
 
 test('agents of a county and of its city each earn on what goes there, and only as distributors', async () => {
@@ -126,6 +132,35 @@ test('agents of a county and of its city each earn on what goes there, and only 
   expect(await me.askMall(regionInfo, undefined)).toMatchObject({
     ...{ total_bonus: '0.99', all_bonus: '0.99', order_num: 1, order_price: '99.99' },
   });
+});
+
+test('an area without counties has an agent, too, who makes room once they are no distributor', async () => {
+  const DONGCHENG_STREET = '441900003';
+  await me.askMall(regionApply, { ...who, region: DONGCHENG_STREET });
+  officeWorks();
+  expect(await standing(me)).toMatchObject({ region: '广东省东莞市东城街道', next_region: '东莞市' });
+  const buyer = await newBuyer();
+  finish(await buyFor(buyer, DONGCHENG_STREET));
+  run('UPDATE mall_distributors SET status = 5 WHERE account = ?', me.id);
+  await neighbour.askMall(regionApply, { ...who, region: DONGCHENG_STREET });
+  officeWorks();
+  expect(await standing(neighbour)).toMatchObject({ status: 1 });
+  run('UPDATE mall_distributors SET status = 1 WHERE account = ?', me.id);
+  expect(await standing(me)).toMatchObject({ status: -1, total_bonus: '0.99' });
+  expect(await me.askMall(regionApply, { ...who, region: DONGCHENG_STREET })).toBe('该区域已有代理');
+});
+
+test('while nobody earns as a distributor, agents don’t either', async () => {
+  await me.askMall(regionApply, { ...who, region: XICHENG! });
+  await me.askMall(stockApply, who);
+  officeWorks();
+  const rule = (condition: string) => ownServer.request(`/local/share?condition=${condition}`);
+  await rule('0');
+  finish(await buyFor(await newBuyer(), XICHENG!));
+  await closeNow();
+  await rule('2');
+  for (const as of ['region', 'stock'] as const)
+    expect(earnedBy(as, me.id)).toMatchObject({ pending: 0, free: 0 });
 });
 
 test('a captain sees the own team and its orders, nobody else’s', async () => {
@@ -166,6 +201,9 @@ test('shareholders of a level share a period equally, once, also after the serve
   const buyer = await newBuyer();
   finish(await buyFor(buyer, HAIDIAN!));
   finish(await buyFor(buyer, HAIDIAN!, rice));
+  const returned = await buyFor(buyer, HAIDIAN!);
+  run('UPDATE mall_order_lines SET gone = num, gone_paid = paid WHERE order_id = ?', returned);
+  finish(returned);
   await buyFor(buyer, HAIDIAN!);
   const free = () => [me, neighbour, third].map(({ id }) => earnedBy('stock', id).free);
   expect(free()).toEqual([0, 0, 0]);
@@ -185,15 +223,38 @@ test('shareholders of a level share a period equally, once, also after the serve
   expect(row('SELECT count(*) AS running FROM mall_periods WHERE closed = 0')).toEqual({ running: 1 });
 });
 
-test('of two accounts that become one the accepted record counts, with one region', async () => {
+test('of two accounts that become one the better record counts, with one region', async () => {
   await me.askMall(regionApply, { ...who, region: DONGCHENG! });
   await neighbour.askMall(regionApply, { ...who, region: XICHENG! });
   await neighbour.askMall(bonusApply, { ...who, name: '林' });
   await me.askMall(bonusApply, who);
   officeWorks();
   await me.askMall(regionLevelUp, who);
+  await neighbour.askMall(stockApply, { ...who, name: '林' });
+  officeWorks();
+  await me.askMall(stockApply, who);
   joinAccounts(me.id, neighbour.id);
   officeWorks();
+  expect(applicationOf('stock', neighbour.id)).toMatchObject({ status: 1 });
   expect(applicationOf('bonus', neighbour.id)).toMatchObject({ status: 1 });
   expect(await standing(neighbour)).toMatchObject({ region: '北京市西城区', level_up_log: null });
+});
+
+test('an order that has brought something to two accounts is one, once they are', async () => {
+  for (const one of [me, neighbour]) await one.askMall(bonusApply, who);
+  await me.askMall(regionApply, { ...who, region: XICHENG! });
+  await neighbour.askMall(regionApply, { ...who, region: HAIDIAN! });
+  officeWorks();
+  await neighbour.askMall(regionLevelUp, who);
+  officeWorks();
+  const buyer = await newBuyer();
+  await neighbour.askMall(mallUser, undefined, String(me.id));
+  await buyer.askMall(mallUser, undefined, String(neighbour.id));
+  await buyFor(buyer, XICHENG!);
+  joinAccounts(me.id, neighbour.id);
+  expect((await neighbour.askMall(teamOrders, { keyword: '', status: 0, page: 1 })).list).toMatchObject([
+    { bonus_price: '3.98' },
+  ]);
+  const figures = { order_num: 1, order_price: '99.99', bonus_un: '1.98' };
+  expect(await neighbour.askMall(regionInfo, undefined)).toMatchObject(figures);
 });

@@ -1,12 +1,11 @@
 import * as v from 'valibot';
 import { cashSetting } from './cashOut';
-import { distributorOf } from './distributor';
+import { distributorOf, isClosed } from './distributor';
 import { earnedBy } from './ledger';
+import { officeForAll } from '../people/office';
 import { accountByPhone, demo, onJoin, type AccountRow } from '../../base/accounts';
 import { Refusal } from '../../base/answer';
-import { insert, row, run, table, transaction } from '../../base/database';
-import { dueIn, onDue } from '../../base/due';
-import { settings } from '../../base/settings';
+import { insert, row, rows, run, table, transaction } from '../../base/database';
 import { phoneNumber, text } from '../../base/shapes';
 import { COUNTY } from '../../town/town';
 import { centsText, timeChange } from '@/resources/base/format';
@@ -49,11 +48,14 @@ table(
   },
 );
 
-// Of two records of one person the accepted one counts. A region brings the application for a larger one along.
+// Of two records of one person the accepted one counts, then the one that waits. A region brings the application for a
+// larger one along.
 onJoin((from, into) => {
-  const isAccepted = 'SELECT earned_as FROM mall_agents WHERE account = ? AND status = 1';
   run(
-    `DELETE FROM mall_agents WHERE account = ? AND status <> 1 AND earned_as <> 'up' AND earned_as IN (${isAccepted})`,
+    `DELETE FROM mall_agents AS mine WHERE account = ? AND earned_as <> 'up' AND EXISTS (
+       SELECT 1 FROM mall_agents AS better WHERE account = ? AND better.earned_as = mine.earned_as
+       AND instr('102', better.status) < instr('102', mine.status)
+     )`,
     ...[into, from],
   );
   if (applicationOf('region', into))
@@ -63,21 +65,41 @@ onJoin((from, into) => {
 export const applicationOf = (as: AppliedAs, account: number) =>
   row<AgentRow>('SELECT * FROM mall_agents WHERE earned_as = ? AND account = ?', as, account);
 
-/** For queries: agents earn as long as they are distributors. */
-export const earningAgents = `(
+/** For queries: whoever isn't a distributor any more is no agent either. */
+const agents = `(
   SELECT mall_agents.*, distributor.level FROM mall_agents
   JOIN mall_distributors AS distributor ON distributor.account = mall_agents.account
   WHERE mall_agents.status = 1 AND distributor.status = 1
 )`;
 
-const isTaken = ({ region, account }: Pick<AgentRow, 'region' | 'account'>) =>
+/** Those of a kind who earn now: all of them, or the ones whose `key` is among some. */
+export function earningAgents(as: AgentAs, key?: 'account' | 'region', among: number[] = []) {
+  if (isClosed()) return [];
+  const [wanted, ...values] = key
+    ? [`${key} IN (SELECT value FROM json_each(?))`, JSON.stringify(among)]
+    : ['TRUE'];
+  return rows<{ account: number; level: number }>(
+    `SELECT account, level FROM ${agents} WHERE earned_as = ? AND ${wanted}`,
+    ...[as, ...values],
+  );
+}
+
+/** Somebody else has it. */
+export const isTaken = ({ region, account }: Pick<AgentRow, 'region' | 'account'>) =>
   row(
-    `SELECT 1 FROM mall_agents WHERE earned_as = 'region' AND status = 1 AND region = ? AND account <> ?`,
+    `SELECT 1 FROM ${agents} WHERE earned_as = 'region' AND region = ? AND account <> ?`,
+    ...[region, account],
+  );
+/** Who had a region before, and isn't an agent any more, has it no longer. */
+const freeRegion = ({ region, account }: AgentRow) =>
+  run(
+    `DELETE FROM mall_agents WHERE earned_as IN ('region', 'up') AND account IN (
+       SELECT account FROM mall_agents WHERE earned_as = 'region' AND status = 1 AND region = ? AND account <> ?
+     )`,
     ...[region, account],
   );
 const TAKEN = '该区域已有代理';
 
-const ANSWERS = 'mall agent answered';
 export const applicant = { name: text(30, '请输入姓名'), mobile: phoneNumber('请输入正确的手机号') };
 
 /** Somebody wants to be one; the office answers. */
@@ -91,8 +113,7 @@ export const apply = (as: AppliedAs, account: number, who: { name: string; mobil
     if (before) run('DELETE FROM mall_agents WHERE id = ?', before.id);
     const applied_at = timeChange(Date.now());
     const id = insert('mall_agents', { earned_as: as, account, status: 0, region, ...who, applied_at });
-    // There is no page on which people could answer: the simulated office does it for everybody.
-    dueIn(settings.operatorDelay, ANSWERS, id);
+    review(id);
     return '申请已提交，请等待审核';
   });
 
@@ -102,10 +123,11 @@ function whyNot(one: AgentRow) {
   return one.region && isTaken(one) ? TAKEN : '';
 }
 
-onDue(ANSWERS, (id) => {
-  const one = row<AgentRow>('SELECT * FROM mall_agents WHERE id = ? AND status = 0', Number(id));
+const review = officeForAll('mall agent answered', (id) => {
+  const one = row<AgentRow>('SELECT * FROM mall_agents WHERE id = ? AND status = 0', id);
   if (!one) return;
   const reason = whyNot(one);
+  if (one.region && !reason) freeRegion(one);
   run(
     'UPDATE mall_agents SET status = ?, reason = ?, answered_at = ? WHERE id = ?',
     ...[reason ? 2 : 1, reason, timeChange(Date.now()), one.id],

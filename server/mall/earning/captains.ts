@@ -1,6 +1,6 @@
 import * as v from 'valibot';
 import { apply, applying, earningAgents, settingOf, standingOf } from './agents';
-import { earnOn } from './commission';
+import { broughtBy, earnOn } from './commission';
 import { spentOn } from '../orders/refundRecords';
 import { numbered } from '../pages/rules';
 import { peopleAbove, peopleBelow } from '../people/referral';
@@ -35,10 +35,10 @@ function levelOf(account: number) {
 }
 
 earnOn('bonus', ({ account }) =>
-  rows<{ account: number }>(
-    `SELECT account FROM ${earningAgents} WHERE earned_as = 'bonus' AND account IN (SELECT value FROM json_each(?))`,
-    JSON.stringify(peopleAbove(account)),
-  ).map((captain) => ({ account: captain.account, rate: levelOf(captain.account).rate * 100 })),
+  earningAgents('bonus', 'account', peopleAbove(account)).map((captain) => ({
+    account: captain.account,
+    rate: levelOf(captain.account).rate * 100,
+  })),
 );
 
 const rules = numbered(
@@ -62,8 +62,7 @@ answer(bonusApply, applying, ({ asked, user }) => apply('bonus', user.id, asked)
 /** What a captain has had of orders, with their buyers: it takes the captain's id. */
 const brought = `(
   SELECT mall_orders.*, cents, ${spentOn} - freight AS goods_paid
-  FROM mall_commissions AS brought JOIN mall_orders ON mall_orders.id = order_id
-  WHERE brought.account = ? AND earned_as = 'bonus' AND cancel_status <> 1
+  FROM ${broughtBy('bonus')} JOIN mall_orders ON mall_orders.id = order_id WHERE cancel_status <> 1
 )`;
 
 const person = "accounts.name AS nickname, coalesce(headerimg, '') AS avatar";

@@ -125,6 +125,15 @@ test('whom people serve waits for them, and each of their steps happens once', a
   expect(mallMoney.balance(me.id)).toBe(30_00);
 });
 
+test('the simulated office overturns nobody’s decision', async () => {
+  const me = earner(80_00);
+  await me.asks('30', { type: 'bank', name: '林晓梅', bank_name: '工商银行', mobile: '6222' });
+  const [cash] = await me.records();
+  passCash(cash!.id);
+  officeWorks(2);
+  expect(me.has()).toEqual({ pending: 0, free: 50_00, held: 0, paid: 30_00 });
+});
+
 test('two accounts that become one keep every cent, and what was asked for goes on', async () => {
   const [old, me] = [earner(80_00), earner(50_00)];
   await old.asks('30', { type: 'balance' });

@@ -11,6 +11,7 @@ import {
   amountFault,
   askForCash,
   cashRecords,
+  feeOf,
   joinDays,
   nobody,
   payeeFault,
@@ -53,9 +54,8 @@ const ways = Object.keys(payWays) as PayWay[];
 
 /** In cents, for each kind of earning. */
 const MOST_A_DAY = 500_00;
-/** Of a thousand; money that stays in the mall costs nothing. */
-const FEE = 6;
-const feeOf = (cents: number, way: PayWay) => (way === 'balance' ? 0 : Math.floor((cents * FEE) / 1000));
+/** In percent. */
+const FEE = 0.6;
 
 function limitsOf(as: EarnedAs, account: number) {
   const { asked } = row<{ asked: number }>(
@@ -81,7 +81,7 @@ export function cashSetting(as: EarnedAs, account: number): CashSetting {
     return [way, { use_qrcode: Boolean(extra.qrcode), extra }];
   });
   return {
-    ...{ pay_type: ways, ...limitsOf(as, account) },
+    ...{ pay_type: ways, service_charge: FEE, ...limitsOf(as, account) },
     ...{ last_cash_list: Object.fromEntries(last), template_message_withdraw: ['cash-out'] },
   };
 }
@@ -104,7 +104,7 @@ export function holdCash(as: EarnedAs, account: number, price: string, way: PayW
     if (fault) throw new Refusal(fault);
     const cents = Math.round(Number(price) * 100);
     const id = insert('mall_cash', {
-      ...{ earned_as: as, account, cents, fee: feeOf(cents, way), way, payee: JSON.stringify(payee) },
+      ...{ earned_as: as, account, cents, fee: feeOf(cents, way, FEE), way, payee: JSON.stringify(payee) },
       asked_at: timeChange(new Date()),
     });
     moveEarned(as, account, cents, ['free', 'held'], `cash ${id}`);
@@ -146,7 +146,9 @@ export function payCash(id: number) {
 }
 
 const review = office('review cash', accountOf, (id) => {
-  const { way, payee } = findCash(id);
+  const { status, way, payee } = findCash(id);
+  // A person has decided meanwhile.
+  if (status) return;
   const { mobile } = JSON.parse(payee) as Payee;
   if (way === 'bank' && !/^\d{16,19}$/.test(mobile)) refuseCash(id, '银行卡号应为16到19位数字');
   else passCash(id);

@@ -1,4 +1,5 @@
 import * as v from 'valibot';
+import { bonusOf } from './agents';
 import { applyAs, distributorLevels, distributorOf, isClosed, shareSetting } from './distributor';
 import { brokerageOf } from './team';
 import { doneBy, largest, LISTED, listedCategories, purchasesOf, spent } from './tasks';
@@ -12,6 +13,7 @@ import { answer, answerAll, Refusal } from '../../base/answer';
 import { row } from '../../base/database';
 import { list, text, whole } from '../../base/shapes';
 import { centsText } from '@/resources/base/format';
+import type { AgentAs } from '@/resources/mall/agent';
 import {
   applyToShare,
   asksForm,
@@ -103,14 +105,15 @@ answer(
 
 answer(shareIndex, ({ user: { id } }) => {
   const { count } = row<{ count: number }>(`SELECT count(*) AS count FROM ${peopleBelow}`, id)!;
-  const usual = { form: { entry_bonus: '' } };
+  const way = (as: AgentAs) => ({ form: { entry_bonus: '' }, all_bonus: bonusOf(as, id).all_bonus });
   return {
     list: {
       ...{ ...brokerageOf(id), team_count: count },
       level_name: distributorLevels[distributorOf(id)?.level ?? 0]!.name,
     },
-    bonus_setting: { list: { ...usual, is_bonus: 1 } },
-    ...{ stock_setting: { ...usual, is_stock: 1 }, region_setting: { ...usual, is_region: 1 } },
+    bonus_setting: { list: { ...way('bonus'), is_bonus: 1 } },
+    stock_setting: { ...way('stock'), is_stock: 1 },
+    region_setting: { ...way('region'), is_region: 1 },
   };
 });
 

@@ -32,6 +32,12 @@ table(
   CREATE INDEX mall_commissions_of ON mall_commissions (account, earned_as, order_id, is_free, cents, spent);`,
 );
 
+/** For queries: the orders that have brought somebody money, whose id it takes. One line each, also where two accounts became one. */
+export const broughtBy = (as: EarnedAs) => `(
+  SELECT order_id, max(is_free) AS is_free, sum(cents) AS cents, max(spent) AS spent FROM mall_commissions
+  WHERE account = ? AND earned_as = '${as}' GROUP BY order_id
+)`;
+
 type Rule = (order: OrderRow) => Earner[];
 const rules = new Map<EarnedAs, Rule>();
 /** Who earns on an order of the mall's own goods; asked once, when it is paid. */

@@ -113,6 +113,14 @@ test('the office refuses a name of one letter, accepts whoever tries again, and 
   });
 });
 
+test('the simulated office answers those whom people serve as well', async () => {
+  const me = await newShopper();
+  await ownServer.request(`/local/office?phone=${me.phone}`);
+  await apply(me);
+  officeWorks();
+  expect(await statusOf(me)).toBe(1);
+});
+
 test('the mall decides how people become distributors, and whether at all', async () => {
   const me = await newShopper();
   const tap = (who: Who) => who.askMall(applyToShare, { name: '居民', mobile: '' });

@@ -1,6 +1,6 @@
 import * as v from 'valibot';
 import { earnOn } from './commission';
-import { office } from '../people/office';
+import { officeForAll } from '../people/office';
 import { peopleAbove } from '../people/referral';
 import { accountByPhone, demo, onJoin } from '../../base/accounts';
 import { local, Refusal } from '../../base/answer';
@@ -102,15 +102,11 @@ export const acceptDistributor = step(waiting, distributor);
 export const refuseDistributor = step(waiting, refused);
 export const removeDistributor = step(distributor, removed);
 
-const review = office(
-  'distributor',
-  (account) => account,
-  (account) => {
-    const name = distributorOf(account)?.name ?? '';
-    if (lettersOf(name).length > 1) acceptDistributor(account);
-    else refuseDistributor(account, '姓名不完整，请填写真实姓名');
-  },
-);
+const review = officeForAll('distributor', (account) => {
+  const name = distributorOf(account)?.name ?? '';
+  if (lettersOf(name).length > 1) acceptDistributor(account);
+  else refuseDistributor(account, '姓名不完整，请填写真实姓名');
+});
 
 type Application = Pick<DistributorRow, 'account' | 'name' | 'mobile' | 'form'>;
 

@@ -58,7 +58,7 @@ answer(distributorLevels, ({ user }) => {
       ...{ key, now: amountOf(key, now), value: amountOf(key, value) },
     })),
   }));
-  return { list: list.slice(own + 1) };
+  return { level_name: levels[own]!.name, list: list.slice(own + 1) };
 });
 
 answer(levelUp, ({ user }) =>

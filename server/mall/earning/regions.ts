@@ -6,15 +6,16 @@ import {
   applying,
   bonusOf,
   earningAgents,
+  isTaken,
   settingOf,
   standingOf,
 } from './agents';
-import { earnOn } from './commission';
+import { broughtBy, earnOn } from './commission';
 import { spentOn } from '../orders/refundRecords';
 import { numbered } from '../pages/rules';
 import { regionTree } from '../people/address';
 import { answer, answerAll, Refusal } from '../../base/answer';
-import { row, rows, run } from '../../base/database';
+import { row, run } from '../../base/database';
 import { text } from '../../base/shapes';
 import { centsText } from '@/resources/base/format';
 import { cityOf, countyAt, regionAt, regionText } from '@/resources/base/region';
@@ -31,12 +32,10 @@ import {
 const RATE = 1;
 
 /** The code of a region begins with those of the regions that it lies in. */
-earnOn('region', ({ region }) =>
-  rows<{ account: number }>(
-    `SELECT account FROM ${earningAgents} WHERE earned_as = 'region' AND region IN (SELECT value FROM json_each(?))`,
-    JSON.stringify([2, 4, 6].map((digits) => Number(String(region ?? 0).slice(0, digits)))),
-  ).map(({ account }) => ({ account, rate: RATE * 100 })),
-);
+earnOn('region', ({ region }) => {
+  const around = [2, 4, 6, 9].map((digits) => Number(String(region ?? 0).slice(0, digits)));
+  return earningAgents('region', 'region', around).map(({ account }) => ({ account, rate: RATE * 100 }));
+});
 
 const nameOf = (region: number) => regionText(regionAt(regionTree(), region));
 const nextAfter = (region: number) => cityOf(regionAt(regionTree(), region));
@@ -62,11 +61,14 @@ answerAll(regionSetting, ({ user }) => ({
 answerAll(regionStatus, ({ user }) => {
   const account = user?.id ?? 0;
   const [one, up] = [applicationOf('region', account), applicationOf('up', account)];
+  const next = one && nextAfter(one.region);
+  const larger = next?.name ?? '';
+  const taken = next && isTaken({ region: Number(next.code), account });
   return {
     region: {
       ...standingOf('region', user, () => nameOf(one!.region)),
       region: one ? nameOf(one.region) : '',
-      next_region: regionText([one && nextAfter(one.region)].filter((next) => next !== undefined)),
+      ...(taken ? { next_region: '', taken_region: larger } : { next_region: larger, taken_region: '' }),
       level_up_log: up
         ? {
             ...{ status: up.status, region: nameOf(up.region), reason: up.reason },
@@ -77,7 +79,7 @@ answerAll(regionStatus, ({ user }) => {
   };
 });
 
-answer(regionApply, v.object({ ...applicant, region: text(6) }), ({ asked: { region, ...who }, user }) => {
+answer(regionApply, v.object({ ...applicant, region: text(9) }), ({ asked: { region, ...who }, user }) => {
   if (!countyAt(regionTree(), region).length) throw new Refusal('请选择代理区域');
   return apply('region', user.id, who, Number(region));
 });
@@ -97,8 +99,7 @@ answer(clearLevelUp, ({ user }) => {
 answer(regionInfo, ({ user }) => {
   const { count, cents } = row<{ count: number; cents: number }>(
     `SELECT count(*) AS count, coalesce(sum(${spentOn} - freight), 0) AS cents
-     FROM mall_commissions AS brought JOIN mall_orders ON mall_orders.id = order_id
-     WHERE brought.account = ? AND earned_as = 'region' AND cancel_status <> 1`,
+     FROM ${broughtBy('region')} JOIN mall_orders ON mall_orders.id = order_id WHERE cancel_status <> 1`,
     user.id,
   )!;
   return { ...bonusOf('region', user.id), order_num: count, order_price: centsText(cents) };

@@ -63,12 +63,11 @@ function begin(type: PeriodRow['type'], since: number) {
   dueIn(end - Date.now(), CLOSES, id);
 }
 
-const count = (order: OrderRow) =>
-  order.mch ||
-  run(
-    'UPDATE mall_periods SET order_num = order_num + 1, cents = cents + ? WHERE closed = 0',
-    countsFor(order),
-  );
+function count(order: OrderRow) {
+  const cents = countsFor(order);
+  if (cents)
+    run('UPDATE mall_periods SET order_num = order_num + 1, cents = cents + ? WHERE closed = 0', cents);
+}
 onOrder('finished', count);
 
 /** Has the shareholders share what the running period has brought; the next begins. */
@@ -78,10 +77,7 @@ const close = (end: number, next = running().type) =>
     const until = timeChange(end);
     cancelDue(CLOSES, id);
     run('UPDATE mall_periods SET closed = 1, end_time = ? WHERE id = ?', until, id);
-    const holders = rows<{ account: number; level: number }>(
-      `SELECT account, level FROM ${earningAgents} WHERE earned_as = 'stock' AND ?`,
-      order_num,
-    );
+    const holders = order_num ? earningAgents('stock') : [];
     for (const { account, level } of holders) {
       const equals = holders.filter((one) => one.level === level).length;
       const part = Math.floor((cents * RATE) / 100 / equals);

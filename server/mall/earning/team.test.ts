@@ -173,7 +173,7 @@ test('one condition is enough, and one rises to the highest level that it reache
   const { sharer } = await pair();
   const names = async () =>
     (await sharer.askMall(distributorLevels, undefined)).list.map(({ name }: { name: string }) => name);
-  const up = (): Promise<LevelUp> => sharer.askMall(levelUp, undefined);
+  const up = (key?: string): Promise<LevelUp> => sharer.askMall(levelUp, (key && { key }) as never);
   expect(await names()).toEqual(['银牌分销商', '金牌分销商']);
   expect(await up()).toMatchObject({
     ...{ status: 0, level_name: '银牌分销商' },
@@ -184,12 +184,15 @@ test('one condition is enough, and one rises to the highest level that it reache
       insert('mall_referrals', { account: insert('accounts', { name: '' }), referrer: sharer.id, since: '' });
   };
   bring(99);
-  const risen = await often(up);
-  expect(risen.filter(({ status }) => status)).toEqual([
-    { status: 1, level_name: '金牌分销商', condition_text: '下线用户数已达100人' },
-  ]);
+  const risen = await often(() => up());
+  const rise = { status: 1, level_name: '金牌分销商', condition_text: '下线用户数已达100人' };
+  expect(risen.filter(({ status }) => status)).toEqual([rise]);
   expect(await names()).toEqual([]);
   expect(await up()).toBe('您已是最高等级');
+
+  // The answer got lost.
+  run('UPDATE mall_distributors SET level = 0 WHERE account = ?', sharer.id);
+  expect([await up('k1'), await up('k1')]).toEqual([rise, rise]);
 });
 
 /** More orders like one that is there, by people on two levels, of whom one buys more than all others together. */

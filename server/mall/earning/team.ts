@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { wouldEarn } from './commission';
+import { broughtBy, wouldEarn } from './commission';
 import { distributorOf, shareRates, shareWording } from './distributor';
 import { earnedBy } from './ledger';
 import { shopOf } from '../goods/shops';
@@ -27,17 +27,11 @@ import {
 /** Few orders wait for their money at a time, however many there are. */
 table('CREATE INDEX mall_orders_unpaid ON mall_orders (account) WHERE is_pay = 0 AND cancel_status <> 1;');
 
-/** The orders that have brought somebody commission, whose id it takes: one line each, also where two accounts became one. */
-const broughtBy = `(
-  SELECT order_id, max(is_free) AS is_free, sum(cents) AS cents, max(spent) AS spent FROM mall_commissions
-  WHERE account = ? AND earned_as = 'share' GROUP BY order_id
-)`;
-
 /** All that somebody has earned as a distributor, as the center and its commission page tell it. */
 export function brokerageOf(account: number): Brokerage {
   const { pending, free, held, paid } = earnedBy('share', account);
   const { spent } = row<{ spent: number }>(
-    `SELECT coalesce(sum(spent), 0) AS spent FROM ${broughtBy}`,
+    `SELECT coalesce(sum(spent), 0) AS spent FROM ${broughtBy('share')}`,
     account,
   )!;
   return {
@@ -61,7 +55,7 @@ interface Found extends OrderRow {
   level: 1 | 2 | 3 | null;
 }
 
-const brought = `SELECT order_id, is_free, cents, spent FROM ${broughtBy}`;
+const brought = `SELECT order_id, is_free, cents, spent FROM ${broughtBy('share')}`;
 const awaited = `SELECT mall_orders.id AS order_id, 0 AS is_free, NULL AS cents, 0 AS spent
   FROM ${peopleBelow} AS below JOIN mall_orders ON mall_orders.account = below.account
   WHERE is_pay = 0 AND cancel_status <> 1 AND mch = 0 AND EXISTS (

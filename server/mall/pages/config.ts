@@ -129,10 +129,15 @@ answerAll(mallConfig, () => ({
   },
   copyright: { status: '1', description: '© Vorn 邻里商城' },
   __wxapp_img: {
-    bonus: { levels: '/images/mall/agents/levels.png' },
+    bonus: {
+      levels: '/images/mall/agents/levels.png',
+      waiting: '/images/mall/share/waiting.png',
+      refused: '/images/mall/share/refused.png',
+    },
     card: { img_card_2: '/images/mall/cards/gift.png' },
     composition: { banner: '/images/mall/composition/banner.png' },
     diy: { form_sent: '/images/mall/form-sent.png' },
+    region: { agent: '/images/mall/agents/region.png', scene: '/images/mall/share/scene.png' },
     stock: { condition: '/images/mall/share/condition.png' },
     vip_card: {
       ...Object.fromEntries(

@@ -27,19 +27,22 @@ function ask(step: string, id: number, day = '') {
   dueIn(Math.max(settings.operatorDelay, day ? timeOf(day) - Date.now() : 0), step, id);
 }
 
+/** A step that the simulated office takes for everybody, as no page has people take it; answers how to ask for it. */
+export function officeForAll(step: string, take: (id: number) => void) {
+  onDue(step, (id) => take(Number(id)));
+  return (id: number, day?: string) => ask(step, id, day);
+}
+
 /**
  * A step of the simulated office, for the account that `whose` names; answers how to ask for it. It may come after a
  * person has done the same: `take` looks at how things stand then.
  */
-export function office(step: string, whose: (id: number) => number, take: (id: number) => void) {
-  onDue(step, (said) => {
-    const id = Number(said);
+export const office = (step: string, whose: (id: number) => number, take: (id: number) => void) =>
+  officeForAll(step, (id) => {
     const account = whose(id);
     if (isSimulated(account)) take(id);
     else run('INSERT OR REPLACE INTO mall_waiting VALUES (?, ?, ?)', step, id, account);
   });
-  return (id: number, day?: string) => ask(step, id, day);
-}
 
 function giveBack(account: number) {
   run('DELETE FROM mall_served WHERE account = ?', account);

@@ -69,6 +69,14 @@ test('three levels are found above somebody, the nearest first, and three below'
   ]);
 });
 
+test('a link brings people also after its sharer’s account has become one with others', async () => {
+  const [sharer, known, last, neighbour] = [newPerson(), newPerson(), newPerson(), newPerson()];
+  joinAccounts(sharer.id, known.id);
+  joinAccounts(known.id, last.id);
+  expect(await open(last, sharer)).toBeUndefined();
+  expect(await open(neighbour, sharer)).toBe(last.id);
+});
+
 // Five people, each brought by the one before; `from` becomes `into`. Answers who is above the last one and above `into`.
 test.each([
   ['one and whom they have brought', 2, 1, [3, 1, 0], [0]],

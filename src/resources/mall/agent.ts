@@ -57,6 +57,8 @@ export interface RegionAgent extends Agent {
   /** "北京市东城区", and the next larger one; empty where there is none. */
   region: string;
   next_region: string;
+  /** That one, where it has an agent already. */
+  taken_region: string;
   level_up_log: LevelUp | null;
 }
 

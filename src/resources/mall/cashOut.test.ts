@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { joinDays, mostNow, type CashDay } from './cashOut';
+import { amountFault, joinDays, mostNow, type CashDay } from './cashOut';
 
 test.each([
   ['80.00', '50.00', '100.00', '50.00'],
@@ -12,6 +12,15 @@ test.each([
   ['0.00', '', '-1', ''],
 ])('of %s yuan, with %j left for today of %s: %s', (free, surplusCash, cash_max_day, most) =>
   expect(mostNow(free, { surplusCash: surplusCash as string, cash_max_day })).toBe(most),
+);
+
+test.each([
+  ['600', '528.61', '500.00', '今日还可提现500.00元'],
+  ['600', '528.61', '528.61', '最多可提现528.61元'],
+  ['600', '128.60', '500.00', '最多可提现128.60元'],
+  ['500', '528.61', '500.00', undefined],
+])('of %s yuan, with %s free and %s left for today: %s', (asked, free, surplusCash, fault) =>
+  expect(amountFault(asked, free, { surplusCash, cash_max_day: '500.00' })).toBe(fault),
 );
 
 test('a day that goes on with the next page stands there once', () => {

@@ -45,6 +45,8 @@ export interface CashSetting {
   surplusCash: string;
   /** "-1" for no limit. */
   cash_max_day: string;
+  /** What paying it out costs, in percent. */
+  service_charge?: number;
   last_cash_list: Partial<Record<'wechat' | 'alipay' | 'bank', { use_qrcode: boolean; extra: Payee }>>;
   /** Messages that tell how it went. */
   template_message_withdraw: string[];
@@ -64,13 +66,17 @@ export function mostNow(free: string, limits: Limits) {
   return Number(most) > 0 ? most : '';
 }
 
+/** What paying so many cents out costs; money that stays in the mall costs nothing. */
+export const feeOf = (cents: number, way: PayWay, percent = 0) =>
+  way === 'balance' ? 0 : Math.floor(Math.round(cents * percent * 10) / 1000);
+
 /** Why somebody can't ask for so much. */
 export function amountFault(asked: string, free: string, limits: Limits) {
   if (!asked) return '请输入提现金额';
   if (!/^\d+(\.\d{0,2})?$/.test(asked) || !Number(asked)) return '提现金额应大于0，最多两位小数';
-  if (Number(asked) > Number(free)) return `最多可提现${free}元`;
   const left = leftToday(limits);
-  if (Number(asked) > Number(left)) return `今日还可提现${left}元`;
+  if (Number(left) < Number(free) && Number(asked) > Number(left)) return `今日还可提现${left}元`;
+  if (Number(asked) > Number(free)) return `最多可提现${free}元`;
 }
 
 /** What is missing to know whom to pay. */

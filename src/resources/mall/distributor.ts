@@ -115,6 +115,8 @@ export const shareAgreement = mall<void, { agreement: string }>('share.config', 
 /** A way to earn besides, where the mall has it; an empty name stands for the usual one. */
 interface Entrance {
   form: { entry_bonus: string };
+  /** What somebody has earned by it, in yuan. */
+  all_bonus: string;
 }
 /** What somebody has earned, in yuan: free, paid out, pending; held and paid out; free, held and paid out. */
 export interface ShareFigures {

@@ -14,8 +14,10 @@ export interface DistributorLevel {
   rule: string;
   condition_list: LevelCondition[];
 }
-/** The levels above the one that somebody has. */
-export const distributorLevels = mall<void, { list: DistributorLevel[] }>('share.level', { method: 'GET' });
+/** The level that somebody has, and those above it. */
+export const distributorLevels = mall<void, { level_name: string; list: DistributorLevel[] }>('share.level', {
+  method: 'GET',
+});
 
 export interface LevelUp {
   /** 1: they have risen. */
@@ -25,7 +27,7 @@ export interface LevelUp {
   condition_text: string;
 }
 /** Lifts somebody to the highest level that they have reached. */
-export const levelUp = mall<void, LevelUp>('share.level_up', { method: 'GET' });
+export const levelUp = mall<void, LevelUp>('share.level_up', { method: 'GET', once: true });
 
 /** Their pictures, and in what they are counted. */
 const conditions: Record<string, [picture: string, unit: string]> = {
