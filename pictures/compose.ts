@@ -117,7 +117,7 @@ const ownPictures: Record<string, string> = {
     part('basket', 0, 0, 1),
   ].join(''),
   'fruit-basket': [
-    part('pineapple', 2.5, 0, 0.42),
+    part('banana', 2.5, 2, 0.42),
     part('red-apple', 11, 4.5, 0.34),
     part('grapes', 18, 3, 0.36),
     part('basket', 0, 0, 1),
@@ -129,6 +129,20 @@ const ownPictures: Record<string, string> = {
     part('basket', 0, 0, 1),
     part('ribbon', 10, 19, 0.4),
   ].join(''),
+  sesame: [
+    [16, 5, 20],
+    [7, 12, -40],
+    [25, 13, 60],
+    [15, 16, -15],
+    [6, 23, 30],
+    [24, 23, -30],
+    [15, 27, 75],
+  ]
+    .map(
+      ([x, y, turn]) =>
+        `<path transform="translate(${x} ${y}) rotate(${turn})" d="M0-4.500C2.500-2 3.200 0 3.200 1.500a3.200 3.200 0 0 1-6.400 0C-3.200 0-2.500-2 0-4.500" fill="#E8C27A" stroke="#C99645" stroke-width=".6"/>`,
+    )
+    .join(''),
   // Without their lawn, whose green is none of the hills'.
   'bare-houses': emoji.icons['houses']!.body.replace(/<path fill="#00f397"[^>]*>/, ''),
   'bare-house': emoji.icons['house-with-garden']!.body.replace(/<path fill="#00f397"[^>]*>/, ''),

@@ -59,6 +59,8 @@ const films: [path: string, frames: () => Drawing[]][] = [
       video ? [[`goods/${video}`, () => framesOf(pictures)]] : [],
     ),
   ['material/market', marketDay],
+  ['shops/rice', () => framesOf(['rice', 'rice-bowl'])],
+  ['shops/porridge', () => framesOf(['beans', 'beans-porridge'])],
 ];
 
 const pictureOf = (drawing: Drawing) =>

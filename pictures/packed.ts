@@ -28,6 +28,11 @@ export const packed: Record<string, (content: string) => string> = {
     ${at(content, 4.5, -1, 0.72)}
     <path d="M8 21h16l-1.7 8.200c-.1.5-.6.8-1.1.800H10.800c-.5 0-1-.3-1.1-.8z" fill="#C4713F"/>
     <rect x="6.5" y="18.5" width="19" height="4" rx="1.2" fill="#D98652"/>`,
+  /** Five of them live in one. */
+  bowl: (content) => `
+    ${at(content, 2, 8, 0.38)}${at(content, 17.8, 8, 0.38)}${at(content, 9.5, 5, 0.42)}
+    ${at(content, 5, 11, 0.36)}${at(content, 15.5, 11, 0.36)}
+    <path d="M2 21h28c0 5-3.500 9-8 9H10c-4.500 0-8-4-8-9z" fill="#C4713F"/><rect x="1" y="19" width="30" height="4" rx="1.500" fill="#D98652"/>`,
   jar: (content) => `
     <rect x="6" y="8" width="20" height="22" rx="4" fill="#BFE0FA"/><rect x="8" y="3" width="16" height="5" rx="1.5" fill="#9AA5B8"/>
     <rect x="7.5" y="11" width="17" height="17.5" rx="3" fill="#E9A55A"/><rect x="6" y="14" width="20" height="11" fill="#FFF"/>

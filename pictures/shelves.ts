@@ -30,7 +30,7 @@ const jam = 'jar@#D8483C:strawberry';
 const marmalade = 'jar@#F28A1E:tangerine';
 const soybeans = 'beans@#E3B64A';
 const soySauce = 'bottle@#7A4128:beans';
-const sesame = 'jar@#8A5A2B:chestnut';
+const sesame = 'jar@#8A5A2B:sesame';
 const jasmine = 'pot@#B4714A:blossom';
 const clover = 'pot@#6D93C6:four-leaf-clover';
 const rosemary = 'pot@#B4714A:herb';
@@ -138,7 +138,7 @@ const looks: Record<string, string[] | Placed[]> = {
   'sea-salt-eggs': row('egg', 'salt', 'cucumber'),
   'dried-chilli': ['sack@#E9B7A5:hot-pepper', 'hot-pepper', 'hot-pepper'],
   'dried-chilli-wok': row('garlic', 'shallow-pan-of-food', 'hot-pepper'),
-  sesame: [sesame, 'chestnut'],
+  sesame: [sesame, 'sesame'],
   'sesame-hotpot': row(sesame, 'pot-of-food', 'leafy-green'),
 
   roses: [
@@ -172,8 +172,8 @@ const looks: Record<string, string[] | Placed[]> = {
   'pine-lights': row('candle', 'christmas-tree', 'red-envelope'),
   rosemary: [rosemary, 'scissors'],
   'rosemary-potatoes': row(rosemary, 'shallow-pan-of-food', 'potato'),
-  succulents: row('pot@#6D93C6:cactus', 'pot@#B4714A:cactus', 'pot@#C9A24A:cactus'),
-  'succulents-desk': row('desk-lamp', 'pot@#B4714A:cactus', 'books'),
+  succulents: ['bowl:cactus'],
+  'succulents-desk': row('desk-lamp', 'bowl:cactus', 'books'),
   clover: [clover, 'four-leaf-clover'],
   'clover-book': row('open-book', clover, 'pencil'),
   vase: ['amphora', 'blossom'],

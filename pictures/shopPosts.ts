@@ -93,7 +93,7 @@ const posts: Record<string, Drawing[]> = {
     ),
   ],
   basket: [
-    row(4, 'banana', 'full-basket', 'love-letter'),
+    row(4, 'banana', 'fruit-basket', 'love-letter'),
     row(2, 'pear', 'banana', 'peach'),
     row(1, 'kitchen-knife', 'pineapple', 'melon'),
   ],
@@ -106,9 +106,9 @@ const posts: Record<string, Drawing[]> = {
     ]),
   ],
   porridge: [
-    small(1, ['pot-of-food', 0.5, 0.85, 0.56]),
-    row(4, 'sack:beans', 'bowl-with-spoon', 'peanuts'),
-    row(2, 'chestnut', 'steaming-bowl', 'chopsticks'),
+    row(1, 'beans', 'bowl-with-spoon', 'peanuts'),
+    row(4, 'sack:beans', 'alarm-clock', 'peanuts'),
+    row(2, 'chestnut', 'bowl-with-spoon', 'sheaf-of-rice'),
   ],
   flowers: [
     wide([

@@ -38,28 +38,38 @@ function band(
   };
 }
 
+const orchardBand = band(
+  ['#FFEBCB', '#8FDDB0', '#5CC98D', '#FFD27A'],
+  [
+    ['deciduous-tree', 420, 86],
+    ['evergreen-tree', 482, 66],
+    ['deciduous-tree', 694, 96],
+  ],
+  () => stall(580, EDGE + 4, 124),
+);
+const grainBand = band(
+  ['#FFF1CF', '#F3CF7A', '#E5B654', '#FFD27A'],
+  [
+    ['sheaf-of-rice', 430, 76],
+    ['bare-house', 548, 116],
+    ['sheaf-of-rice', 646, 88],
+    ['sheaf-of-rice', 704, 66],
+  ],
+);
+/** The same above what a store says of itself, where there is more room. */
+const arch = (sky: string, { body }: Drawing): Drawing => ({
+  ...{ width: WIDTH, height: 360 },
+  body: `<rect width="${WIDTH}" height="360" fill="${sky}"/><g transform="translate(0 24)">${body}</g>`,
+});
+
 const drawings: Record<string, Drawing> = {
   orchard: tile('tangerine', '#FFE3BF'),
   grain: tile('sack:sheaf-of-rice', '#FBE9C0'),
   flowers: tile('bouquet', tints.pink),
-  'orchard-band': band(
-    ['#FFEBCB', '#8FDDB0', '#5CC98D', '#FFD27A'],
-    [
-      ['deciduous-tree', 420, 86],
-      ['evergreen-tree', 482, 66],
-      ['deciduous-tree', 694, 96],
-    ],
-    () => stall(580, EDGE + 4, 124),
-  ),
-  'grain-band': band(
-    ['#FFF1CF', '#F3CF7A', '#E5B654', '#FFD27A'],
-    [
-      ['sheaf-of-rice', 430, 76],
-      ['bare-house', 548, 116],
-      ['sheaf-of-rice', 646, 88],
-      ['sheaf-of-rice', 704, 66],
-    ],
-  ),
+  'orchard-band': orchardBand,
+  'orchard-arch': arch('#FFEBCB', orchardBand),
+  'grain-band': grainBand,
+  'grain-arch': arch('#FFF1CF', grainBand),
   'grain-ground': {
     ...{ width: WIDTH, height: 240 },
     body: land([

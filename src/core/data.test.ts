@@ -31,17 +31,18 @@ test('a list renews all that it shows with one question, and goes on from there'
   expect(list.ended).toBe(true);
 });
 
-test('a very long list renews with few questions, none for more rows than a server hands out', async () => {
+test('a very long list renews what it has with few questions, none for more than a server hands out', async () => {
   const load = server(() => numbers(2000));
   const list = useList((page, size) => load(page, size), { renew: false, size: 300 });
   for (let page = 0; page < 4; page++) await (page ? list.more() : list.refresh());
   load.mockClear();
   await list.refresh();
   expect(load.mock.calls).toEqual([
-    [1, 900],
-    [2, 900],
+    [1, 600],
+    [2, 600],
   ]);
-  await list.more();
+  expect(list.rows).toHaveLength(1200);
+  while (!list.ended) await list.more();
   expect(ids(list.rows)).toEqual(ids(numbers(2000)));
   expect(list.ended).toBe(true);
 });

@@ -218,9 +218,9 @@ export function useList<T>(
     const [mine, latest] = [round, ++renewals];
     const [shown, before] = [Math.max(pages, 1), list.rows.length];
     if (list.state === 'failed' && !before) list.state = 'loading';
-    /** So many pages come with one question. */
-    const together = load.length > 1 ? Math.min(shown, Math.floor(MOST / size)) : 1;
-    const questions = Math.ceil(shown / together);
+    const questions = Math.ceil(shown / (load.length > 1 ? Math.floor(MOST / size) : 1));
+    /** So many pages come with one question: hardly more than there are. */
+    const together = Math.ceil(shown / questions);
     try {
       const found = await Promise.all(
         Array.from({ length: questions }, (_, page) => load(page + 1, together * size)),

@@ -50,7 +50,7 @@ test('goods are let go by a swipe, or several at once, and a swipe never opens t
     });
   await open(page, FAVOURITES);
   await swipeAside(page, '蜜橘');
-  await button(page, '删除现摘蜜橘 5斤装，皮薄多汁').click();
+  await button(page, '删除现摘蜜橘 5斤装，皮薄多汁的橘子').click();
   await agree(page);
   await toast(page, '删除成功');
   await expect(goods(page)).toHaveCount(3);

@@ -33,7 +33,7 @@ test('a store lays out its categories as its merchant likes, and each leads to i
     }
     if (name !== '有机蔬菜') await column(page).getByRole('button', { name: '有机蔬菜' }).click();
     await button(page, name).last().click();
-    await expect(top(page).getByRole('article').first()).toContainText('本地小青菜');
+    await expect(top(page).getByRole('article').filter({ hasText: '本地小青菜' })).toBeVisible();
     await expect(top(page).getByText('水果玉米')).toBeHidden();
   }
 });

@@ -1,9 +1,10 @@
 import * as v from 'valibot';
 import '../../community/neighbours';
 import '../orders/orderRecords';
-import { saidOfAll, saidOfCategory } from './commentSeeds';
+import { saidOfAll, saidOfCategory, saidOfGoods, saidOfParcels } from './commentSeeds';
 import { findGoods, goodsToPick, type Counted } from './goods';
 import { namesOf } from './shelves';
+import { waysOf } from './shops';
 import { masked } from '../people/member';
 import { answerAll } from '../../base/answer';
 import { insert, row, rows, table } from '../../base/database';
@@ -39,13 +40,17 @@ table(
 export function commentOn(some: Counted[]) {
   const people = rows<{ id: number }>('SELECT id FROM accounts WHERE phone IS NULL ORDER BY id');
   for (const goods of some) {
-    const own = namesOf(goods.id)
-      .map((name) => saidOfCategory[name])
-      .find(Boolean);
+    const own =
+      Object.entries(saidOfGoods).find(([start]) => goods.name.startsWith(start))?.[1] ??
+      namesOf(goods.id)
+        .map((name) => saidOfCategory[name])
+        .find(Boolean);
     if (!own) continue;
+    const usual = waysOf(goods).includes('express') ? [...saidOfAll, ...saidOfParcels] : saidOfAll;
     // What stands in the front of the window is what everybody talks about.
-    const more = goods.type === 'goods' ? (goods.id === 1 ? saidOfAll.length : goods.id % 4) : 0;
-    const others = Array.from({ length: more }, (_, n) => saidOfAll[(goods.id * 3 + n) % saidOfAll.length]!);
+    const more =
+      goods.type === 'goods' && !goods.negotiable ? (goods.id === 1 ? usual.length : goods.id % 4) : 0;
+    const others = Array.from({ length: more }, (_, n) => usual[(goods.id * 3 + n) % usual.length]!);
     const { attr, attr_groups, cover_pic } = goodsToPick(goods);
     const pictures = [cover_pic, ...attr_groups[0]!.attr_list.map(({ pic_url }) => pic_url).filter(Boolean)];
 

@@ -47,6 +47,16 @@ test.each<[string, () => GoodsFilter, (goods: Counted) => unknown]>([
   expect(ids(await find(filter()))).toEqual(ids(expected));
 });
 
+test.each([
+  ['橙子', '高山脐橙'],
+  ['橘子', '现摘蜜橘'],
+  ['大米', '当季新米'],
+  ['红豆', '红小豆'],
+  ['樱桃', '车厘子'],
+])('who types %s finds %s', async (keyword, name) => {
+  expect((await find({ keyword })).map((one) => one.name)).toContainEqual(expect.stringContaining(name));
+});
+
 test.each<GoodsFilter>([{ keyword: '没有这样的' }, { coupon_id: 999 }, { sign: 'toString' }])(
   'nothing is found by %o',
   async (filter) => expect(await find(filter)).toEqual([]),

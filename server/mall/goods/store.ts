@@ -38,7 +38,7 @@ table(
     for (const { place, pictures, said, mch = 0, ...store } of stores) {
       const position = positionOf(place);
       insert('mall_stores', {
-        ...{ ...store, ...position, mch, address: addressAt(position), description: paragraphs(said) },
+        ...{ address: addressAt(position), ...store, ...position, mch, description: paragraphs(said) },
         pictures: JSON.stringify([1, 2].map((at) => `/images/mall/stores/${pictures}-${at}.png`)),
       });
     }

@@ -3,7 +3,7 @@ import type { Shelf } from './goods';
 export const fresh: Shelf = {
   柑橘苹果: [
     {
-      name: '现摘蜜橘 5斤装，皮薄多汁',
+      name: '现摘蜜橘 5斤装，皮薄多汁的橘子',
       subtitle: '昨天还在树上，今天就在楼下',
       pictures: ['oranges', 'oranges-cut'],
       price: 29.9,

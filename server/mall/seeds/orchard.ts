@@ -7,7 +7,7 @@ const services = ['坏果包赔'];
 export const orchard: Shelf = {
   柑橘苹果: [
     {
-      name: '高山脐橙 5斤装，一刀下去满手汁',
+      name: '高山脐橙 整箱的橙子，一刀下去满手汁',
       own: ['柑橘香梨'],
       subtitle: '店名里的那只橙子，就是它',
       pictures: ['navel-oranges', 'navel-oranges-juice'],
@@ -22,7 +22,7 @@ export const orchard: Shelf = {
 皮有一点花，是山风吹的，不影响甜。`,
     },
     {
-      name: '雪花香梨 3斤装，咬下去没有渣',
+      name: '雪花香梨 3斤装，梨子咬下去没有渣',
       own: ['香梨'],
       subtitle: '嗓子干的时候，比水管用',
       pictures: ['pears', 'pears-soup'],
@@ -74,7 +74,7 @@ export const orchard: Shelf = {
 冻一个小时，就是最简单的冰棍。`,
     },
     {
-      name: '车厘子 2斤礼盒，颗颗带梗',
+      name: '车厘子 2斤礼盒，颗颗带梗的大樱桃',
       own: ['樱桃', '樱桃礼盒'],
       subtitle: '梗是绿的，才是新鲜的',
       pictures: ['cherries', 'cherries-gift'],
@@ -104,20 +104,21 @@ export const orchard: Shelf = {
     {
       name: '宴席果盘，按桌数报价',
       own: ['宴席果盘'],
-      subtitle: '生日、满月、乔迁，切好送到',
+      subtitle: '生日、满月、乔迁，切好装盘等您来取',
       pictures: ['fruit-platter', 'fruit-platter-party'],
       price: 0,
       sold: 29,
       unit: '桌',
       negotiable: 1,
+      ways: ['offline'],
       ...{ mch, services },
       detail: `几桌人、有没有老人孩子、几点开席，说一声，店主配好再报价。
-盘子不用洗，第二天来收。`,
+盘子不用洗，第二天带回来就行。`,
     },
   ],
   坚果: [
     {
-      name: '糖炒板栗 1斤，出锅不过两小时',
+      name: '糖炒板栗 1斤，栗子出锅不过两小时',
       own: ['板栗'],
       subtitle: '一捏就开，里面的皮也跟着下来',
       pictures: ['chestnuts', 'chestnuts-hot'],

@@ -10,7 +10,7 @@ export const orchardMore = shelfOf(
   {
     柑橘苹果: [
       {
-        name: '带叶蜜橘 5斤装，皮薄多汁',
+        name: '带叶蜜橘 5斤装，皮薄多汁的橘子',
         own: ['蜜橘'],
         subtitle: '清晨五点的第一车，叶子还是绿的',
         pictures: ['leaf-oranges', 'leaf-oranges-open'],
@@ -39,7 +39,7 @@ export const orchardMore = shelfOf(
 蒸鱼、拌凉菜，挤两滴就亮起来。`,
       },
       {
-        name: '晚熟冬桃 6个装，冷天也有桃吃',
+        name: '晚熟冬桃 6个装，冷天也有桃子吃',
         own: ['桃子'],
         subtitle: '霜降以后才红的那一批',
         pictures: ['peaches', 'peaches-cut'],
@@ -52,7 +52,7 @@ export const orchardMore = shelfOf(
 一个一格，桃子碰桃子也不会伤。`,
       },
       {
-        name: '奇异果 12个装，软了再吃',
+        name: '奇异果 12个装，猕猴桃软了再吃',
         own: ['奇异果'],
         subtitle: '每盒附一把小勺',
         pictures: ['kiwis', 'kiwis-breakfast'],
@@ -91,7 +91,7 @@ export const orchardMore = shelfOf(
 店里也能代削，皮留给您回家煮水，满屋都香。`,
       },
       {
-        name: '小台芒 5斤装，核薄得像纸',
+        name: '小台芒 5斤装，芒果核薄得像纸',
         own: ['芒果'],
         subtitle: '七分熟发出，到家正好',
         pictures: ['mangoes', 'mangoes-bowl'],
@@ -125,7 +125,7 @@ export const orchardMore = shelfOf(
 暖气房里吃最合适，皮薄，勺子一转就到底。`,
       },
       {
-        name: '网纹蜜瓜 1个，香得藏不住',
+        name: '网纹蜜瓜 1个，哈密瓜香得藏不住',
         own: ['蜜瓜'],
         subtitle: '放在桌上，进门就知道买了什么',
         pictures: ['melons', 'melons-plate'],
@@ -141,7 +141,7 @@ export const orchardMore = shelfOf(
       {
         name: '长辈果篮，都是软和好咬的',
         own: ['长辈果篮'],
-        subtitle: '香蕉、蜜瓜、冬桃，牙口不好也能吃',
+        subtitle: '香蕉、蜜瓜、放软了的桃子，牙口不好也能吃',
         pictures: ['elder-basket', 'elder-basket-tea'],
         price: 158,
         sold: 64,
@@ -217,7 +217,7 @@ export const orchardMore = shelfOf(
         sold: 264,
         unit: '瓶',
         ...fresh,
-        detail: `您到了店里，机器才转起来。看着它榨，比看着表等有意思。
+        detail: `到了您说的时间，机器才转起来。早来两分钟，正好看着它榨。
 放久了会分层，摇一摇就好，两天内喝完。`,
       },
       {
@@ -355,7 +355,7 @@ export const orchardMore = shelfOf(
 霜打过以后有甜味，清炒就好，别放太多蒜。`,
       },
       {
-        name: '沙瓤番茄 3斤，小时候的味道',
+        name: '沙瓤番茄 3斤，小时候的西红柿',
         own: ['番茄'],
         subtitle: '红透了才摘，所以不好看',
         pictures: ['tomatoes', 'tomatoes-egg'],
@@ -377,7 +377,7 @@ export const orchardMore = shelfOf(
 缨子剪下来切碎，和面烙饼，一点不浪费。`,
       },
       {
-        name: '沙地蜜薯 5斤，烤出来流蜜',
+        name: '沙地蜜薯 5斤，红薯烤出来流蜜',
         own: ['红薯'],
         subtitle: '放一个星期再烤，糖更多',
         pictures: ['sweet-potatoes', 'sweet-potatoes-fire'],
@@ -391,7 +391,7 @@ export const orchardMore = shelfOf(
     ],
     菌菇玉米: [
       {
-        name: '棕口蘑 1斤，煎一煎就像肉',
+        name: '棕口蘑 1斤，煎一煎像肉的蘑菇',
         own: ['蘑菇'],
         subtitle: '伞没有开，才是嫩的',
         pictures: ['mushrooms', 'mushrooms-pan'],

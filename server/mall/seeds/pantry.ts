@@ -6,7 +6,7 @@ const mch = 1;
 export const pantry: Shelf = {
   大米: [
     {
-      name: '当季新米 5公斤，蒸饭香软',
+      name: '当季新米 现碾的大米，蒸饭香软',
       own: ['大米'],
       subtitle: '碾好不到七天，揭锅先闻到稻花',
       pictures: ['rice', 'rice-bowl'],
@@ -27,7 +27,7 @@ export const pantry: Shelf = {
   ],
   杂粮: [
     {
-      name: '红小豆 1斤装，一煮就沙',
+      name: '红小豆 1斤装，红豆一煮就沙',
       own: ['红豆'],
       subtitle: '腊八粥、豆沙包，都从它开始',
       pictures: ['beans', 'beans-porridge'],

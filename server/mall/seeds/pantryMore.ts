@@ -6,7 +6,7 @@ export const pantryMore = shelfOf(
   {
     大米: [
       {
-        name: '丝苗香米 5公斤，细长不粘勺',
+        name: '丝苗香米 5公斤，细长大米不粘勺',
         own: ['大米'],
         subtitle: '炒饭、煲仔饭，选它',
         pictures: ['long-rice', 'long-rice-wok'],
@@ -43,7 +43,7 @@ export const pantryMore = shelfOf(
 包饺子、蒸馒头都行，和面时多加一勺水。`,
       },
       {
-        name: '鸡蛋挂面 1公斤，三分钟一碗',
+        name: '鸡蛋挂面 1公斤，三分钟一碗面条',
         own: ['挂面'],
         subtitle: '一斤面粉，两个鸡蛋',
         pictures: ['noodles', 'noodles-bowl'],

@@ -6,7 +6,10 @@ import { seedPosts } from '../pages/shopPost';
 import { table } from '../../base/database';
 
 table('', () => {
-  const goods = moreInShops.flatMap(addToShelves);
+  const newestFirst = moreInShops.flatMap((shelf) =>
+    Object.entries(shelf).flatMap(([name, all]) => all.map((one) => ({ [name]: [one] }))),
+  );
+  const goods = newestFirst.reverse().flatMap((one) => addToShelves(one));
   commentOn(findGoods(`id IN (${goods.join()}) ORDER BY id`));
   seedPosts();
 });

@@ -37,11 +37,11 @@ export const shopPosts: Record<number, StoreSeed> = {
           # 水少放一点
           新米含水多，米和水一比一就够。照旧米的量放，煮出来会粘成一团。
           # 怎么存
-          家里两三口人，买五斤装。开了袋倒进罐子，丢一小把花椒，不生虫。`,
+          家里两三口人，买五公斤装。开了袋倒进罐子，丢一小把花椒，不生虫。`,
       },
       {
         ...{
-          title: '腊八粥要泡多久？一张表说清楚',
+          title: '腊八粥要泡多久？从头天晚上说起',
           tag: '厨房问答',
           readers: 655,
           pictures: ['porridge', 3],
@@ -59,7 +59,10 @@ export const shopPosts: Record<number, StoreSeed> = {
           [3]
           剩下的第二天更稠，加半碗水热开，又是一顿早饭。`,
         more: [
-          { id: 'video', data: { url: '/images/mall/goods/pot.mp4', pic_url: '/images/mall/goods/pot.png' } },
+          {
+            id: 'video',
+            data: { url: '/images/mall/shops/porridge.mp4', pic_url: '/images/mall/goods/beans.png' },
+          },
         ],
       },
     ],
@@ -69,7 +72,7 @@ export const shopPosts: Record<number, StoreSeed> = {
     posts: [
       {
         ...{ title: '歇几天，下周一带新花回来', tag: '花市早报', readers: 287, pictures: ['flowers', 1] },
-        abstract: '去南边看年宵花，订的花照常留着。想要什么颜色，给我留个言。',
+        abstract: '去南边看年宵花，订的花照常留着。想要什么颜色，等我回来一起挑。',
         goods: ['郁金香', '花束'],
         text: `一年就出这一趟远门，去花田里把过年的花先挑好。
           [1]
@@ -253,10 +256,10 @@ export const shopPosts: Record<number, StoreSeed> = {
       },
       {
         ...{ title: '香梨换了产地，先跟大家说一声', tag: '到货', readers: 265 },
-        abstract: '老地方今年遭了冰雹。新的这家皮厚一点，汁水一样多，价钱没变。',
+        abstract: '老地方今年遭了冰雹。新的这家个头小一圈，汁水一样多，价钱没变。',
         goods: ['香梨'],
         text: `吃了三年的那片梨园，八月下了一场冰雹，今年只收了两成。
-          我们跑了四个地方，选了现在这家。皮比原来厚，建议削了吃；甜度差不多，渣更少。
+          我们跑了四个地方，选了现在这家。个头比原来小一圈，三斤能多出一两个；皮一样薄，洗了就能吃，渣更少。
           # 不喜欢怎么办
           拿回来，换成别的水果。吃过一口的也算。`,
       },

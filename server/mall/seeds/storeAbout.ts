@@ -14,8 +14,8 @@ const usual: AboutLook = {
 
 /** How each merchant wants the page about their store. */
 const looks: Record<number, Partial<AboutLook>> = {
-  1: { has_bg: 1, bg_pic: '/images/mall/shops/grain-band.png', shop_logo_radius: 72 },
+  1: { has_bg: 1, bg_pic: '/images/mall/shops/grain-arch.png', shop_logo_radius: 72 },
   2: { bg_color: '#ffe3ec', bg_style: 'all', has_bg: 1 },
-  3: { has_bg: 1, bg_pic: '/images/mall/shops/orchard-band.png' },
+  3: { has_bg: 1, bg_pic: '/images/mall/shops/orchard-arch.png' },
 };
 export const aboutLookOf = (shop: number): AboutLook => ({ ...usual, ...looks[shop] });

@@ -57,6 +57,8 @@ export const storePages: Record<number, StorePage | undefined> = {
         },
       },
       { id: 'goods', data: { listStyle: 2, catPosition: 'top', catStyle: 2, ...sorted('店长推荐') } },
+      // Here the share button stands at the page's end, over no cart button.
+      { id: 'image-text', data: { content: spoilt } },
       {
         id: 'customer',
         data: {
@@ -64,7 +66,7 @@ export const storePages: Record<number, StorePage | undefined> = {
           ...{ two_title: '加微信', wechat: [{ qrcode: picture('orchard-code'), name: 'chengzijia' }] },
         },
       },
-      { id: 'mch-share', data: { is_float: 1, is_open: 1, share_right: 12, share_bottom: 310 } },
+      { id: 'mch-share', data: { is_float: 1, is_open: 1, share_right: 12, share_bottom: 260 } },
     ],
   },
   [GRAIN]: {
@@ -102,7 +104,7 @@ export const storePages: Record<number, StorePage | undefined> = {
       heading('厨房里常备的'),
       { id: 'goods', data: { catPosition: 'left', ...sorted('都在买') } },
       heading('怎么焖一锅好饭'),
-      { id: 'video', data: { url: '/images/mall/goods/pot.mp4', pic_url: '/images/mall/goods/pot.png' } },
+      { id: 'video', data: { url: '/images/mall/shops/rice.mp4', pic_url: '/images/mall/goods/rice.png' } },
       { id: 'image-text', data: { content: rice } },
     ],
   },
@@ -145,10 +147,13 @@ export const storePages: Record<number, StorePage | undefined> = {
       heading('好养的，都在这里', pageOf(FLOWERS, 'goods')),
       { id: 'goods', data: { listStyle: 2, ...best(10) } },
       { id: 'empty', data: { height: 8, background: 'transparent' } },
-      { id: 'mch-share', data: { is_float: 0, is_open: 0, share_right: 12, share_bottom: 80 } },
+      { id: 'mch-share', data: { is_float: 2, is_open: 1, share_right: 12, share_bottom: 260 } },
     ],
   },
 };
+
+const spoilt = `<h3>坏了的，我们赔</h3>
+  <p>收到有坏的，拍张照片给店长，当天就退钱，不用寄回来。觉得不甜也一样，告诉我们是哪一箱。</p>`;
 
 const rice = `<h3>新米少放水</h3>
   <p>当季的米自己就有水分，水面高出米一指节就够。淘两遍，泡二十分钟，煮好以后别急着开盖。</p>

@@ -1,4 +1,4 @@
-import type { Point } from '../../town/town';
+import { DISTRICT, type Point } from '../../town/town';
 
 /** A store of the mall's first records; its place is a point of the town's grid. */
 export interface StoreSeed {
@@ -9,6 +9,8 @@ export interface StoreSeed {
   hours: string;
   phone: string;
   place: Point;
+  /** Where neighbours say something else than the map. */
+  address?: string;
   /** The merchant whose it is; without one it is the mall's own. */
   mch?: number;
   /** A paragraph each line. */
@@ -39,7 +41,7 @@ export const stores: StoreSeed[] = [
   },
   {
     ...{ name: '江畔花坊', pictures: 'flowers', score: 4, mch: 2 },
-    ...{ hours: '周二至周日 9:00-19:00', phone: '010-01234504', place: [2.4, 2.6] },
+    ...{ hours: '周一至周日 9:00-19:00', phone: '010-01234504', place: [2.4, 2.6] },
     said: `江畔人家北门外的玻璃房子。花是清早从市场拉回来的，盆栽都在店里养过一周才卖。
       买回家的花养不好，可以连盆带来，店主看看是水多了还是光少了。
       周日下午教插花，只收花材的钱，提前一天打电话。`,
@@ -53,6 +55,7 @@ export const stores: StoreSeed[] = [
   {
     ...{ name: '橙子家果铺', pictures: 'orchard', score: 5, mch: 3 },
     ...{ hours: '周一至周日 7:00-21:00', phone: '010-01234506', place: [0.8, 1.6] },
+    address: `${DISTRICT}滨江花园南门东侧3号`,
     said: `滨江花园南门往东五十步，橙色的雨棚底下。每天清晨五点进货，当天的果子当天卖。
       不知道挑哪个，就让店主切一块给您尝。
       网上订的果篮在店里扎，等的时候可以自己选丝带。`,

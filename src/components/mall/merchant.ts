@@ -30,8 +30,11 @@ export function enterStore(mch_id: number | string, url = STORE, open = openPage
   return entrance ? replaceFrom(entrance, url, { mch_id }) : open(url, { mch_id });
 }
 
-/** A merchant's store, for a page that tells of it. Nobody waits for the phone's position: the distance joins later. */
-export function useMerchant(id: string) {
+/**
+ * A merchant's store, for a page that tells of it. Nobody waits for the phone's position: the distance joins later. A page
+ * that is about something else `leaves` where the store lets nobody in.
+ */
+export function useMerchant(id: string, { leaves = false } = {}) {
   const { userLocal } = store;
   const page = usePage();
   const merchant = useData(() => {
@@ -42,11 +45,15 @@ export function useMerchant(id: string) {
     ]);
   });
   void userLocal.findLocal();
-  watch(() => userLocal.hasLocal && userLocal.latitude, merchant.reload);
   watch(
-    () => merchant.state === 'failed' && merchant.reason,
+    () => userLocal.hasLocal && userLocal.latitude,
+    () => merchant.state !== 'failed' && merchant.reload(),
+  );
+  const telling = watch(
+    () => leaves && merchant.state === 'failed' && merchant.reason,
     async (reason) => {
       if (!reason || !page.shown) return;
+      telling.stop();
       await confirm(reason, { showCancel: false });
       await closePage(page);
     },
