@@ -140,14 +140,12 @@ for (const [name, state, expected] of states)
 test('a closed mall says so and sells nothing; one that says nothing sells', async ({ page }) => {
   const goods = await find(page, isPlain);
   const mall = { mch_id: 0, name: '商城', is_open: 2, auto_open_text: '明早8点开门' };
-  const answers = [
-    { code: 0, data: [mall] },
-    { code: 1, msg: '' },
-  ];
-  await page.route(/index\/status/, (route) => route.fulfill({ json: answers.shift() }));
+  let json: object = { code: 0, data: [mall] };
+  await page.route(/index\/status/, (route) => route.fulfill({ json }));
   await show(page, goods);
   await expect(top(page).getByText('明早8点开门')).toBeVisible();
   await expect(buttons(page)).toHaveCount(0);
+  json = { code: 1, msg: '' };
   await page.reload();
   await expect(buttons(page)).toHaveCount(2);
 });

@@ -150,11 +150,13 @@ test('an area without counties has an agent, too, who makes room once they are n
   expect(await me.askMall(regionApply, { ...who, region: DONGCHENG_STREET })).toBe('该区域已有代理');
 });
 
+const rule = (condition: string) => ownServer.request(`/local/share?condition=${condition}`);
+
 test('while nobody earns as a distributor, agents don’t either', async () => {
+  await closeNow();
   await me.askMall(regionApply, { ...who, region: XICHENG! });
   await me.askMall(stockApply, who);
   officeWorks();
-  const rule = (condition: string) => ownServer.request(`/local/share?condition=${condition}`);
   await rule('0');
   finish(await buyFor(await newBuyer(), XICHENG!));
   await closeNow();
@@ -204,10 +206,16 @@ test('shareholders of a level share a period equally, once, also after the serve
   const returned = await buyFor(buyer, HAIDIAN!);
   run('UPDATE mall_order_lines SET gone = num, gone_paid = paid WHERE order_id = ?', returned);
   finish(returned);
+  // What is finished while the scheme is closed brings nothing; what was before is still shared.
+  await rule('0');
+  finish(await buyFor(await newBuyer(), HAIDIAN!));
+  await rule('2');
   await buyFor(buyer, HAIDIAN!);
+  await rule('0');
   const free = () => [me, neighbour, third].map(({ id }) => earnedBy('stock', id).free);
   expect(free()).toEqual([0, 0, 0]);
   expect(await closeNow()).toMatchObject({ order_num: 1, cents: 99_99 });
+  await rule('2');
   expect(free()).toEqual([49, 49, 99]);
   // A period without orders brings no record.
   await closeNow();

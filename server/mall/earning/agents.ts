@@ -72,9 +72,10 @@ const agents = `(
   WHERE mall_agents.status = 1 AND distributor.status = 1
 )`;
 
-/** Those of a kind who earn now: all of them, or the ones whose `key` is among some. */
+/** Those of a kind who earn: all of them, or the ones whose `key` is among some, of whom an order asks. */
 export function earningAgents(as: AgentAs, key?: 'account' | 'region', among: number[] = []) {
-  if (isClosed()) return [];
+  // What was finished before the scheme closed is still shared.
+  if (key && isClosed()) return [];
   const [wanted, ...values] = key
     ? [`${key} IN (SELECT value FROM json_each(?))`, JSON.stringify(among)]
     : ['TRUE'];

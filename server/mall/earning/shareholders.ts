@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 import { apply, applying, earningAgents, settingOf, standingOf } from './agents';
 import { countsFor } from './commission';
-import { distributorOf } from './distributor';
+import { distributorOf, isClosed } from './distributor';
 import { earned } from './ledger';
 import { onOrder } from '../orders/orderEvents';
 import type { OrderRow } from '../orders/orderRecords';
@@ -64,7 +64,7 @@ function begin(type: PeriodRow['type'], since: number) {
 }
 
 function count(order: OrderRow) {
-  const cents = countsFor(order);
+  const cents = isClosed() ? 0 : countsFor(order);
   if (cents)
     run('UPDATE mall_periods SET order_num = order_num + 1, cents = cents + ? WHERE closed = 0', cents);
 }
