@@ -328,7 +328,7 @@ export async function replacePage(route: string, values?: Values, luggage: Lugga
 }
 
 /** Opens a page in place of another, and of all that stands over that. */
-export const replaceFrom = ({ depth }: Page, route: string, values?: Values) =>
+export const replaceFrom = ({ depth }: Pick<Page, 'depth'>, route: string, values?: Values) =>
   inTurn(async () => {
     const address = toAddress(route, values);
     await screenOf(parseRoute(address).route);

@@ -24,6 +24,17 @@ test('from the mall’s home into a store, along its bar, and out with one step 
   await expect(bar(page).locator('[aria-current]')).toHaveText('首页');
   await page.goBack();
   await route(page, MALL);
+
+  // Also from deeper inside, and after a reload there.
+  await button(page, '橙子家果铺：进店逛逛').click();
+  await bar(page).getByRole('button', { name: '分类' }).click();
+  await button(page, '蜜橘').click();
+  await route(page, 'pages/goods/list');
+  await page.reload();
+  await bar(page).getByRole('button', { name: '首页' }).click();
+  await route(page, SHOP);
+  await page.goBack();
+  await route(page, MALL);
 });
 
 test('a visitor follows a store by logging in, and finds it among what they like', async ({ page }) => {

@@ -15,13 +15,17 @@ export const STORE = 'plugins/mch/shop/shop';
 /** The pages with a store's bar. */
 export const withBar = new WeakSet<Page>();
 
-/** Where somebody has come into the store that they are in: the lowest of its pages that lie right below, or this one. */
-export function entranceOf(mch_id: number | string) {
+/**
+ * Where somebody has come into the store that they are in: the lowest of its pages that lie right below, or this one.
+ * After a reload those below aren't there yet, and the page itself still knows.
+ */
+export function entranceOf(mch_id: number | string): Pick<Page, 'depth'> | undefined {
   const below = stack.pages
     .filter(({ depth }) => depth <= stack.top!.depth)
     .sort((one, other) => other.depth - one.depth);
   const end = below.findIndex(({ query }) => Number(query.mch_id) !== Number(mch_id));
-  return below.slice(0, end < 0 ? undefined : end).findLast((page) => withBar.has(page));
+  const lowest = below.slice(0, end < 0 ? undefined : end).findLast((page) => withBar.has(page));
+  return lowest && { depth: Object(lowest.record).entrance ?? lowest.depth };
 }
 
 /** Opens a page of a store. Whoever is in there already finds it at the entrance: one step back leaves the store. */
