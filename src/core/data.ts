@@ -117,13 +117,18 @@ export const hasRoom = ({ state, data }: { state: LoadState; data?: unknown[] })
 
 /** An answer of a list: all of it, or one page and which is the last. The mall says that in its own way. */
 export type Found<T> =
-  T[] | { list: T[]; lastPage: number } | { list: T[]; pagination: { page_count: number } };
+  | T[]
+  | { list: T[]; lastPage: number }
+  | { list: T[]; pagination: { page_count: number } }
+  // Where nothing says which page is the last, none comes after it.
+  | { list: T[] };
 
 const rowsOf = <T>(found: Found<T>) => (Array.isArray(found) ? found : found.list);
 
 function isLast(found: Found<unknown>, page: number) {
   if (Array.isArray(found)) return true;
-  return page >= ('lastPage' in found ? found.lastPage : found.pagination.page_count);
+  if ('lastPage' in found) return page >= found.lastPage;
+  return 'pagination' in found ? page >= found.pagination.page_count : !found.list.length;
 }
 
 /** By which a row is known when it comes again; rows without an id by their place. */

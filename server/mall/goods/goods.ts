@@ -93,7 +93,6 @@ table(
     most INTEGER NOT NULL, subsidised INTEGER NOT NULL, groups TEXT NOT NULL, form TEXT,
     ways TEXT, onShelf INTEGER AS (shelved AND NOT shut), award TEXT NOT NULL, page TEXT NOT NULL
   );
-  CREATE INDEX mall_goods_shop ON mall_goods (mch, onShelf);
   CREATE INDEX mall_goods_sold ON mall_goods (onShelf, sold);
   CREATE INDEX mall_goods_at ON mall_goods (mch, onShelf, sold);
   CREATE INDEX mall_goods_named ON mall_goods (onShelf, id, name, negotiable);
