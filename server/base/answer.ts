@@ -72,7 +72,7 @@ const limit = (maxSize: number) => bodyLimit({ maxSize, onError: tooLarge });
 export const shortBody = limit(limits.text);
 
 function register(
-  { server, path, method = 'POST', sends, megabytes, bare, worded }: Call<never, unknown>,
+  { server, path, method = 'POST', sends, megabytes, bare, worded, merchant }: Call<never, unknown>,
   handle: Handler,
 ) {
   // The form around a file takes some room as well.
@@ -81,7 +81,7 @@ function register(
   if (server === 'mall') {
     // The second answer would silently take the place of the first.
     if (operations.has(path)) throw new Error(`Two files answer ${path}`);
-    return void operations.set(path, { handle, limited, worded });
+    return void operations.set(path, { handle, limited, worded, merchant });
   }
   const app = server === 'own' ? ownServer : pointsServer;
   app.on(method, path.split('?')[0]!, limited, async (c) => {
@@ -103,7 +103,7 @@ for (const server of [ownServer, pointsServer])
 /** The mall's, by their routes. */
 export const operations = new Map<
   string,
-  { handle: Handler; limited: ReturnType<typeof limit> } & Pick<Call, 'worded'>
+  { handle: Handler; limited: ReturnType<typeof limit> } & Pick<Call, 'worded' | 'merchant'>
 >();
 const operationOf = (c: Context) => operations.get(c.req.query('r') ?? '');
 
@@ -117,7 +117,8 @@ mallServer.all(
   async (c) => {
     const operation = operationOf(c);
     if (!operation) return c.json({ code: 1, msg: '尚未开放', data: null });
-    const token = c.req.header('X-Access-Token') || c.req.header('Mch-Access-Token');
+    const shopToken = c.req.header('Mch-Access-Token');
+    const token = operation.merchant ? shopToken : c.req.header('X-Access-Token') || shopToken;
     const link = c.req.header('X-User-Id');
     const sharer = link && remaining(link);
     const user = sharer && personOf(token);
@@ -164,17 +165,17 @@ export function doOnce<Told>(
 }
 
 /** What a handler gives back: just what the call declares. */
-type Reply<Told> = [Told] extends [null] ? unknown : NoInfer<Told> | Promise<NoInfer<Told>>;
+export type Reply<Told> = [Told] extends [null] ? unknown : NoInfer<Told> | Promise<NoInfer<Told>>;
 
 /** Describes what a call says; it knows no names but those that are declared. */
-type Shape<Asked, Read> = v.GenericSchema<unknown, Read> & {
+export type Shape<Asked, Read> = v.GenericSchema<unknown, Read> & {
   entries?: { [K in keyof Read]: K extends keyof NonNullable<Asked> ? unknown : never };
 };
 
 const nothing = v.object({});
 
 /** What a handler is given: who asks, by what token, and what they ask. */
-interface Given<User> {
+export interface Given<User> {
   user: User;
   token: string;
   /** The address at which they know the server. */
@@ -183,13 +184,15 @@ interface Given<User> {
   sharer: number;
 }
 
+type WhoMay<User> = (token: string | undefined, said: unknown) => User;
+
 function serve<User>(
-  whoMay: (token?: string) => User,
+  whoMay: WhoMay<User>,
   call: Call<never, unknown>,
   [shape, handle]: [v.GenericSchema<unknown, unknown>, (given: Given<User> & { asked: never }) => unknown],
 ) {
   register(call, (said, token = '', root, sharer) => {
-    const user = whoMay(token);
+    const user = whoMay(token, said);
     const { success, output, issues } = v.safeParse(shape, said, { abortEarly: true });
     if (!success) throw new Refusal(issues[0].message);
     const run = () => handle({ asked: output as never, user, token, root, sharer: Number(sharer) || 0 });
@@ -197,40 +200,31 @@ function serve<User>(
   });
 }
 
-/** Who they are is the token's to say, never the body's. */
-function loggedIn(token?: string) {
+/** Answers a call of those whom it is for: `shape` describes what they ask, where they ask something. */
+interface Answer<User> {
+  <Asked, Told>(call: Call<Asked, Told>, handle: (given: Given<User>) => Reply<Told>): void;
+  <Asked, Told, Read>(
+    call: Call<Asked, Told>,
+    shape: Shape<Asked, Read>,
+    handle: (given: Given<User> & { asked: Read }) => Reply<Told>,
+  ): void;
+}
+
+/** Has calls answered to whoever `whoMay` knows by their token; it refuses all others. */
+export const answerFor =
+  <User>(whoMay: WhoMay<User>): Answer<User> =>
+  (call: Call<never, unknown>, ...how: unknown[]) =>
+    serve(whoMay, call, (how.length > 1 ? how : [nothing, ...how]) as never);
+
+/** Answers a call of people who are logged in. Who they are is the token's to say, never the body's. */
+export const answer = answerFor((token): AccountRow => {
   const user = personOf(token);
   if (!user) throw new Refusal(token ? '登录已过期' : '请先登录', 401);
   return user;
-}
-
-/** Answers a call of people who are logged in. */
-export function answer<Asked, Told>(
-  call: Call<Asked, Told>,
-  handle: (given: Given<AccountRow>) => Reply<Told>,
-): void;
-export function answer<Asked, Told, Read>(
-  call: Call<Asked, Told>,
-  shape: Shape<Asked, Read>,
-  handle: (given: Given<AccountRow> & { asked: Read }) => Reply<Told>,
-): void;
-export function answer(call: Call<never, unknown>, ...how: unknown[]) {
-  serve(loggedIn, call, (how.length > 1 ? how : [nothing, ...how]) as never);
-}
+});
 
 /** Answers a call of everybody; whoever is logged in is known as well. */
-export function answerAll<Asked, Told>(
-  call: Call<Asked, Told>,
-  handle: (given: Given<AccountRow | undefined>) => Reply<Told>,
-): void;
-export function answerAll<Asked, Told, Read>(
-  call: Call<Asked, Told>,
-  shape: Shape<Asked, Read>,
-  handle: (given: Given<AccountRow | undefined> & { asked: Read }) => Reply<Told>,
-): void;
-export function answerAll(call: Call<never, unknown>, ...how: unknown[]) {
-  serve(personOf, call, (how.length > 1 ? how : [nothing, ...how]) as never);
-}
+export const answerAll = answerFor(personOf);
 
 answerAll(sentBefore, v.object({ key: v.string() }), ({ asked, user }) =>
   Boolean(toldFor(asked.key, user?.id ?? null)),

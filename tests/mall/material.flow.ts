@@ -29,14 +29,14 @@ test('one tap copies the words and saves the pictures; what fails is not told as
   await copyAll(page, '双耳搪瓷汤锅');
   const said = page.getByRole('status').filter({ hasText: '文本' });
   await expect(said).toHaveText(/文本已复制到剪贴板\s*图片已保存到相册/);
-  expect(files).toEqual(['pot.png', 'pot-table.png', 'pot-basket.png']);
+  await expect.poll(() => files).toEqual(['pot.png', 'pot-table.png', 'pot-basket.png']);
   await copied(page, '天冷了，晚饭来一锅热的。双耳搪瓷汤锅，明火电磁炉都能用，两个人到一家人都够。');
 
   await top(page).getByRole('tab', { name: '动态' }).click();
   await expect(card(page, '周六早市').getByRole('button', { name: '保存图片' })).toBeHidden();
   await copyAll(page, '周六早市');
   await expect(said).toHaveText(/视频已保存到相册/);
-  expect(files.at(-1)).toBe('market.mp4');
+  await expect.poll(() => files.at(-1)).toBe('market.mp4');
 
   // An address that leads nowhere is answered with a page.
   await page.route(/market\.mp4/, (route) => route.fulfill({ contentType: 'text/html', body: '' }));

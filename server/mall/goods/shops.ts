@@ -126,6 +126,16 @@ local(
   { bare: true },
 );
 
+/** The shop whose office does a shop's work: its own where it has an owner, unless the mall has closed it; else the mall's. */
+export function officeOf(shop: number) {
+  const { owner, shut } = shopOf(shop);
+  return owner && !shut ? shop : 0;
+}
+
+/** For queries of goods and orders: the condition for those of an office, whose number it takes. */
+export const ofOffice =
+  'iif(mch IN (SELECT id FROM mall_shops WHERE owner IS NOT NULL AND shut = 0), mch, 0) = ?';
+
 /** Whether somebody does the office's work for a shop: its owner does, until the mall closes it, and who runs the mall. */
 export function worksFor(user: AccountRow, shop: number) {
   if (isAdmin(user)) return true;
