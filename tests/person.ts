@@ -8,9 +8,12 @@ import type { Call } from '@/resources/base/call';
  */
 export async function askMall<Asked>(call: Call<Asked, unknown>, asked: Asked, token = '', sharer = '') {
   const said = (value: unknown) => (typeof value === 'object' ? JSON.stringify(value) : String(value));
-  const body = new URLSearchParams(Object.entries(Object(asked)).map(([key, value]) => [key, said(value)]));
-  const headers = { 'X-Access-Token': token, 'X-User-Id': sharer };
-  const answer = await mallServer.request(`/web/index.php?r=${call.path}`, { method: 'POST', headers, body });
+  const values = new URLSearchParams(Object.entries(Object(asked)).map(([key, value]) => [key, said(value)]));
+  const headers = { 'X-Access-Token': token, 'Mch-Access-Token': token, 'X-User-Id': sharer };
+  const route = `/web/index.php?r=${call.path}`;
+  const answer = await (call.method === 'GET'
+    ? mallServer.request(`${route}&${values}`, { headers })
+    : mallServer.request(route, { method: 'POST', headers, body: values }));
   const { data, msg } = await answer.json();
   return data ?? msg;
 }

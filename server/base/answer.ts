@@ -79,9 +79,10 @@ function register(
   const file = megabytes ? (megabytes + 1) * MB : limits.file;
   const limited = limit(sends === 'file' ? file : limits.text);
   if (server === 'mall') {
+    const known = operations.get(path) ?? {};
     // The second answer would silently take the place of the first.
-    if (operations.has(path)) throw new Error(`Two files answer ${path}`);
-    return void operations.set(path, { handle, limited, worded, merchant });
+    if (known[method]) throw new Error(`Two files answer ${path}`);
+    return void operations.set(path, { ...known, [method]: { handle, limited, worded, merchant } });
   }
   const app = server === 'own' ? ownServer : pointsServer;
   app.on(method, path.split('?')[0]!, limited, async (c) => {
@@ -100,12 +101,16 @@ for (const server of [ownServer, pointsServer])
     return c.json({ status: 500, message: '服务器开小差了，请稍后重试' }, 500);
   });
 
-/** The mall's, by their routes. */
-export const operations = new Map<
-  string,
-  { handle: Handler; limited: ReturnType<typeof limit> } & Pick<Call, 'worded' | 'merchant'>
->();
-const operationOf = (c: Context) => operations.get(c.req.query('r') ?? '');
+interface Operation extends Pick<Call, 'worded' | 'merchant'> {
+  handle: Handler;
+  limited: ReturnType<typeof limit>;
+}
+/** The mall's, by their routes: some tell by GET what is changed by POST, all others answer to both. */
+export const operations = new Map<string, { [method in NonNullable<Call['method']>]?: Operation }>();
+const operationOf = (c: Context) => {
+  const { GET, POST } = operations.get(c.req.query('r') ?? '') ?? {};
+  return c.req.method === 'GET' ? (GET ?? POST) : (POST ?? GET);
+};
 
 let meet: (user: AccountRow, sharer: string) => void = () => {};
 /** Runs before each call of somebody who is logged in, and whom a shared link has led to the mall. */
