@@ -2,7 +2,11 @@ import { expect, type Locator, type Page } from '@playwright/test';
 import { identityText } from '@/resources/account/account';
 
 export const PASSWORD = 'demo1234';
-export const people = { resident: '13800000001', recycler: '13800000002', owner: '13800000003' };
+export const people = {
+  ...{ resident: '13800000001', recycler: '13800000002', owner: '13800000003' },
+  /** Has a shop in the mall, and runs the mall. */
+  ...{ merchant: '13800000008', admin: '13800000009' },
+};
 
 const worker = (process.env.TEST_WORKER_INDEX ?? '').padStart(4, '0');
 let phones = 0;
@@ -40,6 +44,20 @@ export async function openAs(page: Page, phone: string, route = 'pages/index/ind
   );
   await open(page, route);
   return account as { id: number; uuid: string; phone: string };
+}
+
+/** Opens a page of the office of somebody's shop, with `mch_id` in its address. */
+export async function openOfficeAs(page: Page, phone: string, route = 'plugins/mch/mch/myshop/myshop') {
+  const account = await openAs(page, phone);
+  const { data } = await (
+    await page.request.get('/web/index.php?r=api/mch/mch_status&is_review_status=1', {
+      headers: { 'X-Access-Token': account.uuid },
+    })
+  ).json();
+  await page.evaluate((session) => localStorage.setItem('MCH2019', JSON.stringify(session)), data);
+  const { id } = data.mch as { id: number };
+  await open(page, `${route}${route.includes('?') ? '&' : '?'}mch_id=${id}`);
+  return { ...account, mch_id: id, token: data.token as string };
 }
 
 /** Somebody who saves data: the app fetches nothing ahead, of which a flow opens next to nothing. */

@@ -1,6 +1,6 @@
 import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import { expect, test, type Page } from '@playwright/test';
-import { openAs, people, top } from '../app';
+import { openAs, openOfficeAs, people, top } from '../app';
 
 /** What a screen needs to be opened by its address alone. It stands beside the screen: login.example.json */
 interface Example {
@@ -54,7 +54,7 @@ for (const person of Object.values(people)) {
         if (response.request().resourceType() === 'image' && response.status() >= 400)
           faults.push(`${route}: no picture at ${response.url()}`);
       });
-      const { uuid } = await openAs(page, person);
+      const { uuid } = await (person === people.merchant ? openOfficeAs : openAs)(page, person);
       for (const screen of some) {
         route = screen.route;
         const query =
