@@ -10,10 +10,12 @@ import { answerAll } from '../../base/answer';
 import { insert, row, rows, table } from '../../base/database';
 import { id, paging, whole } from '../../base/shapes';
 import { dateText, timeChange } from '@/resources/base/format';
-import { mallComments } from '@/resources/mall/comment';
+import { mallComments, type MallComment } from '@/resources/mall/comment';
 
-interface CommentRow {
+/** With the names of who has written it. */
+export interface CommentRow {
   id: number;
+  goods: number;
   name: string;
   avatar: string | null;
   at: string;
@@ -23,6 +25,8 @@ interface CommentRow {
   pictures: string;
   answer: string | null;
   anonymous: 0 | 1;
+  is_top: 0 | 1;
+  is_show: 0 | 1;
 }
 
 table(
@@ -30,9 +34,11 @@ table(
     id INTEGER PRIMARY KEY, goods INTEGER NOT NULL REFERENCES mall_goods,
     account INTEGER NOT NULL REFERENCES accounts, stars INTEGER NOT NULL CHECK (stars BETWEEN 1 AND 5),
     options TEXT NOT NULL, content TEXT NOT NULL, pictures TEXT NOT NULL, at TEXT NOT NULL, answer TEXT,
-    line INTEGER UNIQUE REFERENCES mall_order_lines, anonymous INTEGER NOT NULL DEFAULT 0
+    line INTEGER UNIQUE REFERENCES mall_order_lines, anonymous INTEGER NOT NULL DEFAULT 0,
+    is_top INTEGER NOT NULL DEFAULT 0, is_show INTEGER NOT NULL DEFAULT 1
   );
-  CREATE INDEX mall_comments_on ON mall_comments (goods, at);`,
+  CREATE INDEX mall_comments_on ON mall_comments (goods, is_show, is_top, at);
+  CREATE INDEX mall_comments_at ON mall_comments (at);`,
   () => commentOn(findGoods('1 ORDER BY mall_goods.id')),
 );
 
@@ -86,6 +92,21 @@ function shortDate(at: string) {
   return date.slice(0, 4) === dateText(new Date()).slice(0, 4) ? date.slice(5) : date;
 }
 
+/** Comments by a condition of ours, which names their order and a limit as well. */
+export const findComments = (where: string, ...values: (string | number)[]) =>
+  rows<CommentRow>(
+    `SELECT mall_comments.*, name, headerimg AS avatar FROM mall_comments JOIN accounts ON accounts.id = account
+     WHERE ${where}`,
+    ...values,
+  );
+
+/** As shoppers read it. */
+export const shownComment = ({ id, name, avatar, anonymous, ...said }: CommentRow): MallComment => ({
+  ...{ id, avatar: anonymous ? '' : (avatar ?? ''), nickname: anonymous ? '匿名用户' : masked(name) },
+  ...{ time: shortDate(said.at), attr_name: said.options, content: said.content },
+  ...{ pic_url: JSON.parse(said.pictures) as string[], reply_content: said.answer ?? '' },
+});
+
 answerAll(
   mallComments,
   v.object({ ...paging, goods_id: id(), status: whole('没有这类评价', 0, tabs.length - 1) }),
@@ -93,19 +114,14 @@ answerAll(
     comment_count: tabs.map(([name, which], index) => ({
       ...{ index, name },
       ...row<{ count: number }>(
-        `SELECT count(*) AS count FROM mall_comments WHERE goods = ? AND ${which}`,
+        `SELECT count(*) AS count FROM mall_comments WHERE goods = ? AND is_show = 1 AND ${which}`,
         goods_id,
       )!,
     })),
-    comments: rows<CommentRow>(
-      `SELECT mall_comments.*, name, headerimg AS avatar FROM mall_comments JOIN accounts ON accounts.id = account
-       WHERE goods = ? AND ${tabs[status]![1]} ORDER BY at DESC, mall_comments.id DESC LIMIT ? OFFSET ?`,
+    comments: findComments(
+      `goods = ? AND is_show = 1 AND ${tabs[status]![1]}
+       ORDER BY is_top DESC, at DESC, mall_comments.id DESC LIMIT ? OFFSET ?`,
       ...[goods_id, size, (page - 1) * size],
-    ).map(({ id, name, avatar, at, options, content, pictures, answer, anonymous }) => ({
-      ...{ id, avatar: anonymous ? '' : (avatar ?? ''), nickname: anonymous ? '匿名用户' : masked(name) },
-      time: shortDate(at),
-      ...{ attr_name: options, content, pic_url: JSON.parse(pictures) as string[] },
-      reply_content: answer ?? '',
-    })),
+    ).map(shownComment),
   }),
 );

@@ -31,6 +31,8 @@ interface CardRow {
   worth: number;
   description: string;
   sendable: 0 | 1;
+  /** How many there are in all; -1 for no limit. */
+  count: number;
 }
 
 /** One that somebody holds, or has held: who gives it away sees it still. */
@@ -54,7 +56,7 @@ interface Held extends Pick<CardRow, 'name' | 'picture' | 'description' | 'senda
 table(
   `CREATE TABLE mall_cards (
     id INTEGER PRIMARY KEY, name TEXT NOT NULL, picture TEXT NOT NULL, uses INTEGER NOT NULL, days INTEGER NOT NULL,
-    worth INTEGER NOT NULL, description TEXT NOT NULL, sendable INTEGER NOT NULL
+    worth INTEGER NOT NULL, description TEXT NOT NULL, sendable INTEGER NOT NULL, count INTEGER NOT NULL DEFAULT -1
   );
   CREATE TABLE mall_cards_held (
     id INTEGER PRIMARY KEY, card INTEGER NOT NULL REFERENCES mall_cards, account INTEGER NOT NULL REFERENCES accounts,
@@ -62,14 +64,17 @@ table(
     given_as INTEGER REFERENCES mall_cards_held
   );
   CREATE INDEX mall_cards_of ON mall_cards_held (account);
+  CREATE INDEX mall_cards_out ON mall_cards_held (card);
   CREATE TABLE mall_card_codes (
     id INTEGER PRIMARY KEY, held INTEGER NOT NULL REFERENCES mall_cards_held, until TEXT NOT NULL
   );`,
   () => {
-    for (const [id, { name, picture, uses, days, worth, description, own }] of Object.entries(seeds.cards))
+    for (const [id, { name, picture, uses, days, worth, description, own, count = -1 }] of Object.entries(
+      seeds.cards,
+    ))
       insert('mall_cards', {
         ...{ id: Number(id), name, picture: `/images/mall/cards/${picture}.png`, uses, days },
-        ...{ worth: worth * 100, description, sendable: Number(!own) },
+        ...{ worth: worth * 100, description, sendable: Number(!own), count },
       });
     const { TEA, WASH, BAKING, FLOWERS, HAIRCUT, STUDY, COURT, LAUNDRY, BREAKFAST } = seeds;
     const resident = accountByPhone(demo.resident)!.id;
@@ -141,6 +146,15 @@ export const takeCards = (cause: string, paid: number) =>
 /** How many somebody holds that can still be used. */
 export const cardsHeld = (account: number) =>
   findCards('account = ? AND status = 1 AND given_to IS NULL', account).length;
+
+/** All kinds, or one, with how many are left to be given. What was handed on is out once, and what came back is free. */
+export const cardKinds = (id: number | null = null) =>
+  rows<CardRow>(
+    `SELECT *, iif(count < 0, -1, max(0, count - (
+       SELECT count(*) FROM mall_cards_held WHERE card = mall_cards.id AND given_to IS NULL AND until <> ''
+     ))) AS count FROM mall_cards WHERE id = coalesce(?, id) ORDER BY id`,
+    id,
+  );
 
 /** A card as what comes with something shows it. */
 export function cardOffer(id: number): CardOffer {

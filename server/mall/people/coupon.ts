@@ -46,13 +46,16 @@ interface CouponRow {
   goods: number | null;
   /** The sale that alone takes it; empty for all others. */
   sale: string;
+  /** How many there are in all; -1 for no limit. */
+  count: number;
 }
 
 table(
   `CREATE TABLE mall_coupons (
     id INTEGER PRIMARY KEY, name TEXT NOT NULL, type TEXT NOT NULL, off REAL NOT NULL, least INTEGER NOT NULL,
     each INTEGER NOT NULL, days INTEGER NOT NULL, most INTEGER NOT NULL, level INTEGER NOT NULL, rule TEXT NOT NULL,
-    category INTEGER REFERENCES mall_categories, goods INTEGER REFERENCES mall_goods, sale TEXT NOT NULL DEFAULT ''
+    category INTEGER REFERENCES mall_categories, goods INTEGER REFERENCES mall_goods, sale TEXT NOT NULL DEFAULT '',
+    count INTEGER NOT NULL DEFAULT -1
   );
   CREATE TABLE mall_coupons_taken (
     id INTEGER PRIMARY KEY, coupon INTEGER NOT NULL REFERENCES mall_coupons,
@@ -60,7 +63,8 @@ table(
     used_for INTEGER REFERENCES mall_orders, amount INTEGER,
     cause TEXT NOT NULL DEFAULT '', charged INTEGER NOT NULL DEFAULT 0
   );
-  CREATE INDEX mall_coupons_of ON mall_coupons_taken (account, coupon);`,
+  CREATE INDEX mall_coupons_of ON mall_coupons_taken (account, coupon);
+  CREATE INDEX mall_coupons_out ON mall_coupons_taken (coupon);`,
   () => {
     const add = (name: string, off: number, least: number, more: Partial<CouponRow> = {}) =>
       insert('mall_coupons', {
@@ -78,7 +82,7 @@ table(
     // Whoever gets money back for some goods gets a coupon as well.
     run(
       `UPDATE mall_goods SET award = json_set(award, '$.coupons', json_array(?)) WHERE award ->> 'balance' > 0`,
-      add('暖冬生鲜券', 10, 59, { each: 0, ...forCategory('水果生鲜') }),
+      add('暖冬生鲜券', 10, 59, { each: 0, count: 500, ...forCategory('水果生鲜') }),
     );
 
     const resident = accountByPhone(demo.resident)!.id;
@@ -313,8 +317,17 @@ export const shownHeld = (held: Held): UsableCoupon => ({
 });
 
 /** "满79减10" */
-export const heldText = (held: Held) =>
-  couponText({ type: held.type, ...offText(held), min_price: centsText(held.least) });
+export const heldText = (coupon: Pick<CouponRow, 'type' | 'off' | 'least'>) =>
+  couponText({ type: coupon.type, ...offText(coupon), min_price: centsText(coupon.least) });
+
+/** All kinds, or one, with how many are left to be given; what was taken back is free again. */
+export const couponKinds = (id: number | null = null) =>
+  rows<CouponRow>(
+    `SELECT *, iif(count < 0, -1, max(0, count - (
+       SELECT count(*) FROM mall_coupons_taken WHERE coupon = mall_coupons.id AND until <> ''
+     ))) AS count FROM mall_coupons WHERE id = coalesce(?, id) ORDER BY id`,
+    id,
+  );
 
 /** One that somebody got for paying. */
 export function couponGiven(id: number): PayResult['user_coupon_list'][number] {

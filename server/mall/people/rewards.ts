@@ -1,6 +1,6 @@
-import { giveCard, takeCards } from './card';
+import { cardKinds, giveCard, takeCards } from './card';
 import { dropChances, giveChances, orderChances, takeChances } from './chances';
-import { giveCoupon, takeCoupons } from './coupon';
+import { couponKinds, giveCoupon, takeCoupons } from './coupon';
 import { goodsOf } from '../goods/goods';
 import { giveLevel } from './member';
 import { giveMemberDays } from './memberCard';
@@ -71,8 +71,22 @@ export function undoReward(account: number, cause: string) {
 
 export const causeOf = (order: number) => `order ${order}`;
 
-/** What buying some goods brings. No level: one that was given stays, also when the goods go back. */
-export const awardOf = (goods: number) => JSON.parse(goodsOf(goods).award) as Omit<Reward, 'level'>;
+/** As many of each kind as are left to be given. */
+function thereAre(wanted: number[] = [], kinds: (id: number) => { count: number }[]) {
+  return wanted.filter((id, at) => {
+    const count = kinds(id)[0]?.count ?? 0;
+    return count < 0 || wanted.slice(0, at).filter((before) => before === id).length < count;
+  });
+}
+
+/**
+ * What buying some goods brings, as far as there is enough of it. No level: one that was given stays, also when the goods
+ * go back.
+ */
+export function awardOf(goods: number): Omit<Reward, 'level'> {
+  const { coupons, cards, ...award } = JSON.parse(goodsOf(goods).award) as Omit<Reward, 'level'>;
+  return { ...award, coupons: thereAre(coupons, couponKinds), cards: thereAre(cards, cardKinds) };
+}
 
 const goodsIn = (lines: LineRow[]) => [...new Set(lines.map(({ goods }) => goods))];
 

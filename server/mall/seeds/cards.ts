@@ -10,6 +10,8 @@ export interface CardSeed {
   description: string;
   /** For its holder alone. */
   own?: boolean;
+  /** How many there are, where that isn't as many as one likes. */
+  count?: number;
 }
 
 export const [TEA, WASH, BAKING, FLOWERS, HAIRCUT, STUDY, COURT, LAUNDRY, BREAKFAST] = [
@@ -33,6 +35,7 @@ export const cards: Record<number, CardSeed> = {
   [BAKING]: {
     name: '周末亲子烘焙体验课',
     picture: 'baking',
+    count: 12,
     ...{ uses: 1, days: 60, worth: 68 },
     description:
       '一个大人带一个孩子，两小时做一个草莓蛋糕带回家。周六、周日下午两点开课，请提前一天打电话留位子。',

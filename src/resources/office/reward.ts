@@ -1,11 +1,19 @@
-/** A kind of card or coupon that comes with some goods. */
-export interface GivenReward {
+import { mall } from '../base/call';
+
+/** A kind of card or coupon that can come with some goods. */
+export interface RewardKind {
   id: number;
   name: string;
+  /** Empty for coupons. */
   pic_url: string;
+  /** What it is good for: "满99减20" */
+  text: string;
   /** How many are left; -1 for no limit. */
   count: number;
-  /** How many one gets. */
+}
+
+/** One that comes with some goods, and how many of it. */
+export interface GivenReward extends RewardKind {
   num: number;
 }
 
@@ -13,3 +21,10 @@ export interface GivenReward {
 export interface ChosenRewards {
   chosen: GivenReward[];
 }
+
+export const cardsToGive = mall<void, { list: RewardKind[] }>('app_admin.card', { method: 'GET' });
+export const couponsToGive = mall<void, { list: RewardKind[] }>('app_admin.coupon', { method: 'GET' });
+
+/** Whether there are enough for one more entry beside those that are chosen already. */
+export const areEnough = ({ id, count }: RewardKind, num: number, others: GivenReward[]) =>
+  count < 0 || others.reduce((sum, one) => (one.id === id ? sum + one.num : sum), num) <= count;
