@@ -505,7 +505,7 @@ const logo: Drawing = {
     <svg x="24" y="24">${icon('recycle-bold', white, 112).body}</svg>`,
 };
 
-export function qrCode(text: string): Drawing {
+function qrCode(text: string): Drawing {
   const { data, size } = encode(text, { border: 2 });
   const dots = data.flatMap((line, y) => line.map((dark, x) => (dark ? `M${x} ${y}h1v1h-1z` : '')));
   return {

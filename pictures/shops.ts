@@ -1,6 +1,5 @@
 import { cutout, land, standing, tile, tints, type Drawing, type Hill, type Thing } from './compose';
 import { entrance } from './mallHome';
-import { qrCode } from './seeds';
 
 const [WIDTH, HEIGHT] = [750, 310];
 /** There the white box of the page begins: what stands on the ground stands on its edge. */
@@ -97,7 +96,6 @@ const drawings: Record<string, Drawing> = {
       ['delivery-truck', 590, 122],
     ],
   ),
-  'orchard-code': qrCode('chengzijia'),
   'flowers-window': entrance(
     [686, 400, 300],
     'pink',

@@ -1,9 +1,8 @@
 import * as v from 'valibot';
-import { renderAsync } from '@resvg/resvg-js';
-import { renderSVG } from 'uqr';
 import { catalogue, pointsCatalogue } from './goodsSeeds';
 import { isInSlot, kills, nextSlot, running } from './slots';
 import { answerAll, ownServer, Refusal } from '../base/answer';
+import { codePicture } from '../base/codes';
 import { insert, row, rows, run, table } from '../base/database';
 import { paragraphs } from '../base/markup';
 import { file, id, oneOf, paging, text } from '../base/shapes';
@@ -244,11 +243,9 @@ const link = v.object({ path: v.pipe(text(100), v.regex(/^[\w/-]+$/)), scene: te
 answerAll(goodsQr, link, ({ asked, root }) => `${root}/local/qr/${asked.path}?scene=${asked.scene}`);
 
 /** A QR code that opens a page of the app, as a picture that albums take. */
-ownServer.get('/local/qr/*', async (c) => {
+ownServer.get('/local/qr/*', (c) => {
   const { pathname, search, origin } = new URL(c.req.url);
-  const page = `${origin}/#${pathname.replace('/local/qr', '')}${search}`;
-  const picture = await renderAsync(renderSVG(page, { border: 1 }), { fitTo: { mode: 'zoom', value: 2 } });
-  return c.body(new Uint8Array(picture.asPng()), 200, { 'Content-Type': 'image/png' });
+  return codePicture(`${origin}/#${pathname.replace('/local/qr', '')}${search}`);
 });
 
 answerAll(keepPoster, v.object({ img: file }) as never, async ({ asked }) =>

@@ -67,6 +67,6 @@ answerAll(
 answerAll(shopCategoryStyle, v.object({ mch_id: id() }), ({ asked }) => ({
   setting: { cat_style: shopToVisit(asked.mch_id).cat_style },
 }));
-answerAll(shopCategories, v.object({ mch_id: id() }), ({ asked }) => ({
-  list: treeOf(shopToVisit(asked.mch_id).mch_id),
+answerAll(shopCategories, v.object({ mch_id: id() }), ({ asked, user }) => ({
+  list: treeOf(shopToVisit(asked.mch_id, user).mch_id),
 }));

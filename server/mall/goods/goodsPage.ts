@@ -8,6 +8,7 @@ import { freeFor, saidOf } from '../plugins';
 import { awardOf } from '../people/rewards';
 import { isSale, saleOf } from '../sale';
 import { waysText } from './shops';
+import { noteVisit } from './visits';
 import type { AccountRow } from '../../base/accounts';
 import { answerAll } from '../../base/answer';
 import { id, text } from '../../base/shapes';
@@ -19,7 +20,10 @@ import type { Sign } from '@/resources/mall/sale';
 export function goodsPageOf(id: number, user?: AccountRow, within: Within = { sign: '' }): GoodsDetail {
   const { sign } = within;
   const goods = goodsOf(id);
-  if (user) leaveFootprint(user, goods.id, sign as Sign | '');
+  if (user) {
+    leaveFootprint(user, goods.id, sign as Sign | '');
+    noteVisit(goods.mch, user);
+  }
   const { limit, ...page } = JSON.parse(goods.page) as PageText;
   const { integral = 0, balance = 0, coupons = [], cards = [] } = awardOf(goods.id);
   return {

@@ -53,13 +53,13 @@ function distanceTo(place: { latitude: string; longitude: string }, from: Return
 }
 
 answerAll(merchantDetail, v.object({ id: id(), latitude: text(), longitude: text() }), ({ asked, user }) => {
-  const shop = shopToVisit(asked.id);
+  const shop = shopToVisit(asked.id, user);
   const { is_favorite, service_mobile, web_service_url, description, ...face } = faceOf(shop, user);
   const store = { ...face, pic_url: storesNear(undefined, shop.mch_id)[0]?.pic_url ?? [] };
   const service_type: MerchantSetting['service_type'] = web_service_url ? 1 : service_mobile ? 2 : 0;
   return {
     detail: {
-      ...{ id: shop.mch_id, name: shop.name, description, mobile: service_mobile || store.mobile, store },
+      ...{ id: shop.mch_id, name: shop.name, description, mobile: store.mobile, store },
       ...{ ...countsOf(shop.mch_id), is_favorite, distance: distanceTo(store, readPosition(asked)) },
     },
     mchSetting: { service_type, web_service_url, web_service_pic: '' },
@@ -74,13 +74,13 @@ answerAll(merchantGoodsDetail, ofShop, ({ asked: { id, mch_id }, user }) => {
 
 const NEWEST = 2;
 answerAll(merchantGoods, goodsFilter, ({ asked, user }) => {
-  const { mch_id } = shopToVisit(asked.mch_id);
+  const { mch_id } = shopToVisit(asked.mch_id, user);
   const { found, pagination } = searchGoods({ ...asked, mch_id, sign: '', sort: NEWEST });
   return { list: shownGoods(found, user), pagination };
 });
 
 answerAll(merchantAbout, v.object({ mch_id: id() }), ({ asked, user }) => {
-  const shop = shopToVisit(asked.mch_id);
+  const shop = shopToVisit(asked.mch_id, user);
   return { ...aboutLookOf(shop.mch_id), mch: faceOf(shop, user) };
 });
 

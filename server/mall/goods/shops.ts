@@ -1,5 +1,6 @@
 import * as v from 'valibot';
 import { findGoods, shownGoods, type GoodsRow } from './goods';
+import { noteVisit } from './visits';
 import { isAdmin } from '../people/member';
 import { seededShops } from '../seeds/shops';
 import { accountByPhone, type AccountRow } from '../../base/accounts';
@@ -82,11 +83,12 @@ export function shopOf(id: number) {
   return read(shop);
 }
 
-/** A merchant's shop, for whoever comes to look around. */
-export function shopToVisit(id: number) {
+/** A merchant's shop, for whoever comes to look around; with the `visitor` it is one of their pages that is seen. */
+export function shopToVisit(id: number, visitor?: AccountRow) {
   const shop = row<ShopRow>('SELECT * FROM mall_shops WHERE id = ?', id);
   if (!shop?.id) throw new Refusal('店铺不存在', 404);
   if (shop.shut) throw new Refusal(`${shop.name}已关闭`);
+  if (visitor) noteVisit(id, visitor);
   return read(shop);
 }
 

@@ -5,7 +5,7 @@ import { goodsOf } from '../goods/goods';
 import { signFor } from './checkout';
 import { priceWith } from './checkoutForm';
 import { costsOf, linesFor, record, refuseLines, shopForm } from './checkoutLines';
-import { mallPlace } from '../goods/shops';
+import { mallPlace, shopOf } from '../goods/shops';
 import { storesNear, storesWith } from '../goods/store';
 import type { AccountRow } from '../../base/accounts';
 import { answer, answerAll } from '../../base/answer';
@@ -43,6 +43,6 @@ answerAll(pickupStores, place, ({ asked: { goods_id, store_ids, keyword, ...posi
 answerAll(deliveryConfig, () => ({
   config: {
     range: deliveryRange.map(({ latitude: lat, longitude: lng }) => ({ lat, lng })),
-    ...{ address: mallPlace, contact_way: '010-01234567' },
+    ...{ address: mallPlace, contact_way: shopOf(0).face.service_mobile },
   },
 }));

@@ -85,7 +85,7 @@ answerAll(mallConfig, () => ({
       new_customer: { url: '/service/chat', enterprise_id: '', id: 0 },
       new_good_negotiable: ['contact_tel', 'contact'],
       contact_type: 'contact' as const,
-      contact_tel: '010-01234567',
+      contact_tel: shopOf(0).face.service_mobile,
       buy_goods_auth_text: '仅限居民购买',
       buy_goods_auth_link: { open_type: 'navigate', new_link_url: '' },
       is_show_normal_vip: '1',
@@ -101,7 +101,7 @@ answerAll(mallConfig, () => ({
       // Chat and home have their places on a goods page already.
       quick_navigation: {
         ...{ navSwitch: 1, navStyle: 1, openedPicUrl: '', closedPicUrl: '' },
-        tel: { opened: 1, picUrl: '', open_type: 'tel', number: '010-01234567' },
+        tel: { opened: 1, picUrl: '', open_type: 'tel', number: shopOf(0).face.service_mobile },
         mapNav: { opened: 1, picUrl: '', open_type: 'map', ...shopPlace },
       },
       current_customer_service: { name: 'Vorn客服', qrcode_url: '/images/mall/service.png' },

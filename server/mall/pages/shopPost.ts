@@ -81,8 +81,8 @@ const findPosts = (where: string, ...values: (string | number)[]) =>
     ...values,
   );
 
-function postOf({ id, mch_id }: { id: number; mch_id: number }) {
-  shopToVisit(mch_id);
+function postOf({ id, mch_id }: { id: number; mch_id: number }, visitor?: AccountRow) {
+  shopToVisit(mch_id, visitor);
   const [post] = findPosts('posts.id = ? AND posts.mch = ?', id, mch_id);
   if (!post) throw new Refusal('动态不存在或已删除', 404);
   return post;
@@ -110,7 +110,7 @@ answerAll(
   shopPosts,
   v.object({ ...ofStore, ...paging, keyword: text(), tag_id: id() }),
   ({ asked: { mch_id, page, size, keyword, tag_id }, user }) => {
-    shopToVisit(mch_id);
+    shopToVisit(mch_id, user);
     const found = findPosts(
       `posts.mch = ?1 AND (?2 = 0 OR posts.tag = ?2)
        AND (instr(lower(title), lower(?3)) OR instr(lower(abstract), lower(?3)))
@@ -138,7 +138,7 @@ const pageOf = ({ id, mch: mch_id }: PostRow, user?: AccountRow) => ({
 });
 
 answerAll(shopPost, ofPost, ({ asked, user, root }) => {
-  const { id } = postOf(asked);
+  const { id } = postOf(asked, user);
   if (user) run('INSERT OR IGNORE INTO mall_shop_post_readers VALUES (?, ?)', id, user.id);
   const post = postOf(asked);
   const { body } = row<{ body: string }>('SELECT body FROM mall_shop_posts WHERE id = ?', id)!;

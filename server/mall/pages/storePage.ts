@@ -16,7 +16,8 @@ export function faceOf({ mch_id, name, face }: Shop, user?: AccountRow): StoreFa
   const [store] = storesNear(undefined, mch_id);
   const { address = '', latitude = '', longitude = '', mobile = '' } = store ?? {};
   return {
-    ...{ mch_id, name, ...face, place: face.place || address, address, latitude, longitude, mobile },
+    ...{ mch_id, name, ...face, place: face.place || address, address, latitude, longitude },
+    mobile: face.service_mobile || mobile,
     is_favorite: isFollowed(mch_id, user) ? 1 : 0,
   };
 }
@@ -57,8 +58,9 @@ const pageOf = (shop: number) => {
 };
 
 answerAll(storePage, v.object({ mch_id: id() }), ({ asked, user }) => {
-  const shop = shopToVisit(asked.mch_id);
-  return { data: pageOf(shop.mch_id).parts(shelvesOf(shop.mch_id, user)), mch: faceOf(shop, user) };
+  const shop = shopToVisit(asked.mch_id, user);
+  const mch = faceOf(shop, user);
+  return { data: pageOf(shop.mch_id).parts(shelvesOf(shop.mch_id, user), mch), mch };
 });
 
 answerAll(storeBar, v.object({ mch_id: id() }), ({ asked }) => ({

@@ -43,7 +43,8 @@ interface ShopSeed {
 /** Their places are their numbers: the mall itself comes first. */
 export const seededShops = (): ShopSeed[] => [
   {
-    ...{ ...toTheMall('邻里商城'), opening: allDay, face: noFace, cat_style: '10' },
+    ...{ ...toTheMall('邻里商城'), opening: allDay, cat_style: '10' },
+    face: { ...noFace, service_mobile: '010-01234567' },
     ways: { express: { freight: 8_00, free: 59_00 }, city: { freight: 5_00, free: 39_00 }, ...pickup },
   },
   {

@@ -1,12 +1,13 @@
 import { heading } from './templates';
+import { chatCode } from '../pages/chatCode';
 import type { Shelves } from '../pages/storePage';
-import type { BarIcon, StoreBar, StoreHead } from '@/resources/mall/storePage';
+import type { BarIcon, StoreBar, StoreFace, StoreHead } from '@/resources/mall/storePage';
 import type { DiyItem } from '@/resources/mall/template';
 
 /** A merchant's own page, and the bar under all of the store's pages. */
 interface StorePage {
   bar: StoreBar;
-  parts(shelves: Shelves): DiyItem[];
+  parts(shelves: Shelves, face: StoreFace): DiyItem[];
 }
 
 const picture = (name: string) => `/images/mall/shops/${name}.png`;
@@ -43,7 +44,7 @@ export const storePages: Record<number, StorePage | undefined> = {
       ...{ bottom_background_color: '#ffffff', shadow: true },
       navs: entries('home', 'goods', 'categories', 'posts', 'about'),
     },
-    parts: ({ sorted }) => [
+    parts: ({ sorted }, { wechat }) => [
       { id: 'mch-home', data: { ...head, bg_pic: picture('orchard-band') } },
       { id: 'search', data: { ...search, placeholder: '搜索商品' } },
       {
@@ -59,13 +60,17 @@ export const storePages: Record<number, StorePage | undefined> = {
       { id: 'goods', data: { listStyle: 2, catPosition: 'top', catStyle: 2, ...sorted('店长推荐') } },
       // Here the share button stands at the page's end, over no cart button.
       { id: 'image-text', data: { content: spoilt } },
-      {
-        id: 'customer',
-        data: {
-          ...{ select_style: 2, title: '不知道挑哪个？', sub_title: '加店长微信，发照片给您看' },
-          ...{ two_title: '加微信', wechat: [{ qrcode: picture('orchard-code'), name: 'chengzijia' }] },
-        },
-      },
+      ...(wechat
+        ? [
+            {
+              id: 'customer' as const,
+              data: {
+                ...{ select_style: 2, title: '不知道挑哪个？', sub_title: '加店长微信，发照片给您看' },
+                ...{ two_title: '加微信', wechat: [{ qrcode: chatCode(wechat), name: wechat }] },
+              },
+            },
+          ]
+        : []),
       { id: 'mch-share', data: { is_float: 1, is_open: 1, share_right: 12, share_bottom: 260 } },
     ],
   },

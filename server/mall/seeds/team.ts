@@ -40,7 +40,7 @@ const team = [
 const distributors = ['老周爱下厨', '许阿姨', '顾老师', '大刘'];
 
 /** How far an order has come after so many days. */
-const stageAfter = (days: number) => (days > 6.5 ? 'finished' : days > 3 ? 'received' : 'paid');
+export const stageAfter = (days: number) => (days > 6.5 ? 'finished' : days > 3 ? 'received' : 'paid');
 type Stage = ReturnType<typeof stageAfter> | 'unpaid' | 'atDoor' | 'returned';
 
 interface Purchase {
@@ -58,21 +58,25 @@ const others: Record<string, Pick<Purchase, 'stage' | 'days'>> = {
   琳琳: { stage: 'returned', days: 1.4 },
 };
 
-/** What can be bought, so many of each, with what that costs. */
-const offers = () =>
+/** What can be bought of a shop, so many of each, with what that costs. */
+export const offers = (mch = 0) =>
   findGoods(
-    `type = 'goods' AND onShelf = 1 AND negotiable = 0 AND sellAt = 0 AND least = 0 AND most = 0 AND mch = 0 AND ways IS NULL ORDER BY id`,
+    `type = 'goods' AND onShelf = 1 AND negotiable = 0 AND sellAt = 0 AND least = 0 AND most = 0 AND mch = ? AND ways IS NULL ORDER BY id`,
+    mch,
   ).flatMap((goods) => {
     const { id, attr } = goodsToPick(goods);
     const kind = attr.find(({ stock }) => stock > 5);
     return (kind ? [1, 2, 3] : []).map((num) => ({
-      line: { id, goods_attr_id: kind!.id, num },
+      ...{ mch, line: { id, goods_attr_id: kind!.id, num } },
       cents: Math.round(Number(kind!.price) * 100) * num,
     }));
   });
 
-function buy({ buyer, days, stage }: Purchase, { line }: ReturnType<typeof offers>[number]) {
-  const form = { list: [{ mch_id: 0, send_type: 'offline', goods_list: [line] }] };
+export function buy(
+  { buyer, days, stage }: Omit<Purchase, 'cents'>,
+  { mch, line }: ReturnType<typeof offers>[number],
+) {
+  const form = { list: [{ mch_id: mch, send_type: 'offline', goods_list: [line] }] };
   const payment = submit(buyer, v.parse(orderForm, { ...form, name: buyer.name, mobile: '13900002468' }), '');
   const { id } = row<{ id: number }>('SELECT max(id) AS id FROM mall_orders')!;
   run('UPDATE mall_orders SET created_at = ? WHERE id = ?', daysAgo(days), id);

@@ -1,0 +1,146 @@
+import { afterEach, beforeAll, expect, test, vi } from 'vitest';
+import '../mall/orders/cart';
+import '../mall/orders/checkout';
+import '../mall/goods/goodsPage';
+import '../mall/pages/config';
+import './home';
+import './poster';
+import './seeds/figures';
+import './setting';
+import './webOffice';
+import '../storefront/goods';
+import { openOffice } from './login';
+import { giveReminders } from './reminders';
+import { sleep } from '../../tests/buyer';
+import { newBuyer, stock, type MallBuyer } from '../../tests/mallBuyer';
+import { askMall, person } from '../../tests/person';
+import { demo } from '../base/accounts';
+import { ownServer } from '../base/answer';
+import { openDatabase, run } from '../base/database';
+import { goodsDetail } from '@/resources/mall/goods';
+import { mallStatus } from '@/resources/mall/shop';
+import { storePage } from '@/resources/mall/storePage';
+import { addReminder, officeCount, officeHome, saveSelfPoster, selfPoster } from '@/resources/office/home';
+import {
+  changeOpenTime,
+  changeSetting,
+  openTime,
+  shopSetting,
+  type ShopSetting,
+} from '@/resources/office/setting';
+
+const [GRAIN, FRUIT] = [1, 3];
+let token: string;
+let buyer: MallBuyer;
+beforeAll(async () => {
+  openDatabase();
+  token = openOffice(FRUIT);
+  admin = person(demo.admin);
+  buyer = await newBuyer();
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+  run('UPDATE mall_shops SET shut = 0');
+});
+
+const asShop = { mch_id: FRUIT };
+const home = async () => (await askMall(officeHome.shop, asShop, token)).detail;
+let admin: ReturnType<typeof person>;
+
+test('the home counts the paid orders of the day, and each person once a day', async () => {
+  const [before, mall] = [await home(), (await admin.askMall(officeHome.mall, undefined)).detail];
+  const pears = stock('雪花香梨', 22_00);
+  for (const id of [pears.goods, pears.goods]) await buyer.askMall(goodsDetail, { id });
+  await buyer.askMall(storePage, asShop);
+  await buyer.order([buyer.shop(pears, 1)]);
+  await buyer.pay(await buyer.order([buyer.shop(pears, 2)]));
+
+  const after = await home();
+  const grown = (of: 'order_pay_count' | 'order_goods_count' | 'visit_count') => after[of] - before[of];
+  expect([grown('order_pay_count'), grown('order_goods_count'), grown('visit_count')]).toEqual([1, 2, 1]);
+  const paid = Number(after.day_order_pay_price_count) - Number(before.day_order_pay_price_count);
+  // 6 yuan are for the way.
+  expect(paid).toBeCloseTo(50);
+  expect((await admin.askMall(officeHome.mall, undefined)).detail).toEqual(mall);
+
+  const { detail, list } = await askMall(officeCount.shop, { ...asShop, days: 30 }, token);
+  expect(detail.order_pay_count).toBeGreaterThan(after.order_pay_count);
+  expect(list).toHaveLength(10);
+});
+
+test('a shop that the mall has closed still says so, and nothing else', async () => {
+  run('UPDATE mall_shops SET shut = 1 WHERE id = ?', FRUIT);
+  expect(await home()).toMatchObject({ status: '0', order_pay_count: expect.any(Number) });
+  expect(await askMall(shopSetting.shop, asShop, token)).toEqual({ office: 'closed' });
+  expect(await askMall(officeHome.shop, { mch_id: GRAIN }, token)).toBe('无权查看其他店铺');
+  expect(await buyer.askMall(officeHome.mall, undefined)).toBe('您没有商城管理权限');
+});
+
+test('each new order uses up a text message, and without one nobody is told', async () => {
+  run('DELETE FROM office_reminders');
+  run('DELETE FROM due');
+  const { form_id_count } = await askMall(addReminder, asShop, token);
+  expect(form_id_count).toBe(1);
+  const said = vi.spyOn(console, 'log').mockImplementation(() => {});
+  const pears = stock('雪花香梨', 22_00);
+  for (let orders = 0; orders < 2; orders++) {
+    await buyer.pay(await buyer.order([buyer.shop(pears, 1)]));
+    sleep(1);
+  }
+  const told = said.mock.calls.flat().filter((line) => /新订单/.test(line));
+  expect(told).toEqual([
+    expect.stringMatching(`^SMS to ${demo.merchant}: 橙子家果铺有新订单\\d+，共1件，实付28.00元`),
+  ]);
+  giveReminders(FRUIT);
+});
+
+test('what a merchant sets shows at once, and nothing is sold outside the hours', async () => {
+  const set = (asked: Partial<ShopSetting>) => askMall(changeSetting.shop, { ...asShop, ...asked }, token);
+  await set({ name: '橙子<家>', wechat: 'chengzi', service_mobile: '13900000088' });
+  expect((await askMall(shopSetting.shop, asShop, token)).config).toMatchObject({
+    ...{ name: '橙子<家>', description: '每天清晨五点进货，当天的果子当天卖' },
+  });
+  expect((await buyer.askMall(storePage, asShop)).mch).toMatchObject({
+    ...{ name: '橙子<家>', wechat: 'chengzi', mobile: '13900000088' },
+  });
+  for (const [asked, fault] of [
+    [{ name: ' ' }, '请输入店铺名称'],
+    [{ service_mobile: '12' }, '请输入正确的联系电话'],
+    [{ closed_until: '2020-01-01' }, '请选择今天以后的日期'],
+    [{ cover_url: 'https://elsewhere.example/a.png' }, '请重新上传店铺头像'],
+  ] as const)
+    expect(await set(asked)).toBe(fault);
+  await set({ name: '橙子家果铺' });
+
+  const list = [{ value: ['08:00:00', '20:00:00'] as [string, string] }];
+  const open = (hours: typeof list) => askMall(changeOpenTime.shop, { ...asShop, list: hours }, token);
+  await open(list);
+  expect(await askMall(openTime.shop, asShop, token)).toEqual({ list });
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date().setHours(21, 0, 0, 0) });
+  const status = async () => (await buyer.askMall(mallStatus, { mch_id_list: [FRUIT] }))[1];
+  expect(await status()).toMatchObject({ is_open: 2, auto_open_text: '明天08:00开始营业' });
+  expect(await buyer.submit([buyer.shop(stock('雪花香梨', 22_00), 1)])).toMatch(/已打烊/);
+  await open([]);
+  expect(await status()).toMatchObject({ is_open: 1 });
+
+  await admin.askMall(changeSetting.mall, { name: '别的名字', service_mobile: '010-7654321' });
+  expect((await admin.askMall(shopSetting.mall, undefined)).config).toMatchObject({
+    ...{ name: '邻里商城', service_mobile: '010-7654321' },
+  });
+});
+
+test('only the poster that was named is saved', async () => {
+  const { config } = await askMall(selfPoster, asShop, token);
+  const save = (pic_url: string) => askMall(saveSelfPoster, { ...asShop, pic_url }, token);
+  expect(await save(config.card_pic)).toEqual({ pic_url: config.card_pic });
+  expect(await save('http://localhost/uploads/posters/other.png')).toBe('海报已更新，请重新打开');
+});
+
+test('the office on a computer shows a code, and the shop once it is confirmed', async () => {
+  const opened = (await ownServer.request('/service/office')).headers.get('location')!;
+  const page = async () => (await ownServer.request(opened)).text();
+  expect(await page()).toContain('mall-index?scene=');
+  run('UPDATE office_web_logins SET mch = ?', FRUIT);
+  expect(await page()).toContain('<h1>橙子家果铺</h1>');
+});

@@ -1,0 +1,34 @@
+import * as v from 'valibot';
+import { answerShop, type Officer } from './login';
+import { findGoods } from '../mall/goods/goods';
+import { inStock, shopOf } from '../mall/goods/shops';
+import { sharedPoster } from '../mall/posters/poster';
+import { Refusal } from '../base/answer';
+import { text } from '../base/shapes';
+import { saveSelfPoster, selfPoster } from '@/resources/office/home';
+
+/** The poster for a shop's counter, with what sells best there. It is drawn anew once the shop has changed. */
+async function posterOf(officer: Officer, root: string) {
+  const { mch_id, name, face } = shopOf(officer.mch);
+  const best = findGoods(`${inStock} AND mch = ? ORDER BY sold DESC, id LIMIT 4`, mch_id);
+  const { pic_url } = await sharedPoster(
+    ...([root, { ...officer, name, headerimg: face.cover_url }] as const),
+    {
+      ...{ says: '欢迎光临', goods_name: face.description || name, pics: best.map(({ cover }) => cover) },
+      ...{ price: '扫码进店', note: '手机下单，到店自提或送到家' },
+    },
+    { path: 'plugins/mch/shop/shop', data: { mch_id } },
+    best.length < 4 ? 1 : 4,
+  );
+  return { card_pic: pic_url, mch: { id: mch_id, name, cover_url: face.cover_url } };
+}
+
+answerShop(selfPoster, async ({ user, root }) => {
+  const { card_pic, mch } = await posterOf(user, root);
+  return { config: { card_pic }, mch };
+});
+
+answerShop(saveSelfPoster, v.object({ pic_url: text(500) }), async ({ asked: { pic_url }, user, root }) => {
+  if (pic_url !== (await posterOf(user, root)).card_pic) throw new Refusal('海报已更新，请重新打开');
+  return { pic_url };
+});

@@ -1,0 +1,38 @@
+import { giveReminders } from '../reminders';
+import '../../mall/goods/visits';
+import { buy, offers, stageAfter } from '../../mall/seeds/team';
+import { shops } from '../../mall/goods/shops';
+import { accountByPhone, demo, type AccountRow } from '../../base/accounts';
+import { rows, run, table } from '../../base/database';
+import { dateText } from '@/resources/base/format';
+
+const DAY = 86_400_000;
+const DAYS = 30;
+
+/** Neighbours have looked around in all shops for a month, and bought in that of the demo merchant. */
+table('', () => {
+  const merchant = accountByPhone(demo.merchant)!;
+  const people = rows<AccountRow>('SELECT * FROM accounts WHERE phone IS NULL ORDER BY id');
+  for (const { mch_id, owner } of shops()) {
+    for (let ago = 0; ago < DAYS; ago++)
+      run(
+        `INSERT OR IGNORE INTO mall_visits
+         SELECT ?1, ?2, id FROM accounts WHERE phone IS NULL AND (id * 7 + ?1 * 5 + ?3 * 11) % 13 < ?4`,
+        ...[mch_id, dateText(new Date(Date.now() - ago * DAY)), ago, 5 + ((ago * 3) % 5)],
+      );
+    if (owner !== merchant.id) continue;
+    const goods = offers(mch_id);
+    // The oldest first; today's are spread over the hours that have passed.
+    const hours = new Date().getHours() + 0.5;
+    for (let ago = DAYS - 1; ago >= 0; ago--)
+      for (let turn = 0; turn < (ago ? 1 + (ago % 3) : 9); turn++) {
+        const at = ago * 31 + turn * 7;
+        const days = ago + ((0.9 - turn / 10) * Math.min(hours, ago ? 10 : hours)) / 24;
+        buy(
+          { buyer: people[at % people.length]!, days, stage: stageAfter(days) },
+          goods[(at * 5) % goods.length]!,
+        );
+      }
+    giveReminders(mch_id, 36);
+  }
+});

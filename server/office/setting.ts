@@ -1,0 +1,71 @@
+import * as v from 'valibot';
+import { answerOffice } from './login';
+import { shopOf } from '../mall/goods/shops';
+import { faceOf } from '../mall/pages/storePage';
+import { Refusal } from '../base/answer';
+import { row, run } from '../base/database';
+import { list, text } from '../base/shapes';
+import { uploadedPicture } from '../base/uploads';
+import { dateText } from '@/resources/base/format';
+import type { Opening } from '@/resources/mall/shop';
+import {
+  changeOpenTime,
+  changeSetting,
+  hoursFault,
+  openTime,
+  settingFaults,
+  shopSetting,
+  type ShopSetting,
+} from '@/resources/office/setting';
+
+const openingOf = (mch: number) =>
+  JSON.parse(
+    row<{ opening: string }>('SELECT opening FROM mall_shops WHERE id = ?', mch)!.opening,
+  ) as Opening;
+const open = (mch: number, opening: Opening) =>
+  run('UPDATE mall_shops SET opening = ? WHERE id = ?', JSON.stringify(opening), mch);
+const rangesOf = (mch: number) => openingOf(mch).hours.map((value) => ({ value }));
+
+function settingOf(mch: number): ShopSetting {
+  const { name, cover_url, description, wechat, mobile: service_mobile } = faceOf(shopOf(mch));
+  const { closed_until } = openingOf(mch);
+  return {
+    ...{ name, cover_url, description, wechat, service_mobile },
+    closed_until: closed_until > dateText(new Date()) ? closed_until : '',
+  };
+}
+
+function change(mch: number, asked: Partial<ShopSetting>) {
+  const before = settingOf(mch);
+  // The mall is called everywhere by the name that it has.
+  const { service_mobile = before.service_mobile, closed_until = before.closed_until } = asked;
+  const now = { ...before, ...(mch ? asked : {}), service_mobile, closed_until };
+  const fault = Object.values(settingFaults(now)).find(Boolean);
+  if (fault) throw new Refusal(fault);
+  const { name, cover_url, description, wechat } = now;
+  const isNew = cover_url && cover_url !== before.cover_url;
+  const cover = isNew ? uploadedPicture(cover_url) : cover_url;
+  if (cover === undefined) throw new Refusal('请重新上传店铺头像');
+  const face = { ...shopOf(mch).face, cover_url: cover, description, wechat, service_mobile };
+  run('UPDATE mall_shops SET name = ?, face = ? WHERE id = ?', name, JSON.stringify(face), mch);
+  open(mch, { ...openingOf(mch), closed_until });
+}
+
+answerOffice(shopSetting, ({ user: { mch } }) => ({ config: settingOf(mch), list: rangesOf(mch) }));
+const setting = v.object({
+  ...{ cover_url: v.optional(text()), name: v.optional(text(20)), description: v.optional(text(40)) },
+  ...{
+    wechat: v.optional(text(30)),
+    service_mobile: v.optional(text(20)),
+    closed_until: v.optional(text(10)),
+  },
+});
+answerOffice(changeSetting, setting, ({ asked, user: { mch } }) => change(mch, asked));
+
+answerOffice(openTime, ({ user: { mch } }) => ({ list: rangesOf(mch) }));
+const hours = v.object({ list: list(v.object({ value: v.tuple([text(8), text(8)]) })) });
+answerOffice(changeOpenTime, hours, ({ asked: { list }, user: { mch } }) => {
+  const fault = hoursFault(list);
+  if (fault) throw new Refusal(fault);
+  open(mch, { ...openingOf(mch), hours: list.map(({ value }) => value).sort() });
+});

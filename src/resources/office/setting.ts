@@ -1,0 +1,60 @@
+import { officeCall } from './call';
+import { phoneReg } from '../base/checks';
+import { dateText } from '../base/format';
+import type { Opening } from '../mall/shop';
+
+/** What an office sets of its shop; of the mall's own just the last two. */
+export interface ShopSetting {
+  cover_url: string;
+  name: string;
+  description: string;
+  /** The name by which it is found in the chat. */
+  wechat: string;
+  service_mobile: string;
+  /** The day on which it opens again; empty while it isn't closed for some days. */
+  closed_until: string;
+}
+
+/** Why a setting can't be taken, by its name. */
+export const settingFaults = ({ name, service_mobile, closed_until }: ShopSetting) => ({
+  name: !name.trim() && '请输入店铺名称',
+  service_mobile: !phoneReg(service_mobile) && '请输入正确的联系电话',
+  closed_until:
+    closed_until && !(/^\d{4}(-\d\d){2}$/.test(closed_until) && closed_until > dateText(new Date()))
+      ? '请选择今天以后的日期'
+      : undefined,
+});
+
+/** Some hours of a day: from when until when, such as "08:00:00" and "20:30:00". */
+export interface OpenRange {
+  value: Opening['hours'][number];
+}
+
+export const shopSetting = officeCall<unknown, { config: ShopSetting; list: OpenRange[] }>('config', {
+  method: 'GET',
+});
+/** Changes what is named, and leaves the rest. */
+export const changeSetting = officeCall<Partial<ShopSetting>>('config');
+
+/** The hours of each day; without any it is open all day. */
+export const openTime = officeCall<unknown, { list: OpenRange[] }>('open_time', { method: 'GET' });
+export const changeOpenTime = officeCall<{ list: OpenRange[] }>('open_time');
+
+export const MOST_RANGES = 3;
+
+/** All of them, in few letters: "08:00-12:30，14:00-20:00" */
+export const hoursText = (list: OpenRange[]) =>
+  list.map(({ value }) => value.map((time) => time.replace(/:00$/, '')).join('-')).join('，') || '全天';
+
+export const rangeText = ({ value }: OpenRange) => value.join('-');
+
+const isTime = (text: string) => /^(([01]\d|2[0-3])(:[0-5]\d){2}|24:00:00)$/.test(text);
+
+/** Why a shop can't be open in these hours. */
+export function hoursFault(list: OpenRange[]) {
+  const hours = list.map(({ value }) => value).sort();
+  if (hours.length > MOST_RANGES) return `最多设置${MOST_RANGES}个时间段`;
+  if (!hours.flat().every(isTime)) return '请选择时间段';
+  if (hours.some(([from, until]) => from >= until)) return '结束时间必须晚于起始时间';
+  if (hours.some(([from], at) => at && from < hours[at - 1]![1])) return '营业时间段不能重叠';
+}

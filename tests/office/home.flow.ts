@@ -1,0 +1,107 @@
+import { expect, test, type Page } from '@playwright/test';
+import { copied, fault, openAs, openOfficeAs, people, toast, top } from '../app';
+
+const button = (page: Page, name: string) => top(page).getByRole('button', { name, exact: true });
+const route = (page: Page, name: string) => expect(top(page)).toHaveAttribute('data-route', name);
+
+test('a merchant sees the day, and has the shop tell of new orders', async ({ page, context }) => {
+  await context.grantPermissions(['clipboard-read', 'clipboard-write']);
+  await openOfficeAs(page, people.merchant);
+  await expect(top(page).getByRole('region', { name: '今日成交(元)' })).toContainText(/\d+\.\d\d/);
+
+  const left = async () =>
+    Number(
+      (await top(page)
+        .getByText(/^还能收 \d+ 条$/)
+        .textContent())!.match(/\d+/)![0],
+    );
+  const before = await left();
+  await button(page, '增加').click();
+  await expect.poll(left).toBe(before + 1);
+  await page.reload();
+  await expect.poll(left).toBe(before + 1);
+
+  await top(page).getByRole('button', { name: '电脑后台' }).click();
+  await page.getByRole('button', { name: '复制网址' }).click();
+  await toast(page, '复制成功');
+  await copied(page, new URL('/service/office', page.url()).href);
+
+  const computer = await context.newPage();
+  await computer.goto('/service/office');
+  const code = await computer.locator('code').textContent();
+  await page.bringToFront();
+  await page.getByRole('button', { name: '扫码登录' }).click();
+  await top(page).getByPlaceholder('或输入二维码的内容').fill(code!);
+  await button(page, '确定').click();
+  await route(page, 'plugins/mch/mch/web-login/web-login');
+  await page.goBack();
+
+  await button(page, '数据').click();
+  await top(page).getByRole('tab', { name: '近30天' }).click();
+  await expect(top(page).getByRole('listitem')).toHaveCount(10);
+  await page.goBack();
+
+  await button(page, '店铺码').click();
+  await button(page, '保存图片').click();
+  await toast(page, '保存成功');
+});
+
+test('without a login to the shop, that takes the place of its home', async ({ page }) => {
+  await openAs(page, people.resident, 'plugins/mch/mch/myshop/myshop');
+  await route(page, 'plugins/mch/mch/login/login');
+});
+
+test('a shop that the mall has closed leads to the login, once that is read', async ({ page }) => {
+  await page.route(/manage_index/, async (answered) => {
+    const answer = await answered.fetch();
+    const told = await answer.json();
+    told.data.detail.status = '0';
+    await answered.fulfill({ json: told });
+  });
+  await openOfficeAs(page, people.merchant);
+  const told = page.getByRole('alertdialog').filter({ hasText: '店铺已被关闭！请联系管理员' });
+  await told.getByRole('button', { name: '确定' }).click();
+  await route(page, 'plugins/mch/mch/login/login');
+});
+
+test('the hours of a shop are chosen range by range, and shoppers read when it opens again', async ({
+  page,
+}) => {
+  await openOfficeAs(page, people.merchant, 'plugins/mch/mch/config/config');
+  await top(page).getByLabel('联系电话').fill('12');
+  await button(page, '保存').click();
+  await fault(page, '请输入正确的联系电话');
+  await top(page).getByLabel('联系电话').fill('010-01234506');
+  const isOpen = top(page).getByRole('switch', { name: '营业中' });
+  await isOpen.click();
+  await button(page, '保存').click();
+  await fault(page, '请选择恢复营业的日期');
+  await isOpen.click();
+
+  await top(page)
+    .getByRole('button', { name: /^营业时间/ })
+    .click();
+  const sheet = page.getByRole('dialog', { name: '选择时间段' });
+  await button(page, '增加时间段').click();
+  await sheet.getByRole('button', { name: '确认' }).click();
+  await expect(button(page, '08:00:00-20:00:00')).toBeVisible();
+  await button(page, '增加时间段').click();
+  await sheet.getByRole('button', { name: '确认' }).click();
+  await toast(page, '营业时间段不能重叠');
+  await sheet.getByRole('button', { name: '取消' }).click();
+  await button(page, '删除时间段2').click();
+  await button(page, '删除时间段1').click();
+  await button(page, '保存').click();
+  await toast(page, '保存成功');
+  await expect(top(page).getByRole('button', { name: /^营业时间/ })).toContainText('全天');
+});
+
+test('whoever runs the mall sees what waits, and sets its phone for all pages', async ({ page }) => {
+  await openAs(page, people.admin, 'pages/app_admin/index/index');
+  await expect(top(page).getByRole('button', { name: /^提现审核，\d+条待处理$/ })).toBeVisible();
+  await top(page).getByRole('button', { name: '设置' }).click();
+  await route(page, 'pages/app_admin/setting/setting');
+  await expect(top(page).getByLabel('联系电话')).toHaveValue('010-01234567');
+  await button(page, '保存').click();
+  await toast(page, '保存成功');
+});
