@@ -89,6 +89,8 @@ export interface Plugin {
     /** They aren't on the mall's shelf: no other list has them. */
     isApart?: true;
   };
+  /** The table that names the `goods` which stand among all others just to be ordered: cards, forms. */
+  beside?: string;
 }
 
 const plugins: Plugin[] = [];
@@ -174,3 +176,9 @@ export const goodsIn = (name: string) => listOf(name)?.where() ?? 'FALSE';
 /** How its lists show them, where they aren't ordinary ones. */
 export const shownIn = (name: string) => listOf(name)?.shown;
 export const isApart = (name: string) => Boolean(listOf(name)?.isApart);
+/** The condition for goods that an office puts on its shelf. */
+export const forShelves = () =>
+  [
+    'TRUE',
+    ...plugins.flatMap(({ beside }) => (beside ? `id NOT IN (SELECT goods FROM ${beside})` : [])),
+  ].join(' AND ');

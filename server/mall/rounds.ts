@@ -47,7 +47,7 @@ export const planRound = (
 ) =>
   all.forEach((goods, at) =>
     rows<{ id: number; stock: number }>(
-      'SELECT id, stock FROM mall_attrs WHERE goods = ? ORDER BY stock = 0, id',
+      'SELECT id, stock FROM mall_attrs WHERE goods = ? AND gone IS NULL ORDER BY stock = 0, id',
       goods.id,
     ).forEach(({ id, stock }, kind) => {
       const gone = kind ? (goods.id + kind) % 4 : 8 + ((goods.id * 7 + turn * 3) % 30);

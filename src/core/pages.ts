@@ -49,6 +49,8 @@ export interface Page {
   hooks: Record<Hook, Set<() => unknown>>;
   /** What the page has to share, once it has something. */
   shares?: () => Shared | undefined;
+  /** What a page brought back that this one had opened before a reload: nobody waited for it any more. */
+  late?: Pick<Page, 'route' | 'query'> & { value: unknown };
   /** Ways to close what lies open over the page, the last opened last. */
   popups: (() => void)[];
 }
@@ -357,9 +359,11 @@ export function back(count = 1, value?: unknown) {
     if (depth === 0) return void (await enter(`#/${HOME}`, {}, 'replace', 0));
     const target = Math.max(0, depth - count);
     const asked = stack.pages.find((page) => page.depth === target + 1 && !isTab(page));
+    const isLate = asked && value !== undefined && !answers.has(asked.key);
     if (asked) answer(asked.key, value);
     await step(target - depth);
     await sync();
+    if (isLate) stack.top!.late = { route: asked.route, query: asked.query, value };
   }).finally(() => (leaving = undefined));
   return leaving;
 }

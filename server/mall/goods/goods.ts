@@ -16,6 +16,7 @@ import {
   goodsAttr,
   recommendedGoods,
   type AttrGroup,
+  type Approval,
   type GoodsAttr,
   type GoodsDetail,
   type GoodsToPick,
@@ -30,6 +31,8 @@ export interface GoodsRow {
   mch: number;
   type: GoodsType;
   name: string;
+  /** What the mall's programmes know them by, whatever their shop calls them since; empty for most. */
+  called: string;
   unit: string;
   cover: string;
   /** Empty without one. */
@@ -45,8 +48,14 @@ export interface GoodsRow {
   vip: string;
   /** 1: the mall has closed their shop. */
   shut: 0 | 1;
+  /** 1: their shop has deleted them. Carts and orders still know them. */
+  gone: 0 | 1;
   /** Their shop offers them, and it isn't shut. */
   onShelf: 0 | 1;
+  /** How far the mall is with letting a merchant offer them. */
+  approval: Approval;
+  /** Counts how often their shop has saved them. */
+  edition: number;
   /** Until then nobody can buy them; 0 for now. */
   sellAt: number;
   /** The fewest and the most pieces that one person can have; 0 for as many as they like. */
@@ -74,6 +83,8 @@ interface AttrRow {
   stock: number;
   /** In cents. */
   price: number;
+  /** What was chosen, as JSON, of a kind that the goods have no more; null for all others. */
+  gone: string | null;
 }
 
 /** What a goods page says that nothing has to be worked out for. */
@@ -86,19 +97,20 @@ export type PageText = Pick<
 // The long texts stand last: whoever looks for goods doesn't read that far.
 table(
   `CREATE TABLE mall_goods (
-    id INTEGER PRIMARY KEY, mch INTEGER NOT NULL, type TEXT NOT NULL, name TEXT NOT NULL, unit TEXT NOT NULL,
-    cover TEXT NOT NULL, video TEXT NOT NULL,
+    id INTEGER PRIMARY KEY, mch INTEGER NOT NULL, type TEXT NOT NULL, name TEXT NOT NULL,
+    called TEXT NOT NULL DEFAULT '', unit TEXT NOT NULL, cover TEXT NOT NULL, video TEXT NOT NULL,
     original INTEGER NOT NULL, sold INTEGER NOT NULL, negotiable INTEGER NOT NULL, member INTEGER NOT NULL,
-    vip TEXT NOT NULL, shelved INTEGER NOT NULL, shut INTEGER NOT NULL DEFAULT 0, sellAt INTEGER NOT NULL, least INTEGER NOT NULL,
+    vip TEXT NOT NULL, shelved INTEGER NOT NULL, shut INTEGER NOT NULL DEFAULT 0, gone INTEGER NOT NULL DEFAULT 0,
+    approval INTEGER NOT NULL DEFAULT 0, edition INTEGER NOT NULL DEFAULT 0, sellAt INTEGER NOT NULL, least INTEGER NOT NULL,
     most INTEGER NOT NULL, subsidised INTEGER NOT NULL, groups TEXT NOT NULL, form TEXT,
-    ways TEXT, onShelf INTEGER AS (shelved AND NOT shut), award TEXT NOT NULL, page TEXT NOT NULL
+    ways TEXT, onShelf INTEGER AS (shelved AND NOT shut AND NOT gone), award TEXT NOT NULL, page TEXT NOT NULL
   );
   CREATE INDEX mall_goods_sold ON mall_goods (onShelf, sold);
   CREATE INDEX mall_goods_at ON mall_goods (mch, onShelf, sold);
   CREATE INDEX mall_goods_named ON mall_goods (onShelf, id, name, negotiable);
   CREATE TABLE mall_attrs (
     id INTEGER PRIMARY KEY, goods INTEGER NOT NULL REFERENCES mall_goods, options TEXT NOT NULL,
-    stock INTEGER NOT NULL CHECK (stock >= 0), price INTEGER NOT NULL
+    stock INTEGER NOT NULL CHECK (stock >= 0), price INTEGER NOT NULL, gone TEXT
   );
   CREATE INDEX mall_attrs_of ON mall_attrs (goods, price);`,
   fillShelves,
@@ -107,24 +119,38 @@ table(
 /** Some goods, with what all their kinds come to. */
 export type Counted = GoodsRow & { stock: number; cheapest: number };
 
+const counted = (ids: number[], where = 'TRUE') =>
+  rows<Counted>(
+    `SELECT mall_goods.*, sum(stock) AS stock, min(price) AS cheapest
+     FROM json_each(?) AS found JOIN mall_goods ON mall_goods.id = found.value
+       JOIN mall_attrs ON goods = mall_goods.id AND mall_attrs.gone IS NULL
+     WHERE ${where} GROUP BY found.key ORDER BY found.key`,
+    JSON.stringify(ids),
+  );
+
 /**
  * Goods by a condition of ours, which may name an order and a limit; what comes from outside stands in `values`. Only
- * the goods that are found are read whole and counted, however many there are.
+ * the goods that are found are read whole and counted, however many there are. Deleted ones are in no list.
  */
 export function findGoods(where: string, ...values: (string | number | null)[]) {
   const found = rows<{ id: number }>(`SELECT id FROM mall_goods WHERE ${where}`, ...values);
-  return rows<Counted>(
-    `SELECT mall_goods.*, sum(stock) AS stock, min(price) AS cheapest
-     FROM json_each(?) AS found JOIN mall_goods ON mall_goods.id = found.value JOIN mall_attrs ON goods = mall_goods.id
-     GROUP BY found.key ORDER BY found.key`,
-    JSON.stringify(found.map(({ id }) => id)),
+  return counted(
+    found.map(({ id }) => id),
+    'mall_goods.gone = 0',
   );
 }
 
+/** Some goods by their number, also when they have been deleted: orders and carts hold them. */
 export function goodsOf(id: number) {
-  const [goods] = findGoods('id = ?', id);
+  const [goods] = counted([id]);
   if (!goods) throw new Refusal('商品不存在', 404);
   return goods;
+}
+
+/** The goods that a programme of the mall means by the beginning of their first name. */
+export function goodsCalled(start: string) {
+  const sql = 'SELECT id FROM mall_goods WHERE instr(called, ?) = 1 ORDER BY id';
+  return goodsOf(row<{ id: number }>(sql, start)!.id);
 }
 
 /** Where goods are sold: in which sale, and what a line of theirs carries for it. */
@@ -133,16 +159,19 @@ export interface Within {
   own?: Own;
   /** What the sale has put into the order. */
   entry?: Record<string, unknown>;
+  /** A kind that somebody has already, in a cart or as a prize: it is there also when the goods have it no more. */
+  kind?: number;
 }
 const ordinary: Within = { sign: '' };
 
 /** All kinds of some goods, each with what a piece costs this person there. */
-function kindsOf(goods: GoodsRow[], user: AccountRow | undefined, { sign, own = {}, entry }: Within) {
+function kindsOf(goods: GoodsRow[], user: AccountRow | undefined, { sign, own = {}, entry, kind }: Within) {
   const [sale, { pays }] = [saleOf(sign), memberPricesOf(user)];
   const byId = new Map(goods.map((one) => [one.id, one]));
   return rows<AttrRow>(
-    `SELECT * FROM mall_attrs WHERE goods IN (SELECT value FROM json_each(?)) ORDER BY id`,
-    JSON.stringify([...byId.keys()]),
+    `SELECT * FROM mall_attrs WHERE goods IN (SELECT value FROM json_each(?)) AND (gone IS NULL OR id = ?)
+     ORDER BY id`,
+    ...[JSON.stringify([...byId.keys()]), kind ?? 0],
   ).map((attr) => {
     const of = byId.get(attr.goods)!;
     const wanted = { goods: of, attr: attr.id, num: 1, usual: attr.price, own };
@@ -209,6 +238,22 @@ function shownWith(
   });
 }
 
+/** What a kind of some goods is: an option of each group. */
+function chosenIn(groups: AttrGroup[], { options, gone }: Pick<AttrRow, 'options' | 'gone'>) {
+  if (gone) return JSON.parse(gone) as GoodsAttr['attr_list'];
+  const chosen = JSON.parse(options) as number[];
+  return groups.map(({ attr_group_id, attr_group_name, attr_list }, at) => {
+    const { attr_id, attr_name } = attr_list.find((option) => option.attr_id === chosen[at])!;
+    return { attr_group_id, attr_group_name, attr_id, attr_name };
+  });
+}
+
+/** The same by its number, also when the goods have it no more. */
+export function optionsOf(kind: number) {
+  const attr = row<AttrRow>('SELECT * FROM mall_attrs WHERE id = ?', kind)!;
+  return chosenIn(JSON.parse(goodsOf(attr.goods).groups), attr);
+}
+
 /** What somebody needs to choose of some goods, and what the rules ask. */
 export function goodsToPick(goods: Counted, user?: AccountRow, within = ordinary): GoodsToPick {
   const { isMember } = memberPricesOf(user);
@@ -223,15 +268,13 @@ export function goodsToPick(goods: Counted, user?: AccountRow, within = ordinary
   };
   const [price_min, price_max] = limits('price');
   const [price_member_min, price_member_max] = limits('member');
-  const attr = kinds.map(({ id, stock, price, member, options, offer }): GoodsAttr => {
-    const chosen = JSON.parse(options) as number[];
+  const attr = kinds.map((kind): GoodsAttr => {
+    const { id, stock, price, member, offer } = kind;
     return {
       ...{ id, goods_id: goods.id, stock, price: centsText(price), price_member: centsText(member) },
+      ...(kind.gone && !replaces.includes('on the shelf') && { stock: 0, gone: true as const }),
       ...(offer?.integral && { integral: offer.integral }),
-      attr_list: groups.map(({ attr_group_id, attr_group_name, attr_list }, at) => {
-        const { attr_id, attr_name } = attr_list.find((option) => option.attr_id === chosen[at])!;
-        return { attr_group_id, attr_group_name, attr_id, attr_name };
-      }),
+      attr_list: chosenIn(groups, kind),
       ...(form && { date: bookableDays(form, { id, stock, member, price: isMember ? member : price }) }),
     };
   });

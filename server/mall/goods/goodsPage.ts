@@ -20,7 +20,7 @@ import type { Sign } from '@/resources/mall/sale';
 export function goodsPageOf(id: number, user?: AccountRow, within: Within = { sign: '' }): GoodsDetail {
   const { sign } = within;
   const goods = goodsOf(id);
-  if (user) {
+  if (user && !goods.gone) {
     leaveFootprint(user, goods.id, sign as Sign | '');
     noteVisit(goods.mch, user);
   }

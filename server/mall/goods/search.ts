@@ -17,7 +17,7 @@ export const goodsFilter = v.object({
 /** The way that somebody has chosen; what is equal stands by age, so that no page repeats another's goods. */
 function orderOf({ sort, sort_type }: { sort: number; sort_type: number }) {
   const way = sort_type === 1 ? '' : 'DESC';
-  const price = '(SELECT min(price) FROM mall_attrs WHERE goods = mall_goods.id)';
+  const price = '(SELECT min(price) FROM mall_attrs WHERE goods = mall_goods.id AND gone IS NULL)';
   // A price that has to be asked for is neither high nor low.
   const orders: Record<number, string> = {
     2: 'id DESC',

@@ -31,11 +31,13 @@ export interface Shop extends ShopStatus {
   shut: 0 | 1;
   /** The layout of its categories, 1 to 11. */
   cat_style: string;
+  /** 1: the mall has to agree before it offers some goods. */
+  is_goods_audit: 0 | 1;
   ways: Ways;
   face: Face;
 }
 
-interface ShopRow extends Pick<Shop, 'name' | 'owner' | 'shut' | 'cat_style'> {
+interface ShopRow extends Pick<Shop, 'name' | 'owner' | 'shut' | 'cat_style' | 'is_goods_audit'> {
   /** 0 stands for the mall itself. */
   id: number;
   /** An `Opening`, as JSON. */
@@ -49,7 +51,8 @@ interface ShopRow extends Pick<Shop, 'name' | 'owner' | 'shut' | 'cat_style'> {
 table(
   `CREATE TABLE mall_shops (
     id INTEGER PRIMARY KEY, name TEXT NOT NULL, owner INTEGER REFERENCES accounts, opening TEXT NOT NULL,
-    ways TEXT NOT NULL, face TEXT NOT NULL, cat_style TEXT NOT NULL, shut INTEGER NOT NULL DEFAULT 0
+    ways TEXT NOT NULL, face TEXT NOT NULL, cat_style TEXT NOT NULL, shut INTEGER NOT NULL DEFAULT 0,
+    is_goods_audit INTEGER NOT NULL DEFAULT 0
   );
   CREATE TABLE mall_return_addresses (
     id INTEGER PRIMARY KEY, mch INTEGER NOT NULL REFERENCES mall_shops, name TEXT NOT NULL, phone TEXT NOT NULL,
@@ -106,7 +109,8 @@ function shut(shop: number, shut: 0 | 1) {
 
 /**
  * Stands for the mall's operator who closes a merchant's shop: `curl -d id=3 -d shut=1 …/local/shop`, or opens it again
- * with `shut=0`. `cat_style=5` chooses the layout of its categories. Answers how the shop is now.
+ * with `shut=0`. `cat_style=5` chooses the layout of its categories; with `is_goods_audit=1` the mall looks at its goods
+ * before they are on the shelf. Answers how the shop is now.
  */
 local(
   '/local/shop',
@@ -114,6 +118,7 @@ local(
     id: id(),
     shut: v.optional(whole('shut：0 或 1', 0, 1)),
     cat_style: v.optional(whole('可选的样式：1 到 11', 1, 11)),
+    is_goods_audit: v.optional(whole('is_goods_audit：0 或 1', 0, 1)),
   }),
   (asked) =>
     transaction(() => {
@@ -122,8 +127,10 @@ local(
       if (asked.shut !== undefined) shut(mch_id, asked.shut ? 1 : 0);
       if (asked.cat_style)
         run('UPDATE mall_shops SET cat_style = ? WHERE id = ?', String(asked.cat_style), mch_id);
-      const { name, cat_style, shut: isShut } = shopOf(mch_id);
-      return { id: mch_id, name, shut: isShut, cat_style };
+      if (asked.is_goods_audit !== undefined)
+        run('UPDATE mall_shops SET is_goods_audit = ? WHERE id = ?', asked.is_goods_audit, mch_id);
+      const { name, cat_style, is_goods_audit, shut: isShut } = shopOf(mch_id);
+      return { id: mch_id, name, shut: isShut, cat_style, is_goods_audit };
     }),
   { bare: true },
 );
@@ -155,7 +162,7 @@ export const returnAddressOf = (shop: number) =>
 
 /** A shop window has nothing that is sold out. */
 export const inStock =
-  'onShelf = 1 AND EXISTS (SELECT 1 FROM mall_attrs WHERE goods = mall_goods.id AND stock > 0)';
+  'onShelf = 1 AND EXISTS (SELECT 1 FROM mall_attrs WHERE goods = mall_goods.id AND gone IS NULL AND stock > 0)';
 
 /** As lists have them, each with what sells best in it. */
 export const shownShops = (some: Shop[], user?: AccountRow) =>

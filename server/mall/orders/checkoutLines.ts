@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { findGoods, goodsToPick, type Counted, type GoodsRow } from '../goods/goods';
+import { goodsOf, goodsToPick, type Counted, type GoodsRow } from '../goods/goods';
 import { readGoodsForm } from '../goods/goodsForm';
 import { shopOf, whyClosed } from '../goods/shops';
 import { memberPricesOf } from '../people/member';
@@ -109,9 +109,9 @@ export function lineOf(
     Partial<Pick<Line, 'form_id' | 'form_data'>> & { entry?: Sold['entry']; picks?: Picks },
 ): Line {
   const key = JSON.stringify([goods.id, more.sign, more.own]);
-  const pick = picks.get(key) ?? goodsToPick(goods, user, { ...more, entry });
-  picks.set(key, pick);
-  const attr = pick.attr.find(({ id }) => id === kind);
+  const find = () => picks.get(key)?.attr.find(({ id }) => id === kind);
+  if (!find()) picks.set(key, goodsToPick(goods, user, { ...more, entry, kind }));
+  const [pick, attr] = [picks.get(key)!, find()];
   if (!attr) throw new Refusal('请先选规格');
   const usual = row<{ price: number }>('SELECT price FROM mall_attrs WHERE id = ?', kind)!.price;
   return { goods, pick, attr, usual, days: [], day: '', form_id: 0, form_data: [], ...more };
@@ -135,8 +135,8 @@ export function linesFor(user: AccountRow, entry: ShopForm, sale: string) {
   const picks: Picks = new Map();
   return goods_list.map((said): Line => {
     const { id, goods_attr_id, cart_id, form_id, form_data } = said;
-    const [goods] = findGoods('id = ? AND mch = ?', id, mch_id);
-    if (!goods) throw new Refusal('商品不存在', 404);
+    const goods = goodsOf(id);
+    if (goods.mch !== mch_id) throw new Refusal('商品不存在', 404);
     // The lines of a sale's own cart are its own business.
     const cart = sale ? 0 : cart_id;
     const inCart = row<{ sign: string; own: string }>(
@@ -192,6 +192,7 @@ export function whyNotLines(sold: Sold, all: (goods: number) => number) {
     const offer = offers?.[at];
     if (offers && !offer) return '活动已结束';
     if (offer?.begins) return `${minuteText(timeChange(offer.begins))}开始`;
+    if (attr.gone) return '该规格已下架';
     if (!attr.stock) return '已售罄';
     if (pick.sell_time) return '该商品尚未开售';
     return whyNot(pick, { stock: num <= attr.stock ? Infinity : 0 }, all(goods.id));

@@ -28,6 +28,8 @@ table(
     account INTEGER NOT NULL REFERENCES accounts, goods INTEGER NOT NULL REFERENCES mall_goods,
     price INTEGER NOT NULL, at INTEGER NOT NULL, PRIMARY KEY (account, goods)
   );
+  CREATE TRIGGER mall_favourites_gone AFTER UPDATE OF gone ON mall_goods WHEN new.gone
+  BEGIN DELETE FROM mall_favourites WHERE goods = new.id; END;
   CREATE TABLE mall_shop_favourites (
     account INTEGER NOT NULL REFERENCES accounts, mch INTEGER NOT NULL, at INTEGER NOT NULL, PRIMARY KEY (account, mch)
   );`,

@@ -27,7 +27,9 @@ table(
     id INTEGER PRIMARY KEY, account INTEGER NOT NULL REFERENCES accounts, goods INTEGER NOT NULL REFERENCES mall_goods,
     sign TEXT NOT NULL, day TEXT NOT NULL, at INTEGER NOT NULL,
     UNIQUE (account, day, goods, sign)
-  );`,
+  );
+  CREATE TRIGGER mall_footprints_gone AFTER UPDATE OF gone ON mall_goods WHEN new.gone
+  BEGIN DELETE FROM mall_footprints WHERE goods = new.id; END;`,
   () => {
     // On two days of three, for two months; now and then the same again.
     const { id } = accountByPhone(demo.resident)!;

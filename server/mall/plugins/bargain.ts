@@ -197,7 +197,7 @@ const limit = (title: string, sub_title: string) =>
 
 /** How somebody finds the kind that is sold. */
 function pickFor(goods: GoodsRow['id'], { attr }: Pick<Terms, 'attr'>, user?: AccountRow) {
-  const pick = goodsToPick(goodsOf(goods), user, { sign });
+  const pick = goodsToPick(goodsOf(goods), user, { sign, kind: attr });
   return { pick, kind: pick.attr.find((one) => one.id === attr)! };
 }
 
@@ -370,7 +370,7 @@ answerAll(bargainBanner, () => ({
 answerAll(bargainDetail, v.object({ goods_id: id() }), ({ asked: { goods_id }, user }) => {
   const terms = termsOf(goods_id);
   if (!terms) throw new Refusal('该商品没有参加砍价', 404);
-  const detail = goodsPageOf(goods_id, user, { sign });
+  const detail = goodsPageOf(goods_id, user, { sign, kind: terms.attr });
   const kind = detail.attr.find(({ id }) => id === terms.attr)!;
   const usual = row<{ price: number }>('SELECT price FROM mall_attrs WHERE id = ?', terms.attr)!;
   const { start, end } = activityOf(terms);

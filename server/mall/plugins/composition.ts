@@ -68,7 +68,7 @@ const contents = (bundle: Bundle) =>
   goodsIn(bundle).map(({ goods: id, off }) => {
     const goods = goodsOf(id);
     const { lowest, highest } = row<{ lowest: number; highest: number }>(
-      'SELECT min(price) AS lowest, max(price) AS highest FROM mall_attrs WHERE goods = ? AND stock >= ?',
+      'SELECT min(price) AS lowest, max(price) AS highest FROM mall_attrs WHERE goods = ? AND gone IS NULL AND stock >= ?',
       ...[id, Math.min(1, goods.stock)],
     )!;
     return { ...goods, off, lowest: inBundle(lowest, off), highest: inBundle(highest, off) };

@@ -34,6 +34,7 @@ const buttonOf = (form: number) =>
   definitionOf(form, 0).list.find(({ id }) => id === 'button')!.data as FormButton;
 
 join({
+  beside: 'mall_form_goods',
   // An order's line leads to the page with its form.
   marks: () => (goods) => {
     const form = goods.onShelf ? undefined : formOf(goods.id);

@@ -51,6 +51,7 @@ const sign = 'exchange';
 const LIST = '/plugins/exchange/list/list';
 
 join({
+  beside: 'mall_gift_cards',
   deals: { name: '礼品卡', picture: 'gift-card', page: LIST, place: 170 },
   menu: () => [
     { name: '兑换中心', picture: 'exchange', page: '/plugins/exchange/index/index', group: 'own', place: 25 },

@@ -1,6 +1,6 @@
 import { randomBytes, randomInt } from 'node:crypto';
 import '../../community/neighbours';
-import { findGoods, goodsOf, pickable } from '../goods/goods';
+import { findGoods, goodsOf, optionsOf, pickable } from '../goods/goods';
 import { putAside } from '../goods/stock';
 import { linesOf, type LineRow } from '../orders/orderRecords';
 import { cardOffer } from '../people/card';
@@ -244,8 +244,8 @@ function shownHeld({ type, what, num }: Thing) {
   switch (type) {
     case 'goods': {
       const { id } = nameOfKind(what);
-      const { name, cover_pic, attr } = pickable(id);
-      const { attr_list } = attr.find((kind) => kind.id === what)!;
+      const { name, cover_pic } = pickable(id);
+      const attr_list = optionsOf(what);
       const attr_str = attr_list.map(({ attr_name }) => attr_name).join('，');
       return {
         ...{ type, goods_info: { name, cover_pic, attr_str: attr_str === '默认' ? '' : attr_str } },

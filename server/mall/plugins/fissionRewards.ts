@@ -1,6 +1,6 @@
 import { randomInt } from 'node:crypto';
 import '../../community/neighbours';
-import { findGoods, goodsOf, pickable } from '../goods/goods';
+import { findGoods, goodsOf, optionsOf, pickable } from '../goods/goods';
 import { putAside, putBack } from '../goods/stock';
 import { cardOffer } from '../people/card';
 import { couponRecord } from '../people/coupon';
@@ -223,7 +223,7 @@ export const giftOf = (prize: PrizeRow, amount = prize.most) => ({
 export function goodsWon({ kind, what }: PrizeRow) {
   if (kind !== 'goods') return;
   const { id } = goodsOfKind(what);
-  return { id, attr: pickable(id).attr.find((attr) => attr.id === what)!.attr_list, attr_id: what };
+  return { id, attr: optionsOf(what), attr_id: what };
 }
 
 export function shownReward(prize: PrizeRow, isReached: boolean, account = 0): InviteReward {

@@ -14,7 +14,7 @@ import {
   type ShareRow,
   type TakeRow,
 } from './giftShares';
-import { goodsOf } from '../goods/goods';
+import { optionsOf } from '../goods/goods';
 import { shown } from '../orders/order';
 import { findOrder, linesOf, orderedGoods, sumOf, type LineRow, type OrderRow } from '../orders/orderRecords';
 import type { AccountRow } from '../../base/accounts';
@@ -22,7 +22,7 @@ import { answer, Refusal } from '../../base/answer';
 import { row, rows } from '../../base/database';
 import { id, paging } from '../../base/shapes';
 import { centsText } from '@/resources/base/format';
-import { kindOf, type AttrGroup } from '@/resources/mall/goods';
+import { kindOf } from '@/resources/mall/goods';
 import {
   joinedGift,
   joinedGifts,
@@ -195,13 +195,8 @@ answer(sentGift, v.object({ gift_id: id() }), ({ asked, user, root }) => {
 });
 
 /** The chosen options of a kind, by their numbers. */
-function optionsOf({ goods_id, goods_attr_id }: ListedLine) {
-  const groups = JSON.parse(goodsOf(goods_id).groups) as AttrGroup[];
-  const { options } = row<{ options: string }>('SELECT options FROM mall_attrs WHERE id = ?', goods_attr_id)!;
-  return (JSON.parse(options) as number[]).map((attr_id, at) => ({
-    ...{ attr_id, attr_group_id: groups[at]!.attr_group_id },
-  }));
-}
+const chosenOf = ({ goods_attr_id }: ListedLine) =>
+  optionsOf(goods_attr_id).map(({ attr_id, attr_group_id }) => ({ attr_id, attr_group_id }));
 
 for (const call of [wonGift, joinedGift])
   answer(call, v.object({ user_order_id: id() }), ({ asked, user, root }) => {
@@ -212,7 +207,7 @@ for (const call of [wonGift, joinedGift])
     return {
       detail: {
         ...{ ...told, created_at: take.created_at, ...(order && { order: shown(order) }) },
-        detail: detail.map((line) => ({ ...line, goods_info: optionsOf(line) })),
+        detail: detail.map((line) => ({ ...line, goods_info: chosenOf(line) })),
       },
       template_message_captain: ['gift-parcel'],
     };

@@ -11,7 +11,7 @@ import {
   type DrawRow,
   type EntryRow,
 } from './lotteryDraws';
-import { findGoods, goodsOf, pickable, shownGoods } from '../goods/goods';
+import { goodsOf, optionsOf, shownGoods } from '../goods/goods';
 import { goodsPageOf } from '../goods/goodsPage';
 import { sell } from '../orders/checkout';
 import { numbered } from '../pages/rules';
@@ -127,8 +127,8 @@ answerAll(drawIndex, listed, ({ asked: { type, page, size }, user }) => {
     `SELECT * FROM lotteries WHERE ${where} LIMIT ? OFFSET ?`,
     ...[size, (page - 1) * size],
   );
-  const wanted = JSON.stringify(found.map(({ goods }) => goods));
-  const goods = shownGoods(findGoods('id IN (SELECT value FROM json_each(?))', wanted), user, sign);
+  const wanted = [...new Set(found.map(({ goods }) => goods))];
+  const goods = shownGoods(wanted.map(goodsOf), user, sign);
   const byId = new Map(goods.map((one) => [one.id, one]));
   return {
     list: found.map((draw) => ({
@@ -143,9 +143,6 @@ answerAll(drawIndex, listed, ({ asked: { type, page, size }, user }) => {
     pagination: { page_count: Math.ceil(count / size) },
   };
 });
-
-const optionsOf = ({ goods, attr }: Pick<DrawRow, 'goods' | 'attr'>) =>
-  pickable(goods).attr.find(({ id }) => id === attr)!.attr_list;
 
 function statusOf({ won, order_id }: EntryRow, { state }: DrawRow): EntryStatus {
   if (won) return order_id ? 4 : 3;
@@ -170,7 +167,7 @@ answerAll(drawOfGoods, v.object({ lottery_id: id() }), ({ asked: { lottery_id },
       ...page,
       goods_marketing: { ...page.goods_marketing, shipping: '奖品包邮' },
       ...{ page_url: pageOf(draw.id), original_price: priceOf(draw), num: countIn(draw.id) },
-      attr_list: optionsOf(draw),
+      attr_list: optionsOf(draw.attr),
     },
     ...{ setting, rule_list: steps },
     lucky_list: rows<AccountRow & { codes: number }>(
@@ -196,7 +193,7 @@ function shownEntry(entry: EntryRow): DrawEntry {
       ...{ id, name, cover_pic: cover, attr_id: draw.attr },
       ...{ app_share_title: `免费抽${name}，快来参加`, app_share_pic: cover },
     },
-    attr: { attr_list: optionsOf(draw) },
+    attr: { attr_list: optionsOf(draw.attr) },
     ...{ is_closed: draw.state === states.closed ? 1 : 0, deplete_integral_num: entry.paid },
     ...{ lucky_code: entry.won ?? '', order_id: entry.order_id ?? 0 },
   };
@@ -281,7 +278,8 @@ local('/local/lottery', operated, ({ id, goods, seconds, in: wait, stock, points
   if (id) return void (seconds ? endIn(id, seconds * 1000) : close(id));
   const attr = row<{ id: number }>(
     `SELECT mall_attrs.id FROM mall_attrs JOIN mall_goods ON mall_goods.id = goods
-     WHERE instr(name, ?) = 1 AND stock > 0 ORDER BY mall_attrs.id`,
+     WHERE instr(name, ?) = 1 AND mall_goods.gone = 0 AND mall_attrs.gone IS NULL AND stock > 0
+     ORDER BY mall_attrs.id`,
     goods || '彩虹风筝',
   );
   if (!attr) throw new Refusal('没有这件商品');

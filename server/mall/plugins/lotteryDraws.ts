@@ -1,6 +1,6 @@
 import { randomInt } from 'node:crypto';
 import '../../community/neighbours';
-import { findGoods, pickable } from '../goods/goods';
+import { goodsCalled, pickable } from '../goods/goods';
 import { putAside, putBack } from '../goods/stock';
 import { series } from '../seeds/lottery';
 import { accountByPhone, demo, onJoin } from '../../base/accounts';
@@ -178,9 +178,9 @@ export function planNext({ days, place }: Pick<DrawRow, 'days' | 'place'>, start
 export function prizeAt({ days, place }: Pick<DrawRow, 'days' | 'place'>) {
   const { prizes } = seriesOf({ days });
   const first = place % prizes.length;
-  const kinds = [...prizes.slice(first), ...prizes.slice(0, first)].flatMap(
-    (name) => pickable(findGoods('instr(name, ?) = 1', name)[0]!.id).attr,
-  );
+  const goods = [...prizes.slice(first), ...prizes.slice(0, first)].map(goodsCalled);
+  const there = goods.filter(({ gone }) => !gone);
+  const kinds = (there.length ? there : goods).flatMap(({ id }) => pickable(id).attr);
   return (kinds.find(({ stock }) => stock) ?? kinds[0]!).id;
 }
 

@@ -222,7 +222,7 @@ answerAll(pickGoods, v.object({ id: id() }), ({ asked, user }) => {
 
 /** The kind of a line, as this person finds it now. */
 function kindIn(user: AccountRow, { goods, attr }: Pick<CartRow, 'goods' | 'attr'>) {
-  const pick = goodsToPick(goodsOf(goods), user, { sign });
+  const pick = goodsToPick(goodsOf(goods), user, { sign, kind: attr });
   const kind = pick.attr.find(({ id }) => id === attr);
   if (!kind) throw new Refusal('请先选规格');
   return { pick, kind };

@@ -16,7 +16,7 @@ import {
   type GroupRow,
   type GroupTerms,
 } from './pintuanGroups';
-import { findGoods, goodsOf, goodsToPick, shownGoods, type Counted } from '../goods/goods';
+import { findGoods, goodsCalled, goodsOf, goodsToPick, shownGoods, type Counted } from '../goods/goods';
 import { goodsPageOf } from '../goods/goodsPage';
 import { sell, submit } from '../orders/checkout';
 import { orderForm } from '../orders/checkoutForm';
@@ -134,10 +134,8 @@ function shownInGroups(found: Counted[], user?: AccountRow) {
 }
 
 const categories = Object.keys(groupSeeds);
-const named = (start: string) => findGoods('instr(name, ?) = 1', start)[0]!;
-
 function sellToGroups(category: number, { goods: start, less, open = [], ...seed }: GroupSeed) {
-  const { id: goods } = named(start);
+  const { id: goods } = goodsCalled(start);
   const today = new Date().setHours(0, 0, 0, 0);
   insert('mall_group_goods', {
     ...{ goods, category, people: seed.people, hours: seed.hours ?? 24, sold: seed.sold },
@@ -155,8 +153,8 @@ function sellToGroups(category: number, { goods: start, less, open = [], ...seed
 /** Somebody has begun a group before the first start, and neighbours have joined. */
 function orderBefore({ goods: start, days, neighbours }: (typeof orderedInGroups)[number]) {
   const user = accountByPhone(demo.resident)!;
-  const { id, mch: mch_id } = named(start);
-  const kind = goodsToPick(named(start), user, { sign }).attr.find(({ stock }) => stock)!;
+  const { id, mch: mch_id } = goodsCalled(start);
+  const kind = goodsToPick(goodsCalled(start), user, { sign }).attr.find(({ stock }) => stock)!;
   const goods_list = [{ id, goods_attr_id: kind.id, num: 1 }];
   const contact = { name: user.name, mobile: user.phone };
   const form = v.parse(orderForm, { list: [{ mch_id, send_type: 'offline', goods_list }], ...contact });
@@ -175,7 +173,7 @@ table('', () => {
   orderedInGroups.forEach(orderBefore);
 });
 
-const pageWith = (start: string) => `/plugins/pt/goods/goods?goods_id=${named(start).id}`;
+const pageWith = (start: string) => `/plugins/pt/goods/goods?goods_id=${goodsCalled(start).id}`;
 
 answerAll(groupIndex, () => ({
   banners: ['当季新米', '手工三鲜水饺'].map((start, at) => ({

@@ -1,6 +1,6 @@
 import { randomInt } from 'node:crypto';
 import * as v from 'valibot';
-import { findGoods, pickable } from '../goods/goods';
+import { goodsCalled, optionsOf, pickable } from '../goods/goods';
 import { putAside } from '../goods/stock';
 import { sell, submit } from '../orders/checkout';
 import { orderForm } from '../orders/checkoutForm';
@@ -64,7 +64,7 @@ table(
 const findWon = (game: Game, id: number) =>
   row<Won>('SELECT * FROM mall_prizes_won WHERE id = ? AND game = ?', id, game);
 
-const goodsIn = ({ goods }: GamePrize) => (goods ? findGoods('instr(name, ?) = 1', goods)[0] : undefined);
+const goodsIn = ({ goods }: GamePrize) => (goods ? goodsCalled(goods) : undefined);
 const couponIn = ({ coupon = '' }: GamePrize) =>
   row<{ id: number }>('SELECT id FROM mall_coupons WHERE name = ?', coupon);
 
@@ -77,7 +77,10 @@ const pictureOf = (prize: GamePrize) => {
   return type === prizeTypes.goods ? goodsIn(prize)!.cover : `/images/mall/games/${pictures[type]}.png`;
 };
 
-const hasRunOut = (prize: GamePrize) => goodsIn(prize)?.stock === 0;
+function hasRunOut(prize: GamePrize) {
+  const goods = goodsIn(prize);
+  return goods && (goods.gone || !goods.stock);
+}
 
 /** The place of what somebody has drawn. Goods that have run out aren't among it. */
 function draw(game: Game) {
@@ -116,8 +119,7 @@ function shown({ id, game, name, type, attr, at, order_id }: Won): PrizeLog {
 
 function goodsOfKind(attr_id: number) {
   const { goods: id } = row<{ goods: number }>('SELECT goods FROM mall_attrs WHERE id = ?', attr_id)!;
-  const { attr_list } = pickable(id).attr.find((attr) => attr.id === attr_id)!;
-  return { id, attr_list, attr_id };
+  return { id, attr_list: optionsOf(attr_id), attr_id };
 }
 
 /** Where chances for a game come from. */

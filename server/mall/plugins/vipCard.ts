@@ -141,6 +141,7 @@ const rateOf = ({ vip, mch, type, negotiable }: GoodsRow) =>
   vip || (state === 'all' && !mch && type === 'goods' && !negotiable ? CARD_DISCOUNT : '');
 
 join({
+  beside: 'mall_member_card_kinds',
   config: {
     vip_card: {
       get permission() {

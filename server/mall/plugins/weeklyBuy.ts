@@ -120,7 +120,8 @@ function offerFor({ goods, attr, num, own }: Wanted, { user }: Buyer): Offer | u
   });
   if (!own.group_id) {
     // The least that a period can cost. All of some group have to be there.
-    const prices = groups.map((group) => priceIn(group, attr)!);
+    const prices = groups.flatMap((group) => priceIn(group, attr) ?? []);
+    if (!prices.length) return;
     return { ...costs(Math.min(...prices), num), left: stock >= groups[0]!.number ? stock : 0 };
   }
   const group = groups.find(({ id }) => id === own.group_id);

@@ -74,7 +74,7 @@ function offer(wanted: Wanted[], { user }: Buyer) {
     if (!terms) continue;
     const lines = wanted.filter((one) => one.goods.id === goods);
     const { stock } = row<{ stock: number }>(
-      'SELECT sum(stock) AS stock FROM mall_attrs WHERE goods = ?',
+      'SELECT sum(stock) AS stock FROM mall_attrs WHERE goods = ? AND gone IS NULL',
       goods,
     )!;
     const cents = spread(terms, lines, ({ usual }) => usual);

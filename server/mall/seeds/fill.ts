@@ -81,7 +81,13 @@ export function seedGoods(categories: number[], seed: GoodsSeed) {
     ...{ limit: seed.limit ?? '', express: seed.express ?? '' },
   };
   const goods = insert('mall_goods', {
-    ...{ mch: seed.mch ?? 0, type: seed.type ?? 'goods', name: seed.name, unit: seed.unit ?? '件' },
+    ...{
+      mch: seed.mch ?? 0,
+      type: seed.type ?? 'goods',
+      name: seed.name,
+      called: seed.name,
+      unit: seed.unit ?? '件',
+    },
     ...{
       original: cents(seed.original ?? seed.price),
       sold: seed.sold,

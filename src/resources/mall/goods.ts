@@ -34,6 +34,8 @@ export interface GoodsAttr {
   integral?: number;
   /** Of goods that are booked. */
   date?: BookableDay[];
+  /** The goods have it no more: only who holds it finds it still. */
+  gone?: true;
 }
 
 /** What has been chosen of some goods, in words; empty where there was nothing to choose. */
@@ -45,6 +47,9 @@ export const kindOf = ({ attr_list }: { attr_list: Pick<AttrOption, 'attr_name'>
 
 /** "ecard" is nothing that could be sent; "form-goods" is booked. */
 export type GoodsType = 'goods' | 'ecard' | 'form-goods';
+
+/** Whether the mall lets a merchant offer some goods: 0 not asked, 1 waits, 2 agreed, 3 refused. */
+export type Approval = 0 | 1 | 2 | 3;
 
 /** Goods as the mall's lists have them; those of a sale bring what it says of them. */
 export interface MallGoods extends Partial<SaleMarks> {

@@ -1,0 +1,355 @@
+import * as v from 'valibot';
+import { answerOffice, answerShop, type Officer } from './login';
+import { findGoods, goodsOf, type GoodsRow, type PageText } from '../mall/goods/goods';
+import { shelve } from '../mall/goods/shelves';
+import { shopOf, waysOf } from '../mall/goods/shops';
+import { record } from '../mall/orders/checkoutLines';
+import { cardOffer } from '../mall/people/card';
+import { couponGiven } from '../mall/people/coupon';
+import { officeForAll } from '../mall/people/office';
+import type { Reward } from '../mall/people/rewards';
+import { forShelves } from '../mall/plugins';
+import { Refusal } from '../base/answer';
+import { insert, row, rows, run, transaction } from '../base/database';
+import { id, list, oneOf, pagesOf, text, whole } from '../base/shapes';
+import { uploadedPicture } from '../base/uploads';
+import { centsText } from '@/resources/base/format';
+import { sendTypes, type SendType } from '@/resources/mall/checkout';
+import type { DetailBlock } from '@/resources/mall/description';
+import type { AttrGroup } from '@/resources/mall/goods';
+import type { CatNode } from '@/resources/office/category';
+import {
+  applyForGoods,
+  destroyGoods,
+  goodsSwitch,
+  officeGoods,
+  saveGoods,
+  type GoodsForm,
+  type OfficeGoods,
+  type SentGoods,
+} from '@/resources/office/goods';
+import {
+  centsTyped,
+  countOf,
+  groupsFault,
+  MOST_KINDS,
+  ONLY,
+  priceFault,
+  valuesFault,
+  type EditedKind,
+} from '@/resources/office/kinds';
+import type { GivenReward } from '@/resources/office/reward';
+
+type Page = Omit<PageText, 'detail'> & { detail: DetailBlock[] };
+const pageOf = ({ page }: GoodsRow) => JSON.parse(page) as Page;
+
+/** What an office has on its shelf, or beside it. */
+const own = () => `mch = ? AND gone = 0 AND ${forShelves()}`;
+
+/** Those of other shops aren't there. */
+function ownGoods({ mch }: Officer, id: number) {
+  const [goods] = findGoods(`id = ? AND ${own()}`, id, mch);
+  if (!goods) throw new Refusal('商品不存在', 404);
+  return goods;
+}
+
+const asked = v.object({ ...pagesOf(20), status: oneOf(['', '0', '1']), keyword: text() });
+answerOffice(officeGoods, asked, ({ asked: { status, keyword, page, size }, user: { mch } }) => {
+  const words = keyword.split(/\s+/).filter(Boolean);
+  const found = findGoods(
+    `${own()} AND ${status ? `onShelf = ${status}` : 'TRUE'}
+     ${words.map(() => 'AND instr(lower(name), lower(?))').join(' ')} ORDER BY id DESC LIMIT ? OFFSET ?`,
+    ...[mch, ...words, size, (page - 1) * size],
+  );
+  return {
+    is_goods_audit: shopOf(mch).is_goods_audit,
+    list: found.map(({ id, name, cheapest, stock, cover: cover_pic, onShelf, approval }): OfficeGoods => ({
+      ...{ id, name, price: centsText(cheapest), goods_stock: stock },
+      ...(mch
+        ? { cover_pic, status: onShelf, mch_goods: { status: approval } }
+        : { goodsWarehouse: { cover_pic } }),
+    })),
+  };
+});
+
+const categoriesOn = (goods: number, isOwn: boolean) =>
+  rows<CatNode>(
+    `SELECT id AS value, name AS label FROM mall_categories JOIN mall_goods_categories ON category = id
+     WHERE goods = ? AND (mch > 0) = ? ORDER BY id`,
+    ...[goods, Number(isOwn)],
+  );
+
+/** What comes with some goods: who gets two of a kind has its id twice. */
+const given = (ids: number[] = [], faceOf: (id: number) => Pick<GivenReward, 'name' | 'pic_url'>) =>
+  [...new Set(ids)].map((id): GivenReward => ({
+    ...{ id, ...faceOf(id), count: -1 },
+    num: ids.filter((one) => one === id).length,
+  }));
+
+interface KindRow {
+  id: number;
+  options: string;
+  stock: number;
+  price: number;
+}
+const kindsOf = (goods: number) =>
+  rows<KindRow>('SELECT * FROM mall_attrs WHERE goods = ? AND gone IS NULL ORDER BY id', goods);
+
+/** Also of what the goods have no more: some cart may know it. */
+const lastIdOf = (goods: number, groups: AttrGroup[]) =>
+  Math.max(
+    ...groups.map(({ attr_group_id }) => attr_group_id),
+    row<{ last: number | null }>(
+      'SELECT max(value) AS last FROM mall_attrs, json_each(options) WHERE goods = ?',
+      goods,
+    )!.last ?? 0,
+  );
+
+const optionsIn = (groups: AttrGroup[], options: number[]): EditedKind['attr_list'] =>
+  groups.map(({ attr_group_id, attr_group_name, attr_list }, at) => {
+    const { attr_id, attr_name } = attr_list.find((option) => option.attr_id === options[at])!;
+    return { attr_group_id, attr_group_name, attr_id, attr_name };
+  });
+
+const waysAt = (mch: number) => Object.keys(shopOf(mch).ways) as SendType[];
+
+function formFor(user: Officer, id: number): GoodsForm {
+  if (!id) return emptyForm(user.mch);
+  const goods = ownGoods(user, id);
+  const groups = JSON.parse(goods.groups) as AttrGroup[];
+  const { subtitle, pic_url, detail } = pageOf(goods);
+  const { cards, coupons } = JSON.parse(goods.award) as Reward;
+  const isSent = goods.type === 'goods';
+  return {
+    ...{ id, edition: goods.edition, name: goods.name, subtitle, unit: goods.unit, detail },
+    pic_url: pic_url.map((one) => one.pic_url),
+    original_price: goods.original > goods.cheapest ? centsText(goods.original) : '',
+    ...{ ways: isSent ? waysOf(goods) : [], all_ways: isSent ? waysAt(goods.mch) : [] },
+    ...{ attr_groups: groups, last_id: lastIdOf(id, groups) },
+    attr: kindsOf(id).map(({ id, options, stock, price }) => ({
+      ...{ id, attr_list: optionsIn(groups, JSON.parse(options)), price: centsText(price) },
+      ...{ stock: String(stock), had: stock, free: !price },
+    })),
+    ...{ cats: categoriesOn(id, false), mch_cats: categoriesOn(id, true) },
+    cards: given(cards, cardOffer),
+    coupons: given(coupons, (coupon) => ({ name: couponGiven(coupon).name, pic_url: '' })),
+  };
+}
+
+function emptyForm(mch: number): GoodsForm {
+  const only = { attr_id: 2, attr_name: ONLY };
+  const group = { attr_group_id: 1, attr_group_name: '规格' };
+  const all_ways = waysAt(mch);
+  return {
+    ...{ id: 0, edition: 0, name: '', subtitle: '', unit: '件', pic_url: [], original_price: '' },
+    ...{ ways: all_ways, all_ways, cats: [], mch_cats: [], detail: [], cards: [], coupons: [] },
+    ...{ attr_groups: [{ ...group, attr_list: [{ ...only, pic_url: '' }] }], last_id: only.attr_id },
+    attr: [{ id: 0, attr_list: [{ ...group, ...only }], price: '', stock: '', had: 0 }],
+  };
+}
+
+const reward = v.object({ id: id(), num: whole('数量有误', 1, 99) });
+const sent = v.object({
+  ...{ edition: id(), name: text(100, '请输入商品名称'), subtitle: text(100), unit: text(10) },
+  ...{ pic_url: list(text(500), 9), original_price: text(20) },
+  ...{ ways: list(oneOf(Object.keys(sendTypes) as SendType[])), cats: list(id()) },
+  detail: list(
+    v.object({ type: oneOf(['line', 'img', 'text']), pic_url: text(500), text: text(50_000) }),
+    500,
+  ),
+  ...{ cards: list(reward), coupons: list(reward) },
+  attr_groups: list(
+    v.object({
+      ...{ attr_group_id: id(), attr_group_name: text(20) },
+      attr_list: list(v.object({ attr_id: id(), attr_name: text(50) }), MOST_KINDS),
+    }),
+    10,
+  ),
+  attr: list(
+    v.object({
+      ...{ id: id(), options: list(id()), price: text(20) },
+      change: whole('库存应为整数', -1e6, 1e6),
+    }),
+    MOST_KINDS,
+  ),
+});
+type Sent = v.InferOutput<typeof sent>;
+
+const MIXED_UP = '商品规格有误，请重新打开再修改';
+
+/** The groups that were sent, with the pictures of their values. Each kind has to be there, and just once. */
+function readGroups({ attr_groups, attr }: Sent, before: AttrGroup[], last: number) {
+  const fault =
+    groupsFault(attr_groups) ?? attr_groups.map(({ attr_list }) => valuesFault(attr_list)).find(Boolean);
+  if (fault) throw new Refusal(fault);
+  const ids = new Set<number>();
+  const isFresh = (id: number) => id > last;
+  const groups = attr_groups.map(({ attr_list, ...group }): AttrGroup => {
+    const known = before.find(({ attr_group_id }) => attr_group_id === group.attr_group_id);
+    if (!known && !isFresh(group.attr_group_id)) throw new Refusal(MIXED_UP);
+    return {
+      ...group,
+      attr_list: attr_list.map((option) => {
+        const was = known?.attr_list.find(({ attr_id }) => attr_id === option.attr_id);
+        if (ids.has(option.attr_id) || !(was || isFresh(option.attr_id))) throw new Refusal(MIXED_UP);
+        ids.add(option.attr_id);
+        return { ...option, pic_url: was?.pic_url ?? '' };
+      }),
+    };
+  });
+  const isKind = ({ options }: Sent['attr'][number]) =>
+    options.length === groups.length &&
+    groups.every(({ attr_list }, at) => attr_list.some(({ attr_id }) => attr_id === options[at]));
+  const isEach = new Set(attr.map(({ options }) => options.join())).size === countOf(groups);
+  if (!isEach || attr.length !== countOf(groups) || !attr.every(isKind)) throw new Refusal(MIXED_UP);
+  return groups;
+}
+
+/** Changes the kinds of some goods. One that is gone keeps in words what it was, for the carts that it lies in. */
+function saveKinds(goods: number, { attr }: Sent, before: AttrGroup[]) {
+  const left = new Map(kindsOf(goods).map((kind) => [kind.id, kind]));
+  const allFree = left.size > 0 && [...left.values()].every(({ price }) => !price);
+  for (const { id, options, price, change } of attr) {
+    const known = left.get(id);
+    if (id && !known) throw new Refusal(MIXED_UP);
+    left.delete(id);
+    const fault = priceFault(price, known ? !known.price : allFree);
+    if (fault) throw new Refusal(fault);
+    const kind = [JSON.stringify(options), centsTyped(price)!] as const;
+    if (known)
+      run(
+        'UPDATE mall_attrs SET options = ?, price = ?, stock = max(0, stock + ?) WHERE id = ?',
+        ...[...kind, change, id],
+      );
+    else insert('mall_attrs', { goods, options: kind[0], price: kind[1], stock: Math.max(0, change) });
+  }
+  for (const { id, options } of left.values()) {
+    const was = optionsIn(before, JSON.parse(options));
+    run('UPDATE mall_attrs SET gone = ? WHERE id = ?', JSON.stringify(was), id);
+  }
+}
+
+/** What an address shows that lies here: it was uploaded, or these goods have it already. */
+function pictureHere(address: string, known: string[]) {
+  const path = uploadedPicture(address) ?? known.find((one) => one === address);
+  if (!path) throw new Refusal('图片有误，请重新上传');
+  return path;
+}
+
+function readDetail(detail: Sent['detail'], before: Page['detail']) {
+  const known = [...before].flatMap(({ pic_url }) => pic_url ?? []);
+  return detail.map(({ type, pic_url, text }): DetailBlock => {
+    if (type === 'line') return { type };
+    return type === 'text' ? { type, text } : { type, pic_url: pictureHere(pic_url, known) };
+  });
+}
+
+const idsOf = (some: Sent['cards'], isThere: (id: number) => unknown) =>
+  some.flatMap(({ id, num }) => (isThere(id) ? Array<number>(num).fill(id) : []));
+
+const emptyPage: Page = {
+  ...{ subtitle: '', newtime: 0, pic_url: [], services: [], guarantee_title: '', guarantee_pic: '' },
+  ...{ detail: [], param_name: '', param_content: [], express: '', limit: '' },
+};
+
+function save(user: Officer, goods: GoodsRow | undefined, form: Sent) {
+  const { mch } = user;
+  if (goods && goods.edition !== form.edition) throw new Refusal('商品刚刚在别处改过，请重新打开再修改');
+  const before = goods ? (JSON.parse(goods.groups) as AttrGroup[]) : [];
+  // Paid by a form there is nothing to choose.
+  const groups =
+    goods && !before.length ? [] : readGroups(form, before, goods ? lastIdOf(goods.id, before) : 0);
+  const was = goods ? pageOf(goods) : emptyPage;
+  const pictures = form.pic_url.map((address) =>
+    pictureHere(
+      address,
+      was.pic_url.map(({ pic_url }) => pic_url),
+    ),
+  );
+  if (!pictures.length) throw new Refusal('请上传商品图片');
+  const ways = waysAt(mch).filter((way) => form.ways.includes(way));
+  const isSent = (goods?.type ?? 'goods') === 'goods';
+  if (isSent && !ways.length) throw new Refusal('请选择配送方式');
+
+  const prices = form.attr.map(({ price }) => centsTyped(price) ?? 0);
+  const original = form.original_price ? centsTyped(form.original_price) : Math.min(...prices);
+  if (original === undefined) throw new Refusal('原价最多两位小数');
+  const award = JSON.parse(goods?.award ?? '{}') as Reward;
+  if (!mch) {
+    award.cards = idsOf(form.cards, (card) => row('SELECT 1 FROM mall_cards WHERE id = ?', card));
+    award.coupons = idsOf(form.coupons, (coupon) => row('SELECT 1 FROM mall_coupons WHERE id = ?', coupon));
+  }
+  const page: Page = {
+    ...{ ...was, subtitle: form.subtitle, pic_url: pictures.map((pic_url) => ({ pic_url })) },
+    detail: readDetail(form.detail, was.detail),
+  };
+  const record = {
+    ...{ name: form.name, unit: form.unit || '件', cover: pictures[0]!, original },
+    ...{ groups: JSON.stringify(groups), award: JSON.stringify(award), page: JSON.stringify(page) },
+    ...(isSent && { ways: ways.length < waysAt(mch).length ? ways.join() : null }),
+  };
+  const saved = goods?.id ?? addGoods(mch, record);
+  if (goods) {
+    const columns = Object.keys(record).map((column) => `${column} = ?`);
+    run(
+      `UPDATE mall_goods SET ${columns.join(', ')}, edition = edition + 1 WHERE id = ?`,
+      ...[...Object.values(record), saved],
+    );
+  }
+  saveKinds(saved, form, before);
+  run('DELETE FROM mall_goods_categories WHERE goods = ?', saved);
+  const theirs = rows<{ id: number }>(
+    'SELECT id FROM mall_categories WHERE mch IN (0, ?) AND id IN (SELECT value FROM json_each(?))',
+    ...[mch, JSON.stringify(form.cats)],
+  );
+  shelve(
+    saved,
+    theirs.map(({ id }) => id),
+  );
+}
+
+/** New goods are on the shelf at once, unless the mall looks at them first. */
+const addGoods = (mch: number, record: Record<string, string | number | null>) =>
+  insert('mall_goods', {
+    ...{ mch, type: 'goods', video: '', sold: 0, negotiable: 0, member: 0, vip: '', sellAt: 0 },
+    ...{ least: 0, most: 0, subsidised: 0, form: null, shelved: 1 - shopOf(mch).is_goods_audit },
+    ...record,
+  });
+
+const edited = v.object({ id: id(), form: v.optional(record(sent)) });
+answerOffice<{ id: number; form: SentGoods }, null, v.InferOutput<typeof edited>>(
+  saveGoods,
+  edited,
+  ({ asked: { id, form }, user }) =>
+    form ? transaction(() => save(user, id ? ownGoods(user, id) : undefined, form)) : formFor(user, id),
+);
+
+const put = (id: number, shelved: 0 | 1, approval: GoodsRow['approval']) =>
+  run('UPDATE mall_goods SET shelved = ?, approval = ? WHERE id = ?', shelved, approval, id);
+
+answerOffice(goodsSwitch, v.object({ id: id(), status: id() }), ({ asked: { id, status }, user }) => {
+  const goods = ownGoods(user, id);
+  if (status && !goods.onShelf && shopOf(user.mch).is_goods_audit) throw new Refusal('请先申请上架');
+  // What is taken down is looked at anew before it comes back.
+  put(goods.id, status ? 1 : 0, status ? goods.approval : 0);
+});
+
+answerOffice(destroyGoods, v.object({ id: id() }), ({ asked, user }) => {
+  run('UPDATE mall_goods SET gone = 1 WHERE id = ?', ownGoods(user, asked.id).id);
+});
+
+/** The mall's office refuses goods of which nothing is told. */
+export const askMall = officeForAll('goods applied for', (id) => {
+  const goods = goodsOf(id);
+  if (goods.gone || goods.onShelf || goods.approval !== 1) return;
+  if (pageOf(goods).detail.length) put(id, 1, 2);
+  else put(id, 0, 3);
+});
+
+answerShop(applyForGoods, v.object({ id: id() }), ({ asked, user }) => {
+  const { id, onShelf, approval } = ownGoods(user, asked.id);
+  if (onShelf) throw new Refusal('商品已上架');
+  if (approval === 1) throw new Refusal('正在审核，请耐心等待');
+  put(id, 0, 1);
+  askMall(id);
+});

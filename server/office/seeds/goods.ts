@@ -1,0 +1,55 @@
+import { askMall } from '../goods';
+import { findGoods } from '../../mall/goods/goods';
+import { addToShelves } from '../../mall/seeds/fill';
+import { run, table } from '../../base/database';
+import { timeChange } from '@/resources/base/format';
+
+const DAY = 86_400_000;
+const common = { mch: 3, sold: 0, unit: '箱', services: ['坏果包赔'], gone: true as const };
+
+/** What the fruit shop has beside its shelf: kept for later, waiting for the mall, and refused by it. */
+table('', () => {
+  const [, waiting, refused] = addToShelves({
+    柑橘苹果: [
+      {
+        ...common,
+        name: '过年的橙子 叶子也留着，腊月才开卖',
+        own: ['柑橘香梨'],
+        subtitle: '去年最后一箱，是排队买走的',
+        pictures: ['oranges', 'oranges-cut'],
+        price: 29.9,
+        original: 39.9,
+        options: { 重量: ['5斤装', '10斤装'], 包装: ['纸箱', '礼盒'] },
+        more: [0, 12.1, 25.1, 39.1],
+        soldOut: [3],
+        detail: `腊月二十以后才摘，那时候最甜。
+礼盒里垫的是稻草，拆开就有年味。`,
+      },
+      {
+        ...common,
+        name: '冰糖炖梨 一盅，晚上喝正好',
+        own: ['香梨'],
+        pictures: ['pears-soup'],
+        price: 16,
+        unit: '盅',
+        detail: '梨是下午削的，炖到筷子一夹就断。',
+      },
+      {
+        ...common,
+        name: '苹果派 六寸，刚出炉',
+        own: ['苹果'],
+        pictures: ['green-apples-pie'],
+        price: 48,
+        unit: '个',
+        detail: '',
+      },
+    ],
+  });
+  const approve = (goods: number, approval: number) =>
+    run('UPDATE mall_goods SET approval = ? WHERE id = ?', approval, goods);
+  approve(waiting!, 1);
+  askMall(waiting!, timeChange(Date.now() + DAY));
+  approve(refused!, 3);
+  const [chips] = findGoods('instr(name, ?) = 1', '烤椰子片');
+  run('UPDATE mall_attrs SET stock = 0 WHERE goods = ?', chips!.id);
+});

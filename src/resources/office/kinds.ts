@@ -1,0 +1,143 @@
+import type { AttrGroup, AttrOption, GoodsAttr } from '../mall/goods';
+
+/** A kind of some goods as their form has it; what is typed stays text until it is sent. */
+export interface EditedKind {
+  /** 0 as long as it is new. */
+  id: number;
+  attr_list: GoodsAttr['attr_list'];
+  price: string;
+  stock: string;
+  /** What the stock was when it was read: only the difference is sent, so that what is sold meanwhile stays sold. */
+  had: number;
+  /** It has cost nothing so far, and may go on so. */
+  free?: boolean;
+}
+
+/** What can be chosen of some goods, with all the kinds that this makes. */
+export interface Kinds {
+  attr_groups: AttrGroup[];
+  attr: EditedKind[];
+  /** The highest number that a group or a value has ever had here. None is given out twice: carts know kinds by them. */
+  last_id: number;
+}
+
+/** Stands for having no choice. */
+export const ONLY = '默认';
+
+/** There is nothing to choose. */
+export const isPlain = ({ attr_groups }: Pick<Kinds, 'attr_groups'>) =>
+  attr_groups.every(({ attr_list }) => attr_list.length === 1 && attr_list[0]!.attr_name === ONLY);
+
+/** "5斤装，纸箱" */
+export const nameOfKind = ({ attr_list }: Pick<EditedKind, 'attr_list'>) =>
+  attr_list.map(({ attr_name }) => attr_name).join('，');
+
+/** Every way to choose one value of each group. */
+const choicesOf = (groups: AttrGroup[]) =>
+  groups.reduce<EditedKind['attr_list'][]>(
+    (all, { attr_group_id, attr_group_name, attr_list }) =>
+      all.flatMap((some) =>
+        attr_list.map(({ attr_id, attr_name }) => [
+          ...some,
+          { attr_group_id, attr_group_name, attr_id, attr_name },
+        ]),
+      ),
+    [[]],
+  );
+
+/** As many as one goods can have. */
+export const MOST_KINDS = 300;
+export const countOf = (groups: AttrGroup[]) =>
+  groups.reduce((count, { attr_list }) => count * attr_list.length, 1);
+
+/**
+ * The kinds that other groups make of those that there were. One that is still there stays itself, with its price and
+ * stock; new ones cost what the first does, and wait for their pieces.
+ */
+export function withGroups({ attr, last_id }: Kinds, attr_groups: AttrGroup[]): Kinds {
+  const left = new Set(attr);
+  const [first] = attr;
+  const isStill = (kind: EditedKind, choice: EditedKind['attr_list']) =>
+    kind.attr_list.every(({ attr_group_id, attr_id }) => {
+      const now = choice.find((one) => one.attr_group_id === attr_group_id);
+      return !now || now.attr_id === attr_id;
+    });
+  return {
+    ...{ attr_groups, last_id },
+    attr: choicesOf(attr_groups).map((attr_list) => {
+      const kind = [...left].find((one) => isStill(one, attr_list));
+      if (kind) left.delete(kind);
+      const fresh = {
+        id: 0,
+        price: first?.price ?? '',
+        stock: first?.stock && '0',
+        had: 0,
+        free: first?.free,
+      };
+      return { ...fresh, stock: fresh.stock ?? '', ...kind, attr_list };
+    }),
+  };
+}
+
+/** A further group; with the first one there is a choice at last. */
+export function addGroup(kinds: Kinds, attr_group_name: string): Kinds {
+  const last_id = kinds.last_id + 1;
+  const group = { attr_group_id: last_id, attr_group_name, attr_list: [] };
+  return { ...kinds, last_id, attr_groups: [...(isPlain(kinds) ? [] : kinds.attr_groups), group] };
+}
+
+/** Without the last one there is nothing to choose any more. */
+export function removeGroup(kinds: Kinds, at: number) {
+  const groups = kinds.attr_groups.toSpliced(at, 1);
+  if (groups.length) return withGroups(kinds, groups);
+  const [group, value] = [kinds.last_id + 1, kinds.last_id + 2];
+  const only = { attr_id: value, attr_name: ONLY, pic_url: '' };
+  return withGroups({ ...kinds, last_id: value }, [
+    { attr_group_id: group, attr_group_name: '规格', attr_list: [only] },
+  ]);
+}
+
+/** Why some names can't stand side by side; nothing where they can. */
+export function namesFault(names: string[], [missing, doubled]: [string, string]) {
+  const typed = names.map((name) => name.trim());
+  if (!typed.length || typed.includes('')) return missing;
+  if (new Set(typed).size < typed.length) return doubled;
+}
+export const valuesFault = (values: Pick<AttrOption, 'attr_name'>[]) =>
+  namesFault(
+    values.map(({ attr_name }) => attr_name),
+    ['请输入规格值', '同一规格组下，规格名不能重复'],
+  );
+export const groupsFault = (groups: Pick<AttrGroup, 'attr_group_name'>[]) =>
+  namesFault(
+    groups.map(({ attr_group_name }) => attr_group_name),
+    ['请输入规格组名称', '规格组名称不能重复'],
+  );
+
+const MOST_CENTS = 99_999_999;
+/** An amount in yuan, in cents; nothing for what isn't one. */
+export function centsTyped(text: string) {
+  const typed = text.normalize('NFKC').trim();
+  const cents = /^(\d+\.?\d{0,2}|\.\d{1,2})$/.test(typed) ? Math.round(Number(typed) * 100) : MOST_CENTS + 1;
+  return cents > MOST_CENTS ? undefined : cents;
+}
+
+export function priceFault(text: string, isFree = false) {
+  if (!text.trim()) return '请输入价格';
+  const cents = centsTyped(text);
+  if (cents === undefined) return '价格最多两位小数';
+  if (!cents && !isFree) return '价格最低0.01元';
+}
+
+/** A number of pieces; nothing for what isn't one. */
+export function piecesTyped(text: string) {
+  const typed = text.normalize('NFKC').trim();
+  return /^\d{1,6}$/.test(typed) ? Number(typed) : undefined;
+}
+
+export function stockFault(text: string) {
+  if (!text.trim()) return '请输入库存';
+  if (piecesTyped(text) === undefined) return '库存应为整数';
+}
+
+export const kindFault = ({ price, stock, free }: EditedKind) => priceFault(price, free) ?? stockFault(stock);

@@ -1,0 +1,110 @@
+import { expect, test, type Page } from '@playwright/test';
+import { open, openAs, toast, top } from '../app';
+
+const ADMIN = '13800000009';
+const LIST = 'pages/app_admin/goods/goods';
+const tap = (page: Page, name: string) => top(page).getByRole('button', { name, exact: true }).click();
+const agree = (page: Page, name = '确认') =>
+  page
+    .getByRole(/^确定$/.test(name) ? 'dialog' : 'alertdialog')
+    .getByRole('button', { name, exact: true })
+    .click();
+const field = (page: Page, name: string) => top(page).getByLabel(name, { exact: true });
+const row = (page: Page, name: string) => top(page).getByRole('article').filter({ hasText: name });
+const choose = async (page: Page, name: string, entry: string) => {
+  await tap(page, `${name} 更多`);
+  await top(page).getByRole('menuitem', { name: entry, exact: true }).click();
+};
+async function search(page: Page, name: string) {
+  await tap(page, '请输入商品名称搜索');
+  await field(page, '商品名称').fill(name);
+  await field(page, '商品名称').press('Enter');
+}
+
+async function addGoods(page: Page, name: string) {
+  await tap(page, '添加商品');
+  const chooser = page.waitForEvent('filechooser');
+  await tap(page, '添加照片');
+  await (await chooser).setFiles('public/images/mall/goods/kite.png');
+  await field(page, '请输入商品名称').fill(name);
+  await field(page, '价格').fill('12.5');
+  await field(page, '库存').fill('8');
+}
+const prices = (page: Page) =>
+  top(page)
+    .locator('input[name=price], input[name=stock]')
+    .evaluateAll((fields) => fields.map((one) => (one as HTMLInputElement).value).join(' '));
+
+test('new goods get their kinds, and a price is three taps away', async ({ page }) => {
+  const name = '<i>手写</i>春联';
+  await openAs(page, ADMIN, LIST);
+  await tap(page, '添加商品');
+  await tap(page, '保存');
+  await expect(top(page).getByRole('alert')).toHaveText(['请上传商品图片', '请输入商品名称', '请输入价格']);
+  await tap(page, '返回');
+  await addGoods(page, name);
+
+  await expect(top(page).getByText('上传中')).toHaveCount(0);
+  await tap(page, '添加规格组 如重量、颜色');
+  await page.getByRole('dialog').getByPlaceholder('如重量、颜色').fill('尺寸');
+  await agree(page, '确定');
+  await field(page, '规格值1').fill('小');
+  await field(page, '规格值1').press('Enter');
+  await field(page, '规格值2').fill('小');
+  await tap(page, '保存');
+  await toast(page, '同一规格组下，规格名不能重复');
+  await field(page, '规格值2').fill('大');
+  // The phone may have closed the app meanwhile.
+  await page.reload();
+  await expect(field(page, '规格值2')).toHaveValue('大');
+  await tap(page, '保存');
+  await expect(field(page, '大价格')).toHaveValue('12.5');
+  expect(await prices(page)).toBe('12.5 8 12.5 0');
+  await field(page, '全部库存').fill('30');
+  await field(page, '全部库存').press('Enter');
+  await field(page, '大价格').fill('20');
+  expect(await prices(page)).toBe('12.5 30 20 30');
+  await tap(page, '保存');
+
+  await expect(row(page, name)).toContainText('12.50库存:60');
+  await choose(page, name, '编辑');
+  await field(page, '小价格').fill('15');
+  await tap(page, '保存');
+  await expect(row(page, name)).toContainText('15.00');
+
+  await choose(page, name, '下架');
+  await agree(page);
+  await expect(row(page, name)).toHaveCount(0);
+  await top(page).getByRole('tab', { name: '已下架' }).click();
+  await choose(page, name, '删除');
+  await expect(page.getByRole('alertdialog')).toContainText('是否删除该商品');
+  await agree(page);
+  await expect(row(page, name)).toHaveCount(0);
+});
+
+test('what was typed is there after a reload, until it is saved or thrown away', async ({ page }) => {
+  const name = '竹编小灯笼';
+  await openAs(page, ADMIN, LIST);
+  await addGoods(page, name);
+  await expect(top(page).getByText('上传中')).toHaveCount(0);
+  await page.reload();
+  await expect(field(page, '请输入商品名称')).toHaveValue(name);
+  await expect(field(page, '价格')).toHaveValue('12.5');
+  await tap(page, '保存');
+  await open(page, LIST);
+  await search(page, name);
+  await expect(top(page).getByRole('article')).toHaveCount(1);
+
+  await choose(page, name, '编辑');
+  await field(page, '价格').fill('99');
+  await tap(page, '返回');
+  await choose(page, name, '编辑');
+  await expect(field(page, '价格')).toHaveValue('99');
+  await tap(page, '放弃修改');
+  await agree(page, '放弃');
+  await expect(field(page, '价格')).toHaveValue('12.50');
+  await tap(page, '返回');
+  // Nothing of it waits in the form of the next goods.
+  await tap(page, '添加商品');
+  await expect(field(page, '价格')).toHaveValue('');
+});
