@@ -27,7 +27,7 @@ export const balancePictures: Record<string, Drawing> = {
         ['wrapped-gift', 522, 88],
         ['admission-tickets', 618, 76],
       ])}
-      ${words('充200元送20元', 66, 34, 700, colours.ink, 32)}
+      ${words('充200元送4元', 66, 34, 700, colours.ink, 32)}
       ${words('更有卡券、积分和会员等级', 106, 26, 400, colours.ink2, 32)}`,
   },
   'images/mall/balance/locked': emptyState(['locked', 'done', 'key']),

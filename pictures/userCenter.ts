@@ -13,7 +13,7 @@ export const userCenterPictures: Record<string, Drawing> = {
   ),
   'images/mall/menu/recharge': invitation(
     '充值有礼',
-    '充200元，多得20元',
+    '充200元，多得4元',
     [
       ['balloon', 420, 92],
       ['wrapped-gift', 512, 106],

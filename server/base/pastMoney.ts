@@ -4,10 +4,10 @@ export type PastChange = [days: number, clock: string, amount: number, reason: s
 /** What has come to the demo resident's balance at the mall in the last months, in cents; the rest is in its orders. */
 export const pastMoney: PastChange[] = [
   [78, '09:31', 200_00, '余额充值'],
-  [78, '09:31', 20_00, '充值赠送'],
+  [78, '09:31', 4_00, '充值赠送'],
   [48, '20:05', 500_00, '余额充值'],
   [6, '09:31', 200_00, '余额充值'],
-  [6, '09:31', 20_00, '充值赠送'],
+  [6, '09:31', 4_00, '充值赠送'],
 ];
 
 /** And of its points. */

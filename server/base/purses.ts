@@ -38,12 +38,12 @@ export function purse(kind: string, short: string) {
   const balance = (account: number) =>
     row<{ cents: number }>('SELECT cents FROM purses WHERE kind = ? AND account = ?', kind, account)?.cents ??
     0;
-  /** Newest first. */
-  const found = (account: number, where: string, ...values: (string | number)[]) =>
+  /** Newest first: all of them, or one page. */
+  const found = (account: number, where: string, values: (string | number)[] = [], page = 1, size = -1) =>
     rows<PurseEntry>(
       `SELECT id, cents, reason, reference, at FROM purse_log
-       WHERE kind = ? AND account = ? AND ${where} ORDER BY at DESC, id DESC`,
-      ...[kind, account, ...values],
+       WHERE kind = ? AND account = ? AND ${where} ORDER BY at DESC, id DESC LIMIT ? OFFSET ?`,
+      ...[kind, account, ...values, size, Math.max(0, (page - 1) * size)],
     );
   return {
     balance,
@@ -58,13 +58,14 @@ export function purse(kind: string, short: string) {
     },
     /** Entries of a reason whose time begins with `period`, newest first. */
     entries: (account: number, reason: string, period = '') =>
-      found(account, `reason = ? AND at LIKE ? || '%'`, reason, period),
+      found(account, `reason = ? AND at LIKE ? || '%'`, [reason, period]),
     /** The same for all reasons. */
-    log: (account: number, period: string) => found(account, `at LIKE ? || '%'`, period),
+    log: (account: number, period: string, page?: number, size?: number) =>
+      found(account, `at LIKE ? || '%'`, [period], page, size),
     /** All that has come, or gone. */
     changes: (account: number, side: 'in' | 'out') =>
       found(account, side === 'in' ? 'cents > 0' : 'cents < 0'),
     /** One of this person's own. */
-    entry: (account: number, id: number) => found(account, 'id = ?', id)[0],
+    entry: (account: number, id: number) => found(account, 'id = ?', [id])[0],
   };
 }

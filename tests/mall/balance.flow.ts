@@ -37,7 +37,7 @@ test('recharges by each provider, with what they bring, and of one’s own sum',
   await top(page).getByRole('button', { name: '200元' }).click();
   await tap(page, '立即充值');
   await payBy(page, '微信支付');
-  await expect(balance(page)).toContainText('320.00');
+  await expect(balance(page)).toContainText('304.00');
 
   await tap(page, '充值');
   await top(page).getByRole('button', { name: '500元' }).click();
@@ -45,14 +45,14 @@ test('recharges by each provider, with what they bring, and of one’s own sum',
   await expect(top(page).getByRole('button', { pressed: true })).toHaveCount(0);
   await tap(page, '立即充值');
   await payBy(page, '支付宝');
-  await expect(balance(page)).toContainText('332.34');
+  await expect(balance(page)).toContainText('316.34');
 
   const changes = top(page)
     .getByRole('button')
     .filter({ hasText: /[+-]\d/ });
   await expect(changes).toHaveText([
     /余额充值.*\+12.34/,
-    /充值赠送.*\+20.00/,
+    /充值赠送.*\+4.00/,
     /余额充值.*\+200.00/,
     /余额充值.*\+100.00/,
   ]);
@@ -70,7 +70,7 @@ test('recharges by each provider, with what they bring, and of one’s own sum',
   const answer = await page.request.post('/web/index.php?r=api/user/user_info', {
     headers: { 'X-Access-Token': uuid },
   });
-  expect((await answer.json()).data).toMatchObject({ balance: '332.34', integral: 100, coupon: 1 });
+  expect((await answer.json()).data).toMatchObject({ balance: '316.34', integral: 100, coupon: 1 });
 });
 
 test('a recharge of which the mall hears late invites nobody to pay again', async ({ page }) => {
@@ -89,7 +89,7 @@ test('a recharge of which the mall hears late invites nobody to pay again', asyn
     await expect(page.getByText('支付结果确认中')).toBeVisible({ timeout: 200 });
   }).toPass();
   await tap(page, '确定');
-  await expect(balance(page)).toContainText('220.00');
+  await expect(balance(page)).toContainText('204.00');
 });
 
 test('whoever can’t pay an order from the balance recharges on the way, comes back, and pays', async ({

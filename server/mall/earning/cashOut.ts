@@ -24,11 +24,11 @@ import {
   type Payee,
   type PayWay,
 } from '@/resources/mall/cashOut';
-import type { EarnedAs } from '@/resources/mall/earning';
+import type { EarnedAs, Earning } from '@/resources/mall/earning';
 
-interface CashRow {
+export interface CashRow {
   id: number;
-  earned_as: EarnedAs;
+  earned_as: Earning;
   account: number;
   cents: number;
   fee: number;
@@ -45,32 +45,34 @@ table(
   `CREATE TABLE mall_cash (
     id INTEGER PRIMARY KEY, earned_as TEXT NOT NULL, account INTEGER NOT NULL REFERENCES accounts,
     cents INTEGER NOT NULL, fee INTEGER NOT NULL, way TEXT NOT NULL, payee TEXT NOT NULL,
-    status INTEGER NOT NULL DEFAULT 0, reason TEXT NOT NULL DEFAULT '', asked_at TEXT NOT NULL
+    status INTEGER NOT NULL DEFAULT 0, reason TEXT NOT NULL DEFAULT '', asked_at TEXT NOT NULL,
+    kind TEXT AS (iif(earned_as LIKE 'mch %', 'mch', earned_as))
   );
-  CREATE INDEX mall_cash_of ON mall_cash (account, earned_as, asked_at);`,
+  CREATE INDEX mall_cash_of ON mall_cash (account, earned_as, asked_at);
+  CREATE INDEX mall_cash_at ON mall_cash (status, kind, asked_at);`,
 );
 
 const ways = Object.keys(payWays) as PayWay[];
 
-/** In cents, for each kind of earning. */
-const MOST_A_DAY = 500_00;
+/** In cents, for each kind of earning; a shop takes more in a day than a person earns. */
+const mostADay = (as: Earning) => (as.startsWith('mch') ? 5000_00 : 500_00);
 /** In percent. */
 const FEE = 0.6;
 
-function limitsOf(as: EarnedAs, account: number) {
+function limitsOf(as: Earning, account: number) {
   const { asked } = row<{ asked: number }>(
     `SELECT coalesce(sum(cents), 0) AS asked FROM mall_cash
      WHERE account = ? AND earned_as = ? AND asked_at >= ? AND status <> 3`,
     ...[account, as, dateText(new Date())],
   )!;
   return {
-    surplusCash: centsText(Math.max(0, MOST_A_DAY - asked)),
-    cash_max_day: centsText(MOST_A_DAY),
+    surplusCash: centsText(Math.max(0, mostADay(as) - asked)),
+    cash_max_day: centsText(mostADay(as)),
   };
 }
 
 /** How somebody can have paid out what they earn, what is left for today, and to whom it went last. */
-export function cashSetting(as: EarnedAs, account: number): CashSetting {
+export function cashSetting(as: Earning, account: number): CashSetting {
   // Of each way, that with the highest id.
   const last = rows<Pick<CashRow, 'way' | 'payee'>>(
     `SELECT way, payee, max(id) FROM mall_cash
@@ -97,7 +99,7 @@ const moveCash = ({ id, earned_as, account, cents }: CashRow, to: 'free' | 'paid
   moveEarned(earned_as, account, cents, ['held', to], `cash ${id}`);
 
 /** Holds so much for somebody until the office has answered. */
-export function holdCash(as: EarnedAs, account: number, price: string, way: PayWay, payee: Payee) {
+export function holdCash(as: Earning, account: number, price: string, way: PayWay, payee: Payee) {
   return transaction(() => {
     const free = centsText(earnedBy(as, account).free);
     const fault = amountFault(price, free, limitsOf(as, account));
@@ -119,31 +121,32 @@ const move = (id: number, from: string, status: CashStatus, reason = '') =>
     ...[status, reason, id],
   )[0];
 
-export function passCash(id: number) {
+/** The office's three steps answer whether they were still to be taken. */
+export const passCash = (id: number) =>
   transaction(() => {
     const passed = move(id, '0', 1);
     if (passed?.way === 'auto') payCash(id);
     else if (passed) payment(id);
+    return Boolean(passed);
   });
-}
 
 /** What has been passed can be refused as well until it is paid. */
-export function refuseCash(id: number, reason: string) {
+export const refuseCash = (id: number, reason: string) =>
   transaction(() => {
     const refused = move(id, '0, 1', 3, reason);
     if (refused) moveCash(refused, 'free');
+    return Boolean(refused);
   });
-}
 
-export function payCash(id: number) {
+export const payCash = (id: number) =>
   transaction(() => {
     const paid = move(id, '1', 2);
-    if (!paid) return;
+    if (!paid) return false;
     moveCash(paid, 'paid');
     if (paid.way === 'balance')
       mallMoney.change(paid.account, paid.cents - paid.fee, payWays.balance, `cash ${id}`);
+    return true;
   });
-}
 
 const review = office('review cash', accountOf, (id) => {
   const { status, way, payee } = findCash(id);
@@ -155,30 +158,51 @@ const review = office('review cash', accountOf, (id) => {
 });
 const payment = office('pay cash', accountOf, payCash);
 
-const form = v.object({
+export const cashForm = v.object({
   price: text(12),
-  type: v.pipe(text(), v.picklist(ways, '请选择提现方式')),
+  type: v.pipe(
+    text(),
+    v.transform((way) => (way === 'wx' ? 'wechat' : way)),
+    v.picklist(ways, '请选择提现方式'),
+  ),
   ...{ use_qrcode: text(1), name: text(50), mobile: text(50), bank_name: text(50), qrcode: text() },
 });
 
+/** Somebody asks for what they have earned; the office hears of it. */
+export function submitCash(
+  as: Earning,
+  account: number,
+  { price, type, use_qrcode, ...given }: v.InferOutput<typeof cashForm>,
+) {
+  const byCode = use_qrcode === '1' && type !== 'bank';
+  const said = {
+    ...{ ...given, qrcode: uploadedPicture(given.qrcode) ?? '' },
+    // Card numbers are printed in groups.
+    mobile: type === 'bank' ? given.mobile.replace(/\s/g, '') : given.mobile,
+  };
+  const missing = payeeFault(type, said, byCode);
+  if (missing) throw new Refusal(missing);
+  const payee = { ...nobody, ...payeeFor(type, said, byCode) };
+  transaction(() => review(holdCash(as, account, price, type, payee)));
+  return '提现申请已提交';
+}
+
 for (const as of Object.keys(askForCash) as EarnedAs[])
-  answer(askForCash[as], form, ({ asked: { price, type, use_qrcode, ...given }, user }) => {
-    const byCode = use_qrcode === '1' && type !== 'bank';
-    const said = {
-      ...{ ...given, qrcode: uploadedPicture(given.qrcode) ?? '' },
-      // Card numbers are printed in groups.
-      mobile: type === 'bank' ? given.mobile.replace(/\s/g, '') : given.mobile,
-    };
-    const missing = payeeFault(type, said, byCode);
-    if (missing) throw new Refusal(missing);
-    const payee = { ...nobody, ...payeeFor(type, said, byCode) };
-    transaction(() => review(holdCash(as, user.id, price, type, payee)));
-    return '提现申请已提交';
-  });
+  answer(askForCash[as], cashForm, ({ asked, user }) => submitCash(as, user.id, asked));
 
 const statusTexts = ['待审核', '待打款', '已打款'];
 
-function shown({ id, earned_as, status, way, payee, cents, fee, asked_at, reason }: CashRow): CashRecord {
+export function shownCash({
+  id,
+  earned_as,
+  status,
+  way,
+  payee,
+  cents,
+  fee,
+  asked_at,
+  reason,
+}: CashRow): CashRecord {
   const isAgent = earned_as === 'region' || earned_as === 'stock';
   return {
     ...{ id, status, status_text: statusTexts[status] ?? (isAgent ? '已驳回' : '无效') },
@@ -187,6 +211,18 @@ function shown({ id, earned_as, status, way, payee, cents, fee, asked_at, reason
     ...{ time: { created_at: asked_at }, content: { reject_content: reason } },
   };
 }
+
+/** What somebody has asked for in a month, newest first. */
+export const cashesOf = (
+  as: Earning,
+  account: number,
+  { date, page, size }: { date: string; page: number; size: number },
+) =>
+  rows<CashRow>(
+    `SELECT * FROM mall_cash WHERE account = ? AND earned_as = ? AND asked_at LIKE ? || '%'
+     ORDER BY asked_at DESC, id DESC LIMIT ? OFFSET ?`,
+    ...[account, as, date, size, (page - 1) * size],
+  );
 
 const PAGE = 10;
 const asked = v.object({ status: text(2), page: paging.page });
@@ -199,6 +235,6 @@ for (const [as, call] of Object.entries(cashRecords))
       ...[user.id, as, status, status, PAGE, (page - 1) * PAGE],
     );
     return {
-      list: joinDays(found.map((cash) => ({ date: cash.asked_at.slice(0, 10), list: [shown(cash)] }))),
+      list: joinDays(found.map((cash) => ({ date: cash.asked_at.slice(0, 10), list: [shownCash(cash)] }))),
     };
   });

@@ -1,10 +1,11 @@
 import { earned, moveEarned } from './ledger';
+import { shopOf } from '../goods/shops';
 import { onOrder } from '../orders/orderEvents';
 import { linesOf, sumOf, type LineRow, type OrderRow } from '../orders/orderRecords';
 import { keptLines } from '../orders/refundRecords';
 import { saleOf } from '../sale';
 import { insert, rows, run, table } from '../../base/database';
-import type { EarnedAs } from '@/resources/mall/earning';
+import type { EarnedAs, Earning } from '@/resources/mall/earning';
 
 /** Somebody who earns on an order, and how much of what is paid for it, in hundredths of a percent. */
 export interface Earner {
@@ -14,13 +15,13 @@ export interface Earner {
 
 interface CommissionRow extends Earner {
   id: number;
-  earned_as: EarnedAs;
+  earned_as: Earning;
   cents: number;
 }
 
 /**
  * What orders have brought to whom, less what was given back: as it was agreed when they were paid. `spent` is what is
- * still paid for all of the order.
+ * still paid for all of the order. For merchants `rate` is the mall's share, in thousandths.
  */
 table(
   `CREATE TABLE mall_commissions (
@@ -48,6 +49,10 @@ const share = (lines: { line: LineRow; paid: number }[], rate: number) =>
     saleOf(line.sign).brings === 'nothing' ? 0 : Math.floor((paid * rate) / 10_000),
   );
 
+/** What a merchant gets for what is still paid: all of it, less the mall's share of the goods. */
+const income = (spent: number, goods: number, transfer_rate: number) =>
+  spent - Math.ceil((goods * transfer_rate) / 1000);
+
 /** What an order that isn't paid yet would bring somebody. */
 export function wouldEarn(as: EarnedAs, account: number, order: OrderRow) {
   if (order.mch) return 0;
@@ -56,13 +61,17 @@ export function wouldEarn(as: EarnedAs, account: number, order: OrderRow) {
   return sumOf(own, ({ rate }) => share(lines, rate));
 }
 
+// A merchant earns on each order of their own shop, by the rate that holds now.
 onOrder('paid', (order) => {
-  if (order.mch) return;
-  const lines = keptLines(order.id);
-  for (const [as, rule] of rules)
-    for (const earner of rule(order))
-      if (share(lines, earner.rate))
-        insert('mall_commissions', { order_id: order.id, earned_as: as, ...earner });
+  const { id: order_id, mch, total } = order;
+  const { owner, transfer_rate } = shopOf(mch);
+  const lines = keptLines(order_id);
+  if (owner && total)
+    insert('mall_commissions', { order_id, earned_as: `mch ${mch}`, account: owner, rate: transfer_rate });
+  if (!mch)
+    for (const [as, rule] of rules)
+      for (const earner of rule(order))
+        if (share(lines, earner.rate)) insert('mall_commissions', { order_id, earned_as: as, ...earner });
   reckon(order, '商城订单');
 });
 
@@ -75,10 +84,11 @@ const waiting = (order: number) =>
 /** Has everybody earn on what is still paid for an order. */
 function reckon({ id, freight }: OrderRow, why: string) {
   const lines = keptLines(id);
-  const spent = lines.length && freight + sumOf(lines, ({ paid }) => paid);
+  const goods = sumOf(lines, ({ paid }) => paid);
+  const spent = lines.length && freight + goods;
   run('UPDATE mall_commissions SET spent = ? WHERE order_id = ?', spent, id);
   for (const { id: commission, earned_as, account, rate, cents } of waiting(id)) {
-    const now = share(lines, rate);
+    const now = earned_as.startsWith('mch') ? income(spent, goods, rate) : share(lines, rate);
     if (now === cents) continue;
     run('UPDATE mall_commissions SET cents = ? WHERE id = ?', now, commission);
     earned(earned_as, 'pending').change(account, now - cents, why, `order ${id}`);
@@ -91,3 +101,16 @@ onOrder('finished', ({ id }) => {
     moveEarned(earned_as, account, cents, ['pending', 'free'], `order ${id}`);
   run('UPDATE mall_commissions SET is_free = 1 WHERE order_id = ?', id);
 });
+
+/** What the orders of a shop have brought its owner, or will: the newest first. */
+export const incomesOf = (
+  mch: number,
+  { is_free, page, size }: { is_free: number; page: number; size: number },
+) =>
+  rows<{ id: number; no: string; created_at: string; spent: number; cents: number }>(
+    `SELECT mall_orders.id, no, created_at, spent, cents
+     FROM mall_orders JOIN mall_commissions ON order_id = mall_orders.id
+     WHERE mch = ? AND earned_as = 'mch ' || mch AND is_free = ? AND cents > 0
+     ORDER BY created_at DESC, mall_orders.id DESC LIMIT ? OFFSET ?`,
+    ...[mch, is_free, size, (page - 1) * size],
+  );

@@ -1,5 +1,5 @@
 import { purse } from '../../base/purses';
-import type { EarnedAs } from '@/resources/mall/earning';
+import type { Earning } from '@/resources/mall/earning';
 
 /**
  * All money that people earn in the mall, on its way to them: "pending" until nothing of the order can be given back,
@@ -8,10 +8,10 @@ import type { EarnedAs } from '@/resources/mall/earning';
 const stages = ['pending', 'free', 'held', 'paid'] as const;
 type Stage = (typeof stages)[number];
 
-export const earned = (as: EarnedAs, stage: Stage) => purse(`${as} ${stage}`, '可提现金额不足');
+export const earned = (as: Earning, stage: Stage) => purse(`${as} ${stage}`, '可提现金额不足');
 
 /** Moves money from one stage to another; `cause` names what has done it: "order 12", "cash 3". */
-export function moveEarned(as: EarnedAs, account: number, cents: number, way: [Stage, Stage], cause: string) {
+export function moveEarned(as: Earning, account: number, cents: number, way: [Stage, Stage], cause: string) {
   const [from, to] = way;
   if (!cents) return;
   earned(as, from).change(account, -cents, to, cause);
@@ -19,7 +19,7 @@ export function moveEarned(as: EarnedAs, account: number, cents: number, way: [S
 }
 
 /** What somebody has at each stage, in cents. */
-export const earnedBy = (as: EarnedAs, account: number) =>
+export const earnedBy = (as: Earning, account: number) =>
   Object.fromEntries(stages.map((stage) => [stage, earned(as, stage).balance(account)])) as Record<
     Stage,
     number

@@ -29,6 +29,8 @@ export interface Shop extends ShopStatus {
   owner: number | null;
   /** 1: the mall has closed it. Nobody finds it any more; what was paid there is the mall's to see to. */
   shut: 0 | 1;
+  /** What the mall keeps of its sales, in thousandths of what was paid for the goods. */
+  transfer_rate: number;
   /** The layout of its categories, 1 to 11. */
   cat_style: string;
   /** 1: the mall has to agree before it offers some goods. */
@@ -37,7 +39,10 @@ export interface Shop extends ShopStatus {
   face: Face;
 }
 
-interface ShopRow extends Pick<Shop, 'name' | 'owner' | 'shut' | 'cat_style' | 'is_goods_audit'> {
+interface ShopRow extends Pick<
+  Shop,
+  'name' | 'owner' | 'shut' | 'transfer_rate' | 'cat_style' | 'is_goods_audit'
+> {
   /** 0 stands for the mall itself. */
   id: number;
   /** An `Opening`, as JSON. */
@@ -52,7 +57,8 @@ table(
   `CREATE TABLE mall_shops (
     id INTEGER PRIMARY KEY, name TEXT NOT NULL, owner INTEGER REFERENCES accounts, opening TEXT NOT NULL,
     ways TEXT NOT NULL, face TEXT NOT NULL, cat_style TEXT NOT NULL, shut INTEGER NOT NULL DEFAULT 0,
-    is_goods_audit INTEGER NOT NULL DEFAULT 0
+    is_goods_audit INTEGER NOT NULL DEFAULT 0,
+    transfer_rate INTEGER NOT NULL DEFAULT 50
   );
   CREATE TABLE mall_return_addresses (
     id INTEGER PRIMARY KEY, mch INTEGER NOT NULL REFERENCES mall_shops, name TEXT NOT NULL, phone TEXT NOT NULL,

@@ -38,14 +38,20 @@ const KIND = 'mall order';
 /** What is left to pay for an order. */
 export const dueOf = ({ id, total }: OrderRow) => total - paidFor(id);
 
-/** One payment for some orders of one person. Only what is brought or picked up can be paid for then. */
+/** An order is brought or picked up, and can be paid for then: not at a merchant's, who alone would say that they have. */
+function takesCash(id: number) {
+  const { send_type, mch } = findOrder(id)!;
+  return send_type && !shopOf(mch).owner;
+}
+
+/** One payment for some orders of one person. */
 export function paymentFor(account: number, orders: number[], amount: number) {
-  const sent =
-    orders.every((id) => findOrder(id)!.send_type) &&
+  const atDoor =
+    orders.every(takesCash) &&
     orders
       .flatMap(linesOf)
       .every(({ goods, sign }) => goodsOf(goods).type === 'goods' && saleOf(sign).counts.atDoor);
-  const roads: Road[] = ['balance', 'alipay', 'wxpay', ...(sent ? ['huodao' as const] : [])];
+  const roads: Road[] = ['balance', 'alipay', 'wxpay', ...(atDoor ? ['huodao' as const] : [])];
   return newPayment({
     ...{ account, kind: KIND, title: '商城订单', amount, roads, reference: JSON.stringify(orders) },
   });

@@ -126,6 +126,7 @@ table(
   );
   CREATE INDEX mall_lines_of ON mall_order_lines (order_id);
   CREATE INDEX mall_lines_with ON mall_order_lines (goods);
+  CREATE INDEX mall_orders_in ON mall_orders (mch, created_at);
   CREATE TABLE mall_order_money (
     order_id INTEGER NOT NULL REFERENCES mall_orders, payment INTEGER NOT NULL REFERENCES payments,
     cents INTEGER NOT NULL CHECK (cents >= 0), back INTEGER NOT NULL DEFAULT 0 CHECK (back <= cents),

@@ -40,7 +40,7 @@ const told = (all: BalanceChange[]) => all.map(({ desc, type, money }) => [desc,
 const bought = (money: string) => ['余额充值', 1, money];
 test.each<[price: string, 'alipay' | 'wxpay', log: unknown[], other: object]>([
   ['100', 'alipay', [bought('100.00')], { points: 100, coupons: 1 }],
-  ['200', 'wxpay', [['充值赠送', 1, '20.00'], bought('200.00')], {}],
+  ['200', 'wxpay', [['充值赠送', 1, '4.00'], bought('200.00')], {}],
   ['300', 'alipay', [bought('300.00')], { cards: 1 }],
   ['500', 'wxpay', [bought('500.00')], { level: 2 }],
 ])('%s yuan by %s bring what is promised, once', async (price, provider, log, other) => {

@@ -29,7 +29,8 @@ table(
       insert('mall_recharges', { amount: yuan * 100, reward: JSON.stringify(reward) });
     const first = (from: string) => row<{ id: number }>(`SELECT id FROM ${from} ORDER BY id LIMIT 1`)!.id;
     add(100, { integral: 100, coupons: [first(`mall_coupons WHERE name = '老邻居感谢券'`)] });
-    add(200, { balance: 20_00 });
+    // Less than the mall keeps of a merchant's sales: or whoever buys from their own store gains each time.
+    add(200, { balance: 4_00 });
     add(300, {
       cards: [first(`mall_cards WHERE name = '小区南门自助洗车卡'`)],
       chances: { [rechargeGame]: 3 },

@@ -4,8 +4,8 @@ import { earnedBy } from '../earning/ledger';
 import { accountByPhone, demo } from '../../base/accounts';
 import { run, table } from '../../base/database';
 import { centsText, timeChange } from '@/resources/base/format';
-import { nobody, type CashStatus, type PayWay } from '@/resources/mall/cashOut';
-import type { EarnedAs } from '@/resources/mall/earning';
+import { nobody, type CashStatus, type Payee, type PayWay } from '@/resources/mall/cashOut';
+import type { Earning } from '@/resources/mall/earning';
 
 const DAY = 86_400_000;
 
@@ -19,23 +19,33 @@ const past: [days: number, percent: number, way: PayWay, status: CashStatus][] =
   [1, 8, 'alipay', 0],
 ];
 
-const payees = {
-  wechat: { ...nobody, name: '小梅', mobile: 'linxiaomei-88' },
-  alipay: { ...nobody, name: '林晓梅', mobile: '13800000001' },
-  bank: { ...nobody, name: '林晓梅', mobile: '6222021234567890123', bank_name: '工商银行和平路支行' },
+const payeesOf = ({ name, mobile }: { name: string; mobile: string }): Record<PayWay, Payee> => ({
+  wechat: { ...nobody, name, mobile: `wx-${mobile.slice(-6)}` },
+  alipay: { ...nobody, name, mobile },
+  bank: { ...nobody, name, mobile: '6222021234567890123', bank_name: '工商银行和平路支行' },
   ...{ auto: nobody, balance: nobody },
-};
+});
+
+/** Somebody has asked for so much, so many days ago, and that is how far it has come. */
+export function askedBefore(
+  as: Earning,
+  person: { id: number; name: string; mobile: string },
+  { days, cents, way, status }: { days: number; cents: number; way: PayWay; status: CashStatus },
+) {
+  const id = holdCash(as, person.id, centsText(cents), way, payeesOf(person)[way]);
+  const asked = timeChange(Date.now() - days * DAY);
+  run('UPDATE mall_cash SET asked_at = ?, status = ? WHERE id = ?', asked, Number(status > 0), id);
+  if (status === 2) payCash(id);
+  if (status === 3) refuseCash(id, '银行卡号与开户人不符，请核对后重新申请');
+  run('UPDATE purse_log SET at = ? WHERE reference = ?', asked, `cash ${id}`);
+}
 
 table('', () => {
-  const { id: account } = accountByPhone(demo.resident)!;
-  for (const as of ['share', 'bonus', 'region', 'stock'] as EarnedAs[])
+  const { id, name, phone } = accountByPhone(demo.resident)!;
+  const person = { id, name, mobile: phone! };
+  for (const as of ['share', 'bonus', 'region', 'stock'] as const)
     for (const [at, [days, percent, way, status]] of past.entries()) {
-      const cents = Math.min(400_00, Math.floor((earnedBy(as, account).free * percent) / 100));
-      if (!cents) continue;
-      const id = holdCash(as, account, centsText(cents), way, payees[way]);
-      const asked = timeChange(Date.now() - days * DAY - at * 3600_000);
-      run('UPDATE mall_cash SET asked_at = ?, status = ? WHERE id = ?', asked, Number(status > 0), id);
-      if (status === 2) payCash(id);
-      if (status === 3) refuseCash(id, '银行卡号与开户人不符，请核对后重新申请');
+      const cents = Math.min(400_00, Math.floor((earnedBy(as, id).free * percent) / 100));
+      if (cents) askedBefore(as, person, { days: days + at / 24, cents, way, status });
     }
 });

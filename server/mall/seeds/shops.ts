@@ -23,7 +23,7 @@ const backTo = (name: string, phone: string, address: string) => ({
 });
 const toTheMall = (name: string) => ({ name, back: backTo(name, '010-01234567', '和平路36号') });
 
-const noFace: Face = {
+export const noFace: Face = {
   ...{ cover_url: '', description: '', place: '', service_mobile: '', web_service_url: '', wechat: '' },
 };
 const cover = (name: string) => `/images/mall/shops/${name}.png`;

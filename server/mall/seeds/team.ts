@@ -94,6 +94,10 @@ export function buy(
   if (stage === 'paid' || stage === 'atDoor') return;
   handOver(id);
   if (stage === 'finished') finishOrder(id);
+  run(
+    "UPDATE purse_log SET at = iif(kind LIKE '% free' OR reason = 'free', ?, ?) WHERE reference = ?",
+    ...[daysAgo(days - 6.5), daysAgo(days), `order ${id}`],
+  );
 }
 
 table('', () => {

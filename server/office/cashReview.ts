@@ -1,0 +1,54 @@
+import * as v from 'valibot';
+import { answerAdmin } from './login';
+import { passCash, payCash, refuseCash, shownCash, type CashRow } from '../mall/earning/cashOut';
+import { Refusal } from '../base/answer';
+import { rows } from '../base/database';
+import { id, oneOf, paging, text, whole } from '../base/shapes';
+import { centsText } from '@/resources/base/format';
+import { earners, type EarnerKind } from '@/resources/mall/earning';
+import { cashReviews, reviewWays, switchCash } from '@/resources/office/cashReview';
+
+const kinds = Object.keys(earners) as EarnerKind[];
+
+/** Whoever has waited longest comes first. */
+answerAdmin(
+  cashReviews,
+  v.object({ type: oneOf(kinds), status: whole('没有这类申请', 0, 1), keyword: text(50), ...paging }),
+  ({ asked: { type, status, keyword, page, size } }) => {
+    const counts = rows<{ kind: EarnerKind; count: number }>(
+      'SELECT kind, count(*) AS count FROM mall_cash WHERE status = ? GROUP BY kind',
+      status,
+    );
+    const found = rows<CashRow & { nickname: string; avatar: string }>(
+      `SELECT mall_cash.*, coalesce(mall_shops.name, accounts.name) AS nickname, coalesce(headerimg, '') AS avatar
+       FROM mall_cash JOIN accounts ON accounts.id = account
+       LEFT JOIN mall_shops ON kind = 'mch' AND mall_shops.id = CAST(substr(earned_as, 5) AS INTEGER)
+       WHERE status = ? AND kind = ? AND (
+         instr(accounts.name, ?) OR instr(mall_shops.name, ?)
+         OR mall_shops.id IN (SELECT mch FROM mall_orders WHERE no = ?)
+       ) ORDER BY asked_at, mall_cash.id LIMIT ? OFFSET ?`,
+      ...[status, type, keyword, keyword, keyword, size, (page - 1) * size],
+    );
+    return {
+      list: found.map(({ nickname, avatar, ...cash }) => ({
+        ...{ ...shownCash(cash), pay_type: reviewWays[cash.way] },
+        ...{ user: { nickname, avatar }, money: centsText(cash.cents) },
+      })),
+      tabs: kinds.map((key) => {
+        const [name, plugin] = earners[key];
+        return { key, name, plugin, count: counts.find(({ kind }) => kind === key)?.count ?? 0 };
+      }),
+    };
+  },
+);
+
+answerAdmin(
+  switchCash,
+  v.object({ id: id(), status: whole('没有这一步', 1, 3), remark: text(200) }),
+  ({ asked: { id, status, remark } }) => {
+    if (status === 3 && !remark) throw new Refusal('请填写拒绝理由');
+    const isDone = status === 1 ? passCash(id) : status === 2 ? payCash(id) : refuseCash(id, remark);
+    if (!isDone) throw new Refusal('该申请已处理，请刷新后查看');
+    return ['已通过', '已打款', '已拒绝'][status - 1]!;
+  },
+);

@@ -1,0 +1,213 @@
+import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
+import '../mall/orders/cart';
+import '../mall/orders/checkout';
+import '../mall/orders/order';
+import './cashReview';
+import './money';
+import { openOffice } from './login';
+import { earnedBy } from '../mall/earning/ledger';
+import { linesOf } from '../mall/orders/orderRecords';
+import { callOffOrder, finishOrder, giveBackPieces, handOver } from '../mall/orders/orderSteps';
+import { officeWorks } from '../../tests/buyer';
+import {
+  newBuyer,
+  often,
+  ours,
+  fillShelves,
+  rice,
+  stock,
+  unwanted,
+  type Kind,
+  type MallBuyer,
+} from '../../tests/mallBuyer';
+import { askMall, person } from '../../tests/person';
+import { demo, newSession } from '../base/accounts';
+import { insert, openDatabase, row, run } from '../base/database';
+import { mallMoney } from '../base/payments';
+import { monthText } from '@/resources/base/format';
+import { askForShopCash, shopCashSetting } from '@/resources/mall/cashOut';
+import { callOff } from '@/resources/mall/refund';
+import { cashReviews, switchCash, type ReviewedCash } from '@/resources/office/cashReview';
+import { shopCashes, shopChanges, shopIncomes, shopMoney } from '@/resources/office/money';
+
+const SHOP = 3;
+const asShop = { mch_id: SHOP };
+const date = monthText(new Date());
+let pears: Kind, buyer: MallBuyer, owner: ReturnType<typeof person>, admin: typeof owner, token: string;
+
+beforeAll(() => {
+  openDatabase();
+  owner = person(demo.merchant);
+  admin = person(demo.admin);
+  token = openOffice(SHOP);
+});
+beforeEach(async () => {
+  fillShelves();
+  pears = stock('雪花香梨', 22_25);
+  buyer = await newBuyer();
+});
+afterEach(() => run('UPDATE mall_shops SET shut = 0, transfer_rate = 50'));
+
+const has = () => earnedBy(`mch ${SHOP}`, owner.id);
+/** What changes meanwhile, in cents. */
+async function gains(job: () => unknown) {
+  const before = has();
+  await job();
+  const after = has();
+  return Object.entries(after).flatMap(([stage, cents]) => {
+    const more = cents - before[stage as keyof typeof before];
+    return more ? [`${stage} ${more}`] : [];
+  });
+}
+const buy = async (num: number, more = {}) => {
+  await buyer.pay(await buyer.order([buyer.shop(pears, num, more)]));
+  return buyer.last();
+};
+const pickup = { send_type: 'offline', store_id: 0 };
+const atStore = () => ({
+  ...pickup,
+  store_id: row<{ id: number }>('SELECT id FROM mall_stores WHERE mch = 3')!.id,
+});
+
+test('an order brings its merchant what was paid, less the mall’s share of the goods', async () => {
+  let order = 0;
+  // 44.50 and 6 for the way; the mall keeps 2.225 of it, in whole cents.
+  expect(await gains(async () => (order = await buy(2)))).toEqual([`pending ${44_50 - 2_23 + 6_00}`]);
+  // What holds from now on changes nothing of what was paid before.
+  run('UPDATE mall_shops SET transfer_rate = 100 WHERE id = ?', SHOP);
+  expect(await gains(() => giveBackPieces(linesOf(order)[0]!, 1))).toEqual([`pending ${-(22_25 - 1_11)}`]);
+  run('UPDATE mall_orders SET is_send = 1, is_confirm = 1 WHERE id = ?', order);
+  const rest = 22_25 - 1_12 + 6_00;
+  expect(await gains(() => [finishOrder(order), finishOrder(order)])).toEqual([
+    `pending ${-rest}`,
+    `free ${rest}`,
+  ]);
+  expect(await gains(() => buy(1))).toEqual([`pending ${22_25 - 2_23 + 6_00}`]);
+});
+
+test('what is called off brings nothing, nor do the goods of other shops', async () => {
+  expect(
+    await gains(async () => {
+      const order = await buy(1);
+      await buyer.askMall(callOff, { ...unwanted, id: order });
+      callOffOrder(order);
+      await buyer.pay(await buyer.order([buyer.shop(ours, 1), buyer.shop(rice, 1)]));
+    }),
+  ).toEqual([]);
+});
+
+test('a merchant’s goods are never paid for at the door or the counter, nor together with others', async () => {
+  const roadsOf = async (...kinds: Kind[]) => {
+    const payment = await buyer.order(kinds.map((kind) => buyer.shop(kind, 1)));
+    return row<{ roads: string }>('SELECT roads FROM payments WHERE id = ?', payment)!.roads;
+  };
+  expect(await roadsOf(ours)).toContain('huodao');
+  expect(await roadsOf(pears)).not.toContain('huodao');
+  expect(await roadsOf(ours, pears)).not.toContain('huodao');
+});
+
+const cash = { money: '20', type: 'balance' as const, use_qrcode: 0 };
+const nobody = { cash_money: '20', nickname: '', account: '', bank_name: '', qrcode: '' };
+const ask = (more: object = {}, by = token) =>
+  askMall(askForShopCash, { ...cash, type_data: nobody, mch_id: String(SHOP), ...more }, by);
+
+async function sell(num = 3) {
+  const order = await buy(num, atStore());
+  handOver(order);
+  finishOrder(order);
+}
+
+test('a finished order is paid out to the owner’s balance, once, and the logs tell it', async () => {
+  await sell();
+  const before = mallMoney.balance(owner.id);
+  expect(await gains(() => often(() => ask({ key: 'k1' })))).toEqual(['free -2000', 'held 2000']);
+  officeWorks(2);
+  expect(mallMoney.balance(owner.id) - before).toBe(20_00);
+  expect(await ask({ money: '5000.01' })).toMatch(/^(最多|今日还)可提现/);
+  expect(await ask({ type: 'wx' })).toBe('请输入微信昵称');
+  const bank = { ...nobody, nickname: '方橙', account: '6222 0212 3456 7890', bank_name: '工商银行' };
+  await ask({ money: '1', type: 'bank', type_data: bank });
+  const { setting } = await askMall(shopCashSetting, { mch_id: String(SHOP) }, token);
+  expect(setting.last_cash_list.bank.type_data).toMatchObject({
+    nickname: '方橙',
+    account: '6222021234567890',
+  });
+
+  const page = { ...asShop, date, page: 1 };
+  const { list: cashes } = await askMall(shopCashes, page, token);
+  expect(cashes.slice(0, 2)).toMatchObject([
+    { status: '0', money: '1.00' },
+    { status: '1', transfer_status: '1', money: '20.00' },
+  ]);
+  const { list: changes } = await askMall(shopChanges, page, token);
+  expect(changes.slice(0, 3)).toMatchObject([
+    { desc: '申请提现', type: 2, money: '1.00' },
+    { desc: '申请提现', type: 2, money: '20.00' },
+    { desc: expect.stringMatching(/^订单结算 \d{16}$/), type: 1, money: '63.41' },
+  ]);
+  expect(await askMall(shopChanges, { ...page, page: 99 }, token)).toEqual({ list: [] });
+  const { list: incomes } = await askMall(shopIncomes, { ...asShop, is_transfer: 1, page: 1 }, token);
+  expect(incomes[0]).toMatchObject({ total_pay_price: '66.75', money: '63.41' });
+});
+
+test('a shop’s money is its owner’s alone, also when the mall has closed the shop', async () => {
+  await sell();
+  const { free } = await askMall(shopMoney, asShop, token);
+  const neighbours = insert('mall_shops', {
+    ...{ name: '隔壁', owner: buyer.id, opening: '{"hours":[]}', ways: '{}', face: '{}', cat_style: '1' },
+  });
+  for (const [call, asked] of [
+    [shopMoney, asShop],
+    [shopIncomes, { ...asShop, is_transfer: 1 }],
+    [shopChanges, { ...asShop, date, page: 1 }],
+    [shopCashes, { ...asShop, date, page: 1 }],
+    [shopCashSetting, asShop],
+    [askForShopCash, { ...cash, type_data: nobody, ...asShop }],
+  ] as [typeof shopMoney, typeof asShop][]) {
+    expect(await askMall(call, asked, openOffice(neighbours))).toBe('无权查看其他店铺');
+    expect(await askMall(call, asked, newSession(buyer.id))).toEqual({ office: 'closed' });
+  }
+  run('UPDATE mall_shops SET shut = 1 WHERE id = ?', SHOP);
+  expect(await askMall(shopMoney, asShop, token)).toMatchObject({ free });
+  expect(await ask({ money: '1' })).toBe('提现申请已提交');
+});
+
+test('the mall’s office agrees, pays and refuses, each once; nobody else reads a payee', async () => {
+  await person(demo.merchant).ask('/local/office', { phone: demo.merchant });
+  await sell();
+  const list = async (status: 0 | 1, more: object = {}) => {
+    const asked = { type: 'mch' as const, status, keyword: '', page: 1, size: 100, ...more };
+    return (await admin.askMall(cashReviews, asked)) as { list: ReviewedCash[]; tabs: { count: number }[] };
+  };
+  const before = (await list(0)).tabs[1]!.count;
+  const payee = { ...nobody, nickname: '方橙', account: 'fangcheng' };
+  for (const money of ['3', '4']) await ask({ money, type: 'wx', type_data: payee });
+  const { list: waiting, tabs } = await list(0, { keyword: '橙子家' });
+  expect(tabs[1]).toMatchObject({ key: 'mch', name: '入驻商', count: before + 2 });
+  const [one, two] = waiting.slice(-2);
+  expect(one).toMatchObject({
+    ...{ pay_type: '微信线下转账', extra: { name: '方橙' }, user: { nickname: '橙子家果铺' } },
+    cash: { price: '3.00', service_charge: '0.01', actual_price: '2.99' },
+  });
+  expect((await list(0, { keyword: '没有这个人' })).list).toEqual([]);
+
+  const take = (id: number, status: 1 | 2 | 3, remark = '') =>
+    admin.askMall(switchCash, { id, status, remark });
+  const late = '该申请已处理，请刷新后查看';
+  expect(await take(one!.id, 2)).toBe(late);
+  expect((await often(() => take(one!.id, 1))).filter((told) => told === '已通过')).toHaveLength(1);
+  officeWorks(2);
+  expect((await list(1)).list.at(-1)).toMatchObject({ id: one!.id, status: 1 });
+  expect(await gains(() => often(() => take(one!.id, 2)))).toEqual(['held -300', 'paid 300']);
+  expect(await take(two!.id, 3)).toBe('请填写拒绝理由');
+  expect(await gains(() => take(two!.id, 3, '微信号搜不到'))).toEqual(['free 400', 'held -400']);
+  expect(await take(two!.id, 1)).toBe(late);
+  const { list: cashes } = await askMall(shopCashes, { ...asShop, date, page: 1 }, token);
+  expect(cashes[0]).toMatchObject({ status: '2', content: { reject_content: '微信号搜不到' } });
+
+  const asked = { type: 'mch' as const, status: 0 as const, keyword: '', page: 1 };
+  for (const other of [owner, buyer]) {
+    expect(await other.askMall(cashReviews, asked)).toBe('您没有商城管理权限');
+    expect(await other.askMall(switchCash, { id: two!.id, status: 1 })).toBe('您没有商城管理权限');
+  }
+});

@@ -1,0 +1,82 @@
+import { noFace } from '../../mall/seeds/shops';
+import { askedBefore } from '../../mall/seeds/cashOuts';
+import { buy, offers } from '../../mall/seeds/team';
+import { earned } from '../../mall/earning/ledger';
+import { accountByPhone, demo, demoPassword, type AccountRow } from '../../base/accounts';
+import { insert, row, rows, table } from '../../base/database';
+import { timeChange } from '@/resources/base/format';
+import type { CashStatus, PayWay } from '@/resources/mall/cashOut';
+import type { Earning } from '@/resources/mall/earning';
+
+const DAY = 86_400_000;
+const DEMO_SHOP = 3;
+
+/** How many days ago the demo shop's owner has asked for money, and for how much of what was free by then, in percent. */
+const past: [days: number, percent: number, way: PayWay, status: CashStatus][] = [
+  [64, 60, 'alipay', 2],
+  [43, 50, 'bank', 3],
+  [42, 50, 'balance', 2],
+  [21, 45, 'bank', 2],
+  [3, 30, 'wechat', 1],
+  [1, 25, 'alipay', 0],
+];
+
+/** The last month's orders are those of the shop's figures. */
+function sellBefore() {
+  const people = rows<AccountRow>('SELECT * FROM accounts WHERE phone IS NULL ORDER BY id');
+  const goods = offers(DEMO_SHOP);
+  for (let days = 92; days > 30; days -= 1.7) {
+    const turn = Math.round(days * 7);
+    buy({ buyer: people[turn % people.length]!, days, stage: 'finished' }, goods[(turn * 5) % goods.length]!);
+  }
+}
+
+table('', () => {
+  sellBefore();
+  const { id, name, phone } = accountByPhone(demo.merchant)!;
+  for (const [days, percent, way, status] of past) {
+    const { free } = row<{ free: number }>(
+      'SELECT sum(cents) AS free FROM purse_log WHERE kind = ? AND account = ? AND at <= ?',
+      ...[`mch ${DEMO_SHOP} free`, id, timeChange(Date.now() - days * DAY)],
+    )!;
+    const cents = Math.floor((free * percent) / 100);
+    askedBefore(`mch ${DEMO_SHOP}`, { id, name, mobile: phone! }, { days, cents, way, status });
+  }
+});
+
+const neighbours: [as: Earning | 'mch', name: string, face: number, ways: [PayWay, PayWay], yuan: number][] =
+  [
+    ['share', '周海燕', 5, ['wechat', 'alipay'], 126.4],
+    ['mch', '陈秀兰', 7, ['bank', 'wechat'], 680],
+    ['bonus', '梁志远', 6, ['alipay', 'bank'], 88],
+    ['stock', '沈慧', 1, ['bank', 'balance'], 213.5],
+    ['region', '罗建平', 8, ['wechat', 'bank'], 152.8],
+  ];
+
+/** Neighbours whom people serve wait for an answer, and for their money. One has sold here until the mall closed the shop. */
+table('', () =>
+  neighbours.forEach(([kind, name, face, ways, yuan], at) => {
+    const mobile = `138000000${41 + at}`;
+    const headerimg = `/images/avatars/${face}.png`;
+    const id = insert('accounts', { name, phone: mobile, password: demoPassword(), headerimg });
+    insert('mall_served', { account: id });
+    const as = kind === 'mch' ? (`mch ${closedShop(id)}` as const) : kind;
+    earned(as, 'free').change(id, yuan * 250, '以前的收入');
+    ways.forEach((way, status) =>
+      askedBefore(
+        as,
+        { id, name, mobile },
+        {
+          ...{ days: 0.6 + at / 3 + status, way, status: status as CashStatus },
+          cents: Math.round(yuan * (status ? 60 : 100)),
+        },
+      ),
+    );
+  }),
+);
+
+const closedShop = (owner: number) =>
+  insert('mall_shops', {
+    ...{ name: '陈秀兰手工水饺', owner, opening: '{"hours":[],"closed_until":""}', ways: '{}' },
+    ...{ face: JSON.stringify(noFace), cat_style: '7', shut: 1 },
+  });
