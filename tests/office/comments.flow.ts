@@ -4,7 +4,7 @@ import { openAs, people, toast, top } from '../app';
 test('the mall answers a comment and pins it, and stays in its list', async ({ page }) => {
   await openAs(page, people.admin, 'pages/app_admin/comment/comment');
   await top(page).getByRole('tab', { name: '中评' }).click();
-  await top(page).getByRole('radio', { name: '未回复' }).click();
+  await top(page).getByRole('tab', { name: '未回复' }).click();
   const comment = top(page)
     .locator('.card')
     .filter({ has: page.getByRole('button', { name: '回复', exact: true }) })
