@@ -1,11 +1,10 @@
 import * as v from 'valibot';
 import { answerOffice, answerShop, type Officer } from './login';
+import { cardsGiven, couponsGiven } from './rewards';
 import { findGoods, goodsOf, type GoodsRow, type PageText } from '../mall/goods/goods';
 import { shelve } from '../mall/goods/shelves';
 import { shopOf, waysOf } from '../mall/goods/shops';
 import { record } from '../mall/orders/checkoutLines';
-import { cardOffer } from '../mall/people/card';
-import { couponGiven } from '../mall/people/coupon';
 import { officeForAll } from '../mall/people/office';
 import type { Reward } from '../mall/people/rewards';
 import { forShelves } from '../mall/plugins';
@@ -38,7 +37,6 @@ import {
   valuesFault,
   type EditedKind,
 } from '@/resources/office/kinds';
-import type { GivenReward } from '@/resources/office/reward';
 
 type Page = Omit<PageText, 'detail'> & { detail: DetailBlock[] };
 const pageOf = ({ page }: GoodsRow) => JSON.parse(page) as Page;
@@ -78,13 +76,6 @@ const categoriesOn = (goods: number, isOwn: boolean) =>
      WHERE goods = ? AND (mch > 0) = ? ORDER BY id`,
     ...[goods, Number(isOwn)],
   );
-
-/** What comes with some goods: who gets two of a kind has its id twice. */
-const given = (ids: number[] = [], faceOf: (id: number) => Pick<GivenReward, 'name' | 'pic_url'>) =>
-  [...new Set(ids)].map((id): GivenReward => ({
-    ...{ id, ...faceOf(id), count: -1 },
-    num: ids.filter((one) => one === id).length,
-  }));
 
 interface KindRow {
   id: number;
@@ -131,8 +122,7 @@ function formFor(user: Officer, id: number): GoodsForm {
       ...{ stock: String(stock), had: stock, free: !price },
     })),
     ...{ cats: categoriesOn(id, false), mch_cats: categoriesOn(id, true) },
-    cards: given(cards, cardOffer),
-    coupons: given(coupons, (coupon) => ({ name: couponGiven(coupon).name, pic_url: '' })),
+    ...{ cards: cardsGiven(cards), coupons: couponsGiven(coupons) },
   };
 }
 

@@ -1,17 +1,26 @@
 import { answerAdmin } from './login';
 import { cardKinds } from '../mall/people/card';
 import { couponKinds, heldText } from '../mall/people/coupon';
-import { cardsToGive, couponsToGive } from '@/resources/office/reward';
+import { cardsToGive, couponsToGive, type GivenReward, type RewardKind } from '@/resources/office/reward';
 
-answerAdmin(cardsToGive, () => ({
-  list: cardKinds().map(({ id, name, picture: pic_url, uses, count }) => ({
+const cards = (id?: number) =>
+  cardKinds(id).map(({ id, name, picture: pic_url, uses, count }): RewardKind => ({
     ...{ id, name, pic_url, count, text: `可用${uses}次` },
-  })),
-}));
+  }));
 
 // Some coupons are good in one sale alone, and their names don't say so.
-answerAdmin(couponsToGive, () => ({
-  list: couponKinds().map((coupon) => ({
+const coupons = (id?: number) =>
+  couponKinds(id).map((coupon): RewardKind => ({
     ...{ id: coupon.id, name: coupon.name, pic_url: '', count: coupon.count, text: heldText(coupon) },
-  })),
-}));
+  }));
+
+answerAdmin(cardsToGive, () => ({ list: cards() }));
+answerAdmin(couponsToGive, () => ({ list: coupons() }));
+
+/** What comes with some goods: who gets two of a kind has its id twice. */
+const given = (ids: number[] = [], kinds: typeof cards) =>
+  [...new Set(ids)].flatMap((id) =>
+    kinds(id).map((kind): GivenReward => ({ ...kind, num: ids.filter((one) => one === id).length })),
+  );
+export const cardsGiven = (ids?: number[]) => given(ids, cards);
+export const couponsGiven = (ids?: number[]) => given(ids, coupons);
