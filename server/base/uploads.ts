@@ -85,6 +85,10 @@ export function uploadedPicture(address: string) {
   return path && !(path.split('.')[1]! in played) ? path : undefined;
 }
 
+/** The same for one that a record of ours shows, uploaded or come with the app. */
+export const pictureHere = (address: string) =>
+  /^\/images(\/[\w-]+)+\.\w+$/.test(address) ? address : uploadedPicture(address);
+
 /** The same for a sound. */
 export const uploadedSound = (address: string) => {
   const path = uploadedPath(address);

@@ -2,6 +2,7 @@ import type { Position } from './location';
 import type { Profiles } from './outsideLogin';
 import type { MapPlace } from './maps';
 import type { MiniProgram } from './miniProgram';
+import type { PhotoSource } from './photos';
 import type { Shared } from './share';
 import type { Press, SpeechOptions } from './speech';
 import type { Provider } from './payment';
@@ -53,8 +54,12 @@ export const phone = {
   share: async (shared: Shared) => (await small()).share(shared),
   subscribe: async (templates: string[]) => (await small()).subscribe(templates),
   scan: async () => (await import('./scan')).scan(),
-  pickPhotos: async ({ count = 1, large = false } = {}) =>
-    (await import('./photos')).pickPhotos(count, large),
+  pickPhotos: async ({
+    count = 1,
+    large = false,
+    from,
+  }: { count?: number; large?: boolean; from?: PhotoSource } = {}) =>
+    (await import('./photos')).pickPhotos(count, large, from),
   smallerPhoto: async (source: string) => (await import('./photos')).smaller(source),
   pickVideo: async (megabytes: number) => (await small()).pickVideo(megabytes),
   requestPayment: async (provider: Provider, orderInfo: string | object) =>

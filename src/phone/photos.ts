@@ -28,6 +28,9 @@ export async function smaller(source: string) {
   return drawn ? URL.createObjectURL(drawn) : source;
 }
 
+const sources = { album: CameraSource.Photos, camera: CameraSource.Camera };
+export type PhotoSource = keyof typeof sources;
+
 /** A browser's own picker offers the camera and the album by itself. */
 function askSource() {
   if (!Capacitor.isNativePlatform()) return CameraSource.Photos;
@@ -42,18 +45,23 @@ function askSource() {
 
 /**
  * Addresses of new or chosen photos, to show and to upload; none when the person changes their mind. With `large` they
- * come at once, and are made smaller by whoever sends them.
+ * come at once, and are made smaller by whoever sends them. Without `from` the person says where they come from.
  */
-export async function pickPhotos(count: number, large = false): Promise<string[]> {
+export async function pickPhotos(count: number, large = false, from?: PhotoSource): Promise<string[]> {
   const ready = large ? (source: string) => source : smaller;
-  const source = await askSource();
+  const source = from ? sources[from] : await askSource();
   if (!source) return [];
   try {
     if (source === CameraSource.Photos && count > 1) {
       const { photos } = await Camera.pickImages({ ...size, limit: count });
       return await Promise.all(photos.slice(0, count).map((photo) => ready(photo.webPath)));
     }
-    const photo = await Camera.getPhoto({ ...size, source, resultType: CameraResultType.Uri });
+    const photo = await Camera.getPhoto({
+      ...size,
+      source,
+      webUseInput: true,
+      resultType: CameraResultType.Uri,
+    });
     return [await ready(photo.webPath!)];
   } catch (error) {
     const { message } = error as Error;

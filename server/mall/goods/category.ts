@@ -1,6 +1,6 @@
 import * as v from 'valibot';
 import { findGoods, shownGoods } from './goods';
-import { categoriesOwnedBy, standIn, type CategoryRow } from './shelves';
+import { categoriesOwnedBy, standIn, type AdvertLink, type CategoryRow } from './shelves';
 import { shopToVisit } from './shops';
 import { answerAll } from '../../base/answer';
 import { id, list } from '../../base/shapes';
@@ -23,10 +23,8 @@ const below = (all: CategoryRow[], parent: number | null): Category[] =>
       return {
         ...{ id, name, active: false, child: below(all, id), page_url, pic_url: picture, big_pic_url: wide },
         ...{
-          advert_pic: advert,
-          advert_open_type: 'navigate',
-          advert_url: link || page_url,
-          advert_params: [],
+          ...{ advert_pic: advert, advert_open_type: 'navigate', advert_url: page_url, advert_params: [] },
+          ...(link && (JSON.parse(link) as AdvertLink)),
         },
       };
     });

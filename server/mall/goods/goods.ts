@@ -12,6 +12,7 @@ import { answerAll, Refusal } from '../../base/answer';
 import { row, rows, table } from '../../base/database';
 import { id, oneOf } from '../../base/shapes';
 import { centsText } from '@/resources/base/format';
+import type { DetailBlock } from '@/resources/mall/description';
 import {
   goodsAttr,
   recommendedGoods,
@@ -90,9 +91,9 @@ interface AttrRow {
 /** What a goods page says that nothing has to be worked out for. */
 export type PageText = Pick<
   GoodsDetail,
-  | ('subtitle' | 'newtime' | 'pic_url' | 'services' | 'guarantee_title' | 'guarantee_pic' | 'detail')
+  | ('subtitle' | 'newtime' | 'pic_url' | 'services' | 'guarantee_title' | 'guarantee_pic')
   | ('param_name' | 'param_content' | 'express')
-> & { limit: string };
+> & { limit: string; detail: DetailBlock[] };
 
 // The long texts stand last: whoever looks for goods doesn't read that far.
 table(

@@ -3,6 +3,7 @@ import { cardOffer } from '../people/card';
 import { couponGiven, couponsFor } from '../people/coupon';
 import { isFavourite } from '../people/favourite';
 import { leaveFootprint } from '../people/foot';
+import { richText } from './description';
 import { goodsOf, goodsToPick, type PageText, type Within } from './goods';
 import { freeFor, saidOf } from '../plugins';
 import { awardOf } from '../people/rewards';
@@ -24,10 +25,11 @@ export function goodsPageOf(id: number, user?: AccountRow, within: Within = { si
     leaveFootprint(user, goods.id, sign as Sign | '');
     noteVisit(goods.mch, user);
   }
-  const { limit, ...page } = JSON.parse(goods.page) as PageText;
+  const { limit, detail, ...page } = JSON.parse(goods.page) as PageText;
   const { integral = 0, balance = 0, coupons = [], cards = [] } = awardOf(goods.id);
   return {
     ...page,
+    detail: richText(detail),
     goods_marketing: { limit, ...waysText(goods, user && freeFor(user, [goods])) },
     goods_marketing_award: {
       ...{ integral: integral ? String(integral) : '', balance: balance ? short(balance / 100) : '' },

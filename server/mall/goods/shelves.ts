@@ -1,4 +1,6 @@
-import { insert, row, rows, table } from '../../base/database';
+import { Refusal } from '../../base/answer';
+import { insert, row, rows, run, table, transaction } from '../../base/database';
+import type { Category } from '@/resources/mall/category';
 
 /** A category of the mall, or of one of its shops. */
 export interface CategoryRow {
@@ -7,20 +9,31 @@ export interface CategoryRow {
   mch: number;
   parent: number | null;
   name: string;
+  /** Smaller ones stand first. */
+  sort: number;
   picture: string;
   /** The same where there is room, with the name in it. */
   wide: string;
   /** Stands above what it holds; empty without one. */
   advert: string;
-  /** The page that it leads to; without one it is that of the category's goods. */
+  /** An `AdvertLink` as JSON; empty where it leads to the category's own goods. */
   link: string;
+  /** 0: no goods can be put into it. */
+  status: 0 | 1;
+  /** 0: shoppers don't see it. */
+  is_show: 0 | 1;
 }
 
-// Goods stand in as many categories as one would look for them in, of the mall and of their shop.
+export type AdvertLink = Pick<Category, 'advert_url' | 'advert_open_type' | 'advert_params'>;
+
+// Goods stand in as many categories as one would look for them in, of the mall and of their shop. Pages and sales that
+// were planned with a category know it by `first_name`, whatever it is called now.
 table(
   `CREATE TABLE mall_categories (
     id INTEGER PRIMARY KEY, mch INTEGER NOT NULL, parent INTEGER REFERENCES mall_categories, name TEXT NOT NULL,
-    picture TEXT NOT NULL, wide TEXT NOT NULL, advert TEXT NOT NULL, link TEXT NOT NULL
+    sort INTEGER NOT NULL DEFAULT 100, picture TEXT NOT NULL, wide TEXT NOT NULL, advert TEXT NOT NULL,
+    link TEXT NOT NULL DEFAULT '', status INTEGER NOT NULL DEFAULT 1, is_show INTEGER NOT NULL DEFAULT 1,
+    first_name TEXT NOT NULL DEFAULT ''
   );
   CREATE INDEX mall_categories_of ON mall_categories (parent);
   CREATE INDEX mall_categories_owned ON mall_categories (mch, parent);
@@ -31,15 +44,51 @@ table(
   CREATE INDEX mall_goods_categories_of ON mall_goods_categories (goods);`,
 );
 
-export const categoriesOwnedBy = (mch: number) =>
-  rows<CategoryRow>('SELECT * FROM mall_categories WHERE mch = ? ORDER BY id', mch);
+/** Those of a shop, or with 0 of the mall, that are switched on; one that isn't takes along what is below it. */
+const switchedOn = (mch: number, by: 'is_show' | 'status') =>
+  rows<CategoryRow>(
+    `WITH RECURSIVE found(id) AS (
+       SELECT id FROM mall_categories WHERE mch = ? AND parent IS NULL AND ${by} = 1
+       UNION SELECT mall_categories.id FROM mall_categories JOIN found ON parent = found.id WHERE ${by} = 1
+     ) SELECT mall_categories.* FROM mall_categories JOIN found USING (id) ORDER BY sort, id`,
+    mch,
+  );
 
-/** A category of the mall by its name, or one of a shop. */
+/** The categories that shoppers see. */
+export const categoriesOwnedBy = (mch: number) => switchedOn(mch, 'is_show');
+
+/** A category of the mall, or one of a shop, by its first name; 0 once it has been deleted. */
 export const categoryNamed = (name: string, mch = 0) =>
-  row<{ id: number }>('SELECT id FROM mall_categories WHERE mch = ? AND name = ? ORDER BY id', mch, name)!.id;
+  row<{ id: number }>(
+    'SELECT id FROM mall_categories WHERE mch = ? AND first_name = ? ORDER BY id',
+    ...[mch, name],
+  )?.id ?? 0;
 
 export function shelve(goods: number, categories: number[]) {
   for (const category of new Set(categories)) insert('mall_goods_categories', { category, goods });
+}
+
+/**
+ * Puts some goods into these categories of the mall and of their shop, and out of all others. Where they stand already
+ * they can stay, also when nothing else comes in any more.
+ */
+export function placeIn(goods: number, categories: { mall: number[]; own: number[] }, mch: number) {
+  const before = rows<{ id: number; mch: number }>(
+    'SELECT id, mch FROM mall_categories JOIN mall_goods_categories ON id = category WHERE goods = ?',
+    goods,
+  );
+  const check = (chosen: number[], of: number) => {
+    const free = new Set(
+      [...switchedOn(of, 'status'), ...before.filter((one) => one.mch === of)].map(({ id }) => id),
+    );
+    if (chosen.some((id) => !free.has(id))) throw new Refusal('所选的分类已停用或删除，请重新选择');
+    return chosen;
+  };
+  const chosen = [...check(categories.mall, 0), ...(mch ? check(categories.own, mch) : [])];
+  transaction(() => {
+    run('DELETE FROM mall_goods_categories WHERE goods = ?', goods);
+    shelve(goods, chosen);
+  });
 }
 
 /** A category with all that is below it. */

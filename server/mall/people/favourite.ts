@@ -127,7 +127,8 @@ const categoriesKept = (account: number) =>
     `WITH RECURSIVE above(id) AS (
        SELECT category FROM mall_favourites JOIN mall_goods_categories USING (goods) WHERE account = ?
        UNION SELECT parent FROM mall_categories JOIN above USING (id) WHERE parent IS NOT NULL
-     ) SELECT id, name FROM mall_categories JOIN above USING (id) WHERE parent IS NULL AND mch = 0 ORDER BY id`,
+     ) SELECT id, name FROM mall_categories JOIN above USING (id)
+     WHERE parent IS NULL AND mch = 0 AND is_show = 1 ORDER BY sort, id`,
     account,
   );
 

@@ -252,7 +252,10 @@ answerAll(memberCard, () => {
 
 const covers = (): Omit<Covered, 'goods'> => ({
   all: state === 'all',
-  cats: state === 'all' ? [] : cardCategories.map((name) => ({ name, id: categoryNamed(name) })),
+  cats:
+    state === 'all'
+      ? []
+      : cardCategories.map((name) => ({ name, id: categoryNamed(name) })).filter(({ id }) => id),
 });
 
 answerAll(heldCard, ({ user }) => {

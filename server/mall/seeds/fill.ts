@@ -4,9 +4,9 @@ import type { GoodsSeed, Shelf } from './goods';
 import { shopShelves } from './shopShelves';
 import type { PageText } from '../goods/goods';
 import { planSale } from '../goods/sellTime';
-import { categoryNamed, shelve } from '../goods/shelves';
+import { categoryNamed, shelve, type AdvertLink } from '../goods/shelves';
 import { insert } from '../../base/database';
-import { paragraphs } from '../../base/markup';
+import type { DetailBlock } from '@/resources/mall/description';
 import type { AttrGroup } from '@/resources/mall/goods';
 
 const PICTURES = '/images/mall';
@@ -21,6 +21,16 @@ export function fillShelves() {
   for (const [name, goods] of catalogue) addToShelves({ [name]: goods });
 }
 
+/** A page by its address, as the link of a category. */
+function linkTo(page: string): AdvertLink {
+  const [advert_url = '', query] = page.split('?');
+  const values = [...new URLSearchParams(query)];
+  return {
+    ...{ advert_url, advert_open_type: 'navigate' },
+    advert_params: values.map(([key, value]) => ({ key, value })),
+  };
+}
+
 /** Wide pictures lie in folders as the categories do. */
 function addTree(
   mch: number,
@@ -30,10 +40,12 @@ function addTree(
   parent: number | null = null,
 ) {
   for (const { name, picture, below } of some) {
-    const [advert, link = ''] = adverts[name] ?? [];
+    const [advert, page] = adverts[name] ?? [];
     const category = insert('mall_categories', {
-      ...{ mch, parent, name, picture: `${small}/${picture}.png`, wide: `${wide}/${picture}.png` },
-      ...{ advert: advert ? `${wide}/advert-${advert}.png` : '', link },
+      ...{ mch, parent, name, first_name: name },
+      ...{ picture: `${small}/${picture}.png`, wide: `${wide}/${picture}.png` },
+      advert: advert ? `${wide}/advert-${advert}.png` : '',
+      link: page ? JSON.stringify(linkTo(page)) : '',
     });
     addTree(mch, { wide: `${wide}/${picture}`, small }, below, {}, category);
   }
@@ -69,9 +81,9 @@ export function seedGoods(categories: number[], seed: GoodsSeed) {
     ...{ subtitle: seed.subtitle ?? '', newtime: seed.fresh ? 1 : 0 },
     pic_url: seed.pictures.map((name) => ({ pic_url: file(`${name}.png`) })),
     detail: [
-      paragraphs(seed.detail),
-      ...seed.pictures.slice(1).map((name) => `<img src="${file(`${name}.png`)}">`),
-    ].join(''),
+      ...seed.detail.split('\n').map((text): DetailBlock => ({ type: 'text', text })),
+      ...seed.pictures.slice(1).map((name): DetailBlock => ({ type: 'img', pic_url: file(`${name}.png`) })),
+    ],
     ...{ services: (seed.services ?? ['7天无理由退货', '破损包赔']).map((name) => ({ name })) },
     ...{ guarantee_title: seed.guarantee ?? '', guarantee_pic: '' },
     ...{

@@ -1,0 +1,38 @@
+import * as v from 'valibot';
+import { plain } from '../../base/markup';
+import { list, oneOf, text } from '../../base/shapes';
+import { pictureHere } from '../../base/uploads';
+import type { DetailBlock } from '@/resources/mall/description';
+
+const LETTERS = 100_000;
+const BLOCKS = 500;
+
+/** A description as an office sends it: each block with what its kind has, and nothing else. */
+export const description = v.pipe(
+  list(
+    v.object({
+      type: oneOf(['line', 'img', 'text'], '商品描述有误'),
+      pic_url: text(500),
+      text: text(LETTERS),
+    }),
+    BLOCKS,
+  ),
+  v.transform((blocks) =>
+    blocks.flatMap(({ type, pic_url, text }): DetailBlock[] => {
+      if (type === 'line') return [{ type }];
+      if (type === 'text') return text ? [{ type, text }] : [];
+      return [{ type, pic_url: pictureHere(pic_url) ?? '' }];
+    }),
+  ),
+  v.check((blocks) => blocks.every((block) => block.pic_url !== ''), '商品描述里有图片无法使用，请重新上传'),
+);
+
+/** The blocks as rich text, in which nothing that was typed is markup. */
+export const richText = (blocks: DetailBlock[]) =>
+  blocks
+    .map(({ type, pic_url = '', text = '' }) => {
+      if (type === 'line') return '<hr>';
+      if (type === 'img') return `<img src="${plain(pic_url).replaceAll('"', '&quot;')}">`;
+      return `<p style="white-space: pre-wrap">${plain(text)}</p>`;
+    })
+    .join('');

@@ -1,0 +1,157 @@
+import * as v from 'valibot';
+import { GOODS_PAGE, linksNow } from './links';
+import { answerAdmin, answerOffice, answerShop } from './login';
+import { goodsOf } from '../mall/goods/goods';
+import '../mall/people/coupon';
+import { categoriesBelow, type CategoryRow } from '../mall/goods/shelves';
+import { readJson, Refusal } from '../base/answer';
+import { insert, row, rows, run, transaction } from '../base/database';
+import { id, list, text, whole } from '../base/shapes';
+import { pictureHere } from '../base/uploads';
+import {
+  categoryRecord,
+  categoryTree,
+  changeMallCategory,
+  deleteCategory,
+  leadsTo,
+  LEVELS,
+  linkOptions,
+  mallCategories,
+  saveCategory,
+  type CategoryRecord,
+  type CatNode,
+} from '@/resources/office/category';
+
+const allOf = (mch: number) =>
+  rows<CategoryRow>('SELECT * FROM mall_categories WHERE mch = ? ORDER BY sort, id', mch);
+
+function treeOf(all: CategoryRow[], above: number | null = null): CatNode[] {
+  return all
+    .filter(({ parent }) => parent === above)
+    .map(({ id, name, status, is_show }) => {
+      const children = treeOf(all, id);
+      return { label: name, value: id, status, is_show, ...(children.length && { children }) };
+    });
+}
+
+/** Another's isn't there. */
+function categoryOf(mch: number, id: number) {
+  const category = row<CategoryRow>('SELECT * FROM mall_categories WHERE id = ? AND mch = ?', id, mch);
+  if (!category) throw new Refusal('分类不存在', 404);
+  return category;
+}
+
+/** What stands above a category, the first level first. */
+const above = (mch: number, { parent }: Pick<CategoryRow, 'parent'>): CategoryRow[] => {
+  if (!parent) return [];
+  const next = categoryOf(mch, parent);
+  return [...above(mch, next), next];
+};
+
+function recordOf(mch: number, id: number): CategoryRecord {
+  const category = categoryOf(mch, id);
+  const { name, sort, picture, wide, advert, link, status, is_show, parent } = category;
+  const parents = above(mch, category);
+  return {
+    ...{ id, level: parents.length + 1, name, sort, pic_url: picture, big_pic_url: wide, advert_pic: advert },
+    ...{ advert_url: '', advert_open_type: '', advert_params: [], ...(link && JSON.parse(link)) },
+    ...{ status: String(status), is_show, parent_id: parent ?? 0 },
+    parents: parents.map(({ id, name, parent }) => ({ id, name, parent_id: parent ?? 0 })),
+  };
+}
+
+const levelsFrom = ({ children = [] }: Pick<CatNode, 'children'>): number =>
+  1 + Math.max(0, ...children.map(levelsFrom));
+
+/** Refuses a place in the tree that a category can't have. */
+function checkPlace(mch: number, id: number, parent: number) {
+  if (!parent) return;
+  if (id && categoriesBelow(id).includes(parent)) throw new Refusal('上级分类不能是它自己或它的下级');
+  const levels = above(mch, { parent }).length + levelsFrom({ children: id ? treeOf(allOf(mch), id) : [] });
+  if (levels > LEVELS.length) throw new Refusal('分类最多三级');
+}
+
+const picture = v.pipe(
+  text(500),
+  v.transform((address) => address && pictureHere(address)),
+  v.string('图片无法使用，请重新上传'),
+);
+const form = v.pipe(
+  v.string(),
+  v.transform(readJson),
+  v.object({
+    ...{
+      id: id(),
+      parent_id: id(),
+      name: text(20, '分类名称不能为空'),
+      sort: whole('排序请填写不小于0的整数'),
+    },
+    ...{ pic_url: picture, big_pic_url: picture, advert_pic: picture },
+    ...{ advert_url: text(500), advert_params: list(v.object({ key: text(), value: text() })) },
+    ...{ status: whole('状态有误', 0, 1), is_show: whole('状态有误', 0, 1) },
+  }),
+);
+type Form = v.InferOutput<typeof form>;
+
+/** The link of an advert as the record keeps it; empty where it leads to the category's own goods. */
+function linkOf({ advert_url, advert_params }: Form) {
+  if (!advert_url) return '';
+  const asked = { advert_url, advert_params };
+  const page = Object.values(linksNow())
+    .flat()
+    .find((option) => leadsTo(option, asked));
+  if (!page) throw new Refusal('广告链接的页面不存在，请重新选择');
+  const missing = page.params?.find(
+    ({ key, is_required }) => is_required && !advert_params.find((one) => one.key === key)?.value,
+  );
+  if (missing) throw new Refusal(missing.desc);
+  if (advert_url === GOODS_PAGE) goodsOf(Number(advert_params[0]!.value));
+  return JSON.stringify({ ...asked, advert_open_type: page.open_type });
+}
+
+function save(mch: number, asked: Form) {
+  const { id, parent_id, name, sort, status, is_show } = asked;
+  if (id) categoryOf(mch, id);
+  checkPlace(mch, id, parent_id);
+  const record = {
+    ...{ parent: parent_id || null, name, sort, status, is_show },
+    ...{ picture: asked.pic_url, wide: asked.big_pic_url, advert: asked.advert_pic },
+    // The adverts of a store lead to its own goods.
+    ...(!mch && { link: linkOf(asked) }),
+  };
+  if (!id) return insert('mall_categories', { ...record, mch });
+  const columns = Object.keys(record).map((name) => `${name} = ?`);
+  run(`UPDATE mall_categories SET ${columns.join()} WHERE id = ?`, ...Object.values(record), id);
+}
+
+answerOffice(categoryTree, ({ user }) => ({ list: treeOf(allOf(user.mch)) }));
+
+answerOffice(categoryRecord, v.object({ id: id() }), ({ asked, user }) => ({
+  detail: recordOf(user.mch, asked.id),
+}));
+answerOffice(saveCategory, v.object({ form }), ({ asked, user }) => {
+  transaction(() => save(user.mch, asked.form));
+  return '保存成功';
+});
+
+answerShop(mallCategories, v.object({ id: id() }), ({ asked: { id } }) => ({
+  list: treeOf(allOf(0)),
+  ...(id && { detail: recordOf(0, id) }),
+}));
+answerShop(changeMallCategory, () => {
+  throw new Refusal('商城的分类由商城管理，不能修改', 403);
+});
+
+answerOffice(deleteCategory, v.object({ id: id() }), ({ asked: { id }, user }) =>
+  transaction(() => {
+    categoryOf(user.mch, id);
+    if (categoriesBelow(id).length > 1) throw new Refusal('请先删除它的下级分类');
+    if (row('SELECT 1 FROM mall_coupons WHERE category = ?', id))
+      throw new Refusal('有优惠券只能用于这个分类，不能删除');
+    run('DELETE FROM mall_goods_categories WHERE category = ?', id);
+    run('DELETE FROM mall_categories WHERE id = ?', id);
+    return '删除成功';
+  }),
+);
+
+answerAdmin(linkOptions, () => ({ list: linksNow() }));

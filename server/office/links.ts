@@ -1,0 +1,44 @@
+import { dealEntries } from '../mall/plugins';
+import { templates } from '../mall/seeds/templates';
+import { rows } from '../base/database';
+import type { LinkOption, LinkOptions } from '@/resources/office/category';
+
+const page = (name: string, value: string, params?: LinkOption['params']): LinkOption => ({
+  ...{ name, value, open_type: 'navigate' },
+  ...(params && { params }),
+});
+
+export const GOODS_PAGE = '/pages/goods/goods';
+
+/** A page that is one of several, by the number it is known by; without one it is asked for. */
+const numbered = (name: string, value: string, key: string, desc: string, id: number | '' = '') =>
+  page(name, value, [{ key, desc, is_required: true, value: String(id) }]);
+
+/** All pages that an advert of the mall can lead to. */
+export const linksNow = (): LinkOptions => ({
+  base: [
+    page('商城首页', '/pages/mall-index/mall-index'),
+    page('商品分类', '/pages/cats/cats'),
+    page('全部商品', '/pages/goods/list'),
+    numbered('商品详情', GOODS_PAGE, 'id', '请输入商品编号'),
+    page('购物车', '/pages/cart/cart'),
+    page('用户中心', '/pages/user-center/user-center'),
+  ],
+  order: [page('我的订单', '/pages/order/index/index'), page('售后', '/pages/order/refund/index')],
+  marketing: [
+    page('优惠券', '/pages/coupon/index/index'),
+    page('满减', '/pages/full_reduce/index/index'),
+    page('充值', '/pages/balance/recharge'),
+    page('专题', '/pages/topic/list'),
+    ...rows<{ id: number; title: string }>('SELECT id, title FROM mall_topics ORDER BY id').map(
+      ({ id, title }) => numbered(title, '/pages/topic/topic', 'id', '请输入专题编号', id),
+    ),
+  ],
+  plugin: dealEntries().map(({ name, link_url }) => page(name, link_url)),
+  // The first is the mall's home.
+  diy: templates({ theme: '', category: () => 0 })
+    .map(({ title }, id) =>
+      numbered(title, '/pages/mall-index/mall-index', 'page_id', '请输入微页面编号', id),
+    )
+    .slice(1),
+});

@@ -1,0 +1,115 @@
+import { expect, test, type Page } from '@playwright/test';
+import { fault, open, openAs, openOfficeAs, people, toast, top } from '../app';
+
+const button = (page: Page, name: string) => top(page).getByRole('button', { name, exact: true });
+const dialog = (page: Page) => page.getByRole('dialog').filter({ visible: true });
+
+/** Opens a page as the goods form does, with what that hands over. */
+async function give(page: Page, route: string, record: object) {
+  await open(page, route);
+  await page.evaluate((record) => history.replaceState({ ...history.state, record }, ''), record);
+  await page.reload();
+  await expect(top(page)).toHaveAttribute('data-route', route.split('?')[0]!);
+}
+/** What the page would go back with. */
+const kept = (page: Page) => page.evaluate(() => history.state.record);
+
+const picture = (name: string) => `public/images/mall/cats/${name}.png`;
+async function pick(page: Page, way: string, files: string[]) {
+  const choosing = page.waitForEvent('filechooser');
+  await dialog(page).getByRole('button', { name: way, exact: true }).click();
+  await (await choosing).setFiles(files);
+}
+
+test('a description is put together from texts, pictures and dividers', async ({ page }) => {
+  await openAs(page, people.admin);
+  await give(page, 'pages/app_admin/goods-detail/goods-detail', {});
+  await top(page).getByRole('button', { name: '快来添加内容，来介绍你的商品吧！' }).click();
+  await dialog(page).getByRole('button', { name: '文本' }).click();
+  await dialog(page).getByPlaceholder('请输入文本').fill('第一行\n<b>第二行</b>');
+  await dialog(page).getByRole('button', { name: '确定' }).click();
+  const blocks = top(page).getByRole('article');
+  await expect(blocks).toHaveText([/第一行\s*<b>第二行<\/b>/]);
+  for (const way of ['上移', '下移']) await expect(button(page, way)).toBeHidden();
+
+  await button(page, '插入').click();
+  await dialog(page).getByRole('button', { name: '分割线' }).click();
+  // They come in below the text, in the order in which they were picked, however long each takes.
+  let arrived = 0;
+  await page.route(/upload\/file/, async (route) => {
+    if (!arrived++) await new Promise((done) => setTimeout(done, 500));
+    await route.continue();
+  });
+  await blocks.first().getByRole('button', { name: '插入' }).click();
+  await pick(page, '图片', [picture('bone'), picture('egg'), picture('bed')]);
+  await expect(blocks).toHaveCount(5);
+  await expect(blocks.getByRole('img')).toHaveCount(3);
+  const types = async () => (await kept(page)).blocks.map(({ type }: { type: string }) => type);
+  await expect.poll(types).toEqual(['text', 'img', 'img', 'img', 'line']);
+
+  await page.route(/upload\/file/, (route) => route.fulfill({ json: { code: 1, msg: '图片尺寸过大' } }));
+  const before = (await kept(page)).blocks;
+  await blocks.nth(1).getByRole('button', { name: '替换' }).click();
+  await expect(dialog(page).getByRole('button', { name: '分割线' })).toBeHidden();
+  await pick(page, '图片', [picture('bone')]);
+  await toast(page, '图片尺寸过大');
+  await expect.poll(async () => (await kept(page)).blocks).toEqual(before);
+
+  await blocks.first().getByRole('button', { name: '下移' }).click();
+  await blocks.first().getByRole('button', { name: '删除' }).click();
+  await page.getByRole('alertdialog').getByRole('button', { name: '确认' }).click();
+  await expect.poll(types).toEqual(['text', 'img', 'img', 'line']);
+  await button(page, '保存').click();
+  await expect(top(page)).not.toHaveAttribute('data-route', 'pages/app_admin/goods-detail/goods-detail');
+});
+
+test('a merchant makes a category, chooses it for some goods, and deletes it again', async ({ page }) => {
+  const { mch_id } = await openOfficeAs(page, people.merchant, 'pages/goods-edit/cat-setting/cat-setting');
+  const name = `试吃${Date.now() % 100_000}`;
+  await button(page, '新增分类').click();
+  await button(page, '三级').click();
+  await button(page, '保存').click();
+  await fault(page, '请选择归属的二级分类');
+  await top(page).getByRole('button', { name: '一级分类' }).click();
+  await dialog(page).getByRole('button', { name: '确定' }).click();
+  await top(page).getByRole('button', { name: '二级分类' }).click();
+  await dialog(page).getByRole('button', { name: '确定' }).click();
+  await top(page).getByLabel('分类名称').fill(name);
+  // Others look at this store meanwhile.
+  await top(page).getByRole('switch', { name: '对顾客显示' }).click();
+  await button(page, '保存').click();
+
+  for (const above of ['当季水果', '柑橘香梨'])
+    await top(page).getByRole('button', { name: above, exact: true }).click();
+  const row = top(page).getByRole('button', { name: `${name} 已隐藏` });
+  await expect(row).toBeVisible();
+  await button(page, '删除柑橘香梨').click();
+  await dialog(page).getByRole('button', { name: '删除' }).click();
+  await toast(page, '请先删除它的下级分类');
+  await dialog(page).getByRole('button', { name: '取消' }).click();
+  await button(page, `编辑${name}`).click();
+  await expect(button(page, '二级')).toBeDisabled();
+  await expect(top(page).getByRole('button', { name: '二级分类' })).toContainText('柑橘香梨');
+
+  // Chosen for some goods, it goes from there as well.
+  const chosen = [{ label: name, value: Number(new URLSearchParams(page.url().split('?')[1]).get('id')) }];
+  await give(page, `pages/goods-edit/goods-cat/goods-cat?mch_id=${mch_id}`, { chosen });
+  await expect(button(page, `移除${name}`)).toBeVisible();
+  await button(page, '添加分类').click();
+  await dialog(page).getByRole('button', { name: '新增' }).click();
+  await expect(button(page, '移除当季水果')).toBeVisible();
+  await button(page, '添加分类').click();
+  await dialog(page).getByRole('button', { name: '新增' }).click();
+  await toast(page, '请勿重复添加');
+  await dialog(page).getByRole('button', { name: '取消' }).click();
+
+  await button(page, '分类管理').click();
+  for (const above of ['当季水果', '柑橘香梨'])
+    await top(page).getByRole('button', { name: above, exact: true }).click();
+  await button(page, `删除${name}`).click();
+  await dialog(page).getByRole('button', { name: '删除' }).click();
+  await expect(row).toBeHidden();
+  await page.goBack();
+  await expect(button(page, '移除当季水果')).toBeVisible();
+  await expect(button(page, `移除${name}`)).toBeHidden();
+});
