@@ -73,7 +73,7 @@ async function filled(name: string) {
   return { ...form, name, pic_url: [picture], attr: [{ ...kind!, price: '9.90', stock: '5' }] };
 }
 async function add(name: string, more: Partial<GoodsForm> = {}) {
-  const known = vi.spyOn(await import('../base/uploads'), 'uploadedPicture').mockReturnValue(picture);
+  const known = vi.spyOn(await import('../base/uploads'), 'pictureHere').mockReturnValue(picture);
   expect(await save({ ...(await filled(name)), ...more })).toBe('');
   known.mockRestore();
   return findGoods('name = ?', name)[0]!;
@@ -86,13 +86,15 @@ const regroup = (form: GoodsForm, groups: AttrGroup[], last_id: number): GoodsFo
 const kindOf = ({ id }: { id: number }): Kind => ({ id: pickable(id).attr[0]!.id, goods: id, mch: FRUIT });
 
 test('new goods are there for everybody, once, however often they are sent', async () => {
-  const known = vi.spyOn(await import('../base/uploads'), 'uploadedPicture').mockReturnValue(picture);
+  const known = vi.spyOn(await import('../base/uploads'), 'pictureHere').mockReturnValue(picture);
   const name = '<b>冬日</b>烤橘子';
-  const cats = [0, FRUIT]
-    .map((mch) => categoriesOwnedBy(mch)[0]!)
-    .map(({ id, name }) => ({ value: id, label: name }));
-  const others = [1, 2, 4, 5].flatMap(categoriesOwnedBy)[0]!;
-  const form = { ...(await filled(name)), cats, mch_cats: [{ value: others.id, label: '' }] };
+  const [ofMall, own, others] = [0, FRUIT, 1].map((mch) => ({
+    value: categoriesOwnedBy(mch)[0]!.id,
+    label: '',
+  }));
+  const cats = [ofMall!, own!];
+  const form = { ...(await filled(name)), cats: [ofMall!], mch_cats: [own!] };
+  expect(await save({ ...form, mch_cats: [others!] }, shop)).toBe('所选的分类已停用或删除，请重新选择');
   await Promise.all(Array.from({ length: 10 }, () => save(form, shop, { key: 'ten taps' })));
   known.mockRestore();
   const [goods, ...more] = findGoods('name = ?', name);
@@ -282,8 +284,8 @@ test('nobody reads or changes what belongs to another shop, or sends what can’
   for (const [wrong, why] of [
     [{ name: ' ' }, '请输入商品名称'],
     [{ pic_url: [] }, '请上传商品图片'],
-    [{ pic_url: ['https://elsewhere.example/a.png'] }, '图片有误'],
-    [{ detail: [{ type: 'img', pic_url: 'https://elsewhere.example/a.png' }] }, '图片有误'],
+    [{ pic_url: ['https://elsewhere.example/a.png'] }, '图片'],
+    [{ detail: [{ type: 'img', pic_url: 'https://elsewhere.example/a.png' }] }, '图片'],
     [{ ways: [] }, '请选择配送方式'],
     [{ attr: [{ ...kind!, price: '0' }] }, '价格最低0.01元'],
     [{ attr: [{ ...kind!, price: '1.005' }] }, '价格最多两位小数'],

@@ -2,7 +2,8 @@ import * as v from 'valibot';
 import { answerOffice, answerShop, type Officer } from './login';
 import { cardsGiven, couponsGiven } from './rewards';
 import { findGoods, goodsOf, type GoodsRow, type PageText } from '../mall/goods/goods';
-import { shelve } from '../mall/goods/shelves';
+import { description } from '../mall/goods/description';
+import { placeIn } from '../mall/goods/shelves';
 import { shopOf, waysOf } from '../mall/goods/shops';
 import { record } from '../mall/orders/checkoutLines';
 import { officeForAll } from '../mall/people/office';
@@ -11,10 +12,9 @@ import { forShelves } from '../mall/plugins';
 import { Refusal } from '../base/answer';
 import { insert, row, rows, run, transaction } from '../base/database';
 import { id, list, oneOf, pagesOf, text, whole } from '../base/shapes';
-import { uploadedPicture } from '../base/uploads';
+import { pictureHere } from '../base/uploads';
 import { centsText } from '@/resources/base/format';
 import { sendTypes, type SendType } from '@/resources/mall/checkout';
-import type { DetailBlock } from '@/resources/mall/description';
 import type { AttrGroup } from '@/resources/mall/goods';
 import type { CatNode } from '@/resources/office/category';
 import {
@@ -38,8 +38,7 @@ import {
   type EditedKind,
 } from '@/resources/office/kinds';
 
-type Page = Omit<PageText, 'detail'> & { detail: DetailBlock[] };
-const pageOf = ({ page }: GoodsRow) => JSON.parse(page) as Page;
+const pageOf = ({ page }: GoodsRow) => JSON.parse(page) as PageText;
 
 /** What an office has on its shelf, or beside it. */
 const own = () => `mch = ? AND gone = 0 AND ${forShelves()}`;
@@ -142,11 +141,8 @@ const reward = v.object({ id: id(), num: whole('数量有误', 1, 99) });
 const sent = v.object({
   ...{ edition: id(), name: text(100, '请输入商品名称'), subtitle: text(100), unit: text(10) },
   ...{ pic_url: list(text(500), 9), original_price: text(20) },
-  ...{ ways: list(oneOf(Object.keys(sendTypes) as SendType[])), cats: list(id()) },
-  detail: list(
-    v.object({ type: oneOf(['line', 'img', 'text']), pic_url: text(500), text: text(50_000) }),
-    500,
-  ),
+  ...{ ways: list(oneOf(Object.keys(sendTypes) as SendType[])), cats: list(id()), mch_cats: list(id()) },
+  detail: description,
   ...{ cards: list(reward), coupons: list(reward) },
   attr_groups: list(
     v.object({
@@ -219,25 +215,10 @@ function saveKinds(goods: number, { attr }: Sent, before: AttrGroup[]) {
   }
 }
 
-/** What an address shows that lies here: it was uploaded, or these goods have it already. */
-function pictureHere(address: string, known: string[]) {
-  const path = uploadedPicture(address) ?? known.find((one) => one === address);
-  if (!path) throw new Refusal('图片有误，请重新上传');
-  return path;
-}
-
-function readDetail(detail: Sent['detail'], before: Page['detail']) {
-  const known = [...before].flatMap(({ pic_url }) => pic_url ?? []);
-  return detail.map(({ type, pic_url, text }): DetailBlock => {
-    if (type === 'line') return { type };
-    return type === 'text' ? { type, text } : { type, pic_url: pictureHere(pic_url, known) };
-  });
-}
-
 const idsOf = (some: Sent['cards'], isThere: (id: number) => unknown) =>
   some.flatMap(({ id, num }) => (isThere(id) ? Array<number>(num).fill(id) : []));
 
-const emptyPage: Page = {
+const emptyPage: PageText = {
   ...{ subtitle: '', newtime: 0, pic_url: [], services: [], guarantee_title: '', guarantee_pic: '' },
   ...{ detail: [], param_name: '', param_content: [], express: '', limit: '' },
 };
@@ -250,12 +231,8 @@ function save(user: Officer, goods: GoodsRow | undefined, form: Sent) {
   const groups =
     goods && !before.length ? [] : readGroups(form, before, goods ? lastIdOf(goods.id, before) : 0);
   const was = goods ? pageOf(goods) : emptyPage;
-  const pictures = form.pic_url.map((address) =>
-    pictureHere(
-      address,
-      was.pic_url.map(({ pic_url }) => pic_url),
-    ),
-  );
+  const pictures = form.pic_url.flatMap((address) => pictureHere(address) ?? []);
+  if (pictures.length < form.pic_url.length) throw new Refusal('图片有误，请重新上传');
   if (!pictures.length) throw new Refusal('请上传商品图片');
   const ways = waysAt(mch).filter((way) => form.ways.includes(way));
   const isSent = (goods?.type ?? 'goods') === 'goods';
@@ -269,9 +246,9 @@ function save(user: Officer, goods: GoodsRow | undefined, form: Sent) {
     award.cards = idsOf(form.cards, (card) => row('SELECT 1 FROM mall_cards WHERE id = ?', card));
     award.coupons = idsOf(form.coupons, (coupon) => row('SELECT 1 FROM mall_coupons WHERE id = ?', coupon));
   }
-  const page: Page = {
+  const page: PageText = {
     ...{ ...was, subtitle: form.subtitle, pic_url: pictures.map((pic_url) => ({ pic_url })) },
-    detail: readDetail(form.detail, was.detail),
+    detail: form.detail,
   };
   const record = {
     ...{ name: form.name, unit: form.unit || '件', cover: pictures[0]!, original },
@@ -287,15 +264,7 @@ function save(user: Officer, goods: GoodsRow | undefined, form: Sent) {
     );
   }
   saveKinds(saved, form, before);
-  run('DELETE FROM mall_goods_categories WHERE goods = ?', saved);
-  const theirs = rows<{ id: number }>(
-    'SELECT id FROM mall_categories WHERE mch IN (0, ?) AND id IN (SELECT value FROM json_each(?))',
-    ...[mch, JSON.stringify(form.cats)],
-  );
-  shelve(
-    saved,
-    theirs.map(({ id }) => id),
-  );
+  placeIn(saved, { mall: form.cats, own: form.mch_cats }, mch);
 }
 
 /** New goods are on the shelf at once, unless the mall looks at them first. */

@@ -58,6 +58,7 @@ export interface SentGoods extends Omit<
   'id' | 'all_ways' | 'cats' | 'mch_cats' | 'cards' | 'coupons' | 'attr_groups' | 'attr' | 'last_id'
 > {
   cats: number[];
+  mch_cats: number[];
   cards: Pick<GivenReward, 'id' | 'num'>[];
   coupons: Pick<GivenReward, 'id' | 'num'>[];
   attr_groups: AttrGroup[];
@@ -78,7 +79,8 @@ export const toSend = ({ attr, cats, mch_cats, cards, coupons, ...form }: GoodsF
   return {
     ...{ edition, name, subtitle, unit, pic_url, original_price, ways, detail, attr_groups },
     ...{
-      cats: [...cats, ...mch_cats].map(({ value }) => value),
+      cats: cats.map(({ value }) => value),
+      mch_cats: mch_cats.map(({ value }) => value),
       cards: given(cards),
       coupons: given(coupons),
     },
