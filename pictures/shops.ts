@@ -1,4 +1,14 @@
-import { cutout, land, standing, tile, tints, type Drawing, type Hill, type Thing } from './compose';
+import {
+  cutout,
+  emptyState,
+  land,
+  standing,
+  tile,
+  tints,
+  type Drawing,
+  type Hill,
+  type Thing,
+} from './compose';
 import { entrance } from './mallHome';
 
 const [WIDTH, HEIGHT] = [750, 310];
@@ -65,6 +75,9 @@ const drawings: Record<string, Drawing> = {
   orchard: tile('tangerine', '#FFE3BF'),
   grain: tile('sack:sheaf-of-rice', '#FBE9C0'),
   flowers: tile('bouquet', tints.pink),
+  // Of stores that haven't chosen one yet.
+  new: tile('convenience-store', tints.orange),
+  welcome: emptyState(['convenience-store', 'shopping-bags', 'potted-plant']),
   'orchard-band': orchardBand,
   'orchard-arch': arch('#FFEBCB', orchardBand),
   'grain-band': grainBand,

@@ -5,6 +5,7 @@ const lines = {
   ...{ coupon: 'ticket', card: 'gift', favourite: 'heart', foot: 'footprints', address: 'map-pin' },
   ...{ level: 'crown-simple', form: 'clipboard-text', advance: 'calendar-check', service: 'headset' },
   ...{ unpaid: 'wallet', unsent: 'package', sent: 'truck', done: 'check-circle', refund: 'arrow-u-up-left' },
+  ...{ merchant: 'storefront', office: 'briefcase' },
 };
 
 export const userCenterPictures: Record<string, Drawing> = {

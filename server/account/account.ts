@@ -16,12 +16,11 @@ import {
 } from '../base/accounts';
 import { answer, answerAll, local, Refusal } from '../base/answer';
 import { run } from '../base/database';
-import { phoneNumber, text } from '../base/shapes';
+import { newPassword, phoneNumber, text } from '../base/shapes';
 import {
   bindPhone,
   exchangeToken,
   logout,
-  mallLogin,
   mallLogout,
   passwordLogin,
   register,
@@ -45,13 +44,7 @@ answerAll(passwordLogin, v.object({ phone: text(20), pws: text(64) }), async ({ 
 });
 
 const [phone, code] = [phoneNumber(), text(10)];
-const pws = v.pipe(
-  v.string('密码长度为6至64位'),
-  v.minLength(6, '密码长度为6至64位'),
-  v.maxLength(64, '密码长度为6至64位'),
-);
-
-answerAll(register, v.object({ phone, pws, code }), async ({ asked }) => {
+answerAll(register, v.object({ phone, pws: newPassword, code }), async ({ asked }) => {
   if (accountByPhone(asked.phone)) return REGISTERED;
   const password = await hashPassword(asked.pws);
   checkCode(asked.phone, asked.code);
@@ -59,7 +52,7 @@ answerAll(register, v.object({ phone, pws, code }), async ({ asked }) => {
   return '成功';
 });
 
-answerAll(resetPassword, v.object({ phone, pws, newPws: text(64), code }), async ({ asked }) => {
+answerAll(resetPassword, v.object({ phone, pws: newPassword, newPws: text(64), code }), async ({ asked }) => {
   if (!accountByPhone(asked.phone)) throw new Refusal('账户不存在，请先注册');
   if (asked.pws !== asked.newPws) throw new Refusal('密码不一致');
   const password = await hashPassword(asked.pws);
@@ -97,6 +90,3 @@ answerAll(exchangeToken, v.object({ access_token: text(100) }), ({ asked }) => {
 
 answer(logout, ({ token }) => endLogin(token));
 answer(mallLogout, ({ token }) => endLogin(token));
-
-/** The home tab asks it whether the mall still knows the login. */
-answer(mallLogin, () => ({ mch: null }));

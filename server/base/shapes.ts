@@ -26,6 +26,13 @@ export const oneOf = <const T extends string>(words: readonly T[], wrong = '填�
 
 export const phoneNumber = (wrong = '请输入正确的手机号') => v.pipe(text(20), v.check(phoneReg, wrong));
 
+/** A password that somebody chooses. */
+export const newPassword = v.pipe(
+  v.string('密码长度为6至64位'),
+  v.minLength(6, '密码长度为6至64位'),
+  v.maxLength(64, '密码长度为6至64位'),
+);
+
 /** A number within limits; an absent one is 0. */
 export const number = (wrong = '填写的数字有误', least = -1e12, most = 1e12) =>
   v.pipe(plain, v.transform(Number), v.finite(wrong), v.minValue(least, wrong), v.maxValue(most, wrong));

@@ -1,10 +1,16 @@
 import { createHash, randomBytes } from 'node:crypto';
+import * as v from 'valibot';
 import { isAdmin } from '../mall/people/member';
-import { personOf, type AccountRow } from '../base/accounts';
-import { answerFor, Refusal, type Given, type Reply, type Shape } from '../base/answer';
-import { insert, row, run, table } from '../base/database';
-import { shopOf } from '../mall/goods/shops';
+import { applicationOf } from './apply';
+import { checkPassword, endRest, hashPassword, personOf, type AccountRow } from '../base/accounts';
+import { answer, answerAll, answerFor, Refusal, type Given, type Reply, type Shape } from '../base/answer';
+import { insert, row, run, table, transaction } from '../base/database';
+import { shopOf, type Shop } from '../mall/goods/shops';
+import { join } from '../mall/plugins';
+import { newPassword, text, whole } from '../base/shapes';
+import { mallLogin, shopLogout, type Merchant } from '@/resources/account/account';
 import type { OfficeCall } from '@/resources/office/call';
+import { changeShopPassword, confirmWebLogin, shopLogin } from '@/resources/office/login';
 
 /** Somebody who works in an office: of their shop, or with 0 that of the mall. */
 export interface Officer extends AccountRow {
@@ -60,7 +66,7 @@ export function shopAtWeb(token: string) {
 }
 
 /** Confirms the login of a computer for a shop: once, while its code is good. */
-export const confirmWeb = (token: string, mch: number) =>
+const confirmWeb = (token: string, mch: number) =>
   run(
     'UPDATE office_web_logins SET mch = ? WHERE token = ? AND mch IS NULL AND at > ?',
     ...[mch, hash(token), Date.now() - CODE_LIVES],
@@ -107,3 +113,80 @@ export function answerOffice({ mall, shop }: OfficeCall<never, unknown>, ...how:
   ])
     (answer as (...all: unknown[]) => void)(call, ...how);
 }
+
+type OwnShop = Pick<Shop, 'name' | 'shut'> & { id: number; password: string };
+
+const merchantOf = ({ id, name, shut }: OwnShop): Merchant => ({ id, name, review_status: 1, is_shut: shut });
+const openedFor = (shop: OwnShop, by: string) => ({ token: openOffice(shop.id, by), mch: merchantOf(shop) });
+
+/** Of two shops that one person has got by joining accounts, the one that the mall hasn't closed. */
+const shopBy = (owner: string, value: string | number) =>
+  row<OwnShop>(
+    `SELECT mall_shops.* FROM mall_shops JOIN accounts ON accounts.id = owner
+     WHERE accounts.${owner} = ? ORDER BY shut, mall_shops.id`,
+    value,
+  );
+
+join({
+  menu: (user) => [
+    {
+      ...{ name: '入驻商', picture: 'merchant', page: '/plugins/mch/mch/myshop/myshop' },
+      ...{ group: 'shops', place: 10 },
+    },
+    ...(isAdmin(user)
+      ? [
+          {
+            ...{ name: '商城管理', picture: 'office', page: '/pages/app_admin/index/index' },
+            ...{ open_type: 'app_admin', group: 'work' as const, place: 10 },
+          },
+        ]
+      : []),
+  ],
+  config: { mch: { app_image: { login: '/images/mall/shops/welcome.png' } } },
+});
+
+const roadOf = (phone: string | null) => `office ${phone}`;
+
+answerAll(
+  shopLogin,
+  v.object({ username: text(20), password: v.optional(v.string(), '') }),
+  async ({ asked: { username, password }, token }) => {
+    const shop = shopBy('phone', username);
+    const { right, refused } = await checkPassword(roadOf(username), password, shop?.password ?? null);
+    if (refused) throw new Refusal('密码错误次数过多，请十分钟后再试', 429);
+    if (!right) throw new Refusal('账号或密码错误');
+    return openedFor(shop!, token);
+  },
+);
+
+answer(mallLogin, v.object({ is_review_status: whole() }), ({ asked, user, token }) => {
+  const shop = shopBy('id', user.id);
+  if (shop) return asked.is_review_status ? openedFor(shop, token) : { mch: merchantOf(shop) };
+  const applied = applicationOf(user.id);
+  const mch: Merchant | null = applied
+    ? { id: 0, name: applied.name, review_status: applied.status, is_shut: 0 }
+    : null;
+  return { mch };
+});
+
+answerAll(shopLogout, ({ token }) => run('DELETE FROM office_logins WHERE token = ?', hash(token)));
+
+answerShop(confirmWebLogin, v.object({ token: text(100) }), ({ asked, user }) => {
+  if (!confirmWeb(asked.token, user.mch)) throw new Refusal('二维码已失效，请刷新电脑上的页面后重新扫码');
+  return '登录成功，请回到电脑上继续';
+});
+
+answerShop(
+  changeShopPassword,
+  v.object({ mch_id: whole(), password: newPassword }),
+  async ({ asked, user, token }) => {
+    const password = await hashPassword(asked.password);
+    transaction(() => {
+      run('UPDATE mall_shops SET password = ? WHERE id = ?', password, user.mch);
+      run('DELETE FROM office_logins WHERE mch = ? AND token <> ?', user.mch, hash(token));
+      run('DELETE FROM office_web_logins WHERE mch = ?', user.mch);
+      endRest(roadOf(user.phone));
+    });
+    return '密码修改成功';
+  },
+);

@@ -16,6 +16,8 @@ export interface AppEvents {
   unsent: void;
   /** A server takes this login token no more. */
   loginEnded: string;
+  /** The office of a merchant's shop isn't open to this token any more. */
+  officeClosed: { token: string; words: string };
   /** What the person wants to do is for people who are logged in. */
   loginNeeded: void;
   /** Nobody is logged in any more. */

@@ -204,8 +204,10 @@ async function askNow<Told>(
     return judge(call, sent.status, sent.answer) as Told;
   } catch (refusal) {
     // The server takes this login no more.
-    const token = sent.headers.token ?? sent.headers['Mch-Access-Token'];
-    if ((refusal as Refused).needsLogin && token) trigger('loginEnded', token);
+    const token = sent.headers.token ?? sent.headers['Mch-Access-Token'] ?? '';
+    const { needsLogin, data, message: words } = refusal as Refused;
+    if (needsLogin && token) trigger('loginEnded', token);
+    if (data?.office === 'closed') trigger('officeClosed', { token, words });
     throw refusal;
   }
 }

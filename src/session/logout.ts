@@ -3,7 +3,7 @@ import { trigger } from '@/core/events';
 import { restartPages, stack, type Page } from '@/core/pages';
 import { ask } from '@/core/request';
 import { clearPersonal, getStorageSync, lastPerson, removeStorageSync, setStorageSync } from '@/core/storage';
-import { logout, mallLogout } from '@/resources/account/account';
+import { logout, mallLogout, shopLogout } from '@/resources/account/account';
 import { forgetPerson, store } from '@/store';
 
 interface Person {
@@ -51,7 +51,8 @@ export function takeUp(id: number | undefined, open: Page[]) {
 
 /** Nobody waits for the servers. */
 function tellServers() {
-  for (const call of [logout, mallLogout]) ask(call, undefined, { quiet: true }).catch(() => {});
+  const calls = [logout, mallLogout, ...(getStorageSync('MCH2019') ? [shopLogout] : [])];
+  for (const call of calls) ask(call, undefined, { quiet: true }).catch(() => {});
 }
 
 /** The person logs out, on both servers as well, and leaves nothing for the next. */

@@ -25,6 +25,7 @@ export function restoreLogin() {
     endLogin();
     showToast({ title: '登录已过期', icon: 'none' });
   });
+  listen('officeClosed', (closed) => void import('./office').then(({ leaveOffice }) => leaveOffice(closed)));
   // Somebody has logged in or out in another tab: nothing here is theirs.
   addEventListener('storage', ({ key }) => {
     if (key === 'userInfo' && getStorageSync(key).id !== user.userInfo.id) location.reload();

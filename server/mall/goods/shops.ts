@@ -3,7 +3,7 @@ import { findGoods, shownGoods, type GoodsRow } from './goods';
 import { noteVisit } from './visits';
 import { isAdmin } from '../people/member';
 import { seededShops } from '../seeds/shops';
-import { accountByPhone, type AccountRow } from '../../base/accounts';
+import { accountByPhone, demoPassword, type AccountRow } from '../../base/accounts';
 import { local, Refusal } from '../../base/answer';
 import { insert, row, rows, run, table, transaction } from '../../base/database';
 import { id, whole } from '../../base/shapes';
@@ -50,6 +50,8 @@ interface ShopRow extends Pick<
   /** Both as JSON. */
   ways: string;
   face: string;
+  /** Hashed, of its office; shops that the mall runs have none. */
+  password: string | null;
 }
 
 // What goes back to a shop goes to the first of its addresses.
@@ -58,7 +60,7 @@ table(
     id INTEGER PRIMARY KEY, name TEXT NOT NULL, owner INTEGER REFERENCES accounts, opening TEXT NOT NULL,
     ways TEXT NOT NULL, face TEXT NOT NULL, cat_style TEXT NOT NULL, shut INTEGER NOT NULL DEFAULT 0,
     is_goods_audit INTEGER NOT NULL DEFAULT 0,
-    transfer_rate INTEGER NOT NULL DEFAULT 50
+    transfer_rate INTEGER NOT NULL DEFAULT 50, password TEXT
   );
   CREATE TABLE mall_return_addresses (
     id INTEGER PRIMARY KEY, mch INTEGER NOT NULL REFERENCES mall_shops, name TEXT NOT NULL, phone TEXT NOT NULL,
@@ -69,6 +71,7 @@ table(
     seededShops().forEach(({ owner, opening, ways, face, back, ...shop }, id) => {
       insert('mall_shops', {
         ...{ ...shop, id, owner: owner ? accountByPhone(owner)!.id : null },
+        password: owner ? demoPassword() : null,
         ...{ opening: JSON.stringify(opening), ways: JSON.stringify(ways), face: JSON.stringify(face) },
       });
       insert('mall_return_addresses', { mch: id, ...back });
@@ -78,7 +81,7 @@ table(
 /** Where the mall's own riders set out. */
 export const mallPlace = landmarks.find(({ name }) => name === '滨江生活广场')!;
 
-const read = ({ id: mch_id, opening, ways, face, ...shop }: ShopRow): Shop => ({
+const read = ({ id: mch_id, opening, ways, face, password: _secret, ...shop }: ShopRow): Shop => ({
   ...{ mch_id, ...shop, ways: JSON.parse(ways) as Ways, face: JSON.parse(face) as Face },
   ...(shop.shut ? { is_open: 2, auto_open_text: '' } : openingAt(new Date(), JSON.parse(opening))),
 });

@@ -4,9 +4,9 @@ import { findGoods, shownGoods } from '../goods/goods';
 import { categoriesOwnedBy, standIn } from '../goods/shelves';
 import { inStock, shopToVisit, type Shop } from '../goods/shops';
 import { storesNear } from '../goods/store';
-import { storePages } from '../seeds/storePages';
+import { firstPage, storePages } from '../seeds/storePages';
 import type { AccountRow } from '../../base/accounts';
-import { answerAll, Refusal } from '../../base/answer';
+import { answerAll } from '../../base/answer';
 import { id } from '../../base/shapes';
 import { storeBar, storePage, type StoreFace } from '@/resources/mall/storePage';
 import type { GoodsModule } from '@/resources/mall/template';
@@ -51,11 +51,7 @@ function shelvesOf(shop: number, user?: AccountRow): Shelves {
   };
 }
 
-const pageOf = (shop: number) => {
-  const page = storePages[shop];
-  if (!page) throw new Refusal('店铺还没有装修好');
-  return page;
-};
+const pageOf = (shop: number) => storePages[shop] ?? firstPage;
 
 answerAll(storePage, v.object({ mch_id: id() }), ({ asked, user }) => {
   const shop = shopToVisit(asked.mch_id, user);

@@ -157,6 +157,16 @@ export const storePages: Record<number, StorePage | undefined> = {
   },
 };
 
+/** What the store of somebody new begins with. */
+export const firstPage: StorePage = {
+  bar: { navs: entries('home', 'goods', 'categories', 'about') },
+  parts: ({ sorted }) => [
+    { id: 'mch-home', data: { ...head, service_type: 2, has_bg: 0, bg_color: '#ffe6c0' } },
+    { id: 'search', data: { ...search, placeholder: '搜索商品' } },
+    { id: 'goods', data: { listStyle: 2, catPosition: 'top', catStyle: 2, ...sorted('全部商品') } },
+  ],
+};
+
 const spoilt = `<h3>坏了的，我们赔</h3>
   <p>收到有坏的，拍张照片给店长，当天就退钱，不用寄回来。觉得不甜也一样，告诉我们是哪一箱。</p>`;
 

@@ -100,8 +100,31 @@ export const zfbUserInsert = own<
 /** The mall's own token for somebody who is logged in on the own server. */
 export const exchangeToken = mall<{ access_token: string }, { access_token: string }>('passport.loginr');
 
-/** Refused with "请先登录" when the mall no longer takes the login. */
-export const mallLogin = mall<void, { mch: null }>('mch.mch_status', { method: 'GET' });
+/** How somebody stands as a merchant. */
+export interface Merchant {
+  /** Of their shop; 0 until they have one. */
+  id: number;
+  name: string;
+  /** Of their application: 0 waits, 1 has been accepted, 2 refused. */
+  review_status: 0 | 1 | 2;
+  /** 1: the mall has closed the shop. */
+  is_shut: 0 | 1;
+}
+
+/** A merchant's login for the office of their shop. */
+export interface ShopLogin {
+  token: string;
+  mch: Merchant;
+}
+
+/**
+ * What somebody is as a merchant, which with `is_review_status` opens the office of their shop. Refused with "请先登录" when
+ * the mall no longer takes the login.
+ */
+export const mallLogin = mall<{ is_review_status: 1 } | undefined, { mch: Merchant | null; token?: string }>(
+  'mch.mch_status',
+  { method: 'GET' },
+);
 
 /** What the server says in place of "成功" when there is an account already. */
 export const REGISTERED = '账户已存在';
@@ -127,3 +150,5 @@ export const sendSmsCode = own<{ phone: string }>('/send/:phone', { method: 'GET
 /** Ends this login; each of the two servers has to hear it. */
 export const logout = own('/phone/logout');
 export const mallLogout = mall('passport.logout');
+/** Ends the office of a shop that was opened without being logged in. */
+export const shopLogout = mall('mch.logout', { merchant: true });

@@ -1,0 +1,67 @@
+import { beforeAll, expect, test } from 'vitest';
+import '../account/account';
+import { openOffice, shopAtWeb, webLogin } from './login';
+import { askMall, person } from '../../tests/person';
+import { demo } from '../base/accounts';
+import { openDatabase, run } from '../base/database';
+import { settings } from '../base/settings';
+import { mallLogin, mallLogout, shopLogout } from '@/resources/account/account';
+import { changeShopPassword, confirmWebLogin, shopLogin } from '@/resources/office/login';
+
+beforeAll(openDatabase);
+
+const ORCHARD = 3;
+const closed = { office: 'closed' };
+const scan = (shopToken: string, token = webLogin().token) => askMall(confirmWebLogin, { token }, shopToken);
+const login = (password: string, username = demo.merchant, by = '') =>
+  askMall(shopLogin, { username, password }, by);
+
+test("a shop's password opens its office, and a new one closes all others", async () => {
+  const [here, there] = [await login(settings.demoPassword), await login(settings.demoPassword)];
+  expect(here.mch).toEqual({ id: ORCHARD, name: '橙子家果铺', review_status: 1, is_shut: 0 });
+  expect(await scan(here.token)).toMatch('登录成功');
+
+  const change = (password: string, mch_id = ORCHARD) =>
+    askMall(changeShopPassword, { mch_id, password }, here.token);
+  expect(await change('orange-tree', 1)).toBe('无权查看其他店铺');
+  expect(await change('short')).toMatch('6至64位');
+  expect(await change('orange-tree')).toBe('密码修改成功');
+  expect(await scan(there.token)).toEqual(closed);
+  expect(await scan(here.token)).toMatch('登录成功');
+  expect(await login(settings.demoPassword)).toBe('账号或密码错误');
+  expect(await login('orange-tree')).toMatchObject({ mch: { id: ORCHARD } });
+
+  for (let wrong = 0; wrong < 5; wrong++) await login('apple-tree');
+  expect(await login('orange-tree')).toMatch('十分钟后再试');
+  expect(await login(settings.demoPassword, demo.resident)).toBe('账号或密码错误');
+});
+
+test('an account opens the office of its own shop, as long as it is logged in itself', async () => {
+  const owner = person(demo.merchant);
+  expect(await owner.askMall(mallLogin, undefined)).toEqual({
+    mch: expect.objectContaining({ id: ORCHARD }),
+  });
+  const { token } = await owner.askMall(mallLogin, { is_review_status: 1 });
+  expect(await scan(token)).toMatch('登录成功');
+  await owner.askMall(mallLogout, undefined);
+  expect(await scan(token)).toEqual(closed);
+
+  const alone = openOffice(ORCHARD);
+  expect(await scan(alone)).toMatch('登录成功');
+  await askMall(shopLogout, undefined, alone);
+  expect(await scan(alone)).toEqual(closed);
+  expect(await person(demo.resident).askMall(mallLogin, { is_review_status: 1 })).toEqual({ mch: null });
+});
+
+test('a code lets one computer in, once and within five minutes', async () => {
+  const [{ token }, { token: old }] = [webLogin(), webLogin()];
+  run(
+    'UPDATE office_web_logins SET at = at - 300001 WHERE rowid = (SELECT max(rowid) FROM office_web_logins)',
+  );
+  const shop = openOffice(ORCHARD);
+  expect(shopAtWeb(token)).toBeUndefined();
+  expect(await scan(shop, token)).toMatch('登录成功');
+  expect(shopAtWeb(token)).toMatchObject({ name: '橙子家果铺' });
+  for (const gone of [token, old, '']) expect(await scan(shop, gone)).toMatch('二维码已失效');
+  expect(shopAtWeb(old)).toBeUndefined();
+});

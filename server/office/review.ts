@@ -1,0 +1,81 @@
+import * as v from 'valibot';
+import { admitMerchant, findApplication, refuseMerchant, shownApplication } from './apply';
+import { answerAdmin } from './login';
+import { regionTree } from '../mall/people/address';
+import { readJson, Refusal } from '../base/answer';
+import { row, rows } from '../base/database';
+import { id, paging, text, whole } from '../base/shapes';
+import { countyAt, regionText } from '@/resources/base/region';
+import { answerMerchant, merchantList, merchantReview, MOST_RATE } from '@/resources/office/application';
+
+const applicantOf = (account: number) =>
+  row<{ nickname: string; avatar: string }>(
+    `SELECT name AS nickname, coalesce(headerimg, '') AS avatar FROM accounts WHERE id = ?`,
+    account,
+  )!;
+
+function applicationNamed(id: number) {
+  const found = findApplication(id);
+  if (!found) throw new Refusal('申请不存在，可能已重新提交', 404);
+  return found;
+}
+
+answerAdmin(merchantList, v.object(paging), ({ asked: { page, size } }) => {
+  const { count } = row<{ count: number }>('SELECT count(*) AS count FROM mall_merchants')!;
+  const found = rows<{ id: number }>(
+    'SELECT id FROM mall_merchants ORDER BY status <> 0, id DESC LIMIT ? OFFSET ?',
+    ...[size, (page - 1) * size],
+  );
+  return {
+    list: found.map((one) => {
+      const application = applicationNamed(one.id);
+      const { name, realname, scope, review_status, applied_at } = shownApplication(application);
+      return {
+        ...{ id: one.id, name, realname, scope, review_status, applied_at },
+        user: applicantOf(application.account),
+      };
+    }),
+    pagination: { page_count: Math.ceil(count / size) },
+  };
+});
+
+answerAdmin(merchantReview, v.object({ id: id() }), ({ asked }) => {
+  const application = applicationNamed(asked.id);
+  const shown = shownApplication(application);
+  return {
+    detail: {
+      ...{ ...shown, user: applicantOf(application.account), transfer_rate: application.transfer_rate },
+      districts: regionText(countyAt(regionTree(), shown.district_id)),
+    },
+  };
+});
+
+const RATE = `费率是0到${MOST_RATE}的整数`;
+/** Of the application only what the office has typed is read. */
+const answered = v.pipe(
+  v.unknown(),
+  v.transform((said) => (typeof said === 'string' ? readJson(said) : said)),
+  v.object({
+    transfer_rate: v.nullish(
+      v.union([
+        v.pipe(
+          v.literal(''),
+          v.transform(() => null),
+        ),
+        whole(RATE, 0, MOST_RATE),
+      ]),
+    ),
+    review_remark: text(200),
+  }),
+);
+
+answerAdmin(
+  answerMerchant,
+  v.object({ type: whole(), status: whole('请选择通过或拒绝', 1, 2), form: answered, user_id: id() }),
+  ({ asked: { status, form, user_id } }) => {
+    applicationNamed(user_id);
+    if (status === 1) return admitMerchant(user_id, form.transfer_rate ?? undefined);
+    if (!form.review_remark) throw new Refusal('请填写拒绝理由');
+    refuseMerchant(user_id, form.review_remark);
+  },
+);

@@ -1,0 +1,46 @@
+import { showToast } from '@/core/dialogs';
+import type { AppEvents } from '@/core/events';
+import { replaceFrom, stack, type Page } from '@/core/pages';
+import { getStorageSync, setStorageSync } from '@/core/storage';
+import type { ShopLogin } from '@/resources/account/account';
+
+/** A merchant's login lies beside their own, and goes with it. */
+const KEY = 'MCH2019';
+export const shopLoginNow = () => (getStorageSync(KEY) || undefined) as ShopLogin | undefined;
+export const keepShopLogin = (login: ShopLogin) => setStorageSync(KEY, login);
+
+const LOGIN = 'plugins/mch/mch/login/login';
+const HOME = 'plugins/mch/mch/myshop/myshop';
+
+/** Some pages are the mall's office as well: there the shop has a number. */
+const isOfShop = ({ route, query }: Page) =>
+  route.startsWith('plugins/mch/mch/') ||
+  (/^pages\/(app_admin|goods-edit)\//.test(route) && Number(query.mch_id) > 0);
+
+/** Puts a page in place of all that is open of the office; whoever has gone elsewhere meanwhile stays there. */
+async function replaceOffice(route: string) {
+  const [lowest] = stack.pages
+    .filter((page) => page.depth <= stack.top!.depth && isOfShop(page))
+    .sort((one, other) => one.depth - other.depth);
+  if (lowest) await replaceFrom(lowest, route);
+}
+
+export async function enterOffice(login: ShopLogin) {
+  showToast({ title: '登陆成功', icon: 'success' });
+  keepShopLogin(login);
+  await replaceOffice(HOME);
+}
+
+let leaving = false;
+/** The office is closed: its login takes the place of its pages, once for all that they have asked. */
+export async function leaveOffice({ token, words }: AppEvents['officeClosed']) {
+  const now = shopLoginNow()?.token;
+  if (leaving || stack.top?.route === LOGIN || (now && now !== token)) return;
+  leaving = true;
+  try {
+    await replaceOffice(LOGIN);
+    showToast({ title: words, icon: 'none' });
+  } finally {
+    leaving = false;
+  }
+}

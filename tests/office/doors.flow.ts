@@ -1,0 +1,72 @@
+import { expect, test, type Page } from '@playwright/test';
+import { fault, open, openAs, openOfficeAs, PASSWORD, people, register, toast, top } from '../app';
+
+const tap = (page: Page, name: string | RegExp) => top(page).getByRole('button', { name }).click();
+const fill = (page: Page, label: string, text: string) => top(page).getByLabel(label).fill(text);
+const isAt = (page: Page, route: string) => expect(top(page)).toHaveAttribute('data-route', route);
+const LOGIN = 'plugins/mch/mch/login/login';
+const HOME = 'plugins/mch/mch/myshop/myshop';
+
+test('somebody applies, is admitted, and logs in to the office of their shop', async ({ page }) => {
+  const phone = await register(page);
+  await openAs(page, phone, 'pages/user-center/user-center');
+  await tap(page, '入驻商');
+  await isAt(page, LOGIN);
+  await tap(page, '用商城账号登录');
+  await toast(page, '账户不存在或账户异常');
+  await tap(page, '申请入驻');
+
+  await tap(page, '提交申请');
+  await fault(page, '请输入店铺名称');
+  await fill(page, '店铺名称', '巷口豆花');
+  await tap(page, /^所售类目/);
+  await page.getByRole('dialog', { name: '所售类目' }).getByRole('button', { name: '确定' }).click();
+  await fill(page, '经营内容', '豆花和豆浆');
+  await tap(page, /^店铺位置/);
+  await isAt(page, 'pages/map/place/place');
+  await top(page).getByText('滨江花园', { exact: true }).first().click();
+  await tap(page, '完成');
+  await expect(top(page).getByLabel('详细地址')).toHaveValue(/滨江/);
+  await expect(top(page)).toContainText('北京市东城区');
+  await fill(page, '客服电话', phone);
+  await fill(page, '真实姓名', '周小满');
+  await top(page).getByText('自己做的').click();
+  await fill(page, '后台密码', 'tofu-tofu');
+  await tap(page, '提交申请');
+  await expect(top(page)).toContainText('申请正在审核');
+  await expect(async () => {
+    await open(page, 'plugins/mch/apply/apply');
+    await expect(top(page)).toContainText('巷口豆花已开张', { timeout: 1000 });
+  }).toPass();
+
+  await tap(page, '去登录');
+  await top(page)
+    .getByPlaceholder(/请输入账号/)
+    .fill(phone);
+  await top(page).getByPlaceholder('请输入店铺密码').fill('tofu-tofu');
+  await tap(page, /^登录$/);
+  await isAt(page, HOME);
+});
+
+test('an office that is closed leads to its login in place of all its pages, and on to its home', async ({
+  page,
+}) => {
+  const phone = people.merchant;
+  await openOfficeAs(page, phone);
+  await isAt(page, HOME);
+  await open(page, 'plugins/mch/mch/password/password?mch_id=3');
+  const other = {
+    ...JSON.parse((await page.evaluate(() => localStorage.getItem('MCH2019')))!),
+    token: 'gone',
+  };
+  await page.evaluate((login) => localStorage.setItem('MCH2019', JSON.stringify(login)), other);
+  await fill(page, '新密码', PASSWORD);
+  await fill(page, '确认密码', PASSWORD);
+  await tap(page, '保存');
+  await isAt(page, LOGIN);
+  await toast(page, '店铺登录已失效，请重新登录');
+  await tap(page, '用商城账号登录');
+  await isAt(page, HOME);
+  await page.goBack();
+  await expect(top(page)).not.toHaveAttribute('data-route', /^plugins\/mch/);
+});
