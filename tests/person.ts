@@ -3,8 +3,8 @@ import { mallServer, ownServer } from '../server/base/answer';
 import type { Call } from '@/resources/base/call';
 
 /**
- * Asks the mall, as the app does; what is refused answers with its reason. Without a token it is a visitor; `sharer` is
- * whose link has led them here.
+ * Asks the mall, as the app does; what is refused answers with its reason. Without a token it is a visitor, and with that
+ * of an office somebody who works there; `sharer` is whose link has led them here.
  */
 export async function askMall<Asked>(call: Call<Asked, unknown>, asked: Asked, token = '', sharer = '') {
   const said = (value: unknown) => (typeof value === 'object' ? JSON.stringify(value) : String(value));

@@ -82,19 +82,28 @@ const officerFor =
     return officer;
   };
 
+function adminOfficer(token: string | undefined): Officer {
+  const user = personOf(token);
+  if (!user) throw new Refusal(token ? '登录已过期' : '请先登录', 401);
+  if (!isAdmin(user)) throw new Refusal('您没有商城管理权限', 403);
+  return { ...user, mch: 0 };
+}
+
+const shopOfficer = officerFor(false);
+
 /** Answers a call of a merchant's office, to the shop whose login it comes with. */
-export const answerShop = answerFor(officerFor(false));
+export const answerShop = answerFor(shopOfficer);
 
 /** The same for what stays the owner's once the mall has closed the shop: a home that says so, and the money. */
 export const answerOwner = answerFor(officerFor(true));
 
 /** Answers a call of the mall's own office. */
-export const answerAdmin = answerFor((token): Officer => {
-  const user = personOf(token);
-  if (!user) throw new Refusal(token ? '登录已过期' : '请先登录', 401);
-  if (!isAdmin(user)) throw new Refusal('您没有商城管理权限', 403);
-  return { ...user, mch: 0 };
-});
+export const answerAdmin = answerFor(adminOfficer);
+
+/** Answers a call that has one key for both offices, to the shop that it names, or else to the mall. */
+export const answerEither = answerFor((token, said) =>
+  Number(Object(said).mch_id) ? shopOfficer(token, said) : adminOfficer(token),
+);
 
 /** Answers a call that both offices have, for each with what is its own: `user.mch` says whose. */
 export function answerOffice<Asked, Told>(

@@ -1,3 +1,4 @@
+import './apply';
 import '../mall/earning/cashOut';
 import '../mall/goods/comment';
 import { row, table } from '../base/database';
@@ -21,3 +22,4 @@ table(
 );
 waitsAs('cash', countIn('mall_cash WHERE status < 2'));
 waitsAs('comment', countIn('mall_comments WHERE answer IS NULL'));
+waitsAs('mch', countIn('mall_merchants WHERE status = 0'));

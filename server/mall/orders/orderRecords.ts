@@ -63,6 +63,8 @@ export interface OrderRow {
   /** The official code of the county where it goes, or is picked up; null where nothing is handed over. */
   region: number | null;
   remark: string;
+  /** The shop's note; its buyer never reads it. */
+  seller_remark: string;
   /** As JSON: the answers to the shop's form, and what the sale keeps. */
   order_form: string;
   plugin_data: string;
@@ -108,13 +110,15 @@ table(
     member INTEGER NOT NULL, reduced INTEGER NOT NULL, coupon INTEGER NOT NULL, points INTEGER NOT NULL,
     back INTEGER NOT NULL DEFAULT 0, freight INTEGER NOT NULL, total INTEGER NOT NULL CHECK (total >= 0),
     integral INTEGER NOT NULL, send_type TEXT NOT NULL, store INTEGER, name TEXT NOT NULL, mobile TEXT NOT NULL, address TEXT NOT NULL,
-    latitude REAL, longitude REAL, region INTEGER, remark TEXT NOT NULL, order_form TEXT NOT NULL, plugin_data TEXT NOT NULL,
+    latitude REAL, longitude REAL, region INTEGER, remark TEXT NOT NULL, seller_remark TEXT NOT NULL DEFAULT '',
+    order_form TEXT NOT NULL, plugin_data TEXT NOT NULL,
     no TEXT AS (
       replace(replace(replace(substr(created_at, 1, 16), '-', ''), ':', ''), ' ', '') || substr('000' || id, -4)
     ),
     CHECK (total = original - member - reduced - coupon - points - back + freight)
   );
   CREATE INDEX mall_orders_of ON mall_orders (account, created_at);
+  CREATE INDEX mall_orders_at ON mall_orders (created_at);
   CREATE TABLE mall_order_lines (
     id INTEGER PRIMARY KEY, order_id INTEGER NOT NULL REFERENCES mall_orders, sign TEXT NOT NULL,
     own TEXT NOT NULL DEFAULT '{}', goods INTEGER NOT NULL REFERENCES mall_goods, attr INTEGER NOT NULL REFERENCES mall_attrs, num INTEGER NOT NULL,

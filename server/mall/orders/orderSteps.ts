@@ -142,6 +142,9 @@ export const receiveOrder = ({ id, is_confirm }: Pick<OrderRow, 'id' | 'is_confi
     received(id);
   });
 
+/** The office says that all of it has come, with what was to be paid at the door. */
+export const confirmForBuyer = (id: number) => transaction(() => receiveOrder(findOrder(id)!));
+
 /** Not everybody says that something has come: after a while it counts as received. */
 const ARRIVES = 'mall order has come';
 onDue(ARRIVES, (order) => {
@@ -158,6 +161,16 @@ export const receiveDelivery = (order: OrderRow, number: number) =>
     if (delivery.is_confirm) return;
     receiveParcels(order.id);
     if (markDelivery(delivery, 'is_confirm') || number === all.length) receiveOrder(order);
+  });
+
+/** What comes several times ends with what has left so far. */
+export const endDeliveries = (id: number) =>
+  transaction(() => {
+    run('DELETE FROM mall_deliveries WHERE order_id = ? AND is_send = 0', id);
+    move(id, 'is_send = 1', `is_send = 0 AND ${goesOn}`);
+    tell('sent', id);
+    if (deliveriesOf(id).at(-1)!.is_confirm) receiveOrder(findOrder(id)!);
+    else dueIn(settings.afterSales, ARRIVES, id);
   });
 
 /** From then on nothing can be given back; as long as that is being talked about, it waits. */
@@ -202,8 +215,21 @@ function undo(id: number, from: string, dropped = false) {
   tell('refunded', id);
 }
 
+/** What the buyer reads of the shop's answer, beside what they have said themselves. */
+const withRemark = (id: number, merchant_remark: string) =>
+  JSON.stringify({ ...JSON.parse(findOrder(id)!.cancel_data), merchant_remark });
+export const saveRemark = (id: number, merchant_remark: string) =>
+  run('UPDATE mall_orders SET cancel_data = ? WHERE id = ?', withRemark(id, merchant_remark), id);
+
 /** The shop agrees to what the buyer has asked. */
 export const callOffOrder = (id: number) => transaction(() => undo(id, 'cancel_status = 2'));
+
+/** The shop closes an order by itself: nobody has got anything of it, or has paid for what came back. */
+export const closeByShop = (id: number, merchant_remark: string) =>
+  transaction(() => {
+    if (!closeOrder(id)) undo(id, 'cancel_status = 0');
+    saveRemark(id, merchant_remark);
+  });
 
 /** What a paid order has waited for never came. */
 export const dropOrder = (id: number) =>
@@ -237,27 +263,40 @@ export const giveBackPieces = ({ id, order_id }: LineRow, num: number) =>
       undo(order_id, 'is_send = 0 AND cancel_status <> 1');
   });
 
+/** What is to be paid at the door, and hasn't left yet. */
+const staysOpen = `pay_type = 2 AND is_pay = 0 AND is_send = 0 AND ${goesOn}`;
+
 /** The shop asks another price for the goods of an order, or another freight, as long as nobody has paid; in cents. */
 export const changePrice = (id: number, { goods, freight }: { goods: number; freight: number }) =>
   transaction(() => {
-    const order = findOrder(id)!;
+    const { back, total, payment } = findOrder(id)!;
     const lines = linesOf(id);
     const now = sumOf(lines, ({ paid }) => paid);
-    const changed = [order.back + now - goods, freight, goods + freight];
-    if (!move(id, 'back = ?, freight = ?, total = ?', isOpen, ...changed))
+    const changed = [back + now - goods, freight, goods + freight];
+    const open = `((${isOpen}) OR (${staysOpen}))`;
+    if (parcelsIn(id).length || !move(id, 'back = ?, freight = ?, total = ?', open, ...changed))
       throw new Refusal('该订单已支付或已关闭，无法改价');
     if (goods + freight < paidFor(id)) throw new Refusal('价格不能低于已支付的金额');
     const weights = lines.map(({ paid, cost, num }) => (now ? paid : cost || num));
     shares(goods, weights).forEach((paid, at) =>
       run('UPDATE mall_order_lines SET paid = ? WHERE id = ?', paid, lines[at]!.id),
     );
+    // What is asked at the door is written down already.
+    const more = goods + freight - total;
+    run('UPDATE payments SET amount = amount + ? WHERE id = ?', more, payment);
+    run(
+      'UPDATE mall_order_money SET cents = cents + ? WHERE order_id = ? AND payment = ?',
+      more,
+      id,
+      payment,
+    );
   });
 
 /** The order goes on: the buyer has thought better of it, or the shop refuses and says why. */
 export const keepOrder = (id: number, merchant_remark = '') =>
   transaction(() => {
-    const { cancel_data, waits } = findOrder(id)!;
-    const said = merchant_remark ? JSON.stringify({ ...JSON.parse(cancel_data), merchant_remark }) : '{}';
+    const { waits } = findOrder(id)!;
+    const said = merchant_remark ? withRemark(id, merchant_remark) : '{}';
     if (!move(id, 'cancel_status = 0, cancel_data = ?', 'cancel_status = 2', said)) return false;
     if (!waits) tell('toSend', id);
     return true;

@@ -1,22 +1,30 @@
 import * as v from 'valibot';
 import { deliveryAfter, deliveryDays, firstDelivery, today, type Rhythm } from './weeklyDays';
 import { worksFor } from '../goods/shops';
+import { putBack as returnToShelf } from '../goods/stock';
 import { storeOf } from '../goods/store';
 import { deliveriesOf, nextDelivery, putBack, putOff, type DeliveryRow } from '../orders/delivery';
 import { sendNext } from '../orders/office';
 import { onOrder, tell } from '../orders/orderEvents';
 import { findOrder, linesOf, orderedGoods, orderOf, type OrderRow } from '../orders/orderRecords';
-import { receiveDelivery } from '../orders/orderSteps';
+import { closeByShop, endDeliveries, receiveDelivery, saveRemark } from '../orders/orderSteps';
+import { payBack } from '../orders/orderPayment';
 import { parcelsOfDelivery } from '../orders/parcel';
 import { isSimulated } from '../people/office';
 import type { SaidOfOrder } from '../sale';
 import { answer, local, Refusal } from '../../base/answer';
-import { transaction } from '../../base/database';
+import { run, transaction } from '../../base/database';
 import { cancelDue, dueIn, onDue } from '../../base/due';
+import { mallPoints } from '../../base/payments';
 import { id, oneOf } from '../../base/shapes';
 import { timeChange, timeOf } from '@/resources/base/format';
 import { dayOn } from '@/resources/mall/booking';
-import { confirmPeriod, type Period, type WeeklyBuy } from '@/resources/mall/plugins/weeklyBuy';
+import {
+  confirmPeriod,
+  type CurrentPeriod,
+  type Period,
+  type WeeklyBuy,
+} from '@/resources/mall/plugins/weeklyBuy';
 import {
   delayPeriod,
   periodDetail,
@@ -103,6 +111,19 @@ export function says(order: OrderRow): SaidOfOrder {
   };
 }
 
+/** The period that the office has to see to: the next one, or else the last. One that is put off can still be taken back. */
+export function currentPeriod(order: OrderRow): CurrentPeriod {
+  const all = deliveriesOf(order.id);
+  const now = all.find((one) => !one.is_send && delayOf(one) < 2) ?? all.findLast(({ is_send }) => is_send);
+  const { number, day, is_send, is_confirm } = now ?? all[0]!;
+  const is_delay = delayOf(now ?? all[0]!);
+  const isOpen = order.status && !order.waits && !order.cancel_status;
+  return {
+    ...{ week_number: number, is_send, is_confirm, is_delay, send_time: day },
+    is_can_send: isOpen && !is_send && !is_delay && day <= today() ? 1 : 0,
+  };
+}
+
 /** One delivery of an order. */
 function delivered({ id }: OrderRow, number: number) {
   const delivery = deliveriesOf(id).find((one) => one.number === number);
@@ -171,6 +192,44 @@ export const delay = (id: number, number: number, operate: 'delay' | 'cancel') =
     else postpone(order, delivery, 1);
     // Another one is next.
     tell('toSend', id);
+  });
+
+/** Nothing more is sent: what was paid for the periods that are left goes back, with their freight and their pieces. */
+export const stop = (id: number) =>
+  transaction(() => {
+    const order = findOrder(id)!;
+    const { status, cancel_status, freight, total, back, integral, plugin_data } = order;
+    if (!status || cancel_status) throw new Refusal('该订单未付款或已关闭，不能停止配送');
+    const all = deliveriesOf(id).filter(({ is_delay }) => !is_delay).length;
+    const left = deliveriesOf(id).filter(({ is_send, is_delay }) => !is_send && !is_delay).length;
+    const sent = all - left;
+    if (!left) throw new Refusal('该订单已全部发货，或已停止配送');
+    const remark = `商家已停止配送，余下${left}期的款项已退回`;
+    if (!sent) return closeByShop(id, remark);
+
+    // From now on it is an order of what has left, at the price of that.
+    const line = linesOf(id)[0]!;
+    const kept = (value: number) => Math.round((value * sent) / all);
+    const [paid, carried] = [line.paid - kept(line.paid), freight - kept(freight)];
+    const [points, asked] = [line.points - kept(line.points), line.integral - kept(line.integral)];
+    run(
+      'UPDATE mall_order_lines SET paid = paid - ?, points = points - ?, integral = integral - ? WHERE id = ?',
+      ...[paid, points, asked, line.id],
+    );
+    run(
+      'UPDATE mall_orders SET back = ?, freight = ?, total = ?, integral = ?, plugin_data = ? WHERE id = ?',
+      ...[back + paid, freight - carried, total - paid - carried, integral - points - asked],
+      plugin_data
+        .replaceAll(`共${all}期`, `共${sent}期`)
+        .replace(`"origin_week_number":${all}`, `"origin_week_number":${sent}`),
+      id,
+    );
+    returnToShelf(line.attr, line.num * left);
+    if (points + asked) mallPoints.change(order.account, points + asked, '停止配送退回', `order ${id}`);
+    payBack(findOrder(id)!, [line], paid + carried, `stopped ${id}`, left / all);
+    saveRemark(id, remark);
+    endDeliveries(id);
+    tell('refunded', id);
   });
 
 const putting = v.object({ ...period, operate: oneOf(['delay', 'cancel']) });

@@ -1,8 +1,33 @@
+import { openPage } from '@/core/pages';
 import { ask } from '@/core/request';
+import type { Way } from '@/resources/mall/order';
 import type { OfficeCall } from '@/resources/office/call';
+import { orderForMall, orderForShop } from '@/resources/office/order';
 
 /** Asks for the office that somebody works in: that of a shop, or with 0 the mall's own. */
 export const askOffice = <Asked, Told>(mch_id: number, call: OfficeCall<Asked, Told>, asked?: Asked) =>
   mch_id
     ? ask(call.shop, { ...asked, mch_id } as Asked & { mch_id: number })
     : ask(call.mall, asked as Asked);
+
+/** An order, as the office reads it that has it. */
+export const orderIn = async (mch_id: number, id: number) =>
+  mch_id
+    ? (await ask(orderForShop, { mch_id, id })).detail
+    : (await ask(orderForMall, { order_id: id })).order;
+
+/** A page that both offices have, by its name. */
+const pageIn = (mch_id: number, name: string, values: Way[1] = {}): Way => [
+  mch_id ? `plugins/mch/mch/${name}/${name}` : `pages/app_admin/${name}/${name}`,
+  { ...values, ...(mch_id && { mch_id }) },
+];
+export const openInOffice = (mch_id: number, name: string, values?: Way[1]) =>
+  openPage(...pageIn(mch_id, name, values));
+
+/** Where a page behind an order is for its office: traces have one of their own there, others are told who reads them. */
+export function wayInOffice(mch_id: number, order: number, [page, values]: Way): Way {
+  if (page !== 'pages/order/express-detail/express-detail')
+    return [page, { ...values, admin: 1, ...(mch_id && { mch_id }) }];
+  const { cover_pic: _, ...parcel } = values;
+  return pageIn(mch_id, 'express', { id: order, ...parcel });
+}

@@ -66,6 +66,8 @@ export interface Parcel {
 export interface SaleOfOrder {
   /** An amount in a second currency, and the name of that. */
   exchange_count?: number | null;
+  /** The part of it that each line has. */
+  exchange_list?: { value: number }[];
   price_name?: string;
   /** In yuan; below 0 it is a surcharge. */
   discount_list?: { id: number; label: string; value: number }[];

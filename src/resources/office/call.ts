@@ -21,3 +21,12 @@ export const officeCall = <Asked = void, Told = null>(
   mall: mall(`app_admin.${key}`, manner),
   shop: shopCall(shopKey, manner),
 });
+
+/** A call that has one key for both offices; each sends its own login. */
+export const eitherCall = <Asked = void, Told = null>(
+  key: string,
+  manner: Manner = {},
+): OfficeCall<Asked, Told> => ({
+  mall: mall(key, manner),
+  shop: mall(key, { ...manner, merchant: true }),
+});

@@ -1,4 +1,10 @@
-import type { MallOrder } from '../mall/order';
+import { eitherCall, officeCall, shopCall } from './call';
+import type { OfficeRefund } from './refund';
+import { mall } from '../base/call';
+import { numbersIn } from '../base/readValue';
+import type { Tone } from '../base/status';
+import { isClosed, orderCodes, textBefore, type OrderInFull } from '../mall/order';
+import { weeklyOf, type CurrentPeriod } from '../mall/plugins/weeklyBuy';
 
 /** What an office can do with an order now. */
 export type OfficeStep =
@@ -6,7 +12,9 @@ export type OfficeStep =
   | ('is_edit_address' | 'is_coerce_cancel' | 'is_confirm_order');
 
 /** An order as the office reads it that has to see to it. */
-export interface OfficeOrder extends Omit<MallOrder, 'action_status'> {
+export interface OfficeOrder extends OrderInFull {
+  /** The shop that has sold it; 0 for the mall itself. */
+  mch_id: number;
   /** The shop's note; the buyer never reads it. */
   seller_remark: string;
   /** The buyer's, where nobody is named who gets it. */
@@ -16,9 +24,180 @@ export interface OfficeOrder extends Omit<MallOrder, 'action_status'> {
   is_recycle: 0 | 1;
   /** 1: something of it has been asked back. */
   have_refund: 0 | 1;
-  action_status: Record<OfficeStep, 0 | 1>;
+  action_status: OrderInFull['action_status'] & Record<OfficeStep, 0 | 1>;
   total_goods_price: string;
   is_show_express: 0 | 1;
-  /** The company that the office has sent with last. */
+  /** The company that the office has sent with last; lists leave it empty. */
   last_express: string;
 }
+
+/** Of what comes several times: the period that the office has to see to. */
+export const periodOf = (order: Pick<OfficeOrder, 'sign' | 'plugin_data'>) =>
+  weeklyOf(order)?.now_express as CurrentPeriod | undefined;
+
+const canSend = ({ action_status: can }: OfficeOrder) =>
+  can.is_express_send || can.is_store_send || can.is_city_send;
+
+/** How an order stands, as its office says it. */
+function stateOf(order: OfficeOrder): [text: string, tone: Tone] {
+  const { is_pay, pay_type, is_send, is_confirm, is_sale, cancel_status, detailExpress } = order;
+  const period = periodOf(order);
+  if (is_sale && !isClosed(order)) return ['已完成', 'done'];
+  if (cancel_status === 2) return ['待退款', 'waiting'];
+  if (isClosed(order)) return ['已关闭', 'ended'];
+  // What is paid at the door is sent first.
+  const isUnpaid = !is_pay && (pay_type !== 2 || is_confirm);
+  if (isUnpaid) return ['待付款', 'waiting'];
+  if (period) {
+    const name = `第${period.week_number}期`;
+    if (period.is_confirm) return [`${name}已收货`, 'done'];
+    return period.is_send ? [`${name}待收货`, 'moving'] : [`${name}待发货`, 'waiting'];
+  }
+  if (is_confirm) return ['已收货', 'done'];
+  if (is_send) return ['待收货', 'moving'];
+  if (detailExpress.length) return ['部分发货', 'moving'];
+  // It waits for others than the office.
+  return [canSend(order) ? '待发货' : textBefore(order) || order.status_text, 'waiting'];
+}
+
+export const orderTags = (order: OfficeOrder) =>
+  [stateOf(order), ...(order.cancel_status === 1 ? [['已取消', 'ended'] as const] : [])].map(
+    ([text, tone]) => ({ text, tone }),
+  );
+
+/** What an office can do with an order, as its buttons say it. */
+export type OrderAction =
+  | ('取消订单' | '停止配送' | '备注' | '查看售后' | '确认收货' | '顺延' | '取消顺延')
+  | ('填写信息' | '修改价格' | '修改地址' | '修改物流' | '查看物流')
+  | ('拒绝取消' | '同意取消' | '发货');
+
+/** The actions that are open, in the order of their buttons: the next step comes last, and what can't be undone first. */
+export function orderActions(order: OfficeOrder, isDetail = false): OrderAction[] {
+  const { action_status: can, cancel_status, send_type, detailExpress } = order;
+  const { is_pay, is_send, is_confirm, is_sale } = order;
+  const period = periodOf(order);
+  const isOpen = !isClosed(order) && !cancel_status;
+  const isFirst = !period || (period.week_number === 1 && !period.is_send);
+  const isLast = !period || (period.week_number === weeklyOf(order)!.week_number && period.is_send);
+  const isOnWay = isOpen && is_send && !is_confirm && !is_sale;
+  const isDelivered = send_type === 2 && detailExpress[0]?.send_type === 1;
+  const comes = isOpen && is_pay && period && !period.is_send;
+  const open: Record<OrderAction, unknown> = {
+    取消订单: can.is_coerce_cancel && isFirst,
+    停止配送: isDetail && comes && !isFirst,
+    确认收货: can.is_confirm_order && isLast,
+    备注: true,
+    查看售后: order.have_refund && !is_sale,
+    填写信息: isDetail && order.customization_status,
+    顺延: isDetail && comes && !period.is_delay && !period.is_can_send,
+    取消顺延: isDetail && comes && period.is_delay,
+    修改价格: isOpen && !is_pay && !is_send && !detailExpress.length,
+    修改地址: can.is_edit_address && order.address && isFirst,
+    修改物流: isOnWay && detailExpress.length && !isDelivered,
+    查看物流: isOnWay && (detailExpress.length || (period && send_type !== 1)),
+    拒绝取消: cancel_status === 2,
+    同意取消: cancel_status === 2,
+    发货: isOpen && (period ? period.is_can_send && (send_type !== 1 || isFirst) : canSend(order)),
+  };
+  return (Object.keys(open) as OrderAction[]).filter((action) => open[action]);
+}
+
+/** The buttons that always show: all that have room, or beside the way to the others the last two. */
+export function inSight(actions: OrderAction[], isDetail = false) {
+  const [letters, buttons] = isDetail ? [10, 3] : [14, 4];
+  return actions.join('').length > letters || actions.length > buttons ? actions.slice(-2) : actions;
+}
+
+/** A price as it is typed, in cents; nothing for what is none. An empty one is 0. */
+export const amountOf = (typed: string) =>
+  /^(\d{1,7}(\.\d{1,2})?)?$/.test(typed.trim()) ? Math.round(Number(typed) * 100) : undefined;
+
+/** Why a price can't be taken. */
+export function priceFault(name: string, typed: string) {
+  if (amountOf(typed) !== undefined) return;
+  return typed.trim().startsWith('-') ? `${name}必须大于等于0` : `${name}有误，最多两位小数`;
+}
+
+const officeCodes = numbersIn(
+  ...['is_express_send', 'is_store_send', 'is_city_send', 'is_edit_address', 'is_coerce_cancel'],
+  ...['is_confirm_order', 'is_recycle', 'have_refund', 'is_show_express', 'is_can_send', 'mch_id'],
+);
+const reads = <Told>(told: Told) => officeCodes(orderCodes(told));
+
+/** The states by which the list of orders is sifted, by the number that the server knows them by. */
+export const orderStates = [
+  ...[
+    { id: '-1', name: '全部' },
+    { id: '0', name: '待付款' },
+    { id: '1', name: '待发货' },
+  ],
+  ...[
+    { id: '2', name: '待收货' },
+    { id: '3', name: '待退款' },
+    { id: '4', name: '已完成' },
+    { id: '5', name: '已关闭' },
+  ],
+];
+/** The same for what is asked back. */
+export const refundStates = [
+  { id: '-1', name: '全部' },
+  { id: '0', name: '待审核' },
+  { id: '1', name: '待买家处理' },
+  { id: '2', name: '待卖家处理' },
+];
+
+/** What an office looks for. */
+export interface OfficeSearch {
+  /** 1: orders. 2: what is asked back of them. */
+  status: 1 | 2;
+  num: string;
+  /** A number, some goods or a receiver. */
+  keyword: string;
+  /** "2026-12-24 00:00"; empty without a limit. */
+  date_start: string;
+  date_end: string;
+}
+/** Newest first. */
+export const officeOrders = officeCall<
+  OfficeSearch & { page: number },
+  { list: (OfficeOrder | OfficeRefund)[] }
+>('order_list', { method: 'GET', reads });
+
+/** One order, for the mall's office and for that of a shop. */
+export const orderForMall = mall<{ order_id: number }, { order: OfficeOrder }>('app_admin.detail', { reads });
+export const orderForShop = shopCall<{ id: number }, { detail: OfficeOrder }>('order_detail', {
+  ...{ method: 'GET', reads },
+});
+
+/** `status` 1 agrees to what the buyer has asked, 2 refuses it; the buyer reads the remark. */
+interface Cancelling {
+  order_id: number;
+  status: 1 | 2;
+  remark: string;
+}
+export const answerCancelling = officeCall<Cancelling>('cancel');
+/** Cancels an order without having been asked. */
+export const forceCancel = officeCall<Cancelling>('force_cancel');
+
+export const confirmForBuyer = officeCall<{ order_id: number }, string>('confirm', { worded: true });
+
+/** What the goods cost together, and the freight; `total_pay_price` is what was to be paid when it was changed. */
+export const updatePrice = officeCall<
+  { order_id: number; total_price: string; express_price: string; total_pay_price?: string },
+  string
+>('update_price', { worded: true });
+
+export const noteOrder = officeCall<{ order_id: number; seller_remark: string }>('sellerRemark');
+
+interface PeriodAsked {
+  order_id: number;
+  week_number: number;
+}
+export const confirmPeriodForBuyer = eitherCall<PeriodAsked, string>('weekly_buy.admin_confirm', {
+  worded: true,
+});
+export const delayForBuyer = eitherCall<PeriodAsked & { operate: 'delay' | 'cancel' }>(
+  'weekly_buy.admin_delay',
+);
+/** Sends nothing more of what comes several times. */
+export const stopDelivery = eitherCall<{ order_id: number }>('weekly_buy.stop');

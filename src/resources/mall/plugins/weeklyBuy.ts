@@ -42,6 +42,19 @@ export interface Period {
   };
 }
 
+/** The period that an order's office has to see to. */
+export interface CurrentPeriod {
+  week_number: number;
+  is_send: 0 | 1;
+  is_confirm: 0 | 1;
+  /** 1: its day has come. */
+  is_can_send: 0 | 1;
+  /** As in the order's own list. */
+  is_delay: number;
+  /** "2026-12-24" */
+  send_time: string;
+}
+
 /** Something that comes several times. */
 export interface WeeklyBuy {
   /** How many periods it has, which is also the number of the last one. */
@@ -55,7 +68,8 @@ export interface WeeklyBuy {
   send_week: string;
   send_time: string;
   express_list: Period[];
-  now_express?: { week_number: number; is_send: 0 | 1; is_confirm: 0 | 1 };
+  /** The last one that has left; for the office, the one that it has to see to. */
+  now_express?: Pick<CurrentPeriod, 'week_number' | 'is_send' | 'is_confirm'> & Partial<CurrentPeriod>;
 }
 
 export const weeklyOf = ({ sign, plugin_data }: Pick<MallOrder, 'sign' | 'plugin_data'>) =>

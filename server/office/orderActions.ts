@@ -1,0 +1,125 @@
+import * as v from 'valibot';
+import { answerEither, answerOffice, type Officer } from './login';
+import { orderFor, stepsFor } from './orders';
+import { sign as weekly, delay, stop } from '../mall/plugins/weeklyPeriods';
+import { dueOf } from '../mall/orders/orderPayment';
+import type { OrderRow } from '../mall/orders/orderRecords';
+import {
+  callOffOrder,
+  changePrice,
+  closeByShop,
+  confirmForBuyer as confirm,
+  keepOrder,
+  receiveDelivery,
+  saveRemark,
+} from '../mall/orders/orderSteps';
+import { Refusal } from '../base/answer';
+import { run, transaction } from '../base/database';
+import { id, oneOf, text, whole } from '../base/shapes';
+import { centsText } from '@/resources/base/format';
+import {
+  amountOf,
+  answerCancelling,
+  confirmForBuyer,
+  confirmPeriodForBuyer,
+  delayForBuyer,
+  forceCancel,
+  noteOrder,
+  priceFault,
+  stopDelivery,
+  updatePrice,
+} from '@/resources/office/order';
+
+/** Who comes too late reads what has become of the order meanwhile. */
+function refuseClosed({ cancel_status }: OrderRow) {
+  if (cancel_status === 1) throw new Refusal('订单已关闭');
+}
+
+const one = { order_id: id() };
+const cancelling = v.object({ ...one, status: whole('请选择是否同意', 1, 2), remark: text(200) });
+
+answerOffice(answerCancelling, cancelling, ({ asked: { order_id, status, remark }, user }) =>
+  transaction(() => {
+    const order = orderFor(user, order_id);
+    refuseClosed(order);
+    if (order.cancel_status !== 2) throw new Refusal('买家的申请已撤销或已处理');
+    if (status === 2) {
+      if (!remark) throw new Refusal('请填写拒绝原因，买家会看到');
+      return keepOrder(order_id, remark);
+    }
+    callOffOrder(order_id);
+    if (remark) saveRemark(order_id, remark);
+  }),
+);
+
+answerOffice(forceCancel, cancelling, ({ asked: { order_id, remark }, user }) =>
+  transaction(() => {
+    const order = orderFor(user, order_id);
+    refuseClosed(order);
+    if (order.cancel_status === 2) throw new Refusal('买家已申请取消，请先处理申请');
+    if (!stepsFor(order).is_coerce_cancel) throw new Refusal('该订单已发货，或不能由商家取消');
+    closeByShop(order_id, remark);
+  }),
+);
+
+answerOffice(confirmForBuyer, v.object(one), ({ asked: { order_id }, user }) =>
+  transaction(() => {
+    const order = orderFor(user, order_id);
+    refuseClosed(order);
+    if (!order.is_send) throw new Refusal('该订单还未发货，无法确认收货');
+    if (!stepsFor(order).is_confirm_order) throw new Refusal('该订单已确认收货');
+    confirm(order_id);
+    return '确认收货成功';
+  }),
+);
+
+/** In cents. */
+const money = (name: string) =>
+  v.pipe(
+    text(20),
+    v.check(
+      (typed) => !priceFault(name, typed),
+      ({ input }) => priceFault(name, input as string)!,
+    ),
+    v.transform((typed) => amountOf(typed)!),
+  );
+const price = v.object({
+  ...{ ...one, total_price: money('商品总价'), express_price: money('运费') },
+  total_pay_price: text(20),
+});
+
+answerOffice(updatePrice, price, ({ asked, user }) =>
+  transaction(() => {
+    const order = orderFor(user, asked.order_id);
+    const now = centsText(dueOf(order));
+    // Somebody else has been quicker.
+    if (asked.total_pay_price && asked.total_pay_price !== now)
+      throw new Refusal(`订单价格刚改为￥${now}，请确认后再改`);
+    changePrice(order.id, { goods: asked.total_price, freight: asked.express_price });
+    return '改价成功';
+  }),
+);
+
+answerOffice(noteOrder, v.object({ ...one, seller_remark: text(200) }), ({ asked, user }) => {
+  const { id } = orderFor(user, asked.order_id);
+  run('UPDATE mall_orders SET seller_remark = ? WHERE id = ?', asked.seller_remark, id);
+});
+
+/** Something that comes several times. */
+function periodic(user: Officer, id: number) {
+  const order = orderFor(user, id);
+  if (order.sign !== weekly) throw new Refusal('订单不存在', 404);
+  return order;
+}
+const period = { ...one, week_number: id() };
+
+answerEither(confirmPeriodForBuyer.shop, v.object(period), ({ asked, user }) => {
+  receiveDelivery(periodic(user, asked.order_id), asked.week_number);
+  return '确认收货成功';
+});
+answerEither(
+  delayForBuyer.shop,
+  v.object({ ...period, operate: oneOf(['delay', 'cancel']) }),
+  ({ asked, user }) => delay(periodic(user, asked.order_id).id, asked.week_number, asked.operate),
+);
+answerEither(stopDelivery.shop, v.object(one), ({ asked, user }) => stop(periodic(user, asked.order_id).id));

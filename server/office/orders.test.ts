@@ -1,0 +1,187 @@
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import './orderActions';
+import '../mall/orders/cart';
+import '../mall/orders/orderSeeds';
+import '../mall/plugins/gift';
+import '../mall/plugins/weeklyBuy';
+import { openOffice } from './login';
+import { officeWorks, sleep } from '../../tests/buyer';
+import { fillShelves, left, newBuyer, often, ours, stock, type MallBuyer } from '../../tests/mallBuyer';
+import { askMall, person } from '../../tests/person';
+import { demo } from '../base/accounts';
+import { openDatabase, row, run } from '../base/database';
+import { findOrder, linesOf } from '../mall/orders/orderRecords';
+import { sendNext } from '../mall/orders/office';
+import { payOnDelivery } from '@/resources/base/payment';
+import { payOneOrder } from '@/resources/mall/order';
+import { callOff } from '@/resources/mall/refund';
+import { unwanted } from '../../tests/mallBuyer';
+import {
+  answerCancelling,
+  confirmForBuyer,
+  forceCancel,
+  noteOrder,
+  officeOrders,
+  orderForMall,
+  orderForShop,
+  stopDelivery,
+  updatePrice,
+  type OfficeOrder,
+  type OfficeSearch,
+} from '@/resources/office/order';
+import type { OfficeCall } from '@/resources/office/call';
+
+let me: MallBuyer;
+let admin: ReturnType<typeof person>;
+/** The shop that the demo merchant owns, and what it sells. */
+const OWN = 3;
+let shopToken: string;
+
+beforeAll(() => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-12-24T12:00') });
+  openDatabase();
+  admin = person(demo.admin);
+  shopToken = openOffice(OWN);
+});
+beforeEach(async () => {
+  run('DELETE FROM due');
+  fillShelves();
+  me = await newBuyer();
+});
+
+const office = <Asked, Told>({ mall }: OfficeCall<Asked, Told>, asked: Asked) => admin.askMall(mall, asked);
+const shop = <Asked, Told>(call: OfficeCall<Asked, Told>, asked: Asked) =>
+  askMall(call.shop, { ...asked, mch_id: OWN } as never, shopToken);
+const search = (asked: Partial<OfficeSearch>) => ({
+  ...{ status: 1 as const, num: '-1', keyword: '', date_start: '', date_end: '', page: 1, ...asked },
+});
+const numbers = ({ list }: { list: OfficeOrder[] }) => list.map(({ id }) => id);
+const read = async (order_id = me.last()): Promise<OfficeOrder> =>
+  (await admin.askMall(orderForMall, { order_id })).order;
+const theirs = () => stock('高山脐橙', 20_00);
+const at = (order_id = me.last()) => ({ order_id });
+
+test('an office finds its own orders by state, day, number, receiver and goods', async () => {
+  await me.order([me.shop(ours, 1)]);
+  const unpaid = me.last();
+  await me.pay(await me.order([me.shop(ours, 1)]));
+  const paid = me.last();
+  await me.pay(await me.order([me.shop(theirs(), 1)]));
+  const own = me.last();
+
+  const { no } = findOrder(paid)!;
+  run(`UPDATE mall_orders SET name = '温"暖', created_at = '2026-12-20 23:59:30' WHERE id = ?`, unpaid);
+  const found = async (asked: Partial<OfficeSearch>) => numbers(await office(officeOrders, search(asked)));
+  expect(await found({ num: '1' })).toContain(paid);
+  expect(await found({ num: '1' })).not.toContain(own);
+  expect(await found({ num: '0', keyword: '温"' })).toEqual([unpaid]);
+  expect(await found({ num: '1', keyword: '温"' })).toEqual([]);
+  expect(await found({ keyword: findOrder(paid)!.no })).toEqual([paid]);
+  expect((await found({ keyword: '彩虹风筝' }))[0]).toBe(paid);
+  expect(await found({ keyword: 'goods_attr' })).toEqual([]);
+  expect(await found({ date_start: '2026-12-20 23:59', date_end: '2026-12-20 23:59' })).toContain(unpaid);
+  expect(await found({ date_end: '2026-12-20 23:58' })).not.toContain(unpaid);
+
+  expect(numbers(await shop(officeOrders, search({})))).toEqual([own]);
+  expect(await askMall(orderForShop, { id: paid, mch_id: OWN }, shopToken)).toBe('订单不存在');
+  expect(await admin.askMall(orderForMall, at(own))).toBe('订单不存在');
+  expect(await me.askMall(orderForMall, at(paid))).toBe('您没有商城管理权限');
+  expect(await shop(noteOrder, { ...at(paid), seller_remark: '不是我的' })).toBe('订单不存在');
+  expect(no).toBe((await read(paid)).order_no);
+});
+
+test('the shop cancels a paid order once, and the buyer reads why; its note they never read', async () => {
+  const before = me.has();
+  await me.pay(await me.order([me.shop(ours, 2)]));
+  await office(noteOrder, { ...at(), seller_remark: '客人晚上七点后在家' });
+  expect(await read()).toMatchObject({ seller_remark: '客人晚上七点后在家' });
+  expect(JSON.stringify(await me.detail())).not.toContain('七点');
+
+  const cancel = { ...at(), status: 1 as const, remark: '库存盘点有误' };
+  const told = await often(() => office(forceCancel, cancel));
+  expect(told.filter((one) => one !== '订单已关闭')).toHaveLength(1);
+  expect({ ...me.has(), orders: 0 }).toEqual({ ...before, orders: 0 });
+  expect(await me.detail()).toMatchObject({
+    cancel_status: 1,
+    cancel_data: { merchant_remark: '库存盘点有误' },
+  });
+});
+
+test('a buyer who wants to cancel is answered: refused with a reason, then agreed to', async () => {
+  await me.pay(await me.order([me.shop(ours, 1)]));
+  const ask = () => me.askMall(callOff, { ...unwanted, id: me.last() });
+  const answer = (status: 1 | 2, remark = '') => office(answerCancelling, { ...at(), status, remark });
+  expect(await answer(1)).toBe('买家的申请已撤销或已处理');
+  await ask();
+  expect(await office(forceCancel, { ...at(), status: 1, remark: '' })).toBe('买家已申请取消，请先处理申请');
+  expect(await answer(2)).toBe('请填写拒绝原因，买家会看到');
+  await answer(2, '已经装车');
+  expect(await me.detail()).toMatchObject({ cancel_status: 0, cancel_data: { merchant_remark: '已经装车' } });
+  await ask();
+  await answer(1);
+  expect(await answer(1)).toBe('订单已关闭');
+  expect(me.has()).toMatchObject({ money: 500_00, ours: 3 });
+});
+
+test('a price is changed in whole cents from 0, and a payment for the old one says why it is over', async () => {
+  const payment = await me.order([me.shop(ours, 1)]);
+  const change = (total_price: string, express_price = '') =>
+    office(updatePrice, { ...at(), total_price, express_price });
+  expect(await change('-0.005')).toBe('商品总价必须大于等于0');
+  expect(await change('1.005')).toBe('商品总价有误，最多两位小数');
+  expect(await change('1', '-1')).toBe('运费必须大于等于0');
+  const seen = { ...at(), total_pay_price: (await read()).total_pay_price, express_price: '1' };
+  const both = ['12.5', '13'].map((total_price) => office(updatePrice, { ...seen, total_price }));
+  expect(await Promise.all(both)).toEqual(['改价成功', '订单价格刚改为￥13.50，请确认后再改']);
+  expect(await read()).toMatchObject({ total_goods_price: '12.50', express_price: '1.00' });
+  expect(await me.pay(payment)).toBe('订单金额有变动，请重新付款');
+  await change('');
+  const { id } = await me.askMall(payOneOrder, { id: me.last() });
+  await me.pay(id);
+  expect(await me.detail()).toMatchObject({ is_pay: 1, total_pay_price: '0.00' });
+  expect(me.has().money).toBe(500_00);
+  expect(await change('5')).toBe('该订单已支付或已关闭，无法改价');
+});
+
+test('what is paid at the door can be made cheaper before it leaves, and comes back into stock when it is refused there', async () => {
+  await me.askMall(payOnDelivery, { id: await me.order([me.shop(ours, 2)]) });
+  const [before, order] = [left(ours), me.last()];
+  await office(updatePrice, { ...at(), total_price: '50', express_price: '0' });
+  expect((await me.detail()).total_pay_price).toBe('50.00');
+  sendNext(order);
+  expect(await office(updatePrice, { ...at(), total_price: '1', express_price: '0' })).toMatch('无法改价');
+  expect((await read()).action_status).toMatchObject({ is_coerce_cancel: 1, is_confirm_order: 1 });
+  await office(forceCancel, { ...at(), status: 1, remark: '拒收' });
+  expect([left(ours) - before, me.has().money]).toEqual([2, 500_00]);
+  expect(await office(confirmForBuyer, at())).toBe('订单已关闭');
+});
+
+test('stopping what comes each week gives back the periods that are left, with freight and pieces', async () => {
+  const flowers = stock('每周鲜花', 36_00);
+  run('UPDATE mall_attrs SET stock = 9 WHERE id = ?', flowers.id);
+  const group = 'SELECT id FROM mall_weekly_groups WHERE goods = ? AND number = 4';
+  const { id: group_id } = row<{ id: number }>(group, flowers.goods)!;
+  run('UPDATE mall_weekly_kinds SET price = 2990 WHERE in_group = ?', group_id);
+  run('UPDATE mall_weekly_goods SET freight_type = 0 WHERE goods = ?', flowers.goods);
+  const entry = me.shop(flowers, 1);
+  Object.assign(entry.goods_list[0]!, { group_id, week_key: 6 });
+  await me.pay(await me.order([entry], {}, 'weekly_buy'));
+  const { total, freight } = findOrder(me.last())!;
+  expect(freight % 4).toBe(0);
+  sleep(3 * 86_400_000);
+  expect((await read()).plugin_data.extra!.weekly_buy!.now_express).toMatchObject({
+    ...{ week_number: 2, is_send: 0, is_can_send: 0 },
+  });
+
+  const told = await often(() => office(stopDelivery, at()));
+  expect(told.filter((one) => one === '该订单已全部发货，或已停止配送')).toHaveLength(19);
+  expect(left(flowers)).toBe(8);
+  expect(me.has().money).toBe(500_00 - total / 4);
+  expect(await me.detail()).toMatchObject({
+    ...{ is_send: 1, total_pay_price: '37.90', refund_price_text: '37.90' },
+    cancel_data: { merchant_remark: '商家已停止配送，余下3期的款项已退回' },
+  });
+  officeWorks(3);
+  expect(left(flowers)).toBe(8);
+  expect(linesOf(me.last())).toMatchObject([{ paid: 29_90 }]);
+});
