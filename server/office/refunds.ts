@@ -1,24 +1,167 @@
-import type { Officer } from './login';
+import * as v from 'valibot';
+import { answerOffice, type Officer } from './login';
+import { orderFor } from './orders';
 import { ofOffice } from '../mall/goods/shops';
-import { findOrder } from '../mall/orders/orderRecords';
-import { shownRefund } from '../mall/orders/refund';
+import { shown, shownParcel } from '../mall/orders/order';
+import { findOrder, linesOf } from '../mall/orders/orderRecords';
+import { companies, parcelsForRefund } from '../mall/orders/parcel';
+import {
+  agreeToRefund,
+  cancelRefund,
+  exchangePiece,
+  findRefund,
+  mostFor,
+  payRefund,
+  receiveReturn as receive,
+  refuseRefund,
+  shownRefund,
+} from '../mall/orders/refund';
 import type { RefundRow } from '../mall/orders/refundRecords';
-import { rows } from '../base/database';
-import type { OfficeRefund, RefundSearch } from '@/resources/office/refund';
+import { Refusal } from '../base/answer';
+import { row, rows, transaction } from '../base/database';
+import { id, text, whole } from '../base/shapes';
+import { centsText } from '@/resources/base/format';
+import { isWaybill } from '@/resources/mall/refund';
+import {
+  handleRefund,
+  receiveReturn,
+  refundFault,
+  type OfficeRefund,
+  type RefundSearch,
+} from '@/resources/office/refund';
+
+/** How a request stands, as the office says it. */
+function stateOf({ type, status, is_send, is_confirm, is_refund, merchant_remark }: RefundRow) {
+  if (status === 1) return '待审核';
+  if (status === 3) return '已拒绝';
+  if (status === 4) return merchant_remark ? '已取消' : '买家已撤销';
+  if (is_refund) return '已退款';
+  if (type === 2 && is_confirm) return '已换货';
+  if (type === 3 || is_confirm) return '待退款';
+  return is_send ? '待收货' : '待买家寄回';
+}
+
+const turnOf = ({ status, ended, is_send }: RefundRow) =>
+  ended ? '已结束' : status === 1 ? '待审核' : is_send ? '待卖家处理' : '待买家处理';
+
+export function shownToOffice(refund: RefundRow): OfficeRefund {
+  const found = findOrder(refund.order_id)!;
+  const { name, mobile, send_type, plugin_data, ...order } = shown(found);
+  const line = linesOf(refund.order_id).find(({ id }) => id === refund.line)!;
+  const detail = order.detail.filter(({ id }) => id === refund.line);
+  return {
+    ...{ ...shownRefund(refund), mch_id: found.mch },
+    ...{ refund_status_cn: stateOf(refund), status_cn: turnOf(refund), is_over: refund.ended },
+    max_refund_price: centsText(mostFor(line)),
+    ...{ order: { name, mobile, send_type }, plugin_data, detail },
+    select_date: detail[0]!.goods_info.goods_attr.select_date ?? {},
+    detailExpress: parcelsForRefund(refund.id).map((parcel) => ({
+      ...shownParcel(parcel, []),
+      is_back: parcel.back,
+    })),
+  };
+}
+
+const SIZE = 10;
+
+/** Whose turn it is, by the number that the list asks for. */
+const turns: Record<string, string> = {
+  0: 'mall_refunds.status = 1',
+  1: 'mall_refunds.status = 2 AND ended = 0 AND mall_refunds.is_send = 0',
+  2: 'mall_refunds.status = 2 AND ended = 0 AND mall_refunds.is_send = 1',
+};
 
 /** The requests that an office has to see to, newest first. */
-export const refundsFor = ({ mch }: Pick<Officer, 'mch'>, { page, keyword }: RefundSearch) => ({
-  list: rows<RefundRow>(
-    `SELECT mall_refunds.* FROM mall_refunds JOIN mall_orders ON mall_orders.id = order_id
-     WHERE ${ofOffice} AND (? = '' OR instr(no, ?)) ORDER BY asked_at DESC, 1 DESC LIMIT ? OFFSET ?`,
-    ...[mch, keyword, keyword, 10, (page - 1) * 10],
-  ).map((refund): OfficeRefund => {
-    const { name, mobile } = findOrder(refund.order_id)!;
-    const shown = shownRefund(refund);
-    const status_cn = shown.status_text;
-    return {
-      ...{ ...shown, refund_status_cn: status_cn, status_cn, detailExpress: [] },
-      order: { name, mobile, send_type: shown.send_type },
-    };
+export function refundsFor(
+  { mch }: Pick<Officer, 'mch'>,
+  { num, keyword, date_start, date_end, page }: RefundSearch,
+) {
+  const from = `FROM mall_refunds JOIN mall_orders ON mall_orders.id = order_id
+    WHERE ${ofOffice} AND ${turns[num] ?? '1'}
+      AND asked_at >= ? AND substr(asked_at, 1, 10) <= ?
+      AND (? = '' OR instr(no, ?) OR instr(name, ?) OR EXISTS (
+        SELECT 1 FROM mall_order_lines WHERE id = line AND instr(goods_info ->> 'name', ?)
+      ))`;
+  const values = [mch, date_start, date_end || '9999', ...Array<string>(4).fill(keyword)];
+  const { count } = row<{ count: number }>(`SELECT count(*) AS count ${from}`, ...values)!;
+  const list = rows<RefundRow>(
+    `SELECT mall_refunds.* ${from} ORDER BY asked_at DESC, mall_refunds.id DESC LIMIT ? OFFSET ?`,
+    ...[...values, SIZE, (page - 1) * SIZE],
+  ).map(shownToOffice);
+  return { list, pagination: { page_count: Math.ceil(count / SIZE), totalCount: count, pageSize: SIZE } };
+}
+
+/** A request that the office of this person has to see to; those of others aren't there. */
+function refundFor(user: Officer, id: number) {
+  const refund = findRefund(id);
+  if (!refund) throw new Refusal('售后申请不存在', 404);
+  orderFor(user, refund.order_id);
+  return refund;
+}
+
+/** Two people may tap at the same moment: the second one reads why nothing came of it. */
+function inTime(done: boolean) {
+  if (!done) throw new Refusal('该申请的状态已变化，请刷新后再处理');
+}
+
+const handling = v.object({
+  ...{ order_refund_id: id(), type: id(), is_agree: whole('请选择是否同意', 0, 2), address_id: id() },
+  ...{ refund_price: text(12), merchant_remark: text(200), refund: id() },
+  ...{ is_express: id(), express: text(40), express_no: text(40), express_content: text(200) },
+});
+
+type Handling = v.InferOutput<typeof handling>;
+
+/** In cents: any amount up to what was paid. */
+function priceIn({ refund_price }: Handling, { order_id, line: of }: RefundRow) {
+  const line = linesOf(order_id).find(({ id }) => id === of)!;
+  const fault = refundFault(refund_price, centsText(mostFor(line)));
+  if (fault) throw new Refusal(fault);
+  return Math.round(Number(refund_price) * 100);
+}
+
+function parcelIn({ is_express, express, express_no, express_content, merchant_remark }: Handling) {
+  if (is_express === 2) {
+    if (!express_content) throw new Refusal('请填写物流信息');
+    return { send_type: 2, content: express_content, remark: merchant_remark } as const;
+  }
+  if (!companies.includes(express)) throw new Refusal('请选择快递公司');
+  if (!express_no) throw new Refusal('快递单号不得为空');
+  if (!isWaybill(express_no)) throw new Refusal('快递单号有误');
+  return { express, express_no, remark: merchant_remark };
+}
+
+answerOffice(handleRefund, handling, ({ asked, user }) =>
+  transaction(() => {
+    const { order_refund_id, is_agree, merchant_remark, address_id: address } = asked;
+    const refund = refundFor(user, order_refund_id);
+    const { id, status, type } = refund;
+    if (!is_agree) {
+      inTime(refuseRefund(id, merchant_remark));
+      return '已拒绝';
+    }
+    if (is_agree === 2) {
+      inTime(cancelRefund(id, merchant_remark));
+      return '已取消售后';
+    }
+    if (asked.is_express) {
+      inTime(exchangePiece(id, parcelIn(asked)));
+      return '发货成功';
+    }
+    if (status === 1 || address) {
+      const isSent = type !== 3 && orderFor(user, refund.order_id).send_type === 'express';
+      if (isSent && !address) throw new Refusal('请选择地址');
+      inTime(agreeToRefund(id, { address, merchant_remark }));
+      if (!asked.refund || type !== 3) return '已同意';
+    }
+    inTime(payRefund(id, priceIn(asked, refund)));
+    return '退款成功';
   }),
+);
+
+answerOffice(receiveReturn, v.object({ refund_order_id: id() }), ({ asked, user }) => {
+  const { id, type, order_id } = refundFor(user, asked.refund_order_id);
+  if (type === 2 && orderFor(user, order_id).send_type === 'express') throw new Refusal('请发出换货商品');
+  inTime(type === 2 ? exchangePiece(id) : receive(id));
+  return '已确认收货';
 });

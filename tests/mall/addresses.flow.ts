@@ -136,7 +136,11 @@ test('the book is kept: searched, changed, and left with one default', async ({ 
 });
 
 test('the address for pickups is taken over, and stays out of the link', async ({ page }) => {
-  await openAs(page, people.resident, `${BOOK}?is_refund_address=1&is_hide_default_btn=1`);
+  const { uuid: token } = await openAs(page, people.admin);
+  const detailed = '北京市东城区滨江街道沿江大道1号滨江花园 3号楼2单元1102室';
+  const data = { userName: '林晓梅', phone: '13800000001', detailed };
+  await page.request.post('/recycle/addAddress', { headers: { token }, data });
+  await open(page, `${BOOK}?is_refund_address=1&is_hide_default_btn=1`);
   await button(page, '自动获取').click();
   await page
     .getByRole('dialog', { name: '选择已有地址' })
@@ -147,11 +151,11 @@ test('the address for pickups is taken over, and stays out of the link', async (
   await expect(button(page, '所在地区')).toContainText('北京市东城区');
   expect(decodeURIComponent(page.url())).not.toContain('林晓梅');
   await button(page, '保存地址').click();
-  await expect(entries(page)).toContainText(/北京市东城区滨江街道.*滨江花园 3号楼2单元1102室/);
+  await expect(entries(page).last()).toContainText(/北京市东城区滨江街道.*滨江花园 3号楼2单元1102室/);
   await expect(entries(page).getByRole('radio')).toHaveCount(0);
-  // The order page's book hasn't got it.
+  // It belongs to the office, and not to whoever has added it.
   await open(page, BOOK);
-  await expect(entries(page)).toHaveCount(3);
+  await expect(top(page)).toContainText('暂无有效地址信息');
 });
 
 test('whoever has no address for pickups hears so, and types one', async ({ page }) => {

@@ -2,7 +2,8 @@ import * as v from 'valibot';
 import { findGoods, shownGoods, type GoodsRow } from './goods';
 import { noteVisit } from './visits';
 import { isAdmin } from '../people/member';
-import { seededShops } from '../seeds/shops';
+import { goOnFor } from '../people/office';
+import { seededReturnAddresses, seededShops } from '../seeds/shops';
 import { accountByPhone, demoPassword, type AccountRow } from '../../base/accounts';
 import { local, Refusal } from '../../base/answer';
 import { insert, row, rows, run, table, transaction } from '../../base/database';
@@ -54,7 +55,7 @@ interface ShopRow extends Pick<
   password: string | null;
 }
 
-// What goes back to a shop goes to the first of its addresses.
+// What goes back has addresses of the office that sees to it: 0 for the mall's.
 table(
   `CREATE TABLE mall_shops (
     id INTEGER PRIMARY KEY, name TEXT NOT NULL, owner INTEGER REFERENCES accounts, opening TEXT NOT NULL,
@@ -63,19 +64,21 @@ table(
     transfer_rate INTEGER NOT NULL DEFAULT 50, password TEXT
   );
   CREATE TABLE mall_return_addresses (
-    id INTEGER PRIMARY KEY, mch INTEGER NOT NULL REFERENCES mall_shops, name TEXT NOT NULL, phone TEXT NOT NULL,
-    address TEXT NOT NULL, remark TEXT NOT NULL
+    id INTEGER PRIMARY KEY, mch INTEGER NOT NULL REFERENCES mall_shops, name TEXT NOT NULL, mobile TEXT NOT NULL,
+    province_id INTEGER NOT NULL, city_id INTEGER NOT NULL, district_id INTEGER NOT NULL, detail TEXT NOT NULL,
+    address TEXT NOT NULL, remark TEXT NOT NULL DEFAULT ''
   );
   CREATE INDEX mall_return_addresses_of ON mall_return_addresses (mch);`,
-  () =>
-    seededShops().forEach(({ owner, opening, ways, face, back, ...shop }, id) => {
+  () => {
+    seededShops().forEach(({ owner, opening, ways, face, ...shop }, id) =>
       insert('mall_shops', {
         ...{ ...shop, id, owner: owner ? accountByPhone(owner)!.id : null },
         password: owner ? demoPassword() : null,
         ...{ opening: JSON.stringify(opening), ways: JSON.stringify(ways), face: JSON.stringify(face) },
-      });
-      insert('mall_return_addresses', { mch: id, ...back });
-    }),
+      }),
+    );
+    for (const address of seededReturnAddresses) insert('mall_return_addresses', { mch: 0, ...address });
+  },
 );
 
 /** Where the mall's own riders set out. */
@@ -110,10 +113,11 @@ export const shopsToVisit = () =>
     .filter(({ mch_id, shut }) => mch_id && !shut)
     .sort((one, other) => one.is_open - other.is_open);
 
-/** Closes a shop in the mall's name, or opens it again: all lists follow. */
+/** Closes a shop in the mall's name, or opens it again: all lists follow, and the mall's office has its orders then. */
 function shut(shop: number, shut: 0 | 1) {
   run('UPDATE mall_shops SET shut = ? WHERE id = ?', shut, shop);
   run('UPDATE mall_goods SET shut = ? WHERE mch = ?', shut, shop);
+  if (shut) goOnFor('mch', shop);
 }
 
 /**
@@ -161,13 +165,19 @@ export function worksFor(user: AccountRow, shop: number) {
   return owner === user.id && !shut;
 }
 
-/** Where goods go back to; the mall takes them for shops without an address, and for those that it has closed. */
-export const returnAddressOf = (shop: number) =>
-  row<Pick<RefundRecord, 'refund_name' | 'refund_mobile' | 'refund_address' | 'refund_remark'>>(
-    `SELECT name AS refund_name, phone AS refund_mobile, address AS refund_address, remark AS refund_remark
-     FROM mall_return_addresses WHERE mch IN (?, 0) ORDER BY mch DESC, id`,
-    shopOf(shop).shut ? 0 : shop,
-  )!;
+/** Where a buyer sends something back to. */
+export type BackTo = Pick<RefundRecord, 'refund_name' | 'refund_mobile' | 'refund_address' | 'refund_remark'>;
+
+/** Where the goods of a shop go back to: the address that its office has chosen, or its first. */
+export function returnAddressFor(shop: number, chosen = 0) {
+  const found = row<BackTo>(
+    `SELECT name AS refund_name, mobile AS refund_mobile, address AS refund_address, remark AS refund_remark
+     FROM mall_return_addresses WHERE mch = ? AND iif(?, id = ?, 1) ORDER BY id`,
+    ...[officeOf(shop), chosen, chosen],
+  );
+  if (chosen && !found) throw new Refusal('退货地址不存在，请重新选择');
+  return found ?? { refund_name: '', refund_mobile: '', refund_address: '', refund_remark: '' };
+}
 
 /** A shop window has nothing that is sold out. */
 export const inStock =

@@ -2,17 +2,21 @@ import * as v from 'valibot';
 import { nextDelivery, type DeliveryRow } from './delivery';
 import { onOrder } from './orderEvents';
 import { findOrder, type OrderRow } from './orderRecords';
-import { callOffOrder, finishOrder, handOver, keepOrder, sendLines } from './orderSteps';
-import { companies, linesToSend, parcelsIn, waybill, type NewParcel } from './parcel';
+import { callOffOrder, finishOrder, handOver, keepOrder, sendLines, takeCash } from './orderSteps';
+import { arrivalAt, companies, linesToSend, parcelsIn, waybill, type NewParcel } from './parcel';
 import { agreeToRefund, endRefund, findRefund, refuseRefund } from './refund';
-import { office } from '../people/office';
+import { officeOf } from '../goods/shops';
+import { office, officeForAll } from '../people/office';
 import { local, Refusal } from '../../base/answer';
 import { row } from '../../base/database';
 import { text } from '../../base/shapes';
-import { dateText, timeOf } from '@/resources/base/format';
+import { dateText, timeChange, timeOf } from '@/resources/base/format';
 import type { CallOff } from '@/resources/mall/refund';
 
 const buyerOf = (order: number) => findOrder(order)!.account;
+const whereIs = (order: number) => officeOf(findOrder(order)!.mch);
+/** A step that somebody's order waits for. */
+const orderStep = (step: string, take: (id: number) => void) => office(step, buyerOf, take, whereIs);
 
 const riders = [
   { city_name: '赵小川', city_mobile: '13900008801' },
@@ -37,7 +41,7 @@ export const sendNext = (id: number, parcel: NewParcel = {}) =>
       );
 
 /** Several lines go in two parcels; each of several deliveries leaves on its day, also when the servers were off. */
-const send = office('mall order leaves', buyerOf, (id) => {
+const send = orderStep('mall order leaves', (id) => {
   if (findOrder(id)!.cancel_status) return;
   for (let next = nextDelivery(id); next && linesToSend(id).length; next = nextDelivery(id)) {
     if (isToCome(next)) return send(id, next.day);
@@ -58,8 +62,15 @@ onOrder('toSend', ({ id, send_type }) => {
   if (send_type === 'express' || send_type === 'city') send(id, nextDelivery(id)?.day);
 });
 
+/** Whoever brings an order has the cash for it at the end of the way. */
+const bringCash = orderStep('mall order is paid at the door', takeCash);
+onOrder('sent', ({ id, pay_type, is_pay }) => {
+  const last = parcelsIn(id).at(-1);
+  if (pay_type === 2 && !is_pay && last) bringCash(id, timeChange(arrivalAt(last)));
+});
+
 /** The store has what comes several times on its day. */
-const collect = office('mall order is collected', buyerOf, (id) => {
+const collect = officeForAll('mall order is collected', (id) => {
   const next = nextDelivery(id);
   if (!next || !isToCome(next)) handOver(id);
 });
@@ -68,20 +79,25 @@ onOrder('codeShown', ({ id }) => collect(id));
 const VAGUE = '退款原因为“其他”，但没有说明具体情况';
 const isVague = ({ cause, remark }: Pick<CallOff, 'cause' | 'remark'>) => cause === '其他' && !remark;
 
-const answerCallOff = office('mall order is called off', buyerOf, (id) => {
+const answerCallOff = orderStep('mall order is called off', (id) => {
   const why = JSON.parse(findOrder(id)!.cancel_data) as CallOff;
   if (isVague(why)) keepOrder(id, VAGUE);
   else callOffOrder(id);
 });
 onOrder('callOff', ({ id }) => answerCallOff(id));
 
-const applicantOf = (refund: number) => buyerOf(findRefund(refund)!.order_id);
-const goOn = office('mall refund moves on', applicantOf, (id) => {
-  const refund = findRefund(id)!;
-  if (refund.status === 2) endRefund(id);
-  else if (isVague(refund)) refuseRefund(id, VAGUE);
-  else agreeToRefund(id);
-});
+const orderOfRefund = (id: number) => findRefund(id)!.order_id;
+const goOn = office(
+  'mall refund moves on',
+  (id) => buyerOf(orderOfRefund(id)),
+  (id) => {
+    const refund = findRefund(id)!;
+    if (refund.status === 2) endRefund(id);
+    else if (isVague(refund)) refuseRefund(id, VAGUE);
+    else agreeToRefund(id);
+  },
+  (id) => whereIs(orderOfRefund(id)),
+);
 onOrder('refund', (_, id) => goOn(id));
 
 /** Lets the time in which a received order can go back run out now: `curl -d no=202612240805012 …/local/finish` */

@@ -10,6 +10,7 @@ import '../plugins/weeklyBuy';
 import { sell } from './checkout';
 import { startOrder } from './orderPayment';
 import { findOrder, linesOf, type LineRow } from './orderRecords';
+import { confirmForBuyer, sendLines } from './orderSteps';
 import { join } from '../plugins';
 import { all } from '../sale';
 import { officeWorks, sleep } from '../../../tests/buyer';
@@ -131,7 +132,7 @@ test('an order is paid once, by itself or with those that were made with it', as
   expect(me.has()).toEqual({ ...before, rice: before.rice + 1 });
 });
 
-test('cash on delivery comes with the receipt, and its order can only be called off', async () => {
+test('cash on delivery is there once whoever brings it says so, and its order can only be called off', async () => {
   const order = async () => me.askMall(payOnDelivery, { id: await me.order([me.shop(ours, 1)]) });
   await order();
   expect(await me.detail()).toMatchObject({ status: 1, is_pay: 0, pay_type: 2, refund_price_text: '0.00' });
@@ -140,15 +141,32 @@ test('cash on delivery comes with the receipt, and its order can only be called 
   const [line] = linesOf(me.last());
   expect(await me.detail()).toMatchObject({ is_send: 1, is_pay: 0, cancel_status: 0 });
   expect(await me.askMall(refundable, { id: line!.id })).toBe('该商品现在不能申请售后');
+  // Whoever says that it has come has not paid by that.
   await me.askMall(confirmOrder, { id: me.last() });
+  const open = { status_text: '货款待确认', is_pay: 0, detail: [{ is_show_apply_refund: false }] };
+  expect(await me.detail()).toMatchObject(open);
+  sleep(14 * settings.operatorDelay);
   expect(await me.detail()).toMatchObject({ is_pay: 1, detail: [{ is_show_apply_refund: true }] });
+
+  // Where people bring it, everything waits for them.
+  await me.ask('/local/office', { phone: me.phone });
+  await order();
+  sendLines(me.last(), [linesOf(me.last())[0]!.id], { express: '四季物流', express_no: 'SJ2041' });
+  await me.askMall(confirmOrder, { id: me.last() });
+  sleep(2 * settings.afterSales);
+  expect(await me.detail()).toMatchObject({ ...open, is_sale: 0 });
+  await often(async () => confirmForBuyer(me.last()));
+  expect(await me.detail()).toMatchObject({ is_pay: 1, detail: [{ is_show_apply_refund: true }] });
+  sleep(settings.afterSales);
+  expect(await me.detail()).toMatchObject({ is_sale: 1 });
+  await me.ask('/local/office', { phone: me.phone, simulated: 1 });
 
   const before = me.has();
   await order();
   await me.askMall(callOff, { id: me.last(), ...unwanted });
   officeWorks();
   expect(await me.detail()).toMatchObject({ status_text: '已关闭', new_status: 2, is_pay: 0 });
-  expect(me.has()).toEqual({ ...before, orders: 2 });
+  expect(me.has()).toEqual({ ...before, orders: 3 });
 });
 
 test('a pickup is handed over for its code, once, and the code dies with that', async () => {

@@ -43,7 +43,7 @@ function statusText(order: OrderRow, isBooked: boolean, isBegun: boolean) {
   const { status, is_pay, is_send, is_confirm, cancel_status, send_type } = order;
   if (cancel_status) return cancel_status === 1 ? '已关闭' : '退款待审核';
   if (!status) return is_pay ? '已付款' : '待付款';
-  if (is_confirm) return '已完成';
+  if (is_confirm) return is_pay ? '已完成' : '货款待确认';
   if (is_send) return '待收货';
   if (send_type === 'offline') return isBooked ? '待使用' : '待自提';
   if (isBooked) return '待上门';
@@ -64,7 +64,7 @@ function shownLine(order: OrderRow, line: LineRow): OrderLine {
   };
 }
 
-function shownParcel({ id, ...parcel }: ParcelRow, lines: OrderLine[]): Parcel {
+export function shownParcel({ id, ...parcel }: ParcelRow, lines: OrderLine[]): Parcel {
   const inside = linesIn(id).map((of) => lines.find((line) => line.id === of)!);
   return {
     ...{ id, send_type: parcel.send_type, express: parcel.express, express_no: parcel.express_no },

@@ -33,13 +33,14 @@ const stages = {
   asked: { status: 1, is_pay: 1, cancel_status: 2 },
   returned: { status: 1, is_pay: 1, cancel_status: 1 },
   /** By cash, which hasn't come yet. */
+  toSend: { status: 1 },
   toPay: { status: 1, is_send: 1 },
   sent: { status: 1, is_pay: 1, is_send: 1 },
   received: { status: 1, is_pay: 1, is_send: 1, is_confirm: 1 },
   over: { status: 1, is_pay: 1, is_send: 1, is_confirm: 1, is_sale: 1, commented: 1 },
 } satisfies Record<string, Partial<OrderRow>>;
 
-interface Seed {
+export interface OrderSeed {
   /** How many of each goods, by how their names begin. */
   goods: Record<string, number>;
   stage: keyof typeof stages;
@@ -73,7 +74,7 @@ const embroidery = (name: string): FormEntry[] => [
   { key: 'radio', label: '绣线颜色', value: '米白' },
 ];
 
-const bought: Seed[] = [
+const bought: OrderSeed[] = [
   { goods: { 粗陶茶壶: 1 }, stage: 'unpaid', days: 0 },
   {
     ...{ goods: { 奶油草莓: 1, 枣花蜂蜜: 2 }, stage: 'sent', days: 1.6, coupon: 10_00, freight: 8_00 },
@@ -163,7 +164,7 @@ const bought: Seed[] = [
       ],
       ['羊毛线团', { type: 3, status: 4, ended: 1, cause: '不想要了' }],
     ] satisfies [string, Partial<RefundRow>][]
-  ).map(([name, refund], at): Seed => ({
+  ).map(([name, refund], at): OrderSeed => ({
     ...{ goods: { [name]: 1 }, stage: 'received', days: 4.2 + at, parcels: [[[0]]], refund },
   })),
 ];
@@ -178,8 +179,16 @@ function stayFor({ form_goods: form }: GoodsToPick, { date }: GoodsAttr, nights:
   }
 }
 
-function add(seed: Seed) {
-  const { id: account, name, phone: mobile } = accountByPhone(demo.resident)!;
+/** Who has ordered something, and to whom it goes. */
+export interface SeedBuyer {
+  account: number;
+  name: string;
+  mobile: string;
+  door: string;
+}
+
+/** Adds an order as it stands: nothing more becomes of it by itself. Answers its id. */
+export function addOrder(seed: OrderSeed, { account, name, mobile, door }: SeedBuyer) {
   const { way = 'express', road = 'alipay', coupon = 0, points = 0, freight = 0, sign = '' } = seed;
   const at = Date.now() - seed.days * DAY;
   const lines = Object.entries(seed.goods).map(([start, num], place) => {
@@ -197,7 +206,7 @@ function add(seed: Seed) {
     ...{ points, freight },
   });
   const home = communities.find(({ housingName }) => housingName === '滨江花园')!;
-  const place = `${home.address}滨江花园3号楼2单元1102室`;
+  const place = `${home.address}滨江花园${door}`;
   const stage: Partial<OrderRow> = stages[seed.stage];
   const integral = seed.keeps?.exchange_count ?? 0;
   const order = insert('mall_orders', {
@@ -212,7 +221,7 @@ function add(seed: Seed) {
       points: priced.points,
       freight,
     },
-    ...{ total: priced.total, integral: priced.points + integral, send_type: way, name, mobile: mobile! },
+    ...{ total: priced.total, integral: priced.points + integral, send_type: way, name, mobile },
     store: way === 'offline' ? storesNear(undefined, lines[0]!.goods.mch)[0]!.id : null,
     address: way === 'express' || way === 'city' ? place : '',
     region: way ? COUNTY : null,
@@ -247,8 +256,7 @@ function add(seed: Seed) {
   });
   const ids = linesOf(order).map(({ id }) => id);
 
-  if (seed.stage === 'unpaid') closeLater(order);
-  else if (seed.stage !== 'closed') {
+  if (seed.stage !== 'unpaid' && seed.stage !== 'closed') {
     const payment = newPayment({
       ...{ account, kind: 'mall order', title: '商城订单', amount: priced.total, roads: [road] },
       reference: JSON.stringify([order]),
@@ -273,12 +281,14 @@ function add(seed: Seed) {
       },
     );
   if (way === '') giveCodes(order);
-  if (seed.refund) addRefund(order, ids[0]!, priced.total, { mobile: mobile!, ...seed.refund });
+  if (seed.refund) addRefund(order, ids[0]!, priced.lines[0]!.paid, { mobile, ...seed.refund });
+  return order;
 }
 
 function addRefund(order_id: number, line: number, price: number, refund: Partial<RefundRow>) {
   const id = insert('mall_refunds', {
-    ...{ order_id, line, goods_status: '', remark: '', pic_list: '[]', price: refund.type === 2 ? 0 : price },
+    ...{ order_id, line, goods_status: '', remark: '', pic_list: '[]' },
+    ...(refund.type === 2 ? { asked: 0, price: 0 } : { asked: price, price }),
     ...{ refunded: refund.is_refund ? price : 0, asked_at: timeChange(Date.now() - 2 * DAY), ...refund },
   } as Record<string, string | number>);
   const travel = { refund: id, sent: Date.now() - DAY, pace: DAY / 4 };
@@ -295,4 +305,11 @@ function addRefund(order_id: number, line: number, price: number, refund: Partia
 }
 
 // What the demo resident has bought stands still; only what isn't paid closes in its time.
-table('', () => [...bought].reverse().forEach(add));
+table('', () => {
+  const { id: account, name, phone } = accountByPhone(demo.resident)!;
+  const resident = { account, name, mobile: phone!, door: '3号楼2单元1102室' };
+  for (const seed of [...bought].reverse()) {
+    const order = addOrder(seed, resident);
+    if (seed.stage === 'unpaid') closeLater(order);
+  }
+});

@@ -91,24 +91,27 @@ export const sendLines = (id: number, lines: number[], parcel: NewParcel) =>
     const isLast = Number(isAll && (!delivery || markDelivery(delivery, 'is_send')));
     const sent = `is_send = 0 AND send_type IN ('express', 'city') AND ${goesOn}`;
     if (!move(id, 'is_send = ?', sent, isLast)) throw new Refusal('该订单现在无法发货');
-    const { sent: since, pace } = findParcel(addParcel(id, lines, { delivery: delivery?.id, ...parcel }))!;
+    const added = findParcel(addParcel(id, lines, { delivery: delivery?.id, ...parcel }))!;
     if (!isLast) return;
-    dueIn(arrivalAt({ sent: since, pace }) + settings.afterSales - Date.now(), ARRIVES, id);
+    dueIn(arrivalAt(added) + settings.afterSales - Date.now(), ARRIVES, id);
     tell('sent', id);
   });
 
-/** Whoever pays at the door does it now. */
-function takeCash(id: number) {
-  if (move(id, 'is_pay = 1', 'is_pay = 0 AND pay_type = 2')) tell('paid', id);
-}
+const now = () => timeChange(Date.now());
+
+/** Whoever has brought an order has the cash for it. Before that nothing could be asked back: its time begins now. */
+export const takeCash = (id: number) =>
+  transaction(() => {
+    const isOwed = 'is_pay = 0 AND pay_type = 2 AND is_send = 1 AND cancel_status <> 1';
+    if (!move(id, 'is_pay = 1, received_at = iif(is_confirm, ?, received_at)', isOwed, now())) return;
+    if (findOrder(id)!.is_confirm) dueIn(settings.afterSales, FINISHES, id);
+    tell('paid', id);
+  });
 
 function received(id: number) {
-  takeCash(id);
   dueIn(settings.afterSales, FINISHES, id);
   tell('received', id);
 }
-
-const now = () => timeChange(Date.now());
 
 /**
  * Hands over what isn't sent: it is picked up at a store, or nothing but a code. Sent and received are one then, of the
@@ -125,12 +128,13 @@ export const handOver = (id: number) =>
     }
     if (!move(id, 'is_send = 1, is_confirm = 1, received_at = ?', waits, now())) return false;
     tell('sent', id);
+    takeCash(id);
     received(id);
     return true;
   });
 onOrder('toSend', ({ id, send_type }) => void (send_type || handOver(id)));
 
-/** The buyer has all of it. */
+/** The buyer has all of it; whether it has been paid for at the door isn't theirs to say. */
 export const receiveOrder = ({ id, is_confirm }: Pick<OrderRow, 'id' | 'is_confirm'>) =>
   transaction(() => {
     if (is_confirm) return;
@@ -143,7 +147,11 @@ export const receiveOrder = ({ id, is_confirm }: Pick<OrderRow, 'id' | 'is_confi
   });
 
 /** The office says that all of it has come, with what was to be paid at the door. */
-export const confirmForBuyer = (id: number) => transaction(() => receiveOrder(findOrder(id)!));
+export const confirmForBuyer = (id: number) =>
+  transaction(() => {
+    receiveOrder(findOrder(id)!);
+    takeCash(id);
+  });
 
 /** Not everybody says that something has come: after a while it counts as received. */
 const ARRIVES = 'mall order has come';

@@ -42,6 +42,7 @@ table(
     pace INTEGER NOT NULL, received INTEGER
   );
   CREATE INDEX mall_parcels_of ON mall_parcels (order_id);
+  CREATE INDEX mall_parcels_for ON mall_parcels (refund);
   CREATE INDEX mall_parcels_numbered ON mall_parcels (express_no);
   CREATE TABLE mall_parcel_lines (
     parcel INTEGER NOT NULL REFERENCES mall_parcels, line INTEGER NOT NULL REFERENCES mall_order_lines,
@@ -110,6 +111,10 @@ export const parcelsIn = (order: number) =>
 export const parcelsOfDelivery = (delivery: number) =>
   rows<ParcelRow>('SELECT * FROM mall_parcels WHERE delivery = ? ORDER BY id', delivery);
 
+/** What an application has sent back, and what came in its place. */
+export const parcelsForRefund = (refund: number) =>
+  rows<ParcelRow>('SELECT * FROM mall_parcels WHERE refund = ? ORDER BY id', refund);
+
 export const linesIn = (parcel: number) =>
   rows<{ line: number }>('SELECT line FROM mall_parcel_lines WHERE parcel = ? ORDER BY line', parcel).map(
     ({ line }) => line,
@@ -137,8 +142,12 @@ const wayBack: Station[] = [
   [2, '派送中', '【城东转运中心】快递员已出发，正在送往商家'],
 ];
 
+/** How many paces a rider takes from the shop to the door. */
+const RIDE = 20;
+
 /** When a parcel is there, whoever confirms it. */
-export const arrivalAt = ({ sent, pace }: Pick<ParcelRow, 'sent' | 'pace'>) => sent + 14 * pace;
+export const arrivalAt = ({ sent, pace, city_name }: Pick<ParcelRow, 'sent' | 'pace' | 'city_name'>) =>
+  sent + (city_name ? RIDE : 14) * pace;
 
 /** Nobody confirms a piece that comes in place of another: it is there in its time. */
 function arrivalOf({ received, refund, back, ...way }: ParcelRow) {
@@ -177,9 +186,6 @@ answer(parcelTrace, named, ({ asked: { express, express_no }, user }) => {
   const trace = traceOf(parcel);
   return { ...trace, express: trace };
 });
-
-/** How many paces a rider takes from the shop to the door. */
-const RIDE = 20;
 
 /** Where riders set out for somebody's order. */
 const shopPlace = ({ mch }: OrderRow) => {

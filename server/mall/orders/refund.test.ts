@@ -90,7 +90,8 @@ test.each<[Road]>([['balance'], ['alipay'], ['huodao']])(
   async (road) => {
     const before = me.has();
     await pay(await me.order([oddOrder()]), road);
-    officeWorks(2);
+    // The courier is there, and has the cash.
+    officeWorks(16);
     await me.askMall(confirmOrder, { id: me.last() });
     const { total_pay_price, express_price } = await me.detail();
     // 49.99 less 8 by the coupon and 5 by the points.

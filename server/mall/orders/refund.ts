@@ -13,9 +13,9 @@ import {
 } from './orderRecords';
 import { askToCallOff, finishInTime, keepOrder, returnPieces } from './orderSteps';
 import { deliveriesOf } from './delivery';
-import { addParcel, companies, parcelsIn, receiveParcels, waybill } from './parcel';
+import { addParcel, companies, parcelsIn, receiveParcels, waybill, type NewParcel } from './parcel';
 import { returnableOf, type RefundRow } from './refundRecords';
-import { returnAddressOf, shopOf } from '../goods/shops';
+import { returnAddressFor, shopOf, type BackTo } from '../goods/shops';
 import { storeOf } from '../goods/store';
 import type { AccountRow } from '../../base/accounts';
 import { answer, Refusal } from '../../base/answer';
@@ -66,7 +66,7 @@ function shareOf(line: LineRow) {
   const { all, some } = returnableOf(line);
   return all ? some / all : 1;
 }
-const mostFor = (line: LineRow) => Math.round(paidOf(line) * shareOf(line));
+export const mostFor = (line: LineRow) => Math.round(paidOf(line) * shareOf(line));
 
 /** The points that somebody gets back with so much of the money. */
 function pointsFor(line: LineRow, price: number) {
@@ -115,10 +115,10 @@ export function shownRefund(refund: RefundRow): RefundRecord {
     ...{ status_text, hint_text, refund_type_text: refundTypes[type], platform: shopOf(order.mch).name },
     ...{ express: refund.express, express_no: refund.express_no, customer_name: '' },
     ...{ merchant_express: refund.merchant_express, merchant_express_no: refund.merchant_express_no },
-    merchant_express_content: '',
+    merchant_express_content: refund.merchant_express_content,
     send_type: ({ express: 0, '': 0, offline: 1, city: 2 } as const)[order.send_type],
-    ...{ refund_price: centsText(refund.price), reality_refund_price: centsText(refund.refunded) },
-    ...returnAddressOf(order.mch),
+    ...{ refund_price: centsText(refund.asked), reality_refund_price: centsText(refund.refunded) },
+    ...(refund.back_to ? (JSON.parse(refund.back_to) as BackTo) : returnAddressFor(order.mch)),
     refund_data: { goods_status: refund.goods_status, cause: refund.cause },
     pic_list: JSON.parse(refund.pic_list) as string[],
     ...{ goods_info, detail: [{ id: line.id, goods_info }] },
@@ -183,7 +183,7 @@ answer(applyForRefund, form, ({ asked: { id: of, refund_price, ...asked }, user 
     if (fault) throw new Refusal(fault);
     const price = type === 2 ? 0 : Math.round(Number(refund_price) * 100);
     const refund = insert('mall_refunds', {
-      ...{ order_id: found.order.id, line: of, type, cause: asked.cause, price },
+      ...{ order_id: found.order.id, line: of, type, cause: asked.cause, asked: price, price },
       ...{ goods_status: type === 3 ? asked.goods_status : '', remark: asked.remark, mobile: asked.mobile },
       ...{ pic_list: JSON.stringify(kept(asked.pic_list)), asked_at: timeChange(Date.now()) },
     });
@@ -243,53 +243,89 @@ answer(sendBack, parcel, ({ asked: { id, express, express_no }, user }) =>
   }),
 );
 
-/** The shop's answer. Nothing is sent back that wasn't sent. */
-export const agreeToRefund = (id: number) =>
+/**
+ * The office's steps. Each answers whether it was its turn: another person may have taken it before, or the simulated
+ * office.
+ */
+
+/** Agrees to it: what came by post goes back to an address of the office. Nothing is sent back that wasn't sent. */
+export const agreeToRefund = (id: number, { address = 0, merchant_remark = '' } = {}) =>
   transaction(() => {
     const { order_id, type } = findRefund(id)!;
-    const isSent = type !== 3 && findOrder(order_id)!.send_type === 'express';
-    if (!move(id, waits, { status: 2, is_send: isSent ? 0 : 1 })) return;
+    const { send_type, mch } = findOrder(order_id)!;
+    const isSent = type !== 3 && send_type === 'express';
+    const back_to = isSent ? JSON.stringify(returnAddressFor(mch, address)) : '';
+    if (!move(id, waits, { status: 2, is_send: isSent ? 0 : 1, back_to, merchant_remark })) return false;
     if (isSent) dueIn(settings.afterSales, LAPSES, id);
     else tell('refund', order_id, id);
+    return true;
   });
+
+/** Ends an application without money or another piece, and says why. */
+function end(id: number, from: string, status: 3 | 4, merchant_remark: string) {
+  if (!move(id, from, { status, ended: 1, merchant_remark })) return false;
+  finishInTime(findRefund(id)!.order_id);
+  return true;
+}
 
 /** What was agreed to doesn't keep an order open for ever. */
 const LAPSES = 'mall return lapses';
-onDue(LAPSES, (id) => {
-  const merchant_remark = '超过期限没有寄回商品，申请已关闭';
-  if (move(Number(id), comesBack, { status: 4, ended: 1, merchant_remark }))
-    finishInTime(findRefund(Number(id))!.order_id);
-});
+onDue(LAPSES, (id) => void end(Number(id), comesBack, 4, '超过期限没有寄回商品，申请已关闭'));
 
-export const refuseRefund = (id: number, merchant_remark: string) =>
+export const refuseRefund = (id: number, why: string) => transaction(() => end(id, waits, 3, why));
+
+/** Nothing came back of what was agreed to, or something else. */
+export const cancelRefund = (id: number, why: string) =>
+  transaction(() => end(id, 'status = 2', 4, why || '商家已取消售后'));
+
+const isBack = 'status = 2 AND is_send = 1 AND is_confirm = 0';
+
+/** The office has what is to be paid back; the money follows. */
+export const receiveReturn = (id: number) =>
   transaction(() => {
-    if (move(id, waits, { status: 3, ended: 1, merchant_remark })) finishInTime(findRefund(id)!.order_id);
+    const { order_id } = findRefund(id)!;
+    if (!move(id, `type = 1 AND ${isBack}`, { is_confirm: 1 })) return false;
+    receiveParcels(order_id, id);
+    tell('refund', order_id, id);
+    return true;
   });
 
-/** The shop has what was sent back, and ends it: with the money, or with another piece. */
+/** The office has what is to be exchanged, and gives another piece for it: in a parcel, where the first one came so. */
+export const exchangePiece = (id: number, parcel: NewParcel = {}) =>
+  transaction(() => {
+    const { order_id } = findRefund(id)!;
+    const { express = '', express_no = '', content = '' } = parcel;
+    const sent = { merchant_express: express, merchant_express_no: express_no };
+    const changes = { is_confirm: 1, ended: 1, ...sent, merchant_express_content: content } as const;
+    if (!move(id, `type = 2 AND ${isBack}`, changes)) return false;
+    receiveParcels(order_id, id);
+    if (express_no || content) addParcel(order_id, [], { refund: id, ...parcel });
+    finishInTime(order_id);
+    return true;
+  });
+
+/** The money goes back, once the office has the goods that belong to it; in cents. */
+export const payRefund = (id: number, price = findRefund(id)!.price) =>
+  transaction(() => {
+    const from = 'status = 2 AND (type = 3 OR (type = 1 AND is_confirm = 1))';
+    if (!move(id, from, { is_refund: 1, ended: 1, price })) return false;
+    const refund = findRefund(id)!;
+    returnMoney(refund, findOrder(refund.order_id)!);
+    finishInTime(refund.order_id);
+    return true;
+  });
+
+/** All that is left to do for what was agreed to, once it is the office's turn. */
 export const endRefund = (id: number) =>
   transaction(() => {
-    const refund = findRefund(id)!;
-    const order = findOrder(refund.order_id)!;
-    const [is_confirm, is_refund] = [refund.type === 3 ? 0 : 1, refund.type === 2 ? 0 : 1] as const;
-    const back = { is_confirm, is_refund, ended: 1 } as const;
-    if (!move(id, 'status = 2 AND is_send = 1', back)) return;
-    receiveParcels(order.id, id);
-    if (refund.type === 2) sendOther(refund, order);
-    else returnMoney(refund, order);
-    finishInTime(order.id);
+    const { type, order_id } = findRefund(id)!;
+    const isSent = findOrder(order_id)!.send_type === 'express';
+    if (type === 2) exchangePiece(id, isSent ? { express: companies[0]!, express_no: waybill() } : {});
+    else {
+      receiveReturn(id);
+      payRefund(id);
+    }
   });
-
-function sendOther({ id }: RefundRow, { id: order, send_type }: OrderRow) {
-  if (send_type !== 'express') return;
-  const parcel = { express: companies[0]!, express_no: waybill() };
-  addParcel(order, [], { refund: id, ...parcel });
-  const { express, express_no } = parcel;
-  run(
-    'UPDATE mall_refunds SET merchant_express = ?, merchant_express_no = ? WHERE id = ?',
-    ...[express, express_no, id],
-  );
-}
 
 /** The line's share of the money and of the points goes back, each as it came; the freight stays. */
 function returnMoney({ id, line: of, type, price }: RefundRow, order: OrderRow) {

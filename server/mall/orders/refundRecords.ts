@@ -21,7 +21,8 @@ export interface RefundRow {
   is_refund: 0 | 1;
   goods_status: string;
   cause: string;
-  /** What is asked for and what has come back, in cents. */
+  /** What the buyer has asked for, what the office has made of it, and what of that has come back, in cents. */
+  asked: number;
   price: number;
   refunded: number;
   remark: string;
@@ -33,6 +34,9 @@ export interface RefundRow {
   express_no: string;
   merchant_express: string;
   merchant_express_no: string;
+  merchant_express_content: string;
+  /** The `BackTo` that the office has chosen, as JSON; empty until then. */
+  back_to: string;
   asked_at: string;
 }
 
@@ -41,12 +45,14 @@ table(
     id INTEGER PRIMARY KEY, order_id INTEGER NOT NULL REFERENCES mall_orders,
     line INTEGER NOT NULL REFERENCES mall_order_lines, type INTEGER NOT NULL, status INTEGER NOT NULL DEFAULT 1,
     ended INTEGER NOT NULL DEFAULT 0, is_send INTEGER NOT NULL DEFAULT 0, is_confirm INTEGER NOT NULL DEFAULT 0,
-    is_refund INTEGER NOT NULL DEFAULT 0, goods_status TEXT NOT NULL, cause TEXT NOT NULL, price INTEGER NOT NULL,
+    is_refund INTEGER NOT NULL DEFAULT 0, goods_status TEXT NOT NULL, cause TEXT NOT NULL, asked INTEGER NOT NULL, price INTEGER NOT NULL,
     refunded INTEGER NOT NULL DEFAULT 0, remark TEXT NOT NULL, mobile TEXT NOT NULL, pic_list TEXT NOT NULL,
     merchant_remark TEXT NOT NULL DEFAULT '', express TEXT NOT NULL DEFAULT '', express_no TEXT NOT NULL DEFAULT '',
-    merchant_express TEXT NOT NULL DEFAULT '', merchant_express_no TEXT NOT NULL DEFAULT '', asked_at TEXT NOT NULL
+    merchant_express TEXT NOT NULL DEFAULT '', merchant_express_no TEXT NOT NULL DEFAULT '',
+    merchant_express_content TEXT NOT NULL DEFAULT '', back_to TEXT NOT NULL DEFAULT '', asked_at TEXT NOT NULL
   );
   CREATE INDEX mall_refunds_of ON mall_refunds (order_id);
+  CREATE INDEX mall_refunds_since ON mall_refunds (asked_at);
   CREATE UNIQUE INDEX mall_refunds_for ON mall_refunds (line) WHERE status <> 4;`,
 );
 
@@ -119,6 +125,7 @@ export const spentOn = `(
 /** What somebody has spent on orders that they have received, or that are over. */
 export const spentBy = (account: number) =>
   row<{ spent: number }>(
-    `SELECT coalesce(sum(${spentOn}), 0) AS spent FROM mall_orders WHERE account = ? AND (is_confirm = 1 OR is_sale = 1)`,
+    `SELECT coalesce(sum(${spentOn}), 0) AS spent FROM mall_orders
+     WHERE account = ? AND is_pay = 1 AND (is_confirm = 1 OR is_sale = 1)`,
     account,
   )!.spent;

@@ -29,10 +29,9 @@ const located = (housing: string) => {
 };
 const save = async (form: object) =>
   (await me.askMall(saveShippingAddress, form as typeof plain)).id as number;
-const book = (type: 0 | 1, is_refund_address: 0 | 1 = 0) =>
-  me.askMall(shippingAddresses, { type, page: 1, is_refund_address });
-const defaults = async (is_refund_address: 0 | 1) =>
-  ids((await book(0, is_refund_address)).list.filter(({ is_default }: ShippingAddress) => is_default));
+const book = (type: 0 | 1) => me.askMall(shippingAddresses, { type, page: 1 });
+const defaults = async () =>
+  ids((await book(0)).list.filter(({ is_default }: ShippingAddress) => is_default));
 const ids = (list: { id: number }[]) => list.map(({ id }) => id);
 
 test('the whole text has the region, the place and the door', async () => {
@@ -46,35 +45,19 @@ test('there is one default as long as there is an address', async () => {
   const [first, second, third] = [await save(plain), await save(plain), await save(plain)];
   expect(addressOf(me.id, 0)!.id).toBe(first);
   await me.askMall(setDefaultShippingAddress, { id: second });
-  expect(await defaults(0)).toEqual([second]);
+  expect(await defaults()).toEqual([second]);
   await me.askMall(destroyShippingAddress, { id: second });
   expect(addressOf(me.id, 0)!.id).toBe(third);
 });
 
-test('return addresses are a book of their own, with a default of its own', async () => {
-  const back = { ...plain, is_refund_address: 1 };
-  const [first, second] = [await save(back), await save(back)];
-  expect([addressOf(me.id, 0), addressOf(me.id, first)]).toEqual([undefined, undefined]);
-  const home = await save(plain);
-  expect([await defaults(0), await defaults(1)]).toEqual([[home], [first]]);
-  await me.askMall(setDefaultShippingAddress, { id: second });
-  // Whoever changes it doesn't move it.
-  await save({ ...plain, id: second });
-  await me.askMall(destroyShippingAddress, { id: home });
-  expect([await defaults(0), await defaults(1)]).toEqual([[], [second]]);
-  await me.askMall(destroyShippingAddress, { id: second });
-  expect(await defaults(1)).toEqual([first]);
-});
-
-test('of two people who become one, each book keeps one default', async () => {
+test('of two people who become one, the book keeps one default', async () => {
   const other = me;
-  const theirs = await save({ ...plain, is_refund_address: 1 });
+  const home = await save(plain);
   me = person('13688888888');
-  const [home] = [await save(plain), await save(plain)];
+  for (const address of [plain, plain]) await save(address);
   joinAccounts(me.id, other.id);
   me = other;
-  expect([await defaults(0), await defaults(1)]).toEqual([[home], [theirs]]);
-  expect((await book(0)).list).toHaveLength(2);
+  expect([await defaults(), (await book(0)).list.length]).toEqual([[home], 3]);
 });
 
 test('a rider is offered what lies in the range, and hears of the rest', async () => {

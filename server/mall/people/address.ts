@@ -24,7 +24,7 @@ table(
     id INTEGER PRIMARY KEY, account INTEGER NOT NULL REFERENCES accounts, name TEXT NOT NULL, mobile TEXT NOT NULL,
     province_id INTEGER NOT NULL, city_id INTEGER NOT NULL, district_id INTEGER NOT NULL, detail TEXT NOT NULL,
     address TEXT NOT NULL, type INTEGER NOT NULL, location TEXT NOT NULL, latitude REAL, longitude REAL,
-    is_default INTEGER NOT NULL, is_refund_address INTEGER NOT NULL DEFAULT 0
+    is_default INTEGER NOT NULL
   );
   CREATE INDEX mall_addresses_of ON mall_addresses (account);`,
   () => {
@@ -49,24 +49,22 @@ joinMall({
   ],
 });
 
-// Each book has one default at most, and it is that of the one that remains.
+// A book has one default at most, and it is that of the one that remains.
 onJoin((from, into) =>
   run(
-    `UPDATE mall_addresses AS mine SET is_default = 0 WHERE account = ? AND EXISTS (
-       SELECT 1 FROM mall_addresses
-       WHERE account = ? AND is_refund_address = mine.is_refund_address AND is_default
-     )`,
+    `UPDATE mall_addresses SET is_default = 0 WHERE account = ?
+       AND EXISTS (SELECT 1 FROM mall_addresses WHERE account = ? AND is_default)`,
     ...[from, into],
   ),
 );
 
 const columns =
-  'id, name, mobile, province_id, city_id, district_id, detail, address, type, location, latitude, longitude, is_default, is_refund_address';
+  'id, name, mobile, province_id, city_id, district_id, detail, address, type, location, latitude, longitude, is_default';
 
 /** Where an order of somebody's can go; 0 stands for their default. */
 export const addressOf = (account: number, id: number) =>
   row<ShippingAddress & Position>(
-    `SELECT ${columns} FROM mall_addresses WHERE account = ? AND NOT is_refund_address AND iif(?, id = ?, is_default)`,
+    `SELECT ${columns} FROM mall_addresses WHERE account = ? AND iif(?, id = ?, is_default)`,
     ...[account, id, id],
   );
 
@@ -117,50 +115,49 @@ interface Entry {
   location?: string;
   latitude?: number | string;
   longitude?: number | string;
-  is_refund_address?: number;
 }
 
-/** Writes an address down, as a new one without an id; the first one of a book is its default. */
-function save(account: number, id: number, { name, mobile, district_id, detail, ...entry }: Entry) {
+/** The county of an address with all that lies above it, and their names in front of what was typed. */
+export function inCounty(district_id: number, detail: string) {
   const county = countyAt(regionTree(), district_id);
   if (!county.length) throw new Refusal('请选择所在地区');
+  const [province_id, city_id] = county.map(({ code }) => Number(code)) as [number, number];
+  return { province_id, city_id, district_id, address: regionText(county) + detail };
+}
+
+/** Writes an address down, as a new one without an id; the first one is the default. */
+function save(account: number, id: number, { name, mobile, district_id, detail, ...entry }: Entry) {
   const place = entry.type === 1 ? readPosition({ ...entry }) : undefined;
   const location = (place && entry.location) || '';
   if (entry.type === 1 && !location) throw new Refusal('请在地图上选择定位地址');
-  const [province_id, city_id] = county.map(({ code }) => Number(code)) as [number, number];
-  const region = regionText(county);
+  const { address, ...codes } = inCounty(district_id, place ? location : detail);
   const record = {
-    ...{ name, mobile, province_id, city_id, district_id, detail, location, type: Number(Boolean(place)) },
-    address: place ? withDoor(region + location, detail) : region + detail,
+    ...{ name, mobile, ...codes, detail, location, type: Number(Boolean(place)) },
+    address: place ? withDoor(address, detail) : address,
     ...{ latitude: place?.latitude ?? null, longitude: place?.longitude ?? null },
   };
   if (!id) {
-    const is_refund_address = Number(entry.is_refund_address === 1);
-    const is_default = Number(!bookOf(account, is_refund_address).length);
-    return insert('mall_addresses', { account, ...record, is_refund_address, is_default });
+    const is_default = Number(!bookOf(account).length);
+    return insert('mall_addresses', { account, ...record, is_default });
   }
   const changes = Object.keys(record).map((field) => `${field} = ?`);
   run(`UPDATE mall_addresses SET ${changes} WHERE id = ?`, ...Object.values(record), id);
   return id;
 }
 
-const setDefault = (account: number, { id, is_refund_address }: ShippingAddress) =>
-  run(
-    'UPDATE mall_addresses SET is_default = (id = ?) WHERE account = ? AND is_refund_address = ?',
-    ...[id, account, is_refund_address],
-  );
+const setDefault = (account: number, { id }: ShippingAddress) =>
+  run('UPDATE mall_addresses SET is_default = (id = ?) WHERE account = ?', id, account);
 
-const bookOf = (account: number, is_refund_address: number) =>
+const bookOf = (account: number) =>
   rows<ShippingAddress & Position>(
-    `SELECT ${columns} FROM mall_addresses WHERE account = ? AND is_refund_address = ?
-     ORDER BY is_default DESC, id DESC`,
-    ...[account, is_refund_address],
+    `SELECT ${columns} FROM mall_addresses WHERE account = ? ORDER BY is_default DESC, id DESC`,
+    account,
   );
 
-const list = v.object({ type: id(), page: id(), is_refund_address: id() });
+const list = v.object({ type: id(), page: id() });
 
-answer(shippingAddresses, list, ({ asked: { type, page, is_refund_address }, user }) => {
-  const book = page > 1 ? [] : bookOf(user.id, Number(is_refund_address === 1));
+answer(shippingAddresses, list, ({ asked: { type, page }, user }) => {
+  const book = page > 1 ? [] : bookOf(user.id);
   if (type !== 1) return { list: book, notInPointList: [] };
   const located = book.filter((entry) => entry.type);
   return { list: located.filter(inRange), notInPointList: located.filter((entry) => !inRange(entry)) };
@@ -170,12 +167,15 @@ const one = v.object({ id: id() });
 
 answer(shippingAddress, one, ({ asked, user }) => known(user.id, asked.id));
 
-const form = v.object({
-  ...{ id: id(), district_id: id(), type: id(), is_refund_address: id() },
+/** What every address has. */
+export const addressForm = {
+  ...{ id: id(), district_id: id() },
   name: text(30, '请输入收货人'),
   mobile: phoneNumber('请输入正确的联系电话'),
   detail: text(200, '请输入详细地址和门牌号'),
-  ...{ location: text(), latitude: text(40), longitude: text(40) },
+};
+const form = v.object({
+  ...{ ...addressForm, type: id(), location: text(), latitude: text(40), longitude: text(40) },
 });
 answer(saveShippingAddress, form, ({ asked: { id, ...entry }, user }) => ({
   id: save(user.id, id && known(user.id, id).id, entry),
@@ -186,9 +186,9 @@ answer(setDefaultShippingAddress, one, ({ asked, user }) => {
 });
 
 answer(destroyShippingAddress, one, ({ asked, user }) => {
-  const { id, is_default, is_refund_address } = known(user.id, asked.id);
+  const { id, is_default } = known(user.id, asked.id);
   run('DELETE FROM mall_addresses WHERE id = ?', id);
   // The next one takes its place: an order without a chosen address goes to the default.
-  const [next] = bookOf(user.id, is_refund_address);
+  const [next] = bookOf(user.id);
   if (is_default && next) setDefault(user.id, next);
 });

@@ -8,17 +8,20 @@ import { phoneNumber, whole } from '../../base/shapes';
 import { timeOf } from '@/resources/base/format';
 
 /**
- * Who does an office's work. The simulated office does, except for those whom people serve: what is theirs stands
- * still until a person takes the step, or until they are given back.
+ * Who does an office's work. The simulated office does, except for those whom people serve, and for shops with an owner:
+ * what is theirs stands still until a person takes the step, or until they are given back.
  */
 table(
   `CREATE TABLE mall_served (account INTEGER PRIMARY KEY REFERENCES accounts);
   CREATE TABLE mall_waiting (
-    step TEXT NOT NULL, id INTEGER NOT NULL, account INTEGER NOT NULL REFERENCES accounts, PRIMARY KEY (step, id)
+    step TEXT NOT NULL, id INTEGER NOT NULL, account INTEGER NOT NULL REFERENCES accounts, mch INTEGER NOT NULL,
+    PRIMARY KEY (step, id)
   );`,
 );
 
-export const isSimulated = (account: number) => !row('SELECT 1 FROM mall_served WHERE account = ?', account);
+/** `mch` is the office that has it: 0 for the mall's. */
+export const isSimulated = (account: number, mch = 0) =>
+  !mch && !row('SELECT 1 FROM mall_served WHERE account = ?', account);
 
 /** Not before a day, where one is named. */
 function ask(step: string, id: number, day = '') {
@@ -34,23 +37,28 @@ export function officeForAll(step: string, take: (id: number) => void) {
 }
 
 /**
- * A step of the simulated office, for the account that `whose` names; answers how to ask for it. It may come after a
- * person has done the same: `take` looks at how things stand then.
+ * A step of the simulated office, for the account that `whose` names, in the office that `where` does; answers how to ask
+ * for it. It may come after a person has done the same: `take` looks at how things stand then.
  */
-export const office = (step: string, whose: (id: number) => number, take: (id: number) => void) =>
+export const office = (
+  step: string,
+  whose: (id: number) => number,
+  take: (id: number) => void,
+  where: (id: number) => number = () => 0,
+) =>
   officeForAll(step, (id) => {
-    const account = whose(id);
-    if (isSimulated(account)) take(id);
-    else run('INSERT OR REPLACE INTO mall_waiting VALUES (?, ?, ?)', step, id, account);
+    const [account, mch] = [whose(id), where(id)];
+    if (isSimulated(account, mch)) take(id);
+    else run('INSERT OR REPLACE INTO mall_waiting VALUES (?, ?, ?, ?)', step, id, account, mch);
   });
 
-function giveBack(account: number) {
-  run('DELETE FROM mall_served WHERE account = ?', account);
-  for (const { step, id } of rows<{ step: string; id: number }>(
-    'DELETE FROM mall_waiting WHERE account = ? RETURNING step, id',
-    account,
+/** Has the simulated office look again at what has waited for people. */
+export function goOnFor(whom: 'account' | 'mch', id: number) {
+  for (const waiting of rows<{ step: string; id: number }>(
+    `DELETE FROM mall_waiting WHERE ${whom} = ? RETURNING step, id`,
+    id,
   ))
-    ask(step, id);
+    ask(waiting.step, waiting.id);
 }
 
 /**
@@ -64,10 +72,12 @@ local(
     transaction(() => {
       const account = accountByPhone(phone)?.id;
       if (!account) throw new Refusal('用户不存在', 404);
-      if (simulated) giveBack(account);
-      else run('INSERT OR IGNORE INTO mall_served VALUES (?)', account);
+      if (simulated) {
+        run('DELETE FROM mall_served WHERE account = ?', account);
+        goOnFor('account', account);
+      } else run('INSERT OR IGNORE INTO mall_served VALUES (?)', account);
       return rows<{ phone: string }>(
-        'SELECT phone FROM mall_served JOIN accounts ON accounts.id = account ORDER BY phone',
+        'SELECT phone FROM mall_served JOIN accounts ON accounts.id = account WHERE phone IS NOT NULL ORDER BY phone',
       ).map((one) => one.phone);
     }),
   { bare: true },

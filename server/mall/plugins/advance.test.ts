@@ -18,6 +18,7 @@ import { mallMoney, mallPoints, paymentOf, settle } from '../../base/payments';
 import { alipayOrder } from '../../base/provider';
 import { settings } from '../../base/settings';
 import { findOrder, linesOf } from '../orders/orderRecords';
+import { confirmForBuyer } from '../orders/orderSteps';
 import { giveLevel } from '../people/member';
 import { timeOf } from '@/resources/base/format';
 import { payOnDelivery } from '@/resources/base/payment';
@@ -209,13 +210,16 @@ test('what is paid at the door waits for that, whatever the deadline says', asyn
   const { detail } = await begin('express');
   expect((await latest()).rest_time).toBe(0);
   officeWorks();
+  // Nobody has brought the cash yet.
+  await me.ask('/local/office', { phone: me.phone });
   untilEnd(detail, detail.advanceGoods.pay_limit);
   expect(await latest()).toMatchObject({ status_num: 3, pay_type: 2 });
   // The deposit isn't asked for again at the door.
   expect((await me.detail()).total_pay_price).toBe('138.00');
-  await me.askMall(confirmOrder, { id: me.last() });
+  confirmForBuyer(me.last());
   expect((await me.detail()).total_pay_price).toBe('148.00');
   expect((await latest()).status_num).toBe(4);
+  await me.ask('/local/office', { phone: me.phone, simulated: 1 });
 
   // Called off at the door after the deadline, there is nothing left to pay for.
   const { detail: next, kind } = await begin('offline');

@@ -1,6 +1,6 @@
 import * as v from 'valibot';
 import { deliveryAfter, deliveryDays, firstDelivery, today, type Rhythm } from './weeklyDays';
-import { worksFor } from '../goods/shops';
+import { officeOf, worksFor } from '../goods/shops';
 import { putBack as returnToShelf } from '../goods/stock';
 import { storeOf } from '../goods/store';
 import { deliveriesOf, nextDelivery, putBack, putOff, type DeliveryRow } from '../orders/delivery';
@@ -249,7 +249,7 @@ function lookAfter(order: number) {
 onDue(MISSED, (said) => {
   const order = findOrder(Number(said))!;
   if (order.cancel_status) return;
-  const isMissed = order.send_type !== 'offline' && !isSimulated(order.account);
+  const isMissed = order.send_type !== 'offline' && !isSimulated(order.account, officeOf(order.mch));
   for (
     let next = nextDelivery(order.id);
     isMissed && next && next.day < today();

@@ -1,6 +1,6 @@
 import type { Face, Ways } from '../goods/shops';
 import { demo } from '../../base/accounts';
-import { DISTRICT } from '../../town/town';
+import { COUNTY, DISTRICT } from '../../town/town';
 import { dateText } from '@/resources/base/format';
 import type { Opening } from '@/resources/mall/shop';
 
@@ -13,15 +13,15 @@ function nextMonday() {
   return dateText(day);
 }
 
-const backTo = (name: string, phone: string, address: string) => ({
-  ...{
-    name: `${name}售后`,
-    phone,
-    address: DISTRICT + address,
-    remark: '请在包裹里附上订单号，不收到付件。',
-  },
-});
-const toTheMall = (name: string) => ({ name, back: backTo(name, '010-01234567', '和平路36号') });
+/** What is sent back to the mall's own office: the first is where nobody chooses. */
+export const seededReturnAddresses = [
+  { name: '邻里商城售后', mobile: '010-01234567', detail: '和平路36号' },
+  { name: '邻里商城大件退货', mobile: '010-01234568', detail: '沿江东路8号2号库' },
+].map((entry) => ({
+  ...{ ...entry, detail: DISTRICT + entry.detail, address: `北京市东城区${DISTRICT}${entry.detail}` },
+  ...{ province_id: 11, city_id: 1101, district_id: COUNTY },
+  remark: '请在包裹里附上订单号，不收到付件。',
+}));
 
 export const noFace: Face = {
   ...{ cover_url: '', description: '', place: '', service_mobile: '', web_service_url: '', wechat: '' },
@@ -37,18 +37,17 @@ interface ShopSeed {
   owner?: string;
   opening: Opening;
   ways: Ways;
-  back: ReturnType<typeof backTo>;
 }
 
 /** Their places are their numbers: the mall itself comes first. */
 export const seededShops = (): ShopSeed[] => [
   {
-    ...{ ...toTheMall('邻里商城'), opening: allDay, cat_style: '10' },
+    ...{ name: '邻里商城', opening: allDay, cat_style: '10' },
     face: { ...noFace, service_mobile: '010-01234567' },
     ways: { express: { freight: 8_00, free: 59_00 }, city: { freight: 5_00, free: 39_00 }, ...pickup },
   },
   {
-    ...{ ...toTheMall('邻里粮油'), opening: allDay, cat_style: '6' },
+    ...{ name: '邻里粮油', opening: allDay, cat_style: '6' },
     face: {
       ...{ ...noFace, cover_url: cover('grain'), place: '菜市场左手第三间' },
       ...{ description: '米面当周碾，想要多少称多少', service_mobile: '010-01234503' },
@@ -56,7 +55,7 @@ export const seededShops = (): ShopSeed[] => [
     ways: { express: { freight: 12_00, free: 99_00 }, city: { freight: 6_00, free: 59_00 }, ...pickup },
   },
   {
-    ...{ ...toTheMall('江畔花坊'), opening: { ...allDay, closed_until: nextMonday() }, cat_style: '1' },
+    ...{ name: '江畔花坊', opening: { ...allDay, closed_until: nextMonday() }, cat_style: '1' },
     face: {
       ...{ ...noFace, cover_url: cover('flowers'), place: '江畔人家北门外的玻璃房子' },
       description: '花是清早从市场拉回来的，盆栽都在店里养过一周',
@@ -71,6 +70,5 @@ export const seededShops = (): ShopSeed[] => [
       ...{ web_service_url: '/service/chat?groupid=3', wechat: 'chengzijia' },
     },
     ways: { express: { freight: 6_00, free: 69_00 }, ...pickup },
-    back: backTo('橙子家果铺', demo.merchant, '滨江花园南门东侧3号'),
   },
 ];

@@ -14,8 +14,6 @@ export interface ShippingAddress extends OrderAddress {
   latitude: number | null;
   longitude: number | null;
   is_default: 0 | 1;
-  /** 1: what buyers send back goes there. Such addresses are a book of their own. */
-  is_refund_address: 0 | 1;
 }
 
 export interface ShippingBook {
@@ -24,23 +22,22 @@ export interface ShippingBook {
 }
 
 /** What the person fills in; the whole text follows from it. */
-export type ShippingForm = Omit<ShippingAddress, 'id' | 'address' | 'is_default' | 'is_refund_address'>;
+export type ShippingForm = Omit<ShippingAddress, 'id' | 'address' | 'is_default'>;
 
 /** The whole book is on page 1. With `type` 1 it is what a rider finds, and apart from that what lies too far away. */
-export const shippingAddresses = mall<{ type: 0 | 1; page: number; is_refund_address?: 0 | 1 }, ShippingBook>(
-  'user.address',
-  { method: 'GET' },
-);
+export const shippingAddresses = mall<{ type: 0 | 1; page: number }, ShippingBook>('user.address', {
+  method: 'GET',
+});
 
 export const shippingAddress = mall<{ id: number | string }, ShippingAddress>('user.address_detail', {
   method: 'GET',
 });
 
-/** Adds an address to one of the books, or changes the one with this `id`. */
-export const saveShippingAddress = mall<
-  ShippingForm & { id?: number | string; is_refund_address?: 0 | 1 },
-  { id: number }
->('user.address_save', { once: true });
+/** Adds an address, or changes the one with this `id`. */
+export const saveShippingAddress = mall<ShippingForm & { id?: number | string }, { id: number }>(
+  'user.address_save',
+  { once: true },
+);
 
 export const setDefaultShippingAddress = mall<{ id: number }>('user.address_default');
 

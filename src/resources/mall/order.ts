@@ -148,6 +148,10 @@ export interface OrderInFull extends MallOrder {
 
 export const isClosed = ({ new_status }: Pick<MallOrder, 'new_status'>) => new_status > 1;
 
+/** The buyer has it, and the shop has still to hear that it was paid for at the door. */
+export const isCashOpen = ({ is_confirm, is_pay, pay_type }: MallOrder) =>
+  Boolean(is_confirm && !is_pay && pay_type === 2);
+
 /** How far an order is that comes several times. */
 export const deliveriesOf = (order: MallOrder) => saleOf(order.sign)?.orders?.deliveries?.(order);
 
@@ -161,11 +165,14 @@ export const totalText = ({ plugin_data: { exchange_count, price_name }, total_p
 
 /** How an order stands, in a word and in colour; an unpaid one says it by its buttons. */
 export function orderLook(order: MallOrder): { text: string; tone: Tone } {
-  const { status, is_confirm, is_sale, send_type, status_text } = order;
+  const { status, is_pay, is_confirm, is_sale, send_type, status_text } = order;
   if (isClosed(order)) return { text: '已关闭', tone: 'ended' };
   if (!status) return { text: textBefore(order), tone: 'waiting' };
   const isMoving = order.is_send || (send_type !== 1 && deliveriesOf(order)?.sent);
-  return { text: status_text, tone: is_confirm || is_sale ? 'done' : isMoving ? 'moving' : 'waiting' };
+  return {
+    text: status_text,
+    tone: (is_confirm && is_pay) || is_sale ? 'done' : isMoving ? 'moving' : 'waiting',
+  };
 }
 
 /** What its buyer can do with an order in a list. */

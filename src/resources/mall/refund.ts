@@ -68,7 +68,13 @@ export const isWaybill = (no: string) => /^[a-z\d-]{5,40}$/i.test(no);
 /** The buyer can still take it back. */
 export const canWithdraw = ({ status }: Pick<RefundRecord, 'status'>) => status === 1;
 
-export function refundTone({ status, is_send, is_refund, is_confirm, type }: RefundRecord): Tone {
+export function refundTone({
+  status,
+  is_send,
+  is_refund,
+  is_confirm,
+  type,
+}: Pick<RefundRecord, 'status' | 'is_send' | 'is_refund' | 'is_confirm' | 'type'>): Tone {
   if (status !== 1 && status !== 2) return status === 3 ? 'refused' : 'ended';
   if (is_refund || (type === 2 && is_confirm)) return 'done';
   return status === 2 && is_send && !is_confirm && type !== 3 ? 'moving' : 'waiting';

@@ -1,0 +1,39 @@
+import * as v from 'valibot';
+import { answerOffice } from './login';
+import { addressForm, inCounty } from '../mall/people/address';
+import { Refusal } from '../base/answer';
+import { insert, rows, run } from '../base/database';
+import { id } from '../base/shapes';
+import type { ShippingAddress } from '@/resources/mall/address';
+import { destroyReturnAddress, returnAddresses, saveReturnAddress } from '@/resources/office/returnAddress';
+
+answerOffice(returnAddresses, ({ user }) => {
+  const list = rows<Omit<ShippingAddress, 'type' | 'location' | 'latitude' | 'longitude' | 'is_default'>>(
+    `SELECT id, name, mobile, province_id, city_id, district_id, detail, address
+     FROM mall_return_addresses WHERE mch = ? ORDER BY id`,
+    user.mch,
+  );
+  const unlocated = { type: 0, location: '', latitude: null, longitude: null, is_default: 0 } as const;
+  return { list: list.map((entry) => ({ ...entry, ...unlocated })), notInPointList: [] };
+});
+
+answerOffice(
+  saveReturnAddress,
+  v.object(addressForm),
+  ({ asked: { id, name, mobile, detail, district_id }, user }) => {
+    const record = { name, mobile, detail, ...inCounty(district_id, detail) };
+    if (!id) return { id: insert('mall_return_addresses', { mch: user.mch, ...record }) };
+    const changes = Object.keys(record).map((column) => `${column} = ?`);
+    const { changes: found } = run(
+      `UPDATE mall_return_addresses SET ${changes} WHERE id = ? AND mch = ?`,
+      ...[...Object.values(record), id, user.mch],
+    );
+    if (!found) throw new Refusal('地址不存在', 404);
+    return { id };
+  },
+);
+
+// Whoever has been told of it keeps it: their application has its own copy.
+answerOffice(destroyReturnAddress, v.object({ id: id() }), ({ asked, user }) => {
+  run('DELETE FROM mall_return_addresses WHERE id = ? AND mch = ?', asked.id, user.mch);
+});

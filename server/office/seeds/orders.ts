@@ -1,0 +1,121 @@
+import '../../mall/plugins/weeklyBuy';
+import '../../mall/seeds/shopGoods';
+import { planDeliveries } from '../../mall/orders/delivery';
+import { addOrder, type OrderSeed, type SeedBuyer } from '../../mall/orders/orderSeeds';
+import { companies, waybill } from '../../mall/orders/parcel';
+import type { RefundRow } from '../../mall/orders/refundRecords';
+import { deliveryDays, rhythmText, today } from '../../mall/plugins/weeklyDays';
+import { insert, table } from '../../base/database';
+import { timeChange } from '@/resources/base/format';
+import { dayOn } from '@/resources/mall/booking';
+
+const DAY = 86_400_000;
+
+/** Neighbours whose orders wait for people, however long nobody comes. */
+const neighbours = [
+  ['周建国', '13800132290', '5号楼1单元302室', 6],
+  ['许静怡', '13800137745', '2号楼3单元1501室', 5],
+  ['秦岚', '13800136021', '8号楼1单元604室', 7],
+  ['高志远', '13800139518', '1号楼2单元903室', 8],
+  ['苏小满', '13800134476', '6号楼2单元201室', 3],
+  ['罗秀英', '13800131183', '3号楼1单元102室', 1],
+] as const;
+
+type Waiting = Omit<OrderSeed, 'days'>;
+
+/** In each state that an order can have; the newest comes first. */
+const ofMall: Waiting[] = [
+  { goods: { 粗陶茶壶: 1 }, stage: 'unpaid' },
+  { goods: { 枣花蜂蜜: 1, 粗陶茶壶: 1, 长绒棉毛巾: 2 }, stage: 'paid', remark: '晚上七点后在家' },
+  { goods: { 护眼台灯: 1, 抗风长柄伞: 1 }, stage: 'paid', parcels: [[[0]]] },
+  { goods: { 竹浆卷纸: 2 }, stage: 'toSend', road: 'huodao', freight: 8_00 },
+  { goods: { 手工三鲜水饺: 1 }, stage: 'paid', way: 'offline' },
+  { goods: { 鲜活基围虾: 1 }, stage: 'paid', way: 'city', freight: 5_00 },
+  { goods: { 老字号五仁酥饼: 1 }, stage: 'asked' },
+  { goods: { 双层便当盒: 1 }, stage: 'toPay', road: 'huodao', freight: 8_00, parcels: [[[0]]] },
+  { goods: { 桂花香薰蜡烛: 1 }, stage: 'sent', parcels: [[[0]]] },
+  { goods: { 茉莉花茶: 1 }, stage: 'received', parcels: [[[0]]] },
+  { goods: { 每日坚果大罐装: 1 }, stage: 'over', parcels: [[[0]]] },
+  { goods: { 郁金香: 1 }, stage: 'closed' },
+];
+const ofFruitShop: Waiting[] = [
+  { goods: { 车厘子: 1 }, stage: 'unpaid' },
+  { goods: { 高山脐橙: 1, 蓝莓四盒: 2 }, stage: 'paid', remark: '不要太软的' },
+  { goods: { 青苹果: 2, 橙花蜂蜜: 1 }, stage: 'paid', parcels: [[[0]]] },
+  { goods: { 探望果篮: 1 }, stage: 'paid', way: 'offline' },
+  { goods: { 糖炒板栗: 2 }, stage: 'asked' },
+  { goods: { 雪花香梨: 1 }, stage: 'sent', parcels: [[[0]]] },
+  { goods: { 小青柑茶: 1 }, stage: 'received', parcels: [[[0]]] },
+  { goods: { 橙花蜂蜜: 1 }, stage: 'over', parcels: [[[0]]] },
+  { goods: { 无籽葡萄: 1 }, stage: 'closed' },
+];
+
+/** Sent back in a parcel of its own. */
+const back = () => ({ express: companies[1]!, express_no: waybill() });
+const agreed = { status: 2, is_send: 1 } as const;
+
+/** What is asked back, for each step that an office can take; with the way on which it had come. */
+const requests = (): [way: 'express' | 'offline', refund: Partial<RefundRow>][] => [
+  ['express', { type: 3, goods_status: '已收到货', cause: '商品破损', remark: '盒子压扁了，里面坏了一半' }],
+  ['express', { type: 1, cause: '不想要了', remark: '家里又买了一份，没有拆封' }],
+  ['express', { type: 2, cause: '送来的不是我选的那一种' }],
+  ['offline', { type: 1, cause: '质量问题', remark: '回家打开才发现' }],
+  ['express', { type: 1, status: 2, cause: '与描述不符' }],
+  ['express', { ...agreed, ...back(), type: 1, cause: '质量问题', remark: '用了一次就坏了' }],
+  ['express', { ...agreed, ...back(), type: 1, is_confirm: 1, cause: '不想要了' }],
+  ['express', { ...agreed, ...back(), type: 2, cause: '有一处裂了，想换一件' }],
+  ['offline', { ...agreed, type: 2, cause: '拿错了口味' }],
+];
+
+/** What buyers were told before the shop had an address in its book. */
+const told = JSON.stringify({
+  ...{ refund_name: '方橙', refund_mobile: '13800000008', refund_remark: '' },
+  refund_address: '北京市东城区滨江街道滨江花园南门东侧3号',
+});
+
+const asked = (goods: string[], picture: string, back_to: string) =>
+  requests().map(([way, refund], at): Waiting => ({
+    ...{ goods: { [goods[at % goods.length]!]: 1 }, stage: 'received', way },
+    parcels: way === 'express' ? [[[0]]] : [],
+    refund: {
+      ...{ ...refund, back_to: refund.status === 2 && way === 'express' ? back_to : '' },
+      pic_list: JSON.stringify(at ? [] : [`/images/mall/goods/${picture}.png`]),
+      asked_at: timeChange(Date.now() - (at + 1) * 0.2 * DAY),
+    },
+  }));
+
+/** Flowers that come each week; the first have to leave. */
+function addPeriods(buyer: SeedBuyer) {
+  const rhythm = { week_type: 1, month: [] as number[] } as const;
+  const first = dayOn(today(), -1);
+  const week_key = new Date(`${first}T12:00`).getDay() || 7;
+  const weekly_buy = {
+    ...{ week_number: 4, origin_week_number: 4, freight_type: 1, send_time: '', express_list: [] },
+    ...{ week_content: '共4期，按期送出。', send_week: `${rhythmText(rhythm)}，共4期` },
+  };
+  const keeps = { rhythm, week_key, extra: { weekly_buy } } as unknown as OrderSeed['keeps'];
+  const goods = { 每周鲜花: 1 };
+  const order = addOrder(
+    { goods, stage: 'paid', days: 4, sign: 'weekly_buy', prices: [128_00], keeps },
+    buyer,
+  );
+  planDeliveries(order, deliveryDays(rhythm, week_key, 4, first));
+}
+
+table('', () => {
+  const buyers = neighbours.map(([name, mobile, door, face]): SeedBuyer => {
+    const account = insert('accounts', { name, headerimg: `/images/avatars/${face}.png` });
+    insert('mall_served', { account });
+    return { account, name, mobile, door };
+  });
+  addPeriods(buyers[2]!);
+  const all = [
+    [...ofMall, ...asked(['长绒棉毛巾', '抱抱熊', '护眼台灯', '粗陶茶壶'], 'towels', '')],
+    [...ofFruitShop, ...asked(['橙花蜂蜜', '小青柑茶', '高山脐橙'], 'orange-honey', told)],
+  ];
+  for (const orders of all)
+    orders
+      .map((seed, at) => ({ ...seed, days: seed.refund ? 4 + at / 5 : 0.01 + at / 4 }))
+      .reverse()
+      .forEach((seed, at) => addOrder(seed, buyers[at % buyers.length]!));
+});

@@ -1,0 +1,34 @@
+import { expect, test } from 'vitest';
+import { agreementFor, refundSteps, type Agreement, type OfficeRefund, type RefundStep } from './refund';
+
+const [money, back, other] = [{ type: 3 }, { type: 1 }, { type: 2 }] as const;
+const [byPost, pickup, rider] = [0, 1, 2].map((send_type) => ({ order: { send_type } }));
+const agreed = { status: 2 };
+const isBack = { status: 2, is_send: 1, detailExpress: [{}] };
+const asked = { status: 1, is_send: 0, is_confirm: 0, is_over: 0, detailExpress: [], ...byPost };
+const request = (...parts: object[]) => Object.assign({}, asked, ...parts) as OfficeRefund;
+
+test.each<[name: string, parts: object[], steps: RefundStep[]]>([
+  ['only money', [money], ['拒绝', '同意']],
+  ['a return', [back], ['拒绝', '同意']],
+  ['agreed to, and nothing has come', [back, agreed], ['取消售后']],
+  ['a return that has come back', [back, isBack], ['取消售后', '查看物流', '确认收货']],
+  ['a return that the office has', [back, isBack, { is_confirm: 1 }], ['取消售后', '查看物流', '退款']],
+  ['an exchange that has come back', [other, isBack], ['取消售后', '查看物流', '发货']],
+  ['the same, picked up', [other, isBack, pickup!, { detailExpress: [] }], ['取消售后', '确认收货']],
+  ['paid back', [back, isBack, { is_over: 1 }], ['查看物流']],
+  ['refused', [back, { status: 3, is_over: 1 }], []],
+])('%s: what the office can do', (_, parts, steps) => {
+  expect(refundSteps(request(...parts))).toEqual(steps);
+});
+
+test.each<[parts: object[], addresses: number, asks: Agreement]>([
+  [[money], 0, 'refundOnly'],
+  [[money, pickup!], 0, 'refundOnly'],
+  [[back, pickup!], 0, 'cityRefund'],
+  [[other, rider!], 1, 'cityRefund'],
+  [[back], 1, 'openAddress'],
+  [[other], 0, 'noAddress'],
+])('agreeing asks what is needed for it', (parts, addresses, asks) => {
+  expect(agreementFor(request(...parts), addresses)).toBe(asks);
+});

@@ -1,0 +1,79 @@
+import { expect, test, type Page } from '@playwright/test';
+import { openAs, openOfficeAs, people, toast, top } from '../app';
+
+const tab = (page: Page, name: string) => top(page).getByRole('tab', { name, exact: true }).click();
+const card = (page: Page, why: string) => top(page).getByRole('article').filter({ hasText: why });
+const tap = (page: Page, why: string, step: string) =>
+  card(page, why).getByRole('button', { name: step, exact: true }).click();
+/** What is asked before a step. */
+const asked = (page: Page, step: string) => page.getByRole('dialog', { name: step, exact: true });
+const confirmed = (page: Page, step: string) =>
+  asked(page, step).getByRole('button', { name: '确定' }).click();
+/** What the server says to it. */
+async function hears(page: Page, words: string) {
+  const told = page.getByRole('alertdialog');
+  await expect(told).toContainText(words);
+  await told.getByRole('button', { name: '确定' }).click();
+}
+
+test('an owner agrees to a return, and adds the missing address on the way', async ({ page }) => {
+  await openOfficeAs(page, people.merchant, 'plugins/mch/mch/order/order');
+  await tab(page, '维权订单');
+  await tab(page, '待审核');
+  const why = '不想要了：家里又买了一份';
+  await tap(page, why, '同意');
+  await page.getByRole('alertdialog').getByRole('button', { name: '去添加' }).click();
+  await expect(top(page)).toHaveAttribute('data-route', 'pages/address/address');
+  await top(page).getByRole('button', { name: '手动添加' }).click();
+  await top(page).getByLabel('收货人').fill('方橙');
+  await top(page).getByLabel('联系电话').fill('13800000008');
+  await top(page).getByPlaceholder('复制收货信息').fill('北京市东城区滨江街道和平路3号');
+  await top(page).getByRole('button', { name: '自动识别' }).click();
+  await top(page).getByRole('button', { name: '保存地址' }).click();
+  await expect(top(page).getByRole('article')).toContainText('和平路3号');
+  await page.goBack();
+
+  await confirmed(page, '同意');
+  await toast(page, '请选择地址');
+  await asked(page, '同意')
+    .getByRole('radio', { name: /和平路3号/ })
+    .click();
+  await confirmed(page, '同意');
+  await hears(page, '已同意');
+  await expect(card(page, why)).toHaveCount(0);
+  await tab(page, '待买家处理');
+  await expect(card(page, why)).toContainText('待买家寄回');
+});
+
+test('the mall takes a return back, pays a part of it, and refuses another request', async ({ page }) => {
+  await openAs(page, people.admin, 'pages/app_admin/order/order');
+  await tab(page, '维权订单');
+  await tab(page, '待卖家处理');
+  const why = '用了一次就坏了';
+  await tap(page, why, '确认收货');
+  await page.getByRole('alertdialog').getByRole('button', { name: '确定' }).click();
+  await tap(page, why, '退款');
+  const amount = asked(page, '退款').getByRole('textbox', { name: '退款金额' });
+  await amount.fill('9999');
+  await confirmed(page, '退款');
+  await toast(page, '最多可退款');
+  await amount.fill('20.5');
+  await confirmed(page, '退款');
+  await hears(page, '退款成功');
+  await tab(page, '全部');
+  await expect(card(page, why)).toContainText('已退款');
+
+  // Whoever has just looked at ending another one refuses this one all the same.
+  await tap(page, '与描述不符', '取消售后');
+  await asked(page, '取消售后').getByRole('button', { name: '取消', exact: true }).click();
+  const other = '盒子压扁了';
+  await tap(page, other, '拒绝');
+  await asked(page, '拒绝').getByRole('textbox').fill('请补一张外箱的照片');
+  await confirmed(page, '拒绝');
+  await hears(page, '已拒绝');
+  await expect(card(page, other)).toContainText('已拒绝');
+  await card(page, other)
+    .getByRole('button', { name: /盒子压扁了/ })
+    .click();
+  await expect(page.getByRole('dialog', { name: '售后详情' })).toContainText('请补一张外箱的照片');
+});
