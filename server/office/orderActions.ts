@@ -1,6 +1,7 @@
 import * as v from 'valibot';
 import { answerEither, answerOffice, type Officer } from './login';
-import { orderFor, stepsFor } from './orders';
+import { stepsFor } from './orders';
+import { orderFor } from './ownOrder';
 import { sign as weekly, delay, stop } from '../mall/plugins/weeklyPeriods';
 import { dueOf } from '../mall/orders/orderPayment';
 import type { OrderRow } from '../mall/orders/orderRecords';

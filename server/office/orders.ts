@@ -1,5 +1,6 @@
 import * as v from 'valibot';
 import { answerAdmin, answerOffice, answerShop, type Officer } from './login';
+import { orderFor } from './ownOrder';
 import { refundsFor } from './refunds';
 import { goodsOf } from '../mall/goods/goods';
 import { officeOf, ofOffice } from '../mall/goods/shops';
@@ -19,13 +20,6 @@ import {
   type OfficeOrder,
   type OfficeStep,
 } from '@/resources/office/order';
-
-/** An order that the office of this person has to see to; those of others aren't there. */
-export function orderFor({ mch }: Pick<Officer, 'mch'>, id: number) {
-  const order = findOrder(id);
-  if (!order || officeOf(order.mch) !== mch) throw new Refusal('订单不存在', 404);
-  return order;
-}
 
 /** What the office can do with an order now. What waits for others than the office isn't its to move. */
 export function stepsFor(order: OrderRow): Record<OfficeStep, 0 | 1> {

@@ -1,6 +1,6 @@
 import * as v from 'valibot';
 import { answerOffice, type Officer } from './login';
-import { orderFor } from './orders';
+import { orderFor } from './ownOrder';
 import { ofOffice } from '../mall/goods/shops';
 import { shown, shownParcel } from '../mall/orders/order';
 import { findOrder, linesOf } from '../mall/orders/orderRecords';

@@ -1,7 +1,6 @@
-import { readFileSync } from 'node:fs';
 import { expect, test, type Page } from '@playwright/test';
-import { prepareZXingModule, writeBarcode } from 'zxing-wasm/writer';
 import { fault, open, openAs, PASSWORD, people, register, top } from '../app';
+import { scanParcel } from '../barcode';
 
 let token: string;
 async function mall(page: Page, route: string, form: Record<string, string | number> = {}) {
@@ -69,15 +68,6 @@ async function openSent(page: Page, id: number) {
   await isAt(page, 'pages/order/order-detail/order-detail');
 }
 
-/** What a courier prints on a parcel. */
-async function barcode(text: string) {
-  const wasmBinary = readFileSync('node_modules/zxing-wasm/dist/writer/zxing_writer.wasm')
-    .buffer as ArrayBuffer;
-  prepareZXingModule({ overrides: { wasmBinary } });
-  const { image } = await writeBarcode(text, { format: 'Code128', scale: 3 });
-  return Buffer.from(await image!.arrayBuffer());
-}
-
 test('goods go back with a scanned number, and bring exactly their share', async ({ page }) => {
   const id = await buy(page, 'balance', [oranges]);
   expect(await balance(page)).toBe('2.00');
@@ -104,12 +94,7 @@ test('goods go back with a scanned number, and bring exactly their share', async
   await tap(page, '提交');
   await fault(page, '请填写快递单号');
   await choose(page, '快递公司', '山雀速运');
-  await tap(page, '扫一扫');
-  const picker = page.waitForEvent('filechooser');
-  await tap(page, '选择二维码图片');
-  await (
-    await picker
-  ).setFiles({ name: 'parcel.png', mimeType: 'image/png', buffer: await barcode('SQ20418837205') });
+  await scanParcel(page, 'SQ20418837205');
   await expect(top(page).getByLabel('快递单号')).toHaveValue('SQ20418837205');
   await tap(page, '提交');
   await expect(top(page).getByRole('button', { name: '物流' })).toBeVisible();

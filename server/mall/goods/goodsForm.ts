@@ -1,7 +1,8 @@
 import * as v from 'valibot';
 import { ownFiles } from '../pages/form';
 import { findGoods, type GoodsRow } from './goods';
-import { orderedGoods, orderOf, sumOf, type LineRow } from '../orders/orderRecords';
+import { orderedGoods, sumOf, type LineRow } from '../orders/orderRecords';
+import { orderToRead } from '../orders/readers';
 import { goodsForms, shopForms } from '../seeds/goodsForms';
 import { answer, answerAll, Refusal } from '../../base/answer';
 import { insert, row, table } from '../../base/database';
@@ -11,7 +12,7 @@ import type { PreviewLine } from '@/resources/mall/checkout';
 import type { FormEntry } from '@/resources/mall/form';
 import { checkForm, valuesFrom, type FormItem, type FormulaPart } from '@/resources/mall/formField';
 import { fillIn, type FormRule } from '@/resources/mall/formRules';
-import { goodsForm, lineForm } from '@/resources/mall/submission';
+import { goodsForm, lineForm, type FormSubmission } from '@/resources/mall/submission';
 
 table(
   `CREATE TABLE mall_goods_forms (
@@ -76,9 +77,10 @@ answerAll(goodsForm, v.object({ id: id(), goods_num: id() }), ({ asked }) => {
   return { customization_data: { form_data, logic_data, name } };
 });
 
-answer(lineForm, v.object({ order_detail_id: id() }), ({ asked, user }) => {
-  const line = row<LineRow>('SELECT * FROM mall_order_lines WHERE id = ?', asked.order_detail_id);
-  orderOf(user, line?.order_id ?? 0);
+/** What was filled in with a line of an order, for those whom `check` lets read that order. */
+export function answersOf(id: number, check: (order: number) => unknown): FormSubmission {
+  const line = row<LineRow>('SELECT * FROM mall_order_lines WHERE id = ?', id);
+  check(line?.order_id ?? 0);
   const { num, cost, goods_info, form_id, form_data } = line!;
   const entries = JSON.parse(form_data) as FormEntry[];
   const { select_date } = (JSON.parse(goods_info) as PreviewLine).goods_attr;
@@ -97,4 +99,7 @@ answer(lineForm, v.object({ order_detail_id: id() }), ({ asked, user }) => {
     ...{ goods_price, total_price: centsText(cost) },
     eval_calc_list: eval_list?.map((piece) => ({ ...piece, value: piece.value ?? valueOf(piece) })),
   };
-});
+}
+answer(lineForm, v.object({ order_detail_id: id() }), ({ asked, user }) =>
+  answersOf(asked.order_detail_id, (order) => orderToRead(user, order)),
+);

@@ -1,7 +1,6 @@
 import * as v from 'valibot';
 import { findGoods, shownGoods, type GoodsRow } from './goods';
 import { noteVisit } from './visits';
-import { isAdmin } from '../people/member';
 import { goOnFor } from '../people/office';
 import { seededReturnAddresses, seededShops } from '../seeds/shops';
 import { accountByPhone, demoPassword, type AccountRow } from '../../base/accounts';
@@ -157,13 +156,6 @@ export function officeOf(shop: number) {
 /** For queries of goods and orders: the condition for those of an office, whose number it takes. */
 export const ofOffice =
   'iif(mch IN (SELECT id FROM mall_shops WHERE owner IS NOT NULL AND shut = 0), mch, 0) = ?';
-
-/** Whether somebody does the office's work for a shop: its owner does, until the mall closes it, and who runs the mall. */
-export function worksFor(user: AccountRow, shop: number) {
-  if (isAdmin(user)) return true;
-  const { owner, shut } = shopOf(shop);
-  return owner === user.id && !shut;
-}
 
 /** Where a buyer sends something back to. */
 export type BackTo = Pick<RefundRecord, 'refund_name' | 'refund_mobile' | 'refund_address' | 'refund_remark'>;

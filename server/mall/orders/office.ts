@@ -18,15 +18,17 @@ const whereIs = (order: number) => officeOf(findOrder(order)!.mch);
 /** A step that somebody's order waits for. */
 const orderStep = (step: string, take: (id: number) => void) => office(step, buyerOf, take, whereIs);
 
-const riders = [
-  { city_name: '赵小川', city_mobile: '13900008801' },
-  { city_name: '钱师傅', city_mobile: '13900008802' },
+/** Who rides for the mall. */
+export const riders = [
+  { id: 1, name: '赵小川', mobile: '13900008801' },
+  { id: 2, name: '钱师傅', mobile: '13900008802' },
 ];
 
-const parcelFor = (id: number): NewParcel =>
-  findOrder(id)!.send_type === 'city'
-    ? riders[id % riders.length]!
-    : { express: companies[0]!, express_no: waybill() };
+function parcelFor(id: number): NewParcel {
+  if (findOrder(id)!.send_type !== 'city') return { express: companies[0]!, express_no: waybill() };
+  const { name, mobile } = riders[id % riders.length]!;
+  return { city_name: name, city_mobile: mobile };
+}
 
 const isToCome = ({ day }: DeliveryRow) => day > dateText(new Date());
 

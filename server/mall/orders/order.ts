@@ -9,6 +9,7 @@ import { saleOf, type SaidOfOrder } from '../sale';
 import { linesOf, orderedGoods, orderOf, partOf, sumOf, type LineRow, type OrderRow } from './orderRecords';
 import { closeOrder, receiveOrder } from './orderSteps';
 import { linesIn, parcelsIn, type ParcelRow } from './parcel';
+import { orderToRead } from './readers';
 import { canApply, causes, refundOf, shownRefund, stateOf } from './refund';
 import type { RefundRow } from './refundRecords';
 import { shopOf, wayName } from '../goods/shops';
@@ -68,7 +69,8 @@ export function shownParcel({ id, ...parcel }: ParcelRow, lines: OrderLine[]): P
   const inside = linesIn(id).map((of) => lines.find((line) => line.id === of)!);
   return {
     ...{ id, send_type: parcel.send_type, express: parcel.express, express_no: parcel.express_no },
-    ...{ customer_name: '', merchant_remark: parcel.remark, express_content: parcel.content },
+    ...{ customer_name: parcel.customer_name, code: parcel.code },
+    ...{ merchant_remark: parcel.remark, express_content: parcel.content },
     ...{ city_name: parcel.city_name, city_mobile: parcel.city_mobile },
     goods_num: inside.reduce((sum, { num }) => sum + num, 0),
     expressRelation: inside.map((orderDetail) => ({ orderDetail })),
@@ -199,7 +201,7 @@ const one = v.object({ id: id() });
 answer(orderDetail, one, ({ asked, user }) => ({ detail: shown(orderOf(user, asked.id)) }));
 
 answer(parcelsOf, v.object({ order_id: id() }), ({ asked, user }) => ({
-  order: shown(orderOf(user, asked.order_id)),
+  order: shown(orderToRead(user, asked.order_id)),
 }));
 
 answer(payOneOrder, one, ({ asked, user }) => {
@@ -222,8 +224,11 @@ answer(confirmOrder, one, ({ asked, user }) => receiveOrder(orderOf(user, asked.
 table(`CREATE TABLE mall_pickup_codes (
   code TEXT PRIMARY KEY, order_id INTEGER NOT NULL UNIQUE REFERENCES mall_orders
 );`);
-for (const end of ['received', 'callOff'] as const)
-  onOrder(end, ({ id }) => void run('DELETE FROM mall_pickup_codes WHERE order_id = ?', id));
+const dropCode = ({ id }: Pick<OrderRow, 'id'>) =>
+  void run('DELETE FROM mall_pickup_codes WHERE order_id = ?', id);
+for (const end of ['received', 'callOff'] as const) onOrder(end, dropCode);
+// It is sent after all.
+onOrder('toSend', (order) => void (order.send_type === 'offline' || dropCode(order)));
 
 /** A picture of the code of somebody's order, which is made when it is first looked at. */
 export const showCode = (user: AccountRow, order: number) =>

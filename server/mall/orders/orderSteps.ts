@@ -76,9 +76,28 @@ onDue(CLOSES, (order) => void closeOrder(Number(order)));
 
 const goesOn = 'status = 1 AND waits = 0 AND cancel_status = 0';
 
+/** What is on its way has another number than was said, or another rider. */
+export const changeParcel = (id: number, parcel: number, changes: Partial<NewParcel>) =>
+  transaction(() => {
+    const found = findParcel(parcel);
+    if (found?.order_id !== id || found.refund) throw new Refusal('包裹不存在', 404);
+    const { send_type, cancel_status } = findOrder(id)!;
+    if (found.received || cancel_status) throw new Refusal('商品已签收或正在退款，无法修改');
+    if (send_type === 'city' && found.send_type === 1) throw new Refusal('第三方配送的包裹无法修改');
+    const columns = Object.keys(changes).map((column) => `${column} = ?`);
+    run(`UPDATE mall_parcels SET ${columns.join()} WHERE id = ?`, ...Object.values(changes), parcel);
+  });
+
+/** What was to be picked up can be sent after all: from then on it is an order by post. */
+function sendInstead(id: number) {
+  const waits = `send_type = 'offline' AND address <> '' AND is_send = 0 AND ${goesOn}`;
+  if (move(id, `send_type = 'express', store = NULL`, waits)) tell('toSend', id);
+}
+
 /** Sends some lines in one parcel; with the last ones all of the order is sent, or its next delivery. */
 export const sendLines = (id: number, lines: number[], parcel: NewParcel) =>
   transaction(() => {
+    sendInstead(id);
     const left = linesToSend(id).map((line) => line.id);
     if (!lines.length || lines.some((line) => !left.includes(line))) throw new Refusal('商品已发货');
     const delivery = nextDelivery(id);

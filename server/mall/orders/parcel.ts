@@ -1,8 +1,9 @@
 import { randomInt } from 'node:crypto';
 import * as v from 'valibot';
 import { deliveriesOf, nextDelivery } from './delivery';
-import { findOrder, linesOf, orderedGoods, orderOf, type LineRow, type OrderRow } from './orderRecords';
-import { mallPlace, shopOf, worksFor } from '../goods/shops';
+import { findOrder, linesOf, orderedGoods, type LineRow, type OrderRow } from './orderRecords';
+import { orderToRead } from './readers';
+import { mallPlace, shopOf } from '../goods/shops';
 import { storesNear } from '../goods/store';
 import { answer, Refusal } from '../../base/answer';
 import { insert, row, rows, run, table } from '../../base/database';
@@ -20,10 +21,16 @@ export interface ParcelRow extends Travel {
   refund: number | null;
   /** Which one of several deliveries it belongs to. */
   delivery: number | null;
-  /** 1: by a company that tells where it is. 2: in another way, which `content` describes. */
+  /**
+   * 1: by a company that tells where it is. 2: in another way, which `content` describes; in town, by a rider of the
+   * shop's own.
+   */
   send_type: 1 | 2;
   express: string;
   express_no: string;
+  /** By which the company knows the sender, where it asks for that. */
+  customer_name: string;
+  code: string;
   remark: string;
   content: string;
   /** Who rides with it. */
@@ -37,7 +44,8 @@ table(
   `CREATE TABLE mall_parcels (
     id INTEGER PRIMARY KEY, order_id INTEGER NOT NULL REFERENCES mall_orders, refund INTEGER,
     delivery INTEGER REFERENCES mall_deliveries, send_type INTEGER NOT NULL,
-    express TEXT NOT NULL, express_no TEXT NOT NULL, remark TEXT NOT NULL, content TEXT NOT NULL,
+    express TEXT NOT NULL, express_no TEXT NOT NULL, customer_name TEXT NOT NULL, code TEXT NOT NULL,
+    remark TEXT NOT NULL, content TEXT NOT NULL,
     city_name TEXT NOT NULL, city_mobile TEXT NOT NULL, back INTEGER NOT NULL, sent INTEGER NOT NULL,
     pace INTEGER NOT NULL, received INTEGER
   );
@@ -68,10 +76,11 @@ export function addParcel(order: number, lines: number[], parcel: NewParcel) {
       send_type: 1,
       express: '',
       express_no: '',
-      remark: '',
-      content: '',
+      customer_name: '',
+      code: '',
     },
     ...{
+      ...{ remark: '', content: '' },
       city_name: '',
       city_mobile: '',
       back: 0,
@@ -155,7 +164,7 @@ function arrivalOf({ received, refund, back, ...way }: ParcelRow) {
   return received ?? (refund && !back && there < Date.now() ? there : null);
 }
 
-function traceOf(parcel: ParcelRow): Required<Trace> {
+function traceOf(parcel: ParcelRow): Trace {
   const { address } = findOrder(parcel.order_id)!;
   // Without the flat: couriers read it on the parcel.
   const way = parcel.back
@@ -176,27 +185,32 @@ const named = v.object({
   customer_name: text(40),
   express_no: text(40, '请填写快递单号'),
 });
-answer(parcelTrace, named, ({ asked: { express, express_no }, user }) => {
-  const parcel = row<ParcelRow>(
-    `SELECT mall_parcels.* FROM mall_parcels JOIN mall_orders ON mall_orders.id = order_id
-     WHERE express = ? AND express_no = ? AND account = ? ORDER BY mall_parcels.id DESC`,
-    ...[express, express_no, user.id],
-  );
+/** The trace of a parcel by its number, for those whose order it may be. */
+export function findTrace(
+  { express, express_no }: Pick<ParcelRow, 'express' | 'express_no'>,
+  isTheirs: (order: OrderRow) => boolean,
+) {
+  const parcel = rows<ParcelRow>(
+    'SELECT * FROM mall_parcels WHERE express_no = ? AND express = ? ORDER BY id DESC',
+    ...[express_no, express],
+  ).find(({ order_id }) => isTheirs(findOrder(order_id)!));
   if (!parcel) throw new Refusal('运单不存在', 404);
-  const trace = traceOf(parcel);
+  return traceOf(parcel);
+}
+answer(parcelTrace, named, ({ asked, user }) => {
+  const trace = findTrace(asked, ({ account }) => account === user.id);
   return { ...trace, express: trace };
 });
 
 /** Where riders set out for somebody's order. */
-const shopPlace = ({ mch }: OrderRow) => {
+export const shopPlace = ({ mch }: OrderRow) => {
   const [store] = mch ? storesNear(undefined, mch) : [];
   return store ? { latitude: Number(store.latitude), longitude: Number(store.longitude) } : mallPlace;
 };
 
 answer(riderTrack, v.object({ express_id: id() }), ({ asked, user }) => {
   const parcel = findParcel(asked.express_id);
-  const found = parcel && findOrder(parcel.order_id);
-  const order = found && worksFor(user, found.mch) ? found : orderOf(user, found?.id ?? 0);
+  const order = orderToRead(user, parcel?.order_id ?? 0);
   const { sent, pace, received, city_name, city_mobile } = parcel!;
   const [line, ...others] = linesOf(order.id).filter(({ id }) => linesIn(parcel!.id).includes(id));
   const rides = order.send_type === 'city' && parcel!.send_type === 1;
@@ -211,7 +225,10 @@ answer(riderTrack, v.object({ express_id: id() }), ({ asked, user }) => {
       ...{ user_longitude: home.longitude, user_latitude: home.latitude },
       ...{ shop_longitude: shop.longitude, shop_latitude: shop.latitude },
       ...{ man_longitude: between('longitude'), man_latitude: between('latitude') },
-      ...{ corporation_icon: '/images/mall/rider.png', corporation_name: `${shopOf(order.mch).name}配送` },
+      ...{
+        corporation_icon: '/images/mall/rider.png',
+        corporation_name: parcel!.express || `${shopOf(order.mch).name}配送`,
+      },
       ...{ goods_pic: goods.goods_attr.pic_url || goods.pic_url, goods_name: goods.name },
       goods_num: others.reduce((sum, { num }) => sum + num, line.num),
       ...(part < 1 ? { status: 301, status_text: '骑手正在送货' } : { status: 302, status_text: '已送达' }),

@@ -8,8 +8,7 @@ import './storePage';
 import './template';
 import { newBuyer, often, stock } from '../../../tests/mallBuyer';
 import { askMall, person } from '../../../tests/person';
-import { returnAddressFor, worksFor } from '../goods/shops';
-import { accountByPhone, demo } from '../../base/accounts';
+import { officeOf, returnAddressFor } from '../goods/shops';
 import { ownServer } from '../../base/answer';
 import { openDatabase, row } from '../../base/database';
 import { addToMallCart } from '@/resources/mall/cart';
@@ -111,11 +110,10 @@ test('what the mall closes is gone, sells nothing, and is back as it was when it
 
   // What was paid there is the mall's to see to.
   expect((await me.detail(pickup)).store).toMatchObject({ name: expect.stringContaining('橙子家') });
-  const owner = accountByPhone(demo.merchant)!;
-  expect([worksFor(owner, FRUIT), returnAddressFor(FRUIT).refund_name]).toEqual([false, '邻里商城售后']);
+  expect([officeOf(FRUIT), returnAddressFor(FRUIT).refund_name]).toEqual([0, '邻里商城售后']);
 
   await setShop(`id=${FRUIT}&shut=0`);
-  expect([worksFor(owner, FRUIT), returnAddressFor(FRUIT).refund_name]).toEqual([true, '']);
+  expect([officeOf(FRUIT), returnAddressFor(FRUIT).refund_name]).toEqual([FRUIT, '']);
   expect(await seen()).toEqual(open);
   await me.pay(unpaid);
   expect(row('SELECT min(is_pay) AS paid FROM mall_orders WHERE account = ?', me.id)).toEqual({ paid: 1 });

@@ -1,6 +1,6 @@
 import * as v from 'valibot';
 import { deliveryAfter, deliveryDays, firstDelivery, today, type Rhythm } from './weeklyDays';
-import { officeOf, worksFor } from '../goods/shops';
+import { officeOf } from '../goods/shops';
 import { putBack as returnToShelf } from '../goods/stock';
 import { storeOf } from '../goods/store';
 import { deliveriesOf, nextDelivery, putBack, putOff, type DeliveryRow } from '../orders/delivery';
@@ -8,6 +8,7 @@ import { sendNext } from '../orders/office';
 import { onOrder, tell } from '../orders/orderEvents';
 import { findOrder, linesOf, orderedGoods, orderOf, type OrderRow } from '../orders/orderRecords';
 import { closeByShop, endDeliveries, receiveDelivery, saveRemark } from '../orders/orderSteps';
+import { orderToRead } from '../orders/readers';
 import { payBack } from '../orders/orderPayment';
 import { parcelsOfDelivery } from '../orders/parcel';
 import { isSimulated } from '../people/office';
@@ -61,12 +62,12 @@ const delayOf = (delivery: DeliveryRow) =>
 
 /** How a delivery was brought, or handed over. */
 function expressOf(order: OrderRow, { id, is_send, received_at }: DeliveryRow): PeriodExpress | undefined {
-  const nothing = { customer_name: '', clerk_name: '', store_name: '', clerk_mark: '' };
+  const nothing = { clerk_name: '', store_name: '', clerk_mark: '' };
   if (order.send_type === 'offline') {
     return is_send
       ? {
           ...{ ...nothing, id, send_type: 1, express: '', express_no: '', created_at: received_at },
-          ...{ express_content: '', merchant_remark: '' },
+          ...{ customer_name: '', express_content: '', merchant_remark: '' },
           ...{ clerk_name: '门店店员', store_name: storeOf(order.store)?.name ?? '' },
         }
       : undefined;
@@ -75,7 +76,8 @@ function expressOf(order: OrderRow, { id, is_send, received_at }: DeliveryRow): 
   return (
     parcel && {
       ...{ ...nothing, id: parcel.id, send_type: parcel.send_type, express: parcel.express },
-      ...{ express_no: parcel.express_no, created_at: timeChange(parcel.sent) },
+      ...{ express_no: parcel.express_no, customer_name: parcel.customer_name },
+      created_at: timeChange(parcel.sent),
       ...{ express_content: parcel.content, merchant_remark: parcel.remark },
     }
   );
@@ -131,7 +133,9 @@ function delivered({ id }: OrderRow, number: number) {
   return delivery;
 }
 
-function shownPeriod(order: OrderRow, number: number): WeeklyBuyPeriod {
+/** How one delivery of an order stands. */
+export function shownPeriod(order: OrderRow, number: number): WeeklyBuyPeriod {
+  if (order.sign !== sign) throw new Refusal('订单不存在', 404);
   const delivery = delivered(order, number);
   const [line] = linesOf(order.id);
   const { goods_attr, attr_list } = orderedGoods(line!);
@@ -160,11 +164,9 @@ const period = { order_id: id(), week_number: id() };
 answer(periodDetail, v.object(period), ({ asked, user }) =>
   shownPeriod(orderOf(user, asked.order_id), asked.week_number),
 );
-answer(periodForOffice, v.object(period), ({ asked, user }) => {
-  const order = findOrder(asked.order_id);
-  if (order?.sign !== sign || !worksFor(user, order.mch)) throw new Refusal('订单不存在', 404);
-  return shownPeriod(order, asked.week_number);
-});
+answer(periodForOffice, v.object(period), ({ asked, user }) =>
+  shownPeriod(orderToRead(user, asked.order_id), asked.week_number),
+);
 
 answer(confirmPeriod, v.object(period), ({ asked, user }) =>
   receiveDelivery(orderOf(user, asked.order_id), asked.week_number),

@@ -48,11 +48,16 @@ export interface OrderLine {
 /** Some lines of an order on their way. */
 export interface Parcel {
   id: number;
-  /** 1: by a company that tells where it is. 2: in another way, which `express_content` describes. */
+  /**
+   * 1: by a company that tells where it is. 2: in another way, which `express_content` describes; in town, by a rider of
+   * the shop's own.
+   */
   send_type: 1 | 2;
   express: string;
   express_no: string;
+  /** By which the company knows the sender, where it asks for that. */
   customer_name: string;
+  code: string;
   merchant_remark: string;
   express_content: string;
   /** The rider who brings it. */

@@ -1,0 +1,10 @@
+import { findOrder, orderOf } from './orderRecords';
+import { officeOf } from '../goods/shops';
+import { isAdmin } from '../people/member';
+import type { AccountRow } from '../../base/accounts';
+
+/** An order for who may read it: its buyer, and who runs the mall, as far as the mall's office sees to it. */
+export function orderToRead(user: AccountRow, id: number) {
+  const order = findOrder(id);
+  return order && isAdmin(user) && officeOf(order.mch) === 0 ? order : orderOf(user, id);
+}

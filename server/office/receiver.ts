@@ -1,0 +1,57 @@
+import * as v from 'valibot';
+import { answerOffice, type Officer } from './login';
+import { stepsFor } from './orders';
+import { orderFor } from './ownOrder';
+import { addressForm, inCounty, inRange, regionTree } from '../mall/people/address';
+import { Refusal } from '../base/answer';
+import { row, run, transaction } from '../base/database';
+import { text } from '../base/shapes';
+import { readPosition } from '../town/places';
+import { partAddress, withDoor } from '@/resources/account/address';
+import { countyAt, regionText } from '@/resources/base/region';
+import { changeReceiver, receiver } from '@/resources/office/sending';
+
+function numbered(user: Officer, no: string) {
+  const found = row<{ id: number }>('SELECT id FROM mall_orders WHERE no = ?', no);
+  return orderFor(user, found?.id ?? 0);
+}
+
+const order_no = text(40, '订单不存在');
+
+answerOffice(receiver, v.object({ order_no }), ({ asked, user }) => {
+  const { name, mobile, address, send_type, latitude, longitude, region } = numbered(user, asked.order_no);
+  // What is picked up has only the county of its store.
+  const county = countyAt(regionTree(), address ? (region ?? 0) : 0);
+  const [province_id = 0, city_id = 0, district_id = 0] = county.map(({ code }) => Number(code));
+  const where = regionText(county);
+  const typed = address.startsWith(where) ? address.slice(where.length) : address;
+  const { place, door = '' } = partAddress(typed);
+  return {
+    ...{ name, mobile, province_id, city_id, district_id, latitude, longitude },
+    ...(send_type === 'city'
+      ? { type: 1 as const, location: place, detail: door }
+      : { type: 0 as const, location: '', detail: typed }),
+  };
+});
+
+const { id: _, ...fields } = addressForm;
+const form = v.object({
+  ...{ ...fields, order_no },
+  ...{ location: text(), latitude: text(40), longitude: text(40) },
+});
+answerOffice(changeReceiver, form, ({ asked: { name, mobile, district_id, detail, ...asked }, user }) =>
+  transaction(() => {
+    const order = numbered(user, asked.order_no);
+    if (!stepsFor(order).is_edit_address) throw new Refusal('商品已发货或订单已关闭，无法修改地址');
+    const place = order.send_type === 'city' ? readPosition(asked) : undefined;
+    if (order.send_type === 'city' && !(place && inRange(place)))
+      throw new Refusal('收货地址不在配送范围内，请重新选择');
+    const { address } = inCounty(district_id, place ? asked.location : detail);
+    run(
+      `UPDATE mall_orders SET name = ?, mobile = ?, address = ?, region = ?, latitude = ?, longitude = ?
+       WHERE id = ?`,
+      ...[name, mobile, place ? withDoor(address, detail) : address, district_id],
+      ...[place?.latitude ?? null, place?.longitude ?? null, order.id],
+    );
+  }),
+);

@@ -1,0 +1,187 @@
+import * as v from 'valibot';
+import { answerAdmin, answerEither, answerOffice, answerShop } from './login';
+import { orderFor } from './ownOrder';
+import { answersOf } from '../mall/goods/goodsForm';
+import { officeOf } from '../mall/goods/shops';
+import { deliveriesOf, nextDelivery } from '../mall/orders/delivery';
+import { riders } from '../mall/orders/office';
+import { shown } from '../mall/orders/order';
+import { linesOf, type OrderRow } from '../mall/orders/orderRecords';
+import { changeParcel, sendLines } from '../mall/orders/orderSteps';
+import { companies, findTrace, linesToSend, shopPlace, waybill, type NewParcel } from '../mall/orders/parcel';
+import { shownPeriod } from '../mall/plugins/weeklyPeriods';
+import { Refusal } from '../base/answer';
+import { insert, row, table, transaction } from '../base/database';
+import { id, list, text, whole } from '../base/shapes';
+import { kilometres } from '../town/places';
+import { centsText, dateText } from '@/resources/base/format';
+import { isWaybill } from '@/resources/mall/refund';
+import {
+  carriers,
+  deliverers,
+  delivererText,
+  drawWaybill,
+  formToRead,
+  parcelsToRead,
+  periodToRead,
+  sendForMall,
+  sendForShop,
+  traceForOffice,
+  type Deliverer,
+} from '@/resources/office/sending';
+
+/** Services that send a rider of theirs, and what they ask, in cents: for the way to the shop, and for each kilometre. */
+const services = [
+  { id: 1, name: '小蚁跑腿', start: 6_00, each: 1_50, rider: ['周启航', '13900008811'] },
+  { id: 2, name: '风火轮同城', start: 4_50, each: 2_20, rider: ['吴嘉树', '13900008812'] },
+] as const;
+
+// What `content` says of a parcel has one number with each company, however often it is asked for.
+table(
+  `CREATE TABLE mall_waybills (
+    id INTEGER PRIMARY KEY, order_id INTEGER NOT NULL REFERENCES mall_orders, content TEXT NOT NULL,
+    express TEXT NOT NULL, no TEXT NOT NULL, UNIQUE (order_id, content, express)
+  );`,
+);
+
+answerOffice(carriers, () => ({ list: companies.map((name) => ({ name })) }));
+
+answerAdmin(deliverers, () => ({
+  list: riders.map(({ id, name }) => ({ id, name })),
+  city_service_list: services.map(({ id, name }) => ({ id, name, service_type: '第三方' })),
+}));
+
+const company = v.pipe(text(40), v.picklist(companies, '请选择快递公司'));
+const lines = list(id());
+
+const drawn = v.object({
+  ...{ order_id: id(), order_detail_ids: lines, express: company, code: text(40), order_refund_id: id() },
+});
+answerOffice(
+  drawWaybill,
+  drawn,
+  ({ asked: { order_id, order_detail_ids, express, order_refund_id }, user }) =>
+    transaction(() => {
+      const order = orderFor(user, order_id);
+      const inside = linesOf(order.id).filter((line) => order_detail_ids.includes(line.id));
+      if (!inside.length) throw new Refusal('请选择发货商品');
+      const content = [inside.map((line) => line.id), nextDelivery(order.id)?.id ?? 0, order_refund_id].join(
+        ';',
+      );
+      const known = row<{ id: number; no: string }>(
+        'SELECT id, no FROM mall_waybills WHERE order_id = ? AND content = ? AND express = ?',
+        ...[order.id, content, express],
+      );
+      const no = known?.no ?? waybill();
+      const single = known?.id ?? insert('mall_waybills', { order_id: order.id, content, express, no });
+      return { Order: { LogisticCode: no }, express_single: { id: single } };
+    }),
+);
+
+const byPost = {
+  ...{ order_id: id(), express_id: id(), week_number: id(), express: text(40), express_no: text(40) },
+  ...{ customer_name: text(40), code: text(40) },
+};
+
+/** Of what comes several times, one is sent once its day has come; whoever means another is late. */
+function checkPeriod(order: OrderRow, week_number: number) {
+  if (!deliveriesOf(order.id).length) return;
+  const next = nextDelivery(order.id);
+  if (next?.number !== week_number) throw new Refusal('该期商品已发货或已顺延');
+  if (next.day > dateText(new Date())) throw new Refusal(`该期商品预定${next.day}发货`);
+}
+
+interface Sent {
+  express_id: number;
+  week_number: number;
+}
+/** A parcel leaves, or changes that has left already; answers what has been done. */
+function send(order: OrderRow, inside: number[], parcel: NewParcel, { express_id, week_number }: Sent) {
+  if (express_id) {
+    changeParcel(order.id, express_id, parcel);
+    return '修改成功';
+  }
+  if (!inside.length) throw new Refusal('请选择发货商品');
+  checkPeriod(order, week_number);
+  sendLines(order.id, inside, parcel);
+  return '发货成功';
+}
+
+/** A parcel that a company takes. */
+function withCompany({ express, express_no, ...more }: NewParcel & { express: string; express_no: string }) {
+  if (!companies.includes(express)) throw new Refusal('请选择快递公司');
+  if (!express_no) throw new Refusal('快递单号不得为空');
+  if (!isWaybill(express_no)) throw new Refusal('快递单号有误');
+  return { send_type: 1, express, express_no, content: '', ...more } satisfies NewParcel;
+}
+
+/** One of some, by the text that names them. */
+function named<T extends Deliverer>(all: readonly T[], said: string, missing: string) {
+  const found = all.find((one) => delivererText(one) === said);
+  if (!found) throw new Refusal(missing);
+  return found;
+}
+
+/** What a service asks for the way; the number stands for that price. */
+function priceOf(order: OrderRow, { id, name, start, each }: (typeof services)[number]) {
+  const home = { latitude: order.latitude!, longitude: order.longitude! };
+  const fee = start + Math.round(each * kilometres(shopPlace(order), home));
+  return { fee: centsText(fee), name, delivery_no: `PS${order.no}${id}${fee}` };
+}
+
+const shipment = v.object({
+  ...byPost,
+  ...{ order_detail_id: lines, is_express: whole('请选择发货方式', 1, 2), express_single_id: id() },
+  ...{ merchant_remark: text(200), express_content: text(200) },
+  ...{ man: text(60), city_service: text(60), is_preview: id(), delivery_no: text(60) },
+});
+answerAdmin(sendForMall, shipment, ({ asked, user }) => {
+  const order = orderFor(user, asked.order_id);
+  const { order_detail_id: inside, is_express } = asked;
+  const leave = (parcel: NewParcel) => ({ msg: send(order, inside, parcel, asked) });
+  if (order.send_type !== 'city') {
+    const { express, express_no, customer_name, code, merchant_remark: remark, express_content } = asked;
+    return leave(
+      is_express === 1
+        ? withCompany({ express, express_no, customer_name, code, remark })
+        : { send_type: 2, express: '', express_no: '', content: express_content, remark },
+    );
+  }
+  if (is_express === 2) {
+    const { name: city_name, mobile: city_mobile } = named(riders, asked.man, '请选择配送员');
+    return leave({ send_type: 2, city_name, city_mobile });
+  }
+  const service = named(services, asked.city_service, '请选择配送服务');
+  if (!inside.length) throw new Refusal('请选择发货商品');
+  const price = priceOf(order, service);
+  if (asked.is_preview) return { msg: '', preview_success: 1 as const, ...price };
+  if (asked.delivery_no !== price.delivery_no) throw new Refusal('配送价格已变化，请重新确认');
+  const [city_name, city_mobile] = service.rider;
+  return leave({ send_type: 1, express: service.name, city_name, city_mobile });
+});
+
+answerShop(sendForShop, v.object({ ...byPost, is_express: id(), words: text(200) }), ({ asked, user }) => {
+  const order = orderFor(user, asked.order_id);
+  const { express, express_no, customer_name, code, words: remark } = asked;
+  const left = linesToSend(order.id).map((line) => line.id);
+  if (!left.length && !asked.express_id) throw new Refusal('商品已发货');
+  return send(order, left, withCompany({ express, express_no, customer_name, code, remark }), asked);
+});
+
+const traced = v.object({
+  id: id(),
+  ...{ express: text(40), customer_name: text(40), express_no: text(40, '该包裹没有快递单号') },
+});
+answerEither(traceForOffice.shop, traced, ({ asked, user }) => ({
+  express: findTrace(asked, (order) => order.id === asked.id && officeOf(order.mch) === user.mch),
+}));
+
+answerShop(parcelsToRead.shop, v.object({ order_id: id() }), ({ asked, user }) => ({
+  order: shown(orderFor(user, asked.order_id)),
+}));
+answerShop(formToRead.shop, v.object({ order_detail_id: id() }), ({ asked, user }) =>
+  answersOf(asked.order_detail_id, (order) => orderFor(user, order)),
+);
+answerShop(periodToRead.shop, v.object({ order_id: id(), week_number: id() }), ({ asked, user }) =>
+  shownPeriod(orderFor(user, asked.order_id), asked.week_number),
+);

@@ -1,0 +1,31 @@
+import type { Parcel } from '@/resources/mall/order';
+import type { DeliveryPrice } from '@/resources/office/sending';
+
+/** What is filled in for a parcel. */
+export interface ByPost extends Pick<
+  Parcel,
+  'express' | 'express_no' | 'customer_name' | 'code' | 'merchant_remark' | 'express_content'
+> {
+  /** 1: by a company. 2: in another way. */
+  way: 1 | 2;
+  /** The number that the company has given, with its record. */
+  drawn: { id: number; no: string };
+}
+
+/** Who brings an order within the town. */
+export interface InTown {
+  /** 1: a service, for its price. 2: a rider, at once. */
+  way: 1 | 2;
+  man: string;
+  city_service: string;
+  price?: DeliveryPrice;
+}
+
+/** As it is sent; `express_no` may have been typed with spaces. */
+export function parcelFrom({ way, drawn, ...post }: ByPost) {
+  const { express_content, ...byCompany } = post;
+  const express_no = post.express_no.trim();
+  return way === 1
+    ? { ...byCompany, express_no, express_single_id: drawn.no === express_no ? drawn.id : 0 }
+    : { express_content: express_content.trim() || '商家配送' };
+}

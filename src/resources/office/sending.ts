@@ -1,0 +1,118 @@
+import { eitherCall, officeCall, shopCall, type OfficeCall } from './call';
+import type { OfficeOrder } from './order';
+import { mall, type Call } from '../base/call';
+import type { ShippingForm } from '../mall/address';
+import { parcelsOf, type Trace } from '../mall/parcel';
+import { periodForOffice } from '../mall/plugins/weeklyBuyGoods';
+import { lineForm } from '../mall/submission';
+
+/** The companies that an office can send with. */
+export const carriers = officeCall<void, { list: { name: string }[] }>(
+  'express',
+  { method: 'GET' },
+  'express_list',
+);
+
+/** Who brings orders within the town: a rider, or a service from outside. */
+export interface Deliverer {
+  id: number;
+  name: string;
+}
+/** How the order that is sent names them: "(2)钱师傅" */
+export const delivererText = ({ id, name }: Deliverer) => `(${id})${name}`;
+
+export const deliverers = mall<
+  void,
+  { list: Deliverer[]; city_service_list: (Deliverer & { service_type: string })[] }
+>('app_admin.delivery', { method: 'GET' });
+
+interface WaybillAsked {
+  express: string;
+  code: string;
+  order_id: number;
+  /** The lines of the order that go into the parcel. */
+  order_detail_ids: number[];
+  /** The exchange for which another piece is sent. */
+  order_refund_id?: number;
+}
+/** Has the company give a number for a parcel. */
+export const drawWaybill = officeCall<
+  WaybillAsked,
+  { Order: { LogisticCode: string }; express_single: { id: number } }
+>('print', { method: 'GET' }, 'order_print');
+
+/** A parcel by post. */
+interface ByPost {
+  order_id: number;
+  express: string;
+  express_no: string;
+  /** By which the company knows the sender, where it asks for that. */
+  customer_name: string;
+  code: string;
+  /** The parcel that changes; without it, a new one leaves. */
+  express_id?: number;
+  /** Which one of several deliveries it is. */
+  week_number?: number;
+}
+
+/** What the mall's office sends, in one parcel or with one rider. */
+export interface Shipment extends Partial<ByPost> {
+  order_id: number;
+  order_detail_id: number[];
+  /** By post, 1: with a company, 2: as `express_content` says. In town, 1: by a service, 2: by a rider. */
+  is_express: 1 | 2;
+  merchant_remark?: string;
+  express_content?: string;
+  /** The number that was drawn for it. */
+  express_single_id?: number;
+  /** Who brings it, as `delivererText` has them. */
+  man?: string;
+  city_service?: string;
+  /** 1: only the price of the service is asked for. With 0 it sets out for that of `delivery_no`. */
+  is_preview?: 0 | 1;
+  delivery_no?: string;
+}
+
+/** What a service asks for bringing an order. */
+export interface DeliveryPrice {
+  preview_success: 1;
+  fee: string;
+  name: string;
+  delivery_no: string;
+}
+export const sendForMall = mall<Shipment, { msg: string } & Partial<DeliveryPrice>>('app_admin.send', {
+  ...{ once: true, worded: 'msg' },
+});
+
+/** A shop sends all that is left, by post. */
+export const sendForShop = shopCall<ByPost & { is_express: 1; words: string }, string>('order_send', {
+  ...{ once: true, worded: true },
+});
+
+/** Where a parcel of the office's orders is. */
+export const traceForOffice = eitherCall<
+  { id: number | string; express: string; customer_name: string; express_no: string },
+  { express: Trace }
+>('app_admin.express_detail', { method: 'GET' });
+
+/** What a buyer reads of an order, the mall's office reads by the same call, and a shop by one of its own. */
+const alsoForShops = <Asked, Told>(call: Call<Asked, Told>, key: string): OfficeCall<Asked, Told> => ({
+  mall: call,
+  shop: shopCall(key, { method: call.method, reads: call.reads }),
+});
+export const parcelsToRead = alsoForShops(parcelsOf, 'order_express_list');
+export const formToRead = alsoForShops(lineForm, 'customization');
+export const periodToRead = alsoForShops(periodForOffice, 'admin_express');
+
+/** The lines that can be ticked: nothing has a second parcel, and codes need none. */
+export function linesToSend({
+  detail,
+  detailExpressRelation,
+}: Pick<OfficeOrder, 'detail' | 'detailExpressRelation'>) {
+  const sent = new Set(detailExpressRelation.map(({ order_detail_id }) => order_detail_id));
+  return detail.filter(({ id, goods_type }) => goods_type !== 'ecard' && !sent.has(id));
+}
+
+/** Who gets an order, and where. It can be changed until something has been sent. */
+export const receiver = officeCall<{ order_no: string }, ShippingForm>('receiver', { method: 'GET' });
+export const changeReceiver = officeCall<ShippingForm & { order_no: string }>('change_receiver');

@@ -1,0 +1,22 @@
+import { readFileSync } from 'node:fs';
+import type { Page } from '@playwright/test';
+import { prepareZXingModule, writeBarcode } from 'zxing-wasm/writer';
+import { top } from './app';
+
+/** What a courier prints on a parcel. */
+async function barcode(text: string) {
+  const wasmBinary = readFileSync('node_modules/zxing-wasm/dist/writer/zxing_writer.wasm')
+    .buffer as ArrayBuffer;
+  prepareZXingModule({ overrides: { wasmBinary } });
+  const { image } = await writeBarcode(text, { format: 'Code128', scale: 3 });
+  return Buffer.from(await image!.arrayBuffer());
+}
+
+/** Scans the number of a parcel, from a picture of it. */
+export async function scanParcel(page: Page, number: string) {
+  await top(page).getByRole('button', { name: '扫一扫' }).click();
+  const picker = page.waitForEvent('filechooser');
+  await top(page).getByRole('button', { name: '选择二维码图片', exact: true }).click();
+  const buffer = await barcode(number);
+  await (await picker).setFiles({ name: 'parcel.png', mimeType: 'image/png', buffer });
+}

@@ -1,0 +1,143 @@
+import { expect, test, type Page } from '@playwright/test';
+import { fault, open, openAs, openOfficeAs, PASSWORD, people, register, toast, top } from '../app';
+import { scanParcel } from '../barcode';
+import { communities } from '../../server/town/places';
+
+/** Of the mall, and of the demo merchant's shop. */
+const goods: Record<number, object[]> = {
+  0: [
+    { id: 12, goods_attr_id: 41 },
+    { id: 1, goods_attr_id: 1 },
+  ],
+  3: [{ id: 61, goods_attr_id: 130 }],
+};
+
+/** Somebody new, whom people serve, buys these things; answers how to ask the mall as they do, and their order. */
+async function buy(page: Page, send_type: 'express' | 'city' = 'express', mch_id = 0) {
+  const phone = await register(page);
+  await page.request.post('/local/office', { data: { phone } });
+  const { uuid } = await (await page.request.post('/phone/login', { data: { phone, pws: PASSWORD } })).json();
+  async function mall(route: string, form: Record<string, string | number> = {}) {
+    const headers = { 'X-Access-Token': uuid };
+    const answer = await page.request.post(`/web/index.php?r=api/${route}`, { headers, form });
+    const { code, msg, data } = await answer.json();
+    expect(code, msg).toBe(0);
+    return data;
+  }
+  const { housingName: location, latitude, longitude } = communities[0]!;
+  const place = { type: 1, location, latitude, longitude };
+  await mall('user/address_save', {
+    ...{ name: '周小满', mobile: '13900001357', district_id: 110101, detail: '3号楼1102室' },
+    ...{ ...place, type: send_type === 'city' ? 1 : 0 },
+  });
+  const shop = {
+    ...{ mch_id, send_type, store_id: 0, user_coupon_id: 0, use_integral: 0, remark: '', order_form: [] },
+    goods_list: goods[mch_id]!.map((line) => ({ attrs: [], num: 1, cat_id: 0, ...line })),
+  };
+  const form_data = JSON.stringify({ address_id: 0, list: [shop], key: `sending-${phone}` });
+  const made = await mall('order/submit', { form_data });
+  const { id } = await mall('order/pay_data', made);
+  await mall('payment/pay_data', { id, pay_type: 'alipay' });
+  await page.request.post('/local/provider/pay', { data: { no: made.token, provider: 'alipay' } });
+  const [order] = (await mall('order/list', { status: 0, page: 1 })).list;
+  return { mall, id: order.id as number, no: order.order_no as string };
+}
+
+const tap = (page: Page, name: string) => top(page).getByRole('button', { name, exact: true }).click();
+const line = (page: Page, name: string) => top(page).getByRole('checkbox', { name });
+/** The page of an order's sending, above another to which it goes back. */
+async function openSending(page: Page, id: number, more = '') {
+  await page.evaluate((hash) => (location.hash = hash), `#/pages/app_admin/send/send?id=${id}${more}`);
+  await expect(top(page)).toHaveAttribute('data-route', 'pages/app_admin/send/send');
+  await expect(top(page).getByText('周小满')).toBeVisible();
+}
+const isBack = (page: Page) => expect(top(page)).toHaveAttribute('data-route', 'pages/my/my');
+
+test('a part leaves with a scanned number, the rest without post, and a number is mended', async ({
+  page,
+}) => {
+  const { mall, id, no } = await buy(page);
+  await openAs(page, people.admin, 'pages/my/my');
+
+  await page.evaluate(
+    (hash) => (location.hash = hash),
+    `#/pages/app_admin/change-add/change-add?order_no=${no}`,
+  );
+  await expect(top(page).getByLabel('收货人')).toHaveValue('周小满');
+  await top(page).getByLabel('街道、小区、楼栋和门牌号').fill('和平路36号5号楼');
+  await tap(page, '保存地址');
+  await isBack(page);
+
+  await openSending(page, id);
+  await expect(top(page).getByText('和平路36号5号楼')).toBeVisible();
+  await expect(top(page).getByText('共2件')).toBeVisible();
+  await line(page, '围巾').click();
+  await scanParcel(page, 'SQ20418837205');
+  await expect(top(page).getByPlaceholder('扫描或输入快递单号')).toHaveValue('SQ20418837205');
+  await expect(top(page).getByText('共1件')).toBeVisible();
+  await tap(page, '发货');
+  await toast(page, '发货成功');
+  await isBack(page);
+
+  await openSending(page, id);
+  await expect(line(page, '')).toHaveCount(1);
+  await expect(top(page).getByText('已发货')).toBeVisible();
+  await tap(page, '无需物流');
+  await top(page).getByLabel('物流信息').fill('放在门卫处');
+  await tap(page, '发货');
+  await isBack(page);
+
+  await openSending(page, id, '&is_send=1');
+  await expect(top(page).getByPlaceholder('扫描或输入快递单号')).toHaveValue('SQ20418837205');
+  await line(page, '围巾').click();
+  await expect(top(page).getByLabel('物流信息')).toHaveValue('放在门卫处');
+  await line(page, '蜜橘').click();
+  await top(page).getByPlaceholder('扫描或输入快递单号').fill('SQ20418837206');
+  await tap(page, '保存');
+  await toast(page, '修改成功');
+  await isBack(page);
+  const { detail } = await mall(`order/detail&id=${id}`);
+  expect(detail.detailExpress).toMatchObject([
+    { express_no: 'SQ20418837206', send_type: 1 },
+    { express_content: '放在门卫处', send_type: 2 },
+  ]);
+
+  // The office reads its parcels, each with its trace.
+  await page.evaluate(
+    (hash) => (location.hash = hash),
+    `#/pages/order/express-list/express-list?order_id=${id}&admin=1`,
+  );
+  await top(page).getByRole('button', { name: 'SQ20418837206' }).click();
+  await expect(top(page)).toHaveAttribute('data-route', 'pages/app_admin/express/express');
+  await expect(top(page).getByText('商家已发货')).toBeVisible();
+});
+
+test('a service tells its price before it sets out', async ({ page }) => {
+  const { mall, id } = await buy(page, 'city');
+  await openAs(page, people.admin, 'pages/my/my');
+  await openSending(page, id, '&send_type=2');
+  await tap(page, '第三方配送');
+  await tap(page, '发货');
+  await expect(top(page).getByRole('status')).toContainText(/配送费¥\d+\.\d\d/);
+  expect((await mall(`order/detail&id=${id}`)).detail.detailExpress).toEqual([]);
+  await tap(page, '确认发货');
+  await isBack(page);
+  expect((await mall(`order/detail&id=${id}`)).detail.is_send).toBe(1);
+});
+
+test('a shop sends what it has sold, and follows the parcel', async ({ page }) => {
+  const { id } = await buy(page, 'express', 3);
+  await openOfficeAs(page, people.merchant, `plugins/mch/mch/send/send?id=${id}`);
+  await tap(page, '发货');
+  await fault(page, '快递单号不得为空');
+  await tap(page, '获取电子面单');
+  const number = top(page).getByPlaceholder('扫描或输入快递单号');
+  await expect(number).toHaveValue(/^YL\d+$/);
+  const no = await number.inputValue();
+  await tap(page, '发货');
+  await toast(page, '发货成功');
+  await open(page, `pages/order/express-list/express-list?order_id=${id}&admin=1&mch_id=3`);
+  await top(page).getByRole('button', { name: no }).click();
+  await expect(top(page)).toHaveAttribute('data-route', 'plugins/mch/mch/express/express');
+  await expect(top(page).getByText('商家已发货')).toBeVisible();
+});
