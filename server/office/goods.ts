@@ -33,6 +33,7 @@ import {
   groupsFault,
   MOST_KINDS,
   ONLY,
+  originalFault,
   priceFault,
   valuesFault,
   type EditedKind,
@@ -239,8 +240,12 @@ function save(user: Officer, goods: GoodsRow | undefined, form: Sent) {
   if (isSent && !ways.length) throw new Refusal('请选择配送方式');
 
   const prices = form.attr.map(({ price }) => centsTyped(price) ?? 0);
-  const original = form.original_price ? centsTyped(form.original_price) : Math.min(...prices);
-  if (original === undefined) throw new Refusal('原价最多两位小数');
+  const fault = originalFault(
+    form.original_price,
+    form.attr.map(({ price }) => price),
+  );
+  if (fault) throw new Refusal(fault);
+  const original = centsTyped(form.original_price) ?? Math.min(...prices);
   const award = JSON.parse(goods?.award ?? '{}') as Reward;
   if (!mch) {
     award.cards = idsOf(form.cards, (card) => row('SELECT 1 FROM mall_cards WHERE id = ?', card));

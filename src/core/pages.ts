@@ -113,7 +113,19 @@ let lastKey = 0;
 const newKey = () => `${Date.now().toString(36)}.${++lastKey}`;
 
 const entry = () => history.state as Entry | null;
-const depthNow = () => entry()?.depth ?? 0;
+/** A link or a typed address has none of its own yet: it came on top of what was there. */
+function ownEntry() {
+  const known = entry();
+  if (known) return known;
+  const fresh: Entry = {
+    depth: stack.top && !isTab(addressNow()) ? stack.top.depth + 1 : 0,
+    key: newKey(),
+  };
+  history.replaceState(fresh, '');
+  return fresh;
+}
+const depthNow = () => ownEntry().depth;
+const addressNow = () => parseRoute(location.hash || '#/pages/init/init');
 /** Nobody finds what somebody else has put in, however they come back to it. */
 const recordIn = ({ record, by }: Entry) => (!by || by === lastPerson() ? record : undefined);
 
@@ -205,13 +217,8 @@ function addPage(known: Pick<Page, 'key' | 'depth' | 'route' | 'query' | 'record
 }
 
 async function sync() {
-  const { route, query } = parseRoute(location.hash || '#/pages/init/init');
-  let now = entry();
-  if (!now) {
-    // A link or a typed address: it came on top of what was there.
-    now = { depth: stack.top && !isTab({ route, query }) ? stack.top.depth + 1 : 0, key: newKey() };
-    history.replaceState(now, '');
-  }
+  const { route, query } = addressNow();
+  const now = ownEntry();
   const { depth } = now;
   const key = isTab({ route, query }) ? route : now.key;
   let page =

@@ -1,5 +1,5 @@
 import { expect, test } from '@playwright/test';
-import { open, top } from '../app';
+import { open, openAs, people, top } from '../app';
 
 const login = 'pages/owner/login/login';
 const register = 'pages/owner/register/register';
@@ -44,6 +44,25 @@ test('pages keep their place over back, forward, reload and a double tap', async
 test('a page opened by a link alone goes back to the home tab', async ({ page }) => {
   await open(page, 'pages/result/index/index?resultTxt=申请成功&title=状态');
   await expect(page.getByRole('heading', { name: '状态' })).toBeVisible();
+  await page.getByRole('button', { name: '返回' }).click();
+  await expect(top(page)).toHaveAttribute('data-route', 'pages/index/index');
+});
+
+test('an address typed while the app leads elsewhere by itself stops nothing', async ({ page }) => {
+  await openAs(page, people.resident);
+  let go = () => {};
+  const typed = new Promise<void>((resolve) => (go = resolve));
+  const asked = page.waitForRequest(/assets\/login-.*js/);
+  await page.route(/assets\/login-.*js/, async (route) => {
+    await typed;
+    await route.continue();
+  });
+  // This office is closed to them, and its login comes instead.
+  await page.evaluate(() => (location.hash = '/plugins/mch/mch/goods/goods?mch_id=3'));
+  await asked;
+  await page.evaluate(() => (location.hash = '/plugins/mch/mch/order/order?mch_id=3'));
+  go();
+  await expect(top(page)).toHaveAttribute('data-route', 'plugins/mch/mch/login/login');
   await page.getByRole('button', { name: '返回' }).click();
   await expect(top(page)).toHaveAttribute('data-route', 'pages/index/index');
 });

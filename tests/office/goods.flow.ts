@@ -1,4 +1,4 @@
-import { expect, test, type Page } from '@playwright/test';
+import { expect, test, type Page, type Route } from '@playwright/test';
 import { open, openAs, toast, top } from '../app';
 
 const ADMIN = '13800000009';
@@ -107,4 +107,47 @@ test('what was typed is there after a reload, until it is saved or thrown away',
   // Nothing of it waits in the form of the next goods.
   await tap(page, '添加商品');
   await expect(field(page, '价格')).toHaveValue('');
+});
+
+test('an answer that gets lost loses nothing that is typed after it, here or for other goods', async ({
+  page,
+}) => {
+  const [one, other] = ['藤编小花篮', '藤编大花篮'];
+  async function saveUnheard() {
+    const lose = async (route: Route) => {
+      await route.fetch();
+      await route.abort();
+    };
+    await page.route(/goods_edit/, lose, { times: 1 });
+    await tap(page, '保存');
+    await agree(page, '刷新页面');
+  }
+  await openAs(page, ADMIN, LIST);
+  for (const name of [one, other]) {
+    await addGoods(page, name);
+    await expect(top(page).getByText('上传中')).toHaveCount(0);
+    await tap(page, '保存');
+    await expect(row(page, name)).toBeVisible();
+  }
+  await choose(page, one, '编辑');
+  await field(page, '库存').fill('10');
+  await saveUnheard();
+
+  await page.reload();
+  await toast(page, '上次的修改已经保存成功');
+  await field(page, '库存').fill('20');
+  await saveUnheard();
+  await tap(page, '返回');
+  await choose(page, other, '编辑');
+  await field(page, '价格').fill('77');
+  await tap(page, '保存');
+  await expect(row(page, other)).toContainText('77.00库存:8');
+
+  await choose(page, one, '编辑');
+  await expect(field(page, '库存')).toHaveValue('20');
+  await field(page, '库存').fill('30');
+  await saveUnheard();
+  await field(page, '库存').fill('33');
+  await tap(page, '保存');
+  await expect(row(page, one)).toContainText('库存:33');
 });

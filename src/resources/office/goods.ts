@@ -68,7 +68,7 @@ export interface SentGoods extends Omit<
 
 export const goodsToEdit = officeCall<{ id: number }, GoodsForm>('goods_edit');
 /** The same key, with what is to be saved. */
-export const saveGoods = officeCall<{ id: number; form: SentGoods }>('goods_edit', {
+export const saveGoods = officeCall<{ id: number; form: SentGoods; key?: string }>('goods_edit', {
   sends: 'json',
   once: true,
 });
@@ -105,6 +105,20 @@ export const takenUp = (typed: GoodsForm, now: GoodsForm): GoodsForm => ({
     return { ...kind, had, stock };
   }),
 });
+
+export const saysTheSame = (one: GoodsForm, other: GoodsForm) =>
+  JSON.stringify(toSend(one)) === JSON.stringify(toSend(other));
+
+/** What was typed after `saved` had been sent, as a change of what came of that. */
+export function typedSince(typed: GoodsForm, saved: GoodsForm, now: GoodsForm): GoodsForm {
+  const valuesOf = ({ attr_list }: EditedKind) => attr_list.map(({ attr_id }) => attr_id).join();
+  const attr = typed.attr.map((kind) => {
+    const isIt = (one: EditedKind) => (kind.id ? one.id === kind.id : valuesOf(one) === valuesOf(kind));
+    const [was, known] = [saved.attr.find(isIt), now.attr.find(isIt)];
+    return was && known ? { ...kind, id: known.id, had: piecesTyped(was.stock) ?? was.had } : kind;
+  });
+  return { ...typed, edition: now.edition, attr };
+}
 
 export const goodsSwitch = officeCall<{ id: number; status: 0 | 1 }>('goods_switch');
 export const destroyGoods = officeCall<{ id: number }>('goods_destroy');

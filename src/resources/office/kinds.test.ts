@@ -5,6 +5,7 @@ import {
   isPlain,
   kindFault,
   nameOfKind,
+  originalFault,
   priceFault,
   removeGroup,
   valuesFault,
@@ -93,6 +94,15 @@ test.each([
   [['1', '-1'], '库存应为整数'],
 ])('%j: %s', ([price, stock], fault?) => {
   expect(kindFault({ price, stock } as EditedKind)).toBe(fault);
+});
+test.each([
+  [''],
+  ['20.01'],
+  ['20', '原价应高于现在的价格'],
+  ['0', '原价应高于现在的价格'],
+  ['30.123', '原价最多两位小数'],
+])('an old price of %j beside 20 and 35 yuan: %s', (text, fault?) => {
+  expect(originalFault(text, ['35', '20'])).toBe(fault);
 });
 test('what costs nothing may go on so', () => expect(priceFault('0.00', true)).toBeUndefined());
 

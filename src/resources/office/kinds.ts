@@ -129,6 +129,14 @@ export function priceFault(text: string, isFree = false) {
   if (!cents && !isFree) return '价格最低0.01元';
 }
 
+/** The old price is struck through beside the new one, where there is one. */
+export function originalFault(text: string, prices: string[]) {
+  if (!text.trim()) return;
+  const cents = centsTyped(text);
+  if (cents === undefined) return '原价最多两位小数';
+  if (cents <= Math.min(...prices.map((price) => centsTyped(price) ?? 0))) return '原价应高于现在的价格';
+}
+
 /** A number of pieces; nothing for what isn't one. */
 export function piecesTyped(text: string) {
   const typed = text.normalize('NFKC').trim();

@@ -8,7 +8,7 @@ const attributes = `href src alt title poster loop muted style color size align 
 
 /** What a text may say of its own look: nothing that leaves its place in the page or loads a file. */
 const styles =
-  /^((background-)?color|(font|text|margin|padding|border)-.*|line-height|letter-spacing|white-space|vertical-align|(max-)?width)$/;
+  /^((background-)?color|(font|text|margin|padding|border)-.*|line-height|letter-spacing|white-space(-collapse)?|vertical-align|(max-)?width)$/;
 
 const purifier = DOMPurify(window);
 
