@@ -7,7 +7,7 @@ import './money';
 import { openOffice } from './login';
 import { earnedBy } from '../mall/earning/ledger';
 import { linesOf } from '../mall/orders/orderRecords';
-import { callOffOrder, finishOrder, giveBackPieces, handOver } from '../mall/orders/orderSteps';
+import { callOffOrder, changePrice, finishOrder, giveBackPieces, handOver } from '../mall/orders/orderSteps';
 import { officeWorks } from '../../tests/buyer';
 import {
   newBuyer,
@@ -26,6 +26,7 @@ import { insert, openDatabase, row, run } from '../base/database';
 import { mallMoney } from '../base/payments';
 import { monthText } from '@/resources/base/format';
 import { askForShopCash, shopCashSetting } from '@/resources/mall/cashOut';
+import { payOneOrder } from '@/resources/mall/order';
 import { callOff } from '@/resources/mall/refund';
 import { cashReviews, switchCash, type ReviewedCash } from '@/resources/office/cashReview';
 import { shopCashes, shopChanges, shopIncomes, shopMoney } from '@/resources/office/money';
@@ -83,6 +84,27 @@ test('an order brings its merchant what was paid, less the mall’s share of the
     `free ${rest}`,
   ]);
   expect(await gains(() => buy(1))).toEqual([`pending ${22_25 - 2_23 + 6_00}`]);
+});
+
+test('whoever buys from their own shop never gains, whatever goods and freight cost', async () => {
+  const { award } = row<{ award: string }>('SELECT award FROM mall_goods WHERE id = ?', pears.goods)!;
+  const gift = JSON.stringify({ integral: 50, balance: 1_00, coupons: [1], cards: [1] });
+  run('UPDATE mall_goods SET award = ? WHERE id = ?', gift, pears.goods);
+  run('UPDATE mall_attrs SET price = 1, stock = 9999 WHERE id = ?', pears.id);
+  const before = buyer.has();
+  await buy(9999);
+  const { money, points, coupons } = buyer.has();
+  // Of 99.99 yuan the mall keeps 5 %; a recharge for it has brought 2 % already.
+  expect([money - before.money + 99_99, points - before.points]).toEqual([0, 2_99]);
+  expect(coupons).toBe(before.coupons);
+  run('UPDATE mall_goods SET award = ? WHERE id = ?', award, pears.goods);
+
+  run('UPDATE mall_attrs SET price = 2225, stock = 3 WHERE id = ?', pears.id);
+  await buyer.order([buyer.shop(pears, 1)]);
+  const order = buyer.last();
+  changePrice(order, { goods: 1, freight: 28_24 });
+  const { id } = await buyer.askMall(payOneOrder, { id: order });
+  expect(await gains(() => buyer.pay(id))).toEqual([`pending ${28_25 - 1_12}`]);
 });
 
 test('what is called off brings nothing, nor do the goods of other shops', async () => {

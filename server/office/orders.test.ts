@@ -13,7 +13,7 @@ import { openDatabase, row, run } from '../base/database';
 import { findOrder, linesOf } from '../mall/orders/orderRecords';
 import { sendNext } from '../mall/orders/office';
 import { payOnDelivery } from '@/resources/base/payment';
-import { payOneOrder } from '@/resources/mall/order';
+import { confirmOrder, payOneOrder } from '@/resources/mall/order';
 import { callOff } from '@/resources/mall/refund';
 import { unwanted } from '../../tests/mallBuyer';
 import {
@@ -184,4 +184,29 @@ test('stopping what comes each week gives back the periods that are left, with f
   officeWorks(3);
   expect(left(flowers)).toBe(8);
   expect(linesOf(me.last())).toMatchObject([{ paid: 29_90 }]);
+});
+
+test('what was to be paid at the door is the buyer’s once they have it, and paid once it costs nothing', async () => {
+  const order = async () => {
+    await me.askMall(payOnDelivery, { id: await me.order([me.shop(ours, 1)]) });
+    return me.last();
+  };
+  const free = await order();
+  await office(updatePrice, { ...at(free), total_price: '0', express_price: '0' });
+  expect(await read(free)).toMatchObject({ is_pay: 1, total_pay_price: '0.00' });
+  expect(me.has().money).toBe(500_00);
+
+  const refused = await order();
+  sendNext(refused);
+  const kept = await order();
+  sendNext(kept);
+  await me.askMall(confirmOrder, { id: kept });
+  // Nobody has said yet that the cash is there.
+  run(`DELETE FROM due WHERE kind = 'mall order is paid at the door'`);
+  sleep(30 * 86_400_000);
+  admin = person(demo.admin);
+  const can = async (id: number) => (await read(id)).action_status.is_coerce_cancel;
+  expect([await can(refused), await can(kept)]).toEqual([1, 0]);
+  expect(await office(forceCancel, { ...at(kept), status: 1, remark: '' })).toMatch('不能由商家取消');
+  await office(confirmForBuyer, at(kept));
 });

@@ -27,7 +27,7 @@ export function stepsFor(order: OrderRow): Record<OfficeStep, 0 | 1> {
   const isBegun = Boolean(
     is_send || parcelsIn(id).length || deliveriesOf(id).some((delivery) => delivery.is_send),
   );
-  /** What nobody has paid at the door may come back. */
+  /** What nobody has paid at the door may come back, unless its buyer has it. */
   const isUnpaid = pay_type === 2 && !is_pay;
   const toSend = isOpen && status && !is_send;
   /** Nobody sends what is booked for a visit. */
@@ -37,7 +37,7 @@ export function stepsFor(order: OrderRow): Record<OfficeStep, 0 | 1> {
     is_store_send: toSend && send_type === 'offline' && !isVisit,
     is_city_send: toSend && send_type === 'city',
     is_edit_address: isOpen && !isBegun,
-    is_coerce_cancel: isOpen && sign !== 'gift' && (!isBegun || isUnpaid),
+    is_coerce_cancel: isOpen && sign !== 'gift' && (!isBegun || (isUnpaid && !is_confirm)),
     is_confirm_order: isOpen && is_send && (!is_confirm || isUnpaid),
   };
   return Object.fromEntries(Object.entries(steps).map(([step, can]) => [step, can ? 1 : 0])) as Record<

@@ -112,12 +112,17 @@ test('only money: it goes back with the answer, once, as much as the owner says'
   ])
     expect(await answer(id, { refund: 1, refund_price })).toBe(why);
   expect(shown(id).status).toBe(1);
-  const told = await often(() => answer(id, { refund: 1, refund_price: '12.34' }));
+  const words = { merchant_remark: '退一个梨的钱' };
+  const told = await often(() => answer(id, { refund: 1, refund_price: '12.34', ...words }));
   expect(told.filter((one) => one !== late)).toEqual(['退款成功']);
   expect(me.has().money).toBe(money + 12_34);
   const paid = { refund_price: '44.00', reality_refund_price: '12.34' };
-  expect([shown(id), await buyers(id)]).toMatchObject([{ ...paid, refund_status_cn: '已退款' }, paid]);
-  expect(await answer(id, { is_agree: 2 })).toBe(late);
+  const hint_text = '款项已按原支付方式退回。商家留言：退一个梨的钱';
+  expect([shown(id), await buyers(id)]).toMatchObject([
+    { ...paid, refund_status_cn: '已退款' },
+    { ...paid, hint_text },
+  ]);
+  expect(await answer(id, { is_agree: 2, merchant_remark: '买错了' })).toBe(late);
 });
 
 test('a return by post needs an address of the office; receipt and refund are two steps', async () => {
@@ -143,7 +148,8 @@ test('a return by post needs an address of the office; receipt and refund are tw
   expect(refundSteps(shown(id))).toEqual(['取消售后', '查看物流', '退款']);
   officeWorks(20);
   expect(me.has().money).toBe(before.money);
-  await often(() => answer(id, { refund_price: '44.00' }));
+  await often(() => answer(id, { refund_price: '44.00', merchant_remark: '梨已收到' }));
+  expect((await buyers(id)).hint_text).toMatch('商家留言：梨已收到');
   expect({ ...me.has(), pears: left(pears) }).toEqual({
     ...before,
     money: before.money + 44_00,
@@ -184,11 +190,15 @@ test.each<[name: string, way: 'express' | 'offline', parcel: Partial<RefundAnswe
 
 test('a request is refused, or ends though it was agreed to, with a reason; then the order goes on to its end', async () => {
   const refused = await ask(3);
+  const incomplete = { is_agree: undefined, merchant_remark: '照片看不清' };
+  expect(await answer(refused, incomplete)).toBe('请选择是否同意');
+  expect(await answer(refused, { is_agree: 0 })).toBe('请填写拒绝原因，买家会看到');
+  expect(shown(refused).status).toBe(1);
   expect(await answer(refused, { is_agree: 0, merchant_remark: '照片看不清' })).toBe('已拒绝');
   expect(await buyers(refused)).toMatchObject({ status_text: '商家已拒绝', hint_text: '照片看不清' });
 
   const id = await ask(1);
-  expect(await answer(id, { is_agree: 2 })).toBe(late);
+  expect(await answer(id, { is_agree: 2, merchant_remark: '太晚了' })).toBe(late);
   await answer(id, { address_id: await newAddress() });
   await goesBack(id);
   sleep(settings.afterSales);

@@ -19,11 +19,12 @@ import {
 import type { RefundRow } from '../mall/orders/refundRecords';
 import { Refusal } from '../base/answer';
 import { row, rows, transaction } from '../base/database';
-import { id, text, whole } from '../base/shapes';
+import { id, oneOf, text } from '../base/shapes';
 import { centsText } from '@/resources/base/format';
 import { isWaybill } from '@/resources/mall/refund';
 import {
   handleRefund,
+  noReason,
   receiveReturn,
   refundFault,
   type OfficeRefund,
@@ -105,7 +106,9 @@ function inTime(done: boolean) {
 }
 
 const handling = v.object({
-  ...{ order_refund_id: id(), type: id(), is_agree: whole('请选择是否同意', 0, 2), address_id: id() },
+  // Without an answer nothing is refused.
+  is_agree: v.pipe(oneOf(['0', '1', '2'], '请选择是否同意'), v.transform(Number)),
+  ...{ order_refund_id: id(), type: id(), address_id: id() },
   ...{ refund_price: text(12), merchant_remark: text(200), refund: id() },
   ...{ is_express: id(), express: text(40), express_no: text(40), express_content: text(200) },
 });
@@ -136,6 +139,7 @@ answerOffice(handleRefund, handling, ({ asked, user }) =>
     const { order_refund_id, is_agree, merchant_remark, address_id: address } = asked;
     const refund = refundFor(user, order_refund_id);
     const { id, status, type } = refund;
+    if (is_agree !== 1 && !merchant_remark) throw new Refusal(noReason[is_agree ? 2 : 0]);
     if (!is_agree) {
       inTime(refuseRefund(id, merchant_remark));
       return '已拒绝';
@@ -154,7 +158,7 @@ answerOffice(handleRefund, handling, ({ asked, user }) =>
       inTime(agreeToRefund(id, { address, merchant_remark }));
       if (!asked.refund || type !== 3) return '已同意';
     }
-    inTime(payRefund(id, priceIn(asked, refund)));
+    inTime(payRefund(id, priceIn(asked, refund), merchant_remark));
     return '退款成功';
   }),
 );

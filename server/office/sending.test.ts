@@ -79,7 +79,7 @@ const parcels = async () =>
 
 test('each line leaves in one parcel, and a parcel changes in place', async () => {
   const [first, second] = await buy();
-  expect(await send(byPost([first]))).toEqual({ msg: '发货成功' });
+  expect(await send(byPost([first, first]))).toEqual({ msg: '发货成功' });
   expect(await send(byPost([first, second]))).toBe('商品已发货');
   expect(await send(byPost([second], { express_no: ' ' }))).toBe('快递单号不得为空');
   expect(await send(byPost([]))).toBe('请选择发货商品');

@@ -28,7 +28,7 @@ test('recharges by each provider, with what they bring, and of one’s own sum',
   await top(page).getByRole('listitem').filter({ hasText: '100元' }).getByText('充值奖励').click();
   const rewards = page.getByRole('dialog', { name: '充值奖励' });
   await expect(rewards).toContainText('100积分');
-  await expect(rewards).toContainText('老邻居感谢券');
+  await expect(rewards).toContainText('充值感谢券');
   await rewards.getByRole('button', { name: '立即充值' }).click();
   await payBy(page, '支付宝');
   await expect(balance(page)).toContainText('100.00');

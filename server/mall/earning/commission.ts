@@ -49,9 +49,14 @@ const share = (lines: { line: LineRow; paid: number }[], rate: number) =>
     saleOf(line.sign).brings === 'nothing' ? 0 : Math.floor((paid * rate) / 10_000),
   );
 
-/** What a merchant gets for what is still paid: all of it, less the mall's share of the goods. */
-const income = (spent: number, goods: number, transfer_rate: number) =>
-  spent - Math.ceil((goods * transfer_rate) / 1000);
+/**
+ * What a merchant gets for what is still paid: all of it, less the mall's share of the goods. They can change both prices
+ * of an order: freight above the usual counts as paid for the goods.
+ */
+function income({ mch, send_type, freight }: OrderRow, spent: number, transfer_rate: number) {
+  const usual = (send_type && shopOf(mch).ways[send_type]?.freight) || 0;
+  return spent - Math.ceil((Math.max(0, spent - Math.min(freight, usual)) * transfer_rate) / 1000);
+}
 
 /** What an order that isn't paid yet would bring somebody. */
 export function wouldEarn(as: EarnedAs, account: number, order: OrderRow) {
@@ -82,13 +87,13 @@ const waiting = (order: number) =>
   rows<CommissionRow>('SELECT * FROM mall_commissions WHERE order_id = ? AND is_free = 0', order);
 
 /** Has everybody earn on what is still paid for an order. */
-function reckon({ id, freight }: OrderRow, why: string) {
+function reckon(order: OrderRow, why: string) {
+  const { id, freight } = order;
   const lines = keptLines(id);
-  const goods = sumOf(lines, ({ paid }) => paid);
-  const spent = lines.length && freight + goods;
+  const spent = lines.length && sumOf(lines, ({ paid }) => paid, freight);
   run('UPDATE mall_commissions SET spent = ? WHERE order_id = ?', spent, id);
   for (const { id: commission, earned_as, account, rate, cents } of waiting(id)) {
-    const now = earned_as.startsWith('mch') ? income(spent, goods, rate) : share(lines, rate);
+    const now = earned_as.startsWith('mch') ? income(order, spent, rate) : share(lines, rate);
     if (now === cents) continue;
     run('UPDATE mall_commissions SET cents = ? WHERE id = ?', now, commission);
     earned(earned_as, 'pending').change(account, now - cents, why, `order ${id}`);

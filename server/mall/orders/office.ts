@@ -27,7 +27,7 @@ export const riders = [
 function parcelFor(id: number): NewParcel {
   if (findOrder(id)!.send_type !== 'city') return { express: companies[0]!, express_no: waybill() };
   const { name, mobile } = riders[id % riders.length]!;
-  return { city_name: name, city_mobile: mobile };
+  return { send_type: 2, city_name: name, city_mobile: mobile };
 }
 
 const isToCome = ({ day }: DeliveryRow) => day > dateText(new Date());

@@ -92,7 +92,7 @@ const bought: OrderSeed[] = [
       [
         [0],
         {
-          ...{ express: '', express_no: '', city_name: '赵小川', city_mobile: '13900008801' },
+          ...{ send_type: 2, express: '', express_no: '', city_name: '赵小川', city_mobile: '13900008801' },
           // An hour's ride, which has begun.
           ...{ sent: Date.now() - DAY / 72, pace: DAY / 480 },
         },

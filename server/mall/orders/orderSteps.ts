@@ -3,7 +3,7 @@ import { shelf } from '../goods/stock';
 import { returnCoupon } from '../people/coupon';
 import { deliveriesOf, markDelivery, nextDelivery, receiveBefore } from './delivery';
 import { onOrder, tell } from './orderEvents';
-import { isWithout, payBack, salesOf } from './orderPayment';
+import { dueOf, isWithout, payBack, salesOf } from './orderPayment';
 import {
   countSold,
   findOrder,
@@ -99,9 +99,10 @@ export const sendLines = (id: number, lines: number[], parcel: NewParcel) =>
   transaction(() => {
     sendInstead(id);
     const left = linesToSend(id).map((line) => line.id);
-    if (!lines.length || lines.some((line) => !left.includes(line))) throw new Refusal('商品已发货');
+    const inside = [...new Set(lines)];
+    if (!inside.length || inside.some((line) => !left.includes(line))) throw new Refusal('商品已发货');
     const delivery = nextDelivery(id);
-    const isAll = lines.length === left.length;
+    const isAll = inside.length === left.length;
     if (delivery && !parcelsOfDelivery(delivery.id).length) {
       const at = parcel.sent ?? Date.now();
       receiveBefore(delivery, at);
@@ -110,7 +111,7 @@ export const sendLines = (id: number, lines: number[], parcel: NewParcel) =>
     const isLast = Number(isAll && (!delivery || markDelivery(delivery, 'is_send')));
     const sent = `is_send = 0 AND send_type IN ('express', 'city') AND ${goesOn}`;
     if (!move(id, 'is_send = ?', sent, isLast)) throw new Refusal('该订单现在无法发货');
-    const added = findParcel(addParcel(id, lines, { delivery: delivery?.id, ...parcel }))!;
+    const added = findParcel(addParcel(id, inside, { delivery: delivery?.id, ...parcel }))!;
     if (!isLast) return;
     dueIn(arrivalAt(added) + settings.afterSales - Date.now(), ARRIVES, id);
     tell('sent', id);
@@ -123,7 +124,7 @@ export const takeCash = (id: number) =>
   transaction(() => {
     const isOwed = 'is_pay = 0 AND pay_type = 2 AND is_send = 1 AND cancel_status <> 1';
     if (!move(id, 'is_pay = 1, received_at = iif(is_confirm, ?, received_at)', isOwed, now())) return;
-    if (findOrder(id)!.is_confirm) dueIn(settings.afterSales, FINISHES, id);
+    dueIn(settings.afterSales, findOrder(id)!.is_confirm ? FINISHES : ARRIVES, id);
     tell('paid', id);
   });
 
@@ -172,11 +173,15 @@ export const confirmForBuyer = (id: number) =>
     takeCash(id);
   });
 
-/** Not everybody says that something has come: after a while it counts as received. */
+/**
+ * Not everybody says that something has come: after a while it counts as received. What nobody has paid at the door may be
+ * on its way back.
+ */
 const ARRIVES = 'mall order has come';
 onDue(ARRIVES, (order) => {
-  const { id, is_send, is_confirm, cancel_status } = findOrder(Number(order))!;
-  if (is_send && !is_confirm && cancel_status !== 1) receiveOrder({ id, is_confirm });
+  const { id, is_send, is_confirm, cancel_status, pay_type, is_pay } = findOrder(Number(order))!;
+  const isUnpaid = pay_type === 2 && !is_pay;
+  if (is_send && !is_confirm && cancel_status !== 1 && !isUnpaid) receiveOrder({ id, is_confirm });
 });
 
 /** One delivery of what comes several times has come; with the last one, all of it. */
@@ -317,6 +322,8 @@ export const changePrice = (id: number, { goods, freight }: { goods: number; fre
       id,
       payment,
     );
+    // Nothing is left to be paid at the door.
+    if (!dueOf(findOrder(id)!) && move(id, 'is_pay = 1', staysOpen)) tell('paid', id);
   });
 
 /** The order goes on: the buyer has thought better of it, or the shop refuses and says why. */

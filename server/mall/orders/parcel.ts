@@ -213,8 +213,8 @@ answer(riderTrack, v.object({ express_id: id() }), ({ asked, user }) => {
   const order = orderToRead(user, parcel?.order_id ?? 0);
   const { sent, pace, received, city_name, city_mobile } = parcel!;
   const [line, ...others] = linesOf(order.id).filter(({ id }) => linesIn(parcel!.id).includes(id));
-  const rides = order.send_type === 'city' && parcel!.send_type === 1;
-  if (!rides || order.latitude === null || !line) throw new Refusal('该包裹没有骑手位置');
+  if (order.send_type !== 'city' || !city_name || order.latitude === null || !line)
+    throw new Refusal('该包裹没有骑手位置');
 
   const [shop, home] = [shopPlace(order), { latitude: order.latitude, longitude: order.longitude! }];
   const part = received ? 1 : Math.min(1, (Date.now() - sent) / (RIDE * pace));

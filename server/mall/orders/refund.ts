@@ -107,8 +107,11 @@ export function shownRefund(refund: RefundRow): RefundRecord {
   const order = findOrder(refund.order_id)!;
   const line = linesOf(order.id).find(({ id }) => id === refund.line)!;
   const goods_info = orderedGoods(line);
-  const [status_text, hint_text] = stateOf(refund);
+  const [status_text, hint] = stateOf(refund);
   const { id, type, status, is_send, is_confirm, is_refund, remark, mobile, merchant_remark } = refund;
+  // Why it was refused, or has ended, is the hint already.
+  const words = status === 2 && merchant_remark && `商家留言：${merchant_remark}`;
+  const hint_text = [hint, words].filter(Boolean).join('。');
   return {
     ...{ id, type, status, is_send, is_confirm, is_refund, remark, mobile, merchant_remark },
     ...{ order_id: order.id, order_no: order.no, sign: order.sign, is_pay: order.is_pay },
@@ -275,8 +278,7 @@ onDue(LAPSES, (id) => void end(Number(id), comesBack, 4, '超过期限没有寄�
 export const refuseRefund = (id: number, why: string) => transaction(() => end(id, waits, 3, why));
 
 /** Nothing came back of what was agreed to, or something else. */
-export const cancelRefund = (id: number, why: string) =>
-  transaction(() => end(id, 'status = 2', 4, why || '商家已取消售后'));
+export const cancelRefund = (id: number, why: string) => transaction(() => end(id, 'status = 2', 4, why));
 
 const isBack = 'status = 2 AND is_send = 1 AND is_confirm = 0';
 
@@ -305,10 +307,11 @@ export const exchangePiece = (id: number, parcel: NewParcel = {}) =>
   });
 
 /** The money goes back, once the office has the goods that belong to it; in cents. */
-export const payRefund = (id: number, price = findRefund(id)!.price) =>
+export const payRefund = (id: number, price = findRefund(id)!.price, merchant_remark = '') =>
   transaction(() => {
     const from = 'status = 2 AND (type = 3 OR (type = 1 AND is_confirm = 1))';
-    if (!move(id, from, { is_refund: 1, ended: 1, price })) return false;
+    const said = merchant_remark && { merchant_remark };
+    if (!move(id, from, { is_refund: 1, ended: 1, price, ...said })) return false;
     const refund = findRefund(id)!;
     returnMoney(refund, findOrder(refund.order_id)!);
     finishInTime(refund.order_id);

@@ -98,6 +98,7 @@ table(
     giveCoupon(resident, add('立冬暖心券', 12, 69, { each: 0, ...forCategory('冬日暖物') }), -44);
     giveCoupon(resident, add('秋收尝鲜券', 6, 39, { each: 0, days: 7, ...forCategory('水果生鲜') }), -62);
 
+    add('充值感谢券', 1, 9, { each: 0 });
     add('会员见面券', 12, 69, { level: 1 });
     add('会员满减券', 30, 149, { level: 2 });
     add('会员折扣券', 0, 99, { level: 3, type: '1', off: 8.5, most: 50_00 });

@@ -5,9 +5,11 @@ import { couponsHeld } from './coupon';
 import { levelOf } from './member';
 import './pointsLog';
 import './recharge';
+import { RECHARGE_BRINGS, type Reward } from './rewards';
+import { sumOf } from '../orders/orderRecords';
 import { often } from '../../../tests/mallBuyer';
 import { person } from '../../../tests/person';
-import { openDatabase, rows } from '../../base/database';
+import { openDatabase, row, rows } from '../../base/database';
 import { mallMoney, mallPoints, paymentOf } from '../../base/payments';
 import { monthText } from '@/resources/base/format';
 import { balanceIndex, balanceLogDetail, balanceLogs, type BalanceChange } from '@/resources/mall/balance';
@@ -60,6 +62,21 @@ test.each<[price: string, 'alipay' | 'wxpay', log: unknown[], other: object]>([
     ...{ points: mallPoints.balance(me.id), coupons: couponsHeld(me.id) },
     ...{ cards: cardsHeld(me.id), level: levelOf(me) },
   }).toEqual({ points: 0, coupons: 0, cards: 0, level: 0, ...other });
+});
+
+test('no recharge on offer brings more than a shop’s owner pays the mall for spending it there', () => {
+  const worth = (cents: string, kinds: string, ids: number[] = []) =>
+    sumOf(
+      ids,
+      (id) => row<{ cents: number }>(`SELECT ${cents} AS cents FROM ${kinds} WHERE id = ?`, id)!.cents,
+    );
+  for (const { amount, reward } of rows<{ amount: number; reward: string }>('SELECT * FROM mall_recharges')) {
+    const { balance = 0, integral = 0, coupons, cards } = JSON.parse(reward) as Reward;
+    const given = balance + integral + worth('off', 'mall_coupons', coupons);
+    expect(given + worth('uses * worth', 'mall_cards', cards)).toBeLessThanOrEqual(
+      (amount * RECHARGE_BRINGS) / 1000,
+    );
+  }
 });
 
 test.each([

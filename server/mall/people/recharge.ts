@@ -4,6 +4,7 @@ import { cardOffer } from './card';
 import { couponRecord } from './coupon';
 import { memberLevels } from './member';
 import { payOut, type Reward } from './rewards';
+import { SOY_MILK } from '../seeds/cards';
 import type { AccountRow } from '../../base/accounts';
 import { answer, Refusal } from '../../base/answer';
 import { insert, row, rows, table } from '../../base/database';
@@ -28,13 +29,10 @@ table(
     const add = (yuan: number, reward: Reward) =>
       insert('mall_recharges', { amount: yuan * 100, reward: JSON.stringify(reward) });
     const first = (from: string) => row<{ id: number }>(`SELECT id FROM ${from} ORDER BY id LIMIT 1`)!.id;
-    add(100, { integral: 100, coupons: [first(`mall_coupons WHERE name = '老邻居感谢券'`)] });
-    // Less than the mall keeps of a merchant's sales: or whoever buys from their own store gains each time.
+    // All are worth `RECHARGE_BRINGS` at most, chances by what they win on average.
+    add(100, { integral: 100, coupons: [first(`mall_coupons WHERE name = '充值感谢券'`)] });
     add(200, { balance: 4_00 });
-    add(300, {
-      cards: [first(`mall_cards WHERE name = '小区南门自助洗车卡'`)],
-      chances: { [rechargeGame]: 3 },
-    });
+    add(300, { cards: [SOY_MILK], chances: { [rechargeGame]: 3 } });
     add(500, { level: 2 });
   },
 );

@@ -7,6 +7,7 @@ import { giveMemberDays } from './memberCard';
 import { onOrder } from '../orders/orderEvents';
 import { linesOf, sumOf, type LineRow, type OrderRow } from '../orders/orderRecords';
 import { sumKept } from '../orders/refundRecords';
+import { shopOf, type Shop } from '../goods/shops';
 import { saleOf } from '../sale';
 import { insert, row, run, table, transaction } from '../../base/database';
 import { mallMoney, mallPoints } from '../../base/payments';
@@ -81,10 +82,12 @@ function thereAre(wanted: number[] = [], kinds: (id: number) => { count: number 
 
 /**
  * What buying some goods brings, as far as there is enough of it. No level: one that was given stays, also when the goods
- * go back.
+ * go back. Owners of shops set their prices themselves: coupons and cards come with the mall's goods alone.
  */
-export function awardOf(goods: number): Omit<Reward, 'level'> {
-  const { coupons, cards, ...award } = JSON.parse(goodsOf(goods).award) as Omit<Reward, 'level'>;
+export function awardOf(id: number): Omit<Reward, 'level'> {
+  const goods = goodsOf(id);
+  const { coupons, cards, ...award } = JSON.parse(goods.award) as Omit<Reward, 'level'>;
+  if (shopOf(goods.mch).owner) return award;
   return { ...award, coupons: thereAre(coupons, couponKinds), cards: thereAre(cards, cardKinds) };
 }
 
@@ -100,17 +103,32 @@ export const rewardsFor = (order: number) =>
 /** What buys the next thing brings nothing: or one could buy it again and again, and gain each time. */
 const bringsMore = ({ sign }: LineRow) => !saleOf(sign).brings;
 
+/** The most that a recharge brings, in thousandths. */
+export const RECHARGE_BRINGS = 20;
+
+/**
+ * The most that a line brings, in cents. In a shop with an owner that and a recharge stay below the mall's share: or whoever
+ * buys from their own shop gains each time.
+ */
+function mostFor({ paid }: LineRow, { owner, transfer_rate }: Shop) {
+  return owner ? Math.floor((paid * Math.max(0, transfer_rate - RECHARGE_BRINGS)) / 1000) : Infinity;
+}
+
 /** Money and points come for each piece, coupons and cards once; what was given or won brings nothing. */
-onOrder('paid', ({ id, account }) => {
+onOrder('paid', ({ id, account, mch }) => {
+  const shop = shopOf(mch);
   const lines = linesOf(id).filter((line) => (line.cost || line.integral) && bringsMore(line));
-  const all = lines.map(({ id: line, goods, num }) => {
-    const { integral = 0, balance = 0 } = awardOf(goods);
-    const gift = { gift_points: integral * num, gift_balance: balance * num };
+  const all = lines.map((line) => {
+    const { integral = 0, balance = 0 } = awardOf(line.goods);
+    const most = mostFor(line, shop);
+    // A point is worth a cent.
+    const gift_points = Math.min(integral * line.num, most);
+    const gift_balance = Math.min(balance * line.num, most - gift_points);
     run(
       'UPDATE mall_order_lines SET gift_points = ?, gift_balance = ? WHERE id = ?',
-      ...[gift.gift_points, gift.gift_balance, line],
+      ...[gift_points, gift_balance, line.id],
     );
-    return gift;
+    return { gift_points, gift_balance };
   });
   payOut(account, causeOf(id), '购物赠送', {
     integral: sumOf(all, ({ gift_points }) => gift_points),

@@ -14,8 +14,8 @@ export interface CardSeed {
   count?: number;
 }
 
-export const [TEA, WASH, BAKING, FLOWERS, HAIRCUT, STUDY, COURT, LAUNDRY, BREAKFAST] = [
-  1, 2, 3, 4, 5, 6, 7, 8, 9,
+export const [TEA, WASH, BAKING, FLOWERS, HAIRCUT, STUDY, COURT, LAUNDRY, BREAKFAST, SOY_MILK] = [
+  1, 2, 3, 4, 5, 6, 7, 8, 9, 10,
 ] as const;
 
 /** By their ids. */
@@ -76,5 +76,11 @@ export const cards: Record<number, CardSeed> = {
     picture: 'breakfast',
     ...{ uses: 5, days: 30, worth: 8 },
     description: '一笼小笼包配一杯豆浆，早上6点到9点半，卖完为止。',
+  },
+  [SOY_MILK]: {
+    name: '和平路包子铺豆浆卡',
+    picture: 'breakfast',
+    ...{ uses: 1, days: 30, worth: 2 },
+    description: '一杯现磨豆浆，早上6点到9点半，卖完为止。',
   },
 };

@@ -227,7 +227,7 @@ export const formOf = ({ detail }: Pick<MallOrder, 'detail'>): Way => [
 export function trackingOf({ id, is_send, send_type, detailExpress: parcels }: MallOrder): Way | undefined {
   const [parcel] = parcels;
   if (!parcel) return;
-  const tells = is_send && parcels.length === 1 && parcel.send_type === 1;
+  const tells = is_send && parcels.length === 1 && (send_type === 2 || parcel.send_type === 1);
   if (!tells) return ['pages/order/express-list/express-list', { order_id: id }];
   return send_type === 2 ? riderMap(parcel) : traceOf(parcel);
 }

@@ -70,6 +70,9 @@ export function refundFault(price: Yuan, most: Yuan) {
   return Number(price) > Number(most) && `最多可退款${most}元`;
 }
 
+/** Whoever refuses a request, or ends it, says why. */
+export const noReason = { 0: '请填写拒绝原因，买家会看到', 2: '请填写取消原因，买家会看到' };
+
 /** An office's answer to a request, and each step after it. */
 export interface RefundAnswer {
   order_refund_id: number;
