@@ -20,6 +20,7 @@ import {
   type MerchantForm,
   type ReviewStatus,
 } from '@/resources/office/application';
+import { most } from '@/resources/office/setting';
 
 interface ApplicationRow {
   id: number;
@@ -144,9 +145,10 @@ const entry = v.object({ key: text(40), label: text(200), value: v.unknown() });
 answer(
   applyAsMerchant,
   v.object({
-    ...{ name: text(20, '请输入店铺名称'), realname: text(30, '请输入真实姓名') },
-    ...{ mobile: phoneNumber(), wechat: text(40), scope: text(100, '请输入经营内容') },
-    ...{ cat_name: text(40), service_mobile: text(20, '请输入客服电话'), district_id: whole() },
+    ...{ name: text(most.name, '请输入店铺名称'), realname: text(30, '请输入真实姓名') },
+    ...{ mobile: phoneNumber(), wechat: text(most.wechat) },
+    ...{ cat_name: text(40), scope: text(most.description, '请输入经营内容') },
+    ...{ service_mobile: phoneNumber('请输入正确的客服电话'), district_id: whole() },
     ...{ address: text(100, '请输入详细地址'), latitude: text(30), longitude: text(30) },
     ...{ form_data: list(entry), password: newPassword },
   }),

@@ -182,7 +182,7 @@ answerAll(shopLogout, ({ token }) => run('DELETE FROM office_logins WHERE token 
 
 answerShop(confirmWebLogin, v.object({ token: text(100) }), ({ asked, user }) => {
   if (!confirmWeb(asked.token, user.mch)) throw new Refusal('二维码已失效，请刷新电脑上的页面后重新扫码');
-  return '登录成功，请回到电脑上继续';
+  return '登录成功，电脑上已打开您的店铺';
 });
 
 answerShop(

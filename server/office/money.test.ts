@@ -226,6 +226,11 @@ test('the mall’s office agrees, pays and refuses, each once; nobody else reads
   expect(await take(two!.id, 1)).toBe(late);
   const { list: cashes } = await askMall(shopCashes, { ...asShop, date, page: 1 }, token);
   expect(cashes[0]).toMatchObject({ status: '2', content: { reject_content: '微信号搜不到' } });
+  await ask({ money: '5', type: 'wx', type_data: payee });
+  const { id } = (await list(0)).list.at(-1)!;
+  for (const step of [1, 3] as const) await take(id, step, '对方拒收');
+  const { list: after } = await askMall(shopCashes, { ...asShop, date, page: 1 }, token);
+  expect(after[0]).toMatchObject({ status: '1', transfer_status: '2', money: '5.00' });
 
   const asked = { type: 'mch' as const, status: 0 as const, keyword: '', page: 1 };
   for (const other of [owner, buyer]) {

@@ -48,7 +48,8 @@ const said: Record<CashStatus, [status: string, transfer_status: string]> = {
 
 answerOwner(shopCashes, month, ({ asked: { date, page, size }, user: { id, mch } }) => ({
   list: cashesOf(shop(mch), id, { date, page, size }).map((cash) => {
-    const [status, transfer_status] = said[cash.status];
+    const isPassed = cash.status === 3 && cash.came_from === 1;
+    const [status, transfer_status] = isPassed ? ['1', '2'] : said[cash.status];
     return {
       ...{ id: cash.id, status, transfer_status, created_at: cash.asked_at, money: centsText(cash.cents) },
       content: { reject_content: cash.reason },

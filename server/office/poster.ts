@@ -15,7 +15,9 @@ async function posterOf(officer: Officer, root: string) {
     ...([root, { ...officer, name, headerimg: face.cover_url }] as const),
     {
       ...{ says: '欢迎光临', goods_name: face.description || name, pics: best.map(({ cover }) => cover) },
-      ...{ price: '扫码进店', note: '手机下单，到店自提或送到家' },
+      ...{ price: '手机下单', note: '到店自提或送到家' },
+      // On paper nobody can hold the code.
+      extra_mark: ['', '', '', '扫码进店'],
     },
     { path: 'plugins/mch/shop/shop', data: { mch_id } },
     best.length < 4 ? 1 : 4,

@@ -3,7 +3,7 @@ import { answerOffice } from './login';
 import { shopOf } from '../mall/goods/shops';
 import { faceOf } from '../mall/pages/storePage';
 import { Refusal } from '../base/answer';
-import { row, run } from '../base/database';
+import { run } from '../base/database';
 import { list, text } from '../base/shapes';
 import { uploadedPicture } from '../base/uploads';
 import { dateText } from '@/resources/base/format';
@@ -12,23 +12,20 @@ import {
   changeOpenTime,
   changeSetting,
   hoursFault,
+  most,
   openTime,
   settingFaults,
   shopSetting,
   type ShopSetting,
 } from '@/resources/office/setting';
 
-const openingOf = (mch: number) =>
-  JSON.parse(
-    row<{ opening: string }>('SELECT opening FROM mall_shops WHERE id = ?', mch)!.opening,
-  ) as Opening;
 const open = (mch: number, opening: Opening) =>
   run('UPDATE mall_shops SET opening = ? WHERE id = ?', JSON.stringify(opening), mch);
-const rangesOf = (mch: number) => openingOf(mch).hours.map((value) => ({ value }));
+const rangesOf = (mch: number) => shopOf(mch).opening.hours.map((value) => ({ value }));
 
 function settingOf(mch: number): ShopSetting {
   const { name, cover_url, description, wechat, mobile: service_mobile } = faceOf(shopOf(mch));
-  const { closed_until } = openingOf(mch);
+  const { closed_until } = shopOf(mch).opening;
   return {
     ...{ name, cover_url, description, wechat, service_mobile },
     closed_until: closed_until > dateText(new Date()) ? closed_until : '',
@@ -48,17 +45,14 @@ function change(mch: number, asked: Partial<ShopSetting>) {
   if (cover === undefined) throw new Refusal('请重新上传店铺头像');
   const face = { ...shopOf(mch).face, cover_url: cover, description, wechat, service_mobile };
   run('UPDATE mall_shops SET name = ?, face = ? WHERE id = ?', name, JSON.stringify(face), mch);
-  open(mch, { ...openingOf(mch), closed_until });
+  open(mch, { ...shopOf(mch).opening, closed_until });
 }
 
 answerOffice(shopSetting, ({ user: { mch } }) => ({ config: settingOf(mch), list: rangesOf(mch) }));
 const setting = v.object({
-  ...{ cover_url: v.optional(text()), name: v.optional(text(20)), description: v.optional(text(40)) },
-  ...{
-    wechat: v.optional(text(30)),
-    service_mobile: v.optional(text(20)),
-    closed_until: v.optional(text(10)),
-  },
+  ...{ cover_url: v.optional(text()), closed_until: v.optional(text(10)) },
+  ...{ name: v.optional(text(most.name)), description: v.optional(text(most.description)) },
+  ...{ wechat: v.optional(text(most.wechat)), service_mobile: v.optional(text(most.service_mobile)) },
 });
 answerOffice(changeSetting, setting, ({ asked, user: { mch } }) => change(mch, asked));
 
@@ -67,5 +61,5 @@ const hours = v.object({ list: list(v.object({ value: v.tuple([text(8), text(8)]
 answerOffice(changeOpenTime, hours, ({ asked: { list }, user: { mch } }) => {
   const fault = hoursFault(list);
   if (fault) throw new Refusal(fault);
-  open(mch, { ...openingOf(mch), hours: list.map(({ value }) => value).sort() });
+  open(mch, { ...shopOf(mch).opening, hours: list.map(({ value }) => value).sort() });
 });

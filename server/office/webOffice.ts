@@ -19,7 +19,7 @@ ownServer.get(PATH, (c) => {
     return c.html(
       webPage(
         `<h1>${plain(shop.name)}</h1><p class="date">已登录电脑后台</p>
-        <p class="said">今天的订单、商品和账户，请在手机的“我的店铺”里处理。</p>`,
+        <p class="said">订单、商品和账户都在手机的“我的店铺”里。</p>`,
       ),
     );
   const looked = Number(looks) + 1;

@@ -9,6 +9,12 @@ const KEY = 'MCH2019';
 export const shopLoginNow = () => (getStorageSync(KEY) || undefined) as ShopLogin | undefined;
 export const keepShopLogin = (login: ShopLogin) => setStorageSync(KEY, login);
 
+/** Whether the mall has closed a shop, as its office has just heard: without its home, the login page still tells. */
+export function noteShut(mch: number, is_shut: 0 | 1) {
+  const login = shopLoginNow();
+  if (login?.mch.id === mch) keepShopLogin({ ...login, mch: { ...login.mch, is_shut } });
+}
+
 const LOGIN = 'plugins/mch/mch/login/login';
 const HOME = 'plugins/mch/mch/myshop/myshop';
 

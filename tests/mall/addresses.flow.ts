@@ -147,7 +147,7 @@ test('the address for pickups is taken over, and stays out of the link', async (
     .getByRole('button', { name: /林晓梅/ })
     .click();
   await route(page, 'pages/address/address-edit');
-  await expect(top(page).getByLabel('收货人')).toHaveValue('林晓梅');
+  await expect(top(page).getByLabel('退货收件人')).toHaveValue('林晓梅');
   await expect(button(page, '所在地区')).toContainText('北京市东城区');
   expect(decodeURIComponent(page.url())).not.toContain('林晓梅');
   await button(page, '保存地址').click();

@@ -17,7 +17,7 @@ test('somebody applies, is admitted, and logs in to the office of their shop', a
   await tap(page, '申请入驻');
 
   await tap(page, '提交申请');
-  await fault(page, '请输入店铺名称');
+  for (const missing of ['请输入店铺名称', '请选择货从哪里来']) await fault(page, missing);
   await fill(page, '店铺名称', '巷口豆花');
   await tap(page, /^所售类目/);
   await page.getByRole('dialog', { name: '所售类目' }).getByRole('button', { name: '确定' }).click();
@@ -29,15 +29,18 @@ test('somebody applies, is admitted, and logs in to the office of their shop', a
   await expect(top(page).getByLabel('详细地址')).toHaveValue(/滨江/);
   await expect(top(page)).toContainText('北京市东城区');
   await fill(page, '客服电话', phone);
-  await fill(page, '真实姓名', '周小满');
+  await fill(page, '真实姓名', '周');
   await top(page).getByText('自己做的').click();
   await fill(page, '后台密码', 'tofu-tofu');
   await tap(page, '提交申请');
   await expect(top(page)).toContainText('申请正在审核');
-  await expect(async () => {
-    await open(page, 'plugins/mch/apply/apply');
-    await expect(top(page)).toContainText('巷口豆花已开张', { timeout: 1000 });
-  }).toPass();
+
+  // The answer comes while they look; all that they have said is still there, but for the password.
+  await tap(page, '重新申请');
+  await fill(page, '真实姓名', '周小满');
+  await fill(page, '后台密码', 'tofu-tofu');
+  await tap(page, '提交申请');
+  await expect(top(page)).toContainText('巷口豆花已开张');
 
   await tap(page, '去登录');
   await top(page)

@@ -62,6 +62,7 @@ test('a shop that the mall has closed leads to the login, once that is read', as
   const told = page.getByRole('alertdialog').filter({ hasText: '店铺已被关闭！请联系管理员' });
   await told.getByRole('button', { name: '确定' }).click();
   await route(page, 'plugins/mch/mch/login/login');
+  await expect(top(page).getByRole('button', { name: /^账户余额/ })).toBeVisible();
 });
 
 test('the hours of a shop are chosen range by range, and shoppers read when it opens again', async ({

@@ -25,7 +25,7 @@ test('an owner agrees to a return, and adds the missing address on the way', asy
   await page.getByRole('alertdialog').getByRole('button', { name: '去添加' }).click();
   await expect(top(page)).toHaveAttribute('data-route', 'pages/address/address');
   await top(page).getByRole('button', { name: '手动添加' }).click();
-  await top(page).getByLabel('收货人').fill('方橙');
+  await top(page).getByLabel('退货收件人').fill('方橙');
   await top(page).getByLabel('联系电话').fill('13800000008');
   await top(page).getByPlaceholder('复制收货信息').fill('北京市东城区滨江街道和平路3号');
   await top(page).getByRole('button', { name: '自动识别' }).click();

@@ -36,6 +36,8 @@ export interface CashRow {
   /** As JSON. */
   payee: string;
   status: CashStatus;
+  /** What it was before. */
+  came_from: CashStatus;
   /** Why it was refused. */
   reason: string;
   asked_at: string;
@@ -45,7 +47,7 @@ table(
   `CREATE TABLE mall_cash (
     id INTEGER PRIMARY KEY, earned_as TEXT NOT NULL, account INTEGER NOT NULL REFERENCES accounts,
     cents INTEGER NOT NULL, fee INTEGER NOT NULL, way TEXT NOT NULL, payee TEXT NOT NULL,
-    status INTEGER NOT NULL DEFAULT 0, reason TEXT NOT NULL DEFAULT '', asked_at TEXT NOT NULL,
+    status INTEGER NOT NULL DEFAULT 0, came_from INTEGER NOT NULL DEFAULT 0, reason TEXT NOT NULL DEFAULT '', asked_at TEXT NOT NULL,
     kind TEXT AS (iif(earned_as LIKE 'mch %', 'mch', earned_as))
   );
   CREATE INDEX mall_cash_of ON mall_cash (account, earned_as, asked_at);
@@ -117,7 +119,7 @@ export function holdCash(as: Earning, account: number, price: string, way: PayWa
 /** Takes a cash-out on, if it still stands where the step begins. */
 const move = (id: number, from: string, status: CashStatus, reason = '') =>
   rows<CashRow>(
-    `UPDATE mall_cash SET status = ?, reason = ? WHERE id = ? AND status IN (${from}) RETURNING *`,
+    `UPDATE mall_cash SET came_from = status, status = ?, reason = ? WHERE id = ? AND status IN (${from}) RETURNING *`,
     ...[status, reason, id],
   )[0];
 

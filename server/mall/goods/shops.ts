@@ -9,7 +9,7 @@ import { insert, row, rows, run, table, transaction } from '../../base/database'
 import { id, whole } from '../../base/shapes';
 import { landmarks } from '../../town/town';
 import type { RefundRecord } from '@/resources/mall/refund';
-import { openingAt, type ShopRecord, type ShopStatus } from '@/resources/mall/shop';
+import { openingAt, type Opening, type ShopRecord, type ShopStatus } from '@/resources/mall/shop';
 import type { StoreFace } from '@/resources/mall/storePage';
 import type { GoodsDetail, GoodsType } from '@/resources/mall/goods';
 import { sendTypes, type SendType } from '@/resources/mall/checkout';
@@ -37,6 +37,7 @@ export interface Shop extends ShopStatus {
   is_goods_audit: 0 | 1;
   ways: Ways;
   face: Face;
+  opening: Opening;
 }
 
 interface ShopRow extends Pick<
@@ -83,10 +84,13 @@ table(
 /** Where the mall's own riders set out. */
 export const mallPlace = landmarks.find(({ name }) => name === '滨江生活广场')!;
 
-const read = ({ id: mch_id, opening, ways, face, password: _secret, ...shop }: ShopRow): Shop => ({
-  ...{ mch_id, ...shop, ways: JSON.parse(ways) as Ways, face: JSON.parse(face) as Face },
-  ...(shop.shut ? { is_open: 2, auto_open_text: '' } : openingAt(new Date(), JSON.parse(opening))),
-});
+function read({ id: mch_id, opening: said, ways, face, password: _secret, ...shop }: ShopRow): Shop {
+  const opening = JSON.parse(said) as Opening;
+  return {
+    ...{ mch_id, ...shop, opening, ways: JSON.parse(ways) as Ways, face: JSON.parse(face) as Face },
+    ...(shop.shut ? { is_open: 2, auto_open_text: '' } : openingAt(new Date(), opening)),
+  };
+}
 
 /** The mall itself comes first. */
 export const shops = () => rows<ShopRow>('SELECT * FROM mall_shops ORDER BY id').map(read);

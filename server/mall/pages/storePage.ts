@@ -8,16 +8,18 @@ import { firstPage, storePages } from '../seeds/storePages';
 import type { AccountRow } from '../../base/accounts';
 import { answerAll } from '../../base/answer';
 import { id } from '../../base/shapes';
+import { hoursText } from '@/resources/mall/shop';
 import { storeBar, storePage, type StoreFace } from '@/resources/mall/storePage';
 import type { GoodsModule } from '@/resources/mall/template';
 
 /** A shop as its own pages tell of it to this person. */
-export function faceOf({ mch_id, name, face }: Shop, user?: AccountRow): StoreFace {
+export function faceOf({ mch_id, name, face, opening }: Shop, user?: AccountRow): StoreFace {
   const [store] = storesNear(undefined, mch_id);
   const { address = '', latitude = '', longitude = '', mobile = '' } = store ?? {};
   return {
     ...{ mch_id, name, ...face, place: face.place || address, address, latitude, longitude },
     mobile: face.service_mobile || mobile,
+    hours: hoursText(opening.hours),
     is_favorite: isFollowed(mch_id, user) ? 1 : 0,
   };
 }

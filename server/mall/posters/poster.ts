@@ -80,7 +80,8 @@ interface Leads {
 /** How posters look that nobody has designed. */
 const usualLook: PosterChoice = { color: colours[0]!, style: 1, typesetting: 1, type: 2 };
 
-type Shared = Pick<PosterInfo, 'says' | 'goods_name' | 'pics' | 'price' | 'note'>;
+type Shared = Pick<PosterInfo, 'says' | 'goods_name' | 'pics' | 'price' | 'note'> &
+  Partial<Pick<PosterInfo, 'extra_mark'>>;
 
 /** The poster of something else than goods, with one of its pictures or more; its code opens a page. */
 export function sharedPoster(
@@ -90,7 +91,7 @@ export function sharedPoster(
   page: CodeMeaning,
   typesetting = usualLook.typesetting,
 ) {
-  const info = { ...sharerOf(user), ...shared, original_price: '', extra_mark: [] };
+  const info = { ...sharerOf(user), original_price: '', extra_mark: [], ...shared };
   return posterOf(root, { ...info, qrcode_url: codeFor(root, page) }, { ...usualLook, typesetting });
 }
 

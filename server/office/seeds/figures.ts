@@ -1,4 +1,3 @@
-import { giveReminders } from '../reminders';
 import '../../mall/goods/visits';
 import { buy, offers, stageAfter } from '../../mall/seeds/team';
 import { shops } from '../../mall/goods/shops';
@@ -33,6 +32,5 @@ table('', () => {
           goods[(at * 5) % goods.length]!,
         );
       }
-    giveReminders(mch_id, 36);
   }
 });

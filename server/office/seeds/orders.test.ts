@@ -2,7 +2,9 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import '../../mall/orders/cart';
 import '../../mall/orders/office';
 import './orders';
+import './shopMoney';
 import { refundsFor } from '../refunds';
+import { remindersOf } from '../reminders';
 import { sleep } from '../../../tests/buyer';
 import { openDatabase, rows } from '../../base/database';
 import { refundSteps } from '@/resources/office/refund';
@@ -11,6 +13,11 @@ beforeAll(openDatabase);
 afterAll(() => void vi.useRealTimers());
 
 const all = { num: '-1', keyword: '', date_start: '', date_end: '' };
+
+test('nobody is told of orders from before', () => {
+  sleep(1);
+  expect(remindersOf(3)).toBe(36);
+});
 
 test.each([
   ['the mall', 0],

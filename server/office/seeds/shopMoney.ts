@@ -1,3 +1,5 @@
+import './figures';
+import { giveReminders } from '../reminders';
 import { noFace } from '../../mall/seeds/shops';
 import { askedBefore } from '../../mall/seeds/cashOuts';
 import { buy, offers } from '../../mall/seeds/team';
@@ -33,6 +35,8 @@ function sellBefore() {
 
 table('', () => {
   sellBefore();
+  // Nobody is told of an order from before.
+  giveReminders(DEMO_SHOP, 36);
   const { id, name, phone } = accountByPhone(demo.merchant)!;
   for (const [days, percent, way, status] of past) {
     const { free } = row<{ free: number }>(

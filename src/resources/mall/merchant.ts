@@ -11,7 +11,7 @@ export interface MerchantRecord {
   /** Whom one calls. */
   mobile: string;
   /** Where one finds it: the first of its places. */
-  store: Pick<StoreFace, 'name' | 'cover_url' | 'address' | 'latitude' | 'longitude' | 'mobile'> &
+  store: Pick<StoreFace, 'name' | 'cover_url' | 'address' | 'latitude' | 'longitude' | 'mobile' | 'hours'> &
     Pick<StoreRecord, 'pic_url'>;
   goods_count: number;
   /** Pieces. */

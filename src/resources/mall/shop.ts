@@ -22,6 +22,10 @@ export interface Opening {
   closed_until: string;
 }
 
+/** The hours of a day in few letters: "08:00-12:30，14:00-20:00" */
+export const hoursText = (hours: Opening['hours']) =>
+  hours.map((range) => range.map((time) => time.replace(/:00$/, '')).join('-')).join('，') || '全天';
+
 /** "下周一" for a day of next week, else its date. */
 function comingDay(day: string, now: Date) {
   const [today, date] = [dateText(now), new Date(timeOf(day))];

@@ -16,6 +16,8 @@ export interface StoreFace {
   latitude: string;
   longitude: string;
   mobile: string;
+  /** When it is open each day. */
+  hours: string;
   /** How one asks it; empty for the ways that it doesn't have. */
   service_mobile: string;
   web_service_url: string;

@@ -15,6 +15,9 @@ export interface ShopSetting {
   closed_until: string;
 }
 
+/** How many letters each can have; an application to sell here says the same of the shop to come. */
+export const most = { name: 20, description: 40, wechat: 30, service_mobile: 20 };
+
 /** Why a setting can't be taken, by its name. */
 export const settingFaults = ({ name, service_mobile, closed_until }: ShopSetting) => ({
   name: !name.trim() && '请输入店铺名称',
@@ -41,10 +44,6 @@ export const openTime = officeCall<unknown, { list: OpenRange[] }>('open_time', 
 export const changeOpenTime = officeCall<{ list: OpenRange[] }>('open_time');
 
 export const MOST_RANGES = 3;
-
-/** All of them, in few letters: "08:00-12:30，14:00-20:00" */
-export const hoursText = (list: OpenRange[]) =>
-  list.map(({ value }) => value.map((time) => time.replace(/:00$/, '')).join('-')).join('，') || '全天';
 
 export const rangeText = ({ value }: OpenRange) => value.join('-');
 

@@ -1,12 +1,21 @@
 import { computed, nextTick, onBeforeUnmount, ref, shallowRef, watch } from 'vue';
 import { refuse } from '@/core/actions';
-import { checkForm, startValues, type FormItem, type FormValues } from '@/resources/mall/formField';
+import type { FormEntry } from '@/resources/mall/form';
+import {
+  checkForm,
+  startValues,
+  valuesFrom,
+  type FormItem,
+  type FormValues,
+} from '@/resources/mall/formField';
 import { fillIn, type FormRule } from '@/resources/mall/formRules';
 
 interface Given {
   /** By which the mall knows it. */
   id?: number;
   items: FormItem[];
+  /** What is filled in from the start. */
+  said?: FormEntry[];
   rules?: FormRule[];
   /** What is booked costs without the form. */
   price?: number;
@@ -34,7 +43,8 @@ export function useForm(given: () => Given, how: { stops?: boolean; keys?: boole
   }
   function reset() {
     tried.value = false;
-    take(startValues(given().items));
+    const { items, said = [] } = given();
+    take({ ...startValues(items), ...valuesFrom(items, said) });
   }
   // Other words or prices leave what has been typed; other fields begin anew.
   const fields = () => JSON.stringify(given().items.map(({ id, data }) => [id, data.title, data.key]));
