@@ -56,8 +56,10 @@ export function shownToOffice(order: OrderRow, last_express = ''): OfficeOrder {
   if (order.sign === weekly) extra!.weekly_buy!.now_express = currentPeriod(order);
   return {
     ...{ ...record, mch_id: order.mch, plugin_data, seller_remark, last_express },
-    // Asking something back is the buyer's.
-    detail: detail.map(({ refund: _, ...line }) => ({ ...line, is_show_apply_refund: false })),
+    // Asking something back is the buyer's, and so is the page of what was asked.
+    detail: detail.map(({ refund, ...line }) => ({
+      ...{ ...line, refund_id: refund?.id ?? 0, is_show_apply_refund: false },
+    })),
     action_status: { ...stepsFor(order), is_show_comment: 0 },
     nickname: row<{ name: string }>('SELECT name FROM accounts WHERE id = ?', account)!.name,
     ...{ clerk: null, is_recycle: 0, is_show_express: freight ? 1 : 0 },
@@ -83,11 +85,11 @@ answerShop(orderForShop, v.object({ id: id() }), ({ asked, user }) => ({ detail:
 /** Each order is in one of these; what waits for others than the office or its buyer is in none. */
 const states: Record<string, string> = {
   '-1': '1',
-  '0': 'status = 0 AND is_pay = 0 AND pay_type <> 2 AND cancel_status = 0',
-  '1': 'status = 1 AND waits = 0 AND is_send = 0 AND cancel_status = 0',
-  '2': 'is_send = 1 AND (is_confirm = 0 OR is_pay = 0) AND cancel_status = 0',
+  '0': 'is_pay = 0 AND iif(pay_type = 2, is_confirm = 1, status = 0) AND cancel_status = 0',
+  '1': 'status = 1 AND waits = 0 AND is_send = 0 AND is_sale = 0 AND cancel_status = 0',
+  '2': 'is_send = 1 AND is_confirm = 0 AND is_sale = 0 AND cancel_status = 0',
   '3': 'cancel_status = 2',
-  '4': 'is_confirm = 1 AND is_pay = 1 AND cancel_status = 0',
+  '4': '(is_sale = 1 OR (is_confirm = 1 AND is_pay = 1)) AND cancel_status = 0',
   '5': 'cancel_status = 1',
 };
 

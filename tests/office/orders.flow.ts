@@ -74,6 +74,7 @@ test('the office finds an order, lowers its price, notes something down and canc
   await expect(card(office, no)).toContainText('商家备注 晚上七点后在家');
 
   await card(office, no).getByText('合计').click();
+  await expect(top(office)).toHaveAttribute('data-route', 'pages/app_admin/order-detail/order-detail');
   await expect(top(office)).toContainText('商家备注 晚上七点后在家');
   await top(office).getByRole('button', { name: '更多' }).click();
   await top(office).getByRole('button', { name: '取消订单' }).click();

@@ -2,9 +2,19 @@ import { expect, test, type Page } from '@playwright/test';
 import { openAs, openOfficeAs, people, toast, top } from '../app';
 
 const tab = (page: Page, name: string) => top(page).getByRole('tab', { name, exact: true }).click();
-const card = (page: Page, why: string) => top(page).getByRole('article').filter({ hasText: why });
-const tap = (page: Page, why: string, step: string) =>
-  card(page, why).getByRole('button', { name: step, exact: true }).click();
+/** The newest request for this reason. */
+const card = (page: Page, why: string) => top(page).getByRole('article').filter({ hasText: why }).first();
+/** Others may have asked since: older requests come as one scrolls. */
+async function find(page: Page, why: string) {
+  const found = card(page, why);
+  await expect(async () => {
+    await top(page).getByRole('article').last().scrollIntoViewIfNeeded({ timeout: 1000 });
+    await expect(found).toBeVisible({ timeout: 500 });
+  }).toPass();
+  return found;
+}
+const tap = async (page: Page, why: string, step: string) =>
+  (await find(page, why)).getByRole('button', { name: step, exact: true }).click();
 /** What is asked before a step. */
 const asked = (page: Page, step: string) => page.getByRole('dialog', { name: step, exact: true });
 const confirmed = (page: Page, step: string) =>
@@ -33,16 +43,18 @@ test('an owner agrees to a return, and adds the missing address on the way', asy
   await expect(top(page).getByRole('article')).toContainText('和平路3号');
   await page.goBack();
 
+  // The only one is chosen already.
+  const address = asked(page, '同意').getByRole('radio', { name: /和平路3号/ });
+  await expect(address).toBeChecked();
+  await address.click();
   await confirmed(page, '同意');
   await toast(page, '请选择地址');
-  await asked(page, '同意')
-    .getByRole('radio', { name: /和平路3号/ })
-    .click();
+  await address.click();
   await confirmed(page, '同意');
   await hears(page, '已同意');
   await expect(card(page, why)).toHaveCount(0);
   await tab(page, '待买家处理');
-  await expect(card(page, why)).toContainText('待买家寄回');
+  await expect(await find(page, why)).toContainText('待买家寄回');
 });
 
 test('the mall takes a return back, pays a part of it, and refuses another request', async ({ page }) => {
@@ -61,7 +73,7 @@ test('the mall takes a return back, pays a part of it, and refuses another reque
   await confirmed(page, '退款');
   await hears(page, '退款成功');
   await tab(page, '全部');
-  await expect(card(page, why)).toContainText('已退款');
+  await expect(await find(page, why)).toContainText('已退款');
 
   // Whoever has just looked at ending another one refuses this one all the same.
   await tap(page, '与描述不符', '取消售后');

@@ -12,18 +12,23 @@ const goods: Record<number, object[]> = {
   3: [{ id: 61, goods_attr_id: 130 }],
 };
 
-/** Somebody new, whom people serve, buys these things; answers how to ask the mall as they do, and their order. */
-async function buy(page: Page, send_type: 'express' | 'city' = 'express', mch_id = 0) {
-  const phone = await register(page);
-  await page.request.post('/local/office', { data: { phone } });
-  const { uuid } = await (await page.request.post('/phone/login', { data: { phone, pws: PASSWORD } })).json();
-  async function mall(route: string, form: Record<string, string | number> = {}) {
+/** Asks the mall as somebody, by the login that they have. */
+const mallAs =
+  (page: Page, uuid: string) =>
+  async (route: string, form: Record<string, string | number> = {}) => {
     const headers = { 'X-Access-Token': uuid };
     const answer = await page.request.post(`/web/index.php?r=api/${route}`, { headers, form });
     const { code, msg, data } = await answer.json();
     expect(code, msg).toBe(0);
     return data;
-  }
+  };
+
+/** Somebody new, whom people serve, buys these things; answers how to ask the mall as they do, and their order. */
+async function buy(page: Page, send_type: 'express' | 'city' = 'express', mch_id = 0) {
+  const phone = await register(page);
+  await page.request.post('/local/office', { data: { phone } });
+  const { uuid } = await (await page.request.post('/phone/login', { data: { phone, pws: PASSWORD } })).json();
+  const mall = mallAs(page, uuid);
   const { housingName: location, latitude, longitude } = communities[0]!;
   const place = { type: 1, location, latitude, longitude };
   await mall('user/address_save', {
@@ -40,7 +45,7 @@ async function buy(page: Page, send_type: 'express' | 'city' = 'express', mch_id
   await mall('payment/pay_data', { id, pay_type: 'alipay' });
   await page.request.post('/local/provider/pay', { data: { no: made.token, provider: 'alipay' } });
   const [order] = (await mall('order/list', { status: 0, page: 1 })).list;
-  return { mall, id: order.id as number, no: order.order_no as string };
+  return { phone, mall, id: order.id as number, no: order.order_no as string };
 }
 
 const tap = (page: Page, name: string) => top(page).getByRole('button', { name, exact: true }).click();
@@ -140,4 +145,34 @@ test('a shop sends what it has sold, and follows the parcel', async ({ page }) =
   await top(page).getByRole('button', { name: no }).click();
   await expect(top(page)).toHaveAttribute('data-route', 'plugins/mch/mch/express/express');
   await expect(top(page).getByText('商家已发货')).toBeVisible();
+});
+
+test('another piece leaves for an exchange, and its buyer reads the number', async ({ page, browser }) => {
+  const buyer = await (await browser.newContext()).newPage();
+  const { phone, mall, id, no } = await buy(buyer);
+  const { uuid } = await openAs(page, people.admin, 'pages/my/my');
+  const office = mallAs(page, uuid);
+  const lines = (await mall(`order/detail&id=${id}`)).detail.detail as { id: number }[];
+  const post = { express: '四季物流', express_no: 'SJ20418837' };
+  const inside = JSON.stringify(lines.map((line) => line.id));
+  await office('app_admin/send', { ...post, order_id: id, is_express: 1, order_detail_id: inside });
+  await mall(`order/confirm&id=${id}`);
+  const exchange = { type: 2, cause: '质量问题', remark: '有一处裂了', refund_price: '', mobile: phone };
+  const request = await mall('order/refund_submit', { ...exchange, id: lines[0]!.id, pic_list: '[]' });
+  const [address] = (await office('app_admin/refund_address')).list;
+  await office('app_admin/refund_handle', {
+    ...{ order_refund_id: request.id, type: 2, is_agree: 1, address_id: address.id },
+  });
+  await mall('order/refund_send', { ...post, express_no: 'SJ20418838', id: request.id });
+
+  await open(page, `pages/app_admin/order/order?status=2&keyword=${no}`);
+  await tap(page, '发货');
+  await expect(top(page).getByText('共1件')).toBeVisible();
+  await expect(top(page).getByText('蜜橘')).toBeVisible();
+  await top(page).getByPlaceholder('扫描或输入快递单号').fill('SQ20418837207');
+  await tap(page, '发货');
+  await toast(page, '发货成功');
+  await expect(top(page).getByText('已换货')).toBeVisible();
+  await openAs(buyer, phone, `pages/order/refund-detail/refund-detail?id=${request.id}`);
+  await expect(top(buyer)).toContainText('SQ20418837207');
 });

@@ -1,12 +1,17 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import '../../mall/orders/cart';
 import '../../mall/orders/office';
+import '../../mall/plugins/giftSeeds';
 import './orders';
 import './shopMoney';
+import '../orders';
 import { refundsFor } from '../refunds';
 import { remindersOf } from '../reminders';
 import { sleep } from '../../../tests/buyer';
+import { person } from '../../../tests/person';
+import { demo } from '../../base/accounts';
 import { openDatabase, rows } from '../../base/database';
+import { officeOrders, orderStates, orderTags, periodOf, type OfficeOrder } from '@/resources/office/order';
 import { refundSteps } from '@/resources/office/refund';
 
 beforeAll(openDatabase);
@@ -38,4 +43,28 @@ test.each([
   );
   sleep(40 * 86_400_000);
   expect([waiting(), mch ? orders() : before[1]]).toEqual(before);
+});
+
+/** What a tag says where it isn't the name of its state; what waits for others is in none. */
+const within: Record<string, string | undefined> = {
+  ...{ 部分发货: '待发货', 待使用: '待发货', 已收货: '已完成' },
+  ...{ 待领取: undefined, 待开奖: undefined, 已领取: undefined, 已开奖: undefined },
+};
+
+test('an order is found under the state that its tag says, and under no other', async () => {
+  const admin = person(demo.admin);
+  async function found(num: string, page = 1): Promise<OfficeOrder[]> {
+    const { list } = await admin.askMall(officeOrders.mall, { ...all, status: 1, num, page });
+    return list.length ? [...(list as OfficeOrder[]), ...(await found(num, page + 1))] : [];
+  }
+  const [every, ...states] = orderStates;
+  const under = new Map<number, string>();
+  for (const { id, name } of states)
+    for (const order of await found(id)) under.set(order.id, (under.get(order.id) ?? '') + name);
+  const orders = (await found(every!.id)).filter((order) => !periodOf(order));
+  const said = orders.map((order) => {
+    const { text } = orderTags(order)[0]!;
+    return [order.id, text in within ? within[text] : text];
+  });
+  expect(said).toEqual(orders.map(({ id }) => [id, under.get(id)]));
 });

@@ -39,7 +39,12 @@ test.each<[what: string, order: OfficeOrder, tags: string, actions: string]>([
     '待发货',
     '备注 发货',
   ],
-  ['sent in part', order({ detailExpress: parcels }, 'is_express_send'), '部分发货', '备注 发货'],
+  [
+    'sent in part',
+    order({ detailExpress: parcels }, 'is_express_send'),
+    '部分发货',
+    '备注 修改物流 查看物流 发货',
+  ],
   ['on its way', order(sent, 'is_confirm_order'), '待收货', '确认收货 备注 修改物流 查看物流'],
   [
     'with a rider from outside',
@@ -49,9 +54,9 @@ test.each<[what: string, order: OfficeOrder, tags: string, actions: string]>([
   ],
   [
     'received before the cash is there',
-    order({ ...sent, is_pay: 0, pay_type: 2, is_confirm: 1 }, 'is_coerce_cancel', 'is_confirm_order'),
+    order({ ...sent, is_pay: 0, pay_type: 2, is_confirm: 1 }, 'is_confirm_order'),
     '待付款',
-    '取消订单 确认收货 备注',
+    '备注 确认收货',
   ],
   ['received', order({ ...sent, is_confirm: 1, have_refund: 1 }), '已收货', '备注 查看售后'],
   ['finished', order({ ...sent, is_confirm: 1, is_sale: 1, have_refund: 1 }), '已完成', '备注'],
@@ -68,7 +73,7 @@ test.each<[what: string, order: OfficeOrder, tags: string, actions: string]>([
     'a later one, put off',
     order(weekly({ week_number: 2, is_delay: 1 }), 'is_express_send'),
     '第2期待发货',
-    '停止配送 备注 取消顺延',
+    '停止配送 备注 取消顺延 查看物流',
   ],
   [
     'the last one on its way',
@@ -85,6 +90,7 @@ test('more buttons than have room leave the last two, beside the way to the othe
   const four = ['取消订单', '备注', '修改地址', '发货'] as const;
   expect(inSight([...four])).toEqual(four);
   expect(inSight([...four], true)).toEqual(['修改地址', '发货']);
+  expect(inSight([...four], false, true)).toEqual(['取消订单', '备注', '修改地址']);
   expect(inSight(['确认收货', '备注', '查看售后', '修改物流', '查看物流'])).toEqual(['修改物流', '查看物流']);
 });
 

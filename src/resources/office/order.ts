@@ -3,7 +3,14 @@ import type { OfficeRefund } from './refund';
 import { mall } from '../base/call';
 import { numbersIn } from '../base/readValue';
 import type { Tone } from '../base/status';
-import { isClosed, orderCodes, textBefore, type OrderInFull } from '../mall/order';
+import {
+  isCashOpen,
+  isClosed,
+  orderCodes,
+  textBefore,
+  type OrderInFull,
+  type OrderLine,
+} from '../mall/order';
 import { weeklyOf, type CurrentPeriod } from '../mall/plugins/weeklyBuy';
 
 /** What an office can do with an order now. */
@@ -19,6 +26,8 @@ export interface OfficeOrder extends OrderInFull {
   seller_remark: string;
   /** The buyer's, where nobody is named who gets it. */
   nickname: string;
+  /** `refund_id`: what is asked back of it; 0 for nothing. */
+  detail: (Omit<OrderLine, 'refund'> & { refund_id: number })[];
   /** Who has handed it over. */
   clerk: { id: number; name: string } | null;
   is_recycle: 0 | 1;
@@ -46,8 +55,7 @@ function stateOf(order: OfficeOrder): [text: string, tone: Tone] {
   if (cancel_status === 2) return ['待退款', 'waiting'];
   if (isClosed(order)) return ['已关闭', 'ended'];
   // What is paid at the door is sent first.
-  const isUnpaid = !is_pay && (pay_type !== 2 || is_confirm);
-  if (isUnpaid) return ['待付款', 'waiting'];
+  if (isCashOpen(order) || (!is_pay && pay_type !== 2)) return ['待付款', 'waiting'];
   if (period) {
     const name = `第${period.week_number}期`;
     if (period.is_confirm) return [`${name}已收货`, 'done'];
@@ -74,12 +82,12 @@ export type OrderAction =
 /** The actions that are open, in the order of their buttons: the next step comes last, and what can't be undone first. */
 export function orderActions(order: OfficeOrder, isDetail = false): OrderAction[] {
   const { action_status: can, cancel_status, send_type, detailExpress } = order;
-  const { is_pay, is_send, is_confirm, is_sale } = order;
+  const { is_pay, pay_type, is_send, is_confirm, is_sale } = order;
   const period = periodOf(order);
   const isOpen = !isClosed(order) && !cancel_status;
   const isFirst = !period || (period.week_number === 1 && !period.is_send);
   const isLast = !period || (period.week_number === weeklyOf(order)!.week_number && period.is_send);
-  const isOnWay = isOpen && is_send && !is_confirm && !is_sale;
+  const isOnWay = isOpen && !is_confirm && !is_sale;
   const isDelivered = send_type === 2 && detailExpress[0]?.send_type === 1;
   const comes = isOpen && is_pay && period && !period.is_send;
   const open: Record<OrderAction, unknown> = {
@@ -94,18 +102,25 @@ export function orderActions(order: OfficeOrder, isDetail = false): OrderAction[
     修改价格: isOpen && !is_pay && !is_send && !detailExpress.length,
     修改地址: can.is_edit_address && order.address && isFirst,
     修改物流: isOnWay && detailExpress.length && !isDelivered,
-    查看物流: isOnWay && (detailExpress.length || (period && send_type !== 1)),
+    查看物流: isOnWay && (period ? send_type !== 1 && !isFirst : detailExpress.length),
     拒绝取消: cancel_status === 2,
     同意取消: cancel_status === 2,
     发货: isOpen && (period ? period.is_can_send && (send_type !== 1 || isFirst) : canSend(order)),
   };
-  return (Object.keys(open) as OrderAction[]).filter((action) => open[action]);
+  const actions = (Object.keys(open) as OrderAction[]).filter((action) => open[action]);
+  // With the receipt the office says that it has the cash: that is its next step.
+  const isNext = (action: OrderAction) => Number(action === '确认收货' && pay_type === 2 && !is_pay);
+  return actions.sort((one, other) => isNext(one) - isNext(other));
 }
 
-/** The buttons that always show: all that have room, or beside the way to the others the last two. */
-export function inSight(actions: OrderAction[], isDetail = false) {
+/**
+ * The buttons that always show: all that have room, or beside the way to the others the last two. What is picked up is
+ * handed over; sending it is never the next step.
+ */
+export function inSight(actions: OrderAction[], isDetail = false, isPickup = false) {
   const [letters, buttons] = isDetail ? [10, 3] : [14, 4];
-  return actions.join('').length > letters || actions.length > buttons ? actions.slice(-2) : actions;
+  const near = actions.filter((action) => !isPickup || action !== '发货');
+  return actions.join('').length > letters || actions.length > buttons ? near.slice(-2) : near;
 }
 
 /** A price as it is typed, in cents; nothing for what is none. An empty one is 0. */
