@@ -1,4 +1,4 @@
-import { expect, type Locator, type Page } from '@playwright/test';
+import { expect, test, type BrowserContext, type Locator, type Page } from '@playwright/test';
 import { identityText } from '@/resources/account/account';
 
 export const PASSWORD = 'demo1234';
@@ -63,7 +63,21 @@ export async function openOfficeAs(page: Page, phone: string, route = 'plugins/m
 /** Somebody who saves data: the app fetches nothing ahead, of which a flow opens next to nothing. */
 const savingData = `Object.defineProperty(NetworkInformation.prototype, 'saveData', { configurable: true, value: true })`;
 
+const contexts = new Map<BrowserContext, string>();
+/** Whom a flow has brought in besides its own person stays in the browser, and would slow down all flows after it. */
+async function closeEarlier(page: Page) {
+  const flow = test.info().testId;
+  for (const context of page.context().browser()!.contexts())
+    if (!contexts.has(context)) contexts.set(context, flow);
+  for (const [context, by] of contexts)
+    if (by !== flow) {
+      contexts.delete(context);
+      await context.close();
+    }
+}
+
 export async function open(page: Page, route: string) {
+  await closeEarlier(page);
   await page.addInitScript(savingData);
   await page.goto(`/#/${route}`);
   // In a running app the page before is in front for a moment longer.

@@ -19,6 +19,8 @@ test('somebody new sees the tasks, buys, is invited after paying, applies, and b
   const picker = page.getByRole('dialog', { name: '选择规格' });
   await picker.getByRole('button', { name: '100克' }).click();
   await picker.getByRole('button', { name: '立即购买' }).click();
+  // The page of the goods names it too.
+  await isAt(page, 'pages/order-submit/order-submit');
   await tap(page, '到店自提');
   await top(page).getByPlaceholder('请输入姓名').fill('周小满');
   await top(page).getByPlaceholder('提货时核对').fill('13900001357');

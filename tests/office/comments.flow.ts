@@ -14,6 +14,8 @@ test('the mall answers a comment and pins it, and stays in its list', async ({ p
   await same.getByRole('button', { name: '置顶' }).click();
   await toast(page, '已置顶');
   await expect(same.getByText('已置顶')).toBeVisible();
+  await same.getByRole('button', { name: '取消置顶' }).click();
+  await toast(page, '已取消置顶');
 
   await same.getByRole('button', { name: '回复', exact: true }).click();
   await expect(top(page)).toHaveAttribute('data-route', 'pages/app_admin/comment-detail/comment-detail');
