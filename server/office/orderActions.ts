@@ -30,6 +30,7 @@ import {
   stopDelivery,
   updatePrice,
 } from '@/resources/office/order';
+import { noReason } from '@/resources/office/refund';
 
 /** Who comes too late reads what has become of the order meanwhile. */
 function refuseClosed({ cancel_status }: OrderRow) {
@@ -45,7 +46,7 @@ answerOffice(answerCancelling, cancelling, ({ asked: { order_id, status, remark 
     refuseClosed(order);
     if (order.cancel_status !== 2) throw new Refusal('买家的申请已撤销或已处理');
     if (status === 2) {
-      if (!remark) throw new Refusal('请填写拒绝原因，买家会看到');
+      if (!remark) throw new Refusal(noReason[0]);
       return keepOrder(order_id, remark);
     }
     callOffOrder(order_id);
@@ -59,6 +60,7 @@ answerOffice(forceCancel, cancelling, ({ asked: { order_id, remark }, user }) =>
     refuseClosed(order);
     if (order.cancel_status === 2) throw new Refusal('买家已申请取消，请先处理申请');
     if (!stepsFor(order).is_coerce_cancel) throw new Refusal('该订单已发货，或不能由商家取消');
+    if (!remark) throw new Refusal(noReason[2]);
     closeByShop(order_id, remark);
   }),
 );

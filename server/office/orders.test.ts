@@ -98,6 +98,7 @@ test('the shop cancels a paid order once, and the buyer reads why; its note they
   expect(JSON.stringify(await me.detail())).not.toContain('七点');
 
   const cancel = { ...at(), status: 1 as const, remark: '库存盘点有误' };
+  expect(await office(forceCancel, { ...cancel, remark: ' ' })).toBe('请填写取消原因，买家会看到');
   const told = await often(() => office(forceCancel, cancel));
   expect(told.filter((one) => one !== '订单已关闭')).toHaveLength(1);
   expect({ ...me.has(), orders: 0 }).toEqual({ ...before, orders: 0 });
@@ -125,17 +126,19 @@ test('a buyer who wants to cancel is answered: refused with a reason, then agree
 
 test('a price is changed in whole cents from 0, and a payment for the old one says why it is over', async () => {
   const payment = await me.order([me.shop(ours, 1)]);
-  const change = (total_price: string, express_price = '') =>
+  const change = (total_price: string, express_price = '0') =>
     office(updatePrice, { ...at(), total_price, express_price });
   expect(await change('-0.005')).toBe('商品总价必须大于等于0');
   expect(await change('1.005')).toBe('商品总价有误，最多两位小数');
   expect(await change('1', '-1')).toBe('运费必须大于等于0');
+  expect(await change('')).toBe('请填写商品总价');
+  expect(await change('1', ' ')).toBe('请填写运费');
   const seen = { ...at(), total_pay_price: (await read()).total_pay_price, express_price: '1' };
   const both = ['12.5', '13'].map((total_price) => office(updatePrice, { ...seen, total_price }));
   expect(await Promise.all(both)).toEqual(['改价成功', '订单价格刚改为￥13.50，请确认后再改']);
   expect(await read()).toMatchObject({ total_goods_price: '12.50', express_price: '1.00' });
   expect(await me.pay(payment)).toBe('订单金额有变动，请重新付款');
-  await change('');
+  await change('0');
   const { id } = await me.askMall(payOneOrder, { id: me.last() });
   await me.pay(id);
   expect(await me.detail()).toMatchObject({ is_pay: 1, total_pay_price: '0.00' });

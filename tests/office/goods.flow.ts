@@ -40,7 +40,11 @@ test('new goods get their kinds, and a price is three taps away', async ({ page 
   await openAs(page, ADMIN, LIST);
   await tap(page, '添加商品');
   await tap(page, '保存');
-  await expect(top(page).getByRole('alert')).toHaveText(['请上传商品图片', '请输入商品名称', '请输入价格']);
+  await expect(top(page).getByRole('alert')).toHaveText([
+    '请上传商品图片',
+    '请输入商品名称',
+    '请输入价格，请输入库存',
+  ]);
   await tap(page, '返回');
   await addGoods(page, name);
 

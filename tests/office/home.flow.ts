@@ -90,7 +90,7 @@ test('the hours of a shop are chosen range by range, and shoppers read when it o
   await sheet.getByRole('button', { name: '确认' }).click();
   await toast(page, '营业时间段不能重叠');
   await sheet.getByRole('button', { name: '取消' }).click();
-  await button(page, '删除时间段2').click();
+  await expect(button(page, '删除时间段2')).toBeHidden();
   await button(page, '删除时间段1').click();
   await button(page, '保存').click();
   await toast(page, '保存成功');

@@ -49,9 +49,9 @@ test('the office finds an order, lowers its price, notes something down and canc
   await expect(card(office, no)).toContainText('待付款');
 
   await tap(office, no, '修改价格');
-  await popup(office, '修改价格').getByLabel('商品总价').fill('-1');
+  await popup(office, '修改价格').getByLabel('商品总价').fill('');
   await popup(office, '修改价格').getByRole('button', { name: '确定' }).click();
-  await toast(office, '商品总价必须大于等于0');
+  await expect(popup(office, '修改价格').getByRole('alert')).toHaveText('请填写商品总价');
   await popup(office, '修改价格').getByLabel('商品总价').fill('20.5');
   await popup(office, '修改价格').getByLabel('运费').fill('2');
   await expect(popup(office, '修改价格')).toContainText('22.50');
@@ -114,6 +114,9 @@ test("a shop's owner sees to the orders of that shop, and to no others", async (
   await openOfficeAs(office, people.merchant, 'plugins/mch/mch/order/order');
   await expect(card(office, order.order_no)).toContainText('待付款');
   await tap(office, order.order_no, '取消订单');
+  await popup(office, '取消订单').getByRole('button', { name: '确定' }).click();
+  await toast(office, '请填写取消原因，买家会看到');
+  await popup(office, '取消订单').getByRole('textbox').fill('今天没有货');
   await popup(office, '取消订单').getByRole('button', { name: '确定' }).click();
   await expect(card(office, order.order_no)).toContainText('已关闭');
   await expect(card(office, other.order.order_no)).toBeHidden();

@@ -94,17 +94,19 @@ test('a part leaves with a scanned number, the rest without post, and a number i
 
   await openSending(page, id, '&is_send=1');
   await expect(top(page).getByPlaceholder('扫描或输入快递单号')).toHaveValue('SQ20418837205');
+  await top(page).getByPlaceholder('扫描或输入快递单号').fill('SQ20418837206');
   await line(page, '围巾').click();
   await expect(top(page).getByLabel('物流信息')).toHaveValue('放在门卫处');
+  await top(page).getByLabel('物流信息').fill('放在物业前台');
   await line(page, '蜜橘').click();
-  await top(page).getByPlaceholder('扫描或输入快递单号').fill('SQ20418837206');
+  await expect(top(page).getByPlaceholder('扫描或输入快递单号')).toHaveValue('SQ20418837206');
   await tap(page, '保存');
   await toast(page, '修改成功');
   await isBack(page);
   const { detail } = await mall(`order/detail&id=${id}`);
   expect(detail.detailExpress).toMatchObject([
     { express_no: 'SQ20418837206', send_type: 1 },
-    { express_content: '放在门卫处', send_type: 2 },
+    { express_content: '放在物业前台', send_type: 2 },
   ]);
 
   // The office reads its parcels, each with its trace.

@@ -95,7 +95,8 @@ test('more buttons than have room leave the last two, beside the way to the othe
 });
 
 test.each([
-  ['', 0],
+  ['', undefined],
+  ['0', 0],
   ['12.5', 12_50],
   ['0.29', 29],
   ['-0.005', undefined],

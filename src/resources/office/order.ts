@@ -123,12 +123,13 @@ export function inSight(actions: OrderAction[], isDetail = false, isPickup = fal
   return actions.join('').length > letters || actions.length > buttons ? near.slice(-2) : near;
 }
 
-/** A price as it is typed, in cents; nothing for what is none. An empty one is 0. */
+/** A price as it is typed, in cents; nothing for what is none. */
 export const amountOf = (typed: string) =>
-  /^(\d{1,7}(\.\d{1,2})?)?$/.test(typed.trim()) ? Math.round(Number(typed) * 100) : undefined;
+  /^\d{1,7}(\.\d{1,2})?$/.test(typed.trim()) ? Math.round(Number(typed) * 100) : undefined;
 
 /** Why a price can't be taken. */
 export function priceFault(name: string, typed: string) {
+  if (!typed.trim()) return `请填写${name}`;
   if (amountOf(typed) !== undefined) return;
   return typed.trim().startsWith('-') ? `${name}必须大于等于0` : `${name}有误，最多两位小数`;
 }
