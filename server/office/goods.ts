@@ -86,6 +86,16 @@ interface KindRow {
 const kindsOf = (goods: number) =>
   rows<KindRow>('SELECT * FROM mall_attrs WHERE goods = ? AND gone IS NULL ORDER BY id', goods);
 
+/** The kinds as their groups stand, however late they came. */
+function inOrder(kinds: KindRow[], groups: AttrGroup[]) {
+  const placeOf = ({ options }: KindRow) =>
+    (JSON.parse(options) as number[]).reduce((place, option, at) => {
+      const { attr_list } = groups[at]!;
+      return place * attr_list.length + attr_list.findIndex(({ attr_id }) => attr_id === option);
+    }, 0);
+  return kinds.sort((one, other) => placeOf(one) - placeOf(other));
+}
+
 /** Also of what the goods have no more: some cart may know it. */
 const lastIdOf = (goods: number, groups: AttrGroup[]) =>
   Math.max(
@@ -117,7 +127,7 @@ function formFor(user: Officer, id: number): GoodsForm {
     original_price: goods.original > goods.cheapest ? centsText(goods.original) : '',
     ...{ ways: isSent ? waysOf(goods) : [], all_ways: isSent ? waysAt(goods.mch) : [] },
     ...{ attr_groups: groups, last_id: lastIdOf(id, groups) },
-    attr: kindsOf(id).map(({ id, options, stock, price }) => ({
+    attr: inOrder(kindsOf(id), groups).map(({ id, options, stock, price }) => ({
       ...{ id, attr_list: optionsIn(groups, JSON.parse(options)), price: centsText(price) },
       ...{ stock: String(stock), had: stock, free: !price },
     })),

@@ -116,11 +116,11 @@ test('only money: it goes back with the answer, once, as much as the owner says'
   const told = await often(() => answer(id, { refund: 1, refund_price: '12.34', ...words }));
   expect(told.filter((one) => one !== late)).toEqual(['退款成功']);
   expect(me.has().money).toBe(money + 12_34);
-  const paid = { refund_price: '44.00', reality_refund_price: '12.34' };
+  const paid = { reality_refund_price: '12.34' };
   const hint_text = '款项已按原支付方式退回。商家留言：退一个梨的钱';
   expect([shown(id), await buyers(id)]).toMatchObject([
-    { ...paid, refund_status_cn: '已退款' },
-    { ...paid, hint_text },
+    { ...paid, refund_price: '12.34', refund_status_cn: '已退款' },
+    { ...paid, refund_price: '44.00', hint_text },
   ]);
   expect(await answer(id, { is_agree: 2, merchant_remark: '买错了' })).toBe(late);
 });

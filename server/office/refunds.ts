@@ -52,6 +52,7 @@ export function shownToOffice(refund: RefundRow): OfficeRefund {
   const detail = order.detail.filter(({ id }) => id === refund.line);
   return {
     ...{ ...shownRefund(refund), mch_id: found.mch },
+    ...(refund.is_refund && { refund_price: centsText(refund.refunded) }),
     ...{ refund_status_cn: stateOf(refund), status_cn: turnOf(refund), is_over: refund.ended },
     max_refund_price: centsText(mostFor(line)),
     ...{ order: { name, mobile, send_type }, plugin_data, detail },

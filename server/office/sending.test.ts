@@ -195,9 +195,9 @@ test('what comes several times leaves by its day, once', async () => {
   const period = (week_number: number) => send(byPost(lines, { week_number }));
   expect(await period(1)).toContain('预定');
   run(`UPDATE mall_deliveries SET day = '2026-12-24' WHERE order_id = ?`, me.last());
-  expect(await period(2)).toBe('该期商品已发货或已顺延');
+  expect(await period(2)).toBe('该期商品现在不能发货');
   expect(await period(1)).toEqual({ msg: '发货成功' });
-  expect(await period(1)).toBe('该期商品已发货或已顺延');
+  expect(await period(1)).toBe('该期商品现在不能发货');
   expect(deliveriesOf(me.last()).map(({ is_send }) => is_send)).toEqual([1, 0, 0, 0]);
 });
 

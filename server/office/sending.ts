@@ -87,7 +87,7 @@ const byPost = {
 function checkPeriod(order: OrderRow, week_number: number) {
   if (!deliveriesOf(order.id).length) return;
   const next = nextDelivery(order.id);
-  if (next?.number !== week_number) throw new Refusal('该期商品已发货或已顺延');
+  if (next?.number !== week_number) throw new Refusal('该期商品现在不能发货');
   if (next.day > dateText(new Date())) throw new Refusal(`该期商品预定${next.day}发货`);
 }
 

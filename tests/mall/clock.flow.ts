@@ -81,7 +81,11 @@ test('from the mall’s home to the running hour: one piece at once, one from th
   await expect(picker(page)).toContainText(price);
   await picker(page).getByRole('button', { name: '立即购买' }).click();
   await pay(page, price);
-  await page.goBack();
+  // Some goods bring an invitation, which the first step back closes.
+  await expect(async () => {
+    if (await top(page).getByText('订单提交成功').isVisible()) await page.goBack();
+    await expect(button(page, '加入购物车')).toBeVisible({ timeout: 1000 });
+  }).toPass();
 
   await button(page, '加入购物车').click();
   await picker(page).getByRole('button', { name: '加入购物车' }).click();

@@ -95,7 +95,7 @@ test('what was typed is there after a reload, until it is saved or thrown away',
   await expect(field(page, '请输入商品名称')).toHaveValue(name);
   await expect(field(page, '价格')).toHaveValue('12.5');
   await tap(page, '保存');
-  await open(page, LIST);
+  await expect(top(page)).toHaveAttribute('data-route', LIST);
   await search(page, name);
   await expect(top(page).getByRole('article')).toHaveCount(1);
 

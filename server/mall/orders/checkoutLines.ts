@@ -129,8 +129,9 @@ function ownOf(sign: string, said: unknown): Own {
 /** The lines that one shop's part of an order names. `sale` is the one whose call it is. */
 export function linesFor(user: AccountRow, entry: ShopForm, sale: string) {
   const { mch_id, goods_list, date } = entry;
-  const closed = whyClosed(shopOf(mch_id));
-  if (closed) throw new Refusal(closed);
+  const shop = shopOf(mch_id);
+  const closed = whyClosed(shop);
+  if (closed) throw new Refusal([closed, shop.auto_open_text].filter(Boolean).join('。'));
   if (!goods_list.length) throw new Refusal('您还没有选择商品哦~');
   const picks: Picks = new Map();
   return goods_list.map((said): Line => {

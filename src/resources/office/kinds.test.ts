@@ -57,7 +57,7 @@ test.each<[string, Kinds, string[]]>([
   [
     'a second group',
     withGroups(weights, [group(1, '重量', five, ten), group(5, '包装', value(6, '纸箱'), value(7, '礼盒'))]),
-    ['71 5斤装，纸箱 10.00 5', '0 5斤装，礼盒 10.00 0', '72 10斤装，纸箱 20.00 6', '0 10斤装，礼盒 10.00 0'],
+    ['71 5斤装，纸箱 10.00 5', '0 5斤装，礼盒 10.00 0', '72 10斤装，纸箱 20.00 6', '0 10斤装，礼盒 20.00 0'],
   ],
   ['the only group gone', removeGroup(weights, 0), ['71 默认 10.00 5']],
   [

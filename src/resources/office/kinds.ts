@@ -52,11 +52,14 @@ export const countOf = (groups: AttrGroup[]) =>
 
 /**
  * The kinds that other groups make of those that there were. One that is still there stays itself, with its price and
- * stock; new ones cost what the first does, and wait for their pieces.
+ * stock; new ones cost what the one does that is most like them, and wait for their pieces.
  */
 export function withGroups({ attr, last_id }: Kinds, attr_groups: AttrGroup[]): Kinds {
   const left = new Set(attr);
-  const [first] = attr;
+  const alike = (kind: EditedKind, choice: EditedKind['attr_list']) =>
+    kind.attr_list.filter(({ attr_id }) => choice.some((one) => one.attr_id === attr_id)).length;
+  const nearestTo = (choice: EditedKind['attr_list']) =>
+    attr.toSorted((one, other) => alike(other, choice) - alike(one, choice))[0];
   const isStill = (kind: EditedKind, choice: EditedKind['attr_list']) =>
     kind.attr_list.every(({ attr_group_id, attr_id }) => {
       const now = choice.find((one) => one.attr_group_id === attr_group_id);
@@ -66,15 +69,12 @@ export function withGroups({ attr, last_id }: Kinds, attr_groups: AttrGroup[]): 
     ...{ attr_groups, last_id },
     attr: choicesOf(attr_groups).map((attr_list) => {
       const kind = [...left].find((one) => isStill(one, attr_list));
-      if (kind) left.delete(kind);
-      const fresh = {
-        id: 0,
-        price: first?.price ?? '',
-        stock: first?.stock && '0',
-        had: 0,
-        free: first?.free,
-      };
-      return { ...fresh, stock: fresh.stock ?? '', ...kind, attr_list };
+      if (kind) {
+        left.delete(kind);
+        return { ...kind, attr_list };
+      }
+      const { price = '', stock = '', free } = nearestTo(attr_list) ?? {};
+      return { id: 0, price, stock: stock && '0', had: 0, free, attr_list };
     }),
   };
 }
