@@ -1,5 +1,5 @@
 import { expect, test, type Page, type Route } from '@playwright/test';
-import { open, openAs, toast, top } from '../app';
+import { openAs, toast, top } from '../app';
 
 const ADMIN = '13800000009';
 const LIST = 'pages/app_admin/goods/goods';
