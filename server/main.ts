@@ -71,6 +71,7 @@ console.log(`
   Demo accounts      ${demo.resident} resident · ${demo.recycler} recycler · ${demo.owner} station owner
                      ${demo.member} in the resident's family · ${demo.tenant} tenant of the station owner
                      ${demo.merchant} owner of a shop in the mall · ${demo.admin} admin of the mall
+                     ${demo.clerk} clerk at the counter of one of its stores
   Their password     ${demoPassword}
   SMS codes          appear here, and at http://${host}:${port}/local/sms/<phone number>
   Smart bins         have their QR codes at http://${host}:${port}/local/bins

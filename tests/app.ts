@@ -4,8 +4,8 @@ import { identityText } from '@/resources/account/account';
 export const PASSWORD = 'demo1234';
 export const people = {
   ...{ resident: '13800000001', recycler: '13800000002', owner: '13800000003' },
-  /** Has a shop in the mall, and runs the mall. */
-  ...{ merchant: '13800000008', admin: '13800000009' },
+  /** Has a shop in the mall, runs the mall, and stands at a counter of its stores. */
+  ...{ merchant: '13800000008', admin: '13800000009', clerk: '13800000010' },
 };
 
 const worker = (process.env.TEST_WORKER_INDEX ?? '').padStart(4, '0');

@@ -18,7 +18,7 @@ export interface AccountRow {
 export const demo = {
   ...{ resident: '13800000001', recycler: '13800000002', owner: '13800000003' },
   ...{ member: '13800000004', tenant: '13800000005' },
-  ...{ merchant: '13800000008', admin: '13800000009' },
+  ...{ merchant: '13800000008', admin: '13800000009', clerk: '13800000010' },
 };
 
 // Shared links name people by their ids: nobody else gets that of an account which has become one with another.
@@ -34,12 +34,12 @@ table(
   CREATE TABLE sms (phone TEXT PRIMARY KEY, code TEXT, at INTEGER NOT NULL, sent INTEGER, tries INTEGER);
   CREATE TABLE wrong_passwords (road TEXT PRIMARY KEY, count INTEGER NOT NULL, at INTEGER NOT NULL);`,
   () => {
-    const { resident, recycler, owner, member, tenant, merchant, admin } = demo;
+    const { resident, recycler, owner, member, tenant, merchant, admin, clerk } = demo;
     const people = {
       ...{ 林晓梅: resident, 陈师傅: recycler, 王建国: owner, 赵明辉: member, 刘洋: tenant },
-      ...{ 方橙: merchant, 孟晓东: admin },
+      ...{ 方橙: merchant, 孟晓东: admin, 苏晴: clerk },
     };
-    const faces = [1, 2, 6, 8, 4, 3, 7];
+    const faces = [1, 2, 6, 8, 4, 3, 7, 5];
     Object.entries(people).forEach(([name, phone], index) =>
       insert('accounts', {
         ...{ name, phone, password: demoPassword() },

@@ -126,6 +126,8 @@ export interface Sale {
   paid?(order: OrderRow): 'waits' | 'stays' | void;
   /** The days on which it comes, where that is more than once. */
   days?(sold: Sold): string[];
+  /** Why an order that is to be picked up can't be handed over yet. */
+  whyNotHandOver?(order: OrderRow): string | undefined;
   /** What nobody can do with its orders. */
   without?: ('callOff' | 'returns' | 'reviews')[];
   /** The sale itself says when its orders are finished, by `finishOrder`. */

@@ -177,7 +177,7 @@ test('a pickup that is sent after all needs an address, and its code ends', asyn
     name: '林国强',
     address: '北京市朝阳区建国路88号',
   });
-  expect(await me.askMall(pickupCode, { id: me.last() })).toBe('该订单没有核销码');
+  expect(await me.askMall(pickupCode, { id: me.last() })).toBe('该订单不在门店提货');
   expect(await admin.askMall(changeReceiver.mall, { ...home, order_no })).toContain('无法修改地址');
 });
 

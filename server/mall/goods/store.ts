@@ -14,6 +14,8 @@ interface StoreRow extends Position {
   id: number;
   /** 0 stands for the mall itself. */
   mch: number;
+  /** The neighbour at whose door it is: nothing is had there but what a group has bought together. */
+  captain: number | null;
   name: string;
   /** As JSON; the first is the cover. */
   pictures: string;
@@ -26,8 +28,8 @@ interface StoreRow extends Position {
 
 table(
   `CREATE TABLE mall_stores (
-    id INTEGER PRIMARY KEY, mch INTEGER NOT NULL, name TEXT NOT NULL, pictures TEXT NOT NULL, score INTEGER NOT NULL,
-    hours TEXT NOT NULL, phone TEXT NOT NULL, address TEXT NOT NULL, longitude REAL NOT NULL, latitude REAL NOT NULL,
+    id INTEGER PRIMARY KEY, mch INTEGER NOT NULL, captain INTEGER UNIQUE REFERENCES accounts, name TEXT NOT NULL,
+    pictures TEXT NOT NULL, score INTEGER NOT NULL, hours TEXT NOT NULL, phone TEXT NOT NULL, address TEXT NOT NULL, longitude REAL NOT NULL, latitude REAL NOT NULL,
     description TEXT NOT NULL
   );
   CREATE TABLE mall_goods_stores (
@@ -63,7 +65,7 @@ const shown = (store: StoreRow, from?: Position): StoreRecord => {
 export function storesNear(from?: Position, mch?: number) {
   const all = rows<StoreRow>(
     `SELECT * FROM mall_stores
-     WHERE ${mch === undefined ? 'mch NOT IN (SELECT id FROM mall_shops WHERE shut)' : 'mch = ?'} ORDER BY id`,
+     WHERE captain IS NULL AND ${mch === undefined ? 'mch NOT IN (SELECT id FROM mall_shops WHERE shut)' : 'mch = ?'} ORDER BY id`,
     ...(mch === undefined ? [] : [mch]),
   );
   if (from) all.sort((one, other) => kilometres(from, one) - kilometres(from, other));

@@ -16,7 +16,7 @@ import { sumOf } from './orderRecords';
 import { freeFor, reductionOn } from '../plugins';
 import { saleOf, saleOfCoupons, type Sold } from '../sale';
 import { shopOf, wayName, waysOf, type Shop } from '../goods/shops';
-import { storesNear, storesWith } from '../goods/store';
+import { storeOf, storesWith } from '../goods/store';
 import type { AccountRow } from '../../base/accounts';
 import { Refusal } from '../../base/answer';
 import { mallPoints } from '../../base/payments';
@@ -75,9 +75,9 @@ function commonWays(sold: Sold) {
 /** Where all of it can be picked up. */
 function storesFor(sold: Sold) {
   const own = deliveriesOf(sold).flatMap(({ stores }) => (stores ? [stores] : []));
-  return own.length
-    ? storesNear().filter(({ id }) => own.every((stores) => stores.includes(id)))
-    : storesWith(sold.lines.map(({ goods }) => goods));
+  if (!own.length) return storesWith(sold.lines.map(({ goods }) => goods));
+  const common = own[0]!.filter((id) => own.every((stores) => stores.includes(id)));
+  return common.flatMap((id) => storeOf(id) ?? []);
 }
 
 /** What the way costs, and why that is less than for others. */

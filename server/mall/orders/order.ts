@@ -3,6 +3,7 @@ import * as v from 'valibot';
 import { renderSVG } from 'uqr';
 import { codesOf } from './ecard';
 import { goodsOf } from '../goods/goods';
+import { whyNotHandOver } from './handover';
 import { onOrder, tell } from './orderEvents';
 import { dueOf, isWithout, payable, paymentFor } from './orderPayment';
 import { saleOf, type SaidOfOrder } from '../sale';
@@ -233,11 +234,10 @@ onOrder('toSend', (order) => void (order.send_type === 'offline' || dropCode(ord
 /** A picture of the code of somebody's order, which is made when it is first looked at. */
 export const showCode = (user: AccountRow, order: number) =>
   transaction(() => {
-    const { id, status, waits, send_type, is_send, cancel_status } = orderOf(user, order);
-    if (send_type !== 'offline' || !status) throw new Refusal('该订单没有核销码');
-    if (waits) throw new Refusal('商品还没有备好，暂时不能提货');
-    if (is_send) throw new Refusal('订单已核销');
-    if (cancel_status) throw new Refusal('订单正在退款或已关闭');
+    const found = orderOf(user, order);
+    const why = whyNotHandOver(found);
+    if (why) throw new Refusal(why);
+    const { id } = found;
     const code = randomBytes(16).toString('hex');
     run('INSERT OR IGNORE INTO mall_pickup_codes VALUES (?, ?)', code, id);
     tell('codeShown', id);

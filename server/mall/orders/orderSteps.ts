@@ -2,6 +2,7 @@ import { freeDays } from '../goods/booking';
 import { shelf } from '../goods/stock';
 import { returnCoupon } from '../people/coupon';
 import { deliveriesOf, markDelivery, nextDelivery, receiveBefore } from './delivery';
+import { noteHandover, whyNotHandOver, type HandedBy } from './handover';
 import { onOrder, tell } from './orderEvents';
 import { dueOf, isWithout, payBack, salesOf } from './orderPayment';
 import {
@@ -135,18 +136,23 @@ function received(id: number) {
 
 /**
  * Hands over what isn't sent: it is picked up at a store, or nothing but a code. Sent and received are one then, of the
- * order or of its next delivery.
+ * order or of its next delivery. `by` is who stands at the counter; the simulated office is nobody. Answers whether it was
+ * still to be done.
  */
-export const handOver = (id: number) =>
+export const handOver = (id: number, by?: HandedBy) =>
   transaction(() => {
+    const order = findOrder(id)!;
+    if (order.send_type && whyNotHandOver(order)) return false;
     const waits = `is_send = 0 AND send_type IN ('offline', '') AND ${goesOn}`;
     const delivery = nextDelivery(id);
     if (delivery) {
       if (!move(id, 'is_send = 0', waits)) return false;
+      noteHandover(order, delivery.number, by);
       markDelivery(delivery, 'is_send');
       if (!markDelivery(delivery, 'is_confirm')) return true;
     }
     if (!move(id, 'is_send = 1, is_confirm = 1, received_at = ?', waits, now())) return false;
+    if (!delivery) noteHandover(order, 0, by);
     tell('sent', id);
     takeCash(id);
     received(id);

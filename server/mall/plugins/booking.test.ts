@@ -100,7 +100,7 @@ test('a reservation is ordered once, handed over once for its code, and one that
   const told = await often(() => me.submit(at(named('江南店').id), form, 'booking'));
   expect(new Set(told.map(({ token }) => token)).size).toBe(1);
   expect([me.orders().length, left(wash)]).toEqual([1, 2]);
-  expect(await me.askMall(bookingCode, { id: me.last() })).toBe('该订单没有核销码');
+  expect(await me.askMall(bookingCode, { id: me.last() })).toBe('订单还没有付款');
   await me.askMall(cancelOrder, { id: me.last() });
   expect(left(wash)).toBe(3);
   await me.order(at(0), {}, 'booking');

@@ -1,0 +1,151 @@
+import { goodsCalled } from '../goods/goods';
+import { activities } from '../seeds/activities';
+import { Refusal } from '../../base/answer';
+import { insert, row, rows, table } from '../../base/database';
+import { centsText, timeChange } from '@/resources/base/format';
+import type { ActivityStatus, CommunityActivity } from '@/resources/mall/plugins/communityActivity';
+
+/** What the mall offers the neighbourhood for a while; each captain runs it with neighbours of their own. */
+export interface ActivityRow {
+  id: number;
+  title: string;
+  starts: number;
+  ends: number;
+  condition: CommunityActivity['condition'];
+  num: number;
+  /** As JSON: from which amount on how much comes off, in cents. */
+  steps: string;
+  /** 1: the mall has taken it down. */
+  down: 0 | 1;
+}
+
+/** One captain's group. `status`: 0 gathers, 1 has what it takes when its time is over, 2 hasn't, or was taken down. */
+export interface GroupRow {
+  activity: number;
+  captain: number;
+  status: 0 | 1 | 2;
+  /** 1: the goods are at the captain's point; the neighbours have been told. */
+  arrived: 0 | 1;
+  reminded: 0 | 1;
+}
+
+// `rate` is what the captain earns on some goods, in hundredths of a percent; `pieces` is what all groups together can have.
+table(
+  `CREATE TABLE mall_activities (
+    id INTEGER PRIMARY KEY, title TEXT NOT NULL, starts INTEGER NOT NULL, ends INTEGER NOT NULL,
+    condition INTEGER NOT NULL, num INTEGER NOT NULL, steps TEXT NOT NULL DEFAULT '[]',
+    down INTEGER NOT NULL DEFAULT 0
+  );
+  CREATE TABLE mall_activity_goods (
+    activity INTEGER NOT NULL REFERENCES mall_activities, goods INTEGER NOT NULL REFERENCES mall_goods,
+    category INTEGER NOT NULL, rate INTEGER NOT NULL, PRIMARY KEY (activity, goods)
+  );
+  CREATE INDEX mall_activities_with ON mall_activity_goods (goods);
+  CREATE TABLE mall_activity_kinds (
+    activity INTEGER NOT NULL REFERENCES mall_activities, attr INTEGER NOT NULL REFERENCES mall_attrs,
+    price INTEGER NOT NULL, pieces INTEGER NOT NULL CHECK (pieces >= 0), PRIMARY KEY (activity, attr)
+  );
+  CREATE TABLE mall_activity_groups (
+    activity INTEGER NOT NULL REFERENCES mall_activities, captain INTEGER NOT NULL REFERENCES accounts,
+    status INTEGER NOT NULL DEFAULT 0, arrived INTEGER NOT NULL DEFAULT 0, reminded INTEGER NOT NULL DEFAULT 0,
+    PRIMARY KEY (activity, captain)
+  );
+  CREATE TABLE mall_activity_orders (
+    order_id INTEGER PRIMARY KEY REFERENCES mall_orders, activity INTEGER NOT NULL REFERENCES mall_activities,
+    captain INTEGER NOT NULL REFERENCES accounts
+  );
+  CREATE INDEX mall_activity_orders_of ON mall_activity_orders (activity, captain);
+  CREATE INDEX mall_activity_orders_by ON mall_activity_orders (captain);
+  CREATE TABLE mall_activity_off (
+    activity INTEGER NOT NULL REFERENCES mall_activities, captain INTEGER NOT NULL REFERENCES accounts,
+    goods INTEGER NOT NULL REFERENCES mall_goods, PRIMARY KEY (activity, captain, goods)
+  );
+  CREATE TABLE mall_activity_visits (
+    activity INTEGER NOT NULL REFERENCES mall_activities, captain INTEGER NOT NULL REFERENCES accounts,
+    account INTEGER NOT NULL REFERENCES accounts, PRIMARY KEY (activity, captain, account)
+  );`,
+  () => activities.forEach((_, at) => openActivity(at)),
+);
+
+type Follow = (activity: ActivityRow, seed: (typeof activities)[number]) => void;
+const followers: Follow[] = [];
+/** Hears of each activity that the mall puts up, in the same transaction: neighbours order in it. */
+export const onOpened = (follow: Follow) => void followers.push(follow);
+
+/** Puts up one of the mall's programme, with times of its own. */
+export function openActivity(place: number) {
+  const seed = activities[place]!;
+  const { title, begins, ends, condition = 0, num = 0, steps = [], goods } = seed;
+  const at = (days: number) => Date.now() + days * 86_400_000;
+  const id = insert('mall_activities', {
+    ...{ title, starts: at(begins), ends: at(ends), condition, num, steps: JSON.stringify(steps) },
+  });
+  for (const [category, some] of Object.entries(goods))
+    for (const [start, less] of Object.entries(some)) {
+      const { id: of } = goodsCalled(start);
+      insert('mall_activity_goods', {
+        ...{ activity: id, goods: of, category: Object.keys(goods).indexOf(category) + 1 },
+        rate: 800 + (of % 8) * 100,
+      });
+      for (const { id: attr, price, stock } of rows<{ id: number; price: number; stock: number }>(
+        'SELECT id, price, stock FROM mall_attrs WHERE goods = ? AND gone IS NULL',
+        of,
+      ))
+        insert('mall_activity_kinds', {
+          ...{ activity: id, attr, price: Math.max(1, price - Math.round(less * 100)), pieces: stock },
+        });
+    }
+  for (const follow of followers) follow(findActivity(id), seed);
+  return id;
+}
+
+export function findActivity(id: number) {
+  const activity = row<ActivityRow>('SELECT * FROM mall_activities WHERE id = ?', id);
+  if (!activity) throw new Refusal('所选活动不存在', 404);
+  return activity;
+}
+
+export function statusOf({ starts, ends, down }: ActivityRow): ActivityStatus {
+  if (down) return 3;
+  const now = Date.now();
+  return now < starts ? 0 : now < ends ? 1 : 2;
+}
+
+/** A captain's group in an activity; it is there from the start, whoever has joined. */
+export const groupIn = (activity: number, captain: number): GroupRow =>
+  row<GroupRow>(
+    'SELECT * FROM mall_activity_groups WHERE activity = ? AND captain = ?',
+    activity,
+    captain,
+  ) ?? {
+    ...{ activity, captain, status: 0, arrived: 0, reminded: 0 },
+  };
+
+/** For queries: the orders that count in a group, whose activity and captain it takes. Open ones count once they are paid. */
+export const ordersInGroup = `mall_activity_orders JOIN mall_orders ON mall_orders.id = order_id
+  WHERE activity = ? AND mall_activity_orders.captain = ? AND is_pay = 1 AND cancel_status <> 1`;
+
+/** How many people a group has, and how many pieces they have bought. */
+export const countedIn = (activity: number, captain: number) =>
+  row<{ people: number; pieces: number }>(
+    `SELECT count(DISTINCT account) AS people, coalesce(sum((
+       SELECT sum(num - gone) FROM mall_order_lines WHERE order_id = mall_orders.id
+     )), 0) AS pieces FROM ${ordersInGroup}`,
+    ...[activity, captain],
+  )!;
+
+/** An activity as one captain's group has it. */
+export function shownActivity(activity: ActivityRow, captain: number): CommunityActivity {
+  const { id, title, starts, ends, condition, num, steps } = activity;
+  const { people, pieces } = countedIn(id, captain);
+  const count = condition === 1 ? people : condition ? pieces : 0;
+  return {
+    ...{ id, title, activity_status: statusOf(activity), condition, num, condition_count: count },
+    ...{ time: Math.max(0, Math.ceil((starts - Date.now()) / 1000)), end_at: timeChange(ends) },
+    rate: num ? Math.min(100, Math.floor((count / num) * 100)) : 100,
+    ...{ user_num: people, all_sales: pieces, is_success: count >= num ? 1 : 0 },
+    full_price: (JSON.parse(steps) as { from: number; cut: number }[]).map(({ from, cut }) => ({
+      ...{ full_price: centsText(from), reduce_price: centsText(cut) },
+    })),
+  };
+}

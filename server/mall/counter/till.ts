@@ -1,0 +1,17 @@
+import { insert, table } from '../../base/database';
+import { timeChange } from '@/resources/base/format';
+
+/**
+ * What was paid at the counter of a store: with an order that is picked up there, by a member's pay code, or by the code
+ * that hangs there, which needs no clerk. How much it was stands in the order, as long as that isn't called off.
+ */
+table(
+  `CREATE TABLE mall_taken (
+    order_id INTEGER PRIMARY KEY REFERENCES mall_orders, store INTEGER NOT NULL REFERENCES mall_stores,
+    clerk INTEGER REFERENCES accounts, at TEXT NOT NULL
+  );
+  CREATE INDEX mall_taken_at ON mall_taken (store, at);`,
+);
+
+export const noteTaken = (order_id: number, store: number, clerk: number | null) =>
+  insert('mall_taken', { order_id, store, clerk, at: timeChange(Date.now()) });

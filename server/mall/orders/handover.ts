@@ -1,0 +1,56 @@
+import { salesOf } from './orderPayment';
+import type { OrderRow } from './orderRecords';
+import { insert, rows, table } from '../../base/database';
+import { timeChange } from '@/resources/base/format';
+
+/** Who has handed something over at a counter, and what they say of it. */
+export interface HandedBy {
+  clerk: number;
+  remark?: string;
+}
+
+interface HandoverRow {
+  id: number;
+  order_id: number;
+  /** Of what comes several times: which one it was; else 0. */
+  number: number;
+  /** The store where it was; null for what is nothing but a code. */
+  store: number | null;
+  /** Nobody where the simulated office has done it. */
+  clerk: number | null;
+  remark: string;
+  at: string;
+}
+
+table(
+  `CREATE TABLE mall_handovers (
+    id INTEGER PRIMARY KEY, order_id INTEGER NOT NULL REFERENCES mall_orders, number INTEGER NOT NULL,
+    store INTEGER REFERENCES mall_stores, clerk INTEGER REFERENCES accounts, remark TEXT NOT NULL, at TEXT NOT NULL
+  );
+  CREATE INDEX mall_handovers_of ON mall_handovers (order_id);
+  CREATE INDEX mall_handovers_at ON mall_handovers (store, at);`,
+);
+
+export const noteHandover = ({ id, store }: OrderRow, number: number, by?: HandedBy) =>
+  insert('mall_handovers', {
+    ...{ order_id: id, number, store, clerk: by?.clerk ?? null, remark: by?.remark ?? '' },
+    at: timeChange(Date.now()),
+  });
+
+/** All handing over of an order, the latest first. */
+export const handoversOf = (order: number) =>
+  rows<HandoverRow>('SELECT * FROM mall_handovers WHERE order_id = ? ORDER BY id DESC', order);
+
+/** Why nobody can get an order at the counter now, in words for both sides of it. */
+export function whyNotHandOver(order: OrderRow) {
+  const { id, status, waits, send_type, is_send, cancel_status } = order;
+  if (send_type !== 'offline') return '该订单不在门店提货';
+  if (cancel_status === 1) return '订单已关闭';
+  if (is_send) return '订单已核销';
+  if (cancel_status) return '订单正在退款';
+  if (!status && !waits) return '订单还没有付款';
+  if (waits) return '商品还没有备好，暂时不能提货';
+  return salesOf(id)
+    .map((sale) => sale.whyNotHandOver?.(order))
+    .find(Boolean);
+}

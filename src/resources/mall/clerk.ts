@@ -1,0 +1,72 @@
+import { mall } from '../base/call';
+import type { MallPage } from './goods';
+import { orderCodes, type OrderInFull } from './order';
+import type { CodeMeaning } from './poster';
+
+/** Who has handed something over, or has taken uses off a card. */
+export interface Handover {
+  id: number;
+  /** Empty where nobody is named. */
+  clerk_name: string;
+  store_name: string;
+  created_at: string;
+  remark: string;
+  /** Of what comes several times: which one it was. Of a card: how many uses. */
+  number: number;
+}
+
+/** An order that is picked up, as a clerk of its store reads it. */
+export interface ClerkOrder extends OrderInFull {
+  /** Above 0 once all of it is handed over. */
+  clerk_id: number;
+  /** How it stands while something of it is asked back; else empty. */
+  refund: string;
+  /** 1: it is to be paid at the counter before it is handed over. */
+  is_to_pay: 0 | 1;
+  clerk_history: Handover[];
+}
+
+/** `is_mall`: at a store of the mall's own, where cards are good as well. */
+export const clerkInfo = mall<void, { is_mall: 0 | 1; is_clerk: 0 | 1 }>('clerk.info', { method: 'GET' });
+export const isClerkUser = mall<{ clerk_id: number }, { is_clerk_user: 0 | 1 }>('user.is_clerk', {
+  method: 'GET',
+});
+
+/** The page that a scanned code stands for. */
+export const clerkCode = mall<{ token: string }, { detail: CodeMeaning }>('clerk.qrcode_parameter', {
+  method: 'GET',
+});
+
+/** `type`: 0 for what is still to be handed over, 1 for what has been. */
+export const clerkOrders = mall<
+  { type: 0 | 1; keyword: string; page: number; size?: number },
+  MallPage<ClerkOrder>
+>('clerk.orders', { method: 'GET', reads: orderCodes });
+export const clerkOrder = mall<{ order_id: number | string }, { order: ClerkOrder }>('clerk.detail', {
+  ...{ method: 'GET', reads: orderCodes },
+});
+
+/** The same record, for whoever is about to hand it over. */
+export const orderToHandOver = mall<{ id: number | string; action_type: 1 }, { detail: ClerkOrder }>(
+  'order.detail',
+  { method: 'GET', reads: orderCodes },
+);
+/** The customer has paid at the counter. */
+export const affirmPay = mall<{ id: number | string; action_type: 1 }>('order.clerk_affirm_pay', {
+  method: 'GET',
+});
+/** `plugin` is the order's sale, `week_number` the period of what comes several times. */
+export const handOverOrder = mall<
+  { id: number | string; action_type: 1; plugin: string; clerk_remark: string; week_number?: number },
+  string
+>('order.order_clerk', { method: 'GET', worded: true });
+
+/** What was handed over and taken in; amounts in yuan. */
+export interface CounterFigures {
+  orders: number;
+  cards: number;
+  money: string;
+}
+type Days = Record<'today' | 'month', CounterFigures>;
+/** Of the caller, and of all who stand at the same stores. */
+export const clerkStatistics = mall<void, { mine: Days; store: Days }>('clerk.statistics', { method: 'GET' });
