@@ -9,6 +9,7 @@ import { bargainPictures } from './bargain';
 import { bookingPictures } from './booking';
 import { cardPictures } from './cards';
 import { cashPictures } from './cash';
+import { captainPictures } from './captains';
 import { categoryPictures } from './categories';
 import { svg } from './compose';
 import { compositionPictures } from './composition';
@@ -66,6 +67,7 @@ for (const [path, drawing] of Object.entries({
   ...bookingPictures,
   ...userCenterPictures,
   ...cardPictures,
+  ...captainPictures,
   ...cashPictures,
   ...compositionPictures,
   ...couponPictures,

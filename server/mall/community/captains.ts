@@ -1,23 +1,21 @@
 import '../../community/neighbours';
 import { regionTree } from '../people/address';
-import { accountByPhone, demo, type AccountRow } from '../../base/accounts';
-import { insert, row, rows, table } from '../../base/database';
+import { officeForAll } from '../people/office';
+import { accountByPhone, demo, onJoin, remaining, type AccountRow } from '../../base/accounts';
+import { Refusal } from '../../base/answer';
+import { insert, row, rows, run, table, transaction } from '../../base/database';
 import { kilometres } from '../../town/places';
 import { COUNTY, positionOf, type Point, type Position } from '../../town/town';
-import { countyAt } from '@/resources/base/region';
+import { countyAt, isNameless } from '@/resources/base/region';
 import { timeChange } from '@/resources/base/format';
+import { lettersOf } from '@/resources/mall/formField';
+import type { CaptainForm } from '@/resources/mall/plugins/communityMiddleman';
 import type { Middleman } from '@/resources/mall/plugins/communityActivity';
 
 /** A neighbour who gathers what others want. `status`: 0 waits for the office, 1 is a captain, 4 was refused. */
-interface CaptainRow extends Position {
+interface CaptainRow extends CaptainForm {
   account: number;
   status: 0 | 1 | 4;
-  name: string;
-  mobile: string;
-  /** The official code of the county, the place on the map as people call it, and the door. */
-  district_id: number;
-  location: string;
-  detail: string;
   applied_at: string;
   answered_at: string;
   reason: string;
@@ -54,6 +52,46 @@ table(
   },
 );
 
+export const applicationOf = (account: number) =>
+  row<CaptainRow>('SELECT * FROM mall_captains WHERE account = ?', account);
+
+/** Somebody wants to be one; the office answers. */
+export const apply = (account: number, form: CaptainForm) =>
+  transaction(() => {
+    const before = applicationOf(account)?.status;
+    if (before === 0) throw new Refusal('申请正在审核，请耐心等待');
+    if (before === 1) throw new Refusal('您已经是团长了');
+    run('DELETE FROM mall_captains WHERE account = ?', account);
+    insert('mall_captains', { account, ...form, applied_at: timeChange(Date.now()) });
+    review(account);
+  });
+
+const review = officeForAll('community captain', (account) => {
+  const one = applicationOf(account);
+  if (!one || one.status) return;
+  const reason = lettersOf(one.name).length < 2 ? '姓名不完整，请填写真实姓名' : '';
+  run(
+    'UPDATE mall_captains SET status = ?, reason = ?, answered_at = ? WHERE account = ?',
+    ...[reason ? 4 : 1, reason, timeChange(Date.now()), account],
+  );
+  if (!reason) openPoint(account);
+});
+
+// Of two who become one the better standing counts, and orders wait at the point that stays.
+onJoin((from, into) => {
+  const [best, other] = rows<CaptainRow>(
+    `SELECT * FROM mall_captains WHERE account IN (?, ?) ORDER BY status = 1 DESC, status, account = ? DESC`,
+    ...[from, into, into],
+  );
+  if (other) run('DELETE FROM mall_captains WHERE account = ?', other.account);
+  const pointOf = 'SELECT id FROM mall_stores WHERE captain = ?';
+  run(
+    `UPDATE mall_orders SET store = (${pointOf}) WHERE store = (${pointOf}) AND EXISTS (${pointOf})`,
+    ...[into, from, into],
+  );
+  if (best?.status === 0) review(into);
+});
+
 /** From now on a captain's neighbours pick up at the place that they have named. */
 export function openPoint(account: number) {
   const { name, mobile, location, detail, longitude, latitude } = row<CaptainRow>(
@@ -63,7 +101,7 @@ export function openPoint(account: number) {
   return insert('mall_stores', {
     ...{ mch: 0, captain: account, name: `${name}的提货点`, phone: mobile, address: location + detail },
     ...{ longitude, latitude, score: 5, hours: '以团长通知为准', description: '' },
-    pictures: JSON.stringify(['/images/mall/stores/garden-1.png']),
+    pictures: JSON.stringify(['/images/mall/community/point.png']),
   });
 }
 
@@ -73,20 +111,27 @@ const all = `SELECT mall_captains.*, headerimg, mall_stores.id AS store FROM mal
 /** Somebody as captain; nothing for who is none. */
 export const captainOf = (account: number) => row<Captain>(`${all} AND account = ?`, account);
 
-/** All captains, the nearest first where it is known from where somebody asks. */
-export function captainsNear(from?: Position) {
-  const found = rows<Captain>(`${all} ORDER BY account`);
-  return from ? found.sort((one, other) => kilometres(from, one) - kilometres(from, other)) : found;
+/** The nearest captains where it is known from where somebody asks, else any. */
+export function captainsNear(from?: Position, most = 50) {
+  if (!from) return rows<Captain>(`${all} ORDER BY account LIMIT ?`, most);
+  const { longitude, latitude } = from;
+  // A degree to the east is shorter than one to the north.
+  const east = Math.cos((latitude * Math.PI) / 180) ** 2;
+  const away = (of: string) => `(mall_captains.${of} - ?) * (mall_captains.${of} - ?)`;
+  return rows<Captain>(
+    `${all} ORDER BY ${away('longitude')} * ? + ${away('latitude')}, account LIMIT ?`,
+    ...[longitude, longitude, east, latitude, latitude, most],
+  );
 }
 
 export function shownCaptain(captain: Captain, from?: Position, is_allow_change: 0 | 1 = 1): Middleman {
   const { account, district_id, name, mobile, detail, location, applied_at } = captain;
-  const [province = '', city = province, district = city] = countyAt(regionTree(), district_id).map(
-    (region) => region.name,
+  const [province = '', city, district = ''] = countyAt(regionTree(), district_id).map((region) =>
+    isNameless(region) ? '' : region.name,
   );
   return {
     ...{ id: account, user_id: account, name, mobile, avatar: captain.headerimg ?? '', location, detail },
-    ...{ province, city, district, is_allow_change, apply_at: applied_at },
+    ...{ province, city: city || province, district, is_allow_change, apply_at: applied_at },
     ...(from && { distance: Math.round(kilometres(from, captain) * 1000) }),
   };
 }
@@ -105,10 +150,10 @@ export function captainFor(
   { middleman_id = 0, from }: { middleman_id?: number; from?: Position },
   user?: Pick<AccountRow, 'id'>,
 ) {
-  const linked = middleman_id ? captainOf(middleman_id) : undefined;
+  const linked = middleman_id ? captainOf(Number(remaining(String(middleman_id)))) : undefined;
   if (linked) return { captain: linked, shown: shownCaptain(linked, from, 0) };
   const choice =
     user && row<{ captain: number }>('SELECT captain FROM mall_captain_choices WHERE account = ?', user.id);
-  const captain = (choice && captainOf(choice.captain)) ?? captainsNear(from)[0];
+  const captain = (choice && captainOf(choice.captain)) ?? captainsNear(from, 1)[0];
   return captain ? { captain, shown: shownCaptain(captain, from) } : { shown: nobody };
 }

@@ -10,6 +10,7 @@ import { phoneNumber, text } from '../../base/shapes';
 import { COUNTY } from '../../town/town';
 import { centsText, timeChange } from '@/resources/base/format';
 import type { Agent, AgentAs } from '@/resources/mall/agent';
+import type { EarnedAs } from '@/resources/mall/earning';
 
 /** "up" is a region's agent who wants the next larger one. */
 type AppliedAs = AgentAs | 'up';
@@ -142,7 +143,7 @@ const review = officeForAll('mall agent answered', (id) => {
 });
 
 /** What somebody has earned, in yuan. */
-export function bonusOf(as: AgentAs, account: number) {
+export function bonusOf(as: EarnedAs, account: number) {
   const { free, pending, held, paid } = earnedBy(as, account);
   return {
     ...{ total_bonus: centsText(free), bonus_un: centsText(pending), cash_bonus: centsText(paid) },
@@ -172,7 +173,7 @@ export function standingOf(
 }
 
 /** What the mall says of them, and how this person can have their money. */
-export const settingOf = (as: AgentAs, user: AccountRow | undefined, title: string, rules: string) => ({
+export const settingOf = (as: EarnedAs, user: AccountRow | undefined, title: string, rules: string) => ({
   ...cashSetting(as, user?.id ?? 0),
   ...{ agreement_title: title, agreement_content: rules, form: {} },
 });

@@ -206,8 +206,9 @@ export function shownCash({
   reason,
 }: CashRow): CashRecord {
   const isAgent = earned_as === 'region' || earned_as === 'stock';
+  const refused = isAgent || earned_as === 'community' ? '已驳回' : '无效';
   return {
-    ...{ id, status, status_text: statusTexts[status] ?? (isAgent ? '已驳回' : '无效') },
+    ...{ id, status, status_text: statusTexts[status] ?? refused },
     ...{ pay_type: isAgent ? way : payWays[way], extra: JSON.parse(payee) as Payee },
     cash: { price: centsText(cents), service_charge: centsText(fee), actual_price: centsText(cents - fee) },
     ...{ time: { created_at: asked_at }, content: { reject_content: reason } },

@@ -11,6 +11,8 @@ import type { EarnedAs, Earning } from '@/resources/mall/earning';
 export interface Earner {
   account: number;
   rate: number;
+  /** The line of which it is, where each has a rate of its own. */
+  line?: number | null;
 }
 
 interface CommissionRow extends Earner {
@@ -26,8 +28,8 @@ interface CommissionRow extends Earner {
 table(
   `CREATE TABLE mall_commissions (
     id INTEGER PRIMARY KEY, order_id INTEGER NOT NULL REFERENCES mall_orders, earned_as TEXT NOT NULL,
-    account INTEGER NOT NULL REFERENCES accounts, rate INTEGER NOT NULL, cents INTEGER NOT NULL DEFAULT 0,
-    spent INTEGER NOT NULL DEFAULT 0, is_free INTEGER NOT NULL DEFAULT 0
+    account INTEGER NOT NULL REFERENCES accounts, rate INTEGER NOT NULL, line INTEGER REFERENCES mall_order_lines,
+    cents INTEGER NOT NULL DEFAULT 0, spent INTEGER NOT NULL DEFAULT 0, is_free INTEGER NOT NULL DEFAULT 0
   );
   CREATE INDEX mall_commissions_on ON mall_commissions (order_id);
   CREATE INDEX mall_commissions_of ON mall_commissions (account, earned_as, order_id, is_free, cents, spent);`,
@@ -44,9 +46,11 @@ const rules = new Map<EarnedAs, Rule>();
 /** Who earns on an order of the mall's own goods; asked once, when it is paid. */
 export const earnOn = (as: EarnedAs, rule: Rule) => void rules.set(as, rule);
 
-const share = (lines: { line: LineRow; paid: number }[], rate: number) =>
+const share = (lines: { line: LineRow; paid: number }[], { rate, line: own }: Omit<Earner, 'account'>) =>
   sumOf(lines, ({ line, paid }) =>
-    saleOf(line.sign).brings === 'nothing' ? 0 : Math.floor((paid * rate) / 10_000),
+    (own && own !== line.id) || saleOf(line.sign).brings === 'nothing'
+      ? 0
+      : Math.floor((paid * rate) / 10_000),
   );
 
 /**
@@ -63,7 +67,7 @@ export function wouldEarn(as: EarnedAs, account: number, order: OrderRow) {
   if (order.mch) return 0;
   const lines = linesOf(order.id).map((line) => ({ line, paid: line.paid }));
   const own = rules.get(as)!(order).filter((earner) => earner.account === account);
-  return sumOf(own, ({ rate }) => share(lines, rate));
+  return sumOf(own, (earner) => share(lines, earner));
 }
 
 // A merchant earns on each order of their own shop, by the rate that holds now.
@@ -76,12 +80,12 @@ onOrder('paid', (order) => {
   if (!mch)
     for (const [as, rule] of rules)
       for (const earner of rule(order))
-        if (share(lines, earner.rate)) insert('mall_commissions', { order_id, earned_as: as, ...earner });
+        if (share(lines, earner)) insert('mall_commissions', { order_id, earned_as: as, ...earner });
   reckon(order, '商城订单');
 });
 
 /** What an order counts for where people earn on many together, in cents. */
-export const countsFor = ({ id, mch }: OrderRow) => (mch ? 0 : share(keptLines(id), 10_000));
+export const countsFor = ({ id, mch }: OrderRow) => (mch ? 0 : share(keptLines(id), { rate: 10_000 }));
 
 const waiting = (order: number) =>
   rows<CommissionRow>('SELECT * FROM mall_commissions WHERE order_id = ? AND is_free = 0', order);
@@ -92,8 +96,9 @@ function reckon(order: OrderRow, why: string) {
   const lines = keptLines(id);
   const spent = lines.length && sumOf(lines, ({ paid }) => paid, freight);
   run('UPDATE mall_commissions SET spent = ? WHERE order_id = ?', spent, id);
-  for (const { id: commission, earned_as, account, rate, cents } of waiting(id)) {
-    const now = earned_as.startsWith('mch') ? income(order, spent, rate) : share(lines, rate);
+  for (const earner of waiting(id)) {
+    const { id: commission, earned_as, account, rate, cents } = earner;
+    const now = earned_as.startsWith('mch') ? income(order, spent, rate) : share(lines, earner);
     if (now === cents) continue;
     run('UPDATE mall_commissions SET cents = ? WHERE id = ?', now, commission);
     earned(earned_as, 'pending').change(account, now - cents, why, `order ${id}`);

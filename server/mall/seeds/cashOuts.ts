@@ -1,6 +1,6 @@
 import './periods';
 import { holdCash, payCash, refuseCash } from '../earning/cashOut';
-import { earnedBy } from '../earning/ledger';
+import { earned, earnedBy } from '../earning/ledger';
 import { accountByPhone, demo } from '../../base/accounts';
 import { run, table } from '../../base/database';
 import { centsText, timeChange } from '@/resources/base/format';
@@ -43,7 +43,9 @@ export function askedBefore(
 table('', () => {
   const { id, name, phone } = accountByPhone(demo.resident)!;
   const person = { id, name, mobile: phone! };
-  for (const as of ['share', 'bonus', 'region', 'stock'] as const)
+  for (const captain of [id, accountByPhone(demo.owner)!.id])
+    earned('community', 'free').change(captain, 186_40, '以前的团购');
+  for (const as of ['share', 'bonus', 'region', 'stock', 'community'] as const)
     for (const [at, [days, percent, way, status]] of past.entries()) {
       const cents = Math.min(400_00, Math.floor((earnedBy(as, id).free * percent) / 100));
       if (cents) askedBefore(as, person, { days: days + at / 24, cents, way, status });

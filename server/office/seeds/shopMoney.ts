@@ -55,6 +55,7 @@ const neighbours: [as: Earning | 'mch', name: string, face: number, ways: [PayWa
     ['bonus', '梁志远', 6, ['alipay', 'bank'], 88],
     ['stock', '沈慧', 1, ['bank', 'balance'], 213.5],
     ['region', '罗建平', 8, ['wechat', 'bank'], 152.8],
+    ['community', '冯玉珍', 1, ['wechat', 'alipay'], 96.5],
   ];
 
 /** Neighbours whom people serve wait for an answer, and for their money. One has sold here until the mall closed the shop. */

@@ -4,7 +4,7 @@ import type { EarnedAs } from './earning';
 import type { MallPage } from './goods';
 
 /** Captains of a team, agents of a region and shareholders, who earn beside distributors. */
-export type AgentAs = Exclude<EarnedAs, 'share'>;
+export type AgentAs = Exclude<EarnedAs, 'share' | 'community'>;
 
 /** What the mall says of them; empty words stand for the usual ones. */
 export interface AgentSetting extends CashSetting {

@@ -104,6 +104,7 @@ export function payeeFor(way: PayWay, { name, mobile, bank_name, qrcode }: Payee
 
 const each = <T>(make: (as: EarnedAs) => T): Record<EarnedAs, T> => ({
   ...{ share: make('share'), bonus: make('bonus'), region: make('region'), stock: make('stock') },
+  community: make('community'),
 });
 
 export const askForCash = each((as) => mall<CashForm, string>(`${as}.cash`, { once: true, worded: true }));
@@ -117,10 +118,10 @@ export const shareCashSetting = mall<void, { config: CashSetting; template_messa
 /** What agents and captains are told, as far as it is about their money. */
 export const agentCash = (as: Exclude<EarnedAs, 'share'>, method: 'GET' | 'POST') => ({
   setting: mall<void, CashSetting | { list: CashSetting }>(`${as}.setting`, { method }),
-  standing: mall<void, { [person in 'captain' | 'region' | 'stock']?: { total_bonus: string } | null }>(
-    `${as}.status`,
-    { method },
-  ),
+  standing: mall<
+    void,
+    { [person in 'captain' | 'region' | 'stock' | 'middleman']?: { total_bonus: string } | null }
+  >(`${as}.${as === 'community' ? 'index' : 'status'}`, { method }),
 });
 
 /** Shops have names of their own for all that. */
@@ -172,19 +173,14 @@ interface RecordsAsked {
   /** -1 for all. */
   status: number;
   page?: number;
+  /** Captains of group buys share their call with others, and say who they are. */
+  model?: 'community';
 }
 
-export const cashRecords = {
-  ...each((as) =>
-    mall<RecordsAsked, { list: CashDay[] }>(as === 'share' ? 'share.cash_list' : `${as}.detail`, {
-      method: 'GET',
-    }),
-  ),
-  /** Captains of group buys share their call with others, and say who they are. */
-  community: mall<RecordsAsked & { model?: 'community' }, { list: CashDay[] }>('finance.list', {
-    method: 'GET',
-  }),
-};
+const recordKeys: { [as in EarnedAs]?: string } = { share: 'share.cash_list', community: 'finance.list' };
+export const cashRecords = each((as) =>
+  mall<RecordsAsked, { list: CashDay[] }>(recordKeys[as] ?? `${as}.detail`, { method: 'GET' }),
+);
 
 /** Each day once, though its records go on with the next page. */
 export function joinDays(days: CashDay[]) {

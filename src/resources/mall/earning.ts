@@ -1,5 +1,8 @@
-/** As what somebody earns money in the mall: as distributor, captain of a team, agent of a region or shareholder. */
-export type EarnedAs = 'share' | 'bonus' | 'region' | 'stock';
+/**
+ * As what somebody earns money in the mall: as distributor, captain of a team, agent of a region, shareholder, or as the
+ * captain of what a neighbourhood buys together.
+ */
+export type EarnedAs = 'share' | 'bonus' | 'region' | 'stock' | 'community';
 
 /** The same, or by which shop: whoever owns two has the money of each for itself. */
 export type Earning = EarnedAs | `mch ${number}`;
@@ -11,5 +14,6 @@ export const earners = {
   bonus: ['团长', '团队分红'],
   stock: ['股东', '股东分红'],
   region: ['代理', '区域分红'],
+  community: ['社区团长', '团购利润'],
 } satisfies Record<EarnedAs | 'mch', [name: string, what: string]>;
 export type EarnerKind = keyof typeof earners;

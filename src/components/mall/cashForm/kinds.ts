@@ -25,13 +25,14 @@ export interface CashKind {
 }
 
 function agent(
-  as: 'bonus' | 'region' | 'stock',
-  person: 'captain' | 'region' | 'stock',
+  as: 'bonus' | 'region' | 'stock' | 'community',
+  person: 'captain' | 'region' | 'stock' | 'middleman',
   method: 'GET' | 'POST' = 'POST',
+  what = '可提现分红',
 ): CashKind {
   const calls = agentCash(as, method);
   return {
-    what: '可提现分红',
+    what,
     async terms() {
       const [told, standing] = await Promise.all([ask(calls.setting), ask(calls.standing)]);
       return { setting: 'list' in told ? told.list : told, free: standing[person]?.total_bonus || '0.00' };
@@ -56,6 +57,7 @@ export const cashKinds = {
   bonus: agent('bonus', 'captain'),
   region: agent('region', 'region'),
   stock: agent('stock', 'stock'),
+  community: agent('community', 'middleman', 'GET', '可提现利润'),
 } satisfies Record<string, CashKind>;
 
 export const captainsCash: CashKind = {

@@ -51,3 +51,7 @@ export interface CommunityActivity {
 /** How a distance is written beside a captain: "350m", "1.5km" */
 export const spaceText = (metres: number) =>
   metres > 1000 ? `${Math.round(metres / 100) / 10}km` : `${Math.trunc(metres)}m`;
+
+/** "提货地址:北京市东城区3号楼架空层": a city that is a province has its name once. */
+export const pickupText = ({ province, city, district, detail }: Middleman) =>
+  `提货地址:${province}${city === province ? '' : city}${district}${detail}`;
