@@ -40,6 +40,13 @@ const looks: Record<string, [things: Placed[], ground: number]> = {
     ],
     5,
   ],
+  fruit: [
+    [
+      ['tangerine', 0.36, 0.84, 0.5],
+      ['grapes', 0.7, 0.88, 0.4],
+    ],
+    1,
+  ],
   breakfast: [
     [
       ['dumpling', 0.38, 0.86, 0.5],

@@ -17,9 +17,8 @@ import {
 import { Refusal } from '../base/answer';
 import { run, transaction } from '../base/database';
 import { id, oneOf, text, whole } from '../base/shapes';
-import { centsText } from '@/resources/base/format';
+import { amountOf, centsText } from '@/resources/base/format';
 import {
-  amountOf,
   answerCancelling,
   confirmForBuyer,
   confirmPeriodForBuyer,

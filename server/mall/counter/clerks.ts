@@ -1,4 +1,5 @@
 import '../../community/neighbours';
+import '../goods/shops';
 import { storeOf } from '../goods/store';
 import { isAdmin } from '../people/member';
 import { accountByPhone, demo, type AccountRow } from '../../base/accounts';

@@ -1,5 +1,13 @@
 import { randomBytes } from 'node:crypto';
+import * as v from 'valibot';
+import { storesServedBy } from './clerks';
+import { codeFor } from '../pages/scene';
+import { isAdmin } from '../people/member';
+import { answer, Refusal } from '../../base/answer';
 import { insert, row, table } from '../../base/database';
+import { text, whole } from '../../base/shapes';
+import { amountOf } from '@/resources/base/format';
+import { shopCode, sumFault } from '@/resources/mall/shopCode';
 
 /** The codes that hang at counters: whoever scans one pays there. They don't end. */
 interface ShopCode {
@@ -27,3 +35,16 @@ export function shopCodeFor(store: number, price: number | null) {
   insert('mall_shop_codes', { code, store, price });
   return code;
 }
+
+const asked = v.object({ price: text(20), is_clerk_enter: whole() });
+answer(shopCode, asked, ({ asked: { price, is_clerk_enter }, user, root }) => {
+  const stores = storesServedBy(user);
+  // Opened from the mall's office it is a code of the mall's own, wherever its admin also stands at the counter.
+  const store = is_clerk_enter ? stores[0] : isAdmin(user) && stores.find(({ mch }) => !mch);
+  if (!store) throw new Refusal('您没有收款权限', 403);
+  const fault = sumFault(price);
+  if (fault) throw new Refusal(fault);
+  const code = shopCodeFor(store.id, amountOf(price) ?? null);
+  const file_path = codeFor(root, { path: 'plugins/scan_code/index/index', data: { code } });
+  return { qr_code: { file_path, name: store.name } };
+});

@@ -1,4 +1,5 @@
-import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { beforeAll, beforeEach, expect, test } from 'vitest';
+import '../counter/cards';
 import '../orders/cart';
 import '../orders/checkout';
 import '../goods/goodsPage';
@@ -11,12 +12,11 @@ import { officeWorks } from '../../../tests/buyer';
 import { newBuyer, often, stock, unwanted } from '../../../tests/mallBuyer';
 import { askMall, person } from '../../../tests/person';
 import { joinAccounts } from '../../base/accounts';
-import { openDatabase, row, run } from '../../base/database';
+import { openDatabase, run } from '../../base/database';
 import { mallMoney } from '../../base/payments';
 import { mallUser } from '@/resources/account/mallUser';
 import { cardCode, cardDetail, cardList, givenCard, type MallCard } from '@/resources/mall/card';
 import { goodsDetail } from '@/resources/mall/goods';
-import { codeMeaning } from '@/resources/mall/poster';
 import { callOff } from '@/resources/mall/refund';
 
 let phones = 0;
@@ -26,7 +26,6 @@ beforeAll(openDatabase);
 beforeEach(() => {
   me = next();
 });
-afterEach(() => void vi.useRealTimers());
 
 type Person = Pick<typeof me, 'askMall'>;
 const take = (cardId: number, who: Person) => who.askMall(givenCard, { cardId, receive: 1 });
@@ -99,20 +98,6 @@ test('a card that somebody has given to themselves stands there once, when two a
     [id, false],
     [other, true],
   ]);
-});
-
-test('a clerk’s code is good for minutes, and doesn’t give the card away', async () => {
-  const cardId = giveCard(me.id, TEA);
-  const { file_path } = await me.askMall(cardCode, { cardId });
-  const token = new URL(file_path).searchParams.get('scene')!;
-  const { detail } = await askMall(codeMeaning, { token });
-  expect(detail).toEqual({ path: 'pages/card/clerk/clerk', data: { qr_code_id: expect.any(Number) } });
-  expect(row('SELECT held FROM mall_card_codes WHERE id = ?', detail.data.qr_code_id)).toEqual({
-    held: cardId,
-  });
-  expect(await take(detail.data.qr_code_id, next())).toBe('卡券不存在');
-  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 6 * 60_000 });
-  expect(await askMall(codeMeaning, { token })).toBe('二维码已失效');
 });
 
 test('a card that came with goods goes back with them, whoever has it, and what was used of it is paid', async () => {

@@ -2,7 +2,6 @@ import { randomInt } from 'node:crypto';
 import * as v from 'valibot';
 import { join } from '../plugins';
 import { sumOf } from '../orders/orderRecords';
-import { codeFor } from '../pages/scene';
 import * as seeds from '../seeds/cards';
 import { accountByPhone, demo, onJoin, type AccountRow } from '../../base/accounts';
 import { answer, answerAll, Refusal } from '../../base/answer';
@@ -10,16 +9,7 @@ import { insert, row, rows, run, table, transaction } from '../../base/database'
 import { mallPageOf } from '../../base/paging';
 import { id, paging, whole } from '../../base/shapes';
 import { minuteText, timeChange } from '@/resources/base/format';
-import {
-  CODE_LIVES,
-  cardCode,
-  cardDetail,
-  cardList,
-  givenCard,
-  type CardOffer,
-  type MallCard,
-  type GivenCard,
-} from '@/resources/mall/card';
+import { cardList, givenCard, type CardOffer, type MallCard, type GivenCard } from '@/resources/mall/card';
 
 interface CardRow {
   id: number;
@@ -36,13 +26,17 @@ interface CardRow {
 }
 
 /** One that somebody holds, or has held: who gives it away sees it still. */
-interface Held extends Pick<CardRow, 'name' | 'picture' | 'description' | 'sendable'> {
+export interface Held extends Pick<CardRow, 'name' | 'picture' | 'description' | 'sendable'> {
   id: number;
+  /** Its number at the counter: by the other one whoever reads it could take the card. */
+  at_counter: number;
   card: number;
   account: number;
-  /** Those that are left. */
+  /** Those that are left, and how many there were at first. */
   uses: number;
-  /** Empty for one that was taken back. */
+  all_uses: number;
+  /** When it was given out, whoever has had it since, and until when it is good: empty for one that was taken back. */
+  since: string;
   until: string;
   /** What it was given for. */
   cause: string;
@@ -52,7 +46,6 @@ interface Held extends Pick<CardRow, 'name' | 'picture' | 'description' | 'senda
   status: MallCard['status'];
 }
 
-// A clerk's code names a card by a number of its own: by the card's one everybody who reads it could take the card.
 table(
   `CREATE TABLE mall_cards (
     id INTEGER PRIMARY KEY, name TEXT NOT NULL, picture TEXT NOT NULL, uses INTEGER NOT NULL, days INTEGER NOT NULL,
@@ -60,14 +53,11 @@ table(
   );
   CREATE TABLE mall_cards_held (
     id INTEGER PRIMARY KEY, card INTEGER NOT NULL REFERENCES mall_cards, account INTEGER NOT NULL REFERENCES accounts,
-    uses INTEGER NOT NULL, until TEXT NOT NULL, cause TEXT NOT NULL, given_to INTEGER REFERENCES accounts,
-    given_as INTEGER REFERENCES mall_cards_held
+    at_counter INTEGER NOT NULL UNIQUE, uses INTEGER NOT NULL, until TEXT NOT NULL,
+    cause TEXT NOT NULL, given_to INTEGER REFERENCES accounts, given_as INTEGER UNIQUE REFERENCES mall_cards_held
   );
   CREATE INDEX mall_cards_of ON mall_cards_held (account);
-  CREATE INDEX mall_cards_out ON mall_cards_held (card);
-  CREATE TABLE mall_card_codes (
-    id INTEGER PRIMARY KEY, held INTEGER NOT NULL REFERENCES mall_cards_held, until TEXT NOT NULL
-  );`,
+  CREATE INDEX mall_cards_out ON mall_cards_held (card);`,
   () => {
     for (const [id, { name, picture, uses, days, worth, description, own, count = -1 }] of Object.entries(
       seeds.cards,
@@ -76,11 +66,11 @@ table(
         ...{ id: Number(id), name, picture: `/images/mall/cards/${picture}.png`, uses, days },
         ...{ worth: worth * 100, description, sendable: Number(!own), count },
       });
-    const { TEA, WASH, BAKING, FLOWERS, HAIRCUT, STUDY, COURT, LAUNDRY, BREAKFAST } = seeds;
+    const { TEA, WASH, BAKING, FLOWERS, HAIRCUT, STUDY, COURT, LAUNDRY, BREAKFAST, FRUIT } = seeds;
     const resident = accountByPhone(demo.resident)!.id;
     // Known numbers, so that an address can open them.
-    const give = (card: number) => giveCard(resident, card, '', 2e14 + card);
-    for (const card of [TEA, WASH, BAKING, HAIRCUT, STUDY]) give(card);
+    const give = (card: number) => giveCard(resident, card, '', 2e14 + card, 3e14 + card);
+    for (const card of [TEA, WASH, BAKING, HAIRCUT, STUDY, FRUIT]) give(card);
     handOver(findHeld(give(FLOWERS))!, accountByPhone(demo.recycler)!.id);
     for (const card of [COURT, LAUNDRY]) run('UPDATE mall_cards_held SET uses = 0 WHERE id = ?', give(card));
     const lastWeek = timeChange(Date.now() - 7 * 86_400_000);
@@ -108,21 +98,28 @@ const now = () => timeChange(Date.now());
 export const newNumber = () => randomInt(2 ** 47, 2 ** 48 - 1);
 
 /** Somebody holds one more from now on; `cause` is what it was given for. Answers its number. */
-export function giveCard(account: number, card: number, cause = '', id = newNumber()) {
+export function giveCard(
+  account: number,
+  card: number,
+  cause = '',
+  id = newNumber(),
+  at_counter = newNumber(),
+) {
   const { uses, days } = row<CardRow>('SELECT * FROM mall_cards WHERE id = ?', card)!;
   const until = timeChange(Date.now() + days * 86_400_000);
-  return insert('mall_cards_held', { id, card, account, uses, until, cause });
+  return insert('mall_cards_held', { id, at_counter, card, account, uses, until, cause });
 }
 
+/** For queries: all cards that somebody holds or has held; it takes the present time. */
+export const heldCards = `(
+  SELECT mall_cards_held.*, name, picture, description, sendable, mall_cards.uses AS all_uses,
+    datetime(until, -days || ' days') AS since,
+    CASE WHEN mall_cards_held.uses = 0 THEN 2 WHEN until > ? THEN 1 ELSE 3 END AS status
+  FROM mall_cards_held JOIN mall_cards ON mall_cards.id = card WHERE until <> ''
+)`;
+
 const findCards = (where: string, ...values: number[]) =>
-  rows<Held>(
-    `SELECT * FROM (
-       SELECT mall_cards_held.*, name, picture, description, sendable,
-         CASE WHEN mall_cards_held.uses = 0 THEN 2 WHEN until > ? THEN 1 ELSE 3 END AS status
-       FROM mall_cards_held JOIN mall_cards ON mall_cards.id = card WHERE until <> ''
-     ) WHERE ${where} ORDER BY until, id`,
-    ...[now(), ...values],
-  );
+  rows<Held>(`SELECT * FROM ${heldCards} WHERE ${where} ORDER BY until, id`, now(), ...values);
 const findHeld = (id: number | null) => findCards('id = ?', id ?? 0)[0];
 
 /**
@@ -166,10 +163,10 @@ export function cardOffer(id: number): CardOffer {
 }
 
 /** Why nobody can use or take a card any more. */
-const overBecause = ({ given_to, status }: Held) =>
+export const overBecause = ({ given_to, status }: Held) =>
   given_to ? '该卡券已被领取' : { 1: '', 2: '该卡券已用完', 3: '该卡券已过期' }[status];
 
-function shown(held: Held): MallCard {
+export function shownCard(held: Held): MallCard {
   const { id, name, picture, uses, until, status, description, given_to, sendable } = held;
   const isGood = !overBecause(held);
   return {
@@ -184,53 +181,41 @@ answer(cardList, v.object({ status: whole('没有这类卡券', 1, 3), ...paging
   const found = findCards('account = ? AND status = ?', user.id, status);
   // What is over soon stands first, and among the others what was good last.
   if (status > 1) found.reverse();
-  return mallPageOf(found.map(shown), asked);
+  return mallPageOf(found.map(shownCard), asked);
 });
 
-const cardId = id();
-
-function ownCard(user: AccountRow, id: number) {
+export function ownCard(user: AccountRow, id: number) {
   const held = findHeld(id);
   if (held?.account !== user.id) throw new Refusal('卡券不存在', 404);
   return held!;
 }
 
-answer(cardDetail, v.object({ cardId }), ({ asked, user }) => ({ card: shown(ownCard(user, asked.cardId)) }));
-
 /** A card that this person can give away. */
 export function sharedCard(id: number, user: AccountRow) {
-  const card = shown(ownCard(user, id));
+  const card = shownCard(ownCard(user, id));
   if (!card.is_allow_send) throw new Refusal('该卡券不能转赠');
   return card;
 }
 
-answer(cardCode, v.object({ cardId }), ({ asked, user, root }) => {
-  const held = ownCard(user, asked.cardId);
-  const why = overBecause(held);
-  if (why) throw new Refusal(why);
-  const until = timeChange(Date.now() + CODE_LIVES);
-  run('DELETE FROM mall_card_codes WHERE until < ?', now());
-  const qr_code_id = insert('mall_card_codes', { id: newNumber(), held: held.id, until });
-  return { file_path: codeFor(root, { path: 'pages/card/clerk/clerk', data: { qr_code_id } }, until) };
-});
-
 /** A card that is given away, as this person or a visitor sees it. */
 function sharedWith(held: Held, user?: AccountRow): GivenCard {
-  if (held.account === user?.id) return { ...shown(held), type: 'own', reason: '' };
+  if (held.account === user?.id) return { ...shownCard(held), type: 'own', reason: '' };
   const received = held.given_to === user?.id && findHeld(held.given_as);
-  if (received) return { ...shown(received), type: 'own', reason: '' };
+  if (received) return { ...shownCard(received), type: 'own', reason: '' };
   const reason = overBecause(held);
-  return { ...shown(held), is_may_use: 0, type: reason ? 'gone' : 'give', reason };
+  return { ...shownCard(held), is_may_use: 0, type: reason ? 'gone' : 'give', reason };
 }
 
 /** Others may know its number, so it gets a new one. */
 function handOver(held: Held, account: number) {
   const { id, card, uses, until, cause } = held;
-  const given_as = insert('mall_cards_held', { id: newNumber(), card, account, uses, until, cause });
+  const given_as = insert('mall_cards_held', {
+    ...{ id: newNumber(), at_counter: newNumber(), card, account, uses, until, cause },
+  });
   run('UPDATE mall_cards_held SET given_to = ?, given_as = ? WHERE id = ?', account, given_as, id);
 }
 
-const taking = v.object({ cardId, receive: whole('填写的内容有误', 0, 1) });
+const taking = v.object({ cardId: id(), receive: whole('填写的内容有误', 0, 1) });
 answerAll(givenCard, taking, ({ asked, user }) =>
   transaction(() => {
     const held = findHeld(asked.cardId);

@@ -12,10 +12,12 @@ export interface CardSeed {
   own?: boolean;
   /** How many there are, where that isn't as many as one likes. */
   count?: number;
+  /** The only store that takes it. */
+  store?: string;
 }
 
-export const [TEA, WASH, BAKING, FLOWERS, HAIRCUT, STUDY, COURT, LAUNDRY, BREAKFAST, SOY_MILK] = [
-  1, 2, 3, 4, 5, 6, 7, 8, 9, 10,
+export const [TEA, WASH, BAKING, FLOWERS, HAIRCUT, STUDY, COURT, LAUNDRY, BREAKFAST, SOY_MILK, FRUIT] = [
+  1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11,
 ] as const;
 
 /** By their ids. */
@@ -82,5 +84,12 @@ export const cards: Record<number, CardSeed> = {
     picture: 'breakfast',
     ...{ uses: 1, days: 30, worth: 2 },
     description: '一杯现磨豆浆，早上6点到9点半，卖完为止。',
+  },
+  [FRUIT]: {
+    name: '橙子家鲜切水果卡',
+    picture: 'fruit',
+    ...{ uses: 4, days: 60, worth: 15 },
+    description: '每次一盒鲜切水果，三种随便配，现点现切。只在橙子家果铺用，每天7点到21点营业。',
+    store: '橙子家果铺',
   },
 };

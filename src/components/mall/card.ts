@@ -15,12 +15,14 @@ export const cardShare = (card: MallCard): Shared => ({
 /** The code of a card, by which a store takes a use off it. */
 export interface CardCode {
   cardId: number;
+  /** Uses left. */
+  left: number;
   picture: string;
   /** "18:05" */
   until: string;
 }
 
-export async function codeOf(cardId: number, quiet = false): Promise<CardCode> {
+export async function codeOf(cardId: number, left: number, quiet = false): Promise<CardCode> {
   const { file_path: picture } = await ask(cardCode, { cardId }, { quiet });
-  return { cardId, picture, until: clockText(new Date(Date.now() + CODE_LIVES)) };
+  return { cardId, left, picture, until: clockText(new Date(Date.now() + CODE_LIVES)) };
 }

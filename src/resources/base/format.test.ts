@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { agoText, dayName, renderTime, timeAgo, timeChange, untilText } from './format';
+import { agoText, amountOf, dayName, renderTime, timeAgo, timeChange, untilText } from './format';
 
 beforeEach(() => void vi.useFakeTimers({ now: new Date(2026, 11, 24, 12, 0, 0) }));
 afterEach(() => void vi.useRealTimers());
@@ -41,3 +41,13 @@ test.each([
   [59, '0:00:59'],
   [-5, '0:00:00'],
 ])('%i seconds to go read %s', (seconds, text) => expect(untilText(seconds * 1000)).toBe(text));
+
+test.each([
+  ['', undefined],
+  ['0', 0],
+  ['12.5', 12_50],
+  ['0.29', 29],
+  ['-0.005', undefined],
+  ['1.005', undefined],
+  ['1e3', undefined],
+])('a price typed as "%s" is %s cents', (typed, cents) => expect(amountOf(typed)).toBe(cents));

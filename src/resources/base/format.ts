@@ -103,6 +103,10 @@ export const moneyText = (yuan: number | string) => Number(yuan).toFixed(2);
 /** The same for an amount in cents. */
 export const centsText = (cents: number) => moneyText(cents / 100);
 
+/** A price as it is typed, in cents; nothing for what is none. */
+export const amountOf = (typed: string) =>
+  /^\d{1,7}(\.\d{1,2})?$/.test(typed.trim()) ? Math.round(Number(typed) * 100) : undefined;
+
 /** How far away something is: "350m", "2.5km" */
 export const distanceText = (metres: number) =>
   Math.round(metres) < 1000 ? `${Math.round(metres)}m` : `${(metres / 1000).toFixed(1)}km`;

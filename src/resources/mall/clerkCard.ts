@@ -7,7 +7,7 @@ export interface ClerkCard {
   /** A number of its own: by the one that its holder has, whoever reads it could take the card. */
   id: number;
   card_name: string;
-  /** The same, as lists have it. */
+  /** The same in lists; where uses are taken off, it is who holds the card. */
   name: string;
   pic_url: string;
   content: string;
@@ -21,7 +21,7 @@ export interface ClerkCard {
   is_use: 0 | 1;
   /** Above 0: somebody else has got it since. */
   receive_id: number;
-  /** 0: the caller's stores don't take it. */
+  /** 0: the caller's stores don't take it, and don't read whose it is. */
   is_store_permission: 0 | 1;
   /** How often the scanned code was used: it is good once. */
   clerk_number: number;
@@ -41,3 +41,15 @@ export const clerkCards = mall<
 export const clerkCard = mall<{ cardId: number | string }, { card: ClerkCard }>('clerk.card_detail', {
   method: 'GET',
 });
+
+/** `qr_code_id` is the scanned code, or -1 for a card that was found in the list. */
+interface AtCounter {
+  cardId: number | string;
+  qr_code_id: number | string;
+}
+export const cardToUse = mall<AtCounter, { card: ClerkCard }>('card.detail', { method: 'GET' });
+/** Takes uses off a card. */
+export const writeOffCard = mall<
+  AtCounter & { use_number: string },
+  { msg: string; is_clerk: 0 | 1; surplus_number: number }
+>('card.clerk', { method: 'GET', worded: 'msg', once: true });

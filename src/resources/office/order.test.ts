@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { amountOf, inSight, orderActions, orderTags, type OfficeOrder, type OfficeStep } from './order';
+import { inSight, orderActions, orderTags, type OfficeOrder, type OfficeStep } from './order';
 import type { CurrentPeriod } from '../mall/plugins/weeklyBuy';
 
 const order = (changes: Partial<OfficeOrder>, ...steps: OfficeStep[]) =>
@@ -93,13 +93,3 @@ test('more buttons than have room leave the last two, beside the way to the othe
   expect(inSight([...four], false, true)).toEqual(['取消订单', '备注', '修改地址']);
   expect(inSight(['确认收货', '备注', '查看售后', '修改物流', '查看物流'])).toEqual(['修改物流', '查看物流']);
 });
-
-test.each([
-  ['', undefined],
-  ['0', 0],
-  ['12.5', 12_50],
-  ['0.29', 29],
-  ['-0.005', undefined],
-  ['1.005', undefined],
-  ['1e3', undefined],
-])('a price typed as "%s" is %s cents', (typed, cents) => expect(amountOf(typed)).toBe(cents));

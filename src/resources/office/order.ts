@@ -1,6 +1,7 @@
 import { eitherCall, officeCall, shopCall } from './call';
 import type { OfficeRefund } from './refund';
 import { mall } from '../base/call';
+import { amountOf } from '../base/format';
 import { numbersIn } from '../base/readValue';
 import type { Tone } from '../base/status';
 import {
@@ -122,10 +123,6 @@ export function inSight(actions: OrderAction[], isDetail = false, isPickup = fal
   const near = actions.filter((action) => !isPickup || action !== '发货');
   return actions.join('').length > letters || actions.length > buttons ? near.slice(-2) : near;
 }
-
-/** A price as it is typed, in cents; nothing for what is none. */
-export const amountOf = (typed: string) =>
-  /^\d{1,7}(\.\d{1,2})?$/.test(typed.trim()) ? Math.round(Number(typed) * 100) : undefined;
 
 /** Why a price can't be taken. */
 export function priceFault(name: string, typed: string) {

@@ -1,0 +1,86 @@
+import { expect, test, type Page } from '@playwright/test';
+import { open, openAs, people, register, toast, top } from '../app';
+
+const button = (page: Page, name: string) => top(page).getByRole('button', { name, exact: true });
+
+/** Opens a code by its link, as any phone’s camera does. */
+async function scan(page: Page, code: string) {
+  await page.goto('about:blank');
+  await open(page, `pages/mall-index/mall-index?${code.split('?')[1]}`);
+}
+
+test('a clerk takes uses off a card, its holder sees that, and the same code doesn’t work again', async ({
+  browser,
+}) => {
+  const [holder, clerk] = [await browser.newPage(), await browser.newPage()];
+  const { uuid } = await openAs(holder, await register(holder));
+  await holder.request.get('/web/index.php?r=api/card/give&cardId=200000000000001&receive=1', {
+    headers: { 'X-Access-Token': uuid },
+  });
+  await open(holder, 'pages/card/index/index');
+  await button(holder, '二维码').click();
+  const shown = holder.getByRole('dialog', { name: '卡券二维码' }).getByRole('img', { name: '二维码' });
+  const code = (await shown.getAttribute('src'))!;
+
+  await openAs(clerk, people.clerk);
+  await scan(clerk, code);
+  await expect(top(clerk)).toContainText('剩余次数');
+  await button(clerk, '核销卡券').click();
+  const asked = clerk.getByRole('dialog', { name: '输入本次核销次数' });
+  const number = asked.getByPlaceholder('核销次数');
+  for (const [typed, refused] of [
+    ['', '请输入核销次数'],
+    ['0', '核销次数须是大于0的整数'],
+    ['9', '该卡券只剩5次，不能核销9次'],
+  ] as const) {
+    await number.fill(typed);
+    await asked.getByRole('button', { name: '确定' }).click();
+    await toast(clerk, refused);
+  }
+  await number.fill('3');
+  await asked.getByRole('button', { name: '确定' }).click();
+  const told = clerk.getByRole('alertdialog');
+  await expect(told).toContainText('核销成功，剩余2次');
+  await told.getByRole('button', { name: '确认' }).click();
+  await expect(top(clerk)).toHaveAttribute('data-route', 'pages/mall-index/mall-index');
+
+  const seen = holder.getByRole('alertdialog');
+  await expect(seen).toContainText('已核销3次，剩余2次');
+  await seen.getByRole('button', { name: '知道了' }).click();
+  await expect(top(holder).getByRole('article')).toContainText('剩余2次');
+
+  await scan(clerk, code);
+  await expect(told).toContainText('核销码已失效');
+  await told.getByRole('button', { name: '确认' }).click();
+  await expect(top(clerk)).toHaveAttribute('data-route', 'pages/mall-index/mall-index');
+
+  // Who is no clerk reads that, and nothing of the card.
+  await button(holder, '二维码').click();
+  await scan(holder, (await shown.getAttribute('src'))!);
+  await expect(top(holder)).toContainText('您不是核销员，不能核销');
+});
+
+test('the shop’s code asks for the sum that is set, and is saved', async ({ page }) => {
+  await openAs(page, people.admin, 'pages/app_admin/index/index');
+  await button(page, '收款码').click();
+  const code = top(page).getByRole('img', { name: '收款码' });
+  const open = (await code.getAttribute('src'))!;
+  const asked = page.getByRole('dialog', { name: '设置金额' });
+  const set = async (sum: string) => {
+    await asked.getByPlaceholder('不填由顾客输入').fill(sum);
+    await asked.getByRole('button', { name: '确定' }).click();
+  };
+  await button(page, '设置金额').click();
+  await set('0');
+  await toast(page, '请输入正确的金额，大于0，最多两位小数');
+  await set('8');
+  await expect(top(page)).toContainText('￥8.00');
+  await expect(code).not.toHaveAttribute('src', open);
+  const saved = page.waitForEvent('download');
+  await button(page, '保存图片').click();
+  expect((await saved).suggestedFilename()).toMatch(/\.png$/);
+  await toast(page, '保存成功');
+  await button(page, '设置金额').click();
+  await set('');
+  await expect(code).toHaveAttribute('src', open);
+});
