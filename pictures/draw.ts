@@ -27,6 +27,7 @@ import { memberCardPictures } from './memberCard';
 import { pointsPictures } from './points';
 import { quickSharePictures } from './quickShare';
 import { packetPictures } from './packet';
+import { payingPictures } from './paying';
 import { pickPictures } from './pick';
 import { periodPictures } from './periods';
 import { seedPictures } from './seeds';
@@ -75,6 +76,7 @@ for (const [path, drawing] of Object.entries({
   ...memberPictures,
   ...memberCardPictures,
   ...packetPictures,
+  ...payingPictures,
   ...pickPictures,
   ...periodPictures,
   ...sharePictures,

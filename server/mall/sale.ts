@@ -72,7 +72,8 @@ export interface Sold extends Buyer {
 }
 
 /** The limits that goods have by themselves. */
-type Limit = 'on the shelf' | 'priced' | 'for everybody' | 'start of sale' | 'least' | 'most';
+type Limit =
+  'on the shelf' | 'opening hours' | 'priced' | 'for everybody' | 'start of sale' | 'least' | 'most';
 
 /**
  * How a sale sells. What it leaves out is as for ordinary goods. All that changes records belongs to the transaction in
@@ -92,6 +93,8 @@ export interface Sale {
   /** The usual limits that its own take the place of. */
   replaces?: Limit[];
   counts: Counts;
+  /** What is said of the coupons that are for it alone: their kind, what they are good for, and where they are used. */
+  coupons?: { appoint_type: 4 | 5; content: string; page_url: string };
 
   /**
    * What the pieces that are wanted together cost, each with its answer; none for what isn't in the sale, or not any
@@ -119,6 +122,8 @@ export interface Sale {
    * been closed since.
    */
   whyNotPay?(order: OrderRow): string | undefined;
+  /** What its payments are called on bills, and in the log of the balance. */
+  bill?: string;
   /**
    * What follows from being paid. 'waits': the order takes effect with `startOrder`. 'stays': it is in effect, and sent
    * after `startOrder`. Until then `dropOrder` gives all of it back.
@@ -128,6 +133,8 @@ export interface Sale {
   days?(sold: Sold): string[];
   /** Why an order that is to be picked up can't be handed over yet. */
   whyNotHandOver?(order: OrderRow): string | undefined;
+  /** There is nothing to send or to bring back: an office can call its orders off until they are finished. */
+  isOnlyMoney?: true;
   /** What nobody can do with its orders. */
   without?: ('callOff' | 'returns' | 'reviews')[];
   /** The sale itself says when its orders are finished, by `finishOrder`. */
@@ -153,7 +160,7 @@ export interface Sale {
 }
 
 export type SaidOfOrder = MallOrder['plugin_data'] &
-  Partial<Pick<MallOrder, 'composition_list' | 'exchange_code' | 'status_text'>>;
+  Partial<Pick<MallOrder, 'composition_list' | 'exchange_code' | 'goods_type' | 'status_text'>>;
 
 /** All of it counts, as for ordinary goods; sales say what doesn't in theirs. */
 export const all: Counts = {

@@ -6,6 +6,7 @@ import { goodsOf } from '../mall/goods/goods';
 import { ofOffice } from '../mall/goods/shops';
 import { deliveriesOf } from '../mall/orders/delivery';
 import { shown } from '../mall/orders/order';
+import { salesOf } from '../mall/orders/orderPayment';
 import { linesOf, type OrderRow } from '../mall/orders/orderRecords';
 import { parcelsIn } from '../mall/orders/parcel';
 import { currentPeriod, sign as weekly } from '../mall/plugins/weeklyPeriods';
@@ -32,12 +33,13 @@ export function stepsFor(order: OrderRow): Record<OfficeStep, 0 | 1> {
   const toSend = isOpen && status && !is_send;
   /** Nobody sends what is booked for a visit. */
   const isVisit = linesOf(id).some(({ goods }) => goodsOf(goods).type === 'form-goods');
+  const canReturnMoney = !order.is_sale && salesOf(id).some(({ isOnlyMoney }) => isOnlyMoney);
   const steps: Record<OfficeStep, unknown> = {
     is_express_send: toSend && send_type === 'express',
     is_store_send: toSend && send_type === 'offline' && !isVisit,
     is_city_send: toSend && send_type === 'city',
     is_edit_address: isOpen && !isBegun,
-    is_coerce_cancel: isOpen && sign !== 'gift' && (!isBegun || (isUnpaid && !is_confirm)),
+    is_coerce_cancel: isOpen && sign !== 'gift' && (!isBegun || (isUnpaid && !is_confirm) || canReturnMoney),
     is_confirm_order: isOpen && is_send && (!is_confirm || isUnpaid),
   };
   return Object.fromEntries(Object.entries(steps).map(([step, can]) => [step, can ? 1 : 0])) as Record<

@@ -130,7 +130,9 @@ function ownOf(sign: string, said: unknown): Own {
 export function linesFor(user: AccountRow, entry: ShopForm, sale: string) {
   const { mch_id, goods_list, date } = entry;
   const shop = shopOf(mch_id);
-  const closed = whyClosed(shop);
+  // Somebody stands there already.
+  const isThere = saleOf(sale).replaces?.includes('opening hours');
+  const closed = whyClosed(isThere ? { ...shop, is_open: 1 } : shop);
   if (closed) throw new Refusal([closed, shop.auto_open_text].filter(Boolean).join('。'));
   if (!goods_list.length) throw new Refusal('您还没有选择商品哦~');
   const picks: Picks = new Map();

@@ -88,9 +88,15 @@ export function shown(order: OrderRow): OrderInFull {
   const lines = linesOf(id);
   const detail = lines.map((line) => shownLine(order, line));
   const detailExpress = parcelsIn(id).map((parcel) => shownParcel(parcel, detail));
-  const { composition_list = [], exchange_code, status_text, ...plugin_data } = saidOf(order);
   // Codes can be bought along with what is sent.
   const { goods_type: type } = detail.find(({ goods_type }) => goods_type !== 'ecard') ?? detail[0]!;
+  const {
+    composition_list = [],
+    exchange_code,
+    status_text,
+    goods_type = type,
+    ...plugin_data
+  } = saidOf(order);
   const isBooked = type === 'form-goods';
   const [rider] = detailExpress;
   return {
@@ -106,7 +112,7 @@ export function shown(order: OrderRow): OrderInFull {
       is_show_comment:
         is_confirm && !order.commented && cancel_status !== 1 && !isWithout(id, 'reviews') ? 1 : 0,
     },
-    ...{ sign: order.sign, goods_type: type, plugin_data, composition_list, exchange_code },
+    ...{ sign: order.sign, goods_type, plugin_data, composition_list, exchange_code },
     total_goods_original_price: centsText(order.original),
     express_price: centsText(order.freight),
     member_deduction_price_count: centsText(order.member),

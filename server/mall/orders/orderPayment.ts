@@ -46,14 +46,14 @@ function takesCash(id: number) {
 
 /** One payment for some orders of one person. */
 export function paymentFor(account: number, orders: number[], amount: number) {
+  const lines = orders.flatMap(linesOf);
   const atDoor =
     orders.every(takesCash) &&
-    orders
-      .flatMap(linesOf)
-      .every(({ goods, sign }) => goodsOf(goods).type === 'goods' && saleOf(sign).counts.atDoor);
+    lines.every(({ goods, sign }) => goodsOf(goods).type === 'goods' && saleOf(sign).counts.atDoor);
+  const title = lines.map(({ sign }) => saleOf(sign).bill).find(Boolean) ?? '商城订单';
   const roads: Road[] = ['balance', 'alipay', 'wxpay', ...(atDoor ? ['huodao' as const] : [])];
   return newPayment({
-    ...{ account, kind: KIND, title: '商城订单', amount, roads, reference: JSON.stringify(orders) },
+    ...{ account, kind: KIND, title, amount, roads, reference: JSON.stringify(orders) },
   });
 }
 

@@ -4,7 +4,7 @@ import { findGoods, type GoodsRow } from '../goods/goods';
 import { categoriesOf, categoryNamed, standIn } from '../goods/shelves';
 import { levelOf, memberLevels } from './member';
 import { sumOf } from '../orders/orderRecords';
-import { saleOfCoupons } from '../sale';
+import { saleOf, saleOfCoupons } from '../sale';
 import { sumKept } from '../orders/refundRecords';
 import { accountByPhone, demo, type AccountRow } from '../../base/accounts';
 import { answer, answerAll, Refusal } from '../../base/answer';
@@ -179,9 +179,8 @@ const takenBy = (account: number, coupon: number) =>
 /** How many somebody holds that are still good. */
 export const couponsHeld = (account: number) => couponsOf(account).length;
 
-/** Gift cards are the only ones with coupons of their own. */
 function appointed({ category, goods, sale }: CouponRow) {
-  if (sale) return '仅限礼品卡';
+  if (sale) return saleOf(sale).coupons!.content;
   if (goods) return '仅限本商品';
   if (!category) return '全场通用';
   const { name } = row<{ name: string }>('SELECT name FROM mall_categories WHERE id = ?', category)!;
@@ -209,7 +208,7 @@ const named = (table: string, id: number | null) =>
 const levelName = (from: number) => memberLevels.find(({ level }) => level === from)?.name ?? '';
 
 const appoint_type = ({ category, goods, sale }: Pick<CouponRow, 'category' | 'goods' | 'sale'>) =>
-  sale ? 5 : goods ? 2 : category ? 1 : 3;
+  sale ? saleOf(sale).coupons!.appoint_type : goods ? 2 : category ? 1 : 3;
 
 function couponOf(id: number) {
   const coupon = row<CouponRow>('SELECT * FROM mall_coupons WHERE id = ?', id);
@@ -234,7 +233,7 @@ export function couponRecord(id: number, user?: AccountRow): CouponRecord {
     ...{ expire_type: 1, expire_day: days, begin_time: '', end_time: '' },
     ...{
       appoint_type: appoint_type(coupon),
-      page_url: coupon.sale ? '/plugins/exchange/list/list' : `/pages/goods/list?coupon_id=${id}`,
+      page_url: saleOf(coupon.sale).coupons?.page_url ?? `/pages/goods/list?coupon_id=${id}`,
     },
     ...{ cat: named('mall_categories', category), goods: named('mall_goods', goods) },
     level_name: levelName(coupon.level),

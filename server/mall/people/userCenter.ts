@@ -49,7 +49,7 @@ join({
 const address = { status: 1, mode: 1 };
 
 const blocks = (user?: AccountRow): CenterItem[] => [
-  { id: 'user', data: { address } },
+  { id: 'user', data: { address, code: 1 } },
   { id: 'foot', data: { layout: 2, style: 2, mode: 1 } },
   {
     id: 'account',

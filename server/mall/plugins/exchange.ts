@@ -69,6 +69,7 @@ join({
     pageOf,
     replaces: ['on the shelf'],
     counts: { ...none, coupon: 'own' },
+    coupons: { appoint_type: 5, content: '仅限礼品卡', page_url: LIST },
     brings: 'nothing',
     // Each order has one code.
     num: () => 1,

@@ -16,7 +16,7 @@ export { miaosha } from './miaosha';
 export { pick } from './pick';
 export { pintuan } from './pintuan';
 export { step } from './step';
-export { teller } from './teller';
+export { scanCodePay as scan_code_pay, teller } from './teller';
 export { vipCard as vip_card } from './vipCard';
 export { weeklyBuy as weekly_buy } from './weeklyBuy';
 export { wholesale } from './wholesale';

@@ -1,0 +1,68 @@
+import * as v from 'valibot';
+import { addCounterSale, orderAtCounter } from '../counter/counterSale';
+import { findShopCode } from '../counter/shopCode';
+import { goodsCalled } from '../goods/goods';
+import { storeOf } from '../goods/store';
+import { couponsOf, giveCoupon, offBy as isGood, shownHeld } from '../people/coupon';
+import { join } from '../plugins';
+import { accountByPhone, demo } from '../../base/accounts';
+import { answer, answerAll, Refusal } from '../../base/answer';
+import { insert, run, table } from '../../base/database';
+import { id, text } from '../../base/shapes';
+import { centsText } from '@/resources/base/format';
+import { counterCoupons, counterOf, offBy, payCounter, sumFault, sumOf } from '@/resources/mall/counterPay';
+
+/** Customers scan the code that hangs at a counter, and pay by themselves. */
+const sign = 'scan_code_pay';
+const PAGE = '/plugins/scan_code/index/index';
+
+addCounterSale({
+  sign,
+  coupons: { appoint_type: 4, content: '仅限到店付款', page_url: PAGE },
+  says: () => ({ goods_type: sign }),
+});
+join({
+  menu: () => [{ name: '扫码付款', picture: 'scan', page: PAGE, group: 'shops', place: 10 }],
+});
+
+table('', () => {
+  const add = (name: string, off: number, least: number) =>
+    insert('mall_coupons', {
+      ...{ name, type: '2', off: off * 100, least: least * 100, each: 0, days: 30, most: 0, level: 0 },
+      ...{ rule: '每次付款限用一张，不找零，不兑换现金。', category: null, goods: null, sale: sign },
+    });
+  const small = add('到店付款券', 3, 20);
+  const resident = accountByPhone(demo.resident)!.id;
+  for (const coupon of [small, add('到店满减券', 15, 100)]) giveCoupon(resident, coupon);
+  for (const name of ['散养鸡蛋', '时令果篮'])
+    run(
+      `UPDATE mall_goods SET award = json_set(award, '$.coupons', json_array(?)) WHERE id = ?`,
+      ...[small, goodsCalled(name).id],
+    );
+});
+
+function counterWith(code: string) {
+  const counter = findShopCode(code);
+  if (!counter) throw new Refusal('收款码不存在，请重新扫码', 404);
+  return counter;
+}
+
+answerAll(counterOf, v.object({ code: text() }), ({ asked }) => {
+  const { store, name, price } = counterWith(asked.code);
+  return { shop_name: name, cover_url: storeOf(store)!.cover_url, price: price ? centsText(price) : '' };
+});
+
+answer(counterCoupons, v.object({ price: text(20) }), ({ asked, user }) => {
+  const off = (coupon: ReturnType<typeof shownHeld>) => offBy(coupon, sumOf(asked.price));
+  const held = couponsOf(user.id).filter((coupon) => coupon.sale === sign && isGood(coupon, []));
+  return { coupon_list: held.map(shownHeld).sort((one, other) => off(other) - off(one)) };
+});
+
+const paying = v.object({ code: text(), price: text(20), user_coupon_id: id(), total_price: text(20) });
+answer(payCounter, paying, ({ asked: { code, price, ...chosen }, user }) => {
+  const { store, price: fixed } = counterWith(code);
+  const fault = !fixed && sumFault(price);
+  if (fault) throw new Refusal(fault);
+  const taken = { store, cents: fixed ?? sumOf(price), clerk: null };
+  return { token: orderAtCounter(sign, user, taken, chosen).no };
+});

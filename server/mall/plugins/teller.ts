@@ -1,0 +1,133 @@
+import { randomInt } from 'node:crypto';
+import * as v from 'valibot';
+import { storesServedBy } from '../counter/clerks';
+import { addCounterSale, orderAtCounter } from '../counter/counterSale';
+import { storeOf } from '../goods/store';
+import { findOrder } from '../orders/orderRecords';
+import { codeFor } from '../pages/scene';
+import { countWrong, endRest, isResting, type AccountRow } from '../../base/accounts';
+import { answer, Refusal } from '../../base/answer';
+import { insert, row, run, table, transaction } from '../../base/database';
+import { settle } from '../../base/payments';
+import { text } from '../../base/shapes';
+import { centsText, minuteText, timeChange } from '@/resources/base/format';
+import {
+  PAY_CODE_LIVES,
+  payCode,
+  payCodeState,
+  payerOf,
+  sumFault,
+  sumOf,
+  takePayment,
+  type PaidThere,
+} from '@/resources/mall/counterPay';
+
+/** Members show a code at the counter, and a clerk takes the money off their balance. */
+const sign = 'teller';
+addCounterSale({ sign });
+
+interface CodeRow {
+  code: string;
+  account: number;
+  until: number;
+  /** What was paid with it; null until then. */
+  order_id: number | null;
+}
+
+table(
+  `CREATE TABLE mall_pay_codes (
+    code TEXT PRIMARY KEY, account INTEGER NOT NULL REFERENCES accounts, until INTEGER NOT NULL,
+    order_id INTEGER REFERENCES mall_orders
+  );
+  CREATE INDEX mall_pay_codes_of ON mall_pay_codes (account);`,
+);
+
+const findCode = (code: string) => row<CodeRow>('SELECT * FROM mall_pay_codes WHERE code = ?', code);
+
+answer(payCode, ({ user, root }) =>
+  transaction(() => {
+    const now = Date.now();
+    const unused = 'account = ? AND order_id IS NULL';
+    run(`DELETE FROM mall_pay_codes WHERE ${unused} AND until <= ?`, user.id, now);
+    // A clerk may have scanned it a moment ago, and reads why it is over.
+    run(`UPDATE mall_pay_codes SET until = ? WHERE ${unused}`, now, user.id);
+    let code: string;
+    do code = String(randomInt(10 ** 11, 10 ** 12));
+    while (findCode(code));
+    const until = now + PAY_CODE_LIVES;
+    insert('mall_pay_codes', { code, account: user.id, until });
+    const page = { path: 'plugins/clerk/charge/charge', data: { pay_code: code } };
+    return {
+      ...{ pay_code: code, file_path: codeFor(root, page, timeChange(until)) },
+      expiry_date: Math.floor(until / 1000),
+    };
+  }),
+);
+
+/** It is typed in fours, as it is shown. */
+const digits = v.pipe(
+  text(30),
+  v.transform((typed) => typed.replace(/\s/g, '')),
+);
+
+function paidWith(order: number): PaidThere {
+  const { total, created_at, plugin_data } = findOrder(order)!;
+  const { taken } = JSON.parse(plugin_data) as { taken: { store: number } };
+  return {
+    ...{ price: centsText(total), shop_name: storeOf(taken.store)!.name },
+    ...{ pay_time: minuteText(created_at), order_id: order },
+  };
+}
+
+answer(payCodeState, v.object({ pay_code: digits }), ({ asked, user }) => {
+  const code = findCode(asked.pay_code);
+  if (code?.account !== user.id) throw new Refusal('付款码不存在', 404);
+  if (code.order_id) return { is_use: 1 as const, ...paidWith(code.order_id) };
+  if (code.until <= Date.now()) throw new Refusal('付款码已失效，请刷新');
+  return { is_use: 0 as const };
+});
+
+const guesses = (clerk: AccountRow) => `pay code ${clerk.id}`;
+
+/** A code that a clerk has scanned or typed, with the store where they stand. Unknown ones may be guesses. */
+function scanned(clerk: AccountRow, typed: string) {
+  const [store] = storesServedBy(clerk);
+  if (!store) throw new Refusal('您不是核销员，不能收款', 403);
+  if (isResting(guesses(clerk))) throw new Refusal('付款码错误次数过多，请十分钟后再试', 429);
+  const code = findCode(typed);
+  if (!code) {
+    countWrong(guesses(clerk));
+    throw new Refusal('付款码不存在，请核对后重新输入', 404);
+  }
+  if (!code.order_id && code.until <= Date.now()) throw new Refusal('付款码已失效，请顾客刷新后重新扫码');
+  const payer = row<AccountRow>('SELECT * FROM accounts WHERE id = ?', code.account)!;
+  return { code, payer, store };
+}
+
+answer(payerOf, v.object({ pay_code: digits }), ({ asked, user }) => {
+  const { code, payer, store } = scanned(user, asked.pay_code);
+  if (code.order_id) throw new Refusal('该付款码已使用，请顾客刷新后重新扫码');
+  return { avatar: payer.headerimg ?? '', nickname: payer.name, shop_name: store.name };
+});
+
+answer(takePayment, v.object({ pay_code: digits, price: text(20) }), ({ asked, user }) => {
+  const { code, payer, store } = scanned(user, asked.pay_code);
+  const fault = sumFault(asked.price);
+  if (fault) throw new Refusal(fault);
+  const cents = sumOf(asked.price);
+  if (code.order_id) {
+    // Whoever sends it again may not have heard that it went through.
+    const { total, plugin_data } = findOrder(code.order_id)!;
+    if (total === cents && JSON.parse(plugin_data).taken.clerk === user.id) return paidWith(code.order_id);
+    throw new Refusal('该付款码已使用，请顾客刷新后重新扫码');
+  }
+  const order = transaction(() => {
+    const payment = orderAtCounter(sign, payer, { store: store.id, cents, clerk: user.id });
+    settle(payment, 'balance');
+    const [id] = JSON.parse(payment.reference) as [number];
+    run('UPDATE mall_pay_codes SET order_id = ? WHERE code = ?', id, code.code);
+    return id;
+  });
+  endRest(guesses(user));
+  return paidWith(order);
+});

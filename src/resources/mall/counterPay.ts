@@ -1,0 +1,79 @@
+import { mall } from '../base/call';
+import type { Submitted, UsableCoupon } from './checkout';
+import { couponCut } from './pricing';
+
+/** How long a member's pay code is good. */
+export const PAY_CODE_LIVES = 5 * 60_000;
+
+const MOST = 50_000;
+
+/** Why such a sum can't be paid at a counter. */
+export function sumFault(typed: string) {
+  const sum = typed.trim();
+  if (!sum) return '请输入金额';
+  if (!/^\d+(\.\d{0,2})?$/.test(sum) || !Number(sum)) return '金额应大于0，最多两位小数';
+  if (Number(sum) > MOST) return `单笔最多${MOST}元`;
+}
+
+const cents = (yuan: string) => Math.round(Number(yuan) * 100);
+/** In cents; 0 for what is none. */
+export const sumOf = (typed: string) => (sumFault(typed) ? 0 : cents(typed));
+
+/** What a coupon takes off such a sum, in cents. */
+export function offBy(coupon: UsableCoupon, sum: number) {
+  const { type, discount, sub_price, discount_limit, coupon_min_price } = coupon;
+  const cut = type === '1' ? { tenths: Number(discount) } : { cut: cents(sub_price) };
+  return Math.min(
+    sum,
+    couponCut({ from: cents(coupon_min_price), most: cents(discount_limit), ...cut }, sum),
+  );
+}
+
+export interface PayCode {
+  pay_code: string;
+  /** Its picture, for the clerk's scanner. */
+  file_path: string;
+  /** In seconds since 1970. */
+  expiry_date: number;
+}
+/** The caller's only one: it ends the one before. */
+export const payCode = mall<void, PayCode>('teller.code', { method: 'GET' });
+
+/** What was paid at a counter, and where. */
+export interface PaidThere {
+  price: string;
+  shop_name: string;
+  pay_time: string;
+  order_id: number;
+}
+/** Whether somebody has taken money for a code of the caller; one that has ended is refused. */
+export const payCodeState = mall<{ pay_code: string }, { is_use: 0 | 1 } & Partial<PaidThere>>(
+  'teller.search',
+);
+
+/** Whose code a clerk has scanned, and the store that takes the money. */
+export interface Payer {
+  avatar: string;
+  nickname: string;
+  shop_name: string;
+}
+export const payerOf = mall<{ pay_code: string }, Payer>('teller.payer');
+/** Takes the money off the payer's balance, once for each code. */
+export const takePayment = mall<{ pay_code: string; price: string }, PaidThere>('teller.pay');
+
+/** The counter whose code a customer has scanned. */
+export interface Counter {
+  shop_name: string;
+  cover_url: string;
+  /** Empty where the customer types the sum. */
+  price: string;
+}
+export const counterOf = mall<{ code: string }, Counter>('scan_code_pay.order_preview');
+/** Those of the caller that are for paying in a shop, and good now; what takes most off such a sum stands first. */
+export const counterCoupons = mall<{ price: string }, { coupon_list: UsableCoupon[] }>(
+  'scan_code_pay.coupons',
+);
+export const payCounter = mall<
+  { code: string; price: string; user_coupon_id: number; total_price: string },
+  Submitted
+>('scan_code_pay.order_submit', { once: true });

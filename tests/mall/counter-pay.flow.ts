@@ -1,0 +1,93 @@
+import { expect, test, type Browser, type Page } from '@playwright/test';
+import { fault, open, openAs, people, register, top } from '../app';
+
+const PAY_CODE = 'plugins/teller/index/index';
+const button = (page: Page, name: string | RegExp) => top(page).getByRole('button', { name });
+const someone = async (browser: Browser) => (await browser.newContext()).newPage();
+const digits = (page: Page) => top(page).getByText(/^\d{4} \d{4} \d{4}$/);
+
+/** Somebody new, with some money on their balance. */
+async function openWithMoney(page: Page, route?: string) {
+  const account = await openAs(page, await register(page), route);
+  const headers = { 'X-Access-Token': account.uuid };
+  await page.request.post('/web/index.php?r=api/workshop/payment', { headers, form: { road: 'balance' } });
+  return account;
+}
+
+/** What the code says that a clerk has hung up. */
+async function shopCode(page: Page, price: string) {
+  const { uuid } = await openAs(page, people.clerk);
+  const { data } = await (
+    await page.request.post('/web/index.php?r=api/scan_code_pay/qr_code', {
+      ...{ headers: { 'X-Access-Token': uuid }, form: { price, is_clerk_enter: '1' } },
+    })
+  ).json();
+  return data.qr_code.file_path.replace('/local/qr/', '/#/') as string;
+}
+
+test('a clerk takes the sum by the code that a customer shows, and both see it', async ({ browser }) => {
+  const [customer, clerk] = [await someone(browser), await someone(browser)];
+  await openWithMoney(customer, 'pages/user-center/user-center');
+  await button(customer, '付款码').click();
+  const pay_code = (await digits(customer).textContent())!;
+
+  await openAs(clerk, people.clerk, `plugins/clerk/charge/charge?pay_code=${pay_code.replaceAll(' ', '')}`);
+  const sum = top(clerk).getByRole('textbox', { name: '收款金额' });
+  await expect(sum).toBeFocused();
+  await sum.fill('0.001');
+  await button(clerk, '确认收款').click();
+  await fault(clerk, '金额应大于0，最多两位小数');
+  await sum.fill('12.5');
+  await button(clerk, '确认收款').click();
+  for (const [page, title] of [
+    [clerk, '收款成功'],
+    [customer, '付款成功'],
+  ] as const) {
+    await expect(top(page).getByRole('heading', { name: title })).toBeVisible({ timeout: 15_000 });
+    await expect(top(page)).toContainText('¥12.50');
+  }
+  await button(customer, '查看订单').click();
+  await expect(top(customer)).toContainText('到店付款');
+  await expect(top(customer)).toContainText('合计: ¥12.50');
+});
+
+test('a pay code is renewed when it ends, also on a phone whose clock is fast', async ({ page }) => {
+  await page.clock.install({ time: Date.now() + 600_000 });
+  await openAs(page, await register(page), PAY_CODE);
+  const first = (await digits(page).textContent())!;
+  await page.clock.runFor(4 * 60_000);
+  await expect(digits(page)).toHaveText(first);
+  await page.clock.runFor(60_000);
+  await expect(digits(page)).not.toHaveText(first);
+});
+
+test('a customer scans the shop’s code, types the sum, and pays by any road', async ({ browser }) => {
+  const [customer, clerk] = [await someone(browser), await someone(browser)];
+  const code = await shopCode(clerk, '');
+  await openAs(customer, await register(customer), 'pages/user-center/user-center');
+  await button(customer, '扫码付款').click();
+  await top(customer).getByPlaceholder('或输入二维码的内容').fill(code);
+  await button(customer, '确定').click();
+  await button(customer, '确认付款').click();
+  await fault(customer, '请输入金额');
+  await top(customer).getByRole('textbox', { name: '付款金额' }).fill('8.8');
+  await button(customer, '确认付款').click();
+  const panel = customer.getByRole('dialog', { name: '支付方式' });
+  await panel.getByRole('radio', { name: '支付宝' }).click();
+  await panel.getByRole('button', { name: '提交订单' }).click();
+  await customer.getByRole('button', { name: '确认付款' }).click();
+  await expect(top(customer)).toContainText('¥8.80');
+  await button(customer, '查看订单').click();
+  await expect(top(customer)).toContainText('到店付款');
+});
+
+test('a coupon comes off a fixed sum, and none that is for a higher one', async ({ browser, page }) => {
+  const code = await shopCode(await someone(browser), '30.00');
+  await openAs(page, people.resident);
+  await open(page, code.split('/#/')[1]!);
+  await expect(top(page)).toContainText('需付款 ¥30.00');
+  await button(page, '优惠券').click();
+  await button(page, '到店满减券').click();
+  await button(page, '到店付款券').click();
+  await expect(top(page)).toContainText('需付款 ¥27.00');
+});
