@@ -72,7 +72,7 @@ test('the shop’s code asks for the sum that is set, and is saved', async ({ pa
   };
   await button(page, '设置金额').click();
   await set('0');
-  await toast(page, '请输入正确的金额，大于0，最多两位小数');
+  await toast(page, '金额应大于0，最多两位小数');
   await set('8');
   await expect(top(page)).toContainText('￥8.00');
   await expect(code).not.toHaveAttribute('src', open);

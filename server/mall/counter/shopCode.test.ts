@@ -4,7 +4,7 @@ import { askMall, person } from '../../../tests/person';
 import { demo } from '../../base/accounts';
 import { openDatabase } from '../../base/database';
 import { codeMeaning } from '@/resources/mall/poster';
-import { shopCode } from '@/resources/mall/shopCode';
+import { shopCode } from '@/resources/mall/counterPay';
 
 beforeAll(openDatabase);
 
@@ -31,5 +31,5 @@ test('others have none, and sums that nobody can pay are refused', async () => {
   expect(await codeOf(demo.resident, '', 1)).toBe('您没有收款权限');
   for (const phone of [demo.clerk, demo.merchant]) expect(await codeOf(phone, '', 0)).toBe('您没有收款权限');
   for (const price of ['0', '0.00', '-5', '0.001', 'x', '1e3'])
-    expect(await codeOf(demo.clerk, price, 1)).toBe('请输入正确的金额，大于0，最多两位小数');
+    expect(await codeOf(demo.clerk, price, 1)).toBe('金额应大于0，最多两位小数');
 });

@@ -6,8 +6,7 @@ import { isAdmin } from '../people/member';
 import { answer, Refusal } from '../../base/answer';
 import { insert, row, table } from '../../base/database';
 import { text, whole } from '../../base/shapes';
-import { amountOf } from '@/resources/base/format';
-import { shopCode, sumFault } from '@/resources/mall/shopCode';
+import { shopCode, sumFault, sumOf } from '@/resources/mall/counterPay';
 
 /** The codes that hang at counters: whoever scans one pays there. They don't end. */
 interface ShopCode {
@@ -42,9 +41,9 @@ answer(shopCode, asked, ({ asked: { price, is_clerk_enter }, user, root }) => {
   // Opened from the mall's office it is a code of the mall's own, wherever its admin also stands at the counter.
   const store = is_clerk_enter ? stores[0] : isAdmin(user) && stores.find(({ mch }) => !mch);
   if (!store) throw new Refusal('您没有收款权限', 403);
-  const fault = sumFault(price);
+  const fault = price && sumFault(price);
   if (fault) throw new Refusal(fault);
-  const code = shopCodeFor(store.id, amountOf(price) ?? null);
+  const code = shopCodeFor(store.id, sumOf(price) || null);
   const file_path = codeFor(root, { path: 'plugins/scan_code/index/index', data: { code } });
   return { qr_code: { file_path, name: store.name } };
 });

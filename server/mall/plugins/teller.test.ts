@@ -108,6 +108,17 @@ test.each(['', '0', '-5', '0.001', '1e2', '99999999', 'abc'])(
   },
 );
 
+test('a code that was scanned in its last minute stays good while the clerk types the sum', async () => {
+  const pay_code = await newCode();
+  vi.setSystemTime(Date.now() + PAY_CODE_LIVES - 1000);
+  await clerk.askMall(payerOf, { pay_code });
+  vi.setSystemTime(Date.now() + 5000);
+  // The member's phone asks for the next one meanwhile.
+  expect(await newCode()).toBe(pay_code);
+  expect(await take(pay_code, '12.50')).toMatchObject({ price: '12.50' });
+  expect(await newCode()).not.toBe(pay_code);
+});
+
 test('a code is good for its owner’s money alone, as long as it is the last one and not too old', async () => {
   const first = await newCode();
   expect(await take(first, '500.01')).toBe('账户余额不足');

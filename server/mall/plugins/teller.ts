@@ -30,6 +30,8 @@ interface CodeRow {
   code: string;
   account: number;
   until: number;
+  /** As long as a clerk who has scanned it may still be typing the sum. */
+  held: number;
   /** What was paid with it; null until then. */
   order_id: number | null;
 }
@@ -37,6 +39,7 @@ interface CodeRow {
 table(
   `CREATE TABLE mall_pay_codes (
     code TEXT PRIMARY KEY, account INTEGER NOT NULL REFERENCES accounts, until INTEGER NOT NULL,
+    held INTEGER NOT NULL DEFAULT 0,
     order_id INTEGER REFERENCES mall_orders
   );
   CREATE INDEX mall_pay_codes_of ON mall_pay_codes (account);`,
@@ -44,10 +47,24 @@ table(
 
 const findCode = (code: string) => row<CodeRow>('SELECT * FROM mall_pay_codes WHERE code = ?', code);
 
+const HELD_MS = 2 * 60_000;
+
+const shown = (root: string, { code, until }: Pick<CodeRow, 'code' | 'until'>) => ({
+  pay_code: code,
+  file_path: codeFor(
+    root,
+    { path: 'plugins/clerk/charge/charge', data: { pay_code: code } },
+    timeChange(until),
+  ),
+  expiry_date: Math.floor(until / 1000),
+});
+
 answer(payCode, ({ user, root }) =>
   transaction(() => {
     const now = Date.now();
     const unused = 'account = ? AND order_id IS NULL';
+    const held = row<CodeRow>(`SELECT * FROM mall_pay_codes WHERE ${unused} AND held > ?`, user.id, now);
+    if (held) return shown(root, held);
     run(`DELETE FROM mall_pay_codes WHERE ${unused} AND until <= ?`, user.id, now);
     // A clerk may have scanned it a moment ago, and reads why it is over.
     run(`UPDATE mall_pay_codes SET until = ? WHERE ${unused}`, now, user.id);
@@ -56,11 +73,7 @@ answer(payCode, ({ user, root }) =>
     while (findCode(code));
     const until = now + PAY_CODE_LIVES;
     insert('mall_pay_codes', { code, account: user.id, until });
-    const page = { path: 'plugins/clerk/charge/charge', data: { pay_code: code } };
-    return {
-      ...{ pay_code: code, file_path: codeFor(root, page, timeChange(until)) },
-      expiry_date: Math.floor(until / 1000),
-    };
+    return shown(root, { code, until });
   }),
 );
 
@@ -107,6 +120,8 @@ function scanned(clerk: AccountRow, typed: string) {
 answer(payerOf, v.object({ pay_code: digits }), ({ asked, user }) => {
   const { code, payer, store } = scanned(user, asked.pay_code);
   if (code.order_id) throw new Refusal('该付款码已使用，请顾客刷新后重新扫码');
+  const held = Date.now() + HELD_MS;
+  run('UPDATE mall_pay_codes SET held = ?, until = max(until, ?) WHERE code = ? AND held = 0', held, held, code.code);
   return { avatar: payer.headerimg ?? '', nickname: payer.name, shop_name: store.name };
 });
 

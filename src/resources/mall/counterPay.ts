@@ -77,3 +77,12 @@ export const payCounter = mall<
   { code: string; price: string; user_coupon_id: number; total_price: string },
   Submitted
 >('scan_code_pay.order_submit', { once: true });
+
+/**
+ * The picture of the code that hangs at a counter: whoever scans it pays there. An empty price leaves the sum to the
+ * customer; `name` is that of the store.
+ */
+export const shopCode = mall<
+  { price: string; is_clerk_enter: 0 | 1 },
+  { qr_code: { file_path: string; name: string } }
+>('scan_code_pay.qr_code');
