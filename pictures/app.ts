@@ -379,7 +379,11 @@ function status(thing: Thing, beside?: Thing, before: Thing = ['houses', 460, 11
 }
 
 /** The same for the mall: on golden hills that leave the left to the words. */
-function goldenStatus([thing, beside, before = ['house-with-garden', 444, 104]]: [Thing, Thing, Thing?]) {
+export function goldenStatus([thing, beside, before = ['house-with-garden', 444, 104]]: [
+  Thing,
+  Thing,
+  Thing?,
+]) {
   const hills = [
     { x: 450, top: 122, rx: 330, ry: 190, colour: '#FFC368' },
     { x: 770, top: 106, rx: 400, ry: 170, colour: '#FFB04D' },

@@ -12,6 +12,7 @@ import { cashPictures } from './cash';
 import { captainPictures } from './captains';
 import { categoryPictures } from './categories';
 import { svg } from './compose';
+import { communityPictures } from './community';
 import { compositionPictures } from './composition';
 import { couponPictures } from './coupons';
 import { exchangePictures } from './exchange';
@@ -70,6 +71,7 @@ for (const [path, drawing] of Object.entries({
   ...cardPictures,
   ...captainPictures,
   ...cashPictures,
+  ...communityPictures,
   ...compositionPictures,
   ...couponPictures,
   ...giftPictures,

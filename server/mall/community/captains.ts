@@ -1,4 +1,5 @@
 import '../../community/neighbours';
+import '../goods/store';
 import { regionTree } from '../people/address';
 import { officeForAll } from '../people/office';
 import { accountByPhone, demo, onJoin, remaining, type AccountRow } from '../../base/accounts';
@@ -126,8 +127,8 @@ export function captainsNear(from?: Position, most = 50) {
 
 export function shownCaptain(captain: Captain, from?: Position, is_allow_change: 0 | 1 = 1): Middleman {
   const { account, district_id, name, mobile, detail, location, applied_at } = captain;
-  const [province = '', city, district = ''] = countyAt(regionTree(), district_id).map((region) =>
-    isNameless(region) ? '' : region.name,
+  const [province = '', city = province, district = city] = countyAt(regionTree(), district_id).map(
+    (region, _at, [province]) => (isNameless(region) ? province! : region).name,
   );
   return {
     ...{ id: account, user_id: account, name, mobile, avatar: captain.headerimg ?? '', location, detail },

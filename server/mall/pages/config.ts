@@ -55,6 +55,14 @@ const tab = ([picture, text, url]: (typeof tabs)[number]): MallNav => ({
   active_icon: `/images/mall/tabs/${picture}-${theme}.png`,
 });
 
+/** What stands behind group buys of the neighbourhood, and the frames of their posters. */
+export const communityPictures: Record<string, string> = {
+  head: '/images/mall/community/head.png',
+  ...Object.fromEntries(
+    [1, 2, 3, 4].map((style) => [`style${style}`, `/images/mall/community/style${style}.png`]),
+  ),
+};
+
 const shopPlace = {
   latitude: String(mallPlace.latitude),
   longitude: String(mallPlace.longitude),
@@ -135,6 +143,7 @@ answerAll(mallConfig, () => ({
       refused: '/images/mall/share/refused.png',
     },
     card: { img_card_2: '/images/mall/cards/gift.png' },
+    community: communityPictures,
     composition: { banner: '/images/mall/composition/banner.png' },
     diy: { form_sent: '/images/mall/form-sent.png' },
     region: { agent: '/images/mall/agents/region.png', scene: '/images/mall/share/scene.png' },

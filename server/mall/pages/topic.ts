@@ -17,6 +17,7 @@ import {
   type TopicArticle,
   type TopicRecord,
 } from '@/resources/mall/topic';
+import { posterDrawing } from '@/resources/mall/posterDrawing';
 
 interface TopicRow {
   id: number;
@@ -161,12 +162,12 @@ export const keptTopics = (account: number) =>
 
 answer(topicPoster, v.object({ id: id() }), ({ asked, user, root }) => {
   const { id, title, tagName, share } = topicOf(asked.id);
-  return posterOf(
-    root,
+  const drawing = posterDrawing(
     {
       ...{ ...sharerOf(user), goods_name: title, pics: [share], price: tagName, original_price: '' },
       ...{ qrcode_url: codeFor(root, { path: 'pages/topic/topic', data: { id } }), extra_mark: [] },
     },
     { color: '#FFD98A', style: 1, typesetting: 1, type: 2 },
   );
+  return posterOf(root, drawing);
 });

@@ -4,8 +4,7 @@ import { renderAsync } from '@resvg/resvg-js';
 import { getMimeType } from 'hono/utils/mime';
 import { outline, prepareFor } from '../../../pictures/words';
 import { ownServer } from '../../base/answer';
-import type { PosterChoice, PosterInfo } from '@/resources/mall/poster';
-import { posterDrawing, type Line } from '@/resources/mall/posterDrawing';
+import type { Line, PosterDrawing } from '@/resources/mall/posterDrawing';
 
 /** Pixels of its width: sharp on every phone. */
 const WIDTH = 1080;
@@ -42,14 +41,18 @@ function write({ x, y, colour, words, figures, struck, centred }: Line) {
 }
 
 /** A poster as a PNG. */
-export async function drawPoster(info: PosterInfo, choice: PosterChoice) {
-  const paths = [info.avatar, info.qrcode_url, ...info.pics.slice(0, choice.typesetting)];
-  const pictures = new Map(
-    await Promise.all(paths.map(async (path) => [path, await contentOf(path)] as const)),
-  );
-  await prepareFor(info.nickname + info.goods_name);
-  const brush = { draw, write, picture: (path: string) => pictures.get(path)! };
-  const svg = posterDrawing(info, choice, brush);
+export async function drawPoster(drawing: PosterDrawing) {
+  const pictures = new Map<string, string>();
+  const said: string[] = [];
+  // What it has on it is fetched before it is drawn.
+  drawing<unknown>({
+    draw: () => undefined,
+    write: ({ words }) => said.push(...words.map(({ text }) => text)),
+    picture: (path) => pictures.set(path, '') && path,
+  });
+  await Promise.all([...pictures.keys()].map(async (path) => pictures.set(path, await contentOf(path))));
+  await prepareFor(said.join(''));
+  const svg = drawing({ draw, write, picture: (path) => pictures.get(path)! });
   const image = await renderAsync(svg, {
     fitTo: { mode: 'width', value: WIDTH },
     font: { loadSystemFonts: false },

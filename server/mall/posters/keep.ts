@@ -3,7 +3,8 @@ import { existsSync, mkdirSync } from 'node:fs';
 import { rename, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { settings } from '../../base/settings';
-import type { Poster, PosterChoice, PosterInfo } from '@/resources/mall/poster';
+import type { Poster } from '@/resources/mall/poster';
+import type { PosterDrawing } from '@/resources/mall/posterDrawing';
 
 /** Shown with all other pictures that the servers keep. */
 const folder = join(settings.dataDir, 'uploads/posters');
@@ -18,10 +19,13 @@ function inTurn<T>(draw: () => Promise<T>) {
 }
 
 /** A poster, whatever it is for. It is drawn once: what says the same and looks the same is the same picture. */
-export async function posterOf(root: string, info: PosterInfo, choice: PosterChoice): Promise<Poster> {
-  const name = createHash('sha256')
-    .update(JSON.stringify([info, choice]))
-    .digest('hex');
+export async function posterOf(root: string, drawing: PosterDrawing): Promise<Poster> {
+  const looks = drawing<unknown>({
+    draw: (...element) => element,
+    write: (line) => line,
+    picture: (path) => path,
+  });
+  const name = createHash('sha256').update(JSON.stringify(looks)).digest('hex');
   const file = join(folder, `${name}.png`);
   if (!existsSync(file))
     await inTurn(async () => {
@@ -29,7 +33,7 @@ export async function posterOf(root: string, info: PosterInfo, choice: PosterCho
       // All letters come along: only who draws needs them.
       const { drawPoster } = await import('./draw');
       const half = `${file}.${randomUUID()}`;
-      await writeFile(half, await drawPoster(info, choice));
+      await writeFile(half, await drawPoster(drawing));
       await rename(half, file);
     });
   const address = `${root}/uploads/posters/${name}.png`;

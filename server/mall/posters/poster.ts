@@ -18,10 +18,11 @@ import {
   type PosterChoice,
   type PosterInfo,
 } from '@/resources/mall/poster';
+import { posterDrawing } from '@/resources/mall/posterDrawing';
 import { askedFor, priceContent } from '@/resources/mall/price';
 import { saleOf } from '@/resources/mall/sale';
 
-const colours = [
+export const posterColours = [
   '#E8C69C',
   '#FFB8AE',
   '#FFD98A',
@@ -34,7 +35,7 @@ const colours = [
 ];
 
 /** Who shares something. Pictures that lie elsewhere, or of another kind, can't be drawn onto a poster. */
-export const sharerOf = ({ name, headerimg }: AccountRow) => ({
+export const sharerOf = ({ name, headerimg }: Pick<AccountRow, 'name' | 'headerimg'>) => ({
   nickname: name,
   avatar: /^\/.*\.(png|jpg|gif)$/.test(headerimg ?? '') ? headerimg! : '/static/image/my/my-big-head.png',
 });
@@ -78,7 +79,7 @@ interface Leads {
 }
 
 /** How posters look that nobody has designed. */
-const usualLook: PosterChoice = { color: colours[0]!, style: 1, typesetting: 1, type: 2 };
+const usualLook: PosterChoice = { color: posterColours[0]!, style: 1, typesetting: 1, type: 2 };
 
 type Shared = Pick<PosterInfo, 'says' | 'goods_name' | 'pics' | 'price' | 'note'> &
   Partial<Pick<PosterInfo, 'extra_mark'>>;
@@ -92,7 +93,10 @@ export function sharedPoster(
   typesetting = usualLook.typesetting,
 ) {
   const info = { ...sharerOf(user), original_price: '', extra_mark: [], ...shared };
-  return posterOf(root, { ...info, qrcode_url: codeFor(root, page) }, { ...usualLook, typesetting });
+  return posterOf(
+    root,
+    posterDrawing({ ...info, qrcode_url: codeFor(root, page) }, { ...usualLook, typesetting }),
+  );
 }
 
 for (const call of [couponPoster, couponShare])
@@ -117,7 +121,7 @@ for (const call of [cardPoster, cardShare])
   });
 
 const choice = {
-  color: oneOf(colours, '请选择海报颜色'),
+  color: oneOf(posterColours, '请选择海报颜色'),
   style: whole('请选择海报样式', 1, 4),
   typesetting: whole('请选择海报排版', 1, 5),
   type: whole('请选择背景类型', 1, 2),
@@ -148,20 +152,20 @@ export function drawPosters(name: string, { key = '', find, named, sign = name }
   answer(config, v.object(of), ({ asked, user, root }) => {
     const info = infoFor(asked, root, user);
     const config = {
-      color: colours,
+      color: posterColours,
       image_style: info.pics.map((_, at) => String(at + 1)),
       poster_style: ['1', '2', '3', '4'],
     };
     return { config, info };
   });
   answer(usual, v.object(of), ({ asked, user, root }) =>
-    posterOf(root, infoFor(asked, root, user), usualLook),
+    posterOf(root, posterDrawing(infoFor(asked, root, user), usualLook)),
   );
   answer(designed, v.object({ ...of, ...choice }), ({ asked, user, root }) => {
     const { color, style, typesetting, type } = asked;
     const info = infoFor(asked, root, user);
     if (typesetting > info.pics.length) throw new Refusal(`该商品只有${info.pics.length}张图片`);
-    return posterOf(root, info, { color, style, typesetting, type });
+    return posterOf(root, posterDrawing(info, { color, style, typesetting, type }));
   });
 }
 drawPosters('');

@@ -25,14 +25,21 @@ export interface Line {
   centred?: boolean;
 }
 
-interface Area {
+export interface Area {
   x: number;
   y: number;
   width: number;
   height: number;
 }
 
-const [INK, INK_3, PRICE] = ['#222227', '#6B7080', '#FF4544'];
+/**
+ * A poster as an SVG; `id` is its own in the document. The app previews it with the phone's letters, the server draws
+ * it with outlines: both from here, so that what is saved is what was chosen.
+ */
+export type PosterDrawing = <Shape>(brush: Brush<Shape>, id?: string) => Shape;
+
+export const inks = { ink: '#222227', ink3: '#6B7080', price: '#FF4544' };
+const { ink: INK, ink3: INK_3, price: PRICE } = inks;
 
 /** Lines break in the same places whatever letters they are drawn with, so their widths are about right. */
 const widthOf = (text: string, size: number) =>
@@ -40,7 +47,7 @@ const widthOf = (text: string, size: number) =>
     (sum, letter) => sum + (letter > '\u2000' ? 1 : /[a-z ,.]/.test(letter) ? 0.55 : 0.68),
     0,
   ) * size;
-const within = (room: number, size: number) => (line: string) => widthOf(line, size) <= room;
+export const within = (room: number, size: number) => (line: string) => widthOf(line, size) <= room;
 
 /** Where one to five pictures stand: left, top, width and height as shares of their area. */
 export const arrangements = [
@@ -70,20 +77,11 @@ export const arrangements = [
 ] as [number, number, number, number][][];
 const GAP = 6;
 
-/**
- * A poster as an SVG; `id` is its own in the document. The app previews it with the phone's letters, the server draws
- * it with outlines: both from here, so that what is saved is what was chosen.
- */
-export function posterDrawing<Shape>(
-  info: PosterInfo,
-  choice: PosterChoice,
-  { draw, write, picture }: Brush<Shape>,
-  id = 'poster',
-) {
+/** What all posters are made of. */
+export function partsOf<Shape>({ draw, picture }: Brush<Shape>, id: string) {
   const box = (area: Area, fill: string, radius = 0) => draw('rect', { ...area, fill, rx: radius });
-  const ink = wordsOn(choice.color);
-  const says = info.says ?? '推荐给你';
-
+  const image = (path: string, area: Area) =>
+    draw('image', { ...area, href: picture(path), preserveAspectRatio: 'xMidYMid slice' });
   /** Pictures in a frame with round corners; the frame may be larger than what they fill. */
   function framed(name: string, frame: Area, radius: number, pictures: Shape[]) {
     const clip = `${id}-${name}`;
@@ -92,8 +90,27 @@ export function posterDrawing<Shape>(
       draw('g', { 'clip-path': `url(#${clip})` }, pictures),
     ];
   }
-  const image = (path: string, area: Area) =>
-    draw('image', { ...area, href: picture(path), preserveAspectRatio: 'xMidYMid slice' });
+  function avatar(path: string, x: number, y: number, size: number) {
+    const area = { x, y, width: size, height: size };
+    return framed('avatar', area, size / 2, [box(area, '#FFFFFF'), image(path, area)]);
+  }
+  return { box, image, framed, avatar };
+}
+
+export const whole: Area = { x: 0, y: 0, width: 750, height: 1334 };
+export const paper = { xmlns: 'http://www.w3.org/2000/svg', viewBox: '0 0 750 1334' };
+
+/** The poster of some goods, or of what is shared like them. */
+export const posterDrawing =
+  (info: PosterInfo, choice: PosterChoice): PosterDrawing =>
+  (brush, id = 'poster') =>
+    drawGoods(info, choice, brush, id);
+
+function drawGoods<Shape>(info: PosterInfo, choice: PosterChoice, brush: Brush<Shape>, id: string) {
+  const { draw, write, picture } = brush;
+  const { box, image, framed, ...parts } = partsOf(brush, id);
+  const ink = wordsOn(choice.color);
+  const says = info.says ?? '推荐给你';
 
   function pictures({ x, y, width, height }: Area, radius: number, frame: Area = { x, y, width, height }) {
     const places = arrangements[choice.typesetting - 1]!;
@@ -109,10 +126,7 @@ export function posterDrawing<Shape>(
     return framed('goods', frame, radius, drawn.flat());
   }
 
-  const avatar = (x: number, y: number, size: number) => {
-    const area = { x, y, width: size, height: size };
-    return framed('avatar', area, size / 2, [box(area, '#FFFFFF'), image(info.avatar, area)]);
-  };
+  const avatar = (x: number, y: number, size: number) => parts.avatar(info.avatar, x, y, size);
   const nickname = (room: number, size: number) => inLines(info.nickname, within(room, size), 1)[0]!;
 
   /** Whoever shares it, in a row: "林晓梅 推荐给你". */
@@ -213,16 +227,15 @@ export function posterDrawing<Shape>(
     ],
   };
 
-  const all = { x: 0, y: 0, width: 750, height: 1334 };
   const fade = `${id}-fade`;
-  return draw('svg', { xmlns: 'http://www.w3.org/2000/svg', viewBox: '0 0 750 1334' }, [
-    box(all, choice.color),
+  return draw('svg', paper, [
+    box(whole, choice.color),
     // Down to half of the colour.
     draw('linearGradient', { id: fade, x2: 0, y2: 1 }, [
       draw('stop', { 'stop-color': '#FFF', 'stop-opacity': 0 }),
       draw('stop', { 'stop-color': '#FFF', 'stop-opacity': 0.5, offset: 1 }),
     ]),
-    ...(choice.type === 2 ? [box(all, `url(#${fade})`)] : []),
+    ...(choice.type === 2 ? [box(whole, `url(#${fade})`)] : []),
     ...styles[choice.style as 1](),
   ]);
 }

@@ -1,0 +1,208 @@
+import * as v from 'valibot';
+import {
+  findActivity,
+  groupIn,
+  ordersInGroup,
+  shownActivity,
+  statusOf,
+  type ActivityRow,
+} from './activities';
+import { captainOf } from './captains';
+import { sumOf } from '../orders/orderRecords';
+import type { AccountRow } from '../../base/accounts';
+import { answer, Refusal } from '../../base/answer';
+import { row, rows, run } from '../../base/database';
+import { id, oneOf, paging, whole } from '../../base/shapes';
+import { centsText, timeOf } from '@/resources/base/format';
+import type { OrderedGoods } from '@/resources/mall/order';
+import {
+  activityBuyers,
+  activityLog,
+  captainActivities,
+  captainActivity,
+  switchGoods,
+  type ActivityBuyer,
+  type CaptainActivity,
+  type CaptainGoods,
+} from '@/resources/mall/plugins/communityCaptain';
+
+/** A captain reads and does what follows in the own groups alone. */
+function ownCaptain({ id }: AccountRow) {
+  const captain = captainOf(id);
+  if (!captain) throw new Refusal('您还不是团长', 403);
+  return captain;
+}
+
+function shownToCaptain(activity: ActivityRow, captain: number): CaptainActivity {
+  const shown = shownActivity(activity, captain);
+  const { status, reminded } = groupIn(activity.id, captain);
+  const isOver = statusOf(activity) > 1;
+  // What is given back later changes nothing about how it has ended; where nobody has joined, there is nothing to fetch.
+  const hasEnded = status ? status === 1 : Boolean(shown.user_num && shown.is_success);
+  const is_success = isOver ? (Number(hasEnded) as 0 | 1) : shown.is_success;
+  const status_name = (['未开始', '进行中', '已结束', '已结束'] as const)[shown.activity_status];
+  const ended = activity.down ? '已下架' : is_success ? '已成团' : '活动失败';
+  const covers = rows<{ cover_pic: string }>(
+    `SELECT cover AS cover_pic FROM mall_activity_goods JOIN mall_goods ON id = goods
+     WHERE activity = ? ORDER BY category, id`,
+    activity.id,
+  );
+  return {
+    ...{ ...shown, is_success, status_name, is_remind: reminded },
+    statusText: status_name === '已结束' ? ended : status_name,
+    ...{ goods_count: covers.length, communityGoods_4: covers.slice(0, 4) },
+  };
+}
+
+const states = [
+  'NOT down AND starts > ?2',
+  'NOT down AND starts <= ?2 AND ends > ?2',
+  '(down OR ends <= ?2)',
+];
+
+// What there is to do comes first: groups that run, then those whose neighbours wait for word.
+answer(
+  captainActivities,
+  v.object({ status: whole('请选择活动状态', 0, 3), ...paging }),
+  ({ asked: { status, page, size }, user }) => {
+    const { account, answered_at } = ownCaptain(user);
+    const list = rows<ActivityRow & { all: number }>(
+      `SELECT mall_activities.*, count(*) OVER () AS "all" FROM mall_activities
+       LEFT JOIN mall_activity_groups AS own ON own.activity = id AND own.captain = ?1
+       WHERE ends > ?3 AND ${states[status] ?? 'TRUE'} ORDER BY CASE
+         WHEN ${states[1]} THEN 0 WHEN own.status = 1 AND own.reminded = 0 THEN 1 WHEN ${states[0]} THEN 2 ELSE 3
+       END, abs(ends - ?2), id LIMIT ?4 OFFSET ?5`,
+      ...[account, Date.now(), timeOf(answered_at), size, (page - 1) * size],
+    );
+    return {
+      list: list.map((activity) => shownToCaptain(activity, account)),
+      pagination: { page_count: Math.ceil((list[0]?.all ?? 0) / size) },
+    };
+  },
+);
+
+interface GoodsInGroup extends Pick<CaptainGoods, 'id' | 'name' | 'cover_pic' | 'switch'> {
+  unit: string;
+  rate: number;
+  kinds: number;
+  least: number;
+  most: number;
+  pieces: number;
+  sold: number;
+}
+
+/** All goods of an activity, and what each has come to in a captain's group. */
+export const goodsIn = (activity: number, captain: number) =>
+  rows<GoodsInGroup>(
+    `WITH sold AS (
+       SELECT goods, sum(num - gone) AS num FROM mall_order_lines
+       WHERE order_id IN (SELECT order_id FROM ${ordersInGroup}) GROUP BY goods
+     )
+     SELECT mall_goods.id, name, cover AS cover_pic, unit, rate, count(*) AS kinds, min(kind.price) AS least,
+       max(kind.price) AS most, sum(pieces) AS pieces, coalesce(sold.num, 0) AS sold,
+       NOT EXISTS (
+         SELECT 1 FROM mall_activity_off WHERE activity = ?1 AND captain = ?2 AND goods = mall_goods.id
+       ) AS switch
+     FROM mall_activity_goods AS offered JOIN mall_goods ON mall_goods.id = offered.goods
+       JOIN mall_attrs ON mall_attrs.goods = mall_goods.id AND mall_attrs.gone IS NULL
+       JOIN mall_activity_kinds AS kind ON attr = mall_attrs.id AND kind.activity = offered.activity
+       LEFT JOIN sold ON sold.goods = mall_goods.id
+     WHERE offered.activity = ?1 AND onShelf GROUP BY mall_goods.id ORDER BY category, mall_goods.id`,
+    ...[activity, captain],
+  );
+
+const of = { id: id() };
+
+answer(captainActivity, v.object(of), ({ asked, user }) => {
+  const { account } = ownCaptain(user);
+  const activity = findActivity(asked.id);
+  return {
+    activity: shownToCaptain(activity, account),
+    list: goodsIn(asked.id, account).map(
+      ({ unit, rate, kinds, least, most, pieces, sold, ...goods }): CaptainGoods => {
+        const [min_price, max_price] = [least, most].map((cents) =>
+          centsText(Math.floor((cents * rate) / 10_000)),
+        ) as [string, string];
+        const hasRange = kinds > 1 && min_price !== max_price;
+        return {
+          ...{ ...goods, goods_stock: pieces, goodsWarehouse: { unit }, sales: `已售${sold}${unit}` },
+          ...{ min_price: centsText(least), use_attr: hasRange ? 1 : 0 },
+          profit_price: hasRange ? { min_price, max_price } : min_price,
+        };
+      },
+    ),
+  };
+});
+
+// Whoever gets the copied text learns no more of a neighbour than a letter.
+answer(activityBuyers, v.object(of), ({ asked, user }) => {
+  const buyers = new Map<number, ActivityBuyer>();
+  for (const { account, letter, ordered, num } of rows<{
+    account: number;
+    letter: string;
+    ordered: string;
+    num: number;
+  }>(
+    `SELECT account, substr(accounts.name, 1, 1) AS letter, min(goods_info) AS ordered, sum(num - gone) AS num
+     FROM mall_order_lines JOIN mall_orders ON mall_orders.id = order_id JOIN accounts ON accounts.id = account
+     WHERE order_id IN (SELECT order_id FROM ${ordersInGroup})
+     GROUP BY account, attr HAVING sum(num - gone) > 0 ORDER BY min(mall_order_lines.id)`,
+    ...[asked.id, ownCaptain(user).account],
+  )) {
+    const buyer = buyers.get(account) ?? { name: letter, goods: [] };
+    const { name, attr_list } = JSON.parse(ordered) as Pick<OrderedGoods, 'name' | 'attr_list'>;
+    const kind = attr_list.map(({ attr_name }) => attr_name).join(' ');
+    buyer.goods.push({ name: kind ? `${name}（${kind}）` : name, num });
+    buyers.set(account, buyer);
+  }
+  return { list: [...buyers.values()] };
+});
+
+answer(
+  switchGoods,
+  v.object({ ...of, goods_id: id(), switch: oneOf(['', '0', '1']) }),
+  ({ asked: { id: activity, goods_id, switch: wanted }, user }) => {
+    const { account } = ownCaptain(user);
+    if (statusOf(findActivity(activity)) > 1) throw new Refusal('活动已经结束，不能再调整商品');
+    if (!row('SELECT 1 FROM mall_activity_goods WHERE activity = ? AND goods = ?', activity, goods_id))
+      throw new Refusal('该商品不在本次活动中', 404);
+    const place = [activity, account, goods_id];
+    const where = 'activity = ? AND captain = ? AND goods = ?';
+    // Without a word for it, it is turned over.
+    const on = wanted ? wanted === '1' : row(`SELECT 1 FROM mall_activity_off WHERE ${where}`, ...place);
+    if (on) run(`DELETE FROM mall_activity_off WHERE ${where}`, ...place);
+    else run('INSERT OR IGNORE INTO mall_activity_off VALUES (?, ?, ?)', ...place);
+  },
+);
+
+answer(activityLog, v.object(of), ({ asked, user }) => {
+  const { account: captain } = ownCaptain(user);
+  findActivity(asked.id);
+  const group = [asked.id, captain];
+  const counts = row<{ orders: number; people: number }>(
+    `SELECT count(*) AS orders, count(DISTINCT account) AS people FROM ${ordersInGroup}`,
+    ...group,
+  )!;
+  // Whoever has ordered has seen it, by whatever way they came.
+  const { opened } = row<{ opened: number }>(
+    `SELECT count(*) AS opened FROM (
+       SELECT account FROM ${ordersInGroup} UNION
+       SELECT account FROM mall_activity_visits WHERE activity = ?1 AND captain = ?2
+     )`,
+    ...group,
+  )!;
+  const list = rows<{ id: number; name: string; cover_pic: string; num: number; cents: number }>(
+    `SELECT mall_goods.id, name, cover AS cover_pic, sum(num - line.gone) AS num,
+       sum(paid - gone_paid - coalesce(refund.price, 0)) AS cents
+     FROM mall_order_lines AS line JOIN mall_goods ON mall_goods.id = goods
+       LEFT JOIN mall_refunds AS refund ON refund.line = line.id AND is_refund = 1
+     WHERE line.order_id IN (SELECT order_id FROM ${ordersInGroup})
+     GROUP BY goods ORDER BY cents DESC, num DESC, goods`,
+    ...group,
+  );
+  return {
+    ...{ log_num: String(opened), user_num: String(counts.people), order_num: String(counts.orders) },
+    order_price: centsText(sumOf(list, ({ cents }) => cents)),
+    list: list.map(({ cents, ...goods }) => ({ ...goods, price: centsText(cents) })),
+  };
+});

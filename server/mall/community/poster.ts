@@ -1,0 +1,63 @@
+import * as v from 'valibot';
+import { findActivity, shownActivity } from './activities';
+import { captainOf, shownCaptain } from './captains';
+import { goodsIn } from './dashboard';
+import { codeFor } from '../pages/scene';
+import { communityPictures } from '../pages/config';
+import { posterOf } from '../posters/keep';
+import { posterColours, sharerOf } from '../posters/poster';
+import { answer, Refusal } from '../../base/answer';
+import { id, oneOf, whole } from '../../base/shapes';
+import { centsText } from '@/resources/base/format';
+import {
+  activityDrawing,
+  activityPoster,
+  drawnActivityPoster,
+  type ActivityPoster,
+} from '@/resources/mall/plugins/communityPoster';
+
+function posterFor({ activity_id, middleman_id }: Group, root: string, caller: number): ActivityPoster {
+  const activity = findActivity(activity_id);
+  const captain = captainOf(middleman_id || caller);
+  if (!captain) throw new Refusal(middleman_id ? '该团长不存在' : '您还不是团长', 404);
+  const { account } = captain;
+  return {
+    config: {
+      ...{ color: posterColours, activity_poster_style: ['1', '2', '3', '4'] },
+      image_bg: '/images/mall/community/ground.png',
+    },
+    info: {
+      avatar: sharerOf(captain).avatar,
+      qrcode_url: codeFor(root, {
+        path: 'plugins/community/activity/activity',
+        data: { id: activity_id, middleman_id: account },
+      }),
+    },
+    middleman: shownCaptain(captain),
+    activity: {
+      ...shownActivity(activity, account),
+      goods_list: goodsIn(activity_id, account)
+        .filter((goods) => goods.switch)
+        .map(({ id, name, cover_pic, least }) => ({ id, name, cover_pic, min_price: centsText(least) })),
+    },
+  };
+}
+
+const group = { activity_id: id(), middleman_id: id() };
+type Group = Record<keyof typeof group, number>;
+
+answer(activityPoster, v.object(group), ({ asked, user, root }) => posterFor(asked, root, user.id));
+
+answer(
+  drawnActivityPoster,
+  v.object({
+    ...group,
+    color: oneOf(posterColours, '请选择海报颜色'),
+    style: whole('请选择海报样式', 1, 4),
+    type: v.pipe(whole('请选择背景类型'), v.picklist([1, 3], '请选择背景类型')),
+  }),
+  ({ asked: { color, style, type, ...group }, user, root }) => {
+    const frame = communityPictures[`style${style}`]!;
+    return posterOf(root, activityDrawing(posterFor(group, root, user.id), { color, style, type }, frame));
+  },
+);

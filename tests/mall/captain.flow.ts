@@ -1,0 +1,62 @@
+import { expect, test } from '@playwright/test';
+import { openAs, people, toast, top } from '../app';
+import { savePoster } from '../poster';
+
+test('a captain takes goods off, passes the list on to the chat, and saves posters that lead into the own group', async ({
+  page,
+}) => {
+  await page.context().grantPermissions(['clipboard-read', 'clipboard-write']);
+  const { id } = await openAs(page, people.owner, 'plugins/community/index/index');
+  const button = (name: string) => top(page).getByRole('button', { name, exact: true });
+  await top(page).getByRole('tab', { name: '进行中' }).click();
+  await button('周五鲜货团的商品').click();
+
+  const goods = top(page).getByRole('switch', { name: /^现摘蜜橘/ });
+  const copied = async () => {
+    await button('复制接龙').click();
+    await toast(page, '接龙已复制');
+    return page.evaluate(() => navigator.clipboard.readText());
+  };
+  await goods.click();
+  await expect(goods).not.toBeChecked();
+  const text = await copied();
+  expect(text).toContain('【周五鲜货团】');
+  expect(text.split('已参团')[0]).not.toContain('· 现摘蜜橘');
+  const [, params] = /[?&]params=([^&]+)$/.exec(text)!;
+  const shared = JSON.parse(decodeURIComponent(params!));
+  expect(shared).toMatchObject({ path: '/plugins/community/activity/activity', middleman_id: id });
+  await goods.click();
+  await expect(goods).toBeChecked();
+
+  await button('推广到群聊').click();
+  await page.getByRole('button', { name: '生成海报' }).click();
+  const drawn = [];
+  for (const [style, ground] of [
+    ['样式一', '背景图'],
+    ['样式二', '纯色'],
+    ['样式三', '背景图'],
+    ['样式四', '纯色'],
+  ] as const) {
+    await button(style).click();
+    await button(ground).click();
+    drawn.push(await savePoster(page));
+  }
+  const meaning = {
+    path: 'plugins/community/activity/activity',
+    data: { id: shared.id, middleman_id: id },
+  };
+  expect(drawn.map((one) => one.meaning)).toEqual(drawn.map(() => meaning));
+  expect(new Set(drawn.map((one) => one.poster)).size).toBe(drawn.length);
+});
+
+test('figures that can’t be had say why, and come at the second go', async ({ page }) => {
+  await page.route(
+    /community\/activity_log/,
+    (route) => route.fulfill({ json: { code: 1, msg: '数据统计中，请稍后再看' } }),
+    { times: 1 },
+  );
+  await openAs(page, people.owner, 'plugins/community/record/record?id=1');
+  await expect(top(page).getByText('数据统计中，请稍后再看')).toBeVisible();
+  await top(page).getByRole('button', { name: '重新加载' }).click();
+  await expect(top(page).getByText('参团人数')).toBeVisible();
+});
