@@ -25,6 +25,7 @@ import { mallPictures } from './mall';
 import { mallHomePictures } from './mallHome';
 import { memberPictures } from './member';
 import { memberCardPictures } from './memberCard';
+import { neighbourPictures } from './neighbours';
 import { pointsPictures } from './points';
 import { quickSharePictures } from './quickShare';
 import { packetPictures } from './packet';
@@ -77,6 +78,7 @@ for (const [path, drawing] of Object.entries({
   ...giftPictures,
   ...memberPictures,
   ...memberCardPictures,
+  ...neighbourPictures,
   ...packetPictures,
   ...payingPictures,
   ...pickPictures,

@@ -12,7 +12,8 @@ export function mallAddress<Asked>({ path }: Call<Asked, unknown>, asked?: Parti
 /** Calls that pages may be handed in their own address, which anybody can write: they only tell something. */
 export const tellingCalls = {
   rules: /^(\w+\.(index|config|setting|detail)|fission\.activity|pick\.goods_list)$/,
-  posters: /^(poster\.\w+|\w+\.(order_)?poster(_config|_generate)?|exchange\.qrcode)$/,
+  posters:
+    /^(poster\.\w+|\w+\.(order_)?poster(_config|_generate)?|\w+\.goods_(poster|config|generate)|exchange\.qrcode)$/,
 };
 
 /**

@@ -1,7 +1,8 @@
 import { goodsCalled } from '../goods/goods';
-import { activities } from '../seeds/activities';
+import { activities, scarce } from '../seeds/activities';
 import { Refusal } from '../../base/answer';
-import { insert, row, rows, table } from '../../base/database';
+import { insert, row, run, table } from '../../base/database';
+import { dueIn, onDue } from '../../base/due';
 import { centsText, timeChange } from '@/resources/base/format';
 import type { ActivityStatus, CommunityActivity } from '@/resources/mall/plugins/communityActivity';
 
@@ -15,6 +16,8 @@ export interface ActivityRow {
   num: number;
   /** As JSON: from which amount on how much comes off, in cents. */
   steps: string;
+  /** The names under which its goods stand, as JSON; they are numbered from 1. */
+  categories: string;
   /** 1: the mall has taken it down. */
   down: 0 | 1;
 }
@@ -34,7 +37,7 @@ table(
   `CREATE TABLE mall_activities (
     id INTEGER PRIMARY KEY, title TEXT NOT NULL, starts INTEGER NOT NULL, ends INTEGER NOT NULL,
     condition INTEGER NOT NULL, num INTEGER NOT NULL, steps TEXT NOT NULL DEFAULT '[]',
-    down INTEGER NOT NULL DEFAULT 0
+    categories TEXT NOT NULL DEFAULT '[]', down INTEGER NOT NULL DEFAULT 0
   );
   CREATE TABLE mall_activity_goods (
     activity INTEGER NOT NULL REFERENCES mall_activities, goods INTEGER NOT NULL REFERENCES mall_goods,
@@ -72,32 +75,38 @@ const followers: Follow[] = [];
 /** Hears of each activity that the mall puts up, in the same transaction: neighbours order in it. */
 export const onOpened = (follow: Follow) => void followers.push(follow);
 
-/** Puts up one of the mall's programme, with times of its own. */
+const NEXT = 'mall activity comes back';
+const PLENTY = 60;
+
+/** Puts up one of the mall's programme, with times of its own. It comes back once it is over, or has begun if it was to come. */
 export function openActivity(place: number) {
   const seed = activities[place]!;
   const { title, begins, ends, condition = 0, num = 0, steps = [], goods } = seed;
-  const at = (days: number) => Date.now() + days * 86_400_000;
+  const day = 86_400_000;
+  const at = (days: number) => Date.now() + days * day;
   const id = insert('mall_activities', {
     ...{ title, starts: at(begins), ends: at(ends), condition, num, steps: JSON.stringify(steps) },
+    categories: JSON.stringify(Object.keys(goods)),
   });
-  for (const [category, some] of Object.entries(goods))
+  const changes = begins > 0 ? begins : ends;
+  if (changes > 0) dueIn(changes * day, NEXT, place);
+  Object.values(goods).forEach((some, category) => {
     for (const [start, less] of Object.entries(some)) {
       const { id: of } = goodsCalled(start);
       insert('mall_activity_goods', {
-        ...{ activity: id, goods: of, category: Object.keys(goods).indexOf(category) + 1 },
-        rate: 800 + (of % 8) * 100,
+        ...{ activity: id, goods: of, category: category + 1, rate: 800 + (of % 8) * 100 },
       });
-      for (const { id: attr, price, stock } of rows<{ id: number; price: number; stock: number }>(
-        'SELECT id, price, stock FROM mall_attrs WHERE goods = ? AND gone IS NULL',
-        of,
-      ))
-        insert('mall_activity_kinds', {
-          ...{ activity: id, attr, price: Math.max(1, price - Math.round(less * 100)), pieces: stock },
-        });
+      run(
+        `INSERT INTO mall_activity_kinds SELECT ?, id, max(1, price - ?), ? FROM mall_attrs
+         WHERE goods = ? AND gone IS NULL`,
+        ...[id, Math.round(less * 100), scarce[start] ?? PLENTY, of],
+      );
     }
+  });
   for (const follow of followers) follow(findActivity(id), seed);
   return id;
 }
+onDue(NEXT, (place) => openActivity(Number(place)));
 
 export function findActivity(id: number) {
   const activity = row<ActivityRow>('SELECT * FROM mall_activities WHERE id = ?', id);
@@ -134,9 +143,15 @@ export const countedIn = (activity: number, captain: number) =>
     ...[activity, captain],
   )!;
 
+/** Who buys for enough pays less. */
+export const fullPriceOf = ({ steps }: Pick<ActivityRow, 'steps'>): CommunityActivity['full_price'] =>
+  (JSON.parse(steps) as { from: number; cut: number }[]).map(({ from, cut }) => ({
+    ...{ full_price: centsText(from), reduce_price: centsText(cut) },
+  }));
+
 /** An activity as one captain's group has it. */
 export function shownActivity(activity: ActivityRow, captain: number): CommunityActivity {
-  const { id, title, starts, ends, condition, num, steps } = activity;
+  const { id, title, starts, ends, condition, num } = activity;
   const { people, pieces } = countedIn(id, captain);
   const count = condition === 1 ? people : condition ? pieces : 0;
   return {
@@ -144,8 +159,6 @@ export function shownActivity(activity: ActivityRow, captain: number): Community
     ...{ time: Math.max(0, Math.ceil((starts - Date.now()) / 1000)), end_at: timeChange(ends) },
     rate: num ? Math.min(100, Math.floor((count / num) * 100)) : 100,
     ...{ user_num: people, all_sales: pieces, is_success: count >= num ? 1 : 0 },
-    full_price: (JSON.parse(steps) as { from: number; cut: number }[]).map(({ from, cut }) => ({
-      ...{ full_price: centsText(from), reduce_price: centsText(cut) },
-    })),
+    full_price: fullPriceOf(activity),
   };
 }

@@ -87,8 +87,8 @@ answerAll(merchantAbout, v.object({ mch_id: id() }), ({ asked, user }) => {
 // What merchants sell is ordered like everything else, and shared with its own page.
 sell('mch', '');
 drawPosters('mch', {
-  ...{ sign: '', key: 'mch_id', named: true },
-  find(mch, goods) {
+  ...{ sign: '', keys: ['mch_id'], named: true },
+  find(goods, mch = 0) {
     checkGoods(goods, mch);
     return {};
   },

@@ -119,8 +119,8 @@ join({
 });
 sell(sign);
 drawPosters(sign, {
-  key: 'pintuan_group_id',
-  find(id) {
+  keys: ['pintuan_group_id'],
+  find(_goods, id = 0) {
     if (!findGroup(id)?.status) throw new Refusal('该团不存在', 404);
     return { says: '邀请你一起拼团', opens: { path: 'plugins/pt/detail/detail', data: { id } } };
   },

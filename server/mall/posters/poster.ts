@@ -8,6 +8,7 @@ import type { AccountRow } from '../../base/accounts';
 import { answer, Refusal } from '../../base/answer';
 import { id, oneOf, whole } from '../../base/shapes';
 import { thresholdText, worthText } from '@/resources/mall/coupon';
+import type { GoodsToPick } from '@/resources/mall/goods';
 import {
   cardPoster,
   cardShare,
@@ -46,10 +47,10 @@ function posterInfo(
   root: string,
   user: AccountRow,
   sign: string,
-  { says, opens, named }: Leads = {},
+  { says, as = (goods) => goods, opens, named }: Leads = {},
 ): PosterInfo {
   const found = goodsOf(id);
-  const goods = goodsToPick(found, undefined, { sign });
+  const goods = as(goodsToPick(found, undefined, { sign }));
   const { pic_url } = JSON.parse(found.page) as PageText;
   const [path, query] = goods.page_url.slice(1).split('?') as [string, string];
   const page = opens ?? { path, data: { ...Object.fromEntries(new URLSearchParams(query)), id } };
@@ -73,6 +74,8 @@ const goods_id = id();
 /** What a poster leads to beside its goods, and how it says so. */
 interface Leads {
   says?: string;
+  /** How it has the goods, where their usual price isn't it. */
+  as?: (goods: GoodsToPick) => GoodsToPick;
   opens?: CodeMeaning;
   /** Whoever comes by it has come by this person. */
   named?: boolean;
@@ -128,24 +131,24 @@ const choice = {
 };
 
 interface PosterCalls {
-  key?: string;
-  find?(id: number, goods: number): Leads;
+  keys?: string[];
+  find?(goods: number, ...ids: number[]): Leads;
   named?: boolean;
   /** Where the calls have another name than the sale. */
   sign?: string;
 }
 
 /**
- * Answers the calls by which goods of a sale are shared. What else a sale has to share is asked for by an id under `key`,
+ * Answers the calls by which goods of a sale are shared. What else a sale has to share is asked for by ids under `keys`,
  * and found by `find`.
  */
-export function drawPosters(name: string, { key = '', find, named, sign = name }: PosterCalls = {}) {
+export function drawPosters(name: string, { keys = [], find, named, sign = name }: PosterCalls = {}) {
   const { config, usual, designed } = postersIn(name);
-  const of = { goods_id, ...(key && { [key]: id() }) };
+  const of = { goods_id, ...Object.fromEntries(keys.map((key) => [key, id()])) };
   const infoFor = (asked: { goods_id: number }, root: string, user: AccountRow) => {
-    const other = (asked as Record<string, number>)[key];
+    const others = keys.map((key) => (asked as Record<string, number>)[key]!);
     return posterInfo(asked.goods_id, root, user, sign, {
-      ...(other && find?.(other, asked.goods_id)),
+      ...(others[0] && find?.(asked.goods_id, ...others)),
       named,
     });
   };

@@ -20,16 +20,22 @@ const steps = [
   { from: 99_00, cut: 12_00 },
 ];
 const goods = {
-  水果: { 现摘蜜橘: 3, 高山脐橙: 4, 红富士苹果: 2.5 },
-  粮油: { 当季新米: 5, 枣花蜂蜜: 6 },
-  蛋奶: { 散养鸡蛋: 3 },
-  早餐: { 手工三鲜水饺: 3, 每日坚果大罐装: 4 },
+  水果: { 现摘蜜橘: 3, 红富士苹果: 2.5, 奶油草莓: 3 },
+  生鲜: { 散养鸡蛋: 3, 鲜活基围虾: 6, 手工三鲜水饺: 2 },
+  早餐: { 每日坚果大罐装: 5, 枣花蜂蜜: 8, 三楼陈姨的剁椒酱: 2, 茉莉花茶: 8 },
+  点心: { 黄油曲奇铁盒: 4, 老字号五仁酥饼: 5, '72%黑巧克力': 3 },
 };
 
+/** How many pieces there are of some goods for all groups together; of others there are plenty. */
+export const scarce: Record<string, number> = { 枣花蜂蜜: 3, 老字号五仁酥饼: 0 };
+
+/** They come back: whoever looks, on whichever day, finds one that is to come, and the others running. */
 export const activities: ActivitySeed[] = [
   { title: '周五鲜货团', begins: -1, ends: 2, condition: 1, num: 5, lacks: 2, steps, goods },
   { title: '周末囤货团', begins: -1, ends: 3, condition: 1, num: 8, lacks: 5, steps, goods },
-  { title: '鸡蛋大米团', begins: -1, ends: 4, condition: 2, num: 12, lacks: 4, goods },
+  { title: '整箱分装团', begins: -1, ends: 4, condition: 2, num: 12, lacks: 4, goods },
   { title: '天天早餐团', begins: -1, ends: 6, goods },
-  { title: '明早开团', begins: 1, ends: 4, condition: 1, num: 5, steps, goods },
+  { title: '晨市尝鲜团', begins: 1, ends: 2, condition: 1, num: 3, steps, goods },
+  { title: '冬至水饺团', begins: -5, ends: -1, condition: 1, num: 3, steps, goods },
+  { title: '暖冬零食团', begins: -6, ends: -2, condition: 1, num: 6, lacks: 3, goods },
 ];

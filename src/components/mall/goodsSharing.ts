@@ -17,7 +17,9 @@ export function sharingOf(
 ) {
   const { route, query } = parseRoute(goods.page_url);
   const { mch_id } = goods;
-  const asked = { goods_id: goods.id, ...(mch_id && { mch_id }) };
+  // What else says where they stand; some pages call the goods just `id`.
+  const { id: _goods, ...more } = query;
+  const asked = { ...more, goods_id: goods.id, ...(mch_id && { mch_id }) };
   const { usual, config, designed } = postersIn(isUsual(goods.sign) ? (mch_id ? 'mch' : '') : goods.sign);
   return {
     url: mallAddress(usual, asked),

@@ -30,6 +30,7 @@ export interface SubmitMchEntry {
   /** Where it has been chosen before. */
   send_type?: SendType | '';
   store_id?: number;
+  remark?: string;
   [ofTheSale: string]: unknown;
 }
 

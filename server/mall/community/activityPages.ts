@@ -1,0 +1,208 @@
+import * as v from 'valibot';
+import './cart';
+import { findActivity, ordersInGroup, shownActivity, statusOf, type ActivityRow } from './activities';
+import { inActivity, isOfferedTo, NOT_IN_ACTIVITY, offeredTo, withinActivity } from './activityGoods';
+import { captainFor, captainOf, shownCaptain } from './captains';
+import { goodsPageOf } from '../goods/goodsPage';
+import { isPartner } from '../people/member';
+import { join } from '../plugins';
+import { drawPosters } from '../posters/poster';
+import type { AccountRow } from '../../base/accounts';
+import { answerAll, Refusal } from '../../base/answer';
+import { row, rows, run } from '../../base/database';
+import { id, number, paging } from '../../base/shapes';
+import { agoText, centsText } from '@/resources/base/format';
+import {
+  activityGoods,
+  activityGoodsDetail,
+  activityList,
+  activityPage,
+  type ActivityGoods,
+  type GroupTold,
+  type ListedActivity,
+} from '@/resources/mall/plugins/communityGoods';
+
+join({
+  deals: { name: '社区团购', picture: 'community', page: '/plugins/community/list/list', place: 121 },
+});
+
+const whose = { middleman_id: id(), bind: id(), longitude: number(), latitude: number() };
+
+/** The captain in whose group somebody is, as their pages tell it; 0 where there is none. */
+function groupFor(
+  { middleman_id, bind, longitude, latitude }: v.InferOutput<v.ObjectSchema<typeof whose, undefined>>,
+  user?: AccountRow,
+) {
+  const from = longitude && latitude ? { longitude, latitude } : undefined;
+  const bound = user || captainOf(middleman_id) ? undefined : captainOf(bind);
+  const { captain, shown } = bound
+    ? { captain: bound, shown: shownCaptain(bound, from) }
+    : captainFor({ middleman_id, from }, user);
+  const told: GroupTold = {
+    ...{ middleman: shown, setting: { middleman: '团长' } },
+    is_middleman: Boolean(user && captainOf(user.id)),
+  };
+  return { captain: captain?.account ?? 0, told };
+}
+
+/** How many goods a group can buy in some activities, with the pictures of the first. */
+function goodsIn(captain: number, most: number, activities: string, ...values: number[]) {
+  const from = `${offeredTo} AND offered.activity IN (${activities})`;
+  const { count } = row<{ count: number }>(
+    `SELECT count(DISTINCT offered.goods) AS count FROM ${from}`,
+    ...[captain, ...values],
+  )!;
+  const covers = rows<{ cover_pic: string }>(
+    `SELECT cover AS cover_pic FROM ${from} GROUP BY offered.goods ORDER BY min(offered.rowid) LIMIT ?`,
+    ...[captain, ...values, most],
+  );
+  return { count, covers };
+}
+
+/** Those that run, and those that begin soon; what ends first stands first. */
+const OPEN = 'down = 0 AND ends > ? ORDER BY starts > ?, ends, id';
+
+answerAll(activityList, v.object({ ...whose, ...paging }), ({ asked, user }) => {
+  const { page, size } = asked;
+  const { captain, told } = groupFor(asked, user);
+  const now = Date.now();
+  const found = rows<ActivityRow>(
+    `SELECT * FROM mall_activities WHERE ${OPEN} LIMIT ? OFFSET ?`,
+    ...[now, now, size, (page - 1) * size],
+  );
+  const { count } = row<{ count: number }>(
+    'SELECT count(*) AS count FROM mall_activities WHERE down = 0 AND ends > ?',
+    now,
+  )!;
+  return {
+    ...told,
+    list: found.map((activity): ListedActivity => {
+      const { count: goods_count, covers } = goodsIn(captain, 4, '?', activity.id);
+      return { ...shownActivity(activity, captain), communityGoods_4: covers, goods_count };
+    }),
+    pagination: { page_count: Math.ceil(count / size) },
+  };
+});
+
+const FACES = 10;
+/** Who has joined a group last. */
+const newestIn = (activity: number, captain: number) =>
+  rows<{ avatar: string; at: string }>(
+    `SELECT coalesce(headerimg, '') AS avatar, max(mall_orders.created_at) AS at
+     FROM accounts JOIN (SELECT mall_orders.account, created_at FROM ${ordersInGroup}) AS mall_orders
+       ON accounts.id = mall_orders.account
+     GROUP BY accounts.id ORDER BY at DESC LIMIT ?`,
+    ...[activity, captain, FACES],
+  );
+
+/** What runs besides: whoever comes too late finds it there. */
+function others(captain: number) {
+  const now = Date.now();
+  const running = 'SELECT id FROM mall_activities WHERE down = 0 AND starts <= ? AND ends > ?';
+  const { count, covers } = goodsIn(captain, 3, running, now, now);
+  return count ? { count, goods_list: covers } : undefined;
+}
+
+answerAll(activityPage, v.object({ id: id(), ...whose }), ({ asked, user }) => {
+  const activity = findActivity(asked.id);
+  const { captain, told } = groupFor(asked, user);
+  if (user && captain)
+    run('INSERT OR IGNORE INTO mall_activity_visits VALUES (?, ?, ?)', activity.id, captain, user.id);
+  const filled = rows<{ category: number }>(
+    `SELECT DISTINCT category FROM ${offeredTo} AND offered.activity = ? ORDER BY category`,
+    ...[captain, activity.id],
+  );
+  const names = JSON.parse(activity.categories) as string[];
+  const newest = newestIn(activity.id, captain);
+  return {
+    ...{ ...told, activity: shownActivity(activity, captain) },
+    nav_list: filled.map(({ category: id }) => ({ id, name: names[id - 1]! })),
+    user_list: newest.map(({ avatar }) => ({ avatar })),
+    end_time: newest[0] ? agoText(newest[0].at) : '',
+    ...(statusOf(activity) > 1 && { recommend: others(captain) }),
+  };
+});
+
+interface FoundGoods {
+  id: number;
+  name: string;
+  cover_pic: string;
+  unit: string;
+  subsidised: 0 | 1;
+  price: number;
+  pieces: number;
+  bought: number;
+}
+answerAll(
+  activityGoods,
+  v.object({ activity_id: id(), middleman_id: id(), cat_id: id(), ...paging }),
+  ({ asked: { activity_id, middleman_id: captain, cat_id, page, size }, user }) => {
+    const { id: activity } = findActivity(activity_id);
+    const from = `${offeredTo} AND offered.activity = ? AND ? IN (0, category)`;
+    const wanted = [captain, activity, cat_id];
+    const found = rows<FoundGoods>(
+      `SELECT found.id, name, cover AS cover_pic, unit, subsidised,
+         min(mall_activity_kinds.price) AS price, sum(pieces) AS pieces,
+         (SELECT coalesce(sum(num - mall_order_lines.gone), 0) FROM mall_order_lines
+          WHERE goods = found.id AND order_id IN (SELECT mall_orders.id FROM ${ordersInGroup})) AS bought
+       FROM (SELECT mall_goods.*, category, offered.rowid AS place FROM ${from}) AS found
+         JOIN mall_attrs ON mall_attrs.goods = found.id AND mall_attrs.gone IS NULL
+         JOIN mall_activity_kinds ON attr = mall_attrs.id AND activity = ?
+       GROUP BY found.id ORDER BY category, place LIMIT ? OFFSET ?`,
+      ...[activity, captain, ...wanted, activity, size, (page - 1) * size],
+    );
+    const { count } = row<{ count: number }>(`SELECT count(*) AS count FROM ${from}`, ...wanted)!;
+    const partner = isPartner(user);
+    return {
+      list: found.map(({ unit, subsidised, price, pieces, bought, ...goods }): ActivityGoods => ({
+        ...{ ...goods, goodsWarehouse: { unit }, goods_stock: pieces, min_price: centsText(price) },
+        ...{ sales: bought ? `已售${bought}${unit}` : '', buy_goods_auth: !(subsidised && partner) },
+      })),
+      pagination: { page_count: Math.ceil(count / size) },
+    };
+  },
+);
+
+/** The activity that some goods are in now, or else will be; `captain` may have switched them off there. */
+function activityWith(goods: number, captain: number) {
+  const now = Date.now();
+  const open = rows<ActivityRow>(`SELECT * FROM mall_activities WHERE ${OPEN}`, now, now);
+  const found = open.find(({ id }) => isOfferedTo(captain, id, goods));
+  if (!found) throw new Refusal(NOT_IN_ACTIVITY);
+  return found;
+}
+
+answerAll(
+  activityGoodsDetail,
+  v.object({ goods_id: id(), activity_id: id(), ...whose }),
+  ({ asked, user }) => {
+    const { goods_id: goods, activity_id } = asked;
+    const { captain, told } = groupFor(asked, user);
+    const activity = activity_id ? findActivity(activity_id) : activityWith(goods, captain);
+    if (activity.down) throw new Refusal('所选活动已下架');
+    if (!isOfferedTo(captain, activity.id, goods)) throw new Refusal(NOT_IN_ACTIVITY);
+    const detail = goodsPageOf(goods, user, withinActivity(activity, captain));
+    const page = `goods_id=${goods}&activity_id=${activity.id}&middleman_id=${captain}`;
+    return {
+      ...{ ...told, activity: shownActivity(activity, captain) },
+      goods: {
+        ...inActivity(detail, activity),
+        goods_marketing: { limit: '', shipping: '', pickup: '在团长的提货点自提' },
+        express: '',
+        page_url: `/plugins/community/goods/goods?${page}`,
+      },
+    };
+  },
+);
+
+// Whoever comes by a poster is in the same group.
+drawPosters('community', {
+  ...{ sign: '', keys: ['activity_id', 'middleman_id'], named: true },
+  find(goods_id, activity_id = 0, middleman_id = 0) {
+    const activity = findActivity(activity_id);
+    return {
+      as: (goods) => inActivity(goods, activity),
+      opens: { path: 'plugins/community/goods/goods', data: { goods_id, activity_id, middleman_id } },
+    };
+  },
+});

@@ -1,0 +1,133 @@
+import * as v from 'valibot';
+import { findActivity, fullPriceOf, statusOf } from './activities';
+import { isOfferedTo, pickInActivity } from './activityGoods';
+import { joinPieces } from '../orders/cart';
+import { pictureOf } from '../orders/checkoutLines';
+import { giveTicket, toldBy } from '../tickets';
+import type { AccountRow } from '../../base/accounts';
+import { answer, answerAll, Refusal } from '../../base/answer';
+import { row, rows, run, table, transaction } from '../../base/database';
+import { id, text, whole } from '../../base/shapes';
+import { centsText } from '@/resources/base/format';
+import { mostOf, whyNot } from '@/resources/mall/goods';
+import {
+  activityCart,
+  addedToActivityCart,
+  addToActivityCart,
+  cartSums,
+  clearActivityCart,
+  editActivityCart,
+  MOST_PIECES,
+  type ActivityCartLine,
+} from '@/resources/mall/plugins/communityGoods';
+
+// Phones remember lines by their ids: none is given out again.
+table(`CREATE TABLE mall_activity_cart (
+  id INTEGER PRIMARY KEY AUTOINCREMENT, account INTEGER NOT NULL REFERENCES accounts,
+  activity INTEGER NOT NULL REFERENCES mall_activities, attr INTEGER NOT NULL REFERENCES mall_attrs,
+  num INTEGER NOT NULL CHECK (num > 0), UNIQUE (account, activity, attr)
+);`);
+joinPieces('mall_activity_cart', 'activity, attr');
+
+interface CartRow {
+  id: number;
+  activity: number;
+  goods: number;
+  attr: number;
+  num: number;
+}
+const linesOf = (account: number, activity: number) =>
+  rows<CartRow>(
+    `SELECT mall_activity_cart.id, activity, goods, attr, num
+     FROM mall_activity_cart JOIN mall_attrs ON mall_attrs.id = attr
+     WHERE account = ? AND activity = ? ORDER BY mall_activity_cart.id`,
+    ...[account, activity],
+  );
+
+/** What has been ordered lies in the cart no more. */
+export function takeFromActivityCart(account: number, ids: number[]) {
+  for (const id of ids) run('DELETE FROM mall_activity_cart WHERE id = ? AND account = ?', id, account);
+}
+
+/** A line as its owner finds it now; whose group they are in may have switched the goods off. */
+function shown(
+  user: AccountRow,
+  { id, activity, goods, attr, num }: CartRow,
+  captain: number,
+): ActivityCartLine {
+  const pick = pickInActivity(findActivity(activity), goods, user, attr);
+  const kind = pick.attr.find((one) => one.id === attr)!;
+  const canBuy = isOfferedTo(captain, activity, goods) && !whyNot(pick, kind, 1, true);
+  return {
+    ...{ id, goods_id: goods, goods_attr_id: attr, num, name: pick.name, unit: pick.unit },
+    ...{ pic_url: pictureOf(pick, kind) || pick.cover_pic, attr_list: kind.attr_list, price: kind.price },
+    ...{ stock: Math.min(MOST_PIECES, mostOf(pick, kind.stock)), is_exist: canBuy ? 1 : 0 },
+  };
+}
+
+answerAll(activityCart, v.object({ activity_id: id(), middleman_id: id() }), ({ asked, user }) => {
+  const activity = findActivity(asked.activity_id);
+  const list = user ? linesOf(user.id, activity.id).map((line) => shown(user, line, asked.middleman_id)) : [];
+  const { total, minus } = cartSums(list, fullPriceOf(activity));
+  return { list, total: centsText(total), minus: centsText(minus) };
+});
+
+/** From now on so many pieces of a kind lie there. Fewer are never refused. */
+function put(user: AccountRow, { activity: of, goods, attr, num }: Omit<CartRow, 'id'>) {
+  const activity = findActivity(of);
+  const status = statusOf(activity);
+  if (status !== 1) throw new Refusal(['活动未开始', '', '活动已结束', '所选活动已下架'][status]!);
+  const pick = pickInActivity(activity, goods, user);
+  const kind = pick.attr.find(({ id }) => id === attr);
+  if (!kind) throw new Refusal('请先选规格');
+  if (num > MOST_PIECES) throw new Refusal(`每种商品最多${MOST_PIECES}${pick.unit}`);
+  const others = linesOf(user.id, of).filter((line) => line.goods === goods && line.attr !== attr);
+  const all = others.reduce((sum, line) => sum + line.num, num);
+  // A line stays within its pieces; what one person may have counts over all kinds.
+  const reason = whyNot(pick, kind, num, true) ?? whyNot(pick, { stock: Infinity }, all, true);
+  if (reason) throw new Refusal(reason);
+  run(
+    `INSERT INTO mall_activity_cart (account, activity, attr, num) VALUES (?, ?, ?, ?)
+     ON CONFLICT DO UPDATE SET num = excluded.num`,
+    ...[user.id, of, attr, num],
+  );
+}
+
+const wrongNumber = '商品数量有误';
+const added = v.object({
+  ...{ activity_id: id(), goods_id: id(), goods_attr_id: id() },
+  num: whole(wrongNumber, 1, MOST_PIECES),
+});
+answer(addToActivityCart, added, ({ asked, user }) => {
+  const { activity_id: activity, goods_id: goods, goods_attr_id: attr, num } = asked;
+  const { queueId: queue_id, token } = giveTicket(user, () => {
+    const has = linesOf(user.id, activity).find((line) => line.attr === attr)?.num ?? 0;
+    put(user, { activity, goods, attr, num: has + num });
+    return {};
+  });
+  return { queue_id, token };
+});
+
+const ticket = v.object({ queue_id: id(), token: text() });
+answer(addedToActivityCart, ticket, ({ asked: { queue_id: queueId, token }, user }) =>
+  toldBy<object>(user, { queueId, token }),
+);
+
+const edited = v.object({ id: id(), num: whole(wrongNumber, 0, MOST_PIECES) });
+answer(editActivityCart, edited, ({ asked: { id, num }, user }) =>
+  transaction(() => {
+    const line = row<CartRow>(
+      `SELECT mall_activity_cart.*, goods FROM mall_activity_cart JOIN mall_attrs ON mall_attrs.id = attr
+       WHERE mall_activity_cart.id = ? AND account = ?`,
+      ...[id, user.id],
+    );
+    if (!num) return takeFromActivityCart(user.id, [id]);
+    if (!line) throw new Refusal('购物车有变动，请刷新后再试');
+    if (num > line.num) put(user, { ...line, num });
+    else run('UPDATE mall_activity_cart SET num = ? WHERE id = ?', num, id);
+  }),
+);
+
+answer(clearActivityCart, v.object({ activity_id: id() }), ({ asked, user }) => {
+  run('DELETE FROM mall_activity_cart WHERE account = ? AND activity = ?', user.id, asked.activity_id);
+});
