@@ -5,6 +5,7 @@ import { refundsFor } from './refunds';
 import { goodsOf } from '../mall/goods/goods';
 import { ofOffice } from '../mall/goods/shops';
 import { deliveriesOf } from '../mall/orders/delivery';
+import { handoversOf } from '../mall/orders/handover';
 import { shown } from '../mall/orders/order';
 import { salesOf } from '../mall/orders/orderPayment';
 import { linesOf, type OrderRow } from '../mall/orders/orderRecords';
@@ -53,6 +54,7 @@ export function shownToOffice(order: OrderRow, last_express = ''): OfficeOrder {
   const { id, account, freight, total, seller_remark } = order;
   const { plugin_data, detail, ...record } = shown(order);
   const { extra } = plugin_data;
+  const { clerk = 0, clerk_name = '' } = handoversOf(id)[0] ?? {};
   if (plugin_data.exchange_count)
     plugin_data.exchange_list = linesOf(id).map(({ integral }) => ({ value: integral }));
   if (order.sign === weekly) extra!.weekly_buy!.now_express = currentPeriod(order);
@@ -64,7 +66,11 @@ export function shownToOffice(order: OrderRow, last_express = ''): OfficeOrder {
     })),
     action_status: { ...stepsFor(order), is_show_comment: 0 },
     nickname: row<{ name: string }>('SELECT name FROM accounts WHERE id = ?', account)!.name,
-    ...{ clerk: null, is_recycle: 0, is_show_express: freight ? 1 : 0 },
+    ...{
+      clerk: clerk ? { id: clerk, name: clerk_name } : null,
+      is_recycle: 0,
+      is_show_express: freight ? 1 : 0,
+    },
     have_refund: row('SELECT 1 FROM mall_refunds WHERE order_id = ?', id) ? 1 : 0,
     total_goods_price: centsText(total - freight),
   };

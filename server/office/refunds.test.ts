@@ -7,7 +7,7 @@ import './returnAddresses';
 import { openOffice } from './login';
 import { refundsFor } from './refunds';
 import { linesOf } from '../mall/orders/orderRecords';
-import { sendLines } from '../mall/orders/orderSteps';
+import { handOver, sendLines } from '../mall/orders/orderSteps';
 import { officeWorks, sleep } from '../../tests/buyer';
 import {
   fillShelves,
@@ -23,7 +23,7 @@ import { askMall, person } from '../../tests/person';
 import { demo } from '../base/accounts';
 import { openDatabase, run } from '../base/database';
 import { settings } from '../base/settings';
-import { confirmOrder, pickupCode } from '@/resources/mall/order';
+import { confirmOrder } from '@/resources/mall/order';
 import { applyForRefund, refundDetail, sendBack, type RefundType } from '@/resources/mall/refund';
 import {
   handleRefund,
@@ -60,8 +60,7 @@ async function ask(type: RefundType, way: 'express' | 'offline' = 'express', pri
     sendLines(id, [line!.id], { express: '四季物流', express_no: 'SJ2041' });
     await me.askMall(confirmOrder, { id });
   } else {
-    await me.askMall(pickupCode, { id });
-    officeWorks();
+    handOver(id);
   }
   const form = { ...unwanted, id: line!.id, type, goods_status: '已收到货', refund_price: price };
   const told = await me.askMall(applyForRefund, form);

@@ -1,6 +1,7 @@
 import '../../community/neighbours';
 import '../goods/shops';
 import { storeOf } from '../goods/store';
+import { findOrder } from '../orders/orderRecords';
 import { isAdmin } from '../people/member';
 import { accountByPhone, demo, type AccountRow } from '../../base/accounts';
 import { Refusal } from '../../base/answer';
@@ -61,16 +62,24 @@ export const handsOverAt = (user: Pick<AccountRow, 'id'>, store: number | null) 
 /** All who can, for an office that hands over in somebody's name. */
 export const clerksAt = (store: number) =>
   rows<AccountRow>(
-    `SELECT * FROM accounts WHERE id IN (SELECT account FROM mall_clerks WHERE store = ?)
-     OR id IN (SELECT captain FROM mall_stores WHERE id = ?)
-     OR id IN (SELECT owner FROM mall_shops JOIN mall_stores ON mch = mall_shops.id
-       WHERE mall_stores.id = ? AND captain IS NULL AND shut = 0) ORDER BY id`,
-    ...[store, store, store],
-  );
+    `SELECT * FROM accounts WHERE id IN (
+       SELECT account FROM mall_clerks WHERE store = ? UNION SELECT captain FROM mall_stores WHERE id = ?
+       UNION SELECT owner FROM mall_shops UNION SELECT account FROM mall_members WHERE admin = 1
+     ) ORDER BY id`,
+    ...[store, store],
+  ).filter((one) => handsOverAt(one, store));
 
 /** Refuses whoever has nothing to do with a store, before they read anything of what is had there. */
 export function refuseStranger(user: Pick<AccountRow, 'id'>, store: number | null) {
   if (handsOverAt(user, store)) return;
   if (!isClerk(user)) throw new Refusal('您不是核销员，不能核销', 403);
   throw new Refusal(`这是${storeOf(store)?.name ?? '其他门店'}的，您没有该门店的核销权限`, 403);
+}
+
+/** An order that somebody is to hand over. */
+export function orderAtCounter(user: Pick<AccountRow, 'id'>, id: number) {
+  const order = findOrder(id);
+  if (!order) throw new Refusal('订单不存在', 404);
+  refuseStranger(user, order.store);
+  return order;
 }

@@ -22,6 +22,12 @@ interface HandoverRow {
   at: string;
 }
 
+/** The same with the names of both; empty for nobody. */
+interface Handed extends HandoverRow {
+  clerk_name: string;
+  store_name: string;
+}
+
 table(
   `CREATE TABLE mall_handovers (
     id INTEGER PRIMARY KEY, order_id INTEGER NOT NULL REFERENCES mall_orders, number INTEGER NOT NULL,
@@ -39,7 +45,16 @@ export const noteHandover = ({ id, store }: OrderRow, number: number, by?: Hande
 
 /** All handing over of an order, the latest first. */
 export const handoversOf = (order: number) =>
-  rows<HandoverRow>('SELECT * FROM mall_handovers WHERE order_id = ? ORDER BY id DESC', order);
+  rows<Handed>(
+    `SELECT mall_handovers.*, coalesce(accounts.name, '') AS clerk_name, coalesce(mall_stores.name, '') AS store_name
+     FROM mall_handovers LEFT JOIN accounts ON accounts.id = clerk LEFT JOIN mall_stores ON mall_stores.id = store
+     WHERE order_id = ? ORDER BY mall_handovers.id DESC`,
+    order,
+  );
+
+/** It is paid at the counter, and nobody has said yet that it is. */
+export const isToPay = ({ is_pay, pay_type, cancel_status }: OrderRow) =>
+  !is_pay && pay_type === 2 && !cancel_status;
 
 /** Why nobody can get an order at the counter now, in words for both sides of it. */
 export function whyNotHandOver(order: OrderRow) {

@@ -6,7 +6,7 @@ import { callOffOrder, finishOrder, handOver, keepOrder, sendLines, takeCash } f
 import { arrivalAt, companies, linesToSend, parcelsIn, waybill, type NewParcel } from './parcel';
 import { agreeToRefund, endRefund, findRefund, refuseRefund } from './refund';
 import { officeOf } from '../goods/shops';
-import { office, officeForAll } from '../people/office';
+import { office } from '../people/office';
 import { local, Refusal } from '../../base/answer';
 import { row } from '../../base/database';
 import { text } from '../../base/shapes';
@@ -72,7 +72,7 @@ onOrder('sent', ({ id, pay_type, is_pay }) => {
 });
 
 /** The store has what comes several times on its day. */
-const collect = officeForAll('mall order is collected', (id) => {
+const collect = orderStep('mall order is collected', (id) => {
   const next = nextDelivery(id);
   if (!next || !isToCome(next)) handOver(id);
 });

@@ -25,7 +25,6 @@ import {
   unwanted,
   type MallBuyer,
 } from '../../../tests/mallBuyer';
-import { ownServer } from '../../base/answer';
 import { openDatabase, row, run } from '../../base/database';
 import { settings } from '../../base/settings';
 import type { Call } from '@/resources/base/call';
@@ -42,6 +41,7 @@ import {
   pickupCode,
 } from '@/resources/mall/order';
 import { parcelsOf, parcelTrace, riderTrack } from '@/resources/mall/parcel';
+import { codeMeaning } from '@/resources/mall/poster';
 import { confirmPeriod } from '@/resources/mall/plugins/weeklyBuy';
 import { payOnDelivery } from '@/resources/base/payment';
 import {
@@ -177,11 +177,12 @@ test('a pickup is handed over for its code, once, and the code dies with that', 
     async () => (await me.askMall(pickupCode, { id: me.last() })).file_path as string,
   );
   expect(new Set(codes).size).toBe(1);
-  const picture = async () => (await ownServer.request(codes[0]!)).status;
-  expect(await picture()).toBe(200);
+  const opens = () => me.askMall(codeMeaning, { token: codes[0]!.split('scene=')[1]! });
+  const page = { path: 'pages/order/clerk/clerk', data: { id: me.last() } };
+  expect(await opens()).toEqual({ detail: page });
   officeWorks();
   expect(await me.detail()).toMatchObject({ is_send: 1, is_confirm: 1, detailExpress: [] });
-  expect(await picture()).toBe(404);
+  expect(await opens()).toBe('二维码已失效');
   expect(await me.askMall(pickupCode, { id: me.last() })).toBe('订单已核销');
 });
 

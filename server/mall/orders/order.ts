@@ -1,9 +1,8 @@
-import { randomBytes } from 'node:crypto';
 import * as v from 'valibot';
-import { renderSVG } from 'uqr';
 import { codesOf } from './ecard';
+import { orderAtCounter } from '../counter/clerks';
 import { goodsOf } from '../goods/goods';
-import { whyNotHandOver } from './handover';
+import { handoversOf, isToPay, whyNotHandOver } from './handover';
 import { onOrder, tell } from './orderEvents';
 import { dueOf, isWithout, payable, paymentFor } from './orderPayment';
 import { saleOf, type SaidOfOrder } from '../sale';
@@ -15,13 +14,15 @@ import { canApply, causes, refundOf, shownRefund, stateOf } from './refund';
 import type { RefundRow } from './refundRecords';
 import { shopOf, wayName } from '../goods/shops';
 import { storeOf } from '../goods/store';
+import { codeFor, endCode } from '../pages/scene';
 import type { AccountRow } from '../../base/accounts';
-import { answer, ownServer, Refusal } from '../../base/answer';
-import { row, rows, run, table, transaction } from '../../base/database';
+import { answer, Refusal, type Given } from '../../base/answer';
+import { row, rows } from '../../base/database';
 import { settings } from '../../base/settings';
 import { id, paging, text, whole } from '../../base/shapes';
 import { centsText, timeOf } from '@/resources/base/format';
 import type { SendType } from '@/resources/mall/checkout';
+import type { ClerkOrder } from '@/resources/mall/clerk';
 import {
   AFTER_SALES,
   cancelOrder,
@@ -150,6 +151,25 @@ export function shown(order: OrderRow): OrderInFull {
   };
 }
 
+/** Stands for whoever has handed something over without being named. */
+const UNNAMED = 1e9;
+
+/** As the clerks of its store read it: what was bought, who gets it, and what has been done at the counter. */
+export function shownToClerk(order: OrderRow): ClerkOrder {
+  const handed = handoversOf(order.id);
+  const record = shown(order);
+  return {
+    // Codes that came along are the buyer's alone, and so is where they live.
+    ...{ ...record, type_data: { ecard: [] }, address: '' },
+    clerk_id: order.is_send ? (handed[0]?.clerk ?? UNNAMED) : 0,
+    refund: order.cancel_status === 2 ? record.status_text : '',
+    is_to_pay: isToPay(order) ? 1 : 0,
+    clerk_history: handed.map(({ id, clerk_name, store_name, remark, number, at }) => ({
+      ...{ id, clerk_name, store_name, remark, number, created_at: at },
+    })),
+  };
+}
+
 /** What each tab has; a pickup waits for its buyer, and not to be sent, and neither does what others get. */
 const tabs = [
   '1',
@@ -205,7 +225,9 @@ answer(orderList, searchFor, ({ asked: { status, page, size, ...search }, user }
 });
 
 const one = v.object({ id: id() });
-answer(orderDetail, one, ({ asked, user }) => ({ detail: shown(orderOf(user, asked.id)) }));
+answer(orderDetail, v.object({ id: id(), action_type: id() }), ({ asked: { id, action_type }, user }) => ({
+  detail: action_type === 1 ? shownToClerk(orderAtCounter(user, id)) : shown(orderOf(user, id)),
+}));
 
 answer(parcelsOf, v.object({ order_id: id() }), ({ asked, user }) => ({
   order: shown(orderToRead(user, asked.order_id)),
@@ -227,34 +249,20 @@ answer(cancelOrder, one, ({ asked, user }) => {
 
 answer(confirmOrder, one, ({ asked, user }) => receiveOrder(orderOf(user, asked.id)));
 
-// What the store reads to hand an order over: nobody can guess it, and it dies with the receipt.
-table(`CREATE TABLE mall_pickup_codes (
-  code TEXT PRIMARY KEY, order_id INTEGER NOT NULL UNIQUE REFERENCES mall_orders
-);`);
-const dropCode = ({ id }: Pick<OrderRow, 'id'>) =>
-  void run('DELETE FROM mall_pickup_codes WHERE order_id = ?', id);
+/** The page on which a store hands an order over. */
+const handsOver = (id: number) => ({ path: 'pages/order/clerk/clerk', data: { id } });
+
+const dropCode = ({ id }: Pick<OrderRow, 'id'>) => void endCode(handsOver(id));
 for (const end of ['received', 'callOff'] as const) onOrder(end, dropCode);
 // It is sent after all.
 onOrder('toSend', (order) => void (order.send_type === 'offline' || dropCode(order)));
 
-/** A picture of the code of somebody's order, which is made when it is first looked at. */
-export const showCode = (user: AccountRow, order: number) =>
-  transaction(() => {
-    const found = orderOf(user, order);
-    const why = whyNotHandOver(found);
-    if (why) throw new Refusal(why);
-    const { id } = found;
-    const code = randomBytes(16).toString('hex');
-    run('INSERT OR IGNORE INTO mall_pickup_codes VALUES (?, ?)', code, id);
-    tell('codeShown', id);
-    const known = row<{ code: string }>('SELECT code FROM mall_pickup_codes WHERE order_id = ?', id)!;
-    return { file_path: `/code/order/${known.code}` };
-  });
-answer(pickupCode, one, ({ asked, user }) => showCode(user, asked.id));
-
-ownServer.get('/code/order/:code', (c) => {
-  const code = c.req.param('code');
-  if (!row('SELECT 1 FROM mall_pickup_codes WHERE code = ?', code)) throw new Refusal('核销码已失效', 404);
-  const page = new URL(`/#/pages/order/clerk/clerk?code=${code}`, c.req.url);
-  return c.body(renderSVG(page.href, { border: 0 }), 200, { 'Content-Type': 'image/svg+xml' });
-});
+/** A picture of the code for which somebody's order is handed over. */
+export function showCode({ asked, user, root }: Given<AccountRow> & { asked: { id: number } }) {
+  const order = orderOf(user, asked.id);
+  const why = whyNotHandOver(order);
+  if (why) throw new Refusal(why);
+  tell('codeShown', order.id);
+  return { file_path: codeFor(root, handsOver(order.id)) };
+}
+answer(pickupCode, one, showCode);

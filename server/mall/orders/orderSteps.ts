@@ -1,8 +1,9 @@
 import { freeDays } from '../goods/booking';
 import { shelf } from '../goods/stock';
 import { returnCoupon } from '../people/coupon';
+import { noteTaken } from '../counter/till';
 import { deliveriesOf, markDelivery, nextDelivery, receiveBefore } from './delivery';
-import { noteHandover, whyNotHandOver, type HandedBy } from './handover';
+import { isToPay, noteHandover, whyNotHandOver, type HandedBy } from './handover';
 import { onOrder, tell } from './orderEvents';
 import { dueOf, isWithout, payBack, salesOf } from './orderPayment';
 import {
@@ -120,6 +121,18 @@ export const sendLines = (id: number, lines: number[], parcel: NewParcel) =>
 
 const now = () => timeChange(Date.now());
 
+/** What is to be paid at the door, and hasn't left yet. */
+const staysOpen = `pay_type = 2 AND is_pay = 0 AND is_send = 0 AND ${goesOn}`;
+
+/** What somebody picks up is paid at the counter, before they get it. Answers whether that was still to be done. */
+export const takeAtCounter = (id: number, clerk: number | null = null) =>
+  transaction(() => {
+    if (!move(id, 'is_pay = 1', `send_type = 'offline' AND ${staysOpen}`)) return false;
+    noteTaken(id, findOrder(id)!.store!, clerk);
+    tell('paid', id);
+    return true;
+  });
+
 /** Whoever has brought an order has the cash for it. Before that nothing could be asked back: its time begins now. */
 export const takeCash = (id: number) =>
   transaction(() => {
@@ -136,13 +149,14 @@ function received(id: number) {
 
 /**
  * Hands over what isn't sent: it is picked up at a store, or nothing but a code. Sent and received are one then, of the
- * order or of its next delivery. `by` is who stands at the counter; the simulated office is nobody. Answers whether it was
- * still to be done.
+ * order or of its next delivery. `by` is who stands at the counter; the simulated office is nobody, and has the money for
+ * it. Answers whether it was still to be done.
  */
 export const handOver = (id: number, by?: HandedBy) =>
   transaction(() => {
     const order = findOrder(id)!;
     if (order.send_type && whyNotHandOver(order)) return false;
+    if (isToPay(order) && (by || !takeAtCounter(id))) return false;
     const waits = `is_send = 0 AND send_type IN ('offline', '') AND ${goesOn}`;
     const delivery = nextDelivery(id);
     if (delivery) {
@@ -154,7 +168,6 @@ export const handOver = (id: number, by?: HandedBy) =>
     if (!move(id, 'is_send = 1, is_confirm = 1, received_at = ?', waits, now())) return false;
     if (!delivery) noteHandover(order, 0, by);
     tell('sent', id);
-    takeCash(id);
     received(id);
     return true;
   });
@@ -300,9 +313,6 @@ export const giveBackPieces = ({ id, order_id }: LineRow, num: number) =>
     if (linesOf(order_id).every((one) => one.gone === one.num))
       undo(order_id, 'is_send = 0 AND cancel_status <> 1');
   });
-
-/** What is to be paid at the door, and hasn't left yet. */
-const staysOpen = `pay_type = 2 AND is_pay = 0 AND is_send = 0 AND ${goesOn}`;
 
 /** The shop asks another price for the goods of an order, or another freight, as long as nobody has paid; in cents. */
 export const changePrice = (id: number, { goods, freight }: { goods: number; freight: number }) =>

@@ -12,6 +12,10 @@ table(`CREATE TABLE mall_scenes (
 
 const now = () => timeChange(Date.now());
 
+/** From now on the code of a page stands for nothing. */
+export const endCode = ({ path, data }: CodeMeaning) =>
+  run('DELETE FROM mall_scenes WHERE path = ? AND data = ?', path, JSON.stringify(data));
+
 /**
  * The picture of a code that opens a page of the app. Codes hold little, so it says the mall's home and a random text,
  * which stands for the page. The same page has the same code; after `until` it stands for nothing.

@@ -93,4 +93,4 @@ answerAll(bookingDetail, from, ({ asked: { goods_id, ...position }, user }) => {
   };
 });
 
-answer(bookingCode, v.object({ id: id() }), ({ asked, user }) => showCode(user, asked.id));
+answer(bookingCode, v.object({ id: id() }), showCode);

@@ -4,6 +4,7 @@ import { officeOf } from '../goods/shops';
 import { putBack as returnToShelf } from '../goods/stock';
 import { storeOf } from '../goods/store';
 import { deliveriesOf, nextDelivery, putBack, putOff, type DeliveryRow } from '../orders/delivery';
+import { handoversOf } from '../orders/handover';
 import { sendNext } from '../orders/office';
 import { onOrder, tell } from '../orders/orderEvents';
 import { findOrder, linesOf, orderedGoods, orderOf, type OrderRow } from '../orders/orderRecords';
@@ -61,16 +62,20 @@ const delayOf = (delivery: DeliveryRow) =>
   delivery.is_delay === 1 && (delivery.day <= today() || isPassed(delivery)) ? 2 : delivery.is_delay;
 
 /** How a delivery was brought, or handed over. */
-function expressOf(order: OrderRow, { id, is_send, received_at }: DeliveryRow): PeriodExpress | undefined {
+function expressOf(
+  order: OrderRow,
+  { id, number, is_send, received_at }: DeliveryRow,
+): PeriodExpress | undefined {
   const nothing = { clerk_name: '', store_name: '', clerk_mark: '' };
   if (order.send_type === 'offline') {
-    return is_send
-      ? {
-          ...{ ...nothing, id, send_type: 1, express: '', express_no: '', created_at: received_at },
-          ...{ customer_name: '', express_content: '', merchant_remark: '' },
-          ...{ clerk_name: '门店店员', store_name: storeOf(order.store)?.name ?? '' },
-        }
-      : undefined;
+    if (!is_send) return;
+    const handed = handoversOf(order.id).find((one) => one.number === number);
+    return {
+      ...{ ...nothing, id, send_type: 1, express: '', express_no: '', created_at: received_at },
+      ...{ customer_name: '', express_content: '', merchant_remark: '' },
+      ...{ clerk_name: handed?.clerk_name || '门店店员', store_name: storeOf(order.store)?.name ?? '' },
+      clerk_mark: handed?.remark ?? '',
+    };
   }
   const [parcel] = parcelsOfDelivery(id);
   return (

@@ -1,4 +1,5 @@
 import { mall } from '../base/call';
+import type { Tone } from '../base/status';
 import type { MallPage } from './goods';
 import { orderCodes, type OrderInFull } from './order';
 import type { CodeMeaning } from './poster';
@@ -26,11 +27,26 @@ export interface ClerkOrder extends OrderInFull {
   clerk_history: Handover[];
 }
 
+/** How an order stands for who hands it over. */
+export function handoverLook({
+  clerk_id,
+  cancel_status,
+}: Pick<ClerkOrder, 'clerk_id' | 'cancel_status'>): [text: string, tone: Tone] {
+  if (clerk_id) return ['已核销', 'done'];
+  return cancel_status === 1 ? ['已退款', 'ended'] : ['未核销', 'waiting'];
+}
+
+/** What anybody else is told who opens the workspace. */
+export const NO_CLERK = '无核销信息权限';
+
 /** `is_mall`: at a store of the mall's own, where cards are good as well. */
 export const clerkInfo = mall<void, { is_mall: 0 | 1; is_clerk: 0 | 1 }>('clerk.info', { method: 'GET' });
 export const isClerkUser = mall<{ clerk_id: number }, { is_clerk_user: 0 | 1 }>('user.is_clerk', {
   method: 'GET',
 });
+
+/** A member's pay code, as it is typed or read out: "2816 0437 9125" */
+export const payCodeIn = (text: string) => /^\d{12}$/.exec(text.replace(/\s/g, ''))?.[0];
 
 /** The page that a scanned code stands for. */
 export const clerkCode = mall<{ token: string }, { detail: CodeMeaning }>('clerk.qrcode_parameter', {

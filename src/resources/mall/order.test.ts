@@ -27,7 +27,9 @@ const sent = { is_send: 1, ...parcels(1) };
 const period = (week_number: number, is_send: 0 | 1, is_confirm: 0 | 1 = 0) => ({
   sign: 'weekly_buy',
   plugin_data: {
-    extra: { weekly_buy: { week_number: 4, now_express: { week_number, is_send, is_confirm } } },
+    extra: {
+      weekly_buy: { week_number: 4, express_list: [], now_express: { week_number, is_send, is_confirm } },
+    },
   },
 });
 

@@ -122,7 +122,7 @@ export interface MallOrder {
   name: string;
   mobile: string;
   address: string;
-  store?: Pick<StoreRecord, 'name' | 'address' | 'mobile' | 'latitude' | 'longitude'>;
+  store?: Pick<StoreRecord, 'id' | 'name' | 'address' | 'mobile' | 'latitude' | 'longitude'>;
   city_name: string;
   city_mobile: string;
   delivery_config: { explain: string };
@@ -293,6 +293,8 @@ export const orderCodes = numbersIn(
     'origin_week_number',
     'exchange_count',
     'rest_auto_cancel_time',
+    'clerk_id',
+    'is_to_pay',
   ],
 );
 
@@ -325,12 +327,15 @@ export const refundList = mall<OrdersAsked, MallPage<RefundRecord> & { paginatio
   { method: 'GET', reads: orderCodes },
 );
 
-/** One order, by itself; some sales have a call of their own for theirs. */
+/** One order, by itself; some sales have a call of their own for theirs. `action_type` 1 is for who hands it over. */
 export const detailOf = (sale?: string) =>
-  mall<{ id: number | string }, { detail: OrderInFull }>(saleOf(sale)?.calls?.detail ?? 'order.detail', {
-    method: 'GET',
-    reads: orderCodes,
-  });
+  mall<{ id: number | string; action_type?: 1 }, { detail: OrderInFull }>(
+    saleOf(sale)?.calls?.detail ?? 'order.detail',
+    {
+      method: 'GET',
+      reads: orderCodes,
+    },
+  );
 export const orderDetail = detailOf();
 
 /** Opens a payment for one order that isn't paid yet; `result_page_url` as for any payment. */

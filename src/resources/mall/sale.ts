@@ -29,8 +29,9 @@ export interface Deliveries {
   bought: number;
   /** The last one that has left, or was handed over; 0 before the first. */
   sent: number;
-  /** The day of the next one. */
+  /** The day of the next one, and its number; that is 0 once all have left. */
   next: string;
+  number: number;
   /** Nothing has come yet, or all of it is on its way: money and goods can still go back as a whole. */
   isWhole: boolean;
   /** The last one waits to be received. */

@@ -37,7 +37,19 @@ test.each<[what: string, order: OfficeOrder, tags: string, actions: string]>([
     'picked up, without an address',
     order({ send_type: 1, address: '' }, 'is_store_send'),
     '待发货',
-    '备注 发货',
+    '备注 发货 核销',
+  ],
+  [
+    'that was picked up',
+    order({ send_type: 1, is_send: 1, is_confirm: 1, clerk: { id: 1, name: '苏晴' } }),
+    '已收货',
+    '备注',
+  ],
+  [
+    'picked up for the second time of four, on its day',
+    order(weekly({ week_number: 2, is_can_send: 1 }, { send_type: 1, clerk: { id: 1, name: '苏晴' } })),
+    '第2期待发货',
+    '停止配送 备注 核销',
   ],
   [
     'sent in part',

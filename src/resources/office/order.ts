@@ -78,14 +78,15 @@ export const orderTags = (order: OfficeOrder) =>
 export type OrderAction =
   | ('取消订单' | '停止配送' | '备注' | '查看售后' | '确认收货' | '顺延' | '取消顺延')
   | ('填写信息' | '修改价格' | '修改地址' | '修改物流' | '查看物流')
-  | ('拒绝取消' | '同意取消' | '发货');
+  | ('拒绝取消' | '同意取消' | '发货' | '核销');
 
 /** The actions that are open, in the order of their buttons: the next step comes last, and what can't be undone first. */
 export function orderActions(order: OfficeOrder, isDetail = false): OrderAction[] {
   const { action_status: can, cancel_status, send_type, detailExpress } = order;
-  const { is_pay, pay_type, is_send, is_confirm, is_sale } = order;
+  const { status, is_pay, pay_type, is_send, is_confirm, is_sale, clerk } = order;
   const period = periodOf(order);
   const isOpen = !isClosed(order) && !cancel_status;
+  const isPickup = isOpen && status && send_type === 1 && !order.is_recycle && (is_pay || pay_type === 2);
   const isFirst = !period || (period.week_number === 1 && !period.is_send);
   const isLast = !period || (period.week_number === weeklyOf(order)!.week_number && period.is_send);
   const isOnWay = isOpen && !is_confirm && !is_sale;
@@ -107,6 +108,7 @@ export function orderActions(order: OfficeOrder, isDetail = false): OrderAction[
     拒绝取消: cancel_status === 2,
     同意取消: cancel_status === 2,
     发货: isOpen && (period ? period.is_can_send && (send_type !== 1 || isFirst) : canSend(order)),
+    核销: isPickup && (period ? period.is_can_send : !clerk && !is_send),
   };
   const actions = (Object.keys(open) as OrderAction[]).filter((action) => open[action]);
   // With the receipt the office says that it has the cash: that is its next step.

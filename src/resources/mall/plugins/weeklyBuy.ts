@@ -102,6 +102,8 @@ export const weeklyBuy: SaleEntry = {
           bought: weekly.origin_week_number,
           sent: now?.is_send ? now.week_number : 0,
           next: weekly.send_time,
+          number:
+            weekly.express_list.find(({ is_send, is_delay }) => !is_send && !is_delay)?.week_number ?? 0,
           isWhole: isWhole(order),
           hasArrived: Boolean(now?.is_send && !now.is_confirm && now.week_number === weekly.week_number),
           freights: weekly.freight_type ? undefined : weekly.origin_week_number,

@@ -1,0 +1,52 @@
+import * as v from 'valibot';
+import { orderAtCounter } from './clerks';
+import { deliveriesOf, nextDelivery } from '../orders/delivery';
+import { isToPay, whyNotHandOver, type HandedBy } from '../orders/handover';
+import { findOrder } from '../orders/orderRecords';
+import { handOver, takeAtCounter } from '../orders/orderSteps';
+import { answer, Refusal } from '../../base/answer';
+import { transaction } from '../../base/database';
+import { id, text } from '../../base/shapes';
+import { dateText } from '@/resources/base/format';
+import { affirmPay, handOverOrder } from '@/resources/mall/clerk';
+
+/** Of what comes several times, one is handed over once its day has come; whoever means another is late. */
+function whyNotDelivery(order: number, number: number) {
+  const next = nextDelivery(order);
+  if (!next) return;
+  const meant = deliveriesOf(order).find((one) => one.number === number);
+  if (meant?.is_send) return `第${number}期已核销`;
+  if (meant?.id !== next.id) return `现在可以核销的是第${next.number}期`;
+  if (next.day > dateText(new Date())) return `第${number}期${next.day}起可以提货`;
+}
+
+/** Hands an order over in somebody's name, or says why not; `number` is the delivery that they mean, where it has several. */
+export const handOverBy = (id: number, by: HandedBy, number = 0) =>
+  transaction(() => {
+    const order = findOrder(id)!;
+    const why =
+      whyNotHandOver(order) ?? (isToPay(order) ? '请先确认收款，再核销' : whyNotDelivery(id, number));
+    if (why) throw new Refusal(why);
+    handOver(id, by);
+    return '核销成功';
+  });
+
+/** Somebody has the money for an order that is paid at the counter. */
+export const takeMoneyBy = (id: number, clerk: number) =>
+  transaction(() => {
+    const order = findOrder(id)!;
+    const why = whyNotHandOver(order) ?? (order.pay_type === 2 ? undefined : '该订单不在门店付款');
+    if (why) throw new Refusal(why);
+    if (!takeAtCounter(id, clerk)) throw new Refusal('该订单已确认收款');
+  });
+
+answer(affirmPay, v.object({ id: id(), action_type: id() }), ({ asked, user }) =>
+  takeMoneyBy(orderAtCounter(user, asked.id).id, user.id),
+);
+
+const handing = v.object({
+  ...{ id: id(), action_type: id(), plugin: text(40), clerk_remark: text(200), week_number: id() },
+});
+answer(handOverOrder, handing, ({ asked: { id, clerk_remark: remark, week_number }, user }) =>
+  handOverBy(orderAtCounter(user, id).id, { clerk: user.id, remark }, week_number),
+);

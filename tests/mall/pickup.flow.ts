@@ -1,0 +1,113 @@
+import { expect, test, type Browser, type Page } from '@playwright/test';
+import { openAs, people, register, toast, top } from '../app';
+
+const oranges = { id: 12, goods_attr_id: 41 };
+
+/** Somebody new, whom people serve, has ordered things to pick up at the demo clerk's store. */
+async function pickUp(page: Page, lines: object[], cash = false) {
+  const phone = await register(page);
+  await page.request.post('/local/office', { form: { phone } });
+  const { uuid } = await openAs(page, phone, 'pages/mall-index/mall-index');
+  async function mall(route: string, form: Record<string, string | number> = {}) {
+    const headers = { 'X-Access-Token': uuid };
+    return (await (await page.request.post(`/web/index.php?r=api/${route}`, { headers, form })).json()).data;
+  }
+  const goods_list = lines.map((line) => ({ attrs: [], num: 1, cat_id: 0, ...line }));
+  const list = [{ mch_id: 0, send_type: 'offline', store_id: 0, order_form: [], goods_list }];
+  const form_data = JSON.stringify({ list, name: '周小满', mobile: phone, key: phone });
+  const { id } = await mall('order/pay_data', await mall('order/submit', { form_data }));
+  if (!cash) await mall('workshop/payment', { road: 'balance' });
+  await mall(cash ? 'payment/pay_buy_huodao' : 'payment/pay_buy_balance', { id, pay_password: '' });
+  const [order] = (await mall('order/list', { status: 0, page: 1 })).list;
+  return { phone, no: order.order_no as string };
+}
+
+const newPage = async (browser: Browser) => (await browser.newContext()).newPage();
+const button = (page: Page, name: string) => top(page).getByRole('button', { name, exact: true });
+const isAt = (page: Page, route: string) => expect(top(page)).toHaveAttribute('data-route', route);
+const agree = (page: Page, question: string) =>
+  page.getByRole('alertdialog').filter({ hasText: question }).getByRole('button', { name: '确定' }).click();
+
+/** The order of somebody who has no other. */
+const ordered = (page: Page) => top(page).locator('.card').filter({ hasText: '订单号' });
+
+const HANDING = 'pages/order/clerk/clerk';
+const [WORKSPACE, LIST] = ['plugins/clerk/index/index', 'plugins/clerk/order/order'];
+
+test('a pickup is handed over for its code, and the next customer’s is one step away', async ({
+  page,
+  browser,
+}) => {
+  await pickUp(page, [oranges]);
+  await page.goto('/#/pages/order/index/index');
+  await button(page, '核销码').click();
+  const code = page.getByRole('dialog', { name: '核销码' });
+  const address = (await code.getByRole('img', { name: '核销码' }).getAttribute('src'))!;
+  const link = address.replace('/local/qr/', '/#/');
+
+  const stranger = await newPage(browser);
+  await openAs(stranger, await register(stranger));
+  await stranger.goto(link);
+  await expect(top(stranger).getByRole('alert')).toContainText('您不是核销员');
+  await expect(top(stranger)).not.toContainText('周小满');
+
+  const clerk = await newPage(browser);
+  await openAs(clerk, people.clerk);
+  await clerk.goto(link);
+  await isAt(clerk, HANDING);
+  await expect(top(clerk)).toContainText('共1件');
+  await expect(top(clerk)).toContainText('周小满');
+  await button(clerk, '核销备注 选填').click();
+  await top(clerk).getByRole('textbox').fill('压坏一个，已补给客人');
+  await button(clerk, '核销').click();
+  await agree(clerk, '是否核销订单？');
+  await toast(clerk, '核销成功');
+  await isAt(clerk, LIST);
+  await expect(code).toBeHidden();
+  await expect(ordered(page)).toContainText('已完成');
+  await clerk.goBack();
+  await isAt(clerk, WORKSPACE);
+
+  // From the list it is the same, also where the money comes first.
+  const { no } = await pickUp(await newPage(browser), [oranges], true);
+  await top(clerk).getByRole('button', { name: '订单' }).click();
+  const entry = top(clerk).locator('article').filter({ hasText: no });
+  await entry.getByRole('button', { name: '核销', exact: true }).click();
+  await isAt(clerk, HANDING);
+  await button(clerk, '核销').click();
+  await toast(clerk, '请先确认收款');
+  await button(clerk, '确认收款').click();
+  await agree(clerk, '确认已进行线下收款?');
+  await expect(top(clerk)).toContainText('已付款');
+  await button(clerk, '核销').click();
+  await agree(clerk, '是否核销订单？');
+  await isAt(clerk, LIST);
+  await expect(entry).toContainText('已核销');
+  await clerk.goBack();
+  await isAt(clerk, WORKSPACE);
+});
+
+test('the mall’s office takes the money and hands over, in the name of a clerk', async ({
+  page,
+  browser,
+}) => {
+  const { no } = await pickUp(page, [oranges], true);
+  const office = await newPage(browser);
+  await openAs(office, people.admin, 'pages/app_admin/order/order');
+  const card = top(office).locator('article').filter({ hasText: no });
+  await card.getByRole('button', { name: '核销', exact: true }).click();
+  await isAt(office, 'pages/app_admin/clerk/clerk');
+  await button(office, '核销').click();
+  await toast(office, '请选择核销员');
+  await top(office).getByRole('radio', { name: '苏晴' }).click();
+  await button(office, '核销').click();
+  await toast(office, '请先确认收款');
+  await button(office, '确认收款').click();
+  await agree(office, '确认已进行线下收款?');
+  await expect(button(office, '确认收款')).toBeHidden();
+  await button(office, '核销').click();
+  await isAt(office, 'pages/app_admin/order/order');
+  await expect(card).toContainText('核销员 苏晴');
+  await page.goto('/#/pages/order/index/index');
+  await expect(ordered(page)).toContainText('已完成');
+});
