@@ -22,6 +22,7 @@ export function table(schema: string, seed?: () => void) {
 function open() {
   // A copy that has just been told to stop may still be closing.
   db = new Database(file, { timeout: 3000 });
+  statements.clear();
   db.pragma('locking_mode = EXCLUSIVE');
   db.exec('BEGIN IMMEDIATE; COMMIT;');
 }
@@ -47,14 +48,26 @@ export function openDatabase() {
   db.pragma(`user_version = ${version}`);
 }
 
+/** To prepare a statement takes longer than most of them do: those that come again are kept. */
+const statements = new Map<string, Database.Statement>();
+const MOST = 2000;
+function prepare(sql: string) {
+  const known = statements.get(sql);
+  if (known) return known;
+  if (statements.size >= MOST) statements.clear();
+  const statement = db.prepare(sql);
+  statements.set(sql, statement);
+  return statement;
+}
+
 // As a list: alone, a null would count as one that is missing.
-export const rows = <T>(sql: string, ...values: Value[]) => db.prepare(sql).all(values) as T[];
+export const rows = <T>(sql: string, ...values: Value[]) => prepare(sql).all(values) as T[];
 
 export const row = <T>(sql: string, ...values: Value[]) => rows<T>(sql, ...values)[0];
 
 /** Changes records; answers how many, and the id of a new one. */
 export function run(sql: string, ...values: Value[]) {
-  const { changes, lastInsertRowid } = db.prepare(sql).run(values);
+  const { changes, lastInsertRowid } = prepare(sql).run(values);
   return { changes, id: Number(lastInsertRowid) };
 }
 

@@ -6,6 +6,7 @@ import type { LineRow, OrderRow } from './orders/orderRecords';
 import type { AccountRow } from '../base/accounts';
 import type { PreviewLine, PreviewShop, SendType } from '@/resources/mall/checkout';
 import type { MallOrder } from '@/resources/mall/order';
+import type { Reduction } from '@/resources/mall/pricing';
 import type { SaleMarks } from '@/resources/mall/sale';
 
 /** What a line carries for its sale, beside goods and number: an hour, a day of delivery. */
@@ -103,8 +104,19 @@ export interface Sale {
   offer?(wanted: Wanted[], buyer: Buyer): (Offer | undefined)[];
   /** Why this person can't buy these together now, in words. */
   whyNot?(sold: Sold): string | undefined;
-  /** The ways in which they can be had, at which stores, and the freight; `asks` false: no form is filled in. */
-  delivery?(sold: Sold): { ways?: SendType[]; stores?: number[]; freight?: Freight; asks?: false };
+  /**
+   * The ways in which they can be had, at which stores, and the freight; `asks` false: no form is filled in. `to` is who
+   * gets them, where the sale has asked for that before.
+   */
+  delivery?(sold: Sold): {
+    ways?: SendType[];
+    stores?: number[];
+    freight?: Freight;
+    asks?: false;
+    to?: { name: string; mobile: string };
+  };
+  /** What comes off for whoever buys enough, in place of the mall's promotion. */
+  reduction?(sold: Sold): Reduction['steps'];
   /**
    * Payments that were made before there was an order, with what they count for, in cents. They are the order's once all
    * of it is paid; until then closing it leaves them to the sale.
@@ -131,6 +143,8 @@ export interface Sale {
   paid?(order: OrderRow): 'waits' | 'stays' | void;
   /** The days on which it comes, where that is more than once. */
   days?(sold: Sold): string[];
+  /** Why the buyer can't call an order off any more. */
+  whyNotCallOff?(order: OrderRow): string | undefined;
   /** Why an order that is to be picked up can't be handed over yet. */
   whyNotHandOver?(order: OrderRow): string | undefined;
   /** There is nothing to send or to bring back: an office can call its orders off until they are finished. */

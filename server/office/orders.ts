@@ -35,11 +35,13 @@ export function stepsFor(order: OrderRow): Record<OfficeStep, 0 | 1> {
   /** Nobody sends what is booked for a visit. */
   const isVisit = linesOf(id).some(({ goods }) => goodsOf(goods).type === 'form-goods');
   const canReturnMoney = !order.is_sale && salesOf(id).some(({ isOnlyMoney }) => isOnlyMoney);
+  /** What a group has bought together stays where it is handed over. */
+  const isAtCaptain = sign === 'community';
   const steps: Record<OfficeStep, unknown> = {
     is_express_send: toSend && send_type === 'express',
-    is_store_send: toSend && send_type === 'offline' && !isVisit,
+    is_store_send: toSend && send_type === 'offline' && !isVisit && !isAtCaptain,
     is_city_send: toSend && send_type === 'city',
-    is_edit_address: isOpen && !isBegun,
+    is_edit_address: isOpen && !isBegun && !isAtCaptain,
     is_coerce_cancel: isOpen && sign !== 'gift' && (!isBegun || (isUnpaid && !is_confirm) || canReturnMoney),
     is_confirm_order: isOpen && is_send && (!is_confirm || isUnpaid),
   };

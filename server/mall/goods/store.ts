@@ -88,6 +88,16 @@ export function storeOf(id: number | null) {
   return store && shown(store);
 }
 
+/** Whether the neighbour at whose door a store is hands over there. For who can't log in, the simulated office does. */
+export const hasCaptain = (id: number | null) =>
+  Boolean(
+    row(
+      `SELECT 1 FROM mall_stores JOIN accounts ON accounts.id = captain
+       WHERE mall_stores.id = ? AND accounts.phone IS NOT NULL`,
+      id,
+    ),
+  );
+
 answerAll(storeDetail, v.object({ id: id() }), ({ asked }) => {
   const list = storeOf(asked.id);
   if (!list) throw new Refusal('门店不存在', 404);

@@ -78,7 +78,7 @@ export function preview(user: AccountRow, form: OrderedForm, sale: string): Orde
 
 /** Who gets a shop's part, and where; refuses as long as that isn't known. */
 function receiverOf(
-  { way, store, lines, form: { send_type, store_id } }: Part,
+  { way, store, lines, to, form: { send_type, store_id } }: Part,
   form: OrderedForm,
   worked: Worked,
 ) {
@@ -91,7 +91,9 @@ function receiverOf(
     return { store: null, name, mobile, address: text, latitude, longitude, region };
   }
   const nowhere = { address: '', latitude: null, longitude: null, region: way ? COUNTY : null };
-  const [name, mobile] = [form.name ?? address?.name ?? '', form.mobile ?? address?.mobile ?? ''];
+  const { name, mobile } = to ?? {
+    ...{ name: form.name ?? address?.name ?? '', mobile: form.mobile ?? address?.mobile ?? '' },
+  };
   if (!way) return { store: null, name, mobile, ...nowhere };
   const isBooked = lines[0]!.goods.type === 'form-goods';
   const who = isBooked ? '预订人' : '提货人';

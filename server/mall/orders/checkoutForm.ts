@@ -22,7 +22,7 @@ import { Refusal } from '../../base/answer';
 import { mallPoints } from '../../base/payments';
 import { id, list, text } from '../../base/shapes';
 import type { SendType } from '@/resources/mall/checkout';
-import { price, type Priced } from '@/resources/mall/pricing';
+import { price, type Priced, type Reduction } from '@/resources/mall/pricing';
 import type { StoreRecord } from '@/resources/mall/store';
 
 export const orderForm = v.object({
@@ -44,6 +44,8 @@ export interface Part {
   due: number;
   /** The shop and the goods have their forms filled in. */
   asks: boolean;
+  /** Who gets it, where the sale knows. */
+  to?: { name: string; mobile: string };
   coupon?: Held;
   /** The points that can take something off here, whether or not they do. */
   points: number;
@@ -102,6 +104,15 @@ function freightOf(sold: Sold, { ways }: Shop, way: SendType | '', costs: Cost[]
   return { freight, free: saved ? free : undefined };
 }
 
+/** What comes off for whoever buys enough. A sale with a reduction of its own is ordered by itself. */
+function reductionFor(sold: Sold): Reduction | undefined {
+  const sales = sold.lines.map(({ sign }) => saleOf(sign));
+  const steps = sales[0]!.reduction?.(sold);
+  if (steps) return { steps, holds: () => true };
+  const mall = reductionOn(sold.lines.map(({ goods }) => goods));
+  return mall && { ...mall, holds: (line) => sales[line]!.counts.reduction && mall.holds(line) };
+}
+
 const prepaidFor = (sold: Sold) => bySale(sold).flatMap(({ sale, sold: own }) => sale.prepaid?.(own) ?? []);
 
 /** What some goods of one shop cost, once the promotion and a coupon are off, as far as these count in their sales. */
@@ -114,7 +125,6 @@ export function priceWith(
   const { lines } = sold;
   const goods = lines.map((line) => line.goods);
   const counts = lines.map(({ sign }) => saleOf(sign).counts);
-  const reduction = reductionOn(goods);
   const off = coupon && offBy(coupon, goods);
   const takes = lines.map(({ sign }, line) => {
     const { coupon: one } = counts[line]!;
@@ -122,10 +132,7 @@ export function priceWith(
   });
   return price({
     costs: costs.map(({ cents }) => cents),
-    reduction: reduction && {
-      ...reduction,
-      holds: (line) => counts[line]!.reduction && reduction.holds(line),
-    },
+    reduction: reductionFor(sold),
     coupon: off && { ...off, holds: (line) => Boolean(takes[line]) && off.holds(line) },
     takesPoints: (line) => counts[line]!.points,
     prepaid: sumOf(prepaidFor(sold), ({ cents }) => cents),
@@ -184,6 +191,7 @@ export function workOut(user: AccountRow, form: OrderedForm, sale: string) {
       lines: some.lines.map((line, index) => ({ ...line, ...cost[index]! })),
       ...{ priced, prepaid, due: priced.total - sumOf(prepaid, ({ cents }) => cents) },
       asks: deliveriesOf(some).every(({ asks }) => asks !== false),
+      to: deliveriesOf(some).find(({ to }) => to)?.to,
       ...{ stores, store: stores.find((store) => store.id === entry.store_id) ?? stores[0] },
     };
   });

@@ -4,16 +4,17 @@ import { showToast } from '@/core/dialogs';
 import { keepAsking } from '@/core/keepAsking';
 import { openPage, replacePage, stack, type Page } from '@/core/pages';
 import { ask, refusalText } from '@/core/request';
-import { payData, type Submitted } from '@/resources/mall/checkout';
+import { payData, type PaymentTold, type Submitted } from '@/resources/mall/checkout';
 import { payOneOrder, type MallOrder } from '@/resources/mall/order';
-import type { SaleEntry } from '@/resources/mall/sale';
+import { saleWithOrders, type SaleEntry } from '@/resources/mall/sale';
 
 /** The orders that wait for their money. */
 export const openUnpaid = () => replacePage('pages/order/index/index', { status: 1 });
 
 /** Where whoever has paid reads what comes of it. */
-function resultOf({ id, result_page_url }: { id: number; result_page_url?: string }) {
-  const usual = ['pages/order-submit/pay-result', { payment_order_union_id: id }, { record: { paid: true } }];
+function resultOf({ id, order_page_url, result_page_url }: PaymentTold & { id: number }) {
+  const values = { payment_order_union_id: id, order_page_url };
+  const usual = ['pages/order-submit/pay-result', values, { record: { paid: true } }];
   return (result_page_url ? [result_page_url] : usual) as Parameters<typeof replacePage>;
 }
 
@@ -71,7 +72,8 @@ export async function payOrder(
   const toUnpaid = (late?: string) => {
     if (late) return replacePage(late);
     if (after?.unpaid) return follow(...after.unpaid({ ...submitted, ...told }));
-    return order_page_url ? replacePage(order_page_url) : openUnpaid();
+    if (!order_page_url) return openUnpaid();
+    return replacePage(saleWithOrders(order_page_url)?.orders?.page ?? order_page_url);
   };
   if (!id) {
     showToast({ title: '订单已提交，请稍后付款' });
@@ -80,5 +82,5 @@ export async function payOrder(
   if (!(await isPaid(id, toUnpaid))) return;
   if (after?.paid) return follow(...after.paid({ ...submitted, ...told }));
   if (order_page_url && show_pay_result === false) return replacePage(order_page_url);
-  return replacePage(...resultOf({ id, result_page_url }));
+  return replacePage(...resultOf({ id, order_page_url, result_page_url }));
 }

@@ -192,7 +192,12 @@ export function orderSteps(order: MallOrder): OrderStep[] {
   const open: Record<OrderStep, unknown> = {
     取消: !atDoor && !is_pay && !cancel_status,
     付款: !atDoor && !is_pay && !cancel_status,
-    核销码: inEffect && send_type === 1 && !is_confirm && !(atDoor && cancel_status),
+    核销码:
+      inEffect &&
+      send_type === 1 &&
+      !is_confirm &&
+      !(atDoor && cancel_status) &&
+      !saleOf(sign)?.orders?.isToCome?.(order),
     物流: follows && trackingOf(order),
     确认收货: follows && (deliveriesOf(order)?.hasArrived ?? is_send),
     评价: status && order.action_status.is_show_comment,
@@ -236,14 +241,19 @@ export function trackingOf({ id, is_send, send_type, detailExpress: parcels }: M
 const isWhole = (order: MallOrder) => deliveriesOf(order)?.isWhole ?? true;
 
 /** The money for all of it can be asked back: nothing has left the shop. */
-export const canCallOff = (order: MallOrder) =>
-  Boolean(order.is_pay || order.pay_type === 2) &&
-  !order.is_send &&
-  order.status === 1 &&
-  !order.detailExpressRelation.length &&
-  order.cancel_status !== 1 &&
-  isWhole(order) &&
-  !saleOf(order.sign)?.orders?.isFinal;
+export function canCallOff(order: MallOrder) {
+  const { isFinal, isSettled } = saleOf(order.sign)?.orders ?? {};
+  return (
+    Boolean(order.is_pay || order.pay_type === 2) &&
+    !order.is_send &&
+    order.status === 1 &&
+    !order.detailExpressRelation.length &&
+    order.cancel_status !== 1 &&
+    isWhole(order) &&
+    !isFinal &&
+    !isSettled?.(order)
+  );
+}
 
 /** What can be done for a line that has come: to apply, or to see the application. */
 export function afterSalesFor(order: MallOrder, line: OrderLine | undefined) {

@@ -59,6 +59,10 @@ export interface SaleOrders {
   isHandedOver?: true;
   /** It stays as it was ordered: nobody calls it off, or looks its form up. */
   isFinal?: true;
+  /** The time in which it can be called off is over. */
+  isSettled?(order: MallOrder): boolean;
+  /** It isn't yet where it is picked up. */
+  isToCome?(order: MallOrder): boolean;
   /** It doesn't tell how its price comes about. */
   onlyTotal?: true;
   /** Whose form its page shows: that of the order in place of those of its goods, or none. */

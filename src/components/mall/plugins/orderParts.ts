@@ -2,9 +2,16 @@ import type { Component } from 'vue';
 
 const parts = import.meta.glob<{ default: Component }>('./*/Order*.vue');
 
+const fetch = async (sale: string, place: string) => (await parts[`./${sale}/${place}.vue`]?.())?.default;
+
+/**
+ * What stands on the order page in place of address, store and remark, where a sale knows them: it is given what the shop
+ * answers, and what was wanted of it.
+ */
+export const orderPlace = (sale: string) => fetch(sale, 'OrderPlace');
+
 /** What a sale shows in the details of its orders: how they come, and a card below that. Both are given the order. */
 export async function orderParts(sale: string) {
-  const fetch = async (place: string) => (await parts[`./${sale}/${place}.vue`]?.())?.default;
-  const [delivery, card] = await Promise.all([fetch('OrderDelivery'), fetch('OrderCard')]);
+  const [delivery, card] = await Promise.all([fetch(sale, 'OrderDelivery'), fetch(sale, 'OrderCard')]);
   return { delivery, card };
 }

@@ -1,5 +1,18 @@
 import type { SaleEntry } from '../sale';
 
+declare module '../order' {
+  interface SaleOfOrder {
+    /** How far the group is in which it was ordered. */
+    community?: {
+      activity: string;
+      /** 1: its time isn't over, and who is in it can still call it off. */
+      is_open: 0 | 1;
+      /** 1: the goods are at the captain's point. */
+      is_arrived: 0 | 1;
+    };
+  }
+}
+
 /** What a neighbourhood buys together, and a captain hands over. */
 export const community: SaleEntry = {
   canKeep: true,
@@ -10,6 +23,9 @@ export const community: SaleEntry = {
   },
   orders: {
     isHandedOver: true,
+    isSettled: ({ plugin_data }) => !plugin_data.community?.is_open,
+    isToCome: ({ plugin_data }) => !plugin_data.community?.is_arrived,
+    facts: ({ plugin_data }) => [['团购活动', plugin_data.community?.activity]],
     page: '/plugins/community/order/order?is_user=1',
   },
 };

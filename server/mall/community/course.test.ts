@@ -1,0 +1,199 @@
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import './neighbours';
+import './orders';
+import '../orders/office';
+import { openActivity } from './activities';
+import { endActivity } from './course';
+import { demo } from '../../base/accounts';
+import { openDatabase, row, rows, run } from '../../base/database';
+import { officeWorks, sleep } from '../../../tests/buyer';
+import { fillShelves, newBuyer, often, unwanted, type MallBuyer } from '../../../tests/mallBuyer';
+import { person } from '../../../tests/person';
+import { findOrder } from '../orders/orderRecords';
+import { handOver } from '../orders/orderSteps';
+import type { OrderPreview } from '@/resources/mall/checkout';
+import { pickupCode, type MallOrder } from '@/resources/mall/order';
+import type { MallPage } from '@/resources/mall/goods';
+import { remind } from '@/resources/mall/plugins/communityCaptain';
+import { groupOrders, ordersToPickUp } from '@/resources/mall/plugins/communityOrders';
+import { callOff } from '@/resources/mall/refund';
+
+const DAY = 86_400_000;
+beforeAll(openDatabase);
+afterAll(() => void vi.useRealTimers());
+
+let activity: number;
+/** Some goods of it at 60 yuan, of which there are nine; 59 take five off. */
+let kind: { id: number; goods: number; mch: number };
+let captain: ReturnType<typeof person>, other: ReturnType<typeof person>;
+let me: MallBuyer, friend: MallBuyer;
+beforeEach(async () => {
+  fillShelves();
+  // It takes five people, of whom two are missing.
+  activity = openActivity(0);
+  const { attr, goods } = row<{ attr: number; goods: number }>(
+    `SELECT attr, goods FROM mall_activity_kinds JOIN mall_attrs ON mall_attrs.id = attr
+     JOIN mall_goods ON mall_goods.id = goods WHERE activity = ? AND most = 0 AND least = 0`,
+    activity,
+  )!;
+  run(
+    'UPDATE mall_activity_kinds SET price = 6000, pieces = 9 WHERE activity = ? AND attr = ?',
+    activity,
+    attr,
+  );
+  kind = { id: attr, goods, mch: 0 };
+  [captain, other] = [person(demo.resident), person(demo.owner)];
+  [me, friend] = [await newBuyer(), await newBuyer()];
+});
+
+const entry = (who: MallBuyer, more: object = {}, num: unknown = 1) =>
+  who.shop(kind, num, {
+    ...{ activity_id: activity, middleman_id: captain.id, mobile: who.phone, remark: '放门口' },
+    ...more,
+  });
+const order = (who: MallBuyer, more?: object) => who.order([entry(who, more)], {}, 'community');
+const buy = async (who: MallBuyer, more?: object) => who.pay(await order(who, more));
+const state = async (who: MallBuyer) => (await who.detail()).status_text;
+const pieces = () =>
+  row<{ pieces: number }>(
+    'SELECT pieces FROM mall_activity_kinds WHERE activity = ? AND attr = ?',
+    ...[activity, kind.id],
+  )!.pieces;
+const has = (who: MallBuyer) => ({ ...who.has(), orders: 0, pieces: pieces() });
+const found = async (who: typeof captain, more: object = {}) => {
+  const asked = { is_user: 0 as const, activity_id: activity, status: 0, page: 1, ...more };
+  const told = (await who.askMall(groupOrders, asked)) as MallPage<MallOrder> | string;
+  return typeof told === 'string' ? told : told.list.map(({ id }) => id);
+};
+const notices = (who: MallBuyer) =>
+  rows<{ content: string }>(
+    `SELECT content FROM notices WHERE account = ? AND instr(content, '提货')`,
+    who.id,
+  );
+
+test('an order waits for its group, comes with all others of it, and is handed over by their captain', async () => {
+  const before = has(me);
+  await buy(me);
+  expect(await state(me)).toBe('待成团');
+  expect(await me.askMall(pickupCode, { id: me.last() })).toBe('商品还没有备好，暂时不能提货');
+  await me.askMall(callOff, { id: me.last(), ...unwanted });
+  expect(has(me)).toEqual(before);
+
+  await buy(me);
+  await buy(friend);
+  expect([await state(me), await state(friend)]).toEqual(['待发货', '待发货']);
+  expect(await captain.askMall(remind, { id: activity })).toContain('还没有送到提货点');
+
+  sleep(2 * DAY + 1000);
+  expect(await me.askMall(callOff, { id: me.last(), ...unwanted })).toContain('活动已结束');
+  expect(handOver(me.last(), { clerk: captain.id })).toBe(false);
+  officeWorks();
+  expect([await state(me), await state(friend)]).toEqual(['待提货', '待提货']);
+
+  expect(await other.askMall(remind, { id: activity })).toEqual(expect.any(String));
+  await often(() => captain.askMall(remind, { id: activity }));
+  expect(notices(me)).toEqual([{ content: expect.stringContaining(`id=${me.last()}`) }]);
+
+  // The captain can log in: nobody else hands over.
+  await me.askMall(pickupCode, { id: me.last() });
+  officeWorks(2);
+  expect(await state(me)).toBe('待提货');
+  const find = async (who: typeof captain, keyword: string) =>
+    (await who.askMall(ordersToPickUp, { status: 3, keyword, page: 1 })) as MallPage<MallOrder>;
+  expect((await find(captain, me.phone)).list).toMatchObject([{ id: me.last() }]);
+  expect((await find(captain, me.phone.slice(1))).list).toEqual([]);
+  expect((await find(other, me.phone)).list).toEqual([]);
+  expect(handOver(me.last(), { clerk: captain.id })).toBe(true);
+  expect(handOver(me.last(), { clerk: captain.id })).toBe(false);
+  expect(await state(me)).toBe('已提货');
+  expect((await find(captain, me.phone)).list).toEqual([]);
+});
+
+test('a group that lacks one person while the server is off gives all back; so does one that the mall takes down', async () => {
+  for (const end of [() => sleep(2 * DAY + 1000), takeDown]) {
+    const before = has(me);
+    await buy(me, { use_integral: 1, user_coupon_id: me.coupon });
+    const unpaid = await order(friend);
+    await end();
+    expect({ ...has(me), pieces: 9 }).toEqual(before);
+    expect(await friend.pay(unpaid)).toEqual(expect.any(String));
+    expect(findOrder(friend.last())!.cancel_status).toBe(1);
+    endActivity(activity);
+    expect(has(me).money).toBe(before.money);
+    sleep(0);
+    activity = openActivity(0);
+    run(
+      'UPDATE mall_activity_kinds SET price = 9000, pieces = 9 WHERE activity = ? AND attr = ?',
+      activity,
+      kind.id,
+    );
+  }
+});
+const takeDown = async () => expect(await me.ask('/local/group-buy', { activity, status: 3 })).toBe(3);
+
+test('the activity’s reduction, coupons and points count; member prices, the mall’s promotion and cash don’t', async () => {
+  const both = [entry(me, { use_integral: 1, user_coupon_id: me.coupon }, 2)];
+  const { mch_list, total_price } = (await me.preview(both, {}, 'community')) as OrderPreview;
+  // 120 yuan, less 12, less 10, less 5.
+  expect(total_price).toBe('93.00');
+  expect(mch_list[0]).toMatchObject({
+    ...{ full_reduce_price: '12.00', coupon_discount_price: '10.00', integral_deduction_price: '5.00' },
+    ...{ member_deduction_price_count: '0.00', store: { mobile: demo.resident } },
+    delivery: { send_type: 'offline' },
+  });
+  const payment = await me.order(both, {}, 'community');
+  expect(row('SELECT roads FROM payments WHERE id = ?', payment)).toEqual({ roads: 'balance,alipay,wxpay' });
+  expect(await me.detail()).toMatchObject({ mobile: me.phone, remark: '放门口' });
+});
+
+test('what can’t be ordered is refused in words', async () => {
+  const refusal = (more?: object, num?: unknown) => me.submit([entry(me, more, num)], {}, 'community');
+  const coming = openActivity(4);
+  run('INSERT INTO mall_activity_off VALUES (?, ?, ?)', activity, other.id, kind.goods);
+  for (const [more, words, num] of [
+    [{ activity_id: coming }, '活动还未开始'],
+    [{ activity_id: 99_999 }, '所选活动不存在'],
+    [{ middleman_id: me.id }, '请选择团长'],
+    [{ middleman_id: other.id }, '所选商品不在活动中'],
+    [{ mobile: '123' }, '请填写正确的提货人电话'],
+    [{}, '商品数量有误', -1],
+    [{}, '商品数量有误', 1.5],
+    [{}, '库存', 10],
+  ] as const)
+    expect(await refusal(more, num)).toContain(words);
+  run('UPDATE mall_activities SET ends = 1 WHERE id = ?', activity);
+  expect(await refusal()).toBe('活动已结束');
+});
+
+test('a captain finds the orders of their own groups, and a buyer their own', async () => {
+  await buy(me);
+  await buy(friend, { middleman_id: other.id });
+  const [mine, theirs] = [me.last(), friend.last()];
+  expect(await found(captain, { keyword: me.phone })).toEqual([mine]);
+  expect(await found(captain, { status: 2 })).toContain(mine);
+  expect(await found(captain, { status: 3 })).not.toContain(mine);
+  expect(await found(captain)).not.toContain(theirs);
+  expect(await found(other)).toContain(theirs);
+  expect(await found(me)).toBe('您还不是团长');
+  expect(await found(me, { is_user: 1 })).toEqual([mine]);
+  expect(await found(me, { is_user: 1, keyword: demo.owner })).toEqual([]);
+  expect(await found(me, { is_user: 1, end: '2020-01-01' })).toEqual([]);
+});
+
+test('an order is made once, and called off or sent, never both', async () => {
+  const form = [entry(me)];
+  await often(() => me.submit(form, { key: 'once' }, 'community'));
+  expect(me.orders()).toHaveLength(1);
+  await buy(friend);
+  await buy(me);
+  const before = friend.has().money;
+  await Promise.all([
+    friend.askMall(callOff, { id: friend.last(), ...unwanted }),
+    me.ask('/local/group-buy', { activity }),
+  ]);
+  officeWorks();
+  const { cancel_status, waits } = findOrder(friend.last())!;
+  expect([cancel_status, friend.has().money - before]).toEqual(cancel_status ? [1, 55_00] : [0, 0]);
+  // Without the friend the group has failed.
+  expect(waits).toBe(cancel_status ? 1 : 0);
+});

@@ -1,0 +1,160 @@
+import * as v from 'valibot';
+import { findActivity, groupIn, onOpened, ordersInGroup, statusOf, type ActivityRow } from './activities';
+import { captainOf } from './captains';
+import { hasCaptain } from '../goods/store';
+import { startOrder } from '../orders/orderPayment';
+import { sumOf } from '../orders/orderRecords';
+import { closeOrder, dropOrder } from '../orders/orderSteps';
+import { officeForAll } from '../people/office';
+import { tell, words } from '../../community/notice';
+import { local, Refusal } from '../../base/answer';
+import { row, rows, run, transaction } from '../../base/database';
+import { cancelDue, dueIn, onDue } from '../../base/due';
+import { id, whole } from '../../base/shapes';
+import type { ActivityStatus } from '@/resources/mall/plugins/communityActivity';
+
+/**
+ * The course of what is ordered in groups. Until an activity ends nothing is sent; then each group has what it takes, and
+ * all of it goes to its captain's point together, or all of its money goes back.
+ */
+
+/** In whose group of which activity something was ordered. */
+export const groupOfOrder = (order: number) =>
+  row<{ activity: number; captain: number }>(
+    'SELECT activity, captain FROM mall_activity_orders WHERE order_id = ?',
+    order,
+  )!;
+
+/** Why nobody can order or pay in an activity now; nothing while it runs. */
+export const whyNotNow = (activity: ActivityRow) =>
+  (({ 0: '活动还未开始', 2: '活动已结束', 3: '活动已下架' }) as Partial<Record<ActivityStatus, string>>)[
+    statusOf(activity)
+  ];
+
+/** Whether a group has what it takes. Each order has a piece at least: however many there are, the first ones tell. */
+export function hasEnough({ id, condition, num }: ActivityRow, captain: number) {
+  const wanted = Math.max(1, num);
+  const what =
+    condition === 1
+      ? 'DISTINCT account, 1 AS count'
+      : '(SELECT sum(num - gone) FROM mall_order_lines WHERE order_id = mall_orders.id) AS count';
+  const first = rows<{ count: number }>(
+    `SELECT ${what} FROM ${ordersInGroup} LIMIT ?`,
+    ...[id, captain, wanted],
+  );
+  return sumOf(first, ({ count }) => count) >= wanted;
+}
+
+const ordersIn = (activity: number, captain: number) =>
+  rows<{ id: number }>(
+    `SELECT order_id AS id FROM mall_activity_orders JOIN mall_orders ON id = order_id
+     WHERE activity = ? AND captain = ? AND cancel_status <> 1`,
+    ...[activity, captain],
+  ).map((order) => order.id);
+
+const setGroup = (activity: number, captain: number, column: 'status' | 'arrived', value: number) =>
+  run(
+    `INSERT INTO mall_activity_groups (activity, captain, ${column}) VALUES (?, ?, ?)
+     ON CONFLICT (activity, captain) DO UPDATE SET ${column} = excluded.${column}`,
+    ...[activity, captain, value],
+  );
+
+const captainsIn = (activity: number) =>
+  rows<{ captain: number }>(
+    'SELECT DISTINCT captain FROM mall_activity_orders WHERE activity = ? ORDER BY captain',
+    activity,
+  ).map(({ captain }) => captain);
+
+/** The time of a group is over, or the mall has taken its activity down: what is at the point by then stays there. */
+function endGroup(activity: ActivityRow, captain: number) {
+  const { status, arrived } = groupIn(activity.id, captain);
+  if (arrived || status === 2 || (status && !activity.down)) return;
+  const isOn = !activity.down && hasEnough(activity, captain);
+  setGroup(activity.id, captain, 'status', isOn ? 1 : 2);
+  for (const order of ordersIn(activity.id, captain)) if (!closeOrder(order) && !isOn) dropOrder(order);
+}
+
+const ENDS = 'mall activity ends';
+export function endActivity(id: number) {
+  const activity = findActivity(id);
+  for (const captain of captainsIn(id)) endGroup(activity, captain);
+  bring(id);
+}
+onDue(ENDS, (activity) => endActivity(Number(activity)));
+onOpened(({ id, ends }) => dueIn(ends - Date.now(), ENDS, id));
+
+/** All that a group has bought is at its captain's point. */
+export function arrive(activity: number) {
+  for (const captain of captainsIn(activity)) {
+    const { status, arrived } = groupIn(activity, captain);
+    if (status !== 1 || arrived) continue;
+    setGroup(activity, captain, 'arrived', 1);
+    ordersIn(activity, captain).forEach(startOrder);
+    if (!canRemind(captain)) stepIn(activity);
+  }
+}
+const bring = officeForAll('mall activity is brought', arrive);
+
+/** The simulated office tells the neighbours of a captain who can't log in. */
+const canRemind = (captain: number) => hasCaptain(captainOf(captain)?.store ?? null);
+const stepIn = officeForAll('mall activity is announced', (activity) => {
+  for (const captain of captainsIn(activity)) if (!canRemind(captain)) tellGroup(activity, captain);
+});
+
+/** Tells everybody in a group, once, that they can pick up what they have bought. */
+export const tellGroup = (activity: number, captain: number) =>
+  transaction(() => {
+    const { arrived, reminded } = groupIn(activity, captain);
+    if (reminded) return;
+    if (!arrived) throw new Refusal('商品还没有送到提货点，到了再通知大家');
+    run(
+      'UPDATE mall_activity_groups SET reminded = 1 WHERE activity = ? AND captain = ?',
+      ...[activity, captain],
+    );
+    const { title } = findActivity(activity);
+    for (const { account, order, count, point } of rows<{
+      account: number;
+      order: number;
+      count: number;
+      point: string;
+    }>(
+      `SELECT account, min(mall_orders.id) AS "order", count(*) AS count, mall_stores.address AS point
+       FROM mall_activity_orders JOIN mall_orders ON mall_orders.id = order_id JOIN mall_stores ON mall_stores.id = store
+       WHERE activity = ? AND mall_activity_orders.captain = ? AND is_send = 0 AND cancel_status = 0 AND status = 1 GROUP BY account`,
+      ...[activity, captain],
+    )) {
+      const page =
+        count > 1
+          ? '/plugins/community/order/order?is_user=1&status=3'
+          : `/pages/order/order-detail/order-detail?id=${order}&sign=community`;
+      tell(
+        account,
+        'system',
+        words`您在“${title}”里买的商品到了，请到${point}提货。` + `<a href="${page}">查看订单</a>`,
+      );
+    }
+  });
+
+/**
+ * Ends an activity now: `curl -d activity=2 …/local/group-buy`. With `-d status=3` the mall takes it down. Answers how it
+ * stands.
+ */
+local(
+  '/local/group-buy',
+  v.object({ activity: id(), status: whole('status：2 或 3', 0, 3) }),
+  ({ activity: id, status }) =>
+    transaction(() => {
+      const now = Date.now();
+      run(
+        'UPDATE mall_activities SET starts = min(starts, ?), ends = min(ends, ?) WHERE id = ?',
+        now,
+        now,
+        id,
+      );
+      if (status === 3) run('UPDATE mall_activities SET down = 1 WHERE id = ?', id);
+      cancelDue(ENDS, id);
+      endActivity(id);
+      return statusOf(findActivity(id));
+    }),
+  { bare: true },
+);

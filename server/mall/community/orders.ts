@@ -1,0 +1,70 @@
+import * as v from 'valibot';
+import { captainOf } from './captains';
+import { tellGroup } from './course';
+import { shown } from '../orders/order';
+import type { OrderRow } from '../orders/orderRecords';
+import type { AccountRow } from '../../base/accounts';
+import { answer, Refusal } from '../../base/answer';
+import { row, rows } from '../../base/database';
+import { id, paging, text } from '../../base/shapes';
+import { remind } from '@/resources/mall/plugins/communityCaptain';
+import { groupOrders, ordersToPickUp } from '@/resources/mall/plugins/communityOrders';
+
+/** What each state of the list has, by its number. */
+const states: Record<number, string> = {
+  0: 'TRUE',
+  1: 'status = 0 AND is_pay = 0 AND cancel_status = 0',
+  2: 'status = 1 AND waits = 1 AND cancel_status <> 1',
+  3: 'status = 1 AND waits = 0 AND is_confirm = 0 AND cancel_status <> 1',
+  4: 'is_confirm = 1 AND cancel_status <> 1',
+  6: 'cancel_status = 1',
+};
+
+type Values = (string | number)[];
+
+/** One page of the orders in groups that meet a condition, the newest first. */
+function pageOf(where: string, values: Values, { page, size }: { page: number; size: number }) {
+  const from = `FROM mall_activity_orders AS placed JOIN mall_orders ON mall_orders.id = order_id WHERE ${where}`;
+  const { count } = row<{ count: number }>(`SELECT count(*) AS count ${from}`, ...values)!;
+  const found = rows<OrderRow>(
+    `SELECT mall_orders.* ${from} ORDER BY created_at DESC, mall_orders.id DESC LIMIT ? OFFSET ?`,
+    ...[...values, size, (page - 1) * size],
+  );
+  return { list: found.map(shown), pagination: { page_count: Math.ceil(count / size), pageSize: size } };
+}
+
+function refuseOthers(user: AccountRow) {
+  if (!captainOf(user.id)) throw new Refusal('您还不是团长', 403);
+}
+
+const searched = v.object({
+  ...{ is_user: id(), activity_id: id(), status: id(), ...paging },
+  ...{ keyword: text(50), start: text(16), end: text(16) },
+});
+answer(groupOrders, searched, ({ asked, user }) => {
+  const { is_user, activity_id, status, keyword, start, end, ...part } = asked;
+  if (!is_user) refuseOthers(user);
+  // Buyers look for their captain, and captains for a buyer or an activity.
+  const known = is_user
+    ? 'placed.captain IN (SELECT account FROM mall_captains WHERE instr(mobile, ?))'
+    : `(instr(mobile, ?) OR activity IN (SELECT id FROM mall_activities WHERE instr(title, ?)))`;
+  return pageOf(
+    `${is_user ? 'account' : 'placed.captain'} = ? AND ? IN (0, activity) AND ${states[status] ?? 'FALSE'}
+     AND created_at >= ? AND substr(created_at, 1, 16) <= ? AND (? = '' OR ${known})`,
+    [user.id, activity_id, start, end || '9999', keyword, ...(is_user ? [keyword] : [keyword, keyword])],
+    part,
+  );
+});
+
+answer(ordersToPickUp, v.object({ status: id(), keyword: text(20), ...paging }), ({ asked, user }) => {
+  refuseOthers(user);
+  const { status, keyword, ...part } = asked;
+  const isTheirs = '(mobile = ? OR account IN (SELECT id FROM accounts WHERE phone = ?))';
+  const where = `placed.captain = ? AND ${isTheirs} AND ${states[status || 3] ?? 'FALSE'}`;
+  return pageOf(where, [user.id, keyword, keyword], part);
+});
+
+answer(remind, v.object({ id: id() }), ({ asked, user }) => {
+  refuseOthers(user);
+  tellGroup(asked.id, user.id);
+});

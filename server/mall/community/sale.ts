@@ -1,0 +1,117 @@
+import * as v from 'valibot';
+import { findActivity, groupIn, statusOf } from './activities';
+import { captainOf } from './captains';
+import { takeFromActivityCart } from './cart';
+import { groupOfOrder, hasEnough, whyNotNow } from './course';
+import { sell } from '../orders/checkout';
+import { onOrder } from '../orders/orderEvents';
+import type { OrderRow } from '../orders/orderRecords';
+import { callOffOrder } from '../orders/orderSteps';
+import { join } from '../plugins';
+import { all, type Buyer, type Sold } from '../sale';
+import { Refusal } from '../../base/answer';
+import { row, run } from '../../base/database';
+import { id, list, text } from '../../base/shapes';
+
+/** What a neighbourhood buys together. It is handed over by the captain in whose group it was ordered. */
+const sign = 'community';
+
+/** What the activity's page has put into an order: in whose group it is, and whom to call when it is there. */
+const entry = v.object({
+  ...{ activity_id: id(), middleman_id: id(), mobile: text(20) },
+  goods_list: list(v.object({ cart_id: id() })),
+});
+const read = (buyer: Buyer) => v.parse(entry, buyer.entry ?? {});
+
+function kindIn(activity: number, attr: number, captain = 0) {
+  const isOff = `SELECT 1 FROM mall_activity_off AS off JOIN mall_attrs ON mall_attrs.goods = off.goods
+    WHERE mall_attrs.id = attr AND off.activity = kinds.activity AND captain = ?`;
+  return row<{ price: number; pieces: number }>(
+    `SELECT price, pieces FROM mall_activity_kinds AS kinds WHERE activity = ? AND attr = ? AND NOT EXISTS (${isOff})`,
+    ...[activity, attr, captain],
+  );
+}
+
+function whyNot(sold: Sold) {
+  const { activity_id, middleman_id } = read(sold);
+  const why = whyNotNow(findActivity(activity_id));
+  if (why) return why;
+  if (!captainOf(middleman_id)) return '请选择团长';
+  if (sold.lines.some(({ attr }) => !kindIn(activity_id, attr.id, middleman_id))) return '所选商品不在活动中';
+}
+
+/** How an order stands, in the words of its group. */
+function stateOf({ id, waits, status, is_confirm, cancel_status }: OrderRow) {
+  if (!status || cancel_status) return;
+  if (is_confirm) return '已提货';
+  if (!waits) return '待提货';
+  const { activity, captain } = groupOfOrder(id);
+  const isSure = groupIn(activity, captain).status || hasEnough(findActivity(activity), captain);
+  return isSure ? '待发货' : '待成团';
+}
+
+const activityOf = (order: OrderRow) => findActivity(groupOfOrder(order.id).activity);
+
+join({
+  sale: {
+    sign,
+    pageOf: (goods) => `/plugins/community/goods/goods?goods_id=${goods}`,
+    counts: { ...all, member: false, card: false, reduction: false, atDoor: false },
+    offer(wanted, buyer) {
+      const { activity_id, middleman_id } = read(buyer);
+      return wanted.map(({ attr, num }) => {
+        const kind = kindIn(activity_id, attr, middleman_id);
+        return kind && { cents: kind.price * num, left: kind.pieces };
+      });
+    },
+    whyNot,
+    reduction: (sold) => JSON.parse(findActivity(read(sold).activity_id).steps),
+    delivery(sold) {
+      const { middleman_id, mobile } = read(sold);
+      const to = { name: sold.user.name, mobile };
+      return { ways: ['offline'], stores: [captainOf(middleman_id)!.store], freight: 0, asks: false, to };
+    },
+    stock: {
+      // They are taken with the place in the group, which says of which activity they are.
+      take() {},
+      giveBack({ order_id, attr }, num) {
+        run(
+          'UPDATE mall_activity_kinds SET pieces = pieces + ? WHERE activity = ? AND attr = ?',
+          ...[num, groupOfOrder(order_id).activity, attr],
+        );
+      },
+    },
+    uses({ user, lines, entry }, order) {
+      const { activity_id: activity, middleman_id: captain, goods_list } = read({ entry });
+      for (const { goods, attr, num } of lines) {
+        const sql = `UPDATE mall_activity_kinds SET pieces = pieces - ? WHERE activity = ? AND attr = ? AND pieces >= ?`;
+        if (!run(sql, num, activity, attr.id, num).changes) throw new Refusal(`${goods.name}：库存不足`);
+      }
+      run('INSERT INTO mall_activity_orders VALUES (?, ?, ?)', order, activity, captain);
+      takeFromActivityCart(
+        user.id,
+        goods_list.map(({ cart_id }) => cart_id),
+      );
+    },
+    whyNotPay: (order) => whyNotNow(activityOf(order)),
+    paid: () => 'stays',
+    whyNotCallOff: (order) =>
+      whyNotNow(activityOf(order)) && '活动已结束，商品正在送往提货点。提货后可以申请售后',
+    says(order) {
+      const activity = activityOf(order);
+      return {
+        community: {
+          activity: activity.title,
+          is_open: statusOf(activity) === 1 ? 1 : 0,
+          is_arrived: order.waits ? 0 : 1,
+        },
+        status_text: stateOf(order),
+      };
+    },
+    page: '/plugins/community/order/order',
+  },
+});
+sell(sign);
+
+// As long as nothing has left the shop, nobody has to agree.
+onOrder('callOff', (order) => void (order.sign === sign && callOffOrder(order.id)));

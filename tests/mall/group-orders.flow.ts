@@ -1,0 +1,98 @@
+import { expect, test, type Page } from '@playwright/test';
+import { openAs, open, people, register, toast, top } from '../app';
+
+const button = (page: Page, name: string) => top(page).getByRole('button', { name, exact: true });
+const isAt = (page: Page, route: string) => expect(top(page)).toHaveAttribute('data-route', route);
+const card = (page: Page, text: string) => top(page).getByRole('article').filter({ hasText: text });
+
+/** The group that lacks four pieces. */
+const ACTIVITY = 3;
+
+/** Somebody new has put two pieces into the cart of a captain's group, and opens it. */
+async function joins(page: Page, captain: number) {
+  const phone = await register(page);
+  const { uuid } = await openAs(page, phone);
+  const headers = { 'X-Access-Token': uuid };
+  const asked = { activity_id: ACTIVITY, middleman_id: captain, cat_id: 1, page: 1 };
+  const goods = await page.request.get('/web/index.php?r=api/community/goods', { headers, params: asked });
+  const [{ id }] = (await goods.json()).data.list;
+  const kinds = await page.request.get('/web/index.php?r=api/goods/attr', { headers, params: { id } });
+  const [{ id: goods_attr_id }] = (await kinds.json()).data.attr;
+  const form = { activity_id: ACTIVITY, goods_id: id, goods_attr_id, num: 2 };
+  await page.request.post('/web/index.php?r=api/community/cart_add', { headers, form });
+  await open(page, `plugins/community/activity/activity?id=${ACTIVITY}&middleman_id=${captain}`);
+  return phone;
+}
+
+/** Orders, with a word for the captain, and pays. */
+async function buys(page: Page, road: string) {
+  await top(page).getByPlaceholder('请输入备注').fill('晚上七点来取');
+  await button(page, '确认下单').click();
+  await isAt(page, 'pages/order-submit/order-submit');
+  await expect(top(page)).toContainText('林晓梅的提货点');
+  await expect(top(page)).toContainText('晚上七点来取');
+  for (const asked of ['提货人', '备注', '自提门店'])
+    await expect(top(page).getByLabel(asked)).toHaveCount(0);
+  await button(page, '提交订单').click();
+  const panel = page.getByRole('dialog', { name: '支付方式' });
+  await expect(panel.getByRole('radio', { name: '货到付款' })).toHaveCount(0);
+  await panel.getByRole('radio', { name: road }).click();
+  await panel.getByRole('button', { name: '提交订单' }).click();
+  await page.getByRole('button', { name: '确认付款' }).click();
+  await isAt(page, 'pages/order-submit/pay-result');
+  await button(page, '查看详情').click();
+  await isAt(page, 'plugins/community/order/order');
+}
+
+test('two neighbours fill a group; their captain hands over to one by phone number, and to the other by code', async ({
+  browser,
+}) => {
+  const [captain, one, other] = (await Promise.all(
+    [1, 2, 3].map(async () => (await browser.newContext()).newPage()),
+  )) as [Page, Page, Page];
+  const { id } = await openAs(captain, people.resident, 'plugins/community/order/order');
+  const phones = [await joins(one, id), await joins(other, id)] as const;
+  await buys(one, '支付宝');
+  await expect(card(one, '待成团')).toBeVisible();
+  await buys(other, '微信支付');
+  await expect(card(other, '待发货')).toBeVisible();
+
+  await captain.request.post('/local/group-buy', { data: { activity: ACTIVITY } });
+  await expect(async () => {
+    await one.reload();
+    await expect(card(one, '待提货')).toBeVisible({ timeout: 2000 });
+  }).toPass();
+
+  await open(captain, 'plugins/community/clerk/clerk');
+  const field = top(captain).getByLabel('买家手机号');
+  await field.fill(phones[0]);
+  await card(captain, phones[0]).getByRole('button', { name: '确认提货' }).click();
+  await toast(captain, '核销成功');
+  await expect(field).toBeFocused();
+  await expect(field).toHaveValue('');
+
+  await other.reload();
+  await button(other, '核销码').click();
+  const code = other.getByRole('dialog', { name: '核销码' });
+  await expect(code.getByRole('img', { name: '核销码' })).toHaveJSProperty('complete', true);
+  const buffer = await code.screenshot();
+  await button(captain, '扫一扫').click();
+  const picker = captain.waitForEvent('filechooser');
+  await button(captain, '选择二维码图片').click();
+  await (await picker).setFiles({ name: 'code.png', mimeType: 'image/png', buffer });
+  await isAt(captain, 'pages/order/clerk/clerk');
+  await expect(top(captain)).toContainText(phones[1]);
+  await button(captain, '核销').click();
+  await captain.getByRole('alertdialog').getByRole('button', { name: '确定' }).click();
+  await isAt(captain, 'plugins/community/clerk/clerk');
+
+  for (const page of [one, other]) {
+    await page.reload();
+    await expect(card(page, '已提货')).toBeVisible();
+  }
+  await open(captain, 'plugins/community/order/order');
+  await top(captain).getByRole('button', { name: '请输入活动名称或买家手机号' }).click();
+  await top(captain).getByRole('searchbox').fill(phones[1]);
+  await captain.keyboard.press('Enter');
+  await expect(card(captain, phones[1])).toContainText('已提货');
+});
