@@ -11,8 +11,8 @@ import { cardPictures } from './cards';
 import { cashPictures } from './cash';
 import { captainPictures } from './captains';
 import { categoryPictures } from './categories';
-import { svg } from './compose';
 import { communityPictures } from './community';
+import { svg, type Drawing } from './compose';
 import { compositionPictures } from './composition';
 import { couponPictures } from './coupons';
 import { exchangePictures } from './exchange';
@@ -30,6 +30,7 @@ import { pointsPictures } from './points';
 import { quickSharePictures } from './quickShare';
 import { packetPictures } from './packet';
 import { payingPictures } from './paying';
+import { phonePictures } from './phones';
 import { pickPictures } from './pick';
 import { periodPictures } from './periods';
 import { seedPictures } from './seeds';
@@ -51,11 +52,23 @@ function compact(png: Buffer) {
 
 /** Pixels per layout unit on the sharpest phones (1170 px wide). */
 const density = 1.56;
-const webRoot = join(import.meta.dirname, '../public');
+const root = join(import.meta.dirname, '..');
 
 /** Draws only what has this in its path. */
 const [only = ''] = process.argv.slice(2);
 
+function draw(path: string, drawing: Drawing, zoom: number) {
+  if (!path.includes(only)) return;
+  const file = join(root, `${path}.png`);
+  const image = new Resvg(svg(drawing), {
+    fitTo: { mode: 'zoom', value: zoom },
+    font: { loadSystemFonts: false },
+  });
+  mkdirSync(dirname(file), { recursive: true });
+  writeFileSync(file, compact(image.render().asPng()));
+}
+
+for (const [path, drawing] of Object.entries(phonePictures)) draw(path, drawing, 1);
 for (const [path, drawing] of Object.entries({
   ...appPictures,
   ...agentPictures,
@@ -96,13 +109,5 @@ for (const [path, drawing] of Object.entries({
   ...wholesalePictures,
   ...shopPostPictures,
   ...shopPictures,
-})) {
-  if (!path.includes(only)) continue;
-  const file = join(webRoot, `${path}.png`);
-  const image = new Resvg(svg(drawing), {
-    fitTo: { mode: 'zoom', value: density },
-    font: { loadSystemFonts: false },
-  });
-  mkdirSync(dirname(file), { recursive: true });
-  writeFileSync(file, compact(image.render().asPng()));
-}
+}))
+  draw(`public/${path}`, drawing, density);

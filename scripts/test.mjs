@@ -20,7 +20,12 @@ const checks = hold(
   tool('vitest', 'run', '--reporter=dot'),
   // The build also writes down which widgets there are, for the type check.
   tool('vite', 'build', '--logLevel', 'warn').then(
-    (built) => built && hold(tool('vue-tsc', '--noEmit'), runBeside(process.execPath, ['scripts/size.mjs'])),
+    (built) =>
+      built &&
+      hold(
+        tool('vue-tsc', '--noEmit'),
+        ...['size', 'phones'].map((check) => runBeside(process.execPath, [`scripts/${check}.mjs`])),
+      ),
   ),
 );
 process.env.CHROMIUM = findBrowser();

@@ -15,10 +15,13 @@ export const ownServer = new Hono();
 
 /** The older points shop: a service of its own, which the app calls from another origin. */
 export const pointsServer = new Hono();
-pointsServer.use(cors());
 
 /** The mall server: one entry, and operations by their route. */
 export const mallServer = new Hono();
+
+// Phone apps bring their pages along, from an origin of their own. Who asks is the token's to say.
+const fromPhones = cors({ maxAge: 86_400 });
+for (const server of [ownServer, pointsServer, mallServer]) server.use(fromPhones);
 
 /** Says no, in words that the app shows; pages of the mall can read more of it in `data`. */
 export class Refusal extends Error {

@@ -23,6 +23,9 @@ export const settings = {
   officeAddress: env.VITE_OFFICE_ADDRESS || '滨江街道和平路36号',
 };
 
+/** What stands for services of others, on the own server. */
+export const localUrl = `${baseUrl}/local`;
+
 /** Where a shared link opens the app in a browser. */
 export const appUrl = env.VITE_APP_URL || baseUrl;
 

@@ -1,23 +1,62 @@
-import { nativePlugin } from './native';
+import type { MediaPlugin } from '@capacitor-community/media';
+import { Capacitor, registerPlugin } from '@capacitor/core';
 
-interface Album {
-  requestPermissions(): Promise<{ photos: string }>;
-  savePhoto(options: { path: string }): Promise<void>;
-  saveVideo(options: { path: string }): Promise<void>;
+const album = registerPlugin<MediaPlugin>('Media');
+
+/** Android takes pictures only into an album of the app's own. */
+async function ownAlbum() {
+  if (Capacitor.getPlatform() !== 'android') return {};
+  const { path } = await album.getAlbumsPath();
+  // It may be there already.
+  await album.createAlbum({ name: 'Vorn' }).catch(() => {});
+  return { albumIdentifier: `${path}/Vorn` };
 }
 
-const album = nativePlugin<Album>('album');
+/** Albums know photos, and no drawings such as codes; these need some white around them to be scanned. */
+async function asPhoto(drawing: Blob) {
+  const image = new Image();
+  image.src = URL.createObjectURL(drawing);
+  await image.decode();
+  const [width, edge] = [1080, 80];
+  const canvas = document.createElement('canvas');
+  const height = Math.round(((width - 2 * edge) * image.height) / image.width);
+  [canvas.width, canvas.height] = [width, height + 2 * edge];
+  const paper = canvas.getContext('2d')!;
+  paper.fillStyle = '#fff';
+  paper.fillRect(0, 0, canvas.width, canvas.height);
+  paper.drawImage(image, edge, edge, width - 2 * edge, height);
+  URL.revokeObjectURL(image.src);
+  return canvas.toDataURL('image/png');
+}
 
-export const allowAlbum = async () => !album || (await album.requestPermissions()).photos === 'granted';
+const asText = (file: Blob) =>
+  new Promise<string>((resolve, reject) => {
+    const reader = new FileReader();
+    reader.onload = () => resolve(reader.result as string);
+    reader.onerror = reject;
+    reader.readAsDataURL(file);
+  });
 
-/** Puts a picture or a video into the phone's album; a browser has its downloads instead. */
-export async function saveToAlbum(url: string, kind = 'image') {
-  if (album) return kind === 'image' ? album.savePhoto({ path: url }) : album.saveVideo({ path: url });
+async function fetchFile(url: string, kind: string) {
   const answer = await fetch(url);
   if (!answer.ok) throw new Error(`HTTP ${answer.status}`);
   const file = await answer.blob();
   // A server's page about what is missing is none.
   if (!file.type.startsWith(kind)) throw new Error(file.type);
+  return file;
+}
+
+/** Puts a picture or a video into the phone's album; a browser has its downloads instead. */
+export async function saveToAlbum(url: string, kind = 'image') {
+  if (Capacitor.isNativePlatform()) {
+    const into = await ownAlbum();
+    if (kind !== 'image')
+      return void (await album.saveVideo({ path: new URL(url, location.href).href, ...into }));
+    const file = await fetchFile(url, kind);
+    const path = await (file.type.includes('svg') ? asPhoto(file) : asText(file));
+    return void (await album.savePhoto({ path, ...into }));
+  }
+  const file = await fetchFile(url, kind);
   const link = document.createElement('a');
   link.href = URL.createObjectURL(file);
   // Drawn pictures have an address without a name.
@@ -26,3 +65,6 @@ export async function saveToAlbum(url: string, kind = 'image') {
   link.click();
   setTimeout(() => URL.revokeObjectURL(link.href), 60_000);
 }
+
+/** The person has kept the app out of the album: the phone asks by itself, once. */
+export const isClosed = (failure: unknown) => (failure as { code?: string })?.code === 'accessDenied';

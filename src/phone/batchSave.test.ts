@@ -3,9 +3,10 @@ import { answerModal, dialogs } from '@/core/dialogs';
 import { batchSave } from './batchSave';
 import * as album from './album';
 
-vi.mock('./album', () => ({ allowAlbum: vi.fn(), saveToAlbum: vi.fn() }));
+vi.mock('./album', async (original) => ({ ...(await original<typeof album>()), saveToAlbum: vi.fn() }));
 vi.mock('./permissions', () => ({ openAppSettings: vi.fn() }));
-const { allowAlbum, saveToAlbum } = vi.mocked(album);
+const { saveToAlbum } = vi.mocked(album);
+const denied = { code: 'accessDenied' };
 
 beforeEach(() => {
   vi.resetAllMocks();
@@ -18,24 +19,23 @@ async function agree(content: string) {
 }
 
 test('saving goes on once the album is allowed in the settings', async () => {
-  allowAlbum.mockResolvedValueOnce(false).mockResolvedValueOnce(true);
+  saveToAlbum.mockRejectedValueOnce(denied);
   const saved = batchSave(['a.png', 'b.png']);
   await agree('您好,请先授权保存到相册权限');
-  await saved;
-  expect(saveToAlbum.mock.calls.map(([url]) => url)).toEqual(['a.png', 'b.png']);
+  await expect(saved).resolves.toBe(true);
+  expect(saveToAlbum.mock.calls.map(([url]) => url)).toEqual(['a.png', 'a.png', 'b.png']);
 });
 
 test('nothing is saved when the album stays closed', async () => {
-  allowAlbum.mockResolvedValue(false);
+  saveToAlbum.mockRejectedValue(denied);
   const saved = expect(batchSave('a.png')).resolves.toBe(false);
   await agree('您好,请先授权保存到相册权限');
   await agree('授权失败，请稍后重新获取');
   await saved;
-  expect(saveToAlbum).not.toHaveBeenCalled();
+  expect(dialogs.toast).toBeNull();
 });
 
 test('one failed picture is a failure, and the person hears of it', async () => {
-  allowAlbum.mockResolvedValue(true);
   saveToAlbum.mockResolvedValueOnce(undefined).mockRejectedValueOnce(new Error('HTTP 404'));
   await expect(batchSave(['a.png', 'b.png'])).resolves.toBe(false);
   expect([dialogs.toast?.title, dialogs.loading]).toEqual(['下载失败', null]);

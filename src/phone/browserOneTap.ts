@@ -2,10 +2,11 @@ import { createApp, watch } from 'vue';
 import type { OneTapChoice } from './oneTapChoice';
 import OneTapSheet from './OneTapSheet.vue';
 import { pageKey, stack } from '@/core/pages';
+import { localUrl } from '@/core/settings';
 
 async function askNumber(): Promise<{ number: string; token: string } | undefined> {
   try {
-    return (await (await fetch('/local/operator')).json()).data;
+    return (await (await fetch(`${localUrl}/operator`)).json()).data;
   } catch {
     return undefined;
   }

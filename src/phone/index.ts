@@ -26,8 +26,9 @@ export const phone = {
   heedBackKey: async () => {
     if (shell() !== 'web') await (await small()).heedBackKey();
   },
-  allowAlbum: async () => (await small()).allowAlbum(),
-  saveToAlbum: async (url: string, kind?: string) => (await small()).saveToAlbum(url, kind),
+  heedLinks: async () => {
+    if (shell() !== 'web') await (await small()).heedLinks();
+  },
   allow: async (permission: string) => (await small()).allow(permission),
   openAppSettings: async () => (await small()).openAppSettings(),
   batchSave: async (urls: string | string[], kind?: string) => (await small()).batchSave(urls, kind),

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { dialable } from './call';
+import { linkedPage } from './links';
 import { mapLink } from './maps';
 
 test.each([
@@ -31,3 +32,13 @@ test.each([
   expect(mapLink(place, false).replace(/\)$/, '')).toBe(android + label);
   expect(mapLink(place, true)).toBe(ios + label);
 });
+
+test.each([
+  ['http://127.0.0.1/#/pages/goods/goods?id=12', '/pages/goods/goods?id=12'],
+  ['http://127.0.0.1/?from=chat#/pages/goods/goods?id=12', '/pages/goods/goods?id=12'],
+  ['http://127.0.0.1/', ''],
+  ['http://127.0.0.1/service/chat#/pages/goods/goods', undefined],
+  ['http://127.0.0.1.example.com/#/pages/goods/goods', undefined],
+  ['https://127.0.0.1/#/pages/goods/goods', undefined],
+  ['com.vorn.residents://127.0.0.1/#/pages/goods/goods', undefined],
+])('the link %s opens %j', (link, page) => expect(linkedPage(link)).toBe(page));

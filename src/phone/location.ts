@@ -1,4 +1,5 @@
 import { Geolocation } from '@capacitor/geolocation';
+import { localUrl } from '@/core/settings';
 
 export interface Position {
   longitude: number;
@@ -9,7 +10,7 @@ export interface Position {
 
 /** "116.397,39.909", for a browser that can't tell where it is. */
 const standIn: string | undefined = import.meta.env.VITE_POSITION;
-const geocoder: string = import.meta.env.VITE_GEOCODER || '/local/geocode';
+const geocoder: string = import.meta.env.VITE_GEOCODER || `${localUrl}/geocode`;
 
 async function coordinates() {
   try {

@@ -1,6 +1,7 @@
 import { nativePlugin } from './native';
 import { showActionSheet } from '@/core/dialogs';
 import { getStorageSync, setStorageSync } from '@/core/storage';
+import { localUrl } from '@/core/settings';
 
 export interface WeixinProfile {
   openId: string;
@@ -45,7 +46,7 @@ export async function outsideLogin<P extends keyof Profiles>(provider: P): Promi
 
   const { key, nickName, picture } = await choosePerson(provider);
   const body = new URLSearchParams({ provider, key });
-  const answer = await fetch('/local/outside', { method: 'POST', body });
+  const answer = await fetch(`${localUrl}/outside`, { method: 'POST', body });
   if (!answer.ok) throw new Error(`HTTP ${answer.status}`);
   const { data } = await answer.json();
   const home = { nickName, province: '北京', city: '北京' };

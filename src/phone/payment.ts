@@ -1,5 +1,6 @@
 import { nativePlugin } from './native';
 import { showActionSheet } from '@/core/dialogs';
+import { localUrl } from '@/core/settings';
 
 export type Provider = 'alipay' | 'wxpay';
 
@@ -14,7 +15,7 @@ const numberOf = {
 };
 
 async function askProvider(path: string, init?: RequestInit) {
-  const answer = await fetch(`/local/provider/${path}`, init);
+  const answer = await fetch(`${localUrl}/provider/${path}`, init);
   const { data, message } = await answer.json();
   if (!answer.ok) throw new Error(message);
   return data;

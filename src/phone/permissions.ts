@@ -1,7 +1,6 @@
 import { App } from '@capacitor/app';
 import { Capacitor } from '@capacitor/core';
 import { AndroidSettings, IOSSettings, NativeSettings } from 'capacitor-native-settings';
-import { allowAlbum } from './album';
 import { locate } from './location';
 import { confirm } from '@/core/dialogs';
 
@@ -27,7 +26,8 @@ async function mayRecord(kind: MediaStreamConstraints) {
  * systems: "record" and "android.permission.RECORD_AUDIO" are the microphone.
  */
 export async function allow(permission: string) {
-  if (/photo|storage/i.test(permission)) return allowAlbum();
+  // Picking photos needs none, and the album asks with the first picture.
+  if (/photo|storage/i.test(permission)) return true;
   if (/location/i.test(permission)) return succeeds(locate());
   // A browser asks when the camera is opened, and its picker of photos needs none.
   if (/camera/i.test(permission)) return !Capacitor.isNativePlatform() || mayRecord({ video: true });

@@ -1,4 +1,5 @@
 import { askPage } from '@/core/pages';
+import { localUrl } from '@/core/settings';
 
 export interface Spot {
   longitude: number;
@@ -13,7 +14,7 @@ export interface Place extends Spot {
   county?: number | string;
 }
 
-const finder: string = import.meta.env.VITE_PLACES || '/local/places';
+const finder: string = import.meta.env.VITE_PLACES || `${localUrl}/places`;
 
 /** Places with this word, the nearest first. Without a word: what is at this spot, then what is around. */
 export async function findPlaces(keyword: string, near?: Spot) {

@@ -1,9 +1,9 @@
 /** Facilities of a few lines each. They come in one file, since on a phone every file costs a round trip. */
-export { allowAlbum, saveToAlbum } from './album';
 export { heedBackKey } from './backKey';
 export { batchSave } from './batchSave';
 export { call } from './call';
 export { copy } from './clipboard';
+export { heedLinks } from './links';
 export { locate } from './location';
 export { subscribe } from './messages';
 export { openMiniProgram } from './miniProgram';

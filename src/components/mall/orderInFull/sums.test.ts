@@ -10,7 +10,7 @@ const plain = {
 } as MallOrder;
 const weekly = (periods: Partial<WeeklyBuy>) => ({
   sign: 'weekly_buy',
-  plugin_data: { extra: { weekly_buy: periods as WeeklyBuy } },
+  plugin_data: { extra: { weekly_buy: { express_list: [], ...periods } as unknown as WeeklyBuy } },
 });
 
 it.each<[what: string, order: Partial<MallOrder>, sums: string]>([

@@ -1,0 +1,153 @@
+import { execFileSync } from 'node:child_process';
+import { existsSync, readFileSync } from 'node:fs';
+import { extname, join } from 'node:path';
+import { expect, test, type Page } from '@playwright/test';
+import { loginByPassword, register, toast, top } from '../app';
+
+/**
+ * The app as a phone has it: its pages come from an origin of their own, and a native shell stands around them. The shell
+ * is played here; what it is asked lies in `asked`.
+ */
+const ORIGIN = 'https://localhost';
+const APP = 'https://app.example.com';
+const folder = `test-results/phone-${process.env.PORT}`;
+
+const types: Record<string, string> = {
+  ...{ '.html': 'text/html', '.js': 'text/javascript', '.css': 'text/css', '.svg': 'image/svg+xml' },
+  ...{
+    '.png': 'image/png',
+    '.woff2': 'font/woff2',
+    '.json': 'application/json',
+    '.wasm': 'application/wasm',
+  },
+};
+
+/** Runs in the page before the app, as the bridge of a phone does. */
+function shell(launched: string) {
+  const plugins: Record<string, Record<string, (options: never) => unknown>> = {
+    App: { getLaunchUrl: () => ({ url: launched }), minimizeApp: () => {} },
+    SplashScreen: { hide: () => {} },
+    Geolocation: { getCurrentPosition: () => ({ coords: { longitude: 116.397, latitude: 39.909 } }) },
+    Haptics: { impact: () => {}, vibrate: () => {} },
+    Media: {
+      getAlbumsPath: () => ({ path: '/media' }),
+      createAlbum: () => Promise.reject(new Error('Album already exists')),
+      savePhoto: () => ({ filePath: '/media/Vorn/1.png' }),
+    },
+  };
+  const asked: unknown[] = [];
+  const told = new Map<string, (event: unknown) => void>();
+  const method = (name: string) => ({ name, rtype: 'promise' });
+  Object.assign(window, {
+    ...{ asked, told, androidBridge: {} },
+    Capacitor: {
+      getPlatform: () => 'android',
+      isNativePlatform: () => true,
+      PluginHeaders: Object.entries(plugins).map(([name, methods]) => ({
+        name,
+        methods: [
+          { name: 'addListener', rtype: 'callback' },
+          ...[...Object.keys(methods), 'removeListener'].map(method),
+        ],
+      })),
+      async nativePromise(plugin: string, method: string, options: never) {
+        asked.push([plugin, method, options]);
+        return plugins[plugin]![method]?.(options);
+      },
+      nativeCallback(
+        _plugin: string,
+        _method: string,
+        { eventName }: { eventName: string },
+        tell: () => void,
+      ) {
+        told.set(eventName, tell);
+        return eventName;
+      },
+    },
+  });
+}
+
+async function start(page: Page, launched = '') {
+  await page.route(`${ORIGIN}/**`, (route) => {
+    const path = new URL(route.request().url()).pathname;
+    const file = join(folder, path === '/' ? 'index.html' : path);
+    return existsSync(file)
+      ? route.fulfill({ body: readFileSync(file), contentType: types[extname(file)] })
+      : route.fulfill({ status: 404 });
+  });
+  await page.addInitScript(shell, launched);
+  await page.addInitScript(() => parent === window && localStorage.setItem('launchFlag', 'true'));
+  await page.goto(`${ORIGIN}/`);
+  await expect(top(page)).toBeVisible();
+}
+const follow = (page: Page, url: string) =>
+  page.evaluate(
+    (url) =>
+      (window as unknown as { told: Map<string, (event: object) => void> }).told.get('appUrlOpen')!({ url }),
+    url,
+  );
+const isAt = (page: Page, route: string) => expect(top(page)).toHaveAttribute('data-route', route);
+
+// To a browser, an app on this machine that asks a server on it is a stranger in the house.
+test.use({ permissions: ['local-network-access'] });
+test.describe.configure({ mode: 'serial' });
+test.beforeAll(({ baseURL }) => {
+  const env = { ...process.env, VITE_BASE_URL: baseURL, VITE_MALL_URL: baseURL, VITE_APP_URL: APP };
+  execFileSync('npx', ['vite', 'build', '--logLevel', 'error', '--outDir', folder], { env });
+});
+
+test('somebody logs in, pays, finds a place on the map, and keeps a poster', async ({ page }) => {
+  const phone = await register(page);
+  await start(page);
+  const tap = (name: string | RegExp) => page.getByRole('button', { name }).last().click();
+
+  await follow(page, `${APP}/#/pages/balance/recharge`);
+  await tap('去登录');
+  await tap('账号登录/注册');
+  await loginByPassword(page, phone);
+  await tap('200元');
+  await tap('立即充值');
+  await page.getByRole('radio', { name: '支付宝' }).click();
+  await tap('提交订单');
+  await tap('确认付款');
+  await expect(page.getByText('充值成功！')).toBeVisible();
+  await tap('确定');
+
+  await follow(page, `${APP}/#/pages/shop/receiving-address/receiving-address`);
+  await tap(/收货地址/);
+  await top(page).getByRole('searchbox').fill('滨江公园');
+  await page.keyboard.press('Enter');
+  await tap(/^滨江公园/);
+  await expect(top(page).locator('.leaflet-tile-loaded').first()).toBeVisible();
+  await tap('完成');
+  await expect(top(page).getByRole('button', { name: /收货地址.*滨江公园/ })).toBeVisible();
+
+  await follow(
+    page,
+    `${APP}/#/pages/shop/shop-share/shop-share?goodsId=1&title=红富士苹果 脆甜多汁，产地直发&activityPrice=29.9&price=42&img=/images/goods/apple.png`,
+  );
+  await tap('朋友圈');
+  await toast(page, '海报已保存，快去发朋友圈吧');
+  const saved = await page.evaluate(() => (window as unknown as { asked: unknown[][] }).asked.at(-1));
+  expect(saved).toEqual([
+    ...['Media', 'savePhoto'],
+    { path: expect.stringMatching(/^data:image\/\w+;base64,/), albumIdentifier: '/media/Vorn' },
+  ]);
+});
+
+test('a link opens its page, also the one that has started the app; others open nothing', async ({
+  page,
+}) => {
+  await start(page, `${APP}/#/pages/goods/list`);
+  await isAt(page, 'pages/goods/list');
+  for (const other of [
+    'https://example.com/#/pages/about/index/index',
+    `${APP}/service/chat#/pages/about/index/index`,
+  ])
+    await follow(page, other);
+  await isAt(page, 'pages/goods/list');
+  await follow(page, `${APP}/#/pages/about/index/index`);
+  await isAt(page, 'pages/about/index/index');
+  await page.getByRole('button', { name: '返回' }).click();
+  await isAt(page, 'pages/goods/list');
+});
