@@ -11,6 +11,7 @@ import { cardPictures } from './cards';
 import { cashPictures } from './cash';
 import { captainPictures } from './captains';
 import { categoryPictures } from './categories';
+import { clerkPictures } from './clerk';
 import { communityPictures } from './community';
 import { svg, type Drawing } from './compose';
 import { compositionPictures } from './composition';
@@ -94,6 +95,7 @@ for (const [path, drawing] of Object.entries({
   ...captainPictures,
   ...cashPictures,
   ...communityPictures,
+  ...clerkPictures,
   ...compositionPictures,
   ...couponPictures,
   ...giftPictures,

@@ -28,17 +28,21 @@ export function targetOf({
   return page_id ? [MALL_HOME, { page_id }] : undefined;
 }
 
-/** What a shared link says, or a poster's code: that has just a `scene`, which stands for the rest. */
-export async function meaningOf(scene: string, params = ''): Promise<Record<string, unknown>> {
+/** What a shared link says, or a poster's code: that has just a `scene`, which stands for the rest, as `call` tells. */
+export async function meaningOf(
+  scene: string,
+  params = '',
+  call = codeMeaning,
+): Promise<Record<string, unknown>> {
   if (scene === 'share') return readParams(params);
-  const { path, data } = (await ask(codeMeaning, { token: scene }, { quiet: true })).detail;
+  const { path, data } = (await ask(call, { token: scene }, { quiet: true })).detail;
   return { ...data, path };
 }
 
 /** The page for which a code is that a camera has read; none for codes of others. */
-export async function scannedPage(text: string) {
+export async function scannedPage(text: string, call = codeMeaning) {
   const { route, query } = parseRoute(text.split('#')[1] ?? '');
   return route === MALL_HOME && query.scene
-    ? targetOf(await meaningOf(query.scene, query.params))
+    ? targetOf(await meaningOf(query.scene, query.params, call))
     : undefined;
 }

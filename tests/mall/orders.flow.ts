@@ -92,7 +92,7 @@ test('the code of a pickup is there until the store has handed it over', async (
 
 test('orders are found by goods and days, on every tab', async ({ page }) => {
   await openAs(page, people.resident, LIST);
-  const bar = top(page).locator('header button.search');
+  const bar = top(page).locator('header .search-field');
   const word = top(page).getByRole('searchbox');
   const find = () => top(page).getByRole('button', { name: '搜索', exact: true }).click();
 

@@ -119,6 +119,7 @@ table(
   );
   CREATE INDEX mall_orders_of ON mall_orders (account, created_at);
   CREATE INDEX mall_orders_at ON mall_orders (created_at);
+  CREATE INDEX mall_orders_picked ON mall_orders (store, is_send, status);
   CREATE TABLE mall_order_lines (
     id INTEGER PRIMARY KEY, order_id INTEGER NOT NULL REFERENCES mall_orders, sign TEXT NOT NULL,
     own TEXT NOT NULL DEFAULT '{}', goods INTEGER NOT NULL REFERENCES mall_goods, attr INTEGER NOT NULL REFERENCES mall_attrs, num INTEGER NOT NULL,

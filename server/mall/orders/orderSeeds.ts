@@ -47,6 +47,8 @@ export interface OrderSeed {
   /** How many days ago it was ordered. */
   days: number;
   way?: SendType | '';
+  /** Where it is picked up, if that isn't the shop's first store. */
+  store?: number;
   road?: Road;
   /** What comes off, and what is added, in cents. */
   coupon?: number;
@@ -222,7 +224,7 @@ export function addOrder(seed: OrderSeed, { account, name, mobile, door }: SeedB
       freight,
     },
     ...{ total: priced.total, integral: priced.points + integral, send_type: way, name, mobile },
-    store: way === 'offline' ? storesNear(undefined, lines[0]!.goods.mch)[0]!.id : null,
+    store: way === 'offline' ? (seed.store ?? storesNear(undefined, lines[0]!.goods.mch)[0]!.id) : null,
     address: way === 'express' || way === 'city' ? place : '',
     region: way ? COUNTY : null,
     ...(way === 'city' ? { latitude: home.latitude, longitude: home.longitude } : {}),

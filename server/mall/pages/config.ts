@@ -144,6 +144,7 @@ answerAll(mallConfig, () => ({
     },
     card: { img_card_2: '/images/mall/cards/gift.png' },
     community: communityPictures,
+    clerk: { order: '/images/mall/clerk/order.png', card: '/images/mall/clerk/card.png' },
     composition: { banner: '/images/mall/composition/banner.png' },
     diy: { form_sent: '/images/mall/form-sent.png' },
     region: { agent: '/images/mall/agents/region.png', scene: '/images/mall/share/scene.png' },

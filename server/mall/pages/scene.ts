@@ -32,9 +32,12 @@ export function codeFor(root: string, { path, data }: CodeMeaning, until = '9999
   return `${root}/local/qr/pages/mall-index/mall-index?scene=${scene}`;
 }
 
-answerAll(codeMeaning, v.object({ token: text() }), ({ asked }) => {
+/** The page that a scanned code stands for. */
+export function pageOfCode(scene: string): CodeMeaning {
   const sql = 'SELECT path, data FROM mall_scenes WHERE scene = ? AND until > ?';
-  const found = row<{ path: string; data: string }>(sql, asked.token, now());
+  const found = row<{ path: string; data: string }>(sql, scene, now());
   if (!found) throw new Refusal('二维码已失效', 404);
-  return { detail: { path: found.path, data: JSON.parse(found.data) as CodeMeaning['data'] } };
-});
+  return { path: found.path, data: JSON.parse(found.data) as CodeMeaning['data'] };
+}
+
+answerAll(codeMeaning, v.object({ token: text() }), ({ asked }) => ({ detail: pageOfCode(asked.token) }));

@@ -1,10 +1,9 @@
-import '../../mall/plugins/weeklyBuy';
+import { addWeekly } from './periods';
 import '../../mall/seeds/shopGoods';
-import { planDeliveries } from '../../mall/orders/delivery';
 import { addOrder, type OrderSeed, type SeedBuyer } from '../../mall/orders/orderSeeds';
 import { companies, waybill } from '../../mall/orders/parcel';
 import type { RefundRow } from '../../mall/orders/refundRecords';
-import { deliveryDays, rhythmText, today } from '../../mall/plugins/weeklyDays';
+import { today } from '../../mall/plugins/weeklyDays';
 import { insert, table } from '../../base/database';
 import { timeChange } from '@/resources/base/format';
 import { dayOn } from '@/resources/mall/booking';
@@ -84,31 +83,14 @@ const asked = (goods: string[], picture: string, back_to: string) =>
     },
   }));
 
-/** Flowers that come each week; the first have to leave. */
-function addPeriods(buyer: SeedBuyer) {
-  const rhythm = { week_type: 1, month: [] as number[] } as const;
-  const first = dayOn(today(), -1);
-  const week_key = new Date(`${first}T12:00`).getDay() || 7;
-  const weekly_buy = {
-    ...{ week_number: 4, origin_week_number: 4, freight_type: 1, send_time: '', express_list: [] },
-    ...{ week_content: '共4期，按期送出。', send_week: `${rhythmText(rhythm)}，共4期` },
-  };
-  const keeps = { rhythm, week_key, extra: { weekly_buy } } as unknown as OrderSeed['keeps'];
-  const goods = { 每周鲜花: 1 };
-  const order = addOrder(
-    { goods, stage: 'paid', days: 4, sign: 'weekly_buy', prices: [128_00], keeps },
-    buyer,
-  );
-  planDeliveries(order, deliveryDays(rhythm, week_key, 4, first));
-}
-
 table('', () => {
   const buyers = neighbours.map(([name, mobile, door, face]): SeedBuyer => {
     const account = insert('accounts', { name, headerimg: `/images/avatars/${face}.png` });
     insert('mall_served', { account });
     return { account, name, mobile, door };
   });
-  addPeriods(buyers[2]!);
+  // The first have to leave.
+  addWeekly({ goods: { 每周鲜花: 1 }, days: 4, prices: [128_00] }, dayOn(today(), -1), buyers[2]!);
   const all = [
     [...ofMall, ...asked(['长绒棉毛巾', '抱抱熊', '护眼台灯', '粗陶茶壶'], 'towels', '')],
     [...ofFruitShop, ...asked(['橙花蜂蜜', '小青柑茶', '高山脐橙'], 'orange-honey', told)],

@@ -58,7 +58,7 @@ export const clerkOrders = mall<
   { type: 0 | 1; keyword: string; page: number; size?: number },
   MallPage<ClerkOrder>
 >('clerk.orders', { method: 'GET', reads: orderCodes });
-export const clerkOrder = mall<{ order_id: number | string }, { order: ClerkOrder }>('clerk.detail', {
+export const orderForClerk = mall<{ order_id: number | string }, { order: ClerkOrder }>('clerk.detail', {
   ...{ method: 'GET', reads: orderCodes },
 });
 

@@ -1,18 +1,18 @@
-import { ref } from 'vue';
+import { reactive } from 'vue';
 import { getStorageSync, setStorageSync } from '@/core/storage';
 
 const MOST = 20;
 
-/** What somebody has searched for in a list, the latest first; the phone keeps it under `key`. */
-export function usePastWords(key: string) {
-  const words = ref<string[]>(getStorageSync(key) || []);
-  function store(now: string[]) {
-    words.value = now;
-    setStorageSync(key, now);
+/** What has been searched for in one place, the latest first. */
+export function usePastWords(storageKey: string) {
+  const past = reactive({
+    words: (getStorageSync(storageKey) || []) as string[],
+    add: (word: string) => keep([word, ...past.words.filter((other) => other !== word)].slice(0, MOST)),
+    clear: () => keep([]),
+  });
+  function keep(words: string[]) {
+    past.words = words;
+    setStorageSync(storageKey, words);
   }
-  return {
-    words,
-    keep: (word: string) => store([word, ...words.value.filter((other) => other !== word)].slice(0, MOST)),
-    clear: () => store([]),
-  };
+  return past;
 }

@@ -1,0 +1,107 @@
+import * as v from 'valibot';
+import { isClerk, orderAtCounter, storesServedBy } from './clerks';
+import './cards';
+import './till';
+import { shownToClerk } from '../orders/order';
+import type { OrderRow } from '../orders/orderRecords';
+import { spentOn } from '../orders/refundRecords';
+import { pageOfCode } from '../pages/scene';
+import { join } from '../plugins';
+import type { AccountRow } from '../../base/accounts';
+import { answer, Refusal } from '../../base/answer';
+import { row, rows } from '../../base/database';
+import { id, paging, text, whole } from '../../base/shapes';
+import { centsText, dateText } from '@/resources/base/format';
+import {
+  clerkCode,
+  clerkInfo,
+  orderForClerk,
+  clerkOrders,
+  clerkStatistics,
+  isClerkUser,
+  NO_CLERK,
+  type CounterFigures,
+} from '@/resources/mall/clerk';
+
+join({
+  menu: (user) =>
+    isClerk(user)
+      ? [
+          {
+            ...{ name: '核销工作台', picture: 'clerk', page: '/plugins/clerk/index/index' },
+            ...{ group: 'work', place: 20 },
+          },
+        ]
+      : [],
+});
+
+function storesFor(user: AccountRow) {
+  const stores = storesServedBy(user);
+  if (!stores.length) throw new Refusal(NO_CLERK, 403);
+  return stores;
+}
+
+/** The stores of a clerk, for a condition. */
+const idsFor = (user: AccountRow) => `(${storesFor(user).map((store) => store.id)})`;
+
+answer(isClerkUser, v.object({ clerk_id: id() }), ({ user }) => ({
+  is_clerk_user: isClerk(user) ? (1 as const) : (0 as const),
+}));
+
+answer(clerkInfo, ({ user }) => ({
+  is_mall: storesFor(user).some(({ mch }) => !mch) ? (1 as const) : (0 as const),
+  is_clerk: 1 as const,
+}));
+
+answer(clerkCode, v.object({ token: text() }), ({ asked, user }) => {
+  storesFor(user);
+  return { detail: pageOfCode(asked.token) };
+});
+
+answer(orderForClerk, v.object({ order_id: id() }), ({ asked, user }) => ({
+  order: shownToClerk(orderAtCounter(user, asked.order_id)),
+}));
+
+/** What nobody will pick up any more comes last, and what was handed over a moment ago first. */
+const orders = ['cancel_status = 1, created_at DESC', 'received_at DESC'] as const;
+
+const search = v.object({ type: whole('没有这类订单', 0, 1), keyword: text(50), ...paging });
+
+answer(clerkOrders, search, ({ asked: { type, keyword, page, size }, user }) => {
+  const from = `FROM mall_orders WHERE store IN ${idsFor(user)} AND send_type = 'offline' AND status = 1
+    AND is_send = ? AND (? = '' OR instr(no, ?) OR instr(mobile, ?))`;
+  const values = [type, keyword, keyword, keyword];
+  const { count } = row<{ count: number }>(`SELECT count(*) AS count ${from}`, ...values)!;
+  const found = rows<OrderRow>(
+    `SELECT * ${from} ORDER BY ${orders[type as 0 | 1]}, id DESC LIMIT ? OFFSET ?`,
+    ...[...values, size, (page - 1) * size],
+  );
+  return { list: found.map(shownToClerk), pagination: { page_count: Math.ceil(count / size) } };
+});
+
+/** What was handed over and taken in since a day, at some stores, or by one of those who stand there. */
+function figuresSince(day: string, stores: string, clerk: number | null): CounterFigures {
+  const where = `store IN ${stores} AND at >= ? AND clerk IS coalesce(?, clerk)`;
+  const count = (what: string, from: string) =>
+    row<{ sum: number }>(`SELECT coalesce(${what}, 0) AS sum FROM ${from}`, day, clerk)!.sum;
+  return {
+    orders: count('count(*)', `mall_handovers WHERE ${where} AND clerk IS NOT NULL`),
+    cards: count('sum(number)', `mall_card_uses WHERE ${where}`),
+    money: centsText(
+      count(
+        `sum(${spentOn})`,
+        `mall_orders WHERE cancel_status <> 1 AND id IN (SELECT order_id FROM mall_taken WHERE ${where})`,
+      ),
+    ),
+  };
+}
+
+answer(clerkStatistics, ({ user }) => {
+  const stores = idsFor(user);
+  const today = dateText(new Date());
+  const daysOf = (clerk: number | null) => ({
+    today: figuresSince(today, stores, clerk),
+    month: figuresSince(`${today.slice(0, 8)}01`, stores, clerk),
+  });
+  return { mine: daysOf(user.id), store: daysOf(null) };
+});

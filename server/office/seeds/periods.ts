@@ -1,0 +1,22 @@
+import '../../mall/plugins/weeklyBuy';
+import { deliveryDays, rhythmText } from '../../mall/plugins/weeklyDays';
+import { sign } from '../../mall/plugins/weeklyPeriods';
+import { planDeliveries } from '../../mall/orders/delivery';
+import { addOrder, type OrderSeed, type SeedBuyer } from '../../mall/orders/orderSeeds';
+
+const PERIODS = 4;
+
+/** Adds an order of what comes each week, four times from a `first` day on, as it stands. Answers its id. */
+export function addWeekly(seed: Omit<OrderSeed, 'stage' | 'sign'>, first: string, buyer: SeedBuyer) {
+  const rhythm = { week_type: 1, month: [] as number[] } as const;
+  const week_key = new Date(`${first}T12:00`).getDay() || 7;
+  const weekly_buy = {
+    ...{ week_number: PERIODS, origin_week_number: PERIODS, freight_type: 1, send_time: '' },
+    ...{ week_content: `共${PERIODS}期，按期送出。`, send_week: `${rhythmText(rhythm)}，共${PERIODS}期` },
+    express_list: [],
+  };
+  const keeps = { rhythm, week_key, extra: { weekly_buy } } as unknown as OrderSeed['keeps'];
+  const order = addOrder({ ...seed, stage: 'paid', sign, keeps }, buyer);
+  planDeliveries(order, deliveryDays(rhythm, week_key, PERIODS, first));
+  return order;
+}

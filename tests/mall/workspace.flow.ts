@@ -1,0 +1,89 @@
+import { expect, test, type Page } from '@playwright/test';
+import { openAs, people, register, toast, top } from '../app';
+
+const WORKSPACE = 'plugins/clerk/index/index';
+const isAt = (page: Page, route: string) => expect(top(page)).toHaveAttribute('data-route', route);
+const button = (page: Page, name: string) => top(page).getByRole('button', { name, exact: true });
+
+/** A code whose text is typed, where there is no camera. */
+async function scan(page: Page, text: string) {
+  await top(page).getByRole('button', { name: '扫码核销' }).click();
+  await top(page).getByPlaceholder('或输入二维码的内容').fill(text);
+  await button(page, '确定').click();
+}
+
+test('a clerk scans what customers show, and comes back to the scanner each time', async ({
+  page,
+  browser,
+}) => {
+  const customer = await (await browser.newContext()).newPage();
+  const { uuid } = await openAs(customer, people.resident);
+  const headers = { 'X-Access-Token': uuid };
+  const ask = async (route: string) =>
+    (await (await customer.request.get(`/web/index.php?r=api/${route}`, { headers })).json()).data;
+  const cards = (await ask('card/index&status=1&page=1')).list as { id: number; is_may_use: number }[];
+  const { file_path: picture } = await ask(`card/qrcode&cardId=${cards.find((card) => card.is_may_use)!.id}`);
+  const code = String(picture).replace('/local/qr/', '/#/');
+
+  await openAs(page, people.clerk, 'pages/user-center/user-center');
+  await top(page).getByRole('button', { name: '核销工作台' }).click();
+  await isAt(page, WORKSPACE);
+  await scan(page, code);
+  await isAt(page, 'pages/card/clerk/clerk');
+  await page.goBack();
+  await isAt(page, WORKSPACE);
+
+  await scan(page, code.replace(/scene=\w+/, 'scene=over'));
+  await toast(page, '二维码已失效');
+  await scan(page, 'https://example.com/menu');
+  const refusal = page
+    .getByRole('alertdialog')
+    .filter({ hasText: '暂不支持此二维码，请使用应用内扫一扫功能' });
+  await refusal.getByRole('button').click();
+
+  await button(page, '输入付款码').click();
+  const popup = page.getByRole('dialog', { name: '输入付款码' });
+  await popup.getByPlaceholder('付款码').fill('281604');
+  await popup.getByRole('button', { name: '确定' }).click();
+  await toast(page, '请输入12位数字');
+  await popup.getByPlaceholder('付款码').fill('281604379125');
+  await popup.getByRole('button', { name: '确定' }).click();
+  await isAt(page, 'plugins/clerk/charge/charge');
+  await page.goBack();
+  await isAt(page, WORKSPACE);
+});
+
+test('a clerk finds an order by its phone number, and cards by whose they are', async ({ page }) => {
+  await openAs(page, people.clerk, WORKSPACE);
+  await button(page, '订单').click();
+  const rows = top(page).locator('article.card');
+  await expect(rows.first()).toContainText('未核销');
+  const [mobile] = /1\d{10}/.exec(await rows.nth(1).locator('.receiver').innerText())!;
+
+  await button(page, '请输入订单号、手机号').click();
+  const field = top(page).getByRole('searchbox');
+  await field.fill(mobile);
+  await field.press('Enter');
+  await expect(rows.first()).toContainText(mobile);
+  await top(page).getByRole('tab', { name: '已核销' }).click();
+  await expect(rows.filter({ hasText: '未核销' })).toHaveCount(0);
+  await field.fill('没有这一单');
+  await field.press('Enter');
+  await expect(top(page)).toContainText('没有任何订单哦~');
+  await field.fill('');
+  await button(page, mobile).click();
+  await expect(field).toHaveValue(mobile);
+  await button(page, '取消').click();
+
+  await top(page).getByRole('tab', { name: '卡券' }).click();
+  await expect(rows.first()).toContainText('剩余');
+  await rows.first().getByRole('button').first().click();
+  await isAt(page, 'plugins/clerk/detail/detail');
+  await expect(top(page)).toContainText('总次数');
+});
+
+test('whoever is no clerk is led to the mall', async ({ page }) => {
+  await openAs(page, await register(page), WORKSPACE);
+  await page.getByRole('alertdialog').filter({ hasText: '该帐号无核销权限' }).getByRole('button').click();
+  await isAt(page, 'pages/mall-index/mall-index');
+});
