@@ -51,12 +51,10 @@ function compact(png: Buffer) {
   return Buffer.from(UPNG.encode(UPNG.toRGBA8(image), image.width, image.height, 256));
 }
 
-/** The icon that Apple's store shows: it takes none with transparency, not even one without a transparent pixel. */
+/** Apple's store takes no icon that could be transparent: without this part, none of its colours is. */
 function opaque(png: Buffer) {
-  const { width, height, ...image } = UPNG.decode(new Uint8Array(png).buffer);
-  const all = new Uint8Array(UPNG.toRGBA8({ width, height, ...image })[0]!);
-  const colours = all.filter((_, at) => at % 4 < 3);
-  return Buffer.from(UPNG.encodeLL([colours.buffer], width, height, 3, 0, 8));
+  const at = png.indexOf('tRNS') - 4;
+  return Buffer.concat([png.subarray(0, at), png.subarray(at + 12 + png.readUInt32BE(at))]);
 }
 
 /** Pixels per layout unit on the sharpest phones (1170 px wide). */
@@ -74,7 +72,8 @@ function draw(path: string, drawing: Drawing, zoom: number) {
     font: { loadSystemFonts: false },
   });
   mkdirSync(dirname(file), { recursive: true });
-  writeFileSync(file, (path.includes('AppIcon') ? opaque : compact)(image.render().asPng()));
+  const png = compact(image.render().asPng());
+  writeFileSync(file, path.includes('AppIcon') ? opaque(png) : png);
 }
 
 for (const [path, drawing] of Object.entries(phonePictures)) draw(path, drawing, 1);
