@@ -121,7 +121,12 @@ answer(payerOf, v.object({ pay_code: digits }), ({ asked, user }) => {
   const { code, payer, store } = scanned(user, asked.pay_code);
   if (code.order_id) throw new Refusal('该付款码已使用，请顾客刷新后重新扫码');
   const held = Date.now() + HELD_MS;
-  run('UPDATE mall_pay_codes SET held = ?, until = max(until, ?) WHERE code = ? AND held = 0', held, held, code.code);
+  run(
+    'UPDATE mall_pay_codes SET held = ?, until = max(until, ?) WHERE code = ? AND held = 0',
+    held,
+    held,
+    code.code,
+  );
   return { avatar: payer.headerimg ?? '', nickname: payer.name, shop_name: store.name };
 });
 
