@@ -29,6 +29,14 @@ async function asPhoto(drawing: Blob) {
   return canvas.toDataURL('image/png');
 }
 
+/** A video is too large to be handed over, and the album can't bear a download that fails. */
+async function download(url: string) {
+  const path = /[^/]+\.\w+$/.exec(new URL(url, location.href).pathname)?.[0] ?? 'video.mp4';
+  const { Directory, Filesystem } = await import('@capacitor/filesystem');
+  const file = { url: new URL(url, location.href).href, path, directory: Directory.Cache };
+  return (await Filesystem.downloadFile(file)).path!;
+}
+
 const asText = (file: Blob) =>
   new Promise<string>((resolve, reject) => {
     const reader = new FileReader();
@@ -50,8 +58,7 @@ async function fetchFile(url: string, kind: string) {
 export async function saveToAlbum(url: string, kind = 'image') {
   if (Capacitor.isNativePlatform()) {
     const into = await ownAlbum();
-    if (kind !== 'image')
-      return void (await album.saveVideo({ path: new URL(url, location.href).href, ...into }));
+    if (kind !== 'image') return void (await album.saveVideo({ path: await download(url), ...into }));
     const file = await fetchFile(url, kind);
     const path = await (file.type.includes('svg') ? asPhoto(file) : asText(file));
     return void (await album.savePhoto({ path, ...into }));

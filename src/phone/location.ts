@@ -1,3 +1,4 @@
+import { Capacitor } from '@capacitor/core';
 import { Geolocation } from '@capacitor/geolocation';
 import { localUrl } from '@/core/settings';
 
@@ -12,13 +13,33 @@ export interface Position {
 const standIn: string | undefined = import.meta.env.VITE_POSITION;
 const geocoder: string = import.meta.env.VITE_GEOCODER || `${localUrl}/geocode`;
 
+const isRefusal = ({ code }: { code?: unknown }) =>
+  code === 'OS-PLUG-GLOC-0003' || (isSecureContext && code === 1);
+
+/** The page asks by itself, for what is known roughly: the plugin needs Google's services, which many phones don't have. */
+const roughly = () =>
+  new Promise<GeolocationCoordinates>((resolve, reject) =>
+    navigator.geolocation.getCurrentPosition(({ coords }) => resolve(coords), reject, {
+      ...{ timeout: 5000, maximumAge: 600_000 },
+    }),
+  );
+
+async function measured() {
+  try {
+    const exactly = { enableHighAccuracy: true, timeout: 5000, maximumAge: 60_000 };
+    return (await Geolocation.getCurrentPosition(exactly)).coords;
+  } catch (error) {
+    if (isRefusal(error as object) || !Capacitor.isNativePlatform()) throw error;
+    return roughly();
+  }
+}
+
 async function coordinates() {
   try {
-    const { coords } = await Geolocation.getCurrentPosition({ timeout: 5000, maximumAge: 60_000 });
-    return coords;
+    return await measured();
   } catch (error) {
     // A person's refusal stays one: only a missing position is made up for.
-    if (!standIn || (isSecureContext && (error as GeolocationPositionError).code === 1)) throw error;
+    if (!standIn || isRefusal(error as object)) throw error;
     const [longitude, latitude] = standIn.split(',').map(Number);
     return { longitude: longitude!, latitude: latitude! };
   }

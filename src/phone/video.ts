@@ -1,7 +1,26 @@
+import { Capacitor } from '@capacitor/core';
+import { showActionSheet } from '@/core/dialogs';
+
+/** Whether the person wants to film something now; undefined when they change their mind. */
+const askWhether = () =>
+  new Promise<boolean | undefined>((resolve) =>
+    showActionSheet({
+      itemList: ['拍摄', '从相册选择'],
+      success: ({ tapIndex }) => resolve(tapIndex === 0),
+      fail: () => resolve(undefined),
+    }),
+  );
+
 /** The address of a new or chosen video, to show and to upload; none when the person changes their mind. */
 export async function pickVideo(megabytes: number): Promise<string[]> {
   const input = document.createElement('input');
   Object.assign(input, { type: 'file', accept: 'video/*', hidden: true });
+  // An Android app offers the camera or the album, by what the field says.
+  if (Capacitor.getPlatform() === 'android') {
+    const isNew = await askWhether();
+    if (isNew === undefined) return [];
+    if (isNew) input.setAttribute('capture', 'environment');
+  }
   // Some phones forget one that stands nowhere.
   document.body.append(input);
   await new Promise((done) => {

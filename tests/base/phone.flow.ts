@@ -25,7 +25,7 @@ const types: Record<string, string> = {
 /** Runs in the page before the app, as the bridge of a phone does. */
 function shell(launched: string) {
   const plugins: Record<string, Record<string, (options: never) => unknown>> = {
-    App: { getLaunchUrl: () => ({ url: launched }), minimizeApp: () => {} },
+    App: { minimizeApp: () => {} },
     SplashScreen: { hide: () => {} },
     Geolocation: { getCurrentPosition: () => ({ coords: { longitude: 116.397, latitude: 39.909 } }) },
     Haptics: { impact: () => {}, vibrate: () => {} },
@@ -36,7 +36,7 @@ function shell(launched: string) {
     },
   };
   const asked: unknown[] = [];
-  const told = new Map<string, (event: unknown) => void>();
+  const told = new Map<string, (event: object) => void>();
   const method = (name: string) => ({ name, rtype: 'promise' });
   Object.assign(window, {
     ...{ asked, told, androidBridge: {} },
@@ -58,9 +58,11 @@ function shell(launched: string) {
         _plugin: string,
         _method: string,
         { eventName }: { eventName: string },
-        tell: () => void,
+        tell: (event: object) => void,
       ) {
         told.set(eventName, tell);
+        // The link that has started the app waits for whoever listens first.
+        if (launched && eventName === 'appUrlOpen') tell({ url: launched });
         return eventName;
       },
     },
