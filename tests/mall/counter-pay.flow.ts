@@ -46,6 +46,10 @@ test('a clerk takes the sum by the code that a customer shows, and both see it',
     await expect(top(page).getByRole('heading', { name: title })).toBeVisible({ timeout: 15_000 });
     await expect(top(page)).toContainText('¥12.50');
   }
+  // Opened anew, the page doesn't send the clerk to take it again.
+  await clerk.reload();
+  await expect(top(clerk)).toContainText('收款成功');
+  await expect(top(clerk)).toContainText('¥12.50');
   await button(customer, '查看订单').click();
   await expect(top(customer)).toContainText('到店付款');
   await expect(top(customer)).toContainText('合计: ¥12.50');

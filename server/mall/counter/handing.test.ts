@@ -137,6 +137,16 @@ test('what is paid at the counter is paid first, once, and then handed over', as
   expect(rows('SELECT clerk FROM mall_taken WHERE order_id = ?', me.last())).toEqual([{ clerk: null }]);
 });
 
+test('nobody confirms the payment of their own order, neither at the counter nor in the office', async () => {
+  await me.askMall(payOnDelivery, { id: await order() });
+  const id = me.last();
+  run('INSERT INTO mall_clerks (store, account) VALUES (?, ?)', HERS, me.id);
+  const own = /^不能确认自己订单的收款/;
+  expect(await me.askMall(affirmPay, { id, action_type: 1 })).toMatch(own);
+  expect(await admin.askMall(affirmPayFor.mall, { order_id: id, clerk_id: me.id })).toMatch(own);
+  expect(findOrder(id)!.is_pay).toBe(0);
+});
+
 test('an order that is called off while it is handed over is one or the other', async () => {
   await me.ask('/local/office', { phone: me.phone });
   const id = await paid();

@@ -122,10 +122,10 @@ export const spentOn = `(
   - (SELECT sum(gone_paid) FROM mall_order_lines WHERE order_id = mall_orders.id)
 )`;
 
-/** What somebody has spent on orders that they have received, or that are over. */
+/** What somebody has spent on orders that they have received, or that are over. Money paid at a counter may go back after that. */
 export const spentBy = (account: number) =>
   row<{ spent: number }>(
     `SELECT coalesce(sum(${spentOn}), 0) AS spent FROM mall_orders
-     WHERE account = ? AND is_pay = 1 AND (is_confirm = 1 OR is_sale = 1)`,
+     WHERE account = ? AND is_pay = 1 AND (is_confirm = 1 OR is_sale = 1) AND cancel_status <> 1`,
     account,
   )!.spent;

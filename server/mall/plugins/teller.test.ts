@@ -12,6 +12,7 @@ import { openDatabase, row, rows, run } from '../../base/database';
 import { shopCodeFor } from '../counter/shopCode';
 import { earnedBy } from '../earning/ledger';
 import { findOrder } from '../orders/orderRecords';
+import { spentBy } from '../orders/refundRecords';
 import { closeByShop, finishOrder } from '../orders/orderSteps';
 import { chancesOf, orderChances } from '../people/chances';
 import { giveCoupon } from '../people/coupon';
@@ -114,7 +115,8 @@ test('a code that was scanned in its last minute stays good while the clerk type
   await clerk.askMall(payerOf, { pay_code });
   vi.setSystemTime(Date.now() + 5000);
   // The member's phone asks for the next one meanwhile.
-  expect(await newCode()).toBe(pay_code);
+  const held = (await me.askMall(payCode, undefined)) as PayCode;
+  expect(held).toMatchObject({ pay_code, left: 2 * 60_000 - 5000 });
   expect(await take(pay_code, '12.50')).toMatchObject({ price: '12.50' });
   expect(await newCode()).not.toBe(pay_code);
 });
@@ -141,6 +143,28 @@ test('a code is good for its owner’s money alone, as long as it is the last on
   expect(new Set(await Promise.all(guesses))).toEqual(new Set(['付款码不存在，请核对后重新输入']));
   expect(await take(pay_code, '1')).toBe('付款码错误次数过多，请十分钟后再试');
   expect(me.has().money).toBe(500_00);
+});
+
+test('a clerk who asks again reads what they have taken, and everybody when it has gone back', async () => {
+  const pay_code = await newCode();
+  await take(pay_code, '600');
+  await take(pay_code, '300');
+  expect(await clerk.askMall(payerOf, { pay_code })).toMatchObject({ taken: { price: '300.00' } });
+  expect(await take(pay_code, '30')).toBe('该付款码已收款300.00元');
+  expect(await admin.askMall(payerOf, { pay_code })).toMatch('已使用');
+  expect(spentBy(me.id)).toBe(300_00);
+
+  closeByShop(me.last(), '金额输错了');
+  expect(spentBy(me.id)).toBe(0);
+  expect(await me.askMall(payCodeState, { pay_code })).toMatchObject({ is_use: 1, is_refund: 1 });
+  for (const told of [await clerk.askMall(payerOf, { pay_code }), await take(pay_code, '300')])
+    expect(told).toBe('收到的300.00元已退回顾客');
+});
+
+test('nobody takes money by their own code', async () => {
+  const { pay_code } = (await merchant.askMall(payCode, undefined)) as PayCode;
+  expect(await merchant.askMall(payerOf, { pay_code })).toBe('不能向自己收款');
+  expect(await take(pay_code, '1', merchant)).toBe('不能向自己收款');
 });
 
 test('what a merchant takes is their income, less the mall’s share, until the office calls it off', async () => {

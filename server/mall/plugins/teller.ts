@@ -57,6 +57,7 @@ const shown = (root: string, { code, until }: Pick<CodeRow, 'code' | 'until'>) =
     timeChange(until),
   ),
   expiry_date: Math.floor(until / 1000),
+  left: until - Date.now(),
 });
 
 answer(payCode, ({ user, root }) =>
@@ -84,12 +85,21 @@ const digits = v.pipe(
 );
 
 function paidWith(order: number): PaidThere {
-  const { total, created_at, plugin_data } = findOrder(order)!;
+  const { total, created_at, plugin_data, cancel_status } = findOrder(order)!;
   const { taken } = JSON.parse(plugin_data) as { taken: { store: number } };
   return {
     ...{ price: centsText(total), shop_name: storeOf(taken.store)!.name },
-    ...{ pay_time: minuteText(created_at), order_id: order },
+    ...{ pay_time: minuteText(created_at), order_id: order, is_refund: cancel_status === 1 ? 1 : 0 },
   };
+}
+
+/** What a clerk has taken by a code; they may not have heard that it went through. */
+function takenBy(clerk: AccountRow, order: number) {
+  const { taken } = JSON.parse(findOrder(order)!.plugin_data) as { taken: { clerk: number } };
+  if (taken.clerk !== clerk.id) throw new Refusal('该付款码已使用，请顾客刷新后重新扫码');
+  const paid = paidWith(order);
+  if (paid.is_refund) throw new Refusal(`收到的${paid.price}元已退回顾客`);
+  return paid;
 }
 
 answer(payCodeState, v.object({ pay_code: digits }), ({ asked, user }) => {
@@ -112,6 +122,7 @@ function scanned(clerk: AccountRow, typed: string) {
     countWrong(guesses(clerk));
     throw new Refusal('付款码不存在，请核对后重新输入', 404);
   }
+  if (code.account === clerk.id) throw new Refusal('不能向自己收款', 403);
   if (!code.order_id && code.until <= Date.now()) throw new Refusal('付款码已失效，请顾客刷新后重新扫码');
   const payer = row<AccountRow>('SELECT * FROM accounts WHERE id = ?', code.account)!;
   return { code, payer, store };
@@ -119,7 +130,7 @@ function scanned(clerk: AccountRow, typed: string) {
 
 answer(payerOf, v.object({ pay_code: digits }), ({ asked, user }) => {
   const { code, payer, store } = scanned(user, asked.pay_code);
-  if (code.order_id) throw new Refusal('该付款码已使用，请顾客刷新后重新扫码');
+  const taken = code.order_id ? takenBy(user, code.order_id) : undefined;
   const held = Date.now() + HELD_MS;
   run(
     'UPDATE mall_pay_codes SET held = ?, until = max(until, ?) WHERE code = ? AND held = 0',
@@ -127,7 +138,7 @@ answer(payerOf, v.object({ pay_code: digits }), ({ asked, user }) => {
     held,
     code.code,
   );
-  return { avatar: payer.headerimg ?? '', nickname: payer.name, shop_name: store.name };
+  return { avatar: payer.headerimg ?? '', nickname: payer.name, shop_name: store.name, taken };
 });
 
 answer(takePayment, v.object({ pay_code: digits, price: text(20) }), ({ asked, user }) => {
@@ -136,10 +147,9 @@ answer(takePayment, v.object({ pay_code: digits, price: text(20) }), ({ asked, u
   if (fault) throw new Refusal(fault);
   const cents = sumOf(asked.price);
   if (code.order_id) {
-    // Whoever sends it again may not have heard that it went through.
-    const { total, plugin_data } = findOrder(code.order_id)!;
-    if (total === cents && JSON.parse(plugin_data).taken.clerk === user.id) return paidWith(code.order_id);
-    throw new Refusal('该付款码已使用，请顾客刷新后重新扫码');
+    const paid = takenBy(user, code.order_id);
+    if (sumOf(paid.price) !== cents) throw new Refusal(`该付款码已收款${paid.price}元`);
+    return paid;
   }
   const order = transaction(() => {
     const payment = orderAtCounter(sign, payer, { store: store.id, cents, clerk: user.id });

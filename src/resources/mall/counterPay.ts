@@ -35,6 +35,8 @@ export interface PayCode {
   file_path: string;
   /** In seconds since 1970. */
   expiry_date: number;
+  /** How long that is from now, in milliseconds: the phone's clock may be wrong. */
+  left: number;
 }
 /** The caller's only one: it ends the one before. */
 export const payCode = mall<void, PayCode>('teller.code', { method: 'GET' });
@@ -45,6 +47,8 @@ export interface PaidThere {
   shop_name: string;
   pay_time: string;
   order_id: number;
+  /** 1: the office has given it back. */
+  is_refund: 0 | 1;
 }
 /** Whether somebody has taken money for a code of the caller; one that has ended is refused. */
 export const payCodeState = mall<{ pay_code: string }, { is_use: 0 | 1 } & Partial<PaidThere>>(
@@ -56,6 +60,8 @@ export interface Payer {
   avatar: string;
   nickname: string;
   shop_name: string;
+  /** What this clerk has already taken by it. */
+  taken?: PaidThere;
 }
 export const payerOf = mall<{ pay_code: string }, Payer>('teller.payer');
 /** Takes the money off the payer's balance, once for each code. */
