@@ -36,7 +36,7 @@ function orderWith(user: Officer, order_id: number, clerk_id: number) {
 const named = { order_id: id(), clerk_id: id() };
 
 answerOffice(affirmPayFor, v.object(named), ({ asked: { order_id, clerk_id }, user }) =>
-  takeMoneyBy(orderWith(user, order_id, clerk_id), clerk_id),
+  takeMoneyBy(orderWith(user, order_id, clerk_id), clerk_id, user.id),
 );
 
 const handing = v.object({

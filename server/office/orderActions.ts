@@ -70,6 +70,8 @@ answerOffice(confirmForBuyer, v.object(one), ({ asked: { order_id }, user }) =>
     refuseClosed(order);
     if (!order.is_send) throw new Refusal('该订单还未发货，无法确认收货');
     if (!stepsFor(order).is_confirm_order) throw new Refusal('该订单已确认收货');
+    // With the receipt the office says that it has the money.
+    if (!order.is_pay && order.account === user.id) throw new Refusal('不能确认自己订单的收款', 403);
     confirm(order_id);
     return '确认收货成功';
   }),

@@ -31,13 +31,14 @@ export const handOverBy = (id: number, by: HandedBy, number = 0) =>
     return '核销成功';
   });
 
-/** Somebody has the money for an order that is paid at the counter. Nobody can say that of their own. */
-export const takeMoneyBy = (id: number, clerk: number) =>
+/** Somebody has the money for an order that is paid at the counter; `by` says so. Neither can for an order of their own. */
+export const takeMoneyBy = (id: number, clerk: number, by = clerk) =>
   transaction(() => {
     const order = findOrder(id)!;
     const why = whyNotHandOver(order) ?? (order.pay_type === 2 ? undefined : '该订单不在门店付款');
     if (why) throw new Refusal(why);
-    if (order.account === clerk) throw new Refusal('不能确认自己订单的收款，请由其他核销员确认', 403);
+    if ([clerk, by].includes(order.account))
+      throw new Refusal('不能确认自己订单的收款，请由其他核销员确认', 403);
     if (!takeAtCounter(id, clerk)) throw new Refusal('该订单已确认收款');
   });
 
