@@ -72,10 +72,15 @@ test('two neighbours fill a group; their captain hands over to one by phone numb
   await expect(field).toHaveValue('');
 
   await other.reload();
+  // Where the message leads that they hear.
+  await card(other, '待提货').getByRole('button').first().click();
+  await isAt(other, 'pages/order/order-detail/order-detail');
   await button(other, '核销码').click();
   const code = other.getByRole('dialog', { name: '核销码' });
   await expect(code.getByRole('img', { name: '核销码' })).toHaveJSProperty('complete', true);
   const buffer = await code.screenshot();
+  await field.fill(phones[1]);
+  await expect(card(captain, phones[1])).toBeVisible();
   await button(captain, '扫一扫').click();
   const picker = captain.waitForEvent('filechooser');
   await button(captain, '选择二维码图片').click();
@@ -85,9 +90,10 @@ test('two neighbours fill a group; their captain hands over to one by phone numb
   await button(captain, '核销').click();
   await captain.getByRole('alertdialog').getByRole('button', { name: '确定' }).click();
   await isAt(captain, 'plugins/community/clerk/clerk');
+  await expect(field).toHaveValue('');
 
   for (const page of [one, other]) {
-    await page.reload();
+    await open(page, 'plugins/community/order/order?is_user=1');
     await expect(card(page, '已提货')).toBeVisible();
   }
   await open(captain, 'plugins/community/order/order');

@@ -40,6 +40,10 @@ test('a neighbour comes by a captain’s link, logs in with the first pieces, an
   await total(page, '¥348.10');
   await pieces.fill('');
   await total(page, '¥348.10');
+  // There aren't so many: field and total have what there is.
+  await pieces.fill('99');
+  await toast(page, '最多可买');
+  await expect(pieces).not.toHaveValue('99');
   await pieces.fill('2');
   await total(page, '¥86.10');
   await cart.getByRole('button', { name: '关闭' }).click();

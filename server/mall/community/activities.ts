@@ -1,5 +1,6 @@
 import { goodsCalled } from '../goods/goods';
 import { activities, scarce } from '../seeds/activities';
+import { onJoin } from '../../base/accounts';
 import { Refusal } from '../../base/answer';
 import { insert, row, run, table } from '../../base/database';
 import { dueIn, onDue } from '../../base/due';
@@ -30,6 +31,9 @@ export interface GroupRow {
   /** 1: the goods are at the captain's point; the neighbours have been told. */
   arrived: 0 | 1;
   reminded: 0 | 1;
+  /** What it had when its time was over. */
+  people: number;
+  pieces: number;
 }
 
 // `rate` is what the captain earns on some goods, in hundredths of a percent; `pieces` is what all groups together can have.
@@ -51,6 +55,7 @@ table(
   CREATE TABLE mall_activity_groups (
     activity INTEGER NOT NULL REFERENCES mall_activities, captain INTEGER NOT NULL REFERENCES accounts,
     status INTEGER NOT NULL DEFAULT 0, arrived INTEGER NOT NULL DEFAULT 0, reminded INTEGER NOT NULL DEFAULT 0,
+    people INTEGER NOT NULL DEFAULT 0, pieces INTEGER NOT NULL DEFAULT 0,
     PRIMARY KEY (activity, captain)
   );
   CREATE TABLE mall_activity_orders (
@@ -92,7 +97,9 @@ export function openActivity(place: number) {
   if (changes > 0) dueIn(changes * day, NEXT, place);
   Object.values(goods).forEach((some, category) => {
     for (const [start, less] of Object.entries(some)) {
-      const { id: of } = goodsCalled(start);
+      const { id: of, onShelf } = goodsCalled(start);
+      // It comes back without what the mall sells no more.
+      if (!onShelf) continue;
       insert('mall_activity_goods', {
         ...{ activity: id, goods: of, category: category + 1, rate: 800 + (of % 8) * 100 },
       });
@@ -127,8 +134,19 @@ export const groupIn = (activity: number, captain: number): GroupRow =>
     activity,
     captain,
   ) ?? {
-    ...{ activity, captain, status: 0, arrived: 0, reminded: 0 },
+    ...{ activity, captain, status: 0, arrived: 0, reminded: 0, people: 0, pieces: 0 },
   };
+
+// Of two captains who are one person, the group counts that has what it takes, and has still to hear of its goods.
+onJoin((from, into) =>
+  run(
+    `DELETE FROM mall_activity_groups AS own WHERE captain = ? AND EXISTS (
+       SELECT 1 FROM mall_activity_groups AS other WHERE captain = ? AND other.activity = own.activity
+       AND other.status = 1 AND (own.status = 2 OR own.reminded > other.reminded)
+     )`,
+    ...[into, from],
+  ),
+);
 
 /** For queries: the orders that count in a group, whose activity and captain it takes. Open ones count once they are paid. */
 export const ordersInGroup = `mall_activity_orders JOIN mall_orders ON mall_orders.id = order_id
@@ -152,13 +170,16 @@ export const fullPriceOf = ({ steps }: Pick<ActivityRow, 'steps'>): CommunityAct
 /** An activity as one captain's group has it. */
 export function shownActivity(activity: ActivityRow, captain: number): CommunityActivity {
   const { id, title, starts, ends, condition, num } = activity;
-  const { people, pieces } = countedIn(id, captain);
+  // All orders of a group that has failed are closed: it says what it had until then.
+  const group = groupIn(id, captain);
+  const hasFailed = group.status === 2;
+  const { people, pieces } = hasFailed ? group : countedIn(id, captain);
   const count = condition === 1 ? people : condition ? pieces : 0;
   return {
     ...{ id, title, activity_status: statusOf(activity), condition, num, condition_count: count },
     ...{ time: Math.max(0, Math.ceil((starts - Date.now()) / 1000)), end_at: timeChange(ends) },
     rate: num ? Math.min(100, Math.floor((count / num) * 100)) : 100,
-    ...{ user_num: people, all_sales: pieces, is_success: count >= num ? 1 : 0 },
+    ...{ user_num: people, all_sales: pieces, is_success: !hasFailed && count >= num ? 1 : 0 },
     full_price: fullPriceOf(activity),
   };
 }

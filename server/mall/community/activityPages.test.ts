@@ -58,7 +58,7 @@ test('Somebody is in the group of the link, of the captain whom they have chosen
   expect(visitor.middleman).toMatchObject({ user_id: captain(), is_allow_change: 1 });
 });
 
-test('Whoever comes weeks later finds activities that run, and one that is to come', async () => {
+test('Whoever comes weeks later finds activities that run, and one that is to come, without goods that are sold no more', async () => {
   const open = async () => {
     const { list } = (await told(activityList, { page: 1 })) as MallPage<ListedActivity>;
     return list.map(({ title, activity_status }) => `${title} ${activity_status}`);
@@ -67,9 +67,15 @@ test('Whoever comes weeks later finds activities that run, and one that is to co
   expect(first).toEqual([
     ...['周五鲜货团 1', '周末囤货团 1', '整箱分装团 1', '天天早餐团 1', '晨市尝鲜团 0'],
   ]);
+  const sell = (sold: 0 | 1) => {
+    run(`UPDATE mall_goods SET shelved = ? WHERE instr(called, '奶油草莓') = 1`, sold);
+    run(`UPDATE mall_goods SET gone = ? WHERE instr(called, '茉莉花茶') = 1`, 1 - sold);
+  };
+  sell(0);
   vi.useFakeTimers({ now: Date.now() + 24 * DAY, toFake: ['Date'] });
   wait();
   expect(await open()).toEqual(first);
+  sell(1);
   run(`UPDATE mall_activities SET starts = starts - ?, ends = ends - ?`, 24 * DAY, 24 * DAY);
   run('DELETE FROM due');
   vi.useRealTimers();

@@ -1,5 +1,6 @@
 import '../../community/neighbours';
 import '../goods/store';
+import '../orders/handover';
 import { regionTree } from '../people/address';
 import { officeForAll } from '../people/office';
 import { accountByPhone, demo, onJoin, remaining, type AccountRow } from '../../base/accounts';
@@ -20,6 +21,8 @@ interface CaptainRow extends CaptainForm {
   applied_at: string;
   answered_at: string;
   reason: string;
+  /** 1: a captain of the first records, with whom simulated neighbours order. */
+  known: 0 | 1;
 }
 export type Captain = CaptainRow & Pick<AccountRow, 'headerimg'> & { store: number };
 
@@ -29,7 +32,7 @@ table(
     account INTEGER PRIMARY KEY REFERENCES accounts, status INTEGER NOT NULL DEFAULT 0, name TEXT NOT NULL,
     mobile TEXT NOT NULL, district_id INTEGER NOT NULL, location TEXT NOT NULL, detail TEXT NOT NULL,
     longitude REAL NOT NULL, latitude REAL NOT NULL, applied_at TEXT NOT NULL, answered_at TEXT NOT NULL DEFAULT '',
-    reason TEXT NOT NULL DEFAULT ''
+    reason TEXT NOT NULL DEFAULT '', known INTEGER NOT NULL DEFAULT 0
   );
   CREATE TABLE mall_captain_choices (
     account INTEGER PRIMARY KEY REFERENCES accounts, captain INTEGER NOT NULL REFERENCES accounts
@@ -46,7 +49,7 @@ table(
       const at = timeChange(Date.now() - 90 * 86_400_000);
       insert('mall_captains', {
         ...{ account, status: 1, name, mobile, district_id: COUNTY, location, detail, ...positionOf(place) },
-        ...{ applied_at: at, answered_at: at },
+        ...{ applied_at: at, answered_at: at, known: 1 },
       });
       openPoint(account);
     }
@@ -86,10 +89,11 @@ onJoin((from, into) => {
   );
   if (other) run('DELETE FROM mall_captains WHERE account = ?', other.account);
   const pointOf = 'SELECT id FROM mall_stores WHERE captain = ?';
-  run(
-    `UPDATE mall_orders SET store = (${pointOf}) WHERE store = (${pointOf}) AND EXISTS (${pointOf})`,
-    ...[into, from, into],
-  );
+  for (const had of ['mall_orders', 'mall_handovers'])
+    run(
+      `UPDATE ${had} SET store = (${pointOf}) WHERE store = (${pointOf}) AND EXISTS (${pointOf})`,
+      ...[into, from, into],
+    );
   if (best?.status === 0) review(into);
 });
 
@@ -111,6 +115,9 @@ const all = `SELECT mall_captains.*, headerimg, mall_stores.id AS store FROM mal
 
 /** Somebody as captain; nothing for who is none. */
 export const captainOf = (account: number) => row<Captain>(`${all} AND account = ?`, account);
+
+/** Those with whom simulated neighbours order. */
+export const knownCaptains = () => rows<Captain>(`${all} AND known = 1 ORDER BY account`);
 
 /** The nearest captains where it is known from where somebody asks, else any. */
 export function captainsNear(from?: Position, most = 50) {

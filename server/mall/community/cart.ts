@@ -44,10 +44,23 @@ const linesOf = (account: number, activity: number) =>
     ...[account, activity],
   );
 
-/** What has been ordered lies in the cart no more. */
-export function takeFromActivityCart(account: number, ids: number[]) {
-  for (const id of ids) run('DELETE FROM mall_activity_cart WHERE id = ? AND account = ?', id, account);
+const takeOut = (account: number, id: number) =>
+  run('DELETE FROM mall_activity_cart WHERE id = ? AND account = ?', id, account);
+
+/** What has been ordered lies in the cart no more. More of them may have come into it on another phone. */
+export function takeFromActivityCart(account: number, id: number, num: number) {
+  const left = 'UPDATE mall_activity_cart SET num = num - ? WHERE id = ? AND account = ? AND num > ?';
+  if (!run(left, num, id, account, num).changes) takeOut(account, id);
 }
+
+/** Whether pieces of a kind still lie on a line: another phone may have ordered them. */
+export const isInActivityCart = (account: number, { id, activity, attr }: Omit<CartRow, 'goods' | 'num'>) =>
+  Boolean(
+    row(
+      'SELECT 1 FROM mall_activity_cart WHERE id = ? AND account = ? AND activity = ? AND attr = ?',
+      ...[id, account, activity, attr],
+    ),
+  );
 
 /** A line as its owner finds it now; whose group they are in may have switched the goods off. */
 function shown(
@@ -121,7 +134,7 @@ answer(editActivityCart, edited, ({ asked: { id, num }, user }) =>
        WHERE mall_activity_cart.id = ? AND account = ?`,
       ...[id, user.id],
     );
-    if (!num) return takeFromActivityCart(user.id, [id]);
+    if (!num) return void takeOut(user.id, id);
     if (!line) throw new Refusal('购物车有变动，请刷新后再试');
     if (num > line.num) put(user, { ...line, num });
     else run('UPDATE mall_activity_cart SET num = ? WHERE id = ?', num, id);

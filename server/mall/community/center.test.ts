@@ -11,7 +11,7 @@ import { closeByShop, finishOrder } from '../orders/orderSteps';
 import { officeWorks } from '../../../tests/buyer';
 import { fillShelves, newBuyer, often, ours, stock, type MallBuyer } from '../../../tests/mallBuyer';
 import { accountByPhone, demo, joinAccounts } from '../../base/accounts';
-import { insert, openDatabase, row, run } from '../../base/database';
+import { insert, openDatabase, row, rows, run } from '../../base/database';
 import { COUNTY, positionOf } from '../../town/town';
 import {
   applyAsCaptain,
@@ -142,7 +142,12 @@ test('of two captains who are one person, one point stays, with the orders of bo
   const [from, into] = [await becomeCaptain(other), await becomeCaptain(me)];
   const order = await orderWith(from);
   run('UPDATE mall_orders SET store = ? WHERE id = ?', captainOf(from)!.store, order);
+  const { store } = captainOf(from)!;
+  insert('mall_handovers', { order_id: order, number: 0, store, clerk: from, remark: '', at: '' });
+  insert('mall_activity_groups', { activity: 1, captain: from, status: 1 });
+  insert('mall_activity_groups', { activity: 1, captain: into, status: 2 });
   joinAccounts(from, into);
+  expect(rows('SELECT status FROM mall_activity_groups WHERE captain = ?', into)).toEqual([{ status: 1 }]);
   expect(row('SELECT store FROM mall_orders WHERE id = ?', order)).toEqual({ store: captainOf(into)!.store });
   expect(earnedBy('community', into).pending).toBe(4_99 + 1_59);
 });

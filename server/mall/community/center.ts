@@ -66,7 +66,13 @@ answerAll(communitySetting, ({ user }) => settingFor(user));
 function applicationFor(account: number): CaptainApplication | null {
   const one = applicationOf(account);
   if (!one) return null;
-  const { account: _account, applied_at: apply_at, answered_at: answer_at, ...application } = one;
+  const {
+    account: _account,
+    known: _known,
+    applied_at: apply_at,
+    answered_at: answer_at,
+    ...application
+  } = one;
   return { ...application, apply_at, answer_at };
 }
 

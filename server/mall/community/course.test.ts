@@ -1,19 +1,22 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import './neighbours';
+import './center';
 import './orders';
 import '../orders/office';
-import { openActivity } from './activities';
+import { findActivity, openActivity, shownActivity } from './activities';
 import { endActivity } from './course';
 import { demo } from '../../base/accounts';
-import { openDatabase, row, rows, run } from '../../base/database';
+import { insert, openDatabase, row, rows, run } from '../../base/database';
 import { officeWorks, sleep } from '../../../tests/buyer';
 import { fillShelves, newBuyer, often, unwanted, type MallBuyer } from '../../../tests/mallBuyer';
 import { person } from '../../../tests/person';
+import { COUNTY, positionOf } from '../../town/town';
 import { findOrder } from '../orders/orderRecords';
 import { handOver } from '../orders/orderSteps';
 import type { OrderPreview } from '@/resources/mall/checkout';
 import { pickupCode, type MallOrder } from '@/resources/mall/order';
 import type { MallPage } from '@/resources/mall/goods';
+import { applyAsCaptain } from '@/resources/mall/plugins/communityMiddleman';
 import { remind } from '@/resources/mall/plugins/communityCaptain';
 import { groupOrders, ordersToPickUp } from '@/resources/mall/plugins/communityOrders';
 import { callOff } from '@/resources/mall/refund';
@@ -111,22 +114,24 @@ test('an order waits for its group, comes with all others of it, and is handed o
 
 test('a group that lacks one person while the server is off gives all back; so does one that the mall takes down', async () => {
   for (const end of [() => sleep(2 * DAY + 1000), takeDown]) {
+    run(
+      'UPDATE mall_activity_kinds SET price = 9000, pieces = 9 WHERE activity = ? AND attr = ?',
+      ...[activity, kind.id],
+    );
     const before = has(me);
     await buy(me, { use_integral: 1, user_coupon_id: me.coupon });
     const unpaid = await order(friend);
     await end();
     expect({ ...has(me), pieces: 9 }).toEqual(before);
+    // It still says how far it had come.
+    const ended = { condition_count: 4, is_success: 0 };
+    expect(shownActivity(findActivity(activity), captain.id)).toMatchObject(ended);
     expect(await friend.pay(unpaid)).toEqual(expect.any(String));
     expect(findOrder(friend.last())!.cancel_status).toBe(1);
     endActivity(activity);
     expect(has(me).money).toBe(before.money);
     sleep(0);
     activity = openActivity(0);
-    run(
-      'UPDATE mall_activity_kinds SET price = 9000, pieces = 9 WHERE activity = ? AND attr = ?',
-      activity,
-      kind.id,
-    );
   }
 });
 const takeDown = async () => expect(await me.ask('/local/group-buy', { activity, status: 3 })).toBe(3);
@@ -156,6 +161,7 @@ test('what can’t be ordered is refused in words', async () => {
     [{ middleman_id: me.id }, '请选择团长'],
     [{ middleman_id: other.id }, '所选商品不在活动中'],
     [{ mobile: '123' }, '请填写正确的提货人电话'],
+    [{ mobile: '1'.repeat(30) }, '请填写正确的提货人电话'],
     [{}, '商品数量有误', -1],
     [{}, '商品数量有误', 1.5],
     [{}, '库存', 10],
@@ -163,6 +169,43 @@ test('what can’t be ordered is refused in words', async () => {
     expect(await refusal(more, num)).toContain(words);
   run('UPDATE mall_activities SET ends = 1 WHERE id = ?', activity);
   expect(await refusal()).toBe('活动已结束');
+});
+
+test('two phones order a cart once, and what has come into it meanwhile stays there', async () => {
+  const cart = { account: me.id, activity, attr: kind.id };
+  const phone = (cart_id: number) => {
+    const form = entry(me, {}, 2);
+    Object.assign(form.goods_list[0]!, { cart_id });
+    return me.submit([form], {}, 'community');
+  };
+  const first = insert('mall_activity_cart', { ...cart, num: 2 });
+  await phone(first);
+  expect(await phone(first)).toBe('购物车有变动，请查看购物车或订单');
+  expect(me.orders()).toHaveLength(1);
+  await phone(insert('mall_activity_cart', { ...cart, num: 5 }));
+  expect(rows('SELECT num FROM mall_activity_cart WHERE account = ?', me.id)).toEqual([{ num: 3 }]);
+});
+
+test('neighbours order with the first captains alone, and fetch their bags where no captain can log in', async () => {
+  await me.askMall(applyAsCaptain, {
+    ...{ name: '陈秀兰', mobile: me.phone, district_id: COUNTY, location: '滨江花园北门', detail: '1号楼' },
+    ...positionOf([0.5, 1.9]),
+  });
+  officeWorks();
+  activity = openActivity(3);
+  const bags = () =>
+    rows<{ captain: string; fetched: number }>(
+      `SELECT captains.name AS captain, sum(is_confirm) > 0 AS fetched
+       FROM mall_activity_orders JOIN mall_orders ON mall_orders.id = order_id
+       JOIN accounts AS captains ON captains.id = captain WHERE activity = ? GROUP BY captain`,
+      activity,
+    );
+  expect(bags()).toHaveLength(3);
+  await me.ask('/local/group-buy', { activity });
+  officeWorks();
+  expect(bags().filter(({ fetched }) => fetched)).toEqual([]);
+  sleep(3 * DAY);
+  expect(bags().filter(({ fetched }) => fetched)).toEqual([{ captain: '吴桂芳', fetched: 1 }]);
 });
 
 test('a captain finds the orders of their own groups, and a buyer their own', async () => {

@@ -1,16 +1,25 @@
 import * as v from 'valibot';
-import { findActivity, groupIn, onOpened, ordersInGroup, statusOf, type ActivityRow } from './activities';
+import {
+  countedIn,
+  findActivity,
+  groupIn,
+  onOpened,
+  ordersInGroup,
+  statusOf,
+  type ActivityRow,
+} from './activities';
 import { captainOf } from './captains';
 import { hasCaptain } from '../goods/store';
 import { startOrder } from '../orders/orderPayment';
 import { sumOf } from '../orders/orderRecords';
-import { closeOrder, dropOrder } from '../orders/orderSteps';
+import { closeOrder, dropOrder, handOver } from '../orders/orderSteps';
 import { officeForAll } from '../people/office';
 import { tell, words } from '../../community/notice';
 import { local, Refusal } from '../../base/answer';
 import { row, rows, run, transaction } from '../../base/database';
 import { cancelDue, dueIn, onDue } from '../../base/due';
 import { id, whole } from '../../base/shapes';
+import { timeChange } from '@/resources/base/format';
 import type { ActivityStatus } from '@/resources/mall/plugins/communityActivity';
 
 /**
@@ -52,13 +61,6 @@ const ordersIn = (activity: number, captain: number) =>
     ...[activity, captain],
   ).map((order) => order.id);
 
-const setGroup = (activity: number, captain: number, column: 'status' | 'arrived', value: number) =>
-  run(
-    `INSERT INTO mall_activity_groups (activity, captain, ${column}) VALUES (?, ?, ?)
-     ON CONFLICT (activity, captain) DO UPDATE SET ${column} = excluded.${column}`,
-    ...[activity, captain, value],
-  );
-
 const captainsIn = (activity: number) =>
   rows<{ captain: number }>(
     'SELECT DISTINCT captain FROM mall_activity_orders WHERE activity = ? ORDER BY captain',
@@ -70,7 +72,11 @@ function endGroup(activity: ActivityRow, captain: number) {
   const { status, arrived } = groupIn(activity.id, captain);
   if (arrived || status === 2 || (status && !activity.down)) return;
   const isOn = !activity.down && hasEnough(activity, captain);
-  setGroup(activity.id, captain, 'status', isOn ? 1 : 2);
+  const { people, pieces } = countedIn(activity.id, captain);
+  run(
+    `INSERT OR REPLACE INTO mall_activity_groups (activity, captain, status, people, pieces) VALUES (?, ?, ?, ?, ?)`,
+    ...[activity.id, captain, isOn ? 1 : 2, people, pieces],
+  );
   for (const order of ordersIn(activity.id, captain)) if (!closeOrder(order) && !isOn) dropOrder(order);
 }
 
@@ -88,17 +94,34 @@ export function arrive(activity: number) {
   for (const captain of captainsIn(activity)) {
     const { status, arrived } = groupIn(activity, captain);
     if (status !== 1 || arrived) continue;
-    setGroup(activity, captain, 'arrived', 1);
+    run(
+      'UPDATE mall_activity_groups SET arrived = 1 WHERE activity = ? AND captain = ?',
+      ...[activity, captain],
+    );
     ordersIn(activity, captain).forEach(startOrder);
-    if (!canRemind(captain)) stepIn(activity);
+    if (canLogIn(captain)) continue;
+    stepIn(activity);
+    pickUp(activity, timeChange(Date.now() + PICKED_UP));
   }
 }
 const bring = officeForAll('mall activity is brought', arrive);
 
-/** The simulated office tells the neighbours of a captain who can't log in. */
-const canRemind = (captain: number) => hasCaptain(captainOf(captain)?.store ?? null);
+/** For a captain who can't, the simulated office tells the neighbours, and hands over. */
+const canLogIn = (captain: number) => hasCaptain(captainOf(captain)?.store ?? null);
 const stepIn = officeForAll('mall activity is announced', (activity) => {
-  for (const captain of captainsIn(activity)) if (!canRemind(captain)) tellGroup(activity, captain);
+  for (const captain of captainsIn(activity)) if (!canLogIn(captain)) tellGroup(activity, captain);
+});
+
+/** Neighbours who can't log in, either, show no code: they have come for their bags by then. */
+const PICKED_UP = 3 * 86_400_000;
+const pickUp = officeForAll('mall activity is fetched', (activity) => {
+  for (const captain of captainsIn(activity).filter((one) => !canLogIn(one)))
+    for (const { id } of rows<{ id: number }>(
+      `SELECT order_id AS id FROM mall_activity_orders JOIN mall_orders ON mall_orders.id = order_id
+       JOIN accounts ON accounts.id = account WHERE activity = ? AND captain = ? AND phone IS NULL AND is_send = 0`,
+      ...[activity, captain],
+    ))
+      handOver(id);
 });
 
 /** Tells everybody in a group, once, that they can pick up what they have bought. */

@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 import '../../community/neighbours';
 import { onOpened, type ActivityRow } from './activities';
-import { captainsNear, type Captain } from './captains';
+import { knownCaptains, type Captain } from './captains';
 import { arrive, endActivity } from './course';
 import './sale';
 import '../orders/cart';
@@ -23,20 +23,21 @@ const HOUR = 3600_000;
 const SOME = 2;
 const EACH = 4;
 
-/** Some goods of an activity of which everybody can have as many as they like. */
+/** Some goods of an activity that everybody can have now, as many as they like. */
 const kindsIn = (activity: number) =>
   rows<{ id: number; goods_attr_id: number }>(
     `SELECT goods AS id, min(attr) AS goods_attr_id FROM mall_activity_kinds
      JOIN mall_attrs ON mall_attrs.id = attr JOIN mall_goods ON mall_goods.id = goods
-     WHERE activity = ? AND pieces > 9 AND mch = 0 AND most = 0 AND least = 0 GROUP BY goods`,
-    activity,
+     WHERE activity = ? AND pieces > 9 AND mch = 0 AND most = 0 AND least = 0
+       AND onShelf AND NOT negotiable AND sellAt <= ? GROUP BY goods`,
+    ...[activity, Date.now()],
   );
 
 /** Who orders with a captain. The demo accounts leave the group that lacks two: they can fill it. */
 function buyersWith(captain: Captain, { id }: ActivityRow, { condition, num = 0, lacks = 0 }: Seed) {
   const there = condition ? num - lacks : SOME;
   const isTheirs = captain.mobile === demo.resident && !(condition === 1 && lacks === 2);
-  const known = isTheirs ? [demo.member, demo.tenant].map((phone) => accountByPhone(phone)!) : [];
+  const known = isTheirs ? [demo.member, demo.tenant].flatMap((phone) => accountByPhone(phone) ?? []) : [];
   const neighbours = rows<AccountRow>(
     `SELECT * FROM accounts WHERE phone IS NULL AND headerimg IS NOT NULL AND id <> ?
      ORDER BY (id + ?) * 7 % 23, id LIMIT ?`,
@@ -46,17 +47,18 @@ function buyersWith(captain: Captain, { id }: ActivityRow, { condition, num = 0,
   return { known, all: [...known, ...neighbours], there };
 }
 
-/** Neighbours order in each group of an activity, so that it lacks what its programme says. */
+/** Neighbours order with the first captains, so that each group lacks what the programme says. */
 function fill(activity: ActivityRow, seed: Seed) {
   const { id, starts, ends } = activity;
   const now = Date.now();
   if (starts > now) return;
   const isOver = ends <= now;
   const kinds = kindsIn(id);
+  if (!kinds.length) return;
   const from = Math.max(starts, Math.min(ends, now) - 20 * HOUR);
   // What is over was ordered while it ran.
   if (isOver) run('UPDATE mall_activities SET ends = ? WHERE id = ?', now + HOUR, id);
-  for (const captain of captainsNear()) {
+  for (const captain of knownCaptains()) {
     let turn = captain.account;
     const order = (user: AccountRow, num: number, at?: number) => {
       const entry = {
@@ -94,7 +96,7 @@ function fill(activity: ActivityRow, seed: Seed) {
 // The first activities are there before there are captains.
 const early: [ActivityRow, Seed][] = [];
 onOpened((activity, seed) => {
-  if (captainsNear().length) fill(activity, seed);
+  if (knownCaptains().length) fill(activity, seed);
   else early.push([activity, seed]);
 });
 table('', () => early.splice(0).forEach(([activity, seed]) => fill(activity, seed)));

@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 import { findActivity, groupIn, statusOf } from './activities';
 import { captainOf } from './captains';
-import { takeFromActivityCart } from './cart';
+import { isInActivityCart, takeFromActivityCart } from './cart';
 import { groupOfOrder, hasEnough, whyNotNow } from './course';
 import { sell } from '../orders/checkout';
 import { onOrder } from '../orders/orderEvents';
@@ -18,7 +18,9 @@ const sign = 'community';
 
 /** What the activity's page has put into an order: in whose group it is, and whom to call when it is there. */
 const entry = v.object({
-  ...{ activity_id: id(), middleman_id: id(), mobile: text(20) },
+  ...{ activity_id: id(), middleman_id: id() },
+  // A longer text is no number: the order asks for one.
+  mobile: v.fallback(text(20), ''),
   goods_list: list(v.object({ cart_id: id() })),
 });
 const read = (buyer: Buyer) => v.parse(entry, buyer.entry ?? {});
@@ -33,11 +35,16 @@ function kindIn(activity: number, attr: number, captain = 0) {
 }
 
 function whyNot(sold: Sold) {
-  const { activity_id, middleman_id } = read(sold);
+  const { activity_id, middleman_id, goods_list } = read(sold);
   const why = whyNotNow(findActivity(activity_id));
   if (why) return why;
   if (!captainOf(middleman_id)) return '请选择团长';
   if (sold.lines.some(({ attr }) => !kindIn(activity_id, attr.id, middleman_id))) return '所选商品不在活动中';
+  const isGone = goods_list.some(({ cart_id }, at) => {
+    const place = { id: cart_id, activity: activity_id, attr: sold.lines[at]!.attr.id };
+    return cart_id && !isInActivityCart(sold.user.id, place);
+  });
+  if (isGone) return '购物车有变动，请查看购物车或订单';
 }
 
 /** How an order stands, in the words of its group. */
@@ -83,15 +90,12 @@ join({
     },
     uses({ user, lines, entry }, order) {
       const { activity_id: activity, middleman_id: captain, goods_list } = read({ entry });
-      for (const { goods, attr, num } of lines) {
+      lines.forEach(({ goods, attr, num }, at) => {
         const sql = `UPDATE mall_activity_kinds SET pieces = pieces - ? WHERE activity = ? AND attr = ? AND pieces >= ?`;
         if (!run(sql, num, activity, attr.id, num).changes) throw new Refusal(`${goods.name}：库存不足`);
-      }
+        takeFromActivityCart(user.id, goods_list[at]!.cart_id, num);
+      });
       run('INSERT INTO mall_activity_orders VALUES (?, ?, ?)', order, activity, captain);
-      takeFromActivityCart(
-        user.id,
-        goods_list.map(({ cart_id }) => cart_id),
-      );
     },
     whyNotPay: (order) => whyNotNow(activityOf(order)),
     paid: () => 'stays',

@@ -8,8 +8,9 @@ const key: InjectionKey<Lead> = Symbol('order ways');
 /** Has what an order shows lead to pages of their own for whoever isn't its buyer. */
 export const leadOrders = (lead: Lead) => provide(key, lead);
 
-/** Opens a page behind an order, for whoever reads it. */
+/** Opens a page behind an order, for whoever reads it; `isOwn` says that this is its buyer. */
 export function useOrderWays() {
-  const lead = inject(key, (way: Way) => way);
-  return { lead, open: (way: Way) => openPage(...lead(way)) };
+  const led = inject(key, undefined);
+  const lead: Lead = led ?? ((way) => way);
+  return { lead, open: (way: Way) => openPage(...lead(way)), isOwn: !led };
 }
