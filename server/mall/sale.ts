@@ -83,8 +83,11 @@ type Limit =
 export interface Sale {
   /** The name that it has on goods, cart lines and orders. */
   sign: string;
-  /** Its page about some goods, by their id and their shop's; usually `plugins/SIGN/goods/goods`. */
-  pageOf?(goods: number, mch: number): string;
+  /**
+   * Its page about some goods, by their id and their shop's; usually `plugins/SIGN/goods/goods`. `entry` is what it has
+   * put into the order, where that is what asks.
+   */
+  pageOf?(goods: number, mch: number, entry?: Buyer['entry']): string;
   /** What it says of its goods, wherever they are shown in it: in lists, on their page, in the cart. */
   marks?(goods: GoodsRow): Partial<SaleMarks>;
   /** Reads what a line carries for it. */
@@ -205,8 +208,8 @@ export const isSale = (sign: string) => sales.has(sign);
 export const saleOfCoupons = (sign: string) => (saleOf(sign).counts.coupon === 'own' ? sign : '');
 
 /** The page of some goods, in a sale or outside of all; `mch` is their shop. */
-export function pageIn(sign: string, goods: number, mch: number) {
-  if (sign) return saleOf(sign).pageOf?.(goods, mch) ?? `/plugins/${sign}/goods/goods?id=${goods}`;
+export function pageIn(sign: string, goods: number, mch: number, entry?: Buyer['entry']) {
+  if (sign) return saleOf(sign).pageOf?.(goods, mch, entry) ?? `/plugins/${sign}/goods/goods?id=${goods}`;
   return mch ? `/plugins/mch/goods/goods?id=${goods}&mch_id=${mch}` : `/pages/goods/goods?id=${goods}`;
 }
 

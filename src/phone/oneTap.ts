@@ -35,6 +35,8 @@ const plugin = nativePlugin<OneTapPlugin>('AliCloud-NirvanaPns');
 /** Asks the phone's operator for its number; nothing comes back when the person closes the page. */
 export async function oneTap(secret: string): Promise<OneTapChoice> {
   if (plugin) return askOperator(plugin, secret);
+  // An app without the operator's service: the password is the way in.
+  if (Capacitor.isNativePlatform()) return 'password';
   return (await import('./browserOneTap')).oneTap();
 }
 

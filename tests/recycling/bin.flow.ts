@@ -109,6 +109,15 @@ test('what no bin takes is refused with a word', async ({ page }) => {
   await expect(top(page)).toHaveAttribute('data-route', HOME);
 });
 
+test('another code of the app opens its page', async ({ page }) => {
+  await openHome(page);
+  const params = JSON.stringify({ path: '/plugins/community/activity/activity', id: 1, middleman_id: 1 });
+  const query = new URLSearchParams({ scene: 'share', params });
+  await scan(page, `https://example.com/#/pages/mall-index/mall-index?${query}`);
+  await expect(top(page)).toHaveAttribute('data-route', 'plugins/community/activity/activity');
+  await expect(top(page)).toContainText('林晓梅 团长');
+});
+
 test('a connection lost at any stage leads back home', async ({ page }) => {
   // The first one breaks while the code is looked for, which costs nothing.
   const answers = [undefined, [], [goAhead], [goAhead, report('识别成功')]];

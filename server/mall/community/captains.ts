@@ -43,7 +43,7 @@ table(
     const points: [AccountRow, mobile: string, location: string, detail: string, Point][] = [
       [known[0]!, demo.resident, '滨江花园南门', '3号楼架空层', [0.5, 1.8]],
       [known[1]!, demo.owner, '和平里小区东门', '5号楼门口的信报间', [-0.2, 0.6]],
-      [neighbour, '13800130268', '金桂家园活动室', '活动室进门右手', [1.5, 1.4]],
+      [neighbour, '13800130268', '金桂家园', '活动室进门右手', [1.5, 1.4]],
     ];
     for (const [{ id: account, name }, mobile, location, detail, place] of points) {
       const at = timeChange(Date.now() - 90 * 86_400_000);

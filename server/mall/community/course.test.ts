@@ -159,7 +159,7 @@ test('what can’t be ordered is refused in words', async () => {
     [{ activity_id: coming }, '活动还未开始'],
     [{ activity_id: 99_999 }, '所选活动不存在'],
     [{ middleman_id: me.id }, '请选择团长'],
-    [{ middleman_id: other.id }, '所选商品不在活动中'],
+    [{ middleman_id: other.id }, '：已不在活动中'],
     [{ mobile: '123' }, '请填写正确的提货人电话'],
     [{ mobile: '1'.repeat(30) }, '请填写正确的提货人电话'],
     [{}, '商品数量有误', -1],
@@ -209,10 +209,13 @@ test('neighbours order with the first captains alone, and fetch their bags where
 });
 
 test('a captain finds the orders of their own groups, and a buyer their own', async () => {
-  await buy(me);
+  await buy(me, { mobile: '13911112222' });
   await buy(friend, { middleman_id: other.id });
   const [mine, theirs] = [me.last(), friend.last()];
-  expect(await found(captain, { keyword: me.phone })).toEqual([mine]);
+  // By the number of the order, and by that of the buyer.
+  for (const keyword of ['139 1111 2222', me.phone])
+    expect(await found(captain, { keyword })).toEqual([mine]);
+  expect((await friend.detail()).detail[0]!.goods_info.page_url).toContain(`&middleman_id=${other.id}`);
   expect(await found(captain, { status: 2 })).toContain(mine);
   expect(await found(captain, { status: 3 })).not.toContain(mine);
   expect(await found(captain)).not.toContain(theirs);

@@ -14,6 +14,7 @@ import { answer, Refusal } from '../../base/answer';
 import { row, rows, run } from '../../base/database';
 import { id, oneOf, paging, whole } from '../../base/shapes';
 import { centsText, timeOf } from '@/resources/base/format';
+import { kindOf } from '@/resources/mall/goods';
 import type { OrderedGoods } from '@/resources/mall/order';
 import {
   activityBuyers,
@@ -150,8 +151,8 @@ answer(activityBuyers, v.object(of), ({ asked, user }) => {
     ...[asked.id, ownCaptain(user).account],
   )) {
     const buyer = buyers.get(account) ?? { name: letter, goods: [] };
-    const { name, attr_list } = JSON.parse(ordered) as Pick<OrderedGoods, 'name' | 'attr_list'>;
-    const kind = attr_list.map(({ attr_name }) => attr_name).join(' ');
+    const { name, ...info } = JSON.parse(ordered) as Pick<OrderedGoods, 'name' | 'attr_list'>;
+    const kind = kindOf(info);
     buyer.goods.push({ name: kind ? `${name}（${kind}）` : name, num });
     buyers.set(account, buyer);
   }

@@ -47,11 +47,20 @@ answer(groupOrders, searched, ({ asked, user }) => {
   // Buyers look for their captain, and captains for a buyer or an activity.
   const known = is_user
     ? 'placed.captain IN (SELECT account FROM mall_captains WHERE instr(mobile, ?))'
-    : `(instr(mobile, ?) OR activity IN (SELECT id FROM mall_activities WHERE instr(title, ?)))`;
+    : `(instr(mobile, ?) OR account IN (SELECT id FROM accounts WHERE phone = ?)
+        OR activity IN (SELECT id FROM mall_activities WHERE instr(title, ?)))`;
+  const number = keyword.replace(/\s/g, '');
   return pageOf(
     `${is_user ? 'account' : 'placed.captain'} = ? AND ? IN (0, activity) AND ${states[status] ?? 'FALSE'}
      AND created_at >= ? AND substr(created_at, 1, 16) <= ? AND (? = '' OR ${known})`,
-    [user.id, activity_id, start, end || '9999', keyword, ...(is_user ? [keyword] : [keyword, keyword])],
+    [
+      user.id,
+      activity_id,
+      start,
+      end || '9999',
+      keyword,
+      ...(is_user ? [number] : [number, number, keyword]),
+    ],
     part,
   );
 });

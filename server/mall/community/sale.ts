@@ -39,7 +39,8 @@ function whyNot(sold: Sold) {
   const why = whyNotNow(findActivity(activity_id));
   if (why) return why;
   if (!captainOf(middleman_id)) return '请选择团长';
-  if (sold.lines.some(({ attr }) => !kindIn(activity_id, attr.id, middleman_id))) return '所选商品不在活动中';
+  const missing = sold.lines.find(({ attr }) => !kindIn(activity_id, attr.id, middleman_id));
+  if (missing) return `${missing.goods.name}：已不在活动中`;
   const isGone = goods_list.some(({ cart_id }, at) => {
     const place = { id: cart_id, activity: activity_id, attr: sold.lines[at]!.attr.id };
     return cart_id && !isInActivityCart(sold.user.id, place);
@@ -62,7 +63,12 @@ const activityOf = (order: OrderRow) => findActivity(groupOfOrder(order.id).acti
 join({
   sale: {
     sign,
-    pageOf: (goods) => `/plugins/community/goods/goods?goods_id=${goods}`,
+    // Its activity may be over by the time that somebody wants more of them; the captain is still there.
+    pageOf(goods, _shop, entry) {
+      const { middleman_id } = read({ entry });
+      const captain = middleman_id ? `&middleman_id=${middleman_id}` : '';
+      return `/plugins/community/goods/goods?goods_id=${goods}${captain}`;
+    },
     counts: { ...all, member: false, card: false, reduction: false, atDoor: false },
     offer(wanted, buyer) {
       const { activity_id, middleman_id } = read(buyer);

@@ -201,7 +201,7 @@ export const shownGoods = (
   user?: AccountRow,
   sign = '',
   within: Omit<Within, 'sign'> = {},
-) => shownWith(found, user, sign, sign ? kindsOf(found, user, { sign, ...within }) : []);
+) => shownWith(found, user, { sign, ...within }, sign ? kindsOf(found, user, { sign, ...within }) : []);
 
 const pointsOf = ({ offer }: ReturnType<typeof kindsOf>[number]) => offer?.integral ?? 0;
 
@@ -209,7 +209,7 @@ const pointsOf = ({ offer }: ReturnType<typeof kindsOf>[number]) => offer?.integ
 function shownWith(
   found: Counted[],
   user: AccountRow | undefined,
-  sign: string,
+  { sign, entry }: Within,
   kinds: ReturnType<typeof kindsOf>,
 ) {
   const [{ isMember, pays }, partner, sale] = [memberPricesOf(user), isPartner(user), saleOf(sign)];
@@ -223,7 +223,7 @@ function shownWith(
     return {
       ...{ id, mch_id, type, name, unit, sales, sign: sign as Sign | '' },
       goods_stock: sign ? own.reduce((sum, { stock }) => sum + stock, 0) : goods.stock,
-      page_url: pageIn(sign, id, mch_id),
+      page_url: pageIn(sign, id, mch_id, entry),
       ...{ cover_pic: goods.cover, video_url: goods.video },
       ...(least?.offer!.integral && { integral: least.offer!.integral }),
       ...{ price: centsText(price), original_price: centsText(sign ? cheapest : goods.original) },
@@ -287,7 +287,7 @@ export function goodsToPick(goods: Counted, user?: AccountRow, within = ordinary
     ? 0
     : Math.max(0, Math.ceil((goods.sellAt - Date.now()) / 1000));
   return {
-    ...shownWith([goods], user, within.sign, kinds)[0]!,
+    ...shownWith([goods], user, within, kinds)[0]!,
     ...(replaces.includes('priced') && { is_negotiable: 0 }),
     ...(replaces.includes('for everybody') && { buy_goods_auth: true }),
     ...{ attr_groups: groups, attr, ...(form && { form_goods: form }) },

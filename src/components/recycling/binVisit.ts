@@ -1,7 +1,8 @@
 import { hideLoading, showLoading, showToast } from '@/core/dialogs';
-import { back, HOME, openPage, relaunch, stack } from '@/core/pages';
+import { back, hasScreen, HOME, openPage, relaunch, stack } from '@/core/pages';
 import { baseUrl, settings } from '@/core/settings';
 import { getStorageSync, removeStorageSync, setStorageSync } from '@/core/storage';
+import { scannedPage } from '@/links/target';
 import { phone } from '@/phone';
 import {
   BIN_PATH,
@@ -143,14 +144,18 @@ class BinSession {
 
 export const binSession = new BinSession();
 
-/** Scans a smart bin's code and registers the resident with the bin. */
+/** Scans a smart bin's code and registers the resident with the bin. Other codes of ours open their page. */
 export async function scanBin() {
   binSession.connect();
   try {
     const text = await phone.scan();
     if (text === undefined) return binSession.end();
-    const code = readBinCode(text) ?? refuse('这不是智能回收箱的二维码');
-    binSession.register(code.id);
+    const code = readBinCode(text);
+    if (code) return binSession.register(code.id);
+    binSession.end();
+    const page = await scannedPage(text);
+    if (!page || !(await hasScreen(page[0]))) refuse('这不是智能回收箱的二维码');
+    await openPage(...page);
   } catch (error) {
     binSession.end();
     throw error;

@@ -188,7 +188,7 @@ export function orderSteps(order: MallOrder): OrderStep[] {
   const { status, is_pay, pay_type, is_send, is_confirm, cancel_status, send_type, sign } = order;
   const atDoor = pay_type === 2;
   const inEffect = Boolean(status && (is_pay || atDoor));
-  const follows = inEffect && !is_confirm && (atDoor || !saleOf(sign)?.orders?.isHandedOver);
+  const follows = inEffect && !is_confirm && (atDoor || !saleOf(sign)?.orders?.handedOverBy);
   const open: Record<OrderStep, unknown> = {
     取消: !atDoor && !is_pay && !cancel_status,
     付款: !atDoor && !is_pay && !cancel_status,

@@ -55,8 +55,8 @@ export interface SaleOrders {
   ways?(order: MallOrder): [text: string, way: Way][];
   /** There is nothing to send or to hand over. */
   isNothingSent?(order: MallOrder): boolean;
-  /** Somebody else receives it from the shop, and hands it over. */
-  isHandedOver?: true;
+  /** Who receives it from the shop in the buyer's place, and hands it over: "团长" */
+  handedOverBy?: string;
   /** It stays as it was ordered: nobody calls it off, or looks its form up. */
   isFinal?: true;
   /** The time in which it can be called off is over. */

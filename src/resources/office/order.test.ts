@@ -40,6 +40,12 @@ test.each<[what: string, order: OfficeOrder, tags: string, actions: string]>([
     '备注 发货 核销',
   ],
   [
+    'on its way to where it is picked up',
+    order({ sign: 'community', send_type: 1, plugin_data: { community: { is_arrived: 0 } } as never }),
+    '待领取',
+    '备注',
+  ],
+  [
     'that was picked up',
     order({ send_type: 1, is_send: 1, is_confirm: 1, clerk: { id: 1, name: '苏晴' } }),
     '已收货',

@@ -12,6 +12,7 @@ import {
   type OrderInFull,
   type OrderLine,
 } from '../mall/order';
+import { saleOf } from '../mall/sale';
 import { weeklyOf, type CurrentPeriod } from '../mall/plugins/weeklyBuy';
 
 /** What an office can do with an order now. */
@@ -86,7 +87,9 @@ export function orderActions(order: OfficeOrder, isDetail = false): OrderAction[
   const { status, is_pay, pay_type, is_send, is_confirm, is_sale, clerk } = order;
   const period = periodOf(order);
   const isOpen = !isClosed(order) && !cancel_status;
-  const isPickup = isOpen && status && send_type === 1 && !order.is_recycle && (is_pay || pay_type === 2);
+  const isThere = !saleOf(order.sign)?.orders?.isToCome?.(order);
+  const isPickup =
+    isOpen && isThere && status && send_type === 1 && !order.is_recycle && (is_pay || pay_type === 2);
   const isFirst = !period || (period.week_number === 1 && !period.is_send);
   const isLast = !period || (period.week_number === weeklyOf(order)!.week_number && period.is_send);
   const isOnWay = isOpen && !is_confirm && !is_sale;

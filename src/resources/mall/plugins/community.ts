@@ -22,7 +22,7 @@ export const community: SaleEntry = {
     poster_generate: 'community.goods_generate',
   },
   orders: {
-    isHandedOver: true,
+    handedOverBy: '团长',
     isSettled: ({ plugin_data }) => !plugin_data.community?.is_open,
     isToCome: ({ plugin_data }) => !plugin_data.community?.is_arrived,
     facts: ({ plugin_data }) => [['团购活动', plugin_data.community?.activity]],

@@ -12,8 +12,9 @@ test.each([
 
 test('the text for the chat has what is offered, and buyers by a letter', () => {
   const goods = [
-    { name: '现摘蜜橘', min_price: '26.90', switch: 1 as const },
-    { name: '散养鸡蛋', min_price: '29.80', switch: 0 as const },
+    { name: '现摘蜜橘', min_price: '26.90', switch: 1 as const, goods_stock: 3 },
+    { name: '五仁酥饼', min_price: '31.00', switch: 1 as const, goods_stock: 0 },
+    { name: '散养鸡蛋', min_price: '29.80', switch: 0 as const, goods_stock: 9 },
   ];
   const buyers = [{ name: '赵', goods: [{ name: '散养鸡蛋', num: 2 }] }];
   const activity = { title: '周五鲜货团', end_at: '2026-12-25 20:00:00' };

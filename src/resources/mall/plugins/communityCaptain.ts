@@ -75,13 +75,15 @@ export interface ActivityBuyer {
 /** What goes into the neighbours' chat, for the next to join in. */
 export const chainText = (
   { title, end_at }: Pick<CommunityActivity, 'title' | 'end_at'>,
-  goods: Pick<CaptainGoods, 'name' | 'min_price' | 'switch'>[],
+  goods: Pick<CaptainGoods, 'name' | 'min_price' | 'switch' | 'goods_stock'>[],
   buyers: ActivityBuyer[],
   link: string,
 ) =>
   [
     `【${title}】${end_at.slice(5, 16)}结束`,
-    ...goods.filter((one) => one.switch).map(({ name, min_price }) => `· ${name} ¥${min_price}`),
+    ...goods
+      .filter((one) => one.switch && one.goods_stock)
+      .map(({ name, min_price }) => `· ${name} ¥${min_price}`),
     ...(buyers.length ? ['', '已参团：'] : []),
     ...buyers.map(
       ({ name, goods }, at) =>

@@ -59,7 +59,7 @@ const places: Record<number, { title: number; white?: boolean; goods: Area; foot
   {
     1: { title: 262, goods: { x: 64, y: 344, width: 622, height: 640 }, foot: 1044 },
     2: { title: 404, goods: { x: 64, y: 484, width: 622, height: 520 }, foot: 1060 },
-    3: { title: 150, white: true, goods: { x: 72, y: 270, width: 606, height: 690 }, foot: 1036 },
+    3: { title: 150, white: true, goods: { x: 72, y: 300, width: 606, height: 630 }, foot: 1036 },
     4: { title: 236, goods: { x: 88, y: 322, width: 574, height: 650 }, foot: 1030, rows: true },
   };
 
@@ -145,8 +145,9 @@ function drawActivity<Shape>(
       ],
     }),
     says('邀请你一起拼团', goods.x + 108, foot + 78, 26),
-    says(line(placeOf(middleman), 390, 26), goods.x, foot + 140, 26, ink),
-    says(line(`${middleman.location}提货`, 390, 26), goods.x, foot + 178, 26, ink),
+    ...[placeOf(middleman), ...inLines(`${middleman.location}提货`, within(390, 26))].flatMap((text, at) =>
+      text ? [says(text, goods.x, foot + 140 + at * 38, 26, ink)] : [],
+    ),
     image(info.qrcode_url, { x: goods.x + goods.width - 190, y: foot, width: 190, height: 190 }),
     says('长按识别参团', goods.x + goods.width - 95, foot + 222, 24, ink3, { centred: true }),
   ]);
