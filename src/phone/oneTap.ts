@@ -35,7 +35,7 @@ const plugin = nativePlugin<OneTapPlugin>('AliCloud-NirvanaPns');
 /** Asks the phone's operator for its number; nothing comes back when the person closes the page. */
 export async function oneTap(secret: string): Promise<OneTapChoice> {
   if (plugin) return askOperator(plugin, secret);
-  // An app without the operator's service: the password is the way in.
+  // Only a browser has somebody who stands in for the operator.
   if (Capacitor.isNativePlatform()) return 'password';
   return (await import('./browserOneTap')).oneTap();
 }

@@ -36,7 +36,7 @@ test('somebody applies, is admitted, and logs in to the office of their shop', a
   await expect(top(page)).toContainText('申请正在审核');
 
   // The answer comes while they look; all that they have said is still there, but for the password.
-  await tap(page, '重新申请');
+  await tap(page, '再次申请');
   await fill(page, '真实姓名', '周小满');
   await fill(page, '后台密码', 'tofu-tofu');
   await tap(page, '提交申请');
