@@ -129,6 +129,11 @@ const checks = new Map<string, (payment: Payment) => void>();
 /** Refuses what can't be paid any more: before anybody is asked how to pay, and again when the money comes. */
 export const beforePaid = (kind: string, check: (payment: Payment) => void) => void checks.set(kind, check);
 
+const counters = new Map<string, (payment: Payment) => boolean>();
+
+/** Tells which payments are brought to a counter, where others are fetched at the door. */
+export const atCounter = (kind: string, is: (payment: Payment) => boolean) => void counters.set(kind, is);
+
 /** Marks a payment as paid, with all that follows from it. */
 export function settle(payment: Payment, road: Road) {
   const { id, account, amount, title, no, kind } = payment;
@@ -162,7 +167,8 @@ function unpaid(user: AccountRow, id: number, road?: string) {
   return payment;
 }
 
-function methods({ amount, roads }: Payment, account: number): PaymentMethod[] {
+function methods(payment: Payment, account: number): PaymentMethod[] {
+  const { amount, roads, kind } = payment;
   const balance = mallMoney.balance(account);
   const short = balance < amount;
   const all: Record<Road, Omit<PaymentMethod, 'key'>> = {
@@ -174,7 +180,12 @@ function methods({ amount, roads }: Payment, account: number): PaymentMethod[] {
     },
     alipay: { name: '支付宝', desc: '', icon: '/images/payment/alipay.png' },
     wxpay: { name: '微信支付', desc: '', icon: '/images/payment/wxpay.png' },
-    huodao: { name: '货到付款', desc: '收到商品后再付款', icon: '/images/payment/cash.png' },
+    huodao: {
+      ...(counters.get(kind)?.(payment)
+        ? { name: '到店付款', desc: '取货时在门店付款' }
+        : { name: '货到付款', desc: '收到商品后再付款' }),
+      icon: '/images/payment/cash.png',
+    },
   };
   return (roads.split(',') as Road[]).map((key) => ({ key, ...all[key] }));
 }

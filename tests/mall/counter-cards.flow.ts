@@ -28,9 +28,12 @@ test('a clerk takes uses off a card, its holder sees that, and the same code doe
   await button(clerk, '核销卡券').click();
   const asked = clerk.getByRole('dialog', { name: '输入本次核销次数' });
   const number = asked.getByPlaceholder('核销次数');
+  await expect(number).toBeFocused();
   for (const [typed, refused] of [
     ['', '请输入核销次数'],
     ['0', '核销次数须是大于0的整数'],
+    ['-1', '核销次数须是大于0的整数'],
+    ['1.5', '核销次数须是大于0的整数'],
     ['9', '该卡券只剩5次，不能核销9次'],
   ] as const) {
     await number.fill(typed);

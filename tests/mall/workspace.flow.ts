@@ -46,7 +46,7 @@ test('a clerk scans what customers show, and comes back to the scanner each time
   await popup.getByPlaceholder('付款码').fill('281604');
   await popup.getByRole('button', { name: '确定' }).click();
   await toast(page, '请输入12位数字');
-  await popup.getByPlaceholder('付款码').fill('281604379125');
+  await popup.getByPlaceholder('付款码').fill('2816 0437 9125');
   await popup.getByRole('button', { name: '确定' }).click();
   await isAt(page, 'plugins/clerk/charge/charge');
   await page.goBack();

@@ -99,7 +99,9 @@ test('what comes several times stays in the list until the last has been had, an
   handOver(id, by);
   const found = async () =>
     (await person(clerk).askMall(orderForClerk, { order_id: id })).order as ClerkOrder;
-  expect(await found()).toMatchObject({ clerk_id: 0, clerk_history: [{ number: 2 }, { number: 1 }] });
+  expect(await found()).toMatchObject({
+    ...{ clerk_id: 0, opens: '2026-12-30', clerk_history: [{ number: 2 }, { number: 1 }] },
+  });
   for (const _ of [3, 4]) handOver(id, by);
   expect((await found()).clerk_id).toBe(by.clerk);
   expect(ids(await ask(clerk, 1))[0]).toBe(id);
@@ -111,7 +113,8 @@ test('everybody who stands at a counter has something to look at', async () => {
   )) {
     const number = phone ?? `1990000${1000 + account}`;
     run('UPDATE accounts SET phone = ? WHERE id = ?', number, account);
-    expect((await figures(number)).mine.today.orders).toBeGreaterThan(0);
+    const { orders, money } = (await figures(number)).mine.today;
+    expect([orders, Number(money)].every((figure) => figure > 0)).toBe(true);
     for (const type of [0, 1] as const) expect((await ask(number, type)).list.length).toBeGreaterThan(0);
   }
 });

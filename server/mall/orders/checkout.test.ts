@@ -235,6 +235,14 @@ test('each price line of an order adds up, and each line knows its share', async
   ).toBe(true);
 });
 
+test.each([
+  ['express', '货到付款'],
+  ['offline', '到店付款'],
+] as const)('cash for what goes by %s is called %s', async (send_type, name) => {
+  const id = await me.order([me.shop(ours, 1, { send_type })]);
+  expect((await me.askMall(paymentMethods, { id })).list.at(-1)).toMatchObject({ key: 'huodao', name });
+});
+
 test('rewards come with the money, each once', async () => {
   const basket = stock('年货礼篮', 168_00);
   const onDelivery = await me.order([me.shop(basket, 1)]);

@@ -1,4 +1,5 @@
 import * as v from 'valibot';
+import { nextDelivery } from './delivery';
 import { codesOf } from './ecard';
 import { orderAtCounter } from '../counter/clerks';
 import { goodsOf } from '../goods/goods';
@@ -20,7 +21,7 @@ import { answer, Refusal, type Given } from '../../base/answer';
 import { row, rows } from '../../base/database';
 import { settings } from '../../base/settings';
 import { id, paging, text, whole } from '../../base/shapes';
-import { centsText, timeOf } from '@/resources/base/format';
+import { centsText, dateText, timeOf } from '@/resources/base/format';
 import type { SendType } from '@/resources/mall/checkout';
 import type { ClerkOrder } from '@/resources/mall/clerk';
 import {
@@ -158,12 +159,14 @@ const UNNAMED = 1e9;
 export function shownToClerk(order: OrderRow): ClerkOrder {
   const handed = handoversOf(order.id);
   const record = shown(order);
+  const next = nextDelivery(order.id);
   return {
     // Codes that came along are the buyer's alone, and so is where they live.
     ...{ ...record, type_data: { ecard: [] }, address: '' },
     clerk_id: order.is_send ? (handed[0]?.clerk ?? UNNAMED) : 0,
     refund: order.cancel_status === 2 ? record.status_text : '',
     is_to_pay: isToPay(order) ? 1 : 0,
+    opens: next && next.day > dateText(new Date()) ? next.day : '',
     clerk_history: handed.map(({ id, clerk_name, store_name, remark, number, at }) => ({
       ...{ id, clerk_name, store_name, remark, number, created_at: at },
     })),

@@ -13,6 +13,7 @@ import type { AccountRow } from '../../base/accounts';
 import { answer, local, Refusal } from '../../base/answer';
 import { insert, row, rows, run } from '../../base/database';
 import {
+  atCounter,
   beforePaid,
   mallMoney,
   mallPoints,
@@ -124,6 +125,8 @@ beforePaid(KIND, (payment) => {
     throw new Refusal('优惠券已随退款失效，请取消订单后重新下单');
   if (sumOf(orders, dueOf) !== payment.amount) throw new Refusal('订单金额有变动，请重新付款');
 });
+
+atCounter(KIND, (payment) => ordersOf(payment).every(({ send_type }) => send_type === 'offline'));
 
 onPaid(KIND, (payment) => {
   const is_pay = Number(payment.road !== 'huodao');

@@ -2,12 +2,14 @@ import * as v from 'valibot';
 import { addCounterSale, orderAtCounter } from '../counter/counterSale';
 import { findShopCode } from '../counter/shopCode';
 import { goodsCalled } from '../goods/goods';
+import { shopOf } from '../goods/shops';
 import { storeOf } from '../goods/store';
+import { closeOrder } from '../orders/orderSteps';
 import { couponsOf, giveCoupon, offBy as isGood, shownHeld } from '../people/coupon';
 import { join } from '../plugins';
 import { accountByPhone, demo } from '../../base/accounts';
 import { answer, answerAll, Refusal } from '../../base/answer';
-import { insert, run, table } from '../../base/database';
+import { insert, rows, run, table } from '../../base/database';
 import { id, text } from '../../base/shapes';
 import { centsText } from '@/resources/base/format';
 import { counterCoupons, counterOf, offBy, payCounter, sumFault, sumOf } from '@/resources/mall/counterPay';
@@ -48,11 +50,21 @@ function counterWith(code: string) {
 }
 
 answerAll(counterOf, v.object({ code: text() }), ({ asked }) => {
-  const { store, name, price } = counterWith(asked.code);
-  return { shop_name: name, cover_url: storeOf(store)!.cover_url, price: price ? centsText(price) : '' };
+  const { store, mch, name, price } = counterWith(asked.code);
+  // By its own picture one knows whom one pays.
+  const cover_url = shopOf(mch).face.cover_url || storeOf(store)!.cover_url;
+  return { shop_name: name, cover_url, price: price ? centsText(price) : '' };
 });
 
+/** Whoever begins anew has left the payment before: they have its coupon again, and no second bill. */
+function dropUnpaid(account: number) {
+  const unpaid = 'account = ? AND sign = ? AND status = 0 AND cancel_status = 0';
+  for (const { id } of rows<{ id: number }>(`SELECT id FROM mall_orders WHERE ${unpaid}`, account, sign))
+    closeOrder(id);
+}
+
 answer(counterCoupons, v.object({ price: text(20) }), ({ asked, user }) => {
+  dropUnpaid(user.id);
   const off = (coupon: ReturnType<typeof shownHeld>) => offBy(coupon, sumOf(asked.price));
   const held = couponsOf(user.id).filter((coupon) => coupon.sale === sign && isGood(coupon, []));
   return { coupon_list: held.map(shownHeld).sort((one, other) => off(other) - off(one)) };
@@ -63,6 +75,7 @@ answer(payCounter, paying, ({ asked: { code, price, ...chosen }, user }) => {
   const { store, price: fixed } = counterWith(code);
   const fault = !fixed && sumFault(price);
   if (fault) throw new Refusal(fault);
+  dropUnpaid(user.id);
   const taken = { store, cents: fixed ?? sumOf(price), clerk: null };
   return { token: orderAtCounter(sign, user, taken, chosen).no };
 });

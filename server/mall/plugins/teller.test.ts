@@ -218,7 +218,11 @@ test('a customer pays by the shop’s code with a coupon for that alone, and get
   for (const other of [large!, me.coupon]) expect(await pay(other)).toBe('优惠券不可用，请重新选择');
   expect(await pay(small!, '0.01')).toMatch('商品价格有变动');
 
+  // Whoever leaves the payment and begins anew has the coupon again.
+  await pay(small!, '27.00');
+  const left = me.last();
   const { id } = await me.askMall(payData, await pay(small!, '27.00'));
+  expect(findOrder(left)!.cancel_status).toBe(1);
   await me.pay(id);
   expect(await me.result(id)).toMatchObject({ total_pay_price: '27.00', user_coupon_list: [] });
   expect(await me.detail()).toMatchObject({

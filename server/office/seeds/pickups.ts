@@ -1,14 +1,17 @@
 import { addWeekly } from './periods';
 import '../../mall/seeds/shopGoods';
 import { clerksAt } from '../../mall/counter/clerks';
-import '../../mall/counter/till';
+import { orderAtCounter } from '../../mall/counter/counterSale';
 import { addOrder, type OrderSeed, type SeedBuyer } from '../../mall/orders/orderSeeds';
+import '../../mall/plugins/teller';
 import { today } from '../../mall/plugins/weeklyDays';
-import { insert, rows, run, table } from '../../base/database';
+import type { AccountRow } from '../../base/accounts';
+import { insert, row, rows, run, table } from '../../base/database';
+import { mallMoney, settle } from '../../base/payments';
 import { timeChange, timeOf } from '@/resources/base/format';
 import { dayOn } from '@/resources/mall/booking';
 
-/** The shop with an owner: what is ordered there isn't paid at the counter. */
+/** The shop with an owner: what is ordered there is paid before, and what is paid at its counter is bought there. */
 const OWNED = 3;
 
 type Pickup = Omit<OrderSeed, 'days' | 'way' | 'store'>;
@@ -80,7 +83,11 @@ table('', () => {
       const order = add({ ...paid, goods: goods[turn % goods.length]! }, 8 + turn / 4);
       run('UPDATE mall_orders SET received_at = ? WHERE id = ?', received_at, order);
       handedOver(order, clerk, received_at);
-      if (!isOwned) insert('mall_taken', { order_id: order, store, clerk, at: received_at });
+      if (!isOwned) return void insert('mall_taken', { order_id: order, store, clerk, at: received_at });
+      const payer = row<AccountRow>('SELECT * FROM accounts WHERE id = ?', buyer().account)!;
+      const cents = 26_80 + 9_90 * turn;
+      mallMoney.change(payer.id, cents, '余额充值', `counter ${store}-${turn}`);
+      settle(orderAtCounter('teller', payer, { store, cents, clerk }), 'balance');
     });
 
     // The first store's list has a second page.

@@ -1,7 +1,7 @@
 import { mall } from '../base/call';
 import type { Tone } from '../base/status';
 import type { MallPage } from './goods';
-import { orderCodes, type OrderInFull } from './order';
+import { deliveriesOf, orderCodes, type OrderInFull } from './order';
 import type { CodeMeaning } from './poster';
 
 /** Who has handed something over, or has taken uses off a card. */
@@ -24,6 +24,8 @@ export interface ClerkOrder extends OrderInFull {
   refund: string;
   /** 1: it is to be paid at the counter before it is handed over. */
   is_to_pay: 0 | 1;
+  /** Of what comes several times: the day of the next one while that is to come; else empty. */
+  opens: string;
   clerk_history: Handover[];
 }
 
@@ -31,9 +33,21 @@ export interface ClerkOrder extends OrderInFull {
 export function handoverLook({
   clerk_id,
   cancel_status,
-}: Pick<ClerkOrder, 'clerk_id' | 'cancel_status'>): [text: string, tone: Tone] {
+  refund,
+}: Pick<ClerkOrder, 'clerk_id' | 'cancel_status' | 'refund'>): [text: string, tone: Tone] {
+  if (refund) return [refund, 'waiting'];
   if (clerk_id) return ['已核销', 'done'];
   return cancel_status === 1 ? ['已退款', 'ended'] : ['未核销', 'waiting'];
+}
+
+export const canHandOver = ({ clerk_id, cancel_status, opens }: ClerkOrder) =>
+  !clerk_id && !cancel_status && !opens;
+
+/** Of what comes several times: which one is next, and from when on it can be had. */
+export function nextPeriod(order: ClerkOrder) {
+  const { number, next } = deliveriesOf(order) ?? {};
+  if (!number || order.clerk_id || order.cancel_status) return;
+  return { name: `第${number}期`, day: order.opens ? `${order.opens}起可以提货` : `预定${next}` };
 }
 
 /** What anybody else is told who opens the workspace. */

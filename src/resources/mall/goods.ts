@@ -45,6 +45,17 @@ export const kindOf = ({ attr_list }: { attr_list: Pick<AttrOption, 'attr_name'>
     .filter((name) => name !== '默认')
     .join('、');
 
+/** The same with what each is an option of: "口味:三鲜 规格:5斤装" */
+export const optionsOf = ({
+  attr_list,
+}: {
+  attr_list: Pick<AttrGroup & AttrOption, 'attr_group_name' | 'attr_name'>[];
+}) =>
+  attr_list
+    .filter(({ attr_name }) => attr_name !== '默认')
+    .map(({ attr_group_name, attr_name }) => `${attr_group_name}:${attr_name}`)
+    .join(' ');
+
 /** "ecard" is nothing that could be sent; "form-goods" is booked. */
 export type GoodsType = 'goods' | 'ecard' | 'form-goods';
 

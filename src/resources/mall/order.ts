@@ -157,6 +157,12 @@ export const isClosed = ({ new_status }: Pick<MallOrder, 'new_status'>) => new_s
 export const isCashOpen = ({ is_confirm, is_pay, pay_type }: MallOrder) =>
   Boolean(is_confirm && !is_pay && pay_type === 2);
 
+const payTypes = { 1: '线上支付', 2: '货到付款', 3: '余额支付', 4: '现金', 5: 'pos机' };
+
+/** How an order is paid; what is picked up doesn't come to the door. */
+export const payName = ({ pay_type, send_type }: Pick<MallOrder, 'pay_type' | 'send_type'>) =>
+  pay_type === 2 && send_type === 1 ? '到店付款' : payTypes[pay_type];
+
 /** How far an order is that comes several times. */
 export const deliveriesOf = (order: MallOrder) => saleOf(order.sign)?.orders?.deliveries?.(order);
 
