@@ -148,8 +148,6 @@ export interface Sale {
   days?(sold: Sold): string[];
   /** Why the buyer can't call an order off any more. */
   whyNotCallOff?(order: OrderRow): string | undefined;
-  /** Why an order that is to be picked up can't be handed over yet. */
-  whyNotHandOver?(order: OrderRow): string | undefined;
   /** There is nothing to send or to bring back: an office can call its orders off until they are finished. */
   isOnlyMoney?: true;
   /** What nobody can do with its orders. */

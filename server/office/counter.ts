@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 import { answerOffice, type Officer } from './login';
 import { orderFor } from './ownOrder';
-import { clerksAt } from '../mall/counter/clerks';
+import { clerksAt, handsOverAt } from '../mall/counter/clerks';
 import { handOverBy, takeMoneyBy } from '../mall/counter/handing';
 import { ofOffice } from '../mall/goods/shops';
 import { Refusal } from '../base/answer';
@@ -29,8 +29,7 @@ answerOffice(
 
 function orderWith(user: Officer, order_id: number, clerk_id: number) {
   const { id, store } = orderFor(user, order_id);
-  if (store && !clerksAt(store).some((clerk) => clerk.id === clerk_id))
-    throw new Refusal('请选择该门店的核销员');
+  if (store && !handsOverAt({ id: clerk_id }, store)) throw new Refusal('请选择该门店的核销员');
   return id;
 }
 const named = { order_id: id(), clerk_id: id() };

@@ -14,6 +14,7 @@ import { currentPeriod, sign as weekly } from '../mall/plugins/weeklyPeriods';
 import { row, rows } from '../base/database';
 import { id, oneOf, paging, text, whole } from '../base/shapes';
 import { centsText } from '@/resources/base/format';
+import { saleOf } from '@/resources/mall/sale';
 import {
   officeOrders,
   orderForMall,
@@ -36,7 +37,7 @@ export function stepsFor(order: OrderRow): Record<OfficeStep, 0 | 1> {
   const isVisit = linesOf(id).some(({ goods }) => goodsOf(goods).type === 'form-goods');
   const canReturnMoney = !order.is_sale && salesOf(id).some(({ isOnlyMoney }) => isOnlyMoney);
   /** What a group has bought together stays where it is handed over. */
-  const isAtCaptain = sign === 'community';
+  const isAtCaptain = saleOf(sign)?.orders?.handedOverBy;
   const steps: Record<OfficeStep, unknown> = {
     is_express_send: toSend && send_type === 'express',
     is_store_send: toSend && send_type === 'offline' && !isVisit && !isAtCaptain,

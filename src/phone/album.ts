@@ -29,9 +29,12 @@ async function asPhoto(drawing: Blob) {
   return canvas.toDataURL('image/png');
 }
 
+/** The name of a file by its address; drawn pictures have none. */
+const nameIn = (url: string) => /[^/]+\.\w+$/.exec(new URL(url, location.href).pathname)?.[0];
+
 /** A video is too large to be handed over, and the album can't bear a download that fails. */
 async function download(url: string) {
-  const path = /[^/]+\.\w+$/.exec(new URL(url, location.href).pathname)?.[0] ?? 'video.mp4';
+  const path = nameIn(url) ?? 'video.mp4';
   const { Directory, Filesystem } = await import('@capacitor/filesystem');
   const file = { url: new URL(url, location.href).href, path, directory: Directory.Cache };
   return (await Filesystem.downloadFile(file)).path!;
@@ -66,12 +69,10 @@ export async function saveToAlbum(url: string, kind = 'image') {
   const file = await fetchFile(url, kind);
   const link = document.createElement('a');
   link.href = URL.createObjectURL(file);
-  // Drawn pictures have an address without a name.
-  const name = /[^/]+\.\w+$/.exec(new URL(url, location.href).pathname)?.[0];
-  link.download = name ?? `${kind}.${file.type.split('/')[1]}`;
+  link.download = nameIn(url) ?? `${kind}.${file.type.split('/')[1]}`;
   link.click();
   setTimeout(() => URL.revokeObjectURL(link.href), 60_000);
 }
 
 /** The person has kept the app out of the album: the phone asks by itself, once. */
-export const isClosed = (failure: unknown) => (failure as { code?: string })?.code === 'accessDenied';
+export const isRefusal = (failure: unknown) => (failure as { code?: string })?.code === 'accessDenied';

@@ -1,4 +1,4 @@
-import { isClosed, saveToAlbum } from './album';
+import { isRefusal, saveToAlbum } from './album';
 import { openAppSettings } from './permissions';
 import { confirm, hideLoading, showLoading, showToast } from '@/core/dialogs';
 
@@ -20,11 +20,11 @@ async function save(urls: string[], kind: string): Promise<unknown> {
  */
 export async function batchSave(urls: string | string[], kind = 'image') {
   let failure = await save([urls].flat(), kind);
-  if (isClosed(failure)) {
+  if (isRefusal(failure)) {
     await confirm('您好,请先授权保存到相册权限', { showCancel: false });
     await openAppSettings();
     failure = await save([urls].flat(), kind);
-    if (isClosed(failure)) {
+    if (isRefusal(failure)) {
       await confirm('授权失败，请稍后重新获取', { showCancel: false });
       return false;
     }

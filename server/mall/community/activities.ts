@@ -6,6 +6,7 @@ import { insert, row, run, table } from '../../base/database';
 import { dueIn, onDue } from '../../base/due';
 import { centsText, timeChange } from '@/resources/base/format';
 import type { ActivityStatus, CommunityActivity } from '@/resources/mall/plugins/communityActivity';
+import { NO_ACTIVITY } from '@/resources/mall/plugins/communityGoods';
 
 /** What the mall offers the neighbourhood for a while; each captain runs it with neighbours of their own. */
 export interface ActivityRow {
@@ -117,7 +118,7 @@ onDue(NEXT, (place) => openActivity(Number(place)));
 
 export function findActivity(id: number) {
   const activity = row<ActivityRow>('SELECT * FROM mall_activities WHERE id = ?', id);
-  if (!activity) throw new Refusal('所选活动不存在', 404);
+  if (!activity) throw new Refusal(NO_ACTIVITY, 404);
   return activity;
 }
 
@@ -126,6 +127,10 @@ export function statusOf({ starts, ends, down }: ActivityRow): ActivityStatus {
   const now = Date.now();
   return now < starts ? 0 : now < ends ? 1 : 2;
 }
+
+/** Why nobody can order or pay in an activity now; nothing while it runs. */
+export const whyNotNow = (activity: ActivityRow) =>
+  ['活动未开始', undefined, '活动已结束', '活动已下架'][statusOf(activity)];
 
 /** A captain's group in an activity; it is there from the start, whoever has joined. */
 export const groupIn = (activity: number, captain: number): GroupRow =>
@@ -161,6 +166,12 @@ export const countedIn = (activity: number, captain: number) =>
     ...[activity, captain],
   )!;
 
+/** Whether so many are what a group takes; without a threshold it takes one order. */
+export const isEnough = (
+  { condition, num }: ActivityRow,
+  { people, pieces }: Pick<GroupRow, 'people' | 'pieces'>,
+) => (condition === 1 ? people : pieces) >= Math.max(1, num);
+
 /** Who buys for enough pays less. */
 export const fullPriceOf = ({ steps }: Pick<ActivityRow, 'steps'>): CommunityActivity['full_price'] =>
   (JSON.parse(steps) as { from: number; cut: number }[]).map(({ from, cut }) => ({
@@ -170,16 +181,18 @@ export const fullPriceOf = ({ steps }: Pick<ActivityRow, 'steps'>): CommunityAct
 /** An activity as one captain's group has it. */
 export function shownActivity(activity: ActivityRow, captain: number): CommunityActivity {
   const { id, title, starts, ends, condition, num } = activity;
-  // All orders of a group that has failed are closed: it says what it had until then.
   const group = groupIn(id, captain);
-  const hasFailed = group.status === 2;
-  const { people, pieces } = hasFailed ? group : countedIn(id, captain);
+  // All orders of a group that has failed are closed: it says what it had until then.
+  const counted = group.status === 2 ? group : countedIn(id, captain);
+  const { people, pieces } = counted;
+  // What is given back later changes nothing about how it has ended.
+  const isOn = group.status ? group.status === 1 : isEnough(activity, counted);
   const count = condition === 1 ? people : condition ? pieces : 0;
   return {
     ...{ id, title, activity_status: statusOf(activity), condition, num, condition_count: count },
     ...{ time: Math.max(0, Math.ceil((starts - Date.now()) / 1000)), end_at: timeChange(ends) },
     rate: num ? Math.min(100, Math.floor((count / num) * 100)) : 100,
-    ...{ user_num: people, all_sales: pieces, is_success: !hasFailed && count >= num ? 1 : 0 },
+    ...{ user_num: people, all_sales: pieces, is_success: isOn ? 1 : 0 },
     full_price: fullPriceOf(activity),
   };
 }

@@ -5,20 +5,22 @@ import { Refusal } from '../../base/answer';
 import { row, rows } from '../../base/database';
 import { centsText } from '@/resources/base/format';
 import type { GoodsToPick } from '@/resources/mall/goods';
-
-export const NOT_IN_ACTIVITY = '所选商品不在活动中';
+import { NOT_IN_ACTIVITY } from '@/resources/mall/plugins/communityGoods';
 
 /** How goods are found that stand in an activity. */
 export const withinActivity = ({ id: activity_id }: Pick<ActivityRow, 'id'>, middleman_id = 0) => ({
   ...{ sign: 'community', entry: { activity_id, middleman_id } },
 });
 
+/** For queries: a captain, whom it takes, has switched the goods `offered` off for the own group. */
+export const isSwitchedOff = `EXISTS (
+  SELECT 1 FROM mall_activity_off AS off
+  WHERE off.activity = offered.activity AND off.goods = offered.goods AND off.captain = ?
+)`;
+
 /** For queries: the goods that a group can buy, as `offered`. It takes the group's captain, who can switch some off. */
 export const offeredTo = `mall_activity_goods AS offered JOIN mall_goods ON mall_goods.id = offered.goods
-  WHERE onShelf = 1 AND NOT EXISTS (
-    SELECT 1 FROM mall_activity_off AS off
-    WHERE off.activity = offered.activity AND off.goods = offered.goods AND off.captain = ?
-  )`;
+  WHERE onShelf = 1 AND NOT ${isSwitchedOff}`;
 
 export const isOfferedTo = (captain: number, activity: number, goods: number) =>
   Boolean(

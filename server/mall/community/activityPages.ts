@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 import './cart';
 import { findActivity, ordersInGroup, shownActivity, statusOf, type ActivityRow } from './activities';
-import { inActivity, isOfferedTo, NOT_IN_ACTIVITY, offeredTo, withinActivity } from './activityGoods';
+import { inActivity, isOfferedTo, offeredTo, withinActivity } from './activityGoods';
 import { captainFor, captainOf, shownCaptain } from './captains';
 import { goodsPageOf } from '../goods/goodsPage';
 import { isPartner } from '../people/member';
@@ -13,10 +13,12 @@ import { row, rows, run } from '../../base/database';
 import { id, number, paging } from '../../base/shapes';
 import { agoText, centsText } from '@/resources/base/format';
 import {
+  ACTIVITY_DOWN,
   activityGoods,
   activityGoodsDetail,
   activityList,
   activityPage,
+  NOT_IN_ACTIVITY,
   type ActivityGoods,
   type GroupTold,
   type ListedActivity,
@@ -179,7 +181,7 @@ answerAll(
     const { goods_id: goods, activity_id } = asked;
     const { captain, told } = groupFor(asked, user);
     const activity = activity_id ? findActivity(activity_id) : activityWith(goods, captain);
-    if (activity.down) throw new Refusal('所选活动已下架');
+    if (activity.down) throw new Refusal(ACTIVITY_DOWN);
     if (!isOfferedTo(captain, activity.id, goods)) throw new Refusal(NOT_IN_ACTIVITY);
     const detail = goodsPageOf(goods, user, withinActivity(activity, captain));
     const page = `goods_id=${goods}&activity_id=${activity.id}&middleman_id=${captain}`;

@@ -11,7 +11,7 @@ import { COUNTY, positionOf, type Point, type Position } from '../../town/town';
 import { countyAt, isNameless } from '@/resources/base/region';
 import { timeChange } from '@/resources/base/format';
 import { lettersOf } from '@/resources/mall/formField';
-import type { CaptainForm } from '@/resources/mall/plugins/communityMiddleman';
+import type { CaptainForm } from '@/resources/mall/plugins/communityCenter';
 import type { Middleman } from '@/resources/mall/plugins/communityActivity';
 
 /** A neighbour who gathers what others want. `status`: 0 waits for the office, 1 is a captain, 4 was refused. */
@@ -115,6 +115,13 @@ const all = `SELECT mall_captains.*, headerimg, mall_stores.id AS store FROM mal
 
 /** Somebody as captain; nothing for who is none. */
 export const captainOf = (account: number) => row<Captain>(`${all} AND account = ?`, account);
+
+/** The same for what captains alone read and do, each in the own groups. */
+export function ownCaptain({ id }: Pick<AccountRow, 'id'>) {
+  const captain = captainOf(id);
+  if (!captain) throw new Refusal('您还不是团长', 403);
+  return captain;
+}
 
 /** Those with whom simulated neighbours order. */
 export const knownCaptains = () => rows<Captain>(`${all} AND known = 1 ORDER BY account`);

@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { findActivity, fullPriceOf, statusOf } from './activities';
+import { findActivity, fullPriceOf, whyNotNow } from './activities';
 import { isOfferedTo, pickInActivity } from './activityGoods';
 import { joinPieces } from '../orders/cart';
 import { pictureOf } from '../orders/checkoutLines';
@@ -88,8 +88,8 @@ answerAll(activityCart, v.object({ activity_id: id(), middleman_id: id() }), ({ 
 /** From now on so many pieces of a kind lie there. Fewer are never refused. */
 function put(user: AccountRow, { activity: of, goods, attr, num }: Omit<CartRow, 'id'>) {
   const activity = findActivity(of);
-  const status = statusOf(activity);
-  if (status !== 1) throw new Refusal(['活动未开始', '', '活动已结束', '所选活动已下架'][status]!);
+  const why = whyNotNow(activity);
+  if (why) throw new Refusal(why);
   const pick = pickInActivity(activity, goods, user);
   const kind = pick.attr.find(({ id }) => id === attr);
   if (!kind) throw new Refusal('请先选规格');

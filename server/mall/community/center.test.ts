@@ -19,7 +19,7 @@ import {
   chooseCaptain,
   communityIndex,
   type OwnMiddleman,
-} from '@/resources/mall/plugins/communityMiddleman';
+} from '@/resources/mall/plugins/communityCenter';
 import { userCenterConfig } from '@/resources/mall/userCenter';
 
 let me: MallBuyer;

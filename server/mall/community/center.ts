@@ -17,7 +17,7 @@ import {
   communityIndex,
   communitySetting,
   type CaptainApplication,
-} from '@/resources/mall/plugins/communityMiddleman';
+} from '@/resources/mall/plugins/communityCenter';
 
 join({
   menu: (user) => {

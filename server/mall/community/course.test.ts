@@ -16,8 +16,8 @@ import { handOver } from '../orders/orderSteps';
 import type { OrderPreview } from '@/resources/mall/checkout';
 import { pickupCode, type MallOrder } from '@/resources/mall/order';
 import type { MallPage } from '@/resources/mall/goods';
-import { applyAsCaptain } from '@/resources/mall/plugins/communityMiddleman';
-import { remind } from '@/resources/mall/plugins/communityCaptain';
+import { applyAsCaptain } from '@/resources/mall/plugins/communityCenter';
+import { remind } from '@/resources/mall/plugins/communityDashboard';
 import { groupOrders, ordersToPickUp } from '@/resources/mall/plugins/communityOrders';
 import { callOff } from '@/resources/mall/refund';
 
@@ -122,7 +122,7 @@ test('a group that lacks one person while the server is off gives all back; so d
     await buy(me, { use_integral: 1, user_coupon_id: me.coupon });
     const unpaid = await order(friend);
     await end();
-    expect({ ...has(me), pieces: 9 }).toEqual(before);
+    expect(has(me)).toEqual(before);
     // It still says how far it had come.
     const ended = { condition_count: 4, is_success: 0 };
     expect(shownActivity(findActivity(activity), captain.id)).toMatchObject(ended);
@@ -156,7 +156,7 @@ test('what can’t be ordered is refused in words', async () => {
   const coming = openActivity(4);
   run('INSERT INTO mall_activity_off VALUES (?, ?, ?)', activity, other.id, kind.goods);
   for (const [more, words, num] of [
-    [{ activity_id: coming }, '活动还未开始'],
+    [{ activity_id: coming }, '活动未开始'],
     [{ activity_id: 99_999 }, '所选活动不存在'],
     [{ middleman_id: me.id }, '请选择团长'],
     [{ middleman_id: other.id }, '：已不在活动中'],

@@ -3,13 +3,14 @@ import {
   countedIn,
   findActivity,
   groupIn,
+  isEnough,
   onOpened,
   ordersInGroup,
   statusOf,
   type ActivityRow,
 } from './activities';
 import { captainOf } from './captains';
-import { hasCaptain } from '../goods/store';
+import { captainCanLogIn } from '../goods/store';
 import { startOrder } from '../orders/orderPayment';
 import { sumOf } from '../orders/orderRecords';
 import { closeOrder, dropOrder, handOver } from '../orders/orderSteps';
@@ -20,7 +21,6 @@ import { row, rows, run, transaction } from '../../base/database';
 import { cancelDue, dueIn, onDue } from '../../base/due';
 import { id, whole } from '../../base/shapes';
 import { timeChange } from '@/resources/base/format';
-import type { ActivityStatus } from '@/resources/mall/plugins/communityActivity';
 
 /**
  * The course of what is ordered in groups. Until an activity ends nothing is sent; then each group has what it takes, and
@@ -33,12 +33,6 @@ export const groupOfOrder = (order: number) =>
     'SELECT activity, captain FROM mall_activity_orders WHERE order_id = ?',
     order,
   )!;
-
-/** Why nobody can order or pay in an activity now; nothing while it runs. */
-export const whyNotNow = (activity: ActivityRow) =>
-  (({ 0: '活动还未开始', 2: '活动已结束', 3: '活动已下架' }) as Partial<Record<ActivityStatus, string>>)[
-    statusOf(activity)
-  ];
 
 /** Whether a group has what it takes. Each order has a piece at least: however many there are, the first ones tell. */
 export function hasEnough({ id, condition, num }: ActivityRow, captain: number) {
@@ -71,11 +65,11 @@ const captainsIn = (activity: number) =>
 function endGroup(activity: ActivityRow, captain: number) {
   const { status, arrived } = groupIn(activity.id, captain);
   if (arrived || status === 2 || (status && !activity.down)) return;
-  const isOn = !activity.down && hasEnough(activity, captain);
-  const { people, pieces } = countedIn(activity.id, captain);
+  const counted = countedIn(activity.id, captain);
+  const isOn = !activity.down && isEnough(activity, counted);
   run(
     `INSERT OR REPLACE INTO mall_activity_groups (activity, captain, status, people, pieces) VALUES (?, ?, ?, ?, ?)`,
-    ...[activity.id, captain, isOn ? 1 : 2, people, pieces],
+    ...[activity.id, captain, isOn ? 1 : 2, counted.people, counted.pieces],
   );
   for (const order of ordersIn(activity.id, captain)) if (!closeOrder(order) && !isOn) dropOrder(order);
 }
@@ -107,7 +101,7 @@ export function arrive(activity: number) {
 const bring = officeForAll('mall activity is brought', arrive);
 
 /** For a captain who can't, the simulated office tells the neighbours, and hands over. */
-const canLogIn = (captain: number) => hasCaptain(captainOf(captain)?.store ?? null);
+const canLogIn = (captain: number) => captainCanLogIn(captainOf(captain)?.store ?? null);
 const stepIn = officeForAll('mall activity is announced', (activity) => {
   for (const captain of captainsIn(activity)) if (!canLogIn(captain)) tellGroup(activity, captain);
 });

@@ -16,7 +16,7 @@ import {
   captainActivity,
   remind,
   switchGoods,
-} from '@/resources/mall/plugins/communityCaptain';
+} from '@/resources/mall/plugins/communityDashboard';
 import { activityPoster, drawnActivityPoster } from '@/resources/mall/plugins/communityPoster';
 
 const HOUR = 3600_000;

@@ -7,9 +7,9 @@ import {
   statusOf,
   type ActivityRow,
 } from './activities';
-import { captainOf } from './captains';
+import { isSwitchedOff } from './activityGoods';
+import { ownCaptain } from './captains';
 import { sumOf } from '../orders/orderRecords';
-import type { AccountRow } from '../../base/accounts';
 import { answer, Refusal } from '../../base/answer';
 import { row, rows, run } from '../../base/database';
 import { id, oneOf, paging, whole } from '../../base/shapes';
@@ -25,31 +25,19 @@ import {
   type ActivityBuyer,
   type CaptainActivity,
   type CaptainGoods,
-} from '@/resources/mall/plugins/communityCaptain';
-
-/** A captain reads and does what follows in the own groups alone. */
-function ownCaptain({ id }: AccountRow) {
-  const captain = captainOf(id);
-  if (!captain) throw new Refusal('您还不是团长', 403);
-  return captain;
-}
+} from '@/resources/mall/plugins/communityDashboard';
 
 function shownToCaptain(activity: ActivityRow, captain: number): CaptainActivity {
   const shown = shownActivity(activity, captain);
-  const { status, reminded } = groupIn(activity.id, captain);
-  const isOver = statusOf(activity) > 1;
-  // What is given back later changes nothing about how it has ended; where nobody has joined, there is nothing to fetch.
-  const hasEnded = status ? status === 1 : Boolean(shown.user_num && shown.is_success);
-  const is_success = isOver ? (Number(hasEnded) as 0 | 1) : shown.is_success;
   const status_name = (['未开始', '进行中', '已结束', '已结束'] as const)[shown.activity_status];
-  const ended = activity.down ? '已下架' : is_success ? '已成团' : '活动失败';
+  const ended = activity.down ? '已下架' : shown.is_success ? '已成团' : '活动失败';
   const covers = rows<{ cover_pic: string }>(
     `SELECT cover AS cover_pic FROM mall_activity_goods JOIN mall_goods ON id = goods
      WHERE activity = ? ORDER BY category, id`,
     activity.id,
   );
   return {
-    ...{ ...shown, is_success, status_name, is_remind: reminded },
+    ...{ ...shown, status_name, is_remind: groupIn(activity.id, captain).reminded },
     statusText: status_name === '已结束' ? ended : status_name,
     ...{ goods_count: covers.length, communityGoods_4: covers.slice(0, 4) },
   };
@@ -93,7 +81,7 @@ interface GoodsInGroup extends Pick<CaptainGoods, 'id' | 'name' | 'cover_pic' | 
 }
 
 /** All goods of an activity, and what each has come to in a captain's group. */
-export const goodsIn = (activity: number, captain: number) =>
+export const goodsInGroup = (activity: number, captain: number) =>
   rows<GoodsInGroup>(
     `WITH sold AS (
        SELECT goods, sum(num - gone) AS num FROM mall_order_lines
@@ -101,15 +89,13 @@ export const goodsIn = (activity: number, captain: number) =>
      )
      SELECT mall_goods.id, name, cover AS cover_pic, unit, rate, count(*) AS kinds, min(kind.price) AS least,
        max(kind.price) AS most, sum(pieces) AS pieces, coalesce(sold.num, 0) AS sold,
-       NOT EXISTS (
-         SELECT 1 FROM mall_activity_off WHERE activity = ?1 AND captain = ?2 AND goods = mall_goods.id
-       ) AS switch
+       NOT ${isSwitchedOff} AS switch
      FROM mall_activity_goods AS offered JOIN mall_goods ON mall_goods.id = offered.goods
        JOIN mall_attrs ON mall_attrs.goods = mall_goods.id AND mall_attrs.gone IS NULL
        JOIN mall_activity_kinds AS kind ON attr = mall_attrs.id AND kind.activity = offered.activity
        LEFT JOIN sold ON sold.goods = mall_goods.id
      WHERE offered.activity = ?1 AND onShelf GROUP BY mall_goods.id ORDER BY category, mall_goods.id`,
-    ...[activity, captain],
+    ...[activity, captain, captain],
   );
 
 const of = { id: id() };
@@ -119,7 +105,7 @@ answer(captainActivity, v.object(of), ({ asked, user }) => {
   const activity = findActivity(asked.id);
   return {
     activity: shownToCaptain(activity, account),
-    list: goodsIn(asked.id, account).map(
+    list: goodsInGroup(asked.id, account).map(
       ({ unit, rate, kinds, least, most, pieces, sold, ...goods }): CaptainGoods => {
         const [min_price, max_price] = [least, most].map((cents) =>
           centsText(Math.floor((cents * rate) / 10_000)),

@@ -1,13 +1,12 @@
 import * as v from 'valibot';
-import { captainOf } from './captains';
+import { ownCaptain } from './captains';
 import { tellGroup } from './course';
 import { shown } from '../orders/order';
 import type { OrderRow } from '../orders/orderRecords';
-import type { AccountRow } from '../../base/accounts';
-import { answer, Refusal } from '../../base/answer';
+import { answer } from '../../base/answer';
 import { row, rows } from '../../base/database';
 import { id, paging, text } from '../../base/shapes';
-import { remind } from '@/resources/mall/plugins/communityCaptain';
+import { remind } from '@/resources/mall/plugins/communityDashboard';
 import { groupOrders, ordersToPickUp } from '@/resources/mall/plugins/communityOrders';
 
 /** What each state of the list has, by its number. */
@@ -33,17 +32,13 @@ function pageOf(where: string, values: Values, { page, size }: { page: number; s
   return { list: found.map(shown), pagination: { page_count: Math.ceil(count / size), pageSize: size } };
 }
 
-function refuseOthers(user: AccountRow) {
-  if (!captainOf(user.id)) throw new Refusal('您还不是团长', 403);
-}
-
 const searched = v.object({
   ...{ is_user: id(), activity_id: id(), status: id(), ...paging },
   ...{ keyword: text(50), start: text(16), end: text(16) },
 });
 answer(groupOrders, searched, ({ asked, user }) => {
   const { is_user, activity_id, status, keyword, start, end, ...part } = asked;
-  if (!is_user) refuseOthers(user);
+  const account = is_user ? user.id : ownCaptain(user).account;
   // Buyers look for their captain, and captains for a buyer or an activity.
   const known = is_user
     ? 'placed.captain IN (SELECT account FROM mall_captains WHERE instr(mobile, ?))'
@@ -54,7 +49,7 @@ answer(groupOrders, searched, ({ asked, user }) => {
     `${is_user ? 'account' : 'placed.captain'} = ? AND ? IN (0, activity) AND ${states[status] ?? 'FALSE'}
      AND created_at >= ? AND substr(created_at, 1, 16) <= ? AND (? = '' OR ${known})`,
     [
-      user.id,
+      account,
       activity_id,
       start,
       end || '9999',
@@ -66,14 +61,11 @@ answer(groupOrders, searched, ({ asked, user }) => {
 });
 
 answer(ordersToPickUp, v.object({ status: id(), keyword: text(20), ...paging }), ({ asked, user }) => {
-  refuseOthers(user);
+  const { account } = ownCaptain(user);
   const { status, keyword, ...part } = asked;
   const isTheirs = '(mobile = ? OR account IN (SELECT id FROM accounts WHERE phone = ?))';
   const where = `placed.captain = ? AND ${isTheirs} AND ${states[status || 3] ?? 'FALSE'}`;
-  return pageOf(where, [user.id, keyword, keyword], part);
+  return pageOf(where, [account, keyword, keyword], part);
 });
 
-answer(remind, v.object({ id: id() }), ({ asked, user }) => {
-  refuseOthers(user);
-  tellGroup(asked.id, user.id);
-});
+answer(remind, v.object({ id: id() }), ({ asked, user }) => tellGroup(asked.id, ownCaptain(user).account));

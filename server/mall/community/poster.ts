@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 import { findActivity, shownActivity } from './activities';
-import { captainOf, shownCaptain } from './captains';
-import { goodsIn } from './dashboard';
+import { captainOf, ownCaptain, shownCaptain } from './captains';
+import { goodsInGroup } from './dashboard';
 import { codeFor } from '../pages/scene';
 import { communityPictures } from '../pages/config';
 import { posterOf } from '../posters/keep';
@@ -18,8 +18,8 @@ import {
 
 function posterFor({ activity_id, middleman_id }: Group, root: string, caller: number): ActivityPoster {
   const activity = findActivity(activity_id);
-  const captain = captainOf(middleman_id || caller);
-  if (!captain) throw new Refusal(middleman_id ? '该团长不存在' : '您还不是团长', 404);
+  const captain = middleman_id ? captainOf(middleman_id) : ownCaptain({ id: caller });
+  if (!captain) throw new Refusal('该团长不存在', 404);
   const { account } = captain;
   return {
     config: {
@@ -36,7 +36,7 @@ function posterFor({ activity_id, middleman_id }: Group, root: string, caller: n
     middleman: shownCaptain(captain),
     activity: {
       ...shownActivity(activity, account),
-      goods_list: goodsIn(activity_id, account)
+      goods_list: goodsInGroup(activity_id, account)
         .filter((goods) => goods.switch)
         .map(({ id, name, cover_pic, least }) => ({ id, name, cover_pic, min_price: centsText(least) })),
     },

@@ -1,8 +1,9 @@
 import * as v from 'valibot';
-import { findActivity, groupIn, statusOf } from './activities';
+import { findActivity, groupIn, statusOf, whyNotNow } from './activities';
+import { isSwitchedOff } from './activityGoods';
 import { captainOf } from './captains';
 import { isInActivityCart, takeFromActivityCart } from './cart';
-import { groupOfOrder, hasEnough, whyNotNow } from './course';
+import { groupOfOrder, hasEnough } from './course';
 import { sell } from '../orders/checkout';
 import { onOrder } from '../orders/orderEvents';
 import type { OrderRow } from '../orders/orderRecords';
@@ -26,10 +27,10 @@ const entry = v.object({
 const read = (buyer: Buyer) => v.parse(entry, buyer.entry ?? {});
 
 function kindIn(activity: number, attr: number, captain = 0) {
-  const isOff = `SELECT 1 FROM mall_activity_off AS off JOIN mall_attrs ON mall_attrs.goods = off.goods
-    WHERE mall_attrs.id = attr AND off.activity = kinds.activity AND captain = ?`;
   return row<{ price: number; pieces: number }>(
-    `SELECT price, pieces FROM mall_activity_kinds AS kinds WHERE activity = ? AND attr = ? AND NOT EXISTS (${isOff})`,
+    `SELECT kinds.price, pieces FROM mall_activity_kinds AS kinds JOIN mall_attrs ON mall_attrs.id = attr
+       JOIN mall_activity_goods AS offered ON offered.activity = kinds.activity AND offered.goods = mall_attrs.goods
+     WHERE kinds.activity = ? AND attr = ? AND NOT ${isSwitchedOff}`,
     ...[activity, attr, captain],
   );
 }

@@ -64,9 +64,10 @@ export const clerksAt = (store: number) =>
   rows<AccountRow>(
     `SELECT * FROM accounts WHERE id IN (
        SELECT account FROM mall_clerks WHERE store = ? UNION SELECT captain FROM mall_stores WHERE id = ?
-       UNION SELECT owner FROM mall_shops UNION SELECT account FROM mall_members WHERE admin = 1
+       UNION SELECT owner FROM mall_shops WHERE id = (SELECT mch FROM mall_stores WHERE id = ?)
+       UNION SELECT account FROM mall_members WHERE admin = 1
      ) ORDER BY id`,
-    ...[store, store],
+    ...[store, store, store],
   ).filter((one) => handsOverAt(one, store));
 
 /** Refuses whoever has nothing to do with a store, before they read anything of what is had there. */
@@ -77,7 +78,7 @@ export function refuseStranger(user: Pick<AccountRow, 'id'>, store: number | nul
 }
 
 /** An order that somebody is to hand over. */
-export function orderAtCounter(user: Pick<AccountRow, 'id'>, id: number) {
+export function orderServedBy(user: Pick<AccountRow, 'id'>, id: number) {
   const order = findOrder(id);
   if (!order) throw new Refusal('订单不存在', 404);
   refuseStranger(user, order.store);

@@ -4,6 +4,7 @@ import { aside } from '../goods/stock';
 import { storeOf } from '../goods/store';
 import { submit } from '../orders/checkout';
 import { orderForm } from '../orders/checkoutForm';
+import type { OrderRow } from '../orders/orderRecords';
 import { join } from '../plugins';
 import { addSale, none, type Sale } from '../sale';
 import { seedGoods } from '../seeds/fill';
@@ -36,6 +37,10 @@ interface Taken {
   cents: number;
   clerk: number | null;
 }
+
+/** The same of an order that was paid there. */
+export const takenOf = ({ plugin_data }: Pick<OrderRow, 'plugin_data'>) =>
+  (JSON.parse(plugin_data) as { taken: Taken }).taken;
 const takenBy = ({ entry }: { entry?: Record<string, unknown> }) => entry?.taken as Taken | undefined;
 
 /** Orders it for whoever pays, and opens the payment. Only our own calls end here: nobody else says what is paid. */
@@ -71,9 +76,9 @@ export function addCounterSale(sale: Pick<Sale, 'sign' | 'says' | 'coupons'>) {
     delivery: () => ({ ways: [], freight: 0, asks: false }),
     keeps: (sold) => ({ taken: takenBy(sold) }),
     says: () => ({}),
-    paid({ id, plugin_data }) {
-      const { taken } = JSON.parse(plugin_data) as { taken: Taken };
-      noteTaken(id, taken.store, taken.clerk);
+    paid(order) {
+      const { store, clerk } = takenOf(order);
+      noteTaken(order.id, store, clerk);
     },
     ...sale,
   });

@@ -1,7 +1,7 @@
 import * as v from 'valibot';
-import { orderAtCounter } from './clerks';
+import { orderServedBy } from './clerks';
 import { deliveriesOf, nextDelivery } from '../orders/delivery';
-import { isToPay, whyNotHandOver, type HandedBy } from '../orders/handover';
+import { whyNotHandOver, type HandedBy } from '../orders/handover';
 import { findOrder } from '../orders/orderRecords';
 import { handOver, takeAtCounter } from '../orders/orderSteps';
 import { answer, Refusal } from '../../base/answer';
@@ -9,6 +9,7 @@ import { transaction } from '../../base/database';
 import { id, text } from '../../base/shapes';
 import { dateText } from '@/resources/base/format';
 import { affirmPay, handOverOrder } from '@/resources/mall/clerk';
+import { isToPay } from '@/resources/mall/order';
 
 /** Of what comes several times, one is handed over once its day has come; whoever means another is late. */
 function whyNotDelivery(order: number, number: number) {
@@ -43,12 +44,12 @@ export const takeMoneyBy = (id: number, clerk: number, by = clerk) =>
   });
 
 answer(affirmPay, v.object({ id: id(), action_type: id() }), ({ asked, user }) =>
-  takeMoneyBy(orderAtCounter(user, asked.id).id, user.id),
+  takeMoneyBy(orderServedBy(user, asked.id).id, user.id),
 );
 
 const handing = v.object({
   ...{ id: id(), action_type: id(), plugin: text(40), clerk_remark: text(200), week_number: id() },
 });
 answer(handOverOrder, handing, ({ asked: { id, clerk_remark: remark, week_number }, user }) =>
-  handOverBy(orderAtCounter(user, id).id, { clerk: user.id, remark }, week_number),
+  handOverBy(orderServedBy(user, id).id, { clerk: user.id, remark }, week_number),
 );

@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { isClerk, orderAtCounter, storesServedBy } from './clerks';
+import { isClerk, orderServedBy, storesServedBy } from './clerks';
 import './cards';
 import './till';
 import { shownToClerk } from '../orders/order';
@@ -59,11 +59,11 @@ answer(clerkCode, v.object({ token: text() }), ({ asked, user }) => {
 });
 
 answer(orderForClerk, v.object({ order_id: id() }), ({ asked, user }) => ({
-  order: shownToClerk(orderAtCounter(user, asked.order_id)),
+  order: shownToClerk(orderServedBy(user, asked.order_id)),
 }));
 
 /** What nobody will pick up any more comes last, and what was handed over a moment ago first. */
-const orders = ['cancel_status = 1, created_at DESC', 'received_at DESC'] as const;
+const sorting = ['cancel_status = 1, created_at DESC', 'received_at DESC'] as const;
 
 const search = v.object({ type: whole('没有这类订单', 0, 1), keyword: text(50), ...paging });
 
@@ -73,7 +73,7 @@ answer(clerkOrders, search, ({ asked: { type, keyword, page, size }, user }) => 
   const values = [type, keyword, keyword, keyword];
   const { count } = row<{ count: number }>(`SELECT count(*) AS count ${from}`, ...values)!;
   const found = rows<OrderRow>(
-    `SELECT * ${from} ORDER BY ${orders[type as 0 | 1]}, id DESC LIMIT ? OFFSET ?`,
+    `SELECT * ${from} ORDER BY ${sorting[type as 0 | 1]}, id DESC LIMIT ? OFFSET ?`,
     ...[...values, size, (page - 1) * size],
   );
   return { list: found.map(shownToClerk), pagination: { page_count: Math.ceil(count / size) } };

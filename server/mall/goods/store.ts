@@ -89,7 +89,7 @@ export function storeOf(id: number | null) {
 }
 
 /** Whether the neighbour at whose door a store is hands over there. For who can't log in, the simulated office does. */
-export const hasCaptain = (id: number | null) =>
+export const captainCanLogIn = (id: number | null) =>
   Boolean(
     row(
       `SELECT 1 FROM mall_stores JOIN accounts ON accounts.id = captain

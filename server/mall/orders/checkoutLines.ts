@@ -10,7 +10,7 @@ import type { AccountRow } from '../../base/accounts';
 import { readJson, Refusal } from '../../base/answer';
 import { row } from '../../base/database';
 import { id, list, oneOf, text, whole } from '../../base/shapes';
-import { dateText, minuteText, timeChange } from '@/resources/base/format';
+import { centsOf, dateText, minuteText, timeChange } from '@/resources/base/format';
 import type { PreviewLine } from '@/resources/mall/checkout';
 import { bookingOf, daysAfter, openDays } from '@/resources/mall/booking';
 import { isMemberPrice, whyNot, type GoodsAttr, type GoodsToPick } from '@/resources/mall/goods';
@@ -162,7 +162,7 @@ function withForm(line: Line): Line {
   const { cost, ...form } = readGoodsForm(goods, line.form_data, Number(attr.price) * num);
   // That of what is booked comes first; others stand on the order page itself.
   if (form.fault && goods.type === 'form-goods') throw new Refusal(form.fault);
-  return { ...line, ...form, byForm: cost === undefined ? undefined : cents(cost) };
+  return { ...line, ...form, byForm: cost === undefined ? undefined : centsOf(cost) };
 }
 
 /** The lines of each sale: it answers for all of its own together. */
@@ -215,8 +215,6 @@ export function refuseLines(sold: Sold, among = sold.lines) {
   }
 }
 
-const cents = (yuan: string) => Math.round(Number(yuan) * 100);
-
 /** What a line costs everybody, and what it costs this person; points come beside the money. */
 export interface Cost {
   original: number;
@@ -240,7 +238,7 @@ export function costsOf(sold: Sold) {
       const { goods, pick, attr, num, byForm } = line;
       const offer = offers?.[at];
       const { integral = 0, options } = offer ?? {};
-      const original = offer?.cents ?? byForm ?? cents(attr.price) * num;
+      const original = offer?.cents ?? byForm ?? centsOf(attr.price) * num;
       const isFixed = options || (!offer && byForm !== undefined);
       // What is booked has its member's price in that of its days.
       const asMember = isMemberPrice(pick) && !isFixed && !line.day;

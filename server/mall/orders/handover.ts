@@ -1,4 +1,3 @@
-import { salesOf } from './orderPayment';
 import type { OrderRow } from './orderRecords';
 import { insert, rows, table } from '../../base/database';
 import { timeChange } from '@/resources/base/format';
@@ -52,20 +51,12 @@ export const handoversOf = (order: number) =>
     order,
   );
 
-/** It is paid at the counter, and nobody has said yet that it is. */
-export const isToPay = ({ is_pay, pay_type, cancel_status }: OrderRow) =>
-  !is_pay && pay_type === 2 && !cancel_status;
-
 /** Why nobody can get an order at the counter now, in words for both sides of it. */
-export function whyNotHandOver(order: OrderRow) {
-  const { id, status, waits, send_type, is_send, cancel_status } = order;
+export function whyNotHandOver({ status, waits, send_type, is_send, cancel_status }: OrderRow) {
   if (send_type !== 'offline') return '该订单不在门店提货';
   if (cancel_status === 1) return '订单已关闭';
   if (is_send) return '订单已核销';
   if (cancel_status) return '订单正在退款';
   if (!status && !waits) return '订单还没有付款';
   if (waits) return '商品还没有备好，暂时不能提货';
-  return salesOf(id)
-    .map((sale) => sale.whyNotHandOver?.(order))
-    .find(Boolean);
 }

@@ -6,7 +6,7 @@ import { callOffOrder, finishOrder, handOver, keepOrder, sendLines, takeCash } f
 import { arrivalAt, companies, linesToSend, parcelsIn, waybill, type NewParcel } from './parcel';
 import { agreeToRefund, endRefund, findRefund, refuseRefund } from './refund';
 import { officeOf } from '../goods/shops';
-import { hasCaptain } from '../goods/store';
+import { captainCanLogIn } from '../goods/store';
 import { office } from '../people/office';
 import { local, Refusal } from '../../base/answer';
 import { row } from '../../base/database';
@@ -77,7 +77,7 @@ const collect = orderStep('mall order is collected', (id) => {
   const next = nextDelivery(id);
   if (!next || !isToCome(next)) handOver(id);
 });
-onOrder('codeShown', ({ id, store }) => void (hasCaptain(store) || collect(id)));
+onOrder('codeShown', ({ id, store }) => void (captainCanLogIn(store) || collect(id)));
 
 const VAGUE = '退款原因为“其他”，但没有说明具体情况';
 const isVague = ({ cause, remark }: Pick<CallOff, 'cause' | 'remark'>) => cause === '其他' && !remark;

@@ -1,9 +1,9 @@
 import * as v from 'valibot';
 import { nextDelivery } from './delivery';
 import { codesOf } from './ecard';
-import { orderAtCounter } from '../counter/clerks';
+import { orderServedBy } from '../counter/clerks';
 import { goodsOf } from '../goods/goods';
-import { handoversOf, isToPay, whyNotHandOver } from './handover';
+import { handoversOf, whyNotHandOver } from './handover';
 import { onOrder, tell } from './orderEvents';
 import { dueOf, isWithout, payable, paymentFor } from './orderPayment';
 import { saleOf, type SaidOfOrder } from '../sale';
@@ -28,6 +28,7 @@ import {
   AFTER_SALES,
   cancelOrder,
   confirmOrder,
+  isToPay,
   orderDetail,
   orderList,
   payOneOrder,
@@ -229,7 +230,7 @@ answer(orderList, searchFor, ({ asked: { status, page, size, ...search }, user }
 
 const one = v.object({ id: id() });
 answer(orderDetail, v.object({ id: id(), action_type: id() }), ({ asked: { id, action_type }, user }) => ({
-  detail: action_type === 1 ? shownToClerk(orderAtCounter(user, id)) : shown(orderOf(user, id)),
+  detail: action_type === 1 ? shownToClerk(orderServedBy(user, id)) : shown(orderOf(user, id)),
 }));
 
 answer(parcelsOf, v.object({ order_id: id() }), ({ asked, user }) => ({

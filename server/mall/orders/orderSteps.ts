@@ -3,7 +3,7 @@ import { shelf } from '../goods/stock';
 import { returnCoupon } from '../people/coupon';
 import { noteTaken } from '../counter/till';
 import { deliveriesOf, markDelivery, nextDelivery, receiveBefore } from './delivery';
-import { isToPay, noteHandover, whyNotHandOver, type HandedBy } from './handover';
+import { noteHandover, whyNotHandOver, type HandedBy } from './handover';
 import { onOrder, tell } from './orderEvents';
 import { dueOf, isWithout, payBack, salesOf } from './orderPayment';
 import {
@@ -34,6 +34,7 @@ import { mallPoints } from '../../base/payments';
 import { settings } from '../../base/settings';
 import { timeChange, timeOf } from '@/resources/base/format';
 import { shares } from '@/resources/base/shares';
+import { isToPay } from '@/resources/mall/order';
 import type { CallOff } from '@/resources/mall/refund';
 
 /**

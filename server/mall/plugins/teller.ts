@@ -1,7 +1,7 @@
 import { randomInt } from 'node:crypto';
 import * as v from 'valibot';
 import { storesServedBy } from '../counter/clerks';
-import { addCounterSale, orderAtCounter } from '../counter/counterSale';
+import { addCounterSale, orderAtCounter, takenOf } from '../counter/counterSale';
 import { storeOf } from '../goods/store';
 import { findOrder } from '../orders/orderRecords';
 import { codeFor } from '../pages/scene';
@@ -84,19 +84,18 @@ const digits = v.pipe(
   v.transform((typed) => typed.replace(/\s/g, '')),
 );
 
-function paidWith(order: number): PaidThere {
-  const { total, created_at, plugin_data, cancel_status } = findOrder(order)!;
-  const { taken } = JSON.parse(plugin_data) as { taken: { store: number } };
+function paidWith(id: number): PaidThere {
+  const order = findOrder(id)!;
   return {
-    ...{ price: centsText(total), shop_name: storeOf(taken.store)!.name },
-    ...{ pay_time: minuteText(created_at), order_id: order, is_refund: cancel_status === 1 ? 1 : 0 },
+    ...{ price: centsText(order.total), shop_name: storeOf(takenOf(order).store)!.name },
+    ...{ pay_time: minuteText(order.created_at), order_id: id, is_refund: order.cancel_status === 1 ? 1 : 0 },
   };
 }
 
 /** What a clerk has taken by a code; they may not have heard that it went through. */
 function takenBy(clerk: AccountRow, order: number) {
-  const { taken } = JSON.parse(findOrder(order)!.plugin_data) as { taken: { clerk: number } };
-  if (taken.clerk !== clerk.id) throw new Refusal('该付款码已使用，请顾客刷新后重新扫码');
+  if (takenOf(findOrder(order)!).clerk !== clerk.id)
+    throw new Refusal('该付款码已使用，请顾客刷新后重新扫码');
   const paid = paidWith(order);
   if (paid.is_refund) throw new Refusal(`收到的${paid.price}元已退回顾客`);
   return paid;

@@ -103,9 +103,12 @@ export const moneyText = (yuan: number | string) => Number(yuan).toFixed(2);
 /** The same for an amount in cents. */
 export const centsText = (cents: number) => moneyText(cents / 100);
 
+/** And back: an amount in yuan as cents. */
+export const centsOf = (yuan: number | string) => Math.round(Number(yuan) * 100);
+
 /** A price as it is typed, in cents; nothing for what is none. */
 export const amountOf = (typed: string) =>
-  /^\d{1,7}(\.\d{1,2})?$/.test(typed.trim()) ? Math.round(Number(typed) * 100) : undefined;
+  /^\d{1,7}(\.\d{1,2})?$/.test(typed.trim()) ? centsOf(typed) : undefined;
 
 /** How far away something is: "350m", "2.5km" */
 export const distanceText = (metres: number) =>

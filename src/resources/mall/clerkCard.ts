@@ -33,6 +33,9 @@ export interface ClerkCard {
   clerk_history: Handover[];
 }
 
+/** Whether there are uses to take off, for whoever holds it. */
+export const canWriteOff = ({ is_use, receive_id }: ClerkCard) => !is_use && !receive_id;
+
 /** `type`: 0 for what can still be used, 1 for the rest. */
 export const clerkCards = mall<
   { type: 0 | 1; keyword: string; page: number; size?: number },

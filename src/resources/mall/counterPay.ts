@@ -1,4 +1,5 @@
 import { mall } from '../base/call';
+import { centsOf } from '../base/format';
 import type { Submitted, UsableCoupon } from './checkout';
 import { couponCut } from './pricing';
 
@@ -15,17 +16,16 @@ export function sumFault(typed: string) {
   if (Number(sum) > MOST) return `单笔最多${MOST}元`;
 }
 
-const cents = (yuan: string) => Math.round(Number(yuan) * 100);
 /** In cents; 0 for what is none. */
-export const sumOf = (typed: string) => (sumFault(typed) ? 0 : cents(typed));
+export const sumOf = (typed: string) => (sumFault(typed) ? 0 : centsOf(typed));
 
 /** What a coupon takes off such a sum, in cents. */
 export function offBy(coupon: UsableCoupon, sum: number) {
   const { type, discount, sub_price, discount_limit, coupon_min_price } = coupon;
-  const cut = type === '1' ? { tenths: Number(discount) } : { cut: cents(sub_price) };
+  const cut = type === '1' ? { tenths: Number(discount) } : { cut: centsOf(sub_price) };
   return Math.min(
     sum,
-    couponCut({ from: cents(coupon_min_price), most: cents(discount_limit), ...cut }, sum),
+    couponCut({ from: centsOf(coupon_min_price), most: centsOf(discount_limit), ...cut }, sum),
   );
 }
 

@@ -72,6 +72,10 @@ export const worthText = ({ type, discount, sub_price }: Shown<'type' | 'discoun
 export const thresholdText = ({ min_price }: Shown<'min_price'>) =>
   Number(min_price) ? `满${Number(min_price)}可用` : '无门槛使用';
 
+/** The same for whoever is paying. */
+export const usableFrom = (min_price: string) =>
+  Number(min_price) ? `满${Number(min_price)}元可用` : '满任意金额可用';
+
 /** How long it is good. */
 export function validityText({
   expire_type,

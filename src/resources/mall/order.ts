@@ -157,6 +157,13 @@ export const isClosed = ({ new_status }: Pick<MallOrder, 'new_status'>) => new_s
 export const isCashOpen = ({ is_confirm, is_pay, pay_type }: MallOrder) =>
   Boolean(is_confirm && !is_pay && pay_type === 2);
 
+/** It is paid at the counter, and nobody has said yet that it is. */
+export const isToPay = ({
+  is_pay,
+  pay_type,
+  cancel_status,
+}: Pick<MallOrder, 'is_pay' | 'pay_type' | 'cancel_status'>) => !is_pay && pay_type === 2 && !cancel_status;
+
 const payTypes = { 1: '线上支付', 2: '货到付款', 3: '余额支付', 4: '现金', 5: 'pos机' };
 
 /** How an order is paid; what is picked up doesn't come to the door. */

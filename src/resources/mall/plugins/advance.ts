@@ -1,5 +1,5 @@
 import { mall } from '../../base/call';
-import { centsText } from '../../base/format';
+import { centsOf, centsText } from '../../base/format';
 import type { PaymentTold, Submitted } from '../checkout';
 import { priceOf, type GoodsAttr, type GoodsDetail, type MallGoods, type MallPage } from '../goods';
 import type { SaleEntry } from '../sale';
@@ -53,13 +53,11 @@ export interface AdvanceDetail extends GoodsDetail {
   template_message: string[];
 }
 
-const cents = (yuan: Yuan) => Math.round(Number(yuan) * 100);
-
 /** What is paid for some pieces now, what that counts for, and what is left to pay later. */
 export function stepsOf(goods: Pick<GoodsDetail, 'level_show'>, kind: AdvanceAttr, num = 1) {
-  const [price, swell] = [priceOf(goods, kind), kind.swell_deposit].map(cents) as [number, number];
+  const [price, swell] = [priceOf(goods, kind), kind.swell_deposit].map(centsOf) as [number, number];
   return {
-    deposit: centsText(cents(kind.deposit) * num),
+    deposit: centsText(centsOf(kind.deposit) * num),
     swell: centsText(swell * num),
     rest: centsText(Math.max(0, price - swell) * num),
   };

@@ -52,6 +52,12 @@ export interface CommunityActivity {
 export const spaceText = (metres: number) =>
   metres > 1000 ? `${Math.round(metres / 100) / 10}km` : `${Math.trunc(metres)}m`;
 
-/** "提货地址:北京市东城区3号楼架空层": a city that is a province has its name once. */
-export const pickupText = ({ province, city, district, detail }: Middleman) =>
-  `提货地址:${province}${city === province ? '' : city}${district}${detail}`;
+/** Where a captain is: "北京市东城区", as a city that is a province has its name once. */
+export const placeOf = ({ province, city, district }: Pick<Middleman, 'province' | 'city' | 'district'>) =>
+  (province === city ? '' : province) + city + district;
+
+/** "提货地址:北京市东城区3号楼架空层" */
+export const pickupText = (captain: Middleman) => `提货地址:${placeOf(captain)}${captain.detail}`;
+
+/** "12-25 20:00结束" */
+export const endText = ({ end_at }: Pick<CommunityActivity, 'end_at'>) => `${end_at.slice(5, 16)}结束`;

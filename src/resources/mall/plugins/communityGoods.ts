@@ -1,4 +1,5 @@
 import { mall } from '../../base/call';
+import { centsOf } from '../../base/format';
 import type { GoodsAttr, GoodsDetail, MallGoods, MallPage } from '../goods';
 import { price } from '../pricing';
 import type { CommunityActivity, Middleman } from './communityActivity';
@@ -67,6 +68,12 @@ export interface ActivityGoodsPage extends GroupTold {
   goods: GoodsDetail;
   activity: CommunityActivity;
 }
+
+/** Refusals after which the page of some goods has nothing left to show. */
+export const NO_ACTIVITY = '所选活动不存在';
+export const ACTIVITY_DOWN = '所选活动已下架';
+export const NOT_IN_ACTIVITY = '所选商品不在活动中';
+
 /** Some goods at the price of an activity; without one it is that which runs. */
 export const activityGoodsDetail = mall<
   Whose & { goods_id: number | string; activity_id?: number | string },
@@ -115,18 +122,16 @@ export const editActivityCart = mall<{ id: number; num: number }>('community.car
 
 export const clearActivityCart = mall<{ activity_id: number }>('community.cart_clear');
 
-const cents = (yuan: string) => Math.round(Number(yuan) * 100);
-
 /** What the lines that can be bought come to, and what comes off for that, in cents. */
 export function cartSums(
   lines: Pick<ActivityCartLine, 'price' | 'num' | 'is_exist'>[],
   steps: CommunityActivity['full_price'],
 ) {
   const { total, reduced } = price({
-    costs: lines.filter(({ is_exist }) => is_exist).map((line) => cents(line.price) * line.num),
+    costs: lines.filter(({ is_exist }) => is_exist).map((line) => centsOf(line.price) * line.num),
     reduction: {
       steps: steps.map(({ full_price, reduce_price }) => ({
-        ...{ from: cents(full_price), cut: cents(reduce_price) },
+        ...{ from: centsOf(full_price), cut: centsOf(reduce_price) },
       })),
       holds: () => true,
     },

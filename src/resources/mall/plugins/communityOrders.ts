@@ -26,6 +26,10 @@ export const groupOrders = mall<GroupOrdersAsked, MallPage<MallOrder>>('communit
   ...{ method: 'GET', reads: orderCodes },
 });
 
+/** The captain has it, and can give it to its buyer. */
+export const isToPickUp = ({ status, is_confirm, cancel_status, plugin_data }: MallOrder) =>
+  Boolean(status && !is_confirm && !cancel_status && plugin_data.community?.is_arrived);
+
 /** What somebody can pick up at the caller's point; only their whole number finds it. */
 export const ordersToPickUp = mall<
   { status: 3; keyword: string; page: number; size?: number },

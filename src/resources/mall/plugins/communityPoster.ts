@@ -1,5 +1,5 @@
-import type { CommunityActivity, Middleman } from './communityActivity';
-import { thresholdOf } from './communityCaptain';
+import { endText, placeOf, type CommunityActivity, type Middleman } from './communityActivity';
+import { thresholdOf } from './communityDashboard';
 import { mall } from '../../base/call';
 import { inLines } from '../../base/lines';
 import type { Poster } from '../poster';
@@ -49,10 +49,6 @@ export function slotsOf<T>(goods: T[]): (T | undefined)[] {
   const some = goods.slice(0, 6);
   return some.length === 5 ? [...some, undefined] : some;
 }
-
-/** Where the captain is: the province stands before the city where that isn't all of it. */
-export const placeOf = ({ province, city, district }: Pick<Middleman, 'province' | 'city' | 'district'>) =>
-  (province === city ? '' : province) + city + district;
 
 /** Where things stand within the frames. */
 const places: Record<number, { title: number; white?: boolean; goods: Area; foot: number; rows?: boolean }> =
@@ -132,7 +128,7 @@ function drawActivity<Shape>(
       words: [{ text: line(activity.title, 560, 52), size: 52, bold: true }],
     }),
     says(
-      [thresholdOf(activity), `${activity.end_at.slice(5, 16)}结束`].filter(Boolean).join('，'),
+      [thresholdOf(activity), endText(activity)].filter(Boolean).join('，'),
       ...([375, title + 50, 28, white ? '#FFFFFF' : ink3, { centred: true }] as const),
     ),
     ...offered,

@@ -1,4 +1,5 @@
 import { mall } from '../../base/call';
+import { centsOf } from '../../base/format';
 import { mostOf, whyNot, type GoodsAttr, type GoodsToPick, type MallPage } from '../goods';
 import type { OrderedGoods } from '../order';
 import type { SaleEntry } from '../sale';
@@ -119,11 +120,10 @@ interface Taken {
   kind?: GoodsAttr;
 }
 
-const cents = (yuan: string) => Math.round(Number(yuan) * 100);
-const priceOf = ({ goods, kind }: Taken) => cents(kind?.price ?? goods.price_min);
+const priceOf = ({ goods, kind }: Taken) => centsOf(kind?.price ?? goods.price_min);
 const stockOf = ({ goods, kind }: Taken) => kind?.stock ?? goods.goods_num;
 /** What a piece costs outside of the bundle, in cents. */
-export const usualPrice = (taken: Taken) => priceOf(taken) + cents(taken.goods.off);
+export const usualPrice = (taken: Taken) => priceOf(taken) + centsOf(taken.goods.off);
 
 /** Why some goods can't be taken now, in words; nothing where they can. */
 export const whyNotTaken = (taken: Taken) =>

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
-import { chainText, joinedRate } from './communityCaptain';
-import { placeOf, slotsOf } from './communityPoster';
+import { placeOf } from './communityActivity';
+import { chainText, joinedRate } from './communityDashboard';
+import { slotsOf } from './communityPoster';
 
 test.each([
   ['0', '0', 0],

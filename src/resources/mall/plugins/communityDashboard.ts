@@ -1,4 +1,4 @@
-import type { CommunityActivity } from './communityActivity';
+import { endText, type CommunityActivity } from './communityActivity';
 import { mall } from '../../base/call';
 import type { Tone } from '../../base/status';
 import type { MallPage } from '../goods';
@@ -74,13 +74,13 @@ export interface ActivityBuyer {
 
 /** What goes into the neighbours' chat, for the next to join in. */
 export const chainText = (
-  { title, end_at }: Pick<CommunityActivity, 'title' | 'end_at'>,
+  activity: Pick<CommunityActivity, 'title' | 'end_at'>,
   goods: Pick<CaptainGoods, 'name' | 'min_price' | 'switch' | 'goods_stock'>[],
   buyers: ActivityBuyer[],
   link: string,
 ) =>
   [
-    `【${title}】${end_at.slice(5, 16)}结束`,
+    `【${activity.title}】${endText(activity)}`,
     ...goods
       .filter((one) => one.switch && one.goods_stock)
       .map(({ name, min_price }) => `· ${name} ¥${min_price}`),
