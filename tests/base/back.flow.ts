@@ -60,8 +60,8 @@ test('in the phone app the back key closes, goes back, and then leaves', async (
         { name: 'SplashScreen', methods: [method('hide')] },
       ],
       nativePromise: async (_: string, name: string) => void (name === 'minimizeApp' && shell.left++),
-      nativeCallback: (_: string, _name: string, _options: object, heard: () => void) => {
-        shell.press = heard;
+      nativeCallback(_: string, _name: string, { eventName }: { eventName: string }, heard: () => void) {
+        if (eventName === 'backButton') shell.press = heard;
       },
     };
   });

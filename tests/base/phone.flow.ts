@@ -105,7 +105,6 @@ test('somebody logs in, pays, finds a place on the map, and keeps a poster', asy
 
   await follow(page, `${APP}/#/pages/balance/recharge`);
   await tap('去登录');
-  await tap('账号登录/注册');
   await loginByPassword(page, phone);
   await tap('200元');
   await tap('立即充值');
