@@ -2,7 +2,7 @@ import * as v from 'valibot';
 import { orderServedBy } from './clerks';
 import { deliveriesOf, nextDelivery } from '../orders/delivery';
 import { whyNotHandOver, type HandedBy } from '../orders/handover';
-import { findOrder } from '../orders/orderRecords';
+import { findOrder, linesOf, orderedGoods } from '../orders/orderRecords';
 import { handOver, takeAtCounter } from '../orders/orderSteps';
 import { answer, Refusal } from '../../base/answer';
 import { transaction } from '../../base/database';
@@ -11,10 +11,18 @@ import { dateText } from '@/resources/base/format';
 import { affirmPay, handOverOrder } from '@/resources/mall/clerk';
 import { isToPay } from '@/resources/mall/order';
 
-/** Of what comes several times, one is handed over once its day has come; whoever means another is late. */
+/**
+ * What has a day is handed over once that has come. Of what comes several times that is the next one: whoever means another
+ * is late.
+ */
 function whyNotDelivery(order: number, number: number) {
   const next = nextDelivery(order);
-  if (!next) return;
+  if (!next) {
+    const [from] = linesOf(order).flatMap(
+      (line) => orderedGoods(line).goods_attr.select_date?.day.slice(0, 10) ?? [],
+    );
+    return from && from > dateText(new Date()) ? `${from}起可以使用` : undefined;
+  }
   const meant = deliveriesOf(order).find((one) => one.number === number);
   if (meant?.is_send) return `第${number}期已核销`;
   if (meant?.id !== next.id) return `现在可以核销的是第${next.number}期`;

@@ -26,6 +26,7 @@ import { settings } from '../../base/settings';
 import { id, list, text, whole } from '../../base/shapes';
 import { uploadedPath } from '../../base/uploads';
 import { phoneReg } from '@/resources/base/checks';
+import { backText } from '@/resources/mall/order';
 import { centsText, timeChange } from '@/resources/base/format';
 import type { GoodsType } from '@/resources/mall/goods';
 import {
@@ -77,8 +78,9 @@ function pointsFor(line: LineRow, price: number) {
 function whatCameBack(refund: RefundRow) {
   const { pay_type } = findOrder(refund.order_id)!;
   const points = pointsFor(lineOfRefund(refund), refund.price);
-  const money = pay_type === 2 ? '款项已退到您的账户余额' : '款项已按原支付方式退回';
-  return [refund.refunded && money, points && `${points}积分已退回`].filter(Boolean).join('，');
+  return [refund.refunded && backText({ pay_type }), points && `${points}积分已退回`]
+    .filter(Boolean)
+    .join('，');
 }
 
 /** What wasn't sent isn't sent back. */

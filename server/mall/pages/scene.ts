@@ -18,13 +18,14 @@ export const endCode = ({ path, data }: CodeMeaning) =>
 
 /**
  * The picture of a code that opens a page of the app. Codes hold little, so it says the mall's home and a random text,
- * which stands for the page. The same page has the same code; after `until` it stands for nothing.
+ * which stands for the page. The same page has the same code; after the last `until` it stands for nothing.
  */
 export function codeFor(root: string, { path, data }: CodeMeaning, until = '9999') {
   const meaning = [path, JSON.stringify(data)];
   run('DELETE FROM mall_scenes WHERE until < ?', now());
   run(
-    'INSERT OR IGNORE INTO mall_scenes VALUES (?, ?, ?, ?)',
+    `INSERT INTO mall_scenes VALUES (?, ?, ?, ?)
+     ON CONFLICT (path, data) DO UPDATE SET until = max(until, excluded.until)`,
     ...[randomBytes(8).toString('hex'), ...meaning, until],
   );
   const sql = 'SELECT scene FROM mall_scenes WHERE path = ? AND data = ?';

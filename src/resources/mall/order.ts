@@ -153,6 +153,10 @@ export interface OrderInFull extends MallOrder {
 
 export const isClosed = ({ new_status }: Pick<MallOrder, 'new_status'>) => new_status > 1;
 
+/** Where the money of a refund is: nobody hands cash back. */
+export const backText = ({ pay_type }: Pick<MallOrder, 'pay_type'>) =>
+  pay_type === 2 ? '款项已退到您的账户余额' : '款项已按原支付方式退回';
+
 /** The buyer has it, and the shop has still to hear that it was paid for at the door. */
 export const isCashOpen = ({ is_confirm, is_pay, pay_type }: MallOrder) =>
   Boolean(is_confirm && !is_pay && pay_type === 2);
