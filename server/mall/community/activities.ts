@@ -32,9 +32,6 @@ export interface GroupRow {
   /** 1: the goods are at the captain's point; the neighbours have been told. */
   arrived: 0 | 1;
   reminded: 0 | 1;
-  /** What it had when its time was over. */
-  people: number;
-  pieces: number;
 }
 
 // `rate` is what the captain earns on some goods, in hundredths of a percent; `pieces` is what all groups together can have.
@@ -56,12 +53,11 @@ table(
   CREATE TABLE mall_activity_groups (
     activity INTEGER NOT NULL REFERENCES mall_activities, captain INTEGER NOT NULL REFERENCES accounts,
     status INTEGER NOT NULL DEFAULT 0, arrived INTEGER NOT NULL DEFAULT 0, reminded INTEGER NOT NULL DEFAULT 0,
-    people INTEGER NOT NULL DEFAULT 0, pieces INTEGER NOT NULL DEFAULT 0,
     PRIMARY KEY (activity, captain)
   );
   CREATE TABLE mall_activity_orders (
     order_id INTEGER PRIMARY KEY REFERENCES mall_orders, activity INTEGER NOT NULL REFERENCES mall_activities,
-    captain INTEGER NOT NULL REFERENCES accounts
+    captain INTEGER NOT NULL REFERENCES accounts, dropped INTEGER NOT NULL DEFAULT 0
   );
   CREATE INDEX mall_activity_orders_of ON mall_activity_orders (activity, captain);
   CREATE INDEX mall_activity_orders_by ON mall_activity_orders (captain);
@@ -139,7 +135,7 @@ export const groupIn = (activity: number, captain: number): GroupRow =>
     activity,
     captain,
   ) ?? {
-    ...{ activity, captain, status: 0, arrived: 0, reminded: 0, people: 0, pieces: 0 },
+    ...{ activity, captain, status: 0, arrived: 0, reminded: 0 },
   };
 
 // Of two captains who are one person, the group counts that has what it takes, and has still to hear of its goods.
@@ -153,9 +149,12 @@ onJoin((from, into) =>
   ),
 );
 
-/** For queries: the orders that count in a group, whose activity and captain it takes. Open ones count once they are paid. */
+/**
+ * For queries: the orders that count in a group, whose activity and captain it takes. Open ones count once they are paid;
+ * those that were dropped with their group tell how far that had come.
+ */
 export const ordersInGroup = `mall_activity_orders JOIN mall_orders ON mall_orders.id = order_id
-  WHERE activity = ? AND mall_activity_orders.captain = ? AND is_pay = 1 AND cancel_status <> 1`;
+  WHERE activity = ? AND mall_activity_orders.captain = ? AND is_pay = 1 AND (cancel_status <> 1 OR dropped)`;
 
 /** How many people a group has, and how many pieces they have bought. */
 export const countedIn = (activity: number, captain: number) =>
@@ -167,10 +166,8 @@ export const countedIn = (activity: number, captain: number) =>
   )!;
 
 /** Whether so many are what a group takes; without a threshold it takes one order. */
-export const isEnough = (
-  { condition, num }: ActivityRow,
-  { people, pieces }: Pick<GroupRow, 'people' | 'pieces'>,
-) => (condition === 1 ? people : pieces) >= Math.max(1, num);
+export const isEnough = ({ condition, num }: ActivityRow, { people, pieces }: ReturnType<typeof countedIn>) =>
+  (condition === 1 ? people : pieces) >= Math.max(1, num);
 
 /** Who buys for enough pays less. */
 export const fullPriceOf = ({ steps }: Pick<ActivityRow, 'steps'>): CommunityActivity['full_price'] =>
@@ -182,8 +179,7 @@ export const fullPriceOf = ({ steps }: Pick<ActivityRow, 'steps'>): CommunityAct
 export function shownActivity(activity: ActivityRow, captain: number): CommunityActivity {
   const { id, title, starts, ends, condition, num } = activity;
   const group = groupIn(id, captain);
-  // All orders of a group that has failed are closed: it says what it had until then.
-  const counted = group.status === 2 ? group : countedIn(id, captain);
+  const counted = countedIn(id, captain);
   const { people, pieces } = counted;
   // What is given back later changes nothing about how it has ended.
   const isOn = group.status ? group.status === 1 : isEnough(activity, counted);

@@ -53,12 +53,12 @@ export function takeFromActivityCart(account: number, id: number, num: number) {
   if (!run(left, num, id, account, num).changes) takeOut(account, id);
 }
 
-/** Whether pieces of a kind still lie on a line: another phone may have ordered them. */
-export const isInActivityCart = (account: number, { id, activity, attr }: Omit<CartRow, 'goods' | 'num'>) =>
+/** Whether so many pieces of a kind still lie on a line: another phone may have ordered some. */
+export const isInActivityCart = (account: number, { id, activity, attr, num }: Omit<CartRow, 'goods'>) =>
   Boolean(
     row(
-      'SELECT 1 FROM mall_activity_cart WHERE id = ? AND account = ? AND activity = ? AND attr = ?',
-      ...[id, account, activity, attr],
+      'SELECT 1 FROM mall_activity_cart WHERE id = ? AND account = ? AND activity = ? AND attr = ? AND num >= ?',
+      ...[id, account, activity, attr, num],
     ),
   );
 

@@ -173,8 +173,8 @@ test('what can’t be ordered is refused in words', async () => {
 
 test('two phones order a cart once, and what has come into it meanwhile stays there', async () => {
   const cart = { account: me.id, activity, attr: kind.id };
-  const phone = (cart_id: number) => {
-    const form = entry(me, {}, 2);
+  const phone = (cart_id: number, num = 2) => {
+    const form = entry(me, {}, num);
     Object.assign(form.goods_list[0]!, { cart_id });
     return me.submit([form], {}, 'community');
   };
@@ -182,7 +182,9 @@ test('two phones order a cart once, and what has come into it meanwhile stays th
   await phone(first);
   expect(await phone(first)).toBe('购物车有变动，请查看购物车或订单');
   expect(me.orders()).toHaveLength(1);
-  await phone(insert('mall_activity_cart', { ...cart, num: 5 }));
+  const second = insert('mall_activity_cart', { ...cart, num: 5 });
+  await phone(second);
+  expect(await phone(second, 5)).toBe('购物车有变动，请查看购物车或订单');
   expect(rows('SELECT num FROM mall_activity_cart WHERE account = ?', me.id)).toEqual([{ num: 3 }]);
 });
 

@@ -65,13 +65,16 @@ const captainsIn = (activity: number) =>
 function endGroup(activity: ActivityRow, captain: number) {
   const { status, arrived } = groupIn(activity.id, captain);
   if (arrived || status === 2 || (status && !activity.down)) return;
-  const counted = countedIn(activity.id, captain);
-  const isOn = !activity.down && isEnough(activity, counted);
+  const isOn = !activity.down && isEnough(activity, countedIn(activity.id, captain));
   run(
-    `INSERT OR REPLACE INTO mall_activity_groups (activity, captain, status, people, pieces) VALUES (?, ?, ?, ?, ?)`,
-    ...[activity.id, captain, isOn ? 1 : 2, counted.people, counted.pieces],
+    `INSERT OR REPLACE INTO mall_activity_groups (activity, captain, status) VALUES (?, ?, ?)`,
+    ...[activity.id, captain, isOn ? 1 : 2],
   );
-  for (const order of ordersIn(activity.id, captain)) if (!closeOrder(order) && !isOn) dropOrder(order);
+  for (const order of ordersIn(activity.id, captain)) {
+    if (closeOrder(order) || isOn) continue;
+    run('UPDATE mall_activity_orders SET dropped = 1 WHERE order_id = ?', order);
+    dropOrder(order);
+  }
 }
 
 const ENDS = 'mall activity ends';

@@ -11,7 +11,7 @@ import { callOffOrder } from '../orders/orderSteps';
 import { join } from '../plugins';
 import { all, type Buyer, type Sold } from '../sale';
 import { Refusal } from '../../base/answer';
-import { row, run } from '../../base/database';
+import { insert, row, run } from '../../base/database';
 import { id, list, text } from '../../base/shapes';
 
 /** What a neighbourhood buys together. It is handed over by the captain in whose group it was ordered. */
@@ -43,8 +43,9 @@ function whyNot(sold: Sold) {
   const missing = sold.lines.find(({ attr }) => !kindIn(activity_id, attr.id, middleman_id));
   if (missing) return `${missing.goods.name}：已不在活动中`;
   const isGone = goods_list.some(({ cart_id }, at) => {
-    const place = { id: cart_id, activity: activity_id, attr: sold.lines[at]!.attr.id };
-    return cart_id && !isInActivityCart(sold.user.id, place);
+    const { attr, num } = sold.lines[at]!;
+    const line = { id: cart_id, activity: activity_id, attr: attr.id, num };
+    return cart_id && !isInActivityCart(sold.user.id, line);
   });
   if (isGone) return '购物车有变动，请查看购物车或订单';
 }
@@ -102,7 +103,7 @@ join({
         if (!run(sql, num, activity, attr.id, num).changes) throw new Refusal(`${goods.name}：库存不足`);
         takeFromActivityCart(user.id, goods_list[at]!.cart_id, num);
       });
-      run('INSERT INTO mall_activity_orders VALUES (?, ?, ?)', order, activity, captain);
+      insert('mall_activity_orders', { order_id: order, activity, captain });
     },
     whyNotPay: (order) => whyNotNow(activityOf(order)),
     paid: () => 'stays',
