@@ -4,10 +4,12 @@
  */
 const env = (import.meta.env ?? {}) as Record<string, string | undefined>;
 const origin = typeof location === 'undefined' ? 'http://127.0.0.1' : location.origin;
-const mallRoot = env.VITE_MALL_URL || origin;
+/** Addresses are often written with a last slash. */
+const root = (url: string | undefined, otherwise: string) => url?.replace(/\/+$/, '') || otherwise;
+const mallRoot = root(env.VITE_MALL_URL, origin);
 
 /** The own server's root, with no trailing slash. */
-export const baseUrl = env.VITE_BASE_URL || origin;
+export const baseUrl = root(env.VITE_BASE_URL, origin);
 
 /** The mall server's entry: routes are added as "&r=". */
 export const oneUrl = `${mallRoot}/web/index.php?_mall_id=1`;
@@ -27,7 +29,7 @@ export const settings = {
 export const localUrl = `${baseUrl}/local`;
 
 /** Where a shared link opens the app in a browser. */
-export const appUrl = env.VITE_APP_URL || baseUrl;
+export const appUrl = root(env.VITE_APP_URL, baseUrl);
 
 /** The app's own pictures; the paths of all others are relative to the own server's root. */
 const inApp = /^\/(static|pages)\//;

@@ -32,14 +32,6 @@ async function asPhoto(drawing: Blob) {
 /** The name of a file by its address; drawn pictures have none. */
 const nameIn = (url: string) => /[^/]+\.\w+$/.exec(new URL(url, location.href).pathname)?.[0];
 
-/** A video is too large to be handed over, and the album can't bear a download that fails. */
-async function download(url: string) {
-  const path = nameIn(url) ?? 'video.mp4';
-  const { Directory, Filesystem } = await import('@capacitor/filesystem');
-  const file = { url: new URL(url, location.href).href, path, directory: Directory.Cache };
-  return (await Filesystem.downloadFile(file)).path!;
-}
-
 const asText = (file: Blob) =>
   new Promise<string>((resolve, reject) => {
     const reader = new FileReader();
@@ -48,20 +40,29 @@ const asText = (file: Blob) =>
     reader.readAsDataURL(file);
   });
 
-async function fetchFile(url: string, kind: string) {
-  const answer = await fetch(url);
+async function fetchFile(url: string, kind: string, method = 'GET') {
+  const answer = await fetch(url, { method });
   if (!answer.ok) throw new Error(`HTTP ${answer.status}`);
-  const file = await answer.blob();
+  const type = answer.headers.get('content-type') ?? '';
   // A server's page about what is missing is none.
-  if (!file.type.startsWith(kind)) throw new Error(file.type);
-  return file;
+  if (!type.startsWith(kind)) throw new Error(type);
+  return answer.blob();
+}
+
+/** A video is too large to be handed over, and the album can't bear a download that fails. */
+async function saveVideo(url: string, into: { albumIdentifier?: string }) {
+  await fetchFile(url, 'video', 'HEAD');
+  const { Directory, Filesystem } = await import('@capacitor/filesystem');
+  const copy = { path: nameIn(url) ?? 'video.mp4', directory: Directory.Cache };
+  const { path } = await Filesystem.downloadFile({ ...copy, url: new URL(url, location.href).href });
+  await album.saveVideo({ path: path!, ...into }).finally(() => Filesystem.deleteFile(copy));
 }
 
 /** Puts a picture or a video into the phone's album; a browser has its downloads instead. */
 export async function saveToAlbum(url: string, kind = 'image') {
   if (Capacitor.isNativePlatform()) {
     const into = await ownAlbum();
-    if (kind !== 'image') return void (await album.saveVideo({ path: await download(url), ...into }));
+    if (kind !== 'image') return saveVideo(url, into);
     const file = await fetchFile(url, kind);
     const path = await (file.type.includes('svg') ? asPhoto(file) : asText(file));
     return void (await album.savePhoto({ path, ...into }));

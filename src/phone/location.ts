@@ -16,23 +16,30 @@ const geocoder: string = import.meta.env.VITE_GEOCODER || `${localUrl}/geocode`;
 const isRefusal = ({ code }: { code?: unknown }) =>
   code === 'OS-PLUG-GLOC-0003' || (isSecureContext && code === 1);
 
-/** The page asks by itself, for what is known roughly: the plugin needs Google's services, which many phones don't have. */
-const roughly = () =>
+/** The page asks the phone by itself: on Android the plugin needs Google's services, which many phones don't have. */
+const ask = (enableHighAccuracy: boolean) =>
   new Promise<GeolocationCoordinates>((resolve, reject) =>
     navigator.geolocation.getCurrentPosition(({ coords }) => resolve(coords), reject, {
-      ...{ timeout: 5000, maximumAge: 600_000 },
+      ...{ enableHighAccuracy, timeout: 5000, maximumAge: 60_000 },
     }),
   );
 
-async function measured() {
-  try {
-    const exactly = { enableHighAccuracy: true, timeout: 5000, maximumAge: 60_000 };
-    return (await Geolocation.getCurrentPosition(exactly)).coords;
-  } catch (error) {
-    if (isRefusal(error as object) || !Capacitor.isNativePlatform()) throw error;
-    return roughly();
-  }
+/** On an iPhone the page would ask the person a second time. Once the plugin has failed it never answers again. */
+async function askPlugin() {
+  await Geolocation.requestPermissions();
+  const { coords } = await Promise.race([
+    Geolocation.getCurrentPosition({ enableHighAccuracy: true }),
+    new Promise<never>((_, reject) => setTimeout(reject, 8000, new Error('No position'))),
+  ]);
+  return coords;
 }
+
+/** Exactly, or else roughly. */
+const measured = () =>
+  (Capacitor.getPlatform() === 'ios' ? askPlugin() : ask(true)).catch((error) => {
+    if (isRefusal(error)) throw error;
+    return ask(false);
+  });
 
 async function coordinates() {
   try {

@@ -27,7 +27,6 @@ function shell(launched: string) {
   const plugins: Record<string, Record<string, (options: never) => unknown>> = {
     App: { minimizeApp: () => {} },
     SplashScreen: { hide: () => {} },
-    Geolocation: { getCurrentPosition: () => ({ coords: { longitude: 116.397, latitude: 39.909 } }) },
     Haptics: { impact: () => {}, vibrate: () => {} },
     Media: {
       getAlbumsPath: () => ({ path: '/media' }),
@@ -91,7 +90,7 @@ const follow = (page: Page, url: string) =>
 const isAt = (page: Page, route: string) => expect(top(page)).toHaveAttribute('data-route', route);
 
 // To a browser, an app on this machine that asks a server on it is a stranger in the house.
-test.use({ permissions: ['local-network-access'] });
+test.use({ permissions: ['geolocation', 'local-network-access'] });
 test.describe.configure({ mode: 'serial' });
 test.beforeAll(({ baseURL }) => {
   const env = { ...process.env, VITE_BASE_URL: baseURL, VITE_MALL_URL: baseURL, VITE_APP_URL: APP };
