@@ -3,7 +3,8 @@ import { activities, scarce } from '../seeds/activities';
 import { onJoin } from '../../base/accounts';
 import { Refusal } from '../../base/answer';
 import { insert, row, run, table } from '../../base/database';
-import { dueIn, onDue } from '../../base/due';
+import { cancelDue, dueIn, onDue } from '../../base/due';
+import { settings } from '../../base/settings';
 import { centsText, timeChange } from '@/resources/base/format';
 import type { ActivityStatus, CommunityActivity } from '@/resources/mall/plugins/communityActivity';
 import { NO_ACTIVITY } from '@/resources/mall/plugins/communityGoods';
@@ -100,8 +101,9 @@ export function openActivity(place: number) {
       insert('mall_activity_goods', {
         ...{ activity: id, goods: of, category: category + 1, rate: 800 + (of % 8) * 100 },
       });
+      // Some kinds may cost next to nothing by then.
       run(
-        `INSERT INTO mall_activity_kinds SELECT ?, id, max(1, price - ?), ? FROM mall_attrs
+        `INSERT INTO mall_activity_kinds SELECT ?, id, max(1, price * 7 / 10, price - ?), ? FROM mall_attrs
          WHERE goods = ? AND gone IS NULL`,
         ...[id, Math.round(less * 100), scarce[start] ?? PLENTY, of],
       );
@@ -111,6 +113,14 @@ export function openActivity(place: number) {
   return id;
 }
 onDue(NEXT, (place) => openActivity(Number(place)));
+
+/** What has been ended before its time comes back right away. */
+export function comeBack(id: number) {
+  const { title } = findActivity(id);
+  if (row('SELECT 1 FROM mall_activities WHERE title = ? AND id > ?', title, id)) return;
+  const place = activities.findIndex((seed) => seed.title === title);
+  if (cancelDue(NEXT, place).changes) dueIn(settings.operatorDelay, NEXT, place);
+}
 
 export function findActivity(id: number) {
   const activity = row<ActivityRow>('SELECT * FROM mall_activities WHERE id = ?', id);

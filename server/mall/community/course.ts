@@ -1,5 +1,6 @@
 import * as v from 'valibot';
 import {
+  comeBack,
   countedIn,
   findActivity,
   groupIn,
@@ -174,6 +175,7 @@ local(
       if (status === 3) run('UPDATE mall_activities SET down = 1 WHERE id = ?', id);
       cancelDue(ENDS, id);
       endActivity(id);
+      comeBack(id);
       return statusOf(findActivity(id));
     }),
   { bare: true },

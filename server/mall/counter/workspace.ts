@@ -89,8 +89,10 @@ function figuresSince(day: string, stores: string, clerk: number | null): Counte
     cards: count('sum(number)', `mall_card_uses WHERE ${where}`),
     money: centsText(
       count(
-        `sum(${spentOn})`,
-        `mall_orders WHERE cancel_status <> 1 AND id IN (SELECT order_id FROM mall_taken WHERE ${where})`,
+        // Cash stays in the till: what goes back of it goes to the buyer's balance.
+        `sum(iif(pay_type = 2, total, ${spentOn}))`,
+        `mall_orders WHERE (cancel_status <> 1 OR pay_type = 2)
+         AND id IN (SELECT order_id FROM mall_taken WHERE ${where})`,
       ),
     ),
   };
