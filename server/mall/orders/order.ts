@@ -174,12 +174,14 @@ export function shownToClerk(order: OrderRow): ClerkOrder {
   };
 }
 
-/** What each tab has; a pickup waits for its buyer, and not to be sent, and neither does what others get. */
+/** What each tab has; a pickup waits for its buyer once it is there, and what others get waits for nobody. */
 const tabs = [
   '1',
   'status = 0 AND is_pay = 0 AND pay_type <> 2 AND cancel_status = 0',
-  `status = 1 AND is_send = 0 AND send_type NOT IN ('offline', '') AND cancel_status <> 1`,
-  `status = 1 AND is_confirm = 0 AND (is_send = 1 OR send_type = 'offline') AND cancel_status <> 1`,
+  `status = 1 AND is_send = 0 AND (send_type NOT IN ('offline', '') OR (send_type = 'offline' AND waits))
+   AND cancel_status <> 1`,
+  `status = 1 AND is_confirm = 0 AND (is_send = 1 OR (send_type = 'offline' AND NOT waits))
+   AND cancel_status <> 1`,
   '(is_confirm = 1 OR is_sale = 1) AND cancel_status <> 1',
 ];
 

@@ -6,7 +6,16 @@ import { chargeLess, couponGiven, hasLostCoupon, returnCharge } from '../people/
 import { goodsOf } from '../goods/goods';
 import { shopOf } from '../goods/shops';
 import { tell } from './orderEvents';
-import { countSold, findOrder, linesOf, paidFor, sumOf, type LineRow, type OrderRow } from './orderRecords';
+import {
+  countSold,
+  findOrder,
+  linesOf,
+  orderedGoods,
+  paidFor,
+  sumOf,
+  type LineRow,
+  type OrderRow,
+} from './orderRecords';
 import { saleOf, type Sale } from '../sale';
 import { causeOf, rewardsFor, takeBack, type Reward } from '../people/rewards';
 import type { AccountRow } from '../../base/accounts';
@@ -211,8 +220,10 @@ answer(payResult, v.object({ payment_order_union_id: id() }), ({ asked, user }) 
   if (!payment.road) throw new Refusal('订单未支付');
   const orders = payment.kind === KIND ? ordersOf(payment) : [];
   const rewards = orders.flatMap(({ id }) => rewardsFor(id));
+  const there = orders.find(({ id }) => salesOf(id).some(({ isOnlyMoney }) => isOnlyMoney));
   return {
     total_pay_price: centsText(payment.amount),
+    ...(there && { paid_to: orderedGoods(linesOf(there.id)[0]!).attr_list[0]!.attr_name }),
     send_data: {
       send_integral_num: sumOf(rewards, ({ integral = 0 }) => integral),
       send_balance: centsText(sumOf(rewards, ({ balance = 0 }) => balance)),

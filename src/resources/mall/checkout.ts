@@ -250,6 +250,8 @@ export const deliveryConfig = mall<void, { config: DeliveryConfig }>('order.deli
 /** What a payment has brought. */
 export interface PayResult {
   total_pay_price: Yuan;
+  /** The store where it was paid, if that was all. */
+  paid_to?: string;
   /** Chances in a game of prizes. */
   pay_send_data?: { give_type: string; send_num: number; send_bg: string; send_text_color: string };
   send_data: { send_integral_num: number; send_balance: Yuan };
