@@ -3,7 +3,7 @@ import { timeChange } from '@/resources/base/format';
 
 /**
  * What was paid at the counter of a store: with an order that is picked up there, by a member's pay code, or by the code
- * that hangs there, which needs no clerk. How much it was stands in the order, as long as that isn't called off.
+ * that hangs there, which needs no clerk. How much it was stands in the order.
  */
 table(
   `CREATE TABLE mall_taken (
