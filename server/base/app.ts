@@ -15,13 +15,15 @@ export async function serveApp(server: Hono<{ Bindings: HttpBindings }>, socket:
     return next();
   });
   if (settings.appDir) return serveBuild(server, settings.appDir);
-  const { createServer } = await import('vite');
+  const { createServer, defaultAllowedOrigins } = await import('vite');
   const vite = await createServer({
     server: {
       middlewareMode: true,
       hmr: { server: socket },
       // Nothing else in this folder is the app's, least of all the records.
       fs: { allow: ['src', 'node_modules'] },
+      // A phone's pages draw the app's pictures on posters.
+      cors: { origin: [defaultAllowedOrigins, 'capacitor://localhost'] },
     },
     appType: 'spa',
   });
@@ -31,7 +33,9 @@ export async function serveApp(server: Hono<{ Bindings: HttpBindings }>, socket:
       outgoing.on('close', done);
       vite.middlewares(incoming, outgoing, done);
     });
-    return RESPONSE_ALREADY_SENT;
+    // With headers that were meant for an answer of ours, a second one would be sent.
+    c.res = undefined;
+    return (c.res = RESPONSE_ALREADY_SENT);
   });
 }
 

@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { mkdirSync, rmSync } from 'node:fs';
+import { existsSync, mkdirSync, renameSync } from 'node:fs';
 import { join } from 'node:path';
 import Database from 'libsql';
 import { settings } from './settings';
@@ -27,25 +27,34 @@ function open() {
   db.exec('BEGIN IMMEDIATE; COMMIT;');
 }
 
-/** Opens the records; they are made anew when the tables have changed since they were written. */
+/** Records of other tables stay readable beside the new ones. */
+function putAside() {
+  const aside = join(settings.dataDir, `servers-until-${new Date().toISOString().replace(/\D/g, '')}.db`);
+  for (const ending of ['', '-wal', '-shm'])
+    if (existsSync(file + ending)) renameSync(file + ending, aside + ending);
+  console.log(`The tables have changed: fresh records are begun, and the old ones lie in ${aside}`);
+}
+
+/** Opens the records; new ones are begun when the tables have changed since they were written. */
 export function openDatabase() {
   mkdirSync(settings.dataDir, { recursive: true });
-  const version = createHash('sha1').update(schemas.join('\n')).digest().readInt32LE() & 0x7fffffff;
+  // In which order files declare their tables changes no table.
+  const tables = schemas.toSorted().join('\n');
+  const version = createHash('sha1').update(tables).digest().readInt32LE() & 0x7fffffff;
   open();
   const written = rows<{ user_version: number }>('PRAGMA user_version')[0]!.user_version;
-  if (written !== version) {
+  if (written && written !== version) {
     db.close();
-    for (const ending of ['', '-wal', '-shm']) rmSync(file + ending, { force: true });
+    putAside();
     open();
-    if (written) console.log('The tables have changed: the local servers start with fresh records.');
   }
   db.pragma('journal_mode = WAL');
   if (written === version) return;
   transaction(() => {
     schemas.forEach((schema) => db.exec(schema));
     seeds.forEach((seed) => seed());
+    db.exec(`PRAGMA user_version = ${version}`);
   });
-  db.pragma(`user_version = ${version}`);
 }
 
 /** To prepare a statement takes longer than most of them do: those that come again are kept. */

@@ -123,13 +123,20 @@ test('the host of a bottom bar decides where its entries lead', async ({ page })
 
 test('pictures tell of a tap, banners follow their links', async ({ page }) => {
   await openAs(page, people.resident, SHEET);
-  // They move on by themselves: whichever shows is tapped, and a tap just as they change is none.
-  await expect(async () => {
-    await page.locator('.strip .slides').click();
-    await expect(page.getByRole('status').getByText('打开活动')).toBeVisible({ timeout: 1000 });
-  }).toPass();
+  await page.locator('.strip .slides').click();
+  await toast(page, '打开活动');
   const banner = page.locator('.banner').first();
-  await expect(banner).toContainText('/3');
+  // A tap just as they move on is meant for the picture that still shows most.
+  const next = await banner.evaluate(async (banner) => {
+    const moves = () => banner.querySelector('.van-swipe__track')!.getAnimations();
+    while (!moves().length) await new Promise(requestAnimationFrame);
+    for (const move of moves()) {
+      move.pause();
+      move.currentTime = 50;
+    }
+    return banner.textContent!.match(/(\d)\/3/)![1];
+  });
   await banner.click();
-  await expect(top(page)).toHaveAttribute('data-route', 'pages/cats/cats');
+  const left = { 1: 'pages/foot/index/index', 2: 'pages/cats/cats', 3: 'pages/cart/cart' }[next!]!;
+  await expect(top(page)).toHaveAttribute('data-route', left);
 });

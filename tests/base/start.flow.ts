@@ -1,0 +1,40 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { rm } from 'node:fs/promises';
+import { expect, test } from '@playwright/test';
+import { top } from '../app';
+
+test('npm start says where everything is, and then stays quiet', async ({ page }) => {
+  const port = Number(process.env.PORT ?? 5273) + 100;
+  const DATA_DIR = `.local/test-${port}`;
+  await rm(DATA_DIR, { recursive: true, force: true });
+  const start = spawn(process.execPath, ['scripts/start.mjs'], {
+    env: {
+      ...process.env,
+      PORT: String(port),
+      POINTS_PORT: String(port + 1),
+      BIN_PORT: String(port + 2),
+      APP_DIR: '',
+      // Node warns of the two together, and whoever runs the tests may have set either.
+      FORCE_COLOR: undefined,
+      NO_COLOR: undefined,
+      DATA_DIR,
+    },
+  });
+  let log = '';
+  for (const stream of [start.stdout, start.stderr])
+    stream.setEncoding('utf8').on('data', (text) => (log += text));
+  try {
+    await expect.poll(() => log).toContain('/local/bins');
+    const said = log;
+    expect(said.trim().split('\n')).toHaveLength(8);
+    await page.goto(`http://127.0.0.1:${port}/#/pages/index/index`);
+    await expect(top(page).getByRole('button', { name: '扫一扫' })).toBeVisible();
+    await top(page).getByRole('button', { name: '商城', exact: true }).click();
+    await expect(top(page)).toHaveAttribute('data-route', 'pages/mall-index/mall-index');
+    expect(log).toBe(said);
+  } finally {
+    start.kill();
+    await once(start, 'exit');
+  }
+});
