@@ -8,6 +8,15 @@ import ts from 'typescript-eslint';
 /** A facility that has one home, and what to use instead elsewhere. */
 const only = (name, instead) => ({ name, message: `Use ${instead}.` });
 
+/** Two literals are one: cut in two, nobody can know why, and misspelt fields go unseen. */
+const noSpreadLiteral = [
+  'error',
+  {
+    selector: 'SpreadElement > :matches(ObjectExpression, ArrayExpression, TSAsExpression > ArrayExpression)',
+    message: 'Write the entries where the literal stands, one a line where they do not fit.',
+  },
+];
+
 /** The rooms of the app: each imports only those before it. */
 const rooms = {
   resources:
@@ -80,6 +89,8 @@ export default ts.config(
       'vue/require-default-prop': 'off',
       // Page templates of the mall name theirs in snake case.
       'vue/prop-name-casing': 'off',
+      'no-restricted-syntax': noSpreadLiteral,
+      'vue/no-restricted-syntax': noSpreadLiteral,
       'import-x/no-cycle': 'error',
       'import-x/first': 'error',
       'import-x/no-duplicates': 'error',

@@ -5,7 +5,9 @@ const timezoneId = 'Asia/Shanghai';
 // What flows expect of a date is what the phone shows.
 process.env.TZ = timezoneId;
 const servers = {
-  ...{ PORT: port, POINTS_PORT, BIN_PORT },
+  PORT: port,
+  POINTS_PORT,
+  BIN_PORT,
   // Pickups have times of day, which mean the same to the app and to its servers.
   TZ: timezoneId,
   DATA_DIR: `.local/test-${port}`,

@@ -52,12 +52,46 @@ const cardArt = (name: string, colour: string, size: number, x: number, y: numbe
 
 /** What the cards of the sorting categories show. */
 const samples = [
-  ...['battery', 'low-battery', 'pill', 'light-bulb', 'thermometer', 'nail-polish', 'bucket', 'film-frames'],
-  ...['newspaper', 'package', 'lotion-bottle', 'canned-food', 'bottle-with-popping-cork', 't-shirt'],
-  ...['teddy-bear', 'mobile-phone', 'books', 'beverage-box', 'running-shoe', 'television'],
-  ...['cooked-rice', 'leafy-green', 'banana', 'poultry-leg', 'fish', 'egg', 'teacup-without-handle'],
-  ...['peanuts', 'watermelon', 'shrimp', 'bread', 'bouquet', 'bone', 'roll-of-paper', 'shopping-bags'],
-  ...['takeout-box', 'cigarette', 'toothbrush', 'bowl-with-spoon', 'adhesive-bandage'],
+  'battery',
+  'low-battery',
+  'pill',
+  'light-bulb',
+  'thermometer',
+  'nail-polish',
+  'bucket',
+  'film-frames',
+  'newspaper',
+  'package',
+  'lotion-bottle',
+  'canned-food',
+  'bottle-with-popping-cork',
+  't-shirt',
+  'teddy-bear',
+  'mobile-phone',
+  'books',
+  'beverage-box',
+  'running-shoe',
+  'television',
+  'cooked-rice',
+  'leafy-green',
+  'banana',
+  'poultry-leg',
+  'fish',
+  'egg',
+  'teacup-without-handle',
+  'peanuts',
+  'watermelon',
+  'shrimp',
+  'bread',
+  'bouquet',
+  'bone',
+  'roll-of-paper',
+  'shopping-bags',
+  'takeout-box',
+  'cigarette',
+  'toothbrush',
+  'bowl-with-spoon',
+  'adhesive-bandage',
 ];
 
 /** What stands on the hills under an order, by who has the goods. */
@@ -143,7 +177,10 @@ export const appPictures: Record<string, Drawing> = {
   'pages/notice/image/manyi': tile('smart-bin', tints.pink, 88),
   'pages/notice/image/recycle': tile('delivery-truck', tints.green, 88),
   'pages/notice/image/binding': scene({
-    ...{ width: 686, height: 300, ground: 92, sky: 'day' },
+    width: 686,
+    height: 300,
+    ground: 92,
+    sky: 'day',
     far: [['houses', 320, 190]],
     near: [
       ['deciduous-tree', 92, 152],
@@ -262,7 +299,10 @@ export const appPictures: Record<string, Drawing> = {
     ]),
   ),
   'static/image/order/way': scene({
-    ...{ width: 686, height: 212, ground: 66, sky: 'cloudy' },
+    width: 686,
+    height: 212,
+    ground: 66,
+    sky: 'cloudy',
     far: [['bare-house', 596, 118]],
     near: [
       ['convenience-store', 106, 118],
@@ -273,7 +313,8 @@ export const appPictures: Record<string, Drawing> = {
   }),
   'static/image/order/point-green': badge('truck-fill', white, green, 44),
   'static/image/order/point-gray': {
-    ...{ width: 16, height: 16 },
+    width: 16,
+    height: 16,
     body: '<circle cx="8" cy="8" r="8" fill="#C4CAD6"/>',
   },
   'images/mall/rider': badge('moped-fill', white, orange, 100),
@@ -355,7 +396,10 @@ export const appPictures: Record<string, Drawing> = {
 /** Homes on green hills under the blue top of a page. */
 function neighbourhood(height: number): Drawing {
   const { body } = scene({
-    ...{ width: 750, height, ground: 150, sky: 'none' },
+    width: 750,
+    height,
+    ground: 150,
+    sky: 'none',
     far: [['office-building', 600, 130]],
     near: [
       ['deciduous-tree', 80, 90],
@@ -411,7 +455,10 @@ function compartment(bin: string, thing: string, tint: string): Drawing {
   const [width, height] = [333, 480];
   const { body } = scene({
     // Reaches out of the picture: on so narrow a hill nothing would stand.
-    ...{ width: 420, height, ground: 180, sky: 'none' },
+    width: 420,
+    height,
+    ground: 180,
+    sky: 'none',
     near: [
       [`bin-${bin}`, 130, 170],
       [thing, 264, 84],

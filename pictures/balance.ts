@@ -11,7 +11,8 @@ const warmHill: Hill[] = [{ x: 560, top: 104, rx: 330, ry: 90, colour: '#FFC368'
 
 export const balancePictures: Record<string, Drawing> = {
   'images/mall/balance/scene': {
-    ...{ width: 686, height: 292 },
+    width: 686,
+    height: 292,
     body:
       land(hills) +
       standing(hills, [
@@ -21,7 +22,8 @@ export const balancePictures: Record<string, Drawing> = {
       ]),
   },
   'images/mall/balance/advert': {
-    ...{ width: 686, height: 148 },
+    width: 686,
+    height: 148,
     body: `<rect width="686" height="148" fill="#FFE6C0"/>${land(warmHill)}
       ${standing(warmHill, [
         ['wrapped-gift', 522, 88],

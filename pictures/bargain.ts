@@ -8,7 +8,8 @@ const hills: Hill[] = [
 
 export const bargainPictures: Record<string, Drawing> = {
   'images/mall/bargain/scene': {
-    ...{ width: 750, height: 250 },
+    width: 750,
+    height: 250,
     body:
       land(hills) +
       standing(hills, [

@@ -6,7 +6,11 @@ export const captainPictures: Record<string, Drawing> = {
   'images/mall/menu/captain': icon('megaphone-simple', colours.ink, 52),
   'images/mall/community/accepted': emptyState(['basket', 'done', 'houses']),
   'images/mall/community/point': scene({
-    ...{ width: 750, height: 360, ground: 96, sky: 'day', far: [['office-building', 375, 200]] },
+    width: 750,
+    height: 360,
+    ground: 96,
+    sky: 'day',
+    far: [['office-building', 375, 200]],
     near: [
       ['deciduous-tree', 150, 130],
       ['basket', 250, 84],

@@ -18,7 +18,8 @@ function strip(width: number, height: number, ground: number, things: Thing[], t
     { x: width * 0.86, top: height * 0.74, rx: width * 0.42, ry: height * 0.6, colour: near },
   ];
   return {
-    ...{ width, height },
+    width,
+    height,
     body: `<rect width="${width}" height="${height}" fill="${wall}"/>${land(hills)}${standing(hills, things)}${text}`,
   };
 }
@@ -52,7 +53,10 @@ export const widePictures = (
 
 export const advert = (ground: number, title: string, line: string, things: Thing[]) =>
   strip(
-    ...([518, 176, ground, things] as const),
+    518,
+    176,
+    ground,
+    things,
     words(title, 76, 36, 700, colours.ink, 28) + words(line, 118, 26, 400, colours.ink2, 28),
   );
 

@@ -260,7 +260,8 @@ export function group(names: string[], tint: string, size = 240): Drawing {
         centre(left!, size * 0.66, size * 0.58, small * 1.1),
       ];
   return {
-    ...{ width: size, height: size },
+    width: size,
+    height: size,
     body: `<rect width="${size}" height="${size}" fill="${tint}"/>${things.join('')}`,
   };
 }

@@ -25,7 +25,8 @@ const at = (x: number, y: number, { body }: Drawing) => `<g transform="translate
 function giftCard([colour, ground, [main, other]]: (typeof cards)[string]): Drawing {
   const word = outline('礼品卡', 44, 700);
   return {
-    ...{ width: SIZE, height: SIZE },
+    width: SIZE,
+    height: SIZE,
     body: `<rect width="${SIZE}" height="${SIZE}" fill="${ground}"/>
       <g transform="rotate(-5 240 240)">
         <rect x="44" y="112" width="392" height="256" rx="28" fill="#1F3460" fill-opacity=".12" transform="translate(0 12)"/>
@@ -43,7 +44,11 @@ function giftCard([colour, ground, [main, other]]: (typeof cards)[string]): Draw
 }
 
 const kinds: Record<Exclude<CodeRewardKind, 'goods' | 'integral'> | 'point', string> = {
-  ...{ card: 'credit-card', coupon: 'ticket', point: 'coin', balance: 'yen-banknote', svip: 'crown' },
+  card: 'credit-card',
+  coupon: 'ticket',
+  point: 'coin',
+  balance: 'yen-banknote',
+  svip: 'crown',
 };
 
 export const exchangePictures: Record<string, Drawing> = {

@@ -80,7 +80,8 @@ for (const [path, frames] of films) {
       const canvas = Object.assign(document.createElement('canvas'), { width, height });
       const brush = canvas.getContext('2d')!;
       const recorder = new MediaRecorder(canvas.captureStream(speed), {
-        ...{ mimeType: 'video/mp4;codecs=avc1.42E01E', videoBitsPerSecond: 400_000 },
+        mimeType: 'video/mp4;codecs=avc1.42E01E',
+        videoBitsPerSecond: 400_000,
       });
       const parts: Blob[] = [];
       recorder.ondataavailable = ({ data }) => parts.push(data);

@@ -2,8 +2,12 @@ import { cutout, land, standing, tints, type Drawing, type Hill } from './compos
 import type { RewardKind } from '../src/resources/mall/plugins/fission';
 
 const kinds: Record<RewardKind, string> = {
-  ...{ cash: 'red-envelope', coupon: 'ticket', card: 'credit-card' },
-  ...{ balance: 'yen-banknote', integral: 'coin', goods: 'wrapped-gift' },
+  cash: 'red-envelope',
+  coupon: 'ticket',
+  card: 'credit-card',
+  balance: 'yen-banknote',
+  integral: 'coin',
+  goods: 'wrapped-gift',
 };
 
 /** An edge that everything stands on. */
@@ -23,7 +27,8 @@ export const fissionPictures: Record<string, Drawing> = {
     Object.entries(kinds).map(([kind, thing]) => [`images/mall/fission/${kind}`, cutout(thing, 160)]),
   ),
   'images/mall/fission/head': {
-    ...{ width: 270, height: 180 },
+    width: 270,
+    height: 180,
     body: standing(edge(270, 148), [
       ['red-envelope', 126, 166],
       ['wrapped-gift', 224, 84],
@@ -32,7 +37,8 @@ export const fissionPictures: Record<string, Drawing> = {
     ]),
   },
   'images/mall/fission/share': {
-    ...{ width: 500, height: 500 },
+    width: 500,
+    height: 500,
     body: `<rect width="500" height="500" fill="${tints.orange}"/>${land(golden)}${standing(golden, [
       ['red-envelope', 240, 250],
       ['wrapped-gift', 400, 130],

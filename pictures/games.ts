@@ -9,7 +9,8 @@ const edge: Hill[] = [{ x: 135, top: 148, rx: 10_000, ry: 10_000, colour: 'none'
 const entrance = (thing: string): Drawing => {
   const { body } = cutout(thing, 78);
   return {
-    ...{ width: 120, height: 120 },
+    width: 120,
+    height: 120,
     body: `<circle cx="60" cy="60" r="60" fill="#FFC368"/><circle cx="60" cy="60" r="52" fill="#FFF2DF"/>
       <g transform="translate(21 21)">${body}</g>`,
   };
@@ -23,7 +24,8 @@ export const gamePictures: Record<string, Drawing> = {
   'images/mall/games/pond': entrance('slot-machine'),
   'images/mall/games/scratch': entrance('admission-tickets'),
   'images/mall/games/head': {
-    ...{ width: 270, height: 180 },
+    width: 270,
+    height: 180,
     body: standing(edge, [
       ['wrapped-gift', 140, 150],
       ['party-popper', 232, 76],
@@ -31,7 +33,8 @@ export const gamePictures: Record<string, Drawing> = {
     ]),
   },
   'images/mall/games/banner': {
-    ...{ width: 686, height: 148 },
+    width: 686,
+    height: 148,
     body: `<rect width="686" height="148" fill="#FFE6C0"/>${land(golden)}${standing(golden, [
       ['admission-tickets', 486, 82],
       ['wrapped-gift', 586, 96],

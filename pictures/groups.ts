@@ -8,7 +8,8 @@ function stamp(text: string, colour: string): Drawing {
   const words = outline(text, 25, 700);
   const middle = SIZE / 2;
   return {
-    ...{ width: SIZE, height: SIZE },
+    width: SIZE,
+    height: SIZE,
     body: `<g transform="rotate(-18 ${middle} ${middle})" fill="${colour}" stroke="none">
       <circle cx="${middle}" cy="${middle}" r="55" fill="#FFF" fill-opacity=".85" stroke="${colour}" stroke-width="4"/>
       <circle cx="${middle}" cy="${middle}" r="48" fill="none" stroke="${colour}" stroke-width="1.5" stroke-dasharray="5 4"/>

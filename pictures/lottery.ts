@@ -20,13 +20,15 @@ export const lotteryPictures: Record<string, Drawing> = {
   'images/mall/lottery/coin': cutout('coin', 200),
   'images/mall/lottery/box': cutout('wrapped-gift', 220),
   'images/mall/lottery/shine': {
-    ...{ width: SHINE, height: SHINE },
+    width: SHINE,
+    height: SHINE,
     body: `<defs><radialGradient id="fade" gradientUnits="userSpaceOnUse" cx="170" cy="170" r="170">
       <stop offset=".3" stop-color="#FFD084"/><stop offset="1" stop-color="#FFD084" stop-opacity="0"/>
       </radialGradient></defs>${rays}<circle cx="170" cy="170" r="112" fill="#FFF2DF"/>`,
   },
   'images/mall/lottery/service': {
-    ...{ width: 686, height: 136 },
+    width: 686,
+    height: 136,
     body: `<rect width="686" height="136" fill="${tints.orange}"/>${land(hills)}${standing(hills, [
       ['headphone', 540, 72],
       ['speech-balloon', 622, 60],

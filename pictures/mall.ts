@@ -18,7 +18,7 @@ const SIZE = 480;
 
 /** Goods outdoors, where they are used. */
 const outside = (near: Thing[], far: Thing[] = [], snow = false) =>
-  scene({ ...{ width: SIZE, height: SIZE, sky: 'day' }, ground: 150, near, far, snow });
+  scene({ width: SIZE, height: SIZE, sky: 'day', ground: 150, near, far, snow });
 
 const flying = (name: string, { body, ...size }: Drawing): Drawing => ({
   ...size,

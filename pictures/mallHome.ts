@@ -40,7 +40,8 @@ function festival(
   const [ink] = [theme].map(darker);
   const right = width - 686;
   return {
-    ...{ width, height },
+    width,
+    height,
     body: `<clipPath id="card"><rect width="${width}" height="${height}"/></clipPath><g clip-path="url(#card)">
       ${bannerSky(width, height, [ink!, theme])}
       <circle cx="${width - 140}" cy="${ground - 60}" r="150" fill="#FFF" opacity=".12"/>
@@ -85,7 +86,8 @@ export function entrance(
   const hills = hillsOf(width, height, ground, [far, near]);
   const isWide = width > 400;
   return {
-    ...{ width, height },
+    width,
+    height,
     body: `<clipPath id="card"><rect width="${width}" height="${height}"/></clipPath><g clip-path="url(#card)">
       <rect width="${width}" height="${height}" fill="${wall}"/>${land(hills)}${standing(hills, things)}</g>
       ${words(title, isWide ? 106 : 62, isWide ? 44 : 34, 700, colours.ink, isWide ? 36 : 28)}
@@ -96,10 +98,19 @@ export function entrance(
 /** The size of a thing among others that lead into the mall and its sales. */
 const ICON = 56;
 const entries = {
-  ...{ fresh: 'red-apple', pantry: 'cooked-rice', kitchen: 'shallow-pan-of-food', home: 'couch-and-lamp' },
-  ...{ plants: 'potted-plant', snacks: 'cookie', family: 'teddy-bear', cleaning: 'lotion-bottle' },
-  ...{ quick: 'shopping-cart', reduce: 'money-bag' },
-  ...{ 'flash-sale': 'high-voltage', seckill: 'alarm-clock', 'pre-sale': 'spiral-calendar' },
+  fresh: 'red-apple',
+  pantry: 'cooked-rice',
+  kitchen: 'shallow-pan-of-food',
+  home: 'couch-and-lamp',
+  plants: 'potted-plant',
+  snacks: 'cookie',
+  family: 'teddy-bear',
+  cleaning: 'lotion-bottle',
+  quick: 'shopping-cart',
+  reduce: 'money-bag',
+  'flash-sale': 'high-voltage',
+  seckill: 'alarm-clock',
+  'pre-sale': 'spiral-calendar',
 };
 
 const tile = [333, 170, 134] as const;

@@ -31,15 +31,22 @@ function card([sign, beside]: [string, string]): Drawing {
     [sign, 598, 138],
   ];
   return {
-    ...{ width: 686, height: 320 },
+    width: 686,
+    height: 320,
     body: `<clipPath id="card"><rect width="686" height="320"/></clipPath>
       <g clip-path="url(#card)">${land(hills)}</g>${standing(hills, things)}`,
   };
 }
 
 const rights = {
-  ...{ discount: 'percent', coupon: 'ticket', birthday: 'cake', wrapping: 'gift', tasting: 'bowl-food' },
-  ...{ service: 'headset', seats: 'armchair', delivery: 'truck' },
+  discount: 'percent',
+  coupon: 'ticket',
+  birthday: 'cake',
+  wrapping: 'gift',
+  tasting: 'bowl-food',
+  service: 'headset',
+  seats: 'armchair',
+  delivery: 'truck',
 };
 
 export const memberPictures: Record<string, Drawing> = Object.fromEntries(

@@ -13,7 +13,8 @@ const things: Thing[] = [
 
 /** Lies on the card's own gold, under words at the left. */
 const scene: Drawing = {
-  ...{ width: 686, height: 312 },
+  width: 686,
+  height: 312,
   body: `<clipPath id="card"><rect width="686" height="312"/></clipPath>
     <circle cx="534" cy="140" r="118" fill="#FFF" opacity=".4"/>
     <g clip-path="url(#card)">${land(hills)}</g>${standing(hills, things)}`,
@@ -28,7 +29,8 @@ const icons: [name: string, tint: string][] = [
 
 export const memberCardPictures: Record<string, Drawing> = Object.fromEntries(
   Object.entries({
-    ...{ scene, cover: stillLife(['crown', 'wrapped-gift', 'coin'], 1) },
+    scene,
+    cover: stillLife(['crown', 'wrapped-gift', 'coin'], 1),
     ...Object.fromEntries(icons.map(([name, tint], at) => [`icon${at + 1}`, tile(name, tint, 96)])),
   }).map(([name, drawing]) => [`images/mall/member-card/${name}`, drawing]),
 );

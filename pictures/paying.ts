@@ -12,7 +12,8 @@ export const payingPictures: Record<string, Drawing> = {
   'images/mall/menu/scan': icon('scan', colours.ink, 52),
   'images/mall/counter/paid': stillLife(['receipt', 'coin', 'shopping-bags'], 1),
   'static/image/mall/pay-code': {
-    ...{ width: 750, height: 200 },
+    width: 750,
+    height: 200,
     body: `${land(behindCard)}${standing(behindCard, [
       ['shopping-bags', 154, 108],
       ['receipt', 578, 100],

@@ -9,7 +9,8 @@ const hills: Hill[] = [
 /** Of the mall where one pays with points. */
 export const pointsPictures: Record<string, Drawing> = {
   'images/mall/points/scene': {
-    ...{ width: 750, height: 240 },
+    width: 750,
+    height: 240,
     body:
       land(hills) +
       standing(hills, [

@@ -24,36 +24,37 @@ function sunny(height: number, ground: number, things: Thing[], sky = ''): Drawi
     { x: 440, top: ground - 4, rx: 360, ry: 160, colour: '#FFC368' },
     { x: 690, top: ground - 14, rx: 330, ry: 150, colour: '#FFB04D' },
   ];
-  return {
-    ...{ width: 686, height },
-    body: `${sky}${land(hills)}${shadows.join('')}${standing(level, things)}`,
-  };
+  return { width: 686, height, body: `${sky}${land(hills)}${shadows.join('')}${standing(level, things)}` };
 }
 
 /** Two neighbours, one behind the other. */
 const team: Drawing = {
-  ...{ width: 88, height: 88 },
+  width: 88,
+  height: 88,
   body: `<rect width="88" height="88" fill="${tints.violet}"/>
     <svg x="30" y="18" width="44" height="44">${cutout('old-woman', 44).body}</svg>
     <svg x="14" y="26" width="46" height="46">${cutout('woman-curly-hair', 46).body}</svg>`,
 };
 
 const tiles: Record<string, [thing: string, tint: string]> = {
-  ...{ money: ['yen-bag', tints.orange], order: ['clipboard', tints.blue] },
-  ...{ cash: ['yen-banknote', tints.green], condition: ['bullseye', tints.pink] },
-  ...{ bonus: ['handshake', tints.pink], stock: ['chart-increasing', tints.blue] },
+  money: ['yen-bag', tints.orange],
+  order: ['clipboard', tints.blue],
+  cash: ['yen-banknote', tints.green],
+  condition: ['bullseye', tints.pink],
+  bonus: ['handshake', tints.pink],
+  stock: ['chart-increasing', tints.blue],
   region: ['world-map', tints.orange],
   // What is to be done to earn at all.
-  ...{ 'one-purchase': ['receipt', tints.blue], 'all-purchases': ['yen-bag', tints.orange] },
-  ...{ 'some-goods': ['shopping-bags', tints.green] },
+  'one-purchase': ['receipt', tints.blue],
+  'all-purchases': ['yen-bag', tints.orange],
+  'some-goods': ['shopping-bags', tints.green],
 };
 
 const ends: Record<string, string[]> = {
-  ...{
-    'may-apply': ['done', 'wrapped-gift', 'shopping-bags'],
-    waiting: ['waiting', 'clipboard', 'potted-plant'],
-  },
-  ...{ refused: ['failed', 'clipboard', 'potted-plant'], removed: ['ended', 'clipboard', 'potted-plant'] },
+  'may-apply': ['done', 'wrapped-gift', 'shopping-bags'],
+  waiting: ['waiting', 'clipboard', 'potted-plant'],
+  refused: ['failed', 'clipboard', 'potted-plant'],
+  removed: ['ended', 'clipboard', 'potted-plant'],
   closed: ['ended', 'shopping-bags', 'potted-plant'],
 };
 

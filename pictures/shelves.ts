@@ -248,8 +248,18 @@ const groups = new Set(
 
 const { orange, green, blue, pink, violet } = tints;
 const ownTints: Record<string, string> = {
-  ...{ tangerine: orange, lemon: green, pear: green, strawberry: pink, blueberries: blue, grapes: violet },
-  ...{ pineapple: orange, mango: green, banana: blue, watermelon: green, peach: pink, cherries: orange },
+  tangerine: orange,
+  lemon: green,
+  pear: green,
+  strawberry: pink,
+  blueberries: blue,
+  grapes: violet,
+  pineapple: orange,
+  mango: green,
+  banana: blue,
+  watermelon: green,
+  peach: pink,
+  cherries: orange,
 };
 
 /** Neighbours stand on other tints. */

@@ -5,7 +5,8 @@ const wide = (near: Thing[], { far = [], snow }: { far?: Thing[]; snow?: boolean
   const [width, height] = [698, 326];
   const { body } = scene({ width, height, ground: 110, sky: 'none', far, near, snow });
   return {
-    ...{ width, height },
+    width,
+    height,
     body: `<rect width="${width}" height="${height}" fill="#DCE9FE"/><circle cx="150" cy="86" r="38" fill="#FFD27A"/>${body}`,
   };
 };
@@ -13,7 +14,8 @@ const wide = (near: Thing[], { far = [], snow }: { far?: Thing[]; snow?: boolean
 /** As three stand side by side. */
 const [WIDTH, HEIGHT] = [480, 358];
 const small = (ground: number, ...things: Placed[]): Drawing => ({
-  ...{ width: WIDTH, height: HEIGHT },
+  width: WIDTH,
+  height: HEIGHT,
   body: `<g transform="translate(0 -72)">${display(things, ground, WIDTH).body}</g>`,
 });
 const outside = (near: Thing[], far: Thing[] = []) =>
@@ -132,7 +134,8 @@ const hills: Hill[] = [
   { x: 440, top: 160, rx: 260, ry: 110, colour: '#FFB04D' },
 ];
 const service: Drawing = {
-  ...{ width: 520, height: 216 },
+  width: 520,
+  height: 216,
   body:
     land(hills) +
     standing(hills, [

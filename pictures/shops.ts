@@ -41,7 +41,8 @@ function band(
     { x: 590, top: EDGE - 14, rx: 460, ry: 150, colour: near },
   ];
   return {
-    ...{ width: WIDTH, height: HEIGHT },
+    width: WIDTH,
+    height: HEIGHT,
     body: `<rect width="${WIDTH}" height="${HEIGHT}" fill="${sky}"/><circle cx="322" cy="132" r="40" fill="${sun}"/>
       ${land(hills)}${standing(hills, things)}${more(hills)}`,
   };
@@ -67,7 +68,8 @@ const grainBand = band(
 );
 /** The same above what a store says of itself, where there is more room. */
 const arch = (sky: string, { body }: Drawing): Drawing => ({
-  ...{ width: WIDTH, height: 360 },
+  width: WIDTH,
+  height: 360,
   body: `<rect width="${WIDTH}" height="360" fill="${sky}"/><g transform="translate(0 24)">${body}</g>`,
 });
 
@@ -83,7 +85,8 @@ const drawings: Record<string, Drawing> = {
   'grain-band': grainBand,
   'grain-arch': arch('#FFF1CF', grainBand),
   'grain-ground': {
-    ...{ width: WIDTH, height: 240 },
+    width: WIDTH,
+    height: 240,
     body: land([
       { x: 180, top: 90, rx: 520, ry: 260, colour: '#F6E7BF' },
       { x: 620, top: 130, rx: 460, ry: 220, colour: '#F1DDA8' },

@@ -26,7 +26,8 @@ function ground(from: string, to: string, hills: readonly [string, string]): Dra
     return `<rect y="${at * 25}" width="${WIDTH}" height="${HEIGHT - at * 25}" fill="rgb(${mixed})"/>`;
   });
   return {
-    ...{ width: WIDTH, height: HEIGHT },
+    width: WIDTH,
+    height: HEIGHT,
     body: `${stripes.join('')}
       <circle cx="610" cy="${HEIGHT - 470}" r="330" fill="#FFF" opacity=".1"/>
       <circle cx="610" cy="${HEIGHT - 470}" r="210" fill="#FFF" opacity=".12"/>
@@ -47,7 +48,8 @@ const flown = (things: Flying[]) =>
 
 /** Things for such a ground, which lies behind them. */
 const figure = (things: Thing[], flying: Flying[] = []): Drawing => ({
-  ...{ width: WIDTH, height: SCENE },
+  width: WIDTH,
+  height: SCENE,
   body: flown(flying) + standing(hillsIn(SCENE, golden), things),
 });
 
@@ -56,7 +58,8 @@ const centred = (text: string, y: number, size: number, weight: number) =>
 
 const OPENING = 1180;
 const opening: Drawing = {
-  ...{ width: WIDTH, height: OPENING },
+  width: WIDTH,
+  height: OPENING,
   body: `${centred('我的购物故事', 110, 92, 700)}${centred('翻开看看，这些日子和商城一起', 186, 34, 400)}
     ${flown([
       ['balloon', 150, 400, 150],

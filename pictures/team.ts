@@ -26,7 +26,8 @@ export const teamPictures: Record<string, Drawing> = Object.fromEntries(
       Object.entries(conditions).map(([name, [thing, tint]]) => [`level-${name}`, tile(thing, tint, 88)]),
     ),
     'level-bg': {
-      ...{ width: 686, height: 292 },
+      width: 686,
+      height: 292,
       body:
         land(hills) +
         standing(hills, [
@@ -39,7 +40,8 @@ export const teamPictures: Record<string, Drawing> = Object.fromEntries(
     'level-up': emptyState(['1st-place-medal', 'done', 'party-popper']),
     'level-missed': emptyState(['hourglass-not-done', 'failed', 'seedling']),
     invite: {
-      ...{ width: 500, height: 500 },
+      width: 500,
+      height: 500,
       body: `<rect width="500" height="500" fill="${tints.orange}"/>${land(golden)}${standing(golden, [
         ['shopping-bags', 250, 236],
         ['wrapped-gift', 410, 118],

@@ -32,7 +32,8 @@ function hillside(things: Row, ground: keyof typeof grounds, width = 686, height
   });
   const hill: Hill = { x: width * 0.56, top: height * 0.66, rx: width * 1.1, ry: height * 0.9, colour };
   return {
-    ...{ width, height },
+    width,
+    height,
     body: `<rect width="${width}" height="${height}" fill="${wall}"/>${land([hill])}${standing([hill], placed)}`,
   };
 }

@@ -2,10 +2,22 @@ import { colours, icon, invitation, type Drawing } from './compose';
 
 /** In ink, so that they suit the blue tab and the mall's own page alike. */
 const lines = {
-  ...{ coupon: 'ticket', card: 'gift', favourite: 'heart', foot: 'footprints', address: 'map-pin' },
-  ...{ level: 'crown-simple', form: 'clipboard-text', advance: 'calendar-check', service: 'headset' },
-  ...{ unpaid: 'wallet', unsent: 'package', sent: 'truck', done: 'check-circle', refund: 'arrow-u-up-left' },
-  ...{ merchant: 'storefront', office: 'briefcase' },
+  coupon: 'ticket',
+  card: 'gift',
+  favourite: 'heart',
+  foot: 'footprints',
+  address: 'map-pin',
+  level: 'crown-simple',
+  form: 'clipboard-text',
+  advance: 'calendar-check',
+  service: 'headset',
+  unpaid: 'wallet',
+  unsent: 'package',
+  sent: 'truck',
+  done: 'check-circle',
+  refund: 'arrow-u-up-left',
+  merchant: 'storefront',
+  office: 'briefcase',
 };
 
 export const userCenterPictures: Record<string, Drawing> = {

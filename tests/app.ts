@@ -3,9 +3,15 @@ import { identityText } from '@/resources/account/account';
 
 export const PASSWORD = 'demo1234';
 export const people = {
-  ...{ resident: '13800000001', recycler: '13800000002', owner: '13800000003' },
-  /** Has a shop in the mall, runs the mall, and stands at a counter of its stores. */
-  ...{ merchant: '13800000008', admin: '13800000009', clerk: '13800000010' },
+  resident: '13800000001',
+  recycler: '13800000002',
+  owner: '13800000003',
+  /** Has a shop in the mall. */
+  merchant: '13800000008',
+  /** Runs the mall. */
+  admin: '13800000009',
+  /** Stands at a counter of one of its stores. */
+  clerk: '13800000010',
 };
 
 const worker = (process.env.TEST_WORKER_INDEX ?? '').padStart(4, '0');
@@ -38,7 +44,9 @@ export async function openAs(page: Page, phone: string, route = 'pages/index/ind
       for (const [key, value] of Object.entries(stored)) localStorage.setItem(key, JSON.stringify(value));
     },
     {
-      ...{ ...account, nickName: account.name, avatarUrl: account.headerimg },
+      ...account,
+      nickName: account.name,
+      avatarUrl: account.headerimg,
       identity: identityText(account.userpower),
     },
   );

@@ -22,8 +22,14 @@ export async function newBuyer() {
 
   const order = (...entries: object[]): Promise<Made[]> => ask('/pointOrder/addOrders', entries);
   const entry = (skuIdMap: object, more: Partial<OrderEntry> = {}) => ({
-    ...{ addressId: address, couponId: '' as const, shopUser: 1, shopId: 1, skuIdMap },
-    ...{ remark: '', cart: false, ...more },
+    addressId: address,
+    couponId: '' as const,
+    shopUser: 1,
+    shopId: 1,
+    skuIdMap,
+    remark: '',
+    cart: false,
+    ...more,
   });
   const orderOf = async (id: number): Promise<PointOrder> =>
     (await ask('/pointOrder/getOrderh', { id })).list[0];

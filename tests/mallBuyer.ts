@@ -49,18 +49,34 @@ export async function newBuyer() {
   /** A place on the map makes it a located one. */
   const newAddress = (place?: Position) =>
     insert('mall_addresses', {
-      ...{ account: me.id, name: '林晓梅', mobile: phone, province_id: 1, city_id: 1, district_id: 1 },
-      ...{ detail: '2单元1102室', address: '滨江花园2单元1102室', location: '', ...place },
-      ...{ type: Number(Boolean(place)), is_default: Number(!place) },
+      account: me.id,
+      name: '林晓梅',
+      mobile: phone,
+      province_id: 1,
+      city_id: 1,
+      district_id: 1,
+      detail: '2单元1102室',
+      address: '滨江花园2单元1102室',
+      location: '',
+      ...place,
+      type: Number(Boolean(place)),
+      is_default: Number(!place),
     });
   const address = newAddress();
   const coupon = couponsOf(me.id)[0]!.id;
 
   const shop = (kind: Kind, num: unknown, more: object = {}) =>
     ({
-      ...{ mch_id: kind.mch, send_type: '', store_id: 0, user_coupon_id: 0, use_integral: 0 },
-      ...{ goods_list: [{ id: kind.goods, attrs: [], num, cat_id: 0, goods_attr_id: kind.id }] },
-      ...{ remark: '', order_form: [], address_id: 0, ...more },
+      mch_id: kind.mch,
+      send_type: '',
+      store_id: 0,
+      user_coupon_id: 0,
+      use_integral: 0,
+      goods_list: [{ id: kind.goods, attrs: [], num, cat_id: 0, goods_attr_id: kind.id }],
+      remark: '',
+      order_form: [],
+      address_id: 0,
+      ...more,
     }) as unknown as OrderShopForm;
   const form = (list: OrderShopForm[], more: Partial<OrderForm> = {}) => ({
     form_data: { address_id: 0, list, ...more },
@@ -86,14 +102,31 @@ export async function newBuyer() {
   const cart = async () => ((await me.askMall(cartList, undefined)) as { list: CartShop[] }).list;
   /** All that an order could take. */
   const has = () => ({
-    ...{ ours: left(ours), rice: left(rice), points: mallPoints.balance(me.id) },
-    ...{ money: mallMoney.balance(me.id), coupons: couponsOf(me.id).length },
+    ours: left(ours),
+    rice: left(rice),
+    points: mallPoints.balance(me.id),
+    money: mallMoney.balance(me.id),
+    coupons: couponsOf(me.id).length,
     orders: orders().length,
     cart: rows('SELECT attr, num FROM mall_cart WHERE account = ?', me.id),
   });
   return {
-    ...{ ...me, phone, address, newAddress, coupon, shop, preview, submit, order, pay, result },
-    ...{ orders, last, detail, cart, has },
+    ...me,
+    phone,
+    address,
+    newAddress,
+    coupon,
+    shop,
+    preview,
+    submit,
+    order,
+    pay,
+    result,
+    orders,
+    last,
+    detail,
+    cart,
+    has,
   };
 }
 export type MallBuyer = Awaited<ReturnType<typeof newBuyer>>;

@@ -23,9 +23,14 @@ table(
     const { id, name } = accountByPhone(demo.resident)!;
     const [home] = communities;
     insert('addresses', {
-      ...{ account: id, userName: name, phone: demo.resident, address: home!.housingName },
+      account: id,
+      userName: name,
+      phone: demo.resident,
+      address: home!.housingName,
       detailed: withDoor(`${home!.address}${home!.housingName}`, '3号楼2单元1102室'),
-      ...{ longitude: String(home!.longitude), latitude: String(home!.latitude), acquiescent: '2' },
+      longitude: String(home!.longitude),
+      latitude: String(home!.latitude),
+      acquiescent: '2',
     });
   },
 );
@@ -51,7 +56,9 @@ const form = v.object({
   userName: text(50, '请输入联系人姓名'),
   phone: phoneNumber('号码错误'),
   detailed: text(200, '请选择收货地址'),
-  ...{ address: text(), longitude: text(40), latitude: text(40) },
+  address: text(),
+  longitude: text(40),
+  latitude: text(40),
 });
 
 answer(saveAddress, form, ({ asked: { id, ...entry }, user }) => {

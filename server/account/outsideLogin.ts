@@ -52,7 +52,8 @@ function whoIs(by: Voucher, token: string) {
 
 /** The number of the phone that asks; a browser has none, and borrows the demo resident's. */
 local('/local/operator', v.object({ phone: v.optional(phoneNumber(), demo.resident) }), ({ phone }) => ({
-  ...{ number: phoneHide(phone), token: vouch('phone', phone) },
+  number: phoneHide(phone),
+  token: vouch('phone', phone),
 }));
 
 local('/local/outside', v.object({ provider: text(), key: text() }), ({ provider, key }) => ({
@@ -75,7 +76,8 @@ function outsideLogin(provider: 'weixin' | 'alipay', code: string) {
   const known = () =>
     row<AccountRow>(
       'SELECT accounts.* FROM accounts JOIN outside_accounts ON account = id WHERE provider = ? AND key = ?',
-      ...[provider, key],
+      provider,
+      key,
     );
   if (!known())
     transaction(() =>
@@ -121,7 +123,9 @@ answer(takeProfile, v.object({ code: text(), rawData: rawProfile }), ({ asked, u
   const { nickName, avatarUrl } = asked.rawData;
   run(
     'UPDATE accounts SET name = ?, headerimg = ? WHERE id = ?',
-    ...[nickName || user.name, avatarUrl || user.headerimg, user.id],
+    nickName || user.name,
+    avatarUrl || user.headerimg,
+    user.id,
   );
   return { access_token: token };
 });

@@ -38,7 +38,8 @@ onJoin((from, into) =>
   run(
     `UPDATE accounts SET userpower = (SELECT userpower FROM accounts WHERE id = ?)
     WHERE id = ? AND userpower = 0`,
-    ...[from, into],
+    from,
+    into,
   ),
 );
 
@@ -97,9 +98,7 @@ const halves = v.pipe(
   ),
 );
 
-const resident = v.object({
-  ...{ ...person, status: id(), housingName: text(), element: halves, room: halves },
-});
+const resident = v.object({ ...person, status: id(), housingName: text(), element: halves, room: halves });
 
 answer(certifyResident, resident, ({ asked, user }) => {
   const role = asked.status as Role;

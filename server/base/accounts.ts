@@ -16,9 +16,14 @@ export interface AccountRow {
 }
 
 export const demo = {
-  ...{ resident: '13800000001', recycler: '13800000002', owner: '13800000003' },
-  ...{ member: '13800000004', tenant: '13800000005' },
-  ...{ merchant: '13800000008', admin: '13800000009', clerk: '13800000010' },
+  resident: '13800000001',
+  recycler: '13800000002',
+  owner: '13800000003',
+  member: '13800000004',
+  tenant: '13800000005',
+  merchant: '13800000008',
+  admin: '13800000009',
+  clerk: '13800000010',
 };
 
 // Shared links name people by their ids: nobody else gets that of an account which has become one with another.
@@ -36,13 +41,21 @@ table(
   () => {
     const { resident, recycler, owner, member, tenant, merchant, admin, clerk } = demo;
     const people = {
-      ...{ 林晓梅: resident, 陈师傅: recycler, 王建国: owner, 赵明辉: member, 刘洋: tenant },
-      ...{ 方橙: merchant, 孟晓东: admin, 苏晴: clerk },
+      林晓梅: resident,
+      陈师傅: recycler,
+      王建国: owner,
+      赵明辉: member,
+      刘洋: tenant,
+      方橙: merchant,
+      孟晓东: admin,
+      苏晴: clerk,
     };
     const faces = [1, 2, 6, 8, 4, 3, 7, 5];
     Object.entries(people).forEach(([name, phone], index) =>
       insert('accounts', {
-        ...{ name, phone, password: demoPassword() },
+        name,
+        phone,
+        password: demoPassword(),
         headerimg: `/images/avatars/${faces[index]}.png`,
         registered: timeChange(Date.now() - (283 + index * 41) * 86_400_000),
       }),

@@ -5,7 +5,9 @@ import { bannersAt, type Banner } from '@/resources/base/banner';
 
 const slides = (...names: string[]): Banner[] =>
   names.map((name, index) => ({
-    ...{ imgUrl: `/images/banners/${name}.png`, link: String(index + 1), linkType: 0 },
+    imgUrl: `/images/banners/${name}.png`,
+    link: String(index + 1),
+    linkType: 0,
   }));
 
 const home: Pick<Banner, 'link' | 'linkType'>[] = [

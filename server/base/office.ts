@@ -28,8 +28,12 @@ const records: Record<string, { content: string } | Poster> = {
   },
   // Phone line and form lie below the poster's scene, whatever the phone's width.
   [INVESTMENT]: {
-    ...{ img: '/images/investment/poster.png', button: '/images/investment/button.png' },
-    ...{ height: 900, phoneHeight: 262, formHeight: 322, phone: '010-01234567' },
+    img: '/images/investment/poster.png',
+    button: '/images/investment/button.png',
+    height: 900,
+    phoneHeight: 262,
+    formHeight: 322,
+    phone: '010-01234567',
   },
 };
 

@@ -173,7 +173,9 @@ function methods(payment: Payment, account: number): PaymentMethod[] {
   const short = balance < amount;
   const all: Record<Road, Omit<PaymentMethod, 'key'>> = {
     balance: {
-      ...{ name: '账户余额', icon: '/images/payment/balance.png', disabled: short },
+      name: '账户余额',
+      icon: '/images/payment/balance.png',
+      disabled: short,
       desc: short ? '账户余额不足' : `可用余额 ¥${centsText(balance)}`,
       is_open_pay_password: 1,
       is_pay_password: Number(hasPayPassword(account)),

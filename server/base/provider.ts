@@ -75,8 +75,12 @@ export function alipayOrder(bill: Bill) {
 export function wxpayOrder(bill: Bill) {
   keep(bill);
   const order = {
-    ...{ appid: 'vorn', partnerid: bill.seller, prepayid: bill.no, package: 'Sign=WXPay' },
-    ...{ noncestr: randomUUID(), timestamp: String(Math.floor(Date.now() / 1000)) },
+    appid: 'vorn',
+    partnerid: bill.seller,
+    prepayid: bill.no,
+    package: 'Sign=WXPay',
+    noncestr: randomUUID(),
+    timestamp: String(Math.floor(Date.now() / 1000)),
   };
   return { ...order, sign: signature(JSON.stringify(order)) };
 }

@@ -20,7 +20,8 @@ onJoin((from, into) => {
   run(
     `INSERT INTO purses SELECT kind, ?, cents FROM purses WHERE account = ?
      ON CONFLICT DO UPDATE SET cents = cents + excluded.cents`,
-    ...[into, from],
+    into,
+    from,
   );
   run('DELETE FROM purses WHERE account = ?', from);
 });
@@ -43,7 +44,11 @@ export function purse(kind: string, short: string) {
     rows<PurseEntry>(
       `SELECT id, cents, reason, reference, at FROM purse_log
        WHERE kind = ? AND account = ? AND ${where} ORDER BY at DESC, id DESC LIMIT ? OFFSET ?`,
-      ...[kind, account, ...values, size, Math.max(0, (page - 1) * size)],
+      kind,
+      account,
+      ...values,
+      size,
+      Math.max(0, (page - 1) * size),
     );
   return {
     balance,

@@ -13,7 +13,10 @@ mkdirSync(folder, { recursive: true });
 
 /** How files begin: a name or a declared type can lie. A MOV is kept as MP4, which all browsers play it as. */
 const beginnings = {
-  ...{ jpg: /^\xff\xd8\xff/, png: /^\x89PNG\r\n/, gif: /^GIF8/, webp: /^RIFF.{4}WEBP/s },
+  jpg: /^\xff\xd8\xff/,
+  png: /^\x89PNG\r\n/,
+  gif: /^GIF8/,
+  webp: /^RIFF.{4}WEBP/s,
   m4a: /^.{4}ftypM4A /s,
   mp3: /^(ID3|\xff[\xe2\xe3\xf2\xf3\xfa\xfb])/,
   mp4: /^.{4}ftyp(qt {2}|iso[m\d]|mp4\d|avc1|M4V |MSNV|XAVC|3gp\d)/s,
@@ -25,7 +28,9 @@ async function kindOf(file: File) {
 
 /** What is played: how it is called, and how large it may be. */
 const played: Record<string, [name: string, megabytes: number]> = {
-  ...{ mp4: ['视频', VIDEO_MB], m4a: ['录音', SOUND_MB], mp3: ['录音', SOUND_MB] },
+  mp4: ['视频', VIDEO_MB],
+  m4a: ['录音', SOUND_MB],
+  mp3: ['录音', SOUND_MB],
 };
 
 const MOST_PIXELS = 50_000_000;

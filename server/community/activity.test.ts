@@ -17,8 +17,15 @@ const publisher = {
   address: '滨江花园',
 };
 const form = {
-  ...{ ...newActivity(), publisher, headline: '天台观星', detail: '带上毯子', activityCode: '1', num: 1 },
-  ...{ adress: '滨江街道和平路36号', startTime: `${day} 19:00`, endTime: `${day} 21:00` },
+  ...newActivity(),
+  publisher,
+  headline: '天台观星',
+  detail: '带上毯子',
+  activityCode: '1',
+  num: 1,
+  adress: '滨江街道和平路36号',
+  startTime: `${day} 19:00`,
+  endTime: `${day} 21:00`,
 };
 
 async function publish(change: object = {}) {
@@ -60,7 +67,9 @@ test('an activity is read as it was typed, and its publisher stays with the offi
   const told = await person(demo.tenant).ask('/activity/getActivityData', { id: activity.id });
   expect(told).toMatchObject({
     detail: '<p>第一行 &lt;script>alert(1)&lt;/script></p><p>第二行 &amp; 完</p>',
-    ...{ imgs: [path], price: '0.00', startTime: `${day} 19:00:00` },
+    imgs: [path],
+    price: '0.00',
+    startTime: `${day} 19:00:00`,
   });
   expect(JSON.stringify(told)).not.toContain(publisher.identity);
 });

@@ -55,7 +55,12 @@ table(
       { id, name, phone }: { id: number; name: string; phone: string | null },
     ) =>
       insert('sign_ups', {
-        ...{ activity, account: id, userName: name, phone: phone ?? '', company: '', email: '' },
+        activity,
+        account: id,
+        userName: name,
+        phone: phone ?? '',
+        company: '',
+        email: '',
       });
     const resident = accountByPhone(demo.resident)!;
     const neighbours = rows<typeof resident>('SELECT * FROM accounts WHERE phone IS NULL ORDER BY id');
@@ -63,8 +68,12 @@ table(
       // The first of them is the newest.
       all.reverse().forEach(({ date, from, to, picture, price = 0, taken = 0, ...activity }) => {
         const added = insert('activities', {
-          ...{ ...activity, activityCode, price: moneyText(price), detail: paragraphs(activity.detail) },
-          ...{ startTime: `${date} ${from}:00`, endTime: `${date} ${to}:00` },
+          ...activity,
+          activityCode,
+          price: moneyText(price),
+          detail: paragraphs(activity.detail),
+          startTime: `${date} ${from}:00`,
+          endTime: `${date} ${to}:00`,
           pictures: JSON.stringify([`/images/activities/${picture}.png`]),
         });
         neighbours.slice(0, taken).forEach((neighbour) => join(added, neighbour));
@@ -83,15 +92,26 @@ const found = (where: string, value: string | number, user?: { id: number }) =>
     `SELECT *, (SELECT count(*) FROM sign_ups WHERE activity = id) AS taken,
        EXISTS (SELECT 1 FROM sign_ups WHERE activity = id AND account = ?) AS mine
      FROM activities WHERE ${where} ORDER BY endTime < '${now()}', id DESC`,
-    ...[user?.id ?? 0, value],
+    user?.id ?? 0,
+    value,
   );
 
 function shown({ pictures, id, headline, address_name, adress, ...rest }: ActivityRow): Activity {
   const { startTime, endTime, price, activityCode, num, taken, mine } = rest;
   const imga: string = JSON.parse(pictures)[0] ?? '';
   return {
-    ...{ id, headline, imga, address_name, adress, startTime, endTime, price, activityCode },
-    ...{ num, left: Math.max(0, num - taken), joined: Boolean(mine) },
+    id,
+    headline,
+    imga,
+    address_name,
+    adress,
+    startTime,
+    endTime,
+    price,
+    activityCode,
+    num,
+    left: Math.max(0, num - taken),
+    joined: Boolean(mine),
   };
 }
 
@@ -134,16 +154,24 @@ const publisher = v.object({
 });
 const picture = text(400);
 const form = v.object({
-  ...{
-    publisher: v.optional(publisher, {} as never),
-    headline: text(30, '活动名称不为空'),
-    adress: text(400, '地址不为空'),
-  },
-  ...{ startTime: moment('请选择开始时间'), endTime: moment('请选择结束时间') },
-  ...{ detail: text(5000, '内容不为空'), activityCode: oneOf([HOT, ONLINE], '请选择活动类型') },
-  ...{ num: whole('报名人数至少为1', 1, 100_000), price: number('价格有误', 0, 1e6), time: text(19) },
-  ...{ address_name: text(), longitude: text(24), latitude: text(24) },
-  ...{ imga: picture, imgb: picture, imgc: picture, imgd: picture, imge: picture },
+  publisher: v.optional(publisher, {} as never),
+  headline: text(30, '活动名称不为空'),
+  adress: text(400, '地址不为空'),
+  startTime: moment('请选择开始时间'),
+  endTime: moment('请选择结束时间'),
+  detail: text(5000, '内容不为空'),
+  activityCode: oneOf([HOT, ONLINE], '请选择活动类型'),
+  num: whole('报名人数至少为1', 1, 100_000),
+  price: number('价格有误', 0, 1e6),
+  time: text(19),
+  address_name: text(),
+  longitude: text(24),
+  latitude: text(24),
+  imga: picture,
+  imgb: picture,
+  imgc: picture,
+  imgd: picture,
+  imge: picture,
   imgs: list(picture, 5),
 });
 
@@ -154,14 +182,21 @@ answer(publishActivity, form, ({ asked, user }) => {
   const pictures = [imga, imgb, imgc, imgd, imge].filter(Boolean).map(uploadedPath);
   if (pictures.includes(undefined)) throw new Refusal('图片有误，请重新上传');
   insert('activities', {
-    ...{ ...activity, account: user.id, detail: paragraphs(detail), price: moneyText(price) },
-    ...{ pictures: JSON.stringify(pictures), publisher: JSON.stringify(publisher) },
+    ...activity,
+    account: user.id,
+    detail: paragraphs(detail),
+    price: moneyText(price),
+    pictures: JSON.stringify(pictures),
+    publisher: JSON.stringify(publisher),
   });
 });
 
 const signUp = v.object({
-  ...{ activityId: id(), userName: text(30, '请输入姓名'), phone: phoneNumber('号码错误') },
-  ...{ company: text(100), email: text(100) },
+  activityId: id(),
+  userName: text(30, '请输入姓名'),
+  phone: phoneNumber('号码错误'),
+  company: text(100),
+  email: text(100),
 });
 
 /** Of two people who want the last place, one gets it. */

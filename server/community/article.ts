@@ -14,8 +14,14 @@ const DAY = 86_400_000;
 const PAGE = 6;
 
 const names = [
-  ...['sorting', 'pickup', 'reading-corner', 'kitchen-waste'],
-  ...['award', 'playground', 'harmful', 'clothes'],
+  'sorting',
+  'pickup',
+  'reading-corner',
+  'kitchen-waste',
+  'award',
+  'playground',
+  'harmful',
+  'clothes',
 ];
 
 /** Newest first; the heading of each file is the article's title. */

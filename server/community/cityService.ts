@@ -47,8 +47,13 @@ const texts: [headline: string, picture: string, article: string][] = [
 const places = texts.map(([headline, picture, article], index): CityService => {
   const { address, longitude, latitude } = landmarks.find(({ name }) => name === headline)!;
   return {
-    ...{ id: index + 1, headline, address, longitude, latitude },
-    ...{ images: `/images/places/${picture}.png`, article: paragraphs(article) },
+    id: index + 1,
+    headline,
+    address,
+    longitude,
+    latitude,
+    images: `/images/places/${picture}.png`,
+    article: paragraphs(article),
   };
 });
 

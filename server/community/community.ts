@@ -14,7 +14,9 @@ answerAll(communitiesNear, spot, ({ asked }) => {
   }));
   if (phone) found.sort((one, other) => one.value! - other.value!);
   return found.map(({ community: { id, housingName, address, longitude: x, latitude: y }, value }) => ({
-    ...{ id, housingName, address },
+    id,
+    housingName,
+    address,
     geo: { content: { point: { x, y } }, distance: { value, unit: 'km' } },
   }));
 });

@@ -43,8 +43,13 @@ table(
       const [facilityName, model] = kinds[number % 3]!;
       const device = `VB2026${String(number + 1).padStart(4, '0')}`;
       insert('devices', {
-        ...{ id: device, facilityName, model, area: '滨江街道', img: '/images/stations/device.png' },
-        ...{ address: `${address}${housingName}`, conditionCode: number % 4 === 1 ? '0' : '1' },
+        id: device,
+        facilityName,
+        model,
+        area: '滨江街道',
+        img: '/images/stations/device.png',
+        address: `${address}${housingName}`,
+        conditionCode: number % 4 === 1 ? '0' : '1',
       });
       if (number % 2)
         insert('repairs', {
@@ -65,7 +70,11 @@ table(
 );
 
 const filter = {
-  ...{ id: text(40), facilityName: text(), address: text(), area: text(), model: text() },
+  id: text(40),
+  facilityName: text(),
+  address: text(),
+  area: text(),
+  model: text(),
   conditionCode: text(1),
 };
 
@@ -75,7 +84,9 @@ answer(devices, v.object({ ...filter, ...paging }), ({ asked: { page, size, ...w
   const where = fields.map(([field]) => `AND ${field} = ?`).join(' ');
   const list = rows<Device>(
     `SELECT * FROM devices WHERE 1 ${where} ORDER BY conditionCode, id LIMIT ? OFFSET ?`,
-    ...[...fields.map(([, value]) => value), size, (page - 1) * size],
+    ...fields.map(([, value]) => value),
+    size,
+    (page - 1) * size,
   );
   const repairs = 'SELECT time, repairman, remark FROM repairs WHERE device = ? ORDER BY time DESC, id DESC';
   return { list: list.map((device) => ({ ...device, repairs: rows<Repair>(repairs, device.id) })) };
@@ -94,7 +105,10 @@ answer(reportRepair, report, ({ asked: { id, facilityName, model, address, remar
     throw new Refusal('只有维修员可以上报维修', 403);
   const { changes } = run(
     `UPDATE devices SET facilityName = ?, model = ?, address = ?, conditionCode = '1' WHERE id = ?`,
-    ...[facilityName, model, address, id],
+    facilityName,
+    model,
+    address,
+    id,
   );
   if (!changes) throw new Refusal('设备不存在', 404);
   insert('repairs', { device: id, repairman: user.name, remark, time: timeChange(new Date()) });

@@ -15,8 +15,11 @@ table(`CREATE TABLE enquiries (
   );`);
 
 const enquiry = v.object({
-  ...{ firmName: text(), userName: text(40, '请输入姓名'), phone: text(20, '请输入联系人电话') },
-  ...{ province: text(40), city: text(40) },
+  firmName: text(),
+  userName: text(40, '请输入姓名'),
+  phone: text(20, '请输入联系人电话'),
+  province: text(40),
+  city: text(40),
 });
 answerAll(sendEnquiry, enquiry, ({ asked }) => {
   insert('enquiries', { ...asked, at: timeChange(Date.now()) });

@@ -52,9 +52,14 @@ function seed(type: number, { ago, article: name, layout = 1, comments = [], ...
   const shown = imgs.map((picture) => `<img src="${picture}" width="600" height="400" alt="" />`).join('');
   const minutesAgo = (minutes: number) => timeChange(Date.now() - minutes * MINUTE);
   const article = insert('posts', {
-    ...{ type, title: post.title || known!.title, layout, at: minutesAgo(ago) },
-    ...{ content: known?.content ?? [first, shown, ...rest].join(''), imgs: JSON.stringify(imgs) },
-    ...{ likes: post.likes, views: post.views },
+    type,
+    title: post.title || known!.title,
+    layout,
+    at: minutesAgo(ago),
+    content: known?.content ?? [first, shown, ...rest].join(''),
+    imgs: JSON.stringify(imgs),
+    likes: post.likes,
+    views: post.views,
   });
   for (const [name, content, after, likes = 0, answer = null] of comments) {
     const account = row<{ id: number }>('SELECT id FROM accounts WHERE name = ?', name)!.id;
@@ -76,7 +81,8 @@ answerAll(forumArticles, filter, ({ asked: { id, typeId, likeName, page, size },
   if (id && reader)
     run(
       'INSERT OR IGNORE INTO post_readers SELECT id, ? FROM posts WHERE id = ? AND article IS NULL',
-      ...[reader, id],
+      reader,
+      id,
     );
   const where = `article IS NULL AND (? = 0 OR id = ?) AND (? = 0 OR type = ?) AND instr(title, ?)`;
   const values = [id, id, typeId, typeId, likeName];
@@ -86,7 +92,10 @@ answerAll(forumArticles, filter, ({ asked: { id, typeId, likeName, page, size },
        views + (SELECT count(*) FROM post_readers WHERE post = posts.id) AS activeNum,
        (SELECT count(*) FROM posts AS comments WHERE comments.article = posts.id) AS replyNum
      FROM posts WHERE ${where} ORDER BY at DESC, id DESC LIMIT ? OFFSET ?`,
-    ...[reader, ...values, size, (page - 1) * size],
+    reader,
+    ...values,
+    size,
+    (page - 1) * size,
   );
   return { list: list.map(asShown), lastPage: Math.ceil(count / size) };
 });
@@ -95,7 +104,8 @@ answerAll(forumComments, v.object({ postId: id() }), ({ asked, user }) => ({
   list: rows<ForumComment>(
     `SELECT posts.id, account AS userId, name, headerimg, content, at AS time, answer AS authorComment, ${opinions}
      FROM posts JOIN accounts ON accounts.id = account WHERE article = ? ORDER BY at DESC, posts.id DESC`,
-    ...[user?.id ?? 0, asked.postId],
+    user?.id ?? 0,
+    asked.postId,
   ).map(asShown),
 }));
 

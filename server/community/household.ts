@@ -104,7 +104,8 @@ export const areTogether = (one: number, other: number) =>
   Boolean(
     row(
       'SELECT 1 FROM households AS mine JOIN households AS theirs USING (room) WHERE mine.account = ? AND theirs.account = ?',
-      ...[one, other],
+      one,
+      other,
     ),
   );
 
@@ -145,7 +146,11 @@ answer(myHousehold, ({ user }) => {
 });
 
 const shownRoom = ({ room, housingId, element, number }: Home): Room => ({
-  ...{ id: room, userId: hostOf(room), housingId, element, room: number },
+  id: room,
+  userId: hostOf(room),
+  housingId,
+  element,
+  room: number,
 });
 
 answer(myRooms, v.object({ userId: id() }), ({ user }) => ({ content: homesOf(user.id).map(shownRoom) }));
@@ -214,7 +219,8 @@ const tenants = (room: number) =>
   rows<Member>(
     `SELECT id, name, phone, headerimg, role AS userpower FROM households JOIN accounts ON id = account
      WHERE room = ? AND role = ? ORDER BY since`,
-    ...[room, TENANT],
+    room,
+    TENANT,
   );
 
 answer(tenantsOf, v.object({ id: id(), element: text(), room: text() }), ({ asked, user }) => {
@@ -251,7 +257,8 @@ function roomToJoin(host: AccountRow, joinsAs: number, tenant: number, roomId: n
   if (roomId) return houseOf(host.id, ({ room }) => room === roomId);
   const papers = row<Place>(
     'SELECT housingId, element, number FROM roles WHERE account = ? AND role = ?',
-    ...[tenant, TENANT],
+    tenant,
+    TENANT,
   );
   const named = all.find((home) => papers && nameOf(home) === nameOf(papers));
   if (named || all.length === 1) return named ?? all[0]!;

@@ -14,13 +14,15 @@ table('', () => {
   // Women and men take turns among the pictures.
   const person = (name: string, avatar: number, phone?: string) =>
     insert('accounts', {
-      ...{ name, headerimg: `/images/avatars/${(avatar % 8) + 1}.png` },
+      name,
+      headerimg: `/images/avatars/${(avatar % 8) + 1}.png`,
       ...(phone && { phone, password: demoPassword() }),
     });
   const roomOf = (account: number, housingId = here) =>
     row<{ id: number }>(
       `SELECT id FROM rooms JOIN households ON room = id WHERE account = ? AND housingId = ?`,
-      ...[account, housingId],
+      account,
+      housingId,
     )!.id;
   const certify = (phone: string, role: Role, where?: Parameters<typeof takeRole>[3]) => {
     const account = accountByPhone(phone)!;

@@ -67,7 +67,8 @@ test('a request is answered once, and only by the person asked', async () => {
   tell(asked.id, 'binding', '申请', { from: sender.id, roomId: 1, joinsAs: 3 });
   const { id } = (await asked.ask('/notice/inform')).list[0];
   expect(await asked.ask('/notice/InformDetails', { id })).toMatchObject({
-    ...{ oppositeId: sender.id, isRefuse: 2 },
+    oppositeId: sender.id,
+    isRefuse: 2,
   });
   expect(waitsForRelation(sender.id, asked.id)).toBe(true);
   expect(() => settleRelation(id, sender.id, 0)).toThrow('申请不存在');

@@ -103,7 +103,10 @@ export function tell(
 ) {
   const { from: sender, ...asked } = relation ?? {};
   insert('notices', {
-    ...{ account, headline: noticeKinds[kind], content, at: timeChange(at) },
+    account,
+    headline: noticeKinds[kind],
+    content,
+    at: timeChange(at),
     ...(sender && { sender, ...asked, state: WAITS }),
   });
 }
@@ -124,7 +127,8 @@ export function settleRelation(notice: number, account: number, state: RelationS
   const found = row<Relation & { state: RelationState }>(
     `SELECT sender AS "from", roomId, joinsAs, state FROM notices
      WHERE id = ? AND account = ? AND state IS NOT NULL`,
-    ...[notice, account],
+    notice,
+    account,
   );
   if (!found) throw new Refusal('申请不存在', 404);
   if (found.state !== WAITS) throw new Refusal('该申请已处理', 409);
@@ -132,7 +136,13 @@ export function settleRelation(notice: number, account: number, state: RelationS
   run(
     `UPDATE notices SET state = ? WHERE id = ?
      OR ? = 0 AND sender = ? AND account = ? AND roomId = ? AND state = ?`,
-    ...[state, notice, state, account, found.from, found.roomId, WAITS],
+    state,
+    notice,
+    state,
+    account,
+    found.from,
+    found.roomId,
+    WAITS,
   );
   return found;
 }
@@ -146,13 +156,18 @@ const noticesTo = (account: number | null, reader = 0) =>
     `SELECT ${shownColumns}, ? AND NOT EXISTS (
        SELECT 1 FROM notice_readers WHERE notice = notices.id AND account = ?
      ) AS haveRead FROM notices WHERE account IS ? AND at <= ? ORDER BY at DESC, id DESC`,
-    ...[reader, reader, account, now()],
+    reader,
+    reader,
+    account,
+    now(),
   );
 
 const markRead = (account: number | null, reader: number) =>
   void run(
     'INSERT OR IGNORE INTO notice_readers SELECT id, ? FROM notices WHERE account IS ? AND at <= ?',
-    ...[reader, account, now()],
+    reader,
+    account,
+    now(),
   );
 
 answerAll(systemNotices, v.object(paging), ({ asked, user }) => pageOf(noticesTo(null, user?.id), asked));
@@ -167,7 +182,9 @@ answerAll(noticeDetails, v.object({ id: id() }), ({ asked, user }) => {
   const found = row<NoticeDetails>(
     `SELECT ${shownColumns}, sender AS oppositeId, state AS isRefuse FROM notices
      WHERE id = ? AND (account IS NULL OR account = ?) AND at <= ?`,
-    ...[asked.id, user?.id ?? 0, now()],
+    asked.id,
+    user?.id ?? 0,
+    now(),
   );
   if (!found) throw user ? new Refusal('消息不存在', 404) : new Refusal('请先登录', 401);
   if (user) run('INSERT OR IGNORE INTO notice_readers VALUES (?, ?)', found.id, user.id);

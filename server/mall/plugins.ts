@@ -121,7 +121,10 @@ export const knownOf = (user: AccountRow) => merge(plugins.map((plugin) => plugi
 
 const byPlace = (one: Entry, other: Entry) => one.place - other.place;
 const linkOf = ({ name, picture, page, open_type = 'navigate' }: Entry, pictures: string) => ({
-  ...{ name, icon_url: `/images/mall/${pictures}${picture}.png`, link_url: page, open_type },
+  name,
+  icon_url: `/images/mall/${pictures}${picture}.png`,
+  link_url: page,
+  open_type,
 });
 
 export function menuFor(user?: AccountRow) {

@@ -35,7 +35,9 @@ export function prizeSale<P extends Prize>(
     return prize?.account === user?.id ? prize : undefined;
   };
   return {
-    ...{ sign, ...given, delivery: () => ({ freight: 0 }) },
+    sign,
+    ...given,
+    delivery: () => ({ freight: 0 }),
     // What was put aside goes with the order. It comes back to the shelf, and is put aside again while it is still won.
     stock: { ...shelf, take() {} },
     num: (buyer) => prizeOf(buyer)?.num ?? 1,

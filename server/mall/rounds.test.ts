@@ -59,7 +59,12 @@ const nextDay = () => void (day += 2);
 const offer = (sign: string, turn: number, pieces: number, more: object = {}) =>
   run(
     `INSERT INTO mall_rounds (sign, turn, goods, attr, terms, pieces, gone, most) VALUES (?, ?, ?, ?, ?, ?, 10, 3)`,
-    ...[sign, turn, ours.goods, ours.id, JSON.stringify(more), pieces + 10],
+    sign,
+    turn,
+    ours.goods,
+    ours.id,
+    JSON.stringify(more),
+    pieces + 10,
   );
 const page = (who = me) => who.askMall(hourGoodsDetail, { id: ours.goods });
 const pickup = { send_type: 'offline' };
@@ -202,7 +207,8 @@ test('the page promises what the order keeps: the member’s price, and nothing 
   expect(info).toMatchObject({ price: '¥23.30', original_price: '¥33.33' });
   const [, token = ''] = info.qrcode_url.split('scene=');
   expect((await me.askMall(codeMeaning, { token })).detail).toEqual({
-    ...{ path: 'plugins/miaosha/goods/goods', data: { id: ours.goods } },
+    path: 'plugins/miaosha/goods/goods',
+    data: { id: ours.goods },
   });
   const [today] = (await me.askMall(footprints, { start: '', end: '', page: 1, size: 10 })).list;
   expect(today.goods.map(({ page_url }: { page_url: string }) => page_url)).toEqual([

@@ -53,8 +53,14 @@ export const planRound = (
       const gone = kind ? (goods.id + kind) % 4 : 8 + ((goods.id * 7 + turn * 3) % 30);
       const left = [undefined, undefined, kind ? 0 : 2, undefined, 0][at] ?? 8 + ((at * 5 + kind * 3) % 12);
       insert('mall_rounds', {
-        ...{ sign, turn, goods: goods.id, attr: id, terms: JSON.stringify(terms(goods, kind)) },
-        ...{ pieces: gone + Math.min(stock, left), gone, most: goods.most || 5 },
+        sign,
+        turn,
+        goods: goods.id,
+        attr: id,
+        terms: JSON.stringify(terms(goods, kind)),
+        pieces: gone + Math.min(stock, left),
+        gone,
+        most: goods.most || 5,
       });
     }),
   );
@@ -147,7 +153,12 @@ export function inRounds({ sign, turns, at, price }: Rounds) {
   };
 
   return {
-    ...{ sale, now, coming, nextOf, partsOf, named },
+    sale,
+    now,
+    coming,
+    nextOf,
+    partsOf,
+    named,
 
     /** The goods of a round as the programme has them, from some place on. */
     goodsOf: ({ turn }: Round, most: number, from = 0) =>
@@ -155,13 +166,19 @@ export function inRounds({ sign, turns, at, price }: Rounds) {
         `onShelf = 1 AND id IN (SELECT goods FROM mall_rounds WHERE sign = ? AND turn = ?)
          ORDER BY (SELECT min(id) FROM mall_rounds WHERE sign = ? AND turn = ? AND goods = mall_goods.id)
          LIMIT ? OFFSET ?`,
-        ...[sign, turn, sign, turn, most, from],
+        sign,
+        turn,
+        sign,
+        turn,
+        most,
+        from,
       ),
     countOf: ({ turn }: Round) =>
       row<{ count: number }>(
         `SELECT count(*) AS count FROM mall_goods
          WHERE onShelf = 1 AND id IN (SELECT goods FROM mall_rounds WHERE sign = ? AND turn = ?)`,
-        ...[sign, turn],
+        sign,
+        turn,
       )!.count,
 
     /** How many pieces of some goods are gone in it. */

@@ -76,7 +76,8 @@ test('a prize is used up, and its piece was put aside for it before there was an
   let prizes = 1;
   putAside(ours.id, 1);
   begin('prize', {
-    ...{ stock: aside, whyNot: () => (prizes ? undefined : '奖品已使用') },
+    stock: aside,
+    whyNot: () => (prizes ? undefined : '奖品已使用'),
     offer: (wanted) => wanted.map(() => ({ cents: 0 })),
     delivery: () => ({ freight: 0 }),
     uses: () => void prizes--,
@@ -100,7 +101,7 @@ test('a group starts with its last payment; who comes too late has paid nothing,
   const paid = () =>
     rows<OrderRow>(`SELECT * FROM mall_orders WHERE sign = 'seats' AND is_pay = 1 AND cancel_status = 0`);
   begin('seats', {
-    ...{ counts: { ...all, member: false, atDoor: false } },
+    counts: { ...all, member: false, atDoor: false },
     offer: (wanted) => wanted.map(({ num }) => ({ cents: 20_00 * num })),
     whyNotPay: () => (paid().length < seats ? undefined : '该团已满'),
     paid() {
@@ -158,7 +159,9 @@ test('a deposit from before the order is part of its money, and goes back by its
 
 test('of what was paid for others, pieces go back one by one, and together they are exactly what was paid', async () => {
   begin('present', {
-    ...{ paid: () => 'stays', without: ['callOff', 'returns', 'reviews'], finishes: true },
+    paid: () => 'stays',
+    without: ['callOff', 'returns', 'reviews'],
+    finishes: true,
     delivery: () => ({ ways: [], freight: 0, asks: false }),
   });
   const before = me.has();
@@ -299,7 +302,8 @@ test('points with money, a price for any three, and one for all pieces together 
   fillShelves();
   const inCart = run(
     `INSERT INTO mall_cart (account, attr, num, sign) VALUES (?, ?, 3, 'inQuantity')`,
-    ...[me.id, ours.id],
+    me.id,
+    ours.id,
   ).id;
   expect((await me.cart())[0]!.goods_list).toMatchObject([{ price: '30.00', num: 3, min_number: 2 }]);
   expect(await me.submit([me.shop(ours, 1)], {}, 'inQuantity')).toMatch(/2只起售$/);

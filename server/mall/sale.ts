@@ -179,12 +179,22 @@ export type SaidOfOrder = MallOrder['plugin_data'] &
 
 /** All of it counts, as for ordinary goods; sales say what doesn't in theirs. */
 export const all: Counts = {
-  ...{ member: true, card: true, reduction: true, coupon: true, points: true, atDoor: true },
+  member: true,
+  card: true,
+  reduction: true,
+  coupon: true,
+  points: true,
+  atDoor: true,
 };
 
 /** Nothing counts for what is given away. */
 export const none: Counts = {
-  ...{ member: false, card: false, reduction: false, coupon: false, points: false, atDoor: false },
+  member: false,
+  card: false,
+  reduction: false,
+  coupon: false,
+  points: false,
+  atDoor: false,
 };
 
 /** Ordinary goods have the one without a name. */

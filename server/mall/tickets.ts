@@ -42,7 +42,9 @@ export function giveTicket(user: AccountRow, act: () => object): Ticket {
 export function toldBy<Told>(user: AccountRow, { queueId, token }: Ticket): Told {
   const kept = row<{ told: string }>(
     'SELECT told FROM mall_tickets WHERE queueId = ? AND token = ? AND account = ?',
-    ...[queueId, token, user.id],
+    queueId,
+    token,
+    user.id,
   );
   if (!kept) throw new Refusal('没有找到这次操作，请重新打开页面');
   const { answer, refused, data } = JSON.parse(kept.told);

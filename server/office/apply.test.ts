@@ -25,9 +25,18 @@ beforeAll(openDatabase);
 afterEach(() => void vi.useRealTimers());
 
 const complete = {
-  ...{ name: '豆花小铺', realname: '周小满', mobile: '13900002468', wechat: '', scope: '豆花和豆浆' },
-  ...{ cat_name: '粮油调味', service_mobile: '13900002468', district_id: 110101, address: '和平路8号' },
-  ...{ latitude: 39.9, longitude: 116.4, password: 'tofu-tofu' },
+  name: '豆花小铺',
+  realname: '周小满',
+  mobile: '13900002468',
+  wechat: '',
+  scope: '豆花和豆浆',
+  cat_name: '粮油调味',
+  service_mobile: '13900002468',
+  district_id: 110101,
+  address: '和平路8号',
+  latitude: 39.9,
+  longitude: 116.4,
+  password: 'tofu-tofu',
   form_data: [{ key: 'radio', label: '货从哪里来', value: '自己做的' }],
 };
 const apply = (who: MallBuyer, more = {}) => who.askMall(applyAsMerchant, { ...complete, ...more });

@@ -52,7 +52,8 @@ onJoin((from, into) =>
   run(
     `DELETE FROM mall_merchants WHERE account = ? AND status = 2
      AND EXISTS (SELECT 1 FROM mall_merchants WHERE account = ? AND status <> 2)`,
-    ...[into, from],
+    into,
+    from,
   ),
 );
 
@@ -63,7 +64,11 @@ export const findApplication = (id: number) =>
 
 export const shownApplication = ({ id, status, name, form, reason, applied_at }: ApplicationRow) => ({
   ...(JSON.parse(form) as Omit<MerchantForm, 'name'>),
-  ...{ id, name, review_status: status, review_remark: reason, applied_at },
+  id,
+  name,
+  review_status: status,
+  review_remark: reason,
+  applied_at,
 });
 
 const hasShop = (account: number) => row('SELECT 1 FROM mall_shops WHERE owner = ?', account);
@@ -75,9 +80,7 @@ export const applyAs = (account: number, { name, ...form }: MerchantForm, passwo
     if (applicationOf(account)?.status === 0) throw new Refusal('申请正在审核，请耐心等待');
     run('DELETE FROM mall_merchants WHERE account = ?', account);
     const applied_at = timeChange(Date.now());
-    const id = insert('mall_merchants', {
-      ...{ account, name, password, applied_at, form: JSON.stringify(form) },
-    });
+    const id = insert('mall_merchants', { account, name, password, applied_at, form: JSON.stringify(form) });
     review(id);
     return id;
   });
@@ -87,7 +90,10 @@ function close(id: number, status: ReviewStatus, more: { transfer_rate?: number;
   const { transfer_rate = null, reason = '' } = more;
   const closed = run(
     'UPDATE mall_merchants SET status = ?, transfer_rate = ?, reason = ? WHERE id = ? AND status = 0',
-    ...[status, transfer_rate, reason, id],
+    status,
+    transfer_rate,
+    reason,
+    id,
   );
   if (!closed.changes) throw new Refusal('申请已经处理过了');
 }
@@ -108,12 +114,24 @@ export const admitMerchant = (id: number, transfer_rate = USUAL_RATE) =>
       face: { ...noFace, cover_url, description: scope, service_mobile, wechat },
     };
     const mch = insert('mall_shops', {
-      ...{ name, owner: account, password, transfer_rate, cat_style: '1' },
+      name,
+      owner: account,
+      password,
+      transfer_rate,
+      cat_style: '1',
       ...Object.fromEntries(Object.entries(json).map(([key, value]) => [key, JSON.stringify(value)])),
     });
     insert('mall_stores', {
-      ...{ mch, name, pictures: JSON.stringify([cover_url]), score: 5, hours: '全天', phone: service_mobile },
-      ...{ address, longitude, latitude, description: '' },
+      mch,
+      name,
+      pictures: JSON.stringify([cover_url]),
+      score: 5,
+      hours: '全天',
+      phone: service_mobile,
+      address,
+      longitude,
+      latitude,
+      description: '',
     });
   });
 
@@ -135,7 +153,8 @@ const categories = () => categoriesOwnedBy(0).flatMap(({ parent, name }) => (par
 answer(merchantApplication, ({ user }) => {
   const application = applicationOf(user.id);
   return {
-    ...{ cats: categories(), form: merchantQuestions },
+    cats: categories(),
+    form: merchantQuestions,
     detail: application ? shownApplication(application) : null,
   };
 });
@@ -145,12 +164,19 @@ const entry = v.object({ key: text(40), label: text(200), value: v.unknown() });
 answer(
   applyAsMerchant,
   v.object({
-    ...{ name: text(most.name, '请输入店铺名称'), realname: text(30, '请输入真实姓名') },
-    ...{ mobile: phoneNumber(), wechat: text(most.wechat) },
-    ...{ cat_name: text(40), scope: text(most.description, '请输入经营内容') },
-    ...{ service_mobile: phoneNumber('请输入正确的客服电话'), district_id: whole() },
-    ...{ address: text(100, '请输入详细地址'), latitude: text(30), longitude: text(30) },
-    ...{ form_data: list(entry), password: newPassword },
+    name: text(most.name, '请输入店铺名称'),
+    realname: text(30, '请输入真实姓名'),
+    mobile: phoneNumber(),
+    wechat: text(most.wechat),
+    cat_name: text(40),
+    scope: text(most.description, '请输入经营内容'),
+    service_mobile: phoneNumber('请输入正确的客服电话'),
+    district_id: whole(),
+    address: text(100, '请输入详细地址'),
+    latitude: text(30),
+    longitude: text(30),
+    form_data: list(entry),
+    password: newPassword,
   }),
   async ({ asked: { form_data, password, ...said }, user }) => {
     if (!categories().includes(said.cat_name)) throw new Refusal('请选择所售类目');

@@ -27,12 +27,20 @@ answerAdmin(
          instr(accounts.name, ?) OR instr(mall_shops.name, ?)
          OR mall_shops.id IN (SELECT mch FROM mall_orders WHERE no = ?)
        ) ORDER BY asked_at, mall_cash.id LIMIT ? OFFSET ?`,
-      ...[status, type, keyword, keyword, keyword, size, (page - 1) * size],
+      status,
+      type,
+      keyword,
+      keyword,
+      keyword,
+      size,
+      (page - 1) * size,
     );
     return {
       list: found.map(({ nickname, avatar, ...cash }) => ({
-        ...{ ...shownCash(cash), pay_type: reviewWays[cash.way] },
-        ...{ user: { nickname, avatar }, money: centsText(cash.cents) },
+        ...shownCash(cash),
+        pay_type: reviewWays[cash.way],
+        user: { nickname, avatar },
+        money: centsText(cash.cents),
       })),
       tabs: kinds.map((key) => {
         const [name, plugin] = earners[key];

@@ -151,7 +151,10 @@ test('goods of a deleted category stay, and only lose it', async () => {
 test('an advert leads to a page that is there, with the value that this needs', async () => {
   const { list } = await admin.askMall(linkOptions, undefined);
   const link = (value: string, advert_params: { key: string; value: string }[]) => ({
-    ...{ name: '广告', sort: 0, advert_url: value, advert_params },
+    name: '广告',
+    sort: 0,
+    advert_url: value,
+    advert_params,
   });
   const goods = '/pages/goods/goods';
   expect(await save(0, link(goods, [{ key: 'id', value: '' }]))).toBe('请输入商品编号');

@@ -53,9 +53,20 @@ function recordOf(mch: number, id: number): CategoryRecord {
   const { name, sort, picture, wide, advert, link, status, is_show, parent } = category;
   const parents = above(mch, category);
   return {
-    ...{ id, level: parents.length + 1, name, sort, pic_url: picture, big_pic_url: wide, advert_pic: advert },
-    ...{ advert_url: '', advert_open_type: '', advert_params: [], ...(link && JSON.parse(link)) },
-    ...{ status: String(status), is_show, parent_id: parent ?? 0 },
+    id,
+    level: parents.length + 1,
+    name,
+    sort,
+    pic_url: picture,
+    big_pic_url: wide,
+    advert_pic: advert,
+    advert_url: '',
+    advert_open_type: '',
+    advert_params: [],
+    ...(link && JSON.parse(link)),
+    status: String(status),
+    is_show,
+    parent_id: parent ?? 0,
     parents: parents.map(({ id, name, parent }) => ({ id, name, parent_id: parent ?? 0 })),
   };
 }
@@ -80,15 +91,17 @@ const form = v.pipe(
   v.string(),
   v.transform(readJson),
   v.object({
-    ...{
-      id: id(),
-      parent_id: id(),
-      name: text(20, '分类名称不能为空'),
-      sort: whole('排序请填写不小于0的整数'),
-    },
-    ...{ pic_url: picture, big_pic_url: picture, advert_pic: picture },
-    ...{ advert_url: text(500), advert_params: list(v.object({ key: text(), value: text() })) },
-    ...{ status: whole('状态有误', 0, 1), is_show: whole('状态有误', 0, 1) },
+    id: id(),
+    parent_id: id(),
+    name: text(20, '分类名称不能为空'),
+    sort: whole('排序请填写不小于0的整数'),
+    pic_url: picture,
+    big_pic_url: picture,
+    advert_pic: picture,
+    advert_url: text(500),
+    advert_params: list(v.object({ key: text(), value: text() })),
+    status: whole('状态有误', 0, 1),
+    is_show: whole('状态有误', 0, 1),
   }),
 );
 type Form = v.InferOutput<typeof form>;
@@ -114,8 +127,14 @@ function save(mch: number, asked: Form) {
   if (id) categoryOf(mch, id);
   checkPlace(mch, id, parent_id);
   const record = {
-    ...{ parent: parent_id || null, name, sort, status, is_show },
-    ...{ picture: asked.pic_url, wide: asked.big_pic_url, advert: asked.advert_pic },
+    parent: parent_id || null,
+    name,
+    sort,
+    status,
+    is_show,
+    picture: asked.pic_url,
+    wide: asked.big_pic_url,
+    advert: asked.advert_pic,
     // The adverts of a store lead to its own goods.
     ...(!mch && { link: linkOf(asked) }),
   };

@@ -34,7 +34,10 @@ answerAdmin(
     list: findComments(
       `${grades[score as GradeLevel]} AND (? = ${EVERY_REPLY} OR (answer IS NOT NULL) = ?)
        ORDER BY at DESC, mall_comments.id DESC LIMIT ? OFFSET ?`,
-      ...[is_reply, is_reply, PAGE, (page - 1) * PAGE],
+      is_reply,
+      is_reply,
+      PAGE,
+      (page - 1) * PAGE,
     ).map(shown),
   }),
 );

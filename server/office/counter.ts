@@ -39,7 +39,11 @@ answerOffice(affirmPayFor, v.object(named), ({ asked: { order_id, clerk_id }, us
 );
 
 const handing = v.object({
-  ...{ ...named, action_type: id(), clerk_remark: text(200), plugin: text(40), week_number: id() },
+  ...named,
+  action_type: id(),
+  clerk_remark: text(200),
+  plugin: text(40),
+  week_number: id(),
 });
 answerOffice(handOverFor, handing, ({ asked: { order_id, clerk_id, clerk_remark, week_number }, user }) =>
   handOverBy(orderWith(user, order_id, clerk_id), { clerk: clerk_id, remark: clerk_remark }, week_number),

@@ -43,7 +43,9 @@ function officer(mch: number) {
     const body = JSON.stringify({ ...asked, mch_id: shop });
     const headers = { 'Mch-Access-Token': token, 'content-type': 'application/json' };
     const answer = await mallServer.request(`/web/index.php?r=${call.shop.path}`, {
-      ...{ method: 'POST', headers, body },
+      method: 'POST',
+      headers,
+      body,
     });
     const { data, msg } = await answer.json();
     return data ?? msg;

@@ -57,12 +57,18 @@ answerOffice(officeGoods, asked, ({ asked: { status, keyword, page, size }, user
   const found = findGoods(
     `${own()} AND ${status ? `onShelf = ${status}` : 'TRUE'}
      ${words.map(() => 'AND instr(lower(name), lower(?))').join(' ')} ORDER BY id DESC LIMIT ? OFFSET ?`,
-    ...[mch, ...words, size, (page - 1) * size],
+    mch,
+    ...words,
+    size,
+    (page - 1) * size,
   );
   return {
     is_goods_audit: shopOf(mch).is_goods_audit,
     list: found.map(({ id, name, cheapest, stock, cover: cover_pic, onShelf, approval }): OfficeGoods => ({
-      ...{ id, name, price: centsText(cheapest), goods_stock: stock },
+      id,
+      name,
+      price: centsText(cheapest),
+      goods_stock: stock,
       ...(mch
         ? { cover_pic, status: onShelf, mch_goods: { status: approval } }
         : { goodsWarehouse: { cover_pic } }),
@@ -74,7 +80,8 @@ const categoriesOn = (goods: number, isOwn: boolean) =>
   rows<CatNode>(
     `SELECT id AS value, name AS label FROM mall_categories JOIN mall_goods_categories ON category = id
      WHERE goods = ? AND (mch > 0) = ? ORDER BY id`,
-    ...[goods, Number(isOwn)],
+    goods,
+    Number(isOwn),
   );
 
 interface KindRow {
@@ -122,17 +129,30 @@ function formFor(user: Officer, id: number): GoodsForm {
   const { cards, coupons } = JSON.parse(goods.award) as Reward;
   const isSent = goods.type === 'goods';
   return {
-    ...{ id, edition: goods.edition, name: goods.name, subtitle, unit: goods.unit, detail },
+    id,
+    edition: goods.edition,
+    name: goods.name,
+    subtitle,
+    unit: goods.unit,
+    detail,
     pic_url: pic_url.map((one) => one.pic_url),
     original_price: goods.original > goods.cheapest ? centsText(goods.original) : '',
-    ...{ ways: isSent ? waysOf(goods) : [], all_ways: isSent ? waysAt(goods.mch) : [] },
-    ...{ attr_groups: groups, last_id: lastIdOf(id, groups) },
+    ways: isSent ? waysOf(goods) : [],
+    all_ways: isSent ? waysAt(goods.mch) : [],
+    attr_groups: groups,
+    last_id: lastIdOf(id, groups),
     attr: inOrder(kindsOf(id), groups).map(({ id, options, stock, price }) => ({
-      ...{ id, attr_list: optionsIn(groups, JSON.parse(options)), price: centsText(price) },
-      ...{ stock: String(stock), had: stock, free: !price },
+      id,
+      attr_list: optionsIn(groups, JSON.parse(options)),
+      price: centsText(price),
+      stock: String(stock),
+      had: stock,
+      free: !price,
     })),
-    ...{ cats: categoriesOn(id, false), mch_cats: categoriesOn(id, true) },
-    ...{ cards: cardsGiven(cards), coupons: couponsGiven(coupons) },
+    cats: categoriesOn(id, false),
+    mch_cats: categoriesOn(id, true),
+    cards: cardsGiven(cards),
+    coupons: couponsGiven(coupons),
   };
 }
 
@@ -141,32 +161,50 @@ function emptyForm(mch: number): GoodsForm {
   const group = { attr_group_id: 1, attr_group_name: '规格' };
   const all_ways = waysAt(mch);
   return {
-    ...{ id: 0, edition: 0, name: '', subtitle: '', unit: '件', pic_url: [], original_price: '' },
-    ...{ ways: all_ways, all_ways, cats: [], mch_cats: [], detail: [], cards: [], coupons: [] },
-    ...{ attr_groups: [{ ...group, attr_list: [{ ...only, pic_url: '' }] }], last_id: only.attr_id },
+    id: 0,
+    edition: 0,
+    name: '',
+    subtitle: '',
+    unit: '件',
+    pic_url: [],
+    original_price: '',
+    ways: all_ways,
+    all_ways,
+    cats: [],
+    mch_cats: [],
+    detail: [],
+    cards: [],
+    coupons: [],
+    attr_groups: [{ ...group, attr_list: [{ ...only, pic_url: '' }] }],
+    last_id: only.attr_id,
     attr: [{ id: 0, attr_list: [{ ...group, ...only }], price: '', stock: '', had: 0 }],
   };
 }
 
 const reward = v.object({ id: id(), num: whole('数量有误', 1, 99) });
 const sent = v.object({
-  ...{ edition: id(), name: text(100, '请输入商品名称'), subtitle: text(100), unit: text(10) },
-  ...{ pic_url: list(text(500), 9), original_price: text(20) },
-  ...{ ways: list(oneOf(Object.keys(sendTypes) as SendType[])), cats: list(id()), mch_cats: list(id()) },
+  edition: id(),
+  name: text(100, '请输入商品名称'),
+  subtitle: text(100),
+  unit: text(10),
+  pic_url: list(text(500), 9),
+  original_price: text(20),
+  ways: list(oneOf(Object.keys(sendTypes) as SendType[])),
+  cats: list(id()),
+  mch_cats: list(id()),
   detail: description,
-  ...{ cards: list(reward), coupons: list(reward) },
+  cards: list(reward),
+  coupons: list(reward),
   attr_groups: list(
     v.object({
-      ...{ attr_group_id: id(), attr_group_name: text(20) },
+      attr_group_id: id(),
+      attr_group_name: text(20),
       attr_list: list(v.object({ attr_id: id(), attr_name: text(50) }), MOST_KINDS),
     }),
     10,
   ),
   attr: list(
-    v.object({
-      ...{ id: id(), options: list(id()), price: text(20) },
-      change: whole('库存应为整数', -1e6, 1e6),
-    }),
+    v.object({ id: id(), options: list(id()), price: text(20), change: whole('库存应为整数', -1e6, 1e6) }),
     MOST_KINDS,
   ),
 });
@@ -216,7 +254,9 @@ function saveKinds(goods: number, { attr }: Sent, before: AttrGroup[]) {
     if (known)
       run(
         'UPDATE mall_attrs SET options = ?, price = ?, stock = max(0, stock + ?) WHERE id = ?',
-        ...[...kind, change, id],
+        ...kind,
+        change,
+        id,
       );
     else insert('mall_attrs', { goods, options: kind[0], price: kind[1], stock: Math.max(0, change) });
   }
@@ -230,8 +270,17 @@ const idsOf = (some: Sent['cards'], isThere: (id: number) => unknown) =>
   some.flatMap(({ id, num }) => (isThere(id) ? Array<number>(num).fill(id) : []));
 
 const emptyPage: PageText = {
-  ...{ subtitle: '', newtime: 0, pic_url: [], services: [], guarantee_title: '', guarantee_pic: '' },
-  ...{ detail: [], param_name: '', param_content: [], express: '', limit: '' },
+  subtitle: '',
+  newtime: 0,
+  pic_url: [],
+  services: [],
+  guarantee_title: '',
+  guarantee_pic: '',
+  detail: [],
+  param_name: '',
+  param_content: [],
+  express: '',
+  limit: '',
 };
 
 function save(user: Officer, goods: GoodsRow | undefined, form: Sent) {
@@ -262,12 +311,19 @@ function save(user: Officer, goods: GoodsRow | undefined, form: Sent) {
     award.coupons = idsOf(form.coupons, (coupon) => row('SELECT 1 FROM mall_coupons WHERE id = ?', coupon));
   }
   const page: PageText = {
-    ...{ ...was, subtitle: form.subtitle, pic_url: pictures.map((pic_url) => ({ pic_url })) },
+    ...was,
+    subtitle: form.subtitle,
+    pic_url: pictures.map((pic_url) => ({ pic_url })),
     detail: form.detail,
   };
   const record = {
-    ...{ name: form.name, unit: form.unit || '件', cover: pictures[0]!, original },
-    ...{ groups: JSON.stringify(groups), award: JSON.stringify(award), page: JSON.stringify(page) },
+    name: form.name,
+    unit: form.unit || '件',
+    cover: pictures[0]!,
+    original,
+    groups: JSON.stringify(groups),
+    award: JSON.stringify(award),
+    page: JSON.stringify(page),
     ...(isSent && { ways: ways.length < waysAt(mch).length ? ways.join() : null }),
   };
   const saved = goods?.id ?? addGoods(mch, record);
@@ -275,7 +331,8 @@ function save(user: Officer, goods: GoodsRow | undefined, form: Sent) {
     const columns = Object.keys(record).map((column) => `${column} = ?`);
     run(
       `UPDATE mall_goods SET ${columns.join(', ')}, edition = edition + 1 WHERE id = ?`,
-      ...[...Object.values(record), saved],
+      ...Object.values(record),
+      saved,
     );
   }
   saveKinds(saved, form, before);
@@ -285,8 +342,19 @@ function save(user: Officer, goods: GoodsRow | undefined, form: Sent) {
 /** New goods are on the shelf at once, unless the mall looks at them first. */
 const addGoods = (mch: number, record: Record<string, string | number | null>) =>
   insert('mall_goods', {
-    ...{ mch, type: 'goods', video: '', sold: 0, negotiable: 0, member: 0, vip: '', sellAt: 0 },
-    ...{ least: 0, most: 0, subsidised: 0, form: null, shelved: 1 - shopOf(mch).is_goods_audit },
+    mch,
+    type: 'goods',
+    video: '',
+    sold: 0,
+    negotiable: 0,
+    member: 0,
+    vip: '',
+    sellAt: 0,
+    least: 0,
+    most: 0,
+    subsidised: 0,
+    form: null,
+    shelved: 1 - shopOf(mch).is_goods_audit,
     ...record,
   });
 

@@ -99,10 +99,13 @@ test('what a merchant sets shows at once, and nothing is sold outside the hours'
   const set = (asked: Partial<ShopSetting>) => askMall(changeSetting.shop, { ...asShop, ...asked }, token);
   await set({ name: '橙子<家>', wechat: 'chengzi', service_mobile: '13900000088' });
   expect((await askMall(shopSetting.shop, asShop, token)).config).toMatchObject({
-    ...{ name: '橙子<家>', description: '每天清晨五点进货，当天的果子当天卖' },
+    name: '橙子<家>',
+    description: '每天清晨五点进货，当天的果子当天卖',
   });
   expect((await buyer.askMall(storePage, asShop)).mch).toMatchObject({
-    ...{ name: '橙子<家>', wechat: 'chengzi', mobile: '13900000088' },
+    name: '橙子<家>',
+    wechat: 'chengzi',
+    mobile: '13900000088',
   });
   for (const [asked, fault] of [
     [{ name: ' ' }, '请输入店铺名称'],
@@ -126,7 +129,8 @@ test('what a merchant sets shows at once, and nothing is sold outside the hours'
 
   await admin.askMall(changeSetting.mall, { name: '别的名字', service_mobile: '010-7654321' });
   expect((await admin.askMall(shopSetting.mall, undefined)).config).toMatchObject({
-    ...{ name: '邻里商城', service_mobile: '010-7654321' },
+    name: '邻里商城',
+    service_mobile: '010-7654321',
   });
 });
 

@@ -45,7 +45,9 @@ function figuresOf(office: number, days: number): OfficeFigures {
   )!;
   return {
     day_order_pay_price_count: centsText(cents),
-    ...{ order_pay_count: orders, order_goods_count: pieces, visit_count: visits },
+    order_pay_count: orders,
+    order_goods_count: pieces,
+    visit_count: visits,
   };
 }
 
@@ -53,9 +55,14 @@ function figuresOf(office: number, days: number): OfficeFigures {
 function home({ user: { mch }, root }: Given<Officer>) {
   const { name, face, is_open, shut } = shopOf(mch);
   const detail = {
-    ...{ ...figuresOf(mch, 1), name, cover_url: face.cover_url, is_open },
-    ...{ status: shut ? ('0' as const) : ('1' as const), form_id_count: remindersOf(mch) },
-    ...{ template_message_list: ['new-order'], page_url: mch ? `${root}/service/office` : '' },
+    ...figuresOf(mch, 1),
+    name,
+    cover_url: face.cover_url,
+    is_open,
+    status: shut ? ('0' as const) : ('1' as const),
+    form_id_count: remindersOf(mch),
+    template_message_list: ['new-order'],
+    page_url: mch ? `${root}/service/office` : '',
   };
   return { detail: { ...detail, waiting: mch ? {} : waitingNow() } };
 }
@@ -73,7 +80,8 @@ answerOffice(
          SELECT goods, sum(num - gone) AS num, sum(paid - gone_paid) AS cents FROM mall_order_lines
          WHERE order_id IN (SELECT id FROM ${soldSince}) GROUP BY goods ORDER BY num DESC, goods LIMIT ${BEST}
        ) AS sold JOIN mall_goods AS goods ON goods.id = sold.goods ORDER BY sold.num DESC, goods.id`,
-      ...[mch, dayBefore(days)],
+      mch,
+      dayBefore(days),
     ).map(({ cents, ...goods }) => ({ ...goods, price: centsText(cents) })),
   }),
 );

@@ -4,7 +4,9 @@ import { rows } from '../base/database';
 import type { LinkOption, LinkOptions } from '@/resources/office/category';
 
 const page = (name: string, value: string, params?: LinkOption['params']): LinkOption => ({
-  ...{ name, value, open_type: 'navigate' },
+  name,
+  value,
+  open_type: 'navigate',
   ...(params && { params }),
 });
 

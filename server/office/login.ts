@@ -42,7 +42,9 @@ const ownerOf = (token: string, alsoShut: boolean) =>
      JOIN mall_shops ON mall_shops.id = office_logins.mch JOIN accounts ON accounts.id = owner
      WHERE token = ? AND at > ? AND shut <= ?
        AND (login = '' OR EXISTS (SELECT 1 FROM sessions WHERE sessions.login = office_logins.login))`,
-    ...[hash(token), Date.now() - LIVES, Number(alsoShut)],
+    hash(token),
+    Date.now() - LIVES,
+    Number(alsoShut),
   );
 
 const CODE_LIVES = 5 * 60_000;
@@ -59,7 +61,8 @@ export function webLogin() {
 export function shopAtWeb(token: string) {
   const login = row<{ mch: number }>(
     'SELECT mch FROM office_web_logins WHERE token = ? AND mch IS NOT NULL AND at > ?',
-    ...[hash(token), Date.now() - LIVES],
+    hash(token),
+    Date.now() - LIVES,
   );
   const shop = login && shopOf(login.mch);
   return shop && !shop.shut ? shop : undefined;
@@ -69,7 +72,9 @@ export function shopAtWeb(token: string) {
 const confirmWeb = (token: string, mch: number) =>
   run(
     'UPDATE office_web_logins SET mch = ? WHERE token = ? AND mch IS NULL AND at > ?',
-    ...[mch, hash(token), Date.now() - CODE_LIVES],
+    mch,
+    hash(token),
+    Date.now() - CODE_LIVES,
   ).changes > 0;
 
 const officerFor =
@@ -139,14 +144,21 @@ const shopBy = (owner: string, value: string | number) =>
 join({
   menu: (user) => [
     {
-      ...{ name: '入驻商', picture: 'merchant', page: '/plugins/mch/mch/myshop/myshop' },
-      ...{ group: 'shops', place: 10 },
+      name: '入驻商',
+      picture: 'merchant',
+      page: '/plugins/mch/mch/myshop/myshop',
+      group: 'shops',
+      place: 10,
     },
     ...(isAdmin(user)
       ? [
           {
-            ...{ name: '商城管理', picture: 'office', page: '/pages/app_admin/index/index' },
-            ...{ open_type: 'app_admin', group: 'work' as const, place: 10 },
+            name: '商城管理',
+            picture: 'office',
+            page: '/pages/app_admin/index/index',
+            open_type: 'app_admin',
+            group: 'work' as const,
+            place: 10,
           },
         ]
       : []),

@@ -176,7 +176,12 @@ test('a shop’s money is its owner’s alone, also when the mall has closed the
   await sell();
   const { free } = await askMall(shopMoney, asShop, token);
   const neighbours = insert('mall_shops', {
-    ...{ name: '隔壁', owner: buyer.id, opening: '{"hours":[]}', ways: '{}', face: '{}', cat_style: '1' },
+    name: '隔壁',
+    owner: buyer.id,
+    opening: '{"hours":[]}',
+    ways: '{}',
+    face: '{}',
+    cat_style: '1',
   });
   for (const [call, asked] of [
     [shopMoney, asShop],
@@ -208,7 +213,9 @@ test('the mall’s office agrees, pays and refuses, each once; nobody else reads
   expect(tabs[1]).toMatchObject({ key: 'mch', name: '入驻商', count: before + 2 });
   const [one, two] = waiting.slice(-2);
   expect(one).toMatchObject({
-    ...{ pay_type: '微信线下转账', extra: { name: '方橙' }, user: { nickname: '橙子家果铺' } },
+    pay_type: '微信线下转账',
+    extra: { name: '方橙' },
+    user: { nickname: '橙子家果铺' },
     cash: { price: '3.00', service_charge: '0.01', actual_price: '2.99' },
   });
   expect((await list(0, { keyword: '没有这个人' })).list).toEqual([]);

@@ -15,14 +15,13 @@ const shop = (mch: number) => `mch ${mch}` as const;
 
 answerOwner(shopMoney, ({ user: { id, mch } }) => {
   const { pending, free, held, paid } = earnedBy(shop(mch), id);
-  return {
-    ...{ pending: centsText(pending), free: centsText(free) },
-    ...{ held: centsText(held), paid: centsText(paid) },
-  };
+  return { pending: centsText(pending), free: centsText(free), held: centsText(held), paid: centsText(paid) };
 });
 
 const month = v.object({
-  ...{ mch_id: id(), date: v.pipe(text(), v.regex(/^\d{4}-\d{2}$/, '请选择月份')), ...paging },
+  mch_id: id(),
+  date: v.pipe(text(), v.regex(/^\d{4}-\d{2}$/, '请选择月份')),
+  ...paging,
 });
 
 function nameOf({ reason, reference, cents }: PurseEntry) {
@@ -36,14 +35,20 @@ answerOwner(shopChanges, month, ({ asked: { date, page, size }, user: { id, mch 
   list: earned(shop(mch), 'free')
     .log(id, date, page, size)
     .map((entry) => ({
-      ...{ id: entry.id, desc: nameOf(entry), created_at: entry.at, type: entry.cents > 0 ? 1 : 2 },
+      id: entry.id,
+      desc: nameOf(entry),
+      created_at: entry.at,
+      type: entry.cents > 0 ? 1 : 2,
       money: centsText(Math.abs(entry.cents)),
     })),
 }));
 
 /** As merchants read it: what the office has said, then whether the money is there. */
 const said: Record<CashStatus, [status: string, transfer_status: string]> = {
-  ...{ 0: ['0', '0'], 1: ['1', '0'], 2: ['1', '1'], 3: ['2', '0'] },
+  0: ['0', '0'],
+  1: ['1', '0'],
+  2: ['1', '1'],
+  3: ['2', '0'],
 };
 
 answerOwner(shopCashes, month, ({ asked: { date, page, size }, user: { id, mch } }) => ({
@@ -51,7 +56,11 @@ answerOwner(shopCashes, month, ({ asked: { date, page, size }, user: { id, mch }
     const isPassed = cash.status === 3 && cash.came_from === 1;
     const [status, transfer_status] = isPassed ? ['1', '2'] : said[cash.status];
     return {
-      ...{ id: cash.id, status, transfer_status, created_at: cash.asked_at, money: centsText(cash.cents) },
+      id: cash.id,
+      status,
+      transfer_status,
+      created_at: cash.asked_at,
+      money: centsText(cash.cents),
       content: { reject_content: cash.reason },
     };
   }),
@@ -62,7 +71,10 @@ answerOwner(
   v.object({ mch_id: id(), is_transfer: whole('is_transfer：0 或 1', 0, 1), ...paging }),
   ({ asked: { is_transfer, page, size }, user }) => ({
     list: incomesOf(user.mch, { is_free: is_transfer, page, size }).map(({ no, spent, cents, ...order }) => ({
-      ...{ ...order, order_no: no, total_pay_price: centsText(spent), money: centsText(cents) },
+      ...order,
+      order_no: no,
+      total_pay_price: centsText(spent),
+      money: centsText(cents),
     })),
   }),
 );
@@ -84,11 +96,14 @@ const { name, mobile, bank_name, qrcode, price, type, use_qrcode } = cashForm.en
 answerOwner(
   askForShopCash,
   v.object({
-    ...{ mch_id: id(), money: price, type, use_qrcode },
+    mch_id: id(),
+    money: price,
+    type,
+    use_qrcode,
     type_data: record(v.object({ nickname: name, account: mobile, bank_name, qrcode })),
   }),
   ({ asked: { money, type, use_qrcode, type_data }, user: { id, mch } }) => {
     const { nickname: name, account: mobile, ...payee } = type_data;
-    return submitCash(shop(mch), id, { ...{ price: money, type, use_qrcode, name, mobile }, ...payee });
+    return submitCash(shop(mch), id, { price: money, type, use_qrcode, name, mobile, ...payee });
   },
 );

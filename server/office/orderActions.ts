@@ -88,7 +88,9 @@ const money = (name: string) =>
     v.transform((typed) => amountOf(typed)!),
   );
 const price = v.object({
-  ...{ ...one, total_price: money('商品总价'), express_price: money('运费') },
+  ...one,
+  total_price: money('商品总价'),
+  express_price: money('运费'),
   total_pay_price: text(20),
 });
 

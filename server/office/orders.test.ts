@@ -53,7 +53,13 @@ const office = <Asked, Told>({ mall }: OfficeCall<Asked, Told>, asked: Asked) =>
 const shop = <Asked, Told>(call: OfficeCall<Asked, Told>, asked: Asked) =>
   askMall(call.shop, { ...asked, mch_id: OWN } as never, shopToken);
 const search = (asked: Partial<OfficeSearch>) => ({
-  ...{ status: 1 as const, num: '-1', keyword: '', date_start: '', date_end: '', page: 1, ...asked },
+  status: 1 as const,
+  num: '-1',
+  keyword: '',
+  date_start: '',
+  date_end: '',
+  page: 1,
+  ...asked,
 });
 const numbers = ({ list }: { list: OfficeOrder[] }) => list.map(({ id }) => id);
 const read = async (order_id = me.last()): Promise<OfficeOrder> =>
@@ -173,7 +179,9 @@ test('stopping what comes each week gives back the periods that are left, with f
   expect(freight % 4).toBe(0);
   sleep(3 * 86_400_000);
   expect((await read()).plugin_data.extra!.weekly_buy!.now_express).toMatchObject({
-    ...{ week_number: 2, is_send: 0, is_can_send: 0 },
+    week_number: 2,
+    is_send: 0,
+    is_can_send: 0,
   });
 
   const told = await often(() => office(stopDelivery, at()));
@@ -181,7 +189,9 @@ test('stopping what comes each week gives back the periods that are left, with f
   expect(left(flowers)).toBe(8);
   expect(me.has().money).toBe(500_00 - total / 4);
   expect(await me.detail()).toMatchObject({
-    ...{ is_send: 1, total_pay_price: '37.90', refund_price_text: '37.90' },
+    is_send: 1,
+    total_pay_price: '37.90',
+    refund_price_text: '37.90',
     cancel_data: { merchant_remark: '商家已停止配送，余下3期的款项已退回' },
   });
   officeWorks(3);

@@ -62,18 +62,22 @@ export function shownToOffice(order: OrderRow, last_express = ''): OfficeOrder {
     plugin_data.exchange_list = linesOf(id).map(({ integral }) => ({ value: integral }));
   if (order.sign === weekly) extra!.weekly_buy!.now_express = currentPeriod(order);
   return {
-    ...{ ...record, mch_id: order.mch, plugin_data, seller_remark, last_express },
+    ...record,
+    mch_id: order.mch,
+    plugin_data,
+    seller_remark,
+    last_express,
     // Asking something back is the buyer's, and so is the page of what was asked.
     detail: detail.map(({ refund, ...line }) => ({
-      ...{ ...line, refund_id: refund?.id ?? 0, is_show_apply_refund: false },
+      ...line,
+      refund_id: refund?.id ?? 0,
+      is_show_apply_refund: false,
     })),
     action_status: { ...stepsFor(order), is_show_comment: 0 },
     nickname: row<{ name: string }>('SELECT name FROM accounts WHERE id = ?', account)!.name,
-    ...{
-      clerk: clerk ? { id: clerk, name: clerk_name } : null,
-      is_recycle: 0,
-      is_show_express: freight ? 1 : 0,
-    },
+    clerk: clerk ? { id: clerk, name: clerk_name } : null,
+    is_recycle: 0,
+    is_show_express: freight ? 1 : 0,
     have_refund: row('SELECT 1 FROM mall_refunds WHERE order_id = ?', id) ? 1 : 0,
     total_goods_price: centsText(total - freight),
   };
@@ -120,15 +124,27 @@ function ordersFor(
            AND instr(goods_info, ?) AND instr(goods_info ->> 'name', ?)
        ))
      ORDER BY created_at DESC, id DESC LIMIT ? OFFSET ?`,
-    ...[mch, date_start, date_end || '9999', keyword, keyword, keyword, written, keyword],
-    ...[SIZE, (page - 1) * SIZE],
+    mch,
+    date_start,
+    date_end || '9999',
+    keyword,
+    keyword,
+    keyword,
+    written,
+    keyword,
+    SIZE,
+    (page - 1) * SIZE,
   );
   return { list: found.map((order) => shownToOffice(order)) };
 }
 
 const search = v.object({
-  ...{ status: whole('没有这类订单', 1, 2), num: oneOf(Object.keys(states), '没有这类订单') },
-  ...{ keyword: text(50), date_start: text(16), date_end: text(16), page: paging.page },
+  status: whole('没有这类订单', 1, 2),
+  num: oneOf(Object.keys(states), '没有这类订单'),
+  keyword: text(50),
+  date_start: text(16),
+  date_end: text(16),
+  page: paging.page,
 });
 answerOffice(officeOrders, search, ({ asked, user }) =>
   asked.status === 2 ? refundsFor(user, asked) : ordersFor(user, asked),

@@ -12,10 +12,14 @@ async function posterOf(officer: Officer, root: string) {
   const { mch_id, name, face } = shopOf(officer.mch);
   const best = findGoods(`${inStock} AND mch = ? ORDER BY sold DESC, id LIMIT 4`, mch_id);
   const { pic_url } = await sharedPoster(
-    ...([root, { ...officer, name, headerimg: face.cover_url }] as const),
+    root,
+    { ...officer, name, headerimg: face.cover_url },
     {
-      ...{ says: '欢迎光临', goods_name: face.description || name, pics: best.map(({ cover }) => cover) },
-      ...{ price: '手机下单', note: '到店自提或送到家' },
+      says: '欢迎光临',
+      goods_name: face.description || name,
+      pics: best.map(({ cover }) => cover),
+      price: '手机下单',
+      note: '到店自提或送到家',
       // On paper nobody can hold the code.
       extra_mark: ['', '', '', '扫码进店'],
     },

@@ -27,7 +27,13 @@ answerOffice(receiver, v.object({ order_no }), ({ asked, user }) => {
   const typed = address.startsWith(where) ? address.slice(where.length) : address;
   const { place, door = '' } = partAddress(typed);
   return {
-    ...{ name, mobile, province_id, city_id, district_id, latitude, longitude },
+    name,
+    mobile,
+    province_id,
+    city_id,
+    district_id,
+    latitude,
+    longitude,
     ...(send_type === 'city'
       ? { type: 1 as const, location: place, detail: door }
       : { type: 0 as const, location: '', detail: typed }),
@@ -35,10 +41,7 @@ answerOffice(receiver, v.object({ order_no }), ({ asked, user }) => {
 });
 
 const { id: _, ...fields } = addressForm;
-const form = v.object({
-  ...{ ...fields, order_no },
-  ...{ location: text(), latitude: text(40), longitude: text(40) },
-});
+const form = v.object({ ...fields, order_no, location: text(), latitude: text(40), longitude: text(40) });
 answerOffice(changeReceiver, form, ({ asked: { name, mobile, district_id, detail, ...asked }, user }) =>
   transaction(() => {
     const order = numbered(user, asked.order_no);
@@ -50,8 +53,13 @@ answerOffice(changeReceiver, form, ({ asked: { name, mobile, district_id, detail
     run(
       `UPDATE mall_orders SET name = ?, mobile = ?, address = ?, region = ?, latitude = ?, longitude = ?
        WHERE id = ?`,
-      ...[name, mobile, place ? withDoor(address, detail) : address, district_id],
-      ...[place?.latitude ?? null, place?.longitude ?? null, order.id],
+      name,
+      mobile,
+      place ? withDoor(address, detail) : address,
+      district_id,
+      place?.latitude ?? null,
+      place?.longitude ?? null,
+      order.id,
     );
   }),
 );

@@ -51,11 +51,16 @@ export function shownToOffice(refund: RefundRow): OfficeRefund {
   const line = linesOf(refund.order_id).find(({ id }) => id === refund.line)!;
   const detail = order.detail.filter(({ id }) => id === refund.line);
   return {
-    ...{ ...shownRefund(refund), mch_id: found.mch },
+    ...shownRefund(refund),
+    mch_id: found.mch,
     ...(refund.is_refund && { refund_price: centsText(refund.refunded) }),
-    ...{ refund_status_cn: stateOf(refund), status_cn: turnOf(refund), is_over: refund.ended },
+    refund_status_cn: stateOf(refund),
+    status_cn: turnOf(refund),
+    is_over: refund.ended,
     max_refund_price: centsText(mostFor(line)),
-    ...{ order: { name, mobile, send_type }, plugin_data, detail },
+    order: { name, mobile, send_type },
+    plugin_data,
+    detail,
     select_date: detail[0]!.goods_info.goods_attr.select_date ?? {},
     detailExpress: parcelsForRefund(refund.id).map((parcel) => ({
       ...shownParcel(parcel, []),
@@ -88,7 +93,9 @@ export function refundsFor(
   const { count } = row<{ count: number }>(`SELECT count(*) AS count ${from}`, ...values)!;
   const list = rows<RefundRow>(
     `SELECT mall_refunds.* ${from} ORDER BY asked_at DESC, mall_refunds.id DESC LIMIT ? OFFSET ?`,
-    ...[...values, SIZE, (page - 1) * SIZE],
+    ...values,
+    SIZE,
+    (page - 1) * SIZE,
   ).map(shownToOffice);
   return { list, pagination: { page_count: Math.ceil(count / SIZE), totalCount: count, pageSize: SIZE } };
 }
@@ -109,9 +116,16 @@ function inTime(done: boolean) {
 const handling = v.object({
   // Without an answer nothing is refused.
   is_agree: v.pipe(oneOf(['0', '1', '2'], '请选择是否同意'), v.transform(Number)),
-  ...{ order_refund_id: id(), type: id(), address_id: id() },
-  ...{ refund_price: text(12), merchant_remark: text(200), refund: id() },
-  ...{ is_express: id(), express: text(40), express_no: text(40), express_content: text(200) },
+  order_refund_id: id(),
+  type: id(),
+  address_id: id(),
+  refund_price: text(12),
+  merchant_remark: text(200),
+  refund: id(),
+  is_express: id(),
+  express: text(40),
+  express_no: text(40),
+  express_content: text(200),
 });
 
 type Handling = v.InferOutput<typeof handling>;

@@ -18,7 +18,8 @@ export const remindersOf = (mch: number) =>
 export const giveReminders = (mch: number, count = 1) =>
   run(
     'INSERT INTO office_reminders VALUES (?, ?) ON CONFLICT DO UPDATE SET count = count + excluded.count',
-    ...[mch, count],
+    mch,
+    count,
   );
 
 answerShop(addReminder, ({ user: { mch } }) => {

@@ -26,7 +26,9 @@ answerOffice(
     const changes = Object.keys(record).map((column) => `${column} = ?`);
     const { changes: found } = run(
       `UPDATE mall_return_addresses SET ${changes} WHERE id = ? AND mch = ?`,
-      ...[...Object.values(record), id, user.mch],
+      ...Object.values(record),
+      id,
+      user.mch,
     );
     if (!found) throw new Refusal('地址不存在', 404);
     return { id };

@@ -24,14 +24,20 @@ answerAdmin(merchantList, v.object(paging), ({ asked: { page, size } }) => {
   const { count } = row<{ count: number }>('SELECT count(*) AS count FROM mall_merchants')!;
   const found = rows<{ id: number }>(
     'SELECT id FROM mall_merchants ORDER BY status <> 0, id DESC LIMIT ? OFFSET ?',
-    ...[size, (page - 1) * size],
+    size,
+    (page - 1) * size,
   );
   return {
     list: found.map((one) => {
       const application = applicationNamed(one.id);
       const { name, realname, scope, review_status, applied_at } = shownApplication(application);
       return {
-        ...{ id: one.id, name, realname, scope, review_status, applied_at },
+        id: one.id,
+        name,
+        realname,
+        scope,
+        review_status,
+        applied_at,
         user: applicantOf(application.account),
       };
     }),
@@ -44,7 +50,9 @@ answerAdmin(merchantReview, v.object({ id: id() }), ({ asked }) => {
   const shown = shownApplication(application);
   return {
     detail: {
-      ...{ ...shown, user: applicantOf(application.account), transfer_rate: application.transfer_rate },
+      ...shown,
+      user: applicantOf(application.account),
+      transfer_rate: application.transfer_rate,
       districts: regionText(countyAt(regionTree(), shown.district_id)),
     },
   };

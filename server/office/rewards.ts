@@ -5,13 +5,21 @@ import { cardsToGive, couponsToGive, type GivenReward, type RewardKind } from '@
 
 const cards = (id?: number) =>
   cardKinds(id).map(({ id, name, picture: pic_url, uses, count }): RewardKind => ({
-    ...{ id, name, pic_url, count, text: `可用${uses}次` },
+    id,
+    name,
+    pic_url,
+    count,
+    text: `可用${uses}次`,
   }));
 
 // Some coupons are good in one sale alone, and their names don't say so.
 const coupons = (id?: number) =>
   couponKinds(id).map((coupon): RewardKind => ({
-    ...{ id: coupon.id, name: coupon.name, pic_url: '', count: coupon.count, text: heldText(coupon) },
+    id: coupon.id,
+    name: coupon.name,
+    pic_url: '',
+    count: coupon.count,
+    text: heldText(coupon),
   }));
 
 answerAdmin(cardsToGive, () => ({ list: cards() }));

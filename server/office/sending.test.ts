@@ -63,8 +63,12 @@ async function buy(way: object = {}) {
   return linesOf(me.last()).map(({ id }) => id) as [number, number];
 }
 const byPost = (order_detail_id: number[], more: Partial<Shipment> = {}) => ({
-  ...{ order_id: me.last(), order_detail_id, is_express: 1 as const, express: '山雀速运' },
-  ...{ express_no: 'SQ100', ...more },
+  order_id: me.last(),
+  order_detail_id,
+  is_express: 1 as const,
+  express: '山雀速运',
+  express_no: 'SQ100',
+  ...more,
 });
 const send = (asked: Partial<Shipment>, who = admin) =>
   who.askMall(sendForMall, { order_id: me.last(), ...asked } as Shipment);
@@ -116,7 +120,11 @@ test('the same lines have one number with each company', async () => {
   const draw = async (order_detail_ids: number[], express = '风铃快递', order_refund_id = 0) =>
     (
       await admin.askMall(drawWaybill.mall, {
-        ...{ order_id: me.last(), order_detail_ids, express, code: '', order_refund_id },
+        order_id: me.last(),
+        order_detail_ids,
+        express,
+        code: '',
+        order_refund_id,
       })
     ).Order.LogisticCode as string;
   const no = await draw([first, second]);
@@ -168,7 +176,9 @@ test('a pickup that is sent after all needs an address, and its code ends', asyn
   const home = { ...form, name: '林国强', mobile: '13900002468', district_id: 110105, detail: '建国路88号' };
   expect(await admin.askMall(changeReceiver.mall, { ...home, order_no })).toBe('');
   expect(await admin.askMall(receiver.mall, { order_no })).toMatchObject({
-    ...{ ...home, province_id: 11, city_id: 1101 },
+    ...home,
+    province_id: 11,
+    city_id: 1101,
   });
   await send(byPost([lines[0]]));
   expect(await me.detail()).toMatchObject({

@@ -55,7 +55,11 @@ const company = v.pipe(text(40), v.picklist(companies, '请选择快递公司'))
 const lines = list(id());
 
 const drawn = v.object({
-  ...{ order_id: id(), order_detail_ids: lines, express: company, code: text(40), order_refund_id: id() },
+  order_id: id(),
+  order_detail_ids: lines,
+  express: company,
+  code: text(40),
+  order_refund_id: id(),
 });
 answerOffice(
   drawWaybill,
@@ -70,7 +74,9 @@ answerOffice(
       );
       const known = row<{ id: number; no: string }>(
         'SELECT id, no FROM mall_waybills WHERE order_id = ? AND content = ? AND express = ?',
-        ...[order.id, content, express],
+        order.id,
+        content,
+        express,
       );
       const no = known?.no ?? waybill();
       const single = known?.id ?? insert('mall_waybills', { order_id: order.id, content, express, no });
@@ -79,8 +85,13 @@ answerOffice(
 );
 
 const byPost = {
-  ...{ order_id: id(), express_id: id(), week_number: id(), express: text(40), express_no: text(40) },
-  ...{ customer_name: text(40), code: text(40) },
+  order_id: id(),
+  express_id: id(),
+  week_number: id(),
+  express: text(40),
+  express_no: text(40),
+  customer_name: text(40),
+  code: text(40),
 };
 
 /** Of what comes several times, one is sent once its day has come; whoever means another is late. */
@@ -131,9 +142,15 @@ function priceOf(order: OrderRow, { id, name, start, each }: (typeof services)[n
 
 const shipment = v.object({
   ...byPost,
-  ...{ order_detail_id: lines, is_express: whole('请选择发货方式', 1, 2), express_single_id: id() },
-  ...{ merchant_remark: text(200), express_content: text(200) },
-  ...{ man: text(60), city_service: text(60), is_preview: id(), delivery_no: text(60) },
+  order_detail_id: lines,
+  is_express: whole('请选择发货方式', 1, 2),
+  express_single_id: id(),
+  merchant_remark: text(200),
+  express_content: text(200),
+  man: text(60),
+  city_service: text(60),
+  is_preview: id(),
+  delivery_no: text(60),
 });
 answerAdmin(sendForMall, shipment, ({ asked, user }) => {
   const order = orderFor(user, asked.order_id);
@@ -170,7 +187,9 @@ answerShop(sendForShop, v.object({ ...byPost, is_express: id(), words: text(200)
 
 const traced = v.object({
   id: id(),
-  ...{ express: text(40), customer_name: text(40), express_no: text(40, '该包裹没有快递单号') },
+  express: text(40),
+  customer_name: text(40),
+  express_no: text(40, '该包裹没有快递单号'),
 });
 answerEither(traceForOffice.shop, traced, ({ asked, user }) => ({
   express: findTrace(asked, (order) => order.id === asked.id && officeOf(order.mch) === user.mch),

@@ -27,7 +27,11 @@ function settingOf(mch: number): ShopSetting {
   const { name, cover_url, description, wechat, mobile: service_mobile } = faceOf(shopOf(mch));
   const { closed_until } = shopOf(mch).opening;
   return {
-    ...{ name, cover_url, description, wechat, service_mobile },
+    name,
+    cover_url,
+    description,
+    wechat,
+    service_mobile,
     closed_until: closed_until > dateText(new Date()) ? closed_until : '',
   };
 }
@@ -50,9 +54,12 @@ function change(mch: number, asked: Partial<ShopSetting>) {
 
 answerOffice(shopSetting, ({ user: { mch } }) => ({ config: settingOf(mch), list: rangesOf(mch) }));
 const setting = v.object({
-  ...{ cover_url: v.optional(text()), closed_until: v.optional(text(10)) },
-  ...{ name: v.optional(text(most.name)), description: v.optional(text(most.description)) },
-  ...{ wechat: v.optional(text(most.wechat)), service_mobile: v.optional(text(most.service_mobile)) },
+  cover_url: v.optional(text()),
+  closed_until: v.optional(text(10)),
+  name: v.optional(text(most.name)),
+  description: v.optional(text(most.description)),
+  wechat: v.optional(text(most.wechat)),
+  service_mobile: v.optional(text(most.service_mobile)),
 });
 answerOffice(changeSetting, setting, ({ asked, user: { mch } }) => change(mch, asked));
 

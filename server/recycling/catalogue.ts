@@ -32,24 +32,45 @@ const kind = (
 /** What is recycled. Three codes are known to the app: old clothes, appliances and bulky goods. */
 export const catalogue = [
   kind('1', '废纸', 'Paper', 'paper', 0.9, {
-    ...{ 旧报纸: 'paper', 纸箱: 'cardboard', 旧书本: 'books', 牛奶盒: 'packaging' },
+    旧报纸: 'paper',
+    纸箱: 'cardboard',
+    旧书本: 'books',
+    牛奶盒: 'packaging',
   }),
   kind('3', '塑料', 'Plastic', 'plastic', 1.2, {
-    ...{ 塑料瓶: 'plastic', 塑料桶: 'bucket', 洗护用品瓶: 'plastic', 塑料玩具: 'toys' },
+    塑料瓶: 'plastic',
+    塑料桶: 'bucket',
+    洗护用品瓶: 'plastic',
+    塑料玩具: 'toys',
   }),
   kind('4', '金属', 'Metal', 'metal', 3.6, {
-    ...{ 易拉罐: 'can', 螺丝零件: 'screws', 五金工具: 'tools', 旧锅具: 'metal' },
+    易拉罐: 'can',
+    螺丝零件: 'screws',
+    五金工具: 'tools',
+    旧锅具: 'metal',
   }),
   kind('5', '玻璃', 'Glass', 'glass', 0.1, { 玻璃瓶: 'glass', 玻璃罐: 'glass' }),
   kind('2', '衣物', 'Clothes', 'clothes', 0.6, {
-    ...{ T恤: 'clothes', 牛仔裤: 'jeans', 外套: 'coat', 鞋子: 'shoes', 箱包: 'bag' },
+    T恤: 'clothes',
+    牛仔裤: 'jeans',
+    外套: 'coat',
+    鞋子: 'shoes',
+    箱包: 'bag',
   }),
   kind('1435159993207881728', '家电', 'Appliances', 'appliances', 2.5, {
-    ...{ 电视机: 'appliances', 冰箱: 'fridge', 洗衣机: 'washing-machine' },
-    ...{ 电脑: 'computer', 手机: 'phone', 收音机: 'radio' },
+    电视机: 'appliances',
+    冰箱: 'fridge',
+    洗衣机: 'washing-machine',
+    电脑: 'computer',
+    手机: 'phone',
+    收音机: 'radio',
   }),
   kind('1432615308660703233', '大件', 'Bulky goods', 'furniture', 0, {
-    ...{ 沙发: 'furniture', 床: 'bed', 椅子: 'chair', 自行车: 'bicycle', 木料: 'wood' },
+    沙发: 'furniture',
+    床: 'bed',
+    椅子: 'chair',
+    自行车: 'bicycle',
+    木料: 'wood',
   }),
 ];
 

@@ -47,8 +47,12 @@ function openRecharge(account: number, payMoney: number) {
   const offer = offers.find(({ count }) => count === payMoney);
   if (!offer) throw new Refusal('请选择充值金额');
   return newPayment({
-    ...{ account, kind: 'eco-fund', seller: 'own', title: '环保金充值' },
-    ...{ amount: offer.count * 100, reference: String(offer.amount * 100) },
+    account,
+    kind: 'eco-fund',
+    seller: 'own',
+    title: '环保金充值',
+    amount: offer.count * 100,
+    reference: String(offer.amount * 100),
   });
 }
 
@@ -64,14 +68,17 @@ answer(rechargeByAlipay, wanted, ({ asked, user }) => alipayOrder(openRecharge(u
 const month = v.object({ searchTime: text(7) });
 
 answer(recharges, month, ({ asked, user }) =>
-  ecoFund.entries(user.id, 'recharge', asked.searchTime).map(({ cents, reference, at }) => ({
-    ...{ money: cents / 100, orderId: reference, payTime: at },
-  })),
+  ecoFund
+    .entries(user.id, 'recharge', asked.searchTime)
+    .map(({ cents, reference, at }) => ({ money: cents / 100, orderId: reference, payTime: at })),
 );
 
 answer(withdrawals, month, ({ asked, user }) =>
   ecoFund.entries(user.id, 'withdrawal', asked.searchTime).map(({ cents, reference, at }) => ({
-    ...{ money: -cents / 100, orderId: reference, withdrawTime: at, withdrawState: '1' },
+    money: -cents / 100,
+    orderId: reference,
+    withdrawTime: at,
+    withdrawState: '1',
   })),
 );
 

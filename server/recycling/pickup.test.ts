@@ -38,16 +38,17 @@ beforeAll(() => {
 const booking = (more: object = {}) => {
   const day = timeChange(Date.now() + 86_400_000).slice(0, 10);
   return {
-    ...{ receiverContact: '林晓梅', receiverMobile: demo.resident, receiverAddress: '滨江花园' },
-    ...{
-      detailed: '滨江花园3号楼',
-      longitude: 116.397,
-      latitude: 39.909,
-      remark: '',
-      recycleImgEntities: [],
-    },
+    receiverContact: '林晓梅',
+    receiverMobile: demo.resident,
+    receiverAddress: '滨江花园',
+    detailed: '滨江花园3号楼',
+    longitude: 116.397,
+    latitude: 39.909,
+    remark: '',
+    recycleImgEntities: [],
     recycleOrderitmEntities: [{ name: '旧报纸', weight: '10', section: '5-10kg', images: '', price: '9.00' }],
-    ...{ subscribeTime: `${day} 10:00`, subscribeendTime: `${day} 12:00` },
+    subscribeTime: `${day} 10:00`,
+    subscribeendTime: `${day} 12:00`,
     ...more,
   };
 };

@@ -83,18 +83,30 @@ function seed() {
     const createTime = at(days);
     const day = at(days < -1 ? days + 1 : 1).slice(0, 10);
     const id = insert('pickups', {
-      ...{ id: newId(createTime), account: who.id, createTime, remark: '' },
-      ...{ subscribeTime: `${day} 10:00`, subscribeendTime: `${day} 12:00` },
-      ...{ receiverContact: who.name, receiverMobile: who.phone, receiverAddress: housingName },
-      ...{ detailed: `${housingName}${detailed}`, longitude: String(longitude), latitude: String(latitude) },
-      ...{ items: JSON.stringify(items), photos: '[]', total: Math.round(totalOf(items) * 100) },
+      id: newId(createTime),
+      account: who.id,
+      createTime,
+      remark: '',
+      subscribeTime: `${day} 10:00`,
+      subscribeendTime: `${day} 12:00`,
+      receiverContact: who.name,
+      receiverMobile: who.phone,
+      receiverAddress: housingName,
+      detailed: `${housingName}${detailed}`,
+      longitude: String(longitude),
+      latitude: String(latitude),
+      items: JSON.stringify(items),
+      photos: '[]',
+      total: Math.round(totalOf(items) * 100),
       ...(rest as Record<string, string>),
     });
     const pickup = find(id)!;
     if (pickup.paidTime) payOut(pickup, pickup.paidTime);
   };
   const taken = (days: number) => ({
-    ...{ deliveryId: recycler.id, deliveryPhone: recycler.phone, takenTime: at(days) },
+    deliveryId: recycler.id,
+    deliveryPhone: recycler.phone,
+    takenTime: at(days),
   });
   const paid = (days: number, pay: number) => {
     return { ...taken(days), orderStatus: '1' as const, pay, paidTime: at(days + 0.1) };
@@ -108,10 +120,15 @@ function seed() {
   book(resident, -0.6, '沙发/0/0');
   book(neighbour, -0.4, '旧书本/20-30kg/27.00 纸箱/5-10kg/9.00', { home: 1, detailed: '5号楼1单元301室' });
   book(neighbour, -0.3, '塑料瓶/5-10kg/12.00', {
-    ...{ home: 3, detailed: '1号楼3单元502室', regular: '1', subscribeend: '7' },
+    home: 3,
+    detailed: '1号楼3单元502室',
+    regular: '1',
+    subscribeend: '7',
   });
   book(resident, -0.1, '旧报纸/5-10kg/9.00 易拉罐/1-5kg/18.00', {
-    ...{ ...taken(-0.05), orderStatus: '2', remark: '到了请按门铃' },
+    ...taken(-0.05),
+    orderStatus: '2',
+    remark: '到了请按门铃',
   });
 }
 
@@ -167,8 +184,13 @@ const booking = v.object({
   receiverMobile: v.pipe(text(20, '请添加地址'), v.check(phoneReg, '手机号有误，请检查地址')),
   receiverAddress: text(),
   detailed: text(200, '请添加地址'),
-  ...{ longitude: text(24), latitude: text(24), remark: text(40) },
-  ...{ subscribeTime: text(16), subscribeendTime: text(16), regular: id(), subscribeend: text(10) },
+  longitude: text(24),
+  latitude: text(24),
+  remark: text(40),
+  subscribeTime: text(16),
+  subscribeendTime: text(16),
+  regular: id(),
+  subscribeend: text(10),
   recycleOrderitmEntities: list(item, 50),
   recycleImgEntities: list(photo, 3),
 });
@@ -182,9 +204,13 @@ answer(bookPickup, booking, ({ asked, user }) => {
   const photos = recycleImgEntities.filter(({ img }) => uploadedPath(img));
   const createTime = timeChange(new Date());
   const id = insert('pickups', {
-    ...{ id: newId(createTime), account: user.id, createTime, ...rest },
+    id: newId(createTime),
+    account: user.id,
+    createTime,
+    ...rest,
     ...(regular === 1 ? { regular: '1', subscribeend } : {}),
-    ...{ items: JSON.stringify(items), photos: JSON.stringify(photos) },
+    items: JSON.stringify(items),
+    photos: JSON.stringify(photos),
     total: Math.round(totalOf(items) * 100),
   });
   return { id };
@@ -202,7 +228,9 @@ answer(
     const { count } = row<{ count: number }>(`SELECT count(*) AS count ${where}`, ...values)!;
     const found = rows<PickupRow>(
       `SELECT * ${where} ORDER BY createTime DESC, id DESC LIMIT ? OFFSET ?`,
-      ...[...values, size, (page - 1) * size],
+      ...values,
+      size,
+      (page - 1) * size,
     );
     return { list: found.map(shownPickup), lastPage: Math.ceil(count / size) };
   },
@@ -212,7 +240,10 @@ answer(takenPickups, v.object(filter), ({ asked: { orderStatus, regular }, user 
   list: rows<PickupRow>(
     `SELECT * FROM pickups WHERE deliveryId = ? AND (? = '' OR orderStatus = ?)
      AND (? = '' OR regular IS NOT NULL) ORDER BY takenTime DESC, id DESC LIMIT 100`,
-    ...[user.id, orderStatus, orderStatus, regular],
+    user.id,
+    orderStatus,
+    orderStatus,
+    regular,
   ).map(shownPickup),
 }));
 
@@ -333,8 +364,12 @@ function payOut({ id, account, deliveryId, pay }: PickupRow, at: string) {
 function bookNext(pickup: PickupRow) {
   const createTime = timeChange(new Date());
   const fresh = {
-    ...{ orderStatus: '0', pay: null, deliveryId: null, deliveryPhone: null },
-    ...{ takenTime: null, paidTime: null },
+    orderStatus: '0',
+    pay: null,
+    deliveryId: null,
+    deliveryPhone: null,
+    takenTime: null,
+    paidTime: null,
   };
   insert('pickups', { ...pickup, ...fresh, ...nextWindow(pickup), id: newId(createTime), createTime });
 }
@@ -343,7 +378,9 @@ answer(pickupRecords, v.object({ time: text(7) }), ({ asked, user }) => {
   const paid = rows<PickupRow>(
     `SELECT * FROM pickups WHERE paidTime LIKE ? || '%' AND (account = ? OR deliveryId = ?)
      ORDER BY paidTime DESC LIMIT 100`,
-    ...[asked.time, user.id, user.id],
+    asked.time,
+    user.id,
+    user.id,
   );
   return {
     list: paid.map(({ items, pay, paidTime, account }) => {
@@ -358,7 +395,8 @@ answer(pickupRecords, v.object({ time: text(7) }), ({ asked, user }) => {
 const takenCount = (user: AccountRow, since = '') =>
   row<{ count: number }>(
     'SELECT COUNT(*) AS count FROM pickups WHERE deliveryId = ? AND deliveryPhone IS NOT NULL AND takenTime >= ?',
-    ...[user.id, since],
+    user.id,
+    since,
   )!.count;
 
 answer(pickupsTaken, ({ user }) => takenCount(user));

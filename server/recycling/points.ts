@@ -83,7 +83,9 @@ answer(pointsTotal, v.object({ userId: id() }), ({ user }) => ({ integral: point
 answerAll(topOf, v.object({ ...paging, housingId: id() }), ({ asked: { housingId, page, size } }) =>
   rows<TopPerson>(
     `SELECT head, name, num FROM (${ranked}) ORDER BY num DESC, id LIMIT ? OFFSET ?`,
-    ...[housingId, size, (page - 1) * size],
+    housingId,
+    size,
+    (page - 1) * size,
   ),
 );
 

@@ -55,10 +55,19 @@ table(
       const position = positionOf(at);
       const [openDay, closeDay, openTime, closeTime] = days.split(' ');
       const station = insert('stations', {
-        ...{ userId, recycleName, recycleUser, phone, state },
-        ...{ address: recycleName.replace('站', '回收站'), detailedAddress: addressAt(position) },
-        ...{ longitude: String(position.longitude), latitude: String(position.latitude) },
-        ...{ openDay: openDay!, closeDay: closeDay!, openTime: openTime!, closeTime: closeTime! },
+        userId,
+        recycleName,
+        recycleUser,
+        phone,
+        state,
+        address: recycleName.replace('站', '回收站'),
+        detailedAddress: addressAt(position),
+        longitude: String(position.longitude),
+        latitude: String(position.latitude),
+        openDay: openDay!,
+        closeDay: closeDay!,
+        openTime: openTime!,
+        closeTime: closeTime!,
       });
       for (const classify of kinds.split(' ')) {
         const usual = catalogue.find((kind) => kind.classify === classify)!.price;
@@ -106,7 +115,9 @@ const form = v.object({
     text(20),
     v.check((phone) => !phone || phoneReg(phone), '请输入正确的手机号'),
   ),
-  ...{ address: text(), longitude: text(24), latitude: text(24) },
+  address: text(),
+  longitude: text(24),
+  latitude: text(24),
 });
 
 /** It is there at once, resting until its owner opens it. */
@@ -124,7 +135,8 @@ const change = v.object({
       state: oneOf(['0', '1'], '营业信息有误'),
       openDay: v.pipe(text(4), v.regex(new RegExp(`^每?(${DAYS.join('|')})$`), '营业信息有误')),
       closeDay: oneOf(DAYS, '营业信息有误'),
-      ...{ openTime: time, closeTime: time },
+      openTime: time,
+      closeTime: time,
     }),
   ).entries,
 });
@@ -190,13 +202,17 @@ function eachPrice(
 eachPrice(takeCategories, (recyclebinId, classify, price) =>
   run(
     'INSERT OR IGNORE INTO station_prices (recyclebinId, classify, price) VALUES (?, ?, ?)',
-    ...[recyclebinId, classify, price],
+    recyclebinId,
+    classify,
+    price,
   ),
 );
 eachPrice(savePrices, (station, classify, price) =>
   run(
     'UPDATE station_prices SET price = ? WHERE recyclebinId = ? AND classify = ?',
-    ...[price, station, classify],
+    price,
+    station,
+    classify,
   ),
 );
 eachPrice(dropCategories, (station, classify) =>

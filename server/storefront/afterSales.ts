@@ -66,8 +66,15 @@ table(
         const line = lines[place]!;
         const createTime = timeChange(Date.now() - days * 0.6 * DAY);
         const id = insert('after_sales', {
-          ...{ line: line.id, state, type, refundWay: why, refundInstructions: text, imgs: '[]', createTime },
-          ...{ beiZhu: state === refused ? NO_REASON : '', originalState: find(line.orderId)!.stage },
+          line: line.id,
+          state,
+          type,
+          refundWay: why,
+          refundInstructions: text,
+          imgs: '[]',
+          createTime,
+          beiZhu: state === refused ? NO_REASON : '',
+          originalState: find(line.orderId)!.stage,
           courierOrder: type === GOES_BACK && state >= returned && state < refused ? 'YD5820417736' : '',
         });
         if (state !== withdrawn) markRefund(line.id, id, state);
@@ -105,8 +112,11 @@ function move(application: ApplicationRow, from: number, to: number, note: Parti
 }
 
 const form = v.object({
-  ...{ goodsId: id(), type: whole('请选择退款类型', 1, 2), refundInstructions: text(200) },
-  ...{ refundWay: whole('请选择退款原因', 1, refundReasons.length), imgs: list(text(), 3) },
+  goodsId: id(),
+  type: whole('请选择退款类型', 1, 2),
+  refundInstructions: text(200),
+  refundWay: whole('请选择退款原因', 1, refundReasons.length),
+  imgs: list(text(), 3),
 });
 
 answer(applyForRefund, form, ({ asked: { goodsId, type, imgs, ...why }, user }) =>
@@ -118,8 +128,13 @@ answer(applyForRefund, form, ({ asked: { goodsId, type, imgs, ...why }, user }) 
     if (orderState === orderStates.paid && String(type) === GOES_BACK)
       throw new Refusal('商品还未发货，请选择仅退款');
     const id = insert('after_sales', {
-      ...{ line: goodsId, state: reviewing, type: String(type), ...why, originalState: stage },
-      ...{ imgs: JSON.stringify(imgs.filter(uploadedPath)), createTime: timeChange(Date.now()) },
+      line: goodsId,
+      state: reviewing,
+      type: String(type),
+      ...why,
+      originalState: stage,
+      imgs: JSON.stringify(imgs.filter(uploadedPath)),
+      createTime: timeChange(Date.now()),
     });
     reach({ id, line: goodsId }, reviewing);
   }),
@@ -174,13 +189,26 @@ function shown(application: ApplicationRow): AfterSales {
   const yuan = (amount: number) => (payWay === 1 ? amount / 100 : amount);
   const { goodsImg, goodsName, goodsProperties, goodsNum: num, price } = line;
   return {
-    ...{ id, type, way: payWay, num, refundMoney: yuan(paidFor(line)), refundWay: String(refundWay) },
-    ...{ orderState: String(state), refundInstructions, createTime, beiZhu, courierOrder },
-    ...{ receiptName: 'Vorn商城售后', receiptPhone: '010-01234567' },
-    ...{ receiptQu: DISTRICT, receiptAddress: '和平路36号' },
-    ...{ downId: line.id, originalState: application.originalState },
+    id,
+    type,
+    way: payWay,
+    num,
+    refundMoney: yuan(paidFor(line)),
+    refundWay: String(refundWay),
+    orderState: String(state),
+    refundInstructions,
+    createTime,
+    beiZhu,
+    courierOrder,
+    receiptName: 'Vorn商城售后',
+    receiptPhone: '010-01234567',
+    receiptQu: DISTRICT,
+    receiptAddress: '和平路36号',
+    downId: line.id,
+    originalState: application.originalState,
     time: Math.max(0, timeOf(createTime) + 3 * DAY - Date.now()),
-    ...{ shopId: shop, shopName: shops[shop]! },
+    shopId: shop,
+    shopName: shops[shop]!,
     porderGoodsEntityList: { goodsImg, goodsName, goodsProperties, goodsPrice: yuan(price) },
   };
 }

@@ -30,7 +30,12 @@ answer(cart, ({ user }) => {
     const { id, goods: goodsId, title, num, properties, shop } = line;
     const group = groups.get(shop) ?? { id: shop, name: shop, shopName: shops[shop]!, goods: [] };
     group.goods.push({
-      ...{ id, goodsId, title, num, properties, img: JSON.stringify({ img0: JSON.parse(line.imgs)[0] }) },
+      id,
+      goodsId,
+      title,
+      num,
+      properties,
+      img: JSON.stringify({ img0: JSON.parse(line.imgs)[0] }),
       activityPrice: askedNow({ id: goodsId, payWay: line.payWay }, line) / 100,
     } satisfies CartLine);
     groups.set(shop, group);

@@ -49,8 +49,12 @@ table(
       for (let n = 0; n < (goods * 7) % 5; n++) {
         const [content, reply = null] = said[(goods + 3 * n) % said.length]!;
         insert('goods_comments', {
-          ...{ goods, account: people[(goods + 5 * n) % people.length]!.id, content, reply },
-          ...{ likes: (goods * 5 + n * 3) % 13, createTime: daysAgo(1 + n * 3 + (goods % 4)) },
+          goods,
+          account: people[(goods + 5 * n) % people.length]!.id,
+          content,
+          reply,
+          likes: (goods * 5 + n * 3) % 13,
+          createTime: daysAgo(1 + n * 3 + (goods % 4)),
         });
       }
     const { id: account } = accountByPhone(demo.resident)!;
@@ -75,7 +79,10 @@ answerAll(goodsComments, filter, ({ asked: { goodsId, point, page, size }, user 
          'false', 'true') AS judge
      FROM goods_comments JOIN accounts ON accounts.id = account
      WHERE goods = ? ORDER BY ${point && 'point DESC,'} createTime DESC, goods_comments.id DESC LIMIT ? OFFSET ?`,
-    ...[user?.id ?? 0, goodsId, size, (page - 1) * size],
+    user?.id ?? 0,
+    goodsId,
+    size,
+    (page - 1) * size,
   );
   return { list, total, lastPage: Math.ceil(total / size) };
 });
@@ -89,9 +96,7 @@ answer(unlikeComment, v.object({ id: id() }), ({ asked, user }) => {
   run('DELETE FROM comment_likes WHERE comment = ? AND account = ?', asked.id, user.id);
 });
 
-const form = v.object({
-  ...{ content: text(COMMENT_LENGTH), level: whole('请选择1到5颗星', 1, 5), lineId: id() },
-});
+const form = v.object({ content: text(COMMENT_LENGTH), level: whole('请选择1到5颗星', 1, 5), lineId: id() });
 
 answer(commentOn, v.array(form) as never, ({ asked, user }) =>
   transaction(() => {
@@ -101,7 +106,12 @@ answer(commentOn, v.array(form) as never, ({ asked, user }) =>
       if (row(sql, line, user.id, level, content)) continue;
       const { goodsId: goods } = commentLine(user, line);
       insert('goods_comments', {
-        ...{ goods, account: user.id, line, level, content, createTime: timeChange(Date.now()) },
+        goods,
+        account: user.id,
+        line,
+        level,
+        content,
+        createTime: timeChange(Date.now()),
       });
     }
   }),
@@ -114,6 +124,7 @@ answer(commentables, v.object({ orderState: oneOf(['', '3', '4']) }), ({ asked: 
      WHERE account = ?1 AND orders.orderState IN (3, 4)
        AND (NOT commented OR EXISTS (SELECT 1 FROM goods_comments WHERE line = order_lines.id)) AND (?2 = '' OR iif(commented, '4', '3') = ?2)
      ORDER BY createTime DESC, order_lines.id LIMIT 100`,
-    ...[user.id, orderState],
+    user.id,
+    orderState,
   ),
 }));

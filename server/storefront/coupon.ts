@@ -44,8 +44,13 @@ table(
   () => {
     const add = (withAmount: number, usedAmount: number, more: Partial<CouponRow> = {}) =>
       insert('coupons', {
-        ...{ shop: 1, withAmount: withAmount * 100, usedAmount: usedAmount * 100, department: 0 },
-        ...{ limitNum: 1, validDay: more.endTime ? null : 30, ...more },
+        shop: 1,
+        withAmount: withAmount * 100,
+        usedAmount: usedAmount * 100,
+        department: 0,
+        limitNum: 1,
+        validDay: more.endTime ? null : 30,
+        ...more,
       });
     const lastDay = (days: number) => ({ endTime: `${dateText(new Date(daysFromNow(days)))} 23:59:59` });
     add(50, 10, { limitNum: 2 });
@@ -78,15 +83,23 @@ function take(account: number, coupon: number, { at = Date.now(), usedFor = null
 }
 
 const shown = (coupon: CouponRow, have_Receive: number): GoodsCoupon => ({
-  ...{ id: coupon.id, type: 1, shopId: coupon.shop, state: '1', have_Receive, limitNum: coupon.limitNum },
-  ...{ withAmount: coupon.withAmount / 100, usedAmount: coupon.usedAmount / 100 },
-  ...{ validDay: coupon.validDay, endTime: coupon.endTime },
+  id: coupon.id,
+  type: 1,
+  shopId: coupon.shop,
+  state: '1',
+  have_Receive,
+  limitNum: coupon.limitNum,
+  withAmount: coupon.withAmount / 100,
+  usedAmount: coupon.usedAmount / 100,
+  validDay: coupon.validDay,
+  endTime: coupon.endTime,
   appointText: coupon.department ? `仅限${nameOfType(coupon.department)}` : '全场通用',
 });
 
 /** One that somebody holds. */
 const shownHeld = (coupon: CouponRow, { account: userId, createTime, overTime }: Taken, state = '1') => ({
-  ...{ ...shown(coupon, 1), state },
+  ...shown(coupon, 1),
+  state,
   goodsCouponUserEntities: { createTime, overTime, userId },
 });
 
@@ -100,7 +113,8 @@ const current = () =>
 const takenBy = (account: number, coupon: number) =>
   row<{ count: number }>(
     'SELECT count(*) AS count FROM coupons_taken WHERE account = ? AND coupon = ?',
-    ...[account, coupon],
+    account,
+    coupon,
   )!.count;
 
 /** Coupons that hold for all of some goods, by the departments that their kinds belong to. */
@@ -148,7 +162,8 @@ const usable = (account: number) =>
   rows<Taken>(
     `SELECT * FROM coupons_taken WHERE account = ? AND usedFor IS NULL AND overTime > ?
      GROUP BY coupon ORDER BY min(overTime)`,
-    ...[account, timeChange(Date.now())],
+    account,
+    timeChange(Date.now()),
   );
 
 answer(orderCoupons, v.array(v.object({ id: id() })) as never, ({ asked, user }) => {
@@ -164,7 +179,9 @@ answer(heldCoupons, v.object({ state: oneOf(['1', '2', '0']) }), ({ asked: { sta
     `SELECT coupon, account, createTime, overTime, coupons.* FROM coupons_taken JOIN coupons ON coupons.id = coupon
      WHERE account = ? AND iif(usedFor IS NOT NULL, '2', iif(overTime > ?, '1', '0')) = ?
      ORDER BY createTime DESC, coupons_taken.id DESC LIMIT 100`,
-    ...[user.id, timeChange(Date.now()), state],
+    user.id,
+    timeChange(Date.now()),
+    state,
   );
   return { list: found.map((one) => [shownHeld(one, one, state)]), lastPage: 1 };
 });

@@ -18,7 +18,9 @@ answer(exchanges, v.object(paging), ({ asked: { page, size }, user }) => {
   const found = rows<Exchange>(
     `SELECT id, reason AS title, -cents AS amount, at AS payTime ${where}
      ORDER BY at DESC, id DESC LIMIT ? OFFSET ?`,
-    ...[...values, size, (page - 1) * size],
+    ...values,
+    size,
+    (page - 1) * size,
   );
   const list = found.map((one) => ({
     ...one,

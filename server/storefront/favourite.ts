@@ -69,7 +69,9 @@ answer(favourites, v.object(paging), ({ asked: { page, size }, user }) => {
   const found = rows<{ id: number; goods: number; collect: number }>(
     `SELECT id, goods, (SELECT count(*) FROM favourites AS others WHERE others.goods = mine.goods) AS collect
      FROM favourites AS mine WHERE account = ? ORDER BY id DESC LIMIT ? OFFSET ?`,
-    ...[user.id, size, (page - 1) * size],
+    user.id,
+    size,
+    (page - 1) * size,
   );
   const goodsOf = goodsBy(found.map(({ goods }) => goods));
   const list = found.flatMap(({ id, goods, collect }) => {

@@ -86,7 +86,8 @@ const picture = (name: string) => `/images/types/${name}.png`;
 const departments = nameTypes(
   typesOf.goods,
   ...catalogue.map(({ name, picture: icon, goods }) => ({
-    ...{ typeName: name, imgUrl: picture(icon) },
+    typeName: name,
+    imgUrl: picture(icon),
     below: goods.map(({ kind, icon }) => ({ typeName: kind, imgUrl: picture(icon) })),
   })),
 );
@@ -109,24 +110,36 @@ function seedGoods(payWay: '1' | '2', from: typeof catalogue, types: number[]) {
       const activity = Math.round(price * unitOfPrice);
       const kill = payWay === '1' ? Math.round((activity * 0.7) / 10) * 10 : activity;
       const goods = insert('goods', {
-        ...{ title, payWay, activity, kill, unit, shop: nextDoor ? -1 : 1, price: Math.round(old * 100) },
+        title,
+        payWay,
+        activity,
+        kill,
+        unit,
+        shop: nextDoor ? -1 : 1,
+        price: Math.round(old * 100),
         imgs: JSON.stringify([picture, 'pickup', 'promise'].map((name) => `/images/goods/${name}.png`)),
         type: typesBelow(types[at]!)[index] ?? types[at]!,
-        ...{ falseSold: 40 + ((n * 137) % 560), trueSold: (n * 53) % 90 },
+        falseSold: 40 + ((n * 137) % 560),
+        trueSold: (n * 53) % 90,
         other: JSON.stringify(
           groups.map(([typename, values]): SpecGroup => ({
-            ...{ typename, typevalues: values.map((name) => ({ name })) },
+            typename,
+            typevalues: values.map((name) => ({ name })),
           })),
         ),
         details: detailsOf(title, groups),
         // Every promotion has some of them, and those that ask for two have a few as well.
-        ...{ choiceness: Number(n % 2 === 1 || n % 3 === 0), recommend: Number(n % 3 === 1) },
-        ...{ brand: Number(n % 4 === 1), goodRecommend: Number(n % 4 === 2) },
-        ...{ newUser: Number(n % 5 === 3), hotSold: Number(n % 3 === 2) },
+        choiceness: Number(n % 2 === 1 || n % 3 === 0),
+        recommend: Number(n % 3 === 1),
+        brand: Number(n % 4 === 1),
+        goodRecommend: Number(n % 4 === 2),
+        newUser: Number(n % 5 === 3),
+        hotSold: Number(n % 3 === 2),
       });
       combinations(groups).forEach((properties, kind) =>
         insert('skus', {
-          ...{ goods, properties: JSON.stringify(properties) },
+          goods,
+          properties: JSON.stringify(properties),
           // The larger, the dearer; and one or the other is sold out.
           activity: activity + Math.round((activity * 0.4 * kind) / 100) * 100 * Number(groups.length === 1),
           kill: kill + Math.round((kill * 0.4 * kind) / 100) * 100 * Number(groups.length === 1),
@@ -155,9 +168,17 @@ type Counted = GoodsRow & { inventory: number };
 export function shownGoods(goods: Counted, seckill = false): PointGoods {
   const { id, title, payWay, unit, trueSold, falseSold, inventory } = goods;
   return {
-    ...{ id, title, payWay, unit, trueSold, falseSold, inventory },
+    id,
+    title,
+    payWay,
+    unit,
+    trueSold,
+    falseSold,
+    inventory,
     // Only prices in money are struck through in cents; points goods say what they are worth.
-    ...{ imgs: JSON.parse(goods.imgs), price: goods.price / 100, killPrice: yuan(goods, goods.kill) },
+    imgs: JSON.parse(goods.imgs),
+    price: goods.price / 100,
+    killPrice: yuan(goods, goods.kill),
     activityPrice: yuan(goods, seckill ? goods.kill : goods.activity),
   };
 }
@@ -169,16 +190,27 @@ export const findGoods = (where: string, ...values: (string | number)[]) =>
 const flag = text(1);
 const filter = v.object({
   ...paging,
-  ...{ typeId: id(), title: text(), payWay: oneOf(['', '1', '2']) },
+  typeId: id(),
+  title: text(),
+  payWay: oneOf(['', '1', '2']),
   likeName: oneOf(['', '1', '2', '-2', '3', '-3']),
-  ...{ choiceness: flag, recommend: flag, brand: flag, goodRecommend: flag, newUser: flag, hotSold: flag },
+  choiceness: flag,
+  recommend: flag,
+  brand: flag,
+  goodRecommend: flag,
+  newUser: flag,
+  hotSold: flag,
 });
 
 const sold = 'trueSold + falseSold';
 const orders: Record<string, string> = {
-  ...{ '': 'id', 1: 'id DESC', 2: `${sold} DESC, id`, '-2': `${sold}, id` },
+  '': 'id',
+  1: 'id DESC',
+  2: `${sold} DESC, id`,
+  '-2': `${sold}, id`,
   // Points and yuan can't be compared: goods for points follow the others.
-  ...{ 3: 'payWay, activity DESC, id', '-3': 'payWay, activity, id' },
+  3: 'payWay, activity DESC, id',
+  '-3': 'payWay, activity, id',
 };
 
 answerAll(pointGoods, filter, ({ asked }) => {
@@ -216,11 +248,18 @@ answerAll(goodsDetails, v.object({ id: id() }), ({ asked, user }): GoodsDetails 
     ...shownGoods(goods),
     isActivity: slot ? (slot.start <= timeChange(Date.now()) ? '2' : '1') : '0',
     recentTime: slot ?? null,
-    ...{ other: goods.other, details: goods.details, shopId: goods.shop, shopUser: goods.shop },
+    other: goods.other,
+    details: goods.details,
+    shopId: goods.shop,
+    shopUser: goods.shop,
     typeName: nameOfType(goods.type),
     skuEntityList: skus.map(({ id, properties, count, activity, kill }): Sku => ({
-      ...{ id, properties, count, img: '' },
-      ...{ activityPrice: yuan(goods, activity), killPrice: yuan(goods, kill) },
+      id,
+      properties,
+      count,
+      img: '',
+      activityPrice: yuan(goods, activity),
+      killPrice: yuan(goods, kill),
     })),
   };
 });

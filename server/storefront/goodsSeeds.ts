@@ -34,18 +34,13 @@ type Line = [
 
 const seed =
   (...[kind, icon, picture, title, price, old, unit]: Line) =>
-  (specs?: Specs, nextDoor = false) => ({
-    ...{ kind, icon, picture, title, price, old, unit, specs, nextDoor },
-  });
+  (specs?: Specs, nextDoor = false) => ({ kind, icon, picture, title, price, old, unit, specs, nextDoor });
 
 const department = (
   name: string,
   picture: string,
   ...goods: (GoodsSeed | ((specs?: Specs) => GoodsSeed))[]
-): Department => ({
-  ...{ name, picture },
-  goods: goods.map((one) => (typeof one === 'function' ? one() : one)),
-});
+): Department => ({ name, picture, goods: goods.map((one) => (typeof one === 'function' ? one() : one)) });
 
 const weights = { 规格: ['3斤装', '5斤装', '10斤装'] };
 const NEXT_DOOR = true;
@@ -136,9 +131,7 @@ export const catalogue: Department[] = [
       88,
       118,
       '个',
-    )({
-      ...{ 尺寸: ['6寸', '8寸'], 口味: ['草莓', '芒果', '巧克力'] },
-    }),
+    )({ 尺寸: ['6寸', '8寸'], 口味: ['草莓', '芒果', '巧克力'] }),
   ),
   department(
     '居家日用',
@@ -151,9 +144,7 @@ export const catalogue: Department[] = [
       59.9,
       79,
       '件',
-    )({
-      ...{ 颜色: ['原木色', '蜜糖色', '深咖色'], 尺寸: ['小号', '中号', '大号'] },
-    }),
+    )({ 颜色: ['原木色', '蜜糖色', '深咖色'], 尺寸: ['小号', '中号', '大号'] }),
     seed('清洁', 'sponge', 'sponge', '洗碗海绵 不伤锅，十块装', 9.9, 15, '包'),
     seed('洗护', 'lotion-bottle', 'lotion', '桂花洗手液 泡沫细腻，温和不干', 18.8, 26, '瓶'),
     seed('香皂', 'soap', 'handsoap', '花香手工皂礼篮 温和洁净，三块装', 36, 50, '篮'),
@@ -244,9 +235,7 @@ export const catalogue: Department[] = [
       159,
       239,
       '双',
-    )({
-      ...{ 颜色: ['白', '黑'], 尺码: ['37', '38', '39', '40', '41', '42'] },
-    }),
+    )({ 颜色: ['白', '黑'], 尺码: ['37', '38', '39', '40', '41', '42'] }),
     seed('帽子', 'womans-hat', 'hat', '宽檐草帽 可以折起来放进包里', 39, 59, '顶'),
     seed(
       '双肩包',

@@ -48,7 +48,10 @@ const { unpaid, paid, shipped, received, done, closed, refunded } = orderStates;
 
 const pieces = whole('商品数量有误', 1, 9999);
 const entry = v.object({
-  ...{ addressId: id(), receiver: text(500), couponId: id(), remark: text(200) },
+  addressId: id(),
+  receiver: text(500),
+  couponId: id(),
+  remark: text(200),
   skuIdMap: v.record(v.string(), pieces, '请选择商品'),
   cart: v.optional(v.boolean(), false),
 });
@@ -186,16 +189,38 @@ function shown(order: OrderRow): PointOrder {
   const yuan = (amount: number) => (order.payWay === 1 ? amount / 100 : amount);
   const { id, orderState, payWay, shop, remark, createTime, consignee, phone, address, waybill } = order;
   return {
-    ...{ id, orderState, payWay, remark, createTime, consignee, phone, address },
-    ...{ shopId: shop, shopName: shops[shop]! },
-    ...{ payAble: yuan(order.payAble), coupon: yuan(order.coupon), freight: 0 },
+    id,
+    orderState,
+    payWay,
+    remark,
+    createTime,
+    consignee,
+    phone,
+    address,
+    shopId: shop,
+    shopName: shops[shop]!,
+    payAble: yuan(order.payAble),
+    coupon: yuan(order.coupon),
+    freight: 0,
     closeNums: Math.max(0, timeOf(createTime) + settings.orderClose - Date.now()),
     orderGoodsEntities: linesOf(id).map((line): PointOrderLine => {
       const { id, goodsId, orderId, goodsName, goodsImg, goodsProperties, goodsNum, state, saleId } = line;
       return {
-        ...{ id, goodsId, orderId, goodsName, goodsImg, goodsProperties, goodsNum, state, saleId },
-        ...{ goodsPrice: yuan(line.price), goodsActivityPrice: yuan(line.price), paid: yuan(paidFor(line)) },
-        ...{ logisticsCode: waybill && COURIER, logisticsId: waybill, commented: Boolean(line.commented) },
+        id,
+        goodsId,
+        orderId,
+        goodsName,
+        goodsImg,
+        goodsProperties,
+        goodsNum,
+        state,
+        saleId,
+        goodsPrice: yuan(line.price),
+        goodsActivityPrice: yuan(line.price),
+        paid: yuan(paidFor(line)),
+        logisticsCode: waybill && COURIER,
+        logisticsId: waybill,
+        commented: Boolean(line.commented),
       };
     }),
   };
@@ -203,7 +228,10 @@ function shown(order: OrderRow): PointOrder {
 
 /** A filter that isn't set comes as null or not at all. */
 const filter = v.object({
-  ...{ id: id(), payWay: id(), shopId: id(), orderState: oneOf(['', '0', '1', '2', '3']) },
+  id: id(),
+  payWay: id(),
+  shopId: id(),
+  orderState: oneOf(['', '0', '1', '2', '3']),
   ...paging,
 });
 
@@ -215,7 +243,9 @@ answer(orders, filter, ({ asked, user }) => {
   const found = rows<OrderRow>(
     `SELECT * FROM orders WHERE account = ? AND hidden = 0 AND iif(shop = -1, -1, payWay) = ?
      AND (? = '' OR orderState IN (${states.join()})) ORDER BY createTime DESC, id DESC`,
-    ...[user.id, shopId === -1 ? -1 : payWay || 1, orderState],
+    user.id,
+    shopId === -1 ? -1 : payWay || 1,
+    orderState,
   );
   const { list, lastPage } = pageOf(found, asked);
   return { list: list.map(shown), lastPage };

@@ -103,8 +103,13 @@ export const move = (id: number, from: number, to: number) =>
 
 /** Where the application for a line's refund stands; the last three are its ends. */
 export const refundStates = {
-  ...{ reviewing: 1, returning: 2, returned: 3, agreed: 4 },
-  ...{ refunded: 5, refused: 6, withdrawn: 7 },
+  reviewing: 1,
+  returning: 2,
+  returned: 3,
+  agreed: 4,
+  refunded: 5,
+  refused: 6,
+  withdrawn: 7,
 } as const;
 export const isBeingRefunded = ({ state }: LineRow) => state !== null && state < refundStates.refunded;
 
@@ -130,13 +135,27 @@ export function addOrder(entry: Entry, to: Address, pieces: Piece[]) {
   const coupon = pieces.reduce((sum, { share }) => sum + share, 0);
   const payAble = costOf(pieces) - coupon;
   const id = insert('orders', {
-    ...{ createTime: timeChange(Date.now()), ...entry, payWay: Number(payWay), shop, payAble, coupon },
-    ...{ consignee: to.userName, phone: to.phone, address: to.detailed },
+    createTime: timeChange(Date.now()),
+    ...entry,
+    payWay: Number(payWay),
+    shop,
+    payAble,
+    coupon,
+    consignee: to.userName,
+    phone: to.phone,
+    address: to.detailed,
   });
   for (const { id: sku, goods: goodsId, title: goodsName, imgs, properties, price, share, num } of pieces)
     insert('order_lines', {
-      ...{ orderId: id, sku, goodsId, goodsName, price, share, goodsNum: num },
-      ...{ goodsImg: JSON.stringify({ img0: JSON.parse(imgs)[0] }), goodsProperties: properties },
+      orderId: id,
+      sku,
+      goodsId,
+      goodsName,
+      price,
+      share,
+      goodsNum: num,
+      goodsImg: JSON.stringify({ img0: JSON.parse(imgs)[0] }),
+      goodsProperties: properties,
     });
   dueIn(settings.orderClose, 'order closes', id);
   return find(id)!;
@@ -145,8 +164,11 @@ export function addOrder(entry: Entry, to: Address, pieces: Piece[]) {
 /** A bill for some orders of one person. */
 export const billOf = (all: OrderRow[]) =>
   newPayment({
-    ...{ account: all[0]!.account, kind: 'storefront', seller: 'own', title: '邻里商城订单' },
-    ...{ amount: all.reduce((sum, { payAble }) => sum + payAble, 0) },
+    account: all[0]!.account,
+    kind: 'storefront',
+    seller: 'own',
+    title: '邻里商城订单',
+    amount: all.reduce((sum, { payAble }) => sum + payAble, 0),
     reference: JSON.stringify(all.map(({ id }) => id)),
   });
 

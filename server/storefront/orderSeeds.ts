@@ -25,7 +25,10 @@ export const bought: OrderSeed[] = [
   { goods: { 阳光葡萄: 1, 手工水饺: 2 }, stage: received, days: 5, coupon: 10 },
   { goods: { 竹浆卷纸: 2 }, stage: paid, days: 0.3, ...refund(1, '1', 5, '下单后发现家里还有，用不上了。') },
   {
-    ...{ goods: { 粗陶茶壶: 1, 鸡翅木筷子: 1 }, stage: received, days: 6, remark: '茶壶请多包一层' },
+    goods: { 粗陶茶壶: 1, 鸡翅木筷子: 1 },
+    stage: received,
+    days: 6,
+    remark: '茶壶请多包一层',
     ...refund(2, '2', 4, '壶盖边上磕掉了一小块。'),
   },
   { goods: { 护眼台灯: 1 }, stage: received, days: 8, ...refund(3, '2', 2, '第三档亮度会闪。') },

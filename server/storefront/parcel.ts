@@ -39,14 +39,17 @@ const way: Station[] = [
 
 const wayOf = (parcel: ParcelRow): ParcelStep[] =>
   passed(way, parcel, [0, '签收', '包裹已签收，感谢您的购买']).map(({ at, status, text }) => ({
-    ...{ status, ftime: timeChange(at), context: text },
+    status,
+    ftime: timeChange(at),
+    context: text,
   }));
 
 answer(parcelSteps, v.object({ com: text(20), num: text(40) }), ({ asked: { com, num }, user }) => {
   const parcel = row<ParcelRow>(
     `SELECT parcels.* FROM parcels JOIN orders ON orders.waybill = parcels.waybill
      WHERE parcels.waybill = ? AND account = ?`,
-    ...[num, user.id],
+    num,
+    user.id,
   );
   if (!parcel || com !== COURIER) throw new Refusal('运单不存在', 404);
   return { message: 'ok', data: wayOf(parcel) };

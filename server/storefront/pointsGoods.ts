@@ -27,7 +27,8 @@ join({
     row<{ num: number }>(
       `SELECT coalesce(sum(num), 0) AS num FROM points_orders JOIN mall_attrs ON mall_attrs.id = attr
        WHERE account = ? AND goods = ? AND paid = 1`,
-      ...[account, goods],
+      account,
+      goods,
     )!.num,
 });
 
@@ -40,13 +41,20 @@ const paysOf = ({ attr, attr_groups, original_price }: GoodsToPick): MallPay[] =
     specjson: attr_list
       .filter((chosen) => groups.some(({ attr_group_id }) => attr_group_id === chosen.attr_group_id))
       .map(({ attr_group_name, attr_name }) => ({ typename: attr_group_name, typevalue: attr_name })),
-    ...{ pay_integral: integral, money: Number(original_price), kuchun: stock },
+    pay_integral: integral,
+    money: Number(original_price),
+    kuchun: stock,
   }));
 };
 
 const shown = (id: number, goods: GoodsToPick): ShopGoods => ({
-  ...{ uuid: String(id), shopname: goods.name, shoptype: 'gw', shopimg: goods.cover_pic },
-  ...{ jifen: goods.integral ?? 0, money: Number(goods.original_price), mallpays: paysOf(goods) },
+  uuid: String(id),
+  shopname: goods.name,
+  shoptype: 'gw',
+  shopimg: goods.cover_pic,
+  jifen: goods.integral ?? 0,
+  money: Number(goods.original_price),
+  mallpays: paysOf(goods),
   specifcations: goods.attr_groups
     .filter(({ attr_list }) => attr_list.length > 1)
     .map(({ attr_group_name, attr_list }) => ({
@@ -60,12 +68,18 @@ const question = v.object({ uuid: text(40), shopname: text(), start: whole(), li
 answerAll(findShopGoods, question, ({ asked: { uuid, shopname, start, limit }, user }) =>
   pointsGoodsIn(
     `(? = '' OR mall_points_goods.id = ?) AND instr(name, ?) ORDER BY mall_points_goods.id LIMIT ? OFFSET ?`,
-    ...[uuid, uuid, shopname, Math.min(limit || 10, 100), start],
+    uuid,
+    uuid,
+    shopname,
+    Math.min(limit || 10, 100),
+    start,
   ).map(({ id, pick }) => shown(id, pick(user))),
 );
 
 const order = v.object({
-  ...{ shopuuid: id(), parmuuid: id(), addressid: id() },
+  shopuuid: id(),
+  parmuuid: id(),
+  addressid: id(),
   shopnum: whole('商品数量有误', 1, 999),
 });
 
@@ -87,8 +101,13 @@ answer(orderShopGoods, order, ({ asked: { shopuuid, parmuuid, addressid, shopnum
   if (points.balance(user.id) < cost) throw new Refusal('积分不足');
   const uuid = randomUUID();
   insert('points_orders', {
-    ...{ uuid, account: user.id, attr: kind.id, name: goods!.name.split('，')[0]!, num: shopnum },
-    ...{ cost, address: addressid },
+    uuid,
+    account: user.id,
+    attr: kind.id,
+    name: goods!.name.split('，')[0]!,
+    num: shopnum,
+    cost,
+    address: addressid,
   });
   return { orderuuid: uuid };
 });

@@ -11,7 +11,9 @@ export interface Slot {
 }
 
 const slotAt = (hour: number): Slot => ({
-  ...{ hour, start: timeChange(hour * HOUR), end: timeChange((hour + 1) * HOUR) },
+  hour,
+  start: timeChange(hour * HOUR),
+  end: timeChange((hour + 1) * HOUR),
 });
 
 /** The running one. */

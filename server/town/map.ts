@@ -8,7 +8,11 @@ import { addressAt, COUNTY, DISTRICT, landmarks, pointOf, type Position, type Us
 /** Everything with a name, for the map and for the search. */
 const places = [
   ...communities.map(({ housingName: name, address, longitude, latitude }) => ({
-    ...{ name, use: 'home' as Use, address: address + name, longitude, latitude },
+    name,
+    use: 'home' as Use,
+    address: address + name,
+    longitude,
+    latitude,
   })),
   ...landmarks,
 ].map((one) => ({ ...one, at: pointOf(one) }));
@@ -46,7 +50,10 @@ local(
     return [...(here ? [here] : []), ...found.filter(({ name }) => name !== here?.name)]
       .slice(0, 30)
       .map(({ name, address, longitude, latitude }) => ({
-        ...{ name, address, longitude, latitude },
+        name,
+        address,
+        longitude,
+        latitude,
         county: COUNTY,
       }));
   },

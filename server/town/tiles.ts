@@ -15,8 +15,12 @@ const SIZE = 256;
 
 const colours = { land: '#e9edf3', park: '#dcf1e1', water: '#c9dffb', house: '#dbe2eb', edge: '#d3dae5' };
 const marks: Record<Use, string> = {
-  ...{ home: '#555b68', park: '#0e7a43', school: '#2860e8', shop: '#b35c00' },
-  ...{ care: '#c9302c', traffic: '#6040c0' },
+  home: '#555b68',
+  park: '#0e7a43',
+  school: '#2860e8',
+  shop: '#b35c00',
+  care: '#c9302c',
+  traffic: '#6040c0',
 };
 
 const range = (from: number, to: number) => Array.from({ length: to - from + 1 }, (_, at) => from + at);

@@ -209,7 +209,10 @@ function settle() {
 
 function addPage(known: Pick<Page, 'key' | 'depth' | 'route' | 'query' | 'record' | 'screen'>) {
   const page = shallowReactive<Page>({
-    ...{ ...known, version: 0, shown: false, popups: [] },
+    ...known,
+    version: 0,
+    shown: false,
+    popups: [],
     hooks: { show: new Set(), hide: new Set(), refresh: new Set() },
   });
   stack.pages.push(page);

@@ -5,9 +5,16 @@
 const ofThePhone = new Set([
   'launchFlag',
   // Where the phone is, and whether it may be asked.
-  ...['localtions', 'district', 'rejectLocal'],
+  'localtions',
+  'district',
+  'rejectLocal',
   // Copies of what everybody sees.
-  ...['_APP_CONFIG', 'menudata', 'homeBanners', 'homeNotices', 'homeGoods', 'giftTheme'],
+  '_APP_CONFIG',
+  'menudata',
+  'homeBanners',
+  'homeNotices',
+  'homeGoods',
+  'giftTheme',
   // Whose share link led here.
   'tempParentId',
   // The account at WeChat or Alipay that a browser stands in for.

@@ -17,8 +17,11 @@ const note = vi.hoisted(
 
 vi.mock('@/core/pages', async (original) => ({
   ...(await original<object>()),
-  ...{ openPage: note('open'), replacePage: note('replace'), relaunch: note('relaunch') },
-  ...{ back: note('back'), refreshPage: note('refresh') },
+  openPage: note('open'),
+  replacePage: note('replace'),
+  relaunch: note('relaunch'),
+  back: note('back'),
+  refreshPage: note('refresh'),
 }));
 vi.mock('@/phone', () => ({
   phone: { call: note('call'), openMap: note('map'), openMiniProgram: note('program') },
@@ -164,7 +167,9 @@ test('cleaning the cache by a button keeps the login', async () => {
   vi.mocked(ask).mockRejectedValueOnce('offline');
   await followButton({ open_type: 'clear_cache' });
   expect([getStorageSync('accessToken'), getStorageSync('identity'), getStorageSync('other')]).toEqual([
-    ...['token', '业主', ''],
+    'token',
+    '业主',
+    '',
   ]);
   await jump({ open_type: 'clear_cache' });
   expect(getStorageSync('accessToken')).toBe('');

@@ -174,8 +174,12 @@ export async function openLink({ open_type = '', params = [], page_url = '' }: P
   const [first] = pairs;
   const value = String(first?.value ?? '');
   const written: Record<string, Link | undefined> = {
-    ...{ reLaunch: { url: value }, redirect: { url: value }, back: {}, clear_cache: {} },
-    ...{ navigate: { url: page_url, params: pairs }, app: { url: 'app', params: pairs } },
+    reLaunch: { url: value },
+    redirect: { url: value },
+    back: {},
+    clear_cache: {},
+    navigate: { url: page_url, params: pairs },
+    app: { url: 'app', params: pairs },
     ...(first && { tel: { params: [first] }, web: { url: page_url.split('?')[0], params: [first] } }),
   };
   if (written[open_type]) await followButton({ open_type, ...written[open_type] });

@@ -20,7 +20,9 @@ const isRefusal = ({ code }: { code?: unknown }) =>
 const ask = (enableHighAccuracy: boolean) =>
   new Promise<GeolocationCoordinates>((resolve, reject) =>
     navigator.geolocation.getCurrentPosition(({ coords }) => resolve(coords), reject, {
-      ...{ enableHighAccuracy, timeout: 5000, maximumAge: 60_000 },
+      enableHighAccuracy,
+      timeout: 5000,
+      maximumAge: 60_000,
     }),
   );
 

@@ -30,14 +30,23 @@ test('they ask for what the app uses, and for nothing more', () => {
       /uses-permission android:name="android.permission.(\w+)"/g,
     ),
   ).toEqual([
-    ...['INTERNET', 'ACCESS_COARSE_LOCATION', 'ACCESS_FINE_LOCATION', 'CAMERA'],
-    ...['RECORD_AUDIO', 'MODIFY_AUDIO_SETTINGS'],
+    'INTERNET',
+    'ACCESS_COARSE_LOCATION',
+    'ACCESS_FINE_LOCATION',
+    'CAMERA',
+    'RECORD_AUDIO',
+    'MODIFY_AUDIO_SETTINGS',
   ]);
   // Each with a reason that people can read.
   expect(
     all(read('ios/App/App/Info.plist'), /<key>NS(\w+)UsageDescription<\/key>\s*<string>[一-龥，、]{8,}</g),
   ).toEqual([
-    ...['Camera', 'LocationAlwaysAndWhenInUse', 'LocationWhenInUse', 'Microphone', 'PhotoLibraryAdd'],
-    ...['PhotoLibrary', 'SpeechRecognition'],
+    'Camera',
+    'LocationAlwaysAndWhenInUse',
+    'LocationWhenInUse',
+    'Microphone',
+    'PhotoLibraryAdd',
+    'PhotoLibrary',
+    'SpeechRecognition',
   ]);
 });

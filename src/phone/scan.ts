@@ -12,8 +12,12 @@ export async function scan(): Promise<string | undefined> {
   if (!Capacitor.isNativePlatform()) return askPage<string>('pages/scan/scan');
   try {
     const { ScanResult } = await scanner.scanBarcode({
-      ...{ hint: ANY_CODE, scanInstructions: '将二维码或条形码放入框内，即可自动扫描', scanText: ' ' },
-      ...{ scanButton: false, cameraDirection: 1, scanOrientation: 1 },
+      hint: ANY_CODE,
+      scanInstructions: '将二维码或条形码放入框内，即可自动扫描',
+      scanText: ' ',
+      scanButton: false,
+      cameraDirection: 1,
+      scanOrientation: 1,
     });
     return ScanResult;
   } catch (error) {

@@ -26,8 +26,13 @@ export const useUserLocal = defineStore('userLocal', {
   getters: {
     markers: (state) =>
       state.residentialList.map(({ id, latitude, longitude, housingName }) => ({
-        ...{ id, latitude, longitude, title: housingName },
-        ...{ iconPath: '/static/image/map/map.png', width: 31, height: 49 },
+        id,
+        latitude,
+        longitude,
+        title: housingName,
+        iconPath: '/static/image/map/map.png',
+        width: 31,
+        height: 49,
       })),
   },
   actions: {

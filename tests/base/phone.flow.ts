@@ -13,13 +13,14 @@ const APP = 'https://app.example.com';
 const folder = `test-results/phone-${process.env.PORT}`;
 
 const types: Record<string, string> = {
-  ...{ '.html': 'text/html', '.js': 'text/javascript', '.css': 'text/css', '.svg': 'image/svg+xml' },
-  ...{
-    '.png': 'image/png',
-    '.woff2': 'font/woff2',
-    '.json': 'application/json',
-    '.wasm': 'application/wasm',
-  },
+  '.html': 'text/html',
+  '.js': 'text/javascript',
+  '.css': 'text/css',
+  '.svg': 'image/svg+xml',
+  '.png': 'image/png',
+  '.woff2': 'font/woff2',
+  '.json': 'application/json',
+  '.wasm': 'application/wasm',
 };
 
 /** Runs in the page before the app, as the bridge of a phone does. */
@@ -38,7 +39,9 @@ function shell(launched: string) {
   const told = new Map<string, (event: object) => void>();
   const method = (name: string) => ({ name, rtype: 'promise' });
   Object.assign(window, {
-    ...{ asked, told, androidBridge: {} },
+    asked,
+    told,
+    androidBridge: {},
     Capacitor: {
       getPlatform: () => 'android',
       isNativePlatform: () => true,
@@ -130,7 +133,8 @@ test('somebody logs in, pays, finds a place on the map, and keeps a poster', asy
   await toast(page, '海报已保存，快去发朋友圈吧');
   const saved = await page.evaluate(() => (window as unknown as { asked: unknown[][] }).asked.at(-1));
   expect(saved).toEqual([
-    ...['Media', 'savePhoto'],
+    'Media',
+    'savePhoto',
     { path: expect.stringMatching(/^data:image\/\w+;base64,/), albumIdentifier: '/media/Vorn' },
   ]);
 });

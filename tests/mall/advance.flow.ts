@@ -22,7 +22,11 @@ test('two pieces are had for a deposit, and for the rest once deposits are over;
     return (await (await page.request.post(`/web/index.php?r=api/${route}`, { headers, form })).json()).data;
   }
   await mall('user/address_save', {
-    ...{ name: '周小满', mobile: '13900001357', district_id: 110101, type: 0, detail: '和平路36号' },
+    name: '周小满',
+    mobile: '13900001357',
+    district_id: 110101,
+    type: 0,
+    detail: '和平路36号',
   });
   await mall('coupon/receive', { coupon_id: 3 });
   const { pay_id: id } = await mall('recharge/balance_recharge', { id: 0, pay_price: '300' });

@@ -10,8 +10,14 @@ interface Category {
   child: Category[];
 }
 const category = (id: number, name: string, ...child: Category[]) => ({
-  ...{ id, name, child, active: false, page_url: `/pages/goods/list?cat_id=${id}` },
-  ...{ pic_url: '', big_pic_url: '', advert_pic: '' },
+  id,
+  name,
+  child,
+  active: false,
+  page_url: `/pages/goods/list?cat_id=${id}`,
+  pic_url: '',
+  big_pic_url: '',
+  advert_pic: '',
 });
 
 /** Branches with three levels, with two and with one. */
@@ -39,12 +45,24 @@ async function build(page: Page, style: number, list: Category[] = tree) {
       route.fulfill({ json: { code: 0, msg: '', data: data(new URL(route.request().url()).searchParams) } }),
     );
   const goodsOf = (id: number) => ({
-    ...{ id, mch_id: 0, type: 'goods', sign: '', name: `${id}号分类的商品`, cover_pic: '', video_url: '' },
-    ...{ price: '1.00', original_price: '1.00', sales: 1, unit: '件', goods_stock: 1, buy_goods_auth: true },
+    id,
+    mch_id: 0,
+    type: 'goods',
+    sign: '',
+    name: `${id}号分类的商品`,
+    cover_pic: '',
+    video_url: '',
+    price: '1.00',
+    original_price: '1.00',
+    sales: 1,
+    unit: '件',
+    goods_stock: 1,
+    buy_goods_auth: true,
   });
   await answer(/cat_list/, () => ({ list }));
   await answer(/goods_list/, (asked) => ({
-    ...{ list: [goodsOf(Number(asked.get('cat_id')))], pagination: { page_count: 1 } },
+    list: [goodsOf(Number(asked.get('cat_id')))],
+    pagination: { page_count: 1 },
   }));
   await answer(/cat_goods/, (asked) => ({
     list:

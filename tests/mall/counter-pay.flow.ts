@@ -19,7 +19,8 @@ async function shopCode(page: Page, price: string) {
   const { uuid } = await openAs(page, people.clerk);
   const { data } = await (
     await page.request.post('/web/index.php?r=api/scan_code_pay/qr_code', {
-      ...{ headers: { 'X-Access-Token': uuid }, form: { price, is_clerk_enter: '1' } },
+      headers: { 'X-Access-Token': uuid },
+      form: { price, is_clerk_enter: '1' },
     })
   ).json();
   return data.qr_code.file_path.replace('/local/qr/', '/#/') as string;

@@ -70,7 +70,8 @@ test('friends who come by a link bring rewards: one is paid out, another ordered
     detail: '和平路36号',
   };
   await me!.request.post('/web/index.php?r=api/user/address_save', {
-    ...{ headers: { 'X-Access-Token': uuid }, form: address },
+    headers: { 'X-Access-Token': uuid },
+    form: address,
   });
   await button(me!, /水饺 *商品 *领取/).click();
   await dialog(me!, '领取成功').getByRole('button', { name: '免费下单' }).click();

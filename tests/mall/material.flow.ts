@@ -92,8 +92,12 @@ test('news that somebody sends on opens alone, also for a visitor', async ({ pag
 test('of three hundred entries only the pictures in sight are loaded', async ({ page }) => {
   const entry = { mall_name: '邻里商城', format_time: '今天 08:30', goods_id: 1, is_top: 0 };
   const list = Array.from({ length: 300 }, (_, id) => ({
-    ...{ ...entry, id: id + 1, share_text: `第${id + 1}条`, is_video_number: 0 },
-    ...{ material_video_url: '', material_cover_url: '' },
+    ...entry,
+    id: id + 1,
+    share_text: `第${id + 1}条`,
+    is_video_number: 0,
+    material_video_url: '',
+    material_cover_url: '',
     share_pic: [{ pic_url: `/images/mall/goods/pot.png?entry=${id + 1}` }],
   }));
   await page.route(/quick_share(\/|%2F)list/, (route) =>

@@ -7,7 +7,9 @@ const tap = (page: Page, name: string | RegExp) => top(page).getByRole('button',
 
 const inDays = (days: number) =>
   new Date(Date.now() + days * 86_400_000).toLocaleDateString('zh-CN', {
-    ...{ year: 'numeric', month: '2-digit', day: '2-digit' },
+    year: 'numeric',
+    month: '2-digit',
+    day: '2-digit',
   });
 
 /** From the card's page until one is back there. */
@@ -26,9 +28,7 @@ test('the card makes the next order cheaper, as the goods page says, and a secon
 }) => {
   const { uuid } = await openAs(page, await register(page), SOCKS);
   const headers = { 'X-Access-Token': uuid };
-  const form = {
-    ...{ name: '周小满', mobile: '13900001357', district_id: 110101, type: 0, detail: '和平路36号' },
-  };
+  const form = { name: '周小满', mobile: '13900001357', district_id: 110101, type: 0, detail: '和平路36号' };
   await page.request.post('/web/index.php?r=api/user/address_save', { headers, form });
   await expect(top(page)).toContainText('满59元包邮');
   await tap(page, /开通超级会员卡/);

@@ -17,8 +17,14 @@ async function buyTickets(page: Page, uuid: string) {
   const [{ id }] = (await mall('default/goods_list', { keyword: '观影券', page: 1 })).list;
   const [{ id: goods_attr_id }] = (await mall('goods/attr', { id })).attr;
   const shop = {
-    ...{ mch_id: 0, send_type: '', store_id: 0, user_coupon_id: 0, use_integral: 0, remark: '' },
-    ...{ order_form: [], goods_list: [{ id, goods_attr_id, attrs: [], num: 13, cat_id: 0 }] },
+    mch_id: 0,
+    send_type: '',
+    store_id: 0,
+    user_coupon_id: 0,
+    use_integral: 0,
+    remark: '',
+    order_form: [],
+    goods_list: [{ id, goods_attr_id, attrs: [], num: 13, cat_id: 0 }],
   };
   const form_data = JSON.stringify({ address_id: 0, list: [shop] });
   const made = await mall('order/submit', { form_data });

@@ -59,7 +59,10 @@ test('a neighbour comes by a captain’s link, logs in with the first pieces, an
   const said = new URLSearchParams((await asked).postData()!).get('form_data')!;
   expect(JSON.parse(said).list).toMatchObject([
     {
-      ...{ activity_id: 1, middleman_id: 1, mobile: phone, remark: '下班后来取' },
+      activity_id: 1,
+      middleman_id: 1,
+      mobile: phone,
+      remark: '下班后来取',
       goods_list: [{ num: 2 }, { num: 1 }],
     },
   ]);

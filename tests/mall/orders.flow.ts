@@ -13,13 +13,23 @@ async function newBuyer(page: Page) {
     return (await (await page.request.post(`/web/index.php?r=api/${route}`, { headers, form })).json()).data;
   }
   await mall('user/address_save', {
-    ...{ name: '周小满', mobile: '13900001357', district_id: 110101, type: 0, detail: '和平路36号' },
+    name: '周小满',
+    mobile: '13900001357',
+    district_id: 110101,
+    type: 0,
+    detail: '和平路36号',
   });
   /** Answers the payment. */
   const order = async (goods: object, way = '') => {
     const shop = {
-      ...{ mch_id: 0, send_type: way, store_id: 0, user_coupon_id: 0, use_integral: 0, remark: '' },
-      ...{ order_form: [], goods_list: [{ attrs: [], num: 1, cat_id: 0, ...goods }] },
+      mch_id: 0,
+      send_type: way,
+      store_id: 0,
+      user_coupon_id: 0,
+      use_integral: 0,
+      remark: '',
+      order_form: [],
+      goods_list: [{ attrs: [], num: 1, cat_id: 0, ...goods }],
     };
     const form_data = JSON.stringify({ address_id: 0, list: [shop] });
     return (await mall('order/pay_data', await mall('order/submit', { form_data }))).id as number;

@@ -14,7 +14,11 @@ async function buyer(page: Page) {
     return (await (await page.request.post(`/web/index.php?r=api/${route}`, { headers, form })).json()).data;
   }
   await mall('user/address_save', {
-    ...{ name: '周小满', mobile: '13900001357', district_id: 110101, type: 0, detail: '和平路36号' },
+    name: '周小满',
+    mobile: '13900001357',
+    district_id: 110101,
+    type: 0,
+    detail: '和平路36号',
   });
   const { pay_id: id } = await mall('recharge/balance_recharge', { id: 0, pay_price: '200' });
   const { body } = await mall('payment/pay_data', { id, pay_type: 'alipay' });
@@ -89,7 +93,11 @@ test('called off before the first, all of it comes back', async ({ page }) => {
   await tap(page, '申请退款');
   await expect(page).toHaveURL(/order-refund/);
   await me.mall('order/order_refund', {
-    ...{ id: order, cause: '不想要了', remark: '', mobile: '', pic_list: '[]' },
+    id: order,
+    cause: '不想要了',
+    remark: '',
+    mobile: '',
+    pic_list: '[]',
   });
   await expect.poll(me.money).toBe(before);
   await page.goBack();

@@ -16,7 +16,11 @@ async function neighbour(page: Page, recharges: number) {
     return (await answer.json()).data;
   }
   await mall('user/address_save', {
-    ...{ name: '周小满', mobile: '13900001357', district_id: 110101, type: 0, detail: '和平路36号' },
+    name: '周小满',
+    mobile: '13900001357',
+    district_id: 110101,
+    type: 0,
+    detail: '和平路36号',
   });
   for (; recharges; recharges--) {
     const { pay_id: id } = await mall('recharge/balance_recharge', { id: 1 });

@@ -18,11 +18,22 @@ const scarf = { id: 1, goods_attr_id: 1 };
 async function buy(page: Page, road: 'balance' | 'alipay', lines: object[], way: object = {}) {
   ({ uuid: token } = await openAs(page, await register(page), 'pages/mall-index/mall-index'));
   await mall(page, 'user/address_save', {
-    ...{ name: '周小满', mobile: '13900001357', district_id: 110101, type: 0, detail: '和平路36号' },
+    name: '周小满',
+    mobile: '13900001357',
+    district_id: 110101,
+    type: 0,
+    detail: '和平路36号',
   });
   const shop = {
-    ...{ mch_id: 0, send_type: '', store_id: 0, user_coupon_id: 0, use_integral: 0, remark: '', ...way },
-    ...{ order_form: [], goods_list: lines.map((line) => ({ attrs: [], num: 1, cat_id: 0, ...line })) },
+    mch_id: 0,
+    send_type: '',
+    store_id: 0,
+    user_coupon_id: 0,
+    use_integral: 0,
+    remark: '',
+    ...way,
+    order_form: [],
+    goods_list: lines.map((line) => ({ attrs: [], num: 1, cat_id: 0, ...line })),
   };
   const form_data = JSON.stringify({ address_id: 0, list: [shop], key: `refunds-${Date.now()}` });
   const made = await mall(page, 'order/submit', { form_data });

@@ -13,11 +13,21 @@ async function getGoods(page: Page, lines: object[]) {
     return (await (await page.request.post(`/web/index.php?r=api/${route}`, { headers, form })).json()).data;
   }
   await mall('user/address_save', {
-    ...{ name: '周小满', mobile: '13900001357', district_id: 110101, type: 0, detail: '和平路36号' },
+    name: '周小满',
+    mobile: '13900001357',
+    district_id: 110101,
+    type: 0,
+    detail: '和平路36号',
   });
   const shop = {
-    ...{ mch_id: 0, send_type: 'offline', store_id: 0, user_coupon_id: 0, use_integral: 0, remark: '' },
-    ...{ order_form: [], goods_list: lines.map((line) => ({ attrs: [], num: 1, cat_id: 0, ...line })) },
+    mch_id: 0,
+    send_type: 'offline',
+    store_id: 0,
+    user_coupon_id: 0,
+    use_integral: 0,
+    remark: '',
+    order_form: [],
+    goods_list: lines.map((line) => ({ attrs: [], num: 1, cat_id: 0, ...line })),
   };
   const form_data = JSON.stringify({ address_id: 0, list: [shop] });
   const { id } = await mall('order/pay_data', await mall('order/submit', { form_data }));

@@ -14,7 +14,13 @@ const column = (page: Page) => top(page).getByRole('navigation', { name: '商品
 
 /** What one finds behind "有机蔬菜", or the entry itself where there is no column. */
 const shown: Record<string, string | undefined> = {
-  ...{ 1: '有机蔬菜', 2: '叶菜瓜茄', 3: '有机蔬菜', 4: '叶菜瓜茄', 5: undefined, 6: '青菜', 7: '青菜' },
+  1: '有机蔬菜',
+  2: '叶菜瓜茄',
+  3: '有机蔬菜',
+  4: '叶菜瓜茄',
+  5: undefined,
+  6: '青菜',
+  7: '青菜',
 };
 
 test('a store lays out its categories as its merchant likes, and each leads to its goods', async ({

@@ -95,7 +95,10 @@ test('a neighbour who comes by the poster stands in the team at once; what they 
   await mall(neighbour!, `order/clerk_qr_code&id=${bought.id}`);
   await expect.poll(async () => (await order()).is_confirm).toBe(1);
   const refund = await mall(neighbour!, 'order/refund_submit', {
-    ...{ id: bought.detail[1].id, type: 1, refund_price: scarf, cause: '不想要了' },
+    id: bought.detail[1].id,
+    type: 1,
+    refund_price: scarf,
+    cause: '不想要了',
   });
   const state = async () =>
     (await mall(neighbour!, `order/refund_detail&id=${refund.id}`)).detail.status_text;

@@ -90,6 +90,7 @@ test('a visit counts once, what one keeps stays kept, and the link of an article
   await toast(page, '链接已复制');
   const link = new URL((await page.evaluate(() => navigator.clipboard.readText())).replace('#/', ''));
   expect(JSON.parse(link.searchParams.get('params')!)).toMatchObject({
-    ...{ path: '/pages/topic/topic', id: '10' },
+    path: '/pages/topic/topic',
+    id: '10',
   });
 });

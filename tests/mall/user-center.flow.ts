@@ -70,9 +70,14 @@ test('a visitor is offered the login, is somebody in place, and leaves nothing b
 test('the older form shows what its switches say, below the resident as well', async ({ page }) => {
   const entry = (name: string, link_url: string) => ({ name, link_url, icon_url: '', open_type: 'navigate' });
   await arrange(page, {
-    ...{ is_foot_bar_status: 1, foot_bar: [{ name: '我的收藏', icon_url: '' }], account_bar: { status: 0 } },
-    ...{ is_order_bar_status: '1', order_bar: [entry('待评价', '/pages/order/index/index?status=4')] },
-    ...{ is_menu_status: 1, menu_title: '', menu_style: '1' },
+    is_foot_bar_status: 1,
+    foot_bar: [{ name: '我的收藏', icon_url: '' }],
+    account_bar: { status: 0 },
+    is_order_bar_status: '1',
+    order_bar: [entry('待评价', '/pages/order/index/index?status=4')],
+    is_menu_status: 1,
+    menu_title: '',
+    menu_style: '1',
     menus: [
       entry('入驻商', '/pages/shop/shop'),
       { ...entry('客服', '/pages/about/index/index'), group: '帮助' },

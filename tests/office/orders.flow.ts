@@ -13,7 +13,11 @@ async function buyOranges(page: Page, { mch_id, ...goods } = { mch_id: 0, id: 12
     return (await (await page.request.post(`/web/index.php?r=api/${route}`, { headers, form })).json()).data;
   }
   await mall('user/address_save', {
-    ...{ name: '周小满', mobile: '13900001357', district_id: 110101, type: 0, detail: '和平路36号' },
+    name: '周小满',
+    mobile: '13900001357',
+    district_id: 110101,
+    type: 0,
+    detail: '和平路36号',
   });
   const goods_list = [{ ...goods, attrs: [], num: 1, cat_id: 0 }];
   const shop = { mch_id, send_type: '', store_id: 0, user_coupon_id: 0, use_integral: 0, remark: '' };

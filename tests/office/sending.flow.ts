@@ -32,11 +32,21 @@ async function buy(page: Page, send_type: 'express' | 'city' = 'express', mch_id
   const { housingName: location, latitude, longitude } = communities[0]!;
   const place = { type: 1, location, latitude, longitude };
   await mall('user/address_save', {
-    ...{ name: '周小满', mobile: '13900001357', district_id: 110101, detail: '3号楼1102室' },
-    ...{ ...place, type: send_type === 'city' ? 1 : 0 },
+    name: '周小满',
+    mobile: '13900001357',
+    district_id: 110101,
+    detail: '3号楼1102室',
+    ...place,
+    type: send_type === 'city' ? 1 : 0,
   });
   const shop = {
-    ...{ mch_id, send_type, store_id: 0, user_coupon_id: 0, use_integral: 0, remark: '', order_form: [] },
+    mch_id,
+    send_type,
+    store_id: 0,
+    user_coupon_id: 0,
+    use_integral: 0,
+    remark: '',
+    order_form: [],
     goods_list: goods[mch_id]!.map((line) => ({ attrs: [], num: 1, cat_id: 0, ...line })),
   };
   const form_data = JSON.stringify({ address_id: 0, list: [shop], key: `sending-${phone}` });
@@ -163,7 +173,10 @@ test('another piece leaves for an exchange, and its buyer reads the number', asy
   const request = await mall('order/refund_submit', { ...exchange, id: lines[0]!.id, pic_list: '[]' });
   const [address] = (await office('app_admin/refund_address')).list;
   await office('app_admin/refund_handle', {
-    ...{ order_refund_id: request.id, type: 2, is_agree: 1, address_id: address.id },
+    order_refund_id: request.id,
+    type: 2,
+    is_agree: 1,
+    address_id: address.id,
   });
   await mall('order/refund_send', { ...post, express_no: 'SJ20418838', id: request.id });
 

@@ -83,8 +83,12 @@ test('a resident books a pickup with photos, from the recycling home and back to
   const pickup = await newestPickup(page, uuid);
   const [paper, cans] = pickup.recycleOrderitmEntities;
   expect(pickup).toMatchObject({
-    ...{ orderStatus: '0', regular: null, remark: '门铃坏了，请敲门' },
-    ...{ receiverContact: '周梅', receiverMobile: '13912345678', detailed: '和平里小区5号楼301室' },
+    orderStatus: '0',
+    regular: null,
+    remark: '门铃坏了，请敲门',
+    receiverContact: '周梅',
+    receiverMobile: '13912345678',
+    detailed: '和平里小区5号楼301室',
     totalMoney: Number(paper.price) + Number(cans.price),
   });
   expect([paper, cans]).toMatchObject([

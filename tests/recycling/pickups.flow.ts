@@ -23,9 +23,13 @@ async function book(page: Page, token: string, things: string, more: object = {}
     return { name, section, price, weight, images: '/images/items/plain/can.png' };
   });
   const { id } = await ask(page, token, '/recycleOrder/addOrder', {
-    ...{ receiverContact: '赵小雨', receiverMobile: '13912345678', detailed: '滨江花园3号楼502室' },
-    ...{ subscribeTime: `${day} 10:00`, subscribeendTime: `${day} 12:00` },
-    ...{ recycleOrderitmEntities, ...more },
+    receiverContact: '赵小雨',
+    receiverMobile: '13912345678',
+    detailed: '滨江花园3号楼502室',
+    subscribeTime: `${day} 10:00`,
+    subscribeendTime: `${day} 12:00`,
+    recycleOrderitmEntities,
+    ...more,
   });
   return id as number;
 }

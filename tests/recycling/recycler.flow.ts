@@ -36,10 +36,18 @@ async function book(resident: Person, change: object = {}) {
   const detailed = `滨江花园${newPhone().slice(-8)}室`;
   const item = { name: '旧报纸', section: '5-10kg', weight: '10', price: '9', images: '' };
   const { data } = await resident.ask('/recycleOrder/addOrder', {
-    ...{ receiverContact: '林晓梅', receiverMobile: '13800006021', receiverAddress: '滨江花园', detailed },
-    ...{ longitude: '116.397', latitude: '39.909', remark: '到了请按门铃' },
-    ...{ recycleOrderitmEntities: [item], recycleImgEntities: [] },
-    ...{ subscribeTime: `${tomorrow} 10:00`, subscribeendTime: `${tomorrow} 12:00`, ...change },
+    receiverContact: '林晓梅',
+    receiverMobile: '13800006021',
+    receiverAddress: '滨江花园',
+    detailed,
+    longitude: '116.397',
+    latitude: '39.909',
+    remark: '到了请按门铃',
+    recycleOrderitmEntities: [item],
+    recycleImgEntities: [],
+    subscribeTime: `${tomorrow} 10:00`,
+    subscribeendTime: `${tomorrow} 12:00`,
+    ...change,
   });
   return { id: data.id as number, detailed };
 }

@@ -11,8 +11,13 @@ export async function newBuyer(page: Page, route: string, byDefault = true) {
   const ask = async (path: string, data: object) =>
     (await (await page.request.post(path, { headers: { token }, data })).json()).data;
   await ask('/recycle/addAddress', {
-    ...{ userName: '周小满', phone: '13900000009', address: '滨江花园', detailed: '滨江花园 1号楼101室' },
-    ...{ longitude: '116.39', latitude: '39.9', key: `door ${token}` },
+    userName: '周小满',
+    phone: '13900000009',
+    address: '滨江花园',
+    detailed: '滨江花园 1号楼101室',
+    longitude: '116.39',
+    latitude: '39.9',
+    key: `door ${token}`,
   });
   const [{ id: addressId }] = await ask('/recycle/address', {});
   if (byDefault) await ask('/recycle/tolerant', { id: addressId });

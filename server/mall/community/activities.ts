@@ -88,7 +88,12 @@ export function openActivity(place: number) {
   const day = 86_400_000;
   const at = (days: number) => Date.now() + days * day;
   const id = insert('mall_activities', {
-    ...{ title, starts: at(begins), ends: at(ends), condition, num, steps: JSON.stringify(steps) },
+    title,
+    starts: at(begins),
+    ends: at(ends),
+    condition,
+    num,
+    steps: JSON.stringify(steps),
     categories: JSON.stringify(Object.keys(goods)),
   });
   const changes = begins > 0 ? begins : ends;
@@ -99,13 +104,19 @@ export function openActivity(place: number) {
       // It comes back without what the mall sells no more.
       if (!onShelf) continue;
       insert('mall_activity_goods', {
-        ...{ activity: id, goods: of, category: category + 1, rate: 800 + (of % 8) * 100 },
+        activity: id,
+        goods: of,
+        category: category + 1,
+        rate: 800 + (of % 8) * 100,
       });
       // Some kinds may cost next to nothing by then.
       run(
         `INSERT INTO mall_activity_kinds SELECT ?, id, max(1, price * 7 / 10, price - ?), ? FROM mall_attrs
          WHERE goods = ? AND gone IS NULL`,
-        ...[id, Math.round(less * 100), scarce[start] ?? PLENTY, of],
+        id,
+        Math.round(less * 100),
+        scarce[start] ?? PLENTY,
+        of,
       );
     }
   });
@@ -144,9 +155,7 @@ export const groupIn = (activity: number, captain: number): GroupRow =>
     'SELECT * FROM mall_activity_groups WHERE activity = ? AND captain = ?',
     activity,
     captain,
-  ) ?? {
-    ...{ activity, captain, status: 0, arrived: 0, reminded: 0 },
-  };
+  ) ?? { activity, captain, status: 0, arrived: 0, reminded: 0 };
 
 // Of two captains who are one person, the group counts that has what it takes, and has still to hear of its goods.
 onJoin((from, into) =>
@@ -155,7 +164,8 @@ onJoin((from, into) =>
        SELECT 1 FROM mall_activity_groups AS other WHERE captain = ? AND other.activity = own.activity
        AND other.status = 1 AND (own.status = 2 OR own.reminded > other.reminded)
      )`,
-    ...[into, from],
+    into,
+    from,
   ),
 );
 
@@ -172,7 +182,8 @@ export const countedIn = (activity: number, captain: number) =>
     `SELECT count(DISTINCT account) AS people, coalesce(sum((
        SELECT sum(num - gone) FROM mall_order_lines WHERE order_id = mall_orders.id
      )), 0) AS pieces FROM ${ordersInGroup}`,
-    ...[activity, captain],
+    activity,
+    captain,
   )!;
 
 /** Whether so many are what a group takes; without a threshold it takes one order. */
@@ -182,7 +193,8 @@ export const isEnough = ({ condition, num }: ActivityRow, { people, pieces }: Re
 /** Who buys for enough pays less. */
 export const fullPriceOf = ({ steps }: Pick<ActivityRow, 'steps'>): CommunityActivity['full_price'] =>
   (JSON.parse(steps) as { from: number; cut: number }[]).map(({ from, cut }) => ({
-    ...{ full_price: centsText(from), reduce_price: centsText(cut) },
+    full_price: centsText(from),
+    reduce_price: centsText(cut),
   }));
 
 /** An activity as one captain's group has it. */
@@ -195,10 +207,18 @@ export function shownActivity(activity: ActivityRow, captain: number): Community
   const isOn = group.status ? group.status === 1 : isEnough(activity, counted);
   const count = condition === 1 ? people : condition ? pieces : 0;
   return {
-    ...{ id, title, activity_status: statusOf(activity), condition, num, condition_count: count },
-    ...{ time: Math.max(0, Math.ceil((starts - Date.now()) / 1000)), end_at: timeChange(ends) },
+    id,
+    title,
+    activity_status: statusOf(activity),
+    condition,
+    num,
+    condition_count: count,
+    time: Math.max(0, Math.ceil((starts - Date.now()) / 1000)),
+    end_at: timeChange(ends),
     rate: num ? Math.min(100, Math.floor((count / num) * 100)) : 100,
-    ...{ user_num: people, all_sales: pieces, is_success: isOn ? 1 : 0 },
+    user_num: people,
+    all_sales: pieces,
+    is_success: isOn ? 1 : 0,
     full_price: fullPriceOf(activity),
   };
 }

@@ -9,7 +9,8 @@ import { NOT_IN_ACTIVITY } from '@/resources/mall/plugins/communityGoods';
 
 /** How goods are found that stand in an activity. */
 export const withinActivity = ({ id: activity_id }: Pick<ActivityRow, 'id'>, middleman_id = 0) => ({
-  ...{ sign: 'community', entry: { activity_id, middleman_id } },
+  sign: 'community',
+  entry: { activity_id, middleman_id },
 });
 
 /** For queries: a captain, whom it takes, has switched the goods `offered` off for the own group. */
@@ -26,7 +27,9 @@ export const isOfferedTo = (captain: number, activity: number, goods: number) =>
   Boolean(
     row(
       `SELECT 1 FROM ${offeredTo} AND offered.activity = ? AND offered.goods = ?`,
-      ...[captain, activity, goods],
+      captain,
+      activity,
+      goods,
     ),
   );
 
@@ -36,7 +39,8 @@ export function inActivity<T extends GoodsToPick>(goods: T, { id }: Pick<Activit
     rows<{ attr: number; price: number; pieces: number }>(
       `SELECT attr, price, pieces FROM mall_activity_kinds
        WHERE activity = ? AND attr IN (SELECT id FROM mall_attrs WHERE goods = ?)`,
-      ...[id, goods.id],
+      id,
+      goods.id,
     ).map((kind) => [kind.attr, kind]),
   );
   if (!kinds.size) throw new Refusal(NOT_IN_ACTIVITY);
@@ -50,8 +54,17 @@ export function inActivity<T extends GoodsToPick>(goods: T, { id }: Pick<Activit
   const [least, most] = [centsText(Math.min(...prices)), centsText(Math.max(...prices))];
   const goods_num = attr.reduce((sum, { stock }) => sum + stock, 0);
   return {
-    ...{ ...goods, attr, goods_num, goods_stock: goods_num, price: least, price_min: least, price_max: most },
-    ...{ price_member_min: least, price_member_max: most, level_show: 0, is_level: 0 },
+    ...goods,
+    attr,
+    goods_num,
+    goods_stock: goods_num,
+    price: least,
+    price_min: least,
+    price_max: most,
+    price_member_min: least,
+    price_member_max: most,
+    level_show: 0,
+    is_level: 0,
     vip_card_appoint: { discount: '', is_vip_card_user: 0 },
   };
 }

@@ -64,9 +64,7 @@ test('Whoever comes weeks later finds activities that run, and one that is to co
     return list.map(({ title, activity_status }) => `${title} ${activity_status}`);
   };
   const first = await open();
-  expect(first).toEqual([
-    ...['周五鲜货团 1', '周末囤货团 1', '整箱分装团 1', '天天早餐团 1', '晨市尝鲜团 0'],
-  ]);
+  expect(first).toEqual(['周五鲜货团 1', '周末囤货团 1', '整箱分装团 1', '天天早餐团 1', '晨市尝鲜团 0']);
   const sell = (sold: 0 | 1) => {
     run(`UPDATE mall_goods SET shelved = ? WHERE instr(called, '奶油草莓') = 1`, sold);
     run(`UPDATE mall_goods SET gone = ? WHERE instr(called, '茉莉花茶') = 1`, 1 - sold);

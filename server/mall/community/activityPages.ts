@@ -41,7 +41,8 @@ function groupFor(
     ? { captain: bound, shown: shownCaptain(bound, from) }
     : captainFor({ middleman_id, from }, user);
   const told: GroupTold = {
-    ...{ middleman: shown, setting: { middleman: '团长' } },
+    middleman: shown,
+    setting: { middleman: '团长' },
     is_middleman: Boolean(user && captainOf(user.id)),
   };
   return { captain: captain?.account ?? 0, told };
@@ -52,11 +53,14 @@ function goodsIn(captain: number, most: number, activities: string, ...values: n
   const from = `${offeredTo} AND offered.activity IN (${activities})`;
   const { count } = row<{ count: number }>(
     `SELECT count(DISTINCT offered.goods) AS count FROM ${from}`,
-    ...[captain, ...values],
+    captain,
+    ...values,
   )!;
   const covers = rows<{ cover_pic: string }>(
     `SELECT cover AS cover_pic FROM ${from} GROUP BY offered.goods ORDER BY min(offered.rowid) LIMIT ?`,
-    ...[captain, ...values, most],
+    captain,
+    ...values,
+    most,
   );
   return { count, covers };
 }
@@ -70,7 +74,10 @@ answerAll(activityList, v.object({ ...whose, ...paging }), ({ asked, user }) => 
   const now = Date.now();
   const found = rows<ActivityRow>(
     `SELECT * FROM mall_activities WHERE ${OPEN} LIMIT ? OFFSET ?`,
-    ...[now, now, size, (page - 1) * size],
+    now,
+    now,
+    size,
+    (page - 1) * size,
   );
   const { count } = row<{ count: number }>(
     'SELECT count(*) AS count FROM mall_activities WHERE down = 0 AND ends > ?',
@@ -94,7 +101,9 @@ const newestIn = (activity: number, captain: number) =>
      FROM accounts JOIN (SELECT mall_orders.account, created_at FROM ${ordersInGroup}) AS mall_orders
        ON accounts.id = mall_orders.account
      GROUP BY accounts.id ORDER BY at DESC LIMIT ?`,
-    ...[activity, captain, FACES],
+    activity,
+    captain,
+    FACES,
   );
 
 /** What runs besides: whoever comes too late finds it there. */
@@ -112,12 +121,14 @@ answerAll(activityPage, v.object({ id: id(), ...whose }), ({ asked, user }) => {
     run('INSERT OR IGNORE INTO mall_activity_visits VALUES (?, ?, ?)', activity.id, captain, user.id);
   const filled = rows<{ category: number }>(
     `SELECT DISTINCT category FROM ${offeredTo} AND offered.activity = ? ORDER BY category`,
-    ...[captain, activity.id],
+    captain,
+    activity.id,
   );
   const names = JSON.parse(activity.categories) as string[];
   const newest = newestIn(activity.id, captain);
   return {
-    ...{ ...told, activity: shownActivity(activity, captain) },
+    ...told,
+    activity: shownActivity(activity, captain),
     nav_list: filled.map(({ category: id }) => ({ id, name: names[id - 1]! })),
     user_list: newest.map(({ avatar }) => ({ avatar })),
     end_time: newest[0] ? agoText(newest[0].at) : '',
@@ -151,14 +162,23 @@ answerAll(
          JOIN mall_attrs ON mall_attrs.goods = found.id AND mall_attrs.gone IS NULL
          JOIN mall_activity_kinds ON attr = mall_attrs.id AND activity = ?
        GROUP BY found.id ORDER BY category, place LIMIT ? OFFSET ?`,
-      ...[activity, captain, ...wanted, activity, size, (page - 1) * size],
+      activity,
+      captain,
+      ...wanted,
+      activity,
+      size,
+      (page - 1) * size,
     );
     const { count } = row<{ count: number }>(`SELECT count(*) AS count FROM ${from}`, ...wanted)!;
     const partner = isPartner(user);
     return {
       list: found.map(({ unit, subsidised, price, pieces, bought, ...goods }): ActivityGoods => ({
-        ...{ ...goods, goodsWarehouse: { unit }, goods_stock: pieces, min_price: centsText(price) },
-        ...{ sales: bought ? `已售${bought}${unit}` : '', buy_goods_auth: !(subsidised && partner) },
+        ...goods,
+        goodsWarehouse: { unit },
+        goods_stock: pieces,
+        min_price: centsText(price),
+        sales: bought ? `已售${bought}${unit}` : '',
+        buy_goods_auth: !(subsidised && partner),
       })),
       pagination: { page_count: Math.ceil(count / size) },
     };
@@ -186,7 +206,8 @@ answerAll(
     const detail = goodsPageOf(goods, user, withinActivity(activity, captain));
     const page = `goods_id=${goods}&activity_id=${activity.id}&middleman_id=${captain}`;
     return {
-      ...{ ...told, activity: shownActivity(activity, captain) },
+      ...told,
+      activity: shownActivity(activity, captain),
       goods: {
         ...inActivity(detail, activity),
         goods_marketing: { limit: '', shipping: '', pickup: '在团长的提货点自提' },
@@ -199,7 +220,9 @@ answerAll(
 
 // Whoever comes by a poster is in the same group.
 drawPosters('community', {
-  ...{ sign: '', keys: ['activity_id', 'middleman_id'], named: true },
+  sign: '',
+  keys: ['activity_id', 'middleman_id'],
+  named: true,
   find(goods_id, activity_id = 0, middleman_id = 0) {
     const activity = findActivity(activity_id);
     return {

@@ -48,8 +48,17 @@ table(
     for (const [{ id: account, name }, mobile, location, detail, place] of points) {
       const at = timeChange(Date.now() - 90 * 86_400_000);
       insert('mall_captains', {
-        ...{ account, status: 1, name, mobile, district_id: COUNTY, location, detail, ...positionOf(place) },
-        ...{ applied_at: at, answered_at: at, known: 1 },
+        account,
+        status: 1,
+        name,
+        mobile,
+        district_id: COUNTY,
+        location,
+        detail,
+        ...positionOf(place),
+        applied_at: at,
+        answered_at: at,
+        known: 1,
       });
       openPoint(account);
     }
@@ -76,7 +85,10 @@ const review = officeForAll('community captain', (account) => {
   const reason = lettersOf(one.name).length < 2 ? '姓名不完整，请填写真实姓名' : '';
   run(
     'UPDATE mall_captains SET status = ?, reason = ?, answered_at = ? WHERE account = ?',
-    ...[reason ? 4 : 1, reason, timeChange(Date.now()), account],
+    reason ? 4 : 1,
+    reason,
+    timeChange(Date.now()),
+    account,
   );
   if (!reason) openPoint(account);
 });
@@ -85,14 +97,18 @@ const review = officeForAll('community captain', (account) => {
 onJoin((from, into) => {
   const [best, other] = rows<CaptainRow>(
     `SELECT * FROM mall_captains WHERE account IN (?, ?) ORDER BY status = 1 DESC, status, account = ? DESC`,
-    ...[from, into, into],
+    from,
+    into,
+    into,
   );
   if (other) run('DELETE FROM mall_captains WHERE account = ?', other.account);
   const pointOf = 'SELECT id FROM mall_stores WHERE captain = ?';
   for (const had of ['mall_orders', 'mall_handovers'])
     run(
       `UPDATE ${had} SET store = (${pointOf}) WHERE store = (${pointOf}) AND EXISTS (${pointOf})`,
-      ...[into, from, into],
+      into,
+      from,
+      into,
     );
   if (best?.status === 0) review(into);
 });
@@ -104,8 +120,16 @@ export function openPoint(account: number) {
     account,
   )!;
   return insert('mall_stores', {
-    ...{ mch: 0, captain: account, name: `${name}的提货点`, phone: mobile, address: location + detail },
-    ...{ longitude, latitude, score: 5, hours: '以团长通知为准', description: '' },
+    mch: 0,
+    captain: account,
+    name: `${name}的提货点`,
+    phone: mobile,
+    address: location + detail,
+    longitude,
+    latitude,
+    score: 5,
+    hours: '以团长通知为准',
+    description: '',
     pictures: JSON.stringify(['/images/mall/community/point.png']),
   });
 }
@@ -135,7 +159,12 @@ export function captainsNear(from?: Position, most = 50) {
   const away = (of: string) => `(mall_captains.${of} - ?) * (mall_captains.${of} - ?)`;
   return rows<Captain>(
     `${all} ORDER BY ${away('longitude')} * ? + ${away('latitude')}, account LIMIT ?`,
-    ...[longitude, longitude, east, latitude, latitude, most],
+    longitude,
+    longitude,
+    east,
+    latitude,
+    latitude,
+    most,
   );
 }
 
@@ -145,16 +174,36 @@ export function shownCaptain(captain: Captain, from?: Position, is_allow_change:
     (region, _at, [province]) => (isNameless(region) ? province! : region).name,
   );
   return {
-    ...{ id: account, user_id: account, name, mobile, avatar: captain.headerimg ?? '', location, detail },
-    ...{ province, city: city || province, district, is_allow_change, apply_at: applied_at },
+    id: account,
+    user_id: account,
+    name,
+    mobile,
+    avatar: captain.headerimg ?? '',
+    location,
+    detail,
+    province,
+    city: city || province,
+    district,
+    is_allow_change,
+    apply_at: applied_at,
     ...(from && { distance: Math.round(kilometres(from, captain) * 1000) }),
   };
 }
 
 /** Where nobody is a captain, pages say no more than that. */
 export const nobody: Middleman = {
-  ...{ id: 0, user_id: 0, name: '', mobile: '', avatar: '', province: '', city: '', district: '' },
-  ...{ detail: '', location: '附近还没有团长', is_allow_change: 0, apply_at: '' },
+  id: 0,
+  user_id: 0,
+  name: '',
+  mobile: '',
+  avatar: '',
+  province: '',
+  city: '',
+  district: '',
+  detail: '',
+  location: '附近还没有团长',
+  is_allow_change: 0,
+  apply_at: '',
 };
 
 /**

@@ -41,7 +41,8 @@ const linesOf = (account: number, activity: number) =>
     `SELECT mall_activity_cart.id, activity, goods, attr, num
      FROM mall_activity_cart JOIN mall_attrs ON mall_attrs.id = attr
      WHERE account = ? AND activity = ? ORDER BY mall_activity_cart.id`,
-    ...[account, activity],
+    account,
+    activity,
   );
 
 const takeOut = (account: number, id: number) =>
@@ -58,7 +59,11 @@ export const isInActivityCart = (account: number, { id, activity, attr, num }: O
   Boolean(
     row(
       'SELECT 1 FROM mall_activity_cart WHERE id = ? AND account = ? AND activity = ? AND attr = ? AND num >= ?',
-      ...[id, account, activity, attr, num],
+      id,
+      account,
+      activity,
+      attr,
+      num,
     ),
   );
 
@@ -72,9 +77,17 @@ function shown(
   const kind = pick.attr.find((one) => one.id === attr)!;
   const canBuy = isOfferedTo(captain, activity, goods) && !whyNot(pick, kind, 1, true);
   return {
-    ...{ id, goods_id: goods, goods_attr_id: attr, num, name: pick.name, unit: pick.unit },
-    ...{ pic_url: pictureOf(pick, kind) || pick.cover_pic, attr_list: kind.attr_list, price: kind.price },
-    ...{ stock: Math.min(MOST_PIECES, mostOf(pick, kind.stock)), is_exist: canBuy ? 1 : 0 },
+    id,
+    goods_id: goods,
+    goods_attr_id: attr,
+    num,
+    name: pick.name,
+    unit: pick.unit,
+    pic_url: pictureOf(pick, kind) || pick.cover_pic,
+    attr_list: kind.attr_list,
+    price: kind.price,
+    stock: Math.min(MOST_PIECES, mostOf(pick, kind.stock)),
+    is_exist: canBuy ? 1 : 0,
   };
 }
 
@@ -102,13 +115,18 @@ function put(user: AccountRow, { activity: of, goods, attr, num }: Omit<CartRow,
   run(
     `INSERT INTO mall_activity_cart (account, activity, attr, num) VALUES (?, ?, ?, ?)
      ON CONFLICT DO UPDATE SET num = excluded.num`,
-    ...[user.id, of, attr, num],
+    user.id,
+    of,
+    attr,
+    num,
   );
 }
 
 const wrongNumber = '商品数量有误';
 const added = v.object({
-  ...{ activity_id: id(), goods_id: id(), goods_attr_id: id() },
+  activity_id: id(),
+  goods_id: id(),
+  goods_attr_id: id(),
   num: whole(wrongNumber, 1, MOST_PIECES),
 });
 answer(addToActivityCart, added, ({ asked, user }) => {
@@ -132,7 +150,8 @@ answer(editActivityCart, edited, ({ asked: { id, num }, user }) =>
     const line = row<CartRow>(
       `SELECT mall_activity_cart.*, goods FROM mall_activity_cart JOIN mall_attrs ON mall_attrs.id = attr
        WHERE mall_activity_cart.id = ? AND account = ?`,
-      ...[id, user.id],
+      id,
+      user.id,
     );
     if (!num) return void takeOut(user.id, id);
     if (!line) throw new Refusal('购物车有变动，请刷新后再试');

@@ -31,13 +31,11 @@ beforeEach(async () => {
 afterEach(() => void vi.useRealTimers());
 
 const form = {
-  ...{
-    name: '林晓梅',
-    mobile: '13900002468',
-    district_id: COUNTY,
-    location: '滨江花园北门',
-    detail: '1号楼大厅',
-  },
+  name: '林晓梅',
+  mobile: '13900002468',
+  district_id: COUNTY,
+  location: '滨江花园北门',
+  detail: '1号楼大厅',
   ...positionOf([0.5, 1.9]),
 };
 const SENT = '申请已提交，请等待审核';
@@ -103,7 +101,8 @@ test('the nearest captains come first, and a choice holds until another is made'
   expect(await me.askMall(chooseCaptain, { middleman_id: me.id })).toEqual({ is_private: false });
   expect(captainFor({ from }, me).shown).toMatchObject({ user_id: resident, is_allow_change: 1 });
   expect(captainFor({ from, middleman_id: owner }, me).shown).toMatchObject({
-    ...{ user_id: owner, is_allow_change: 0 },
+    user_id: owner,
+    is_allow_change: 0,
   });
 });
 

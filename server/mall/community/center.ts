@@ -59,7 +59,9 @@ const recruiting = `<h3>邻居要什么，您来张罗</h3><p>把活动分享到
 
 const settingFor = (user?: AccountRow) => ({
   ...settingOf('community', user, '团长合作协议', rules),
-  ...{ middleman: '团长', recruit_title: '招募团长', recruit_content: recruiting },
+  middleman: '团长',
+  recruit_title: '招募团长',
+  recruit_content: recruiting,
 });
 answerAll(communitySetting, ({ user }) => settingFor(user));
 
@@ -83,7 +85,8 @@ answerAll(communityIndex, ({ user }) => {
     setting: settingFor(user),
     middleman: {
       ...(captain ? shownCaptain(captain) : nobody),
-      ...{ ...bonusOf('community', account), store_id: captain?.store ?? 0 },
+      ...bonusOf('community', account),
+      store_id: captain?.store ?? 0,
     },
     application: applicationFor(account),
   };
@@ -102,9 +105,13 @@ answer(chooseCaptain, v.object({ middleman_id: id() }), ({ asked: { middleman_id
 });
 
 const form = v.object({
-  ...{ name: text(30, '请输入姓名'), mobile: phoneNumber('请输入正确的联系电话') },
-  ...{ district_id: id(), location: text(200), detail: text(100, '请输入门牌号') },
-  ...{ longitude: text(40), latitude: text(40) },
+  name: text(30, '请输入姓名'),
+  mobile: phoneNumber('请输入正确的联系电话'),
+  district_id: id(),
+  location: text(200),
+  detail: text(100, '请输入门牌号'),
+  longitude: text(40),
+  latitude: text(40),
 });
 answer(applyAsCaptain, form, ({ asked, user }) => {
   const place = readPosition(asked);

@@ -51,7 +51,10 @@ beforeEach(async () => {
 
 const entry = (who: MallBuyer, more: object = {}, num: unknown = 1) =>
   who.shop(kind, num, {
-    ...{ activity_id: activity, middleman_id: captain.id, mobile: who.phone, remark: '放门口' },
+    activity_id: activity,
+    middleman_id: captain.id,
+    mobile: who.phone,
+    remark: '放门口',
     ...more,
   });
 const order = (who: MallBuyer, more?: object) => who.order([entry(who, more)], {}, 'community');
@@ -60,7 +63,8 @@ const state = async (who: MallBuyer) => (await who.detail()).status_text;
 const pieces = () =>
   row<{ pieces: number }>(
     'SELECT pieces FROM mall_activity_kinds WHERE activity = ? AND attr = ?',
-    ...[activity, kind.id],
+    activity,
+    kind.id,
   )!.pieces;
 const has = (who: MallBuyer) => ({ ...who.has(), orders: 0, pieces: pieces() });
 const found = async (who: typeof captain, more: object = {}) => {
@@ -116,7 +120,8 @@ test('a group that lacks one person while the server is off gives all back; so d
   for (const end of [() => sleep(2 * DAY + 1000), takeDown]) {
     run(
       'UPDATE mall_activity_kinds SET price = 9000, pieces = 9 WHERE activity = ? AND attr = ?',
-      ...[activity, kind.id],
+      activity,
+      kind.id,
     );
     const before = has(me);
     await buy(me, { use_integral: 1, user_coupon_id: me.coupon });
@@ -142,8 +147,11 @@ test('the activity’s reduction, coupons and points count; member prices, the m
   // 120 yuan, less 12, less 10, less 5.
   expect(total_price).toBe('93.00');
   expect(mch_list[0]).toMatchObject({
-    ...{ full_reduce_price: '12.00', coupon_discount_price: '10.00', integral_deduction_price: '5.00' },
-    ...{ member_deduction_price_count: '0.00', store: { mobile: demo.resident } },
+    full_reduce_price: '12.00',
+    coupon_discount_price: '10.00',
+    integral_deduction_price: '5.00',
+    member_deduction_price_count: '0.00',
+    store: { mobile: demo.resident },
     delivery: { send_type: 'offline' },
   });
   const payment = await me.order(both, {}, 'community');
@@ -190,7 +198,11 @@ test('two phones order a cart once, and what has come into it meanwhile stays th
 
 test('neighbours order with the first captains alone, and fetch their bags where no captain can log in', async () => {
   await me.askMall(applyAsCaptain, {
-    ...{ name: '陈秀兰', mobile: me.phone, district_id: COUNTY, location: '滨江花园北门', detail: '1号楼' },
+    name: '陈秀兰',
+    mobile: me.phone,
+    district_id: COUNTY,
+    location: '滨江花园北门',
+    detail: '1号楼',
     ...positionOf([0.5, 1.9]),
   });
   officeWorks();

@@ -42,10 +42,7 @@ export function hasEnough({ id, condition, num }: ActivityRow, captain: number) 
     condition === 1
       ? 'DISTINCT account, 1 AS count'
       : '(SELECT sum(num - gone) FROM mall_order_lines WHERE order_id = mall_orders.id) AS count';
-  const first = rows<{ count: number }>(
-    `SELECT ${what} FROM ${ordersInGroup} LIMIT ?`,
-    ...[id, captain, wanted],
-  );
+  const first = rows<{ count: number }>(`SELECT ${what} FROM ${ordersInGroup} LIMIT ?`, id, captain, wanted);
   return sumOf(first, ({ count }) => count) >= wanted;
 }
 
@@ -53,7 +50,8 @@ const ordersIn = (activity: number, captain: number) =>
   rows<{ id: number }>(
     `SELECT order_id AS id FROM mall_activity_orders JOIN mall_orders ON id = order_id
      WHERE activity = ? AND captain = ? AND cancel_status <> 1`,
-    ...[activity, captain],
+    activity,
+    captain,
   ).map((order) => order.id);
 
 const captainsIn = (activity: number) =>
@@ -69,7 +67,9 @@ function endGroup(activity: ActivityRow, captain: number) {
   const isOn = !activity.down && isEnough(activity, countedIn(activity.id, captain));
   run(
     `INSERT OR REPLACE INTO mall_activity_groups (activity, captain, status) VALUES (?, ?, ?)`,
-    ...[activity.id, captain, isOn ? 1 : 2],
+    activity.id,
+    captain,
+    isOn ? 1 : 2,
   );
   for (const order of ordersIn(activity.id, captain)) {
     if (closeOrder(order) || isOn) continue;
@@ -92,10 +92,7 @@ export function arrive(activity: number) {
   for (const captain of captainsIn(activity)) {
     const { status, arrived } = groupIn(activity, captain);
     if (status !== 1 || arrived) continue;
-    run(
-      'UPDATE mall_activity_groups SET arrived = 1 WHERE activity = ? AND captain = ?',
-      ...[activity, captain],
-    );
+    run('UPDATE mall_activity_groups SET arrived = 1 WHERE activity = ? AND captain = ?', activity, captain);
     ordersIn(activity, captain).forEach(startOrder);
     if (canLogIn(captain)) continue;
     stepIn(activity);
@@ -117,7 +114,8 @@ const pickUp = officeForAll('mall activity is fetched', (activity) => {
     for (const { id } of rows<{ id: number }>(
       `SELECT order_id AS id FROM mall_activity_orders JOIN mall_orders ON mall_orders.id = order_id
        JOIN accounts ON accounts.id = account WHERE activity = ? AND captain = ? AND phone IS NULL AND is_send = 0`,
-      ...[activity, captain],
+      activity,
+      captain,
     ))
       handOver(id);
 });
@@ -128,10 +126,7 @@ export const tellGroup = (activity: number, captain: number) =>
     const { arrived, reminded } = groupIn(activity, captain);
     if (reminded) return;
     if (!arrived) throw new Refusal('商品还没有送到提货点，到了再通知大家');
-    run(
-      'UPDATE mall_activity_groups SET reminded = 1 WHERE activity = ? AND captain = ?',
-      ...[activity, captain],
-    );
+    run('UPDATE mall_activity_groups SET reminded = 1 WHERE activity = ? AND captain = ?', activity, captain);
     const { title } = findActivity(activity);
     for (const { account, order, count, point } of rows<{
       account: number;
@@ -142,7 +137,8 @@ export const tellGroup = (activity: number, captain: number) =>
       `SELECT account, min(mall_orders.id) AS "order", count(*) AS count, mall_stores.address AS point
        FROM mall_activity_orders JOIN mall_orders ON mall_orders.id = order_id JOIN mall_stores ON mall_stores.id = store
        WHERE activity = ? AND mall_activity_orders.captain = ? AND is_send = 0 AND cancel_status = 0 AND status = 1 GROUP BY account`,
-      ...[activity, captain],
+      activity,
+      captain,
     )) {
       const page =
         count > 1

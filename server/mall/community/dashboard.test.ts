@@ -27,9 +27,17 @@ function newCaptain() {
   const me = person(`1370000${String(++phones).padStart(4, '0')}`);
   const at = '2020-01-01 08:00:00';
   insert('mall_captains', {
-    ...{ account: me.id, status: 1, name: '陈秀兰', mobile: '13800130268', district_id: 110101 },
-    ...{ location: '滨江花园南门', detail: '3号楼', longitude: 116.4, latitude: 39.9 },
-    ...{ applied_at: at, answered_at: at },
+    account: me.id,
+    status: 1,
+    name: '陈秀兰',
+    mobile: '13800130268',
+    district_id: 110101,
+    location: '滨江花园南门',
+    detail: '3号楼',
+    longitude: 116.4,
+    latitude: 39.9,
+    applied_at: at,
+    answered_at: at,
   });
   openPoint(me.id);
   return me;
@@ -39,14 +47,12 @@ function newCaptain() {
 function newActivity(starts = -1, ends = 1, more = {}) {
   const now = Date.now();
   const activity = insert('mall_activities', {
-    ...{
-      title: '夜市团',
-      starts: now + starts * HOUR,
-      ends: now + ends * HOUR,
-      condition: 1,
-      num: 2,
-      ...more,
-    },
+    title: '夜市团',
+    starts: now + starts * HOUR,
+    ends: now + ends * HOUR,
+    condition: 1,
+    num: 2,
+    ...more,
   });
   [ours, rice].forEach(({ id: attr, goods }, at) => {
     insert('mall_activity_goods', { activity, goods, category: at + 1, rate: 850 });
@@ -81,7 +87,10 @@ test('figures are those of one captain’s group, and what was closed counts no 
 
   const log = () => captain.askMall(activityLog, { id: activity });
   expect(await log()).toMatchObject({
-    ...{ log_num: '3', user_num: '2', order_num: '3', order_price: '133.32' },
+    log_num: '3',
+    user_num: '2',
+    order_num: '3',
+    order_price: '133.32',
     list: [{ id: ours.goods, num: 4, price: '133.32' }],
   });
   run('UPDATE mall_orders SET cancel_status = 1 WHERE id = ?', closed);
@@ -109,7 +118,8 @@ test('goods that are off stay ordered, and are off in one group alone', async ()
   ]);
   expect(row('SELECT cancel_status FROM mall_orders WHERE id = ?', order)).toEqual({ cancel_status: 0 });
   const { activity: onPoster } = await captain.askMall(activityPoster, {
-    ...{ activity_id: activity, middleman_id: 0 },
+    activity_id: activity,
+    middleman_id: 0,
   });
   expect(onPoster.goods_list).toMatchObject([{ id: rice.goods, min_price: '60.00' }]);
   await turn(1);
@@ -150,11 +160,11 @@ test('captains find their groups by how they stand, what there is to do first', 
   expect([await found(0), await found(1)]).toEqual([[later], [runs]]);
   expect(await found(2)).toHaveLength(3);
   expect(await found(3)).toEqual([
-    ...[runs, [groups.waits, '已成团'], later],
-    ...[
-      [groups.failed, '活动失败'],
-      [groups.down, '已下架'],
-    ],
+    runs,
+    [groups.waits, '已成团'],
+    later,
+    [groups.failed, '活动失败'],
+    [groups.down, '已下架'],
   ]);
 });
 
@@ -175,12 +185,15 @@ test('the code on a poster leads into the captain’s group, and its looks are t
   const { config, info } = await buyer.askMall(activityPoster, group);
   const token = new URL(info.qrcode_url).searchParams.get('scene')!;
   expect((await buyer.askMall(codeMeaning, { token })).detail).toEqual({
-    ...{ path: 'plugins/community/activity/activity', data: { id: activity, middleman_id: captain.id } },
+    path: 'plugins/community/activity/activity',
+    data: { id: activity, middleman_id: captain.id },
   });
   const draw = (style: number, type: number, color = config.color[0]) =>
     buyer.askMall(drawnActivityPoster, { ...group, style, type, color });
   expect([await draw(5, 1), await draw(1, 2), await draw(1, 1, '#123456')]).toEqual([
-    ...['请选择海报样式', '请选择背景类型', '请选择海报颜色'],
+    '请选择海报样式',
+    '请选择背景类型',
+    '请选择海报颜色',
   ]);
   expect(await buyer.askMall(activityPoster, { ...group, middleman_id: 0 })).toBe('您还不是团长');
 });

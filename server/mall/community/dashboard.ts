@@ -37,9 +37,12 @@ function shownToCaptain(activity: ActivityRow, captain: number): CaptainActivity
     activity.id,
   );
   return {
-    ...{ ...shown, status_name, is_remind: groupIn(activity.id, captain).reminded },
+    ...shown,
+    status_name,
+    is_remind: groupIn(activity.id, captain).reminded,
     statusText: status_name === '已结束' ? ended : status_name,
-    ...{ goods_count: covers.length, communityGoods_4: covers.slice(0, 4) },
+    goods_count: covers.length,
+    communityGoods_4: covers.slice(0, 4),
   };
 }
 
@@ -61,7 +64,11 @@ answer(
        WHERE ends > ?3 AND ${states[status] ?? 'TRUE'} ORDER BY CASE
          WHEN ${states[1]} THEN 0 WHEN own.status = 1 AND own.reminded = 0 THEN 1 WHEN ${states[0]} THEN 2 ELSE 3
        END, abs(ends - ?2), id LIMIT ?4 OFFSET ?5`,
-      ...[account, Date.now(), timeOf(answered_at), size, (page - 1) * size],
+      account,
+      Date.now(),
+      timeOf(answered_at),
+      size,
+      (page - 1) * size,
     );
     return {
       list: list.map((activity) => shownToCaptain(activity, account)),
@@ -95,7 +102,9 @@ export const goodsInGroup = (activity: number, captain: number) =>
        JOIN mall_activity_kinds AS kind ON attr = mall_attrs.id AND kind.activity = offered.activity
        LEFT JOIN sold ON sold.goods = mall_goods.id
      WHERE offered.activity = ?1 AND onShelf GROUP BY mall_goods.id ORDER BY category, mall_goods.id`,
-    ...[activity, captain, captain],
+    activity,
+    captain,
+    captain,
   );
 
 const of = { id: id() };
@@ -112,8 +121,12 @@ answer(captainActivity, v.object(of), ({ asked, user }) => {
         ) as [string, string];
         const hasRange = kinds > 1 && min_price !== max_price;
         return {
-          ...{ ...goods, goods_stock: pieces, goodsWarehouse: { unit }, sales: `已售${sold}${unit}` },
-          ...{ min_price: centsText(least), use_attr: hasRange ? 1 : 0 },
+          ...goods,
+          goods_stock: pieces,
+          goodsWarehouse: { unit },
+          sales: `已售${sold}${unit}`,
+          min_price: centsText(least),
+          use_attr: hasRange ? 1 : 0,
           profit_price: hasRange ? { min_price, max_price } : min_price,
         };
       },
@@ -134,7 +147,8 @@ answer(activityBuyers, v.object(of), ({ asked, user }) => {
      FROM mall_order_lines JOIN mall_orders ON mall_orders.id = order_id JOIN accounts ON accounts.id = account
      WHERE order_id IN (SELECT order_id FROM ${ordersInGroup})
      GROUP BY account, attr HAVING sum(num - gone) > 0 ORDER BY min(mall_order_lines.id)`,
-    ...[asked.id, ownCaptain(user).account],
+    asked.id,
+    ownCaptain(user).account,
   )) {
     const buyer = buyers.get(account) ?? { name: letter, goods: [] };
     const { name, ...info } = JSON.parse(ordered) as Pick<OrderedGoods, 'name' | 'attr_list'>;
@@ -188,7 +202,9 @@ answer(activityLog, v.object(of), ({ asked, user }) => {
     ...group,
   );
   return {
-    ...{ log_num: String(opened), user_num: String(counts.people), order_num: String(counts.orders) },
+    log_num: String(opened),
+    user_num: String(counts.people),
+    order_num: String(counts.orders),
     order_price: centsText(sumOf(list, ({ cents }) => cents)),
     list: list.map(({ cents, ...goods }) => ({ ...goods, price: centsText(cents) })),
   };

@@ -30,7 +30,8 @@ const kindsIn = (activity: number) =>
      JOIN mall_attrs ON mall_attrs.id = attr JOIN mall_goods ON mall_goods.id = goods
      WHERE activity = ? AND pieces > 9 AND mch = 0 AND most = 0 AND least = 0
        AND onShelf AND NOT negotiable AND sellAt <= ? GROUP BY goods`,
-    ...[activity, Date.now()],
+    activity,
+    Date.now(),
   );
 
 /** Who orders with a captain. The demo accounts leave the group that lacks two: they can fill it. */
@@ -41,7 +42,8 @@ function buyersWith(captain: Captain, { id }: ActivityRow, { condition, num = 0,
   const neighbours = rows<AccountRow>(
     `SELECT * FROM accounts WHERE phone IS NULL AND headerimg IS NOT NULL AND id <> ?
      ORDER BY (id + ?) * 7 % 23, id LIMIT ?`,
-    ...[captain.account, captain.account + id],
+    captain.account,
+    captain.account + id,
     (condition === 2 ? Math.ceil(there / EACH) : there) - known.length,
   );
   return { known, all: [...known, ...neighbours], there };
@@ -62,7 +64,9 @@ function fill(activity: ActivityRow, seed: Seed) {
     let turn = captain.account;
     const order = (user: AccountRow, num: number, at?: number) => {
       const entry = {
-        ...{ mch_id: 0, activity_id: id, middleman_id: captain.account },
+        mch_id: 0,
+        activity_id: id,
+        middleman_id: captain.account,
         mobile: user.phone ?? `137${String(user.id).padStart(8, '0')}`,
         goods_list: [{ ...kinds[turn++ % kinds.length], num }],
       };

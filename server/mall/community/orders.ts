@@ -27,14 +27,21 @@ function pageOf(where: string, values: Values, { page, size }: { page: number; s
   const { count } = row<{ count: number }>(`SELECT count(*) AS count ${from}`, ...values)!;
   const found = rows<OrderRow>(
     `SELECT mall_orders.* ${from} ORDER BY created_at DESC, mall_orders.id DESC LIMIT ? OFFSET ?`,
-    ...[...values, size, (page - 1) * size],
+    ...values,
+    size,
+    (page - 1) * size,
   );
   return { list: found.map(shown), pagination: { page_count: Math.ceil(count / size), pageSize: size } };
 }
 
 const searched = v.object({
-  ...{ is_user: id(), activity_id: id(), status: id(), ...paging },
-  ...{ keyword: text(50), start: text(16), end: text(16) },
+  is_user: id(),
+  activity_id: id(),
+  status: id(),
+  ...paging,
+  keyword: text(50),
+  start: text(16),
+  end: text(16),
 });
 answer(groupOrders, searched, ({ asked, user }) => {
   const { is_user, activity_id, status, keyword, start, end, ...part } = asked;

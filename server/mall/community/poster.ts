@@ -23,7 +23,8 @@ function posterFor({ activity_id, middleman_id }: Group, root: string, caller: n
   const { account } = captain;
   return {
     config: {
-      ...{ color: posterColours, activity_poster_style: ['1', '2', '3', '4'] },
+      color: posterColours,
+      activity_poster_style: ['1', '2', '3', '4'],
       image_bg: '/images/mall/community/ground.png',
     },
     info: {

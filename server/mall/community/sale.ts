@@ -19,7 +19,8 @@ const sign = 'community';
 
 /** What the activity's page has put into an order: in whose group it is, and whom to call when it is there. */
 const entry = v.object({
-  ...{ activity_id: id(), middleman_id: id() },
+  activity_id: id(),
+  middleman_id: id(),
   // A longer text is no number: the order asks for one.
   mobile: v.fallback(text(20), ''),
   goods_list: list(v.object({ cart_id: id() })),
@@ -31,7 +32,9 @@ function kindIn(activity: number, attr: number, captain = 0) {
     `SELECT kinds.price, pieces FROM mall_activity_kinds AS kinds JOIN mall_attrs ON mall_attrs.id = attr
        JOIN mall_activity_goods AS offered ON offered.activity = kinds.activity AND offered.goods = mall_attrs.goods
      WHERE kinds.activity = ? AND attr = ? AND NOT ${isSwitchedOff}`,
-    ...[activity, attr, captain],
+    activity,
+    attr,
+    captain,
   );
 }
 
@@ -92,7 +95,9 @@ join({
       giveBack({ order_id, attr }, num) {
         run(
           'UPDATE mall_activity_kinds SET pieces = pieces + ? WHERE activity = ? AND attr = ?',
-          ...[num, groupOfOrder(order_id).activity, attr],
+          num,
+          groupOfOrder(order_id).activity,
+          attr,
         );
       },
     },

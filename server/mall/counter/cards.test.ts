@@ -42,8 +42,14 @@ test('a code takes uses off a card once, and the clerk’s number doesn’t give
   const { code } = await shown(me, card);
   expect(await next().askMall(givenCard, { cardId: code.cardId, receive: 1 })).toBe('卡券不存在');
   expect((await clerk.askMall(cardToUse, code)).card).toMatchObject({
-    ...{ id: code.cardId, number: 5, use_number: 0, is_use: 0, receive_id: 0 },
-    ...{ is_store_permission: 1, clerk_number: 0, clerk_history: [] },
+    id: code.cardId,
+    number: 5,
+    use_number: 0,
+    is_use: 0,
+    receive_id: 0,
+    is_store_permission: 1,
+    clerk_number: 0,
+    clerk_history: [],
   });
 
   for (const number of ['', 0, -1, 1.5, 'x', 1e12])
@@ -142,7 +148,9 @@ test('clerks find the cards of their stores by name, holder and phone', async ()
     `WITH RECURSIVE n (i) AS (VALUES (1) UNION ALL SELECT i + 1 FROM n WHERE i < 5000)
      INSERT INTO mall_cards_held (id, at_counter, card, account, uses, until, cause)
      SELECT i, i, ?, ?, 1, ?, '' FROM n`,
-    ...[TEA, me.id, until],
+    TEA,
+    me.id,
+    until,
   );
   const { list, pagination } = await clerk.askMall(clerkCards, { type: 0, keyword: '潘多', page: 501 });
   expect([list.length, pagination.page_count]).toEqual([1, 501]);

@@ -44,7 +44,8 @@ const kindsAt = ({ id, mch }: Store) =>
   rows<{ id: number }>(
     `SELECT id FROM mall_cards WHERE id IN (SELECT card FROM mall_card_stores WHERE store = ?)
      OR (? = 0 AND id NOT IN (SELECT card FROM mall_card_stores))`,
-    ...[id, mch],
+    id,
+    mch,
   ).map((card) => card.id);
 
 /** Where somebody stands who can take uses off a card. */
@@ -73,12 +74,24 @@ function seenBy(user: AccountRow, held: Held): ClerkCard {
   const isTaken = Boolean(counterFor(user, held));
   const holder = isTaken && row<AccountRow>('SELECT * FROM accounts WHERE id = ?', held.account);
   return {
-    ...{ id: at_counter, name, card_name: name, pic_url: picture, content: description },
-    ...{ start_time: minuteText(since), end_time: minuteText(until), created_at: minuteText(since) },
-    ...{ number: all_uses, use_number: all_uses - uses, is_use: status === 1 ? 0 : 1 },
-    ...{ receive_id: given_to ?? 0, is_store_permission: isTaken ? 1 : 0, clerk_number: 0 },
+    id: at_counter,
+    name,
+    card_name: name,
+    pic_url: picture,
+    content: description,
+    start_time: minuteText(since),
+    end_time: minuteText(until),
+    created_at: minuteText(since),
+    number: all_uses,
+    use_number: all_uses - uses,
+    is_use: status === 1 ? 0 : 1,
+    receive_id: given_to ?? 0,
+    is_store_permission: isTaken ? 1 : 0,
+    clerk_number: 0,
     ...(holder ? { nickname: holder.name, mobile: holder.phone ?? '' } : { nickname: '', mobile: '' }),
-    ...{ remark_name: '', platform_icon: '', clerk_history: isTaken ? usesOf(held.id) : [] },
+    remark_name: '',
+    platform_icon: '',
+    clerk_history: isTaken ? usesOf(held.id) : [],
   };
 }
 
@@ -101,14 +114,20 @@ answer(clerkCards, search, ({ asked: { type, keyword, page, size }, user }) => {
     WHERE card IN (SELECT value FROM json_each(?)) AND (status = 1 AND given_to IS NULL) = ?
       AND (instr(held.name, ?) OR instr(accounts.name, ?) OR instr(coalesce(phone, ''), ?))`;
   const values = [
-    ...[now(), JSON.stringify(storesServedBy(user).flatMap(kindsAt)), Number(!type)],
-    ...[keyword, keyword, keyword],
+    now(),
+    JSON.stringify(storesServedBy(user).flatMap(kindsAt)),
+    Number(!type),
+    keyword,
+    keyword,
+    keyword,
   ];
   const { count } = row<{ count: number }>(`SELECT count(*) AS count ${from}`, ...values)!;
   const found = rows<Held>(
     `SELECT held.* ${from}
      ORDER BY (SELECT max(id) FROM mall_card_uses WHERE held = held.id) DESC, since DESC, held.id LIMIT ? OFFSET ?`,
-    ...[...values, size, (page - 1) * size],
+    ...values,
+    size,
+    (page - 1) * size,
   );
   return {
     list: found.map((held) => seenBy(user, held)),
@@ -157,9 +176,7 @@ answer(
 /** Two clerks may have found the same card for the same person: for a moment only one of them takes a use off it. */
 const MOMENT = 5000;
 
-const using = v.object({
-  ...{ cardId: id(), qr_code_id: id(), use_number: whole('核销次数须是大于0的整数', 1) },
-});
+const using = v.object({ cardId: id(), qr_code_id: id(), use_number: whole('核销次数须是大于0的整数', 1) });
 answer(writeOffCard, using, ({ asked: { cardId, qr_code_id: code, use_number }, user }) =>
   transaction(() => {
     const held = cardAtCounter(user, cardId);
@@ -190,7 +207,9 @@ function seed() {
   run(
     `INSERT INTO mall_card_uses (held, number, store, clerk, at)
      SELECT id, all_uses - uses, ?, ?, since FROM ${heldCards} WHERE uses < all_uses`,
-    ...[stores[0]!.id, accountByPhone(demo.clerk)!.id, now()],
+    stores[0]!.id,
+    accountByPhone(demo.clerk)!.id,
+    now(),
   );
 
   const holders = rows<{ id: number }>(

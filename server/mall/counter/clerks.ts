@@ -49,7 +49,9 @@ export const storesServedBy = (user: Pick<AccountRow, 'id'>) =>
      WHERE captain IS NULL AND (
        account IS NOT NULL OR mch IN (${owned} AND owner = ?) OR (? AND mch NOT IN (${owned}))
      ) ORDER BY account IS NULL, mall_stores.id`,
-    ...[user.id, user.id, Number(isAdmin(user))],
+    user.id,
+    user.id,
+    Number(isAdmin(user)),
   );
 
 export const isClerk = (user?: Pick<AccountRow, 'id'>) => Boolean(user && storesServedBy(user).length);
@@ -67,7 +69,9 @@ export const clerksAt = (store: number) =>
        UNION SELECT owner FROM mall_shops WHERE id = (SELECT mch FROM mall_stores WHERE id = ?)
        UNION SELECT account FROM mall_members WHERE admin = 1
      ) ORDER BY id`,
-    ...[store, store, store],
+    store,
+    store,
+    store,
   ).filter((one) => handsOverAt(one, store));
 
 /** Refuses whoever has nothing to do with a store, before they read anything of what is had there. */

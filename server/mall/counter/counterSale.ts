@@ -64,7 +64,11 @@ join({ beside: 'mall_counter_goods' });
 /** A way of paying there. */
 export function addCounterSale(sale: Pick<Sale, 'sign' | 'says' | 'coupons'>) {
   addSale({
-    ...{ bill: NAME, isOnlyMoney: true, brings: 'nothing', without: ['returns', 'reviews'], stock: aside },
+    bill: NAME,
+    isOnlyMoney: true,
+    brings: 'nothing',
+    without: ['returns', 'reviews'],
+    stock: aside,
     pageOf: (_, mch) => (mch ? `/plugins/mch/shop/shop?mch_id=${mch}` : '/pages/mall-index/mall-index'),
     replaces: ['on the shelf', 'opening hours'],
     counts: { ...none, coupon: sale.coupons ? 'own' : false },

@@ -185,7 +185,11 @@ test('an office hands over in the name of those who stand at the store, its own 
   const id = await paid();
   const inName = (clerk_id: number, who = admin) =>
     who.askMall(handOverFor.mall, {
-      ...{ order_id: id, clerk_id, action_type: 2, clerk_remark: '电话里说好的', plugin: '' },
+      order_id: id,
+      clerk_id,
+      action_type: 2,
+      clerk_remark: '电话里说好的',
+      plugin: '',
     });
   const { list } = (await admin.askMall(storeClerks.mall, { store_id: HERS, page: 1 })) as { list: Clerk[] };
   expect(list.map(({ nickname }) => nickname)).toEqual(expect.arrayContaining(['苏晴', '孟晓东']));

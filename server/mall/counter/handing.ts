@@ -56,7 +56,11 @@ answer(affirmPay, v.object({ id: id(), action_type: id() }), ({ asked, user }) =
 );
 
 const handing = v.object({
-  ...{ id: id(), action_type: id(), plugin: text(40), clerk_remark: text(200), week_number: id() },
+  id: id(),
+  action_type: id(),
+  plugin: text(40),
+  clerk_remark: text(200),
+  week_number: id(),
 });
 answer(handOverOrder, handing, ({ asked: { id, clerk_remark: remark, week_number }, user }) =>
   handOverBy(orderServedBy(user, id).id, { clerk: user.id, remark }, week_number),

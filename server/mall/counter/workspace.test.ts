@@ -100,7 +100,9 @@ test('what comes several times stays in the list until the last has been had, an
   const found = async () =>
     (await person(clerk).askMall(orderForClerk, { order_id: id })).order as ClerkOrder;
   expect(await found()).toMatchObject({
-    ...{ clerk_id: 0, opens: '2026-12-30', clerk_history: [{ number: 2 }, { number: 1 }] },
+    clerk_id: 0,
+    opens: '2026-12-30',
+    clerk_history: [{ number: 2 }, { number: 1 }],
   });
   for (const _ of [3, 4]) handOver(id, by);
   expect((await found()).clerk_id).toBe(by.clerk);

@@ -28,8 +28,11 @@ join({
     isClerk(user)
       ? [
           {
-            ...{ name: '核销工作台', picture: 'clerk', page: '/plugins/clerk/index/index' },
-            ...{ group: 'work', place: 20 },
+            name: '核销工作台',
+            picture: 'clerk',
+            page: '/plugins/clerk/index/index',
+            group: 'work',
+            place: 20,
           },
         ]
       : [],
@@ -74,7 +77,9 @@ answer(clerkOrders, search, ({ asked: { type, keyword, page, size }, user }) => 
   const { count } = row<{ count: number }>(`SELECT count(*) AS count ${from}`, ...values)!;
   const found = rows<OrderRow>(
     `SELECT * ${from} ORDER BY ${sorting[type as 0 | 1]}, id DESC LIMIT ? OFFSET ?`,
-    ...[...values, size, (page - 1) * size],
+    ...values,
+    size,
+    (page - 1) * size,
   );
   return { list: found.map(shownToClerk), pagination: { page_count: Math.ceil(count / size) } };
 });

@@ -130,7 +130,10 @@ test('agents of a county and of its city each earn on what goes there, and only 
   expect(earnedBy('region', me.id)).toMatchObject({ pending: 0, free: 99 });
   expect(earnedBy('region', neighbour.id)).toMatchObject({ pending: 99, free: 99 });
   expect(await me.askMall(regionInfo, undefined)).toMatchObject({
-    ...{ total_bonus: '0.99', all_bonus: '0.99', order_num: 1, order_price: '99.99' },
+    total_bonus: '0.99',
+    all_bonus: '0.99',
+    order_num: 1,
+    order_price: '99.99',
   });
 });
 

@@ -43,7 +43,13 @@ table(
     const since = timeChange(Date.now() - 60 * 86_400_000);
     for (const earned_as of ['bonus', 'region', 'stock'])
       insert('mall_agents', {
-        ...{ earned_as, account, name, mobile, status: 1, applied_at: since, answered_at: since },
+        earned_as,
+        account,
+        name,
+        mobile,
+        status: 1,
+        applied_at: since,
+        answered_at: since,
         region: earned_as === 'region' ? COUNTY : 0,
       });
   },
@@ -57,7 +63,8 @@ onJoin((from, into) => {
        SELECT 1 FROM mall_agents AS better WHERE account = ? AND better.earned_as = mine.earned_as
        AND instr('102', better.status) < instr('102', mine.status)
      )`,
-    ...[into, from],
+    into,
+    from,
   );
   if (applicationOf('region', into))
     run(`DELETE FROM mall_agents WHERE account = ? AND earned_as IN ('region', 'up')`, from);
@@ -82,23 +89,22 @@ export function earningAgents(as: AgentAs, key?: 'account' | 'region', among: nu
     : ['TRUE'];
   return rows<{ account: number; level: number }>(
     `SELECT account, level FROM ${agents} WHERE earned_as = ? AND ${wanted}`,
-    ...[as, ...values],
+    as,
+    ...values,
   );
 }
 
 /** Somebody else has it. */
 export const isTaken = ({ region, account }: Pick<AgentRow, 'region' | 'account'>) =>
-  row(
-    `SELECT 1 FROM ${agents} WHERE earned_as = 'region' AND region = ? AND account <> ?`,
-    ...[region, account],
-  );
+  row(`SELECT 1 FROM ${agents} WHERE earned_as = 'region' AND region = ? AND account <> ?`, region, account);
 /** Who had a region before, and isn't an agent any more, has it no longer. */
 const freeRegion = ({ region, account }: AgentRow) =>
   run(
     `DELETE FROM mall_agents WHERE earned_as IN ('region', 'up') AND account IN (
        SELECT account FROM mall_agents WHERE earned_as = 'region' AND status = 1 AND region = ? AND account <> ?
      )`,
-    ...[region, account],
+    region,
+    account,
   );
 const TAKEN = '该区域已有代理';
 
@@ -132,7 +138,10 @@ const review = officeForAll('mall agent answered', (id) => {
   if (one.region && !reason) freeRegion(one);
   run(
     'UPDATE mall_agents SET status = ?, reason = ?, answered_at = ? WHERE id = ?',
-    ...[reason ? 2 : 1, reason, timeChange(Date.now()), one.id],
+    reason ? 2 : 1,
+    reason,
+    timeChange(Date.now()),
+    one.id,
   );
   if (one.earned_as === 'up' && !reason)
     run(
@@ -146,7 +155,9 @@ const review = officeForAll('mall agent answered', (id) => {
 export function bonusOf(as: EarnedAs, account: number) {
   const { free, pending, held, paid } = earnedBy(as, account);
   return {
-    ...{ total_bonus: centsText(free), bonus_un: centsText(pending), cash_bonus: centsText(paid) },
+    total_bonus: centsText(free),
+    bonus_un: centsText(pending),
+    cash_bonus: centsText(paid),
     total_cash: centsText(held + paid),
     all_bonus: centsText(free + pending + held + paid),
   };
@@ -163,11 +174,14 @@ export function standingOf(
   const one = applicationOf(as, account);
   const { all_bonus: _all, ...bonus } = bonusOf(as, account);
   return {
-    ...{ status: one?.status ?? -1, is_share: distributor?.status === 1 },
+    status: one?.status ?? -1,
+    is_share: distributor?.status === 1,
     name: one?.name ?? distributor?.name ?? '',
     mobile: one?.mobile ?? distributor?.mobile ?? '',
     level_name: one?.status === 1 ? level(account) : '',
-    ...{ apply_at: one?.applied_at ?? '', answer_at: one?.answered_at ?? '', reason: one?.reason ?? '' },
+    apply_at: one?.applied_at ?? '',
+    answer_at: one?.answered_at ?? '',
+    reason: one?.reason ?? '',
     ...bonus,
   };
 }
@@ -175,7 +189,9 @@ export function standingOf(
 /** What the mall says of them, and how this person can have their money. */
 export const settingOf = (as: EarnedAs, user: AccountRow | undefined, title: string, rules: string) => ({
   ...cashSetting(as, user?.id ?? 0),
-  ...{ agreement_title: title, agreement_content: rules, form: {} },
+  agreement_title: title,
+  agreement_content: rules,
+  form: {},
 });
 
 export const applying = v.object(applicant);

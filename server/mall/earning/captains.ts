@@ -51,7 +51,8 @@ const rules = numbered(
 answerAll(bonusSetting, ({ user }) => ({
   list: {
     ...settingOf('bonus', user, '团队分红协议', rules),
-    ...{ apply_type: 1, profit_content: `队员每次下单，您得实付金额${levels[0]!.rate}%起的分红` },
+    apply_type: 1,
+    profit_content: `队员每次下单，您得实付金额${levels[0]!.rate}%起的分红`,
     form: { members: '请输入队员昵称搜索' },
   },
 }));
@@ -80,7 +81,11 @@ answer(
          ON sums.account = below.account
        WHERE instr(name, ?) ORDER BY cents ${order === byBonus[0] ? 'DESC' : ''}, since DESC, accounts.id
        LIMIT ? OFFSET ?`,
-      ...[user.id, user.id, keyword, size, (page - 1) * size],
+      user.id,
+      user.id,
+      keyword,
+      size,
+      (page - 1) * size,
     );
     return {
       list: found.map(({ cents, ...member }) => ({ ...member, bonus_price: centsText(cents) })),
@@ -110,13 +115,17 @@ answer(
     const list = rows<BroughtRow>(
       `SELECT orders.id, no, is_sale, cents, goods_paid, ${person} FROM ${found}
        ORDER BY created_at DESC, orders.id DESC LIMIT ? OFFSET ?`,
-      ...[...wanted, size, (page - 1) * size],
+      ...wanted,
+      size,
+      (page - 1) * size,
     );
     return {
       list: list.map(({ no, is_sale, cents, goods_paid, ...order }) => ({
         ...order,
-        ...{ order_no: no, is_finished: Boolean(is_sale) },
-        ...{ total_pay_price: centsText(goods_paid), bonus_price: centsText(cents) },
+        order_no: no,
+        is_finished: Boolean(is_sale),
+        total_pay_price: centsText(goods_paid),
+        bonus_price: centsText(cents),
       })),
       pagination: { page_count: Math.ceil(count / size) },
     };

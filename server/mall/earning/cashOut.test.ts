@@ -27,7 +27,10 @@ function earner(cents: number, as: EarnedAs = 'share') {
   const { id, askMall, ask } = person(phone);
   earned(as, 'free').change(id, cents, '商城订单');
   return {
-    ...{ id, phone, ask, askMall },
+    id,
+    phone,
+    ask,
+    askMall,
     has: () => earnedBy(as, id),
     asks: (price: string, more: Partial<CashForm> & { key?: string } = {}): Promise<string> =>
       askMall(askForCash[as], { price, type: 'auto', ...more }),

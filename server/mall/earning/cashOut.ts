@@ -65,7 +65,9 @@ function limitsOf(as: Earning, account: number) {
   const { asked } = row<{ asked: number }>(
     `SELECT coalesce(sum(cents), 0) AS asked FROM mall_cash
      WHERE account = ? AND earned_as = ? AND asked_at >= ? AND status <> 3`,
-    ...[account, as, dateText(new Date())],
+    account,
+    as,
+    dateText(new Date()),
   )!;
   return {
     surplusCash: centsText(Math.max(0, mostADay(as) - asked)),
@@ -79,14 +81,18 @@ export function cashSetting(as: Earning, account: number): CashSetting {
   const last = rows<Pick<CashRow, 'way' | 'payee'>>(
     `SELECT way, payee, max(id) FROM mall_cash
      WHERE account = ? AND earned_as = ? AND way IN ('wechat', 'alipay', 'bank') GROUP BY way`,
-    ...[account, as],
+    account,
+    as,
   ).map(({ way, payee }) => {
     const extra = JSON.parse(payee) as Payee;
     return [way, { use_qrcode: Boolean(extra.qrcode), extra }];
   });
   return {
-    ...{ pay_type: ways, service_charge: FEE, ...limitsOf(as, account) },
-    ...{ last_cash_list: Object.fromEntries(last), template_message_withdraw: ['cash-out'] },
+    pay_type: ways,
+    service_charge: FEE,
+    ...limitsOf(as, account),
+    last_cash_list: Object.fromEntries(last),
+    template_message_withdraw: ['cash-out'],
   };
 }
 
@@ -108,7 +114,12 @@ export function holdCash(as: Earning, account: number, price: string, way: PayWa
     if (fault) throw new Refusal(fault);
     const cents = Math.round(Number(price) * 100);
     const id = insert('mall_cash', {
-      ...{ earned_as: as, account, cents, fee: feeOf(cents, way, FEE), way, payee: JSON.stringify(payee) },
+      earned_as: as,
+      account,
+      cents,
+      fee: feeOf(cents, way, FEE),
+      way,
+      payee: JSON.stringify(payee),
       asked_at: timeChange(new Date()),
     });
     moveEarned(as, account, cents, ['free', 'held'], `cash ${id}`);
@@ -120,7 +131,9 @@ export function holdCash(as: Earning, account: number, price: string, way: PayWa
 const move = (id: number, from: string, status: CashStatus, reason = '') =>
   rows<CashRow>(
     `UPDATE mall_cash SET came_from = status, status = ?, reason = ? WHERE id = ? AND status IN (${from}) RETURNING *`,
-    ...[status, reason, id],
+    status,
+    reason,
+    id,
   )[0];
 
 /** The office's three steps answer whether they were still to be taken. */
@@ -167,7 +180,11 @@ export const cashForm = v.object({
     v.transform((way) => (way === 'wx' ? 'wechat' : way)),
     v.picklist(ways, '请选择提现方式'),
   ),
-  ...{ use_qrcode: text(1), name: text(50), mobile: text(50), bank_name: text(50), qrcode: text() },
+  use_qrcode: text(1),
+  name: text(50),
+  mobile: text(50),
+  bank_name: text(50),
+  qrcode: text(),
 });
 
 /** Somebody asks for what they have earned; the office hears of it. */
@@ -178,7 +195,8 @@ export function submitCash(
 ) {
   const byCode = use_qrcode === '1' && type !== 'bank';
   const said = {
-    ...{ ...given, qrcode: uploadedPicture(given.qrcode) ?? '' },
+    ...given,
+    qrcode: uploadedPicture(given.qrcode) ?? '',
     // Card numbers are printed in groups.
     mobile: type === 'bank' ? given.mobile.replace(/\s/g, '') : given.mobile,
   };
@@ -208,10 +226,14 @@ export function shownCash({
   const isAgent = earned_as === 'region' || earned_as === 'stock';
   const refused = isAgent || earned_as === 'community' ? '已驳回' : '无效';
   return {
-    ...{ id, status, status_text: statusTexts[status] ?? refused },
-    ...{ pay_type: isAgent ? way : payWays[way], extra: JSON.parse(payee) as Payee },
+    id,
+    status,
+    status_text: statusTexts[status] ?? refused,
+    pay_type: isAgent ? way : payWays[way],
+    extra: JSON.parse(payee) as Payee,
     cash: { price: centsText(cents), service_charge: centsText(fee), actual_price: centsText(cents - fee) },
-    ...{ time: { created_at: asked_at }, content: { reject_content: reason } },
+    time: { created_at: asked_at },
+    content: { reject_content: reason },
   };
 }
 
@@ -224,7 +246,11 @@ export const cashesOf = (
   rows<CashRow>(
     `SELECT * FROM mall_cash WHERE account = ? AND earned_as = ? AND asked_at LIKE ? || '%'
      ORDER BY asked_at DESC, id DESC LIMIT ? OFFSET ?`,
-    ...[account, as, date, size, (page - 1) * size],
+    account,
+    as,
+    date,
+    size,
+    (page - 1) * size,
   );
 
 const PAGE = 10;
@@ -235,7 +261,12 @@ for (const [as, call] of Object.entries(cashRecords))
     const found = rows<CashRow>(
       `SELECT * FROM mall_cash WHERE account = ? AND earned_as = ? AND (status = ? OR ? IN ('', '-1'))
        ORDER BY asked_at DESC, id DESC LIMIT ? OFFSET ?`,
-      ...[user.id, as, status, status, PAGE, (page - 1) * PAGE],
+      user.id,
+      as,
+      status,
+      status,
+      PAGE,
+      (page - 1) * PAGE,
     );
     return {
       list: joinDays(found.map((cash) => ({ date: cash.asked_at.slice(0, 10), list: [shownCash(cash)] }))),

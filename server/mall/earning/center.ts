@@ -30,8 +30,11 @@ import { checkForm, valuesFrom } from '@/resources/mall/formField';
 join({
   menu: () => [
     {
-      ...{ name: '分销中心', picture: 'distribution', page: '/pages/share/index/index' },
-      ...{ group: 'earning', place: 10 },
+      name: '分销中心',
+      picture: 'distribution',
+      page: '/pages/share/index/index',
+      group: 'earning',
+      place: 10,
     },
   ],
 });
@@ -54,10 +57,15 @@ answerAll(shareStatusNow, ({ user }) => {
   const { name = '', mobile = '', answered_at = '', reason = '' } = record ?? {};
   const removed = status === shareStatus.removed;
   return {
-    ...{ status, becomeCondition, template_message: ['share-review', 'share-commission'] },
+    status,
+    becomeCondition,
+    template_message: ['share-review', 'share-commission'],
     share: {
-      ...{ name, mobile, reason },
-      ...{ apply_at: removed ? '' : answered_at, deleted_at: removed ? answered_at : '' },
+      name,
+      mobile,
+      reason,
+      apply_at: removed ? '' : answered_at,
+      deleted_at: removed ? answered_at : '',
     },
     orderPrice: purchases.length ? centsText(largest(purchases)) : null,
     totalOrderPrice: purchases.length ? centsText(spent(purchases)) : null,
@@ -73,7 +81,9 @@ const whyNot: Record<ShareStatus, string> = {
   [shareStatus.waiting]: '您的申请正在审核中，请耐心等待',
   [shareStatus.distributor]: '您已经是分销商了',
   [shareStatus.mayApply]: '',
-  ...{ [shareStatus.before]: '', [shareStatus.refused]: '', [shareStatus.removed]: '' },
+  [shareStatus.before]: '',
+  [shareStatus.refused]: '',
+  [shareStatus.removed]: '',
   [shareStatus.closed]: '当前功能未开放',
 };
 
@@ -81,7 +91,9 @@ const form = v.object({ key: text(40), label: text(200), value: v.unknown() });
 answer(
   applyToShare,
   v.object({
-    ...{ name: text(30, '请输入真实姓名'), mobile: text(20), agree: whole() },
+    name: text(30, '请输入真实姓名'),
+    mobile: text(20),
+    agree: whole(),
     form: v.optional(list(form)),
   }),
   ({ asked: { name, mobile, agree, form: said }, user }) => {
@@ -108,7 +120,8 @@ answer(shareIndex, ({ user: { id } }) => {
   const way = (as: AgentAs) => ({ form: { entry_bonus: '' }, all_bonus: bonusOf(as, id).all_bonus });
   return {
     list: {
-      ...{ ...brokerageOf(id), team_count: count },
+      ...brokerageOf(id),
+      team_count: count,
       level_name: distributorLevels[distributorOf(id)?.level ?? 0]!.name,
     },
     bonus_setting: { list: { ...way('bonus'), is_bonus: 1 } },

@@ -59,7 +59,11 @@ test('what is given back takes exactly its part of everybody’s commission with
   handOver(order);
   const [kite] = linesOf(order);
   const { id } = await buyer.askMall(applyForRefund, {
-    ...{ ...unwanted, id: kite!.id, type: 1, refund_price: '33.33', goods_status: '' },
+    ...unwanted,
+    id: kite!.id,
+    type: 1,
+    refund_price: '33.33',
+    goods_status: '',
   } as never);
   agreeToRefund(id);
   endRefund(id);

@@ -122,5 +122,8 @@ export const incomesOf = (
      FROM mall_orders JOIN mall_commissions ON order_id = mall_orders.id
      WHERE mch = ? AND earned_as = 'mch ' || mch AND is_free = ? AND cents > 0
      ORDER BY created_at DESC, mall_orders.id DESC LIMIT ? OFFSET ?`,
-    ...[mch, is_free, size, (page - 1) * size],
+    mch,
+    is_free,
+    size,
+    (page - 1) * size,
   );

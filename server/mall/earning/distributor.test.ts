@@ -41,7 +41,8 @@ async function newShopper(pieces = 1) {
   run('UPDATE mall_attrs SET stock = 99 WHERE id = ?', ours.id);
   const me = await newBuyer();
   const payment = await me.order([me.shop(ours, pieces, { send_type: 'offline', store_id: 1 })], {
-    ...{ name: '林晓梅', mobile: me.phone },
+    name: '林晓梅',
+    mobile: me.phone,
   });
   await me.pay(payment);
   return { ...me, payment };
@@ -65,7 +66,11 @@ test('the payment that does the first task invites its buyer; what is given back
   handOver(other.last());
   const [line] = linesOf(other.last());
   const { id } = await other.askMall(applyForRefund, {
-    ...{ ...unwanted, id: line!.id, type: 1, refund_price: '33.33', goods_status: '' },
+    ...unwanted,
+    id: line!.id,
+    type: 1,
+    refund_price: '33.33',
+    goods_status: '',
   } as never);
   agreeToRefund(id);
   endRefund(id);
@@ -109,7 +114,9 @@ test('the office refuses a name of one letter, accepts whoever tries again, and 
   expect(earnedBy('share', me.id).pending).toBe(pending);
   expect(await standing(me)).toMatchObject({ status: 5, share: { reason: '长期没有推广', apply_at: '' } });
   expect((await me.askMall(shareIndex, undefined)).list).toMatchObject({
-    ...{ order_money_un: '1.99', order_money: '41.33', team_count: 1 },
+    order_money_un: '1.99',
+    order_money: '41.33',
+    team_count: 1,
   });
 });
 

@@ -60,15 +60,24 @@ const rule = { share_condition: '2', share_goods_status: 2 };
 export const isClosed = () => rule.share_condition === '0';
 
 export const shareSetting = (): ShareSetting => ({
-  ...{ ...rule, new_become_condition: ['one_consume', 'total_consume', 'buy_goods'] },
-  ...{ auto_share_val: '299', total_consume: '599', is_show_share_level: 1 },
-  ...{ pic_url_home_head: '', pic_url_status: '/images/mall/share/status.png', form_status: 1 },
+  ...rule,
+  new_become_condition: ['one_consume', 'total_consume', 'buy_goods'],
+  auto_share_val: '299',
+  total_consume: '599',
+  is_show_share_level: 1,
+  pic_url_home_head: '',
+  pic_url_status: '/images/mall/share/status.png',
+  form_status: 1,
   form: [
     {
       id: 'input',
       data: {
-        ...{ title: '推广渠道', placeholder: '如小区微信群、朋友圈', is_required: 1 },
-        ...{ list_style: 3, style: 3, max: 30 },
+        title: '推广渠道',
+        placeholder: '如小区微信群、朋友圈',
+        is_required: 1,
+        list_style: 3,
+        style: 3,
+        max: 30,
       },
     },
   ],
@@ -96,7 +105,11 @@ const step =
   (account: number, reason = '') =>
     run(
       'UPDATE mall_distributors SET status = ?, reason = ?, answered_at = ? WHERE account = ? AND status = ?',
-      ...[to, reason, timeChange(Date.now()), account, from],
+      to,
+      reason,
+      timeChange(Date.now()),
+      account,
+      from,
     ).changes > 0;
 export const acceptDistributor = step(waiting, distributor);
 export const refuseDistributor = step(waiting, refused);
@@ -112,9 +125,7 @@ type Application = Pick<DistributorRow, 'account' | 'name' | 'mobile' | 'form'>;
 
 function apply(application: Application) {
   run('DELETE FROM mall_distributors WHERE account = ?', application.account);
-  insert('mall_distributors', {
-    ...{ ...application, status: waiting, applied_at: timeChange(Date.now()) },
-  });
+  insert('mall_distributors', { ...application, status: waiting, applied_at: timeChange(Date.now()) });
 }
 /** An application for the office, unless the mall takes everybody who may apply. */
 export const applyAs = (application: Application) =>
@@ -129,7 +140,9 @@ onJoin((from, into) => {
   const [best, other] = rows<DistributorRow>(
     `SELECT * FROM mall_distributors WHERE account IN (?, ?)
      ORDER BY CASE status WHEN 1 THEN 1 WHEN 5 THEN 2 WHEN 0 THEN 3 ELSE 4 END, level DESC, account = ? DESC`,
-    ...[from, into, into],
+    from,
+    into,
+    into,
   );
   if (other) run('DELETE FROM mall_distributors WHERE account = ?', other.account);
   if (best?.status === waiting) review(into);
@@ -146,7 +159,8 @@ local(
   v.object({
     condition: v.optional(whole('condition：0 到 5', 0, 5)),
     goods: v.optional(whole('goods：1 到 3', 1, 3)),
-    ...{ phone: text(20), state: v.optional(whole('state：0 到 5', 0, 5)) },
+    phone: text(20),
+    state: v.optional(whole('state：0 到 5', 0, 5)),
   }),
   ({ condition, goods, phone, state }) => {
     if (condition !== undefined) rule.share_condition = String(condition);

@@ -31,8 +31,11 @@ function doneBy(account: number): Done {
     account,
   )!;
   return {
-    ...{ 下线用户数: team.people, 下线分销商人数: team.distributors },
-    ...{ 累计佣金: free + held + paid, 已提现佣金: paid, 累计消费: spentBy(account) },
+    下线用户数: team.people,
+    下线分销商人数: team.distributors,
+    累计佣金: free + held + paid,
+    已提现佣金: paid,
+    累计消费: spentBy(account),
   };
 }
 
@@ -53,9 +56,12 @@ answer(distributorLevels, ({ user }) => {
   const { level: own } = distributorFor(user.id);
   const done = doneBy(user.id);
   const list = levels.map((level, at): DistributorLevel => ({
-    ...{ name: level.name, rule: ruleOf(level) },
+    name: level.name,
+    rule: ruleOf(level),
     condition_list: conditionsOf(at, done).map(({ key, now, value }) => ({
-      ...{ key, now: amountOf(key, now), value: amountOf(key, value) },
+      key,
+      now: amountOf(key, now),
+      value: amountOf(key, value),
     })),
   }));
   return { level_name: levels[own]!.name, list: list.slice(own + 1) };

@@ -49,7 +49,8 @@ const rules = numbered(
 
 answerAll(regionSetting, ({ user }) => ({
   ...settingOf('region', user, '区域代理协议', rules),
-  ...{ apply_type: 1, profit_content: `送到您区域的每一单，您得实付金额的${RATE}%` },
+  apply_type: 1,
+  profit_content: `送到您区域的每一单，您得实付金额的${RATE}%`,
   level_up_content: [
     '区代理可以申请升级为市代理，之后全市的订单都会带来分红。',
     '升级需要审核，审核期间现有区域的分红不受影响。',
@@ -71,8 +72,11 @@ answerAll(regionStatus, ({ user }) => {
       ...(taken ? { next_region: '', taken_region: larger } : { next_region: larger, taken_region: '' }),
       level_up_log: up
         ? {
-            ...{ status: up.status, region: nameOf(up.region), reason: up.reason },
-            ...{ apply_at: up.applied_at, answer_at: up.answered_at },
+            status: up.status,
+            region: nameOf(up.region),
+            reason: up.reason,
+            apply_at: up.applied_at,
+            answer_at: up.answered_at,
           }
         : null,
     },

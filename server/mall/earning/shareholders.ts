@@ -135,7 +135,8 @@ const rules = numbered(
 
 answerAll(stockSetting, ({ user }) => ({
   ...settingOf('stock', user, '股东分红协议', rules),
-  ...{ apply_type: 3, profit_content: `商城自营商品成交额的${RATE}%，由同等级的股东平分` },
+  apply_type: 3,
+  profit_content: `商城自营商品成交额的${RATE}%，由同等级的股东平分`,
 }));
 answerAll(stockStatus, ({ user }) => ({
   stock: standingOf('stock', user, (id) => levels[distributorOf(id)?.level ?? 0]!),
@@ -152,13 +153,20 @@ answer(bonusPeriods, v.object(paging), ({ asked: { page, size }, user }) => {
   const found = rows<Omit<PeriodRow, 'closed'> & { level: number; rate: number }>(
     `SELECT share.id, type, start_time, end_time, order_num, level, rate, share.cents FROM ${all}
      ORDER BY share.id DESC LIMIT ? OFFSET ?`,
-    ...[user.id, size, (page - 1) * size],
+    user.id,
+    size,
+    (page - 1) * size,
   );
   return {
     list: found.map((one) => ({
-      ...{ id: one.id, bonus_type: one.type, order_num: one.order_num, bonus_rate: one.rate },
-      ...{ start_time: one.start_time.slice(0, 10), end_time: lastDay(one.end_time) },
-      ...{ level_name: levels[one.level]!, price: centsText(one.cents) },
+      id: one.id,
+      bonus_type: one.type,
+      order_num: one.order_num,
+      bonus_rate: one.rate,
+      start_time: one.start_time.slice(0, 10),
+      end_time: lastDay(one.end_time),
+      level_name: levels[one.level]!,
+      price: centsText(one.cents),
     })),
     pagination: { page_count: Math.ceil(total / size) },
   };

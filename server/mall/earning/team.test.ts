@@ -60,7 +60,9 @@ test('whoever comes by a link stands in the team at once, and what they buy goes
   const team = () => sharer.askMall(teamMembers, { status: 1 });
   expect(await team()).toMatchObject({
     list: [{ id: neighbour.id, order_count: 0, share_money: '0.00', goods: [] }],
-    ...{ first_count: 1, second_count: 0, third_count: 0 },
+    first_count: 1,
+    second_count: 0,
+    third_count: 0,
   });
 
   const payment = await neighbour.order([neighbour.shop(ours, 2), neighbour.shop(rice, 1)]);
@@ -97,7 +99,11 @@ test('what goes back is gone from the orders, the team and the sums; a whole ord
   const first = neighbour.last();
   handOver(first);
   const { id } = await neighbour.askMall(applyForRefund, {
-    ...{ ...unwanted, id: linesOf(first)[0]!.id, type: 1, refund_price: '33.33', goods_status: '' },
+    ...unwanted,
+    id: linesOf(first)[0]!.id,
+    type: 1,
+    refund_price: '33.33',
+    goods_status: '',
   } as never);
   agreeToRefund(id);
   endRefund(id);
@@ -110,7 +116,9 @@ test('what goes back is gone from the orders, the team and the sums; a whole ord
       ['已退款', 1, '0.00'],
       ['已付款', 0, '3.59'],
     ],
-    ...[[], [['已付款', 0, '3.59']], []],
+    [],
+    [['已付款', 0, '3.59']],
+    [],
   ]);
   expect(await earnings(sharer)).toMatchObject({ order_money_un: '3.59', order_money: '59.99' });
   const { list } = await sharer.askMall(teamMembers, { status: 1 });
@@ -176,7 +184,8 @@ test('one condition is enough, and one rises to the highest level that it reache
   const up = (key?: string): Promise<LevelUp> => sharer.askMall(levelUp, (key && { key }) as never);
   expect(await names()).toEqual(['银牌分销商', '金牌分销商']);
   expect(await up()).toMatchObject({
-    ...{ status: 0, level_name: '银牌分销商' },
+    status: 0,
+    level_name: '银牌分销商',
     condition_text: expect.stringContaining('下线用户数还差9人'),
   });
   const bring = (count: number) => {

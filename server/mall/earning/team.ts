@@ -35,8 +35,11 @@ export function brokerageOf(account: number): Brokerage {
     account,
   )!;
   return {
-    ...{ money: centsText(free), order_money_un: centsText(pending), cash_money: centsText(paid) },
-    ...{ total_cash: centsText(held + paid), total_money: centsText(free + held + paid) },
+    money: centsText(free),
+    order_money_un: centsText(pending),
+    cash_money: centsText(paid),
+    total_cash: centsText(held + paid),
+    total_money: centsText(free + held + paid),
     order_money: centsText(spent),
   };
 }
@@ -93,28 +96,30 @@ answer(
        LEFT JOIN mall_referrals AS second ON second.account = first.referrer
        LEFT JOIN mall_referrals AS third ON third.account = second.referrer
        ORDER BY order_id DESC`,
-      ...[id, ...whose, SIZE, (page - 1) * SIZE],
+      id,
+      ...whose,
+      SIZE,
+      (page - 1) * SIZE,
     );
     const lines = rows<LineRow>(
       'SELECT * FROM mall_order_lines WHERE order_id IN (SELECT value FROM json_each(?)) ORDER BY id',
       JSON.stringify(found.map((order) => order.id)),
     );
     const list = found.map((order): ShareOrder => ({
-      ...{ id: order.id, order_no: order.no, status: statusOf(order), sign: order.sign },
-      ...{ avatar: order.headerimg ?? '', nickname: order.buyer },
+      id: order.id,
+      order_no: order.no,
+      status: statusOf(order),
+      sign: order.sign,
+      avatar: order.headerimg ?? '',
+      nickname: order.buyer,
       share_status: order.level ? teamLevel(order.level, shareWording.words) : '',
-      ...{
-        is_sale: order.cents !== null && !order.spent ? 1 : order.is_free,
-        share_money: centsText(order.cents ?? wouldEarn('share', id, order)),
-      },
+      is_sale: order.cents !== null && !order.spent ? 1 : order.is_free,
+      share_money: centsText(order.cents ?? wouldEarn('share', id, order)),
       detail: lines
         .filter((line) => line.order_id === order.id)
         .map((line) => {
           const { name, attr_list, num, page_url, goods_attr } = orderedGoods(line);
-          return {
-            ...{ id: line.id, cover_pic: goods_attr.cover_pic },
-            ...{ name, attr_list, num, page_url },
-          };
+          return { id: line.id, cover_pic: goods_attr.cover_pic, name, attr_list, num, page_url };
         }),
     }));
     return { list, pagination: { page_count: Math.ceil(count / SIZE) } };
@@ -144,7 +149,7 @@ function boughtBy(people: number[]) {
 
 const shownGoods = (line: LineRow): TeamMember['goods'][number] => {
   const { name, pic_url: cover_pic, price, page_url } = orderedGoods(line);
-  return { id: line.goods, ...{ name, cover_pic, price, page_url } };
+  return { id: line.goods, name, cover_pic, price, page_url };
 };
 
 answer(
@@ -168,12 +173,20 @@ answer(
        ) AS cents
        FROM (SELECT * FROM ${peopleBelow} WHERE level = ? ORDER BY since DESC, account DESC LIMIT ? OFFSET ?) AS member
        JOIN accounts ON accounts.id = member.account ORDER BY since DESC, member.account DESC`,
-      ...[id, id, status, SIZE, (page - 1) * SIZE],
+      id,
+      id,
+      status,
+      SIZE,
+      (page - 1) * SIZE,
     );
     const goodsOf = boughtBy(found.map((member) => member.id));
     const list = found.map((member): TeamMember => ({
-      ...{ id: member.id, nickname: member.name, avatar: member.headerimg, join_at: member.since },
-      ...{ order_count: member.orders, share_money: centsText(member.cents) },
+      id: member.id,
+      nickname: member.name,
+      avatar: member.headerimg,
+      join_at: member.since,
+      order_count: member.orders,
+      share_money: centsText(member.cents),
       goods: goodsOf(member.id).map(shownGoods),
     }));
     const counts = counted!;
@@ -192,8 +205,11 @@ export function distributorFor(account: number) {
 answer(sharePoster, ({ user, root }) => {
   distributorFor(user.id);
   const shared = {
-    ...{ says: '邀请你来逛逛', goods_name: `${shopOf(0).name}，邻居们都在这里买` },
-    ...{ pics: ['/images/mall/share/invite.png'], price: '一起来逛逛', note: '扫码进入商城' },
+    says: '邀请你来逛逛',
+    goods_name: `${shopOf(0).name}，邻居们都在这里买`,
+    pics: ['/images/mall/share/invite.png'],
+    price: '一起来逛逛',
+    note: '扫码进入商城',
   };
   const page = { path: 'pages/mall-index/mall-index', data: { user_id: user.id } };
   return sharedPoster(root, user, shared, page);

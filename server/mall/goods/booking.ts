@@ -30,12 +30,16 @@ export function bookDays(order_id: number, attr: number, days: string[], num: nu
   for (const day of days) {
     run(
       'INSERT INTO mall_booked VALUES (?, ?, ?, ?) ON CONFLICT DO UPDATE SET num = num + excluded.num',
-      ...[order_id, attr, day, num],
+      order_id,
+      attr,
+      day,
+      num,
     );
     const { left } = row<{ left: number }>(
       `SELECT stock - (SELECT sum(num) FROM mall_booked WHERE attr = mall_attrs.id AND day = ?) AS left
        FROM mall_attrs WHERE id = ?`,
-      ...[day, attr],
+      day,
+      attr,
     )!;
     if (left < 0) throw new Refusal('库存不足');
   }
@@ -53,7 +57,8 @@ export function bookableDays(
   const booked = new Map(
     rows<{ day: string; num: number }>(
       'SELECT day, sum(num) AS num FROM mall_booked WHERE attr = ? AND day >= ? GROUP BY day',
-      ...[of.id, calendar_start],
+      of.id,
+      calendar_start,
     ).map(({ day, num }) => [day, num]),
   );
   const [year, month, date] = calendar_start.split('-').map(Number) as [number, number, number];
@@ -62,10 +67,7 @@ export function bookableDays(
     const factor = day.getDay() === 5 || day.getDay() === 6 ? 1.2 : 1;
     const yuan = (cents: number) => (Math.round(cents * factor) / 100).toFixed(2);
     return {
-      date: {
-        ...{ year: day.getFullYear(), month: day.getMonth() + 1, day: day.getDate() },
-        value: dateText(day),
-      },
+      date: { year: day.getFullYear(), month: day.getMonth() + 1, day: day.getDate(), value: dateText(day) },
       // Twice a month the estate's own guests have taken all.
       value: {
         stock: [10, 20].includes(day.getDate()) ? 0 : of.stock - (booked.get(dateText(day)) ?? 0),

@@ -21,11 +21,18 @@ const below = (all: CategoryRow[], parent: number | null): Category[] =>
     .map(({ id, mch, name, picture, wide, advert, link }) => {
       const page_url = `/pages/goods/list?${mch ? `mch_id=${mch}&` : ''}cat_id=${id}`;
       return {
-        ...{ id, name, active: false, child: below(all, id), page_url, pic_url: picture, big_pic_url: wide },
-        ...{
-          ...{ advert_pic: advert, advert_open_type: 'navigate', advert_url: page_url, advert_params: [] },
-          ...(link && (JSON.parse(link) as AdvertLink)),
-        },
+        id,
+        name,
+        active: false,
+        child: below(all, id),
+        page_url,
+        pic_url: picture,
+        big_pic_url: wide,
+        advert_pic: advert,
+        advert_open_type: 'navigate',
+        advert_url: page_url,
+        advert_params: [],
+        ...(link && (JSON.parse(link) as AdvertLink)),
       };
     });
 

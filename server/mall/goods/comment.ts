@@ -65,12 +65,13 @@ export function commentOn(some: Counted[]) {
       const { attr_list } = attr[(goods.id + n) % attr.length]!;
       const options = attr_list.map(({ attr_name }) => attr_name).filter((option) => option !== '默认');
       insert('mall_comments', {
-        ...{ goods: goods.id, account: people[(goods.id * 5 + n) % people.length]!.id, stars, answer },
-        ...{
-          options: options.join('，'),
-          content: said,
-          pictures: JSON.stringify(pictures.slice(0, photos)),
-        },
+        goods: goods.id,
+        account: people[(goods.id * 5 + n) % people.length]!.id,
+        stars,
+        answer,
+        options: options.join('，'),
+        content: said,
+        pictures: JSON.stringify(pictures.slice(0, photos)),
         at: timeChange(Date.now() - (n * 2.3 + (goods.id % 4) + 0.7) * 86_400_000),
       });
     });
@@ -102,9 +103,14 @@ export const findComments = (where: string, ...values: (string | number)[]) =>
 
 /** As shoppers read it. */
 export const shownComment = ({ id, name, avatar, anonymous, ...said }: CommentRow): MallComment => ({
-  ...{ id, avatar: anonymous ? '' : (avatar ?? ''), nickname: anonymous ? '匿名用户' : masked(name) },
-  ...{ time: shortDate(said.at), attr_name: said.options, content: said.content },
-  ...{ pic_url: JSON.parse(said.pictures) as string[], reply_content: said.answer ?? '' },
+  id,
+  avatar: anonymous ? '' : (avatar ?? ''),
+  nickname: anonymous ? '匿名用户' : masked(name),
+  time: shortDate(said.at),
+  attr_name: said.options,
+  content: said.content,
+  pic_url: JSON.parse(said.pictures) as string[],
+  reply_content: said.answer ?? '',
 });
 
 answerAll(
@@ -112,7 +118,8 @@ answerAll(
   v.object({ ...paging, goods_id: id(), status: whole('没有这类评价', 0, tabs.length - 1) }),
   ({ asked: { goods_id, status, page, size } }) => ({
     comment_count: tabs.map(([name, which], index) => ({
-      ...{ index, name },
+      index,
+      name,
       ...row<{ count: number }>(
         `SELECT count(*) AS count FROM mall_comments WHERE goods = ? AND is_show = 1 AND ${which}`,
         goods_id,
@@ -121,7 +128,9 @@ answerAll(
     comments: findComments(
       `goods = ? AND is_show = 1 AND ${tabs[status]![1]}
        ORDER BY is_top DESC, at DESC, mall_comments.id DESC LIMIT ? OFFSET ?`,
-      ...[goods_id, size, (page - 1) * size],
+      goods_id,
+      size,
+      (page - 1) * size,
     ).map(shownComment),
   }),
 );

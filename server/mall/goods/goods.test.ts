@@ -46,7 +46,11 @@ test('members pay their price, and partners get nothing that is for residents', 
   for (const [name, [who, pays, level_show, is_level, buy_goods_auth]] of Object.entries(people)) {
     const page = await pageOf(who, goods!.id);
     expect({ ...page, name, pays: priceOf(page, page.attr[0]!) }).toMatchObject({
-      ...{ name, pays, level_show, is_level, buy_goods_auth },
+      name,
+      pays,
+      level_show,
+      is_level,
+      buy_goods_auth,
     });
   }
 });

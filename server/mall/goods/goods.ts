@@ -172,7 +172,8 @@ function kindsOf(goods: GoodsRow[], user: AccountRow | undefined, { sign, own = 
   return rows<AttrRow>(
     `SELECT * FROM mall_attrs WHERE goods IN (SELECT value FROM json_each(?)) AND (gone IS NULL OR id = ?)
      ORDER BY id`,
-    ...[JSON.stringify([...byId.keys()]), kind ?? 0],
+    JSON.stringify([...byId.keys()]),
+    kind ?? 0,
   ).map((attr) => {
     const of = byId.get(attr.goods)!;
     const wanted = { goods: of, attr: attr.id, num: 1, usual: attr.price, own };
@@ -180,7 +181,9 @@ function kindsOf(goods: GoodsRow[], user: AccountRow | undefined, { sign, own = 
     const price = offer?.cents ?? attr.price;
     const most = sale.stock ? MANY : attr.stock;
     return {
-      ...{ ...attr, offer, price },
+      ...attr,
+      offer,
+      price,
       member: sale.counts.member ? (offer?.member ?? pays(of, price)) : price,
       stock: offer ? Math.min(most, offer.left ?? MANY) : 0,
     };
@@ -221,12 +224,20 @@ function shownWith(
     const [least] = own.sort((one, other) => one.price - other.price || pointsOf(one) - pointsOf(other));
     const price = least?.price ?? cheapest;
     return {
-      ...{ id, mch_id, type, name, unit, sales, sign: sign as Sign | '' },
+      id,
+      mch_id,
+      type,
+      name,
+      unit,
+      sales,
+      sign: sign as Sign | '',
       goods_stock: sign ? own.reduce((sum, { stock }) => sum + stock, 0) : goods.stock,
       page_url: pageIn(sign, id, mch_id, entry),
-      ...{ cover_pic: goods.cover, video_url: goods.video },
+      cover_pic: goods.cover,
+      video_url: goods.video,
       ...(least?.offer!.integral && { integral: least.offer!.integral }),
-      ...{ price: centsText(price), original_price: centsText(sign ? cheapest : goods.original) },
+      price: centsText(price),
+      original_price: centsText(sign ? cheapest : goods.original),
       is_negotiable: goods.negotiable,
       is_level: goods.member && isMember && counts.member ? 1 : 0,
       level_price: centsText(least?.offer!.member ?? pays(goods, price)),
@@ -272,7 +283,11 @@ export function goodsToPick(goods: Counted, user?: AccountRow, within = ordinary
   const attr = kinds.map((kind): GoodsAttr => {
     const { id, stock, price, member, offer } = kind;
     return {
-      ...{ id, goods_id: goods.id, stock, price: centsText(price), price_member: centsText(member) },
+      id,
+      goods_id: goods.id,
+      stock,
+      price: centsText(price),
+      price_member: centsText(member),
       ...(kind.gone && !replaces.includes('on the shelf') && { stock: 0, gone: true as const }),
       ...(offer?.integral && { integral: offer.integral }),
       attr_list: chosenIn(groups, kind),
@@ -290,17 +305,24 @@ export function goodsToPick(goods: Counted, user?: AccountRow, within = ordinary
     ...shownWith([goods], user, within, kinds)[0]!,
     ...(replaces.includes('priced') && { is_negotiable: 0 }),
     ...(replaces.includes('for everybody') && { buy_goods_auth: true }),
-    ...{ attr_groups: groups, attr, ...(form && { form_goods: form }) },
+    attr_groups: groups,
+    attr,
+    ...(form && { form_goods: form }),
     goods_num: attr.reduce((sum, { stock }) => sum + stock, 0),
-    ...{ price_min, price_max, price_member_min, price_member_max },
+    price_min,
+    price_max,
+    price_member_min,
+    price_member_max,
     level_show: goods.member && counts.member ? (isMember ? 1 : 2) : 0,
     min_number: Math.max(1, least ?? (replaces.includes('least') ? 1 : goods.least)),
     limit_buy: {
-      ...{ status: most ? 1 : 0, rest_number: own?.rest ?? Math.max(0, most - bought) },
+      status: most ? 1 : 0,
+      rest_number: own?.rest ?? Math.max(0, most - bought),
       text: most ? `每人限购${most}${goods.unit}` : '',
     },
     is_finish_sell: !goods.onShelf && !replaces.includes('on the shelf'),
-    ...{ sell_time, template_message_list: sell_time ? ['sale-start'] : [] },
+    sell_time,
+    template_message_list: sell_time ? ['sale-start'] : [],
     is_remind: user && isReminded(user.id, goods.id) ? 1 : 0,
   };
 }
@@ -313,7 +335,8 @@ answerAll(goodsAttr, v.object({ id: id(), cart_id: id() }), ({ asked, user }) =>
     asked.cart_id && user
       ? row<{ sign: string; own: string }>(
           'SELECT sign, own FROM mall_cart WHERE id = ? AND account = ?',
-          ...[asked.cart_id, user.id],
+          asked.cart_id,
+          user.id,
         )
       : undefined;
   const within = line && { sign: line.sign, own: JSON.parse(line.own) as Own };
@@ -327,7 +350,8 @@ const NEIGHBOURS = `SELECT goods FROM mall_goods_categories
 const bestSelling = (where: string, goods: number, most: number) =>
   findGoods(
     `onShelf = 1 AND id ${where} (${NEIGHBOURS}) AND id <> ?1 ORDER BY sold DESC, id DESC LIMIT ?2`,
-    ...[goods, most],
+    goods,
+    most,
   );
 
 /** The neighbours of some goods first: what sells best of their categories, then of all others. */

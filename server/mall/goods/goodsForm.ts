@@ -93,10 +93,15 @@ export function answersOf(id: number, check: (order: number) => unknown): FormSu
     return key ? (entries.find(({ unique }) => unique === key)?.value as string | undefined) : label;
   };
   return {
-    ...{ form_list_name: goodsForms[form_id - 1]?.name ?? '', reply: '' },
-    ...{ form_data: entries.filter(({ key }) => key !== 'calc'), pay_price: centsText(line!.paid) },
-    ...{ attr_list: orderedGoods(line!).attr_list, select_date: select_date?.data, number: num },
-    ...{ goods_price, total_price: centsText(cost) },
+    form_list_name: goodsForms[form_id - 1]?.name ?? '',
+    reply: '',
+    form_data: entries.filter(({ key }) => key !== 'calc'),
+    pay_price: centsText(line!.paid),
+    attr_list: orderedGoods(line!).attr_list,
+    select_date: select_date?.data,
+    number: num,
+    goods_price,
+    total_price: centsText(cost),
     eval_calc_list: eval_list?.map((piece) => ({ ...piece, value: piece.value ?? valueOf(piece) })),
   };
 }

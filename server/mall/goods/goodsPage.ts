@@ -32,15 +32,19 @@ export function goodsPageOf(id: number, user?: AccountRow, within: Within = { si
     detail: richText(detail),
     goods_marketing: { limit, ...waysText(goods, user && freeFor(user, [goods])) },
     goods_marketing_award: {
-      ...{ integral: integral ? String(integral) : '', balance: balance ? short(balance / 100) : '' },
-      ...{ coupon: coupons.map((id) => couponGiven(id).name), card: cards.map((id) => cardOffer(id).name) },
+      integral: integral ? String(integral) : '',
+      balance: balance ? short(balance / 100) : '',
+      coupon: coupons.map((id) => couponGiven(id).name),
+      card: cards.map((id) => cardOffer(id).name),
     },
     ...goodsToPick(goods, user, within),
     ...saidOf(goods, sign),
     is_sales: 1,
     favorite: isFavourite(goods.id, user),
     goods_coupon_center: saleOf(sign).counts.coupon ? couponsFor(goods, user, sign) : [],
-    ...{ app_share_title: '', app_share_pic: '', is_video_number: goods.video ? 1 : 0 },
+    app_share_title: '',
+    app_share_pic: '',
+    is_video_number: goods.video ? 1 : 0,
   };
 }
 

@@ -35,7 +35,9 @@ test('a store tells what it comes to, and how far it is for whoever says where t
   const { detail } = await tell({});
   const all = findGoods('mch = ?', FRUIT);
   expect(detail).toMatchObject({
-    ...{ id: FRUIT, name: '橙子家果铺', is_favorite: 0 },
+    id: FRUIT,
+    name: '橙子家果铺',
+    is_favorite: 0,
     goods_count: all.filter(({ onShelf }) => onShelf).length,
     order_goods_count: all.reduce((sum, { sold }) => sum + sold, 0),
   });

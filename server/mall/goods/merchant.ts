@@ -59,8 +59,14 @@ answerAll(merchantDetail, v.object({ id: id(), latitude: text(), longitude: text
   const service_type: MerchantSetting['service_type'] = web_service_url ? 1 : service_mobile ? 2 : 0;
   return {
     detail: {
-      ...{ id: shop.mch_id, name: shop.name, description, mobile: store.mobile, store },
-      ...{ ...countsOf(shop.mch_id), is_favorite, distance: distanceTo(store, readPosition(asked)) },
+      id: shop.mch_id,
+      name: shop.name,
+      description,
+      mobile: store.mobile,
+      store,
+      ...countsOf(shop.mch_id),
+      is_favorite,
+      distance: distanceTo(store, readPosition(asked)),
     },
     mchSetting: { service_type, web_service_url, web_service_pic: '' },
   };
@@ -87,7 +93,9 @@ answerAll(merchantAbout, v.object({ mch_id: id() }), ({ asked, user }) => {
 // What merchants sell is ordered like everything else, and shared with its own page.
 sell('mch', '');
 drawPosters('mch', {
-  ...{ sign: '', keys: ['mch_id'], named: true },
+  sign: '',
+  keys: ['mch_id'],
+  named: true,
   find(goods, mch = 0) {
     checkGoods(goods, mch);
     return {};

@@ -10,8 +10,15 @@ import { id, paging, text } from '../../base/shapes';
 import { goodsList, hotGoods } from '@/resources/mall/goods';
 
 export const goodsFilter = v.object({
-  ...{ ...paging, keyword: text(), cat_id: id(), coupon_id: id(), mch_id: id(), full_reduce: id() },
-  ...{ sign: text(), sort: id(), sort_type: id() },
+  ...paging,
+  keyword: text(),
+  cat_id: id(),
+  coupon_id: id(),
+  mch_id: id(),
+  full_reduce: id(),
+  sign: text(),
+  sort: id(),
+  sort_type: id(),
 });
 
 /** The way that somebody has chosen; what is equal stands by age, so that no page repeats another's goods. */
@@ -46,7 +53,9 @@ export function searchGoods(asked: v.InferOutput<typeof goodsFilter>) {
   )!;
   const found = findGoods(
     `${where} ORDER BY ${orderOf(asked)} LIMIT ? OFFSET ?`,
-    ...[...words, size, (page - 1) * size],
+    ...words,
+    size,
+    (page - 1) * size,
   );
   return { found, pagination: { page_count: Math.ceil(count / size) } };
 }
@@ -58,6 +67,9 @@ answerAll(goodsList, goodsFilter, ({ asked, user }) => {
 
 answerAll(hotGoods, () =>
   findGoods('onShelf = 1 ORDER BY sold DESC, id LIMIT 10').map(({ id, mch, cover, name }, index) => ({
-    ...{ sort: index + 1, cover_pic: cover, title: name, url: pageIn('', id, mch) },
+    sort: index + 1,
+    cover_pic: cover,
+    title: name,
+    url: pageIn('', id, mch),
   })),
 );

@@ -61,7 +61,8 @@ export const categoriesOwnedBy = (mch: number) => switchedOn(mch, 'is_show');
 export const categoryNamed = (name: string, mch = 0) =>
   row<{ id: number }>(
     'SELECT id FROM mall_categories WHERE mch = ? AND first_name = ? ORDER BY id',
-    ...[mch, name],
+    mch,
+    name,
   )?.id ?? 0;
 
 export function shelve(goods: number, categories: number[]) {

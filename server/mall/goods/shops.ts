@@ -72,9 +72,13 @@ table(
   () => {
     seededShops().forEach(({ owner, opening, ways, face, ...shop }, id) =>
       insert('mall_shops', {
-        ...{ ...shop, id, owner: owner ? accountByPhone(owner)!.id : null },
+        ...shop,
+        id,
+        owner: owner ? accountByPhone(owner)!.id : null,
         password: owner ? demoPassword() : null,
-        ...{ opening: JSON.stringify(opening), ways: JSON.stringify(ways), face: JSON.stringify(face) },
+        opening: JSON.stringify(opening),
+        ways: JSON.stringify(ways),
+        face: JSON.stringify(face),
       }),
     );
     for (const address of seededReturnAddresses) insert('mall_return_addresses', { mch: 0, ...address });
@@ -87,7 +91,11 @@ export const mallPlace = landmarks.find(({ name }) => name === '滨江生活广�
 function read({ id: mch_id, opening: said, ways, face, password: _secret, ...shop }: ShopRow): Shop {
   const opening = JSON.parse(said) as Opening;
   return {
-    ...{ mch_id, ...shop, opening, ways: JSON.parse(ways) as Ways, face: JSON.parse(face) as Face },
+    mch_id,
+    ...shop,
+    opening,
+    ways: JSON.parse(ways) as Ways,
+    face: JSON.parse(face) as Face,
     ...(shop.shut ? { is_open: 2, auto_open_text: '' } : openingAt(new Date(), opening)),
   };
 }
@@ -169,7 +177,9 @@ export function returnAddressFor(shop: number, chosen = 0) {
   const found = row<BackTo>(
     `SELECT name AS refund_name, mobile AS refund_mobile, address AS refund_address, remark AS refund_remark
      FROM mall_return_addresses WHERE mch = ? AND iif(?, id = ?, 1) ORDER BY id`,
-    ...[officeOf(shop), chosen, chosen],
+    officeOf(shop),
+    chosen,
+    chosen,
   );
   if (chosen && !found) throw new Refusal('退货地址不存在，请重新选择');
   return found ?? { refund_name: '', refund_mobile: '', refund_address: '', refund_remark: '' };
@@ -184,7 +194,10 @@ export const shownShops = (some: Shop[], user?: AccountRow) =>
   some.map(({ mch_id, name, is_open }): ShopRecord => {
     const goods = findGoods(`${inStock} AND mch = ? ORDER BY sold DESC, id LIMIT 8`, mch_id);
     return {
-      ...{ mch_id, name, is_open, goods: shownGoods(goods, user) },
+      mch_id,
+      name,
+      is_open,
+      goods: shownGoods(goods, user),
       page_url: mch_id ? `/plugins/mch/shop/shop?mch_id=${mch_id}` : '/pages/goods/list',
     };
   });

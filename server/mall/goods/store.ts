@@ -40,7 +40,11 @@ table(
     for (const { place, pictures, said, mch = 0, ...store } of stores) {
       const position = positionOf(place);
       insert('mall_stores', {
-        ...{ address: addressAt(position), ...store, ...position, mch, description: paragraphs(said) },
+        address: addressAt(position),
+        ...store,
+        ...position,
+        mch,
+        description: paragraphs(said),
         pictures: JSON.stringify([1, 2].map((at) => `/images/mall/stores/${pictures}-${at}.png`)),
       });
     }
@@ -51,9 +55,17 @@ const shown = (store: StoreRow, from?: Position): StoreRecord => {
   const pictures = JSON.parse(store.pictures) as string[];
   const { id, name, score, address, description } = store;
   return {
-    ...{ id, name, score, address, description, mobile: store.phone, business_hours: store.hours },
-    ...{ cover_url: pictures[0]!, pic_url: pictures.map((pic_url) => ({ pic_url })) },
-    ...{ latitude: String(store.latitude), longitude: String(store.longitude) },
+    id,
+    name,
+    score,
+    address,
+    description,
+    mobile: store.phone,
+    business_hours: store.hours,
+    cover_url: pictures[0]!,
+    pic_url: pictures.map((pic_url) => ({ pic_url })),
+    latitude: String(store.latitude),
+    longitude: String(store.longitude),
     distance: from ? distanceText(kilometres(from, store) * 1000) : '',
   };
 };

@@ -42,7 +42,8 @@ export const joinPieces = (cart: string, place: string) =>
     run(
       `INSERT INTO ${cart} (account, ${place}, num) SELECT ?, ${place}, num FROM ${cart} WHERE account = ?
        ON CONFLICT DO UPDATE SET num = num + excluded.num`,
-      ...[into, from],
+      into,
+      from,
     ),
   );
 joinPieces('mall_cart', 'attr, sign, own');
@@ -64,7 +65,10 @@ export const kindsInCart = (account: number, goods: number, { sign, own } = ordi
     rows<{ attr: number; num: number }>(
       `SELECT attr, num FROM mall_cart JOIN mall_attrs ON mall_attrs.id = attr
        WHERE account = ? AND goods = ? AND sign = ? AND own = ?`,
-      ...[account, goods, sign, own],
+      account,
+      goods,
+      sign,
+      own,
     ).map(({ attr, num }) => [attr, num]),
   );
 export const sum = (kinds: Map<number, number>) => [...kinds.values()].reduce((all, num) => all + num, 0);
@@ -99,12 +103,19 @@ export function changeCart(
     run(
       `INSERT INTO mall_cart (account, attr, num, sign, own) VALUES (?, ?, ?, ?, ?)
        ON CONFLICT DO UPDATE SET num = excluded.num`,
-      ...[user.id, attr, num, sign, own],
+      user.id,
+      attr,
+      num,
+      sign,
+      own,
     );
   else
     run(
       `DELETE FROM mall_cart WHERE account = ? AND attr = ? AND sign = ? AND own = ?`,
-      ...[user.id, attr, sign, own],
+      user.id,
+      attr,
+      sign,
+      own,
     );
 }
 
@@ -158,12 +169,24 @@ function shown(user: AccountRow, found: CartRow[]) {
     const { goods, pick, attr, num, sign } = line;
     const change = changes.get(line)?.getTime();
     return {
-      ...{ id: line.cart, goods_id: goods.id, goods_attr_id: attr.id, num, sign, mch: goods.mch },
-      ...{ name: pick.name, page_url: pick.page_url, unit: pick.unit, attr_list: attr.attr_list },
+      id: line.cart,
+      goods_id: goods.id,
+      goods_attr_id: attr.id,
+      num,
+      sign,
+      mch: goods.mch,
+      name: pick.name,
+      page_url: pick.page_url,
+      unit: pick.unit,
+      attr_list: attr.attr_list,
       cover_pic: pictureOf(pick, attr) || pick.cover_pic,
-      ...{ price: centsText(Math.round(costs[at]!.cents / num)), stock: mostOf(pick, attr.stock) },
-      ...{ alone: priceOf(pick, attr), ...saleOf(sign).marks?.(goods) },
-      ...{ min_number: pick.min_number, send_types: waysOf(goods), invalid: reasons.get(line) ?? '' },
+      price: centsText(Math.round(costs[at]!.cents / num)),
+      stock: mostOf(pick, attr.stock),
+      alone: priceOf(pick, attr),
+      ...saleOf(sign).marks?.(goods),
+      min_number: pick.min_number,
+      send_types: waysOf(goods),
+      invalid: reasons.get(line) ?? '',
       ...(change && { changes_in: Math.ceil((change - Date.now()) / 1000) }),
     };
   });
@@ -196,7 +219,10 @@ answer(editCart, v.object({ id: id(), num: pieces, attr: id() }), ({ asked, user
     if (there)
       run(
         'DELETE FROM mall_cart WHERE account = ? AND attr = ? AND sign = ? AND own = ?',
-        ...[user.id, attr, line.sign, line.own],
+        user.id,
+        attr,
+        line.sign,
+        line.own,
       );
     run('UPDATE mall_cart SET attr = ?, num = ? WHERE id = ?', attr, num, line.id);
   }),

@@ -223,8 +223,12 @@ test('each price line of an order adds up, and each line knows its share', async
   entry.goods_list.push(...me.shop(socks, 1).goods_list);
   const { mch_list } = await me.preview([entry]);
   expect(mch_list[0]).toMatchObject({
-    ...{ total_goods_original_price: '220.01', full_reduce_price: '30.00', coupon_discount_price: '10.00' },
-    ...{ integral_deduction_price: '5.00', express_price: '0.00', total_price: '175.01' },
+    total_goods_original_price: '220.01',
+    full_reduce_price: '30.00',
+    coupon_discount_price: '10.00',
+    integral_deduction_price: '5.00',
+    express_price: '0.00',
+    total_price: '175.01',
   });
   await me.order([entry]);
   const [id] = me.orders() as [number];
@@ -288,7 +292,9 @@ test('the paid member card takes its discount off ordinary goods, rounded once a
   const shown = async () => (await me.preview([me.shop(ours, 3)])).mch_list[0]!;
   expect(await shown()).toMatchObject({
     goods_list: [{ total_original_price: '99.99', discounts: [{ name: '会员卡折扣', value: -5.01 }] }],
-    ...{ total_goods_original_price: '99.99', member_deduction_price_count: '5.01', total_price: '94.98' },
+    total_goods_original_price: '99.99',
+    member_deduction_price_count: '5.01',
+    total_price: '94.98',
   });
   insert('mall_members', { account: me.id, level: 1 });
   expect(await shown()).toMatchObject({
@@ -300,7 +306,8 @@ test('the paid member card takes its discount off ordinary goods, rounded once a
         ],
       },
     ],
-    ...{ member_deduction_price_count: '6.90', total_price: '93.09' },
+    member_deduction_price_count: '6.90',
+    total_price: '93.09',
   });
   await me.order([me.shop(ours, 3)]);
   expect(findOrder(me.orders()[0]!)).toMatchObject({ original: 99_99, member: 6_90, total: 93_09 });
@@ -355,7 +362,9 @@ test('a sale sells through the same calls with a price, a prize and a page of it
   expect(mch_list[0]).toMatchObject({
     goods_list: [{ custom_currency: ['100积分'], total_original_price: '9.90' }],
     // Of 500 points 100 are the price: the rest takes off 4 yuan.
-    ...{ integral_deduction_price: '4.00', express_price: '8.00', total_price: '13.90' },
+    integral_deduction_price: '4.00',
+    express_price: '8.00',
+    total_price: '13.90',
   });
   await me.order([entry], {}, 'workshop');
   expect(await me.submit([entry], {}, 'workshop')).toBe('奖品已使用或不存在');
@@ -372,7 +381,9 @@ test('a sale sells through the same calls with a price, a prize and a page of it
 test('a sale says how its goods come and when an order takes effect, also for lines of the cart', async () => {
   join({
     sale: {
-      ...{ sign: 'group', counts: all, paid: () => 'waits' },
+      sign: 'group',
+      counts: all,
+      paid: () => 'waits',
       offer: (wanted) => wanted.map(({ usual, num }) => ({ cents: Math.round(usual / 2) * num })),
       delivery: () => ({ ways: ['city', 'offline'], freight: 1_00 }),
     },
@@ -401,7 +412,8 @@ test('a sale says how its goods come and when an order takes effect, also for li
 test('a line of a sale lies apart in the cart, and the sale says why it can’t be bought', async () => {
   join({
     sale: {
-      ...{ sign: 'wholesale', counts: all },
+      sign: 'wholesale',
+      counts: all,
       whyNot: ({ lines }) => (lines[0]!.num < 2 ? '2件起批' : undefined),
     },
   });

@@ -21,7 +21,9 @@ import { callsOf, type OrderPreview, type PreviewLine, type PreviewShop } from '
 
 /** A line as its order shows it, now and later. */
 const infoOf = ({ pick, attr, day, dayPrices, options = attr.attr_list }: Line & Cost) => ({
-  ...{ name: pick.name, cover_pic: pick.cover_pic, page_url: pick.page_url },
+  name: pick.name,
+  cover_pic: pick.cover_pic,
+  page_url: pick.page_url,
   attr_list: options.map(({ attr_group_name, attr_name }) => ({ attr_group_name, attr_name })),
   goods_attr: {
     id: attr.id,
@@ -34,7 +36,11 @@ const infoOf = ({ pick, attr, day, dayPrices, options = attr.attr_list }: Line &
 export function preview(user: AccountRow, form: OrderedForm, sale: string): OrderPreview {
   const { parts, address = null, city, total } = workOut(user, form, sale);
   const shownLine = (line: Line & Cost, { way, asks }: Part): PreviewLine => ({
-    ...{ id: line.goods.id, cart_id: line.cart, goods_type: line.goods.type, num: line.num, ...infoOf(line) },
+    id: line.goods.id,
+    cart_id: line.cart,
+    goods_type: line.goods.type,
+    num: line.num,
+    ...infoOf(line),
     address_disabled: way === 'city' && city.errorCode === 3,
     custom_currency: line.integral ? [`${line.integral}积分`] : [],
     total_original_price: centsText(line.original),
@@ -48,7 +54,9 @@ export function preview(user: AccountRow, form: OrderedForm, sale: string): Orde
     const goods_list = lines.map((line) => shownLine(line, part));
     return {
       form: part.asks ? shopItems(shop.mch_id) : undefined,
-      ...{ mch_id: shop.mch_id, name: shop.name, goods_list },
+      mch_id: shop.mch_id,
+      name: shop.name,
+      goods_list,
       ...Object.assign({}, ...bySale(part.sold).map(({ sale, sold }) => sale.previews?.(sold, goods_list))),
       delivery: {
         send_type: way,
@@ -57,7 +65,8 @@ export function preview(user: AccountRow, form: OrderedForm, sale: string): Orde
       ...(way === 'offline'
         ? { store, store_ids: part.stores.map(({ id }) => id).join() }
         : { address: address ?? undefined }),
-      ...{ coupon_text: coupon ? heldText(coupon) : '', integral: { num: points, price: centsText(points) } },
+      coupon_text: coupon ? heldText(coupon) : '',
+      integral: { num: points, price: centsText(points) },
       total_goods_original_price: centsText(original),
       member_deduction_price_count: centsText(original - priced.cost),
       full_reduce_price: centsText(priced.reduced),
@@ -71,7 +80,11 @@ export function preview(user: AccountRow, form: OrderedForm, sale: string): Orde
     };
   });
   return {
-    ...{ mch_list, address, address_enable: city.errorCode ? 0 : 1, city, total_price: centsText(total) },
+    mch_list,
+    address,
+    address_enable: city.errorCode ? 0 : 1,
+    city,
+    total_price: centsText(total),
     total_integral: sumOf(mch_list, ({ total_integral = 0 }) => total_integral),
   };
 }
@@ -92,7 +105,8 @@ function receiverOf(
   }
   const nowhere = { address: '', latitude: null, longitude: null, region: way ? COUNTY : null };
   const { name, mobile } = to ?? {
-    ...{ name: form.name ?? address?.name ?? '', mobile: form.mobile ?? address?.mobile ?? '' },
+    name: form.name ?? address?.name ?? '',
+    mobile: form.mobile ?? address?.mobile ?? '',
   };
   if (!way) return { store: null, name, mobile, ...nowhere };
   const isBooked = lines[0]!.goods.type === 'form-goods';
@@ -112,20 +126,42 @@ function addOrder(user: AccountRow, part: Part, receiver: ReturnType<typeof rece
   const original = sumOf(lines, (line) => line.original);
   const integral = priced.points + sumOf(lines, (line) => line.integral);
   const order = insert('mall_orders', {
-    ...{ account: user.id, mch: shop.mch_id, sign: sales.length > 1 ? '' : sales[0]!.sale.sign },
-    ...{ created_at: timeChange(Date.now()), original, member: original - priced.cost },
-    ...{ reduced: priced.reduced, coupon: priced.coupon, points: priced.points, freight: priced.freight },
-    ...{ total: priced.total, integral, send_type: way, ...receiver, remark: form.remark },
+    account: user.id,
+    mch: shop.mch_id,
+    sign: sales.length > 1 ? '' : sales[0]!.sale.sign,
+    created_at: timeChange(Date.now()),
+    original,
+    member: original - priced.cost,
+    reduced: priced.reduced,
+    coupon: priced.coupon,
+    points: priced.points,
+    freight: priced.freight,
+    total: priced.total,
+    integral,
+    send_type: way,
+    ...receiver,
+    remark: form.remark,
     order_form: JSON.stringify(part.asks ? readShopForm(shop.mch_id, form.order_form).entries : []),
     plugin_data: JSON.stringify(Object.assign({}, ...sales.map(({ sale, sold }) => sale.keeps?.(sold)))),
   });
   lines.forEach((line, at) => {
     const { cost, reduced, coupon, points, paid } = priced.lines[at]!;
     insert('mall_order_lines', {
-      ...{ order_id: order, sign: line.sign, own: JSON.stringify(line.own) },
-      ...{ goods: line.goods.id, attr: line.attr.id, num: line.num },
-      ...{ goods_info: JSON.stringify(infoOf(line)), cost, reduced, coupon, points, paid },
-      ...{ integral: line.integral, form_id: line.form_id, form_data: JSON.stringify(line.form_data) },
+      order_id: order,
+      sign: line.sign,
+      own: JSON.stringify(line.own),
+      goods: line.goods.id,
+      attr: line.attr.id,
+      num: line.num,
+      goods_info: JSON.stringify(infoOf(line)),
+      cost,
+      reduced,
+      coupon,
+      points,
+      paid,
+      integral: line.integral,
+      form_id: line.form_id,
+      form_data: JSON.stringify(line.form_data),
     });
     // More of them may have come into the cart on another phone.
     const left = 'UPDATE mall_cart SET num = num - ? WHERE id = ? AND num > ?';

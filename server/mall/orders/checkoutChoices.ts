@@ -29,7 +29,11 @@ export const offerCoupons = (sale: string) =>
   answer(callsOf(sale).coupons, forShop, ({ asked, user }) => usable(user, asked, signFor(sale)));
 
 const place = v.object({
-  ...{ goods_id: id(), store_ids: text(), latitude: text(), longitude: text(), keyword: text() },
+  goods_id: id(),
+  store_ids: text(),
+  latitude: text(),
+  longitude: text(),
+  keyword: text(),
 });
 answerAll(pickupStores, place, ({ asked: { goods_id, store_ids, keyword, ...position } }) => {
   const from = readPosition(position);
@@ -43,6 +47,7 @@ answerAll(pickupStores, place, ({ asked: { goods_id, store_ids, keyword, ...posi
 answerAll(deliveryConfig, () => ({
   config: {
     range: deliveryRange.map(({ latitude: lat, longitude: lng }) => ({ lat, lng })),
-    ...{ address: mallPlace, contact_way: shopOf(0).face.service_mobile },
+    address: mallPlace,
+    contact_way: shopOf(0).face.service_mobile,
   },
 }));

@@ -26,9 +26,13 @@ import { price, type Priced, type Reduction } from '@/resources/mall/pricing';
 import type { StoreRecord } from '@/resources/mall/store';
 
 export const orderForm = v.object({
-  ...{ address_id: id(), list: list(shopForm), key: text(100), total_price: text(20) },
+  address_id: id(),
+  list: list(shopForm),
+  key: text(100),
+  total_price: text(20),
   total_integral: text(20),
-  ...{ name: v.optional(text(30)), mobile: v.optional(text(20)) },
+  name: v.optional(text(30)),
+  mobile: v.optional(text(20)),
 });
 export type OrderedForm = v.InferOutput<typeof orderForm>;
 
@@ -187,12 +191,22 @@ export function workOut(user: AccountRow, form: OrderedForm, sale: string) {
     const prepaid = prepaidFor(some);
     const priced = entry.use_integral ? withPoints : priceWith(some, cost, coupon, { freight });
     return {
-      ...{ shop, form: entry, sold: some, coupon, ways: ways[at]!, way, free, points: withPoints.points },
+      shop,
+      form: entry,
+      sold: some,
+      coupon,
+      ways: ways[at]!,
+      way,
+      free,
+      points: withPoints.points,
       lines: some.lines.map((line, index) => ({ ...line, ...cost[index]! })),
-      ...{ priced, prepaid, due: priced.total - sumOf(prepaid, ({ cents }) => cents) },
+      priced,
+      prepaid,
+      due: priced.total - sumOf(prepaid, ({ cents }) => cents),
       asks: deliveriesOf(some).every(({ asks }) => asks !== false),
       to: deliveriesOf(some).find(({ to }) => to)?.to,
-      ...{ stores, store: stores.find((store) => store.id === entry.store_id) ?? stores[0] },
+      stores,
+      store: stores.find((store) => store.id === entry.store_id) ?? stores[0],
     };
   });
   return {

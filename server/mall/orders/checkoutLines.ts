@@ -58,15 +58,25 @@ export const record = <T extends v.GenericSchema>(of: T) =>
 
 /** Keys that aren't named here are the sale's. */
 const item = v.looseObject({
-  ...{ id: id(), goods_attr_id: id(), cart_id: id(), num: whole('商品数量有误', 1, 9999) },
-  ...{ form_id: id(), form_data: list(v.unknown()) },
+  id: id(),
+  goods_attr_id: id(),
+  cart_id: id(),
+  num: whole('商品数量有误', 1, 9999),
+  form_id: id(),
+  form_data: list(v.unknown()),
 });
 
 /** What is ordered of one shop; keys that aren't named here are the sale's. */
 export const shopForm = v.looseObject({
-  ...{ mch_id: id(), goods_list: list(item), send_type: oneOf(['', 'express', 'city', 'offline']) },
-  ...{ store_id: id(), user_coupon_id: id(), use_integral: id(), address_id: id() },
-  ...{ remark: text(200), order_form: list(v.unknown()) },
+  mch_id: id(),
+  goods_list: list(item),
+  send_type: oneOf(['', 'express', 'city', 'offline']),
+  store_id: id(),
+  user_coupon_id: id(),
+  use_integral: id(),
+  address_id: id(),
+  remark: text(200),
+  order_form: list(v.unknown()),
 });
 export type ShopForm = v.InferOutput<typeof shopForm>;
 
@@ -144,7 +154,9 @@ export function linesFor(user: AccountRow, entry: ShopForm, sale: string) {
     const cart = sale ? 0 : cart_id;
     const inCart = row<{ sign: string; own: string }>(
       'SELECT sign, own FROM mall_cart WHERE id = ? AND account = ? AND attr = ?',
-      ...[cart, user.id, goods_attr_id],
+      cart,
+      user.id,
+      goods_attr_id,
     );
     if (cart && !inCart) throw new Refusal('购物车有变动，请查看购物车或订单');
     const of = inCart
@@ -251,7 +263,10 @@ export function costsOf(sold: Sold) {
         ...(card ? [{ name: card.name, cents: now - member }] : []),
       ];
       costs.set(line, {
-        ...{ original, cents: now, integral, options },
+        original,
+        cents: now,
+        integral,
+        options,
         discounts: discounts.filter(({ cents }) => cents < 0),
       });
     });

@@ -44,7 +44,8 @@ export function markDelivery({ id, order_id }: DeliveryRow, step: 'is_send' | 'i
   const at = step === 'is_confirm' ? timeChange(Date.now()) : '';
   run(
     `UPDATE mall_deliveries SET ${step} = 1, received_at = ? WHERE id = ? AND ${step} = 0 AND is_delay = 0`,
-    ...[at, id],
+    at,
+    id,
   );
   return !row(`SELECT 1 FROM mall_deliveries WHERE order_id = ? AND ${step} = 0 AND is_delay = 0`, order_id);
 }
@@ -54,7 +55,9 @@ export const receiveBefore = ({ order_id, number }: DeliveryRow, at: number) =>
   run(
     `UPDATE mall_deliveries SET is_confirm = 1, received_at = ?
      WHERE order_id = ? AND number < ? AND is_send = 1 AND is_confirm = 0`,
-    ...[timeChange(at), order_id, number],
+    timeChange(at),
+    order_id,
+    number,
   );
 
 /** One isn't sent on its day, and one more comes at the end. */

@@ -38,7 +38,11 @@ table(
 
 export const noteHandover = ({ id, store }: OrderRow, number: number, by?: HandedBy) =>
   insert('mall_handovers', {
-    ...{ order_id: id, number, store, clerk: by?.clerk ?? null, remark: by?.remark ?? '' },
+    order_id: id,
+    number,
+    store,
+    clerk: by?.clerk ?? null,
+    remark: by?.remark ?? '',
     at: timeChange(Date.now()),
   });
 

@@ -210,10 +210,7 @@ test('codes come with their payment, and never go back', async () => {
 test('an order of a sale waits until that lets it go, and gives back what it has taken', async () => {
   const given: number[] = [];
   join({
-    sale: {
-      ...{ sign: 'group', counts: all, paid: () => 'waits' },
-      frees: (order) => void given.push(order),
-    },
+    sale: { sign: 'group', counts: all, paid: () => 'waits', frees: (order) => void given.push(order) },
   });
   sell('group');
   await me.pay(await me.order([me.shop(ours, 1)], {}, 'group'));

@@ -60,9 +60,15 @@ function shownLine(order: OrderRow, line: LineRow): OrderLine {
   const { type, name, cover: cover_pic } = goodsOf(line.goods);
   const refund = refundOf(line.id);
   return {
-    ...{ id: line.id, goods_info: info, goods_type: type, num: line.num, attr_list: info.attr_list },
-    ...{ total_price: centsText(line.paid), total_original_price: centsText(line.cost) },
-    ...{ form_id: line.form_id, form_data: JSON.parse(line.form_data) },
+    id: line.id,
+    goods_info: info,
+    goods_type: type,
+    num: line.num,
+    attr_list: info.attr_list,
+    total_price: centsText(line.paid),
+    total_original_price: centsText(line.cost),
+    form_id: line.form_id,
+    form_data: JSON.parse(line.form_data),
     is_show_apply_refund: !refund && canApply(order, type),
     ...(refund && { refund: { id: refund.id, status_text: stateOf(refund)[0] } }),
     goods: { goodsWarehouse: { name, cover_pic } },
@@ -72,10 +78,16 @@ function shownLine(order: OrderRow, line: LineRow): OrderLine {
 export function shownParcel({ id, ...parcel }: ParcelRow, lines: OrderLine[]): Parcel {
   const inside = linesIn(id).map((of) => lines.find((line) => line.id === of)!);
   return {
-    ...{ id, send_type: parcel.send_type, express: parcel.express, express_no: parcel.express_no },
-    ...{ customer_name: parcel.customer_name, code: parcel.code },
-    ...{ merchant_remark: parcel.remark, express_content: parcel.content },
-    ...{ city_name: parcel.city_name, city_mobile: parcel.city_mobile },
+    id,
+    send_type: parcel.send_type,
+    express: parcel.express,
+    express_no: parcel.express_no,
+    customer_name: parcel.customer_name,
+    code: parcel.code,
+    merchant_remark: parcel.remark,
+    express_content: parcel.content,
+    city_name: parcel.city_name,
+    city_mobile: parcel.city_mobile,
     goods_num: inside.reduce((sum, { num }) => sum + num, 0),
     expressRelation: inside.map((orderDetail) => ({ orderDetail })),
   };
@@ -103,43 +115,61 @@ export function shown(order: OrderRow): OrderInFull {
   const isBooked = type === 'form-goods';
   const [rider] = detailExpress;
   return {
-    ...{ id, order_no: order.no, created_at: order.created_at, status: order.status },
-    ...{
-      status_text: status_text ?? statusText(order, isBooked, detailExpress.length > 0),
-      new_status: cancel_status === 1 ? 2 : 0,
-    },
-    ...{ is_pay, pay_type: order.pay_type, send_type: sendCodes[send_type] },
+    id,
+    order_no: order.no,
+    created_at: order.created_at,
+    status: order.status,
+    status_text: status_text ?? statusText(order, isBooked, detailExpress.length > 0),
+    new_status: cancel_status === 1 ? 2 : 0,
+    is_pay,
+    pay_type: order.pay_type,
+    send_type: sendCodes[send_type],
     send_type_text: send_type ? wayName(send_type, type) : '自动发货',
-    ...{ is_show_send_type: 1, is_send: order.is_send, is_confirm, is_sale: order.is_sale, cancel_status },
+    is_show_send_type: 1,
+    is_send: order.is_send,
+    is_confirm,
+    is_sale: order.is_sale,
+    cancel_status,
     action_status: {
       is_show_comment:
         is_confirm && !order.commented && cancel_status !== 1 && !isWithout(id, 'reviews') ? 1 : 0,
     },
-    ...{ sign: order.sign, goods_type, plugin_data, composition_list, exchange_code },
+    sign: order.sign,
+    goods_type,
+    plugin_data,
+    composition_list,
+    exchange_code,
     total_goods_original_price: centsText(order.original),
     express_price: centsText(order.freight),
     member_deduction_price_count: centsText(order.member),
     integral_deduction_price: centsText(order.points),
     coupon_discount_price: centsText(order.coupon),
     full_reduce_price: centsText(order.reduced),
-    ...{
-      back_price: centsText(order.back),
-      total_pay_price: centsText(order.is_pay ? order.total : dueOf(order)),
-    },
+    back_price: centsText(order.back),
+    total_pay_price: centsText(order.is_pay ? order.total : dueOf(order)),
     rest_auto_cancel_time: Math.max(
       0,
       Math.ceil((timeOf(order.created_at) + settings.orderClose - Date.now()) / 1000),
     ),
-    ...{ name: order.name, mobile: order.mobile, address: order.address, store: storeOf(order.store) },
-    ...{ city_name: rider?.city_name ?? '', city_mobile: rider?.city_mobile ?? '' },
+    name: order.name,
+    mobile: order.mobile,
+    address: order.address,
+    store: storeOf(order.store),
+    city_name: rider?.city_name ?? '',
+    city_mobile: rider?.city_mobile ?? '',
     delivery_config: { explain: '' },
-    ...{ remark: order.remark, platform: shopOf(mch).name, btn_name: '查看填写的信息' },
+    remark: order.remark,
+    platform: shopOf(mch).name,
+    btn_name: '查看填写的信息',
     customization_status: isBooked && lines.some(({ form_id }) => form_id) ? 1 : 0,
     type_data: { ecard: codesOf(id) },
-    ...{ order_form: JSON.parse(order.order_form), detail, detailExpress },
+    order_form: JSON.parse(order.order_form),
+    detail,
+    detailExpress,
     detailExpressRelation: detailExpress.flatMap((parcel) =>
       parcel.expressRelation.map(({ orderDetail }) => ({
-        ...{ order_detail_id: orderDetail.id, order_detail_express_id: parcel.id },
+        order_detail_id: orderDetail.id,
+        order_detail_express_id: parcel.id,
       })),
     ),
     refund_points:
@@ -147,7 +177,11 @@ export function shown(order: OrderRow): OrderInFull {
     refund_price_text: centsText(is_pay ? order.total - sumOf(lines, ({ gone_paid }) => gone_paid) : 0),
     cause_list: causes,
     cancel_data: {
-      ...{ cause: '', remark: '', mobile: '', image_list: [], merchant_remark: '' },
+      cause: '',
+      remark: '',
+      mobile: '',
+      image_list: [],
+      merchant_remark: '',
       ...(JSON.parse(order.cancel_data) as Partial<CallOff>),
     },
   };
@@ -163,13 +197,20 @@ export function shownToClerk(order: OrderRow): ClerkOrder {
   const next = nextDelivery(order.id);
   return {
     // Codes that came along are the buyer's alone, and so is where they live.
-    ...{ ...record, type_data: { ecard: [] }, address: '' },
+    ...record,
+    type_data: { ecard: [] },
+    address: '',
     clerk_id: order.is_send ? (handed[0]?.clerk ?? UNNAMED) : 0,
     refund: order.cancel_status === 2 ? record.status_text : '',
     is_to_pay: isToPay(order) ? 1 : 0,
     opens: next && next.day > dateText(new Date()) ? next.day : '',
     clerk_history: handed.map(({ id, clerk_name, store_name, remark, number, at }) => ({
-      ...{ id, clerk_name, store_name, remark, number, created_at: at },
+      id,
+      clerk_name,
+      store_name,
+      remark,
+      number,
+      created_at: at,
     })),
   };
 }
@@ -201,8 +242,11 @@ function searched({ keyword, start, end }: Required<OrderSearch>) {
 }
 
 const searchFor = v.object({
-  ...{ status: whole('没有这类订单', 0, AFTER_SALES), ...paging },
-  ...{ keyword: text(50), start: text(10), end: text(10) },
+  status: whole('没有这类订单', 0, AFTER_SALES),
+  ...paging,
+  keyword: text(50),
+  start: text(10),
+  end: text(10),
 });
 
 answer(orderList, searchFor, ({ asked: { status, page, size, ...search }, user }) => {
@@ -213,7 +257,9 @@ answer(orderList, searchFor, ({ asked: { status, page, size, ...search }, user }
     const { count } = row<{ count: number }>(`SELECT count(*) AS count ${from}`, user.id, ...values)!;
     const found = rows<T>(
       `SELECT ${columns} ${from} ORDER BY ${newest} DESC, 1 DESC LIMIT ? OFFSET ?`,
-      ...[user.id, ...values, ...part],
+      user.id,
+      ...values,
+      ...part,
     );
     return {
       list: found.map(shownAs) as never[],

@@ -62,9 +62,7 @@ export function paymentFor(account: number, orders: number[], amount: number) {
     lines.every(({ goods, sign }) => goodsOf(goods).type === 'goods' && saleOf(sign).counts.atDoor);
   const title = lines.map(({ sign }) => saleOf(sign).bill).find(Boolean) ?? '商城订单';
   const roads: Road[] = ['balance', 'alipay', 'wxpay', ...(atDoor ? ['huodao' as const] : [])];
-  return newPayment({
-    ...{ account, kind: KIND, title, amount, roads, reference: JSON.stringify(orders) },
-  });
+  return newPayment({ account, kind: KIND, title, amount, roads, reference: JSON.stringify(orders) });
 }
 
 /** Real servers take a while until a payment is there; `curl -d ms=3000 …/local/pay-data` makes this one do so. */
@@ -144,7 +142,10 @@ onPaid(KIND, (payment) => {
     insert('mall_order_money', { order_id: id, payment: payment.id, cents: dueOf(order) });
     run(
       'UPDATE mall_orders SET waits = 1, is_pay = ?, pay_type = ?, payment = ? WHERE id = ?',
-      ...[is_pay, payTypes[payment.road!] ?? 1, payment.id, id],
+      is_pay,
+      payTypes[payment.road!] ?? 1,
+      payment.id,
+      id,
     );
     for (const line of linesOf(id)) countSold(line, line.num);
     if (is_pay) tell('paid', id);
@@ -178,7 +179,9 @@ function returnMoney({ id: order, freight, cancel_status }: OrderRow, cents: num
     refund(payment, now, reference);
     run(
       'UPDATE mall_order_money SET back = back + ? WHERE order_id = ? AND payment = ?',
-      ...[now, order, payment],
+      now,
+      order,
+      payment,
     );
     left -= now;
   }

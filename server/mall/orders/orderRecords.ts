@@ -174,8 +174,13 @@ export const paidFor = (order: number) =>
 export function orderedGoods({ goods_info, num, cost, integral }: LineRow): OrderedGoods {
   const { cover_pic, goods_attr, ...goods } = JSON.parse(goods_info) as PreviewLine & { page_url: string };
   return {
-    ...{ name: goods.name, page_url: goods.page_url, attr_list: goods.attr_list, pic_url: cover_pic },
+    name: goods.name,
+    page_url: goods.page_url,
+    attr_list: goods.attr_list,
+    pic_url: cover_pic,
     goods_attr: { ...goods_attr, name: goods.name, cover_pic: goods_attr.pic_url || cover_pic },
-    ...{ num, price: centsText(cost / num), custom_currency: integral ? [`${integral / num}积分`] : [] },
+    num,
+    price: centsText(cost / num),
+    custom_currency: integral ? [`${integral / num}积分`] : [],
   };
 }

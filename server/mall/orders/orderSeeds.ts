@@ -79,24 +79,39 @@ const embroidery = (name: string): FormEntry[] => [
 const bought: OrderSeed[] = [
   { goods: { 粗陶茶壶: 1 }, stage: 'unpaid', days: 0 },
   {
-    ...{ goods: { 奶油草莓: 1, 枣花蜂蜜: 2 }, stage: 'sent', days: 1.6, coupon: 10_00, freight: 8_00 },
+    goods: { 奶油草莓: 1, 枣花蜂蜜: 2 },
+    stage: 'sent',
+    days: 1.6,
+    coupon: 10_00,
+    freight: 8_00,
     parcels: [[[0, 1], { express_no: 'YL552013847716', remark: '草莓怕压，请轻拿轻放' }]],
   },
   { goods: { 长绒棉毛巾: 2 }, stage: 'paid', days: 0.2, remark: '要浅色的，谢谢' },
   { goods: { 护眼台灯: 1, 抗风长柄伞: 1 }, stage: 'paid', days: 0.9, parcels: [[[0]]] },
   {
-    ...{ goods: { 幸福树小盆栽: 1, 迷你仙人掌: 2, 榉木餐椅: 1 }, stage: 'sent', days: 2.3 },
+    goods: { 幸福树小盆栽: 1, 迷你仙人掌: 2, 榉木餐椅: 1 },
+    stage: 'sent',
+    days: 2.3,
     parcels: [[[0, 1]], [[2], { ...byShop, content: '大件由商家送货上门，师傅会提前打电话' }]],
   },
   {
-    ...{ goods: { 鲜活基围虾: 1 }, stage: 'sent', days: 0.02, way: 'city', freight: 5_00 },
+    goods: { 鲜活基围虾: 1 },
+    stage: 'sent',
+    days: 0.02,
+    way: 'city',
+    freight: 5_00,
     parcels: [
       [
         [0],
         {
-          ...{ send_type: 2, express: '', express_no: '', city_name: '赵小川', city_mobile: '13900008801' },
+          send_type: 2,
+          express: '',
+          express_no: '',
+          city_name: '赵小川',
+          city_mobile: '13900008801',
           // An hour's ride, which has begun.
-          ...{ sent: Date.now() - DAY / 72, pace: DAY / 480 },
+          sent: Date.now() - DAY / 72,
+          pace: DAY / 480,
         },
       ],
     ],
@@ -108,7 +123,10 @@ const bought: OrderSeed[] = [
   { goods: { 小榨花生油: 1 }, stage: 'closed', days: 33 },
   {
     goods: { 羊毛围巾手套礼盒: 1, 触屏针织手套: 1, 加厚毛圈袜: 1, 桂花香薰蜡烛: 1, 玫瑰手工皂: 1 },
-    ...{ stage: 'received', days: 6, sign: 'composition', parcels: [[[0, 1, 2, 3, 4]]] },
+    stage: 'received',
+    days: 6,
+    sign: 'composition',
+    parcels: [[[0, 1, 2, 3, 4]]],
     prices: [77_00, 24_90, 29_90, 39_00, 22_00],
     keeps: {
       bundles: [
@@ -118,16 +136,28 @@ const bought: OrderSeed[] = [
     },
   },
   {
-    ...{ goods: { 双层便当盒: 1 }, stage: 'sent', days: 2, sign: 'integral_mall', prices: [29_00] },
+    goods: { 双层便当盒: 1 },
+    stage: 'sent',
+    days: 2,
+    sign: 'integral_mall',
+    prices: [29_00],
     parcels: [[[0]]],
     keeps: { exchange_count: 200, price_name: '积分' },
   },
   {
-    ...{ goods: { 黄油曲奇铁盒: 1 }, stage: 'received', days: 4, sign: 'exchange_claim', parcels: [[[0]]] },
+    goods: { 黄油曲奇铁盒: 1 },
+    stage: 'received',
+    days: 4,
+    sign: 'exchange_claim',
+    parcels: [[[0]]],
     keeps: { exchange_code: { code: 'LLSC-8842-6107' } },
   },
   {
-    ...{ goods: { 抱抱熊: 2, 水洗棉四件套: 1 }, stage: 'sent', days: 3, points: 5_00, parcels: [[[0, 1]]] },
+    goods: { 抱抱熊: 2, 水洗棉四件套: 1 },
+    stage: 'sent',
+    days: 3,
+    points: 5_00,
+    parcels: [[[0, 1]]],
     forms: [
       [1, embroidery('小满')],
       [
@@ -144,7 +174,10 @@ const bought: OrderSeed[] = [
   { goods: { 桂花香薰蜡烛: 1 }, stage: 'closed', days: 12 },
   { goods: { 郁金香: 1 }, stage: 'returned', days: 13, road: 'balance' },
   {
-    ...{ goods: { 每日坚果大罐装: 1, 茉莉花茶: 1 }, stage: 'over', days: 24, road: 'balance' },
+    goods: { 每日坚果大罐装: 1, 茉莉花茶: 1 },
+    stage: 'over',
+    days: 24,
+    road: 'balance',
     parcels: [[[0, 1]]],
   },
   ...(
@@ -156,8 +189,13 @@ const bought: OrderSeed[] = [
       [
         '玫瑰手工皂',
         {
-          ...{ ...refunded, type: 2, is_confirm: 1, ...back, cause: '香味拿错了，想换成玫瑰的' },
-          ...{ merchant_express: companies[0]!, merchant_express_no: 'YL615520934718' },
+          ...refunded,
+          type: 2,
+          is_confirm: 1,
+          ...back,
+          cause: '香味拿错了，想换成玫瑰的',
+          merchant_express: companies[0]!,
+          merchant_express_no: 'YL615520934718',
         },
       ],
       [
@@ -167,7 +205,11 @@ const bought: OrderSeed[] = [
       ['羊毛线团', { type: 3, status: 4, ended: 1, cause: '不想要了' }],
     ] satisfies [string, Partial<RefundRow>][]
   ).map(([name, refund], at): OrderSeed => ({
-    ...{ goods: { [name]: 1 }, stage: 'received', days: 4.2 + at, parcels: [[[0]]], refund },
+    goods: { [name]: 1 },
+    stage: 'received',
+    days: 4.2 + at,
+    parcels: [[[0]]],
+    refund,
   })),
 ];
 
@@ -205,30 +247,39 @@ export function addOrder(seed: OrderSeed, { account, name, mobile, door }: SeedB
   const priced = price({
     costs: lines.map(({ cost }) => (isCode ? 0 : cost)),
     ...(coupon && { coupon: { from: 0, cut: coupon, holds: () => true } }),
-    ...{ points, freight },
+    points,
+    freight,
   });
   const home = communities.find(({ housingName }) => housingName === '滨江花园')!;
   const place = `${home.address}滨江花园${door}`;
   const stage: Partial<OrderRow> = stages[seed.stage];
   const integral = seed.keeps?.exchange_count ?? 0;
   const order = insert('mall_orders', {
-    ...{ account, mch: lines[0]!.goods.mch, sign, created_at: timeChange(at), ...stage },
+    account,
+    mch: lines[0]!.goods.mch,
+    sign,
+    created_at: timeChange(at),
+    ...stage,
     received_at: stage.is_confirm ? timeChange(at + Math.min(3, seed.days / 2) * DAY) : '',
     pay_type: { huodao: 2, balance: 3, alipay: 1, wxpay: 1 }[road],
-    ...{
-      original: priced.cost,
-      member: 0,
-      reduced: 0,
-      coupon: priced.coupon,
-      points: priced.points,
-      freight,
-    },
-    ...{ total: priced.total, integral: priced.points + integral, send_type: way, name, mobile },
+    original: priced.cost,
+    member: 0,
+    reduced: 0,
+    coupon: priced.coupon,
+    points: priced.points,
+    freight,
+    total: priced.total,
+    integral: priced.points + integral,
+    send_type: way,
+    name,
+    mobile,
     store: way === 'offline' ? (seed.store ?? storesNear(undefined, lines[0]!.goods.mch)[0]!.id) : null,
     address: way === 'express' || way === 'city' ? place : '',
     region: way ? COUNTY : null,
     ...(way === 'city' ? { latitude: home.latitude, longitude: home.longitude } : {}),
-    ...{ remark: seed.remark ?? '', order_form: '[]', plugin_data: JSON.stringify(seed.keeps ?? {}) },
+    remark: seed.remark ?? '',
+    order_form: '[]',
+    plugin_data: JSON.stringify(seed.keeps ?? {}),
     cancel_data:
       seed.stage === 'asked'
         ? JSON.stringify({ cause: '不想要了', remark: '家里已经买了', mobile, image_list: [] })
@@ -242,9 +293,20 @@ export function addOrder(seed: OrderSeed, { account, name, mobile, door }: SeedB
     const { cost, reduced, coupon, points, paid } = priced.lines[place]!;
     const [form_id, form_data] = seed.forms?.[place] ?? [0, []];
     insert('mall_order_lines', {
-      ...{ order_id: order, sign, goods: goods.id, attr: attr.id, num, cost, reduced, coupon, points, paid },
+      order_id: order,
+      sign,
+      goods: goods.id,
+      attr: attr.id,
+      num,
+      cost,
+      reduced,
+      coupon,
+      points,
+      paid,
       goods_info: JSON.stringify({
-        ...{ name: pick.name, cover_pic: pick.cover_pic, attr_list: attr.attr_list },
+        name: pick.name,
+        cover_pic: pick.cover_pic,
+        attr_list: attr.attr_list,
         page_url: seed.prices ? pageIn(sign, goods.id, goods.mch) : pick.page_url,
         goods_attr: {
           id: attr.id,
@@ -252,7 +314,9 @@ export function addOrder(seed: OrderSeed, { account, name, mobile, door }: SeedB
           ...(stay && { select_date: { day: stay.day, data: stay.date.data } }),
         },
       }),
-      ...{ integral: place ? 0 : integral, form_id, form_data: JSON.stringify(form_data) },
+      integral: place ? 0 : integral,
+      form_id,
+      form_data: JSON.stringify(form_data),
     });
     if (stay) bookDays(order, attr.id, stay.days, num);
   });
@@ -260,7 +324,11 @@ export function addOrder(seed: OrderSeed, { account, name, mobile, door }: SeedB
 
   if (seed.stage !== 'unpaid' && seed.stage !== 'closed') {
     const payment = newPayment({
-      ...{ account, kind: 'mall order', title: '商城订单', amount: priced.total, roads: [road] },
+      account,
+      kind: 'mall order',
+      title: '商城订单',
+      amount: priced.total,
+      roads: [road],
       reference: JSON.stringify([order]),
     });
     if (road === 'alipay') alipayOrder(payment);
@@ -278,8 +346,12 @@ export function addOrder(seed: OrderSeed, { account, name, mobile, door }: SeedB
       order,
       places.map((at) => ids[at]!),
       {
-        ...{ express: companies[0]!, express_no: waybill(), sent: at + DAY / 8, pace: DAY / 12 },
-        ...{ received: stage.is_confirm ? at + 2 * DAY : null, ...parcel },
+        express: companies[0]!,
+        express_no: waybill(),
+        sent: at + DAY / 8,
+        pace: DAY / 12,
+        received: stage.is_confirm ? at + 2 * DAY : null,
+        ...parcel,
       },
     );
   if (way === '') giveCodes(order);
@@ -289,19 +361,30 @@ export function addOrder(seed: OrderSeed, { account, name, mobile, door }: SeedB
 
 function addRefund(order_id: number, line: number, price: number, refund: Partial<RefundRow>) {
   const id = insert('mall_refunds', {
-    ...{ order_id, line, goods_status: '', remark: '', pic_list: '[]' },
+    order_id,
+    line,
+    goods_status: '',
+    remark: '',
+    pic_list: '[]',
     ...(refund.type === 2 ? { asked: 0, price: 0 } : { asked: price, price }),
-    ...{ refunded: refund.is_refund ? price : 0, asked_at: timeChange(Date.now() - 2 * DAY), ...refund },
+    refunded: refund.is_refund ? price : 0,
+    asked_at: timeChange(Date.now() - 2 * DAY),
+    ...refund,
   } as Record<string, string | number>);
   const travel = { refund: id, sent: Date.now() - DAY, pace: DAY / 4 };
   if (refund.express_no)
     addParcel(order_id, [], {
-      ...{ ...travel, express: refund.express!, express_no: refund.express_no, back: 1 },
+      ...travel,
+      express: refund.express!,
+      express_no: refund.express_no,
+      back: 1,
       received: refund.is_confirm ? Date.now() - DAY / 4 : null,
     });
   if (refund.merchant_express_no)
     addParcel(order_id, [], {
-      ...{ ...travel, pace: DAY / 12, express: refund.merchant_express! },
+      ...travel,
+      pace: DAY / 12,
+      express: refund.merchant_express!,
       express_no: refund.merchant_express_no,
     });
 }

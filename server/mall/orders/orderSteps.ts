@@ -303,10 +303,7 @@ export const giveBackPieces = ({ id, order_id }: LineRow, num: number) =>
     if (num < 1 || gone + num > line.num) throw new Refusal('商品数量有误');
     const back = partOf(line, paid, gone + num) - gone_paid;
     const came = points + integral;
-    run(
-      'UPDATE mall_order_lines SET gone = gone + ?, gone_paid = gone_paid + ? WHERE id = ?',
-      ...[num, back, id],
-    );
+    run('UPDATE mall_order_lines SET gone = gone + ?, gone_paid = gone_paid + ? WHERE id = ?', num, back, id);
     countSold(line, -num);
     const returned = partOf(line, came, gone + num) - partOf(line, came, gone);
     if (returned) mallPoints.change(order.account, returned, '商城订单退款退回', `order ${order_id}`);

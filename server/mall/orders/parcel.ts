@@ -69,25 +69,22 @@ export const waybill = () => `YL${randomInt(1e11, 1e12)}`;
 /** A parcel sets out; belongs into the transaction of its cause. */
 export function addParcel(order: number, lines: number[], parcel: NewParcel) {
   const id = insert('mall_parcels', {
-    ...{
-      order_id: order,
-      refund: null,
-      delivery: null,
-      send_type: 1,
-      express: '',
-      express_no: '',
-      customer_name: '',
-      code: '',
-    },
-    ...{
-      ...{ remark: '', content: '' },
-      city_name: '',
-      city_mobile: '',
-      back: 0,
-      sent: Date.now(),
-      pace: settings.operatorDelay,
-      received: null,
-    },
+    order_id: order,
+    refund: null,
+    delivery: null,
+    send_type: 1,
+    express: '',
+    express_no: '',
+    customer_name: '',
+    code: '',
+    remark: '',
+    content: '',
+    city_name: '',
+    city_mobile: '',
+    back: 0,
+    sent: Date.now(),
+    pace: settings.operatorDelay,
+    received: null,
     ...parcel,
   });
   for (const line of lines) insert('mall_parcel_lines', { parcel: id, line });
@@ -105,7 +102,8 @@ export function linesToSend(order: number) {
        WHERE line = mall_order_lines.id AND delivery IS ?
      )
      AND goods NOT IN (SELECT id FROM mall_goods WHERE type = 'ecard') ORDER BY id`,
-    ...[order, next?.id ?? null],
+    order,
+    next?.id ?? null,
   );
 }
 
@@ -132,7 +130,9 @@ export const linesIn = (parcel: number) =>
 export const receiveParcels = (order: number, refund: number | null = null, at = Date.now()) =>
   run(
     'UPDATE mall_parcels SET received = ? WHERE order_id = ? AND refund IS ? AND received IS NULL',
-    ...[at, order, refund],
+    at,
+    order,
+    refund,
   );
 
 const nextDoor = `${DISTRICT}网点`;
@@ -175,7 +175,9 @@ function traceOf(parcel: ParcelRow): Trace {
   return {
     status_text: list[0]?.status ?? '',
     list: list.map(({ at, text: desc }, index) => ({
-      ...{ id: list.length - index, desc, datetime: minuteText(timeChange(at)) },
+      id: list.length - index,
+      desc,
+      datetime: minuteText(timeChange(at)),
     })),
   };
 }
@@ -192,7 +194,8 @@ export function findTrace(
 ) {
   const parcel = rows<ParcelRow>(
     'SELECT * FROM mall_parcels WHERE express_no = ? AND express = ? ORDER BY id DESC',
-    ...[express_no, express],
+    express_no,
+    express,
   ).find(({ order_id }) => isTheirs(findOrder(order_id)!));
   if (!parcel) throw new Refusal('运单不存在', 404);
   return traceOf(parcel);
@@ -222,18 +225,21 @@ answer(riderTrack, v.object({ express_id: id() }), ({ asked, user }) => {
   const goods = orderedGoods(line);
   return {
     express_data: {
-      ...{ user_longitude: home.longitude, user_latitude: home.latitude },
-      ...{ shop_longitude: shop.longitude, shop_latitude: shop.latitude },
-      ...{ man_longitude: between('longitude'), man_latitude: between('latitude') },
-      ...{
-        corporation_icon: '/images/mall/rider.png',
-        corporation_name: parcel!.express || `${shopOf(order.mch).name}配送`,
-      },
-      ...{ goods_pic: goods.goods_attr.pic_url || goods.pic_url, goods_name: goods.name },
+      user_longitude: home.longitude,
+      user_latitude: home.latitude,
+      shop_longitude: shop.longitude,
+      shop_latitude: shop.latitude,
+      man_longitude: between('longitude'),
+      man_latitude: between('latitude'),
+      corporation_icon: '/images/mall/rider.png',
+      corporation_name: parcel!.express || `${shopOf(order.mch).name}配送`,
+      goods_pic: goods.goods_attr.pic_url || goods.pic_url,
+      goods_name: goods.name,
       goods_num: others.reduce((sum, { num }) => sum + num, line.num),
       ...(part < 1 ? { status: 301, status_text: '骑手正在送货' } : { status: 302, status_text: '已送达' }),
       estimate_time: `预计${clockText(new Date(sent + RIDE * pace))}送达`,
-      ...{ city_name, city_mobile },
+      city_name,
+      city_mobile,
     },
   };
 });

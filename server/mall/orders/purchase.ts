@@ -31,7 +31,8 @@ table('', () => {
     settle(submit(buyer, v.parse(orderForm, { ...form, ...contact }), ''), 'wxpay');
     run(
       'UPDATE mall_orders SET created_at = ? WHERE account = ?',
-      ...[timeChange(Date.now() - (at * 47 + 3) * 60_000), buyer.id],
+      timeChange(Date.now() - (at * 47 + 3) * 60_000),
+      buyer.id,
     );
   });
 });
@@ -46,7 +47,8 @@ answerAll(recentPurchases, () =>
      GROUP BY mall_orders.id ORDER BY created_at DESC, mall_orders.id DESC LIMIT ?`,
     SHOWN,
   ).map(({ name, avatar, at, goods }) => ({
-    ...{ avatar: avatar ?? '', time_str: agoText(at) },
+    avatar: avatar ?? '',
+    time_str: agoText(at),
     content: `${masked(name)}购买了${goods}`,
   })),
 );

@@ -222,8 +222,11 @@ test('goods go back in a parcel, and the money or another piece follows', async 
   officeWorks(2);
   expect(await shownRefund(money)).toMatchObject({ is_confirm: 1, is_refund: 1, status_text: '退款成功' });
   expect(await shownRefund(other)).toMatchObject({
-    ...{ is_confirm: 1, is_refund: 0, status_text: '换货成功' },
-    ...{ merchant_express: '风铃快递', merchant_express_no: expect.stringMatching(/^YL\d+$/) },
+    is_confirm: 1,
+    is_refund: 0,
+    status_text: '换货成功',
+    merchant_express: '风铃快递',
+    merchant_express_no: expect.stringMatching(/^YL\d+$/),
   });
   // Only the kite is in stock again, and only its money back.
   const spent = Number((await me.detail()).total_pay_price) - Number(price);

@@ -115,18 +115,37 @@ export function shownRefund(refund: RefundRow): RefundRecord {
   const words = status === 2 && merchant_remark && `商家留言：${merchant_remark}`;
   const hint_text = [hint, words].filter(Boolean).join('。');
   return {
-    ...{ id, type, status, is_send, is_confirm, is_refund, remark, mobile, merchant_remark },
-    ...{ order_id: order.id, order_no: order.no, sign: order.sign, is_pay: order.is_pay },
-    ...{ status_text, hint_text, refund_type_text: refundTypes[type], platform: shopOf(order.mch).name },
-    ...{ express: refund.express, express_no: refund.express_no, customer_name: '' },
-    ...{ merchant_express: refund.merchant_express, merchant_express_no: refund.merchant_express_no },
+    id,
+    type,
+    status,
+    is_send,
+    is_confirm,
+    is_refund,
+    remark,
+    mobile,
+    merchant_remark,
+    order_id: order.id,
+    order_no: order.no,
+    sign: order.sign,
+    is_pay: order.is_pay,
+    status_text,
+    hint_text,
+    refund_type_text: refundTypes[type],
+    platform: shopOf(order.mch).name,
+    express: refund.express,
+    express_no: refund.express_no,
+    customer_name: '',
+    merchant_express: refund.merchant_express,
+    merchant_express_no: refund.merchant_express_no,
     merchant_express_content: refund.merchant_express_content,
     send_type: ({ express: 0, '': 0, offline: 1, city: 2 } as const)[order.send_type],
-    ...{ refund_price: centsText(refund.asked), reality_refund_price: centsText(refund.refunded) },
+    refund_price: centsText(refund.asked),
+    reality_refund_price: centsText(refund.refunded),
     ...(refund.back_to ? (JSON.parse(refund.back_to) as BackTo) : returnAddressFor(order.mch)),
     refund_data: { goods_status: refund.goods_status, cause: refund.cause },
     pic_list: JSON.parse(refund.pic_list) as string[],
-    ...{ goods_info, detail: [{ id: line.id, goods_info }] },
+    goods_info,
+    detail: [{ id: line.id, goods_info }],
   };
 }
 
@@ -153,10 +172,14 @@ answer(refundable, one, ({ asked, user }) => {
   return {
     detail: {
       ...(refund && { refund: { id: refund.id, status_text: stateOf(refund)[0] } }),
-      ...{ id: found.line.id, goods_info, page_url: goods_info.page_url },
-      ...{ plugin_data: {}, refund_price_text: centsText(mostFor(found.line)) },
+      id: found.line.id,
+      goods_info,
+      page_url: goods_info.page_url,
+      plugin_data: {},
+      refund_price_text: centsText(mostFor(found.line)),
       refund_points: pointsFor(found.line, mostFor(found.line)),
-      ...{ goods_status_list: goodsStates, cause_list: causes },
+      goods_status_list: goodsStates,
+      cause_list: causes,
     },
   };
 });
@@ -170,7 +193,9 @@ const kept = (pictures: string[]) => pictures.flatMap((picture) => uploadedPath(
 
 const form = v.object({
   ...said,
-  ...{ type: whole('请选择售后类型', 1, 3), goods_status: text(20), cause: text(100, '请填写原因') },
+  type: whole('请选择售后类型', 1, 3),
+  goods_status: text(20),
+  cause: text(100, '请填写原因'),
   refund_price: text(12),
 });
 
@@ -188,9 +213,17 @@ answer(applyForRefund, form, ({ asked: { id: of, refund_price, ...asked }, user 
     if (fault) throw new Refusal(fault);
     const price = type === 2 ? 0 : Math.round(Number(refund_price) * 100);
     const refund = insert('mall_refunds', {
-      ...{ order_id: found.order.id, line: of, type, cause: asked.cause, asked: price, price },
-      ...{ goods_status: type === 3 ? asked.goods_status : '', remark: asked.remark, mobile: asked.mobile },
-      ...{ pic_list: JSON.stringify(kept(asked.pic_list)), asked_at: timeChange(Date.now()) },
+      order_id: found.order.id,
+      line: of,
+      type,
+      cause: asked.cause,
+      asked: price,
+      price,
+      goods_status: type === 3 ? asked.goods_status : '',
+      remark: asked.remark,
+      mobile: asked.mobile,
+      pic_list: JSON.stringify(kept(asked.pic_list)),
+      asked_at: timeChange(Date.now()),
     });
     tell('refund', found.order.id, refund);
     return { id: refund };
@@ -228,7 +261,8 @@ answer(withdrawRefund, one, ({ asked: { id }, user }) =>
 answer(couriers, () => ({ list: companies.map((name) => ({ name })) }));
 
 const parcel = v.object({
-  ...{ id: id(), express: text(40, '请选择快递公司') },
+  id: id(),
+  express: text(40, '请选择快递公司'),
   express_no: v.pipe(text(40, '请填写快递单号'), v.check(isWaybill, '快递单号有误')),
 });
 answer(sendBack, parcel, ({ asked: { id, express, express_no }, user }) =>

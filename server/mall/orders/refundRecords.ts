@@ -67,7 +67,8 @@ export const boughtBy = (account: number, goods: number) =>
       `SELECT sold.sign, sum(num - gone) AS num
        FROM mall_order_lines AS sold JOIN mall_orders ON mall_orders.id = order_id
        WHERE goods = ? AND account = ? AND ${hasStayed} GROUP BY sold.sign`,
-      ...[goods, account],
+      goods,
+      account,
     ),
     ({ sign, num }) => (saleOf(sign).replaces?.includes('most') ? 0 : num),
   );
@@ -79,7 +80,10 @@ export const heldIn = (sign: string, own: Own, goods: number, account?: number) 
       `SELECT attr, sum(num - gone) AS num FROM mall_order_lines AS sold JOIN mall_orders ON mall_orders.id = order_id
        WHERE goods = ? AND sold.sign = ? AND own = ? AND account = coalesce(?, account) AND ${hasStayed}
        GROUP BY attr`,
-      ...[goods, sign, JSON.stringify(own), account ?? null],
+      goods,
+      sign,
+      JSON.stringify(own),
+      account ?? null,
     ).map(({ attr, num }) => [attr, num]),
   );
 

@@ -12,13 +12,18 @@ import { kindOf } from '@/resources/mall/goods';
 
 const review = v.pipe(
   v.object({
-    ...{ id: id(), content: text(REVIEW_LENGTH), pic_list: list(text(), REVIEW_PICTURES) },
+    id: id(),
+    content: text(REVIEW_LENGTH),
+    pic_list: list(text(), REVIEW_PICTURES),
     grade_level: whole('请选择评价', 1, 3),
     // Whatever isn't a clear no hides the name.
     is_anonymous: v.pipe(v.unknown(), v.transform(Boolean)),
   }),
   v.transform(({ id, content, pic_list, grade_level, is_anonymous }) => ({
-    ...{ line: id, stars: 2 * grade_level - 1, anonymous: Number(is_anonymous), content },
+    line: id,
+    stars: 2 * grade_level - 1,
+    anonymous: Number(is_anonymous),
+    content,
     pictures: JSON.stringify(pic_list.flatMap((picture) => uploadedPath(picture) ?? [])),
   })),
 );
@@ -46,7 +51,10 @@ answer(reviewOrder, v.object({ order_id: id(), appraiseData: list(review) }), ({
     run('UPDATE mall_orders SET commented = 1 WHERE id = ?', order.id);
     lines.forEach((line, at) =>
       insert('mall_comments', {
-        ...{ ...said[at]!, goods: line.goods, account: user.id, options: kindOf(orderedGoods(line)) },
+        ...said[at]!,
+        goods: line.goods,
+        account: user.id,
+        options: kindOf(orderedGoods(line)),
         at: timeChange(Date.now()),
       }),
     );

@@ -50,7 +50,11 @@ const tabs = [
 ] as const;
 
 const tab = ([picture, text, url]: (typeof tabs)[number]): MallNav => ({
-  ...{ url, open_type: 'redirect', text, color: '#6b7080', active_color: themes[theme][1] },
+  url,
+  open_type: 'redirect',
+  text,
+  color: '#6b7080',
+  active_color: themes[theme][1],
   icon: `/images/mall/tabs/${picture}.png`,
   active_icon: `/images/mall/tabs/${picture}-${theme}.png`,
 });
@@ -108,7 +112,10 @@ answerAll(mallConfig, () => ({
       web_service_url: '/service/chat',
       // Chat and home have their places on a goods page already.
       quick_navigation: {
-        ...{ navSwitch: 1, navStyle: 1, openedPicUrl: '', closedPicUrl: '' },
+        navSwitch: 1,
+        navStyle: 1,
+        openedPicUrl: '',
+        closedPicUrl: '',
         tel: { opened: 1, picUrl: '', open_type: 'tel', number: shopOf(0).face.service_mobile },
         mapNav: { opened: 1, picUrl: '', open_type: 'map', ...shopPlace },
       },
@@ -128,12 +135,12 @@ answerAll(mallConfig, () => ({
   share_setting: shareSetting(),
   share_setting_custom: shareWording,
   recharge_page_custom: {
-    ...{
-      balance_title: '账户余额(元)',
-      recharge_amount_title: '充值金额',
-      recharge_explanation_title: '充值说明',
-    },
-    ...{ recharge_btn_title: '立即充值', recharge_btn_color: '', recharge_btn_background: '' },
+    balance_title: '账户余额(元)',
+    recharge_amount_title: '充值金额',
+    recharge_explanation_title: '充值说明',
+    recharge_btn_title: '立即充值',
+    recharge_btn_color: '',
+    recharge_btn_background: '',
   },
   copyright: { status: '1', description: '© Vorn 邻里商城' },
   __wxapp_img: {
@@ -173,8 +180,20 @@ answerAll(mallConfig, () => ({
     },
     foot: Object.fromEntries(
       [
-        ...['open_bg', 'day_bg', 'total_bg', 'buy_bg', 'high_bg', 'coupon_bg', 'index', 'day_icon', 'total'],
-        ...['buy', 'high_icon', 'coupon_icon', 'member_icon', 'rate_icon'],
+        'open_bg',
+        'day_bg',
+        'total_bg',
+        'buy_bg',
+        'high_bg',
+        'coupon_bg',
+        'index',
+        'day_icon',
+        'total',
+        'buy',
+        'high_icon',
+        'coupon_icon',
+        'member_icon',
+        'rate_icon',
       ].map((name) => [name, `/images/mall/foot/${name}.png`]),
     ),
     app_admin: {
@@ -192,7 +211,10 @@ answerAll(mallStatus, v.object({ mch_id_list: list(id()) }), ({ asked: { mch_id_
       .filter(({ mch_id, shut }) => !mch_id || (ids.includes(mch_id) && !shut))
       // The app tells the mall itself from its merchants by this name.
       .map(({ mch_id, name, is_open, auto_open_text }) => ({
-        ...{ mch_id, name: mch_id ? name : '商城', is_open, auto_open_text },
+        mch_id,
+        name: mch_id ? name : '商城',
+        is_open,
+        auto_open_text,
       }))
   );
 });

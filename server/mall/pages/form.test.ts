@@ -52,8 +52,15 @@ const room = (num: unknown = 1, more: object = {}) => [
 function orderOf(form_id: number) {
   const { id, attr_id } = (definitionOf(ROOM, 0).list.at(-1)!.data as FormButton).goods;
   return {
-    ...{ mch_id: 0, send_type: '', store_id: 0, user_coupon_id: 0, use_integral: 0, remark: '' },
-    ...{ order_form: [], address_id: 0, form_id },
+    mch_id: 0,
+    send_type: '',
+    store_id: 0,
+    user_coupon_id: 0,
+    use_integral: 0,
+    remark: '',
+    order_form: [],
+    address_id: 0,
+    form_id,
     goods_list: [{ id, attrs: [], num: 1, cat_id: 0, goods_attr_id: attr_id }],
   };
 }
@@ -161,7 +168,9 @@ test('a room costs by the day, is ordered, and counts once it is paid', async ()
   expect(submitted).not.toEqual(again);
   await me.askMall(payFromBalance, { id, pay_password: '', is_need_pay_password: 0 });
   expect(await me.askMall(formResult, { token: String(id) })).toMatchObject({
-    ...{ pay_price: '450.00', is_pay: 1, send_data: [{ label: '赠送积分', value: '50积分' }] },
+    pay_price: '450.00',
+    is_pay: 1,
+    send_data: [{ label: '赠送积分', value: '50积分' }],
   });
   const [paid] = (await me.askMall(orderList, { status: 4, page: 1 })).list;
   expect(paid).toMatchObject({ sign: 'diy', is_confirm: 1, plugin_data: { diy_form_id: form_id } });

@@ -95,21 +95,27 @@ table(
         insert('mall_form_options', { form: Number(form), choice, stock: stock_num }),
       );
       const goods = insert('mall_goods', {
-        ...{ mch: 0, type: 'goods', name, unit: button.goods_unit, video: '' },
-        ...{ cover: `/images/mall/goods/${cover}.png`, original: 0, sold: 0, negotiable: 0, member: 0 },
-        ...{
-          vip: '',
-          shelved: 0,
-          sellAt: 0,
-          least: 0,
-          most: 0,
-          subsidised: 0,
-          groups: '[]',
-          form: null,
-          ways: null,
-          award: '{}',
-          page: '{}',
-        },
+        mch: 0,
+        type: 'goods',
+        name,
+        unit: button.goods_unit,
+        video: '',
+        cover: `/images/mall/goods/${cover}.png`,
+        original: 0,
+        sold: 0,
+        negotiable: 0,
+        member: 0,
+        vip: '',
+        shelved: 0,
+        sellAt: 0,
+        least: 0,
+        most: 0,
+        subsidised: 0,
+        groups: '[]',
+        form: null,
+        ways: null,
+        award: '{}',
+        page: '{}',
       });
       const attr = insert('mall_attrs', { goods, options: '[]', stock: 0, price: 0 });
       insert('mall_form_goods', { form: Number(form), goods, attr });
@@ -117,11 +123,15 @@ table(
     const account = accountByPhone(demo.resident)!.id;
     for (const { form, days, replied, entries } of sent)
       insert('mall_submissions', {
-        ...{ account, form, form_data: JSON.stringify(entries), choice: 0, pieces: 1, cents: 0, counts: 1 },
-        ...{
-          reply: (replied && forms[form]!.reply) ?? '',
-          created_at: timeChange(Date.now() - days * 86_400_000),
-        },
+        account,
+        form,
+        form_data: JSON.stringify(entries),
+        choice: 0,
+        pieces: 1,
+        cents: 0,
+        counts: 1,
+        reply: (replied && forms[form]!.reply) ?? '',
+        created_at: timeChange(Date.now() - days * 86_400_000),
       });
   },
 );
@@ -140,7 +150,8 @@ function leftOn(form: number, choice: number, all: number) {
   const today = dateText(new Date());
   for (const submission of rows<SubmissionRow>(
     'SELECT * FROM mall_submissions WHERE form = ? AND choice = ? AND (counts = 1 OR order_id IS NOT NULL)',
-    ...[form, choice],
+    form,
+    choice,
   ))
     for (const day of takenDays(submission))
       if (day >= today) left[day] = (left[day] ?? all) - submission.pieces;
@@ -171,7 +182,9 @@ function buttonOf(form: number): FormButton {
 
 /** A form for the page that holds it. */
 export const definitionOf = (form: number, page_id: number): FormDefinition => ({
-  ...{ form_id: form, page_id, template_message_list: [`form-${form}`] },
+  form_id: form,
+  page_id,
+  template_message_list: [`form-${form}`],
   list: forms[form]!.list.map((item) => (item.id === 'button' ? { ...item, data: buttonOf(form) } : item)),
 });
 
@@ -184,8 +197,12 @@ export const pageOf = (form: number) =>
 /** The pieces of a form's entry. */
 const entry = v.object({ key: text(40), label: text(200), value: v.unknown() });
 const sending = v.object({
-  ...{ form_list_id: id(), page_id: id(), form_data: list(entry, 300) },
-  ...{ new_price: text(20), new_index: id(), key: text(100) },
+  form_list_id: id(),
+  page_id: id(),
+  form_data: list(entry, 300),
+  new_price: text(20),
+  new_index: id(),
+  key: text(100),
 });
 
 /** Pictures and videos that were uploaded here, each where it belongs; nobody's form leads elsewhere. */
@@ -254,12 +271,21 @@ function keep(user: AccountRow, asked: v.InferOutput<typeof sending>) {
   const { choice, pieces, cents } = wanted(button, entries, said, new_index, new_price);
   const option = optionOf(button, choice);
   const bought = {
-    ...{ title: option?.title ?? button.pay_title, pay_price: option?.pay_price ?? button.pay_price },
-    ...{ attr_key: option?.key ?? '', num: pieces, is_pay: Number(button.is_pay) },
+    title: option?.title ?? button.pay_title,
+    pay_price: option?.pay_price ?? button.pay_price,
+    attr_key: option?.key ?? '',
+    num: pieces,
+    is_pay: Number(button.is_pay),
   };
   entries.push({ key: 'button', label: button.title, value: bought, required: 0 });
   const submission = insert('mall_submissions', {
-    ...{ account: user.id, form, form_data: JSON.stringify(entries), choice, pieces, cents, counts: 0 },
+    account: user.id,
+    form,
+    form_data: JSON.stringify(entries),
+    choice,
+    pieces,
+    cents,
+    counts: 0,
     created_at: timeChange(Date.now()),
   });
   if (!cents) {
@@ -303,7 +329,10 @@ function tryCodes(said: Pick<FormEntry, 'key' | 'value'>[]) {
 function confirmNumber(user: AccountRow, form: number, { mobile, id, check }: PhoneValue) {
   const known = row(
     'SELECT 1 FROM mall_form_codes WHERE id = ? AND account = ? AND form = ? AND mobile = ?',
-    ...[id, user.id, form, mobile],
+    id,
+    user.id,
+    form,
+    mobile,
   );
   const wrong = known ? takeCode(codeFor(mobile), check) : '请重新获取验证码';
   if (wrong) throw new Refusal(wrong);
@@ -347,7 +376,8 @@ const hasBrought = ({ form, cents }: SubmissionRow, account: number) =>
   !cents &&
   row(
     'SELECT 1 FROM mall_submissions WHERE form = ? AND account = ? AND cents = 0 AND rewarded = 1',
-    ...[form, account],
+    form,
+    account,
   );
 
 // Nor does it bring more to whoever had two accounts. Their purses are one by now.
@@ -417,11 +447,9 @@ answer(formResult, v.object({ form_id: id(), token: id() }), ({ asked: { form_id
   return {
     after_jump_link: next ? { url: next } : null,
     send_data: rewardRows(earned(submission)),
-    ...{
-      place_text: said,
-      pay_price: centsText(submission.cents),
-      is_pay: submission.cents ? (1 as const) : (0 as const),
-    },
+    place_text: said,
+    pay_price: centsText(submission.cents),
+    is_pay: submission.cents ? (1 as const) : (0 as const),
   };
 });
 
@@ -439,10 +467,15 @@ const SIZE = 20;
 answer(sentForms, v.object({ page: paging.page }), ({ asked: { page }, user }) => ({
   list: rows<SubmissionRow>(
     'SELECT * FROM mall_submissions WHERE account = ? AND counts = 1 ORDER BY created_at DESC, id DESC LIMIT ? OFFSET ?',
-    ...[user.id, SIZE, (page - 1) * SIZE],
+    user.id,
+    SIZE,
+    (page - 1) * SIZE,
   ).map((submission) => ({
-    ...{ id: submission.id, form_list_name: forms[submission.form]!.name, pay_price: paidFor(submission) },
-    ...{ created_at: submission.created_at, is_reply: submission.reply ? (1 as const) : (0 as const) },
+    id: submission.id,
+    form_list_name: forms[submission.form]!.name,
+    pay_price: paidFor(submission),
+    created_at: submission.created_at,
+    is_reply: submission.reply ? (1 as const) : (0 as const),
   })),
 }));
 
@@ -450,20 +483,22 @@ answer(sentForm, v.object({ form_id: id() }), ({ asked, user }) => {
   const submission = ownSubmission(user, asked.form_id);
   const { integral = 0, balance = 0, coupons = [], cards = [], level, chances } = earned(submission);
   const detail: FormSubmission = {
-    ...{ form_list_name: forms[submission.form]!.name, reply: submission.reply },
-    ...{ form_data: entriesOf(submission), pay_price: paidFor(submission) },
-    ...{ is_paid: submission.counts, place_text: submission.counts ? forms[submission.form]!.said : '' },
+    form_list_name: forms[submission.form]!.name,
+    reply: submission.reply,
+    form_data: entriesOf(submission),
+    pay_price: paidFor(submission),
+    is_paid: submission.counts,
+    place_text: submission.counts ? forms[submission.form]!.said : '',
     ...(submission.rewarded && {
       extra_attributes: {
         new_send_data: {
-          ...{
-            send_balance: centsText(balance),
-            send_integral: integral,
-            send_member_name: levelName(level),
-          },
+          send_balance: centsText(balance),
+          send_integral: integral,
+          send_member_name: levelName(level),
           send_coupon_list: coupons.map((coupon) => ({ send_num: 1, name: couponGiven(coupon).name })),
           send_card_list: cards.map((card) => ({ num: 1, name: cardOffer(card).name })),
-          ...{ send_scratch: chances?.scratch ?? 0, send_pond: chances?.pond ?? 0 },
+          send_scratch: chances?.scratch ?? 0,
+          send_pond: chances?.pond ?? 0,
         },
       },
     }),

@@ -26,7 +26,9 @@ export function codeFor(root: string, { path, data }: CodeMeaning, until = '9999
   run(
     `INSERT INTO mall_scenes VALUES (?, ?, ?, ?)
      ON CONFLICT (path, data) DO UPDATE SET until = max(until, excluded.until)`,
-    ...[randomBytes(8).toString('hex'), ...meaning, until],
+    randomBytes(8).toString('hex'),
+    ...meaning,
+    until,
   );
   const sql = 'SELECT scene FROM mall_scenes WHERE path = ? AND data = ?';
   const { scene } = row<{ scene: string }>(sql, ...meaning)!;

@@ -64,7 +64,10 @@ export function seedPosts() {
         (_, at) => `/images/mall/shop-posts/${name}-${at + 1}.png`,
       );
       insert('mall_shop_posts', {
-        ...{ ...post, mch, tag: tagIds.get(tag)!, pictures: JSON.stringify(pictures) },
+        ...post,
+        mch,
+        tag: tagIds.get(tag)!,
+        pictures: JSON.stringify(pictures),
         goods: JSON.stringify(goodsNamed(goods, mch)),
         body: JSON.stringify([...bodyOf(text, pictures, mch), ...more]),
       });
@@ -96,7 +99,12 @@ function shownPosts(found: PostRow[], user?: AccountRow) {
   return found.map((post, at): ShopPost => {
     const { id, mch: mch_id, title, abstract, tag: name, colour: color, readers: read_number } = post;
     return {
-      ...{ id, mch_id, title, abstract, read_number, tag: { name, extra_attributes: { color } } },
+      id,
+      mch_id,
+      title,
+      abstract,
+      read_number,
+      tag: { name, extra_attributes: { color } },
       pic_url: picturesOf(post).map((pic_url) => ({ pic_url })),
       goods_list: pick(goodsOf[at]!),
     };
@@ -115,7 +123,11 @@ answerAll(
       `posts.mch = ?1 AND (?2 = 0 OR posts.tag = ?2)
        AND (instr(lower(title), lower(?3)) OR instr(lower(abstract), lower(?3)))
        ORDER BY posts.id DESC LIMIT ?4 OFFSET ?5`,
-      ...[mch_id, tag_id, keyword, size, (page - 1) * size],
+      mch_id,
+      tag_id,
+      keyword,
+      size,
+      (page - 1) * size,
     );
     return { list: shownPosts(found, user) };
   },
@@ -145,8 +157,10 @@ answerAll(shopPost, ofPost, ({ asked, user, root }) => {
   return {
     detail: {
       ...shownPosts([post], user)[0]!,
-      ...{ detail: shownBody(body, user), qr_code_url: codeFor(root, pageOf(post, user)) },
-      ...{ share_title: '', share_pic_url: '' },
+      detail: shownBody(body, user),
+      qr_code_url: codeFor(root, pageOf(post, user)),
+      share_title: '',
+      share_pic_url: '',
     },
   };
 });
@@ -162,7 +176,8 @@ answer(storePoster, v.object(ofStore), ({ asked: { mch_id }, user, root }) => {
   const { name: goods_name } = shopToVisit(mch_id);
   const pics = bestOf(mch_id);
   return sharedPoster(
-    ...([root, user] as const),
+    root,
+    user,
     { says: '常去的小店', goods_name, pics, price: '进店逛逛', note: '邻居开的店，就在身边' },
     { path: 'plugins/mch/shop/shop', data: { mch_id, user_id: user.id } },
     filled(pics, 4),
@@ -177,7 +192,8 @@ answer(postPoster, ofPost, ({ asked, user, root }) => {
   const most = [4, 3, 2][own.length] ?? 4;
   const pics = [...new Set([...own, ...covers(linked), ...bestOf(post.mch)])].slice(0, most);
   return sharedPoster(
-    ...([root, user] as const),
+    root,
+    user,
     { says: '想给你看看', goods_name: post.title, pics, price: shopOf(post.mch).name, note: post.tag },
     pageOf(post, user),
     filled(pics, most),

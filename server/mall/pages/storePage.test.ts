@@ -44,8 +44,20 @@ test('each store shows its own goods alone, and between them they have every kin
   }
   expect([...kinds].sort()).toEqual(
     [
-      ...['background', 'search', 'nav', 'banner', 'notice', 'image-text', 'link', 'rubik', 'video', 'goods'],
-      ...['empty', 'customer', 'mch-home', 'mch-share'],
+      'background',
+      'search',
+      'nav',
+      'banner',
+      'notice',
+      'image-text',
+      'link',
+      'rubik',
+      'video',
+      'goods',
+      'empty',
+      'customer',
+      'mch-home',
+      'mch-share',
     ].sort(),
   );
 });
@@ -101,7 +113,12 @@ test('what the mall closes is gone, sells nothing, and is back as it was when it
   expect(await setShop(`id=${FRUIT}&shut=1&cat_style=5`)).toMatchObject({ shut: 1, cat_style: '5' });
   const closed = '橙子家果铺已关闭';
   expect(await seen()).toEqual({
-    ...{ listed: false, atHome: false, near: false, followed: 0, among: 2, inCart: `${closed}，不能购买` },
+    listed: false,
+    atHome: false,
+    near: false,
+    followed: 0,
+    among: 2,
+    inCart: `${closed}，不能购买`,
   });
   for (const call of [storePage, storeBar]) expect(await me.askMall(call, { mch_id: FRUIT })).toBe(closed);
   expect(await me.askMall(mallStatus, { mch_id_list: [FRUIT] })).toBe(closed);

@@ -17,7 +17,13 @@ export function faceOf({ mch_id, name, face, opening }: Shop, user?: AccountRow)
   const [store] = storesNear(undefined, mch_id);
   const { address = '', latitude = '', longitude = '', mobile = '' } = store ?? {};
   return {
-    ...{ mch_id, name, ...face, place: face.place || address, address, latitude, longitude },
+    mch_id,
+    name,
+    ...face,
+    place: face.place || address,
+    address,
+    latitude,
+    longitude,
     mobile: face.service_mobile || mobile,
     hours: hoursText(opening.hours),
     is_favorite: isFollowed(mch_id, user) ? 1 : 0,
@@ -44,9 +50,7 @@ function shelvesOf(shop: number, user?: AccountRow): Shelves {
       const list = bestOf('TRUE', 10);
       const catList = categoriesOwnedBy(shop)
         .filter(({ parent }) => parent === null)
-        .map(({ id, name }) => ({
-          ...{ menuName: name, goodsList: bestOf(standIn(id), 10) },
-        }))
+        .map(({ id, name }) => ({ menuName: name, goodsList: bestOf(standIn(id), 10) }))
         .filter(({ goodsList }) => goodsList.length);
       return { list, showCat: true, catList: [{ menuName: best, goodsList: list }, ...catList] };
     },

@@ -38,7 +38,8 @@ function saleModule(sign: Sign, user?: AccountRow) {
   if (!shown) return { list: [] };
   const { goods, end, says, times } = shown;
   const list = shownGoods(goods, user, sign).map((one, at): MallGoods => ({
-    ...{ ...one, is_level: 0 },
+    ...one,
+    is_level: 0,
     end_prepayment_time: Math.ceil((end.getTime() - Date.now()) / 1000),
     ...says?.(goods[at]!),
   }));
@@ -50,7 +51,8 @@ const fill: { [Kind in keyof Wishes]: (wish: Wishes[Kind], reader: Reader) => Mo
   nav: ({ navs, ...look }) => ({ ...look, navs: navs === 'sales' ? dealEntries() : navs }),
   goods({ from, ...look }, { user }) {
     const catList = Object.entries(from).map(([menuName, names]) => ({
-      ...{ menuName, goodsList: bestSelling(names, user) },
+      menuName,
+      goodsList: bestSelling(names, user),
     }));
     return { ...look, list: catList[0]!.goodsList, ...(catList.length > 1 && { showCat: true, catList }) };
   },
@@ -112,7 +114,8 @@ answerAll(
       type: 'diy' as const,
       time,
       home_pages: {
-        ...{ id: page_id, title: page.title },
+        id: page_id,
+        title: page.title,
         navs: Object.entries(page.tabs).map(([name, parts]) => ({
           name,
           template: { data: partsOf(parts, reader) },

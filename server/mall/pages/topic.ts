@@ -56,7 +56,9 @@ table(
     for (const { tag, proportion = 0, pictures: files, wide, goods, text, ...topic } of seeds) {
       const pictures = picturesOf(files);
       insert('mall_topics', {
-        ...{ ...topic, proportion, tag: tagIds.get(tag)! },
+        ...topic,
+        proportion,
+        tag: tagIds.get(tag)!,
         share: wide ? fileOf(files[0], 'share') : pictures[0]!,
         pictures: JSON.stringify(pictures),
         goods: JSON.stringify(goodsNamed(goods)),
@@ -93,11 +95,21 @@ export function shownTopics(found: TopicRow[]) {
   return found.map((topic, at): TopicRecord => {
     const { id, title, author, abstract, proportion, tagName, tagColour } = topic;
     return {
-      ...{ id, title, author, abstract, proportion, layout_type: topic.layout, read_number: topic.readers },
+      id,
+      title,
+      author,
+      abstract,
+      proportion,
+      layout_type: topic.layout,
+      read_number: topic.readers,
       pic_url: (JSON.parse(topic.pictures) as string[]).map((pic_url) => ({ pic_url })),
       tag: { name: tagName, extra_attributes: { color: tagColour } },
       goods_list: pick(goodsOf[at]!).map(({ id, name, cover_pic, price, original_price }) => ({
-        ...{ id, name, cover_pic, price, original_price },
+        id,
+        name,
+        cover_pic,
+        price,
+        original_price,
       })),
     };
   });
@@ -134,7 +146,9 @@ answerAll(topicArticle, v.object({ id: id(), again: id() }), ({ asked, user }): 
     detail: {
       ...shownTopics([topic])[0]!,
       detail: shownBody(body, user),
-      ...{ share_title: '', share_pic_url: topic.share, is_favorite: kept ? 1 : 0 },
+      share_title: '',
+      share_pic_url: topic.share,
+      is_favorite: kept ? 1 : 0,
     },
   };
 });
@@ -164,8 +178,13 @@ answer(topicPoster, v.object({ id: id() }), ({ asked, user, root }) => {
   const { id, title, tagName, share } = topicOf(asked.id);
   const drawing = posterDrawing(
     {
-      ...{ ...sharerOf(user), goods_name: title, pics: [share], price: tagName, original_price: '' },
-      ...{ qrcode_url: codeFor(root, { path: 'pages/topic/topic', data: { id } }), extra_mark: [] },
+      ...sharerOf(user),
+      goods_name: title,
+      pics: [share],
+      price: tagName,
+      original_price: '',
+      qrcode_url: codeFor(root, { path: 'pages/topic/topic', data: { id } }),
+      extra_mark: [],
     },
     { color: '#FFD98A', style: 1, typesetting: 1, type: 2 },
   );

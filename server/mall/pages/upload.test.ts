@@ -19,7 +19,9 @@ async function upload(start: Buffer<ArrayBuffer>, size = 100) {
   body.set('file', new File([start, new Uint8Array(size - start.length)], 'holiday.mp4'));
   const headers = { 'X-Access-Token': newSession(accountByPhone(demo.resident)!.id) };
   const answer = await mallServer.request(`/web/index.php?r=${keepFile.path}`, {
-    ...{ method: 'POST', headers, body },
+    method: 'POST',
+    headers,
+    body,
   });
   const { data, msg } = await answer.json();
   return (data?.url ?? msg) as string;
@@ -43,6 +45,8 @@ test('a player can ask for a piece of a video', async () => {
   const { pathname } = new URL(await upload(mp4));
   const piece = await ownServer.request(pathname, { headers: { range: 'bytes=4-7' } });
   expect([piece.status, piece.headers.get('content-type'), await piece.text()]).toEqual([
-    ...[206, 'video/mp4', 'ftyp'],
+    206,
+    'video/mp4',
+    'ftyp',
   ]);
 });

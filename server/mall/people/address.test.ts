@@ -20,8 +20,16 @@ let me: ReturnType<typeof person>;
 beforeEach(() => void (me = person(`136${String(++phones).padStart(8, '0')}`)));
 
 const plain = {
-  ...{ name: '林晓梅', mobile: '13812345678', province_id: 11, city_id: 1101, district_id: 110105 },
-  ...{ type: 0 as const, detail: '建国路88号3号楼1102', location: '', latitude: null, longitude: null },
+  name: '林晓梅',
+  mobile: '13812345678',
+  province_id: 11,
+  city_id: 1101,
+  district_id: 110105,
+  type: 0 as const,
+  detail: '建国路88号3号楼1102',
+  location: '',
+  latitude: null,
+  longitude: null,
 };
 const located = (housing: string) => {
   const { latitude, longitude } = communities.find(({ housingName }) => housingName === housing)!;

@@ -54,7 +54,8 @@ onJoin((from, into) =>
   run(
     `UPDATE mall_addresses SET is_default = 0 WHERE account = ?
        AND EXISTS (SELECT 1 FROM mall_addresses WHERE account = ? AND is_default)`,
-    ...[from, into],
+    from,
+    into,
   ),
 );
 
@@ -65,14 +66,17 @@ const columns =
 export const addressOf = (account: number, id: number) =>
   row<ShippingAddress & Position>(
     `SELECT ${columns} FROM mall_addresses WHERE account = ? AND iif(?, id = ?, is_default)`,
-    ...[account, id, id],
+    account,
+    id,
+    id,
   );
 
 /** One that is named; those of others are nobody's. */
 function known(account: number, id: number): ShippingAddress {
   const found = row<ShippingAddress>(
     `SELECT ${columns} FROM mall_addresses WHERE account = ? AND id = ?`,
-    ...[account, id],
+    account,
+    id,
   );
   if (!found) throw new Refusal('地址不存在', 404);
   return found;
@@ -132,9 +136,15 @@ function save(account: number, id: number, { name, mobile, district_id, detail, 
   if (entry.type === 1 && !location) throw new Refusal('请在地图上选择定位地址');
   const { address, ...codes } = inCounty(district_id, place ? location : detail);
   const record = {
-    ...{ name, mobile, ...codes, detail, location, type: Number(Boolean(place)) },
+    name,
+    mobile,
+    ...codes,
+    detail,
+    location,
+    type: Number(Boolean(place)),
     address: place ? withDoor(address, detail) : address,
-    ...{ latitude: place?.latitude ?? null, longitude: place?.longitude ?? null },
+    latitude: place?.latitude ?? null,
+    longitude: place?.longitude ?? null,
   };
   if (!id) {
     const is_default = Number(!bookOf(account).length);
@@ -169,13 +179,18 @@ answer(shippingAddress, one, ({ asked, user }) => known(user.id, asked.id));
 
 /** What every address has. */
 export const addressForm = {
-  ...{ id: id(), district_id: id() },
+  id: id(),
+  district_id: id(),
   name: text(30, '请输入收货人'),
   mobile: phoneNumber('请输入正确的联系电话'),
   detail: text(200, '请输入详细地址和门牌号'),
 };
 const form = v.object({
-  ...{ ...addressForm, type: id(), location: text(), latitude: text(40), longitude: text(40) },
+  ...addressForm,
+  type: id(),
+  location: text(),
+  latitude: text(40),
+  longitude: text(40),
 });
 answer(saveShippingAddress, form, ({ asked: { id, ...entry }, user }) => ({
   id: save(user.id, id && known(user.id, id).id, entry),

@@ -17,11 +17,15 @@ import type { Game } from '@/resources/mall/game';
 
 /** What the mall's operator has set up. */
 export const setting: BalanceSetting = {
-  ...{ status: 1, is_pay_password: 1, type: 1, re_name: '充值' },
+  status: 1,
+  is_pay_password: 1,
+  type: 1,
+  re_name: '充值',
   bj_pic_url: { url: '/images/mall/balance/scene.png' },
   re_pic_url: { url: '' },
   ad_pic_url: { url: '/images/mall/balance/advert.png' },
-  ...{ open_type: 'navigate', page_url: '/pages/balance/recharge' },
+  open_type: 'navigate',
+  page_url: '/pages/balance/recharge',
   explain: numbered(
     '充值后立即到账，可以在商城付款时使用。',
     '充值赠送的金额和本金一样使用，但不能提现。',
@@ -37,12 +41,18 @@ answer(balanceIndex, ({ user }) => ({
   setting,
   balance: centsText(mallMoney.balance(user.id)),
   recharge_page_custom: {
-    ...{ is_lottery_open: 1, lottery_type: rechargeGame, lottery_icon_url: '/images/mall/games/pond.png' },
+    is_lottery_open: 1,
+    lottery_type: rechargeGame,
+    lottery_icon_url: '/images/mall/games/pond.png',
   },
 }));
 
 const shown = ({ id, reason, at, cents }: PurseEntry): BalanceChange => ({
-  ...{ id, desc: reason, created_at: at, type: cents > 0 ? 1 : 2, money: centsText(Math.abs(cents)) },
+  id,
+  desc: reason,
+  created_at: at,
+  type: cents > 0 ? 1 : 2,
+  money: centsText(Math.abs(cents)),
 });
 
 const month = v.object({ month: v.pipe(text(), v.regex(/^\d{4}-\d{2}$/, '请选择月份')) });
@@ -57,7 +67,8 @@ function numberOf({ reference }: PurseEntry) {
   const [payment = ''] = /[0-9a-f]{32}/.exec(reference) ?? [];
   const orders = rows<{ no: string }>(
     'SELECT no FROM mall_orders WHERE id = ? OR payment = (SELECT id FROM payments WHERE no = ?)',
-    ...[order, payment],
+    order,
+    payment,
   );
   return orders.map(({ no }) => no).join('、') || payment;
 }

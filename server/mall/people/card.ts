@@ -63,8 +63,15 @@ table(
       seeds.cards,
     ))
       insert('mall_cards', {
-        ...{ id: Number(id), name, picture: `/images/mall/cards/${picture}.png`, uses, days },
-        ...{ worth: worth * 100, description, sendable: Number(!own), count },
+        id: Number(id),
+        name,
+        picture: `/images/mall/cards/${picture}.png`,
+        uses,
+        days,
+        worth: worth * 100,
+        description,
+        sendable: Number(!own),
+        count,
       });
     const { TEA, WASH, BAKING, FLOWERS, HAIRCUT, STUDY, COURT, LAUNDRY, BREAKFAST, FRUIT } = seeds;
     const resident = accountByPhone(demo.resident)!.id;
@@ -82,7 +89,8 @@ table(
 onJoin((...both) =>
   run(
     `UPDATE mall_cards_held SET until = '' WHERE account IN (?, ?) AND given_to IN (?, ?)`,
-    ...[...both, ...both],
+    ...both,
+    ...both,
   ),
 );
 
@@ -132,7 +140,8 @@ export const takeCards = (cause: string, paid: number) =>
       `SELECT held.id, (mall_cards.uses - held.uses) * worth AS used
        FROM mall_cards_held AS held JOIN mall_cards ON mall_cards.id = card
        WHERE cause = ? AND given_to IS NULL AND until <> '' AND mall_cards.uses * worth >= ?`,
-      ...[cause, paid],
+      cause,
+      paid,
     ),
     ({ id, used }) => {
       run(`UPDATE mall_cards_held SET until = '' WHERE id = ?`, id);
@@ -157,8 +166,14 @@ export const cardKinds = (id: number | null = null) =>
 export function cardOffer(id: number): CardOffer {
   const card = row<CardRow>('SELECT * FROM mall_cards WHERE id = ?', id)!;
   return {
-    ...{ pic_url: card.picture, name: card.name, number: card.uses, description: card.description },
-    ...{ expire_type: 1, expire_day: card.days, begin_time: '', end_time: '' },
+    pic_url: card.picture,
+    name: card.name,
+    number: card.uses,
+    description: card.description,
+    expire_type: 1,
+    expire_day: card.days,
+    begin_time: '',
+    end_time: '',
   };
 }
 
@@ -170,9 +185,18 @@ export function shownCard(held: Held): MallCard {
   const { id, name, picture, uses, until, status, description, given_to, sendable } = held;
   const isGood = !overBecause(held);
   return {
-    ...{ id, name, pic_url: picture, surplus_number: uses, status, description, end_time: minuteText(until) },
-    ...{ receive_id: given_to ?? 0, is_may_use: isGood ? 1 : 0, is_allow_send: isGood ? sendable : 0 },
-    ...{ app_share_title: '', app_share_pic: '' },
+    id,
+    name,
+    pic_url: picture,
+    surplus_number: uses,
+    status,
+    description,
+    end_time: minuteText(until),
+    receive_id: given_to ?? 0,
+    is_may_use: isGood ? 1 : 0,
+    is_allow_send: isGood ? sendable : 0,
+    app_share_title: '',
+    app_share_pic: '',
   };
 }
 
@@ -210,7 +234,13 @@ function sharedWith(held: Held, user?: AccountRow): GivenCard {
 function handOver(held: Held, account: number) {
   const { id, card, uses, until, cause } = held;
   const given_as = insert('mall_cards_held', {
-    ...{ id: newNumber(), at_counter: newNumber(), card, account, uses, until, cause },
+    id: newNumber(),
+    at_counter: newNumber(),
+    card,
+    account,
+    uses,
+    until,
+    cause,
   });
   run('UPDATE mall_cards_held SET given_to = ?, given_as = ? WHERE id = ?', account, given_as, id);
 }

@@ -17,7 +17,8 @@ export const giveChances = (account: number, game: Game, num: number, cause = ''
 export const chancesOf = (account: number, game: Game) =>
   row<{ num: number }>(
     'SELECT max(0, coalesce(sum(num), 0)) AS num FROM mall_chances WHERE account = ? AND game = ?',
-    ...[account, game],
+    account,
+    game,
   )!.num;
 
 /** The oldest one is used up first. */
@@ -26,7 +27,8 @@ export function useChance(account: number, game: Game) {
   run(
     `UPDATE mall_chances SET num = num - 1
      WHERE id = (SELECT min(id) FROM mall_chances WHERE account = ? AND game = ? AND num > 0)`,
-    ...[account, game],
+    account,
+    game,
   );
 }
 
@@ -39,7 +41,9 @@ export const orderChances = {
     const { given } = row<{ given: number }>(
       `SELECT coalesce(sum(given), 0) AS given FROM mall_chances
        WHERE account = ? AND game = ? AND day = ? AND cause LIKE 'order %'`,
-      ...[account, orderChances.game, dateText(new Date())],
+      account,
+      orderChances.game,
+      dateText(new Date()),
     )!;
     return Math.max(0, Math.min(Math.floor(cents / orderChances.each), orderChances.most - given));
   },
@@ -58,5 +62,8 @@ export const dropChances = (cause: string) =>
 export const takeChances = (cause: string, kept = 0) =>
   run(
     'UPDATE mall_chances SET num = num - given + ?, given = ? WHERE cause = ? AND given > ?',
-    ...[kept, kept, cause, kept],
+    kept,
+    kept,
+    cause,
+    kept,
   );

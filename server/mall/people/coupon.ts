@@ -68,8 +68,18 @@ table(
   () => {
     const add = (name: string, off: number, least: number, more: Partial<CouponRow> = {}) =>
       insert('mall_coupons', {
-        ...{ name, type: '2', off: off * 100, least: least * 100, each: 1, days: 30, most: 0, level: 0 },
-        ...{ rule: '每单限用一张，不找零，不兑换现金。', category: null, goods: null, ...more },
+        name,
+        type: '2',
+        off: off * 100,
+        least: least * 100,
+        each: 1,
+        days: 30,
+        most: 0,
+        level: 0,
+        rule: '每单限用一张，不找零，不兑换现金。',
+        category: null,
+        goods: null,
+        ...more,
       });
     add('邻里满减券', 20, 99);
     add('年货满减券', 50, 199);
@@ -141,7 +151,8 @@ export const takeCoupons = (cause: string, paid: number) =>
     rows<{ id: number; used_for: number | null }>(
       `SELECT mall_coupons_taken.id, used_for FROM mall_coupons_taken JOIN mall_coupons ON mall_coupons.id = coupon
        WHERE cause = ? AND until <> '' AND iif(type = '2', coalesce(amount, off), iif(most, most, least)) >= ?`,
-      ...[cause, paid],
+      cause,
+      paid,
     ),
     ({ id, used_for }) => {
       const charged = used_for ? takenOff(used_for) : 0;
@@ -173,7 +184,8 @@ export const hasLostCoupon = (order: number) =>
 const takenBy = (account: number, coupon: number) =>
   row<{ count: number }>(
     'SELECT count(*) AS count FROM mall_coupons_taken WHERE account = ? AND coupon = ?',
-    ...[account, coupon],
+    account,
+    coupon,
   )!.count;
 
 /** How many somebody holds that are still good. */
@@ -196,9 +208,13 @@ const offText = ({ type, off }: Pick<CouponRow, 'type' | 'off'>) => ({
 });
 
 const shown = (coupon: CouponRow, user?: AccountRow): MallCoupon => ({
-  ...{ id: coupon.id, name: coupon.name, type: coupon.type, min_price: centsText(coupon.least) },
+  id: coupon.id,
+  name: coupon.name,
+  type: coupon.type,
+  min_price: centsText(coupon.least),
   ...offText(coupon),
-  ...{ expire_text: `领取后${coupon.days}天内有效`, appoint_text: appointed(coupon) },
+  expire_text: `领取后${coupon.days}天内有效`,
+  appoint_text: appointed(coupon),
   is_receive: user && takenBy(user.id, coupon.id) >= coupon.each ? 1 : 0,
 });
 
@@ -228,14 +244,22 @@ export function couponRecord(id: number, user?: AccountRow): CouponRecord {
   const coupon = couponOf(id);
   const { name, type, least, days, rule, category, goods } = coupon;
   return {
-    ...{ id, name, type: Number(type) as 1 | 2, ...offText(coupon), min_price: centsText(least) },
-    ...{ discount_limit: limitText(coupon), rule, content: appointed(coupon) },
-    ...{ expire_type: 1, expire_day: days, begin_time: '', end_time: '' },
-    ...{
-      appoint_type: appoint_type(coupon),
-      page_url: saleOf(coupon.sale).coupons?.page_url ?? `/pages/goods/list?coupon_id=${id}`,
-    },
-    ...{ cat: named('mall_categories', category), goods: named('mall_goods', goods) },
+    id,
+    name,
+    type: Number(type) as 1 | 2,
+    ...offText(coupon),
+    min_price: centsText(least),
+    discount_limit: limitText(coupon),
+    rule,
+    content: appointed(coupon),
+    expire_type: 1,
+    expire_day: days,
+    begin_time: '',
+    end_time: '',
+    appoint_type: appoint_type(coupon),
+    page_url: saleOf(coupon.sale).coupons?.page_url ?? `/pages/goods/list?coupon_id=${id}`,
+    cat: named('mall_categories', category),
+    goods: named('mall_goods', goods),
     level_name: levelName(coupon.level),
     status: statusFor(coupon, user),
   };
@@ -243,8 +267,13 @@ export function couponRecord(id: number, user?: AccountRow): CouponRecord {
 
 /** The same of one that somebody holds. */
 const heldRecord = ({ id, coupon, since, until, status, ...held }: Held): CouponRecord => ({
-  ...{ ...couponRecord(coupon), ...offText(held) },
-  ...{ id, expire_type: 2, begin_time: minuteText(since), end_time: minuteText(until), status },
+  ...couponRecord(coupon),
+  ...offText(held),
+  id,
+  expire_type: 2,
+  begin_time: minuteText(since),
+  end_time: minuteText(until),
+  status,
 });
 
 /** The coupons for people who have reached this level, or one below it. */
@@ -260,7 +289,8 @@ export const couponsFor = (goods: GoodsRow, user?: AccountRow, sign = '') =>
     `SELECT * FROM mall_coupons WHERE each AND level = 0 AND sale = ?
      AND (category IS NULL OR category IN (${categoriesOf(goods).join()}))
      AND (goods IS NULL OR goods = ?) ORDER BY least, id`,
-    ...[saleOfCoupons(sign), goods.id],
+    saleOfCoupons(sign),
+    goods.id,
   ).map((coupon) => shown(coupon, user));
 
 /** The condition for the goods that a coupon can be used for; nothing meets that of one which isn't there. */
@@ -299,7 +329,9 @@ const heldBy = (account: number, where: string, ...values: (number | string)[]) 
          CASE WHEN used_for THEN 2 WHEN until > ? THEN 1 ELSE 3 END AS status
        FROM mall_coupons_taken JOIN mall_coupons ON mall_coupons.id = coupon WHERE account = ? AND until <> ''
      ) WHERE ${where} ORDER BY until, id`,
-    ...[timeChange(Date.now()), account, ...values],
+    timeChange(Date.now()),
+    account,
+    ...values,
   );
 
 /** All that somebody holds and hasn't used, also those that aren't good yet. */
@@ -310,8 +342,14 @@ export const couponsFrom = (account: number, cause: string) =>
   heldBy(account, 'cause = ?', cause).sort((one, other) => one.status - other.status);
 
 export const shownHeld = (held: Held): UsableCoupon => ({
-  ...{ id: held.id, type: held.type, name: held.name, ...offText(held), discount_limit: limitText(held) },
-  ...{ coupon_min_price: centsText(held.least), start_time: held.since, end_time: held.until },
+  id: held.id,
+  type: held.type,
+  name: held.name,
+  ...offText(held),
+  discount_limit: limitText(held),
+  coupon_min_price: centsText(held.least),
+  start_time: held.since,
+  end_time: held.until,
   level_name: levelName(held.level),
   coupon_data: { name: held.name, appoint_type: appoint_type(held) },
 });
@@ -333,8 +371,12 @@ export const couponKinds = (id: number | null = null) =>
 export function couponGiven(id: number): PayResult['user_coupon_list'][number] {
   const coupon = couponOf(id);
   return {
-    ...{ type: coupon.type, name: coupon.name, ...offText(coupon), min_price: centsText(coupon.least) },
-    ...{ discount_limit: limitText(coupon), appoint_type: appoint_type(coupon) },
+    type: coupon.type,
+    name: coupon.name,
+    ...offText(coupon),
+    min_price: centsText(coupon.least),
+    discount_limit: limitText(coupon),
+    appoint_type: appoint_type(coupon),
   };
 }
 

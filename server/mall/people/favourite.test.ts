@@ -50,8 +50,11 @@ test('goods tell what has become of them since they were kept', async () => {
   await keep(me, cheaper!.id);
   const now = await states();
   expect(now).toMatchObject({
-    ...{ [cheaper!.id]: [1, '1.50'], [dearer!.id]: [0, '0.00'], [few!.id]: [2, '0.00'] },
-    ...{ [gone!.id]: [3, '0.00'], [member!.id]: [1, expect.any(String)] },
+    [cheaper!.id]: [1, '1.50'],
+    [dearer!.id]: [0, '0.00'],
+    [few!.id]: [2, '0.00'],
+    [gone!.id]: [3, '0.00'],
+    [member!.id]: [1, expect.any(String)],
   });
   expect((await keptBy(me, { status_type: 1 })).map(({ id }) => id).sort()).toEqual(
     [cheaper!.id, member!.id].sort(),

@@ -37,8 +37,17 @@ table(
     const resident = accountByPhone(demo.resident)!;
     /** The latest first, with what each has become cheaper by since. */
     const kept = {
-      ...{ 护眼台灯: 20_00, 水培风信子: 0, 茶壶: 0, 时令果篮: 0, 香薰蜡烛: 0, 抱抱熊: 0, 奶油草莓: 0 },
-      ...{ 当季新米: 0, 蜂蜜: 0, 郁金香: 0, 菜刀: 0 },
+      护眼台灯: 20_00,
+      水培风信子: 0,
+      茶壶: 0,
+      时令果篮: 0,
+      香薰蜡烛: 0,
+      抱抱熊: 0,
+      奶油草莓: 0,
+      当季新米: 0,
+      蜂蜜: 0,
+      郁金香: 0,
+      菜刀: 0,
     };
     Object.entries(kept).forEach(([name, less], at) => {
       const [goods] = findGoods('instr(name, ?)', name);
@@ -115,8 +124,11 @@ function keptGoods(user: AccountRow, category = 0) {
   return shownGoods(found, user).map((goods, at): FavouriteGoods => {
     const less = goods.is_negotiable ? 0 : prices.get(goods.id)! - centsOf(goods);
     return {
-      ...{ ...goods, price: paid(goods), is_level: 0 },
-      ...{ status_type: stateOf(found[at]!, less), low_price: centsText(Math.max(0, less)) },
+      ...goods,
+      price: paid(goods),
+      is_level: 0,
+      status_type: stateOf(found[at]!, less),
+      low_price: centsText(Math.max(0, less)),
     };
   });
 }

@@ -64,7 +64,11 @@ export function leaveFootprint(
   run(
     `INSERT INTO mall_footprints (account, goods, sign, day, at) VALUES (?, ?, ?, ?, ?)
      ON CONFLICT DO UPDATE SET at = excluded.at`,
-    ...[account, goods, sign, dateText(new Date(at)), at],
+    account,
+    goods,
+    sign,
+    dateText(new Date(at)),
+    at,
   );
 }
 
@@ -83,7 +87,9 @@ answer(footprints, v.object({ start: day, end: day, ...paging }), ({ asked, user
   const { count } = row<{ count: number }>(`SELECT count(DISTINCT day) AS count ${within}`, ...range)!;
   const days = rows<{ day: string }>(
     `SELECT DISTINCT day ${within} ORDER BY day DESC LIMIT ? OFFSET ?`,
-    ...[...range, size, (page - 1) * size],
+    ...range,
+    size,
+    (page - 1) * size,
   ).map(({ day }) => day);
 
   const shown = [user.id, days.at(-1) ?? '', days[0] ?? ''] as const;
@@ -97,7 +103,8 @@ answer(footprints, v.object({ start: day, end: day, ...paging }), ({ asked, user
   );
   return {
     list: days.map((id) => ({
-      ...{ id, date: dayName(id) },
+      id,
+      date: dayName(id),
       goods: seen.filter(({ day }) => day === id).map((one) => goods.get(one.sign)!.get(one.goods)!),
     })),
     pagination: { page_count: Math.ceil(count / size) },
@@ -107,7 +114,10 @@ answer(footprints, v.object({ start: day, end: day, ...paging }), ({ asked, user
 answer(removeFootprint, v.object({ date: day, goods_id: id(), sign: text() }), ({ asked, user }) => {
   run(
     'DELETE FROM mall_footprints WHERE account = ? AND day = ? AND goods = ? AND sign = ?',
-    ...[user.id, asked.date, asked.goods_id, asked.sign],
+    user.id,
+    asked.date,
+    asked.goods_id,
+    asked.sign,
   );
 });
 
@@ -164,8 +174,10 @@ answer(summaryPoster, ({ user, root }) => {
   const bought = pay_num ? `，带回家${pay_num}件好物` : '';
   const share = Math.round(100 * percentage);
   const shared = {
-    ...{ says: '的购物故事', goods_name: `在${shopOf(0).name}的第${day}天${bought}` },
-    ...{ pics: ['/images/mall/foot/poster.png'], price: share ? `超过${share}%的客户` : '一起逛逛' },
+    says: '的购物故事',
+    goods_name: `在${shopOf(0).name}的第${day}天${bought}`,
+    pics: ['/images/mall/foot/poster.png'],
+    price: share ? `超过${share}%的客户` : '一起逛逛',
   };
   return sharedPoster(root, user, shared, { path: 'pages/mall-index/mall-index', data: {} });
 });

@@ -33,8 +33,14 @@ export const memberLevels = levels.map(([name, look, discount, money], at): Memb
   const level = at + 1;
   const less = [1, 'discount', '会员折扣', `带会员标记的商品享${discount}折`] as const;
   return {
-    ...{ id: level, level, name, discount: String(discount), money: money.toFixed(2), rules },
-    ...{ pic_url: picture(look), bg_pic_url: picture(`${look}-card`) },
+    id: level,
+    level,
+    name,
+    discount: String(discount),
+    money: money.toFixed(2),
+    rules,
+    pic_url: picture(look),
+    bg_pic_url: picture(`${look}-card`),
     rights: [less, ...rights]
       .filter(([from]) => from <= level)
       .map(([, icon, title, content], id) => ({ id, pic_url: picture(`right-${icon}`), title, content })),
@@ -61,7 +67,8 @@ onJoin((from, into) =>
     `INSERT INTO mall_members SELECT ?, level, partner, admin FROM mall_members WHERE account = ?
      ON CONFLICT DO UPDATE SET level = max(level, excluded.level), partner = max(partner, excluded.partner),
        admin = max(admin, excluded.admin)`,
-    ...[into, from],
+    into,
+    from,
   ),
 );
 
@@ -88,7 +95,8 @@ export const giveLevel = (account: number, level: number) =>
   run(
     `INSERT INTO mall_members (account, level) VALUES (?, ?)
      ON CONFLICT DO UPDATE SET level = max(level, excluded.level)`,
-    ...[account, level],
+    account,
+    level,
   );
 
 /** What goods cost this person as a member. Who isn't one yet sees the price of the first level, and doesn't get it. */

@@ -27,7 +27,8 @@ interface Term {
 export const memberTerms = (account: number) =>
   rows<Term & { id: number }>(
     'SELECT * FROM mall_member_cards WHERE account = ? AND until > ? ORDER BY until',
-    ...[account, timeChange(Date.now())],
+    account,
+    timeChange(Date.now()),
   );
 
 /** Since when and until when somebody holds it, with all that follows; none for whoever isn't a member. */
@@ -35,7 +36,8 @@ export const memberCardOf = (account: number) =>
   row<Pick<Term, 'begins' | 'until'>>(
     `SELECT min(begins) AS begins, max(until) AS until FROM mall_member_cards WHERE account = ? AND until > ?
      HAVING until`,
-    ...[account, timeChange(Date.now())],
+    account,
+    timeChange(Date.now()),
   );
 
 /** Where the next time of somebody begins. */
@@ -56,7 +58,10 @@ onJoin((from, into) => {
     const next = nextOf(into);
     run(
       'UPDATE mall_member_cards SET account = ?, begins = ?, until = ? WHERE id = ?',
-      ...[into, next, timeChange(timeOf(next) + left), id],
+      into,
+      next,
+      timeChange(timeOf(next) + left),
+      id,
     );
   }
 });

@@ -15,7 +15,8 @@ answer(memberCenter, ({ user }) => {
     ...identity,
     consumption_money: centsText(spentBy(user.id)),
     list: memberLevels,
-    ...{ recharge: setting.status, balance: centsText(mallMoney.balance(user.id)) },
+    recharge: setting.status,
+    balance: centsText(mallMoney.balance(user.id)),
     coupon: levelCoupons(identity.member_level, user),
     goods: shownGoods(findGoods(`onShelf = 1 AND ${goodsIn('member')} ORDER BY sold DESC LIMIT 10`), user),
   };

@@ -9,7 +9,10 @@ answer(pointsLog, v.object({ type: id(), page: paging.page }), ({ asked: { type,
   const { list, pagination } = mallPageOf(mallPoints.changes(user.id, type === 2 ? 'out' : 'in'), { page });
   return {
     list: list.map(({ id, reason, cents, at }) => ({
-      ...{ id, desc: reason, integral: Math.abs(cents), created_at: at },
+      id,
+      desc: reason,
+      integral: Math.abs(cents),
+      created_at: at,
     })),
     pagination,
   };

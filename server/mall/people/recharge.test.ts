@@ -59,8 +59,10 @@ test.each<[price: string, 'alipay' | 'wxpay', log: unknown[], other: object]>([
   );
   expect(cents.reduce((sum, entry) => sum + entry.cents, 0)).toBe(mallMoney.balance(me.id));
   expect({
-    ...{ points: mallPoints.balance(me.id), coupons: couponsHeld(me.id) },
-    ...{ cards: cardsHeld(me.id), level: levelOf(me) },
+    points: mallPoints.balance(me.id),
+    coupons: couponsHeld(me.id),
+    cards: cardsHeld(me.id),
+    level: levelOf(me),
   }).toEqual({ points: 0, coupons: 0, cards: 0, level: 0, ...other });
 });
 
@@ -80,7 +82,10 @@ test('no recharge on offer brings more than a shop’s owner pays the mall for s
 });
 
 test.each([
-  ...[['0.01', 1] as const, ['5000.00', 5000_00] as const, ['1.1', 1_10] as const, ['19.99', 19_99] as const],
+  ['0.01', 1] as const,
+  ['5000.00', 5000_00] as const,
+  ['1.1', 1_10] as const,
+  ['19.99', 19_99] as const,
   ...['', '0', '.', '0.001', '-5', '5000.01', '1e3', '0x10', '1,000', 'NaN'].map(
     (typed) => [typed, 0] as const,
   ),

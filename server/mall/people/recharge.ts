@@ -59,7 +59,10 @@ function shown({ id, amount, reward }: PresetRow, user: AccountRow): RechargePre
   };
   const bits = Object.entries(rewardBits).map(([name, bit]) => (given[name as keyof typeof given] ? bit : 0));
   return {
-    ...{ id, pay_price: yuan(amount), send_price: yuan(balance), send_integral: integral },
+    id,
+    pay_price: yuan(amount),
+    send_price: yuan(balance),
+    send_integral: integral,
     send_type: bits.reduce((all, bit) => all | bit),
     member: memberLevels.find((one) => one.level === level) ?? null,
     coupons: coupons.map((coupon) => couponRecord(coupon, user)),
@@ -87,7 +90,9 @@ answer(balanceRecharge, v.object({ id: id(), pay_price: text(20) }), ({ asked, u
   const preset = row<PresetRow>('SELECT * FROM mall_recharges WHERE id = ?', asked.id);
   if (asked.id && !preset) throw new Refusal('该充值优惠已结束，请重新选择');
   const { id: pay_id } = newPayment({
-    ...{ account: user.id, kind: KIND, title: '余额充值' },
+    account: user.id,
+    kind: KIND,
+    title: '余额充值',
     amount: preset?.amount ?? typedSum(asked.pay_price),
     // What comes with it is what was on offer then.
     reference: preset?.reward ?? '{}',

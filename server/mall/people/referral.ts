@@ -25,7 +25,8 @@ export const peopleAbove = (account: number, levels = 3) =>
        SELECT ?, 0 UNION ALL
        SELECT referrer, level + 1 FROM above JOIN mall_referrals ON account = id WHERE level < ?
      ) SELECT id FROM above WHERE level ORDER BY level`,
-    ...[account, levels],
+    account,
+    levels,
   ).map(({ id }) => id);
 
 /**

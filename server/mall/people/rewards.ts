@@ -126,7 +126,9 @@ onOrder('paid', ({ id, account, mch }) => {
     const gift_balance = Math.min(balance * line.num, most - gift_points);
     run(
       'UPDATE mall_order_lines SET gift_points = ?, gift_balance = ? WHERE id = ?',
-      ...[gift_points, gift_balance, line.id],
+      gift_points,
+      gift_balance,
+      line.id,
     );
     return { gift_points, gift_balance };
   });
@@ -157,7 +159,9 @@ export function takeBack({ id, account }: OrderRow, lines: LineRow[], part = 1) 
     const balance = Math.round(gift.gift_balance * part);
     run(
       'UPDATE mall_order_lines SET gift_points = gift_points - ?, gift_balance = gift_balance - ? WHERE id = ?',
-      ...[points, balance, line],
+      points,
+      balance,
+      line,
     );
     return { points, balance };
   });

@@ -18,7 +18,10 @@ local(
 );
 
 const navigate = (name: string, picture: string, link_url: string) => ({
-  ...{ name, icon_url: `/images/mall/menu/${picture}.png`, link_url, open_type: 'navigate' },
+  name,
+  icon_url: `/images/mall/menu/${picture}.png`,
+  link_url,
+  open_type: 'navigate',
 });
 
 const LIST = '/pages/order/index/index';
@@ -39,10 +42,7 @@ const orderBar = (user?: AccountRow) => [
 
 join({
   menu: () => [
-    {
-      ...{ name: '客服', picture: 'service', page: '', open_type: 'customer_service' },
-      ...{ group: 'help', place: 10 },
-    },
+    { name: '客服', picture: 'service', page: '', open_type: 'customer_service', group: 'help', place: 10 },
   ],
 });
 
@@ -54,7 +54,12 @@ const blocks = (user?: AccountRow): CenterItem[] => [
   {
     id: 'account',
     data: {
-      ...{ mode: 2, integral: 1, balance: 1, coupon: 1, card: 1, recharge_setting: { status: 1 } },
+      mode: 2,
+      integral: 1,
+      balance: 1,
+      coupon: 1,
+      card: 1,
+      recharge_setting: { status: 1 },
       integer_page_url: '/pages/user-center/integral-detail/integral-detail',
     },
   },
@@ -64,11 +69,14 @@ const blocks = (user?: AccountRow): CenterItem[] => [
   {
     id: 'rubik',
     data: {
-      ...{ style: 1, height: 190 },
+      style: 1,
+      height: 190,
       list: [
         {
-          ...{ name: '充值有礼', pic_url: '/images/mall/menu/recharge.png' },
-          ...{ open_type: 'navigate', url: '/pages/balance/recharge' },
+          name: '充值有礼',
+          pic_url: '/images/mall/menu/recharge.png',
+          open_type: 'navigate',
+          url: '/pages/balance/recharge',
         },
       ],
     },
@@ -76,13 +84,19 @@ const blocks = (user?: AccountRow): CenterItem[] => [
 ];
 
 const record = (user?: AccountRow): FixedCenter => ({
-  ...{ address, is_foot_bar_status: 1, account_bar: { status: 1 } },
+  address,
+  is_foot_bar_status: 1,
+  account_bar: { status: 1 },
   foot_bar: [
     { name: '我的收藏', icon_url: '' },
     { name: '我的足迹', icon_url: '' },
   ],
-  ...{ is_order_bar_status: 1, order_bar: orderBar(user) },
-  ...{ is_menu_status: 1, menu_title: '常用服务', menu_style: '2', menus: menuFor(user) },
+  is_order_bar_status: 1,
+  order_bar: orderBar(user),
+  is_menu_status: 1,
+  menu_title: '常用服务',
+  menu_style: '2',
+  menus: menuFor(user),
 });
 
 answerAll(userCenterConfig, ({ user }) => ({

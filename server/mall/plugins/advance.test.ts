@@ -61,7 +61,10 @@ async function look(name: string, who = me) {
 }
 const form = ({ id, goods }: Kind, { advanceGoods }: AdvanceDetail, num: unknown, more = {}) =>
   ({
-    ...{ goods_id: goods, goods_attr_id: id, goods_num: String(num), advance_goods_id: advanceGoods.id },
+    goods_id: goods,
+    goods_attr_id: id,
+    goods_num: String(num),
+    advance_goods_id: advanceGoods.id,
     ...more,
   }) as const;
 

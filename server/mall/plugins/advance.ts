@@ -58,7 +58,8 @@ function limitFor({ id, most }: GoodsRow, user?: AccountRow) {
     `SELECT coalesce(sum(num), 0) AS num FROM mall_advance_orders JOIN mall_attrs ON mall_attrs.id = attr
      WHERE goods = ? AND account = ? AND status NOT IN (5, 9)
        AND NOT EXISTS (SELECT 1 FROM mall_orders WHERE id = order_id AND cancel_status = 1)`,
-    ...[id, user?.id ?? 0],
+    id,
+    user?.id ?? 0,
   )!;
   return { most, rest: Math.max(0, most - num) };
 }
@@ -75,9 +76,11 @@ function restFor(order: AdvanceRow, goods: GoodsRow, user: AccountRow, num: numb
   const { isMember, pays } = memberPricesOf(user);
   const costs = (whole: number) => Math.max(deposit, whole - (swell - deposit)) * num;
   return {
-    ...{ cents: costs(price), member: costs(isMember ? pays(goods, price) : price) },
+    cents: costs(price),
+    member: costs(isMember ? pays(goods, price) : price),
     // Those are theirs already.
-    ...{ limit: { most: 0, rest: 0 }, least: 1 },
+    limit: { most: 0, rest: 0 },
+    least: 1,
   };
 }
 
@@ -182,8 +185,14 @@ onPaid(DEPOSIT, ({ id, reference }) => {
 function add(user: AccountRow, round: Round, attr: GoodsAttr, num: number, at = Date.now()) {
   putAside(attr.id, num);
   const order = insert('mall_advance_orders', {
-    ...{ account: user.id, round: round.id, attr: attr.id, num, kind: kindOf(attr), ...termsOf(attr.id)! },
-    ...{ status: 1, created_at: timeChange(at) },
+    account: user.id,
+    round: round.id,
+    attr: attr.id,
+    num,
+    kind: kindOf(attr),
+    ...termsOf(attr.id)!,
+    status: 1,
+    created_at: timeChange(at),
   });
   closeIn(at + settings.orderClose - Date.now(), order);
   return findAdvance(order)!;
@@ -201,7 +210,9 @@ function orderFor(user: AccountRow, round: Round, kind: number, num: number) {
 }
 
 const asked = v.object({
-  ...{ goods_id: id(), goods_attr_id: id(), advance_goods_id: id() },
+  goods_id: id(),
+  goods_attr_id: id(),
+  advance_goods_id: id(),
   goods_num: whole('商品数量有误', 1, 9999),
 });
 answer(orderInAdvance, asked, ({ asked: { goods_id, goods_attr_id, goods_num, advance_goods_id }, user }) => {
@@ -289,7 +300,9 @@ const shownIn = (found: Counted[], user?: AccountRow) =>
       goods.id,
     )!;
     return {
-      ...{ ...goods, deposit: centsText(deposit), swell_deposit: centsText(swell) },
+      ...goods,
+      deposit: centsText(deposit),
+      swell_deposit: centsText(swell),
       end_prepayment_time: Math.ceil((latestOf(goods.id)!.ends - Date.now()) / 1000),
     };
   });
@@ -299,7 +312,8 @@ answerAll(advanceGoods, v.object({ keyword: text(50), ...paging }), ({ asked, us
   const wanted = `${onSale} AND instr(name, ?)`;
   const { count } = row<{ count: number }>(
     `SELECT count(*) AS count FROM mall_goods WHERE ${wanted}`,
-    ...[Date.now(), keyword],
+    Date.now(),
+    keyword,
   )!;
   const part = [size, (page - 1) * size];
   return {
@@ -326,14 +340,14 @@ answerAll(advanceDetail, v.object({ id: id() }), ({ asked, user }) => {
       attr: detail.attr.map((attr) => {
         const { deposit, swell } = termsOf(attr.id)!;
         return {
-          ...{ ...attr, sign_id: attr.attr_list.map(({ attr_id }) => attr_id).join(':') },
-          ...{ deposit: centsText(deposit), swell_deposit: centsText(swell) },
+          ...attr,
+          sign_id: attr.attr_list.map(({ attr_id }) => attr_id).join(':'),
+          deposit: centsText(deposit),
+          swell_deposit: centsText(swell),
         };
       }),
       is_finish_sell: !goodsOf(asked.id).onShelf,
-      advanceGoods: {
-        ...{ id: round.id, end_prepayment_at: timeChange(round.ends), pay_limit: round.pay_limit },
-      },
+      advanceGoods: { id: round.id, end_prepayment_at: timeChange(round.ends), pay_limit: round.pay_limit },
       end_prepayment_time: Math.ceil((round.ends - Date.now()) / 1000),
       template_message: ['advance-rest'],
     },
@@ -370,15 +384,25 @@ function shownOrder(order: AdvanceRow, user: AccountRow): AdvanceOrder {
   const goods = goodsOf(round.goods);
   const tail = order.order_id ? findOrder(order.order_id) : undefined;
   return {
-    ...{ id, advance_no: no, status_num: status, goods_id: goods.id, attr_name: kind, goods_num: num },
-    ...{ mch_id: goods.mch, goods: { goodsWarehouse: { cover_pic: goods.cover, name: goods.name } } },
+    id,
+    advance_no: no,
+    status_num: status,
+    goods_id: goods.id,
+    attr_name: kind,
+    goods_num: num,
+    mch_id: goods.mch,
+    goods: { goodsWarehouse: { cover_pic: goods.cover, name: goods.name } },
     goodsAttr: { id: attr, price: centsText(price) },
-    ...{ deposit: centsText(deposit * num), swell_deposit: centsText(swell * num) },
-    ...{ is_pay: order.payment ? 1 : 0, tail_money: centsText(tailOf(order, goods, user, tail)) },
-    ...{ end_prepayment_at: timeChange(round.ends), pay_limit: round.pay_limit },
+    deposit: centsText(deposit * num),
+    swell_deposit: centsText(swell * num),
+    is_pay: order.payment ? 1 : 0,
+    tail_money: centsText(tailOf(order, goods, user, tail)),
+    end_prepayment_at: timeChange(round.ends),
+    pay_limit: round.pay_limit,
     // Whoever pays at the door does so when it comes.
     rest_time: tail?.pay_type === 2 ? 0 : timeLeft(order, round),
-    ...{ order_id: tail?.id ?? 0, pay_type: tail?.pay_type ?? 1 },
+    order_id: tail?.id ?? 0,
+    pay_type: tail?.pay_type ?? 1,
   };
 }
 
@@ -391,7 +415,9 @@ answer(advanceOrders, search, ({ asked: { status_num, keyword, page, size }, use
   const count = row<{ count: number }>(`SELECT count(*) AS count ${found}`, ...values)!;
   const list = rows<AdvanceRow>(
     `SELECT ordered.* ${found} ORDER BY ordered.created_at DESC, ordered.id DESC LIMIT ? OFFSET ?`,
-    ...[...values, size, (page - 1) * size],
+    ...values,
+    size,
+    (page - 1) * size,
   );
   return {
     list: list.map((order) => shownOrder(order, user)),

@@ -132,10 +132,7 @@ local(
 );
 
 const inRound = (round: string, status: AdvanceState) =>
-  rows<AdvanceRow>(
-    'SELECT * FROM mall_advance_orders WHERE round = ? AND status = ?',
-    ...[Number(round), status],
-  );
+  rows<AdvanceRow>('SELECT * FROM mall_advance_orders WHERE round = ? AND status = ?', Number(round), status);
 
 onDue(ENDS, (round) => {
   inRound(round, 1).forEach(close);

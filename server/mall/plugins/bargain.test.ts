@@ -96,8 +96,13 @@ test('three people cut a price to the floor, each once, and what is left is paid
   expect(await cut(late, bargain)).toBe(AT_FLOOR);
   // A visitor sees the same; only who began it is told that it is theirs.
   expect(await look(bargain)).toMatchObject({
-    ...{ is_mine: 0, now_price: '9.90', min_price: '9.90', bargain_price: '19.10' },
-    ...{ bargain_price_per: 100, total_people: 3, status: 0 },
+    is_mine: 0,
+    now_price: '9.90',
+    min_price: '9.90',
+    bargain_price: '19.10',
+    bargain_price_per: 100,
+    total_people: 3,
+    status: 0,
   });
   expect((await look(bargain, me)).is_mine).toBe(1);
 
@@ -177,8 +182,11 @@ test('coupons and points come off the price that was reached; members, cards and
   const list = entry(bargain, 1, { user_coupon_id: me.coupon, use_integral: 1 });
   const [shop] = (await me.preview(list, {}, 'bargain')).mch_list;
   expect(shop).toMatchObject({
-    ...{ total_goods_original_price: now_price, member_deduction_price_count: '0.00' },
-    ...{ full_reduce_price: '0.00', coupon_discount_price: '10.00', integral_deduction_price: '5.00' },
+    total_goods_original_price: now_price,
+    member_deduction_price_count: '0.00',
+    full_reduce_price: '0.00',
+    coupon_discount_price: '10.00',
+    integral_deduction_price: '5.00',
   });
   expect(shop!.total_price).toBe((Number(now_price) - 15).toFixed(2));
 });
@@ -223,7 +231,8 @@ test('a bargain of the demo resident goes on, also where an unpaid order has out
   const { id: account, phone } = accountByPhone(demo.resident)!;
   const { id, ends, attr, goods } = row<{ id: number; ends: number; attr: number; goods: number }>(
     'SELECT * FROM mall_bargains WHERE account = ? AND ends > ? ORDER BY id DESC',
-    ...[account, Date.now()],
+    account,
+    Date.now(),
   )!;
   const resident = person(phone);
   sleep(ends - Date.now() - 60_000);
@@ -245,7 +254,8 @@ test('weeks after the first start there is the same to see', async () => {
   const resident = accountByPhone(demo.resident)!.id;
   const ids = row<{ ids: string }>(
     `SELECT json_group_array(id ORDER BY id) AS ids FROM mall_bargains WHERE account = ? AND ends > ?`,
-    ...[resident, Date.now()],
+    resident,
+    Date.now(),
   )!;
   const running = await Promise.all((JSON.parse(ids.ids) as number[]).map((id) => look(id)));
   expect(running).toMatchObject([{ bargain_price_per: 100 }, { total_people: 5, list: [{}, {}, {}] }]);

@@ -139,7 +139,8 @@ function limitFor({ id, most }: GoodsRow, user?: AccountRow) {
   const { bought } = row<{ bought: number }>(
     `SELECT count(*) AS bought FROM mall_bargains JOIN mall_orders ON mall_orders.id = order_id
      WHERE mall_bargains.account = ? AND goods = ? AND cancel_status <> 1`,
-    ...[user?.id ?? 0, id],
+    user?.id ?? 0,
+    id,
   )!;
   return { most, rest: Math.max(0, most - bought) };
 }
@@ -164,8 +165,11 @@ function whyNotOrder(sold: Sold) {
 join({
   menu: () => [
     {
-      ...{ name: '我的砍价', picture: 'bargain', page: '/plugins/bargain/order-list/order-list' },
-      ...{ group: 'sales', place: 110 },
+      name: '我的砍价',
+      picture: 'bargain',
+      page: '/plugins/bargain/order-list/order-list',
+      group: 'sales',
+      place: 110,
     },
   ],
   deals: { name: '砍价', picture: 'bargain', page: '/plugins/bargain/index/index', place: 110 },
@@ -242,7 +246,9 @@ function refuseCut(user: AccountRow, bargain: BargainRow) {
   const { helps } = row<{ helps: number }>(
     `SELECT count(*) AS helps FROM mall_bargain_cuts JOIN mall_bargains ON mall_bargains.id = bargain
      WHERE mall_bargain_cuts.account = ? AND at >= ? AND mall_bargains.account <> ?`,
-    ...[user.id, dateText(new Date()), user.id],
+    user.id,
+    dateText(new Date()),
+    user.id,
   )!;
   if (helps >= HELPS) throw limit('今天的帮砍次数用完了', `每天可以帮${HELPS}位邻居砍价，明天再来吧`);
 }
@@ -302,16 +308,24 @@ answerAll(
     const { name, headerimg } = initiatorOf(bargain);
     const isMine = account === user?.id;
     return {
-      ...{ bargain_order_id: bargain.id, goods_id: goods, goods_attr_id: kind.id },
-      ...{ status: statusOf(bargain), order_id: isMine && unpaid ? order_id! : 0 },
-      ...{ is_mine: isMine ? 1 : 0, has_cut: user && hasCut(user, bargain) ? 1 : 0 },
-      ...{ initiator_avatar: headerimg ?? '', initiator_nickname: name },
-      ...{ cover_pic: pictureOf(pick, kind) || pick.cover_pic, app_share_pic: pick.cover_pic },
+      bargain_order_id: bargain.id,
+      goods_id: goods,
+      goods_attr_id: kind.id,
+      status: statusOf(bargain),
+      order_id: isMine && unpaid ? order_id! : 0,
+      is_mine: isMine ? 1 : 0,
+      has_cut: user && hasCut(user, bargain) ? 1 : 0,
+      initiator_avatar: headerimg ?? '',
+      initiator_nickname: name,
+      cover_pic: pictureOf(pick, kind) || pick.cover_pic,
+      app_share_pic: pick.cover_pic,
       goods_name: pick.name,
       select_attr_group: kind.attr_list
         .filter((option) => kindOf({ attr_list: [option] }))
         .map(({ attr_id, attr_group_name, attr_name }) => ({ id: attr_id, attr_group_name, attr_name })),
-      ...{ price: centsText(price), min_price: centsText(floor), now_price: centsText(now) },
+      price: centsText(price),
+      min_price: centsText(floor),
+      now_price: centsText(now),
       bargain_price: centsText(price - now),
       bargain_price_per: Math.floor(((price - now) / (price - floor)) * 100),
       reset_time: Math.max(0, Math.ceil((ends - Date.now()) / 1000)),
@@ -320,7 +334,9 @@ answerAll(
         `SELECT mall_bargain_cuts.id, coalesce(headerimg, '') AS avatar, name AS nickname, cents
          FROM mall_bargain_cuts JOIN accounts ON accounts.id = account
          WHERE bargain = ? ORDER BY mall_bargain_cuts.id DESC LIMIT ? OFFSET ?`,
-        ...[bargain.id, CUTS, (asked.page - 1) * CUTS],
+        bargain.id,
+        CUTS,
+        (asked.page - 1) * CUTS,
       ).map(({ cents, ...cut }) => ({ ...cut, price: centsText(cents) })),
     };
   },
@@ -332,11 +348,21 @@ answer(myBargains, v.object(paging), ({ asked: { page, size }, user }) => {
     const { price, now, floor, goods, ends, order_id, order_no, unpaid } = bargain;
     const { pick, kind } = pickFor(goods, bargain);
     return {
-      ...{ bargain_order_id: bargain.id, goods_id: goods, goods_attr_id: kind.id, name: pick.name },
-      ...{ cover_pic: pictureOf(pick, kind) || pick.cover_pic, attr_name: kindOf(kind) },
-      ...{ price: centsText(price), now_price: centsText(now), min_price: centsText(floor) },
-      ...{ reset_price: centsText(now), status: statusOf(bargain), finish_at: timeChange(ends) },
-      ...{ order_id: order_id ?? 0, order_no: order_no ?? '', is_pay: order_id && !unpaid ? 1 : 0 },
+      bargain_order_id: bargain.id,
+      goods_id: goods,
+      goods_attr_id: kind.id,
+      name: pick.name,
+      cover_pic: pictureOf(pick, kind) || pick.cover_pic,
+      attr_name: kindOf(kind),
+      price: centsText(price),
+      now_price: centsText(now),
+      min_price: centsText(floor),
+      reset_price: centsText(now),
+      status: statusOf(bargain),
+      finish_at: timeChange(ends),
+      order_id: order_id ?? 0,
+      order_no: order_no ?? '',
+      is_pay: order_id && !unpaid ? 1 : 0,
     };
   });
   return { list, pagination: { page_count: Math.ceil(mine.length / size) } };
@@ -349,12 +375,11 @@ answerAll(bargainGoods, v.object(paging), ({ asked: { page, size }, user }) => {
     `SELECT count(*) AS count FROM mall_goods WHERE ${onOffer}`,
     Date.now(),
   )!;
-  const found = findGoods(
-    `${onOffer} ORDER BY id LIMIT ? OFFSET ?`,
-    ...[Date.now(), size, (page - 1) * size],
-  );
+  const found = findGoods(`${onOffer} ORDER BY id LIMIT ? OFFSET ?`, Date.now(), size, (page - 1) * size);
   const list = shownGoods(found, user, sign).map((goods) => ({
-    ...{ ...goods, goods_id: goods.id, cutters: termsOf(goods.id)!.people },
+    ...goods,
+    goods_id: goods.id,
+    cutters: termsOf(goods.id)!.people,
   }));
   return { list, pagination: { page_count: Math.ceil(count / size) } };
 });
@@ -378,17 +403,27 @@ answerAll(bargainDetail, v.object({ goods_id: id() }), ({ asked: { goods_id }, u
   const { name, subtitle, cover_pic, limit_buy, goods_coupon_center } = detail;
   return {
     bargain: {
-      ...{ goods_id, goods_attr_id: kind.id, name, subtitle, cover_pic },
-      ...{ begin_time: timeChange(start), end_time: timeChange(end), people: terms.people },
+      goods_id,
+      goods_attr_id: kind.id,
+      name,
+      subtitle,
+      cover_pic,
+      begin_time: timeChange(start),
+      end_time: timeChange(end),
+      people: terms.people,
       // The others aren't sold here.
       goods: { ...detail, attr: [kind], original_price: centsText(usual.price) },
       ...(own && {
         bargain_info: {
-          ...{ bargain_order_id: own.id, finish_at: timeChange(own.ends), now_price: centsText(own.now) },
+          bargain_order_id: own.id,
+          finish_at: timeChange(own.ends),
+          now_price: centsText(own.now),
           order_id: own.order_id ?? 0,
         },
       }),
-      ...{ limit_buy, template_message: ['bargain-ends'], goods_coupon_center },
+      limit_buy,
+      template_message: ['bargain-ends'],
+      goods_coupon_center,
     },
   };
 });

@@ -124,8 +124,11 @@ test('the mall’s reduction, a coupon, points and the member’s price count, a
     await me.preview([me.shop(coat, 1, { user_coupon_id: me.coupon, use_integral: 1 })], {}, 'booking')
   ).mch_list;
   expect(shop).toMatchObject({
-    ...{ total_goods_original_price: '249.00', full_reduce_price: '30.00', coupon_discount_price: '10.00' },
-    ...{ integral_deduction_price: '5.00', total_price: '204.00' },
+    total_goods_original_price: '249.00',
+    full_reduce_price: '30.00',
+    coupon_discount_price: '10.00',
+    integral_deduction_price: '5.00',
+    total_price: '204.00',
   });
   expect(await look(wash, {})).toMatchObject({
     level_show: 2,

@@ -87,7 +87,8 @@ answerAll(bookingDetail, from, ({ asked: { goods_id, ...position }, user }) => {
     list: {
       ...goodsPageOf(goods_id, user, { sign }),
       // Nothing that is booked is sent.
-      ...{ express: '', goods_marketing: { limit: '', ...waysText({ ...goods, ways: 'offline' }) } },
+      express: '',
+      goods_marketing: { limit: '', ...waysText({ ...goods, ways: 'offline' }) },
       store: storesWith([goods], readPosition(position)),
     },
   };

@@ -32,7 +32,7 @@ const entry = (composition_id: number, goods: GoodsInBundle[], num: unknown = 1,
     me.shop({ id: attr.find(({ stock }) => stock)!.id, goods: id, mch: 0 }, num),
   );
   const goods_list = [first!, ...others].flatMap((one) => one.goods_list);
-  return [{ ...first!, ...{ goods_list, composition_id }, ...more }] as Parameters<MallBuyer['order']>[0];
+  return [{ ...first!, goods_list, composition_id, ...more }] as Parameters<MallBuyer['order']>[0];
 };
 
 test('a free bundle costs what its page says, with a coupon, and is in the order as one', async () => {

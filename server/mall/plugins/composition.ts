@@ -69,7 +69,8 @@ const contents = (bundle: Bundle) =>
     const goods = goodsOf(id);
     const { lowest, highest } = row<{ lowest: number; highest: number }>(
       'SELECT min(price) AS lowest, max(price) AS highest FROM mall_attrs WHERE goods = ? AND gone IS NULL AND stock >= ?',
-      ...[id, Math.min(1, goods.stock)],
+      id,
+      Math.min(1, goods.stock),
     )!;
     return { ...goods, off, lowest: inBundle(lowest, off), highest: inBundle(highest, off) };
   });
@@ -180,8 +181,12 @@ answerAll(bundleList, v.object({ ...paging, keyword: text() }), ({ asked }) => {
   return {
     list: list.map(({ bundle, goods }) => {
       const inside = goods.map(({ id, name, cover, lowest, highest }): BundledGoods => ({
-        ...{ id, goods_id: id, name, cover_pic: cover },
-        ...{ min_price: centsText(lowest), max_price: centsText(highest) },
+        id,
+        goods_id: id,
+        name,
+        cover_pic: cover,
+        min_price: centsText(lowest),
+        max_price: centsText(highest),
       }));
       const hosts = bundle.type === 2 ? 1 : 0;
       return { ...shown(bundle, goods), host_list: inside.slice(0, hosts), goods_list: inside.slice(hosts) };
@@ -200,7 +205,9 @@ answerAll(bundleDetail, v.object({ composition_id: id(), goods_id: id() }), ({ a
       ...shown(bundle, goods),
       goods: goods.map(({ off, lowest, highest, ...one }) => ({
         ...goodsToPick(one, user, within),
-        ...{ price_min: centsText(lowest), price_max: centsText(highest), off: centsText(off) },
+        price_min: centsText(lowest),
+        price_max: centsText(highest),
+        off: centsText(off),
       })),
     },
     others: bundlesWith(asked.goods_id).filter(({ id }) => id !== bundle.id),

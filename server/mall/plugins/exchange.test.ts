@@ -108,7 +108,7 @@ test('no card pays for the next one, and all of them stand in their own list alo
     return (told as { list: unknown[] }).list.length;
   };
   expect([await found(goodsList), await found(goodsList, 'exchange'), await found(giftCards)]).toEqual([
-    ...[0, 12, 12],
+    0, 12, 12,
   ]);
 });
 
@@ -125,7 +125,8 @@ test('whoever is first redeems it, also at the same moment, and nobody else sees
   // An answer can get lost.
   expect(await redeem(code)).toMatchObject({ exchange: 1 });
   expect([await look(code, me), await askMall(codeContents, { code })]).toEqual([
-    ...['该兑换码已被兑换', '该兑换码已被兑换'],
+    '该兑换码已被兑换',
+    '该兑换码已被兑换',
   ]);
   expect(await askMall(giftCard, { code })).toBe('该兑换码已被兑换');
   expect(await me.askMall(giftCard, { code })).toMatchObject({ status: 'used', is_mine: 0 });
@@ -179,7 +180,10 @@ test('goods are put aside with the code, and ordered for nothing: just these, on
   expect(told.filter((one) => typeof one === 'object')).toHaveLength(1);
   expect(friend.has()).toEqual({ ...before, orders: 1 });
   expect(await friend.detail()).toMatchObject({
-    ...{ total_pay_price: '0.00', express_price: '0.00', exchange_code: { code }, detail: [{ num: 1 }] },
+    total_pay_price: '0.00',
+    express_price: '0.00',
+    exchange_code: { code },
+    detail: [{ num: 1 }],
   });
   expect([await claim(code, pot), await stands()]).toEqual(['该礼品已领取', { code, is_send: 1 }]);
 

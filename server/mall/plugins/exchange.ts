@@ -57,7 +57,8 @@ join({
     { name: '兑换中心', picture: 'exchange', page: '/plugins/exchange/index/index', group: 'own', place: 25 },
   ],
   list: {
-    ...{ name: sign, isApart: true },
+    name: sign,
+    isApart: true,
     where: () => 'id IN (SELECT goods FROM mall_gift_cards WHERE onSale = 1)',
     shown: (found, user) => shownGoods(found, user, sign),
   },
@@ -101,7 +102,9 @@ join({
 sell('exchange_claim');
 
 answerAll(exchangeSetting, () => ({
-  ...({ is_rules: 1, is_to_gift: 1, is_to_exchange: 1 } as const),
+  is_rules: 1 as const,
+  is_to_gift: 1 as const,
+  is_to_exchange: 1 as const,
   to_gift_pic: '/images/mall/exchange/to-gift.png',
   to_exchange_pic: '/images/mall/exchange/to-exchange.png',
   rules: numbered(
@@ -114,8 +117,11 @@ answerAll(exchangeSetting, () => ({
 }));
 
 const shown = (found: CodeRow): CodeContents => ({
-  ...{ code: writtenCode(found.code), exchange: found.account ? 1 : 0, mode: found.pick },
-  ...{ r_raffled_at: minuteText(found.redeemed_at), list: rewardsOf(found).map(shownReward) },
+  code: writtenCode(found.code),
+  exchange: found.account ? 1 : 0,
+  mode: found.pick,
+  r_raffled_at: minuteText(found.redeemed_at),
+  list: rewardsOf(found).map(shownReward),
 });
 
 const code = text(200, '请输入兑换码');
@@ -149,7 +155,9 @@ function codesOf(
   const { count } = row<{ count: number }>(sql, user.id)!;
   const found = rows<CodeRow>(
     `SELECT * FROM mall_codes WHERE ${whose} = ? ORDER BY ${since} DESC, id DESC LIMIT ? OFFSET ?`,
-    ...[user.id, size, (page - 1) * size],
+    user.id,
+    size,
+    (page - 1) * size,
   );
   return { found, pagination: { page_count: Math.ceil(count / size) } };
 }
@@ -159,8 +167,10 @@ answer(redeemedCodes, v.object(paging), ({ asked, user }) => {
   const list = found.map((one) => {
     const last_num = rewardsOf(one).filter((reward) => !reward.claimed && !reward.order_id).length;
     return {
-      ...{ code: writtenCode(one.code), r_raffled_at: minuteText(one.redeemed_at) },
-      ...{ last_num, status: last_num ? (2 as const) : (1 as const) },
+      code: writtenCode(one.code),
+      r_raffled_at: minuteText(one.redeemed_at),
+      last_num,
+      status: last_num ? (2 as const) : (1 as const),
     };
   });
   return { list, pagination };
@@ -188,7 +198,8 @@ function cardPage(goods: number, user?: AccountRow) {
     ...goodsPageOf(goods, user, { sign }),
     goods_marketing: { limit: '', pickup: '', shipping: '' },
     is_finish_sell: !card.onSale,
-    ...{ mode: card.pick, rewards: heldIn(card) },
+    mode: card.pick,
+    rewards: heldIn(card),
   };
 }
 
@@ -207,7 +218,9 @@ answerAll(giftCard, v.object({ code }), ({ asked, user }) => {
   const { id, name, cover_pic, pic_url, detail, app_share_title, app_share_pic } = cardPage(found.goods);
   return {
     goods_attr: { id, name, cover_pic, pic_url, detail, app_share_title, app_share_pic },
-    ...{ code: writtenCode(found.code), status: statusOf(found), end_time: minuteText(found.until) },
+    code: writtenCode(found.code),
+    status: statusOf(found),
+    end_time: minuteText(found.until),
     is_mine: found.account && found.account === user?.id ? (1 as const) : (0 as const),
   };
 });
@@ -217,8 +230,11 @@ answer(giftCardPoster, v.object({ code }), ({ asked, user, root }) => {
   if (statusOf(found) !== 'unused') throw new Refusal('该礼品卡已不能兑换');
   const { name, cover } = goodsOf(found.goods);
   const poster = {
-    ...{ says: '送你一张礼品卡', goods_name: name, pics: [cover] },
-    ...{ price: '扫码兑换', note: `${found.until.slice(0, 10)} 前有效` },
+    says: '送你一张礼品卡',
+    goods_name: name,
+    pics: [cover],
+    price: '扫码兑换',
+    note: `${found.until.slice(0, 10)} 前有效`,
   };
   const page = { path: 'plugins/exchange/gift/gift', data: { code: writtenCode(found.code) } };
   return sharedPoster(root, user, poster, page);

@@ -102,7 +102,10 @@ const newCode = () => Array.from({ length: 12 }, () => letters[randomInt(letters
 /** Makes a code that is worth what `holds` says. */
 function addCode(holds: Thing[], { at = Date.now(), ...more }: Partial<CodeRow> & { at?: number } = {}) {
   const id = insert('mall_codes', {
-    ...{ code: newCode(), pick: 0, created_at: timeChange(at), until: timeChange(at + CODE_DAYS * DAY) },
+    code: newCode(),
+    pick: 0,
+    created_at: timeChange(at),
+    until: timeChange(at + CODE_DAYS * DAY),
     ...more,
   });
   for (const held of holds) insert('mall_code_rewards', { code: id, ...held });
@@ -123,7 +126,8 @@ export const codeOfOrder = (order: number) => codeBy('order_id', order);
 export const rewardsOf = ({ id, account }: CodeRow) =>
   rows<RewardRow>(
     `SELECT * FROM mall_code_rewards WHERE code = ? AND (? IS NULL OR account IS NOT NULL) ORDER BY id`,
-    ...[id, account],
+    id,
+    account,
   );
 
 /** Visitors are counted together, anew every ten minutes. */
@@ -182,7 +186,9 @@ export const redeem = (code: number, user: AccountRow, picked: number) =>
     }
     run(
       'UPDATE mall_codes SET account = ?, redeemed_at = ? WHERE id = ?',
-      ...[user.id, timeChange(Date.now()), code],
+      user.id,
+      timeChange(Date.now()),
+      code,
     );
     for (const { id } of wanted) run('UPDATE mall_code_rewards SET account = ? WHERE id = ?', user.id, id);
   });
@@ -205,7 +211,9 @@ export const claim = (typed: string, reward: number, user: AccountRow) =>
     const found = row<RewardRow>(
       `SELECT mall_code_rewards.* FROM mall_code_rewards JOIN mall_codes ON mall_codes.id = mall_code_rewards.code
        WHERE mall_code_rewards.id = ? AND mall_codes.code = ? AND mall_code_rewards.account = ?`,
-      ...[reward, plainCode(typed), user.id],
+      reward,
+      plainCode(typed),
+      user.id,
     );
     if (!found) throw new Refusal('礼品不存在', 404);
     if (isClaimed(found)) throw new Refusal('该礼品已领取');
@@ -223,7 +231,8 @@ export const claim = (typed: string, reward: number, user: AccountRow) =>
 export function standing(reward: number, { id: account }: AccountRow) {
   const found = row<RewardRow>(
     'SELECT * FROM mall_code_rewards WHERE id = ? AND account = ?',
-    ...[reward, account],
+    reward,
+    account,
   );
   if (!found) throw new Refusal('礼品不存在', 404);
   const is_send = isClaimed(found) ? (1 as const) : (0 as const);
@@ -236,7 +245,8 @@ export const claimedGoods = ({ code, token }: Record<string, unknown>) =>
     `SELECT reward.id, reward.account, what AS attr, num, reward.order_id, mall_codes.code
      FROM mall_code_rewards AS reward JOIN mall_codes ON mall_codes.id = reward.code
      WHERE token = ? AND mall_codes.code = ?`,
-    ...[String(token), plainCode(String(code))],
+    String(token),
+    plainCode(String(code)),
   );
 
 /** What a reward is, as pages show it. */
@@ -248,8 +258,12 @@ function shownHeld({ type, what, num }: Thing) {
       const attr_list = optionsOf(what);
       const attr_str = attr_list.map(({ attr_name }) => attr_name).join('，');
       return {
-        ...{ type, goods_info: { name, cover_pic, attr_str: attr_str === '默认' ? '' : attr_str } },
-        ...{ goods_num: num, goods_id: id, attr: attr_list, attr_id: what },
+        type,
+        goods_info: { name, cover_pic, attr_str: attr_str === '默认' ? '' : attr_str },
+        goods_num: num,
+        goods_id: id,
+        attr: attr_list,
+        attr_id: what,
       };
     }
     case 'card': {
@@ -274,8 +288,10 @@ const gotFor = (table: 'mall_coupons_taken' | 'mall_cards_held', reward: number)
   row<{ id: number }>(`SELECT id FROM ${table} WHERE cause = ? ORDER BY id`, causeOf(reward))?.id ?? '';
 
 export const shownReward = (reward: RewardRow): CodeReward => ({
-  ...{ goods_id: 0, ...shownHeld(reward) },
-  ...{ id: reward.id, is_send: isClaimed(reward) ? 1 : 0 },
+  goods_id: 0,
+  ...shownHeld(reward),
+  id: reward.id,
+  is_send: isClaimed(reward) ? 1 : 0,
   user_coupon_id: gotFor('mall_coupons_taken', reward.id),
   user_card_id: gotFor('mall_cards_held', reward.id),
 });
@@ -283,7 +299,12 @@ export const shownReward = (reward: RewardRow): CodeReward => ({
 /** What a gift card holds, for its page. */
 export const heldIn = ({ holds }: GiftCardRow) =>
   (JSON.parse(holds) as Thing[]).map((held): CodeReward => ({
-    ...{ id: 0, is_send: 0, goods_id: 0, user_coupon_id: '', user_card_id: '', ...shownHeld(held) },
+    id: 0,
+    is_send: 0,
+    goods_id: 0,
+    user_coupon_id: '',
+    user_card_id: '',
+    ...shownHeld(held),
   }));
 
 /** The record that a name in the seeds means. */
@@ -303,12 +324,18 @@ function named([type, num, what = '']: Held): Thing {
 function seed() {
   for (const { picture, pick, gone, holds, ...card } of giftCardSeeds) {
     const goods = seedGoods([], {
-      ...{ ...card, pictures: [`gift-card-${picture}`], unit: '张', gone: true },
-      ...{ stock: 200, services: ['付款后马上拿到卡', '不限购买人使用'] },
+      ...card,
+      pictures: [`gift-card-${picture}`],
+      unit: '张',
+      gone: true,
+      stock: 200,
+      services: ['付款后马上拿到卡', '不限购买人使用'],
       express: '电子卡，付款后自动发放',
     });
     insert('mall_gift_cards', {
-      ...{ goods, pick: Number(Boolean(pick)), onSale: Number(!gone) },
+      goods,
+      pick: Number(Boolean(pick)),
+      onSale: Number(!gone),
       holds: JSON.stringify(holds.map(named)),
     });
   }
@@ -317,8 +344,18 @@ function seed() {
     ['礼品卡满减券', 12, 128],
   ] as const)
     insert('mall_coupons', {
-      ...{ name, type: '2', off: off * 100, least: least * 100, each: 1, days: 30, most: 0, level: 0 },
-      ...{ rule: '每单限用一张，只能用来购买礼品卡。', category: null, goods: null, sale: 'exchange' },
+      name,
+      type: '2',
+      off: off * 100,
+      least: least * 100,
+      each: 1,
+      days: 30,
+      most: 0,
+      level: 0,
+      rule: '每单限用一张，只能用来购买礼品卡。',
+      category: null,
+      goods: null,
+      sale: 'exchange',
     });
 
   const resident = accountByPhone(demo.resident)!;

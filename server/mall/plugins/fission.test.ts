@@ -63,7 +63,8 @@ async function claim(people: number, who = me): Promise<RewardClaimed> {
 test('looking claims nothing, and a visitor sees all of it', async () => {
   const told = (await askMall(inviteActivity, { activity_id: 0, invite_user_id: me.id })) as InviteTold;
   expect(told).toMatchObject({
-    ...{ activity_log_id: 0, child_user: [] },
+    activity_log_id: 0,
+    child_user: [],
     first_rewards: { status: 'cash', is_exchange: -1, max_number: 5 },
   });
   // Whoever shares the link is the one for whom friends count; strangers learn no more of them than that.

@@ -59,7 +59,8 @@ const friendsOf = (activity: number, account: number) =>
        JOIN fission_prizes AS prize ON prize.activity = person.activity AND people = 0
        JOIN fission_won AS won ON won.prize = prize.id AND won.account = person.account
      WHERE person.activity = ? AND inviter = ? AND person.account <> inviter ORDER BY person.id`,
-    ...[activity, account],
+    activity,
+    account,
   );
 
 /** Whose friend somebody is, or will be. Anybody can write a number: who doesn't take part isn't shown in full. */
@@ -84,9 +85,7 @@ const rules = numbered(
   '活动结束后不能再领取新的奖励；已经领到的现金和商品，请在领取记录里写明的期限前兑换。',
 );
 
-const asked = v.object({
-  ...{ activity_id: id(), invite_user_id: id(), is_open: whole('填写的内容有误', 0, 1) },
-});
+const asked = v.object({ activity_id: id(), invite_user_id: id(), is_open: whole('填写的内容有误', 0, 1) });
 answerAll(inviteActivity, asked, ({ asked, user }) =>
   transaction(() => {
     const activity = asked.activity_id ? findActivity(asked.activity_id) : current();
@@ -102,9 +101,13 @@ answerAll(inviteActivity, asked, ({ asked, user }) =>
     const inviter = person ? person.inviter : asked.invite_user_id;
     return {
       activity: {
-        ...{ id: activity.id, style: 1, number: activity.number },
+        id: activity.id,
+        style: 1,
+        number: activity.number,
         app_share_title: first.kind === 'cash' ? '' : '邻居送你一份见面礼，点开就能领',
-        ...{ app_share_pic: '/images/mall/fission/share.png', rule_title: '活动规则', rule_content: rules },
+        app_share_pic: '/images/mall/fission/share.png',
+        rule_title: '活动规则',
+        rule_content: rules,
       },
       activity_log_id: person?.id ?? 0,
       first_rewards,
@@ -123,7 +126,8 @@ answer(claimReward, v.object({ activity_log_id: id(), reward_id: id() }), ({ ask
   transaction(() => {
     const person = row<{ activity: number }>(
       'SELECT activity FROM fission_people WHERE id = ? AND account = ?',
-      ...[asked.activity_log_id, user.id],
+      asked.activity_log_id,
+      user.id,
     );
     if (!person) throw new Refusal('您还没有参加活动', 404);
     const prize = prizesOf(person.activity).find(({ id }) => id === asked.reward_id);
@@ -140,8 +144,11 @@ answer(claimReward, v.object({ activity_log_id: id(), reward_id: id() }), ({ ask
 const contacts = [{ name: 'Vorn客服', qrcode: '/images/mall/service.png' }];
 
 answerAll(inviteSetting, () => ({
-  ...{ style: '1', contact_list: contacts },
-  ...{ activity_bg_style: 'gradient', activity_bg_color: '', activity_bg_gradient_color: '' },
+  style: '1',
+  contact_list: contacts,
+  activity_bg_style: 'gradient',
+  activity_bg_color: '',
+  activity_bg_gradient_color: '',
 }));
 
 const stateOf = (won: Won): RewardLog['type'] => (won.done || won.order_id ? 1 : isLate(won) ? 2 : 0);
@@ -154,15 +161,20 @@ answer(rewardLog, v.object({ page: paging.page }), ({ asked: { page }, user }) =
   )!;
   const list = rows<Won>(
     'SELECT * FROM fission_won WHERE account = ? ORDER BY at DESC, id DESC LIMIT ? OFFSET ?',
-    ...[user.id, SHOWN, (page - 1) * SHOWN],
+    user.id,
+    SHOWN,
+    (page - 1) * SHOWN,
   );
   return {
     list: list.map((won) => {
       const prize = findPrize(won.prize);
       return {
-        ...{ ...giftOf(prize, won.amount), activity_name: findActivity(prize.activity)!.name },
+        ...giftOf(prize, won.amount),
+        activity_name: findActivity(prize.activity)!.name,
         type: stateOf(won),
-        ...{ time: minuteText(won.at), end_at: minuteText(won.until), reward_log_id: won.id },
+        time: minuteText(won.at),
+        end_at: minuteText(won.until),
+        reward_log_id: won.id,
         exchange_type: isOrdered(prize) ? ('online' as const) : ('offline' as const),
         ...goodsWon(prize),
       };
@@ -195,11 +207,11 @@ answer(invitePoster, v.object({ activity_id: id() }), ({ asked, user, root }) =>
   if (!activity) throw new Refusal('活动不存在', 404);
   const first = shownReward(prizesOf(activity.id)[0]!, true);
   const shared = {
-    ...{ says: '送你一个红包', goods_name: activity.name, pics: ['/images/mall/fission/share.png'] },
-    ...{
-      price: first.status === 'cash' ? `¥${promised(first)}` : rewardName(first),
-      note: first.max_number ? '最高可得' : '打开就能领',
-    },
+    says: '送你一个红包',
+    goods_name: activity.name,
+    pics: ['/images/mall/fission/share.png'],
+    price: first.status === 'cash' ? `¥${promised(first)}` : rewardName(first),
+    note: first.max_number ? '最高可得' : '打开就能领',
   };
   const data = { activity_id: activity.id, invite_user_id: user.id, user_id: user.id };
   return sharedPoster(root, user, shared, { path: 'plugins/fission/index/index', data });
@@ -212,7 +224,8 @@ answerAll(recentRewards, () =>
        JOIN fission_prizes AS prize ON prize.id = prize ORDER BY at DESC, won.id DESC LIMIT ?`,
     TOLD,
   ).map((won) => ({
-    ...{ avatar: sharerOf(won).avatar, time_str: agoText(won.at) },
+    avatar: sharerOf(won).avatar,
+    time_str: agoText(won.at),
     content: `${masked(won.name)}领了${rewardName(giftOf(won, won.amount)).replace(/现金|余额|优惠/, '')}`,
   })),
 );

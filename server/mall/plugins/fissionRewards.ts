@@ -89,7 +89,8 @@ export const wonBy = (account: number, prize: number) =>
 export const personIn = (activity: number, account: number) =>
   row<{ id: number; inviter: number | null }>(
     'SELECT id, inviter FROM fission_people WHERE activity = ? AND account = ?',
-    ...[activity, account],
+    activity,
+    account,
   );
 
 export const OVER = '活动已结束';
@@ -125,7 +126,11 @@ export function win(account: number, prize: PrizeRow) {
   const until = findActivity(prize.activity)!.ends + GRACE;
   const waits = kind === 'cash' || kind === 'goods';
   const id = insert('fission_won', {
-    ...{ account, prize: prize.id, amount, at: timeChange(Date.now()), until: timeChange(until) },
+    account,
+    prize: prize.id,
+    amount,
+    at: timeChange(Date.now()),
+    until: timeChange(until),
     done: Number(!waits),
   });
   if (kind === 'goods') keepUntil(until, id);
@@ -215,7 +220,9 @@ export const amountText = (kind: RewardKind, amount: number) =>
   kind === 'cash' || kind === 'balance' ? centsText(amount) : String(amount);
 
 export const giftOf = (prize: PrizeRow, amount = prize.most) => ({
-  ...{ status: prize.kind, real_reward: amountText(prize.kind, amount), name: nameOf(prize) },
+  status: prize.kind,
+  real_reward: amountText(prize.kind, amount),
+  name: nameOf(prize),
   cover_pic: prize.picture || (prize.kind === 'goods' ? goodsOfKind(prize.what).cover : ''),
 });
 
@@ -232,13 +239,12 @@ export function shownReward(prize: PrizeRow, isReached: boolean, account = 0): I
   const card = won && kind === 'card' && cardFrom(won);
   return {
     ...giftOf(prize, won?.amount),
-    ...{
-      type: people ? 1 : 0,
-      is_exchange: won ? 1 : isReached ? -1 : -2,
-      people_number: people,
-      reward_id: id,
-    },
-    ...{ min_number: least / 100, max_number: most > least ? most / 100 : 0 },
+    type: people ? 1 : 0,
+    is_exchange: won ? 1 : isReached ? -1 : -2,
+    people_number: people,
+    reward_id: id,
+    min_number: least / 100,
+    max_number: most > least ? most / 100 : 0,
     ...(kind === 'coupon' && { coupon: { id: what } }),
     ...(card && { card }),
   };
@@ -266,8 +272,13 @@ function addPrizes(activity: number, prizes: Prize[]) {
     const unit = kind === 'cash' || kind === 'balance' ? 100 : 1;
     const [least, most] = [amount].flat() as [number, number?];
     insert('fission_prizes', {
-      ...{ activity, kind, people, what: named(prize), picture },
-      ...{ least: least * unit, most: (most ?? least) * unit },
+      activity,
+      kind,
+      people,
+      what: named(prize),
+      picture,
+      least: least * unit,
+      most: (most ?? least) * unit,
     });
   }
   return prizesOf(activity);
@@ -287,8 +298,12 @@ function seed() {
     addPrizes(activity, prizes).forEach((prize, at) => {
       const waits = open.includes(prize.kind);
       const id = insert('fission_won', {
-        ...{ account: resident.id, prize: prize.id, amount: prize.least, until: timeChange(until) },
-        ...{ at: timeChange(ends - (9 - at) * DAY - at * 47 * 60_000), done: Number(!waits) },
+        account: resident.id,
+        prize: prize.id,
+        amount: prize.least,
+        until: timeChange(until),
+        at: timeChange(ends - (9 - at) * DAY - at * 47 * 60_000),
+        done: Number(!waits),
       });
       if (waits && prize.kind === 'goods' && until > Date.now()) keepUntil(until, id);
     });

@@ -39,14 +39,17 @@ table('', () => {
   const shelf = shelfForRounds().filter(({ subsidised }) => !subsidised);
   for (let day = 0; day < DAYS; day++)
     planRound(
-      ...([sign, day] as const),
+      sign,
+      day,
       shelf.filter((_, at) => at % 3 === day),
       discountFor,
     );
 });
 
 const rounds = inRounds({
-  ...{ sign, turns: DAYS, price: (usual, terms) => flashPrice(JSON.parse(terms) as Discount, usual) },
+  sign,
+  turns: DAYS,
+  price: (usual, terms) => flashPrice(JSON.parse(terms) as Discount, usual),
   at(time) {
     const [start, end] = [new Date(time), new Date(time)];
     start.setHours(0, 0, 0, 0);
@@ -62,8 +65,10 @@ const discountOf = (round: Round, goods: number) =>
   bestDiscount(rounds.partsOf(round, goods).map(({ terms }) => JSON.parse(terms) as Discount));
 
 const activityOf = ({ start, end }: Round): FlashActivity => ({
-  ...{ id: start, title: `${dateText(new Date(start)).slice(5).replace('-', '月')}日限时抢购` },
-  ...{ start_at: timeChange(start), end_at: timeChange(end) },
+  id: start,
+  title: `${dateText(new Date(start)).slice(5).replace('-', '月')}日限时抢购`,
+  start_at: timeChange(start),
+  end_at: timeChange(end),
 });
 
 join({
@@ -76,8 +81,12 @@ join({
     return {
       plugin_extra: {
         flash_sale: {
-          ...{ time_status: round.start > Date.now() ? 1 : 2, start_at, end_at, ...discountOf(round, id) },
-          ...{ cover: '', url: `/plugins/flash_sale/goods/goods?id=${id}` },
+          time_status: round.start > Date.now() ? 1 : 2,
+          start_at,
+          end_at,
+          ...discountOf(round, id),
+          cover: '',
+          url: `/plugins/flash_sale/goods/goods?id=${id}`,
         },
       },
     };
@@ -121,9 +130,19 @@ answerAll(flashGoods, v.object({ activity_id: id(), ...paging }), ({ asked, user
       const { is_level, level_price, vip_card_appoint, buy_goods_auth } = one;
       const sales = rounds.goneOf(round, id);
       return {
-        ...{ id, goodsWarehouse: { name, cover_pic }, price, original_price, unit, sales },
-        ...{ is_level, level_price, vip_card_appoint, buy_goods_auth, ...discountOf(round, id) },
-        ...{ goods_num: goods_stock, goods_stock },
+        id,
+        goodsWarehouse: { name, cover_pic },
+        price,
+        original_price,
+        unit,
+        sales,
+        is_level,
+        level_price,
+        vip_card_appoint,
+        buy_goods_auth,
+        ...discountOf(round, id),
+        goods_num: goods_stock,
+        goods_stock,
         percentage: `${Math.round(soldShare({ sales, goods_stock }))}%`,
       };
     }),
@@ -137,7 +156,8 @@ answerAll(flashGoodsDetail, v.object({ id: id() }), ({ asked, user }) => {
   return {
     detail: round ? { ...detail, ...discountOf(round, asked.id) } : detail,
     ...(round && { activity: activityOf(round) }),
-    ...{ activity_status: codes[state], activity_time: seconds },
+    activity_status: codes[state],
+    activity_time: seconds,
   };
 });
 

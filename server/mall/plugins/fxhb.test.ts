@@ -44,7 +44,9 @@ test('who opens or joins a packet many times has one seat; the last one divides 
   await often(() => open(second, packet));
   expect(await look(second, packet)).toMatchObject({ status: 0, is_join: 1, user_num: 1 });
   expect([await named(first), await named(second, packet), await named(third, packet)]).toEqual([
-    ...[packet, packet, undefined],
+    packet,
+    packet,
+    undefined,
   ]);
 
   await often(() => open(third, packet));

@@ -49,7 +49,14 @@ table(
   CREATE INDEX mall_packet_people_of ON mall_packet_people (account);`,
   () => {
     insert('mall_coupons', {
-      ...{ name: COUPON, type: '2', off: 0, least: 59_00, each: 0, days: 15, most: 0, level: 0 },
+      name: COUPON,
+      type: '2',
+      off: 0,
+      least: 59_00,
+      each: 0,
+      days: 15,
+      most: 0,
+      level: 0,
       rule: '拆红包所得，每单限用一张，不找零，不兑换现金。',
     });
     // The demo resident and four neighbours have divided a larger one.
@@ -62,7 +69,8 @@ table(
     // Whoever looks around much later finds it as good as new.
     run(
       'UPDATE mall_coupons_taken SET until = ? WHERE cause = ?',
-      ...[timeChange(Date.now() + 4320 * HOUR), causeOf(packet)],
+      timeChange(Date.now() + 4320 * HOUR),
+      causeOf(packet),
     );
   },
 );
@@ -110,7 +118,8 @@ const packetBy = ({ id }: AccountRow, where: string, ...values: number[]) =>
   row<{ id: number }>(
     `SELECT packet.id FROM mall_packet_people AS seat JOIN mall_packets AS packet ON packet.id = seat.packet
      WHERE seat.account = ? AND ${where} ORDER BY packet.account <> seat.account, packet.id`,
-    ...[id, ...values],
+    id,
+    ...values,
   )?.id;
 
 /** One in which somebody waits for others: their own, or that of a friend. */
@@ -123,7 +132,8 @@ onJoin((...both) =>
   run(
     `DELETE FROM mall_packet_people WHERE account IN (?, ?) AND packet IN (SELECT id FROM mall_packets WHERE divided = 0)
        AND id NOT IN (SELECT min(id) FROM mall_packet_people WHERE account IN (?, ?) GROUP BY packet)`,
-    ...[...both, ...both],
+    ...both,
+    ...both,
   ),
 );
 
@@ -177,14 +187,21 @@ answerAll(packetDetail, asked, ({ asked: { user_activity_id }, user }): Packet =
   if (coupon)
     run('UPDATE mall_packet_people SET seen = 1 WHERE packet = ? AND account = ?', packet.id, user!.id);
   return {
-    ...{ status: statusOf(packet), is_join: mine ? 1 : 0, user_num: packet.people - people.length },
+    status: statusOf(packet),
+    is_join: mine ? 1 : 0,
+    user_num: packet.people - people.length,
     list: people.map((one) => ({
-      ...{ avatar: one.headerimg ?? '', nickname: one.name },
-      ...{ get_price: centsText(one.share), is_best: one === best },
+      avatar: one.headerimg ?? '',
+      nickname: one.name,
+      get_price: centsText(one.share),
+      is_best: one === best,
     })),
     coupon_total_money: centsText(packet.total),
     reset_time: Math.max(0, Math.ceil((packet.ends - Date.now()) / 1000)),
-    ...{ user_price: centsText(coupon?.off ?? 0), min_price, page_url, coupon_status: coupon?.status ?? 3 },
+    user_price: centsText(coupon?.off ?? 0),
+    min_price,
+    page_url,
+    coupon_status: coupon?.status ?? 3,
   };
 });
 

@@ -59,10 +59,14 @@ afterEach(() => void vi.useRealTimers());
 
 const direct: GiftChoice = { type: 'direct_open', open_type: 1 };
 const drawFor = (open_num: number, open_type: 0 | 1 = 1): GiftChoice => ({
-  ...{ type: 'num_open', open_num, open_type },
+  type: 'num_open',
+  open_num,
+  open_type,
 });
 const drawAt = (time: number): GiftChoice => ({
-  ...{ type: 'time_open', open_time: timeChange(Date.now() + time), open_type: 1 },
+  type: 'time_open',
+  open_time: timeChange(Date.now() + time),
+  open_type: 1,
 });
 
 /** Packs some pieces, and answers what there is to pay. */
@@ -272,7 +276,11 @@ test('what is sent on belongs to whoever comes first, also to somebody who has l
   expect(await join(third, gift, turn_no)).toBe('礼物已被领取');
   expect(await see(third, gift, turn_no)).toMatchObject({ is_join: 0, is_over: 1 });
   expect(await see(loser, gift, turn_no)).toMatchObject({
-    ...{ is_join: 1, status: 1, is_over: 1, is_share: 0, user: names },
+    is_join: 1,
+    status: 1,
+    is_over: 1,
+    is_share: 0,
+    user: names,
   });
   expect([await stateOf(winner), await stateOf(loser)]).toEqual([['已转赠'], ['待领取', '未中奖']]);
   expect(await see(winner, gift)).toMatchObject({ is_join: 1, is_over: 3 });

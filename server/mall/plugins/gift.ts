@@ -73,7 +73,10 @@ function offerFor({ goods, usual, num }: Wanted, user?: AccountRow): Offer | und
 const said = v.object({
   type: oneOf(giftMethods, '请选择怎么送'),
   open_type: whole('请选择怎么分', 0, 1),
-  ...{ open_num: id(), open_time: text(19), bless_word: text(BLESSING_LETTERS), bless_music: text(500) },
+  open_num: id(),
+  open_time: text(19),
+  bless_word: text(BLESSING_LETTERS),
+  bless_music: text(500),
 });
 /** What the giver says beside the goods; of the way to open it only what that needs. */
 function entryOf({ entry }: Pick<Sold, 'entry'>) {
@@ -81,7 +84,9 @@ function entryOf({ entry }: Pick<Sold, 'entry'>) {
   if (!success) throw new Refusal(issues[0].message);
   const { type, open_num, open_time } = output;
   return {
-    ...{ ...output, open_type: flag(output.open_type), bless_word: output.bless_word || BLESSING },
+    ...output,
+    open_type: flag(output.open_type),
+    bless_word: output.bless_word || BLESSING,
     open_num: type === 'num_open' ? open_num : 0,
     open_time: type === 'time_open' ? open_time : '',
   };
@@ -115,7 +120,8 @@ join({
       open(giftOfOrder(id)!);
       return 'stays';
     },
-    ...{ without: ['callOff', 'returns', 'reviews'], finishes: true },
+    without: ['callOff', 'returns', 'reviews'],
+    finishes: true,
     says(order) {
       const gift = giftOfOrder(order.id);
       if (!gift) return {};
@@ -141,16 +147,24 @@ const daysOf = ({ type, open_time, paid_at }: GiftRow) =>
 
 /** Each with the key of the mall's own colours that suit it. */
 const colours: Record<number, Parameters<typeof themeOf>> = {
-  ...{ 1: ['d', '#dfa245', '#f0c482'], 2: ['c', '#ff547b', '#ff96ae'], 3: ['f', '#ff4544', '#ff8888'] },
-  ...{ 4: ['e', '#7783ea', '#a1aaf6'], 5: ['g', '#63be72', '#89db96'], 6: ['h', '#4a90e2', '#82b4ef'] },
+  1: ['d', '#dfa245', '#f0c482'],
+  2: ['c', '#ff547b', '#ff96ae'],
+  3: ['f', '#ff4544', '#ff8888'],
+  4: ['e', '#7783ea', '#a1aaf6'],
+  5: ['g', '#63be72', '#89db96'],
+  6: ['h', '#4a90e2', '#82b4ef'],
 };
 
 answerAll(giftConfig, () => {
   const [theme, days] = [giftThemeNow(), daysToTake()];
   return {
-    ...{ title: '邻里送礼', theme: { id: theme }, big_gift_pic: BIG_GIFT, type: [...giftMethods] },
+    title: '邻里送礼',
+    theme: { id: theme },
+    big_gift_pic: BIG_GIFT,
+    type: [...giftMethods],
     theme_color: themeOf(...colours[theme]!),
-    ...{ bless_word: BLESSING, ask_gift: '好想要这份礼物，送给我好吗？' },
+    bless_word: BLESSING,
+    ask_gift: '好想要这份礼物，送给我好吗？',
     explain: numbered(
       '选好礼物，写下祝福，付款后把链接发给朋友。您不需要知道对方的地址。',
       '直接送礼：先到先得。定时开奖、满人开奖：朋友先参与，到了时间或者凑够人数，再随机抽出得主。',
@@ -209,9 +223,15 @@ answerAll(sharedGift, link, ({ asked: { gift_id, turn_no }, user, root }) => {
   const detail = linesIn(gift, share);
   return {
     list: { ...logOf(gift, root), sendOrder: [{ detail }] },
-    ...{ is_big_gift: isBig(detail), win_goods_name: nameOf(detail), user: senderOf(gift, turn_no) },
-    ...{ open_status: flag(gift.type === 'direct_open' || gift.drawn), status: flag(mine?.share) },
-    ...{ is_mine: flag(gift.account === user?.id), is_join: flag(mine), is_over, refund_day: daysOf(gift) },
+    is_big_gift: isBig(detail),
+    win_goods_name: nameOf(detail),
+    user: senderOf(gift, turn_no),
+    open_status: flag(gift.type === 'direct_open' || gift.drawn),
+    status: flag(mine?.share),
+    is_mine: flag(gift.account === user?.id),
+    is_join: flag(mine),
+    is_over,
+    refund_day: daysOf(gift),
     is_share: flag(turn_no ? turnedBy(turn_no, gift_id) && is_over !== 2 : !overBecause(gift)),
   };
 });
@@ -228,8 +248,11 @@ answer(giftPoster, link, ({ asked: { gift_id, turn_no }, user, root }) => {
   const gift = linkedGift(gift_id);
   const lines = linesIn(gift, turn_no ? behindLink(gift, turn_no, user).share : undefined);
   const poster = {
-    ...{ says: '送你一份礼物', goods_name: gift.bless_word },
-    ...{ pics: [isBig(lines) ? BIG_GIFT : lines[0]!.cover_pic], price: '扫码拆礼物', note: '地址由你来填' },
+    says: '送你一份礼物',
+    goods_name: gift.bless_word,
+    pics: [isBig(lines) ? BIG_GIFT : lines[0]!.cover_pic],
+    price: '扫码拆礼物',
+    note: '地址由你来填',
   };
   const data = { gift_id, ...(turn_no && { turn_no }) };
   return sharedPoster(root, user, poster, { path: 'plugins/gift/index/index', data });

@@ -38,8 +38,12 @@ function orderFor(user: AccountRow, { address, ...form }: Claimed): OrderedForm 
   const said = entry?.goods_list ?? [];
   const { take, share, gift } = claimable(user, Number(said[0]?.user_order_id) || 0);
   const goods_list = piecesOf(gift, share).map(({ line, num }, at) => ({
-    ...{ id: line.goods, goods_attr_id: line.attr, num, cart_id: 0 },
-    ...{ form_id: 0, form_data: said[at]?.form_data ?? [] },
+    id: line.goods,
+    goods_attr_id: line.attr,
+    num,
+    cart_id: 0,
+    form_id: 0,
+    form_data: said[at]?.form_data ?? [],
   }));
   const own = { mch_id: 0, user_coupon_id: 0, use_integral: 0, user_order_id: take.id, goods_list };
   return { ...form, ...address, list: [{ ...entry!, ...own }] };

@@ -47,7 +47,12 @@ function shownLine({ line, num }: { line: LineRow; num: number }): ListedLine {
   const { name, attr_list, pic_url, goods_attr } = orderedGoods(line);
   const cover_pic = goods_attr.cover_pic;
   return {
-    ...{ goods_id: line.goods, goods_attr_id: line.attr, name, attr: kindOf({ attr_list }), num, cover_pic },
+    goods_id: line.goods,
+    goods_attr_id: line.attr,
+    name,
+    attr: kindOf({ attr_list }),
+    num,
+    cover_pic,
     goods: { goodsWarehouse: { name, cover_pic: pic_url } },
     goods_info: JSON.stringify({ attr_list, pic_url: cover_pic }),
   };
@@ -117,7 +122,14 @@ function shownSent(gift: GiftRow): SentGift {
   const { id, type, open_type, open_num, open_time } = gift;
   const [status_num, status] = stateOfSent(gift, order);
   return {
-    ...{ id, type, open_type, open_num, open_time, status, status_num, is_big_gift: isBig(detail) },
+    id,
+    type,
+    open_type,
+    open_num,
+    open_time,
+    status,
+    status_num,
+    is_big_gift: isBig(detail),
     num: sumOf(detail, ({ num }) => num),
     sendOrder: [{ order_no: order.no, total_pay_price: centsText(order.total), detail }],
   };
@@ -129,9 +141,16 @@ function shownTaken(take: TakeRow, root: string): TakenGift {
   const order = claimOrder(take);
   const [status_num, status] = stateOf(take, gift);
   return {
-    ...{ id: take.id, gift_id: gift.id, ...(order && { order_no: order.no }), status, status_num },
-    ...{ notPayOrder: Boolean(order && !order.status), is_big_gift: isBig(detail), detail },
-    ...{ giftLog: logOf(gift, root), sendUser: senderOf(gift, take.by_turn) },
+    id: take.id,
+    gift_id: gift.id,
+    ...(order && { order_no: order.no }),
+    status,
+    status_num,
+    notPayOrder: Boolean(order && !order.status),
+    is_big_gift: isBig(detail),
+    detail,
+    giftLog: logOf(gift, root),
+    sendUser: senderOf(gift, take.by_turn),
     giftOrder: order ? [{ order_id: order.id }] : [],
   };
 }
@@ -147,7 +166,9 @@ function listed<Found, Shown>(
   const { count } = row<{ count: number }>(`SELECT count(*) AS count ${from}`, account)!;
   const found = rows<Found>(
     `SELECT mine.* ${from} ORDER BY ${newest} DESC LIMIT ? OFFSET ?`,
-    ...[account, size, (page - 1) * size],
+    account,
+    size,
+    (page - 1) * size,
   );
   return { list: found.map(as), pagination: { page_count: Math.ceil(count / size) } };
 }
@@ -186,7 +207,11 @@ answer(sentGift, v.object({ gift_id: id() }), ({ asked, user, root }) => {
   const [{ order_no, total_pay_price }] = sendOrder;
   return {
     detail: {
-      ...{ ...sent, ...logOf(gift, root), order_no, total_pay_price, created_at: gift.paid_at },
+      ...sent,
+      ...logOf(gift, root),
+      order_no,
+      total_pay_price,
+      created_at: gift.paid_at,
       refund_price: centsText(sumOf(linesOf(gift.order_id), ({ gone_paid }) => gone_paid)),
       is_share: flag(gift.paid_at && !overBecause(gift)),
       detail: sharesOf(gift.id).map((share) => shownShare(gift, share)),
@@ -206,7 +231,9 @@ for (const call of [wonGift, joinedGift])
     const order = claimOrder(take);
     return {
       detail: {
-        ...{ ...told, created_at: take.created_at, ...(order && { order: shown(order) }) },
+        ...told,
+        created_at: take.created_at,
+        ...(order && { order: shown(order) }),
         detail: detail.map((line) => ({ ...line, goods_info: chosenOf(line) })),
       },
       template_message_captain: ['gift-parcel'],

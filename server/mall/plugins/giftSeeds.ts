@@ -57,7 +57,10 @@ function add({ from, words, goods, days, whole, people = 0, takes, back, id }: G
     return { id: found!.id, goods_attr_id: attr.find(({ stock }) => stock >= num)!.id, num };
   });
   const entry = {
-    ...{ goods_list, type: people ? 'num_open' : 'direct_open', open_num: people, bless_word: words },
+    goods_list,
+    type: people ? 'num_open' : 'direct_open',
+    open_num: people,
+    bless_word: words,
     open_type: whole ? 0 : 1,
   };
   const order = payAt(submit(accountOf(from), v.parse(orderForm, { list: [entry] }), 'gift'), at);

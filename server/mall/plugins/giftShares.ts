@@ -89,7 +89,8 @@ onJoin((from, into) =>
      AND gift IN (SELECT id FROM mall_gifts WHERE NOT drawn)
      AND (gift IN (SELECT id FROM mall_gifts WHERE account IN (?1, ?2))
        OR (account = ?1 AND gift IN (SELECT gift FROM mall_gift_takes WHERE account = ?2)))`,
-    ...[from, into],
+    from,
+    into,
   ),
 );
 
@@ -207,7 +208,8 @@ export function heldBy(take: TakeRow) {
 export const ownPart = (gift: number, account?: number) =>
   row<TakeRow>(
     `SELECT * FROM mall_gift_takes WHERE gift = ? AND account = ? AND by_turn = ''`,
-    ...[gift, account ?? 0],
+    gift,
+    account ?? 0,
   );
 
 /** Why nobody can take part any more. 1: others have got it. 2: it has gone back. */

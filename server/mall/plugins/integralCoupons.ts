@@ -45,8 +45,15 @@ table(
     const account = accountByPhone(demo.resident)!.id;
     for (const { name, off, isRate, least, category, had, ...cost } of couponsForPoints) {
       const coupon = insert('mall_coupons', {
-        ...{ name, type: isRate ? '1' : '2', off: isRate ? off : off * 100, least: least * 100 },
-        ...{ each: 0, days: 30, most: isRate ? 50_00 : 0, level: 0, goods: null },
+        name,
+        type: isRate ? '1' : '2',
+        off: isRate ? off : off * 100,
+        least: least * 100,
+        each: 0,
+        days: 30,
+        most: isRate ? 50_00 : 0,
+        level: 0,
+        goods: null,
         rule: '每单限用一张，不找零，不兑换现金。',
         category: category ? categoryNamed(category) : null,
       });
@@ -75,7 +82,10 @@ function offerOf(id: number) {
 }
 
 const shown = ({ id, coupon, points, price }: Offer, user?: AccountRow) => ({
-  ...{ id, integral_num: points, price: centsText(price), coupon: couponRecord(coupon, user) },
+  id,
+  integral_num: points,
+  price: centsText(price),
+  coupon: couponRecord(coupon, user),
 });
 
 answerAll(pointsCoupons, ({ user }) => ({
@@ -97,7 +107,10 @@ answer(exchangeCoupon, v.object({ id: id() }), ({ asked, user }) => {
   requirePoints(user.id, points);
   if (price)
     return newPayment({
-      ...{ account: user.id, kind: KIND, title: '兑换优惠券', amount: price },
+      account: user.id,
+      kind: KIND,
+      title: '兑换优惠券',
+      amount: price,
       // It costs what it did when it was chosen.
       reference: JSON.stringify({ coupon, points }),
     });
@@ -126,11 +139,10 @@ answer(
     )!;
     const list = rows<Offer & { at: string }>(
       'SELECT * FROM mall_points_exchanges WHERE account = ? ORDER BY at DESC, id DESC LIMIT ? OFFSET ?',
-      ...[user.id, size, (page - 1) * size],
-    ).map((one): CouponExchange => ({
-      ...{ id: one.id, created_at: one.at },
-      integralCoupon: shown(one, user),
-    }));
+      user.id,
+      size,
+      (page - 1) * size,
+    ).map((one): CouponExchange => ({ id: one.id, created_at: one.at, integralCoupon: shown(one, user) }));
     return { list, pagination: pages(count) };
   },
 );

@@ -47,7 +47,8 @@ const has = () => [mallPoints.balance(me.id), mallMoney.balance(me.id), left(pla
 test('an exchange takes the points and the money that the page names, and calling it off brings both back', async () => {
   const list = [me.shop(dearer, 2)];
   expect(await me.preview(list, {}, sale)).toMatchObject({
-    ...{ total_price: '58.00', total_integral: 400 },
+    total_price: '58.00',
+    total_integral: 400,
     mch_list: [{ express_price: '0.00', goods_list: [{ custom_currency: ['400积分'] }] }],
   });
   const payment = await me.order(list, {}, sale);
@@ -146,7 +147,8 @@ test('visitors see it all, by category; the hot ones are for the home', async ()
   expect(parts.flat()).toHaveLength(36);
   // The cheapest kind is named.
   expect(all.find(({ name }) => name.startsWith('抱抱熊'))).toMatchObject({
-    ...{ price: '19.90', integralMallGoods: { integral_num: 1300 } },
+    price: '19.90',
+    integralMallGoods: { integral_num: 1300 },
   });
 });
 

@@ -42,7 +42,9 @@ table(
       rows<{ id: number }>('SELECT id FROM mall_attrs WHERE goods = ? ORDER BY id', goods).forEach(
         ({ id: attr }, kind) =>
           insert('mall_points_kinds', {
-            ...{ attr, points: points[kind % points.length]!, price: Math.round(price * 100) },
+            attr,
+            points: points[kind % points.length]!,
+            price: Math.round(price * 100),
           }),
       );
     });
@@ -71,8 +73,11 @@ export function whyNotSpend(account: number, points: number) {
 join({
   menu: () => [
     {
-      ...{ name: '积分兑换', picture: 'points', page: '/plugins/integral_mall/index/index' },
-      ...{ group: 'own', place: 22 },
+      name: '积分兑换',
+      picture: 'points',
+      page: '/plugins/integral_mall/index/index',
+      group: 'own',
+      place: 22,
     },
   ],
   sale: {
@@ -123,7 +128,9 @@ answerAll(pointsGoods, v.object({ cat_id: id(), ...paging }), ({ asked, user }) 
   const found = findGoods(
     `id IN (SELECT goods FROM ${onOffer} ORDER BY mall_points_goods.id LIMIT ? OFFSET ?)
      ORDER BY (SELECT id FROM mall_points_goods WHERE goods = mall_goods.id)`,
-    ...[...values, size, (page - 1) * size],
+    ...values,
+    size,
+    (page - 1) * size,
   );
   return { list: shownFor(found, user), pagination: { page_count: Math.ceil(count / size) } };
 });
@@ -164,9 +171,12 @@ export function ordersFor(account: number, page: number, size: number) {
   const { count } = row<{ count: number }>(`SELECT count(*) AS count ${of}`, account)!;
   const list = rows<OrderRow>(
     `SELECT * ${of} ORDER BY created_at DESC, id DESC LIMIT ? OFFSET ?`,
-    ...[account, size, (page - 1) * size],
+    account,
+    size,
+    (page - 1) * size,
   ).map(({ id, no }): GoodsExchange => ({
-    ...{ id, order_no: no },
+    id,
+    order_no: no,
     detail: linesOf(id).map((line) => {
       const { name, pic_url, goods_attr, price } = orderedGoods(line);
       const extra = { integral_num: line.integral / line.num };

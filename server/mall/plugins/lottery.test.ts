@@ -91,11 +91,11 @@ test('it costs its points once, and brings one code, however often somebody ente
     award: [],
   });
   expect(await look(draw, me)).toMatchObject({
-    ...{ user_log: { status: 0 }, lucky_list: [{ lucky_num: 1 }], new_status: 1 },
-    ...{
-      lottery: { stock: 1, type: 0, status: 1 },
-      goods: { num: 1, price: '0.00', original_price: '33.33' },
-    },
+    user_log: { status: 0 },
+    lucky_list: [{ lucky_num: 1 }],
+    new_status: 1,
+    lottery: { stock: 1, type: 0, status: 1 },
+    goods: { num: 1, price: '0.00', original_price: '33.33' },
   });
   expect(await enter(open({ points: 471 }))).toBe('积分不足，还差1积分');
   expect(await enter(open({ starts: Date.now() + MINUTE, ends: Date.now() + 2 * MINUTE }))).toBe(

@@ -69,7 +69,8 @@ join({
       pageOf(
         row<{ id: number }>(
           'SELECT id FROM lotteries WHERE goods = ? ORDER BY state = ? DESC, starts DESC',
-          ...[goods, states.runs],
+          goods,
+          states.runs,
         )?.id ?? 0,
       ),
   },
@@ -78,7 +79,9 @@ sell(sign);
 drawPosters(sign, { named: true });
 
 const setting: DrawSetting = {
-  ...{ title: '我的抽奖', cs_status: 1, cs_prompt_pic: '/images/mall/lottery/service.png' },
+  title: '我的抽奖',
+  cs_status: 1,
+  cs_prompt_pic: '/images/mall/lottery/service.png',
   contact: { name: 'Vorn客服', qrcode: '/images/mall/service.png' },
   rule: numbered(
     '用积分参与抽奖，每位邻居在一次抽奖里参与一次，得到一个幸运码。',
@@ -125,18 +128,22 @@ answerAll(drawIndex, listed, ({ asked: { type, page, size }, user }) => {
   )!;
   const found = rows<DrawRow>(
     `SELECT * FROM lotteries WHERE ${where} LIMIT ? OFFSET ?`,
-    ...[size, (page - 1) * size],
+    size,
+    (page - 1) * size,
   );
   const wanted = [...new Set(found.map(({ goods }) => goods))];
   const goods = shownGoods(wanted.map(goodsOf), user, sign);
   const byId = new Map(goods.map((one) => [one.id, one]));
   return {
     list: found.map((draw) => ({
-      ...{ id: draw.id, num: countIn(draw.id) },
-      ...{ begin_at: timeChange(draw.starts), end_at: timeChange(draw.ends) },
+      id: draw.id,
+      num: countIn(draw.id),
+      begin_at: timeChange(draw.starts),
+      end_at: timeChange(draw.ends),
       goods: {
         ...byId.get(draw.goods)!,
-        ...{ page_url: pageOf(draw.id), original_price: priceOf(draw) },
+        page_url: pageOf(draw.id),
+        original_price: priceOf(draw),
         ...(type === 1 && { end_prepayment_time: secondsTo(draw.ends) }),
       },
     })),
@@ -158,23 +165,32 @@ answerAll(drawOfGoods, v.object({ lottery_id: id() }), ({ asked: { lottery_id },
   const page = goodsPageOf(draw.goods, user, { sign });
   return {
     lottery: {
-      ...{ id: draw.id, stock: draw.stock, deplete_integral_num: draw.points },
-      ...{ type: state === states.drawn ? 1 : 0, status: state === states.closed ? 0 : 1 },
+      id: draw.id,
+      stock: draw.stock,
+      deplete_integral_num: draw.points,
+      type: state === states.drawn ? 1 : 0,
+      status: state === states.closed ? 0 : 1,
     },
-    ...{ new_status: isComing ? 2 : 1, surplus_date_time: secondsTo(isComing ? starts : ends) },
+    new_status: isComing ? 2 : 1,
+    surplus_date_time: secondsTo(isComing ? starts : ends),
     user_log: entry ? { id: entry.id, status: statusOf(entry, draw) } : null,
     goods: {
       ...page,
       goods_marketing: { ...page.goods_marketing, shipping: '奖品包邮' },
-      ...{ page_url: pageOf(draw.id), original_price: priceOf(draw), num: countIn(draw.id) },
+      page_url: pageOf(draw.id),
+      original_price: priceOf(draw),
+      num: countIn(draw.id),
       attr_list: optionsOf(draw.attr),
     },
-    ...{ setting, rule_list: steps },
+    setting,
+    rule_list: steps,
     lucky_list: rows<AccountRow & { codes: number }>(
       `SELECT accounts.*, (SELECT count(*) FROM lottery_codes WHERE lottery = ? AND owner = accounts.id) AS codes
        FROM lottery_entries AS entry JOIN accounts ON accounts.id = account
        WHERE lottery = ? ORDER BY entry.id DESC LIMIT ?`,
-      ...[draw.id, draw.id, LIVE],
+      draw.id,
+      draw.id,
+      LIVE,
     ).map(({ codes: lucky_num, ...person }) => ({ user: shownPerson(person), lucky_num })),
   };
 });
@@ -187,15 +203,24 @@ function shownEntry(entry: EntryRow): DrawEntry {
   const draw = findDraw(entry.lottery);
   const { id, name, cover } = goodsOf(draw.goods);
   return {
-    ...{ id: entry.id, lottery_id: draw.id, status: statusOf(entry, draw) },
-    ...{ end_at: timeChange(draw.ends), surplus_date_time: secondsTo(draw.ends) },
+    id: entry.id,
+    lottery_id: draw.id,
+    status: statusOf(entry, draw),
+    end_at: timeChange(draw.ends),
+    surplus_date_time: secondsTo(draw.ends),
     goods: {
-      ...{ id, name, cover_pic: cover, attr_id: draw.attr },
-      ...{ app_share_title: `免费抽${name}，快来参加`, app_share_pic: cover },
+      id,
+      name,
+      cover_pic: cover,
+      attr_id: draw.attr,
+      app_share_title: `免费抽${name}，快来参加`,
+      app_share_pic: cover,
     },
     attr: { attr_list: optionsOf(draw.attr) },
-    ...{ is_closed: draw.state === states.closed ? 1 : 0, deplete_integral_num: entry.paid },
-    ...{ lucky_code: entry.won ?? '', order_id: entry.order_id ?? 0 },
+    is_closed: draw.state === states.closed ? 1 : 0,
+    deplete_integral_num: entry.paid,
+    lucky_code: entry.won ?? '',
+    order_id: entry.order_id ?? 0,
   };
 }
 
@@ -207,17 +232,23 @@ answer(drawEntry, ofEntry, ({ asked, user }) => {
   const people = rows<AccountRow>(
     `SELECT accounts.* FROM lottery_entries AS entry JOIN accounts ON accounts.id = account
      WHERE lottery = ? ORDER BY entry.id LIMIT ? OFFSET ?`,
-    ...[entry.lottery, asked.size, (asked.page - 1) * asked.size],
+    entry.lottery,
+    asked.size,
+    (asked.page - 1) * asked.size,
   );
   return {
-    ...{ list: shownEntry(entry), num, user_list: people.map(shownPerson) },
+    list: shownEntry(entry),
+    num,
+    user_list: people.map(shownPerson),
     pagination: { page_count: Math.ceil(num / asked.size) },
   };
 });
 
 type CodeRow = AccountRow & { code_id: number; code: string };
 const shownCode = ({ code_id, code, ...person }: CodeRow): LuckyCode => ({
-  ...{ id: code_id, code, user: shownPerson(person) },
+  id: code_id,
+  code,
+  user: shownPerson(person),
 });
 
 answerAll(luckyCodes, v.object({ lottery_id: id(), ...paging }), ({ asked, user }) => {
@@ -228,11 +259,14 @@ answerAll(luckyCodes, v.object({ lottery_id: id(), ...paging }), ({ asked, user 
     rows<CodeRow>(
       `SELECT accounts.*, lottery_codes.id AS code_id, code FROM lottery_codes JOIN accounts ON accounts.id = friend
        WHERE lottery = ? AND owner = ? AND ${where}`,
-      ...[draw, mine, ...values],
+      draw,
+      mine,
+      ...values,
     ).map(shownCode);
   const { num } = row<{ num: number }>(
     'SELECT count(*) AS num FROM lottery_codes WHERE lottery = ? AND owner = ? AND friend <> owner',
-    ...[draw, mine],
+    draw,
+    mine,
   )!;
   return {
     award: rows<CodeRow>(
@@ -244,7 +278,8 @@ answerAll(luckyCodes, v.object({ lottery_id: id(), ...paging }), ({ asked, user 
     num,
     parent: codes(
       'friend <> owner ORDER BY lottery_codes.id DESC LIMIT ? OFFSET ?',
-      ...[asked.size, (asked.page - 1) * asked.size],
+      asked.size,
+      (asked.page - 1) * asked.size,
     ),
     pagination: { page_count: Math.ceil(num / asked.size) },
   };
@@ -261,7 +296,9 @@ answer(myEntries, listed, ({ asked: { type, page, size }, user }) => {
   const { count } = row<{ count: number }>(`SELECT count(*) AS count ${from}`, user.id)!;
   const found = rows<EntryRow>(
     `SELECT entry.*, attr ${from} ORDER BY ends DESC, entry.id DESC LIMIT ? OFFSET ?`,
-    ...[user.id, size, (page - 1) * size],
+    user.id,
+    size,
+    (page - 1) * size,
   );
   return { list: found.map(shownEntry), pagination: { page_count: Math.ceil(count / size) } };
 });
@@ -271,8 +308,12 @@ answer(myEntries, listed, ({ asked: { type, page, size }, user }) => {
  * seconds, and answers its number. With `id=12` that one ends in so many, or without them it is closed.
  */
 const operated = v.object({
-  ...{ id: id(), goods: text(), seconds: whole('秒数', 0, 1e7), in: whole('秒数', 0, 1e7) },
-  ...{ stock: whole('数量', 0, 100), points: whole('积分', 0, 10_000) },
+  id: id(),
+  goods: text(),
+  seconds: whole('秒数', 0, 1e7),
+  in: whole('秒数', 0, 1e7),
+  stock: whole('数量', 0, 100),
+  points: whole('积分', 0, 10_000),
 });
 local('/local/lottery', operated, ({ id, goods, seconds, in: wait, stock, points }) => {
   if (id) return void (seconds ? endIn(id, seconds * 1000) : close(id));

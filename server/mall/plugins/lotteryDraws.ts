@@ -80,7 +80,8 @@ export const entryIn = (lottery: number, account = 0) =>
 export const ownCode = (lottery: number, account: number) =>
   row<{ code: string }>(
     'SELECT code FROM lottery_codes WHERE lottery = ? AND owner = ? AND friend = owner',
-    ...[lottery, account],
+    lottery,
+    account,
   )!.code;
 
 /** `friend` has brought it to `owner`; whoever takes part brings the first one to themselves. */
@@ -90,7 +91,10 @@ function addCode(lottery: number, owner: number, friend: number) {
   while (row('SELECT 1 FROM lottery_codes WHERE lottery = ? AND code = ?', lottery, code));
   run(
     'INSERT OR IGNORE INTO lottery_codes (lottery, owner, friend, code) VALUES (?, ?, ?, ?)',
-    ...[lottery, owner, friend, code],
+    lottery,
+    owner,
+    friend,
+    code,
   );
 }
 
@@ -153,7 +157,11 @@ function begin(id: number) {
     putAside(attr, stock);
     run(
       'UPDATE lotteries SET goods = ?, attr = ?, stock = ?, ends = ? WHERE id = ?',
-      ...[goods, attr, stock, ends, id],
+      goods,
+      attr,
+      stock,
+      ends,
+      id,
     );
     dueIn(ends - Date.now(), ENDS, id);
     if (draw.days) neighboursEnter(draw);
@@ -189,7 +197,8 @@ export function neighboursEnter({ id, days, place }: Pick<DrawRow, 'id' | 'days'
   const resident = accountByPhone(demo.resident)!.id;
   const people = rows<{ id: number }>(
     `SELECT id FROM accounts WHERE phone IS NULL AND headerimg IS NOT NULL ORDER BY (id * 7 + ?) % 29, id LIMIT ?`,
-    ...[place * 5, neighbours],
+    place * 5,
+    neighbours,
   );
   if (friends) enter(id, resident);
   // Some have brought the next one.
@@ -204,7 +213,8 @@ export function drawWinners(id: number) {
   for (const { owner, code } of rows<{ owner: number; code: string }>(
     `SELECT owner, code FROM lottery_codes WHERE lottery = ?
        AND owner IN (SELECT account FROM lottery_entries WHERE lottery = ?) ORDER BY random()`,
-    ...[id, id],
+    id,
+    id,
   ))
     if (winners.size < draw.stock && !winners.has(owner)) winners.set(owner, code);
   for (const [account, code] of winners)
@@ -249,7 +259,8 @@ onJoin((from, into) => {
       returnPoints(into, gone, '重复参与抽奖退回');
       run(
         'DELETE FROM lottery_codes WHERE lottery = ? AND friend = ? AND owner <> friend',
-        ...[one.lottery, from],
+        one.lottery,
+        from,
       );
     }
     if (gone.won) putBack(gone.attr, 1);

@@ -32,7 +32,15 @@ function endedBefore(days: number, wins: boolean) {
   const { goods } = row<{ goods: number }>('SELECT goods FROM mall_attrs WHERE id = ?', attr)!;
   const starts = midnight(Date.now() - days * DAY, 0);
   const id = insert('lotteries', {
-    ...{ goods, attr, stock, points, starts, ends: midnight(starts, 1), state: states.runs, days: 1, place },
+    goods,
+    attr,
+    stock,
+    points,
+    starts,
+    ends: midnight(starts, 1),
+    state: states.runs,
+    days: 1,
+    place,
   });
   if (wins) {
     enter(id, resident);

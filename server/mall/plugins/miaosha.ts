@@ -38,7 +38,9 @@ table('', () => {
 });
 
 const rounds = inRounds({
-  ...{ sign, turns: HOURS, price: seckillPrice },
+  sign,
+  turns: HOURS,
+  price: seckillPrice,
   at(time) {
     const [start, end] = [new Date(time), new Date(time)];
     start.setMinutes(0, 0, 0);
@@ -67,7 +69,8 @@ answerAll(hours, () => {
   const coming = rounds.coming();
   return {
     list: coming.map(({ turn, end }, at): Hour => ({
-      ...{ open_time: turn, date_time: timeChange(end) },
+      open_time: turn,
+      date_time: timeChange(end),
       ...(at ? { status: 0, type: 2 } : { status: 1, type: 1 }),
     })),
     is_estimate: 1 as const,
@@ -88,9 +91,21 @@ answerAll(hourGoods, v.object({ open_time: hour, type: id(), ...paging }), ({ as
       const miaosha_count = rounds.goneOf(round, id);
       const share = soldShare({ sales: miaosha_count, goods_stock: miaosha_num });
       return {
-        ...{ goods_id: id, miaosha_num, is_level, level_price, vip_card_appoint, buy_goods_auth },
+        goods_id: id,
+        miaosha_num,
+        is_level,
+        level_price,
+        vip_card_appoint,
+        buy_goods_auth,
         goods: {
-          ...{ name, cover_pic, original_price, unit, video_url, min_price, miaosha_count, miaosha_num },
+          name,
+          cover_pic,
+          original_price,
+          unit,
+          video_url,
+          min_price,
+          miaosha_count,
+          miaosha_num,
           miaosha_percentage: `${Math.round(share)}%`,
         },
       };

@@ -41,7 +41,10 @@ const cart = async (who = me) => (await who.askMall(pickCart, undefined)) as unk
 const now = async () => (await index()).activity;
 const add = async (kind: Kind, num: unknown, more = {}, who = me) =>
   who.askMall(addToPicks, {
-    ...{ goods_id: kind.goods, attr: kind.id, num: num as number, pick_activity_id: (await now()).id },
+    goods_id: kind.goods,
+    attr: kind.id,
+    num: num as number,
+    pick_activity_id: (await now()).id,
     ...more,
   });
 
@@ -51,7 +54,12 @@ async function entry(who = me, more = {}) {
   const goods_list = list
     .filter(({ invalid }) => !invalid)
     .map(({ id, goods_id, num, attr_id }) => ({
-      ...{ id: goods_id, cart_id: id, num, cat_id: 0 as const, goods_attr_id: attr_id, attrs: [] },
+      id: goods_id,
+      cart_id: id,
+      num,
+      cat_id: 0 as const,
+      goods_attr_id: attr_id,
+      attrs: [],
     }));
   return who.shop(gloves, 1, { goods_list, pick_activity_id, send_type: 'express', ...more });
 }
@@ -64,7 +72,8 @@ test('two and one pieces make a set of three for its price, each with its share,
   const told = await me.preview([await entry()], {}, 'pick');
   expect(told.mch_list[0]).toMatchObject({
     total_goods_original_price: rule_price,
-    ...{ member_deduction_price_count: '0.00', full_reduce_price: '0.00' },
+    member_deduction_price_count: '0.00',
+    full_reduce_price: '0.00',
   });
   const form = [await entry()];
   const answers = await often(() => me.submit(form, { key: `set ${me.id}` }, 'pick'));
@@ -158,7 +167,8 @@ test('the next activity begins when one ends, also after months without the serv
   expect(after.activity.id).toBe(id + 1);
   expect(after.title).not.toBe(before.title);
   expect(await cart()).toMatchObject({
-    ...{ pick_activity_id: id + 1, list: [{ pick_activity_id: id, invalid: '活动已结束' }] },
+    pick_activity_id: id + 1,
+    list: [{ pick_activity_id: id, invalid: '活动已结束' }],
   });
   expect(await me.submit([form], {}, 'pick')).toBe('活动已结束');
   // The same kind can lie there for both.

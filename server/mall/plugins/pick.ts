@@ -159,7 +159,9 @@ join({
         // More may lie there by now.
         const { changes } = run(
           'UPDATE mall_pick_cart SET num = num - ? WHERE id = ? AND num > ?',
-          ...[line.num, lineIn(line), line.num],
+          line.num,
+          lineIn(line),
+          line.num,
         );
         if (!changes) run('DELETE FROM mall_pick_cart WHERE id = ?', lineIn(line));
       }
@@ -173,7 +175,9 @@ drawPosters(sign);
 function shownPicks(found: Counted[], user?: AccountRow) {
   const activity = running();
   return shownGoods(found, user, sign).map((goods, at): MallGoods => ({
-    ...{ ...goods, unit: '件', original_price: centsText(found[at]!.original) },
+    ...goods,
+    unit: '件',
+    original_price: centsText(found[at]!.original),
     ...(activity && ruleOf(activity)),
   }));
 }
@@ -187,8 +191,11 @@ answerAll(pickIndex, v.object({ ...paging, keyword: text() }), ({ asked, user })
   const filter = { cat_id: 0, coupon_id: 0, mch_id: 0, full_reduce: 0, sort: 4, sort_type: -1 };
   const { found, pagination } = searchGoods({ ...asked, ...filter, sign });
   return {
-    ...{ list: shownPicks(found, user), pagination, activity: { id, ...ruleOf(activity) }, title },
-    ...{ bg_url: `/images/mall/pick/${banner}.png` },
+    list: shownPicks(found, user),
+    pagination,
+    activity: { id, ...ruleOf(activity) },
+    title,
+    bg_url: `/images/mall/pick/${banner}.png`,
     form: { bg: { color: colours[0] }, text: { color: colours[1] } },
     rule: numbered(
       `活动商品任选${num}件为一组，每组${activity.price}元；可以多选几组，同一件商品也可以选几件。`,
@@ -209,13 +216,16 @@ answerAll(pickGoods, v.object({ id: id() }), ({ asked, user }) => {
   const others = findGoods(
     `onShelf = 1 AND id <> ? AND id IN (SELECT goods FROM mall_pick_goods WHERE plan = ?)
      ORDER BY sold DESC, id LIMIT ?`,
-    ...[goods.id, activity?.at ?? -1, OTHERS],
+    goods.id,
+    activity?.at ?? -1,
+    OTHERS,
   );
   return {
     // They aren't sold out, just not in the activity any more.
     detail: runs ? detail : { ...detail, goods_stock: goods.stock, goods_num: goods.stock },
     ...(activity && { activity: { id: activity.id, ...ruleOf(activity) } }),
-    ...{ list: shownPicks(others, user), activity_status: runs ? (1 as const) : (0 as const) },
+    list: shownPicks(others, user),
+    activity_status: runs ? (1 as const) : (0 as const),
     activity_time: runs ? secondsLeft(activity!) : 0,
   };
 });
@@ -238,9 +248,15 @@ answerAll(pickCart, ({ user }) => {
     const isOver = pick_activity_id !== activity?.id || !isIn(activity, goods_id);
     const reason = kind.stock ? whyNotGoods(pick, kind, 1, true) : '已售罄';
     return {
-      ...{ id, goods_id, attr_id, num, pick_activity_id },
+      id,
+      goods_id,
+      attr_id,
+      num,
+      pick_activity_id,
       attrs: { id: kind.id, attr: kind.attr_list, price: kind.price, stock: kind.stock },
-      ...{ name: pick.name, page_url: pick.page_url, unit: pick.unit },
+      name: pick.name,
+      page_url: pick.page_url,
+      unit: pick.unit,
       cover_pic: pictureOf(pick, kind) || pick.cover_pic,
       invalid: isOver ? '活动已结束' : (reason ?? ''),
     };
@@ -248,7 +264,9 @@ answerAll(pickCart, ({ user }) => {
   return {
     list: [...shown.filter(({ invalid }) => !invalid), ...shown.filter(({ invalid }) => invalid)],
     ...(activity && {
-      ...{ ...ruleOf(activity), pick_activity_id: activity.id, activity_time: secondsLeft(activity) },
+      ...ruleOf(activity),
+      pick_activity_id: activity.id,
+      activity_time: secondsLeft(activity),
     }),
   };
 });
@@ -270,7 +288,10 @@ answer(addToPicks, added, ({ asked: { goods_id: goods, attr, num, pick_activity_
     run(
       `INSERT INTO mall_pick_cart (account, activity, attr, num) VALUES (?, ?, ?, ?)
        ON CONFLICT DO UPDATE SET num = num + excluded.num`,
-      ...[user.id, activity.id, attr, num],
+      user.id,
+      activity.id,
+      attr,
+      num,
     );
     return '已加入凑单';
   }),

@@ -138,8 +138,13 @@ function sellToGroups(category: number, { goods: start, less, open = [], ...seed
   const { id: goods } = goodsCalled(start);
   const today = new Date().setHours(0, 0, 0, 0);
   insert('mall_group_goods', {
-    ...{ goods, category, people: seed.people, hours: seed.hours ?? 24, sold: seed.sold },
-    ...{ starts: today + (seed.starts ?? 0) * DAY, days: seed.days ?? 0 },
+    goods,
+    category,
+    people: seed.people,
+    hours: seed.hours ?? 24,
+    sold: seed.sold,
+    starts: today + (seed.starts ?? 0) * DAY,
+    days: seed.days ?? 0,
   });
   rows<{ id: number; price: number }>(
     'SELECT id, price FROM mall_attrs WHERE goods = ? ORDER BY id',
@@ -178,7 +183,9 @@ const pageWith = (start: string) => `/plugins/pt/goods/goods?goods_id=${goodsCal
 answerAll(groupIndex, () => ({
   banners: ['当季新米', '手工三鲜水饺'].map((start, at) => ({
     pic_url: `/images/mall/pt/${['rice', 'dumplings'][at]}.png`,
-    ...{ page_url: pageWith(start), open_type: 'navigate', params: [] },
+    page_url: pageWith(start),
+    open_type: 'navigate',
+    params: [],
   })),
   setting: {
     is_advertisement: 1 as const,
@@ -186,7 +193,8 @@ answerAll(groupIndex, () => ({
       style: 2,
       list: ['现摘蜜橘', '羊毛围巾手套礼盒'].map((start, at) => ({
         pic_url: `/images/mall/pt/${['two', 'winter'][at]}.png`,
-        ...{ link_url: pageWith(start), open_type: 'navigate' },
+        link_url: pageWith(start),
+        open_type: 'navigate',
       })),
     },
     new_rules: numbered(
@@ -210,7 +218,9 @@ answerAll(groupGoodsList, v.object({ cat_id: id(), ...paging }), ({ asked, user 
   )!;
   const found = findGoods(
     `${where} ORDER BY (SELECT sold FROM mall_group_goods WHERE goods = mall_goods.id) DESC, id LIMIT ? OFFSET ?`,
-    ...[cat_id, size, (page - 1) * size],
+    cat_id,
+    size,
+    (page - 1) * size,
   );
   return { list: shownInGroups(found, user), pagination: { page_count: Math.ceil(count / size) } };
 });
@@ -224,17 +234,18 @@ const SHOWN = 3;
 const openFor = (goods: number, user?: AccountRow) =>
   rows<GroupRow>(
     'SELECT * FROM mall_groups WHERE goods = ? AND status = 1 AND ends > ? ORDER BY ends LIMIT ?',
-    ...[goods, Date.now(), SHOWN],
+    goods,
+    Date.now(),
+    SHOWN,
   ).map((group): OpenGroup => {
     const [first, ...others] = seatsIn(group);
     return {
-      ...{
-        id: group.id,
-        nickname: first!.name,
-        avatar: first!.headerimg ?? '',
-        is_join: isJoined(group, user),
-      },
-      ...{ surplus_people: group.people - 1 - others.length, surplus_date_time: secondsTo(group.ends) },
+      id: group.id,
+      nickname: first!.name,
+      avatar: first!.headerimg ?? '',
+      is_join: isJoined(group, user),
+      surplus_people: group.people - 1 - others.length,
+      surplus_date_time: secondsTo(group.ends),
     };
   });
 
@@ -246,11 +257,11 @@ answerAll(groupGoods, v.object({ goods_id: id() }), ({ asked: { goods_id }, user
   const until = isComing ? starts : ends;
   return {
     detail: {
-      ...{ ...goodsPageOf(goods_id, user, { sign }), people_num: terms.people, sales: terms.sold },
-      ...{
-        start_time: isComing ? '' : timeChange(starts),
-        end_time: ends < Infinity ? timeChange(ends) : NO_END,
-      },
+      ...goodsPageOf(goods_id, user, { sign }),
+      people_num: terms.people,
+      sales: terms.sold,
+      start_time: isComing ? '' : timeChange(starts),
+      end_time: ends < Infinity ? timeChange(ends) : NO_END,
       surplus_date_time: until < Infinity ? secondsTo(until) : 0,
       groups: openFor(goods_id, user),
     },
@@ -265,27 +276,31 @@ answerAll(groupDetail, v.object({ id: id() }), ({ asked, user }) => {
   const seats = seatsIn(group);
   return {
     detail: {
-      ...{ goods_id, one_goods_id: goods_id, goods_name: name, goods_cover_pic: cover_pic },
+      goods_id,
+      one_goods_id: goods_id,
+      goods_name: name,
+      goods_cover_pic: cover_pic,
       name: `${people}人团，只要${Number(price)}元：${name}`,
-      ...{
-        people_num: people,
-        surplus_people: status === 2 ? 0 : people - seats.length,
-        price,
-        original_price,
-      },
+      people_num: people,
+      surplus_people: status === 2 ? 0 : people - seats.length,
+      price,
+      original_price,
       group_economize_price: centsText(Math.round((Number(original_price) - Number(price)) * 100)),
-      ...{ status, is_join: isJoined(group, user), surplus_date_time: status === 1 ? secondsTo(ends) : 0 },
+      status,
+      is_join: isJoined(group, user),
+      surplus_date_time: status === 1 ? secondsTo(ends) : 0,
       group_users: seats.map(({ name, headerimg }, at) => ({
-        ...{ avatar: headerimg ?? '', nickname: name, is_parent: at ? 0 : 1 },
+        avatar: headerimg ?? '',
+        nickname: name,
+        is_parent: at ? 0 : 1,
       })),
-      ...{ app_share_title: '', app_share_pic: '' },
+      app_share_title: '',
+      app_share_pic: '',
     },
   };
 });
 
-const wanted = v.object({
-  ...{ pintuan_status: whole('没有这类订单', 0, groupTabs.length - 1), ...paging },
-});
+const wanted = v.object({ pintuan_status: whole('没有这类订单', 0, groupTabs.length - 1), ...paging });
 answer(groupOrders, wanted, ({ asked: { pintuan_status: status, page, size }, user }) => {
   const inGroup = `SELECT order_id FROM mall_group_seats JOIN mall_groups ON mall_groups.id = in_group
     WHERE taken = 1 AND status = ${status}`;
@@ -296,7 +311,9 @@ answer(groupOrders, wanted, ({ asked: { pintuan_status: status, page, size }, us
   )!;
   const found = rows<OrderRow>(
     `SELECT * FROM mall_orders WHERE ${where} ORDER BY created_at DESC, id DESC LIMIT ? OFFSET ?`,
-    ...[user.id, size, (page - 1) * size],
+    user.id,
+    size,
+    (page - 1) * size,
   );
   return { list: found.map(shown), pagination: { page_count: Math.ceil(count / size) } };
 });

@@ -101,7 +101,9 @@ export const seatNeighbours = (group: number, wanted: number) =>
   run(
     `INSERT INTO mall_group_seats (in_group, account, taken)
      SELECT ?, id, 1 FROM accounts WHERE phone IS NULL AND headerimg IS NOT NULL ORDER BY (id + ?) * 7 % 23, id LIMIT ?`,
-    ...[group, group, wanted],
+    group,
+    group,
+    wanted,
   );
 
 /** Opens a group of neighbours that lacks people; some of its time is gone. */

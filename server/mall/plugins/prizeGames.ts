@@ -102,7 +102,8 @@ function keep(account: number, game: Game, prize: GamePrize, at = Date.now()) {
 function win(account: number, game: Game, prize: GamePrize) {
   const won = keep(account, game, prize);
   payOut(account, `prize ${won.id}`, `${gameNames[game]}抽奖`, {
-    ...{ integral: prize.integral, balance: (prize.balance ?? 0) * 100 },
+    integral: prize.integral,
+    balance: (prize.balance ?? 0) * 100,
     coupons: prize.coupon ? [couponIn(prize)!.id] : [],
   });
   return won;
@@ -111,7 +112,10 @@ function win(account: number, game: Game, prize: GamePrize) {
 function shown({ id, game, name, type, attr, at, order_id }: Won): PrizeLog {
   const isGoods = type === prizeTypes.goods;
   return {
-    ...{ id, name, type, created_at: minuteText(at) },
+    id,
+    name,
+    type,
+    created_at: minuteText(at),
     status: hadStatus[game] - Number(isGoods && !order_id),
     goods: isGoods ? goodsOfKind(attr) : null,
   };
@@ -128,13 +132,15 @@ function waysTo(game: Game): GameTold['ways'] {
     ...(orderChances.game === game
       ? [
           {
-            ...{ name: '在商城购物', page_url: '/pages/mall-index/mall-index' },
+            name: '在商城购物',
+            page_url: '/pages/mall-index/mall-index',
             note: `每单商品实付每满${orderChances.each / 100}元送1次，每天最多${orderChances.most}次`,
           },
         ]
       : []),
     ...rechargesWith(game).map(({ id, amount, num }) => ({
-      ...{ name: `充值${amount / 100}元`, note: `充值成功送${num}次` },
+      name: `充值${amount / 100}元`,
+      note: `充值成功送${num}次`,
       page_url: `/pages/balance/recharge?id=${id}`,
     })),
     ...Object.entries(forms).flatMap(([form, { name, reward }]) => {
@@ -176,14 +182,21 @@ const ofPrizes = v.object(pagesOf(20));
 const prizesOf = (account: number, game: Game, { page, size }: v.InferOutput<typeof ofPrizes>) =>
   rows<Won>(
     'SELECT * FROM mall_prizes_won WHERE account = ? AND game = ? ORDER BY at DESC, id DESC LIMIT ? OFFSET ?',
-    ...[account, game, size, (page - 1) * size],
+    account,
+    game,
+    size,
+    (page - 1) * size,
   ).map(shown);
 
 for (const game of games) {
   answerAll(gameIndex[game], ({ user }) => ({
-    ...{ title: `${gameNames[game]}抽奖`, num: user ? chancesOf(user.id, game) : 0, rule: rulesOf(game) },
+    title: `${gameNames[game]}抽奖`,
+    num: user ? chancesOf(user.id, game) : 0,
+    rule: rulesOf(game),
     prizes: gamePrizes[game].map((prize) => ({
-      ...{ name: prize.name, pic_url: pictureOf(prize), type: typeOf(prize) },
+      name: prize.name,
+      pic_url: pictureOf(prize),
+      type: typeOf(prize),
     })),
     ways: waysTo(game),
   }));
@@ -214,7 +227,8 @@ const HOUR = 3_600_000;
 function pickUp(user: AccountRow, { id, game, attr, at }: Won) {
   const { id: goods } = goodsOfKind(attr);
   const entry = {
-    ...{ [`${game}_id`]: id, send_type: 'offline' },
+    [`${game}_id`]: id,
+    send_type: 'offline',
     goods_list: [{ id: goods, goods_attr_id: attr, num: 1 }],
   };
   const contact = { name: user.name, mobile: user.phone };
@@ -227,7 +241,9 @@ function pickUp(user: AccountRow, { id, game, attr, at }: Won) {
   run('UPDATE payments SET paid_at = ? WHERE id = ?', ordered, payment.id);
   run(
     'UPDATE mall_orders SET created_at = ?, received_at = ?, commented = 1 WHERE id = ?',
-    ...[timeChange(ordered), timeChange(ordered + 20 * HOUR), order!.id],
+    timeChange(ordered),
+    timeChange(ordered + 20 * HOUR),
+    order!.id,
   );
 }
 

@@ -36,7 +36,9 @@ table(
   () => {
     for (const { goods, at, pinned, pictures = [], video, text } of material)
       insert('mall_material', {
-        ...{ text, at: daysAgo(...at), pinned: Number(pinned ?? 0) },
+        text,
+        at: daysAgo(...at),
+        pinned: Number(pinned ?? 0),
         goods: goods ? findGoods('instr(name, ?) = 1', goods)[0]!.id : null,
         pictures: JSON.stringify(pictures.map((name) => `/images/mall/${name}.png`)),
         video: video ? `/images/mall/material/${video}.mp4` : '',
@@ -60,12 +62,20 @@ function whenText(at: number) {
 }
 
 const orders: Record<number, string> = {
-  ...{ 1: 'goods DESC', 2: 'goods', 3: 'at DESC', 4: 'at' },
-  ...{ 5: 'sold DESC', 6: 'sold' },
+  1: 'goods DESC',
+  2: 'goods',
+  3: 'at DESC',
+  4: 'at',
+  5: 'sold DESC',
+  6: 'sold',
 };
 
 const asked = v.object({
-  ...{ ...paging, tab: oneOf(['', 'goods', 'dynamic']), sort: id(), id: id(), goods_id: id() },
+  ...paging,
+  tab: oneOf(['', 'goods', 'dynamic']),
+  sort: id(),
+  id: id(),
+  goods_id: id(),
 });
 
 answerAll(materials, asked, ({ asked: { tab, sort, page, size, id, goods_id } }) => {
@@ -78,14 +88,22 @@ answerAll(materials, asked, ({ asked: { tab, sort, page, size, id, goods_id } })
   const found = rows<MaterialRow & { film: string | null }>(
     `SELECT mall_material.*, mall_goods.video AS film ${from}
      ORDER BY pinned DESC, ${order}, mall_material.id LIMIT ? OFFSET ?`,
-    ...[id || goods_id, size, (page - 1) * size],
+    id || goods_id,
+    size,
+    (page - 1) * size,
   );
   const mall_name = shopOf(0).name;
   return {
     list: found.map((one): QuickShareItem => ({
-      ...{ id: one.id, is_top: one.pinned, mall_name, format_time: whenText(one.at) },
-      ...{ share_text: one.text, goods_id: one.goods ?? 0, is_video_number: one.film ? 1 : 0 },
-      ...{ material_video_url: one.video, material_cover_url: one.cover },
+      id: one.id,
+      is_top: one.pinned,
+      mall_name,
+      format_time: whenText(one.at),
+      share_text: one.text,
+      goods_id: one.goods ?? 0,
+      is_video_number: one.film ? 1 : 0,
+      material_video_url: one.video,
+      material_cover_url: one.cover,
       share_pic: (JSON.parse(one.pictures) as string[]).map((pic_url) => ({ pic_url })),
     })),
     pagination: { page_count: Math.ceil(count / size) },
@@ -105,7 +123,8 @@ answer(newsPoster, v.object({ id: id() }), ({ asked, user, root }) => {
   if (!news) throw new Refusal('素材不存在或已删除', 404);
   const pictures = JSON.parse(news.pictures) as string[];
   const shared = {
-    ...{ goods_name: headlineOf({ share_text: news.text }), price: '邻里动态' },
+    goods_name: headlineOf({ share_text: news.text }),
+    price: '邻里动态',
     pics: [news.cover || pictures[0]!],
   };
   return sharedPoster(root, user, shared, { path: PAGE, data: { id: news.id } });

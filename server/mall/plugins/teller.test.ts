@@ -79,19 +79,29 @@ test('a clerk takes money by the code once, and purse, log, order and both phone
   expect(me.has()).toMatchObject({ money: 487_50, orders: 1 });
   expect((await log())[0]).toBe('到店付款 12.50');
   expect(await me.askMall(payCodeState, { pay_code })).toMatchObject({
-    ...{ is_use: 1, price: '12.50', order_id: me.last() },
+    is_use: 1,
+    price: '12.50',
+    order_id: me.last(),
     shop_name: expect.stringContaining('店'),
   });
   const { list } = await me.askMall(orderList, { status: 4, page: 1 });
   expect(list).toMatchObject([
     {
-      ...{ sign: 'teller', status_text: '已完成', total_pay_price: '12.50', name: '', mobile: '' },
-      ...{ is_send: 1, is_confirm: 1, is_sale: 0, action_status: { is_show_comment: 0 } },
+      sign: 'teller',
+      status_text: '已完成',
+      total_pay_price: '12.50',
+      name: '',
+      mobile: '',
+      is_send: 1,
+      is_confirm: 1,
+      is_sale: 0,
+      action_status: { is_show_comment: 0 },
       detail: [{ goods_info: { name: '到店付款' }, is_show_apply_refund: false }],
     },
   ]);
   expect(row('SELECT store, clerk FROM mall_taken WHERE order_id = ?', me.last())).toEqual({
-    ...{ store: ourStore, clerk: clerk.id },
+    store: ourStore,
+    clerk: clerk.id,
   });
   expect(chancesOf(me.id, orderChances.game)).toBe(0);
 });
@@ -135,7 +145,8 @@ test('a code is good for its owner’s money alone, as long as it is the last on
   const pay_code = await newCode();
   for (const who of [me, person('13400000001')])
     expect([await who.askMall(payerOf, { pay_code }), await take(pay_code, '1', who as never)]).toEqual([
-      ...['您不是核销员，不能收款', '您不是核销员，不能收款'],
+      '您不是核销员，不能收款',
+      '您不是核销员，不能收款',
     ]);
   const guesses = Array.from({ length: 5 }, (_, at) =>
     clerk.askMall(payerOf, { pay_code: `10000000000${at}` }),
@@ -184,11 +195,17 @@ test('what a merchant takes is their income, less the mall’s share, until the 
   const find = async (): Promise<OfficeOrder> =>
     (
       await admin.askMall(officeOrders.mall, {
-        ...{ status: 1, num: '-1', keyword: findOrder(me.last())!.no, date_start: '', date_end: '', page: 1 },
+        status: 1,
+        num: '-1',
+        keyword: findOrder(me.last())!.no,
+        date_start: '',
+        date_end: '',
+        page: 1,
       })
     ).list[0];
   expect(await find()).toMatchObject({
-    ...{ action_status: { is_coerce_cancel: 1, is_confirm_order: 0 }, mobile: '' },
+    action_status: { is_coerce_cancel: 1, is_confirm_order: 0 },
+    mobile: '',
     detail: [{ goods_info: { name: '到店付款' } }],
   });
   const cancel = () =>
@@ -226,11 +243,15 @@ test('a customer pays by the shop’s code with a coupon for that alone, and get
   await me.pay(id);
   expect(await me.result(id)).toMatchObject({ total_pay_price: '27.00', user_coupon_list: [] });
   expect(await me.detail()).toMatchObject({
-    ...{ goods_type: 'scan_code_pay', coupon_discount_price: '3.00', plugin_data: {}, is_confirm: 1 },
+    goods_type: 'scan_code_pay',
+    coupon_discount_price: '3.00',
+    plugin_data: {},
+    is_confirm: 1,
   });
   expect(me.has()).toMatchObject({ money: 473_00, coupons: 2 });
   expect(row('SELECT store, clerk FROM mall_taken WHERE order_id = ?', me.last())).toEqual({
-    ...{ store: theirStore, clerk: null },
+    store: theirStore,
+    clerk: null,
   });
 
   closeByShop(me.last(), '金额输错了');

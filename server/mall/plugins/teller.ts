@@ -87,8 +87,11 @@ const digits = v.pipe(
 function paidWith(id: number): PaidThere {
   const order = findOrder(id)!;
   return {
-    ...{ price: centsText(order.total), shop_name: storeOf(takenOf(order).store)!.name },
-    ...{ pay_time: minuteText(order.created_at), order_id: id, is_refund: order.cancel_status === 1 ? 1 : 0 },
+    price: centsText(order.total),
+    shop_name: storeOf(takenOf(order).store)!.name,
+    pay_time: minuteText(order.created_at),
+    order_id: id,
+    is_refund: order.cancel_status === 1 ? 1 : 0,
   };
 }
 

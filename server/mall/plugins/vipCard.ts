@@ -62,41 +62,54 @@ table(
       cardCoupons.map(([name, off, least, days]) => [
         name,
         insert('mall_coupons', {
-          ...{ name, type: '2', off: off * 100, least: least * 100, each: 0, days, most: 0, level: 0 },
-          ...{ rule: '每单限用一张，不找零，不兑换现金。', goods: null },
+          name,
+          type: '2',
+          off: off * 100,
+          least: least * 100,
+          each: 0,
+          days,
+          most: 0,
+          level: 0,
+          rule: '每单限用一张，不找零，不兑换现金。',
+          goods: null,
           category: name === '会员卡生鲜券' ? categoryNamed('水果生鲜') : null,
         }),
       ]),
     );
     const attr_list = memberCards.map(({ title }, at) => ({
-      ...{ attr_id: at + 1, attr_name: title, pic_url: '' },
+      attr_id: at + 1,
+      attr_name: title,
+      pic_url: '',
     }));
     const goods = insert('mall_goods', {
-      ...{
-        mch: 0,
-        type: 'goods',
-        name: NAME,
-        unit: '张',
-        video: '',
-        cover: `${PICTURES}/cover.png`,
-      },
-      ...{
-        original: 0,
-        sold: 0,
-        negotiable: 0,
-        member: 0,
-        vip: '',
-        shelved: 0,
-        sellAt: 0,
-        least: 0,
-        most: 0,
-      },
-      ...{ subsidised: 0, form: null, ways: null, award: '{}', page: '{}' },
+      mch: 0,
+      type: 'goods',
+      name: NAME,
+      unit: '张',
+      video: '',
+      cover: `${PICTURES}/cover.png`,
+      original: 0,
+      sold: 0,
+      negotiable: 0,
+      member: 0,
+      vip: '',
+      shelved: 0,
+      sellAt: 0,
+      least: 0,
+      most: 0,
+      subsidised: 0,
+      form: null,
+      ways: null,
+      award: '{}',
+      page: '{}',
       groups: JSON.stringify([{ attr_group_id: 1, attr_group_name: '会员卡', attr_list }]),
     });
     memberCards.forEach(({ title, content, price, days, cards, ...seed }, at) => {
       const attr = insert('mall_attrs', {
-        ...{ goods, options: JSON.stringify([at + 1]), stock: 0, price: price * 100 },
+        goods,
+        options: JSON.stringify([at + 1]),
+        stock: 0,
+        price: price * 100,
       });
       const gifts: Reward = {
         coupons: Object.entries(seed.coupons).flatMap(([name, num]) =>
@@ -216,10 +229,13 @@ const icons = ['会员价', '免运费', '开卡礼', '在线客服'];
 answerAll(cardSetting, () => {
   refuseClosed();
   return {
-    ...{ is_agreement: 1 as const, agreement_title: `${NAME}使用说明`, agreement_content: agreement },
+    is_agreement: 1 as const,
+    agreement_title: `${NAME}使用说明`,
+    agreement_content: agreement,
     form: {
       vip_icon_list: [icons.map((name, at) => ({ name, img: `statics/img/app/vip_card/icon${at + 1}.png` }))],
-      ...{ vip_number: 4, vip_line: 1 },
+      vip_number: 4,
+      vip_line: 1,
     },
   };
 });
@@ -242,7 +258,11 @@ answerAll(memberCard, () => {
   const detail = kinds().map(({ attr, title, content, price, days, ...kind }): CardOption => {
     const { coupons, cards } = JSON.parse(kind.gifts) as Reward;
     return {
-      ...{ id: attr, title, content, price: centsText(price), expire_day: days },
+      id: attr,
+      title,
+      content,
+      price: centsText(price),
+      expire_day: days,
       coupons: gifts(coupons, couponTold),
       cards: gifts(cards, cardTold),
     };
@@ -269,9 +289,11 @@ answerAll(heldCard, ({ user }) => {
         `SELECT attr AS detail_id FROM mall_order_lines WHERE order_id IN (
            SELECT id FROM mall_orders WHERE account = ? AND 'member card ' || id IN (SELECT value FROM json_each(?))
          )`,
-        ...[user.id, JSON.stringify(orders)],
+        user.id,
+        JSON.stringify(orders),
       ),
-      ...{ start_time: held.begins, end_time: held.until },
+      start_time: held.begins,
+      end_time: held.until,
       expire: Math.ceil((timeOf(held.until) - Date.now()) / 86_400_000),
       image_type_info_detail: { ...covers(), goods: [] },
       image_is_free_delivery: 1 as const,
@@ -307,8 +329,11 @@ answer(memberCardPoster, ({ user, root }) => {
   refuseClosed();
   const { price, days } = kinds().reduce((least, kind) => (kind.price < least.price ? kind : least));
   const shared = {
-    ...{ says: '一起来加入会员', goods_name: NAME, pics: [`${PICTURES}/cover.png`] },
-    ...{ price: `¥${centsText(price)}`, note: `${days}天 · 会员价，免运费` },
+    says: '一起来加入会员',
+    goods_name: NAME,
+    pics: [`${PICTURES}/cover.png`],
+    price: `¥${centsText(price)}`,
+    note: `${days}天 · 会员价，免运费`,
   };
   return sharedPoster(root, user, shared, { path: PAGE.slice(1), data: {} });
 });

@@ -158,7 +158,11 @@ test('what came longer ago can’t be asked back with the last one', async () =>
   expect([stands(), await most()]).toEqual(['rrrr', '59.80']);
   const ask = (refund_price: string) =>
     me.askMall(applyForRefund, {
-      ...{ id: line!.id, type: 1, goods_status: '', refund_price, ...unwanted },
+      id: line!.id,
+      type: 1,
+      goods_status: '',
+      refund_price,
+      ...unwanted,
     }) as Promise<unknown>;
   expect(await ask('59.81')).toBe('最多可退款59.80元');
   await ask('59.80');
@@ -278,8 +282,11 @@ test('member prices, coupons and points count, and freight where it is asked eac
   Object.assign(one.goods_list[0]!, { group_id: group!.id, week_key: 1 });
   const [shop] = (await me.preview([one], {}, 'weekly_buy')).mch_list;
   expect(shop).toMatchObject({
-    ...{ total_goods_original_price: '223.20', full_reduce_price: '0.00' },
-    ...{ coupon_discount_price: '10.00', express_price: '32.00', total_price: '245.20' },
+    total_goods_original_price: '223.20',
+    full_reduce_price: '0.00',
+    coupon_discount_price: '10.00',
+    express_price: '32.00',
+    total_price: '245.20',
     goods_list: [{ plugin: { week_number: 4 }, attr_list: [{ attr_name: '12月28日起' }] }],
   });
 });

@@ -103,7 +103,9 @@ function limitOf({ id, most }: GoodsRow, user?: AccountRow): Offer['limit'] {
   const { num } = row<{ num: number }>(
     `SELECT coalesce(sum(num), 0) AS num FROM mall_order_lines AS line JOIN mall_orders ON mall_orders.id = order_id
      WHERE goods = ? AND account = ? AND line.sign = ? AND cancel_status <> 1 AND is_confirm = 0`,
-    ...[id, user?.id ?? 0, sign],
+    id,
+    user?.id ?? 0,
+    sign,
   )!;
   return { most, rest: Math.max(0, most - num) };
 }
@@ -116,7 +118,10 @@ function offerFor({ goods, attr, num, own }: Wanted, { user }: Buyer): Offer | u
   const ends = terms.ends ? new Date(terms.ends) : undefined;
   const groups = groupsOf(goods.id);
   const costs = (price: number, times: number) => ({
-    ...{ cents: price * times, member: pays(goods, price) * times, ends, limit: limitOf(goods, user) },
+    cents: price * times,
+    member: pays(goods, price) * times,
+    ends,
+    limit: limitOf(goods, user),
   });
   if (!own.group_id) {
     // The least that a period can cost. All of some group have to be there.
@@ -146,12 +151,17 @@ function keeps({ lines: [line] }: Pick<Sold, 'lines'>): Kept {
   const { number } = groupOf(line!);
   const rhythm = rhythmOf(terms);
   return {
-    ...{ rhythm, week_key: chosenIn(line!).week_key },
+    rhythm,
+    week_key: chosenIn(line!).week_key,
     extra: {
       weekly_buy: {
-        ...{ week_number: number, origin_week_number: number, freight_type: terms.freight_type },
+        week_number: number,
+        origin_week_number: number,
+        freight_type: terms.freight_type,
         week_content: `共${number}期，按期送出。某一期不方便收货，可以在配送日前一天及以前顺延，最后补送一期。`,
-        ...{ send_week: `${rhythmText(rhythm)}，共${number}期`, send_time: '', express_list: [] },
+        send_week: `${rhythmText(rhythm)}，共${number}期`,
+        send_time: '',
+        express_list: [],
       },
     },
   };
@@ -223,7 +233,9 @@ function shownByPeriods(found: Counted[], user?: AccountRow) {
   return shownGoods(found, user, sign).map((goods): MallGoods => {
     const terms = termsOf(goods.id)!;
     return {
-      ...{ ...goods, type_name: rhythmText(rhythmOf(terms)), sales: terms.sold },
+      ...goods,
+      type_name: rhythmText(rhythmOf(terms)),
+      sales: terms.sold,
       price_content: Number(goods.price) ? '' : '免费',
     };
   });
@@ -234,11 +246,14 @@ answerAll(weeklyIndex, v.object(paging), ({ asked: { page, size }, user }) => {
   const { count } = row<{ count: number }>(`SELECT count(*) AS count FROM mall_goods WHERE ${where}`)!;
   const found = findGoods(
     `${where} ORDER BY (SELECT sold FROM mall_weekly_goods WHERE goods = mall_goods.id) DESC, id LIMIT ? OFFSET ?`,
-    ...[size, (page - 1) * size],
+    size,
+    (page - 1) * size,
   );
   return {
     list: shownByPeriods(found, user).map((goods) => ({
-      ...{ ...goods, sales: `已售${goods.sales}${goods.unit}`, level_show: goods.is_level },
+      ...goods,
+      sales: `已售${goods.sales}${goods.unit}`,
+      level_show: goods.is_level,
       price_content: goods.price_content!,
     })),
     banner: '/images/mall/weekly/banner.png',
@@ -270,7 +285,9 @@ answerAll(weeklyDetail, v.object({ goods_id: id() }), ({ asked: { goods_id }, us
   return {
     goods: {
       // How soon ordinary orders come is no promise here.
-      ...{ ...goods, sales: terms.sold, express: '' },
+      ...goods,
+      sales: terms.sold,
+      express: '',
       goods_marketing: {
         ...goods.goods_marketing,
         shipping: terms.freight_type ? shipping : shipping.replace('满', '每期满'),
@@ -278,11 +295,16 @@ answerAll(weeklyDetail, v.object({ goods_id: id() }), ({ asked: { goods_id }, us
       plugin: {
         // Below 0 it is over.
         reset_time: terms.ends ? Math.ceil((terms.ends - Date.now()) / 1000) || -1 : 0,
-        ...{ list: daysToChoose(rhythm), type: rhythmText(rhythm), week_type: rhythm.week_type },
-        ...{ type_list: rhythm.month, week_custom: terms.label },
+        list: daysToChoose(rhythm),
+        type: rhythmText(rhythm),
+        week_type: rhythm.week_type,
+        type_list: rhythm.month,
+        week_custom: terms.label,
       },
       groups: groupsOf(goods_id).map((group) => ({
-        ...{ group_id: group.id, title: '', number: group.number },
+        group_id: group.id,
+        title: '',
+        number: group.number,
         attr: goods.attr.map((attr) => {
           const price = priceIn(group, attr.id)!;
           return { ...attr, price: centsText(price), price_member: centsText(pays({ member }, price)) };
@@ -335,7 +357,9 @@ function orderBefore({ goods: start, number, sent, ordered, off }: (typeof order
   const first = firstOf(chosen, ordered);
   run(
     'UPDATE mall_order_lines SET goods_info = replace(goods_info, ?, ?) WHERE order_id = ?',
-    ...[`${dayText(least_time)}起`, `${dayText(first)}起`, order],
+    `${dayText(least_time)}起`,
+    `${dayText(first)}起`,
+    order,
   );
   planDeliveries(order, deliveryDays(rhythm, week_key, number, first));
   for (const { day } of deliveriesOf(order).slice(0, sent))

@@ -56,7 +56,9 @@ export function daysToChoose(rhythm: Rhythm) {
           (day) => [day, `${day}日`] as const,
         );
   return names.map(([week_key, week_val]): WeeklyBuyDay => ({
-    ...{ week_key, week_val, least_time: firstDelivery(rhythm, week_key, today()) },
+    week_key,
+    week_val,
+    least_time: firstDelivery(rhythm, week_key, today()),
   }));
 }
 

@@ -49,7 +49,9 @@ export const keptOf = ({ plugin_data }: Pick<OrderRow, 'plugin_data'>) => JSON.p
 /** Counted from the day of the payment. */
 export const plan = ({ rhythm, week_key, extra }: Kept) =>
   deliveryDays(
-    ...[rhythm, week_key, extra.weekly_buy.origin_week_number],
+    rhythm,
+    week_key,
+    extra.weekly_buy.origin_week_number,
     firstDelivery(rhythm, week_key, today()),
   );
 
@@ -71,19 +73,32 @@ function expressOf(
     if (!is_send) return;
     const handed = handoversOf(order.id).find((one) => one.number === number);
     return {
-      ...{ ...nothing, id, send_type: 1, express: '', express_no: '', created_at: received_at },
-      ...{ customer_name: '', express_content: '', merchant_remark: '' },
-      ...{ clerk_name: handed?.clerk_name || '门店店员', store_name: storeOf(order.store)?.name ?? '' },
+      ...nothing,
+      id,
+      send_type: 1,
+      express: '',
+      express_no: '',
+      created_at: received_at,
+      customer_name: '',
+      express_content: '',
+      merchant_remark: '',
+      clerk_name: handed?.clerk_name || '门店店员',
+      store_name: storeOf(order.store)?.name ?? '',
       clerk_mark: handed?.remark ?? '',
     };
   }
   const [parcel] = parcelsOfDelivery(id);
   return (
     parcel && {
-      ...{ ...nothing, id: parcel.id, send_type: parcel.send_type, express: parcel.express },
-      ...{ express_no: parcel.express_no, customer_name: parcel.customer_name },
+      ...nothing,
+      id: parcel.id,
+      send_type: parcel.send_type,
+      express: parcel.express,
+      express_no: parcel.express_no,
+      customer_name: parcel.customer_name,
       created_at: timeChange(parcel.sent),
-      ...{ express_content: parcel.content, merchant_remark: parcel.remark },
+      express_content: parcel.content,
+      merchant_remark: parcel.remark,
     }
   );
 }
@@ -93,7 +108,10 @@ function periodOf(order: OrderRow, delivery: DeliveryRow): Period {
   const express = expressOf(order, delivery);
   const [parcel] = parcelsOfDelivery(id);
   return {
-    ...{ week_number: number, is_send, is_delay: delayOf(delivery), send_time: day },
+    week_number: number,
+    is_send,
+    is_delay: delayOf(delivery),
+    send_time: day,
     ...(express && {
       express: { ...express, city_name: parcel?.city_name ?? '', city_mobile: parcel?.city_mobile ?? '' },
     }),
@@ -109,7 +127,9 @@ export function says(order: OrderRow): SaidOfOrder {
   return {
     extra: {
       weekly_buy: {
-        ...{ ...weekly_buy, week_number: all.length, send_time: (nextDelivery(order.id) ?? now).day },
+        ...weekly_buy,
+        week_number: all.length,
+        send_time: (nextDelivery(order.id) ?? now).day,
         express_list: all.map((delivery) => periodOf(order, delivery)),
         now_express: { week_number: now.number, is_send: now.is_send, is_confirm: now.is_confirm },
       },
@@ -126,7 +146,11 @@ export function currentPeriod(order: OrderRow): CurrentPeriod {
   const is_delay = delayOf(now ?? all[0]!);
   const isOpen = order.status && !order.waits && !order.cancel_status;
   return {
-    ...{ week_number: number, is_send, is_confirm, is_delay, send_time: day },
+    week_number: number,
+    is_send,
+    is_confirm,
+    is_delay,
+    send_time: day,
     is_can_send: isOpen && !is_send && !is_delay && day <= today() ? 1 : 0,
   };
 }
@@ -146,18 +170,25 @@ export function shownPeriod(order: OrderRow, number: number): WeeklyBuyPeriod {
   const { goods_attr, attr_list } = orderedGoods(line!);
   const { is_send, is_confirm, day, received_at } = delivery;
   return {
-    ...{ count: deliveriesOf(order.id).length, is_send, is_confirm, is_delay: delayOf(delivery) },
-    ...{ send_time: day, confirm_time: received_at },
+    count: deliveriesOf(order.id).length,
+    is_send,
+    is_confirm,
+    is_delay: delayOf(delivery),
+    send_time: day,
+    confirm_time: received_at,
     send_type: ({ express: 0, '': 0, offline: 1, city: 2 } as const)[order.send_type],
     goods_info: {
       goods_attr: {
-        ...{ cover_pic: goods_attr.cover_pic, name: goods_attr.name, number: line!.num },
+        cover_pic: goods_attr.cover_pic,
+        name: goods_attr.name,
+        number: line!.num,
         week_number: keptOf(order).extra.weekly_buy.origin_week_number,
       },
       attr_list,
     },
     order: {
-      ...{ is_sale: order.is_sale, new_status: order.cancel_status === 1 ? 2 : 0 },
+      is_sale: order.is_sale,
+      new_status: order.cancel_status === 1 ? 2 : 0,
       waits: Number(!order.status || order.cancel_status === 2) as 0 | 1,
       is_confirm: order.is_confirm,
     },
@@ -221,11 +252,17 @@ export const stop = (id: number) =>
     const [points, asked] = [line.points - kept(line.points), line.integral - kept(line.integral)];
     run(
       'UPDATE mall_order_lines SET paid = paid - ?, points = points - ?, integral = integral - ? WHERE id = ?',
-      ...[paid, points, asked, line.id],
+      paid,
+      points,
+      asked,
+      line.id,
     );
     run(
       'UPDATE mall_orders SET back = ?, freight = ?, total = ?, integral = ?, plugin_data = ? WHERE id = ?',
-      ...[back + paid, freight - carried, total - paid - carried, integral - points - asked],
+      back + paid,
+      freight - carried,
+      total - paid - carried,
+      integral - points - asked,
       plugin_data
         .replaceAll(`共${all}期`, `共${sent}期`)
         .replace(`"origin_week_number":${all}`, `"origin_week_number":${sent}`),

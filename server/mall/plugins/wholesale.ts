@@ -36,7 +36,8 @@ table(
     categories.forEach((name, at) =>
       wholesaleSeeds[name]!.forEach(({ goods: start, from, off, rates }) => {
         const terms: Wholesale = {
-          ...{ rise_num: from[0]!, type: off ? 1 : 0 },
+          rise_num: from[0]!,
+          type: off ? 1 : 0,
           wholesale_rules: from.map((num, step) => ({ num, discount: (off ?? rates)![step]! })),
         };
         const { id: goods } = findGoods('instr(name, ?) = 1', start)[0]!;
@@ -81,7 +82,9 @@ function offer(wanted: Wanted[], { user }: Buyer) {
     const member = spread(terms, lines, ({ goods, usual }) => pays(goods, usual));
     lines.forEach((line, at) =>
       offers.set(line, {
-        ...{ cents: cents[at]!, member: member[at]!, least: terms.rise_num },
+        cents: cents[at]!,
+        member: member[at]!,
+        least: terms.rise_num,
         // Fewer than one can have are none.
         ...(stock < terms.rise_num && { left: 0 }),
       }),
@@ -110,7 +113,9 @@ join({
     shown,
   },
   sale: {
-    ...{ sign, offer, counts: { ...all, card: false } },
+    sign,
+    offer,
+    counts: { ...all, card: false },
     marks: ({ id }) => ({ wholesaleGoods: termsOf(id) }),
   },
 });
@@ -130,7 +135,9 @@ answerAll(wholesaleList, v.object({ cat_id: id(), ...paging }), ({ asked, user }
   )!;
   const found = findGoods(
     `${where} ORDER BY (SELECT place.id FROM mall_wholesale AS place WHERE goods = mall_goods.id) LIMIT ? OFFSET ?`,
-    ...[cat_id, size, (page - 1) * size],
+    cat_id,
+    size,
+    (page - 1) * size,
   );
   return {
     list: shown(found, user),

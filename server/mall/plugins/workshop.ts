@@ -16,7 +16,8 @@ if (settings.widgets) {
   const prizeOf = ({ entry, user }: Sold) =>
     row<{ id: number }>(
       'SELECT id FROM sample_prizes WHERE id = ? AND account = ? AND used_for IS NULL',
-      ...[Number(entry.prize_id), user.id],
+      Number(entry.prize_id),
+      user.id,
     );
 
   join({

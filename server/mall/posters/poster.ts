@@ -106,8 +106,11 @@ for (const call of [couponPoster, couponShare])
   answer(call, v.object({ coupon_id: id() }), ({ asked: { coupon_id }, user, root }) => {
     const coupon = sharedCoupon(coupon_id);
     const shared = {
-      ...{ says: '送你一张优惠券', goods_name: coupon.name, pics: ['/images/mall/coupon/poster.png'] },
-      ...{ price: worthText(coupon), note: thresholdText(coupon) },
+      says: '送你一张优惠券',
+      goods_name: coupon.name,
+      pics: ['/images/mall/coupon/poster.png'],
+      price: worthText(coupon),
+      note: thresholdText(coupon),
     };
     const data = { coupon_id, user_id: user.id };
     return sharedPoster(root, user, shared, { path: 'pages/coupon/give/give', data });
@@ -117,8 +120,11 @@ for (const call of [cardPoster, cardShare])
   answer(call, v.object({ cardId: id() }), ({ asked: { cardId }, user, root }) => {
     const { name, pic_url, surplus_number, end_time } = sharedCard(cardId, user);
     const shared = {
-      ...{ says: '送你一张卡券', goods_name: name, pics: [pic_url] },
-      ...{ price: `${surplus_number}次`, note: `${end_time.slice(0, 10)} 前有效` },
+      says: '送你一张卡券',
+      goods_name: name,
+      pics: [pic_url],
+      price: `${surplus_number}次`,
+      note: `${end_time.slice(0, 10)} 前有效`,
     };
     return sharedPoster(root, user, shared, { path: 'pages/card/give/give', data: { card_id: cardId } });
   });

@@ -17,11 +17,17 @@ interface Presale {
 export const presales: Presale[] = [
   { goods: '年货礼篮', ends: 0, days: 7, pay_limit: 7, kinds: [[0, 10, 30]] },
   {
-    ...{ goods: '防滑短靴', ends: 1, days: 7, pay_limit: 7 },
+    goods: '防滑短靴',
+    ends: 1,
+    days: 7,
+    pay_limit: 7,
     kinds: [...Array<Kind>(6).fill([0, 10, 30]), [8, 10, 30], [8, 20, 50]],
   },
   {
-    ...{ goods: '羊毛围巾手套礼盒', ends: 2, days: 7, pay_limit: 7 },
+    goods: '羊毛围巾手套礼盒',
+    ends: 2,
+    days: 7,
+    pay_limit: 7,
     kinds: [
       [10, 5, 10],
       [0, 10, 20],
@@ -29,7 +35,10 @@ export const presales: Presale[] = [
     ],
   },
   {
-    ...{ goods: '羊羔绒短外套', ends: 3, days: 7, pay_limit: 10 },
+    goods: '羊羔绒短外套',
+    ends: 3,
+    days: 7,
+    pay_limit: 10,
     kinds: [
       [0, 20, 50],
       [0, 20, 50],
@@ -38,7 +47,10 @@ export const presales: Presale[] = [
     ] as Kind[],
   },
   {
-    ...{ goods: '抱抱熊', ends: 4, days: 7, pay_limit: 7 },
+    goods: '抱抱熊',
+    ends: 4,
+    days: 7,
+    pay_limit: 7,
     kinds: [
       [0, 10, 20],
       [0, 20, 40],
@@ -46,21 +58,30 @@ export const presales: Presale[] = [
     ],
   },
   {
-    ...{ goods: '水洗棉四件套', ends: 5, days: 7, pay_limit: -1 },
+    goods: '水洗棉四件套',
+    ends: 5,
+    days: 7,
+    pay_limit: -1,
     kinds: [
       [0, 30, 60],
       [0, 40, 80],
     ],
   },
   {
-    ...{ goods: '茉莉花茶', ends: 6, days: 7, pay_limit: 15 },
+    goods: '茉莉花茶',
+    ends: 6,
+    days: 7,
+    pay_limit: 15,
     kinds: [
       [0, 10, 15],
       [0, 20, 40],
     ],
   },
   {
-    ...{ goods: '红富士苹果', ends: 8, days: 10, pay_limit: 3 },
+    goods: '红富士苹果',
+    ends: 8,
+    days: 10,
+    pay_limit: 3,
     kinds: [
       [0, 5, 8],
       [0, 5, 10],
@@ -68,7 +89,10 @@ export const presales: Presale[] = [
     ],
   },
   {
-    ...{ goods: '牛皮磨牙骨', ends: 9, days: 14, pay_limit: 7 },
+    goods: '牛皮磨牙骨',
+    ends: 9,
+    days: 14,
+    pay_limit: 7,
     kinds: [
       [0, 5, 7],
       [0, 5, 8],
@@ -76,7 +100,10 @@ export const presales: Presale[] = [
     ],
   },
   {
-    ...{ goods: '防胀气奶瓶', ends: 11, days: 14, pay_limit: -1 },
+    goods: '防胀气奶瓶',
+    ends: 11,
+    days: 14,
+    pay_limit: -1,
     kinds: [
       [0, 10, 15],
       [5, 10, 15],
@@ -84,7 +111,10 @@ export const presales: Presale[] = [
     ],
   },
   {
-    ...{ goods: '抗风长柄伞', ends: 13, days: 14, pay_limit: 7 },
+    goods: '抗风长柄伞',
+    ends: 13,
+    days: 14,
+    pay_limit: 7,
     kinds: [
       [0, 10, 16],
       [4, 10, 16],

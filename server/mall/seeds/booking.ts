@@ -6,7 +6,9 @@ const visit = { type: 'form-goods', ways: ['offline'] } satisfies Partial<GoodsS
 export const atStores: Shelf = {
   到店服务: [
     {
-      ...{ name: '洗剪吹，到店就坐下', subtitle: '剪完不满意，三天内免费再修', ...visit },
+      name: '洗剪吹，到店就坐下',
+      subtitle: '剪完不满意，三天内免费再修',
+      ...visit,
       pictures: ['haircut', 'haircut-mirror'],
       price: 48,
       sold: 36,
@@ -20,7 +22,9 @@ export const atStores: Shelf = {
 孩子怕推子声的，提前讲，师傅用剪刀慢慢剪。`,
     },
     {
-      ...{ name: '自行车整车保养，骑走就不响了', subtitle: '刹车、变速、链条一次调好', ...visit },
+      name: '自行车整车保养，骑走就不响了',
+      subtitle: '刹车、变速、链条一次调好',
+      ...visit,
       pictures: ['bike-care', 'bike-care-tools'],
       price: 68,
       sold: 21,
@@ -33,7 +37,9 @@ export const atStores: Shelf = {
 需要换零件的先打电话问您，零件按进价收。`,
     },
     {
-      ...{ name: '狗狗洗澡修毛，出门香一路', subtitle: '一次只洗一只，主人可以陪着', ...visit },
+      name: '狗狗洗澡修毛，出门香一路',
+      subtitle: '一次只洗一只，主人可以陪着',
+      ...visit,
       pictures: ['dog-bath', 'dog-bath-done'],
       price: 88,
       sold: 29,
@@ -47,7 +53,9 @@ export const atStores: Shelf = {
 请带上疫苗本。胆小的狗狗可以先来店里闻一闻、玩一会儿。`,
     },
     {
-      ...{ name: '亲子烘焙课，带一炉饼干回家', subtitle: '一位大人带一个孩子，围裙已经备好', ...visit },
+      name: '亲子烘焙课，带一炉饼干回家',
+      subtitle: '一位大人带一个孩子，围裙已经备好',
+      ...visit,
       pictures: ['baking-class', 'baking-class-table'],
       price: 128,
       sold: 18,

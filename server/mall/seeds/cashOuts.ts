@@ -23,7 +23,8 @@ const payeesOf = ({ name, mobile }: { name: string; mobile: string }): Record<Pa
   wechat: { ...nobody, name, mobile: `wx-${mobile.slice(-6)}` },
   alipay: { ...nobody, name, mobile },
   bank: { ...nobody, name, mobile: '6222021234567890123', bank_name: '工商银行和平路支行' },
-  ...{ auto: nobody, balance: nobody },
+  auto: nobody,
+  balance: nobody,
 });
 
 /** Somebody has asked for so much, so many days ago, and that is how far it has come. */

@@ -6,7 +6,9 @@ export interface Category {
 }
 
 export const category = (name: string, picture: string, ...below: Category[]): Category => ({
-  ...{ name, picture, below },
+  name,
+  picture,
+  below,
 });
 
 /**

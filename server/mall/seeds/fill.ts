@@ -26,7 +26,8 @@ function linkTo(page: string): AdvertLink {
   const [advert_url = '', query] = page.split('?');
   const values = [...new URLSearchParams(query)];
   return {
-    ...{ advert_url, advert_open_type: 'navigate' },
+    advert_url,
+    advert_open_type: 'navigate',
     advert_params: values.map(([key, value]) => ({ key, value })),
   };
 }
@@ -42,8 +43,12 @@ function addTree(
   for (const { name, picture, below } of some) {
     const [advert, page] = adverts[name] ?? [];
     const category = insert('mall_categories', {
-      ...{ mch, parent, name, first_name: name },
-      ...{ picture: `${small}/${picture}.png`, wide: `${wide}/${picture}.png` },
+      mch,
+      parent,
+      name,
+      first_name: name,
+      picture: `${small}/${picture}.png`,
+      wide: `${wide}/${picture}.png`,
       advert: advert ? `${wide}/advert-${advert}.png` : '',
       link: page ? JSON.stringify(linkTo(page)) : '',
     });
@@ -71,46 +76,53 @@ export function seedGoods(categories: number[], seed: GoodsSeed) {
   const cents = (yuan: number) => Math.round(yuan * 100);
   const file = (name: string) => `/images/${name.includes('/') ? '' : 'mall/goods/'}${name}`;
   const groups = Object.entries(seed.options ?? { 规格: ['默认'] }).map(([name, options], at): AttrGroup => ({
-    ...{ attr_group_id: ++lastGroup, attr_group_name: name },
+    attr_group_id: ++lastGroup,
+    attr_group_name: name,
     attr_list: options.map((option, index) => ({
-      ...{ attr_id: ++lastOption, attr_name: option },
+      attr_id: ++lastOption,
+      attr_name: option,
       pic_url: !at && seed.optionPictures ? file(`${seed.optionPictures[index]}.png`) : '',
     })),
   }));
   const page: PageText = {
-    ...{ subtitle: seed.subtitle ?? '', newtime: seed.fresh ? 1 : 0 },
+    subtitle: seed.subtitle ?? '',
+    newtime: seed.fresh ? 1 : 0,
     pic_url: seed.pictures.map((name) => ({ pic_url: file(`${name}.png`) })),
     detail: [
       ...seed.detail.split('\n').map((text): DetailBlock => ({ type: 'text', text })),
       ...seed.pictures.slice(1).map((name): DetailBlock => ({ type: 'img', pic_url: file(`${name}.png`) })),
     ],
-    ...{ services: (seed.services ?? ['7天无理由退货', '破损包赔']).map((name) => ({ name })) },
-    ...{ guarantee_title: seed.guarantee ?? '', guarantee_pic: '' },
-    ...{
-      param_name: '商品参数',
-      param_content: (seed.params ?? []).map(([label, value]) => ({ label, value })),
-    },
-    ...{ limit: seed.limit ?? '', express: seed.express ?? '' },
+    services: (seed.services ?? ['7天无理由退货', '破损包赔']).map((name) => ({ name })),
+    guarantee_title: seed.guarantee ?? '',
+    guarantee_pic: '',
+    param_name: '商品参数',
+    param_content: (seed.params ?? []).map(([label, value]) => ({ label, value })),
+    limit: seed.limit ?? '',
+    express: seed.express ?? '',
   };
   const goods = insert('mall_goods', {
-    ...{
-      mch: seed.mch ?? 0,
-      type: seed.type ?? 'goods',
-      name: seed.name,
-      called: seed.name,
-      unit: seed.unit ?? '件',
-    },
-    ...{
-      original: cents(seed.original ?? seed.price),
-      sold: seed.sold,
-      negotiable: Number(seed.negotiable ?? 0),
-    },
-    ...{ member: Number(Boolean(seed.member)), vip: seed.vip ?? '', shelved: Number(!seed.gone) },
-    ...{ sellAt: 0, least: seed.least ?? 0, most: seed.most ?? 0 },
-    ...{ subsidised: Number(seed.subsidised ?? 0), groups: JSON.stringify(groups) },
-    ...{ cover: page.pic_url[0]!.pic_url, video: seed.video ? file(`${seed.video}.mp4`) : '' },
-    ...{ form: seed.form ? JSON.stringify(seed.form) : null, ways: seed.ways?.join() ?? null },
-    ...{ award: JSON.stringify(seed.award ?? {}), page: JSON.stringify(page) },
+    mch: seed.mch ?? 0,
+    type: seed.type ?? 'goods',
+    name: seed.name,
+    called: seed.name,
+    unit: seed.unit ?? '件',
+    original: cents(seed.original ?? seed.price),
+    sold: seed.sold,
+    negotiable: Number(seed.negotiable ?? 0),
+    member: Number(Boolean(seed.member)),
+    vip: seed.vip ?? '',
+    shelved: Number(!seed.gone),
+    sellAt: 0,
+    least: seed.least ?? 0,
+    most: seed.most ?? 0,
+    subsidised: Number(seed.subsidised ?? 0),
+    groups: JSON.stringify(groups),
+    cover: page.pic_url[0]!.pic_url,
+    video: seed.video ? file(`${seed.video}.mp4`) : '',
+    form: seed.form ? JSON.stringify(seed.form) : null,
+    ways: seed.ways?.join() ?? null,
+    award: JSON.stringify(seed.award ?? {}),
+    page: JSON.stringify(page),
   });
   shelve(goods, categories);
   if (seed.sellIn) planSale(goods, seed.sellIn);

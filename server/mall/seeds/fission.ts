@@ -34,7 +34,9 @@ const [first, ...others]: Prize[] = [
 
 /** It begins anew when it is over. */
 export const running: Invitation = {
-  ...{ name: '年货节邀邻居拆红包', ends: 90, number: 33 },
+  name: '年货节邀邻居拆红包',
+  ends: 90,
+  number: 33,
   prizes: [first!, ...others],
 };
 
@@ -44,7 +46,10 @@ export const friendsGot = [2, 1.5, 3.2, 1, 2.6, 1.8, 2.2];
 /** Of these the demo resident has won everything. What is `open` hasn't been claimed, in time or at all. */
 export const over: (Invitation & { open: RewardKind[] })[] = [
   {
-    ...{ name: '冬至邀邻居吃水饺', ends: -2, number: 15, open: ['goods', 'cash'] },
+    name: '冬至邀邻居吃水饺',
+    ends: -2,
+    number: 15,
+    open: ['goods', 'cash'],
     prizes: [
       { kind: 'goods', people: 0, what: '现摘蜜橘' },
       { kind: 'goods', people: 3, what: '手工三鲜水饺' },
@@ -59,7 +64,10 @@ export const over: (Invitation & { open: RewardKind[] })[] = [
       ['端午邀邻居拆红包', -187, ['goods']],
     ] as [string, number, RewardKind[]][]
   ).map(([name, ends, open]) => ({
-    ...{ name, ends, open, number: 21 },
+    name,
+    ends,
+    open,
+    number: 21,
     prizes: [{ ...first!, amount: 3 }, ...others.filter(({ kind }) => kind !== 'cash')],
   })),
 ];

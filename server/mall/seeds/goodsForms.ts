@@ -16,11 +16,13 @@ const field = (id: string, title: string, data: FieldSettings = {}): FormItem =>
 });
 const options = (...labels: string[]) => ({ list: labels.map((label) => ({ label })) });
 const when = (k: string, v: unknown, ...rule_after: FormRule['rule_after']): FormRule => ({
-  ...{ rule_begin: [{ k, v }], rule_after },
+  rule_begin: [{ k, v }],
+  rule_after,
 });
 const [SHOW, HIDE] = [-1, -2];
 const part = (label: string, key?: string) => ({
-  ...{ type: key || /^\d/.test(label) ? 'value' : 'operation', label },
+  type: key || /^\d/.test(label) ? 'value' : 'operation',
+  label,
   ...(key && { key }),
 });
 
@@ -34,11 +36,15 @@ export const goodsForms: GoodsFormSeed[] = [
       field('number-in', '同行人数', { key: 'people', min: 1, max: 12 }),
       field('radio', '晚餐', { key: 'dinner', ...options('自己带', '烧烤套餐', '火锅套餐') }),
       field('select', '想烤的', {
-        ...{ key: 'grill', has_show: 0, min: 1, max: 3 },
+        key: 'grill',
+        has_show: 0,
+        min: 1,
+        max: 3,
         ...options('羊肉串', '鸡翅', '玉米', '韭菜'),
       }),
       field('menu', '开饭时间', {
-        ...{ key: 'time', type: 'time' },
+        key: 'time',
+        type: 'time',
         type_data: {
           time: { show_type: 'alone', limit_time: 30, start_list: [{ time: ['17:00', '20:00'] }] },
         },

@@ -21,15 +21,27 @@ const [[USUAL], [FRESH]] = cardCoupons;
 
 export const memberCards: CardSeed[] = [
   {
-    ...{ title: '年卡', price: 99, days: 365, coupons: { [USUAL]: 4, [FRESH]: 2 }, cards: [STUDY, LAUNDRY] },
+    title: '年卡',
+    price: 99,
+    days: 365,
+    coupons: { [USUAL]: 4, [FRESH]: 2 },
+    cards: [STUDY, LAUNDRY],
     content: '一整年都按会员价买，最划算。',
   },
   {
-    ...{ title: '季卡', price: 36, days: 90, coupons: { [USUAL]: 2, [FRESH]: 1 }, cards: [STUDY] },
+    title: '季卡',
+    price: 36,
+    days: 90,
+    coupons: { [USUAL]: 2, [FRESH]: 1 },
+    cards: [STUDY],
     content: '一季一买，换季囤货正好。',
   },
   {
-    ...{ title: '月卡', price: 15, days: 30, coupons: { [USUAL]: 1 }, cards: [] },
+    title: '月卡',
+    price: 15,
+    days: 30,
+    coupons: { [USUAL]: 1 },
+    cards: [],
     content: '先用一个月，看看适不适合您。',
   },
 ];

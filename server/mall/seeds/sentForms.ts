@@ -7,19 +7,23 @@ const free = say('button', '', { is_pay: 0, num: 1 });
 /** What the demo resident has sent, and whether the mall has answered. */
 export const sent: { form: number; days: number; replied?: true; entries: FormEntry[] }[] = [
   {
-    ...{ form: OPINION, days: 12, replied: true },
+    form: OPINION,
+    days: 12,
+    replied: true,
     entries: [
       say('radio', '意见类型', '环境卫生'),
       say('text', '您的意见', '3号楼南门的垃圾桶中午就满了，能不能下午再清一次？'),
       say('agreement', '《意见征集说明》', {
-        ...{ is_check: true, title: '《意见征集说明》' },
+        is_check: true,
+        title: '《意见征集说明》',
         content: '您的意见只用来改进小区的服务，不会公开您的姓名和电话。',
       }),
       free,
     ],
   },
   {
-    ...{ form: FURNITURE, days: 5 },
+    form: FURNITURE,
+    days: 5,
     entries: [
       say('input', '联系电话', { text: '13800000001' }),
       say('position', '搬运地点', '北京市 东城区 滨江花园'),
@@ -32,7 +36,8 @@ export const sent: { form: number; days: number; replied?: true; entries: FormEn
     ],
   },
   {
-    ...{ form: COURSE, days: 2 },
+    form: COURSE,
+    days: 2,
     entries: [
       say('input', '姓名', { text: '林晓梅' }),
       say('phone', '手机号', { mobile: '13800000001' }),

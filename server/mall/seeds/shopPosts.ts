@@ -29,7 +29,10 @@ export const shopPosts: Record<number, StoreSeed> = {
     tags: { 新粮到店: '#7D5A00', 厨房问答: '#1A43A8' },
     posts: [
       {
-        ...{ title: '今年的新米到了，先蒸一锅再说', tag: '新粮到店', readers: 418, pictures: ['rice', 1] },
+        title: '今年的新米到了，先蒸一锅再说',
+        tag: '新粮到店',
+        readers: 418,
+        pictures: ['rice', 1],
         abstract: '十月收的稻子，昨天才脱壳。门口电饭锅一直插着，自己盛一口尝尝。',
         goods: ['新米', '黄豆'],
         text: `稻谷存着，米才新鲜。我们跟米厂说好，一周脱一次壳，卖完再脱。
@@ -40,12 +43,10 @@ export const shopPosts: Record<number, StoreSeed> = {
           家里两三口人，买五公斤装。开了袋倒进罐子，丢一小把花椒，不生虫。`,
       },
       {
-        ...{
-          title: '腊八粥要泡多久？从头天晚上说起',
-          tag: '厨房问答',
-          readers: 655,
-          pictures: ['porridge', 3],
-        },
+        title: '腊八粥要泡多久？从头天晚上说起',
+        tag: '厨房问答',
+        readers: 655,
+        pictures: ['porridge', 3],
         abstract: '红豆泡一夜，花生泡两小时，糯米不用泡。一起下锅的，多半是豆子没烂，米先化了。',
         goods: ['豆', '米'],
         text: `每年腊八前一天，店里都要回答四十遍，今年写下来。
@@ -71,7 +72,10 @@ export const shopPosts: Record<number, StoreSeed> = {
     tags: { 花市早报: '#962452', 养花急诊: '#0E7A43' },
     posts: [
       {
-        ...{ title: '歇几天，下周一带新花回来', tag: '花市早报', readers: 287, pictures: ['flowers', 1] },
+        title: '歇几天，下周一带新花回来',
+        tag: '花市早报',
+        readers: 287,
+        pictures: ['flowers', 1],
         abstract: '去南边看年宵花，订的花照常留着。想要什么颜色，等我回来一起挑。',
         goods: ['郁金香', '花束'],
         text: `一年就出这一趟远门，去花田里把过年的花先挑好。
@@ -82,8 +86,11 @@ export const shopPosts: Record<number, StoreSeed> = {
           浇透一次水，放在不晒的窗边，等我回来。叶子耷拉了先别急着浇，摸摸土再说。`,
       },
       {
-        ...{ title: '风信子只长叶子不开花，多半是太暖和', tag: '养花急诊', readers: 534 },
-        ...{ pictures: ['hyacinth', 3], goods: ['郁金香', '陶土花瓶'] },
+        title: '风信子只长叶子不开花，多半是太暖和',
+        tag: '养花急诊',
+        readers: 534,
+        pictures: ['hyacinth', 3],
+        goods: ['郁金香', '陶土花瓶'],
         abstract: '搬到阳台去冻两周，花苞就出来了。水只碰到根，别泡着球。',
         text: `这个月第六位来问的邻居，干脆写一篇。
           [1]
@@ -101,7 +108,10 @@ export const shopPosts: Record<number, StoreSeed> = {
     tags: { 到货: '#B45309', 果农日记: '#FFC95C', 挑选窍门: '#0E7A43', 店里的事: '#2459DB' },
     posts: [
       {
-        ...{ title: '清晨五点，第一车蜜橘进了小区', tag: '到货', readers: 862, pictures: ['truck', 1] },
+        title: '清晨五点，第一车蜜橘进了小区',
+        tag: '到货',
+        readers: 862,
+        pictures: ['truck', 1],
         abstract: '昨天傍晚摘的，叶子还是绿的。到南门报房号就能先尝后买。',
         goods: ['蜜橘', '橙汁', '脐橙'],
         text: `司机老邓开了六个小时，到南门的时候，天还没亮，保安帮着卸的车。
@@ -114,12 +124,10 @@ export const shopPosts: Record<number, StoreSeed> = {
           磕了碰了的不上架，下午榨成汁，放学的孩子一人一小杯。`,
       },
       {
-        ...{
-          title: '三招挑出甜草莓，不看个头',
-          tag: '挑选窍门',
-          readers: 1206,
-          pictures: ['strawberries', 3],
-        },
+        title: '三招挑出甜草莓，不看个头',
+        tag: '挑选窍门',
+        readers: 1206,
+        pictures: ['strawberries', 3],
         abstract: '看蒂、闻香、翻过来看尖。店里每天试吃，选不准的拿来问。',
         goods: ['草莓', '蓝莓', '车厘子'],
         text: `个头大的不一定甜，有的只是水喝多了。我们进货也是这三招。
@@ -135,7 +143,10 @@ export const shopPosts: Record<number, StoreSeed> = {
           樱桃看梗，绿的新鲜；葡萄看霜，越匀越好。`,
       },
       {
-        ...{ title: '跟着老邓上山，摘了一天橙子', tag: '果农日记', readers: 947, pictures: ['picking', 9] },
+        title: '跟着老邓上山，摘了一天橙子',
+        tag: '果农日记',
+        readers: 947,
+        pictures: ['picking', 9],
         abstract: '他家的树比他儿子大一岁。一把剪刀、两只筐，一天能剪六百斤。',
         goods: ['脐橙', '橙花蜂蜜'],
         text: `早上六点上山，露水还没干。老邓说，湿的时候不能剪，剪了三天就烂，先吃饭。
@@ -153,7 +164,9 @@ export const shopPosts: Record<number, StoreSeed> = {
           [9]`,
       },
       {
-        ...{ title: '周六下午三点，脐橙和香梨免费尝', tag: '店里的事', readers: 376 },
+        title: '周六下午三点，脐橙和香梨免费尝',
+        tag: '店里的事',
+        readers: 376,
         abstract: '自带水果刀的，另送一个橙子。下雨就挪到5号楼架空层。',
         goods: ['脐橙', '香梨'],
         text: `每个月一次，把当季的水果都切开，摆一张长桌。
@@ -168,8 +181,10 @@ export const shopPosts: Record<number, StoreSeed> = {
               height: 300,
               list: [
                 {
-                  ...{ pic_url: '/images/mall/shop-posts/truck-1.png', name: '看看店里有什么' },
-                  ...{ open_type: 'navigate', url: '/plugins/mch/shop/goods?mch_id=3' },
+                  pic_url: '/images/mall/shop-posts/truck-1.png',
+                  name: '看看店里有什么',
+                  open_type: 'navigate',
+                  url: '/plugins/mch/shop/goods?mch_id=3',
                 },
               ],
             },
@@ -177,7 +192,10 @@ export const shopPosts: Record<number, StoreSeed> = {
         ],
       },
       {
-        ...{ title: '看病人的果篮，这几样我们不放', tag: '挑选窍门', readers: 1583, pictures: ['basket', 3] },
+        title: '看病人的果篮，这几样我们不放',
+        tag: '挑选窍门',
+        readers: 1583,
+        pictures: ['basket', 3],
         abstract: '要削皮的不放，太凉的不放，有刺的不放。剩下的，才是人家真吃得上的。',
         goods: ['探望果篮'],
         text: `果篮好看不难，难的是三天以后里面还剩什么。我们去医院收过一次空篮子，数了数。
@@ -193,8 +211,11 @@ export const shopPosts: Record<number, StoreSeed> = {
           @ 蓝莓`,
       },
       {
-        ...{ title: '车厘子到了两百斤，按梗的颜色分三堆', tag: '到货', readers: 724 },
-        ...{ pictures: ['cherries', 3], goods: ['车厘子'] },
+        title: '车厘子到了两百斤，按梗的颜色分三堆',
+        tag: '到货',
+        readers: 724,
+        pictures: ['cherries', 3],
+        goods: ['车厘子'],
         abstract: '绿梗的装礼盒，黄梗的当天吃，没梗的做蛋糕。价钱不一样，甜是一样的。',
         text: `凌晨到的货，四个人挑到早上八点。
           [1]
@@ -208,7 +229,9 @@ export const shopPosts: Record<number, StoreSeed> = {
           3号楼的烘焙班全拿走了，周日下午去活动室，说不定还剩两块蛋糕。`,
       },
       {
-        ...{ title: '替您抄了三百张卡片，这几句我们记住了', tag: '店里的事', readers: 1104 },
+        title: '替您抄了三百张卡片，这几句我们记住了',
+        tag: '店里的事',
+        readers: 1104,
         abstract: '“妈，橙子别留给我，您先吃。”卡片上的话，比果篮甜。',
         goods: ['探望果篮', '开门礼盒'],
         text: `买果篮的时候可以留一句话，我们手抄在卡片上。抄了一年，有几句一直记得。
@@ -221,7 +244,10 @@ export const shopPosts: Record<number, StoreSeed> = {
           那就写“好好吃饭”。我们试过，没有人不喜欢。`,
       },
       {
-        ...{ title: '橙花开二十天，蜂箱搬了三次', tag: '果农日记', readers: 498, pictures: ['bees', 1] },
+        title: '橙花开二十天，蜂箱搬了三次',
+        tag: '果农日记',
+        readers: 498,
+        pictures: ['bees', 1],
         abstract: '山脚先开，山顶后开。蜜蜂跟着花走，老邓跟着蜜蜂走。',
         goods: ['橙花蜂蜜', '小青柑'],
         text: `四月去看橙花，一进山就闻到了。
@@ -233,7 +259,9 @@ export const shopPosts: Record<number, StoreSeed> = {
           一年就这么几十罐。结晶了是正常的，温水里坐一会儿就化开。`,
       },
       {
-        ...{ title: '板栗放到正月十五，只要一个塑料瓶', tag: '挑选窍门', readers: 833 },
+        title: '板栗放到正月十五，只要一个塑料瓶',
+        tag: '挑选窍门',
+        readers: 833,
         abstract: '生的晾两天装瓶，熟的去壳冷冻。放在篮子里的，一周就长虫。',
         goods: ['板栗'],
         text: `# 生板栗
@@ -244,7 +272,10 @@ export const shopPosts: Record<number, StoreSeed> = {
           趁热。凉了以后，微波炉转二十秒再剥，里面那层皮会跟着下来。`,
       },
       {
-        ...{ title: '山上下了头场雪，橙子盖着棉被', tag: '果农日记', readers: 1275, pictures: ['snow', 1] },
+        title: '山上下了头场雪，橙子盖着棉被',
+        tag: '果农日记',
+        readers: 1275,
+        pictures: ['snow', 1],
         abstract: '老邓把家里的旧被子都背上山了。冻过的橙子不甜，他舍不得。',
         goods: ['脐橙'],
         text: `昨天晚上十一点，老邓发来一张照片：橙子树底下，一筐一筐的，都盖着棉被。
@@ -255,7 +286,9 @@ export const shopPosts: Record<number, StoreSeed> = {
           家里有不要的旧棉被，放到店门口，周三的车捎上去。已经收了十七床，还有一床是绣花的，老邓说要留着自己盖。`,
       },
       {
-        ...{ title: '香梨换了产地，先跟大家说一声', tag: '到货', readers: 265 },
+        title: '香梨换了产地，先跟大家说一声',
+        tag: '到货',
+        readers: 265,
         abstract: '老地方今年遭了冰雹。新的这家个头小一圈，汁水一样多，价钱没变。',
         goods: ['香梨'],
         text: `吃了三年的那片梨园，八月下了一场冰雹，今年只收了两成。

@@ -25,13 +25,29 @@ const entries = (...icons: BarIcon[]) =>
 const pageOf = (shop: number, icon: BarIcon) => `${pages[icon][1]}?mch_id=${shop}`;
 
 const head: StoreHead = {
-  ...{ box_placed_style: 1, box_access_style: 'around', basic_top: 28, basic_left: 32, basic_center: 24 },
-  ...{ logo_size: 120, title_size: 38, title_color: '#222227', place_size: 26, place_color: '#6b7080' },
-  ...{ box_radius: 40, gk_top: 278, gk_left: 504, has_bg: 1, service_type: 1 },
+  box_placed_style: 1,
+  box_access_style: 'around',
+  basic_top: 28,
+  basic_left: 32,
+  basic_center: 24,
+  logo_size: 120,
+  title_size: 38,
+  title_color: '#222227',
+  place_size: 26,
+  place_color: '#6b7080',
+  box_radius: 40,
+  gk_top: 278,
+  gk_left: 504,
+  has_bg: 1,
+  service_type: 1,
 };
 const search = {
-  ...{ background: '#ffffff', color: '#f4f6fa', textColor: '#6b7080', radius: 36 },
-  ...{ textPosition: 'left', borderStyle: '2' },
+  background: '#ffffff',
+  color: '#f4f6fa',
+  textColor: '#6b7080',
+  radius: 36,
+  textPosition: 'left',
+  borderStyle: '2',
 };
 const bare = { ...search, background: 'transparent', color: '#ffffff' };
 
@@ -41,7 +57,8 @@ const [GRAIN, FLOWERS, ORCHARD] = [1, 2, 3];
 export const storePages: Record<number, StorePage | undefined> = {
   [ORCHARD]: {
     bar: {
-      ...{ bottom_background_color: '#ffffff', shadow: true },
+      bottom_background_color: '#ffffff',
+      shadow: true,
       navs: entries('home', 'goods', 'categories', 'posts', 'about'),
     },
     parts: ({ sorted }, { wechat }) => [
@@ -65,8 +82,11 @@ export const storePages: Record<number, StorePage | undefined> = {
             {
               id: 'customer' as const,
               data: {
-                ...{ select_style: 2, title: '不知道挑哪个？', sub_title: '加店长微信，发照片给您看' },
-                ...{ two_title: '加微信', wechat: [{ qrcode: chatCode(wechat), name: wechat }] },
+                select_style: 2,
+                title: '不知道挑哪个？',
+                sub_title: '加店长微信，发照片给您看',
+                two_title: '加微信',
+                wechat: [{ qrcode: chatCode(wechat), name: wechat }],
               },
             },
           ]
@@ -80,8 +100,11 @@ export const storePages: Record<number, StorePage | undefined> = {
       {
         id: 'background',
         data: {
-          ...{ backgroundColor: '#fbf5e6', backgroundPicUrl: picture('grain-ground') },
-          ...{ backgroundWidth: 100, position: 8, mode: 1 },
+          backgroundColor: '#fbf5e6',
+          backgroundPicUrl: picture('grain-ground'),
+          backgroundWidth: 100,
+          position: 8,
+          mode: 1,
         },
       },
       {
@@ -102,7 +125,10 @@ export const storePages: Record<number, StorePage | undefined> = {
             ['店家动态', 'to-posts', pageOf(GRAIN, 'posts')] as const,
             ['店在哪里', 'to-store', `/plugins/mch/summary/summary?mch_id=${GRAIN}`] as const,
           ].map(([name, icon, link_url]) => ({
-            ...{ name, icon_url: picture(icon), link_url, open_type: 'navigate' },
+            name,
+            icon_url: picture(icon),
+            link_url,
+            open_type: 'navigate',
           })),
         },
       },
@@ -122,15 +148,24 @@ export const storePages: Record<number, StorePage | undefined> = {
       {
         id: 'mch-home',
         data: {
-          ...{ ...head, box_placed_style: 2, box_access_style: 'down', has_bg: 0, bg_color: '#2f6b50' },
-          ...{ basic_top: 20, basic_center: 20, gk_top: 330, gk_left: 588, service_type: 0 },
+          ...head,
+          box_placed_style: 2,
+          box_access_style: 'down',
+          has_bg: 0,
+          bg_color: '#2f6b50',
+          basic_top: 20,
+          basic_center: 20,
+          gk_top: 330,
+          gk_left: 588,
+          service_type: 0,
         },
       },
       { id: 'search', data: { ...bare, placeholder: '找一束花' } },
       {
         id: 'rubik',
         data: {
-          ...{ style: 1, height: 400 },
+          style: 1,
+          height: 400,
           list: [
             {
               name: '点一点，看看窗台上的花',

@@ -67,7 +67,8 @@ export const offers = (mch = 0) =>
     const { id, attr } = goodsToPick(goods);
     const kind = attr.find(({ stock }) => stock > 5);
     return (kind ? [1, 2, 3] : []).map((num) => ({
-      ...{ mch, line: { id, goods_attr_id: kind!.id, num } },
+      mch,
+      line: { id, goods_attr_id: kind!.id, num },
       cents: Math.round(Number(kind!.price) * 100) * num,
     }));
   });
@@ -96,15 +97,22 @@ export function buy(
   if (stage === 'finished') finishOrder(id);
   run(
     "UPDATE purse_log SET at = iif(kind LIKE '% free' OR reason = 'free', ?, ?) WHERE reference = ?",
-    ...[daysAgo(days - 6.5), daysAgo(days), `order ${id}`],
+    daysAgo(days - 6.5),
+    daysAgo(days),
+    `order ${id}`,
   );
 }
 
 table('', () => {
   const distribute = ({ id: account, name, phone }: AccountRow, level: number, days: number) =>
     insert('mall_distributors', {
-      ...{ account, status: 1, level, name, mobile: phone ?? '' },
-      ...{ applied_at: daysAgo(days), answered_at: daysAgo(days) },
+      account,
+      status: 1,
+      level,
+      name,
+      mobile: phone ?? '',
+      applied_at: daysAgo(days),
+      answered_at: daysAgo(days),
     });
   const resident = accountByPhone(demo.resident)!;
   const tenant = accountByPhone(demo.tenant)!;

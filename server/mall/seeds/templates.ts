@@ -43,22 +43,34 @@ const picture = (name: string) => `/images/mall/home/${name}.png`;
 const to = (url: string) => ({ open_type: 'navigate', url });
 const toPage = (id: number) => to(`/pages/mall-index/mall-index?page_id=${id}`);
 const shown = (name: string, file: string, link: ReturnType<typeof to>) => ({
-  ...{ name, pic_url: picture(file) },
+  name,
+  pic_url: picture(file),
   ...link,
 });
 
 export const heading = (title: string, url?: string): Extract<Part, { id: 'link' }> => ({
   id: 'link',
   data: {
-    ...{ title, color: '#222227', background: 'transparent', fontSize: 36 },
+    title,
+    color: '#222227',
+    background: 'transparent',
+    fontSize: 36,
     ...(url && { link: to(url), arrowsSwitch: true }),
   },
 });
 
 const chosen = ['当季水果', '汤锅', '围巾手套', '坚果糖果', '年货', '鲜花'];
 const popular = [
-  ...['水果生鲜', '粮油调味', '厨房好物', '家居布艺', '绿植花艺', '零食茶饮', '母婴玩具', '清洁洗护'],
-  ...['宠物用品', '冬日暖物'],
+  '水果生鲜',
+  '粮油调味',
+  '厨房好物',
+  '家居布艺',
+  '绿植花艺',
+  '零食茶饮',
+  '母婴玩具',
+  '清洁洗护',
+  '宠物用品',
+  '冬日暖物',
 ];
 
 const [SEASON, DEALS, HOTPOT, GUIDE, FORMS] = [1, 2, 3, 4, 5];
@@ -88,7 +100,10 @@ const services: Template = {
 export const templates = ({ theme, category }: Known): Template[] => {
   const goodsOf = (name: string) => to(`/pages/goods/list?cat_id=${category(name)}`);
   const entry = (name: string, file: string, url = `/pages/cats/cats?cat_id=${category(name)}`) => ({
-    ...{ name, icon_url: picture(`to-${file}`), link_url: url, open_type: 'navigate' },
+    name,
+    icon_url: picture(`to-${file}`),
+    link_url: url,
+    open_type: 'navigate',
   });
 
   return [
@@ -144,7 +159,9 @@ export const templates = ({ theme, category }: Known): Template[] => {
           {
             id: 'goods',
             data: {
-              ...{ listStyle: 2, catPosition: 'top', catStyle: 1 },
+              listStyle: 2,
+              catPosition: 'top',
+              catStyle: 1,
               from: { 推荐: chosen, ...Object.fromEntries(popular.map((name) => [name, [name]])) },
             },
           },
@@ -198,7 +215,9 @@ export const templates = ({ theme, category }: Known): Template[] => {
           {
             id: 'goods',
             data: {
-              ...{ listStyle: 2, catPosition: 'top', catStyle: 2 },
+              listStyle: 2,
+              catPosition: 'top',
+              catStyle: 2,
               from: {
                 年货: ['年货', '坚果糖果', '饼干糕点'],
                 送礼: ['果篮', '围巾', '蜂蜜', '茶壶杯子'],
@@ -240,11 +259,12 @@ export const templates = ({ theme, category }: Known): Template[] => {
           {
             id: 'rubik',
             data: {
-              ...{ style: 1, height: 480 },
+              style: 1,
+              height: 480,
               list: [shown('点一点，看看锅里有什么', 'hotpot-table', goodsOf('汤锅'))],
               hotspot: [
-                { ...{ left: 4, top: 60, width: 26, height: 38 }, link: spot(goodsOf('新鲜蔬菜')) },
-                { ...{ left: 70, top: 52, width: 26, height: 34 }, link: spot(goodsOf('鱼虾')) },
+                { left: 4, top: 60, width: 26, height: 38, link: spot(goodsOf('新鲜蔬菜')) },
+                { left: 70, top: 52, width: 26, height: 34, link: spot(goodsOf('鱼虾')) },
               ],
             },
           },

@@ -33,8 +33,14 @@ export const tags = {
 
 export const topics: TopicSeed[] = [
   {
-    ...{ title: '一锅热汤，三代人的冬至晚饭', author: '3号楼王阿姨', tag: '邻居菜谱', readers: 862 },
-    ...{ layout: 1, pictures: ['soup', 2], wide: true, goods: ['汤锅', '水饺'] },
+    title: '一锅热汤，三代人的冬至晚饭',
+    author: '3号楼王阿姨',
+    tag: '邻居菜谱',
+    readers: 862,
+    layout: 1,
+    pictures: ['soup', 2],
+    wide: true,
+    goods: ['汤锅', '水饺'],
     abstract: '萝卜先煎后煮，汤就是白的。七十岁的和七岁的，都喝得下第二碗。',
     text: `我们家冬至不讲究吃什么，只讲究人齐。外孙女不爱吃肉，老伴牙不好，女儿在减肥，最后能坐到一起的，就是一锅汤。
       # 材料，四到六个人
@@ -51,13 +57,13 @@ export const topics: TopicSeed[] = [
       有不明白的，下午四点以后我都在南门晒太阳，过来问就是。`,
   },
   {
-    ...{
-      title: '蜜橘怎么挑：掂一掂，捏一捏，别只看颜色',
-      author: '水果店小孟',
-      tag: '挑选心得',
-      readers: 1204,
-    },
-    ...{ layout: 3, pictures: ['oranges', 2], goods: ['蜜橘', '苹果', '果篮'] },
+    title: '蜜橘怎么挑：掂一掂，捏一捏，别只看颜色',
+    author: '水果店小孟',
+    tag: '挑选心得',
+    readers: 1204,
+    layout: 3,
+    pictures: ['oranges', 2],
+    goods: ['蜜橘', '苹果', '果篮'],
     abstract: '颜色最红的那个，往往不是最甜的。卖了九年水果，我自己吃的都这么挑。',
     text: `每天都有人问我哪个甜。其实不用尝，三个动作就够了。
       [2]
@@ -73,8 +79,13 @@ export const topics: TopicSeed[] = [
       一次吃多了嘴里起泡，不是橘子的错，喝点水，明天再吃。`,
   },
   {
-    ...{ title: '包饺子的晚上，活动室来了四十个人', author: '居委会小周', tag: '小区生活', readers: 978 },
-    ...{ layout: 2, pictures: ['dumplings', 4], goods: ['水饺', '虾'] },
+    title: '包饺子的晚上，活动室来了四十个人',
+    author: '居委会小周',
+    tag: '小区生活',
+    readers: 978,
+    layout: 2,
+    pictures: ['dumplings', 4],
+    goods: ['水饺', '虾'],
     abstract: '本来只准备了二十个人的面。后来有人回家拿盆，有人回家拿醋，还有人把爷爷搬来了。',
     text: `通知上写的是六点。五点半，活动室的椅子就没有了。
       [1 2]
@@ -89,8 +100,14 @@ export const topics: TopicSeed[] = [
       下一次是腊八，煮粥。需要借三口大锅，家里有的请到居委会登记，我们上门来搬。`,
   },
   {
-    ...{ title: '阳台不封也能过冬的五盆绿植', author: '江畔花坊', tag: '当季', readers: 645 },
-    ...{ layout: 1, proportion: 1, pictures: ['balcony', 3], goods: ['风信子', '仙人掌', '盆栽'] },
+    title: '阳台不封也能过冬的五盆绿植',
+    author: '江畔花坊',
+    tag: '当季',
+    readers: 645,
+    layout: 1,
+    proportion: 1,
+    pictures: ['balcony', 3],
+    goods: ['风信子', '仙人掌', '盆栽'],
     abstract: '冬天养死的花，十盆里有八盆是浇水浇死的。选对了种类，一个月只用管它两回。',
     text: `北面的阳台，夜里零下五度，能不能养花？能，但要挑。下面这些我在店门口露天试过两个冬天。
       # 不用搬进屋的
@@ -108,8 +125,13 @@ export const topics: TopicSeed[] = [
       手指插进土里一个指节，干的才浇，中午浇，浇到盆底出水为止。盆底的水要倒掉。`,
   },
   {
-    ...{ title: '给爸妈买围巾，先问这三个问题', author: '6号楼陈姐', tag: '挑选心得', readers: 733 },
-    ...{ layout: 3, pictures: ['scarf', 2], goods: ['围巾', '手套'] },
+    title: '给爸妈买围巾，先问这三个问题',
+    author: '6号楼陈姐',
+    tag: '挑选心得',
+    readers: 733,
+    layout: 3,
+    pictures: ['scarf', 2],
+    goods: ['围巾', '手套'],
     abstract: '去年我买的那条，我妈一次没戴。今年我学乖了，先问，再买。',
     text: `去年冬天我给我妈买了一条大红羊毛围巾，她说好看，然后叠好放进了柜子。今年收拾衣服，吊牌都还在。
       # 第一问：脖子怕不怕扎？
@@ -123,8 +145,13 @@ export const topics: TopicSeed[] = [
       今年这条是燕麦色的，她昨天戴着去跳舞了。旧的那条现在在我脖子上，确实有点扎。`,
   },
   {
-    ...{ title: '剩米饭的三种去处，都不用加班', author: '1号楼单身小林', tag: '邻居菜谱', readers: 1530 },
-    ...{ layout: 2, pictures: ['rice', 3], goods: ['新米', '鸡蛋', '玉米'] },
+    title: '剩米饭的三种去处，都不用加班',
+    author: '1号楼单身小林',
+    tag: '邻居菜谱',
+    readers: 1530,
+    layout: 2,
+    pictures: ['rice', 3],
+    goods: ['新米', '鸡蛋', '玉米'],
     abstract: '一个人煮饭，锅再小也会剩。炒、煮、烤，十分钟以内，只洗一口锅。',
     text: `先说保存。米饭不烫手就装盒进冰箱，别在锅里过夜。冷藏第二天吃完，冷冻能放两周。
       # 炒
@@ -140,8 +167,15 @@ export const topics: TopicSeed[] = [
       买米别贪多。一个人一个月五斤，吃完再买，新米的香味只有两个月。`,
   },
   {
-    ...{ title: '下雪那天，后坡成了滑雪场', author: '物业老张', tag: '小区生活', readers: 1117 },
-    ...{ layout: 1, proportion: 2, pictures: ['snow', 2], wide: true, goods: ['雪橇', '短靴', '手套'] },
+    title: '下雪那天，后坡成了滑雪场',
+    author: '物业老张',
+    tag: '小区生活',
+    readers: 1117,
+    layout: 1,
+    proportion: 2,
+    pictures: ['snow', 2],
+    wide: true,
+    goods: ['雪橇', '短靴', '手套'],
     abstract: '第一个下去的是二年级的小朋友，第二个是他爸，第三个是我。安全的事，也说一说。',
     text: `凌晨四点开始下，六点我们出来扫主路。扫到后坡，有个孩子抱着塑料盆问我：张叔叔，这一段能不能先不扫？
       我想了想，把铁锹收了。
@@ -156,8 +190,15 @@ export const topics: TopicSeed[] = [
       家里没有雪橇的，物业办公室有四个可以借，押一把钥匙就行。`,
   },
   {
-    ...{ title: '年货清单：买多少，才不会吃到三月', author: '4号楼会计刘老师', tag: '当季', readers: 1846 },
-    ...{ layout: 1, proportion: 3, pictures: ['newyear', 2], wide: true, goods: ['年货', '坚果', '蜜橘'] },
+    title: '年货清单：买多少，才不会吃到三月',
+    author: '4号楼会计刘老师',
+    tag: '当季',
+    readers: 1846,
+    layout: 1,
+    proportion: 3,
+    pictures: ['newyear', 2],
+    wide: true,
+    goods: ['年货', '坚果', '蜜橘'],
     abstract: '我记了五年的账：每年剩下的都是同样几样东西。按人头算，一张表就够。',
     text: `五年的账翻下来，我们家每年初八还剩的，永远是瓜子、糖和半箱牛奶。不够的，永远是水果和青菜。
       # 按人头算，七天的量
@@ -174,8 +215,13 @@ export const topics: TopicSeed[] = [
       干货现在买，价格最稳。生鲜提前两天订，除夕前一天取。纸箱别扔，拆平了放楼下，回收员初六开始上门。`,
   },
   {
-    ...{ title: '修鞋的老周教我们养一双靴子', author: '8号楼摄影小何', tag: '小区生活', readers: 512 },
-    ...{ layout: 3, pictures: ['boots', 2], goods: ['短靴', '袜'] },
+    title: '修鞋的老周教我们养一双靴子',
+    author: '8号楼摄影小何',
+    tag: '小区生活',
+    readers: 512,
+    layout: 3,
+    pictures: ['boots', 2],
+    goods: ['短靴', '袜'],
     abstract: '他在南门修了二十二年鞋。他说，十双里有六双不是穿坏的，是烤坏的。',
     text: `老周的摊子在南门的梧桐树下，一把伞，两只马扎。我拍了他一个下午，顺便学了几招。
       # 湿了怎么办
@@ -190,8 +236,14 @@ export const topics: TopicSeed[] = [
       鞋跟磨掉一个硬币的厚度就来，换个掌八块钱。磨到鞋底再来，就要五十了。下雨天他不出摊，在7号楼自行车棚里。`,
   },
   {
-    ...{ title: '一壶茶，从两点喝到天黑', author: '老年大学茶艺班', tag: '小区生活', readers: 467 },
-    ...{ layout: 1, pictures: ['tea', 1], wide: true, goods: ['茶壶', '花茶'] },
+    title: '一壶茶，从两点喝到天黑',
+    author: '老年大学茶艺班',
+    tag: '小区生活',
+    readers: 467,
+    layout: 1,
+    pictures: ['tea', 1],
+    wide: true,
+    goods: ['茶壶', '花茶'],
     abstract: '不用茶海，不用闻香杯。一把壶、两只杯子，再加一个肯听你说话的人。',
     text: `茶艺班十一个人，平均年龄六十八。第一节课老师就说：家里喝茶，别的都可以省，水要开、壶要热，这两样不能省。
       # 壶
@@ -205,8 +257,13 @@ export const topics: TopicSeed[] = [
       每周四下午两点，活动室二楼，自带杯子。听课不收钱，洗壶轮流来。`,
   },
   {
-    ...{ title: '厨房大扫除，顺序对了省一半力气', author: '保洁员赵大姐', tag: '挑选心得', readers: 1392 },
-    ...{ layout: 3, pictures: ['kitchen', 2], goods: ['保洁', '扫帚', '洗手液'] },
+    title: '厨房大扫除，顺序对了省一半力气',
+    author: '保洁员赵大姐',
+    tag: '挑选心得',
+    readers: 1392,
+    layout: 3,
+    pictures: ['kitchen', 2],
+    goods: ['保洁', '扫帚', '洗手液'],
     abstract: '从上到下，从干到湿，先泡后擦。我一天做两家，靠的就是这三句话。',
     text: `很多人一上来就擦地，擦完再擦油烟机，地就白擦了。
       # 先泡（五分钟）
@@ -223,8 +280,13 @@ export const topics: TopicSeed[] = [
       @ 保洁`,
   },
   {
-    ...{ title: '旧衣箱里的第二个冬天', author: '衣物回收小组', tag: '当季', readers: 589 },
-    ...{ layout: 2, pictures: ['clothes', 2], goods: ['外套', '围巾'] },
+    title: '旧衣箱里的第二个冬天',
+    author: '衣物回收小组',
+    tag: '当季',
+    readers: 589,
+    layout: 2,
+    pictures: ['clothes', 2],
+    goods: ['外套', '围巾'],
     abstract: '上个月收了六百二十公斤衣服。它们去了哪儿？我们跟着车走了一趟。',
     text: `每个月最后一个周六，回收车停在东门。上个月我们称了一下，六百二十公斤，大半是冬衣。
       [1 2]

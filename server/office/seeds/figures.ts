@@ -17,7 +17,10 @@ table('', () => {
       run(
         `INSERT OR IGNORE INTO mall_visits
          SELECT ?1, ?2, id FROM accounts WHERE phone IS NULL AND (id * 7 + ?1 * 5 + ?3 * 11) % 13 < ?4`,
-        ...[mch_id, dateText(new Date(Date.now() - ago * DAY)), ago, 5 + ((ago * 3) % 5)],
+        mch_id,
+        dateText(new Date(Date.now() - ago * DAY)),
+        ago,
+        5 + ((ago * 3) % 5),
       );
     if (owner !== merchant.id) continue;
     const goods = offers(mch_id);

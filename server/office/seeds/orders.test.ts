@@ -37,8 +37,14 @@ test.each([
   const before = [waiting(), orders()];
   expect(before[0]).toEqual(
     expect.arrayContaining([
-      ...['仅退款: 同意', '退货退款: 同意', '换货: 同意', '退货退款: 取消售后'],
-      ...['退货退款: 确认收货', '退货退款: 退款', '换货: 发货', '换货: 确认收货'],
+      '仅退款: 同意',
+      '退货退款: 同意',
+      '换货: 同意',
+      '退货退款: 取消售后',
+      '退货退款: 确认收货',
+      '退货退款: 退款',
+      '换货: 发货',
+      '换货: 确认收货',
     ]),
   );
   sleep(40 * 86_400_000);
@@ -47,8 +53,13 @@ test.each([
 
 /** What a tag says where it isn't the name of its state; what waits for others is in none. */
 const within: Record<string, string | undefined> = {
-  ...{ 部分发货: '待发货', 待使用: '待发货', 已收货: '已完成' },
-  ...{ 待领取: undefined, 待开奖: undefined, 已领取: undefined, 已开奖: undefined },
+  部分发货: '待发货',
+  待使用: '待发货',
+  已收货: '已完成',
+  待领取: undefined,
+  待开奖: undefined,
+  已领取: undefined,
+  已开奖: undefined,
 };
 
 test('an order is found under the state that its tag says, and under no other', async () => {

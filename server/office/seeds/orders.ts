@@ -68,16 +68,21 @@ const requests = (): [way: 'express' | 'offline', refund: Partial<RefundRow>][] 
 
 /** What buyers were told before the shop had an address in its book. */
 const told = JSON.stringify({
-  ...{ refund_name: '方橙', refund_mobile: '13800000008', refund_remark: '' },
+  refund_name: '方橙',
+  refund_mobile: '13800000008',
+  refund_remark: '',
   refund_address: '北京市东城区滨江街道滨江花园南门东侧3号',
 });
 
 const asked = (goods: string[], picture: string, back_to: string) =>
   requests().map(([way, refund], at): Waiting => ({
-    ...{ goods: { [goods[at % goods.length]!]: 1 }, stage: 'received', way },
+    goods: { [goods[at % goods.length]!]: 1 },
+    stage: 'received',
+    way,
     parcels: way === 'express' ? [[[0]]] : [],
     refund: {
-      ...{ ...refund, back_to: refund.status === 2 && way === 'express' ? back_to : '' },
+      ...refund,
+      back_to: refund.status === 2 && way === 'express' ? back_to : '',
       pic_list: JSON.stringify(at ? [] : [`/images/mall/goods/${picture}.png`]),
       asked_at: timeChange(Date.now() - (at + 1) * 0.2 * DAY),
     },

@@ -11,8 +11,12 @@ export function addWeekly(seed: Omit<OrderSeed, 'stage' | 'sign'>, first: string
   const rhythm = { week_type: 1, month: [] as number[] } as const;
   const week_key = new Date(`${first}T12:00`).getDay() || 7;
   const weekly_buy = {
-    ...{ week_number: PERIODS, origin_week_number: PERIODS, freight_type: 1, send_time: '' },
-    ...{ week_content: `共${PERIODS}期，按期送出。`, send_week: `${rhythmText(rhythm)}，共${PERIODS}期` },
+    week_number: PERIODS,
+    origin_week_number: PERIODS,
+    freight_type: 1,
+    send_time: '',
+    week_content: `共${PERIODS}期，按期送出。`,
+    send_week: `${rhythmText(rhythm)}，共${PERIODS}期`,
     express_list: [],
   };
   const keeps = { rhythm, week_key, extra: { weekly_buy } } as unknown as OrderSeed['keeps'];

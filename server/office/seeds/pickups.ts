@@ -33,7 +33,8 @@ const goodsOf: OrderSeed['goods'][][] = [
 const ofMall: Pickup[] = [
   { goods: { 粗陶茶壶: 1, 茉莉花茶: 1 }, stage: 'toSend', road: 'huodao' },
   {
-    ...{ goods: { 抱抱熊: 1 }, stage: 'paid' },
+    goods: { 抱抱熊: 1 },
+    stage: 'paid',
     forms: [
       [
         1,
@@ -57,7 +58,10 @@ table('', () => {
   const buyers = rows<{ id: number; name: string }>(
     'SELECT id, name FROM accounts WHERE phone IS NULL AND headerimg IS NOT NULL ORDER BY id LIMIT 15',
   ).map(({ id, name }): SeedBuyer => ({
-    ...{ account: id, name, mobile: `1380014${4000 + 37 * id}`, door: '6号楼1单元501室' },
+    account: id,
+    name,
+    mobile: `1380014${4000 + 37 * id}`,
+    door: '6号楼1单元501室',
   }));
   let turn = 0;
   const buyer = () => buyers[turn++ % buyers.length]!;
@@ -70,7 +74,12 @@ table('', () => {
       addOrder({ ...pickup, days, way: 'offline', store }, buyer());
     const handedOver = (order_id: number, clerk: number, at: string, number = 0) =>
       insert('mall_handovers', {
-        ...{ order_id, number, store, clerk, at, remark: remarks[order_id % remarks.length]! },
+        order_id,
+        number,
+        store,
+        clerk,
+        at,
+        remark: remarks[order_id % remarks.length]!,
       });
 
     add({ goods: goods[0]!, stage: 'returned' }, 20);
@@ -104,7 +113,8 @@ table('', () => {
     const at = `${first} 18:20:00`;
     run(
       'UPDATE mall_deliveries SET is_send = 1, is_confirm = 1, received_at = ? WHERE order_id = ? AND number = 1',
-      ...[at, order],
+      at,
+      order,
     );
     handedOver(order, clerks[0]!, at, 1);
   }

@@ -8,15 +8,21 @@ export const merchantQuestions: FormItem[] = [
   {
     id: 'radio',
     data: {
-      ...{ title: '货从哪里来', is_required: 1, ...inside },
+      title: '货从哪里来',
+      is_required: 1,
+      ...inside,
       list: options('自己种的', '自己做的', '批发进货', '品牌授权', '其他'),
     },
   },
   {
     id: 'uimage',
     data: {
-      ...{ title: '营业执照或商品照片', is_required: 0, ...inside },
-      ...{ type: 'ordinary', min_num: 0, max_num: 3 },
+      title: '营业执照或商品照片',
+      is_required: 0,
+      ...inside,
+      type: 'ordinary',
+      min_num: 0,
+      max_num: 3,
     },
   },
 ];

@@ -41,7 +41,9 @@ table('', () => {
   for (const [days, percent, way, status] of past) {
     const { free } = row<{ free: number }>(
       'SELECT sum(cents) AS free FROM purse_log WHERE kind = ? AND account = ? AND at <= ?',
-      ...[`mch ${DEMO_SHOP} free`, id, timeChange(Date.now() - days * DAY)],
+      `mch ${DEMO_SHOP} free`,
+      id,
+      timeChange(Date.now() - days * DAY),
     )!;
     const cents = Math.floor((free * percent) / 100);
     askedBefore(`mch ${DEMO_SHOP}`, { id, name, mobile: phone! }, { days, cents, way, status });
@@ -72,7 +74,9 @@ table('', () =>
         as,
         { id, name, mobile },
         {
-          ...{ days: 0.6 + at / 3 + status, way, status: status as CashStatus },
+          days: 0.6 + at / 3 + status,
+          way,
+          status: status as CashStatus,
           cents: Math.round(yuan * (status ? 60 : 100)),
         },
       ),
@@ -82,6 +86,11 @@ table('', () =>
 
 const closedShop = (owner: number) =>
   insert('mall_shops', {
-    ...{ name: '陈秀兰手工水饺', owner, opening: '{"hours":[],"closed_until":""}', ways: '{}' },
-    ...{ face: JSON.stringify(noFace), cat_style: '7', shut: 1 },
+    name: '陈秀兰手工水饺',
+    owner,
+    opening: '{"hours":[],"closed_until":""}',
+    ways: '{}',
+    face: JSON.stringify(noFace),
+    cat_style: '7',
+    shut: 1,
   });

@@ -18,5 +18,7 @@ export function useBalance() {
 
 export const openBalanceRules = () =>
   openPage('pages/rules/index', {
-    ...{ url: mallAddress(balanceIndex), keys: JSON.stringify(['setting', 'explain']), title: '余额说明' },
+    url: mallAddress(balanceIndex),
+    keys: JSON.stringify(['setting', 'explain']),
+    title: '余额说明',
   });

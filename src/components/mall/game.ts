@@ -9,7 +9,8 @@ import { requireLogin } from '@/session/required';
 export function useGame(game: Game) {
   const told = useData(() => ask(gameIndex[game]));
   const play = reactive({
-    ...{ game, told },
+    game,
+    told,
     /** The server draws just now. */
     drawing: false,
     /** What it has drawn, until the person has done with it. */

@@ -26,7 +26,9 @@ export function sharingOf(
     shared: {
       title: goods.app_share_title || goods.name,
       imageUrl: goods.app_share_pic || goods.cover_pic,
-      ...{ desc: goods.subtitle, path: `/${route}`, params: query },
+      desc: goods.subtitle,
+      path: `/${route}`,
+      params: query,
     },
     posterConfig: mallAddress(config, asked),
     posterGenerate: mallAddress(designed, asked),

@@ -22,7 +22,8 @@ const [on, off] = [
 const ofMall: GoodsOffice = {
   pages: 'pages/app_admin',
   tabList: [on, off],
-  ...{ searchText: '请输入商品名称搜索', placeholder: '请输入商品名称搜索' },
+  searchText: '请输入商品名称搜索',
+  placeholder: '请输入商品名称搜索',
   coverOf: (row) => row.goodsWarehouse?.cover_pic,
   stockOf: ({ goods_stock }) => (goods_stock ? `库存:${goods_stock}` : '售罄'),
   isOn: (_, tab) => tab === on.id,
@@ -31,7 +32,8 @@ const ofMall: GoodsOffice = {
 const ofShop: GoodsOffice = {
   pages: 'plugins/mch/mch',
   tabList: [{ id: '', name: '全部' }, on, off],
-  ...{ searchText: '搜索', placeholder: '' },
+  searchText: '搜索',
+  placeholder: '',
   coverOf: (row) => row.cover_pic,
   stockOf: ({ goods_stock }) => `库存:${goods_stock}`,
   isOn: ({ status }) => status === 1,

@@ -54,13 +54,15 @@ export function useSpecs(goods: () => GoodsDetails | undefined): {
   return {
     groups: computed(() =>
       (readValue<SpecGroup[]>(goods()?.other) ?? []).map(({ typename, typevalues }) => ({
-        ...{ id: typename, name: typename },
+        id: typename,
+        name: typename,
         options: typevalues.map(({ name }) => ({ id: name, name })),
       })),
     ),
     variants: computed(() =>
       (goods()?.skuEntityList ?? []).map((of) => ({
-        ...{ of, stock: of.count },
+        of,
+        stock: of.count,
         specs: Object.fromEntries(
           (readValue<Property[]>(of.properties) ?? []).map(({ name, value }) => [name, value]),
         ),

@@ -6,7 +6,8 @@ const scenes: Partial<Record<Tone, string>> = { waiting: 'at-shop', moving: 'on-
 
 /** The banner of an order, or of a refund. */
 export const orderBanner = (text: string, tone: Tone, note?: string): Banner => ({
-  ...{ text, note },
+  text,
+  note,
   picture: `order/${scenes[tone] ?? 'ended'}`,
   ended: !scenes[tone],
 });

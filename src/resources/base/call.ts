@@ -36,7 +36,10 @@ interface Manner {
 
 /** A call of the own server. */
 export const own = <Asked = void, Told = null>(path: string, manner: Manner = {}): Call<Asked, Told> => ({
-  ...{ server: 'own', sends: 'json', path, ...manner },
+  server: 'own',
+  sends: 'json',
+  path,
+  ...manner,
 });
 
 /** Sends a picked photo, by the address that the phone gave it. */
@@ -45,12 +48,18 @@ export const upload = <Told = string>(path: string, manner: Manner = {}) =>
 
 /** A call of the older points shop, a service of its own. */
 export const points = <Asked = void, Told = null>(path: string, manner: Manner = {}): Call<Asked, Told> => ({
-  ...{ server: 'points', sends: 'form', path, ...manner },
+  server: 'points',
+  sends: 'form',
+  path,
+  ...manner,
 });
 
 /** A call of the mall, by its key: "goods.detail". */
 export const mall = <Asked = void, Told = null>(key: string, manner: Manner = {}): Call<Asked, Told> => ({
-  ...{ server: 'mall', sends: 'form', path: `api/${key.replace('.', '/')}`, ...manner },
+  server: 'mall',
+  sends: 'form',
+  path: `api/${key.replace('.', '/')}`,
+  ...manner,
 });
 
 /** A page of a list of the own server. */

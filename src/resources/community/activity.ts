@@ -83,11 +83,26 @@ export const MOST_PICTURES = 5;
 
 /** An activity as it is published; times come without seconds. */
 export const newActivity = () => ({
-  ...{ headline: '', detail: '', activityCode: '', price: '0.00', num: 1 as number | string },
-  ...{ address_name: '', adress: null as string | null, longitude: '', latitude: '' },
-  ...{ startTime: '', endTime: '', time: '' },
-  ...{ imga: '', imgb: '', imgc: '', imgd: '', imge: '', imgs: [] as string[] },
-  ...{ slideshowCode: 1, putaway: 1 },
+  headline: '',
+  detail: '',
+  activityCode: '',
+  price: '0.00',
+  num: 1 as number | string,
+  address_name: '',
+  adress: null as string | null,
+  longitude: '',
+  latitude: '',
+  startTime: '',
+  endTime: '',
+  time: '',
+  imga: '',
+  imgb: '',
+  imgc: '',
+  imgd: '',
+  imge: '',
+  imgs: [] as string[],
+  slideshowCode: 1,
+  putaway: 1,
 });
 export type NewActivity = ReturnType<typeof newActivity>;
 

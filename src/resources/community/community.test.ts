@@ -9,7 +9,9 @@ test.each([
   [undefined, undefined],
 ])('a community at %j is %s away', (distance, text) => {
   const row: HousingRow = {
-    ...{ id: '12', housingName: '滨江花园', address: '和平路36号' },
+    id: '12',
+    housingName: '滨江花园',
+    address: '和平路36号',
     geo: { content: { point: { x: 116.4, y: 39.9 } }, distance },
   };
   expect(toCommunity(row)).toMatchObject({ id: 12, longitude: 116.4, latitude: 39.9, distance: text });

@@ -2,9 +2,17 @@ import { expect, test } from 'vitest';
 import { bookingOf, countText, daysAfter, firstDay, openDays, whyNotDays, type FormGoods } from './booking';
 
 const form: FormGoods = {
-  ...{ form_mode_type: 'calendar', is_alone: 0, has_kuatian: 1, place_unit: '晚', customization_status: 0 },
-  ...{ calendar_start: '2026-12-20', calendar_end: '2027-01-31', is_today: 'today', after_day: 0 },
-  ...{ is_day: 1, day_max: 4 },
+  form_mode_type: 'calendar',
+  is_alone: 0,
+  has_kuatian: 1,
+  place_unit: '晚',
+  customization_status: 0,
+  calendar_start: '2026-12-20',
+  calendar_end: '2027-01-31',
+  is_today: 'today',
+  after_day: 0,
+  is_day: 1,
+  day_max: 4,
 };
 const day = (value: string, stock: number, calc_price: string) => {
   const [year, month, day] = value.split('-').map(Number) as [number, number, number];
@@ -13,9 +21,15 @@ const day = (value: string, stock: number, calc_price: string) => {
 const open = openDays(
   form,
   [
-    ...[day('2026-12-22', 9, '90.00'), day('2026-12-29', 0, '90.00'), day('2026-12-30', 3, '100.10')],
-    ...[day('2026-12-31', 2, '120.20'), day('2027-01-01', 5, '120.25'), day('2027-01-02', 4, '130.00')],
-    ...[day('2027-01-03', 4, '90.00'), day('2027-01-04', 4, '90.00'), day('2027-02-01', 9, '90.00')],
+    day('2026-12-22', 9, '90.00'),
+    day('2026-12-29', 0, '90.00'),
+    day('2026-12-30', 3, '100.10'),
+    day('2026-12-31', 2, '120.20'),
+    day('2027-01-01', 5, '120.25'),
+    day('2027-01-02', 4, '130.00'),
+    day('2027-01-03', 4, '90.00'),
+    day('2027-01-04', 4, '90.00'),
+    day('2027-02-01', 9, '90.00'),
   ],
   '2026-12-23',
 );
@@ -33,19 +47,28 @@ test.each([
 
 test('what is past, sold out or beyond the end is closed', () =>
   expect([...open.keys()]).toEqual([
-    ...['2026-12-30', '2026-12-31', '2027-01-01', '2027-01-02', '2027-01-03', '2027-01-04'],
+    '2026-12-30',
+    '2026-12-31',
+    '2027-01-01',
+    '2027-01-02',
+    '2027-01-03',
+    '2027-01-04',
   ]));
 
 test('three nights over the end of a month cost their days, and the day of leaving nothing', () => {
   const days = tap('2026-12-30', '2027-01-02');
   expect(countText(form, days)).toBe('3晚');
   expect(bookingOf(form, open, days)).toEqual({
-    ...{ price: '340.55', stock: 2 },
+    price: '340.55',
+    stock: 2,
     date: {
-      ...{ before: '2026-12-30', after: '2027-01-02' },
+      before: '2026-12-30',
+      after: '2027-01-02',
       data: [
-        ...[{ '2026-12-30': '100.10' }, { '2026-12-31': '120.20' }],
-        ...[{ '2027-01-01': '120.25' }, { '2027-01-02': 0 }],
+        { '2026-12-30': '100.10' },
+        { '2026-12-31': '120.20' },
+        { '2027-01-01': '120.25' },
+        { '2027-01-02': 0 },
       ],
     },
   });

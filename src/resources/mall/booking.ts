@@ -97,7 +97,8 @@ export function bookingOf(form: FormGoods, open: OpenDays, days: string[]) {
   const prices = values.map(({ calc_price }, at) => (isFree(at) ? 0 : calc_price));
   const cents = prices.reduce<number>((sum, price) => sum + Math.round(Number(price) * 100), 0);
   const date: BookedDays = {
-    ...{ before: days[0]!, after: days.at(-1)! },
+    before: days[0]!,
+    after: days.at(-1)!,
     data: days.map((day, at) => ({ [day]: prices[at]! })),
   };
   return { date, price: centsText(cents), stock: Math.min(...values.map(({ stock }) => stock)) };

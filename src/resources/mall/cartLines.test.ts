@@ -4,19 +4,18 @@ import { costOf, orderedWith, pieceCost, whyNotYet } from './cartLines';
 
 const line = (id: number, num: number, more: Partial<CartLine> = {}) =>
   ({
-    ...{
-      id,
-      num,
-      goods_id: 1,
-      price: '25.00',
-      alone: '25.00',
-      sign: 'wholesale',
-      unit: '件',
-      stock: 99,
-      min_number: 10,
-    },
+    id,
+    num,
+    goods_id: 1,
+    price: '25.00',
+    alone: '25.00',
+    sign: 'wholesale',
+    unit: '件',
+    stock: 99,
+    min_number: 10,
     wholesaleGoods: { rise_num: 10, type: 0, wholesale_rules: [{ num: 30, discount: 9 }] },
-    ...{ invalid: '', ...more },
+    invalid: '',
+    ...more,
   }) as CartLine;
 const [green, blue] = [line(1, 24), line(2, 8)];
 const single = line(3, 1, { sign: '' });

@@ -5,8 +5,11 @@ import type { EarnedAs } from './earning';
 export type PayWay = 'auto' | 'wechat' | 'alipay' | 'bank' | 'balance';
 
 export const payWays: Record<PayWay, string> = {
-  ...{ auto: '自动打款', balance: '提现至余额' },
-  ...{ wechat: '提现至微信', alipay: '提现至支付宝', bank: '提现至银行卡' },
+  auto: '自动打款',
+  balance: '提现至余额',
+  wechat: '提现至微信',
+  alipay: '提现至支付宝',
+  bank: '提现至银行卡',
 };
 
 /** Who got the money; a code takes the place of name and account. */
@@ -19,13 +22,11 @@ export interface Payee {
 
 /** The same as somebody chooses them, and how they say whom to pay. */
 export const cashNames: Record<PayWay, string> = {
-  ...{
-    auto: '自动',
-    wechat: '微信线下打款',
-    alipay: '支付宝线下打款',
-    bank: '银联线下打款',
-    balance: '商城余额',
-  },
+  auto: '自动',
+  wechat: '微信线下打款',
+  alipay: '支付宝线下打款',
+  bank: '银联线下打款',
+  balance: '商城余额',
 };
 export const inputTypes = { text: '输入账号', code: '上传收款码' };
 
@@ -103,7 +104,10 @@ export function payeeFor(way: PayWay, { name, mobile, bank_name, qrcode }: Payee
 }
 
 const each = <T>(make: (as: EarnedAs) => T): Record<EarnedAs, T> => ({
-  ...{ share: make('share'), bonus: make('bonus'), region: make('region'), stock: make('stock') },
+  share: make('share'),
+  bonus: make('bonus'),
+  region: make('region'),
+  stock: make('stock'),
   community: make('community'),
 });
 
@@ -146,7 +150,9 @@ interface ShopCashForm {
   use_qrcode: number;
 }
 export const askForShopCash = mall<ShopCashForm, string>('mch.cash_submit', {
-  ...{ merchant: true, once: true, worded: true },
+  merchant: true,
+  once: true,
+  worded: true,
 });
 
 /** 0 waits for the office, 1 for its money, 2 is paid, 3 was refused. */

@@ -73,7 +73,8 @@ export const clerkOrders = mall<
   MallPage<ClerkOrder>
 >('clerk.orders', { method: 'GET', reads: orderCodes });
 export const orderForClerk = mall<{ order_id: number | string }, { order: ClerkOrder }>('clerk.detail', {
-  ...{ method: 'GET', reads: orderCodes },
+  method: 'GET',
+  reads: orderCodes,
 });
 
 /** The same record, for whoever is about to hand it over. */

@@ -41,8 +41,10 @@ export type GradeLevel = (typeof grades)[number]['id'];
 /** The grades with one of them chosen; the mall's named `images` have a face for each. */
 export const gradesWith = (chosen: GradeLevel, images: Record<string, string> = {}) =>
   grades.map((grade) => ({
-    ...{ ...grade, active: grade.id === chosen },
-    ...{ active_icon: images[`score_${grade.id}_active`], icon: images[`score_${grade.id}`] },
+    ...grade,
+    active: grade.id === chosen,
+    active_icon: images[`score_${grade.id}_active`],
+    icon: images[`score_${grade.id}`],
   }));
 
 export const REVIEW_LENGTH = 500;
@@ -62,9 +64,13 @@ export interface Review {
 
 /** As it is before anything is said. */
 export const reviewOf = ({ id, goods_info, goods }: OrderLine): Review => ({
-  ...{ id, goods_pic_url: goodsShown(goods_info).picture || (goods?.goodsWarehouse.cover_pic ?? '') },
-  ...{ goods_name: goods?.goodsWarehouse.name ?? goods_info.name, content: '', pic_list: [] },
-  ...{ grade_level: 3, is_anonymous: false },
+  id,
+  goods_pic_url: goodsShown(goods_info).picture || (goods?.goodsWarehouse.cover_pic ?? ''),
+  goods_name: goods?.goodsWarehouse.name ?? goods_info.name,
+  content: '',
+  pic_list: [],
+  grade_level: 3,
+  is_anonymous: false,
 });
 
 /** Why nobody can review an order; empty when its buyer can. */

@@ -6,8 +6,10 @@ const nothing = { cat: [], goods: [] };
 
 test('a coupon says in words what holds for it', () => {
   expect(['0', '0.00', '99.00', '8.50'].map((min_price) => thresholdText({ min_price }))).toEqual([
-    ...['无门槛使用', '无门槛使用'],
-    ...['满99可用', '满8.5可用'],
+    '无门槛使用',
+    '无门槛使用',
+    '满99可用',
+    '满8.5可用',
   ]);
 
   const times = { begin_time: '2026-12-24', end_time: '2027-01-03' };

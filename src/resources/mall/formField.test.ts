@@ -120,7 +120,10 @@ test('what somebody sends is read as the fields have it', () => {
     0: { text: '林晓', type: undefined },
     2: null,
     3: {
-      ...{ fulldate: '', before: '2026-12-31', after: '2027-01-01', data: ['2026-12-31', '2027-01-01'] },
+      fulldate: '',
+      before: '2026-12-31',
+      after: '2027-01-01',
+      data: ['2026-12-31', '2027-01-01'],
       s: { key: 'days', is_alone: 0, has_kuatian: undefined },
     },
     4: { is_check: true, title: '须知', content: '请爱护公物', title_color: undefined },

@@ -140,8 +140,21 @@ export interface MenuValue {
 }
 
 const fields = [
-  ...['input', 'text', 'position', 'radio', 'select', 'switch', 'agreement', 'calendar', 'menu', 'phone'],
-  ...['uimage', 'img_upload', 'uvideo', 'number-in', 'calc'],
+  'input',
+  'text',
+  'position',
+  'radio',
+  'select',
+  'switch',
+  'agreement',
+  'calendar',
+  'menu',
+  'phone',
+  'uimage',
+  'img_upload',
+  'uvideo',
+  'number-in',
+  'calc',
 ];
 /** Whether something is to be filled in; without a title it isn't. */
 export const isField = ({ id, data }: FormItem) => fields.includes(id) && Boolean(data.title);
@@ -164,7 +177,8 @@ export function startValues(items: FormItem[]): FormValues {
 
 /** What a line of text reports. */
 export const textValue = ({ mode, allow }: FieldSettings, text: string): TextValue => ({
-  ...{ text, type: mode },
+  text,
+  type: mode,
   ...(isOn(mode) && { allow }),
 });
 

@@ -4,7 +4,8 @@ import { menuChoices, menuPath, readMenu } from './formMenu';
 
 const today = '2026-03-05';
 const menu = (type: string, data: Required<MenuData>[keyof MenuData]): FieldSettings => ({
-  ...{ type, type_data: { [type]: data } },
+  type,
+  type_data: { [type]: data },
 });
 
 const furniture = menu('basic', [
@@ -25,7 +26,11 @@ const date = (type: 'date' | 'month' | 'year', more = {}) =>
 const alone = { show_type: 'alone' };
 
 const region = (province_id: unknown, city_id: unknown, text: string) => ({
-  ...{ type: 'address', province_id, city_id, district_id: '', text },
+  type: 'address',
+  province_id,
+  city_id,
+  district_id: '',
+  text,
 });
 const time = { type: 'time', begin_time: '', end_time: '' };
 const days = { type: 'date', begin_at: '', end_at: '', alone_at: '' };

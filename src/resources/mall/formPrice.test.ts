@@ -4,8 +4,13 @@ import { evaluate } from './formula';
 import { timeSlots } from './timeSlots';
 
 const button = {
-  ...{ is_pay: 1, pay_status: 'alone', pay_price: 50, user_member_price: '50', pay_update: 1 },
-  ...{ has_calendar: 1, calendar_key: 'days' },
+  is_pay: 1,
+  pay_status: 'alone',
+  pay_price: 50,
+  user_member_price: '50',
+  pay_update: 1,
+  has_calendar: 1,
+  calendar_key: 'days',
 } as unknown as FormButton;
 
 test.each([
@@ -34,7 +39,10 @@ test.each([
   ['the range of another field', { key: 'other' }, 0],
 ])('%s counts its days', (_, s, days) => {
   const value = {
-    ...{ before: '2026-12-24', after: '2026-12-26', fulldate: '', data: [1, 2, 3] },
+    before: '2026-12-24',
+    after: '2026-12-26',
+    fulldate: '',
+    data: [1, 2, 3],
     s: { key: 'days', is_alone: 0, ...s },
   };
   expect(daysIn(button, [{ key: 'calendar', label: '', value }])).toHaveLength(days);

@@ -3,9 +3,23 @@ import { cardOf, pageOf, type GoodsLook, type ListStyle, type OwnWords } from '.
 import type { MallGoods } from './goods';
 
 const basket: MallGoods = {
-  ...{ id: 7, mch_id: 0, type: 'goods', sign: '', page_url: '/pages/goods/goods?id=7', video_url: '' },
-  ...{ name: '藤篮', cover_pic: '', price: '29.90', original_price: '39.90', is_negotiable: 0, is_level: 0 },
-  ...{ level_price: '0.00', sales: 12, unit: '件', goods_stock: 4, buy_goods_auth: true },
+  id: 7,
+  mch_id: 0,
+  type: 'goods',
+  sign: '',
+  page_url: '/pages/goods/goods?id=7',
+  video_url: '',
+  name: '藤篮',
+  cover_pic: '',
+  price: '29.90',
+  original_price: '39.90',
+  is_negotiable: 0,
+  is_level: 0,
+  level_price: '0.00',
+  sales: 12,
+  unit: '件',
+  goods_stock: 4,
+  buy_goods_auth: true,
   vip_card_appoint: { discount: '', is_vip_card_user: 0 },
 };
 const setting = { is_show_stock: '1', is_list_underline_price: 1, is_show_sales_num: 1 };

@@ -99,7 +99,11 @@ export function cardOf(
   const texts = { sale, said: said(), old: old ? `¥${goods.original_price}` : '' };
   const vip = !small && Boolean(goods.vip_card_appoint?.discount);
   return {
-    ...{ ...texts, member, vip, bar, button: button() },
+    ...texts,
+    member,
+    vip,
+    bar,
+    button: button(),
     hasMarks: Boolean(member || vip || texts.sale || texts.said || (texts.old && !small && style !== -1)),
     tag: own.tag ?? (goods.tag || saleTag(goods.sign)),
     name: shows(look.showGoodsName) ? goods.name : '',

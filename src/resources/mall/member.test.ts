@@ -13,7 +13,9 @@ test.each([
 ])('%i cents spent reach level %i, and %i%% of the second', (cents, level, done, missing) => {
   const [spent, second] = [(cents / 100).toFixed(2), levels[1]!];
   expect([levelFor(levels, cents), progressTo(second, spent), missingFor(second, spent)]).toEqual([
-    ...[level, done, missing],
+    level,
+    done,
+    missing,
   ]);
 });
 

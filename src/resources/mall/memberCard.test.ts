@@ -10,7 +10,8 @@ test('long names of the agreement are cut, and usual pictures stand for those of
   ]);
   const form = {
     vip_icon_list: [['statics/img/app/vip_card/icon2.png', '/own.png'].map((img) => ({ img, name: '' }))],
-    ...{ vip_number: 4, vip_line: 1 },
+    vip_number: 4,
+    vip_line: 1,
   };
   const setting = { form, is_agreement: 1, agreement_title: '', agreement_content: '' } as const;
   expect(iconsOf(setting, { icon2: '/two.png' })[0]!.map(({ img }) => img)).toEqual(['/two.png', '/own.png']);

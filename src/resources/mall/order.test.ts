@@ -74,15 +74,31 @@ test.each<[what: string, changes: object, comes: string, line?: object]>([
   ['a code', { ...done, goods_type: 'ecard' }, '在路上 评价'],
 ])('%s', (_, changes, comes, line = { is_show_apply_refund: true }) => {
   const order = {
-    ...{ id: 7, status: 1, status_text: '在路上', new_status: 0, is_pay: 1, pay_type: 1, send_type: 0 },
-    ...{ is_send: 0, is_confirm: 0, cancel_status: 0, action_status: { is_show_comment: 0 } },
-    ...{ sign: '', goods_type: 'goods', plugin_data: {}, ...parcels(), ...changes },
+    id: 7,
+    status: 1,
+    status_text: '在路上',
+    new_status: 0,
+    is_pay: 1,
+    pay_type: 1,
+    send_type: 0,
+    is_send: 0,
+    is_confirm: 0,
+    cancel_status: 0,
+    action_status: { is_show_comment: 0 },
+    sign: '',
+    goods_type: 'goods',
+    plugin_data: {},
+    ...parcels(),
+    ...changes,
   } as unknown as MallOrder;
   const entry = afterSalesFor(order, line as OrderLine);
   const way = trackingOf(order);
   const all = [
-    ...[orderLook(order).text, ...orderSteps(order), canCallOff(order) && '申请退款'],
-    ...[entry && { apply: '申请售后', details: '售后详情' }[entry], way && `> ${way[0].split('/').at(-1)}`],
+    orderLook(order).text,
+    ...orderSteps(order),
+    canCallOff(order) && '申请退款',
+    entry && { apply: '申请售后', details: '售后详情' }[entry],
+    way && `> ${way[0].split('/').at(-1)}`,
   ];
   expect(all.filter(Boolean).join(' ')).toBe(comes);
 });

@@ -229,7 +229,9 @@ export type Way = [page: string, values: Record<string, string | number>];
 export const traceOf = ({ express, customer_name, express_no, expressRelation }: Parcel): Way => [
   'pages/order/express-detail/express-detail',
   {
-    ...{ express, customer_name, express_no },
+    express,
+    customer_name,
+    express_no,
     cover_pic: expressRelation[0]?.orderDetail.goods_info.goods_attr.cover_pic ?? '',
   },
 ];
@@ -289,7 +291,10 @@ export const goodsShown = ({
   custom_currency,
   ...goods
 }: OrderedGoods) => ({
-  ...{ name, picture: goods_attr.pic_url || pic_url, options: kindOf(goods), pieces: `×${num}` },
+  name,
+  picture: goods_attr.pic_url || pic_url,
+  options: kindOf(goods),
+  pieces: `×${num}`,
   price: custom_currency.length
     ? [...custom_currency, ...(Number(price) ? [`${price}元`] : [])].join('+')
     : `¥${price}`,
@@ -302,27 +307,29 @@ export const AFTER_SALES = orderTabs.indexOf('售后');
 
 /** Codes that some servers send as texts. */
 export const orderCodes = numbersIn(
-  ...[
-    'status',
-    'new_status',
-    'is_pay',
-    'pay_type',
-    'send_type',
-    'is_show_send_type',
-    'is_send',
-    'is_confirm',
-  ],
-  ...['is_sale', 'cancel_status', 'is_show_comment', 'customization_status', 'form_id', 'type', 'is_refund'],
-  ...[
-    'is_delay',
-    'freight_type',
-    'week_number',
-    'origin_week_number',
-    'exchange_count',
-    'rest_auto_cancel_time',
-    'clerk_id',
-    'is_to_pay',
-  ],
+  'status',
+  'new_status',
+  'is_pay',
+  'pay_type',
+  'send_type',
+  'is_show_send_type',
+  'is_send',
+  'is_confirm',
+  'is_sale',
+  'cancel_status',
+  'is_show_comment',
+  'customization_status',
+  'form_id',
+  'type',
+  'is_refund',
+  'is_delay',
+  'freight_type',
+  'week_number',
+  'origin_week_number',
+  'exchange_count',
+  'rest_auto_cancel_time',
+  'clerk_id',
+  'is_to_pay',
 );
 
 export interface OrderSearch {

@@ -133,7 +133,9 @@ function drawGoods<Shape>(info: PosterInfo, choice: PosterChoice, brush: Brush<S
   const sharer = [
     ...avatar(36, 36, 88),
     write({
-      ...{ x: 144, y: 94, colour: ink },
+      x: 144,
+      y: 94,
+      colour: ink,
       words: [
         { text: `${nickname(540 - widthOf(says, 40), 40)} `, size: 40, bold: true },
         { text: says, size: 40 },
@@ -144,7 +146,9 @@ function drawGoods<Shape>(info: PosterInfo, choice: PosterChoice, brush: Brush<S
   const sharerBelow = (x: number, y: number, room: number) => [
     ...avatar(x, y, 80),
     write({
-      ...{ x: x + 100, y: y + 34, colour: INK },
+      x: x + 100,
+      y: y + 34,
+      colour: INK,
       words: [{ text: nickname(room, 32), size: 32, bold: true }],
     }),
     write({ x: x + 100, y: y + 74, colour: INK_3, words: [{ text: says, size: 28 }] }),

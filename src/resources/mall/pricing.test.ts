@@ -63,7 +63,8 @@ test('each line knows its share, the shares add up, and no line falls below noth
         holds: (line) => line < 3,
         ...(random(2) ? { tenths: 8.5 } : { cut: 20_00 }),
       },
-      ...{ points: random(3000), freight: random(20_00) },
+      points: random(3000),
+      freight: random(20_00),
     });
     for (const off of ['reduced', 'coupon', 'points'] as const)
       expect(priced.lines.reduce((sum, line) => sum + line[off], 0)).toBe(priced[off]);

@@ -92,9 +92,16 @@ export function price(asked: Asked): Priced {
   const byPoints = take(takesPoints, (amount) => Math.min(points, amount));
   return {
     lines: costs.map((cost, at) => ({
-      ...{ cost, reduced: reduced[at]!, coupon: byCoupon[at]!, points: byPoints[at]!, paid: left[at]! },
+      cost,
+      reduced: reduced[at]!,
+      coupon: byCoupon[at]!,
+      points: byPoints[at]!,
+      paid: left[at]!,
     })),
-    ...{ cost: sumOf(costs), reduced: sumOf(reduced), coupon: sumOf(byCoupon), points: sumOf(byPoints) },
+    cost: sumOf(costs),
+    reduced: sumOf(reduced),
+    coupon: sumOf(byCoupon),
+    points: sumOf(byPoints),
     freight,
     total: sumOf(left) + freight,
   };

@@ -2,7 +2,11 @@ import { expect, test } from 'vitest';
 import { rewardsOf, type RechargePreset } from './recharge';
 
 const preset = {
-  ...{ id: 1, pay_price: '200', send_price: '20', send_integral: 100, lottery_limit: 3 },
+  id: 1,
+  pay_price: '200',
+  send_price: '20',
+  send_integral: 100,
+  lottery_limit: 3,
   member: { name: '金卡会员', level: 2, rights: [{ content: '九五折' }, { content: '生日礼物' }] },
   coupons: [{ type: 1, discount: '9', name: '满额折扣券' }],
   cards: [{ name: '洗车卡' }],

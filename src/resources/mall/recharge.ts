@@ -53,7 +53,9 @@ type Told = Omit<RechargeReward, 'name' | 'title'>;
 type Telling = (preset: RechargePreset) => Told | undefined;
 
 const plain = (mark: string | number, text: string, sign = ''): Told => ({
-  ...{ mark: String(mark), text, lines: [`${sign}${mark}${text}`] },
+  mark: String(mark),
+  text,
+  lines: [`${sign}${mark}${text}`],
 });
 
 /** One is called by its name, several are counted. */
@@ -68,14 +70,16 @@ const kinds: [RewardName, string, Telling][] = [
   ['balance', '余额奖励', ({ send_price }) => plain(send_price, '余额', '￥')],
   ['integral', '积分奖励', ({ send_integral }) => plain(send_integral, '积分')],
   [
-    ...(['member', '会员奖励'] as const),
+    'member',
+    '会员奖励',
     ({ member }) =>
       member
         ? { mark: '', text: member.name, lines: member.rights.map(({ content }) => content) }
         : undefined,
   ],
   [
-    ...(['coupons', '优惠券奖励'] as const),
+    'coupons',
+    '优惠券奖励',
     ({ coupons }) =>
       counted(coupons, '优惠券', ({ type, discount, sub_price }) =>
         type === 1 ? `${discount}折` : `${Number(sub_price)}元`,

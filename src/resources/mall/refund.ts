@@ -91,17 +91,15 @@ export const mobileFault = (mobile: string) =>
   Boolean(mobile.trim()) && !phoneReg(mobile.trim()) && '请输入正确的联系方式';
 
 const codes = numbersIn(
-  ...[
-    'type',
-    'status',
-    'is_send',
-    'is_confirm',
-    'send_type',
-    'is_refund',
-    'is_pay',
-    'cancel_status',
-    'pay_type',
-  ],
+  'type',
+  'status',
+  'is_send',
+  'is_confirm',
+  'send_type',
+  'is_refund',
+  'is_pay',
+  'cancel_status',
+  'pay_type',
 );
 
 /** A line of an order, with what can be asked back for it, or what has been asked already. */

@@ -2,7 +2,10 @@ import { expect, test } from 'vitest';
 import { openingAt, readStatus, type Opening, type ShopStatus } from './shop';
 
 const shop = (mch_id: number, name: string, is_open = 1, auto_open_text = ''): ShopStatus => ({
-  ...{ mch_id, name, is_open, auto_open_text },
+  mch_id,
+  name,
+  is_open,
+  auto_open_text,
 });
 const mall = shop(0, '商城');
 const closedMall = shop(0, '商城', 2, '八点开门');

@@ -2,9 +2,21 @@ import { expect, test } from 'vitest';
 import { wordsWidth, type StoreHead } from './storePage';
 
 const head: StoreHead = {
-  ...{ box_placed_style: 1, box_access_style: 'around', basic_top: 28, basic_left: 32, basic_center: 24 },
-  ...{ logo_size: 120, title_size: 38, title_color: '', place_size: 26, place_color: '', box_radius: 40 },
-  ...{ gk_top: 278, gk_left: 504, has_bg: 0, service_type: 0 },
+  box_placed_style: 1,
+  box_access_style: 'around',
+  basic_top: 28,
+  basic_left: 32,
+  basic_center: 24,
+  logo_size: 120,
+  title_size: 38,
+  title_color: '',
+  place_size: 26,
+  place_color: '',
+  box_radius: 40,
+  gk_top: 278,
+  gk_left: 504,
+  has_bg: 0,
+  service_type: 0,
 };
 const down = { box_access_style: 'down' } as const;
 

@@ -3,7 +3,9 @@ import { conditionShown } from './distributorLevel';
 import { teamTabs } from './team';
 
 const counts = (first_count: number, second_count: number, third_count: number) => ({
-  ...{ first_count, second_count, third_count },
+  first_count,
+  second_count,
+  third_count,
 });
 const named = (name: string) => ({ one_share: { name, default: '' } });
 

@@ -4,8 +4,11 @@ import type { EarnerKind } from '../mall/earning';
 
 /** The ways to be paid, as the mall's office calls them. */
 export const reviewWays: Record<PayWay, string> = {
-  ...{ auto: '自动打款', balance: '提现至余额' },
-  ...{ wechat: '微信线下转账', alipay: '支付宝线下转账', bank: '银行线下转账' },
+  auto: '自动打款',
+  balance: '提现至余额',
+  wechat: '微信线下转账',
+  alipay: '支付宝线下转账',
+  bank: '银行线下转账',
 };
 
 /** What name and account of whoever is paid are called, by the way; all others are those of Alipay. */

@@ -87,9 +87,18 @@ export interface CategoryForm extends Advert {
 }
 
 export const newCategory = (): CategoryForm => ({
-  ...{ level: 1, name: '', sort: 100, pic_url: '', big_pic_url: '' },
-  ...{ advert_pic: '', advert_url: '', advert_open_type: '', advert_params: [] },
-  ...{ status: '1', is_show: 1, parent_id: '' },
+  level: 1,
+  name: '',
+  sort: 100,
+  pic_url: '',
+  big_pic_url: '',
+  advert_pic: '',
+  advert_url: '',
+  advert_open_type: '',
+  advert_params: [],
+  status: '1',
+  is_show: 1,
+  parent_id: '',
 });
 
 export interface CategoryRecord extends CategoryForm {

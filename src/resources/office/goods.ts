@@ -77,20 +77,24 @@ export const toSend = ({ attr, cats, mch_cats, cards, coupons, ...form }: GoodsF
   const { edition, name, subtitle, unit, pic_url, original_price, ways, detail, attr_groups } = form;
   const given = (some: GivenReward[]) => some.map(({ id, num }) => ({ id, num }));
   return {
-    ...{ edition, name, subtitle, unit, pic_url, original_price, ways, detail, attr_groups },
-    ...{
-      cats: cats.map(({ value }) => value),
-      mch_cats: mch_cats.map(({ value }) => value),
-      cards: given(cards),
-      coupons: given(coupons),
-    },
+    edition,
+    name,
+    subtitle,
+    unit,
+    pic_url,
+    original_price,
+    ways,
+    detail,
+    attr_groups,
+    cats: cats.map(({ value }) => value),
+    mch_cats: mch_cats.map(({ value }) => value),
+    cards: given(cards),
+    coupons: given(coupons),
     attr: attr.map(({ id, attr_list, price, stock, had }: EditedKind) => ({
-      ...{
-        id,
-        options: attr_list.map(({ attr_id }) => attr_id),
-        price,
-        change: (piecesTyped(stock) ?? had) - had,
-      },
+      id,
+      options: attr_list.map(({ attr_id }) => attr_id),
+      price,
+      change: (piecesTyped(stock) ?? had) - had,
     })),
   };
 };

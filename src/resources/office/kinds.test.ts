@@ -16,7 +16,9 @@ import {
 
 const value = (attr_id: number, attr_name: string) => ({ attr_id, attr_name, pic_url: '' });
 const group = (attr_group_id: number, attr_group_name: string, ...attr_list: ReturnType<typeof value>[]) => ({
-  ...{ attr_group_id, attr_group_name, attr_list },
+  attr_group_id,
+  attr_group_name,
+  attr_list,
 });
 const five = value(3, '5斤装');
 const ten = value(4, '10斤装');
@@ -24,7 +26,10 @@ const single: Kinds = {
   attr_groups: [group(1, '规格', value(2, '默认'))],
   attr: [
     {
-      ...{ id: 70, price: '29.90', stock: '12', had: 12 },
+      id: 70,
+      price: '29.90',
+      stock: '12',
+      had: 12,
       attr_list: [{ attr_group_id: 1, attr_group_name: '规格', attr_id: 2, attr_name: '默认' }],
     },
   ],
@@ -32,9 +37,13 @@ const single: Kinds = {
 };
 const weights = withGroups(
   {
-    ...{ attr_groups: [], last_id: 4 },
+    attr_groups: [],
+    last_id: 4,
     attr: [five, ten].map(({ attr_id, attr_name }, at) => ({
-      ...{ id: 71 + at, price: `${at + 1}0.00`, stock: `${at + 5}`, had: at + 5 },
+      id: 71 + at,
+      price: `${at + 1}0.00`,
+      stock: `${at + 5}`,
+      had: at + 5,
       attr_list: [{ attr_group_id: 1, attr_group_name: '重量', attr_id, attr_name }],
     })),
   },

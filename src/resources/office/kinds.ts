@@ -66,7 +66,8 @@ export function withGroups({ attr, last_id }: Kinds, attr_groups: AttrGroup[]): 
       return !now || now.attr_id === attr_id;
     });
   return {
-    ...{ attr_groups, last_id },
+    attr_groups,
+    last_id,
     attr: choicesOf(attr_groups).map((attr_list) => {
       const kind = [...left].find((one) => isStill(one, attr_list));
       if (kind) {

@@ -14,7 +14,8 @@ export const shopLogin = mall<{ username: string; password: string }, ShopLogin>
 
 /** Lets a computer, whose page shows this token as a code, into the office. It answers in a sentence. */
 export const confirmWebLogin = mall<{ token: string }, string>('mch.qr_code_login', {
-  ...{ merchant: true, worded: true },
+  merchant: true,
+  worded: true,
 });
 
 /** Ends all other logins of the shop's office, and answers in a sentence. */

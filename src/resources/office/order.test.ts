@@ -4,9 +4,23 @@ import type { CurrentPeriod } from '../mall/plugins/weeklyBuy';
 
 const order = (changes: Partial<OfficeOrder>, ...steps: OfficeStep[]) =>
   ({
-    ...{ sign: '', status: 1, status_text: '待领取', new_status: 0, is_pay: 1, pay_type: 1, send_type: 0 },
-    ...{ is_send: 0, is_confirm: 0, is_sale: 0, cancel_status: 0, have_refund: 0, address: '滨江花园' },
-    ...{ plugin_data: {}, detailExpress: [], customization_status: 0, ...changes },
+    sign: '',
+    status: 1,
+    status_text: '待领取',
+    new_status: 0,
+    is_pay: 1,
+    pay_type: 1,
+    send_type: 0,
+    is_send: 0,
+    is_confirm: 0,
+    is_sale: 0,
+    cancel_status: 0,
+    have_refund: 0,
+    address: '滨江花园',
+    plugin_data: {},
+    detailExpress: [],
+    customization_status: 0,
+    ...changes,
     action_status: Object.fromEntries(steps.map((step) => [step, 1])),
   }) as unknown as OfficeOrder;
 
@@ -15,7 +29,8 @@ const sent = { is_send: 1, detailExpress: parcels } as const;
 const fresh = ['is_express_send', 'is_edit_address', 'is_coerce_cancel'] as const;
 /** The period of four that the office sees to. */
 const weekly = (now: Partial<CurrentPeriod>, more: Partial<OfficeOrder> = {}) => ({
-  ...{ sign: 'weekly_buy', ...more },
+  sign: 'weekly_buy',
+  ...more,
   plugin_data: { extra: { weekly_buy: { week_number: 4, now_express: { is_delay: 0, ...now } } } } as never,
 });
 

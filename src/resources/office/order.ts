@@ -137,24 +137,29 @@ export function priceFault(name: string, typed: string) {
 }
 
 const officeCodes = numbersIn(
-  ...['is_express_send', 'is_store_send', 'is_city_send', 'is_edit_address', 'is_coerce_cancel'],
-  ...['is_confirm_order', 'is_recycle', 'have_refund', 'is_show_express', 'is_can_send', 'mch_id'],
+  'is_express_send',
+  'is_store_send',
+  'is_city_send',
+  'is_edit_address',
+  'is_coerce_cancel',
+  'is_confirm_order',
+  'is_recycle',
+  'have_refund',
+  'is_show_express',
+  'is_can_send',
+  'mch_id',
 );
 const reads = <Told>(told: Told) => officeCodes(orderCodes(told));
 
 /** The states by which the list of orders is sifted, by the number that the server knows them by. */
 export const orderStates = [
-  ...[
-    { id: '-1', name: '全部' },
-    { id: '0', name: '待付款' },
-    { id: '1', name: '待发货' },
-  ],
-  ...[
-    { id: '2', name: '待收货' },
-    { id: '3', name: '待退款' },
-    { id: '4', name: '已完成' },
-    { id: '5', name: '已关闭' },
-  ],
+  { id: '-1', name: '全部' },
+  { id: '0', name: '待付款' },
+  { id: '1', name: '待发货' },
+  { id: '2', name: '待收货' },
+  { id: '3', name: '待退款' },
+  { id: '4', name: '已完成' },
+  { id: '5', name: '已关闭' },
 ];
 /** The same for what is asked back. */
 export const refundStates = [
@@ -184,7 +189,8 @@ export const officeOrders = officeCall<
 /** One order, for the mall's office and for that of a shop. */
 export const orderForMall = mall<{ order_id: number }, { order: OfficeOrder }>('app_admin.detail', { reads });
 export const orderForShop = shopCall<{ id: number }, { detail: OfficeOrder }>('order_detail', {
-  ...{ method: 'GET', reads },
+  method: 'GET',
+  reads,
 });
 
 /** `status` 1 agrees to what the buyer has asked, 2 refuses it; the buyer reads the remark. */

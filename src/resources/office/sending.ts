@@ -81,12 +81,14 @@ export interface DeliveryPrice {
   delivery_no: string;
 }
 export const sendForMall = mall<Shipment, { msg: string } & Partial<DeliveryPrice>>('app_admin.send', {
-  ...{ once: true, worded: 'msg' },
+  once: true,
+  worded: 'msg',
 });
 
 /** A shop sends all that is left, by post. */
 export const sendForShop = shopCall<ByPost & { is_express: 1; words: string }, string>('order_send', {
-  ...{ once: true, worded: true },
+  once: true,
+  worded: true,
 });
 
 /** Where a parcel of the office's orders is. */

@@ -67,8 +67,14 @@ export interface OrderEntry {
 
 /** Where an order stands. "refunding": each of its lines is asked back, or was, and one still is. */
 export const orderStates = {
-  ...{ unpaid: 0, paid: 1, shipped: 2, received: 3, done: 4 },
-  ...{ refunding: -1, closed: -2, refunded: -3 },
+  unpaid: 0,
+  paid: 1,
+  shipped: 2,
+  received: 3,
+  done: 4,
+  refunding: -1,
+  closed: -2,
+  refunded: -3,
 } as const;
 
 /** What its buyer can do with an order; what moves it on comes first. */

@@ -4,7 +4,11 @@ import { monthsOn, weeksOf } from './month';
 test('a month is whole weeks from Sunday on', () => {
   const weeks = weeksOf('2026-12-24');
   expect(weeks.map(([sunday]) => sunday)).toEqual([
-    ...['2026-11-29', '2026-12-06', '2026-12-13', '2026-12-20', '2026-12-27'],
+    '2026-11-29',
+    '2026-12-06',
+    '2026-12-13',
+    '2026-12-20',
+    '2026-12-27',
   ]);
   expect(weeks.at(-1)!.at(-1)).toBe('2027-01-02');
   expect(new Set(weeks.flat()).size).toBe(35);

@@ -170,7 +170,9 @@ export function recognise(pasted: string, tree: Region[]): Recognised {
   const [name] = at < 0 ? [] : words.splice(at, 1);
   const detail = words.join(' ').replace(/[☎§¶]/g, '').replace(/ +/g, ' ').trim();
   return {
-    ...{ name, regions: found?.regions ?? [], detail },
+    name,
+    regions: found?.regions ?? [],
+    detail,
     mobile: phone ? parts.filter(Boolean).join(phone.match(mobile) ? '' : '-') : undefined,
   };
 }

@@ -44,7 +44,8 @@ const ABOUT: Way = ['等级与分红比例', 'plugins/bonus/about/about'];
 
 export const kinds: Record<AgentAs, Kind> = {
   bonus: {
-    ...{ title: '团队分红', name: '队长' },
+    title: '团队分红',
+    name: '队长',
     async load() {
       const [{ list }, { captain }] = await Promise.all([ask(bonusSetting), ask(bonusStatus)]);
       return { setting: list, agent: captain };
@@ -60,7 +61,8 @@ export const kinds: Record<AgentAs, Kind> = {
     ],
   },
   region: {
-    ...{ title: '区域代理', name: '区域代理' },
+    title: '区域代理',
+    name: '区域代理',
     async load() {
       const [setting, { region }] = await Promise.all([ask(regionSetting), ask(regionStatus)]);
       return { setting, agent: region };
@@ -76,7 +78,8 @@ export const kinds: Record<AgentAs, Kind> = {
     ],
   },
   stock: {
-    ...{ title: '股东分红', name: '股东' },
+    title: '股东分红',
+    name: '股东',
     async load() {
       const [setting, { stock }] = await Promise.all([ask(stockSetting), ask(stockStatus)]);
       return { setting, agent: stock };

@@ -76,14 +76,19 @@ export const shopCash = (mch_id: string): CashKind => ({
     });
     return {
       setting: {
-        ...{ ...setting, pay_type: setting.cash_type, last_cash_list: Object.fromEntries(last) },
+        ...setting,
+        pay_type: setting.cash_type,
+        last_cash_list: Object.fromEntries(last),
         template_message_withdraw: template_message_list,
       },
     };
   },
   send: ({ price, type, use_qrcode = 0, name = '', mobile = '', bank_name = '', qrcode = '' }) =>
     ask(askForShopCash, {
-      ...{ mch_id, money: price, type: type === 'wechat' ? 'wx' : type, use_qrcode },
+      mch_id,
+      money: price,
+      type: type === 'wechat' ? 'wx' : type,
+      use_qrcode,
       type_data: { cash_money: price, account: mobile, nickname: name, bank_name, qrcode },
     }),
   records: `plugins/mch/mch/cash-log/cash-log?mch_id=${mch_id}`,

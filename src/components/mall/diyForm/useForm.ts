@@ -66,7 +66,9 @@ export function useForm(given: () => Given, how: { stops?: boolean; keys?: boole
     get items() {
       return given().items;
     },
-    ...{ values, hidden, reset },
+    values,
+    hidden,
+    reset,
     stand: (element?: HTMLElement) => void (root.value = element),
     set: (at: number, value: unknown) => take({ ...values.value, [at]: value }),
     entries: computed(() => checked.value.entries),

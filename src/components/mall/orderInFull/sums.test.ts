@@ -4,9 +4,16 @@ import type { MallOrder } from '@/resources/mall/order';
 import type { WeeklyBuy } from '@/resources/mall/plugins/weeklyBuy';
 
 const plain = {
-  ...{ sign: '', goods_type: 'goods', plugin_data: {}, total_goods_original_price: '20.00' },
-  ...{ express_price: '10.00', member_deduction_price_count: '0.00', integral_deduction_price: '0.00' },
-  ...{ coupon_discount_price: '0.00', full_reduce_price: '0.00', back_price: '0.00' },
+  sign: '',
+  goods_type: 'goods',
+  plugin_data: {},
+  total_goods_original_price: '20.00',
+  express_price: '10.00',
+  member_deduction_price_count: '0.00',
+  integral_deduction_price: '0.00',
+  coupon_discount_price: '0.00',
+  full_reduce_price: '0.00',
+  back_price: '0.00',
 } as MallOrder;
 const weekly = (periods: Partial<WeeklyBuy>) => ({
   sign: 'weekly_buy',
@@ -19,12 +26,11 @@ it.each<[what: string, order: Partial<MallOrder>, sums: string]>([
   [
     'every discount, in their order',
     {
-      ...{
-        member_deduction_price_count: '1.00',
-        integral_deduction_price: '2.00',
-        full_reduce_price: '4.00',
-      },
-      ...{ coupon_discount_price: '3.00', back_price: '5.00' },
+      member_deduction_price_count: '1.00',
+      integral_deduction_price: '2.00',
+      full_reduce_price: '4.00',
+      coupon_discount_price: '3.00',
+      back_price: '5.00',
       plugin_data: {
         discount_list: [
           { id: 1, label: '首单', value: 7 },

@@ -26,6 +26,9 @@ test.each([
   ['null', undefined, ''],
 ])('an item that nobody can sort, with %s', (text, type, gitudetext) =>
   expect(getAi({ lajiType: '（暂时无法辨别）', text, type })).toEqual({
-    ...{ text: '暂时无法辨别', picture: other!.picture, gitudetext, arrdata: [] },
+    text: '暂时无法辨别',
+    picture: other!.picture,
+    gitudetext,
+    arrdata: [],
   }),
 );

@@ -3,8 +3,10 @@ import type { GarbageCard } from '@/components/base/appSwipers/GarbageSlide.vue'
 const folder = '/pages/garbage/image';
 
 const card = (picture: string, garbageBg: string) => ({
-  ...{ garbageBg, garbageImg: `${folder}/${picture}.png` },
-  ...{ garbageImgWidth: '120rpx', garbageImgHeight: '120rpx' },
+  garbageBg,
+  garbageImg: `${folder}/${picture}.png`,
+  garbageImgWidth: '120rpx',
+  garbageImgHeight: '120rpx',
 });
 
 /** "电池 battery" is an item and its picture. */
@@ -21,8 +23,14 @@ export const garbageList: GarbageCard[] = [
     garbageName: '有害垃圾',
     garbageDefine: '会直接或者潜在地伤害健康和环境的垃圾，需要单独收集、专门处理。',
     garbageItem: samples(
-      ...['电池 battery', '充电宝 low-battery', '过期药品 pill', '节能灯 light-bulb'],
-      ...['水银温度计 thermometer', '指甲油 nail-polish', '油漆桶 bucket', '胶片 film-frames'],
+      '电池 battery',
+      '充电宝 low-battery',
+      '过期药品 pill',
+      '节能灯 light-bulb',
+      '水银温度计 thermometer',
+      '指甲油 nail-polish',
+      '油漆桶 bucket',
+      '胶片 film-frames',
     ),
     garbageContent:
       '轻拿轻放，别打碎灯管和温度计。\n药品、杀虫剂连同包装一起投放，拧紧盖子。\n破了的灯管、漏液的电池先装进袋子。',
@@ -32,9 +40,18 @@ export const garbageList: GarbageCard[] = [
     garbageName: '可回收物',
     garbageDefine: '干净的纸、塑料、金属、玻璃和织物，回收后可以做成新的东西。',
     garbageItem: samples(
-      ...['报纸 newspaper', '纸箱 package', '塑料瓶 lotion-bottle', '易拉罐 canned-food'],
-      ...['玻璃瓶 bottle-with-popping-cork', '旧衣服 t-shirt', '毛绒玩具 teddy-bear', '手机 mobile-phone'],
-      ...['书本 books', '牛奶盒 beverage-box', '鞋子 running-shoe', '电视机 television'],
+      '报纸 newspaper',
+      '纸箱 package',
+      '塑料瓶 lotion-bottle',
+      '易拉罐 canned-food',
+      '玻璃瓶 bottle-with-popping-cork',
+      '旧衣服 t-shirt',
+      '毛绒玩具 teddy-bear',
+      '手机 mobile-phone',
+      '书本 books',
+      '牛奶盒 beverage-box',
+      '鞋子 running-shoe',
+      '电视机 television',
     ),
     garbageContent:
       '倒空、冲净、晾干，纸箱和瓶罐压扁。\n碎玻璃包好再投，大件物品预约上门回收。\n沾了油、洗不净的，投进其他垃圾。',
@@ -44,9 +61,18 @@ export const garbageList: GarbageCard[] = [
     garbageName: '厨余垃圾',
     garbageDefine: '做饭和吃饭时留下的、容易腐烂的垃圾，发酵后能变成肥料。',
     garbageItem: samples(
-      ...['剩饭 cooked-rice', '菜叶 leafy-green', '香蕉皮 banana', '鸡骨头 poultry-leg'],
-      ...['鱼骨 fish', '蛋壳 egg', '茶叶 teacup-without-handle', '花生壳 peanuts'],
-      ...['西瓜皮 watermelon', '虾壳 shrimp', '面包 bread', '鲜花 bouquet'],
+      '剩饭 cooked-rice',
+      '菜叶 leafy-green',
+      '香蕉皮 banana',
+      '鸡骨头 poultry-leg',
+      '鱼骨 fish',
+      '蛋壳 egg',
+      '茶叶 teacup-without-handle',
+      '花生壳 peanuts',
+      '西瓜皮 watermelon',
+      '虾壳 shrimp',
+      '面包 bread',
+      '鲜花 bouquet',
     ),
     garbageContent:
       '沥干水分，去掉袋子、牙签和包装。\n破袋投放：厨余倒进桶里，袋子投进其他垃圾。\n大棒骨又粗又硬，不算厨余。',
@@ -56,8 +82,14 @@ export const garbageList: GarbageCard[] = [
     garbageName: '其他垃圾',
     garbageDefine: '除了有害、厨余和可回收物，剩下的都是其他垃圾。',
     garbageItem: samples(
-      ...['大棒骨 bone', '厕所纸 roll-of-paper', '塑料袋 shopping-bags', '外卖盒 takeout-box'],
-      ...['烟头 cigarette', '牙刷 toothbrush', '陶瓷碗 bowl-with-spoon', '创可贴 adhesive-bandage'],
+      '大棒骨 bone',
+      '厕所纸 roll-of-paper',
+      '塑料袋 shopping-bags',
+      '外卖盒 takeout-box',
+      '烟头 cigarette',
+      '牙刷 toothbrush',
+      '陶瓷碗 bowl-with-spoon',
+      '创可贴 adhesive-bandage',
     ),
     garbageContent:
       '沥干水分，扎紧袋口再投放。\n分不清的时候，先投进其他垃圾，别弄脏可回收物。\n碎瓷片和竹签先包好，以免伤到人。',

@@ -12,7 +12,10 @@ export function waysToEarn({ bonus_setting, stock_setting, region_setting }: Sha
   ]
     .filter(({ isThere }) => isOn(isThere))
     .map(({ key, usual, of: { form, all_bonus }, query }) => ({
-      ...{ name: form.entry_bonus || usual, picture: `/images/mall/share/${key}.png`, all_bonus },
-      ...{ route: `plugins/${key}/index/index`, query },
+      name: form.entry_bonus || usual,
+      picture: `/images/mall/share/${key}.png`,
+      all_bonus,
+      route: `plugins/${key}/index/index`,
+      query,
     }));
 }

@@ -22,9 +22,7 @@ export const advance: SaleEntry = {
   canKeep: true,
   video: ({ id, goods_id }) => ({ goods_id: goods_id || id }),
   // What is ordered is the deposit; the order page has the rest.
-  calls: {
-    ...{ preview: 'advance.tail_preview', submit: 'advance.tail_submit', detail: 'advance.order_detail' },
-  },
+  calls: { preview: 'advance.tail_preview', submit: 'advance.tail_submit', detail: 'advance.order_detail' },
   orders: { onlyTotal: true },
 };
 

@@ -6,12 +6,11 @@ export const booking: SaleEntry = {
   isSaidByList: true,
   canKeep: true,
   calls: {
-    ...{ preview: 'book.order_preview', submit: 'book.order_submit' },
-    ...{
-      poster: 'book.poster',
-      poster_config: 'book.poster_config',
-      poster_generate: 'book.poster_generate',
-    },
+    preview: 'book.order_preview',
+    submit: 'book.order_submit',
+    poster: 'book.poster',
+    poster_config: 'book.poster_config',
+    poster_generate: 'book.poster_generate',
   },
   orders: { answers: 'order' },
 };

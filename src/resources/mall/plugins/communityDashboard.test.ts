@@ -21,8 +21,13 @@ test('the text for the chat has what is offered, and buyers by a letter', () => 
   const activity = { title: '周五鲜货团', end_at: '2026-12-25 20:00:00' };
   expect(chainText(activity, goods, buyers, 'https://a/#/b')).toBe(
     [
-      ...['【周五鲜货团】12-25 20:00结束', '· 现摘蜜橘 ¥26.90', ''],
-      ...['已参团：', '1. 赵** 散养鸡蛋×2', '', '点这里参团：https://a/#/b'],
+      '【周五鲜货团】12-25 20:00结束',
+      '· 现摘蜜橘 ¥26.90',
+      '',
+      '已参团：',
+      '1. 赵** 散养鸡蛋×2',
+      '',
+      '点这里参团：https://a/#/b',
     ].join('\n'),
   );
 });

@@ -131,7 +131,8 @@ export function cartSums(
     costs: lines.filter(({ is_exist }) => is_exist).map((line) => centsOf(line.price) * line.num),
     reduction: {
       steps: steps.map(({ full_price, reduce_price }) => ({
-        ...{ from: centsOf(full_price), cut: centsOf(reduce_price) },
+        from: centsOf(full_price),
+        cut: centsOf(reduce_price),
       })),
       holds: () => true,
     },

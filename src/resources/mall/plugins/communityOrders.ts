@@ -23,7 +23,8 @@ interface GroupOrdersAsked extends OrderSearch {
 }
 /** The newest first. */
 export const groupOrders = mall<GroupOrdersAsked, MallPage<MallOrder>>('community.order_list', {
-  ...{ method: 'GET', reads: orderCodes },
+  method: 'GET',
+  reads: orderCodes,
 });
 
 /** The captain has it, and can give it to its buyer. */

@@ -81,7 +81,10 @@ function drawActivity<Shape>(
     write({ x, y, colour, words: [{ text, size }], ...more });
   const costs = (yuan: string, x: number, y: number) =>
     write({
-      ...{ x, y, colour: price, figures: true },
+      x,
+      y,
+      colour: price,
+      figures: true,
       words: [
         { text: '¥', size: 26, bold: true },
         { text: yuan, size: 38, bold: true },
@@ -95,8 +98,10 @@ function drawActivity<Shape>(
   const height = Math.min(inRows ? 220 : 400, (goods.height + 16) / Math.ceil(slots.length / columns));
   const offered = slots.flatMap((one, at) => {
     const area = {
-      ...{ x: goods.x + (at % columns) * width, y: goods.y + Math.floor(at / columns) * height },
-      ...{ width: width - 16, height: height - 16 },
+      x: goods.x + (at % columns) * width,
+      y: goods.y + Math.floor(at / columns) * height,
+      width: width - 16,
+      height: height - 16,
     };
     const { x, y } = area;
     if (!one)
@@ -124,17 +129,26 @@ function drawActivity<Shape>(
     choice.type === 3 ? image(config.image_bg, whole) : box(whole, choice.color),
     ...(frame ? [image(frame, whole)] : []),
     write({
-      ...{ x: 375, y: title, colour: white ? '#FFFFFF' : ink, centred: true },
+      x: 375,
+      y: title,
+      colour: white ? '#FFFFFF' : ink,
+      centred: true,
       words: [{ text: line(activity.title, 560, 52), size: 52, bold: true }],
     }),
     says(
       [thresholdOf(activity), endText(activity)].filter(Boolean).join('，'),
-      ...([375, title + 50, 28, white ? '#FFFFFF' : ink3, { centred: true }] as const),
+      375,
+      title + 50,
+      28,
+      white ? '#FFFFFF' : ink3,
+      { centred: true },
     ),
     ...offered,
     ...avatar(info.avatar, goods.x, foot, 88),
     write({
-      ...{ x: goods.x + 108, y: foot + 38, colour: ink },
+      x: goods.x + 108,
+      y: foot + 38,
+      colour: ink,
       words: [
         { text: `${line(middleman.name, 190, 34)} `, size: 34, bold: true },
         { text: '团长', size: 28 },

@@ -157,7 +157,9 @@ export const composition: SaleEntry = {
   tag: '套餐组合',
   bundles: ({ composition_list = [] }) =>
     composition_list.map(({ type, goods_list, total_price, composition_price }) => ({
-      ...{ name: compositionType({ type }), total: total_price, saved: composition_price },
+      name: compositionType({ type }),
+      total: total_price,
+      saved: composition_price,
       // A fixed one has one price.
       isPriced: type === 2,
       lines: goods_list.map((line) => ({
@@ -168,7 +170,9 @@ export const composition: SaleEntry = {
   orders: {
     bundles: ({ composition_list }) =>
       composition_list.map(({ type, goods_list, total_price }) => ({
-        ...{ name: compositionType({ type }), total: total_price, lines: goods_list },
+        name: compositionType({ type }),
+        total: total_price,
+        lines: goods_list,
       })),
   },
 };

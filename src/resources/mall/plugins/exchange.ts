@@ -15,7 +15,8 @@ const facts: NonNullable<SaleEntry['orders']>['facts'] = ({ exchange_code }) => 
 export const exchange: SaleEntry = {
   tag: '礼品卡',
   orders: {
-    ...{ facts, isNothingSent: () => true },
+    facts,
+    isNothingSent: () => true,
     ways: ({ exchange_code }) =>
       exchange_code ? [['查看礼品卡', ['plugins/exchange/gift/gift', { ...exchange_code }]]] : [],
   },

@@ -9,14 +9,12 @@ export const fission: SaleEntry = {};
 
 /** The kinds of rewards, which are the names of their pictures, too. */
 export const rewardKinds = {
-  ...{
-    cash: '现金红包',
-    coupon: '优惠券',
-    card: '卡券',
-    balance: '余额红包',
-    integral: '积分',
-    goods: '商品',
-  },
+  cash: '现金红包',
+  coupon: '优惠券',
+  card: '卡券',
+  balance: '余额红包',
+  integral: '积分',
+  goods: '商品',
 } as const;
 export type RewardKind = keyof typeof rewardKinds;
 

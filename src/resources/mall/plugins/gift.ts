@@ -37,8 +37,12 @@ export const gift: SaleEntry = {
 
 /** The colours that its pages can wear, by the number that the mall knows them by. */
 export const giftThemes: Record<number, string> = {
-  ...{ 1: 'streamer-gold-gift', 2: 'romantic-powder-gift', 3: 'taste-red-gift' },
-  ...{ 4: 'elegant-purple-gift', 5: 'fresh-green-gift', 6: 'business-blue-gift' },
+  1: 'streamer-gold-gift',
+  2: 'romantic-powder-gift',
+  3: 'taste-red-gift',
+  4: 'elegant-purple-gift',
+  5: 'fresh-green-gift',
+  6: 'business-blue-gift',
 };
 
 /** A number that nobody knows has the first one's. */

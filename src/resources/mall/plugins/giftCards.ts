@@ -83,17 +83,20 @@ export function rewardWords(reward: CodeReward): { name: string; note: string; p
   switch (reward.type) {
     case 'goods':
       return {
-        ...{ name: reward.goods_info.name, note: reward.goods_info.attr_str },
+        name: reward.goods_info.name,
+        note: reward.goods_info.attr_str,
         pieces: `x${reward.goods_num}`,
       };
     case 'card':
       return {
-        ...{ name: reward.card_info.name, note: `剩余${reward.card_info.number}次` },
+        name: reward.card_info.name,
+        note: `剩余${reward.card_info.number}次`,
         pieces: `x${reward.card_num}`,
       };
     case 'coupon':
       return {
-        ...{ name: reward.coupon_info.name, note: couponWorth(reward.coupon_info) },
+        name: reward.coupon_info.name,
+        note: couponWorth(reward.coupon_info),
         pieces: `x${reward.coupon_num}`,
       };
     case 'integral':

@@ -28,12 +28,11 @@ export const pintuan: SaleEntry = {
   tag: '拼团',
   says: ({ people_num }) => (people_num ? `${people_num}人团` : ''),
   calls: {
-    ...{ preview: 'pt.order_preview', submit: 'pt.order_submit' },
-    ...{
-      poster: 'pt.order_poster',
-      poster_config: 'pt.poster_config',
-      poster_generate: 'pt.poster_generate',
-    },
+    preview: 'pt.order_preview',
+    submit: 'pt.order_submit',
+    poster: 'pt.order_poster',
+    poster_config: 'pt.poster_config',
+    poster_generate: 'pt.poster_generate',
   },
   orders: {
     // A paid order waits for its group.
@@ -83,7 +82,13 @@ export interface Group {
 }
 
 const reads = numbersIn(
-  ...['status', 'is_join', 'is_parent', 'people_num', 'surplus_people', 'surplus_date_time', 'one_goods_id'],
+  'status',
+  'is_join',
+  'is_parent',
+  'people_num',
+  'surplus_people',
+  'surplus_date_time',
+  'one_goods_id',
 );
 
 /** Some goods at the price of a group. */

@@ -38,7 +38,9 @@ test.each<[Partial<WeeklyBuyPeriod>, Partial<WeeklyBuyPeriod['order']>, string, 
   [{ is_send: 1 }, { is_sale: 1 }, '已完成', false, false],
 ])('%o in an order %o is %s', (period, order, text, receives, comes) => {
   const one = {
-    ...{ is_send: 0, is_confirm: 0, ...period },
+    is_send: 0,
+    is_confirm: 0,
+    ...period,
     order: { is_sale: 0, new_status: 0, is_confirm: 0, ...order },
   } as WeeklyBuyPeriod;
   expect([periodText(one), canReceive(one), isToCome(one)]).toEqual([text, receives, comes]);

@@ -151,18 +151,16 @@ interface PeriodAsked {
   week_number: number | string;
 }
 const reads = numbersIn(
-  ...[
-    'count',
-    'is_send',
-    'is_confirm',
-    'is_delay',
-    'send_type',
-    'number',
-    'week_number',
-    'is_sale',
-    'new_status',
-    'waits',
-  ],
+  'count',
+  'is_send',
+  'is_confirm',
+  'is_delay',
+  'send_type',
+  'number',
+  'week_number',
+  'is_sale',
+  'new_status',
+  'waits',
 );
 export const periodDetail = mall<PeriodAsked, WeeklyBuyPeriod>('weekly_buy.express_detail', { reads });
 /** The same for whoever does the office's work. */

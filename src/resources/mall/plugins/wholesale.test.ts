@@ -2,7 +2,9 @@ import { expect, test } from 'vitest';
 import { costInQuantity, type Wholesale } from './wholesale';
 
 const terms = (type: 0 | 1, ...steps: [num: number, discount: number][]): Wholesale => ({
-  ...{ rise_num: 10, type, wholesale_rules: steps.map(([num, discount]) => ({ num, discount })) },
+  rise_num: 10,
+  type,
+  wholesale_rules: steps.map(([num, discount]) => ({ num, discount })),
 });
 const rates = terms(0, [10, 9], [50, 8]);
 

@@ -34,7 +34,9 @@ export const leastText = (pieces: string) => `至少采购${pieces}`;
 
 /** The more pieces, the cheaper. */
 export const wholesale: SaleEntry = {
-  ...{ tag: '商品批发', canKeep: true, video: false },
+  tag: '商品批发',
+  canKeep: true,
+  video: false,
   says: ({ wholesaleGoods: terms, unit = '' }) => (terms ? `${terms.rise_num}${unit}起批` : ''),
   // What isn't sold in quantity any more still lies in carts.
   together: ({ wholesaleGoods: terms }, cents, num, all) =>

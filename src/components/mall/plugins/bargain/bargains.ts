@@ -12,7 +12,8 @@ export const buyBargain = ({
   openOrder(
     [
       {
-        ...{ mch_id: 0, bargain_order_id },
+        mch_id: 0,
+        bargain_order_id,
         goods_list: [{ id: goods_id, attrs: [], num: 1, cat_id: 0, goods_attr_id }],
       },
     ],
@@ -27,7 +28,9 @@ export async function withinLimit<T>(act: () => Promise<T>) {
     if (!(error instanceof Refused) || error.data.error_type !== 'limit') throw error;
     const { title, sub_title } = error.data as { title: string; sub_title?: string };
     await confirm(sub_title ?? title, {
-      ...{ title: sub_title ? title : '提示', showCancel: false, confirmText: '我知道了' },
+      title: sub_title ? title : '提示',
+      showCancel: false,
+      confirmText: '我知道了',
     });
   }
 }

@@ -7,6 +7,7 @@ export const activityShared = (
   { id, title }: Pick<CommunityActivity, 'id' | 'title'>,
   middleman_id = 0,
 ): Shared => ({
-  ...{ title, path: '/plugins/community/activity/activity' },
+  title,
+  path: '/plugins/community/activity/activity',
   params: { id, middleman_id: middleman_id || store.user.userInfo.id },
 });

@@ -4,18 +4,34 @@ import { clearStorage, getStorageSync, setStorageSync } from '@/core/storage';
 import type { GoodsAttr, GoodsToPick } from '@/resources/mall/goods';
 
 const kind = (id: number, more: Partial<GoodsAttr> = {}): GoodsAttr => ({
-  ...{ id, goods_id: 7, stock: 5, price: '59.00', price_member: '55.00' },
+  id,
+  goods_id: 7,
+  stock: 5,
+  price: '59.00',
+  price_member: '55.00',
   attr_list: [{ attr_group_id: 1, attr_group_name: '颜色', attr_id: id, attr_name: `颜色${id}` }],
   ...more,
 });
 const bouquet = (more: Partial<GoodsToPick> = {}) =>
   ({
-    ...{ id: 7, name: '郁金香花束', cover_pic: 'bouquet.png', type: 'goods', unit: '束', min_number: 1 },
-    ...{ level_show: 0, is_negotiable: 0, buy_goods_auth: true, is_finish_sell: false, sell_time: 0 },
-    ...{ limit_buy: { status: 0, rest_number: 0, text: '' }, attr: [kind(1), kind(2)], goods_num: 10 },
+    id: 7,
+    name: '郁金香花束',
+    cover_pic: 'bouquet.png',
+    type: 'goods',
+    unit: '束',
+    min_number: 1,
+    level_show: 0,
+    is_negotiable: 0,
+    buy_goods_auth: true,
+    is_finish_sell: false,
+    sell_time: 0,
+    limit_buy: { status: 0, rest_number: 0, text: '' },
+    attr: [kind(1), kind(2)],
+    goods_num: 10,
     attr_groups: [
       {
-        ...{ attr_group_id: 1, attr_group_name: '颜色' },
+        attr_group_id: 1,
+        attr_group_name: '颜色',
         attr_list: [
           { attr_id: 1, attr_name: '颜色1', pic_url: '' },
           { attr_id: 2, attr_name: '颜色2', pic_url: 'yellow.png' },

@@ -71,7 +71,9 @@ export function putIntoBox(goods: GoodsToPick, kind: GoodsAttr, pieces: number) 
     attr_list.some(({ attr_id }) => attr_id === one.attr_id),
   );
   Object.assign(line, {
-    ...{ name: goods.name, price: priceOf(goods, kind), attr: { id, goods_id, attr_list, stock } },
+    name: goods.name,
+    price: priceOf(goods, kind),
+    attr: { id, goods_id, attr_list, stock },
     pic_url: option?.pic_url || goods.cover_pic,
     number: Math.min(line.number + pieces, mostOf(goods, stock)),
   });
@@ -88,10 +90,22 @@ export interface TodaysLine extends CartLine {
 export function today(line: BoxLine, goods?: GoodsToPick | string): TodaysLine {
   const { attr, price, number, name, pic_url } = line;
   const kept = {
-    ...{ id: attr.id, goods_id: attr.goods_id, goods_attr_id: attr.id, attr_list: attr.attr_list },
-    ...{ name, price, was: price, cover_pic: pic_url, num: number, stock: attr.stock, min_number: 1 },
-    ...{ page_url: `/plugins/gift/goods/goods?id=${attr.goods_id}`, unit: '件' },
-    ...{ send_types: [], sign: '', invalid: '' },
+    id: attr.id,
+    goods_id: attr.goods_id,
+    goods_attr_id: attr.id,
+    attr_list: attr.attr_list,
+    name,
+    price,
+    was: price,
+    cover_pic: pic_url,
+    num: number,
+    stock: attr.stock,
+    min_number: 1,
+    page_url: `/plugins/gift/goods/goods?id=${attr.goods_id}`,
+    unit: '件',
+    send_types: [],
+    sign: '',
+    invalid: '',
   };
   if (!goods) return kept;
   const kind = typeof goods === 'string' ? undefined : goods.attr.find(({ id }) => id === attr.id);
@@ -99,7 +113,11 @@ export function today(line: BoxLine, goods?: GoodsToPick | string): TodaysLine {
     return { ...kept, invalid: typeof goods === 'string' ? goods : '该规格已下架' };
   const { min_number, unit } = goods;
   return {
-    ...{ ...kept, min_number, unit, price: priceOf(goods, kind), stock: mostOf(goods, kind.stock) },
+    ...kept,
+    min_number,
+    unit,
+    price: priceOf(goods, kind),
+    stock: mostOf(goods, kind.stock),
     invalid: kind.stock ? (whyNot(goods, kind, min_number) ?? '') : '已售罄',
   };
 }

@@ -22,8 +22,10 @@ export function giftSharing({ gift_id, turn_no, bless_word, ...what }: Given) {
     title: '送给朋友',
     url: mallAddress(giftPoster, asked),
     shared: {
-      ...{ title: bless_word, imageUrl: giftPicture(what) },
-      ...{ path: '/plugins/gift/index/index', params: asked },
+      title: bless_word,
+      imageUrl: giftPicture(what),
+      path: '/plugins/gift/index/index',
+      params: asked,
     },
   };
 }
