@@ -45,7 +45,6 @@ const areas = [
   ['account', 'community', 'recycling'],
   ['mall'],
   ['storefront'],
-  ['earning'],
   ['office'],
 ];
 const sides = ['src/resources', 'src/components', 'server'];
@@ -57,11 +56,53 @@ const noLaterArea = areas.slice(0, -1).map((some, at) => ({
   message: `Areas know those before them (${areas.flat().join(', ')}): move it, or let the later one join in as sales do.`,
 }));
 
+/** The rooms of the mall's server, from the ground up; its own files lie below all of them. */
+const mallRooms = [
+  ['goods'],
+  ['people'],
+  ['posters'],
+  ['earning'],
+  ['orders'],
+  ['counter'],
+  ['pages'],
+  ['community', 'plugins'],
+];
+const noLaterRoom = (files, later, message) => ({
+  files,
+  ignores: ['**/*.test.ts'],
+  rules: {
+    '@typescript-eslint/no-restricted-imports': [
+      'error',
+      { patterns: [{ regex: `^\\.\\.?/(${later.flat().join('|')})/`, allowTypeImports: true, message }] },
+    ],
+  },
+});
+const mallOrder = [
+  noLaterRoom(
+    ['server/mall/*.ts'],
+    mallRooms,
+    "What all rooms read knows none of them: let the room join in by 'plugins', or move this there.",
+  ),
+  ...mallRooms.slice(0, -1).map((some, at) =>
+    noLaterRoom(
+      some.map((room) => `server/mall/${room}/*.ts`),
+      mallRooms.slice(at + 1),
+      `Rooms know those before them (${mallRooms.flat().join(', ')}): move it, or let the later one join in.`,
+    ),
+  ),
+];
+
 /** The mall asks the entry of whatever sale there is. */
 const noSaleByName = {
-  target: ['./src/resources/mall/*.ts', './src/components/mall/!(plugins)/**', './src/pages/**'],
-  from: './src/resources/mall/plugins',
-  except: ['./index.ts'],
+  target: [
+    './src/resources/mall/!(plugins|community)/**',
+    './src/resources/mall/*.ts',
+    './src/components/mall/!(plugins|community)/**',
+    './src/pages/**',
+  ],
+  from: ['./src/resources/mall/plugins', './src/resources/mall/community'],
+  // What several sales are made of is none.
+  except: ['./index.ts', './game.ts'],
   message: 'The mall names no sale: add what it has to know to SaleEntry in resources/mall/sale.ts.',
 };
 
@@ -147,6 +188,7 @@ export default ts.config(
       ],
     },
   },
+  ...mallOrder,
   {
     // Tests look at what an area is to others.
     files: ['**/*.test.ts'],

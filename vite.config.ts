@@ -1,4 +1,5 @@
 import { existsSync, readdirSync } from 'node:fs';
+import { basename } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { VantResolver } from '@vant/auto-import-resolver';
 import vue from '@vitejs/plugin-vue';
@@ -17,16 +18,17 @@ const layoutUnits: Plugin = {
 };
 
 const source = fileURLToPath(new URL('src', import.meta.url));
-const sales = 'components/mall/plugins';
+const widgets = new Map<string, string>();
 
-/** <app-tab-nav> is src/components/…/appTabNav/appTabNav.vue; no view has to import it. Sales have theirs side by side. */
+/** <app-tab-nav> is the appTabNav.vue somewhere in src/components; no view has to import it. */
 function findWidget(name: string) {
   const widget = name[0]!.toLowerCase() + name.slice(1);
-  const files = [
-    ...readdirSync(`${source}/components`).map((area) => `components/${area}/${widget}/${widget}.vue`),
-    ...readdirSync(`${source}/${sales}`).map((sale) => `${sales}/${sale}/${widget}.vue`),
-  ];
-  const file = files.find((file) => existsSync(`${source}/${file}`));
+  const known = widgets.get(widget);
+  if (!known || !existsSync(`${source}/${known}`))
+    for (const file of readdirSync(`${source}/components`, { recursive: true, encoding: 'utf8' }))
+      if (file.endsWith('.vue'))
+        widgets.set(basename(file, '.vue'), `components/${file.replaceAll('\\', '/')}`);
+  const file = widgets.get(widget);
   return file && { from: `@/${file}` };
 }
 

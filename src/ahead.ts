@@ -1,5 +1,5 @@
 import { watch } from 'vue';
-import { fetchHome } from '@/components/mall/home';
+import { fetchHome } from '@/components/mall/pages/home';
 import { isTab, prefetch, stack, standBy, tabs } from '@/core/pages';
 import { started } from '@/core/start';
 import { store } from '@/store';
@@ -26,7 +26,7 @@ export async function fetchLikely() {
   // The tabs first, and on a narrow line one after the other: side by side neither has its pictures in time.
   await Promise.allSettled([
     prefetch(...tabs.slice(1)).then(() => standBy('pages/my/my')),
-    import('@/components/mall/personBlocks/ahead').then(({ fetchBlocks }) => fetchBlocks()),
+    import('@/components/mall/pages/personBlocks/ahead').then(({ fetchBlocks }) => fetchBlocks()),
   ]);
   await fetchHome();
   // One by one: what is tapped meanwhile doesn't wait for all of them.

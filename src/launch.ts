@@ -22,7 +22,7 @@ export function launch() {
   restoreLogin();
   // What was put into the cart right before the app closed.
   if (getStorageSync('cartChanges'))
-    import('@/components/mall/cartChanges').then(({ sendChanges }) => sendChanges()).catch(() => {});
+    import('@/components/mall/orders/cartChanges').then(({ sendChanges }) => sendChanges()).catch(() => {});
   addEventListener('online', () => trigger('retry'));
   listen('retry', recover);
   document.addEventListener('visibilitychange', () =>

@@ -1,10 +1,25 @@
+// Whoever buys something in a test has the mall with all that an order needs; sales are the test's own to bring.
+import '../server/mall/office';
+import '../server/mall/orders/cart';
+import '../server/mall/orders/order';
+import '../server/mall/orders/checkout';
+import '../server/mall/orders/checkoutChoices';
+import '../server/mall/orders/purchase';
+import '../server/mall/pages/topic';
+import '../server/mall/pages/user';
+import '../server/mall/pages/goodsPage';
+import '../server/mall/pages/search';
+import '../server/mall/people/foot';
+import '../server/mall/people/favourite';
+import '../server/mall/people/balance';
+import '../server/mall/orders/office';
 import { person } from './person';
 import { insert, row, rows, run } from '../server/base/database';
 import { mallMoney, mallPoints } from '../server/base/payments';
 import { couponsOf, giveCoupon } from '../server/mall/people/coupon';
 import { findGoods, pickable } from '../server/mall/goods/goods';
 import type { Position } from '../server/town/town';
-import { cartList, type CartShop } from '@/resources/mall/cart';
+import { cartList, type CartShop } from '@/resources/mall/orders/cart';
 import {
   callsOf,
   payData,
@@ -13,8 +28,8 @@ import {
   type OrderPreview,
   type OrderShopForm,
   type PayResult,
-} from '@/resources/mall/checkout';
-import { orderDetail, type OrderInFull } from '@/resources/mall/order';
+} from '@/resources/mall/orders/checkout';
+import { orderDetail, type OrderInFull } from '@/resources/mall/orders/order';
 import { payFromBalance } from '@/resources/base/payment';
 
 /** A kind of goods, of which there are three: of the mall at 33.33 yuan, of the rice shop at 60. */

@@ -26,6 +26,7 @@ export async function serveApp(server: Hono<{ Bindings: HttpBindings }>, socket:
       cors: { origin: [defaultAllowedOrigins, 'capacitor://localhost'] },
     },
     appType: 'spa',
+    logLevel: 'warn',
   });
   server.all('*', async (c) => {
     const { incoming, outgoing } = c.env;

@@ -2,11 +2,11 @@ import type { Counted, GoodsRow } from './goods/goods';
 import { addSale, saleOf, type Sale } from './sale';
 import type { AccountRow } from '../base/accounts';
 import type { MallUser } from '@/resources/account/mallUser';
-import type { MallConfig } from '@/resources/mall/config';
-import type { MenuEntry } from '@/resources/mall/userCenter';
-import type { GoodsDetail, MallGoods } from '@/resources/mall/goods';
-import type { Reduction } from '@/resources/mall/pricing';
-import type { SaleModule } from '@/resources/mall/template';
+import type { MallConfig } from '@/resources/mall/pages/config';
+import type { MenuEntry } from '@/resources/mall/pages/userCenter';
+import type { GoodsDetail, MallGoods } from '@/resources/mall/goods/goods';
+import type { Reduction } from '@/resources/mall/orders/pricing';
+import type { SaleModule } from '@/resources/mall/pages/template';
 
 type Said = Pick<GoodsDetail, 'plugin_extra' | 'goods_activity'>;
 

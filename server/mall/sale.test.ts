@@ -1,18 +1,13 @@
 import * as v from 'valibot';
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import './goods/goodsPage';
-import './orders/cart';
-import './orders/checkoutChoices';
-import './orders/office';
-import './orders/order';
 import './plugins/weeklyBuy';
 import { findGoods, goodsToPick, shownGoods } from './goods/goods';
 import { aside, putAside, putBack } from './goods/stock';
 import { storesNear } from './goods/store';
 import { sell } from './orders/checkout';
-import { deliveriesOf } from './orders/delivery';
+import { deliveriesOf } from './deliveries';
 import { startOrder } from './orders/orderPayment';
-import { findOrder, linesOf, type OrderRow } from './orders/orderRecords';
+import { findOrder, linesOf, type OrderRow } from './orderRecords';
 import {
   callOffOrder,
   changePrice,
@@ -22,7 +17,7 @@ import {
   giveBackPieces,
   handOver,
 } from './orders/orderSteps';
-import { onOrder } from './orders/orderEvents';
+import { onOrder } from './orderEvents';
 import { join } from './plugins';
 import { all, type Sale } from './sale';
 import { officeWorks, sleep } from '../../tests/buyer';
@@ -41,10 +36,10 @@ import { newPayment, paymentOf, settle } from '../base/payments';
 import { alipayOrder } from '../base/provider';
 import { settings } from '../base/settings';
 import { dateText } from '@/resources/base/format';
-import { pickupStores } from '@/resources/mall/checkout';
-import { cancelOrder, confirmOrder, payOneOrder, pickupCode } from '@/resources/mall/order';
+import { pickupStores } from '@/resources/mall/orders/checkout';
+import { cancelOrder, confirmOrder, payOneOrder, pickupCode } from '@/resources/mall/orders/order';
 import { confirmPeriod } from '@/resources/mall/plugins/weeklyBuy';
-import { applyForRefund, callOff, withdrawCallOff } from '@/resources/mall/refund';
+import { applyForRefund, callOff, withdrawCallOff } from '@/resources/mall/orders/refund';
 import { shares } from '@/resources/base/shares';
 
 /** Sales made up to try what the mall offers to all of them. */

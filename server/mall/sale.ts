@@ -2,11 +2,11 @@ import type * as v from 'valibot';
 import type { Held } from './people/coupon';
 import type { GoodsRow } from './goods/goods';
 import type { Line } from './orders/checkoutLines';
-import type { LineRow, OrderRow } from './orders/orderRecords';
+import type { LineRow, OrderRow } from './orderRecords';
 import type { AccountRow } from '../base/accounts';
-import type { PreviewLine, PreviewShop, SendType } from '@/resources/mall/checkout';
-import type { MallOrder } from '@/resources/mall/order';
-import type { Reduction } from '@/resources/mall/pricing';
+import type { PreviewLine, PreviewShop, SendType } from '@/resources/mall/orders/checkout';
+import type { MallOrder } from '@/resources/mall/orders/order';
+import type { Reduction } from '@/resources/mall/orders/pricing';
 import type { SaleMarks } from '@/resources/mall/sale';
 
 /** What a line carries for its sale, beside goods and number: an hour, a day of delivery. */

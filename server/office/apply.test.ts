@@ -1,5 +1,5 @@
 import { afterEach, beforeAll, expect, test, vi } from 'vitest';
-import '../mall/goods/merchant';
+import '../mall/pages/merchant';
 import '../mall/pages/template';
 import './review';
 import './seeds/merchants';
@@ -10,8 +10,8 @@ import { demo } from '../base/accounts';
 import { openDatabase, rows } from '../base/database';
 import { shopOf } from '../mall/goods/shops';
 import { mallLogin } from '@/resources/account/account';
-import { moduleShops } from '@/resources/mall/shop';
-import { storePage } from '@/resources/mall/storePage';
+import { moduleShops } from '@/resources/mall/pages/shop';
+import { storePage } from '@/resources/mall/pages/storePage';
 import {
   answerMerchant,
   applyAsMerchant,

@@ -1,8 +1,8 @@
 import * as v from 'valibot';
 import { categoriesOwnedBy } from '../mall/goods/shelves';
 import { regionTree } from '../mall/people/address';
-import { office } from '../mall/people/office';
-import { ownFiles } from '../mall/pages/form';
+import { office } from '../mall/office';
+import { ownFiles } from '../mall/ownFiles';
 import { noFace } from '../mall/seeds/shops';
 import { merchantQuestions } from './seeds/questions';
 import { hashPassword, onJoin } from '../base/accounts';
@@ -12,7 +12,7 @@ import { list, newPassword, phoneNumber, text, whole } from '../base/shapes';
 import { readPosition } from '../town/places';
 import { timeChange } from '@/resources/base/format';
 import { countyAt } from '@/resources/base/region';
-import { checkForm, lettersOf, valuesFrom } from '@/resources/mall/formField';
+import { checkForm, lettersOf, valuesFrom } from '@/resources/mall/pages/formField';
 import {
   applyAsMerchant,
   merchantApplication,

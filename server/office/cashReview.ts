@@ -5,7 +5,7 @@ import { Refusal } from '../base/answer';
 import { rows } from '../base/database';
 import { id, oneOf, paging, text, whole } from '../base/shapes';
 import { centsText } from '@/resources/base/format';
-import { earners, type EarnerKind } from '@/resources/mall/earning';
+import { earners, type EarnerKind } from '@/resources/mall/earning/earning';
 import { cashReviews, reviewWays, switchCash } from '@/resources/office/cashReview';
 
 const kinds = Object.keys(earners) as EarnerKind[];

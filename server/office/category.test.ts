@@ -9,7 +9,7 @@ import '../mall/seeds/shopGoods';
 import { openDatabase, row } from '../base/database';
 import { askMall, person } from '../../tests/person';
 import type { Call } from '@/resources/base/call';
-import { categoryList, shopCategories, type Category } from '@/resources/mall/category';
+import { categoryList, shopCategories, type Category } from '@/resources/mall/goods/category';
 import {
   allIn,
   categoryRecord,

@@ -1,16 +1,14 @@
 import { beforeAll, expect, test } from 'vitest';
 import './comments';
 import './rewards';
-import '../mall/orders/cart';
-import '../mall/orders/checkout';
 import '../mall/people/address';
 import { newBuyer, stock } from '../../tests/mallBuyer';
 import { person } from '../../tests/person';
 import { demo } from '../base/accounts';
 import { openDatabase, row, run } from '../base/database';
 import { cardKinds, cardsHeld } from '../mall/people/card';
-import { goodsPageOf } from '../mall/goods/goodsPage';
-import { mallComments } from '@/resources/mall/comment';
+import { goodsPageOf } from '../mall/pages/goodsPage';
+import { mallComments } from '@/resources/mall/goods/comment';
 import { officeComments, pinComment, replyToComment, showComment } from '@/resources/office/comment';
 import { cardsToGive } from '@/resources/office/reward';
 

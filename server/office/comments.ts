@@ -5,7 +5,7 @@ import { goodsOf } from '../mall/goods/goods';
 import { Refusal } from '../base/answer';
 import { run } from '../base/database';
 import { id, paging, text, whole } from '../base/shapes';
-import type { GradeLevel } from '@/resources/mall/comment';
+import type { GradeLevel } from '@/resources/mall/goods/comment';
 import {
   commentReply,
   EVERY_REPLY,

@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 import { answerOffice, type Officer } from './login';
 import { orderFor } from './ownOrder';
-import { clerksAt, handsOverAt } from '../mall/counter/clerks';
+import { clerksAt, handsOverAt } from '../mall/orders/clerks';
 import { handOverBy, takeMoneyBy } from '../mall/counter/handing';
 import { ofOffice } from '../mall/goods/shops';
 import { Refusal } from '../base/answer';

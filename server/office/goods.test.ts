@@ -24,12 +24,12 @@ import {
   type OfficeGoods,
 } from '@/resources/office/goods';
 import { addGroup, withGroups } from '@/resources/office/kinds';
-import { addToMallCart } from '@/resources/mall/cart';
-import { reviewOf, reviewOrder } from '@/resources/mall/comment';
-import { callOff } from '@/resources/mall/refund';
-import { addMallFavourite } from '@/resources/mall/favourite';
-import { footprints } from '@/resources/mall/foot';
-import { goodsDetail, goodsList, type AttrGroup } from '@/resources/mall/goods';
+import { addToMallCart } from '@/resources/mall/orders/cart';
+import { reviewOf, reviewOrder } from '@/resources/mall/goods/comment';
+import { callOff } from '@/resources/mall/orders/refund';
+import { addMallFavourite } from '@/resources/mall/people/favourite';
+import { footprints } from '@/resources/mall/people/foot';
+import { goodsDetail, goodsList, type AttrGroup } from '@/resources/mall/goods/goods';
 import { groupIndex } from '@/resources/mall/plugins/pintuan';
 
 const FRUIT = 3;

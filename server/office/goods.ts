@@ -6,7 +6,7 @@ import { description } from '../mall/goods/description';
 import { placeIn } from '../mall/goods/shelves';
 import { shopOf, waysOf } from '../mall/goods/shops';
 import { record } from '../mall/orders/checkoutLines';
-import { officeForAll } from '../mall/people/office';
+import { officeForAll } from '../mall/office';
 import type { Reward } from '../mall/people/rewards';
 import { forShelves } from '../mall/plugins';
 import { Refusal } from '../base/answer';
@@ -14,8 +14,8 @@ import { insert, row, rows, run, transaction } from '../base/database';
 import { id, list, oneOf, pagesOf, text, whole } from '../base/shapes';
 import { pictureHere } from '../base/uploads';
 import { centsText } from '@/resources/base/format';
-import { sendTypes, type SendType } from '@/resources/mall/checkout';
-import type { AttrGroup } from '@/resources/mall/goods';
+import { sendTypes, type SendType } from '@/resources/mall/orders/checkout';
+import type { AttrGroup } from '@/resources/mall/goods/goods';
 import type { CatNode } from '@/resources/office/category';
 import {
   applyForGoods,

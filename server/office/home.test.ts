@@ -1,7 +1,4 @@
 import { afterEach, beforeAll, expect, test, vi } from 'vitest';
-import '../mall/orders/cart';
-import '../mall/orders/checkout';
-import '../mall/goods/goodsPage';
 import '../mall/pages/config';
 import './home';
 import './poster';
@@ -17,9 +14,9 @@ import { askMall, person } from '../../tests/person';
 import { demo } from '../base/accounts';
 import { ownServer } from '../base/answer';
 import { openDatabase, run } from '../base/database';
-import { goodsDetail } from '@/resources/mall/goods';
-import { mallStatus } from '@/resources/mall/shop';
-import { storePage } from '@/resources/mall/storePage';
+import { goodsDetail } from '@/resources/mall/goods/goods';
+import { mallStatus } from '@/resources/mall/pages/shop';
+import { storePage } from '@/resources/mall/pages/storePage';
 import { addReminder, officeCount, officeHome, saveSelfPoster, selfPoster } from '@/resources/office/home';
 import {
   changeOpenTime,

@@ -5,7 +5,7 @@ import { waitingNow } from './waiting';
 import '../mall/goods/goods';
 import { shopOf } from '../mall/goods/shops';
 import '../mall/goods/visits';
-import '../mall/orders/orderRecords';
+import '../mall/orderRecords';
 import type { Given } from '../base/answer';
 import { row, rows, table } from '../base/database';
 import { whole } from '../base/shapes';

@@ -1,6 +1,6 @@
 import { createHash, randomBytes } from 'node:crypto';
 import * as v from 'valibot';
-import { isAdmin } from '../mall/people/member';
+import { isAdmin } from '../mall/member';
 import { applicationOf } from './apply';
 import { checkPassword, endRest, hashPassword, personOf, type AccountRow } from '../base/accounts';
 import { answer, answerAll, answerFor, Refusal, type Given, type Reply, type Shape } from '../base/answer';

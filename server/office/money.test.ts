@@ -1,12 +1,9 @@
 import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
-import '../mall/orders/cart';
-import '../mall/orders/checkout';
-import '../mall/orders/order';
 import './cashReview';
 import './money';
 import { openOffice } from './login';
 import { earnedBy } from '../mall/earning/ledger';
-import { linesOf } from '../mall/orders/orderRecords';
+import { linesOf } from '../mall/orderRecords';
 import { callOffOrder, changePrice, finishOrder, giveBackPieces, handOver } from '../mall/orders/orderSteps';
 import { officeWorks } from '../../tests/buyer';
 import {
@@ -25,9 +22,9 @@ import { demo, newSession } from '../base/accounts';
 import { insert, openDatabase, row, run } from '../base/database';
 import { mallMoney } from '../base/payments';
 import { monthText } from '@/resources/base/format';
-import { askForShopCash, shopCashSetting } from '@/resources/mall/cashOut';
-import { payOneOrder } from '@/resources/mall/order';
-import { callOff } from '@/resources/mall/refund';
+import { askForShopCash, shopCashSetting } from '@/resources/mall/earning/cashOut';
+import { payOneOrder } from '@/resources/mall/orders/order';
+import { callOff } from '@/resources/mall/orders/refund';
 import { cashReviews, switchCash, type ReviewedCash } from '@/resources/office/cashReview';
 import { shopCashes, shopChanges, shopIncomes, shopMoney } from '@/resources/office/money';
 

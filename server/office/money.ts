@@ -4,11 +4,11 @@ import { cashesOf, cashForm, cashSetting, submitCash } from '../mall/earning/cas
 import { incomesOf } from '../mall/earning/commission';
 import { earned, earnedBy } from '../mall/earning/ledger';
 import { record } from '../mall/orders/checkoutLines';
-import { findOrder } from '../mall/orders/orderRecords';
+import { findOrder } from '../mall/orderRecords';
 import type { PurseEntry } from '../base/purses';
 import { id, paging, text, whole } from '../base/shapes';
 import { centsText } from '@/resources/base/format';
-import { askForShopCash, shopCashSetting, type CashStatus } from '@/resources/mall/cashOut';
+import { askForShopCash, shopCashSetting, type CashStatus } from '@/resources/mall/earning/cashOut';
 import { shopCashes, shopChanges, shopIncomes, shopMoney } from '@/resources/office/money';
 
 const shop = (mch: number) => `mch ${mch}` as const;

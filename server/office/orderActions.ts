@@ -4,7 +4,7 @@ import { stepsFor } from './orders';
 import { orderFor } from './ownOrder';
 import { sign as weekly, delay, stop } from '../mall/plugins/weeklyPeriods';
 import { dueOf } from '../mall/orders/orderPayment';
-import type { OrderRow } from '../mall/orders/orderRecords';
+import type { OrderRow } from '../mall/orderRecords';
 import {
   callOffOrder,
   changePrice,

@@ -1,6 +1,5 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import './orderActions';
-import '../mall/orders/cart';
 import '../mall/orders/orderSeeds';
 import '../mall/plugins/gift';
 import '../mall/plugins/weeklyBuy';
@@ -10,11 +9,11 @@ import { fillShelves, left, newBuyer, often, ours, stock, type MallBuyer } from 
 import { askMall, person } from '../../tests/person';
 import { demo } from '../base/accounts';
 import { openDatabase, row, run } from '../base/database';
-import { findOrder, linesOf } from '../mall/orders/orderRecords';
+import { findOrder, linesOf } from '../mall/orderRecords';
 import { sendNext } from '../mall/orders/office';
 import { payOnDelivery } from '@/resources/base/payment';
-import { confirmOrder, payOneOrder } from '@/resources/mall/order';
-import { callOff } from '@/resources/mall/refund';
+import { confirmOrder, payOneOrder } from '@/resources/mall/orders/order';
+import { callOff } from '@/resources/mall/orders/refund';
 import { unwanted } from '../../tests/mallBuyer';
 import {
   answerCancelling,

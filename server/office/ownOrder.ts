@@ -1,6 +1,6 @@
 import type { Officer } from './login';
 import { officeOf } from '../mall/goods/shops';
-import { findOrder } from '../mall/orders/orderRecords';
+import { findOrder } from '../mall/orderRecords';
 import { Refusal } from '../base/answer';
 
 /** An order that the office of this person has to see to; those of others aren't there. */

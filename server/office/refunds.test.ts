@@ -1,12 +1,8 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import '../mall/orders/cart';
-import '../mall/orders/checkout';
-import '../mall/orders/office';
-import '../mall/orders/order';
 import './returnAddresses';
 import { openOffice } from './login';
 import { refundsFor } from './refunds';
-import { linesOf } from '../mall/orders/orderRecords';
+import { linesOf } from '../mall/orderRecords';
 import { handOver, sendLines } from '../mall/orders/orderSteps';
 import { officeWorks, sleep } from '../../tests/buyer';
 import {
@@ -23,8 +19,8 @@ import { askMall, person } from '../../tests/person';
 import { demo } from '../base/accounts';
 import { openDatabase, run } from '../base/database';
 import { settings } from '../base/settings';
-import { confirmOrder } from '@/resources/mall/order';
-import { applyForRefund, refundDetail, sendBack, type RefundType } from '@/resources/mall/refund';
+import { confirmOrder } from '@/resources/mall/orders/order';
+import { applyForRefund, refundDetail, sendBack, type RefundType } from '@/resources/mall/orders/refund';
 import {
   handleRefund,
   receiveReturn,

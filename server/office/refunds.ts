@@ -3,7 +3,7 @@ import { answerOffice, type Officer } from './login';
 import { orderFor } from './ownOrder';
 import { ofOffice } from '../mall/goods/shops';
 import { shown, shownParcel } from '../mall/orders/order';
-import { findOrder, linesOf } from '../mall/orders/orderRecords';
+import { findOrder, linesOf } from '../mall/orderRecords';
 import { companies, parcelsForRefund } from '../mall/orders/parcel';
 import {
   agreeToRefund,
@@ -16,12 +16,12 @@ import {
   refuseRefund,
   shownRefund,
 } from '../mall/orders/refund';
-import type { RefundRow } from '../mall/orders/refundRecords';
+import type { RefundRow } from '../mall/refundRecords';
 import { Refusal } from '../base/answer';
 import { row, rows, transaction } from '../base/database';
 import { id, oneOf, text } from '../base/shapes';
 import { centsText } from '@/resources/base/format';
-import { isWaybill } from '@/resources/mall/refund';
+import { isWaybill } from '@/resources/mall/orders/refund';
 import {
   handleRefund,
   noReason,

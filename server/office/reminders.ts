@@ -1,7 +1,7 @@
 import { answerShop } from './login';
 import { shopOf } from '../mall/goods/shops';
-import { onOrder } from '../mall/orders/orderEvents';
-import { findOrder, linesOf, sumOf } from '../mall/orders/orderRecords';
+import { onOrder } from '../mall/orderEvents';
+import { findOrder, linesOf, sumOf } from '../mall/orderRecords';
 import { row, run, table } from '../base/database';
 import { dueIn, onDue } from '../base/due';
 import { centsText } from '@/resources/base/format';

@@ -4,7 +4,7 @@ import { addressForm, inCounty } from '../mall/people/address';
 import { Refusal } from '../base/answer';
 import { insert, rows, run } from '../base/database';
 import { id } from '../base/shapes';
-import type { ShippingAddress } from '@/resources/mall/address';
+import type { ShippingAddress } from '@/resources/mall/people/address';
 import { destroyReturnAddress, returnAddresses, saveReturnAddress } from '@/resources/office/returnAddress';
 
 answerOffice(returnAddresses, ({ user }) => {

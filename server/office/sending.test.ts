@@ -1,22 +1,21 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import './receiver';
 import './sending';
-import '../mall/orders/cart';
 import '../mall/plugins/weeklyBuy';
 import { openOffice } from './login';
 import { fillShelves, newBuyer, ours, stock, type Kind, type MallBuyer } from '../../tests/mallBuyer';
 import { askMall, person } from '../../tests/person';
 import { demo } from '../base/accounts';
 import { openDatabase, row, run } from '../base/database';
-import { deliveriesOf } from '../mall/orders/delivery';
-import { findOrder, linesOf } from '../mall/orders/orderRecords';
+import { deliveriesOf } from '../mall/deliveries';
+import { findOrder, linesOf } from '../mall/orderRecords';
 import { communities } from '../town/places';
-import { callOff } from '@/resources/mall/refund';
+import { callOff } from '@/resources/mall/orders/refund';
 import { unwanted } from '../../tests/mallBuyer';
-import { pickupCode } from '@/resources/mall/order';
-import { parcelsOf, parcelTrace, riderTrack } from '@/resources/mall/parcel';
+import { pickupCode } from '@/resources/mall/orders/order';
+import { parcelsOf, parcelTrace, riderTrack } from '@/resources/mall/orders/parcel';
 import { periodForOffice } from '@/resources/mall/plugins/weeklyBuyGoods';
-import { lineForm } from '@/resources/mall/submission';
+import { lineForm } from '@/resources/mall/pages/submission';
 import {
   changeReceiver,
   deliverers,

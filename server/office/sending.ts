@@ -1,12 +1,12 @@
 import * as v from 'valibot';
 import { answerAdmin, answerEither, answerOffice, answerShop } from './login';
 import { orderFor } from './ownOrder';
-import { answersOf } from '../mall/goods/goodsForm';
+import { answersOf } from '../mall/orders/goodsForm';
 import { officeOf } from '../mall/goods/shops';
-import { deliveriesOf, nextDelivery } from '../mall/orders/delivery';
+import { deliveriesOf, nextDelivery } from '../mall/deliveries';
 import { riders } from '../mall/orders/office';
 import { shown } from '../mall/orders/order';
-import { linesOf, type OrderRow } from '../mall/orders/orderRecords';
+import { linesOf, type OrderRow } from '../mall/orderRecords';
 import { changeParcel, sendLines } from '../mall/orders/orderSteps';
 import { companies, findTrace, linesToSend, shopPlace, waybill, type NewParcel } from '../mall/orders/parcel';
 import { shownPeriod } from '../mall/plugins/weeklyPeriods';
@@ -15,7 +15,7 @@ import { insert, row, table, transaction } from '../base/database';
 import { id, list, text, whole } from '../base/shapes';
 import { kilometres } from '../town/places';
 import { centsText, dateText } from '@/resources/base/format';
-import { isWaybill } from '@/resources/mall/refund';
+import { isWaybill } from '@/resources/mall/orders/refund';
 import {
   carriers,
   deliverers,

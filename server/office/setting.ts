@@ -7,7 +7,7 @@ import { run } from '../base/database';
 import { list, text } from '../base/shapes';
 import { uploadedPicture } from '../base/uploads';
 import { dateText } from '@/resources/base/format';
-import type { Opening } from '@/resources/mall/shop';
+import type { Opening } from '@/resources/mall/pages/shop';
 import {
   changeOpenTime,
   changeSetting,

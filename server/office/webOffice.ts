@@ -1,6 +1,6 @@
 import { renderSVG } from 'uqr';
 import { shopAtWeb, webLogin } from './login';
-import { codeFor } from '../mall/pages/scene';
+import { codeFor } from '../mall/scene';
 import { ownServer } from '../base/answer';
 import { plain } from '../base/markup';
 import { webPage } from '../base/webPages';

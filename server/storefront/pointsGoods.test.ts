@@ -1,8 +1,6 @@
 import { beforeAll, expect, test } from 'vitest';
 import '../account/address';
 import './pointsGoods';
-import '../mall/orders/cart';
-import '../mall/orders/order';
 import { newBuyer, stock } from '../../tests/mallBuyer';
 import { person } from '../../tests/person';
 import { pointsServer } from '../base/answer';

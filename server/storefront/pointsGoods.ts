@@ -14,7 +14,7 @@ import {
   type MallPay,
   type ShopGoods,
 } from '@/resources/storefront/pointsGoods';
-import { whyNot, type GoodsAttr, type GoodsToPick } from '@/resources/mall/goods';
+import { whyNot, type GoodsAttr, type GoodsToPick } from '@/resources/mall/goods/goods';
 
 table(`CREATE TABLE points_orders (
   uuid TEXT PRIMARY KEY, account INTEGER NOT NULL REFERENCES accounts, attr INTEGER NOT NULL REFERENCES mall_attrs,

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { callAt, mallAddress, tellingCalls } from './mallAddress';
 import { mall } from '@/resources/base/call';
-import { postersIn } from '@/resources/mall/poster';
+import { postersIn } from '@/resources/mall/posters/poster';
 import { inviteActivity } from '@/resources/mall/plugins/fission';
 
 test('a page whose address anybody can write only has things told, whatever that says', () => {

@@ -16,7 +16,7 @@ import { clearStorage, getStorageSync, setStorageSync } from '@/core/storage';
 import { getInfo, isLogin } from '@/session/mallUser';
 import { phone } from '@/phone';
 import { readValue } from '@/resources/base/readValue';
-import { customerService } from '@/resources/mall/service';
+import { customerService } from '@/resources/mall/pages/service';
 import { store } from '@/store';
 import { endAction } from '@/core/actions';
 import { withLogin } from '@/core/login';

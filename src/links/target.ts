@@ -1,7 +1,7 @@
 import { HOME, parseRoute, type Values } from '@/core/pages';
 import { ask } from '@/core/request';
 import { readValue } from '@/resources/base/readValue';
-import { codeMeaning } from '@/resources/mall/poster';
+import { codeMeaning } from '@/resources/mall/posters/poster';
 
 export const MALL_HOME = 'pages/mall-index/mall-index';
 

@@ -1,7 +1,7 @@
 import { defineStore } from 'pinia';
 import { ask } from '@/core/request';
 import { getStorageSync, removeStorageSync, setStorageSync } from '@/core/storage';
-import { defaultTheme, mallConfig, type MallConfig } from '@/resources/mall/config';
+import { defaultTheme, mallConfig, type MallConfig } from '@/resources/mall/pages/config';
 
 const KEY = '_APP_CONFIG';
 

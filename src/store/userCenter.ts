@@ -1,6 +1,6 @@
 import { defineStore } from 'pinia';
 import { ask } from '@/core/request';
-import { userCenterConfig, type CenterItem, type FixedCenter } from '@/resources/mall/userCenter';
+import { userCenterConfig, type CenterItem, type FixedCenter } from '@/resources/mall/pages/userCenter';
 import { useUser } from './user';
 
 /** What the mall's operator has put together for the user center: a list of blocks, or in the older form a record. */

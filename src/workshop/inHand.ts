@@ -1,5 +1,5 @@
-import { pay } from '@/components/mall/appPayment/payment';
-import { openOrder } from '@/components/mall/order';
+import { pay } from '@/components/mall/orders/appPayment/payment';
+import { openOrder } from '@/components/mall/orders/order';
 import { jump } from '@/links/jump';
 import { getInfo } from '@/session/mallUser';
 

@@ -1,6 +1,6 @@
 import { expect, test, type Page } from '@playwright/test';
 import { open, openAs, register, toast, top } from '../app';
-import type { Balance } from '@/resources/mall/balance';
+import type { Balance } from '@/resources/mall/people/balance';
 
 const BALANCE = 'pages/balance/balance';
 const tap = (page: Page, name: string) =>

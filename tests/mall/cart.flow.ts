@@ -1,6 +1,6 @@
 import { expect, test, type Browser, type Page } from '@playwright/test';
 import { open, openAs, register, toast, top } from '../app';
-import type { CartLine, CartShop } from '@/resources/mall/cart';
+import type { CartLine, CartShop } from '@/resources/mall/orders/cart';
 
 const CART = 'pages/cart/cart';
 const [OURS, GRAIN, FRUIT] = ['邻里商城', '邻里粮油', '橙子家果铺'];

@@ -1,6 +1,6 @@
 import { expect, test, type Page } from '@playwright/test';
 import { loginByPassword, openAs, people, register, toast, toLogin, top } from '../app';
-import type { SubmitMchEntry } from '@/resources/mall/checkout';
+import type { SubmitMchEntry } from '@/resources/mall/orders/checkout';
 
 let token: string;
 async function mall(page: Page, route: string, form: Record<string, string | number> = {}) {

@@ -1,6 +1,6 @@
 import { expect, test, type Page } from '@playwright/test';
 import { open, top } from '../app';
-import type { CommentTab } from '@/resources/mall/comment';
+import type { CommentTab } from '@/resources/mall/goods/comment';
 
 /** How many comments the tabs of some goods have, without the screens. */
 async function countsOf(page: Page, goods_id: number) {

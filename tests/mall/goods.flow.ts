@@ -1,6 +1,6 @@
 import { expect, test, type Page } from '@playwright/test';
 import { open, openAs, people, register, toast, top } from '../app';
-import type { GoodsDetail } from '@/resources/mall/goods';
+import type { GoodsDetail } from '@/resources/mall/goods/goods';
 
 /** The first of the mall's goods that are in some state, as this person finds them. */
 async function find(page: Page, state: (goods: GoodsDetail) => unknown, token = '') {

@@ -1,7 +1,7 @@
 import { expect, test, type Page } from '@playwright/test';
 import { open, openAs, register, toast, top } from '../app';
 import { centsText, dateText } from '@/resources/base/format';
-import type { GoodsToPick, MallGoods } from '@/resources/mall/goods';
+import type { GoodsToPick, MallGoods } from '@/resources/mall/goods/goods';
 
 const mall = async (page: Page, call: string) =>
   (await (await page.request.get(`/web/index.php?r=api/${call}`)).json()).data;

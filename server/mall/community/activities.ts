@@ -6,8 +6,8 @@ import { insert, row, run, table } from '../../base/database';
 import { cancelDue, dueIn, onDue } from '../../base/due';
 import { settings } from '../../base/settings';
 import { centsText, timeChange } from '@/resources/base/format';
-import type { ActivityStatus, CommunityActivity } from '@/resources/mall/plugins/communityActivity';
-import { NO_ACTIVITY } from '@/resources/mall/plugins/communityGoods';
+import type { ActivityStatus, CommunityActivity } from '@/resources/mall/community/activity';
+import { NO_ACTIVITY } from '@/resources/mall/community/goods';
 
 /** What the mall offers the neighbourhood for a while; each captain runs it with neighbours of their own. */
 export interface ActivityRow {

@@ -4,8 +4,8 @@ import type { AccountRow } from '../../base/accounts';
 import { Refusal } from '../../base/answer';
 import { row, rows } from '../../base/database';
 import { centsText } from '@/resources/base/format';
-import type { GoodsToPick } from '@/resources/mall/goods';
-import { NOT_IN_ACTIVITY } from '@/resources/mall/plugins/communityGoods';
+import type { GoodsToPick } from '@/resources/mall/goods/goods';
+import { NOT_IN_ACTIVITY } from '@/resources/mall/community/goods';
 
 /** How goods are found that stand in an activity. */
 export const withinActivity = ({ id: activity_id }: Pick<ActivityRow, 'id'>, middleman_id = 0) => ({

@@ -1,13 +1,12 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import './activityPages';
-import '../orders/order';
 import { accountByPhone, demo } from '../../base/accounts';
 import { openDatabase, row, run } from '../../base/database';
 import { wait } from '../../base/due';
 import { askMall, person } from '../../../tests/person';
 import { often } from '../../../tests/mallBuyer';
 import type { Call } from '@/resources/base/call';
-import type { MallPage } from '@/resources/mall/goods';
+import type { MallPage } from '@/resources/mall/goods/goods';
 import {
   activityCart,
   activityGoods,
@@ -23,8 +22,8 @@ import {
   type ActivityPage,
   type GroupTold,
   type ListedActivity,
-} from '@/resources/mall/plugins/communityGoods';
-import { postersIn, type PosterConfig } from '@/resources/mall/poster';
+} from '@/resources/mall/community/goods';
+import { postersIn, type PosterConfig } from '@/resources/mall/posters/poster';
 
 const DAY = 86_400_000;
 const told = <Told>(call: Call<never, Told>, asked: object, token?: string) =>

@@ -2,9 +2,9 @@ import * as v from 'valibot';
 import './cart';
 import { findActivity, ordersInGroup, shownActivity, statusOf, type ActivityRow } from './activities';
 import { inActivity, isOfferedTo, offeredTo, withinActivity } from './activityGoods';
-import { captainFor, captainOf, shownCaptain } from './captains';
-import { goodsPageOf } from '../goods/goodsPage';
-import { isPartner } from '../people/member';
+import { captainFor, captainOf, shownCaptain } from './groupCaptains';
+import { goodsPageOf } from '../pages/goodsPage';
+import { isPartner } from '../member';
 import { join } from '../plugins';
 import { drawPosters } from '../posters/poster';
 import type { AccountRow } from '../../base/accounts';
@@ -22,7 +22,7 @@ import {
   type ActivityGoods,
   type GroupTold,
   type ListedActivity,
-} from '@/resources/mall/plugins/communityGoods';
+} from '@/resources/mall/community/goods';
 
 join({
   deals: { name: '社区团购', picture: 'community', page: '/plugins/community/list/list', place: 121 },

@@ -9,7 +9,7 @@ import { answer, answerAll, Refusal } from '../../base/answer';
 import { row, rows, run, table, transaction } from '../../base/database';
 import { id, text, whole } from '../../base/shapes';
 import { centsText } from '@/resources/base/format';
-import { mostOf, whyNot } from '@/resources/mall/goods';
+import { mostOf, whyNot } from '@/resources/mall/goods/goods';
 import {
   activityCart,
   addedToActivityCart,
@@ -19,7 +19,7 @@ import {
   editActivityCart,
   MOST_PIECES,
   type ActivityCartLine,
-} from '@/resources/mall/plugins/communityGoods';
+} from '@/resources/mall/community/goods';
 
 // Phones remember lines by their ids: none is given out again.
 table(`CREATE TABLE mall_activity_cart (

@@ -1,11 +1,8 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import '../orders/cart';
-import '../orders/order';
-import '../orders/purchase';
-import '../people/userCenter';
+import '../pages/userCenter';
 import './center';
 import { findActivity } from './activities';
-import { captainFor, captainOf } from './captains';
+import { captainFor, captainOf } from './groupCaptains';
 import { earnedBy } from '../earning/ledger';
 import { closeByShop, finishOrder } from '../orders/orderSteps';
 import { officeWorks } from '../../../tests/buyer';
@@ -19,8 +16,8 @@ import {
   chooseCaptain,
   communityIndex,
   type OwnMiddleman,
-} from '@/resources/mall/plugins/communityCenter';
-import { userCenterConfig } from '@/resources/mall/userCenter';
+} from '@/resources/mall/community/center';
+import { userCenterConfig } from '@/resources/mall/pages/userCenter';
 
 let me: MallBuyer;
 beforeAll(openDatabase);

@@ -1,8 +1,8 @@
 import * as v from 'valibot';
-import { applicationOf, apply, captainOf, captainsNear, nobody, shownCaptain } from './captains';
+import { applicationOf, apply, captainOf, captainsNear, nobody, shownCaptain } from './groupCaptains';
 import { bonusOf, settingOf } from '../earning/agents';
 import { earnOn } from '../earning/commission';
-import { numbered } from '../pages/rules';
+import { numbered } from '../rules';
 import { inCounty } from '../people/address';
 import { join } from '../plugins';
 import type { AccountRow } from '../../base/accounts';
@@ -17,7 +17,7 @@ import {
   communityIndex,
   communitySetting,
   type CaptainApplication,
-} from '@/resources/mall/plugins/communityCenter';
+} from '@/resources/mall/community/center';
 
 join({
   menu: (user) => {

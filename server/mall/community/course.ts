@@ -10,12 +10,12 @@ import {
   statusOf,
   type ActivityRow,
 } from './activities';
-import { captainOf } from './captains';
+import { captainOf } from './groupCaptains';
 import { captainCanLogIn } from '../goods/store';
 import { startOrder } from '../orders/orderPayment';
-import { sumOf } from '../orders/orderRecords';
+import { sumOf } from '../orderRecords';
 import { closeOrder, dropOrder, handOver } from '../orders/orderSteps';
-import { officeForAll } from '../people/office';
+import { officeForAll } from '../office';
 import { tell, words } from '../../community/notice';
 import { local, Refusal } from '../../base/answer';
 import { row, rows, run, transaction } from '../../base/database';

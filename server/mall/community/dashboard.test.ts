@@ -1,14 +1,11 @@
 import { beforeAll, expect, test } from 'vitest';
 import './dashboard';
 import './poster';
-import '../orders/cart';
-import '../orders/order';
-import '../orders/purchase';
-import { openPoint } from './captains';
+import { openPoint } from './groupCaptains';
 import { fillShelves, newBuyer, ours, rice, type MallBuyer } from '../../../tests/mallBuyer';
 import { person } from '../../../tests/person';
 import { insert, openDatabase, row, rows, run } from '../../base/database';
-import { codeMeaning } from '@/resources/mall/poster';
+import { codeMeaning } from '@/resources/mall/posters/poster';
 import {
   activityBuyers,
   activityLog,
@@ -16,8 +13,8 @@ import {
   captainActivity,
   remind,
   switchGoods,
-} from '@/resources/mall/plugins/communityDashboard';
-import { activityPoster, drawnActivityPoster } from '@/resources/mall/plugins/communityPoster';
+} from '@/resources/mall/community/dashboard';
+import { activityPoster, drawnActivityPoster } from '@/resources/mall/community/poster';
 
 const HOUR = 3600_000;
 let phones = 0;

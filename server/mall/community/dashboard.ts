@@ -8,14 +8,14 @@ import {
   type ActivityRow,
 } from './activities';
 import { isSwitchedOff } from './activityGoods';
-import { ownCaptain } from './captains';
-import { sumOf } from '../orders/orderRecords';
+import { ownCaptain } from './groupCaptains';
+import { sumOf } from '../orderRecords';
 import { answer, Refusal } from '../../base/answer';
 import { row, rows, run } from '../../base/database';
 import { id, oneOf, paging, whole } from '../../base/shapes';
 import { centsText, timeOf } from '@/resources/base/format';
-import { kindOf } from '@/resources/mall/goods';
-import type { OrderedGoods } from '@/resources/mall/order';
+import { kindOf } from '@/resources/mall/goods/goods';
+import type { OrderedGoods } from '@/resources/mall/orders/order';
 import {
   activityBuyers,
   activityLog,
@@ -25,7 +25,7 @@ import {
   type ActivityBuyer,
   type CaptainActivity,
   type CaptainGoods,
-} from '@/resources/mall/plugins/communityDashboard';
+} from '@/resources/mall/community/dashboard';
 
 function shownToCaptain(activity: ActivityRow, captain: number): CaptainActivity {
   const shown = shownActivity(activity, captain);

@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 import '../../community/neighbours';
 import { onOpened, type ActivityRow } from './activities';
-import { knownCaptains, type Captain } from './captains';
+import { knownCaptains, type Captain } from './groupCaptains';
 import { arrive, endActivity } from './course';
 import './sale';
 import '../orders/cart';

@@ -1,13 +1,13 @@
 import * as v from 'valibot';
-import { ownCaptain } from './captains';
+import { ownCaptain } from './groupCaptains';
 import { tellGroup } from './course';
 import { shown } from '../orders/order';
-import type { OrderRow } from '../orders/orderRecords';
+import type { OrderRow } from '../orderRecords';
 import { answer } from '../../base/answer';
 import { row, rows } from '../../base/database';
 import { id, paging, text } from '../../base/shapes';
-import { remind } from '@/resources/mall/plugins/communityDashboard';
-import { groupOrders, ordersToPickUp } from '@/resources/mall/plugins/communityOrders';
+import { remind } from '@/resources/mall/community/dashboard';
+import { groupOrders, ordersToPickUp } from '@/resources/mall/community/orders';
 
 /** What each state of the list has, by its number. */
 const states: Record<number, string> = {

@@ -1,8 +1,8 @@
 import * as v from 'valibot';
 import { findActivity, shownActivity } from './activities';
-import { captainOf, ownCaptain, shownCaptain } from './captains';
+import { captainOf, ownCaptain, shownCaptain } from './groupCaptains';
 import { goodsInGroup } from './dashboard';
-import { codeFor } from '../pages/scene';
+import { codeFor } from '../scene';
 import { communityPictures } from '../pages/config';
 import { posterOf } from '../posters/keep';
 import { posterColours, sharerOf } from '../posters/poster';
@@ -14,7 +14,7 @@ import {
   activityPoster,
   drawnActivityPoster,
   type ActivityPoster,
-} from '@/resources/mall/plugins/communityPoster';
+} from '@/resources/mall/community/poster';
 
 function posterFor({ activity_id, middleman_id }: Group, root: string, caller: number): ActivityPoster {
   const activity = findActivity(activity_id);

@@ -1,12 +1,12 @@
 import * as v from 'valibot';
 import { findActivity, groupIn, statusOf, whyNotNow } from './activities';
 import { isSwitchedOff } from './activityGoods';
-import { captainOf } from './captains';
+import { captainOf } from './groupCaptains';
 import { isInActivityCart, takeFromActivityCart } from './cart';
 import { groupOfOrder, hasEnough } from './course';
 import { sell } from '../orders/checkout';
-import { onOrder } from '../orders/orderEvents';
-import type { OrderRow } from '../orders/orderRecords';
+import { onOrder } from '../orderEvents';
+import type { OrderRow } from '../orderRecords';
 import { callOffOrder } from '../orders/orderSteps';
 import { join } from '../plugins';
 import { all, type Buyer, type Sold } from '../sale';

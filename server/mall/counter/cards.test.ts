@@ -7,9 +7,15 @@ import { askMall, person } from '../../../tests/person';
 import { demo } from '../../base/accounts';
 import { openDatabase, row, run } from '../../base/database';
 import { timeChange } from '@/resources/base/format';
-import { cardCode, cardDetail, cardList, givenCard, type MallCard } from '@/resources/mall/card';
-import { cardToUse, clerkCard, clerkCards, writeOffCard, type ClerkCard } from '@/resources/mall/clerkCard';
-import { codeMeaning } from '@/resources/mall/poster';
+import { cardCode, cardDetail, cardList, givenCard, type MallCard } from '@/resources/mall/people/card';
+import {
+  cardToUse,
+  clerkCard,
+  clerkCards,
+  writeOffCard,
+  type ClerkCard,
+} from '@/resources/mall/counter/clerkCard';
+import { codeMeaning } from '@/resources/mall/posters/poster';
 
 type Person = ReturnType<typeof person>;
 let clerk: Person, merchant: Person, admin: Person;

@@ -1,6 +1,6 @@
 import * as v from 'valibot';
-import { clerksAt, isClerk, refuseStranger, storesServedBy } from './clerks';
-import { codeFor } from '../pages/scene';
+import { clerksAt, isClerk, refuseStranger, storesServedBy } from '../orders/clerks';
+import { codeFor } from '../scene';
 import { giveCard, heldCards, newNumber, overBecause, ownCard, shownCard, type Held } from '../people/card';
 import * as seeds from '../seeds/cards';
 import { accountByPhone, demo, type AccountRow } from '../../base/accounts';
@@ -9,9 +9,15 @@ import { insert, row, rows, run, table, transaction } from '../../base/database'
 import { id, paging, text, whole } from '../../base/shapes';
 import type { Call } from '@/resources/base/call';
 import { minuteText, timeChange } from '@/resources/base/format';
-import { CODE_LIVES, cardCode, type MallCard } from '@/resources/mall/card';
-import type { Handover } from '@/resources/mall/clerk';
-import { cardToUse, clerkCard, clerkCards, writeOffCard, type ClerkCard } from '@/resources/mall/clerkCard';
+import { CODE_LIVES, cardCode, type MallCard } from '@/resources/mall/people/card';
+import type { Handover } from '@/resources/mall/counter/clerk';
+import {
+  cardToUse,
+  clerkCard,
+  clerkCards,
+  writeOffCard,
+  type ClerkCard,
+} from '@/resources/mall/counter/clerkCard';
 
 /**
  * Uses that clerks take off the cards which people hold. A card is good at the stores that it names, else at all of the

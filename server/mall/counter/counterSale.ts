@@ -1,10 +1,10 @@
 import * as v from 'valibot';
-import { noteTaken } from './till';
+import { noteTaken } from '../orders/till';
 import { aside } from '../goods/stock';
 import { storeOf } from '../goods/store';
 import { submit } from '../orders/checkout';
 import { orderForm } from '../orders/checkoutForm';
-import type { OrderRow } from '../orders/orderRecords';
+import type { OrderRow } from '../orderRecords';
 import { join } from '../plugins';
 import { addSale, none, type Sale } from '../sale';
 import { seedGoods } from '../seeds/fill';

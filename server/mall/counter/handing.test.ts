@@ -1,8 +1,5 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import './handing';
-import '../orders/cart';
-import '../orders/checkoutChoices';
-import '../orders/office';
 import '../plugins/weeklyBuy';
 import '../../office/counter';
 import { officeWorks } from '../../../tests/buyer';
@@ -21,14 +18,14 @@ import { openDatabase, row, rows, run } from '../../base/database';
 import { openOffice } from '../../office/login';
 import { shownToOffice } from '../../office/orders';
 import { storesNear } from '../goods/store';
-import { deliveriesOf } from '../orders/delivery';
+import { deliveriesOf } from '../deliveries';
 import { handoversOf } from '../orders/handover';
-import { findOrder } from '../orders/orderRecords';
+import { findOrder } from '../orderRecords';
 import { payOnDelivery } from '@/resources/base/payment';
-import { affirmPay, handOverOrder, orderToHandOver } from '@/resources/mall/clerk';
-import { pickupCode } from '@/resources/mall/order';
+import { affirmPay, handOverOrder, orderToHandOver } from '@/resources/mall/counter/clerk';
+import { pickupCode } from '@/resources/mall/orders/order';
 import { periodDetail } from '@/resources/mall/plugins/weeklyBuyGoods';
-import { callOff } from '@/resources/mall/refund';
+import { callOff } from '@/resources/mall/orders/refund';
 import { affirmPayFor, handOverFor, storeClerks, type Clerk } from '@/resources/office/clerk';
 
 type Person = ReturnType<typeof person>;

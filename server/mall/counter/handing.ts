@@ -1,15 +1,15 @@
 import * as v from 'valibot';
-import { orderServedBy } from './clerks';
-import { deliveriesOf, nextDelivery } from '../orders/delivery';
+import { orderServedBy } from '../orders/clerks';
+import { deliveriesOf, nextDelivery } from '../deliveries';
 import { whyNotHandOver, type HandedBy } from '../orders/handover';
-import { findOrder, linesOf, orderedGoods } from '../orders/orderRecords';
+import { findOrder, linesOf, orderedGoods } from '../orderRecords';
 import { handOver, takeAtCounter } from '../orders/orderSteps';
 import { answer, Refusal } from '../../base/answer';
 import { transaction } from '../../base/database';
 import { id, text } from '../../base/shapes';
 import { dateText } from '@/resources/base/format';
-import { affirmPay, handOverOrder } from '@/resources/mall/clerk';
-import { isToPay } from '@/resources/mall/order';
+import { affirmPay, handOverOrder } from '@/resources/mall/counter/clerk';
+import { isToPay } from '@/resources/mall/orders/order';
 
 /**
  * What has a day is handed over once that has come. Of what comes several times that is the next one: whoever means another

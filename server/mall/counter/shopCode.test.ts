@@ -3,8 +3,8 @@ import { findShopCode } from './shopCode';
 import { askMall, person } from '../../../tests/person';
 import { demo } from '../../base/accounts';
 import { openDatabase } from '../../base/database';
-import { codeMeaning } from '@/resources/mall/poster';
-import { shopCode } from '@/resources/mall/counterPay';
+import { codeMeaning } from '@/resources/mall/posters/poster';
+import { shopCode } from '@/resources/mall/counter/counterPay';
 
 beforeAll(openDatabase);
 

@@ -1,12 +1,12 @@
 import { randomBytes } from 'node:crypto';
 import * as v from 'valibot';
-import { storesServedBy } from './clerks';
-import { codeFor } from '../pages/scene';
-import { isAdmin } from '../people/member';
+import { storesServedBy } from '../orders/clerks';
+import { codeFor } from '../scene';
+import { isAdmin } from '../member';
 import { answer, Refusal } from '../../base/answer';
 import { insert, row, table } from '../../base/database';
 import { text, whole } from '../../base/shapes';
-import { shopCode, sumFault, sumOf } from '@/resources/mall/counterPay';
+import { shopCode, sumFault, sumOf } from '@/resources/mall/counter/counterPay';
 
 /** The codes that hang at counters: whoever scans one pays there. They don't end. */
 interface ShopCode {

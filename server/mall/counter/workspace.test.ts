@@ -6,7 +6,7 @@ import { person } from '../../../tests/person';
 import { accountByPhone, demo } from '../../base/accounts';
 import { openDatabase, rows, run } from '../../base/database';
 import { handOver } from '../orders/orderSteps';
-import { codeFor } from '../pages/scene';
+import { codeFor } from '../scene';
 import { menuFor } from '../plugins';
 import {
   clerkCode,
@@ -17,7 +17,7 @@ import {
   isClerkUser,
   type ClerkOrder,
   type CounterFigures,
-} from '@/resources/mall/clerk';
+} from '@/resources/mall/counter/clerk';
 
 const [clerk, merchant, resident] = [demo.clerk, demo.merchant, demo.resident];
 

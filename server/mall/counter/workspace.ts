@@ -1,11 +1,11 @@
 import * as v from 'valibot';
-import { isClerk, orderServedBy, storesServedBy } from './clerks';
+import { isClerk, orderServedBy, storesServedBy } from '../orders/clerks';
 import './cards';
-import './till';
+import '../orders/till';
 import { shownToClerk } from '../orders/order';
-import type { OrderRow } from '../orders/orderRecords';
-import { spentOn } from '../orders/refundRecords';
-import { pageOfCode } from '../pages/scene';
+import type { OrderRow } from '../orderRecords';
+import { spentOn } from '../refundRecords';
+import { pageOfCode } from '../scene';
 import { join } from '../plugins';
 import type { AccountRow } from '../../base/accounts';
 import { answer, Refusal } from '../../base/answer';
@@ -21,7 +21,7 @@ import {
   isClerkUser,
   NO_CLERK,
   type CounterFigures,
-} from '@/resources/mall/clerk';
+} from '@/resources/mall/counter/clerk';
 
 join({
   menu: (user) =>

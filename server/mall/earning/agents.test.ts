@@ -1,9 +1,5 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import '../orders/cart';
-import '../orders/order';
-import '../orders/purchase';
-import '../people/user';
-import './captains';
+import './teamCaptains';
 import './regions';
 import './shareholders';
 import { applicationOf } from './agents';
@@ -29,7 +25,7 @@ import {
   teamMembers,
   teamOrders,
   type RegionAgent,
-} from '@/resources/mall/agent';
+} from '@/resources/mall/earning/agent';
 
 let me: MallBuyer, neighbour: MallBuyer;
 beforeAll(openDatabase);

@@ -2,15 +2,15 @@ import * as v from 'valibot';
 import { cashSetting } from './cashOut';
 import { distributorOf, isClosed } from './distributor';
 import { earnedBy } from './ledger';
-import { officeForAll } from '../people/office';
+import { officeForAll } from '../office';
 import { accountByPhone, demo, onJoin, type AccountRow } from '../../base/accounts';
 import { Refusal } from '../../base/answer';
 import { insert, row, rows, run, table, transaction } from '../../base/database';
 import { phoneNumber, text } from '../../base/shapes';
 import { COUNTY } from '../../town/town';
 import { centsText, timeChange } from '@/resources/base/format';
-import type { Agent, AgentAs } from '@/resources/mall/agent';
-import type { EarnedAs } from '@/resources/mall/earning';
+import type { Agent, AgentAs } from '@/resources/mall/earning/agent';
+import type { EarnedAs } from '@/resources/mall/earning/earning';
 
 /** "up" is a region's agent who wants the next larger one. */
 type AppliedAs = AgentAs | 'up';

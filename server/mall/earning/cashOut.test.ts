@@ -14,8 +14,8 @@ import {
   shareCashSetting,
   type CashDay,
   type CashForm,
-} from '@/resources/mall/cashOut';
-import type { EarnedAs } from '@/resources/mall/earning';
+} from '@/resources/mall/earning/cashOut';
+import type { EarnedAs } from '@/resources/mall/earning/earning';
 
 beforeAll(openDatabase);
 afterEach(() => void vi.useRealTimers());

@@ -1,6 +1,6 @@
 import * as v from 'valibot';
 import { earnedBy, moveEarned } from './ledger';
-import { office } from '../people/office';
+import { office } from '../office';
 import { answer, Refusal } from '../../base/answer';
 import { insert, row, rows, table, transaction } from '../../base/database';
 import { mallMoney } from '../../base/payments';
@@ -23,8 +23,8 @@ import {
   type CashStatus,
   type Payee,
   type PayWay,
-} from '@/resources/mall/cashOut';
-import type { EarnedAs, Earning } from '@/resources/mall/earning';
+} from '@/resources/mall/earning/cashOut';
+import type { EarnedAs, Earning } from '@/resources/mall/earning/earning';
 
 export interface CashRow {
   id: number;

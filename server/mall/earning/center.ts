@@ -4,7 +4,7 @@ import { applyAs, distributorLevels, distributorOf, isClosed, shareSetting } fro
 import { brokerageOf } from './team';
 import { doneBy, largest, LISTED, listedCategories, purchasesOf, spent } from './tasks';
 import { findGoods, shownGoods } from '../goods/goods';
-import { ownFiles } from '../pages/form';
+import { ownFiles } from '../ownFiles';
 import { peopleBelow } from '../people/referral';
 import { join } from '../plugins';
 import { shareAgreement as agreement } from '../seeds/shareAgreement';
@@ -13,7 +13,7 @@ import { answer, answerAll, Refusal } from '../../base/answer';
 import { row } from '../../base/database';
 import { list, text, whole } from '../../base/shapes';
 import { centsText } from '@/resources/base/format';
-import type { AgentAs } from '@/resources/mall/agent';
+import type { AgentAs } from '@/resources/mall/earning/agent';
 import {
   applyToShare,
   asksForm,
@@ -24,8 +24,8 @@ import {
   shareStatus,
   shareStatusNow,
   type ShareStatus,
-} from '@/resources/mall/distributor';
-import { checkForm, valuesFrom } from '@/resources/mall/formField';
+} from '@/resources/mall/earning/distributor';
+import { checkForm, valuesFrom } from '@/resources/mall/pages/formField';
 
 join({
   menu: () => [

@@ -1,15 +1,12 @@
 import { beforeAll, expect, test } from 'vitest';
-import '../orders/order';
-import '../orders/purchase';
-import '../people/user';
 import { earnedBy } from './ledger';
 import './distributor';
 import { endRefund, agreeToRefund } from '../orders/refund';
 import { callOffOrder, finishOrder, handOver } from '../orders/orderSteps';
-import { linesOf } from '../orders/orderRecords';
+import { linesOf } from '../orderRecords';
 import { fillShelves, newBuyer, ours, rice, stock, unwanted, type MallBuyer } from '../../../tests/mallBuyer';
 import { insert, openDatabase, run } from '../../base/database';
-import { callOff, applyForRefund } from '@/resources/mall/refund';
+import { callOff, applyForRefund } from '@/resources/mall/orders/refund';
 import { mallUser } from '@/resources/account/mallUser';
 
 beforeAll(() => {

@@ -1,11 +1,11 @@
 import { earned, moveEarned } from './ledger';
 import { shopOf } from '../goods/shops';
-import { onOrder } from '../orders/orderEvents';
-import { linesOf, sumOf, type LineRow, type OrderRow } from '../orders/orderRecords';
-import { keptLines } from '../orders/refundRecords';
+import { onOrder } from '../orderEvents';
+import { linesOf, sumOf, type LineRow, type OrderRow } from '../orderRecords';
+import { keptLines } from '../refundRecords';
 import { saleOf } from '../sale';
 import { insert, rows, run, table } from '../../base/database';
-import type { EarnedAs, Earning } from '@/resources/mall/earning';
+import type { EarnedAs, Earning } from '@/resources/mall/earning/earning';
 
 /** Somebody who earns on an order, and how much of what is paid for it, in hundredths of a percent. */
 export interface Earner {

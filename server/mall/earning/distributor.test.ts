@@ -1,13 +1,10 @@
 import { afterEach, beforeAll, expect, test, vi } from 'vitest';
-import '../orders/order';
-import '../orders/purchase';
-import '../people/user';
 import './center';
 import { distributorOf, removeDistributor } from './distributor';
 import { earnedBy } from './ledger';
 import { agreeToRefund, endRefund } from '../orders/refund';
 import { handOver } from '../orders/orderSteps';
-import { linesOf } from '../orders/orderRecords';
+import { linesOf } from '../orderRecords';
 import { officeWorks } from '../../../tests/buyer';
 import { fillShelves, newBuyer, often, ours, unwanted, type MallBuyer } from '../../../tests/mallBuyer';
 import { askMall, person } from '../../../tests/person';
@@ -15,8 +12,13 @@ import { joinAccounts } from '../../base/accounts';
 import { ownServer } from '../../base/answer';
 import { openDatabase, rows, run } from '../../base/database';
 import { mallUser } from '@/resources/account/mallUser';
-import { applyToShare, shareIndex, shareStatusNow, type ShareTold } from '@/resources/mall/distributor';
-import { applyForRefund } from '@/resources/mall/refund';
+import {
+  applyToShare,
+  shareIndex,
+  shareStatusNow,
+  type ShareTold,
+} from '@/resources/mall/earning/distributor';
+import { applyForRefund } from '@/resources/mall/orders/refund';
 
 beforeAll(() => {
   openDatabase();

@@ -1,14 +1,14 @@
 import * as v from 'valibot';
 import { earnOn } from './commission';
-import { officeForAll } from '../people/office';
+import { officeForAll } from '../office';
 import { peopleAbove } from '../people/referral';
 import { accountByPhone, demo, onJoin } from '../../base/accounts';
 import { local, Refusal } from '../../base/answer';
 import { insert, row, rows, run, table, transaction } from '../../base/database';
 import { text, whole } from '../../base/shapes';
 import { timeChange } from '@/resources/base/format';
-import { shareStatus, type ShareSetting, type ShareWording } from '@/resources/mall/distributor';
-import { lettersOf } from '@/resources/mall/formField';
+import { shareStatus, type ShareSetting, type ShareWording } from '@/resources/mall/earning/distributor';
+import { lettersOf } from '@/resources/mall/pages/formField';
 
 /** Of what the first, second and third level below a distributor buy, in hundredths of a percent. */
 export const distributorLevels = [

@@ -1,7 +1,7 @@
 import { distributorLevels as levels } from './distributor';
 import { earnedBy } from './ledger';
 import { distributorFor } from './team';
-import { spentBy } from '../orders/refundRecords';
+import { spentBy } from '../refundRecords';
 import { peopleBelow } from '../people/referral';
 import { answer, Refusal } from '../../base/answer';
 import { row, run, transaction } from '../../base/database';
@@ -11,7 +11,7 @@ import {
   levelUp,
   type DistributorLevel,
   type LevelUp,
-} from '@/resources/mall/distributorLevel';
+} from '@/resources/mall/earning/distributorLevel';
 
 /** What distributors have done for the mall: people are counted, and money is in cents. */
 type Done = Record<'下线用户数' | '下线分销商人数' | '累计佣金' | '已提现佣金' | '累计消费', number>;

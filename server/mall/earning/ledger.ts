@@ -1,5 +1,5 @@
 import { purse } from '../../base/purses';
-import type { Earning } from '@/resources/mall/earning';
+import type { Earning } from '@/resources/mall/earning/earning';
 
 /**
  * All money that people earn in the mall, on its way to them: "pending" until nothing of the order can be given back,

@@ -11,8 +11,8 @@ import {
   standingOf,
 } from './agents';
 import { broughtBy, earnOn } from './commission';
-import { spentOn } from '../orders/refundRecords';
-import { numbered } from '../pages/rules';
+import { spentOn } from '../refundRecords';
+import { numbered } from '../rules';
 import { regionTree } from '../people/address';
 import { answer, answerAll, Refusal } from '../../base/answer';
 import { row, run } from '../../base/database';
@@ -26,7 +26,7 @@ import {
   regionLevelUp,
   regionSetting,
   regionStatus,
-} from '@/resources/mall/agent';
+} from '@/resources/mall/earning/agent';
 
 /** Of what is paid for goods that go to a region, in percent. */
 const RATE = 1;

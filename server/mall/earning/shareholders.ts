@@ -3,15 +3,15 @@ import { apply, applying, earningAgents, settingOf, standingOf } from './agents'
 import { countsFor } from './commission';
 import { distributorOf, isClosed } from './distributor';
 import { earned } from './ledger';
-import { onOrder } from '../orders/orderEvents';
-import type { OrderRow } from '../orders/orderRecords';
-import { numbered } from '../pages/rules';
+import { onOrder } from '../orderEvents';
+import type { OrderRow } from '../orderRecords';
+import { numbered } from '../rules';
 import { answer, answerAll, local } from '../../base/answer';
 import { insert, row, rows, run, table, transaction } from '../../base/database';
 import { cancelDue, dueIn, onDue } from '../../base/due';
 import { paging, whole } from '../../base/shapes';
 import { centsText, timeChange, timeOf } from '@/resources/base/format';
-import { bonusPeriods, stockApply, stockSetting, stockStatus } from '@/resources/mall/agent';
+import { bonusPeriods, stockApply, stockSetting, stockStatus } from '@/resources/mall/earning/agent';
 
 /** Shareholders rise as distributors do. Those of each level share as much as those of another, in percent. */
 const levels = ['普通股东', '银牌股东', '金牌股东'];

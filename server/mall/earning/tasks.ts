@@ -1,10 +1,10 @@
 import { distributorOf, isClosed, shareSetting } from './distributor';
 import { standIn } from '../goods/shelves';
-import { sumOf } from '../orders/orderRecords';
-import { spentOn } from '../orders/refundRecords';
+import { sumOf } from '../orderRecords';
+import { spentOn } from '../refundRecords';
 import { rows } from '../../base/database';
-import type { PayResult } from '@/resources/mall/checkout';
-import type { ShareTask } from '@/resources/mall/distributor';
+import type { PayResult } from '@/resources/mall/orders/checkout';
+import type { ShareTask } from '@/resources/mall/earning/distributor';
 
 /** What has to be bought for a task, where not anything counts: some goods, or those of some categories. */
 export const LISTED = `onShelf = 1 AND (${['茉莉花茶', '幸福树小盆栽', '高粱扫帚', '泡沫洗手液']

@@ -1,12 +1,9 @@
 import { beforeAll, expect, test } from 'vitest';
-import '../orders/order';
-import '../orders/purchase';
-import '../people/user';
 import './distributorLevel';
 import '../plugins/exchange';
 import { agreeToRefund, endRefund } from '../orders/refund';
 import { callOffOrder, finishOrder, handOver } from '../orders/orderSteps';
-import { linesOf } from '../orders/orderRecords';
+import { linesOf } from '../orderRecords';
 import {
   fillShelves,
   newBuyer,
@@ -22,9 +19,15 @@ import { ownServer } from '../../base/answer';
 import { insert, openDatabase, row, run, transaction } from '../../base/database';
 import { timeChange } from '@/resources/base/format';
 import { mallUser } from '@/resources/account/mallUser';
-import { distributorLevels, levelUp, type LevelUp } from '@/resources/mall/distributorLevel';
-import { applyForRefund, callOff } from '@/resources/mall/refund';
-import { brokerage, shareOrders, sharePoster, teamMembers, type ShareOrder } from '@/resources/mall/team';
+import { distributorLevels, levelUp, type LevelUp } from '@/resources/mall/earning/distributorLevel';
+import { applyForRefund, callOff } from '@/resources/mall/orders/refund';
+import {
+  brokerage,
+  shareOrders,
+  sharePoster,
+  teamMembers,
+  type ShareOrder,
+} from '@/resources/mall/earning/team';
 
 beforeAll(() => {
   openDatabase();

@@ -3,8 +3,8 @@ import { broughtBy, wouldEarn } from './commission';
 import { distributorOf, shareRates, shareWording } from './distributor';
 import { earnedBy } from './ledger';
 import { shopOf } from '../goods/shops';
-import { orderedGoods, type LineRow, type OrderRow } from '../orders/orderRecords';
-import { hasStayed } from '../orders/refundRecords';
+import { orderedGoods, type LineRow, type OrderRow } from '../orderRecords';
+import { hasStayed } from '../refundRecords';
 import { peopleBelow } from '../people/referral';
 import { sharedPoster } from '../posters/poster';
 import { bringingNothing } from '../sale';
@@ -22,7 +22,7 @@ import {
   type Brokerage,
   type ShareOrder,
   type TeamMember,
-} from '@/resources/mall/team';
+} from '@/resources/mall/earning/team';
 
 /** Few orders wait for their money at a time, however many there are. */
 table('CREATE INDEX mall_orders_unpaid ON mall_orders (account) WHERE is_pay = 0 AND cancel_status <> 1;');

@@ -2,7 +2,7 @@ import type { GoodsRow } from './goods';
 import { Refusal } from '../../base/answer';
 import { row, rows, run, table } from '../../base/database';
 import { dateText } from '@/resources/base/format';
-import type { BookableDay, FormGoods } from '@/resources/mall/booking';
+import type { BookableDay, FormGoods } from '@/resources/mall/goods/booking';
 
 table(
   `CREATE TABLE mall_booked (

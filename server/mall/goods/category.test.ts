@@ -1,7 +1,7 @@
 import { beforeAll, expect, test } from 'vitest';
 import './category';
-import './quick';
-import './search';
+import '../pages/quick';
+import '../pages/search';
 import { findGoods } from './goods';
 import { categoryNamed, shelve } from './shelves';
 import '../people/favourite';
@@ -14,10 +14,10 @@ import {
   shopCategories,
   shopCategoryStyle,
   type Category,
-} from '@/resources/mall/category';
-import { addMallFavourite, favouriteGoods } from '@/resources/mall/favourite';
-import { goodsList, type MallGoods } from '@/resources/mall/goods';
-import { quickIndex } from '@/resources/mall/quick';
+} from '@/resources/mall/goods/category';
+import { addMallFavourite, favouriteGoods } from '@/resources/mall/people/favourite';
+import { goodsList, type MallGoods } from '@/resources/mall/goods/goods';
+import { quickIndex } from '@/resources/mall/pages/quick';
 
 beforeAll(openDatabase);
 

@@ -12,7 +12,7 @@ import {
   shopCategoryStyle,
   type Category,
   type CategoryGroup,
-} from '@/resources/mall/category';
+} from '@/resources/mall/goods/category';
 
 /** All that is below a category. */
 const below = (all: CategoryRow[], parent: number | null): Category[] =>

@@ -1,16 +1,16 @@
 import * as v from 'valibot';
 import '../../community/neighbours';
-import '../orders/orderRecords';
+import '../orderRecords';
 import { saidOfAll, saidOfCategory, saidOfGoods, saidOfParcels } from './commentSeeds';
 import { findGoods, goodsToPick, type Counted } from './goods';
 import { namesOf } from './shelves';
 import { waysOf } from './shops';
-import { masked } from '../people/member';
+import { masked } from '../member';
 import { answerAll } from '../../base/answer';
 import { insert, row, rows, table } from '../../base/database';
 import { id, paging, whole } from '../../base/shapes';
 import { dateText, timeChange } from '@/resources/base/format';
-import { mallComments, type MallComment } from '@/resources/mall/comment';
+import { mallComments, type MallComment } from '@/resources/mall/goods/comment';
 
 /** With the names of who has written it. */
 export interface CommentRow {

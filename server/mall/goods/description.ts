@@ -2,7 +2,7 @@ import * as v from 'valibot';
 import { plain } from '../../base/markup';
 import { list, oneOf, text } from '../../base/shapes';
 import { pictureHere } from '../../base/uploads';
-import type { DetailBlock } from '@/resources/mall/description';
+import type { DetailBlock } from '@/resources/mall/goods/description';
 
 const LETTERS = 100_000;
 const BLOCKS = 500;

@@ -1,8 +1,8 @@
 import { afterEach, beforeAll, expect, test, vi } from 'vitest';
 import '../people/favourite';
 import { findGoods } from './goods';
-import { goodsPageOf } from './goodsPage';
-import './search';
+import { goodsPageOf } from '../pages/goodsPage';
+import '../pages/search';
 import './sellTime';
 import { sleep } from '../../../tests/buyer';
 import { askMall, person } from '../../../tests/person';
@@ -10,7 +10,7 @@ import { demo } from '../../base/accounts';
 import { answerAll } from '../../base/answer';
 import { openDatabase } from '../../base/database';
 import { centsText } from '@/resources/base/format';
-import { addMallFavourite, removeMallFavourite } from '@/resources/mall/favourite';
+import { addMallFavourite, removeMallFavourite } from '@/resources/mall/people/favourite';
 import {
   goodsDetail,
   goodsList,
@@ -18,8 +18,8 @@ import {
   recommendedGoods,
   type GoodsDetail,
   type MallGoods,
-} from '@/resources/mall/goods';
-import { remindOf } from '@/resources/mall/service';
+} from '@/resources/mall/goods/goods';
+import { remindOf } from '@/resources/mall/pages/service';
 
 const sales = import.meta.glob('../plugins/*.ts');
 beforeAll(async () => {

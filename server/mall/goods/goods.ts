@@ -2,8 +2,8 @@ import * as v from 'valibot';
 import { bookableDays, formOf } from './booking';
 import { isReminded } from './sellTime';
 import './shelves';
-import { isPartner, memberPricesOf } from '../people/member';
-import { boughtBy } from '../orders/refundRecords';
+import { isPartner, memberPricesOf } from '../member';
+import { boughtBy } from '../refundRecords';
 import { hadElsewhere, marksFor } from '../plugins';
 import { offerOf, pageIn, saleOf, type Own } from '../sale';
 import { fillShelves } from '../seeds/fill';
@@ -12,7 +12,7 @@ import { answerAll, Refusal } from '../../base/answer';
 import { row, rows, table } from '../../base/database';
 import { id, oneOf } from '../../base/shapes';
 import { centsText } from '@/resources/base/format';
-import type { DetailBlock } from '@/resources/mall/description';
+import type { DetailBlock } from '@/resources/mall/goods/description';
 import {
   goodsAttr,
   recommendedGoods,
@@ -23,7 +23,7 @@ import {
   type GoodsToPick,
   type GoodsType,
   type MallGoods,
-} from '@/resources/mall/goods';
+} from '@/resources/mall/goods/goods';
 import type { Sign } from '@/resources/mall/sale';
 
 export interface GoodsRow {

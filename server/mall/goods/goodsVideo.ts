@@ -4,7 +4,7 @@ import { answerAll, Refusal } from '../../base/answer';
 import { row, run, table } from '../../base/database';
 import { settings } from '../../base/settings';
 import { id } from '../../base/shapes';
-import { addMaterial, articleUrl } from '@/resources/mall/goods';
+import { addMaterial, articleUrl } from '@/resources/mall/goods/goods';
 
 /** Videos of goods that were published, and when that was asked for. */
 table(`CREATE TABLE mall_articles (

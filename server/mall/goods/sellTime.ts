@@ -4,7 +4,7 @@ import { row, rows, run, table, transaction } from '../../base/database';
 import { cancelDue, dueIn, onDue } from '../../base/due';
 import { id } from '../../base/shapes';
 import { clockText } from '@/resources/base/format';
-import { remindOf } from '@/resources/mall/service';
+import { remindOf } from '@/resources/mall/pages/service';
 
 const HOUR = 3600;
 const DAY = 24 * HOUR;

@@ -1,6 +1,6 @@
 import { Refusal } from '../../base/answer';
 import { insert, row, rows, run, table, transaction } from '../../base/database';
-import type { Category } from '@/resources/mall/category';
+import type { Category } from '@/resources/mall/goods/category';
 
 /** A category of the mall, or of one of its shops. */
 export interface CategoryRow {

@@ -1,10 +1,8 @@
 import { afterEach, beforeAll, expect, test, vi } from 'vitest';
-import '../orders/cart';
-import '../orders/checkout';
 import '../pages/config';
 import { newBuyer, stock } from '../../../tests/mallBuyer';
 import { openDatabase, run } from '../../base/database';
-import { mallStatus } from '@/resources/mall/shop';
+import { mallStatus } from '@/resources/mall/pages/shop';
 
 beforeAll(openDatabase);
 afterEach(() => void vi.useRealTimers());

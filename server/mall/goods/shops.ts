@@ -1,18 +1,18 @@
 import * as v from 'valibot';
 import { findGoods, shownGoods, type GoodsRow } from './goods';
 import { noteVisit } from './visits';
-import { goOnFor } from '../people/office';
+import { goOnFor } from '../office';
 import { seededReturnAddresses, seededShops } from '../seeds/shops';
 import { accountByPhone, demoPassword, type AccountRow } from '../../base/accounts';
 import { local, Refusal } from '../../base/answer';
 import { insert, row, rows, run, table, transaction } from '../../base/database';
 import { id, whole } from '../../base/shapes';
 import { landmarks } from '../../town/town';
-import type { RefundRecord } from '@/resources/mall/refund';
-import { openingAt, type Opening, type ShopRecord, type ShopStatus } from '@/resources/mall/shop';
-import type { StoreFace } from '@/resources/mall/storePage';
-import type { GoodsDetail, GoodsType } from '@/resources/mall/goods';
-import { sendTypes, type SendType } from '@/resources/mall/checkout';
+import type { RefundRecord } from '@/resources/mall/orders/refund';
+import { openingAt, type Opening, type ShopRecord, type ShopStatus } from '@/resources/mall/pages/shop';
+import type { StoreFace } from '@/resources/mall/pages/storePage';
+import type { GoodsDetail, GoodsType } from '@/resources/mall/goods/goods';
+import { sendTypes, type SendType } from '@/resources/mall/orders/checkout';
 
 /** In cents: what each way costs, and from which amount on it costs nothing. */
 export type Ways = Partial<Record<SendType, { freight: number; free: number }>>;

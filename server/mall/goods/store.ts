@@ -8,7 +8,7 @@ import { id } from '../../base/shapes';
 import { kilometres } from '../../town/places';
 import { addressAt, positionOf, type Position } from '../../town/town';
 import { distanceText } from '@/resources/base/format';
-import { storeDetail, type StoreRecord } from '@/resources/mall/store';
+import { storeDetail, type StoreRecord } from '@/resources/mall/goods/store';
 
 interface StoreRow extends Position {
   id: number;

@@ -4,7 +4,7 @@ import { findGoods, pickable } from '../goods/goods';
 import { person } from '../../../tests/person';
 import { demo } from '../../base/accounts';
 import { openDatabase, run } from '../../base/database';
-import { addToMallCart, cartList, cartNums, deleteFromCart } from '@/resources/mall/cart';
+import { addToMallCart, cartList, cartNums, deleteFromCart } from '@/resources/mall/orders/cart';
 
 let me: ReturnType<typeof person>;
 beforeAll(() => {

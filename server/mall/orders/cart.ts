@@ -25,8 +25,8 @@ import {
   editCart,
   type CartLine,
   type CartShop,
-} from '@/resources/mall/cart';
-import { mostOf, priceOf, whyNot } from '@/resources/mall/goods';
+} from '@/resources/mall/orders/cart';
+import { mostOf, priceOf, whyNot } from '@/resources/mall/goods/goods';
 
 // A line that a sale has put there carries its sign and what else that needs, and is bought in it. Phones remember lines by their ids: none is
 // given out again.

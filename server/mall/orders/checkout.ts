@@ -2,10 +2,10 @@ import * as v from 'valibot';
 import { heldText, useCoupon } from '../people/coupon';
 import { orderForm, workOut, type OrderedForm, type Part } from './checkoutForm';
 import { bySale, pictureOf, record, type Cost, type Line } from './checkoutLines';
-import { itemsOf, readShopForm, shopItems } from '../goods/goodsForm';
-import { planDeliveries } from './delivery';
+import { itemsOf, readShopForm, shopItems } from './goodsForm';
+import { planDeliveries } from '../deliveries';
 import { paymentFor } from './orderPayment';
-import { sumOf } from './orderRecords';
+import { sumOf } from '../orderRecords';
 import { closeLater } from './orderSteps';
 import { wayName } from '../goods/shops';
 import { shelf } from '../goods/stock';
@@ -17,7 +17,12 @@ import { mallPoints } from '../../base/payments';
 import { COUNTY } from '../../town/town';
 import { phoneReg } from '@/resources/base/checks';
 import { centsText, timeChange } from '@/resources/base/format';
-import { callsOf, type OrderPreview, type PreviewLine, type PreviewShop } from '@/resources/mall/checkout';
+import {
+  callsOf,
+  type OrderPreview,
+  type PreviewLine,
+  type PreviewShop,
+} from '@/resources/mall/orders/checkout';
 
 /** A line as its order shows it, now and later. */
 const infoOf = ({ pick, attr, day, dayPrices, options = attr.attr_list }: Line & Cost) => ({

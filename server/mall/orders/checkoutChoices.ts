@@ -11,7 +11,7 @@ import type { AccountRow } from '../../base/accounts';
 import { answer, answerAll } from '../../base/answer';
 import { id, text } from '../../base/shapes';
 import { readPosition } from '../../town/places';
-import { callsOf, deliveryConfig, pickupStores, usableCoupons } from '@/resources/mall/checkout';
+import { callsOf, deliveryConfig, pickupStores, usableCoupons } from '@/resources/mall/orders/checkout';
 
 const forShop = v.object({ form_data: record(shopForm), is_cant_use_list: id(), sign: text() });
 type Asked = v.InferOutput<typeof forShop>;

@@ -12,18 +12,18 @@ import {
   type Line,
   type ShopForm,
 } from './checkoutLines';
-import { sumOf } from './orderRecords';
-import { freeFor, reductionOn } from '../plugins';
+import { commonWays, deliveriesOf, freightOf, storesFor } from './freight';
+import { sumOf } from '../orderRecords';
+import { reductionOn } from '../plugins';
 import { saleOf, saleOfCoupons, type Sold } from '../sale';
-import { shopOf, wayName, waysOf, type Shop } from '../goods/shops';
-import { storeOf, storesWith } from '../goods/store';
+import { shopOf, wayName, type Shop } from '../goods/shops';
 import type { AccountRow } from '../../base/accounts';
 import { Refusal } from '../../base/answer';
 import { mallPoints } from '../../base/payments';
 import { id, list, text } from '../../base/shapes';
-import type { SendType } from '@/resources/mall/checkout';
-import { price, type Priced, type Reduction } from '@/resources/mall/pricing';
-import type { StoreRecord } from '@/resources/mall/store';
+import type { SendType } from '@/resources/mall/orders/checkout';
+import { price, type Priced, type Reduction } from '@/resources/mall/orders/pricing';
+import type { StoreRecord } from '@/resources/mall/goods/store';
 
 export const orderForm = v.object({
   address_id: id(),
@@ -60,52 +60,6 @@ export interface Part {
   store?: StoreRecord;
   /** All stores where it can be picked up. */
   stores: StoreRecord[];
-}
-
-/** What the sales of some lines say of how these are handed over. */
-const deliveriesOf = (sold: Sold) => bySale(sold).map(({ sale, sold: some }) => sale.delivery?.(some) ?? {});
-
-/** The ways that all lines have in common; what comes as a code has none, and needs none. */
-function commonWays(sold: Sold) {
-  const sent = sold.lines.filter(({ goods }) => goods.type !== 'ecard');
-  const ways = bySale({ ...sold, lines: sent }).flatMap(({ sale, sold: some }) => {
-    const own = sale.delivery?.(some).ways;
-    return own ? [own] : some.lines.map(({ goods }) => waysOf(goods));
-  });
-  const common = (ways[0] ?? []).filter((way) => ways.every((all) => all.includes(way)));
-  if (ways.some((all) => all.length) && !common.length)
-    throw new Refusal('这些商品的配送方式不同，请分开下单');
-  return common;
-}
-
-/** Where all of it can be picked up. */
-function storesFor(sold: Sold) {
-  const own = deliveriesOf(sold).flatMap(({ stores }) => (stores ? [stores] : []));
-  if (!own.length) return storesWith(sold.lines.map(({ goods }) => goods));
-  const common = own[0]!.filter((id) => own.every((stores) => stores.includes(id)));
-  return common.flatMap((id) => storeOf(id) ?? []);
-}
-
-/** What the way costs, and why that is less than for others. */
-function freightOf(sold: Sold, { ways }: Shop, way: SendType | '', costs: Cost[]) {
-  const rate = way && ways[way];
-  const free = freeFor(
-    sold.user,
-    sold.lines.map(({ goods }) => goods),
-  );
-  let saved = false;
-  function usual(cents: number) {
-    if (!rate || cents >= rate.free) return 0;
-    if (free) saved = true;
-    return free ? 0 : rate.freight;
-  }
-  const own = deliveriesOf(sold).map(({ freight }) =>
-    typeof freight === 'function' ? freight(usual) : freight,
-  );
-  const freight = own.every((one) => one !== undefined)
-    ? sumOf(own, (one) => one)
-    : usual(sumOf(costs, ({ cents }) => cents));
-  return { freight, free: saved ? free : undefined };
 }
 
 /** What comes off for whoever buys enough. A sale with a reduction of its own is ordered by itself. */

@@ -1,20 +1,20 @@
 import * as v from 'valibot';
 import { goodsOf, goodsToPick, type Counted, type GoodsRow } from '../goods/goods';
-import { readGoodsForm } from '../goods/goodsForm';
+import { readGoodsForm } from './goodsForm';
 import { shopOf, whyClosed } from '../goods/shops';
-import { memberPricesOf } from '../people/member';
+import { memberPricesOf } from '../member';
 import { ownPriceOf } from '../plugins';
 import { saleOf, type Own, type Sold } from '../sale';
-import { sumOf } from './orderRecords';
+import { sumOf } from '../orderRecords';
 import type { AccountRow } from '../../base/accounts';
 import { readJson, Refusal } from '../../base/answer';
 import { row } from '../../base/database';
 import { id, list, oneOf, text, whole } from '../../base/shapes';
 import { centsOf, dateText, minuteText, timeChange } from '@/resources/base/format';
-import type { PreviewLine } from '@/resources/mall/checkout';
-import { bookingOf, daysAfter, openDays } from '@/resources/mall/booking';
-import { isMemberPrice, whyNot, type GoodsAttr, type GoodsToPick } from '@/resources/mall/goods';
-import { eachOrAll } from '@/resources/mall/pricing';
+import type { PreviewLine } from '@/resources/mall/orders/checkout';
+import { bookingOf, daysAfter, openDays } from '@/resources/mall/goods/booking';
+import { isMemberPrice, whyNot, type GoodsAttr, type GoodsToPick } from '@/resources/mall/goods/goods';
+import { eachOrAll } from '@/resources/mall/orders/pricing';
 
 /** Some pieces of one kind that somebody wants, with what the records say of them. */
 export interface Line {

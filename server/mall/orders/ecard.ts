@@ -1,13 +1,13 @@
 import { randomInt } from 'node:crypto';
 import * as v from 'valibot';
 import { goodsOf } from '../goods/goods';
-import { onOrder } from './orderEvents';
-import { linesOf, orderOf } from './orderRecords';
-import { numbered } from '../pages/rules';
+import { onOrder } from '../orderEvents';
+import { linesOf, orderOf } from '../orderRecords';
+import { numbered } from '../rules';
 import { answer } from '../../base/answer';
 import { insert, rows, table } from '../../base/database';
 import { id } from '../../base/shapes';
-import { ecardGuide } from '@/resources/mall/order';
+import { ecardGuide } from '@/resources/mall/orders/order';
 
 // Each piece of what is bought as a code has its own.
 table(`CREATE TABLE mall_ecards (

@@ -1,4 +1,4 @@
-import type { OrderRow } from './orderRecords';
+import type { OrderRow } from '../orderRecords';
 import { insert, rows, table } from '../../base/database';
 import { timeChange } from '@/resources/base/format';
 

@@ -1,18 +1,18 @@
 import * as v from 'valibot';
-import { nextDelivery, type DeliveryRow } from './delivery';
-import { onOrder } from './orderEvents';
-import { findOrder, type OrderRow } from './orderRecords';
+import { nextDelivery, type DeliveryRow } from '../deliveries';
+import { onOrder } from '../orderEvents';
+import { findOrder, type OrderRow } from '../orderRecords';
 import { callOffOrder, finishOrder, handOver, keepOrder, sendLines, takeCash } from './orderSteps';
 import { arrivalAt, companies, linesToSend, parcelsIn, waybill, type NewParcel } from './parcel';
 import { agreeToRefund, endRefund, findRefund, refuseRefund } from './refund';
 import { officeOf } from '../goods/shops';
 import { captainCanLogIn } from '../goods/store';
-import { office } from '../people/office';
+import { office } from '../office';
 import { local, Refusal } from '../../base/answer';
 import { row } from '../../base/database';
 import { text } from '../../base/shapes';
 import { dateText, timeChange, timeOf } from '@/resources/base/format';
-import type { CallOff } from '@/resources/mall/refund';
+import type { CallOff } from '@/resources/mall/orders/refund';
 
 const buyerOf = (order: number) => findOrder(order)!.account;
 const whereIs = (order: number) => officeOf(findOrder(order)!.mch);

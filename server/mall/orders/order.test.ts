@@ -1,15 +1,11 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import './checkoutChoices';
-import './cart';
 import './ecard';
-import './office';
-import './order';
 import '../plugins/advance';
 import '../plugins/fullReduce';
 import '../plugins/weeklyBuy';
 import { sell } from './checkout';
 import { startOrder } from './orderPayment';
-import { findOrder, linesOf, type LineRow } from './orderRecords';
+import { findOrder, linesOf, type LineRow } from '../orderRecords';
 import { confirmForBuyer, sendLines } from './orderSteps';
 import { join } from '../plugins';
 import { all } from '../sale';
@@ -28,7 +24,7 @@ import {
 import { openDatabase, row, run } from '../../base/database';
 import { settings } from '../../base/settings';
 import type { Call } from '@/resources/base/call';
-import { goodsAttr } from '@/resources/mall/goods';
+import { goodsAttr } from '@/resources/mall/goods/goods';
 import {
   AFTER_SALES,
   cancelOrder,
@@ -39,9 +35,9 @@ import {
   orderList,
   payOneOrder,
   pickupCode,
-} from '@/resources/mall/order';
-import { parcelsOf, parcelTrace, riderTrack } from '@/resources/mall/parcel';
-import { codeMeaning } from '@/resources/mall/poster';
+} from '@/resources/mall/orders/order';
+import { parcelsOf, parcelTrace, riderTrack } from '@/resources/mall/orders/parcel';
+import { codeMeaning } from '@/resources/mall/posters/poster';
 import { confirmPeriod } from '@/resources/mall/plugins/weeklyBuy';
 import { payOnDelivery } from '@/resources/base/payment';
 import {
@@ -52,7 +48,7 @@ import {
   sendBack,
   withdrawCallOff,
   withdrawRefund,
-} from '@/resources/mall/refund';
+} from '@/resources/mall/orders/refund';
 
 let me: MallBuyer;
 beforeAll(openDatabase);

@@ -1,29 +1,29 @@
 import * as v from 'valibot';
-import { nextDelivery } from './delivery';
+import { nextDelivery } from '../deliveries';
 import { codesOf } from './ecard';
-import { orderServedBy } from '../counter/clerks';
+import { orderServedBy } from './clerks';
 import { goodsOf } from '../goods/goods';
 import { handoversOf, whyNotHandOver } from './handover';
-import { onOrder, tell } from './orderEvents';
+import { onOrder, tell } from '../orderEvents';
 import { dueOf, isWithout, payable, paymentFor } from './orderPayment';
 import { saleOf, type SaidOfOrder } from '../sale';
-import { linesOf, orderedGoods, orderOf, partOf, sumOf, type LineRow, type OrderRow } from './orderRecords';
+import { linesOf, orderedGoods, orderOf, partOf, sumOf, type LineRow, type OrderRow } from '../orderRecords';
 import { closeOrder, receiveOrder } from './orderSteps';
 import { linesIn, parcelsIn, type ParcelRow } from './parcel';
 import { orderToRead } from './readers';
 import { canApply, causes, refundOf, shownRefund, stateOf } from './refund';
-import type { RefundRow } from './refundRecords';
+import type { RefundRow } from '../refundRecords';
 import { shopOf, wayName } from '../goods/shops';
 import { storeOf } from '../goods/store';
-import { codeFor, endCode } from '../pages/scene';
+import { codeFor, endCode } from '../scene';
 import type { AccountRow } from '../../base/accounts';
 import { answer, Refusal, type Given } from '../../base/answer';
 import { row, rows } from '../../base/database';
 import { settings } from '../../base/settings';
 import { id, paging, text, whole } from '../../base/shapes';
 import { centsText, dateText, timeOf } from '@/resources/base/format';
-import type { SendType } from '@/resources/mall/checkout';
-import type { ClerkOrder } from '@/resources/mall/clerk';
+import type { SendType } from '@/resources/mall/orders/checkout';
+import type { ClerkOrder } from '@/resources/mall/counter/clerk';
 import {
   AFTER_SALES,
   cancelOrder,
@@ -38,9 +38,9 @@ import {
   type OrderLine,
   type OrderSearch,
   type Parcel,
-} from '@/resources/mall/order';
-import { parcelsOf } from '@/resources/mall/parcel';
-import type { CallOff } from '@/resources/mall/refund';
+} from '@/resources/mall/orders/order';
+import { parcelsOf } from '@/resources/mall/orders/parcel';
+import type { CallOff } from '@/resources/mall/orders/refund';
 
 const sendCodes: Record<SendType | '', MallOrder['send_type']> = { express: 0, '': 0, offline: 1, city: 2 };
 

@@ -5,7 +5,7 @@ import { chancesOf, orderChances } from '../people/chances';
 import { chargeLess, couponGiven, hasLostCoupon, returnCharge } from '../people/coupon';
 import { goodsOf } from '../goods/goods';
 import { shopOf } from '../goods/shops';
-import { tell } from './orderEvents';
+import { tell } from '../orderEvents';
 import {
   countSold,
   findOrder,
@@ -15,7 +15,7 @@ import {
   sumOf,
   type LineRow,
   type OrderRow,
-} from './orderRecords';
+} from '../orderRecords';
 import { saleOf, type Sale } from '../sale';
 import { causeOf, rewardsFor, takeBack, type Reward } from '../people/rewards';
 import type { AccountRow } from '../../base/accounts';
@@ -41,7 +41,7 @@ import {
   type PaymentTold,
   type PayResult,
   type Submitted,
-} from '@/resources/mall/checkout';
+} from '@/resources/mall/orders/checkout';
 
 const KIND = 'mall order';
 

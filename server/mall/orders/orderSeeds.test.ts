@@ -5,7 +5,7 @@ import { person } from '../../../tests/person';
 import { demo } from '../../base/accounts';
 import { openDatabase, rows } from '../../base/database';
 import { mallMoney } from '../../base/payments';
-import { balanceLogDetail } from '@/resources/mall/balance';
+import { balanceLogDetail } from '@/resources/mall/people/balance';
 
 beforeAll(openDatabase);
 

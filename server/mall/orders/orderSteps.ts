@@ -1,10 +1,10 @@
 import { freeDays } from '../goods/booking';
 import { shelf } from '../goods/stock';
 import { returnCoupon } from '../people/coupon';
-import { noteTaken } from '../counter/till';
-import { deliveriesOf, markDelivery, nextDelivery, receiveBefore } from './delivery';
+import { noteTaken } from './till';
+import { deliveriesOf, markDelivery, nextDelivery, receiveBefore } from '../deliveries';
 import { noteHandover, whyNotHandOver, type HandedBy } from './handover';
-import { onOrder, tell } from './orderEvents';
+import { onOrder, tell } from '../orderEvents';
 import { dueOf, isWithout, payBack, salesOf } from './orderPayment';
 import {
   countSold,
@@ -15,7 +15,7 @@ import {
   sumOf,
   type LineRow,
   type OrderRow,
-} from './orderRecords';
+} from '../orderRecords';
 import {
   addParcel,
   arrivalAt,
@@ -34,8 +34,8 @@ import { mallPoints } from '../../base/payments';
 import { settings } from '../../base/settings';
 import { timeChange, timeOf } from '@/resources/base/format';
 import { shares } from '@/resources/base/shares';
-import { isToPay } from '@/resources/mall/order';
-import type { CallOff } from '@/resources/mall/refund';
+import { isToPay } from '@/resources/mall/orders/order';
+import type { CallOff } from '@/resources/mall/orders/refund';
 
 /**
  * The steps of an order, whoever takes them. Each moves its codes once, however often and from wherever it is asked for,

@@ -1,18 +1,19 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import './cart';
-import './checkoutChoices';
-import './office';
-import './order';
 import './parcel';
-import './purchase';
 import { officeWorks, sleep } from '../../../tests/buyer';
 import { fillShelves, newBuyer, ours, type MallBuyer } from '../../../tests/mallBuyer';
 import { openDatabase, run } from '../../base/database';
 import { settings } from '../../base/settings';
 import { kilometres } from '../../town/places';
 import { positionOf } from '../../town/town';
-import { orderDetail, type Parcel } from '@/resources/mall/order';
-import { parcelsOf, parcelTrace, riderTrack, type RiderTrack, type Trace } from '@/resources/mall/parcel';
+import { orderDetail, type Parcel } from '@/resources/mall/orders/order';
+import {
+  parcelsOf,
+  parcelTrace,
+  riderTrack,
+  type RiderTrack,
+  type Trace,
+} from '@/resources/mall/orders/parcel';
 
 let me: MallBuyer, neighbour: MallBuyer;
 beforeAll(openDatabase);

@@ -1,7 +1,7 @@
 import { randomInt } from 'node:crypto';
 import * as v from 'valibot';
-import { deliveriesOf, nextDelivery } from './delivery';
-import { findOrder, linesOf, orderedGoods, type LineRow, type OrderRow } from './orderRecords';
+import { deliveriesOf, nextDelivery } from '../deliveries';
+import { findOrder, linesOf, orderedGoods, type LineRow, type OrderRow } from '../orderRecords';
 import { orderToRead } from './readers';
 import { mallPlace, shopOf } from '../goods/shops';
 import { storesNear } from '../goods/store';
@@ -12,7 +12,7 @@ import { id, text } from '../../base/shapes';
 import { DISTRICT } from '../../town/town';
 import { passed, type Station, type Travel } from '../../town/travel';
 import { clockText, minuteText, timeChange } from '@/resources/base/format';
-import { parcelTrace, riderTrack, type Trace } from '@/resources/mall/parcel';
+import { parcelTrace, riderTrack, type Trace } from '@/resources/mall/orders/parcel';
 
 export interface ParcelRow extends Travel {
   id: number;

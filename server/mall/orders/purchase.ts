@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 import '../../community/neighbours';
 import { findGoods, goodsToPick } from '../goods/goods';
-import { masked } from '../people/member';
+import { masked } from '../member';
 import { submit } from './checkout';
 import { orderForm } from './checkoutForm';
 import type { AccountRow } from '../../base/accounts';
@@ -9,7 +9,7 @@ import { answerAll } from '../../base/answer';
 import { rows, run, table } from '../../base/database';
 import { settle } from '../../base/payments';
 import { agoText, timeChange } from '@/resources/base/format';
-import { recentPurchases } from '@/resources/mall/goods';
+import { recentPurchases } from '@/resources/mall/goods/goods';
 
 const SHOWN = 8;
 

@@ -1,6 +1,6 @@
-import { findOrder, orderOf } from './orderRecords';
+import { findOrder, orderOf } from '../orderRecords';
 import { officeOf } from '../goods/shops';
-import { isAdmin } from '../people/member';
+import { isAdmin } from '../member';
 import type { AccountRow } from '../../base/accounts';
 
 /** An order for who may read it: its buyer, and who runs the mall, as far as the mall's office sees to it. */

@@ -1,12 +1,8 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import './cart';
-import './checkoutChoices';
-import './office';
-import './order';
 import './orderSeeds';
 import '../plugins/fullReduce';
 import '../plugins/workshop';
-import { linesOf } from './orderRecords';
+import { linesOf } from '../orderRecords';
 import { giveCoupon } from '../people/coupon';
 import { officeWorks, sleep } from '../../../tests/buyer';
 import {
@@ -25,7 +21,7 @@ import { openDatabase, row, rows, run } from '../../base/database';
 import { mallMoney, mallPoints } from '../../base/payments';
 import { settings } from '../../base/settings';
 import { samplePrize } from '@/resources/mall/plugins/workshop';
-import { canCallOff, confirmOrder, orderList, type MallOrder } from '@/resources/mall/order';
+import { canCallOff, confirmOrder, orderList, type MallOrder } from '@/resources/mall/orders/order';
 import { payOnDelivery, preparePayment } from '@/resources/base/payment';
 import {
   applyForRefund,
@@ -37,7 +33,7 @@ import {
   withdrawRefund,
   type RefundForm,
   type RefundRecord,
-} from '@/resources/mall/refund';
+} from '@/resources/mall/orders/refund';
 
 let me: MallBuyer;
 beforeAll(openDatabase);

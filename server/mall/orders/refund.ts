@@ -1,6 +1,6 @@
 import * as v from 'valibot';
 import { goodsOf } from '../goods/goods';
-import { tell } from './orderEvents';
+import { tell } from '../orderEvents';
 import { isWithout, payBack } from './orderPayment';
 import {
   findOrder,
@@ -10,11 +10,11 @@ import {
   partOf,
   type LineRow,
   type OrderRow,
-} from './orderRecords';
+} from '../orderRecords';
 import { askToCallOff, finishInTime, keepOrder, returnPieces } from './orderSteps';
-import { deliveriesOf } from './delivery';
+import { deliveriesOf } from '../deliveries';
 import { addParcel, companies, parcelsIn, receiveParcels, waybill, type NewParcel } from './parcel';
-import { returnableOf, type RefundRow } from './refundRecords';
+import { returnableOf, type RefundRow } from '../refundRecords';
 import { returnAddressFor, shopOf, type BackTo } from '../goods/shops';
 import { storeOf } from '../goods/store';
 import type { AccountRow } from '../../base/accounts';
@@ -26,9 +26,9 @@ import { settings } from '../../base/settings';
 import { id, list, text, whole } from '../../base/shapes';
 import { uploadedPath } from '../../base/uploads';
 import { phoneReg } from '@/resources/base/checks';
-import { backText } from '@/resources/mall/order';
+import { backText } from '@/resources/mall/orders/order';
 import { centsText, timeChange } from '@/resources/base/format';
-import type { GoodsType } from '@/resources/mall/goods';
+import type { GoodsType } from '@/resources/mall/goods/goods';
 import {
   amountFault,
   applyForRefund,
@@ -43,7 +43,7 @@ import {
   withdrawRefund,
   type RefundRecord,
   type RefundType,
-} from '@/resources/mall/refund';
+} from '@/resources/mall/orders/refund';
 
 export const causes = ['不想要了', '商品破损', '质量问题', '与描述不符', '发错或少发', '其他'];
 const goodsStates = ['未收到货', '已收到货'];

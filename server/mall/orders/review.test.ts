@@ -1,13 +1,15 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest';
-import './cart';
-import './checkout';
-import './checkoutChoices';
-import './order';
 import './review';
 import { fillShelves, newBuyer, often, ours, type MallBuyer } from '../../../tests/mallBuyer';
 import { openDatabase, row, run } from '../../base/database';
 import { keepPicture } from '../../base/uploads';
-import { mallComments, reviewOf, reviewOrder, type MallComment, type Review } from '@/resources/mall/comment';
+import {
+  mallComments,
+  reviewOf,
+  reviewOrder,
+  type MallComment,
+  type Review,
+} from '@/resources/mall/goods/comment';
 
 let me: MallBuyer;
 let id: number;

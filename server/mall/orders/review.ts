@@ -1,14 +1,14 @@
 import * as v from 'valibot';
 import '../goods/comment';
 import { shown } from './order';
-import { linesOf, orderedGoods, orderOf } from './orderRecords';
+import { linesOf, orderedGoods, orderOf } from '../orderRecords';
 import { answer, Refusal } from '../../base/answer';
 import { insert, rows, run, transaction } from '../../base/database';
 import { id, list, text, whole } from '../../base/shapes';
 import { uploadedPath } from '../../base/uploads';
 import { timeChange } from '@/resources/base/format';
-import { REVIEW_LENGTH, REVIEW_PICTURES, reviewOrder, whyNoReview } from '@/resources/mall/comment';
-import { kindOf } from '@/resources/mall/goods';
+import { REVIEW_LENGTH, REVIEW_PICTURES, reviewOrder, whyNoReview } from '@/resources/mall/goods/comment';
+import { kindOf } from '@/resources/mall/goods/goods';
 
 const review = v.pipe(
   v.object({

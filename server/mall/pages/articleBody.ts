@@ -1,7 +1,7 @@
 import { findGoods, shownGoods } from '../goods/goods';
 import type { AccountRow } from '../../base/accounts';
 import { plain } from '../../base/markup';
-import type { DiyItem } from '@/resources/mall/template';
+import type { DiyItem } from '@/resources/mall/pages/template';
 
 /** A part of an article as it is kept: goods by their ids, since what they cost changes. */
 type Part = DiyItem | { goods: number[] };

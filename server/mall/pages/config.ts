@@ -5,10 +5,10 @@ import { shareSetting, shareWording } from '../earning/distributor';
 import { pluginConfig } from '../plugins';
 import { mallPlace, shopOf, shops, shopToVisit } from '../goods/shops';
 import { themes } from './themes';
-import { grades } from '@/resources/mall/comment';
-import { mallConfig, themeOf, type MallNav } from '@/resources/mall/config';
+import { grades } from '@/resources/mall/goods/comment';
+import { mallConfig, themeOf, type MallNav } from '@/resources/mall/pages/config';
 import { giftThemes } from '@/resources/mall/plugins/gift';
-import { mallStatus } from '@/resources/mall/shop';
+import { mallStatus } from '@/resources/mall/pages/shop';
 
 type ThemeName = keyof typeof themes;
 let theme: ThemeName = 'classic-red';

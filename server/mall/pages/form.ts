@@ -6,8 +6,9 @@ import { forms } from '../seeds/forms';
 import { themeNow } from './config';
 import { cardOffer } from '../people/card';
 import { couponGiven } from '../people/coupon';
-import { memberLevels } from '../people/member';
-import { findOrder } from '../orders/orderRecords';
+import { memberLevels } from '../member';
+import { ownFiles } from '../ownFiles';
+import { findOrder } from '../orderRecords';
 import { sent } from '../seeds/sentForms';
 import { templates } from '../seeds/templates';
 import { accountByPhone, demo, onJoin, sendCode, takeCode, type AccountRow } from '../../base/accounts';
@@ -16,18 +17,15 @@ import { insert, row, rows, run, table } from '../../base/database';
 import { dueIn, onDue } from '../../base/due';
 import { settings } from '../../base/settings';
 import { id, list, paging, phoneNumber, text } from '../../base/shapes';
-import { uploadedPath } from '../../base/uploads';
 import { centsText, dateText, timeChange, timeOf } from '@/resources/base/format';
-import type { FormEntry } from '@/resources/mall/form';
+import type { FormEntry } from '@/resources/mall/pages/form';
 import {
   checkForm,
-  isFiles,
   isOn,
   valuesFrom,
   type FormItem,
-  type FormValues,
   type PhoneValue,
-} from '@/resources/mall/formField';
+} from '@/resources/mall/pages/formField';
 import {
   daysIn,
   formCents,
@@ -35,9 +33,9 @@ import {
   optionOf,
   stockOf,
   type FormButton,
-} from '@/resources/mall/formPrice';
-import { fillIn } from '@/resources/mall/formRules';
-import { gameNames, games } from '@/resources/mall/game';
+} from '@/resources/mall/pages/formPrice';
+import { fillIn } from '@/resources/mall/pages/formRules';
+import { gameNames, games } from '@/resources/mall/plugins/game';
 import {
   formResult,
   sendForm,
@@ -46,7 +44,7 @@ import {
   sentForms,
   type FormDefinition,
   type FormSubmission,
-} from '@/resources/mall/submission';
+} from '@/resources/mall/pages/submission';
 
 /** What somebody has sent. */
 export interface SubmissionRow {
@@ -204,19 +202,6 @@ const sending = v.object({
   new_index: id(),
   key: text(100),
 });
-
-/** Pictures and videos that were uploaded here, each where it belongs; nobody's form leads elsewhere. */
-export function ownFiles(items: FormItem[], values: FormValues) {
-  items.forEach(({ id }, at) => {
-    if (!isFiles(id)) return;
-    const said = (values[at] as string[] | undefined) ?? [];
-    values[at] = said.map((file) => {
-      const path = uploadedPath(file) ?? '';
-      return path.endsWith('.mp4') === (id === 'uvideo') ? path : '';
-    });
-  });
-  return values;
-}
 
 const entriesOf = ({ form_data }: SubmissionRow) => JSON.parse(form_data) as FormEntry[];
 

@@ -5,7 +5,7 @@ import { answerAll, ownServer } from '../../base/answer';
 import { plain } from '../../base/markup';
 import { id } from '../../base/shapes';
 import { readDocument, webPage } from '../../base/webPages';
-import { customerService } from '@/resources/mall/service';
+import { customerService } from '@/resources/mall/pages/service';
 
 /** Each shop has a chat of its own. */
 answerAll(customerService, v.object({ id: id() }), ({ asked }) => ({

@@ -6,7 +6,7 @@ import { askMall, person } from '../../../tests/person';
 import { joinAccounts } from '../../base/accounts';
 import { openDatabase, row, run } from '../../base/database';
 import { shopPosts as seeds } from '../seeds/shopPosts';
-import { codeMeaning, type Poster } from '@/resources/mall/poster';
+import { codeMeaning, type Poster } from '@/resources/mall/posters/poster';
 import {
   postPoster,
   shopPost,
@@ -14,7 +14,7 @@ import {
   shopPostTags,
   storePoster,
   type ShopPost,
-} from '@/resources/mall/shopPost';
+} from '@/resources/mall/pages/shopPost';
 
 const [RICE, FRUIT] = [1, 3];
 

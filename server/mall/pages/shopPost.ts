@@ -1,6 +1,6 @@
 import * as v from 'valibot';
 import { bodyOf, goodsNamed, shelf, shownBody } from './articleBody';
-import { codeFor } from './scene';
+import { codeFor } from '../scene';
 import { findGoods, type GoodsRow } from '../goods/goods';
 import { shopOf, shopToVisit } from '../goods/shops';
 import { sharedPoster } from '../posters/poster';
@@ -16,7 +16,7 @@ import {
   shopPostTags,
   storePoster,
   type ShopPost,
-} from '@/resources/mall/shopPost';
+} from '@/resources/mall/pages/shopPost';
 
 interface PostRow {
   id: number;

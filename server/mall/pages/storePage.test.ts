@@ -1,8 +1,4 @@
 import { beforeAll, expect, test } from 'vitest';
-import '../goods/search';
-import '../orders/cart';
-import '../orders/checkout';
-import '../orders/order';
 import './config';
 import './storePage';
 import './template';
@@ -11,12 +7,18 @@ import { askMall, person } from '../../../tests/person';
 import { officeOf, returnAddressFor } from '../goods/shops';
 import { ownServer } from '../../base/answer';
 import { openDatabase, row } from '../../base/database';
-import { addToMallCart } from '@/resources/mall/cart';
-import { favouriteShops } from '@/resources/mall/favourite';
-import { goodsList } from '@/resources/mall/goods';
-import { mallStatus } from '@/resources/mall/shop';
-import { followStore, leaveStore, storeBar, storePage, type StoreFace } from '@/resources/mall/storePage';
-import { pageTemplate, settingsOf, type DiyItem, type DiyPage } from '@/resources/mall/template';
+import { addToMallCart } from '@/resources/mall/orders/cart';
+import { favouriteShops } from '@/resources/mall/people/favourite';
+import { goodsList } from '@/resources/mall/goods/goods';
+import { mallStatus } from '@/resources/mall/pages/shop';
+import {
+  followStore,
+  leaveStore,
+  storeBar,
+  storePage,
+  type StoreFace,
+} from '@/resources/mall/pages/storePage';
+import { pageTemplate, settingsOf, type DiyItem, type DiyPage } from '@/resources/mall/pages/template';
 
 beforeAll(openDatabase);
 

@@ -8,9 +8,9 @@ import { firstPage, storePages } from '../seeds/storePages';
 import type { AccountRow } from '../../base/accounts';
 import { answerAll } from '../../base/answer';
 import { id } from '../../base/shapes';
-import { hoursText } from '@/resources/mall/shop';
-import { storeBar, storePage, type StoreFace } from '@/resources/mall/storePage';
-import type { GoodsModule } from '@/resources/mall/template';
+import { hoursText } from '@/resources/mall/pages/shop';
+import { storeBar, storePage, type StoreFace } from '@/resources/mall/pages/storePage';
+import type { GoodsModule } from '@/resources/mall/pages/template';
 
 /** A shop as its own pages tell of it to this person. */
 export function faceOf({ mch_id, name, face, opening }: Shop, user?: AccountRow): StoreFace {

@@ -1,15 +1,15 @@
 import { afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { findGoods } from '../goods/goods';
-import '../goods/goodsPage';
+import './goodsPage';
 import './template';
 import { askMall, person } from '../../../tests/person';
 import { demo } from '../../base/accounts';
 import { ownServer } from '../../base/answer';
 import { openDatabase } from '../../base/database';
-import { receiveShownCoupon } from '@/resources/mall/coupon';
-import { goodsDetail, type GoodsDetail, type MallGoods } from '@/resources/mall/goods';
-import { moduleShops, type ShopRecord } from '@/resources/mall/shop';
-import { pageTemplate, settingsOf, type DiyPage } from '@/resources/mall/template';
+import { receiveShownCoupon } from '@/resources/mall/people/coupon';
+import { goodsDetail, type GoodsDetail, type MallGoods } from '@/resources/mall/goods/goods';
+import { moduleShops, type ShopRecord } from '@/resources/mall/pages/shop';
+import { pageTemplate, settingsOf, type DiyPage } from '@/resources/mall/pages/template';
 
 const sales = import.meta.glob('../plugins/*.ts');
 beforeAll(async () => {

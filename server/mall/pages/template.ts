@@ -15,10 +15,10 @@ import { id, oneOf, text } from '../../base/shapes';
 import { readPosition } from '../../town/places';
 import type { Position } from '../../town/town';
 import { timeChange } from '@/resources/base/format';
-import type { MallGoods } from '@/resources/mall/goods';
+import type { MallGoods } from '@/resources/mall/goods/goods';
 import type { Sign } from '@/resources/mall/sale';
-import { moduleShops } from '@/resources/mall/shop';
-import { pageTemplate, type DiyItem, type Modules } from '@/resources/mall/template';
+import { moduleShops } from '@/resources/mall/pages/shop';
+import { pageTemplate, type DiyItem, type Modules } from '@/resources/mall/pages/template';
 
 interface Reader {
   user?: AccountRow;

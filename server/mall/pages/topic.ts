@@ -2,12 +2,14 @@ import * as v from 'valibot';
 import { bodyOf, goodsNamed, shelf, shownBody } from './articleBody';
 import { posterOf } from '../posters/keep';
 import { sharerOf } from '../posters/poster';
-import { codeFor } from './scene';
+import { codeFor } from '../scene';
 import { tags, topics as seeds, type TopicSeed } from '../seeds/topics';
 import { accountByPhone, demo } from '../../base/accounts';
 import { answer, answerAll, Refusal } from '../../base/answer';
 import { insert, row, rows, run, table } from '../../base/database';
+import { mallPageOf } from '../../base/paging';
 import { id, oneOf, paging, text } from '../../base/shapes';
+import { favouriteTopics } from '@/resources/mall/people/favourite';
 import {
   keepTopic,
   topicArticle,
@@ -16,8 +18,8 @@ import {
   topicTags,
   type TopicArticle,
   type TopicRecord,
-} from '@/resources/mall/topic';
-import { posterDrawing } from '@/resources/mall/posterDrawing';
+} from '@/resources/mall/pages/topic';
+import { posterDrawing } from '@/resources/mall/posters/posterDrawing';
 
 interface TopicRow {
   id: number;
@@ -166,13 +168,15 @@ answer(
   },
 );
 
-/** Those that somebody has kept, the latest first. */
-export const keptTopics = (account: number) =>
-  findTopics(
+answer(favouriteTopics, v.object(paging), ({ asked, user }) => {
+  const kept = findTopics(
     `mall_topics.id IN (SELECT topic FROM mall_topic_favourites WHERE account = ?1)
      ORDER BY (SELECT at FROM mall_topic_favourites WHERE account = ?1 AND topic = mall_topics.id) DESC`,
-    account,
+    user.id,
   );
+  const { list, pagination } = mallPageOf(kept, asked);
+  return { list: shownTopics(list), pagination };
+});
 
 answer(topicPoster, v.object({ id: id() }), ({ asked, user, root }) => {
   const { id, title, tagName, share } = topicOf(asked.id);

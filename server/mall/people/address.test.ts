@@ -11,7 +11,7 @@ import {
   shippingAddress,
   shippingAddresses,
   type ShippingAddress,
-} from '@/resources/mall/address';
+} from '@/resources/mall/people/address';
 
 beforeAll(openDatabase);
 

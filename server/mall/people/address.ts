@@ -17,7 +17,7 @@ import {
   shippingAddress,
   shippingAddresses,
   type ShippingAddress,
-} from '@/resources/mall/address';
+} from '@/resources/mall/people/address';
 
 table(
   `CREATE TABLE mall_addresses (

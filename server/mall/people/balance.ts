@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { numbered } from '../pages/rules';
+import { numbered } from '../rules';
 import { answer, Refusal } from '../../base/answer';
 import { rows } from '../../base/database';
 import { mallMoney } from '../../base/payments';
@@ -12,8 +12,8 @@ import {
   balanceLogs,
   type BalanceChange,
   type BalanceSetting,
-} from '@/resources/mall/balance';
-import type { Game } from '@/resources/mall/game';
+} from '@/resources/mall/people/balance';
+import type { Game } from '@/resources/mall/plugins/game';
 
 /** What the mall's operator has set up. */
 export const setting: BalanceSetting = {

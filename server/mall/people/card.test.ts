@@ -1,11 +1,5 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 import '../counter/cards';
-import '../orders/cart';
-import '../orders/checkout';
-import '../goods/goodsPage';
-import '../orders/office';
-import '../orders/order';
-import './user';
 import { giveCard } from './card';
 import { BAKING, LAUNDRY, STUDY, TEA } from '../seeds/cards';
 import { officeWorks } from '../../../tests/buyer';
@@ -15,9 +9,9 @@ import { joinAccounts } from '../../base/accounts';
 import { openDatabase, run } from '../../base/database';
 import { mallMoney } from '../../base/payments';
 import { mallUser } from '@/resources/account/mallUser';
-import { cardCode, cardDetail, cardList, givenCard, type MallCard } from '@/resources/mall/card';
-import { goodsDetail } from '@/resources/mall/goods';
-import { callOff } from '@/resources/mall/refund';
+import { cardCode, cardDetail, cardList, givenCard, type MallCard } from '@/resources/mall/people/card';
+import { goodsDetail } from '@/resources/mall/goods/goods';
+import { callOff } from '@/resources/mall/orders/refund';
 
 let phones = 0;
 const next = () => person(`1370000${String(++phones).padStart(4, '0')}`);

@@ -1,7 +1,7 @@
 import { randomInt } from 'node:crypto';
 import * as v from 'valibot';
 import { join } from '../plugins';
-import { sumOf } from '../orders/orderRecords';
+import { sumOf } from '../orderRecords';
 import * as seeds from '../seeds/cards';
 import { accountByPhone, demo, onJoin, type AccountRow } from '../../base/accounts';
 import { answer, answerAll, Refusal } from '../../base/answer';
@@ -9,7 +9,13 @@ import { insert, row, rows, run, table, transaction } from '../../base/database'
 import { mallPageOf } from '../../base/paging';
 import { id, paging, whole } from '../../base/shapes';
 import { minuteText, timeChange } from '@/resources/base/format';
-import { cardList, givenCard, type CardOffer, type MallCard, type GivenCard } from '@/resources/mall/card';
+import {
+  cardList,
+  givenCard,
+  type CardOffer,
+  type MallCard,
+  type GivenCard,
+} from '@/resources/mall/people/card';
 
 interface CardRow {
   id: number;

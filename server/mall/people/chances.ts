@@ -1,7 +1,7 @@
 import { Refusal } from '../../base/answer';
 import { insert, row, run, table } from '../../base/database';
 import { dateText } from '@/resources/base/format';
-import type { Game } from '@/resources/mall/game';
+import type { Game } from '@/resources/mall/plugins/game';
 
 // How often somebody can still play, by what has brought it, and how many those were; below 0 more were used than stay.
 table(`CREATE TABLE mall_chances (

@@ -1,20 +1,16 @@
 import { beforeAll, expect, test } from 'vitest';
-import '../orders/checkout';
-import '../orders/checkoutChoices';
-import '../goods/goodsPage';
 import '../posters/poster';
-import './user';
 import { giveCard } from './card';
 import { couponsFor, couponsOf, giveCoupon } from './coupon';
 import { findGoods } from '../goods/goods';
 import { categoriesOf } from '../goods/shelves';
-import { giveLevel } from './member';
+import { giveLevel } from '../member';
 import { newBuyer, stock } from '../../../tests/mallBuyer';
 import { askMall, person } from '../../../tests/person';
 import { openDatabase, row, rows, run } from '../../base/database';
 import '../../storefront/goods';
 import { mallUser } from '@/resources/account/mallUser';
-import { usableCoupons } from '@/resources/mall/checkout';
+import { usableCoupons } from '@/resources/mall/orders/checkout';
 import {
   couponDetail,
   couponList,
@@ -25,9 +21,9 @@ import {
   receiveShownCoupon,
   type CouponRecord,
   type MallCoupon,
-} from '@/resources/mall/coupon';
-import { goodsDetail } from '@/resources/mall/goods';
-import { cardPoster, couponPoster } from '@/resources/mall/poster';
+} from '@/resources/mall/people/coupon';
+import { goodsDetail } from '@/resources/mall/goods/goods';
+import { cardPoster, couponPoster } from '@/resources/mall/posters/poster';
 
 const kind = (where: string) => row<{ id: number }>(`SELECT id FROM mall_coupons WHERE ${where}`)!.id;
 

@@ -2,10 +2,10 @@ import * as v from 'valibot';
 import { join } from '../plugins';
 import { findGoods, type GoodsRow } from '../goods/goods';
 import { categoriesOf, categoryNamed, standIn } from '../goods/shelves';
-import { levelOf, memberLevels } from './member';
-import { sumOf } from '../orders/orderRecords';
+import { levelOf, memberLevels } from '../member';
+import { sumOf } from '../orderRecords';
 import { saleOf, saleOfCoupons } from '../sale';
-import { sumKept } from '../orders/refundRecords';
+import { sumKept } from '../refundRecords';
 import { accountByPhone, demo, type AccountRow } from '../../base/accounts';
 import { answer, answerAll, Refusal } from '../../base/answer';
 import { insert, row, rows, run, table, transaction } from '../../base/database';
@@ -23,8 +23,8 @@ import {
   receiveShownCoupon,
   type CouponRecord,
   type MallCoupon,
-} from '@/resources/mall/coupon';
-import type { PayResult, UsableCoupon } from '@/resources/mall/checkout';
+} from '@/resources/mall/people/coupon';
+import type { PayResult, UsableCoupon } from '@/resources/mall/orders/checkout';
 
 interface CouponRow {
   id: number;

@@ -1,12 +1,13 @@
 import { beforeAll, expect, test } from 'vitest';
 import './favourite';
-import './user';
+import '../pages/topic';
+import '../pages/user';
 import { findGoods } from '../goods/goods';
-import { giveLevel } from './member';
+import { giveLevel } from '../member';
 import { askMall, person } from '../../../tests/person';
 import { demo } from '../../base/accounts';
 import { openDatabase, run } from '../../base/database';
-import type { MallGoods } from '@/resources/mall/goods';
+import type { MallGoods } from '@/resources/mall/goods/goods';
 import {
   addMallFavourite,
   favouriteGoods,
@@ -14,8 +15,8 @@ import {
   favouriteTopics,
   removeMallFavourite,
   type FavouriteGoods,
-} from '@/resources/mall/favourite';
-import { keepTopic } from '@/resources/mall/topic';
+} from '@/resources/mall/people/favourite';
+import { keepTopic } from '@/resources/mall/pages/topic';
 import { mallUser } from '@/resources/account/mallUser';
 
 beforeAll(openDatabase);

@@ -3,7 +3,6 @@ import * as v from 'valibot';
 import { findGoods, goodsOf, shownGoods, type Counted } from '../goods/goods';
 import { standIn } from '../goods/shelves';
 import { shopOf, shopToVisit, shownShops } from '../goods/shops';
-import { keptTopics, shownTopics } from '../pages/topic';
 import { accountByPhone, demo, type AccountRow } from '../../base/accounts';
 import { answer } from '../../base/answer';
 import { insert, row, rows, run, table } from '../../base/database';
@@ -14,12 +13,11 @@ import {
   addMallFavourite,
   favouriteGoods,
   favouriteShops,
-  favouriteTopics,
   removeMallFavourite,
   type FavouriteGoods,
-} from '@/resources/mall/favourite';
-import type { MallGoods } from '@/resources/mall/goods';
-import { followStore, leaveStore } from '@/resources/mall/storePage';
+} from '@/resources/mall/people/favourite';
+import type { MallGoods } from '@/resources/mall/goods/goods';
+import { followStore, leaveStore } from '@/resources/mall/pages/storePage';
 
 const DAY = 86_400_000;
 
@@ -149,11 +147,6 @@ answer(favouriteGoods, v.object({ ...paging, cat_id: id(), status_type: id() }),
   const all = keptGoods(user, cat_id);
   const wanted = state ? all.filter(({ status_type }) => status_type === state) : all;
   return { ...mallPageOf(wanted, asked), cat_list: categoriesKept(user.id) };
-});
-
-answer(favouriteTopics, v.object(paging), ({ asked, user }) => {
-  const { list, pagination } = mallPageOf(keptTopics(user.id), asked);
-  return { list: shownTopics(list), pagination };
 });
 
 answer(favouriteShops, v.object(paging), ({ asked, user }) => {

@@ -1,20 +1,19 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest';
-import '../orders/cart';
-import '../orders/checkoutChoices';
-import '../goods/goodsPage';
-import '../orders/office';
-import '../orders/order';
-import '../orders/purchase';
 import { leaveFootprint } from './foot';
-import { linesOf } from '../orders/orderRecords';
+import { linesOf } from '../orderRecords';
 import { officeWorks } from '../../../tests/buyer';
 import { fillShelves, newBuyer, ours, rice, unwanted, type MallBuyer } from '../../../tests/mallBuyer';
 import { person } from '../../../tests/person';
 import { openDatabase, run } from '../../base/database';
 import { dateText, timeOf } from '@/resources/base/format';
-import { footprints, removeFootprint, shoppingSummary, type FootprintDay } from '@/resources/mall/foot';
-import { goodsDetail } from '@/resources/mall/goods';
-import { applyForRefund, callOff } from '@/resources/mall/refund';
+import {
+  footprints,
+  removeFootprint,
+  shoppingSummary,
+  type FootprintDay,
+} from '@/resources/mall/people/foot';
+import { goodsDetail } from '@/resources/mall/goods/goods';
+import { applyForRefund, callOff } from '@/resources/mall/orders/refund';
 
 let me: MallBuyer;
 beforeAll(openDatabase);

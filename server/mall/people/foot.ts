@@ -1,10 +1,8 @@
 import * as v from 'valibot';
 import { findGoods, shownGoods } from '../goods/goods';
-import { sumOf } from '../orders/orderRecords';
+import { sumOf } from '../orderRecords';
 import { join } from '../plugins';
-import { sharedPoster } from '../posters/poster';
-import { spentOn } from '../orders/refundRecords';
-import { shopOf } from '../goods/shops';
+import { spentOn } from '../refundRecords';
 import { accountByPhone, demo, type AccountRow } from '../../base/accounts';
 import { answer } from '../../base/answer';
 import { row, rows, run, table } from '../../base/database';
@@ -14,10 +12,9 @@ import {
   footprints,
   removeFootprint,
   shoppingSummary,
-  summaryPoster,
   type ShoppingSummary,
-} from '@/resources/mall/foot';
-import type { MallGoods } from '@/resources/mall/goods';
+} from '@/resources/mall/people/foot';
+import type { MallGoods } from '@/resources/mall/goods/goods';
 
 const DAY = 86_400_000;
 
@@ -138,7 +135,7 @@ const spent = `
     )) AS pieces
   FROM mall_orders WHERE is_pay = 1 AND cancel_status <> 1`;
 
-function summaryOf({ id, registered }: AccountRow): ShoppingSummary {
+export function summaryOf({ id, registered }: AccountRow): ShoppingSummary {
   const orders = rows<Spent>(`${spent} AND account = ?`, id);
   const sum = sumOf(orders, ({ paid }) => paid);
   // Orders of several shops are paid at once.
@@ -167,17 +164,3 @@ function summaryOf({ id, registered }: AccountRow): ShoppingSummary {
 }
 
 answer(shoppingSummary, ({ user }) => summaryOf(user));
-
-/** It goes round: what somebody has spent stays with them. */
-answer(summaryPoster, ({ user, root }) => {
-  const { day, pay_num, percentage } = summaryOf(user);
-  const bought = pay_num ? `，带回家${pay_num}件好物` : '';
-  const share = Math.round(100 * percentage);
-  const shared = {
-    says: '的购物故事',
-    goods_name: `在${shopOf(0).name}的第${day}天${bought}`,
-    pics: ['/images/mall/foot/poster.png'],
-    price: share ? `超过${share}%的客户` : '一起逛逛',
-  };
-  return sharedPoster(root, user, shared, { path: 'pages/mall-index/mall-index', data: {} });
-});

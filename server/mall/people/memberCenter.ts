@@ -1,13 +1,13 @@
 import { setting } from './balance';
 import { levelCoupons } from './coupon';
 import { findGoods, shownGoods } from '../goods/goods';
-import { identityOf, memberLevels } from './member';
+import { identityOf, memberLevels } from '../member';
 import { goodsIn } from '../plugins';
-import { spentBy } from '../orders/refundRecords';
+import { spentBy } from '../refundRecords';
 import { answer } from '../../base/answer';
 import { mallMoney } from '../../base/payments';
 import { centsText } from '@/resources/base/format';
-import { memberCenter } from '@/resources/mall/member';
+import { memberCenter } from '@/resources/mall/people/member';
 
 answer(memberCenter, ({ user }) => {
   const identity = identityOf(user);

@@ -3,7 +3,7 @@ import { answer } from '../../base/answer';
 import { mallPageOf } from '../../base/paging';
 import { mallPoints } from '../../base/payments';
 import { id, paging } from '../../base/shapes';
-import { pointsLog } from '@/resources/mall/pointsLog';
+import { pointsLog } from '@/resources/mall/people/pointsLog';
 
 answer(pointsLog, v.object({ type: id(), page: paging.page }), ({ asked: { type, page }, user }) => {
   const { list, pagination } = mallPageOf(mallPoints.changes(user.id, type === 2 ? 'out' : 'in'), { page });

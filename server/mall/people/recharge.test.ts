@@ -2,20 +2,25 @@ import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { setting } from './balance';
 import { cardsHeld } from './card';
 import { couponsHeld } from './coupon';
-import { levelOf } from './member';
+import { levelOf } from '../member';
 import './pointsLog';
 import './recharge';
 import { RECHARGE_BRINGS, type Reward } from './rewards';
-import { sumOf } from '../orders/orderRecords';
+import { sumOf } from '../orderRecords';
 import { often } from '../../../tests/mallBuyer';
 import { person } from '../../../tests/person';
 import { openDatabase, row, rows } from '../../base/database';
 import { mallMoney, mallPoints, paymentOf } from '../../base/payments';
 import { monthText } from '@/resources/base/format';
-import { balanceIndex, balanceLogDetail, balanceLogs, type BalanceChange } from '@/resources/mall/balance';
+import {
+  balanceIndex,
+  balanceLogDetail,
+  balanceLogs,
+  type BalanceChange,
+} from '@/resources/mall/people/balance';
 import { payFromBalance, payOnDelivery, preparePayment } from '@/resources/base/payment';
-import { pointsLog, type PointsChange } from '@/resources/mall/pointsLog';
-import { balanceRecharge, rechargePresets, type RechargePreset } from '@/resources/mall/recharge';
+import { pointsLog, type PointsChange } from '@/resources/mall/people/pointsLog';
+import { balanceRecharge, rechargePresets, type RechargePreset } from '@/resources/mall/people/recharge';
 
 beforeAll(openDatabase);
 let phones = 0;

@@ -2,7 +2,7 @@ import * as v from 'valibot';
 import { rechargeGame, setting } from './balance';
 import { cardOffer } from './card';
 import { couponRecord } from './coupon';
-import { memberLevels } from './member';
+import { memberLevels } from '../member';
 import { payOut, type Reward } from './rewards';
 import { SOY_MILK } from '../seeds/cards';
 import type { AccountRow } from '../../base/accounts';
@@ -10,8 +10,13 @@ import { answer, Refusal } from '../../base/answer';
 import { insert, row, rows, table } from '../../base/database';
 import { mallMoney, newPayment, onPaid } from '../../base/payments';
 import { id, text } from '../../base/shapes';
-import type { Game } from '@/resources/mall/game';
-import { balanceRecharge, rechargePresets, rewardBits, type RechargePreset } from '@/resources/mall/recharge';
+import type { Game } from '@/resources/mall/plugins/game';
+import {
+  balanceRecharge,
+  rechargePresets,
+  rewardBits,
+  type RechargePreset,
+} from '@/resources/mall/people/recharge';
 
 interface PresetRow {
   id: number;

@@ -1,7 +1,4 @@
 import { beforeAll, expect, test } from 'vitest';
-import '../orders/order';
-import '../orders/purchase';
-import './user';
 import { peopleAbove, peopleBelow, referrerOf } from './referral';
 import { fillShelves, newBuyer, ours } from '../../../tests/mallBuyer';
 import { askMall, person } from '../../../tests/person';

@@ -1,17 +1,14 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest';
-import '../orders/cart';
-import '../orders/checkout';
-import '../orders/order';
 import { cardsHeld } from './card';
 import { couponsOf } from './coupon';
-import { levelOf } from './member';
-import { linesOf } from '../orders/orderRecords';
+import { levelOf } from '../member';
+import { linesOf } from '../orderRecords';
 import { handOver } from '../orders/orderSteps';
 import { agreeToRefund, endRefund } from '../orders/refund';
 import { newBuyer, stock, unwanted, type Kind, type MallBuyer } from '../../../tests/mallBuyer';
 import { openDatabase, row, run } from '../../base/database';
 import { mallMoney, mallPoints } from '../../base/payments';
-import { applyForRefund } from '@/resources/mall/refund';
+import { applyForRefund } from '@/resources/mall/orders/refund';
 
 let me: MallBuyer;
 beforeAll(openDatabase);

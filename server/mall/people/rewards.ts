@@ -2,16 +2,16 @@ import { cardKinds, giveCard, takeCards } from './card';
 import { dropChances, giveChances, orderChances, takeChances } from './chances';
 import { couponKinds, giveCoupon, takeCoupons } from './coupon';
 import { goodsOf } from '../goods/goods';
-import { giveLevel } from './member';
+import { giveLevel } from '../member';
 import { giveMemberDays } from './memberCard';
-import { onOrder } from '../orders/orderEvents';
-import { linesOf, sumOf, type LineRow, type OrderRow } from '../orders/orderRecords';
-import { sumKept } from '../orders/refundRecords';
+import { onOrder } from '../orderEvents';
+import { linesOf, sumOf, type LineRow, type OrderRow } from '../orderRecords';
+import { sumKept } from '../refundRecords';
 import { shopOf, type Shop } from '../goods/shops';
 import { saleOf } from '../sale';
 import { insert, row, run, table, transaction } from '../../base/database';
 import { mallMoney, mallPoints } from '../../base/payments';
-import { games, type Game } from '@/resources/mall/game';
+import { games, type Game } from '@/resources/mall/plugins/game';
 
 /** What somebody gets for buying, for a form, for a recharge. */
 export interface Reward {

@@ -1,8 +1,5 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import './advance';
-import '../orders/cart';
-import '../orders/office';
-import '../orders/order';
 import { officeWorks, sleep } from '../../../tests/buyer';
 import {
   fillShelves,
@@ -17,12 +14,12 @@ import { openDatabase, row, rows, run } from '../../base/database';
 import { mallMoney, mallPoints, paymentOf, settle } from '../../base/payments';
 import { alipayOrder } from '../../base/provider';
 import { settings } from '../../base/settings';
-import { findOrder, linesOf } from '../orders/orderRecords';
+import { findOrder, linesOf } from '../orderRecords';
 import { confirmForBuyer } from '../orders/orderSteps';
-import { giveLevel } from '../people/member';
+import { giveLevel } from '../member';
 import { timeOf } from '@/resources/base/format';
 import { payOnDelivery } from '@/resources/base/payment';
-import { confirmOrder, payOneOrder } from '@/resources/mall/order';
+import { confirmOrder, payOneOrder } from '@/resources/mall/orders/order';
 import {
   advanceDetail,
   advanceGoods,
@@ -34,7 +31,7 @@ import {
   type AdvanceDetail,
   type AdvanceOrder,
 } from '@/resources/mall/plugins/advance';
-import { applyForRefund, callOff, type RefundForm } from '@/resources/mall/refund';
+import { applyForRefund, callOff, type RefundForm } from '@/resources/mall/orders/refund';
 
 const DAY = 86_400_000;
 const pickup = { send_type: 'offline' };

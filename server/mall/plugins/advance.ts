@@ -16,14 +16,14 @@ import {
   type Terms,
 } from './advanceOrders';
 import { findGoods, goodsOf, goodsToPick, shownGoods, type Counted, type GoodsRow } from '../goods/goods';
-import { goodsPageOf } from '../goods/goodsPage';
+import { goodsPageOf } from '../pages/goodsPage';
 import { putAside, putBack } from '../goods/stock';
 import { sell, submit } from '../orders/checkout';
 import { orderForm } from '../orders/checkoutForm';
-import { onOrder } from '../orders/orderEvents';
+import { onOrder } from '../orderEvents';
 import { shown } from '../orders/order';
-import { findOrder, orderOf, type OrderRow } from '../orders/orderRecords';
-import { memberPricesOf } from '../people/member';
+import { findOrder, orderOf, type OrderRow } from '../orderRecords';
+import { memberPricesOf } from '../member';
 import { join } from '../plugins';
 import { drawPosters } from '../posters/poster';
 import { all, type Buyer, type Offer, type Sold, type Wanted } from '../sale';
@@ -36,8 +36,8 @@ import { alipayOrder } from '../../base/provider';
 import { settings } from '../../base/settings';
 import { id, paging, text, whole } from '../../base/shapes';
 import { centsText, timeChange, timeOf } from '@/resources/base/format';
-import { kindOf, whyNot, type GoodsAttr, type MallGoods } from '@/resources/mall/goods';
-import { detailOf } from '@/resources/mall/order';
+import { kindOf, whyNot, type GoodsAttr, type MallGoods } from '@/resources/mall/goods/goods';
+import { detailOf } from '@/resources/mall/orders/order';
 import {
   advanceBanner,
   advanceDetail,

@@ -1,8 +1,5 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import './bargain';
-import '../orders/cart';
-import '../orders/office';
-import '../orders/order';
 import { officeWorks, sleep } from '../../../tests/buyer';
 import {
   fillShelves,
@@ -17,9 +14,9 @@ import { askMall, person } from '../../../tests/person';
 import { accountByPhone, demo, joinAccounts } from '../../base/accounts';
 import { openDatabase, row, run } from '../../base/database';
 import { settings } from '../../base/settings';
-import { giveLevel } from '../people/member';
+import { giveLevel } from '../member';
 import type { Call } from '@/resources/base/call';
-import { callsOf } from '@/resources/mall/checkout';
+import { callsOf } from '@/resources/mall/orders/checkout';
 import {
   AT_FLOOR,
   bargainDetail,
@@ -35,7 +32,7 @@ import {
   type BargainProgress,
   type MyBargain,
 } from '@/resources/mall/plugins/bargain';
-import { callOff } from '@/resources/mall/refund';
+import { callOff } from '@/resources/mall/orders/refund';
 import type { Ticket } from '@/resources/mall/ticket';
 
 const DAY = 86_400_000;

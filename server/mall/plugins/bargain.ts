@@ -1,10 +1,10 @@
 import * as v from 'valibot';
 import '../../community/neighbours';
 import { findGoods, goodsOf, goodsToPick, shownGoods, type GoodsRow } from '../goods/goods';
-import { goodsPageOf } from '../goods/goodsPage';
+import { goodsPageOf } from '../pages/goodsPage';
 import { sell } from '../orders/checkout';
 import { pictureOf } from '../orders/checkoutLines';
-import { numbered } from '../pages/rules';
+import { numbered } from '../rules';
 import { join } from '../plugins';
 import { drawPosters } from '../posters/poster';
 import { all, type Buyer, type Offer, type Sold, type Wanted } from '../sale';
@@ -16,7 +16,7 @@ import { insert, row, rows, run, table } from '../../base/database';
 import { cancelDue, dueIn, onDue } from '../../base/due';
 import { id, paging } from '../../base/shapes';
 import { centsText, dateText, timeChange } from '@/resources/base/format';
-import { kindOf, whyNot } from '@/resources/mall/goods';
+import { kindOf, whyNot } from '@/resources/mall/goods/goods';
 import {
   AT_FLOOR,
   bargainBanner,

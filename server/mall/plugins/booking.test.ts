@@ -1,17 +1,13 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 import './booking';
 import './fullReduce';
-import '../goods/search';
-import '../orders/cart';
-import '../orders/checkoutChoices';
-import '../orders/office';
 import { officeWorks, sleep } from '../../../tests/buyer';
 import { left, newBuyer, often, stock, type Kind, type MallBuyer } from '../../../tests/mallBuyer';
 import { openDatabase } from '../../base/database';
 import { settings } from '../../base/settings';
 import { storesNear } from '../goods/store';
-import { pickupStores } from '@/resources/mall/checkout';
-import { goodsList, type MallGoods, type MallPage } from '@/resources/mall/goods';
+import { pickupStores } from '@/resources/mall/orders/checkout';
+import { goodsList, type MallGoods, type MallPage } from '@/resources/mall/goods/goods';
 import {
   bookingCategories,
   bookingCode,
@@ -19,7 +15,7 @@ import {
   bookingList,
   type BookedGoods,
 } from '@/resources/mall/plugins/bookingGoods';
-import { cancelOrder } from '@/resources/mall/order';
+import { cancelOrder } from '@/resources/mall/orders/order';
 
 let me: MallBuyer, wash: Kind;
 beforeAll(openDatabase);

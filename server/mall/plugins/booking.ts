@@ -1,6 +1,6 @@
 import * as v from 'valibot';
 import { findGoods, goodsOf, shownGoods, type Counted } from '../goods/goods';
-import { goodsPageOf } from '../goods/goodsPage';
+import { goodsPageOf } from '../pages/goodsPage';
 import { waysText } from '../goods/shops';
 import { storesNear, storesWith } from '../goods/store';
 import { sell } from '../orders/checkout';

@@ -1,16 +1,13 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 import './composition';
-import '../orders/cart';
-import '../orders/office';
-import '../orders/order';
 import { officeWorks } from '../../../tests/buyer';
 import { fillShelves, newBuyer, type MallBuyer } from '../../../tests/mallBuyer';
 import { askMall } from '../../../tests/person';
-import { linesOf } from '../orders/orderRecords';
+import { linesOf } from '../orderRecords';
 import { openDatabase, row, run } from '../../base/database';
 import { mallMoney } from '../../base/payments';
-import { confirmOrder } from '@/resources/mall/order';
-import { refundable } from '@/resources/mall/refund';
+import { confirmOrder } from '@/resources/mall/orders/order';
+import { refundable } from '@/resources/mall/orders/refund';
 import type { GoodsInBundle } from '@/resources/mall/plugins/composition';
 import { bundleDetail, bundleList, whyNotTaken } from '@/resources/mall/plugins/composition';
 

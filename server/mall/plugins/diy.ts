@@ -15,8 +15,8 @@ import { all, type Buyer } from '../sale';
 import { Refusal } from '../../base/answer';
 import { row, run } from '../../base/database';
 import { timeOf } from '@/resources/base/format';
-import { isOn } from '@/resources/mall/formField';
-import type { FormButton } from '@/resources/mall/formPrice';
+import { isOn } from '@/resources/mall/pages/formField';
+import type { FormButton } from '@/resources/mall/pages/formPrice';
 
 /** Forms that cost something: what was sent is ordered, and counts once it is paid. */
 

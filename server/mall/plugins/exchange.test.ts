@@ -1,8 +1,5 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import './exchange';
-import '../orders/cart';
-import '../orders/office';
-import '../orders/order';
 import { giftCardOf, type Thing } from './exchangeCodes';
 import { officeWorks, sleep } from '../../../tests/buyer';
 import { fillShelves, left, newBuyer, often, unwanted, type MallBuyer } from '../../../tests/mallBuyer';
@@ -14,8 +11,8 @@ import { closeOrder } from '../orders/orderSteps';
 import { giftCardSeeds } from '../seeds/giftCards';
 import { joinAccounts } from '../../base/accounts';
 import { openDatabase, row, rows, run } from '../../base/database';
-import { goodsList } from '@/resources/mall/goods';
-import { callOff } from '@/resources/mall/refund';
+import { goodsList } from '@/resources/mall/goods/goods';
+import { callOff } from '@/resources/mall/orders/refund';
 import {
   claimFromCode,
   codeContents,

@@ -17,14 +17,14 @@ import {
   type CodeRow,
 } from './exchangeCodes';
 import { goodsOf, shownGoods } from '../goods/goods';
-import { goodsPageOf } from '../goods/goodsPage';
-import { goodsFilter, searchGoods } from '../goods/search';
+import { goodsPageOf } from '../pages/goodsPage';
+import { goodsFilter, searchGoods } from '../pages/search';
 import { sell } from '../orders/checkout';
-import { linesOf } from '../orders/orderRecords';
-import { numbered } from '../pages/rules';
+import { linesOf } from '../orderRecords';
+import { numbered } from '../rules';
 import { join } from '../plugins';
 import { drawPosters, sharedPoster } from '../posters/poster';
-import { prizeSale } from '../prizes';
+import { prizeSale } from './prizes';
 import { none } from '../sale';
 import type { AccountRow } from '../../base/accounts';
 import { answer, answerAll, Refusal } from '../../base/answer';

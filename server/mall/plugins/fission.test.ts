@@ -1,8 +1,5 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import './fission';
-import '../orders/cart';
-import '../orders/office';
-import '../orders/order';
 import { officeWorks, sleep } from '../../../tests/buyer';
 import {
   fillShelves,
@@ -20,8 +17,8 @@ import { settings } from '../../base/settings';
 import { positionOf } from '../../town/town';
 import { closeOrder } from '../orders/orderSteps';
 import { timeOf } from '@/resources/base/format';
-import { payData } from '@/resources/mall/checkout';
-import { callOff } from '@/resources/mall/refund';
+import { payData } from '@/resources/mall/orders/checkout';
+import { callOff } from '@/resources/mall/orders/refund';
 import {
   claimReward,
   contactReport,

@@ -24,12 +24,12 @@ import {
   type Won,
 } from './fissionRewards';
 import { sell } from '../orders/checkout';
-import { numbered } from '../pages/rules';
-import { masked } from '../people/member';
-import { office } from '../people/office';
+import { numbered } from '../rules';
+import { masked } from '../member';
+import { office } from '../office';
 import { join } from '../plugins';
 import { sharedPoster, sharerOf } from '../posters/poster';
-import { prizeSale } from '../prizes';
+import { prizeSale } from './prizes';
 import type { AccountRow } from '../../base/accounts';
 import { answer, answerAll, Refusal } from '../../base/answer';
 import { row, rows, run, transaction } from '../../base/database';

@@ -10,7 +10,7 @@ import { accountByPhone, demo, onJoin } from '../../base/accounts';
 import { insert, row, rows, run, table } from '../../base/database';
 import { dueIn, onDue } from '../../base/due';
 import { centsText, timeChange } from '@/resources/base/format';
-import { couponText } from '@/resources/mall/coupon';
+import { couponText } from '@/resources/mall/people/coupon';
 import type { InviteReward, RewardKind } from '@/resources/mall/plugins/fission';
 
 const DAY = 86_400_000;

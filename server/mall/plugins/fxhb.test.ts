@@ -1,7 +1,4 @@
 import { afterEach, beforeAll, expect, test, vi } from 'vitest';
-import '../orders/cart';
-import '../orders/checkoutChoices';
-import '../orders/order';
 import './fxhb';
 import { fillShelves, newBuyer, often, rice, type MallBuyer } from '../../../tests/mallBuyer';
 import { sleep } from '../../../tests/buyer';

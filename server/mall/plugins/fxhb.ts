@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 import '../../community/neighbours';
 import { findGoods, shownGoods } from '../goods/goods';
-import { numbered } from '../pages/rules';
+import { numbered } from '../rules';
 import { couponRecord, couponsFrom, giveCoupon } from '../people/coupon';
 import { join } from '../plugins';
 import { giveTicket, ticket, toldBy } from '../tickets';

@@ -1,10 +1,7 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import '../orders/cart';
-import '../orders/office';
-import '../orders/order';
 import './gift';
 import './giftClaim';
-import { findOrder, linesOf } from '../orders/orderRecords';
+import { findOrder, linesOf } from '../orderRecords';
 import { callOffOrder, closeOrder } from '../orders/orderSteps';
 import { referrerOf } from '../people/referral';
 import { officeWorks, sleep } from '../../../tests/buyer';
@@ -25,8 +22,8 @@ import { paymentOf, settle } from '../../base/payments';
 import { alipayOrder } from '../../base/provider';
 import { settings } from '../../base/settings';
 import { timeChange } from '@/resources/base/format';
-import { payData } from '@/resources/mall/checkout';
-import { confirmOrder, orderList } from '@/resources/mall/order';
+import { payData } from '@/resources/mall/orders/checkout';
+import { confirmOrder, orderList } from '@/resources/mall/orders/order';
 import {
   cancelGift,
   claimGift,
@@ -45,7 +42,7 @@ import {
   type SharedGift,
   type TakenGift,
 } from '@/resources/mall/plugins/gift';
-import { callOff } from '@/resources/mall/refund';
+import { callOff } from '@/resources/mall/orders/refund';
 
 const DAY = 86_400_000;
 let giver: MallBuyer, ann: MallBuyer, ben: MallBuyer;

@@ -17,16 +17,16 @@ import {
   type GiftRow,
 } from './giftShares';
 import { shownGoods } from '../goods/goods';
-import { withoutFormula } from '../goods/goodsForm';
-import { goodsPageOf } from '../goods/goodsPage';
-import { goodsFilter, searchGoods } from '../goods/search';
+import { withoutFormula } from '../orders/goodsForm';
+import { goodsPageOf } from '../pages/goodsPage';
+import { goodsFilter, searchGoods } from '../pages/search';
 import { sell } from '../orders/checkout';
 import { ordersOf, paymentTold, submitted } from '../orders/orderPayment';
-import { findOrder, sumOf } from '../orders/orderRecords';
+import { findOrder, sumOf } from '../orderRecords';
 import { closeOrder } from '../orders/orderSteps';
-import { heldIn } from '../orders/refundRecords';
+import { heldIn } from '../refundRecords';
 import { giftThemeNow } from '../pages/config';
-import { numbered } from '../pages/rules';
+import { numbered } from '../rules';
 import { join } from '../plugins';
 import { sharedPoster } from '../posters/poster';
 import { all, type Offer, type Sold, type Wanted } from '../sale';
@@ -38,7 +38,7 @@ import { settings } from '../../base/settings';
 import { id, oneOf, text, whole } from '../../base/shapes';
 import { uploadedSound } from '../../base/uploads';
 import { timeOf } from '@/resources/base/format';
-import { themeOf } from '@/resources/mall/config';
+import { themeOf } from '@/resources/mall/pages/config';
 import {
   BLESSING_LETTERS,
   cancelGift,

@@ -16,13 +16,13 @@ import {
 } from './giftShares';
 import { optionsOf } from '../goods/goods';
 import { shown } from '../orders/order';
-import { findOrder, linesOf, orderedGoods, sumOf, type LineRow, type OrderRow } from '../orders/orderRecords';
+import { findOrder, linesOf, orderedGoods, sumOf, type LineRow, type OrderRow } from '../orderRecords';
 import type { AccountRow } from '../../base/accounts';
 import { answer, Refusal } from '../../base/answer';
 import { row, rows } from '../../base/database';
 import { id, paging } from '../../base/shapes';
 import { centsText } from '@/resources/base/format';
-import { kindOf } from '@/resources/mall/goods';
+import { kindOf } from '@/resources/mall/goods/goods';
 import {
   joinedGift,
   joinedGifts,

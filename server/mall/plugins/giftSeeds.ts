@@ -8,7 +8,7 @@ import { findGoods, goodsToPick } from '../goods/goods';
 import { submit } from '../orders/checkout';
 import { orderForm } from '../orders/checkoutForm';
 import { ordersOf } from '../orders/orderPayment';
-import { linesOf, type OrderRow } from '../orders/orderRecords';
+import { linesOf, type OrderRow } from '../orderRecords';
 import { handOver, receiveOrder, sendLines } from '../orders/orderSteps';
 import { companies, waybill } from '../orders/parcel';
 import { gifts, type GiftSeed } from '../seeds/gifts';

@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import { newNumber } from '../people/card';
-import { onOrder } from '../orders/orderEvents';
-import { findOrder, linesOf, sumOf, type LineRow } from '../orders/orderRecords';
+import { onOrder } from '../orderEvents';
+import { findOrder, linesOf, sumOf, type LineRow } from '../orderRecords';
 import { finishOrder, giveBackPieces } from '../orders/orderSteps';
 import { onJoin, type AccountRow } from '../../base/accounts';
 import { Refusal } from '../../base/answer';

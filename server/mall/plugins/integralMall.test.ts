@@ -1,9 +1,7 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest';
-import '../orders/cart';
-import '../orders/order';
 import './integralCoupons';
 import { findGoods } from '../goods/goods';
-import { orderOf } from '../orders/orderRecords';
+import { orderOf } from '../orderRecords';
 import { callOffOrder, closeOrder, handOver } from '../orders/orderSteps';
 import { agreeToRefund, endRefund } from '../orders/refund';
 import { couponsOf } from '../people/coupon';
@@ -11,7 +9,7 @@ import { askMall } from '../../../tests/person';
 import { newBuyer, often, type Kind, type MallBuyer } from '../../../tests/mallBuyer';
 import { openDatabase, row, run } from '../../base/database';
 import { mallMoney, mallPoints } from '../../base/payments';
-import { callOff, applyForRefund } from '@/resources/mall/refund';
+import { callOff, applyForRefund } from '@/resources/mall/orders/refund';
 import {
   exchangeCoupon,
   pointsCoupons,
@@ -19,7 +17,7 @@ import {
   pointsGoodsDetail,
   pointsIndex,
 } from '@/resources/mall/plugins/integralIndex';
-import { HOT, pointsGoods, type PointsGoods } from '@/resources/mall/pointsGoods';
+import { HOT, pointsGoods, type PointsGoods } from '@/resources/mall/goods/pointsGoods';
 
 const sale = 'integral_mall';
 const refund = { cause: '不想要了', remark: '', mobile: '', pic_list: [] };

@@ -1,9 +1,9 @@
 import * as v from 'valibot';
 import { findGoods, goodsOf, goodsToPick, shownGoods, type Counted } from '../goods/goods';
-import { goodsPageOf } from '../goods/goodsPage';
+import { goodsPageOf } from '../pages/goodsPage';
 import { sell } from '../orders/checkout';
-import { linesOf, orderedGoods, sumOf, type OrderRow } from '../orders/orderRecords';
-import { numbered } from '../pages/rules';
+import { linesOf, orderedGoods, sumOf, type OrderRow } from '../orderRecords';
+import { numbered } from '../rules';
 import { join } from '../plugins';
 import { drawPosters } from '../posters/poster';
 import { none, type Offer, type Sold, type Wanted } from '../sale';
@@ -20,7 +20,7 @@ import {
   pointsIndex,
   type GoodsExchange,
 } from '@/resources/mall/plugins/integralIndex';
-import { HOT, pointsGoods, type PointsGoods } from '@/resources/mall/pointsGoods';
+import { HOT, pointsGoods, type PointsGoods } from '@/resources/mall/goods/pointsGoods';
 
 const sign = 'integral_mall';
 

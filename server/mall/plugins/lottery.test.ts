@@ -1,9 +1,6 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import './lottery';
 import './lotterySeeds';
-import '../orders/cart';
-import '../orders/office';
-import '../orders/order';
 import { close, plan } from './lotteryDraws';
 import { officeWorks, sleep } from '../../../tests/buyer';
 import {
@@ -20,9 +17,9 @@ import { askMall, person } from '../../../tests/person';
 import { demo, joinAccounts } from '../../base/accounts';
 import { openDatabase, run } from '../../base/database';
 import { closeOrder } from '../orders/orderSteps';
-import type { OrderShopForm } from '@/resources/mall/checkout';
-import { codeMeaning, postersIn } from '@/resources/mall/poster';
-import { callOff } from '@/resources/mall/refund';
+import type { OrderShopForm } from '@/resources/mall/orders/checkout';
+import { codeMeaning, postersIn } from '@/resources/mall/posters/poster';
+import { callOff } from '@/resources/mall/orders/refund';
 import {
   drawEntry,
   drawIndex,

@@ -12,12 +12,12 @@ import {
   type EntryRow,
 } from './lotteryDraws';
 import { goodsOf, optionsOf, shownGoods } from '../goods/goods';
-import { goodsPageOf } from '../goods/goodsPage';
+import { goodsPageOf } from '../pages/goodsPage';
 import { sell } from '../orders/checkout';
-import { numbered } from '../pages/rules';
+import { numbered } from '../rules';
 import { join } from '../plugins';
 import { drawPosters, sharerOf } from '../posters/poster';
-import { prizeSale } from '../prizes';
+import { prizeSale } from './prizes';
 import type { AccountRow } from '../../base/accounts';
 import { answer, answerAll, local, Refusal } from '../../base/answer';
 import { row, rows } from '../../base/database';

@@ -4,7 +4,7 @@ import { pieces } from '../orders/cart';
 import { sell } from '../orders/checkout';
 import { join } from '../plugins';
 import { drawPosters } from '../posters/poster';
-import { inRounds, planRound, shelfForRounds } from '../rounds';
+import { inRounds, planRound, shelfForRounds } from './rounds';
 import { answer, answerAll } from '../../base/answer';
 import { table } from '../../base/database';
 import { id, paging, whole } from '../../base/shapes';

@@ -1,8 +1,5 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import './pick';
-import '../orders/cart';
-import '../orders/office';
-import '../orders/order';
 import { accountByPhone, demo, joinAccounts } from '../../base/accounts';
 import { openDatabase, rows, run } from '../../base/database';
 import { mallMoney } from '../../base/payments';
@@ -10,7 +7,7 @@ import { settings } from '../../base/settings';
 import { officeWorks, sleep } from '../../../tests/buyer';
 import { left, newBuyer, often, stock, unwanted, type Kind, type MallBuyer } from '../../../tests/mallBuyer';
 import { closeOrder } from '../orders/orderSteps';
-import { linesOf } from '../orders/orderRecords';
+import { linesOf } from '../orderRecords';
 import {
   addToPicks,
   deletePicks,
@@ -22,7 +19,7 @@ import {
   type PickGoods,
   type PickIndex,
 } from '@/resources/mall/plugins/pick';
-import { applyForRefund } from '@/resources/mall/refund';
+import { applyForRefund } from '@/resources/mall/orders/refund';
 
 const DAY = 86_400_000;
 let me: MallBuyer, gloves: Kind, kite: Kind, other: Kind;

@@ -1,12 +1,12 @@
 import * as v from 'valibot';
 import { findGoods, goodsOf, goodsToPick, shownGoods, type Counted } from '../goods/goods';
-import { goodsPageOf } from '../goods/goodsPage';
-import { searchGoods } from '../goods/search';
+import { goodsPageOf } from '../pages/goodsPage';
+import { searchGoods } from '../pages/search';
 import { joinPieces, pieces } from '../orders/cart';
 import { sell } from '../orders/checkout';
 import { pictureOf } from '../orders/checkoutLines';
-import { sumOf } from '../orders/orderRecords';
-import { numbered } from '../pages/rules';
+import { sumOf } from '../orderRecords';
+import { numbered } from '../rules';
 import { join } from '../plugins';
 import { drawPosters } from '../posters/poster';
 import { all, type Offer, type Sold, type Wanted } from '../sale';
@@ -18,7 +18,7 @@ import { dueIn, onDue } from '../../base/due';
 import { id, list, paging, text } from '../../base/shapes';
 import { centsText } from '@/resources/base/format';
 import { shares } from '@/resources/base/shares';
-import { whyNot as whyNotGoods, type MallGoods } from '@/resources/mall/goods';
+import { whyNot as whyNotGoods, type MallGoods } from '@/resources/mall/goods/goods';
 import {
   addToPicks,
   deletePicks,

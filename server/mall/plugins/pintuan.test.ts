@@ -1,22 +1,18 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import './pintuan';
-import '../goods/search';
-import '../orders/cart';
-import '../orders/office';
-import '../orders/order';
 import { accountByPhone, demo, joinAccounts } from '../../base/accounts';
 import { openDatabase, row, rows, run } from '../../base/database';
 import { mallMoney, paymentOf, settle } from '../../base/payments';
 import { settings } from '../../base/settings';
 import { officeWorks, sleep } from '../../../tests/buyer';
 import { fillShelves, left, newBuyer, often, ours, unwanted, type MallBuyer } from '../../../tests/mallBuyer';
-import { findOrder } from '../orders/orderRecords';
+import { findOrder } from '../orderRecords';
 import { closeOrder } from '../orders/orderSteps';
 import { couponsOf } from '../people/coupon';
 import { timeChange, timeOf } from '@/resources/base/format';
 import { paymentMethods, payOnDelivery, preparePayment } from '@/resources/base/payment';
-import { goodsList, type MallGoods } from '@/resources/mall/goods';
-import { cancelOrder } from '@/resources/mall/order';
+import { goodsList, type MallGoods } from '@/resources/mall/goods/goods';
+import { cancelOrder } from '@/resources/mall/orders/order';
 import {
   groupCategories,
   groupDetail,
@@ -26,8 +22,8 @@ import {
   type GroupGoods,
 } from '@/resources/mall/plugins/pintuan';
 import { groupOrders } from '@/resources/mall/plugins/pintuanOrders';
-import { postersIn } from '@/resources/mall/poster';
-import { callOff } from '@/resources/mall/refund';
+import { postersIn } from '@/resources/mall/posters/poster';
+import { callOff } from '@/resources/mall/orders/refund';
 
 const HOUR = 3600_000;
 let me: MallBuyer, friend: MallBuyer, late: MallBuyer;

@@ -17,13 +17,13 @@ import {
   type GroupTerms,
 } from './pintuanGroups';
 import { findGoods, goodsCalled, goodsOf, goodsToPick, shownGoods, type Counted } from '../goods/goods';
-import { goodsPageOf } from '../goods/goodsPage';
+import { goodsPageOf } from '../pages/goodsPage';
 import { sell, submit } from '../orders/checkout';
 import { orderForm } from '../orders/checkoutForm';
 import { shown } from '../orders/order';
-import { sumOf, type OrderRow } from '../orders/orderRecords';
-import { heldIn } from '../orders/refundRecords';
-import { numbered } from '../pages/rules';
+import { sumOf, type OrderRow } from '../orderRecords';
+import { heldIn } from '../refundRecords';
+import { numbered } from '../rules';
 import { join } from '../plugins';
 import { drawPosters } from '../posters/poster';
 import { all, type Buyer, type Offer, type Sold, type Wanted } from '../sale';
@@ -35,7 +35,7 @@ import { paymentOf, settle } from '../../base/payments';
 import { alipayOrder } from '../../base/provider';
 import { id, paging, whole } from '../../base/shapes';
 import { centsText, timeChange } from '@/resources/base/format';
-import type { MallGoods } from '@/resources/mall/goods';
+import type { MallGoods } from '@/resources/mall/goods/goods';
 import {
   groupCategories,
   groupDetail,

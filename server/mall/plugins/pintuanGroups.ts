@@ -1,5 +1,5 @@
 import { startOrder } from '../orders/orderPayment';
-import { linesOf, type OrderRow } from '../orders/orderRecords';
+import { linesOf, type OrderRow } from '../orderRecords';
 import { closeOrder, dropOrder } from '../orders/orderSteps';
 import { insert, row, rows, run, table } from '../../base/database';
 import { dueIn, onDue } from '../../base/due';

@@ -1,8 +1,5 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 import './prizeGames';
-import '../orders/cart';
-import '../orders/office';
-import '../orders/order';
 import '../people/referral';
 import {
   fillShelves,
@@ -34,9 +31,9 @@ import {
   type Game,
   type GameTold,
   type PrizeLog,
-} from '@/resources/mall/game';
-import type { OrderShopForm } from '@/resources/mall/checkout';
-import { applyForRefund } from '@/resources/mall/refund';
+} from '@/resources/mall/plugins/game';
+import type { OrderShopForm } from '@/resources/mall/orders/checkout';
+import { applyForRefund } from '@/resources/mall/orders/refund';
 
 let me: MallBuyer;
 beforeAll(openDatabase);

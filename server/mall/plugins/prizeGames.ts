@@ -5,15 +5,15 @@ import { putAside } from '../goods/stock';
 import { sell, submit } from '../orders/checkout';
 import { orderForm } from '../orders/checkoutForm';
 import { ordersOf } from '../orders/orderPayment';
-import { sumOf } from '../orders/orderRecords';
+import { sumOf } from '../orderRecords';
 import { finishOrder, handOver } from '../orders/orderSteps';
 import { pageOf } from '../pages/form';
-import { numbered } from '../pages/rules';
+import { numbered } from '../rules';
 import { chancesOf, giveChances, orderChances, useChance } from '../people/chances';
 import { rechargesWith } from '../people/recharge';
 import { payOut } from '../people/rewards';
 import { join } from '../plugins';
-import { prizeSale } from '../prizes';
+import { prizeSale } from './prizes';
 import { forms } from '../seeds/forms';
 import { gamePrizes, wonBefore, type GamePrize } from '../seeds/games';
 import { accountByPhone, demo, type AccountRow } from '../../base/accounts';
@@ -35,7 +35,7 @@ import {
   type GameTold,
   type PrizeLog,
   type PrizeType,
-} from '@/resources/mall/game';
+} from '@/resources/mall/plugins/game';
 
 /** Something that was won; goods by their kind, of which a piece was put aside then. */
 interface Won {

@@ -1,11 +1,11 @@
 import { beforeAll, expect, test } from 'vitest';
 import './quickShare';
-import '../goods/goodsPage';
+import '../pages/goodsPage';
 import '../goods/goodsVideo';
 import { askMall } from '../../../tests/person';
 import { openDatabase, run } from '../../base/database';
 import { settings } from '../../base/settings';
-import { addMaterial, articleUrl, goodsDetail } from '@/resources/mall/goods';
+import { addMaterial, articleUrl, goodsDetail } from '@/resources/mall/goods/goods';
 import { materials, type QuickShareItem } from '@/resources/mall/plugins/quickShare';
 
 beforeAll(openDatabase);

@@ -12,7 +12,14 @@ import { answer, answerAll, Refusal } from '../../base/answer';
 import { insert, rows, run, table } from '../../base/database';
 import { id, text } from '../../base/shapes';
 import { centsText } from '@/resources/base/format';
-import { counterCoupons, counterOf, offBy, payCounter, sumFault, sumOf } from '@/resources/mall/counterPay';
+import {
+  counterCoupons,
+  counterOf,
+  offBy,
+  payCounter,
+  sumFault,
+  sumOf,
+} from '@/resources/mall/counter/counterPay';
 
 /** Customers scan the code that hangs at a counter, and pay by themselves. */
 const sign = 'scan_code_pay';

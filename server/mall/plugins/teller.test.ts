@@ -2,8 +2,6 @@ import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import './scanCodePay';
 import './teller';
 import '../earning/commission';
-import '../orders/cart';
-import '../people/balance';
 import '../../office/orderActions';
 import { fillShelves, newBuyer, often, type MallBuyer } from '../../../tests/mallBuyer';
 import { person } from '../../../tests/person';
@@ -11,12 +9,12 @@ import { demo } from '../../base/accounts';
 import { openDatabase, row, rows, run } from '../../base/database';
 import { shopCodeFor } from '../counter/shopCode';
 import { earnedBy } from '../earning/ledger';
-import { findOrder } from '../orders/orderRecords';
-import { spentBy } from '../orders/refundRecords';
+import { findOrder } from '../orderRecords';
+import { spentBy } from '../refundRecords';
 import { closeByShop, finishOrder } from '../orders/orderSteps';
 import { chancesOf, orderChances } from '../people/chances';
 import { giveCoupon } from '../people/coupon';
-import { balanceLogs } from '@/resources/mall/balance';
+import { balanceLogs } from '@/resources/mall/people/balance';
 import {
   counterCoupons,
   counterOf,
@@ -27,10 +25,10 @@ import {
   payerOf,
   takePayment,
   type PayCode,
-} from '@/resources/mall/counterPay';
-import { payData } from '@/resources/mall/checkout';
-import { couponList } from '@/resources/mall/coupon';
-import { orderList } from '@/resources/mall/order';
+} from '@/resources/mall/counter/counterPay';
+import { payData } from '@/resources/mall/orders/checkout';
+import { couponList } from '@/resources/mall/people/coupon';
+import { orderList } from '@/resources/mall/orders/order';
 import { forceCancel, officeOrders, type OfficeOrder } from '@/resources/office/order';
 
 let me: MallBuyer;

@@ -1,10 +1,10 @@
 import { randomInt } from 'node:crypto';
 import * as v from 'valibot';
-import { storesServedBy } from '../counter/clerks';
+import { storesServedBy } from '../orders/clerks';
 import { addCounterSale, orderAtCounter, takenOf } from '../counter/counterSale';
 import { storeOf } from '../goods/store';
-import { findOrder } from '../orders/orderRecords';
-import { codeFor } from '../pages/scene';
+import { findOrder } from '../orderRecords';
+import { codeFor } from '../scene';
 import { countWrong, endRest, isResting, type AccountRow } from '../../base/accounts';
 import { answer, Refusal } from '../../base/answer';
 import { insert, row, run, table, transaction } from '../../base/database';
@@ -20,7 +20,7 @@ import {
   sumOf,
   takePayment,
   type PaidThere,
-} from '@/resources/mall/counterPay';
+} from '@/resources/mall/counter/counterPay';
 
 /** Members show a code at the counter, and a clerk takes the money off their balance. */
 const sign = 'teller';

@@ -1,8 +1,5 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import './vipCard';
-import '../goods/goodsPage';
-import '../orders/order';
-import '../people/user';
 import { sleep } from '../../../tests/buyer';
 import { fillShelves, newBuyer, often, ours, rice, type MallBuyer } from '../../../tests/mallBuyer';
 import { askMall } from '../../../tests/person';
@@ -14,8 +11,8 @@ import { chancesOf, orderChances } from '../people/chances';
 import { giveMemberDays, memberCardOf } from '../people/memberCard';
 import { mallUser } from '@/resources/account/mallUser';
 import { timeOf } from '@/resources/base/format';
-import { payData } from '@/resources/mall/checkout';
-import { goodsDetail, priceOf, type GoodsDetail } from '@/resources/mall/goods';
+import { payData } from '@/resources/mall/orders/checkout';
+import { goodsDetail, priceOf, type GoodsDetail } from '@/resources/mall/goods/goods';
 import {
   buyCard,
   cardRight,
@@ -27,8 +24,8 @@ import {
   termOf,
   type CardHolder,
   type CardOption,
-} from '@/resources/mall/memberCard';
-import { callOff } from '@/resources/mall/refund';
+} from '@/resources/mall/plugins/memberCard';
+import { callOff } from '@/resources/mall/orders/refund';
 
 const DAY = 86_400_000;
 let me: MallBuyer;

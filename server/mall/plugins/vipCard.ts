@@ -4,8 +4,8 @@ import { categoryNamed, standIn } from '../goods/shelves';
 import { aside } from '../goods/stock';
 import { submit } from '../orders/checkout';
 import { orderForm } from '../orders/checkoutForm';
-import { linesOf } from '../orders/orderRecords';
-import { numbered } from '../pages/rules';
+import { linesOf } from '../orderRecords';
+import { numbered } from '../rules';
 import { cardOffer } from '../people/card';
 import { couponGiven } from '../people/coupon';
 import { CARD_DISCOUNT, memberCardOf, memberTerms } from '../people/memberCard';
@@ -19,8 +19,8 @@ import { answer, answerAll, local, Refusal } from '../../base/answer';
 import { insert, row, rows, run, table } from '../../base/database';
 import { id, oneOf, paging } from '../../base/shapes';
 import { centsText, timeOf } from '@/resources/base/format';
-import { couponText } from '@/resources/mall/coupon';
-import { cardPrice } from '@/resources/mall/goods';
+import { couponText } from '@/resources/mall/people/coupon';
+import { cardPrice } from '@/resources/mall/goods/goods';
 import {
   buyCard,
   cardRight,
@@ -34,7 +34,7 @@ import {
   type CardGift,
   type CardOption,
   type Covered,
-} from '@/resources/mall/memberCard';
+} from '@/resources/mall/plugins/memberCard';
 
 const sign = 'vip_card';
 const NAME = '超级会员卡';

@@ -1,7 +1,5 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import './weeklyBuy';
-import '../orders/cart';
-import '../orders/order';
 import { openDatabase, row, rows, run } from '../../base/database';
 import { wait } from '../../base/due';
 import { settings } from '../../base/settings';
@@ -18,12 +16,12 @@ import {
   type MallBuyer,
 } from '../../../tests/mallBuyer';
 import { person } from '../../../tests/person';
-import { deliveriesOf } from '../orders/delivery';
+import { deliveriesOf } from '../deliveries';
 import { sendNext } from '../orders/office';
 import { handOver } from '../orders/orderSteps';
-import { findOrder, linesOf } from '../orders/orderRecords';
+import { findOrder, linesOf } from '../orderRecords';
 import { agreeToRefund, endRefund } from '../orders/refund';
-import { orderDetail, pickupCode } from '@/resources/mall/order';
+import { orderDetail, pickupCode } from '@/resources/mall/orders/order';
 import { confirmPeriod, weeklyOf } from '@/resources/mall/plugins/weeklyBuy';
 import {
   delayPeriod,
@@ -34,7 +32,7 @@ import {
   type WeeklyBuyPeriod,
   type WeeklyDetail,
 } from '@/resources/mall/plugins/weeklyBuyGoods';
-import { applyForRefund, callOff, refundable, type Refundable } from '@/resources/mall/refund';
+import { applyForRefund, callOff, refundable, type Refundable } from '@/resources/mall/orders/refund';
 
 let me: MallBuyer;
 let flowers: Kind;

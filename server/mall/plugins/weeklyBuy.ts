@@ -2,20 +2,20 @@ import * as v from 'valibot';
 import { daysToChoose, deliveryDays, firstDelivery, rhythmText, today, type Rhythm } from './weeklyDays';
 import { delay, keptOf, plan, says, sign, type Kept } from './weeklyPeriods';
 import { findGoods, goodsToPick, shownGoods, type Counted, type GoodsRow } from '../goods/goods';
-import { goodsPageOf } from '../goods/goodsPage';
+import { goodsPageOf } from '../pages/goodsPage';
 import { putAside, putBack } from '../goods/stock';
 import { sell, submit } from '../orders/checkout';
 import { orderForm } from '../orders/checkoutForm';
 import type { Line } from '../orders/checkoutLines';
-import { deliveriesOf, planDeliveries } from '../orders/delivery';
+import { deliveriesOf, planDeliveries } from '../deliveries';
 import { sendNext } from '../orders/office';
-import { findOrder, linesOf } from '../orders/orderRecords';
-import { returnableOf } from '../orders/refundRecords';
+import { findOrder, linesOf } from '../orderRecords';
+import { returnableOf } from '../refundRecords';
 import '../people/address';
 import { takeChances } from '../people/chances';
-import { memberPricesOf } from '../people/member';
+import { memberPricesOf } from '../member';
 import { causeOf } from '../people/rewards';
-import { numbered } from '../pages/rules';
+import { numbered } from '../rules';
 import { join } from '../plugins';
 import { drawPosters } from '../posters/poster';
 import { all, type Buyer, type Offer, type Own, type Sold, type Wanted } from '../sale';
@@ -28,8 +28,8 @@ import { settle } from '../../base/payments';
 import { alipayOrder } from '../../base/provider';
 import { id, paging, whole } from '../../base/shapes';
 import { centsText, timeChange, timeOf } from '@/resources/base/format';
-import { dayOn } from '@/resources/mall/booking';
-import type { MallGoods } from '@/resources/mall/goods';
+import { dayOn } from '@/resources/mall/goods/booking';
+import type { MallGoods } from '@/resources/mall/goods/goods';
 import {
   dayText,
   weeklyDetail,

@@ -1,5 +1,5 @@
 import { dateText } from '@/resources/base/format';
-import { dayOn } from '@/resources/mall/booking';
+import { dayOn } from '@/resources/mall/goods/booking';
 import type { WeeklyBuyDay } from '@/resources/mall/plugins/weeklyBuyGoods';
 
 /** How often something comes. */

@@ -3,16 +3,16 @@ import { deliveryAfter, deliveryDays, firstDelivery, today, type Rhythm } from '
 import { officeOf } from '../goods/shops';
 import { putBack as returnToShelf } from '../goods/stock';
 import { storeOf } from '../goods/store';
-import { deliveriesOf, nextDelivery, putBack, putOff, type DeliveryRow } from '../orders/delivery';
+import { deliveriesOf, nextDelivery, putBack, putOff, type DeliveryRow } from '../deliveries';
 import { handoversOf } from '../orders/handover';
 import { sendNext } from '../orders/office';
-import { onOrder, tell } from '../orders/orderEvents';
-import { findOrder, linesOf, orderedGoods, orderOf, type OrderRow } from '../orders/orderRecords';
+import { onOrder, tell } from '../orderEvents';
+import { findOrder, linesOf, orderedGoods, orderOf, type OrderRow } from '../orderRecords';
 import { closeByShop, endDeliveries, receiveDelivery, saveRemark } from '../orders/orderSteps';
 import { orderToRead } from '../orders/readers';
 import { payBack } from '../orders/orderPayment';
 import { parcelsOfDelivery } from '../orders/parcel';
-import { isSimulated } from '../people/office';
+import { isSimulated } from '../office';
 import type { SaidOfOrder } from '../sale';
 import { answer, local, Refusal } from '../../base/answer';
 import { run, transaction } from '../../base/database';
@@ -20,7 +20,7 @@ import { cancelDue, dueIn, onDue } from '../../base/due';
 import { mallPoints } from '../../base/payments';
 import { id, oneOf } from '../../base/shapes';
 import { timeChange, timeOf } from '@/resources/base/format';
-import { dayOn } from '@/resources/mall/booking';
+import { dayOn } from '@/resources/mall/goods/booking';
 import {
   confirmPeriod,
   type CurrentPeriod,

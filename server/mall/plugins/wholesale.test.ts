@@ -1,17 +1,15 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 import './wholesale';
 import './fullReduce';
-import '../orders/office';
-import '../orders/order';
 import { fillShelves, newBuyer, often, type Kind, type MallBuyer } from '../../../tests/mallBuyer';
 import { person } from '../../../tests/person';
 import { insert, openDatabase, row, run } from '../../base/database';
 import { mallMoney } from '../../base/payments';
 import { closeOrder } from '../orders/orderSteps';
 import { findGoods } from '../goods/goods';
-import { editCart, type CartLine } from '@/resources/mall/cart';
-import { costOf } from '@/resources/mall/cartLines';
-import type { MallGoods } from '@/resources/mall/goods';
+import { editCart, type CartLine } from '@/resources/mall/orders/cart';
+import { costOf } from '@/resources/mall/orders/cartLines';
+import type { MallGoods } from '@/resources/mall/goods/goods';
 import { costInQuantity } from '@/resources/mall/plugins/wholesale';
 import {
   addToWholesaleCart,

@@ -1,10 +1,10 @@
 import * as v from 'valibot';
 import { findGoods, goodsOf, shownGoods, type Counted } from '../goods/goods';
-import { goodsPageOf } from '../goods/goodsPage';
+import { goodsPageOf } from '../pages/goodsPage';
 import { changeCart, pieces } from '../orders/cart';
 import { sell } from '../orders/checkout';
-import { sumOf } from '../orders/orderRecords';
-import { memberPricesOf } from '../people/member';
+import { sumOf } from '../orderRecords';
+import { memberPricesOf } from '../member';
 import { join } from '../plugins';
 import { drawPosters } from '../posters/poster';
 import { all, type Buyer, type Offer, type Wanted } from '../sale';

@@ -4,7 +4,7 @@ import { renderAsync } from '@resvg/resvg-js';
 import { getMimeType } from 'hono/utils/mime';
 import { outline, prepareFor } from '../../../pictures/words';
 import { ownServer } from '../../base/answer';
-import type { Line, PosterDrawing } from '@/resources/mall/posterDrawing';
+import type { Line, PosterDrawing } from '@/resources/mall/posters/posterDrawing';
 
 /** Pixels of its width: sharp on every phone. */
 const WIDTH = 1080;

@@ -3,8 +3,8 @@ import { existsSync, mkdirSync } from 'node:fs';
 import { rename, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { settings } from '../../base/settings';
-import type { Poster } from '@/resources/mall/poster';
-import type { PosterDrawing } from '@/resources/mall/posterDrawing';
+import type { Poster } from '@/resources/mall/posters/poster';
+import type { PosterDrawing } from '@/resources/mall/posters/posterDrawing';
 
 /** Shown with all other pictures that the servers keep. */
 const folder = join(settings.dataDir, 'uploads/posters');

@@ -2,13 +2,16 @@ import * as v from 'valibot';
 import { sharedCard } from '../people/card';
 import { sharedCoupon } from '../people/coupon';
 import { goodsOf, goodsToPick, type PageText } from '../goods/goods';
+import { summaryOf } from '../people/foot';
+import { shopOf } from '../goods/shops';
 import { posterOf } from './keep';
-import { codeFor } from '../pages/scene';
+import { codeFor } from '../scene';
 import type { AccountRow } from '../../base/accounts';
 import { answer, Refusal } from '../../base/answer';
 import { id, oneOf, whole } from '../../base/shapes';
-import { thresholdText, worthText } from '@/resources/mall/coupon';
-import type { GoodsToPick } from '@/resources/mall/goods';
+import { summaryPoster } from '@/resources/mall/people/foot';
+import { thresholdText, worthText } from '@/resources/mall/people/coupon';
+import type { GoodsToPick } from '@/resources/mall/goods/goods';
 import {
   cardPoster,
   cardShare,
@@ -18,9 +21,9 @@ import {
   type CodeMeaning,
   type PosterChoice,
   type PosterInfo,
-} from '@/resources/mall/poster';
-import { posterDrawing } from '@/resources/mall/posterDrawing';
-import { askedFor, priceContent } from '@/resources/mall/price';
+} from '@/resources/mall/posters/poster';
+import { posterDrawing } from '@/resources/mall/posters/posterDrawing';
+import { askedFor, priceContent } from '@/resources/mall/goods/price';
 import { saleOf } from '@/resources/mall/sale';
 
 export const posterColours = [
@@ -135,6 +138,20 @@ const choice = {
   typesetting: whole('请选择海报排版', 1, 5),
   type: whole('请选择背景类型', 1, 2),
 };
+
+/** It goes round: what somebody has spent stays with them. */
+answer(summaryPoster, ({ user, root }) => {
+  const { day, pay_num, percentage } = summaryOf(user);
+  const bought = pay_num ? `，带回家${pay_num}件好物` : '';
+  const share = Math.round(100 * percentage);
+  const shared = {
+    says: '的购物故事',
+    goods_name: `在${shopOf(0).name}的第${day}天${bought}`,
+    pics: ['/images/mall/foot/poster.png'],
+    price: share ? `超过${share}%的客户` : '一起逛逛',
+  };
+  return sharedPoster(root, user, shared, { path: 'pages/mall-index/mall-index', data: {} });
+});
 
 interface PosterCalls {
   keys?: string[];

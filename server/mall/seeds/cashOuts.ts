@@ -4,8 +4,8 @@ import { earned, earnedBy } from '../earning/ledger';
 import { accountByPhone, demo } from '../../base/accounts';
 import { run, table } from '../../base/database';
 import { centsText, timeChange } from '@/resources/base/format';
-import { nobody, type CashStatus, type Payee, type PayWay } from '@/resources/mall/cashOut';
-import type { Earning } from '@/resources/mall/earning';
+import { nobody, type CashStatus, type Payee, type PayWay } from '@/resources/mall/earning/cashOut';
+import type { Earning } from '@/resources/mall/earning/earning';
 
 const DAY = 86_400_000;
 

@@ -6,8 +6,8 @@ import type { PageText } from '../goods/goods';
 import { planSale } from '../goods/sellTime';
 import { categoryNamed, shelve, type AdvertLink } from '../goods/shelves';
 import { insert } from '../../base/database';
-import type { DetailBlock } from '@/resources/mall/description';
-import type { AttrGroup } from '@/resources/mall/goods';
+import type { DetailBlock } from '@/resources/mall/goods/description';
+import type { AttrGroup } from '@/resources/mall/goods/goods';
 
 const PICTURES = '/images/mall';
 

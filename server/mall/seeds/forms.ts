@@ -2,8 +2,8 @@ import type { Reward } from '../people/rewards';
 import { BAKING } from './cards';
 import { stores } from './stores';
 import { dateText } from '@/resources/base/format';
-import type { FieldSettings, FormItem } from '@/resources/mall/formField';
-import type { FormButton } from '@/resources/mall/formPrice';
+import type { FieldSettings, FormItem } from '@/resources/mall/pages/formField';
+import type { FormButton } from '@/resources/mall/pages/formPrice';
 
 /** A form as the mall's operator has designed it. */
 export interface FormSeed {

@@ -1,7 +1,7 @@
-import type { FormGoods } from '@/resources/mall/booking';
+import type { FormGoods } from '@/resources/mall/goods/booking';
 import type { Reward } from '../people/rewards';
-import type { GoodsType } from '@/resources/mall/goods';
-import type { SendType } from '@/resources/mall/checkout';
+import type { GoodsType } from '@/resources/mall/goods/goods';
+import type { SendType } from '@/resources/mall/orders/checkout';
 
 /** Some goods of the mall as its first records have them; money is in yuan. */
 export interface GoodsSeed {

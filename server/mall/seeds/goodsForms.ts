@@ -1,5 +1,5 @@
-import type { FieldSettings, FormItem } from '@/resources/mall/formField';
-import type { FormRule } from '@/resources/mall/formRules';
+import type { FieldSettings, FormItem } from '@/resources/mall/pages/formField';
+import type { FormRule } from '@/resources/mall/pages/formRules';
 
 /** What some goods ask whoever buys them. */
 export interface GoodsFormSeed {

@@ -1,5 +1,5 @@
 import './team';
-import '../earning/captains';
+import '../earning/teamCaptains';
 import '../earning/regions';
 import { pastPeriods } from '../earning/shareholders';
 import { table } from '../../base/database';

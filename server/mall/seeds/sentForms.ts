@@ -1,5 +1,5 @@
 import { COURSE, FURNITURE, OPINION } from './forms';
-import type { FormEntry } from '@/resources/mall/form';
+import type { FormEntry } from '@/resources/mall/pages/form';
 
 const say = (key: string, label: string, value: unknown): FormEntry => ({ key, label, value, required: 1 });
 const free = say('button', '', { is_pay: 0, num: 1 });

@@ -1,4 +1,4 @@
-import { numbered } from '../pages/rules';
+import { numbered } from '../rules';
 
 const chapters: Record<string, string[]> = {
   成为分销商: [

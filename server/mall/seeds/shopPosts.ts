@@ -1,4 +1,4 @@
-import type { DiyItem } from '@/resources/mall/template';
+import type { DiyItem } from '@/resources/mall/pages/template';
 
 /** What a store has told its neighbours. */
 export interface ShopPostSeed {

@@ -2,7 +2,7 @@ import type { Face, Ways } from '../goods/shops';
 import { demo } from '../../base/accounts';
 import { COUNTY, DISTRICT } from '../../town/town';
 import { dateText } from '@/resources/base/format';
-import type { Opening } from '@/resources/mall/shop';
+import type { Opening } from '@/resources/mall/pages/shop';
 
 const pickup = { offline: { freight: 0, free: 0 } };
 const allDay: Opening = { hours: [], closed_until: '' };

@@ -1,4 +1,4 @@
-import type { AboutLook } from '@/resources/mall/merchant';
+import type { AboutLook } from '@/resources/mall/pages/merchant';
 
 const usual: AboutLook = {
   bg_color: '#ffe6c0',

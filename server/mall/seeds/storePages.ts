@@ -1,8 +1,8 @@
 import { heading } from './templates';
 import { chatCode } from '../pages/chatCode';
 import type { Shelves } from '../pages/storePage';
-import type { BarIcon, StoreBar, StoreFace, StoreHead } from '@/resources/mall/storePage';
-import type { DiyItem } from '@/resources/mall/template';
+import type { BarIcon, StoreBar, StoreFace, StoreHead } from '@/resources/mall/pages/storePage';
+import type { DiyItem } from '@/resources/mall/pages/template';
 
 /** A merchant's own page, and the bar under all of the store's pages. */
 interface StorePage {

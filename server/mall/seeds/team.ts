@@ -4,7 +4,7 @@ import { distributorLevels } from '../earning/distributor';
 import { findGoods, goodsToPick } from '../goods/goods';
 import { submit } from '../orders/checkout';
 import { orderForm } from '../orders/checkoutForm';
-import { findOrder } from '../orders/orderRecords';
+import { findOrder } from '../orderRecords';
 import { askToCallOff, callOffOrder, finishOrder, handOver } from '../orders/orderSteps';
 import { accountByPhone, demo, type AccountRow } from '../../base/accounts';
 import { insert, row, run, table } from '../../base/database';

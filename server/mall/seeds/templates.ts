@@ -1,5 +1,5 @@
 import { forms } from './forms';
-import type { GoodsModule, ModuleKind, Modules, SaleModule } from '@/resources/mall/template';
+import type { GoodsModule, ModuleKind, Modules, SaleModule } from '@/resources/mall/pages/template';
 
 /** What parts name in place of what the day and the reader decide. */
 export interface Wishes {

@@ -1,4 +1,4 @@
-import type { TopicRecord } from '@/resources/mall/topic';
+import type { TopicRecord } from '@/resources/mall/pages/topic';
 
 /** An article of the mall's first records. */
 export interface TopicSeed {

@@ -2,11 +2,11 @@ import { addWeekly } from './periods';
 import '../../mall/seeds/shopGoods';
 import { addOrder, type OrderSeed, type SeedBuyer } from '../../mall/orders/orderSeeds';
 import { companies, waybill } from '../../mall/orders/parcel';
-import type { RefundRow } from '../../mall/orders/refundRecords';
+import type { RefundRow } from '../../mall/refundRecords';
 import { today } from '../../mall/plugins/weeklyDays';
 import { insert, table } from '../../base/database';
 import { timeChange } from '@/resources/base/format';
-import { dayOn } from '@/resources/mall/booking';
+import { dayOn } from '@/resources/mall/goods/booking';
 
 const DAY = 86_400_000;
 

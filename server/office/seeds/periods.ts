@@ -1,7 +1,7 @@
 import '../../mall/plugins/weeklyBuy';
 import { deliveryDays, rhythmText } from '../../mall/plugins/weeklyDays';
 import { sign } from '../../mall/plugins/weeklyPeriods';
-import { planDeliveries } from '../../mall/orders/delivery';
+import { planDeliveries } from '../../mall/deliveries';
 import { addOrder, type OrderSeed, type SeedBuyer } from '../../mall/orders/orderSeeds';
 
 const PERIODS = 4;

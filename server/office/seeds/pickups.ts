@@ -1,6 +1,6 @@
 import { addWeekly } from './periods';
 import '../../mall/seeds/shopGoods';
-import { clerksAt } from '../../mall/counter/clerks';
+import { clerksAt } from '../../mall/orders/clerks';
 import { orderAtCounter } from '../../mall/counter/counterSale';
 import { addOrder, type OrderSeed, type SeedBuyer } from '../../mall/orders/orderSeeds';
 import '../../mall/plugins/teller';
@@ -9,7 +9,7 @@ import type { AccountRow } from '../../base/accounts';
 import { insert, row, rows, run, table } from '../../base/database';
 import { mallMoney, settle } from '../../base/payments';
 import { timeChange, timeOf } from '@/resources/base/format';
-import { dayOn } from '@/resources/mall/booking';
+import { dayOn } from '@/resources/mall/goods/booking';
 
 /** The shop with an owner: what is ordered there is paid before, and what is paid at its counter is bought there. */
 const OWNED = 3;

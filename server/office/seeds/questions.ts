@@ -1,4 +1,4 @@
-import type { FormItem } from '@/resources/mall/formField';
+import type { FormItem } from '@/resources/mall/pages/formField';
 
 const inside = { list_style: 3, style: 3 };
 const options = (...labels: string[]) => labels.map((label) => ({ label }));

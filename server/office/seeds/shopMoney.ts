@@ -7,8 +7,8 @@ import { earned } from '../../mall/earning/ledger';
 import { accountByPhone, demo, demoPassword, type AccountRow } from '../../base/accounts';
 import { insert, row, rows, table } from '../../base/database';
 import { timeChange } from '@/resources/base/format';
-import type { CashStatus, PayWay } from '@/resources/mall/cashOut';
-import type { Earning } from '@/resources/mall/earning';
+import type { CashStatus, PayWay } from '@/resources/mall/earning/cashOut';
+import type { Earning } from '@/resources/mall/earning/earning';
 
 const DAY = 86_400_000;
 const DEMO_SHOP = 3;

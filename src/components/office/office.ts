@@ -1,6 +1,6 @@
 import { openPage } from '@/core/pages';
 import { ask } from '@/core/request';
-import type { Way } from '@/resources/mall/order';
+import type { Way } from '@/resources/mall/orders/order';
 import type { OfficeCall } from '@/resources/office/call';
 import { orderForMall, orderForShop } from '@/resources/office/order';
 

@@ -1,5 +1,5 @@
-import type { CartLine } from '@/resources/mall/cart';
-import { sendTypes, type SendType } from '@/resources/mall/checkout';
+import type { CartLine } from '@/resources/mall/orders/cart';
+import { sendTypes, type SendType } from '@/resources/mall/orders/checkout';
 
 /** The ways in which some of the lines can be delivered, each with those that it fits. */
 export const linesByWay = (lines: CartLine[]) =>

@@ -1,8 +1,8 @@
 import * as sales from './plugins';
 import type { Call } from '../base/call';
-import type { PreviewLine, PreviewShop } from './checkout';
-import type { GoodsDetail, MallGoods } from './goods';
-import type { MallOrder, OrderedGoods, Way } from './order';
+import type { PreviewLine, PreviewShop } from './orders/checkout';
+import type { GoodsDetail, MallGoods } from './goods/goods';
+import type { MallOrder, OrderedGoods, Way } from './orders/order';
 
 /** What sales say of their goods in lists; each adds its own marks. */
 export interface SaleMarks {

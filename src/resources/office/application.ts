@@ -1,7 +1,7 @@
 import { mall, type PageAsked } from '../base/call';
 import type { Tone } from '../base/status';
-import type { FormEntry } from '../mall/form';
-import type { FormItem } from '../mall/formField';
+import type { FormEntry } from '../mall/pages/form';
+import type { FormItem } from '../mall/pages/formField';
 
 /** What somebody says who wants to sell in the mall. */
 export interface MerchantForm {

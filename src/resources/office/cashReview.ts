@@ -1,6 +1,6 @@
 import { mall } from '../base/call';
-import type { CashRecord, PayWay } from '../mall/cashOut';
-import type { EarnerKind } from '../mall/earning';
+import type { CashRecord, PayWay } from '../mall/earning/cashOut';
+import type { EarnerKind } from '../mall/earning/earning';
 
 /** The ways to be paid, as the mall's office calls them. */
 export const reviewWays: Record<PayWay, string> = {

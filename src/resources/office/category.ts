@@ -1,6 +1,6 @@
 import { officeCall, shopCall } from './call';
 import { mall } from '../base/call';
-import type { Category } from '../mall/category';
+import type { Category } from '../mall/goods/category';
 
 /** A category in the tree of an office; those at the lower end have no `children`. */
 export interface CatNode {

@@ -1,5 +1,5 @@
 import { officeCall } from './call';
-import type { MallPage } from '../mall/goods';
+import type { MallPage } from '../mall/goods/goods';
 
 /** Somebody who stands at the counter of a store. */
 export interface Clerk {

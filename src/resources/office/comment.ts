@@ -1,5 +1,5 @@
 import { mall } from '../base/call';
-import type { GradeLevel, MallComment } from '../mall/comment';
+import type { GradeLevel, MallComment } from '../mall/goods/comment';
 
 /** What a buyer says of some goods, as the mall's office reads it. */
 export interface OfficeComment extends MallComment {

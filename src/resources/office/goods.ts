@@ -2,9 +2,9 @@ import { officeCall, shopCall } from './call';
 import type { CatNode } from './category';
 import { piecesTyped, type EditedKind, type Kinds } from './kinds';
 import type { GivenReward } from './reward';
-import type { SendType } from '../mall/checkout';
-import type { DetailBlock } from '../mall/description';
-import type { Approval, AttrGroup } from '../mall/goods';
+import type { SendType } from '../mall/orders/checkout';
+import type { DetailBlock } from '../mall/goods/description';
+import type { Approval, AttrGroup } from '../mall/goods/goods';
 
 /** Some goods in the list of the office whose they are. */
 export interface OfficeGoods {

@@ -1,4 +1,4 @@
-import type { AttrGroup, AttrOption, GoodsAttr } from '../mall/goods';
+import type { AttrGroup, AttrOption, GoodsAttr } from '../mall/goods/goods';
 
 /** A kind of some goods as their form has it; what is typed stays text until it is sent. */
 export interface EditedKind {

@@ -2,7 +2,7 @@ import { shopCall } from './call';
 import { mall } from '../base/call';
 import type { ShopLogin } from '../account/account';
 
-declare module '../mall/config' {
+declare module '../mall/pages/config' {
   interface SaleSettings {
     /** What merchants see before they are in their office. */
     mch?: { app_image: { login?: string } };

@@ -1,6 +1,6 @@
 import { shopCall } from './call';
 import type { Tone } from '../base/status';
-import type { BalanceChange } from '../mall/balance';
+import type { BalanceChange } from '../mall/people/balance';
 
 /** What a shop has earned, in yuan: what waits for its orders to be over, can be paid out, was asked for, and is paid. */
 export type ShopMoney = Record<'pending' | 'free' | 'held' | 'paid', string>;

@@ -11,7 +11,7 @@ import {
   textBefore,
   type OrderInFull,
   type OrderLine,
-} from '../mall/order';
+} from '../mall/orders/order';
 import { saleOf } from '../mall/sale';
 import { weeklyOf, type CurrentPeriod } from '../mall/plugins/weeklyBuy';
 

@@ -1,6 +1,6 @@
 import { officeCall } from './call';
-import type { MallOrder, OrderLine, Parcel } from '../mall/order';
-import type { RefundRecord, RefundType } from '../mall/refund';
+import type { MallOrder, OrderLine, Parcel } from '../mall/orders/order';
+import type { RefundRecord, RefundType } from '../mall/orders/refund';
 
 /** Money travels as text with two decimals, in yuan. */
 type Yuan = string;

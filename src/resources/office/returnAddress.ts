@@ -1,5 +1,5 @@
 import { officeCall } from './call';
-import type { ShippingBook, ShippingForm } from '../mall/address';
+import type { ShippingBook, ShippingForm } from '../mall/people/address';
 
 /** Where buyers send back what an office has agreed to; all of its addresses at once. */
 export const returnAddresses = officeCall<void, ShippingBook>('refund_address', { method: 'GET' });

@@ -1,10 +1,10 @@
 import { eitherCall, officeCall, shopCall, type OfficeCall } from './call';
 import type { OfficeOrder } from './order';
 import { mall, type Call } from '../base/call';
-import type { ShippingForm } from '../mall/address';
-import { parcelsOf, type Trace } from '../mall/parcel';
+import type { ShippingForm } from '../mall/people/address';
+import { parcelsOf, type Trace } from '../mall/orders/parcel';
 import { periodForOffice } from '../mall/plugins/weeklyBuyGoods';
-import { lineForm } from '../mall/submission';
+import { lineForm } from '../mall/pages/submission';
 
 /** The companies that an office can send with. */
 export const carriers = officeCall<void, { list: { name: string }[] }>(

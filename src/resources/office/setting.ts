@@ -1,7 +1,7 @@
 import { officeCall } from './call';
 import { phoneReg } from '../base/checks';
 import { dateText } from '../base/format';
-import type { Opening } from '../mall/shop';
+import type { Opening } from '../mall/pages/shop';
 
 /** What an office sets of its shop; of the mall's own just the last two. */
 export interface ShopSetting {

@@ -1,4 +1,4 @@
-import type { MallNav } from '@/resources/mall/config';
+import type { MallNav } from '@/resources/mall/pages/config';
 
 /** Ways to open the app whose links carry pairs that aren't the app's own. */
 const outsideScenes = [1001, 1045, 1046, 1058, 1067, 1084, 1091, 1119, 1120, 1121, 1048];

@@ -1,8 +1,10 @@
 import type { Component } from 'vue';
 
-const parts = import.meta.glob<{ default: Component }>('./*/Order*.vue');
+const parts = import.meta.glob<{ default: Component }>(['./*/Order*.vue', '../community/Order*.vue']);
 
-const fetch = async (sale: string, place: string) => (await parts[`./${sale}/${place}.vue`]?.())?.default;
+/** A sale has its folder here, or a room of its own beside this one. */
+const fetch = async (sale: string, place: string) =>
+  (await (parts[`./${sale}/${place}.vue`] ?? parts[`../${sale}/${place}.vue`])?.())?.default;
 
 /**
  * What stands on the order page in place of address, store and remark, where a sale knows them: it is given what the shop

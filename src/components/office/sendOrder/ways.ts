@@ -1,4 +1,4 @@
-import type { Parcel } from '@/resources/mall/order';
+import type { Parcel } from '@/resources/mall/orders/order';
 import type { DeliveryPrice } from '@/resources/office/sending';
 
 /** What is filled in for a parcel. */

@@ -1,5 +1,5 @@
 import { dateText } from '@/resources/base/format';
-import type { ShoppingSummary } from '@/resources/mall/foot';
+import type { ShoppingSummary } from '@/resources/mall/people/foot';
 
 /** Some words, and how large they are: 40 where nothing is said. */
 type Words = [text: string, size?: number];

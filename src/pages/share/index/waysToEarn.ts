@@ -1,5 +1,5 @@
-import { isOn } from '@/resources/mall/config';
-import type { ShareCenter, ShareTold } from '@/resources/mall/distributor';
+import { isOn } from '@/resources/mall/pages/config';
+import type { ShareCenter, ShareTold } from '@/resources/mall/earning/distributor';
 
 /** How distributors can earn besides, where that leads, and what it has brought them in yuan. */
 export function waysToEarn({ bonus_setting, stock_setting, region_setting }: ShareCenter, told: ShareTold) {

@@ -2,14 +2,14 @@ import { computed, reactive, watch } from 'vue';
 import { useAction } from '@/core/actions';
 import { useData } from '@/core/data';
 import { ask } from '@/core/request';
-import type { CommunityActivity } from '@/resources/mall/plugins/communityActivity';
+import type { CommunityActivity } from '@/resources/mall/community/activity';
 import {
   activityCart,
   cartSums,
   clearActivityCart,
   editActivityCart,
   type ActivityCartLine,
-} from '@/resources/mall/plugins/communityGoods';
+} from '@/resources/mall/community/goods';
 
 /** What somebody means to buy in a group. Numbers change at once, and travel one after the other. */
 export function useGroupCart(group: () => { activity: CommunityActivity; captain: number }) {

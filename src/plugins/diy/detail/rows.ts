@@ -1,6 +1,6 @@
-import type { FormEntry } from '@/resources/mall/form';
-import { times } from '@/resources/mall/formPrice';
-import type { FormSubmission } from '@/resources/mall/submission';
+import type { FormEntry } from '@/resources/mall/pages/form';
+import { times } from '@/resources/mall/pages/formPrice';
+import type { FormSubmission } from '@/resources/mall/pages/submission';
 import { centsText } from '@/resources/base/format';
 
 /** The entries that show; that of the button tells what was paid. */

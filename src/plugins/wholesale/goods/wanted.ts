@@ -1,4 +1,4 @@
-import type { GoodsAttr } from '@/resources/mall/goods';
+import type { GoodsAttr } from '@/resources/mall/goods/goods';
 
 /** The pieces that somebody wants, by the id of their kind. */
 export type Wanted = Map<number, number>;

@@ -1,7 +1,7 @@
 import { mall } from '../../base/call';
 import { centsOf, centsText } from '../../base/format';
-import type { PaymentTold, Submitted } from '../checkout';
-import { priceOf, type GoodsAttr, type GoodsDetail, type MallGoods, type MallPage } from '../goods';
+import type { PaymentTold, Submitted } from '../orders/checkout';
+import { priceOf, type GoodsAttr, type GoodsDetail, type MallGoods, type MallPage } from '../goods/goods';
 import type { SaleEntry } from '../sale';
 
 declare module '../sale' {

@@ -6,11 +6,11 @@ import {
   type GoodsDetail,
   type MallGoods,
   type MallPage,
-} from '../goods';
+} from '../goods/goods';
 import type { SaleEntry } from '../sale';
 import type { Queued, Ticket } from '../ticket';
 
-declare module '../config' {
+declare module '../pages/config' {
   interface SaleSettings {
     /** The ground of who has cut how much: plain, or from one colour to the other. */
     bargain?: { config: { bg_color: string; bg_color_type: string; bg_gradient_color: string } };

@@ -1,7 +1,7 @@
 import { mall } from '../../base/call';
 import { numbersIn } from '../../base/readValue';
-import type { GoodsDetail, MallGoods, MallPage } from '../goods';
-import type { StoreRecord } from '../store';
+import type { GoodsDetail, MallGoods, MallPage } from '../goods/goods';
+import type { StoreRecord } from '../goods/store';
 
 /** Some goods that can be booked. */
 export interface BookedGoods extends GoodsDetail {

@@ -1,6 +1,6 @@
 import type { SaleEntry } from '../sale';
 
-declare module '../order' {
+declare module '../orders/order' {
   interface SaleOfOrder {
     /** How far the group is in which it was ordered. */
     community?: {

@@ -1,7 +1,7 @@
 import { mall } from '../../base/call';
 import { centsOf } from '../../base/format';
-import { mostOf, whyNot, type GoodsAttr, type GoodsToPick, type MallPage } from '../goods';
-import type { OrderedGoods } from '../order';
+import { mostOf, whyNot, type GoodsAttr, type GoodsToPick, type MallPage } from '../goods/goods';
+import type { OrderedGoods } from '../orders/order';
 import type { SaleEntry } from '../sale';
 
 declare module '../sale' {
@@ -10,14 +10,14 @@ declare module '../sale' {
   }
 }
 
-declare module '../goods' {
+declare module '../goods/goods' {
   interface SaidOfGoods {
     /** The bundles that they are part of, and the page with all of these. */
     composition?: { url: string; list: Composition[] };
   }
 }
 
-declare module '../checkout' {
+declare module '../orders/checkout' {
   interface PreviewLine {
     /** What it costs in a bundle. */
     total_price?: string;
@@ -32,7 +32,7 @@ declare module '../checkout' {
   }
 }
 
-declare module '../order' {
+declare module '../orders/order' {
   interface MallOrder {
     composition_list: OrderedBundle[];
   }

@@ -1,6 +1,6 @@
 import type { SaleEntry } from '../sale';
 
-declare module '../order' {
+declare module '../orders/order' {
   interface SaleOfOrder {
     /** The form that was paid for. */
     diy_form_id?: number;

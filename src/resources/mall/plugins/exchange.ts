@@ -1,6 +1,6 @@
 import type { SaleEntry } from '../sale';
 
-declare module '../order' {
+declare module '../orders/order' {
   interface MallOrder {
     exchange_code?: { code: string };
   }

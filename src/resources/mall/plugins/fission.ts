@@ -1,7 +1,7 @@
 import { mall } from '../../base/call';
-import type { SubmitMchEntry } from '../checkout';
-import type { GoodsAttr, MallPage, RecentPurchase } from '../goods';
-import type { Poster } from '../poster';
+import type { SubmitMchEntry } from '../orders/checkout';
+import type { GoodsAttr, MallPage, RecentPurchase } from '../goods/goods';
+import type { Poster } from '../posters/poster';
 import type { SaleEntry } from '../sale';
 
 /** Rewards for bringing friends; goods among them are ordered for nothing. */

@@ -1,5 +1,5 @@
 import { mall } from '../../base/call';
-import type { GoodsDetail, MallGoods, MallPage } from '../goods';
+import type { GoodsDetail, MallGoods, MallPage } from '../goods/goods';
 import type { SaleEntry, SaleMarks } from '../sale';
 
 declare module '../sale' {
@@ -10,13 +10,13 @@ declare module '../sale' {
   }
 }
 
-declare module '../goods' {
+declare module '../goods/goods' {
   interface SaidOfGoods {
     flash_sale?: FlashSale;
   }
 }
 
-declare module '../template' {
+declare module '../pages/template' {
   interface Modules {
     'flash-sale': SaleModule;
   }

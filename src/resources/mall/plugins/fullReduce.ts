@@ -1,6 +1,6 @@
 import type { SaleEntry } from '../sale';
 
-declare module '../goods' {
+declare module '../goods/goods' {
   interface ActivitiesOfGoods {
     full_reduce?: FullReduce;
   }

@@ -1,5 +1,5 @@
 import { mall } from '../../base/call';
-import type { MallGoods } from '../goods';
+import type { MallGoods } from '../goods/goods';
 import type { Queued, Ticket } from '../ticket';
 
 /** What is always said of red packets: how one is shared, what a new one holds in yuan, and the rules. */

@@ -1,14 +1,14 @@
 import { mall } from '../../base/call';
 import { clockText, timeOf } from '../../base/format';
 import type { Tone } from '../../base/status';
-import type { OrderForm, OrderPreview, PaymentTold, SubmitMchEntry, Submitted } from '../checkout';
-import type { Theme } from '../config';
-import { kindOf, type GoodsDetail, type GoodsFilter, type MallGoods, type MallPage } from '../goods';
-import type { OrderInFull } from '../order';
-import type { Poster } from '../poster';
+import type { OrderForm, OrderPreview, PaymentTold, SubmitMchEntry, Submitted } from '../orders/checkout';
+import type { Theme } from '../pages/config';
+import { kindOf, type GoodsDetail, type GoodsFilter, type MallGoods, type MallPage } from '../goods/goods';
+import type { OrderInFull } from '../orders/order';
+import type { Poster } from '../posters/poster';
 import type { SaleEntry } from '../sale';
 
-declare module '../order' {
+declare module '../orders/order' {
   interface SaleOfOrder {
     /** What it was ordered for. */
     gift_id?: number;

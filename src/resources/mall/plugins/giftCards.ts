@@ -1,6 +1,6 @@
 import { mall, type PageAsked } from '../../base/call';
-import type { GoodsAttr, GoodsDetail, MallGoods, MallPage } from '../goods';
-import type { Poster } from '../poster';
+import type { GoodsAttr, GoodsDetail, MallGoods, MallPage } from '../goods/goods';
+import type { Poster } from '../posters/poster';
 
 /** Codes that are worth something to whoever redeems them first, and the gift cards on which they are sold. */
 

@@ -1,6 +1,6 @@
 import { mall } from '../../base/call';
-import type { CouponRecord } from '../coupon';
-import type { GoodsAttr, GoodsDetail, MallPage } from '../goods';
+import type { CouponRecord } from '../people/coupon';
+import type { GoodsAttr, GoodsDetail, MallPage } from '../goods/goods';
 
 /** Money travels as text with two decimals, in yuan. */
 type Yuan = string;

@@ -1,10 +1,10 @@
 import { mall } from '../../base/call';
 import type { Tone } from '../../base/status';
-import type { SubmitMchEntry } from '../checkout';
-import type { GoodsAttr, GoodsDetail, MallGoods, MallPage } from '../goods';
+import type { SubmitMchEntry } from '../orders/checkout';
+import type { GoodsAttr, GoodsDetail, MallGoods, MallPage } from '../goods/goods';
 import type { ServiceContact } from './fission';
 
-declare module '../config' {
+declare module '../pages/config' {
   interface SaleSettings {
     /** The box that holds a lucky code, and what shines behind it. */
     lottery?: { app_image: { lottery_box: string; lottery_boxbg: string } };

@@ -1,8 +1,8 @@
 import { mall } from '../../base/call';
-import type { GoodsDetail, MallGoods, MallPage } from '../goods';
+import type { GoodsDetail, MallGoods, MallPage } from '../goods/goods';
 import type { SaleEntry } from '../sale';
 
-declare module '../template' {
+declare module '../pages/template' {
   interface Modules {
     miaosha: SaleModule;
   }

@@ -1,6 +1,6 @@
 import { mall } from '../../base/call';
 import { numbersIn } from '../../base/readValue';
-import type { GoodsAttr, GoodsDetail, MallGoods, MallPage } from '../goods';
+import type { GoodsAttr, GoodsDetail, MallGoods, MallPage } from '../goods/goods';
 import type { SaleEntry } from '../sale';
 
 declare module '../sale' {

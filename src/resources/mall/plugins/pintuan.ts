@@ -1,7 +1,7 @@
 import { mall } from '../../base/call';
 import { numbersIn } from '../../base/readValue';
-import type { GoodsDetail, MallGoods, MallPage } from '../goods';
-import type { Way } from '../order';
+import type { GoodsDetail, MallGoods, MallPage } from '../goods/goods';
+import type { Way } from '../orders/order';
 import type { SaleEntry } from '../sale';
 
 declare module '../sale' {
@@ -10,7 +10,7 @@ declare module '../sale' {
     people_num: number;
   }
 }
-declare module '../order' {
+declare module '../orders/order' {
   interface SaleOfOrder {
     /** The group that it is in, or wants to join; 0 as long as there is none. */
     pintuan_group_id?: number;

@@ -1,6 +1,6 @@
 import { mall } from '../../base/call';
-import type { MallPage } from '../goods';
-import { orderCodes, type MallOrder } from '../order';
+import type { MallPage } from '../goods/goods';
+import { orderCodes, type MallOrder } from '../orders/order';
 
 /** The tabs of what somebody has ordered in groups; their places are what the mall is asked for. */
 export const groupTabs = ['全部', '拼团中', '已成团', '拼团失败'];

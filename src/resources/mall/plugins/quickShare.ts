@@ -1,6 +1,6 @@
 import { mall } from '../../base/call';
-import type { MallPage } from '../goods';
-import type { Poster } from '../poster';
+import type { MallPage } from '../goods/goods';
+import type { Poster } from '../posters/poster';
 
 /** Words with pictures or a video, ready to be passed on. */
 export interface QuickShareItem {

@@ -1,6 +1,6 @@
 import type { SaleEntry } from '../sale';
 
-declare module '../config' {
+declare module '../pages/config' {
   interface SaleSettings {
     vip_card?: VipCard;
   }

@@ -1,6 +1,6 @@
 import { mall } from '../../base/call';
 import { moneyText } from '../../base/format';
-import type { MallOrder } from '../order';
+import type { MallOrder } from '../orders/order';
 import type { SaleEntry } from '../sale';
 
 declare module '../sale' {
@@ -12,13 +12,13 @@ declare module '../sale' {
   }
 }
 
-declare module '../order' {
+declare module '../orders/order' {
   interface SaleOfOrder {
     extra?: { weekly_buy?: WeeklyBuy };
   }
 }
 
-declare module '../checkout' {
+declare module '../orders/checkout' {
   interface PreviewLine {
     /** How often it comes. */
     plugin?: { week_number?: number };

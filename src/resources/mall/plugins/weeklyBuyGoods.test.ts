@@ -9,7 +9,7 @@ import {
   type WeeklyBuyGroup,
   type WeeklyBuyPeriod,
 } from './weeklyBuyGoods';
-import type { GoodsAttr } from '../goods';
+import type { GoodsAttr } from '../goods/goods';
 
 test.each([
   ['12.50', '12.50'],

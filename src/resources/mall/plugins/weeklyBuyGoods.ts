@@ -1,7 +1,7 @@
 import { mall } from '../../base/call';
 import { moneyText } from '../../base/format';
 import { numbersIn } from '../../base/readValue';
-import { priceOf, type GoodsAttr, type GoodsDetail, type MallGoods, type MallPage } from '../goods';
+import { priceOf, type GoodsAttr, type GoodsDetail, type MallGoods, type MallPage } from '../goods/goods';
 
 /** Money travels as text with two decimals, in yuan. */
 type Yuan = string;

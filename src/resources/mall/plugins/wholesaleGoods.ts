@@ -1,6 +1,6 @@
 import type { Wholesale } from './wholesale';
 import { mall } from '../../base/call';
-import type { GoodsDetail, MallGoods, MallPage } from '../goods';
+import type { GoodsDetail, MallGoods, MallPage } from '../goods/goods';
 
 /** The first one, 0, stands for all. */
 export const wholesaleCategories = mall<void, { list: { id: number; name: string }[] }>('wholesale.cats');

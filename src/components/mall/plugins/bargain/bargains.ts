@@ -1,4 +1,4 @@
-import { openOrder } from '@/components/mall/order';
+import { openOrder } from '@/components/mall/orders/order';
 import { confirm } from '@/core/dialogs';
 import { Refused } from '@/core/request';
 import type { BargainProgress } from '@/resources/mall/plugins/bargain';

@@ -1,5 +1,5 @@
-import { putIntoCart } from '@/components/mall/cart';
-import type { PickedIn } from '@/components/mall/uAttr/pickedIn';
+import { putIntoCart } from '@/components/mall/orders/cart';
+import type { PickedIn } from '@/components/mall/goods/uAttr/pickedIn';
 import { ask } from '@/core/request';
 import { addToFlashCart } from '@/resources/mall/plugins/flashSale';
 

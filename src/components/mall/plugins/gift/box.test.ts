@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { emptyBox, noteOf, putIntoBox, today, type BoxLine } from './box';
 import { clearStorage, getStorageSync, setStorageSync } from '@/core/storage';
-import type { GoodsAttr, GoodsToPick } from '@/resources/mall/goods';
+import type { GoodsAttr, GoodsToPick } from '@/resources/mall/goods/goods';
 
 const kind = (id: number, more: Partial<GoodsAttr> = {}): GoodsAttr => ({
   id,

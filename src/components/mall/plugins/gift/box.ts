@@ -1,9 +1,9 @@
 import { reactive, watch } from 'vue';
 import { onPageShow } from '@/core/pages';
 import { getStorageSync, removeStorageSync, setStorageSync } from '@/core/storage';
-import type { CartLine } from '@/resources/mall/cart';
-import { whyNotYet } from '@/resources/mall/cartLines';
-import { mostOf, priceOf, whyNot, type GoodsAttr, type GoodsToPick } from '@/resources/mall/goods';
+import type { CartLine } from '@/resources/mall/orders/cart';
+import { whyNotYet } from '@/resources/mall/orders/cartLines';
+import { mostOf, priceOf, whyNot, type GoodsAttr, type GoodsToPick } from '@/resources/mall/goods/goods';
 import type { GiftMethod } from '@/resources/mall/plugins/gift';
 
 /** Some pieces of one kind, as they were put in. */

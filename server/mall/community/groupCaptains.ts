@@ -1,0 +1,223 @@
+import '../../community/neighbours';
+import '../goods/store';
+import '../orders/handover';
+import { regionTree } from '../people/address';
+import { officeForAll } from '../office';
+import { accountByPhone, demo, onJoin, remaining, type AccountRow } from '../../base/accounts';
+import { Refusal } from '../../base/answer';
+import { insert, row, rows, run, table, transaction } from '../../base/database';
+import { kilometres } from '../../town/places';
+import { COUNTY, positionOf, type Point, type Position } from '../../town/town';
+import { countyAt, isNameless } from '@/resources/base/region';
+import { timeChange } from '@/resources/base/format';
+import { lettersOf } from '@/resources/mall/pages/formField';
+import type { CaptainForm } from '@/resources/mall/community/center';
+import type { Middleman } from '@/resources/mall/community/activity';
+
+/** A neighbour who gathers what others want. `status`: 0 waits for the office, 1 is a captain, 4 was refused. */
+interface CaptainRow extends CaptainForm {
+  account: number;
+  status: 0 | 1 | 4;
+  applied_at: string;
+  answered_at: string;
+  reason: string;
+  /** 1: a captain of the first records, with whom simulated neighbours order. */
+  known: 0 | 1;
+}
+export type Captain = CaptainRow & Pick<AccountRow, 'headerimg'> & { store: number };
+
+// A captain's point is a store with one clerk.
+table(
+  `CREATE TABLE mall_captains (
+    account INTEGER PRIMARY KEY REFERENCES accounts, status INTEGER NOT NULL DEFAULT 0, name TEXT NOT NULL,
+    mobile TEXT NOT NULL, district_id INTEGER NOT NULL, location TEXT NOT NULL, detail TEXT NOT NULL,
+    longitude REAL NOT NULL, latitude REAL NOT NULL, applied_at TEXT NOT NULL, answered_at TEXT NOT NULL DEFAULT '',
+    reason TEXT NOT NULL DEFAULT '', known INTEGER NOT NULL DEFAULT 0
+  );
+  CREATE TABLE mall_captain_choices (
+    account INTEGER PRIMARY KEY REFERENCES accounts, captain INTEGER NOT NULL REFERENCES accounts
+  );`,
+  () => {
+    const neighbour = row<AccountRow>(`SELECT * FROM accounts WHERE name = '吴桂芳'`)!;
+    const known = [demo.resident, demo.owner].map((phone) => accountByPhone(phone)!);
+    const points: [AccountRow, mobile: string, location: string, detail: string, Point][] = [
+      [known[0]!, demo.resident, '滨江花园南门', '3号楼架空层', [0.5, 1.8]],
+      [known[1]!, demo.owner, '和平里小区东门', '5号楼门口的信报间', [-0.2, 0.6]],
+      [neighbour, '13800130268', '金桂家园', '活动室进门右手', [1.5, 1.4]],
+    ];
+    for (const [{ id: account, name }, mobile, location, detail, place] of points) {
+      const at = timeChange(Date.now() - 90 * 86_400_000);
+      insert('mall_captains', {
+        account,
+        status: 1,
+        name,
+        mobile,
+        district_id: COUNTY,
+        location,
+        detail,
+        ...positionOf(place),
+        applied_at: at,
+        answered_at: at,
+        known: 1,
+      });
+      openPoint(account);
+    }
+  },
+);
+
+export const applicationOf = (account: number) =>
+  row<CaptainRow>('SELECT * FROM mall_captains WHERE account = ?', account);
+
+/** Somebody wants to be one; the office answers. */
+export const apply = (account: number, form: CaptainForm) =>
+  transaction(() => {
+    const before = applicationOf(account)?.status;
+    if (before === 0) throw new Refusal('申请正在审核，请耐心等待');
+    if (before === 1) throw new Refusal('您已经是团长了');
+    run('DELETE FROM mall_captains WHERE account = ?', account);
+    insert('mall_captains', { account, ...form, applied_at: timeChange(Date.now()) });
+    review(account);
+  });
+
+const review = officeForAll('community captain', (account) => {
+  const one = applicationOf(account);
+  if (!one || one.status) return;
+  const reason = lettersOf(one.name).length < 2 ? '姓名不完整，请填写真实姓名' : '';
+  run(
+    'UPDATE mall_captains SET status = ?, reason = ?, answered_at = ? WHERE account = ?',
+    reason ? 4 : 1,
+    reason,
+    timeChange(Date.now()),
+    account,
+  );
+  if (!reason) openPoint(account);
+});
+
+// Of two who become one the better standing counts, and orders wait at the point that stays.
+onJoin((from, into) => {
+  const [best, other] = rows<CaptainRow>(
+    `SELECT * FROM mall_captains WHERE account IN (?, ?) ORDER BY status = 1 DESC, status, account = ? DESC`,
+    from,
+    into,
+    into,
+  );
+  if (other) run('DELETE FROM mall_captains WHERE account = ?', other.account);
+  const pointOf = 'SELECT id FROM mall_stores WHERE captain = ?';
+  for (const had of ['mall_orders', 'mall_handovers'])
+    run(
+      `UPDATE ${had} SET store = (${pointOf}) WHERE store = (${pointOf}) AND EXISTS (${pointOf})`,
+      into,
+      from,
+      into,
+    );
+  if (best?.status === 0) review(into);
+});
+
+/** From now on a captain's neighbours pick up at the place that they have named. */
+export function openPoint(account: number) {
+  const { name, mobile, location, detail, longitude, latitude } = row<CaptainRow>(
+    'SELECT * FROM mall_captains WHERE account = ?',
+    account,
+  )!;
+  return insert('mall_stores', {
+    mch: 0,
+    captain: account,
+    name: `${name}的提货点`,
+    phone: mobile,
+    address: location + detail,
+    longitude,
+    latitude,
+    score: 5,
+    hours: '以团长通知为准',
+    description: '',
+    pictures: JSON.stringify(['/images/mall/community/point.png']),
+  });
+}
+
+const all = `SELECT mall_captains.*, headerimg, mall_stores.id AS store FROM mall_captains
+  JOIN accounts ON accounts.id = account JOIN mall_stores ON captain = account WHERE status = 1`;
+
+/** Somebody as captain; nothing for who is none. */
+export const captainOf = (account: number) => row<Captain>(`${all} AND account = ?`, account);
+
+/** The same for what captains alone read and do, each in the own groups. */
+export function ownCaptain({ id }: Pick<AccountRow, 'id'>) {
+  const captain = captainOf(id);
+  if (!captain) throw new Refusal('您还不是团长', 403);
+  return captain;
+}
+
+/** Those with whom simulated neighbours order. */
+export const knownCaptains = () => rows<Captain>(`${all} AND known = 1 ORDER BY account`);
+
+/** The nearest captains where it is known from where somebody asks, else any. */
+export function captainsNear(from?: Position, most = 50) {
+  if (!from) return rows<Captain>(`${all} ORDER BY account LIMIT ?`, most);
+  const { longitude, latitude } = from;
+  // A degree to the east is shorter than one to the north.
+  const east = Math.cos((latitude * Math.PI) / 180) ** 2;
+  const away = (of: string) => `(mall_captains.${of} - ?) * (mall_captains.${of} - ?)`;
+  return rows<Captain>(
+    `${all} ORDER BY ${away('longitude')} * ? + ${away('latitude')}, account LIMIT ?`,
+    longitude,
+    longitude,
+    east,
+    latitude,
+    latitude,
+    most,
+  );
+}
+
+export function shownCaptain(captain: Captain, from?: Position, is_allow_change: 0 | 1 = 1): Middleman {
+  const { account, district_id, name, mobile, detail, location, applied_at } = captain;
+  const [province = '', city = province, district = city] = countyAt(regionTree(), district_id).map(
+    (region, _at, [province]) => (isNameless(region) ? province! : region).name,
+  );
+  return {
+    id: account,
+    user_id: account,
+    name,
+    mobile,
+    avatar: captain.headerimg ?? '',
+    location,
+    detail,
+    province,
+    city: city || province,
+    district,
+    is_allow_change,
+    apply_at: applied_at,
+    ...(from && { distance: Math.round(kilometres(from, captain) * 1000) }),
+  };
+}
+
+/** Where nobody is a captain, pages say no more than that. */
+export const nobody: Middleman = {
+  id: 0,
+  user_id: 0,
+  name: '',
+  mobile: '',
+  avatar: '',
+  province: '',
+  city: '',
+  district: '',
+  detail: '',
+  location: '附近还没有团长',
+  is_allow_change: 0,
+  apply_at: '',
+};
+
+/**
+ * Whose group somebody is in: the captain of the link that has led here, else the one whom they have chosen, else the
+ * nearest.
+ */
+export function captainFor(
+  { middleman_id = 0, from }: { middleman_id?: number; from?: Position },
+  user?: Pick<AccountRow, 'id'>,
+) {
+  const linked = middleman_id ? captainOf(Number(remaining(String(middleman_id)))) : undefined;
+  if (linked) return { captain: linked, shown: shownCaptain(linked, from, 0) };
+  const choice =
+    user && row<{ captain: number }>('SELECT captain FROM mall_captain_choices WHERE account = ?', user.id);
+  const captain = (choice && captainOf(choice.captain)) ?? captainsNear(from, 1)[0];
+  return captain ? { captain, shown: shownCaptain(captain, from) } : { shown: nobody };
+}

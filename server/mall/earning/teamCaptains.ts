@@ -1,0 +1,133 @@
+import * as v from 'valibot';
+import { apply, applying, earningAgents, settingOf, standingOf } from './agents';
+import { broughtBy, earnOn } from './commission';
+import { spentOn } from '../refundRecords';
+import { numbered } from '../rules';
+import { peopleAbove, peopleBelow } from '../people/referral';
+import { answer, answerAll } from '../../base/answer';
+import { row, rows } from '../../base/database';
+import { oneOf, paging, text, whole } from '../../base/shapes';
+import { centsText } from '@/resources/base/format';
+import {
+  bonusApply,
+  bonusSetting,
+  bonusStatus,
+  byBonus,
+  captainLevels,
+  teamMembers,
+  teamOrders,
+} from '@/resources/mall/earning/agent';
+
+/** From how many distributors below them on, and what they earn on a team's orders, in percent. */
+const levels = [
+  { id: 1, name: '初级队长', condition: 0, rate: 2 },
+  { id: 2, name: '中级队长', condition: 10, rate: 2.5 },
+  { id: 3, name: '高级队长', condition: 30, rate: 3 },
+];
+
+function levelOf(account: number) {
+  const { count } = row<{ count: number }>(
+    `SELECT count(*) AS count FROM ${peopleBelow} AS below
+     JOIN mall_distributors AS distributor ON distributor.account = below.account AND status = 1`,
+    account,
+  )!;
+  return levels.findLast(({ condition }) => count >= condition)!;
+}
+
+earnOn('bonus', ({ account }) =>
+  earningAgents('bonus', 'account', peopleAbove(account)).map((captain) => ({
+    account: captain.account,
+    rate: levelOf(captain.account).rate * 100,
+  })),
+);
+
+const rules = numbered(
+  '队长邀请来的邻居，和这些邻居再邀请来的邻居，共三级，都是团队成员。',
+  '成员购买商城自营商品，队长按实付金额得到分红，运费不计。',
+  '订单完成后分红可以提现；退款的部分不计分红。',
+  '不再是分销商时，新订单不再带来分红，已得到的仍可提现。',
+);
+
+answerAll(bonusSetting, ({ user }) => ({
+  list: {
+    ...settingOf('bonus', user, '团队分红协议', rules),
+    apply_type: 1,
+    profit_content: `队员每次下单，您得实付金额${levels[0]!.rate}%起的分红`,
+    form: { members: '请输入队员昵称搜索' },
+  },
+}));
+answerAll(bonusStatus, ({ user }) => ({ captain: standingOf('bonus', user, (id) => levelOf(id).name) }));
+answerAll(captainLevels, () => ({ list: levels }));
+answer(bonusApply, applying, ({ asked, user }) => apply('bonus', user.id, asked));
+
+/** What a captain has had of orders, with their buyers: it takes the captain's id. */
+const brought = `(
+  SELECT mall_orders.*, cents, ${spentOn} - freight AS goods_paid
+  FROM ${broughtBy('bonus')} JOIN mall_orders ON mall_orders.id = order_id WHERE cancel_status <> 1
+)`;
+
+const person = "accounts.name AS nickname, coalesce(headerimg, '') AS avatar";
+
+answer(
+  teamMembers,
+  v.object({ keyword: text(50), order: oneOf(byBonus), ...paging }),
+  ({ asked: { keyword, order, page, size }, user }) => {
+    const team = `${peopleBelow} AS below JOIN accounts ON accounts.id = below.account WHERE instr(name, ?)`;
+    const { count } = row<{ count: number }>(`SELECT count(*) AS count FROM ${team}`, user.id, keyword)!;
+    const found = rows<{ id: number; nickname: string; avatar: string; cents: number }>(
+      `SELECT accounts.id, ${person}, coalesce(sums.cents, 0) AS cents FROM ${peopleBelow} AS below
+       JOIN accounts ON accounts.id = below.account
+       LEFT JOIN (SELECT account, sum(cents) AS cents FROM ${brought} GROUP BY account) AS sums
+         ON sums.account = below.account
+       WHERE instr(name, ?) ORDER BY cents ${order === byBonus[0] ? 'DESC' : ''}, since DESC, accounts.id
+       LIMIT ? OFFSET ?`,
+      user.id,
+      user.id,
+      keyword,
+      size,
+      (page - 1) * size,
+    );
+    return {
+      list: found.map(({ cents, ...member }) => ({ ...member, bonus_price: centsText(cents) })),
+      pagination: { page_count: Math.ceil(count / size) },
+    };
+  },
+);
+
+interface BroughtRow {
+  id: number;
+  no: string;
+  is_sale: 0 | 1;
+  nickname: string;
+  avatar: string;
+  cents: number;
+  goods_paid: number;
+}
+
+answer(
+  teamOrders,
+  v.object({ keyword: text(50), status: whole('没有这类订单', 0, 2), ...paging }),
+  ({ asked: { keyword, status, page, size }, user }) => {
+    const found = `${brought} AS orders JOIN accounts ON accounts.id = orders.account
+      WHERE (instr(accounts.name, ?) OR instr(no, ?)) AND is_sale IN (${['0, 1', '0', '1'][status]})`;
+    const wanted = [user.id, keyword, keyword];
+    const { count } = row<{ count: number }>(`SELECT count(*) AS count FROM ${found}`, ...wanted)!;
+    const list = rows<BroughtRow>(
+      `SELECT orders.id, no, is_sale, cents, goods_paid, ${person} FROM ${found}
+       ORDER BY created_at DESC, orders.id DESC LIMIT ? OFFSET ?`,
+      ...wanted,
+      size,
+      (page - 1) * size,
+    );
+    return {
+      list: list.map(({ no, is_sale, cents, goods_paid, ...order }) => ({
+        ...order,
+        order_no: no,
+        is_finished: Boolean(is_sale),
+        total_pay_price: centsText(goods_paid),
+        bonus_price: centsText(cents),
+      })),
+      pagination: { page_count: Math.ceil(count / size) },
+    };
+  },
+);

@@ -1,0 +1,99 @@
+import { beforeAll, beforeEach, expect, test } from 'vitest';
+import './people/memberCenter';
+import { giveLevel, levelOf } from './member';
+import { linesOf } from './orderRecords';
+import { handOver } from './orders/orderSteps';
+import { agreeToRefund, endRefund } from './orders/refund';
+import { fillShelves, newBuyer, ours, rice, unwanted, type MallBuyer } from '../../tests/mallBuyer';
+import { person } from '../../tests/person';
+import { demo, joinAccounts } from '../base/accounts';
+import { openDatabase, run } from '../base/database';
+import { mallMoney } from '../base/payments';
+import { addToMallCart } from '@/resources/mall/orders/cart';
+import { goodsDetail, goodsList, priceOf, type MallGoods } from '@/resources/mall/goods/goods';
+import { memberCenter, type MemberCenter } from '@/resources/mall/people/member';
+import { applyForRefund } from '@/resources/mall/orders/refund';
+
+let me: MallBuyer;
+beforeAll(openDatabase);
+beforeEach(async () => {
+  fillShelves();
+  run('UPDATE mall_goods SET member = 1 WHERE id = ?', rice.goods);
+  me = await newBuyer();
+});
+
+/** Buys something for this price, and picks it up. */
+async function buy(cents: number) {
+  run('UPDATE mall_attrs SET price = ? WHERE id = ?', cents, ours.id);
+  mallMoney.change(me.id, cents, '余额充值');
+  await me.pay(await me.order([me.shop(ours, 1, { send_type: 'offline' })]));
+  expect(handOver(me.last())).toBe(true);
+}
+
+async function giveBack(refund_price: string) {
+  const what = { id: linesOf(me.last())[0]!.id, type: 3, goods_status: '已收到货' } as const;
+  const { id } = await me.askMall(applyForRefund, { ...what, refund_price, ...unwanted });
+  agreeToRefund(id);
+  endRefund(id);
+}
+
+/** What a sack of rice costs, wherever that is shown. */
+async function riceCosts() {
+  const { goods } = await me.askMall(goodsDetail, { id: rice.goods });
+  const { list } = await me.askMall(goodsList, { page: 1, size: 1, keyword: goods.name });
+  const [shown] = list as MallGoods[];
+  const [line] = (await me.cart()).flatMap(({ goods_list }) => goods_list);
+  const entry = me.shop(rice, 1, { send_type: 'offline' });
+  const { total_price } = await me.preview([entry]);
+  const all = [
+    shown!.is_level ? shown!.level_price : shown!.price,
+    priceOf(goods, goods.attr[0]),
+    total_price,
+  ];
+  return [...new Set([...all, line!.price])].join();
+}
+const center = (): Promise<MemberCenter> => me.askMall(memberCenter, undefined);
+
+test('what is bought raises the level, which makes the next order cheaper; what goes back lowers it', async () => {
+  await me.askMall(addToMallCart, { goods_id: rice.goods, attr: rice.id, num: 1 });
+  expect([levelOf(me), await riceCosts()]).toEqual([0, '60.00']);
+  await buy(499_99);
+  expect([levelOf(me), await riceCosts()]).toEqual([0, '60.00']);
+  await buy(500_01);
+  expect([levelOf(me), await riceCosts()]).toEqual([2, '57.00']);
+  expect(await center()).toMatchObject({ level_name: '金卡会员', consumption_money: '1000.00' });
+
+  await giveBack('0.01');
+  expect([levelOf(me), await riceCosts()]).toEqual([1, '58.80']);
+  await me.order([me.shop(rice, 1, { send_type: 'offline' })]);
+  expect(await me.detail()).toMatchObject({ total_pay_price: '58.80', member_deduction_price_count: '1.20' });
+  expect(await center()).toMatchObject({ level_name: '银卡会员', consumption_money: '999.99' });
+});
+
+test('a level that was given stays, whatever is bought or given back', async () => {
+  giveLevel(me.id, 1);
+  await buy(1000_00);
+  expect(levelOf(me)).toBe(2);
+  await giveBack('1000.00');
+  expect(levelOf(me)).toBe(1);
+  giveLevel(me.id, 3);
+  giveLevel(me.id, 2);
+  expect(levelOf(me)).toBe(3);
+
+  const other = await newBuyer();
+  giveLevel(other.id, 1);
+  joinAccounts(me.id, other.id);
+  expect(levelOf(other)).toBe(3);
+});
+
+test('somebody who has bought nothing finds all levels, and the way to the first', async () => {
+  me = { ...me, ...person(demo.owner) };
+  const { list, ...mine } = await center();
+  expect(mine).toMatchObject({
+    member_level: 0,
+    level_name: '普通会员',
+    consumption_money: '0.00',
+    coupon: [],
+  });
+  expect(list).toHaveLength(5);
+});

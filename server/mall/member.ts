@@ -1,0 +1,120 @@
+import type { GoodsRow } from './goods/goods';
+import { join } from './plugins';
+import { spentBy } from './refundRecords';
+import { accountByPhone, demo, onJoin, type AccountRow } from '../base/accounts';
+import { insert, row, run, table } from '../base/database';
+import { levelFor, memberPrice, type MemberLevel } from '@/resources/mall/people/member';
+
+const rules =
+  '等级按已确认收货的商城订单计算：收货后，实付金额计入消费，达到要求就自动升级；还没收货的订单暂不计入。退款的金额会扣除，等级可能随之下降。充值等活动赠送的等级一直有效。';
+
+const levels = [
+  ['银卡会员', 'silver', 9.8, 500],
+  ['金卡会员', 'gold', 9.5, 1000],
+  ['铂金会员', 'platinum', 9.2, 3000],
+  ['钻石会员', 'diamond', 9, 8000],
+  ['黑金会员', 'black', 8.8, 20_000],
+] as const;
+
+/** From which level on people have them. */
+const rights = [
+  [1, 'coupon', '专享优惠券', '会员中心有您的专享券，领取后可用'],
+  [1, 'birthday', '生日礼物', '生日当月到门店报手机号，领份礼物'],
+  [1, 'wrapping', '礼品包装', '送人的商品免费包装，下单时备注'],
+  [2, 'tasting', '新品试吃', '每月新品到店，门店为您留一份'],
+  [3, 'service', '优先客服', '联系商城客服时，优先为您接待'],
+  [4, 'seats', '活动留座', '商城在小区办活动，为您留两个座'],
+  [5, 'delivery', '专人送货', '大件由固定师傅送货，并带走包装'],
+] as const;
+
+const picture = (name: string) => `/images/mall/member/${name}.png`;
+
+export const memberLevels = levels.map(([name, look, discount, money], at): MemberLevel => {
+  const level = at + 1;
+  const less = [1, 'discount', '会员折扣', `带会员标记的商品享${discount}折`] as const;
+  return {
+    id: level,
+    level,
+    name,
+    discount: String(discount),
+    money: money.toFixed(2),
+    rules,
+    pic_url: picture(look),
+    bg_pic_url: picture(`${look}-card`),
+    rights: [less, ...rights]
+      .filter(([from]) => from <= level)
+      .map(([, icon, title, content], id) => ({ id, pic_url: picture(`right-${icon}`), title, content })),
+  };
+});
+
+/**
+ * A partner sells for the mall, and can't buy what it subsidises; an admin runs the mall itself. A `level` that was given
+ * stays.
+ */
+table(
+  `CREATE TABLE mall_members (
+    account INTEGER PRIMARY KEY REFERENCES accounts, level INTEGER NOT NULL DEFAULT 0,
+    partner INTEGER NOT NULL DEFAULT 0, admin INTEGER NOT NULL DEFAULT 0
+  );`,
+  () => {
+    insert('mall_members', { account: accountByPhone(demo.recycler)!.id, level: 1 });
+    insert('mall_members', { account: accountByPhone(demo.owner)!.id, partner: 1 });
+    insert('mall_members', { account: accountByPhone(demo.admin)!.id, admin: 1 });
+  },
+);
+onJoin((from, into) =>
+  run(
+    `INSERT INTO mall_members SELECT ?, level, partner, admin FROM mall_members WHERE account = ?
+     ON CONFLICT DO UPDATE SET level = max(level, excluded.level), partner = max(partner, excluded.partner),
+       admin = max(admin, excluded.admin)`,
+    into,
+    from,
+  ),
+);
+
+join({
+  menu: () => [
+    { name: '会员等级', picture: 'level', page: '/pages/member/index/index', group: 'own', place: 60 },
+  ],
+  list: { name: 'member', where: () => 'member = 1 AND negotiable = 0' },
+});
+
+const memberOf = ({ id }: Pick<AccountRow, 'id'>) =>
+  row<{ level: number; partner: 0 | 1; admin: 0 | 1 }>('SELECT * FROM mall_members WHERE account = ?', id);
+
+/** The one that was given, or the one that was bought for, whichever is higher; 0 for those without a level. */
+export const levelOf = (user?: Pick<AccountRow, 'id'>) =>
+  user ? Math.max(memberOf(user)?.level ?? 0, levelFor(memberLevels, spentBy(user.id))) : 0;
+
+export const isPartner = (user?: Pick<AccountRow, 'id'>) => Boolean(user && memberOf(user)?.partner);
+
+export const isAdmin = (user?: Pick<AccountRow, 'id'>) => Boolean(user && memberOf(user)?.admin);
+
+/** Somebody has at least this level from now on. */
+export const giveLevel = (account: number, level: number) =>
+  run(
+    `INSERT INTO mall_members (account, level) VALUES (?, ?)
+     ON CONFLICT DO UPDATE SET level = max(level, excluded.level)`,
+    account,
+    level,
+  );
+
+/** What goods cost this person as a member. Who isn't one yet sees the price of the first level, and doesn't get it. */
+export function memberPricesOf(user?: AccountRow) {
+  const level = levelOf(user);
+  const rate = memberLevels[Math.max(level, 1) - 1]!;
+  return {
+    isMember: level > 0,
+    pays: ({ member }: Pick<GoodsRow, 'member'>, cents: number) =>
+      member ? memberPrice(cents, rate) : cents,
+  };
+}
+
+export function identityOf(user: AccountRow) {
+  const member_level = levelOf(user);
+  const level = memberLevels.find(({ level }) => level === member_level);
+  return { member_level, level_name: level?.name ?? '普通会员', member_pic_url: level?.pic_url ?? '' };
+}
+
+/** As others read somebody's name: "林**" */
+export const masked = (name: string) => `${[...name][0] ?? ''}**`;

@@ -1,0 +1,55 @@
+import { bySale, type Cost } from './checkoutLines';
+import { storeOf, storesWith } from '../goods/store';
+import { waysOf, type Shop } from '../goods/shops';
+import { sumOf } from '../orderRecords';
+import { freeFor } from '../plugins';
+import type { Sold } from '../sale';
+import { Refusal } from '../../base/answer';
+import type { SendType } from '@/resources/mall/orders/checkout';
+
+/** What the sales of some lines say of how these are handed over. */
+export const deliveriesOf = (sold: Sold) =>
+  bySale(sold).map(({ sale, sold: some }) => sale.delivery?.(some) ?? {});
+
+/** The ways that all lines have in common; what comes as a code has none, and needs none. */
+export function commonWays(sold: Sold) {
+  const sent = sold.lines.filter(({ goods }) => goods.type !== 'ecard');
+  const ways = bySale({ ...sold, lines: sent }).flatMap(({ sale, sold: some }) => {
+    const own = sale.delivery?.(some).ways;
+    return own ? [own] : some.lines.map(({ goods }) => waysOf(goods));
+  });
+  const common = (ways[0] ?? []).filter((way) => ways.every((all) => all.includes(way)));
+  if (ways.some((all) => all.length) && !common.length)
+    throw new Refusal('这些商品的配送方式不同，请分开下单');
+  return common;
+}
+
+/** Where all of it can be picked up. */
+export function storesFor(sold: Sold) {
+  const own = deliveriesOf(sold).flatMap(({ stores }) => (stores ? [stores] : []));
+  if (!own.length) return storesWith(sold.lines.map(({ goods }) => goods));
+  const common = own[0]!.filter((id) => own.every((stores) => stores.includes(id)));
+  return common.flatMap((id) => storeOf(id) ?? []);
+}
+
+/** What the way costs, and why that is less than for others. */
+export function freightOf(sold: Sold, { ways }: Shop, way: SendType | '', costs: Cost[]) {
+  const rate = way && ways[way];
+  const free = freeFor(
+    sold.user,
+    sold.lines.map(({ goods }) => goods),
+  );
+  let saved = false;
+  function usual(cents: number) {
+    if (!rate || cents >= rate.free) return 0;
+    if (free) saved = true;
+    return free ? 0 : rate.freight;
+  }
+  const own = deliveriesOf(sold).map(({ freight }) =>
+    typeof freight === 'function' ? freight(usual) : freight,
+  );
+  const freight = own.every((one) => one !== undefined)
+    ? sumOf(own, (one) => one)
+    : usual(sumOf(costs, ({ cents }) => cents));
+  return { freight, free: saved ? free : undefined };
+}

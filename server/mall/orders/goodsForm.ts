@@ -1,0 +1,110 @@
+import * as v from 'valibot';
+import { ownFiles } from '../ownFiles';
+import { findGoods, type GoodsRow } from '../goods/goods';
+import { orderedGoods, sumOf, type LineRow } from '../orderRecords';
+import { orderToRead } from './readers';
+import { goodsForms, shopForms } from '../seeds/goodsForms';
+import { answer, answerAll, Refusal } from '../../base/answer';
+import { insert, row, table } from '../../base/database';
+import { id } from '../../base/shapes';
+import { centsText } from '@/resources/base/format';
+import type { PreviewLine } from '@/resources/mall/orders/checkout';
+import type { FormEntry } from '@/resources/mall/pages/form';
+import { checkForm, valuesFrom, type FormItem, type FormulaPart } from '@/resources/mall/pages/formField';
+import { fillIn, type FormRule } from '@/resources/mall/pages/formRules';
+import { goodsForm, lineForm, type FormSubmission } from '@/resources/mall/pages/submission';
+
+table(
+  `CREATE TABLE mall_goods_forms (
+    goods INTEGER PRIMARY KEY REFERENCES mall_goods, form INTEGER NOT NULL
+  );`,
+  () =>
+    goodsForms.forEach(({ goods }, at) =>
+      insert('mall_goods_forms', { goods: findGoods('instr(name, ?) = 1', goods)[0]!.id, form: at + 1 }),
+    ),
+);
+
+/** What some goods ask whoever buys them; 0 stands for nothing. */
+const formOf = (goods: number) =>
+  row<{ form: number }>('SELECT form FROM mall_goods_forms WHERE goods = ?', goods)?.form ?? 0;
+
+/** The condition for goods whose answers never change what they cost. */
+export const withoutFormula = `id NOT IN (SELECT goods FROM mall_goods_forms WHERE form IN (${goodsForms
+  .flatMap(({ form_data }, at) => (form_data.some(({ id }) => id === 'calc') ? at + 1 : []))
+  .join()}))`;
+
+/** The items that stand on the order page itself; what is booked has a page for its form before. */
+export function itemsOf({ id, type }: Pick<GoodsRow, 'id' | 'type'>) {
+  const form = formOf(id);
+  return form && type !== 'form-goods' ? goodsForms[form - 1]!.form_data : undefined;
+}
+export const shopItems = (mch: number) => shopForms[mch];
+
+export interface Answers {
+  entries: FormEntry[];
+  /** Why it can't be ordered like that. */
+  fault?: string;
+}
+
+/** What somebody answers, as the form has it. */
+function read(items: FormItem[], rules: FormRule[], said: unknown[], price?: number) {
+  const entries = said.map((entry) => {
+    const { key, label, value } = Object(entry) as FormEntry;
+    return { key: String(key), label: String(label), value };
+  });
+  const values = ownFiles(items, valuesFrom(items, entries));
+  const { values: filled, hidden, result } = fillIn(items, rules, values, price);
+  const { entries: kept, faults, first } = checkForm(items, filled, { hidden, stops: false, keys: true });
+  return { entries: kept, fault: first === undefined ? undefined : faults.get(first), result };
+}
+
+export const readShopForm = (mch: number, said: unknown[]): Answers =>
+  shopForms[mch] ? read(shopForms[mch], [], said) : { entries: [] };
+
+/** The form of a line, and what that makes it cost, in yuan, where it has a formula; `price` is without the form. */
+export function readGoodsForm(goods: GoodsRow, said: unknown[], price: number) {
+  const form_id = formOf(goods.id);
+  if (!form_id) return { form_id, form_data: [] };
+  const { form_data: items, logic_data } = goodsForms[form_id - 1]!;
+  const { entries, fault, result } = read(items, logic_data, said, price);
+  return { form_id, form_data: entries, fault, cost: result };
+}
+
+answerAll(goodsForm, v.object({ id: id(), goods_num: id() }), ({ asked }) => {
+  const form = formOf(asked.id);
+  if (!form) throw new Refusal('该商品不需要填写表单', 404);
+  const { form_data, logic_data, name } = goodsForms[form - 1]!;
+  return { customization_data: { form_data, logic_data, name } };
+});
+
+/** What was filled in with a line of an order, for those whom `check` lets read that order. */
+export function answersOf(id: number, check: (order: number) => unknown): FormSubmission {
+  const line = row<LineRow>('SELECT * FROM mall_order_lines WHERE id = ?', id);
+  check(line?.order_id ?? 0);
+  const { num, cost, goods_info, form_id, form_data } = line!;
+  const entries = JSON.parse(form_data) as FormEntry[];
+  const { select_date } = (JSON.parse(goods_info) as PreviewLine).goods_attr;
+  // What is booked costs what its days cost; the form may have added to that.
+  const days = sumOf(select_date?.data ?? [], (day) => Math.round(Number(Object.values(day)[0]) * 100));
+  const goods_price = centsText(days || cost / num);
+  const { eval_list } = goodsForms[form_id - 1]?.form_data.find(({ id }) => id === 'calc')?.data ?? {};
+  const valueOf = ({ key, label }: FormulaPart) => {
+    if (key === 'price') return centsText(Number(goods_price) * num * 100);
+    return key ? (entries.find(({ unique }) => unique === key)?.value as string | undefined) : label;
+  };
+  return {
+    form_list_name: goodsForms[form_id - 1]?.name ?? '',
+    reply: '',
+    form_data: entries.filter(({ key }) => key !== 'calc'),
+    pay_price: centsText(line!.paid),
+    attr_list: orderedGoods(line!).attr_list,
+    select_date: select_date?.data,
+    number: num,
+    goods_price,
+    total_price: centsText(cost),
+    eval_calc_list: eval_list?.map((piece) => ({ ...piece, value: piece.value ?? valueOf(piece) })),
+  };
+}
+answer(lineForm, v.object({ order_detail_id: id() }), ({ asked, user }) =>
+  answersOf(asked.order_detail_id, (order) => orderToRead(user, order)),
+);

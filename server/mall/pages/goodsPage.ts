@@ -1,0 +1,53 @@
+import * as v from 'valibot';
+import { cardOffer } from '../people/card';
+import { couponGiven, couponsFor } from '../people/coupon';
+import { isFavourite } from '../people/favourite';
+import { leaveFootprint } from '../people/foot';
+import { richText } from '../goods/description';
+import { goodsOf, goodsToPick, type PageText, type Within } from '../goods/goods';
+import { freeFor, saidOf } from '../plugins';
+import { awardOf } from '../people/rewards';
+import { isSale, saleOf } from '../sale';
+import { waysText } from '../goods/shops';
+import { noteVisit } from '../goods/visits';
+import type { AccountRow } from '../../base/accounts';
+import { answerAll } from '../../base/answer';
+import { id, text } from '../../base/shapes';
+import { goodsDetail, type GoodsDetail } from '@/resources/mall/goods/goods';
+import { short } from '@/resources/mall/goods/price';
+import type { Sign } from '@/resources/mall/sale';
+
+/** What the page of some goods says to whoever opens it; that of a sale promises what counts there. */
+export function goodsPageOf(id: number, user?: AccountRow, within: Within = { sign: '' }): GoodsDetail {
+  const { sign } = within;
+  const goods = goodsOf(id);
+  if (user && !goods.gone) {
+    leaveFootprint(user, goods.id, sign as Sign | '');
+    noteVisit(goods.mch, user);
+  }
+  const { limit, detail, ...page } = JSON.parse(goods.page) as PageText;
+  const { integral = 0, balance = 0, coupons = [], cards = [] } = awardOf(goods.id);
+  return {
+    ...page,
+    detail: richText(detail),
+    goods_marketing: { limit, ...waysText(goods, user && freeFor(user, [goods])) },
+    goods_marketing_award: {
+      integral: integral ? String(integral) : '',
+      balance: balance ? short(balance / 100) : '',
+      coupon: coupons.map((id) => couponGiven(id).name),
+      card: cards.map((id) => cardOffer(id).name),
+    },
+    ...goodsToPick(goods, user, within),
+    ...saidOf(goods, sign),
+    is_sales: 1,
+    favorite: isFavourite(goods.id, user),
+    goods_coupon_center: saleOf(sign).counts.coupon ? couponsFor(goods, user, sign) : [],
+    app_share_title: '',
+    app_share_pic: '',
+    is_video_number: goods.video ? 1 : 0,
+  };
+}
+
+answerAll(goodsDetail, v.object({ id: id(), sign: text() }), ({ asked: { id, sign }, user }) => ({
+  goods: goodsPageOf(id, user, { sign: isSale(sign) ? sign : '' }),
+}));

@@ -1,0 +1,103 @@
+import * as v from 'valibot';
+import '../../community/neighbours';
+import { goodsOf, shownGoods } from '../goods/goods';
+import { goodsPageOf } from './goodsPage';
+import { goodsFilter, searchGoods } from './search';
+import { shopToVisit } from '../goods/shops';
+import { storesNear } from '../goods/store';
+import { sell } from '../orders/checkout';
+import { faceOf } from './storePage';
+import { drawPosters } from '../posters/poster';
+import { aboutLookOf } from '../seeds/storeAbout';
+import { answerAll, Refusal } from '../../base/answer';
+import { row, run, table } from '../../base/database';
+import { id, text } from '../../base/shapes';
+import { kilometres, readPosition } from '../../town/places';
+import { distanceText } from '@/resources/base/format';
+import {
+  merchantAbout,
+  merchantDetail,
+  merchantGoods,
+  merchantGoodsDetail,
+  type MerchantSetting,
+} from '@/resources/mall/pages/merchant';
+
+// Neighbours have found the stores that they like.
+table('', () => {
+  run(
+    `INSERT OR IGNORE INTO mall_shop_favourites
+     SELECT accounts.id, mall_shops.id, ? FROM accounts JOIN mall_shops ON mall_shops.id > 0
+     WHERE phone IS NULL AND (accounts.id * 7 + mall_shops.id * 5) % 11 < 7`,
+    Date.now(),
+  );
+});
+
+/** Goods of a shop that can be visited; those of another aren't there. */
+function checkGoods(goods: number, mch: number) {
+  shopToVisit(mch);
+  if (goodsOf(goods).mch !== mch) throw new Refusal('商品不存在', 404);
+}
+
+const countsOf = (mch: number) =>
+  row<{ goods_count: number; order_goods_count: number; favorite_count: number }>(
+    `SELECT coalesce(sum(onShelf), 0) AS goods_count, coalesce(sum(sold), 0) AS order_goods_count,
+       (SELECT count(*) FROM mall_shop_favourites WHERE mch = ?1) AS favorite_count
+     FROM mall_goods WHERE mch = ?1`,
+    mch,
+  )!;
+
+/** How far away a place is, in words; nothing where nobody knows from where. */
+function distanceTo(place: { latitude: string; longitude: string }, from: ReturnType<typeof readPosition>) {
+  const there = readPosition(place);
+  return from && there && distanceText(kilometres(from, there) * 1000);
+}
+
+answerAll(merchantDetail, v.object({ id: id(), latitude: text(), longitude: text() }), ({ asked, user }) => {
+  const shop = shopToVisit(asked.id, user);
+  const { is_favorite, service_mobile, web_service_url, description, ...face } = faceOf(shop, user);
+  const store = { ...face, pic_url: storesNear(undefined, shop.mch_id)[0]?.pic_url ?? [] };
+  const service_type: MerchantSetting['service_type'] = web_service_url ? 1 : service_mobile ? 2 : 0;
+  return {
+    detail: {
+      id: shop.mch_id,
+      name: shop.name,
+      description,
+      mobile: store.mobile,
+      store,
+      ...countsOf(shop.mch_id),
+      is_favorite,
+      distance: distanceTo(store, readPosition(asked)),
+    },
+    mchSetting: { service_type, web_service_url, web_service_pic: '' },
+  };
+});
+
+const ofShop = v.object({ id: id(), mch_id: id() });
+answerAll(merchantGoodsDetail, ofShop, ({ asked: { id, mch_id }, user }) => {
+  checkGoods(id, mch_id);
+  return { detail: goodsPageOf(id, user) };
+});
+
+const NEWEST = 2;
+answerAll(merchantGoods, goodsFilter, ({ asked, user }) => {
+  const { mch_id } = shopToVisit(asked.mch_id, user);
+  const { found, pagination } = searchGoods({ ...asked, mch_id, sign: '', sort: NEWEST });
+  return { list: shownGoods(found, user), pagination };
+});
+
+answerAll(merchantAbout, v.object({ mch_id: id() }), ({ asked, user }) => {
+  const shop = shopToVisit(asked.mch_id, user);
+  return { ...aboutLookOf(shop.mch_id), mch: faceOf(shop, user) };
+});
+
+// What merchants sell is ordered like everything else, and shared with its own page.
+sell('mch', '');
+drawPosters('mch', {
+  sign: '',
+  keys: ['mch_id'],
+  named: true,
+  find(goods, mch = 0) {
+    checkGoods(goods, mch);
+    return {};
+  },
+});

@@ -1,0 +1,48 @@
+import * as v from 'valibot';
+import { changeCart, kindsInCart, piecesOf, sum } from '../orders/cart';
+import { findGoods, goodsToPick } from '../goods/goods';
+import { shops } from '../goods/shops';
+import { categoriesOwnedBy, standIn } from '../goods/shelves';
+import { isPartner } from '../member';
+import type { AccountRow } from '../../base/accounts';
+import { answer, answerAll } from '../../base/answer';
+import { transaction } from '../../base/database';
+import { id, list, paging, whole } from '../../base/shapes';
+import { quickCart, quickGoods, quickIndex, type QuickGoods } from '@/resources/mall/pages/quick';
+
+/** The goods of a category that somebody's cart takes now. */
+function takenOf(category: number, user?: AccountRow) {
+  const open = shops().flatMap(({ mch_id, is_open }) => (is_open === 1 ? mch_id : []));
+  return `onShelf = 1 AND type = 'goods' AND negotiable = 0 AND mch IN (${open.join()}) AND ${standIn(category)}
+    ${isPartner(user) ? 'AND subsidised = 0' : ''}`;
+}
+
+answerAll(quickIndex, ({ user }) => ({
+  count: user ? piecesOf(user.id) : 0,
+  cats_list: categoriesOwnedBy(0)
+    .filter(({ id, parent }) => !parent && findGoods(`${takenOf(id, user)} LIMIT 1`).length)
+    .map(({ id, name }) => ({ id, name })),
+}));
+
+answerAll(quickGoods, v.object({ ...paging, cat_id: id() }), ({ asked, user }) => {
+  const { page, size, cat_id } = asked;
+  const found = findGoods(`${takenOf(cat_id, user)} ORDER BY id LIMIT ? OFFSET ?`, size, (page - 1) * size);
+  return {
+    list: found.map((goods): QuickGoods => {
+      const shown = goodsToPick(goods, user);
+      const total_num = user ? sum(kindsInCart(user.id, goods.id)) : 0;
+      return { ...shown, total_num, use_attr: shown.attr.length > 1 ? 1 : 0 };
+    }),
+  };
+});
+
+const line = v.object({ goods_id: id(), attr: id(), num: whole('商品数量有误', 0, 9999) });
+answer(quickCart, v.object({ list: list(line) }), ({ asked, user }) =>
+  transaction(() => {
+    const has = ({ goods_id, attr }: (typeof asked.list)[0]) => kindsInCart(user.id, goods_id).get(attr) ?? 0;
+    // What is taken out makes room for others.
+    const changes = asked.list.map((line) => ({ line, more: line.num - has(line) }));
+    for (const { line } of changes.sort((one, other) => one.more - other.more))
+      changeCart(user, line, () => line.num);
+  }),
+);

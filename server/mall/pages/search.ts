@@ -1,0 +1,75 @@
+import * as v from 'valibot';
+import { goodsWith } from '../people/coupon';
+import { findGoods, shownGoods } from '../goods/goods';
+import { standIn } from '../goods/shelves';
+import { goodsIn, isApart, shownIn } from '../plugins';
+import { pageIn } from '../sale';
+import { answerAll } from '../../base/answer';
+import { row } from '../../base/database';
+import { id, paging, text } from '../../base/shapes';
+import { goodsList, hotGoods } from '@/resources/mall/goods/goods';
+
+export const goodsFilter = v.object({
+  ...paging,
+  keyword: text(),
+  cat_id: id(),
+  coupon_id: id(),
+  mch_id: id(),
+  full_reduce: id(),
+  sign: text(),
+  sort: id(),
+  sort_type: id(),
+});
+
+/** The way that somebody has chosen; what is equal stands by age, so that no page repeats another's goods. */
+function orderOf({ sort, sort_type }: { sort: number; sort_type: number }) {
+  const way = sort_type === 1 ? '' : 'DESC';
+  const price = '(SELECT min(price) FROM mall_attrs WHERE goods = mall_goods.id AND gone IS NULL)';
+  // A price that has to be asked for is neither high nor low.
+  const orders: Record<number, string> = {
+    2: 'id DESC',
+    3: `negotiable, ${price} ${way}, id`,
+    4: `sold ${way}, id`,
+  };
+  return orders[sort] ?? 'id';
+}
+
+/** The page of goods that a filter names. */
+export function searchGoods(asked: v.InferOutput<typeof goodsFilter>) {
+  const { page, size, keyword, cat_id, coupon_id, mch_id, full_reduce, sign } = asked;
+  const words = keyword.split(/\s+/).filter(Boolean);
+  const where = [
+    isApart(sign) ? 'TRUE' : 'onShelf = 1',
+    cat_id ? standIn(cat_id) : 'TRUE',
+    coupon_id ? goodsWith(coupon_id) : 'TRUE',
+    full_reduce ? goodsIn('full_reduce') : 'TRUE',
+    mch_id ? `mch = ${mch_id}` : 'TRUE',
+    sign === 'mch' ? 'mch > 0' : sign ? goodsIn(sign) : 'TRUE',
+    ...words.map(() => 'instr(lower(name), lower(?))'),
+  ].join(' AND ');
+  const { count } = row<{ count: number }>(
+    `SELECT count(*) AS count FROM mall_goods WHERE ${where}`,
+    ...words,
+  )!;
+  const found = findGoods(
+    `${where} ORDER BY ${orderOf(asked)} LIMIT ? OFFSET ?`,
+    ...words,
+    size,
+    (page - 1) * size,
+  );
+  return { found, pagination: { page_count: Math.ceil(count / size) } };
+}
+
+answerAll(goodsList, goodsFilter, ({ asked, user }) => {
+  const { found, pagination } = searchGoods(asked);
+  return { list: (shownIn(asked.sign) ?? shownGoods)(found, user), pagination };
+});
+
+answerAll(hotGoods, () =>
+  findGoods('onShelf = 1 ORDER BY sold DESC, id LIMIT 10').map(({ id, mch, cover, name }, index) => ({
+    sort: index + 1,
+    cover_pic: cover,
+    title: name,
+    url: pageIn('', id, mch),
+  })),
+);

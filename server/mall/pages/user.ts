@@ -1,0 +1,37 @@
+import { cardsHeld } from '../people/card';
+import { piecesOf } from '../orders/cart';
+import { couponsHeld } from '../people/coupon';
+import { favouritesOf } from '../people/favourite';
+import { footprintsOf } from '../people/foot';
+import { identityOf, isAdmin } from '../member';
+import { referrerOf } from '../people/referral';
+import { knownOf } from '../plugins';
+import { outsideOf } from '../../account/outsideLogin';
+import { answer } from '../../base/answer';
+import { hasPayPassword, mallMoney, mallPoints } from '../../base/payments';
+import { mallUser } from '@/resources/account/mallUser';
+import { centsText } from '@/resources/base/format';
+
+answer(mallUser, ({ user }) => ({
+  platform: outsideOf(user)?.provider ?? '',
+  options: { user_id: user.id },
+  cart_nums: piecesOf(user.id),
+  nickname: user.name,
+  avatar: user.headerimg ?? '',
+  created_at: user.registered,
+  mobile: user.phone ?? '',
+  integral: mallPoints.balance(user.id),
+  balance: centsText(mallMoney.balance(user.id)),
+  coupon: couponsHeld(user.id),
+  card: cardsHeld(user.id),
+  favorite: favouritesOf(user.id),
+  footprint: footprintsOf(user.id),
+  is_vip_card_user: 0 as const,
+  is_pay_password: hasPayPassword(user.id),
+  identity: {
+    is_admin: Number(isAdmin(user)),
+    ...identityOf(user),
+    parent_name: referrerOf(user.id)?.name ?? '',
+  },
+  ...knownOf(user),
+}));

@@ -1,0 +1,104 @@
+import * as v from 'valibot';
+import { ordersIn } from '../orders/order';
+import { join, menuFor } from '../plugins';
+import type { AccountRow } from '../../base/accounts';
+import { answerAll, local } from '../../base/answer';
+import { oneOf } from '../../base/shapes';
+import { userCenterConfig, type CenterItem, type FixedCenter } from '@/resources/mall/pages/userCenter';
+
+const forms = ['list', 'record'] as const;
+let form: (typeof forms)[number] = 'list';
+
+/** Stands for an operator who keeps the older form of the user center: `curl -d form=record …/local/user-center` */
+local(
+  '/local/user-center',
+  v.object({ form: oneOf(forms, `可选的形式：${forms.join('、')}`) }),
+  (asked) => (form = asked.form),
+  { bare: true },
+);
+
+const navigate = (name: string, picture: string, link_url: string) => ({
+  name,
+  icon_url: `/images/mall/menu/${picture}.png`,
+  link_url,
+  open_type: 'navigate',
+});
+
+const LIST = '/pages/order/index/index';
+
+/** Only what waits for something has a count. */
+const orderBar = (user?: AccountRow) => [
+  ...[
+    ['待付款', 'unpaid'],
+    ['待发货', 'unsent'],
+    ['待收货', 'sent'],
+  ].map(([name, picture], at) => ({
+    ...navigate(name!, picture!, `${LIST}?status=${at + 1}`),
+    num: (user && ordersIn(at + 1, user.id)) || undefined,
+  })),
+  navigate('已完成', 'done', `${LIST}?status=4`),
+  navigate('售后', 'refund', '/pages/order/refund/index'),
+];
+
+join({
+  menu: () => [
+    { name: '客服', picture: 'service', page: '', open_type: 'customer_service', group: 'help', place: 10 },
+  ],
+});
+
+const address = { status: 1, mode: 1 };
+
+const blocks = (user?: AccountRow): CenterItem[] => [
+  { id: 'user', data: { address, code: 1 } },
+  { id: 'foot', data: { layout: 2, style: 2, mode: 1 } },
+  {
+    id: 'account',
+    data: {
+      mode: 2,
+      integral: 1,
+      balance: 1,
+      coupon: 1,
+      card: 1,
+      recharge_setting: { status: 1 },
+      integer_page_url: '/pages/user-center/integral-detail/integral-detail',
+    },
+  },
+  { id: 'svip', data: {} },
+  { id: 'order', data: { order_bar: orderBar(user) } },
+  { id: 'menu', data: { show_title: 1, title: '常用服务', title_style: 2, menus: menuFor(user) } },
+  {
+    id: 'rubik',
+    data: {
+      style: 1,
+      height: 190,
+      list: [
+        {
+          name: '充值有礼',
+          pic_url: '/images/mall/menu/recharge.png',
+          open_type: 'navigate',
+          url: '/pages/balance/recharge',
+        },
+      ],
+    },
+  },
+];
+
+const record = (user?: AccountRow): FixedCenter => ({
+  address,
+  is_foot_bar_status: 1,
+  account_bar: { status: 1 },
+  foot_bar: [
+    { name: '我的收藏', icon_url: '' },
+    { name: '我的足迹', icon_url: '' },
+  ],
+  is_order_bar_status: 1,
+  order_bar: orderBar(user),
+  is_menu_status: 1,
+  menu_title: '常用服务',
+  menu_style: '2',
+  menus: menuFor(user),
+});
+
+answerAll(userCenterConfig, ({ user }) => ({
+  config: { user_center: form === 'list' ? blocks(user) : record(user), user_center_title: '会员中心' },
+}));

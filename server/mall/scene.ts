@@ -1,0 +1,46 @@
+import { randomBytes } from 'node:crypto';
+import * as v from 'valibot';
+import { answerAll, Refusal } from '../base/answer';
+import { row, run, table } from '../base/database';
+import { text } from '../base/shapes';
+import { timeChange } from '@/resources/base/format';
+import { codeMeaning, type CodeMeaning } from '@/resources/mall/posters/poster';
+
+table(`CREATE TABLE mall_scenes (
+  scene TEXT PRIMARY KEY, path TEXT NOT NULL, data TEXT NOT NULL, until TEXT NOT NULL, UNIQUE (path, data)
+);`);
+
+const now = () => timeChange(Date.now());
+
+/** From now on the code of a page stands for nothing. */
+export const endCode = ({ path, data }: CodeMeaning) =>
+  run('DELETE FROM mall_scenes WHERE path = ? AND data = ?', path, JSON.stringify(data));
+
+/**
+ * The picture of a code that opens a page of the app. Codes hold little, so it says the mall's home and a random text,
+ * which stands for the page. The same page has the same code; after the last `until` it stands for nothing.
+ */
+export function codeFor(root: string, { path, data }: CodeMeaning, until = '9999') {
+  const meaning = [path, JSON.stringify(data)];
+  run('DELETE FROM mall_scenes WHERE until < ?', now());
+  run(
+    `INSERT INTO mall_scenes VALUES (?, ?, ?, ?)
+     ON CONFLICT (path, data) DO UPDATE SET until = max(until, excluded.until)`,
+    randomBytes(8).toString('hex'),
+    ...meaning,
+    until,
+  );
+  const sql = 'SELECT scene FROM mall_scenes WHERE path = ? AND data = ?';
+  const { scene } = row<{ scene: string }>(sql, ...meaning)!;
+  return `${root}/local/qr/pages/mall-index/mall-index?scene=${scene}`;
+}
+
+/** The page that a scanned code stands for. */
+export function pageOfCode(scene: string): CodeMeaning {
+  const sql = 'SELECT path, data FROM mall_scenes WHERE scene = ? AND until > ?';
+  const found = row<{ path: string; data: string }>(sql, scene, now());
+  if (!found) throw new Refusal('二维码已失效', 404);
+  return { path: found.path, data: JSON.parse(found.data) as CodeMeaning['data'] };
+}
+
+answerAll(codeMeaning, v.object({ token: text() }), ({ asked }) => ({ detail: pageOfCode(asked.token) }));

@@ -1,0 +1,32 @@
+import { refuse } from '@/core/actions';
+import { showToast } from '@/core/dialogs';
+import { keepAsking } from '@/core/keepAsking';
+import { ask } from '@/core/request';
+import { getStorageSync } from '@/core/storage';
+import type { GoodsAttr } from '@/resources/mall/goods/goods';
+import { addedToActivityCart, addToActivityCart, type Whose } from '@/resources/mall/community/goods';
+import { getInfo } from '@/session/mallUser';
+import { store } from '@/store';
+
+/** Whose group a page is about: that of the captain who has shared it. Others have chosen one, or are in the nearest. */
+export async function whoseGroup(middleman_id: number | string): Promise<Whose> {
+  if (Number(middleman_id) > 0) return { middleman_id };
+  const { userLocal } = store;
+  await userLocal.findLocal();
+  const { hasLocal, longitude, latitude } = userLocal;
+  const bind = Number(getStorageSync('bind')) || undefined;
+  return { bind, ...(hasLocal && { longitude, latitude }) };
+}
+
+/** Puts pieces of a kind into the cart of an activity. It goes on when its page is left. */
+export async function putIntoGroupCart(
+  activity_id: number,
+  { goods_id, id: goods_attr_id }: Pick<GoodsAttr, 'goods_id' | 'id'>,
+  num: number,
+) {
+  await getInfo();
+  const ticket = await ask(addToActivityCart, { activity_id, goods_id, goods_attr_id, num });
+  const isDone = await keepAsking(async () => Object(await ask(addedToActivityCart, ticket)).retry !== 1, 60);
+  if (!isDone) refuse('参与的人太多，请稍后再试');
+  showToast({ title: '添加成功', icon: 'none', duration: 1000 });
+}

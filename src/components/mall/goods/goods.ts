@@ -1,0 +1,27 @@
+import { useData } from '@/core/data';
+import { listen } from '@/core/events';
+import { toAddress, usePage } from '@/core/pages';
+import type { GoodsDetail } from '@/resources/mall/goods/goods';
+
+/** What goods pages have shown since the app's start, by their address. */
+const seen = new Map<string, GoodsDetail>();
+listen('loggedOut', () => seen.clear());
+
+/** The goods of a page; those that somebody looks at again are there at once, and quietly renewed. */
+export function useGoods<T extends GoodsDetail>(load: () => Promise<T>) {
+  const { route, query, shown } = usePage();
+  const address = toAddress(route, query);
+  // The question travels while the page is drawn.
+  let first = shown ? load() : undefined;
+  first?.catch(() => {});
+  const goods = useData(async () => {
+    const asked = first ?? load();
+    first = undefined;
+    const data = await asked;
+    seen.set(address, data);
+    return data;
+  });
+  const data = seen.get(address) as T | undefined;
+  if (data) Object.assign(goods, { data, state: 'ready' });
+  return goods;
+}

@@ -1,0 +1,38 @@
+import { mallAddress } from '@/core/mallAddress';
+import { parseRoute } from '@/core/pages';
+import type { GoodsDetail, MallGoods } from '@/resources/mall/goods/goods';
+import { postersIn } from '@/resources/mall/posters/poster';
+import { isUsual } from '@/resources/mall/sale';
+
+type Told = Partial<
+  Pick<
+    GoodsDetail,
+    'subtitle' | 'app_share_title' | 'app_share_pic' | 'extra_quick_share' | 'is_video_number'
+  >
+>;
+
+/** What the share sheet has to know of some goods. */
+export function sharingOf(
+  goods: Pick<MallGoods, 'id' | 'mch_id' | 'name' | 'cover_pic' | 'page_url' | 'sign'> & Told,
+) {
+  const { route, query } = parseRoute(goods.page_url);
+  const { mch_id } = goods;
+  // What else says where they stand; some pages call the goods just `id`.
+  const { id: _goods, ...more } = query;
+  const asked = { ...more, goods_id: goods.id, ...(mch_id && { mch_id }) };
+  const { usual, config, designed } = postersIn(isUsual(goods.sign) ? (mch_id ? 'mch' : '') : goods.sign);
+  return {
+    url: mallAddress(usual, asked),
+    shared: {
+      title: goods.app_share_title || goods.name,
+      imageUrl: goods.app_share_pic || goods.cover_pic,
+      desc: goods.subtitle,
+      path: `/${route}`,
+      params: query,
+    },
+    posterConfig: mallAddress(config, asked),
+    posterGenerate: mallAddress(designed, asked),
+    material: goods.extra_quick_share?.url,
+    videoOf: goods.is_video_number ? goods.id : undefined,
+  };
+}

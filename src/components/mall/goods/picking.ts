@@ -1,0 +1,24 @@
+import { reactive, watch } from 'vue';
+import { refuse, useAction } from '@/core/actions';
+import { stack } from '@/core/pages';
+import { ask } from '@/core/request';
+import { goodsAttr, whyNot, type GoodsToPick, type MallGoods } from '@/resources/mall/goods/goods';
+
+/** The goods of a tapped card: the page in front has one picker for all its cards. */
+export const picking = reactive({ show: false, goods: undefined as GoodsToPick | undefined });
+watch(
+  () => stack.top,
+  () => (picking.goods = undefined),
+  { flush: 'sync' },
+);
+
+const picker = useAction(async ({ id, mch_id }: Pick<MallGoods, 'id' | 'mch_id'>) => {
+  const page = stack.top;
+  const goods = await ask(goodsAttr, { id, mch_id });
+  const reason = whyNot(goods, { stock: goods.goods_num }, Math.max(1, goods.min_number));
+  if (reason) refuse(reason);
+  if (page === stack.top) Object.assign(picking, { show: true, goods });
+});
+
+/** Lets somebody choose of a card's goods, and buy them or put them into the cart. */
+export const pickGoods = (goods: Pick<MallGoods, 'id' | 'mch_id'>) => picker.run(goods);

@@ -1,0 +1,11 @@
+import { pictureUrl } from '@/core/settings';
+import { isOn } from '@/resources/mall/pages/config';
+import { store } from '@/store';
+
+/** What lies over the picture of goods that nobody can have any more. */
+export function soldOutPicture() {
+  const { mall, __wxapp_img } = store.mallConfig;
+  const { is_use_stock, sell_out_pic } = mall.setting;
+  const picture = (!isOn(is_use_stock) && sell_out_pic) || __wxapp_img.mall?.plugins_out;
+  return picture && pictureUrl(picture);
+}

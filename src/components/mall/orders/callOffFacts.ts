@@ -1,0 +1,20 @@
+import type { OrderInFull } from '@/resources/mall/orders/order';
+import { sumText } from '@/resources/mall/goods/price';
+
+type Asked = Pick<OrderInFull, 'cancel_data' | 'refund_price_text' | 'refund_points'>;
+
+/** All that comes back when an order is called off. */
+export const returnedFor = ({ refund_price_text, refund_points }: Omit<Asked, 'cancel_data'>) =>
+  sumText(refund_price_text, refund_points);
+
+/** What its buyer has said to that. */
+export function callOffFacts({ cancel_data, ...order }: Asked) {
+  const { cause, remark, mobile, image_list } = cancel_data;
+  return [
+    { key: 'text', label: '退款原因', value: cause },
+    { key: 'text', label: '退款金额', value: returnedFor(order) },
+    { key: 'text', label: '备注信息', value: remark },
+    { key: 'text', label: '联系方式', value: mobile },
+    { key: 'img_upload', label: '图片凭证', value: image_list },
+  ].filter(({ value }) => value.length);
+}

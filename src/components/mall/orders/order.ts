@@ -1,0 +1,18 @@
+import { openPage } from '@/core/pages';
+import type { SubmitMchEntry } from '@/resources/mall/orders/checkout';
+
+/**
+ * Leads to where things are ordered. The order page knows the calls that belong to a sale by its name, such as
+ * "form_order" for goods that are booked by the day. A `secret` one holds personal data; `theme` names colours
+ * of the sale's own.
+ */
+export const openOrder = (
+  mch_list: SubmitMchEntry[],
+  sale?: string,
+  { secret, theme }: { secret?: boolean; theme?: string } = {},
+) =>
+  openPage(
+    'pages/order-submit/order-submit',
+    { sale, theme },
+    secret ? { secret: { mch_list } } : { record: { mch_list } },
+  );

@@ -1,0 +1,40 @@
+import { moneyText } from '@/resources/base/format';
+import { deliveriesOf, type MallOrder } from '@/resources/mall/orders/order';
+import { saleOf } from '@/resources/mall/sale';
+
+/** What a part of an order's price is called, and the amount as it is written; where nothing is paid, it is empty. */
+export type Sum = [label: string, amount: string];
+
+/** Comes off, or is added where it is below 0. */
+function change(label: string, value: number | string): Sum {
+  const sign = { '1': '-￥', '-1': '+￥', '0': '' }[Math.sign(Number(value))]!;
+  return [label, sign && sign + String(value).replace('-', '')];
+}
+const discount = (label: string, value: string) => Number(value) > 0 && change(label, value);
+
+/** What comes several times may tell its freight for each time. */
+function freight(order: MallOrder) {
+  const { freights } = deliveriesOf(order) ?? {};
+  if (!freights) return `￥${order.express_price}`;
+  const each = Number(order.express_price) / freights;
+  return `￥${moneyText(each)}${each ? `x${freights}期` : ''}`;
+}
+
+/** How the price of an order comes about. Some sales tell only its total. */
+export function sumsOf(order: MallOrder): Sum[] {
+  if (saleOf(order.sign)?.orders?.onlyTotal) return [];
+  const { exchange_count, price_name, discount_list = [] } = order.plugin_data;
+  const isExchanged = typeof exchange_count === 'number';
+  const sums: (Sum | false)[] = [
+    isExchanged && exchange_count > 0 && [`兑换${price_name}`, String(exchange_count)],
+    [isExchanged ? '兑换金额' : '商品总价', `￥${order.total_goods_original_price}`],
+    ['goods', 'form-goods'].includes(order.goods_type) && ['运费', freight(order)],
+    discount('会员折扣', order.member_deduction_price_count),
+    discount('积分抵扣', order.integral_deduction_price),
+    discount('优惠券抵扣', order.coupon_discount_price),
+    ...discount_list.map(({ label, value }) => change(label, value)),
+    discount('满减优惠', order.full_reduce_price),
+    Number(order.back_price) !== 0 && change('订单改价', order.back_price),
+  ];
+  return sums.filter((sum) => sum !== false);
+}

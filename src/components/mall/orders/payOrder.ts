@@ -1,0 +1,86 @@
+import { pay, toRecharge } from './appPayment/payment';
+import { LEFT, refuse, showRefusal } from '@/core/actions';
+import { showToast } from '@/core/dialogs';
+import { keepAsking } from '@/core/keepAsking';
+import { openPage, replacePage, stack, type Page } from '@/core/pages';
+import { ask, refusalText } from '@/core/request';
+import { payData, type PaymentTold, type Submitted } from '@/resources/mall/orders/checkout';
+import { payOneOrder, type MallOrder } from '@/resources/mall/orders/order';
+import { saleWithOrders, type SaleEntry } from '@/resources/mall/sale';
+
+/** The orders that wait for their money. */
+export const openUnpaid = () => replacePage('pages/order/index/index', { status: 1 });
+
+/** Where whoever has paid reads what comes of it. */
+function resultOf({ id, order_page_url, result_page_url }: PaymentTold & { id: number }) {
+  const values = { payment_order_union_id: id, order_page_url };
+  const usual = ['pages/order-submit/pay-result', values, { record: { paid: true } }];
+  return (result_page_url ? [result_page_url] : usual) as Parameters<typeof replacePage>;
+}
+
+/**
+ * Whether a payment has gone through. Where it hasn't, the person hears why, and comes to where they can try again; or
+ * to the page that the mall names, where it is too late for that.
+ */
+export async function isPaid(id: number, toOrders?: (late?: string) => unknown) {
+  try {
+    await pay(id);
+    return true;
+  } catch (reason) {
+    // Whoever has logged out is led elsewhere.
+    if (reason !== toRecharge && refusalText(reason) === LEFT) throw reason;
+    showRefusal(reason);
+    await toOrders?.((Object(reason) as { result_page_url?: string }).result_page_url);
+    if (reason === toRecharge) await openPage('pages/balance/recharge');
+    return false;
+  }
+}
+
+/** Has one order paid that waits for its money in a list; the list stays below what follows. */
+export async function payListed(order: Pick<MallOrder, 'id'>) {
+  const payment = await ask(payOneOrder, { id: order.id });
+  if (await isPaid(payment.id, (late) => late && openPage(late))) await openPage(...resultOf(payment));
+}
+
+/** What is different about a payment that belongs to a sale. */
+interface Paying {
+  /** Answers it, once it is there. */
+  payment?: typeof payData;
+  /** Where it leads whoever has paid, and whoever hasn't. */
+  after?: SaleEntry['afterPaying'];
+  /** How that opens; what isn't a form stays below it. */
+  follow?: typeof openPage;
+  /** Where it can be paid later, as its page is called. */
+  orders?: string;
+}
+
+/**
+ * Has something paid that a page has submitted. What follows takes the place of that page, so that the back key never
+ * leads to a form that has been sent.
+ */
+export async function payOrder(
+  submitted: Submitted,
+  page: Page,
+  { payment = payData, after, follow = replacePage, orders = '我的订单' }: Paying = {},
+) {
+  const told = await keepAsking(async () => {
+    const answer = await ask(payment, submitted);
+    if (page !== stack.top) refuse(`订单已提交，请到${orders}付款`);
+    return answer.id ? answer : undefined;
+  }, 60);
+  const { id, order_page_url, show_pay_result, result_page_url } = told ?? {};
+  const toUnpaid = (late?: string) => {
+    if (late) return replacePage(late);
+    if (after?.unpaid) return follow(...after.unpaid({ ...submitted, ...told }));
+    if (!order_page_url) return openUnpaid();
+    return replacePage(saleWithOrders(order_page_url)?.orders?.page ?? order_page_url);
+  };
+  if (!id) {
+    showToast({ title: '订单已提交，请稍后付款' });
+    return toUnpaid();
+  }
+  if (!(await isPaid(id, toUnpaid))) return;
+  if (after?.paid) return follow(...after.paid({ ...submitted, ...told }));
+  if (order_page_url && show_pay_result === false) return replacePage(order_page_url);
+  return replacePage(...resultOf({ id, order_page_url, result_page_url }));
+}

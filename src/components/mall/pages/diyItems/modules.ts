@@ -1,0 +1,73 @@
+import type { Component } from 'vue';
+import Banner from './Banner.vue';
+import Goods from './Goods.vue';
+import ImageText from './ImageText.vue';
+import AppAssociatedLink from '@/components/mall/pages/appAssociatedLink/appAssociatedLink.vue';
+import AppExclusiveCoupon from '@/components/mall/people/appExclusiveCoupon/appExclusiveCoupon.vue';
+import AppImageAd from '@/components/mall/pages/appImageAd/appImageAd.vue';
+import AppNavigationTwoIcon from '@/components/mall/pages/appNavigationTwoIcon/appNavigationTwoIcon.vue';
+import AppSearchFor from '@/components/base/appSearchFor/appSearchFor.vue';
+import AppShop from '@/components/mall/pages/appShop/appShop.vue';
+import AppSpecialTopicList from '@/components/mall/pages/appSpecialTopicList/appSpecialTopicList.vue';
+import AppVipCard from '@/components/mall/plugins/vip_card/appVipCard.vue';
+import { later } from '@/core/actions';
+import { strips } from '@/resources/mall/sale';
+import type { ModuleKind, Modules } from '@/resources/mall/pages/template';
+
+/** What draws a kind of part, and what it is given of the part's settings; without `given` it takes them as they are. */
+export interface Module<Kind extends ModuleKind = ModuleKind> {
+  widget: Component;
+  /** Fetches the widget. */
+  load?: () => Promise<unknown>;
+  given?: (data: Modules[Kind], kind: Kind) => object;
+}
+
+/** A widget that is fetched when a template names it. */
+export const named = (load: () => Promise<{ default: Component }>) => ({ widget: later(load), load });
+
+/** A widget can't have a number as its `style`. */
+const styled = <T extends { style?: number }>({ style: styleNum, ...data }: T) => ({ ...data, styleNum });
+
+const goods = { widget: Goods, given: (data: object, id: string) => ({ temp: { id, data } }) };
+const strip = {
+  ...named(() => import('@/components/mall/pages/appDiyMGoodsList/appDiyMGoodsList.vue')),
+  given: (mData: object, sign: string) => ({ mData, sign }),
+};
+
+/** The parts that every page of the mall can have. A page may bring more; sales have their strips. */
+export const modules: { [Kind in ModuleKind]?: Module<Kind> } = {
+  search: { widget: AppSearchFor, given: (value) => ({ value }) },
+  nav: { widget: AppNavigationTwoIcon },
+  banner: { widget: Banner, given: styled },
+  'image-text': { widget: ImageText },
+  rubik: { widget: AppImageAd, given: styled },
+  link: { widget: AppAssociatedLink, given: styled },
+  goods,
+  'mch-goods': goods,
+  ...Object.fromEntries(Object.keys(strips).map((kind) => [kind, strip])),
+  coupon: { widget: AppExclusiveCoupon, given: styled },
+  topic: { widget: AppSpecialTopicList },
+  store: { widget: AppShop },
+  mch: named(() => import('@/components/mall/pages/appGoodsShop/appGoodsShop.vue')),
+  map: named(() => import('./Place.vue')),
+  'vip-card': { widget: AppVipCard },
+  ad: named(() => import('@/components/mall/pages/appAd/appAd.vue')),
+  'popup-ad': named(() => import('@/components/mall/pages/appPopupAd/appPopupAd.vue')),
+  notice: {
+    ...named(() => import('@/components/base/uAnnouncement/uAnnouncement.vue')),
+    given: ({ background: bgColor, ...data }) => ({ ...data, bgColor }),
+  },
+  video: named(() => import('@/components/mall/pages/appVideo/appVideo.vue')),
+  empty: named(() => import('./Empty.vue')),
+  customer: {
+    ...named(() => import('@/components/mall/pages/appCustomer/appCustomer.vue')),
+    // It has its settings in another spelling.
+    given: (data) =>
+      Object.fromEntries(
+        Object.entries(data).map(([name, value]) => [
+          name.replace(/_(\w)/g, (_, letter: string) => letter.toUpperCase()),
+          value,
+        ]),
+      ),
+  },
+};

@@ -1,0 +1,46 @@
+import { pictureUrl } from '@/core/settings';
+import { rpx } from '@/core/units';
+import type { Ground } from '@/resources/mall/pages/template';
+
+interface Room {
+  bg_padding?: string;
+  c_padding_top?: number | string;
+  c_padding_lr?: number | string;
+  c_padding_bottom?: number | string;
+  c_border_top?: number | string;
+  c_border_bottom?: number | string;
+}
+
+const units = (...sizes: (number | string | undefined)[]) =>
+  sizes.some((size) => size !== undefined) ? sizes.map((size) => rpx(size ?? 0)).join(' ') : undefined;
+
+/** The room that an operator has given a part of a page; nothing for what the template leaves as it is. */
+export const roomAround = ({ bg_padding, c_padding_top, c_padding_lr, c_padding_bottom }: Room) => ({
+  background: bg_padding,
+  padding: units(c_padding_top, c_padding_lr, c_padding_bottom),
+});
+
+/** Its corners, clockwise. */
+export const cornersOf = ({ c_border_top: top, c_border_bottom: bottom }: Room) => ({
+  borderRadius: units(...((top ?? bottom) === undefined ? [] : [top, top, bottom, bottom])),
+});
+
+const sides = ['left', 'center', 'right'];
+const heights = ['top', 'center', 'bottom'];
+const repeats = ['no-repeat', 'repeat-x', 'repeat-y', 'repeat'];
+
+/** The style of a picture behind something. */
+export function backgroundOf(ground: Ground) {
+  const { backgroundColor, backgroundPicUrl: picture, backgroundWidth, backgroundHeight } = ground;
+  const [place, mode] = [Number(ground.position) - 1, Number(ground.mode) - 1];
+  const height = heights[Math.floor(place / 3)];
+  return {
+    backgroundColor,
+    ...(picture && {
+      backgroundImage: `url("${pictureUrl(picture).replaceAll('"', '%22')}")`,
+      backgroundSize: `${backgroundWidth ?? 100}% ${backgroundHeight ? `${backgroundHeight}%` : 'auto'}`,
+      backgroundPosition: height ? `${sides[place % 3]} ${height}` : 'center',
+      backgroundRepeat: repeats[mode] ?? 'no-repeat',
+    }),
+  };
+}

@@ -1,0 +1,12 @@
+import { personModules } from './modules';
+import { fetchPictures } from '@/components/mall/pages/home';
+import type { UserBlocks } from '@/resources/mall/pages/userCenter';
+import { store } from '@/store';
+
+/** Has the blocks at hand before somebody opens a page with them. */
+export async function fetchBlocks() {
+  const { userCenter } = store;
+  await userCenter.load({ quiet: true }).catch(() => {});
+  const own = userCenter.blocks?.map(({ id }) => personModules[id as keyof UserBlocks]?.load()) ?? [];
+  await Promise.allSettled([import('./personBlocks.vue'), ...own, fetchPictures(userCenter.data)]);
+}

@@ -1,0 +1,23 @@
+import { named, type Module } from '@/components/mall/pages/diyItems/modules';
+import type { MenuEntry, UserBlocks } from '@/resources/mall/pages/userCenter';
+
+/** What draws the blocks that only the user center has, fetched when a list names them. */
+export const personModules: Record<keyof UserBlocks, ReturnType<typeof named>> = {
+  user: named(() => import('@/components/mall/pages/appUser/appUser.vue')),
+  foot: named(() => import('@/components/mall/pages/appFoot/appFoot.vue')),
+  account: named(() => import('@/components/mall/pages/appAccount/appAccount.vue')),
+  order: named(() => import('@/components/mall/pages/appOrder/appOrder.vue')),
+  menu: named(() => import('@/components/mall/pages/appMenu/appMenu.vue')),
+  svip: named(() => import('@/components/mall/plugins/vip_card/appSvip.vue')),
+};
+
+/** They are given their settings, and say which of their entries is tapped. */
+export const personBlocks = (onOpen: (entry: MenuEntry) => unknown, without: string[] = []) =>
+  Object.fromEntries(
+    Object.entries(personModules)
+      .filter(([kind]) => !without.includes(kind))
+      .map(([kind, module]): [string, Module] => [
+        kind,
+        { ...module, given: (value: object) => ({ value, onOpen }) },
+      ]),
+  );

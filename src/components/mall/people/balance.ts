@@ -1,0 +1,24 @@
+import { useData } from '@/core/data';
+import { confirm } from '@/core/dialogs';
+import { mallAddress } from '@/core/mallAddress';
+import { closePage, openPage, usePage } from '@/core/pages';
+import { ask } from '@/core/request';
+import { balanceIndex } from '@/resources/mall/people/balance';
+
+/** The person's balance, and how it is set up. A mall without one says so, and the page closes. */
+export function useBalance() {
+  const page = usePage();
+  return useData(async () => {
+    const told = await ask(balanceIndex);
+    if (Number(told.setting.status) === 1) return told;
+    await confirm('尚未开启余额功能', { showCancel: false });
+    await closePage(page);
+  });
+}
+
+export const openBalanceRules = () =>
+  openPage('pages/rules/index', {
+    url: mallAddress(balanceIndex),
+    keys: JSON.stringify(['setting', 'explain']),
+    title: '余额说明',
+  });

@@ -1,0 +1,28 @@
+import type { Shared } from '@/core/pages';
+import { ask } from '@/core/request';
+import { clockText } from '@/resources/base/format';
+import { cardCode, CODE_LIVES, type MallCard } from '@/resources/mall/people/card';
+import { store } from '@/store';
+
+/** What friends get: whoever opens it first can take the card. */
+export const cardShare = (card: MallCard): Shared => ({
+  title: card.app_share_title || '送你一张卡券，赶快来领取吧',
+  imageUrl: card.app_share_pic || store.mallConfig.__wxapp_img.card?.img_card_2,
+  path: '/pages/card/give/give',
+  params: { card_id: card.id },
+});
+
+/** The code of a card, by which a store takes a use off it. */
+export interface CardCode {
+  cardId: number;
+  /** Uses left. */
+  left: number;
+  picture: string;
+  /** "18:05" */
+  until: string;
+}
+
+export async function codeOf(cardId: number, left: number, quiet = false): Promise<CardCode> {
+  const { file_path: picture } = await ask(cardCode, { cardId }, { quiet });
+  return { cardId, left, picture, until: clockText(new Date(Date.now() + CODE_LIVES)) };
+}

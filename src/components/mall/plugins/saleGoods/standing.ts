@@ -1,0 +1,16 @@
+import type { GoodsDetail } from '@/resources/mall/goods/goods';
+
+/** How a sale stands, and until when by the phone's clock; `Infinity` where nobody knows an end. */
+export interface Standing {
+  state: 'coming' | 'runs' | 'over';
+  until: number;
+}
+
+export type InSale<T extends GoodsDetail = GoodsDetail> = T & { stands: Standing };
+
+/** Some goods with what the mall says of their sale: how it stands, and for how many seconds. */
+export const inSale = <T extends GoodsDetail>(
+  goods: T,
+  state: Standing['state'],
+  seconds: number,
+): InSale<T> => ({ ...goods, stands: { state, until: Date.now() + seconds * 1000 } });

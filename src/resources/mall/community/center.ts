@@ -1,0 +1,61 @@
+import type { Middleman } from './activity';
+import { mall } from '../../base/call';
+import type { Agent } from '../earning/agent';
+import type { CashSetting } from '../earning/cashOut';
+
+/** What the mall says of its captains, and how they have their money. */
+export interface CommunitySetting extends CashSetting {
+  /** The mall's word for a captain. */
+  middleman: string;
+  recruit_title: string;
+  /** Rich text. */
+  recruit_content: string;
+  agreement_title: string;
+  /** Rich text. */
+  agreement_content: string;
+}
+
+/** Who wants to be a captain, and where neighbours are to pick up: a place on the map, and the door. */
+export interface CaptainForm {
+  name: string;
+  mobile: string;
+  /** The official code of the county. */
+  district_id: number;
+  location: string;
+  detail: string;
+  longitude: number;
+  latitude: number;
+}
+
+/** `status` 0 waits for the office, 1 was accepted, 4 refused. */
+export interface CaptainApplication extends CaptainForm {
+  status: 0 | 1 | 4;
+  apply_at: string;
+  /** When the office has answered, and why it has refused. */
+  answer_at: string;
+  reason: string;
+}
+
+/** Somebody as a captain, with what that has brought them; `id` is 0 for who is none. */
+export interface OwnMiddleman
+  extends Middleman, Pick<Agent, 'total_bonus' | 'bonus_un' | 'cash_bonus' | 'total_cash'> {
+  /** The store that their point is. */
+  store_id: number;
+}
+
+const read = { method: 'GET' } as const;
+
+export const communitySetting = mall<void, CommunitySetting>('community.setting', read);
+export const communityIndex = mall<
+  void,
+  { setting: CommunitySetting; middleman: OwnMiddleman; application: CaptainApplication | null }
+>('community.index', read);
+
+export const captainList = mall<
+  { longitude: number | ''; latitude: number | ''; page: number },
+  { list: Middleman[] }
+>('community.middleman_list', read);
+/** Chooses the captain in whose group somebody is from now on. */
+export const chooseCaptain = mall<{ middleman_id: number }, { is_private: boolean }>('community.bind', read);
+
+export const applyAsCaptain = mall<CaptainForm, string>('community.apply', { once: true, worded: true });

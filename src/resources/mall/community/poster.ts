@@ -1,0 +1,164 @@
+import { endText, placeOf, type CommunityActivity, type Middleman } from './activity';
+import { thresholdOf } from './dashboard';
+import { mall } from '../../base/call';
+import { inLines } from '../../base/lines';
+import type { Poster } from '../posters/poster';
+import {
+  inks,
+  paper,
+  partsOf,
+  whole,
+  within,
+  type Area,
+  type Brush,
+  type PosterDrawing,
+} from '../posters/posterDrawing';
+
+interface PosterGoods {
+  id: number;
+  name: string;
+  cover_pic: string;
+  min_price: string;
+}
+
+/** What the poster of a captain's group says, and what can be chosen for it. */
+export interface ActivityPoster {
+  /** The styles are numbers, as texts. */
+  config: { color: string[]; activity_poster_style: string[]; image_bg: string };
+  /** The captain's face, and the code that leads into the group. */
+  info: { avatar: string; qrcode_url: string };
+  middleman: Pick<Middleman, 'name' | 'province' | 'city' | 'district' | 'location'>;
+  activity: CommunityActivity & { goods_list: PosterGoods[] };
+}
+
+export interface ActivityPosterChoice {
+  color: string;
+  /** 1 to 4: each has a frame. */
+  style: number;
+  /** 1: one colour. 3: the mall's picture. */
+  type: number;
+}
+
+/** With `middleman_id` 0 it is the group of whoever asks. */
+type Group = { activity_id: number | string; middleman_id: number | string };
+export const activityPoster = mall<Group, ActivityPoster>('community.poster', { method: 'GET' });
+export const drawnActivityPoster = mall<Group & ActivityPosterChoice, Poster>('community.poster_share');
+
+/** Six goods at most; five would leave a gap, which asks to see more. */
+export function slotsOf<T>(goods: T[]): (T | undefined)[] {
+  const some = goods.slice(0, 6);
+  return some.length === 5 ? [...some, undefined] : some;
+}
+
+/** Where things stand within the frames. */
+const places: Record<number, { title: number; white?: boolean; goods: Area; foot: number; rows?: boolean }> =
+  {
+    1: { title: 262, goods: { x: 64, y: 344, width: 622, height: 640 }, foot: 1044 },
+    2: { title: 404, goods: { x: 64, y: 484, width: 622, height: 520 }, foot: 1060 },
+    3: { title: 150, white: true, goods: { x: 72, y: 300, width: 606, height: 630 }, foot: 1036 },
+    4: { title: 236, goods: { x: 88, y: 322, width: 574, height: 650 }, foot: 1030, rows: true },
+  };
+
+/** The poster of a captain's group; `frame` is the picture of the chosen style, once it is known. */
+export const activityDrawing =
+  (poster: ActivityPoster, choice: ActivityPosterChoice, frame: string): PosterDrawing =>
+  (brush, id = 'poster') =>
+    drawActivity(poster, choice, frame, brush, id);
+
+function drawActivity<Shape>(
+  { config, info, middleman, activity }: ActivityPoster,
+  choice: ActivityPosterChoice,
+  frame: string,
+  brush: Brush<Shape>,
+  id: string,
+) {
+  const { draw, write } = brush;
+  const { box, image, framed, avatar } = partsOf(brush, id);
+  const { title, white, goods, foot, rows } = places[choice.style]!;
+  const { ink, ink3, price } = inks;
+  const line = (text: string, room: number, size: number) => inLines(text, within(room, size), 1)[0]!;
+  const says = (text: string, x: number, y: number, size: number, colour = ink3, more = {}) =>
+    write({ x, y, colour, words: [{ text, size }], ...more });
+  const costs = (yuan: string, x: number, y: number) =>
+    write({
+      x,
+      y,
+      colour: price,
+      figures: true,
+      words: [
+        { text: '¥', size: 26, bold: true },
+        { text: yuan, size: 38, bold: true },
+      ],
+    });
+
+  const slots = slotsOf(activity.goods_list);
+  const inRows = rows || slots.length < 4;
+  const columns = inRows ? 1 : slots.length === 4 ? 2 : 3;
+  const width = (goods.width + 16) / columns;
+  const height = Math.min(inRows ? 220 : 400, (goods.height + 16) / Math.ceil(slots.length / columns));
+  const offered = slots.flatMap((one, at) => {
+    const area = {
+      x: goods.x + (at % columns) * width,
+      y: goods.y + Math.floor(at / columns) * height,
+      width: width - 16,
+      height: height - 16,
+    };
+    const { x, y } = area;
+    if (!one)
+      return [
+        box(area, '#FFF2DF', 20),
+        says('更多好物', x + area.width / 2, y + area.height / 2, 30, ink, { centred: true }),
+        says('扫码看看', x + area.width / 2, y + area.height / 2 + 40, 26, ink3, { centred: true }),
+      ];
+    const cover = inRows
+      ? { x, y, width: area.height, height: area.height }
+      : { ...area, height: area.height - 92 };
+    const [left, room] = inRows ? [x + area.height + 24, area.width - area.height - 24] : [x, area.width];
+    const below = inRows ? y + area.height / 2 - 8 : y + area.height - 54;
+    return [
+      ...framed(`goods-${at}`, cover, 20, [box(cover, '#EDF0F5'), image(one.cover_pic, cover)]),
+      // Where there is little room, what stands after the comma gives way: it only praises them.
+      inRows
+        ? says(line(one.name, room, 28), left, below, 28, ink)
+        : says(line(one.name.split('，')[0]!, room, 26), left, below, 26, ink),
+      costs(one.min_price, left, below + 46),
+    ];
+  });
+
+  return draw('svg', paper, [
+    choice.type === 3 ? image(config.image_bg, whole) : box(whole, choice.color),
+    ...(frame ? [image(frame, whole)] : []),
+    write({
+      x: 375,
+      y: title,
+      colour: white ? '#FFFFFF' : ink,
+      centred: true,
+      words: [{ text: line(activity.title, 560, 52), size: 52, bold: true }],
+    }),
+    says(
+      [thresholdOf(activity), endText(activity)].filter(Boolean).join('，'),
+      375,
+      title + 50,
+      28,
+      white ? '#FFFFFF' : ink3,
+      { centred: true },
+    ),
+    ...offered,
+    ...avatar(info.avatar, goods.x, foot, 88),
+    write({
+      x: goods.x + 108,
+      y: foot + 38,
+      colour: ink,
+      words: [
+        { text: `${line(middleman.name, 190, 34)} `, size: 34, bold: true },
+        { text: '团长', size: 28 },
+      ],
+    }),
+    says('邀请你一起拼团', goods.x + 108, foot + 78, 26),
+    ...[placeOf(middleman), ...inLines(`${middleman.location}提货`, within(390, 26))].flatMap((text, at) =>
+      text ? [says(text, goods.x, foot + 140 + at * 38, 26, ink)] : [],
+    ),
+    image(info.qrcode_url, { x: goods.x + goods.width - 190, y: foot, width: 190, height: 190 }),
+    says('长按识别参团', goods.x + goods.width - 95, foot + 222, 24, ink3, { centred: true }),
+  ]);
+}

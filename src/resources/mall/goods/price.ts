@@ -1,0 +1,37 @@
+import type { GoodsAttr, GoodsToPick, MallGoods } from './goods';
+import { priceOf, withCard } from './goods';
+import { saleOf, type Marked } from '../sale';
+
+/** "5" for "5.00": points, deposits and rates need no cents. */
+export const short = (yuan: string | number) => String(Number(yuan));
+
+type Asked = Pick<MallGoods, 'price' | 'is_negotiable' | 'sign'> & Marked;
+
+/** What is asked for goods in a list: in money, in a sale's own currency with some money on top, or what stands there instead. */
+export function priceContent(goods: Asked, negotiable = '价格面议') {
+  if (goods.is_negotiable === 1) return negotiable;
+  const own = saleOf(goods.sign)?.price?.(goods);
+  if (!own) return `¥${goods.price}`;
+  return Number(goods.price) > 0 ? `${own}+${goods.price}元` : own;
+}
+
+/** What all of something costs that may ask for the mall's points, and for money on top: "800积分+9.90元". */
+export const sumText = (price: string, integral = 0) =>
+  integral ? `${integral}积分${Number(price) > 0 ? `+${price}元` : ''}` : `¥${price}`;
+
+/** "¥25.00", or "¥25.00-39.00" where the kinds cost more or less. */
+export const rangeText = (least: string, most: string) => `¥${least}${least === most ? '' : `-${most}`}`;
+
+/** What this person pays for the chosen kind, or for all of them as long as none is chosen. */
+export function askedFor(goods: GoodsToPick, attr?: GoodsAttr) {
+  // A currency of its own comes with the price of the kind, or of the cheapest one.
+  const { price, priceFrom } = saleOf(goods.sign) ?? {};
+  if (price?.({ ...goods, ...attr })) return priceContent({ ...goods, ...attr });
+  if (attr) return `¥${priceOf(goods, attr)}`;
+  const [least, most] =
+    goods.level_show === 1
+      ? [goods.price_member_min, goods.price_member_max]
+      : [goods.price_min, goods.price_max];
+  if (priceFrom) return `¥${withCard(goods, least)}${priceFrom}`;
+  return rangeText(withCard(goods, least), withCard(goods, most));
+}

@@ -1,0 +1,44 @@
+import type { CartLine } from './cart';
+import { saleOf } from '../sale';
+
+const isSame = (one: CartLine, other: CartLine) => one.goods_id === other.goods_id && one.sign === other.sign;
+export const piecesOf = (lines: CartLine[]) => lines.reduce((sum, { num }) => sum + num, 0);
+const centsOf = ({ price }: CartLine) => Math.round(Number(price) * 100);
+const aloneOf = ({ alone, price }: CartLine) => Math.round(Number(alone ?? price) * 100);
+
+/** What some lines cost that are ordered together, in cents; what comes off the whole order is known with it. */
+export const costOf = (lines: CartLine[]) =>
+  lines.reduce((cost, line, at) => {
+    const { together } = saleOf(line.sign) ?? {};
+    if (!together) return cost + centsOf(line) * line.num;
+    if (lines.findIndex((one) => isSame(one, line)) < at) return cost;
+    const all = lines.filter((one) => isSame(one, line));
+    const cents = all.reduce((sum, one) => sum + aloneOf(one) * one.num, 0);
+    return cost + together(line, cents, piecesOf(all));
+  }, 0);
+
+/** What a piece of a line costs that is ordered with others, in cents. */
+export function pieceCost(line: CartLine, ordered: CartLine[]) {
+  const all = piecesOf(ordered.filter((one) => isSame(one, line)));
+  return saleOf(line.sign)?.together?.(line, aloneOf(line), 1, all) ?? centsOf(line);
+}
+
+/** The lines that count for one of them: those that are ticked with it, or all of its goods as long as none is. */
+export function orderedWith(line: CartLine, lines: CartLine[], ticked: number[]) {
+  const same = lines.filter((one) => isSame(one, line) && !one.invalid);
+  const chosen = same.filter(({ id }) => ticked.includes(id));
+  return chosen.length ? same.filter((one) => one === line || chosen.includes(one)) : same;
+}
+
+export const mostText = ({ stock, unit }: CartLine) => `最多可买${stock}${unit}`;
+
+/**
+ * What keeps a line from being ordered as it is; all kinds that are ordered in the same sale have to reach the fewest that
+ * are sold.
+ */
+export function whyNotYet(line: CartLine, ordered: CartLine[]) {
+  if (line.num > line.stock) return mostText(line);
+  if (piecesOf(ordered.filter((one) => isSame(one, line))) >= line.min_number) return '';
+  const least = `${line.min_number}${line.unit}`;
+  return saleOf(line.sign)?.least?.(least) ?? `${least}起售`;
+}

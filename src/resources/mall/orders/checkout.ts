@@ -1,0 +1,278 @@
+import { mall } from '../../base/call';
+import type { FormEntry } from '../pages/form';
+import type { FormItem } from '../pages/formField';
+import type { AttrGroup, AttrOption, GoodsType } from '../goods/goods';
+import { saleOf } from '../sale';
+import type { StoreRecord } from '../goods/store';
+import type { Modules } from '../pages/template';
+
+/** Money travels as text with two decimals. */
+type Yuan = string;
+
+/** Some pieces of one kind, on their way to the order page. */
+export interface SubmitGoodsItem {
+  id: number;
+  attrs: { attr_id: number; attr_group_id: number }[];
+  num: number;
+  cat_id: 0;
+  goods_attr_id: number;
+  /** The line of the cart that they come from. */
+  cart_id?: number;
+  /** What the goods ask was answered. */
+  form_data?: FormEntry[];
+}
+
+/** What is ordered of one shop; a sale adds keys of its own. */
+export interface SubmitMchEntry {
+  /** 0 stands for the mall itself. */
+  mch_id: number;
+  goods_list: SubmitGoodsItem[];
+  /** Where it has been chosen before. */
+  send_type?: SendType | '';
+  store_id?: number;
+  remark?: string;
+  [ofTheSale: string]: unknown;
+}
+
+/** By post, by a rider of the neighbourhood, or to be picked up at a store. */
+export const sendTypes = { express: '快递', city: '同城配送', offline: '到店自提' } as const;
+export type SendType = keyof typeof sendTypes;
+
+/** What is ordered of one shop, with what the person has chosen for it. */
+export interface OrderShopForm extends SubmitMchEntry {
+  /** Empty as long as nobody has chosen: the preview says which way it takes. */
+  send_type: SendType | '';
+  /** 0 for the first that there is. */
+  store_id: number;
+  /** 0 for none. */
+  user_coupon_id: number;
+  use_integral: 0 | 1;
+  remark: string;
+  order_form: FormEntry[];
+  /** Of the first shop: the located address, which holds for the whole order once a rider brings some of it. */
+  address_id: number;
+}
+
+/** All that the order page sends. */
+export interface OrderForm {
+  /** 0 for the default address. */
+  address_id: number;
+  /** Who picks it up; without them it is who the address names. */
+  name?: string;
+  mobile?: string;
+  list: OrderShopForm[];
+  /** The same for as long as the person hasn't changed anything: an order is made once for each. */
+  key?: string;
+  /** What the page shows: where that isn't true any more, nothing is ordered. */
+  total_price?: Yuan;
+  total_integral?: number;
+}
+
+/** An address of the mall's book, as far as an order shows it. */
+export interface OrderAddress {
+  id: number;
+  name: string;
+  mobile: string;
+  address: string;
+  /** 1: it has a place on the map, as a rider needs. */
+  type: 0 | 1;
+}
+
+/** A line of the order page. */
+export interface PreviewLine {
+  id: number;
+  cart_id: number;
+  goods_type?: GoodsType;
+  name: string;
+  cover_pic: string;
+  num: number;
+  attr_list: Pick<AttrGroup & AttrOption, 'attr_group_name' | 'attr_name'>[];
+  /** `select_date` of goods that are booked by the day. */
+  goods_attr: {
+    id: number;
+    pic_url: string;
+    select_date?: { day: string; data?: Record<string, string | number>[] };
+  };
+  /** The address lies where no rider goes. */
+  address_disabled: boolean;
+  /** What is paid beside the money: "100积分". */
+  custom_currency: string[];
+  total_original_price: Yuan;
+  /** In yuan; below 0 it is a reduction. */
+  discounts: { name: string; value: number | string }[];
+  /** What the goods ask whoever buys them. */
+  form?: FormItem[];
+}
+
+/** What one shop's part of an order comes to: what comes off, and what is left to pay. */
+export interface OrderSums {
+  total_goods_original_price: Yuan;
+  member_deduction_price_count: Yuan;
+  full_reduce_price: Yuan;
+  coupon_discount_price: Yuan;
+  integral_deduction_price: Yuan;
+  express_price: Yuan;
+  /** What was paid before it was ordered. */
+  prepaid_price: Yuan;
+  total_price: Yuan;
+  /** The mall's points that are asked beside that. */
+  total_integral?: number;
+}
+
+export interface PreviewShop extends OrderSums {
+  /** Why it is brought to this person for nothing, where others pay for that. */
+  express_text?: string;
+  mch_id: number;
+  name: string;
+  goods_list: PreviewLine[];
+  /** What the shop asks with every order. */
+  form?: FormItem[];
+  /** Without a way there is nothing to hand over, as with codes. */
+  delivery: { send_type: SendType | ''; send_type_list: { value: SendType; name: string }[] };
+  /** Where it can be picked up, if that is chosen. */
+  store?: StoreRecord;
+  /** The ids of all stores that there are for it then, separated by commas. */
+  store_ids?: string;
+  /** Where it goes otherwise. */
+  address?: OrderAddress;
+  /** "满99减20"; empty without one. */
+  coupon_text: string;
+  /** The points that can be used here, whether or not they are, and what they take off. */
+  integral: { num: number; price: Yuan };
+}
+
+export interface OrderPreview {
+  mch_list: PreviewShop[];
+  /** Some servers send it as the Base64 form of its JSON text; nothing for whoever has none. */
+  address: OrderAddress | string | null;
+  /** 0: this order can't go there. */
+  address_enable: 0 | 1;
+  /** Whether a rider finds the way; 0 for yes. With 1 no other address would help. */
+  city: { errorCode: number; error: string };
+  total_price: Yuan;
+  total_integral?: number;
+}
+
+/** It is booked, and nothing is sent or picked up. */
+export const isBooked = ({ goods_list }: Pick<PreviewShop, 'goods_list'>) =>
+  goods_list.some(({ goods_type, goods_attr }) => goods_type === 'form-goods' || goods_attr.select_date);
+
+/** The address of a preview, however it was sent. */
+export function addressOf({ address }: Pick<OrderPreview, 'address'>): OrderAddress | undefined {
+  if (typeof address !== 'string') return address ?? undefined;
+  const bytes = Uint8Array.from(atob(address), (letter) => letter.charCodeAt(0));
+  return JSON.parse(new TextDecoder().decode(bytes)) as OrderAddress;
+}
+
+/** What has been ordered, until its payment is there. */
+export interface Submitted {
+  token: string;
+}
+
+/** A coupon that the person holds, as the order page offers it. */
+export interface UsableCoupon {
+  /** Theirs, and not the kind's. */
+  id: number;
+  /** "1" leaves `discount` tenths of the price, "2" takes `sub_price` off. */
+  type: '1' | '2';
+  name: string;
+  discount: string;
+  sub_price: Yuan;
+  coupon_min_price: Yuan;
+  /** The most that it takes off; empty without a limit. */
+  discount_limit: string;
+  start_time: string;
+  end_time: string;
+  /** The level of the mall from which on it can be used; empty for all. */
+  level_name: string;
+  /** 3: for the whole mall. 5: a gift card. Others hold for some goods. */
+  coupon_data: { name: string; appoint_type: number };
+}
+
+/**
+ * The payment of what was submitted; without an `id` it isn't ready yet, and is asked for again. `order_page_url` is
+ * where a sale shows its own orders.
+ */
+export interface PaymentTold {
+  id?: number;
+  order_page_url?: string;
+  /** `false`: whoever has paid sees that page at once, and no result. */
+  show_pay_result?: boolean;
+  /** Tells whoever has paid what comes of it, in place of the mall's own result. */
+  result_page_url?: string;
+  [ofTheSale: string]: unknown;
+}
+
+interface CouponsAsked {
+  form_data: OrderShopForm;
+  /** 1 asks for all others. */
+  is_cant_use_list: 0 | 1;
+  sign?: string;
+}
+
+/**
+ * The calls of the order page. Those of a sale begin with its name, unless its entry has others: "SALE.order_preview". The name stands in links: no other call is one.
+ */
+export function callsOf(name = '') {
+  const sale = /^\w*$/.test(name) ? name : '';
+  const { calls = {} } = saleOf(sale) ?? {};
+  const usual = { '': 'order.', form_order: 'order.form_order_' }[sale] ?? `${sale}.order_`;
+  return {
+    preview: mall<{ form_data: OrderForm }, OrderPreview>(calls.preview ?? `${usual}preview`),
+    submit: mall<{ form_data: OrderForm }, Submitted>(calls.submit ?? `${usual}submit`),
+    payment: mall<Submitted, PaymentTold>(calls.payment ?? 'order.pay_data'),
+    /** What the person can use for what is ordered of one shop, the best one first. */
+    coupons: mall<CouponsAsked, { list: UsableCoupon[] }>(calls.coupons ?? 'order.usable_coupon_list'),
+  };
+}
+export const { payment: payData, coupons: usableCoupons } = callsOf();
+
+interface StoresAsked {
+  goods_id: number;
+  /** Those of the order, where a sale has fewer or others. */
+  store_ids?: string;
+  latitude?: number | string;
+  longitude?: number | string;
+  keyword?: string;
+}
+
+/** The stores where some goods can be picked up, the nearest first; the position is in wgs84. */
+export const pickupStores = mall<StoresAsked, { list: StoreRecord[] }>('order.store_list', { method: 'GET' });
+
+/** Where riders go, and whom to ask about it. */
+export interface DeliveryConfig {
+  range: { lat: number; lng: number }[];
+  address: { latitude: number; longitude: number };
+  contact_way: string;
+}
+export const deliveryConfig = mall<void, { config: DeliveryConfig }>('order.delivery');
+
+/** What a payment has brought. */
+export interface PayResult {
+  total_pay_price: Yuan;
+  /** The store where it was paid, if that was all. */
+  paid_to?: string;
+  /** Chances in a game of prizes. */
+  pay_send_data?: { give_type: string; send_num: number; send_bg: string; send_text_color: string };
+  send_data: { send_integral_num: number; send_balance: Yuan };
+  user_coupon_list: {
+    type: '1' | '2';
+    discount: string;
+    sub_price: Yuan;
+    name: string;
+    min_price: Yuan;
+    discount_limit: string;
+    /** 4: for paying in a shop. */
+    appoint_type: number;
+  }[];
+  card_list: { pic_url: string; name: string }[];
+  rubik_data?: Modules['rubik'];
+  /** The person may become a distributor, and on what condition. */
+  shareCheck: boolean;
+  becomeCondition: string;
+  /** Takes the place of the order list. */
+  order_page_url?: string;
+}
+export const payResult = mall<{ payment_order_union_id: number | string }, PayResult>('order.pay_result', {
+  method: 'GET',
+});

@@ -1,0 +1,105 @@
+import { mall } from '../../base/call';
+import { dateText, dayName, timeChange, timeOf } from '../../base/format';
+import { readValue } from '../../base/readValue';
+import type { MallGoods } from '../goods/goods';
+
+/** Whether the mall or one of its merchants is open. */
+export interface ShopStatus {
+  /** 0 stands for the mall itself. */
+  mch_id: number;
+  name: string;
+  /** 2: closed. */
+  is_open: number;
+  /** When it opens again. */
+  auto_open_text: string;
+}
+
+/** When a shop sells. */
+export interface Opening {
+  /** Up to three ranges of a day, such as ["08:00:00", "20:30:00"]; without one it is open all day. */
+  hours: [from: string, until: string][];
+  /** The day on which it opens again after a holiday; empty without one. */
+  closed_until: string;
+}
+
+/** The hours of a day in few letters: "08:00-12:30，14:00-20:00" */
+export const hoursText = (hours: Opening['hours']) =>
+  hours.map((range) => range.map((time) => time.replace(/:00$/, '')).join('-')).join('，') || '全天';
+
+/** "下周一" for a day of next week, else its date. */
+function comingDay(day: string, now: Date) {
+  const [today, date] = [dateText(now), new Date(timeOf(day))];
+  const days = Math.round((date.getTime() - timeOf(today)) / 86_400_000);
+  const untilMonday = 8 - (now.getDay() || 7);
+  const isNextWeek = days >= untilMonday && days < untilMonday + 7;
+  return isNextWeek ? `下周${'日一二三四五六'[date.getDay()]}` : dayName(day, today);
+}
+
+/** Whether a shop is open at some moment, and when it opens again. */
+export function openingAt(
+  now: Date,
+  { hours, closed_until }: Opening,
+): Pick<ShopStatus, 'is_open' | 'auto_open_text'> {
+  const [today, clock] = timeChange(now).split(' ') as [string, string];
+  if (today < closed_until)
+    return { is_open: 2, auto_open_text: `店主休假，${comingDay(closed_until, now)}恢复营业` };
+  if (!hours.length || hours.some(([from, until]) => from <= clock && clock < until))
+    return { is_open: 1, auto_open_text: '' };
+  const starts = hours.map(([from]) => from).sort();
+  const next = starts.find((from) => from > clock);
+  return {
+    is_open: 2,
+    auto_open_text: `${next ? '今天' : '明天'}${(next ?? starts[0]!).slice(0, 5)}开始营业`,
+  };
+}
+
+/** Who is asked: one merchant, or several as the JSON text of their ids, or the mall alone. */
+export interface Asked {
+  mch_id?: number | string;
+  mch_list?: string;
+}
+
+export const idsOf = ({ mch_id, mch_list }: Asked): number[] | undefined => {
+  if (Number(mch_id) > 0) return [Number(mch_id)];
+  return readValue<(number | string)[]>(mch_list)?.map(Number);
+};
+
+/** The answer begins with the mall's own record, which counts only when the mall is among the asked. */
+export function readStatus(records: ShopStatus[], asked: Asked) {
+  const ids = idsOf(asked);
+  const counted = !ids || ids.includes(0) ? records : records.slice(1);
+  const one =
+    Number(asked.mch_id) > 0 && counted.findLast((shop) => Number(shop.mch_id) === Number(asked.mch_id));
+  const first = one || counted[0];
+  if (!first) return;
+  const status = { ...first };
+  const closed = asked.mch_list ? counted.filter((shop) => shop.is_open === 2) : [];
+  for (const { auto_open_text } of closed) {
+    status.is_open = 2;
+    status.auto_open_text ||= auto_open_text;
+  }
+  return { status, closed: closed.map((shop) => shop.name).join('、') };
+}
+
+/** The mall's own record, then those of the merchants that are asked for. */
+export const mallStatus = mall<{ mch_id_list?: number[] }, ShopStatus[]>('index.status', { method: 'GET' });
+
+/** A shop of the mall in a list, with some of what it sells. */
+export interface ShopRecord extends Pick<ShopStatus, 'mch_id' | 'name' | 'is_open'> {
+  page_url: string;
+  goods: MallGoods[];
+}
+
+/** What a module shows on a page without a template, where it stands at `index`. */
+export const moduleShops = mall<
+  {
+    /** "mall" for the mall's home, which is page 0. */
+    type: 'mall' | 'diy';
+    key: 'mch';
+    page_id: number;
+    index: number;
+    longitude: number;
+    latitude: number;
+  },
+  ShopRecord[]
+>('index.extra', { method: 'GET' });

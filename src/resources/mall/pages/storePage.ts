@@ -1,0 +1,105 @@
+import { mall } from '../../base/call';
+import type { DiyItem } from './template';
+
+/** A merchant's store, as its own pages tell of it. */
+export interface StoreFace {
+  mch_id: number;
+  name: string;
+  cover_url: string;
+  description: string;
+  /** 1: the caller follows it. */
+  is_favorite: 0 | 1;
+  /** Where it is, as neighbours say it. */
+  place: string;
+  /** The first of its places, and the number that is answered there. */
+  address: string;
+  latitude: string;
+  longitude: string;
+  mobile: string;
+  /** When it is open each day. */
+  hours: string;
+  /** How one asks it; empty for the ways that it doesn't have. */
+  service_mobile: string;
+  web_service_url: string;
+  wechat: string;
+}
+
+/** The store's own page: its parts, as those of the mall's pages. */
+export const storePage = mall<{ mch_id: number | string }, { data: DiyItem[]; mch: StoreFace }>(
+  'mch.diy_index',
+  { method: 'GET' },
+);
+
+/** What an entry of a store's bar can show; each has a filled form for where one is. */
+export const barIcons = ['home', 'goods', 'categories', 'posts', 'about'] as const;
+export type BarIcon = (typeof barIcons)[number];
+
+/** The bar of a store; with a single entry there is none. */
+export interface StoreBar {
+  bottom_background_color?: string;
+  /** A line on its upper edge. */
+  shadow?: boolean;
+  navs: { name: string; icon: BarIcon; url: string }[];
+}
+export const storeBar = mall<{ mch_id: number | string }, { navbar: StoreBar }>('mch.diy_nav', {
+  method: 'GET',
+});
+
+/** Both answer in a sentence. */
+export const followStore = mall<{ mch_id: number }, string>('mch.favorite', { worded: true });
+export const leaveStore = mall<{ mch_id: number }, string>('mch.cancel_favorite', { worded: true });
+
+/** The head of a store's page; sizes are layout units. */
+export interface StoreHead {
+  /** 1: on a white box over the end of the band. 2: in the band, or below it. 3: on a card of its own. */
+  box_placed_style: number;
+  /** The picture beside the words, or above them. */
+  box_access_style: 'around' | 'down';
+  basic_top: number;
+  basic_left: number;
+  /** Between picture and words. */
+  basic_center: number;
+  logo_size: number;
+  title_size: number;
+  title_color: string;
+  place_size: number;
+  place_color: string;
+  box_radius: number;
+  /** Where the buttons stand, from the corner of the head. */
+  gk_top: number;
+  gk_left: number;
+  /** 1: `bg_pic` fills the band. */
+  has_bg: number;
+  bg_pic?: string;
+  bg_color?: string;
+  /** 1 a chat on the web, 2 a phone call. */
+  service_type: number;
+}
+
+/** The white box begins there, by its placement. */
+export const boxTop = ({ box_placed_style: placed, box_access_style: access }: StoreHead) =>
+  placed === 2 ? (access === 'around' ? 0 : 310) : ({ 1: 220, 3: 208 }[placed] ?? 0);
+
+/** How wide name and place may be: where the buttons stand beside them, they keep clear of those. */
+export function wordsWidth(head: StoreHead) {
+  const { box_placed_style: placed, basic_top: top, logo_size: logo, gk_top: buttons } = head;
+  const isAround = head.box_access_style === 'around';
+  const above = isAround ? (placed === 2 ? 0 : 220) : boxTop(head) + logo / 2;
+  const isBeside = above + top - 12 < buttons && buttons < above + top + head.title_size + 12;
+  const beside = isBeside ? 750 - head.gk_left : 0;
+  const room = placed === 3 ? 48 : 24;
+  // In the middle, words give way on both sides.
+  const taken = isAround ? head.basic_left + head.basic_center + logo + beside : 2 * beside;
+  return Math.max(0, 750 - room - taken);
+}
+
+/** The round button over a store's page that shares it. */
+export interface ShareLook {
+  /** 0: it stays where it is. 1: it stands where it was dragged to, on the next visit as well. */
+  is_float: number;
+  /** 1: it can be closed. */
+  is_open: number;
+  share_btn_pic?: string;
+  share_right: number;
+  share_bottom: number;
+}

@@ -1,0 +1,245 @@
+import type { PosterChoice, PosterInfo } from './poster';
+import { wordsOn } from '../../base/colour';
+import { inLines } from '../../base/lines';
+
+/** What whoever draws brings along. */
+export interface Brush<Shape> {
+  /** An element of an SVG. */
+  draw: (tag: string, look: Record<string, string | number>, inside?: Shape[]) => Shape;
+  /** A line of text; `y` is where its letters stand. */
+  write: (line: Line) => Shape;
+  /** Where a picture really is. */
+  picture: (path: string) => string;
+}
+
+export interface Line {
+  x: number;
+  y: number;
+  colour: string;
+  /** One after the other. */
+  words: { text: string; size: number; bold?: boolean }[];
+  /** Money: in the letters for figures. */
+  figures?: boolean;
+  struck?: boolean;
+  /** `x` is its middle. */
+  centred?: boolean;
+}
+
+export interface Area {
+  x: number;
+  y: number;
+  width: number;
+  height: number;
+}
+
+/**
+ * A poster as an SVG; `id` is its own in the document. The app previews it with the phone's letters, the server draws
+ * it with outlines: both from here, so that what is saved is what was chosen.
+ */
+export type PosterDrawing = <Shape>(brush: Brush<Shape>, id?: string) => Shape;
+
+export const inks = { ink: '#222227', ink3: '#6B7080', price: '#FF4544' };
+const { ink: INK, ink3: INK_3, price: PRICE } = inks;
+
+/** Lines break in the same places whatever letters they are drawn with, so their widths are about right. */
+const widthOf = (text: string, size: number) =>
+  [...text].reduce(
+    (sum, letter) => sum + (letter > '\u2000' ? 1 : /[a-z ,.]/.test(letter) ? 0.55 : 0.68),
+    0,
+  ) * size;
+export const within = (room: number, size: number) => (line: string) => widthOf(line, size) <= room;
+
+/** Where one to five pictures stand: left, top, width and height as shares of their area. */
+export const arrangements = [
+  [[0, 0, 1, 1]],
+  [
+    [0, 0, 1, 1 / 2],
+    [0, 1 / 2, 1, 1 / 2],
+  ],
+  [
+    [0, 0, 1, 1 / 2],
+    [0, 1 / 2, 1 / 2, 1 / 2],
+    [1 / 2, 1 / 2, 1 / 2, 1 / 2],
+  ],
+  [
+    [0, 0, 1 / 2, 1 / 2],
+    [1 / 2, 0, 1 / 2, 1 / 2],
+    [0, 1 / 2, 1 / 2, 1 / 2],
+    [1 / 2, 1 / 2, 1 / 2, 1 / 2],
+  ],
+  [
+    [0, 0, 1 / 2, 1 / 2],
+    [0, 1 / 2, 1 / 2, 1 / 2],
+    [1 / 2, 0, 1 / 2, 1 / 3],
+    [1 / 2, 1 / 3, 1 / 2, 1 / 3],
+    [1 / 2, 2 / 3, 1 / 2, 1 / 3],
+  ],
+] as [number, number, number, number][][];
+const GAP = 6;
+
+/** What all posters are made of. */
+export function partsOf<Shape>({ draw, picture }: Brush<Shape>, id: string) {
+  const box = (area: Area, fill: string, radius = 0) => draw('rect', { ...area, fill, rx: radius });
+  const image = (path: string, area: Area) =>
+    draw('image', { ...area, href: picture(path), preserveAspectRatio: 'xMidYMid slice' });
+  /** Pictures in a frame with round corners; the frame may be larger than what they fill. */
+  function framed(name: string, frame: Area, radius: number, pictures: Shape[]) {
+    const clip = `${id}-${name}`;
+    return [
+      draw('clipPath', { id: clip }, [box(frame, '#000', radius)]),
+      draw('g', { 'clip-path': `url(#${clip})` }, pictures),
+    ];
+  }
+  function avatar(path: string, x: number, y: number, size: number) {
+    const area = { x, y, width: size, height: size };
+    return framed('avatar', area, size / 2, [box(area, '#FFFFFF'), image(path, area)]);
+  }
+  return { box, image, framed, avatar };
+}
+
+export const whole: Area = { x: 0, y: 0, width: 750, height: 1334 };
+export const paper = { xmlns: 'http://www.w3.org/2000/svg', viewBox: '0 0 750 1334' };
+
+/** The poster of some goods, or of what is shared like them. */
+export const posterDrawing =
+  (info: PosterInfo, choice: PosterChoice): PosterDrawing =>
+  (brush, id = 'poster') =>
+    drawGoods(info, choice, brush, id);
+
+function drawGoods<Shape>(info: PosterInfo, choice: PosterChoice, brush: Brush<Shape>, id: string) {
+  const { draw, write, picture } = brush;
+  const { box, image, framed, ...parts } = partsOf(brush, id);
+  const ink = wordsOn(choice.color);
+  const says = info.says ?? '推荐给你';
+
+  function pictures({ x, y, width, height }: Area, radius: number, frame: Area = { x, y, width, height }) {
+    const places = arrangements[choice.typesetting - 1]!;
+    const drawn = places.map(([left, top, wide, high], at) => {
+      const area = {
+        x: x + left * (width + GAP),
+        y: y + top * (height + GAP),
+        width: wide * (width + GAP) - GAP,
+        height: high * (height + GAP) - GAP,
+      };
+      return [box(area, '#EDF0F5'), ...(info.pics[at] ? [image(info.pics[at], area)] : [])];
+    });
+    return framed('goods', frame, radius, drawn.flat());
+  }
+
+  const avatar = (x: number, y: number, size: number) => parts.avatar(info.avatar, x, y, size);
+  const nickname = (room: number, size: number) => inLines(info.nickname, within(room, size), 1)[0]!;
+
+  /** Whoever shares it, in a row: "林晓梅 推荐给你". */
+  const sharer = [
+    ...avatar(36, 36, 88),
+    write({
+      x: 144,
+      y: 94,
+      colour: ink,
+      words: [
+        { text: `${nickname(540 - widthOf(says, 40), 40)} `, size: 40, bold: true },
+        { text: says, size: 40 },
+      ],
+    }),
+  ];
+  /** The same in two lines. */
+  const sharerBelow = (x: number, y: number, room: number) => [
+    ...avatar(x, y, 80),
+    write({
+      x: x + 100,
+      y: y + 34,
+      colour: INK,
+      words: [{ text: nickname(room, 32), size: 32, bold: true }],
+    }),
+    write({ x: x + 100, y: y + 74, colour: INK_3, words: [{ text: says, size: 28 }] }),
+  ];
+
+  const nameLines = (room: number, size: number) =>
+    inLines(info.goods_name, within(room, size)).filter(Boolean);
+  const name = (x: number, y: number, room: number, size = 42, colour = INK) =>
+    nameLines(room, size).map((text, at) =>
+      write({ x, y: y + at * size * 1.36, colour, words: [{ text, size, bold: true }] }),
+    );
+
+  /** The figures are large; a range takes smaller ones than a price. Words have the letters of words. */
+  function price(x: number, y: number, room: number) {
+    const figures = /\d/.test(info.price);
+    const size = figures ? Math.min(68, room / widthOf(info.price, 0.86)) : 52;
+    const words = info.price
+      .split(/(\d[\d.]*)/)
+      .filter(Boolean)
+      .map((text) => ({ text, size: !figures || /\d/.test(text) ? size : size * 0.7, bold: true }));
+    return write({ x, y, colour: figures ? PRICE : INK, words, figures });
+  }
+  function oldPrice(x: number, y: number) {
+    const text = info.original_price || info.note;
+    const struck = Boolean(info.original_price);
+    return text ? [write({ x, y, colour: INK_3, words: [{ text, size: 32 }], struck })] : [];
+  }
+
+  const code = (x: number, y: number, size: number) =>
+    draw('image', { x, y, width: size, height: size, href: picture(info.qrcode_url) });
+  const caption = (x: number, y: number, text: string, more: Partial<Line> = {}) =>
+    write({ x, y, colour: INK_3, words: [{ text: info.extra_mark[3] ?? text, size: 28 }], ...more });
+  const codeWithCaption = (x: number, y: number, size: number) => [
+    code(x, y, size),
+    caption(x + size / 2, y + size + 38, '长按识别', { centred: true }),
+  ];
+
+  const card: Area = { x: 32, y: 160, width: 686, height: 1142 };
+  const styles = {
+    /** The goods on a card, as the mall's own cards have them. */
+    1: () => [
+      ...sharer,
+      box(card, '#FFFFFF', 36),
+      ...pictures({ ...card, height: 686 }, 36, card),
+      ...name(68, 916, 614),
+      price(68, 1150, 390),
+      ...oldPrice(68, 1210),
+      ...codeWithCaption(506, 1036, 180),
+    ],
+    /** The pictures from edge to edge. */
+    2: () => [
+      ...pictures({ x: 0, y: 0, width: 750, height: 750 }, 0),
+      box({ x: 32, y: 722, width: 686, height: 580 }, '#FFFFFF', 36),
+      ...name(68, 798, 614),
+      price(68, 956, 614),
+      ...oldPrice(68, 1010),
+      ...sharerBelow(68, 1160, 270),
+      ...codeWithCaption(496, 1018, 190),
+    ],
+    /** The name speaks first. */
+    3: () => [
+      ...name(48, nameLines(654, 54).length > 1 ? 112 : 148, 654, 54, ink),
+      ...pictures({ x: 48, y: 232, width: 654, height: 654 }, 36),
+      box({ x: 48, y: 918, width: 654, height: 368 }, '#FFFFFF', 36),
+      price(84, 1020, 350),
+      ...oldPrice(84, 1074),
+      ...sharerBelow(84, 1160, 240),
+      ...codeWithCaption(466, 968, 200),
+    ],
+    /** Name and price above the pictures. */
+    4: () => [
+      ...sharer,
+      box(card, '#FFFFFF', 36),
+      ...name(68, 234, 614),
+      price(68, 386, 614),
+      ...oldPrice(68, 436),
+      ...pictures({ x: 68, y: 466, width: 614, height: 614 }, 28),
+      code(68, 1104, 172),
+      caption(268, 1200, '长按识别小程序码进入'),
+    ],
+  };
+
+  const fade = `${id}-fade`;
+  return draw('svg', paper, [
+    box(whole, choice.color),
+    // Down to half of the colour.
+    draw('linearGradient', { id: fade, x2: 0, y2: 1 }, [
+      draw('stop', { 'stop-color': '#FFF', 'stop-opacity': 0 }),
+      draw('stop', { 'stop-color': '#FFF', 'stop-opacity': 0.5, offset: 1 }),
+    ]),
+    ...(choice.type === 2 ? [box(whole, `url(#${fade})`)] : []),
+    ...styles[choice.style as 1](),
+  ]);
+}
