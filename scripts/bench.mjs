@@ -46,6 +46,29 @@ async function newPhone(stored) {
   return page;
 }
 
+/** When the phone was first at rest after the screen was there: no script ran and nothing was fetched for a while. */
+const rest = (page) =>
+  page.evaluate(async () => {
+    const tasks = await new Promise((resolve) => {
+      new PerformanceObserver((seen) => resolve(seen.getEntries())).observe({
+        type: 'longtask',
+        buffered: true,
+      });
+      setTimeout(() => resolve([]), 500);
+    });
+    const fetched = performance.getEntriesByType('resource');
+    const busy = [
+      ...tasks.map(({ startTime, duration }) => [startTime, startTime + duration]),
+      ...fetched.map(({ startTime, responseEnd }) => [startTime, responseEnd]),
+    ].sort(([one], [other]) => one - other);
+    let end = performance.getEntriesByName('first-contentful-paint')[0]?.startTime ?? 0;
+    for (const [from, until] of busy) {
+      if (from > end + 200) break;
+      end = Math.max(end, until);
+    }
+    return end;
+  });
+
 const now = (page) => page.evaluate(() => performance.now());
 const there = (page, route) => page.waitForFunction(ready(route), null, { polling: 'raf' });
 
@@ -80,6 +103,7 @@ async function measureStart() {
 
   // A person looks around before the first tap.
   await page.waitForTimeout(4000);
+  result['home tab done'] = await rest(page);
   const tabs = {
     'tapped screen': [-1, 'pages/my/my'],
     'the mall': [1, 'pages/mall-index/mall-index'],

@@ -1,6 +1,9 @@
 import { ref } from 'vue';
 
 /** The first screen has had its time: from then on the app fetches what a person may want next. */
+export const settled = ref(false);
+
+/** All of that is here. */
 export const started = ref(false);
 
 /** A moment in which nothing moves; some browsers can't tell. */

@@ -1,22 +1,29 @@
-/** All sales, by the sign that their goods, orders and links carry. */
-export { advance } from './advance';
-export { bargain } from './bargain';
-export { booking } from './booking';
-export { community } from './community';
-export { composition } from './composition';
-export { diy } from './diy';
-export { exchange, exchangeClaim as exchange_claim } from './exchange';
-export { fission } from './fission';
-export { flashSale as flash_sale } from './flashSale';
-export { fullReduce as full_reduce } from './fullReduce';
-export { gift } from './gift';
-export { integralMall as integral_mall } from './integralMall';
-export { lottery } from './lottery';
-export { miaosha } from './miaosha';
-export { pick } from './pick';
-export { pintuan } from './pintuan';
-export { step } from './step';
-export { scanCodePay as scan_code_pay, teller } from './teller';
-export { vipCard as vip_card } from './vipCard';
-export { weeklyBuy as weekly_buy } from './weeklyBuy';
-export { wholesale } from './wholesale';
+/**
+ * All sales, by the sign that their goods, orders and links carry: their names on screens, and their folders of screens
+ * in `src/plugins` where these have another name.
+ */
+export { advance } from './advance'; // 预售, with a deposit
+export { bargain } from './bargain'; // 砍价
+export { booking } from './booking'; // 预约, in `book`
+export { community } from './community'; // 社区团购
+export { composition } from './composition'; // 套餐组合
+export { diy } from './diy'; // what forms sell
+export { exchange, exchangeClaim as exchange_claim } from './exchange'; // 礼品卡, and what its codes bring
+export { fission } from './fission'; // 邀请有礼
+export { flashSale as flash_sale } from './flashSale'; // 限时抢购, for a day
+export { fullReduce as full_reduce } from './fullReduce'; // 满减, in `src/pages`
+export { gift } from './gift'; // 邻里送礼
+export { integralMall as integral_mall } from './integralMall'; // 积分商城, for the mall's points
+export { lottery } from './lottery'; // 抽奖
+export { miaosha } from './miaosha'; // 秒杀, for an hour
+export { pick } from './pick'; // N元任选; its cart is the page `pick/pond`
+export { pintuan } from './pintuan'; // 拼团, in `pt`
+export { step } from './step'; // 步数宝: goods that are paid with steps
+export { scanCodePay as scan_code_pay, teller } from './teller'; // 扫码付款 in `scan_code`, and 付款码
+export { vipCard as vip_card } from './vipCard'; // 超级会员卡
+export { weeklyBuy as weekly_buy } from './weeklyBuy'; // 周期购
+export { wholesale } from './wholesale'; // 商品批发
+
+// Other folders of screens: `pond` 九宫格 and `scratch` 刮刮卡, the games; `fxhb` 拆红包; `quick_share` 素材;
+// `stock` shareholders, `bonus` captains of teams (队长), `region` agents; `mch` merchants and their office, `clerk` counters.
+// Widgets that sound like others: `appGoodsShop` draws shops, `appShopProduct` the cart of one shop.
