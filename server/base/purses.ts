@@ -1,6 +1,7 @@
 import { onJoin } from './accounts';
 import { Refusal } from './answer';
 import { insert, row, rows, run, table, transaction } from './database';
+import { limitOf } from './paging';
 import { timeChange } from '@/resources/base/format';
 
 table(
@@ -47,8 +48,7 @@ export function purse(kind: string, short: string) {
       kind,
       account,
       ...values,
-      size,
-      Math.max(0, (page - 1) * size),
+      ...limitOf({ page, size }),
     );
   return {
     balance,

@@ -6,6 +6,7 @@ import { accountByPhone, demo } from '../base/accounts';
 import { answer, answerAll, Refusal } from '../base/answer';
 import { insert, rows, table, transaction } from '../base/database';
 import { paragraphs } from '../base/markup';
+import { pageOf } from '../base/paging';
 import { id, list, number, oneOf, paging, phoneNumber, text, whole } from '../base/shapes';
 import { uploadedPath } from '../base/uploads';
 import { idNumberReg } from '@/resources/base/checks';
@@ -117,9 +118,9 @@ function shown({ pictures, id, headline, address_name, adress, ...rest }: Activi
 
 answerAll(hotActivities, ({ user }) => found('activityCode = ?', HOT, user).map(shown));
 
-answerAll(onlineActivities, v.object(paging), ({ asked: { page, size }, user }) => {
+answerAll(onlineActivities, v.object(paging), ({ asked, user }) => {
   const all = found('activityCode = ?', ONLINE, user);
-  return { list: all.slice((page - 1) * size, page * size).map(shown), total: all.length };
+  return { list: pageOf(all, asked).list.map(shown), total: all.length };
 });
 
 answerAll(findActivities, v.object({ headline: text() }), ({ asked, user }) =>

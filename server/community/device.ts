@@ -2,6 +2,7 @@ import * as v from 'valibot';
 import { accountByPhone, demo } from '../base/accounts';
 import { answer, Refusal } from '../base/answer';
 import { insert, row, rows, run, table } from '../base/database';
+import { limitOf } from '../base/paging';
 import { paging, text } from '../base/shapes';
 import { communities } from '../town/places';
 import { timeChange } from '@/resources/base/format';
@@ -85,8 +86,7 @@ answer(devices, v.object({ ...filter, ...paging }), ({ asked: { page, size, ...w
   const list = rows<Device>(
     `SELECT * FROM devices WHERE 1 ${where} ORDER BY conditionCode, id LIMIT ? OFFSET ?`,
     ...fields.map(([, value]) => value),
-    size,
-    (page - 1) * size,
+    ...limitOf({ page, size }),
   );
   const repairs = 'SELECT time, repairman, remark FROM repairs WHERE device = ? ORDER BY time DESC, id DESC';
   return { list: list.map((device) => ({ ...device, repairs: rows<Repair>(repairs, device.id) })) };

@@ -4,6 +4,7 @@ import { help, lessons, news, tips, type PostSeed } from './postSeeds';
 import { answer, answerAll, Refusal } from '../base/answer';
 import { insert, row, rows, run, table, transaction } from '../base/database';
 import { paragraphs } from '../base/markup';
+import { pageOfRows } from '../base/paging';
 import { id, paging, text } from '../base/shapes';
 import { nameTypes } from '../base/type';
 import { articleNamed } from './article';
@@ -86,18 +87,16 @@ answerAll(forumArticles, filter, ({ asked: { id, typeId, likeName, page, size },
     );
   const where = `article IS NULL AND (? = 0 OR id = ?) AND (? = 0 OR type = ?) AND instr(title, ?)`;
   const values = [id, id, typeId, typeId, likeName];
-  const { count } = row<{ count: number }>(`SELECT count(*) AS count FROM posts WHERE ${where}`, ...values)!;
-  const list = rows<ForumArticle>(
+  const { list, lastPage } = pageOfRows<ForumArticle>(
+    { page, size },
     `SELECT id, title, content, imgs, layout, at AS time, ${opinions},
        views + (SELECT count(*) FROM post_readers WHERE post = posts.id) AS activeNum,
        (SELECT count(*) FROM posts AS comments WHERE comments.article = posts.id) AS replyNum
-     FROM posts WHERE ${where} ORDER BY at DESC, id DESC LIMIT ? OFFSET ?`,
+     FROM posts WHERE ${where} ORDER BY at DESC, id DESC`,
     reader,
     ...values,
-    size,
-    (page - 1) * size,
   );
-  return { list: list.map(asShown), lastPage: Math.ceil(count / size) };
+  return { list: list.map(asShown), lastPage };
 });
 
 answerAll(forumComments, v.object({ postId: id() }), ({ asked, user }) => ({

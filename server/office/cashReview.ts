@@ -3,6 +3,7 @@ import { answerAdmin } from './login';
 import { passCash, payCash, refuseCash, shownCash, type CashRow } from '../mall/earning/cashOut';
 import { Refusal } from '../base/answer';
 import { rows } from '../base/database';
+import { limitOf } from '../base/paging';
 import { id, oneOf, paging, text, whole } from '../base/shapes';
 import { centsText } from '@/resources/base/format';
 import { earners, type EarnerKind } from '@/resources/mall/earning/earning';
@@ -32,8 +33,7 @@ answerAdmin(
       keyword,
       keyword,
       keyword,
-      size,
-      (page - 1) * size,
+      ...limitOf({ page, size }),
     );
     return {
       list: found.map(({ nickname, avatar, ...cash }) => ({

@@ -6,6 +6,7 @@ import { handOverBy, takeMoneyBy } from '../mall/counter/handing';
 import { ofOffice } from '../mall/goods/shops';
 import { Refusal } from '../base/answer';
 import { row } from '../base/database';
+import { mallPageOf } from '../base/paging';
 import { id, pagesOf, text } from '../base/shapes';
 import { affirmPayFor, handOverFor, storeClerks } from '@/resources/office/clerk';
 
@@ -16,13 +17,15 @@ answerOffice(
   ({ asked: { store_id, page }, user }) => {
     if (!row(`SELECT 1 FROM mall_stores WHERE id = ? AND ${ofOffice}`, store_id, user.mch))
       throw new Refusal('门店不存在', 404);
-    const all = clerksAt(store_id);
     const pageSize = 20;
+    const { list, pagination } = mallPageOf(clerksAt(store_id), { page, size: pageSize });
     return {
-      list: all
-        .slice((page - 1) * pageSize, page * pageSize)
-        .map(({ id, name, headerimg }) => ({ user_id: id, nickname: name, avatar: headerimg ?? '' })),
-      pagination: { page_count: Math.ceil(all.length / pageSize), pageSize },
+      list: list.map(({ id, name, headerimg }) => ({
+        user_id: id,
+        nickname: name,
+        avatar: headerimg ?? '',
+      })),
+      pagination: { ...pagination, pageSize },
     };
   },
 );

@@ -11,6 +11,7 @@ import type { Reward } from '../mall/people/rewards';
 import { forShelves } from '../mall/plugins';
 import { Refusal } from '../base/answer';
 import { insert, row, rows, run, transaction } from '../base/database';
+import { limitOf } from '../base/paging';
 import { id, list, oneOf, pagesOf, text, whole } from '../base/shapes';
 import { pictureHere } from '../base/uploads';
 import { centsText } from '@/resources/base/format';
@@ -59,8 +60,7 @@ answerOffice(officeGoods, asked, ({ asked: { status, keyword, page, size }, user
      ${words.map(() => 'AND instr(lower(name), lower(?))').join(' ')} ORDER BY id DESC LIMIT ? OFFSET ?`,
     mch,
     ...words,
-    size,
-    (page - 1) * size,
+    ...limitOf({ page, size }),
   );
   return {
     is_goods_audit: shopOf(mch).is_goods_audit,

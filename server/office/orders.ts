@@ -12,6 +12,7 @@ import { linesOf, type OrderRow } from '../mall/orderRecords';
 import { parcelsIn } from '../mall/orders/parcel';
 import { currentPeriod, sign as weekly } from '../mall/plugins/weeklyPeriods';
 import { row, rows } from '../base/database';
+import { limitOf } from '../base/paging';
 import { id, oneOf, paging, text, whole } from '../base/shapes';
 import { centsText } from '@/resources/base/format';
 import { saleOf } from '@/resources/mall/sale';
@@ -132,8 +133,7 @@ function ordersFor(
     keyword,
     written,
     keyword,
-    SIZE,
-    (page - 1) * SIZE,
+    ...limitOf({ page, size: SIZE }),
   );
   return { list: found.map((order) => shownToOffice(order)) };
 }

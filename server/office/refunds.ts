@@ -18,7 +18,8 @@ import {
 } from '../mall/orders/refund';
 import type { RefundRow } from '../mall/refundRecords';
 import { Refusal } from '../base/answer';
-import { row, rows, transaction } from '../base/database';
+import { transaction } from '../base/database';
+import { pageOfRows } from '../base/paging';
 import { id, oneOf, text } from '../base/shapes';
 import { centsText } from '@/resources/base/format';
 import { isWaybill } from '@/resources/mall/orders/refund';
@@ -83,21 +84,24 @@ export function refundsFor(
   { mch }: Pick<Officer, 'mch'>,
   { num, keyword, date_start, date_end, page }: RefundSearch,
 ) {
-  const from = `FROM mall_refunds JOIN mall_orders ON mall_orders.id = order_id
-    WHERE ${ofOffice} AND ${turns[num] ?? '1'}
-      AND asked_at >= ? AND substr(asked_at, 1, 10) <= ?
-      AND (? = '' OR instr(no, ?) OR instr(name, ?) OR EXISTS (
-        SELECT 1 FROM mall_order_lines WHERE id = line AND instr(goods_info ->> 'name', ?)
-      ))`;
-  const values = [mch, date_start, date_end || '9999', ...Array<string>(4).fill(keyword)];
-  const { count } = row<{ count: number }>(`SELECT count(*) AS count ${from}`, ...values)!;
-  const list = rows<RefundRow>(
-    `SELECT mall_refunds.* ${from} ORDER BY asked_at DESC, mall_refunds.id DESC LIMIT ? OFFSET ?`,
-    ...values,
-    SIZE,
-    (page - 1) * SIZE,
-  ).map(shownToOffice);
-  return { list, pagination: { page_count: Math.ceil(count / SIZE), totalCount: count, pageSize: SIZE } };
+  const { list, total, lastPage } = pageOfRows<RefundRow>(
+    { page, size: SIZE },
+    `SELECT mall_refunds.* FROM mall_refunds JOIN mall_orders ON mall_orders.id = order_id
+     WHERE ${ofOffice} AND ${turns[num] ?? '1'}
+       AND asked_at >= ? AND substr(asked_at, 1, 10) <= ?
+       AND (? = '' OR instr(no, ?) OR instr(name, ?) OR EXISTS (
+         SELECT 1 FROM mall_order_lines WHERE id = line AND instr(goods_info ->> 'name', ?)
+       ))
+     ORDER BY asked_at DESC, mall_refunds.id DESC`,
+    mch,
+    date_start,
+    date_end || '9999',
+    ...Array<string>(4).fill(keyword),
+  );
+  return {
+    list: list.map(shownToOffice),
+    pagination: { page_count: lastPage, totalCount: total, pageSize: SIZE },
+  };
 }
 
 /** A request that the office of this person has to see to; those of others aren't there. */

@@ -3,7 +3,8 @@ import { admitMerchant, findApplication, refuseMerchant, shownApplication } from
 import { answerAdmin } from './login';
 import { regionTree } from '../mall/people/address';
 import { readJson, Refusal } from '../base/answer';
-import { row, rows } from '../base/database';
+import { row } from '../base/database';
+import { mallPageOfRows } from '../base/paging';
 import { id, paging, text, whole } from '../base/shapes';
 import { countyAt, regionText } from '@/resources/base/region';
 import { answerMerchant, merchantList, merchantReview, MOST_RATE } from '@/resources/office/application';
@@ -20,15 +21,13 @@ function applicationNamed(id: number) {
   return found;
 }
 
-answerAdmin(merchantList, v.object(paging), ({ asked: { page, size } }) => {
-  const { count } = row<{ count: number }>('SELECT count(*) AS count FROM mall_merchants')!;
-  const found = rows<{ id: number }>(
-    'SELECT id FROM mall_merchants ORDER BY status <> 0, id DESC LIMIT ? OFFSET ?',
-    size,
-    (page - 1) * size,
+answerAdmin(merchantList, v.object(paging), ({ asked }) => {
+  const { list, pagination } = mallPageOfRows<{ id: number }>(
+    asked,
+    'SELECT id FROM mall_merchants ORDER BY status <> 0, id DESC',
   );
   return {
-    list: found.map((one) => {
+    list: list.map((one) => {
       const application = applicationNamed(one.id);
       const { name, realname, scope, review_status, applied_at } = shownApplication(application);
       return {
@@ -41,7 +40,7 @@ answerAdmin(merchantList, v.object(paging), ({ asked: { page, size } }) => {
         user: applicantOf(application.account),
       };
     }),
-    pagination: { page_count: Math.ceil(count / size) },
+    pagination,
   };
 });
 

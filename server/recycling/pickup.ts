@@ -5,6 +5,7 @@ import { recyclerOf } from './recycler';
 import { accountByPhone, demo, type AccountRow } from '../base/accounts';
 import { answer, Refusal } from '../base/answer';
 import { insert, row, rows, run, table, transaction } from '../base/database';
+import { pageOfRows } from '../base/paging';
 import { id, list, paging, text } from '../base/shapes';
 import { uploadedPath } from '../base/uploads';
 import { tell } from '../community/notice';
@@ -223,16 +224,15 @@ answer(
   myPickups,
   v.object({ ...filter, ...paging }),
   ({ asked: { orderStatus, regular, page, size }, user }) => {
-    const where = `FROM pickups WHERE account = ? ${regular && 'AND regular IS NOT NULL'} AND (? = '' OR orderStatus = ?)`;
-    const values = [user.id, orderStatus, orderStatus];
-    const { count } = row<{ count: number }>(`SELECT count(*) AS count ${where}`, ...values)!;
-    const found = rows<PickupRow>(
-      `SELECT * ${where} ORDER BY createTime DESC, id DESC LIMIT ? OFFSET ?`,
-      ...values,
-      size,
-      (page - 1) * size,
+    const { list, lastPage } = pageOfRows<PickupRow>(
+      { page, size },
+      `SELECT * FROM pickups WHERE account = ? ${regular && 'AND regular IS NOT NULL'}
+         AND (? = '' OR orderStatus = ?) ORDER BY createTime DESC, id DESC`,
+      user.id,
+      orderStatus,
+      orderStatus,
     );
-    return { list: found.map(shownPickup), lastPage: Math.ceil(count / size) };
+    return { list: list.map(shownPickup), lastPage };
   },
 );
 

@@ -2,6 +2,7 @@ import * as v from 'valibot';
 import { points } from './drop';
 import { answer, answerAll, Refusal } from '../base/answer';
 import { row, rows } from '../base/database';
+import { limitOf } from '../base/paging';
 import { id, paging } from '../base/shapes';
 import { areTogether, familyOf, LANDLORD, residenceOf } from '../community/household';
 import { memberDrops, myDrops, type Drop } from '@/resources/recycling/drop';
@@ -84,8 +85,7 @@ answerAll(topOf, v.object({ ...paging, housingId: id() }), ({ asked: { housingId
   rows<TopPerson>(
     `SELECT head, name, num FROM (${ranked}) ORDER BY num DESC, id LIMIT ? OFFSET ?`,
     housingId,
-    size,
-    (page - 1) * size,
+    ...limitOf({ page, size }),
   ),
 );
 

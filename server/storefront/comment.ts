@@ -5,6 +5,7 @@ import { commentLine } from './order';
 import { accountByPhone, demo } from '../base/accounts';
 import { answer, answerAll, Refusal } from '../base/answer';
 import { insert, row, rows, run, table, transaction } from '../base/database';
+import { pageOfRows } from '../base/paging';
 import { id, oneOf, paging, text, whole } from '../base/shapes';
 import { timeChange } from '@/resources/base/format';
 import {
@@ -67,25 +68,19 @@ table(
 
 const filter = v.object({ goodsId: id(), point: oneOf(['1', '']), ...paging });
 
-answerAll(goodsComments, filter, ({ asked: { goodsId, point, page, size }, user }) => {
-  const { total } = row<{ total: number }>(
-    'SELECT count(*) AS total FROM goods_comments WHERE goods = ?',
-    goodsId,
-  )!;
-  const list = rows<GoodsComment>(
+answerAll(goodsComments, filter, ({ asked: { goodsId, point, page, size }, user }) =>
+  pageOfRows<GoodsComment>(
+    { page, size },
     `SELECT goods_comments.id, name, headerimg AS img, content, createTime, reply,
        likes + (SELECT count(*) FROM comment_likes WHERE comment = goods_comments.id) AS point,
        iif(EXISTS (SELECT 1 FROM comment_likes WHERE comment = goods_comments.id AND account = ?),
          'false', 'true') AS judge
      FROM goods_comments JOIN accounts ON accounts.id = account
-     WHERE goods = ? ORDER BY ${point && 'point DESC,'} createTime DESC, goods_comments.id DESC LIMIT ? OFFSET ?`,
+     WHERE goods = ? ORDER BY ${point && 'point DESC,'} createTime DESC, goods_comments.id DESC`,
     user?.id ?? 0,
     goodsId,
-    size,
-    (page - 1) * size,
-  );
-  return { list, total, lastPage: Math.ceil(total / size) };
-});
+  ),
+);
 
 answer(likeComment, v.object({ id: id() }), ({ asked, user }) => {
   if (!row('SELECT 1 FROM goods_comments WHERE id = ?', asked.id)) throw new Refusal('评论不存在', 404);

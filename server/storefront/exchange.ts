@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 import '../recycling/drop';
 import { answer } from '../base/answer';
-import { row, rows } from '../base/database';
+import { pageOfRows } from '../base/paging';
 import { paging } from '../base/shapes';
 import { exchanges, type Exchange } from '@/resources/storefront/exchange';
 
@@ -11,20 +11,18 @@ const RETURNED = '退回积分：';
 export const spentOn = (names: string[]) => SPENT + names.join('、');
 export const returnedFor = (name: string) => RETURNED + name;
 
-answer(exchanges, v.object(paging), ({ asked: { page, size }, user }) => {
-  const where = `FROM purse_log WHERE kind = 'points' AND account = ? AND (reason LIKE ? OR reason LIKE ?)`;
-  const values = [user.id, `${SPENT}%`, `${RETURNED}%`];
-  const { count } = row<{ count: number }>(`SELECT count(*) AS count ${where}`, ...values)!;
-  const found = rows<Exchange>(
-    `SELECT id, reason AS title, -cents AS amount, at AS payTime ${where}
-     ORDER BY at DESC, id DESC LIMIT ? OFFSET ?`,
-    ...values,
-    size,
-    (page - 1) * size,
+answer(exchanges, v.object(paging), ({ asked, user }) => {
+  const { list: found, lastPage } = pageOfRows<Exchange>(
+    asked,
+    `SELECT id, reason AS title, -cents AS amount, at AS payTime FROM purse_log
+     WHERE kind = 'points' AND account = ? AND (reason LIKE ? OR reason LIKE ?) ORDER BY at DESC, id DESC`,
+    user.id,
+    `${SPENT}%`,
+    `${RETURNED}%`,
   );
   const list = found.map((one) => ({
     ...one,
     title: one.title.slice((one.amount > 0 ? SPENT : RETURNED).length),
   }));
-  return { list, lastPage: Math.ceil(count / size) };
+  return { list, lastPage };
 });

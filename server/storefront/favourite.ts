@@ -3,6 +3,7 @@ import { findGoods, leaveFootprint, shownGoods } from './goods';
 import { accountByPhone, demo } from '../base/accounts';
 import { answer, answerAll, Refusal } from '../base/answer';
 import { row, rows, run, table } from '../base/database';
+import { pageOfRows } from '../base/paging';
 import { id, paging } from '../base/shapes';
 import { dateText } from '@/resources/base/format';
 import {
@@ -61,24 +62,19 @@ answer(dropFavourites, v.array(v.object({ goodsId: id() })) as never, ({ asked, 
   run(`DELETE FROM favourites WHERE account = ? AND goods IN (${goods.join()})`, user.id);
 });
 
-answer(favourites, v.object(paging), ({ asked: { page, size }, user }) => {
-  const { count } = row<{ count: number }>(
-    'SELECT count(*) AS count FROM favourites WHERE account = ?',
-    user.id,
-  )!;
-  const found = rows<{ id: number; goods: number; collect: number }>(
+answer(favourites, v.object(paging), ({ asked, user }) => {
+  const { list: found, lastPage } = pageOfRows<{ id: number; goods: number; collect: number }>(
+    asked,
     `SELECT id, goods, (SELECT count(*) FROM favourites AS others WHERE others.goods = mine.goods) AS collect
-     FROM favourites AS mine WHERE account = ? ORDER BY id DESC LIMIT ? OFFSET ?`,
+     FROM favourites AS mine WHERE account = ? ORDER BY id DESC`,
     user.id,
-    size,
-    (page - 1) * size,
   );
   const goodsOf = goodsBy(found.map(({ goods }) => goods));
   const list = found.flatMap(({ id, goods, collect }) => {
     const shown = goodsOf.get(goods);
     return shown ? [{ id, pointGoodsEntityList: [{ ...shown, collect }] }] : [];
   });
-  return { list, lastPage: Math.ceil(count / size) };
+  return { list, lastPage };
 });
 
 answer(footprint, ({ user }) => {

@@ -3,8 +3,9 @@ import { catalogue, pointsCatalogue } from './goodsSeeds';
 import { isInSlot, kills, nextSlot, running } from './slots';
 import { answerAll, ownServer, Refusal } from '../base/answer';
 import { codePicture } from '../base/codes';
-import { insert, row, rows, run, table } from '../base/database';
+import { insert, rows, run, table } from '../base/database';
 import { paragraphs } from '../base/markup';
+import { pageOfRows } from '../base/paging';
 import { file, id, oneOf, paging, text } from '../base/shapes';
 import { nameOfType, nameTypes, typesBelow } from '../base/type';
 import { keepPicture } from '../base/uploads';
@@ -214,7 +215,7 @@ const orders: Record<string, string> = {
 };
 
 answerAll(pointGoods, filter, ({ asked }) => {
-  const { page, size, typeId, title, payWay, likeName } = asked;
+  const { typeId, title, payWay, likeName } = asked;
   const types = typeId ? [typeId, ...typesBelow(typeId)] : [];
   const set = flags.filter((flag) => asked[flag]);
   const where = [
@@ -224,14 +225,20 @@ answerAll(pointGoods, filter, ({ asked }) => {
     payWay || typeId || title || set.includes('newUser') ? '1' : `payWay = '1'`,
     `(? = '' OR payWay = ?) AND instr(title, ?)`,
   ].join(' AND ');
-  const values = [payWay, payWay, title];
-  const sql = `SELECT count(*) AS count FROM goods WHERE onShelf = 1 AND ${where}`;
-  const { count } = row<{ count: number }>(sql, ...values)!;
   const order = `ORDER BY ${orders[likeName]}`;
+  const { list, lastPage } = pageOfRows<{ id: number }>(
+    asked,
+    `SELECT id FROM goods WHERE onShelf = 1 AND ${where} ${order}`,
+    payWay,
+    payWay,
+    title,
+  );
   // Only the page's own goods are read whole.
-  const these = `id IN (SELECT id FROM goods WHERE onShelf = 1 AND ${where} ${order} LIMIT ? OFFSET ?)`;
-  const list = findGoods(`${these} ${order}`, ...values, size, (page - 1) * size);
-  return { list: list.map((goods) => shownGoods(goods)), lastPage: Math.ceil(count / size) };
+  const found = findGoods(
+    `id IN (SELECT value FROM json_each(?)) ${order}`,
+    JSON.stringify(list.map(({ id }) => id)),
+  );
+  return { list: found.map((goods) => shownGoods(goods)), lastPage };
 });
 
 /** Each goods stands once among those of a day, as the latest. */

@@ -10,6 +10,7 @@ import { drawPosters } from '../posters/poster';
 import type { AccountRow } from '../../base/accounts';
 import { answerAll, Refusal } from '../../base/answer';
 import { row, rows, run } from '../../base/database';
+import { mallPageOfRows } from '../../base/paging';
 import { id, number, paging } from '../../base/shapes';
 import { agoText, centsText } from '@/resources/base/format';
 import {
@@ -69,27 +70,21 @@ function goodsIn(captain: number, most: number, activities: string, ...values: n
 const OPEN = 'down = 0 AND ends > ? ORDER BY starts > ?, ends, id';
 
 answerAll(activityList, v.object({ ...whose, ...paging }), ({ asked, user }) => {
-  const { page, size } = asked;
   const { captain, told } = groupFor(asked, user);
   const now = Date.now();
-  const found = rows<ActivityRow>(
-    `SELECT * FROM mall_activities WHERE ${OPEN} LIMIT ? OFFSET ?`,
+  const { list, pagination } = mallPageOfRows<ActivityRow>(
+    asked,
+    `SELECT * FROM mall_activities WHERE ${OPEN}`,
     now,
     now,
-    size,
-    (page - 1) * size,
   );
-  const { count } = row<{ count: number }>(
-    'SELECT count(*) AS count FROM mall_activities WHERE down = 0 AND ends > ?',
-    now,
-  )!;
   return {
     ...told,
-    list: found.map((activity): ListedActivity => {
+    list: list.map((activity): ListedActivity => {
       const { count: goods_count, covers } = goodsIn(captain, 4, '?', activity.id);
       return { ...shownActivity(activity, captain), communityGoods_4: covers, goods_count };
     }),
-    pagination: { page_count: Math.ceil(count / size) },
+    pagination,
   };
 });
 
@@ -151,28 +146,27 @@ answerAll(
   v.object({ activity_id: id(), middleman_id: id(), cat_id: id(), ...paging }),
   ({ asked: { activity_id, middleman_id: captain, cat_id, page, size }, user }) => {
     const { id: activity } = findActivity(activity_id);
-    const from = `${offeredTo} AND offered.activity = ? AND ? IN (0, category)`;
-    const wanted = [captain, activity, cat_id];
-    const found = rows<FoundGoods>(
+    const { list, pagination } = mallPageOfRows<FoundGoods>(
+      { page, size },
       `SELECT found.id, name, cover AS cover_pic, unit, subsidised,
          min(mall_activity_kinds.price) AS price, sum(pieces) AS pieces,
          (SELECT coalesce(sum(num - mall_order_lines.gone), 0) FROM mall_order_lines
           WHERE goods = found.id AND order_id IN (SELECT mall_orders.id FROM ${ordersInGroup})) AS bought
-       FROM (SELECT mall_goods.*, category, offered.rowid AS place FROM ${from}) AS found
+       FROM (SELECT mall_goods.*, category, offered.rowid AS place FROM ${offeredTo}
+         AND offered.activity = ? AND ? IN (0, category)) AS found
          JOIN mall_attrs ON mall_attrs.goods = found.id AND mall_attrs.gone IS NULL
          JOIN mall_activity_kinds ON attr = mall_attrs.id AND activity = ?
-       GROUP BY found.id ORDER BY category, place LIMIT ? OFFSET ?`,
+       GROUP BY found.id ORDER BY category, place`,
       activity,
       captain,
-      ...wanted,
+      captain,
       activity,
-      size,
-      (page - 1) * size,
+      cat_id,
+      activity,
     );
-    const { count } = row<{ count: number }>(`SELECT count(*) AS count FROM ${from}`, ...wanted)!;
     const partner = isPartner(user);
     return {
-      list: found.map(({ unit, subsidised, price, pieces, bought, ...goods }): ActivityGoods => ({
+      list: list.map(({ unit, subsidised, price, pieces, bought, ...goods }): ActivityGoods => ({
         ...goods,
         goodsWarehouse: { unit },
         goods_stock: pieces,
@@ -180,7 +174,7 @@ answerAll(
         sales: bought ? `已售${bought}${unit}` : '',
         buy_goods_auth: !(subsidised && partner),
       })),
-      pagination: { page_count: Math.ceil(count / size) },
+      pagination,
     };
   },
 );

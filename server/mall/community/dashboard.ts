@@ -12,6 +12,7 @@ import { ownCaptain } from './groupCaptains';
 import { sumOf } from '../orderRecords';
 import { answer, Refusal } from '../../base/answer';
 import { row, rows, run } from '../../base/database';
+import { limitOf } from '../../base/paging';
 import { id, oneOf, paging, whole } from '../../base/shapes';
 import { centsText, timeOf } from '@/resources/base/format';
 import { kindOf } from '@/resources/mall/goods/goods';
@@ -67,8 +68,7 @@ answer(
       account,
       Date.now(),
       timeOf(answered_at),
-      size,
-      (page - 1) * size,
+      ...limitOf({ page, size }),
     );
     return {
       list: list.map((activity) => shownToCaptain(activity, account)),

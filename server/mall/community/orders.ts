@@ -4,8 +4,9 @@ import { tellGroup } from './course';
 import { shown } from '../orders/order';
 import type { OrderRow } from '../orderRecords';
 import { answer } from '../../base/answer';
-import { row, rows } from '../../base/database';
+import { mallPageOfRows } from '../../base/paging';
 import { id, paging, text } from '../../base/shapes';
+import type { PageAsked } from '@/resources/base/call';
 import { remind } from '@/resources/mall/community/dashboard';
 import { groupOrders, ordersToPickUp } from '@/resources/mall/community/orders';
 
@@ -22,16 +23,14 @@ const states: Record<number, string> = {
 type Values = (string | number)[];
 
 /** One page of the orders in groups that meet a condition, the newest first. */
-function pageOf(where: string, values: Values, { page, size }: { page: number; size: number }) {
-  const from = `FROM mall_activity_orders AS placed JOIN mall_orders ON mall_orders.id = order_id WHERE ${where}`;
-  const { count } = row<{ count: number }>(`SELECT count(*) AS count ${from}`, ...values)!;
-  const found = rows<OrderRow>(
-    `SELECT mall_orders.* ${from} ORDER BY created_at DESC, mall_orders.id DESC LIMIT ? OFFSET ?`,
+function pageOf(where: string, values: Values, asked: PageAsked) {
+  const { list, pagination } = mallPageOfRows<OrderRow>(
+    asked,
+    `SELECT mall_orders.* FROM mall_activity_orders AS placed JOIN mall_orders ON mall_orders.id = order_id
+     WHERE ${where} ORDER BY created_at DESC, mall_orders.id DESC`,
     ...values,
-    size,
-    (page - 1) * size,
   );
-  return { list: found.map(shown), pagination: { page_count: Math.ceil(count / size), pageSize: size } };
+  return { list: list.map(shown), pagination: { ...pagination, pageSize: asked.size } };
 }
 
 const searched = v.object({

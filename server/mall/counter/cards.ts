@@ -6,6 +6,7 @@ import * as seeds from '../seeds/cards';
 import { accountByPhone, demo, type AccountRow } from '../../base/accounts';
 import { answer, Refusal } from '../../base/answer';
 import { insert, row, rows, run, table, transaction } from '../../base/database';
+import { mallPageOfRows } from '../../base/paging';
 import { id, paging, text, whole } from '../../base/shapes';
 import type { Call } from '@/resources/base/call';
 import { minuteText, timeChange } from '@/resources/base/format';
@@ -116,29 +117,20 @@ const search = v.object({ type: whole('没有这类卡券', 0, 1), keyword: text
 
 answer(clerkCards, search, ({ asked: { type, keyword, page, size }, user }) => {
   refuseOthers(user);
-  const from = `FROM ${heldCards} AS held JOIN accounts ON accounts.id = account
-    WHERE card IN (SELECT value FROM json_each(?)) AND (status = 1 AND given_to IS NULL) = ?
-      AND (instr(held.name, ?) OR instr(accounts.name, ?) OR instr(coalesce(phone, ''), ?))`;
-  const values = [
+  const { list, pagination } = mallPageOfRows<Held>(
+    { page, size },
+    `SELECT held.* FROM ${heldCards} AS held JOIN accounts ON accounts.id = account
+     WHERE card IN (SELECT value FROM json_each(?)) AND (status = 1 AND given_to IS NULL) = ?
+       AND (instr(held.name, ?) OR instr(accounts.name, ?) OR instr(coalesce(phone, ''), ?))
+     ORDER BY (SELECT max(id) FROM mall_card_uses WHERE held = held.id) DESC, since DESC, held.id`,
     now(),
     JSON.stringify(storesServedBy(user).flatMap(kindsAt)),
     Number(!type),
     keyword,
     keyword,
     keyword,
-  ];
-  const { count } = row<{ count: number }>(`SELECT count(*) AS count ${from}`, ...values)!;
-  const found = rows<Held>(
-    `SELECT held.* ${from}
-     ORDER BY (SELECT max(id) FROM mall_card_uses WHERE held = held.id) DESC, since DESC, held.id LIMIT ? OFFSET ?`,
-    ...values,
-    size,
-    (page - 1) * size,
   );
-  return {
-    list: found.map((held) => seenBy(user, held)),
-    pagination: { page_count: Math.ceil(count / size) },
-  };
+  return { list: list.map((held) => seenBy(user, held)), pagination };
 });
 
 answer(clerkCard, v.object({ cardId: id() }), ({ asked, user }) => ({

@@ -9,7 +9,8 @@ import { pageOfCode } from '../scene';
 import { join } from '../plugins';
 import type { AccountRow } from '../../base/accounts';
 import { answer, Refusal } from '../../base/answer';
-import { row, rows } from '../../base/database';
+import { row } from '../../base/database';
+import { mallPageOfRows } from '../../base/paging';
 import { id, paging, text, whole } from '../../base/shapes';
 import { centsText, dateText } from '@/resources/base/format';
 import {
@@ -71,17 +72,17 @@ const sorting = ['cancel_status = 1, created_at DESC', 'received_at DESC'] as co
 const search = v.object({ type: whole('没有这类订单', 0, 1), keyword: text(50), ...paging });
 
 answer(clerkOrders, search, ({ asked: { type, keyword, page, size }, user }) => {
-  const from = `FROM mall_orders WHERE store IN ${idsFor(user)} AND send_type = 'offline' AND status = 1
-    AND is_send = ? AND (? = '' OR instr(no, ?) OR instr(mobile, ?))`;
-  const values = [type, keyword, keyword, keyword];
-  const { count } = row<{ count: number }>(`SELECT count(*) AS count ${from}`, ...values)!;
-  const found = rows<OrderRow>(
-    `SELECT * ${from} ORDER BY ${sorting[type as 0 | 1]}, id DESC LIMIT ? OFFSET ?`,
-    ...values,
-    size,
-    (page - 1) * size,
+  const { list, pagination } = mallPageOfRows<OrderRow>(
+    { page, size },
+    `SELECT * FROM mall_orders WHERE store IN ${idsFor(user)} AND send_type = 'offline' AND status = 1
+       AND is_send = ? AND (? = '' OR instr(no, ?) OR instr(mobile, ?))
+     ORDER BY ${sorting[type as 0 | 1]}, id DESC`,
+    type,
+    keyword,
+    keyword,
+    keyword,
   );
-  return { list: found.map(shownToClerk), pagination: { page_count: Math.ceil(count / size) } };
+  return { list: list.map(shownToClerk), pagination };
 });
 
 /** What was handed over and taken in since a day, at some stores, or by one of those who stand there. */

@@ -3,9 +3,11 @@ import { earnedBy, moveEarned } from './ledger';
 import { office } from '../office';
 import { answer, Refusal } from '../../base/answer';
 import { insert, row, rows, table, transaction } from '../../base/database';
+import { limitOf } from '../../base/paging';
 import { mallMoney } from '../../base/payments';
 import { paging, text } from '../../base/shapes';
 import { uploadedPicture } from '../../base/uploads';
+import type { PageAsked } from '@/resources/base/call';
 import { centsText, dateText, timeChange } from '@/resources/base/format';
 import {
   amountFault,
@@ -238,19 +240,14 @@ export function shownCash({
 }
 
 /** What somebody has asked for in a month, newest first. */
-export const cashesOf = (
-  as: Earning,
-  account: number,
-  { date, page, size }: { date: string; page: number; size: number },
-) =>
+export const cashesOf = (as: Earning, account: number, { date, ...asked }: PageAsked & { date: string }) =>
   rows<CashRow>(
     `SELECT * FROM mall_cash WHERE account = ? AND earned_as = ? AND asked_at LIKE ? || '%'
      ORDER BY asked_at DESC, id DESC LIMIT ? OFFSET ?`,
     account,
     as,
     date,
-    size,
-    (page - 1) * size,
+    ...limitOf(asked),
   );
 
 const PAGE = 10;
@@ -265,8 +262,7 @@ for (const [as, call] of Object.entries(cashRecords))
       as,
       status,
       status,
-      PAGE,
-      (page - 1) * PAGE,
+      ...limitOf({ page, size: PAGE }),
     );
     return {
       list: joinDays(found.map((cash) => ({ date: cash.asked_at.slice(0, 10), list: [shownCash(cash)] }))),

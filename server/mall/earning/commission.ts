@@ -5,6 +5,8 @@ import { linesOf, sumOf, type LineRow, type OrderRow } from '../orderRecords';
 import { keptLines } from '../refundRecords';
 import { saleOf } from '../sale';
 import { insert, rows, run, table } from '../../base/database';
+import { limitOf } from '../../base/paging';
+import type { PageAsked } from '@/resources/base/call';
 import type { EarnedAs, Earning } from '@/resources/mall/earning/earning';
 
 /** Somebody who earns on an order, and how much of what is paid for it, in hundredths of a percent. */
@@ -113,10 +115,7 @@ onOrder('finished', ({ id }) => {
 });
 
 /** What the orders of a shop have brought its owner, or will: the newest first. */
-export const incomesOf = (
-  mch: number,
-  { is_free, page, size }: { is_free: number; page: number; size: number },
-) =>
+export const incomesOf = (mch: number, { is_free, ...asked }: PageAsked & { is_free: number }) =>
   rows<{ id: number; no: string; created_at: string; spent: number; cents: number }>(
     `SELECT mall_orders.id, no, created_at, spent, cents
      FROM mall_orders JOIN mall_commissions ON order_id = mall_orders.id
@@ -124,6 +123,5 @@ export const incomesOf = (
      ORDER BY created_at DESC, mall_orders.id DESC LIMIT ? OFFSET ?`,
     mch,
     is_free,
-    size,
-    (page - 1) * size,
+    ...limitOf(asked),
   );

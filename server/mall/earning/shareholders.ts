@@ -9,6 +9,7 @@ import { numbered } from '../rules';
 import { answer, answerAll, local } from '../../base/answer';
 import { insert, row, rows, run, table, transaction } from '../../base/database';
 import { cancelDue, dueIn, onDue } from '../../base/due';
+import { mallPageOfRows } from '../../base/paging';
 import { paging, whole } from '../../base/shapes';
 import { centsText, timeChange, timeOf } from '@/resources/base/format';
 import { bonusPeriods, stockApply, stockSetting, stockStatus } from '@/resources/mall/earning/agent';
@@ -146,19 +147,16 @@ answer(stockApply, applying, ({ asked, user }) => apply('stock', user.id, asked)
 /** The day on which a period ends, if it is just over at midnight. */
 const lastDay = (end: string) => timeChange(timeOf(end) - 1000).slice(0, 10);
 
-answer(bonusPeriods, v.object(paging), ({ asked: { page, size }, user }) => {
-  const all =
-    'mall_period_shares AS share JOIN mall_periods AS period ON period.id = share.period WHERE account = ?';
-  const { total } = row<{ total: number }>(`SELECT count(*) AS total FROM ${all}`, user.id)!;
-  const found = rows<Omit<PeriodRow, 'closed'> & { level: number; rate: number }>(
-    `SELECT share.id, type, start_time, end_time, order_num, level, rate, share.cents FROM ${all}
-     ORDER BY share.id DESC LIMIT ? OFFSET ?`,
+answer(bonusPeriods, v.object(paging), ({ asked, user }) => {
+  const { list, pagination } = mallPageOfRows<Omit<PeriodRow, 'closed'> & { level: number; rate: number }>(
+    asked,
+    `SELECT share.id, type, start_time, end_time, order_num, level, rate, share.cents
+     FROM mall_period_shares AS share JOIN mall_periods AS period ON period.id = share.period
+     WHERE account = ? ORDER BY share.id DESC`,
     user.id,
-    size,
-    (page - 1) * size,
   );
   return {
-    list: found.map((one) => ({
+    list: list.map((one) => ({
       id: one.id,
       bonus_type: one.type,
       order_num: one.order_num,
@@ -168,6 +166,6 @@ answer(bonusPeriods, v.object(paging), ({ asked: { page, size }, user }) => {
       level_name: levels[one.level]!,
       price: centsText(one.cents),
     })),
-    pagination: { page_count: Math.ceil(total / size) },
+    pagination,
   };
 });

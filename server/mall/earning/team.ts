@@ -10,6 +10,7 @@ import { sharedPoster } from '../posters/poster';
 import { bringingNothing } from '../sale';
 import { answer, Refusal } from '../../base/answer';
 import { row, rows, table } from '../../base/database';
+import { mallPageOfRows } from '../../base/paging';
 import { paging, whole } from '../../base/shapes';
 import { centsText } from '@/resources/base/format';
 import {
@@ -48,11 +49,15 @@ answer(brokerage, ({ user }) => ({ list: brokerageOf(user.id) }));
 /** Rows of a page. */
 const SIZE = 10;
 
-interface Found extends OrderRow {
+interface Share {
+  order_id: number;
   /** Null before the payment. */
   cents: number | null;
   spent: number;
   is_free: 0 | 1;
+}
+
+interface Shared extends OrderRow {
   buyer: string;
   headerimg: string | null;
   level: 1 | 2 | 3 | null;
@@ -73,7 +78,7 @@ const tabs = [
   `${brought} WHERE spent AND is_free`,
 ];
 
-function statusOf({ cents, spent, is_free }: Found) {
+function statusOf({ cents, spent, is_free }: Share) {
   if (cents === null) return shareOrderTabs[1]!;
   return spent ? shareOrderTabs[is_free ? 3 : 2]! : '已退款';
 }
@@ -86,21 +91,24 @@ answer(
     // For `awaited`: whose, what they earn on each level, and the sales that bring nothing.
     const expects = [id, JSON.stringify(shareRates(id)), JSON.stringify(bringingNothing())];
     const whose = [[id, ...expects], expects, [id], [id]][status]!;
-    const { count } = row<{ count: number }>(`SELECT count(*) AS count FROM (${tab})`, ...whose)!;
-    const found = rows<Found>(
-      `SELECT mall_orders.*, found.*, accounts.name AS buyer, headerimg,
+    const { list: shares, pagination } = mallPageOfRows<Share>(
+      { page, size: SIZE },
+      `${tab} ORDER BY order_id DESC`,
+      ...whose,
+    );
+    const orders = rows<Shared>(
+      `SELECT mall_orders.*, accounts.name AS buyer, headerimg,
          CASE ? WHEN first.referrer THEN 1 WHEN second.referrer THEN 2 WHEN third.referrer THEN 3 END AS level
-       FROM (SELECT * FROM (${tab}) ORDER BY order_id DESC LIMIT ? OFFSET ?) AS found
-       JOIN mall_orders ON mall_orders.id = order_id JOIN accounts ON accounts.id = mall_orders.account
+       FROM mall_orders JOIN accounts ON accounts.id = mall_orders.account
        LEFT JOIN mall_referrals AS first ON first.account = mall_orders.account
        LEFT JOIN mall_referrals AS second ON second.account = first.referrer
        LEFT JOIN mall_referrals AS third ON third.account = second.referrer
-       ORDER BY order_id DESC`,
+       WHERE mall_orders.id IN (SELECT value FROM json_each(?))`,
       id,
-      ...whose,
-      SIZE,
-      (page - 1) * SIZE,
+      JSON.stringify(shares.map(({ order_id }) => order_id)),
     );
+    const byId = new Map(orders.map((order) => [order.id, order]));
+    const found = shares.map((share) => ({ ...byId.get(share.order_id)!, ...share }));
     const lines = rows<LineRow>(
       'SELECT * FROM mall_order_lines WHERE order_id IN (SELECT value FROM json_each(?)) ORDER BY id',
       JSON.stringify(found.map((order) => order.id)),
@@ -122,7 +130,7 @@ answer(
           return { id: line.id, cover_pic: goods_attr.cover_pic, name, attr_list, num, page_url };
         }),
     }));
-    return { list, pagination: { page_count: Math.ceil(count / SIZE) } };
+    return { list, pagination };
   },
 );
 
@@ -161,23 +169,25 @@ answer(
          count(*) FILTER (WHERE level = 3) AS third_count FROM ${peopleBelow}`,
       id,
     );
+    const { list: members, pagination } = mallPageOfRows<{ account: number; since: string }>(
+      { page, size: SIZE },
+      `SELECT account, since FROM ${peopleBelow} WHERE level = ? ORDER BY since DESC, account DESC`,
+      id,
+      status,
+    );
     const found = rows<
       Record<'id' | 'orders' | 'cents', number> & Record<'name' | 'headerimg' | 'since', string>
     >(
-      `SELECT member.account AS id, accounts.name, headerimg, since, (
+      `SELECT accounts.id, name, headerimg, member.value ->> 'since' AS since, (
          SELECT count(DISTINCT order_id) FROM mall_orders JOIN mall_order_lines AS sold ON order_id = mall_orders.id
-         WHERE mall_orders.account = member.account AND ${bought}
+         WHERE mall_orders.account = accounts.id AND ${bought}
        ) AS orders, (
          SELECT coalesce(sum(cents), 0) FROM mall_orders JOIN mall_commissions AS earned ON order_id = mall_orders.id
-         WHERE mall_orders.account = member.account AND earned.account = ? AND earned_as = 'share'
+         WHERE mall_orders.account = accounts.id AND earned.account = ? AND earned_as = 'share'
        ) AS cents
-       FROM (SELECT * FROM ${peopleBelow} WHERE level = ? ORDER BY since DESC, account DESC LIMIT ? OFFSET ?) AS member
-       JOIN accounts ON accounts.id = member.account ORDER BY since DESC, member.account DESC`,
+       FROM json_each(?) AS member JOIN accounts ON accounts.id = member.value ->> 'account' ORDER BY member.key`,
       id,
-      id,
-      status,
-      SIZE,
-      (page - 1) * SIZE,
+      JSON.stringify(members),
     );
     const goodsOf = boughtBy(found.map((member) => member.id));
     const list = found.map((member): TeamMember => ({
@@ -189,9 +199,7 @@ answer(
       share_money: centsText(member.cents),
       goods: goodsOf(member.id).map(shownGoods),
     }));
-    const counts = counted!;
-    const all = [counts.first_count, counts.second_count, counts.third_count][status - 1]!;
-    return { list, ...counts, pagination: { page_count: Math.ceil(all / SIZE) } };
+    return { list, ...counted!, pagination };
   },
 );
 

@@ -5,7 +5,8 @@ import { spentOn } from '../refundRecords';
 import { numbered } from '../rules';
 import { peopleAbove, peopleBelow } from '../people/referral';
 import { answer, answerAll } from '../../base/answer';
-import { row, rows } from '../../base/database';
+import { row } from '../../base/database';
+import { mallPageOfRows } from '../../base/paging';
 import { oneOf, paging, text, whole } from '../../base/shapes';
 import { centsText } from '@/resources/base/format';
 import {
@@ -72,24 +73,25 @@ answer(
   teamMembers,
   v.object({ keyword: text(50), order: oneOf(byBonus), ...paging }),
   ({ asked: { keyword, order, page, size }, user }) => {
-    const team = `${peopleBelow} AS below JOIN accounts ON accounts.id = below.account WHERE instr(name, ?)`;
-    const { count } = row<{ count: number }>(`SELECT count(*) AS count FROM ${team}`, user.id, keyword)!;
-    const found = rows<{ id: number; nickname: string; avatar: string; cents: number }>(
+    const { list, pagination } = mallPageOfRows<{
+      id: number;
+      nickname: string;
+      avatar: string;
+      cents: number;
+    }>(
+      { page, size },
       `SELECT accounts.id, ${person}, coalesce(sums.cents, 0) AS cents FROM ${peopleBelow} AS below
        JOIN accounts ON accounts.id = below.account
        LEFT JOIN (SELECT account, sum(cents) AS cents FROM ${brought} GROUP BY account) AS sums
          ON sums.account = below.account
-       WHERE instr(name, ?) ORDER BY cents ${order === byBonus[0] ? 'DESC' : ''}, since DESC, accounts.id
-       LIMIT ? OFFSET ?`,
+       WHERE instr(name, ?) ORDER BY cents ${order === byBonus[0] ? 'DESC' : ''}, since DESC, accounts.id`,
       user.id,
       user.id,
       keyword,
-      size,
-      (page - 1) * size,
     );
     return {
-      list: found.map(({ cents, ...member }) => ({ ...member, bonus_price: centsText(cents) })),
-      pagination: { page_count: Math.ceil(count / size) },
+      list: list.map(({ cents, ...member }) => ({ ...member, bonus_price: centsText(cents) })),
+      pagination,
     };
   },
 );
@@ -108,16 +110,15 @@ answer(
   teamOrders,
   v.object({ keyword: text(50), status: whole('没有这类订单', 0, 2), ...paging }),
   ({ asked: { keyword, status, page, size }, user }) => {
-    const found = `${brought} AS orders JOIN accounts ON accounts.id = orders.account
-      WHERE (instr(accounts.name, ?) OR instr(no, ?)) AND is_sale IN (${['0, 1', '0', '1'][status]})`;
-    const wanted = [user.id, keyword, keyword];
-    const { count } = row<{ count: number }>(`SELECT count(*) AS count FROM ${found}`, ...wanted)!;
-    const list = rows<BroughtRow>(
-      `SELECT orders.id, no, is_sale, cents, goods_paid, ${person} FROM ${found}
-       ORDER BY created_at DESC, orders.id DESC LIMIT ? OFFSET ?`,
-      ...wanted,
-      size,
-      (page - 1) * size,
+    const { list, pagination } = mallPageOfRows<BroughtRow>(
+      { page, size },
+      `SELECT orders.id, no, is_sale, cents, goods_paid, ${person}
+       FROM ${brought} AS orders JOIN accounts ON accounts.id = orders.account
+       WHERE (instr(accounts.name, ?) OR instr(no, ?)) AND is_sale IN (${['0, 1', '0', '1'][status]})
+       ORDER BY created_at DESC, orders.id DESC`,
+      user.id,
+      keyword,
+      keyword,
     );
     return {
       list: list.map(({ no, is_sale, cents, goods_paid, ...order }) => ({
@@ -127,7 +128,7 @@ answer(
         total_pay_price: centsText(goods_paid),
         bonus_price: centsText(cents),
       })),
-      pagination: { page_count: Math.ceil(count / size) },
+      pagination,
     };
   },
 );

@@ -8,6 +8,7 @@ import { waysOf } from './shops';
 import { masked } from '../member';
 import { answerAll } from '../../base/answer';
 import { insert, row, rows, table } from '../../base/database';
+import { limitOf } from '../../base/paging';
 import { id, paging, whole } from '../../base/shapes';
 import { dateText, timeChange } from '@/resources/base/format';
 import { mallComments, type MallComment } from '@/resources/mall/goods/comment';
@@ -129,8 +130,7 @@ answerAll(
       `goods = ? AND is_show = 1 AND ${tabs[status]![1]}
        ORDER BY is_top DESC, at DESC, mall_comments.id DESC LIMIT ? OFFSET ?`,
       goods_id,
-      size,
-      (page - 1) * size,
+      ...limitOf({ page, size }),
     ).map(shownComment),
   }),
 );

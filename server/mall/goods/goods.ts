@@ -10,7 +10,9 @@ import { fillShelves } from '../seeds/fill';
 import type { AccountRow } from '../../base/accounts';
 import { answerAll, Refusal } from '../../base/answer';
 import { row, rows, table } from '../../base/database';
+import { mallPageOfRows } from '../../base/paging';
 import { id, oneOf } from '../../base/shapes';
+import type { PageAsked } from '@/resources/base/call';
 import { centsText } from '@/resources/base/format';
 import type { DetailBlock } from '@/resources/mall/goods/description';
 import {
@@ -129,16 +131,25 @@ const counted = (ids: number[], where = 'TRUE') =>
     JSON.stringify(ids),
   );
 
+const listed = (found: { id: number }[]) =>
+  counted(
+    found.map(({ id }) => id),
+    'mall_goods.gone = 0',
+  );
+
 /**
  * Goods by a condition of ours, which may name an order and a limit; what comes from outside stands in `values`. Only
  * the goods that are found are read whole and counted, however many there are. Deleted ones are in no list.
  */
 export function findGoods(where: string, ...values: (string | number | null)[]) {
-  const found = rows<{ id: number }>(`SELECT id FROM mall_goods WHERE ${where}`, ...values);
-  return counted(
-    found.map(({ id }) => id),
-    'mall_goods.gone = 0',
-  );
+  return listed(rows(`SELECT id FROM mall_goods WHERE ${where}`, ...values));
+}
+
+/** One page of them. */
+export function pageOfGoods(asked: PageAsked, where: string, ...values: (string | number | null)[]) {
+  const sql = `SELECT id FROM mall_goods WHERE ${where}`;
+  const { list, pagination } = mallPageOfRows<{ id: number }>(asked, sql, ...values);
+  return { list: listed(list), pagination };
 }
 
 /** Some goods by their number, also when they have been deleted: orders and carts hold them. */

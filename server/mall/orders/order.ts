@@ -18,7 +18,8 @@ import { storeOf } from '../goods/store';
 import { codeFor, endCode } from '../scene';
 import type { AccountRow } from '../../base/accounts';
 import { answer, Refusal, type Given } from '../../base/answer';
-import { row, rows } from '../../base/database';
+import { row } from '../../base/database';
+import { pageOfRows } from '../../base/paging';
 import { settings } from '../../base/settings';
 import { id, paging, text, whole } from '../../base/shapes';
 import { centsText, dateText, timeOf } from '@/resources/base/format';
@@ -252,28 +253,23 @@ const searchFor = v.object({
 answer(orderList, searchFor, ({ asked: { status, page, size, ...search }, user }) => {
   const { where, values } = searched(search);
   const of = `account = ? AND ${where}`;
-  const part = [size, (page - 1) * size];
-  const paged = <T>(columns: string, from: string, newest: string, shownAs: (found: T) => unknown) => {
-    const { count } = row<{ count: number }>(`SELECT count(*) AS count ${from}`, user.id, ...values)!;
-    const found = rows<T>(
-      `SELECT ${columns} ${from} ORDER BY ${newest} DESC, 1 DESC LIMIT ? OFFSET ?`,
-      user.id,
-      ...values,
-      ...part,
-    );
+  const paged = <T>(sql: string, shownAs: (found: T) => unknown) => {
+    const { list, total, lastPage } = pageOfRows<T>({ page, size }, sql, user.id, ...values);
     return {
-      list: found.map(shownAs) as never[],
-      pagination: { page_count: Math.ceil(count / size), totalCount: count, pageSize: size },
+      list: list.map(shownAs) as never[],
+      pagination: { page_count: lastPage, totalCount: total, pageSize: size },
     };
   };
   if (status === AFTER_SALES)
     return paged<RefundRow>(
-      'mall_refunds.*',
-      `FROM mall_refunds JOIN mall_orders ON mall_orders.id = order_id WHERE ${of}`,
-      'asked_at',
+      `SELECT mall_refunds.* FROM mall_refunds JOIN mall_orders ON mall_orders.id = order_id
+       WHERE ${of} ORDER BY asked_at DESC, mall_refunds.id DESC`,
       shownRefund,
     );
-  return paged<OrderRow>('*', `FROM mall_orders WHERE ${of} AND ${tabs[status]}`, 'created_at', shown);
+  return paged<OrderRow>(
+    `SELECT * FROM mall_orders WHERE ${of} AND ${tabs[status]} ORDER BY created_at DESC, id DESC`,
+    shown,
+  );
 });
 
 const one = v.object({ id: id() });

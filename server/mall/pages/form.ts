@@ -15,6 +15,7 @@ import { accountByPhone, demo, onJoin, sendCode, takeCode, type AccountRow } fro
 import { answer, doOnce, Refusal } from '../../base/answer';
 import { insert, row, rows, run, table } from '../../base/database';
 import { dueIn, onDue } from '../../base/due';
+import { limitOf } from '../../base/paging';
 import { settings } from '../../base/settings';
 import { id, list, paging, phoneNumber, text } from '../../base/shapes';
 import { centsText, dateText, timeChange, timeOf } from '@/resources/base/format';
@@ -453,8 +454,7 @@ answer(sentForms, v.object({ page: paging.page }), ({ asked: { page }, user }) =
   list: rows<SubmissionRow>(
     'SELECT * FROM mall_submissions WHERE account = ? AND counts = 1 ORDER BY created_at DESC, id DESC LIMIT ? OFFSET ?',
     user.id,
-    SIZE,
-    (page - 1) * SIZE,
+    ...limitOf({ page, size: SIZE }),
   ).map((submission) => ({
     id: submission.id,
     form_list_name: forms[submission.form]!.name,

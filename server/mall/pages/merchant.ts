@@ -81,8 +81,8 @@ answerAll(merchantGoodsDetail, ofShop, ({ asked: { id, mch_id }, user }) => {
 const NEWEST = 2;
 answerAll(merchantGoods, goodsFilter, ({ asked, user }) => {
   const { mch_id } = shopToVisit(asked.mch_id, user);
-  const { found, pagination } = searchGoods({ ...asked, mch_id, sign: '', sort: NEWEST });
-  return { list: shownGoods(found, user), pagination };
+  const { list, pagination } = searchGoods({ ...asked, mch_id, sign: '', sort: NEWEST });
+  return { list: shownGoods(list, user), pagination };
 });
 
 answerAll(merchantAbout, v.object({ mch_id: id() }), ({ asked, user }) => {

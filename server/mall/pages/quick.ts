@@ -7,6 +7,7 @@ import { isPartner } from '../member';
 import type { AccountRow } from '../../base/accounts';
 import { answer, answerAll } from '../../base/answer';
 import { transaction } from '../../base/database';
+import { limitOf } from '../../base/paging';
 import { id, list, paging, whole } from '../../base/shapes';
 import { quickCart, quickGoods, quickIndex, type QuickGoods } from '@/resources/mall/pages/quick';
 
@@ -25,8 +26,7 @@ answerAll(quickIndex, ({ user }) => ({
 }));
 
 answerAll(quickGoods, v.object({ ...paging, cat_id: id() }), ({ asked, user }) => {
-  const { page, size, cat_id } = asked;
-  const found = findGoods(`${takenOf(cat_id, user)} ORDER BY id LIMIT ? OFFSET ?`, size, (page - 1) * size);
+  const found = findGoods(`${takenOf(asked.cat_id, user)} ORDER BY id LIMIT ? OFFSET ?`, ...limitOf(asked));
   return {
     list: found.map((goods): QuickGoods => {
       const shown = goodsToPick(goods, user);

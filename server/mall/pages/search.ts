@@ -1,11 +1,10 @@
 import * as v from 'valibot';
 import { goodsWith } from '../people/coupon';
-import { findGoods, shownGoods } from '../goods/goods';
+import { findGoods, pageOfGoods, shownGoods } from '../goods/goods';
 import { standIn } from '../goods/shelves';
 import { goodsIn, isApart, shownIn } from '../plugins';
 import { pageIn } from '../sale';
 import { answerAll } from '../../base/answer';
-import { row } from '../../base/database';
 import { id, paging, text } from '../../base/shapes';
 import { goodsList, hotGoods } from '@/resources/mall/goods/goods';
 
@@ -36,7 +35,7 @@ function orderOf({ sort, sort_type }: { sort: number; sort_type: number }) {
 
 /** The page of goods that a filter names. */
 export function searchGoods(asked: v.InferOutput<typeof goodsFilter>) {
-  const { page, size, keyword, cat_id, coupon_id, mch_id, full_reduce, sign } = asked;
+  const { keyword, cat_id, coupon_id, mch_id, full_reduce, sign } = asked;
   const words = keyword.split(/\s+/).filter(Boolean);
   const where = [
     isApart(sign) ? 'TRUE' : 'onShelf = 1',
@@ -47,22 +46,12 @@ export function searchGoods(asked: v.InferOutput<typeof goodsFilter>) {
     sign === 'mch' ? 'mch > 0' : sign ? goodsIn(sign) : 'TRUE',
     ...words.map(() => 'instr(lower(name), lower(?))'),
   ].join(' AND ');
-  const { count } = row<{ count: number }>(
-    `SELECT count(*) AS count FROM mall_goods WHERE ${where}`,
-    ...words,
-  )!;
-  const found = findGoods(
-    `${where} ORDER BY ${orderOf(asked)} LIMIT ? OFFSET ?`,
-    ...words,
-    size,
-    (page - 1) * size,
-  );
-  return { found, pagination: { page_count: Math.ceil(count / size) } };
+  return pageOfGoods(asked, `${where} ORDER BY ${orderOf(asked)}`, ...words);
 }
 
 answerAll(goodsList, goodsFilter, ({ asked, user }) => {
-  const { found, pagination } = searchGoods(asked);
-  return { list: (shownIn(asked.sign) ?? shownGoods)(found, user), pagination };
+  const { list, pagination } = searchGoods(asked);
+  return { list: (shownIn(asked.sign) ?? shownGoods)(list, user), pagination };
 });
 
 answerAll(hotGoods, () =>

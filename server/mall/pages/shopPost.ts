@@ -8,6 +8,7 @@ import { shopPosts as seeds } from '../seeds/shopPosts';
 import type { AccountRow } from '../../base/accounts';
 import { answer, answerAll, Refusal } from '../../base/answer';
 import { insert, row, rows, run, table } from '../../base/database';
+import { limitOf } from '../../base/paging';
 import { id, paging, text } from '../../base/shapes';
 import {
   postPoster,
@@ -126,8 +127,7 @@ answerAll(
       mch_id,
       tag_id,
       keyword,
-      size,
-      (page - 1) * size,
+      ...limitOf({ page, size }),
     );
     return { list: shownPosts(found, user) };
   },

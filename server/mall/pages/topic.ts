@@ -7,7 +7,7 @@ import { tags, topics as seeds, type TopicSeed } from '../seeds/topics';
 import { accountByPhone, demo } from '../../base/accounts';
 import { answer, answerAll, Refusal } from '../../base/answer';
 import { insert, row, rows, run, table } from '../../base/database';
-import { mallPageOf } from '../../base/paging';
+import { mallPageOf, limitOf } from '../../base/paging';
 import { id, oneOf, paging, text } from '../../base/shapes';
 import { favouriteTopics } from '@/resources/mall/people/favourite';
 import {
@@ -128,7 +128,7 @@ answerAll(
   v.object({ ...paging, keyword: text(), tag_id: id() }),
   ({ asked: { page, size, keyword, tag_id } }) => {
     const where = 'instr(title, ?1) AND (?2 = 0 OR tag = ?2) ORDER BY mall_topics.id LIMIT ?3 OFFSET ?4';
-    return { list: shownTopics(findTopics(where, keyword, tag_id, size, (page - 1) * size)) };
+    return { list: shownTopics(findTopics(where, keyword, tag_id, ...limitOf({ page, size }))) };
   },
 );
 

@@ -6,6 +6,7 @@ import { spentOn } from '../refundRecords';
 import { accountByPhone, demo, type AccountRow } from '../../base/accounts';
 import { answer } from '../../base/answer';
 import { row, rows, run, table } from '../../base/database';
+import { mallPageOfRows } from '../../base/paging';
 import { id, paging, text } from '../../base/shapes';
 import { centsText, dateText, dayName } from '@/resources/base/format';
 import {
@@ -80,14 +81,14 @@ const day = text(10);
 answer(footprints, v.object({ start: day, end: day, ...paging }), ({ asked, user }) => {
   const { start, end, page, size } = asked;
   const within = 'FROM mall_footprints WHERE account = ? AND day BETWEEN ? AND ?';
-  const range = [user.id, start, end || '9999'] as const;
-  const { count } = row<{ count: number }>(`SELECT count(DISTINCT day) AS count ${within}`, ...range)!;
-  const days = rows<{ day: string }>(
-    `SELECT DISTINCT day ${within} ORDER BY day DESC LIMIT ? OFFSET ?`,
-    ...range,
-    size,
-    (page - 1) * size,
-  ).map(({ day }) => day);
+  const { list, pagination } = mallPageOfRows<{ day: string }>(
+    { page, size },
+    `SELECT DISTINCT day ${within} ORDER BY day DESC`,
+    user.id,
+    start,
+    end || '9999',
+  );
+  const days = list.map(({ day }) => day);
 
   const shown = [user.id, days.at(-1) ?? '', days[0] ?? ''] as const;
   const seen = rows<Seen>(`SELECT day, goods, sign ${within} ORDER BY at DESC`, ...shown);
@@ -104,7 +105,7 @@ answer(footprints, v.object({ start: day, end: day, ...paging }), ({ asked, user
       date: dayName(id),
       goods: seen.filter(({ day }) => day === id).map((one) => goods.get(one.sign)!.get(one.goods)!),
     })),
-    pagination: { page_count: Math.ceil(count / size) },
+    pagination,
   };
 });
 

@@ -15,7 +15,15 @@ import {
   type Round,
   type Terms,
 } from './advanceOrders';
-import { findGoods, goodsOf, goodsToPick, shownGoods, type Counted, type GoodsRow } from '../goods/goods';
+import {
+  findGoods,
+  goodsOf,
+  goodsToPick,
+  pageOfGoods,
+  shownGoods,
+  type Counted,
+  type GoodsRow,
+} from '../goods/goods';
 import { goodsPageOf } from '../pages/goodsPage';
 import { putAside, putBack } from '../goods/stock';
 import { sell, submit } from '../orders/checkout';
@@ -31,6 +39,7 @@ import { orderedInAdvance, presales } from '../seeds/advance';
 import { accountByPhone, demo, type AccountRow } from '../../base/accounts';
 import { answer, answerAll, Refusal } from '../../base/answer';
 import { insert, row, rows, run, table, transaction } from '../../base/database';
+import { mallPageOfRows } from '../../base/paging';
 import { beforePaid, newPayment, onPaid, settle, type Payment } from '../../base/payments';
 import { alipayOrder } from '../../base/provider';
 import { settings } from '../../base/settings';
@@ -308,18 +317,9 @@ const shownIn = (found: Counted[], user?: AccountRow) =>
   });
 
 answerAll(advanceGoods, v.object({ keyword: text(50), ...paging }), ({ asked, user }) => {
-  const { keyword, page, size } = asked;
-  const wanted = `${onSale} AND instr(name, ?)`;
-  const { count } = row<{ count: number }>(
-    `SELECT count(*) AS count FROM mall_goods WHERE ${wanted}`,
-    Date.now(),
-    keyword,
-  )!;
-  const part = [size, (page - 1) * size];
-  return {
-    list: shownIn(findGoods(`${wanted} ${soonest} LIMIT ? OFFSET ?`, Date.now(), keyword, ...part), user),
-    pagination: { page_count: Math.ceil(count / size) },
-  };
+  const wanted = `${onSale} AND instr(name, ?) ${soonest}`;
+  const { list, pagination } = pageOfGoods(asked, wanted, Date.now(), asked.keyword);
+  return { list: shownIn(list, user), pagination };
 });
 
 const OTHERS = 6;
@@ -408,21 +408,18 @@ function shownOrder(order: AdvanceRow, user: AccountRow): AdvanceOrder {
 
 const search = v.object({ status_num: id(), keyword: text(50), ...paging });
 answer(advanceOrders, search, ({ asked: { status_num, keyword, page, size }, user }) => {
-  const found = `FROM mall_advance_orders AS ordered JOIN mall_advance_rounds AS round ON round.id = ordered.round
-    JOIN mall_goods ON mall_goods.id = goods
-    WHERE account = ? AND ? IN (0, status) AND (instr(no, ?) OR instr(name, ?))`;
-  const values = [user.id, status_num, keyword, keyword] as const;
-  const count = row<{ count: number }>(`SELECT count(*) AS count ${found}`, ...values)!;
-  const list = rows<AdvanceRow>(
-    `SELECT ordered.* ${found} ORDER BY ordered.created_at DESC, ordered.id DESC LIMIT ? OFFSET ?`,
-    ...values,
-    size,
-    (page - 1) * size,
+  const { list, pagination } = mallPageOfRows<AdvanceRow>(
+    { page, size },
+    `SELECT ordered.* FROM mall_advance_orders AS ordered
+       JOIN mall_advance_rounds AS round ON round.id = ordered.round JOIN mall_goods ON mall_goods.id = goods
+     WHERE account = ? AND ? IN (0, status) AND (instr(no, ?) OR instr(name, ?))
+     ORDER BY ordered.created_at DESC, ordered.id DESC`,
+    user.id,
+    status_num,
+    keyword,
+    keyword,
   );
-  return {
-    list: list.map((order) => shownOrder(order, user)),
-    pagination: { page_count: Math.ceil(count.count / size) },
-  };
+  return { list: list.map((order) => shownOrder(order, user)), pagination };
 });
 
 // Its order for the rest is one like all others.

@@ -1,6 +1,6 @@
 import * as v from 'valibot';
 import '../../community/neighbours';
-import { findGoods, goodsOf, goodsToPick, shownGoods, type GoodsRow } from '../goods/goods';
+import { findGoods, goodsOf, goodsToPick, pageOfGoods, shownGoods, type GoodsRow } from '../goods/goods';
 import { goodsPageOf } from '../pages/goodsPage';
 import { sell } from '../orders/checkout';
 import { pictureOf } from '../orders/checkoutLines';
@@ -14,6 +14,7 @@ import { accountByPhone, demo, onJoin, type AccountRow } from '../../base/accoun
 import { answer, answerAll, Refusal } from '../../base/answer';
 import { insert, row, rows, run, table } from '../../base/database';
 import { cancelDue, dueIn, onDue } from '../../base/due';
+import { limitOf, mallPageOf } from '../../base/paging';
 import { id, paging } from '../../base/shapes';
 import { centsText, dateText, timeChange } from '@/resources/base/format';
 import { kindOf, whyNot } from '@/resources/mall/goods/goods';
@@ -335,16 +336,15 @@ answerAll(
          FROM mall_bargain_cuts JOIN accounts ON accounts.id = account
          WHERE bargain = ? ORDER BY mall_bargain_cuts.id DESC LIMIT ? OFFSET ?`,
         bargain.id,
-        CUTS,
-        (asked.page - 1) * CUTS,
+        ...limitOf({ page: asked.page, size: CUTS }),
       ).map(({ cents, ...cut }) => ({ ...cut, price: centsText(cents) })),
     };
   },
 );
 
-answer(myBargains, v.object(paging), ({ asked: { page, size }, user }) => {
-  const mine = bargainsWhere('one.account = ?', user.id);
-  const list = mine.slice((page - 1) * size, page * size).map((bargain): MyBargain => {
+answer(myBargains, v.object(paging), ({ asked, user }) => {
+  const { list: mine, pagination } = mallPageOf(bargainsWhere('one.account = ?', user.id), asked);
+  const list = mine.map((bargain): MyBargain => {
     const { price, now, floor, goods, ends, order_id, order_no, unpaid } = bargain;
     const { pick, kind } = pickFor(goods, bargain);
     return {
@@ -365,23 +365,19 @@ answer(myBargains, v.object(paging), ({ asked: { page, size }, user }) => {
       is_pay: order_id && !unpaid ? 1 : 0,
     };
   });
-  return { list, pagination: { page_count: Math.ceil(mine.length / size) } };
+  return { list, pagination };
 });
 
 const onOffer = `onShelf = 1 AND id IN (SELECT goods FROM mall_bargain_goods WHERE begins <= ?)`;
 
-answerAll(bargainGoods, v.object(paging), ({ asked: { page, size }, user }) => {
-  const { count } = row<{ count: number }>(
-    `SELECT count(*) AS count FROM mall_goods WHERE ${onOffer}`,
-    Date.now(),
-  )!;
-  const found = findGoods(`${onOffer} ORDER BY id LIMIT ? OFFSET ?`, Date.now(), size, (page - 1) * size);
+answerAll(bargainGoods, v.object(paging), ({ asked, user }) => {
+  const { list: found, pagination } = pageOfGoods(asked, `${onOffer} ORDER BY id`, Date.now());
   const list = shownGoods(found, user, sign).map((goods) => ({
     ...goods,
     goods_id: goods.id,
     cutters: termsOf(goods.id)!.people,
   }));
-  return { list, pagination: { page_count: Math.ceil(count / size) } };
+  return { list, pagination };
 });
 
 answerAll(bargainBanner, () => ({

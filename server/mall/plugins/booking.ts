@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { findGoods, goodsOf, shownGoods, type Counted } from '../goods/goods';
+import { findGoods, goodsOf, pageOfGoods, shownGoods, type Counted } from '../goods/goods';
 import { goodsPageOf } from '../pages/goodsPage';
 import { waysText } from '../goods/shops';
 import { storesNear, storesWith } from '../goods/store';
@@ -66,17 +66,13 @@ answerAll(bookingCategories, () => ({
   is_show_cat: 1 as const,
 }));
 
-answerAll(bookingList, v.object({ cat_id: id(), ...paging }), ({ asked: { cat_id, page, size }, user }) => {
-  const where = `onShelf = 1 AND id IN (SELECT goods FROM mall_booking_goods WHERE ? IN (0, category))`;
-  const { count } = row<{ count: number }>(
-    `SELECT count(*) AS count FROM mall_goods WHERE ${where}`,
-    cat_id,
-  )!;
-  const newest = `${where} ORDER BY id DESC LIMIT ? OFFSET ?`;
-  return {
-    list: shown(findGoods(newest, cat_id, size, (page - 1) * size), user),
-    pagination: { page_count: Math.ceil(count / size) },
-  };
+answerAll(bookingList, v.object({ cat_id: id(), ...paging }), ({ asked, user }) => {
+  const { list, pagination } = pageOfGoods(
+    asked,
+    'onShelf = 1 AND id IN (SELECT goods FROM mall_booking_goods WHERE ? IN (0, category)) ORDER BY id DESC',
+    asked.cat_id,
+  );
+  return { list: shown(list, user), pagination };
 });
 
 const from = v.object({ goods_id: id(), longitude: text(), latitude: text() });

@@ -28,8 +28,9 @@ import { prizeSale } from './prizes';
 import { none } from '../sale';
 import type { AccountRow } from '../../base/accounts';
 import { answer, answerAll, Refusal } from '../../base/answer';
-import { row, rows } from '../../base/database';
+import { mallPageOfRows } from '../../base/paging';
 import { id, paging, text } from '../../base/shapes';
+import type { PageAsked } from '@/resources/base/call';
 import { minuteText } from '@/resources/base/format';
 import {
   claimFromCode,
@@ -146,24 +147,19 @@ answer(claimFromCode, v.object({ code, reward_id }), ({ asked, user }) => ({
 answer(ownReward, v.object({ reward_id }), ({ asked, user }) => standing(asked.reward_id, user));
 
 /** A page of the codes that somebody has bought or redeemed, the last one first. */
-function codesOf(
+const codesOf = (
   user: AccountRow,
   [whose, since]: ['buyer', 'created_at'] | ['account', 'redeemed_at'],
-  { page, size }: { page: number; size: number },
-) {
-  const sql = `SELECT count(*) AS count FROM mall_codes WHERE ${whose} = ?`;
-  const { count } = row<{ count: number }>(sql, user.id)!;
-  const found = rows<CodeRow>(
-    `SELECT * FROM mall_codes WHERE ${whose} = ? ORDER BY ${since} DESC, id DESC LIMIT ? OFFSET ?`,
+  asked: PageAsked,
+) =>
+  mallPageOfRows<CodeRow>(
+    asked,
+    `SELECT * FROM mall_codes WHERE ${whose} = ? ORDER BY ${since} DESC, id DESC`,
     user.id,
-    size,
-    (page - 1) * size,
   );
-  return { found, pagination: { page_count: Math.ceil(count / size) } };
-}
 
 answer(redeemedCodes, v.object(paging), ({ asked, user }) => {
-  const { found, pagination } = codesOf(user, ['account', 'redeemed_at'], asked);
+  const { list: found, pagination } = codesOf(user, ['account', 'redeemed_at'], asked);
   const list = found.map((one) => {
     const last_num = rewardsOf(one).filter((reward) => !reward.claimed && !reward.order_id).length;
     return {
@@ -177,7 +173,7 @@ answer(redeemedCodes, v.object(paging), ({ asked, user }) => {
 });
 
 answer(ownGiftCards, v.object(paging), ({ asked, user }) => {
-  const { found, pagination } = codesOf(user, ['buyer', 'created_at'], asked);
+  const { list: found, pagination } = codesOf(user, ['buyer', 'created_at'], asked);
   const list = found.map((one) => {
     const { name, cover: cover_pic } = goodsOf(one.goods!);
     const written = { code: writtenCode(one.code), created_at: minuteText(one.created_at) };
@@ -187,8 +183,8 @@ answer(ownGiftCards, v.object(paging), ({ asked, user }) => {
 });
 
 answerAll(giftCards, v.object({ ...paging, keyword: text() }), ({ asked, user }) => {
-  const { found, pagination } = searchGoods({ ...v.parse(goodsFilter, asked), sign });
-  return { list: shownGoods(found, user, sign), pagination };
+  const { list, pagination } = searchGoods({ ...v.parse(goodsFilter, asked), sign });
+  return { list: shownGoods(list, user, sign), pagination };
 });
 
 function cardPage(goods: number, user?: AccountRow) {

@@ -33,6 +33,7 @@ import { prizeSale } from './prizes';
 import type { AccountRow } from '../../base/accounts';
 import { answer, answerAll, Refusal } from '../../base/answer';
 import { row, rows, run, transaction } from '../../base/database';
+import { mallPageOfRows } from '../../base/paging';
 import { id, paging, whole } from '../../base/shapes';
 import { agoText, minuteText } from '@/resources/base/format';
 import {
@@ -155,15 +156,10 @@ const stateOf = (won: Won): RewardLog['type'] => (won.done || won.order_id ? 1 :
 
 const SHOWN = 20;
 answer(rewardLog, v.object({ page: paging.page }), ({ asked: { page }, user }) => {
-  const { count } = row<{ count: number }>(
-    'SELECT count(*) AS count FROM fission_won WHERE account = ?',
+  const { list, pagination } = mallPageOfRows<Won>(
+    { page, size: SHOWN },
+    'SELECT * FROM fission_won WHERE account = ? ORDER BY at DESC, id DESC',
     user.id,
-  )!;
-  const list = rows<Won>(
-    'SELECT * FROM fission_won WHERE account = ? ORDER BY at DESC, id DESC LIMIT ? OFFSET ?',
-    user.id,
-    SHOWN,
-    (page - 1) * SHOWN,
   );
   return {
     list: list.map((won) => {
@@ -179,7 +175,7 @@ answer(rewardLog, v.object({ page: paging.page }), ({ asked: { page }, user }) =
         ...goodsWon(prize),
       };
     }),
-    pagination: { page_count: Math.ceil(count / SHOWN) },
+    pagination,
     contact: contacts[0]!,
   };
 });

@@ -95,7 +95,7 @@ join({
     const round = rounds.now();
     const { end_at } = activityOf(round);
     return {
-      goods: rounds.goodsOf(round, most),
+      goods: rounds.goodsOf(round, { page: 1, size: most }).list,
       end: new Date(round.end),
       says: ({ id }) => ({ ...discountOf(round, id), sales: rounds.goneOf(round, id) }),
       times: { activity: { end_at }, next_activity: { start_at: end_at } },
@@ -119,11 +119,10 @@ answerAll(flashActivities, () => {
 });
 
 answerAll(flashGoods, v.object({ activity_id: id(), ...paging }), ({ asked, user }) => {
-  const { activity_id, page, size } = asked;
-  const round = rounds.coming().find(({ start }) => start === activity_id);
+  const round = rounds.coming().find(({ start }) => start === asked.activity_id);
   if (!round) return { list: [], pagination: { page_count: 0 } };
-  const found = rounds.goodsOf(round, size, (page - 1) * size);
-  const shown = shownGoods(found, user, sign, { own: rounds.named(round) });
+  const { list, pagination } = rounds.goodsOf(round, asked);
+  const shown = shownGoods(list, user, sign, { own: rounds.named(round) });
   return {
     list: shown.map((one): FlashGoods => {
       const { id, name, cover_pic, goods_stock, price, original_price, unit } = one;
@@ -146,7 +145,7 @@ answerAll(flashGoods, v.object({ activity_id: id(), ...paging }), ({ asked, user
         percentage: `${Math.round(soldShare({ sales, goods_stock }))}%`,
       };
     }),
-    pagination: { page_count: Math.ceil(rounds.countOf(round) / size) },
+    pagination,
   };
 });
 

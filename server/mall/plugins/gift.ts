@@ -178,8 +178,8 @@ answerAll(giftConfig, () => {
 });
 
 answerAll(giftList, goodsFilter, ({ asked, user }) => {
-  const { found, pagination } = searchGoods({ ...asked, sign });
-  return { list: shownGoods(found, user, sign), pagination };
+  const { list, pagination } = searchGoods({ ...asked, sign });
+  return { list: shownGoods(list, user, sign), pagination };
 });
 
 answerAll(giftGoods, v.object({ id: id() }), ({ asked, user }) => {

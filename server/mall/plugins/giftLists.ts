@@ -19,8 +19,10 @@ import { shown } from '../orders/order';
 import { findOrder, linesOf, orderedGoods, sumOf, type LineRow, type OrderRow } from '../orderRecords';
 import type { AccountRow } from '../../base/accounts';
 import { answer, Refusal } from '../../base/answer';
-import { row, rows } from '../../base/database';
+import { row } from '../../base/database';
+import { mallPageOfRows } from '../../base/paging';
 import { id, paging } from '../../base/shapes';
+import type { PageAsked } from '@/resources/base/call';
 import { centsText } from '@/resources/base/format';
 import { kindOf } from '@/resources/mall/goods/goods';
 import {
@@ -160,17 +162,12 @@ const asked = v.object(paging);
 function listed<Found, Shown>(
   [from, newest]: [from: string, newest: string],
   account: number,
-  { page, size }: v.InferOutput<typeof asked>,
+  asked: PageAsked,
   as: (found: Found) => Shown,
 ) {
-  const { count } = row<{ count: number }>(`SELECT count(*) AS count ${from}`, account)!;
-  const found = rows<Found>(
-    `SELECT mine.* ${from} ORDER BY ${newest} DESC LIMIT ? OFFSET ?`,
-    account,
-    size,
-    (page - 1) * size,
-  );
-  return { list: found.map(as), pagination: { page_count: Math.ceil(count / size) } };
+  const sql = `SELECT mine.* ${from} ORDER BY ${newest} DESC`;
+  const { list, pagination } = mallPageOfRows<Found>(asked, sql, account);
+  return { list: list.map(as), pagination };
 }
 
 const paid = `FROM mall_gifts AS mine WHERE account = ? AND paid_at <> ''`;

@@ -6,6 +6,7 @@ import { couponsForPoints } from '../seeds/integralMall';
 import { accountByPhone, demo, type AccountRow } from '../../base/accounts';
 import { answer, answerAll, Refusal } from '../../base/answer';
 import { insert, row, rows, table, transaction } from '../../base/database';
+import { mallPageOfRows } from '../../base/paging';
 import { beforePaid, mallPoints, newPayment, onPaid } from '../../base/payments';
 import { id, paging, whole } from '../../base/shapes';
 import { centsText, timeChange } from '@/resources/base/format';
@@ -128,21 +129,19 @@ answer(
   pointsExchanges,
   v.object({ type: whole('没有这类兑换', 0, 1), ...paging }),
   ({ asked: { type, page, size }, user }) => {
-    const pages = (count: number) => ({ page_count: Math.ceil(count / size) });
-    if (type) {
-      const { list, count } = ordersFor(user.id, page, size);
-      return { list, pagination: pages(count) };
-    }
-    const { count } = row<{ count: number }>(
-      'SELECT count(*) AS count FROM mall_points_exchanges WHERE account = ?',
+    if (type) return ordersFor(user.id, { page, size });
+    const { list, pagination } = mallPageOfRows<Offer & { at: string }>(
+      { page, size },
+      'SELECT * FROM mall_points_exchanges WHERE account = ? ORDER BY at DESC, id DESC',
       user.id,
-    )!;
-    const list = rows<Offer & { at: string }>(
-      'SELECT * FROM mall_points_exchanges WHERE account = ? ORDER BY at DESC, id DESC LIMIT ? OFFSET ?',
-      user.id,
-      size,
-      (page - 1) * size,
-    ).map((one): CouponExchange => ({ id: one.id, created_at: one.at, integralCoupon: shown(one, user) }));
-    return { list, pagination: pages(count) };
+    );
+    return {
+      list: list.map((one): CouponExchange => ({
+        id: one.id,
+        created_at: one.at,
+        integralCoupon: shown(one, user),
+      })),
+      pagination,
+    };
   },
 );

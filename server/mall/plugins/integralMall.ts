@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { findGoods, goodsOf, goodsToPick, shownGoods, type Counted } from '../goods/goods';
+import { findGoods, goodsOf, goodsToPick, pageOfGoods, shownGoods, type Counted } from '../goods/goods';
 import { goodsPageOf } from '../pages/goodsPage';
 import { sell } from '../orders/checkout';
 import { linesOf, orderedGoods, sumOf, type OrderRow } from '../orderRecords';
@@ -12,8 +12,10 @@ import { forPoints, HOTTEST, pointsCategories as categories, things } from '../s
 import type { AccountRow } from '../../base/accounts';
 import { answerAll, Refusal } from '../../base/answer';
 import { insert, row, rows, table } from '../../base/database';
+import { mallPageOfRows } from '../../base/paging';
 import { mallPoints } from '../../base/payments';
 import { id, paging } from '../../base/shapes';
+import type { PageAsked } from '@/resources/base/call';
 import {
   pointsCategories,
   pointsGoodsDetail,
@@ -120,19 +122,15 @@ const shownFor = (found: Counted[], user?: AccountRow) =>
   }));
 
 answerAll(pointsGoods, v.object({ cat_id: id(), ...paging }), ({ asked, user }) => {
-  const { cat_id, page, size } = asked;
-  const onOffer = `mall_points_goods JOIN mall_goods ON mall_goods.id = goods
-    WHERE onShelf = 1 AND ${cat_id === HOT ? 'hot = 1' : '? IN (0, mall_points_goods.category)'}`;
-  const values = cat_id === HOT ? [] : [cat_id];
-  const { count } = row<{ count: number }>(`SELECT count(*) AS count FROM ${onOffer}`, ...values)!;
-  const found = findGoods(
-    `id IN (SELECT goods FROM ${onOffer} ORDER BY mall_points_goods.id LIMIT ? OFFSET ?)
-     ORDER BY (SELECT id FROM mall_points_goods WHERE goods = mall_goods.id)`,
-    ...values,
-    size,
-    (page - 1) * size,
+  const { cat_id } = asked;
+  const { list, pagination } = pageOfGoods(
+    asked,
+    `onShelf = 1 AND id IN (
+       SELECT goods FROM mall_points_goods WHERE ${cat_id === HOT ? 'hot = 1' : '? IN (0, category)'}
+     ) ORDER BY (SELECT id FROM mall_points_goods WHERE goods = mall_goods.id)`,
+    ...(cat_id === HOT ? [] : [cat_id]),
   );
-  return { list: shownFor(found, user), pagination: { page_count: Math.ceil(count / size) } };
+  return { list: shownFor(list, user), pagination };
 });
 
 answerAll(pointsGoodsDetail, v.object({ id: id() }), ({ asked, user }) => {
@@ -166,15 +164,14 @@ export const pointsGoodsIn = (where: string, ...values: (string | number)[]) =>
   }));
 
 /** What somebody has ordered for points; an order that is closed has given them back. */
-export function ordersFor(account: number, page: number, size: number) {
-  const of = `FROM mall_orders WHERE account = ? AND sign = '${sign}' AND cancel_status <> 1`;
-  const { count } = row<{ count: number }>(`SELECT count(*) AS count ${of}`, account)!;
-  const list = rows<OrderRow>(
-    `SELECT * ${of} ORDER BY created_at DESC, id DESC LIMIT ? OFFSET ?`,
+export function ordersFor(account: number, asked: PageAsked) {
+  const { list: found, pagination } = mallPageOfRows<OrderRow>(
+    asked,
+    `SELECT * FROM mall_orders WHERE account = ? AND sign = '${sign}' AND cancel_status <> 1
+     ORDER BY created_at DESC, id DESC`,
     account,
-    size,
-    (page - 1) * size,
-  ).map(({ id, no }): GoodsExchange => ({
+  );
+  const list = found.map(({ id, no }): GoodsExchange => ({
     id,
     order_no: no,
     detail: linesOf(id).map((line) => {
@@ -187,5 +184,5 @@ export function ordersFor(account: number, page: number, size: number) {
       };
     }),
   }));
-  return { list, count };
+  return { list, pagination };
 }

@@ -21,6 +21,7 @@ import { prizeSale } from './prizes';
 import type { AccountRow } from '../../base/accounts';
 import { answer, answerAll, local, Refusal } from '../../base/answer';
 import { row, rows } from '../../base/database';
+import { mallPageOfRows, pageOfRows } from '../../base/paging';
 import { id, pagesOf, paging, text, whole } from '../../base/shapes';
 import { centsText, timeChange } from '@/resources/base/format';
 import {
@@ -122,20 +123,13 @@ const lists: Record<number, string> = {
 const listed = v.object({ type: whole('没有这类抽奖', 1, 3), ...paging });
 
 answerAll(drawIndex, listed, ({ asked: { type, page, size }, user }) => {
-  const where = lists[type]!;
-  const { count } = row<{ count: number }>(
-    `SELECT count(*) AS count FROM lotteries WHERE ${where.split(' ORDER')[0]}`,
-  )!;
-  const found = rows<DrawRow>(
-    `SELECT * FROM lotteries WHERE ${where} LIMIT ? OFFSET ?`,
-    size,
-    (page - 1) * size,
-  );
-  const wanted = [...new Set(found.map(({ goods }) => goods))];
+  const sql = `SELECT * FROM lotteries WHERE ${lists[type]}`;
+  const { list, pagination } = mallPageOfRows<DrawRow>({ page, size }, sql);
+  const wanted = [...new Set(list.map(({ goods }) => goods))];
   const goods = shownGoods(wanted.map(goodsOf), user, sign);
   const byId = new Map(goods.map((one) => [one.id, one]));
   return {
-    list: found.map((draw) => ({
+    list: list.map((draw) => ({
       id: draw.id,
       num: countIn(draw.id),
       begin_at: timeChange(draw.starts),
@@ -147,7 +141,7 @@ answerAll(drawIndex, listed, ({ asked: { type, page, size }, user }) => {
         ...(type === 1 && { end_prepayment_time: secondsTo(draw.ends) }),
       },
     })),
-    pagination: { page_count: Math.ceil(count / size) },
+    pagination,
   };
 });
 
@@ -228,19 +222,17 @@ const ofEntry = v.object({ id: id(), lottery_id: id(), ...pagesOf(6) });
 answer(drawEntry, ofEntry, ({ asked, user }) => {
   const entry = asked.id ? findEntry(asked.id) : entryIn(asked.lottery_id, user.id);
   if (entry?.account !== user.id) throw new Refusal('您没有参与该抽奖', 404);
-  const num = countIn(entry.lottery);
-  const people = rows<AccountRow>(
+  const { list, total, lastPage } = pageOfRows<AccountRow>(
+    asked,
     `SELECT accounts.* FROM lottery_entries AS entry JOIN accounts ON accounts.id = account
-     WHERE lottery = ? ORDER BY entry.id LIMIT ? OFFSET ?`,
+     WHERE lottery = ? ORDER BY entry.id`,
     entry.lottery,
-    asked.size,
-    (asked.page - 1) * asked.size,
   );
   return {
     list: shownEntry(entry),
-    num,
-    user_list: people.map(shownPerson),
-    pagination: { page_count: Math.ceil(num / asked.size) },
+    num: total,
+    user_list: list.map(shownPerson),
+    pagination: { page_count: lastPage },
   };
 });
 
@@ -255,33 +247,24 @@ answerAll(luckyCodes, v.object({ lottery_id: id(), ...paging }), ({ asked, user 
   const draw = findDraw(asked.lottery_id).id;
   const mine = user?.id ?? 0;
   /** With the person who has brought each. */
-  const codes = (where: string, ...values: number[]) =>
-    rows<CodeRow>(
-      `SELECT accounts.*, lottery_codes.id AS code_id, code FROM lottery_codes JOIN accounts ON accounts.id = friend
-       WHERE lottery = ? AND owner = ? AND ${where}`,
-      draw,
-      mine,
-      ...values,
-    ).map(shownCode);
-  const { num } = row<{ num: number }>(
-    'SELECT count(*) AS num FROM lottery_codes WHERE lottery = ? AND owner = ? AND friend <> owner',
+  const codes = `SELECT accounts.*, lottery_codes.id AS code_id, code
+    FROM lottery_codes JOIN accounts ON accounts.id = friend WHERE lottery = ? AND owner = ?`;
+  const { list, total, lastPage } = pageOfRows<CodeRow>(
+    asked,
+    `${codes} AND friend <> owner ORDER BY lottery_codes.id DESC`,
     draw,
     mine,
-  )!;
+  );
   return {
     award: rows<CodeRow>(
       `SELECT accounts.*, entry.id AS code_id, won AS code FROM lottery_entries AS entry
          JOIN accounts ON accounts.id = account WHERE lottery = ? AND won IS NOT NULL ORDER BY entry.id`,
       draw,
     ).map(shownCode),
-    own: codes('friend = owner'),
-    num,
-    parent: codes(
-      'friend <> owner ORDER BY lottery_codes.id DESC LIMIT ? OFFSET ?',
-      asked.size,
-      (asked.page - 1) * asked.size,
-    ),
-    pagination: { page_count: Math.ceil(num / asked.size) },
+    own: rows<CodeRow>(`${codes} AND friend = owner`, draw, mine).map(shownCode),
+    num: total,
+    parent: list.map(shownCode),
+    pagination: { page_count: lastPage },
   };
 });
 
@@ -291,16 +274,13 @@ const stands: Record<number, string> = {
   3: `state >= ${states.drawn} AND won IS NULL`,
 };
 answer(myEntries, listed, ({ asked: { type, page, size }, user }) => {
-  const from = `FROM lottery_entries AS entry JOIN lotteries ON lotteries.id = lottery
-    WHERE account = ? AND ${stands[type]}`;
-  const { count } = row<{ count: number }>(`SELECT count(*) AS count ${from}`, user.id)!;
-  const found = rows<EntryRow>(
-    `SELECT entry.*, attr ${from} ORDER BY ends DESC, entry.id DESC LIMIT ? OFFSET ?`,
+  const { list, pagination } = mallPageOfRows<EntryRow>(
+    { page, size },
+    `SELECT entry.*, attr FROM lottery_entries AS entry JOIN lotteries ON lotteries.id = lottery
+     WHERE account = ? AND ${stands[type]} ORDER BY ends DESC, entry.id DESC`,
     user.id,
-    size,
-    (page - 1) * size,
   );
-  return { list: found.map(shownEntry), pagination: { page_count: Math.ceil(count / size) } };
+  return { list: list.map(shownEntry), pagination };
 });
 
 /**

@@ -55,7 +55,7 @@ join({
   module(most) {
     const round = rounds.now();
     return {
-      goods: rounds.goodsOf(round, most),
+      goods: rounds.goodsOf(round, { page: 1, size: most }).list,
       end: new Date(round.end),
       says: ({ id }) => ({ sales: rounds.goneOf(round, id) }),
       times: { open_date: dateText(new Date()), open_time: round.turn, date_time: round.end / 1000 },
@@ -80,10 +80,9 @@ answerAll(hours, () => {
 
 const hour = whole('请选择场次', 0, HOURS - 1);
 answerAll(hourGoods, v.object({ open_time: hour, type: id(), ...paging }), ({ asked, user }) => {
-  const { open_time, page, size } = asked;
-  const round = rounds.coming().find(({ turn }) => turn === open_time)!;
-  const found = rounds.goodsOf(round, size, (page - 1) * size);
-  const shown = shownGoods(found, user, sign, { own: rounds.named(round) });
+  const round = rounds.coming().find(({ turn }) => turn === asked.open_time)!;
+  const { list, pagination } = rounds.goodsOf(round, asked);
+  const shown = shownGoods(list, user, sign, { own: rounds.named(round) });
   return {
     list: shown.map((one): HourGoods => {
       const { id, goods_stock: miaosha_num, is_level, level_price, vip_card_appoint, buy_goods_auth } = one;
@@ -110,7 +109,7 @@ answerAll(hourGoods, v.object({ open_time: hour, type: id(), ...paging }), ({ as
         },
       };
     }),
-    pagination: { page_count: Math.ceil(rounds.countOf(round) / size) },
+    pagination,
   };
 });
 

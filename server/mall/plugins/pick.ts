@@ -189,9 +189,9 @@ answerAll(pickIndex, v.object({ ...paging, keyword: text() }), ({ asked, user })
   if (!activity) throw over();
   const { id, title, banner, num, colours } = activity;
   const filter = { cat_id: 0, coupon_id: 0, mch_id: 0, full_reduce: 0, sort: 4, sort_type: -1 };
-  const { found, pagination } = searchGoods({ ...asked, ...filter, sign });
+  const { list, pagination } = searchGoods({ ...asked, ...filter, sign });
   return {
-    list: shownPicks(found, user),
+    list: shownPicks(list, user),
     pagination,
     activity: { id, ...ruleOf(activity) },
     title,

@@ -16,7 +16,7 @@ import {
   type GroupRow,
   type GroupTerms,
 } from './pintuanGroups';
-import { findGoods, goodsCalled, goodsOf, goodsToPick, shownGoods, type Counted } from '../goods/goods';
+import { goodsCalled, goodsOf, goodsToPick, pageOfGoods, shownGoods, type Counted } from '../goods/goods';
 import { goodsPageOf } from '../pages/goodsPage';
 import { sell, submit } from '../orders/checkout';
 import { orderForm } from '../orders/checkoutForm';
@@ -31,6 +31,7 @@ import { groupSeeds, orderedInGroups, type GroupSeed } from '../seeds/pintuan';
 import { accountByPhone, demo, type AccountRow } from '../../base/accounts';
 import { answer, answerAll, Refusal } from '../../base/answer';
 import { insert, row, rows, run, table } from '../../base/database';
+import { mallPageOfRows } from '../../base/paging';
 import { paymentOf, settle } from '../../base/payments';
 import { alipayOrder } from '../../base/provider';
 import { id, paging, whole } from '../../base/shapes';
@@ -210,19 +211,13 @@ answerAll(groupIndex, () => ({
 answerAll(groupCategories, () => ({ list: categories.map((name, at) => ({ id: at + 1, name })) }));
 
 answerAll(groupGoodsList, v.object({ cat_id: id(), ...paging }), ({ asked, user }) => {
-  const { cat_id, page, size } = asked;
-  const where = `onShelf = 1 AND id IN (SELECT goods FROM mall_group_goods WHERE ? IN (0, category))`;
-  const { count } = row<{ count: number }>(
-    `SELECT count(*) AS count FROM mall_goods WHERE ${where}`,
-    cat_id,
-  )!;
-  const found = findGoods(
-    `${where} ORDER BY (SELECT sold FROM mall_group_goods WHERE goods = mall_goods.id) DESC, id LIMIT ? OFFSET ?`,
-    cat_id,
-    size,
-    (page - 1) * size,
+  const { list, pagination } = pageOfGoods(
+    asked,
+    `onShelf = 1 AND id IN (SELECT goods FROM mall_group_goods WHERE ? IN (0, category))
+     ORDER BY (SELECT sold FROM mall_group_goods WHERE goods = mall_goods.id) DESC, id`,
+    asked.cat_id,
   );
-  return { list: shownInGroups(found, user), pagination: { page_count: Math.ceil(count / size) } };
+  return { list: shownInGroups(list, user), pagination };
 });
 
 const secondsTo = (time: number) => Math.max(0, Math.ceil((time - Date.now()) / 1000));
@@ -305,15 +300,10 @@ answer(groupOrders, wanted, ({ asked: { pintuan_status: status, page, size }, us
   const inGroup = `SELECT order_id FROM mall_group_seats JOIN mall_groups ON mall_groups.id = in_group
     WHERE taken = 1 AND status = ${status}`;
   const where = `account = ? AND sign = '${sign}' AND ${status ? `id IN (${inGroup})` : 'TRUE'}`;
-  const { count } = row<{ count: number }>(
-    `SELECT count(*) AS count FROM mall_orders WHERE ${where}`,
+  const { list, pagination } = mallPageOfRows<OrderRow>(
+    { page, size },
+    `SELECT * FROM mall_orders WHERE ${where} ORDER BY created_at DESC, id DESC`,
     user.id,
-  )!;
-  const found = rows<OrderRow>(
-    `SELECT * FROM mall_orders WHERE ${where} ORDER BY created_at DESC, id DESC LIMIT ? OFFSET ?`,
-    user.id,
-    size,
-    (page - 1) * size,
   );
-  return { list: found.map(shown), pagination: { page_count: Math.ceil(count / size) } };
+  return { list: list.map(shown), pagination };
 });

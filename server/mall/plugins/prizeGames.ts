@@ -19,8 +19,10 @@ import { gamePrizes, wonBefore, type GamePrize } from '../seeds/games';
 import { accountByPhone, demo, type AccountRow } from '../../base/accounts';
 import { answer, answerAll, local } from '../../base/answer';
 import { insert, row, rows, run, table, transaction } from '../../base/database';
+import { limitOf } from '../../base/paging';
 import { settle } from '../../base/payments';
 import { oneOf, pagesOf, phoneNumber, whole } from '../../base/shapes';
+import type { PageAsked } from '@/resources/base/call';
 import { minuteText, timeChange, timeOf } from '@/resources/base/format';
 import {
   drawPrize,
@@ -179,13 +181,12 @@ function nextFor({ phone }: AccountRow, game: Game) {
 }
 
 const ofPrizes = v.object(pagesOf(20));
-const prizesOf = (account: number, game: Game, { page, size }: v.InferOutput<typeof ofPrizes>) =>
+const prizesOf = (account: number, game: Game, asked: PageAsked) =>
   rows<Won>(
     'SELECT * FROM mall_prizes_won WHERE account = ? AND game = ? ORDER BY at DESC, id DESC LIMIT ? OFFSET ?',
     account,
     game,
-    size,
-    (page - 1) * size,
+    ...limitOf(asked),
   ).map(shown);
 
 for (const game of games) {

@@ -5,7 +5,8 @@ import { join } from '../plugins';
 import { sharedPoster } from '../posters/poster';
 import { material } from '../seeds/material';
 import { answer, answerAll, Refusal } from '../../base/answer';
-import { insert, row, rows, table } from '../../base/database';
+import { insert, row, table } from '../../base/database';
+import { mallPageOfRows } from '../../base/paging';
 import { id, oneOf, paging } from '../../base/shapes';
 import { clockText, dateText, timeOf } from '@/resources/base/format';
 import { headlineOf, materials, newsPoster, type QuickShareItem } from '@/resources/mall/plugins/quickShare';
@@ -80,21 +81,18 @@ const asked = v.object({
 
 answerAll(materials, asked, ({ asked: { tab, sort, page, size, id, goods_id } }) => {
   const ofTab = `goods IS ${tab === 'dynamic' ? '' : 'NOT'} NULL`;
-  const from = `FROM mall_material LEFT JOIN mall_goods ON mall_goods.id = goods
-    WHERE (goods IS NULL OR onShelf = 1)
-    AND ${id ? 'mall_material.id = ?' : goods_id ? 'goods = ?' : `${ofTab} AND ? = 0`}`;
-  const { count } = row<{ count: number }>(`SELECT count(*) AS count ${from}`, id || goods_id)!;
   const order = (tab !== 'dynamic' && orders[sort]) || orders[3];
-  const found = rows<MaterialRow & { film: string | null }>(
-    `SELECT mall_material.*, mall_goods.video AS film ${from}
-     ORDER BY pinned DESC, ${order}, mall_material.id LIMIT ? OFFSET ?`,
+  const { list, pagination } = mallPageOfRows<MaterialRow & { film: string | null }>(
+    { page, size },
+    `SELECT mall_material.*, mall_goods.video AS film FROM mall_material LEFT JOIN mall_goods ON mall_goods.id = goods
+     WHERE (goods IS NULL OR onShelf = 1)
+       AND ${id ? 'mall_material.id = ?' : goods_id ? 'goods = ?' : `${ofTab} AND ? = 0`}
+     ORDER BY pinned DESC, ${order}, mall_material.id`,
     id || goods_id,
-    size,
-    (page - 1) * size,
   );
   const mall_name = shopOf(0).name;
   return {
-    list: found.map((one): QuickShareItem => ({
+    list: list.map((one): QuickShareItem => ({
       id: one.id,
       is_top: one.pinned,
       mall_name,
@@ -106,7 +104,7 @@ answerAll(materials, asked, ({ asked: { tab, sort, page, size, id, goods_id } })
       material_cover_url: one.cover,
       share_pic: (JSON.parse(one.pictures) as string[]).map((pic_url) => ({ pic_url })),
     })),
-    pagination: { page_count: Math.ceil(count / size) },
+    pagination,
   };
 });
 

@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { findGoods, goodsOf, type Counted } from '../goods/goods';
+import { findGoods, goodsOf, pageOfGoods, type Counted } from '../goods/goods';
 import { goodsPageOf } from '../pages/goodsPage';
 import { changeCart } from '../orders/cart';
 import { heldIn } from '../refundRecords';
@@ -7,7 +7,8 @@ import { sumOf } from '../orderRecords';
 import { all, type Own, type Sale, type Wanted } from '../sale';
 import type { AccountRow } from '../../base/accounts';
 import { Refusal } from '../../base/answer';
-import { insert, row, rows, table, transaction } from '../../base/database';
+import { insert, rows, table, transaction } from '../../base/database';
+import type { PageAsked } from '@/resources/base/call';
 import type { GoodsDetail } from '@/resources/mall/goods/goods';
 
 /**
@@ -160,26 +161,17 @@ export function inRounds({ sign, turns, at, price }: Rounds) {
     partsOf,
     named,
 
-    /** The goods of a round as the programme has them, from some place on. */
-    goodsOf: ({ turn }: Round, most: number, from = 0) =>
-      findGoods(
+    /** A page of the goods of a round, as the programme has them. */
+    goodsOf: ({ turn }: Round, asked: PageAsked) =>
+      pageOfGoods(
+        asked,
         `onShelf = 1 AND id IN (SELECT goods FROM mall_rounds WHERE sign = ? AND turn = ?)
-         ORDER BY (SELECT min(id) FROM mall_rounds WHERE sign = ? AND turn = ? AND goods = mall_goods.id)
-         LIMIT ? OFFSET ?`,
+         ORDER BY (SELECT min(id) FROM mall_rounds WHERE sign = ? AND turn = ? AND goods = mall_goods.id)`,
         sign,
         turn,
         sign,
         turn,
-        most,
-        from,
       ),
-    countOf: ({ turn }: Round) =>
-      row<{ count: number }>(
-        `SELECT count(*) AS count FROM mall_goods
-         WHERE onShelf = 1 AND id IN (SELECT goods FROM mall_rounds WHERE sign = ? AND turn = ?)`,
-        sign,
-        turn,
-      )!.count,
 
     /** How many pieces of some goods are gone in it. */
     goneOf: (round: Round, goods: number) =>

@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { findGoods, shownGoods, type Counted, type GoodsRow } from '../goods/goods';
+import { findGoods, pageOfGoods, shownGoods, type Counted, type GoodsRow } from '../goods/goods';
 import { categoryNamed, standIn } from '../goods/shelves';
 import { aside } from '../goods/stock';
 import { submit } from '../orders/checkout';
@@ -310,13 +310,10 @@ answerAll(cardRight, ({ user }) => {
   return { right: { image_type_info_detail: { ...covers(), goods }, is_free_delivery: 1 as const } };
 });
 
-answerAll(coveredGoods, v.object(paging), ({ asked: { page, size }, user }) => {
+answerAll(coveredGoods, v.object(paging), ({ asked, user }) => {
   refuseClosed();
-  const { count } = row<{ count: number }>(`SELECT count(*) AS count FROM mall_goods WHERE ${COVERED}`)!;
-  return {
-    list: shown(findGoods(`${COVERED} LIMIT ? OFFSET ?`, size, (page - 1) * size), user),
-    pagination: { page_count: Math.ceil(count / size) },
-  };
+  const { list, pagination } = pageOfGoods(asked, COVERED);
+  return { list: shown(list, user), pagination };
 });
 
 answerAll(likedWithCard, ({ user }) => {

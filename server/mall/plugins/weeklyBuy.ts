@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 import { daysToChoose, deliveryDays, firstDelivery, rhythmText, today, type Rhythm } from './weeklyDays';
 import { delay, keptOf, plan, says, sign, type Kept } from './weeklyPeriods';
-import { findGoods, goodsToPick, shownGoods, type Counted, type GoodsRow } from '../goods/goods';
+import { findGoods, goodsToPick, pageOfGoods, shownGoods, type Counted, type GoodsRow } from '../goods/goods';
 import { goodsPageOf } from '../pages/goodsPage';
 import { putAside, putBack } from '../goods/stock';
 import { sell, submit } from '../orders/checkout';
@@ -241,23 +241,21 @@ function shownByPeriods(found: Counted[], user?: AccountRow) {
   });
 }
 
-answerAll(weeklyIndex, v.object(paging), ({ asked: { page, size }, user }) => {
-  const where = `onShelf = 1 AND ${onSale()}`;
-  const { count } = row<{ count: number }>(`SELECT count(*) AS count FROM mall_goods WHERE ${where}`)!;
-  const found = findGoods(
-    `${where} ORDER BY (SELECT sold FROM mall_weekly_goods WHERE goods = mall_goods.id) DESC, id LIMIT ? OFFSET ?`,
-    size,
-    (page - 1) * size,
+answerAll(weeklyIndex, v.object(paging), ({ asked, user }) => {
+  const { list, pagination } = pageOfGoods(
+    asked,
+    `onShelf = 1 AND ${onSale()}
+     ORDER BY (SELECT sold FROM mall_weekly_goods WHERE goods = mall_goods.id) DESC, id`,
   );
   return {
-    list: shownByPeriods(found, user).map((goods) => ({
+    list: shownByPeriods(list, user).map((goods) => ({
       ...goods,
       sales: `已售${goods.sales}${goods.unit}`,
       level_show: goods.is_level,
       price_content: goods.price_content!,
     })),
     banner: '/images/mall/weekly/banner.png',
-    pagination: { page_count: Math.ceil(count / size), pageSize: size },
+    pagination: { ...pagination, pageSize: asked.size },
   };
 });
 

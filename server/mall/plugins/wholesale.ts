@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { findGoods, goodsOf, shownGoods, type Counted } from '../goods/goods';
+import { findGoods, goodsOf, pageOfGoods, shownGoods, type Counted } from '../goods/goods';
 import { goodsPageOf } from '../pages/goodsPage';
 import { changeCart, pieces } from '../orders/cart';
 import { sell } from '../orders/checkout';
@@ -127,21 +127,15 @@ answerAll(wholesaleCategories, () => ({
 }));
 
 answerAll(wholesaleList, v.object({ cat_id: id(), ...paging }), ({ asked, user }) => {
-  const { cat_id, page, size } = asked;
-  const where = `onShelf = 1 AND id IN (SELECT goods FROM mall_wholesale WHERE ? IN (0, category))`;
-  const { count } = row<{ count: number }>(
-    `SELECT count(*) AS count FROM mall_goods WHERE ${where}`,
-    cat_id,
-  )!;
-  const found = findGoods(
-    `${where} ORDER BY (SELECT place.id FROM mall_wholesale AS place WHERE goods = mall_goods.id) LIMIT ? OFFSET ?`,
-    cat_id,
-    size,
-    (page - 1) * size,
+  const { list, pagination } = pageOfGoods(
+    asked,
+    `onShelf = 1 AND id IN (SELECT goods FROM mall_wholesale WHERE ? IN (0, category))
+     ORDER BY (SELECT place.id FROM mall_wholesale AS place WHERE goods = mall_goods.id)`,
+    asked.cat_id,
   );
   return {
-    list: shown(found, user),
-    pagination: { page_count: Math.ceil(count / size) },
+    list: shown(list, user),
+    pagination,
     banner: '/images/mall/wholesale/banner.png',
   };
 });
