@@ -58,7 +58,7 @@ interface MenuItem extends Entry {
  */
 export interface Plugin {
   /** What the page of some goods says of the sale. */
-  goodsPage?(goods: GoodsRow): Partial<GoodsDetail>;
+  goodsPage?(goods: Counted): Partial<GoodsDetail>;
   /** What stands on goods wherever this person sees them; the person is looked up once for a whole list. */
   marks?(user?: AccountRow): (goods: GoodsRow) => Partial<MallGoods>;
   /** What the mall knows of a person. */
@@ -101,9 +101,12 @@ export function join(plugin: Plugin) {
 
 const merge = <T extends object>(all: (T | undefined)[]) => Object.assign({}, ...all) as T;
 
-/** What is said of some goods on their page. In a sale they have its price: there no other one promises its own. */
-export function saidOf(goods: GoodsRow, sign: string): Said {
-  const others = plugins.filter(({ sale }) => !sign || !sale);
+/**
+ * What is said of some goods on their page: nothing of any sale where nobody can buy them. In a sale they have its price:
+ * there no other one promises its own.
+ */
+export function saidOf(goods: Counted, sign: string): Said {
+  const others = plugins.filter(({ sale }) => (sign ? !sale : goods.onShelf));
   const said = others.map((plugin) => plugin.goodsPage?.(goods));
   return {
     ...merge(said),

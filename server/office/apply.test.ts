@@ -95,8 +95,9 @@ test('the two who wait for people are answered by the admin, each once, and at t
       '没有商城管理权限',
     );
   expect(await answerAs(stranger, 1)).toMatch('没有商城管理权限');
-  for (const transfer_rate of [-5, 1001, 2.5])
-    expect(await answerAs(admin, 1, { transfer_rate })).toBe('费率是0到1000的整数');
+  // With less, a merchant would gain by buying from their own shop with recharged money.
+  for (const transfer_rate of [-5, 0, 19, 1001, 20.5])
+    expect(await answerAs(admin, 1, { transfer_rate })).toBe('费率是20到1000的整数');
   expect(await answerAs(admin, 2, { review_remark: ' ' })).toBe('请填写拒绝理由');
 
   const before = rows('SELECT id FROM mall_shops').length;

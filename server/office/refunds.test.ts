@@ -32,6 +32,7 @@ import { destroyReturnAddress, returnAddresses, saveReturnAddress } from '@/reso
 
 const FRUIT = 3;
 const late = '该申请的状态已变化，请刷新后再处理';
+const nothing = '退款金额不能为0元。不退款请取消售后，并说明原因';
 
 let me: MallBuyer, pears: Kind, token: string;
 beforeAll(openDatabase);
@@ -104,6 +105,7 @@ test('only money: it goes back with the answer, once, as much as the owner says'
     ['44.01', '最多可退款44.00元'],
     ['-0.005', '退款金额不得为负数'],
     ['1.005', '请填写退款金额，最多两位小数'],
+    ['0', nothing],
   ])
     expect(await answer(id, { refund: 1, refund_price })).toBe(why);
   expect(shown(id).status).toBe(1);
@@ -143,6 +145,9 @@ test('a return by post needs an address of the office; receipt and refund are tw
   expect(refundSteps(shown(id))).toEqual(['取消售后', '查看物流', '退款']);
   officeWorks(20);
   expect(me.has().money).toBe(before.money);
+  // The shop has the goods, and can't keep them for nothing.
+  expect(await answer(id, { refund_price: '0.00' })).toBe(nothing);
+  expect(await buyers(id)).toMatchObject({ is_refund: 0, status_text: '待退款' });
   await often(() => answer(id, { refund_price: '44.00', merchant_remark: '梨已收到' }));
   expect((await buyers(id)).hint_text).toMatch('商家留言：梨已收到');
   expect({ ...me.has(), pears: left(pears) }).toEqual({

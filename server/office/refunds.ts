@@ -134,10 +134,10 @@ const handling = v.object({
 
 type Handling = v.InferOutput<typeof handling>;
 
-/** In cents: any amount up to what was paid. */
-function priceIn({ refund_price }: Handling, { order_id, line: of }: RefundRow) {
+/** In cents: any amount up to what was paid; nothing only where no money was asked for. */
+function priceIn({ refund_price }: Handling, { order_id, line: of, asked }: RefundRow) {
   const line = linesOf(order_id).find(({ id }) => id === of)!;
-  const fault = refundFault(refund_price, centsText(mostFor(line)));
+  const fault = refundFault(refund_price, centsText(asked), centsText(mostFor(line)));
   if (fault) throw new Refusal(fault);
   return Math.round(Number(refund_price) * 100);
 }

@@ -7,7 +7,13 @@ import { row } from '../base/database';
 import { mallPageOfRows } from '../base/paging';
 import { id, paging, text, whole } from '../base/shapes';
 import { countyAt, regionText } from '@/resources/base/region';
-import { answerMerchant, merchantList, merchantReview, MOST_RATE } from '@/resources/office/application';
+import {
+  answerMerchant,
+  LEAST_RATE,
+  merchantList,
+  merchantReview,
+  MOST_RATE,
+} from '@/resources/office/application';
 
 const applicantOf = (account: number) =>
   row<{ nickname: string; avatar: string }>(
@@ -57,7 +63,7 @@ answerAdmin(merchantReview, v.object({ id: id() }), ({ asked }) => {
   };
 });
 
-const RATE = `费率是0到${MOST_RATE}的整数`;
+const RATE = `费率是${LEAST_RATE}到${MOST_RATE}的整数`;
 /** Of the application only what the office has typed is read. */
 const answered = v.pipe(
   v.unknown(),
@@ -69,7 +75,7 @@ const answered = v.pipe(
           v.literal(''),
           v.transform(() => null),
         ),
-        whole(RATE, 0, MOST_RATE),
+        whole(RATE, LEAST_RATE, MOST_RATE),
       ]),
     ),
     review_remark: text(200),

@@ -1,12 +1,14 @@
-import { beforeAll, expect, test } from 'vitest';
+import { afterEach, beforeAll, expect, test, vi } from 'vitest';
 import '../account/address';
 import './pointsGoods';
+import { officeWorks } from '../../tests/buyer';
 import { newBuyer, stock } from '../../tests/mallBuyer';
 import { person } from '../../tests/person';
 import { pointsServer } from '../base/answer';
 import { accountByPhone, demo, newSession } from '../base/accounts';
 import { openDatabase, row, run } from '../base/database';
 import { points } from '../recycling/drop';
+import { myNotices, type Notice } from '@/resources/community/notice';
 
 let me: number, token: string, addressid: number;
 
@@ -16,6 +18,8 @@ beforeAll(async () => {
   token = newSession(me);
   [{ id: addressid }] = await person(demo.resident).ask('/recycle/address', {});
 });
+
+afterEach(() => void vi.useRealTimers());
 
 async function ask(path: string, form: object, as = token) {
   const headers = { token: as, 'content-type': 'application/x-www-form-urlencoded' };
@@ -48,6 +52,13 @@ test('an exchange costs what the goods cost, once, whatever the form says', asyn
   const pay = (asked: object) => ask('shoppointsmallorder/integralpay', asked);
   await Promise.all(Array.from({ length: 10 }, () => pay({ orderuuid, shopnum: 1, shopjifen: 1 })));
   expect(changes()).toEqual([-2 * kind.pay_integral, -2]);
+  const sent = async () => {
+    const { list } = await person(demo.resident).ask(myNotices.path, { page: 1, size: 100 });
+    return (list as Notice[]).flatMap(({ content }) => /毛巾.*已发货，快递单号VN\d{12}/.exec(content) ?? []);
+  };
+  expect(await sent()).toEqual([]);
+  officeWorks(3);
+  expect(await sent()).toHaveLength(1);
 
   const dear = await order();
   run('UPDATE purses SET cents = 1 WHERE kind = ? AND account = ?', 'points', me);

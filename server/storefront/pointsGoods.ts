@@ -1,8 +1,12 @@
 import { randomUUID } from 'node:crypto';
 import * as v from 'valibot';
+import { sendParcel } from './parcel';
 import { answer, answerAll, Refusal } from '../base/answer';
 import { insert, row, run, table, transaction } from '../base/database';
+import { dueIn, onDue } from '../base/due';
+import { settings } from '../base/settings';
 import { id, text, whole } from '../base/shapes';
+import { tell, words } from '../community/notice';
 import { putAside } from '../mall/goods/stock';
 import { join } from '../mall/plugins';
 import { pointsGoodsIn } from '../mall/plugins/integralMall';
@@ -113,12 +117,15 @@ answer(orderShopGoods, order, ({ asked: { shopuuid, parmuuid, addressid, shopnum
 });
 
 interface PointsOrder {
+  account: number;
   attr: number;
   name: string;
   num: number;
   cost: number;
   paid: 0 | 1;
 }
+
+const SHIPS = 'points order ships';
 
 answer(payShopGoods, v.object({ orderuuid: text(40) }), ({ asked, user }) =>
   transaction(() => {
@@ -140,5 +147,12 @@ answer(payShopGoods, v.object({ orderuuid: text(40) }), ({ asked, user }) =>
     putAside(order.attr, order.num);
     points.change(user.id, -order.cost, `购买${order.name}`, asked.orderuuid);
     run('UPDATE points_orders SET paid = 1 WHERE uuid = ?', asked.orderuuid);
+    dueIn(settings.operatorDelay, SHIPS, asked.orderuuid);
   }),
 );
+
+/** No list shows these orders: a message says that one is on its way. */
+onDue(SHIPS, (uuid) => {
+  const { account, name } = row<PointsOrder>('SELECT * FROM points_orders WHERE uuid = ?', uuid)!;
+  tell(account, 'system', words`您用积分购买的${name}已发货，快递单号${sendParcel()}。`);
+});

@@ -69,6 +69,9 @@ test('the mall takes a return back, pays a part of it, and refuses another reque
   await amount.fill('9999');
   await confirmed(page, '退款');
   await toast(page, '最多可退款');
+  await amount.fill('0');
+  await confirmed(page, '退款');
+  await toast(page, '退款金额不能为0元');
   await amount.fill('20.5');
   await confirmed(page, '退款');
   await hears(page, '退款成功');

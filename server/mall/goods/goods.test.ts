@@ -129,6 +129,11 @@ test('what sales say of goods: one runs, one comes, and bundles save something',
   expect(pages.some(({ goods_activity }) => goods_activity.full_reduce)).toBe(true);
 });
 
+test('what is ordered from pages of its own has none among the goods', async () => {
+  for (const name of ['超级会员卡', '邻里客厅'])
+    expect(await askMall(goodsDetail, findGoods('name = ?', name)[0]!)).toBe('商品不存在');
+});
+
 test('a call that two files answer stops the start', () => {
   expect(() => answerAll(goodsList, () => ({ list: [], pagination: { page_count: 0 } }))).toThrow(
     'Two files',

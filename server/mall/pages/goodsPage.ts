@@ -11,7 +11,7 @@ import { isSale, saleOf } from '../sale';
 import { waysText } from '../goods/shops';
 import { noteVisit } from '../goods/visits';
 import type { AccountRow } from '../../base/accounts';
-import { answerAll } from '../../base/answer';
+import { answerAll, Refusal } from '../../base/answer';
 import { id, text } from '../../base/shapes';
 import { goodsDetail, type GoodsDetail } from '@/resources/mall/goods/goods';
 import { short } from '@/resources/mall/goods/price';
@@ -21,6 +21,8 @@ import type { Sign } from '@/resources/mall/sale';
 export function goodsPageOf(id: number, user?: AccountRow, within: Within = { sign: '' }): GoodsDetail {
   const { sign } = within;
   const goods = goodsOf(id);
+  // The member card and what forms sell are ordered from pages of their own.
+  if (goods.page === '{}') throw new Refusal('商品不存在', 404);
   if (user && !goods.gone) {
     leaveFootprint(user, goods.id, sign as Sign | '');
     noteVisit(goods.mch, user);

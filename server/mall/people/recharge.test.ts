@@ -5,7 +5,7 @@ import { couponsHeld } from './coupon';
 import { levelOf } from '../member';
 import './pointsLog';
 import './recharge';
-import { RECHARGE_BRINGS, type Reward } from './rewards';
+import type { Reward } from './rewards';
 import { sumOf } from '../orderRecords';
 import { often } from '../../../tests/mallBuyer';
 import { person } from '../../../tests/person';
@@ -20,7 +20,12 @@ import {
 } from '@/resources/mall/people/balance';
 import { payFromBalance, payOnDelivery, preparePayment } from '@/resources/base/payment';
 import { pointsLog, type PointsChange } from '@/resources/mall/people/pointsLog';
-import { balanceRecharge, rechargePresets, type RechargePreset } from '@/resources/mall/people/recharge';
+import {
+  balanceRecharge,
+  RECHARGE_BRINGS,
+  rechargePresets,
+  type RechargePreset,
+} from '@/resources/mall/people/recharge';
 
 beforeAll(openDatabase);
 let phones = 0;

@@ -11,6 +11,7 @@ import { shopOf, type Shop } from '../goods/shops';
 import { saleOf } from '../sale';
 import { insert, row, run, table, transaction } from '../../base/database';
 import { mallMoney, mallPoints } from '../../base/payments';
+import { RECHARGE_BRINGS } from '@/resources/mall/people/recharge';
 import { games, type Game } from '@/resources/mall/plugins/game';
 
 /** What somebody gets for buying, for a form, for a recharge. */
@@ -102,9 +103,6 @@ export const rewardsFor = (order: number) =>
 
 /** What buys the next thing brings nothing: or one could buy it again and again, and gain each time. */
 const bringsMore = ({ sign }: LineRow) => !saleOf(sign).brings;
-
-/** The most that a recharge brings, in thousandths. */
-export const RECHARGE_BRINGS = 20;
 
 /**
  * The most that a line brings, in cents. In a shop with an owner that and a recharge stay below the mall's share: or whoever

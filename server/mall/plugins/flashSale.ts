@@ -5,11 +5,12 @@ import { sell } from '../orders/checkout';
 import { numbered } from '../rules';
 import { join } from '../plugins';
 import { drawPosters } from '../posters/poster';
-import { inRounds, planRound, shelfForRounds, type Round } from './rounds';
+import { pageIn } from '../sale';
+import { cheapestNow, inRounds, planRound, shelfForRounds, type Round } from './rounds';
 import { answer, answerAll } from '../../base/answer';
 import { table } from '../../base/database';
 import { id, paging } from '../../base/shapes';
-import { dateText, timeChange } from '@/resources/base/format';
+import { dateText, moneyText, timeChange } from '@/resources/base/format';
 import {
   addToFlashCart,
   bestDiscount,
@@ -21,7 +22,7 @@ import {
   type FlashActivity,
   type FlashGoods,
 } from '@/resources/mall/plugins/flashSale';
-import { soldShare } from '@/resources/mall/sale';
+import { saleTag, soldShare } from '@/resources/mall/sale';
 
 /** Each day has its goods, from midnight to midnight; after two days they come back. */
 const sign = 'flash_sale';
@@ -74,19 +75,26 @@ const activityOf = ({ start, end }: Round): FlashActivity => ({
 join({
   sale: rounds.sale,
   deals: { name: '限时抢购', picture: 'flash-sale', page: '/plugins/flash_sale/index/index', place: 10 },
-  goodsPage({ id }) {
-    const round = rounds.nextOf(id);
-    if (!round) return {};
-    const { start_at, end_at } = activityOf(round);
+  goodsPage(goods) {
+    const { id } = goods;
+    const next = rounds.nextOf(id);
+    if (!next) return {};
+    const best = cheapestNow(goods);
+    const other = best?.sign === sign ? undefined : best;
+    const { start, end } = other ?? next;
+    const discount: Discount = other
+      ? { discount_type: 2, min_discount: moneyText(Number(other.original_price) - Number(other.price)) }
+      : discountOf(next, id);
     return {
       plugin_extra: {
         flash_sale: {
-          time_status: round.start > Date.now() ? 1 : 2,
-          start_at,
-          end_at,
-          ...discountOf(round, id),
+          name: saleTag(other?.sign ?? sign),
+          time_status: start > Date.now() ? 1 : 2,
+          start_at: timeChange(start),
+          end_at: timeChange(end),
+          ...discount,
           cover: '',
-          url: `/plugins/flash_sale/goods/goods?id=${id}`,
+          url: other?.page_url ?? pageIn(sign, id, 0),
         },
       },
     };

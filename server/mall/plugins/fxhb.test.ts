@@ -29,6 +29,7 @@ async function open({ askMall }: MallBuyer, user_activity_id = 0) {
 }
 const look = ({ askMall }: MallBuyer, user_activity_id: number): Promise<Packet> =>
   askMall(packetDetail, { user_activity_id });
+const sharesOf = ({ id }: MallBuyer) => couponsOf(id).filter(({ name }) => name === '拆红包满减券');
 const named = async ({ askMall }: MallBuyer, user_activity_id?: number) =>
   (await askMall(packetConfig, { user_activity_id })).user_activity_id;
 
@@ -56,7 +57,7 @@ test('who opens or joins a packet many times has one seat; the last one divides 
   for (const me of [first, second, third]) {
     const { status, user_price } = await look(me, packet);
     expect(status).toBe(1);
-    const held = couponsOf(me.id).filter(({ name }) => name === '拆红包满减券');
+    const held = sharesOf(me);
     expect(held).toHaveLength(1);
     const sum = async (coupon: number) =>
       Number((await me.preview([me.shop(rice, 1, { user_coupon_id: coupon })])).total_price);
@@ -93,6 +94,30 @@ test('whoever waits in a packet finds it again, and what became of it once', asy
   sleep(16 * 24 * 3600_000);
   run('UPDATE sessions SET at = ?', Date.now());
   expect(await look(second, packet)).toMatchObject({ status: 1, coupon_status: 3 });
+});
+
+test('three divided packets a person and day at most, however many wait for them', async () => {
+  const friends = (await people(3)) as [MallBuyer, MallBuyer, MallBuyer];
+  const [first, second, third] = friends;
+  const full = '每人每天最多瓜分3个红包，请明天再来';
+  for (const _ of [1, 2]) {
+    const packet = await open(first);
+    for (const friend of [second, third]) await open(friend, packet);
+  }
+  // The third one waits for its last person, and the fourth is another's.
+  const packet = await open(first);
+  await open(second, packet);
+  const [other] = (await people(1)) as [MallBuyer];
+  const fourth = await open(other);
+  expect([await open(first, fourth), await open(second, fourth)]).toEqual([full, full]);
+  await often(() => open(third, packet));
+  expect(await Promise.all(friends.map((friend) => open(friend)))).toEqual([full, full, full]);
+  expect(friends.map((friend) => sharesOf(friend).length)).toEqual([3, 3, 3]);
+  expect((await first.askMall(packetConfig, {})).config.remark).toContain('每人每天最多瓜分3个红包');
+
+  sleep(24 * 3600_000);
+  run('UPDATE sessions SET at = ?', Date.now());
+  expect(await open(first)).toEqual(expect.any(Number));
 });
 
 test('shares add up also where two of the people become one, who has one seat where some are missing', async () => {

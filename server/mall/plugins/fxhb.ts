@@ -9,7 +9,7 @@ import { accountByPhone, demo, onJoin, type AccountRow } from '../../base/accoun
 import { answer, answerAll, Refusal } from '../../base/answer';
 import { insert, row, rows, run, table } from '../../base/database';
 import { id } from '../../base/shapes';
-import { centsText, timeChange } from '@/resources/base/format';
+import { centsText, dateText, timeChange } from '@/resources/base/format';
 import {
   divide,
   joinPacket,
@@ -23,6 +23,8 @@ import {
 const HOUR = 3600_000;
 /** What a new one holds, in cents, for how many people, and how long it waits for them. */
 const usual = { total: 20_00, people: 3, time: 24 * HOUR };
+/** The most that one person shares in a day: merchants pay for the coupons. */
+const MOST = 3;
 /** The coupons by which they are divided. */
 const COUPON = '拆红包满减券';
 
@@ -33,13 +35,14 @@ interface PacketRow {
   total: number;
   people: number;
   ends: number;
-  divided: 0 | 1;
+  /** The day on which it was divided; empty until then. */
+  divided: string;
 }
 
 table(
   `CREATE TABLE mall_packets (
     id INTEGER PRIMARY KEY, account INTEGER NOT NULL REFERENCES accounts, total INTEGER NOT NULL,
-    people INTEGER NOT NULL, ends INTEGER NOT NULL, divided INTEGER NOT NULL DEFAULT 0
+    people INTEGER NOT NULL, ends INTEGER NOT NULL, divided TEXT NOT NULL DEFAULT ''
   );
   CREATE TABLE mall_packet_people (
     id INTEGER PRIMARY KEY, packet INTEGER NOT NULL REFERENCES mall_packets,
@@ -75,7 +78,20 @@ table(
   },
 );
 
-const sit = (packet: number, account: number) => insert('mall_packet_people', { packet, account });
+const WAITS = `divided = '' AND ends > ?`;
+
+/** Takes a seat. Packets that wait for others count for the day as well: any of them may still be divided. */
+function sit(packet: number, account: number) {
+  const { count } = row<{ count: number }>(
+    `SELECT count(*) AS count FROM mall_packet_people AS seat JOIN mall_packets AS packet ON packet.id = seat.packet
+     WHERE seat.account = ? AND (divided = ? OR ${WAITS})`,
+    account,
+    dateText(new Date()),
+    Date.now(),
+  )!;
+  if (count >= MOST) throw new Refusal(`每人每天最多瓜分${MOST}个红包，请明天再来`);
+  insert('mall_packet_people', { packet, account });
+}
 
 function start({ id: account }: AccountRow, { total, people, time } = usual) {
   const packet = insert('mall_packets', { account, total, people, ends: Date.now() + time });
@@ -101,7 +117,7 @@ function share(packet: number, shares: number[]) {
     run('UPDATE mall_packet_people SET share = ? WHERE packet = ? AND account = ?', cents, packet, account);
     giveCoupon(account, couponId(), 0, causeOf(packet), cents);
   });
-  run('UPDATE mall_packets SET divided = 1 WHERE id = ?', packet);
+  run('UPDATE mall_packets SET divided = ? WHERE id = ?', dateText(new Date()), packet);
 }
 
 function packetOf(id: number) {
@@ -123,14 +139,14 @@ const packetBy = ({ id }: AccountRow, where: string, ...values: number[]) =>
   )?.id;
 
 /** One in which somebody waits for others: their own, or that of a friend. */
-const openOf = (user: AccountRow) => packetBy(user, 'divided = 0 AND ends > ?', Date.now());
+const openOf = (user: AccountRow) => packetBy(user, WAITS, Date.now());
 /** One that was divided while they were away. */
-const newsFor = (user: AccountRow) => packetBy(user, 'divided = 1 AND seen = 0');
+const newsFor = (user: AccountRow) => packetBy(user, `divided <> '' AND seen = 0`);
 
 // Whoever had two accounts keeps one seat where people are missing. What was divided stays so.
 onJoin((...both) =>
   run(
-    `DELETE FROM mall_packet_people WHERE account IN (?, ?) AND packet IN (SELECT id FROM mall_packets WHERE divided = 0)
+    `DELETE FROM mall_packet_people WHERE account IN (?, ?) AND packet IN (SELECT id FROM mall_packets WHERE divided = '')
        AND id NOT IN (SELECT min(id) FROM mall_packet_people WHERE account IN (?, ?) GROUP BY packet)`,
     ...both,
     ...both,
@@ -162,6 +178,7 @@ answerAll(packetConfig, asked, ({ asked: { user_activity_id }, user }) => {
       '分到的红包是优惠券，直接发到账户，付款时可以使用。',
       '时间到了人数还不够，这一次的红包就作废。您可以重新发起。',
       '同一个红包，每位邻居只能拆一次。手上的红包拆完了，才能再发起下一个。',
+      `每人每天最多瓜分${MOST}个红包，还在等好友的也算在内。`,
     ),
   };
   const isShown = user_activity_id && (isIn(user_activity_id, user) || statusOf(packetOf(user_activity_id)));

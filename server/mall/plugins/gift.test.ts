@@ -2,6 +2,7 @@ import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import './gift';
 import './giftClaim';
 import { findOrder, linesOf } from '../orderRecords';
+import { join as joinMall } from '../plugins';
 import { callOffOrder, closeOrder } from '../orders/orderSteps';
 import { referrerOf } from '../people/referral';
 import { officeWorks, sleep } from '../../../tests/buyer';
@@ -29,6 +30,7 @@ import {
   claimGift,
   claimPreview,
   giftConfig,
+  giftGoods,
   giftPayment,
   joinedGift,
   joinedGifts,
@@ -298,6 +300,13 @@ test('sending on while the holder claims: one of the two', async () => {
   await join(await newBuyer(), gift, next);
   const { list, is_over } = await see(ann, gift, next);
   expect([list.sendOrder[0]!.detail, is_over]).toEqual([[expect.objectContaining({ num: 1 })], 1]);
+});
+
+test('its goods’ page tells who pays for the way, also a giver to whom goods come for nothing', async () => {
+  const { id } = giver;
+  joinMall({ freeDelivery: (user) => (user.id === id ? '会员卡免运费' : undefined) });
+  const { goods } = await giver.askMall(giftGoods, { id: ours.goods });
+  expect(goods.goods_marketing.shipping).toBe('运费由收礼的人付，满59元包邮');
 });
 
 test('who picks it up is whom the address names, where nobody says otherwise', async () => {

@@ -16,7 +16,8 @@ import {
   turnedBy,
   type GiftRow,
 } from './giftShares';
-import { shownGoods } from '../goods/goods';
+import { goodsOf, shownGoods } from '../goods/goods';
+import { waysText } from '../goods/shops';
 import { withoutFormula } from '../orders/goodsForm';
 import { goodsPageOf } from '../pages/goodsPage';
 import { goodsFilter, searchGoods } from '../pages/search';
@@ -184,7 +185,10 @@ answerAll(giftList, goodsFilter, ({ asked, user }) => {
 
 answerAll(giftGoods, v.object({ id: id() }), ({ asked, user }) => {
   if (!isGift(asked.id)) throw new Refusal('该商品已不能作为礼物送出', 404);
-  return { goods: goodsPageOf(asked.id, user, { sign }) };
+  const page = goodsPageOf(asked.id, user, { sign });
+  // Whoever gets it pays for its way: nothing that the giver has makes that cheaper.
+  const shipping = waysText(goodsOf(asked.id)).shipping.replace(/^.+，/, '运费由收礼的人付，');
+  return { goods: { ...page, goods_marketing: { ...page.goods_marketing, shipping } } };
 });
 
 answer(giftPayment, submitted, ({ asked, user }) =>

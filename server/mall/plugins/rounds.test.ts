@@ -188,6 +188,33 @@ test('whatever is asked too much, of other goods or at another time changes noth
   nextDay();
 });
 
+test('the ordinary page names the sale that is cheaper now and has pieces, and of deleted goods none', async () => {
+  const named = async () => (await me.askMall(goodsDetail, { id: ours.goods })).goods.plugin_extra.flash_sale;
+  const flash = { name: '限时抢购', time_status: 2, min_discount: '8' };
+  offer('miaosha', 9, 1);
+  offer('flash_sale', (Date.UTC(2027, 0, day) / 86_400_000) % 2, 3, { discount_type: 1, min_discount: '8' });
+  expect(await named()).toMatchObject({
+    name: '秒杀',
+    time_status: 2,
+    end_at: expect.stringContaining(' 10:00:00'),
+    // 23.30 in place of 33.33, where the day has them for 26.66.
+    discount_type: 2,
+    min_discount: '10.03',
+    url: `/plugins/miaosha/goods/goods?id=${ours.goods}`,
+  });
+  await friend.submit([friend.shop(ours, 1, pickup)], {}, 'miaosha');
+  expect(await named()).toMatchObject(flash);
+  offer('miaosha', 10, 1);
+  clock(10);
+  expect(await named()).toMatchObject({ name: '秒杀' });
+  clock(11);
+  expect(await named()).toMatchObject(flash);
+  run('UPDATE mall_goods SET gone = 1 WHERE id = ?', ours.goods);
+  expect(await named()).toBeUndefined();
+  run('UPDATE mall_goods SET gone = 0 WHERE id = ?', ours.goods);
+  nextDay();
+});
+
 test('the page promises what the order keeps: the member’s price, and nothing for the card', async () => {
   offer('miaosha', 9, 2);
   run(`UPDATE mall_goods SET member = 1, vip = '9.5' WHERE id = ?`, ours.goods);

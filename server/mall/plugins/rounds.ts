@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { findGoods, goodsOf, pageOfGoods, type Counted } from '../goods/goods';
+import { findGoods, goodsOf, pageOfGoods, shownGoods, type Counted } from '../goods/goods';
 import { goodsPageOf } from '../pages/goodsPage';
 import { changeCart } from '../orders/cart';
 import { heldIn } from '../refundRecords';
@@ -9,7 +9,7 @@ import type { AccountRow } from '../../base/accounts';
 import { Refusal } from '../../base/answer';
 import { insert, rows, table, transaction } from '../../base/database';
 import type { PageAsked } from '@/resources/base/call';
-import type { GoodsDetail } from '@/resources/mall/goods/goods';
+import type { GoodsDetail, MallGoods } from '@/resources/mall/goods/goods';
 
 /**
  * Sales by the clock. Time is cut into rounds, as hours or days, each of which has some goods for less, and so many pieces
@@ -91,6 +91,16 @@ interface Rounds {
   price(usual: number, terms: string): number;
 }
 
+/** Some goods as each of these sales has them in the round that runs. */
+const running: ((goods: Counted) => MallGoods & Round)[] = [];
+
+/** The sale that asks least for some goods now, less than usual, and still has pieces. */
+export const cheapestNow = (goods: Counted) =>
+  running
+    .map((shown) => shown(goods))
+    .filter(({ goods_stock, price, original_price }) => goods_stock && Number(price) < Number(original_price))
+    .sort((one, other) => Number(one.price) - Number(other.price))[0];
+
 /** What a sale in rounds answers with. */
 export function inRounds({ sign, turns, at, price }: Rounds) {
   const now = () => at(Date.now());
@@ -152,6 +162,11 @@ export function inRounds({ sign, turns, at, price }: Rounds) {
       }
     },
   };
+
+  running.push((goods) => {
+    const round = now();
+    return { ...shownGoods([goods], undefined, sign, { own: named(round) })[0]!, ...round };
+  });
 
   return {
     sale,

@@ -88,6 +88,8 @@ export interface SaleEntry {
   priceFrom?: string;
   /** A bar in lists shows how much is gone. */
   showsSold?: true;
+  /** Somebody else gets its goods, and pays for their way: what brings them to the buyer for nothing doesn't count. */
+  receiverPaysWay?: true;
   /** Its goods outlast it, and can be kept as favourites. */
   canKeep?: true;
   /** What the page with the video is told besides; `false` where a tap always leads to the goods themselves. */

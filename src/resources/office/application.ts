@@ -2,6 +2,7 @@ import { mall, type PageAsked } from '../base/call';
 import type { Tone } from '../base/status';
 import type { FormEntry } from '../mall/pages/form';
 import type { FormItem } from '../mall/pages/formField';
+import { RECHARGE_BRINGS } from '../mall/people/recharge';
 
 /** What somebody says who wants to sell in the mall. */
 export interface MerchantForm {
@@ -61,6 +62,8 @@ export interface MerchantReview extends Application {
   transfer_rate: number | null;
 }
 export const USUAL_RATE = 50;
+/** Below it a merchant would gain by buying from their own shop with recharged money. */
+export const LEAST_RATE = RECHARGE_BRINGS;
 export const MOST_RATE = 1000;
 
 /** Those who wait come first. */

@@ -1,5 +1,12 @@
 import { expect, test } from 'vitest';
-import { agreementFor, refundSteps, type Agreement, type OfficeRefund, type RefundStep } from './refund';
+import {
+  agreementFor,
+  refundFault,
+  refundSteps,
+  type Agreement,
+  type OfficeRefund,
+  type RefundStep,
+} from './refund';
 
 const [money, back, other] = [{ type: 3 }, { type: 1 }, { type: 2 }] as const;
 const [byPost, pickup, rider] = [0, 1, 2].map((send_type) => ({ order: { send_type } }));
@@ -31,4 +38,14 @@ test.each<[parts: object[], addresses: number, asks: Agreement]>([
   [[other], 0, 'noAddress'],
 ])('agreeing asks what is needed for it', (parts, addresses, asks) => {
   expect(agreementFor(request(...parts), addresses)).toBe(asks);
+});
+
+test.each([
+  ['0.00', '44.00', '44.00', '退款金额不能为0元。不退款请取消售后，并说明原因'],
+  ['0.01', '44.00', '44.00', false],
+  ['44.01', '10.00', '44.00', '最多可退款44.00元'],
+  // Points alone have paid, and go back.
+  ['0.00', '0.00', '0.00', false],
+])('%s yuan for somebody who has asked for %s of %s', (price, asked, most, fault) => {
+  expect(refundFault(price, asked, most)).toBe(fault);
 });

@@ -63,10 +63,12 @@ export function agreementFor({ type, order }: OfficeRefund, addresses: number): 
   return addresses ? 'openAddress' : 'noAddress';
 }
 
-/** Why an office can't give back so much of `most`. */
-export function refundFault(price: Yuan, most: Yuan) {
+/** Why an office can't give back so much of `most` to somebody who has `asked` for some of it. */
+export function refundFault(price: Yuan, asked: Yuan, most: Yuan) {
   if (Number(price) < 0) return '退款金额不得为负数';
   if (!/^\d+(\.\d{1,2})?$/.test(price)) return '请填写退款金额，最多两位小数';
+  // A buyer can't ask again, and would read that they have been paid.
+  if (Number(asked) && !Number(price)) return '退款金额不能为0元。不退款请取消售后，并说明原因';
   return Number(price) > Number(most) && `最多可退款${most}元`;
 }
 

@@ -36,6 +36,9 @@ export interface RechargePreset {
   lottery_limit: number;
 }
 
+/** The most that a recharge brings on top, in thousandths. */
+export const RECHARGE_BRINGS = 20;
+
 export const rewardBits = { balance: 1, integral: 2, member: 4, coupons: 8, cards: 16, lottery: 32 };
 export type RewardName = keyof typeof rewardBits;
 

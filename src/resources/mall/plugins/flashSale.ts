@@ -22,8 +22,13 @@ declare module '../pages/template' {
   }
 }
 
-/** Some goods cost less for a while; the goods page says so beside their ordinary price. */
+/**
+ * Some goods cost less for a while; the goods page says so beside their ordinary price. Where another sale has them for
+ * less just now it is that one.
+ */
 export interface FlashSale {
+  /** "限时抢购" */
+  name: string;
   /** 1: it is still to come. 2: it runs. */
   time_status: 1 | 2;
   /** "2026-12-24 09:00:00" */

@@ -20,6 +20,7 @@ const withGift = ({ gift_id }: Record<string, unknown>) => ({ pay_data: JSON.str
 /** Paid by one, received by others. */
 export const gift: SaleEntry = {
   tag: '社交送礼',
+  receiverPaysWay: true,
   video: () => ({ is_share: 1 }),
   calls: { payment: 'gift.pay_data' },
   afterPaying: {
