@@ -1,6 +1,7 @@
-import { beforeAll, expect, test } from 'vitest';
+import { afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { accountByPhone, demo, newSession } from '../base/accounts';
-import { openDatabase, run } from '../base/database';
+import { openDatabase, row, run } from '../base/database';
+import { wait } from '../base/due';
 import { ecoFund } from './ecoFund';
 import { ownServer } from '../base/answer';
 import './pickup';
@@ -34,6 +35,8 @@ beforeAll(() => {
     other.id,
   );
 });
+
+afterEach(() => void vi.useRealTimers());
 
 const booking = (more: object = {}) => {
   const day = timeChange(Date.now() + 86_400_000).slice(0, 10);
@@ -129,6 +132,49 @@ test('a paid periodic pickup books the next one, until it is cancelled', async (
   expect(next.subscribeTime).toBe(`${timeChange(Date.now() + 8 * 86_400_000).slice(0, 10)} 10:00`);
   await update(resident, next.id, { orderStatus: '3' });
   expect(await periodic()).toHaveLength(2);
+});
+
+test('what nobody takes is over with its day, tells its resident, and a series goes on', async () => {
+  const [single, series, taken] = [
+    await book(),
+    await book({ regular: 1, subscribeend: '3' }),
+    await book({ regular: 1, subscribeend: '3' }),
+  ];
+  await update(recycler, taken, { orderStatus: 2 });
+  const pool = async () =>
+    ((await recycler.ask('/recycleOrder/recycleOrderDistance')) as { id: number }[]).map(({ id }) => id);
+  const status = async (id: number) => (await resident.ask('/recycleOrder/selectOrder', { id })).orderStatus;
+  const pass = (days: number, ...time: [hours: number, minutes: number]) => {
+    const then = new Date(Date.now() + days * 86_400_000).setHours(...time, 0, 0);
+    vi.useFakeTimers({ toFake: ['Date'], now: then });
+    wait();
+  };
+  const told = () =>
+    row<{ content: string }>('SELECT content FROM notices WHERE account = ? ORDER BY id DESC', resident.id)!
+      .content;
+
+  pass(1, 23, 59);
+  expect(await pool()).toEqual(expect.arrayContaining([single, series]));
+  // The servers are off for four nights.
+  pass(4, 9, 0);
+  expect(await Promise.all([single, series, taken].map(status))).toEqual(['3', '3', '2']);
+  expect(await update(other, single, { orderStatus: 2 })).toBe('订单已取消');
+  const { list } = await resident.ask('/recycleOrder/order/1/6', { orderStatus: '0', regular: 1 });
+  const day = timeChange(Date.now() + 2 * 86_400_000).slice(0, 10);
+  expect(list).toMatchObject([{ subscribeTime: `${day} 10:00`, subscribeendTime: `${day} 12:00` }]);
+  const open = await pool();
+  expect([single, series, taken, list[0].id].map((id) => open.includes(id))).toEqual([
+    false,
+    false,
+    false,
+    true,
+  ]);
+  expect(told()).toMatch(/上门回收没有回收员能来，已取消。下一次定期回收是/);
+
+  // Given back too late, it doesn't come into the pool again.
+  await update(recycler, taken, { orderStatus: '0' });
+  wait();
+  expect(await status(taken)).toBe('3');
 });
 
 test.each([

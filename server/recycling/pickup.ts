@@ -6,17 +6,20 @@ import { accountByPhone, demo, type AccountRow } from '../base/accounts';
 import { answer, Refusal } from '../base/answer';
 import { insert, row, rows, run, table, transaction } from '../base/database';
 import { pageOfRows } from '../base/paging';
+import { dueIn, onDue } from '../base/due';
 import { id, list, paging, text } from '../base/shapes';
 import { uploadedPath } from '../base/uploads';
 import { tell } from '../community/notice';
 import { communities, kilometres, readPosition } from '../town/places';
 import { phoneReg } from '@/resources/base/checks';
-import { centsText, timeChange } from '@/resources/base/format';
+import { centsText, dayName, timeChange } from '@/resources/base/format';
 import { pickupRecords, pickupsThisMonth, pickupsTaken } from '@/resources/recycling/ecoFund';
 import {
+  allows,
   bookPickup,
   changePickup,
   isInterval,
+  lastsUntil,
   loadOf,
   myPickups,
   nextWindow,
@@ -103,6 +106,7 @@ function seed() {
     });
     const pickup = find(id)!;
     if (pickup.paidTime) payOut(pickup, pickup.paidTime);
+    else waitForRecycler(pickup);
   };
   const taken = (days: number) => ({
     deliveryId: recycler.id,
@@ -204,17 +208,20 @@ answer(bookPickup, booking, ({ asked, user }) => {
   const items = things.map(itemOf);
   const photos = recycleImgEntities.filter(({ img }) => uploadedPath(img));
   const createTime = timeChange(new Date());
-  const id = insert('pickups', {
-    id: newId(createTime),
-    account: user.id,
-    createTime,
-    ...rest,
-    ...(regular === 1 ? { regular: '1', subscribeend } : {}),
-    items: JSON.stringify(items),
-    photos: JSON.stringify(photos),
-    total: Math.round(totalOf(items) * 100),
+  return transaction(() => {
+    const id = insert('pickups', {
+      id: newId(createTime),
+      account: user.id,
+      createTime,
+      ...rest,
+      ...(regular === 1 ? { regular: '1', subscribeend } : {}),
+      items: JSON.stringify(items),
+      photos: JSON.stringify(photos),
+      total: Math.round(totalOf(items) * 100),
+    });
+    waitForRecycler({ id, ...rest });
+    return { id };
   });
-  return { id };
 });
 
 /** A filter as the app sends it: a number, a text, or nothing for any. */
@@ -335,7 +342,10 @@ answer(changePickup, change, ({ asked: { id, orderStatus, payMoney }, user }) =>
     }
     case '0':
       // It stays on this recycler's own list until somebody else takes it.
-      return void move('giveBack', id, { deliveryId: user.id }, { deliveryPhone: null, pay: null });
+      return transaction(() => {
+        move('giveBack', id, { deliveryId: user.id }, { deliveryPhone: null, pay: null });
+        waitForRecycler(find(id)!);
+      });
     case '3':
       return void move('cancel', id, { account: user.id });
     default:
@@ -360,7 +370,26 @@ function payOut({ id, account, deliveryId, pay }: PickupRow, at: string) {
   tell(account, 'recycling', `上门回收已完成，${centsText(pay!)}元环保金已到账。`, undefined, at);
 }
 
-/** A series goes on until it is cancelled. */
+const LAPSES = 'pickup lapses';
+
+/** Somebody can take it until its day is over. */
+const waitForRecycler = (pickup: Pick<PickupRow, 'id' | 'subscribeTime'>) =>
+  dueIn(lastsUntil(pickup) - Date.now(), LAPSES, pickup.id);
+
+onDue(LAPSES, (id) => {
+  const pickup = find(Number(id))!;
+  if (!allows('lapse', pickup)) return;
+  move('lapse', pickup.id, {});
+  const next = pickup.regular && dayName(bookNext(pickup).subscribeTime.slice(0, 10));
+  tell(
+    pickup.account,
+    'recycling',
+    `很抱歉，${dayName(pickup.subscribeTime.slice(0, 10))}的上门回收没有回收员能来，已取消。` +
+      (next ? `下一次定期回收是${next}。` : '<a href="/pages/recycled-goods/index/index">重新预约</a>'),
+  );
+});
+
+/** A series goes on until its resident cancels it. */
 function bookNext(pickup: PickupRow) {
   const createTime = timeChange(new Date());
   const fresh = {
@@ -371,7 +400,10 @@ function bookNext(pickup: PickupRow) {
     takenTime: null,
     paidTime: null,
   };
-  insert('pickups', { ...pickup, ...fresh, ...nextWindow(pickup), id: newId(createTime), createTime });
+  const next = { ...pickup, ...fresh, ...nextWindow(pickup), id: newId(createTime), createTime };
+  insert('pickups', next);
+  waitForRecycler(next);
+  return next;
 }
 
 answer(pickupRecords, v.object({ time: text(7) }), ({ asked, user }) => {

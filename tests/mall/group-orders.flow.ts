@@ -57,6 +57,13 @@ test('two neighbours fill a group; their captain hands over to one by phone numb
   await buys(other, '微信支付');
   await expect(card(other, '待发货')).toBeVisible();
 
+  // Until it is there, its captain has nothing to hand over.
+  await captain.reload();
+  await card(captain, phones[0]).getByRole('button').first().click();
+  await isAt(captain, 'pages/order/clerk/clerk');
+  await expect(top(captain)).toContainText('商品还没有备好，暂时不能提货');
+  await expect(button(captain, '核销')).toBeHidden();
+
   await captain.request.post('/local/group-buy', { data: { activity: ACTIVITY } });
   await expect(async () => {
     await one.reload();

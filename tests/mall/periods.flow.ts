@@ -17,8 +17,11 @@ async function buyer(page: Page) {
     name: '周小满',
     mobile: '13900001357',
     district_id: 110101,
-    type: 0,
-    detail: '和平路36号',
+    type: 1,
+    location: '和平路',
+    longitude: 116.4,
+    latitude: 39.91,
+    detail: '36号',
   });
   const { pay_id: id } = await mall('recharge/balance_recharge', { id: 0, pay_price: '200' });
   const { body } = await mall('payment/pay_data', { id, pay_type: 'alipay' });
@@ -29,7 +32,7 @@ async function buyer(page: Page) {
 }
 
 /** Buys flowers for four weeks, and answers the order. */
-async function buyFlowers(page: Page, { mall }: Awaited<ReturnType<typeof buyer>>) {
+async function buyFlowers(page: Page, { mall }: Awaited<ReturnType<typeof buyer>>, way = '快递') {
   await tap(page, /每周鲜花/);
   await tap(page, '立即购买');
   const picker = page.getByRole('dialog', { name: '选择规格' });
@@ -44,6 +47,7 @@ async function buyFlowers(page: Page, { mall }: Awaited<ReturnType<typeof buyer>
   await picker.getByRole('button', { name: '立即购买' }).click();
   await expect(top(page)).toContainText('¥32.00 x 4期');
   await expect(top(page).locator('footer .sum')).toContainText('128.00');
+  await tap(page, way);
   await tap(page, '提交订单');
   const panel = page.getByRole('dialog', { name: '支付方式' });
   await panel.getByRole('radio', { name: '账户余额' }).click();
@@ -83,6 +87,17 @@ test('flowers come for four weeks, one is put off, and five deliveries stand the
   await expect(top(page).getByRole('heading', { name: '已完成' })).toBeVisible();
   await expect(top(page).getByText('快递单号')).toHaveCount(4);
   expect(before - (await me.money())).toBeCloseTo(128);
+});
+
+test('what the shop’s own rider brings has no map', async ({ page }) => {
+  const order = await buyFlowers(page, await buyer(page), '同城配送');
+  await page.request.post('/local/period', { data: { order } });
+  const asked: string[] = [];
+  page.on('request', (request) => asked.push(request.url()));
+  await open(page, `plugins/weekly_buy/send/send?order_id=${order}&admin=0`);
+  await expect(top(page).getByRole('button', { name: '确认收货' })).toBeVisible();
+  await page.waitForLoadState('networkidle');
+  expect(asked.filter((url) => url.includes('city_map'))).toEqual([]);
 });
 
 test('called off before the first, all of it comes back', async ({ page }) => {

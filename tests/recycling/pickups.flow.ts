@@ -119,10 +119,15 @@ test('the recycling centre shows what a pickup brought, to both who were there',
 }) => {
   const { uuid } = await openAs(page, await register(page));
   const recycler = await login(page, people.recycler);
-  const id = await book(page, uuid, '旧报纸/5-10kg/9 易拉罐/1-5kg/18');
-  await ask(page, recycler, '/recycleOrder/upateOrder', { id, orderStatus: 2 });
-  await ask(page, recycler, '/recycleOrder/upateOrder', { id, payMoney: '0.35' });
-  await ask(page, recycler, '/recycleOrder/payMoneyOrder', { id });
+  /** A pickup that was paid at the door. */
+  async function sell(things: string, payMoney: string) {
+    const id = await book(page, uuid, things);
+    for (const step of [{ orderStatus: 2 }, { payMoney }])
+      await ask(page, recycler, '/recycleOrder/upateOrder', { id, ...step });
+    await ask(page, recycler, '/recycleOrder/payMoneyOrder', { id });
+    return id;
+  }
+  const id = await sell('旧报纸/5-10kg/9 易拉罐/1-5kg/18', '0.35');
 
   await page.route('**/wxPay/balance', (route) => route.fulfill({ status: 500 }));
   await open(page, CENTRE);
@@ -144,9 +149,12 @@ test('the recycling centre shows what a pickup brought, to both who were there',
   await button(page, '回收记录').click();
   await expect(top(page).locator('main')).toContainText('回收15kg 获得0.35环保金');
 
+  // Nobody weighs a sofa.
+  await sell('沙发', '0.80');
   const other = await (await browser.newContext()).newPage();
   await openAs(other, people.recycler, `${RECORDS}?type=recycler`);
   await expect(top(other).locator('main')).toContainText('回收15kg 支付0.35环保金');
+  await expect(top(other).locator('main')).toContainText('回收 支付0.80环保金');
   await other.context().close();
 });
 

@@ -39,7 +39,7 @@ const captain = (phone = demo.resident) => accountByPhone(phone)!.id;
 const activityCalled = (title: string) =>
   row<{ id: number }>('SELECT max(id) AS id FROM mall_activities WHERE title = ?', title)!.id;
 
-test('Somebody is in the group of the link, of the captain whom they have chosen, or of the nearest', async () => {
+test('Somebody is in the group of the link, of the captain whom they have chosen, in their own, or in that of the nearest', async () => {
   const nearOwner = row<{ longitude: number; latitude: number }>(
     'SELECT longitude, latitude FROM mall_captains WHERE account = ?',
     captain(demo.owner),
@@ -50,6 +50,10 @@ test('Somebody is in the group of the link, of the captain whom they have chosen
   };
   expect(await groupOf(nearOwner)).toEqual([captain(demo.owner), 1]);
   run('INSERT INTO mall_captain_choices VALUES (?, ?)', me.id, captain());
+  expect(await groupOf(nearOwner)).toEqual([captain(), 1]);
+  expect(await groupOf({ middleman_id: captain(demo.owner) })).toEqual([captain(demo.owner), 0]);
+  // What captains pass on from there earns for themselves.
+  me = person(demo.resident);
   expect(await groupOf(nearOwner)).toEqual([captain(), 1]);
   expect(await groupOf({ middleman_id: captain(demo.owner) })).toEqual([captain(demo.owner), 0]);
   // A visitor has chosen on the phone.

@@ -13,7 +13,7 @@ import { COUNTY, positionOf } from '../../town/town';
 import { findOrder } from '../orderRecords';
 import { handOver } from '../orders/orderSteps';
 import type { OrderPreview } from '@/resources/mall/orders/checkout';
-import { pickupCode, type MallOrder } from '@/resources/mall/orders/order';
+import { orderLook, pickupCode, type MallOrder } from '@/resources/mall/orders/order';
 import type { MallPage } from '@/resources/mall/goods/goods';
 import { applyAsCaptain } from '@/resources/mall/community/center';
 import { remind } from '@/resources/mall/community/dashboard';
@@ -71,10 +71,11 @@ const found = async (who: typeof captain, more: object = {}) => {
   const told = (await who.askMall(groupOrders, asked)) as MallPage<MallOrder> | string;
   return typeof told === 'string' ? told : told.list.map(({ id }) => id);
 };
-const notices = (who: MallBuyer) =>
+const notices = (who: MallBuyer, about = '提货') =>
   rows<{ content: string }>(
-    `SELECT content FROM notices WHERE account = ? AND instr(content, '提货')`,
+    'SELECT content FROM notices WHERE account = ? AND instr(content, ?)',
     who.id,
+    about,
   );
 
 test('an order waits for its group, comes with all others of it, and is handed over by their captain', async () => {
@@ -115,8 +116,11 @@ test('an order waits for its group, comes with all others of it, and is handed o
   expect((await find(captain, me.phone)).list).toEqual([]);
 });
 
-test('a group that lacks one person while the server is off gives all back; so does one that the mall takes down', async () => {
-  for (const end of [() => sleep(2 * DAY + 1000), takeDown]) {
+test('a group that lacks one person while the server is off gives all back and says so; so does one that the mall takes down', async () => {
+  for (const [end, why] of [
+    [() => sleep(2 * DAY + 1000), '未成团'],
+    [takeDown, '已下架'],
+  ] as const) {
     run(
       'UPDATE mall_activity_kinds SET price = 9000, pieces = 9 WHERE activity = ? AND attr = ?',
       activity,
@@ -133,6 +137,10 @@ test('a group that lacks one person while the server is off gives all back; so d
     expect(await friend.pay(unpaid)).toEqual(expect.any(String));
     expect(findOrder(friend.last())!.cancel_status).toBe(1);
     endActivity(activity);
+    // Whoever had paid hears of it, once.
+    expect(orderLook(await me.detail()).text).toBe(`${why}，已退款`);
+    expect(notices(me, why)).toEqual([{ content: expect.stringContaining(`id=${me.last()}`) }]);
+    expect([orderLook(await friend.detail()).text, notices(friend, why)]).toEqual(['已关闭', []]);
     expect(has(me).money).toBe(before.money);
     sleep(0);
     activity = openActivity(0);

@@ -28,10 +28,10 @@ import { timeChange } from '@/resources/base/format';
  * all of it goes to its captain's point together, or all of its money goes back.
  */
 
-/** In whose group of which activity something was ordered. */
+/** In whose group of which activity something was ordered, and whether it was paid and came to nothing with that. */
 export const groupOfOrder = (order: number) =>
-  row<{ activity: number; captain: number }>(
-    'SELECT activity, captain FROM mall_activity_orders WHERE order_id = ?',
+  row<{ activity: number; captain: number; dropped: 0 | 1 }>(
+    'SELECT activity, captain, dropped FROM mall_activity_orders WHERE order_id = ?',
     order,
   )!;
 
@@ -60,6 +60,39 @@ const captainsIn = (activity: number) =>
     activity,
   ).map(({ captain }) => captain);
 
+/** Why a group gets nothing. */
+export const whyNothing = ({ down }: ActivityRow) => (down ? '已下架' : '未成团');
+
+/**
+ * Tells everybody in a group whose orders meet a condition, once each, and leads to them: to the only one, or to the list
+ * with its `state`.
+ */
+function tellBuyers(
+  activity: number,
+  captain: number,
+  orders: { where: string; state: number },
+  said: (point: string) => string,
+) {
+  for (const { account, order, count, point } of rows<{
+    account: number;
+    order: number;
+    count: number;
+    point: string;
+  }>(
+    `SELECT account, min(mall_orders.id) AS "order", count(*) AS count, mall_stores.address AS point
+     FROM mall_activity_orders JOIN mall_orders ON mall_orders.id = order_id JOIN mall_stores ON mall_stores.id = store
+     WHERE activity = ? AND mall_activity_orders.captain = ? AND ${orders.where} GROUP BY account`,
+    activity,
+    captain,
+  )) {
+    const page =
+      count > 1
+        ? `/plugins/community/order/order?is_user=1&status=${orders.state}`
+        : `/pages/order/order-detail/order-detail?id=${order}&sign=community`;
+    tell(account, 'system', `${said(point)}<a href="${page}">查看订单</a>`);
+  }
+}
+
 /** The time of a group is over, or the mall has taken its activity down: what is at the point by then stays there. */
 function endGroup(activity: ActivityRow, captain: number) {
   const { status, arrived } = groupIn(activity.id, captain);
@@ -76,6 +109,12 @@ function endGroup(activity: ActivityRow, captain: number) {
     run('UPDATE mall_activity_orders SET dropped = 1 WHERE order_id = ?', order);
     dropOrder(order);
   }
+  tellBuyers(
+    activity.id,
+    captain,
+    { where: 'dropped', state: 6 },
+    () => words`“${activity.title}”${whyNothing(activity)}，您支付的款项已退回。`,
+  );
 }
 
 const ENDS = 'mall activity ends';
@@ -128,28 +167,12 @@ export const tellGroup = (activity: number, captain: number) =>
     if (!arrived) throw new Refusal('商品还没有送到提货点，到了再通知大家');
     run('UPDATE mall_activity_groups SET reminded = 1 WHERE activity = ? AND captain = ?', activity, captain);
     const { title } = findActivity(activity);
-    for (const { account, order, count, point } of rows<{
-      account: number;
-      order: number;
-      count: number;
-      point: string;
-    }>(
-      `SELECT account, min(mall_orders.id) AS "order", count(*) AS count, mall_stores.address AS point
-       FROM mall_activity_orders JOIN mall_orders ON mall_orders.id = order_id JOIN mall_stores ON mall_stores.id = store
-       WHERE activity = ? AND mall_activity_orders.captain = ? AND is_send = 0 AND cancel_status = 0 AND status = 1 GROUP BY account`,
+    tellBuyers(
       activity,
       captain,
-    )) {
-      const page =
-        count > 1
-          ? '/plugins/community/order/order?is_user=1&status=3'
-          : `/pages/order/order-detail/order-detail?id=${order}&sign=community`;
-      tell(
-        account,
-        'system',
-        words`您在“${title}”里买的商品到了，请到${point}提货。` + `<a href="${page}">查看订单</a>`,
-      );
-    }
+      { where: 'is_send = 0 AND cancel_status = 0 AND status = 1', state: 3 },
+      (point) => words`您在“${title}”里买的商品到了，请到${point}提货。`,
+    );
   });
 
 /**

@@ -207,8 +207,8 @@ export const nobody: Middleman = {
 };
 
 /**
- * Whose group somebody is in: the captain of the link that has led here, else the one whom they have chosen, else the
- * nearest.
+ * Whose group somebody is in: the captain of the link that has led here, else the one whom they have chosen, else
+ * their own where they are a captain, else the nearest.
  */
 export function captainFor(
   { middleman_id = 0, from }: { middleman_id?: number; from?: Position },
@@ -218,6 +218,7 @@ export function captainFor(
   if (linked) return { captain: linked, shown: shownCaptain(linked, from, 0) };
   const choice =
     user && row<{ captain: number }>('SELECT captain FROM mall_captain_choices WHERE account = ?', user.id);
-  const captain = (choice && captainOf(choice.captain)) ?? captainsNear(from, 1)[0];
+  const captain =
+    (choice && captainOf(choice.captain)) ?? (user && captainOf(user.id)) ?? captainsNear(from, 1)[0];
   return captain ? { captain, shown: shownCaptain(captain, from) } : { shown: nobody };
 }

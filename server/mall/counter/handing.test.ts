@@ -18,12 +18,13 @@ import { openDatabase, row, rows, run } from '../../base/database';
 import { openOffice } from '../../office/login';
 import { shownToOffice } from '../../office/orders';
 import { storesNear } from '../goods/store';
-import { deliveriesOf } from '../deliveries';
+import { deliveriesOf, planDeliveries } from '../deliveries';
 import { handoversOf } from '../orders/handover';
 import { findOrder } from '../orderRecords';
+import { callOffOrder } from '../orders/orderSteps';
 import { payOnDelivery } from '@/resources/base/payment';
-import { affirmPay, handOverOrder, orderToHandOver } from '@/resources/mall/counter/clerk';
-import { pickupCode } from '@/resources/mall/orders/order';
+import { affirmPay, handoverLook, handOverOrder, orderToHandOver } from '@/resources/mall/counter/clerk';
+import { cancelOrder, pickupCode } from '@/resources/mall/orders/order';
 import { periodDetail } from '@/resources/mall/plugins/weeklyBuyGoods';
 import { callOff } from '@/resources/mall/orders/refund';
 import { affirmPayFor, handOverFor, storeClerks, type Clerk } from '@/resources/office/clerk';
@@ -116,7 +117,7 @@ test('what is paid at the counter is paid first, once, and then handed over', as
   expect(await clerk.askMall(affirmPay, { id: await paid(), action_type: 1 })).toBe('该订单不在门店付款');
   await me.askMall(payOnDelivery, { id: await order() });
   const id = me.last();
-  expect((await look(clerk, id)).detail.is_to_pay).toBe(1);
+  expect((await look(clerk, id)).detail).toMatchObject({ is_to_pay: 1, why_not: '' });
   expect(await writeOff(clerk, id)).toBe('请先确认收款，再核销');
   const told = await often(() => clerk.askMall(affirmPay, { id, action_type: 1 }));
   expect(told.filter((one) => one === '该订单已确认收款')).toHaveLength(told.length - 1);
@@ -132,6 +133,38 @@ test('what is paid at the counter is paid first, once, and then handed over', as
   officeWorks();
   expect(await me.detail()).toMatchObject({ is_pay: 1, is_confirm: 1 });
   expect(rows('SELECT clerk FROM mall_taken WHERE order_id = ?', me.last())).toEqual([{ clerk: null }]);
+});
+
+test('what can’t be handed over says why beforehand, in the words of the refusal', async () => {
+  await me.ask('/local/office', { phone: me.phone });
+  run('UPDATE mall_attrs SET stock = 9 WHERE id = ?', ours.id);
+  await order();
+  const unpaid = me.last();
+  const [waits, later, asked, weekly] = [await paid(), await paid(), await paid(), await paid()];
+  run('UPDATE mall_orders SET waits = 1 WHERE id = ?', waits);
+  run(
+    `UPDATE mall_order_lines SET goods_info = json_set(goods_info, '$.goods_attr.select_date', json('{"day":"2099-01-02"}'))
+     WHERE order_id = ?`,
+    later,
+  );
+  await me.askMall(callOff, { id: asked, ...unwanted });
+  planDeliveries(weekly, ['2020-01-04', '2099-01-11']);
+  const says = async (id: number) => (await look(clerk, id)).detail.why_not;
+  expect(await says(weekly)).toBe('');
+  expect(await writeOff(clerk, weekly, '', 1)).toBe(DONE);
+  for (const [id, why] of [
+    [unpaid, '订单还没有付款'],
+    [waits, '商品还没有备好，暂时不能提货'],
+    [later, '2099-01-02起可以使用'],
+    [asked, '订单正在退款'],
+    [weekly, '第2期2099-01-11起可以提货'],
+  ] as const)
+    expect([await says(id), await writeOff(clerk, id, '', 2)]).toEqual([why, why]);
+
+  await me.askMall(cancelOrder, { id: unpaid });
+  callOffOrder(asked);
+  const tag = async (id: number) => handoverLook((await look(clerk, id)).detail)[0];
+  expect([await tag(unpaid), await tag(asked)]).toEqual(['已取消', '已退款']);
 });
 
 test('nobody confirms the payment of their own order, neither at the counter nor in the office', async () => {

@@ -1,40 +1,19 @@
 import * as v from 'valibot';
 import { orderServedBy } from '../orders/clerks';
-import { deliveriesOf, nextDelivery } from '../deliveries';
-import { whyNotHandOver, type HandedBy } from '../orders/handover';
-import { findOrder, linesOf, orderedGoods } from '../orderRecords';
+import { whyNotHandOver, whyNotToday, type HandedBy } from '../orders/handover';
+import { findOrder } from '../orderRecords';
 import { handOver, takeAtCounter } from '../orders/orderSteps';
 import { answer, Refusal } from '../../base/answer';
 import { transaction } from '../../base/database';
 import { id, text } from '../../base/shapes';
-import { dateText } from '@/resources/base/format';
 import { affirmPay, handOverOrder } from '@/resources/mall/counter/clerk';
 import { isToPay } from '@/resources/mall/orders/order';
-
-/**
- * What has a day is handed over once that has come. Of what comes several times that is the next one: whoever means another
- * is late.
- */
-function whyNotDelivery(order: number, number: number) {
-  const next = nextDelivery(order);
-  if (!next) {
-    const [from] = linesOf(order).flatMap(
-      (line) => orderedGoods(line).goods_attr.select_date?.day.slice(0, 10) ?? [],
-    );
-    return from && from > dateText(new Date()) ? `${from}起可以使用` : undefined;
-  }
-  const meant = deliveriesOf(order).find((one) => one.number === number);
-  if (meant?.is_send) return `第${number}期已核销`;
-  if (meant?.id !== next.id) return `现在可以核销的是第${next.number}期`;
-  if (next.day > dateText(new Date())) return `第${number}期${next.day}起可以提货`;
-}
 
 /** Hands an order over in somebody's name, or says why not; `number` is the delivery that they mean, where it has several. */
 export const handOverBy = (id: number, by: HandedBy, number = 0) =>
   transaction(() => {
     const order = findOrder(id)!;
-    const why =
-      whyNotHandOver(order) ?? (isToPay(order) ? '请先确认收款，再核销' : whyNotDelivery(id, number));
+    const why = whyNotHandOver(order) ?? (isToPay(order) ? '请先确认收款，再核销' : whyNotToday(id, number));
     if (why) throw new Refusal(why);
     handOver(id, by);
     return '核销成功';

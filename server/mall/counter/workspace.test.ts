@@ -101,7 +101,7 @@ test('what comes several times stays in the list until the last has been had, an
     (await person(clerk).askMall(orderForClerk, { order_id: id })).order as ClerkOrder;
   expect(await found()).toMatchObject({
     clerk_id: 0,
-    opens: '2026-12-30',
+    why_not: '第3期2026-12-30起可以提货',
     clerk_history: [{ number: 2 }, { number: 1 }],
   });
   for (const _ of [3, 4]) handOver(id, by);

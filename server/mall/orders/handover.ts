@@ -1,6 +1,7 @@
-import type { OrderRow } from '../orderRecords';
+import { deliveriesOf, nextDelivery } from '../deliveries';
+import { linesOf, orderedGoods, type OrderRow } from '../orderRecords';
 import { insert, rows, table } from '../../base/database';
-import { timeChange } from '@/resources/base/format';
+import { dateText, timeChange } from '@/resources/base/format';
 
 /** Who has handed something over at a counter, and what they say of it. */
 export interface HandedBy {
@@ -63,4 +64,22 @@ export function whyNotHandOver({ status, waits, send_type, is_send, cancel_statu
   if (cancel_status) return '订单正在退款';
   if (!status && !waits) return '订单还没有付款';
   if (waits) return '商品还没有备好，暂时不能提货';
+}
+
+/**
+ * What has a day is handed over once that has come. Of what comes several times that is the next one: whoever means another
+ * is late.
+ */
+export function whyNotToday(order: number, number = nextDelivery(order)?.number) {
+  const next = nextDelivery(order);
+  if (!next) {
+    const [from] = linesOf(order).flatMap(
+      (line) => orderedGoods(line).goods_attr.select_date?.day.slice(0, 10) ?? [],
+    );
+    return from && from > dateText(new Date()) ? `${from}起可以使用` : undefined;
+  }
+  const meant = deliveriesOf(order).find((one) => one.number === number);
+  if (meant?.is_send) return `第${number}期已核销`;
+  if (meant?.id !== next.id) return `现在可以核销的是第${next.number}期`;
+  if (next.day > dateText(new Date())) return `第${number}期${next.day}起可以提货`;
 }

@@ -1,9 +1,8 @@
 import * as v from 'valibot';
-import { nextDelivery } from '../deliveries';
 import { codesOf } from './ecard';
 import { orderServedBy } from './clerks';
 import { goodsOf } from '../goods/goods';
-import { handoversOf, whyNotHandOver } from './handover';
+import { handoversOf, whyNotHandOver, whyNotToday } from './handover';
 import { onOrder, tell } from '../orderEvents';
 import { dueOf, isWithout, payable, paymentFor } from './orderPayment';
 import { saleOf, type SaidOfOrder } from '../sale';
@@ -22,7 +21,7 @@ import { row } from '../../base/database';
 import { pageOfRows } from '../../base/paging';
 import { settings } from '../../base/settings';
 import { id, paging, text, whole } from '../../base/shapes';
-import { centsText, dateText, timeOf } from '@/resources/base/format';
+import { centsText, timeOf } from '@/resources/base/format';
 import type { SendType } from '@/resources/mall/orders/checkout';
 import type { ClerkOrder } from '@/resources/mall/counter/clerk';
 import {
@@ -195,7 +194,6 @@ const UNNAMED = 1e9;
 export function shownToClerk(order: OrderRow): ClerkOrder {
   const handed = handoversOf(order.id);
   const record = shown(order);
-  const next = nextDelivery(order.id);
   return {
     // Codes that came along are the buyer's alone, and so is where they live.
     ...record,
@@ -204,7 +202,7 @@ export function shownToClerk(order: OrderRow): ClerkOrder {
     clerk_id: order.is_send ? (handed[0]?.clerk ?? UNNAMED) : 0,
     refund: order.cancel_status === 2 ? record.status_text : '',
     is_to_pay: isToPay(order) ? 1 : 0,
-    opens: next && next.day > dateText(new Date()) ? next.day : '',
+    why_not: whyNotHandOver(order) ?? whyNotToday(order.id) ?? '',
     clerk_history: handed.map(({ id, clerk_name, store_name, remark, number, at }) => ({
       id,
       clerk_name,

@@ -46,6 +46,8 @@ export interface Deliveries {
 export interface SaleOrders {
   /** How one stands that isn't in effect yet. */
   waits?(order: Pick<MallOrder, 'is_pay'>): string;
+  /** How one stands that the sale itself has closed. */
+  closed?(order: MallOrder): string | undefined;
   deliveries?(order: MallOrder): Deliveries | undefined;
   /** What was sold together, in place of single goods. */
   bundles?(order: MallOrder): Bundle<OrderedGoods>[];

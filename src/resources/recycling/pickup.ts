@@ -2,7 +2,7 @@ import { own, type Found, type PageAsked } from '../base/call';
 import { dateText } from '../base/format';
 import type { Tone } from '../base/status';
 
-/** "0" waits for a recycler, "2" has one, "1" is collected and paid, "3" was cancelled by the resident. */
+/** "0" waits for a recycler, "2" has one, "1" is collected and paid, "3" was cancelled, or taken by nobody. */
 export type PickupStatus = '0' | '1' | '2' | '3';
 
 export interface PickupItem {
@@ -56,6 +56,8 @@ export const steps = {
   take: { from: ['0'], to: '2' },
   giveBack: { from: ['2'], to: '0' },
   cancel: { from: ['0', '2'], to: '3' },
+  /** Its day is over, and nobody has come. */
+  lapse: { from: ['0'], to: '3' },
   /** The final amount is agreed at the door. */
   price: { from: ['2'], to: '2' },
   pay: { from: ['2'], to: '1' },
@@ -170,6 +172,10 @@ export function openDays(slots: TimeSlot[], now = new Date()) {
 
 /** "2026-12-24 08:00" as a time. */
 export const windowTime = (text: string) => new Date(text.slice(0, 16).replace(' ', 'T'));
+
+/** The end of a pickup's day, in milliseconds: until then a recycler can take it. */
+export const lastsUntil = ({ subscribeTime }: Pick<Pickup, 'subscribeTime'>) =>
+  windowTime(subscribeTime).setHours(24, 0, 0, 0);
 
 /** When somebody comes next in a series: the same hours, moved on by whole intervals until they lie ahead. */
 export function nextWindow(

@@ -1,5 +1,4 @@
 import { own } from '../base/call';
-import { dateText } from '../base/format';
 import type { PointGoods } from './goods';
 
 /** An hour in which some goods cost less. */
@@ -10,10 +9,17 @@ export interface SeckillSlot {
   timeNums: number;
 }
 
-/** How a slot stands: it runs, begins later today, or on another day. */
-export function slotState({ start }: Pick<SeckillSlot, 'start'>, now = new Date()) {
-  if (start.slice(0, 10) !== dateText(now)) return 2;
-  return Number(start.slice(11, 13)) === now.getHours() ? 1 : 0;
+const HOUR = 3600_000;
+
+/**
+ * How a slot stands: 1 runs, 0 begins later today, 2 on another day. The hours are the server's, and so is the clock: a
+ * phone may have another time.
+ */
+export function slotState({ start, timeNums }: SeckillSlot) {
+  if (timeNums <= HOUR) return 1;
+  const begins = Date.parse(`${start.replace(' ', 'T')}Z`);
+  const now = new Date(begins + HOUR - timeNums).toISOString();
+  return now.slice(0, 10) === start.slice(0, 10) ? 0 : 2;
 }
 
 /** The running slot and some of its goods; empty when there is none. */

@@ -24,8 +24,8 @@ export interface ClerkOrder extends OrderInFull {
   refund: string;
   /** 1: it is to be paid at the counter before it is handed over. */
   is_to_pay: 0 | 1;
-  /** Of what comes several times: the day of the next one while that is to come; else empty. */
-  opens: string;
+  /** Why nobody can get it now; empty where the money for it is taken first. */
+  why_not: string;
   clerk_history: Handover[];
 }
 
@@ -33,21 +33,22 @@ export interface ClerkOrder extends OrderInFull {
 export function handoverLook({
   clerk_id,
   cancel_status,
+  is_pay,
   refund,
-}: Pick<ClerkOrder, 'clerk_id' | 'cancel_status' | 'refund'>): [text: string, tone: Tone] {
+}: Pick<ClerkOrder, 'clerk_id' | 'cancel_status' | 'is_pay' | 'refund'>): [text: string, tone: Tone] {
   if (refund) return [refund, 'waiting'];
   if (clerk_id) return ['已核销', 'done'];
-  return cancel_status === 1 ? ['已退款', 'ended'] : ['未核销', 'waiting'];
+  if (cancel_status === 1) return [is_pay ? '已退款' : '已取消', 'ended'];
+  return ['未核销', 'waiting'];
 }
 
-export const canHandOver = ({ clerk_id, cancel_status, opens }: ClerkOrder) =>
-  !clerk_id && !cancel_status && !opens;
+/** Its buyer has still to get it, now or later. */
+export const isAwaited = ({ clerk_id, cancel_status }: ClerkOrder) => !clerk_id && cancel_status !== 1;
 
-/** Of what comes several times: which one is next, and from when on it can be had. */
+/** Of what comes several times: which one can be had now, and its day. */
 export function nextPeriod(order: ClerkOrder) {
   const { number, next } = deliveriesOf(order) ?? {};
-  if (!number || order.clerk_id || order.cancel_status) return;
-  return { name: `第${number}期`, day: order.opens ? `${order.opens}起可以提货` : `预定${next}` };
+  if (number && !order.why_not) return { name: `第${number}期`, day: `预定${next}` };
 }
 
 /** What anybody else is told who opens the workspace. */

@@ -40,6 +40,11 @@ test.each<[what: string, changes: object, comes: string, line?: object]>([
   ['a group that is forming', { status: 0, sign: 'pintuan' }, '拼团中'],
   ['closed unpaid', { ...unpaid, ...closed }, '已关闭'],
   ['closed and given back', closed, '已关闭'],
+  [
+    'closed with a group that failed',
+    { ...closed, sign: 'community', plugin_data: { community: { failed: '未成团' } } },
+    '未成团，已退款',
+  ],
   ['sent for cash, and closed', { ...atDoor, is_send: 1, ...closed }, '已关闭', {}],
 
   ['paid', {}, '在路上 申请退款'],

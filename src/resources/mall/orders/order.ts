@@ -188,7 +188,8 @@ export const totalText = ({ plugin_data: { exchange_count, price_name }, total_p
 /** How an order stands, in a word and in colour; an unpaid one says it by its buttons. */
 export function orderLook(order: MallOrder): { text: string; tone: Tone } {
   const { status, is_pay, is_confirm, is_sale, send_type, status_text } = order;
-  if (isClosed(order)) return { text: '已关闭', tone: 'ended' };
+  if (isClosed(order))
+    return { text: saleOf(order.sign)?.orders?.closed?.(order) || '已关闭', tone: 'ended' };
   if (!status) return { text: textBefore(order), tone: 'waiting' };
   const isMoving = order.is_send || (send_type !== 1 && deliveriesOf(order)?.sent);
   return {

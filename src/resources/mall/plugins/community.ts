@@ -9,6 +9,8 @@ declare module '../orders/order' {
       is_open: 0 | 1;
       /** 1: the goods are at the captain's point. */
       is_arrived: 0 | 1;
+      /** Why its group gets nothing, and the money has gone back; else empty. */
+      failed: string;
     };
   }
 }
@@ -24,6 +26,7 @@ export const community: SaleEntry = {
   orders: {
     handedOverBy: '团长',
     isSettled: ({ plugin_data }) => !plugin_data.community?.is_open,
+    closed: ({ plugin_data: { community } }) => community?.failed && `${community.failed}，已退款`,
     isToCome: ({ plugin_data }) => !plugin_data.community?.is_arrived,
     facts: ({ plugin_data }) => [['团购活动', plugin_data.community?.activity]],
     page: '/plugins/community/order/order?is_user=1',
