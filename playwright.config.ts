@@ -4,6 +4,8 @@ const { PORT: port = '5273', POINTS_PORT = '5274', BIN_PORT = '5275' } = process
 const timezoneId = 'Asia/Shanghai';
 // What flows expect of a date is what the phone shows.
 process.env.TZ = timezoneId;
+// Flows ask it as the app does.
+process.env.POINTS_PORT = POINTS_PORT;
 const servers = {
   PORT: port,
   POINTS_PORT,

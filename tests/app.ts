@@ -32,10 +32,15 @@ export async function register(page: Page, phone = newPhone()) {
   return phone;
 }
 
+/** Logs somebody in without the app. */
+export async function logIn(page: Page, phone: string) {
+  const data = { phone, pws: PASSWORD };
+  return (await page.request.post('/phone/login', { data })).json();
+}
+
 /** Opens the app as somebody who has logged in before. */
 export async function openAs(page: Page, phone: string, route = 'pages/index/index') {
-  const data = { phone, pws: PASSWORD };
-  const account = await (await page.request.post('/phone/login', { data })).json();
+  const account = await logIn(page, phone);
   await page.addInitScript(
     ({ identity, ...account }) => {
       // Web pages in a frame run this too.

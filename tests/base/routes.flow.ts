@@ -1,36 +1,29 @@
-import { existsSync, readdirSync, readFileSync } from 'node:fs';
-import { expect, test, type Page } from '@playwright/test';
+import { readdirSync } from 'node:fs';
+import { expect, test, type Request } from '@playwright/test';
 import { openAs, openOfficeAs, people, top } from '../app';
+import { exampleFor, queryOf } from '../examples';
 
-/** What a screen needs to be opened by its address alone. It stands beside the screen: login.example.json */
-interface Example {
-  query?: string;
-  as?: keyof typeof people;
-  /** The sale of which the person has an order: that one's id stands in the address, too. */
-  order?: string;
+const screens = ['pages', 'plugins', 'subpack', 'workshop'].flatMap((folder) =>
+  readdirSync(`src/${folder}`, { recursive: true, encoding: 'utf8' })
+    .filter((file) => /(^|\/)([a-z][\w-]*|\w+-[\w-]+)\.vue$/.test(file))
+    .map((file) => {
+      const route = `${folder}/${file.slice(0, -4)}`;
+      const example = exampleFor(route);
+      return { ...example, route, person: people[example.as ?? 'resident'] };
+    }),
+);
+
+/** What a server says no with to a question of the app's. */
+async function refusalOf(request: Request) {
+  if (request.resourceType() !== 'fetch') return;
+  const answer = await request.response().catch(() => null);
+  const { code = 0, message, msg } = Object(await answer?.json().catch(() => undefined));
+  if (answer && (!answer.ok() || (code !== 0 && code !== 200))) return `${request.url()}: ${message || msg}`;
 }
 
-const screens = ['pages', 'plugins', 'subpack', 'workshop']
-  .filter((folder) => existsSync(`src/${folder}`))
-  .flatMap((folder) =>
-    readdirSync(`src/${folder}`, { recursive: true, encoding: 'utf8' })
-      .filter((file) => /(^|\/)([a-z][\w-]*|\w+-[\w-]+)\.vue$/.test(file))
-      .map((file) => {
-        const route = `${folder}/${file.slice(0, -4)}`;
-        const beside = `src/${route}.example.json`;
-        const example: Example = existsSync(beside) ? JSON.parse(readFileSync(beside, 'utf8')) : {};
-        return { query: '', ...example, route, person: people[example.as ?? 'resident'] };
-      }),
-  );
-
-async function orderIn(page: Page, uuid: string, sale: string) {
-  const headers = { 'X-Access-Token': uuid };
-  const form = { status: 0, page: 1, size: 100 };
-  const { data } = await (
-    await page.request.post('/web/index.php?r=api/order/list', { headers, form })
-  ).json();
-  return (data.list as { id: number; sign: string }[]).find(({ sign }) => sign === sale)!.id;
-}
+/** What stands where a page has failed, and where there is nothing to see. */
+const failed = ['.failed[role=alert]', '[role=alertdialog]'];
+const nothing = ['img[src*="/none/none-"]', 'img[src*="/no-goods."]', 'img[src*="/order-empty."]'];
 
 /** An app that runs already opens a screen in a fraction of its start. */
 const AT_ONCE = 15;
@@ -44,28 +37,54 @@ for (const person of Object.values(people)) {
       const faults: string[] = [];
       page.on('pageerror', (error) => faults.push(`${route}: ${error.message}`));
       page.on('console', (message) => {
-        if (message.type() !== 'error') return;
-        // A server may refuse; a screen that can't take it fails in other ways.
-        if (/Failed to load resource.* 4\d\d/.test(message.text()))
-          console.warn(`${route}: ${message.text()}`);
-        else faults.push(`${route}: ${message.text()}`);
+        if (message.type() === 'error') faults.push(`${route}: ${message.text()}`);
+      });
+      const questions: Promise<unknown>[] = [];
+      page.on('request', (request) => {
+        const by = route;
+        questions.push(
+          refusalOf(request).then((refusal) => refusal && faults.push(`${by}: refused, ${refusal}`)),
+        );
       });
       page.on('response', (response) => {
         if (response.request().resourceType() === 'image' && response.status() >= 400)
           faults.push(`${route}: no picture at ${response.url()}`);
       });
-      const { uuid } = await (person === people.merchant ? openOfficeAs : openAs)(page, person);
+      const session = await (person === people.merchant ? openOfficeAs : openAs)(page, person);
+      const own = {
+        'X-Access-Token': session.uuid,
+        'Mch-Access-Token': Object(session).token ?? session.uuid,
+      };
       for (const screen of some) {
+        const query = await queryOf(screen, page, own);
         route = screen.route;
-        const query =
-          screen.query + (screen.order ? `&order_id=${await orderIn(page, uuid, screen.order)}` : '');
-        await page.evaluate((address) => (location.hash = address), `/${route}?${query}`);
+        if (screen.record)
+          await page.evaluate(([route, record]) => void window.vorn.openPage(route, {}, { record }), [
+            route,
+            screen.record,
+          ] as const);
+        else await page.evaluate((address) => (location.hash = address), `/${route}?${query}`);
         // Some lead on at once.
         if (route !== 'pages/init/init') await expect(top(page)).toHaveAttribute('data-route', route);
         await expect(top(page)).toHaveText(/\S/);
         // The sheet of all widgets has one that always loads.
-        if (!route.startsWith('workshop'))
-          await expect(top(page).locator('.blocks:not([inert] *)')).toHaveCount(0);
+        const isSheet = route === 'workshop/widgets/widgets';
+        if (!isSheet) await expect(top(page).locator('.blocks:not([inert] *)')).toHaveCount(0);
+        // An answer is drawn, or leads to the next question.
+        do {
+          await Promise.all(questions.splice(0));
+          await page.evaluate(() => new Promise((done) => requestAnimationFrame(() => setTimeout(done))));
+        } while (questions.length);
+        if (isSheet) {
+          // By these marks other pages are judged: here each of them has to be found.
+          for (const mark of [...failed, ...nothing])
+            await expect(top(page).locator(mark)).not.toHaveCount(0);
+          continue;
+        }
+        for (const text of await page.locator(failed.join()).filter({ visible: true }).allInnerTexts())
+          faults.push(`${route}: ${text}`);
+        if (!screen.empty && (await top(page).locator(nothing.join()).count()))
+          faults.push(`${route}: shows nothing`);
       }
       expect(faults).toEqual([]);
     });
