@@ -33,7 +33,7 @@ export interface Wanted {
 export interface Offer {
   /** What all these pieces cost, in cents, and the mall's points beside that. */
   cents: number;
-  /** What members pay, where that isn't their usual share of it. */
+  /** What members pay, where that isn't their usual share of each piece: as where some pieces are free. */
   member?: number;
   integral?: number;
   /** How many pieces the sale has left of this kind; it can have fewer than the stock. */

@@ -28,7 +28,7 @@ table(
 
 /**
  * Records a drop at a smart bin: 0 recyclable, 1 harmful, 2 kitchen and 3 other waste. Points below 0 are
- * taken away, as far as there are any.
+ * taken away, as far as there are any. How many a drop earns is the bin's to say (`simulatedBins.ts`).
  */
 export function addDrop(account: number, type: number, earned: number, at = timeChange(new Date())) {
   transaction(() => {

@@ -6,7 +6,7 @@ import { outline, prepareFor } from '../../../pictures/words';
 import { ownServer } from '../../base/answer';
 import type { Line, PosterDrawing } from '@/resources/mall/posters/posterDrawing';
 
-/** Pixels of its width: sharp on every phone. */
+/** Draws what `resources/mall/posters/posterDrawing.ts` has laid out. Pixels of its width: sharp on every phone. */
 const WIDTH = 1080;
 
 const appPictures = join(import.meta.dirname, '../../../public');

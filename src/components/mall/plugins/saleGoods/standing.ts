@@ -2,6 +2,7 @@ import type { GoodsDetail } from '@/resources/mall/goods/goods';
 
 /** How a sale stands, and until when by the phone's clock; `Infinity` where nobody knows an end. */
 export interface Standing {
+  /** Only while it runs the goods can be bought. */
   state: 'coming' | 'runs' | 'over';
   until: number;
 }
