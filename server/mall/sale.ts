@@ -24,7 +24,7 @@ export interface Wanted {
   /** The kind. */
   attr: number;
   num: number;
-  /** What a piece costs everybody outside of sales, in cents. */
+  /** What a piece costs everybody outside of sales, in cents; what is booked by the day (`form-goods`) costs more. */
   usual: number;
   own: Own;
 }
@@ -101,7 +101,7 @@ export interface Sale {
   coupons?: { appoint_type: 4 | 5; content: string; page_url: string };
 
   /**
-   * What the pieces that are wanted together cost, each with its answer; none for what isn't in the sale, or not any
+   * What the pieces that are wanted together cost, of one kind or of different goods, each with its answer; none for what isn't in the sale, or not any
    * more. Lists, pages, cart and order all ask here.
    */
   offer?(wanted: Wanted[], buyer: Buyer): (Offer | undefined)[];

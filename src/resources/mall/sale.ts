@@ -101,7 +101,7 @@ export interface SaleEntry {
   /** Its strip on pages that the operator has put together: a title, what stands there without goods, and the way on. */
   strip?: { title: string; none: string; more: string };
   /**
-   * Pieces of all kinds of some goods count together: what some of them cost, in cents, that would cost so much by
+   * In the cart, pieces of all kinds of some goods count together: what some of them cost, in cents, that would cost so much by
    * themselves, where `all` are ordered.
    */
   together?(goods: Partial<SaleMarks>, cents: number, num: number, all?: number): number;
