@@ -1,9 +1,9 @@
-import { beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { accountByPhone, demo, newSession } from '../base/accounts';
 import { openDatabase } from '../base/database';
 import { ownServer } from '../base/answer';
 import './station';
-import type { Station } from '@/resources/recycling/station';
+import type { Station, StationPrice } from '@/resources/recycling/station';
 
 async function ask(phone: string, path: string, data: object = {}) {
   const headers = { token: newSession(accountByPhone(phone)!.id), 'content-type': 'application/json' };
@@ -15,6 +15,7 @@ const stations = (phone: string): Promise<Station[]> => ask(phone, '/recycle/get
 const form = { recycleName: '新站', detailedAddress: '和平路1号', longitude: '116.4', latitude: '39.9' };
 
 beforeAll(openDatabase);
+afterAll(() => void vi.useRealTimers());
 
 test('a station belongs to whoever opened it, and only they change it', async () => {
   await ask(demo.resident, '/recycle/addRecycleBin', { ...form, userId: accountByPhone(demo.owner)!.id });
@@ -84,4 +85,35 @@ test('a station has one price for a category, and takes a list whole or not at a
     ...before.filter(([classify]) => !['废纸', '塑料', '金属'].includes(classify as string)),
     ['大件', 0],
   ]);
+});
+
+test('the prices of a station change once a day, by no way more often', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date('2027-03-01T23:50') });
+  const [, { id }] = (await stations(demo.owner)) as [Station, Station];
+  const send = (does: string, price: number | string, classify = '废纸') =>
+    ask(demo.owner, `/recycleClassify/${does}RecycleClassifyPrice`, [{ recyclebinId: id, classify, price }]);
+  const paper = async () => {
+    const { list, changedToday } = await ask(demo.owner, '/recycleClassify/getRecycleClassifyPrice', {
+      recyclebinId: id,
+    });
+    return [list.find(({ classify }: StationPrice) => classify === '废纸')?.price, changedToday];
+  };
+  const [before] = await paper();
+  const no = '价格每日只可修改一次，请明天再改';
+  // What is sent as it was is no change.
+  await send('update', before);
+  expect(await paper()).toEqual([before, false]);
+  await send('update', 0.81);
+  for (const [price, kind] of [[81], [1, '塑料']] as const)
+    expect(await send('update', price, kind)).toBe(no);
+  expect(await send('update', '0.81')).not.toBe(no);
+  expect(await paper()).toEqual([0.81, true]);
+  await send('del', 0);
+  await send('add', 81);
+  expect(await send('update', 81)).toBe(no);
+  expect(await paper()).toEqual([0, true]);
+  vi.setSystemTime(new Date('2027-03-02T00:10'));
+  expect((await paper())[1]).toBe(false);
+  await send('update', 0.9);
+  expect(await paper()).toEqual([0.9, true]);
 });

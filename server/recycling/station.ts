@@ -7,6 +7,7 @@ import { id, list, number, oneOf, text } from '../base/shapes';
 import { kilometres, readPosition } from '../town/places';
 import { addressAt, positionOf, type Point } from '../town/town';
 import { phoneReg } from '@/resources/base/checks';
+import { dateText } from '@/resources/base/format';
 import { averagePrice } from '@/resources/recycling/pickup';
 import {
   changeStation,
@@ -78,6 +79,13 @@ table(
     });
   },
 );
+
+/** The day on which a station changed its prices last: each day has one change. */
+table('CREATE TABLE station_price_days (station INTEGER PRIMARY KEY, day TEXT NOT NULL);');
+const hasChanged = (station: number) =>
+  Boolean(
+    row('SELECT 1 FROM station_price_days WHERE station = ? AND day = ?', station, dateText(new Date())),
+  );
 
 const pictureOf = new Map(catalogue.map(({ classify, img }) => [classify, img]));
 
@@ -175,49 +183,57 @@ answerAll(stationCategories, () =>
   catalogue.map(({ classifyCode: id, classify, img }) => ({ id, classify, img })),
 );
 
-answer(pricesAt, v.object({ recyclebinId: id() }), ({ asked, user }) => ({
-  list: pricesOf(stationOf(user.id, asked.recyclebinId).id),
-}));
+answer(pricesAt, v.object({ recyclebinId: id() }), ({ asked, user }) => {
+  const station = stationOf(user.id, asked.recyclebinId).id;
+  return { list: pricesOf(station), changedToday: hasChanged(station) };
+});
 
 const prices = list(v.object({ recyclebinId: id(), classify: text(20), price: text(20) }));
 
-/** A list of prices is taken whole or not at all. Each is known by its station and category. */
+/**
+ * A list of prices is taken whole or not at all. Each is known by its station and category; `keep` says whether it changes
+ * what the station pays.
+ */
 function eachPrice(
   call: typeof savePrices,
-  keep: (station: number, classify: string, price: number) => unknown,
+  keep: (station: number, classify: string, price: number) => boolean | void,
 ) {
   answer(call, prices as never, ({ asked, user }) =>
     transaction(() => {
+      const changed = new Set<number>();
       for (const { recyclebinId, classify, price } of asked as v.InferOutput<typeof prices>) {
         const station = stationOf(user.id, recyclebinId).id;
         const yuan = yuanOf(price);
         if (!pictureOf.has(classify)) throw new Refusal('暂不支持该回收类型');
         if (Number.isNaN(yuan)) throw new Refusal(`请输入正确的${classify}价格`);
-        keep(station, classify, Math.round(yuan * 100) / 100);
+        if (keep(station, classify, Math.round(yuan * 100) / 100)) changed.add(station);
+      }
+      for (const station of changed) {
+        if (hasChanged(station)) throw new Refusal('价格每日只可修改一次，请明天再改');
+        run('REPLACE INTO station_price_days VALUES (?, ?)', station, dateText(new Date()));
       }
     }),
   );
 }
 
-eachPrice(takeCategories, (recyclebinId, classify, price) =>
-  run(
-    'INSERT OR IGNORE INTO station_prices (recyclebinId, classify, price) VALUES (?, ?, ?)',
-    recyclebinId,
-    classify,
-    price,
-  ),
+// Its price is by agreement until the owner changes that: dropping and taking it again brings no other one.
+eachPrice(takeCategories, (station, classify) => {
+  run('INSERT OR IGNORE INTO station_prices (recyclebinId, classify) VALUES (?, ?)', station, classify);
+});
+eachPrice(
+  savePrices,
+  (station, classify, price) =>
+    run(
+      'UPDATE station_prices SET price = ? WHERE recyclebinId = ? AND classify = ? AND price <> ?',
+      price,
+      station,
+      classify,
+      price,
+    ).changes > 0,
 );
-eachPrice(savePrices, (station, classify, price) =>
-  run(
-    'UPDATE station_prices SET price = ? WHERE recyclebinId = ? AND classify = ?',
-    price,
-    station,
-    classify,
-  ),
-);
-eachPrice(dropCategories, (station, classify) =>
-  run('DELETE FROM station_prices WHERE recyclebinId = ? AND classify = ?', station, classify),
-);
+eachPrice(dropCategories, (station, classify) => {
+  run('DELETE FROM station_prices WHERE recyclebinId = ? AND classify = ?', station, classify);
+});
 
 /** What a kilogram of each category brings on average; stations that pay by agreement don't count. */
 const averages = () =>

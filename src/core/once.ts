@@ -85,3 +85,15 @@ export async function sendOnce<Told>(path: string, values: unknown, road: Road<T
     if (form.state !== 'lost' && unanswered()[path] === form.key) keep(path);
   }
 }
+
+/**
+ * Whether the last one has arrived, where its answer got lost. Then it is settled, and whoever asks tells the person what
+ * came of it.
+ */
+export async function cameThrough(path: string, hasArrived: Road<unknown>['hasArrived']) {
+  const key = unanswered()[path];
+  if (!key || forms.get(path)?.state === 'on its way' || !(await hasArrived(key))) return false;
+  forms.delete(path);
+  keep(path);
+  return true;
+}

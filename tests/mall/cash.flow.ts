@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { openAs, people, toast, top } from '../app';
+import { open, openAs, people, toast, top } from '../app';
 
 const tap = (page: Page, name: string) => top(page).getByRole('button', { name, exact: true }).click();
 const pick = (page: Page, name: string) => page.getByRole('radio', { name, exact: true }).click();
@@ -70,4 +70,41 @@ test('a captain hears on the spot what is wrong, and in the records why a card w
     await top(page).getByRole('tab', { name: '无效' }).click();
     await expect(newest(page)).toContainText('驳回理由：银行卡号应为16到19位数字', { timeout: 500 });
   }).toPass();
+});
+
+test('a cash-out whose answer got lost stands in the records, once, and one that was never made doesn’t', async ({
+  page,
+}) => {
+  const FORM = 'pages/share/cash/cash?type=share&money=128.60';
+  const RECORDS = 'pages/share/cash-detail/cash-detail';
+  await openAs(page, people.resident, FORM);
+  const answers = /share(%2F|\/)cash(&|$)/;
+  const send = async (sum: string) => {
+    await amount(page).fill(sum);
+    await tap(page, '提现方式 请选择');
+    await pick(page, '商城余额');
+    await tap(page, '申请提现');
+  };
+  await page.route(answers, (route) => route.abort(), { times: 1 });
+  await send('1.31');
+  await toast(page, '刚才的申请没有提交，请再试一次');
+  await expect(page.getByRole('alertdialog')).toHaveCount(0);
+
+  await page.route(answers, async (route) => void (await route.fetch(), await route.abort()), { times: 1 });
+  await tap(page, '申请提现');
+  await toast(page, '提现申请已提交');
+  await expect(top(page)).toHaveAttribute('data-route', RECORDS);
+  await expect(top(page).getByText('1.31', { exact: true })).toHaveCount(1);
+
+  // The network is down for longer, and the form is opened anew.
+  await open(page, FORM);
+  await page.route(answers, async (route) => void (await route.fetch(), await route.abort()), { times: 1 });
+  await page.route('**/sent', (route) => route.abort());
+  await send('1.32');
+  await expect(page.getByRole('alertdialog', { name: '网络错误' })).toBeVisible();
+  await page.unroute('**/sent');
+  await page.reload();
+  await toast(page, '提现申请已提交');
+  await expect(top(page)).toHaveAttribute('data-route', RECORDS);
+  await expect(top(page).getByText('1.32', { exact: true })).toHaveCount(1);
 });

@@ -63,11 +63,27 @@ test('a clerk takes uses off a card, its holder sees that, and the same code doe
   await expect(top(holder)).toContainText('您不是核销员，不能核销');
 });
 
-test('the shop’s code asks for the sum that is set, and is saved', async ({ page }) => {
+test('the shop’s code asks for the sum that is set, and is saved; of several stores one is chosen, and stays', async ({
+  page,
+  browser,
+}) => {
+  const CODE = 'pages/app_admin/payment-code/payment-code?is_clerk_enter=1';
+  const clerk = await browser.newPage();
+  await openAs(clerk, people.clerk, CODE);
+  await expect(top(clerk)).toContainText('滨江花园店');
+  await expect(top(clerk)).not.toContainText('收款门店');
+
   await openAs(page, people.admin, 'pages/app_admin/index/index');
   await button(page, '收款码').click();
+  const place = top(page).getByRole('button', { name: '收款门店' });
+  const choose = async (store: string) => {
+    await place.click();
+    await page.getByRole('radio', { name: store }).click();
+    await expect(place).toContainText(store);
+  };
+  await choose('和平里店');
   const code = top(page).getByRole('img', { name: '收款码' });
-  const open = (await code.getAttribute('src'))!;
+  const shown = (await code.getAttribute('src'))!;
   const asked = page.getByRole('dialog', { name: '设置金额' });
   const set = async (sum: string) => {
     await asked.getByPlaceholder('不填由顾客输入').fill(sum);
@@ -78,12 +94,23 @@ test('the shop’s code asks for the sum that is set, and is saved', async ({ pa
   await toast(page, '金额应大于0，最多两位小数');
   await set('8');
   await expect(top(page)).toContainText('￥8.00');
-  await expect(code).not.toHaveAttribute('src', open);
+  await expect(code).not.toHaveAttribute('src', shown);
   const saved = page.waitForEvent('download');
   await button(page, '保存图片').click();
   expect((await saved).suggestedFilename()).toMatch(/\.png$/);
   await toast(page, '保存成功');
   await button(page, '设置金额').click();
   await set('');
-  await expect(code).toHaveAttribute('src', open);
+  await expect(code).toHaveAttribute('src', shown);
+
+  const customer = await browser.newPage();
+  await openAs(customer, await register(customer), 'plugins/teller/index/index');
+  const digits = (await top(customer)
+    .getByText(/^\d{4} \d{4} \d{4}$/)
+    .textContent())!;
+  await open(page, `plugins/clerk/charge/charge?pay_code=${digits.replaceAll(' ', '')}`);
+  await expect(place).toContainText('和平里店');
+  await choose('江南店');
+  await open(page, CODE);
+  await expect(top(page).getByRole('heading', { name: '江南店' })).toBeVisible();
 });

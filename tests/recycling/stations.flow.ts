@@ -66,11 +66,23 @@ test("an owner's new station is found by a resident", async ({ page, browser }) 
   await field(page, '废纸/kg').fill('很多');
   await tap(page, '完成');
   await toast(page, '请输入正确的废纸价格');
+  await expect(top(page).getByText('还可修改1次')).toBeVisible();
+  const question = page.getByRole('alertdialog').filter({ hasText: '今天只能修改一次' });
+  await field(page, '废纸/kg').fill('15');
+  await tap(page, '完成');
+  await expect(question).toContainText('废纸 15元/kg');
+  await expect(question).not.toContainText('塑料');
+  await question.getByRole('button', { name: '取消' }).click();
   await field(page, '废纸/kg').fill('1.5');
   await tap(page, '完成');
+  await question.getByRole('button', { name: '确定' }).click();
   await expect(page.getByText('修改完成')).toBeVisible();
   await tap(page, '返回站点');
   await expect(top(page).getByRole('heading', { name })).toBeVisible();
+  await tap(page, '今日价格');
+  await expect(top(page).getByText('已修改，明天可以再改')).toBeVisible();
+  await expect(field(page, '废纸/kg')).toBeDisabled();
+  await page.goBack();
 
   const resident = await browser.newPage();
   await open(resident, MAP);

@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import * as v from 'valibot';
+import { placeOf } from './place';
 import { storesServedBy } from '../orders/clerks';
 import { codeFor } from '../scene';
 import { isAdmin } from '../member';
@@ -37,13 +38,16 @@ export function shopCodeFor(store: number, price: number | null) {
 
 const asked = v.object({ price: text(20), is_clerk_enter: whole() });
 answer(shopCode, asked, ({ asked: { price, is_clerk_enter }, user, root }) => {
-  const stores = storesServedBy(user);
+  const served = storesServedBy(user);
   // Opened from the mall's office it is a code of the mall's own, wherever its admin also stands at the counter.
-  const store = is_clerk_enter ? stores[0] : isAdmin(user) && stores.find(({ mch }) => !mch);
-  if (!store) throw new Refusal('您没有收款权限', 403);
+  const stores = is_clerk_enter ? served : served.filter(({ mch }) => isAdmin(user) && !mch);
+  if (!stores.length) throw new Refusal('您没有收款权限', 403);
   const fault = price && sumFault(price);
   if (fault) throw new Refusal(fault);
+  const place = placeOf(stores);
+  const { store } = place;
+  if (!store) return { place };
   const code = shopCodeFor(store.id, sumOf(price) || null);
   const file_path = codeFor(root, { path: 'plugins/scan_code/index/index', data: { code } });
-  return { qr_code: { file_path, name: store.name } };
+  return { place, qr_code: { file_path, name: store.name } };
 });

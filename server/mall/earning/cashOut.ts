@@ -12,6 +12,7 @@ import { centsText, dateText, timeChange } from '@/resources/base/format';
 import {
   amountFault,
   askForCash,
+  CASH_SENT,
   cashRecords,
   feeOf,
   joinDays,
@@ -206,7 +207,7 @@ export function submitCash(
   if (missing) throw new Refusal(missing);
   const payee = { ...nobody, ...payeeFor(type, said, byCode) };
   transaction(() => review(holdCash(as, account, price, type, payee)));
-  return '提现申请已提交';
+  return CASH_SENT;
 }
 
 for (const as of Object.keys(askForCash) as EarnedAs[])

@@ -62,7 +62,6 @@ export function preview(user: AccountRow, form: OrderedForm, sale: string): Orde
       mch_id: shop.mch_id,
       name: shop.name,
       goods_list,
-      ...Object.assign({}, ...bySale(part.sold).map(({ sale, sold }) => sale.previews?.(sold, goods_list))),
       delivery: {
         send_type: way,
         send_type_list: ways.map((value) => ({ value, name: wayName(value, lines[0]!.goods.type) })),
@@ -82,6 +81,7 @@ export function preview(user: AccountRow, form: OrderedForm, sale: string): Orde
       prepaid_price: centsText(sumOf(prepaid, ({ cents }) => cents)),
       total_price: centsText(part.due),
       total_integral: sumOf(lines, (line) => line.integral),
+      ...Object.assign({}, ...bySale(part.sold).map(({ sale, sold }) => sale.previews?.(sold, goods_list))),
     };
   });
   return {

@@ -32,6 +32,11 @@ table(
   },
 );
 
+/** Where those stand just now who stand at several stores, as they have said themselves. */
+table(`CREATE TABLE mall_stands (
+  account INTEGER PRIMARY KEY REFERENCES accounts, store INTEGER NOT NULL REFERENCES mall_stores
+);`);
+
 /** The shops that an owner runs; all others are the mall's. */
 const owned = 'SELECT id FROM mall_shops WHERE owner IS NOT NULL AND shut = 0';
 
@@ -39,16 +44,20 @@ interface Served {
   id: number;
   mch: number;
   name: string;
+  /** 1: they have said that they are there. */
+  isHere: 0 | 1;
 }
 
-/** The stores where somebody stands at the counter: first those for which they were named. */
+/** The stores where somebody stands at the counter: first where they are, then those for which they were named. */
 export const storesServedBy = (user: Pick<AccountRow, 'id'>) =>
   rows<Served>(
-    `SELECT mall_stores.id, mch, name FROM mall_stores
+    `SELECT mall_stores.id, mch, name, mall_stores.id IS (SELECT store FROM mall_stands WHERE account = ?) AS isHere
+     FROM mall_stores
      LEFT JOIN mall_clerks ON store = mall_stores.id AND account = ?
      WHERE captain IS NULL AND (
        account IS NOT NULL OR mch IN (${owned} AND owner = ?) OR (? AND mch NOT IN (${owned}))
-     ) ORDER BY account IS NULL, mall_stores.id`,
+     ) ORDER BY isHere DESC, account IS NULL, mall_stores.id`,
+    user.id,
     user.id,
     user.id,
     Number(isAdmin(user)),

@@ -30,6 +30,7 @@ import {
   stepsOf,
   type AdvanceDetail,
   type AdvanceOrder,
+  type AdvanceState,
 } from '@/resources/mall/plugins/advance';
 import { applyForRefund, callOff, type RefundForm } from '@/resources/mall/orders/refund';
 
@@ -101,6 +102,11 @@ test('a deposit of 10 that counts for 30 of 168: two pieces cost 20.00 now and 2
   const list = await rest(kind, 2, { user_coupon_id: me.coupon });
   const { total_price, mch_list } = await me.preview(list, {}, 'advance');
   expect([total_price, mch_list[0]!.prepaid_price]).toEqual(['266.00', '20.00']);
+  // 336.00 less what the deposit counts for beyond itself, the deposit and the coupon.
+  expect(mch_list[0]!.goods_list[0]).toMatchObject({
+    total_original_price: '336.00',
+    discounts: [{ name: '定金多抵', value: -40 }],
+  });
   const due = await me.order(list, {}, 'advance');
   // The mall's own list asks for the same.
   expect([(await me.detail()).total_pay_price, (await latest()).tail_money]).toEqual(['266.00', '266.00']);
@@ -114,6 +120,28 @@ test('a deposit of 10 that counts for 30 of 168: two pieces cost 20.00 now and 2
   expect(me.has()).toEqual({ ...before, orders: 1 });
   expect(left(kind)).toBe(5);
   expect(rows('SELECT cents FROM refunds WHERE payment = ?', payment)).toEqual([{ cents: 20_00 }]);
+  const found = async (status_num: AdvanceState) =>
+    (await me.askMall(advanceOrders, { status_num, page: 1 })).list.length;
+  expect([(await latest()).status_num, await found(4), await found(5)]).toEqual([5, 0, 1]);
+});
+
+test('the rest of what was begun is paid on its terms, when nobody could begin it any more', async () => {
+  const { detail, kind, payment } = await order('羊毛围巾手套礼盒');
+  await me.pay(payment);
+  const { tail_money } = await latest();
+  run('UPDATE mall_goods SET negotiable = 1, subsidised = 1 WHERE id = ?', kind.goods);
+  run(
+    'INSERT INTO mall_members (account, partner) VALUES (?, 1) ON CONFLICT (account) DO UPDATE SET partner = 1',
+    me.id,
+  );
+  expect(await me.askMall(orderInAdvance, form(kind, detail, 1))).toBe('您暂无权限购买该商品');
+  expect(await (await newBuyer()).askMall(orderInAdvance, form(kind, detail, 1))).toMatch('价格面议');
+  untilEnd(detail);
+  const list = await rest(kind, 1);
+  expect((await me.preview(list, {}, 'advance')).total_price).toBe(tail_money);
+  await me.pay(await me.order(list, {}, 'advance'));
+  expect(await latest()).toMatchObject({ status_num: 4, tail_money });
+  run('UPDATE mall_goods SET negotiable = 0, subsidised = 0 WHERE id = ?', kind.goods);
 });
 
 test('who lets the time pass: open deposits close, paid ones are kept, and pieces come back once', async () => {

@@ -34,7 +34,7 @@ import { findOrder, orderOf, type OrderRow } from '../orderRecords';
 import { memberPricesOf } from '../member';
 import { join } from '../plugins';
 import { drawPosters } from '../posters/poster';
-import { all, type Buyer, type Offer, type Sold, type Wanted } from '../sale';
+import { addSale, all, saleOf, type Buyer, type Offer, type Sold, type Wanted } from '../sale';
 import { orderedInAdvance, presales } from '../seeds/advance';
 import { accountByPhone, demo, type AccountRow } from '../../base/accounts';
 import { answer, answerAll, Refusal } from '../../base/answer';
@@ -44,7 +44,7 @@ import { beforePaid, newPayment, onPaid, settle, type Payment } from '../../base
 import { alipayOrder } from '../../base/provider';
 import { settings } from '../../base/settings';
 import { id, paging, text, whole } from '../../base/shapes';
-import { centsText, timeChange, timeOf } from '@/resources/base/format';
+import { centsOf, centsText, timeChange, timeOf } from '@/resources/base/format';
 import { kindOf, whyNot, type GoodsAttr, type MallGoods } from '@/resources/mall/goods/goods';
 import { detailOf } from '@/resources/mall/orders/order';
 import {
@@ -143,6 +143,16 @@ join({
       const { payment, deposit, num } = wantedBy(sold)!;
       return [{ payment: payment!, cents: deposit * num }];
     },
+    previews(sold, goods_list) {
+      const { price, num } = wantedBy(sold)!;
+      const whole = price * num;
+      const shown = goods_list.map((line) => {
+        const off = centsOf(line.total_original_price) - whole;
+        const more = off ? [{ name: '定金多抵', value: off / 100 }] : [];
+        return { ...line, total_original_price: centsText(whole), discounts: [...more, ...line.discounts] };
+      });
+      return { goods_list: shown, total_goods_original_price: centsText(whole) };
+    },
     // The pieces were taken with the deposit, and are the order's once all of it is paid.
     stock: {
       take() {},
@@ -167,7 +177,12 @@ join({
     },
   },
 });
-sell(sign);
+
+/** The rest is sold on the terms of its deposit, whatever the shop asks by now, and whatever its buyer has become. */
+const REST = 'advance_rest';
+const sale = saleOf(sign);
+addSale({ ...sale, replaces: [...sale.replaces!, 'priced', 'for everybody'] }, REST);
+sell(sign, REST);
 drawPosters(sign);
 onOrder('paid', ({ id }) => {
   const advance = forRest(id);
@@ -378,15 +393,20 @@ function timeLeft(order: AdvanceRow, round: Round) {
   return left > 0 && left < Infinity ? Math.ceil(left / 1000) : 0;
 }
 
-function shownOrder(order: AdvanceRow, user: AccountRow): AdvanceOrder {
-  const { id, no, status, num, attr, price, deposit, swell, kind } = order;
+/** How an `ordered` one stands now: who got all of it back from its order has bought nothing. */
+const stands = `iif(
+  ordered.status = 4 AND EXISTS (SELECT 1 FROM mall_orders WHERE id = order_id AND cancel_status = 1), 5, ordered.status
+)`;
+
+function shownOrder(order: AdvanceRow & { stands: AdvanceState }, user: AccountRow): AdvanceOrder {
+  const { id, no, num, attr, price, deposit, swell, kind } = order;
   const round = findRound(order.round)!;
   const goods = goodsOf(round.goods);
   const tail = order.order_id ? findOrder(order.order_id) : undefined;
   return {
     id,
     advance_no: no,
-    status_num: status,
+    status_num: order.stands,
     goods_id: goods.id,
     attr_name: kind,
     goods_num: num,
@@ -408,11 +428,11 @@ function shownOrder(order: AdvanceRow, user: AccountRow): AdvanceOrder {
 
 const search = v.object({ status_num: id(), keyword: text(50), ...paging });
 answer(advanceOrders, search, ({ asked: { status_num, keyword, page, size }, user }) => {
-  const { list, pagination } = mallPageOfRows<AdvanceRow>(
+  const { list, pagination } = mallPageOfRows<Parameters<typeof shownOrder>[0]>(
     { page, size },
-    `SELECT ordered.* FROM mall_advance_orders AS ordered
+    `SELECT ordered.*, ${stands} AS stands FROM mall_advance_orders AS ordered
        JOIN mall_advance_rounds AS round ON round.id = ordered.round JOIN mall_goods ON mall_goods.id = goods
-     WHERE account = ? AND ? IN (0, status) AND (instr(no, ?) OR instr(name, ?))
+     WHERE account = ? AND ? IN (0, ${stands}) AND (instr(no, ?) OR instr(name, ?))
      ORDER BY ordered.created_at DESC, ordered.id DESC`,
     user.id,
     status_num,

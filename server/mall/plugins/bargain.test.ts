@@ -109,7 +109,9 @@ test('three people cut a price to the floor, each once, and what is left is paid
   await me.pay(await me.order(entry(bargain, 1, { use_integral: 1 }), {}, 'bargain'));
   expect(before - me.has().money).toBeLessThan(9_90);
   expect(left(kite)).toBe(2);
-  expect(await mine()).toMatchObject([{ status: 1, is_pay: 1, order_id: me.last(), reset_price: '9.90' }]);
+  expect(await mine()).toMatchObject([
+    { status: 1, is_pay: 1, is_closed: 0, order_id: me.last(), reset_price: '9.90' },
+  ]);
 });
 
 test('an order holds the bargain and a piece, once; closed unpaid it frees both, paid it uses them up', async () => {
@@ -144,6 +146,7 @@ test('an order holds the bargain and a piece, once; closed unpaid it frees both,
   await me.askMall(callOff, { id: me.last(), ...unwanted });
   officeWorks();
   expect([left(kite), (await page()).bargain_info]).toEqual([3, undefined]);
+  expect(await mine()).toMatchObject([{ status: 1, is_closed: 1, order_id: me.last() }]);
   expect(await me.submit(entry(bargain), {}, 'bargain')).toBe('该砍价已购买');
   expect(await begin()).toBeGreaterThan(bargain);
 });

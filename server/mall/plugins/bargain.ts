@@ -73,6 +73,8 @@ interface BargainRow extends Pick<Terms, 'goods' | 'attr' | 'floor' | 'people'> 
   order_no: string | null;
   /** 1: the order waits for its money. */
   unpaid: 0 | 1;
+  /** 1: the order is closed. */
+  closed: 0 | 1;
 }
 
 table(
@@ -108,7 +110,8 @@ function activityOf({ begins, days }: Terms) {
 const bargainsWhere = (where: string, ...values: number[]) =>
   rows<BargainRow>(
     `SELECT one.*, count(cents) AS cuts, price - coalesce(sum(cents), 0) AS now,
-       coalesce(mall_orders.status = 0 AND is_pay = 0 AND pay_type <> 2, 0) AS unpaid, mall_orders.no AS order_no
+       coalesce(mall_orders.status = 0 AND is_pay = 0 AND pay_type <> 2, 0) AS unpaid,
+       coalesce(cancel_status = 1, 0) AS closed, mall_orders.no AS order_no
      FROM mall_bargains AS one LEFT JOIN mall_bargain_cuts ON bargain = one.id
        LEFT JOIN mall_orders ON mall_orders.id = order_id
      WHERE ${where} GROUP BY one.id ORDER BY one.id DESC`,
@@ -345,7 +348,7 @@ answerAll(
 answer(myBargains, v.object(paging), ({ asked, user }) => {
   const { list: mine, pagination } = mallPageOf(bargainsWhere('one.account = ?', user.id), asked);
   const list = mine.map((bargain): MyBargain => {
-    const { price, now, floor, goods, ends, order_id, order_no, unpaid } = bargain;
+    const { price, now, floor, goods, ends, order_id, order_no, unpaid, closed } = bargain;
     const { pick, kind } = pickFor(goods, bargain);
     return {
       bargain_order_id: bargain.id,
@@ -363,6 +366,7 @@ answer(myBargains, v.object(paging), ({ asked, user }) => {
       order_id: order_id ?? 0,
       order_no: order_no ?? '',
       is_pay: order_id && !unpaid ? 1 : 0,
+      is_closed: closed,
     };
   });
   return { list, pagination };

@@ -23,6 +23,7 @@ import {
   payCodeState,
   payCounter,
   payerOf,
+  standAt,
   takePayment,
   type PayCode,
 } from '@/resources/mall/counter/counterPay';
@@ -37,7 +38,7 @@ let clerk: ReturnType<typeof person>, merchant: typeof clerk, admin: typeof cler
 let ourStore: number, theirStore: number;
 const OWN = 3;
 
-beforeAll(() => {
+beforeAll(async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-12-24T23:30') });
   openDatabase();
   fillShelves();
@@ -47,6 +48,7 @@ beforeAll(() => {
   const storeOf = (mch: number) =>
     row<{ id: number }>('SELECT id FROM mall_stores WHERE mch = ? AND captain IS NULL ORDER BY id', mch)!.id;
   [ourStore, theirStore] = [storeOf(0), storeOf(OWN)];
+  await admin.askMall(standAt, { store_id: ourStore });
 });
 beforeEach(async () => {
   run('DELETE FROM due');
@@ -102,6 +104,27 @@ test('a clerk takes money by the code once, and purse, log, order and both phone
     clerk: clerk.id,
   });
   expect(chancesOf(me.id, orderChances.game)).toBe(0);
+});
+
+test('whoever stands at several stores says which one takes the money, and it stays that one', async () => {
+  const owner = person('13400000002');
+  run('UPDATE mall_shops SET owner = ? WHERE id IN (1, 2)', owner.id);
+  const pay_code = await newCode();
+  const seen = async () => (await owner.askMall(payerOf, { pay_code })).place;
+  const { choice, store } = await seen();
+  expect([choice.length, store]).toEqual([2, undefined]);
+  expect(await take(pay_code, '5', owner)).toBe('请选择收款门店');
+  const [first, second] = choice;
+  for (const { id: store_id } of choice) await owner.askMall(standAt, { store_id });
+  expect(await seen()).toEqual({ choice, store: second });
+  const takenAt = () => row('SELECT store FROM mall_taken WHERE order_id = ?', me.last());
+  await take(pay_code, '5', owner);
+  expect(takenAt()).toEqual({ store: second.id });
+  // A page that is still open takes it where it says.
+  const asked = { pay_code: await newCode(), price: '5' };
+  expect(await owner.askMall(takePayment, { ...asked, store_id: ourStore })).toBe('请选择收款门店');
+  await owner.askMall(takePayment, { ...asked, store_id: first.id });
+  expect(takenAt()).toEqual({ store: first.id });
 });
 
 test.each(['', '0', '-5', '0.001', '1e2', '99999999', 'abc'])(

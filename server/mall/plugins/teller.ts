@@ -2,6 +2,7 @@ import { randomInt } from 'node:crypto';
 import * as v from 'valibot';
 import { storesServedBy } from '../orders/clerks';
 import { addCounterSale, orderAtCounter, takenOf } from '../counter/counterSale';
+import { placeOf } from '../counter/place';
 import { storeOf } from '../goods/store';
 import { findOrder } from '../orderRecords';
 import { codeFor } from '../scene';
@@ -9,7 +10,7 @@ import { countWrong, endRest, isResting, type AccountRow } from '../../base/acco
 import { answer, Refusal } from '../../base/answer';
 import { insert, row, run, table, transaction } from '../../base/database';
 import { settle } from '../../base/payments';
-import { text } from '../../base/shapes';
+import { id, text } from '../../base/shapes';
 import { centsText, minuteText, timeChange } from '@/resources/base/format';
 import {
   PAY_CODE_LIVES,
@@ -114,10 +115,10 @@ answer(payCodeState, v.object({ pay_code: digits }), ({ asked, user }) => {
 
 const guesses = (clerk: AccountRow) => `pay code ${clerk.id}`;
 
-/** A code that a clerk has scanned or typed, with the store where they stand. Unknown ones may be guesses. */
+/** A code that a clerk has scanned or typed, with the stores where they stand. Unknown ones may be guesses. */
 function scanned(clerk: AccountRow, typed: string) {
-  const [store] = storesServedBy(clerk);
-  if (!store) throw new Refusal('您不是核销员，不能收款', 403);
+  const stores = storesServedBy(clerk);
+  if (!stores.length) throw new Refusal('您不是核销员，不能收款', 403);
   if (isResting(guesses(clerk))) throw new Refusal('付款码错误次数过多，请十分钟后再试', 429);
   const code = findCode(typed);
   if (!code) {
@@ -127,11 +128,11 @@ function scanned(clerk: AccountRow, typed: string) {
   if (code.account === clerk.id) throw new Refusal('不能向自己收款', 403);
   if (!code.order_id && code.until <= Date.now()) throw new Refusal('付款码已失效，请顾客刷新后重新扫码');
   const payer = row<AccountRow>('SELECT * FROM accounts WHERE id = ?', code.account)!;
-  return { code, payer, store };
+  return { code, payer, stores };
 }
 
 answer(payerOf, v.object({ pay_code: digits }), ({ asked, user }) => {
-  const { code, payer, store } = scanned(user, asked.pay_code);
+  const { code, payer, stores } = scanned(user, asked.pay_code);
   const taken = code.order_id ? takenBy(user, code.order_id) : undefined;
   const held = Date.now() + HELD_MS;
   run(
@@ -140,11 +141,12 @@ answer(payerOf, v.object({ pay_code: digits }), ({ asked, user }) => {
     held,
     code.code,
   );
-  return { avatar: payer.headerimg ?? '', nickname: payer.name, shop_name: store.name, taken };
+  return { avatar: payer.headerimg ?? '', nickname: payer.name, place: placeOf(stores), taken };
 });
 
-answer(takePayment, v.object({ pay_code: digits, price: text(20) }), ({ asked, user }) => {
-  const { code, payer, store } = scanned(user, asked.pay_code);
+const taking = v.object({ pay_code: digits, price: text(20), store_id: id() });
+answer(takePayment, taking, ({ asked, user }) => {
+  const { code, payer, stores } = scanned(user, asked.pay_code);
   const fault = sumFault(asked.price);
   if (fault) throw new Refusal(fault);
   const cents = sumOf(asked.price);
@@ -153,6 +155,10 @@ answer(takePayment, v.object({ pay_code: digits, price: text(20) }), ({ asked, u
     if (sumOf(paid.price) !== cents) throw new Refusal(`该付款码已收款${paid.price}元`);
     return paid;
   }
+  // The page names the store that it shows: on another phone they may have moved on since.
+  const at = asked.store_id || placeOf(stores).store?.id;
+  const store = stores.find(({ id }) => id === at);
+  if (!store) throw new Refusal('请选择收款门店');
   const order = transaction(() => {
     const payment = orderAtCounter(sign, payer, { store: store.id, cents, clerk: user.id });
     settle(payment, 'balance');

@@ -104,8 +104,8 @@ export const changeStation = own<{ id: number } & Partial<BusinessHours & Pick<S
   '/recycle/updateRecycleBin',
 );
 
-/** What a station pays for the categories it takes. */
-export const pricesAt = own<{ recyclebinId: number }, { list: StationPrice[] }>(
+/** What a station pays for the categories it takes; `changedToday`: the one change that a day has is made. */
+export const pricesAt = own<{ recyclebinId: number }, { list: StationPrice[]; changedToday: boolean }>(
   '/recycleClassify/getRecycleClassifyPrice?page=1&size=100',
 );
 

@@ -55,17 +55,33 @@ export const payCodeState = mall<{ pay_code: string }, { is_use: 0 | 1 } & Parti
   'teller.search',
 );
 
-/** Whose code a clerk has scanned, and the store that takes the money. */
+interface NamedStore {
+  id: number;
+  name: string;
+}
+/** The store that takes the money. */
+export interface Place {
+  /** Whoever stands at several says where they are; until then there is none. */
+  store?: NamedStore;
+  /** All of them; empty for whoever stands at one. */
+  choice: NamedStore[];
+}
+/** The caller is there from now on. */
+export const standAt = mall<{ store_id: number }>('clerk.stand');
+
+/** Whose code a clerk has scanned. */
 export interface Payer {
   avatar: string;
   nickname: string;
-  shop_name: string;
+  place: Place;
   /** What this clerk has already taken by it. */
   taken?: PaidThere;
 }
 export const payerOf = mall<{ pay_code: string }, Payer>('teller.payer');
 /** Takes the money off the payer's balance, once for each code. */
-export const takePayment = mall<{ pay_code: string; price: string }, PaidThere>('teller.pay');
+export const takePayment = mall<{ pay_code: string; price: string; store_id?: number }, PaidThere>(
+  'teller.pay',
+);
 
 /** The counter whose code a customer has scanned. */
 export interface Counter {
@@ -86,9 +102,9 @@ export const payCounter = mall<
 
 /**
  * The picture of the code that hangs at a counter: whoever scans it pays there. An empty price leaves the sum to the
- * customer; `name` is that of the store.
+ * customer; `name` is that of the store. There is none until it is said where that is.
  */
 export const shopCode = mall<
   { price: string; is_clerk_enter: 0 | 1 },
-  { qr_code: { file_path: string; name: string } }
+  { place: Place; qr_code?: { file_path: string; name: string } }
 >('scan_code_pay.qr_code');

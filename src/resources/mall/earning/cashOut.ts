@@ -103,6 +103,9 @@ export function payeeFor(way: PayWay, { name, mobile, bank_name, qrcode }: Payee
   return { name, mobile, ...(way === 'bank' && { bank_name }) };
 }
 
+/** What whoever has asked for money is told. */
+export const CASH_SENT = '提现申请已提交';
+
 const each = <T>(make: (as: EarnedAs) => T): Record<EarnedAs, T> => ({
   share: make('share'),
   bonus: make('bonus'),

@@ -179,5 +179,7 @@ export interface MyBargain {
   order_no: string;
   /** 0: the order waits for its money. */
   is_pay: 0 | 1;
+  /** 1: the order has been called off since. */
+  is_closed: 0 | 1;
 }
 export const myBargains = mall<{ page: number; size?: number }, MallPage<MyBargain>>('bargain.list');

@@ -1,4 +1,5 @@
 import { ask } from '@/core/request';
+import type { Call } from '@/resources/base/call';
 import {
   agentCash,
   askForCash,
@@ -18,6 +19,8 @@ export interface CashKind {
   /** How it is paid, and how much there is; without that the page before has said it. */
   terms: () => Promise<{ setting: CashSetting; free?: string }>;
   send: (form: CashForm) => Promise<string>;
+  /** By which that is sent. */
+  call: Call<never, string>;
   /** The page that takes the form's place. */
   records: string;
   /** The captains' own page: it knows no codes and no earlier payees, and says on the spot how it went. */
@@ -38,6 +41,7 @@ function agent(
       return { setting: 'list' in told ? told.list : told, free: standing[person]?.total_bonus || '0.00' };
     },
     send: (form) => ask(askForCash[as], form),
+    call: askForCash[as],
     records: `plugins/${as}/cash-detail/cash-detail`,
   };
 }
@@ -52,6 +56,7 @@ export const cashKinds = {
       return { setting: { ...config, template_message_withdraw: template_message } };
     },
     send: (form) => ask(askForCash.share, form),
+    call: askForCash.share,
     records: 'pages/share/cash-detail/cash-detail',
   },
   bonus: agent('bonus', 'captain'),
@@ -91,5 +96,6 @@ export const shopCash = (mch_id: string): CashKind => ({
       use_qrcode,
       type_data: { cash_money: price, account: mobile, nickname: name, bank_name, qrcode },
     }),
+  call: askForShopCash,
   records: `plugins/mch/mch/cash-log/cash-log?mch_id=${mch_id}`,
 });

@@ -1,0 +1,22 @@
+import * as v from 'valibot';
+import { storesServedBy } from '../orders/clerks';
+import { answer, Refusal } from '../../base/answer';
+import { run } from '../../base/database';
+import { id } from '../../base/shapes';
+import { standAt, type Place } from '@/resources/mall/counter/counterPay';
+
+/** Where somebody takes money who serves these stores: of several it is the one where they have said they are. */
+export function placeOf(stores: ReturnType<typeof storesServedBy>): Place {
+  const [first, ...others] = stores.map(({ id, name }) => ({ id, name }));
+  if (!others.length) return { store: first, choice: [] };
+  return {
+    store: stores[0]!.isHere ? first : undefined,
+    choice: [first!, ...others].sort((one, other) => one.id - other.id),
+  };
+}
+
+answer(standAt, v.object({ store_id: id() }), ({ asked: { store_id }, user }) => {
+  if (!storesServedBy(user).some((store) => store.id === store_id))
+    throw new Refusal('您没有该门店的收款权限', 403);
+  run('REPLACE INTO mall_stands (account, store) VALUES (?, ?)', user.id, store_id);
+});
