@@ -92,19 +92,28 @@ const mallOrder = [
   ),
 ];
 
-/** The mall asks the entry of whatever sale there is. */
-const noSaleByName = {
-  target: [
-    './src/resources/mall/!(plugins|community)/**',
-    './src/resources/mall/*.ts',
-    './src/components/mall/!(plugins|community)/**',
-    './src/pages/**',
-  ],
-  from: ['./src/resources/mall/plugins', './src/resources/mall/community'],
-  // What several sales are made of is none.
-  except: ['./index.ts', './game.ts'],
-  message: 'The mall names no sale: add what it has to know to SaleEntry in resources/mall/sale.ts.',
-};
+/** The mall and its offices ask the entry of whatever sale there is. */
+const noSaleByName = [
+  {
+    target: [
+      './src/resources/mall/!(plugins|community)/**',
+      './src/resources/mall/*.ts',
+      './src/components/mall/!(plugins|community)/**',
+      './src/{resources,components}/office/**',
+      './src/pages/**',
+      './src/plugins/mch/mch/**',
+    ],
+    from: ['./src/resources/mall/plugins', './src/resources/mall/community'],
+    // What several sales are made of is none.
+    except: ['./index.ts', './game.ts'],
+    message: 'The mall names no sale: add what it has to know to SaleEntry in resources/mall/sale.ts.',
+  },
+  {
+    target: './server/office/*.ts',
+    from: ['./server/mall/plugins', './server/mall/community'],
+    message: 'An office names no sale: add what it has to know to Sale in server/mall/sale.ts.',
+  },
+];
 
 export default ts.config(
   { ignores: ['dist', '.local', 'test-results', 'android', 'ios', 'src/components.d.ts'] },
@@ -135,7 +144,7 @@ export default ts.config(
       'import-x/no-cycle': 'error',
       'import-x/first': 'error',
       'import-x/no-duplicates': 'error',
-      'import-x/no-restricted-paths': ['error', { zones: [...noWayUp, ...noLaterArea, noSaleByName] }],
+      'import-x/no-restricted-paths': ['error', { zones: [...noWayUp, ...noLaterArea, ...noSaleByName] }],
     },
   },
   {

@@ -66,6 +66,15 @@ const grainBand = band(
     ['sheaf-of-rice', 704, 66],
   ],
 );
+const newBand = band(
+  ['#FFE6CC', '#BFE3A8', '#9DD28A', '#FFD27A'],
+  [
+    ['deciduous-tree', 424, 84],
+    ['convenience-store', 556, 124],
+    ['evergreen-tree', 656, 68],
+    ['deciduous-tree', 718, 54],
+  ],
+);
 /** The same above what a store says of itself, where there is more room. */
 const arch = (sky: string, { body }: Drawing): Drawing => ({
   width: WIDTH,
@@ -79,6 +88,7 @@ const drawings: Record<string, Drawing> = {
   flowers: tile('bouquet', tints.pink),
   // Of stores that haven't chosen one yet.
   new: tile('convenience-store', tints.orange),
+  'new-band': newBand,
   welcome: emptyState(['convenience-store', 'shopping-bags', 'potted-plant']),
   'orchard-band': orchardBand,
   'orchard-arch': arch('#FFEBCB', orchardBand),

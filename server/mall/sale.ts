@@ -6,6 +6,7 @@ import type { LineRow, OrderRow } from './orderRecords';
 import type { AccountRow } from '../base/accounts';
 import type { PreviewLine, PreviewShop, SendType } from '@/resources/mall/orders/checkout';
 import type { MallOrder } from '@/resources/mall/orders/order';
+import type { PeriodInFull } from '@/resources/mall/orders/period';
 import type { Reduction } from '@/resources/mall/orders/pricing';
 import type { SaleMarks } from '@/resources/mall/sale';
 
@@ -151,7 +152,7 @@ export interface Sale {
   /** There is nothing to send or to bring back: an office can call its orders off until they are finished. */
   isOnlyMoney?: true;
   /** What nobody can do with its orders. */
-  without?: ('callOff' | 'returns' | 'reviews')[];
+  without?: ('callOff' | 'closeByShop' | 'returns' | 'reviews')[];
   /** The sale itself says when its orders are finished, by `finishOrder`. */
   finishes?: true;
 
@@ -168,6 +169,14 @@ export interface Sale {
   /** What an order keeps of the sale, and what pages say of that now. */
   keeps?(sold: Sold): Record<string, unknown>;
   says?(order: OrderRow): SaidOfOrder;
+  /** The same for its office, which has more to know than everybody. */
+  saysToOffice?(order: OrderRow, said: MallOrder['plugin_data']): MallOrder['plugin_data'];
+  /** What its office reads and changes of an order that comes several times. */
+  periods?: {
+    shown(order: OrderRow, number: number): PeriodInFull;
+    delay(order: number, number: number, operate: 'delay' | 'cancel'): void;
+    stop(order: number): void;
+  };
   /** Takes the place of the order list after paying. */
   page?: string;
   /** Tells who has paid what comes of it, by the payment, in place of the mall's own result. */

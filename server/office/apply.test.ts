@@ -1,6 +1,7 @@
 import { afterEach, beforeAll, expect, test, vi } from 'vitest';
 import '../mall/pages/merchant';
 import '../mall/pages/template';
+import { remindersOf } from './reminders';
 import './review';
 import './seeds/merchants';
 import { officeWorks } from '../../tests/buyer';
@@ -72,7 +73,11 @@ test('whoever is refused tries again, and is admitted to a store that neighbours
   expect(await apply(me)).toMatch('已经有店铺');
 
   expect(shopOf(mch.id)).toMatchObject({ transfer_rate: 50, ways: { express: {}, offline: {} } });
+  // They hear of their first orders, and the page of their categories shows all levels.
+  expect(remindersOf(mch.id)).toBeGreaterThan(0);
+  expect(shopOf(mch.id).cat_style).toBe('7');
   const page = await me.askMall(storePage, { mch_id: mch.id });
+  expect(page.data[0].data).toMatchObject({ has_bg: 1, bg_pic: expect.stringMatching('png') });
   expect(page.mch).toMatchObject({ name: '豆花小铺', address: '和平路8号', latitude: '39.9' });
   expect(page.data.map(({ id }: { id: string }) => id)).toEqual(['mch-home', 'search', 'goods']);
   const shops = await me.askMall(moduleShops, {} as never);

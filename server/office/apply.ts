@@ -1,4 +1,5 @@
 import * as v from 'valibot';
+import { giveReminders } from './reminders';
 import { categoriesOwnedBy } from '../mall/goods/shelves';
 import { regionTree } from '../mall/people/address';
 import { office } from '../mall/office';
@@ -100,6 +101,9 @@ function close(id: number, status: ReviewStatus, more: { transfer_rate?: number;
 
 export const refuseMerchant = (id: number, reason: string) => close(id, 2, { reason });
 
+/** So many orders reach somebody new by themselves. */
+const FIRST_REMINDERS = 10;
+
 /** Somebody is a merchant: they have a store with its first page, at the place that they have named. */
 export const admitMerchant = (id: number, transfer_rate = USUAL_RATE) =>
   transaction(() => {
@@ -118,7 +122,8 @@ export const admitMerchant = (id: number, transfer_rate = USUAL_RATE) =>
       owner: account,
       password,
       transfer_rate,
-      cat_style: '1',
+      // All levels are in sight.
+      cat_style: '7',
       ...Object.fromEntries(Object.entries(json).map(([key, value]) => [key, JSON.stringify(value)])),
     });
     insert('mall_stores', {
@@ -133,6 +138,7 @@ export const admitMerchant = (id: number, transfer_rate = USUAL_RATE) =>
       latitude,
       description: '',
     });
+    giveReminders(mch, FIRST_REMINDERS);
   });
 
 const review = office(

@@ -264,6 +264,9 @@ test('the mall looks at a merchant’s goods where the shop is set up so', async
       ]),
     20_000,
   );
+  expect(await listed('0', '没有说明的柿子')).toMatchObject([
+    { mch_goods: { status: 3, reason: expect.stringContaining('商品描述') } },
+  ]);
   await shop(goodsSwitch, { id: told.id, status: 0 });
   expect(stateOf(told.id)).toEqual([0, 0]);
   await audit(0);

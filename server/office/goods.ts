@@ -40,7 +40,7 @@ import {
   type EditedKind,
 } from '@/resources/office/kinds';
 
-const pageOf = ({ page }: GoodsRow) => JSON.parse(page) as PageText;
+const pageOf = ({ page }: Pick<GoodsRow, 'page'>) => JSON.parse(page) as PageText;
 
 /** What an office has on its shelf, or beside it. */
 const own = () => `mch = ? AND gone = 0 AND ${forShelves()}`;
@@ -51,6 +51,14 @@ function ownGoods({ mch }: Officer, id: number) {
   if (!goods) throw new Refusal('商品不存在', 404);
   return goods;
 }
+
+/** The mall's office refuses goods of which nothing is told, and none else. */
+const isTold = (goods: Pick<GoodsRow, 'page'>) => pageOf(goods).detail.length > 0;
+/** How far the mall is with some goods; and why it has refused them, until that is mended. */
+const approvalOf = ({ approval: status, page }: Pick<GoodsRow, 'approval' | 'page'>) => ({
+  status,
+  ...(status === 3 && !isTold({ page }) && { reason: '还没有商品描述，请补充' }),
+});
 
 const asked = v.object({ ...pagesOf(20), status: oneOf(['', '0', '1']), keyword: text() });
 answerOffice(officeGoods, asked, ({ asked: { status, keyword, page, size }, user: { mch } }) => {
@@ -64,13 +72,13 @@ answerOffice(officeGoods, asked, ({ asked: { status, keyword, page, size }, user
   );
   return {
     is_goods_audit: shopOf(mch).is_goods_audit,
-    list: found.map(({ id, name, cheapest, stock, cover: cover_pic, onShelf, approval }): OfficeGoods => ({
+    list: found.map(({ id, name, cheapest, stock, cover: cover_pic, ...goods }): OfficeGoods => ({
       id,
       name,
       price: centsText(cheapest),
       goods_stock: stock,
       ...(mch
-        ? { cover_pic, status: onShelf, mch_goods: { status: approval } }
+        ? { cover_pic, status: goods.onShelf, mch_goods: approvalOf(goods) }
         : { goodsWarehouse: { cover_pic } }),
     })),
   };
@@ -380,11 +388,11 @@ answerOffice(destroyGoods, v.object({ id: id() }), ({ asked, user }) => {
   run('UPDATE mall_goods SET gone = 1 WHERE id = ?', ownGoods(user, asked.id).id);
 });
 
-/** The mall's office refuses goods of which nothing is told. */
+/** Stands for the mall's office. */
 export const askMall = officeForAll('goods applied for', (id) => {
   const goods = goodsOf(id);
   if (goods.gone || goods.onShelf || goods.approval !== 1) return;
-  if (pageOf(goods).detail.length) put(id, 1, 2);
+  if (isTold(goods)) put(id, 1, 2);
   else put(id, 0, 3);
 });
 

@@ -11,9 +11,12 @@ import { giveReminders } from './reminders';
 import { sleep } from '../../tests/buyer';
 import { newBuyer, stock, type MallBuyer } from '../../tests/mallBuyer';
 import { askMall, person } from '../../tests/person';
-import { demo } from '../base/accounts';
+import { demo, type AccountRow } from '../base/accounts';
 import { ownServer } from '../base/answer';
-import { openDatabase, run } from '../base/database';
+import { openDatabase, row, run } from '../base/database';
+import { settle } from '../base/payments';
+import { orderAtCounter } from '../mall/counter/counterSale';
+import '../mall/plugins/scanCodePay';
 import { goodsDetail } from '@/resources/mall/goods/goods';
 import { mallStatus } from '@/resources/mall/pages/shop';
 import { storePage } from '@/resources/mall/pages/storePage';
@@ -64,6 +67,15 @@ test('the home counts the paid orders of the day, and each person once a day', a
   const { detail, list } = await askMall(officeCount.shop, { ...asShop, days: 30 }, token);
   expect(detail.order_pay_count).toBeGreaterThan(after.order_pay_count);
   expect(list).toHaveLength(10);
+
+  // What is paid at the counter is money, and no goods that sell well.
+  const { id: store } = row<{ id: number }>('SELECT id FROM mall_stores WHERE mch = ?', FRUIT)!;
+  const payer = row<AccountRow>('SELECT * FROM accounts WHERE id = ?', buyer.id)!;
+  for (let times = 0; times < 9; times++)
+    settle(orderAtCounter('scan_code_pay', payer, { store, cents: 1_00, clerk: null }), 'alipay');
+  const today = await askMall(officeCount.shop, { ...asShop, days: 1 }, token);
+  expect(Number(today.detail.order_pay_count)).toBe(after.order_pay_count + 9);
+  expect(today.list.map(({ name }: { name: string }) => name)).not.toContain('到店付款');
 });
 
 test('a shop that the mall has closed still says so, and nothing else', async () => {

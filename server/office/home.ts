@@ -1,16 +1,23 @@
 import * as v from 'valibot';
-import { answerAdmin, answerOffice, answerOwner, type Officer } from './login';
-import { remindersOf } from './reminders';
+import { answerAdmin, answerOffice, answerOwner, answerShop, type Officer } from './login';
+import { giveReminders, remindersOf } from './reminders';
 import { waitingNow } from './waiting';
 import '../mall/goods/goods';
 import { shopOf } from '../mall/goods/shops';
 import '../mall/goods/visits';
 import '../mall/orderRecords';
+import { forShelves } from '../mall/plugins';
 import type { Given } from '../base/answer';
 import { row, rows, table } from '../base/database';
 import { whole } from '../base/shapes';
 import { centsText, dateText } from '@/resources/base/format';
-import { officeCount, officeHome, type BestSeller, type OfficeFigures } from '@/resources/office/home';
+import {
+  addReminder,
+  officeCount,
+  officeHome,
+  type BestSeller,
+  type OfficeFigures,
+} from '@/resources/office/home';
 
 /** The orders that count as sold. */
 const isSold = 'is_pay = 1 AND cancel_status <> 1';
@@ -69,6 +76,11 @@ function home({ user: { mch }, root }: Given<Officer>) {
 answerAdmin(officeHome.mall, home);
 answerOwner(officeHome.shop, home);
 
+answerShop(addReminder, ({ user: { mch } }) => {
+  giveReminders(mch);
+  return { form_id_count: remindersOf(mch) };
+});
+
 const BEST = 10;
 answerOffice(
   officeCount,
@@ -78,7 +90,9 @@ answerOffice(
     list: rows<Omit<BestSeller, 'price'> & { cents: number }>(
       `SELECT goods.id, name, cover AS cover_pic, sold.num, cents FROM (
          SELECT goods, sum(num - gone) AS num, sum(paid - gone_paid) AS cents FROM mall_order_lines
-         WHERE order_id IN (SELECT id FROM ${soldSince}) GROUP BY goods ORDER BY num DESC, goods LIMIT ${BEST}
+         WHERE order_id IN (SELECT id FROM ${soldSince})
+           AND goods IN (SELECT id FROM mall_goods WHERE ${forShelves()})
+         GROUP BY goods ORDER BY num DESC, goods LIMIT ${BEST}
        ) AS sold JOIN mall_goods AS goods ON goods.id = sold.goods ORDER BY sold.num DESC, goods.id`,
       mch,
       dayBefore(days),

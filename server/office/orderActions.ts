@@ -1,8 +1,7 @@
 import * as v from 'valibot';
-import { answerEither, answerOffice, type Officer } from './login';
+import { answerEither, answerOffice } from './login';
 import { stepsFor } from './orders';
-import { orderFor } from './ownOrder';
-import { sign as weekly, delay, stop } from '../mall/plugins/weeklyPeriods';
+import { orderFor, periodic } from './ownOrder';
 import { dueOf } from '../mall/orders/orderPayment';
 import type { OrderRow } from '../mall/orderRecords';
 import {
@@ -111,21 +110,18 @@ answerOffice(noteOrder, v.object({ ...one, seller_remark: text(200) }), ({ asked
   run('UPDATE mall_orders SET seller_remark = ? WHERE id = ?', asked.seller_remark, id);
 });
 
-/** Something that comes several times. */
-function periodic(user: Officer, id: number) {
-  const order = orderFor(user, id);
-  if (order.sign !== weekly) throw new Refusal('订单不存在', 404);
-  return order;
-}
 const period = { ...one, week_number: id() };
 
 answerEither(confirmPeriodForBuyer.shop, v.object(period), ({ asked, user }) => {
-  receiveDelivery(periodic(user, asked.order_id), asked.week_number);
+  receiveDelivery(periodic(user, asked.order_id).order, asked.week_number);
   return '确认收货成功';
 });
 answerEither(
   delayForBuyer.shop,
   v.object({ ...period, operate: oneOf(['delay', 'cancel']) }),
-  ({ asked, user }) => delay(periodic(user, asked.order_id).id, asked.week_number, asked.operate),
+  ({ asked: { order_id, week_number, operate }, user }) =>
+    periodic(user, order_id).delay(order_id, week_number, operate),
 );
-answerEither(stopDelivery.shop, v.object(one), ({ asked, user }) => stop(periodic(user, asked.order_id).id));
+answerEither(stopDelivery.shop, v.object(one), ({ asked: { order_id }, user }) =>
+  periodic(user, order_id).stop(order_id),
+);

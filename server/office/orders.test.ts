@@ -9,6 +9,7 @@ import { fillShelves, left, newBuyer, often, ours, stock, type MallBuyer } from 
 import { askMall, person } from '../../tests/person';
 import { demo } from '../base/accounts';
 import { openDatabase, row, run } from '../base/database';
+import { planDeliveries } from '../mall/deliveries';
 import { findOrder, linesOf } from '../mall/orderRecords';
 import { sendNext } from '../mall/orders/office';
 import { payOnDelivery } from '@/resources/base/payment';
@@ -93,6 +94,23 @@ test('an office finds its own orders by state, day, number, receiver and goods',
   expect(await me.askMall(orderForMall, at(paid))).toBe('您没有商城管理权限');
   expect(await shop(noteOrder, { ...at(paid), seller_remark: '不是我的' })).toBe('订单不存在');
   expect(no).toBe((await read(paid)).order_no);
+});
+
+test('what the office can send today stands before what waits for its buyer or its day', async () => {
+  const buy = async (more = {}) => {
+    await me.pay(await me.order([me.shop(ours, 1, more)]));
+    vi.setSystemTime(Date.now() + 1000);
+    return me.last();
+  };
+  const [older, newer] = [await buy(), await buy()];
+  const later = await buy();
+  planDeliveries(later, ['2026-12-25']);
+  fillShelves();
+  const pickup = await buy({ send_type: 'offline' });
+  const own = async (num: string) =>
+    numbers(await office(officeOrders, search({ num }))).filter((id) => id >= older);
+  expect(await own('1')).toEqual([newer, older, pickup, later]);
+  expect(await own('-1')).toEqual([pickup, later, newer, older]);
 });
 
 test('the shop cancels a paid order once, and the buyer reads why; its note they never read', async () => {

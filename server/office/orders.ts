@@ -7,14 +7,14 @@ import { ofOffice } from '../mall/goods/shops';
 import { deliveriesOf } from '../mall/deliveries';
 import { handoversOf } from '../mall/orders/handover';
 import { shown } from '../mall/orders/order';
-import { salesOf } from '../mall/orders/orderPayment';
+import { isWithout, salesOf } from '../mall/orders/orderPayment';
 import { linesOf, type OrderRow } from '../mall/orderRecords';
 import { parcelsIn } from '../mall/orders/parcel';
-import { currentPeriod, sign as weekly } from '../mall/plugins/weeklyPeriods';
-import { row, rows } from '../base/database';
+import { row, rows, table } from '../base/database';
 import { limitOf } from '../base/paging';
+import { saleOf as saleWith } from '../mall/sale';
 import { id, oneOf, paging, text, whole } from '../base/shapes';
-import { centsText } from '@/resources/base/format';
+import { centsText, dateText } from '@/resources/base/format';
 import { saleOf } from '@/resources/mall/sale';
 import {
   officeOrders,
@@ -44,7 +44,8 @@ export function stepsFor(order: OrderRow): Record<OfficeStep, 0 | 1> {
     is_store_send: toSend && send_type === 'offline' && !isVisit && !isAtCaptain,
     is_city_send: toSend && send_type === 'city',
     is_edit_address: isOpen && !isBegun && !isAtCaptain,
-    is_coerce_cancel: isOpen && sign !== 'gift' && (!isBegun || (isUnpaid && !is_confirm) || canReturnMoney),
+    is_coerce_cancel:
+      isOpen && !isWithout(id, 'closeByShop') && (!isBegun || (isUnpaid && !is_confirm) || canReturnMoney),
     is_confirm_order: isOpen && is_send && (!is_confirm || isUnpaid),
   };
   return Object.fromEntries(Object.entries(steps).map(([step, can]) => [step, can ? 1 : 0])) as Record<
@@ -57,15 +58,13 @@ export function stepsFor(order: OrderRow): Record<OfficeStep, 0 | 1> {
 export function shownToOffice(order: OrderRow, last_express = ''): OfficeOrder {
   const { id, account, freight, total, seller_remark } = order;
   const { plugin_data, detail, ...record } = shown(order);
-  const { extra } = plugin_data;
   const { clerk = 0, clerk_name = '' } = handoversOf(id)[0] ?? {};
   if (plugin_data.exchange_count)
     plugin_data.exchange_list = linesOf(id).map(({ integral }) => ({ value: integral }));
-  if (order.sign === weekly) extra!.weekly_buy!.now_express = currentPeriod(order);
   return {
     ...record,
     mch_id: order.mch,
-    plugin_data,
+    plugin_data: saleWith(order.sign).saysToOffice?.(order, plugin_data) ?? plugin_data,
     seller_remark,
     last_express,
     // Asking something back is the buyer's, and so is the page of what was asked.
@@ -109,6 +108,13 @@ const states: Record<string, string> = {
   '5': 'cancel_status = 1',
 };
 
+table(`CREATE INDEX mall_orders_to_send ON mall_orders (created_at) WHERE ${states['1']};`);
+
+/** Of what is to be sent, that which the office can send today: the rest waits for its buyer, or for its day. */
+const canLeave = () => `send_type IN ('express', 'city') AND coalesce((
+  SELECT min(day) FROM mall_deliveries WHERE order_id = mall_orders.id AND is_send = 0 AND is_delay = 0
+), '') <= '${dateText(new Date())}'`;
+
 const SIZE = 10;
 /** The orders of an office; counting them all would take longer than to read a page of them. */
 function ordersFor(
@@ -124,7 +130,7 @@ function ordersFor(
          SELECT 1 FROM mall_order_lines WHERE order_id = mall_orders.id
            AND instr(goods_info, ?) AND instr(goods_info ->> 'name', ?)
        ))
-     ORDER BY created_at DESC, id DESC LIMIT ? OFFSET ?`,
+     ORDER BY ${num === '1' ? `${canLeave()} DESC,` : ''} created_at DESC, id DESC LIMIT ? OFFSET ?`,
     mch,
     date_start,
     date_end || '9999',

@@ -120,6 +120,11 @@ test('only money: it goes back with the answer, once, as much as the owner says'
     { ...paid, refund_price: '44.00', hint_text },
   ]);
   expect(await answer(id, { is_agree: 2, merchant_remark: '买错了' })).toBe(late);
+
+  run("UPDATE mall_refunds SET asked_at = '2026-12-20 12:30:30' WHERE id = ?", id);
+  const until = (date_end: string) =>
+    refundsFor(office, { ...all, date_end }).list.some((one) => one.id === id);
+  expect([until('2026-12-20 12:29'), until('2026-12-20 12:30')]).toEqual([false, true]);
 });
 
 test('a return by post needs an address of the office; receipt and refund are two steps', async () => {

@@ -88,7 +88,7 @@ export function refundsFor(
     { page, size: SIZE },
     `SELECT mall_refunds.* FROM mall_refunds JOIN mall_orders ON mall_orders.id = order_id
      WHERE ${ofOffice} AND ${turns[num] ?? '1'}
-       AND asked_at >= ? AND substr(asked_at, 1, 10) <= ?
+       AND asked_at >= ? AND asked_at <= ? || ':59'
        AND (? = '' OR instr(no, ?) OR instr(name, ?) OR EXISTS (
          SELECT 1 FROM mall_order_lines WHERE id = line AND instr(goods_info ->> 'name', ?)
        ))

@@ -1,11 +1,9 @@
-import { answerShop } from './login';
 import { shopOf } from '../mall/goods/shops';
 import { onOrder } from '../mall/orderEvents';
 import { findOrder, linesOf, sumOf } from '../mall/orderRecords';
 import { row, run, table } from '../base/database';
 import { dueIn, onDue } from '../base/due';
 import { centsText } from '@/resources/base/format';
-import { addReminder } from '@/resources/office/home';
 
 // So many text messages about new orders each shop still gets.
 table(
@@ -21,11 +19,6 @@ export const giveReminders = (mch: number, count = 1) =>
     mch,
     count,
   );
-
-answerShop(addReminder, ({ user: { mch } }) => {
-  giveReminders(mch);
-  return { form_id_count: remindersOf(mch) };
-});
 
 const NEW = 'order reminder';
 // Not before the payment stands.

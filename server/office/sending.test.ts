@@ -14,7 +14,7 @@ import { callOff } from '@/resources/mall/orders/refund';
 import { unwanted } from '../../tests/mallBuyer';
 import { pickupCode } from '@/resources/mall/orders/order';
 import { parcelsOf, parcelTrace, riderTrack } from '@/resources/mall/orders/parcel';
-import { periodForOffice } from '@/resources/mall/plugins/weeklyBuyGoods';
+import { periodForOffice } from '@/resources/mall/orders/period';
 import { lineForm } from '@/resources/mall/pages/submission';
 import {
   changeReceiver,

@@ -1,6 +1,6 @@
 import * as v from 'valibot';
 import { answerAdmin, answerEither, answerOffice, answerShop } from './login';
-import { orderFor } from './ownOrder';
+import { orderFor, periodic } from './ownOrder';
 import { answersOf } from '../mall/orders/goodsForm';
 import { officeOf } from '../mall/goods/shops';
 import { deliveriesOf, nextDelivery } from '../mall/deliveries';
@@ -9,7 +9,6 @@ import { shown } from '../mall/orders/order';
 import { linesOf, type OrderRow } from '../mall/orderRecords';
 import { changeParcel, sendLines } from '../mall/orders/orderSteps';
 import { companies, findTrace, linesToSend, shopPlace, waybill, type NewParcel } from '../mall/orders/parcel';
-import { shownPeriod } from '../mall/plugins/weeklyPeriods';
 import { Refusal } from '../base/answer';
 import { insert, row, table, transaction } from '../base/database';
 import { id, list, text, whole } from '../base/shapes';
@@ -201,6 +200,7 @@ answerShop(parcelsToRead.shop, v.object({ order_id: id() }), ({ asked, user }) =
 answerShop(formToRead.shop, v.object({ order_detail_id: id() }), ({ asked, user }) =>
   answersOf(asked.order_detail_id, (order) => orderFor(user, order)),
 );
-answerShop(periodToRead.shop, v.object({ order_id: id(), week_number: id() }), ({ asked, user }) =>
-  shownPeriod(orderFor(user, asked.order_id), asked.week_number),
-);
+answerShop(periodToRead.shop, v.object({ order_id: id(), week_number: id() }), ({ asked, user }) => {
+  const { order, shown: shownPeriod } = periodic(user, asked.order_id);
+  return shownPeriod(order, asked.week_number);
+});

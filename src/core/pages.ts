@@ -164,7 +164,10 @@ async function guard() {
   const { top } = stack;
   // The person may be on their way to another page.
   if (!now || now.depth > 0 || top?.depth !== 0) return;
-  if (!top.popups.length) return step(0);
+  if (!top.popups.length) {
+    await step(0);
+    return writeKept(top);
+  }
   if (!now.over) history.pushState({ ...now, over: true } satisfies Entry, '');
 }
 
@@ -243,8 +246,7 @@ async function sync() {
   }
   stack.top = page;
   page.shown = true;
-  writeRecord(keptBelow.get(page.key));
-  keptBelow.delete(page.key);
+  writeKept(page);
   await nextTick();
   await guard();
 }
@@ -402,15 +404,25 @@ export function keepRecord(page: Page, more: object, open = !secrets.has(page.ke
   if (secrets.has(page.key) || !stack.pages.includes(page)) secrets.set(page.key, record);
   if (!open) return;
   if (page === stack.top) writeRecord(more);
-  else keptBelow.set(page.key, { ...keptBelow.get(page.key), ...more });
+  // The entry that stands for what lies open goes with that.
+  if (page !== stack.top || entry()?.over) keptBelow.set(page.key, { ...keptBelow.get(page.key), ...more });
 }
 
-/** What pages keep while another lies over them, as when that one answers: it is written once they are back in front. */
+/**
+ * What pages keep while something lies over them, as when another one answers: it is written once they are back in
+ * front.
+ */
 const keptBelow = new Map<string, object>();
-function writeRecord(more?: object) {
-  if (!more) return;
+function writeKept({ key }: Page) {
+  const kept = keptBelow.get(key);
+  if (kept) writeRecord(kept);
+  keptBelow.delete(key);
+}
+function writeRecord(more: object) {
   const now = entry()!;
-  history.replaceState({ ...now, record: { ...Object(recordIn(now)), ...more }, by: lastPerson() }, '');
+  // The history takes no reactive lists.
+  const record = JSON.parse(JSON.stringify({ ...Object(recordIn(now)), ...more }));
+  history.replaceState({ ...now, record, by: lastPerson() }, '');
 }
 
 /** Begins pages anew, with nothing that they were given: somebody else sits in front of them. */

@@ -57,6 +57,11 @@ test('new goods get their kinds, and a price is three taps away', async ({ page 
   await field(page, '规格值2').fill('小');
   await tap(page, '保存');
   await toast(page, '同一规格组下，规格名不能重复');
+  await field(page, '规格值2').fill('');
+  await tap(page, '保存');
+  await toast(page, '请输入规格值');
+  await expect(field(page, '规格值2')).toHaveAttribute('aria-invalid', 'true');
+  await expect(field(page, '规格值1')).toHaveAttribute('aria-invalid', 'false');
   await field(page, '规格值2').fill('大');
   // The phone may have closed the app meanwhile.
   await page.reload();

@@ -24,7 +24,7 @@ const mallAs =
   };
 
 /** Somebody new, whom people serve, buys these things; answers how to ask the mall as they do, and their order. */
-async function buy(page: Page, send_type: 'express' | 'city' = 'express', mch_id = 0) {
+async function buy(page: Page, send_type: 'express' | 'city' | 'offline' = 'express', mch_id = 0) {
   const phone = await register(page);
   await page.request.post('/local/office', { data: { phone } });
   const { uuid } = await (await page.request.post('/phone/login', { data: { phone, pws: PASSWORD } })).json();
@@ -127,6 +127,23 @@ test('a part leaves with a scanned number, the rest without post, and a number i
   await top(page).getByRole('button', { name: 'SQ20418837206' }).click();
   await expect(top(page)).toHaveAttribute('data-route', 'pages/app_admin/express/express');
   await expect(top(page).getByText('商家已发货')).toBeVisible();
+});
+
+test('a pickup that is to be posted gets its address, and goes on to its sending', async ({ page }) => {
+  const { id } = await buy(page, 'offline');
+  await openAs(page, people.admin, `pages/app_admin/order-detail/order-detail?id=${id}`);
+  await tap(page, '更多');
+  await tap(page, '发货');
+  await page.getByRole('alertdialog').getByRole('button', { name: '填写地址' }).click();
+  await expect(top(page)).toHaveAttribute('data-route', 'pages/app_admin/change-add/change-add');
+  await top(page).getByRole('button', { name: '所在地区' }).click();
+  await page.getByRole('dialog', { name: '所在地区' }).getByRole('button', { name: '确定' }).click();
+  await top(page).getByLabel('街道、小区、楼栋和门牌号').fill('和平路36号5号楼');
+  await tap(page, '保存地址');
+  await expect(top(page)).toHaveAttribute('data-route', 'pages/app_admin/send/send');
+  await expect(top(page).getByText('和平路36号5号楼')).toBeVisible();
+  await page.goBack();
+  await expect(top(page)).toHaveAttribute('data-route', 'pages/app_admin/order-detail/order-detail');
 });
 
 test('a service tells its price before it sets out', async ({ page }) => {

@@ -11,6 +11,9 @@ async function give(page: Page, route: string, record: object) {
   await page.reload();
   await expect(top(page)).toHaveAttribute('data-route', route.split('?')[0]!);
 }
+/** Opens a page above the one in front, to which it goes back. */
+const openAbove = (page: Page, route: string) =>
+  page.evaluate((hash) => (location.hash = hash), `#/${route}`);
 /** What the page would go back with. */
 const kept = (page: Page) => page.evaluate(() => history.state.record);
 
@@ -61,6 +64,58 @@ test('a description is put together from texts, pictures and dividers', async ({
   await expect.poll(types).toEqual(['text', 'img', 'img', 'line']);
   await button(page, '保存').click();
   await expect(top(page)).not.toHaveAttribute('data-route', 'pages/app_admin/goods-detail/goods-detail');
+});
+
+test('who goes back from a description is asked first, once there is something to lose', async ({ page }) => {
+  const EDITOR = 'pages/app_admin/goods-detail/goods-detail';
+  await openAs(page, people.admin, 'pages/my/my');
+  const openEditor = () => openAbove(page, EDITOR);
+  const isAt = (route: string) => expect(top(page)).toHaveAttribute('data-route', route);
+  const question = page.getByRole('alertdialog');
+  await openEditor();
+  await isAt(EDITOR);
+  await button(page, '返回').click();
+  await isAt('pages/my/my');
+
+  await openEditor();
+  await top(page).getByRole('button', { name: '快来添加内容，来介绍你的商品吧！' }).click();
+  await dialog(page).getByRole('button', { name: '文本' }).click();
+  await dialog(page).getByPlaceholder('请输入文本').fill('清早摘的');
+  await dialog(page).getByRole('button', { name: '确定' }).click();
+  await expect(top(page).getByRole('article')).toContainText('清早摘的');
+  // The phone's own key asks, too.
+  await page.goBack();
+  await question.getByRole('button', { name: '继续编辑' }).click();
+  await page.reload();
+  await button(page, '返回').click();
+  await question.getByRole('button', { name: '离开' }).click();
+  await isAt('pages/my/my');
+});
+
+test('chosen coupons outlast a reload', async ({ page }) => {
+  await openAs(page, people.admin, 'pages/app_admin/goods-coupon/goods-coupon');
+  await button(page, '添加优惠券').click();
+  await dialog(page).getByRole('button', { name: '优惠券' }).click();
+  await page.getByRole('dialog', { name: '选择优惠券' }).getByRole('button', { name: '确定' }).click();
+  await page.getByRole('dialog', { name: '添加优惠券' }).getByRole('button', { name: '确定' }).click();
+  await expect(top(page).getByText('×1')).toBeVisible();
+  await page.reload();
+  await expect(top(page).getByText('×1')).toBeVisible();
+});
+
+test('a merchant who is logged in to the office alone shows a picture of the shop', async ({ page }) => {
+  const { mch_id } = await openOfficeAs(page, people.merchant);
+  await page.evaluate(() =>
+    ['accessToken', 'userInfo', 'identity'].forEach((key) => localStorage.removeItem(key)),
+  );
+  await page.reload();
+  await open(page, `plugins/mch/mch/config/config?mch_id=${mch_id}`);
+  const choosing = page.waitForEvent('filechooser');
+  await button(page, '更换照片1').click();
+  const uploaded = page.waitForResponse(/mch\/upload/);
+  await (await choosing).setFiles(picture('egg'));
+  expect((await (await uploaded).json()).data.url).toMatch(/uploads/);
+  await expect(top(page).getByText(/^上传(中|失败)$/)).toHaveCount(0);
 });
 
 test('a merchant makes a category, chooses it for some goods, and deletes it again', async ({ page }) => {

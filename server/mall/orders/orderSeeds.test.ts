@@ -20,6 +20,8 @@ test('what the demo resident has paid from the balance are orders of theirs', as
   for (const { id, cents } of spent) {
     const { detail } = await resident.askMall(balanceLogDetail, { id });
     expect(orders).toContainEqual({ no: detail.order_no, total: -cents });
+    // What was bought tells them apart.
+    expect(detail.desc).toMatch(/^商城订单 ./);
   }
 });
 

@@ -47,35 +47,60 @@ answer(balanceIndex, ({ user }) => ({
   },
 }));
 
-const shown = ({ id, reason, at, cents }: PurseEntry): BalanceChange => ({
-  id,
-  desc: reason,
-  created_at: at,
-  type: cents > 0 ? 1 : 2,
-  money: centsText(Math.abs(cents)),
-});
+/** The number of the payment that a change belongs to; empty without one. */
+const paymentIn = ({ reference }: PurseEntry) => /[0-9a-f]{32}/.exec(reference)?.[0] ?? '';
+
+/** The orders of this person that a change was for. */
+function ordersOf(account: number, entry: PurseEntry) {
+  const [, order = 0] = /^order (\d+)$/.exec(entry.reference) ?? [];
+  return rows<{ id: number; no: string }>(
+    `SELECT id, no FROM mall_orders
+     WHERE account = ? AND (id = ? OR payment = (SELECT id FROM payments WHERE no = ?))`,
+    account,
+    order,
+    paymentIn(entry),
+  );
+}
+
+/** "彩虹风筝", or with others "彩虹风筝等3件": what tells one order from the next. */
+function goodsIn(orders: { id: number }[]) {
+  const lines = rows<{ name: string; num: number }>(
+    `SELECT goods_info ->> 'name' AS name, num FROM mall_order_lines
+     WHERE order_id IN (SELECT value FROM json_each(?)) ORDER BY id`,
+    JSON.stringify(orders.map(({ id }) => id)),
+  );
+  const pieces = lines.reduce((sum, { num }) => sum + num, 0);
+  return lines.length ? `${lines[0]!.name}${lines.length > 1 ? `等${pieces}件` : ''}` : '';
+}
+
+function shown(account: number, entry: PurseEntry): BalanceChange {
+  const { id, reason, at, cents } = entry;
+  const goods = goodsIn(ordersOf(account, entry));
+  return {
+    id,
+    // What is paid at a counter is called so itself.
+    desc: reason.startsWith(goods) ? reason : `${reason} ${goods}`,
+    created_at: at,
+    type: cents > 0 ? 1 : 2,
+    money: centsText(Math.abs(cents)),
+  };
+}
 
 const month = v.object({ month: v.pipe(text(), v.regex(/^\d{4}-\d{2}$/, '请选择月份')) });
 
 answer(balanceLogs, month, ({ asked, user }) => ({
-  list: mallMoney.log(user.id, asked.month).map(shown),
+  list: mallMoney.log(user.id, asked.month).map((entry) => shown(user.id, entry)),
 }));
 
 /** The number by which people find again what a change was for: that of the order, or else of the payment. */
-function numberOf({ reference }: PurseEntry) {
-  const [, order = 0] = /^order (\d+)$/.exec(reference) ?? [];
-  const [payment = ''] = /[0-9a-f]{32}/.exec(reference) ?? [];
-  const orders = rows<{ no: string }>(
-    'SELECT no FROM mall_orders WHERE id = ? OR payment = (SELECT id FROM payments WHERE no = ?)',
-    order,
-    payment,
-  );
-  return orders.map(({ no }) => no).join('、') || payment;
-}
+const numberOf = (account: number, entry: PurseEntry) =>
+  ordersOf(account, entry)
+    .map(({ no }) => no)
+    .join('、') || paymentIn(entry);
 
 answer(balanceLogDetail, v.object({ id: id() }), ({ asked, user }) => {
   const entry = mallMoney.entry(user.id, asked.id);
   if (!entry) throw new Refusal('记录不存在', 404);
   const order_refund_no = entry.reference.includes('-') ? entry.reference : '';
-  return { detail: { ...shown(entry), order_no: numberOf(entry), order_refund_no } };
+  return { detail: { ...shown(user.id, entry), order_no: numberOf(user.id, entry), order_refund_no } };
 });

@@ -121,7 +121,7 @@ join({
       open(giftOfOrder(id)!);
       return 'stays';
     },
-    without: ['callOff', 'returns', 'reviews'],
+    without: ['callOff', 'closeByShop', 'returns', 'reviews'],
     finishes: true,
     says(order) {
       const gift = giftOfOrder(order.id);

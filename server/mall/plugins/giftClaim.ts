@@ -23,6 +23,7 @@ addSale(
     delivery: (sold) => ({ freight: (usual) => usual(usualPrice(sold)) }),
     uses: ({ entry }, order) => void claim(Number(entry.user_order_id), order),
     frees: unclaim,
+    without: ['closeByShop'],
   },
   CLAIM,
 );

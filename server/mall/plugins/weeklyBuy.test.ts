@@ -26,12 +26,11 @@ import { confirmPeriod, weeklyOf } from '@/resources/mall/plugins/weeklyBuy';
 import {
   delayPeriod,
   periodDetail,
-  periodForOffice,
   weeklyDetail,
   weeklyIndex,
-  type WeeklyBuyPeriod,
   type WeeklyDetail,
 } from '@/resources/mall/plugins/weeklyBuyGoods';
+import { periodForOffice, type PeriodInFull } from '@/resources/mall/orders/period';
 import { applyForRefund, callOff, refundable, type Refundable } from '@/resources/mall/orders/refund';
 
 let me: MallBuyer;
@@ -77,7 +76,7 @@ const at = (week_number: number) => ({ order_id: me.last(), week_number });
 const put = (number: number, operate: 'delay' | 'cancel') =>
   me.askMall(delayPeriod, { ...at(number), operate }) as Promise<unknown>;
 const receive = (number: number) => me.askMall(confirmPeriod, at(number)) as Promise<unknown>;
-const look = (number: number): Promise<WeeklyBuyPeriod> => me.askMall(periodDetail, at(number));
+const look = (number: number): Promise<PeriodInFull> => me.askMall(periodDetail, at(number));
 /** The servers run until then. */
 const until = (day: string) => sleep(new Date(`${day}T10:00`).getTime() - Date.now());
 

@@ -1,6 +1,16 @@
 import * as v from 'valibot';
 import { daysToChoose, deliveryDays, firstDelivery, rhythmText, today, type Rhythm } from './weeklyDays';
-import { delay, keptOf, plan, says, sign, type Kept } from './weeklyPeriods';
+import {
+  currentPeriod,
+  delay,
+  keptOf,
+  plan,
+  says,
+  shownPeriod,
+  sign,
+  stop,
+  type Kept,
+} from './weeklyPeriods';
 import { findGoods, goodsToPick, pageOfGoods, shownGoods, type Counted, type GoodsRow } from '../goods/goods';
 import { goodsPageOf } from '../pages/goodsPage';
 import { putAside, putBack } from '../goods/stock';
@@ -222,6 +232,10 @@ join({
     },
     keeps: (sold) => ({ ...keeps(sold) }),
     says,
+    saysToOffice: (order, { extra }) => ({
+      extra: { weekly_buy: { ...extra!.weekly_buy!, now_express: currentPeriod(order) } },
+    }),
+    periods: { shown: shownPeriod, delay, stop },
   },
 });
 sell(sign);

@@ -22,18 +22,13 @@ import { id, oneOf } from '../../base/shapes';
 import { timeChange, timeOf } from '@/resources/base/format';
 import { dayOn } from '@/resources/mall/goods/booking';
 import {
-  confirmPeriod,
-  type CurrentPeriod,
-  type Period,
-  type WeeklyBuy,
-} from '@/resources/mall/plugins/weeklyBuy';
-import {
-  delayPeriod,
-  periodDetail,
   periodForOffice,
+  type CurrentPeriod,
   type PeriodExpress,
-  type WeeklyBuyPeriod,
-} from '@/resources/mall/plugins/weeklyBuyGoods';
+  type PeriodInFull,
+} from '@/resources/mall/orders/period';
+import { confirmPeriod, type Period, type WeeklyBuy } from '@/resources/mall/plugins/weeklyBuy';
+import { delayPeriod, periodDetail } from '@/resources/mall/plugins/weeklyBuyGoods';
 
 /** The deliveries of what was bought by periods: how each stands, and the steps that buyer and office take. */
 export const sign = 'weekly_buy';
@@ -163,7 +158,7 @@ function delivered({ id }: OrderRow, number: number) {
 }
 
 /** How one delivery of an order stands. */
-export function shownPeriod(order: OrderRow, number: number): WeeklyBuyPeriod {
+export function shownPeriod(order: OrderRow, number: number): PeriodInFull {
   if (order.sign !== sign) throw new Refusal('订单不存在', 404);
   const delivery = delivered(order, number);
   const [line] = linesOf(order.id);

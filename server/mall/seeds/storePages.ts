@@ -196,7 +196,7 @@ export const storePages: Record<number, StorePage | undefined> = {
 export const firstPage: StorePage = {
   bar: { navs: entries('home', 'goods', 'categories', 'about') },
   parts: ({ sorted }) => [
-    { id: 'mch-home', data: { ...head, service_type: 2, has_bg: 0, bg_color: '#ffe6c0' } },
+    { id: 'mch-home', data: { ...head, service_type: 2, bg_pic: picture('new-band') } },
     { id: 'search', data: { ...search, placeholder: '搜索商品' } },
     { id: 'goods', data: { listStyle: 2, catPosition: 'top', catStyle: 2, ...sorted('全部商品') } },
   ],

@@ -3,12 +3,24 @@ import { ask } from '@/core/request';
 import type { Way } from '@/resources/mall/orders/order';
 import type { OfficeCall } from '@/resources/office/call';
 import { orderForMall, orderForShop } from '@/resources/office/order';
+import { keepPicture } from '@/resources/office/upload';
+
+type How = Parameters<typeof ask>[2];
 
 /** Asks for the office that somebody works in: that of a shop, or with 0 the mall's own. */
-export const askOffice = <Asked, Told>(mch_id: number, call: OfficeCall<Asked, Told>, asked?: Asked) =>
+export const askOffice = <Asked, Told>(
+  mch_id: number,
+  call: OfficeCall<Asked, Told>,
+  asked?: Asked,
+  how?: How,
+) =>
   mch_id
-    ? ask(call.shop, { ...asked, mch_id } as Asked & { mch_id: number })
-    : ask(call.mall, asked as Asked);
+    ? ask(call.shop, { ...asked, mch_id } as Asked & { mch_id: number }, how)
+    : ask(call.mall, asked as Asked, how);
+
+/** Keeps a picture for an office, and answers its address: that of a shop needs no other login than its own. */
+export const keepIn = async (mch_id: number, file: string, how?: How) =>
+  (await askOffice(mch_id, keepPicture, { file }, how)).url;
 
 /** An order, as the office reads it that has it. */
 export const orderIn = async (mch_id: number, id: number) =>

@@ -3,6 +3,7 @@ import type { Call } from '../base/call';
 import type { PreviewLine, PreviewShop } from './orders/checkout';
 import type { GoodsDetail, MallGoods } from './goods/goods';
 import type { MallOrder, OrderedGoods, Way } from './orders/order';
+import type { CurrentPeriod } from './orders/period';
 
 /** What sales say of their goods in lists; each adds its own marks. */
 export interface SaleMarks {
@@ -40,6 +41,12 @@ export interface Deliveries {
   freights?: number;
   /** Receives the last one, and so all of it. */
   receipt: [Call<{ order_id: number; week_number: number }>, { order_id: number; week_number: number }];
+  /** The number of the last one, with those that come for what was put off. */
+  last: number;
+  /** The one that the office has to see to; only offices are told all of it. */
+  toSee?: CurrentPeriod;
+  /** Has them one by one. */
+  page: string;
 }
 
 /** What is different about the orders of a sale. */

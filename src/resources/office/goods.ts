@@ -15,10 +15,13 @@ export interface OfficeGoods {
   goods_stock: number;
   /** In the mall's own office. */
   goodsWarehouse?: { cover_pic: string };
-  /** In a merchant's: `status` 1 is on the shelf, `mch_goods` says how far the mall is with letting them be there. */
+  /**
+   * In a merchant's: `status` 1 is on the shelf, `mch_goods` says how far the mall is with letting them be there, and why
+   * it doesn't.
+   */
   cover_pic?: string;
   status?: 0 | 1;
-  mch_goods?: { status: Approval };
+  mch_goods?: { status: Approval; reason?: string };
 }
 
 /** Without a status all of them. `is_goods_audit` 1: the mall has to agree before a merchant offers some goods. */

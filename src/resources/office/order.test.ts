@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { inSight, orderActions, orderTags, type OfficeOrder, type OfficeStep } from './order';
-import type { CurrentPeriod } from '../mall/plugins/weeklyBuy';
+import type { CurrentPeriod } from '../mall/orders/period';
 
 const order = (changes: Partial<OfficeOrder>, ...steps: OfficeStep[]) =>
   ({
@@ -31,7 +31,9 @@ const fresh = ['is_express_send', 'is_edit_address', 'is_coerce_cancel'] as cons
 const weekly = (now: Partial<CurrentPeriod>, more: Partial<OfficeOrder> = {}) => ({
   sign: 'weekly_buy',
   ...more,
-  plugin_data: { extra: { weekly_buy: { week_number: 4, now_express: { is_delay: 0, ...now } } } } as never,
+  plugin_data: {
+    extra: { weekly_buy: { week_number: 4, express_list: [], now_express: { is_delay: 0, ...now } } },
+  } as never,
 });
 
 test.each<[what: string, order: OfficeOrder, tags: string, actions: string]>([

@@ -5,6 +5,7 @@ import { amountOf } from '../base/format';
 import { numbersIn } from '../base/readValue';
 import type { Tone } from '../base/status';
 import {
+  deliveriesOf,
   isCashOpen,
   isClosed,
   orderCodes,
@@ -13,7 +14,6 @@ import {
   type OrderLine,
 } from '../mall/orders/order';
 import { saleOf } from '../mall/sale';
-import { weeklyOf, type CurrentPeriod } from '../mall/plugins/weeklyBuy';
 
 /** What an office can do with an order now. */
 export type OfficeStep =
@@ -43,8 +43,7 @@ export interface OfficeOrder extends OrderInFull {
 }
 
 /** Of what comes several times: the period that the office has to see to. */
-export const periodOf = (order: Pick<OfficeOrder, 'sign' | 'plugin_data'>) =>
-  weeklyOf(order)?.now_express as CurrentPeriod | undefined;
+export const periodOf = (order: OfficeOrder) => deliveriesOf(order)?.toSee;
 
 const canSend = ({ action_status: can }: OfficeOrder) =>
   can.is_express_send || can.is_store_send || can.is_city_send;
@@ -91,7 +90,7 @@ export function orderActions(order: OfficeOrder, isDetail = false): OrderAction[
   const isPickup =
     isOpen && isThere && status && send_type === 1 && !order.is_recycle && (is_pay || pay_type === 2);
   const isFirst = !period || (period.week_number === 1 && !period.is_send);
-  const isLast = !period || (period.week_number === weeklyOf(order)!.week_number && period.is_send);
+  const isLast = !period || (period.week_number === deliveriesOf(order)!.last && period.is_send);
   const isOnWay = isOpen && !is_confirm && !is_sale;
   const isDelivered = send_type === 2 && detailExpress[0]?.send_type === 1;
   const comes = isOpen && is_pay && period && !period.is_send;

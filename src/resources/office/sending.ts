@@ -3,7 +3,7 @@ import type { OfficeOrder } from './order';
 import { mall, type Call } from '../base/call';
 import type { ShippingForm } from '../mall/people/address';
 import { parcelsOf, type Trace } from '../mall/orders/parcel';
-import { periodForOffice } from '../mall/plugins/weeklyBuyGoods';
+import { periodForOffice } from '../mall/orders/period';
 import { lineForm } from '../mall/pages/submission';
 
 /** The companies that an office can send with. */

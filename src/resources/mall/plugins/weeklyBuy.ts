@@ -1,6 +1,7 @@
 import { mall } from '../../base/call';
 import { moneyText } from '../../base/format';
 import type { MallOrder } from '../orders/order';
+import type { CurrentPeriod } from '../orders/period';
 import type { SaleEntry } from '../sale';
 
 declare module '../sale' {
@@ -40,19 +41,6 @@ export interface Period {
     city_mobile: string;
     created_at: string;
   };
-}
-
-/** The period that an order's office has to see to. */
-export interface CurrentPeriod {
-  week_number: number;
-  is_send: 0 | 1;
-  is_confirm: 0 | 1;
-  /** 1: its day has come. */
-  is_can_send: 0 | 1;
-  /** As in the order's own list. */
-  is_delay: number;
-  /** "2026-12-24" */
-  send_time: string;
 }
 
 /** Something that comes several times. */
@@ -108,6 +96,9 @@ export const weeklyBuy: SaleEntry = {
           hasArrived: Boolean(now?.is_send && !now.is_confirm && now.week_number === weekly.week_number),
           freights: weekly.freight_type ? undefined : weekly.origin_week_number,
           receipt: [confirmPeriod, { order_id: order.id, week_number: weekly.week_number }],
+          last: weekly.week_number,
+          toSee: now as CurrentPeriod | undefined,
+          page: 'plugins/weekly_buy/send/send',
         }
       );
     },

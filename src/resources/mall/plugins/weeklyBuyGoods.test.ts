@@ -7,9 +7,9 @@ import {
   periodText,
   subtotal,
   type WeeklyBuyGroup,
-  type WeeklyBuyPeriod,
 } from './weeklyBuyGoods';
 import type { GoodsAttr } from '../goods/goods';
+import type { PeriodInFull } from '../orders/period';
 
 test.each([
   ['12.50', '12.50'],
@@ -28,7 +28,7 @@ test('a kind costs what one period does, and is there for as many as all periods
   expect(subtotal({ level_show: 0 }, undefined, 4, 2)).toBe('0.00');
 });
 
-test.each<[Partial<WeeklyBuyPeriod>, Partial<WeeklyBuyPeriod['order']>, string, boolean, boolean]>([
+test.each<[Partial<PeriodInFull>, Partial<PeriodInFull['order']>, string, boolean, boolean]>([
   [{}, {}, '待发货', false, true],
   [{ is_send: 1 }, {}, '待收货', true, false],
   [{ is_send: 1, is_confirm: 1 }, {}, '已收货', false, false],
@@ -42,6 +42,6 @@ test.each<[Partial<WeeklyBuyPeriod>, Partial<WeeklyBuyPeriod['order']>, string, 
     is_confirm: 0,
     ...period,
     order: { is_sale: 0, new_status: 0, is_confirm: 0, ...order },
-  } as WeeklyBuyPeriod;
+  } as PeriodInFull;
   expect([periodText(one), canReceive(one), isToCome(one)]).toEqual([text, receives, comes]);
 });

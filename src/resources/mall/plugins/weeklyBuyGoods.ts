@@ -2,6 +2,7 @@ import { mall } from '../../base/call';
 import { moneyText } from '../../base/format';
 import { numbersIn } from '../../base/readValue';
 import { priceOf, type GoodsAttr, type GoodsDetail, type MallGoods, type MallPage } from '../goods/goods';
+import { periodCodes, type PeriodAsked, type PeriodInFull } from '../orders/period';
 
 /** Money travels as text with two decimals, in yuan. */
 type Yuan = string;
@@ -102,83 +103,24 @@ export const weeklyDetail = mall<{ goods_id: number | string }, { goods: WeeklyD
 /** `rule` is rich text. */
 export const weeklyRules = mall<void, { rule: string }>('weekly_buy.config', { method: 'GET' });
 
-/** How one delivery of an order is brought, or was handed over. */
-export interface PeriodExpress {
-  id: number;
-  /** By post, 1: a parcel that tells where it is, 2: what `express_content` describes. In town, 1: a rider from outside. */
-  send_type: 1 | 2;
-  express: string;
-  express_no: string;
-  customer_name: string;
-  created_at: string;
-  express_content: string;
-  merchant_remark: string;
-  clerk_name: string;
-  store_name: string;
-  clerk_mark: string;
-}
-
-/** One delivery of an order, as it stands now. */
-export interface WeeklyBuyPeriod {
-  /** How many the order has. */
-  count: number;
-  is_send: 0 | 1;
-  is_confirm: 0 | 1;
-  /** As in the order's own list. */
-  is_delay: number;
-  send_time: string;
-  /** When it was received or handed over; empty until then. */
-  confirm_time: string;
-  /** 0: by post. 1: handed over at a store. 2: by a rider. */
-  send_type: 0 | 1 | 2;
-  goods_info: {
-    /** `number` comes each time, `week_number` times in all. */
-    goods_attr: { cover_pic: string; name: string; number: number; week_number: number };
-    attr_list: { attr_group_name: string; attr_name: string }[];
-  };
-  order: {
-    is_sale: 0 | 1;
-    new_status: number;
-    is_confirm: 0 | 1;
-    /** 1: nobody has paid yet, or the shop is asked to call it off. */
-    waits?: 0 | 1;
-  };
-  express?: PeriodExpress;
-}
-
-interface PeriodAsked {
-  order_id: number | string;
-  week_number: number | string;
-}
-const reads = numbersIn(
-  'count',
-  'is_send',
-  'is_confirm',
-  'is_delay',
-  'send_type',
-  'number',
-  'week_number',
-  'is_sale',
-  'new_status',
-  'waits',
-);
-export const periodDetail = mall<PeriodAsked, WeeklyBuyPeriod>('weekly_buy.express_detail', { reads });
-/** The same for whoever does the office's work. */
-export const periodForOffice = mall<PeriodAsked, WeeklyBuyPeriod>('weekly_buy.admin_express', { reads });
+/** One delivery, for its buyer. */
+export const periodDetail = mall<PeriodAsked, PeriodInFull>('weekly_buy.express_detail', {
+  reads: periodCodes,
+});
 
 /** Puts a period off to the end, or takes that back. */
 export const delayPeriod = mall<PeriodAsked & { operate: 'delay' | 'cancel' }>('weekly_buy.delay');
 
 /** The order goes on: periods can be received, and put off. */
-const isOpen = ({ order }: WeeklyBuyPeriod) =>
+const isOpen = ({ order }: PeriodInFull) =>
   order.new_status < 2 && !order.waits && !order.is_confirm && !order.is_sale;
 
-export const canReceive = (period: WeeklyBuyPeriod) =>
+export const canReceive = (period: PeriodInFull) =>
   Boolean(period.is_send && !period.is_confirm && isOpen(period));
-export const isToCome = (period: WeeklyBuyPeriod) => !period.is_send && isOpen(period);
+export const isToCome = (period: PeriodInFull) => !period.is_send && isOpen(period);
 
 /** How a period stands, in a word. */
-export function periodText({ order, is_send, is_confirm, is_delay }: WeeklyBuyPeriod) {
+export function periodText({ order, is_send, is_confirm, is_delay }: PeriodInFull) {
   if (order.is_sale) return '已完成';
   if (order.new_status > 1) return '已关闭';
   if (!is_send) return is_delay && order.is_confirm ? '已顺延' : '待发货';
