@@ -139,8 +139,14 @@ mallServer.all(
 );
 
 mallServer.onError((error, c) => {
-  if (error instanceof Refusal)
-    return c.json({ code: error.status === 401 ? -1 : 1, msg: error.message, data: error.data });
+  if (error instanceof Refusal) {
+    const { status, message: msg, data } = error;
+    // Its envelope has one code for every no; the line's tells which of them are for good.
+    return c.json(
+      { code: status === 401 ? -1 : 1, msg, data },
+      status === 403 || status === 404 ? status : 200,
+    );
+  }
   console.error(error);
   return c.json({ code: 1, msg: '商城开小差了，请稍后重试', data: null });
 });

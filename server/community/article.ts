@@ -47,7 +47,7 @@ answerAll(articles, v.object({ page: paging.page }), ({ asked }) => {
 
 answerAll(articleById, v.object({ article_id: id() }), ({ asked }) => {
   const article = allArticles.find(({ id }) => id === asked.article_id);
-  if (!article) throw new Refusal('文章不存在或已下架');
+  if (!article) throw new Refusal('文章不存在或已下架', 404);
   return { article };
 });
 

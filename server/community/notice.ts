@@ -24,7 +24,7 @@ import {
 /** What the office tells everybody, newest first. */
 const announcements: [headline: string, content: string][] = [
   [
-    '邻里商城开张了，积分也能买东西',
+    'Vorn商城开张了，积分也能买东西',
     '新鲜果蔬、居家日用，下单后楼下自提。投放垃圾攒下的积分，可以在里面兑换好物。<a href="/pages/shop/vorn-mall-index/vorn-mall-index">去逛逛</a>',
   ],
   [

@@ -7,9 +7,9 @@ import { formsDone, formsSoFar } from './once';
 import { acting, pageKey, screensMissed } from './pages';
 import { isNetworkError, needsLogin, refusalText, Refused, reportFailure, Unreachable } from './request';
 
-/** Ends a person's action with the reason why it can't go on: "请输入手机号码". */
-export function refuse(reason: string): never {
-  throw new Refused(reason);
+/** Ends a person's action with the reason why it can't go on: "请输入手机号码". Some stand `forGood`: "文章不存在". */
+export function refuse(reason: string, forGood = false): never {
+  throw new Refused(reason, {}, forGood);
 }
 
 /** Ends an action that the person has left on purpose: there is nothing to tell. */

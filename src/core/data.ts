@@ -1,7 +1,7 @@
 import { shallowReactive } from 'vue';
 import { listen, trigger } from './events';
 import { onPageShow } from './pages';
-import { refusalText } from './request';
+import { refusalText, Refused } from './request';
 import { getStorageSync, setStorageSync } from './storage';
 
 export type LoadState = 'loading' | 'ready' | 'failed';
@@ -27,6 +27,13 @@ function retryTogether(reload: () => unknown) {
     if (recovered) trigger('retry');
   };
 }
+
+/** What a page tells of something that didn't come. */
+const failure = (error: unknown) => ({
+  state: 'failed' as const,
+  reason: refusalText(error),
+  forGood: error instanceof Refused && error.forGood,
+});
 
 /** Whom the servers answer. */
 const caller = () => Object(getStorageSync('userInfo')).id as number | undefined;
@@ -78,6 +85,8 @@ export function useData<T>(load: () => Promise<T>, { renew = true, stored = '', 
     data: last,
     /** Why it failed, in the server's words. */
     reason: '',
+    /** Loading again can't help. */
+    forGood: false,
     async reload() {
       const mine = ++asked;
       const by = caller();
@@ -93,8 +102,7 @@ export function useData<T>(load: () => Promise<T>, { renew = true, stored = '', 
         if (mine !== asked) return;
         gotThrough(false);
         if (source.state === 'ready') return;
-        source.reason = refusalText(error);
-        source.state = 'failed';
+        Object.assign(source, failure(error));
       }
     },
   });
@@ -173,6 +181,8 @@ export function useList<T>(
     ended: false,
     /** Why it failed, in the server's words. */
     reason: '',
+    /** Loading again can't help. */
+    forGood: false,
     more,
     refresh,
     /** Starts over with nothing shown: the rows to come are others. */
@@ -200,7 +210,7 @@ export function useList<T>(
   }
 
   function fail(error: unknown) {
-    Object.assign(list, { reason: refusalText(error), state: 'failed' });
+    Object.assign(list, failure(error));
     gotThrough(false);
   }
 

@@ -15,6 +15,8 @@ export class Refused extends Error {
     words: string,
     /** What the answer says besides, by which a screen may tell one no from another. */
     readonly data: Record<string, unknown> = {},
+    /** Asking again brings the same no: it isn't there, or isn't theirs to see. */
+    readonly forGood = false,
   ) {
     super(words);
   }
@@ -152,7 +154,7 @@ function judge(
 ) {
   const { code, message, msg, data } = Object(answer);
   const words: string = message || msg || '操作失败，请稍后重试';
-  const refused = () => new Refused(words, Object(data));
+  const refused = () => new Refused(words, Object(data), status === 403 || status === 404);
   if (status >= 400) throw refused();
   if (bare) return answer;
   if (code !== (server === 'mall' ? 0 : 200)) throw refused();

@@ -1,4 +1,4 @@
-import { HOME, parseRoute, type Values } from '@/core/pages';
+import { hasScreen, HOME, parseRoute, type Values } from '@/core/pages';
 import { ask } from '@/core/request';
 import { readValue } from '@/resources/base/readValue';
 import { codeMeaning } from '@/resources/mall/posters/poster';
@@ -40,9 +40,13 @@ export async function meaningOf(
 }
 
 /** The page for which a code is that a camera has read; none for codes of others. */
-export async function scannedPage(text: string, call = codeMeaning) {
+export async function scannedPage(text: string, call = codeMeaning): Promise<ReturnType<typeof targetOf>> {
   const { route, query } = parseRoute(text.split('#')[1] ?? '');
-  return route === MALL_HOME && query.scene
-    ? targetOf(await meaningOf(query.scene, query.params, call))
-    : undefined;
+  const isMeant = route === MALL_HOME && query.scene;
+  const said = isMeant ? await meaningOf(query.scene!, query.params, call) : { ...query, path: route };
+  const target = targetOf(said);
+  if (target) return (await hasScreen(target[0])) ? target : undefined;
+  // Some invite to the mall itself, which learns who has.
+  const isHome = parseRoute(String(said.path)).route === MALL_HOME;
+  return isHome ? [MALL_HOME, { user_id: idOf(said.user_id) || undefined }] : undefined;
 }

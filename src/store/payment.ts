@@ -8,6 +8,8 @@ export const usePayment = defineStore('payment', {
     payData: null as PaymentMethods | null,
     payType: null as string | null,
     id: '' as number | string,
+    /** The key of the page that asks for it: it is paid there, whatever a link has opened over it. */
+    page: undefined as string | undefined,
     resolve: (() => {}) as (paid: { errMsg: string }) => void,
     reject: (() => {}) as (reason: unknown) => void,
     /** The balance asks for the pay password, over the methods. */

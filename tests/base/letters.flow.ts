@@ -17,6 +17,7 @@ const routes = [
   'plugins/advance/detail/detail?id=4',
   'plugins/advance/order/order',
   'plugins/fxhb/detail/detail?user_activity_id=1',
+  'plugins/integral_mall/index/index',
   'plugins/gift/index/index',
   'plugins/gift/share/share?pay_data=%7B"gift_id":200000000000001%7D',
   'plugins/gift/receive/receive?gift_id=200000000000004',

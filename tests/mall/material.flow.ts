@@ -50,6 +50,24 @@ test('one tap copies the words and saves the pictures; what fails is not told as
   expect(files).toHaveLength(4);
 });
 
+test('the poster of one entry never stands for that of another', async ({ page }) => {
+  await openAs(page, people.resident, PAGE);
+  const poster = page.getByRole('dialog').filter({ has: page.getByRole('button', { name: '保存图片' }) });
+  const open = (at: number) =>
+    top(page).getByRole('article').nth(at).getByRole('button', { name: '生成海报' }).click();
+  await open(0);
+  await expect(poster.getByRole('img', { name: '海报' })).toBeVisible();
+  await poster.getByRole('button', { name: '关闭' }).click();
+
+  await page.route(/poster(%2F|\/)goods/, (route) =>
+    route.fulfill({ json: { code: 1, msg: '海报绘制失败' } }),
+  );
+  await open(1);
+  await expect(poster.getByText('海报绘制失败')).toBeVisible();
+  await expect(poster.getByRole('img', { name: '海报' })).toBeHidden();
+  await expect(poster.getByRole('button', { name: '保存图片' })).toBeDisabled();
+});
+
 test('goods lead to their material, and to a link on which a friend sees their video', async ({
   page,
   context,

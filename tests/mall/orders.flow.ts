@@ -41,8 +41,8 @@ const card = (page: Page, goods: string) => top(page).locator('.card').filter({ 
 const tap = (page: Page, goods: string, step: string) =>
   card(page, goods).getByRole('button', { name: step, exact: true }).click();
 const tab = (page: Page, name: string) => top(page).getByRole('tab', { name, exact: true });
-const agree = (page: Page, question: string) =>
-  page.getByRole('alertdialog').filter({ hasText: question }).getByRole('button', { name: '确定' }).click();
+const agree = (page: Page, question: string, name = '确定') =>
+  page.getByRole('alertdialog').filter({ hasText: question }).getByRole('button', { name }).click();
 
 test('what waits for its money is cancelled, or paid and followed to its review', async ({ page }) => {
   const { order } = await newBuyer(page);
@@ -51,7 +51,7 @@ test('what waits for its money is cancelled, or paid and followed to its review'
   await page.goto(`/#/${LIST}?status=1`);
   await expect(tab(page, '待付款')).toHaveAttribute('aria-selected', 'true');
   await tap(page, '围巾', '取消');
-  await agree(page, '确认取消订单？');
+  await agree(page, '确认取消订单？', '取消订单');
   await expect(card(page, '围巾')).toBeHidden();
 
   const panel = page.getByRole('dialog', { name: '支付方式' });

@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { openAs, register, toast } from '../app';
+import { openAs, register, toast, top } from '../app';
 
 let token: string;
 test.beforeEach(async ({ page }) => {
@@ -169,4 +169,25 @@ test('a provider that has been paid is never told as a failure, however late the
   );
   await tap(page, '确认付款');
   expect(await outcome).toBe('支付成功');
+});
+
+test('a payment waits on its own page while a link has opened another, and ends with it', async ({
+  page,
+}) => {
+  const panel = page.getByRole('dialog', { name: '支付方式' });
+  const follow = (route: string) => page.evaluate((address) => (location.hash = address), `/${route}`);
+  const paid = await pay(page, 'huodao');
+  await expect(panel).toBeVisible();
+  await follow('pages/goods/goods?id=1');
+  await expect(top(page)).toHaveAttribute('data-route', 'pages/goods/goods');
+  await expect(panel).toBeHidden();
+  await page.goBack();
+  await submit(page, '货到付款');
+  expect(await paid.outcome).toBe('支付成功');
+
+  const left = await pay(page, 'huodao');
+  await expect(panel).toBeVisible();
+  await follow('pages/index/index');
+  expect(await left.outcome).toMatch(/^[0-9a-f]{32}$/);
+  expect(await left.isPaid()).toBe(false);
 });

@@ -83,7 +83,7 @@ test('a visitor finds a coupon, has it after the login, and it comes off the nex
 }) => {
   const { phone, has } = await neighbour(await browser.newPage(), 2);
   await open(page, INDEX);
-  await expect(top(page)).toContainText('我的积分0');
+  await expect(top(page)).toContainText('我的积分 · 商城积分0');
   await top(page)
     .getByRole('button', { name: /200积分兑换/ })
     .click();

@@ -90,6 +90,7 @@ test('goods go back with a scanned number, and bring exactly their share', async
   await fault(page, '请填写退款金额');
   await choose(page, '退款原因', '质量问题');
   const amount = top(page).getByLabel('退款金额');
+  await expect(top(page)).toContainText('最多可退款29.90');
   // The freight stays.
   await amount.fill('37.90');
   await fault(page, '最多可退款29.90元');

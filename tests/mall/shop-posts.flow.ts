@@ -61,5 +61,5 @@ test('a post of another store, and a store that is not there, say so', async ({ 
   await expect(top(page).getByText('动态不存在或已删除')).toBeVisible();
   await open(page, 'plugins/mch/shop/weitao?mch_id=77');
   await expect(top(page).getByText(/^店铺不存在/)).toBeVisible();
-  await expect(button(page, '重新加载')).toBeVisible();
+  await expect(top(page).getByRole('alert').getByRole('button')).toHaveText('返回');
 });

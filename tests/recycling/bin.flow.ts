@@ -116,6 +116,20 @@ test('another code of the app opens its page', async ({ page }) => {
   await scan(page, `https://example.com/#/pages/mall-index/mall-index?${query}`);
   await expect(top(page)).toHaveAttribute('data-route', 'plugins/community/activity/activity');
   await expect(top(page)).toContainText('林晓梅 团长');
+
+  await page.goBack();
+  const product = 'pages/shop/shop-product-detail/shop-product-detail';
+  await scan(page, `https://example.com/#/${product}?scene=1`);
+  await expect(top(page)).toHaveAttribute('data-route', product);
+  await expect(top(page)).toContainText('红富士苹果');
+
+  await page.goBack();
+  const invitation = new URLSearchParams({
+    scene: 'share',
+    params: '{"path":"pages/mall-index/mall-index"}',
+  });
+  await scan(page, `https://example.com/#/pages/mall-index/mall-index?${invitation}`);
+  await expect(top(page)).toHaveAttribute('data-route', 'pages/mall-index/mall-index');
 });
 
 test('a connection lost at any stage leads back home', async ({ page }) => {

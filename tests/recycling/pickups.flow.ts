@@ -59,7 +59,7 @@ test('a resident follows a pickup and cancels it', async ({ page }) => {
   // Somebody is on the way by now; it can still be cancelled.
   const recycler = await login(page, people.recycler);
   await ask(page, recycler, '/recycleOrder/upateOrder', { id, orderStatus: 2 });
-  for (const answer of ['取消', '确定']) {
+  for (const answer of ['再想想', '取消订单']) {
     await expect(top(page).getByRole('heading', { name: '待接单' })).toBeVisible();
     await button(page, '取消订单').click();
     await page.getByRole('alertdialog').getByRole('button', { name: answer, exact: true }).click();
@@ -81,7 +81,7 @@ test('a cancel that comes too late shows how it stands', async ({ page }) => {
   await open(page, `${DETAIL}?orderID=${id}`);
   await button(page, '取消订单').click();
   await ask(page, uuid, '/recycleOrder/upateOrder', { id, orderStatus: '3' });
-  await page.getByRole('alertdialog').getByRole('button', { name: '确定' }).click();
+  await page.getByRole('alertdialog').getByRole('button', { name: '取消订单' }).click();
   await expect(top(page).getByRole('heading', { name: '已取消' })).toBeVisible();
 });
 

@@ -168,7 +168,7 @@ test("what a recycler gives back waits for others and stays on the recycler's ow
   await expect(top(page).getByText('定期回收7天')).toBeVisible();
   await tap(page, '取消订单');
   await expect(page.getByText('是否取消订单？')).toBeVisible();
-  await page.getByRole('alertdialog').getByRole('button', { name: '确定' }).click();
+  await page.getByRole('alertdialog').getByRole('button', { name: '取消订单' }).click();
   await expect(top(page).getByRole('button', { name: '取消订单' })).toBeHidden();
 
   await tap(page, '返回');

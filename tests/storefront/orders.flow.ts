@@ -7,8 +7,8 @@ const PRODUCT = 'pages/shop/shop-product-detail/shop-product-detail';
 const cards = (page: Page) => top(page).locator('.card:not([role=status] *)');
 const card = (page: Page, goods: string) => cards(page).filter({ hasText: goods });
 const tab = (page: Page, name: string) => top(page).getByRole('tab', { name, exact: true });
-const agree = (page: Page, question: string) =>
-  page.getByRole('alertdialog').filter({ hasText: question }).getByRole('button', { name: '确定' }).click();
+const agree = (page: Page, question: string, name = '确定') =>
+  page.getByRole('alertdialog').filter({ hasText: question }).getByRole('button', { name }).click();
 
 test('two things bought together are followed to the door', async ({ page }) => {
   const { orders } = await newBuyer(page, `${PRODUCT}?goodsId=1`);
@@ -57,7 +57,7 @@ test('open orders are cancelled or paid later; what is over can be taken off the
   await expect(tab(page, '待付款')).toHaveAttribute('aria-selected', 'true');
 
   await card(page, milk).getByRole('button', { name: '取消订单' }).click();
-  await agree(page, '确认取消订单？');
+  await agree(page, '确认取消订单？', '取消订单');
   await expect(card(page, milk)).toBeHidden();
 
   await card(page, corn).getByRole('button', { name: '去支付' }).click();

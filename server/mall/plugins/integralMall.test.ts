@@ -86,10 +86,10 @@ test('what costs points alone is free of everything else; the same order counts 
 });
 
 test('who lacks points reads how many, and the same points are spent once', async () => {
-  expect(await me.submit([me.shop(plain, 3)], {}, sale)).toBe('积分不足，还差100积分');
+  expect(await me.submit([me.shop(plain, 3)], {}, sale)).toBe('商城积分不足，还差100积分');
   const [first, second] = [me.shop(plain, 2), me.shop(dearer, 2)];
   expect(await me.submit([first], {}, sale)).toHaveProperty('token');
-  expect(await me.submit([second], {}, sale)).toBe('积分不足，还差300积分');
+  expect(await me.submit([second], {}, sale)).toBe('商城积分不足，还差300积分');
   expect(has()).toEqual([100, 500_00, 1, 3]);
 });
 
@@ -116,7 +116,7 @@ test('a coupon for points is given once for each exchange, and not to who lacks 
   expect([coupons(), mallPoints.balance(me.id)]).toEqual([1, 500 - integral_num]);
   const told = await Promise.all(Array.from({ length: 20 }, (_, phone) => take(`phone ${phone}`)));
   expect([coupons(), mallPoints.balance(me.id)]).toEqual([2, 500 - 2 * integral_num]);
-  expect(told.at(-1)).toBe('积分不足，还差100积分');
+  expect(told.at(-1)).toBe('商城积分不足，还差100积分');
   expect((await me.askMall(pointsExchanges, { type: 0, page: 1 })).list).toHaveLength(2);
   expect(await me.askMall(exchangeCoupon, { id: 99 })).toBe('该优惠券已不能兑换');
 });

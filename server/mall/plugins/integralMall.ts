@@ -69,7 +69,7 @@ const pointsFor = ({ lines }: Sold) => sumOf(lines, ({ attr, num }) => (costOf(a
 /** Why somebody can't spend so many points; nothing where they can. */
 export function whyNotSpend(account: number, points: number) {
   const missing = points - mallPoints.balance(account);
-  if (missing > 0) return `积分不足，还差${missing}积分`;
+  if (missing > 0) return `商城积分不足，还差${missing}积分`;
 }
 
 join({

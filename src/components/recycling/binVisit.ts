@@ -1,5 +1,5 @@
 import { hideLoading, showLoading, showToast } from '@/core/dialogs';
-import { back, hasScreen, HOME, openPage, relaunch, stack } from '@/core/pages';
+import { back, HOME, openPage, relaunch, stack } from '@/core/pages';
 import { baseUrl, settings } from '@/core/settings';
 import { getStorageSync, removeStorageSync, setStorageSync } from '@/core/storage';
 import { scannedPage } from '@/links/target';
@@ -154,8 +154,7 @@ export async function scanBin() {
     if (code) return binSession.register(code.id);
     binSession.end();
     const page = await scannedPage(text);
-    if (!page || !(await hasScreen(page[0]))) refuse('这不是智能回收箱的二维码');
-    await openPage(...page);
+    await openPage(...(page ?? refuse('这不是智能回收箱的二维码')));
   } catch (error) {
     binSession.end();
     throw error;

@@ -1,4 +1,4 @@
-import { confirm } from '@/core/dialogs';
+import { cancelling, confirm } from '@/core/dialogs';
 import { replacePage } from '@/core/pages';
 import { ask } from '@/core/request';
 import { changePickup } from '@/resources/recycling/pickup';
@@ -20,7 +20,7 @@ export const useTake = (renew: () => unknown) =>
 /** Gives a pickup back once the recycler is sure. */
 export const useGiveBack = (renew: () => unknown) =>
   useAction(async (id: number) => {
-    if (!(await confirm('是否取消订单？'))) return;
+    if (!(await confirm('是否取消订单？', cancelling))) return;
     try {
       await ask(changePickup, { id, orderStatus: '0' });
     } finally {

@@ -1,8 +1,10 @@
+import { watch } from 'vue';
 import { LEFT } from '@/core/actions';
 import { confirm as agree, hideLoading, showLoading, showModal } from '@/core/dialogs';
 import { listen } from '@/core/events';
 import { keepAsking } from '@/core/keepAsking';
 import { withLogin } from '@/core/login';
+import { stack } from '@/core/pages';
 import { ask, refusalText, type Refused } from '@/core/request';
 import { phone } from '@/phone';
 import type { Provider } from '@/phone/payment';
@@ -32,7 +34,7 @@ const isNothing = (amount?: number | string) => Number(amount) === 0;
 export function pay(id: number | string) {
   return new Promise<{ errMsg: string }>((resolve, reject) => {
     close();
-    payment.$patch({ id, resolve, reject, payData: null, payType: null });
+    payment.$patch({ id, page: stack.top?.key, resolve, reject, payData: null, payType: null });
     void step(showMethods);
   });
 }
@@ -175,5 +177,10 @@ async function callProvider(provider: Provider, orderInfo: string) {
   throw said.reason;
 }
 
-// Whoever logs out pays no more.
-listen('loggedOut', () => fail({ errMsg: LEFT }));
+// Whoever logs out pays no more, nor does who has left the page for good.
+const leave = () => fail({ errMsg: LEFT });
+listen('loggedOut', leave);
+watch(
+  () => payment.showPayment && !stack.pages.some(({ key }) => key === payment.page),
+  (isGone) => isGone && leave(),
+);
