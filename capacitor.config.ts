@@ -1,10 +1,14 @@
-import type { CapacitorConfig } from '@capacitor/cli';
-
+/** What the phone apps are built with; their toolkit reads it. */
 export default {
   appId: 'com.vorn.residents',
   appName: 'Vorn',
   webDir: 'dist',
-  // Before Android 15 pages end below the status bar by themselves.
-  android: { adjustMarginsForEdgeToEdge: 'auto' },
-  plugins: { SplashScreen: { launchAutoHide: false } },
-} satisfies CapacitorConfig;
+  // Older Android phones show this page, which says what to update. Huawei counts its WebView by numbers of its own.
+  server: { errorPath: 'too-old.html' },
+  android: { minWebViewVersion: 111, minHuaweiWebViewVersion: 15 },
+  plugins: {
+    SplashScreen: { launchAutoHide: false },
+    // Pages are pale at any hour, and lie below the signs of the phone from the start.
+    SystemBars: { style: 'LIGHT', initialViewportFitValueHint: 'cover' },
+  },
+};

@@ -1,6 +1,20 @@
-// Builds the app and puts it onto a phone: `npm run android`, `npm run ios`. What follows goes to the toolkit.
+// Builds the app for phones: `npm run android` and `npm run ios` put it onto one, `npm run phones` into their projects.
+// What follows goes to the toolkit.
+import { cap } from './cap.mjs';
 import { installPackages, run } from './install.mjs';
 
+const args = process.argv.slice(2);
 installPackages();
+
+// Pages that come from the desk ask the desk.
+if (!args.some((arg) => arg.startsWith('--url'))) {
+  const { loadEnv } = await import('vite');
+  const settings = loadEnv('production', '.');
+  const missing = ['VITE_BASE_URL', 'VITE_MALL_URL'].filter((name) => !settings[name]);
+  if (missing.length) {
+    console.error(`On a phone the app would ask itself: name its servers by ${missing.join(' and ')}.`);
+    process.exit(1);
+  }
+}
 run('npx', ['vite', 'build']);
-run('npx', ['cap', 'run', ...process.argv.slice(2)]);
+cap(args);

@@ -19,6 +19,7 @@ export function launch() {
   addEventListener('resize', measure);
   setTimeout(phone.closeSplash, SPLASH_MS);
   void phone.heedBackKey();
+  void phone.heedLetters();
   restoreLogin();
   // What was put into the cart right before the app closed.
   if (getStorageSync('cartChanges'))

@@ -26,6 +26,9 @@ export const phone = {
   heedBackKey: async () => {
     if (shell() !== 'web') await (await small()).heedBackKey();
   },
+  heedLetters: async () => {
+    if (shell() === 'ios') (await small()).heedLetters();
+  },
   heedLinks: async () => {
     if (shell() !== 'web') await (await small()).heedLinks();
   },

@@ -1,5 +1,5 @@
 import { App } from '@capacitor/app';
-import { openPage } from '@/core/pages';
+import { hasScreen, HOME, openPage, parseRoute } from '@/core/pages';
 import { appUrl } from '@/core/settings';
 
 const addressOf = ({ origin, pathname }: URL) => origin + pathname;
@@ -7,13 +7,14 @@ const addressOf = ({ origin, pathname }: URL) => origin + pathname;
 /** The page that a link to the app opens; none for links to anything else. */
 export function linkedPage(link: string) {
   const url = new URL(link);
-  return addressOf(url) === addressOf(new URL(`${appUrl}/`)) ? url.hash.slice(1) : undefined;
+  if (addressOf(url) !== addressOf(new URL(`${appUrl}/`))) return undefined;
+  return url.hash === '#/' ? `/${HOME}` : url.hash.slice(1);
 }
 
 /** Shared links and scanned codes open the app where it is installed; the phone also tells of the one that has started it. */
 export const heedLinks = () =>
-  App.addListener('appUrlOpen', ({ url }) => {
+  App.addListener('appUrlOpen', async ({ url }) => {
     const page = linkedPage(url);
     // What leads nowhere leaves the person where they are.
-    if (page) openPage(page).catch(() => {});
+    if (page && (parseRoute(page).route === HOME || (await hasScreen(page)))) await openPage(page);
   });

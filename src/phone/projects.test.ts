@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs';
+import { existsSync, readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import config from '../../capacitor.config';
 
@@ -22,6 +22,9 @@ test('both projects have the app’s name, id and version', () => {
   );
   expect(read('ios/App/App/Info.plist')).toContain(`<string>${config.appName}</string>`);
 });
+
+test('phones that are too old have a page to read', () =>
+  expect(existsSync(`public/${config.server.errorPath}`)).toBe(true));
 
 test('they ask for what the app uses, and for nothing more', () => {
   expect(

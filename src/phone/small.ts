@@ -3,6 +3,7 @@ export { heedBackKey } from './backKey';
 export { batchSave } from './batchSave';
 export { call } from './call';
 export { copy } from './clipboard';
+export { heedLetters } from './letters';
 export { heedLinks } from './links';
 export { locate } from './location';
 export { subscribe } from './messages';

@@ -2,6 +2,7 @@ import { execFileSync } from 'node:child_process';
 import { existsSync, readFileSync } from 'node:fs';
 import { extname, join } from 'node:path';
 import { expect, test, type Page } from '@playwright/test';
+import { HOME } from '@/core/pages';
 import { loginByPassword, register, toast, top } from '../app';
 
 /**
@@ -23,10 +24,13 @@ const types: Record<string, string> = {
   '.wasm': 'application/wasm',
 };
 
+type Platform = 'android' | 'ios';
+
 /** Runs in the page before the app, as the bridge of a phone does. */
-function shell(launched: string) {
+function shell({ launched, platform }: { launched: string; platform: Platform }) {
   const plugins: Record<string, Record<string, (options: never) => unknown>> = {
     App: { minimizeApp: () => {} },
+    Camera: { getPhoto: () => ({ webPath: '/images/goods/apple.png' }) },
     SplashScreen: { hide: () => {} },
     Haptics: { impact: () => {}, vibrate: () => {} },
     Media: {
@@ -41,9 +45,9 @@ function shell(launched: string) {
   Object.assign(window, {
     asked,
     told,
-    androidBridge: {},
+    ...(platform === 'ios' ? { webkit: { messageHandlers: { bridge: {} } } } : { androidBridge: {} }),
     Capacitor: {
-      getPlatform: () => 'android',
+      getPlatform: () => platform,
       isNativePlatform: () => true,
       PluginHeaders: Object.entries(plugins).map(([name, methods]) => ({
         name,
@@ -71,7 +75,7 @@ function shell(launched: string) {
   });
 }
 
-async function start(page: Page, launched = '') {
+async function start(page: Page, launched = '', platform: Platform = 'android') {
   await page.route(`${ORIGIN}/**`, (route) => {
     const path = new URL(route.request().url()).pathname;
     const file = join(folder, path === '/' ? 'index.html' : path);
@@ -79,31 +83,53 @@ async function start(page: Page, launched = '') {
       ? route.fulfill({ body: readFileSync(file), contentType: types[extname(file)] })
       : route.fulfill({ status: 404 });
   });
-  await page.addInitScript(shell, launched);
+  await page.addInitScript(shell, { launched, platform });
   await page.addInitScript(() => parent === window && localStorage.setItem('launchFlag', 'true'));
   await page.goto(`${ORIGIN}/`);
   await expect(top(page)).toBeVisible();
 }
+
+const IPHONE = 'capacitor://localhost';
+/** No browser opens a page from where an iPhone does, but the servers can be asked as from there. */
+const askAsIPhone = (page: Page, server: string) =>
+  page.route(`${server}/**`, async (route) => {
+    const response = await route.fetch({ headers: { ...route.request().headers(), origin: IPHONE } });
+    const headers = response.headers();
+    const allowed = ['*', IPHONE].includes(headers['access-control-allow-origin']!);
+    await route.fulfill({
+      response,
+      headers: { ...headers, 'access-control-allow-origin': allowed ? ORIGIN : 'null' },
+    });
+  });
+
 const follow = (page: Page, url: string) =>
   page.evaluate(
     (url) =>
       (window as unknown as { told: Map<string, (event: object) => void> }).told.get('appUrlOpen')!({ url }),
     url,
   );
+const tapIn = (page: Page) => (name: string | RegExp) => page.getByRole('button', { name }).last().click();
 const isAt = (page: Page, route: string) => expect(top(page)).toHaveAttribute('data-route', route);
 
 // To a browser, an app on this machine that asks a server on it is a stranger in the house.
-test.use({ permissions: ['geolocation', 'local-network-access'] });
+test.use({
+  permissions: ['geolocation', 'local-network-access', 'microphone'],
+  launchOptions: {
+    executablePath: process.env.CHROMIUM,
+    // A microphone that hears beeps.
+    args: ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'],
+  },
+});
 test.describe.configure({ mode: 'serial' });
 test.beforeAll(({ baseURL }) => {
   const env = { ...process.env, VITE_BASE_URL: baseURL, VITE_MALL_URL: baseURL, VITE_APP_URL: APP };
   execFileSync('npx', ['vite', 'build', '--logLevel', 'error', '--outDir', folder], { env });
 });
 
-test('somebody logs in, pays, finds a place on the map, and keeps a poster', async ({ page }) => {
+test('somebody logs in, pays, and finds a place on the map', async ({ page }) => {
   const phone = await register(page);
   await start(page);
-  const tap = (name: string | RegExp) => page.getByRole('button', { name }).last().click();
+  const tap = tapIn(page);
 
   await follow(page, `${APP}/#/pages/balance/recharge`);
   await tap('去登录');
@@ -124,19 +150,68 @@ test('somebody logs in, pays, finds a place on the map, and keeps a poster', asy
   await expect(top(page).locator('.leaflet-tile-loaded').first()).toBeVisible();
   await tap('完成');
   await expect(top(page).getByRole('button', { name: /收货地址.*滨江公园/ })).toBeVisible();
+});
 
-  await follow(
+for (const platform of ['android', 'ios'] as const)
+  test(`on ${platform} somebody sends a photo and a voice, and keeps a picture and a poster`, async ({
     page,
-    `${APP}/#/pages/shop/shop-share/shop-share?goodsId=1&title=红富士苹果 脆甜多汁，产地直发&activityPrice=29.9&price=42&img=/images/goods/apple.png`,
-  );
-  await tap('朋友圈');
-  await toast(page, '海报已保存，快去发朋友圈吧');
-  const saved = await page.evaluate(() => (window as unknown as { asked: unknown[][] }).asked.at(-1));
-  expect(saved).toEqual([
-    'Media',
-    'savePhoto',
-    { path: expect.stringMatching(/^data:image\/\w+;base64,/), albumIdentifier: '/media/Vorn' },
-  ]);
+    baseURL,
+  }) => {
+    const phone = await register(page);
+    if (platform === 'ios') await askAsIPhone(page, baseURL!);
+    await start(page, '', platform);
+    const tap = tapIn(page);
+
+    await follow(page, `${APP}/#/pages/owner/person/person`);
+    await tap('去登录');
+    await loginByPassword(page, phone);
+    await tap('头像');
+    await tap('从相册选择');
+    await expect(top(page).locator(`img[src^="${baseURL}/uploads/"]`)).toBeVisible();
+
+    await follow(page, `${APP}/#/plugins/gift/index/index`);
+    await tap('录语音');
+    await expect(page.getByRole('button', { name: '停止录音' })).toContainText('1″');
+    await tap('停止录音');
+    await tap('播放语音祝福');
+    await expect(page.getByRole('button', { name: '停止播放' })).toBeVisible();
+
+    const isSaved = async () => {
+      const saved = await page.evaluate(() => (window as unknown as { asked: unknown[][] }).asked.at(-1));
+      const path = expect.stringMatching(/^data:image\/\w+;base64,/);
+      const album = platform === 'android' && { albumIdentifier: '/media/Vorn' };
+      expect(saved).toEqual(['Media', 'savePhoto', { path, ...album }]);
+    };
+    await follow(page, `${APP}/#/pages/balance/forget`);
+    await tap('保存客服二维码图片');
+    await toast(page, '保存成功');
+    await isSaved();
+
+    await follow(
+      page,
+      `${APP}/#/pages/shop/shop-share/shop-share?goodsId=1&title=红富士苹果 脆甜多汁，产地直发&activityPrice=29.9&price=42&img=/images/goods/apple.png`,
+    );
+    await tap('朋友圈');
+    await toast(page, '海报已保存，快去发朋友圈吧');
+    await isSaved();
+  });
+
+test('an iPhone’s letters are as large as its owner reads them', async ({ page }) => {
+  await start(page, '', 'ios');
+  const letters = () =>
+    page.evaluate(() => getComputedStyle(document.body).getPropertyValue('-webkit-text-size-adjust'));
+  // What the phone itself would make of the sample.
+  await page.addStyleTag({ content: 'body > i { font-size: 23px !important }' });
+  await expect.poll(letters).toBe('135%');
+});
+
+test('a phone that is too old says what to update, and any other goes on', async ({ page }) => {
+  await start(page);
+  await page.goto(`${ORIGIN}/too-old.html`);
+  await isAt(page, HOME);
+  await page.addInitScript(() => (CSS.supports = () => false));
+  await page.goto(`${ORIGIN}/too-old.html`);
+  await expect(page.getByText('请在应用商店中搜索“WebView”并更新')).toBeVisible();
 });
 
 test('a link opens its page, also the one that has started the app; others open nothing', async ({
@@ -147,6 +222,8 @@ test('a link opens its page, also the one that has started the app; others open 
   for (const other of [
     'https://example.com/#/pages/about/index/index',
     `${APP}/service/chat#/pages/about/index/index`,
+    `${APP}/#/pages/none/none`,
+    `${APP}/`,
   ])
     await follow(page, other);
   await isAt(page, 'pages/goods/list');
@@ -154,4 +231,6 @@ test('a link opens its page, also the one that has started the app; others open 
   await isAt(page, 'pages/about/index/index');
   await page.getByRole('button', { name: '返回' }).click();
   await isAt(page, 'pages/goods/list');
+  await follow(page, `${APP}/#/`);
+  await isAt(page, HOME);
 });

@@ -1,0 +1,20 @@
+import { readFileSync } from 'node:fs';
+import { run } from './install.mjs';
+
+const { dependencies } = JSON.parse(readFileSync('package.json', 'utf8'));
+const system = `${process.platform === 'win32' ? 'win' : process.platform}-${process.arch}`;
+
+/**
+ * The command line of the phones' toolkit. It wants a newer Node than the app, so npm brings both apart from the app's
+ * packages.
+ */
+export function cap(args, options) {
+  const packages = [
+    `node-${system === 'darwin-arm64' ? 'bin-' : ''}${system}@24`,
+    `@capacitor/cli@${dependencies['@capacitor/core']}`,
+  ];
+  run('npx', ['--yes', '--loglevel=error', ...packages.map((name) => `--package=${name}`), 'cap', ...args], {
+    env: { ...process.env, CAP_TELEMETRY_DISABLED: '1' },
+    ...options,
+  });
+}
