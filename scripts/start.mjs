@@ -8,7 +8,13 @@ installPackages();
 const env = { VITE_POSITION: '116.397,39.909', ...process.env };
 const servers = spawn(
   process.execPath,
-  ['node_modules/tsx/dist/cli.mjs', 'watch', '--clear-screen=false', '--include=server/**/*.ts', 'server/main.ts'],
+  [
+    'node_modules/tsx/dist/cli.mjs',
+    'watch',
+    '--clear-screen=false',
+    '--include=server/**/*.ts',
+    'server/main.ts',
+  ],
   { stdio: 'inherit', env },
 );
 for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => servers.kill(signal));

@@ -175,6 +175,8 @@ test('what nobody takes is over with its day, tells its resident, and a series g
   await update(recycler, taken, { orderStatus: '0' });
   wait();
   expect(await status(taken)).toBe('3');
+  const { list: givenBack } = await recycler.ask('/recycleOrder/recoveryOrder/1/100', { orderStatus: '0' });
+  expect(givenBack).toContainEqual(expect.objectContaining({ id: taken }));
 });
 
 test.each([

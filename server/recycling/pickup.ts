@@ -243,9 +243,11 @@ answer(
   },
 );
 
+/** What a recycler has given back stays that to them, also once its day is over. */
+const toRecycler = "iif(orderStatus = '3' AND deliveryPhone IS NULL, '0', orderStatus)";
 answer(takenPickups, v.object(filter), ({ asked: { orderStatus, regular }, user }) => ({
   list: rows<PickupRow>(
-    `SELECT * FROM pickups WHERE deliveryId = ? AND (? = '' OR orderStatus = ?)
+    `SELECT * FROM pickups WHERE deliveryId = ? AND (? = '' OR ${toRecycler} = ?)
      AND (? = '' OR regular IS NOT NULL) ORDER BY takenTime DESC, id DESC LIMIT 100`,
     user.id,
     orderStatus,

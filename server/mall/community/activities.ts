@@ -58,7 +58,7 @@ table(
   );
   CREATE TABLE mall_activity_orders (
     order_id INTEGER PRIMARY KEY REFERENCES mall_orders, activity INTEGER NOT NULL REFERENCES mall_activities,
-    captain INTEGER NOT NULL REFERENCES accounts, dropped INTEGER NOT NULL DEFAULT 0
+    captain INTEGER NOT NULL REFERENCES accounts, dropped TEXT NOT NULL DEFAULT ''
   );
   CREATE INDEX mall_activity_orders_of ON mall_activity_orders (activity, captain);
   CREATE INDEX mall_activity_orders_by ON mall_activity_orders (captain);
@@ -174,7 +174,7 @@ onJoin((from, into) =>
  * those that were dropped with their group tell how far that had come.
  */
 export const ordersInGroup = `mall_activity_orders JOIN mall_orders ON mall_orders.id = order_id
-  WHERE activity = ? AND mall_activity_orders.captain = ? AND is_pay = 1 AND (cancel_status <> 1 OR dropped)`;
+  WHERE activity = ? AND mall_activity_orders.captain = ? AND is_pay = 1 AND (cancel_status <> 1 OR dropped <> '')`;
 
 /** How many people a group has, and how many pieces they have bought. */
 export const countedIn = (activity: number, captain: number) =>

@@ -28,9 +28,9 @@ import { timeChange } from '@/resources/base/format';
  * all of it goes to its captain's point together, or all of its money goes back.
  */
 
-/** In whose group of which activity something was ordered, and whether it was paid and came to nothing with that. */
+/** In whose group of which activity something was ordered, and why it came to nothing with that, though it was paid. */
 export const groupOfOrder = (order: number) =>
-  row<{ activity: number; captain: number; dropped: 0 | 1 }>(
+  row<{ activity: number; captain: number; dropped: string }>(
     'SELECT activity, captain, dropped FROM mall_activity_orders WHERE order_id = ?',
     order,
   )!;
@@ -59,9 +59,6 @@ const captainsIn = (activity: number) =>
     'SELECT DISTINCT captain FROM mall_activity_orders WHERE activity = ? ORDER BY captain',
     activity,
   ).map(({ captain }) => captain);
-
-/** Why a group gets nothing. */
-export const whyNothing = ({ down }: ActivityRow) => (down ? '已下架' : '未成团');
 
 /**
  * Tells everybody in a group whose orders meet a condition, once each, and leads to them: to the only one, or to the list
@@ -104,16 +101,17 @@ function endGroup(activity: ActivityRow, captain: number) {
     captain,
     isOn ? 1 : 2,
   );
+  const why = activity.down ? '已下架' : '未成团';
   for (const order of ordersIn(activity.id, captain)) {
     if (closeOrder(order) || isOn) continue;
-    run('UPDATE mall_activity_orders SET dropped = 1 WHERE order_id = ?', order);
+    run('UPDATE mall_activity_orders SET dropped = ? WHERE order_id = ?', why, order);
     dropOrder(order);
   }
   tellBuyers(
     activity.id,
     captain,
-    { where: 'dropped', state: 6 },
-    () => words`“${activity.title}”${whyNothing(activity)}，您支付的款项已退回。`,
+    { where: `dropped <> ''`, state: 6 },
+    () => words`“${activity.title}”${why}，您支付的款项已退回。`,
   );
 }
 

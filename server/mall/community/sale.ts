@@ -3,7 +3,7 @@ import { findActivity, groupIn, statusOf, whyNotNow } from './activities';
 import { isSwitchedOff } from './activityGoods';
 import { captainOf } from './groupCaptains';
 import { isInActivityCart, takeFromActivityCart } from './cart';
-import { groupOfOrder, hasEnough, whyNothing } from './course';
+import { groupOfOrder, hasEnough } from './course';
 import { sell } from '../orders/checkout';
 import { onOrder } from '../orderEvents';
 import type { OrderRow } from '../orderRecords';
@@ -121,7 +121,7 @@ join({
           activity: activity.title,
           is_open: statusOf(activity) === 1 ? 1 : 0,
           is_arrived: order.waits ? 0 : 1,
-          failed: groupOfOrder(order.id).dropped ? whyNothing(activity) : '',
+          failed: groupOfOrder(order.id).dropped,
         },
         status_text: stateOf(order),
       };

@@ -82,6 +82,7 @@ join({
     const best = cheapestNow(goods);
     const other = best?.sign === sign ? undefined : best;
     const { start, end } = other ?? next;
+    const isComing = start > Date.now();
     const discount: Discount = other
       ? { discount_type: 2, min_discount: moneyText(Number(other.original_price) - Number(other.price)) }
       : discountOf(next, id);
@@ -89,7 +90,8 @@ join({
       plugin_extra: {
         flash_sale: {
           name: saleTag(other?.sign ?? sign),
-          time_status: start > Date.now() ? 1 : 2,
+          time_status: isComing ? 1 : 2,
+          end_prepayment_time: Math.ceil(((isComing ? start : end) - Date.now()) / 1000),
           start_at: timeChange(start),
           end_at: timeChange(end),
           ...discount,

@@ -99,7 +99,7 @@ test('whoever waits in a packet finds it again, and what became of it once', asy
 test('three divided packets a person and day at most, however many wait for them', async () => {
   const friends = (await people(3)) as [MallBuyer, MallBuyer, MallBuyer];
   const [first, second, third] = friends;
-  const full = '每人每天最多瓜分3个红包，请明天再来';
+  const full = '每人每天最多瓜分3个红包，还在等好友的也算在内';
   for (const _ of [1, 2]) {
     const packet = await open(first);
     for (const friend of [second, third]) await open(friend, packet);

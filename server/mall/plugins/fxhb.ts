@@ -69,6 +69,12 @@ table(
       'SELECT id FROM accounts WHERE phone IS NULL AND headerimg IS NOT NULL LIMIT 4 OFFSET 1';
     for (const { id } of rows<{ id: number }>(neighbours)) sit(packet, id);
     share(packet, [8_88, 9_60, 5_52, 3_80, 2_20]);
+    // That was yesterday: it takes nothing off today's.
+    run(
+      'UPDATE mall_packets SET divided = ? WHERE id = ?',
+      dateText(new Date(Date.now() - 24 * HOUR)),
+      packet,
+    );
     // Whoever looks around much later finds it as good as new.
     run(
       'UPDATE mall_coupons_taken SET until = ? WHERE cause = ?',
@@ -89,7 +95,7 @@ function sit(packet: number, account: number) {
     dateText(new Date()),
     Date.now(),
   )!;
-  if (count >= MOST) throw new Refusal(`每人每天最多瓜分${MOST}个红包，请明天再来`);
+  if (count >= MOST) throw new Refusal(`每人每天最多瓜分${MOST}个红包，还在等好友的也算在内`);
   insert('mall_packet_people', { packet, account });
 }
 

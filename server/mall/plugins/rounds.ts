@@ -195,13 +195,12 @@ export function inRounds({ sign, turns, at, price }: Rounds) {
 
     /** The page of some goods in the round that runs, or else in their next one. */
     pageOf(id: number, user?: AccountRow): Page {
-      const round = nextOf(id);
+      const { stock, onShelf } = goodsOf(id);
+      const round = onShelf ? nextOf(id) : undefined;
       const detail = goodsPageOf(id, user, { sign, ...(round && { own: named(round) }) });
       // They aren't sold out, just not in the sale any more.
-      if (!round) {
-        const { stock } = goodsOf(id);
+      if (!round)
         return { detail: { ...detail, goods_stock: stock, goods_num: stock }, state: 'over', seconds: 0 };
-      }
       const state = round.start > Date.now() ? 'coming' : 'runs';
       const until = state === 'coming' ? round.start : round.end;
       return { round, detail, state, seconds: Math.ceil((until - Date.now()) / 1000) };

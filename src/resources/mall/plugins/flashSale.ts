@@ -31,6 +31,8 @@ export interface FlashSale {
   name: string;
   /** 1: it is still to come. 2: it runs. */
   time_status: 1 | 2;
+  /** Seconds until that changes: the phone may keep another time than the mall. */
+  end_prepayment_time: number;
   /** "2026-12-24 09:00:00" */
   start_at: string;
   end_at: string;
