@@ -1,10 +1,13 @@
+/** Pages that come from the desk have no other one to show where it can't be reached. */
+const isFromDesk = process.argv.some((word) => word.startsWith('--url'));
+
 /** What the phone apps are built with; their toolkit reads it. */
 export default {
   appId: 'com.vorn.residents',
   appName: 'Vorn',
   webDir: 'dist',
   // Older Android phones show this page, which says what to update. Huawei counts its WebView by numbers of its own.
-  server: { errorPath: 'too-old.html' },
+  server: { errorPath: isFromDesk ? undefined : 'too-old.html' },
   android: { minWebViewVersion: 111, minHuaweiWebViewVersion: 15 },
   plugins: {
     SplashScreen: { launchAutoHide: false },

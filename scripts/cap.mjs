@@ -2,7 +2,9 @@ import { readFileSync } from 'node:fs';
 import { run } from './install.mjs';
 
 const { dependencies } = JSON.parse(readFileSync('package.json', 'utf8'));
-const system = `${process.platform === 'win32' ? 'win' : process.platform}-${process.arch}`;
+const isNew = Number(process.versions.node.split('.')[0]) >= 24;
+const windows = process.platform === 'win32' && 'win-x64';
+const system = windows || `${process.platform}-${process.arch}`;
 
 /**
  * The command line of the phones' toolkit. It wants a newer Node than the app, so npm brings both apart from the app's
@@ -10,7 +12,7 @@ const system = `${process.platform === 'win32' ? 'win' : process.platform}-${pro
  */
 export function cap(args, options) {
   const packages = [
-    `node-${system === 'darwin-arm64' ? 'bin-' : ''}${system}@24`,
+    ...(isNew ? [] : [`node-${system === 'darwin-arm64' ? 'bin-' : ''}${system}@24`]),
     `@capacitor/cli@${dependencies['@capacitor/core']}`,
   ];
   run('npx', ['--yes', '--loglevel=error', ...packages.map((name) => `--package=${name}`), 'cap', ...args], {

@@ -1,7 +1,8 @@
 // Puts the build into the phones' projects. Each plugin has to stand there already: no file that is kept may change, and
 // each that the Xcode project names is there.
 import { execFileSync } from 'node:child_process';
-import { existsSync, readFileSync, rmSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, renameSync, rmSync } from 'node:fs';
+import { dirname } from 'node:path';
 import { cap } from './cap.mjs';
 
 function fail(reason) {
@@ -18,6 +19,21 @@ const read = () =>
       .map((file) => [file, readFileSync(file, 'latin1')]),
   );
 
+// Whatever build lies in the projects is somebody's, and comes back in the end; that of the tests knows no servers.
+const builds = ['android/app/src/main/assets', 'ios/App/App/public', 'ios/App/App/capacitor.config.json'];
+const aside = (build) => `node_modules/.kept/${build}`;
+for (const build of builds)
+  if (existsSync(build)) {
+    mkdirSync(dirname(aside(build)), { recursive: true });
+    renameSync(build, aside(build));
+  }
+process.on('exit', () => {
+  for (const build of builds) {
+    rmSync(build, { recursive: true, force: true });
+    if (existsSync(aside(build))) renameSync(aside(build), build);
+  }
+});
+
 const before = read();
 cap(['sync'], { stdio: ['ignore', 'ignore', 'inherit'] });
 const changed = [...read()].filter(([file, text]) => before.get(file) !== text).map(([file]) => file);
@@ -29,7 +45,3 @@ const missing = [...project.matchAll(/path = (\S+); sourceTree = "<group>"/g)]
   .map(([, file]) => `ios/App/App/${file}`)
   .filter((file) => !existsSync(file));
 if (missing.length) fail(`The Xcode project names files that aren't there: ${missing.join(', ')}`);
-
-// The build of the tests knows no servers: it doesn't stay where Xcode and Android Studio would take it from.
-for (const build of ['android/app/src/main/assets/public', 'ios/App/App/public'])
-  rmSync(build, { recursive: true });

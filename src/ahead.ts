@@ -1,7 +1,7 @@
 import { watch } from 'vue';
 import { fetchHome } from '@/components/mall/pages/home';
 import { isTab, prefetch, stack, standBy, tabs } from '@/core/pages';
-import { started } from '@/core/start';
+import { settled, started } from '@/core/start';
 import { store } from '@/store';
 
 /** What the tabs lead to most. */
@@ -20,6 +20,11 @@ async function onTab() {
 
 /** Once the first screen is there: the next taps find theirs already here, unless the person saves data. */
 export async function fetchLikely() {
+  // Nobody has asked for anything yet, so nobody is told where this doesn't come.
+  await import('@/components/frame/appLayout/Layers.vue').then(
+    () => (settled.value = true),
+    () => {},
+  );
   if (savesData()) return;
   for (const picture of [store.user.userInfo.avatarUrl, '/pages/my/image/add.png'])
     if (picture) new Image().src = picture;

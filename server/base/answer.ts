@@ -240,8 +240,9 @@ export const answer = answerFor((token): AccountRow => {
 /** Answers a call of everybody; whoever is logged in is known as well. */
 export const answerAll = answerFor(personOf);
 
-answerAll(sentBefore, v.object({ key: v.string() }), ({ asked, user }) =>
-  Boolean(toldFor(asked.key, user?.id ?? null)),
+// The key is known to whoever has sent it, by whichever of their logins.
+answerAll(sentBefore, v.object({ key: v.string() }), ({ asked }) =>
+  Boolean(row('SELECT 1 FROM sent WHERE key = ?', asked.key)),
 );
 
 /**

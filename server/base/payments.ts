@@ -75,7 +75,7 @@ table(
 export const mallMoney = purse('balance', '账户余额不足');
 
 /** The mall's own points: a hundred take a yuan off an order. */
-export const mallPoints = purse('mallPoints', '积分不足');
+export const mallPoints = purse('mallPoints', '商城积分不足');
 
 const payPasswordOf = (account: number) =>
   row<{ password: string }>('SELECT password FROM pay_passwords WHERE account = ?', account)?.password ??

@@ -53,7 +53,8 @@ function ownGoods({ mch }: Officer, id: number) {
 }
 
 /** The mall's office refuses goods of which nothing is told, and none else. */
-const isTold = (goods: Pick<GoodsRow, 'page'>) => pageOf(goods).detail.length > 0;
+const isTold = (goods: Pick<GoodsRow, 'page'>) =>
+  pageOf(goods).detail.some(({ text, pic_url }) => text || pic_url);
 /** How far the mall is with some goods; and why it has refused them, until that is mended. */
 const approvalOf = ({ approval: status, page }: Pick<GoodsRow, 'approval' | 'page'>) => ({
   status,

@@ -6,7 +6,7 @@ import { timeChange } from '@/resources/base/format';
 import { dropCount, dropKind } from '@/resources/recycling/drop';
 
 /** Points are kept like money: whole ones, where a purse has cents. */
-export const points = purse('points', '积分不足');
+export const points = purse('points', '分类积分不足');
 
 table(
   `CREATE TABLE drops (

@@ -135,7 +135,7 @@ test.each<[string, () => object[] | Promise<object[]>, string | RegExp]>([
     () => [me.entry({ [ours]: 1 }), me.entry({ [forPoints]: 1 })],
     '请分开购买积分商品',
   ],
-  ['too few points', () => [me.entry({ [forPoints]: 2 })], '积分不足'],
+  ['too few points', () => [me.entry({ [forPoints]: 2 })], '分类积分不足'],
   [
     'another’s address',
     async () => [
@@ -180,7 +180,7 @@ test('points pay once, and only for what costs points', async () => {
   expect(new Set(told.map(({ code }) => code))).toEqual(new Set([200]));
   expect(points.balance(me.id)).toBe(200);
   // Both could be ordered, but one of them can be paid.
-  expect(await payWithPoints(second)).toBe('积分不足');
+  expect(await payWithPoints(second)).toBe('分类积分不足');
   expect((await me.orderOf(second)).orderState).toBe(0);
 });
 

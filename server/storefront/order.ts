@@ -71,7 +71,7 @@ answer(makeOrders, v.array(entry) as never, ({ asked, user }) =>
     if (!all.length) throw new Refusal('您还没有选择商品哦~');
     const forPoints = all[0]!.payWay === '2';
     if (all.some(({ payWay }) => (payWay === '2') !== forPoints)) throw new Refusal('请分开购买积分商品');
-    if (forPoints && points.balance(user.id) < costOf(all)) throw new Refusal('积分不足');
+    if (forPoints && points.balance(user.id) < costOf(all)) throw new Refusal('分类积分不足');
 
     const batch = randomUUID();
     const { couponId } = entries[0]!;

@@ -62,7 +62,7 @@ test('an exchange costs what the goods cost, once, whatever the form says', asyn
 
   const dear = await order();
   run('UPDATE purses SET cents = 1 WHERE kind = ? AND account = ?', 'points', me);
-  expect(await pay(dear)).toBe('积分不足');
+  expect(await pay(dear)).toBe('分类积分不足');
   expect(stockOf(kind.uuid)).toBe(stock - 2);
 });
 

@@ -102,7 +102,7 @@ answer(orderShopGoods, order, ({ asked: { shopuuid, parmuuid, addressid, shopnum
     throw new Refusal('请添加地址');
   refuseGoods(goods!, kind, shopnum);
   const cost = kind.integral! * shopnum;
-  if (points.balance(user.id) < cost) throw new Refusal('积分不足');
+  if (points.balance(user.id) < cost) throw new Refusal('分类积分不足');
   const uuid = randomUUID();
   insert('points_orders', {
     uuid,

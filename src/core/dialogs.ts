@@ -77,9 +77,6 @@ export function confirm(content: string, options: ModalOptions = {}) {
   );
 }
 
-/** The answers where an order is to be cancelled: a plain "取消" would keep it. */
-export const cancelling: ModalOptions = { cancelText: '再想想', confirmText: '取消订单' };
-
 export function showActionSheet(options: ActionSheetOptions) {
   dialogs.sheet = options;
 }

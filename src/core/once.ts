@@ -18,7 +18,7 @@ interface Form {
 }
 
 /** The last one of each call. */
-const forms = new Map<string, Form>();
+export const forms = new Map<string, Form>();
 
 let turns = 0;
 export const formsSoFar = () => turns;
@@ -37,8 +37,9 @@ export function pageLeft(page: string) {
 
 /** The keys without an answer, for the time after a reload; what the forms say is nobody's business. */
 const UNANSWERED = 'unanswered';
-const unanswered = (): Record<string, string | undefined> => getStorageSync(UNANSWERED) || {};
-const keep = (path: string, key?: string) => setStorageSync(UNANSWERED, { ...unanswered(), [path]: key });
+export const unanswered = (): Record<string, string | undefined> => getStorageSync(UNANSWERED) || {};
+export const keep = (path: string, key?: string) =>
+  setStorageSync(UNANSWERED, { ...unanswered(), [path]: key });
 
 /** Not the browser's own ids: it has none for pages without https. */
 export const newKey = () =>
@@ -84,16 +85,4 @@ export async function sendOnce<Told>(path: string, values: unknown, road: Road<T
     // A later one may be on its way by now.
     if (form.state !== 'lost' && unanswered()[path] === form.key) keep(path);
   }
-}
-
-/**
- * Whether the last one has arrived, where its answer got lost. Then it is settled, and whoever asks tells the person what
- * came of it.
- */
-export async function cameThrough(path: string, hasArrived: Road<unknown>['hasArrived']) {
-  const key = unanswered()[path];
-  if (!key || forms.get(path)?.state === 'on its way' || !(await hasArrived(key))) return false;
-  forms.delete(path);
-  keep(path);
-  return true;
 }

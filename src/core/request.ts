@@ -1,6 +1,6 @@
 import { trigger } from './events';
 import { baseUrl, oneUrl, settings } from './settings';
-import { cameThrough, sendOnce } from './once';
+import { sendOnce } from './once';
 import { getStorageSync } from './storage';
 import { atPort, type Call } from '@/resources/base/call';
 import { sentBefore } from '@/resources/base/sent';
@@ -193,10 +193,6 @@ const askOnce = <Told>(call: Call<never, Told>, values: Values) =>
     // Who has to log in first sends it again.
     isLost: (error) => error instanceof Unreachable || needsLogin(error),
   });
-
-/** Whether the form that this call has sent last was taken after all, though its answer got lost. */
-export const wasTaken = ({ path }: Call<never, unknown>) =>
-  cameThrough(path, (key) => ask(sentBefore, { key }));
 
 async function askNow<Told>(
   call: Call<never, Told>,

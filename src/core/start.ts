@@ -1,9 +1,9 @@
 import { ref } from 'vue';
 
-/** The first screen has had its time: from then on the app fetches what a person may want next. */
+/** The first screen has had its time, or somebody has tapped something: what may lie over pages is here. */
 export const settled = ref(false);
 
-/** All of that is here. */
+/** What a person may want next is here. */
 export const started = ref(false);
 
 /** A moment in which nothing moves; some browsers can't tell. */

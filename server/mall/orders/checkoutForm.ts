@@ -119,7 +119,7 @@ export function workOut(user: AccountRow, form: OrderedForm, sale: string) {
 
   const costs = sold.map(costsOf);
   let points = mallPoints.balance(user.id) - sumOf(costs.flat(), ({ integral }) => integral);
-  if (points < 0) throw new Refusal('积分不足');
+  if (points < 0) throw new Refusal('商城积分不足');
   const coupons = couponsOf(user.id);
 
   const ways = sold.map(commonWays);

@@ -62,6 +62,9 @@ function ordersOf(account: number, entry: PurseEntry) {
   );
 }
 
+/** Money that has come back: of what was paid together it may be for any part. */
+const isRefund = ({ reference }: PurseEntry) => reference.includes('-');
+
 /** "彩虹风筝", or with others "彩虹风筝等3件": what tells one order from the next. */
 function goodsIn(orders: { id: number }[]) {
   const lines = rows<{ name: string; num: number }>(
@@ -75,11 +78,11 @@ function goodsIn(orders: { id: number }[]) {
 
 function shown(account: number, entry: PurseEntry): BalanceChange {
   const { id, reason, at, cents } = entry;
-  const goods = goodsIn(ordersOf(account, entry));
+  const goods = isRefund(entry) ? '' : goodsIn(ordersOf(account, entry));
   return {
     id,
     // What is paid at a counter is called so itself.
-    desc: reason.startsWith(goods) ? reason : `${reason} ${goods}`,
+    desc: !goods || reason.startsWith(goods) ? reason : `${reason} ${goods}`,
     created_at: at,
     type: cents > 0 ? 1 : 2,
     money: centsText(Math.abs(cents)),
@@ -101,6 +104,6 @@ const numberOf = (account: number, entry: PurseEntry) =>
 answer(balanceLogDetail, v.object({ id: id() }), ({ asked, user }) => {
   const entry = mallMoney.entry(user.id, asked.id);
   if (!entry) throw new Refusal('记录不存在', 404);
-  const order_refund_no = entry.reference.includes('-') ? entry.reference : '';
+  const order_refund_no = isRefund(entry) ? entry.reference : '';
   return { detail: { ...shown(user.id, entry), order_no: numberOf(user.id, entry), order_refund_no } };
 });

@@ -306,7 +306,7 @@ test('its goods’ page tells who pays for the way, also a giver to whom goods c
   const { id } = giver;
   joinMall({ freeDelivery: (user) => (user.id === id ? '会员卡免运费' : undefined) });
   const { goods } = await giver.askMall(giftGoods, { id: ours.goods });
-  expect(goods.goods_marketing.shipping).toBe('运费由收礼的人付，满59元包邮');
+  expect(goods.goods_marketing.shipping).toBe('收礼人付运费，满59元包邮');
 });
 
 test('who picks it up is whom the address names, where nobody says otherwise', async () => {

@@ -187,7 +187,7 @@ answerAll(giftGoods, v.object({ id: id() }), ({ asked, user }) => {
   if (!isGift(asked.id)) throw new Refusal('该商品已不能作为礼物送出', 404);
   const page = goodsPageOf(asked.id, user, { sign });
   // Whoever gets it pays for its way: nothing that the giver has makes that cheaper.
-  const shipping = waysText(goodsOf(asked.id)).shipping.replace(/^.+，/, '运费由收礼的人付，');
+  const shipping = waysText(goodsOf(asked.id)).shipping.replace(/^.+，/, '收礼人付运费，');
   return { goods: { ...page, goods_marketing: { ...page.goods_marketing, shipping } } };
 });
 

@@ -2,6 +2,7 @@ import { reactive, watch } from 'vue';
 import { refuse, useAction } from '@/core/actions';
 import { stack } from '@/core/pages';
 import { ask } from '@/core/request';
+import { settled } from '@/core/start';
 import { goodsAttr, whyNot, type GoodsToPick, type MallGoods } from '@/resources/mall/goods/goods';
 
 /** The goods of a tapped card: the page in front has one picker for all its cards. */
@@ -17,7 +18,9 @@ const picker = useAction(async ({ id, mch_id }: Pick<MallGoods, 'id' | 'mch_id'>
   const goods = await ask(goodsAttr, { id, mch_id });
   const reason = whyNot(goods, { stock: goods.goods_num }, Math.max(1, goods.min_number));
   if (reason) refuse(reason);
-  if (page === stack.top) Object.assign(picking, { show: true, goods });
+  if (page !== stack.top) return;
+  settled.value = true;
+  Object.assign(picking, { show: true, goods });
 });
 
 /** Lets somebody choose of a card's goods, and buy them or put them into the cart. */

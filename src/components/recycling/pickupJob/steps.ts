@@ -1,4 +1,5 @@
-import { cancelling, confirm } from '@/core/dialogs';
+import { cancelling } from '@/components/base/cancelling';
+import { confirm } from '@/core/dialogs';
 import { replacePage } from '@/core/pages';
 import { ask } from '@/core/request';
 import { changePickup } from '@/resources/recycling/pickup';

@@ -6,6 +6,7 @@ import { keepAsking } from '@/core/keepAsking';
 import { withLogin } from '@/core/login';
 import { stack } from '@/core/pages';
 import { ask, refusalText, type Refused } from '@/core/request';
+import { settled } from '@/core/start';
 import { phone } from '@/phone';
 import type { Provider } from '@/phone/payment';
 import {
@@ -33,7 +34,9 @@ const isNothing = (amount?: number | string) => Number(amount) === 0;
 /** Pays a mall payment order. Resolves once it is paid, rejects when it isn't; which page follows is the caller's. */
 export function pay(id: number | string) {
   return new Promise<{ errMsg: string }>((resolve, reject) => {
-    close();
+    // One that still waits on another page is over with that.
+    fail({ errMsg: LEFT });
+    settled.value = true;
     payment.$patch({ id, page: stack.top?.key, resolve, reject, payData: null, payType: null });
     void step(showMethods);
   });
