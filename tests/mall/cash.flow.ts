@@ -30,13 +30,15 @@ test('a distributor has commission paid by a code, and sees how far it is', asyn
   await tap(page, '申请提现');
 
   await expect(top(page)).toHaveAttribute('data-route', 'pages/share/cash-detail/cash-detail');
-  await expect(newest(page)).toContainText('1.23');
+  // Other flows cash out for the same person.
+  const mine = top(page).getByRole('article').filter({ hasText: '1.23' });
+  await expect(mine).toBeVisible();
   await expect(async () => {
     await top(page).getByRole('tab', { name: '全部' }).click();
     await top(page).getByRole('tab', { name: '已打款' }).click();
-    await expect(newest(page)).toContainText('1.23', { timeout: 500 });
+    await expect(mine).toBeVisible({ timeout: 500 });
   }).toPass();
-  await expect(newest(page)).toContainText('提现至支付宝已打款');
+  await expect(mine).toContainText('提现至支付宝已打款');
 });
 
 test('a captain hears on the spot what is wrong, and in the records why a card was refused', async ({

@@ -9,7 +9,7 @@ import { offerOf, pageIn, saleOf, type Own } from '../sale';
 import { fillShelves } from '../seeds/fill';
 import type { AccountRow } from '../../base/accounts';
 import { answerAll, Refusal } from '../../base/answer';
-import { row, rows, table } from '../../base/database';
+import { insert, row, rows, table } from '../../base/database';
 import { mallPageOfRows } from '../../base/paging';
 import { id, oneOf } from '../../base/shapes';
 import type { PageAsked } from '@/resources/base/call';
@@ -136,6 +136,30 @@ const listed = (found: { id: number }[]) =>
     found.map(({ id }) => id),
     'mall_goods.gone = 0',
   );
+
+/** Adds goods that stand among all others just to be ordered, from pages of their own (`beside` of a plugin). */
+export const addBeside = (goods: { name: string; unit: string; cover: string; groups?: string }) =>
+  insert('mall_goods', {
+    mch: 0,
+    type: 'goods',
+    video: '',
+    original: 0,
+    sold: 0,
+    negotiable: 0,
+    member: 0,
+    vip: '',
+    shelved: 0,
+    sellAt: 0,
+    least: 0,
+    most: 0,
+    subsidised: 0,
+    groups: '[]',
+    form: null,
+    ways: null,
+    award: '{}',
+    page: '{}',
+    ...goods,
+  });
 
 /**
  * Goods by a condition of ours, which may name an order and a limit; what comes from outside stands in `values`. Only

@@ -1,4 +1,5 @@
 import { join } from '../plugins';
+import { addBeside } from '../goods/goods';
 import { randomUUID } from 'node:crypto';
 import * as v from 'valibot';
 import { payOut, rewardFor, undoReward, type Reward } from '../people/rewards';
@@ -93,28 +94,10 @@ table(
       stocks.forEach(({ stock_num }, choice) =>
         insert('mall_form_options', { form: Number(form), choice, stock: stock_num }),
       );
-      const goods = insert('mall_goods', {
-        mch: 0,
-        type: 'goods',
+      const goods = addBeside({
         name,
         unit: button.goods_unit,
-        video: '',
         cover: `/images/mall/goods/${cover}.png`,
-        original: 0,
-        sold: 0,
-        negotiable: 0,
-        member: 0,
-        vip: '',
-        shelved: 0,
-        sellAt: 0,
-        least: 0,
-        most: 0,
-        subsidised: 0,
-        groups: '[]',
-        form: null,
-        ways: null,
-        award: '{}',
-        page: '{}',
       });
       const attr = insert('mall_attrs', { goods, options: '[]', stock: 0, price: 0 });
       insert('mall_form_goods', { form: Number(form), goods, attr });

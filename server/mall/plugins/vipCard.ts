@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { findGoods, pageOfGoods, shownGoods, type Counted, type GoodsRow } from '../goods/goods';
+import { addBeside, findGoods, pageOfGoods, shownGoods, type Counted, type GoodsRow } from '../goods/goods';
 import { categoryNamed, standIn } from '../goods/shelves';
 import { aside } from '../goods/stock';
 import { submit } from '../orders/checkout';
@@ -81,27 +81,10 @@ table(
       attr_name: title,
       pic_url: '',
     }));
-    const goods = insert('mall_goods', {
-      mch: 0,
-      type: 'goods',
+    const goods = addBeside({
       name: NAME,
       unit: '张',
-      video: '',
       cover: `${PICTURES}/cover.png`,
-      original: 0,
-      sold: 0,
-      negotiable: 0,
-      member: 0,
-      vip: '',
-      shelved: 0,
-      sellAt: 0,
-      least: 0,
-      most: 0,
-      subsidised: 0,
-      form: null,
-      ways: null,
-      award: '{}',
-      page: '{}',
       groups: JSON.stringify([{ attr_group_id: 1, attr_group_name: '会员卡', attr_list }]),
     });
     memberCards.forEach(({ title, content, price, days, cards, ...seed }, at) => {
