@@ -185,7 +185,11 @@ test('a payment waits on its own page while a link has opened another, and ends 
   await submit(page, '货到付款');
   expect(await paid.outcome).toBe('支付成功');
 
+  // Another payment takes the place of one that waits.
+  const replaced = await pay(page, 'huodao');
+  await expect(panel).toBeVisible();
   const left = await pay(page, 'huodao');
+  expect(await replaced.outcome).toMatch(/^[0-9a-f]{32}$/);
   await expect(panel).toBeVisible();
   await follow('pages/index/index');
   expect(await left.outcome).toMatch(/^[0-9a-f]{32}$/);
