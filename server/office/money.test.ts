@@ -95,6 +95,9 @@ test('whoever buys from their own shop never gains, whatever goods and freight c
   expect([money - before.money + 99_99, points - before.points]).toEqual([0, 2_99]);
   expect(coupons).toBe(before.coupons);
   run('UPDATE mall_goods SET award = ? WHERE id = ?', award, pears.goods);
+  // Next to nothing, and the usual freight: that has been recharged as well.
+  run('UPDATE mall_attrs SET stock = 1 WHERE id = ?', pears.id);
+  expect(await gains(() => buy(1))).toEqual([`pending ${6_01 - 13}`]);
 
   run('UPDATE mall_attrs SET price = 2225, stock = 3 WHERE id = ?', pears.id);
   await buyer.order([buyer.shop(pears, 1)]);

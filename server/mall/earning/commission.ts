@@ -8,6 +8,7 @@ import { insert, rows, run, table } from '../../base/database';
 import { limitOf } from '../../base/paging';
 import type { PageAsked } from '@/resources/base/call';
 import type { EarnedAs, Earning } from '@/resources/mall/earning/earning';
+import { RECHARGE_BRINGS } from '@/resources/mall/people/recharge';
 
 /** Somebody who earns on an order, and how much of what is paid for it, in hundredths of a percent. */
 export interface Earner {
@@ -57,11 +58,13 @@ const share = (lines: { line: LineRow; paid: number }[], { rate, line: own }: Om
 
 /**
  * What a merchant gets for what is still paid: all of it, less the mall's share of the goods. They can change both prices
- * of an order: freight above the usual counts as paid for the goods.
+ * of an order: freight above the usual counts as paid for the goods. And the mall keeps at least what a recharge brings: or
+ * whoever buys from their own shop gains on the freight.
  */
 function income({ mch, send_type, freight }: OrderRow, spent: number, transfer_rate: number) {
   const usual = (send_type && shopOf(mch).ways[send_type]?.freight) || 0;
-  return spent - Math.ceil((Math.max(0, spent - Math.min(freight, usual)) * transfer_rate) / 1000);
+  const ofGoods = Math.max(0, spent - Math.min(freight, usual)) * transfer_rate;
+  return spent - Math.ceil(Math.max(ofGoods, spent * RECHARGE_BRINGS) / 1000);
 }
 
 /** What an order that isn't paid yet would bring somebody. */
