@@ -18,14 +18,16 @@ async function onTab() {
   if (!isOnTab()) await new Promise((resolve) => watch(isOnTab, resolve, { once: true }));
 }
 
-/** Once the first screen is there: the next taps find theirs already here, unless the person saves data. */
-export async function fetchLikely() {
-  // Nobody has asked for anything yet, so nobody is told where this doesn't come.
-  await import('@/components/frame/appLayout/Layers.vue').then(
-    () => (settled.value = true),
+/** What may lie over pages. Nobody has asked for it yet, so nobody is told where it doesn't come. */
+const fetchLayers = () =>
+  import('@/components/frame/appLayout/Layers.vue').then(
+    () => void (settled.value = true),
     () => {},
   );
-  if (savesData()) return;
+
+/** Once the first screen is there: the next taps find theirs already here, unless the person saves data. */
+export async function fetchLikely() {
+  if (savesData()) return fetchLayers();
   for (const picture of [store.user.userInfo.avatarUrl, '/pages/my/image/add.png'])
     if (picture) new Image().src = picture;
   // The tabs first, and on a narrow line one after the other: side by side neither has its pictures in time.
@@ -33,6 +35,7 @@ export async function fetchLikely() {
     prefetch(...tabs.slice(1)).then(() => standBy('pages/my/my')),
     import('@/components/mall/pages/personBlocks/ahead').then(({ fetchBlocks }) => fetchBlocks()),
   ]);
+  await fetchLayers();
   await fetchHome();
   // One by one: what is tapped meanwhile doesn't wait for all of them.
   for (const screen of likely) await prefetch(screen);
