@@ -46,27 +46,12 @@ async function newPhone(stored) {
   return page;
 }
 
-/** When the phone was first at rest after the screen was there: no script ran and nothing was fetched for a while. */
-const rest = (page) =>
-  page.evaluate(async () => {
-    const tasks = await new Promise((resolve) => {
-      new PerformanceObserver((seen) => resolve(seen.getEntries())).observe({
-        type: 'longtask',
-        buffered: true,
-      });
-      setTimeout(() => resolve([]), 500);
-    });
+/** When all was there that the first screen asks for, before the app fetches what may be wanted next. */
+const done = (page) =>
+  page.evaluate(() => {
     const fetched = performance.getEntriesByType('resource');
-    const busy = [
-      ...tasks.map(({ startTime, duration }) => [startTime, startTime + duration]),
-      ...fetched.map(({ startTime, responseEnd }) => [startTime, responseEnd]),
-    ].sort(([one], [other]) => one - other);
-    let end = performance.getEntriesByName('first-contentful-paint')[0]?.startTime ?? 0;
-    for (const [from, until] of busy) {
-      if (from > end + 200) break;
-      end = Math.max(end, until);
-    }
-    return end;
+    const next = fetched.find(({ name }) => name.includes('/ahead-')).startTime;
+    return Math.max(...fetched.filter(({ startTime }) => startTime < next).map((one) => one.responseEnd));
   });
 
 const now = (page) => page.evaluate(() => performance.now());
@@ -103,7 +88,7 @@ async function measureStart() {
 
   // A person looks around before the first tap.
   await page.waitForTimeout(4000);
-  result['home tab done'] = await rest(page);
+  result['home tab done'] = await done(page);
   const tabs = {
     'tapped screen': [-1, 'pages/my/my'],
     'the mall': [1, 'pages/mall-index/mall-index'],
