@@ -34,8 +34,9 @@ export async function fetchLikely() {
   await Promise.allSettled([
     prefetch(...tabs.slice(1)).then(() => standBy('pages/my/my')),
     import('@/components/mall/pages/personBlocks/ahead').then(({ fetchBlocks }) => fetchBlocks()),
+    fetchLayers(),
   ]);
-  await Promise.all([fetchLayers(), fetchHome()]);
+  await fetchHome();
   // One by one: what is tapped meanwhile doesn't wait for all of them.
   for (const screen of likely) await prefetch(screen);
   if (!store.user.hasLogin) await prefetch('pages/owner/login/login');
