@@ -1,6 +1,6 @@
 import { ref } from 'vue';
 
-/** The first screen has had its time, or somebody has tapped something: what may lie over pages is here. */
+/** What may lie over pages has its place in them: the first screen has had its time, or something is wanted there. */
 export const settled = ref(false);
 
 /** What a person may want next is here. */

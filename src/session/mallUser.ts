@@ -1,5 +1,6 @@
 import { awaitLogin, endWaiting } from '@/core/login';
 import { ask } from '@/core/request';
+import { settled } from '@/core/start';
 import { mallUser, type MallUser } from '@/resources/account/mallUser';
 import { store } from '@/store';
 
@@ -36,5 +37,7 @@ function takeInfo(record: MallUser) {
   user.is_vip_card_user = record.is_vip_card_user;
   user.userInfo = { ...user.userInfo, ...record };
   const coupons = record.register?.coupon_list;
-  if (coupons) page.coupon = { list: coupons, type: 'register' };
+  if (!coupons) return;
+  settled.value = true;
+  page.coupon = { list: coupons, type: 'register' };
 }

@@ -1,5 +1,5 @@
 import { expect, test } from '@playwright/test';
-import { top } from '../app';
+import { openAs, people, top } from '../app';
 
 test('the tabs are fetched before the first tap, and that of the person is already standing', async ({
   page,
@@ -16,4 +16,15 @@ test('the tabs are fetched before the first tap, and that of the person is alrea
   await expect(my).toBeHidden();
   await top(page).getByRole('button', { name: '我的', exact: true }).click();
   await expect(my).toBeVisible();
+});
+
+test('a newcomer hears of their coupons also where nothing could be fetched ahead', async ({ page }) => {
+  await page.route(/assets\/ahead-/, (route) => route.abort());
+  await page.route(/user(%2F|\/)user_info/, async (route) => {
+    const { data, ...rest } = await (await route.fetch()).json();
+    const coupon_list = [{ name: '新人专享券', type: 2, sub_price: '10', min_price: '59' }];
+    await route.fulfill({ json: { ...rest, data: { ...data, register: { coupon_list } } } });
+  });
+  await openAs(page, people.resident, 'pages/my/my');
+  await expect(page.getByRole('dialog', { name: '新人礼包已到账' })).toContainText('新人专享券');
 });

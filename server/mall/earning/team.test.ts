@@ -246,8 +246,9 @@ test('5,000 orders in a team open as fifty do', async () => {
     for (let at = 0; at < 5; at++) {
       const begun = process.cpuUsage();
       await ask();
+      const { user, system } = process.cpuUsage(begun);
       // What others do on the machine meanwhile doesn't count.
-      times.push(process.cpuUsage(begun).user / 1000);
+      times.push((user + system) / 1000);
     }
     // Fifty take two.
     expect(Math.min(...times)).toBeLessThan(40);
