@@ -547,7 +547,10 @@ export function onPageShow(run: () => unknown) {
 }
 /** Something covers the page, or the app has gone to the background. */
 export const onPageHide = (run: () => unknown) => hook('hide', run);
-/** The person pulls the page down; the spinner stays until the promise settles. */
+/**
+ * The person pulls the page down; the spinner stays until the promise settles. The screen asks for it before its frame
+ * stands, or tells the frame that something in it will (`pulls`).
+ */
 export const onPullDownRefresh = (run: () => unknown) => hook('refresh', run);
 
 /** Brings what a page shows up to date, as pulling it down does. */

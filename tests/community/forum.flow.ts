@@ -17,6 +17,11 @@ test('neighbours read, comment and like', async ({ browser }) => {
   await writer!.mouse.move(200, 500);
   await writer!.mouse.wheel(0, 900);
   await expect(below).toBeInViewport();
+  await below.click();
+  await expect(top(writer!)).toHaveAttribute('data-route', 'pages/forum/detail/detail');
+  await writer!.goBack();
+  await expect(top(writer!)).toHaveAttribute('data-route', 'pages/forum/index/index');
+  await expect(below).toBeInViewport();
   await top(writer!)
     .getByRole('button', { name: /^周末旧物市集回顾/ })
     .click();
