@@ -1,4 +1,4 @@
-import { expect, test, type BrowserContext, type Locator, type Page } from '@playwright/test';
+import { expect, test, type BrowserContext, type Locator, type Page, type Request } from '@playwright/test';
 import { identityText } from '@/resources/account/account';
 
 export const PASSWORD = 'demo1234';
@@ -89,7 +89,45 @@ async function closeEarlier(page: Page) {
     }
 }
 
+const questions = new WeakMap<Page, Set<Request>>();
+/** What the app still waits for. */
+function waitingFor(page: Page) {
+  let open = questions.get(page);
+  if (!open) {
+    questions.set(page, (open = new Set()));
+    page.on('request', (request) => request.resourceType() === 'fetch' && open!.add(request));
+    for (const end of ['requestfinished', 'requestfailed'] as const)
+      page.on(end as 'requestfinished', (request) => open!.delete(request));
+  }
+  return open;
+}
+
+/** What a tap has sent is through, and the page tells it. */
+async function answered(page: Page) {
+  const drawn = () =>
+    page.evaluate(() => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve))));
+  await drawn();
+  await expect.poll(() => waitingFor(page).size).toBe(0);
+  await drawn();
+}
+
+/** Looks again once all is said: a reload stops what hasn't been sent yet. */
+export async function reload(page: Page) {
+  await answered(page);
+  await page.reload();
+}
+
+/** What others do meanwhile stands there for whoever looks again. */
+export const comesLater = (page: Page, what: string | Locator) =>
+  expect(async () => {
+    const shown = (typeof what === 'string' ? top(page).getByText(what) : what).first();
+    await answered(page);
+    if (!(await shown.isVisible())) await page.reload();
+    await expect(shown).toBeVisible({ timeout: 5000 });
+  }).toPass();
+
 export async function open(page: Page, route: string) {
+  waitingFor(page);
   await closeEarlier(page);
   await page.addInitScript(savingData);
   await page.goto(`/#/${route}`);

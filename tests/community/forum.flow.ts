@@ -1,5 +1,5 @@
 import { expect, test } from '@playwright/test';
-import { newPhone, open, openAs, people, register, top } from '../app';
+import { newPhone, open, openAs, people, register, reload, top } from '../app';
 
 const ARTICLE = 'pages/forum/detail/detail?articleId=1';
 
@@ -48,6 +48,7 @@ test('neighbours read, comment and like', async ({ browser }) => {
   await expect(theirs).toHaveAttribute('aria-pressed', 'true');
   await expect(comment(neighbour).getByRole('button', { name: '更多' })).toBeHidden();
 
+  await reload(neighbour);
   await writer!.reload();
   await expect(comment(writer).getByRole('button', { name: /^点赞/ })).toHaveText('1');
   await comment(writer).getByRole('button', { name: '更多' }).click();

@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { expect, test, type Page } from '@playwright/test';
 import { prepareZXingModule, readBarcodes } from 'zxing-wasm/reader';
-import { newPhone, open, openAs, register, smsCode, toast, top } from '../app';
+import { comesLater, newPhone, open, openAs, register, smsCode, toast, top } from '../app';
 
 const CENTRE = 'pages/notice/index/index?type=notice';
 
@@ -39,10 +39,7 @@ test('a request waits in the message centre, is refused there, and who asked hea
   const sender = await openAsOwner(theirs, '陈建国', CENTRE);
   const notice = (page: Page, kind: string) => top(page).getByRole('button', { name: kind });
   // The office takes a moment.
-  await expect(async () => {
-    await mine.reload();
-    await expect(notice(mine, '认证通知')).toBeVisible({ timeout: 2000 });
-  }).toPass();
+  await comesLater(mine, notice(mine, '认证通知'));
 
   expect(await sender.post('/attestation/binding', { id: asked.id, code: 1, joinsAs: 3 })).toMatchObject({
     code: 200,

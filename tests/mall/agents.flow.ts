@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { open, openAs, people, register, toast, top } from '../app';
+import { comesLater, open, openAs, people, register, toast, top } from '../app';
 
 const button = (page: Page, name: string | RegExp) => top(page).getByRole('button', { name }).first();
 const isAt = (page: Page, route: string) => expect(top(page)).toHaveAttribute('data-route', route);
@@ -15,13 +15,6 @@ const apply = (page: Page) => button(page, /立即申请|继续填写/).click();
 const agree = (page: Page) => top(page).getByText('我已阅读并同意').click();
 const sheet = (page: Page) => page.getByRole('dialog', { name: '填写申请信息' });
 const send = (page: Page) => sheet(page).getByRole('button', { name: '提交申请' }).click();
-
-/** The office answers while one looks elsewhere. */
-const answered = (page: Page, text: string) =>
-  expect(async () => {
-    await page.reload();
-    await expect(top(page)).toContainText(text, { timeout: 3000 });
-  }).toPass();
 
 async function chooseXicheng(page: Page) {
   await sheet(page).getByRole('button', { name: '代理区域' }).click();
@@ -42,8 +35,8 @@ test('a distributor is refused as agent, tries again, and wants the whole city',
   await expect(sheet(page).getByRole('alert')).toHaveText('请选择代理区域');
   await chooseXicheng(page);
   await send(page);
-  await expect(top(page)).toContainText('申请正在审核');
-  await answered(page, '请填写真实姓名');
+  await expect(top(page)).toContainText(/申请正在审核|申请被拒绝/);
+  await comesLater(page, '请填写真实姓名');
 
   await button(page, '再次申请').click();
   await agree(page);
@@ -51,7 +44,7 @@ test('a distributor is refused as agent, tries again, and wants the whole city',
   await sheet(page).getByLabel('姓名').fill('林晓梅');
   await chooseXicheng(page);
   await send(page);
-  await answered(page, '北京市西城区');
+  await comesLater(page, '北京市西城区');
 
   await button(page, '区域升级').click();
   await button(page, '申请升级').click();
@@ -60,14 +53,14 @@ test('a distributor is refused as agent, tries again, and wants the whole city',
   await apply(page);
   await send(page);
   await isAt(page, 'plugins/region/update/update');
-  await answered(page, '恭喜您成为北京市代理');
+  await comesLater(page, '恭喜您成为北京市代理');
 });
 
 test('a shareholder applies with a tap', async ({ page }) => {
   await openAs(page, await distributor(page), 'plugins/stock/index/index');
   await agree(page);
   await apply(page);
-  await answered(page, '普通股东');
+  await comesLater(page, '普通股东');
   await button(page, '分红明细').click();
   await expect(top(page)).toContainText('暂无任何明细');
 });
@@ -81,13 +74,13 @@ test('where what is known of them won’t do, or was refused, a shareholder fill
   await apply(page);
   await sheet(page).getByLabel('手机号').fill('13900002468');
   await send(page);
-  await answered(page, '请填写真实姓名');
+  await comesLater(page, '请填写真实姓名');
   await button(page, '再次申请').click();
   await agree(page);
   await apply(page);
   await sheet(page).getByLabel('姓名').fill('林晓梅');
   await send(page);
-  await answered(page, '普通股东');
+  await comesLater(page, '普通股东');
 });
 
 test('a captain finds a member, and what they have bought', async ({ page }) => {

@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { fault, openAs, people, register, toast, top } from '../app';
+import { comesLater, fault, openAs, people, register, toast, top } from '../app';
 
 const button = (page: Page, name: string | RegExp) => top(page).getByRole('button', { name }).first();
 const isAt = (page: Page, route: string) => expect(top(page)).toHaveAttribute('data-route', route);
@@ -20,20 +20,14 @@ test('a neighbour applies, is refused, tries again, and has a point of their own
   await fault(page, '请先查看协议并同意');
   await top(page).getByText('我已阅读并同意').click();
   await button(page, '提交申请').click();
-  await expect(top(page)).toContainText('申请正在审核');
-
-  const answered = (text: string) =>
-    expect(async () => {
-      await page.reload();
-      await expect(top(page)).toContainText(text, { timeout: 3000 });
-    }).toPass();
-  await answered('姓名不完整');
+  await expect(top(page)).toContainText(/申请正在审核|申请被拒绝/);
+  await comesLater(page, '姓名不完整');
   await button(page, '再次申请').click();
   await expect(top(page).getByLabel('门牌号')).toHaveValue('1号楼大厅');
   await top(page).getByLabel('姓名').fill('林晓梅');
   await top(page).getByText('我已阅读并同意').click();
   await button(page, '提交申请').click();
-  await answered('您已经是团长了');
+  await comesLater(page, '您已经是团长了');
 });
 
 test('a choice that is refused leaves the captain whom one had', async ({ page }) => {

@@ -119,7 +119,9 @@ for (const [style, branches] of layouts)
       await expect(chips(page)).toHaveCount(hasChips ? 1 : 0);
     }
     await build(page, style, []);
+    const told = page.waitForResponse(/index\/config/);
     await page.reload();
+    await told;
     await expect(top(page).getByText(EMPTY)).toBeVisible();
     await expect(top(page).getByText('搜索商品')).toBeHidden();
   });

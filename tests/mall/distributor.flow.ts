@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { fault, openAs, register, toast, top } from '../app';
+import { comesLater, fault, openAs, register, toast, top } from '../app';
 
 const tap = (page: Page, name: string | RegExp) => top(page).getByRole('button', { name }).click();
 const fill = (page: Page, label: string, text: string) => top(page).getByLabel(label).fill(text);
@@ -52,16 +52,9 @@ test('somebody new sees the tasks, buys, is invited after paying, applies, and b
   await toast(page, '请输入正确的手机号码');
   await fill(page, '手机号码', '13900001357');
   await tap(page, '申请成为分销商');
-
-  /** What the center says once the office has answered. */
-  const answered = (text: string) =>
-    expect(async () => {
-      await page.reload();
-      await expect(top(page)).toContainText(text, { timeout: 5000 });
-    }).toPass();
   await toast(page, '申请已提交，请等待审核');
   await isAt(page, 'pages/share/index/index');
-  await answered('姓名不完整，请填写真实姓名');
+  await comesLater(page, '姓名不完整，请填写真实姓名');
   await tap(page, '再次申请');
   await fill(page, '推广渠道', '小区微信群');
   await top(page).getByLabel('同意《分销协议》').check({ force: true });
@@ -70,7 +63,7 @@ test('somebody new sees the tasks, buys, is invited after paying, applies, and b
   await tap(page, '申请成为分销商');
   await toast(page, '申请已提交，请等待审核');
   await isAt(page, 'pages/share/index/index');
-  await answered('普通分销商');
+  await comesLater(page, '普通分销商');
   await expect(top(page)).toContainText('周小满');
 
   // What was seen last is there before the mall answers.

@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { open, openAs, people, register, toast, top } from '../app';
+import { open, openAs, people, register, reload, toast, top } from '../app';
 import type { GoodsDetail } from '@/resources/mall/goods/goods';
 
 /** The first of the mall's goods that are in some state, as this person finds them. */
@@ -46,7 +46,7 @@ test('cart, favourite and coupon are there after a reload', async ({ page }) => 
   await button(page, '收藏').click();
   await expect(button(page, '收藏')).toHaveAttribute('aria-pressed', 'true');
 
-  await page.reload();
+  await reload(page);
   await expect(button(page, '收藏')).toHaveAttribute('aria-pressed', 'true');
   await expect(top(page).locator('.bar-icon b')).toHaveText('2');
   await button(page, '领券').click();

@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { openAs, open, people, register, toast, top } from '../app';
+import { comesLater, openAs, open, people, register, toast, top } from '../app';
 
 const button = (page: Page, name: string) => top(page).getByRole('button', { name, exact: true });
 const isAt = (page: Page, route: string) => expect(top(page)).toHaveAttribute('data-route', route);
@@ -65,10 +65,7 @@ test('two neighbours fill a group; their captain hands over to one by phone numb
   await expect(button(captain, '核销')).toBeHidden();
 
   await captain.request.post('/local/group-buy', { data: { activity: ACTIVITY } });
-  await expect(async () => {
-    await one.reload();
-    await expect(card(one, '待提货')).toBeVisible({ timeout: 2000 });
-  }).toPass();
+  await comesLater(one, card(one, '待提货'));
 
   await open(captain, 'plugins/community/clerk/clerk');
   const field = top(captain).getByLabel('买家手机号');

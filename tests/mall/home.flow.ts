@@ -21,12 +21,15 @@ test('from the home through a page and a topic to its goods, and back to where e
   await openAs(page, people.resident, MALL);
   const left: number[] = [];
   const on = async (link: ReturnType<typeof button>, to: string | RegExp) => {
+    await expect(async () => {
+      await scroller(page).evaluate((main) => main.scrollBy(0, 120));
+      expect(await offset(page)).toBeGreaterThan(0);
+    }).toPass();
     await link.hover();
     left.push(await offset(page));
     await link.click();
     await route(page, to);
   };
-  await scroller(page).evaluate((main) => main.scrollBy(0, 120));
   await on(button(page, '冬日暖锅'), MALL);
   await expect(top(page).getByRole('heading', { name: '冬日暖锅' })).toBeVisible();
   await on(top(page).locator('article.topic .title').last(), 'pages/topic/topic');
@@ -36,7 +39,6 @@ test('from the home through a page and a topic to its goods, and back to where e
     await expect.poll(() => offset(page)).toBe(at);
   }
   await expect(button(page, '今日特惠')).toBeVisible();
-  expect(left.slice(1).every((at) => at > 0)).toBe(true);
 
   await tap(page, '商城');
   await expect.poll(() => offset(page)).toBe(0);

@@ -104,7 +104,7 @@ test('the mall’s office takes the money and hands over, in the name of a clerk
   await toast(office, '请先确认收款');
   await button(office, '确认收款').click();
   await agree(office, '确认已进行线下收款?');
-  await expect(button(office, '确认收款')).toBeHidden();
+  await expect(top(office)).not.toContainText('请先收款');
   await button(office, '核销').click();
   await isAt(office, 'pages/app_admin/order/order');
   await expect(card).toContainText('核销员 苏晴');

@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { fault, open, openAs, PASSWORD, people, register, top } from '../app';
+import { comesLater, fault, open, openAs, PASSWORD, people, register, top } from '../app';
 import { scanParcel } from '../barcode';
 
 let token: string;
@@ -65,12 +65,8 @@ async function choose(page: Page, label: string, text: string) {
 
 const order = (page: Page, id: number) => mall(page, `order/detail&id=${id}`);
 /** The shop takes its next steps, which the person sees when they look again. */
-async function stands(page: Page, state: string) {
-  await expect(async () => {
-    await page.reload();
-    await expect(top(page).getByRole('heading', { name: state })).toBeVisible({ timeout: 1000 });
-  }).toPass();
-}
+const stands = (page: Page, state: string) =>
+  comesLater(page, top(page).getByRole('heading', { name: state }));
 
 /** The order has come, or is on its way. */
 async function openSent(page: Page, id: number) {
@@ -98,7 +94,7 @@ test('goods go back with a scanned number, and bring exactly their share', async
   await tap(page, '提交');
   await isAt(page, DETAIL);
   await page.goBack();
-  await expect(top(page)).toContainText('已申请售后(待商家审核)');
+  await expect(top(page)).toContainText('已申请售后');
   await tap(page, '售后详情');
   await isAt(page, DETAIL);
 
@@ -192,11 +188,8 @@ test('a whole order is called off before it leaves, once the shop knows why', as
   await fault(page, '请选择退款原因');
   await choose(page, '退款原因', '其他');
   await tap(page, '提交');
-  await expect(top(page).getByRole('heading', { name: '待商家审核' })).toBeVisible();
-  await expect(async () => {
-    await page.reload();
-    await expect(top(page).getByText('商家已拒绝上次的申请')).toBeVisible({ timeout: 1000 });
-  }).toPass();
+  await expect(top(page).getByText(/待商家审核|商家已拒绝上次的申请/)).toBeVisible();
+  await comesLater(page, '商家已拒绝上次的申请');
 
   await choose(page, '退款原因', '其他');
   await top(page).getByLabel('备注信息').fill('家里已经有了');

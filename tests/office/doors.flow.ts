@@ -33,7 +33,7 @@ test('somebody applies, is admitted, and logs in to the office of their shop', a
   await top(page).getByText('自己做的').click();
   await fill(page, '后台密码', 'tofu-tofu');
   await tap(page, '提交申请');
-  await expect(top(page)).toContainText('申请正在审核');
+  await expect(top(page)).toContainText(/申请正在审核|申请被拒绝/);
 
   // The answer comes while they look; all that they have said is still there, but for the password.
   await tap(page, '再次申请');

@@ -25,9 +25,8 @@ export function useAddressChoice() {
     if (book.state === 'failed') return book.reload();
     const page = book.data?.length ? 'address-list/address-list' : 'receiving-address/receiving-address';
     const chosen = await askPage<Address>(`pages/shop/${page}`, { isChoose: true });
-    if (!chosen) return;
-    id.value = chosen.id;
-    await book.reload();
+    // The page renews the book when it is come back to.
+    if (chosen) id.value = chosen.id;
   });
   return reactive({ id, book, address, choose });
 }
