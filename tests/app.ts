@@ -103,7 +103,7 @@ function waitingFor(page: Page) {
 }
 
 /** What a tap has sent is through, and the page tells it. */
-async function answered(page: Page) {
+export async function answered(page: Page) {
   const drawn = () =>
     page.evaluate(() => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve))));
   await drawn();

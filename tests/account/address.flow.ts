@@ -1,5 +1,16 @@
 import { expect, test, type Page } from '@playwright/test';
-import { fault, loginByPassword, open, openAs, people, register, toast, toLogin, top } from '../app';
+import {
+  answered,
+  fault,
+  loginByPassword,
+  open,
+  openAs,
+  people,
+  register,
+  toast,
+  toLogin,
+  top,
+} from '../app';
 
 const LIST = 'pages/shop/address-list/address-list';
 const FORM = 'pages/shop/receiving-address/receiving-address';
@@ -43,11 +54,18 @@ test('a resident keeps an address book', async ({ page }) => {
   await fill(page, '赵大山', '13712345678');
   await button(page, '保存').click();
   await fault(page, '请选择收货地址');
+  // What was asked before the tap is answered after it, and counts no more.
+  let release = () => {};
+  const held = new Promise<void>((resolve) => (release = resolve));
+  await page.route(/\/places\?/, (route) => held.then(() => route.continue()), { times: 1 });
   await button(page, /收货地址/).click();
   await top(page)
     .locator('.leaflet-container')
     .click({ position: { x: 90, y: 200 } });
   const here = top(page).getByRole('button', { name: /\d号/, pressed: true });
+  await expect(here).toBeVisible();
+  release();
+  await answered(page);
   await expect(here).toBeVisible();
   await button(page, '完成').click();
   await button(page, '保存').click();

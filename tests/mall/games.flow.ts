@@ -108,6 +108,11 @@ test('a visitor rubs a card, logs in, and goes on; a button does the same', asyn
   await open(page, 'plugins/scratch/index/index');
   await expect(top(page)).toContainText('还能抽1次');
   await draws(page, phone, 'scratch', 5);
+  // What has been drawn may come after the finger has left.
+  await page.route(/scratch(%2F|\/)/, async (route) => {
+    await new Promise((resolve) => setTimeout(resolve, 1000));
+    await route.continue();
+  });
   await rub();
   await expect(won(page)).toContainText('100积分');
   await tap(page, '知道了');

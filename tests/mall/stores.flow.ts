@@ -14,8 +14,8 @@ test('from the mall’s home into a store, along its bar, and out with one step 
   await button(page, '橙子家果铺：进店逛逛').click();
   await route(page, SHOP);
   await expect(top(page).getByRole('heading', { name: '橙子家果铺' }).first()).toBeVisible();
+  await expect(bar(page).getByRole('button')).toHaveCount(5);
   const entries = await bar(page).getByRole('button').allTextContents();
-  expect(entries).toHaveLength(5);
   for (const name of [...entries.slice(1), entries[0]!]) {
     await bar(page).getByRole('button', { name }).click();
     await expect(page).toHaveURL(/mch_id=3/);
