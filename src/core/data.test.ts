@@ -105,3 +105,13 @@ test('rows that are known show until the new ones come', async () => {
   void list.restartFrom();
   expect([list.state, list.rows]).toEqual(['loading', []]);
 });
+
+test('what is changed while a list renews isn’t undone by an answer from before', async () => {
+  let on = false;
+  const list = useList(async () => [{ id: 1, on }], { renew: false });
+  await list.refresh();
+  const renewed = list.refresh();
+  list.rows = [{ id: 1, on: (on = true) }];
+  await renewed;
+  expect(list.rows).toEqual([{ id: 1, on: true }]);
+});

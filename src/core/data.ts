@@ -87,13 +87,16 @@ export function useData<T>(load: () => Promise<T>, { renew = true, stored = '', 
     reason: '',
     /** Loading again can't help. */
     forGood: false,
-    async reload() {
+    async reload(): Promise<void> {
       const mine = ++asked;
       const by = caller();
+      const before = source.data;
       if (source.state === 'failed') source.state = 'loading';
       try {
         const data = await load();
         if (mine !== asked) return;
+        // What somebody has changed meanwhile isn't in this answer.
+        if (source.data !== before) return source.reload();
         source.data = data;
         source.state = 'ready';
         store(data, { stored, age }, by);
@@ -231,8 +234,8 @@ export function useList<T>(
 
   async function refresh() {
     const [mine, latest] = [round, ++renewals];
-    const [shown, before] = [Math.max(pages, 1), list.rows.length];
-    if (list.state === 'failed' && !before) list.state = 'loading';
+    const [shown, before] = [Math.max(pages, 1), list.rows];
+    if (list.state === 'failed' && !before.length) list.state = 'loading';
     const questions = Math.ceil(shown / (load.length > 1 ? Math.floor(MOST / size) : 1));
     /** So many pages come with one question: hardly more than there are. */
     const together = Math.ceil(shown / questions);
@@ -241,7 +244,8 @@ export function useList<T>(
         Array.from({ length: questions }, (_, page) => load(page + 1, together * size)),
       );
       if (mine !== round || latest !== renewals) return;
-      const since = list.rows.slice(before);
+      if (before.some((row, at) => row !== list.rows[at])) return refresh();
+      const since = list.rows.slice(before.length);
       pages = Math.max(pages, questions * together);
       take(
         [...found.flatMap(rowsOf), ...since],
@@ -250,7 +254,7 @@ export function useList<T>(
     } catch (error) {
       if (mine !== round || latest !== renewals) return;
       // What is shown already stays.
-      if (before) gotThrough(false);
+      if (before.length) gotThrough(false);
       else fail(error);
     }
   }

@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { open, openAs, register, toast, top } from '../app';
+import { answered, open, openAs, register, toast, top } from '../app';
 
 const GOODS = 'plugins/mch/goods/goods';
 const [GRAIN, FRUIT] = [1, 3];
@@ -72,6 +72,7 @@ test('an older link leads to the goods with their store; it closes meanwhile, an
   await expect(picker).toBeVisible();
   await page.goBack();
   await expect(picker).toBeHidden();
+  await answered(page);
 
   const shop = { mch_id: FRUIT, name: '橙子家果铺', is_open: 2, auto_open_text: '明天07:00开始营业' };
   status = { code: 0, data: [{ ...shop, mch_id: 0, name: '商城', is_open: 1 }, shop] };
