@@ -7,7 +7,7 @@ import { paragraphs } from '../../base/markup';
 import { id } from '../../base/shapes';
 import { kilometres } from '../../town/places';
 import { addressAt, positionOf, type Position } from '../../town/town';
-import { distanceText } from '@/resources/base/format';
+import { distanceText } from '@/resources/base/distance';
 import { storeDetail, type StoreRecord } from '@/resources/mall/goods/store';
 
 interface StoreRow extends Position {

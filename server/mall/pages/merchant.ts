@@ -13,7 +13,7 @@ import { answerAll, Refusal } from '../../base/answer';
 import { row, run, table } from '../../base/database';
 import { id, text } from '../../base/shapes';
 import { kilometres, readPosition } from '../../town/places';
-import { distanceText } from '@/resources/base/format';
+import { distanceText } from '@/resources/base/distance';
 import {
   merchantAbout,
   merchantDetail,

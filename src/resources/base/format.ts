@@ -1,4 +1,4 @@
-/** How dates, times, distances and money are written, by the names of their styles. */
+/** How dates, times and money are written, by the names of their styles. */
 
 const two = (value: number) => String(value).padStart(2, '0');
 const HOURS_8 = 8 * 3600_000;
@@ -109,7 +109,3 @@ export const centsOf = (yuan: number | string) => Math.round(Number(yuan) * 100)
 /** A price as it is typed, in cents; nothing for what is none. */
 export const amountOf = (typed: string) =>
   /^\d{1,7}(\.\d{1,2})?$/.test(typed.trim()) ? centsOf(typed) : undefined;
-
-/** How far away something is: "350m", "2.5km" */
-export const distanceText = (metres: number) =>
-  Math.round(metres) < 1000 ? `${Math.round(metres)}m` : `${(metres / 1000).toFixed(1)}km`;

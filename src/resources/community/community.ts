@@ -1,5 +1,5 @@
 import { own } from '../base/call';
-import { distanceText } from '../base/format';
+import { distanceText } from '../base/distance';
 
 /** A residential community near the phone. */
 export interface Community {
