@@ -11,6 +11,8 @@ export function useCommunityChoice() {
   const chosen = shallowRef<Community>();
   const community = computed(() => chosen.value ?? userLocal.viliage ?? undefined);
   const choose = useAction(async () => {
+    // Whoever is faster than the network.
+    if (!userLocal.residentialList.length) await userLocal.setViliage();
     if (!userLocal.residentialList.length) refuse('暂无小区数据，请稍后重试');
     chosen.value = (await askPage<Community>('pages/map/index/index')) ?? chosen.value;
   });

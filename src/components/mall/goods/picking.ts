@@ -1,5 +1,5 @@
 import { reactive, watch } from 'vue';
-import { refuse, useAction } from '@/core/actions';
+import { refuse } from '@/core/actions';
 import { stack } from '@/core/pages';
 import { ask } from '@/core/request';
 import { settled } from '@/core/start';
@@ -13,15 +13,16 @@ watch(
   { flush: 'sync' },
 );
 
-const picker = useAction(async ({ id, mch_id }: Pick<MallGoods, 'id' | 'mch_id'>) => {
+let taps = 0;
+/** Lets somebody choose of a card's goods, and buy them or put them into the cart. */
+export async function pickGoods({ id, mch_id }: Pick<MallGoods, 'id' | 'mch_id'>) {
   const page = stack.top;
+  const mine = ++taps;
   const goods = await ask(goodsAttr, { id, mch_id });
   const reason = whyNot(goods, { stock: goods.goods_num }, Math.max(1, goods.min_number));
   if (reason) refuse(reason);
-  if (page !== stack.top) return;
+  // They may have gone on, or tapped another card.
+  if (page !== stack.top || mine !== taps) return;
   settled.value = true;
   Object.assign(picking, { show: true, goods });
-});
-
-/** Lets somebody choose of a card's goods, and buy them or put them into the cart. */
-export const pickGoods = (goods: Pick<MallGoods, 'id' | 'mch_id'>) => picker.run(goods);
+}
