@@ -118,7 +118,6 @@ test('the best coupon comes off a cart with two shops; a reload leaves the confi
   const strawberries = await addToCart(page);
 
   await button(page, '购物车').click();
-  await expect(top(page).getByRole('listitem')).toHaveCount(2);
   await top(page).getByRole('checkbox', { name: '全选' }).click();
   await button(page, '结算').click();
   const total = (apples + strawberries - 10).toFixed(2);

@@ -22,6 +22,8 @@ export function useAddressChoice() {
   );
   /** Opens the book, or the form for its first entry. */
   const choose = useAction(async () => {
+    // Whoever is faster than the network.
+    if (book.state === 'loading') await book.reload();
     if (book.state === 'failed') return book.reload();
     const page = book.data?.length ? 'address-list/address-list' : 'receiving-address/receiving-address';
     const chosen = await askPage<Address>(`pages/shop/${page}`, { isChoose: true });
