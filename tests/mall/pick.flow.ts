@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { open, openAs, PASSWORD, register, toast, top } from '../app';
+import { open, openAs, PASSWORD, register, reload, toast, top } from '../app';
 
 const button = (page: Page, name: string) => top(page).getByRole('button', { name, exact: true });
 const isAt = (page: Page, route: string) => expect(top(page)).toHaveAttribute('data-route', route);
@@ -50,7 +50,7 @@ test('two and one pieces make a set of three for one price; four lack two', asyn
   await pieces.press('Enter');
   await expect(top(page).getByRole('status')).toContainText('再选2件');
   await expect(buy).toBeDisabled();
-  await page.reload();
+  await reload(page);
   await expect(pieces).toHaveValue('2');
 
   await pieces.fill('1');
