@@ -1,4 +1,4 @@
-import { defineAsyncComponent, hasInjectionContext, inject, reactive } from 'vue';
+import { defineAsyncComponent, hasInjectionContext, inject, reactive, watch } from 'vue';
 import type { AsyncComponentLoader, Component } from 'vue';
 import { hideLoading, showLoading, showToast } from './dialogs';
 import { on, trigger } from './events';
@@ -44,6 +44,8 @@ export function useAction<A extends unknown[]>(job: (...input: A) => unknown, do
       action.busy = true;
       if (page) acting.push(page);
       let begun = false;
+      // What covers the page goes with it.
+      const stop = doing && page && watch(() => page.shown, hideLoading, { flush: 'sync' });
       const start = async () => {
         if (doing) showLoading({ title: doing, mask: true });
         // After a login the page shows first what is theirs: addresses, a cart, their prices.
@@ -60,6 +62,7 @@ export function useAction<A extends unknown[]>(job: (...input: A) => unknown, do
         endAction(error);
       } finally {
         if (doing) hideLoading();
+        if (stop) stop();
         if (page) acting.splice(acting.indexOf(page), 1);
         action.busy = false;
       }

@@ -1,4 +1,4 @@
-import { shallowReactive } from 'vue';
+import { shallowReactive, watch } from 'vue';
 import { listen, trigger } from './events';
 import { onPageShow } from './pages';
 import { refusalText, Refused } from './request';
@@ -121,6 +121,19 @@ export function useData<T>(load: () => Promise<T>, { renew = true, stored = '', 
   if (!renew) void source.reload();
   return source;
 }
+
+/** For whoever taps before something has come: it is on its way. */
+export const arrival = (source: { state: LoadState }) =>
+  new Promise<void>((resolve) => {
+    if (source.state !== 'loading') return resolve();
+    const stop = watch(
+      () => source.state,
+      () => {
+        stop();
+        resolve();
+      },
+    );
+  });
 
 /** Whether a list has rows or may still get some: its place is kept free, and what stands below doesn't jump. */
 export const hasRoom = ({ state, data }: { state: LoadState; data?: unknown[] }) =>

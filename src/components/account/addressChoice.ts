@@ -1,6 +1,6 @@
 import { computed, reactive, ref } from 'vue';
 import { useAction } from '@/core/actions';
-import { useData } from '@/core/data';
+import { arrival, useData } from '@/core/data';
 import { askPage, keepRecord, onPageShow, usePage } from '@/core/pages';
 import { ask } from '@/core/request';
 import { addresses, type Address } from '@/resources/account/address';
@@ -22,13 +22,14 @@ export function useAddressChoice() {
   );
   /** Opens the book, or the form for its first entry. */
   const choose = useAction(async () => {
-    // Whoever is faster than the network.
-    if (book.state === 'loading') await book.reload();
+    await arrival(book);
     if (book.state === 'failed') return book.reload();
     const page = book.data?.length ? 'address-list/address-list' : 'receiving-address/receiving-address';
     const chosen = await askPage<Address>(`pages/shop/${page}`, { isChoose: true });
-    // The page renews the book when it is come back to.
-    if (chosen) id.value = chosen.id;
+    if (!chosen) return;
+    id.value = chosen.id;
+    // It may be newer than the book, which the page renews when it is come back to.
+    book.data = [...(book.data ?? []).filter((entry) => entry.id !== chosen.id), chosen];
   });
   return reactive({ id, book, address, choose });
 }

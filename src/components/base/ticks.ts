@@ -9,10 +9,11 @@ export function useTicks<Id extends string | number>(takers: (editing: boolean) 
   const ticked = reactive(new Set<unknown>());
   const editing = ref(false);
   const rows = () => takers(editing.value);
-  watch(rows, (now) => {
+  watch(rows, (now, before) => {
     const there = new Set<unknown>(now);
     ticked.forEach((id) => there.has(id) || ticked.delete(id));
-    if (!now.length) editing.value = false;
+    // Before the first ones come, somebody may be waiting for them.
+    if (before.length && !now.length) editing.value = false;
   });
 
   /** Whether there are such rows and all of them are ticked. */
