@@ -51,6 +51,8 @@ export default defineConfig({
       dirs: [],
       // The unit tests run beside the build, and meet only some of them.
       dts: !process.env.VITEST && 'src/components.d.ts',
+      // Only the build for the tests has all screens: others add what is new, and take nothing away.
+      syncMode: process.env.VITE_WIDGETS ? 'overwrite' : 'append',
       resolvers: [
         { type: 'component', resolve: findWidget },
         iconComponents({ prefix: 'i', enabledCollections: ['ph', 'fluent-emoji-flat'] }),
@@ -77,6 +79,7 @@ export default defineConfig({
     // The tree of regions is that large; it comes when a picker opens.
     chunkSizeWarningLimit: 700,
     rolldownOptions: {
+      checks: { bundlerTimings: false },
       output: {
         // On a phone each file costs a round trip: what many screens use comes in few of them.
         codeSplitting: {

@@ -12,11 +12,13 @@ import '../server/mall/pages/search';
 import '../server/mall/people/foot';
 import '../server/mall/people/favourite';
 import '../server/mall/people/balance';
-import '../server/mall/orders/office';
 import { person } from './person';
 import { insert, row, rows, run } from '../server/base/database';
 import { mallMoney, mallPoints } from '../server/base/payments';
 import { couponsOf, giveCoupon } from '../server/mall/people/coupon';
+import { findOrder } from '../server/mall/orderRecords';
+import { sendNext } from '../server/mall/orders/office';
+import { receiveOrder } from '../server/mall/orders/orderSteps';
 import { findGoods, pickable } from '../server/mall/goods/goods';
 import type { Position } from '../server/town/town';
 import { cartList, type CartShop } from '@/resources/mall/orders/cart';
@@ -145,6 +147,12 @@ export async function newBuyer() {
   };
 }
 export type MallBuyer = Awaited<ReturnType<typeof newBuyer>>;
+
+/** An order is sent, or handed over, and received. */
+export function deliver(order: number) {
+  if (!findOrder(order)!.is_send) sendNext(order);
+  receiveOrder(findOrder(order)!);
+}
 
 /** Why somebody wants their money back. */
 export const unwanted = { cause: '不想要了', remark: '', mobile: '', pic_list: [] };

@@ -7,6 +7,7 @@ import { linesOf } from '../mall/orderRecords';
 import { callOffOrder, changePrice, finishOrder, giveBackPieces, handOver } from '../mall/orders/orderSteps';
 import { officeWorks } from '../../tests/buyer';
 import {
+  deliver,
   newBuyer,
   often,
   ours,
@@ -74,7 +75,7 @@ test('an order brings its merchant what was paid, less the mall’s share of the
   // What holds from now on changes nothing of what was paid before.
   run('UPDATE mall_shops SET transfer_rate = 100 WHERE id = ?', SHOP);
   expect(await gains(() => giveBackPieces(linesOf(order)[0]!, 1))).toEqual([`pending ${-(22_25 - 1_11)}`]);
-  run('UPDATE mall_orders SET is_send = 1, is_confirm = 1 WHERE id = ?', order);
+  deliver(order);
   const rest = 22_25 - 1_12 + 6_00;
   expect(await gains(() => [finishOrder(order), finishOrder(order)])).toEqual([
     `pending ${-rest}`,

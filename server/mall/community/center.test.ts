@@ -6,7 +6,7 @@ import { captainFor, captainOf } from './groupCaptains';
 import { earnedBy } from '../earning/ledger';
 import { closeByShop, finishOrder } from '../orders/orderSteps';
 import { officeWorks } from '../../../tests/buyer';
-import { fillShelves, newBuyer, often, ours, stock, type MallBuyer } from '../../../tests/mallBuyer';
+import { deliver, fillShelves, newBuyer, often, ours, stock, type MallBuyer } from '../../../tests/mallBuyer';
 import { accountByPhone, demo, joinAccounts } from '../../base/accounts';
 import { insert, openDatabase, row, rows, run } from '../../base/database';
 import { COUNTY, positionOf } from '../../town/town';
@@ -128,7 +128,7 @@ test('a captain earns on each line by its rate, once the order is finished, and 
   expect(earnedBy('community', captain)).toMatchObject({ pending: 2 * (4_99 + 1_59), free: 0 });
   closeByShop(dropped, '缺货');
   expect(earnedBy('community', captain).pending).toBe(4_99 + 1_59);
-  run('UPDATE mall_orders SET is_send = 1, is_confirm = 1 WHERE id = ?', kept);
+  deliver(kept);
   finishOrder(kept);
   expect((await standing(me)).middleman).toMatchObject({ total_bonus: '6.58', bonus_un: '0.00' });
 });

@@ -4,9 +4,10 @@ import './regions';
 import './shareholders';
 import { applicationOf } from './agents';
 import { earnedBy } from './ledger';
-import { finishOrder } from '../orders/orderSteps';
+import { linesOf } from '../orderRecords';
+import { finishOrder, giveBackPieces } from '../orders/orderSteps';
 import { officeWorks, sleep } from '../../../tests/buyer';
-import { fillShelves, newBuyer, often, ours, rice, type MallBuyer } from '../../../tests/mallBuyer';
+import { deliver, fillShelves, newBuyer, often, ours, rice, type MallBuyer } from '../../../tests/mallBuyer';
 import { joinAccounts } from '../../base/accounts';
 import { ownServer } from '../../base/answer';
 import { insert, openDatabase, row, run } from '../../base/database';
@@ -52,7 +53,7 @@ async function buyFor(buyer: MallBuyer, region: string, kind = ours) {
   return buyer.last();
 }
 function finish(order: number) {
-  run('UPDATE mall_orders SET is_send = 1, is_confirm = 1 WHERE id = ?', order);
+  deliver(order);
   finishOrder(order);
 }
 
@@ -203,8 +204,9 @@ test('shareholders of a level share a period equally, once, also after the serve
   finish(await buyFor(buyer, HAIDIAN!));
   finish(await buyFor(buyer, HAIDIAN!, rice));
   const returned = await buyFor(buyer, HAIDIAN!);
-  run('UPDATE mall_order_lines SET gone = num, gone_paid = paid WHERE order_id = ?', returned);
-  finish(returned);
+  deliver(returned);
+  giveBackPieces(linesOf(returned)[0]!, 3);
+  finishOrder(returned);
   // What is finished while the scheme is closed brings nothing; what was before is still shared.
   await rule('0');
   finish(await buyFor(await newBuyer(), HAIDIAN!));

@@ -4,7 +4,16 @@ import './distributor';
 import { endRefund, agreeToRefund } from '../orders/refund';
 import { callOffOrder, finishOrder, handOver } from '../orders/orderSteps';
 import { linesOf } from '../orderRecords';
-import { fillShelves, newBuyer, ours, rice, stock, unwanted, type MallBuyer } from '../../../tests/mallBuyer';
+import {
+  deliver,
+  fillShelves,
+  newBuyer,
+  ours,
+  rice,
+  stock,
+  unwanted,
+  type MallBuyer,
+} from '../../../tests/mallBuyer';
 import { insert, openDatabase, run } from '../../base/database';
 import { callOff, applyForRefund } from '@/resources/mall/orders/refund';
 import { mallUser } from '@/resources/account/mallUser';
@@ -39,7 +48,7 @@ test('an order brings each level its part, free when it is finished; merchantsâ€
   expect(shareOf(third).pending).toBe(Math.floor(66_66 * 0.01));
   run('UPDATE mall_distributors SET level = 2 WHERE account = ?', first.id);
   const [own] = buyer.orders();
-  run('UPDATE mall_orders SET is_send = 1, is_confirm = 1 WHERE id = ?', own!);
+  deliver(own!);
   finishOrder(own!);
   finishOrder(own!);
   expect(shareOf(first)).toEqual({ pending: 0, free: Math.floor(66_66 * 0.07), held: 0, paid: 0 });

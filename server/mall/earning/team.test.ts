@@ -5,6 +5,7 @@ import { agreeToRefund, endRefund } from '../orders/refund';
 import { callOffOrder, finishOrder, handOver } from '../orders/orderSteps';
 import { linesOf } from '../orderRecords';
 import {
+  deliver,
   fillShelves,
   newBuyer,
   often,
@@ -84,7 +85,7 @@ test('whoever comes by a link stands in the team at once, and what they buy goes
     detail: [{ num: 2, page_url: expect.any(String) }],
   });
 
-  run('UPDATE mall_orders SET is_send = 1, is_confirm = 1 WHERE id = ?', order!.id);
+  deliver(order!.id);
   finishOrder(order!.id);
   expect(await tabsOf(sharer)).toEqual([[['已完成', 1, money]], [], [], [['已完成', 1, money]]]);
   expect(await earnings(sharer)).toMatchObject({ money, order_money_un: '0.00', total_money: money });

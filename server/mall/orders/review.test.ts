@@ -1,6 +1,6 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 import './review';
-import { fillShelves, newBuyer, often, ours, type MallBuyer } from '../../../tests/mallBuyer';
+import { deliver, fillShelves, newBuyer, often, ours, type MallBuyer } from '../../../tests/mallBuyer';
 import { openDatabase, row, run } from '../../base/database';
 import { keepPicture } from '../../base/uploads';
 import {
@@ -24,7 +24,7 @@ beforeEach(async () => {
   me = await newBuyer();
   await me.pay(await me.order([me.shop(ours, 1)]));
   id = me.last();
-  run('UPDATE mall_orders SET is_send = 1, is_confirm = 1 WHERE id = ?', id);
+  deliver(id);
   review = reviewOf((await me.detail(id)).detail[0]!);
 });
 
