@@ -1,3 +1,5 @@
+import { readdirSync } from 'node:fs';
+import { basename, dirname } from 'node:path';
 import prettier from 'eslint-config-prettier';
 import { createTypeScriptImportResolver } from 'eslint-import-resolver-typescript';
 import importX from 'eslint-plugin-import-x';
@@ -7,6 +9,14 @@ import ts from 'typescript-eslint';
 
 /** A facility that has one home, and what to use instead elsewhere. */
 const only = (name, instead) => ({ name, message: `Use ${instead}.` });
+
+/** Widgets of the library that have one of our own before them. */
+const notOurs = [
+  { element: 'van-popup', message: 'Use app-popup: the back key closes it.' },
+  { element: 'van-dialog', message: 'Use showModal of core/dialogs.' },
+  { element: 'van-button', message: 'Use app-button.' },
+  { element: 'van-icon', message: 'Use an icon of the one set: i-ph-…' },
+];
 
 /** Two literals are one: cut in two, nobody can know why, and misspelt fields go unseen. */
 const noSpreadLiteral = [
@@ -73,7 +83,11 @@ const noLaterRoom = (files, later, message) => ({
   rules: {
     '@typescript-eslint/no-restricted-imports': [
       'error',
-      { patterns: [{ regex: `^\\.\\.?/(${later.flat().join('|')})/`, allowTypeImports: true, message }] },
+      {
+        patterns: [
+          { regex: `^(\\.\\.?|[./]+/mall)/(${later.flat().join('|')})/`, allowTypeImports: true, message },
+        ],
+      },
     ],
   },
 });
@@ -92,21 +106,46 @@ const mallOrder = [
   ),
 ];
 
+/** Who asks the entry of whatever sale there is. */
+const sellsAll = [
+  'src/resources/mall/!(plugins|community)/**',
+  'src/resources/mall/*.ts',
+  'src/components/mall/!(plugins|community)/**',
+  'src/{resources,components}/office/**',
+  'src/pages/**',
+  'src/plugins/mch/mch/**',
+];
+const namesNoSale = 'The mall names no sale: add what it has to know to SaleEntry in resources/mall/sale.ts.';
+
+/** The widgets of single sales, by the tags that views have for them; what several use has a folder of its own name. */
+const saleWidgets = ['plugins', 'community'].flatMap((room) =>
+  readdirSync(`src/components/mall/${room}`, { recursive: true, encoding: 'utf8' })
+    .filter((file) => /^[a-z]\w*\.vue$/.test(basename(file)))
+    .map((file) => ({ name: basename(file, '.vue'), folder: basename(dirname(file)) }))
+    .filter(({ name, folder }) => name !== folder)
+    .map(({ name, folder }) => ({
+      folder,
+      tag: name.replace(/[A-Z]/g, (letter) => `-${letter.toLowerCase()}`),
+    })),
+);
+/** Goods and people of the whole mall have the member card, whatever is on sale. */
+const MEMBER_CARD = 'vip_card';
+
 /** The mall and its offices ask the entry of whatever sale there is. */
 const noSaleByName = [
   {
-    target: [
-      './src/resources/mall/!(plugins|community)/**',
-      './src/resources/mall/*.ts',
-      './src/components/mall/!(plugins|community)/**',
-      './src/{resources,components}/office/**',
-      './src/pages/**',
-      './src/plugins/mch/mch/**',
-    ],
+    target: sellsAll.map((files) => `./${files}`),
     from: ['./src/resources/mall/plugins', './src/resources/mall/community'],
     // What several sales are made of is none.
     except: ['./index.ts', './game.ts'],
-    message: 'The mall names no sale: add what it has to know to SaleEntry in resources/mall/sale.ts.',
+    message: namesNoSale,
+  },
+  {
+    target: sellsAll.map((files) => `./${files}`),
+    from: ['./src/components/mall/plugins', './src/components/mall/community'],
+    // These find the parts of whatever sale there is.
+    except: ['./goodsPart.ts', './orderParts.ts', `./${MEMBER_CARD}`],
+    message: namesNoSale,
   },
   {
     target: './server/office/*.ts',
@@ -157,12 +196,18 @@ export default ts.config(
         only('alert', 'showModal of core/dialogs'),
         only('confirm', 'confirm of core/dialogs'),
       ],
+      'vue/no-restricted-html-elements': ['error', ...notOurs],
+    },
+  },
+  {
+    files: sellsAll,
+    rules: {
       'vue/no-restricted-html-elements': [
         'error',
-        { element: 'van-popup', message: 'Use app-popup: the back key closes it.' },
-        { element: 'van-dialog', message: 'Use showModal of core/dialogs.' },
-        { element: 'van-button', message: 'Use app-button.' },
-        { element: 'van-icon', message: 'Use an icon of the one set: i-ph-…' },
+        ...notOurs,
+        ...saleWidgets
+          .filter(({ folder }) => folder !== MEMBER_CARD)
+          .map(({ tag }) => ({ element: tag, message: namesNoSale })),
       ],
     },
   },

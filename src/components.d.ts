@@ -51,7 +51,7 @@ declare module 'vue' {
     AppDatePicker: typeof import('@/components/base/appDatePicker/appDatePicker.vue')['default']
     AppDetails: typeof import('@/components/mall/people/appDetails/appDetails.vue')['default']
     AppDialogs: typeof import('@/components/base/appDialogs/appDialogs.vue')['default']
-    AppDiyCompositionImage: typeof import('@/components/mall/plugins/composition/appDiyCompositionImage.vue')['default']
+    AppDiyCompositionImage: typeof import('@/components/mall/goods/appDiyCompositionImage/appDiyCompositionImage.vue')['default']
     AppDiyForm: typeof import('@/components/mall/pages/appDiyForm/appDiyForm.vue')['default']
     AppDiyGoodsList: typeof import('@/components/mall/goods/appDiyGoodsList/appDiyGoodsList.vue')['default']
     AppDiyList: typeof import('@/components/mall/pages/appDiyList/appDiyList.vue')['default']
