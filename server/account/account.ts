@@ -6,14 +6,12 @@ import {
   endLogin,
   hashPassword,
   joinAccounts,
-  lastCode,
   newAccount,
   newSession,
   personOf,
-  sendCode,
   shown,
-  takeCode,
 } from '../base/accounts';
+import { lastCode, sendCode, takeCode } from '../base/smsCode';
 import { answer, answerAll, local, Refusal } from '../base/answer';
 import { run } from '../base/database';
 import { newPassword, phoneNumber, text } from '../base/shapes';

@@ -16,7 +16,7 @@ import { ownServer } from '../base/answer';
 import { openDatabase, row, run } from '../base/database';
 import { settle } from '../base/payments';
 import { orderAtCounter } from '../mall/counter/counterSale';
-import '../mall/plugins/scanCodePay';
+import '../mall/counter/scanCodePay';
 import { goodsDetail } from '@/resources/mall/goods/goods';
 import { mallStatus } from '@/resources/mall/pages/shop';
 import { storePage } from '@/resources/mall/pages/storePage';

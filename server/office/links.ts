@@ -1,5 +1,5 @@
 import { dealEntries } from '../mall/plugins';
-import { templates } from '../mall/seeds/templates';
+import { templates } from '../mall/seeds/mallPages';
 import { rows } from '../base/database';
 import type { LinkOption, LinkOptions } from '@/resources/office/category';
 

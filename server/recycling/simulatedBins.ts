@@ -11,7 +11,7 @@ import { noteCleaning } from '../community/device';
 import { tell } from '../community/notice';
 import { roles } from '@/resources/account/account';
 import { binKinds } from '@/resources/recycling/bin';
-import { dropKind } from '@/resources/recycling/drop';
+import { DROP_EARNS, dropKind } from '@/resources/recycling/drop';
 
 /** Stand for the neighbourhood's smart bins. */
 export const bins = new Map([
@@ -21,7 +21,6 @@ export const bins = new Map([
   ['bin-4', '金桂家园 地库入口'],
 ]);
 
-const EARNED = 2;
 /** After so many drops a bin is full. */
 const HOLDS = 10;
 /** The drop records have the bins' kinds under other numbers. */
@@ -37,7 +36,7 @@ const cleaners = () =>
 /** A bin counts what somebody drops. When it is full the cleaners hear of it, and soon they have emptied it. */
 export function takeDrop(bin: string, account: number, kind: number) {
   transaction(() => {
-    addDrop(account, recorded[kind]!, EARNED);
+    addDrop(account, recorded[kind]!, DROP_EARNS);
     run('INSERT INTO bin_drops VALUES (?, 1) ON CONFLICT DO UPDATE SET drops = drops + 1', bin);
     if (row<{ drops: number }>('SELECT drops FROM bin_drops WHERE bin = ?', bin)!.drops % HOLDS) return;
     for (const cleaner of cleaners()) tell(cleaner, 'full', `${bins.get(bin)}的智能回收箱已满，请及时清理。`);
@@ -61,14 +60,14 @@ const page = (line: string, below: (bin: string) => string) => {
 const stickers = () =>
   page('在首页点“扫一扫”，扫描下面的二维码；没有相机时，可以选择二维码的截图，或输入它下方的文字。', (id) => {
     const code = JSON.stringify({ id });
-    return `扫码投放，每次 +${EARNED} 积分${renderSVG(code)}<code>${code}</code>`;
+    return `扫码投放，每次 +${DROP_EARNS} 积分${renderSVG(code)}<code>${code}</code>`;
   });
 
 /** What a resident's QR code leads to: each bin takes drops for them. */
 const doors = (code: string, taken?: string) =>
   page(
     '请选择您面前的回收箱，积分会记到您的账号。',
-    (bin) => `${bin === taken ? '投放成功，' : '每次 '}+${EARNED} 积分
+    (bin) => `${bin === taken ? '投放成功，' : '每次 '}+${DROP_EARNS} 积分
       <form method="post" onsubmit="this.lastElementChild.disabled = true">
         <input type="hidden" name="code" value="${code}" /><input type="hidden" name="bin" value="${bin}" />
         <button>投放垃圾</button>

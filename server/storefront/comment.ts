@@ -10,6 +10,7 @@ import { id, oneOf, paging, text, whole } from '../base/shapes';
 import { timeChange } from '@/resources/base/format';
 import {
   COMMENT_LENGTH,
+  STARS,
   commentables,
   commentOn,
   goodsComments,
@@ -91,7 +92,11 @@ answer(unlikeComment, v.object({ id: id() }), ({ asked, user }) => {
   run('DELETE FROM comment_likes WHERE comment = ? AND account = ?', asked.id, user.id);
 });
 
-const form = v.object({ content: text(COMMENT_LENGTH), level: whole('请选择1到5颗星', 1, 5), lineId: id() });
+const form = v.object({
+  content: text(COMMENT_LENGTH),
+  level: whole(`请选择1到${STARS}颗星`, 1, STARS),
+  lineId: id(),
+});
 
 answer(commentOn, v.array(form) as never, ({ asked, user }) =>
   transaction(() => {

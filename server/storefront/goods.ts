@@ -2,7 +2,7 @@ import * as v from 'valibot';
 import { catalogue, pointsCatalogue } from './goodsSeeds';
 import { isInSlot, kills, nextSlot, running } from './slots';
 import { answerAll, ownServer, Refusal } from '../base/answer';
-import { codePicture } from '../base/codes';
+import { codePicture } from '../base/qrCode';
 import { insert, rows, run, table } from '../base/database';
 import { paragraphs } from '../base/markup';
 import { pageOfRows } from '../base/paging';

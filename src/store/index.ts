@@ -1,21 +1,23 @@
 import { createPinia, setActivePinia } from 'pinia';
-import { useCart } from './cart';
 import { useGConfig } from './gConfig';
 import { useGift } from './gift';
-import { useHouse } from './house';
-import { useIndex } from './mallHome';
 import { useIphone } from './iphone';
 import { useLoading } from './loading';
 import { useMallConfig } from './mallConfig';
-import { useOrder } from './order';
-import { useOrderSubmit } from './orderSubmit';
 import { usePage } from './page';
-import { usePagination } from './pagination';
 import { usePayment } from './payment';
 import { useRecycleSite } from './recycleSite';
-import { useScanCode } from './scanCode';
-import { useShare } from './share';
 import { useSignUpData } from './signUpData';
+import {
+  useCart,
+  useHouse,
+  useIndex,
+  useOrder,
+  useOrderSubmit,
+  usePagination,
+  useScanCode,
+  useShare,
+} from './unused';
 import { useUser } from './user';
 import { useUserCenter } from './userCenter';
 import { useUserLocal } from './userLocal';
@@ -55,7 +57,6 @@ const ofThePhone: object[] = [
   store.iphone,
   store.loading,
   store.mallConfig,
-  store.index,
   store.gift,
   store.userLocal,
 ];

@@ -12,7 +12,7 @@ import {
   type Line,
   type ShopForm,
 } from './checkoutLines';
-import { commonWays, deliveriesOf, freightOf, storesFor } from './freight';
+import { commonWays, deliveryBySale, freightOf, storesFor } from './freight';
 import { sumOf } from '../orderRecords';
 import { reductionOn } from '../plugins';
 import { saleOf, saleOfCoupons, type Sold } from '../sale';
@@ -157,8 +157,8 @@ export function workOut(user: AccountRow, form: OrderedForm, sale: string) {
       priced,
       prepaid,
       due: priced.total - sumOf(prepaid, ({ cents }) => cents),
-      asks: deliveriesOf(some).every(({ asks }) => asks !== false),
-      to: deliveriesOf(some).find(({ to }) => to)?.to,
+      asks: deliveryBySale(some).every(({ asks }) => asks !== false),
+      to: deliveryBySale(some).find(({ to }) => to)?.to,
       stores,
       store: stores.find((store) => store.id === entry.store_id) ?? stores[0],
     };

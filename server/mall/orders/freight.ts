@@ -8,7 +8,7 @@ import { Refusal } from '../../base/answer';
 import type { SendType } from '@/resources/mall/orders/checkout';
 
 /** What the sales of some lines say of how these are handed over. */
-export const deliveriesOf = (sold: Sold) =>
+export const deliveryBySale = (sold: Sold) =>
   bySale(sold).map(({ sale, sold: some }) => sale.delivery?.(some) ?? {});
 
 /** The ways that all lines have in common; what comes as a code has none, and needs none. */
@@ -26,7 +26,7 @@ export function commonWays(sold: Sold) {
 
 /** Where all of it can be picked up. */
 export function storesFor(sold: Sold) {
-  const own = deliveriesOf(sold).flatMap(({ stores }) => (stores ? [stores] : []));
+  const own = deliveryBySale(sold).flatMap(({ stores }) => (stores ? [stores] : []));
   if (!own.length) return storesWith(sold.lines.map(({ goods }) => goods));
   const common = own[0]!.filter((id) => own.every((stores) => stores.includes(id)));
   return common.flatMap((id) => storeOf(id) ?? []);
@@ -45,7 +45,7 @@ export function freightOf(sold: Sold, { ways }: Shop, way: SendType | '', costs:
     if (free) saved = true;
     return free ? 0 : rate.freight;
   }
-  const own = deliveriesOf(sold).map(({ freight }) =>
+  const own = deliveryBySale(sold).map(({ freight }) =>
     typeof freight === 'function' ? freight(usual) : freight,
   );
   const freight = own.every((one) => one !== undefined)

@@ -5,7 +5,7 @@ import { definitionOf, pageOf } from './form';
 import { findGoods, shownGoods } from '../goods/goods';
 import { categoryNamed, standIn } from '../goods/shelves';
 import { dealEntries, moduleOf } from '../plugins';
-import { templates, type Template, type Wishes } from '../seeds/templates';
+import { templates, type Template, type Wishes } from '../seeds/mallPages';
 import { inStock, shops, shopsToVisit, shownShops } from '../goods/shops';
 import { storesNear } from '../goods/store';
 import { findTopics, shownTopics } from './topic';

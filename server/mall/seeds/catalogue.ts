@@ -2,7 +2,7 @@ import { atStores } from './booking';
 import { cleaning } from './cleaning';
 import { family } from './family';
 import { fresh } from './fresh';
-import { home } from './home';
+import { homeware } from './homeware';
 import { kitchen } from './kitchen';
 import { orchard } from './orchard';
 import { pantry } from './pantry';
@@ -21,7 +21,7 @@ export const catalogue = [
   kitchen,
   pantry,
   snacks,
-  home,
+  homeware,
   plants,
   family,
   cleaning,

@@ -1,4 +1,4 @@
-import { heading } from './templates';
+import { heading } from './mallPages';
 import { chatCode } from '../pages/chatCode';
 import type { Shelves } from '../pages/storePage';
 import type { BarIcon, StoreBar, StoreFace, StoreHead } from '@/resources/mall/pages/storePage';

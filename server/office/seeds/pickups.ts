@@ -3,7 +3,7 @@ import '../../mall/seeds/shopGoods';
 import { clerksAt } from '../../mall/orders/clerks';
 import { orderAtCounter } from '../../mall/counter/counterSale';
 import { addOrder, type OrderSeed, type SeedBuyer } from '../../mall/orders/orderSeeds';
-import '../../mall/plugins/teller';
+import '../../mall/counter/teller';
 import { today } from '../../mall/plugins/weeklyDays';
 import type { AccountRow } from '../../base/accounts';
 import { insert, row, rows, run, table } from '../../base/database';

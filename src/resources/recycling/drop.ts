@@ -6,6 +6,9 @@ export const kinds = ['可回收垃圾', '有害垃圾', '厨余垃圾', '其他
 /** Codes this app doesn't know are other waste. */
 export const dropKind = (code: number | string) => kinds[Number(code)] ?? kinds[3]!;
 
+/** The points that a drop earns. */
+export const DROP_EARNS = 2;
+
 /** How often the resident has dropped something. */
 export const dropCount = own<void, number>('/rubbisnum/time', { sends: 'form' });
 

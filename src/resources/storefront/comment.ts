@@ -26,10 +26,12 @@ export const likeComment = own<{ id: number }>('/goodsComment/pointGoodsComment'
 export const unlikeComment = own<{ id: number }>('/goodsComment/delPointGoodsComment');
 
 export const COMMENT_LENGTH = 200;
+/** Goods get so many stars at most, and one at least. */
+export const STARS = 5;
 
 export interface CommentForm {
   content: string;
-  /** One to five stars. */
+  /** How many stars. */
   level: number;
   goodsId: number;
   orderId: number;

@@ -1,8 +1,8 @@
 import { randomInt } from 'node:crypto';
 import * as v from 'valibot';
 import { storesServedBy } from '../orders/clerks';
-import { addCounterSale, orderAtCounter, takenOf } from '../counter/counterSale';
-import { placeOf } from '../counter/place';
+import { addCounterSale, orderAtCounter, takenOf } from './counterSale';
+import { placeOf } from './place';
 import { storeOf } from '../goods/store';
 import { findOrder } from '../orderRecords';
 import { codeFor } from '../scene';

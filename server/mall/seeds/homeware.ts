@@ -1,6 +1,6 @@
 import type { Shelf } from './goods';
 
-export const home: Shelf = {
+export const homeware: Shelf = {
   床品: [
     {
       name: '水洗棉四件套，越洗越软',

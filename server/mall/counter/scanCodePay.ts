@@ -1,6 +1,6 @@
 import * as v from 'valibot';
-import { addCounterSale, orderAtCounter } from '../counter/counterSale';
-import { findShopCode } from '../counter/shopCode';
+import { addCounterSale, orderAtCounter } from './counterSale';
+import { findShopCode } from './shopCode';
 import { goodsCalled } from '../goods/goods';
 import { shopOf } from '../goods/shops';
 import { storeOf } from '../goods/store';

@@ -7,7 +7,7 @@ import { fillShelves, newBuyer, often, type MallBuyer } from '../../../tests/mal
 import { person } from '../../../tests/person';
 import { demo } from '../../base/accounts';
 import { openDatabase, row, rows, run } from '../../base/database';
-import { shopCodeFor } from '../counter/shopCode';
+import { shopCodeFor } from './shopCode';
 import { earnedBy } from '../earning/ledger';
 import { findOrder } from '../orderRecords';
 import { spentBy } from '../refundRecords';

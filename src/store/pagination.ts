@@ -1,3 +1,0 @@
-import { defineStore } from 'pinia';
-
-export const usePagination = defineStore('pagination', { state: () => ({ year: 1 }) });

@@ -1,3 +1,0 @@
-import { defineStore } from 'pinia';
-
-export const useShare = defineStore('share', { state: () => ({}) });
