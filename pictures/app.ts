@@ -246,6 +246,7 @@ export const appPictures: Record<string, Drawing> = {
   'images/mall/score_1_active': icon('smiley-sad-fill', '#606E78', 56),
   'pages/order/image/icon-comment': emptyState(['speech-balloon', 'potted-plant', 'glowing-star']),
   'static/icon/image/integral': tile('coin', tints.orange, 88),
+  'static/icon/image/coupon': tile('ticket', tints.pink, 88),
   'static/icon/image/hongbao': tile('red-envelope', tints.pink, 88),
   'static/image/none/success': emptyState(['done', 'seedling', 'party-popper']),
   'static/image/public/no-goods': emptyState(['shopping-bags', 'seedling'], 240, 240),

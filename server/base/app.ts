@@ -25,7 +25,8 @@ export async function serveApp(server: Hono<{ Bindings: HttpBindings }>, socket:
       // A phone's pages draw the app's pictures on posters.
       cors: { origin: [defaultAllowedOrigins, 'capacitor://localhost'] },
     },
-    appType: 'spa',
+    // Pages have their addresses behind the #: any other file that isn't there is missing, and says so.
+    appType: 'mpa',
     logLevel: 'warn',
   });
   server.all('*', async (c) => {

@@ -125,7 +125,8 @@ function ownEntry() {
   return fresh;
 }
 const depthNow = () => ownEntry().depth;
-const addressNow = () => parseRoute(location.hash || '#/pages/init/init');
+/** An address without a page begins where the app does. */
+const addressNow = () => parseRoute(location.hash.length > 2 ? location.hash : '#/pages/init/init');
 /** Nobody finds what somebody else has put in, however they come back to it. */
 const recordIn = ({ record, by }: Entry) => (!by || by === lastPerson() ? record : undefined);
 

@@ -22,6 +22,9 @@ export function slotState({ start, timeNums }: SeckillSlot) {
   return now.slice(0, 10) === start.slice(0, 10) ? 0 : 2;
 }
 
+/** The milliseconds until a slot begins. */
+export const untilStart = ({ timeNums }: SeckillSlot) => timeNums - HOUR;
+
 /** The running slot and some of its goods; empty when there is none. */
 export const seckillNow = own<{ size: number }, { time?: SeckillSlot; goods?: PointGoods[] }>(
   '/pointGoods/getGoodsIndex',

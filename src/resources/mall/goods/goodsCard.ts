@@ -97,7 +97,7 @@ export function cardOf(
   }
 
   const texts = { sale, said: said(), old: old ? `¥${goods.original_price}` : '' };
-  const vip = !small && Boolean(goods.vip_card_appoint?.discount);
+  const vip = priced && !small && Boolean(goods.vip_card_appoint?.discount);
   return {
     ...texts,
     member,
