@@ -51,8 +51,8 @@ export default defineConfig({
       dirs: [],
       // The unit tests run beside the build, and meet only some of them.
       dts: !process.env.VITEST && 'src/components.d.ts',
-      // Only the build for the tests has all screens: others add what is new, and take nothing away.
-      syncMode: process.env.VITE_WIDGETS ? 'overwrite' : 'append',
+      // Only the build for the tests has all screens, and takes away what is used no more: all else just adds to it.
+      syncMode: process.env.VITE_WIDGETS ? 'default' : 'append',
       resolvers: [
         { type: 'component', resolve: findWidget },
         iconComponents({ prefix: 'i', enabledCollections: ['ph', 'fluent-emoji-flat'] }),

@@ -57,8 +57,13 @@ const done = (page) =>
 const now = (page) => page.evaluate(() => performance.now());
 const there = (page, route) => page.waitForFunction(ready(route), null, { polling: 'raf' });
 
-/** How long it takes from a tap on what says `words` until the page behind it is there. */
-async function tap(page, words, route) {
+/** What a list has shown of some goods stands on their page: the picture, the name and the price. */
+const seen = (route, name) =>
+  `[...document.querySelectorAll('${front}')].some((page) => page.dataset.route === '${route}' &&
+    page.innerText.includes('${name}') && /¥\\s*\\d/.test(page.innerText) && page.querySelector('img')?.complete)`;
+
+/** How long it takes from a tap on what says `words` until the page behind it is there, or what `condition` says of it. */
+async function tap(page, words, route, condition = ready(route)) {
   const start = await page.evaluate(
     ([front, words]) => {
       const start = performance.now();
@@ -72,7 +77,7 @@ async function tap(page, words, route) {
     },
     [front, words],
   );
-  await there(page, route);
+  await page.waitForFunction(condition, null, { polling: 'raf' });
   return (await now(page)) - start;
 }
 

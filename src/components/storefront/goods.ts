@@ -16,8 +16,9 @@ import { findShopGoods } from '@/resources/storefront/pointsGoods';
 import type { Purchase } from '@/resources/storefront/order';
 import type { Group, Variant } from '@/resources/base/specs';
 
-/** Opens goods: those that cost points have a page of their own. */
-export const openGoods = (goods: Pick<PointGoods, 'id' | 'payWay'>) => openPage(...pageOf(goods));
+/** Opens goods: those that cost points have a page of their own. It shows at once what is known of them. */
+export const openGoods = (goods: Pick<PointGoods, 'id' | 'payWay'> & Partial<PointGoods>) =>
+  openPage(...pageOf(goods), { record: goods });
 
 const pageOf = ({ id, payWay }: Pick<PointGoods, 'id' | 'payWay'>): [string, { goodsId: number }] => [
   `pages/shop/${costsPoints({ payWay }) ? 'integral-product/integral-product' : 'shop-product-detail/shop-product-detail'}`,
