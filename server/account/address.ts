@@ -5,6 +5,7 @@ import { insert, row, rows, run, table } from '../base/database';
 import { id, phoneNumber, text } from '../base/shapes';
 import { communities } from '../town/places';
 import {
+  ADDED,
   addresses,
   deleteAddress,
   saveAddress,
@@ -62,12 +63,16 @@ const form = v.object({
 });
 
 answer(saveAddress, form, ({ asked: { id, ...entry }, user }) => {
-  if (!id) return void insert('addresses', { account: user.id, ...entry });
+  if (!id) {
+    insert('addresses', { account: user.id, ...entry });
+    return ADDED;
+  }
   // Without a newly picked place the old one keeps its name.
   const { address } = addressOf(user.id, id);
   entry.address ||= address;
   const changes = Object.keys(entry).map((field) => `${field} = ?`);
   run(`UPDATE addresses SET ${changes} WHERE id = ? AND account = ?`, ...Object.values(entry), id, user.id);
+  return ADDED;
 });
 
 const entry = v.object({ id: id() });

@@ -26,7 +26,7 @@ import {
 
 const { 热门: HOT, 线上: ONLINE } = activityKinds;
 
-interface ActivityRow extends Activity {
+interface ActivityRow extends Omit<Required<Activity>, 'left' | 'joined'> {
   /** Who has published it; nobody for those of the office. */
   account: number | null;
   detail: string;
@@ -97,7 +97,7 @@ const found = (where: string, value: string | number, user?: { id: number }) =>
     value,
   );
 
-function shown({ pictures, id, headline, address_name, adress, ...rest }: ActivityRow): Activity {
+function shown({ pictures, id, headline, address_name, adress, ...rest }: ActivityRow): Required<Activity> {
   const { startTime, endTime, price, activityCode, num, taken, mine } = rest;
   const imga: string = JSON.parse(pictures)[0] ?? '';
   return {

@@ -145,7 +145,7 @@ answer(myHousehold, ({ user }) => {
   return { rid: home.room, element: home.element, room: home.number, usersystemBeans: people };
 });
 
-const shownRoom = ({ room, housingId, element, number }: Home): Room => ({
+const shownRoom = ({ room, housingId, element, number }: Home): Required<Room> => ({
   id: room,
   userId: hostOf(room),
   housingId,

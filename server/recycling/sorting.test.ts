@@ -35,7 +35,7 @@ test('questions that are asked for at once are different', async () => {
     const answers = Array.from({ length: 5 }, async () => {
       const reply = await ownServer.request('/shooting/choice', { method: 'POST' });
       const { newslist } = (await reply.json()) as SortingAnswer<Question>;
-      return newslist[0]!.name;
+      return newslist![0]!.name;
     });
     expect(new Set(await Promise.all(answers)).size).toBe(5);
   }

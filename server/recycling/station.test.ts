@@ -65,7 +65,7 @@ test('a station has one price for a category, and takes a list whole or not at a
       prices.map(([classify, price]) => ({ id: '1', recyclebinId: id, classify, price })),
     );
   const prices = async () =>
-    (await stations(demo.owner))[0]!.recycleClassifyPriceEntities.map(({ classify, price }) => [
+    (await stations(demo.owner))[0]!.recycleClassifyPriceEntities!.map(({ classify, price }) => [
       classify,
       price,
     ]);

@@ -141,6 +141,31 @@ test('whoever leaves while a form is sent, and comes back, sends the same one', 
   expect(new Set(keys()).size).toBe(2);
 });
 
+test('a value can stand in the address and in the body', async () => {
+  answer('{"code":200,"data":true}');
+  await ask(own<{ id: number; element: string }, boolean>('/room?id=:id+&element=:element'), {
+    id: 4,
+    element: '2',
+  });
+  expect(last()).toMatchObject({ url: 'http://127.0.0.1/room?id=4&element=2', body: '{"id":4}' });
+});
+
+test('a server can have its own way of saying yes, and still say no', async () => {
+  const pay = own('/pay', { accepts: (told) => told === '成功' });
+  for (const yes of ['成功', '"成功"', '{"code":200}']) {
+    answer(yes);
+    await ask(pay);
+  }
+  for (const [no, status] of [
+    ['积分不足', 200],
+    ['{"code":500}', 200],
+    ['成功', 500],
+  ] as const) {
+    answer(no, status);
+    await expect(ask(pay)).rejects.toBeInstanceOf(Refused);
+  }
+});
+
 test('a no can say more than words', async () => {
   answer('{"code":1,"msg":"今天不能再砍了","data":{"error_type":"limit"}}');
   const refused = await ask(mall('a.b')).catch((error: unknown) => error);

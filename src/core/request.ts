@@ -59,11 +59,11 @@ export function reportFailure(error: unknown, quiet = false) {
 
 type Values = Record<string, unknown>;
 
-/** Where a call goes; the values that its path takes are gone from the rest. */
+/** Where a call goes; the values that its path takes are gone from the rest, unless they are marked to stay. */
 function addressOf({ server, path }: Call<never, unknown>, values: Values) {
   const rest = { ...values };
-  const filled = path.replace(/:([a-z]\w*)/gi, (_, name: string) => {
-    delete rest[name];
+  const filled = path.replace(/:([a-z]\w*)(\+?)/gi, (_, name: string, stays: string) => {
+    if (!stays) delete rest[name];
     return encodeURIComponent(String(values[name] ?? ''));
   });
   const root = server === 'points' ? atPort(baseUrl, settings.pointsPort) : baseUrl;
@@ -148,7 +148,7 @@ async function readAnswer(response: Response) {
 
 /** The answer inside its envelope; a no ends the caller. Yes is 200 at the own server and 0 at the mall. */
 function judge(
-  { server, bare, worded, reads = (told) => told }: Call<never, unknown>,
+  { server, bare, accepts, worded, reads = (told) => told }: Call<never, unknown>,
   status: number,
   answer: unknown,
 ) {
@@ -157,7 +157,7 @@ function judge(
   const refused = () => new Refused(words, Object(data), status === 403 || status === 404);
   if (status >= 400) throw refused();
   if (bare) return answer;
-  if (code !== (server === 'mall' ? 0 : 200)) throw refused();
+  if (code !== (server === 'mall' ? 0 : 200) && !accepts?.(answer)) throw refused();
   if (typeof worded === 'string') return { ...data, [worded]: message || msg || '' };
   return worded ? words : reads(data);
 }

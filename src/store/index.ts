@@ -4,20 +4,12 @@ import { useGift } from './gift';
 import { useIphone } from './iphone';
 import { useLoading } from './loading';
 import { useMallConfig } from './mallConfig';
+import { useOrder } from './order';
 import { usePage } from './page';
 import { usePayment } from './payment';
 import { useRecycleSite } from './recycleSite';
 import { useSignUpData } from './signUpData';
-import {
-  useCart,
-  useHouse,
-  useIndex,
-  useOrder,
-  useOrderSubmit,
-  usePagination,
-  useScanCode,
-  useShare,
-} from './unused';
+import { useCart, useHouse, useIndex, useOrderSubmit, usePagination, useScanCode, useShare } from './unused';
 import { useUser } from './user';
 import { useUserCenter } from './userCenter';
 import { useUserLocal } from './userLocal';

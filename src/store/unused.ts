@@ -4,8 +4,6 @@ import { defineStore } from 'pinia';
  * Modules that the store has by name, and in which nobody keeps anything: pages hand over what the next one needs, and what
  * several know of a record is in `components/AREA`.
  */
-export const useOrder = defineStore('order', { state: () => ({ orderesInfo: '' as unknown }) });
-
 export const useShare = defineStore('share', { state: () => ({}) });
 
 export const useCart = defineStore('cart', { state: () => ({}) });

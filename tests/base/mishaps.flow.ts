@@ -70,12 +70,24 @@ test('a login that the mall takes no more ends, and a tap offers the next one', 
 test('a damaged link opens its page all the same', async ({ page }) => {
   await openAs(page, people.resident);
   for (const [route, heading] of [
-    ['pages/recycled-goods/recycle-form/recycle-form?goodsData=%7B', '预约上门回收'],
+    ['pages/recycled-goods/recycle-form/recycle-form?goodsData=%7B', '添加物品'],
+    ['pages/recycled-goods/recycle-form/recycle-form?goodsData=%7B%7D', '添加物品'],
     ['pages/rules/index?url=x&keys=%5B&data=%7B', '页面地址有误'],
   ] as const) {
     await open(page, route);
     await expect(top(page).getByText(heading)).toBeVisible();
   }
+});
+
+test('an enquiry needs no poster', async ({ page }) => {
+  await page.route('**/other/selectHash', (route) =>
+    route.fulfill({ json: { code: 500, message: '暂无海报' } }),
+  );
+  await open(page, 'pages/investment/investment');
+  await top(page).getByLabel('联系人姓名').fill('周小满');
+  await top(page).getByLabel('联系人电话').fill('13912345678');
+  await button(page, '提交资料').click();
+  await toast(page, '提交成功');
 });
 
 test('who leaves while a form is sent keeps the page they went to', async ({ page }) => {

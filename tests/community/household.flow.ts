@@ -49,6 +49,11 @@ test('an owner invites somebody, who sees the family, and leaves it again', asyn
   const [owner, guest] = [await certified(browser, '许静怡', 2), await certified(browser, '马小乐', 3)];
   await tap(owner.page, '我的成员');
   await expect(top(owner.page).getByText('许静怡的家庭（1人）')).toBeVisible();
+  await tap(owner.page, '添加');
+  await top(owner.page).getByRole('textbox', { name: '手机号' }).fill(newPhone());
+  await tap(owner.page, '搜索');
+  await expect(top(owner.page).getByText('该用户没认证或无此用户')).toBeVisible();
+  await tap(owner.page, '返回');
   for (const choice of ['拒绝', '同意'] as const) {
     await tap(owner.page, '添加');
     await top(owner.page).getByRole('textbox', { name: '手机号' }).fill(guest.phone);

@@ -126,6 +126,12 @@ test('old clothes are weighed first, and the booking takes them over', async ({ 
   const { recycleOrderitmEntities: items, totalMoney } = await newestPickup(page, uuid);
   expect(items).toMatchObject([{ name: '衣物（外套）', weight: '10', section: '5-10kg' }]);
   expect(totalMoney).toBeGreaterThan(0);
+
+  // The clothes are taken care of: the way back leads past their choice.
+  await button(page, '查看订单').click();
+  await expect(top(page).getByRole('heading', { name: '待接单' })).toBeVisible();
+  await button(page, '返回').click();
+  await expect(top(page)).toHaveAttribute('data-route', HOME);
 });
 
 test('a series needs whole days between its pickups', async ({ page }) => {
@@ -166,4 +172,9 @@ test('the address chosen in the book counts, as it stands there', async ({ page 
   await expect(top(page).getByText('13712345678')).toBeVisible();
   await button(page, '返回').click();
   await expect(top(page).getByText('137****5678')).toBeVisible();
+
+  // The next pickup begins with it.
+  await button(page, '返回').click();
+  await open(page, `${FORM}?recycleType=all`);
+  await expect(button(page, /^收 周姨/)).toBeVisible();
 });

@@ -146,6 +146,15 @@ test('a pickup that was paid or taken elsewhere meanwhile shows how it stands', 
   await toast(page, '订单已被接单');
   await expect(card(page, lost.detailed)).toBeHidden();
 
+  const ended = await book(resident);
+  await open(page, `${pages}/order-detail/order-detail?type=2&id=${ended.id}`);
+  await expect(top(page).getByText(ended.detailed)).toBeVisible();
+  await resident.ask('/recycleOrder/upateOrder', { id: ended.id, orderStatus: '3' });
+  await tap(page, '立即接单');
+  await expect(top(page).getByText('订单已取消')).toBeVisible();
+  await tap(page, '返回接单大厅');
+  await expect(top(page)).toHaveAttribute('data-route', `${pages}/recycle-index/recycle-index`);
+
   await recycler.ask('/recycleOrder/upateOrder', { id: mine.id, orderStatus: 2 });
   await open(page, `${pages}/order-detail/order-detail?type=1&id=${mine.id}&confirmOrder=true`);
   await expect(top(page).getByRole('heading', { name: '回收中' })).toBeVisible();

@@ -150,7 +150,7 @@ test('the quiz tells right from wrong, and counts', async ({ page }) => {
   page.on('response', async (response) => {
     if (!response.url().endsWith('/shooting/choice')) return;
     const { newslist } = (await response.json()) as SortingAnswer<Question>;
-    newslist.forEach(({ name, type }) => types.set(name, type));
+    newslist!.forEach(({ name, type }) => types.set(name, type));
   });
   const button = (name: string) => top(page).getByRole('button', { name });
   const option = (name: string) => top(page).getByRole('radio', { name });

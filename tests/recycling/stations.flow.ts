@@ -74,6 +74,12 @@ test("an owner's new station is found by a resident", async ({ page, browser }) 
   await expect(question).not.toContainText('塑料');
   await question.getByRole('button', { name: '取消' }).click();
   await field(page, '废纸/kg').fill('1.5');
+  await page.route('**/updateRecycleClassifyPrice', (route) => route.abort(), { times: 1 });
+  await tap(page, '完成');
+  await question.getByRole('button', { name: '确定' }).click();
+  await page.getByRole('alertdialog', { name: '网络错误' }).getByRole('button').first().click();
+  // What was typed hasn't arrived, and is still there.
+  await expect(field(page, '废纸/kg')).toHaveValue('1.5');
   await tap(page, '完成');
   await question.getByRole('button', { name: '确定' }).click();
   await expect(page.getByText('修改完成')).toBeVisible();

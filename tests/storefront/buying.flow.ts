@@ -126,12 +126,21 @@ test('the best coupon comes off a cart with two shops; a reload leaves the confi
   await page.reload();
   await expect(top(page).locator('.action-bar')).toContainText(total);
   await expect(top(page).getByRole('radio', { name: '支付宝' })).toBeChecked();
+  // Some servers tell no more than the orders' numbers.
+  await page.route('**/pointOrder/addOrders', async (route) => {
+    const response = await route.fetch();
+    const { data, ...rest } = await response.json();
+    await route.fulfill({
+      response,
+      json: { ...rest, data: data.map(({ id }: { id: number }) => ({ id })) },
+    });
+  });
   await button(page, '提交订单').click();
   await page.getByRole('button', { name: '确认付款' }).click();
   await expect(top(page).getByText('已成功支付')).toBeVisible();
 
   const paid = await orders();
-  const sum = paid.reduce((all, { payAble }) => all + payAble, 0);
+  const sum = paid.reduce((all, { payAble }) => all + Number(payAble), 0);
   expect([paid.length, sum.toFixed(2)]).toEqual([2, total]);
   expect(await ask('/car/getCar', {})).toEqual([]);
   expect(await ask('/coupon/getOrderAllGoodsCoupon', [{ id: 1 }])).toMatchObject([{ withAmount: 30 }]);

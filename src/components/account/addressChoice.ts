@@ -8,11 +8,12 @@ import { store } from '@/store';
 
 /**
  * Where something goes: the entry that was chosen in the address book, as it stands there by now, or else the
- * default one. It outlives a reload, and the page before may have proposed it, as `addressId` in the page's record.
+ * default one. It outlives a reload, and the page before may have proposed it, as `addressId` in the page's record;
+ * without that it begins as the `last` one.
  */
-export function useAddressChoice() {
+export function useAddressChoice(last?: number) {
   const page = usePage();
-  const id = ref<number | undefined>(Object(page.record).addressId);
+  const id = ref<number | undefined>(Object(page.record).addressId ?? last);
   onPageShow(() => id.value && keepRecord(page, { addressId: id.value }));
   const book = useData(async () => (store.user.isVisitor ? [] : ask(addresses)));
   const address = computed(

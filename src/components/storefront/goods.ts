@@ -7,6 +7,7 @@ import {
   costsPoints,
   goodsDetails,
   type GoodsDetails,
+  type ListedGoods,
   type PointGoods,
   type Property,
   type Sku,
@@ -17,10 +18,10 @@ import type { Purchase } from '@/resources/storefront/order';
 import type { Group, Variant } from '@/resources/base/specs';
 
 /** Opens goods: those that cost points have a page of their own. It shows at once what is known of them. */
-export const openGoods = (goods: Pick<PointGoods, 'id' | 'payWay'> & Partial<PointGoods>) =>
+export const openGoods = (goods: Pick<ListedGoods, 'id' | 'payWay'> & Partial<ListedGoods>) =>
   openPage(...pageOf(goods), { record: goods });
 
-const pageOf = ({ id, payWay }: Pick<PointGoods, 'id' | 'payWay'>): [string, { goodsId: number }] => [
+const pageOf = ({ id, payWay }: Pick<ListedGoods, 'id' | 'payWay'>): [string, { goodsId: number }] => [
   `pages/shop/${costsPoints({ payWay }) ? 'integral-product/integral-product' : 'shop-product-detail/shop-product-detail'}`,
   { goodsId: id },
 ];

@@ -9,5 +9,5 @@ export const useMyPoints = () =>
     const { hasLogin, userInfo } = store.user;
     if (!hasLogin) return;
     const asked = { page: 1, size: 10, id: userInfo.id!, getType: null, sort: 0 } as const;
-    return (await ask(pointsSummary, asked, { quiet: true })).list[0]?.userPoint;
+    return (await ask(pointsSummary, asked, { quiet: true })).list[0]?.userPoint ?? 0;
   });

@@ -144,8 +144,11 @@ export const bindPhone = own<
   string
 >('/wx/phonebinding');
 
-/** Sends a verification code by text message. */
-export const sendSmsCode = own<{ phone: string }>('/send/:phone', { method: 'GET' });
+/** Sends a verification code by text message. Some servers answer anything where they have sent it. */
+export const sendSmsCode = own<{ phone: string }>('/send/:phone', {
+  method: 'GET',
+  accepts: (answer) => Object(answer).code !== 500,
+});
 
 /** Ends this login; each of the two servers has to hear it. */
 export const logout = own('/phone/logout');

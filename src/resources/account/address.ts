@@ -14,7 +14,7 @@ export interface Address {
   acquiescent: '1' | '2';
 }
 
-export type AddressForm = Omit<Address, 'id' | 'acquiescent'>;
+type AddressForm = Omit<Address, 'id' | 'acquiescent'>;
 
 /** A place from the map and the door, as one text: the first space parts them again. */
 export const withDoor = (place: string, door: string) => `${place.replaceAll(' ', '')} ${door.trim()}`;
@@ -34,11 +34,14 @@ export const receiverText = ({
 
 export const addresses = own<void, Address[]>('/recycle/address');
 
-/**
- * Adds an entry, which is none of the defaults, or changes the one with this `id`. Without a newly picked place
- * the server keeps the name of the old one.
- */
-export const saveAddress = own<AddressForm & { id?: string }>('/recycle/addAddress', { once: true });
+/** What the server says of an entry that it has added; anything else is why it hasn't. */
+export const ADDED = '成功';
+
+/** Adds an entry, which begins as none of the defaults (`acquiescent` 1), or changes the one with this `id`. */
+export const saveAddress = own<AddressForm & { id?: string; acquiescent?: 1 }, string>(
+  '/recycle/addAddress',
+  { once: true, worded: true },
+);
 
 export const setDefaultAddress = own<{ id: number }>('/recycle/tolerant');
 

@@ -66,9 +66,9 @@ export const askForRole = own<{ status: number }, { userpower: number; id: numbe
   '/attestation/switchover',
 );
 
-export const myProfile = own<void, Profile>('/attestation/personal');
+export const myProfile = own<void, Profile>('/attestation/personal', { sends: 'form' });
 
 export const rename = own<{ name: string }>('/attestation/updatepersonal');
 
-/** Answers the person's record with the new picture. */
+/** Answers the person's record, or as much of it as has to do with the new picture. */
 export const uploadAvatar = upload<Partial<Account>>('/wx/upload');

@@ -4,7 +4,7 @@
  */
 export interface Call<Asked = void, Told = null> extends Manner {
   server: 'own' | 'points' | 'mall';
-  /** Pieces like ":page" are filled with the value of that name. */
+  /** Pieces like ":page" are filled with the value of that name; that of ":id+" stands in the body as well. */
   path: string;
   /** Never there: what is asked and told is known to the compiler alone. */
   readonly types?: (asked: Asked) => Told;
@@ -22,6 +22,8 @@ interface Manner {
   megabytes?: number;
   /** The answer comes without an envelope. */
   bare?: boolean;
+  /** Knows a yes without the usual code: some servers have their own way of saying it. */
+  accepts?: (answer: unknown) => boolean;
   /** The server's own words are the answer, where it says yes; with a name they join it under that. */
   worded?: boolean | string;
   /** Makes an answer what the record says, where some servers write it otherwise. */

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { agoText, amountOf, dayName, renderTime, timeAgo, timeChange, untilText } from './format';
+import { agoText, amountOf, dayName, renderTime, timeAgo, timeChange, toldTime, untilText } from './format';
 
 beforeEach(() => void vi.useFakeTimers({ now: new Date(2026, 11, 24, 12, 0, 0) }));
 afterEach(() => void vi.useRealTimers());
@@ -28,6 +28,12 @@ test('times of the server are shown as local text', () => {
   expect(timeAgo('2026-12-24 10:00:00', '1')).toBe(' 2小时前');
   expect(timeChange(new Date(2026, 0, 2, 3, 4, 5))).toBe('2026-01-02 03:04:05');
 });
+
+test.each([
+  new Date(2026, 0, 2, 3, 4, 5).getTime(),
+  '2026-01-02 03:04:05',
+  new Date(2026, 0, 2, 3, 4, 5).toISOString(),
+])('a moment told as %s is one text', (told) => expect(toldTime(told)).toBe('2026-01-02 03:04:05'));
 
 test('a day is called as briefly as it stays clear', () => {
   const names = ['2026-10-10', '2026-10-01', '2026-03-02', '2026-03-20', '2025-10-10'].map((day) =>

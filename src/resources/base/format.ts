@@ -42,6 +42,10 @@ export function timeChange(value: Date | string | number) {
   return `${dateText(time)} ${[time.getHours(), time.getMinutes(), time.getSeconds()].map(two).join(':')}`;
 }
 
+/** A moment that some servers tell by a number, or with its zone, and others as we write it. */
+export const toldTime = (told: string | number) =>
+  timeChange(typeof told === 'string' ? told.replace(' ', 'T') : told);
+
 /** A server's time as a local one: "2026-12-24 8:5:00" */
 export function renderTime(text?: string | null) {
   if (!text) return;

@@ -11,5 +11,5 @@ export interface TypeRecord {
 /** Whose kinds they are. */
 export const typesOf = { goods: 1, forum: 2, pointsGoods: 3 } as const;
 
-/** The first kinds of a property, or with an `id` those below that one. */
-export const types = own<{ propertyId?: number; id?: number }, TypeRecord[]>('/type/getType');
+/** The first kinds of a property, or with an `id` those below that one. Some servers want a blank with those of goods. */
+export const types = own<{ propertyId?: number; other?: ' '; id?: number }, TypeRecord[]>('/type/getType');

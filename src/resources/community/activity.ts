@@ -8,15 +8,15 @@ export interface Activity {
   /** The cover: relative to the own server's root, or a whole address. */
   imga: string;
   address_name: string;
-  /** The whole address. */
-  adress: string;
+  /** The whole address; some lists leave it to the activity's own page, and when it ends. */
+  adress?: string;
   /** "2026-12-24 18:30:00" */
   startTime: string;
-  endTime: string;
+  endTime?: string;
   price: number | string;
   activityCode: string;
   /** How many can take part, and how many more can. */
-  num: number;
+  num?: number;
   left?: number;
   /** The caller takes part already. */
   joined?: boolean;
@@ -26,6 +26,8 @@ export interface Activity {
 export const activityKinds = { 热门: '1', 线上: '2' };
 
 export interface ActivityDetails extends Activity {
+  adress: string;
+  endTime: string;
   /** Rich text. */
   detail: string;
   imgs: (string | null)[];
@@ -33,7 +35,7 @@ export interface ActivityDetails extends Activity {
 
 /** Why nobody, or not this person, can sign up any more. */
 export function closedBecause({ endTime, joined, left }: Activity) {
-  if (endTime < timeChange(Date.now())) return '已结束';
+  if (endTime && endTime < timeChange(Date.now())) return '已结束';
   if (joined) return '已报名';
   return left === 0 ? '已报满' : undefined;
 }

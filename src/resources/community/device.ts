@@ -11,7 +11,7 @@ export interface Device {
   conditionCode: '0' | '1';
   img: string | null;
   /** What was done to it, newest first. */
-  repairs: Repair[];
+  repairs?: Repair[];
 }
 
 export interface Repair {

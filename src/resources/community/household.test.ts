@@ -1,10 +1,18 @@
 import { expect, test } from 'vitest';
-import { byUnit, relationOf, type House } from './household';
+import { byUnit, relationOf, roomOf, type House, type Room } from './household';
 
 test('units stand in the order in which a landlord looks for them', () => {
   const houses = ['10', '2', 'B', '01', '1', 'A', '2'].map((element, id) => ({ id, element }) as House);
   const groups = byUnit(houses).map(({ element, houses }) => `${element}:${houses.map(({ id }) => id)}`);
   expect(groups).toEqual(['1:4', '2:1,6', '10:0', 'B:2', '01:3', 'A:5']);
+});
+
+test('a house is the room with its number, and else the one behind the same door', () => {
+  const house = { id: 7, element: '1', room: '101' } as House;
+  const room = (id: number, element: string, room: string) => ({ id, userId: 1, element, room }) as Room;
+  expect(roomOf(house, [room(7, '2', '101'), room(31, '1', '101')])).toMatchObject({ id: 31 });
+  expect(roomOf(house, [room(7, '1', '101'), room(31, '1', '101')])).toMatchObject({ id: 7 });
+  expect(roomOf(house, [room(7, '1', '102')])).toBeUndefined();
 });
 
 test.each([

@@ -9,7 +9,7 @@ export interface Member {
   username?: string;
   headerimg: string | null;
   /** What they are in this household. */
-  userpower: number;
+  userpower?: number;
   /** Where the household lives. */
   city?: string;
 }
@@ -20,21 +20,26 @@ export interface Household {
   /** Unit and room; empty for somebody who belongs nowhere. */
   element: string;
   room: string;
-  usersystemBeans: (Member | null)[];
+  usersystemBeans?: (Member | null)[] | null;
 }
+
+/** Who belongs there; some servers leave places empty. */
+export const peopleOf = ({ usersystemBeans }: Pick<Household, 'usersystemBeans'>) =>
+  (usersystemBeans ?? []).filter((one) => one !== null);
 
 /** A room of which somebody is the owner or landlord, or in which they live. */
 export interface Room {
   id: number;
   /** Always the owner's or landlord's. */
   userId: number;
-  housingId: number;
+  housingId?: number;
   element: string;
   room: string;
 }
 
 /** A landlord's house. */
 export interface House extends Room {
+  housingId: number;
   housingName: string;
   roomHost: string;
 }
@@ -102,11 +107,16 @@ export const myRooms = own<{ userId: number | string }, { content: Room[] }>('/r
 /** The caller leaves the household of this room. */
 export const leaveHousehold = own<{ id: number }>('/room', { method: 'DELETE', sends: 'form' });
 
-/** Corrects unit and room. The new values stand in the address; the real server reads them there. */
-export const changeRoom = own<{ userId: number; id: number; element: string; room: string }>(
-  '/room?userId=:userId&id=:id&element=:element&room=:room',
-  { method: 'PUT' },
-);
+/** Corrects unit and room of the room with this id. The new values stand in the address, too: some servers read them there. */
+export const changeRoom = own<House>('/room?userId=:userId+&id=:id+&element=:element+&room=:room+', {
+  method: 'PUT',
+});
+
+/** The room that is a house: a landlord's houses can be numbered otherwise than the rooms. */
+export function roomOf(house: House, rooms: Room[]) {
+  const alike = rooms.filter(({ element, room }) => element === house.element && room === house.room);
+  return alike.find(({ id }) => id === house.id) ?? alike.at(-1);
+}
 
 export const myHouses = own<{ element: string; room: string }, House[]>('/attestation/building');
 
@@ -121,7 +131,7 @@ export const addHouse = own<{
 /** Who rents a house. With `id` it is that very house: two communities can both have a room 101 in unit 1. */
 export const tenantsOf = own<
   { room: string; element: string; id?: string },
-  { room: string; rid: number; usersystemBeans: Member[] }
+  { room: string; rid: number } & Pick<Household, 'usersystemBeans'>
 >('/attestation/lessee', { sends: 'form' });
 
 /** A tenant, and how often they dropped something wrongly. */
@@ -135,6 +145,9 @@ export interface FoundPerson {
   name: string;
   phone: string;
 }
+
+/** Who was found, or why nobody was. */
+export type SearchResult = FoundPerson | { reason: string };
 
 /** What the look-up says of somebody who can't be asked. */
 export const NOBODY = '该用户没认证或无此用户';

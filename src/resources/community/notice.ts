@@ -6,7 +6,7 @@ export interface Notice {
   headline: string;
   /** Rich text. */
   content: string;
-  time: string;
+  time?: string | null;
   /** 1 as long as it is unread. */
   haveRead: 0 | 1;
 }
@@ -25,14 +25,14 @@ export type NoticeKind = keyof typeof noticeKinds;
 export type RelationState = 0 | 1 | 2;
 
 /** "12.24 08:05", and the year before it when that isn't the current one. */
-export const noticeTime = (time: string, year = new Date().getFullYear()) =>
-  time.slice(0, -5).replace(`${year}-`, '').replaceAll('-', '.');
+export const noticeTime = (time?: string | null, year = new Date().getFullYear()) =>
+  (time ?? '').slice(0, -5).replace(`${year}-`, '').replaceAll('-', '.');
 
 export interface NoticeDetails {
   id: number;
-  headline: string;
+  headline?: string;
   content: string;
-  time: string;
+  time?: string | null;
   /** Who asks for a relation. */
   oppositeId?: number;
   isRefuse?: RelationState;

@@ -26,7 +26,7 @@ export interface PickupRecord {
   money: number;
   time: string;
   /** The person who asks has paid it, as the recycler. */
-  paid: boolean;
+  paid?: boolean;
 }
 
 /** The balance in yuan; one for each person, whether resident or recycler. */
@@ -38,14 +38,14 @@ export const rechargeOffers = own<void, RechargeOffer[]>('/recycleOrder/getAmoun
 export const rechargeByWeixin = own<{ payMoney: number }, object>('/wxPay/pay', { bare: true });
 export const rechargeByAlipay = own<{ payMoney: number }, string>('/recycleOrder/payOrder');
 
-/** Records of a month such as "2026-12"; of all time without one. */
+/** Records of a month such as "2026-12". */
 export const recharges = own<{ searchTime: string }, Recharge[]>('/recycle/getPayRecord?page=1&size=10000');
 export const withdrawals = own<{ searchTime: string }, Withdrawal[]>(
   '/recycle/getWithdrawRecord?page=1&size=100',
 );
 export const pickupRecords = own<{ time: string }, { list: PickupRecord[] }>('/recyclelog/logmonth/1/100');
 
-/** A recycler's own figures: pickups of this month, pickups taken, and what was spent since a day. */
+/** A recycler's own figures: pickups of this month, pickups taken, and what was spent since a day such as "2026-3-7". */
 export const pickupsThisMonth = own<void, number>('/recycleOrder/orderdate');
 export const pickupsTaken = own<void, number>('/recycleOrder/ordersize');
 export const spentSince = own<{ startTime: string }, number>('/recycle/getexpendCount');

@@ -37,18 +37,19 @@ export interface PickupBooking {
 export interface Pickup extends Omit<PickupBooking, 'regular' | 'subscribeend'> {
   id: number;
   orderStatus: PickupStatus;
-  regular: '1' | null;
-  subscribeend: string | null;
+  /** One of a series. Some servers write the days between its pickups here, others in `subscribeend`. */
+  regular?: string | null;
+  subscribeend?: string | null;
   createTime: string;
   /** Sum of the estimates in yuan. */
   totalMoney: number;
   /** The final amount, set at the door. */
   payMoney: number | null;
   /** The recycler who has the pickup, or had it last. */
-  deliveryId: number | null;
-  deliveryPhone: string | null;
+  deliveryId?: number | null;
+  deliveryPhone?: string | null;
   /** Metres from the recycler who asks. */
-  distance?: number;
+  distance?: number | null;
 }
 
 /** Which status each step leads from and to; everything else is refused. */
@@ -91,7 +92,7 @@ export const residentFace = (pickup: Pickup) => faceOf(pickup.orderStatus);
 
 /** As a recycler reads it: on the recycler's own list, what was given back counts as cancelled. */
 export function recyclerFace(pickup: Pickup, fromPool: boolean) {
-  const givenBack = pickup.orderStatus === '0' && pickup.deliveryId !== null && !fromPool;
+  const givenBack = pickup.orderStatus === '0' && Boolean(pickup.deliveryId) && !fromPool;
   return faceOf(givenBack ? '3' : pickup.orderStatus);
 }
 
@@ -210,7 +211,9 @@ export interface WeightBand {
 export const categories = own<void, { list: Category[] }>('/classify/getClassify/1/200');
 export const itemsOf = own<{ classifyCode: string }, { list: RecyclableItem[] }>('/recycle/getRecycle/1/200');
 export const weightBands = own<void, { list: WeightBand[] }>('/kilo/getKilo?page=1&size=100');
-export const timeSlots = own<void, { list: TimeSlot[] }>('/recycle/getTime?page=1&size=100');
+export const timeSlots = own<void, { list: TimeSlot[] }>('/recycle/getTime?page=1&size=100', {
+  sends: 'form',
+});
 
 /** What a weight of a category is worth on average. */
 export const averagePrice = own<{ classifyCode: string; kilo: string }, number>('/recycleClassify/priceAvg');
@@ -220,8 +223,8 @@ export const bookPickup = own<PickupBooking, { id: number } | null>('/recycleOrd
 
 export const pickupById = own<{ id: string | number }, Pickup>('/recycleOrder/selectOrder');
 
-/** Takes a step, or sets the final amount. */
-export const changePickup = own<{ id: string | number; orderStatus?: PickupStatus; payMoney?: string }>(
+/** Takes a step, or sets the final amount. The code of a pickup that is taken travels as a number, others as texts. */
+export const changePickup = own<{ id: string | number; orderStatus?: 2 | '0' | '3'; payMoney?: string }>(
   '/recycleOrder/upateOrder',
 );
 

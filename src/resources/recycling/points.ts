@@ -4,7 +4,7 @@ import { own } from '../base/call';
 export interface PointRecord {
   info: string;
   num: number;
-  time: string;
+  time: string | number;
 }
 
 const SPENT = '购买';
@@ -16,7 +16,7 @@ export const signedPoints = ({ info, num }: PointRecord) => (info.includes(SPENT
 export const pointsText = (num: number) => (num < 0 ? `${num}` : `+${num}`);
 
 /** The caller's points, oldest first and without a sign; below 0 where a drop has cost some. */
-export const pointRecords = own<{ userId: number }, { content: PointRecord[] }>(
+export const pointRecords = own<{ userId: number }, { content?: PointRecord[] }>(
   '/api/integral/integralRecode',
   {
     method: 'GET',
@@ -25,7 +25,7 @@ export const pointRecords = own<{ userId: number }, { content: PointRecord[] }>(
 );
 
 /** The same of the whole household, newest first and with their signs. */
-export const familyPointRecords = own<{ userId: number }, { content: PointRecord[] }>(
+export const familyPointRecords = own<{ userId: number }, { content?: PointRecord[] }>(
   '/api/integral/integralRecode/family',
   {
     method: 'GET',
@@ -33,12 +33,12 @@ export const familyPointRecords = own<{ userId: number }, { content: PointRecord
   },
 );
 
-export const familyPoints = own<{ userId: number }, number>('/api/integral/getFamilyPoint');
+export const familyPoints = own<{ userId: number }, number | null>('/api/integral/getFamilyPoint');
 
 /** What somebody and their household have; zeros without an id. */
 export const pointsSummary = own<
   { page: 1; size: 10; id: number | ''; getType: null; sort: 0 },
-  { list: { userPoint: number; familyPoint: number }[] }
+  { list: { userPoint?: number; familyPoint?: number }[] }
 >('/rubbisnum/getPoint');
 
 /** How points are earned and spent, as rich text. */
@@ -61,8 +61,8 @@ export const myRanking = own<void, number | '暂未排行'>('/rubbisnum/rankingN
   sends: 'form',
 });
 
-/** The points that somebody has; without an id, the caller's. */
-export const pointsTotal = own<{ userId?: number }, { integral: number }>('/api/integral/vornIntegral', {
+/** The points that somebody has, if any; without an id, the caller's. */
+export const pointsTotal = own<{ userId?: number }, { integral?: number }>('/api/integral/vornIntegral', {
   method: 'GET',
   bare: true,
 });

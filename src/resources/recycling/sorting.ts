@@ -37,7 +37,7 @@ export interface Question {
 export interface SortingAnswer<T> {
   code: number;
   msg: string;
-  newslist: T[];
+  newslist?: T[];
 }
 
 /** An item as both searches list it, and as its guidance page takes it. */

@@ -14,20 +14,21 @@ export interface Station {
   latitude: string;
   /** "1" open, "0" resting. */
   state: '0' | '1';
-  openDay: string;
-  closeDay: string;
-  openTime: string;
-  closeTime: string;
-  recycleClassifyPriceEntities: StationPrice[];
+  /** Absent until the owner has said when it is open. */
+  openDay?: string | null;
+  closeDay?: string | null;
+  openTime?: string | null;
+  closeTime?: string | null;
+  recycleClassifyPriceEntities?: StationPrice[] | null;
   /** Metres from the phone that asked. */
-  distance?: number;
+  distance?: number | null;
 }
 
 /** A category that is taken, and what a kilogram of it brings in yuan; 0 stands for a price by agreement. */
 export interface StationPrice {
   classify: string;
   img: string;
-  price: number | string;
+  price?: number | string | null;
 }
 
 export type StationCategory = Pick<StationPrice, 'classify' | 'img'>;
@@ -44,7 +45,7 @@ export type StationForm = Pick<
   | 'userId'
 >;
 
-export type BusinessHours = Pick<Station, 'openDay' | 'closeDay' | 'openTime' | 'closeTime'>;
+export type BusinessHours = Record<'openDay' | 'closeDay' | 'openTime' | 'closeTime', string>;
 
 export const NAME_LENGTH = 7;
 export const DAYS = ['周一', '周二', '周三', '周四', '周五', '周六', '周日'];
@@ -105,7 +106,7 @@ export const changeStation = own<{ id: number } & Partial<BusinessHours & Pick<S
 );
 
 /** What a station pays for the categories it takes; `changedToday`: the one change that a day has is made. */
-export const pricesAt = own<{ recyclebinId: number }, { list: StationPrice[]; changedToday: boolean }>(
+export const pricesAt = own<{ recyclebinId: number }, { list: StationPrice[]; changedToday?: boolean }>(
   '/recycleClassify/getRecycleClassifyPrice?page=1&size=100',
 );
 

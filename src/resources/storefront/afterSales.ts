@@ -19,9 +19,9 @@ export interface AfterSales {
   /** "1": the refund only, "2": the goods go back. */
   type: '1' | '2';
   /** 2: it was paid with points. */
-  way: 1 | 2;
-  num: number;
-  refundMoney: number;
+  way: number | string;
+  num: number | string;
+  refundMoney: number | string;
   /** The reason's code. */
   refundWay: string;
   refundInstructions: string;
@@ -37,7 +37,7 @@ export interface AfterSales {
   downId: number;
   originalState: number;
   /** What is left of the seller's time to answer, in milliseconds. */
-  time: number;
+  time?: number | string | null;
   shopId: number;
   shopName: string;
   porderGoodsEntityList: Pick<PointOrderLine, 'goodsImg' | 'goodsName' | 'goodsProperties' | 'goodsPrice'>;
@@ -77,8 +77,8 @@ export interface AfterSalesForm {
 
 export const applyForRefund = own<AfterSalesForm>('/afterSales/addAfterSales', { once: true });
 
-/** The caller's, newest first. */
-export const afterSales = own<PageAsked, Found<AfterSales>>(
+/** The caller's, newest first; some servers know the caller by the token in the body. */
+export const afterSales = own<PageAsked & { token: string | null }, Found<AfterSales>>(
   '/afterSales/getAteAfterSales?page=:page&size=:size',
 );
 

@@ -21,7 +21,7 @@ export interface CartGroup {
   id: number;
   /** The shop's id. */
   name: number;
-  shopName: string;
+  shopName?: string;
   goods: CartLine[];
 }
 

@@ -1,5 +1,5 @@
 import type { PointOrderLine } from './order';
-import { own, type Found } from '../base/call';
+import { own } from '../base/call';
 
 /** What a buyer says of goods. */
 export interface GoodsComment {
@@ -13,13 +13,13 @@ export interface GoodsComment {
   /** "true" as long as the caller may like it. */
   judge: string;
   /** The seller's answer. */
-  reply: string | null;
+  reply?: string | null;
 }
 
 /** The most liked first with `point` "1", else the newest. */
 export const goodsComments = own<
   { goodsId: number | string; page: number; size: number; point?: '1' | '' },
-  Found<GoodsComment> & { total: number }
+  { list: GoodsComment[]; total: number }
 >('/goodsComment/getGoodsComment/:page/:size');
 
 export const likeComment = own<{ id: number }>('/goodsComment/pointGoodsComment');

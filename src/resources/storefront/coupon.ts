@@ -11,13 +11,13 @@ export interface GoodsCoupon {
   withAmount: number;
   usedAmount: number;
   /** For which goods, in words. */
-  appointText: string;
+  appointText?: string;
   /** How many of it one person may have, and how many the caller has had. */
   limitNum: number;
   have_Receive: number;
   /** How many days it is good once it is taken; empty for one that ends on a day. */
-  validDay: number | string | null;
-  endTime: string | null;
+  validDay?: number | string | null;
+  endTime?: string | null;
   /** For one that the caller holds. */
   goodsCouponUserEntities?: { createTime: string; overTime: string; userId: number };
 }

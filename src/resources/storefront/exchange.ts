@@ -7,7 +7,7 @@ export interface Exchange {
   title: string;
   /** Above 0 they were spent, below 0 they came back. */
   amount: number;
-  payTime: string;
+  payTime: string | number;
 }
 
 export const exchanges = own<PageAsked, Found<Exchange>>('/payStatement/getReceiving');

@@ -21,7 +21,11 @@ export interface PointGoods {
   inventory: number;
 }
 
-export const costsPoints = ({ payWay }: Pick<PointGoods, 'payWay'>) => payWay === '2';
+/** What the lists with little room tell of them. */
+export type ListedGoods = Pick<PointGoods, 'id' | 'title' | 'imgs' | 'activityPrice'> &
+  Partial<Pick<PointGoods, 'payWay' | 'price'>>;
+
+export const costsPoints = ({ payWay }: Pick<ListedGoods, 'payWay'>) => payWay === '2';
 
 export const soldOf = ({ trueSold, falseSold }: Pick<PointGoods, 'trueSold' | 'falseSold'>) =>
   Number(trueSold) + Number(falseSold);
@@ -119,4 +123,8 @@ export const recommendSlides = own<void, { list: RecommendSlide[] }>('/carousel/
 export const goodsQr = own<{ path: string; scene: string }, string>('/pointGoods/getShallQR', { bare: true });
 
 /** Keeps a drawn poster; answers its path, without the first "/". */
-export const keepPoster = own<{ file: string }, string>('/img/setBanner', { sends: 'file', field: 'img' });
+export const keepPoster = own<{ file: string }, string>('/img/setBanner', {
+  sends: 'file',
+  field: 'img',
+  accepts: (answer) => typeof Object(answer).data === 'string',
+});

@@ -1,3 +1,4 @@
+import { centsOf } from '../base/format';
 import type { Tone } from '../base/status';
 import { own, type Found, type PageAsked } from '../base/call';
 import type { GoodsCoupon } from './coupon';
@@ -6,8 +7,8 @@ import type { GoodsCoupon } from './coupon';
 export const NEXT_DOOR = -1;
 
 /** Who has sold something, as its buyer reads it. */
-export const sellerOf = ({ shopId, shopName }: { shopId: number; shopName: string }) =>
-  shopId === NEXT_DOOR ? shopName : 'Vorn商城自营';
+export const sellerOf = ({ shopId, shopName }: { shopId: number | string; shopName: string }) =>
+  Number(shopId) === NEXT_DOOR ? shopName : 'Vorn商城自营';
 
 /** Something to buy, on its way to the confirmation. */
 export interface OrderLine {
@@ -39,15 +40,13 @@ export interface Purchase {
   addressId?: number;
 }
 
-const cents = (yuan: number) => Math.round(yuan * 100);
-
 /** What the goods cost together, in cents: sums of yuan would be off by some. */
 export const goodsCents = (lines: Pick<OrderLine, 'selectPrice' | 'buyNum'>[]) =>
-  lines.reduce((sum, { selectPrice, buyNum }) => sum + cents(selectPrice) * buyNum, 0);
+  lines.reduce((sum, { selectPrice, buyNum }) => sum + centsOf(selectPrice) * buyNum, 0);
 
 /** What there is to pay once the coupon is taken off. */
 export const toPayCents = (goods: number, coupon?: Pick<GoodsCoupon, 'usedAmount'>) =>
-  goods - (coupon ? cents(coupon.usedAmount) : 0);
+  goods - (coupon ? centsOf(coupon.usedAmount) : 0);
 
 /** One order to be made. */
 export interface OrderEntry {
@@ -107,13 +106,13 @@ export interface PointOrder {
   payWay: 1 | 2;
   shopId: number;
   shopName: string;
-  payAble: number;
-  freight: number;
-  coupon: number;
-  remark: string;
+  payAble: number | string;
+  freight?: number | string | null;
+  coupon?: number | string | null;
+  remark?: string | null;
   createTime: string;
   /** Milliseconds until it is closed unless it is paid. */
-  closeNums: number;
+  closeNums?: number | null;
   consignee: string;
   phone: string;
   address: string;
@@ -128,25 +127,30 @@ export interface PointOrderLine {
   /** JSON texts, as in the cart. */
   goodsImg: string;
   goodsProperties: string;
-  goodsPrice: number;
-  goodsActivityPrice: number;
+  goodsPrice: number | string;
+  goodsActivityPrice: number | string;
   goodsNum: number;
-  /** What all its pieces have cost, once the coupon was off: that much can come back. */
-  paid: number;
+  /** What all its pieces have cost, once the coupon was off. */
+  paid?: number;
   /** The courier and the number of the waybill, once it is on its way. */
-  logisticsCode: string | null;
-  logisticsId: string | null;
+  logisticsCode?: string | null;
+  logisticsId?: string | null;
   /** Both are there as long as the line has an application for its refund. */
-  state: number | null;
-  saleId: number | null;
+  state?: number | null;
+  saleId?: number | null;
   /** It has its comment. */
-  commented: boolean;
+  commented?: boolean;
 }
 
+/** How much of a line can come back. */
+export const paidFor = ({ paid, goodsActivityPrice, goodsNum }: PointOrderLine) =>
+  paid ?? (centsOf(goodsActivityPrice) * goodsNum) / 100;
+
+/** An order that has just been made; some servers tell no more than its number. */
+export type MadeOrder = Pick<PointOrder, 'id'> & Partial<Pick<PointOrder, 'payAble'>>;
+
 /** All of them or none. */
-export const makeOrders = own<OrderEntry[], Pick<PointOrder, 'id' | 'payAble'>[]>('/pointOrder/addOrders', {
-  once: true,
-});
+export const makeOrders = own<OrderEntry[], MadeOrder[]>('/pointOrder/addOrders', { once: true });
 
 /** Pays an order with points. */
 export const payWithPoints = own<{ id: number }>('/pointOrder/payOrder');

@@ -32,9 +32,10 @@ export const orderShopGoods = points<
   { orderuuid: string }
 >('/web/shoppointsmallorder/insert');
 
+/** Some servers say no more than "成功". */
 export const payShopGoods = points<{
   orderuuid: string;
   parmuuid: string;
   shopnum: number;
   shopjifen: number;
-}>('/web/shoppointsmallorder/integralpay', { once: true });
+}>('/web/shoppointsmallorder/integralpay', { once: true, accepts: (answer) => answer === '成功' });

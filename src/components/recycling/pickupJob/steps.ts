@@ -9,7 +9,7 @@ import { useAction } from '@/core/actions';
 export const useTake = (renew: () => unknown) =>
   useAction(async (id: number) => {
     try {
-      await ask(changePickup, { id, orderStatus: '2' });
+      await ask(changePickup, { id, orderStatus: 2 });
     } catch (error) {
       void renew();
       throw error;
