@@ -89,6 +89,8 @@ export interface Plugin {
     /** They aren't on the mall's shelf: no other list has them. */
     isApart?: true;
   };
+  /** A shop has deleted some goods, or kinds of them; none of that comes back. */
+  deleted?(goods: GoodsRow): void;
   /** The table that names the `goods` which stand among all others just to be ordered: cards, forms. */
   beside?: string;
 }
@@ -182,6 +184,8 @@ export const goodsIn = (name: string) => listOf(name)?.where() ?? 'FALSE';
 /** How its lists show them, where they aren't ordinary ones. */
 export const shownIn = (name: string) => listOf(name)?.shown;
 export const isApart = (name: string) => Boolean(listOf(name)?.isApart);
+export const tellDeleted = (goods: GoodsRow) => plugins.forEach((plugin) => plugin.deleted?.(goods));
+
 /** The condition for goods that an office puts on its shelf. */
 export const forShelves = () =>
   [

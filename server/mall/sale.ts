@@ -37,6 +37,10 @@ export interface Offer {
   /** What members pay, where that isn't their usual share of each piece: as where some pieces are free. */
   member?: number;
   integral?: number;
+  /** How many times all of it comes. */
+  times?: number;
+  /** It was agreed on before, and holds whatever the goods cost by now. */
+  agreed?: true;
   /** How many pieces the sale has left of this kind; it can have fewer than the stock. */
   left?: number;
   /** How many of these goods one person can have in it, and how many this one still can; such a sale replaces 'most'. */
@@ -209,7 +213,29 @@ export const none: Counts = {
 /** Ordinary goods have the one without a name. */
 const sales = new Map<string, Sale>([['', { sign: '', counts: all }]]);
 /** With a `name` of their own, lines are sold by other rules, in an order of the same sale. */
-export const addSale = (sale: Sale, name = sale.sign) => void sales.set(name, sale);
+export function addSale(sale: Sale, name = sale.sign) {
+  const { offer } = sale;
+  sales.set(
+    name,
+    offer
+      ? {
+          ...sale,
+          offer: (wanted, buyer) =>
+            offer(wanted, buyer).map((one, at) => one && neverDearer(one, wanted[at]!)),
+        }
+      : sale,
+  );
+}
+
+/** Shops lower their prices while a sale runs: nobody pays more in it than without it. */
+function neverDearer(offer: Offer, { usual, num }: Wanted): Offer | undefined {
+  const { cents, member, integral, times = 1, agreed } = offer;
+  const most = usual * num * times;
+  if (agreed || cents < most) return offer;
+  // The points would come on top.
+  if (integral && cents) return;
+  return { ...offer, cents: most, ...(member !== undefined && { member: Math.min(member, most) }) };
+}
 
 /** The sale of some lines; one that isn't there has nothing on offer. */
 export const saleOf = (sign: string): Sale =>

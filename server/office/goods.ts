@@ -8,7 +8,7 @@ import { shopOf, waysOf } from '../mall/goods/shops';
 import { record } from '../mall/orders/checkoutLines';
 import { officeForAll } from '../mall/office';
 import type { Reward } from '../mall/people/rewards';
-import { forShelves } from '../mall/plugins';
+import { forShelves, tellDeleted } from '../mall/plugins';
 import { Refusal } from '../base/answer';
 import { insert, row, rows, run, transaction } from '../base/database';
 import { limitOf } from '../base/paging';
@@ -273,6 +273,7 @@ function saveKinds(goods: number, { attr }: Sent, before: AttrGroup[]) {
     const was = optionsIn(before, JSON.parse(options));
     run('UPDATE mall_attrs SET gone = ? WHERE id = ?', JSON.stringify(was), id);
   }
+  if (left.size) tellDeleted(goodsOf(goods));
 }
 
 const idsOf = (some: Sent['cards'], isThere: (id: number) => unknown) =>
@@ -385,9 +386,13 @@ answerOffice(goodsSwitch, v.object({ id: id(), status: id() }), ({ asked: { id, 
   put(goods.id, status ? 1 : 0, status ? goods.approval : 0);
 });
 
-answerOffice(destroyGoods, v.object({ id: id() }), ({ asked, user }) => {
-  run('UPDATE mall_goods SET gone = 1 WHERE id = ?', ownGoods(user, asked.id).id);
-});
+answerOffice(destroyGoods, v.object({ id: id() }), ({ asked, user }) =>
+  transaction(() => {
+    const { id } = ownGoods(user, asked.id);
+    run('UPDATE mall_goods SET gone = 1 WHERE id = ?', id);
+    tellDeleted(goodsOf(id));
+  }),
+);
 
 /** Stands for the mall's office. */
 export const askMall = officeForAll('goods applied for', (id) => {

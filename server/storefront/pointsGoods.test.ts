@@ -66,6 +66,19 @@ test('an exchange costs what the goods cost, once, whatever the form says', asyn
   expect(stockOf(kind.uuid)).toBe(stock - 2);
 });
 
+test('an option that is removed after it was ordered says so, and takes no points', async () => {
+  const all = await ask('shoppointsmall/get', { limit: 100 });
+  const goods = all.find(({ mallpays }: { mallpays: unknown[] }) => mallpays.length > 1);
+  const [kind] = goods.mallpays;
+  const form = { shopuuid: goods.uuid, parmuuid: kind.uuid, addressid, shopnum: 1 };
+  points.change(me, 10_000, '投放');
+  const ordered = await ask('shoppointsmallorder/insert', form);
+  const balance = points.balance(me);
+  run(`UPDATE mall_attrs SET gone = '[]' WHERE id = ?`, kind.uuid);
+  expect(await ask('shoppointsmallorder/integralpay', ordered)).toBe('该规格已下架');
+  expect(points.balance(me)).toBe(balance);
+});
+
 test('what costs money on top isn’t there, as it takes none', async () => {
   expect(await ask('shoppointsmall/get', { shopname: '双耳搪瓷汤锅' })).toEqual([]);
 });

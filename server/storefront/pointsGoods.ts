@@ -139,11 +139,9 @@ answer(payShopGoods, v.object({ orderuuid: text(40) }), ({ asked, user }) =>
       user,
     );
     if (!goods) throw new Refusal('该商品已下架');
-    refuseGoods(
-      goods,
-      goods.attr.find(({ id }) => id === order.attr)!,
-      order.num,
-    );
+    const kind = goods.attr.find(({ id }) => id === order.attr);
+    if (!kind) throw new Refusal('该规格已下架');
+    refuseGoods(goods, kind, order.num);
     putAside(order.attr, order.num);
     points.change(user.id, -order.cost, `购买${order.name}`, asked.orderuuid);
     run('UPDATE points_orders SET paid = 1 WHERE uuid = ?', asked.orderuuid);

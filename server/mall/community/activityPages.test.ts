@@ -108,7 +108,7 @@ test('An activity has its goods by category, at its own price, but for those tha
   expect(shown.page_url).toContain(`activity_id=${id}&middleman_id=${captain()}`);
   const poster = { goods_id: oranges!.id, activity_id: id, middleman_id: captain() };
   const { info } = (await me.askMall(postersIn('community').config, poster)) as PosterConfig;
-  expect(info).toMatchObject({ price: '¥26.90', original_price: '¥39.90' });
+  expect(info).toMatchObject({ price: '¥26.90', original_price: '¥29.90' });
   expect(await detail({ activity_id: 999 })).toBe('所选活动不存在');
   run('UPDATE mall_activities SET down = 1 WHERE id = ?', id);
   expect(await detail({ activity_id: id })).toBe('所选活动已下架');

@@ -1,7 +1,7 @@
 import * as v from 'valibot';
-import './cart';
+import './sale';
 import { findActivity, ordersInGroup, shownActivity, statusOf, type ActivityRow } from './activities';
-import { inActivity, isOfferedTo, offeredTo, withinActivity } from './activityGoods';
+import { isOfferedTo, offeredTo, withinActivity } from './activityGoods';
 import { captainFor, captainOf, shownCaptain } from './groupCaptains';
 import { goodsPageOf } from '../pages/goodsPage';
 import { isPartner } from '../member';
@@ -149,7 +149,7 @@ answerAll(
     const { list, pagination } = mallPageOfRows<FoundGoods>(
       { page, size },
       `SELECT found.id, name, cover AS cover_pic, unit, subsidised,
-         min(mall_activity_kinds.price) AS price, sum(pieces) AS pieces,
+         min(min(mall_activity_kinds.price, mall_attrs.price)) AS price, sum(pieces) AS pieces,
          (SELECT coalesce(sum(num - mall_order_lines.gone), 0) FROM mall_order_lines
           WHERE goods = found.id AND order_id IN (SELECT mall_orders.id FROM ${ordersInGroup})) AS bought
        FROM (SELECT mall_goods.*, category, offered.rowid AS place FROM ${offeredTo}
@@ -203,7 +203,7 @@ answerAll(
       ...told,
       activity: shownActivity(activity, captain),
       goods: {
-        ...inActivity(detail, activity),
+        ...detail,
         goods_marketing: { limit: '', shipping: '', pickup: '在团长的提货点自提' },
         express: '',
         page_url: `/plugins/community/goods/goods?${page}`,
@@ -218,9 +218,8 @@ drawPosters('community', {
   keys: ['activity_id', 'middleman_id'],
   named: true,
   find(goods_id, activity_id = 0, middleman_id = 0) {
-    const activity = findActivity(activity_id);
     return {
-      as: (goods) => inActivity(goods, activity),
+      within: withinActivity(findActivity(activity_id)),
       opens: { path: 'plugins/community/goods/goods', data: { goods_id, activity_id, middleman_id } },
     };
   },

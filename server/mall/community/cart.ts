@@ -18,6 +18,7 @@ import {
   clearActivityCart,
   editActivityCart,
   MOST_PIECES,
+  NOT_IN_ACTIVITY,
   type ActivityCartLine,
 } from '@/resources/mall/community/goods';
 
@@ -104,6 +105,7 @@ function put(user: AccountRow, { activity: of, goods, attr, num }: Omit<CartRow,
   const why = whyNotNow(activity);
   if (why) throw new Refusal(why);
   const pick = pickInActivity(activity, goods, user);
+  if (!pick.attr.length) throw new Refusal(NOT_IN_ACTIVITY);
   const kind = pick.attr.find(({ id }) => id === attr);
   if (!kind) throw new Refusal('请先选规格');
   if (num > MOST_PIECES) throw new Refusal(`每种商品最多${MOST_PIECES}${pick.unit}`);

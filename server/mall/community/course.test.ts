@@ -43,6 +43,8 @@ beforeEach(async () => {
     activity,
     attr,
   );
+  // Alone they cost more than any test asks in the activity.
+  run('UPDATE mall_attrs SET price = 10000 WHERE id = ?', attr);
   kind = { id: attr, goods, mch: 0 };
   [captain, other] = [person(demo.resident), person(demo.owner)];
   [me, friend] = [await newBuyer(), await newBuyer()];

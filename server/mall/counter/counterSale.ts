@@ -75,7 +75,7 @@ export function addCounterSale(sale: Pick<Sale, 'sign' | 'says' | 'coupons'>) {
     offer(wanted, buyer) {
       const taken = takenBy(buyer);
       const options = taken && [{ attr_group_name: '门店', attr_name: storeOf(taken.store)!.name }];
-      return wanted.map(() => taken && { cents: taken.cents, left: 1, options });
+      return wanted.map(() => taken && { cents: taken.cents, agreed: true, left: 1, options });
     },
     delivery: () => ({ ways: [], freight: 0, asks: false }),
     keeps: (sold) => ({ taken: takenBy(sold) }),

@@ -225,6 +225,16 @@ function kindsOf(goods: GoodsRow[], user: AccountRow | undefined, { sign, own = 
   });
 }
 
+/**
+ * The condition for those of some goods of which a sale still has a kind to offer: shops replace kinds and change prices
+ * while it runs. The condition for all of them is ours.
+ */
+export function offeredIn(sign: string, where: string, within: Omit<Within, 'sign'> = {}) {
+  const found = findGoods(where);
+  const kinds = kindsOf(found, undefined, { sign, ...within }).filter(({ offer }) => offer);
+  return `mall_goods.id IN (${[...new Set(kinds.map(({ goods }) => goods))].join()})`;
+}
+
 /** Of what takes no pieces from the stock there are always enough. */
 const MANY = 9999;
 
@@ -295,6 +305,15 @@ function chosenIn(groups: AttrGroup[], { options, gone }: Pick<AttrRow, 'options
   });
 }
 
+/** What can be chosen where not all kinds are there. */
+function groupsWith(groups: AttrGroup[], kinds: Pick<AttrRow, 'options'>[]) {
+  const there = new Set(kinds.flatMap(({ options }) => JSON.parse(options) as number[]));
+  return groups.map(({ attr_list, ...group }) => ({
+    ...group,
+    attr_list: attr_list.filter(({ attr_id }) => there.has(attr_id)),
+  }));
+}
+
 /** The same by its number, also when the goods have it no more. */
 export function optionsOf(kind: number) {
   const attr = row<AttrRow>('SELECT * FROM mall_attrs WHERE id = ?', kind)!;
@@ -307,11 +326,13 @@ export function goodsToPick(goods: Counted, user?: AccountRow, within = ordinary
   const { counts, replaces = [] } = saleOf(within.sign);
   const groups = JSON.parse(goods.groups) as AttrGroup[];
   const form = formOf(goods);
-  const kinds = kindsOf([goods], user, within);
-  const onOffer = kinds.filter(({ offer }) => offer);
+  const all = kindsOf([goods], user, within);
+  const onOffer = all.filter(({ offer }) => offer);
+  // A kind without an offer isn't in the sale.
+  const kinds = all.filter((kind) => kind.offer || kind.id === within.kind);
   const limits = (of: 'price' | 'member') => {
-    const all = (onOffer.length ? onOffer : kinds).map((attr) => attr[of]);
-    return [centsText(Math.min(...all)), centsText(Math.max(...all))] as const;
+    const prices = (onOffer.length ? onOffer : all).map((attr) => attr[of]);
+    return [centsText(Math.min(...prices)), centsText(Math.max(...prices))] as const;
   };
   const [price_min, price_max] = limits('price');
   const [price_member_min, price_member_max] = limits('member');
@@ -340,7 +361,7 @@ export function goodsToPick(goods: Counted, user?: AccountRow, within = ordinary
     ...shownWith([goods], user, within, kinds)[0]!,
     ...(replaces.includes('priced') && { is_negotiable: 0 }),
     ...(replaces.includes('for everybody') && { buy_goods_auth: true }),
-    attr_groups: groups,
+    attr_groups: kinds.length && kinds.length < all.length ? groupsWith(groups, kinds) : groups,
     attr,
     ...(form && { form_goods: form }),
     goods_num: attr.reduce((sum, { stock }) => sum + stock, 0),

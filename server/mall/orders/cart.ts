@@ -79,7 +79,7 @@ function checkPieces(user: AccountRow, line: Omit<CartRow, 'id'>, others: number
   const found = goodsOf(id);
   const closed = whyClosed(shopOf(found.mch));
   if (closed) throw new Refusal(closed);
-  const goods = goodsToPick(found, user, { sign, own: JSON.parse(own) });
+  const goods = goodsToPick(found, user, { sign, own: JSON.parse(own), kind });
   const attr = goods.attr.find(({ id }) => id === kind);
   if (!attr) throw new Refusal('请先选规格');
   // A line stays within its stock; what one person may have counts over all kinds.

@@ -205,9 +205,9 @@ export function whyNotLines(sold: Sold, all: (goods: number) => number) {
     // An order can name the same pieces twice.
     const num = sumOf(sold.lines, (one) => (isSame(one, line) ? one.num : 0));
     const offer = offers?.[at];
+    if (attr.gone) return '该规格已下架';
     if (offers && !offer) return '活动已结束';
     if (offer?.begins) return `${minuteText(timeChange(offer.begins))}开始`;
-    if (attr.gone) return '该规格已下架';
     if (!attr.stock) return '已售罄';
     if (pick.sell_time) return '该商品尚未开售';
     return whyNot(pick, { stock: num <= attr.stock ? Infinity : 0 }, all(goods.id));

@@ -19,6 +19,7 @@ import {
   findGoods,
   goodsOf,
   goodsToPick,
+  offeredIn,
   pageOfGoods,
   shownGoods,
   type Counted,
@@ -90,6 +91,7 @@ function restFor(order: AdvanceRow, goods: GoodsRow, user: AccountRow, num: numb
     // Those are theirs already.
     limit: { most: 0, rest: 0 },
     least: 1,
+    agreed: true as const,
   };
 }
 
@@ -312,17 +314,18 @@ table('', () => {
 });
 
 /** What deposits can be paid for, what ends first before all others. */
-const onSale = `onShelf = 1 AND id IN (SELECT goods FROM mall_advance_rounds WHERE ends > ?)`;
+const onSale = () =>
+  offeredIn(sign, `onShelf = 1 AND id IN (SELECT goods FROM mall_advance_rounds WHERE ends > ${Date.now()})`);
 const soonest = `ORDER BY (SELECT max(ends) FROM mall_advance_rounds WHERE goods = mall_goods.id), id`;
 
 /** Lists name the deposit of the kind whose price they name. */
 const shownIn = (found: Counted[], user?: AccountRow) =>
   shownGoods(found, user, sign).map((goods): MallGoods => {
-    const { deposit, swell } = row<Terms>(
-      `SELECT deposit, swell FROM mall_advance_kinds JOIN mall_attrs ON id = attr WHERE goods = ?
-       ORDER BY mall_advance_kinds.price, id LIMIT 1`,
+    const kinds = rows<{ id: number }>(
+      'SELECT id FROM mall_attrs WHERE goods = ? AND gone IS NULL ORDER BY id',
       goods.id,
-    )!;
+    ).flatMap(({ id }) => termsOf(id) ?? []);
+    const [{ deposit, swell }] = kinds.sort((one, other) => one.price - other.price) as [Terms];
     return {
       ...goods,
       deposit: centsText(deposit),
@@ -332,17 +335,14 @@ const shownIn = (found: Counted[], user?: AccountRow) =>
   });
 
 answerAll(advanceGoods, v.object({ keyword: text(50), ...paging }), ({ asked, user }) => {
-  const wanted = `${onSale} AND instr(name, ?) ${soonest}`;
-  const { list, pagination } = pageOfGoods(asked, wanted, Date.now(), asked.keyword);
+  const wanted = `${onSale()} AND instr(name, ?) ${soonest}`;
+  const { list, pagination } = pageOfGoods(asked, wanted, asked.keyword);
   return { list: shownIn(list, user), pagination };
 });
 
 const OTHERS = 6;
 answerAll(otherAdvanceGoods, v.object({ goods_id: id() }), ({ asked, user }) => ({
-  list: shownIn(
-    findGoods(`${onSale} AND id <> ? ${soonest} LIMIT ?`, Date.now(), asked.goods_id, OTHERS),
-    user,
-  ),
+  list: shownIn(findGoods(`${onSale()} AND id <> ? ${soonest} LIMIT ?`, asked.goods_id, OTHERS), user),
 }));
 
 answerAll(advanceDetail, v.object({ id: id() }), ({ asked, user }) => {
@@ -371,7 +371,7 @@ answerAll(advanceDetail, v.object({ id: id() }), ({ asked, user }) => {
 
 answerAll(advanceBanner, () => ({
   list: ['防滑短靴', '羊毛围巾手套礼盒'].flatMap((name, at) => {
-    const [goods] = findGoods(`${onSale} AND instr(name, ?) = 1`, Date.now(), name);
+    const [goods] = findGoods(`${onSale()} AND instr(name, ?) = 1`, name);
     const pic_url = `/images/mall/topics/${['boots-2', 'scarf-2'][at]}.png`;
     return goods ? [{ pic_url, page_url: `/plugins/advance/detail/detail?id=${goods.id}` }] : [];
   }),

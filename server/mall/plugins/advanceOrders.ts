@@ -76,8 +76,13 @@ table(
 export const findRound = (id: number) => row<Round>('SELECT * FROM mall_advance_rounds WHERE id = ?', id);
 export const latestOf = (goods: number) =>
   row<Round>('SELECT * FROM mall_advance_rounds WHERE goods = ? ORDER BY ends DESC LIMIT 1', goods);
+/** They follow a lower price of the shop; where the deposit alone is more than that, the kind isn't sold in advance. */
 export const termsOf = (attr: number) =>
-  row<Terms>('SELECT price, deposit, swell FROM mall_advance_kinds WHERE attr = ?', attr);
+  row<Terms>(
+    `SELECT min(kind.price, mall_attrs.price) AS price, deposit, min(swell, mall_attrs.price) AS swell
+     FROM mall_advance_kinds AS kind JOIN mall_attrs ON id = attr WHERE attr = ? AND deposit <= mall_attrs.price`,
+    attr,
+  );
 export const findAdvance = (id: number) =>
   row<AdvanceRow>('SELECT * FROM mall_advance_orders WHERE id = ?', id);
 

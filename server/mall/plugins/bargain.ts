@@ -1,6 +1,14 @@
 import * as v from 'valibot';
 import '../../community/neighbours';
-import { findGoods, goodsOf, goodsToPick, pageOfGoods, shownGoods, type GoodsRow } from '../goods/goods';
+import {
+  findGoods,
+  goodsOf,
+  goodsToPick,
+  offeredIn,
+  pageOfGoods,
+  shownGoods,
+  type GoodsRow,
+} from '../goods/goods';
 import { goodsPageOf } from '../pages/goodsPage';
 import { sell } from '../orders/checkout';
 import { pictureOf } from '../orders/checkoutLines';
@@ -107,16 +115,35 @@ function activityOf({ begins, days }: Terms) {
   return { start, end: start + days * DAY - 1000 };
 }
 
-const bargainsWhere = (where: string, ...values: number[]) =>
-  rows<BargainRow>(
-    `SELECT one.*, count(cents) AS cuts, price - coalesce(sum(cents), 0) AS now,
+const usualPrice = (attr: number) =>
+  row<{ price: number }>('SELECT price FROM mall_attrs WHERE id = ?', attr)!.price;
+/** Whether each of its people can cut off something. */
+const canBeCut = ({ attr, floor, people }: Pick<Terms, 'attr' | 'floor' | 'people'>) =>
+  usualPrice(attr) - floor >= people;
+
+/** The shop may ask less by now: until it is ordered, what was cut comes off that. */
+function atItsPrice({
+  off,
+  cost,
+  ...bargain
+}: Omit<BargainRow, 'now'> & { off: number; cost: number | null }) {
+  if (cost !== null) return { ...bargain, now: cost };
+  const usual = usualPrice(bargain.attr);
+  const [price, floor] = [Math.min(usual, bargain.price), Math.min(usual, bargain.floor)];
+  return { ...bargain, price, floor, now: Math.max(floor, price - off) };
+}
+
+const bargainsWhere = (where: string, ...values: number[]): BargainRow[] =>
+  rows<Parameters<typeof atItsPrice>[0]>(
+    `SELECT one.*, count(cents) AS cuts, coalesce(sum(cents), 0) AS off,
+       (SELECT cost FROM mall_order_lines WHERE order_id = mall_orders.id) AS cost,
        coalesce(mall_orders.status = 0 AND is_pay = 0 AND pay_type <> 2, 0) AS unpaid,
        coalesce(cancel_status = 1, 0) AS closed, mall_orders.no AS order_no
      FROM mall_bargains AS one LEFT JOIN mall_bargain_cuts ON bargain = one.id
        LEFT JOIN mall_orders ON mall_orders.id = order_id
      WHERE ${where} GROUP BY one.id ORDER BY one.id DESC`,
     ...values,
-  );
+  ).map(atItsPrice);
 
 function findBargain(id: number) {
   const [bargain] = bargainsWhere('one.id = ?', id);
@@ -153,7 +180,7 @@ function limitFor({ id, most }: GoodsRow, user?: AccountRow) {
 function offerFor({ goods, attr }: Wanted, buyer: Buyer): Offer | undefined {
   const bargain = buyer.entry && wantedBy(buyer);
   const terms = buyer.entry ? bargain : termsOf(goods.id);
-  if (terms?.attr !== attr) return;
+  if (terms?.attr !== attr || !(bargain || canBeCut(terms))) return;
   return { cents: bargain?.now ?? terms.floor, limit: limitFor(goods, buyer.user) };
 }
 
@@ -177,6 +204,12 @@ join({
     },
   ],
   deals: { name: '砍价', picture: 'bargain', page: '/plugins/bargain/index/index', place: 110 },
+  deleted({ id, gone }) {
+    if (!gone) return;
+    rows<{ id: number }>('SELECT id FROM mall_bargains WHERE goods = ? AND ends > ?', id, Date.now()).forEach(
+      (bargain) => end(bargain.id),
+    );
+  },
   sale: {
     sign,
     pageOf: (goods) => `/plugins/bargain/goods/goods?goods_id=${goods}`,
@@ -217,6 +250,8 @@ function begin(user: AccountRow, goods: number) {
   if (!terms) throw new Refusal('该商品没有参加砍价', 404);
   const { start, end } = activityOf(terms);
   if (start > Date.now()) throw new Refusal('活动未开始');
+  // The shop may ask less for it by now.
+  if (!canBeCut(terms)) throw new Refusal('该商品暂时不能砍价');
   const { pick, kind } = pickFor(goods, terms, user);
   const { status, rest_number, text } = pick.limit_buy;
   if (status === 1 && rest_number < 1) throw limit(text, '您已经买到了最多的数量，去看看别的商品吧');
@@ -225,12 +260,8 @@ function begin(user: AccountRow, goods: number) {
   return addBargain(user.id, terms, Math.min(Date.now() + terms.hours * HOUR, end));
 }
 
-function addBargain(account: number, { goods, attr, floor, people }: Terms, ends: number) {
-  const { price } = row<{ price: number }>('SELECT price FROM mall_attrs WHERE id = ?', attr)!;
-  // The shop may ask less for it by now.
-  if (price - floor < people) throw new Refusal('该商品暂时不能砍价');
-  return insert('mall_bargains', { account, goods, attr, price, floor, people, ends });
-}
+const addBargain = (account: number, { goods, attr, floor, people }: Terms, ends: number) =>
+  insert('mall_bargains', { account, goods, attr, price: usualPrice(attr), floor, people, ends });
 
 answer(startBargain, v.object({ goods_id: id() }), ({ asked: { goods_id }, user }) => {
   const bargain_order_id = begin(user, goods_id);
@@ -246,6 +277,7 @@ function refuseCut(user: AccountRow, bargain: BargainRow) {
   if (hasCut(user, bargain)) throw new Refusal(HAS_CUT);
   if (bargain.order_id) throw new Refusal('这件商品已经下单，不用再砍了');
   if (bargain.ends <= Date.now()) throw new Refusal('砍价已结束');
+  if (!goodsOf(bargain.goods).onShelf) throw new Refusal('该商品已下架');
   if (bargain.account === user.id) return;
   const { helps } = row<{ helps: number }>(
     `SELECT count(*) AS helps FROM mall_bargain_cuts JOIN mall_bargains ON mall_bargains.id = bargain
@@ -258,7 +290,8 @@ function refuseCut(user: AccountRow, bargain: BargainRow) {
 }
 
 function addCut(account: number, { id: bargain, now, floor, people, cuts }: BargainRow, at = Date.now()) {
-  const cents = nextCut(now - floor, people - cuts, Math.random());
+  const left = now - floor;
+  const cents = nextCut(left, Math.min(left, people - cuts), Math.random());
   insert('mall_bargain_cuts', { bargain, account, cents, at: timeChange(at) });
   return cents;
 }
@@ -277,6 +310,12 @@ answer(cutPrice, v.object({ bargain_order_id: id() }), ({ asked: { bargain_order
 });
 answer(cutMade, ticket, ({ asked, user }) => toldBy(user, asked));
 
+/** Its time is over before it was to be. */
+function end(bargain: number) {
+  run('UPDATE mall_bargains SET ends = ? WHERE id = ?', Date.now(), bargain);
+  cancelDue(GOES_ON, bargain);
+}
+
 onJoin((from, into) => {
   // What both have cut stays cut, and it takes one person less to reach the floor.
   for (const { id, bargain, cents } of rows<{ id: number; bargain: number; cents: number }>(
@@ -293,9 +332,7 @@ onJoin((from, into) => {
   for (const one of openOnes(from)) {
     const other = others.find(({ goods }) => goods === one.goods);
     if (!other) continue;
-    const { id } = one.now < other.now ? other : one;
-    run('UPDATE mall_bargains SET ends = ? WHERE id = ?', Date.now(), id);
-    cancelDue(GOES_ON, id);
+    end((one.now < other.now ? other : one).id);
   }
 });
 
@@ -331,7 +368,7 @@ answerAll(
       min_price: centsText(floor),
       now_price: centsText(now),
       bargain_price: centsText(price - now),
-      bargain_price_per: Math.floor(((price - now) / (price - floor)) * 100),
+      bargain_price_per: now > floor ? Math.floor(((price - now) / (price - floor)) * 100) : 100,
       reset_time: Math.max(0, Math.ceil((ends - Date.now()) / 1000)),
       total_people: cuts,
       list: rows<Cut & { cents: number }>(
@@ -372,10 +409,14 @@ answer(myBargains, v.object(paging), ({ asked, user }) => {
   return { list, pagination };
 });
 
-const onOffer = `onShelf = 1 AND id IN (SELECT goods FROM mall_bargain_goods WHERE begins <= ?)`;
+const onOffer = () =>
+  offeredIn(
+    sign,
+    `onShelf = 1 AND id IN (SELECT goods FROM mall_bargain_goods WHERE begins <= ${Date.now()})`,
+  );
 
 answerAll(bargainGoods, v.object(paging), ({ asked, user }) => {
-  const { list: found, pagination } = pageOfGoods(asked, `${onOffer} ORDER BY id`, Date.now());
+  const { list: found, pagination } = pageOfGoods(asked, `${onOffer()} ORDER BY id`);
   const list = shownGoods(found, user, sign).map((goods) => ({
     ...goods,
     goods_id: goods.id,
@@ -386,7 +427,7 @@ answerAll(bargainGoods, v.object(paging), ({ asked, user }) => {
 
 answerAll(bargainBanner, () => ({
   list: ['羊毛围巾手套礼盒', '茉莉花茶'].flatMap((name, at) => {
-    const [goods] = findGoods(`${onOffer} AND instr(name, ?) = 1`, Date.now(), name);
+    const [goods] = findGoods(`${onOffer()} AND instr(name, ?) = 1`, name);
     const pic_url = `/images/mall/topics/${['scarf-2', 'tea-1'][at]}.png`;
     return goods ? [{ pic_url, page_url: `/plugins/bargain/goods/goods?goods_id=${goods.id}` }] : [];
   }),
@@ -395,24 +436,21 @@ answerAll(bargainBanner, () => ({
 answerAll(bargainDetail, v.object({ goods_id: id() }), ({ asked: { goods_id }, user }) => {
   const terms = termsOf(goods_id);
   if (!terms) throw new Refusal('该商品没有参加砍价', 404);
-  const detail = goodsPageOf(goods_id, user, { sign, kind: terms.attr });
-  const kind = detail.attr.find(({ id }) => id === terms.attr)!;
-  const usual = row<{ price: number }>('SELECT price FROM mall_attrs WHERE id = ?', terms.attr)!;
+  const detail = goodsPageOf(goods_id, user, { sign });
   const { start, end } = activityOf(terms);
   const own = user && openOne(user, goods_id);
   const { name, subtitle, cover_pic, limit_buy, goods_coupon_center } = detail;
   return {
     bargain: {
       goods_id,
-      goods_attr_id: kind.id,
+      goods_attr_id: terms.attr,
       name,
       subtitle,
       cover_pic,
       begin_time: timeChange(start),
       end_time: timeChange(end),
       people: terms.people,
-      // The others aren't sold here.
-      goods: { ...detail, attr: [kind], original_price: centsText(usual.price) },
+      goods: { ...detail, original_price: centsText(usualPrice(terms.attr)) },
       ...(own && {
         bargain_info: {
           bargain_order_id: own.id,

@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { findGoods, goodsOf, pageOfGoods, shownGoods, type Counted } from '../goods/goods';
+import { findGoods, goodsOf, offeredIn, pageOfGoods, shownGoods, type Counted } from '../goods/goods';
 import { goodsPageOf } from '../pages/goodsPage';
 import { waysText } from '../goods/shops';
 import { storesNear, storesWith } from '../goods/store';
@@ -41,11 +41,12 @@ function offer(category: number, { goods: start, less, stores = [] }: BookingSee
 
 const lessFor = (goods: number) =>
   row<{ less: number }>('SELECT less FROM mall_booking_goods WHERE goods = ?', goods)?.less;
+const onSale = () => offeredIn(sign, 'onShelf = 1 AND id IN (SELECT goods FROM mall_booking_goods)');
 const shown = (found: Counted[], user?: AccountRow) => shownGoods(found, user, sign);
 
 join({
   deals: { name: '预约', picture: 'booking', page: '/plugins/book/index/index', place: 230 },
-  list: { name: 'book', where: () => 'id IN (SELECT goods FROM mall_booking_goods)', shown },
+  list: { name: 'book', where: () => onSale(), shown },
   sale: {
     sign,
     pageOf: (goods) => `/plugins/book/goods/goods?goods_id=${goods}`,
@@ -53,7 +54,8 @@ join({
     offer: (wanted) =>
       wanted.map(({ goods, usual, num }) => {
         const less = lessFor(goods.id);
-        return less === undefined ? undefined : { cents: Math.max(0, usual - less) * num };
+        // What has come to cost no more than that isn't given away.
+        return less === undefined || usual <= less ? undefined : { cents: (usual - less) * num };
       }),
     delivery: () => ({ ways: ['offline'] }),
   },
@@ -69,7 +71,8 @@ answerAll(bookingCategories, () => ({
 answerAll(bookingList, v.object({ cat_id: id(), ...paging }), ({ asked, user }) => {
   const { list, pagination } = pageOfGoods(
     asked,
-    'onShelf = 1 AND id IN (SELECT goods FROM mall_booking_goods WHERE ? IN (0, category)) ORDER BY id DESC',
+    `${onSale()} AND ? IN (0, (SELECT category FROM mall_booking_goods WHERE goods = mall_goods.id))
+     ORDER BY id DESC`,
     asked.cat_id,
   );
   return { list: shown(list, user), pagination };

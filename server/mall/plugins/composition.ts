@@ -52,9 +52,6 @@ const goodsIn = ({ id }: Bundle) =>
     id,
   );
 
-/** A piece is never free. */
-const inBundle = (usual: number, off: number) => Math.max(1, usual - off);
-
 const canBeHad = ({ onShelf, stock }: Counted) => Boolean(onShelf && stock);
 
 /** Whether some of it can be bought: all of a fixed one, or the first goods of a free one with any other. */
@@ -63,16 +60,22 @@ function isThere({ type }: Bundle, goods: Counted[]) {
   return host && (type === 1 ? others.every(Boolean) : others.some(Boolean));
 }
 
-/** The goods of a bundle, with what the kinds that are left of them cost in it; where none is, what all of them cost. */
+/**
+ * The goods of a bundle, with what the kinds that are left of them cost in it; where none is, what all of them cost. What
+ * has come to cost no more than comes off isn't given away: none of it is left for the bundle.
+ */
 const contents = (bundle: Bundle) =>
   goodsIn(bundle).map(({ goods: id, off }) => {
     const goods = goodsOf(id);
-    const { lowest, highest } = row<{ lowest: number; highest: number }>(
-      'SELECT min(price) AS lowest, max(price) AS highest FROM mall_attrs WHERE goods = ? AND gone IS NULL AND stock >= ?',
+    const kinds = rows<{ price: number; stock: number }>(
+      'SELECT price, stock FROM mall_attrs WHERE goods = ? AND gone IS NULL AND price > ?',
       id,
-      Math.min(1, goods.stock),
-    )!;
-    return { ...goods, off, lowest: inBundle(lowest, off), highest: inBundle(highest, off) };
+      off,
+    );
+    if (!kinds.length) return { ...goods, stock: 0, off: 0, lowest: goods.cheapest, highest: goods.cheapest };
+    const stock = sumOf(kinds, (kind) => kind.stock);
+    const prices = kinds.flatMap((kind) => (kind.stock || !stock ? kind.price - off : []));
+    return { ...goods, stock, off, lowest: Math.min(...prices), highest: Math.max(...prices) };
   });
 
 function shown(bundle: Bundle, goods = contents(bundle)): Composition {
@@ -131,9 +134,10 @@ join({
     offer(wanted, buyer) {
       const bundle = bundleOf(buyer);
       const offs = new Map(bundle && goodsIn(bundle).map(({ goods, off }) => [goods, off]));
-      return wanted.map(({ goods, num, usual }) =>
-        offs.has(goods.id) ? { cents: inBundle(usual, offs.get(goods.id)!) * num } : undefined,
-      );
+      return wanted.map(({ goods, num, usual }) => {
+        const off = offs.get(goods.id) ?? Infinity;
+        return usual > off ? { cents: (usual - off) * num } : undefined;
+      });
     },
     previews({ lines, entry }, goods_list) {
       const total = sumOf(goods_list, ({ total_original_price: price }) => Math.round(Number(price) * 100));

@@ -59,7 +59,12 @@ join({
       const submission = submissionIn(buyer);
       return wanted.map(
         () =>
-          submission && { cents: submission.cents, options: boughtWith(submission), left: submission.pieces },
+          submission && {
+            cents: submission.cents,
+            agreed: true,
+            options: boughtWith(submission),
+            left: submission.pieces,
+          },
       );
     },
     delivery: () => ({ ways: [], freight: 0 }),

@@ -4,7 +4,8 @@ import { giftCardOf, type Thing } from './exchangeCodes';
 import { officeWorks, sleep } from '../../../tests/buyer';
 import { fillShelves, left, newBuyer, often, unwanted, type MallBuyer } from '../../../tests/mallBuyer';
 import { askMall } from '../../../tests/person';
-import { findGoods, pickable } from '../goods/goods';
+import { findGoods, goodsOf, pickable } from '../goods/goods';
+import { tellDeleted } from '../plugins';
 import { giveCoupon } from '../people/coupon';
 import { memberCardOf } from '../people/memberCard';
 import { closeOrder } from '../orders/orderSteps';
@@ -17,6 +18,7 @@ import {
   claimFromCode,
   codeContents,
   giftCard,
+  giftCardGoods,
   giftCardPoster,
   giftCards,
   ownGiftCards,
@@ -246,4 +248,35 @@ test('codes and rewards follow whoever had two accounts', async () => {
   expect(me.has().money).toBe(before + 5_00);
   expect(await claim(code, card!, me)).toEqual({ token: '' });
   expect(rows('SELECT 1 FROM mall_codes WHERE buyer = ? AND account = ?', me.id, me.id)).toHaveLength(1);
+});
+
+test('cards are sold while what they hold can be had, and paid back once it never can be again', async () => {
+  const card = cardNamed('甜甜下午茶');
+  const held = (JSON.parse(giftCardOf(card.goods)!.holds) as Thing[]).find(
+    ({ type }) => type === 'goods',
+  )!.what;
+  const setStock = (num: number) => run('UPDATE mall_attrs SET stock = ? WHERE id = ?', num, held);
+  const { goods } = row<{ goods: number }>('SELECT goods FROM mall_attrs WHERE id = ?', held)!;
+  setStock(3);
+  const before = me.has().money;
+  const [code, used] = [await buy('甜甜下午茶'), await buy('甜甜下午茶', {}, friend)];
+  const late = await friend.order([friend.shop(card, 1)], {}, 'exchange');
+
+  setStock(0);
+  expect((await me.askMall(giftCardGoods, { id: card.goods })).goods.goods_num).toBe(0);
+  expect(await me.submit([me.shop(card, 1)], {}, 'exchange')).toMatch(/已售罄$/);
+  expect(await friend.pay(late)).toBe('礼品卡里的商品已售罄');
+  expect(await redeem(code)).toMatch(/暂时缺货/);
+
+  // The last ones are for those who have a card already.
+  setStock(1);
+  run('UPDATE mall_goods SET gone = 1 WHERE id = ?', goods);
+  tellDeleted(goodsOf(goods));
+  expect(me.has().money).toBeLessThan(before);
+  expect(await me.submit([me.shop(card, 1)], {}, 'exchange')).toMatch(/已售罄$/);
+  await redeem(used);
+  expect(me.has().money).toBe(before);
+  expect(await me.detail()).toMatchObject({ cancel_status: 1 });
+  expect(await redeem(code)).toBe('该礼品卡已退款，不能兑换了');
+  run('UPDATE mall_goods SET gone = 0 WHERE id = ?', goods);
 });

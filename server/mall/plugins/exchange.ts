@@ -1,12 +1,15 @@
 import * as v from 'valibot';
 import {
   addGiftCard,
+  canBeSold,
   claim,
   claimedGoods,
   CODE_DAYS,
   codeOfOrder,
+  endCode,
   findCode,
   giftCardOf,
+  giveBackCards,
   heldIn,
   redeem,
   refuseGone,
@@ -63,6 +66,7 @@ join({
     where: () => 'id IN (SELECT goods FROM mall_gift_cards WHERE onSale = 1)',
     shown: (found, user) => shownGoods(found, user, sign),
   },
+  deleted: giveBackCards,
   // Lists of what somebody has seen or bought lead to the card's own page.
   marks: () => (goods) =>
     !goods.onShelf && giftCardOf(goods.id) ? { page_url: pageOf(goods.id), sign } : {},
@@ -76,10 +80,16 @@ join({
     // Each order has one code.
     num: () => 1,
     offer: (wanted) =>
-      wanted.map(({ goods, usual }) => (giftCardOf(goods.id)?.onSale ? { cents: usual } : undefined)),
+      wanted.map(({ goods, usual }) => {
+        const card = giftCardOf(goods.id);
+        return card?.onSale ? { cents: usual, ...(!canBeSold(card) && { left: 0 }) } : undefined;
+      }),
     whyNot: ({ lines }) => (lines.length > 1 ? '每次只能购买一张礼品卡' : undefined),
     delivery: () => ({ ways: [], freight: 0, asks: false }),
+    whyNotPay: ({ id }) =>
+      canBeSold(giftCardOf(linesOf(id)[0]!.goods)!) ? undefined : '礼品卡里的商品已售罄',
     paid: ({ id, account }) => void addGiftCard(linesOf(id)[0]!.goods, account, id),
+    frees: (order) => void endCode(order),
     without: ['callOff', 'returns', 'reviews'],
     says({ id }) {
       const found = codeOfOrder(id);

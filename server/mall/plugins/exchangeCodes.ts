@@ -2,7 +2,8 @@ import { randomBytes, randomInt } from 'node:crypto';
 import '../../community/neighbours';
 import { findGoods, goodsOf, optionsOf, pickable } from '../goods/goods';
 import { putAside } from '../goods/stock';
-import { linesOf, type LineRow } from '../orderRecords';
+import { findOrder, linesOf, type LineRow } from '../orderRecords';
+import { closeByShop } from '../orders/orderSteps';
 import { cardOffer } from '../people/card';
 import { couponRecord } from '../people/coupon';
 import { CARD_DISCOUNT } from '../people/memberCard';
@@ -159,13 +160,48 @@ export const statusOf = (code: CodeRow): GiftCardStatus =>
 /** Refuses what somebody can neither look into nor redeem. */
 export function refuseGone(code: CodeRow, user?: AccountRow) {
   if (code.account && code.account !== user?.id) throw new Refusal('该兑换码已被兑换');
-  if (!code.account && isLate(code)) throw new Refusal('该兑换码已过期');
+  if (code.account || !isLate(code)) return;
+  const isPaidBack = code.order_id && findOrder(code.order_id)!.cancel_status === 1;
+  throw new Refusal(isPaidBack ? '该礼品卡已退款，不能兑换了' : '该兑换码已过期');
 }
 
-const nameOfKind = (attr: number) => {
-  const { goods } = row<{ goods: number }>('SELECT goods FROM mall_attrs WHERE id = ?', attr)!;
-  return goodsOf(goods);
-};
+const findKind = (attr: number) =>
+  row<{ goods: number; stock: number; gone: string | null }>('SELECT * FROM mall_attrs WHERE id = ?', attr)!;
+const nameOfKind = (attr: number) => goodsOf(findKind(attr).goods);
+
+/** Whether goods that a code holds are there now; and whether their shop has them no more, so that none come after them. */
+const isLeft = ({ type, what, num }: Thing) => type !== 'goods' || findKind(what).stock >= num;
+function isDeleted({ type, what }: Thing) {
+  if (type !== 'goods') return false;
+  const { goods, gone } = findKind(what);
+  return gone !== null || goodsOf(goods).gone === 1;
+}
+
+/** Whether all that belongs together can be had, or where one thing is picked, any. */
+const canHave = ({ pick }: { pick: 0 | 1 }, things: Thing[], isThere: (thing: Thing) => boolean) =>
+  pick ? things.some(isThere) : things.every(isThere);
+
+/** Cards are sold while what they hold can be had. The last of what was deleted is for those who have one already. */
+export const canBeSold = (card: GiftCardRow) =>
+  canHave(card, JSON.parse(card.holds) as Thing[], (held) => isLeft(held) && !isDeleted(held));
+
+/** What was deleted and is used up never comes again: whoever has bought a card for it gets the money back. */
+export function giveBackCards() {
+  for (const code of rows<CodeRow>(
+    'SELECT * FROM mall_codes WHERE order_id IS NOT NULL AND goods IS NOT NULL AND account IS NULL AND until > ?',
+    timeChange(Date.now()),
+  ))
+    if (!canHave(code, rewardsOf(code), (held) => isLeft(held) || !isDeleted(held)))
+      closeByShop(code.order_id!, '礼品卡里的商品已下架，款项已退回');
+}
+
+/** The order of a card is closed: its code is worth nothing any more, unless it was used before. */
+export const endCode = (order: number) =>
+  run(
+    'UPDATE mall_codes SET until = ? WHERE order_id = ? AND account IS NULL',
+    timeChange(Date.now()),
+    order,
+  );
 
 /** The code is this person's from now on. Its goods are put aside. */
 export const redeem = (code: number, user: AccountRow, picked: number) =>
@@ -179,9 +215,13 @@ export const redeem = (code: number, user: AccountRow, picked: number) =>
     if (!wanted.length) throw new Refusal('请选择一件礼品');
     for (const { type, what, num } of wanted) {
       if (type !== 'goods') continue;
-      const { stock } = row<{ stock: number }>('SELECT stock FROM mall_attrs WHERE id = ?', what)!;
-      if (stock < num)
-        throw new Refusal(`${nameOfKind(what).name}：暂时缺货。兑换码仍然有效，请过几天再来兑换`);
+      const { name } = nameOfKind(what);
+      if (!isLeft({ type, what, num }))
+        throw new Refusal(
+          isDeleted({ type, what, num })
+            ? `${name}：已下架，不能兑换了`
+            : `${name}：暂时缺货。兑换码仍然有效，请过几天再来兑换`,
+        );
       putAside(what, num);
     }
     run(
@@ -191,6 +231,7 @@ export const redeem = (code: number, user: AccountRow, picked: number) =>
       code,
     );
     for (const { id } of wanted) run('UPDATE mall_code_rewards SET account = ? WHERE id = ?', user.id, id);
+    if (wanted.some(isDeleted)) giveBackCards();
   });
 
 const causeOf = (reward: number) => `code reward ${reward}`;

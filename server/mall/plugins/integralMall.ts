@@ -1,5 +1,13 @@
 import * as v from 'valibot';
-import { findGoods, goodsOf, goodsToPick, pageOfGoods, shownGoods, type Counted } from '../goods/goods';
+import {
+  findGoods,
+  goodsOf,
+  goodsToPick,
+  offeredIn,
+  pageOfGoods,
+  shownGoods,
+  type Counted,
+} from '../goods/goods';
 import { goodsPageOf } from '../pages/goodsPage';
 import { sell } from '../orders/checkout';
 import { linesOf, orderedGoods, sumOf, type OrderRow } from '../orderRecords';
@@ -114,6 +122,7 @@ answerAll(pointsCategories, () => ({
   list: categories.map((name, place) => ({ id: numberOf(place), name })),
 }));
 
+const onSale = () => offeredIn(sign, 'onShelf = 1 AND id IN (SELECT goods FROM mall_points_goods)');
 const shownFor = (found: Counted[], user?: AccountRow) =>
   shownGoods(found, user, sign).map((goods): PointsGoods => ({
     ...goods,
@@ -125,7 +134,7 @@ answerAll(pointsGoods, v.object({ cat_id: id(), ...paging }), ({ asked, user }) 
   const { cat_id } = asked;
   const { list, pagination } = pageOfGoods(
     asked,
-    `onShelf = 1 AND id IN (
+    `${onSale()} AND id IN (
        SELECT goods FROM mall_points_goods WHERE ${cat_id === HOT ? 'hot = 1' : '? IN (0, category)'}
      ) ORDER BY (SELECT id FROM mall_points_goods WHERE goods = mall_goods.id)`,
     ...(cat_id === HOT ? [] : [cat_id]),
@@ -140,7 +149,7 @@ answerAll(pointsGoodsDetail, v.object({ id: id() }), ({ asked, user }) => {
   return {
     detail: {
       ...goods,
-      integralMallGoods: { integral_num: goods.integral! },
+      integralMallGoods: { integral_num: goods.integral ?? 0 },
       attr: attr.map((kind) => ({ ...kind, extra: { value: kind.integral!, name: '积分' } })),
       goods_marketing: { ...goods_marketing, shipping: goods_marketing.shipping && '快递配送，免运费' },
     },
@@ -154,7 +163,7 @@ answerAll(pointsGoodsDetail, v.object({ id: id() }), ({ asked, user }) => {
 export const pointsGoodsIn = (where: string, ...values: (string | number)[]) =>
   rows<{ id: number; goods: number }>(
     `SELECT mall_points_goods.id, goods FROM mall_points_goods JOIN mall_goods ON mall_goods.id = goods
-     WHERE onShelf = 1 AND goods NOT IN (
+     WHERE ${onSale()} AND goods NOT IN (
        SELECT goods FROM mall_points_kinds AS kind JOIN mall_attrs ON mall_attrs.id = attr WHERE kind.price > 0
      ) AND ${where}`,
     ...values,

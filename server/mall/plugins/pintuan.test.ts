@@ -42,6 +42,7 @@ beforeEach(async () => {
 function makeGroups(people: number, price = 22_00) {
   run('UPDATE mall_group_goods SET people = ? WHERE goods = ?', people, ours.goods);
   run('UPDATE mall_group_kinds SET price = ? WHERE attr = ?', price, ours.id);
+  run('UPDATE mall_attrs SET price = max(price, ?) WHERE id = ?', price, ours.id);
 }
 const entry = (who: MallBuyer, group = 0, more = {}) =>
   who.shop(ours, 1, { send_type: 'express', pintuan_group_id: group, ...more });

@@ -2,6 +2,7 @@ import * as v from 'valibot';
 import '../../community/neighbours';
 import {
   endGroup,
+  endGroups,
   findGroup,
   groupOf,
   isIn,
@@ -16,7 +17,15 @@ import {
   type GroupRow,
   type GroupTerms,
 } from './pintuanGroups';
-import { goodsCalled, goodsOf, goodsToPick, pageOfGoods, shownGoods, type Counted } from '../goods/goods';
+import {
+  goodsCalled,
+  goodsOf,
+  goodsToPick,
+  offeredIn,
+  pageOfGoods,
+  shownGoods,
+  type Counted,
+} from '../goods/goods';
 import { goodsPageOf } from '../pages/goodsPage';
 import { sell, submit } from '../orders/checkout';
 import { orderForm } from '../orders/checkoutForm';
@@ -86,9 +95,10 @@ join({
     { name: '我的拼团', picture: 'group', page: '/plugins/pt/order/order', group: 'sales', place: 120 },
   ],
   deals: { name: '拼团', picture: 'group', page: '/plugins/pt/index/index', place: 120 },
+  deleted: ({ id, gone }) => void (gone && endGroups(id)),
   list: {
     name: 'pt',
-    where: () => 'id IN (SELECT goods FROM mall_group_goods)',
+    where: () => onSale(),
     shown: shownInGroups,
   },
   sale: {
@@ -126,6 +136,8 @@ drawPosters(sign, {
     return { says: '邀请你一起拼团', opens: { path: 'plugins/pt/detail/detail', data: { id } } };
   },
 });
+
+const onSale = () => offeredIn(sign, 'onShelf = 1 AND id IN (SELECT goods FROM mall_group_goods)');
 
 function shownInGroups(found: Counted[], user?: AccountRow) {
   return shownGoods(found, user, sign).map((goods): MallGoods => {
@@ -213,7 +225,7 @@ answerAll(groupCategories, () => ({ list: categories.map((name, at) => ({ id: at
 answerAll(groupGoodsList, v.object({ cat_id: id(), ...paging }), ({ asked, user }) => {
   const { list, pagination } = pageOfGoods(
     asked,
-    `onShelf = 1 AND id IN (SELECT goods FROM mall_group_goods WHERE ? IN (0, category))
+    `${onSale()} AND ? IN (0, (SELECT category FROM mall_group_goods WHERE goods = mall_goods.id))
      ORDER BY (SELECT sold FROM mall_group_goods WHERE goods = mall_goods.id) DESC, id`,
     asked.cat_id,
   );

@@ -1,3 +1,4 @@
+import { goodsOf } from '../goods/goods';
 import { startOrder } from '../orders/orderPayment';
 import { linesOf, type OrderRow } from '../orderRecords';
 import { closeOrder, dropOrder } from '../orders/orderSteps';
@@ -134,9 +135,21 @@ export function endGroup(group: GroupRow, status: 2 | 3) {
   if (!run('UPDATE mall_groups SET status = ? WHERE id = ? AND status = 1', status, group.id).changes) return;
   ordersIn(group).forEach(status === 2 ? startOrder : dropOrder);
   closeLate(group.id);
-  if (group.next) openNeighbours(group.goods, group.next);
+  if (group.next && !goodsOf(group.goods).gone) openNeighbours(group.goods, group.next);
 }
 onDue(ENDS, (group) => endGroup(findGroup(Number(group))!, 3));
+
+/** Some goods have been deleted: nobody can join their groups any more, or begin one with what waits for its money. */
+export function endGroups(goods: number) {
+  rows<GroupRow>('SELECT * FROM mall_groups WHERE goods = ? AND status = 1', goods).forEach((group) =>
+    endGroup(group, 3),
+  );
+  rows<{ order_id: number }>(
+    `SELECT order_id FROM mall_group_seats JOIN mall_groups ON mall_groups.id = in_group
+     WHERE goods = ? AND status = 0`,
+    goods,
+  ).forEach(({ order_id }) => closeOrder(order_id));
+}
 
 const countSold = (order: number, sign: 1 | -1) => {
   for (const { goods, num } of linesOf(order))

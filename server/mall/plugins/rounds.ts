@@ -114,15 +114,23 @@ export function inRounds({ sign, turns, at, price }: Rounds) {
     return all;
   }
 
+  /** What rounds have of kinds that are still there, and cost more than comes off. */
+  const partsWhere = (where: string, ...values: number[]) =>
+    rows<Part & { turn: number; goods: number; usual: number }>(
+      `SELECT mall_rounds.*, price AS usual FROM mall_rounds JOIN mall_attrs ON mall_attrs.id = attr
+       WHERE sign = ? AND mall_attrs.gone IS NULL AND ${where} ORDER BY mall_rounds.id`,
+      sign,
+      ...values,
+    ).filter(({ usual, terms }) => price(usual, terms) > 0);
+
   /** The first of them that has these goods. */
   function nextOf(goods: number) {
-    const sql = 'SELECT DISTINCT turn FROM mall_rounds WHERE sign = ? AND goods = ?';
-    const found = rows<{ turn: number }>(sql, sign, goods).map(({ turn }) => turn);
+    const found = partsWhere('mall_rounds.goods = ?', goods).map(({ turn }) => turn);
     return found.length ? coming().find(({ turn }) => found.includes(turn)) : undefined;
   }
 
-  const partsOf = ({ turn }: Round, goods: number) =>
-    rows<Part>('SELECT * FROM mall_rounds WHERE sign = ? AND turn = ? AND goods = ?', sign, turn, goods);
+  const partsOf = ({ turn }: Round, goods: number): Part[] =>
+    partsWhere('turn = ? AND mall_rounds.goods = ?', turn, goods);
 
   /** Pages that name no round show the next one. */
   const roundOf = ({ id }: Pick<Counted, 'id'>, own: Own) =>
@@ -180,10 +188,10 @@ export function inRounds({ sign, turns, at, price }: Rounds) {
     goodsOf: ({ turn }: Round, asked: PageAsked) =>
       pageOfGoods(
         asked,
-        `onShelf = 1 AND id IN (SELECT goods FROM mall_rounds WHERE sign = ? AND turn = ?)
+        `onShelf = 1 AND id IN (${partsWhere('turn = ?', turn)
+          .map(({ goods }) => goods)
+          .join()})
          ORDER BY (SELECT min(id) FROM mall_rounds WHERE sign = ? AND turn = ? AND goods = mall_goods.id)`,
-        sign,
-        turn,
         sign,
         turn,
       ),

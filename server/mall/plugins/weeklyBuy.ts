@@ -11,7 +11,16 @@ import {
   stop,
   type Kept,
 } from './weeklyPeriods';
-import { findGoods, goodsToPick, pageOfGoods, shownGoods, type Counted, type GoodsRow } from '../goods/goods';
+import {
+  findGoods,
+  goodsOf,
+  goodsToPick,
+  offeredIn,
+  pageOfGoods,
+  shownGoods,
+  type Counted,
+  type GoodsRow,
+} from '../goods/goods';
 import { goodsPageOf } from '../pages/goodsPage';
 import { putAside, putBack } from '../goods/stock';
 import { sell, submit } from '../orders/checkout';
@@ -94,9 +103,14 @@ const rhythmOf = ({ week_type, month }: Terms): Rhythm => ({
   week_type,
   month: JSON.parse(month) as number[],
 });
+/** A period costs no more than the piece alone. */
 const priceIn = ({ id }: Group, attr: number) =>
-  row<{ price: number }>('SELECT price FROM mall_weekly_kinds WHERE in_group = ? AND attr = ?', id, attr)
-    ?.price;
+  row<{ price: number }>(
+    `SELECT min(kind.price, mall_attrs.price) AS price FROM mall_weekly_kinds AS kind
+       JOIN mall_attrs ON mall_attrs.id = attr WHERE in_group = ? AND attr = ?`,
+    id,
+    attr,
+  )?.price;
 
 /** What a line has chosen; pages ask without a choice. */
 interface Chosen extends Own {
@@ -142,7 +156,11 @@ function offerFor({ goods, attr, num, own }: Wanted, { user }: Buyer): Offer | u
   const group = groups.find(({ id }) => id === own.group_id);
   const price = group && priceIn(group, attr);
   if (price !== undefined)
-    return { ...costs(price, num * group!.number), left: Math.floor(stock / group!.number) };
+    return {
+      ...costs(price, num * group!.number),
+      times: group!.number,
+      left: Math.floor(stock / group!.number),
+    };
 }
 
 function whyNot({ lines }: Sold) {
@@ -241,7 +259,7 @@ join({
 sell(sign);
 drawPosters(sign);
 
-const onSale = () => `id IN (SELECT goods FROM mall_weekly_goods WHERE ends = 0 OR ends > ${Date.now()})`;
+const onSale = () => offeredIn(sign, 'onShelf = 1 AND id IN (SELECT goods FROM mall_weekly_goods)');
 
 function shownByPeriods(found: Counted[], user?: AccountRow) {
   return shownGoods(found, user, sign).map((goods): MallGoods => {
@@ -258,7 +276,7 @@ function shownByPeriods(found: Counted[], user?: AccountRow) {
 answerAll(weeklyIndex, v.object(paging), ({ asked, user }) => {
   const { list, pagination } = pageOfGoods(
     asked,
-    `onShelf = 1 AND ${onSale()}
+    `${onSale()}
      ORDER BY (SELECT sold FROM mall_weekly_goods WHERE goods = mall_goods.id) DESC, id`,
   );
   return {
@@ -293,7 +311,7 @@ answerAll(weeklyDetail, v.object({ goods_id: id() }), ({ asked: { goods_id }, us
   const goods = goodsPageOf(goods_id, user, { sign });
   const { shipping } = goods.goods_marketing;
   const { pays } = memberPricesOf(user);
-  const [{ member }] = findGoods('id = ?', goods_id) as [Counted];
+  const { member } = goodsOf(goods_id);
   return {
     goods: {
       // How soon ordinary orders come is no promise here.

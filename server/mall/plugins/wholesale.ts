@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { findGoods, goodsOf, pageOfGoods, shownGoods, type Counted } from '../goods/goods';
+import { findGoods, goodsOf, offeredIn, pageOfGoods, shownGoods, type Counted } from '../goods/goods';
 import { goodsPageOf } from '../pages/goodsPage';
 import { changeCart, pieces } from '../orders/cart';
 import { sell } from '../orders/checkout';
@@ -11,7 +11,7 @@ import { all, type Buyer, type Offer, type Wanted } from '../sale';
 import { wholesaleSeeds } from '../seeds/wholesale';
 import type { AccountRow } from '../../base/accounts';
 import { answer, answerAll, Refusal } from '../../base/answer';
-import { insert, row, table, transaction } from '../../base/database';
+import { insert, row, rows, table, transaction } from '../../base/database';
 import { id, list, paging } from '../../base/shapes';
 import { centsText } from '@/resources/base/format';
 import { costInQuantity, leastText, type Wholesale } from '@/resources/mall/plugins/wholesale';
@@ -51,6 +51,10 @@ function termsOf(goods: number) {
   return found && (JSON.parse(found.terms) as Wholesale);
 }
 
+/** What has come to cost no more than comes off isn't given away. */
+const isIn = ({ type, wholesale_rules: steps }: Wholesale, usual: number) =>
+  !type || steps.every(({ discount }) => usual > Math.round(discount * 100));
+
 /** What all pieces of some goods cost together, line by line: the cents that rounding leaves are nobody's twice. */
 function spread(terms: Wholesale, lines: Wanted[], price: (line: Wanted) => number) {
   const num = sumOf(lines, (line) => line.num);
@@ -73,11 +77,12 @@ function offer(wanted: Wanted[], { user }: Buyer) {
   for (const goods of new Set(wanted.map((one) => one.goods.id))) {
     const terms = termsOf(goods);
     if (!terms) continue;
-    const lines = wanted.filter((one) => one.goods.id === goods);
-    const { stock } = row<{ stock: number }>(
-      'SELECT sum(stock) AS stock FROM mall_attrs WHERE goods = ? AND gone IS NULL',
+    const lines = wanted.filter((one) => one.goods.id === goods && isIn(terms, one.usual));
+    const kinds = rows<{ stock: number; price: number }>(
+      'SELECT stock, price FROM mall_attrs WHERE goods = ? AND gone IS NULL',
       goods,
-    )!;
+    );
+    const stock = sumOf(kinds, (kind) => (isIn(terms, kind.price) ? kind.stock : 0));
     const cents = spread(terms, lines, ({ usual }) => usual);
     const member = spread(terms, lines, ({ goods, usual }) => pays(goods, usual));
     lines.forEach((line, at) =>
@@ -102,6 +107,7 @@ function inSmallest<T extends { id: number }>(goods: T, ...prices: (keyof T)[]):
   });
   return { ...goods, ...Object.fromEntries(told) };
 }
+const onSale = () => offeredIn(sign, 'onShelf = 1 AND id IN (SELECT goods FROM mall_wholesale)');
 const shown = (found: Counted[], user?: AccountRow) =>
   shownGoods(found, user, sign).map((goods) => inSmallest(goods, 'price', 'level_price'));
 
@@ -109,7 +115,7 @@ join({
   deals: { name: '批发', picture: sign, page: '/plugins/wholesale/index/index', place: 210 },
   list: {
     name: sign,
-    where: () => 'id IN (SELECT goods FROM mall_wholesale)',
+    where: () => onSale(),
     shown,
   },
   sale: {
@@ -129,7 +135,7 @@ answerAll(wholesaleCategories, () => ({
 answerAll(wholesaleList, v.object({ cat_id: id(), ...paging }), ({ asked, user }) => {
   const { list, pagination } = pageOfGoods(
     asked,
-    `onShelf = 1 AND id IN (SELECT goods FROM mall_wholesale WHERE ? IN (0, category))
+    `${onSale()} AND ? IN (0, (SELECT category FROM mall_wholesale WHERE goods = mall_goods.id))
      ORDER BY (SELECT place.id FROM mall_wholesale AS place WHERE goods = mall_goods.id)`,
     asked.cat_id,
   );
@@ -143,7 +149,8 @@ answerAll(wholesaleList, v.object({ cat_id: id(), ...paging }), ({ asked, user }
 answerAll(wholesaleDetail, v.object({ id: id() }), ({ asked, user }) => {
   if (!termsOf(asked.id)) throw new Refusal('该商品没有批发', 404);
   const goods = goodsPageOf(asked.id, user, { sign }) as WholesaleGoods;
-  return { detail: inSmallest(goods, 'price_min', 'price_max', 'price_member_min', 'price_member_max') };
+  const prices = ['price_min', 'price_max', 'price_member_min', 'price_member_max'] as const;
+  return { detail: goods.attr.length ? inSmallest(goods, ...prices) : goods };
 });
 
 const taken = v.object({ attr: list(v.object({ id: id(), number: pieces }), 1000) });

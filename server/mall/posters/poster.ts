@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 import { sharedCard } from '../people/card';
 import { sharedCoupon } from '../people/coupon';
-import { goodsOf, goodsToPick, type PageText } from '../goods/goods';
+import { goodsOf, goodsToPick, type PageText, type Within } from '../goods/goods';
 import { summaryOf } from '../people/foot';
 import { shopOf } from '../goods/shops';
 import { posterOf } from './keep';
@@ -11,7 +11,6 @@ import { answer, Refusal } from '../../base/answer';
 import { id, oneOf, whole } from '../../base/shapes';
 import { summaryPoster } from '@/resources/mall/people/foot';
 import { thresholdText, worthText } from '@/resources/mall/people/coupon';
-import type { GoodsToPick } from '@/resources/mall/goods/goods';
 import {
   cardPoster,
   cardShare,
@@ -50,10 +49,10 @@ function posterInfo(
   root: string,
   user: AccountRow,
   sign: string,
-  { says, as = (goods) => goods, opens, named }: Leads = {},
+  { says, within = { sign }, opens, named }: Leads = {},
 ): PosterInfo {
   const found = goodsOf(id);
-  const goods = as(goodsToPick(found, undefined, { sign }));
+  const goods = goodsToPick(found, undefined, within);
   const { pic_url } = JSON.parse(found.page) as PageText;
   const [path, query] = goods.page_url.slice(1).split('?') as [string, string];
   const page = opens ?? { path, data: { ...Object.fromEntries(new URLSearchParams(query)), id } };
@@ -77,8 +76,8 @@ const goods_id = id();
 /** What a poster leads to beside its goods, and how it says so. */
 interface Leads {
   says?: string;
-  /** How it has the goods, where their usual price isn't it. */
-  as?: (goods: GoodsToPick) => GoodsToPick;
+  /** Where they are sold, where that takes more than the name of a sale. */
+  within?: Within;
   opens?: CodeMeaning;
   /** Whoever comes by it has come by this person. */
   named?: boolean;

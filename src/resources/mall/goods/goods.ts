@@ -178,6 +178,17 @@ export const priceOf = (goods: Priced, attr: GoodsAttr) =>
 export const fitsCart = ({ type, is_negotiable }: Pick<MallGoods, 'type' | 'is_negotiable'>) =>
   type === 'goods' && !is_negotiable;
 
+/** Why nobody can buy some goods now, for the button that would; empty where one can. In a sale they may have no kind left. */
+export function endedText({
+  is_finish_sell,
+  attr,
+  goods_num,
+}: Pick<GoodsToPick, 'is_finish_sell' | 'attr' | 'goods_num'>) {
+  if (is_finish_sell) return '商品已下架';
+  if (!attr.length) return '活动已结束';
+  return goods_num ? '' : '已售罄';
+}
+
 export const NO_RIGHT = '您暂无权限购买该商品';
 
 /** As many pieces as one person can have, of so many that there are. */

@@ -127,7 +127,8 @@ export const usualPrice = (taken: Taken) => priceOf(taken) + centsOf(taken.goods
 
 /** Why some goods can't be taken now, in words; nothing where they can. */
 export const whyNotTaken = (taken: Taken) =>
-  whyNot(taken.goods, { stock: Infinity }, 1) ?? (stockOf(taken) ? undefined : '已售罄');
+  whyNot(taken.goods, { stock: Infinity }, 1) ??
+  (stockOf(taken) ? undefined : taken.goods.attr.length ? '已售罄' : '已不在活动中');
 
 /** So many bundles there can be. */
 export const mostBundles = (taken: Taken[]) =>

@@ -9,7 +9,8 @@ declare module '../sale' {
 
 /** Paid with points. */
 export const integralMall: SaleEntry = {
-  price: ({ integral = 0 }) => `${Number(integral)}积分`,
+  // What can't be had for points any more has its price in money.
+  price: ({ integral = 0 }) => (Number(integral) ? `${Number(integral)}积分` : ''),
   linePrice: ({ custom_currency, total_original_price }) =>
     Number(total_original_price) ? undefined : custom_currency.join('+'),
   canKeep: true,

@@ -119,6 +119,8 @@ export function chosenPicks(lines: Priced[], { rule_price, rule_num = 0 }: Parti
   const single = lines.reduce((sum, { num, attrs }) => sum + Math.round(Number(attrs.price) * 100) * num, 0);
   const missing = stillNeed(pieces, rule_num);
   const isWhole = pieces > 0 && !missing;
-  const cents = isWhole && rule_price ? (pieces / rule_num) * Math.round(Number(rule_price) * 100) : single;
+  const sets = isWhole && rule_price ? (pieces / rule_num) * Math.round(Number(rule_price) * 100) : single;
+  // Cheap pieces are never dearer for being in a set.
+  const cents = Math.min(sets, single);
   return { pieces, missing, isWhole, single, cents };
 }

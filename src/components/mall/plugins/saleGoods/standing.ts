@@ -9,9 +9,17 @@ export interface Standing {
 
 export type InSale<T extends GoodsDetail = GoodsDetail> = T & { stands: Standing };
 
-/** Some goods with what the mall says of their sale: how it stands, and for how many seconds. */
+/**
+ * Some goods with what the mall says of their sale: how it stands, and for how many seconds. Where none of their kinds is
+ * left in it, it is over.
+ */
 export const inSale = <T extends GoodsDetail>(
   goods: T,
   state: Standing['state'],
   seconds: number,
-): InSale<T> => ({ ...goods, stands: { state, until: Date.now() + seconds * 1000 } });
+): InSale<T> => ({
+  ...goods,
+  stands: goods.attr.length
+    ? { state, until: Date.now() + seconds * 1000 }
+    : { state: 'over', until: Date.now() },
+});

@@ -1,0 +1,413 @@
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import './goods';
+import { officeWorks, sleep } from '../../tests/buyer';
+import { newBuyer, type Kind, type MallBuyer } from '../../tests/mallBuyer';
+import { person } from '../../tests/person';
+import { demo } from '../base/accounts';
+import { ownServer } from '../base/answer';
+import { openDatabase, row, rows, run } from '../base/database';
+import { mallMoney, mallPoints } from '../base/payments';
+import { findGoods, goodsOf, pickable } from '../mall/goods/goods';
+import { deliveriesOf } from '../mall/deliveries';
+import { findOrder, linesOf } from '../mall/orderRecords';
+import { handOver } from '../mall/orders/orderSteps';
+import { destroyGoods, goodsSwitch, goodsToEdit, saveGoods, toSend } from '@/resources/office/goods';
+import type { GoodsForm } from '@/resources/office/goods';
+import { withGroups } from '@/resources/office/kinds';
+import { centsText } from '@/resources/base/format';
+import { payData } from '@/resources/mall/orders/checkout';
+import { activityGoods, activityGoodsDetail, activityList } from '@/resources/mall/community/goods';
+import type { GoodsDetail } from '@/resources/mall/goods/goods';
+import {
+  advanceDetail,
+  advanceGoods,
+  advanceOrders,
+  depositPayment,
+  orderInAdvance,
+  type AdvanceDetail,
+} from '@/resources/mall/plugins/advance';
+import {
+  bargainDetail,
+  bargainGoods,
+  bargainProgress,
+  cutPrice,
+  startBargain,
+  startedBargain,
+} from '@/resources/mall/plugins/bargain';
+import { bookingDetail, bookingList } from '@/resources/mall/plugins/bookingGoods';
+import { bundleDetail, bundleList } from '@/resources/mall/plugins/composition';
+import { flashActivities, flashGoods, flashGoodsDetail } from '@/resources/mall/plugins/flashSale';
+import { giftGoods, giftList } from '@/resources/mall/plugins/gift';
+import { pointsGoodsDetail } from '@/resources/mall/plugins/integralIndex';
+import { pointsGoods } from '@/resources/mall/goods/pointsGoods';
+import { hourGoods, hourGoodsDetail, hours } from '@/resources/mall/plugins/miaosha';
+import { addToPicks, pickCart, pickGoods, pickIndex } from '@/resources/mall/plugins/pick';
+import { groupDetail, groupGoods, groupGoodsList } from '@/resources/mall/plugins/pintuan';
+import { weeklyDetail, weeklyIndex, type WeeklyDetail } from '@/resources/mall/plugins/weeklyBuyGoods';
+import { wholesaleDetail, wholesaleList } from '@/resources/mall/plugins/wholesaleGoods';
+
+const DAY = 86_400_000;
+const all = import.meta.glob(['../mall/**/*.ts', '!../mall/**/*.test.ts']);
+let me: MallBuyer;
+beforeAll(async () => {
+  for (const load of Object.values(all)) await load();
+  openDatabase();
+  vi.spyOn(await import('../base/uploads'), 'pictureHere').mockImplementation((address) => address);
+});
+// Whatever a case has changed, and however late it has become, the next one begins anew.
+beforeEach(async () => {
+  run('BEGIN');
+  run(`DELETE FROM due WHERE kind <> 'mall activity ends'`);
+  me = await newBuyer();
+  mallPoints.change(me.id, 100_000, '新会员注册赠送');
+  mallMoney.change(me.id, 5000_00, '余额充值');
+});
+afterEach(() => {
+  vi.useRealTimers();
+  run('ROLLBACK');
+});
+
+/** Also in sales that have pieces of their own. */
+function setStock(goods: number, num: number) {
+  run('UPDATE mall_rounds SET pieces = gone + ? WHERE goods = ?', num, goods);
+  run('UPDATE mall_attrs SET stock = ? WHERE goods = ?', num, goods);
+  run(
+    'UPDATE mall_activity_kinds SET pieces = ? WHERE attr IN (SELECT id FROM mall_attrs WHERE goods = ?)',
+    num,
+    goods,
+  );
+}
+
+const office = () => person('13800000009').askMall;
+async function edit(id: number, change: (form: GoodsForm) => GoodsForm) {
+  const form = { ...change((await office()(goodsToEdit.mall, { id })) as GoodsForm), original_price: '' };
+  expect(await office()(saveGoods.mall, { id, form: toSend(form) })).toBe('');
+}
+/** Other options in the first group; those that come are on the shelf at the price of the others. */
+const options = (id: number, change: (before: { attr_id: number }[], fresh: object) => object[]) =>
+  edit(id, (form) => {
+    const [first, ...more] = form.attr_groups;
+    const fresh = { attr_id: form.last_id + 1, attr_name: '新款', pic_url: '' };
+    const attr_list = change(first!.attr_list, fresh) as typeof first.attr_list;
+    const now = { ...form, ...withGroups(form, [{ ...first!, attr_list }, ...more]) };
+    return { ...now, attr: now.attr.map((kind) => (kind.id ? kind : { ...kind, stock: '9' })) };
+  });
+
+const changes: Record<string, (id: number) => unknown> = {
+  'an option is added': (id) => options(id, (before, fresh) => [...before, fresh]),
+  'an option is removed': (id) => options(id, ([, ...others]) => others),
+  'all options are replaced': (id) => options(id, (_, fresh) => [fresh]),
+  'the price is lowered': (id) =>
+    edit(id, (form) => ({ ...form, attr: form.attr.map((kind) => ({ ...kind, price: '2.50' })) })),
+  'they leave the shelf': (id) => office()(goodsSwitch.mall, { id, status: 0 }),
+  'they are deleted': (id) => office()(destroyGoods.mall, { id }),
+  'they are sold out': (id) => setStock(id, 0),
+  'their shop is shut': (id) => run('UPDATE mall_goods SET shut = 1 WHERE id = ?', id),
+};
+
+type Page = Pick<GoodsDetail, 'attr' | 'goods_num' | 'is_finish_sell'>;
+interface Sale {
+  /** How the goods' name begins; without it they are the first of its list. */
+  goods?: string;
+  page(goods: number): Promise<Page>;
+  list(): Promise<{ id: number }[]>;
+  /** Orders a piece, and answers the payment, or why not. */
+  order(kind: Kind, page: Page): Promise<number | string>;
+}
+
+/** Every page and list has a record of its own. */
+type Told = any; // eslint-disable-line @typescript-eslint/no-explicit-any
+const ask = (call: Told, asked: object = {}): Promise<Told> => me.askMall(call, asked);
+const listOf = async (call: Told, asked = {}) => (await ask(call, { page: 1, size: 100, ...asked })).list;
+
+async function order(
+  sign: string,
+  kind: Kind,
+  { num = 1, line = {}, ...more }: { num?: number; line?: object; [entry: string]: unknown } = {},
+) {
+  const entry = me.shop(kind, num, { send_type: 'offline', ...more });
+  Object.assign(entry.goods_list[0]!, line);
+  const told = await me.submit([entry], {}, sign);
+  return typeof told === 'string' ? told : ((await ask(payData, told)).id as number);
+}
+const inRound = (sign: string) => (kind: Kind) => order(sign, kind);
+const BOOTS = '防滑短靴';
+const bundle = () =>
+  row<{ id: number }>(`SELECT id FROM mall_compositions WHERE name = '从头暖到脚三件套'`)!.id;
+const activity = async () => {
+  const middleman_id = person(demo.resident).id;
+  const { list } = await ask(activityList, { page: 1, middleman_id });
+  const { id } = list.find((one: Told) => one.activity_status === 1 && one.goods_count > 4);
+  return { activity_id: id as number, middleman_id };
+};
+
+const sales: Record<string, Sale> = {
+  pintuan: {
+    goods: '抗风长柄伞',
+    page: async (goods_id) => (await ask(groupGoods, { goods_id })).detail,
+    list: () => listOf(groupGoodsList),
+    order: (kind) => order('pintuan', kind, { pintuan_group_id: 0 }),
+  },
+  weekly_buy: {
+    goods: '茉莉花茶',
+    page: async (goods_id) => (await ask(weeklyDetail, { goods_id })).goods,
+    list: () => listOf(weeklyIndex),
+    order(kind, page) {
+      const { groups, plugin } = page as WeeklyDetail;
+      const line = { group_id: groups[0]!.group_id, week_key: plugin.list[0]!.week_key };
+      return order('weekly_buy', kind, { send_type: 'express', line });
+    },
+  },
+  advance: {
+    goods: '抗风长柄伞',
+    page: async (id) => (await ask(advanceDetail, { id })).detail,
+    list: () => listOf(advanceGoods),
+    async order({ id, goods: goods_id }, page) {
+      const { advanceGoods: round } = page as AdvanceDetail;
+      const asked = { goods_id, goods_attr_id: id, goods_num: '1', advance_goods_id: round.id };
+      const told = await ask(orderInAdvance, asked);
+      return typeof told === 'string' ? told : (await ask(depositPayment, told)).id;
+    },
+  },
+  bargain: {
+    goods: '抗风长柄伞',
+    page: async (goods_id) => (await ask(bargainDetail, { goods_id })).bargain.goods,
+    list: () => listOf(bargainGoods),
+    async order(kind) {
+      const told = await ask(startBargain, { goods_id: kind.goods });
+      const begun = told.queueId ? await ask(startedBargain, told) : told;
+      return typeof begun === 'string' ? begun : order('bargain', kind, begun);
+    },
+  },
+  pick: {
+    goods: '触屏针织手套',
+    page: async (id) => (await ask(pickGoods, { id })).detail,
+    list: () => listOf(pickIndex),
+    async order(kind) {
+      const { id: pick_activity_id, rule_num: num } = (await ask(pickIndex)).activity;
+      const added = await ask(addToPicks, { goods_id: kind.goods, attr: kind.id, num, pick_activity_id });
+      const [line] = (await ask(pickCart)).list;
+      return line ? order('pick', kind, { num, pick_activity_id, line: { cart_id: line.id } }) : added;
+    },
+  },
+  integral_mall: {
+    goods: '手编收纳篮',
+    page: async (id) => (await ask(pointsGoodsDetail, { id })).detail,
+    list: () => listOf(pointsGoods),
+    order: inRound('integral_mall'),
+  },
+  wholesale: {
+    goods: BOOTS,
+    page: async (id) => (await ask(wholesaleDetail, { id })).detail,
+    list: () => listOf(wholesaleList),
+    order: (kind) => order('wholesale', kind, { num: 5 }),
+  },
+  booking: {
+    goods: '羊羔绒短外套',
+    page: async (goods_id) => (await ask(bookingDetail, { goods_id })).list,
+    list: () => listOf(bookingList),
+    order: inRound('booking'),
+  },
+  composition: {
+    goods: '羊毛围巾手套礼盒',
+    page: async (id) =>
+      (await ask(bundleDetail, { composition_id: bundle() })).bundle.goods.find((one: Told) => one.id === id),
+    list: async () => (await listOf(bundleList)).flatMap((one: Told) => one.goods_list),
+    async order(kind) {
+      const { goods } = (await ask(bundleDetail, { composition_id: bundle() })).bundle;
+      const others = goods.filter(({ id }: Told) => id !== kind.goods);
+      const goods_list = [
+        kind,
+        ...others.map(({ id, attr }: Told) => ({
+          id: attr.find(({ stock }: Told) => stock).id,
+          goods: id,
+          mch: 0,
+        })),
+      ].flatMap((one) => me.shop(one, 1).goods_list);
+      return order('composition', kind, { goods_list, composition_id: bundle() });
+    },
+  },
+  community: {
+    goods: '红富士苹果',
+    page: async (goods_id) => {
+      const told = await ask(activityGoodsDetail, { goods_id, ...(await activity()) });
+      // The page says so, and leads on to the others.
+      return told.goods ?? { attr: [], refused: told };
+    },
+    list: async () => listOf(activityGoods, await activity()),
+    order: async (kind) => order('community', kind, { ...(await activity()), mobile: me.phone }),
+  },
+  flash_sale: {
+    page: async (id) => (await ask(flashGoodsDetail, { id })).detail,
+    list: async () => listOf(flashGoods, { activity_id: (await ask(flashActivities)).activity.id }),
+    order: inRound('flash_sale'),
+  },
+  miaosha: {
+    page: async (id) => (await ask(hourGoodsDetail, { id, is_activity: 1 })).detail,
+    list: async () => {
+      const { open_time } = (await ask(hours)).list[0];
+      const list = await listOf(hourGoods, { open_time, type: 1 });
+      return list.map(({ goods_id: id }: Told) => ({ id }));
+    },
+    order: inRound('miaosha'),
+  },
+  gift: {
+    goods: '抗风长柄伞',
+    page: async (id) => {
+      const told = await ask(giftGoods, { id });
+      return told.goods ?? { attr: [], refused: told };
+    },
+    list: () => listOf(giftList),
+    order: (kind) => order('gift', kind, { send_type: '', type: 'direct_open', open_type: 1 }),
+  },
+};
+
+/** Nothing on a page is missing or no number, and the server has had no fault. */
+function expectSound(answer: unknown) {
+  expect(answer).toBeTypeOf('object');
+  expect(JSON.stringify(answer)).not.toMatch(/undefined|NaN|开小差|"price[a-z_]*":null/);
+}
+
+const usual = (attr: number) =>
+  row<{ price: number }>('SELECT price FROM mall_attrs WHERE id = ?', attr)!.price;
+/** What a piece was ordered for, each time that it comes. */
+function costs(sign: string) {
+  if (sign === 'advance')
+    return rows<{ attr: number; each: number }>(
+      'SELECT attr, max(price, deposit) AS each FROM mall_advance_orders WHERE account = ?',
+      me.id,
+    );
+  return linesOf(me.last()).map(({ attr, cost, num }) => {
+    const times = sign === 'weekly_buy' ? 3 : 1;
+    return { attr, each: cost / num / times };
+  });
+}
+
+const cases = Object.keys(sales).flatMap((sign) =>
+  Object.keys(changes).map((change) => [sign, change] as const),
+);
+
+async function find({ goods: start, list }: Sale) {
+  const id = start
+    ? findGoods('instr(name, ?) = 1', start)[0]!.id
+    : (await list()).find(({ id }) => pickable(id).attr.length > 1 && goodsOf(id).cheapest < 100_00)!.id;
+  setStock(id, 60);
+  return id;
+}
+const kindOn = (page: Page, goods: number): Kind | undefined => {
+  const kind = page.attr.find(({ stock }) => stock);
+  return kind && { id: kind.id, goods, mch: goodsOf(goods).mch };
+};
+
+/** What ends a sale: its kinds are gone, or what comes off would be more than the price. */
+const ended: Record<string, string[]> = {
+  'an option is removed': ['bargain'],
+  'all options are replaced': [
+    'pintuan',
+    'weekly_buy',
+    'advance',
+    'bargain',
+    'integral_mall',
+    'community',
+    'flash_sale',
+    'miaosha',
+  ],
+  'the price is lowered': ['advance', 'bargain', 'integral_mall', 'wholesale', 'booking', 'composition'],
+};
+
+test.each(cases)(
+  '%s: once %s, no page dies, and nobody pays more than without the sale',
+  async (sign, change) => {
+    const sale = sales[sign]!;
+    const goods = await find(sale);
+    await changes[change]!(goods);
+    const page = await sale.page(goods);
+    expectSound(page);
+    const list = await sale.list();
+    expectSound(list);
+    const { onShelf, stock } = goodsOf(goods);
+    const runs = Boolean(onShelf && !ended[change]?.includes(sign));
+    // A bundle that lacks one of its goods can't be had.
+    if (stock || sign !== 'composition') expect(list.some(({ id }) => id === goods)).toBe(runs);
+    const kind = kindOn(page, goods);
+    if (onShelf) expect(Boolean(kind)).toBe(runs && stock > 0);
+    if (!kind) return;
+    const told = await sale.order(kind, page);
+    if (!onShelf) return expect(told).toMatch(/下架|结束/);
+    expect(told).toBeTypeOf('number');
+    for (const { attr, each } of costs(sign)) expect(each).toBeLessThanOrEqual(usual(attr));
+  },
+);
+
+const money = () => mallMoney.balance(me.id);
+const ordered = cases.filter(([sign]) => sign !== 'advance');
+test.each(ordered)('%s: %s after somebody has paid: it is finished, or comes back', async (sign, change) => {
+  const sale = sales[sign]!;
+  const goods = await find(sale);
+  const page = await sale.page(goods);
+  const before = money();
+  await me.pay((await sale.order(kindOn(page, goods)!, page)) as number);
+  const order = me.last();
+  expect(findOrder(order)!.is_pay).toBe(1);
+  await changes[change]!(goods);
+  expectSound(await sale.page(goods));
+  expectSound(await me.detail(order));
+  if (sign === 'pintuan') {
+    const id = (await me.detail(order)).plugin_data.pintuan_group_id;
+    const { detail } = await ask(groupDetail, { id });
+    expectSound(detail);
+    // Nobody can ever join it.
+    expect(detail.status).toBe(change === 'they are deleted' ? 3 : 1);
+  }
+  sleep(4 * DAY);
+  officeWorks(2);
+  const { cancel_status, is_send } = findOrder(order)!;
+  if (cancel_status) expect(money()).toBe(before);
+  else
+    expect(
+      is_send || deliveriesOf(order).length || handOver(order, { clerk: person(demo.resident).id }),
+    ).toBeTruthy();
+  // Groups that lack people, and gifts that nobody takes.
+  expect(Boolean(cancel_status)).toBe(['pintuan', 'gift', 'community'].includes(sign));
+  expectSound(await me.detail(order));
+});
+
+test.each(Object.keys(changes))('what is left of a pre-sale is as agreed, though %s', async (change) => {
+  const sale = sales.advance!;
+  const goods = await find(sale);
+  const page = (await sale.page(goods)) as AdvanceDetail;
+  const kind = kindOn(page, goods)!;
+  await me.pay((await sale.order(kind, page)) as number);
+  const look = async () => (await listOf(advanceOrders))[0];
+  const { tail_money, id: advance_order_id } = await look();
+  await changes[change]!(goods);
+  await ownServer.request('/local/deposits-end', {
+    method: 'POST',
+    headers: { 'content-type': 'application/json' },
+    body: JSON.stringify({ goods }),
+  });
+  sleep(2000);
+  expect(await look()).toMatchObject({ status_num: 3, tail_money });
+  const before = money();
+  await me.pay((await order('advance', kind, { advance_order_id })) as number);
+  expect(centsText(before - money())).toBe(tail_money);
+  officeWorks(2);
+  expect(await look()).toMatchObject({ status_num: 4 });
+});
+
+test.each(Object.keys(changes))('a running bargain says how it stands once %s', async (change) => {
+  const sale = sales.bargain!;
+  const goods = await find(sale);
+  const kind = kindOn(await sale.page(goods), goods)!;
+  const { bargain_order_id } = await ask(startedBargain, await ask(startBargain, { goods_id: goods }));
+  await changes[change]!(goods);
+  const progress = await ask(bargainProgress, { bargain_order_id, page: 1 });
+  expectSound(progress);
+  expect(progress.status).toBe(change === 'they are deleted' ? 2 : 0);
+  const { onShelf } = goodsOf(goods);
+  const cut = await ask(cutPrice, { bargain_order_id });
+  if (!onShelf) expect(cut).toMatch(/下架|结束/);
+  const told = await order('bargain', kind, { bargain_order_id });
+  if (typeof told === 'string') return expect(told).toMatch(/下架|结束|售罄/);
+  for (const { attr, each } of costs('bargain')) expect(each).toBeLessThanOrEqual(usual(attr));
+});
