@@ -29,7 +29,7 @@ import {
 table('CREATE INDEX mall_orders_unpaid ON mall_orders (account) WHERE is_pay = 0 AND cancel_status <> 1;');
 
 /** All that somebody has earned as a distributor, as the center and its commission page tell it. */
-export function brokerageOf(account: number): Brokerage {
+export function brokerageOf(account: number): Required<Brokerage> {
   const { pending, free, held, paid } = earnedBy('share', account);
   const { spent } = row<{ spent: number }>(
     `SELECT coalesce(sum(spent), 0) AS spent FROM ${broughtBy('share')}`,
@@ -155,7 +155,7 @@ function boughtBy(people: number[]) {
   };
 }
 
-const shownGoods = (line: LineRow): TeamMember['goods'][number] => {
+const shownGoods = (line: LineRow): NonNullable<TeamMember['goods']>[number] => {
   const { name, pic_url: cover_pic, price, page_url } = orderedGoods(line);
   return { id: line.goods, name, cover_pic, price, page_url };
 };

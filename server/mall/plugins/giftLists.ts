@@ -32,10 +32,9 @@ import {
   sentGifts,
   wonGift,
   wonGifts,
+  type GiftLine,
   type GiftLog,
-  type GiftShare,
   type GiftState,
-  type ListedLine,
   type SentGift,
   type TakenGift,
 } from '@/resources/mall/plugins/gift';
@@ -45,7 +44,7 @@ import {
 export const flag = (is: unknown): 0 | 1 => (is ? 1 : 0);
 
 /** Some pieces, with their options as a list of goods says them. */
-function shownLine({ line, num }: { line: LineRow; num: number }): ListedLine {
+function shownLine({ line, num }: { line: LineRow; num: number }) {
   const { name, attr_list, pic_url, goods_attr } = orderedGoods(line);
   const cover_pic = goods_attr.cover_pic;
   return {
@@ -62,7 +61,7 @@ function shownLine({ line, num }: { line: LineRow; num: number }): ListedLine {
 export const linesIn = (gift: GiftRow, share?: ShareRow) => piecesOf(gift, share).map(shownLine);
 
 export const isBig = (lines: unknown[]) => flag(lines.length > 1);
-export const nameOf = (lines: ListedLine[]) => (isBig(lines) ? '大礼包' : lines[0]!.name);
+export const nameOf = (lines: ReturnType<typeof linesIn>) => (isBig(lines) ? '大礼包' : lines[0]!.name);
 
 export const personOf = (account: number) => {
   const { name, headerimg } = row<AccountRow>('SELECT * FROM accounts WHERE id = ?', account)!;
@@ -192,7 +191,7 @@ function stateOfShare(gift: GiftRow, { take, gone }: ShareRow): State {
   return [state, state === 1 ? '待填写地址' : state === 7 ? '已收到' : said];
 }
 
-function shownShare(gift: GiftRow, share: ShareRow): GiftShare {
+function shownShare(gift: GiftRow, share: ShareRow) {
   const [status_num, status] = stateOfShare(gift, share);
   const user = share.take ? personOf(findTake(share.take)!.account) : undefined;
   return { id: share.id, user, status, status_num, detail: linesIn(gift, share) };
@@ -217,7 +216,7 @@ answer(sentGift, v.object({ gift_id: id() }), ({ asked, user, root }) => {
 });
 
 /** The chosen options of a kind, by their numbers. */
-const chosenOf = ({ goods_attr_id }: ListedLine) =>
+const chosenOf = ({ goods_attr_id }: GiftLine) =>
   optionsOf(goods_attr_id).map(({ attr_id, attr_group_id }) => ({ attr_id, attr_group_id }));
 
 for (const call of [wonGift, joinedGift])

@@ -9,10 +9,11 @@ export interface CommunitySetting extends CashSetting {
   middleman: string;
   recruit_title: string;
   /** Rich text. */
-  recruit_content: string;
-  agreement_title: string;
+  recruit_content?: string;
+  /** Without one there is nothing to agree to. */
+  agreement_title?: string;
   /** Rich text. */
-  agreement_content: string;
+  agreement_content?: string;
 }
 
 /** Who wants to be a captain, and where neighbours are to pick up: a place on the map, and the door. */
@@ -38,9 +39,9 @@ export interface CaptainApplication extends CaptainForm {
 
 /** Somebody as a captain, with what that has brought them; `id` is 0 for who is none. */
 export interface OwnMiddleman
-  extends Middleman, Pick<Agent, 'total_bonus' | 'bonus_un' | 'cash_bonus' | 'total_cash'> {
+  extends Middleman, Partial<Pick<Agent, 'total_bonus' | 'bonus_un' | 'cash_bonus' | 'total_cash'>> {
   /** The store that their point is. */
-  store_id: number;
+  store_id?: number;
 }
 
 const read = { method: 'GET' } as const;
@@ -48,14 +49,17 @@ const read = { method: 'GET' } as const;
 export const communitySetting = mall<void, CommunitySetting>('community.setting', read);
 export const communityIndex = mall<
   void,
-  { setting: CommunitySetting; middleman: OwnMiddleman; application: CaptainApplication | null }
+  { setting: CommunitySetting; middleman: OwnMiddleman; application?: CaptainApplication | null }
 >('community.index', read);
 
 export const captainList = mall<
   { longitude: number | ''; latitude: number | ''; page: number },
   { list: Middleman[] }
 >('community.middleman_list', read);
-/** Chooses the captain in whose group somebody is from now on. */
-export const chooseCaptain = mall<{ middleman_id: number }, { is_private: boolean }>('community.bind', read);
+/** Chooses the captain in whose group somebody is from now on; where that isn't kept as their own choice, `said` tells why. */
+export const chooseCaptain = mall<{ middleman_id: number }, { is_private: boolean; said?: string }>(
+  'community.bind',
+  { method: 'GET', worded: 'said' },
+);
 
 export const applyAsCaptain = mall<CaptainForm, string>('community.apply', { once: true, worded: true });

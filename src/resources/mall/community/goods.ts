@@ -64,7 +64,8 @@ export const activityGoods = mall<
   MallPage<ActivityGoods>
 >('community.goods', { method: 'GET' });
 
-export interface ActivityGoodsPage extends GroupTold {
+export interface ActivityGoodsPage extends Pick<GroupTold, 'middleman'> {
+  setting?: GroupTold['setting'];
   goods: GoodsDetail;
   activity: CommunityActivity;
 }

@@ -26,7 +26,7 @@ export interface ActivityPoster {
   /** The styles are numbers, as texts. */
   config: { color: string[]; activity_poster_style: string[]; image_bg: string };
   /** The captain's face, and the code that leads into the group. */
-  info: { avatar: string; qrcode_url: string };
+  info: { avatar?: string; qrcode_url?: string };
   middleman: Pick<Middleman, 'name' | 'province' | 'city' | 'district' | 'location'>;
   activity: CommunityActivity & { goods_list: PosterGoods[] };
 }
@@ -144,7 +144,7 @@ function drawActivity<Shape>(
       { centred: true },
     ),
     ...offered,
-    ...avatar(info.avatar, goods.x, foot, 88),
+    ...(info.avatar ? avatar(info.avatar, goods.x, foot, 88) : []),
     write({
       x: goods.x + 108,
       y: foot + 38,
@@ -158,7 +158,11 @@ function drawActivity<Shape>(
     ...[placeOf(middleman), ...inLines(`${middleman.location}提货`, within(390, 26))].flatMap((text, at) =>
       text ? [says(text, goods.x, foot + 140 + at * 38, 26, ink)] : [],
     ),
-    image(info.qrcode_url, { x: goods.x + goods.width - 190, y: foot, width: 190, height: 190 }),
-    says('长按识别参团', goods.x + goods.width - 95, foot + 222, 24, ink3, { centred: true }),
+    ...(info.qrcode_url
+      ? [
+          image(info.qrcode_url, { x: goods.x + goods.width - 190, y: foot, width: 190, height: 190 }),
+          says('长按识别参团', goods.x + goods.width - 95, foot + 222, 24, ink3, { centred: true }),
+        ]
+      : []),
   ]);
 }

@@ -63,10 +63,12 @@ export interface RegionAgent extends Agent {
 }
 
 /** What an agent's region has brought. */
-export interface RegionFigures extends Pick<Agent, 'total_bonus' | 'bonus_un' | 'cash_bonus' | 'total_cash'> {
-  all_bonus: string;
-  order_num: number;
-  order_price: string;
+export interface RegionFigures extends Partial<
+  Pick<Agent, 'total_bonus' | 'bonus_un' | 'cash_bonus' | 'total_cash'>
+> {
+  all_bonus?: string;
+  order_num?: number;
+  order_price?: string;
 }
 
 interface Applicant {
@@ -74,14 +76,37 @@ interface Applicant {
   mobile: string;
 }
 
+/** What a server tells of them: at least that they are one, and what they can cash out. */
+type Told<T extends Agent> = Partial<T> | null;
+const untold: Omit<Agent, 'status'> = {
+  name: '',
+  mobile: '',
+  // Where only the mall knows, it says so to whoever applies.
+  is_share: true,
+  level_name: '',
+  apply_at: '',
+  answer_at: '',
+  reason: '',
+  total_bonus: '0.00',
+  bonus_un: '0.00',
+  cash_bonus: '0.00',
+  total_cash: '0.00',
+};
+/** How somebody stands; where that isn't told, who is known is one. */
+export const standing = <T extends Agent>(told?: Told<T>): Agent & Partial<T> => ({
+  ...untold,
+  ...(told as Partial<T>),
+  status: told ? (told.status ?? 1) : -1,
+});
+
 const read = { method: 'GET' } as const;
 const once = { once: true, worded: true } as const;
 
 export const bonusSetting = mall<void, { list: AgentSetting }>('bonus.setting', read);
-export const bonusStatus = mall<void, { captain: Agent }>('bonus.status', read);
+export const bonusStatus = mall<void, { captain?: Told<Agent> }>('bonus.status', read);
 export const bonusApply = mall<Applicant, string>('bonus.apply', once);
 export const regionSetting = mall<void, AgentSetting>('region.setting', read);
-export const regionStatus = mall<void, { region: RegionAgent }>('region.status', read);
+export const regionStatus = mall<void, { region?: Told<RegionAgent> }>('region.status', read);
 /** `region` is the official code of a county. */
 export const regionApply = mall<Applicant & { region: string }, string>('region.apply', once);
 export const regionLevelUp = mall<Applicant, string>('region.level_up', once);
@@ -89,7 +114,7 @@ export const regionLevelUp = mall<Applicant, string>('region.level_up', once);
 export const clearLevelUp = mall('region.clear_up');
 export const regionInfo = mall<void, RegionFigures>('region.info', read);
 export const stockSetting = mall<void, AgentSetting>('stock.setting', read);
-export const stockStatus = mall<void, { stock: Agent }>('stock.status', read);
+export const stockStatus = mall<void, { stock?: Told<Agent> }>('stock.status', read);
 export const stockApply = mall<Applicant, string>('stock.apply', once);
 
 /** Captains rise with the number of distributors below them. */

@@ -64,7 +64,8 @@ export interface ShareTold {
   /** The task by which somebody may apply; empty before one is done. */
   becomeCondition: ShareTask | '';
   template_message: string[];
-  share: {
+  /** Missing for who has never applied. */
+  share?: {
     name: string;
     mobile: string;
     /** When the office has answered, and when it has removed them; empty until then. */
@@ -114,9 +115,9 @@ export const shareAgreement = mall<void, { agreement: string }>('share.config', 
 
 /** A way to earn besides, where the mall has it; an empty name stands for the usual one. */
 interface Entrance {
-  form: { entry_bonus: string };
+  form?: { entry_bonus: string };
   /** What somebody has earned by it, in yuan. */
-  all_bonus: string;
+  all_bonus?: string;
 }
 /** What somebody has earned, in yuan: free, paid out, pending; held and paid out; free, held and paid out. */
 export interface ShareFigures {
@@ -132,8 +133,8 @@ export interface ShareFigures {
 }
 export interface ShareCenter {
   list: ShareFigures;
-  bonus_setting: { list: Entrance & { is_bonus: Switch } };
-  stock_setting: Entrance & { is_stock: Switch };
-  region_setting: Entrance & { is_region: Switch };
+  bonus_setting?: { list: Entrance & { is_bonus: Switch } };
+  stock_setting?: Entrance & { is_stock: Switch };
+  region_setting?: Entrance & { is_region: Switch };
 }
 export const shareIndex = mall<void, ShareCenter>('share.index', { method: 'GET' });

@@ -15,9 +15,12 @@ export interface DistributorLevel {
   condition_list: LevelCondition[];
 }
 /** The level that somebody has, and those above it. */
-export const distributorLevels = mall<void, { level_name: string; list: DistributorLevel[] }>('share.level', {
-  method: 'GET',
-});
+export const distributorLevels = mall<void, { level_name?: string; list: DistributorLevel[] }>(
+  'share.level',
+  {
+    method: 'GET',
+  },
+);
 
 export interface LevelUp {
   /** 1: they have risen. */

@@ -12,14 +12,14 @@ export interface Brokerage {
   /** Free to be paid out. */
   money: Yuan;
   /** Pending, until nothing of its orders can be given back. */
-  order_money_un: Yuan;
+  order_money_un?: Yuan;
   /** Paid out, and the same with what is held for a payment that was asked for. */
-  cash_money: Yuan;
-  total_cash: Yuan;
+  cash_money?: Yuan;
+  total_cash?: Yuan;
   /** All but what is pending. */
-  total_money: Yuan;
+  total_money?: Yuan;
   /** What the orders have cost. */
-  order_money: Yuan;
+  order_money?: Yuan;
 }
 export const brokerage = mall<void, { list: Brokerage }>('share.brokerage');
 
@@ -30,7 +30,7 @@ interface PageAsked {
 }
 interface Paged<T> {
   list: T[];
-  pagination: { page_count: number };
+  pagination?: { page_count: number };
 }
 
 /** An order of a neighbour, and what it brings whoever has brought them. */
@@ -66,10 +66,10 @@ export interface TeamMember {
   id: number;
   nickname: string;
   avatar: string;
-  join_at: string;
-  order_count: number;
-  share_money: Yuan;
-  goods: { id: number; name: string; cover_pic: string; price: Yuan; page_url: string }[];
+  join_at?: string;
+  order_count?: number;
+  share_money?: Yuan;
+  goods?: { id: number; name: string; cover_pic: string; price: Yuan; page_url: string }[];
 }
 
 /** How many people are on each of the three levels. */

@@ -64,6 +64,11 @@ test.each<[what: string, changes: object, comes: string, line?: object]>([
 
   ['to be picked up', byHand, '在路上 核销码 申请退款'],
   ['picked up', { ...byHand, ...done }, '在路上 评价 申请售后'],
+  [
+    'a community’s, of which nothing more is told',
+    { ...byHand, sign: 'community' },
+    '在路上 核销码 申请退款',
+  ],
   ['to be picked up for cash', { ...byHand, ...atDoor }, '在路上 核销码 申请退款'],
   ['the same, but called off', { ...byHand, ...atDoor, cancel_status: 2 }, '在路上 申请退款'],
 

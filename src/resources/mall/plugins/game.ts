@@ -46,7 +46,7 @@ export interface PrizeLog {
   status: number;
   type: PrizeType;
   /** What is ordered, with its kind. */
-  goods: { id: number; attr_list: GoodsAttr['attr_list']; attr_id: number } | null;
+  goods?: { id: number; attr_list: GoodsAttr['attr_list']; attr_id: number } | null;
 }
 
 export interface Draw {
@@ -68,6 +68,7 @@ export const prizesWon = {
 
 /** Whether a prize was handed out, or ordered. */
 export const hadStatus: Record<Game, number> = { pond: 1, scratch: 2 };
+export const isGoods = ({ type }: PrizeLog) => type === prizeTypes.goods;
 export const isHad = (game: Game, { status }: PrizeLog) => status === hadStatus[game];
 
 /** What the order page is told of goods that somebody has won. */

@@ -1,5 +1,14 @@
 import { expect, test } from 'vitest';
-import { openingText, receivedTexts, whyNotOpened, type GiftChoice, type SharedGift } from './gift';
+import {
+  nameOf,
+  openingText,
+  optionsOf,
+  pictureOf,
+  receivedTexts,
+  whyNotOpened,
+  type GiftChoice,
+  type SharedGift,
+} from './gift';
 
 test.each([
   ['2024-10-10 09:05:00', '10月10日 9:05:00 开奖'],
@@ -18,12 +27,30 @@ test.each<[Partial<GiftChoice>, Partial<SharedGift>, string, string[]]>([
   [{ type: 'num_open' }, { open_status: 1, status: 1 }, '1', ['恭喜你，中奖了', '', '中奖了']],
   [{ type: 'direct_open' }, { open_status: 1, status: 1 }, '1', ['礼物领取成功', '', '已领取']],
   [{ type: 'direct_open' }, { open_status: 1, status: 0 }, '1', ['礼物已被抢光', '', '已抢光']],
+  [{ type: 'direct_open' }, { status: 2 as 0 }, '1', ['礼物已被抢光', '', '已抢光']],
   [{ type: 'num_open' }, { open_status: 0, is_over: 2 }, '1', ['礼物已退回', '', '已退回']],
   [{ type: 'direct_open' }, { status: 1, is_over: 3 }, '1', ['礼物已转赠', '', '已转赠']],
   [{ type: 'num_open' }, { win_goods_name: '郁金香' }, '0', ['郁金香', '', '']],
   [{ type: 'time_open' }, { win_goods_name: '郁金香' }, '0', ['郁金香', opens, '']],
 ])('%j with %j, opened by %s', (list, more, entry, [big, small, status]) =>
   expect(receivedTexts(told(list, more), entry)).toEqual({ big, small, status }),
+);
+
+const attr_list = [
+  { attr_group_name: '颜色', attr_name: '粉白' },
+  { attr_group_name: '规格', attr_name: '默认' },
+];
+const goods = { goodsWarehouse: { name: '郁金香', cover_pic: 'goods.png' } };
+test.each<[Parameters<typeof nameOf>[0], string[]]>([
+  [{ name: '郁金香', cover_pic: 'kind.png', attr: '粉白' }, ['郁金香', 'kind.png', '粉白']],
+  [{ goods }, ['郁金香', 'goods.png', '']],
+  [
+    { goods, goods_info: JSON.stringify({ attr_list, goods_attr: { pic_url: 'kind.png' } }) },
+    ['郁金香', 'kind.png', '颜色：粉白'],
+  ],
+  [{ goods, attr: '粉白', goods_info: [{ attr_id: 1 }] }, ['郁金香', 'goods.png', '粉白']],
+])('a line of a gift tells what it is, wherever that stands: %j', (line, told) =>
+  expect([nameOf(line), pictureOf(line), optionsOf(line)]).toEqual(told),
 );
 
 const now = new Date(2026, 11, 24, 12).getTime();

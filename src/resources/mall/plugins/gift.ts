@@ -1,5 +1,6 @@
 import { mall } from '../../base/call';
 import { clockText, timeOf } from '../../base/format';
+import { readValue } from '../../base/readValue';
 import type { Tone } from '../../base/status';
 import type { OrderForm, OrderPreview, PaymentTold, SubmitMchEntry, Submitted } from '../orders/checkout';
 import type { Theme } from '../pages/config';
@@ -126,30 +127,56 @@ export const giftPayment = mall<Submitted, PaymentTold & { gift_id?: number }>('
 type Gift = { gift_id: number | string };
 
 /** Gives up a gift of the caller's that nobody has paid for. 1: it was paid after all, and stays. */
-export const cancelGift = mall<Gift, { is_pay: 0 | 1 }>('gift.cancel', { method: 'GET' });
+export const cancelGift = mall<Gift, { is_pay?: 0 | 1 } | null>('gift.cancel', { method: 'GET' });
 
-/** Some pieces of a gift. */
+/** Some pieces of a gift. Where what they are called and look like isn't said of them, it is of their goods. */
 export interface GiftLine {
   goods_id: number;
   /** Their kind. */
   goods_attr_id: number;
-  name: string;
+  name?: string;
   /** What was chosen, in words: "粉白"; empty where there was nothing to choose. */
-  attr: string;
+  attr?: string;
   num: number;
-  cover_pic: string;
-  goods: { goodsWarehouse: { name: string; cover_pic: string } };
+  cover_pic?: string;
+  goods?: { goodsWarehouse: { name?: string; cover_pic?: string } };
 }
 
-export interface GiftLog extends Required<GiftChoice> {
+/** The same in a list, which may say the options as JSON text. */
+export interface ListedLine extends GiftLine {
+  goods_info?: string;
+}
+interface GoodsInfo {
+  attr_list?: { attr_group_name: string; attr_name: string }[];
+  pic_url?: string;
+  goods_attr?: { pic_url?: string };
+}
+type SomeLine = Partial<GiftLine> & { goods_info?: unknown };
+const infoOf = ({ goods_info }: SomeLine) => readValue<GoodsInfo>(String(goods_info));
+
+export const nameOf = ({ name, goods }: SomeLine) => name ?? goods?.goodsWarehouse.name ?? '';
+export function pictureOf(line: SomeLine) {
+  const { goods_attr, pic_url } = infoOf(line) ?? {};
+  return line.cover_pic || goods_attr?.pic_url || pic_url || (line.goods?.goodsWarehouse.cover_pic ?? '');
+}
+/** "颜色：粉白" */
+export const optionsOf = (line: SomeLine) =>
+  infoOf(line)
+    ?.attr_list?.filter((option) => kindOf({ attr_list: [option] }))
+    .map(({ attr_group_name, attr_name }) => `${attr_group_name}：${attr_name}`)
+    .join(' ') ??
+  line.attr ??
+  '';
+
+export interface GiftLog extends GiftChoice {
   bless_word: string;
   /** A whole address, or empty. */
-  bless_music: string;
+  bless_music?: string;
 }
 
 interface Person {
   nickname: string;
-  avatar: string;
+  avatar?: string;
 }
 
 /** Who sends a gift, or sends it on. */
@@ -170,21 +197,25 @@ export interface SharedGift {
   status: 0 | 1;
   /** What that is, or would be. */
   win_goods_name: string;
-  user: Sender;
+  user?: Sender;
   /** After so many days it goes back. */
-  refund_day: number;
+  refund_day?: number;
   /** The caller has sent it. */
-  is_mine: 0 | 1;
+  is_mine?: 0 | 1;
   /** The caller has taken part already; with a `turn_no`: has what was sent on. */
-  is_join: 0 | 1;
+  is_join?: 0 | 1;
   /**
    * Nobody can take part any more. 1: somebody has got it. 2: it has gone back, also from the caller. 3: the caller has
    * sent it on.
    */
-  is_over: 0 | 1 | 2 | 3;
+  is_over?: 0 | 1 | 2 | 3;
   /** 1: others can still take part, by the same link. */
-  is_share: 0 | 1;
+  is_share?: 0 | 1;
 }
+
+/** Nothing is left to be drawn. */
+export const isOpen = ({ open_status, is_over, list: { type } }: SharedGift) =>
+  Boolean(open_status || is_over || type === 'direct_open');
 
 type Shared = Gift & {
   /** Of what somebody sends on. */
@@ -196,6 +227,12 @@ export const sharedGift = mall<Shared, SharedGift>('gift.gift', { method: 'GET' 
 /** Takes part, or takes over what is sent on. `id` is the caller's record of it; 0: others were faster. */
 export const joinGift = mall<Shared, { id: number }>('gift.join');
 
+/** The caller has got it, or has won it. */
+const hasGot = ({ status, list: { type } }: SharedGift) =>
+  type === 'direct_open' ? status === 1 : Boolean(status);
+/** The same, as long as they have it. */
+export const holds = (gift: SharedGift) => hasGot(gift) && (gift.is_over ?? 0) < 2;
+
 /** Why nobody can take part in a gift any more. */
 export const overText = (
   { is_over, list: { type } }: Pick<SharedGift, 'is_over' | 'list'>,
@@ -206,7 +243,7 @@ export const overText = (
 };
 
 /** "10月10日 9:05:00 开奖" */
-export function openingText(open_time: string) {
+export function openingText(open_time = '') {
   const time = new Date(timeOf(open_time));
   const [, month, day] = open_time.slice(0, 10).split('-');
   return `${month}月${day}日 ${clockText(time).replace(/^0/, '')}:00 开奖`;
@@ -227,12 +264,12 @@ export function receivedTexts(told: SharedGift, entry: string): ReceivedTexts {
   const opens = type === 'time_open' ? openingText(open_time) : '';
   if (entry === '0') return { big: told.win_goods_name, small: opens, status: '' };
   if (type === 'direct_open')
-    return told.status
+    return hasGot(told)
       ? { big: '礼物领取成功', small: '', status: '已领取' }
       : { big: '礼物已被抢光', small: '', status: '已抢光' };
   if (!told.open_status)
     return { big: '参与成功，等待开奖', small: opens || `满${open_num}人开奖`, status: '' };
-  return told.status
+  return hasGot(told)
     ? { big: '恭喜你，中奖了', small: '', status: '中奖了' }
     : { big: '很遗憾，你未中奖', small: '', status: '未中奖' };
 }
@@ -242,22 +279,23 @@ export function receivedTexts(told: SharedGift, entry: string): ReceivedTexts {
  * sent on. 6: waits for the draw. 7: done.
  */
 export type GiftState = 1 | 2 | 3 | 4 | 5 | 6 | 7;
-export const giftTone = (state: GiftState): Tone =>
-  (({ 1: 'waiting', 2: 'moving', 3: 'waiting', 4: 'ended', 5: 'ended', 6: 'waiting', 7: 'done' }) as const)[
-    state
-  ];
-
-/** Goods in a list, which says the options as JSON text. */
-export interface ListedLine extends GiftLine {
-  goods_info: string;
-}
+const tones: Record<GiftState, Tone> = {
+  1: 'waiting',
+  2: 'moving',
+  3: 'waiting',
+  4: 'ended',
+  5: 'ended',
+  6: 'waiting',
+  7: 'done',
+};
+export const giftTone = (state?: GiftState): Tone => (state ? tones[state] : 'waiting');
 
 /** A gift that the caller has sent. */
 export interface SentGift extends GiftChoice {
   id: number;
   /** In words. */
   status: string;
-  status_num: GiftState;
+  status_num?: GiftState;
   is_big_gift: 0 | 1;
   /** Pieces. */
   num: number;
@@ -279,15 +317,8 @@ export interface TakenGift {
   giftLog: GiftLog;
   sendUser: Sender;
   /** The order by which it was claimed. */
-  giftOrder: { order_id: number }[];
+  giftOrder?: { order_id: number }[];
 }
-
-/** "颜色：粉白"; of several goods nothing. */
-export const optionsOf = ({ goods_info }: ListedLine) =>
-  (JSON.parse(goods_info) as { attr_list: { attr_group_name: string; attr_name: string }[] }).attr_list
-    .filter((option) => kindOf({ attr_list: [option] }))
-    .map(({ attr_group_name, attr_name }) => `${attr_group_name}：${attr_name}`)
-    .join(' ');
 
 /** In place of an order's number: "满人开奖 满5人开奖". Whoever sends a gift directly calls it so. */
 export function methodText({ type, open_num, open_time }: GiftChoice, isSender = false) {
@@ -301,7 +332,7 @@ export type GiftStep = '转赠礼物' | '填写地址' | '确认收货' | '去�
 export function giftSteps({
   status_num,
   notPayOrder,
-}: Pick<TakenGift, 'status_num' | 'notPayOrder'>): GiftStep[] {
+}: Partial<Pick<TakenGift, 'status_num' | 'notPayOrder'>>): GiftStep[] {
   if (notPayOrder) return ['去支付'];
   if (status_num === 1) return ['转赠礼物', '填写地址'];
   return status_num === 2 ? ['确认收货'] : [];
@@ -314,33 +345,39 @@ export const sentGifts = listOf<SentGift>('gift.send_list');
 export const wonGifts = listOf<TakenGift>('gift.my_win');
 export const joinedGifts = listOf<TakenGift>('gift.my_join');
 
-/** What one person gets of a gift, as its giver sees it: who has it and how far it is, and never where it goes. */
-export interface GiftShare {
-  id: number;
+/**
+ * What one person gets of a gift, as its giver sees it: who has it and how far it is, and never where it goes. Without a
+ * `detail` it is a line of the gift itself.
+ */
+export interface GiftShare extends Partial<GiftLine> {
   /** Missing as long as nobody has it. */
   user?: Person;
-  status: string;
-  status_num: GiftState;
-  detail: GiftLine[];
+  status?: string;
+  status_num?: GiftState;
+  detail?: GiftLine[];
 }
-export interface SentGiftDetail extends Omit<SentGift, 'sendOrder' | keyof GiftLog>, GiftLog {
-  created_at: string;
+/** What a server tells of one gift beside its goods: as much as its list does, or nothing. */
+type AsListed<T> = T | { [key in keyof T]?: undefined };
+
+interface SentGiftTold
+  extends Omit<SentGift, 'sendOrder'>, Partial<Pick<GiftLog, 'bless_word' | 'bless_music'>> {
+  created_at?: string;
   order_no: string;
   total_pay_price: Yuan;
   /** What of that has come back. */
-  refund_price: Yuan;
+  refund_price?: Yuan;
   /** 1: something can still be taken, by the gift's link. */
-  is_share: 0 | 1;
-  detail: GiftShare[];
+  is_share?: 0 | 1;
 }
+export type SentGiftDetail = AsListed<SentGiftTold> & { detail: GiftShare[] };
 export const sentGift = mall<Gift, { detail: SentGiftDetail }>('gift.send_detail', { method: 'GET' });
 
-export interface TakenGiftDetail extends Omit<TakenGift, 'detail'> {
-  created_at: string;
+export type TakenGiftDetail = AsListed<Omit<TakenGift, 'detail'>> & {
+  created_at?: string;
   detail: (GiftLine & { goods_info: { attr_id: number; attr_group_id: number }[] })[];
   /** The order by which it was claimed, like any other of the caller's. */
   order?: OrderInFull;
-}
+};
 type Taken = { user_order_id: number | string };
 interface TakenTold {
   detail: TakenGiftDetail;

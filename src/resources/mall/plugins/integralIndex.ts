@@ -25,7 +25,7 @@ export interface PointsIndex {
     rule: string;
   };
   /** What the caller has; visitors have nothing. */
-  userInfo: { integral: number | string };
+  userInfo?: { integral: number | string };
 }
 
 const telling = { method: 'GET' } as const;
@@ -68,19 +68,19 @@ export const pointsGoodsDetail = mall<{ id: number | string }, { detail: PointsG
 
 export interface CouponExchange {
   id: number;
-  created_at: string;
+  created_at?: string;
   integralCoupon: Pick<PointsCoupon, 'integral_num' | 'price' | 'coupon'>;
 }
 export interface GoodsExchange {
   /** Of the order. */
   id: number;
-  order_no: string;
+  order_no?: string;
   detail: {
-    num: number;
+    num?: number;
     goods_info: {
       name: string;
       /** Of one piece. */
-      goods_attr: { pic_url: string; price: Yuan; extra: { integral_num: number } };
+      goods_attr: { pic_url?: string; price: Yuan; extra: { integral_num: number } };
     };
     goods: { goodsWarehouse: { cover_pic: string } };
   }[];

@@ -18,6 +18,7 @@ test.each<[new_status: 1 | 2, type: 0 | 1, status: 0 | 1, entry: EntryStatus | n
   [1, 0, 0, 0, '已关闭'],
   [1, 0, 1, null, '立即抽奖'],
   [1, 0, 1, 0, '邀请好友提高中奖率'],
+  [1, 0, 1, 1, '邀请好友提高中奖率'],
   [1, 0, 1, 2, '已结束'],
 ])('begun %i, drawn %i, open %i, with the entry %s: %s', (new_status, type, status, entry, text) => {
   const told = { new_status, lottery: { type, status }, user_log: entry === null ? null : { status: entry } };

@@ -1,7 +1,7 @@
 import { mall } from '../../base/call';
 import type { Tone } from '../../base/status';
 import type { SubmitMchEntry } from '../orders/checkout';
-import type { GoodsAttr, GoodsDetail, MallGoods, MallPage } from '../goods/goods';
+import { kindOf, type GoodsAttr, type GoodsDetail, type MallGoods, type MallPage } from '../goods/goods';
 import type { ServiceContact } from './fission';
 
 declare module '../pages/config' {
@@ -22,7 +22,7 @@ export interface DrawSetting {
   /** 1: the customer service shows, by a picture that leads to it. */
   cs_status: 0 | 1;
   cs_prompt_pic: string;
-  contact: ServiceContact;
+  contact?: ServiceContact;
   /** Rich text. */
   rule: string;
 }
@@ -49,8 +49,9 @@ export const drawIndex = mall<{ type: number; page: number; size?: number }, Mal
   { method: 'GET' },
 );
 
-/** 0 waits for the draw, 2 has lost, 3 has won, 4 has ordered what they have won. */
-export type EntryStatus = 0 | 2 | 3 | 4;
+/** 0 and 1 wait for the draw, 2 has lost, 3 has won, 4 has ordered what they have won. */
+export type EntryStatus = 0 | 1 | 2 | 3 | 4;
+const waiting = (status: EntryStatus) => status <= 1;
 
 /** A draw as its page shows it to the caller. */
 export interface DrawTold {
@@ -88,7 +89,7 @@ export function drawStep({ new_status, lottery, user_log }: DrawTold): [text: st
   if (lottery.type === 1) return ['已开奖', 'result'];
   if (lottery.status === 0) return ['已关闭'];
   if (!user_log) return ['立即抽奖', 'enter'];
-  return user_log.status <= 1 ? ['邀请好友提高中奖率', 'invite'] : ['已结束'];
+  return waiting(user_log.status) ? ['邀请好友提高中奖率', 'invite'] : ['已结束'];
 }
 
 /** "1天0小时", and in the last hour "9分5秒". */
@@ -105,43 +106,68 @@ export const joinDraw = mall<{ lottery_id: number }, { code: string }>('lottery.
 export interface DrawEntry {
   id: number;
   lottery_id: number;
-  status: EntryStatus;
+  /** Where a server doesn't say it, only the mall knows what can be claimed. */
+  status?: EntryStatus;
   goods: {
     id: number;
     attr_id: number;
-    name: string;
-    cover_pic: string;
+    name?: string;
+    cover_pic?: string;
     app_share_title: string;
     app_share_pic: string;
   };
   attr: { attr_list: GoodsAttr['attr_list'] };
-  end_at: string;
+  end_at?: string;
   /** The seconds until then, while it runs. */
-  surplus_date_time: number;
+  surplus_date_time?: number;
   /** The draw was closed: the points that it has cost are back. */
-  is_closed: 0 | 1;
-  deplete_integral_num: number;
+  is_closed?: 0 | 1;
+  deplete_integral_num?: number;
   /** The one that has won. */
-  lucky_code: string;
+  lucky_code?: string;
   /** What the prize was ordered with; 0 without one. */
-  order_id: number;
+  order_id?: number;
 }
 
-const states: Record<EntryStatus, [text: string, tone: Tone]> = {
+/** What is drawn, as a line shows it. */
+export const lineOf = ({ goods, attr }: DrawEntry) => ({
+  name: goods.name || goods.app_share_title,
+  picture: goods.cover_pic || goods.app_share_pic,
+  options: kindOf(attr),
+  price: '免费',
+  pieces: '×1',
+});
+
+type Standing = [text: string, tone: Tone];
+const states: Record<EntryStatus, Standing> = {
   0: ['待开奖', 'waiting'],
+  1: ['待开奖', 'waiting'],
   2: ['未中奖', 'ended'],
   3: ['已中奖', 'moving'],
   4: ['已领取', 'done'],
 };
 /** How an entry stands. */
-export const entryState = ({ status, is_closed }: Pick<DrawEntry, 'status' | 'is_closed'>) =>
-  is_closed ? (['已关闭', 'ended'] as [text: string, tone: Tone]) : states[status];
+export function entryState({ status, is_closed }: Pick<DrawEntry, 'status' | 'is_closed'>): Standing {
+  if (is_closed) return ['已关闭', 'ended'];
+  return status === undefined ? ['', 'waiting'] : states[status];
+}
+export const waits = ({ status }: Pick<DrawEntry, 'status'>) => status !== undefined && waiting(status);
+export const canClaim = ({ status = 3 }: Pick<DrawEntry, 'status'>) => status === 3;
 
-/** The caller's own, by its number or by that of the draw, and who takes part: six a page, or `size`. */
+/** Who takes part: six a page, or `size`. */
+interface Participants {
+  user_list: Participant[];
+  pagination?: { page_count: number };
+}
+
+/** The caller's own, by its number or by that of the draw, with how many take part. */
 export const drawEntry = mall<
   { id: number | string; lottery_id: number | string; page?: number; size?: number },
-  { list: DrawEntry; num: number; user_list: Participant[]; pagination: { page_count: number } }
+  Participants & { list: DrawEntry; num: number }
 >('lottery.detail');
+export const participants = mall<{ lottery_id: number; page: number }, Participants>('lottery.detail', {
+  method: 'GET',
+});
 
 export interface LuckyCode {
   id: number;
@@ -157,7 +183,7 @@ export const luckyCodes = mall<
     own: LuckyCode[];
     num: number;
     parent: LuckyCode[];
-    pagination: { page_count: number };
+    pagination?: { page_count: number };
   }
 >('lottery.code', { method: 'GET' });
 

@@ -1,9 +1,11 @@
 import { expect, test } from 'vitest';
 import {
   canReceive,
+  isThereFor,
   isToCome,
   kindsIn,
   listPrice,
+  orderedIn,
   periodText,
   subtotal,
   type WeeklyBuyGroup,
@@ -20,12 +22,27 @@ test.each([
 
 test('a kind costs what one period does, and is there for as many as all periods leave', () => {
   const kind = { id: 1, stock: 86, price: '14.00', price_member: '13.50' } as GoodsAttr;
-  const group = { number: 8, attr: [{ ...kind, price: '12.50', price_member: '12.00' }] } as WeeklyBuyGroup;
+  const group = {
+    number: 8,
+    attr: [{ ...kind, price: '12.50', price_member: '12.00' }],
+  } as unknown as WeeklyBuyGroup;
   const [shown] = kindsIn({ attr: [kind] }, group);
   expect(shown).toMatchObject({ id: 1, stock: 10, price: '12.50' });
   expect(subtotal({ level_show: 2 }, shown, 4, 2)).toBe('100.00');
   expect(subtotal({ level_show: 1 }, shown, 4, 2)).toBe('96.00');
   expect(subtotal({ level_show: 0 }, undefined, 4, 2)).toBe('0.00');
+});
+
+test('a kind is ordered by the numbers that it has in its group', () => {
+  const [small, large] = [1, 2].map((id) => ({ id, stock: 86, price: '14.00', goods_id: 7 }) as GoodsAttr);
+  const option = { attr_id: 81, attr_group_id: 8 };
+  const own = { id: 21, goods_id: 9, price: '12.50', attr_list: [option] } as GoodsAttr;
+  const group = { number: 8, attr: [{ ...own, id: 20 }, own] } as unknown as WeeklyBuyGroup;
+  const goods = { attr: [small!, large!] };
+  const [, shown] = kindsIn(goods, group);
+  expect(shown).toMatchObject({ id: 2, price: '12.50' });
+  expect(isThereFor(goods, group, shown)).toBe(true);
+  expect(orderedIn(goods, shown!, group)).toEqual({ id: 9, goods_attr_id: 21, attrs: [option] });
 });
 
 test.each<[Partial<PeriodInFull>, Partial<PeriodInFull['order']>, string, boolean, boolean]>([

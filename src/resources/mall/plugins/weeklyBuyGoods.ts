@@ -38,8 +38,8 @@ export interface WeeklyBuyGroup {
   group_id: number;
   title: string;
   number: number;
-  /** The goods' own kinds in their order, each with the price of one period. */
-  attr: GoodsAttr[];
+  /** The goods' kinds in their order, as they are ordered here; each with the price of one period. */
+  attr: Omit<GoodsAttr, 'stock'>[];
 }
 
 export interface WeeklyDetail extends GoodsDetail {
@@ -65,8 +65,22 @@ export const FEW_DAYS = 7;
 export const kindsIn = ({ attr }: Pick<GoodsDetail, 'attr'>, group?: WeeklyBuyGroup) =>
   attr.map((kind, at): GoodsAttr => {
     const of = group?.attr[at];
-    return of ? { ...kind, ...of, stock: Math.floor(kind.stock / group.number) } : kind;
+    if (!of) return kind;
+    const { price, price_member } = of;
+    return { ...kind, price, price_member, stock: Math.floor(kind.stock / group.number) };
   });
+
+/** How a line names a kind: each group has its own numbers, and may have goods of its own. */
+export function orderedIn(
+  { attr }: Pick<GoodsDetail, 'attr'>,
+  kind: Pick<GoodsAttr, 'id'>,
+  group?: WeeklyBuyGroup,
+) {
+  const of = group?.attr[attr.findIndex(({ id }) => id === kind.id)];
+  if (!of) return {};
+  const attrs = of.attr_list.map(({ attr_id, attr_group_id }) => ({ attr_id, attr_group_id }));
+  return { id: of.goods_id, goods_attr_id: of.id, attrs };
+}
 
 /** Whether a piece for each period of a group is left: of a kind, or of any. */
 export const isThereFor = (

@@ -1,6 +1,6 @@
 import type { Wholesale } from './wholesale';
 import { mall } from '../../base/call';
-import type { GoodsDetail, MallGoods, MallPage } from '../goods/goods';
+import type { GoodsAttr, GoodsDetail, MallGoods, MallPage } from '../goods/goods';
 
 /** The first one, 0, stands for all. */
 export const wholesaleCategories = mall<void, { list: { id: number; name: string }[] }>('wholesale.cats');
@@ -14,8 +14,8 @@ export const wholesaleList = mall<
 export type WholesaleGoods = GoodsDetail & { wholesaleGoods: Wholesale };
 export const wholesaleDetail = mall<{ id: number | string }, { detail: WholesaleGoods }>('wholesale.detail');
 
-/** Puts pieces of several kinds into the mall's cart, all of them or none. `id` is a kind's. */
-export const addToWholesaleCart = mall<{ attr: { id: number; number: number }[] }, string>('wholesale.cart', {
-  worded: true,
-  once: true,
-});
+/** Puts pieces of several kinds into the mall's cart, all of them or none. */
+export const addToWholesaleCart = mall<
+  { attr: (Pick<GoodsAttr, 'id'> & Partial<GoodsAttr> & { number: number })[] },
+  string
+>('wholesale.cart', { worded: true, once: true });

@@ -8,6 +8,7 @@ import {
   regionLevelUp,
   regionSetting,
   regionStatus,
+  standing,
   stockApply,
   stockSetting,
   stockStatus,
@@ -48,7 +49,7 @@ export const kinds: Record<AgentAs, Kind> = {
     name: '队长',
     async load() {
       const [{ list }, { captain }] = await Promise.all([ask(bonusSetting), ask(bonusStatus)]);
-      return { setting: list, agent: captain };
+      return { setting: list, agent: standing(captain) };
     },
     apply: ({ name, mobile }) => ask(bonusApply, { name, mobile }),
     cash: ['plugins/bonus/cash/cash'],
@@ -65,7 +66,7 @@ export const kinds: Record<AgentAs, Kind> = {
     name: '区域代理',
     async load() {
       const [setting, { region }] = await Promise.all([ask(regionSetting), ask(regionStatus)]);
-      return { setting, agent: region };
+      return { setting, agent: standing(region) };
     },
     apply: (application) => ask(regionApply, application),
     cash: ['plugins/region/cash/cash'],
@@ -82,7 +83,7 @@ export const kinds: Record<AgentAs, Kind> = {
     name: '股东',
     async load() {
       const [setting, { stock }] = await Promise.all([ask(stockSetting), ask(stockStatus)]);
-      return { setting, agent: stock };
+      return { setting, agent: standing(stock) };
     },
     apply: ({ name, mobile }) => ask(stockApply, { name, mobile }),
     cash: ['pages/share/cash/cash', { type: 'stock' }],
