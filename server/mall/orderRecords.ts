@@ -30,6 +30,8 @@ export interface OrderRow {
   received_at: string;
   /** 1: nothing can be given back any more. */
   is_sale: 0 | 1;
+  /** 1: it was sent, and all of it has gone back, or all of its money. The freight stays with the shop. */
+  returned: 0 | 1;
   commented: 0 | 1;
   /** 1: closed. 2: the buyer wants to call it off, for what `cancel_data` says. */
   cancel_status: 0 | 1 | 2;
@@ -104,7 +106,7 @@ table(
     id INTEGER PRIMARY KEY, account INTEGER NOT NULL REFERENCES accounts, mch INTEGER NOT NULL, sign TEXT NOT NULL,
     status INTEGER NOT NULL DEFAULT 0, waits INTEGER NOT NULL DEFAULT 0, is_pay INTEGER NOT NULL DEFAULT 0, pay_type INTEGER NOT NULL DEFAULT 1,
     payment INTEGER REFERENCES payments, is_send INTEGER NOT NULL DEFAULT 0, is_confirm INTEGER NOT NULL DEFAULT 0,
-    received_at TEXT NOT NULL DEFAULT '', is_sale INTEGER NOT NULL DEFAULT 0, commented INTEGER NOT NULL DEFAULT 0,
+    received_at TEXT NOT NULL DEFAULT '', is_sale INTEGER NOT NULL DEFAULT 0, returned INTEGER NOT NULL DEFAULT 0, commented INTEGER NOT NULL DEFAULT 0,
     cancel_status INTEGER NOT NULL DEFAULT 0, cancel_data TEXT NOT NULL DEFAULT '{}',
     created_at TEXT NOT NULL, original INTEGER NOT NULL,
     member INTEGER NOT NULL, reduced INTEGER NOT NULL, coupon INTEGER NOT NULL, points INTEGER NOT NULL,
@@ -142,6 +144,11 @@ table(
 export const sumOf = <T>(all: T[], of: (one: T) => number, start = 0) =>
   all.reduce((sum, one) => sum + of(one), start);
 
+/** Nothing more becomes of it, for its buyer and its office. */
+export const isOver = ({ cancel_status, returned }: OrderRow) => cancel_status === 1 || returned === 1;
+/** The same for queries of orders. */
+export const over = '(cancel_status = 1 OR returned = 1)';
+
 export const findOrder = (id: number) => row<OrderRow>('SELECT * FROM mall_orders WHERE id = ?', id);
 
 /** Whose order it is; those of others are nobody's. */
@@ -153,6 +160,17 @@ export function orderOf({ id: account }: Pick<AccountRow, 'id'>, id: number) {
 
 export const linesOf = (order: number) =>
   rows<LineRow>('SELECT * FROM mall_order_lines WHERE order_id = ? ORDER BY id', order);
+
+/** "彩虹风筝", or with others "彩虹风筝等3件": what tells one order from the next. */
+export function goodsIn(orders: number[]) {
+  const lines = rows<{ name: string; num: number }>(
+    `SELECT goods_info ->> 'name' AS name, num FROM mall_order_lines
+     WHERE order_id IN (SELECT value FROM json_each(?)) ORDER BY id`,
+    JSON.stringify(orders),
+  );
+  const pieces = sumOf(lines, ({ num }) => num);
+  return lines.length ? `${lines[0]!.name}${lines.length > 1 ? `等${pieces}件` : ''}` : '';
+}
 
 /** Some pieces of a line count as sold, or no longer. What was given or won has been bought by somebody else. */
 export const countSold = ({ goods, cost, integral }: LineRow, num: number) =>

@@ -1,7 +1,7 @@
 import { deliveriesOf } from './deliveries';
 import { findOrder, linesOf, partOf, sumOf, type LineRow } from './orderRecords';
 import { saleOf, type Own } from './sale';
-import { row, rows, table } from '../base/database';
+import { row, rows, run, table } from '../base/database';
 import { settings } from '../base/settings';
 import { timeOf } from '@/resources/base/format';
 import type { RefundType } from '@/resources/mall/orders/refund';
@@ -97,6 +97,17 @@ export function returnableOf({ id, order_id }: LineRow) {
   const all = deliveriesOf(order_id).filter(({ is_delay }) => !is_delay);
   const some = all.filter(({ received_at }) => !received_at || timeOf(received_at) > since);
   return { all: all.length, some: some.length };
+}
+
+/** A sent order of which nothing is left with its buyer, goods or price, counts as closed. */
+export function closeReturned(order: number) {
+  const isBack = (line: LineRow) => {
+    const refund = row<RefundRow>('SELECT * FROM mall_refunds WHERE line = ? AND is_refund = 1', line.id);
+    const { all, some } = returnableOf(line);
+    return refund && some === all && (refund.type === 1 || refund.price === line.paid - line.gone_paid);
+  };
+  if (linesOf(order).every((line) => line.gone === line.num || isBack(line)))
+    run('UPDATE mall_orders SET returned = 1 WHERE id = ?', order);
 }
 
 /** The lines of an order with what is still paid for each, and which part of it that is; none of a closed one. */

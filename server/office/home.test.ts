@@ -9,7 +9,7 @@ import '../storefront/goods';
 import { openOffice } from './login';
 import { giveReminders } from './reminders';
 import { sleep } from '../../tests/buyer';
-import { newBuyer, stock, type MallBuyer } from '../../tests/mallBuyer';
+import { newBuyer, stock, unwanted, type MallBuyer } from '../../tests/mallBuyer';
 import { askMall, person } from '../../tests/person';
 import { demo, type AccountRow } from '../base/accounts';
 import { ownServer } from '../base/answer';
@@ -17,7 +17,11 @@ import { openDatabase, row, run } from '../base/database';
 import { settle } from '../base/payments';
 import { orderAtCounter } from '../mall/counter/counterSale';
 import '../mall/counter/scanCodePay';
+import { findOrder, linesOf } from '../mall/orderRecords';
+import { sendNext } from '../mall/orders/office';
+import { agreeToRefund } from '../mall/orders/refund';
 import { goodsDetail } from '@/resources/mall/goods/goods';
+import { applyForRefund, callOff } from '@/resources/mall/orders/refund';
 import { mallStatus } from '@/resources/mall/pages/shop';
 import { storePage } from '@/resources/mall/pages/storePage';
 import { addReminder, officeCount, officeHome, saveSelfPoster, selfPoster } from '@/resources/office/home';
@@ -102,6 +106,39 @@ test('each new order uses up a text message, and without one nobody is told', as
     expect.stringMatching(`^SMS to ${demo.merchant}: 橙子家果铺有新订单\\d+，共1件，实付28.00元`),
   ]);
   giveReminders(FRUIT);
+});
+
+test('a merchant hears what is asked back, a line or all of an order, as long as it is still asked', async () => {
+  run('DELETE FROM office_reminders');
+  run('DELETE FROM due');
+  giveReminders(FRUIT, 9);
+  const said = vi.spyOn(console, 'log').mockImplementation(() => {});
+  const buy = async () => {
+    await buyer.pay(await buyer.order([buyer.shop(stock('雪花香梨', 22_00), 1, { send_type: 'express' })]));
+    sleep(1);
+    said.mockClear();
+    return findOrder(buyer.last())!;
+  };
+  const told = () => said.mock.calls.flat().filter((line) => /^SMS/.test(line));
+
+  const sent = await buy();
+  sendNext(sent.id);
+  const [line] = linesOf(sent.id);
+  const asked = { id: line!.id, type: 1, goods_status: '', refund_price: '22.00', ...unwanted } as const;
+  const { id } = await buyer.askMall(applyForRefund, asked);
+  sleep(1);
+  agreeToRefund(id);
+  sleep(1);
+  expect(told()).toEqual([
+    `SMS to ${demo.merchant}: 橙子家果铺的订单${sent.no}，买家申请退货退款（不想要了），请尽快处理。还能收7条提醒。`,
+  ]);
+
+  const called = await buy();
+  await buyer.askMall(callOff, { id: called.id, ...unwanted });
+  sleep(1);
+  expect(told()).toEqual([
+    `SMS to ${demo.merchant}: 橙子家果铺的订单${called.no}，买家申请取消并退款（不想要了），请尽快处理。还能收5条提醒。`,
+  ]);
 });
 
 test('what a merchant sets shows at once, and nothing is sold outside the hours', async () => {

@@ -95,9 +95,19 @@ test('whoever buys from their own shop never gains, whatever goods and freight c
   // Of 99.99 yuan the mall keeps 5 %; a recharge for it has brought 2 % already.
   expect([money - before.money + 99_99, points - before.points]).toEqual([0, 2_99]);
   expect(coupons).toBe(before.coupons);
+  // Cheap goods and the usual freight: what was recharged for both has brought 2 %.
+  for (const price of [1, 1_00, 5_00, 10_00, 22_25]) {
+    run('UPDATE mall_attrs SET price = ?, stock = 1 WHERE id = ?', price, pears.id);
+    const had = [buyer.has(), has()] as const;
+    await buy(1);
+    const now = [buyer.has(), has()] as const;
+    const gifts = now[0].money + price + 6_00 - had[0].money + (now[0].points - had[0].points);
+    const gains = gifts + now[1].pending - had[1].pending + (price + 6_00) * 0.02 - (price + 6_00);
+    expect(gains, String(price)).toBeLessThanOrEqual(0);
+  }
   run('UPDATE mall_goods SET award = ? WHERE id = ?', award, pears.goods);
   // Next to nothing, and the usual freight: that has been recharged as well.
-  run('UPDATE mall_attrs SET stock = 1 WHERE id = ?', pears.id);
+  run('UPDATE mall_attrs SET price = 1, stock = 1 WHERE id = ?', pears.id);
   expect(await gains(() => buy(1))).toEqual([`pending ${6_01 - 13}`]);
 
   run('UPDATE mall_attrs SET price = 2225, stock = 3 WHERE id = ?', pears.id);

@@ -3,7 +3,7 @@ import { answerEither, answerOffice } from './login';
 import { stepsFor } from './orders';
 import { orderFor, periodic } from './ownOrder';
 import { dueOf } from '../mall/orders/orderPayment';
-import type { OrderRow } from '../mall/orderRecords';
+import { isOver, type OrderRow } from '../mall/orderRecords';
 import {
   callOffOrder,
   changePrice,
@@ -11,7 +11,6 @@ import {
   confirmForBuyer as confirm,
   keepOrder,
   receiveDelivery,
-  saveRemark,
 } from '../mall/orders/orderSteps';
 import { Refusal } from '../base/answer';
 import { run, transaction } from '../base/database';
@@ -31,8 +30,8 @@ import {
 import { noReason } from '@/resources/office/refund';
 
 /** Who comes too late reads what has become of the order meanwhile. */
-function refuseClosed({ cancel_status }: OrderRow) {
-  if (cancel_status === 1) throw new Refusal('订单已关闭');
+function refuseClosed(order: OrderRow) {
+  if (isOver(order)) throw new Refusal('订单已关闭');
 }
 
 const one = { order_id: id() };
@@ -47,8 +46,7 @@ answerOffice(answerCancelling, cancelling, ({ asked: { order_id, status, remark 
       if (!remark) throw new Refusal(noReason[0]);
       return keepOrder(order_id, remark);
     }
-    callOffOrder(order_id);
-    if (remark) saveRemark(order_id, remark);
+    callOffOrder(order_id, remark);
   }),
 );
 

@@ -12,9 +12,10 @@ import { openDatabase, row, run } from '../base/database';
 import { planDeliveries } from '../mall/deliveries';
 import { findOrder, linesOf } from '../mall/orderRecords';
 import { sendNext } from '../mall/orders/office';
+import { agreeToRefund, payRefund } from '../mall/orders/refund';
 import { payOnDelivery } from '@/resources/base/payment';
-import { confirmOrder, payOneOrder } from '@/resources/mall/orders/order';
-import { callOff } from '@/resources/mall/orders/refund';
+import { confirmOrder, orderList, orderLook, orderSteps, payOneOrder } from '@/resources/mall/orders/order';
+import { applyForRefund, callOff } from '@/resources/mall/orders/refund';
 import { unwanted } from '../../tests/mallBuyer';
 import {
   answerCancelling,
@@ -22,8 +23,10 @@ import {
   forceCancel,
   noteOrder,
   officeOrders,
+  orderActions,
   orderForMall,
   orderForShop,
+  orderTags,
   stopDelivery,
   updatePrice,
   type OfficeOrder,
@@ -211,9 +214,49 @@ test('stopping what comes each week gives back the periods that are left, with f
     refund_price_text: '37.90',
     cancel_data: { merchant_remark: '商家已停止配送，余下3期的款项已退回' },
   });
+  expect(me.heard()).toEqual([expect.stringMatching(/余下3期已由商家停止配送，113.70元已退回/)]);
   officeWorks(3);
   expect(left(flowers)).toBe(8);
   expect(linesOf(me.last())).toMatchObject([{ paid: 29_90 }]);
+});
+
+test('what was sent and then refunded whole is closed to its buyer and its office; what is kept in part is not', async () => {
+  const states = async () => {
+    const found = async (num: string) =>
+      numbers(await office(officeOrders, search({ num }))).filter((id) => id === me.last()).length;
+    const own = async (status: number) => (await me.askMall(orderList, { status, page: 1 })).list.length;
+    const [mine, theirs] = [await me.detail(), await read()];
+    return [
+      [orderLook(mine).text, orderSteps(mine), await own(3)],
+      [orderTags(theirs).map(({ text }) => text), orderActions(theirs), await found('2'), await found('5')],
+    ];
+  };
+  const giveBack = async (line: number, refund_price: string) => {
+    const asked = { ...unwanted, type: 3, goods_status: '未收到货', id: line, refund_price } as const;
+    const { id } = await me.askMall(applyForRefund, asked);
+    agreeToRefund(id);
+    payRefund(id);
+  };
+  const entry = me.shop(ours, 1, { send_type: 'express' });
+  entry.goods_list.push(me.shop(stock('加厚毛圈袜', 20_00), 1).goods_list[0]!);
+  await me.pay(await me.order([entry]));
+  sendNext(me.last());
+  const [kite, socks] = linesOf(me.last()).map(({ id }) => id) as [number, number];
+  await giveBack(kite, '33.33');
+  const moving = [
+    ['待收货', ['物流', '确认收货'], 1],
+    [['待收货'], ['确认收货', '备注', '查看售后', '修改物流', '查看物流'], 1, 0],
+  ];
+  expect(await states()).toEqual(moving);
+  await giveBack(socks, '20.00');
+  expect(await states()).toEqual([
+    ['已关闭', [], 0],
+    [['已关闭'], ['备注', '查看售后'], 0, 1],
+  ]);
+  expect(me.heard()).toEqual([
+    expect.stringMatching(/退款成功（不想要了），33.33元已退回/),
+    expect.stringMatching(/退款成功（不想要了），20.00元已退回/),
+  ]);
 });
 
 test('what was to be paid at the door is the buyer’s once they have it, and paid once it costs nothing', async () => {

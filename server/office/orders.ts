@@ -8,7 +8,7 @@ import { deliveriesOf } from '../mall/deliveries';
 import { handoversOf } from '../mall/orders/handover';
 import { shown } from '../mall/orders/order';
 import { isWithout, salesOf } from '../mall/orders/orderPayment';
-import { linesOf, type OrderRow } from '../mall/orderRecords';
+import { isOver, linesOf, over, type OrderRow } from '../mall/orderRecords';
 import { parcelsIn } from '../mall/orders/parcel';
 import { row, rows, table } from '../base/database';
 import { limitOf } from '../base/paging';
@@ -27,7 +27,7 @@ import {
 /** What the office can do with an order now. What waits for others than the office isn't its to move. */
 export function stepsFor(order: OrderRow): Record<OfficeStep, 0 | 1> {
   const { id, sign, status, waits, is_pay, pay_type, is_send, is_confirm, cancel_status, send_type } = order;
-  const isOpen = !waits && cancel_status === 0;
+  const isOpen = !waits && !isOver(order) && !cancel_status;
   const isBegun = Boolean(
     is_send || parcelsIn(id).length || deliveriesOf(id).some((delivery) => delivery.is_send),
   );
@@ -102,10 +102,10 @@ const states: Record<string, string> = {
   '-1': '1',
   '0': 'is_pay = 0 AND iif(pay_type = 2, is_confirm = 1, status = 0) AND cancel_status = 0',
   '1': 'status = 1 AND waits = 0 AND is_send = 0 AND is_sale = 0 AND cancel_status = 0',
-  '2': 'is_send = 1 AND is_confirm = 0 AND is_sale = 0 AND cancel_status = 0',
+  '2': 'is_send = 1 AND is_confirm = 0 AND is_sale = 0 AND cancel_status = 0 AND returned = 0',
   '3': 'cancel_status = 2',
-  '4': '(is_sale = 1 OR (is_confirm = 1 AND is_pay = 1)) AND cancel_status = 0',
-  '5': 'cancel_status = 1',
+  '4': '(is_sale = 1 OR (is_confirm = 1 AND is_pay = 1)) AND cancel_status = 0 AND returned = 0',
+  '5': over,
 };
 
 table(`CREATE INDEX mall_orders_to_send ON mall_orders (created_at) WHERE ${states['1']};`);

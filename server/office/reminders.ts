@@ -1,9 +1,11 @@
 import { shopOf } from '../mall/goods/shops';
 import { onOrder } from '../mall/orderEvents';
-import { findOrder, linesOf, sumOf } from '../mall/orderRecords';
+import { findOrder, linesOf, sumOf, type OrderRow } from '../mall/orderRecords';
+import { findRefund } from '../mall/orders/refund';
 import { row, run, table } from '../base/database';
 import { dueIn, onDue } from '../base/due';
 import { centsText } from '@/resources/base/format';
+import { refundTypes, type CallOff } from '@/resources/mall/orders/refund';
 
 // So many text messages about new orders each shop still gets.
 table(
@@ -20,18 +22,42 @@ export const giveReminders = (mch: number, count = 1) =>
     count,
   );
 
-const NEW = 'order reminder';
-// Not before the payment stands.
-onOrder('paid', ({ id, mch }) => void (remindersOf(mch) && dueIn(0, NEW, id)));
+/** What its shop is told of an order by text message; nothing where that has lapsed meanwhile. */
+type Says = (id: number) => { order: OrderRow; words: string } | undefined;
 
-onDue(NEW, (order) => {
-  const { id, no, mch, total } = findOrder(Number(order))!;
-  const { name, owner } = shopOf(mch);
-  const phone = row<{ phone: string | null }>('SELECT phone FROM accounts WHERE id = ?', owner)?.phone;
-  const uses = 'UPDATE office_reminders SET count = count - 1 WHERE mch = ? AND count > 0';
-  if (!phone || !run(uses, mch).changes) return;
+/** Sends the owner of a shop such messages, as long as it gets some: not before their cause stands. */
+function reminder(kind: string, says: Says) {
+  onDue(kind, (id) => {
+    const said = says(Number(id));
+    if (!said) return;
+    const { mch } = said.order;
+    const { name, owner } = shopOf(mch);
+    const phone = row<{ phone: string | null }>('SELECT phone FROM accounts WHERE id = ?', owner)?.phone;
+    const uses = 'UPDATE office_reminders SET count = count - 1 WHERE mch = ? AND count > 0';
+    if (!phone || !run(uses, mch).changes) return;
+    console.log(`SMS to ${phone}: ${name}${said.words}。还能收${remindersOf(mch)}条提醒。`);
+  });
+  return (mch: number, id: number) => void (remindersOf(mch) && dueIn(0, kind, id));
+}
+
+const isPaid = reminder('order reminder', (id) => {
+  const order = findOrder(id)!;
   const pieces = sumOf(linesOf(id), ({ num }) => num);
-  console.log(
-    `SMS to ${phone}: ${name}有新订单${no}，共${pieces}件，实付${centsText(total)}元。还能收${remindersOf(mch)}条提醒。`,
-  );
+  return { order, words: `有新订单${order.no}，共${pieces}件，实付${centsText(order.total)}元` };
 });
+onOrder('paid', ({ id, mch }) => isPaid(mch, id));
+
+const isCalledOff = reminder('call-off reminder', (id) => {
+  const order = findOrder(id)!;
+  const { cause } = JSON.parse(order.cancel_data) as Partial<CallOff>;
+  const words = `的订单${order.no}，买家申请取消并退款（${cause}），请尽快处理`;
+  return order.cancel_status === 2 ? { order, words } : undefined;
+});
+onOrder('callOff', ({ id, mch }) => isCalledOff(mch, id));
+
+const isAskedBack = reminder('refund reminder', (id) => {
+  const { order_id, type, cause } = findRefund(id)!;
+  const order = findOrder(order_id)!;
+  return { order, words: `的订单${order.no}，买家申请${refundTypes[type]}（${cause}），请尽快处理` };
+});
+onOrder('refund', ({ mch }, id) => void (findRefund(id)!.status === 1 && isAskedBack(mch, id)));

@@ -4,7 +4,7 @@ import { orderFor, periodic } from './ownOrder';
 import { answersOf } from '../mall/orders/goodsForm';
 import { officeOf } from '../mall/goods/shops';
 import { deliveriesOf, nextDelivery } from '../mall/deliveries';
-import { riders } from '../mall/orders/office';
+import { riders, services } from '../mall/orders/office';
 import { shown } from '../mall/orders/order';
 import { linesOf, type OrderRow } from '../mall/orderRecords';
 import { changeParcel, sendLines } from '../mall/orders/orderSteps';
@@ -28,12 +28,6 @@ import {
   traceForOffice,
   type Deliverer,
 } from '@/resources/office/sending';
-
-/** Services that send a rider of theirs, and what they ask, in cents: for the way to the shop, and for each kilometre. */
-const services = [
-  { id: 1, name: '小蚁跑腿', start: 6_00, each: 1_50, rider: ['周启航', '13900008811'] },
-  { id: 2, name: '风火轮同城', start: 4_50, each: 2_20, rider: ['吴嘉树', '13900008812'] },
-] as const;
 
 // What `content` says of a parcel has one number with each company, however often it is asked for.
 table(

@@ -1,5 +1,6 @@
 import { hasScreen, HOME, parseRoute, type Values } from '@/core/pages';
 import { ask } from '@/core/request';
+import { setStorageSync } from '@/core/storage';
 import { readValue } from '@/resources/base/readValue';
 import { codeMeaning } from '@/resources/mall/posters/poster';
 
@@ -7,6 +8,9 @@ export const MALL_HOME = 'pages/mall-index/mall-index';
 
 /** A number that somebody else's link gives: whole and above 0, or nobody's. */
 export const idOf = (text: unknown) => (/^[1-9]\d{0,14}$/.test(String(text)) ? Number(text) : 0);
+
+/** Orders tell the mall who has brought the customer. */
+export const keepSharer = (sharer: unknown) => idOf(sharer) && setStorageSync('tempParentId', idOf(sharer));
 
 /** What a shared link says in its `params`. What can't be read says nothing. */
 export const readParams = (params: string) => readValue<Record<string, unknown>>(params) ?? {};
@@ -45,7 +49,11 @@ export async function scannedPage(text: string, call = codeMeaning): Promise<Ret
   const isMeant = route === MALL_HOME && query.scene;
   const said = isMeant ? await meaningOf(query.scene!, query.params, call) : { ...query, path: route };
   const target = targetOf(said);
-  if (target) return (await hasScreen(target[0])) ? target : undefined;
+  if (target) {
+    if (!(await hasScreen(target[0]))) return;
+    keepSharer(said.user_id);
+    return target;
+  }
   // Some invite to the mall itself, which learns who has.
   const isHome = parseRoute(String(said.path)).route === MALL_HOME;
   return isHome ? [MALL_HOME, { user_id: idOf(said.user_id) || undefined }] : undefined;

@@ -40,6 +40,8 @@ async function buys(page: Page, road: string) {
   await panel.getByRole('button', { name: '提交订单' }).click();
   await page.getByRole('button', { name: '确认付款' }).click();
   await isAt(page, 'pages/order-submit/pay-result');
+  // Two boxes cost more than 50 yuan.
+  await expect(button(page, '恭喜你获得1次刮刮卡抽奖')).toBeVisible();
   await button(page, '查看详情').click();
   await isAt(page, 'plugins/community/order/order');
 }

@@ -1,5 +1,6 @@
 import { expect, test, type Page } from '@playwright/test';
 import { loginByPassword, open, openAs, PASSWORD, register, toast, toLogin, top } from '../app';
+import { savePoster } from '../poster';
 
 const button = (page: Page, name: string) => top(page).getByRole('button', { name, exact: true });
 const box = (page: Page, name: string) => page.getByRole('dialog', { name });
@@ -77,13 +78,40 @@ test('three people enter a draw, one by a link; it ends before their eyes, and t
   await expect(top(first).getByRole('heading', { name: '好友带来的幸运码' })).toBeVisible();
 });
 
+test('a friend who scans the poster of a draw with the home’s scanner brings its sharer a code', async ({
+  page,
+  browser,
+}) => {
+  // A poster leads to the latest draw of its goods: no other flow draws these.
+  const draw = await operate(page, { seconds: 3000, goods: '抗风长柄伞' });
+  await openAs(page, await register(page), pageOf(draw));
+  await button(page, '立即抽奖').click();
+  await openBox(page);
+  await page.goBack();
+  await button(page, '分享').click();
+  await expect(page.getByRole('img', { name: /的海报$/ })).toBeVisible();
+  const { link } = await savePoster(page);
+
+  const friend = await (await browser.newContext()).newPage();
+  await openAs(friend, await register(friend));
+  await friend.getByRole('button', { name: '关闭' }).click();
+  await button(friend, '扫一扫').click();
+  await top(friend).getByPlaceholder('输入二维码').fill(link);
+  await friend.keyboard.press('Enter');
+  await button(friend, '立即抽奖').click();
+  await openBox(friend);
+
+  await open(page, `plugins/lottery/lucky-code/lucky-code?lottery_id=${draw}`);
+  await expect(top(page).getByRole('heading', { name: '好友带来的幸运码' })).toBeVisible();
+});
+
 test('who lacks points reads how many', async ({ page }) => {
   const draw = await operate(page, { seconds: 3000, points: 20, goods: '双层便当盒' });
   await openAs(page, await register(page), pageOf(draw));
   await button(page, '立即抽奖').click();
   await expect(box(page, '参与抽奖')).toContainText('20积分');
   await box(page, '参与抽奖').getByRole('button', { name: '确定参与' }).click();
-  await toast(page, '积分不足，还差20积分');
+  await toast(page, '商城积分不足，还差20积分');
   await expect(button(page, '立即抽奖')).toBeEnabled();
 });
 

@@ -47,7 +47,7 @@ test('a rider is on the map, and can be called', async ({ page }) => {
     await expect(top(page).getByAltText(name, { exact: true })).toBeInViewport();
   await expect(top(page)).toContainText(/骑手正在送货.*预计\d\d:\d\d送达/s);
   await tap(page, '联系骑手');
-  await expect(page.getByRole('alertdialog')).toContainText('13900008801');
+  await expect(page.getByRole('alertdialog')).toContainText('13900008812');
 });
 
 test('nobody else sees where an order is', async ({ page }) => {

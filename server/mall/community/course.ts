@@ -60,36 +60,6 @@ const captainsIn = (activity: number) =>
     activity,
   ).map(({ captain }) => captain);
 
-/**
- * Tells everybody in a group whose orders meet a condition, once each, and leads to them: to the only one, or to the list
- * with its `state`.
- */
-function tellBuyers(
-  activity: number,
-  captain: number,
-  orders: { where: string; state: number },
-  said: (point: string) => string,
-) {
-  for (const { account, order, count, point } of rows<{
-    account: number;
-    order: number;
-    count: number;
-    point: string;
-  }>(
-    `SELECT account, min(mall_orders.id) AS "order", count(*) AS count, mall_stores.address AS point
-     FROM mall_activity_orders JOIN mall_orders ON mall_orders.id = order_id JOIN mall_stores ON mall_stores.id = store
-     WHERE activity = ? AND mall_activity_orders.captain = ? AND ${orders.where} GROUP BY account`,
-    activity,
-    captain,
-  )) {
-    const page =
-      count > 1
-        ? `/plugins/community/order/order?is_user=1&status=${orders.state}`
-        : `/pages/order/order-detail/order-detail?id=${order}&sign=community`;
-    tell(account, 'system', `${said(point)}<a href="${page}">查看订单</a>`);
-  }
-}
-
 /** The time of a group is over, or the mall has taken its activity down: what is at the point by then stays there. */
 function endGroup(activity: ActivityRow, captain: number) {
   const { status, arrived } = groupIn(activity.id, captain);
@@ -105,14 +75,8 @@ function endGroup(activity: ActivityRow, captain: number) {
   for (const order of ordersIn(activity.id, captain)) {
     if (closeOrder(order) || isOn) continue;
     run('UPDATE mall_activity_orders SET dropped = ? WHERE order_id = ?', why, order);
-    dropOrder(order);
+    dropOrder(order, activity.down ? '所在的活动已下架' : why);
   }
-  tellBuyers(
-    activity.id,
-    captain,
-    { where: `dropped <> ''`, state: 6 },
-    () => words`“${activity.title}”${why}，您支付的款项已退回。`,
-  );
 }
 
 const ENDS = 'mall activity ends';
@@ -157,7 +121,10 @@ const pickUp = officeForAll('mall activity is fetched', (activity) => {
       handOver(id);
 });
 
-/** Tells everybody in a group, once, that they can pick up what they have bought. */
+/**
+ * Tells everybody in a group, once, that they can pick up what they have bought, and leads to it: to the only order, or to
+ * the list of them.
+ */
 export const tellGroup = (activity: number, captain: number) =>
   transaction(() => {
     const { arrived, reminded } = groupIn(activity, captain);
@@ -165,12 +132,26 @@ export const tellGroup = (activity: number, captain: number) =>
     if (!arrived) throw new Refusal('商品还没有送到提货点，到了再通知大家');
     run('UPDATE mall_activity_groups SET reminded = 1 WHERE activity = ? AND captain = ?', activity, captain);
     const { title } = findActivity(activity);
-    tellBuyers(
+    for (const { account, order, count, point } of rows<{
+      account: number;
+      order: number;
+      count: number;
+      point: string;
+    }>(
+      `SELECT account, min(mall_orders.id) AS "order", count(*) AS count, mall_stores.address AS point
+       FROM mall_activity_orders JOIN mall_orders ON mall_orders.id = order_id JOIN mall_stores ON mall_stores.id = store
+       WHERE activity = ? AND mall_activity_orders.captain = ? AND is_send = 0 AND cancel_status = 0 AND status = 1
+       GROUP BY account`,
       activity,
       captain,
-      { where: 'is_send = 0 AND cancel_status = 0 AND status = 1', state: 3 },
-      (point) => words`您在“${title}”里买的商品到了，请到${point}提货。`,
-    );
+    )) {
+      const page =
+        count > 1
+          ? '/plugins/community/order/order?is_user=1&status=3'
+          : `/pages/order/order-detail/order-detail?id=${order}&sign=community`;
+      const said = words`您在“${title}”里买的商品到了，请到${point}提货。`;
+      tell(account, 'system', `${said}<a href="${page}">查看订单</a>`);
+    }
   });
 
 /**

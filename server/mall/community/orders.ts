@@ -2,7 +2,7 @@ import * as v from 'valibot';
 import { ownCaptain } from './groupCaptains';
 import { tellGroup } from './course';
 import { shown } from '../orders/order';
-import type { OrderRow } from '../orderRecords';
+import { over, type OrderRow } from '../orderRecords';
 import { answer } from '../../base/answer';
 import { mallPageOfRows } from '../../base/paging';
 import { id, paging, text } from '../../base/shapes';
@@ -15,9 +15,9 @@ const states: Record<number, string> = {
   0: 'TRUE',
   1: 'status = 0 AND is_pay = 0 AND cancel_status = 0',
   2: 'status = 1 AND waits = 1 AND cancel_status <> 1',
-  3: 'status = 1 AND waits = 0 AND is_confirm = 0 AND cancel_status <> 1',
-  4: 'is_confirm = 1 AND cancel_status <> 1',
-  6: 'cancel_status = 1',
+  3: `status = 1 AND waits = 0 AND is_confirm = 0 AND NOT ${over}`,
+  4: `is_confirm = 1 AND NOT ${over}`,
+  6: over,
 };
 
 type Values = (string | number)[];

@@ -116,7 +116,7 @@ test('of two payments for the same orders one counts, and none for an order that
 });
 
 test.each([
-  ['its buyer closes them', () => [...me.orders(), ...me.orders()].forEach(closeOrder)],
+  ['its buyer closes them', () => [...me.orders(), ...me.orders()].forEach((id) => closeOrder(id))],
   ['their time runs out while the server is off', () => sleep(30 * 60_000)],
 ])('orders give back all that they have taken once %s', async (_case, end) => {
   const before = me.has();

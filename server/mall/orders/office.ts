@@ -25,11 +25,27 @@ export const riders = [
   { id: 2, name: '钱师傅', mobile: '13900008802' },
 ];
 
-function parcelFor(id: number): NewParcel {
-  if (findOrder(id)!.send_type !== 'city') return { express: companies[0]!, express_no: waybill() };
-  const { name, mobile } = riders[id % riders.length]!;
-  return { send_type: 2, city_name: name, city_mobile: mobile };
-}
+/** Services that send a rider of theirs, and what they ask, in cents: for the way to the shop, and for each kilometre. */
+export const services = [
+  { id: 1, name: '小蚁跑腿', start: 6_00, each: 1_50, rider: ['周启航', '13900008811'] },
+  { id: 2, name: '风火轮同城', start: 4_50, each: 2_20, rider: ['吴嘉树', '13900008812'] },
+] as const;
+
+/** The simulated office has them take turns. */
+const rides: NewParcel[] = [
+  ...riders.map(({ name, mobile }) => ({ send_type: 2 as const, city_name: name, city_mobile: mobile })),
+  ...services.map(({ name: express, rider: [city_name, city_mobile] }) => ({
+    send_type: 1 as const,
+    express,
+    city_name,
+    city_mobile,
+  })),
+];
+
+const parcelFor = (id: number): NewParcel =>
+  findOrder(id)!.send_type === 'city'
+    ? rides[id % rides.length]!
+    : { express: companies[0]!, express_no: waybill() };
 
 const isToCome = ({ day }: DeliveryRow) => day > dateText(new Date());
 

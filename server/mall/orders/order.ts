@@ -6,7 +6,17 @@ import { handoversOf, whyNotHandOver, whyNotToday } from './handover';
 import { onOrder, tell } from '../orderEvents';
 import { dueOf, isWithout, payable, paymentFor } from './orderPayment';
 import { saleOf, type SaidOfOrder } from '../sale';
-import { linesOf, orderedGoods, orderOf, partOf, sumOf, type LineRow, type OrderRow } from '../orderRecords';
+import {
+  isOver,
+  linesOf,
+  orderedGoods,
+  orderOf,
+  over,
+  partOf,
+  sumOf,
+  type LineRow,
+  type OrderRow,
+} from '../orderRecords';
 import { closeOrder, receiveOrder } from './orderSteps';
 import { linesIn, parcelsIn, type ParcelRow } from './parcel';
 import { orderToRead } from './readers';
@@ -46,7 +56,8 @@ const sendCodes: Record<SendType | '', MallOrder['send_type']> = { express: 0, '
 
 function statusText(order: OrderRow, isBooked: boolean, isBegun: boolean) {
   const { status, is_pay, is_send, is_confirm, cancel_status, send_type } = order;
-  if (cancel_status) return cancel_status === 1 ? '已关闭' : '退款待审核';
+  if (isOver(order)) return '已关闭';
+  if (cancel_status) return '退款待审核';
   if (!status) return is_pay ? '已付款' : '待付款';
   if (is_confirm) return is_pay ? '已完成' : '货款待确认';
   if (is_send) return '待收货';
@@ -120,7 +131,7 @@ export function shown(order: OrderRow): OrderInFull {
     created_at: order.created_at,
     status: order.status,
     status_text: status_text ?? statusText(order, isBooked, detailExpress.length > 0),
-    new_status: cancel_status === 1 ? 2 : 0,
+    new_status: isOver(order) ? 2 : 0,
     is_pay,
     pay_type: order.pay_type,
     send_type: sendCodes[send_type],
@@ -131,8 +142,7 @@ export function shown(order: OrderRow): OrderInFull {
     is_sale: order.is_sale,
     cancel_status,
     action_status: {
-      is_show_comment:
-        is_confirm && !order.commented && cancel_status !== 1 && !isWithout(id, 'reviews') ? 1 : 0,
+      is_show_comment: is_confirm && !order.commented && !isOver(order) && !isWithout(id, 'reviews') ? 1 : 0,
     },
     sign: order.sign,
     goods_type,
@@ -219,10 +229,10 @@ const tabs = [
   '1',
   'status = 0 AND is_pay = 0 AND pay_type <> 2 AND cancel_status = 0',
   `status = 1 AND is_send = 0 AND (send_type NOT IN ('offline', '') OR (send_type = 'offline' AND waits))
-   AND cancel_status <> 1`,
+   AND NOT ${over}`,
   `status = 1 AND is_confirm = 0 AND (is_send = 1 OR (send_type = 'offline' AND NOT waits))
-   AND cancel_status <> 1`,
-  '(is_confirm = 1 OR is_sale = 1) AND cancel_status <> 1',
+   AND NOT ${over}`,
+  `(is_confirm = 1 OR is_sale = 1) AND NOT ${over}`,
 ];
 
 /** How many orders of somebody a tab has. */
@@ -290,7 +300,7 @@ answer(payOneOrder, one, ({ asked, user }) => {
 answer(cancelOrder, one, ({ asked, user }) => {
   const { id, cancel_status } = orderOf(user, asked.id);
   // Whoever asks again may not have heard that it is.
-  if (!closeOrder(id) && cancel_status !== 1) throw new Refusal('订单已支付，无法取消');
+  if (!closeOrder(id, '已取消') && cancel_status !== 1) throw new Refusal('订单已支付，无法取消');
 });
 
 answer(confirmOrder, one, ({ asked, user }) => receiveOrder(orderOf(user, asked.id)));

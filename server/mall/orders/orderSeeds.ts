@@ -5,7 +5,7 @@ import { findGoods, goodsToPick } from '../goods/goods';
 import { closeLater } from './orderSteps';
 import { linesOf, type OrderRow } from '../orderRecords';
 import { addParcel, companies, waybill, type NewParcel } from './parcel';
-import type { RefundRow } from '../refundRecords';
+import { closeReturned, type RefundRow } from '../refundRecords';
 import { storesNear } from '../goods/store';
 import { pageIn } from '../sale';
 import { accountByPhone, demo } from '../../base/accounts';
@@ -104,11 +104,10 @@ const bought: OrderSeed[] = [
       [
         [0],
         {
-          send_type: 2,
-          express: '',
+          express: '风火轮同城',
           express_no: '',
-          city_name: '赵小川',
-          city_mobile: '13900008801',
+          city_name: '吴嘉树',
+          city_mobile: '13900008812',
           // An hour's ride, which has begun.
           sent: Date.now() - DAY / 72,
           pace: DAY / 480,
@@ -371,6 +370,7 @@ function addRefund(order_id: number, line: number, price: number, refund: Partia
     asked_at: timeChange(Date.now() - 2 * DAY),
     ...refund,
   } as Record<string, string | number>);
+  if (refund.is_refund) closeReturned(order_id);
   const travel = { refund: id, sent: Date.now() - DAY, pace: DAY / 4 };
   if (refund.express_no)
     addParcel(order_id, [], {

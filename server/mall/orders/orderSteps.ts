@@ -26,6 +26,7 @@ import {
   receiveParcels,
   type NewParcel,
 } from './parcel';
+import { addReturned, remarkOn, tellBuyer, type Returned } from './returned';
 import { saleOf } from '../sale';
 import { Refusal } from '../../base/answer';
 import { row, run, transaction } from '../../base/database';
@@ -50,7 +51,10 @@ const move = (id: number, changes: string, from: string, ...values: (string | nu
 export const returnPieces = (line: LineRow, num = line.num - line.gone) =>
   num && (saleOf(line.sign).stock ?? shelf).giveBack(line, num);
 
-/** Gives back all that an order has taken besides money. Where it was `dropped`, the coupon has lost no time by it. */
+/**
+ * Gives back all that an order has taken besides money; answers the points. Where it was `dropped`, the coupon has lost no
+ * time by it.
+ */
 function returnAll(id: number, dropped = false) {
   const { account, integral, created_at } = findOrder(id)!;
   const lines = linesOf(id);
@@ -60,16 +64,17 @@ function returnAll(id: number, dropped = false) {
   returnCoupon(id, dropped ? created_at : undefined);
   const left = integral - sumOf(lines, (line) => partOf(line, line.points + line.integral, line.gone));
   if (left) mallPoints.change(account, left, '商城订单取消退回', `order ${id}`);
+  return left;
 }
 
 /** Nobody has paid yet, or wants to pay at the door. */
 const isOpen = 'status = 0 AND is_pay = 0 AND pay_type <> 2 AND cancel_status = 0';
 
 /** Closes an order that nobody has paid, or wants to pay at the door; answers whether it was open. */
-export const closeOrder = (id: number) =>
+export const closeOrder = (id: number, why = '未付款，已关闭') =>
   transaction(() => {
     if (!move(id, 'cancel_status = 1', isOpen)) return false;
-    returnAll(id);
+    tellBuyer(id, why, { cents: 0, points: returnAll(id) });
     return true;
   });
 
@@ -259,15 +264,17 @@ export const askToCallOff = ({ id }: OrderRow, why: CallOff) =>
     tell('callOff', id);
   });
 
-/** Closes what was paid: all of that goes back, freight too, and all that the order has taken. */
-function undo(id: number, from: string, dropped = false) {
+/** Closes what was paid: all of that goes back, freight too, and all that the order has taken. Answers what that is, once. */
+function undo(id: number, from: string, dropped = false): Returned | undefined {
   if (!move(id, 'cancel_status = 1', from)) return;
   const order = findOrder(id)!;
   const lines = linesOf(id);
-  returnAll(id, dropped);
+  const points = returnAll(id, dropped);
   for (const line of lines) countSold(line, line.gone - line.num);
-  payBack(order, lines, order.total - sumOf(lines, ({ gone_paid }) => gone_paid), `order ${id}`);
+  const left = order.total - sumOf(lines, ({ gone_paid }) => gone_paid);
+  const cents = payBack(order, lines, left, `order ${id}`);
   tell('refunded', id);
+  return { cents, points };
 }
 
 /** What the buyer reads of the shop's answer, beside what they have said themselves. */
@@ -277,22 +284,38 @@ export const saveRemark = (id: number, merchant_remark: string) =>
   run('UPDATE mall_orders SET cancel_data = ? WHERE id = ?', withRemark(id, merchant_remark), id);
 
 /** The shop agrees to what the buyer has asked. */
-export const callOffOrder = (id: number) => transaction(() => undo(id, 'cancel_status = 2'));
+export const callOffOrder = (id: number, merchant_remark = '') =>
+  transaction(() => {
+    tellBuyer(id, '已按您的申请取消', undo(id, 'cancel_status = 2'));
+    if (merchant_remark) saveRemark(id, merchant_remark);
+  });
 
 /** The shop closes an order by itself: nobody has got anything of it, or has paid for what came back. */
-export const closeByShop = (id: number, merchant_remark: string) =>
+export const closeByShop = (
+  id: number,
+  merchant_remark: string,
+  why = `已由商家取消（${merchant_remark}）`,
+) =>
   transaction(() => {
-    if (!closeOrder(id)) undo(id, 'cancel_status = 0');
+    if (!closeOrder(id, why)) tellBuyer(id, why, undo(id, 'cancel_status = 0'));
     saveRemark(id, merchant_remark);
   });
 
-/** What a paid order has waited for never came. */
-export const dropOrder = (id: number) =>
-  transaction(() => undo(id, 'waits = 1 AND cancel_status <> 1', true));
-
-/** Some pieces of a paid order go back without anybody's application, each with its share of money and points. */
-export const giveBackPieces = ({ id, order_id }: LineRow, num: number) =>
+/** What a paid order has waited for never came; `why` says so to its buyer. */
+export const dropOrder = (id: number, why = '未成团') =>
   transaction(() => {
+    const returned = undo(id, 'waits = 1 AND cancel_status <> 1', true);
+    if (!returned) return;
+    saveRemark(id, remarkOn(why, returned));
+    tellBuyer(id, why, returned);
+  });
+
+/**
+ * Some pieces of a paid order go back without anybody's application, each with its share of money and points. Answers what
+ * that is: the buyer hears of all lines together.
+ */
+export const giveBackPieces = ({ id, order_id }: LineRow, num: number) =>
+  transaction((): Returned => {
     const order = findOrder(order_id)!;
     if (!order.is_pay || order.cancel_status === 1) throw new Refusal('该订单无法退款');
     // Agreed to or not yet: its pieces and its money are spoken for.
@@ -308,11 +331,12 @@ export const giveBackPieces = ({ id, order_id }: LineRow, num: number) =>
     const returned = partOf(line, came, gone + num) - partOf(line, came, gone);
     if (returned) mallPoints.change(order.account, returned, '商城订单退款退回', `order ${order_id}`);
     returnPieces(line, num);
-    payBack(order, [line], back, `line ${id} from ${gone}`, num / (line.num - gone));
+    const cents = payBack(order, [line], back, `line ${id} from ${gone}`, num / (line.num - gone));
     tell('refunded', order_id);
     // Nothing is left to be sent: the freight and a coupon go back, too.
-    if (linesOf(order_id).every((one) => one.gone === one.num))
-      undo(order_id, 'is_send = 0 AND cancel_status <> 1');
+    const isLast = linesOf(order_id).every((one) => one.gone === one.num);
+    const rest = isLast ? undo(order_id, 'is_send = 0 AND cancel_status <> 1') : undefined;
+    return addReturned([{ cents, points: returned }, rest]);
   });
 
 /** The shop asks another price for the goods of an order, or another freight, as long as nobody has paid; in cents. */

@@ -28,12 +28,20 @@ afterEach(() => void vi.useRealTimers());
 async function sent(way: object): Promise<Parcel[]> {
   await me.pay(await me.order([me.shop(ours, 1, way)]));
   officeWorks();
-  return (await me.askMall(orderDetail, { id: me.orders()[0]! })).detail.detailExpress;
+  return (await me.askMall(orderDetail, { id: me.last() })).detail.detailExpress;
 }
 
 test('a rider is further along each time one looks, until they are there', async () => {
   const address_id = me.newAddress(positionOf([2, 1]));
-  const [parcel] = await sent({ send_type: 'city', address_id });
+  // The mall's own riders and those of companies take turns; only these tell where they are.
+  const rides = [];
+  for (let orders = 0; orders < 4; orders++) {
+    fillShelves();
+    rides.push(...(await sent({ send_type: 'city', address_id })));
+  }
+  const [own] = rides.filter(({ send_type }) => send_type === 2);
+  expect(await me.askMall(riderTrack, { express_id: own!.id })).toBe('该包裹没有骑手位置');
+  const parcel = rides.findLast(({ send_type }) => send_type === 1);
   const look = async () => {
     const track: RiderTrack = (await me.askMall(riderTrack, { express_id: parcel!.id })).express_data;
     const rider = { latitude: track.man_latitude, longitude: track.man_longitude };

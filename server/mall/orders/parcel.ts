@@ -3,7 +3,7 @@ import * as v from 'valibot';
 import { deliveriesOf, nextDelivery } from '../deliveries';
 import { findOrder, linesOf, orderedGoods, type LineRow, type OrderRow } from '../orderRecords';
 import { orderToRead } from './readers';
-import { mallPlace, shopOf } from '../goods/shops';
+import { mallPlace } from '../goods/shops';
 import { storesNear } from '../goods/store';
 import { answer, Refusal } from '../../base/answer';
 import { insert, row, rows, run, table } from '../../base/database';
@@ -214,9 +214,10 @@ export const shopPlace = ({ mch }: OrderRow) => {
 answer(riderTrack, v.object({ express_id: id() }), ({ asked, user }) => {
   const parcel = findParcel(asked.express_id);
   const order = orderToRead(user, parcel?.order_id ?? 0);
-  const { sent, pace, received, city_name, city_mobile } = parcel!;
+  const { sent, pace, received, send_type, express, city_name, city_mobile } = parcel!;
   const [line, ...others] = linesOf(order.id).filter(({ id }) => linesIn(parcel!.id).includes(id));
-  if (order.send_type !== 'city' || !city_name || order.latitude === null || !line)
+  // Only the companies know where their riders are.
+  if (order.send_type !== 'city' || send_type !== 1 || order.latitude === null || !line)
     throw new Refusal('该包裹没有骑手位置');
 
   const [shop, home] = [shopPlace(order), { latitude: order.latitude, longitude: order.longitude! }];
@@ -232,7 +233,7 @@ answer(riderTrack, v.object({ express_id: id() }), ({ asked, user }) => {
       man_longitude: between('longitude'),
       man_latitude: between('latitude'),
       corporation_icon: '/images/mall/rider.png',
-      corporation_name: parcel!.express || `${shopOf(order.mch).name}配送`,
+      corporation_name: express,
       goods_pic: goods.goods_attr.pic_url || goods.pic_url,
       goods_name: goods.name,
       goods_num: others.reduce((sum, { num }) => sum + num, line.num),

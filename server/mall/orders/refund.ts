@@ -14,7 +14,8 @@ import {
 import { askToCallOff, finishInTime, keepOrder, returnPieces } from './orderSteps';
 import { deliveriesOf } from '../deliveries';
 import { addParcel, companies, parcelsIn, receiveParcels, waybill, type NewParcel } from './parcel';
-import { returnableOf, type RefundRow } from '../refundRecords';
+import { closeReturned, returnableOf, type RefundRow } from '../refundRecords';
+import { tellBuyer } from './returned';
 import { returnAddressFor, shopOf, type BackTo } from '../goods/shops';
 import { storeOf } from '../goods/store';
 import type { AccountRow } from '../../base/accounts';
@@ -367,7 +368,7 @@ export const endRefund = (id: number) =>
   });
 
 /** The line's share of the money and of the points goes back, each as it came; the freight stays. */
-function returnMoney({ id, line: of, type, price }: RefundRow, order: OrderRow) {
+function returnMoney({ id, line: of, type, price, cause }: RefundRow, order: OrderRow) {
   const line = linesOf(order.id).find((one) => one.id === of)!;
   const paid = paidOf(line);
   const part = paid ? price / paid : shareOf(line);
@@ -376,7 +377,9 @@ function returnMoney({ id, line: of, type, price }: RefundRow, order: OrderRow) 
   const refunded = payBack(order, [line], price, `refund ${id}`, part);
   run('UPDATE mall_refunds SET refunded = ? WHERE id = ?', refunded, id);
   if (type === 1) returnPieces(line);
+  closeReturned(order.id);
   tell('refunded', order.id);
+  tellBuyer(order.id, `退款成功（${cause}）`, { cents: refunded, points });
 }
 
 answer(

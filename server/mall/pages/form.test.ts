@@ -164,12 +164,15 @@ test('a room costs by the day, is ordered, and counts once it is paid', async ()
   await me.askMall(cancelOrder, { id: order.id });
   expect(await send(ROOM, room(2))).toMatchObject({ is_pay: 1 });
 
+  // Points take some of it off: the page names what was paid.
+  mallPoints.change(me.id, 500, '新会员注册赠送');
+  Object.assign(entry, { use_integral: 1 });
   const again = await me.askMall(callsOf('diy').submit, form);
   const { id } = await me.askMall(payData, again);
   expect(submitted).not.toEqual(again);
   await me.askMall(payFromBalance, { id, pay_password: '', is_need_pay_password: 0 });
   expect(await me.askMall(formResult, { token: String(id) })).toMatchObject({
-    pay_price: '450.00',
+    pay_price: '445.00',
     is_pay: 1,
     send_data: [{ label: '赠送积分', value: '50积分' }],
   });

@@ -418,7 +418,7 @@ answer(formResult, v.object({ form_id: id(), token: id() }), ({ asked: { form_id
     after_jump_link: next ? { url: next } : null,
     send_data: rewardRows(earned(submission)),
     place_text: said,
-    pay_price: centsText(submission.cents),
+    pay_price: paidFor(submission),
     is_pay: submission.cents ? (1 as const) : (0 as const),
   };
 });

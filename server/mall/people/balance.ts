@@ -1,4 +1,5 @@
 import * as v from 'valibot';
+import { goodsIn } from '../orderRecords';
 import { numbered } from '../rules';
 import { answer, Refusal } from '../../base/answer';
 import { rows } from '../../base/database';
@@ -65,20 +66,10 @@ function ordersOf(account: number, entry: PurseEntry) {
 /** Money that has come back: of what was paid together it may be for any part. */
 const isRefund = ({ reference }: PurseEntry) => reference.includes('-');
 
-/** "彩虹风筝", or with others "彩虹风筝等3件": what tells one order from the next. */
-function goodsIn(orders: { id: number }[]) {
-  const lines = rows<{ name: string; num: number }>(
-    `SELECT goods_info ->> 'name' AS name, num FROM mall_order_lines
-     WHERE order_id IN (SELECT value FROM json_each(?)) ORDER BY id`,
-    JSON.stringify(orders.map(({ id }) => id)),
-  );
-  const pieces = lines.reduce((sum, { num }) => sum + num, 0);
-  return lines.length ? `${lines[0]!.name}${lines.length > 1 ? `等${pieces}件` : ''}` : '';
-}
-
 function shown(account: number, entry: PurseEntry): BalanceChange {
   const { id, reason, at, cents } = entry;
-  const goods = isRefund(entry) ? '' : goodsIn(ordersOf(account, entry));
+  const orders = isRefund(entry) ? [] : ordersOf(account, entry);
+  const goods = goodsIn(orders.map((order) => order.id));
   return {
     id,
     // What is paid at a counter is called so itself.

@@ -105,20 +105,23 @@ export const rewardsFor = (order: number) =>
 const bringsMore = ({ sign }: LineRow) => !saleOf(sign).brings;
 
 /**
- * The most that a line brings, in cents. In a shop with an owner that and a recharge stay below the mall's share: or whoever
- * buys from their own shop gains each time.
+ * The most that a line brings, in cents. In a shop with an owner that and a recharge, for the freight too, stay below the
+ * mall's share of the goods: or whoever buys from their own shop gains each time.
  */
-function mostFor({ paid }: LineRow, { owner, transfer_rate }: Shop) {
-  return owner ? Math.floor((paid * Math.max(0, transfer_rate - RECHARGE_BRINGS)) / 1000) : Infinity;
+function mostFor({ paid }: LineRow, { total, freight }: OrderRow, { owner, transfer_rate }: Shop) {
+  if (!owner) return Infinity;
+  const recharged = paid && (RECHARGE_BRINGS * total) / (total - freight);
+  return Math.floor((paid * Math.max(0, transfer_rate - recharged)) / 1000);
 }
 
 /** Money and points come for each piece, coupons and cards once; what was given or won brings nothing. */
-onOrder('paid', ({ id, account, mch }) => {
+onOrder('paid', (order) => {
+  const { id, account, mch } = order;
   const shop = shopOf(mch);
   const lines = linesOf(id).filter((line) => (line.cost || line.integral) && bringsMore(line));
   const all = lines.map((line) => {
     const { integral = 0, balance = 0 } = awardOf(line.goods);
-    const most = mostFor(line, shop);
+    const most = mostFor(line, order, shop);
     // A point is worth a cent.
     const gift_points = Math.min(integral * line.num, most);
     const gift_balance = Math.min(balance * line.num, most - gift_points);

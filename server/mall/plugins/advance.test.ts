@@ -17,7 +17,7 @@ import { settings } from '../../base/settings';
 import { findOrder, linesOf } from '../orderRecords';
 import { confirmForBuyer } from '../orders/orderSteps';
 import { giveLevel } from '../member';
-import { timeOf } from '@/resources/base/format';
+import { dateText, timeOf } from '@/resources/base/format';
 import { payOnDelivery } from '@/resources/base/payment';
 import { confirmOrder, payOneOrder } from '@/resources/mall/orders/order';
 import {
@@ -160,12 +160,33 @@ test('who lets the time pass: open deposits close, paid ones are kept, and piece
   sleep(0);
   expect(await latest()).toMatchObject({ status_num: 9, is_pay: 1, deposit: '20.00' });
   expect([left(kind), me.has().money]).toEqual([5, money]);
+  expect(me.heard()).toEqual([expect.stringMatching('没有在期限内支付“抱抱熊.*”的尾款，定金20.00元不退')]);
   expect(await me.submit(await rest(kind, 2), {}, 'advance')).toBe('已超过支付尾款的时间，定金不退');
 
   const { detail: next } = await look('抱抱熊');
   expect(next.advanceGoods.id).toBeGreaterThan(detail.advanceGoods.id);
   expect(next.end_prepayment_time).toBeGreaterThan(0);
   expect(((await me.askMall(advanceGoods, { page: 1 })) as { list: unknown[] }).list).toHaveLength(10);
+});
+
+test('a deposit comes back where the mall has closed the shop by the last day, with an order for the rest or without', async () => {
+  for (const isOrdered of [true, false]) {
+    const { detail, kind, payment } = await order('红富士苹果');
+    await payByPhone(payment);
+    untilEnd(detail);
+    if (isOrdered) {
+      untilEnd(detail, detail.advanceGoods.pay_limit - 0.01);
+      await me.order(await rest(kind, 1), {}, 'advance');
+    }
+    run('UPDATE mall_shops SET shut = 1 WHERE id = ?', kind.mch);
+    untilEnd(detail, detail.advanceGoods.pay_limit);
+    sleep(0);
+    run('UPDATE mall_shops SET shut = 0');
+    expect([(await latest()).status_num, left(kind)]).toEqual([5, 5]);
+    expect(rows('SELECT cents FROM refunds WHERE payment = ?', payment)).toEqual([{ cents: 5_00 }]);
+    expect(me.heard().filter((said) => /已退回/.test(said))).toHaveLength(isOrdered ? 1 : 2);
+    expect(me.heard().at(-1)).toMatch(/已关闭，您预订的“红富士苹果.*”无法支付尾款，5.00元已退回/);
+  }
 });
 
 test('what is sent back goes back by the roads of deposit and rest, and the freight stays', async () => {
@@ -224,6 +245,12 @@ test('an order for the rest that closes unpaid leaves the pre-sale as it was, an
   expect(findOrder(me.last())!.cancel_status).toBe(1);
   expect(await me.pay(second)).toBe('订单已关闭');
   expect([(await latest()).status_num, left(kind)]).toEqual([9, 5]);
+  const { end_prepayment_at, pay_limit } = detail.advanceGoods;
+  const lastDay = dateText(new Date(timeOf(end_prepayment_at) + pay_limit * DAY));
+  expect(me.heard()).toEqual([
+    expect.stringMatching(`“羊毛围巾手套礼盒.*”可以支付尾款了，请在${lastDay} 23:59前付清`),
+    expect.stringMatching('定金.*不退'),
+  ]);
 });
 
 test('what is paid at the door waits for that, whatever the deadline says', async () => {

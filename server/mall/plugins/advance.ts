@@ -31,7 +31,7 @@ import { sell, submit } from '../orders/checkout';
 import { orderForm } from '../orders/checkoutForm';
 import { onOrder } from '../orderEvents';
 import { shown } from '../orders/order';
-import { findOrder, orderOf, type OrderRow } from '../orderRecords';
+import { findOrder, orderOf, over, type OrderRow } from '../orderRecords';
 import { memberPricesOf } from '../member';
 import { join } from '../plugins';
 import { drawPosters } from '../posters/poster';
@@ -395,7 +395,7 @@ function timeLeft(order: AdvanceRow, round: Round) {
 
 /** How an `ordered` one stands now: who got all of it back from its order has bought nothing. */
 const stands = `iif(
-  ordered.status = 4 AND EXISTS (SELECT 1 FROM mall_orders WHERE id = order_id AND cancel_status = 1), 5, ordered.status
+  ordered.status = 4 AND EXISTS (SELECT 1 FROM mall_orders WHERE id = order_id AND ${over}), 5, ordered.status
 )`;
 
 function shownOrder(order: AdvanceRow & { stands: AdvanceState }, user: AccountRow): AdvanceOrder {

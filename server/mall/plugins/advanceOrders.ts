@@ -1,10 +1,16 @@
 import * as v from 'valibot';
+import { goodsOf } from '../goods/goods';
+import { shopOf } from '../goods/shops';
 import { putBack } from '../goods/stock';
 import { closeOrder } from '../orders/orderSteps';
+import { tellReturned } from '../orders/returned';
+import { tell, words } from '../../community/notice';
 import { local, Refusal } from '../../base/answer';
 import { insert, row, rows, run, table } from '../../base/database';
 import { cancelDue, dueIn, onDue } from '../../base/due';
+import { refund } from '../../base/payments';
 import { id } from '../../base/shapes';
+import { centsText, timeChange } from '@/resources/base/format';
 import type { AdvanceState } from '@/resources/mall/plugins/advance';
 
 /**
@@ -106,9 +112,47 @@ function close({ id, attr, num }: AdvanceRow) {
 onDue(CLOSES, (order) => close(findAdvance(Number(order))!));
 export const closeIn = (delay: number, order: number) => dueIn(delay, CLOSES, order);
 
-/** The shop keeps the deposit, unless an order for the rest is still under way. */
-export function giveUp({ id, attr, num }: AdvanceRow) {
-  if (move(id, 9, 3, 'order_id IS NULL')) putBack(attr, num);
+const ORDERS = '/plugins/advance/order/order';
+const nameOf = ({ round }: AdvanceRow) => goodsOf(findRound(round)!.goods).name;
+
+/**
+ * Nobody has paid the rest in time. The shop keeps the deposit, unless the mall has closed it: then nobody could. An order
+ * for the rest may still be under way.
+ */
+export function giveUp(order: AdvanceRow) {
+  const { id, account, attr, num, payment, deposit, round } = order;
+  const { shut, name } = shopOf(goodsOf(findRound(round)!.goods).mch);
+  if (!move(id, shut ? 5 : 9, 3, 'order_id IS NULL')) return;
+  putBack(attr, num);
+  const cents = deposit * num;
+  if (shut) {
+    refund(payment!, cents, `advance ${id}`);
+    tellReturned(
+      account,
+      `${name}已关闭，您预订的“${nameOf(order)}”无法支付尾款`,
+      { cents, points: 0 },
+      ORDERS,
+    );
+  } else {
+    const kept = words`您没有在期限内支付“${nameOf(order)}”的尾款，定金${centsText(cents)}元不退。`;
+    // The servers may have been off at that time.
+    tell(
+      account,
+      'system',
+      `${kept}<a href="${ORDERS}">查看详情</a>`,
+      undefined,
+      lastDayOf(findRound(round)!),
+    );
+  }
+}
+
+/** The rest can be paid from now on, unless the servers were off until it was too late. */
+function askForRest(order: AdvanceRow) {
+  const last = lastDayOf(findRound(order.round)!);
+  if (!move(order.id, 3, 2) || last <= Date.now()) return;
+  const until = last < Infinity ? `，请在${timeChange(last).slice(0, 16)}前付清` : '';
+  const said = words`您预订的“${nameOf(order)}”可以支付尾款了${until}。`;
+  tell(order.account, 'system', `${said}<a href="${ORDERS}">去支付尾款</a>`);
 }
 
 /** Deposits are taken for some goods until then. */
@@ -141,7 +185,7 @@ const inRound = (round: string, status: AdvanceState) =>
 
 onDue(ENDS, (round) => {
   inRound(round, 1).forEach(close);
-  run('UPDATE mall_advance_orders SET status = 3 WHERE round = ? AND status = 2', Number(round));
+  inRound(round, 2).forEach(askForRest);
   const { id: _over, ...next } = findRound(Number(round))!;
   if (!next.days) return;
   // Whoever was away for weeks has missed some.

@@ -172,6 +172,15 @@ test.each([0, 1, 2, 3])(
     if (claims === 3)
       expect([before.money - now.money, before.points - now.points]).toEqual([total, integral]);
     if (!claims) expect(now).toEqual({ ...before, orders: 1 });
+    // All that comes back at once is told once, and stands in the order.
+    const pieces = 3 - claims;
+    const sum = ((total - kept(told.gift_id)) / 100).toFixed(2);
+    expect(giver.heard()).toEqual(
+      pieces ? [expect.stringMatching(`有${pieces}件没有人领取，${sum}元和\\d+积分已退回`)] : [],
+    );
+    expect((await giver.detail()).cancel_data.merchant_remark).toBe(
+      pieces ? `有${pieces}件没有人领取，款项已退回` : '',
+    );
   },
 );
 

@@ -11,11 +11,13 @@ import { ordersOf } from '../orders/orderPayment';
 import { linesOf, type OrderRow } from '../orderRecords';
 import { handOver, receiveOrder, sendLines } from '../orders/orderSteps';
 import { companies, waybill } from '../orders/parcel';
+import { toldBefore } from '../orders/returned';
 import { gifts, type GiftSeed } from '../seeds/gifts';
 import type { AccountRow } from '../../base/accounts';
 import { row, run, table } from '../../base/database';
 import { settle, type Payment } from '../../base/payments';
 import { alipayOrder } from '../../base/provider';
+import { settings } from '../../base/settings';
 import { timeChange } from '@/resources/base/format';
 
 const DAY = 86_400_000;
@@ -84,6 +86,7 @@ function add({ from, words, goods, days, whole, people = 0, takes, back, id }: G
   for (const { user, step, take } of taken)
     if (step && step !== 'got') claimAt(user, take, at + DAY / 24, step);
   if (back) returnShares(gift, sharesOf(gift.id).filter(isFree));
+  toldBefore(order.id, Math.min(Date.now(), at + settings.giftBack));
 }
 
 // They stand still until somebody does something: whoever comes weeks later finds the same.

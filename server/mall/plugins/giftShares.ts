@@ -2,7 +2,8 @@ import { randomBytes } from 'node:crypto';
 import { newNumber } from '../people/card';
 import { onOrder } from '../orderEvents';
 import { findOrder, linesOf, sumOf, type LineRow } from '../orderRecords';
-import { finishOrder, giveBackPieces } from '../orders/orderSteps';
+import { finishOrder, giveBackPieces, saveRemark } from '../orders/orderSteps';
+import { addReturned, remarkOn, tellBuyer } from '../orders/returned';
 import { onJoin, type AccountRow } from '../../base/accounts';
 import { Refusal } from '../../base/answer';
 import { insert, row, rows, run, table, transaction } from '../../base/database';
@@ -136,12 +137,19 @@ export function open({ id, type, open_time }: GiftRow) {
   else dueIn(settings.giftBack, GOES_BACK, id);
 }
 
-/** Some shares go back, with the money for their pieces. */
+const untaken = (pieces: number) => `有${pieces}件没有人领取`;
+
+/** Some shares go back, with the money for their pieces: nobody has taken them, or said where they are to go. */
 export function returnShares(gift: GiftRow, shares: ShareRow[]) {
+  const { order_id } = gift;
   for (const { id } of shares) run('UPDATE mall_gift_shares SET gone = 1 WHERE id = ?', id);
-  for (const line of linesOf(gift.order_id)) {
-    const num = sumOf(shares, (share) => numIn(line, share));
-    if (num) giveBackPieces(line, num);
+  const back = linesOf(order_id)
+    .map((line) => ({ line, num: sumOf(shares, (share) => numIn(line, share)) }))
+    .filter(({ num }) => num);
+  if (back.length) {
+    const returned = addReturned(back.map(({ line, num }) => giveBackPieces(line, num)));
+    tellBuyer(order_id, untaken(sumOf(back, ({ num }) => num)), returned);
+    saveRemark(order_id, remarkOn(untaken(sumOf(linesOf(order_id), ({ gone }) => gone)), returned));
   }
   endWhenOver(gift);
 }

@@ -94,7 +94,7 @@ test('it costs its points once, and brings one code, however often somebody ente
     lottery: { stock: 1, type: 0, status: 1 },
     goods: { num: 1, price: '0.00', original_price: '33.33' },
   });
-  expect(await enter(open({ points: 471 }))).toBe('积分不足，还差1积分');
+  expect(await enter(open({ points: 471 }))).toBe('商城积分不足，还差1积分');
   expect(await enter(open({ starts: Date.now() + MINUTE, ends: Date.now() + 2 * MINUTE }))).toBe(
     '抽奖尚未开始',
   );
@@ -195,6 +195,9 @@ test('a draw that is closed gives back points and goods, once', async () => {
   close(draw);
   sleep(MINUTE + 1000);
   expect([left(ours), me.has().points]).toEqual([3, 500]);
+  expect(me.heard()).toEqual([
+    expect.stringMatching(`^“彩虹风筝.*”抽奖关闭，30积分已退回。.*lottery_id=${draw}"`),
+  ]);
   expect(await look(draw, me)).toMatchObject({ lottery: { type: 0, status: 0 }, user_log: { status: 2 } });
   expect((await own(draw)).list.is_closed).toBe(1);
   expect(await enter(draw, await newBuyer())).toBe('该抽奖已关闭');

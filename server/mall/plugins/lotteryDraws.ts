@@ -1,7 +1,8 @@
 import { randomInt } from 'node:crypto';
 import '../../community/neighbours';
-import { goodsCalled, pickable } from '../goods/goods';
+import { goodsCalled, goodsOf, pickable } from '../goods/goods';
 import { putAside, putBack } from '../goods/stock';
+import { tellReturned } from '../orders/returned';
 import { series } from '../seeds/lottery';
 import { accountByPhone, demo, onJoin } from '../../base/accounts';
 import { Refusal } from '../../base/answer';
@@ -118,7 +119,7 @@ export const join = (id: number, account: number, sharer: number) =>
       if (draw.state === states.coming) throw new Refusal('抽奖尚未开始');
       if (draw.state === states.drawn || draw.ends <= Date.now()) throw new Refusal('抽奖已结束');
       const missing = draw.points - mallPoints.balance(account);
-      if (missing > 0) throw new Refusal(`积分不足，还差${missing}积分`);
+      if (missing > 0) throw new Refusal(`商城积分不足，还差${missing}积分`);
       const entry = enter(id, account, sharer, draw.points);
       if (draw.points) mallPoints.change(account, -draw.points, '参与抽奖', causeOf(entry));
     }
@@ -232,8 +233,13 @@ export const endIn = (id: number, delay: number) =>
     dueIn(delay, ENDS, id);
   });
 
-const returnPoints = (account: number, { id, paid }: EntryRow, why: string) =>
-  paid && mallPoints.change(account, paid, why, causeOf(id));
+function returnPoints(account: number, { id, lottery, paid }: EntryRow, why: string) {
+  if (!paid) return;
+  mallPoints.change(account, paid, `${why}退回`, causeOf(id));
+  const page = `/plugins/lottery/detail/detail?lottery_id=${lottery}`;
+  const { name } = goodsOf(findDraw(lottery).goods);
+  tellReturned(account, `“${name}”${why}`, { cents: 0, points: paid }, page);
+}
 
 /** The operator ends it before its time: points and goods go back. In a series the next one takes the place of one to come. */
 export const close = (id: number) =>
@@ -245,7 +251,7 @@ export const close = (id: number) =>
     if (draw.state === states.coming) return void (draw.days && planNext(draw, draw.starts));
     putBack(draw.attr, draw.stock);
     for (const entry of rows<EntryRow>(`${entries} WHERE lottery = ?`, id))
-      returnPoints(entry.account, entry, '抽奖关闭退回');
+      returnPoints(entry.account, entry, '抽奖关闭');
   });
 
 // Whoever had two accounts takes part once, and wins once: what was ordered stays theirs. Codes follow by themselves.
@@ -256,7 +262,7 @@ onJoin((from, into) => {
     const worth = ({ order_id, won }: EntryRow) => (order_id ? 2 : won ? 1 : 0);
     const gone = worth(one) > worth(other) ? other : one;
     if (findDraw(one.lottery).state === states.runs) {
-      returnPoints(into, gone, '重复参与抽奖退回');
+      returnPoints(into, gone, '重复参与抽奖');
       run(
         'DELETE FROM lottery_codes WHERE lottery = ? AND friend = ? AND owner <> friend',
         one.lottery,

@@ -12,7 +12,7 @@ import { couponsOf } from '../people/coupon';
 import { timeChange, timeOf } from '@/resources/base/format';
 import { paymentMethods, payOnDelivery, preparePayment } from '@/resources/base/payment';
 import { goodsList, type MallGoods } from '@/resources/mall/goods/goods';
-import { cancelOrder } from '@/resources/mall/orders/order';
+import { cancelOrder, orderLook } from '@/resources/mall/orders/order';
 import {
   groupCategories,
   groupDetail,
@@ -120,6 +120,16 @@ test('a group whose time is over while the server is off gives everything back, 
   expect([me, friend].map((who) => who.has())).toEqual(before.map((had) => ({ ...had, orders: 1 })));
   expect(stands(await look(id))).toEqual([3, 1, 1]);
   expect(await refusal(late, id)).toBe('该团已超过有效时间，您可以一键开团');
+
+  // Whoever has paid hears why, once, and the order says it, too.
+  const closed = await me.detail();
+  expect([orderLook(closed).text, closed.cancel_data.merchant_remark]).toEqual([
+    '已关闭',
+    '未成团，款项已退回',
+  ]);
+  const sum = `${closed.refund_price_text}元和${closed.refund_points}积分`;
+  expect(me.heard()).toEqual([expect.stringMatching(`“彩虹风筝.*”未成团，${sum}已退回。.*id=${closed.id}&`)]);
+  expect(late.heard()).toEqual([]);
 });
 
 test('who comes too late gets all back at once, also with the provider’s sheet open, and is shown to the group', async () => {

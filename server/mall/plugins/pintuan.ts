@@ -30,6 +30,7 @@ import { goodsPageOf } from '../pages/goodsPage';
 import { sell, submit } from '../orders/checkout';
 import { orderForm } from '../orders/checkoutForm';
 import { shown } from '../orders/order';
+import { toldBefore } from '../orders/returned';
 import { sumOf, type OrderRow } from '../orderRecords';
 import { heldIn } from '../refundRecords';
 import { numbered } from '../rules';
@@ -183,6 +184,7 @@ function orderBefore({ goods: start, days, neighbours }: (typeof orderedInGroups
   alipayOrder(payment);
   settle(payment, 'alipay');
   if (!neighbours) endGroup(findGroup(group.id)!, 3);
+  toldBefore(order, Date.now() - (days - 1) * DAY);
   run('UPDATE mall_orders SET created_at = ? WHERE id = ?', timeChange(Date.now() - days * DAY), order);
 }
 

@@ -133,7 +133,10 @@ function closeLate(group: number) {
 /** A group is full, or its time is over; once only. */
 export function endGroup(group: GroupRow, status: 2 | 3) {
   if (!run('UPDATE mall_groups SET status = ? WHERE id = ? AND status = 1', status, group.id).changes) return;
-  ordersIn(group).forEach(status === 2 ? startOrder : dropOrder);
+  for (const order of ordersIn(group)) {
+    if (status === 2) startOrder(order);
+    else dropOrder(order);
+  }
   closeLate(group.id);
   if (group.next && !goodsOf(group.goods).gone) openNeighbours(group.goods, group.next);
 }

@@ -7,11 +7,12 @@ import { deliveriesOf, nextDelivery, putBack, putOff, type DeliveryRow } from '.
 import { handoversOf } from '../orders/handover';
 import { sendNext } from '../orders/office';
 import { onOrder, tell } from '../orderEvents';
-import { findOrder, linesOf, orderedGoods, orderOf, type OrderRow } from '../orderRecords';
+import { findOrder, isOver, linesOf, orderedGoods, orderOf, type OrderRow } from '../orderRecords';
 import { closeByShop, endDeliveries, receiveDelivery, saveRemark } from '../orders/orderSteps';
 import { orderToRead } from '../orders/readers';
 import { payBack } from '../orders/orderPayment';
 import { parcelsOfDelivery } from '../orders/parcel';
+import { tellBuyer } from '../orders/returned';
 import { isSimulated } from '../office';
 import type { SaidOfOrder } from '../sale';
 import { answer, local, Refusal } from '../../base/answer';
@@ -183,7 +184,7 @@ export function shownPeriod(order: OrderRow, number: number): PeriodInFull {
     },
     order: {
       is_sale: order.is_sale,
-      new_status: order.cancel_status === 1 ? 2 : 0,
+      new_status: isOver(order) ? 2 : 0,
       waits: Number(!order.status || order.cancel_status === 2) as 0 | 1,
       is_confirm: order.is_confirm,
     },
@@ -237,8 +238,9 @@ export const stop = (id: number) =>
     const left = deliveriesOf(id).filter(({ is_send, is_delay }) => !is_send && !is_delay).length;
     const sent = all - left;
     if (!left) throw new Refusal('该订单已全部发货，或已停止配送');
+    const why = `余下${left}期已由商家停止配送`;
     const remark = `商家已停止配送，余下${left}期的款项已退回`;
-    if (!sent) return closeByShop(id, remark);
+    if (!sent) return closeByShop(id, remark, why);
 
     // From now on it is an order of what has left, at the price of that.
     const line = linesOf(id)[0]!;
@@ -265,7 +267,8 @@ export const stop = (id: number) =>
     );
     returnToShelf(line.attr, line.num * left);
     if (points + asked) mallPoints.change(order.account, points + asked, '停止配送退回', `order ${id}`);
-    payBack(findOrder(id)!, [line], paid + carried, `stopped ${id}`, left / all);
+    const cents = payBack(findOrder(id)!, [line], paid + carried, `stopped ${id}`, left / all);
+    tellBuyer(id, why, { cents, points: points + asked });
     saveRemark(id, remark);
     endDeliveries(id);
     tell('refunded', id);

@@ -54,9 +54,14 @@ test.each<[what: string, changes: object, comes: string, line?: object]>([
   ['sent in two parcels', { ...sent, ...parcels(1, 1) }, '在路上 物流 确认收货 申请售后 > express-list'],
   ['sent in another way', { ...sent, ...parcels(2) }, '在路上 物流 确认收货 申请售后 > express-list'],
   [
-    'brought by a rider',
-    { ...sent, ...parcels(2), send_type: 2 },
+    'brought by the rider of a company',
+    { ...sent, ...parcels(1), send_type: 2 },
     '在路上 物流 确认收货 申请售后 > city-map',
+  ],
+  [
+    'brought by a rider of the shop',
+    { ...sent, ...parcels(2), send_type: 2 },
+    '在路上 物流 确认收货 申请售后 > express-list',
   ],
   ['sent to a community', { is_send: 1, sign: 'community' }, '在路上 申请售后'],
   ['received', { ...sent, ...done }, '在路上 评价 申请售后 > express-detail'],

@@ -237,10 +237,9 @@ export const traceOf = ({ express, customer_name, express_no, expressRelation }:
   },
 ];
 
-export const riderMap = ({ id }: Pick<Parcel, 'id'>): Way => [
-  'pages/order/city-map/city-map',
-  { express_id: id },
-];
+/** Where a rider is, as delivery companies tell it; of a shop's own riders nobody knows. */
+export const riderMap = ({ id, send_type }: Pick<Parcel, 'id' | 'send_type'>): Way | undefined =>
+  send_type === 1 ? ['pages/order/city-map/city-map', { express_id: id }] : undefined;
 
 /** What was filled in when it was ordered. */
 export const formOf = ({ detail }: Pick<MallOrder, 'detail'>): Way => [
@@ -252,7 +251,7 @@ export const formOf = ({ detail }: Pick<MallOrder, 'detail'>): Way => [
 export function trackingOf({ id, is_send, send_type, detailExpress: parcels }: MallOrder): Way | undefined {
   const [parcel] = parcels;
   if (!parcel) return;
-  const tells = is_send && parcels.length === 1 && (send_type === 2 || parcel.send_type === 1);
+  const tells = is_send && parcels.length === 1 && parcel.send_type === 1;
   if (!tells) return ['pages/order/express-list/express-list', { order_id: id }];
   return send_type === 2 ? riderMap(parcel) : traceOf(parcel);
 }

@@ -1,0 +1,45 @@
+import { findOrder, goodsIn, type OrderRow } from '../orderRecords';
+import { run } from '../../base/database';
+import { tell, words } from '../../community/notice';
+import { centsText, timeChange } from '@/resources/base/format';
+
+/** What comes back to somebody at once: cents, and the mall's points. */
+export interface Returned {
+  cents: number;
+  points: number;
+}
+const nothing: Returned = { cents: 0, points: 0 };
+export const addReturned = (all: (Returned | undefined)[]) =>
+  all.reduce<Returned>(
+    (sum, { cents, points } = nothing) => ({ cents: sum.cents + cents, points: sum.points + points }),
+    nothing,
+  );
+
+/** "45.00元和300积分"; empty where nothing comes back. */
+const sumText = ({ cents, points }: Returned) =>
+  [cents && `${centsText(cents)}元`, points && `${points}积分`].filter(Boolean).join('和');
+
+/**
+ * Tells somebody what has come back to them and why, where something has, with the way to a page that says more. All that
+ * comes back together is told once; belongs into the transaction of its cause.
+ */
+export function tellReturned(account: number, why: string, returned: Returned, page: string) {
+  const sum = sumText(returned);
+  if (sum) tell(account, 'system', `${words`${why}，${sum}已退回。`}<a href="${page}">查看详情</a>`);
+}
+
+const pageOf = ({ id, sign }: OrderRow) => `/pages/order/order-detail/order-detail?id=${id}&sign=${sign}`;
+
+/** The same of an order: `why` follows its name, as in "未成团". */
+export function tellBuyer(id: number, why: string, returned = nothing) {
+  const order = findOrder(id)!;
+  tellReturned(order.account, `您的订单“${goodsIn([id])}”${why}`, returned, pageOf(order));
+}
+
+/** Of an order from before the first start its buyer has heard then, too. */
+export const toldBefore = (id: number, at: number) =>
+  run('UPDATE notices SET at = ? WHERE instr(content, ?)', timeChange(at), pageOf(findOrder(id)!));
+
+/** What the order itself says of it from then on: "未成团，款项已退回". */
+export const remarkOn = (why: string, { cents, points }: Returned) =>
+  cents || points ? `${why}，${cents ? '款项' : '积分'}已退回` : why;
