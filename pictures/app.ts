@@ -360,7 +360,7 @@ export const appPictures: Record<string, Drawing> = {
     ],
   }),
 
-  'pages/guide/image/1': vignette(
+  'pages/guide/image/1.svg': vignette(
     [['globe-showing-asia-australia', 300, 280]],
     [
       ['deciduous-tree', 112, 140],
@@ -369,7 +369,7 @@ export const appPictures: Record<string, Drawing> = {
       ['seedling', 490, 90],
     ],
   ),
-  'pages/guide/image/2': vignette(
+  'pages/guide/image/2.svg': vignette(
     [
       ['office-building', 350, 230],
       ['woman-raising-hand', 130, 190],
@@ -381,7 +381,7 @@ export const appPictures: Record<string, Drawing> = {
       ['bin-other', 490, 98],
     ],
   ),
-  'pages/guide/image/3': vignette(
+  'pages/guide/image/3.svg': vignette(
     [
       ['office-building', 180, 210],
       ['houses', 350, 200],

@@ -66,6 +66,8 @@ const [only = ''] = process.argv.slice(2);
 
 function draw(path: string, drawing: Drawing, zoom: number) {
   if (!path.includes(only)) return;
+  // The first pictures of all have to be small.
+  if (path.endsWith('.svg')) return writeFileSync(join(root, path), svg(drawing));
   const file = join(root, `${path}.png`);
   const image = new Resvg(svg(drawing), {
     fitTo: { mode: 'zoom', value: zoom },

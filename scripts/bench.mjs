@@ -81,6 +81,15 @@ async function tap(page, words, route, condition = ready(route)) {
   return (await now(page)) - start;
 }
 
+async function measureGuide() {
+  const page = await newPhone({});
+  await page.goto(root, { waitUntil: 'commit' });
+  await there(page, 'pages/guide/guide');
+  const time = await now(page);
+  await page.context().close();
+  return { 'the first start’s guide': time };
+}
+
 async function measureStart() {
   const page = await newPhone({ launchFlag: true });
   const result = {};
@@ -188,7 +197,12 @@ async function measureShop(person) {
 const person = await collector();
 const results = [];
 for (let run = 0; run < RUNS; run++)
-  results.push({ ...(await measureStart()), ...(await measureList(person)), ...(await measureShop(person)) });
+  results.push({
+    ...(await measureGuide()),
+    ...(await measureStart()),
+    ...(await measureList(person)),
+    ...(await measureShop(person)),
+  });
 for (const name of Object.keys(results[0])) {
   const middle = results.map((result) => result[name]).sort((a, b) => a - b)[RUNS >> 1];
   console.log(`${name.padEnd(32)}${(middle / 1000).toFixed(3)} s`);

@@ -26,10 +26,15 @@ export async function runBeside(command, args) {
   return status === 0;
 }
 
+/** Where the phone projects have their build, once there is one. */
+const builds = ['ios/App/App/public', 'android/app/src/main/assets/public'];
+
 /** Brings the packages that package-lock.json names, when they aren't here yet. */
-export function installPackages() {
+export function installPackages({ forPhones = false } = {}) {
   const wanted = createHash('sha1').update(readFileSync('package-lock.json')).digest('hex');
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === wanted) return;
   run('npm', ['ci', '--no-audit', '--no-fund']);
   writeFileSync(stamp, wanted);
+  if (!forPhones && builds.some(existsSync))
+    console.log('The packages are new: before you build in Xcode or Android Studio, run `npm run phones`.');
 }

@@ -4,7 +4,7 @@ import { cap } from './cap.mjs';
 import { installPackages, run } from './install.mjs';
 
 const args = process.argv.slice(2);
-installPackages();
+installPackages({ forPhones: true });
 
 // Pages that come from the desk ask the desk.
 if (!args.some((arg) => arg.startsWith('--url'))) {

@@ -17,6 +17,7 @@ export function tellNetworkError({ code, message, cause }: Unreachable) {
     content: '网络开了小差，请刷新重试下哦~',
     cancelText: '复制错误',
     confirmText: '刷新页面',
+    everywhere: true,
     success({ confirm, cancel }) {
       shown = undefined;
       if (unsent && !cancel) showToast({ title: '刚才的操作没有完成，请再试一次', icon: 'none' });

@@ -2,7 +2,7 @@ import type { Component } from 'vue';
 
 /**
  * A screen's file path is its route. Parts of a screen have names with a capital and no hyphen. The table grows
- * with the app, so it stays out of the start, which brings its own two screens.
+ * with the app, so it stays out of the start, which brings its own screens.
  */
 const screens = {
   ...import.meta.glob<{ default: Component }>([
@@ -11,6 +11,7 @@ const screens = {
     './subpack/**/[a-z]*.vue',
     './subpack/**/[A-Z]*-*.vue',
     '!./pages/init/init.vue',
+    '!./pages/guide/guide.vue',
     '!./pages/index/index.vue',
   ]),
   // Where the widgets are looked over; no release has it.

@@ -1,6 +1,6 @@
-import { defineAsyncComponent, hasInjectionContext, inject, reactive, watch } from 'vue';
+import { defineAsyncComponent, hasInjectionContext, inject, reactive } from 'vue';
 import type { AsyncComponentLoader, Component } from 'vue';
-import { hideLoading, showLoading, showToast } from './dialogs';
+import { showLoading, showToast } from './dialogs';
 import { on, trigger } from './events';
 import { LOGIN_FIRST, withLogin } from './login';
 import { formsDone, formsSoFar } from './once';
@@ -44,10 +44,9 @@ export function useAction<A extends unknown[]>(job: (...input: A) => unknown, do
       action.busy = true;
       if (page) acting.push(page);
       let begun = false;
-      // What covers the page goes with it.
-      const stop = doing && page && watch(() => page.shown, hideLoading, { flush: 'sync' });
+      let uncover = () => {};
       const start = async () => {
-        if (doing) showLoading({ title: doing, mask: true });
+        if (doing) uncover = showLoading({ title: doing, mask: true, ...(page && { page: page.key }) });
         // After a login the page shows first what is theirs: addresses, a cart, their prices.
         if (begun) await page?.renewed;
         begun = true;
@@ -61,8 +60,7 @@ export function useAction<A extends unknown[]>(job: (...input: A) => unknown, do
       } catch (error) {
         endAction(error);
       } finally {
-        if (doing) hideLoading();
-        if (stop) stop();
+        uncover();
         if (page) acting.splice(acting.indexOf(page), 1);
         action.busy = false;
       }

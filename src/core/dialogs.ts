@@ -1,4 +1,5 @@
 import { reactive } from 'vue';
+import { onceLeft, pageInFront } from './pages';
 
 export interface ToastOptions {
   title: string;
@@ -13,6 +14,8 @@ export interface ModalOptions {
   confirmText?: string;
   /** Asks for a text, and says which. */
   placeholderText?: string;
+  /** It concerns the whole app, and stays when another page opens. */
+  everywhere?: boolean;
   success?: (answer: { confirm: boolean; cancel: boolean; content?: string }) => void;
 }
 export interface ActionSheetOptions {
@@ -26,18 +29,29 @@ interface Modal extends ModalOptions {
   id: number;
   /** What has been typed. */
   typed: string;
+  /** Its page no longer has to close it. */
+  forget?: () => void;
 }
 
-/** What lies over the pages; App.vue draws it. */
+interface Loading {
+  id: number;
+  title?: string;
+  /** Keeps taps from the page. */
+  mask?: boolean;
+  /** The key of the page over which it lies. */
+  page?: string;
+}
+
+/** What lies over the pages; App.vue draws it. What asks belongs to its page, and closes with it, unanswered. */
 export const dialogs = reactive({
   toast: null as ToastOptions | null,
-  loading: null as { title?: string; mask?: boolean } | null,
+  loading: [] as Loading[],
   modals: [] as Modal[],
-  sheet: null as ActionSheetOptions | null,
+  sheet: null as (ActionSheetOptions & { forget: () => void }) | null,
 });
 
 let toastTimer: ReturnType<typeof setTimeout> | undefined;
-let lastModal = 0;
+let lastId = 0;
 
 export function showToast(options: ToastOptions) {
   clearTimeout(toastTimer);
@@ -49,24 +63,29 @@ export function hideToast() {
   dialogs.toast = null;
 }
 
-export function showLoading(options: { title?: string; mask?: boolean } = {}) {
-  dialogs.loading = options;
+/** Shows what runs on a page, which is the one in front unless another is named; the answer ends it. */
+export function showLoading(options: Omit<Loading, 'id'> = {}) {
+  const id = ++lastId;
+  dialogs.loading.push({ id, page: pageInFront()?.key, ...options });
+  return () => void (dialogs.loading = dialogs.loading.filter((one) => one.id !== id));
 }
 
-export function hideLoading() {
-  dialogs.loading = null;
-}
+/** For what a person has to see next, and which isn't a dialog. */
+export const hideLoading = () => void (dialogs.loading = []);
 
 /** Answers its id, by which it can be closed again. */
 export function showModal(options: ModalOptions) {
-  dialogs.modals.push({ id: ++lastModal, typed: '', ...options });
-  return lastModal;
+  const id = ++lastId;
+  const forget = options.everywhere ? undefined : onceLeft(() => answerModal(id, undefined));
+  dialogs.modals.push({ id, typed: '', forget, ...options });
+  return id;
 }
 
 /** Closes a modal; undefined stands for closing it without an answer. */
 export function answerModal(id: number, confirm: boolean | undefined) {
   const at = dialogs.modals.findIndex((modal) => modal.id === id);
   const [modal] = at < 0 ? [] : dialogs.modals.splice(at, 1);
+  modal?.forget?.();
   modal?.success?.({ confirm: confirm === true, cancel: confirm === false, content: modal.typed });
 }
 
@@ -78,12 +97,14 @@ export function confirm(content: string, options: ModalOptions = {}) {
 }
 
 export function showActionSheet(options: ActionSheetOptions) {
-  dialogs.sheet = options;
+  dialogs.sheet?.forget();
+  dialogs.sheet = { ...options, forget: onceLeft(answerSheet) };
 }
 
 export function answerSheet(tapIndex?: number) {
   const sheet = dialogs.sheet;
   dialogs.sheet = null;
+  sheet?.forget();
   if (tapIndex === undefined) sheet?.fail?.();
   else sheet?.success?.({ tapIndex });
 }

@@ -1,6 +1,6 @@
 import { hideLoading } from './dialogs';
 import { trigger } from './events';
-import { stack } from './pages';
+import { pageInFront, stack } from './pages';
 import { needsLogin } from './request';
 
 /** Why something ends for whoever declines to log in: the prompt has said it. */
@@ -13,7 +13,7 @@ let waiting: ((loggedIn: boolean) => void)[] = [];
  * declines or goes elsewhere, and where somebody else logs in: the page begins anew for them.
  */
 export function awaitLogin() {
-  const { top } = stack;
+  const top = pageInFront();
   const version = top?.version;
   // It would cover the prompt.
   hideLoading();

@@ -1,4 +1,4 @@
-import { inject, markRaw, nextTick, onBeforeUnmount, reactive, shallowReactive } from 'vue';
+import { inject, markRaw, nextTick, onBeforeUnmount, reactive, shallowReactive, watch } from 'vue';
 import type { Component, InjectionKey } from 'vue';
 import { askForPage, pageLeft } from './once';
 import { reportFailure } from './request';
@@ -363,6 +363,26 @@ export function relaunch(route: string, values?: Values) {
 }
 
 let leaving: Promise<void> | undefined;
+/** The page that is on its way back to the front: who has asked with another one goes on before it is there. */
+let returning: Page | undefined;
+
+/** The page that whatever opens now belongs to. */
+export const pageInFront = () => returning ?? stack.top;
+
+/** Runs once another page comes to the front, unless the answer calls it off. */
+export function onceLeft(run: () => void) {
+  const page = pageInFront();
+  const stop = watch(
+    () => stack.top,
+    (top) => {
+      if (top === page) return;
+      stop();
+      run();
+    },
+    { flush: 'sync' },
+  );
+  return stop;
+}
 
 /** Closes pages from the top; whoever asked the lowest of them gets the answer. A second tap closes no more. */
 export function back(count = 1, value?: unknown) {
@@ -373,11 +393,12 @@ export function back(count = 1, value?: unknown) {
     const target = Math.max(0, depth - count);
     const asked = stack.pages.find((page) => page.depth === target + 1 && !isTab(page));
     const isLate = asked && value !== undefined && !answers.has(asked.key);
+    returning = stack.pages.find((page) => page.depth === target);
     if (asked) answer(asked.key, value);
     await step(target - depth);
     await sync();
     if (isLate) stack.top!.late = { route: asked.route, query: asked.query, value };
-  }).finally(() => (leaving = undefined));
+  }).finally(() => (leaving = returning = undefined));
   return leaving;
 }
 

@@ -53,7 +53,8 @@ async function fetchFile(url: string, kind: string, method = 'GET') {
 async function saveVideo(url: string, into: { albumIdentifier?: string }) {
   await fetchFile(url, 'video', 'HEAD');
   const { Directory, Filesystem } = await import('@capacitor/filesystem');
-  const copy = { path: nameIn(url) ?? 'video.mp4', directory: Directory.Cache };
+  // Not by its own name: the album can't find what has a space in it.
+  const copy = { path: `video${/\.\w+$/.exec(nameIn(url) ?? '.mp4')![0]}`, directory: Directory.Cache };
   const { path } = await Filesystem.downloadFile({ ...copy, url: new URL(url, location.href).href });
   await album.saveVideo({ path: path!, ...into }).finally(() => Filesystem.deleteFile(copy));
 }

@@ -38,5 +38,5 @@ test('nothing is saved when the album stays closed', async () => {
 test('one failed picture is a failure, and the person hears of it', async () => {
   saveToAlbum.mockResolvedValueOnce(undefined).mockRejectedValueOnce(new Error('HTTP 404'));
   await expect(batchSave(['a.png', 'b.png'])).resolves.toBe(false);
-  expect([dialogs.toast?.title, dialogs.loading]).toEqual(['下载失败', null]);
+  expect([dialogs.toast?.title, dialogs.loading]).toEqual(['下载失败', []]);
 });

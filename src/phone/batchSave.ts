@@ -1,16 +1,16 @@
 import { isRefusal, saveToAlbum } from './album';
 import { openAppSettings } from './permissions';
-import { confirm, hideLoading, showLoading, showToast } from '@/core/dialogs';
+import { confirm, showLoading, showToast } from '@/core/dialogs';
 
 /** Saves one after the other, as of several downloads at once some browsers keep only the last; answers what failed. */
 async function save(urls: string[], kind: string): Promise<unknown> {
-  showLoading({ title: `${kind === 'image' ? '图片' : '视频'}保存中`, mask: true });
+  const uncover = showLoading({ title: `${kind === 'image' ? '图片' : '视频'}保存中`, mask: true });
   try {
     for (const url of urls) await saveToAlbum(url, kind);
   } catch (failure) {
     return failure;
   } finally {
-    hideLoading();
+    uncover();
   }
 }
 

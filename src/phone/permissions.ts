@@ -1,7 +1,7 @@
-import { App } from '@capacitor/app';
 import { Capacitor } from '@capacitor/core';
 import { AndroidSettings, IOSSettings, NativeSettings } from 'capacitor-native-settings';
 import { locate } from './location';
+import { returned } from './returned';
 import { confirm } from '@/core/dialogs';
 
 const succeeds = (job: Promise<unknown>) =>
@@ -41,15 +41,10 @@ export async function openAppSettings() {
     const options = { showCancel: false, confirmText: '知道了' };
     return void (await confirm('请在浏览器的网站设置中允许本站使用该权限，然后重试', options));
   }
-  const returned = new Promise<void>((resolve) => {
-    const listener = App.addListener('resume', () => {
-      resolve();
-      void listener.then((one) => one.remove());
-    });
-  });
+  const back = returned();
   await NativeSettings.open({
     optionAndroid: AndroidSettings.ApplicationDetails,
     optionIOS: IOSSettings.App,
   });
-  return returned;
+  return back;
 }

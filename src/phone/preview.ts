@@ -1,6 +1,6 @@
 import { showImagePreview, type ImagePreviewInstance } from 'vant/es/image-preview';
 import 'vant/es/image-preview/style/index';
-import { layOver, stack } from '@/core/pages';
+import { layOver, onceLeft, stack } from '@/core/pages';
 
 let view: (ImagePreviewInstance & { close?: () => void }) | undefined;
 let forget = () => {};
@@ -12,7 +12,12 @@ let forget = () => {};
 export function preview(pictures: string[], start = 0, closed?: (at: number) => void) {
   let at = start;
   forget();
-  forget = layOver(stack.top!, () => view?.close?.());
+  const close = () => view?.close?.();
+  const [uncover, stay] = [layOver(stack.top!, close), onceLeft(close)];
+  forget = () => {
+    uncover();
+    stay();
+  };
   view = showImagePreview({
     images: pictures,
     startPosition: start,

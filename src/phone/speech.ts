@@ -1,5 +1,5 @@
 import { nativePlugin } from './native';
-import { answerModal, hideLoading, showModal } from '@/core/dialogs';
+import { answerModal, showModal } from '@/core/dialogs';
 
 export interface SpeechOptions {
   engine: string;
@@ -97,7 +97,6 @@ function hear(recogniser: Recogniser, options: SpeechOptions, { released, droppe
 function typed({ released, dropped }: Press) {
   return new Promise<string>((resolve) => {
     when(released, () => {
-      hideLoading();
       const question = showModal({
         title: '请输入想说的话',
         placeholderText: '这台设备听不了语音',

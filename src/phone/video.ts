@@ -1,4 +1,5 @@
 import { Capacitor } from '@capacitor/core';
+import { returned } from './returned';
 import { showActionSheet } from '@/core/dialogs';
 
 /** Whether the person wants to film something now; undefined when they change their mind. */
@@ -10,6 +11,17 @@ const askWhether = () =>
       fail: () => resolve(undefined),
     }),
   );
+
+/** In milliseconds: how long a chosen video may take to arrive once the picker has closed. */
+const ARRIVAL = 2000;
+
+/** Older phones don't tell that a picker was closed. Before it opens they may ask whether the camera can be used. */
+async function pickerClosed() {
+  do {
+    await returned();
+    await new Promise((resolve) => setTimeout(resolve, ARRIVAL));
+  } while (document.hidden);
+}
 
 /** The address of a new or chosen video, to show and to upload; none when the person changes their mind. */
 export async function pickVideo(megabytes: number): Promise<string[]> {
@@ -25,6 +37,9 @@ export async function pickVideo(megabytes: number): Promise<string[]> {
   document.body.append(input);
   await new Promise((done) => {
     input.onchange = input.oncancel = done;
+    void pickerClosed().then(done);
+    // Nor do all of them leave the app for it; while it is open, nobody can tap anything else.
+    addEventListener('pointerdown', done, { once: true, capture: true });
     input.click();
   });
   input.remove();

@@ -8,9 +8,9 @@ const { user, page } = store;
 
 export const isLogin = () => Boolean(user.accessToken);
 
-/** The person has closed the login prompt. */
+/** The person has closed the prompt for a login, or for the certification. */
 export function loginDeclined() {
-  user.showLoginModal = false;
+  user.$patch({ showLoginModal: false, showAuthenModal: false });
   endWaiting(false);
 }
 

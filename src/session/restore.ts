@@ -1,6 +1,9 @@
+import { watch } from 'vue';
 import { endLogin } from './logout';
+import { loginDeclined } from './mallUser';
 import { showToast } from '@/core/dialogs';
 import { listen } from '@/core/events';
+import { onceLeft } from '@/core/pages';
 import { getStorageSync, setStorageSync } from '@/core/storage';
 import { identities } from '@/resources/account/account';
 import { store } from '@/store';
@@ -19,6 +22,12 @@ export function restoreLogin() {
   user.authentication = user.identity !== '' && user.identity !== identities[0];
 
   listen('loginNeeded', () => (user.showLoginModal = true));
+  // The prompt closes with the page that asked.
+  watch(
+    () => user.showLoginModal || user.showAuthenModal,
+    (open, _, onClose) => open && onClose(onceLeft(loginDeclined)),
+    { flush: 'sync' },
+  );
   listen('loginEnded', (token) => {
     // Unless the person has logged in anew meanwhile.
     if (!user.hasLogin || token !== getStorageSync('accessToken')) return;

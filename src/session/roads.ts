@@ -2,7 +2,7 @@ import { completeLogin, keepToken } from './login';
 import { dropLogin } from './logout';
 import { loginDeclined } from './mallUser';
 import { refuse, useAction } from '@/core/actions';
-import { hideLoading, showLoading, showToast } from '@/core/dialogs';
+import { showLoading, showToast } from '@/core/dialogs';
 import { askPage, type Values } from '@/core/pages';
 import { ask } from '@/core/request';
 import { setStorageSync } from '@/core/storage';
@@ -89,11 +89,11 @@ export async function zfbLoginUpdate(
 
 /** What a login asks of the own server; a person sees that it runs. */
 async function wait<T>(question: Promise<T>) {
-  showLoading({ title: '登录中...', mask: true });
+  const uncover = showLoading({ title: '登录中...', mask: true });
   try {
     return await question;
   } finally {
-    hideLoading();
+    uncover();
   }
 }
 

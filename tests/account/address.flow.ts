@@ -51,9 +51,12 @@ test('a resident keeps an address book', async ({ page }) => {
   await fill(page, '赵大山', '0571-888888');
   await button(page, '保存').click();
   await fault(page, '号码错误');
-  await fill(page, '赵大山', '13712345678');
+  await fill(page, '赵大山', '010-12345678');
+  await expect(top(page).getByLabel('手机号')).toHaveValue('010-12345678');
   await button(page, '保存').click();
   await fault(page, '请选择收货地址');
+  await expect(top(page).getByText('号码错误')).toBeHidden();
+  await fill(page, '赵大山', '13712345678');
   // What was asked before the tap is answered after it, and counts no more.
   let release = () => {};
   const held = new Promise<void>((resolve) => (release = resolve));

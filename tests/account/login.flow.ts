@@ -31,8 +31,54 @@ test('a newcomer sees the guide, registers with an SMS code and stays logged in'
   await toast(page, '注册成功');
   const name = `居民${phone.slice(-4)}`;
   await expect(top(page).getByText(name)).toBeVisible();
-  await page.reload();
+
+  // The next code for that number has to wait, wherever it is asked for.
+  await page.evaluate(() => (location.hash = '/pages/owner/certification/certification'));
+  await top(page).getByPlaceholder('请输入手机号').fill(phone);
+  await expect(top(page).getByRole('button', { name: /^\d+秒$/ })).toBeDisabled();
+  await top(page).getByPlaceholder('请输入手机号').fill(newPhone());
+  await expect(top(page).getByRole('button', { name: '发送验证码' })).toBeEnabled();
+
+  await open(page, 'pages/my/my');
   await expect(top(page).getByText(name)).toBeVisible();
+});
+
+test('the first start shows nothing of the home tab', async ({ page }) => {
+  await page.route('**/assets/*.js', () => {});
+  const shape = page.getByText('搜索关键词');
+  for (const first of [true, false]) {
+    await page.goto('/', { waitUntil: 'commit' });
+    await page.waitForFunction(() => document.getElementById('first'));
+    expect(await shape.isVisible()).toBe(!first);
+    await page.evaluate(() => localStorage.setItem('launchFlag', 'true'));
+  }
+});
+
+test('whoever has forgotten the password sets a new one, and logs in with it', async ({ page }) => {
+  const phone = newPhone();
+  // An account of the operator's, whose number hasn't been sent a code yet.
+  const { data } = await (await page.request.get(`/local/operator?phone=${phone}`)).json();
+  await page.request.post('/phone/loginbypt', { form: { accessToken: data.token } });
+  await open(page, 'pages/owner/login/login');
+  await top(page).getByRole('button', { name: '忘记密码' }).click();
+  await expect(top(page)).toHaveAttribute('data-route', 'pages/owner/register/register');
+  await top(page).getByPlaceholder('请输入手机号').fill(phone);
+  await top(page).getByRole('button', { name: '发送验证码' }).click();
+  await expect(top(page).getByRole('button', { name: /^\d+秒$/ })).toBeVisible();
+  await top(page)
+    .getByPlaceholder('请输入验证码')
+    .fill(await smsCode(page, phone));
+  await top(page).getByPlaceholder('请输入密码').fill('another-1');
+  await top(page).getByPlaceholder('确认新密码').fill('another-1');
+  await top(page).getByRole('button', { name: '完成' }).click();
+  await expect(top(page).getByText('密码修改成功')).toBeVisible();
+  await top(page).getByRole('button', { name: '返回登录' }).click();
+  await expect(top(page)).toHaveAttribute('data-route', 'pages/owner/login/login');
+  await top(page).getByPlaceholder('请输入手机号').fill(phone);
+  await top(page).getByPlaceholder('请输入密码').fill('another-1');
+  await top(page).getByLabel('同意协议').check({ force: true });
+  await top(page).getByRole('button', { name: '登录', exact: true }).click();
+  await toast(page, '登录成功');
 });
 
 test('a wrong password is refused, and a known phone is told so', async ({ page }) => {

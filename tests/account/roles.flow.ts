@@ -37,6 +37,11 @@ test('a resident certifies as owner on the map, then takes a second role and swi
   await page.getByRole('button', { name: /滨江花园 距离/ }).click();
   await finish(page);
   await expect(page.getByRole('button', { name: /^小区/ })).toContainText('滨江花园');
+  // Whoever looks again finds it chosen, not the nearest.
+  await page.getByRole('button', { name: /^小区/ }).click();
+  await expect(top(page).getByRole('button', { pressed: true })).toContainText('滨江花园');
+  await finish(page);
+  await expect(page.getByRole('button', { name: /^小区/ })).toContainText('滨江花园');
   await page.getByLabel('单元，前半').fill('3');
   await page.getByLabel('房间号，前半').fill('11');
   await page.getByLabel('房间号，后半').fill('02');

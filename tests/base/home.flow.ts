@@ -63,6 +63,21 @@ test("the bar takes the banner's colour over, which the fourth and later ones do
   await expect(top(page)).toHaveAttribute('data-route', HOME);
 });
 
+test('the banner turns once its next picture is there', async ({ page }) => {
+  const list = [1, 2].map((n) => ({ imgUrl: `/images/banners/home-${n}.png`, link: '#', linkType: 0 }));
+  await answer(page, '**/carousel/get', { code: 200, data: { list } });
+  let letGo = () => {};
+  const held = new Promise<void>((resolve) => (letGo = resolve));
+  await page.route('**/home-2.png', (route) => held.then(() => route.continue()));
+  const asked = page.waitForRequest('**/home-2.png');
+  await open(page, HOME);
+  await asked;
+  await page.waitForTimeout(2500);
+  await expect(page.getByRole('button', { name: '第1张' })).toBeVisible();
+  letGo();
+  await expect(page.getByRole('button', { name: '第2张' })).toBeVisible();
+});
+
 test('only the government services are for everybody', async ({ page }) => {
   await open(page, HOME);
   for (const name of ['扫一扫', '二维码', 'AI识别', '临时码', '积分兑换', '知识竞赛', '周边服务']) {

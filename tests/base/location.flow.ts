@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { open } from '../app';
+import { open, openAs, register, top } from '../app';
 
 declare global {
   interface Window {
@@ -50,6 +50,19 @@ test.describe('a person who refuses', () => {
     await page.waitForLoadState('networkidle');
     expect(await asked(page)).toBe(0);
   });
+});
+
+test('a tap waits for a phone that takes long to find itself', async ({ page }) => {
+  await page.addInitScript(() => {
+    const { geolocation } = navigator;
+    const ask = geolocation.getCurrentPosition.bind(geolocation);
+    geolocation.getCurrentPosition = (...how) => setTimeout(() => ask(...how), 4000);
+  });
+  await openAs(page, await register(page), 'pages/owner/certification/certification');
+  await page.getByRole('button', { name: /^小区/ }).click();
+  await expect(page.getByText('定位中')).toBeVisible();
+  await expect(top(page)).toHaveAttribute('data-route', 'pages/map/index/index');
+  await expect(page.getByText('请先开启定位服务')).toBeHidden();
 });
 
 test('the communities around are known, the nearest first', async ({ page }) => {

@@ -48,6 +48,20 @@ test('a page opened by a link alone goes back to the home tab', async ({ page })
   await expect(top(page)).toHaveAttribute('data-route', 'pages/index/index');
 });
 
+test('what was tapped stays pressed until its page is there', async ({ page }) => {
+  await open(page, 'pages/index/index');
+  let letGo = () => {};
+  const held = new Promise<void>((resolve) => (letGo = resolve));
+  await page.route('**/assets/web-view-*.js', (route) => held.then(() => route.continue()));
+  const entrance = top(page).getByRole('button', { name: '政务服务' });
+  await entrance.click();
+  await expect(entrance).toHaveCSS('opacity', '0.4');
+  letGo();
+  await expect(top(page)).toHaveAttribute('data-route', 'pages/web-view/web-view');
+  await page.goBack();
+  await expect(entrance).toHaveCSS('opacity', '1');
+});
+
 test('an address typed while the app leads elsewhere by itself stops nothing', async ({ page }) => {
   await openAs(page, people.resident);
   let go = () => {};

@@ -1,4 +1,4 @@
-import { hideLoading, showLoading, showToast } from '@/core/dialogs';
+import { showLoading, showToast } from '@/core/dialogs';
 import { back, HOME, openPage, relaunch, stack } from '@/core/pages';
 import { baseUrl, settings } from '@/core/settings';
 import { getStorageSync, removeStorageSync, setStorageSync } from '@/core/storage';
@@ -37,6 +37,8 @@ const SILENT = '回收箱没有响应，请重新扫码';
 class BinSession {
   private socket?: WebSocket;
   private timer?: ReturnType<typeof setTimeout>;
+  /** Ends what covers the page until the bin answers. */
+  private uncover = () => {};
 
   private get connected() {
     return this.socket !== undefined && this.socket.readyState <= WebSocket.OPEN;
@@ -53,7 +55,8 @@ class BinSession {
   register(bin: unknown) {
     // The network may have gone and come back while the resident looked for the code.
     if (!this.connected) this.connect();
-    showLoading({ title: '连接中', mask: true });
+    this.uncover();
+    this.uncover = showLoading({ title: '连接中', mask: true });
     this.wait(patience.answer, SILENT);
     this.say({ object: { id: store.user.userInfo.id }, id: bin, func: 'App.Request.Register' });
   }
@@ -86,6 +89,7 @@ class BinSession {
   end() {
     clearTimeout(this.timer);
     this.timer = undefined;
+    this.uncover();
     this.hangUp();
     store.websocket.reset();
   }
@@ -100,7 +104,7 @@ class BinSession {
 
   private hear(text: string) {
     const { websocket } = store;
-    hideLoading();
+    this.uncover();
     const reply = readBinReply(text);
     if ('refused' in reply) {
       websocket.websocketMsgFail = true;
@@ -136,7 +140,6 @@ class BinSession {
   /** Ends the visit, tells why, and leads to where the next one begins. */
   private fail(reason: string, leave: () => unknown = () => relaunch(HOME)) {
     this.end();
-    hideLoading();
     if (reason) showToast({ title: reason, icon: 'none' });
     void leave();
   }

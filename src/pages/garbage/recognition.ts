@@ -1,5 +1,5 @@
 import { onBeforeUnmount, reactive, ref } from 'vue';
-import { hideLoading, showLoading, showToast } from '@/core/dialogs';
+import { showLoading, showToast } from '@/core/dialogs';
 import { onPageHide } from '@/core/pages';
 import { ask } from '@/core/request';
 import { phone } from '@/phone';
@@ -40,11 +40,17 @@ export function useRecognition({ isshowOpen, timeout, onNothing, onSpeechError, 
   let settled = '';
   let asked = 0;
 
+  let uncover = () => {};
+  function showWaiting() {
+    uncover();
+    uncover = showLoading();
+  }
+
   /** Only the last question counts, and none once the person types on. */
   async function find(question: () => Promise<Recognition>) {
     const mine = ++asked;
     const before = (settled = searchValue.value);
-    showLoading({ title: '' });
+    showWaiting();
     try {
       const answer = await question();
       if (mine !== asked || searchValue.value !== before) return;
@@ -56,7 +62,7 @@ export function useRecognition({ isshowOpen, timeout, onNothing, onSpeechError, 
     } catch (error) {
       if (mine === asked) endAction(error);
     } finally {
-      if (mine === asked) hideLoading();
+      if (mine === asked) uncover();
     }
   }
 
@@ -75,7 +81,7 @@ export function useRecognition({ isshowOpen, timeout, onNothing, onSpeechError, 
   /** Starts over; an answer that is still on its way counts no more. */
   function clearSearch() {
     asked++;
-    hideLoading();
+    uncover();
     searchValue.value = settled = '';
     searchValueList.value = [];
   }
@@ -105,7 +111,7 @@ export function useRecognition({ isshowOpen, timeout, onNothing, onSpeechError, 
     press.dropped.abort();
     press = undefined;
     isSpeaking.value = false;
-    hideLoading();
+    uncover();
   }
 
   async function startSpeaking() {
@@ -141,7 +147,7 @@ export function useRecognition({ isshowOpen, timeout, onNothing, onSpeechError, 
     void phone.vibrate();
     isSpeaking.value = false;
     voiceShown.value = false;
-    showLoading({ title: '' });
+    showWaiting();
     press?.released.abort();
   }
 

@@ -19,15 +19,12 @@ export const useTake = (renew: () => unknown) =>
   });
 
 /** Gives a pickup back once the recycler is sure. */
-export function useGiveBack(renew: () => unknown) {
-  const giveBack = useAction(async (id: number) => {
+export const useGiveBack = (renew: () => unknown) =>
+  useAction(async (id: number) => {
+    if (!(await confirm('是否取消订单？', cancelling))) return;
     try {
       await ask(changePickup, { id, orderStatus: '0' });
     } finally {
       await renew();
     }
   }, '取消中');
-  return {
-    run: async (id: number) => (await confirm('是否取消订单？', cancelling)) && giveBack.run(id),
-  };
-}

@@ -69,7 +69,7 @@ test('two refusals are told once, and none to whoever has closed it', async () =
   await later(1.2);
   article.stop();
   await later(5);
-  expect([dialogs.modals, dialogs.loading]).toEqual([[], null]);
+  expect([dialogs.modals, dialogs.loading]).toEqual([[], []]);
 });
 
 test('goods that can’t be published say why; a network that is down has been told of', async () => {

@@ -1,5 +1,5 @@
 import { reactive } from 'vue';
-import { confirm, hideLoading, showLoading } from '@/core/dialogs';
+import { confirm, showLoading } from '@/core/dialogs';
 import { ask, refusalText } from '@/core/request';
 import { addMaterial, articleUrl } from '@/resources/mall/goods/goods';
 
@@ -11,6 +11,7 @@ const MOST_TRIES = 15;
  */
 export function useArticle(close: () => void) {
   let opening = 0;
+  let uncover = () => {};
   let interval: ReturnType<typeof setInterval>;
   const article = reactive({ article_url: '', isLoading: false, start, stop });
 
@@ -21,7 +22,7 @@ export function useArticle(close: () => void) {
 
   function stop() {
     opening++;
-    if (article.isLoading) hideLoading();
+    uncover();
     end();
   }
 
@@ -37,7 +38,7 @@ export function useArticle(close: () => void) {
     };
 
     Object.assign(article, { article_url: '', isLoading: true });
-    showLoading({ title: '加载中' });
+    uncover = showLoading({ title: '加载中' });
     const material = await ask(addMaterial, { goods_id })
       .catch((error: unknown) => {
         const reason = refusalText(error);
@@ -45,7 +46,7 @@ export function useArticle(close: () => void) {
         if (reason) void fail(reason);
         else if (isOpen()) close();
       })
-      .finally(() => isOpen() && hideLoading());
+      .finally(() => isOpen() && uncover());
     if (!material || !isOpen()) return;
 
     let number = 0;

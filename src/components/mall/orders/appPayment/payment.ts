@@ -37,6 +37,8 @@ export function pay(id: number | string) {
     // One that still waits on another page is over with that.
     fail({ errMsg: LEFT });
     settled.value = true;
+    // What has led here would cover the methods.
+    hideLoading();
     payment.$patch({ id, page: stack.top?.key, resolve, reject, payData: null, payType: null });
     void step(showMethods);
   });
@@ -82,11 +84,11 @@ async function wait<T>(answer: Promise<T>) {
 
 /** Waits for the mall while the person can't tap anything. */
 export async function busy<T>(title: string, answer: Promise<T>) {
-  showLoading({ title, mask: true });
+  const uncover = showLoading({ title, mask: true });
   try {
     return await wait(answer);
   } finally {
-    hideLoading();
+    uncover();
   }
 }
 
@@ -141,7 +143,9 @@ async function prepare(payType: string, password?: string) {
 async function callBranch({ order_amount, balance_amount }: PayData, password?: string) {
   if (isNothing(order_amount)) return payByBalance();
   const question = `账户余额：${balance_amount}，支付金额：${order_amount}`;
-  if (!(await wait(agree(question, { title: '余额支付确认' })))) throw cancelled;
+  if (!(await wait(agree(question, { title: '余额支付确认' }))))
+    // Whom a link has led elsewhere stays there.
+    throw stack.top?.key === payment.page ? cancelled : { errMsg: LEFT };
   const balance = payment.payData!.list.find(({ key }) => key === 'balance');
   if (password !== undefined || !asksPassword(balance)) return payByBalance(password);
   payment.$patch({ showPayment: true, printPassword: true });

@@ -1,0 +1,96 @@
+import { expect, test, type Page } from '@playwright/test';
+import { open, openAs, register, toast, top } from '../app';
+
+const tap = (page: Page, name: string | RegExp) => top(page).getByRole('button', { name }).first().click();
+
+/** A link opens another page, and the person comes back from there. */
+async function follow(page: Page, route: string) {
+  const before = await top(page).getAttribute('data-route');
+  await page.evaluate((route) => (location.hash = `/${route}`), route);
+  await expect(top(page)).toHaveAttribute('data-route', route);
+  return async () => {
+    await page.goBack();
+    await expect(top(page)).toHaveAttribute('data-route', before!);
+  };
+}
+const ABOUT = 'pages/about/index/index';
+
+test('what a page has laid over itself closes with it, unanswered', async ({ page }) => {
+  await openAs(page, await register(page), 'pages/owner/person/person');
+  const name = top(page).getByLabel('名字');
+  await expect(name).not.toHaveValue('');
+  const before = await name.inputValue();
+  const asked = {
+    async question() {
+      await name.fill('周小满');
+      await name.blur();
+      return page.getByRole('alertdialog').getByText('是否修改昵称？');
+    },
+    async sheet() {
+      await open(page, 'pages/setting/index/index');
+      await tap(page, '退出登录');
+      return page.getByRole('dialog', { name: '请选择' });
+    },
+    async photo() {
+      await open(page, 'pages/goods/goods?id=1');
+      await top(page).locator('.slide.shown img').first().click();
+      return page.locator('.van-image-preview');
+    },
+  };
+  for (const [what, ask] of Object.entries(asked)) {
+    const over = await ask();
+    await expect(over).toBeVisible();
+    const back = await follow(page, ABOUT);
+    await expect(over).toBeHidden();
+    await back();
+    await expect(over).toBeHidden();
+    if (what === 'question') await expect(name).toHaveValue(before);
+  }
+});
+
+test('the prompt for a login closes with the page that asked', async ({ page }) => {
+  await open(page, 'pages/index/index');
+  await tap(page, '扫一扫');
+  const prompt = page.getByRole('dialog', { name: '登录提示' });
+  await expect(prompt).toBeVisible();
+  const back = await follow(page, ABOUT);
+  await expect(prompt).toBeHidden();
+  await back();
+  await expect(prompt).toBeHidden();
+  // It has ended what was waiting, and asks again.
+  await tap(page, '扫一扫');
+  await expect(prompt).toBeVisible();
+});
+
+test('an action that ends late leaves the mask of the next page alone', async ({ page }) => {
+  const { uuid: token } = await openAs(page, await register(page));
+  for (const userName of ['周小满', '周大山']) {
+    const place = { address: '滨江公园', detailed: '滨江路1号', longitude: 116.397, latitude: 39.909 };
+    const data = { userName, phone: '010-12345678', acquiescent: 1, ...place };
+    await page.request.post('/recycle/addAddress', { headers: { token }, data });
+  }
+  /** Holds an answer back until it is let go. */
+  const hold = async (path: string) => {
+    let letGo = () => {};
+    const held = new Promise<void>((resolve) => (letGo = resolve));
+    await page.route(path, (route) => held.then(() => route.continue()));
+    return letGo;
+  };
+  const [setDefault, take] = [await hold('**/recycle/tolerant'), await hold('**/getUserGoodsCoupon')];
+
+  await open(page, 'pages/shop/address-list/address-list');
+  await top(page).getByRole('radio', { name: '设为默认' }).last().click();
+  await expect(page.getByText('设置中...')).toBeVisible();
+  await follow(page, 'pages/shop/shop-coupon/shop-coupon');
+  await expect(page.getByText('设置中...')).toBeHidden();
+  await tap(page, '领取');
+  const mask = page.getByText('正在领取');
+  await expect(mask).toBeVisible();
+  const set = page.waitForResponse('**/recycle/tolerant');
+  setDefault();
+  await (await set).finished();
+  await page.waitForTimeout(300);
+  await expect(mask).toBeVisible();
+  take();
+  await toast(page, '领取成功');
+});
