@@ -189,7 +189,7 @@ export const paidFor = (order: number) =>
   )!.cents;
 
 /** The goods of a line, as they were when they were ordered. */
-export function orderedGoods({ goods_info, num, cost, integral }: LineRow): OrderedGoods {
+export function orderedGoods({ goods_info, num, cost, integral }: LineRow): Required<OrderedGoods> {
   const { cover_pic, goods_attr, ...goods } = JSON.parse(goods_info) as PreviewLine & { page_url: string };
   return {
     name: goods.name,

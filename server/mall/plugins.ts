@@ -8,7 +8,7 @@ import type { GoodsDetail, MallGoods } from '@/resources/mall/goods/goods';
 import type { Reduction } from '@/resources/mall/orders/pricing';
 import type { SaleModule } from '@/resources/mall/pages/template';
 
-type Said = Pick<GoodsDetail, 'plugin_extra' | 'goods_activity'>;
+type Said = Required<Pick<GoodsDetail, 'plugin_extra' | 'goods_activity'>>;
 
 /** What a sale shows on the pages that the mall's operator puts together. */
 export interface Shown {

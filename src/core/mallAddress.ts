@@ -26,6 +26,6 @@ export function callAt<Told>(address: string, allowed: RegExp, more: object = {}
   const { r = '', is_open: _acts, ...asked }: Record<string, string> = { ...said, ...more };
   const key = r.replace(/^api\//, '').replace('/', '.');
   if (!allowed.test(key)) throw new Refused('页面地址有误');
-  // Codes are as good as money, and addresses stand in logs.
-  return { call: mall<object, Told>(key, { method: asked.code ? 'POST' : 'GET' }), asked };
+  // An address doesn't say how it is asked for: there is one that is posted.
+  return { call: mall<object, Told>(key, { method: key === 'topic.poster' ? 'POST' : 'GET' }), asked };
 }

@@ -121,7 +121,8 @@ async function send(call: Call<never, unknown>, asked: Values) {
   const { url, rest } = addressOf(call, asked);
   let body: BodyInit | undefined;
   let patience = PATIENCE_MS;
-  if (method === 'GET') formBody(rest).forEach((value, key) => url.searchParams.set(key, value));
+  if (method === 'GET' || call.sends === 'query')
+    formBody(rest).forEach((value, key) => url.searchParams.set(key, value));
   else if (call.sends === 'file') {
     // The phone has given out an address for it.
     const file = await (await fetch(String(rest.file))).blob();

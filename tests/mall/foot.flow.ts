@@ -36,7 +36,7 @@ test('what one has looked at is found by its day, kept, and forgotten', async ({
   await entry(page, '蜜橘')
     .getByRole('button', { name: /^现摘蜜橘/ })
     .click();
-  await expect(page).toHaveURL(/goods\/goods\?id=12$/);
+  await expect(page).toHaveURL(/goods\/goods\?id=12\b/);
   await expect(top(page).getByRole('button', { name: '收藏', pressed: true })).toBeVisible();
 });
 

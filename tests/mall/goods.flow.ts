@@ -26,7 +26,7 @@ async function logIn(page: Page) {
 }
 
 const isPlain = (goods: GoodsDetail) =>
-  goods.type === 'goods' && goods.goods_num > 1 && !goods.is_negotiable && !goods.sell_time;
+  goods.type === 'goods' && goods.goods_num! > 1 && !goods.is_negotiable && !goods.sell_time;
 
 test('cart, favourite and coupon are there after a reload', async ({ page }) => {
   await openAs(page, await register(page));

@@ -101,7 +101,7 @@ test('an answer that got lost changes nothing later', async ({ page, browser }) 
 
 test('a refused count is told and taken back, and keeps no other out', async ({ page }) => {
   // The phone believes that there is more than the mall has.
-  await page.route(/quick\/goods_list/, async (route) => {
+  await page.route(/quick(%2F|\/)goods_list/, async (route) => {
     const response = await route.fetch();
     const json = await response.json();
     for (const goods of json.data.list) goods.goods_num = 9000;
@@ -121,7 +121,7 @@ test('a refused count is told and taken back, and keeps no other out', async ({ 
 });
 
 test('a count above the stock becomes the stock, and a typed 0 takes all out', async ({ page }) => {
-  const answer = page.waitForResponse(/quick\/goods_list/);
+  const answer = page.waitForResponse(/quick(%2F|\/)goods_list/);
   const { uuid } = await openAs(page, await register(page), QUICK);
   const { list } = (await (await answer).json()).data;
   const { goods_num } = list.find(({ name }: { name: string }) => name.startsWith(oranges));

@@ -98,7 +98,7 @@ test('whoever asked for it is told before a sale starts; a day later the next lo
   const me = person('13900000032');
   const { id, name } = findGoods('sellAt > 0')[0]!;
   const remind = () => me.askMall(remindOf, { goods_id: id });
-  const left = async () => Math.round((await pageOf(visitor, id)).sell_time / 60);
+  const left = async () => Math.round((await pageOf(visitor, id)).sell_time! / 60);
   expect(await left()).toBe(60);
   for (const _ of [1, 2]) await remind();
   expect([(await pageOf(me, id)).is_remind, (await pageOf(visitor, id)).is_remind]).toEqual([1, 0]);
@@ -114,8 +114,8 @@ test('whoever asked for it is told before a sale starts; a day later the next lo
 
 test('what sales say of goods: one runs, one comes, and bundles save something', async () => {
   const pages = await Promise.all(findGoods('onShelf = 1').map(({ id }) => pageOf(visitor, id)));
-  const flashed = pages.filter(({ plugin_extra }) => plugin_extra.flash_sale);
-  const flash = flashed.flatMap(({ plugin_extra }) => plugin_extra.flash_sale ?? []);
+  const flashed = pages.filter(({ plugin_extra }) => plugin_extra?.flash_sale);
+  const flash = flashed.flatMap(({ plugin_extra }) => plugin_extra?.flash_sale ?? []);
   expect(new Set(flash.map(({ time_status }) => time_status))).toEqual(new Set([1, 2]));
   for (const { time_status, start_at, end_at } of flash) {
     expect(Date.parse(start_at) > Date.now()).toBe(time_status === 1);
@@ -123,10 +123,10 @@ test('what sales say of goods: one runs, one comes, and bundles save something',
   }
   // Where their price is another one, nothing promises that.
   const gifts = flashed.map(({ id }) => goodsPageOf(id, undefined, { sign: 'gift' }));
-  expect(gifts.flatMap(({ plugin_extra }) => plugin_extra.flash_sale ?? [])).toEqual([]);
-  const bundles = pages.flatMap(({ plugin_extra }) => plugin_extra.composition?.list ?? []);
+  expect(gifts.flatMap(({ plugin_extra }) => plugin_extra?.flash_sale ?? [])).toEqual([]);
+  const bundles = pages.flatMap(({ plugin_extra }) => plugin_extra?.composition?.list ?? []);
   expect(new Set(bundles.map(({ id }) => id)).size).toBe(8);
-  expect(pages.some(({ goods_activity }) => goods_activity.full_reduce)).toBe(true);
+  expect(pages.some(({ goods_activity }) => goods_activity?.full_reduce)).toBe(true);
 });
 
 test('what is ordered from pages of its own has none among the goods', async () => {

@@ -26,7 +26,7 @@ import {
   type GoodsType,
   type MallGoods,
 } from '@/resources/mall/goods/goods';
-import type { Sign } from '@/resources/mall/sale';
+import type { SaleMarks, Sign } from '@/resources/mall/sale';
 
 export interface GoodsRow {
   id: number;
@@ -92,7 +92,7 @@ interface AttrRow {
 
 /** What a goods page says that nothing has to be worked out for. */
 export type PageText = Pick<
-  GoodsDetail,
+  Whole<GoodsDetail>,
   | ('subtitle' | 'newtime' | 'pic_url' | 'services' | 'guarantee_title' | 'guarantee_pic')
   | ('param_name' | 'param_content' | 'express')
 > & { limit: string; detail: DetailBlock[] };
@@ -238,7 +238,11 @@ export function offeredIn(sign: string, where: string, within: Omit<Within, 'sig
 /** Of what takes no pieces from the stock there are always enough. */
 const MANY = 9999;
 
-const noCard: MallGoods['vip_card_appoint'] = { discount: '', is_vip_card_user: 0 };
+const noCard = { discount: '', is_vip_card_user: 0 } as const;
+
+/** All that holds for goods is said here, whatever else other servers leave out. */
+export type Whole<Goods extends MallGoods> = Goods &
+  Required<Omit<Goods, keyof SaleMarks | 'form_goods' | 'extra_quick_share'>>;
 
 /**
  * As this person's lists have them; those of a sale name the least that one of their kinds costs in it. `within` is what
@@ -263,7 +267,7 @@ function shownWith(
   const [{ isMember, pays }, partner, sale] = [memberPricesOf(user), isPartner(user), saleOf(sign)];
   const { counts } = sale;
   const marksOf = marksFor(user);
-  return found.map((goods): MallGoods => {
+  return found.map((goods): Whole<MallGoods> => {
     const { id, mch: mch_id, type, name, unit, sold: sales, cheapest } = goods;
     const own = sign ? kinds.filter((kind) => kind.goods === id && kind.offer) : [];
     const [least] = own.sort((one, other) => one.price - other.price || pointsOf(one) - pointsOf(other));
@@ -321,7 +325,7 @@ export function optionsOf(kind: number) {
 }
 
 /** What somebody needs to choose of some goods, and what the rules ask. */
-export function goodsToPick(goods: Counted, user?: AccountRow, within = ordinary): GoodsToPick {
+export function goodsToPick(goods: Counted, user?: AccountRow, within = ordinary): Whole<GoodsToPick> {
   const { isMember } = memberPricesOf(user);
   const { counts, replaces = [] } = saleOf(within.sign);
   const groups = JSON.parse(goods.groups) as AttrGroup[];

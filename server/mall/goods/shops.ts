@@ -11,7 +11,7 @@ import { landmarks } from '../../town/town';
 import type { RefundRecord } from '@/resources/mall/orders/refund';
 import { openingAt, type Opening, type ShopRecord, type ShopStatus } from '@/resources/mall/pages/shop';
 import type { StoreFace } from '@/resources/mall/pages/storePage';
-import type { GoodsDetail, GoodsType } from '@/resources/mall/goods/goods';
+import type { GoodsType } from '@/resources/mall/goods/goods';
 import { sendTypes, type SendType } from '@/resources/mall/orders/checkout';
 
 /** In cents: what each way costs, and from which amount on it costs nothing. */
@@ -219,10 +219,7 @@ export const wayName = (way: SendType, type: GoodsType) =>
   (type === 'form-goods' && bookedWays[way]) || sendTypes[way];
 
 /** What the page of some goods says of them; `free` is why this person has them brought for nothing. */
-export function waysText(
-  goods: GoodsRow,
-  free?: string,
-): Pick<GoodsDetail['goods_marketing'], 'shipping' | 'pickup'> {
+export function waysText(goods: GoodsRow, free?: string): { shipping: string; pickup: string } {
   const ways = goods.type === 'goods' ? waysOf(goods) : [];
   const sent = ways.find((way) => way !== 'offline');
   const yuan = sent && shopOf(goods.mch).ways[sent]!.free / 100;

@@ -436,7 +436,7 @@ test('a rider needs a place within the range, which holds for the whole order', 
   const told = async (address_id?: number) => {
     const { address, address_enable, city, mch_list } = await me.preview(list(address_id));
     const { address_disabled } = mch_list[1]!.goods_list[0]!;
-    return [addressOf({ address })!.id, address_enable, city.errorCode, address_disabled];
+    return [addressOf({ address })!.id, address_enable, city!.errorCode, address_disabled];
   };
   expect(await told()).toEqual([me.address, 0, 2, false]);
   expect(await told(far)).toEqual([far, 0, 3, true]);
@@ -449,7 +449,7 @@ test('a rider needs a place within the range, which holds for the whole order', 
   const { id, date } = (await me.askMall(goodsAttr, { id: cleaning })).attr[0];
   const day = date.findLast(({ value }: { value: { stock: number } }) => value.stock).date.value;
   const visit = me.shop({ id, goods: cleaning, mch: 0 }, 1, { date: { before: day, after: day } });
-  const why = async (address_id: number) => (await me.preview([visit], { address_id })).city.error;
+  const why = async (address_id: number) => (await me.preview([visit], { address_id })).city!.error;
   expect(await why(me.address)).toBe('上门服务需要定位地址，请选择');
   expect(await why(far!)).toBe('不在服务范围内');
 });

@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { goodsOf, goodsToPick, type Counted, type GoodsRow } from '../goods/goods';
+import { goodsOf, goodsToPick, type Counted, type GoodsRow, type Whole } from '../goods/goods';
 import { readGoodsForm } from './goodsForm';
 import { shopOf, whyClosed } from '../goods/shops';
 import { memberPricesOf } from '../member';
@@ -20,7 +20,7 @@ import { eachOrAll } from '@/resources/mall/orders/pricing';
 export interface Line {
   goods: GoodsRow;
   /** As this person finds them. */
-  pick: GoodsToPick;
+  pick: Whole<GoodsToPick>;
   /** Of what is booked it has the price and the stock of the chosen days. */
   attr: GoodsAttr;
   num: number;
@@ -104,7 +104,7 @@ function bookingFor({ form_goods: form }: GoodsToPick, attr: GoodsAttr, date: un
 }
 
 /** Goods as somebody finds them in a sale: those of many lines are looked up once. */
-export type Picks = Map<string, GoodsToPick>;
+export type Picks = Map<string, Whole<GoodsToPick>>;
 
 /** Some pieces of one kind of some goods, as this person finds them in that sale. */
 export function lineOf(

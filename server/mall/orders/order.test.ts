@@ -189,7 +189,7 @@ test('codes come with their payment, and never go back', async () => {
     is_confirm: 1,
     detail: [{ is_show_apply_refund: false }],
   });
-  expect((await me.detail()).type_data.ecard).toHaveLength(2);
+  expect((await me.detail()).type_data?.ecard).toHaveLength(2);
   expect(await me.askMall(refundable, { id: linesOf(me.last())[0]!.id })).toBe('该商品现在不能申请售后');
   expect(await me.askMall(callOff, { id: me.last(), ...unwanted })).toBe('商品已发货，请收货后申请售后');
 

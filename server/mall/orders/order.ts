@@ -20,7 +20,7 @@ import {
 import { closeOrder, receiveOrder } from './orderSteps';
 import { linesIn, parcelsIn, type ParcelRow } from './parcel';
 import { orderToRead } from './readers';
-import { canApply, causes, refundOf, shownRefund, stateOf } from './refund';
+import { canApply, refundOf, shownRefund, stateOf } from './refund';
 import type { RefundRow } from '../refundRecords';
 import { shopOf, wayName } from '../goods/shops';
 import { storeOf } from '../goods/store';
@@ -50,7 +50,7 @@ import {
   type Parcel,
 } from '@/resources/mall/orders/order';
 import { parcelsOf } from '@/resources/mall/orders/parcel';
-import type { CallOff } from '@/resources/mall/orders/refund';
+import { causes, type CallOff } from '@/resources/mall/orders/refund';
 
 const sendCodes: Record<SendType | '', MallOrder['send_type']> = { express: 0, '': 0, offline: 1, city: 2 };
 

@@ -34,7 +34,9 @@ import {
   amountFault,
   applyForRefund,
   callOff,
+  causes,
   couriers,
+  goodsStates,
   isWaybill,
   refundable,
   refundDetail,
@@ -45,9 +47,6 @@ import {
   type RefundRecord,
   type RefundType,
 } from '@/resources/mall/orders/refund';
-
-export const causes = ['不想要了', '商品破损', '质量问题', '与描述不符', '发错或少发', '其他'];
-const goodsStates = ['未收到货', '已收到货'];
 
 /** The application that a line has; one that was withdrawn makes room for another. */
 export const refundOf = (line: number) =>

@@ -4,7 +4,7 @@ import { couponGiven, couponsFor } from '../people/coupon';
 import { isFavourite } from '../people/favourite';
 import { leaveFootprint } from '../people/foot';
 import { richText } from '../goods/description';
-import { goodsOf, goodsToPick, type PageText, type Within } from '../goods/goods';
+import { goodsOf, goodsToPick, type PageText, type Whole, type Within } from '../goods/goods';
 import { freeFor, saidOf } from '../plugins';
 import { awardOf } from '../people/rewards';
 import { isSale, saleOf } from '../sale';
@@ -18,7 +18,11 @@ import { short } from '@/resources/mall/goods/price';
 import type { Sign } from '@/resources/mall/sale';
 
 /** What the page of some goods says to whoever opens it; that of a sale promises what counts there. */
-export function goodsPageOf(id: number, user?: AccountRow, within: Within = { sign: '' }): GoodsDetail {
+export function goodsPageOf(
+  id: number,
+  user?: AccountRow,
+  within: Within = { sign: '' },
+): Whole<GoodsDetail> {
   const { sign } = within;
   const goods = goodsOf(id);
   // The member card and what forms sell are ordered from pages of their own.

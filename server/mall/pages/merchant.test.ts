@@ -81,7 +81,7 @@ test('wherever a merchant’s goods are shown, they lead to the page with their 
   await me.askMall(merchantGoodsDetail, { id: rice.goods, mch_id: rice.mch });
   await me.pay(await me.order([me.shop(rice, 1)], {}, 'mch'));
   const all = { page: 1, size: 100 };
-  const shown: { page_url: string }[] = [
+  const shown: { page_url?: string }[] = [
     (await me.askMall(goodsDetail, { id: rice.goods })).goods,
     (await me.cart())[0]!.goods_list[0]!,
     (await me.askMall(favouriteGoods, { ...all, cat_id: 0, status_type: 0 })).list[0],

@@ -30,7 +30,7 @@ let other: QuickGoods;
 beforeAll(async () => {
   openDatabase();
   me = person('13900000031');
-  const free = ({ attr, limit_buy }: QuickGoods) => !limit_buy.status && attr[0]!.stock > 5;
+  const free = ({ attr, limit_buy }: QuickGoods) => !limit_buy?.status && attr[0]!.stock > 5;
   const all = await shelves(me);
   one = all.find((goods) => goods.use_attr && free(goods) && goods.attr[1]!.stock > 5)!;
   other = all.find((goods) => !goods.use_attr && free(goods))!;

@@ -66,8 +66,8 @@ test.each<[GoodsFilter, (goods: MallGoods) => number]>([
   [{ sort: 2, sort_type: -1 }, ({ id }) => -id],
   [{ sort: 3, sort_type: 1 }, ({ price }) => Number(price)],
   [{ sort: 3, sort_type: 0 }, ({ price }) => -Number(price)],
-  [{ sort: 4, sort_type: 1 }, ({ sales }) => sales],
-  [{ sort: 4, sort_type: 0 }, ({ sales }) => -sales],
+  [{ sort: 4, sort_type: 1 }, ({ sales }) => sales!],
+  [{ sort: 4, sort_type: 0 }, ({ sales }) => -sales!],
 ])('the order %o holds over all pages', async (sorting, by) => {
   const all = await find(sorting);
   const isPriced = ({ is_negotiable }: MallGoods) => sorting.sort !== 3 || !is_negotiable;

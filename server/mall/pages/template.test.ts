@@ -74,7 +74,7 @@ test('a sale makes way for the next one on time, with its goods and prices', asy
     expect(morning[sale].list.length).toBeGreaterThan(3);
     expect(ids(morning[sale]).filter((id) => ids(evening[sale]).includes(id))).toEqual([]);
   }
-  expect((await detail(evening.flash.list[0]!)).plugin_extra.flash_sale).toMatchObject({
+  expect((await detail(evening.flash.list[0]!)).plugin_extra?.flash_sale).toMatchObject({
     time_status: 1,
     start_at: morning.flash.activity!.end_at,
   });

@@ -1,6 +1,6 @@
 import { join } from '../plugins';
 import * as v from 'valibot';
-import { findGoods, goodsOf, shownGoods, type Counted } from '../goods/goods';
+import { findGoods, goodsOf, shownGoods, type Counted, type Whole } from '../goods/goods';
 import { standIn } from '../goods/shelves';
 import { shopOf, shopToVisit, shownShops } from '../goods/shops';
 import { accountByPhone, demo, type AccountRow } from '../../base/accounts';
@@ -79,8 +79,8 @@ export const favouritesOf = (account: number) =>
   )!.count;
 
 /** What this person pays, in yuan. */
-const paid = ({ is_level, level_price, price }: MallGoods) => (is_level ? level_price : price);
-const centsOf = (goods: MallGoods) => Math.round(Number(paid(goods)) * 100);
+const paid = ({ is_level, level_price, price }: Whole<MallGoods>) => (is_level ? level_price : price);
+const centsOf = (goods: Whole<MallGoods>) => Math.round(Number(paid(goods)) * 100);
 
 /** Goods that are kept already stay as they were kept. */
 function keep(user: AccountRow, goods: Counted, at = Date.now(), less = 0) {

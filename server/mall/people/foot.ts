@@ -15,7 +15,7 @@ import {
   shoppingSummary,
   type ShoppingSummary,
 } from '@/resources/mall/people/foot';
-import type { MallGoods } from '@/resources/mall/goods/goods';
+import type { Sign } from '@/resources/mall/sale';
 
 const DAY = 86_400_000;
 
@@ -56,7 +56,7 @@ export const footprintsOf = (account: number) =>
 export function leaveFootprint(
   { id: account }: Pick<AccountRow, 'id'>,
   goods: number,
-  sign: MallGoods['sign'],
+  sign: Sign | '',
   at = Date.now(),
 ) {
   run(
@@ -73,7 +73,7 @@ export function leaveFootprint(
 interface Seen {
   day: string;
   goods: number;
-  sign: MallGoods['sign'];
+  sign: Sign | '';
 }
 
 const day = text(10);

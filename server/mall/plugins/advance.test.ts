@@ -54,7 +54,7 @@ beforeEach(async () => {
 async function look(name: string, who = me) {
   const { id } = row<{ id: number }>('SELECT id FROM mall_goods WHERE instr(name, ?) = 1', name)!;
   const { detail } = (await who.askMall(advanceDetail, { id })) as { detail: AdvanceDetail };
-  const kinds = detail.attr.map((attr): Kind => ({ id: attr.id, goods: id, mch: detail.mch_id }));
+  const kinds = detail.attr.map((attr): Kind => ({ id: attr.id, goods: id, mch: detail.mch_id! }));
   return { detail, kinds, kind: kinds[0]! };
 }
 const form = ({ id, goods }: Kind, { advanceGoods }: AdvanceDetail, num: unknown, more = {}) =>
@@ -156,7 +156,7 @@ test('who lets the time pass: open deposits close, paid ones are kept, and piece
   await me.pay(payment);
   const money = me.has().money;
   // The server is off until long after it.
-  untilEnd(detail, detail.advanceGoods.pay_limit + 10);
+  untilEnd(detail, detail.advanceGoods.pay_limit! + 10);
   sleep(0);
   expect(await latest()).toMatchObject({ status_num: 9, is_pay: 1, deposit: '20.00' });
   expect([left(kind), me.has().money]).toEqual([5, money]);
@@ -175,7 +175,7 @@ test('a deposit comes back where the mall has closed the shop by the last day, w
     await payByPhone(payment);
     untilEnd(detail);
     if (isOrdered) {
-      untilEnd(detail, detail.advanceGoods.pay_limit - 0.01);
+      untilEnd(detail, detail.advanceGoods.pay_limit! - 0.01);
       await me.order(await rest(kind, 1), {}, 'advance');
     }
     run('UPDATE mall_shops SET shut = 1 WHERE id = ?', kind.mch);
@@ -239,14 +239,14 @@ test('an order for the rest that closes unpaid leaves the pre-sale as it was, an
   expect(await latest()).toMatchObject({ status_num: 3, order_id: 0 });
   expect(left(kind)).toBe(4);
 
-  untilEnd(detail, detail.advanceGoods.pay_limit - 0.01);
+  untilEnd(detail, detail.advanceGoods.pay_limit! - 0.01);
   const second = await me.order(await rest(kind, 1), {}, 'advance');
   untilEnd(detail, detail.advanceGoods.pay_limit);
   expect(findOrder(me.last())!.cancel_status).toBe(1);
   expect(await me.pay(second)).toBe('订单已关闭');
   expect([(await latest()).status_num, left(kind)]).toEqual([9, 5]);
   const { end_prepayment_at, pay_limit } = detail.advanceGoods;
-  const lastDay = dateText(new Date(timeOf(end_prepayment_at) + pay_limit * DAY));
+  const lastDay = dateText(new Date(timeOf(end_prepayment_at) + pay_limit! * DAY));
   expect(me.heard()).toEqual([
     expect.stringMatching(`“羊毛围巾手套礼盒.*”可以支付尾款了，请在${lastDay} 23:59前付清`),
     expect.stringMatching('定金.*不退'),
@@ -302,7 +302,7 @@ test('a member pays for the rest what the page has said, and nothing takes it be
   mallPoints.change(me.id, 1_000_000, '新会员注册赠送');
   const list = await rest(kind, 2, { use_integral: 1 });
   const { mch_list, total_price } = await me.preview(list, {}, 'advance');
-  expect([total_price, mch_list[0]!.integral.price]).toEqual(['0.00', '354.10']);
+  expect([total_price, mch_list[0]!.integral?.price]).toEqual(['0.00', '354.10']);
   await me.pay(await me.order(list, {}, 'advance'));
   expect(await latest()).toMatchObject({ status_num: 4, tail_money: '0.00' });
 

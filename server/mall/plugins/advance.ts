@@ -151,7 +151,11 @@ join({
       const shown = goods_list.map((line) => {
         const off = centsOf(line.total_original_price) - whole;
         const more = off ? [{ name: '定金多抵', value: off / 100 }] : [];
-        return { ...line, total_original_price: centsText(whole), discounts: [...more, ...line.discounts] };
+        return {
+          ...line,
+          total_original_price: centsText(whole),
+          discounts: [...more, ...(line.discounts ?? [])],
+        };
       });
       return { goods_list: shown, total_goods_original_price: centsText(whole) };
     },

@@ -63,7 +63,7 @@ test('all that can be booked is found by category and by name', async () => {
   ]);
   for (const goods of all!) {
     const { store, goods_marketing, price } = await look({ ...wash, goods: goods.id }, {});
-    expect([store.length > 0 && store.length < 4, goods_marketing.shipping, price]).toEqual([
+    expect([store.length > 0 && store.length < 4, goods_marketing?.shipping, price]).toEqual([
       true,
       '',
       goods.price,

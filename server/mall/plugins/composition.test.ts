@@ -47,7 +47,7 @@ test('a free bundle costs what its page says, with a coupon, and is in the order
   expect(before - mallMoney.balance(me.id)).toBeCloseTo(due);
   const { composition_list } = await me.detail();
   expect(composition_list).toMatchObject([{ type: 2, total_price: (cents / 100).toFixed(2) }]);
-  expect(composition_list[0]!.goods_list).toHaveLength(2);
+  expect(composition_list![0]!.goods_list).toHaveLength(2);
 
   officeWorks(2);
   await me.askMall(confirmOrder, { id: me.last() });

@@ -79,7 +79,7 @@ test('a friend counts once, for whoever came first, and nobody for themselves', 
   await takePart(friend, other.id);
   await takePart(other, me.id);
   expect((await look(other)).child_user).toEqual([]);
-  const { child_user, invite_user } = await look(me, me.id);
+  const { child_user = [], invite_user } = await look(me, me.id);
   expect([child_user.length, invite_user]).toEqual([1, undefined]);
   const [won, ...more] = await log(friend);
   expect(more).toEqual([]);

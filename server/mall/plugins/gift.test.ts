@@ -178,7 +178,7 @@ test.each([0, 1, 2, 3])(
     expect(giver.heard()).toEqual(
       pieces ? [expect.stringMatching(`有${pieces}件没有人领取，${sum}元和\\d+积分已退回`)] : [],
     );
-    expect((await giver.detail()).cancel_data.merchant_remark).toBe(
+    expect((await giver.detail()).cancel_data!.merchant_remark).toBe(
       pieces ? `有${pieces}件没有人领取，款项已退回` : '',
     );
   },

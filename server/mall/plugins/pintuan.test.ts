@@ -123,7 +123,7 @@ test('a group whose time is over while the server is off gives everything back, 
 
   // Whoever has paid hears why, once, and the order says it, too.
   const closed = await me.detail();
-  expect([orderLook(closed).text, closed.cancel_data.merchant_remark]).toEqual([
+  expect([orderLook(closed).text, closed.cancel_data!.merchant_remark]).toEqual([
     '已关闭',
     '未成团，款项已退回',
   ]);

@@ -46,7 +46,6 @@ import { paymentOf, settle } from '../../base/payments';
 import { alipayOrder } from '../../base/provider';
 import { id, paging, whole } from '../../base/shapes';
 import { centsText, timeChange } from '@/resources/base/format';
-import type { MallGoods } from '@/resources/mall/goods/goods';
 import {
   groupCategories,
   groupDetail,
@@ -141,7 +140,7 @@ drawPosters(sign, {
 const onSale = () => offeredIn(sign, 'onShelf = 1 AND id IN (SELECT goods FROM mall_group_goods)');
 
 function shownInGroups(found: Counted[], user?: AccountRow) {
-  return shownGoods(found, user, sign).map((goods): MallGoods => {
+  return shownGoods(found, user, sign).map((goods) => {
     const { people, sold } = termsOf(goods.id)!;
     return { ...goods, people_num: people, sales: sold };
   });

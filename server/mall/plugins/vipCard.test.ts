@@ -97,7 +97,7 @@ test('its holder pays less and no freight, as the goods page says, and as long a
   const wanted = [me.shop(ours, 1, { send_type: 'express' })];
   const page = async () => {
     const { goods } = (await me.askMall(goodsDetail, { id: ours.goods })) as { goods: GoodsDetail };
-    return [priceOf(goods, goods.attr[0]!), goods.goods_marketing.shipping];
+    return [priceOf(goods, goods.attr[0]!), goods.goods_marketing?.shipping];
   };
   expect(await page()).toEqual(['33.33', '快递，满59元包邮']);
   expect((await me.preview(wanted)).total_price).toBe('41.33');

@@ -48,7 +48,6 @@ import { alipayOrder } from '../../base/provider';
 import { id, paging, whole } from '../../base/shapes';
 import { centsText, timeChange, timeOf } from '@/resources/base/format';
 import { dayOn } from '@/resources/mall/goods/booking';
-import type { MallGoods } from '@/resources/mall/goods/goods';
 import {
   dayText,
   weeklyDetail,
@@ -262,7 +261,7 @@ drawPosters(sign);
 const onSale = () => offeredIn(sign, 'onShelf = 1 AND id IN (SELECT goods FROM mall_weekly_goods)');
 
 function shownByPeriods(found: Counted[], user?: AccountRow) {
-  return shownGoods(found, user, sign).map((goods): MallGoods => {
+  return shownGoods(found, user, sign).map((goods) => {
     const terms = termsOf(goods.id)!;
     return {
       ...goods,

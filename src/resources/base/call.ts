@@ -14,8 +14,8 @@ export interface Call<Asked = void, Told = null> extends Manner {
 interface Manner {
   /** Without one a call is posted. */
   method?: 'GET' | 'POST' | 'PUT' | 'DELETE';
-  /** How the values travel: the own server usually takes JSON, the others take forms. */
-  sends?: 'json' | 'form' | 'file';
+  /** How the values travel: the own server usually takes JSON, the others take forms. With "query" all stand in the address. */
+  sends?: 'json' | 'form' | 'file' | 'query';
   /** The name of a file's field; "file" without it. */
   field?: string;
   /** How large a file may be, where photos aren't all that is sent. */

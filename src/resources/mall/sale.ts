@@ -144,7 +144,7 @@ export const saleTag = (sign?: string) => saleOf(sign)?.tag ?? '';
 export const saleLine = (goods: Marked & { sign?: string }) => saleOf(goods.sign)?.says?.(goods) ?? '';
 
 /** How much of the goods is gone, in percent. */
-export const soldShare = ({ sales, goods_stock }: { sales: number; goods_stock: number }) =>
+export const soldShare = ({ sales = 0, goods_stock = 0 }: { sales?: number; goods_stock?: number }) =>
   sales ? (sales / (sales + goods_stock)) * 100 : 0;
 
 /** The strips that sales have on the operator's pages, by the names that templates have for them. */

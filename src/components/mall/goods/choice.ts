@@ -1,6 +1,6 @@
 import { reactive, ref, shallowRef } from 'vue';
 import { refuse, useAction } from '@/core/actions';
-import { whyNot, type GoodsAttr, type GoodsToPick } from '@/resources/mall/goods/goods';
+import { leastOf, whyNot, type GoodsAttr, type GoodsToPick } from '@/resources/mall/goods/goods';
 import { getInfo } from '@/session/mallUser';
 
 /** What is chosen of a page's goods. The picker opens for whoever may buy them; others hear why not. */
@@ -11,7 +11,7 @@ export function useChoice(goods: () => GoodsToPick | undefined) {
     await getInfo();
     const of = goods()!;
     // How many there are of each kind is the picker's to say.
-    const reason = whyNot(of, { stock: of.min_number }, of.min_number, forCart);
+    const reason = whyNot(of, { stock: leastOf(of) }, leastOf(of), forCart);
     if (reason) refuse(reason);
     shown.value = true;
   });

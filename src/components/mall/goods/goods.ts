@@ -17,7 +17,8 @@ export function useGoods<T extends GoodsDetail>(load: () => Promise<T>) {
   const goods = useData(async () => {
     const asked = first ?? load();
     first = undefined;
-    const data = await asked;
+    const data = { ...(await asked) };
+    data.page_url ||= address.replace('#', '');
     seen.set(address, data);
     return data;
   });

@@ -13,7 +13,7 @@ type Told = Partial<
 
 /** What the share sheet has to know of some goods. */
 export function sharingOf(
-  goods: Pick<MallGoods, 'id' | 'mch_id' | 'name' | 'cover_pic' | 'page_url' | 'sign'> & Told,
+  goods: Pick<MallGoods, 'id' | 'mch_id' | 'name' | 'cover_pic' | 'sign'> & { page_url: string } & Told,
 ) {
   const { route, query } = parseRoute(goods.page_url);
   const { mch_id } = goods;

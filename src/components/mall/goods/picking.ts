@@ -3,7 +3,14 @@ import { refuse } from '@/core/actions';
 import { stack } from '@/core/pages';
 import { ask } from '@/core/request';
 import { settled } from '@/core/start';
-import { goodsAttr, whyNot, type GoodsToPick, type MallGoods } from '@/resources/mall/goods/goods';
+import {
+  allPieces,
+  goodsAttr,
+  leastOf,
+  whyNot,
+  type GoodsToPick,
+  type MallGoods,
+} from '@/resources/mall/goods/goods';
 
 /** The goods of a tapped card: the page in front has one picker for all its cards. */
 export const picking = reactive({ show: false, goods: undefined as GoodsToPick | undefined });
@@ -15,11 +22,12 @@ watch(
 
 let taps = 0;
 /** Lets somebody choose of a card's goods, and buy them or put them into the cart. */
-export async function pickGoods({ id, mch_id }: Pick<MallGoods, 'id' | 'mch_id'>) {
+export async function pickGoods(card: MallGoods) {
+  const { id, mch_id } = card;
   const page = stack.top;
   const mine = ++taps;
-  const goods = await ask(goodsAttr, { id, mch_id });
-  const reason = whyNot(goods, { stock: goods.goods_num }, Math.max(1, goods.min_number));
+  const goods = { ...card, ...(await ask(goodsAttr, { id, mch_id })) };
+  const reason = whyNot(goods, { stock: allPieces(goods) }, leastOf(goods));
   if (reason) refuse(reason);
   // They may have gone on, or tapped another card.
   if (page !== stack.top || mine !== taps) return;

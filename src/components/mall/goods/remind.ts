@@ -20,7 +20,7 @@ export function useSellStart(
   watch(goods, (now) => start((now?.sell_time ?? 0) * 1000), { immediate: true });
 
   const reminder = useAction(async () => {
-    const { id, template_message_list } = goods()!;
+    const { id, template_message_list = [] } = goods()!;
     await getInfo();
     await goodsRemind(template_message_list, id);
     reminded.add(id);

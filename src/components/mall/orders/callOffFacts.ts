@@ -9,7 +9,7 @@ export const returnedFor = ({ refund_price_text, refund_points }: Omit<Asked, 'c
 
 /** What its buyer has said to that. */
 export function callOffFacts({ cancel_data, ...order }: Asked) {
-  const { cause, remark, mobile, image_list } = cancel_data;
+  const { cause = '', remark = '', mobile = '', image_list = [] } = cancel_data ?? {};
   return [
     { key: 'text', label: '退款原因', value: cause },
     { key: 'text', label: '退款金额', value: returnedFor(order) },

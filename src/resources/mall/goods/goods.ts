@@ -39,7 +39,7 @@ export interface GoodsAttr {
 }
 
 /** What has been chosen of some goods, in words; empty where there was nothing to choose. */
-export const kindOf = ({ attr_list }: { attr_list: Pick<AttrOption, 'attr_name'>[] }) =>
+export const kindOf = ({ attr_list = [] }: { attr_list?: Pick<AttrOption, 'attr_name'>[] }) =>
   attr_list
     .map(({ attr_name }) => attr_name)
     .filter((name) => name !== '默认')
@@ -47,9 +47,9 @@ export const kindOf = ({ attr_list }: { attr_list: Pick<AttrOption, 'attr_name'>
 
 /** The same with what each is an option of: "口味:三鲜 规格:5斤装" */
 export const optionsOf = ({
-  attr_list,
+  attr_list = [],
 }: {
-  attr_list: Pick<AttrGroup & AttrOption, 'attr_group_name' | 'attr_name'>[];
+  attr_list?: Pick<AttrGroup & AttrOption, 'attr_group_name' | 'attr_name'>[];
 }) =>
   attr_list
     .filter(({ attr_name }) => attr_name !== '默认')
@@ -62,32 +62,34 @@ export type GoodsType = 'goods' | 'ecard' | 'form-goods';
 /** Whether the mall lets a merchant offer some goods: 0 not asked, 1 waits, 2 agreed, 3 refused. */
 export type Approval = 0 | 1 | 2 | 3;
 
-/** Goods as the mall's lists have them; those of a sale bring what it says of them. */
+/**
+ * Goods as the mall's lists have them; those of a sale bring what it says of them. What is left out is as for all goods.
+ */
 export interface MallGoods extends Partial<SaleMarks> {
   id: number;
-  /** 0 stands for the mall itself. */
-  mch_id: number;
-  type: GoodsType;
+  /** 0, or none, stands for the mall itself. */
+  mch_id?: number;
+  type?: GoodsType;
   /** The sale that they stand in; empty for ordinary goods. */
-  sign: Sign | '';
-  page_url: string;
+  sign?: Sign | '';
+  page_url?: string;
   name: string;
   cover_pic: string;
-  video_url: string;
+  video_url?: string;
   price: Yuan;
-  original_price: Yuan;
+  original_price?: Yuan;
   /** 1: the price has to be asked for. */
-  is_negotiable: 0 | 1;
+  is_negotiable?: 0 | 1;
   /** 1: `level_price` is what this member pays. */
-  is_level: 0 | 1;
-  level_price: Yuan;
+  is_level?: 0 | 1;
+  level_price?: Yuan;
   /** What a holder of the member card pays of the price: "9.5", or empty. */
-  vip_card_appoint: { discount: string; is_vip_card_user: 0 | 1 };
-  sales: number;
-  unit: string;
-  goods_stock: number;
-  /** Whether this person may buy them. */
-  buy_goods_auth: boolean;
+  vip_card_appoint?: { discount: string; is_vip_card_user: 0 | 1 };
+  sales?: number;
+  unit?: string;
+  goods_stock?: number;
+  /** `false`: this person may not buy them. */
+  buy_goods_auth?: boolean;
 }
 
 /** What is needed to choose of some goods, and to know how many one can have. */
@@ -96,53 +98,55 @@ export interface GoodsToPick extends MallGoods {
   attr: GoodsAttr[];
   form_goods?: FormGoods;
   /** All that there is, over all kinds. */
-  goods_num: number;
-  price_min: Yuan;
-  price_max: Yuan;
-  price_member_min: Yuan;
-  price_member_max: Yuan;
+  goods_num?: number;
+  price_min?: Yuan;
+  price_max?: Yuan;
+  price_member_min?: Yuan;
+  price_member_max?: Yuan;
   /** 1: this person pays the member's price. 2: there is one, for others. */
-  level_show: 0 | 1 | 2;
-  min_number: number;
-  limit_buy: { status: 0 | 1; rest_number: number; text: string };
+  level_show?: 0 | 1 | 2;
+  min_number?: number;
+  limit_buy?: { status: 0 | 1; rest_number: number; text: string };
   /** Off the shelf. */
-  is_finish_sell: boolean;
+  is_finish_sell?: boolean;
   /** Seconds until they can be bought. */
-  sell_time: number;
+  sell_time?: number;
   /** 1: the caller has asked to be reminded of that. */
-  is_remind: 0 | 1;
-  template_message_list: string[];
+  is_remind?: 0 | 1;
+  template_message_list?: string[];
 }
 
 export interface GoodsDetail extends GoodsToPick {
+  /** Where a server leaves it out, it is the page that has asked. */
+  page_url: string;
   subtitle: string;
   /** 1: new here. */
-  newtime: 0 | 1;
+  newtime?: 0 | 1;
   pic_url: { pic_url: string }[];
   /** 1: `sales` shows. */
-  is_sales: 0 | 1;
-  favorite: boolean;
-  goods_coupon_center: MallCoupon[];
-  services: { name: string; pic?: string }[];
-  guarantee_title: string;
-  guarantee_pic: string;
-  param_name: string;
-  param_content: { label: string; value: string }[];
+  is_sales?: 0 | 1;
+  favorite?: boolean;
+  goods_coupon_center?: MallCoupon[];
+  services?: { name: string; pic?: string }[];
+  guarantee_title?: string;
+  guarantee_pic?: string;
+  param_name?: string;
+  param_content?: { label: string; value: string }[];
   /** How they come home, in words; empty where there is nothing to say. */
-  goods_marketing: { limit: string; shipping: string; pickup: string };
-  express: string;
+  goods_marketing?: { limit: string; shipping: string; pickup: string };
+  express?: string;
   /** What one gets for buying them. */
-  goods_marketing_award: { integral: string; coupon: string[]; card: string[]; balance: string };
-  app_share_title: string;
-  app_share_pic: string;
+  goods_marketing_award?: { integral: string; coupon: string[]; card: string[]; balance: string };
+  app_share_title?: string;
+  app_share_pic?: string;
   /** 1: a link to their video can be had, to pass it on. */
-  is_video_number: 0 | 1;
+  is_video_number?: 0 | 1;
   /** The page with words and pictures about them, ready to be passed on. */
   extra_quick_share?: { url: string };
   /** Rich text. */
   detail: string;
-  plugin_extra: SaidOfGoods;
-  goods_activity: ActivitiesOfGoods;
+  plugin_extra?: SaidOfGoods;
+  goods_activity?: ActivitiesOfGoods;
 }
 
 /* eslint-disable @typescript-eslint/no-empty-object-type */
@@ -170,30 +174,48 @@ export const isCheaper = (goods: Priced) =>
   isMemberPrice(goods) ||
   Boolean(goods.vip_card_appoint?.discount && goods.vip_card_appoint.is_vip_card_user);
 
+/** The least and the most that all kinds cost, for everybody or for members. Some records tell just one price. */
+export function limitsOf(goods: GoodsToPick, forMembers = false): [least: string, most: string] {
+  const { price_min = goods.price, price_max = price_min } = goods;
+  const { price_member_min = price_min, price_member_max = price_max } = goods;
+  return forMembers ? [price_member_min, price_member_max] : [price_min, price_max];
+}
+
 /** What this person pays for a piece of one kind. */
 export const priceOf = (goods: Priced, attr: GoodsAttr) =>
   withCard(goods, isMemberPrice(goods) ? attr.price_member : attr.price);
 
 /** The kinds that never wait in a cart: nothing to send, booked by the day, or priced on request. */
-export const fitsCart = ({ type, is_negotiable }: Pick<MallGoods, 'type' | 'is_negotiable'>) =>
+export const fitsCart = ({ type = 'goods', is_negotiable }: Pick<MallGoods, 'type' | 'is_negotiable'>) =>
   type === 'goods' && !is_negotiable;
 
 /** Why nobody can buy some goods now, for the button that would; empty where one can. In a sale they may have no kind left. */
-export function endedText({
-  is_finish_sell,
-  attr,
-  goods_num,
-}: Pick<GoodsToPick, 'is_finish_sell' | 'attr' | 'goods_num'>) {
-  if (is_finish_sell) return '商品已下架';
-  if (!attr.length) return '活动已结束';
-  return goods_num ? '' : '已售罄';
+export function endedText(goods: Pick<GoodsToPick, 'is_finish_sell' | 'attr' | 'goods_num'>) {
+  if (goods.is_finish_sell) return '商品已下架';
+  if (!goods.attr.length) return '活动已结束';
+  return allPieces(goods) ? '' : '已售罄';
 }
 
 export const NO_RIGHT = '您暂无权限购买该商品';
 
+/** The mall names those who may not. */
+export const mayBuy = ({ buy_goods_auth = true }: Pick<MallGoods, 'buy_goods_auth'>) =>
+  Boolean(buy_goods_auth);
+
+/** All pieces that there are, whatever kind they are of. */
+export const allPieces = ({ goods_num, attr }: Pick<GoodsToPick, 'goods_num' | 'attr'>) =>
+  goods_num ?? attr.reduce((sum, { stock }) => sum + stock, 0);
+
+/** The fewest that are sold. */
+export const leastOf = ({ min_number }: Pick<GoodsToPick, 'min_number'>) => Math.max(1, min_number || 1);
+
+type Limited = Pick<GoodsToPick, 'limit_buy'>;
 /** As many pieces as one person can have, of so many that there are. */
-export const mostOf = ({ limit_buy }: Pick<GoodsToPick, 'limit_buy'>, stock: number) =>
-  limit_buy.status === 1 ? Math.min(stock, limit_buy.rest_number) : stock;
+export const mostOf = ({ limit_buy }: Limited, stock: number) =>
+  limit_buy?.status === 1 ? Math.min(stock, limit_buy.rest_number) : stock;
+/** What somebody reads who wants more than that. */
+export const overLimit = ({ limit_buy }: Limited, num: number) =>
+  limit_buy?.status === 1 && num > limit_buy.rest_number ? limit_buy.text : undefined;
 
 type Limits = Pick<
   GoodsToPick,
@@ -206,13 +228,12 @@ type Limits = Pick<
  */
 export function whyNot(goods: Limits, { stock }: Pick<GoodsAttr, 'stock'>, num: number, forCart = false) {
   if (goods.is_finish_sell) return '该商品已下架';
-  if (!goods.buy_goods_auth) return NO_RIGHT;
+  if (!mayBuy(goods)) return NO_RIGHT;
   if (forCart && goods.type === 'ecard') return '虚拟商品不允许加入购物车';
   if (goods.is_negotiable) return '该商品价格面议，请联系客服';
   if (forCart && !fitsCart(goods)) return '该商品需要预约，不能加入购物车';
-  if (!forCart && num < goods.min_number) return `该商品${goods.min_number}${goods.unit}起售`;
-  if (num > stock) return '库存不足';
-  if (goods.limit_buy.status === 1 && num > goods.limit_buy.rest_number) return goods.limit_buy.text;
+  if (!forCart && num < leastOf(goods)) return `该商品${leastOf(goods)}${goods.unit ?? ''}起售`;
+  return num > stock ? '库存不足' : overLimit(goods, num);
 }
 
 /**
@@ -230,10 +251,14 @@ export const addMaterial = mall<{ goods_id: number }, { media_id: number }>('goo
 });
 export const articleUrl = mall<{ media_id: number }, { url: string }>('goods.articleUrl', { method: 'GET' });
 
-/** The same goods, as far as it takes to choose of them; for a line of the cart, as its sale has them. */
-export const goodsAttr = mall<{ id: number; mch_id?: number; cart_id?: number }, GoodsToPick>('goods.attr', {
-  method: 'GET',
-});
+/**
+ * What a list doesn't say of some goods and it takes to choose of them; for a line of the cart, as its sale has them. Some
+ * servers leave out what the list has said.
+ */
+export const goodsAttr = mall<
+  { id: number; mch_id?: number; cart_id?: number },
+  Pick<GoodsToPick, 'attr_groups' | 'attr'> & Partial<GoodsToPick>
+>('goods.attr', { method: 'GET' });
 
 /** A page of a list of the mall. */
 export interface MallPage<T> {

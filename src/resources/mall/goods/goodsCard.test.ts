@@ -27,6 +27,12 @@ const setting = { is_show_stock: '1', is_list_underline_price: 1, is_show_sales_
 type Case = [string, Partial<MallGoods>, { style?: ListStyle; look?: GoodsLook; own?: OwnWords }, object];
 test.each<Case>([
   ['ordinary goods', {}, {}, { price: '¥29.90', old: '¥39.90', said: '已售 12件', button: 'cart' }],
+  [
+    'goods of which no more is told are for everybody',
+    { buy_goods_auth: undefined, unit: undefined, type: undefined, goods_stock: undefined },
+    {},
+    { said: '已售 12', button: 'cart', isSoldOut: false },
+  ],
   ['a price that was never higher', { original_price: '29.90' }, {}, { old: '' }],
   [
     "a member's price takes the place of the old one",
@@ -97,11 +103,29 @@ test('marks follow the settings of the mall', () => {
 });
 
 const video = { video_url: '/clip.mp4' };
+const ordinary = { id: '7', goods_id: 7 };
 test.each<[string, Partial<MallGoods>, boolean, unknown[]]>([
-  ['their page', {}, true, ['/pages/goods/goods?id=7']],
+  ['their page', {}, true, ['/pages/goods/goods', ordinary]],
   ['their video', video, true, ['pages/goods/video', { goods_id: 7, sign: '' }]],
-  ['no video where the mall has none', video, false, ['/pages/goods/goods?id=7']],
-  ['no video of a bargain', { ...video, sign: 'bargain' }, true, ['/pages/goods/goods?id=7']],
+  ['no video where the mall has none', video, false, ['/pages/goods/goods', ordinary]],
+  [
+    'no video of a bargain',
+    { ...video, sign: 'bargain' },
+    true,
+    ['/pages/goods/goods', { ...ordinary, sign: 'bargain' }],
+  ],
+  [
+    'a page whose address has keys of its own',
+    { page_url: '/plugins/lottery/goods/goods?lottery_id=3&goods_id=9', sign: 'lottery', mch_id: 2 },
+    false,
+    ['/plugins/lottery/goods/goods', { id: 7, goods_id: '9', sign: 'lottery', mch_id: 2, lottery_id: '3' }],
+  ],
+  [
+    'the usual page without an address',
+    { page_url: undefined },
+    false,
+    ['pages/goods/goods', { id: 7, goods_id: 7 }],
+  ],
   [
     'the goods behind a pre-sale',
     { ...video, sign: 'advance', goods_id: 9 },

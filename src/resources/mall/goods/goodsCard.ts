@@ -1,5 +1,5 @@
 import { isOn, type MallSetting } from '../pages/config';
-import { NO_RIGHT, type MallGoods } from './goods';
+import { mayBuy, NO_RIGHT, type MallGoods } from './goods';
 import { priceContent } from './price';
 import { isUsual, saleLine, saleOf, saleTag } from '../sale';
 
@@ -58,7 +58,7 @@ const shows = (wish: Switch | undefined, otherwise = true) =>
   wish === undefined ? otherwise : isOn(Number(wish));
 
 const hasMemberPrice = (goods: Pick<MallGoods, 'is_level' | 'level_price' | 'is_negotiable'>) =>
-  goods.is_level === 1 && parseFloat(goods.level_price) >= 0 && goods.is_negotiable !== 1;
+  goods.is_level === 1 && Number(goods.level_price) >= 0 && goods.is_negotiable !== 1;
 
 /** Everything that stands on the card of some goods; what isn't there is empty. */
 export function cardOf(
@@ -79,10 +79,11 @@ export function cardOf(
   /** One text in grey: what the list says, or how many were sold where nothing better is known. */
   function said() {
     if (own.extra !== undefined) return own.extra;
-    if (!goods.buy_goods_auth) return NO_RIGHT;
+    if (!mayBuy(goods)) return NO_RIGHT;
     if (small) return '';
-    const isKnown = isOn(setting.is_show_sales_num) && goods.sales > 0 && !bar;
-    return isKnown && !member && !sale ? `已售 ${goods.sales}${goods.unit}` : '';
+    const { sales = 0, unit = '' } = goods;
+    const isKnown = isOn(setting.is_show_sales_num) && sales > 0 && !bar;
+    return isKnown && !member && !sale ? `已售 ${sales}${unit}` : '';
   }
 
   /** "cart" and "add" are icons. Goods of a sale are bought on its own page, so only words lead there. */
@@ -113,13 +114,20 @@ export function cardOf(
   };
 }
 
+type Way = [route: string, values: Record<string, string | number>];
+
+/** The page of some goods. Its address may know less than it takes: each page reads the name that it has for them. */
+export function goodsPage(goods: Pick<MallGoods, 'id' | 'sign' | 'mch_id' | 'page_url'>): Way {
+  const { id, sign, mch_id, page_url } = goods;
+  const [route, query] = (page_url || 'pages/goods/goods').split('?') as [string, string?];
+  const values = { id, goods_id: id, ...(sign && { sign }), ...(Number(mch_id) && { mch_id }) };
+  return [route, { ...values, ...Object.fromEntries(new URLSearchParams(query)) }];
+}
+
 /** Where a tap on goods leads: to their video first, where they have one and the mall wants that. */
-export function pageOf(
-  goods: MallGoods,
-  videosFirst: boolean,
-): [route: string, values?: Record<string, string | number>] {
-  const { id, sign, video_url, page_url } = goods;
+export function pageOf(goods: MallGoods, videosFirst: boolean): Way {
+  const { id, sign = '', video_url } = goods;
   const { video } = saleOf(sign) ?? {};
-  if (!video_url || !videosFirst || video === false) return [page_url];
+  if (!video_url || !videosFirst || video === false) return goodsPage(goods);
   return ['pages/goods/video', { goods_id: id, sign, ...video?.(goods) }];
 }

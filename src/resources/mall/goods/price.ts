@@ -1,5 +1,5 @@
 import type { GoodsAttr, GoodsToPick, MallGoods } from './goods';
-import { priceOf, withCard } from './goods';
+import { isMemberPrice, limitsOf, priceOf, withCard } from './goods';
 import { saleOf, type Marked } from '../sale';
 
 /** "5" for "5.00": points, deposits and rates need no cents. */
@@ -28,10 +28,7 @@ export function askedFor(goods: GoodsToPick, attr?: GoodsAttr) {
   const { price, priceFrom } = saleOf(goods.sign) ?? {};
   if (price?.({ ...goods, ...attr })) return priceContent({ ...goods, ...attr });
   if (attr) return `¥${priceOf(goods, attr)}`;
-  const [least, most] =
-    goods.level_show === 1
-      ? [goods.price_member_min, goods.price_member_max]
-      : [goods.price_min, goods.price_max];
+  const [least, most] = limitsOf(goods, isMemberPrice(goods));
   if (priceFrom) return `¥${withCard(goods, least)}${priceFrom}`;
   return rangeText(withCard(goods, least), withCard(goods, most));
 }

@@ -1,4 +1,5 @@
 import { mall } from '../../base/call';
+import { centsOf, centsText } from '../../base/format';
 import type { FormEntry } from '../pages/form';
 import type { FormItem } from '../pages/formField';
 import type { AttrGroup, AttrOption, GoodsType } from '../goods/goods';
@@ -13,6 +14,8 @@ type Yuan = string;
 export interface SubmitGoodsItem {
   id: number;
   attrs: { attr_id: number; attr_group_id: number }[];
+  /** The same, by the name that some servers have for it. */
+  attr?: SubmitGoodsItem['attrs'];
   num: number;
   cat_id: 0;
   goods_attr_id: number;
@@ -94,12 +97,12 @@ export interface PreviewLine {
     select_date?: { day: string; data?: Record<string, string | number>[] };
   };
   /** The address lies where no rider goes. */
-  address_disabled: boolean;
+  address_disabled?: boolean;
   /** What is paid beside the money: "100积分". */
-  custom_currency: string[];
+  custom_currency?: string[];
   total_original_price: Yuan;
   /** In yuan; below 0 it is a reduction. */
-  discounts: { name: string; value: number | string }[];
+  discounts?: { name: string; value: number | string }[];
   /** What the goods ask whoever buys them. */
   form?: FormItem[];
 }
@@ -119,11 +122,12 @@ export interface OrderSums {
   total_integral?: number;
 }
 
-export interface PreviewShop extends OrderSums {
+/** Sums that a server leaves out are nothing that comes off. */
+export interface PreviewShop extends Partial<OrderSums> {
   /** Why it is brought to this person for nothing, where others pay for that. */
   express_text?: string;
   mch_id: number;
-  name: string;
+  name?: string;
   goods_list: PreviewLine[];
   /** What the shop asks with every order. */
   form?: FormItem[];
@@ -136,9 +140,9 @@ export interface PreviewShop extends OrderSums {
   /** Where it goes otherwise. */
   address?: OrderAddress;
   /** "满99减20"; empty without one. */
-  coupon_text: string;
+  coupon_text?: string;
   /** The points that can be used here, whether or not they are, and what they take off. */
-  integral: { num: number; price: Yuan };
+  integral?: { num: number; price: Yuan };
 }
 
 export interface OrderPreview {
@@ -148,10 +152,22 @@ export interface OrderPreview {
   /** 0: this order can't go there. */
   address_enable: 0 | 1;
   /** Whether a rider finds the way; 0 for yes. With 1 no other address would help. */
-  city: { errorCode: number; error: string };
-  total_price: Yuan;
+  city?: { errorCode: number; error: string };
+  total_price?: Yuan;
   total_integral?: number;
 }
+
+/** What is left to pay for a shop's part; a server may leave that to be added up. What is `given` costs only its way. */
+export function dueFor({ total_price, goods_list, express_price = '0' }: PreviewShop, given = false) {
+  const costs = (given ? [] : goods_list).flatMap(({ total_original_price, discounts = [] }) => [
+    centsOf(total_original_price),
+    ...discounts.map(({ value }) => centsOf(value) || 0),
+  ]);
+  return total_price ?? centsText(costs.reduce((sum, cents) => sum + cents, centsOf(express_price)));
+}
+/** The same for all of them. */
+export const totalDue = ({ total_price, mch_list }: OrderPreview, given = false) =>
+  total_price ?? centsText(mch_list.reduce((sum, shop) => sum + centsOf(dueFor(shop, given)), 0));
 
 /** It is booked, and nothing is sent or picked up. */
 export const isBooked = ({ goods_list }: Pick<PreviewShop, 'goods_list'>) =>

@@ -15,14 +15,14 @@ export interface OrderedGoods {
   name: string;
   pic_url: string;
   page_url: string;
-  attr_list: { attr_group_name: string; attr_name: string }[];
+  attr_list?: { attr_group_name: string; attr_name: string }[];
   /** `select_date` of what is booked by the day. */
   goods_attr: { id: number; name: string; cover_pic: string; pic_url: string; select_date?: { day: string } };
   num: number;
   /** What a piece cost. */
   price: Yuan;
   /** What was paid beside the money: "100积分". */
-  custom_currency: string[];
+  custom_currency?: string[];
 }
 
 /** A line of an order. */
@@ -125,7 +125,7 @@ export interface MallOrder {
   store?: Pick<StoreRecord, 'id' | 'name' | 'address' | 'mobile' | 'latitude' | 'longitude'>;
   city_name: string;
   city_mobile: string;
-  delivery_config: { explain: string };
+  delivery_config?: { explain: string };
   remark: string;
   /** The shop. */
   platform: string;
@@ -133,8 +133,8 @@ export interface MallOrder {
   customization_status: 0 | 1;
   btn_name: string;
   /** Codes that were bought, each as its pairs: a number, a password. */
-  type_data: { ecard: { key: string; value: string }[][] };
-  order_form: FormEntry[];
+  type_data?: { ecard?: { key: string; value: string }[][] };
+  order_form?: FormEntry[];
   detail: OrderLine[];
   detailExpress: Parcel[];
   /** Not empty once a line is in a parcel. */
@@ -145,10 +145,10 @@ export interface MallOrder {
 export interface OrderInFull extends MallOrder {
   /** What comes back when all of it is called off. */
   refund_price_text: Yuan;
-  refund_points: number;
-  cause_list: string[];
-  /** What the shop is asked, or has refused with `merchant_remark`. */
-  cancel_data: CallOff & { merchant_remark: string };
+  refund_points?: number;
+  cause_list?: string[];
+  /** What the shop is asked, or has refused with `merchant_remark`; nothing where nobody has asked. */
+  cancel_data?: Partial<CallOff> & { merchant_remark?: string };
 }
 
 export const isClosed = ({ new_status }: Pick<MallOrder, 'new_status'>) => new_status > 1;
@@ -288,7 +288,7 @@ export const goodsShown = ({
   goods_attr,
   num,
   price,
-  custom_currency,
+  custom_currency = [],
   ...goods
 }: OrderedGoods) => ({
   name,

@@ -9,6 +9,9 @@ type Yuan = string;
 /** 1: the goods go back for the money. 2: for another piece. 3: only the money is asked for. */
 export type RefundType = 1 | 2 | 3;
 export const refundTypes: Record<RefundType, string> = { 1: '退货退款', 2: '换货', 3: '仅退款' };
+/** Why something is given back, and what has become of the goods, where the mall has no words of its own. */
+export const causes = ['不想要了', '商品破损', '质量问题', '与描述不符', '发错或少发', '其他'];
+export const goodsStates = ['未收到货', '已收到货'];
 
 /** What somebody asks back for one line of an order. */
 export interface RefundRecord {
@@ -109,10 +112,10 @@ export interface Refundable extends Pick<OrderLine, 'id' | 'goods_info' | 'refun
   /** The most that can come back: "72.19" */
   refund_price_text: Yuan;
   /** The points that come back besides. */
-  refund_points: number;
+  refund_points?: number;
   /** What can be said of the goods, and why. */
-  goods_status_list: string[];
-  cause_list: string[];
+  goods_status_list?: string[];
+  cause_list?: string[];
 }
 export const refundable = mall<{ id: number | string }, { detail: Refundable }>('order.apply_refund', {
   method: 'GET',

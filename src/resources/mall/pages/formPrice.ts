@@ -51,6 +51,13 @@ export interface FormButton {
   [more: string]: unknown;
 }
 
+const rewards = ['plugin', 'lottery_limit', 'price', 'integral', 'member_name', 'coupon', 'card'];
+/** What sending the form brings, as the operator has set it up: it goes back to the mall with each form. */
+export const rewardsOf = (button: FormButton) => ({
+  after_send_status: button.after_send_status,
+  after_send: Object.fromEntries(rewards.map((name) => [`after_send_${name}`, button[`after_send_${name}`]])),
+});
+
 /** A price times a whole number, in cents; what is less than a cent is cut off. */
 export function times(price: Price, factor: number) {
   const [whole = '0', part = ''] = String(price || 0).split('.');

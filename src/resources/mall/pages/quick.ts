@@ -19,7 +19,7 @@ export const quickIndex = mall<void, { count: number; cats_list: { id: number; n
 export const quickGoods = mall<
   { page: number; size?: number; cat_id: number; is_sell_well: 0 },
   { list: QuickGoods[] }
->('quick.goods_list');
+>('quick.goods_list', { sends: 'query' });
 
 /** So many pieces of a kind are to lie in the cart; 0 takes it out. `attr` is the kind's id. */
 export interface QuickCartLine {

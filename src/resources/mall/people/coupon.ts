@@ -37,14 +37,14 @@ export interface CouponRecord {
   end_time: string;
   /** 1: for goods of the categories in `cat`. 2: for those in `goods`. 3: for all. 4: for paying in a shop. 5: for gift cards. */
   appoint_type: 1 | 2 | 3 | 4 | 5;
-  cat: { id: number; name: string }[];
-  goods: { id: number; name: string }[];
+  cat?: { id: number; name: string }[];
+  goods?: { id: number; name: string }[];
   /** How it is used. */
   rule: string;
   /** What it is for, in words. */
   content: string;
   /** The mall's level from which on people may take it; empty for everybody. */
-  level_name: string;
+  level_name?: string;
   /** 0: can be taken. 1: held, and good now or later. 2: used. 3: over. 4: taken. 5: the caller's level is too low. */
   status: 0 | 1 | 2 | 3 | 4 | 5;
   /** Where it is used. */
@@ -102,7 +102,7 @@ export function whyNoUse(coupon: Shown<'status' | 'begin_time' | 'level_name'>) 
 
 /** What it can be used for. */
 export function scopeText({ appoint_type, cat, goods }: Shown<'appoint_type' | 'cat' | 'goods'>) {
-  const names = (appoint_type === 1 ? cat : goods).map(({ name }) => name).join('、');
+  const names = ((appoint_type === 1 ? cat : goods) ?? []).map(({ name }) => name).join('、');
   return {
     1: `本券仅限购买${names}分类下的商品。`,
     2: `本券仅限购买${names}。`,

@@ -45,6 +45,11 @@ export const progressTo = ({ money }: Pick<MemberLevel, 'money'>, spent: string)
 export const missingFor = ({ money }: Pick<MemberLevel, 'money'>, spent: string) =>
   moneyText(Math.max(0, Number(money) - Number(spent)));
 
+/** A coupon for people of a level. Some servers say just how many of it the caller has taken. */
+export type LevelCoupon = Omit<CouponRecord, 'status'> &
+  Partial<Pick<CouponRecord, 'status'>> & { user_count?: string };
+export const isTaken = ({ status, user_count }: LevelCoupon) => Number(status ?? user_count ?? 0) > 0;
+
 /** What somebody has to do with the mall's levels. */
 export interface MemberCenter {
   /** 0 for those without one. */
@@ -58,7 +63,7 @@ export interface MemberCenter {
   /** 1: the mall has a balance, and this is theirs. */
   recharge: number;
   balance: string;
-  coupon: CouponRecord[];
+  coupon: LevelCoupon[];
   /** Some of what members get cheaper. */
   goods: MallGoods[];
 }

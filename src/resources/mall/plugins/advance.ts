@@ -11,6 +11,8 @@ declare module '../sale' {
     /** What is paid now, and what that counts for later. */
     deposit: string;
     swell_deposit: string;
+    /** `end_prepayment_at`: until then deposits are taken, "2026-12-24 23:59:59". */
+    advanceGoods: { end_prepayment_at: string };
   }
 }
 
@@ -45,7 +47,7 @@ export interface AdvanceDetail extends GoodsDetail {
     /** Until then deposits are taken: "2026-12-24 23:59:59" */
     end_prepayment_at: string;
     /** So many days later the rest has to be paid; -1 for whenever one likes. */
-    pay_limit: number;
+    pay_limit?: number;
   };
   /** By which the mall says that the rest can be paid. */
   template_message: string[];

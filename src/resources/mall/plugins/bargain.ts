@@ -58,19 +58,19 @@ export interface BargainGoods {
   begin_time: string;
   end_time: string;
   /** So many people cut it down to the floor. */
-  people: number;
+  people?: number;
   /** `price` is the floor. */
   goods: GoodsDetail;
   /** The caller's own one that runs. */
   bargain_info?: {
     bargain_order_id: number;
     finish_at: string;
-    now_price: Yuan;
+    now_price?: Yuan;
     /** It is ordered, and nobody has paid yet; 0 without an order. */
-    order_id: number;
+    order_id?: number;
   };
   /** Whether this person can still begin one. */
-  limit_buy: GoodsDetail['limit_buy'];
+  limit_buy?: GoodsDetail['limit_buy'];
   template_message: string[];
   goods_coupon_center: GoodsDetail['goods_coupon_center'];
 }
@@ -130,12 +130,12 @@ export interface BargainProgress {
   bargain_order_id: number;
   goods_id: number;
   goods_attr_id: number;
-  status: BargainStatus;
+  status?: BargainStatus;
   /** It is the caller's own. */
-  is_mine: 0 | 1;
-  has_cut: 0 | 1;
+  is_mine?: 0 | 1;
+  has_cut?: 0 | 1;
   /** The order that waits for the caller's money; 0 without one. */
-  order_id: number;
+  order_id?: number;
   initiator_avatar: string;
   initiator_nickname: string;
   cover_pic: string;
@@ -166,8 +166,8 @@ export interface MyBargain {
   goods_attr_id: number;
   name: string;
   cover_pic: string;
-  attr_name: string;
-  price: Yuan;
+  attr_name?: string;
+  price?: Yuan;
   now_price: Yuan;
   min_price: Yuan;
   /** What it costs now. */
@@ -175,11 +175,11 @@ export interface MyBargain {
   status: BargainStatus;
   finish_at: string;
   /** 0 without one. */
-  order_id: number;
-  order_no: string;
+  order_id?: number;
+  order_no?: string;
   /** 0: the order waits for its money. */
-  is_pay: 0 | 1;
+  is_pay?: 0 | 1;
   /** 1: the order has been called off since. */
-  is_closed: 0 | 1;
+  is_closed?: 0 | 1;
 }
 export const myBargains = mall<{ page: number; size?: number }, MallPage<MyBargain>>('bargain.list');

@@ -1,6 +1,14 @@
 import { mall } from '../../base/call';
 import { centsOf } from '../../base/format';
-import { mostOf, whyNot, type GoodsAttr, type GoodsToPick, type MallPage } from '../goods/goods';
+import {
+  allPieces,
+  limitsOf,
+  mostOf,
+  whyNot,
+  type GoodsAttr,
+  type GoodsToPick,
+  type MallPage,
+} from '../goods/goods';
 import type { OrderedGoods } from '../orders/order';
 import type { SaleEntry } from '../sale';
 
@@ -34,7 +42,7 @@ declare module '../orders/checkout' {
 
 declare module '../orders/order' {
   interface MallOrder {
-    composition_list: OrderedBundle[];
+    composition_list?: OrderedBundle[];
   }
   interface SaleOfOrder {
     /** The bundles that its lines are, one after the other. */
@@ -120,8 +128,8 @@ interface Taken {
   kind?: GoodsAttr;
 }
 
-const priceOf = ({ goods, kind }: Taken) => centsOf(kind?.price ?? goods.price_min);
-const stockOf = ({ goods, kind }: Taken) => kind?.stock ?? goods.goods_num;
+const priceOf = ({ goods, kind }: Taken) => centsOf(kind?.price ?? limitsOf(goods)[0]);
+const stockOf = ({ goods, kind }: Taken) => kind?.stock ?? allPieces(goods);
 /** What a piece costs outside of the bundle, in cents. */
 export const usualPrice = (taken: Taken) => priceOf(taken) + centsOf(taken.goods.off);
 
@@ -169,7 +177,7 @@ export const composition: SaleEntry = {
       })),
     })),
   orders: {
-    bundles: ({ composition_list }) =>
+    bundles: ({ composition_list = [] }) =>
       composition_list.map(({ type, goods_list, total_price }) => ({
         name: compositionType({ type }),
         total: total_price,

@@ -24,7 +24,7 @@ interface Gift {
   /** Money with two decimals, or a count. */
   real_reward: string;
   /** Of what isn't just an amount: "满39减8", the name of the goods or of the card. */
-  name: string;
+  name?: string;
 }
 
 export interface InviteReward extends Gift {
@@ -54,14 +54,14 @@ const inWords = ({ status }: Pick<Gift, 'status'>) => status === 'card' || statu
 
 /** What a reward is, without its kind: "5元", "满39减8", "手工三鲜水饺". Where there is little room, `write` is short. */
 export function rewardTitle({ status, real_reward, name }: Gift, write = (amount: string) => amount) {
-  if (name) return name.split('，')[0]!;
+  if (name || inWords({ status })) return (name || rewardKinds[status]).split('，')[0]!;
   const amount = write(String(Number(real_reward)));
   return status === 'integral' ? amount : `${amount}元`;
 }
 
 /** The whole of it: "5元现金红包" */
 export const rewardName = (gift: Gift) =>
-  inWords(gift) ? gift.name : `${rewardTitle(gift)}${rewardKinds[gift.status]}`;
+  inWords(gift) ? gift.name || rewardKinds[gift.status] : `${rewardTitle(gift)}${rewardKinds[gift.status]}`;
 
 /** Where a reward is used that somebody has got. Others are handed over, or ordered. */
 export function pageOfReward({ status, coupon, card }: InviteReward) {
@@ -118,7 +118,7 @@ export function gridOf(
   { style, number }: Places,
   first: InviteReward,
   milestones: InviteReward[],
-  friends: Friend[],
+  friends: Friend[] = [],
 ): (InviteReward | Block | Cell)[] {
   const places = number - 1;
   let cells = 0;
@@ -172,7 +172,7 @@ export interface InviteTold {
   first_rewards: InviteReward;
   /** By the friends that they take. */
   rewards: InviteReward[];
-  child_user: Friend[];
+  child_user?: Friend[];
   /** Whose link has led here. */
   invite_user?: Pick<Friend, 'nickname' | 'avatar'>;
   /** Why nothing can be claimed any more. */

@@ -24,5 +24,6 @@ export const fullReduceText = ({ discount_rule }: FullReduce) =>
 
 /** The mall's promotion for large orders. */
 export const fullReduce: SaleEntry = {
-  fact: ({ goods_activity: { full_reduce } }) => full_reduce && ['满减', fullReduceText(full_reduce)],
+  fact: ({ goods_activity }) =>
+    goods_activity?.full_reduce && ['满减', fullReduceText(goods_activity.full_reduce)],
 };

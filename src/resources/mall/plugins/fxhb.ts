@@ -34,8 +34,8 @@ export interface Packet {
   user_price: string;
   min_price: string;
   page_url: string;
-  /** 1: it can be used. 2: it has been. 3: it is over, or there is none. */
-  coupon_status: 1 | 2 | 3;
+  /** 1, or nothing: it can be used. 2: it has been. 3: it is over, or there is none. */
+  coupon_status?: 1 | 2 | 3;
 }
 
 interface Named {
@@ -43,9 +43,10 @@ interface Named {
 }
 
 /** Names the packet that the page has to show; without one the caller opens a new one, or joins the one asked for. */
-export const packetConfig = mall<Partial<Named>, { config: PacketConfig } & Partial<Named>>('fxhb.index', {
-  method: 'GET',
-});
+export const packetConfig = mall<
+  Partial<Named>,
+  { config: PacketConfig; user_activity_id?: Named['user_activity_id'] | '' }
+>('fxhb.index', { method: 'GET' });
 
 export const packetDetail = mall<Named, Packet>('fxhb.detail', { method: 'GET' });
 

@@ -108,7 +108,7 @@ export function rewardWords(reward: CodeReward): { name: string; note: string; p
   }
 }
 
-// Codes are as good as money: they are never asked for by an address, which would stand in logs.
+// Codes are as good as money, and addresses stand in logs: only cards that somebody holds are asked for by one.
 type Code = { code: string };
 
 export interface ExchangeSetting {
@@ -179,10 +179,10 @@ export interface GiftCard extends Code {
   >;
   status: GiftCardStatus;
   /** Until when it can be redeemed. */
-  end_time: string;
+  end_time?: string;
   /** 1: the caller has redeemed it. */
-  is_mine: 0 | 1;
+  is_mine?: 0 | 1;
 }
-export const giftCard = mall<Code, GiftCard>('exchange.me_detail');
+export const giftCard = mall<Code, GiftCard>('exchange.me_detail', { method: 'GET' });
 
-export const giftCardPoster = mall<Code, Poster>('exchange.qrcode');
+export const giftCardPoster = mall<Code, Poster>('exchange.qrcode', { method: 'GET' });

@@ -19,6 +19,6 @@ export const integralMall: SaleEntry = {
   // What can't be had for points any more has its price in money.
   price: (goods) => (pointsFor(goods) ? `${pointsFor(goods)}积分` : ''),
   linePrice: ({ custom_currency, total_original_price }) =>
-    Number(total_original_price) ? undefined : custom_currency.join('+'),
+    Number(total_original_price) ? undefined : custom_currency?.join('+'),
   canKeep: true,
 };

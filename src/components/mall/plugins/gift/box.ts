@@ -3,7 +3,14 @@ import { onPageShow } from '@/core/pages';
 import { getStorageSync, removeStorageSync, setStorageSync } from '@/core/storage';
 import type { CartLine } from '@/resources/mall/orders/cart';
 import { whyNotYet } from '@/resources/mall/orders/cartLines';
-import { mostOf, priceOf, whyNot, type GoodsAttr, type GoodsToPick } from '@/resources/mall/goods/goods';
+import {
+  leastOf,
+  mostOf,
+  priceOf,
+  whyNot,
+  type GoodsAttr,
+  type GoodsToPick,
+} from '@/resources/mall/goods/goods';
 import type { GiftMethod } from '@/resources/mall/plugins/gift';
 
 /** Some pieces of one kind, as they were put in. */
@@ -111,14 +118,14 @@ export function today(line: BoxLine, goods?: GoodsToPick | string): TodaysLine {
   const kind = typeof goods === 'string' ? undefined : goods.attr.find(({ id }) => id === attr.id);
   if (typeof goods === 'string' || !kind)
     return { ...kept, invalid: typeof goods === 'string' ? goods : '该规格已下架' };
-  const { min_number, unit } = goods;
+  const least = leastOf(goods);
   return {
     ...kept,
-    min_number,
-    unit,
+    min_number: least,
+    unit: goods.unit ?? kept.unit,
     price: priceOf(goods, kind),
     stock: mostOf(goods, kind.stock),
-    invalid: kind.stock ? (whyNot(goods, kind, min_number) ?? '') : '已售罄',
+    invalid: kind.stock ? (whyNot(goods, kind, least) ?? '') : '已售罄',
   };
 }
 
