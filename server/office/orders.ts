@@ -5,7 +5,7 @@ import { refundsFor } from './refunds';
 import { goodsOf } from '../mall/goods/goods';
 import { ofOffice } from '../mall/goods/shops';
 import { deliveriesOf } from '../mall/deliveries';
-import { handoversOf } from '../mall/orders/handover';
+import { handoversOf, whyNotHandOver, whyNotToday } from '../mall/orders/handover';
 import { shown } from '../mall/orders/order';
 import { isWithout, salesOf } from '../mall/orders/orderPayment';
 import { isOver, linesOf, over, type OrderRow } from '../mall/orderRecords';
@@ -80,6 +80,7 @@ export function shownToOffice(order: OrderRow, last_express = ''): OfficeOrder {
     is_show_express: freight ? 1 : 0,
     have_refund: row('SELECT 1 FROM mall_refunds WHERE order_id = ?', id) ? 1 : 0,
     total_goods_price: centsText(total - freight),
+    why_not: whyNotHandOver(order) ? '' : (whyNotToday(id) ?? ''),
   };
 }
 

@@ -89,6 +89,9 @@ test('the older form shows what its switches say, below the resident as well', a
   await expect(top(page).getByRole('heading')).toHaveText(['我的订单', '帮助']);
   await tap(page, '客服');
   await arrives(page, /about\/index\/index$/);
+  await page.goBack();
+  await tap(page, '入驻商');
+  await arrives(page, /shop\/shop$/);
 
   await open(page, MINE);
   await expect(button(page, '我的成员')).toBeVisible();

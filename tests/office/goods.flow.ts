@@ -66,6 +66,11 @@ test('new goods get their kinds, and a price is three taps away', async ({ page 
   // The phone may have closed the app meanwhile.
   await page.reload();
   await expect(field(page, '规格值2')).toHaveValue('大');
+  // Neither is lost by a slip of the finger.
+  for (const leave of [() => tap(page, '返回'), () => page.goBack()]) {
+    await leave();
+    await agree(page, '继续编辑');
+  }
   await tap(page, '保存');
   await expect(field(page, '大价格')).toHaveValue('12.5');
   expect(await prices(page)).toBe('12.5 8 12.5 0');

@@ -178,7 +178,7 @@ export function shown(order: OrderRow): OrderInFull {
     detailExpress,
     detailExpressRelation: detailExpress.flatMap((parcel) =>
       parcel.expressRelation.map(({ orderDetail }) => ({
-        order_detail_id: orderDetail.id,
+        order_detail_id: orderDetail!.id,
         order_detail_express_id: parcel.id,
       })),
     ),

@@ -43,7 +43,7 @@ test('all goods that a post is about stand under it', async () => {
   for (const [shop, { posts }] of Object.entries(seeds)) {
     const shown = await found({ mch_id: Number(shop), size: 100 });
     for (const { title, goods = [] } of posts) {
-      const names = shown.find((post) => post.title === title)!.goods_list.map(({ name }) => name);
+      const names = shown.find((post) => post.title === title)!.goods_list!.map(({ name }) => name);
       const missing = goods.filter((word) => !names.some((name) => name.includes(word)));
       expect(missing, title).toEqual([]);
     }
@@ -57,7 +57,7 @@ test('a store has its own posts, tags and goods alone', async () => {
   expect(await found({ tag_id })).toEqual([]);
   for (const mch_id of [RICE, FRUIT])
     for (const { goods_list } of await found({ mch_id, size: 100 }))
-      for (const goods of goods_list) expect(goods.mch_id).toBe(mch_id);
+      for (const goods of goods_list!) expect(goods.mch_id).toBe(mch_id);
 });
 
 test('readers are people: who comes again, or with two accounts, is one', async () => {

@@ -4,6 +4,7 @@ import type { Way } from '@/resources/mall/orders/order';
 import type { OfficeCall } from '@/resources/office/call';
 import { orderForMall, orderForShop } from '@/resources/office/order';
 import { keepPicture } from '@/resources/office/upload';
+import { store } from '@/store';
 
 type How = Parameters<typeof ask>[2];
 
@@ -18,9 +19,12 @@ export const askOffice = <Asked, Told>(
     ? ask(call.shop, { ...asked, mch_id } as Asked & { mch_id: number }, how)
     : ask(call.mall, asked as Asked, how);
 
-/** Keeps a picture for an office, and answers its address: that of a shop needs no other login than its own. */
+/**
+ * Keeps a picture for an office, and answers its address. Not every mall does that for a shop's own login: only who has no
+ * other uses it.
+ */
 export const keepIn = async (mch_id: number, file: string, how?: How) =>
-  (await askOffice(mch_id, keepPicture, { file }, how)).url;
+  (await askOffice(store.user.hasLogin ? 0 : mch_id, keepPicture, { file }, how)).url;
 
 /** An order, as the office reads it that has it. */
 export const orderIn = async (mch_id: number, id: number) =>

@@ -53,9 +53,12 @@ export const merchantApplication = mall<
   { cats: string[]; form: FormItem[]; detail: Application | null }
 >('mch.apply_status', { method: 'GET' });
 
+/** What some servers don't tell the office. */
+type Untold = 'name' | 'review_status' | 'applied_at';
+
 /** An application as the mall's office reads it. */
-export interface MerchantReview extends Application {
-  user: { nickname: string; avatar: string };
+export interface MerchantReview extends Omit<Application, Untold>, Partial<Pick<Application, Untold>> {
+  user: { nickname: string; avatar?: string };
   /** The county with all that it lies in. */
   districts: string;
   /** What the mall keeps of the sales, in thousandths. */
@@ -70,10 +73,7 @@ export const MOST_RATE = 1000;
 export const merchantList = mall<
   PageAsked,
   {
-    list: Pick<
-      MerchantReview,
-      'id' | 'name' | 'realname' | 'scope' | 'review_status' | 'applied_at' | 'user'
-    >[];
+    list: (Pick<Application, 'id' | 'realname' | 'scope' | Untold> & Pick<MerchantReview, 'user'>)[];
     pagination: { page_count: number };
   }
 >('app_admin.mch_list', { method: 'GET' });

@@ -54,7 +54,7 @@ export const linkTypes = { base: '基础', order: '订单', marketing: '营销',
 export type LinkOptions = Record<keyof typeof linkTypes, LinkOption[]>;
 
 type Advert = Pick<Category, 'advert_pic' | 'advert_url' | 'advert_open_type'> & {
-  advert_params: { key: string; value: string }[];
+  advert_params: (Partial<LinkParam> & Pick<LinkParam, 'key' | 'value'>)[];
 };
 
 /** Whether an advert leads to this page; several have one address, and a value each that tells them apart. */
@@ -101,8 +101,10 @@ export const newCategory = (): CategoryForm => ({
   parent_id: '',
 });
 
-export interface CategoryRecord extends CategoryForm {
-  /** Those above it; 0 stands above the first level. */
+export interface CategoryRecord extends Omit<CategoryForm, 'level'> {
+  /** Some servers leave it to be counted. */
+  level?: number;
+  /** Those above it, in any order; 0 stands above the first level. */
   parents: { id: number; name: string; parent_id: number }[];
 }
 

@@ -5,7 +5,7 @@ import type { MallPage } from '../mall/goods/goods';
 export interface Clerk {
   user_id: number;
   nickname: string;
-  avatar: string;
+  avatar?: string;
 }
 
 /** All who can hand over what is picked up at a store. */

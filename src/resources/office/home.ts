@@ -14,19 +14,19 @@ export interface OfficeFigures {
 export type Waiting = 'cash' | 'mch' | 'comment';
 
 export interface OfficeHome extends OfficeFigures {
-  name: string;
-  cover_url: string;
+  name?: string;
+  cover_url?: string;
   /** 2: closed by its own hand, or at this hour. */
-  is_open: number;
+  is_open?: number;
   /** "0": the mall has closed it. */
   status: '0' | '1';
   /** So many text messages about new orders are left. */
   form_id_count: number;
-  template_message_list: string[];
+  template_message_list: string[] | null;
   /** The office on a computer; empty for the mall's. */
   page_url: string;
   /** Of the mall's office alone. */
-  waiting: Partial<Record<Waiting, number>>;
+  waiting?: Partial<Record<Waiting, number>>;
 }
 
 /** The home of an office, with the figures of today. */

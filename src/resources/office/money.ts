@@ -26,7 +26,7 @@ export interface ShopCash {
   created_at: string;
   money: string;
   /** Why it was refused. */
-  content: { reject_content: string };
+  content?: { reject_content: string };
 }
 
 /** How far a cash-out is. */

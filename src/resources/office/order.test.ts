@@ -56,6 +56,7 @@ test.each<[what: string, order: OfficeOrder, tags: string, actions: string]>([
     '待发货',
     '备注 发货 核销',
   ],
+  ['for a day to come', order({ send_type: 1, why_not: '2026-12-30起可以使用' }), '待领取', '备注'],
   [
     'on its way to where it is picked up',
     order({ sign: 'community', send_type: 1, plugin_data: { community: { is_arrived: 0 } } as never }),

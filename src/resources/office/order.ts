@@ -23,15 +23,15 @@ export type OfficeStep =
 /** An order as the office reads it that has to see to it. */
 export interface OfficeOrder extends OrderInFull {
   /** The shop that has sold it; 0 for the mall itself. */
-  mch_id: number;
+  mch_id?: number;
   /** The shop's note; the buyer never reads it. */
-  seller_remark: string;
+  seller_remark: string | null;
   /** The buyer's, where nobody is named who gets it. */
   nickname: string;
   /** `refund_id`: what is asked back of it; 0 for nothing. */
-  detail: (Omit<OrderLine, 'refund'> & { refund_id: number })[];
+  detail: (Omit<OrderLine, 'refund'> & { refund_id?: number })[];
   /** Who has handed it over. */
-  clerk: { id: number; name: string } | null;
+  clerk: { id: number; name?: string } | null;
   is_recycle: 0 | 1;
   /** 1: something of it has been asked back. */
   have_refund: 0 | 1;
@@ -39,7 +39,11 @@ export interface OfficeOrder extends OrderInFull {
   total_goods_price: string;
   is_show_express: 0 | 1;
   /** The company that the office has sent with last; lists leave it empty. */
-  last_express: string;
+  last_express?: string;
+  /** Why its buyer can't have it at the counter yet, where only the day is missing. */
+  why_not?: string;
+  /** The day for which it is booked; else its lines say it. */
+  select_date?: { day?: string };
 }
 
 /** Of what comes several times: the period that the office has to see to. */
@@ -66,7 +70,7 @@ function stateOf(order: OfficeOrder): [text: string, tone: Tone] {
   if (is_send) return ['待收货', 'moving'];
   if (detailExpress.length) return ['部分发货', 'moving'];
   // It waits for others than the office.
-  return [canSend(order) ? '待发货' : textBefore(order) || order.status_text, 'waiting'];
+  return [canSend(order) ? '待发货' : textBefore(order) || order.status_text || '待发货', 'waiting'];
 }
 
 export const orderTags = (order: OfficeOrder) =>
@@ -110,7 +114,7 @@ export function orderActions(order: OfficeOrder, isDetail = false): OrderAction[
     拒绝取消: cancel_status === 2,
     同意取消: cancel_status === 2,
     发货: isOpen && (period ? period.is_can_send && (send_type !== 1 || isFirst) : canSend(order)),
-    核销: isPickup && (period ? period.is_can_send : !clerk && !is_send),
+    核销: isPickup && !order.why_not && (period ? period.is_can_send : !clerk && !is_send),
   };
   const actions = (Object.keys(open) as OrderAction[]).filter((action) => open[action]);
   // With the receipt the office says that it has the cash: that is its next step.

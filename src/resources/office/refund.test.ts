@@ -12,7 +12,7 @@ const [money, back, other] = [{ type: 3 }, { type: 1 }, { type: 2 }] as const;
 const [byPost, pickup, rider] = [0, 1, 2].map((send_type) => ({ order: { send_type } }));
 const agreed = { status: 2 };
 const isBack = { status: 2, is_send: 1, detailExpress: [{}] };
-const asked = { status: 1, is_send: 0, is_confirm: 0, is_over: 0, detailExpress: [], ...byPost };
+const asked = { status: 1, is_send: 0, is_confirm: 0, detailExpress: [], ...byPost };
 const request = (...parts: object[]) => Object.assign({}, asked, ...parts) as OfficeRefund;
 
 test.each<[name: string, parts: object[], steps: RefundStep[]]>([
@@ -23,8 +23,9 @@ test.each<[name: string, parts: object[], steps: RefundStep[]]>([
   ['a return that the office has', [back, isBack, { is_confirm: 1 }], ['取消售后', '查看物流', '退款']],
   ['an exchange that has come back', [other, isBack], ['取消售后', '查看物流', '发货']],
   ['the same, picked up', [other, isBack, pickup!, { detailExpress: [] }], ['取消售后', '确认收货']],
-  ['paid back', [back, isBack, { is_over: 1 }], ['查看物流']],
-  ['refused', [back, { status: 3, is_over: 1 }], []],
+  ['paid back', [back, isBack, { is_confirm: 1, is_refund: 1 }], ['查看物流']],
+  ['an exchange that was sent', [other, isBack, { is_confirm: 1 }], ['查看物流']],
+  ['refused', [back, { status: 3 }], []],
 ])('%s: what the office can do', (_, parts, steps) => {
   expect(refundSteps(request(...parts))).toEqual(steps);
 });
@@ -46,6 +47,8 @@ test.each([
   ['44.01', '10.00', '44.00', '最多可退款44.00元'],
   // Points alone have paid, and go back.
   ['0.00', '0.00', '0.00', false],
+  // Nobody has said how much there is: the server knows.
+  ['50.00', '44.00', undefined, false],
 ])('%s yuan for somebody who has asked for %s of %s', (price, asked, most, fault) => {
   expect(refundFault(price, asked, most)).toBe(fault);
 });

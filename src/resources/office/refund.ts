@@ -5,50 +5,47 @@ import type { RefundRecord, RefundType } from '../mall/orders/refund';
 /** Money travels as text with two decimals, in yuan. */
 type Yuan = string;
 
+type Named =
+  | ('id' | 'order_id' | 'order_no' | 'type' | 'refund_type_text' | 'refund_price')
+  | ('status' | 'is_send' | 'is_confirm' | 'is_refund' | 'send_type');
+/** What else it says of its reason, and of what has come of it; some servers tell offices less. */
+type Told =
+  | ('refund_data' | 'remark' | 'mobile' | 'pic_list')
+  | ('reality_refund_price' | 'merchant_remark' | 'platform' | 'sign');
+
 /** What a buyer asks back, as the office reads it that has to see to it. */
-export interface OfficeRefund extends Pick<
-  RefundRecord,
-  | (
-      | 'id'
-      | 'order_id'
-      | 'order_no'
-      | 'type'
-      | 'status'
-      | 'is_send'
-      | 'is_confirm'
-      | 'is_refund'
-      | 'send_type'
-    )
-  | ('refund_type_text' | 'refund_price' | 'reality_refund_price' | 'refund_data' | 'remark' | 'mobile')
-  | ('pic_list' | 'merchant_remark' | 'platform' | 'sign')
-> {
+export interface OfficeRefund extends Pick<RefundRecord, Named>, Partial<Pick<RefundRecord, Told>> {
   /** Whose goods they are: 0 for the mall's own. */
-  mch_id: number;
+  mch_id?: number;
   /** How it stands: "待审核" */
   refund_status_cn: string;
   /** Whose turn it is. */
   status_cn: string;
   /** 1: nothing more follows. */
-  is_over: 0 | 1;
+  is_over?: 0 | 1;
   /** The most that can go back for it. */
-  max_refund_price: Yuan;
+  max_refund_price?: Yuan;
   /** Who has got the goods, and how. */
   order: Pick<MallOrder, 'name' | 'mobile' | 'send_type'>;
   plugin_data: MallOrder['plugin_data'];
-  select_date: { day?: string };
+  select_date?: { day?: string };
   detail: OrderLine[];
   /** What came back, with `is_back` 1, then what was sent in its place. */
-  detailExpress: (Parcel & { is_back: 0 | 1 })[];
+  detailExpress: (Parcel & { is_back?: 0 | 1 })[];
 }
 
 /** What an office can do with a request. */
 export type RefundStep = '拒绝' | '取消售后' | '查看物流' | '同意' | '确认收货' | '发货' | '退款';
 
+/** Nothing more follows: it has come to nothing, the money is back, or another piece is on its way. */
+const isOver = ({ status, type, is_refund, is_confirm }: OfficeRefund) =>
+  (status !== 1 && status !== 2) || is_refund || (type === 2 && is_confirm);
+
 /** The steps that are open, in the order of their buttons: the next one comes last. */
 export function refundSteps(refund: OfficeRefund): RefundStep[] {
-  const { status, type, is_send, is_confirm, is_over, order, detailExpress } = refund;
+  const { status, type, is_send, is_confirm, order, detailExpress } = refund;
   const tracks: RefundStep[] = status === 2 && detailExpress.length ? ['查看物流'] : [];
-  if (is_over) return tracks;
+  if (isOver(refund)) return tracks;
   if (status === 1) return ['拒绝', '同意'];
   if (type === 3 || is_confirm) return ['取消售后', ...tracks, '退款'];
   if (!is_send) return ['取消售后'];
@@ -64,12 +61,12 @@ export function agreementFor({ type, order }: OfficeRefund, addresses: number): 
 }
 
 /** Why an office can't give back so much of `most` to somebody who has `asked` for some of it. */
-export function refundFault(price: Yuan, asked: Yuan, most: Yuan) {
+export function refundFault(price: Yuan, asked: Yuan, most?: Yuan) {
   if (Number(price) < 0) return '退款金额不得为负数';
   if (!/^\d+(\.\d{1,2})?$/.test(price)) return '请填写退款金额，最多两位小数';
   // A buyer can't ask again, and would read that they have been paid.
   if (Number(asked) && !Number(price)) return '退款金额不能为0元。不退款请取消售后，并说明原因';
-  return Number(price) > Number(most) && `最多可退款${most}元`;
+  return most !== undefined && Number(price) > Number(most) && `最多可退款${most}元`;
 }
 
 /** Whoever refuses a request, or ends it, says why. */

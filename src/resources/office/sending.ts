@@ -1,5 +1,5 @@
 import { eitherCall, officeCall, shopCall, type OfficeCall } from './call';
-import type { OfficeOrder } from './order';
+import { periodOf, type OfficeOrder } from './order';
 import { mall, type Call } from '../base/call';
 import type { ShippingForm } from '../mall/people/address';
 import { parcelsOf, type Trace } from '../mall/orders/parcel';
@@ -106,14 +106,17 @@ export const parcelsToRead = alsoForShops(parcelsOf, 'order_express_list');
 export const formToRead = alsoForShops(lineForm, 'customization');
 export const periodToRead = alsoForShops(periodForOffice, 'admin_express');
 
-/** The lines that can be ticked: nothing has a second parcel, and codes need none. */
-export function linesToSend({
-  detail,
-  detailExpressRelation,
-}: Pick<OfficeOrder, 'detail' | 'detailExpressRelation'>) {
-  const sent = new Set(detailExpressRelation.map(({ order_detail_id }) => order_detail_id));
-  return detail.filter(({ id, goods_type }) => goods_type !== 'ecard' && !sent.has(id));
-}
+/** The parcel that a line has left in. */
+export const parcelWith = ({ detailExpress }: Pick<OfficeOrder, 'detailExpress'>, line: number) =>
+  detailExpress.find(({ expressRelation }) =>
+    expressRelation.some(({ orderDetail, order_detail_id = orderDetail?.id }) => order_detail_id === line),
+  );
+
+/** The lines that can be ticked: codes need no parcel, and nothing has a second one, unless it comes several times. */
+export const linesToSend = (order: OfficeOrder) =>
+  order.detail.filter(
+    ({ id, goods_type }) => goods_type !== 'ecard' && (periodOf(order) || !parcelWith(order, id)),
+  );
 
 /** Who gets an order, and where. It can be changed until something has been sent. */
 export const receiver = officeCall<{ order_no: string }, ShippingForm>('receiver', { method: 'GET' });

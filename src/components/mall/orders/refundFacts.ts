@@ -1,11 +1,13 @@
 import type { FormEntry } from '@/resources/mall/pages/form';
 import type { RefundRecord } from '@/resources/mall/orders/refund';
 
-type Asked = Pick<
-  RefundRecord,
-  | ('type' | 'refund_type_text' | 'refund_data' | 'refund_price' | 'is_refund' | 'reality_refund_price')
-  | ('remark' | 'mobile' | 'merchant_remark' | 'pic_list')
->;
+type Asked = Pick<RefundRecord, 'type' | 'refund_type_text' | 'refund_price' | 'is_refund'> &
+  Partial<
+    Pick<
+      RefundRecord,
+      'refund_data' | 'reality_refund_price' | 'remark' | 'mobile' | 'merchant_remark' | 'pic_list'
+    >
+  >;
 
 /** What a buyer has asked back and why, and what has come of it. */
 export function refundFacts(data: Asked): FormEntry[] {
@@ -13,14 +15,14 @@ export function refundFacts(data: Asked): FormEntry[] {
   const money = type !== 2;
   const all: [label: string, value: unknown, key?: string][] = [
     ['售后类型', data.refund_type_text],
-    ['货物状态', refund_data.goods_status],
-    [money ? '退款原因' : '换货原因', refund_data.cause],
+    ['货物状态', refund_data?.goods_status],
+    [money ? '退款原因' : '换货原因', refund_data?.cause],
     ['申请金额', money && `￥${refund_price}`],
-    ['退款金额', money && is_refund && `￥${reality_refund_price}`],
+    ['退款金额', money && is_refund && reality_refund_price && `￥${reality_refund_price}`],
     ['备注信息', data.remark || '无'],
     ['联系方式', data.mobile],
     ['商家备注', data.merchant_remark],
-    ['图片凭证', pic_list.length && pic_list, 'img_upload'],
+    ['图片凭证', pic_list?.length && pic_list, 'img_upload'],
   ];
   return all.filter(([, value]) => value).map(([label, value, key = 'text']) => ({ key, label, value }));
 }

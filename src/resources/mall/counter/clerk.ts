@@ -1,7 +1,7 @@
 import { mall } from '../../base/call';
 import type { Tone } from '../../base/status';
 import type { MallPage } from '../goods/goods';
-import { deliveriesOf, orderCodes, type OrderInFull } from '../orders/order';
+import { deliveriesOf, orderCodes, type OrderInFull, type OrderLine } from '../orders/order';
 import type { CodeMeaning } from '../posters/poster';
 
 /** Who has handed something over, or has taken uses off a card. */
@@ -23,11 +23,37 @@ export interface ClerkOrder extends OrderInFull {
   /** How it stands while something of it is asked back; else empty. */
   refund: string;
   /** 1: it is to be paid at the counter before it is handed over. */
-  is_to_pay: 0 | 1;
+  is_to_pay?: 0 | 1;
   /** Why nobody can get it now; empty where the money for it is taken first. */
-  why_not: string;
-  clerk_history: Handover[];
+  why_not?: string;
+  clerk_history?: Handover[];
 }
+
+/** The same as it is told: some servers name the goods of a line, and not how they were ordered. */
+export interface ToldOrder
+  extends Omit<ClerkOrder, 'detail' | 'plugin_data'>, Partial<Pick<ClerkOrder, 'plugin_data'>> {
+  detail: (Omit<OrderLine, 'goods_info'> & Partial<Pick<OrderLine, 'goods_info'>>)[];
+}
+
+const orderedAs = ({ goods, attr_list, num, total_price }: ToldOrder['detail'][number]) => {
+  const { name = '', cover_pic = '' } = goods?.goodsWarehouse ?? {};
+  return {
+    name,
+    pic_url: cover_pic,
+    page_url: '',
+    attr_list,
+    goods_attr: { id: 0, name, cover_pic, pic_url: cover_pic },
+    num,
+    price: (Number(total_price) / num).toFixed(2),
+    custom_currency: [],
+  };
+};
+
+export const orderAtCounter = (told: ToldOrder): ClerkOrder => ({
+  ...told,
+  plugin_data: told.plugin_data ?? {},
+  detail: told.detail.map((line) => ({ ...line, goods_info: line.goods_info ?? orderedAs(line) })),
+});
 
 /** How an order stands for who hands it over. */
 export function handoverLook({
@@ -38,7 +64,7 @@ export function handoverLook({
 }: Pick<ClerkOrder, 'clerk_id' | 'cancel_status' | 'is_pay' | 'refund'>): [text: string, tone: Tone] {
   if (refund) return [refund, 'waiting'];
   if (clerk_id) return ['已核销', 'done'];
-  if (cancel_status === 1) return [is_pay ? '已退款' : '已取消', 'ended'];
+  if (cancel_status === 1) return [is_pay === 0 ? '已取消' : '已退款', 'ended'];
   return ['未核销', 'waiting'];
 }
 
@@ -71,15 +97,15 @@ export const clerkCode = mall<{ token: string }, { detail: CodeMeaning }>('clerk
 /** `type`: 0 for what is still to be handed over, 1 for what has been. */
 export const clerkOrders = mall<
   { type: 0 | 1; keyword: string; page: number; size?: number },
-  MallPage<ClerkOrder>
+  MallPage<ToldOrder>
 >('clerk.orders', { method: 'GET', reads: orderCodes });
-export const orderForClerk = mall<{ order_id: number | string }, { order: ClerkOrder }>('clerk.detail', {
+export const orderForClerk = mall<{ order_id: number | string }, { order: ToldOrder }>('clerk.detail', {
   method: 'GET',
   reads: orderCodes,
 });
 
 /** The same record, for whoever is about to hand it over. */
-export const orderToHandOver = mall<{ id: number | string; action_type: 1 }, { detail: ClerkOrder }>(
+export const orderToHandOver = mall<{ id: number | string; action_type: 1 }, { detail: ToldOrder }>(
   'order.detail',
   { method: 'GET', reads: orderCodes },
 );

@@ -30,7 +30,7 @@ export interface ClerkCard {
   remark_name: string;
   mobile: string;
   platform_icon: string;
-  clerk_history: Handover[];
+  clerk_history?: Handover[];
 }
 
 /** Whether there are uses to take off, for whoever holds it. */

@@ -36,8 +36,11 @@ export interface PayCode {
   /** In seconds since 1970. */
   expiry_date: number;
   /** How long that is from now, in milliseconds: the phone's clock may be wrong. */
-  left: number;
+  left?: number;
 }
+/** The same where a server doesn't say it. */
+export const leftOf = ({ left, expiry_date }: PayCode) => left ?? expiry_date * 1000 - Date.now();
+
 /** The caller's only one: it ends the one before. */
 export const payCode = mall<void, PayCode>('teller.code', { method: 'GET' });
 
@@ -106,5 +109,5 @@ export const payCounter = mall<
  */
 export const shopCode = mall<
   { price: string; is_clerk_enter: 0 | 1 },
-  { place: Place; qr_code?: { file_path: string; name: string } }
+  { place?: Place; qr_code?: { file_path: string; name?: string } }
 >('scan_code_pay.qr_code');

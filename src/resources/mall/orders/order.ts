@@ -59,12 +59,15 @@ export interface Parcel {
   customer_name: string;
   code: string;
   merchant_remark: string;
+  /** The same in a merchant's office. */
+  words?: string;
   express_content: string;
   /** The rider who brings it. */
   city_name: string;
   city_mobile: string;
   goods_num: number;
-  expressRelation: { orderDetail: OrderLine }[];
+  /** Its lines; offices may read just their numbers. */
+  expressRelation: { orderDetail?: OrderLine; order_detail_id?: number }[];
 }
 
 /** What sales add to their orders; each declares its own. */
@@ -233,7 +236,7 @@ export const traceOf = ({ express, customer_name, express_no, expressRelation }:
     express,
     customer_name,
     express_no,
-    cover_pic: expressRelation[0]?.orderDetail.goods_info.goods_attr.cover_pic ?? '',
+    cover_pic: expressRelation[0]?.orderDetail?.goods_info.goods_attr.cover_pic ?? '',
   },
 ];
 

@@ -6,13 +6,13 @@ import type { StoreFace } from './storePage';
 /** A merchant's store, as pages about its goods tell of it. */
 export interface MerchantRecord {
   id: number;
-  name: string;
-  description: string;
+  name?: string;
+  description?: string;
   /** Whom one calls. */
   mobile: string;
   /** Where one finds it: the first of its places. */
   store: Pick<StoreFace, 'name' | 'cover_url' | 'address' | 'latitude' | 'longitude' | 'mobile' | 'hours'> &
-    Pick<StoreRecord, 'pic_url'>;
+    Partial<Pick<StoreRecord, 'pic_url'>>;
   goods_count: number;
   /** Pieces. */
   order_goods_count: number;
@@ -48,10 +48,12 @@ export const merchantGoodsDetail = mall<
   { detail: GoodsDetail }
 >('mch.goods_detail', { method: 'GET' });
 
+export const merchantGoods = mall<GoodsFilter & PageAsked & { mch_status?: 2 }, MallPage<MallGoods>>(
+  'mch.goods',
+  { method: 'GET' },
+);
 /** All that a merchant offers, the newest first. */
-export const merchantGoods = mall<GoodsFilter & PageAsked, MallPage<MallGoods>>('mch.goods', {
-  method: 'GET',
-});
+export const ALL_GOODS = { sort: 2, mch_status: 2, cat_id: 0, sort_type: 0 } as const;
 
 /** How a store's own words about itself look; sizes are layout units. */
 export interface AboutLook {

@@ -18,12 +18,12 @@ export interface ShopPost extends Pick<
   'id' | 'title' | 'abstract' | 'pic_url' | 'tag' | 'read_number'
 > {
   mch_id: number;
-  goods_list: MallGoods[];
+  goods_list?: MallGoods[];
 }
 
 export interface ShopPostInFull extends ShopPost {
   /** Its content, put together as a page of the mall. */
-  detail: DiyItem[];
+  detail?: DiyItem[];
   /** The code that opens it, and says who shares it. */
   qr_code_url: string;
   /** In place of its title and its first picture, for whoever it is shared with. */

@@ -10,14 +10,14 @@ export interface StoreFace {
   /** 1: the caller follows it. */
   is_favorite: 0 | 1;
   /** Where it is, as neighbours say it. */
-  place: string;
+  place?: string;
   /** The first of its places, and the number that is answered there. */
   address: string;
   latitude: string;
   longitude: string;
   mobile: string;
   /** When it is open each day. */
-  hours: string;
+  hours?: string;
   /** How one asks it; empty for the ways that it doesn't have. */
   service_mobile: string;
   web_service_url: string;
