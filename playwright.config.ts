@@ -17,6 +17,16 @@ const servers = {
   OPERATOR_DELAY_MS: '300',
 };
 
+/** These run a second time, with servers that know less; with ALL_PLAIN=1 all flows do. */
+const runAgain = [
+  /what a visitor has written is sent by itself after the login: byRegistering/,
+  /a resident books a pickup with photos/,
+  /the best coupon comes off a cart with two shops/,
+  /a coupon that another phone has used comes off the order/,
+  /one shares a bargain, one registers for it/,
+  /a part leaves with a scanned number/,
+];
+
 export default defineConfig({
   testDir: 'tests',
   testMatch: '**/*.flow.ts',
@@ -37,6 +47,7 @@ export default defineConfig({
     launchOptions: { executablePath: process.env.CHROMIUM },
     screenshot: 'only-on-failure',
   },
+  projects: [{ name: 'local' }, { name: 'plain', grep: process.env.ALL_PLAIN ? undefined : runAgain }],
   webServer: {
     command: `rm -rf ${servers.DATA_DIR} && npx tsx server/main.ts`,
     url: `http://127.0.0.1:${port}`,

@@ -47,15 +47,21 @@ test('a very long list renews what it has with few questions, none for more than
   expect(list.ended).toBe(true);
 });
 
-test('a list whose call takes no size renews its pages side by side', async () => {
-  const load = server(() => numbers(6));
-  const list = useList((page) => load(page, 2), { renew: false, size: 2 });
-  for (let page = 0; page < 3; page++) await (page ? list.more() : list.refresh());
-  load.mockClear();
-  const renewed = list.refresh();
-  expect(load.mock.calls.map(([page]) => page)).toEqual([1, 2, 3]);
-  await renewed;
-  expect(ids(list.rows)).toEqual([0, 1, 2, 3, 4, 5]);
+test('a list whose server has pages of its own size renews them side by side, and an empty one is its end', async () => {
+  for (const pagination of [undefined, { pageSize: 2 }, { page_count: 3 }]) {
+    const load = vi.fn(async (page: number, _size: number) => ({
+      list: numbers(6).slice((page - 1) * 2, page * 2),
+      pagination,
+    }));
+    const list = useList((page, size) => load(page, size), { renew: false });
+    for (let page = 0; page < 3; page++) await (page ? list.more() : list.refresh());
+    load.mockClear();
+    await list.refresh();
+    expect(load.mock.calls.map(([page]) => page)).toEqual([1, 2, 3]);
+    expect(ids(list.rows)).toEqual([0, 1, 2, 3, 4, 5]);
+    while (!list.ended) await list.more();
+    expect(load).toHaveBeenCalledTimes(pagination?.page_count ? 3 : 4);
+  }
 });
 
 test('the next page can come while the list renews, and a row that has moved stands once', async () => {

@@ -139,21 +139,20 @@ export const arrival = (source: { state: LoadState }) =>
 export const hasRoom = ({ state, data }: { state: LoadState; data?: unknown[] }) =>
   state === 'loading' || Boolean(data?.length);
 
-/** An answer of a list: all of it, or one page and which is the last. The mall says that in its own way. */
+/** An answer of a list: all of it, or one page and which is the last. The mall says that in its own way, or not at all. */
 export type Found<T> =
-  | T[]
-  | { list: T[]; lastPage: number }
-  | { list: T[]; pagination: { page_count: number } }
-  // Where nothing says which page is the last, none comes after it.
-  | { list: T[] };
+  T[] | { list: T[]; lastPage: number } | { list: T[]; pagination?: { page_count?: number } };
 
 const rowsOf = <T>(found: Found<T>) => (Array.isArray(found) ? found : found.list);
 
 function isLast(found: Found<unknown>, page: number) {
   if (Array.isArray(found)) return true;
   if ('lastPage' in found) return page >= found.lastPage;
-  return 'pagination' in found ? page >= found.pagination.page_count : !found.list.length;
+  return !found.list.length || page >= (found.pagination?.page_count ?? Infinity);
 }
+
+/** Whoever says which page is the last hands out pages of the size that is asked for; those of the mall have its own. */
+const isSized = (found: Found<unknown>) => 'lastPage' in found;
 
 /** By which a row is known when it comes again; rows without an id by their place. */
 export const rowId = (row: unknown, index: number): string | number => Object(row).id ?? `at ${index}`;
@@ -178,7 +177,7 @@ const MOST = 1000;
 
 /**
  * A list that comes page by page, counted from 1. Each time the page comes to the front, all that is shown is
- * quietly renewed: with few questions where `load` takes a size, else with all pages side by side. It can go on
+ * quietly renewed: with few questions where pages can have any size, else with all of them side by side. It can go on
  * to the next page meanwhile.
  */
 export function useList<T>(
@@ -189,6 +188,7 @@ export function useList<T>(
   /** Each restart begins a round; answers of earlier ones count no more. */
   let round = 0;
   let renewals = 0;
+  let anySize = false;
   const list = shallowReactive({
     rows: [] as T[],
     state: 'loading' as LoadState,
@@ -237,6 +237,7 @@ export function useList<T>(
     try {
       const found = await load(pages + 1, size);
       if (mine !== round) return;
+      anySize = isSized(found);
       take([...list.rows, ...rowsOf(found)], isLast(found, ++pages));
     } catch (error) {
       if (mine === round) fail(error);
@@ -249,7 +250,7 @@ export function useList<T>(
     const [mine, latest] = [round, ++renewals];
     const [shown, before] = [Math.max(pages, 1), list.rows];
     if (list.state === 'failed' && !before.length) list.state = 'loading';
-    const questions = Math.ceil(shown / (load.length > 1 ? Math.floor(MOST / size) : 1));
+    const questions = Math.ceil(shown / (load.length > 1 && anySize ? Math.floor(MOST / size) : 1));
     /** So many pages come with one question: hardly more than there are. */
     const together = Math.ceil(shown / questions);
     try {

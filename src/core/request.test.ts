@@ -121,6 +121,18 @@ test('a form whose answer is lost makes one record', async () => {
   expect(keyOf()).not.toBe(next);
 });
 
+test('a server that can’t say whether a form has arrived stops none', async () => {
+  const book = own<{ time: string }, number>('/reserve', { once: true });
+  sent.mockRejectedValueOnce(new TypeError('Failed to fetch'));
+  await ask(book, { time: '8:00' }).catch(() => {});
+  // The network is still down: nobody knows.
+  sent.mockRejectedValueOnce(new TypeError('Failed to fetch'));
+  await expect(ask(book, { time: '9:00' })).rejects.toBeInstanceOf(Unreachable);
+  answer('<h1>Not Found</h1>', 404);
+  answer('{"code":200,"data":3}');
+  expect(await ask(book, { time: '9:00' })).toBe(3);
+});
+
 test('whoever leaves while a form is sent, and comes back, sends the same one', async () => {
   const book = own<{ time: string }, number>('/book', { once: true });
   const keys = () => sent.mock.calls.map(([, options]) => JSON.parse(String(options!.body)).key);

@@ -147,6 +147,12 @@ async function readAnswer(response: Response) {
   }
 }
 
+/** What an answer that says no tells the person. */
+export function wordsOf(answer: unknown): string {
+  const { message, msg } = Object(answer);
+  return message || msg || '操作失败，请稍后重试';
+}
+
 /** The answer inside its envelope; a no ends the caller. Yes is 200 at the own server and 0 at the mall. */
 function judge(
   { server, bare, accepts, worded, reads = (told) => told }: Call<never, unknown>,
@@ -154,7 +160,7 @@ function judge(
   answer: unknown,
 ) {
   const { code, message, msg, data } = Object(answer);
-  const words: string = message || msg || '操作失败，请稍后重试';
+  const words = wordsOf(answer);
   const refused = () => new Refused(words, Object(data), status === 403 || status === 404);
   if (status >= 400) throw refused();
   if (bare) return answer;
@@ -179,6 +185,16 @@ export function ask<Asked, Told>(call: Call<Asked, Told>, ...[asked, how]: Quest
   return call.once && !('key' in values) ? askOnce(call, values) : askNow(call, values, how);
 }
 
+/**
+ * Whether what was sent with this key has arrived, after its answer was lost. A server that doesn't know the question
+ * refuses it: then nobody can say, and it counts as not arrived.
+ */
+export const hasArrived = (key: string) =>
+  ask(sentBefore, { key }).catch((error: unknown) => {
+    if (error instanceof Refused) return false;
+    throw error;
+  });
+
 /** Sends a form that makes a record, so that it makes one. */
 const askOnce = <Told>(call: Call<never, Told>, values: Values) =>
   sendOnce(call.path, values, {
@@ -187,7 +203,7 @@ const askOnce = <Told>(call: Call<never, Told>, values: Values) =>
       const keyed = Array.isArray(values) ? [{ ...values[0], key }, ...values.slice(1)] : { ...values, key };
       return askNow(call, keyed as Values);
     },
-    hasArrived: (key) => ask(sentBefore, { key }),
+    hasArrived,
     tellOfEarlier: () => {
       throw new SentBefore();
     },

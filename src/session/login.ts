@@ -1,7 +1,8 @@
+import { refuse } from '@/core/actions';
 import { trigger } from '@/core/events';
 import { endWaiting } from '@/core/login';
 import { back, openPage, relaunch, stack, type Page } from '@/core/pages';
-import { ask } from '@/core/request';
+import { ask, wordsOf } from '@/core/request';
 import { setStorageSync } from '@/core/storage';
 import { takeUp } from './logout';
 import { forgetInfo } from './mallUser';
@@ -95,6 +96,8 @@ export async function completeLogin(account: Partial<Account>) {
 
 export async function loginByPassword(phone: string, pws: string, title = '登录成功') {
   const account = await ask(passwordLogin, { phone, pws });
+  // The answer has no envelope, in which a no could stand.
+  if (!account?.uuid) refuse(wordsOf(account));
   keepToken(account.uuid);
   await completeLogin(account);
   showToast({ title, icon: 'success' });

@@ -89,6 +89,12 @@ test('a wrong password is refused, and a known phone is told so', async ({ page 
   await top(page).getByLabel('同意协议').check({ force: true });
   await page.getByRole('button', { name: '登录', exact: true }).click();
   await toast(page, '手机号或密码错误');
+  // Some servers say no as they say yes.
+  const refusal = { json: { code: 500, message: '账号已停用' } };
+  await page.route('**/phone/login', (route) => route.fulfill(refusal), { times: 1 });
+  await page.getByRole('button', { name: '登录', exact: true }).click();
+  await toast(page, '账号已停用');
+  await expect(top(page)).toHaveAttribute('data-route', 'pages/owner/login/login');
 
   await open(page, 'pages/owner/register/register?type=register');
   await top(page).getByPlaceholder('请输入手机号').fill(phone);

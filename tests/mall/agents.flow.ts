@@ -44,6 +44,8 @@ test('a distributor is refused as agent, tries again, and wants the whole city',
   await sheet(page).getByLabel('姓名').fill('林晓梅');
   await chooseXicheng(page);
   await send(page);
+  // The form names it, too.
+  await expect(sheet(page)).toBeHidden();
   await comesLater(page, '北京市西城区');
 
   await button(page, '区域升级').click();

@@ -89,7 +89,7 @@ test('a cash-out whose answer got lost stands in the records, once, and one that
   };
   await page.route(answers, (route) => route.abort(), { times: 1 });
   await send('1.31');
-  await toast(page, '刚才的申请没有提交，请再试一次');
+  await toast(page, '没有查到刚才的申请，请核对金额后再试');
   await expect(page.getByRole('alertdialog')).toHaveCount(0);
 
   await page.route(answers, async (route) => void (await route.fetch(), await route.abort()), { times: 1 });

@@ -154,6 +154,23 @@ for (const { road, name, call, taps } of roads)
     expect(await next.outcome).toBe('支付成功');
   });
 
+test('where the mall can’t say whether something is paid, the provider’s word counts', async ({ page }) => {
+  await page.route(/payment(%2F|\/)state/, (route) => route.fulfill({ json: { code: 1, msg: '尚未开放' } }));
+  for (const [answer, told] of [
+    ['取消', '支付失败'],
+    ['确认付款', '支付成功'],
+  ] as const) {
+    const { outcome } = await pay(page, 'alipay');
+    await submit(page, '支付宝');
+    await tap(page, answer);
+    expect(await outcome).toBe(told);
+  }
+  const { outcome } = await pay(page, 'huodao');
+  await loseAnswer(page, /pay_buy_huodao/);
+  await submit(page, '货到付款');
+  expect(await outcome).toBe('支付结果确认中，请稍后查看订单');
+});
+
 test('a provider that has been paid is never told as a failure, however late the mall hears of it', async ({
   page,
 }) => {

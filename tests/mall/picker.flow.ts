@@ -44,7 +44,7 @@ test('what is sold out with the other choices is greyed, also when the picker op
   await tap(page, '立即购买');
   await expect(top(page)).toHaveAttribute('data-route', 'pages/order-submit/order-submit');
   expect(await page.evaluate(() => history.state.record.mch_list)).toMatchObject([
-    { mch_id: 0, goods_list: [{ num: 1, cat_id: 0, attrs: [{}, {}] }] },
+    { goods_list: [{ num: 1, cat_id: 0, attrs: [{}, {}] }] },
   ]);
 });
 

@@ -208,10 +208,7 @@ const goodsOfKind = (attr: number) =>
   goodsOf(row<{ goods: number }>('SELECT goods FROM mall_attrs WHERE id = ?', attr)!.goods);
 
 function nameOf({ kind, what }: PrizeRow) {
-  if (kind === 'coupon') {
-    const { type, ...coupon } = couponRecord(what);
-    return couponText({ ...coupon, type: type === 1 ? '1' : '2' });
-  }
+  if (kind === 'coupon') return couponText(couponRecord(what));
   if (kind === 'card') return cardOffer(what).name;
   return kind === 'goods' ? goodsOfKind(what).name : '';
 }

@@ -16,7 +16,7 @@ export function sharingOf(
   goods: Pick<MallGoods, 'id' | 'mch_id' | 'name' | 'cover_pic' | 'sign'> & { page_url: string } & Told,
 ) {
   const { route, query } = parseRoute(goods.page_url);
-  const { mch_id } = goods;
+  const mch_id = Number(goods.mch_id);
   // What else says where they stand; some pages call the goods just `id`.
   const { id: _goods, ...more } = query;
   const asked = { ...more, goods_id: goods.id, ...(mch_id && { mch_id }) };

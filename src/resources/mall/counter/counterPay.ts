@@ -2,6 +2,7 @@ import { mall } from '../../base/call';
 import { centsOf } from '../../base/format';
 import type { Submitted, UsableCoupon } from '../orders/checkout';
 import { couponCut } from '../orders/pricing';
+import { isDiscount } from '../people/coupon';
 
 /** How long a member's pay code is good. */
 export const PAY_CODE_LIVES = 5 * 60_000;
@@ -21,8 +22,8 @@ export const sumOf = (typed: string) => (sumFault(typed) ? 0 : centsOf(typed));
 
 /** What a coupon takes off such a sum, in cents. */
 export function offBy(coupon: UsableCoupon, sum: number) {
-  const { type, discount, sub_price, discount_limit, coupon_min_price } = coupon;
-  const cut = type === '1' ? { tenths: Number(discount) } : { cut: centsOf(sub_price) };
+  const { discount, sub_price, discount_limit, coupon_min_price } = coupon;
+  const cut = isDiscount(coupon) ? { tenths: Number(discount) } : { cut: centsOf(sub_price) };
   return Math.min(
     sum,
     couponCut({ from: centsOf(coupon_min_price), most: centsOf(discount_limit), ...cut }, sum),

@@ -5,6 +5,7 @@ import type { FormItem } from '../pages/formField';
 import type { AttrGroup, AttrOption, GoodsType } from '../goods/goods';
 import { saleOf } from '../sale';
 import type { StoreRecord } from '../goods/store';
+import type { CouponType } from '../people/coupon';
 import type { Modules } from '../pages/template';
 
 /** Money travels as text with two decimals. */
@@ -189,8 +190,7 @@ export interface Submitted {
 export interface UsableCoupon {
   /** Theirs, and not the kind's. */
   id: number;
-  /** "1" leaves `discount` tenths of the price, "2" takes `sub_price` off. */
-  type: '1' | '2';
+  type: CouponType;
   name: string;
   discount: string;
   sub_price: Yuan;
@@ -272,7 +272,7 @@ export interface PayResult {
   pay_send_data?: { give_type: string; send_num: number; send_bg: string; send_text_color: string };
   send_data: { send_integral_num: number; send_balance: Yuan };
   user_coupon_list: {
-    type: '1' | '2';
+    type: CouponType;
     discount: string;
     sub_price: Yuan;
     name: string;

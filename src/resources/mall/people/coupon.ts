@@ -1,12 +1,16 @@
 import { mall, type PageAsked } from '../../base/call';
 import { timeChange } from '../../base/format';
 
+/** 1 leaves `discount` tenths of the price, 2 takes `sub_price` off. Some answers write it as a text. */
+export type CouponType = 1 | 2 | '1' | '2';
+
+export const isDiscount = ({ type }: { type: CouponType }) => Number(type) === 1;
+
 /** Takes something off an order of the mall that is large enough. */
 export interface MallCoupon {
   id: number;
   name: string;
-  /** "1" leaves `discount` tenths of the price, "2" takes `sub_price` off. */
-  type: '1' | '2';
+  type: CouponType;
   discount: string;
   sub_price: string;
   min_price: string;
@@ -23,8 +27,7 @@ export interface CouponRecord {
   /** Of one that is held, the number of the holding. */
   id: number;
   name: string;
-  /** 1 leaves `discount` tenths of the price, 2 takes `sub_price` off. */
-  type: 1 | 2;
+  type: CouponType;
   discount: string;
   /** The most that a discount takes off; empty without a limit. */
   discount_limit: string;
@@ -52,21 +55,17 @@ export interface CouponRecord {
 }
 
 /** "满99减20", "满59打9折" */
-export function couponText({
-  type,
-  discount,
-  sub_price,
-  min_price,
-}: Pick<MallCoupon, 'type' | 'discount' | 'sub_price' | 'min_price'>) {
+export function couponText(coupon: Pick<MallCoupon, 'type' | 'discount' | 'sub_price' | 'min_price'>) {
+  const { discount, sub_price, min_price } = coupon;
   const from = Number(min_price) ? `满${Number(min_price)}` : '无门槛';
-  return type === '1' ? `${from}打${Number(discount)}折` : `${from}减${Number(sub_price)}`;
+  return isDiscount(coupon) ? `${from}打${Number(discount)}折` : `${from}减${Number(sub_price)}`;
 }
 
 type Shown<K extends keyof CouponRecord> = Pick<CouponRecord, K>;
 
 /** "¥20", "8.5折" */
-export const worthText = ({ type, discount, sub_price }: Shown<'type' | 'discount' | 'sub_price'>) =>
-  type === 1 ? `${Number(discount)}折` : `¥${Number(sub_price)}`;
+export const worthText = (coupon: Shown<'type' | 'discount' | 'sub_price'>) =>
+  isDiscount(coupon) ? `${Number(coupon.discount)}折` : `¥${Number(coupon.sub_price)}`;
 
 /** From which sum on it can be used. */
 export const thresholdText = ({ min_price }: Shown<'min_price'>) =>

@@ -1,5 +1,6 @@
 import { mall, type PageAsked } from '../../base/call';
 import type { GoodsAttr, GoodsDetail, MallGoods, MallPage } from '../goods/goods';
+import { isDiscount, type CouponType } from '../people/coupon';
 import type { Poster } from '../posters/poster';
 
 /** Codes that are worth something to whoever redeems them first, and the gift cards on which they are sold. */
@@ -17,8 +18,7 @@ interface Kinds {
   coupon: {
     coupon_info: {
       name: string;
-      /** 1 leaves `discount` tenths of the price, 2 takes `sub_price` off. */
-      type: 1 | 2;
+      type: CouponType;
       discount: string;
       discount_limit: string;
       sub_price: string;
@@ -66,15 +66,10 @@ export const writtenCode = (plain: string) => plain.match(/.{1,4}/g)?.join('-') 
 const threshold = (min_price: string) => (Number(min_price) ? `￥${Number(min_price)}` : '任意金额');
 
 /** "9折 满￥59可用", "￥20 满任意金额可用" */
-export function couponWorth({
-  type,
-  discount,
-  discount_limit,
-  sub_price,
-  min_price,
-}: Kinds['coupon']['coupon_info']) {
+export function couponWorth(coupon: Kinds['coupon']['coupon_info']) {
+  const { discount, discount_limit, sub_price, min_price } = coupon;
   const from = `满${threshold(min_price)}可用`;
-  if (type === 2) return `￥${Number(sub_price)} ${from}`;
+  if (!isDiscount(coupon)) return `￥${Number(sub_price)} ${from}`;
   return `${Number(discount)}折 ${from}${discount_limit ? ` 优惠上限￥${Number(discount_limit)}` : ''}`;
 }
 

@@ -1,5 +1,5 @@
 import { mall } from '../../base/call';
-import type { CouponRecord } from '../people/coupon';
+import { isDiscount, type CouponRecord } from '../people/coupon';
 import type { GoodsAttr, GoodsDetail, MallPage } from '../goods/goods';
 
 /** Money travels as text with two decimals, in yuan. */
@@ -93,5 +93,5 @@ export const pointsExchanges = mall<
 >('integral_mall.exchange_list', telling);
 
 /** "10元优惠券" */
-export const couponName = ({ type, discount, sub_price }: PointsCoupon['coupon']) =>
-  type === 2 ? `${Number(sub_price)}元优惠券` : `${Number(discount)}折优惠券`;
+export const couponName = (coupon: PointsCoupon['coupon']) =>
+  isDiscount(coupon) ? `${Number(coupon.discount)}折优惠券` : `${Number(coupon.sub_price)}元优惠券`;

@@ -5,7 +5,7 @@ import { listen } from '@/core/events';
 import { keepAsking } from '@/core/keepAsking';
 import { withLogin } from '@/core/login';
 import { stack } from '@/core/pages';
-import { ask, refusalText, type Refused } from '@/core/request';
+import { ask, refusalText, Refused } from '@/core/request';
 import { settled } from '@/core/start';
 import { phone } from '@/phone';
 import type { Provider } from '@/phone/payment';
@@ -68,7 +68,8 @@ export const step = (run: () => Promise<unknown>) =>
     const { data } = error as Partial<Refused>;
     await paidAfterAll().then(
       (paid) => (paid ? succeed() : fail({ ...data, errMsg: refusal || '支付失败' })),
-      (unsure) => fail({ errMsg: refusal || refusalText(unsure) }),
+      // A mall that doesn't take this question leaves it to its orders to tell.
+      (unsure) => fail(!refusal && unsure instanceof Refused ? unconfirmed : { ...data, errMsg: refusal }),
     );
   });
 
@@ -170,15 +171,22 @@ async function callPlatformPayment(order: ProviderOrder) {
   return callProvider('wxpay', JSON.stringify(params));
 }
 
-/** Whatever the provider's sheet says, the mall knows whether it is paid; it hears of it from the provider, maybe late. */
+/**
+ * Whatever the provider's sheet says, the mall knows whether it is paid; it hears of it from the provider, maybe late.
+ * Where the mall doesn't take the question, the sheet's word counts.
+ */
 async function callProvider(provider: Provider, orderInfo: string) {
   const said = await wait(phone.requestPayment(provider, orderInfo)).then(
-    () => ({ times: 10, reason: unconfirmed }),
-    () => ({ times: 2, reason: { errMsg: '支付失败' } }),
+    () => ({ paid: true, times: 10, reason: unconfirmed }),
+    () => ({ paid: false, times: 2, reason: { errMsg: '支付失败' } }),
   );
   const { id } = payment;
-  const isPaid = async () => (await ask(paymentState, { id }, quiet)).is_pay;
-  if (await busy('确认支付结果...', keepAsking(isPaid, said.times))) return succeed();
+  const isPaid = async () => Boolean((await ask(paymentState, { id }, quiet)).is_pay);
+  const answer = keepAsking(isPaid, said.times).catch((error: unknown) => {
+    if (error instanceof Refused && !error.needsLogin) return said.paid;
+    throw error;
+  });
+  if (await busy('确认支付结果...', answer)) return succeed();
   // Perhaps the mall has turned the money down: then it says why.
   if (said.reason !== unconfirmed) await busy('确认支付结果...', ask(paymentMethods, { id }, quiet));
   throw said.reason;

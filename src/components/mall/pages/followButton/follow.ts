@@ -24,10 +24,10 @@ export async function follow(mch_id: number, wanted: boolean) {
 /** Loads what also `tells` who is followed. An answer to a question from before the last tap tells nothing of that. */
 export async function hearing<T>(
   load: Promise<T>,
-  tells: (answer: T) => [mch_id: number, follows: boolean][],
+  tells: (answer: T) => [mch_id: number | string, follows: boolean][],
 ) {
   const before = taps;
   const answer = await load;
-  if (before === taps) for (const [mch_id, follows] of tells(answer)) followed.set(mch_id, follows);
+  if (before === taps) for (const [mch_id, follows] of tells(answer)) followed.set(Number(mch_id), follows);
   return answer;
 }

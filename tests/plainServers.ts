@@ -1,0 +1,168 @@
+import type { BrowserContext, Request } from '@playwright/test';
+
+/**
+ * Servers that others run take and tell less than the local ones. In the project "plain" a flow's pages talk to such
+ * servers: what stands here is refused or left out. docs/real-servers.md says what people miss without it.
+ */
+
+/** Calls that nobody answers. */
+const unknown =
+  '/sent /phone/logout passport.logout mch.logout payment.state clerk.stand goods.hot share.config'.split(
+    ' ',
+  );
+
+/** Fields that are missing from answers: "a.b" only in what stands under `a`, all others wherever they are. */
+const unsaid = {
+  '/attestation/personal /room': 'housingId',
+  '/attestation/member': 'rid userpower',
+  '/notice/InformDetails': 'headline time',
+  '/facility//query': 'repairs',
+  '/activity/getActivity /activity/getOnline /activity/getAll': 'left joined num endTime',
+  '/recyclelog/logmonth': 'paid',
+  '/recycleClassify/getRecycleClassifyPrice': 'changedToday',
+  '/car/getCar': 'shopName',
+  '/coupon/getGoodsCoupon /coupon/getCurrentGoodsCoupon /coupon/getOrderAllGoodsCoupon': 'appointText',
+  '/pointOrder/addOrders': 'payAble',
+  '/pointOrder/getOrderh': 'paid commented',
+
+  'goods.attr': 'buy_goods_auth min_number limit_buy',
+  'goods.detail goods.attr': 'is_remind',
+  'order.preview *.order_preview': 'data.integral data.total_price data.total_integral data.city',
+  'order.preview *.order_preview *.form_order_preview':
+    'coupon_text full_reduce_price prepaid_price express_text store store_ids',
+  'order.list order.detail': 'goods_info.custom_currency cancel_data.merchant_remark plugin_data.community',
+  'order.detail order.apply_refund': 'refund_points',
+  'coupon.detail member.index': 'level_name',
+  'exchange.me_detail': 'end_time is_mine',
+
+  'advance.detail': 'pay_limit',
+  'bargain.goods_list': 'cutters',
+  'bargain.goods_detail': 'limit_buy people bargain_info.now_price bargain_info.order_id',
+  'bargain.activity': 'is_mine has_cut',
+  'bargain.list': 'order_id order_no is_pay is_closed price attr_name',
+  'fxhb.detail': 'coupon_status',
+  'fission.activity': 'child_user',
+  'gift.gift': 'is_join is_mine is_over is_share user bless_music refund_day',
+  'gift.cancel': 'is_pay',
+  'gift.send_list': 'status_num',
+  'gift.send_detail': 'user refund_price created_at is_share',
+  'gift.win_detail gift.join_detail': 'status status_num giftLog sendUser order created_at',
+  'gift.my_win gift.my_join': 'sendUser.avatar giver bless_music goods_info',
+  'lottery.detail lottery.prize':
+    'status goods.name goods.cover_pic end_at surplus_date_time lucky_code order_id is_closed deplete_integral_num',
+  'lottery.detail lottery.code': 'pagination',
+  'lottery.setting': 'contact',
+
+  'share.new_apply_status': 'share',
+  'share.index': 'all_bonus stock_setting region_setting',
+  'share.brokerage': 'total_money order_money_un cash_money',
+  'share.team': 'join_at order_count share_money goods',
+  'bonus.status stock.status region.status': 'level_name is_share name mobile apply_at answer_at reason',
+  'bonus.status stock.status region.info': 'bonus_un cash_bonus total_cash',
+  'region.info': 'all_bonus order_num order_price',
+  'community.index': 'application total_bonus bonus_un cash_bonus total_cash store_id',
+  'community.setting': 'recruit_content agreement_title agreement_content',
+  'community.goods_detail': 'setting',
+  'community.poster': 'info.avatar info.qrcode_url',
+  'community.middle_list': 'plugin_data.community',
+
+  'mch.detail': 'store.pic_url store.hours description',
+  'mch.store_reflection': 'mch.hours',
+  'mch.cash_log': 'content',
+  'mch.manage_index': 'cover_url is_open',
+  'app_admin.manage_index': 'waiting',
+  'app_admin.cat_edit mch.mch_cat_edit': 'level',
+  'app_admin.order_list mch.order_list': 'is_over max_refund_price is_back',
+  'app_admin.review_detail': 'review_status applied_at',
+  'app_admin.comments app_admin.comments_reply': 'goods_name goods_pic',
+  'clerk.orders clerk.detail order.detail': 'why_not',
+  'clerk.detail clerk.card_detail': 'clerk_history is_to_pay',
+  'teller.code': 'left',
+  'teller.search': 'price shop_name pay_time order_id is_refund',
+  'scan_code_pay.qr_code': 'place',
+};
+
+/** "goods.attr" of the mall, else the path without the page's number. */
+function nameOf(address: string) {
+  const { pathname, searchParams } = new URL(address);
+  const route = searchParams.get('r');
+  return route ? route.replace('api/', '').replace('/', '.') : pathname.replace(/(\/\d+)+$/, '');
+}
+
+/** What the answer to such a call doesn't tell. */
+function missingFrom(name: string) {
+  const names = [name, name.replace(/^\w+/, '*')];
+  return Object.entries(unsaid).flatMap(([calls, fields]) =>
+    calls.split(' ').some((call) => names.includes(call)) ? fields.split(' ') : [],
+  );
+}
+
+/** Some codes may be numbers or texts: they come as what they aren't here. */
+const turned = (code: unknown) => (typeof code === 'number' ? String(code) : Number(code));
+const isTurned = (name: string, holder: object) =>
+  name === 'mch_id' || (name === 'type' && 'sub_price' in holder);
+
+function lessTold(told: unknown, missing: string[], under = ''): unknown {
+  if (Array.isArray(told)) return told.map((one) => lessTold(one, missing, under));
+  if (told === null || typeof told !== 'object') return told;
+  const left = Object.entries(told).filter(
+    ([name]) => !missing.includes(name) && !missing.includes(`${under}.${name}`),
+  );
+  return Object.fromEntries(
+    left.map(([name, value]) => [
+      name,
+      isTurned(name, told) && /^\d+$/.test(value) ? turned(value) : lessTold(value, missing, name),
+    ]),
+  );
+}
+
+/** What makes a form arrive once; a few calls have other keys. */
+const isFormKey = (name: string, value: unknown) => name === 'key' && /^[0-9a-z]{16,}$/.test(String(value));
+
+const withoutKey = (json: string) =>
+  JSON.stringify(JSON.parse(json, (name, value) => (isFormKey(name, value) ? undefined : value)));
+
+function lessAsked(values: URLSearchParams, ofMall: boolean) {
+  for (const [name, value] of [...values])
+    if (isFormKey(name, value) || (ofMall && name === 'size')) values.delete(name);
+    else if (/^[{[]/.test(value)) values.set(name, withoutKey(value));
+  return values;
+}
+
+function lessSent(request: Request) {
+  const url = new URL(request.url());
+  const ofMall = url.searchParams.has('r');
+  lessAsked(url.searchParams, ofMall);
+  const body = request.postData();
+  const isJson = request.headers()['content-type']?.includes('json');
+  const postData = body && (isJson ? withoutKey(body) : String(lessAsked(new URLSearchParams(body), ofMall)));
+  return { url: String(url), ...(postData && { postData }) };
+}
+
+/** What goes to a server as a call: neither a file nor what stands for the phone's own facilities. */
+const isCall = (request: Request) =>
+  request.resourceType() === 'fetch' &&
+  !request.url().includes('/local/') &&
+  !request.headers()['content-type']?.includes('multipart');
+
+const met = new WeakSet<BrowserContext>();
+
+/** From now on all pages of this browser talk to such servers; what a flow itself asks stays whole. */
+export async function meetPlainServers(context: BrowserContext) {
+  if (met.has(context)) return;
+  met.add(context);
+  await context.route('**/*', async (route, request) => {
+    if (!isCall(request)) return route.fallback();
+    const name = nameOf(request.url());
+    if (unknown.includes(name)) return route.fulfill({ status: 404, json: { message: '接口不存在' } });
+    try {
+      const response = await route.fetch(lessSent(request));
+      const isJson = response.headers()['content-type']?.includes('json');
+      const told = isJson && { json: lessTold(await response.json(), missingFrom(name)) };
+      await route.fulfill({ response, ...told });
+    } catch {
+      // Whoever leaves a page takes its questions along.
+      await route.abort().catch(() => {});
+    }
+  });
+}
