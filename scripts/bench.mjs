@@ -62,9 +62,9 @@ const seen = (route, name) =>
   `[...document.querySelectorAll('${front}')].some((page) => page.dataset.route === '${route}' &&
     page.innerText.includes('${name}') && /¥\\s*\\d/.test(page.innerText) && page.querySelector('img')?.complete)`;
 
-/** How long it takes from a tap on what says `words` until the page behind it is there, or what `condition` says of it. */
-async function tap(page, words, route, condition = ready(route)) {
-  const start = await page.evaluate(
+/** Taps on what says `words`, and answers when. */
+const press = (page, words) =>
+  page.evaluate(
     ([front, words]) => {
       const start = performance.now();
       const all = [
@@ -77,7 +77,11 @@ async function tap(page, words, route, condition = ready(route)) {
     },
     [front, words],
   );
-  await page.waitForFunction(condition, null, { polling: 'raf' });
+
+/** How long it takes from a tap until the page behind it is there. */
+async function tap(page, words, route) {
+  const start = await press(page, words);
+  await there(page, route);
   return (await now(page)) - start;
 }
 
@@ -180,7 +184,11 @@ async function measureShop(person) {
   await page.waitForTimeout(1000);
   const result = {};
   for (const time of ['first time', 'again']) {
-    result[`a card, ${time}`] = await tap(page, SOCKS, GOODS);
+    const start = await press(page, SOCKS);
+    await page.waitForFunction(seen(GOODS, SOCKS), null, { polling: 'raf' });
+    result[`a card's goods, ${time}`] = (await now(page)) - start;
+    await there(page, GOODS);
+    result[`a card, ${time}`] = (await now(page)) - start;
     if (time === 'again') break;
     await page.evaluate(() => history.back());
     await there(page, LIST);
