@@ -89,15 +89,18 @@ test('flowers come for four weeks, one is put off, and five deliveries stand the
   expect(before - (await me.money())).toBeCloseTo(128);
 });
 
-test('what the shop’s own rider brings has no map', async ({ page }) => {
-  const order = await buyFlowers(page, await buyer(page), '同城配送');
+test('only a rider of a delivery company has a map', async ({ page }) => {
+  const me = await buyer(page);
+  const order = await buyFlowers(page, me, '同城配送');
   await page.request.post('/local/period', { data: { order } });
+  const { detail } = await me.mall('order/detail', { id: order });
+  const [first] = detail.plugin_data.extra.weekly_buy.express_list;
   const asked: string[] = [];
   page.on('request', (request) => asked.push(request.url()));
   await open(page, `plugins/weekly_buy/send/send?order_id=${order}&admin=0`);
   await expect(top(page).getByRole('button', { name: '确认收货' })).toBeVisible();
   await page.waitForLoadState('networkidle');
-  expect(asked.filter((url) => url.includes('city_map'))).toEqual([]);
+  expect(asked.some((url) => url.includes('city_map'))).toBe(first.express.send_type === 1);
 });
 
 test('called off before the first, all of it comes back', async ({ page }) => {
