@@ -12,7 +12,7 @@ import { shell, systemInfo, type SystemInfo } from './system';
 
 export type { Position, SystemInfo };
 
-const small = () => import('./small');
+const facilities = () => import('./facilities');
 
 /**
  * Everything the app asks of the phone. Each facility is a file of its own, loaded when one is first used;
@@ -21,42 +21,42 @@ const small = () => import('./small');
 export const phone = {
   systemInfo,
   closeSplash: async () => {
-    if (shell() !== 'web') await (await small()).closeSplash();
+    if (shell() !== 'web') await (await facilities()).closeSplash();
   },
   heedBackKey: async () => {
-    if (shell() !== 'web') await (await small()).heedBackKey();
+    if (shell() !== 'web') await (await facilities()).heedBackKey();
   },
   heedLetters: async () => {
-    if (shell() === 'ios') (await small()).heedLetters();
+    if (shell() === 'ios') (await facilities()).heedLetters();
   },
   heedLinks: async () => {
-    if (shell() !== 'web') await (await small()).heedLinks();
+    if (shell() !== 'web') await (await facilities()).heedLinks();
   },
-  allow: async (permission: string) => (await small()).allow(permission),
-  openAppSettings: async () => (await small()).openAppSettings(),
-  batchSave: async (urls: string | string[], kind?: string) => (await small()).batchSave(urls, kind),
-  copy: async (text: string, done?: string) => (await small()).copy(text, done),
+  allow: async (permission: string) => (await facilities()).allow(permission),
+  openAppSettings: async () => (await facilities()).openAppSettings(),
+  batchSave: async (urls: string | string[], kind?: string) => (await facilities()).batchSave(urls, kind),
+  copy: async (text: string, done?: string) => (await facilities()).copy(text, done),
   preview: async (pictures: string[], start?: number, closed?: (at: number) => void) =>
     (await import('./preview')).preview(pictures, start, closed),
   choosePlace: async (near?: { longitude: number; latitude: number }) =>
     (await import('./place')).choosePlace(near),
-  locate: async () => (await small()).locate(),
+  locate: async () => (await facilities()).locate(),
   /** A short tick under the finger. */
-  vibrate: async () => (await small()).vibrate(),
-  listen: async (options: SpeechOptions, press: Press) => (await small()).listen(options, press),
+  vibrate: async () => (await facilities()).vibrate(),
+  listen: async (options: SpeechOptions, press: Press) => (await facilities()).listen(options, press),
   record: async (longest: number, stopped: AbortSignal, begun?: () => void) =>
     (await import('./record')).record(longest, stopped, begun),
   sound,
   oneTap: async (secret: string) => (await import('./oneTap')).oneTap(secret),
-  outsideLogin: async <P extends keyof Profiles>(provider: P) => (await small()).outsideLogin(provider),
+  outsideLogin: async <P extends keyof Profiles>(provider: P) => (await facilities()).outsideLogin(provider),
   cacheSize: async () => (await import('./cache')).cacheSize(),
   clearCache: async () => (await import('./cache')).clearCache(),
-  call: async (number: unknown) => (await small()).call(number),
+  call: async (number: unknown) => (await facilities()).call(number),
   openMap: async (place: MapPlace) => (await import('./maps')).openMap(place),
   leadTo: async (place: MapPlace) => (await import('./maps')).leadTo(place),
-  openMiniProgram: async (program: MiniProgram) => (await small()).openMiniProgram(program),
-  share: async (shared: Shared) => (await small()).share(shared),
-  subscribe: async (templates: string[]) => (await small()).subscribe(templates),
+  openMiniProgram: async (program: MiniProgram) => (await facilities()).openMiniProgram(program),
+  share: async (shared: Shared) => (await facilities()).share(shared),
+  subscribe: async (templates: string[]) => (await facilities()).subscribe(templates),
   scan: async () => (await import('./scan')).scan(),
   pickPhotos: async ({
     count = 1,
@@ -65,7 +65,7 @@ export const phone = {
   }: { count?: number; large?: boolean; from?: PhotoSource } = {}) =>
     (await import('./photos')).pickPhotos(count, large, from),
   smallerPhoto: async (source: string) => (await import('./photos')).smaller(source),
-  pickVideo: async (megabytes: number) => (await small()).pickVideo(megabytes),
+  pickVideo: async (megabytes: number) => (await facilities()).pickVideo(megabytes),
   requestPayment: async (provider: Provider, orderInfo: string | object) =>
-    (await small()).requestPayment(provider, orderInfo),
+    (await facilities()).requestPayment(provider, orderInfo),
 };
