@@ -7,6 +7,6 @@ import { store } from '@/store';
 export async function fetchBlocks() {
   const { userCenter } = store;
   await userCenter.load({ quiet: true }).catch(() => {});
-  const own = userCenter.blocks?.map(({ id }) => personModules[id as keyof UserBlocks]?.load()) ?? [];
+  const own = userCenter.blocks?.map(({ id }) => personModules[id as keyof UserBlocks]?.load?.()) ?? [];
   await Promise.allSettled([import('./personBlocks.vue'), ...own, fetchPictures(userCenter.data)]);
 }

@@ -1,13 +1,14 @@
+import AppMenu from '@/components/mall/pages/appMenu/appMenu.vue';
 import { named, type Module } from '@/components/mall/pages/diyItems/modules';
 import type { MenuEntry, UserBlocks } from '@/resources/mall/pages/userCenter';
 
 /** What draws the blocks that only the user center has, fetched when a list names them. */
-export const personModules: Record<keyof UserBlocks, ReturnType<typeof named>> = {
+export const personModules: Record<keyof UserBlocks, Module> = {
   user: named(() => import('@/components/mall/pages/appUser/appUser.vue')),
   foot: named(() => import('@/components/mall/pages/appFoot/appFoot.vue')),
   account: named(() => import('@/components/mall/pages/appAccount/appAccount.vue')),
   order: named(() => import('@/components/mall/pages/appOrder/appOrder.vue')),
-  menu: named(() => import('@/components/mall/pages/appMenu/appMenu.vue')),
+  menu: { widget: AppMenu },
   svip: named(() => import('@/components/mall/plugins/vip_card/appSvip.vue')),
 };
 
