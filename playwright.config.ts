@@ -23,6 +23,7 @@ const runAgain = [
   /a resident books a pickup with photos/,
   /the best coupon comes off a cart with two shops/,
   /a coupon that another phone has used comes off the order/,
+  /one order, however often it is sent, and the page is loaded anew/,
   /one shares a bargain, one registers for it/,
   /a part leaves with a scanned number/,
 ];

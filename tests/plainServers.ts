@@ -6,10 +6,10 @@ import type { BrowserContext, Request } from '@playwright/test';
  */
 
 /** Calls that nobody answers. */
-const unknown =
-  '/sent /phone/logout passport.logout mch.logout payment.state clerk.stand goods.hot share.config'.split(
-    ' ',
-  );
+const unknown = [
+  '/sent /phone/logout passport.logout mch.logout payment.state clerk.stand goods.hot share.config',
+  'app_admin.clerk_affirm_pay mch.clerk_affirm_pay mch.order_clerk mch.upload mch.add_form_id',
+].flatMap((calls) => calls.split(' '));
 
 /** Fields that are missing from answers: "a.b" only in what stands under `a`, all others wherever they are. */
 const unsaid = {
@@ -35,13 +35,14 @@ const unsaid = {
   'coupon.detail member.index': 'level_name',
   'exchange.me_detail': 'end_time is_mine',
 
-  'advance.detail': 'pay_limit',
+  'advance.detail': 'pay_limit end_prepayment_time',
   'bargain.goods_list': 'cutters',
   'bargain.goods_detail': 'limit_buy people bargain_info.now_price bargain_info.order_id',
-  'bargain.activity': 'is_mine has_cut',
+  // Its `status` stays: a flow that runs with both servers looks at how a bargain ends.
+  'bargain.activity': 'is_mine has_cut data.order_id',
   'bargain.list': 'order_id order_no is_pay is_closed price attr_name',
   'fxhb.detail': 'coupon_status',
-  'fission.activity': 'child_user',
+  'fission.activity': 'child_user rewards.name rewards.cover_pic first_rewards.name first_rewards.cover_pic',
   'gift.gift': 'is_join is_mine is_over is_share user bless_music refund_day',
   'gift.cancel': 'is_pay',
   'gift.send_list': 'status_num',
@@ -52,12 +53,15 @@ const unsaid = {
     'status goods.name goods.cover_pic end_at surplus_date_time lucky_code order_id is_closed deplete_integral_num',
   'lottery.detail lottery.code': 'pagination',
   'lottery.setting': 'contact',
+  'integral_mall.goods integral_mall.goods_detail': 'integral',
+  'weekly_buy.index': 'page_url',
 
   'share.new_apply_status': 'share',
   'share.index': 'all_bonus stock_setting region_setting',
   'share.brokerage': 'total_money order_money_un cash_money',
   'share.team': 'join_at order_count share_money goods',
   'bonus.status stock.status region.status': 'level_name is_share name mobile apply_at answer_at reason',
+  'region.status': 'region.region next_region taken_region level_up_log.region level_up_log.reason',
   'bonus.status stock.status region.info': 'bonus_un cash_bonus total_cash',
   'region.info': 'all_bonus order_num order_price',
   'community.index': 'application total_bonus bonus_un cash_bonus total_cash store_id',
@@ -68,18 +72,23 @@ const unsaid = {
 
   'mch.detail': 'store.pic_url store.hours description',
   'mch.store_reflection': 'mch.hours',
+  'mch.weitao_list mch.weitao_detail': 'goods_list',
+  'mch.weitao_detail': 'detail.detail',
   'mch.cash_log': 'content',
-  'mch.manage_index': 'cover_url is_open',
+  'mch.manage_index': 'detail.name cover_url is_open',
   'app_admin.manage_index': 'waiting',
   'app_admin.cat_edit mch.mch_cat_edit': 'level',
-  'app_admin.order_list mch.order_list': 'is_over max_refund_price is_back',
-  'app_admin.review_detail': 'review_status applied_at',
+  'app_admin.order_list mch.order_list':
+    'is_over max_refund_price is_back refund_data pic_list list.merchant_remark reality_refund_price list.mch_id',
+  'app_admin.order_list mch.order_list app_admin.detail mch.order_detail': 'why_not refund_id',
+  'app_admin.review_detail': 'review_status applied_at detail.name',
   'app_admin.comments app_admin.comments_reply': 'goods_name goods_pic',
   'clerk.orders clerk.detail order.detail': 'why_not',
-  'clerk.detail clerk.card_detail': 'clerk_history is_to_pay',
+  'clerk.orders clerk.detail': 'is_to_pay goods_info',
+  'clerk.detail clerk.card_detail': 'clerk_history',
   'teller.code': 'left',
   'teller.search': 'price shop_name pay_time order_id is_refund',
-  'scan_code_pay.qr_code': 'place',
+  'scan_code_pay.qr_code': 'place qr_code.name',
 };
 
 /** "goods.attr" of the mall, else the path without the page's number. */
@@ -152,9 +161,9 @@ export async function meetPlainServers(context: BrowserContext) {
   if (met.has(context)) return;
   met.add(context);
   await context.route('**/*', async (route, request) => {
-    if (!isCall(request)) return route.fallback();
     const name = nameOf(request.url());
     if (unknown.includes(name)) return route.fulfill({ status: 404, json: { message: '接口不存在' } });
+    if (!isCall(request)) return route.fallback();
     try {
       const response = await route.fetch(lessSent(request));
       const isJson = response.headers()['content-type']?.includes('json');

@@ -132,30 +132,32 @@ test('every road of the panel leads on, and never back to the form', async ({ pa
   await isAt(page, /order\/index\/index\?status=1/);
 });
 
-test('one order, however often it is sent', async ({ page }) => {
+test('one order, however often it is sent, and the page is loaded anew', async ({ page }) => {
+  await beginNew(page);
+  const submissions: string[] = [];
+  page.on('request', (request) => {
+    if (/order(%2F|\/)submit/.test(request.url())) submissions.push(request.url());
+  });
+  await order(page, [entry(0, oranges)]);
+  await top(page)
+    .getByRole('button', { name: '提交订单' })
+    .evaluate((button: HTMLElement) => Array.from({ length: 10 }, () => button.click()));
+  await expect(panel(page)).toBeVisible();
+  await page.reload();
+  await expect(panel(page)).toBeVisible();
+  expect(submissions).toHaveLength(1);
+  await panel(page).getByRole('button', { name: '关闭' }).click();
+  await isAt(page, /order\/index\/index/);
+  await expect(top(page).locator('article.card')).toHaveCount(1);
+});
+
+test('one order, though its answer got lost', async ({ page }) => {
   await beginNew(page);
   const submissions: Promise<{ data: { token: string } }>[] = [];
   page.on('response', (response) => {
     if (/order(%2F|\/)submit/.test(response.url())) submissions.push(response.json().catch(() => undefined));
   });
   const tokens = async () => new Set((await Promise.all(submissions)).map((answer) => answer?.data.token));
-
-  await order(page, [entry(0, oranges)]);
-  await top(page)
-    .getByRole('button', { name: '提交订单' })
-    .evaluate((button: HTMLElement) => Array.from({ length: 10 }, () => button.click()));
-  await expect(panel(page)).toBeVisible();
-  expect(submissions).toHaveLength(1);
-
-  // Loaded anew, the page goes on with the order that it has made.
-  await page.reload();
-  await expect(panel(page)).toBeVisible();
-  expect((await tokens()).size).toBe(1);
-  await panel(page).getByRole('button', { name: '关闭' }).click();
-  await isAt(page, /order\/index\/index/);
-  await page.goBack();
-
-  submissions.length = 0;
   await order(page, [entry(0, oranges)]);
   const lost: string[] = [];
   await page.route(

@@ -54,7 +54,8 @@ export const isTaken = ({ status, user_count }: LevelCoupon) => Number(status ??
 export interface MemberCenter {
   /** 0 for those without one. */
   member_level: number;
-  level_name: string;
+  /** Else the level says its name, or the record of who has none. */
+  level_name?: string;
   member_pic_url: string;
   /** What they have paid for finished orders. */
   consumption_money: string;
