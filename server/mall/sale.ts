@@ -67,8 +67,11 @@ export interface Counts {
   atDoor: boolean;
 }
 
-/** In cents; or from what is usual for goods of such a price, in the way that the buyer has chosen. */
-export type Freight = number | ((usual: (cents: number) => number) => number);
+/**
+ * In cents; or from what is usual for goods of such a price, in the way that the buyer has chosen. `others` is what
+ * everybody pays for them outside of sales.
+ */
+export type Freight = number | ((usual: (cents: number, others?: number) => number) => number);
 
 /** Some lines of one shop's order that are sold in one sale. */
 export interface Sold extends Buyer {

@@ -37,7 +37,14 @@ import {
 import { bookingDetail, bookingList } from '@/resources/mall/plugins/bookingGoods';
 import { bundleDetail, bundleList } from '@/resources/mall/plugins/composition';
 import { flashActivities, flashGoods, flashGoodsDetail } from '@/resources/mall/plugins/flashSale';
-import { giftGoods, giftList } from '@/resources/mall/plugins/gift';
+import {
+  claimGift,
+  claimPreview,
+  giftGoods,
+  giftList,
+  joinGift,
+  sharedGift,
+} from '@/resources/mall/plugins/gift';
 import { pointsGoodsDetail } from '@/resources/mall/plugins/integralIndex';
 import { pointsGoods } from '@/resources/mall/goods/pointsGoods';
 import { hourGoods, hourGoodsDetail, hours } from '@/resources/mall/plugins/miaosha';
@@ -411,3 +418,26 @@ test.each(Object.keys(changes))('a running bargain says how it stands once %s', 
   if (typeof told === 'string') return expect(told).toMatch(/下架|结束|售罄/);
   for (const { attr, each } of costs('bargain')) expect(each).toBeLessThanOrEqual(usual(attr));
 });
+
+test.each(Object.keys(changes))(
+  'what somebody has been given is still sent to them, though %s',
+  async (change) => {
+    const goods = await find(sales.gift!);
+    const kind = kindOn(await sales.gift!.page(goods), goods)!;
+    const giver = me;
+    await giver.pay((await sales.gift!.order(kind, await sales.gift!.page(goods))) as number);
+    me = await newBuyer();
+    const { id: gift_id } = row<{ id: number }>('SELECT id FROM mall_gifts WHERE account = ?', giver.id)!;
+    const { id: user_order_id } = await ask(joinGift, { gift_id, turn_no: '' });
+    await changes[change]!(goods);
+    expectSound(await ask(sharedGift, { gift_id, turn_no: '' }));
+    const entry = me.shop(kind, 1, { send_type: 'express' });
+    const goods_list = entry.goods_list.map((line) => ({ ...line, user_order_id }));
+    const form_data = { address_id: 0, list: [{ ...entry, goods_list }] };
+    expectSound(await ask(claimPreview, { form_data }));
+    await me.pay((await ask(payData, await ask(claimGift, { form_data }))).id);
+    officeWorks(3);
+    expect(findOrder(me.last())).toMatchObject({ is_send: 1, cancel_status: 0 });
+    expect(giver.heard()).toEqual([]);
+  },
+);

@@ -4,6 +4,7 @@ import './money';
 import { openOffice } from './login';
 import { earnedBy } from '../mall/earning/ledger';
 import { linesOf } from '../mall/orderRecords';
+import { agreeToRefund, endRefund } from '../mall/orders/refund';
 import { callOffOrder, changePrice, finishOrder, giveBackPieces, handOver } from '../mall/orders/orderSteps';
 import { officeWorks } from '../../tests/buyer';
 import {
@@ -22,10 +23,10 @@ import { askMall, person } from '../../tests/person';
 import { demo, newSession } from '../base/accounts';
 import { insert, openDatabase, row, run } from '../base/database';
 import { mallMoney } from '../base/payments';
-import { monthText } from '@/resources/base/format';
+import { centsText, monthText } from '@/resources/base/format';
 import { askForShopCash, shopCashSetting } from '@/resources/mall/earning/cashOut';
 import { payOneOrder } from '@/resources/mall/orders/order';
-import { callOff } from '@/resources/mall/orders/refund';
+import { applyForRefund, callOff } from '@/resources/mall/orders/refund';
 import { cashReviews, switchCash, type ReviewedCash } from '@/resources/office/cashReview';
 import { shopCashes, shopChanges, shopIncomes, shopMoney } from '@/resources/office/money';
 
@@ -104,6 +105,29 @@ test('whoever buys from their own shop never gains, whatever goods and freight c
     const gifts = now[0].money + price + 6_00 - had[0].money + (now[0].points - had[0].points);
     const gains = gifts + now[1].pending - had[1].pending + (price + 6_00) * 0.02 - (price + 6_00);
     expect(gains, String(price)).toBeLessThanOrEqual(0);
+  }
+  // The freight stays where some of the money goes back: fewer goods carry it.
+  for (const part of [0.2, 0.5, 0.8, 0.95]) {
+    run('UPDATE mall_attrs SET price = 6000, stock = 1 WHERE id = ?', pears.id);
+    const had = [buyer.has(), has()] as const;
+    deliver(await buy(1));
+    const { id } = linesOf(buyer.last())[0]!;
+    const back = Math.round(60_00 * part);
+    const asked = {
+      id,
+      type: 3,
+      goods_status: '已收到货',
+      refund_price: centsText(back),
+      ...unwanted,
+    } as const;
+    const refund = (await buyer.askMall(applyForRefund, asked)).id;
+    agreeToRefund(refund);
+    endRefund(refund);
+    const now = [buyer.has(), has()] as const;
+    const spent = 66_00 - back;
+    const gifts = now[0].money + spent - had[0].money + (now[0].points - had[0].points);
+    const gains = gifts + now[1].pending - had[1].pending + spent * 0.02 - spent;
+    expect(gains, String(part)).toBeLessThanOrEqual(0);
   }
   run('UPDATE mall_goods SET award = ? WHERE id = ?', award, pears.goods);
   // Next to nothing, and the usual freight: that has been recharged as well.

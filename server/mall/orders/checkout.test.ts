@@ -5,6 +5,7 @@ import '../plugins/workshop';
 import { giveCoupon } from '../people/coupon';
 import { giveMemberDays } from '../people/memberCard';
 import { findGoods, pickable } from '../goods/goods';
+import { giveLevel } from '../member';
 import { sell } from './checkout';
 import { paymentFor } from './orderPayment';
 import { closeOrder } from './orderSteps';
@@ -211,6 +212,19 @@ test.each<[string, () => unknown, string | RegExp]>([
   const before = me.has();
   expect(await submit()).toMatch(reason);
   expect(me.has()).toEqual(before);
+});
+
+test('what is cheaper for members, or in a sale, isn’t dearer with its way', async () => {
+  const { id, goods, mch } = stock('触屏针织手套', 60_00);
+  run('UPDATE mall_goods SET member = 1 WHERE id = ?', goods);
+  const priced = async () =>
+    (await me.preview([me.shop({ id, goods, mch }, 1, { send_type: 'express' })])).total_price;
+  expect(await priced()).toBe('60.00');
+  giveLevel(me.id, 2);
+  // With 8 yuan for the way that would be 65.
+  expect(await priced()).toBe('57.00');
+  run('UPDATE mall_attrs SET price = 5500 WHERE id = ?', id);
+  expect(await priced()).toBe('60.25');
 });
 
 test('each price line of an order adds up, and each line knows its share', async () => {

@@ -40,16 +40,21 @@ export function freightOf(sold: Sold, { ways }: Shop, way: SendType | '', costs:
     sold.lines.map(({ goods }) => goods),
   );
   let saved = false;
-  function usual(cents: number) {
+  function usual(cents: number, others = cents) {
     if (!rate || cents >= rate.free) return 0;
     if (free) saved = true;
-    return free ? 0 : rate.freight;
+    // Whoever pays less for goods that go free to others never pays more than these in all.
+    const isDearer = others >= rate.free && cents + rate.freight > others;
+    return free || isDearer ? 0 : rate.freight;
   }
   const own = deliveryBySale(sold).map(({ freight }) =>
     typeof freight === 'function' ? freight(usual) : freight,
   );
   const freight = own.every((one) => one !== undefined)
     ? sumOf(own, (one) => one)
-    : usual(sumOf(costs, ({ cents }) => cents));
+    : usual(
+        sumOf(costs, ({ cents }) => cents),
+        sumOf(sold.lines, (line) => line.usual * line.num),
+      );
   return { freight, free: saved ? free : undefined };
 }

@@ -189,15 +189,16 @@ function returnMoney({ id: order, freight, cancel_status }: OrderRow, cents: num
 }
 
 /**
- * Gives money for some lines of an order back by the road on which it came, once for each reference, and answers how
- * much: what buying them has brought goes back with it, and what is spent of that comes off. `part` is how much of the
- * lines it is for. Belongs into the transaction of its cause.
+ * Gives money for some lines of an order back by the road on which it came, once for each reference, and answers how much
+ * is `refunded`: what buying them has brought goes back with it, and what is spent of that comes off. `part` is how much of
+ * the lines it is for. `cents` is all that comes back, also what a lost coupon was charged with. Belongs into the
+ * transaction of its cause.
  */
 export function payBack(order: OrderRow, lines: LineRow[], cents: number, reference: string, part = 1) {
   const charged = returnCharge(order.id);
   if (charged) mallMoney.change(order.account, charged, '优惠券扣款退回', causeOf(order.id));
   // Cash that hasn't come can't go back.
-  if (!order.is_pay || !order.payment) return 0;
+  if (!order.is_pay || !order.payment) return { refunded: 0, cents: charged };
   const spent = takeBack(order, lines, part);
   const back = Math.max(0, cents - spent);
   // Where little money comes back, the points that do make up for it.
@@ -205,7 +206,7 @@ export function payBack(order: OrderRow, lines: LineRow[], cents: number, refere
   if (owed) mallPoints.change(order.account, -owed, '退款扣回购物赠送', causeOf(order.id));
   if (spent > cents + owed) chargeLess(causeOf(order.id), spent - cents - owed);
   returnMoney(order, back, reference);
-  return back;
+  return { refunded: back, cents: back + charged };
 }
 
 /** The chances that a payment has brought, as far as there are some to play. */

@@ -272,7 +272,7 @@ function undo(id: number, from: string, dropped = false): Returned | undefined {
   const points = returnAll(id, dropped);
   for (const line of lines) countSold(line, line.gone - line.num);
   const left = order.total - sumOf(lines, ({ gone_paid }) => gone_paid);
-  const cents = payBack(order, lines, left, `order ${id}`);
+  const { cents } = payBack(order, lines, left, `order ${id}`);
   tell('refunded', id);
   return { cents, points };
 }
@@ -331,7 +331,7 @@ export const giveBackPieces = ({ id, order_id }: LineRow, num: number) =>
     const returned = partOf(line, came, gone + num) - partOf(line, came, gone);
     if (returned) mallPoints.change(order.account, returned, '商城订单退款退回', `order ${order_id}`);
     returnPieces(line, num);
-    const cents = payBack(order, [line], back, `line ${id} from ${gone}`, num / (line.num - gone));
+    const { cents } = payBack(order, [line], back, `line ${id} from ${gone}`, num / (line.num - gone));
     tell('refunded', order_id);
     // Nothing is left to be sent: the freight and a coupon go back, too.
     const isLast = linesOf(order_id).every((one) => one.gone === one.num);

@@ -373,12 +373,12 @@ function returnMoney({ id, line: of, type, price, cause }: RefundRow, order: Ord
   const part = paid ? price / paid : shareOf(line);
   const points = pointsFor(line, price);
   if (points) mallPoints.change(order.account, points, '商城订单退款退回', `order ${order.id}`);
-  const refunded = payBack(order, [line], price, `refund ${id}`, part);
+  const { refunded, cents } = payBack(order, [line], price, `refund ${id}`, part);
   run('UPDATE mall_refunds SET refunded = ? WHERE id = ?', refunded, id);
   if (type === 1) returnPieces(line);
   closeReturned(order.id);
   tell('refunded', order.id);
-  tellBuyer(order.id, `退款成功（${cause}）`, { cents: refunded, points });
+  tellBuyer(order.id, `退款成功（${cause}）`, { cents, points });
 }
 
 answer(

@@ -94,6 +94,15 @@ test.each([
   },
 );
 
+test('what a coupon was charged with comes back with its goods, and the message counts it', async () => {
+  const { basket, apples } = await basketAndApples(168_00);
+  await giveBack(basket);
+  const before = mallMoney.balance(me.id);
+  await giveBack(apples);
+  expect(mallMoney.balance(me.id) - before).toBe(60_00);
+  expect(me.heard().at(-1)).toMatch('60.00元已退回');
+});
+
 test('a coupon is charged for as far as the goods are kept that it was used for', async () => {
   const before = wealth();
   const { basket, apples } = await basketAndApples(168_00);

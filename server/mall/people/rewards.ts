@@ -6,7 +6,7 @@ import { giveLevel } from '../member';
 import { giveMemberDays } from './memberCard';
 import { onOrder } from '../orderEvents';
 import { linesOf, sumOf, type LineRow, type OrderRow } from '../orderRecords';
-import { sumKept } from '../refundRecords';
+import { keptLines, sumKept } from '../refundRecords';
 import { shopOf, type Shop } from '../goods/shops';
 import { saleOf } from '../sale';
 import { insert, row, run, table, transaction } from '../../base/database';
@@ -108,7 +108,11 @@ const bringsMore = ({ sign }: LineRow) => !saleOf(sign).brings;
  * The most that a line brings, in cents. In a shop with an owner that and a recharge, for the freight too, stay below the
  * mall's share of the goods: or whoever buys from their own shop gains each time.
  */
-function mostFor({ paid }: LineRow, { total, freight }: OrderRow, { owner, transfer_rate }: Shop) {
+function mostFor(
+  { paid }: Pick<LineRow, 'paid'>,
+  { total, freight }: Pick<OrderRow, 'total' | 'freight'>,
+  { owner, transfer_rate }: Shop,
+) {
   if (!owner) return Infinity;
   const recharged = paid && (RECHARGE_BRINGS * total) / (total - freight);
   return Math.floor((paid * Math.max(0, transfer_rate - recharged)) / 1000);
@@ -154,10 +158,17 @@ onOrder('paid', (order) => {
  * as no more is paid for its goods than it is worth. Answers in cents what is spent of it already: or one buys, spends the
  * gift, and returns the goods.
  */
-export function takeBack({ id, account }: OrderRow, lines: LineRow[], part = 1) {
-  const back = lines.map(({ id: line, ...gift }) => {
-    const points = Math.round(gift.gift_points * part);
-    const balance = Math.round(gift.gift_balance * part);
+export function takeBack({ id, account, mch, freight }: OrderRow, lines: LineRow[], part = 1) {
+  const [shop, left] = [shopOf(mch), keptLines(id)];
+  const total = sumOf(left, ({ paid }) => paid, freight);
+  const back = linesOf(id).map(({ id: line, gift_points, gift_balance }) => {
+    const share = lines.some((one) => one.id === line) ? part : 0;
+    // The freight stays with the shop: with fewer goods to carry it, these bring less.
+    const paid = left.find((one) => one.line.id === line)?.paid ?? 0;
+    const most = mostFor({ paid }, { total, freight }, shop);
+    const keptPoints = Math.min(gift_points - Math.round(gift_points * share), most);
+    const keptBalance = Math.min(gift_balance - Math.round(gift_balance * share), most - keptPoints);
+    const [points, balance] = [gift_points - keptPoints, gift_balance - keptBalance];
     run(
       'UPDATE mall_order_lines SET gift_points = gift_points - ?, gift_balance = gift_balance - ? WHERE id = ?',
       points,

@@ -15,7 +15,7 @@ import { mallMoney, mallPoints, paymentOf, settle } from '../../base/payments';
 import { alipayOrder } from '../../base/provider';
 import { settings } from '../../base/settings';
 import { findOrder, linesOf } from '../orderRecords';
-import { confirmForBuyer } from '../orders/orderSteps';
+import { closeByShop, confirmForBuyer } from '../orders/orderSteps';
 import { giveLevel } from '../member';
 import { dateText, timeOf } from '@/resources/base/format';
 import { payOnDelivery } from '@/resources/base/payment';
@@ -285,6 +285,19 @@ test('what is paid at the door waits for that, whatever the deadline says', asyn
   officeWorks();
   expect([(await latest()).status_num, left(kind)]).toEqual([9, pieces + 1]);
   expect(mallMoney.balance(me.id)).toBe(money);
+});
+
+test('a shop that calls off what was to be paid at the door, after the last day, gives the deposit back', async () => {
+  const before = mallMoney.balance(me.id);
+  const { detail, kind, payment } = await order('防滑短靴');
+  await me.pay(payment);
+  untilEnd(detail);
+  await me.askMall(payOnDelivery, { id: await me.order(await rest(kind, 1), {}, 'advance') });
+  untilEnd(detail, detail.advanceGoods.pay_limit);
+  closeByShop(me.last(), '没货了');
+  expect([(await latest()).status_num, left(kind)]).toEqual([5, 5]);
+  expect(mallMoney.balance(me.id)).toBe(before);
+  expect(me.heard().at(-1)).toMatch(/商家取消了您预订的“防滑短靴.*”，10.00元已退回/);
 });
 
 test('a member pays for the rest what the page has said, and nothing takes it below the deposit', async () => {

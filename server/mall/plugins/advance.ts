@@ -48,6 +48,7 @@ import { id, paging, text, whole } from '../../base/shapes';
 import { centsOf, centsText, timeChange, timeOf } from '@/resources/base/format';
 import { kindOf, whyNot, type GoodsAttr, type MallGoods } from '@/resources/mall/goods/goods';
 import { detailOf } from '@/resources/mall/orders/order';
+import type { CallOff } from '@/resources/mall/orders/refund';
 import {
   advanceBanner,
   advanceDetail,
@@ -125,6 +126,10 @@ function whyNoRest(sold: Sold) {
   if (others.length || line!.attr.id !== order.attr || line!.num !== order.num) return '商品和预售订单不一致';
 }
 
+/** What was to be paid at the door never left the shop, and its buyer hasn't asked for that. */
+const isCalledOffByShop = ({ pay_type, is_send, cancel_data }: OrderRow) =>
+  pay_type === 2 && !is_send && !(JSON.parse(cancel_data) as Partial<CallOff>).cause;
+
 const forRest = (order: number) =>
   row<AdvanceRow>('SELECT * FROM mall_advance_orders WHERE order_id = ?', order);
 
@@ -175,7 +180,7 @@ join({
       const advance = forRest(order);
       if (advance?.status !== 3) return;
       run('UPDATE mall_advance_orders SET order_id = NULL WHERE id = ?', advance.id);
-      if (isLate(advance)) giveUp(advance);
+      if (isLate(advance)) giveUp(advance, isCalledOffByShop(findOrder(order)!));
     },
     whyNotPay({ id }) {
       const advance = forRest(id);

@@ -116,23 +116,22 @@ const ORDERS = '/plugins/advance/order/order';
 const nameOf = ({ round }: AdvanceRow) => goodsOf(findRound(round)!.goods).name;
 
 /**
- * Nobody has paid the rest in time. The shop keeps the deposit, unless the mall has closed it: then nobody could. An order
- * for the rest may still be under way.
+ * Nobody has paid the rest in time. The shop keeps the deposit, unless nobody could: the mall has closed it, or it has
+ * `calledOff` the order for the rest itself. One may still be under way.
  */
-export function giveUp(order: AdvanceRow) {
+export function giveUp(order: AdvanceRow, calledOff = false) {
   const { id, account, attr, num, payment, deposit, round } = order;
   const { shut, name } = shopOf(goodsOf(findRound(round)!.goods).mch);
-  if (!move(id, shut ? 5 : 9, 3, 'order_id IS NULL')) return;
+  const isOwed = shut || calledOff;
+  if (!move(id, isOwed ? 5 : 9, 3, 'order_id IS NULL')) return;
   putBack(attr, num);
   const cents = deposit * num;
-  if (shut) {
+  if (isOwed) {
     refund(payment!, cents, `advance ${id}`);
-    tellReturned(
-      account,
-      `${name}已关闭，您预订的“${nameOf(order)}”无法支付尾款`,
-      { cents, points: 0 },
-      ORDERS,
-    );
+    const why = shut
+      ? `${name}已关闭，您预订的“${nameOf(order)}”无法支付尾款`
+      : `商家取消了您预订的“${nameOf(order)}”`;
+    tellReturned(account, why, { cents, points: 0 }, ORDERS);
   } else {
     const kept = words`您没有在期限内支付“${nameOf(order)}”的尾款，定金${centsText(cents)}元不退。`;
     // The servers may have been off at that time.

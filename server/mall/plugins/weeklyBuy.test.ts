@@ -275,17 +275,21 @@ test('member prices, coupons and points count, and freight where it is asked eac
   const oranges = stock('现摘蜜橘', 29_90);
   run('UPDATE mall_attrs SET stock = 40 WHERE id = ?', oranges.id);
   const [group] = rows<{ id: number }>('SELECT id FROM mall_weekly_groups WHERE goods = ?', oranges.goods);
-  const one = me.shop(oranges, 2, { user_coupon_id: me.coupon });
-  Object.assign(one.goods_list[0]!, { group_id: group!.id, week_key: 1 });
-  const [shop] = (await me.preview([one], {}, 'weekly_buy')).mch_list;
-  expect(shop).toMatchObject({
-    total_goods_original_price: '223.20',
+  const shownFor = async (num: number) => {
+    const one = me.shop(oranges, num, { user_coupon_id: me.coupon });
+    Object.assign(one.goods_list[0]!, { group_id: group!.id, week_key: 1 });
+    return (await me.preview([one], {}, 'weekly_buy')).mch_list[0];
+  };
+  expect(await shownFor(1)).toMatchObject({
+    total_goods_original_price: '111.60',
     full_reduce_price: '0.00',
     coupon_discount_price: '10.00',
     express_price: '32.00',
-    total_price: '245.20',
+    total_price: '133.60',
     goods_list: [{ plugin: { week_number: 4 }, attr_list: [{ attr_name: '12月28日起' }] }],
   });
+  // Two boxes alone go free, for 59.80: a period of them for 55.80 isn't dearer.
+  expect(await shownFor(2)).toMatchObject({ express_price: '0.00', total_price: '213.20' });
 });
 
 test('the list and the page tell what there is, until an offer ends', async () => {

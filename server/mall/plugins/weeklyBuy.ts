@@ -220,7 +220,7 @@ join({
       if (freight_type || !group) return {};
       const { number } = group;
       const period = (priceIn(group, line!.attr.id) ?? 0) * line!.num;
-      return { freight: (usual) => usual(period) * number };
+      return { freight: (usual) => usual(period, line!.usual * line!.num) * number };
     },
     stock: {
       take(line) {

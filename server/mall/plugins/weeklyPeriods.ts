@@ -267,7 +267,7 @@ export const stop = (id: number) =>
     );
     returnToShelf(line.attr, line.num * left);
     if (points + asked) mallPoints.change(order.account, points + asked, '停止配送退回', `order ${id}`);
-    const cents = payBack(findOrder(id)!, [line], paid + carried, `stopped ${id}`, left / all);
+    const { cents } = payBack(findOrder(id)!, [line], paid + carried, `stopped ${id}`, left / all);
     tellBuyer(id, why, { cents, points: points + asked });
     saveRemark(id, remark);
     endDeliveries(id);
