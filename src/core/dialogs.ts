@@ -97,7 +97,8 @@ export function confirm(content: string, options: ModalOptions = {}) {
 }
 
 export function showActionSheet(options: ActionSheetOptions) {
-  dialogs.sheet?.forget();
+  // Whoever waits for an earlier one hears that it is gone.
+  if (dialogs.sheet) answerSheet();
   dialogs.sheet = { ...options, forget: onceLeft(answerSheet) };
 }
 

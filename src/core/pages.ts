@@ -1,4 +1,13 @@
-import { inject, markRaw, nextTick, onBeforeUnmount, reactive, shallowReactive, watch } from 'vue';
+import {
+  effectScope,
+  inject,
+  markRaw,
+  nextTick,
+  onBeforeUnmount,
+  reactive,
+  shallowReactive,
+  watch,
+} from 'vue';
 import type { Component, InjectionKey } from 'vue';
 import { askForPage, pageLeft } from './once';
 import { reportFailure } from './request';
@@ -372,15 +381,15 @@ export const pageInFront = () => returning ?? stack.top;
 /** Runs once another page comes to the front, unless the answer calls it off. */
 export function onceLeft(run: () => void) {
   const page = pageInFront();
-  const stop = watch(
-    () => stack.top,
-    (top) => {
-      if (top === page) return;
-      stop();
-      run();
-    },
-    { flush: 'sync' },
-  );
+  // It outlives the widget that has asked.
+  const scope = effectScope(true);
+  const stop = () => scope.stop();
+  const follow = (top: Page | null) => {
+    if (top === page) return;
+    stop();
+    run();
+  };
+  scope.run(() => watch(() => stack.top, follow, { flush: 'sync' }));
   return stop;
 }
 
@@ -406,8 +415,11 @@ export function back(count = 1, value?: unknown) {
 export const answerFrom = ({ key }: Page, value: unknown) => answer(key, value);
 
 /** Closes a page that is at its end; whoever has gone on meanwhile stays where they are. */
-export const closePage = async (page: Page, count = 1, value?: unknown) =>
-  void (page === stack.top && (await back(count, value)));
+export async function closePage(page: Page, count = 1, value?: unknown) {
+  // It may have asked with another one, which still closes.
+  await leaving;
+  if (page === stack.top) await back(count, value);
+}
 
 /** Goes back to the nearest page of this route; without one it opens alone. */
 export function backTo(route: string) {

@@ -128,6 +128,9 @@ test('a server that can’t say whether a form has arrived stops none', async ()
   // The network is still down: nobody knows.
   sent.mockRejectedValueOnce(new TypeError('Failed to fetch'));
   await expect(ask(book, { time: '9:00' })).rejects.toBeInstanceOf(Unreachable);
+  // Who has to log in first is asked to, and the question comes again after that.
+  answer('{"code":401,"message":"登录已过期"}');
+  await expect(ask(book, { time: '9:00' })).rejects.toMatchObject({ needsLogin: true });
   answer('<h1>Not Found</h1>', 404);
   answer('{"code":200,"data":3}');
   expect(await ask(book, { time: '9:00' })).toBe(3);

@@ -187,11 +187,11 @@ export function ask<Asked, Told>(call: Call<Asked, Told>, ...[asked, how]: Quest
 
 /**
  * Whether what was sent with this key has arrived, after its answer was lost. A server that doesn't know the question
- * refuses it: then nobody can say, and it counts as not arrived.
+ * refuses it: then nobody can say, and it counts as not arrived. Who has to log in first asks again after that.
  */
 export const hasArrived = (key: string) =>
   ask(sentBefore, { key }).catch((error: unknown) => {
-    if (error instanceof Refused) return false;
+    if (error instanceof Refused && !error.needsLogin) return false;
     throw error;
   });
 

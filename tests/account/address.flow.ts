@@ -113,6 +113,16 @@ test('an address is handed only to a page that asked for one', async ({ page }) 
   await expect(page).not.toHaveURL(/isChoose/);
 });
 
+test('whoever came for an address and had none has chosen the first one', async ({ page }) => {
+  await openAs(page, await register(page), 'pages/my/my');
+  await page.evaluate((list) => (location.hash = `/${list}?isChoose=true`), LIST);
+  await button(page, '添加').click();
+  await fill(page, '赵小雨', '13912345678');
+  await findPlace(page, '滨江公园');
+  await button(page, '保存').click();
+  await expect(top(page)).toHaveAttribute('data-route', 'pages/my/my');
+});
+
 test("nobody reaches another person's addresses", async ({ page }) => {
   const resident = await openAs(page, people.resident);
   const [home] = await book(page, resident.uuid);

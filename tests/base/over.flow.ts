@@ -62,6 +62,14 @@ test('the prompt for a login closes with the page that asked', async ({ page }) 
   await expect(prompt).toBeVisible();
 });
 
+/** Holds an answer back until it is let go. */
+async function hold(page: Page, path: string | RegExp) {
+  let letGo = () => {};
+  const held = new Promise<void>((resolve) => (letGo = resolve));
+  await page.route(path, (route) => held.then(() => route.continue()));
+  return letGo;
+}
+
 test('an action that ends late leaves the mask of the next page alone', async ({ page }) => {
   const { uuid: token } = await openAs(page, await register(page));
   for (const userName of ['周小满', '周大山']) {
@@ -69,14 +77,8 @@ test('an action that ends late leaves the mask of the next page alone', async ({
     const data = { userName, phone: '010-12345678', acquiescent: 1, ...place };
     await page.request.post('/recycle/addAddress', { headers: { token }, data });
   }
-  /** Holds an answer back until it is let go. */
-  const hold = async (path: string) => {
-    let letGo = () => {};
-    const held = new Promise<void>((resolve) => (letGo = resolve));
-    await page.route(path, (route) => held.then(() => route.continue()));
-    return letGo;
-  };
-  const [setDefault, take] = [await hold('**/recycle/tolerant'), await hold('**/getUserGoodsCoupon')];
+  const setDefault = await hold(page, '**/recycle/tolerant');
+  const take = await hold(page, '**/getUserGoodsCoupon');
 
   await open(page, 'pages/shop/address-list/address-list');
   await top(page).getByRole('radio', { name: '设为默认' }).last().click();
@@ -93,4 +95,48 @@ test('an action that ends late leaves the mask of the next page alone', async ({
   await expect(mask).toBeVisible();
   take();
   await toast(page, '领取成功');
+});
+
+const MY = 'pages/my/my';
+const STATION = 'pages/recycle-bin/site-management/site-management';
+const isAt = (page: Page, route: string) => expect(top(page)).toHaveAttribute('data-route', route);
+
+test('whoever goes back while a page finds out that it leads elsewhere stays where they are', async ({
+  page,
+}) => {
+  await openAs(page, await register(page), MY);
+  for (const [route, asked] of [
+    [STATION, /getRecycleBin/],
+    ['plugins/region/update/update', /region(%2F|\/)status/],
+  ] as const) {
+    const answer = await hold(page, asked);
+    const waits = page.waitForRequest(asked);
+    const back = await follow(page, route);
+    await waits;
+    await back();
+    const told = page.waitForResponse(asked);
+    answer();
+    await (await told).finished();
+    await page.waitForTimeout(500);
+    await isAt(page, MY);
+  }
+});
+
+test('whoever has left isn’t asked for a payment on another page', async ({ page }) => {
+  await openAs(page, await register(page), MY);
+  const asked = /balance_recharge/;
+  const back = await follow(page, 'pages/balance/recharge');
+  const amount = top(page).getByPlaceholder('手动输入');
+  await amount.fill('10');
+  const answer = await hold(page, asked);
+  const waits = page.waitForRequest(asked);
+  await tap(page, '立即充值');
+  await waits;
+  await back();
+  const told = page.waitForResponse(asked);
+  answer();
+  await (await told).finished();
+  await page.waitForTimeout(1000);
+  await expect(page.getByRole('dialog', { name: '支付方式' })).toBeHidden();
+  await isAt(page, MY);
 });

@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { openAs, register, toast, top } from '../app';
+import { open, openAs, register, toast, top } from '../app';
 
 let token: string;
 test.beforeEach(async ({ page }) => {
@@ -211,4 +211,61 @@ test('a payment waits on its own page while a link has opened another, and ends 
   await follow('pages/index/index');
   expect(await left.outcome).toMatch(/^[0-9a-f]{32}$/);
   expect(await left.isPaid()).toBe(false);
+});
+
+/** Holds an answer back until it is let go. */
+async function hold(page: Page, path: RegExp) {
+  let letGo = () => {};
+  const held = new Promise<void>((resolve) => (letGo = resolve));
+  await page.route(path, (route) => held.then(() => route.continue()));
+  return letGo;
+}
+
+test('whoever leaves before a payment is ready is asked nothing on another page', async ({ page }) => {
+  for (const [road, method] of [
+    ['balance', '账户余额'],
+    ['alipay', '支付宝'],
+  ] as const) {
+    await open(page, 'pages/result/index/index');
+    const left = await pay(page, road);
+    const answer = await hold(page, /payment(%2F|\/)pay_data/);
+    await submit(page, method);
+    if (road === 'balance') await tap(page, '暂不设置');
+    await expect(page.getByText('请求支付...')).toBeVisible();
+    await page.evaluate(() => (location.hash = '/pages/my/my'));
+    await expect(top(page)).toHaveAttribute('data-route', 'pages/my/my');
+    answer();
+    expect(await left.outcome).toMatch(/^[0-9a-f]{32}$/);
+    await expect(page.getByRole('alertdialog')).toBeHidden();
+    await expect(page.getByRole('dialog', { name: '请选择' })).toBeHidden();
+  }
+});
+
+test('a payment that another one replaces while the mall takes the money holds up nothing', async ({
+  page,
+}) => {
+  const follow = (route: string) => page.evaluate((address) => (location.hash = address), `/${route}`);
+  const isAt = (route: string) => expect(top(page)).toHaveAttribute('data-route', route);
+  const replaced = await pay(page, 'balance');
+  const answer = await hold(page, /pay_buy_balance/);
+  await submit(page, '账户余额');
+  await tap(page, '暂不设置');
+  const taken = page.waitForResponse(/pay_buy_balance/);
+  await tap(page, '确定');
+  await expect(page.getByText('支付中')).toBeVisible();
+  const other = await pay(page, 'huodao');
+  expect(await replaced.outcome).toMatch(/^[0-9a-f]{32}$/);
+  answer();
+  await (await taken).finished();
+  await submit(page, '货到付款');
+  expect(await other.outcome).toBe('支付成功');
+  expect(await replaced.isPaid()).toBe(true);
+
+  // Pages take the place of others as before: whoever has no station is led on to the application.
+  await follow('pages/my/my');
+  await isAt('pages/my/my');
+  await follow('pages/recycle-bin/site-management/site-management');
+  await isAt('pages/recycle-bin/site-apply/site-apply');
+  await page.goBack();
+  await isAt('pages/my/my');
 });

@@ -31,6 +31,17 @@ test('an owner agrees to a return, and adds the missing address on the way', asy
   await tab(page, '维权订单');
   await tab(page, '待审核');
   const why = '不想要了：家里又买了一份';
+  // Whoever changes their mind doesn't wait for the way to the first answer, nor sees it come.
+  let answer = () => {};
+  const held = new Promise<void>((resolve) => (answer = resolve));
+  await page.route(/refund_address/, (route) => held.then(() => route.continue()));
+  await tap(page, why, '同意');
+  await tap(page, why, '拒绝');
+  await expect(asked(page, '拒绝')).toBeVisible();
+  answer();
+  await asked(page, '拒绝').getByRole('button', { name: '取消', exact: true }).click();
+  await expect(asked(page, '拒绝')).toBeHidden();
+  await expect(page.getByRole('alertdialog')).toBeHidden();
   await tap(page, why, '同意');
   await page.getByRole('alertdialog').getByRole('button', { name: '去添加' }).click();
   await expect(top(page)).toHaveAttribute('data-route', 'pages/address/address');

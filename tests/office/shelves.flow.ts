@@ -58,6 +58,30 @@ test('a description is put together from texts, pictures and dividers', async ({
   await toast(page, '图片尺寸过大');
   await expect.poll(async () => (await kept(page)).blocks).toEqual(before);
 
+  // Of two that take its place the second stays, whichever comes first; where that fails, the old one does.
+  let first = true;
+  for (const [fails, name] of [
+    [true, 'failing'],
+    [false, 'good'],
+  ] as const) {
+    const url = `/images/mall/cats/bed.png?${name}`;
+    first = true;
+    await page.route(/upload\/file/, async (route) => {
+      const [isFirst, json] = [first, { code: 0, data: { url: `${url}-${first ? 'first' : 'second'}` } }];
+      first = false;
+      if (isFirst) await new Promise((done) => setTimeout(done, 1500));
+      await route.fulfill({ json: fails ? { code: 1, msg: '图片尺寸过大' } : json });
+    });
+    for (const source of ['bone', 'egg']) {
+      await blocks.nth(1).getByRole('button', { name: '替换' }).click();
+      await pick(page, '图片', [picture(source)]);
+    }
+    await page.waitForTimeout(2000);
+    const now = (await kept(page)).blocks;
+    if (fails) expect(now).toEqual(before);
+    else expect(now[1].pic_url).toContain('good-second');
+  }
+
   await blocks.first().getByRole('button', { name: '下移' }).click();
   await blocks.first().getByRole('button', { name: '删除' }).click();
   await page.getByRole('alertdialog').getByRole('button', { name: '确认' }).click();

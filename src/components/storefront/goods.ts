@@ -1,6 +1,6 @@
 import { computed, type ComputedRef } from 'vue';
 import { useData } from '@/core/data';
-import { openPage, replacePage } from '@/core/pages';
+import { openPage, replacePage, usePage } from '@/core/pages';
 import { ask, Refused } from '@/core/request';
 import { readValue } from '@/resources/base/readValue';
 import {
@@ -31,18 +31,20 @@ export const confirmPurchase = (record: Purchase) =>
   openPage('pages/shop/order/shop-order-confirmation', {}, { record });
 
 /** Some goods; null once they are off the shelf. Any other failure can be tried again. */
-export const useGoods = (id: string, payWay: PointGoods['payWay']) =>
-  useData(async () => {
+export function useGoods(id: string, payWay: PointGoods['payWay']) {
+  const page = usePage();
+  return useData(async () => {
     try {
       const goods = await ask(goodsDetails, { id });
       // An old link may lead to the page of the other kind.
-      if (goods.payWay !== payWay) await replacePage(...pageOf(goods));
+      if (goods.payWay !== payWay && page.shown) await replacePage(...pageOf(goods));
       return goods;
     } catch (error) {
       if (error instanceof Refused) return null;
       throw error;
     }
   });
+}
 
 /** Goods of the older points shop, or null once they are gone. */
 export const useShopGoods = (uuid: string) =>

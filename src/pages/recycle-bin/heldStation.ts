@@ -1,4 +1,4 @@
-import { replacePage } from '@/core/pages';
+import { replacePage, type Page } from '@/core/pages';
 import { ask } from '@/core/request';
 import { myStations } from '@/resources/recycling/station';
 import { store } from '@/store';
@@ -7,12 +7,12 @@ import { store } from '@/store';
  * The station that a page is about: the one that its address names, else the one last worked on, else the owner's
  * first. Who has none is led to the application.
  */
-export async function heldStation(id?: string) {
+export async function heldStation(page: Page, id?: string) {
   const { recycleSite } = store;
   const all = await ask(myStations);
   const wanted = id ?? String(recycleSite.currentSite.id);
   const station = all.find((one) => String(one.id) === wanted) ?? all[0];
   if (station) recycleSite.currentSite = station;
-  else await replacePage('pages/recycle-bin/site-apply/site-apply');
+  else if (page.shown) await replacePage('pages/recycle-bin/site-apply/site-apply');
   return station ?? null;
 }

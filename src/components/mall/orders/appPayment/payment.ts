@@ -4,7 +4,7 @@ import { confirm as agree, hideLoading, showLoading, showModal } from '@/core/di
 import { listen } from '@/core/events';
 import { keepAsking } from '@/core/keepAsking';
 import { withLogin } from '@/core/login';
-import { stack } from '@/core/pages';
+import { acting, pageInFront, stack } from '@/core/pages';
 import { ask, refusalText, Refused } from '@/core/request';
 import { settled } from '@/core/start';
 import { phone } from '@/phone';
@@ -23,6 +23,8 @@ import { store } from '@/store';
 
 const { payment } = store;
 const cancelled = { errMsg: '支付取消' };
+/** Ends the steps of a payment in whose place another one has come: whoever asked for it has heard. */
+const replaced = { errMsg: LEFT };
 /** The person wants to put money on the balance first: whoever asked for the payment leads there. */
 export const toRecharge = { errMsg: LEFT };
 /** The provider has taken the money, and the mall hasn't heard of it yet. */
@@ -34,12 +36,15 @@ const isNothing = (amount?: number | string) => Number(amount) === 0;
 /** Pays a mall payment order. Resolves once it is paid, rejects when it isn't; which page follows is the caller's. */
 export function pay(id: number | string) {
   return new Promise<{ errMsg: string }>((resolve, reject) => {
+    const page = pageInFront();
+    // Whoever has left the page that asks isn't shown the methods on another.
+    if (acting.length && !acting.some((one) => one === page)) return reject({ errMsg: LEFT });
     // One that still waits on another page is over with that.
     fail({ errMsg: LEFT });
     settled.value = true;
     // What has led here would cover the methods.
     hideLoading();
-    payment.$patch({ id, page: stack.top?.key, resolve, reject, payData: null, payType: null });
+    payment.$patch({ id, page: page?.key, resolve, reject, payData: null, payType: null });
     void step(showMethods);
   });
 }
@@ -63,24 +68,26 @@ const paidAfterAll = async () =>
 /** Runs a step of the payment; what stops the step ends the payment as not paid, unless it is paid already. */
 export const step = (run: () => Promise<unknown>) =>
   withLogin(run).catch(async (error) => {
+    if (error === replaced) return;
     if (!(error instanceof Error)) return fail(error);
     const refusal = refusalText(error);
     const { data } = error as Partial<Refused>;
     await paidAfterAll().then(
       (paid) => (paid ? succeed() : fail({ ...data, errMsg: refusal || '支付失败' })),
       // A mall that doesn't take this question leaves it to its orders to tell.
-      (unsure) => fail(!refusal && unsure instanceof Refused ? unconfirmed : { ...data, errMsg: refusal }),
+      (unsure) => {
+        if (unsure === replaced) return;
+        fail(!refusal && unsure instanceof Refused ? unconfirmed : { ...data, errMsg: refusal });
+      },
     );
   });
 
 /** Waits for something; a payment that another one has replaced meanwhile goes no further. */
 async function wait<T>(answer: Promise<T>) {
   const { resolve } = payment;
-  try {
-    return await answer;
-  } finally {
-    if (payment.resolve !== resolve) await new Promise(() => {});
-  }
+  await Promise.allSettled([answer]);
+  if (payment.resolve !== resolve) throw replaced;
+  return answer;
 }
 
 /** Waits for the mall while the person can't tap anything. */
@@ -141,12 +148,19 @@ async function prepare(payType: string, password?: string) {
   return callPlatformPayment(data.miniPayRequest ?? data);
 }
 
+/** Nobody is asked on a page that wants no payment: whom a link has led elsewhere, or the way back, stays there. */
+function stay() {
+  if (pageInFront()?.key !== payment.page) throw { errMsg: LEFT };
+}
+
 async function callBranch({ order_amount, balance_amount }: PayData, password?: string) {
   if (isNothing(order_amount)) return payByBalance();
+  stay();
   const question = `账户余额：${balance_amount}，支付金额：${order_amount}`;
-  if (!(await wait(agree(question, { title: '余额支付确认' }))))
-    // Whom a link has led elsewhere stays there.
-    throw stack.top?.key === payment.page ? cancelled : { errMsg: LEFT };
+  if (!(await wait(agree(question, { title: '余额支付确认' })))) {
+    stay();
+    throw cancelled;
+  }
   const balance = payment.payData!.list.find(({ key }) => key === 'balance');
   if (password !== undefined || !asksPassword(balance)) return payByBalance(password);
   payment.$patch({ showPayment: true, printPassword: true });
@@ -176,9 +190,12 @@ async function callPlatformPayment(order: ProviderOrder) {
  * Where the mall doesn't take the question, the sheet's word counts.
  */
 async function callProvider(provider: Provider, orderInfo: string) {
-  const said = await wait(phone.requestPayment(provider, orderInfo)).then(
-    () => ({ paid: true, times: 10, reason: unconfirmed }),
-    () => ({ paid: false, times: 2, reason: { errMsg: '支付失败' } }),
+  stay();
+  const said = await wait(
+    phone.requestPayment(provider, orderInfo).then(
+      () => ({ paid: true, times: 10, reason: unconfirmed }),
+      () => ({ paid: false, times: 2, reason: { errMsg: '支付失败' } }),
+    ),
   );
   const { id } = payment;
   const isPaid = async () => Boolean((await ask(paymentState, { id }, quiet)).is_pay);
