@@ -187,3 +187,11 @@ test('a no can say more than words', async () => {
   expect(refused).toMatchObject({ message: '今天不能再砍了', data: { error_type: 'limit' } });
   expect(new Refused('').data).toEqual({});
 });
+
+test('a yes without words is told as one', async () => {
+  const add = mall<void, string>('cart.add', { worded: true });
+  answer('{"code":0,"msg":"","data":null}');
+  expect(await ask(add)).toBe('操作成功');
+  answer('{"code":0,"msg":"已加入购物车"}');
+  expect(await ask(add)).toBe('已加入购物车');
+});

@@ -166,7 +166,7 @@ function judge(
   if (bare) return answer;
   if (code !== (server === 'mall' ? 0 : 200) && !accepts?.(answer)) throw refused();
   if (typeof worded === 'string') return { ...data, [worded]: message || msg || '' };
-  return worded ? words : reads(data);
+  return worded ? message || msg || '操作成功' : reads(data);
 }
 
 interface How {

@@ -1,7 +1,13 @@
 import { heading } from './mallPages';
 import { chatCode } from '../pages/chatCode';
 import type { Shelves } from '../pages/storePage';
-import type { BarIcon, StoreBar, StoreFace, StoreHead } from '@/resources/mall/pages/storePage';
+import {
+  barPages,
+  type BarIcon,
+  type StoreBar,
+  type StoreFace,
+  type StoreHead,
+} from '@/resources/mall/pages/storePage';
 import type { DiyItem } from '@/resources/mall/pages/template';
 
 /** A merchant's own page, and the bar under all of the store's pages. */
@@ -13,16 +19,8 @@ interface StorePage {
 const picture = (name: string) => `/images/mall/shops/${name}.png`;
 const to = (url: string) => ({ open_type: 'navigate', url });
 
-const pages = {
-  home: ['首页', '/plugins/mch/shop/shop'],
-  goods: ['全部商品', '/plugins/mch/shop/goods'],
-  categories: ['分类', '/plugins/mch/cat/cat'],
-  posts: ['动态', '/plugins/mch/shop/weitao'],
-  about: ['店铺简介', '/plugins/mch/shop/summary'],
-} as const satisfies Record<BarIcon, readonly [string, string]>;
-const entries = (...icons: BarIcon[]) =>
-  icons.map((icon) => ({ icon, name: pages[icon][0], url: pages[icon][1] }));
-const pageOf = (shop: number, icon: BarIcon) => `${pages[icon][1]}?mch_id=${shop}`;
+const entries = (...icons: BarIcon[]) => icons.map((icon) => ({ icon, ...barPages[icon] }));
+const pageOf = (shop: number, icon: BarIcon) => `${barPages[icon].url}?mch_id=${shop}`;
 
 const head: StoreHead = {
   box_placed_style: 1,

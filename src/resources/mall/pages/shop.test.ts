@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { openingAt, readStatus, type Opening, type ShopStatus } from './shop';
+import { goodsIn, openingAt, readStatus, type Opening, type ShopRecord, type ShopStatus } from './shop';
 
 const shop = (mch_id: number, name: string, is_open = 1, auto_open_text = ''): ShopStatus => ({
   mch_id,
@@ -53,4 +53,21 @@ test.each<[string, Opening['hours'], string, string]>([
   const now = new Date(`2026-12-${at.replace(' ', 'T')}`);
   const is_open = auto_open_text ? 2 : 1;
   expect(openingAt(now, { hours, closed_until })).toEqual({ is_open, auto_open_text });
+});
+
+test('goods of a shop lead into it, wherever a server says what they are called', () => {
+  const price = '12.00';
+  const warehoused = { id: 51, price, goodsWarehouse: { name: '橙花蜂蜜', cover_pic: '/honey.png' } };
+  const whole = {
+    id: 52,
+    price,
+    name: '蜂王浆',
+    cover_pic: '/jelly.png',
+    page_url: '/pages/goods/goods?id=52',
+  };
+  const goods = [warehoused, whole] as ShopRecord['goods'];
+  expect(goodsIn({ mch_id: 3, name: '橙花小店', goods })).toMatchObject([
+    { name: '橙花蜂蜜', cover_pic: '/honey.png', page_url: 'plugins/mch/goods/goods', mch_id: 3 },
+    { name: '蜂王浆', page_url: '/pages/goods/goods?id=52' },
+  ]);
 });

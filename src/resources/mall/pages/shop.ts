@@ -85,10 +85,21 @@ export function readStatus(records: ShopStatus[], asked: Asked) {
 export const mallStatus = mall<{ mch_id_list?: number[] }, ShopStatus[]>('index.status', { method: 'GET' });
 
 /** A shop of the mall in a list, with some of what it sells. */
-export interface ShopRecord extends Pick<ShopStatus, 'mch_id' | 'name' | 'is_open'> {
-  page_url: string;
-  goods: MallGoods[];
+export interface ShopRecord
+  extends Pick<ShopStatus, 'mch_id' | 'name'>, Partial<Pick<ShopStatus, 'is_open'>> {
+  page_url?: string;
+  /** Some servers have their names and pictures one level deeper. */
+  goods: (MallGoods & { goodsWarehouse?: Pick<MallGoods, 'name' | 'cover_pic' | 'video_url'> })[];
 }
+
+/** What a shop sells, as cards show it; without an address of its own it is found in the shop. */
+export const goodsIn = ({ mch_id, goods }: ShopRecord): MallGoods[] =>
+  goods.map(({ goodsWarehouse, ...one }) => ({
+    page_url: 'plugins/mch/goods/goods',
+    mch_id,
+    ...goodsWarehouse,
+    ...one,
+  }));
 
 /** What a module shows on a page without a template, where it stands at `index`. */
 export const moduleShops = mall<

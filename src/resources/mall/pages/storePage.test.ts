@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { wordsWidth, type StoreHead } from './storePage';
+import { faceOf, wordsWidth, type StoreHead } from './storePage';
 
 const head: StoreHead = {
   box_placed_style: 1,
@@ -37,4 +37,18 @@ test.each<[string, Partial<StoreHead>, number]>([
   ['with less than none', { ...down, gk_top: 320, gk_left: 100 }, 0],
 ])('words stand %s', (_, more, width) => {
   expect(wordsWidth({ ...head, ...more })).toBe(width);
+});
+
+test.each([
+  [{ url: '/plugins/mch/cat/cat?mch_id=3' }, { name: '分类', icon: 'categories' }],
+  [
+    { url: '/plugins/mch/shop/shop', name: '店里' },
+    { name: '店里', icon: 'home' },
+  ],
+  [
+    { url: '/pages/cart/cart', name: '购物车' },
+    { name: '购物车', icon: undefined },
+  ],
+])('an entry of the bar has the face of its page where it has none: %o', (entry, face) => {
+  expect(faceOf(entry)).toEqual(face);
 });

@@ -30,16 +30,33 @@ export const storePage = mall<{ mch_id: number | string }, { data: DiyItem[]; mc
   { method: 'GET' },
 );
 
-/** What an entry of a store's bar can show; each has a filled form for where one is. */
-export const barIcons = ['home', 'goods', 'categories', 'posts', 'about'] as const;
-export type BarIcon = (typeof barIcons)[number];
+/** The pages of a store that its bar can lead to, by the icon of each. */
+export const barPages = {
+  home: { name: '首页', url: '/plugins/mch/shop/shop' },
+  goods: { name: '全部商品', url: '/plugins/mch/shop/goods' },
+  categories: { name: '分类', url: '/plugins/mch/cat/cat' },
+  posts: { name: '动态', url: '/plugins/mch/shop/weitao' },
+  about: { name: '店铺简介', url: '/plugins/mch/shop/summary' },
+};
+export type BarIcon = keyof typeof barPages;
+
+/** Without a name or an icon it has those of its page. */
+interface BarEntry {
+  name?: string;
+  icon?: BarIcon;
+  url: string;
+}
+export function faceOf({ name, icon, url }: BarEntry) {
+  const page = Object.entries(barPages).find(([, page]) => page.url === url.split('?')[0]);
+  return { name: name ?? page?.[1].name, icon: icon && icon in barPages ? icon : (page?.[0] as BarIcon) };
+}
 
 /** The bar of a store; with a single entry there is none. */
 export interface StoreBar {
   bottom_background_color?: string;
   /** A line on its upper edge. */
   shadow?: boolean;
-  navs: { name: string; icon: BarIcon; url: string }[];
+  navs: BarEntry[];
 }
 export const storeBar = mall<{ mch_id: number | string }, { navbar: StoreBar }>('mch.diy_nav', {
   method: 'GET',

@@ -8,7 +8,7 @@ import type { Poster } from '../posters/poster';
 
 export interface CardIcon {
   img: string;
-  name: string;
+  name?: string;
 }
 
 export interface CardSetting {
@@ -23,10 +23,10 @@ export interface CardSetting {
 
 /** What comes with it, so many times. */
 export interface CardGift {
-  id: number;
-  name: string;
+  id?: number;
+  name?: string;
   /** What it is good for: "满79减10" */
-  note: string;
+  note?: string;
   send_num: number;
 }
 
