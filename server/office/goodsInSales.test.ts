@@ -11,12 +11,20 @@ import { findGoods, goodsOf, pickable } from '../mall/goods/goods';
 import { deliveriesOf } from '../mall/deliveries';
 import { findOrder, linesOf } from '../mall/orderRecords';
 import { handOver } from '../mall/orders/orderSteps';
+import { plan } from '../mall/plugins/lotteryDraws';
 import { destroyGoods, goodsSwitch, goodsToEdit, saveGoods, toSend } from '@/resources/office/goods';
 import type { GoodsForm } from '@/resources/office/goods';
 import { withGroups } from '@/resources/office/kinds';
 import { centsText } from '@/resources/base/format';
+import { addToMallCart, cartList } from '@/resources/mall/orders/cart';
 import { payData } from '@/resources/mall/orders/checkout';
-import { activityGoods, activityGoodsDetail, activityList } from '@/resources/mall/community/goods';
+import {
+  activityCart,
+  activityGoods,
+  activityGoodsDetail,
+  activityList,
+  addToActivityCart,
+} from '@/resources/mall/community/goods';
 import type { GoodsDetail } from '@/resources/mall/goods/goods';
 import {
   advanceDetail,
@@ -36,22 +44,29 @@ import {
 } from '@/resources/mall/plugins/bargain';
 import { bookingDetail, bookingList } from '@/resources/mall/plugins/bookingGoods';
 import { bundleDetail, bundleList } from '@/resources/mall/plugins/composition';
-import { flashActivities, flashGoods, flashGoodsDetail } from '@/resources/mall/plugins/flashSale';
+import {
+  addToFlashCart,
+  flashActivities,
+  flashGoods,
+  flashGoodsDetail,
+} from '@/resources/mall/plugins/flashSale';
 import {
   claimGift,
   claimPreview,
   giftGoods,
   giftList,
+  giftPayment,
   joinGift,
   sharedGift,
 } from '@/resources/mall/plugins/gift';
 import { pointsGoodsDetail } from '@/resources/mall/plugins/integralIndex';
 import { pointsGoods } from '@/resources/mall/goods/pointsGoods';
-import { hourGoods, hourGoodsDetail, hours } from '@/resources/mall/plugins/miaosha';
+import { drawEntry, drawOfGoods, joinDraw, orderOfPrize } from '@/resources/mall/plugins/lotteryDraw';
+import { addToHourCart, hourGoods, hourGoodsDetail, hours } from '@/resources/mall/plugins/miaosha';
 import { addToPicks, pickCart, pickGoods, pickIndex } from '@/resources/mall/plugins/pick';
 import { groupDetail, groupGoods, groupGoodsList } from '@/resources/mall/plugins/pintuan';
 import { weeklyDetail, weeklyIndex, type WeeklyDetail } from '@/resources/mall/plugins/weeklyBuyGoods';
-import { wholesaleDetail, wholesaleList } from '@/resources/mall/plugins/wholesaleGoods';
+import { addToWholesaleCart, wholesaleDetail, wholesaleList } from '@/resources/mall/plugins/wholesaleGoods';
 
 const DAY = 86_400_000;
 const all = import.meta.glob(['../mall/**/*.ts', '!../mall/**/*.test.ts']);
@@ -375,7 +390,10 @@ test.each(ordered)('%s: %s after somebody has paid: it is finished, or comes bac
       is_send || deliveriesOf(order).length || handOver(order, { clerk: person(demo.resident).id }),
     ).toBeTruthy();
   // Groups that lack people, and gifts that nobody takes.
-  expect(Boolean(cancel_status)).toBe(['pintuan', 'gift', 'community'].includes(sign));
+  const why = { pintuan: /未成团，/, gift: /没有人领取，/, community: /未成团，/ }[sign];
+  expect(Boolean(cancel_status)).toBe(Boolean(why));
+  expect(me.heard()).toEqual(why ? [expect.stringMatching(why)] : []);
+  if (sign === 'pintuan') expect(/因商品下架/.test(me.heard()[0]!)).toBe(change === 'they are deleted');
   expectSound(await me.detail(order));
 });
 
@@ -439,5 +457,89 @@ test.each(Object.keys(changes))(
     officeWorks(3);
     expect(findOrder(me.last())).toMatchObject({ is_send: 1, cancel_status: 0 });
     expect(giver.heard()).toEqual([]);
+  },
+);
+
+/** Where pieces wait that somebody wants in a sale: how they come there, and what is said of the first ones then. */
+const carts: Record<string, [put: (kind: Kind) => Promise<unknown>, look: () => Promise<string>]> = {
+  '': [({ goods: goods_id, id: attr }) => ask(addToMallCart, { goods_id, attr, num: 1 }), firstInCart],
+  flash_sale: [(kind) => ask(addToFlashCart, { flash_sale_goods_id: kind.goods, ...one(kind) }), firstInCart],
+  miaosha: [(kind) => ask(addToHourCart, { miaosha_goods_id: kind.goods, ...one(kind) }), firstInCart],
+  wholesale: [({ id }) => ask(addToWholesaleCart, { attr: [{ id, number: 5 }] }), firstInCart],
+  pick: [
+    async ({ goods: goods_id, id: attr }) => {
+      const { id: pick_activity_id } = (await ask(pickIndex)).activity;
+      return ask(addToPicks, { goods_id, attr, num: 1, pick_activity_id });
+    },
+    async () => first(await ask(pickCart)).invalid,
+  ],
+  community: [
+    async ({ goods: goods_id, id: goods_attr_id }) =>
+      ask(addToActivityCart, { ...(await activity()), goods_id, goods_attr_id, num: 1 }),
+    async () => (first(await ask(activityCart, await activity())).is_exist ? '' : '已失效'),
+  ],
+};
+const one = ({ id: attr_id }: Kind) => ({ attr_id, num: 1 });
+function first(cart: Told) {
+  expectSound(cart);
+  return cart.list[0];
+}
+async function firstInCart(): Promise<string> {
+  return first(await ask(cartList)).goods_list[0].invalid;
+}
+
+const inCarts: Record<string, RegExp | undefined> = {
+  'an option is removed': /^(该规格已下架|已失效)$/,
+  'all options are replaced': /^(该规格已下架|已失效)$/,
+  'they leave the shelf': /^(该商品已下架|已失效)$/,
+  'they are deleted': /^(该商品已下架|已失效)$/,
+  'they are sold out': /^(已售罄|已失效)$/,
+  'their shop is shut': /^(该商品已下架|已失效)$/,
+};
+const cartCases = Object.keys(carts).flatMap((sign) =>
+  Object.keys(changes).map((change) => [sign, change] as const),
+);
+test.each(cartCases)('cart of %s: it says whether it can be bought once %s', async (sign, change) => {
+  const [put, look] = carts[sign]!;
+  const goods = await find(sales[sign || 'pintuan']!);
+  const page = sign ? await sales[sign]!.page(goods) : pickable(goods);
+  await put(kindOn(page, goods)!);
+  expect(await look()).toBe('');
+  await changes[change]!(goods);
+  // Where more comes off than they cost by now, they have left the sale.
+  const isOver = sign === 'wholesale' && change === 'the price is lowered';
+  expect(await look()).toMatch(inCarts[change] ?? (isOver ? /^活动已结束$/ : /^$/));
+});
+
+test.each(Object.entries(changes))(
+  'what was won or given can still be had, though %s',
+  async (name, change) => {
+    const goods = await find(sales.gift!);
+    const kind = kindOn(pickable(goods), goods)!;
+    const draw = { attr: kind.id, stock: 1, points: 30, days: 0, place: 0 };
+    const lottery_id = plan({ ...draw, starts: Date.now(), ends: Date.now() + 60_000 });
+    const next = plan({ ...draw, starts: Date.now() + 30_000, ends: Date.now() + 60_000 });
+    await ask(joinDraw, { lottery_id });
+    const friend = await newBuyer();
+    const gift = friend.shop(kind, 1, { type: 'direct_open', open_type: 1 });
+    const { id, gift_id } = await friend.askMall(giftPayment, await friend.submit([gift], {}, 'gift'));
+    await friend.pay(id);
+
+    await change(goods);
+    for (const of of [lottery_id, next]) expectSound(await ask(drawOfGoods, { lottery_id: of }));
+    sleep(31_000);
+    // What nobody can have any more isn't drawn for.
+    const isLeft = !/replaced|removed|deleted|sold out/.test(name);
+    expect(typeof (await ask(joinDraw, { lottery_id: next }))).toBe(isLeft ? 'object' : 'string');
+    sleep(31_000);
+    const won = await ask(drawEntry, { lottery_id, page: 1 });
+    expectSound(won);
+    const [prize] = orderOfPrize(won.list);
+    expect(await me.submit([{ ...me.shop(kind, 1), ...prize }], {}, 'lottery')).toHaveProperty('token');
+
+    const { id: user_order_id } = await ask(joinGift, { gift_id });
+    const claim = me.shop(kind, 1, { send_type: 'express' });
+    Object.assign(claim.goods_list[0]!, { user_order_id });
+    expect(await ask(claimGift, { form_data: { address_id: 0, list: [claim] } })).toHaveProperty('token');
   },
 );

@@ -1,16 +1,26 @@
 import { expect, test, type Page } from '@playwright/test';
 import { logIn, newPhone, open, openAs, people, register, top } from '../app';
+import { toSend, type GoodsForm } from '@/resources/office/goods';
 
 const button = (page: Page, name: string) => top(page).getByRole('button', { name, exact: true });
 
-/** The mall's office puts goods onto its shelf, or takes them down. */
-async function shelve(page: Page, id: number, status: 0 | 1) {
+/** The mall's office changes some goods. */
+async function change(page: Page, how: 'goods_switch' | 'goods_edit', data: object) {
   const { uuid } = await logIn(page, people.admin);
-  const answer = await page.request.post('/web/index.php?r=api/app_admin/goods_switch', {
-    headers: { 'X-Access-Token': uuid },
-    form: { id, status },
-  });
-  expect(await answer.json()).toMatchObject({ code: 0 });
+  const headers = { 'X-Access-Token': uuid };
+  const answer = await page.request.post(`/web/index.php?r=api/app_admin/${how}`, { headers, data });
+  const told = await answer.json();
+  expect(told).toMatchObject({ code: 0 });
+  return told.data;
+}
+/** It puts them onto its shelf, or takes them down. */
+const shelve = (page: Page, id: number, status: 0 | 1) => change(page, 'goods_switch', { id, status });
+/** It has so many pieces of each kind; answers how many there were. */
+async function setStock(page: Page, id: number, pieces: string[]) {
+  const form: GoodsForm = await change(page, 'goods_edit', { id });
+  const attr = form.attr.map((kind, at) => ({ ...kind, stock: pieces[at] ?? '0' }));
+  await change(page, 'goods_edit', { id, form: toSend({ ...form, attr }) });
+  return form.attr.map(({ stock }) => stock);
 }
 const idIn = (page: Page) => Number(new URL(page.url().replace('#/', '')).searchParams.get('goods_id'));
 
@@ -32,7 +42,7 @@ test('while goods are off the shelf, their groups and bargains say so before any
     await page.goto(group);
     await page.reload();
     await expect(button(page, '商品已下架')).toBeDisabled();
-    await expect(top(page)).toContainText('暂时不能参团');
+    await expect(top(page)).toContainText('现在不能参团');
   } finally {
     await shelve(page, shrimps, 1);
   }
@@ -54,4 +64,13 @@ test('while goods are off the shelf, their groups and bargains say so before any
   } finally {
     await shelve(page, teapot, 1);
   }
+  const pieces = await setStock(page, teapot, []);
+  try {
+    await page.reload();
+    await expect(button(page, '已售罄')).toBeDisabled();
+  } finally {
+    await setStock(page, teapot, pieces);
+  }
+  await page.reload();
+  await expect(button(page, '优惠购买')).toBeVisible();
 });

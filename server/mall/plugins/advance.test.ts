@@ -169,6 +169,16 @@ test('who lets the time pass: open deposits close, paid ones are kept, and piece
   expect(((await me.askMall(advanceGoods, { page: 1 })) as { list: unknown[] }).list).toHaveLength(10);
 });
 
+test('nobody pays a deposit to a shop that the mall has closed', async () => {
+  const { kind, payment } = await order('红富士苹果');
+  const { money } = me.has();
+  run('UPDATE mall_shops SET shut = 1 WHERE id = ?', kind.mch);
+  expect(await me.pay(payment)).toMatch(/已关闭，不能支付定金$/);
+  run('UPDATE mall_shops SET shut = 0');
+  sleep(settings.orderClose + 1000);
+  expect([(await latest()).status_num, me.has().money]).toEqual([5, money]);
+});
+
 test('a deposit comes back where the mall has closed the shop by the last day, with an order for the rest or without', async () => {
   for (const isOrdered of [true, false]) {
     const { detail, kind, payment } = await order('红富士苹果');

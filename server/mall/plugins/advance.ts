@@ -25,6 +25,7 @@ import {
   type Counted,
   type GoodsRow,
 } from '../goods/goods';
+import { shopOf } from '../goods/shops';
 import { goodsPageOf } from '../pages/goodsPage';
 import { putAside, putBack } from '../goods/stock';
 import { sell, submit } from '../orders/checkout';
@@ -208,9 +209,12 @@ const depositFor = ({ id, account, deposit, num }: AdvanceRow) =>
   newPayment({ account, kind: DEPOSIT, title: '预售定金', amount: deposit * num, reference: String(id) });
 
 beforePaid(DEPOSIT, ({ reference }) => {
-  const { status, round } = findAdvance(Number(reference))!;
-  if (status === 5 || (status === 1 && !isOpen(findRound(round)!))) throw new Refusal('预售订单已关闭');
+  const order = findAdvance(Number(reference))!;
+  const [{ status }, round] = [order, findRound(order.round)!];
+  if (status === 5 || (status === 1 && !isOpen(round))) throw new Refusal('预售订单已关闭');
   if (status !== 1) throw new Refusal('定金已支付');
+  const { shut, name } = shopOf(goodsOf(round.goods).mch);
+  if (shut) throw new Refusal(`${name}已关闭，不能支付定金`);
 });
 onPaid(DEPOSIT, ({ id, reference }) => {
   run('UPDATE mall_advance_orders SET status = 2, payment = ? WHERE id = ?', id, Number(reference));

@@ -277,6 +277,7 @@ test('cards are sold while what they hold can be had, and paid back once it neve
   await redeem(used);
   expect(me.has().money).toBe(before);
   expect(await me.detail()).toMatchObject({ cancel_status: 1 });
+  expect(me.heard()).toEqual([expect.stringMatching(/“甜甜下午茶礼品卡”里的商品已下架，68\.00元已退回。/)]);
   expect(await redeem(code)).toBe('该礼品卡已退款，不能兑换了');
   run('UPDATE mall_goods SET gone = 0 WHERE id = ?', goods);
 });

@@ -192,7 +192,7 @@ export function giveBackCards() {
     timeChange(Date.now()),
   ))
     if (!canHave(code, rewardsOf(code), (held) => isLeft(held) || !isDeleted(held)))
-      closeByShop(code.order_id!, '礼品卡里的商品已下架，款项已退回');
+      closeByShop(code.order_id!, '礼品卡里的商品已下架，款项已退回', '里的商品已下架');
 }
 
 /** The order of a card is closed: its code is worth nothing any more, unless it was used before. */

@@ -132,8 +132,13 @@ const move = ({ id, state }: DrawRow, to: DrawRow['state']) =>
 const BEGINS = 'lottery begins';
 const ENDS = 'lottery ends';
 
+/** Of what its shop has deleted nothing is left to be won. */
 const kindOf = (attr: number) =>
-  row<{ goods: number; stock: number }>('SELECT goods, stock FROM mall_attrs WHERE id = ?', attr)!;
+  row<{ goods: number; stock: number }>(
+    `SELECT goods, iif(mall_attrs.gone IS NULL AND mall_goods.gone = 0, stock, 0) AS stock
+     FROM mall_attrs JOIN mall_goods ON mall_goods.id = goods WHERE mall_attrs.id = ?`,
+    attr,
+  )!;
 
 /** A draw that begins and ends by itself. */
 export const plan = (draw: Omit<DrawRow, 'id' | 'state' | 'goods'>) =>

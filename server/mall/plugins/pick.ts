@@ -246,7 +246,7 @@ answerAll(pickCart, ({ user }) => {
     const { id, goods: goods_id, attr: attr_id, num, activity: pick_activity_id } = line;
     const { pick, kind } = kindIn(user!, line);
     const isOver = pick_activity_id !== activity?.id || !isIn(activity, goods_id);
-    const reason = kind.stock ? whyNotGoods(pick, kind, 1, true) : '已售罄';
+    const reason = kind.stock ? whyNotGoods(pick, kind, 1, true) : kind.gone ? '该规格已下架' : '已售罄';
     return {
       id,
       goods_id,

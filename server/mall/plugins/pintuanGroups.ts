@@ -133,12 +133,13 @@ function closeLate(group: number) {
 /** A group is full, or its time is over; once only. */
 export function endGroup(group: GroupRow, status: 2 | 3) {
   if (!run('UPDATE mall_groups SET status = ? WHERE id = ? AND status = 1', status, group.id).changes) return;
+  const { gone } = goodsOf(group.goods);
   for (const order of ordersIn(group)) {
     if (status === 2) startOrder(order);
-    else dropOrder(order);
+    else dropOrder(order, gone ? '因商品下架未成团' : undefined);
   }
   closeLate(group.id);
-  if (group.next && !goodsOf(group.goods).gone) openNeighbours(group.goods, group.next);
+  if (group.next && !gone) openNeighbours(group.goods, group.next);
 }
 onDue(ENDS, (group) => endGroup(findGroup(Number(group))!, 3));
 
