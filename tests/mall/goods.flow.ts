@@ -161,3 +161,30 @@ test('what a code has brought is claimed once, and the code stays out of the add
   await button(page, '立即领取').click();
   await expect(page).toHaveURL(/order-submit\?sale=exchange_claim$/);
 });
+
+test('until goods come their page shows what the list has said of them', async ({ page }) => {
+  await openAs(page, people.resident);
+  const lists = ['pages/goods/list', 'pages/favorite/favorite', 'plugins/flash_sale/index/index'];
+  for (const list of lists) {
+    await open(page, list);
+    const card = top(page).getByRole('article').first();
+    const name = await card.locator('button b').evaluate((told) => told.lastChild!.textContent!);
+    const price = (await card.locator('.price b').textContent())!;
+    let come = () => {};
+    const held = new Promise<void>((resolve) => (come = resolve));
+    await page.route(/index\.php/, async (route) => {
+      await held;
+      await route.fallback();
+    });
+    await card.getByRole('button', { name }).first().click();
+
+    const first = top(page).locator('.cards > .card').first();
+    await expect(first.getByRole('heading')).toHaveText(name);
+    await expect(first).toContainText(price);
+    await expect(top(page).locator('.pictures img').first()).toBeVisible();
+    await expect(buttons(page)).toHaveCount(0);
+    come();
+    await expect(buttons(page).first()).toBeVisible();
+    await page.unroute(/index\.php/);
+  }
+});
