@@ -12,10 +12,10 @@ import { isOver, linesOf, over, type OrderRow } from '../mall/orderRecords';
 import { parcelsIn } from '../mall/orders/parcel';
 import { row, rows, table } from '../base/database';
 import { limitOf } from '../base/paging';
-import { saleOf as saleWith } from '../mall/sale';
+import { saleOf } from '../mall/sale';
 import { id, oneOf, paging, text, whole } from '../base/shapes';
 import { centsText, dateText } from '@/resources/base/format';
-import { saleOf } from '@/resources/mall/sale';
+import { saleEntry } from '@/resources/mall/sale';
 import {
   officeOrders,
   orderForMall,
@@ -38,7 +38,7 @@ export function stepsFor(order: OrderRow): Record<OfficeStep, 0 | 1> {
   const isVisit = linesOf(id).some(({ goods }) => goodsOf(goods).type === 'form-goods');
   const canReturnMoney = !order.is_sale && salesOf(id).some(({ isOnlyMoney }) => isOnlyMoney);
   /** What a group has bought together stays where it is handed over. */
-  const isAtCaptain = saleOf(sign)?.orders?.handedOverBy;
+  const isAtCaptain = saleEntry(sign)?.orders?.handedOverBy;
   const steps: Record<OfficeStep, unknown> = {
     is_express_send: toSend && send_type === 'express',
     is_store_send: toSend && send_type === 'offline' && !isVisit && !isAtCaptain,
@@ -64,7 +64,7 @@ export function shownToOffice(order: OrderRow, last_express = ''): OfficeOrder {
   return {
     ...record,
     mch_id: order.mch,
-    plugin_data: saleWith(order.sign).saysToOffice?.(order, plugin_data) ?? plugin_data,
+    plugin_data: saleOf(order.sign).saysToOffice?.(order, plugin_data) ?? plugin_data,
     seller_remark,
     last_express,
     // Asking something back is the buyer's, and so is the page of what was asked.

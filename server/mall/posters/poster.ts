@@ -23,7 +23,7 @@ import {
 } from '@/resources/mall/posters/poster';
 import { posterDrawing } from '@/resources/mall/posters/posterDrawing';
 import { askedFor, priceContent } from '@/resources/mall/goods/price';
-import { saleOf } from '@/resources/mall/sale';
+import { saleEntry } from '@/resources/mall/sale';
 
 export const posterColours = [
   '#E8C69C',
@@ -63,7 +63,7 @@ function posterInfo(
     ...sharerOf(user),
     goods_name: goods.name,
     pics: [...new Set([...pic_url.map((one) => one.pic_url), ...options])].filter(Boolean).slice(0, 5),
-    price: goods.is_negotiable || saleOf(sign)?.price ? priceContent(goods) : askedFor(goods),
+    price: goods.is_negotiable || saleEntry(sign)?.price ? priceContent(goods) : askedFor(goods),
     original_price: isCheaper ? `¥${goods.original_price}` : '',
     ...(says && { says }),
     qrcode_url: codeFor(root, { ...page, data }),

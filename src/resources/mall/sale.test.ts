@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { saleLine, saleOf, saleTag, soldShare } from './sale';
+import { saleLine, saleEntry, saleTag, soldShare } from './sale';
 
 test.each([
   ['flash_sale', '限时抢购'],
@@ -15,7 +15,7 @@ test.each([
   [{ integral: 360 }, '360积分'],
   [{ integralMallGoods }, '360积分'],
   [{ integralMallGoods, extra: { value: '480', name: '积分' } }, '480积分'],
-])('%j costs %s', (goods, cost) => expect(saleOf('integral_mall')?.price?.(goods)).toBe(cost));
+])('%j costs %s', (goods, cost) => expect(saleEntry('integral_mall')?.price?.(goods)).toBe(cost));
 
 test.each([
   [{ sign: 'pintuan', people_num: 3 }, '3人团'],

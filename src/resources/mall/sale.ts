@@ -135,13 +135,13 @@ export type Sign = keyof typeof sales;
 export const isUsual = (sign?: string) => !sign || sign === 'mch';
 
 /** Page templates write signs with a hyphen. */
-export const saleOf = (sign = ''): SaleEntry | undefined => sales[sign.replaceAll('-', '_') as Sign];
+export const saleEntry = (sign = ''): SaleEntry | undefined => sales[sign.replaceAll('-', '_') as Sign];
 
 /** What stands before the name of a sale's goods. */
-export const saleTag = (sign?: string) => saleOf(sign)?.tag ?? '';
+export const saleTag = (sign?: string) => saleEntry(sign)?.tag ?? '';
 
 /** What the sale itself says of its goods: "3人团", "定金10抵30". */
-export const saleLine = (goods: Marked & { sign?: string }) => saleOf(goods.sign)?.says?.(goods) ?? '';
+export const saleLine = (goods: Marked & { sign?: string }) => saleEntry(goods.sign)?.says?.(goods) ?? '';
 
 /** How much of the goods is gone, in percent. */
 export const soldShare = ({ sales = 0, goods_stock = 0 }: { sales?: number; goods_stock?: number }) =>

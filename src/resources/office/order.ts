@@ -13,7 +13,7 @@ import {
   type OrderInFull,
   type OrderLine,
 } from '../mall/orders/order';
-import { saleOf } from '../mall/sale';
+import { saleEntry } from '../mall/sale';
 
 /** What an office can do with an order now. */
 export type OfficeStep =
@@ -90,7 +90,7 @@ export function orderActions(order: OfficeOrder, isDetail = false): OrderAction[
   const { status, is_pay, pay_type, is_send, is_confirm, is_sale, clerk } = order;
   const period = periodOf(order);
   const isOpen = !isClosed(order) && !cancel_status;
-  const isThere = !saleOf(order.sign)?.orders?.isToCome?.(order);
+  const isThere = !saleEntry(order.sign)?.orders?.isToCome?.(order);
   const isPickup =
     isOpen && isThere && status && send_type === 1 && !order.is_recycle && (is_pay || pay_type === 2);
   const isFirst = !period || (period.week_number === 1 && !period.is_send);

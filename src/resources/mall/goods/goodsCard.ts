@@ -1,7 +1,7 @@
 import { isOn, type MallSetting } from '../pages/config';
 import { mayBuy, NO_RIGHT, type MallGoods } from './goods';
 import { priceContent } from './price';
-import { isUsual, saleLine, saleOf, saleTag } from '../sale';
+import { isUsual, saleLine, saleEntry, saleTag } from '../sale';
 
 type Switch = boolean | number | string;
 
@@ -71,7 +71,7 @@ export function cardOf(
   const small = style === 0;
   const priced = shows(look.showGoodsPrice);
   const member = priced && hasMemberPrice(goods);
-  const bar = Boolean(saleOf(goods.sign)?.showsSold) && shows(look.showProgressBar, small);
+  const bar = Boolean(saleEntry(goods.sign)?.showsSold) && shows(look.showProgressBar, small);
   const sale = small || own.extra !== undefined ? '' : saleLine(goods);
   const isOld = Number(goods.original_price) > Number(goods.price) && goods.is_negotiable !== 1 && !member;
   const old = priced && isOld && shows(look.isUnderLinePrice, isOn(setting.is_list_underline_price));
@@ -127,7 +127,7 @@ export function goodsPage(goods: Pick<MallGoods, 'id' | 'sign' | 'mch_id' | 'pag
 /** Where a tap on goods leads: to their video first, where they have one and the mall wants that. */
 export function pageOf(goods: MallGoods, videosFirst: boolean): Way {
   const { id, sign = '', video_url } = goods;
-  const { video } = saleOf(sign) ?? {};
+  const { video } = saleEntry(sign) ?? {};
   if (!video_url || !videosFirst || video === false) return goodsPage(goods);
   return ['pages/goods/video', { goods_id: id, sign, ...video?.(goods) }];
 }

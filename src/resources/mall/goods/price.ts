@@ -1,6 +1,6 @@
 import type { GoodsAttr, GoodsToPick, MallGoods } from './goods';
 import { isMemberPrice, limitsOf, priceOf, withCard } from './goods';
-import { saleOf, type Marked } from '../sale';
+import { saleEntry, type Marked } from '../sale';
 
 /** "5" for "5.00": points, deposits and rates need no cents. */
 export const short = (yuan: string | number) => String(Number(yuan));
@@ -10,7 +10,7 @@ type Asked = Pick<MallGoods, 'price' | 'is_negotiable' | 'sign'> & Marked;
 /** What is asked for goods in a list: in money, in a sale's own currency with some money on top, or what stands there instead. */
 export function priceContent(goods: Asked, negotiable = '价格面议') {
   if (goods.is_negotiable === 1) return negotiable;
-  const own = saleOf(goods.sign)?.price?.(goods);
+  const own = saleEntry(goods.sign)?.price?.(goods);
   if (!own) return `¥${goods.price}`;
   return Number(goods.price) > 0 ? `${own}+${goods.price}元` : own;
 }
@@ -25,7 +25,7 @@ export const rangeText = (least: string, most: string) => `¥${least}${least ===
 /** What this person pays for the chosen kind, or for all of them as long as none is chosen. */
 export function askedFor(goods: GoodsToPick, attr?: GoodsAttr) {
   // A currency of its own comes with the price of the kind, or of the cheapest one.
-  const { price, priceFrom } = saleOf(goods.sign) ?? {};
+  const { price, priceFrom } = saleEntry(goods.sign) ?? {};
   if (price?.({ ...goods, ...attr })) return priceContent({ ...goods, ...attr });
   if (attr) return `¥${priceOf(goods, attr)}`;
   const [least, most] = limitsOf(goods, isMemberPrice(goods));

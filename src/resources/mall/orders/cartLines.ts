@@ -1,5 +1,5 @@
 import type { CartLine } from './cart';
-import { saleOf } from '../sale';
+import { saleEntry } from '../sale';
 
 const isSame = (one: CartLine, other: CartLine) => one.goods_id === other.goods_id && one.sign === other.sign;
 export const piecesOf = (lines: CartLine[]) => lines.reduce((sum, { num }) => sum + num, 0);
@@ -9,7 +9,7 @@ const aloneOf = ({ alone, price }: CartLine) => Math.round(Number(alone ?? price
 /** What some lines cost that are ordered together, in cents; what comes off the whole order is known with it. */
 export const costOf = (lines: CartLine[]) =>
   lines.reduce((cost, line, at) => {
-    const { together } = saleOf(line.sign) ?? {};
+    const { together } = saleEntry(line.sign) ?? {};
     if (!together) return cost + centsOf(line) * line.num;
     if (lines.findIndex((one) => isSame(one, line)) < at) return cost;
     const all = lines.filter((one) => isSame(one, line));
@@ -20,7 +20,7 @@ export const costOf = (lines: CartLine[]) =>
 /** What a piece of a line costs that is ordered with others, in cents. */
 export function pieceCost(line: CartLine, ordered: CartLine[]) {
   const all = piecesOf(ordered.filter((one) => isSame(one, line)));
-  return saleOf(line.sign)?.together?.(line, aloneOf(line), 1, all) ?? centsOf(line);
+  return saleEntry(line.sign)?.together?.(line, aloneOf(line), 1, all) ?? centsOf(line);
 }
 
 /** The lines that count for one of them: those that are ticked with it, or all of its goods as long as none is. */
@@ -40,5 +40,5 @@ export function whyNotYet(line: CartLine, ordered: CartLine[]) {
   if (line.num > line.stock) return mostText(line);
   if (piecesOf(ordered.filter((one) => isSame(one, line))) >= line.min_number) return '';
   const least = `${line.min_number}${line.unit}`;
-  return saleOf(line.sign)?.least?.(least) ?? `${least}起售`;
+  return saleEntry(line.sign)?.least?.(least) ?? `${least}起售`;
 }

@@ -3,7 +3,7 @@ import { centsOf, centsText } from '../../base/format';
 import type { FormEntry } from '../pages/form';
 import type { FormItem } from '../pages/formField';
 import type { AttrGroup, AttrOption, GoodsType } from '../goods/goods';
-import { saleOf } from '../sale';
+import { saleEntry } from '../sale';
 import type { StoreRecord } from '../goods/store';
 import type { CouponType } from '../people/coupon';
 import type { Modules } from '../pages/template';
@@ -231,7 +231,7 @@ interface CouponsAsked {
  */
 export function callsOf(name = '') {
   const sale = /^\w*$/.test(name) ? name : '';
-  const { calls = {} } = saleOf(sale) ?? {};
+  const { calls = {} } = saleEntry(sale) ?? {};
   const usual = { '': 'order.', form_order: 'order.form_order_' }[sale] ?? `${sale}.order_`;
   return {
     preview: mall<{ form_data: OrderForm }, OrderPreview>(calls.preview ?? `${usual}preview`),

@@ -4,7 +4,7 @@ import type { Tone } from '../../base/status';
 import type { FormEntry } from '../pages/form';
 import { kindOf, type GoodsType, type MallPage } from '../goods/goods';
 import type { CallOff, RefundRecord } from './refund';
-import { saleOf } from '../sale';
+import { saleEntry } from '../sale';
 import type { StoreRecord } from '../goods/store';
 
 /** Money travels as text with two decimals, in yuan. */
@@ -178,11 +178,11 @@ export const payName = ({ pay_type, send_type }: Pick<MallOrder, 'pay_type' | 's
   pay_type === 2 && send_type === 1 ? '到店付款' : payTypes[pay_type];
 
 /** How far an order is that comes several times. */
-export const deliveriesOf = (order: MallOrder) => saleOf(order.sign)?.orders?.deliveries?.(order);
+export const deliveriesOf = (order: MallOrder) => saleEntry(order.sign)?.orders?.deliveries?.(order);
 
 /** What is said of something that isn't in effect yet: some sales wait for their money, and then for more. */
 export const textBefore = (order: Pick<MallOrder, 'sign' | 'is_pay'>) =>
-  saleOf(order.sign)?.orders?.waits?.(order) ?? '';
+  saleEntry(order.sign)?.orders?.waits?.(order) ?? '';
 
 /** What was paid for all of it, or is to be: "200积分+￥49.00" */
 export const totalText = ({ plugin_data: { exchange_count, price_name }, total_pay_price }: MallOrder) =>
@@ -192,7 +192,7 @@ export const totalText = ({ plugin_data: { exchange_count, price_name }, total_p
 export function orderLook(order: MallOrder): { text: string; tone: Tone } {
   const { status, is_pay, is_confirm, is_sale, send_type, status_text } = order;
   if (isClosed(order))
-    return { text: saleOf(order.sign)?.orders?.closed?.(order) || '已关闭', tone: 'ended' };
+    return { text: saleEntry(order.sign)?.orders?.closed?.(order) || '已关闭', tone: 'ended' };
   if (!status) return { text: textBefore(order), tone: 'waiting' };
   const isMoving = order.is_send || (send_type !== 1 && deliveriesOf(order)?.sent);
   return {
@@ -209,7 +209,7 @@ export function orderSteps(order: MallOrder): OrderStep[] {
   const { status, is_pay, pay_type, is_send, is_confirm, cancel_status, send_type, sign } = order;
   const atDoor = pay_type === 2;
   const inEffect = Boolean(status && (is_pay || atDoor));
-  const follows = inEffect && !is_confirm && (atDoor || !saleOf(sign)?.orders?.handedOverBy);
+  const follows = inEffect && !is_confirm && (atDoor || !saleEntry(sign)?.orders?.handedOverBy);
   const open: Record<OrderStep, unknown> = {
     取消: !atDoor && !is_pay && !cancel_status,
     付款: !atDoor && !is_pay && !cancel_status,
@@ -218,7 +218,7 @@ export function orderSteps(order: MallOrder): OrderStep[] {
       send_type === 1 &&
       !is_confirm &&
       !(atDoor && cancel_status) &&
-      !saleOf(sign)?.orders?.isToCome?.(order),
+      !saleEntry(sign)?.orders?.isToCome?.(order),
     物流: follows && trackingOf(order),
     确认收货: follows && (deliveriesOf(order)?.hasArrived ?? is_send),
     评价: status && order.action_status.is_show_comment,
@@ -264,7 +264,7 @@ const isWhole = (order: MallOrder) => deliveriesOf(order)?.isWhole ?? true;
 
 /** The money for all of it can be asked back: nothing has left the shop. */
 export function canCallOff(order: MallOrder) {
-  const { isFinal, isSettled } = saleOf(order.sign)?.orders ?? {};
+  const { isFinal, isSettled } = saleEntry(order.sign)?.orders ?? {};
   return (
     Boolean(order.is_pay || order.pay_type === 2) &&
     !order.is_send &&
@@ -367,7 +367,7 @@ export const refundList = mall<OrdersAsked, MallPage<RefundRecord> & { paginatio
 /** One order, by itself; some sales have a call of their own for theirs. `action_type` 1 is for who hands it over. */
 export const detailOf = (sale?: string) =>
   mall<{ id: number | string; action_type?: 1 }, { detail: OrderInFull }>(
-    saleOf(sale)?.calls?.detail ?? 'order.detail',
+    saleEntry(sale)?.calls?.detail ?? 'order.detail',
     {
       method: 'GET',
       reads: orderCodes,

@@ -1,6 +1,6 @@
 import type { MallGoods, MallPage } from '../goods/goods';
 import type { Poster } from '../posters/poster';
-import { isUsual, saleOf } from '../sale';
+import { isUsual, saleEntry } from '../sale';
 import { mall, type PageAsked } from '../../base/call';
 
 /** What somebody has looked at on one day, the latest first. */
@@ -25,7 +25,8 @@ export const footprints = mall<DayRange & PageAsked, MallPage<FootprintDay>>('fo
 export const removeFootprint = mall<{ date: string; goods_id: number; sign: string }>('foot.remove');
 
 /** Goods of other sales are gone with their sale: nobody keeps those. */
-export const canKeep = ({ sign }: Pick<MallGoods, 'sign'>) => isUsual(sign) || Boolean(saleOf(sign)?.canKeep);
+export const canKeep = ({ sign }: Pick<MallGoods, 'sign'>) =>
+  isUsual(sign) || Boolean(saleEntry(sign)?.canKeep);
 
 /** Somebody's history with the mall; sums are in yuan. */
 export interface ShoppingSummary {

@@ -1,5 +1,5 @@
 import { mall } from '../../base/call';
-import { saleOf, type PosterCall } from '../sale';
+import { saleEntry, type PosterCall } from '../sale';
 
 /** What a poster says: whoever shares it, and what it shows. */
 export interface PosterInfo {
@@ -46,7 +46,7 @@ type Goods = { goods_id: number | string; mch_id?: number };
 
 /** The posters of goods. Those of a sale have its prices, and lead to its own page; "mch" is for what merchants sell. */
 export const postersIn = (sale = '') => {
-  const { calls = {} } = saleOf(sale) ?? {};
+  const { calls = {} } = saleEntry(sale) ?? {};
   const key = (ordinary: string, own: PosterCall) => (sale ? (calls[own] ?? `${sale}.${own}`) : ordinary);
   return {
     config: mall<Goods, PosterConfig>(key('goods.poster', 'poster_config'), { method: 'GET' }),

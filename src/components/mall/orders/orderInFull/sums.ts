@@ -1,6 +1,6 @@
 import { moneyText } from '@/resources/base/format';
 import { deliveriesOf, type MallOrder } from '@/resources/mall/orders/order';
-import { saleOf } from '@/resources/mall/sale';
+import { saleEntry } from '@/resources/mall/sale';
 
 /** What a part of an order's price is called, and the amount as it is written; where nothing is paid, it is empty. */
 export type Sum = [label: string, amount: string];
@@ -22,7 +22,7 @@ function freight(order: MallOrder) {
 
 /** How the price of an order comes about. Some sales tell only its total. */
 export function sumsOf(order: MallOrder): Sum[] {
-  if (saleOf(order.sign)?.orders?.onlyTotal) return [];
+  if (saleEntry(order.sign)?.orders?.onlyTotal) return [];
   const { exchange_count, price_name, discount_list = [] } = order.plugin_data;
   const isExchanged = typeof exchange_count === 'number';
   const sums: (Sum | false)[] = [
