@@ -1,4 +1,4 @@
-import { expect, test, type Locator, type Page } from '@playwright/test';
+import { expect, test, type Locator, type Page, type Route } from '@playwright/test';
 import { open, openAs, people, register, toast, top } from '../app';
 
 const my = 'pages/my/my';
@@ -80,14 +80,22 @@ test('a damaged link opens its page all the same', async ({ page }) => {
 });
 
 test('an enquiry needs no poster', async ({ page }) => {
-  await page.route('**/other/selectHash', (route) =>
-    route.fulfill({ json: { code: 500, message: '暂无海报' } }),
-  );
-  await open(page, 'pages/investment/investment');
-  await top(page).getByLabel('联系人姓名').fill('周小满');
-  await top(page).getByLabel('联系人电话').fill('13912345678');
-  await button(page, '提交资料').click();
-  await toast(page, '提交成功');
+  const answers: Record<string, (route: Route) => Promise<void>> = {
+    refused: (route) => route.fulfill({ json: { code: 500, message: '暂无海报' } }),
+    lost: (route) => route.abort(),
+  };
+  for (const [investId, answer] of Object.entries(answers)) {
+    await page.route('**/other/selectHash', answer);
+    await open(page, `pages/investment/investment?investId=${investId}`);
+    await top(page).getByLabel('联系人姓名').fill('周小满');
+    await top(page).getByLabel('联系人电话').fill('13912345678');
+    const sent = page.waitForResponse(
+      (response) => response.request().postData()?.includes('周小满') === true,
+    );
+    await button(page, '提交资料').click();
+    expect((await sent).ok()).toBe(true);
+    await toast(page, '提交成功');
+  }
 });
 
 test('who leaves while a form is sent keeps the page they went to', async ({ page }) => {

@@ -80,8 +80,18 @@ test("an owner's new station is found by a resident", async ({ page, browser }) 
   await page.getByRole('alertdialog', { name: '网络错误' }).getByRole('button').first().click();
   // What was typed hasn't arrived, and is still there.
   await expect(field(page, '废纸/kg')).toHaveValue('1.5');
+  // Now they arrive, and only the answer is lost.
+  await page.route(
+    '**/updateRecycleClassifyPrice',
+    async (route) => {
+      await route.fetch();
+      await route.abort();
+    },
+    { times: 1 },
+  );
   await tap(page, '完成');
   await question.getByRole('button', { name: '确定' }).click();
+  await page.getByRole('alertdialog', { name: '网络错误' }).getByRole('button').last().click();
   await expect(page.getByText('修改完成')).toBeVisible();
   await tap(page, '返回站点');
   await expect(top(page).getByRole('heading', { name })).toBeVisible();
