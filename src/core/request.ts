@@ -47,7 +47,7 @@ function popAll() {
 }
 
 let tellFailure: (failure: Unreachable) => void = () => {};
-/** Start-up says here how a person is told that the network is down. */
+/** Start-up says here how a person is told that the network is down: networkError.ts. */
 export const onTransportFailure = (tell: typeof tellFailure) => void (tellFailure = tell);
 
 /** Tells the person that the network failed, and gives the error to end with. */
