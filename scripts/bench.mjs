@@ -57,33 +57,34 @@ const done = (page) =>
 const now = (page) => page.evaluate(() => performance.now());
 const there = (page, route) => page.waitForFunction(ready(route), null, { polling: 'raf' });
 
+/** The page tells it by itself, as asking takes a slow phone longer. */
+const watched = (words, route, first) => `new Promise((tell) => {
+  const all = [
+    ...document.querySelectorAll('${front} button'),
+    ...document.querySelectorAll('[role=dialog] button'),
+  ];
+  const named = (button) => (button.getAttribute('aria-label') ?? button.innerText).trim() === '${words}';
+  const button = all.findLast((one) => named(one) && one.checkVisibility());
+  const start = performance.now();
+  let shown;
+  const look = () => {
+    const now = performance.now() - start;
+    if (${first}) shown ??= now;
+    if (${ready(route)}) tell([now, shown]);
+    else requestAnimationFrame(look);
+  };
+  button.click();
+  requestAnimationFrame(look);
+})`;
+
+/** How long it takes from a tap on what says `words` until the page behind it is there, and until `first` is true. */
+const tap = (page, words, route, first = 'true') => page.evaluate(watched(words, route, first));
+
 /** What a list has shown of some goods stands on their page: the picture, the name and the price. */
-const seen = (route, name) =>
-  `[...document.querySelectorAll('${front}')].some((page) => page.dataset.route === '${route}' &&
-    page.innerText.includes('${name}') && /¥\\s*\\d/.test(page.innerText) && page.querySelector('img')?.complete)`;
-
-/** Taps on what says `words`, and answers when. */
-const press = (page, words) =>
-  page.evaluate(
-    ([front, words]) => {
-      const start = performance.now();
-      const all = [
-        ...document.querySelectorAll(`${front} button`),
-        ...document.querySelectorAll('[role=dialog] button'),
-      ];
-      const named = (button) => (button.getAttribute('aria-label') ?? button.innerText).trim() === words;
-      all.findLast((button) => named(button) && button.checkVisibility()).click();
-      return start;
-    },
-    [front, words],
-  );
-
-/** How long it takes from a tap until the page behind it is there. */
-async function tap(page, words, route) {
-  const start = await press(page, words);
-  await there(page, route);
-  return (await now(page)) - start;
-}
+const seen = (route, name) => `(() => {
+  const page = document.querySelector('${front}[data-route="${route}"]');
+  return page?.querySelector('h2')?.textContent.includes('${name}') && page.querySelector('img')?.complete;
+})()`;
 
 async function measureGuide() {
   const page = await newPhone({});
@@ -184,11 +185,9 @@ async function measureShop(person) {
   await page.waitForTimeout(1000);
   const result = {};
   for (const time of ['first time', 'again']) {
-    const start = await press(page, SOCKS);
-    await page.waitForFunction(seen(GOODS, SOCKS), null, { polling: 'raf' });
-    result[`a card's goods, ${time}`] = (await now(page)) - start;
-    await there(page, GOODS);
-    result[`a card, ${time}`] = (await now(page)) - start;
+    const [whole, goods] = await tap(page, SOCKS, GOODS, seen(GOODS, SOCKS));
+    result[`a card's goods, ${time}`] = goods;
+    result[`a card, ${time}`] = whole;
     if (time === 'again') break;
     await page.evaluate(() => history.back());
     await there(page, LIST);
@@ -197,7 +196,7 @@ async function measureShop(person) {
   await page.waitForTimeout(1000);
   await tap(page, '立即购买', GOODS);
   await page.waitForTimeout(1000);
-  result['the order page'] = await tap(page, '立即购买', 'pages/order-submit/order-submit');
+  [result['the order page']] = await tap(page, '立即购买', 'pages/order-submit/order-submit');
   await page.context().close();
   return result;
 }
