@@ -162,7 +162,7 @@ export const linesOf = (order: number) =>
   rows<LineRow>('SELECT * FROM mall_order_lines WHERE order_id = ? ORDER BY id', order);
 
 /** "彩虹风筝", or with others "彩虹风筝等3件": what tells one order from the next. */
-export function goodsIn(orders: number[]) {
+export function goodsText(orders: number[]) {
   const lines = rows<{ name: string; num: number }>(
     `SELECT goods_info ->> 'name' AS name, num FROM mall_order_lines
      WHERE order_id IN (SELECT value FROM json_each(?)) ORDER BY id`,

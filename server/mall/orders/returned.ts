@@ -1,4 +1,4 @@
-import { findOrder, goodsIn, type OrderRow } from '../orderRecords';
+import { findOrder, goodsText, type OrderRow } from '../orderRecords';
 import { run } from '../../base/database';
 import { tell, words } from '../../community/notice';
 import { centsText, timeChange } from '@/resources/base/format';
@@ -33,7 +33,7 @@ const pageOf = ({ id, sign }: OrderRow) => `/pages/order/order-detail/order-deta
 /** The same of an order: `why` follows its name, as in "未成团". */
 export function tellBuyer(id: number, why: string, returned = nothing) {
   const order = findOrder(id)!;
-  tellReturned(order.account, `您的订单“${goodsIn([id])}”${why}`, returned, pageOf(order));
+  tellReturned(order.account, `您的订单“${goodsText([id])}”${why}`, returned, pageOf(order));
 }
 
 /** Of an order from before the first start its buyer has heard then, too. */

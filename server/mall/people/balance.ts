@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { goodsIn } from '../orderRecords';
+import { goodsText } from '../orderRecords';
 import { numbered } from '../rules';
 import { answer, Refusal } from '../../base/answer';
 import { rows } from '../../base/database';
@@ -69,7 +69,7 @@ const isRefund = ({ reference }: PurseEntry) => reference.includes('-');
 function shown(account: number, entry: PurseEntry): BalanceChange {
   const { id, reason, at, cents } = entry;
   const orders = isRefund(entry) ? [] : ordersOf(account, entry);
-  const goods = goodsIn(orders.map((order) => order.id));
+  const goods = goodsText(orders.map((order) => order.id));
   return {
     id,
     // What is paid at a counter is called so itself.
