@@ -37,8 +37,13 @@ export async function fetchLikely() {
     fetchLayers(),
   ]);
   await fetchHome();
-  // One by one: what is tapped meanwhile doesn't wait for all of them.
-  for (const screen of likely) await prefetch(screen);
+  // One by one: what is tapped meanwhile doesn't wait for all of them. Whoever has gone on already has the line to
+  // themselves for a while.
+  const later = new Promise((resolve) => setTimeout(resolve, 15_000));
+  for (const screen of likely) {
+    await Promise.race([onTab(), later]);
+    await prefetch(screen);
+  }
   if (!store.user.hasLogin) await prefetch('pages/owner/login/login');
   // Cleans what goods, news and rules say of themselves.
   await import('@/components/base/appRichText/clean').catch(() => {});

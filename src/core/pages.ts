@@ -182,7 +182,7 @@ async function guard() {
 }
 
 interface Screens {
-  /** The screens that the app starts with; all others are fetched. */
+  /** The screens that the app starts with; all others are fetched, and stay here. */
   atHand: Record<string, Component>;
   fetch: (route: string) => Promise<Component>;
   has: (route: string) => Promise<boolean>;
@@ -194,11 +194,14 @@ class ScreenMissing extends Error {}
 let screensFailed = 0;
 export let screensMissed = 0;
 
+/** What has come once is there in the same moment: asking for it again costs a slow phone a few frames. */
+const fetchScreen = async (route: string) => (screens.atHand[route] ??= markRaw(await screens.fetch(route)));
+
 async function screenOf(route: string) {
   if (screens.atHand[route]) return markRaw(screens.atHand[route]);
   stack.opening = true;
   try {
-    const screen = markRaw(await screens.fetch(route));
+    const screen = await fetchScreen(route);
     screensFailed = 0;
     return screen;
   } catch (error) {
@@ -532,16 +535,16 @@ export function startPages(all: Screens) {
 export const hasScreen = async (address: string) =>
   isRoute(address) && (await screens.has(parseRoute(address).route));
 
-/** Fetches screens that a person is likely to open next. */
+/** Fetches screens that a person is likely to open next, by their addresses. */
 export const prefetch = (...likely: string[]) =>
-  Promise.allSettled(likely.map((route) => screens.fetch(route)));
+  Promise.allSettled(likely.map((address) => fetchScreen(parseRoute(address).route)));
 
 /**
  * Builds a tab that nobody has opened yet: the first tap finds it standing. One that can't be had comes with the tap.
  * A `full` one has asked for what it shows, too.
  */
 export async function standBy(route: string, full = false) {
-  const screen = await screens.fetch(route).then(markRaw, () => undefined);
+  const screen = await fetchScreen(route).catch(() => undefined);
   if (!screen) return;
   await quiet();
   await inTurn(async () => {
