@@ -39,8 +39,8 @@ const unsaid = {
   'bargain.goods_list': 'cutters',
   'bargain.goods_detail': 'limit_buy people bargain_info.now_price bargain_info.order_id',
   // Its `status` stays: a flow that runs with both servers looks at how a bargain ends.
-  'bargain.activity': 'is_mine has_cut data.order_id',
-  'bargain.list': 'order_id order_no is_pay is_closed price attr_name',
+  'bargain.activity': 'is_mine has_cut why_not data.order_id',
+  'bargain.list': 'order_id order_no is_pay is_closed price attr_name why_not',
   'fxhb.detail': 'coupon_status',
   'fission.activity': 'child_user rewards.name rewards.cover_pic first_rewards.name first_rewards.cover_pic',
   'gift.gift': 'is_join is_mine is_over is_share user bless_music refund_day',

@@ -39,6 +39,7 @@ import {
   bargainGoods,
   bargainProgress,
   cutPrice,
+  myBargains,
   startBargain,
   startedBargain,
 } from '@/resources/mall/plugins/bargain';
@@ -374,12 +375,13 @@ test.each(ordered)('%s: %s after somebody has paid: it is finished, or comes bac
   await changes[change]!(goods);
   expectSound(await sale.page(goods));
   expectSound(await me.detail(order));
+  // Nobody can ever join such a group.
+  const isClosed = sign === 'pintuan' && /deleted|replaced/.test(change);
   if (sign === 'pintuan') {
     const id = (await me.detail(order)).plugin_data.pintuan_group_id;
     const { detail } = await ask(groupDetail, { id });
     expectSound(detail);
-    // Nobody can ever join it.
-    expect(detail.status).toBe(change === 'they are deleted' ? 3 : 1);
+    expect(detail.status).toBe(isClosed ? 3 : 1);
   }
   sleep(4 * DAY);
   officeWorks(2);
@@ -393,7 +395,7 @@ test.each(ordered)('%s: %s after somebody has paid: it is finished, or comes bac
   const why = { pintuan: /未成团，/, gift: /没有人领取，/, community: /未成团，/ }[sign];
   expect(Boolean(cancel_status)).toBe(Boolean(why));
   expect(me.heard()).toEqual(why ? [expect.stringMatching(why)] : []);
-  if (sign === 'pintuan') expect(/因商品下架/.test(me.heard()[0]!)).toBe(change === 'they are deleted');
+  if (sign === 'pintuan') expect(/因商品下架/.test(me.heard()[0]!)).toBe(isClosed);
   expectSound(await me.detail(order));
 });
 
@@ -429,10 +431,14 @@ test.each(Object.keys(changes))('a running bargain says how it stands once %s', 
   const progress = await ask(bargainProgress, { bargain_order_id, page: 1 });
   expectSound(progress);
   expect(progress.status).toBe(change === 'they are deleted' ? 2 : 0);
+  const [listed] = await listOf(myBargains);
+  expect(listed.why_not).toBe(progress.why_not);
   const { onShelf } = goodsOf(goods);
   const cut = await ask(cutPrice, { bargain_order_id });
   if (!onShelf) expect(cut).toMatch(/下架|结束/);
   const told = await order('bargain', kind, { bargain_order_id });
+  // It says so before anybody tries.
+  expect(Boolean(progress.status || progress.why_not)).toBe(typeof told === 'string');
   if (typeof told === 'string') return expect(told).toMatch(/下架|结束|售罄/);
   for (const { attr, each } of costs('bargain')) expect(each).toBeLessThanOrEqual(usual(attr));
 });

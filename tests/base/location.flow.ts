@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { open, openAs, register, top } from '../app';
+import { open, openAs, people, register, top } from '../app';
 
 declare global {
   interface Window {
@@ -63,6 +63,28 @@ test('a tap waits for a phone that takes long to find itself', async ({ page }) 
   await expect(page.getByText('定位中')).toBeVisible();
   await expect(top(page)).toHaveAttribute('data-route', 'pages/map/index/index');
   await expect(page.getByText('请先开启定位服务')).toBeHidden();
+});
+
+test.describe('who has to switch the location on', () => {
+  test.use({ permissions: [] });
+
+  test('goes on to the map, which begins with what the page shows', async ({ page, context }) => {
+    const button = (name: string | RegExp) => top(page).getByRole('button', { name });
+    await openAs(page, people.recycler, 'pages/repair/record/record?machineId=VB20260012');
+    const place = button(/^投放点/);
+    await expect(place).toContainText('金桂家园');
+    await expect.poll(() => stored(page, 'rejectLocal')).not.toBeNull();
+    await place.click();
+    await expect(page.getByText('请先开启定位服务')).toBeVisible();
+    await context.grantPermissions(['geolocation']);
+    await page.getByRole('button', { name: '去开启' }).click();
+    await expect(top(page)).toHaveAttribute('data-route', 'pages/map/index/index');
+    const chosen = top(page).locator('[aria-pressed=true]');
+    await expect(chosen).toContainText('金桂家园');
+    await expect(chosen).toBeInViewport({ ratio: 0.9 });
+    await button('完成').click();
+    await expect(place).toContainText('金桂家园');
+  });
 });
 
 test('the communities around are known, the nearest first', async ({ page }) => {

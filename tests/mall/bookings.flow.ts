@@ -55,11 +55,27 @@ test('a reservation at the second-nearest store is handed over for its code', as
 
 test.describe('a phone that doesn’t tell where it is', () => {
   test.use({ permissions: [] });
-  test('hears why it can’t book, and goes back to the list', async ({ page }) => {
+  test('hears why it can’t book, and goes back to the list, unless the goods were seen before', async ({
+    page,
+    context,
+  }) => {
     await open(page, 'plugins/book/index/index');
-    await top(page).getByRole('article').first().getByText('预约', { exact: true }).click();
-    await isAt(page, 'plugins/book/goods/goods');
+    const toGoods = async () => {
+      await top(page).getByRole('article').first().getByText('预约', { exact: true }).click();
+      await isAt(page, 'plugins/book/goods/goods');
+    };
+    await toGoods();
     await toast(page, '请开启位置权限');
     await isAt(page, 'plugins/book/index/index');
+
+    await context.grantPermissions(['geolocation']);
+    await toGoods();
+    await expect(button(page, '立即预约')).toBeVisible();
+    await page.goBack();
+    await isAt(page, 'plugins/book/index/index');
+    await context.clearPermissions();
+    await toGoods();
+    await page.waitForTimeout(2500);
+    await expect(button(page, '立即预约')).toBeVisible();
   });
 });

@@ -61,6 +61,10 @@ test('while goods are off the shelf, their groups and bargains say so before any
     await page.reload();
     await expect(button(page, '商品已下架')).toBeDisabled();
     await expect(button(page, '优惠购买')).toHaveCount(0);
+    await open(page, 'plugins/bargain/order-list/order-list');
+    await expect(top(page)).toContainText('商品已下架');
+    await expect(button(page, '优惠购买')).toHaveCount(0);
+    await page.goBack();
   } finally {
     await shelve(page, teapot, 1);
   }

@@ -6,6 +6,7 @@ import {
   goodsToPick,
   offeredIn,
   pageOfGoods,
+  pickable,
   shownGoods,
   type GoodsRow,
 } from '../goods/goods';
@@ -41,6 +42,7 @@ import {
   nextCut,
   startBargain,
   startedBargain,
+  whyClosed,
   type BargainProgress,
   type BargainStatus,
   type Cut,
@@ -153,6 +155,9 @@ function findBargain(id: number) {
 
 const statusOf = ({ order_id, ends }: BargainRow): BargainStatus =>
   order_id ? 1 : ends > Date.now() ? 0 : 2;
+
+const whyNotBuy = (bargain: BargainRow) =>
+  statusOf(bargain) ? '' : whyClosed(pickable(bargain.goods), bargain.attr);
 
 /** Those of somebody that run, also while the order of one waits for the money. */
 const openOnes = (account: number) =>
@@ -356,6 +361,7 @@ answerAll(
       order_id: isMine && unpaid ? order_id! : 0,
       is_mine: isMine ? 1 : 0,
       has_cut: user && hasCut(user, bargain) ? 1 : 0,
+      why_not: whyNotBuy(bargain),
       initiator_avatar: headerimg ?? '',
       initiator_nickname: name,
       cover_pic: pictureOf(pick, kind) || pick.cover_pic,
@@ -404,6 +410,7 @@ answer(myBargains, v.object(paging), ({ asked, user }) => {
       order_no: order_no ?? '',
       is_pay: order_id && !unpaid ? 1 : 0,
       is_closed: closed,
+      why_not: whyNotBuy(bargain),
     };
   });
   return { list, pagination };

@@ -18,6 +18,7 @@ import {
   type GroupTerms,
 } from './pintuanGroups';
 import {
+  findGoods,
   goodsCalled,
   goodsOf,
   goodsToPick,
@@ -95,7 +96,9 @@ join({
     { name: '我的拼团', picture: 'group', page: '/plugins/pt/order/order', group: 'sales', place: 120 },
   ],
   deals: { name: '拼团', picture: 'group', page: '/plugins/pt/index/index', place: 120 },
-  deleted: ({ id, gone }) => void (gone && endGroups(id)),
+  deleted({ id }) {
+    if (!findGoods(offeredIn(sign, `id = ${id}`)).length) endGroups(id);
+  },
   list: {
     name: 'pt',
     where: () => onSale(),

@@ -1,4 +1,3 @@
-import { goodsOf } from '../goods/goods';
 import { startOrder } from '../orders/orderPayment';
 import { linesOf, type OrderRow } from '../orderRecords';
 import { closeOrder, dropOrder } from '../orders/orderSteps';
@@ -130,23 +129,22 @@ function closeLate(group: number) {
     if (whyNotJoin(findGroup(group), account)) closeOrder(order_id);
 }
 
-/** A group is full, or its time is over; once only. */
-export function endGroup(group: GroupRow, status: 2 | 3) {
+/** A group is full, or its time is over; once only. `why` it ends early: then no other follows. */
+export function endGroup(group: GroupRow, status: 2 | 3, why?: string) {
   if (!run('UPDATE mall_groups SET status = ? WHERE id = ? AND status = 1', status, group.id).changes) return;
-  const { gone } = goodsOf(group.goods);
   for (const order of ordersIn(group)) {
     if (status === 2) startOrder(order);
-    else dropOrder(order, gone ? '因商品下架未成团' : undefined);
+    else dropOrder(order, why);
   }
   closeLate(group.id);
-  if (group.next && !gone) openNeighbours(group.goods, group.next);
+  if (group.next && !why) openNeighbours(group.goods, group.next);
 }
 onDue(ENDS, (group) => endGroup(findGroup(Number(group))!, 3));
 
-/** Some goods have been deleted: nobody can join their groups any more, or begin one with what waits for its money. */
+/** Groups can't have some goods any more: nobody joins theirs, or begins one with what waits for its money. */
 export function endGroups(goods: number) {
   rows<GroupRow>('SELECT * FROM mall_groups WHERE goods = ? AND status = 1', goods).forEach((group) =>
-    endGroup(group, 3),
+    endGroup(group, 3, '因商品下架未成团'),
   );
   rows<{ order_id: number }>(
     `SELECT order_id FROM mall_group_seats JOIN mall_groups ON mall_groups.id = in_group

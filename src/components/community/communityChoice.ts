@@ -1,28 +1,44 @@
-import { computed, reactive, shallowRef } from 'vue';
+import { computed, onScopeDispose, reactive, shallowRef, watch } from 'vue';
 import { refuse, useAction } from '@/core/actions';
 import { showLoading } from '@/core/dialogs';
 import { askPage } from '@/core/pages';
 import type { Community } from '@/resources/community/community';
 import { store } from '@/store';
 
-/** The map with the communities around. It begins with the one that is chosen, or else with the person's own. */
-export const chooseOnMap = (chosen?: Community) =>
+/**
+ * The map with the communities around. It begins with the one that is chosen, which a form may know by its `placeText`
+ * alone, or else with the person's own.
+ */
+export const chooseOnMap = (chosen?: Community | string) =>
   askPage<Community>('pages/map/index/index', {}, { record: chosen });
 
-/** The same for whoever has to be located first; `asksLocation` where the phone can't say where it is. */
+/**
+ * The same for whoever has to be located first; `asksLocation` where the phone can't say where it is. Once it can, the map
+ * follows. The person's own community is known as soon as the phone is located.
+ */
 export function useMapHere() {
   const { userLocal } = store;
+  watch(
+    () => userLocal.hasLocal,
+    (located) => located && userLocal.setViliage().catch(() => {}),
+    { immediate: true },
+  );
   const map = reactive({
     asksLocation: false,
-    async choose(chosen?: Community) {
+    async choose(chosen?: Community | string) {
       if (!userLocal.hasLocal) {
         const uncover = showLoading({ title: '定位中', mask: true });
         await userLocal.findLocal().finally(uncover);
       }
+      if (!userLocal.hasLocal) {
+        map.asksLocation = true;
+        await new Promise((answered) => watch(() => map.asksLocation, answered, { once: true }));
+      }
       if (userLocal.hasLocal) return chooseOnMap(chosen);
-      map.asksLocation = true;
     },
   });
+  // Who leaves the page has answered, too.
+  onScopeDispose(() => (map.asksLocation = false));
   return map;
 }
 

@@ -11,6 +11,9 @@ export interface Community {
   distance?: string;
 }
 
+/** As forms name it. */
+export const placeText = ({ address, housingName }: Community) => address + housingName;
+
 /** As the own server answers it, nearest first. */
 export interface HousingRow {
   id: number | string;

@@ -7,15 +7,19 @@ import type { GoodsDetail } from '@/resources/mall/goods/goods';
 const seen = new Map<string, GoodsDetail>();
 listen('loggedOut', () => seen.clear());
 
-/** The goods of a page; those that somebody looks at again are there at once, and quietly renewed. */
-export function useGoods<T extends GoodsDetail>(load: () => Promise<T>) {
+/**
+ * The goods of a page; those that somebody looks at again are there at once, and quietly renewed. `load` hears whether they
+ * are there.
+ */
+export function useGoods<T extends GoodsDetail>(load: (isThere: boolean) => Promise<T>) {
   const { route, query, shown } = usePage();
   const address = toAddress(route, query);
+  const ask = () => load(seen.has(address));
   // The question travels while the page is drawn.
-  let first = shown ? load() : undefined;
+  let first = shown ? ask() : undefined;
   first?.catch(() => {});
   const goods = useData(async () => {
-    const asked = first ?? load();
+    const asked = first ?? ask();
     first = undefined;
     const data = { ...(await asked) };
     data.page_url ||= address.replace('#', '');

@@ -4,6 +4,7 @@ import {
   type AttrGroup,
   type AttrOption,
   type GoodsDetail,
+  type GoodsToPick,
   type MallGoods,
   type MallPage,
 } from '../goods/goods';
@@ -125,6 +126,17 @@ export const CUTS = 3;
 /** 0: it runs. 1: it is ordered. 2: its time is over. */
 export type BargainStatus = 0 | 1 | 2;
 
+/** Why nobody can buy this kind now, and so nobody cuts its price; it may come back before the time is over. */
+export function whyClosed(
+  { is_finish_sell, attr }: Pick<GoodsToPick, 'attr'> & Partial<GoodsToPick>,
+  kind: number,
+) {
+  if (is_finish_sell) return '商品已下架';
+  const found = attr.find(({ id }) => id === kind);
+  if (!found) return '该规格已下架';
+  return found.stock ? '' : '已售罄';
+}
+
 /** How a bargain stands, for whoever looks at it. */
 export interface BargainProgress {
   bargain_order_id: number;
@@ -136,6 +148,8 @@ export interface BargainProgress {
   has_cut?: 0 | 1;
   /** The order that waits for the caller's money; 0 without one. */
   order_id?: number;
+  /** Why it can't be bought now, while it runs; empty where it can. */
+  why_not?: string;
   initiator_avatar: string;
   initiator_nickname: string;
   cover_pic: string;
@@ -181,5 +195,7 @@ export interface MyBargain {
   is_pay?: 0 | 1;
   /** 1: the order has been called off since. */
   is_closed?: 0 | 1;
+  /** Why it can't be bought now, while it runs; empty where it can. */
+  why_not?: string;
 }
 export const myBargains = mall<{ page: number; size?: number }, MallPage<MyBargain>>('bargain.list');
