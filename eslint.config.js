@@ -137,7 +137,7 @@ const noSaleByName = [
     target: sellsAll.map((files) => `./${files}`),
     from: ['./src/resources/mall/plugins', './src/resources/mall/community'],
     // What several sales are made of is none.
-    except: ['./index.ts', './game.ts'],
+    except: ['./index.ts', './prizeGames.ts'],
     message: namesNoSale,
   },
   {

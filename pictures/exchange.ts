@@ -1,6 +1,6 @@
 import { colours, cutout, emptyState, icon, invitation, type Drawing } from './compose';
 import { outline } from './words';
-import type { CodeRewardKind } from '../src/resources/mall/plugins/giftCards';
+import type { CodeRewardKind } from '../src/resources/mall/plugins/exchangeCodes';
 
 /** What is on each gift card, the card's colour and that of the ground. */
 const cards: Record<string, [colour: string, ground: string, things: string[]]> = {

@@ -4,7 +4,7 @@ import { createAdaptorServer, type HttpBindings } from '@hono/node-server';
 import { Hono, type Env } from 'hono';
 import { compress } from 'hono/compress';
 import { WebSocketServer } from 'ws';
-import { demo } from './base/accounts';
+import { demo } from './base/accountRecords';
 import { mallServer, ownServer, pointsServer } from './base/answer';
 import { serveApp } from './base/app';
 import { openDatabase } from './base/database';

@@ -1,12 +1,11 @@
 import { listen, trigger } from '@/core/events';
-import { getStorageSync, removeStorageSync, setStorageSync } from '@/core/storage';
+import { getStorageSync } from '@/core/storage';
 import { phone } from '@/phone';
+import { hasRefused, noteRefusal } from '@/phone/locationRefusal';
 import { restoreLogin } from '@/session/restore';
 import { store } from '@/store';
 
 const SPLASH_MS = 2400;
-/** A person who refuses to be located isn't asked again for two days. */
-const REFUSAL_SECONDS = 172_800;
 
 /** Runs once, before the first page. Nothing here waits: pages can't rely on its answers being there. */
 export function launch() {
@@ -46,9 +45,6 @@ function recover() {
 
 /** Once the first page is there; until then the last known place will do. */
 export async function locate() {
-  const now = Math.floor(Date.now() / 1000);
-  const refused = getStorageSync('rejectLocal');
-  if (refused && Number(refused.split('|')[1]) > now) return;
-  removeStorageSync('rejectLocal');
-  if (!(await store.userLocal.setUserLocal())) setStorageSync('rejectLocal', `true|${now + REFUSAL_SECONDS}`);
+  if (hasRefused()) return;
+  if (!(await store.userLocal.setUserLocal())) noteRefusal();
 }

@@ -1,5 +1,5 @@
 // Whoever buys something in a test has the mall with all that an order needs; sales are the test's own to bring.
-import '../server/mall/office';
+import '../server/mall/simulatedOffice';
 import '../server/mall/orders/cart';
 import '../server/mall/orders/order';
 import '../server/mall/orders/checkout';
@@ -17,7 +17,7 @@ import { insert, row, rows, run } from '../server/base/database';
 import { mallMoney, mallPoints } from '../server/base/payments';
 import { couponsOf, giveCoupon } from '../server/mall/people/coupon';
 import { findOrder } from '../server/mall/orderRecords';
-import { sendNext } from '../server/mall/orders/office';
+import { sendNext } from '../server/mall/orders/simulatedOffice';
 import { receiveOrder } from '../server/mall/orders/orderSteps';
 import { findGoods, pickable } from '../server/mall/goods/goods';
 import type { Position } from '../server/town/town';

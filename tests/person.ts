@@ -1,4 +1,4 @@
-import { accountByPhone, newAccount, newSession } from '../server/base/accounts';
+import { accountByPhone, newAccount, newSession } from '../server/base/accountRecords';
 import { mallServer, ownServer } from '../server/base/answer';
 import type { Call } from '@/resources/base/call';
 

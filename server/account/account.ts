@@ -2,19 +2,18 @@ import * as v from 'valibot';
 import {
   accountByPhone,
   changePassword,
-  checkPassword,
   endLogin,
-  hashPassword,
   joinAccounts,
   newAccount,
   newSession,
   personOf,
   shown,
-} from '../base/accounts';
+} from '../base/accountRecords';
 import { lastCode, sendCode, takeCode } from '../base/smsCode';
 import { answer, answerAll, local, Refusal } from '../base/answer';
 import { run } from '../base/database';
 import { newPassword, phoneNumber, text } from '../base/shapes';
+import { checkPassword, hashPassword } from '../base/password';
 import {
   bindPhone,
   exchangeToken,

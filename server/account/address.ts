@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { accountByPhone, demo, onJoin } from '../base/accounts';
+import { accountByPhone, demo, onJoin } from '../base/accountRecords';
 import { answer, Refusal } from '../base/answer';
 import { insert, row, rows, run, table } from '../base/database';
 import { id, phoneNumber, text } from '../base/shapes';

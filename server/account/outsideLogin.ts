@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import * as v from 'valibot';
-import { accountByPhone, demo, newAccount, newSession, shown, type AccountRow } from '../base/accounts';
+import { accountByPhone, demo, newAccount, newSession, shown, type AccountRow } from '../base/accountRecords';
 import { answer, answerAll, local, readJson, Refusal } from '../base/answer';
 import { insert, row, run, table, transaction } from '../base/database';
 import { phoneNumber, text } from '../base/shapes';

@@ -1,10 +1,10 @@
 import * as v from 'valibot';
 import { checkCode } from './account';
-import { accountByPhone, demo, onJoin, shown, type AccountRow } from '../base/accounts';
+import { accountByPhone, demo, onJoin, shown, type AccountRow } from '../base/accountRecords';
 import { answer, Refusal } from '../base/answer';
 import { insert, row, run, table, transaction } from '../base/database';
 import { file, id, oneOf, phoneNumber, text } from '../base/shapes';
-import { keepPicture } from '../base/uploads';
+import { keepPicture } from '../base/upload';
 import { openHousehold, residenceOf } from '../community/household';
 import { tellLater } from '../community/notice';
 import { communities } from '../town/places';

@@ -1,5 +1,5 @@
 import { beforeAll, expect, test, vi } from 'vitest';
-import { accountByPhone, demo, newSession } from './accounts';
+import { accountByPhone, demo, newSession } from './accountRecords';
 import { openDatabase } from './database';
 import { answerAll, mallServer, operations, ownServer, Refusal } from './answer';
 import { mall } from '@/resources/base/call';

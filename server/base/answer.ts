@@ -2,7 +2,7 @@ import { Hono, type Context } from 'hono';
 import { bodyLimit } from 'hono/body-limit';
 import { cors } from 'hono/cors';
 import * as v from 'valibot';
-import { personOf, remaining, type AccountRow } from './accounts';
+import { personOf, remaining, type AccountRow } from './accountRecords';
 import { insert, row, table, transaction } from './database';
 import type { Call } from '@/resources/base/call';
 import { sentBefore } from '@/resources/base/sent';

@@ -8,3 +8,7 @@ export const paragraphs = (text: string) =>
     .filter((line) => line.trim())
     .map((line) => `<p>${plain(line)}</p>`)
     .join('');
+
+/** Rules, one a line. */
+export const numbered = (...rules: string[]) =>
+  `<ol>${rules.map((rule) => `<li>${rule}</li>`).join('')}</ol>`;

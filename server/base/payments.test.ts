@@ -1,5 +1,5 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { joinAccounts, newSession } from './accounts';
+import { joinAccounts, newSession } from './accountRecords';
 import { insert, openDatabase, rows, run } from './database';
 import { mallServer, ownServer, Refusal } from './answer';
 import { mallMoney, newPayment, onPaid, paymentOf, refund } from './payments';

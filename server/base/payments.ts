@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto';
 import * as v from 'valibot';
-import { accountByPhone, checkPassword, demo, endRest, hashPassword, type AccountRow } from './accounts';
+import { accountByPhone, demo, type AccountRow } from './accountRecords';
 import { answer, answerAll, local, Refusal } from './answer';
 import { insert, row, run, table, transaction } from './database';
-import { pastMoney, pastPoints, type PastChange } from './pastMoney';
+import { pastMoney, pastPoints, type PastChange } from './paymentSeeds';
 import {
   alipayOrder,
   notifyMall,
@@ -17,7 +17,9 @@ import {
 import { purse } from './purses';
 import { settings } from './settings';
 import { id, phoneNumber, text } from './shapes';
+import { checkPassword, endRest, hashPassword } from './password';
 import { centsText, dateText } from '@/resources/base/format';
+import { DAY } from '@/resources/base/time';
 import {
   checkPayPassword,
   openSamplePayment,
@@ -62,7 +64,7 @@ table(
     const resident = accountByPhone(demo.resident)!.id;
     const past = (purse: typeof mallMoney, changes: PastChange[]) => {
       for (const [days, clock, amount, reason] of changes) {
-        const day = dateText(new Date(Date.now() - days * 86_400_000));
+        const day = dateText(new Date(Date.now() - days * DAY));
         purse.change(resident, amount, reason, paymentNo(), `${day} ${clock}:00`);
       }
     };

@@ -1,4 +1,4 @@
-import { onJoin } from './accounts';
+import { onJoin } from './accountRecords';
 import { Refusal } from './answer';
 import { insert, row, rows, run, table, transaction } from './database';
 import { limitOf } from './paging';

@@ -1,4 +1,5 @@
 import { resolve } from 'node:path';
+import { DAY, MINUTE } from '@/resources/base/time';
 
 const { env } = process;
 
@@ -13,11 +14,11 @@ export const settings = {
   /** How long the back office takes to approve an application or to ship an order, and a smart bin for a step. */
   operatorDelay: Number(env.OPERATOR_DELAY_MS ?? 3000),
   /** After this time an unpaid order is closed. */
-  orderClose: Number(env.ORDER_CLOSE_MS ?? 30 * 60_000),
+  orderClose: Number(env.ORDER_CLOSE_MS ?? 30 * MINUTE),
   /** After this time since a mall order has come nothing of it can be given back. */
-  afterSales: Number(env.AFTER_SALES_MS ?? 7 * 86_400_000),
+  afterSales: Number(env.AFTER_SALES_MS ?? 7 * DAY),
   /** After this time what nobody has taken or claimed of a gift goes back to whoever has sent it. */
-  giftBack: Number(env.GIFT_BACK_MS ?? 3 * 86_400_000),
+  giftBack: Number(env.GIFT_BACK_MS ?? 3 * DAY),
   /** Names what a photo shows; without it only the sample pictures are known. */
   recogniser: env.RECOGNISER_URL,
   /** A built app to serve; without it the app is served from its sources and reloads on save. */

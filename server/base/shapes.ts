@@ -1,6 +1,7 @@
 import * as v from 'valibot';
 import { readJson } from './answer';
 import { phoneReg } from '@/resources/base/checks';
+import { PASSWORD_LENGTH } from '@/resources/base/password';
 
 /**
  * The pieces by which handlers describe what they read. Values come from outside, as texts or as numbers: each
@@ -26,11 +27,13 @@ export const oneOf = <const T extends string>(words: readonly T[], wrong = '填�
 
 export const phoneNumber = (wrong = '请输入正确的手机号') => v.pipe(text(20), v.check(phoneReg, wrong));
 
+const { least, most } = PASSWORD_LENGTH;
+const wrongLength = `密码长度为${least}至${most}位`;
 /** A password that somebody chooses. */
 export const newPassword = v.pipe(
-  v.string('密码长度为6至64位'),
-  v.minLength(6, '密码长度为6至64位'),
-  v.maxLength(64, '密码长度为6至64位'),
+  v.string(wrongLength),
+  v.minLength(least, wrongLength),
+  v.maxLength(most, wrongLength),
 );
 
 /** A number within limits; an absent one is 0. */

@@ -1,15 +1,16 @@
 import { beforeAll, expect, test } from 'vitest';
 import './activity';
-import { demo } from '../base/accounts';
+import { demo } from '../base/accountRecords';
 import { openDatabase } from '../base/database';
-import { keepPicture } from '../base/uploads';
+import { keepPicture } from '../base/upload';
 import { person } from '../../tests/person';
 import { newActivity } from '@/resources/community/activity';
 import { dateText } from '@/resources/base/format';
+import { DAY } from '@/resources/base/time';
 
 beforeAll(openDatabase);
 
-const day = dateText(new Date(Date.now() + 9 * 86_400_000));
+const day = dateText(new Date(Date.now() + 9 * DAY));
 const publisher = {
   userName: '林晓梅',
   phone: '13800000001',

@@ -1,14 +1,14 @@
 import * as v from 'valibot';
-import './neighbours';
+import './neighbourSeeds';
 import { hot, online } from './activitySeeds';
 import { tell, words } from './notice';
-import { accountByPhone, demo } from '../base/accounts';
+import { accountByPhone, demo } from '../base/accountRecords';
 import { answer, answerAll, Refusal } from '../base/answer';
 import { insert, rows, table, transaction } from '../base/database';
 import { paragraphs } from '../base/markup';
 import { pageOf } from '../base/paging';
 import { id, list, number, oneOf, paging, phoneNumber, text, whole } from '../base/shapes';
-import { uploadedPath } from '../base/uploads';
+import { uploadedPath } from '../base/upload';
 import { idNumberReg } from '@/resources/base/checks';
 import { minuteText, moneyText, timeChange } from '@/resources/base/format';
 import {

@@ -1,6 +1,6 @@
 import { dateText } from '@/resources/base/format';
+import { DAY } from '@/resources/base/time';
 
-const DAY = 86_400_000;
 const inDays = (days: number) => new Date(Date.now() + days * DAY);
 
 /** The next such weekday, from the day after tomorrow on, and some weeks later. Sunday is 0. */

@@ -6,11 +6,11 @@ import { pageOf } from '../base/paging';
 import { id, paging } from '../base/shapes';
 import { webPage } from '../base/webPages';
 import { dateText } from '@/resources/base/format';
+import { DAY } from '@/resources/base/time';
 import { articleById, articles, type Article } from '@/resources/community/article';
 
 const read = (name: string) => readFileSync(join(import.meta.dirname, 'articles', `${name}.html`), 'utf8');
 
-const DAY = 86_400_000;
 const PAGE = 6;
 
 const names = [

@@ -1,11 +1,12 @@
 import * as v from 'valibot';
-import { accountByPhone, demo } from '../base/accounts';
+import { accountByPhone, demo } from '../base/accountRecords';
 import { answer, Refusal } from '../base/answer';
 import { insert, row, rows, run, table } from '../base/database';
 import { limitOf } from '../base/paging';
 import { paging, text } from '../base/shapes';
 import { communities } from '../town/places';
 import { timeChange } from '@/resources/base/format';
+import { DAY } from '@/resources/base/time';
 import {
   devices,
   myCleanings,
@@ -17,7 +18,7 @@ import {
 } from '@/resources/community/device';
 
 const REPAIRMAN = 6;
-const daysAgo = (days: number) => timeChange(Date.now() - days * 86_400_000);
+const daysAgo = (days: number) => timeChange(Date.now() - days * DAY);
 
 table(
   `CREATE TABLE devices (

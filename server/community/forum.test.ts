@@ -1,6 +1,6 @@
 import { beforeAll, expect, test } from 'vitest';
 import './forum';
-import { demo } from '../base/accounts';
+import { demo } from '../base/accountRecords';
 import { openDatabase } from '../base/database';
 import { person } from '../../tests/person';
 

@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import './neighbours';
+import './neighbourSeeds';
 import { help, lessons, news, tips, type PostSeed } from './postSeeds';
 import { answer, answerAll, Refusal } from '../base/answer';
 import { insert, row, rows, run, table, transaction } from '../base/database';
@@ -9,6 +9,7 @@ import { id, paging, text } from '../base/shapes';
 import { nameTypes } from '../base/type';
 import { articleNamed } from './article';
 import { timeChange } from '@/resources/base/format';
+import { MINUTE } from '@/resources/base/time';
 import { typesOf } from '@/resources/base/type';
 import {
   comment,
@@ -43,8 +44,6 @@ table(
   () =>
     [news, help, lessons, tips].forEach((posts, index) => posts.forEach((post) => seed(kinds[index]!, post))),
 );
-
-const MINUTE = 60_000;
 
 function seed(type: number, { ago, article: name, layout = 1, comments = [], ...post }: PostSeed) {
   const known = name ? articleNamed(name) : undefined;

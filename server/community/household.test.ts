@@ -1,8 +1,8 @@
 import { beforeAll, expect, test } from 'vitest';
 import '../account/role';
-import './neighbours';
+import './neighbourSeeds';
 import '../recycling/points';
-import { demo } from '../base/accounts';
+import { demo } from '../base/accountRecords';
 import { openDatabase } from '../base/database';
 import { addDrop } from '../recycling/drop';
 import { person } from '../../tests/person';

@@ -1,6 +1,6 @@
 import * as v from 'valibot';
 import { settleRelation, tell, tellLater, waitsForRelation, words } from './notice';
-import type { AccountRow } from '../base/accounts';
+import type { AccountRow } from '../base/accountRecords';
 import { answer, Refusal } from '../base/answer';
 import { insert, row, rows, run, table, transaction } from '../base/database';
 import { id, oneOf, text } from '../base/shapes';

@@ -1,6 +1,6 @@
 import { beforeAll, expect, test, vi } from 'vitest';
 import { settleRelation, tell, tellLater, waitsForRelation, words } from './notice';
-import { accountByPhone, demo, newSession } from '../base/accounts';
+import { accountByPhone, demo, newSession } from '../base/accountRecords';
 import { ownServer } from '../base/answer';
 import { openDatabase } from '../base/database';
 import { noticeTime, type Notice } from '@/resources/community/notice';

@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { accountByPhone, demo } from '../base/accounts';
+import { accountByPhone, demo } from '../base/accountRecords';
 import { answer, answerAll, Refusal } from '../base/answer';
 import { insert, row, rows, run, table } from '../base/database';
 import { plain } from '../base/markup';
@@ -7,6 +7,7 @@ import { pageOf } from '../base/paging';
 import { settings } from '../base/settings';
 import { id, paging } from '../base/shapes';
 import { dateText, timeChange } from '@/resources/base/format';
+import { DAY } from '@/resources/base/time';
 import {
   myNotices,
   noticeDetails,
@@ -53,7 +54,6 @@ const announcements: [headline: string, content: string][] = [
   ],
 ];
 
-const DAY = 86_400_000;
 const WAITS: RelationState = 2;
 
 // A notice without an account is for everybody, and each reader has marks of their own. One that asks for a

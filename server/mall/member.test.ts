@@ -6,7 +6,7 @@ import { handOver } from './orders/orderSteps';
 import { agreeToRefund, endRefund } from './orders/refund';
 import { fillShelves, newBuyer, ours, rice, unwanted, type MallBuyer } from '../../tests/mallBuyer';
 import { person } from '../../tests/person';
-import { demo, joinAccounts } from '../base/accounts';
+import { demo, joinAccounts } from '../base/accountRecords';
 import { openDatabase, run } from '../base/database';
 import { mallMoney } from '../base/payments';
 import { addToMallCart } from '@/resources/mall/orders/cart';

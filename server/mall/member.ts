@@ -1,20 +1,12 @@
 import type { GoodsRow } from './goods/goods';
 import { join } from './plugins';
 import { spentBy } from './refundRecords';
-import { accountByPhone, demo, onJoin, type AccountRow } from '../base/accounts';
+import { accountByPhone, demo, onJoin, type AccountRow } from '../base/accountRecords';
 import { insert, row, run, table } from '../base/database';
-import { levelFor, memberPrice, type MemberLevel } from '@/resources/mall/people/member';
+import { levelFor, LEVELS, type MemberLevel, memberPrice } from '@/resources/mall/people/member';
 
 const rules =
   '等级按已确认收货的商城订单计算：收货后，实付金额计入消费，达到要求就自动升级；还没收货的订单暂不计入。退款的金额会扣除，等级可能随之下降。充值等活动赠送的等级一直有效。';
-
-const levels = [
-  ['银卡会员', 'silver', 9.8, 500],
-  ['金卡会员', 'gold', 9.5, 1000],
-  ['铂金会员', 'platinum', 9.2, 3000],
-  ['钻石会员', 'diamond', 9, 8000],
-  ['黑金会员', 'black', 8.8, 20_000],
-] as const;
 
 /** From which level on people have them. */
 const rights = [
@@ -29,7 +21,7 @@ const rights = [
 
 const picture = (name: string) => `/images/mall/member/${name}.png`;
 
-export const memberLevels = levels.map(([name, look, discount, money], at): MemberLevel => {
+export const memberLevels = LEVELS.map(([name, look, discount, money], at): MemberLevel => {
   const level = at + 1;
   const less = [1, 'discount', '会员折扣', `带会员标记的商品享${discount}折`] as const;
   return {

@@ -1,4 +1,4 @@
-import type { AccountRow } from '../base/accounts';
+import type { AccountRow } from '../base/accountRecords';
 import { Refusal } from '../base/answer';
 import { row, rows, run, table } from '../base/database';
 import { centsText } from '@/resources/base/format';

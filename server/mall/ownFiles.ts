@@ -1,4 +1,4 @@
-import { uploadedPath } from '../base/uploads';
+import { uploadedPath } from '../base/upload';
 import { isFiles, type FormItem, type FormValues } from '@/resources/mall/pages/formField';
 
 /** Pictures and videos that were uploaded here, each where it belongs; nobody's form leads elsewhere. */

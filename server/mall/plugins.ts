@@ -1,6 +1,6 @@
 import type { Counted, GoodsRow } from './goods/goods';
 import { addSale, saleOf, type Sale } from './sale';
-import type { AccountRow } from '../base/accounts';
+import type { AccountRow } from '../base/accountRecords';
 import type { MallUser } from '@/resources/account/mallUser';
 import type { MallConfig } from '@/resources/mall/pages/config';
 import type { MenuEntry } from '@/resources/mall/pages/userCenter';

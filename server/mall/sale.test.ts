@@ -41,6 +41,7 @@ import { cancelOrder, confirmOrder, payOneOrder, pickupCode } from '@/resources/
 import { confirmPeriod } from '@/resources/mall/plugins/weeklyBuy';
 import { applyForRefund, callOff, withdrawCallOff } from '@/resources/mall/orders/refund';
 import { shares } from '@/resources/base/shares';
+import { DAY } from '@/resources/base/time';
 
 /** Sales made up to try what the mall offers to all of them. */
 function begin(sign: string, how: Omit<Sale, 'sign' | 'counts'> & Partial<Pick<Sale, 'counts'>>) {
@@ -61,7 +62,6 @@ beforeEach(async () => {
 });
 afterEach(() => void vi.useRealTimers());
 
-const DAY = 86_400_000;
 const last = () => findOrder(me.last())!;
 const line = () => linesOf(me.last())[0]!;
 const backOf = (payment: number) =>

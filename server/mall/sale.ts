@@ -3,7 +3,7 @@ import type { Held } from './people/coupon';
 import type { GoodsRow } from './goods/goods';
 import type { Line } from './orders/checkoutLines';
 import type { LineRow, OrderRow } from './orderRecords';
-import type { AccountRow } from '../base/accounts';
+import type { AccountRow } from '../base/accountRecords';
 import type { PreviewLine, PreviewShop, SendType } from '@/resources/mall/orders/checkout';
 import type { MallOrder } from '@/resources/mall/orders/order';
 import type { PeriodInFull } from '@/resources/mall/orders/period';

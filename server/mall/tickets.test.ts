@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { giveTicket, toldBy } from './tickets';
 import { person } from '../../tests/person';
-import { accountByPhone } from '../base/accounts';
+import { accountByPhone } from '../base/accountRecords';
 import { Refusal } from '../base/answer';
 import { openDatabase, row, run } from '../base/database';
 

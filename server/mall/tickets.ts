@@ -1,14 +1,15 @@
 import { randomBytes } from 'node:crypto';
 import * as v from 'valibot';
-import type { AccountRow } from '../base/accounts';
+import type { AccountRow } from '../base/accountRecords';
 import { Refusal } from '../base/answer';
 import { insert, row, run, table, transaction } from '../base/database';
 import { id, text } from '../base/shapes';
 import { timeChange } from '@/resources/base/format';
+import { DAY } from '@/resources/base/time';
 import type { Ticket } from '@/resources/mall/ticket';
 
 /** How long one can still ask what came of it. */
-const KEPT_MS = 86_400_000;
+const KEPT_MS = DAY;
 
 table(
   `CREATE TABLE mall_tickets (

@@ -7,7 +7,7 @@ import { categoriesBelow, type CategoryRow } from '../mall/goods/shelves';
 import { readJson, Refusal } from '../base/answer';
 import { insert, row, rows, run, transaction } from '../base/database';
 import { id, list, text, whole } from '../base/shapes';
-import { pictureHere } from '../base/uploads';
+import { pictureHere } from '../base/upload';
 import {
   categoryRecord,
   categoryTree,

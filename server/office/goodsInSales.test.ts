@@ -3,7 +3,7 @@ import './goods';
 import { officeWorks, sleep } from '../../tests/buyer';
 import { newBuyer, type Kind, type MallBuyer } from '../../tests/mallBuyer';
 import { person } from '../../tests/person';
-import { demo } from '../base/accounts';
+import { demo } from '../base/accountRecords';
 import { ownServer } from '../base/answer';
 import { openDatabase, row, rows, run } from '../base/database';
 import { mallMoney, mallPoints } from '../base/payments';
@@ -12,10 +12,17 @@ import { deliveriesOf } from '../mall/deliveries';
 import { findOrder, linesOf } from '../mall/orderRecords';
 import { handOver } from '../mall/orders/orderSteps';
 import { plan } from '../mall/plugins/lotteryDraws';
-import { destroyGoods, goodsSwitch, goodsToEdit, saveGoods, toSend } from '@/resources/office/goods';
-import type { GoodsForm } from '@/resources/office/goods';
+import {
+  destroyGoods,
+  goodsSwitch,
+  goodsToEdit,
+  saveGoods,
+  toSend,
+  type GoodsForm,
+} from '@/resources/office/goods';
 import { withGroups } from '@/resources/office/kinds';
 import { centsText } from '@/resources/base/format';
+import { DAY } from '@/resources/base/time';
 import { addToMallCart, cartList } from '@/resources/mall/orders/cart';
 import { payData } from '@/resources/mall/orders/checkout';
 import {
@@ -60,7 +67,7 @@ import {
   joinGift,
   sharedGift,
 } from '@/resources/mall/plugins/gift';
-import { pointsGoodsDetail } from '@/resources/mall/plugins/integralIndex';
+import { pointsGoodsDetail } from '@/resources/mall/plugins/integralMallIndex';
 import { pointsGoods } from '@/resources/mall/goods/pointsGoods';
 import { drawEntry, drawOfGoods, joinDraw, orderOfPrize } from '@/resources/mall/plugins/lotteryDraw';
 import { addToHourCart, hourGoods, hourGoodsDetail, hours } from '@/resources/mall/plugins/miaosha';
@@ -69,13 +76,12 @@ import { groupDetail, groupGoods, groupGoodsList } from '@/resources/mall/plugin
 import { weeklyDetail, weeklyIndex, type WeeklyDetail } from '@/resources/mall/plugins/weeklyBuyGoods';
 import { addToWholesaleCart, wholesaleDetail, wholesaleList } from '@/resources/mall/plugins/wholesaleGoods';
 
-const DAY = 86_400_000;
 const all = import.meta.glob(['../mall/**/*.ts', '!../mall/**/*.test.ts']);
 let me: MallBuyer;
 beforeAll(async () => {
   for (const load of Object.values(all)) await load();
   openDatabase();
-  vi.spyOn(await import('../base/uploads'), 'pictureHere').mockImplementation((address) => address);
+  vi.spyOn(await import('../base/upload'), 'pictureHere').mockImplementation((address) => address);
 });
 // Whatever a case has changed, and however late it has become, the next one begins anew.
 beforeEach(async () => {

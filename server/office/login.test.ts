@@ -2,7 +2,7 @@ import { beforeAll, expect, test } from 'vitest';
 import '../account/account';
 import { openOffice, shopAtWeb, webLogin } from './login';
 import { askMall, person } from '../../tests/person';
-import { demo } from '../base/accounts';
+import { demo } from '../base/accountRecords';
 import { openDatabase, run } from '../base/database';
 import { settings } from '../base/settings';
 import { mallLogin, mallLogout, shopLogout } from '@/resources/account/account';

@@ -1,16 +1,23 @@
 import { createHash, randomBytes } from 'node:crypto';
 import * as v from 'valibot';
 import { isAdmin } from '../mall/member';
-import { applicationOf } from './apply';
-import { checkPassword, endRest, hashPassword, personOf, type AccountRow } from '../base/accounts';
+import { applicationOf } from './application';
+import { personOf, type AccountRow } from '../base/accountRecords';
 import { answer, answerAll, answerFor, Refusal, type Given, type Reply, type Shape } from '../base/answer';
 import { insert, row, run, table, transaction } from '../base/database';
 import { shopOf, type Shop } from '../mall/goods/shops';
 import { join } from '../mall/plugins';
 import { newPassword, text, whole } from '../base/shapes';
+import { checkPassword, endRest, hashPassword } from '../base/password';
 import { mallLogin, shopLogout, type Merchant } from '@/resources/account/account';
 import type { OfficeCall } from '@/resources/office/call';
-import { changeShopPassword, confirmWebLogin, shopLogin } from '@/resources/office/login';
+import {
+  changeShopPassword,
+  confirmWebLogin,
+  OFFICE_LIVES,
+  shopLogin,
+  WEB_CODE_LIVES,
+} from '@/resources/office/login';
 
 /** Somebody who works in an office: of their shop, or with 0 that of the mall. */
 export interface Officer extends AccountRow {
@@ -26,7 +33,6 @@ table(
 );
 
 const hash = (token: string) => createHash('sha256').update(token).digest('hex');
-const LIVES = 30 * 86_400_000;
 
 /** A token for the office of a shop, opened by somebody whose own token is `by`. */
 export function openOffice(mch: number, by = '') {
@@ -43,16 +49,14 @@ const ownerOf = (token: string, alsoShut: boolean) =>
      WHERE token = ? AND at > ? AND shut <= ?
        AND (login = '' OR EXISTS (SELECT 1 FROM sessions WHERE sessions.login = office_logins.login))`,
     hash(token),
-    Date.now() - LIVES,
+    Date.now() - OFFICE_LIVES,
     Number(alsoShut),
   );
-
-const CODE_LIVES = 5 * 60_000;
 
 /** Begins the login of an office on a computer: its page shows the token as a code, which the merchant scans. */
 export function webLogin() {
   const token = randomBytes(24).toString('hex');
-  run('DELETE FROM office_web_logins WHERE at < ?', Date.now() - LIVES);
+  run('DELETE FROM office_web_logins WHERE at < ?', Date.now() - OFFICE_LIVES);
   insert('office_web_logins', { token: hash(token), at: Date.now() });
   return { token };
 }
@@ -62,7 +66,7 @@ export function shopAtWeb(token: string) {
   const login = row<{ mch: number }>(
     'SELECT mch FROM office_web_logins WHERE token = ? AND mch IS NOT NULL AND at > ?',
     hash(token),
-    Date.now() - LIVES,
+    Date.now() - OFFICE_LIVES,
   );
   const shop = login && shopOf(login.mch);
   return shop && !shop.shut ? shop : undefined;
@@ -74,7 +78,7 @@ const confirmWeb = (token: string, mch: number) =>
     'UPDATE office_web_logins SET mch = ? WHERE token = ? AND mch IS NULL AND at > ?',
     mch,
     hash(token),
-    Date.now() - CODE_LIVES,
+    Date.now() - WEB_CODE_LIVES,
   ).changes > 0;
 
 const officerFor =

@@ -20,7 +20,7 @@ import {
   type MallBuyer,
 } from '../../tests/mallBuyer';
 import { askMall, person } from '../../tests/person';
-import { demo, newSession } from '../base/accounts';
+import { demo, newSession } from '../base/accountRecords';
 import { insert, openDatabase, row, run } from '../base/database';
 import { mallMoney } from '../base/payments';
 import { centsText, monthText } from '@/resources/base/format';

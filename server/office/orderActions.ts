@@ -1,6 +1,6 @@
 import * as v from 'valibot';
 import { answerEither, answerOffice } from './login';
-import { stepsFor } from './orders';
+import { stepsFor } from './order';
 import { orderFor, periodic } from './ownOrder';
 import { dueOf } from '../mall/orders/orderPayment';
 import { isOver, type OrderRow } from '../mall/orderRecords';

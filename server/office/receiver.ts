@@ -1,12 +1,13 @@
 import * as v from 'valibot';
 import { answerOffice, type Officer } from './login';
-import { stepsFor } from './orders';
+import { stepsFor } from './order';
 import { orderFor } from './ownOrder';
-import { addressForm, inCounty, inRange, regionTree } from '../mall/people/address';
+import { addressForm, inCounty, regionTree } from '../mall/people/address';
 import { Refusal } from '../base/answer';
 import { row, run, transaction } from '../base/database';
 import { text } from '../base/shapes';
 import { readPosition } from '../town/places';
+import { inRange } from '../mall/people/riderRange';
 import { partAddress, withDoor } from '@/resources/account/address';
 import { countyAt, regionText } from '@/resources/base/region';
 import { changeReceiver, receiver } from '@/resources/office/sending';

@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { admitMerchant, findApplication, refuseMerchant, shownApplication } from './apply';
+import { admitMerchant, findApplication, refuseMerchant, shownApplication } from './application';
 import { answerAdmin } from './login';
 import { regionTree } from '../mall/people/address';
 import { readJson, Refusal } from '../base/answer';

@@ -5,7 +5,7 @@ import '../mall/plugins/weeklyBuy';
 import { openOffice } from './login';
 import { fillShelves, newBuyer, ours, stock, type Kind, type MallBuyer } from '../../tests/mallBuyer';
 import { askMall, person } from '../../tests/person';
-import { demo } from '../base/accounts';
+import { demo } from '../base/accountRecords';
 import { openDatabase, row, run } from '../base/database';
 import { deliveriesOf } from '../mall/deliveries';
 import { findOrder, linesOf } from '../mall/orderRecords';

@@ -4,7 +4,7 @@ import { orderFor, periodic } from './ownOrder';
 import { answersOf } from '../mall/orders/goodsForm';
 import { officeOf } from '../mall/goods/shops';
 import { deliveriesOf, nextDelivery } from '../mall/deliveries';
-import { riders, services } from '../mall/orders/office';
+import { riders, services } from '../mall/orders/simulatedOffice';
 import { shown } from '../mall/orders/order';
 import { linesOf, type OrderRow } from '../mall/orderRecords';
 import { changeParcel, sendLines } from '../mall/orders/orderSteps';

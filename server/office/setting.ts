@@ -5,7 +5,7 @@ import { faceOf } from '../mall/pages/storePage';
 import { Refusal } from '../base/answer';
 import { run } from '../base/database';
 import { list, text } from '../base/shapes';
-import { uploadedPicture } from '../base/uploads';
+import { uploadedPicture } from '../base/upload';
 import { dateText } from '@/resources/base/format';
 import type { Opening } from '@/resources/mall/pages/shop';
 import {

@@ -1,4 +1,4 @@
-import './apply';
+import './application';
 import '../mall/earning/cashOut';
 import '../mall/goods/comment';
 import { row, table } from '../base/database';

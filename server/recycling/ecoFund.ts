@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { accountByPhone, demo } from '../base/accounts';
+import { accountByPhone, demo } from '../base/accountRecords';
 import { answer, answerAll, Refusal } from '../base/answer';
 import { table } from '../base/database';
 import { newPayment, onPaid } from '../base/payments';
@@ -7,12 +7,14 @@ import { alipayOrder, wxpayOrder } from '../base/provider';
 import { purse } from '../base/purses';
 import { number, text } from '../base/shapes';
 import { timeChange } from '@/resources/base/format';
+import { DAY } from '@/resources/base/time';
 import {
   ecoFundBalance,
   rechargeByAlipay,
   rechargeByWeixin,
   rechargeOffers,
   recharges,
+  RECHARGES,
   spentSince,
   withdrawals,
 } from '@/resources/recycling/ecoFund';
@@ -26,7 +28,7 @@ const recordNumber = (at: string, count: number) =>
 
 /** Money that was bought or withdrawn before the first start. */
 export function pastChange(account: number, cents: number, daysAgo: number, count: number) {
-  const at = timeChange(Date.now() - daysAgo * 86_400_000);
+  const at = timeChange(Date.now() - daysAgo * DAY);
   ecoFund.change(account, cents, cents > 0 ? 'recharge' : 'withdrawal', recordNumber(at, count), at);
 }
 
@@ -39,7 +41,7 @@ table('', () => {
 
 answer(ecoFundBalance, ({ user }) => ecoFund.balance(user.id) / 100);
 
-const offers = [30, 50, 100, 200, 500, 1000].map((yuan) => ({ amount: yuan, count: yuan }));
+const offers = RECHARGES.map((yuan) => ({ amount: yuan, count: yuan }));
 
 answerAll(rechargeOffers, () => offers);
 

@@ -1,5 +1,5 @@
 import { afterEach, beforeAll, expect, test, vi } from 'vitest';
-import { accountByPhone, demo, newSession } from '../base/accounts';
+import { accountByPhone, demo, newSession } from '../base/accountRecords';
 import { openDatabase, row, run } from '../base/database';
 import { wait } from '../base/due';
 import { ecoFund } from './ecoFund';
@@ -8,6 +8,7 @@ import './pickup';
 import './recycler';
 import '../account/role';
 import { timeChange } from '@/resources/base/format';
+import { DAY } from '@/resources/base/time';
 
 const person = (phone: string) => {
   const { id } = accountByPhone(phone)!;
@@ -39,7 +40,7 @@ beforeAll(() => {
 afterEach(() => void vi.useRealTimers());
 
 const booking = (more: object = {}) => {
-  const day = timeChange(Date.now() + 86_400_000).slice(0, 10);
+  const day = timeChange(Date.now() + DAY).slice(0, 10);
   return {
     receiverContact: '林晓梅',
     receiverMobile: demo.resident,
@@ -129,7 +130,7 @@ test('a paid periodic pickup books the next one, until it is cancelled', async (
   const [next, last] = await periodic();
   expect(last).toMatchObject({ id, orderStatus: '1', regular: '1' });
   expect(next).toMatchObject({ orderStatus: '0', subscribeend: '7', payMoney: null, deliveryId: null });
-  expect(next.subscribeTime).toBe(`${timeChange(Date.now() + 8 * 86_400_000).slice(0, 10)} 10:00`);
+  expect(next.subscribeTime).toBe(`${timeChange(Date.now() + 8 * DAY).slice(0, 10)} 10:00`);
   await update(resident, next.id, { orderStatus: '3' });
   expect(await periodic()).toHaveLength(2);
 });
@@ -145,7 +146,7 @@ test('what nobody takes is over with its day, tells its resident, and a series g
     ((await recycler.ask('/recycleOrder/recycleOrderDistance')) as { id: number }[]).map(({ id }) => id);
   const status = async (id: number) => (await resident.ask('/recycleOrder/selectOrder', { id })).orderStatus;
   const pass = (days: number, ...time: [hours: number, minutes: number]) => {
-    const then = new Date(Date.now() + days * 86_400_000).setHours(...time, 0, 0);
+    const then = new Date(Date.now() + days * DAY).setHours(...time, 0, 0);
     vi.useFakeTimers({ toFake: ['Date'], now: then });
     wait();
   };
@@ -160,7 +161,7 @@ test('what nobody takes is over with its day, tells its resident, and a series g
   expect(await Promise.all([single, series, taken].map(status))).toEqual(['3', '3', '2']);
   expect(await update(other, single, { orderStatus: 2 })).toBe('订单已取消');
   const { list } = await resident.ask('/recycleOrder/order/1/6', { orderStatus: '0', regular: 1 });
-  const day = timeChange(Date.now() + 2 * 86_400_000).slice(0, 10);
+  const day = timeChange(Date.now() + 2 * DAY).slice(0, 10);
   expect(list).toMatchObject([{ subscribeTime: `${day} 10:00`, subscribeendTime: `${day} 12:00` }]);
   const open = await pool();
   expect([single, series, taken, list[0].id].map((id) => open.includes(id))).toEqual([

@@ -1,21 +1,23 @@
 import * as v from 'valibot';
-import { bands, pictureOfItem } from './catalogue';
+import { pictureOfItem } from './recyclables';
 import { ecoFund, pastChange } from './ecoFund';
 import { recyclerOf } from './recycler';
-import { accountByPhone, demo, type AccountRow } from '../base/accounts';
-import { answer, Refusal } from '../base/answer';
+import { accountByPhone, demo, type AccountRow } from '../base/accountRecords';
+import { answer, answerAll, Refusal } from '../base/answer';
 import { insert, row, rows, run, table, transaction } from '../base/database';
 import { pageOfRows } from '../base/paging';
 import { dueIn, onDue } from '../base/due';
 import { id, list, paging, text } from '../base/shapes';
-import { uploadedPath } from '../base/uploads';
+import { uploadedPath } from '../base/upload';
 import { tell } from '../community/notice';
 import { communities, kilometres, readPosition } from '../town/places';
 import { phoneReg } from '@/resources/base/checks';
 import { centsText, dayName, timeChange } from '@/resources/base/format';
+import { DAY } from '@/resources/base/time';
 import { pickupRecords, pickupsThisMonth, pickupsTaken } from '@/resources/recycling/ecoFund';
 import {
   allows,
+  BOOKED_AHEAD,
   bookPickup,
   changePickup,
   isInterval,
@@ -24,20 +26,22 @@ import {
   myPickups,
   nextWindow,
   payPickup,
+  PICKUP_HOURS,
   pickupById,
   steps,
   takenPickups,
+  timeSlots,
   totalOf,
   typedCents,
   waitingPickups,
+  weightBands,
+  WEIGHTS,
   windowTime,
   type Pickup,
   type PickupItem,
   type PickupStatus,
   type Step,
 } from '@/resources/recycling/pickup';
-
-const DAY = 86_400_000;
 
 /** Texts and ids as the app gets them; money in cents, lists as JSON. */
 interface PickupRow extends Omit<
@@ -154,6 +158,13 @@ function newId(time: string) {
   return Math.max(first, last) + 1;
 }
 
+const bands = WEIGHTS.map((kilo) => ({ kilo }));
+answerAll(weightBands, () => ({ list: bands }));
+
+const hour = (value: number) => `${String(value).padStart(2, '0')}:00`;
+const slots = PICKUP_HOURS.map((from) => ({ startTime: hour(from), endTime: hour(from + 2) }));
+answerAll(timeSlots, () => ({ list: slots }));
+
 /** A thing to be collected. Its estimate is the one that the resident has seen. */
 function itemOf({
   name,
@@ -166,14 +177,12 @@ function itemOf({
   return { name, images, ...load, price: estimate.toFixed(2) };
 }
 
-const MONTH = 31 * 86_400_000;
-
 function checkWindow(start: string, end: string) {
   const areTimes = [start, end].every((time) => timeChange(windowTime(time)).slice(0, 16) === time);
   const sameDay = start.slice(0, 10) === end.slice(0, 10);
   if (!areTimes || !sameDay || start >= end) throw new Refusal('请选择回收时间');
   if (windowTime(end) <= new Date()) throw new Refusal('预约时间已过，请重新选择');
-  if (windowTime(end).getTime() > Date.now() + MONTH) throw new Refusal('请选择一个月内的时间');
+  if (windowTime(end).getTime() > Date.now() + BOOKED_AHEAD) throw new Refusal('请选择一个月内的时间');
 }
 
 const item = v.object({

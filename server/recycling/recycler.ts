@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { accountByPhone, demo, onJoin, type AccountRow } from '../base/accounts';
+import { accountByPhone, demo, onJoin, type AccountRow } from '../base/accountRecords';
 import { insert, row, run, table } from '../base/database';
 import { answer, Refusal } from '../base/answer';
 import { settings } from '../base/settings';
@@ -8,6 +8,7 @@ import { phoneReg } from '@/resources/base/checks';
 import {
   ACCEPTED,
   applyAsRecycler,
+  isOldEnough,
   myRecyclerRecord,
   REFUSED,
   WAITING,
@@ -42,10 +43,7 @@ const applicationOf = ({ id }: Person) => row<Application>('SELECT * FROM recycl
 /** The back office takes its time, and takes no children. */
 function decision({ at, identity }: Application): RecyclerRecord['recoveryCode'] {
   if (Date.now() - at < settings.operatorDelay) return WAITING;
-  const born = identity.replace(/^.{6}(\d{4})(\d\d)(\d\d).*$/, '$1-$2-$3');
-  const grown = new Date(born);
-  grown.setFullYear(grown.getFullYear() + 18);
-  return grown <= new Date() ? ACCEPTED : REFUSED;
+  return isOldEnough(identity) ? ACCEPTED : REFUSED;
 }
 
 /** What an accepted recycler has told of themselves; undefined for everybody else. */

@@ -1,13 +1,13 @@
 import { afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { points } from './drop';
 import { takeDrop } from './simulatedBins';
-import { accountByPhone, demo, newSession } from '../base/accounts';
+import { accountByPhone, demo, newSession } from '../base/accountRecords';
 import { ownServer } from '../base/answer';
 import { openDatabase } from '../base/database';
 import { wait } from '../base/due';
 import { takeRole } from '../account/role';
 import { roles } from '@/resources/account/account';
-import { QR_LIVES } from '@/resources/community/code';
+import { QR_LIVES } from '@/resources/community/residentCode';
 
 beforeAll(openDatabase);
 afterEach(() => void vi.useRealTimers());

@@ -6,11 +6,11 @@ import { row, rows, run, table, transaction } from '../base/database';
 import { dueIn, onDue } from '../base/due';
 import { settings } from '../base/settings';
 import { webPage } from '../base/webPages';
-import { residentOf } from '../community/code';
+import { residentOf } from '../community/residentCode';
 import { noteCleaning } from '../community/device';
 import { tell } from '../community/notice';
 import { roles } from '@/resources/account/account';
-import { binKinds } from '@/resources/recycling/bin';
+import { BIN_HOLDS, binKinds } from '@/resources/recycling/bin';
 import { DROP_EARNS, dropKind } from '@/resources/recycling/drop';
 
 /** Stand for the neighbourhood's smart bins. */
@@ -21,8 +21,6 @@ export const bins = new Map([
   ['bin-4', '金桂家园 地库入口'],
 ]);
 
-/** After so many drops a bin is full. */
-const HOLDS = 10;
 /** The drop records have the bins' kinds under other numbers. */
 const recorded = binKinds.map((kind) => [0, 1, 2, 3].find((code) => dropKind(code) === kind)!);
 
@@ -38,7 +36,7 @@ export function takeDrop(bin: string, account: number, kind: number) {
   transaction(() => {
     addDrop(account, recorded[kind]!, DROP_EARNS);
     run('INSERT INTO bin_drops VALUES (?, 1) ON CONFLICT DO UPDATE SET drops = drops + 1', bin);
-    if (row<{ drops: number }>('SELECT drops FROM bin_drops WHERE bin = ?', bin)!.drops % HOLDS) return;
+    if (row<{ drops: number }>('SELECT drops FROM bin_drops WHERE bin = ?', bin)!.drops % BIN_HOLDS) return;
     for (const cleaner of cleaners()) tell(cleaner, 'full', `${bins.get(bin)}的智能回收箱已满，请及时清理。`);
     dueIn(settings.operatorDelay, 'bin emptied', bin);
   });

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { kinds } from './items';
+import { kinds } from './sortingItems';
 import { ownServer } from '../base/answer';
 import { settings } from '../base/settings';
 import { findItems } from './sorting';

@@ -2,11 +2,11 @@ import { createHash, randomInt } from 'node:crypto';
 import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import * as v from 'valibot';
-import { kinds, samplePictures } from './items';
+import { kinds, samplePictures } from './sortingItems';
 import { answerAll, Refusal } from '../base/answer';
 import { settings } from '../base/settings';
 import { text } from '../base/shapes';
-import { readPicture } from '../base/uploads';
+import { readPicture } from '../base/upload';
 import {
   quizQuestions,
   recognisePhoto,

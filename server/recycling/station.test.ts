@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { accountByPhone, demo, newSession } from '../base/accounts';
+import { accountByPhone, demo, newSession } from '../base/accountRecords';
 import { openDatabase } from '../base/database';
 import { ownServer } from '../base/answer';
 import './station';

@@ -1,6 +1,6 @@
 import * as v from 'valibot';
-import { catalogue } from './catalogue';
-import { accountByPhone, demo } from '../base/accounts';
+import { catalogue } from './recyclables';
+import { accountByPhone, demo } from '../base/accountRecords';
 import { answer, answerAll, Refusal } from '../base/answer';
 import { insert, row, rows, run, table, transaction } from '../base/database';
 import { id, list, number, oneOf, text } from '../base/shapes';

@@ -4,7 +4,7 @@ import { shops } from './goods';
 import { find, findLine, linesOf, markRefund, nameOf, orderOf, paidFor, refundStates } from './orderRecords';
 import { bought } from './orderSeeds';
 import { returnPieces } from './pieces';
-import type { AccountRow } from '../base/accounts';
+import type { AccountRow } from '../base/accountRecords';
 import { answer, Refusal } from '../base/answer';
 import { insert, row, rows, run, table, transaction } from '../base/database';
 import { dueIn, onDue } from '../base/due';
@@ -12,13 +12,15 @@ import { pageOf } from '../base/paging';
 import { refund } from '../base/payments';
 import { settings } from '../base/settings';
 import { id, list, paging, text, whole } from '../base/shapes';
-import { uploadedPath } from '../base/uploads';
+import { uploadedPath } from '../base/upload';
 import { points } from '../recycling/drop';
 import { DISTRICT } from '../town/town';
 import { timeChange, timeOf } from '@/resources/base/format';
+import { DAY } from '@/resources/base/time';
 import {
   afterSales,
   afterSalesDetails,
+  ANSWERED_WITHIN,
   applyForRefund,
   refundReasons,
   sendBack,
@@ -31,7 +33,6 @@ const { reviewing, returning, returned, agreed, refunded, refused, withdrawn } =
 
 /** Only the refund, or the goods as well. */
 const GOES_BACK = '2';
-const DAY = 86_400_000;
 
 interface ApplicationRow {
   id: number;
@@ -206,7 +207,7 @@ function shown(application: ApplicationRow): AfterSales {
     receiptAddress: '和平路36号',
     downId: line.id,
     originalState: application.originalState,
-    time: Math.max(0, timeOf(createTime) + 3 * DAY - Date.now()),
+    time: Math.max(0, timeOf(createTime) + ANSWERED_WITHIN - Date.now()),
     shopId: shop,
     shopName: shops[shop]!,
     porderGoodsEntityList: { goodsImg, goodsName, goodsProperties, goodsPrice: yuan(price) },

@@ -1,13 +1,14 @@
 import * as v from 'valibot';
-import '../community/neighbours';
+import '../community/neighbourSeeds';
 import './goods';
 import { commentLine } from './order';
-import { accountByPhone, demo } from '../base/accounts';
+import { accountByPhone, demo } from '../base/accountRecords';
 import { answer, answerAll, Refusal } from '../base/answer';
 import { insert, row, rows, run, table, transaction } from '../base/database';
 import { pageOfRows } from '../base/paging';
 import { id, oneOf, paging, text, whole } from '../base/shapes';
 import { timeChange } from '@/resources/base/format';
+import { DAY } from '@/resources/base/time';
 import {
   COMMENT_LENGTH,
   STARS,
@@ -45,7 +46,7 @@ table(
     PRIMARY KEY (comment, account)
   );`,
   () => {
-    const daysAgo = (days: number) => timeChange(Date.now() - days * 86_400_000);
+    const daysAgo = (days: number) => timeChange(Date.now() - days * DAY);
     const people = rows<{ id: number }>('SELECT id FROM accounts WHERE phone IS NULL ORDER BY id');
     for (const { id: goods } of rows<{ id: number }>('SELECT id FROM goods'))
       for (let n = 0; n < (goods * 7) % 5; n++) {

@@ -4,6 +4,7 @@ import './goods';
 import { sleep } from '../../tests/buyer';
 import { person } from '../../tests/person';
 import { openDatabase } from '../base/database';
+import { DAY } from '@/resources/base/time';
 import type { GoodsCoupon } from '@/resources/storefront/coupon';
 
 beforeAll(openDatabase);
@@ -27,7 +28,7 @@ test('a coupon can be taken as often as it says and until its last day, and is h
   expect(await held('1')).toEqual([untilADay.id, twice.id, twice.id]);
   expect((await centre()).length).toBe(offered.length - 2);
 
-  sleep(100 * 86_400_000);
+  sleep(100 * DAY);
   expect([await held('1'), (await held('0')).length]).toEqual([[], 3]);
   expect((await centre()).some(({ endTime }) => endTime)).toBe(false);
   expect(await take(untilADay)).toBe('优惠券已失效');

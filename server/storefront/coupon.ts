@@ -1,11 +1,12 @@
 import * as v from 'valibot';
-import { accountByPhone, demo } from '../base/accounts';
+import { accountByPhone, demo } from '../base/accountRecords';
 import { answer, answerAll, Refusal } from '../base/answer';
 import { insert, row, rows, run, table, transaction } from '../base/database';
 import { pageOf } from '../base/paging';
 import { id, oneOf, paging } from '../base/shapes';
 import { nameOfType } from '../base/type';
 import { dateText, timeChange } from '@/resources/base/format';
+import { DAY } from '@/resources/base/time';
 import {
   allTaken,
   couponCentre,
@@ -15,6 +16,7 @@ import {
   takeCoupon,
   type GoodsCoupon,
 } from '@/resources/storefront/coupon';
+import { orderStates } from '@/resources/storefront/order';
 
 interface CouponRow {
   id: number;
@@ -74,7 +76,7 @@ table(
   },
 );
 
-const daysFromNow = (days: number) => Date.now() + days * 86_400_000;
+const daysFromNow = (days: number) => Date.now() + days * DAY;
 
 function take(account: number, coupon: number, { at = Date.now(), usedFor = null as string | null } = {}) {
   const { validDay, endTime } = row<CouponRow>('SELECT * FROM coupons WHERE id = ?', coupon)!;
@@ -199,6 +201,10 @@ export function useCoupon(account: number, coupon: number, goods: number[], cost
   return found.usedAmount;
 }
 
-/** The orders that it was used for don't exist any more. */
+/** One of the orders that it was used for together is closed: it comes back with the last of them. */
 export const giveCouponBack = (usedFor: string) =>
-  run('UPDATE coupons_taken SET usedFor = NULL WHERE usedFor = ?', usedFor);
+  run(
+    `UPDATE coupons_taken SET usedFor = NULL WHERE usedFor = ?1
+     AND NOT EXISTS (SELECT 1 FROM orders WHERE batch = ?1 AND orderState <> ${orderStates.closed})`,
+    usedFor,
+  );

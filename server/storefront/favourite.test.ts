@@ -2,7 +2,7 @@ import { beforeAll, expect, test } from 'vitest';
 import './favourite';
 import { leaveFootprint } from './goods';
 import { person } from '../../tests/person';
-import { demo } from '../base/accounts';
+import { demo } from '../base/accountRecords';
 import { openDatabase } from '../base/database';
 import { dateText } from '@/resources/base/format';
 import type { Favourite } from '@/resources/storefront/favourite';

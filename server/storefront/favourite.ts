@@ -1,11 +1,12 @@
 import * as v from 'valibot';
 import { findGoods, leaveFootprint, shownGoods } from './goods';
-import { accountByPhone, demo } from '../base/accounts';
+import { accountByPhone, demo } from '../base/accountRecords';
 import { answer, answerAll, Refusal } from '../base/answer';
 import { row, rows, run, table } from '../base/database';
 import { pageOfRows } from '../base/paging';
 import { id, paging } from '../base/shapes';
 import { dateText } from '@/resources/base/format';
+import { DAY } from '@/resources/base/time';
 import {
   addFavourite,
   dropFavourites,
@@ -14,8 +15,6 @@ import {
   isFavourite,
 } from '@/resources/storefront/favourite';
 import type { PointGoods } from '@/resources/storefront/goods';
-
-const DAY = 86_400_000;
 
 table(
   `CREATE TABLE favourites (

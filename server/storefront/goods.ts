@@ -1,6 +1,5 @@
 import * as v from 'valibot';
 import { catalogue, pointsCatalogue } from './goodsSeeds';
-import { isInSlot, kills, nextSlot, running } from './slots';
 import { answerAll, ownServer, Refusal } from '../base/answer';
 import { codePicture } from '../base/qrCode';
 import { insert, rows, run, table } from '../base/database';
@@ -8,7 +7,7 @@ import { paragraphs } from '../base/markup';
 import { pageOfRows } from '../base/paging';
 import { file, id, oneOf, paging, text } from '../base/shapes';
 import { nameOfType, nameTypes, typesBelow } from '../base/type';
-import { keepPicture } from '../base/uploads';
+import { keepPicture } from '../base/upload';
 import { dateText, timeChange } from '@/resources/base/format';
 import { typesOf } from '@/resources/base/type';
 import {
@@ -24,6 +23,7 @@ import {
   type Sku,
   type SpecGroup,
 } from '@/resources/storefront/goods';
+import { isInSlot, kills, nextSlot, running } from '@/resources/storefront/seckill';
 
 /** Two shops sell here: the estate's own, and the one next door, which has -1 for everything. */
 export const shops: Record<number, string> = { 1: 'Vorn商城自营', [-1]: '江畔邻里小铺' };

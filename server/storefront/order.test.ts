@@ -3,9 +3,10 @@ import './cart';
 import { commentLine } from './order';
 import '../account/address';
 import { left, newBuyer, officeWorks, sleep, stock, type Buyer, type Made } from '../../tests/buyer';
-import { accountByPhone } from '../base/accounts';
+import { accountByPhone } from '../base/accountRecords';
 import { openDatabase, row, rows, run } from '../base/database';
 import { points } from '../recycling/drop';
+import { MINUTE } from '@/resources/base/time';
 import type { CartGroup } from '@/resources/storefront/cart';
 import type { GoodsDetails } from '@/resources/storefront/goods';
 import type { ParcelStep, PointOrder } from '@/resources/storefront/order';
@@ -31,7 +32,7 @@ const close = (id: number) => me.ask('/pointOrder/closeOrder', { id });
 const hasCoupon = async () =>
   (await me.ask('/coupon/getOrderAllGoodsCoupon', [{ id: goodsOf(ours) }])).length === 1;
 
-const sleepHalfAnHour = () => sleep(30 * 60_000);
+const sleepHalfAnHour = () => sleep(30 * MINUTE);
 
 test('two people want the last piece, and one gets it', async () => {
   run('UPDATE skus SET count = 1 WHERE id = ?', ours);

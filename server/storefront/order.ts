@@ -18,7 +18,7 @@ import {
 } from './orderRecords';
 import { COURIER, receiveParcel, sendParcel } from './parcel';
 import { costOf, returnPieces, takeOff, takePieces } from './pieces';
-import type { AccountRow } from '../base/accounts';
+import type { AccountRow } from '../base/accountRecords';
 import { answer, Refusal } from '../base/answer';
 import { row, rows, run, transaction } from '../base/database';
 import { dueIn, onDue } from '../base/due';
@@ -107,14 +107,12 @@ onDue('order ships', (reference) => {
   if (move(id, paid, shipped)) run('UPDATE orders SET waybill = ? WHERE id = ?', sendParcel(), id);
 });
 
-/** Gives back what an unpaid order has taken; the coupon once nothing of its orders is left. */
+/** Gives back what an unpaid order has taken. */
 const close = (id: number) =>
   transaction(() => {
     if (!move(id, unpaid, closed)) return false;
     linesOf(id).forEach(returnPieces);
-    const { batch } = find(id)!;
-    if (!row(`SELECT 1 FROM orders WHERE batch = ? AND orderState <> ${closed}`, batch))
-      giveCouponBack(batch);
+    giveCouponBack(find(id)!.batch);
     return true;
   });
 

@@ -4,7 +4,7 @@ import { spentOn } from './exchange';
 import { bought } from './orderSeeds';
 import { receiveParcel, sendParcel } from './parcel';
 import { costOf, returnPieces, takeOff, takePieces, type Piece } from './pieces';
-import { accountByPhone, demo, type AccountRow } from '../base/accounts';
+import { accountByPhone, demo, type AccountRow } from '../base/accountRecords';
 import { Refusal } from '../base/answer';
 import { insert, row, rows, run, table } from '../base/database';
 import { dueIn } from '../base/due';
@@ -14,6 +14,7 @@ import { settings } from '../base/settings';
 import { points } from '../recycling/drop';
 import type { Address } from '@/resources/account/address';
 import { timeChange } from '@/resources/base/format';
+import { HOUR } from '@/resources/base/time';
 import { orderStates } from '@/resources/storefront/order';
 
 const { unpaid, paid, shipped, done, closed, refunding, refunded } = orderStates;
@@ -175,8 +176,6 @@ export const billOf = (all: OrderRow[]) =>
 /** The points that an order costs leave its buyer. */
 export const takePoints = ({ id, account, payAble }: OrderRow, at?: string) =>
   points.change(account, -payAble, spentOn(linesOf(id).map(nameOf)), String(id), at);
-
-const HOUR = 3_600_000;
 
 /** What the demo resident has bought. The back office leaves it alone, since it has no step of these due. */
 function seed() {

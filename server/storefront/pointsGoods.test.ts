@@ -5,7 +5,7 @@ import { officeWorks } from '../../tests/buyer';
 import { newBuyer, stock } from '../../tests/mallBuyer';
 import { person } from '../../tests/person';
 import { pointsServer } from '../base/answer';
-import { accountByPhone, demo, newSession } from '../base/accounts';
+import { accountByPhone, demo, newSession } from '../base/accountRecords';
 import { openDatabase, row, run } from '../base/database';
 import { points } from '../recycling/drop';
 import { myNotices, type Notice } from '@/resources/community/notice';

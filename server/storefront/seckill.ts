@@ -1,9 +1,17 @@
 import * as v from 'valibot';
 import { findGoods, shownGoods } from './goods';
-import { isInSlot, left, running, slots, type Slot } from './slots';
 import { answerAll } from '../base/answer';
 import { id, text, whole } from '../base/shapes';
-import { seckillNow, seckillSlots, slotGoods } from '@/resources/storefront/seckill';
+import {
+  isInSlot,
+  left,
+  running,
+  seckillNow,
+  seckillSlots,
+  type Slot,
+  slotGoods,
+  slots,
+} from '@/resources/storefront/seckill';
 
 /** What a slot sells, the most sold first, at its price: its pages show no other. */
 const goodsOf = (slot: Slot) =>

@@ -3,8 +3,8 @@ import { toAddress, type Shared } from '@/core/pages';
 import { ask } from '@/core/request';
 import { appUrl } from '@/core/settings';
 import { phone } from '@/phone';
-import { remindOf } from '@/resources/mall/pages/service';
 import { getInfo, isLogin } from '@/session/mallUser';
+import { remindOf } from '@/resources/mall/goods/sellTime';
 
 const MALL_HOME = '/pages/mall-index/mall-index';
 

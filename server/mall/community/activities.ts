@@ -1,11 +1,12 @@
 import { goodsCalled } from '../goods/goods';
 import { activities, scarce } from '../seeds/activities';
-import { onJoin } from '../../base/accounts';
+import { onJoin } from '../../base/accountRecords';
 import { Refusal } from '../../base/answer';
 import { insert, row, run, table } from '../../base/database';
 import { cancelDue, dueIn, onDue } from '../../base/due';
 import { settings } from '../../base/settings';
 import { centsText, timeChange } from '@/resources/base/format';
+import { DAY } from '@/resources/base/time';
 import type { ActivityStatus, CommunityActivity } from '@/resources/mall/community/activity';
 import { NO_ACTIVITY } from '@/resources/mall/community/goods';
 
@@ -85,7 +86,7 @@ const PLENTY = 60;
 export function openActivity(place: number) {
   const seed = activities[place]!;
   const { title, begins, ends, condition = 0, num = 0, steps = [], goods } = seed;
-  const day = 86_400_000;
+  const day = DAY;
   const at = (days: number) => Date.now() + days * day;
   const id = insert('mall_activities', {
     title,

@@ -1,6 +1,6 @@
 import { goodsOf, goodsToPick } from '../goods/goods';
 import type { ActivityRow } from './activities';
-import type { AccountRow } from '../../base/accounts';
+import type { AccountRow } from '../../base/accountRecords';
 import { row } from '../../base/database';
 
 /** How goods are found that stand in an activity. */

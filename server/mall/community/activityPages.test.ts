@@ -1,11 +1,12 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import './activityPages';
-import { accountByPhone, demo } from '../../base/accounts';
+import { accountByPhone, demo } from '../../base/accountRecords';
 import { openDatabase, row, run } from '../../base/database';
 import { wait } from '../../base/due';
 import { askMall, person } from '../../../tests/person';
 import { often } from '../../../tests/mallBuyer';
 import type { Call } from '@/resources/base/call';
+import { DAY } from '@/resources/base/time';
 import type { MallPage } from '@/resources/mall/goods/goods';
 import {
   activityCart,
@@ -25,7 +26,6 @@ import {
 } from '@/resources/mall/community/goods';
 import { postersIn, type PosterConfig } from '@/resources/mall/posters/poster';
 
-const DAY = 86_400_000;
 const told = <Told>(call: Call<never, Told>, asked: object, token?: string) =>
   askMall(call as Call<object, Told>, asked, token) as Promise<Told>;
 

@@ -7,7 +7,7 @@ import { goodsPageOf } from '../pages/goodsPage';
 import { isPartner } from '../member';
 import { join } from '../plugins';
 import { drawPosters } from '../posters/poster';
-import type { AccountRow } from '../../base/accounts';
+import type { AccountRow } from '../../base/accountRecords';
 import { answerAll, Refusal } from '../../base/answer';
 import { row, rows, run } from '../../base/database';
 import { mallPageOfRows } from '../../base/paging';

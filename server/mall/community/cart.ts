@@ -4,7 +4,7 @@ import { isOfferedTo, pickInActivity } from './activityGoods';
 import { joinPieces } from '../orders/cart';
 import { pictureOf } from '../orders/checkoutLines';
 import { giveTicket, toldBy } from '../tickets';
-import type { AccountRow } from '../../base/accounts';
+import type { AccountRow } from '../../base/accountRecords';
 import { answer, answerAll, Refusal } from '../../base/answer';
 import { row, rows, run, table, transaction } from '../../base/database';
 import { id, text, whole } from '../../base/shapes';

@@ -7,7 +7,7 @@ import { earnedBy } from '../earning/ledger';
 import { closeByShop, finishOrder } from '../orders/orderSteps';
 import { officeWorks } from '../../../tests/buyer';
 import { deliver, fillShelves, newBuyer, often, ours, stock, type MallBuyer } from '../../../tests/mallBuyer';
-import { accountByPhone, demo, joinAccounts } from '../../base/accounts';
+import { accountByPhone, demo, joinAccounts } from '../../base/accountRecords';
 import { insert, openDatabase, row, rows, run } from '../../base/database';
 import { COUNTY, positionOf } from '../../town/town';
 import {

@@ -1,15 +1,15 @@
 import * as v from 'valibot';
 import { applicationOf, apply, captainOf, captainsNear, nobody, shownCaptain } from './groupCaptains';
-import { bonusOf, settingOf } from '../earning/agents';
+import { bonusOf, settingOf } from '../earning/agent';
 import { earnOn } from '../earning/commission';
-import { numbered } from '../rules';
 import { inCounty } from '../people/address';
 import { join } from '../plugins';
-import type { AccountRow } from '../../base/accounts';
+import type { AccountRow } from '../../base/accountRecords';
 import { answer, answerAll, Refusal } from '../../base/answer';
 import { rows, run } from '../../base/database';
 import { id, phoneNumber, text } from '../../base/shapes';
 import { readPosition } from '../../town/places';
+import { numbered } from '../../base/markup';
 import {
   applyAsCaptain,
   captainList,

@@ -1,10 +1,10 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import './neighbours';
+import './neighbourSeeds';
 import './center';
 import './orders';
 import { findActivity, openActivity, shownActivity } from './activities';
 import { endActivity } from './course';
-import { demo } from '../../base/accounts';
+import { demo } from '../../base/accountRecords';
 import { insert, openDatabase, row, rows, run } from '../../base/database';
 import { officeWorks, sleep } from '../../../tests/buyer';
 import { fillShelves, newBuyer, often, unwanted, type MallBuyer } from '../../../tests/mallBuyer';
@@ -12,6 +12,7 @@ import { person } from '../../../tests/person';
 import { COUNTY, positionOf } from '../../town/town';
 import { findOrder } from '../orderRecords';
 import { handOver } from '../orders/orderSteps';
+import { DAY } from '@/resources/base/time';
 import type { OrderPreview } from '@/resources/mall/orders/checkout';
 import { orderLook, pickupCode, type MallOrder } from '@/resources/mall/orders/order';
 import type { MallPage } from '@/resources/mall/goods/goods';
@@ -20,7 +21,6 @@ import { remind } from '@/resources/mall/community/dashboard';
 import { groupOrders, ordersToPickUp } from '@/resources/mall/community/orders';
 import { callOff } from '@/resources/mall/orders/refund';
 
-const DAY = 86_400_000;
 beforeAll(openDatabase);
 afterAll(() => void vi.useRealTimers());
 

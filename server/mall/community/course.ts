@@ -15,13 +15,14 @@ import { captainCanLogIn } from '../goods/store';
 import { startOrder } from '../orders/orderPayment';
 import { sumOf } from '../orderRecords';
 import { closeOrder, dropOrder, handOver } from '../orders/orderSteps';
-import { officeForAll } from '../office';
+import { officeForAll } from '../simulatedOffice';
 import { tell, words } from '../../community/notice';
 import { local, Refusal } from '../../base/answer';
 import { row, rows, run, transaction } from '../../base/database';
 import { cancelDue, dueIn, onDue } from '../../base/due';
 import { id, whole } from '../../base/shapes';
 import { timeChange } from '@/resources/base/format';
+import { DAY } from '@/resources/base/time';
 
 /**
  * The course of what is ordered in groups. Until an activity ends nothing is sent; then each group has what it takes, and
@@ -109,7 +110,7 @@ const stepIn = officeForAll('mall activity is announced', (activity) => {
 });
 
 /** Neighbours who can't log in, either, show no code: they have come for their bags by then. */
-const PICKED_UP = 3 * 86_400_000;
+const PICKED_UP = 3 * DAY;
 const pickUp = officeForAll('mall activity is fetched', (activity) => {
   for (const captain of captainsIn(activity).filter((one) => !canLogIn(one)))
     for (const { id } of rows<{ id: number }>(

@@ -5,6 +5,7 @@ import { openPoint } from './groupCaptains';
 import { fillShelves, newBuyer, ours, rice, type MallBuyer } from '../../../tests/mallBuyer';
 import { person } from '../../../tests/person';
 import { insert, openDatabase, row, rows, run } from '../../base/database';
+import { HOUR } from '@/resources/base/time';
 import { codeMeaning } from '@/resources/mall/posters/poster';
 import {
   activityBuyers,
@@ -16,7 +17,6 @@ import {
 } from '@/resources/mall/community/dashboard';
 import { activityPoster, drawnActivityPoster } from '@/resources/mall/community/poster';
 
-const HOUR = 3600_000;
 let phones = 0;
 
 /** A captain in whose groups is nobody yet. */

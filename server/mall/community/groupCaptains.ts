@@ -1,15 +1,16 @@
-import '../../community/neighbours';
+import '../../community/neighbourSeeds';
 import '../goods/store';
 import '../orders/handover';
 import { regionTree } from '../people/address';
-import { officeForAll } from '../office';
-import { accountByPhone, demo, onJoin, remaining, type AccountRow } from '../../base/accounts';
+import { officeForAll } from '../simulatedOffice';
+import { accountByPhone, demo, onJoin, remaining, type AccountRow } from '../../base/accountRecords';
 import { Refusal } from '../../base/answer';
 import { insert, row, rows, run, table, transaction } from '../../base/database';
 import { kilometres } from '../../town/places';
 import { COUNTY, positionOf, type Point, type Position } from '../../town/town';
 import { countyAt, isNameless } from '@/resources/base/region';
 import { timeChange } from '@/resources/base/format';
+import { DAY } from '@/resources/base/time';
 import { lettersOf } from '@/resources/mall/pages/formField';
 import type { CaptainForm } from '@/resources/mall/community/center';
 import type { Middleman } from '@/resources/mall/community/activity';
@@ -46,7 +47,7 @@ table(
       [neighbour, '13800130268', '金桂家园', '活动室进门右手', [1.5, 1.4]],
     ];
     for (const [{ id: account, name }, mobile, location, detail, place] of points) {
-      const at = timeChange(Date.now() - 90 * 86_400_000);
+      const at = timeChange(Date.now() - 90 * DAY);
       insert('mall_captains', {
         account,
         status: 1,

@@ -8,7 +8,7 @@ import type { OrderRow } from '../orderRecords';
 import { join } from '../plugins';
 import { addSale, none, type Sale } from '../sale';
 import { seedGoods } from '../seeds/fill';
-import type { AccountRow } from '../../base/accounts';
+import type { AccountRow } from '../../base/accountRecords';
 import { insert, row, table } from '../../base/database';
 
 /**

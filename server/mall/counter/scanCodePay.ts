@@ -7,7 +7,7 @@ import { storeOf } from '../goods/store';
 import { closeOrder } from '../orders/orderSteps';
 import { couponsOf, giveCoupon, offBy as isGood, shownHeld } from '../people/coupon';
 import { join } from '../plugins';
-import { accountByPhone, demo } from '../../base/accounts';
+import { accountByPhone, demo } from '../../base/accountRecords';
 import { answer, answerAll, Refusal } from '../../base/answer';
 import { insert, rows, run, table } from '../../base/database';
 import { id, text } from '../../base/shapes';

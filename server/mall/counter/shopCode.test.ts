@@ -2,7 +2,7 @@ import { beforeAll, expect, test } from 'vitest';
 import { storesServedBy } from '../orders/clerks';
 import { findShopCode } from './shopCode';
 import { askMall, person } from '../../../tests/person';
-import { demo } from '../../base/accounts';
+import { demo } from '../../base/accountRecords';
 import { openDatabase, run } from '../../base/database';
 import { codeMeaning } from '@/resources/mall/posters/poster';
 import { shopCode, standAt } from '@/resources/mall/counter/counterPay';

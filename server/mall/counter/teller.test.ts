@@ -5,15 +5,16 @@ import '../earning/commission';
 import '../../office/orderActions';
 import { fillShelves, newBuyer, often, type MallBuyer } from '../../../tests/mallBuyer';
 import { person } from '../../../tests/person';
-import { demo } from '../../base/accounts';
+import { demo } from '../../base/accountRecords';
 import { openDatabase, row, rows, run } from '../../base/database';
 import { shopCodeFor } from './shopCode';
 import { earnedBy } from '../earning/ledger';
 import { findOrder } from '../orderRecords';
 import { spentBy } from '../refundRecords';
 import { closeByShop, finishOrder } from '../orders/orderSteps';
-import { chancesOf, orderChances } from '../people/chances';
+import { chancesOf, orderChances } from '../people/gameChances';
 import { giveCoupon } from '../people/coupon';
+import { MINUTE } from '@/resources/base/time';
 import { balanceLogs } from '@/resources/mall/people/balance';
 import {
   counterCoupons,
@@ -147,7 +148,7 @@ test('a code that was scanned in its last minute stays good while the clerk type
   vi.setSystemTime(Date.now() + 5000);
   // The member's phone asks for the next one meanwhile.
   const held = (await me.askMall(payCode, undefined)) as PayCode;
-  expect(held).toMatchObject({ pay_code, left: 2 * 60_000 - 5000 });
+  expect(held).toMatchObject({ pay_code, left: 2 * MINUTE - 5000 });
   expect(await take(pay_code, '12.50')).toMatchObject({ price: '12.50' });
   expect(await newCode()).not.toBe(pay_code);
 });

@@ -6,13 +6,16 @@ import { placeOf } from './place';
 import { storeOf } from '../goods/store';
 import { findOrder } from '../orderRecords';
 import { codeFor } from '../scene';
-import { countWrong, endRest, isResting, type AccountRow } from '../../base/accounts';
+import { type AccountRow } from '../../base/accountRecords';
 import { answer, Refusal } from '../../base/answer';
 import { insert, row, run, table, transaction } from '../../base/database';
 import { settle } from '../../base/payments';
 import { id, text } from '../../base/shapes';
+import { countWrong, endRest, isResting } from '../../base/password';
 import { centsText, minuteText, timeChange } from '@/resources/base/format';
 import {
+  type PaidThere,
+  PAY_CODE_HELD,
   PAY_CODE_LIVES,
   payCode,
   payCodeState,
@@ -20,7 +23,6 @@ import {
   sumFault,
   sumOf,
   takePayment,
-  type PaidThere,
 } from '@/resources/mall/counter/counterPay';
 
 /** Members show a code at the counter, and a clerk takes the money off their balance. */
@@ -47,8 +49,6 @@ table(
 );
 
 const findCode = (code: string) => row<CodeRow>('SELECT * FROM mall_pay_codes WHERE code = ?', code);
-
-const HELD_MS = 2 * 60_000;
 
 const shown = (root: string, { code, until }: Pick<CodeRow, 'code' | 'until'>) => ({
   pay_code: code,
@@ -134,7 +134,7 @@ function scanned(clerk: AccountRow, typed: string) {
 answer(payerOf, v.object({ pay_code: digits }), ({ asked, user }) => {
   const { code, payer, stores } = scanned(user, asked.pay_code);
   const taken = code.order_id ? takenBy(user, code.order_id) : undefined;
-  const held = Date.now() + HELD_MS;
+  const held = Date.now() + PAY_CODE_HELD;
   run(
     'UPDATE mall_pay_codes SET held = ?, until = max(until, ?) WHERE code = ? AND held = 0',
     held,

@@ -3,7 +3,7 @@ import '../orders/cart';
 import './workspace';
 import '../../office/seeds/pickups';
 import { person } from '../../../tests/person';
-import { accountByPhone, demo } from '../../base/accounts';
+import { accountByPhone, demo } from '../../base/accountRecords';
 import { openDatabase, rows, run } from '../../base/database';
 import { handOver } from '../orders/orderSteps';
 import { codeFor } from '../scene';

@@ -1,13 +1,13 @@
 import * as v from 'valibot';
 import { isClerk, orderServedBy, storesServedBy } from '../orders/clerks';
-import './cards';
+import './clerkCard';
 import '../orders/till';
 import { shownToClerk } from '../orders/order';
 import type { OrderRow } from '../orderRecords';
 import { spentOn } from '../refundRecords';
 import { pageOfCode } from '../scene';
 import { join } from '../plugins';
-import type { AccountRow } from '../../base/accounts';
+import type { AccountRow } from '../../base/accountRecords';
 import { answer, Refusal } from '../../base/answer';
 import { row } from '../../base/database';
 import { mallPageOfRows } from '../../base/paging';

@@ -2,12 +2,13 @@ import { afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { officeWorks, sleep } from '../../../tests/buyer';
 import { often } from '../../../tests/mallBuyer';
 import { person } from '../../../tests/person';
-import { joinAccounts } from '../../base/accounts';
+import { joinAccounts } from '../../base/accountRecords';
 import { openDatabase } from '../../base/database';
 import { mallMoney } from '../../base/payments';
-import { keepPicture } from '../../base/uploads';
+import { keepPicture } from '../../base/upload';
 import { passCash, payCash, refuseCash } from './cashOut';
 import { earned, earnedBy } from './ledger';
+import { DAY } from '@/resources/base/time';
 import {
   askForCash,
   cashRecords,
@@ -64,7 +65,7 @@ test('never more than there is, nor than the day allows; what is refused counts 
   const [last] = await rich.records();
   refuseCash(last!.id, '请换一种方式');
   expect(await rich.setting()).toMatchObject({ surplusCash: '50.00' });
-  sleep(86_400_000);
+  sleep(DAY);
   expect(await rich.asks('500')).toBe(SENT);
 });
 

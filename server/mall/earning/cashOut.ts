@@ -1,12 +1,12 @@
 import * as v from 'valibot';
 import { earnedBy, moveEarned } from './ledger';
-import { office } from '../office';
+import { office } from '../simulatedOffice';
 import { answer, Refusal } from '../../base/answer';
 import { insert, row, rows, table, transaction } from '../../base/database';
 import { limitOf } from '../../base/paging';
 import { mallMoney } from '../../base/payments';
 import { paging, text } from '../../base/shapes';
-import { uploadedPicture } from '../../base/uploads';
+import { uploadedPicture } from '../../base/upload';
 import type { PageAsked } from '@/resources/base/call';
 import { centsText, dateText, timeChange } from '@/resources/base/format';
 import {
@@ -22,6 +22,8 @@ import {
   payWays,
   shareCashSetting,
   type CashRecord,
+  CASH_A_DAY,
+  CASH_FEE,
   type CashSetting,
   type CashStatus,
   type Payee,
@@ -59,10 +61,7 @@ table(
 
 const ways = Object.keys(payWays) as PayWay[];
 
-/** In cents, for each kind of earning; a shop takes more in a day than a person earns. */
-const mostADay = (as: Earning) => (as.startsWith('mch') ? 5000_00 : 500_00);
-/** In percent. */
-const FEE = 0.6;
+const mostADay = (as: Earning) => (as.startsWith('mch') ? CASH_A_DAY.shop : CASH_A_DAY.person);
 
 function limitsOf(as: Earning, account: number) {
   const { asked } = row<{ asked: number }>(
@@ -92,7 +91,7 @@ export function cashSetting(as: Earning, account: number): CashSetting {
   });
   return {
     pay_type: ways,
-    service_charge: FEE,
+    service_charge: CASH_FEE,
     ...limitsOf(as, account),
     last_cash_list: Object.fromEntries(last),
     template_message_withdraw: ['cash-out'],
@@ -120,7 +119,7 @@ export function holdCash(as: Earning, account: number, price: string, way: PayWa
       earned_as: as,
       account,
       cents,
-      fee: feeOf(cents, way, FEE),
+      fee: feeOf(cents, way, CASH_FEE),
       way,
       payee: JSON.stringify(payee),
       asked_at: timeChange(new Date()),

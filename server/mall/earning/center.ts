@@ -1,6 +1,6 @@
 import * as v from 'valibot';
-import { bonusOf } from './agents';
-import { applyAs, distributorLevels, distributorOf, isClosed, shareSetting } from './distributor';
+import { bonusOf } from './agent';
+import { applyAs, distributorOf, isClosed, shareSetting } from './distributor';
 import { brokerageOf } from './team';
 import { doneBy, largest, LISTED, listedCategories, purchasesOf, spent } from './tasks';
 import { findGoods, shownGoods } from '../goods/goods';
@@ -8,7 +8,7 @@ import { ownFiles } from '../ownFiles';
 import { peopleBelow } from '../people/referral';
 import { join } from '../plugins';
 import { shareAgreement as agreement } from '../seeds/shareAgreement';
-import type { AccountRow } from '../../base/accounts';
+import type { AccountRow } from '../../base/accountRecords';
 import { answer, answerAll, Refusal } from '../../base/answer';
 import { row } from '../../base/database';
 import { list, text, whole } from '../../base/shapes';
@@ -26,6 +26,7 @@ import {
   type ShareStatus,
 } from '@/resources/mall/earning/distributor';
 import { checkForm, valuesFrom } from '@/resources/mall/pages/formField';
+import { distributorRates } from '@/resources/mall/earning/rates';
 
 join({
   menu: () => [
@@ -122,7 +123,7 @@ answer(shareIndex, ({ user: { id } }) => {
     list: {
       ...brokerageOf(id),
       team_count: count,
-      level_name: distributorLevels[distributorOf(id)?.level ?? 0]!.name,
+      level_name: distributorRates[distributorOf(id)?.level ?? 0]!.name,
     },
     bonus_setting: { list: { ...way('bonus'), is_bonus: 1 } },
     stock_setting: { ...way('stock'), is_stock: 1 },

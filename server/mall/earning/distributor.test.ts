@@ -8,7 +8,7 @@ import { linesOf } from '../orderRecords';
 import { officeWorks } from '../../../tests/buyer';
 import { fillShelves, newBuyer, often, ours, unwanted, type MallBuyer } from '../../../tests/mallBuyer';
 import { askMall, person } from '../../../tests/person';
-import { joinAccounts } from '../../base/accounts';
+import { joinAccounts } from '../../base/accountRecords';
 import { ownServer } from '../../base/answer';
 import { openDatabase, rows, run } from '../../base/database';
 import { mallUser } from '@/resources/account/mallUser';

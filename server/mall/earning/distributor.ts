@@ -1,23 +1,16 @@
 import * as v from 'valibot';
 import { earnOn } from './commission';
-import { officeForAll } from '../office';
+import { officeForAll } from '../simulatedOffice';
 import { peopleAbove } from '../people/referral';
-import { accountByPhone, demo, onJoin } from '../../base/accounts';
+import { accountByPhone, demo, onJoin } from '../../base/accountRecords';
 import { local, Refusal } from '../../base/answer';
 import { insert, row, rows, run, table, transaction } from '../../base/database';
 import { text, whole } from '../../base/shapes';
 import { timeChange } from '@/resources/base/format';
+import { DAY } from '@/resources/base/time';
 import { shareStatus, type ShareSetting, type ShareWording } from '@/resources/mall/earning/distributor';
 import { lettersOf } from '@/resources/mall/pages/formField';
-
-/** Of what the first, second and third level below a distributor buy, in hundredths of a percent. */
-export const distributorLevels = [
-  { name: '普通分销商', rates: [600, 300, 100] },
-  { name: '银牌分销商', rates: [700, 350, 120] },
-  { name: '金牌分销商', rates: [800, 400, 150] },
-];
-
-const DAY = 86_400_000;
+import { distributorRates } from '@/resources/mall/earning/rates';
 
 /** `status` is that of `shareApplyStatus`: 0 waits for the office, 1 is a distributor, 4 was refused, 5 removed. */
 interface DistributorRow {
@@ -87,7 +80,7 @@ export const shareSetting = (): ShareSetting => ({
 export function shareRates(account: number) {
   const distributor = distributorOf(account);
   if (distributor?.status !== shareStatus.distributor || isClosed()) return [];
-  return distributorLevels[distributor.level]!.rates;
+  return distributorRates[distributor.level]!.rates;
 }
 
 /** Whoever stands between them and isn't one earns nothing, and the others keep their places. */

@@ -1,4 +1,3 @@
-import { distributorLevels as levels } from './distributor';
 import { earnedBy } from './ledger';
 import { distributorFor } from './team';
 import { spentBy } from '../refundRecords';
@@ -12,6 +11,7 @@ import {
   type DistributorLevel,
   type LevelUp,
 } from '@/resources/mall/earning/distributorLevel';
+import { distributorRates as levels } from '@/resources/mall/earning/rates';
 
 /** What distributors have done for the mall: people are counted, and money is in cents. */
 type Done = Record<'下线用户数' | '下线分销商人数' | '累计佣金' | '已提现佣金' | '累计消费', number>;

@@ -9,14 +9,14 @@ import {
   isTaken,
   settingOf,
   standingOf,
-} from './agents';
+} from './agent';
 import { broughtBy, earnOn } from './commission';
 import { spentOn } from '../refundRecords';
-import { numbered } from '../rules';
 import { regionTree } from '../people/address';
 import { answer, answerAll, Refusal } from '../../base/answer';
 import { row, run } from '../../base/database';
 import { text } from '../../base/shapes';
+import { numbered } from '../../base/markup';
 import { centsText } from '@/resources/base/format';
 import { cityOf, countyAt, regionAt, regionText } from '@/resources/base/region';
 import {
@@ -27,14 +27,15 @@ import {
   regionSetting,
   regionStatus,
 } from '@/resources/mall/earning/agent';
-
-/** Of what is paid for goods that go to a region, in percent. */
-const RATE = 1;
+import { REGION_RATE } from '@/resources/mall/earning/rates';
 
 /** The code of a region begins with those of the regions that it lies in. */
 earnOn('region', ({ region }) => {
   const around = [2, 4, 6, 9].map((digits) => Number(String(region ?? 0).slice(0, digits)));
-  return earningAgents('region', 'region', around).map(({ account }) => ({ account, rate: RATE * 100 }));
+  return earningAgents('region', 'region', around).map(({ account }) => ({
+    account,
+    rate: REGION_RATE * 100,
+  }));
 });
 
 const nameOf = (region: number) => regionText(regionAt(regionTree(), region));
@@ -50,7 +51,7 @@ const rules = numbered(
 answerAll(regionSetting, ({ user }) => ({
   ...settingOf('region', user, '区域代理协议', rules),
   apply_type: 1,
-  profit_content: `送到您区域的每一单，您得实付金额的${RATE}%`,
+  profit_content: `送到您区域的每一单，您得实付金额的${REGION_RATE}%`,
   level_up_content: [
     '区代理可以申请升级为市代理，之后全市的订单都会带来分红。',
     '升级需要审核，审核期间现有区域的分红不受影响。',

@@ -1,22 +1,23 @@
 import * as v from 'valibot';
-import { apply, applying, earningAgents, settingOf, standingOf } from './agents';
+import { apply, applying, earningAgents, settingOf, standingOf } from './agent';
 import { countsFor } from './commission';
 import { distributorOf, isClosed } from './distributor';
 import { earned } from './ledger';
 import { onOrder } from '../orderEvents';
 import type { OrderRow } from '../orderRecords';
-import { numbered } from '../rules';
 import { answer, answerAll, local } from '../../base/answer';
 import { insert, row, rows, run, table, transaction } from '../../base/database';
 import { cancelDue, dueIn, onDue } from '../../base/due';
 import { mallPageOfRows } from '../../base/paging';
 import { paging, whole } from '../../base/shapes';
+import { numbered } from '../../base/markup';
 import { centsText, timeChange, timeOf } from '@/resources/base/format';
+import { DAY } from '@/resources/base/time';
 import { bonusPeriods, stockApply, stockSetting, stockStatus } from '@/resources/mall/earning/agent';
+import { SHAREHOLDER_RATE } from '@/resources/mall/earning/rates';
 
 /** Shareholders rise as distributors do. Those of each level share as much as those of another, in percent. */
 const levels = ['普通股东', '银牌股东', '金牌股东'];
-const RATE = 1;
 
 /** A week or a month in which finished orders are counted. One runs; the next begins where it ends. */
 interface PeriodRow {
@@ -81,8 +82,8 @@ const close = (end: number, next = running().type) =>
     const holders = order_num ? earningAgents('stock') : [];
     for (const { account, level } of holders) {
       const equals = holders.filter((one) => one.level === level).length;
-      const part = Math.floor((cents * RATE) / 100 / equals);
-      insert('mall_period_shares', { period: id, account, level, rate: RATE, cents: part });
+      const part = Math.floor((cents * SHAREHOLDER_RATE) / 100 / equals);
+      insert('mall_period_shares', { period: id, account, level, rate: SHAREHOLDER_RATE, cents: part });
       if (part) earned('stock', 'free').change(account, part, '股东分红', `period ${id}`, until);
     }
     begin(next, end);
@@ -107,8 +108,6 @@ local(
   { bare: true },
 );
 
-const DAY = 86_400_000;
-
 /** For seeds: what has been finished so far counts for the time in which it was ordered, first in months, then in weeks. */
 export function pastPeriods() {
   const today = new Date();
@@ -128,7 +127,7 @@ export function pastPeriods() {
 }
 
 const rules = numbered(
-  `每个周期结束时，商城自营商品已完成订单实付金额的${RATE}%由同一等级的股东平分，运费和退款不计。`,
+  `每个周期结束时，商城自营商品已完成订单实付金额的${SHAREHOLDER_RATE}%由同一等级的股东平分，运费和退款不计。`,
   '股东等级与分销商等级一致，周期结束时按当时的等级计算。',
   '分红在周期结束后立即可以提现。',
   '不再是分销商时，不再参与分红，已得到的仍可提现。',
@@ -137,7 +136,7 @@ const rules = numbered(
 answerAll(stockSetting, ({ user }) => ({
   ...settingOf('stock', user, '股东分红协议', rules),
   apply_type: 3,
-  profit_content: `商城自营商品成交额的${RATE}%，由同等级的股东平分`,
+  profit_content: `商城自营商品成交额的${SHAREHOLDER_RATE}%，由同等级的股东平分`,
 }));
 answerAll(stockStatus, ({ user }) => ({
   stock: standingOf('stock', user, (id) => levels[distributorOf(id)?.level ?? 0]!),

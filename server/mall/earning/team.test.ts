@@ -15,7 +15,7 @@ import {
   unwanted,
   type MallBuyer,
 } from '../../../tests/mallBuyer';
-import { joinAccounts } from '../../base/accounts';
+import { joinAccounts } from '../../base/accountRecords';
 import { ownServer } from '../../base/answer';
 import { insert, openDatabase, row, run, transaction } from '../../base/database';
 import { timeChange } from '@/resources/base/format';

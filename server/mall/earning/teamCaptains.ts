@@ -1,13 +1,13 @@
 import * as v from 'valibot';
-import { apply, applying, earningAgents, settingOf, standingOf } from './agents';
+import { apply, applying, earningAgents, settingOf, standingOf } from './agent';
 import { broughtBy, earnOn } from './commission';
 import { spentOn } from '../refundRecords';
-import { numbered } from '../rules';
 import { peopleAbove, peopleBelow } from '../people/referral';
 import { answer, answerAll } from '../../base/answer';
 import { row } from '../../base/database';
 import { mallPageOfRows } from '../../base/paging';
 import { oneOf, paging, text, whole } from '../../base/shapes';
+import { numbered } from '../../base/markup';
 import { centsText } from '@/resources/base/format';
 import {
   bonusApply,
@@ -18,13 +18,7 @@ import {
   teamMembers,
   teamOrders,
 } from '@/resources/mall/earning/agent';
-
-/** From how many distributors below them on, and what they earn on a team's orders, in percent. */
-const levels = [
-  { id: 1, name: '初级队长', condition: 0, rate: 2 },
-  { id: 2, name: '中级队长', condition: 10, rate: 2.5 },
-  { id: 3, name: '高级队长', condition: 30, rate: 3 },
-];
+import { teamCaptainRates as levels } from '@/resources/mall/earning/rates';
 
 function levelOf(account: number) {
   const { count } = row<{ count: number }>(

@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import '../../community/neighbours';
+import '../../community/neighbourSeeds';
 import '../orderRecords';
 import { saidOfAll, saidOfCategory, saidOfGoods, saidOfParcels } from './commentSeeds';
 import { findGoods, goodsToPick, type Counted } from './goods';
@@ -11,6 +11,7 @@ import { insert, row, rows, table } from '../../base/database';
 import { limitOf } from '../../base/paging';
 import { id, paging, whole } from '../../base/shapes';
 import { dateText, timeChange } from '@/resources/base/format';
+import { DAY } from '@/resources/base/time';
 import { mallComments, type MallComment } from '@/resources/mall/goods/comment';
 
 /** With the names of who has written it. */
@@ -73,7 +74,7 @@ export function commentOn(some: Counted[]) {
         options: options.join('，'),
         content: said,
         pictures: JSON.stringify(pictures.slice(0, photos)),
-        at: timeChange(Date.now() - (n * 2.3 + (goods.id % 4) + 0.7) * 86_400_000),
+        at: timeChange(Date.now() - (n * 2.3 + (goods.id % 4) + 0.7) * DAY),
       });
     });
   }

@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 import { plain } from '../../base/markup';
 import { list, oneOf, text } from '../../base/shapes';
-import { pictureHere } from '../../base/uploads';
+import { pictureHere } from '../../base/upload';
 import type { DetailBlock } from '@/resources/mall/goods/description';
 
 const LETTERS = 100_000;

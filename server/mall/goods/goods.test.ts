@@ -6,10 +6,11 @@ import '../pages/search';
 import './sellTime';
 import { sleep } from '../../../tests/buyer';
 import { askMall, person } from '../../../tests/person';
-import { demo } from '../../base/accounts';
+import { demo } from '../../base/accountRecords';
 import { answerAll } from '../../base/answer';
 import { openDatabase } from '../../base/database';
 import { centsText } from '@/resources/base/format';
+import { HOUR, MINUTE } from '@/resources/base/time';
 import { addMallFavourite, removeMallFavourite } from '@/resources/mall/people/favourite';
 import {
   goodsDetail,
@@ -19,7 +20,7 @@ import {
   type GoodsDetail,
   type MallGoods,
 } from '@/resources/mall/goods/goods';
-import { remindOf } from '@/resources/mall/pages/service';
+import { remindOf } from '@/resources/mall/goods/sellTime';
 
 const sales = import.meta.glob('../plugins/*.ts');
 beforeAll(async () => {
@@ -102,13 +103,13 @@ test('whoever asked for it is told before a sale starts; a day later the next lo
   expect(await left()).toBe(60);
   for (const _ of [1, 2]) await remind();
   expect([(await pageOf(me, id)).is_remind, (await pageOf(visitor, id)).is_remind]).toEqual([1, 0]);
-  sleep(54 * 60_000);
+  sleep(54 * MINUTE);
   expect(log).not.toHaveBeenCalled();
-  sleep(2 * 60_000);
+  sleep(2 * MINUTE);
   expect(log.mock.calls).toEqual([[expect.stringMatching(`SMS to 13900000032: 您关注的“${name}”..:..开售`)]]);
-  sleep(5 * 60_000);
+  sleep(5 * MINUTE);
   expect([await left(), await remind()]).toEqual([0, '该商品已经开售']);
-  sleep(24 * 3600_000);
+  sleep(24 * HOUR);
   expect(await left()).toBe(60);
 });
 

@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { bookableDays, formOf } from './booking';
+import { bookableDays, formOf } from './bookedDays';
 import { isReminded } from './sellTime';
 import './shelves';
 import { isPartner, memberPricesOf } from '../member';
@@ -7,7 +7,7 @@ import { boughtBy } from '../refundRecords';
 import { hadElsewhere, marksFor } from '../plugins';
 import { offerOf, pageIn, saleOf, type Own } from '../sale';
 import { fillShelves } from '../seeds/fill';
-import type { AccountRow } from '../../base/accounts';
+import type { AccountRow } from '../../base/accountRecords';
 import { answerAll, Refusal } from '../../base/answer';
 import { insert, row, rows, table } from '../../base/database';
 import { mallPageOfRows } from '../../base/paging';

@@ -4,7 +4,7 @@ import { row, rows, run, table, transaction } from '../../base/database';
 import { cancelDue, dueIn, onDue } from '../../base/due';
 import { id } from '../../base/shapes';
 import { clockText } from '@/resources/base/format';
-import { remindOf } from '@/resources/mall/pages/service';
+import { REMINDED_AHEAD, remindOf } from '@/resources/mall/goods/sellTime';
 
 const HOUR = 3600;
 const DAY = 24 * HOUR;
@@ -24,8 +24,6 @@ table(
 export const isReminded = (account: number, goods: number) =>
   Boolean(row('SELECT 1 FROM reminders WHERE account = ? AND goods = ?', account, goods));
 
-const AHEAD_MS = 5 * 60_000;
-
 answer(remindOf, v.object({ goods_id: id() }), ({ asked: { goods_id }, user }) =>
   transaction(() => {
     const goods = row<{ sellAt: number }>('SELECT sellAt FROM mall_goods WHERE id = ?', goods_id);
@@ -33,7 +31,7 @@ answer(remindOf, v.object({ goods_id: id() }), ({ asked: { goods_id }, user }) =
     if (goods.sellAt <= Date.now()) throw new Refusal('该商品已经开售');
     run('INSERT OR IGNORE INTO reminders VALUES (?, ?)', user.id, goods_id);
     cancelDue('reminder', goods_id);
-    dueIn(goods.sellAt - AHEAD_MS - Date.now(), 'reminder', goods_id);
+    dueIn(goods.sellAt - REMINDED_AHEAD - Date.now(), 'reminder', goods_id);
   }),
 );
 

@@ -2,6 +2,7 @@ import { afterEach, beforeAll, expect, test, vi } from 'vitest';
 import '../pages/config';
 import { newBuyer, stock } from '../../../tests/mallBuyer';
 import { openDatabase, run } from '../../base/database';
+import { HOUR } from '@/resources/base/time';
 import { mallStatus } from '@/resources/mall/pages/shop';
 
 beforeAll(openDatabase);
@@ -25,7 +26,7 @@ test('a shop sells in its hours alone, and says when it opens again', async () =
   at(20);
   expect(await status()).toMatchObject({ is_open: 2, auto_open_text: '明天08:00开始营业' });
   expect(await me.submit(form)).toBe('邻里粮油已打烊，暂时不能购买。明天08:00开始营业');
-  vi.setSystemTime(Date.now() + 12 * 3600_000);
+  vi.setSystemTime(Date.now() + 12 * HOUR);
   expect(await status()).toMatchObject({ is_open: 1 });
   expect(await me.submit(form)).toMatchObject({ token: expect.anything() });
 });

@@ -1,13 +1,14 @@
 import * as v from 'valibot';
 import { findGoods, shownGoods, type GoodsRow } from './goods';
 import { noteVisit } from './visits';
-import { goOnFor } from '../office';
+import { goOnFor } from '../simulatedOffice';
 import { seededReturnAddresses, seededShops } from '../seeds/shops';
-import { accountByPhone, demoPassword, type AccountRow } from '../../base/accounts';
+import { accountByPhone, type AccountRow } from '../../base/accountRecords';
 import { local, Refusal } from '../../base/answer';
 import { insert, row, rows, run, table, transaction } from '../../base/database';
 import { id, whole } from '../../base/shapes';
 import { landmarks } from '../../town/town';
+import { demoPassword } from '../../base/password';
 import type { RefundRecord } from '@/resources/mall/orders/refund';
 import { openingAt, type Opening, type ShopRecord, type ShopStatus } from '@/resources/mall/pages/shop';
 import type { StoreFace } from '@/resources/mall/pages/storePage';

@@ -1,4 +1,4 @@
-import { bookDays, freePieces } from './booking';
+import { bookDays, freePieces } from './bookedDays';
 import { Refusal } from '../../base/answer';
 import { run } from '../../base/database';
 import type { Sale } from '../sale';

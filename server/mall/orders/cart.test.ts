@@ -2,7 +2,7 @@ import { beforeAll, expect, test } from 'vitest';
 import './cart';
 import { findGoods, pickable } from '../goods/goods';
 import { person } from '../../../tests/person';
-import { demo } from '../../base/accounts';
+import { demo } from '../../base/accountRecords';
 import { openDatabase, run } from '../../base/database';
 import { addToMallCart, cartList, cartNums, deleteFromCart } from '@/resources/mall/orders/cart';
 

@@ -12,7 +12,7 @@ import {
 } from './checkoutLines';
 import { shopOf, waysOf, whyClosed } from '../goods/shops';
 import { saleOf } from '../sale';
-import { onJoin, type AccountRow } from '../../base/accounts';
+import { onJoin, type AccountRow } from '../../base/accountRecords';
 import { answer, answerAll, Refusal } from '../../base/answer';
 import { row, rows, run, table, transaction } from '../../base/database';
 import { id, list, whole } from '../../base/shapes';

@@ -3,7 +3,7 @@ import '../plugins/fullReduce';
 import '../plugins/vipCard';
 import '../plugins/workshop';
 import { giveCoupon } from '../people/coupon';
-import { giveMemberDays } from '../people/memberCard';
+import { giveMemberDays } from '../people/vipCardHolders';
 import { findGoods, pickable } from '../goods/goods';
 import { giveLevel } from '../member';
 import { sell } from './checkout';
@@ -27,6 +27,7 @@ import { insert, openDatabase, row, run } from '../../base/database';
 import { communities } from '../../town/places';
 import { positionOf } from '../../town/town';
 import { dateText } from '@/resources/base/format';
+import { MINUTE } from '@/resources/base/time';
 import { addToMallCart, deleteFromCart, editCart } from '@/resources/mall/orders/cart';
 import { goodsAttr, recentPurchases } from '@/resources/mall/goods/goods';
 import { addressOf, usableCoupons } from '@/resources/mall/orders/checkout';
@@ -118,7 +119,7 @@ test('of two payments for the same orders one counts, and none for an order that
 
 test.each([
   ['its buyer closes them', () => [...me.orders(), ...me.orders()].forEach((id) => closeOrder(id))],
-  ['their time runs out while the server is off', () => sleep(30 * 60_000)],
+  ['their time runs out while the server is off', () => sleep(30 * MINUTE)],
 ])('orders give back all that they have taken once %s', async (_case, end) => {
   const before = me.has();
   await me.order([me.shop(ours, 3, { user_coupon_id: me.coupon, use_integral: 1 }), me.shop(rice, 2)]);

@@ -10,7 +10,7 @@ import { closeLater } from './orderSteps';
 import { wayName } from '../goods/shops';
 import { shelf } from '../goods/stock';
 import { saleOf } from '../sale';
-import type { AccountRow } from '../../base/accounts';
+import type { AccountRow } from '../../base/accountRecords';
 import { answer, doOnce, Refusal } from '../../base/answer';
 import { insert, run, transaction } from '../../base/database';
 import { mallPoints } from '../../base/payments';

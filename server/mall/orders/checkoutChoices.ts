@@ -1,5 +1,4 @@
 import * as v from 'valibot';
-import { deliveryRange } from '../people/address';
 import { couponsOf, shownHeld } from '../people/coupon';
 import { goodsOf } from '../goods/goods';
 import { signFor } from './checkout';
@@ -7,10 +6,11 @@ import { priceWith } from './checkoutForm';
 import { costsOf, linesFor, record, refuseLines, shopForm } from './checkoutLines';
 import { mallPlace, shopOf } from '../goods/shops';
 import { storesNear, storesWith } from '../goods/store';
-import type { AccountRow } from '../../base/accounts';
+import type { AccountRow } from '../../base/accountRecords';
 import { answer, answerAll } from '../../base/answer';
 import { id, text } from '../../base/shapes';
 import { readPosition } from '../../town/places';
+import { deliveryRange } from '../people/riderRange';
 import { callsOf, deliveryConfig, pickupStores, usableCoupons } from '@/resources/mall/orders/checkout';
 
 const forShop = v.object({ form_data: record(shopForm), is_cant_use_list: id(), sign: text() });

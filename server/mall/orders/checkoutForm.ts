@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { addressOf, inRange } from '../people/address';
+import { addressOf } from '../people/address';
 import { couponsOf, offBy, type Held } from '../people/coupon';
 import type { GoodsRow } from '../goods/goods';
 import {
@@ -17,13 +17,14 @@ import { sumOf } from '../orderRecords';
 import { reductionOn } from '../plugins';
 import { saleOf, saleOfCoupons, type Sold } from '../sale';
 import { shopOf, wayName, type Shop } from '../goods/shops';
-import type { AccountRow } from '../../base/accounts';
+import type { AccountRow } from '../../base/accountRecords';
 import { Refusal } from '../../base/answer';
 import { mallPoints } from '../../base/payments';
 import { id, list, text } from '../../base/shapes';
-import type { SendType } from '@/resources/mall/orders/checkout';
+import { inRange } from '../people/riderRange';
 import { price, type Priced, type Reduction } from '@/resources/mall/orders/pricing';
 import type { StoreRecord } from '@/resources/mall/goods/store';
+import { MOST_LINES, type SendType } from '@/resources/mall/orders/checkout';
 
 export const orderForm = v.object({
   address_id: id(),
@@ -97,9 +98,6 @@ export function priceWith(
     ...more,
   });
 }
-
-/** Each line is looked up and priced on its own: more of them would keep everybody else waiting. */
-const MOST_LINES = 100;
 
 /**
  * Works out an order from the records: only what is wanted comes from the caller. Changes nothing, and refuses what

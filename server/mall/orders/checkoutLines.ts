@@ -6,13 +6,13 @@ import { memberPricesOf } from '../member';
 import { ownPriceOf } from '../plugins';
 import { saleOf, type Own, type Sold } from '../sale';
 import { sumOf } from '../orderRecords';
-import type { AccountRow } from '../../base/accounts';
+import type { AccountRow } from '../../base/accountRecords';
 import { readJson, Refusal } from '../../base/answer';
 import { row } from '../../base/database';
 import { id, list, oneOf, text, whole } from '../../base/shapes';
 import { centsOf, dateText, minuteText, timeChange } from '@/resources/base/format';
 import type { PreviewLine } from '@/resources/mall/orders/checkout';
-import { bookingOf, daysAfter, openDays } from '@/resources/mall/goods/booking';
+import { bookingOf, daysAfter, openDays } from '@/resources/mall/goods/bookedDays';
 import { isMemberPrice, whyNot, type GoodsAttr, type GoodsToPick } from '@/resources/mall/goods/goods';
 import { eachOrAll } from '@/resources/mall/orders/pricing';
 

@@ -1,9 +1,9 @@
-import '../../community/neighbours';
+import '../../community/neighbourSeeds';
 import '../goods/shops';
 import { storeOf } from '../goods/store';
-import { findOrder } from '../orderRecords';
+import { findOrder, type OrderRow } from '../orderRecords';
 import { isAdmin } from '../member';
-import { accountByPhone, demo, type AccountRow } from '../../base/accounts';
+import { accountByPhone, demo, type AccountRow } from '../../base/accountRecords';
 import { Refusal } from '../../base/answer';
 import { insert, row, rows, table } from '../../base/database';
 
@@ -96,4 +96,9 @@ export function orderServedBy(user: Pick<AccountRow, 'id'>, id: number) {
   if (!order) throw new Refusal('订单不存在', 404);
   refuseStranger(user, order.store);
   return order;
+}
+
+/** Nobody confirms the money for an order of their own. */
+export function refuseOwn({ account }: Pick<OrderRow, 'account'>, ...clerks: number[]) {
+  if (clerks.includes(account)) throw new Refusal('不能确认自己订单的收款，请由其他核销员确认', 403);
 }

@@ -3,10 +3,10 @@ import * as v from 'valibot';
 import { goodsOf } from '../goods/goods';
 import { onOrder } from '../orderEvents';
 import { linesOf, orderOf } from '../orderRecords';
-import { numbered } from '../rules';
 import { answer } from '../../base/answer';
 import { insert, rows, table } from '../../base/database';
 import { id } from '../../base/shapes';
+import { numbered } from '../../base/markup';
 import { ecardGuide } from '@/resources/mall/orders/order';
 
 // Each piece of what is bought as a code has its own.

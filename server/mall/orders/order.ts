@@ -25,7 +25,7 @@ import type { RefundRow } from '../refundRecords';
 import { shopOf, wayName } from '../goods/shops';
 import { storeOf } from '../goods/store';
 import { codeFor, endCode } from '../scene';
-import type { AccountRow } from '../../base/accounts';
+import type { AccountRow } from '../../base/accountRecords';
 import { answer, Refusal, type Given } from '../../base/answer';
 import { row } from '../../base/database';
 import { pageOfRows } from '../../base/paging';

@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 import { cardOffer } from '../people/card';
 import { invitationFor } from '../earning/tasks';
-import { chancesOf, orderChances } from '../people/chances';
+import { chancesOf, orderChances } from '../people/gameChances';
 import { chargeLess, couponGiven, hasLostCoupon, returnCharge } from '../people/coupon';
 import { goodsOf } from '../goods/goods';
 import { shopOf } from '../goods/shops';
@@ -18,7 +18,7 @@ import {
 } from '../orderRecords';
 import { saleOf, type Sale } from '../sale';
 import { causeOf, rewardsFor, takeBack, type Reward } from '../people/rewards';
-import type { AccountRow } from '../../base/accounts';
+import type { AccountRow } from '../../base/accountRecords';
 import { answer, local, Refusal } from '../../base/answer';
 import { insert, row, rows, run } from '../../base/database';
 import {

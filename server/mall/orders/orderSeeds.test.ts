@@ -2,7 +2,7 @@ import { beforeAll, expect, test } from 'vitest';
 import '../people/balance';
 import './orderSeeds';
 import { person } from '../../../tests/person';
-import { demo } from '../../base/accounts';
+import { demo } from '../../base/accountRecords';
 import { openDatabase, rows } from '../../base/database';
 import { mallMoney } from '../../base/payments';
 import { balanceLogDetail } from '@/resources/mall/people/balance';

@@ -1,4 +1,4 @@
-import { bookDays } from '../goods/booking';
+import { bookDays } from '../goods/bookedDays';
 import { giveCoupon, useCoupon } from '../people/coupon';
 import { giveCodes } from './ecard';
 import { findGoods, goodsToPick } from '../goods/goods';
@@ -8,21 +8,21 @@ import { addParcel, companies, waybill, type NewParcel } from './parcel';
 import { closeReturned, type RefundRow } from '../refundRecords';
 import { storesNear } from '../goods/store';
 import { pageIn } from '../sale';
-import { accountByPhone, demo } from '../../base/accounts';
+import { accountByPhone, demo } from '../../base/accountRecords';
 import { insert, row, run, table } from '../../base/database';
 import { mallMoney, newPayment, type Road } from '../../base/payments';
 import { alipayOrder } from '../../base/provider';
 import { communities } from '../../town/places';
 import { COUNTY } from '../../town/town';
 import { dateText, timeChange } from '@/resources/base/format';
-import { bookingOf, dayOn, daysFrom, openDays } from '@/resources/mall/goods/booking';
+import { DAY } from '@/resources/base/time';
+import { bookingOf, dayOn, daysFrom, openDays } from '@/resources/mall/goods/bookedDays';
 import type { SendType } from '@/resources/mall/orders/checkout';
 import type { FormEntry } from '@/resources/mall/pages/form';
 import type { GoodsAttr, GoodsToPick } from '@/resources/mall/goods/goods';
 import type { MallOrder } from '@/resources/mall/orders/order';
 import { price } from '@/resources/mall/orders/pricing';
 
-const DAY = 86_400_000;
 const dayIn = (days: number) => dateText(new Date(Date.now() + days * DAY));
 
 /** How far an order has come. */

@@ -1,4 +1,4 @@
-import { freeDays } from '../goods/booking';
+import { freeDays } from '../goods/bookedDays';
 import { shelf } from '../goods/stock';
 import { returnCoupon } from '../people/coupon';
 import { noteTaken } from './till';

@@ -1,14 +1,15 @@
 import * as v from 'valibot';
-import '../../community/neighbours';
+import '../../community/neighbourSeeds';
 import { findGoods, goodsToPick } from '../goods/goods';
 import { masked } from '../member';
 import { submit } from './checkout';
 import { orderForm } from './checkoutForm';
-import type { AccountRow } from '../../base/accounts';
+import type { AccountRow } from '../../base/accountRecords';
 import { answerAll } from '../../base/answer';
 import { rows, run, table } from '../../base/database';
 import { settle } from '../../base/payments';
 import { agoText, timeChange } from '@/resources/base/format';
+import { MINUTE } from '@/resources/base/time';
 import { recentPurchases } from '@/resources/mall/goods/goods';
 
 const SHOWN = 8;
@@ -31,7 +32,7 @@ table('', () => {
     settle(submit(buyer, v.parse(orderForm, { ...form, ...contact }), ''), 'wxpay');
     run(
       'UPDATE mall_orders SET created_at = ? WHERE account = ?',
-      timeChange(Date.now() - (at * 47 + 3) * 60_000),
+      timeChange(Date.now() - (at * 47 + 3) * MINUTE),
       buyer.id,
     );
   });

@@ -16,7 +16,7 @@ import {
   type MallBuyer,
 } from '../../../tests/mallBuyer';
 import { person } from '../../../tests/person';
-import { demo } from '../../base/accounts';
+import { demo } from '../../base/accountRecords';
 import { openDatabase, row, rows, run } from '../../base/database';
 import { mallMoney, mallPoints } from '../../base/payments';
 import { settings } from '../../base/settings';

@@ -2,7 +2,7 @@ import { beforeAll, beforeEach, expect, test } from 'vitest';
 import './review';
 import { deliver, fillShelves, newBuyer, often, ours, type MallBuyer } from '../../../tests/mallBuyer';
 import { openDatabase, row, run } from '../../base/database';
-import { keepPicture } from '../../base/uploads';
+import { keepPicture } from '../../base/upload';
 import {
   mallComments,
   reviewOf,

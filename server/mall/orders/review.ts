@@ -5,7 +5,7 @@ import { linesOf, orderedGoods, orderOf } from '../orderRecords';
 import { answer, Refusal } from '../../base/answer';
 import { insert, rows, run, transaction } from '../../base/database';
 import { id, list, text, whole } from '../../base/shapes';
-import { uploadedPath } from '../../base/uploads';
+import { uploadedPath } from '../../base/upload';
 import { timeChange } from '@/resources/base/format';
 import { REVIEW_LENGTH, REVIEW_PICTURES, reviewOrder, whyNoReview } from '@/resources/mall/goods/comment';
 import { kindOf } from '@/resources/mall/goods/goods';

@@ -1,5 +1,5 @@
 import { findGoods, shownGoods } from '../goods/goods';
-import type { AccountRow } from '../../base/accounts';
+import type { AccountRow } from '../../base/accountRecords';
 import { plain } from '../../base/markup';
 import type { DiyItem } from '@/resources/mall/pages/template';
 

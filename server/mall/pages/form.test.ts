@@ -1,7 +1,7 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 import { definitionOf, pageOf } from './form';
 import '../orders/cart';
-import '../orders/office';
+import '../orders/simulatedOffice';
 import '../orders/checkoutChoices';
 import '../orders/order';
 import '../orders/purchase';
@@ -13,11 +13,12 @@ import { levelOf, memberLevels } from '../member';
 import { BAKING } from '../seeds/cards';
 import { COURSE, DONATION, forms, OPINION, ROOM, TRIP } from '../seeds/forms';
 import { person } from '../../../tests/person';
-import { joinAccounts } from '../../base/accounts';
+import { joinAccounts } from '../../base/accountRecords';
 import { lastCode } from '../../base/smsCode';
 import { openDatabase, row, run } from '../../base/database';
 import { mallMoney, mallPoints } from '../../base/payments';
 import { dateText } from '@/resources/base/format';
+import { DAY } from '@/resources/base/time';
 import { callsOf, payData } from '@/resources/mall/orders/checkout';
 import type { FormButton } from '@/resources/mall/pages/formPrice';
 import { recentPurchases, type RecentPurchase } from '@/resources/mall/goods/goods';
@@ -35,7 +36,7 @@ beforeEach(() => {
 });
 
 const say = (key: string, label: string, value: unknown) => ({ key, label, value });
-const dayIn = (days: number) => dateText(new Date(Date.now() + days * 86_400_000));
+const dayIn = (days: number) => dateText(new Date(Date.now() + days * DAY));
 
 const opinion = [
   say('radio', '意见类型', '停车'),

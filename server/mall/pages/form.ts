@@ -12,7 +12,7 @@ import { ownFiles } from '../ownFiles';
 import { findOrder } from '../orderRecords';
 import { sent } from '../seeds/sentForms';
 import { templates } from '../seeds/mallPages';
-import { accountByPhone, demo, onJoin, type AccountRow } from '../../base/accounts';
+import { accountByPhone, demo, onJoin, type AccountRow } from '../../base/accountRecords';
 import { sendCode, takeCode } from '../../base/smsCode';
 import { answer, doOnce, Refusal } from '../../base/answer';
 import { insert, row, rows, run, table } from '../../base/database';
@@ -21,6 +21,7 @@ import { limitOf } from '../../base/paging';
 import { settings } from '../../base/settings';
 import { id, list, paging, phoneNumber, text } from '../../base/shapes';
 import { centsText, dateText, timeChange, timeOf } from '@/resources/base/format';
+import { DAY } from '@/resources/base/time';
 import type { FormEntry } from '@/resources/mall/pages/form';
 import {
   checkForm,
@@ -38,7 +39,7 @@ import {
   type FormButton,
 } from '@/resources/mall/pages/formPrice';
 import { fillIn } from '@/resources/mall/pages/formRules';
-import { gameNames, games } from '@/resources/mall/plugins/game';
+import { gameNames, games } from '@/resources/mall/plugins/prizeGames';
 import {
   formResult,
   sendForm,
@@ -114,7 +115,7 @@ table(
         cents: 0,
         counts: 1,
         reply: (replied && forms[form]!.reply) ?? '',
-        created_at: timeChange(Date.now() - days * 86_400_000),
+        created_at: timeChange(Date.now() - days * DAY),
       });
   },
 );

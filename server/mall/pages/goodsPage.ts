@@ -10,7 +10,7 @@ import { awardOf } from '../people/rewards';
 import { isSale, saleOf } from '../sale';
 import { waysText } from '../goods/shops';
 import { noteVisit } from '../goods/visits';
-import type { AccountRow } from '../../base/accounts';
+import type { AccountRow } from '../../base/accountRecords';
 import { answerAll, Refusal } from '../../base/answer';
 import { id, text } from '../../base/shapes';
 import { goodsDetail, type GoodsDetail } from '@/resources/mall/goods/goods';

@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import '../../community/neighbours';
+import '../../community/neighbourSeeds';
 import { goodsOf, shownGoods } from '../goods/goods';
 import { goodsPageOf } from './goodsPage';
 import { goodsFilter, searchGoods } from './search';

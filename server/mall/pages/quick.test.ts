@@ -2,7 +2,7 @@ import { beforeAll, beforeEach, expect, test } from 'vitest';
 import './quick';
 import { pickable } from '../goods/goods';
 import { person } from '../../../tests/person';
-import { demo } from '../../base/accounts';
+import { demo } from '../../base/accountRecords';
 import { openDatabase, run } from '../../base/database';
 import { addToMallCart } from '@/resources/mall/orders/cart';
 import { quickCart, quickGoods, quickIndex, type QuickGoods } from '@/resources/mall/pages/quick';

@@ -4,7 +4,7 @@ import { findGoods, goodsToPick } from '../goods/goods';
 import { shops } from '../goods/shops';
 import { categoriesOwnedBy, standIn } from '../goods/shelves';
 import { isPartner } from '../member';
-import type { AccountRow } from '../../base/accounts';
+import type { AccountRow } from '../../base/accountRecords';
 import { answer, answerAll } from '../../base/answer';
 import { transaction } from '../../base/database';
 import { limitOf } from '../../base/paging';

@@ -3,7 +3,7 @@ import '../seeds/shopGoods';
 import '../../base/payments';
 import '../../storefront/goods';
 import { askMall, person } from '../../../tests/person';
-import { joinAccounts } from '../../base/accounts';
+import { joinAccounts } from '../../base/accountRecords';
 import { openDatabase, row, run } from '../../base/database';
 import { shopPosts as seeds } from '../seeds/shopPosts';
 import { codeMeaning, type Poster } from '@/resources/mall/posters/poster';

@@ -5,7 +5,7 @@ import { findGoods, type GoodsRow } from '../goods/goods';
 import { shopOf, shopToVisit } from '../goods/shops';
 import { sharedPoster } from '../posters/poster';
 import { shopPosts as seeds } from '../seeds/shopPosts';
-import type { AccountRow } from '../../base/accounts';
+import type { AccountRow } from '../../base/accountRecords';
 import { answer, answerAll, Refusal } from '../../base/answer';
 import { insert, row, rows, run, table } from '../../base/database';
 import { limitOf } from '../../base/paging';

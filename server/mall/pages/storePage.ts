@@ -5,7 +5,7 @@ import { categoriesOwnedBy, standIn } from '../goods/shelves';
 import { inStock, shopToVisit, type Shop } from '../goods/shops';
 import { storesNear } from '../goods/store';
 import { firstPage, storePages } from '../seeds/storePages';
-import type { AccountRow } from '../../base/accounts';
+import type { AccountRow } from '../../base/accountRecords';
 import { answerAll } from '../../base/answer';
 import { id } from '../../base/shapes';
 import { hoursText } from '@/resources/mall/pages/shop';

@@ -3,7 +3,7 @@ import { findGoods } from '../goods/goods';
 import './goodsPage';
 import './template';
 import { askMall, person } from '../../../tests/person';
-import { demo } from '../../base/accounts';
+import { demo } from '../../base/accountRecords';
 import { ownServer } from '../../base/answer';
 import { openDatabase } from '../../base/database';
 import { receiveShownCoupon } from '@/resources/mall/people/coupon';

@@ -9,7 +9,7 @@ import { templates, type Template, type Wishes } from '../seeds/mallPages';
 import { inStock, shops, shopsToVisit, shownShops } from '../goods/shops';
 import { storesNear } from '../goods/store';
 import { findTopics, shownTopics } from './topic';
-import type { AccountRow } from '../../base/accounts';
+import type { AccountRow } from '../../base/accountRecords';
 import { answerAll, local, Refusal } from '../../base/answer';
 import { id, oneOf, text } from '../../base/shapes';
 import { readPosition } from '../../town/places';

@@ -4,7 +4,7 @@ import { posterOf } from '../posters/keep';
 import { sharerOf } from '../posters/poster';
 import { codeFor } from '../scene';
 import { tags, topics as seeds, type TopicSeed } from '../seeds/topics';
-import { accountByPhone, demo } from '../../base/accounts';
+import { accountByPhone, demo } from '../../base/accountRecords';
 import { answer, answerAll, Refusal } from '../../base/answer';
 import { insert, row, rows, run, table } from '../../base/database';
 import { mallPageOf, limitOf } from '../../base/paging';

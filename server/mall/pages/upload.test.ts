@@ -1,6 +1,6 @@
 import { beforeAll, expect, test } from 'vitest';
 import './upload';
-import { accountByPhone, demo, newSession } from '../../base/accounts';
+import { accountByPhone, demo, newSession } from '../../base/accountRecords';
 import { mallServer, ownServer } from '../../base/answer';
 import { openDatabase } from '../../base/database';
 import { keepFile } from '@/resources/base/upload';

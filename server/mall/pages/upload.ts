@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 import { answer } from '../../base/answer';
 import { file } from '../../base/shapes';
-import { keepMedia } from '../../base/uploads';
+import { keepMedia } from '../../base/upload';
 import { keepFile } from '@/resources/base/upload';
 
 answer(keepFile, v.object({ file }), async ({ asked, root }) => ({

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { demo } from '../../base/accounts';
+import { demo } from '../../base/accountRecords';
 import { ownServer } from '../../base/answer';
 import { openDatabase } from '../../base/database';
 import '../orders/orderSeeds';

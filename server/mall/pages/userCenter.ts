@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 import { ordersIn } from '../orders/order';
 import { join, menuFor } from '../plugins';
-import type { AccountRow } from '../../base/accounts';
+import type { AccountRow } from '../../base/accountRecords';
 import { answerAll, local } from '../../base/answer';
 import { oneOf } from '../../base/shapes';
 import { userCenterConfig, type CenterItem, type FixedCenter } from '@/resources/mall/pages/userCenter';

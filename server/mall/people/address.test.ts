@@ -1,7 +1,7 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 import { addressOf } from './address';
 import { person } from '../../../tests/person';
-import { joinAccounts } from '../../base/accounts';
+import { joinAccounts } from '../../base/accountRecords';
 import { openDatabase } from '../../base/database';
 import { communities } from '../../town/places';
 import {

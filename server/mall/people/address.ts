@@ -2,12 +2,13 @@ import { join as joinMall } from '../plugins';
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import * as v from 'valibot';
-import { accountByPhone, demo, onJoin } from '../../base/accounts';
+import { accountByPhone, demo, onJoin } from '../../base/accountRecords';
 import { answer, Refusal } from '../../base/answer';
 import { insert, row, rows, run, table } from '../../base/database';
 import { id, phoneNumber, text } from '../../base/shapes';
 import { communities, readPosition } from '../../town/places';
-import { COUNTY, positionOf, type Point, type Position } from '../../town/town';
+import { COUNTY, type Position } from '../../town/town';
+import { inRange } from './riderRange';
 import { withDoor } from '@/resources/account/address';
 import { countyAt, regionText, type Region } from '@/resources/base/region';
 import {
@@ -80,27 +81,6 @@ function known(account: number, id: number): ShippingAddress {
   );
   if (!found) throw new Refusal('地址不存在', 404);
   return found;
-}
-
-const corners: Point[] = [
-  [-3, -2.5],
-  [3, -2.5],
-  [3.5, 1],
-  [3, 3.8],
-  [-3, 3.8],
-];
-/** Riders go as far as this polygon reaches. */
-export const deliveryRange = corners.map(positionOf);
-
-/** Whether a place lies within it: a line to the north crosses its edge once, or three times. */
-export function inRange({ latitude, longitude }: Position) {
-  const crossed = deliveryRange.filter((from, at) => {
-    const to = deliveryRange.at(at - 1)!;
-    if (from.longitude > longitude === to.longitude > longitude) return false;
-    const part = (longitude - from.longitude) / (to.longitude - from.longitude);
-    return latitude < from.latitude + part * (to.latitude - from.latitude);
-  });
-  return crossed.length % 2 === 1;
 }
 
 let regions: Region[] | undefined;

@@ -1,11 +1,11 @@
 import * as v from 'valibot';
 import { goodsText } from '../orderRecords';
-import { numbered } from '../rules';
 import { answer, Refusal } from '../../base/answer';
 import { rows } from '../../base/database';
 import { mallMoney } from '../../base/payments';
 import type { PurseEntry } from '../../base/purses';
 import { id, text } from '../../base/shapes';
+import { numbered } from '../../base/markup';
 import { centsText } from '@/resources/base/format';
 import {
   balanceIndex,
@@ -14,7 +14,7 @@ import {
   type BalanceChange,
   type BalanceSetting,
 } from '@/resources/mall/people/balance';
-import type { Game } from '@/resources/mall/plugins/game';
+import type { Game } from '@/resources/mall/plugins/prizeGames';
 
 /** What the mall's operator has set up. */
 export const setting: BalanceSetting = {

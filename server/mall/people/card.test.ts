@@ -1,11 +1,11 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest';
-import '../counter/cards';
+import '../counter/clerkCard';
 import { giveCard } from './card';
 import { BAKING, LAUNDRY, STUDY, TEA } from '../seeds/cards';
 import { officeWorks } from '../../../tests/buyer';
 import { newBuyer, often, stock, unwanted } from '../../../tests/mallBuyer';
 import { askMall, person } from '../../../tests/person';
-import { joinAccounts } from '../../base/accounts';
+import { joinAccounts } from '../../base/accountRecords';
 import { openDatabase, run } from '../../base/database';
 import { mallMoney } from '../../base/payments';
 import { mallUser } from '@/resources/account/mallUser';

@@ -3,12 +3,13 @@ import * as v from 'valibot';
 import { join } from '../plugins';
 import { sumOf } from '../orderRecords';
 import * as seeds from '../seeds/cards';
-import { accountByPhone, demo, onJoin, type AccountRow } from '../../base/accounts';
+import { accountByPhone, demo, onJoin, type AccountRow } from '../../base/accountRecords';
 import { answer, answerAll, Refusal } from '../../base/answer';
 import { insert, row, rows, run, table, transaction } from '../../base/database';
 import { mallPageOf } from '../../base/paging';
 import { id, paging, whole } from '../../base/shapes';
 import { minuteText, timeChange } from '@/resources/base/format';
+import { DAY } from '@/resources/base/time';
 import {
   cardList,
   givenCard,
@@ -86,7 +87,7 @@ table(
     for (const card of [TEA, WASH, BAKING, HAIRCUT, STUDY, FRUIT]) give(card);
     handOver(findHeld(give(FLOWERS))!, accountByPhone(demo.recycler)!.id);
     for (const card of [COURT, LAUNDRY]) run('UPDATE mall_cards_held SET uses = 0 WHERE id = ?', give(card));
-    const lastWeek = timeChange(Date.now() - 7 * 86_400_000);
+    const lastWeek = timeChange(Date.now() - 7 * DAY);
     run('UPDATE mall_cards_held SET uses = 2, until = ? WHERE id = ?', lastWeek, give(BREAKFAST));
   },
 );
@@ -120,7 +121,7 @@ export function giveCard(
   at_counter = newNumber(),
 ) {
   const { uses, days } = row<CardRow>('SELECT * FROM mall_cards WHERE id = ?', card)!;
-  const until = timeChange(Date.now() + days * 86_400_000);
+  const until = timeChange(Date.now() + days * DAY);
   return insert('mall_cards_held', { id, at_counter, card, account, uses, until, cause });
 }
 

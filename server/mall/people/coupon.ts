@@ -6,12 +6,13 @@ import { levelOf, memberLevels } from '../member';
 import { sumOf } from '../orderRecords';
 import { saleOf, saleOfCoupons } from '../sale';
 import { sumKept } from '../refundRecords';
-import { accountByPhone, demo, type AccountRow } from '../../base/accounts';
+import { accountByPhone, demo, type AccountRow } from '../../base/accountRecords';
 import { answer, answerAll, Refusal } from '../../base/answer';
 import { insert, row, rows, run, table, transaction } from '../../base/database';
 import { mallPageOf } from '../../base/paging';
 import { id, paging, whole } from '../../base/shapes';
 import { centsText, minuteText, timeChange, timeOf } from '@/resources/base/format';
+import { DAY } from '@/resources/base/time';
 import {
   couponDetail,
   couponList,
@@ -135,7 +136,7 @@ export function giveCoupon(
   amount: number | null = null,
 ) {
   const { days } = couponOf(coupon);
-  const [since, until] = [wait, wait + days].map((passed) => timeChange(Date.now() + passed * 86_400_000));
+  const [since, until] = [wait, wait + days].map((passed) => timeChange(Date.now() + passed * DAY));
   return insert('mall_coupons_taken', { coupon, account, since: since!, until: until!, cause, amount });
 }
 

@@ -5,7 +5,7 @@ import '../pages/user';
 import { findGoods } from '../goods/goods';
 import { giveLevel } from '../member';
 import { askMall, person } from '../../../tests/person';
-import { demo } from '../../base/accounts';
+import { demo } from '../../base/accountRecords';
 import { openDatabase, run } from '../../base/database';
 import type { MallGoods } from '@/resources/mall/goods/goods';
 import {

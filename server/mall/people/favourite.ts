@@ -3,23 +3,23 @@ import * as v from 'valibot';
 import { findGoods, goodsOf, shownGoods, type Counted, type Whole } from '../goods/goods';
 import { standIn } from '../goods/shelves';
 import { shopOf, shopToVisit, shownShops } from '../goods/shops';
-import { accountByPhone, demo, type AccountRow } from '../../base/accounts';
+import { accountByPhone, demo, type AccountRow } from '../../base/accountRecords';
 import { answer } from '../../base/answer';
 import { insert, row, rows, run, table } from '../../base/database';
 import { mallPageOf } from '../../base/paging';
 import { id, list, paging } from '../../base/shapes';
 import { centsText } from '@/resources/base/format';
+import { DAY } from '@/resources/base/time';
 import {
   addMallFavourite,
+  type FavouriteGoods,
   favouriteGoods,
   favouriteShops,
+  FEW_LEFT,
   removeMallFavourite,
-  type FavouriteGoods,
 } from '@/resources/mall/people/favourite';
 import type { MallGoods } from '@/resources/mall/goods/goods';
 import { followStore, leaveStore } from '@/resources/mall/pages/storePage';
-
-const DAY = 86_400_000;
 
 table(
   `CREATE TABLE mall_favourites (
@@ -96,14 +96,11 @@ answer(removeMallFavourite, v.object({ goods_id: list(id(), 1000) }), ({ asked, 
   run(`DELETE FROM mall_favourites WHERE account = ? AND goods IN (${asked.goods_id.join()})`, user.id);
 });
 
-/** So many pieces are nearly none. */
-const FEW = 10;
-
 function stateOf({ onShelf, type, stock }: Counted, less: number) {
   if (!onShelf) return 3;
   if (less > 0) return 1;
   // Bookings have so many for each day.
-  return type !== 'form-goods' && stock > 0 && stock <= FEW ? 2 : 0;
+  return type !== 'form-goods' && stock > 0 && stock <= FEW_LEFT ? 2 : 0;
 }
 
 /** All that somebody has kept, or of a category, the latest first. */

@@ -3,12 +3,13 @@ import { findGoods, shownGoods } from '../goods/goods';
 import { sumOf } from '../orderRecords';
 import { join } from '../plugins';
 import { spentOn } from '../refundRecords';
-import { accountByPhone, demo, type AccountRow } from '../../base/accounts';
+import { accountByPhone, demo, type AccountRow } from '../../base/accountRecords';
 import { answer } from '../../base/answer';
 import { row, rows, run, table } from '../../base/database';
 import { mallPageOfRows } from '../../base/paging';
 import { id, paging, text } from '../../base/shapes';
 import { centsText, dateText, dayName } from '@/resources/base/format';
+import { DAY } from '@/resources/base/time';
 import {
   footprints,
   removeFootprint,
@@ -16,8 +17,6 @@ import {
   type ShoppingSummary,
 } from '@/resources/mall/people/foot';
 import type { Sign } from '@/resources/mall/sale';
-
-const DAY = 86_400_000;
 
 /** What people have looked at: one for each goods and day, in each sale. */
 table(

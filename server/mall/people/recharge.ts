@@ -5,17 +5,18 @@ import { couponRecord } from './coupon';
 import { memberLevels } from '../member';
 import { payOut, type Reward } from './rewards';
 import { SOY_MILK } from '../seeds/cards';
-import type { AccountRow } from '../../base/accounts';
+import type { AccountRow } from '../../base/accountRecords';
 import { answer, Refusal } from '../../base/answer';
 import { insert, row, rows, table } from '../../base/database';
 import { mallMoney, newPayment, onPaid } from '../../base/payments';
 import { id, text } from '../../base/shapes';
-import type { Game } from '@/resources/mall/plugins/game';
+import type { Game } from '@/resources/mall/plugins/prizeGames';
 import {
   balanceRecharge,
+  MOST_RECHARGE,
+  type RechargePreset,
   rechargePresets,
   rewardBits,
-  type RechargePreset,
 } from '@/resources/mall/people/recharge';
 
 interface PresetRow {
@@ -81,13 +82,13 @@ answer(rechargePresets, ({ user }) => ({
 }));
 
 const KIND = 'mall recharge';
-const MOST = 5000_00;
 
 /** A sum that somebody has typed, in cents. */
 function typedSum(typed: string) {
   const cents = /^\d*\.?\d{0,2}$/.test(typed) ? Math.round(Number(typed) * 100) : 0;
   if (setting.type !== 1) throw new Refusal('请选择充值金额');
-  if (!(cents > 0 && cents <= MOST)) throw new Refusal('充值金额应在0.01元到5000元之间，最多两位小数');
+  if (!(cents > 0 && cents <= MOST_RECHARGE))
+    throw new Refusal('充值金额应在0.01元到5000元之间，最多两位小数');
   return cents;
 }
 

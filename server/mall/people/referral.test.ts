@@ -2,7 +2,7 @@ import { beforeAll, expect, test } from 'vitest';
 import { peopleAbove, peopleBelow, referrerOf } from './referral';
 import { fillShelves, newBuyer, ours } from '../../../tests/mallBuyer';
 import { askMall, person } from '../../../tests/person';
-import { joinAccounts } from '../../base/accounts';
+import { joinAccounts } from '../../base/accountRecords';
 import { openDatabase, rows, run } from '../../base/database';
 import { mallUser } from '@/resources/account/mallUser';
 

@@ -1,4 +1,4 @@
-import { onJoin, type AccountRow } from '../../base/accounts';
+import { onJoin, type AccountRow } from '../../base/accountRecords';
 import { onShared } from '../../base/answer';
 import { insert, row, rows, run, table } from '../../base/database';
 import { timeChange } from '@/resources/base/format';

@@ -1,9 +1,9 @@
 import { cardKinds, giveCard, takeCards } from './card';
-import { dropChances, giveChances, orderChances, takeChances } from './chances';
+import { dropChances, giveChances, orderChances, takeChances } from './gameChances';
 import { couponKinds, giveCoupon, takeCoupons } from './coupon';
 import { goodsOf } from '../goods/goods';
 import { giveLevel } from '../member';
-import { giveMemberDays } from './memberCard';
+import { giveMemberDays } from './vipCardHolders';
 import { onOrder } from '../orderEvents';
 import { linesOf, sumOf, type LineRow, type OrderRow } from '../orderRecords';
 import { keptLines, sumKept } from '../refundRecords';
@@ -12,7 +12,7 @@ import { saleOf } from '../sale';
 import { insert, row, run, table, transaction } from '../../base/database';
 import { mallMoney, mallPoints } from '../../base/payments';
 import { RECHARGE_BRINGS } from '@/resources/mall/people/recharge';
-import { games, type Game } from '@/resources/mall/plugins/game';
+import { games, type Game } from '@/resources/mall/plugins/prizeGames';
 
 /** What somebody gets for buying, for a form, for a recharge. */
 export interface Reward {

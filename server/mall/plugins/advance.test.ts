@@ -18,6 +18,7 @@ import { findOrder, linesOf } from '../orderRecords';
 import { closeByShop, confirmForBuyer } from '../orders/orderSteps';
 import { giveLevel } from '../member';
 import { dateText, timeOf } from '@/resources/base/format';
+import { DAY } from '@/resources/base/time';
 import { payOnDelivery } from '@/resources/base/payment';
 import { confirmOrder, payOneOrder } from '@/resources/mall/orders/order';
 import {
@@ -34,7 +35,6 @@ import {
 } from '@/resources/mall/plugins/advance';
 import { applyForRefund, callOff, type RefundForm } from '@/resources/mall/orders/refund';
 
-const DAY = 86_400_000;
 const pickup = { send_type: 'offline' };
 
 let me: MallBuyer;

@@ -1,6 +1,5 @@
 import * as v from 'valibot';
 import {
-  DAY,
   closeIn,
   findAdvance,
   findRound,
@@ -38,7 +37,7 @@ import { join } from '../plugins';
 import { drawPosters } from '../posters/poster';
 import { addSale, all, saleOf, type Buyer, type Offer, type Sold, type Wanted } from '../sale';
 import { orderedInAdvance, presales } from '../seeds/advance';
-import { accountByPhone, demo, type AccountRow } from '../../base/accounts';
+import { accountByPhone, demo, type AccountRow } from '../../base/accountRecords';
 import { answer, answerAll, Refusal } from '../../base/answer';
 import { insert, row, rows, run, table, transaction } from '../../base/database';
 import { mallPageOfRows } from '../../base/paging';
@@ -62,6 +61,7 @@ import {
   type AdvanceOrder,
   type AdvanceState,
 } from '@/resources/mall/plugins/advance';
+import { DAY } from '@/resources/base/time';
 
 const sign = 'advance';
 /** How many pieces of some goods one person can still have in advance. */

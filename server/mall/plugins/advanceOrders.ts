@@ -11,14 +11,13 @@ import { cancelDue, dueIn, onDue } from '../../base/due';
 import { refund } from '../../base/payments';
 import { id } from '../../base/shapes';
 import { centsText, timeChange } from '@/resources/base/format';
+import { DAY } from '@/resources/base/time';
 import type { AdvanceState } from '@/resources/mall/plugins/advance';
 
 /**
  * What is sold in advance and who has ordered it: deposits end, orders close and the rest comes too late by the clock, also
  * while the server is off.
  */
-
-export const DAY = 86_400_000;
 
 /** What a piece of a kind costs in advance, in cents: the deposit is paid now, and counts for `swell` of the price. */
 export interface Terms {

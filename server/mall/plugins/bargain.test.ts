@@ -11,11 +11,12 @@ import {
   type MallBuyer,
 } from '../../../tests/mallBuyer';
 import { askMall, person } from '../../../tests/person';
-import { accountByPhone, demo, joinAccounts } from '../../base/accounts';
+import { accountByPhone, demo, joinAccounts } from '../../base/accountRecords';
 import { openDatabase, row, run } from '../../base/database';
 import { settings } from '../../base/settings';
 import { giveLevel } from '../member';
 import type { Call } from '@/resources/base/call';
+import { DAY } from '@/resources/base/time';
 import { callsOf } from '@/resources/mall/orders/checkout';
 import {
   AT_FLOOR,
@@ -35,7 +36,6 @@ import {
 import { callOff } from '@/resources/mall/orders/refund';
 import type { Ticket } from '@/resources/mall/ticket';
 
-const DAY = 86_400_000;
 /** Three people cut it from 29.00 down to 9.90. */
 let kite: Kind;
 let me: MallBuyer;

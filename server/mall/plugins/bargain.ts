@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import '../../community/neighbours';
+import '../../community/neighbourSeeds';
 import {
   findGoods,
   goodsOf,
@@ -13,19 +13,20 @@ import {
 import { goodsPageOf } from '../pages/goodsPage';
 import { sell } from '../orders/checkout';
 import { pictureOf } from '../orders/checkoutLines';
-import { numbered } from '../rules';
 import { join } from '../plugins';
 import { drawPosters } from '../posters/poster';
 import { all, type Buyer, type Offer, type Sold, type Wanted } from '../sale';
 import { begunBargains, cuttable } from '../seeds/bargain';
 import { giveTicket, ticket, toldBy } from '../tickets';
-import { accountByPhone, demo, onJoin, type AccountRow } from '../../base/accounts';
+import { accountByPhone, demo, onJoin, type AccountRow } from '../../base/accountRecords';
 import { answer, answerAll, Refusal } from '../../base/answer';
 import { insert, row, rows, run, table } from '../../base/database';
 import { cancelDue, dueIn, onDue } from '../../base/due';
 import { limitOf, mallPageOf } from '../../base/paging';
 import { id, paging } from '../../base/shapes';
+import { numbered } from '../../base/markup';
 import { centsText, dateText, timeChange } from '@/resources/base/format';
+import { DAY, HOUR } from '@/resources/base/time';
 import { kindOf, whyNot } from '@/resources/mall/goods/goods';
 import {
   AT_FLOOR,
@@ -33,29 +34,26 @@ import {
   bargainDetail,
   bargainGoods,
   bargainProgress,
+  type BargainProgress,
   bargainSetting,
+  type BargainStatus,
+  type Cut,
   cutMade,
+  type CutMade,
   cutPrice,
   CUTS,
   HAS_CUT,
+  HELPS_A_DAY,
+  type MyBargain,
   myBargains,
   nextCut,
   startBargain,
   startedBargain,
   whyClosed,
-  type BargainProgress,
-  type BargainStatus,
-  type Cut,
-  type CutMade,
-  type MyBargain,
 } from '@/resources/mall/plugins/bargain';
 
 /** Friends cut the price of some goods, until it is bought or reaches the floor. */
 const sign = 'bargain';
-const HOUR = 3_600_000;
-const DAY = 24 * HOUR;
-/** So many neighbours can be helped in a day. */
-const HELPS = 20;
 
 /** On what terms some goods are in it. */
 interface Terms {
@@ -291,7 +289,8 @@ function refuseCut(user: AccountRow, bargain: BargainRow) {
     dateText(new Date()),
     user.id,
   )!;
-  if (helps >= HELPS) throw limit('今天的帮砍次数用完了', `每天可以帮${HELPS}位邻居砍价，明天再来吧`);
+  if (helps >= HELPS_A_DAY)
+    throw limit('今天的帮砍次数用完了', `每天可以帮${HELPS_A_DAY}位邻居砍价，明天再来吧`);
 }
 
 function addCut(account: number, { id: bargain, now, floor, people, cuts }: BargainRow, at = Date.now()) {
@@ -484,7 +483,7 @@ answerAll(bargainSetting, () => ({
     '每次砍掉的金额是随机的，砍到底价为止。',
     '砍价结束前，您随时可以按当时的价格购买。下单以后就不能再砍了；没有付款的订单关闭后，可以在剩下的时间里接着砍。',
     '砍价商品可以使用优惠券和积分，不能和会员价、会员卡折扣、满减一起使用。',
-    `每天最多可以帮${HELPS}位邻居砍价。`,
+    `每天最多可以帮${HELPS_A_DAY}位邻居砍价。`,
     '库存有限，下单付款以后才算买到。',
   ),
 }));

@@ -9,7 +9,7 @@ import { join } from '../plugins';
 import { drawPosters } from '../posters/poster';
 import { all } from '../sale';
 import { bookingSeeds, type BookingSeed } from '../seeds/booking';
-import type { AccountRow } from '../../base/accounts';
+import type { AccountRow } from '../../base/accountRecords';
 import { answer, answerAll, Refusal } from '../../base/answer';
 import { insert, row, table } from '../../base/database';
 import { id, paging, text } from '../../base/shapes';

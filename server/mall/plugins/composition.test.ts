@@ -8,8 +8,12 @@ import { openDatabase, row, run } from '../../base/database';
 import { mallMoney } from '../../base/payments';
 import { confirmOrder } from '@/resources/mall/orders/order';
 import { refundable } from '@/resources/mall/orders/refund';
-import type { GoodsInBundle } from '@/resources/mall/plugins/composition';
-import { bundleDetail, bundleList, whyNotTaken } from '@/resources/mall/plugins/composition';
+import {
+  bundleDetail,
+  bundleList,
+  whyNotTaken,
+  type GoodsInBundle,
+} from '@/resources/mall/plugins/composition';
 
 let me: MallBuyer;
 beforeAll(() => openDatabase());

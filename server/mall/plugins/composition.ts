@@ -3,13 +3,13 @@ import { findGoods, goodsOf, goodsToPick, type Counted } from '../goods/goods';
 import { sell } from '../orders/checkout';
 import { linesOf, orderedGoods, sumOf } from '../orderRecords';
 import { join } from '../plugins';
-import { numbered } from '../rules';
 import { all, type Buyer, type Sold, pageIn } from '../sale';
 import { bundles } from '../seeds/composition';
 import { answerAll, Refusal } from '../../base/answer';
 import { insert, row, rows, table } from '../../base/database';
 import { mallPageOf } from '../../base/paging';
 import { id, paging, text } from '../../base/shapes';
+import { numbered } from '../../base/markup';
 import { centsText } from '@/resources/base/format';
 import type { SaleOfOrder } from '@/resources/mall/orders/order';
 import {

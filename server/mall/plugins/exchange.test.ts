@@ -7,11 +7,12 @@ import { askMall } from '../../../tests/person';
 import { findGoods, goodsOf, pickable } from '../goods/goods';
 import { tellDeleted } from '../plugins';
 import { giveCoupon } from '../people/coupon';
-import { memberCardOf } from '../people/memberCard';
+import { memberCardOf } from '../people/vipCardHolders';
 import { closeOrder } from '../orders/orderSteps';
 import { giftCardSeeds } from '../seeds/giftCards';
-import { joinAccounts } from '../../base/accounts';
+import { joinAccounts } from '../../base/accountRecords';
 import { openDatabase, row, rows, run } from '../../base/database';
+import { DAY, MINUTE } from '@/resources/base/time';
 import { goodsList } from '@/resources/mall/goods/goods';
 import { callOff } from '@/resources/mall/orders/refund';
 import {
@@ -27,9 +28,8 @@ import {
   redeemedCodes,
   type CodeContents,
   type CodeReward,
-} from '@/resources/mall/plugins/giftCards';
+} from '@/resources/mall/plugins/exchangeCodes';
 
-const DAY = 86_400_000;
 let me: MallBuyer, friend: MallBuyer;
 beforeAll(openDatabase);
 beforeEach(async () => {
@@ -234,7 +234,7 @@ test('who tries codes out has to rest, and a right one in between is no way arou
     expect.objectContaining({ exchange: 0 }),
     '请先登录',
   ]);
-  sleep(11 * 60_000);
+  sleep(11 * MINUTE);
   expect(await redeem(code)).toMatchObject({ exchange: 1 });
 });
 

@@ -4,7 +4,6 @@ import {
   canBeSold,
   claim,
   claimedGoods,
-  CODE_DAYS,
   codeOfOrder,
   endCode,
   findCode,
@@ -24,19 +23,21 @@ import { goodsPageOf } from '../pages/goodsPage';
 import { goodsFilter, searchGoods } from '../pages/search';
 import { sell } from '../orders/checkout';
 import { linesOf } from '../orderRecords';
-import { numbered } from '../rules';
 import { join } from '../plugins';
 import { drawPosters, sharedPoster } from '../posters/poster';
-import { prizeSale } from './prizes';
+import { prizeSale } from './prizeSale';
 import { none } from '../sale';
-import type { AccountRow } from '../../base/accounts';
+import type { AccountRow } from '../../base/accountRecords';
 import { answer, answerAll, Refusal } from '../../base/answer';
 import { mallPageOfRows } from '../../base/paging';
 import { id, paging, text } from '../../base/shapes';
+import { numbered } from '../../base/markup';
 import type { PageAsked } from '@/resources/base/call';
 import { minuteText } from '@/resources/base/format';
 import {
   claimFromCode,
+  CODE_DAYS,
+  type CodeContents,
   codeContents,
   exchangeSetting,
   giftCard,
@@ -48,8 +49,7 @@ import {
   redeemCode,
   redeemedCodes,
   writtenCode,
-  type CodeContents,
-} from '@/resources/mall/plugins/giftCards';
+} from '@/resources/mall/plugins/exchangeCodes';
 
 const sign = 'exchange';
 const LIST = '/plugins/exchange/list/list';

@@ -1,31 +1,30 @@
 import { randomBytes, randomInt } from 'node:crypto';
-import '../../community/neighbours';
+import '../../community/neighbourSeeds';
 import { findGoods, goodsOf, optionsOf, pickable } from '../goods/goods';
 import { putAside } from '../goods/stock';
 import { findOrder, linesOf, type LineRow } from '../orderRecords';
 import { closeByShop } from '../orders/orderSteps';
 import { cardOffer } from '../people/card';
 import { couponRecord } from '../people/coupon';
-import { CARD_DISCOUNT } from '../people/memberCard';
 import { payOut, type Reward } from '../people/rewards';
-import type { Prize } from './prizes';
+import type { Prize } from './prizeSale';
 import { seedGoods } from '../seeds/fill';
 import { boughtCards, giftCardSeeds, type Held } from '../seeds/giftCards';
-import { accountByPhone, countWrong, demo, isResting, type AccountRow } from '../../base/accounts';
+import { accountByPhone, demo, type AccountRow } from '../../base/accountRecords';
 import { Refusal } from '../../base/answer';
 import { insert, row, rows, run, table, transaction } from '../../base/database';
+import { countWrong, isResting } from '../../base/password';
 import { centsText, timeChange } from '@/resources/base/format';
+import { DAY } from '@/resources/base/time';
 import {
-  plainCode,
-  writtenCode,
+  CODE_DAYS,
   type CodeReward,
   type CodeRewardKind,
   type GiftCardStatus,
-} from '@/resources/mall/plugins/giftCards';
-
-const DAY = 86_400_000;
-/** How long a code can be redeemed. */
-export const CODE_DAYS = 365;
+  plainCode,
+  writtenCode,
+} from '@/resources/mall/plugins/exchangeCodes';
+import { CARD_DISCOUNT } from '@/resources/mall/plugins/vipCardDetail';
 
 /** What a code holds: goods by their kind, coupons and cards by their id; money in cents, a card in days. */
 export interface Thing {

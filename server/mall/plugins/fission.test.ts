@@ -11,12 +11,13 @@ import {
   type MallBuyer,
 } from '../../../tests/mallBuyer';
 import { askMall } from '../../../tests/person';
-import { joinAccounts } from '../../base/accounts';
+import { joinAccounts } from '../../base/accountRecords';
 import { openDatabase, row, run } from '../../base/database';
 import { settings } from '../../base/settings';
 import { positionOf } from '../../town/town';
 import { closeOrder } from '../orders/orderSteps';
 import { timeOf } from '@/resources/base/format';
+import { DAY } from '@/resources/base/time';
 import { payData } from '@/resources/mall/orders/checkout';
 import { callOff } from '@/resources/mall/orders/refund';
 import {
@@ -31,7 +32,6 @@ import {
   type RewardLog,
 } from '@/resources/mall/plugins/fission';
 
-const DAY = 86_400_000;
 let me: MallBuyer;
 beforeAll(openDatabase);
 beforeEach(async () => {

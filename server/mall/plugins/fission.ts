@@ -24,17 +24,17 @@ import {
   type Won,
 } from './fissionRewards';
 import { sell } from '../orders/checkout';
-import { numbered } from '../rules';
 import { masked } from '../member';
-import { office } from '../office';
+import { office } from '../simulatedOffice';
 import { join } from '../plugins';
 import { sharedPoster, sharerOf } from '../posters/poster';
-import { prizeSale } from './prizes';
-import type { AccountRow } from '../../base/accounts';
+import { prizeSale } from './prizeSale';
+import type { AccountRow } from '../../base/accountRecords';
 import { answer, answerAll, Refusal } from '../../base/answer';
 import { row, rows, run, transaction } from '../../base/database';
 import { mallPageOfRows } from '../../base/paging';
 import { id, paging, whole } from '../../base/shapes';
+import { numbered } from '../../base/markup';
 import { agoText, minuteText } from '@/resources/base/format';
 import {
   claimReward,

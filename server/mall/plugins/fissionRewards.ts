@@ -1,21 +1,18 @@
 import { randomInt } from 'node:crypto';
-import '../../community/neighbours';
+import '../../community/neighbourSeeds';
 import { findGoods, goodsOf, optionsOf, pickable } from '../goods/goods';
 import { putAside, putBack } from '../goods/stock';
 import { cardOffer } from '../people/card';
 import { couponRecord } from '../people/coupon';
 import { payOut, undoReward } from '../people/rewards';
 import { friendsGot, over, running, type Prize } from '../seeds/fission';
-import { accountByPhone, demo, onJoin } from '../../base/accounts';
+import { accountByPhone, demo, onJoin } from '../../base/accountRecords';
 import { insert, row, rows, run, table } from '../../base/database';
 import { dueIn, onDue } from '../../base/due';
 import { centsText, timeChange } from '@/resources/base/format';
+import { DAY, MINUTE } from '@/resources/base/time';
 import { couponText } from '@/resources/mall/people/coupon';
-import type { InviteReward, RewardKind } from '@/resources/mall/plugins/fission';
-
-const DAY = 86_400_000;
-/** How long after its end what was won can still be had. */
-const GRACE = 60 * DAY;
+import { CLAIMED_WITHIN, type InviteReward, type RewardKind } from '@/resources/mall/plugins/fission';
 
 export interface Activity {
   id: number;
@@ -123,7 +120,7 @@ export function win(account: number, prize: PrizeRow) {
   const { kind, least, most, what } = prize;
   // In whole jiao.
   const amount = most > least ? randomInt(least / 10, most / 10 + 1) * 10 : least;
-  const until = findActivity(prize.activity)!.ends + GRACE;
+  const until = findActivity(prize.activity)!.ends + CLAIMED_WITHIN;
   const waits = kind === 'cash' || kind === 'goods';
   const id = insert('fission_won', {
     account,
@@ -291,7 +288,7 @@ function seed() {
     const ends = Date.now() + day * DAY;
     const activity = insert('fission_activities', { name, number, days: 10, ends });
     insert('fission_people', { activity, account: resident.id, inviter: null });
-    const until = ends + GRACE;
+    const until = ends + CLAIMED_WITHIN;
     addPrizes(activity, prizes).forEach((prize, at) => {
       const waits = open.includes(prize.kind);
       const id = insert('fission_won', {
@@ -299,7 +296,7 @@ function seed() {
         prize: prize.id,
         amount: prize.least,
         until: timeChange(until),
-        at: timeChange(ends - (9 - at) * DAY - at * 47 * 60_000),
+        at: timeChange(ends - (9 - at) * DAY - at * 47 * MINUTE),
         done: Number(!waits),
       });
       if (waits && prize.kind === 'goods' && until > Date.now()) keepUntil(until, id);
@@ -312,13 +309,13 @@ function seed() {
   const come = (account: number, inviter: number | null, cents: number, minutes: number) => {
     const won = enter(activity.id, account, inviter);
     run('UPDATE fission_won SET amount = ? WHERE id = ?', cents, won.id);
-    date(won, Date.now() - minutes * 60_000);
+    date(won, Date.now() - minutes * MINUTE);
   };
   come(resident.id, null, first.most, 2 * 24 * 60);
   rows<{ id: number }>(
     'SELECT id FROM accounts WHERE phone IS NULL AND headerimg IS NOT NULL ORDER BY id LIMIT ?',
     friendsGot.length,
   ).forEach(({ id }, at) => come(id, resident.id, friendsGot[at]! * 100, (friendsGot.length - at) * 63 - 60));
-  date(win(resident.id, coupon), Date.now() - 300 * 60_000);
+  date(win(resident.id, coupon), Date.now() - 300 * MINUTE);
   awaitNeighbour();
 }

@@ -2,7 +2,6 @@ import * as v from 'valibot';
 import { shownGoods, type GoodsRow } from '../goods/goods';
 import { pieces } from '../orders/cart';
 import { sell } from '../orders/checkout';
-import { numbered } from '../rules';
 import { join } from '../plugins';
 import { drawPosters } from '../posters/poster';
 import { pageIn } from '../sale';
@@ -10,7 +9,9 @@ import { cheapestNow, inRounds, planRound, shelfForRounds, type Round } from './
 import { answer, answerAll } from '../../base/answer';
 import { table } from '../../base/database';
 import { id, paging } from '../../base/shapes';
+import { numbered } from '../../base/markup';
 import { dateText, moneyText, timeChange } from '@/resources/base/format';
+import { DAY } from '@/resources/base/time';
 import {
   addToFlashCart,
   bestDiscount,
@@ -56,7 +57,7 @@ const rounds = inRounds({
     start.setHours(0, 0, 0, 0);
     end.setHours(24, 0, 0, 0);
     // Counted by the calendar of this place.
-    const turn = (Date.parse(dateText(start)) / 86_400_000) % DAYS;
+    const turn = (Date.parse(dateText(start)) / DAY) % DAYS;
     return { start: start.getTime(), end: end.getTime(), turn };
   },
 });

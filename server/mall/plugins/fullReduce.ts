@@ -3,20 +3,17 @@ import type { GoodsRow } from '../goods/goods';
 import { categoryNamed, standIn } from '../goods/shelves';
 import { join } from '../plugins';
 import { centsText, timeChange } from '@/resources/base/format';
+import { REDUCTIONS } from '@/resources/mall/plugins/fullReduce';
 
 /** Holds for what is sent home of some categories, month by month. */
 const where = () =>
   `type = 'goods' AND negotiable = 0 AND ${standIn(categoryNamed('冬日暖物'), categoryNamed('厨房好物'))}`;
 
-const steps = [
-  { from: 199_00, cut: 30_00 },
-  { from: 299_00, cut: 60_00 },
-];
 const holds = ({ id }: Pick<GoodsRow, 'id'>) =>
   Boolean(row(`SELECT 1 FROM mall_goods WHERE id = ? AND ${where()}`, id));
 
 join({
-  reduction: { steps, holds },
+  reduction: { steps: REDUCTIONS, holds },
   list: { name: 'full_reduce', where },
   goodsPage(goods) {
     if (!holds(goods)) return {};
@@ -25,7 +22,10 @@ join({
       goods_activity: {
         full_reduce: {
           name: '满额立减',
-          discount_rule: steps.map(({ from, cut }) => ({ min_money: centsText(from), cut: centsText(cut) })),
+          discount_rule: REDUCTIONS.map(({ from, cut }) => ({
+            min_money: centsText(from),
+            cut: centsText(cut),
+          })),
           end_at: timeChange(new Date(now.getFullYear(), now.getMonth() + 1, 1)),
         },
       },

@@ -3,9 +3,10 @@ import './fxhb';
 import { fillShelves, newBuyer, often, rice, type MallBuyer } from '../../../tests/mallBuyer';
 import { sleep } from '../../../tests/buyer';
 import { askMall } from '../../../tests/person';
-import { joinAccounts } from '../../base/accounts';
+import { joinAccounts } from '../../base/accountRecords';
 import { openDatabase, run } from '../../base/database';
 import { couponsOf } from '../people/coupon';
+import { HOUR } from '@/resources/base/time';
 import {
   joinPacket,
   packetConfig,
@@ -74,7 +75,7 @@ test('a packet that lacks people when its time is over brings nothing, and makes
   const [first, late] = (await people(2)) as [MallBuyer, MallBuyer];
   const packet = await open(first);
   expect(await askMall(packetDetail, { user_activity_id: packet })).toMatchObject({ status: 0, is_join: 0 });
-  sleep(24 * 3600_000);
+  sleep(24 * HOUR);
   expect(await look(first, packet)).toMatchObject({ status: 2, reset_time: 0 });
   expect(await open(late, packet)).toBe('超过规定时间，该红包不能拆了');
   expect(await named(late, packet)).toBe(packet);
@@ -91,7 +92,7 @@ test('whoever waits in a packet finds it again, and what became of it once', asy
   expect([await named(third), await named(second)]).toEqual([own, packet]);
   expect(await look(second, packet)).toMatchObject({ status: 1, coupon_status: 1 });
   expect([await named(second), await named(first)]).toEqual([undefined, packet]);
-  sleep(16 * 24 * 3600_000);
+  sleep(16 * 24 * HOUR);
   run('UPDATE sessions SET at = ?', Date.now());
   expect(await look(second, packet)).toMatchObject({ status: 1, coupon_status: 3 });
 });
@@ -115,7 +116,7 @@ test('three divided packets a person and day at most, however many wait for them
   expect(friends.map((friend) => sharesOf(friend).length)).toEqual([3, 3, 3]);
   expect((await first.askMall(packetConfig, {})).config.remark).toContain('每人每天最多瓜分3个红包');
 
-  sleep(24 * 3600_000);
+  sleep(24 * HOUR);
   run('UPDATE sessions SET at = ?', Date.now());
   expect(await open(first)).toEqual(expect.any(Number));
 });

@@ -1,30 +1,28 @@
 import * as v from 'valibot';
-import '../../community/neighbours';
+import '../../community/neighbourSeeds';
 import { findGoods, shownGoods } from '../goods/goods';
-import { numbered } from '../rules';
 import { couponRecord, couponsFrom, giveCoupon } from '../people/coupon';
 import { join } from '../plugins';
 import { giveTicket, ticket, toldBy } from '../tickets';
-import { accountByPhone, demo, onJoin, type AccountRow } from '../../base/accounts';
+import { accountByPhone, demo, onJoin, type AccountRow } from '../../base/accountRecords';
 import { answer, answerAll, Refusal } from '../../base/answer';
 import { insert, row, rows, run, table } from '../../base/database';
 import { id } from '../../base/shapes';
+import { numbered } from '../../base/markup';
 import { centsText, dateText, timeChange } from '@/resources/base/format';
+import { HOUR } from '@/resources/base/time';
 import {
   divide,
   joinPacket,
+  NEW_PACKET,
+  type Packet,
   packetConfig,
   packetDetail,
   packetGoods,
   packetJoined,
-  type Packet,
+  PACKETS_A_DAY,
 } from '@/resources/mall/plugins/fxhb';
 
-const HOUR = 3600_000;
-/** What a new one holds, in cents, for how many people, and how long it waits for them. */
-const usual = { total: 20_00, people: 3, time: 24 * HOUR };
-/** The most that one person shares in a day: merchants pay for the coupons. */
-const MOST = 3;
 /** The coupons by which they are divided. */
 const COUPON = '拆红包满减券';
 
@@ -95,11 +93,12 @@ function sit(packet: number, account: number) {
     dateText(new Date()),
     Date.now(),
   )!;
-  if (count >= MOST) throw new Refusal(`每人每天最多瓜分${MOST}个红包，还在等好友的也算在内`);
+  if (count >= PACKETS_A_DAY)
+    throw new Refusal(`每人每天最多瓜分${PACKETS_A_DAY}个红包，还在等好友的也算在内`);
   insert('mall_packet_people', { packet, account });
 }
 
-function start({ id: account }: AccountRow, { total, people, time } = usual) {
+function start({ id: account }: AccountRow, { total, people, time } = NEW_PACKET) {
   const packet = insert('mall_packets', { account, total, people, ends: Date.now() + time });
   sit(packet, account);
   return packet;
@@ -176,15 +175,15 @@ const asked = v.object({ user_activity_id: id() });
 
 answerAll(packetConfig, asked, ({ asked: { user_activity_id }, user }) => {
   const config = {
-    share_title: `${centsText(usual.total)}元红包，就差你来拆`,
+    share_title: `${centsText(NEW_PACKET.total)}元红包，就差你来拆`,
     share_pic_url: '/images/mall/packet.png',
-    count_price: centsText(usual.total),
+    count_price: centsText(NEW_PACKET.total),
     remark: numbered(
-      `打开红包后，把它分享给邻居。${usual.time / HOUR}小时内凑够${usual.people}个人，每个人都能分到一份，金额随机。`,
+      `打开红包后，把它分享给邻居。${NEW_PACKET.time / HOUR}小时内凑够${NEW_PACKET.people}个人，每个人都能分到一份，金额随机。`,
       '分到的红包是优惠券，直接发到账户，付款时可以使用。',
       '时间到了人数还不够，这一次的红包就作废。您可以重新发起。',
       '同一个红包，每位邻居只能拆一次。手上的红包拆完了，才能再发起下一个。',
-      `每人每天最多瓜分${MOST}个红包，还在等好友的也算在内。`,
+      `每人每天最多瓜分${PACKETS_A_DAY}个红包，还在等好友的也算在内。`,
     ),
   };
   const isShown = user_activity_id && (isIn(user_activity_id, user) || statusOf(packetOf(user_activity_id)));

@@ -17,12 +17,13 @@ import {
   type Kind,
   type MallBuyer,
 } from '../../../tests/mallBuyer';
-import { accountByPhone, joinAccounts } from '../../base/accounts';
+import { accountByPhone, joinAccounts } from '../../base/accountRecords';
 import { openDatabase, row, rows, run } from '../../base/database';
 import { paymentOf, settle } from '../../base/payments';
 import { alipayOrder } from '../../base/provider';
 import { settings } from '../../base/settings';
 import { timeChange } from '@/resources/base/format';
+import { DAY } from '@/resources/base/time';
 import { payData } from '@/resources/mall/orders/checkout';
 import { confirmOrder, orderList } from '@/resources/mall/orders/order';
 import {
@@ -46,7 +47,6 @@ import {
 } from '@/resources/mall/plugins/gift';
 import { callOff } from '@/resources/mall/orders/refund';
 
-const DAY = 86_400_000;
 let giver: MallBuyer, ann: MallBuyer, ben: MallBuyer;
 beforeAll(openDatabase);
 beforeEach(async () => {

@@ -27,18 +27,19 @@ import { findOrder, sumOf } from '../orderRecords';
 import { closeOrder } from '../orders/orderSteps';
 import { heldIn } from '../refundRecords';
 import { giftThemeNow } from '../pages/config';
-import { numbered } from '../rules';
 import { join } from '../plugins';
 import { sharedPoster } from '../posters/poster';
 import { all, type Offer, type Sold, type Wanted } from '../sale';
-import type { AccountRow } from '../../base/accounts';
+import type { AccountRow } from '../../base/accountRecords';
 import { answer, answerAll, Refusal } from '../../base/answer';
 import { row } from '../../base/database';
 import { paymentOf } from '../../base/payments';
 import { settings } from '../../base/settings';
 import { id, oneOf, text, whole } from '../../base/shapes';
-import { uploadedSound } from '../../base/uploads';
+import { uploadedSound } from '../../base/upload';
+import { numbered } from '../../base/markup';
 import { timeOf } from '@/resources/base/format';
+import { DAY } from '@/resources/base/time';
 import { themeOf } from '@/resources/mall/pages/config';
 import {
   BLESSING_LETTERS,
@@ -139,7 +140,6 @@ join({
 });
 sell(sign);
 
-const DAY = 86_400_000;
 /** After so many days what nobody has goes back. */
 const daysToTake = () => Math.max(1, Math.round(settings.giftBack / DAY));
 /** The same of one gift: a draw with a time waits for that. */

@@ -5,9 +5,9 @@ import { preview, submit } from '../orders/checkout';
 import { orderForm, type OrderedForm } from '../orders/checkoutForm';
 import { record } from '../orders/checkoutLines';
 import { sumOf } from '../orderRecords';
-import { given } from './prizes';
+import { given } from './prizeSale';
 import { addSale, type Sold } from '../sale';
-import type { AccountRow } from '../../base/accounts';
+import type { AccountRow } from '../../base/accountRecords';
 import { answer, doOnce } from '../../base/answer';
 import { claimGift, claimPreview } from '@/resources/mall/plugins/gift';
 

@@ -17,7 +17,7 @@ import {
 import { optionsOf } from '../goods/goods';
 import { shown } from '../orders/order';
 import { findOrder, linesOf, orderedGoods, sumOf, type LineRow, type OrderRow } from '../orderRecords';
-import type { AccountRow } from '../../base/accounts';
+import type { AccountRow } from '../../base/accountRecords';
 import { answer, Refusal } from '../../base/answer';
 import { row } from '../../base/database';
 import { mallPageOfRows } from '../../base/paging';

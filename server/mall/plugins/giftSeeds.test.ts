@@ -1,11 +1,12 @@
 import { afterEach, beforeAll, expect, test, vi } from 'vitest';
-import '../orders/office';
+import '../orders/simulatedOffice';
 import '../orders/order';
 import './giftSeeds';
 import { sleep } from '../../../tests/buyer';
 import { person } from '../../../tests/person';
-import { demo } from '../../base/accounts';
+import { demo } from '../../base/accountRecords';
 import { openDatabase, rows } from '../../base/database';
+import { DAY } from '@/resources/base/time';
 import { joinedGifts, joinGift, sentGifts } from '@/resources/mall/plugins/gift';
 
 beforeAll(openDatabase);
@@ -27,7 +28,7 @@ test('whoever comes weeks later finds gifts in each state, and a draw that lacks
   for (const state of ['待领取', '待开奖', '已领取', '已开奖', '已完成', '已退款'])
     expect(sent).toContain(state);
   for (const state of ['待领取', '待开奖', '待收货', '未中奖', '已完成']) expect(joined).toContain(state);
-  sleep(60 * 86_400_000);
+  sleep(60 * DAY);
   expect(await states()).toEqual([sent, joined]);
   await me().askMall(joinGift, { gift_id: 200000000000001, turn_no: '' });
   expect((await states())[1][0]).toMatch(/待领取|未中奖/);

@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import '../../community/neighbours';
+import '../../community/neighbourSeeds';
 import '../orders/cart';
 import './gift';
 import { claimFor } from './giftClaim';
@@ -13,14 +13,13 @@ import { handOver, receiveOrder, sendLines } from '../orders/orderSteps';
 import { companies, waybill } from '../orders/parcel';
 import { toldBefore } from '../orders/returned';
 import { gifts, type GiftSeed } from '../seeds/gifts';
-import type { AccountRow } from '../../base/accounts';
+import type { AccountRow } from '../../base/accountRecords';
 import { row, run, table } from '../../base/database';
 import { settle, type Payment } from '../../base/payments';
 import { alipayOrder } from '../../base/provider';
 import { settings } from '../../base/settings';
 import { timeChange } from '@/resources/base/format';
-
-const DAY = 86_400_000;
+import { DAY } from '@/resources/base/time';
 
 const accountOf = (name: string) => row<AccountRow>('SELECT * FROM accounts WHERE name = ?', name)!;
 

@@ -4,12 +4,13 @@ import { onOrder } from '../orderEvents';
 import { findOrder, linesOf, sumOf, type LineRow } from '../orderRecords';
 import { finishOrder, giveBackPieces, saveRemark } from '../orders/orderSteps';
 import { addReturned, remarkOn, tellBuyer } from '../orders/returned';
-import { onJoin, type AccountRow } from '../../base/accounts';
+import { onJoin, type AccountRow } from '../../base/accountRecords';
 import { Refusal } from '../../base/answer';
 import { insert, row, rows, run, table, transaction } from '../../base/database';
 import { cancelDue, dueIn, onDue, timeUntil } from '../../base/due';
 import { settings } from '../../base/settings';
 import { timeChange, timeOf } from '@/resources/base/format';
+import { DAY } from '@/resources/base/time';
 import type { GiftChoice } from '@/resources/mall/plugins/gift';
 
 /**
@@ -297,8 +298,6 @@ export const sendOn = (user: AccountRow, id: number) =>
 /** An order takes what somebody has got. */
 export const claim = (take: number, order: number) =>
   run('UPDATE mall_gift_takes SET order_id = ?, turn_no = NULL WHERE id = ?', order, take);
-
-const DAY = 86_400_000;
 
 /**
  * That order is closed: it can be claimed again. Its time has gone on; whoever has less than a day gets that, but once, or

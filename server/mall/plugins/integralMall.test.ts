@@ -1,5 +1,5 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest';
-import './integralCoupons';
+import './integralMallCoupons';
 import { findGoods } from '../goods/goods';
 import { orderOf } from '../orderRecords';
 import { callOffOrder, closeOrder, handOver } from '../orders/orderSteps';
@@ -16,7 +16,7 @@ import {
   pointsExchanges,
   pointsGoodsDetail,
   pointsIndex,
-} from '@/resources/mall/plugins/integralIndex';
+} from '@/resources/mall/plugins/integralMallIndex';
 import { HOT, pointsGoods, type PointsGoods } from '@/resources/mall/goods/pointsGoods';
 
 const sale = 'integral_mall';

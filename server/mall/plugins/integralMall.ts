@@ -11,25 +11,25 @@ import {
 import { goodsPageOf } from '../pages/goodsPage';
 import { sell } from '../orders/checkout';
 import { linesOf, orderedGoods, sumOf, type OrderRow } from '../orderRecords';
-import { numbered } from '../rules';
 import { join } from '../plugins';
 import { drawPosters } from '../posters/poster';
 import { none, type Offer, type Sold, type Wanted } from '../sale';
 import { addToShelves } from '../seeds/fill';
 import { forPoints, HOTTEST, pointsCategories as categories, things } from '../seeds/integralMall';
-import type { AccountRow } from '../../base/accounts';
+import type { AccountRow } from '../../base/accountRecords';
 import { answerAll, Refusal } from '../../base/answer';
 import { insert, row, rows, table } from '../../base/database';
 import { mallPageOfRows } from '../../base/paging';
 import { mallPoints } from '../../base/payments';
 import { id, paging } from '../../base/shapes';
+import { numbered } from '../../base/markup';
 import type { PageAsked } from '@/resources/base/call';
 import {
   pointsCategories,
   pointsGoodsDetail,
   pointsIndex,
   type GoodsExchange,
-} from '@/resources/mall/plugins/integralIndex';
+} from '@/resources/mall/plugins/integralMallIndex';
 import { HOT, pointsGoods, type PointsGoods } from '@/resources/mall/goods/pointsGoods';
 
 const sign = 'integral_mall';

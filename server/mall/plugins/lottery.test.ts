@@ -14,9 +14,10 @@ import {
   type MallBuyer,
 } from '../../../tests/mallBuyer';
 import { askMall, person } from '../../../tests/person';
-import { demo, joinAccounts } from '../../base/accounts';
+import { demo, joinAccounts } from '../../base/accountRecords';
 import { openDatabase, run } from '../../base/database';
 import { closeOrder } from '../orders/orderSteps';
+import { DAY, MINUTE } from '@/resources/base/time';
 import type { OrderShopForm } from '@/resources/mall/orders/checkout';
 import { codeMeaning, postersIn } from '@/resources/mall/posters/poster';
 import { callOff } from '@/resources/mall/orders/refund';
@@ -35,8 +36,6 @@ import {
   type Participant,
 } from '@/resources/mall/plugins/lotteryDraw';
 
-const MINUTE = 60_000;
-const DAY = 24 * 60 * MINUTE;
 let me: MallBuyer;
 beforeAll(openDatabase);
 beforeEach(async () => {

@@ -14,15 +14,15 @@ import {
 import { goodsOf, optionsOf, shownGoods } from '../goods/goods';
 import { goodsPageOf } from '../pages/goodsPage';
 import { sell } from '../orders/checkout';
-import { numbered } from '../rules';
 import { join } from '../plugins';
 import { drawPosters, sharerOf } from '../posters/poster';
-import { prizeSale } from './prizes';
-import type { AccountRow } from '../../base/accounts';
+import { prizeSale } from './prizeSale';
+import type { AccountRow } from '../../base/accountRecords';
 import { answer, answerAll, local, Refusal } from '../../base/answer';
 import { row, rows } from '../../base/database';
 import { mallPageOfRows, pageOfRows } from '../../base/paging';
 import { id, pagesOf, paging, text, whole } from '../../base/shapes';
+import { numbered } from '../../base/markup';
 import { centsText, timeChange } from '@/resources/base/format';
 import {
   drawEntry,

@@ -1,10 +1,10 @@
 import { randomInt } from 'node:crypto';
-import '../../community/neighbours';
+import '../../community/neighbourSeeds';
 import { goodsCalled, goodsOf, pickable } from '../goods/goods';
 import { putAside, putBack } from '../goods/stock';
 import { tellReturned } from '../orders/returned';
 import { series } from '../seeds/lottery';
-import { accountByPhone, demo, onJoin } from '../../base/accounts';
+import { accountByPhone, demo, onJoin } from '../../base/accountRecords';
 import { Refusal } from '../../base/answer';
 import { insert, row, rows, run, table, transaction } from '../../base/database';
 import { cancelDue, dueIn, onDue } from '../../base/due';

@@ -16,12 +16,11 @@ import { orderForm } from '../orders/checkoutForm';
 import { ordersOf } from '../orders/orderPayment';
 import { handOver } from '../orders/orderSteps';
 import { PAST, series, wonBefore } from '../seeds/lottery';
-import { accountByPhone, demo } from '../../base/accounts';
+import { accountByPhone, demo } from '../../base/accountRecords';
 import { insert, row, run, table } from '../../base/database';
 import { settle } from '../../base/payments';
 import { timeChange } from '@/resources/base/format';
-
-const DAY = 86_400_000;
+import { DAY } from '@/resources/base/time';
 
 /** A daily draw that was over before the first start; its pieces have left the stock long since. Who enters late has lost, and who is alone with one neighbour has won. */
 function endedBefore(days: number, wins: boolean) {

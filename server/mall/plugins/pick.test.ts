@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import './pick';
-import { accountByPhone, demo, joinAccounts } from '../../base/accounts';
+import { accountByPhone, demo, joinAccounts } from '../../base/accountRecords';
 import { openDatabase, rows, run } from '../../base/database';
 import { mallMoney } from '../../base/payments';
 import { settings } from '../../base/settings';
@@ -8,6 +8,7 @@ import { officeWorks, sleep } from '../../../tests/buyer';
 import { left, newBuyer, often, stock, unwanted, type Kind, type MallBuyer } from '../../../tests/mallBuyer';
 import { closeOrder } from '../orders/orderSteps';
 import { linesOf } from '../orderRecords';
+import { DAY } from '@/resources/base/time';
 import {
   addToPicks,
   deletePicks,
@@ -21,7 +22,6 @@ import {
 } from '@/resources/mall/plugins/pick';
 import { applyForRefund } from '@/resources/mall/orders/refund';
 
-const DAY = 86_400_000;
 let me: MallBuyer, gloves: Kind, kite: Kind, other: Kind;
 beforeAll(openDatabase);
 afterAll(() => void vi.useRealTimers());

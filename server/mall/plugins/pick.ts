@@ -6,34 +6,33 @@ import { joinPieces, pieces } from '../orders/cart';
 import { sell } from '../orders/checkout';
 import { pictureOf } from '../orders/checkoutLines';
 import { sumOf } from '../orderRecords';
-import { numbered } from '../rules';
 import { join } from '../plugins';
 import { drawPosters } from '../posters/poster';
 import { all, type Offer, type Sold, type Wanted } from '../sale';
 import { pickPlans, putAside } from '../seeds/pick';
-import { accountByPhone, demo, type AccountRow } from '../../base/accounts';
+import { accountByPhone, demo, type AccountRow } from '../../base/accountRecords';
 import { answer, answerAll, Refusal } from '../../base/answer';
 import { insert, row, rows, run, table, transaction } from '../../base/database';
 import { dueIn, onDue } from '../../base/due';
 import { id, list, paging, text } from '../../base/shapes';
+import { numbered } from '../../base/markup';
 import { centsText } from '@/resources/base/format';
 import { shares } from '@/resources/base/shares';
+import { DAY } from '@/resources/base/time';
 import { whyNot as whyNotGoods, type MallGoods } from '@/resources/mall/goods/goods';
 import {
   addToPicks,
   deletePicks,
   editPicks,
+  PICK_LASTS,
   pickCart,
   pickGoods,
   pickIndex,
-  stillNeed,
   type PickLine,
+  stillNeed,
 } from '@/resources/mall/plugins/pick';
 
 const sign = 'pick';
-const DAY = 86_400_000;
-/** Each activity goes on for so long. */
-const LENGTH = 28 * DAY;
 
 // Phones remember activities and lines by their ids: none is given out again.
 table(
@@ -66,8 +65,8 @@ const named = (start: string) => findGoods('instr(name, ?) = 1', start)[0]!;
 const ENDS = 'any N for one price ends';
 /** The next activity, as soon as the one before is over. Those that nobody could see have been left out. */
 function begin(from: number) {
-  const missed = Math.max(0, Math.floor((Date.now() - from) / LENGTH));
-  const ends = from + (missed + 1) * LENGTH;
+  const missed = Math.max(0, Math.floor((Date.now() - from) / PICK_LASTS));
+  const ends = from + (missed + 1) * PICK_LASTS;
   const activity = insert('mall_picks', { ends });
   dueIn(ends - Date.now(), ENDS, activity);
   return activity;

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import './pintuan';
-import { accountByPhone, demo, joinAccounts } from '../../base/accounts';
+import { accountByPhone, demo, joinAccounts } from '../../base/accountRecords';
 import { openDatabase, row, rows, run } from '../../base/database';
 import { mallMoney, paymentOf, settle } from '../../base/payments';
 import { settings } from '../../base/settings';
@@ -10,6 +10,7 @@ import { findOrder } from '../orderRecords';
 import { closeOrder } from '../orders/orderSteps';
 import { couponsOf } from '../people/coupon';
 import { timeChange, timeOf } from '@/resources/base/format';
+import { HOUR } from '@/resources/base/time';
 import { paymentMethods, payOnDelivery, preparePayment } from '@/resources/base/payment';
 import { goodsList, type MallGoods } from '@/resources/mall/goods/goods';
 import { cancelOrder, orderLook } from '@/resources/mall/orders/order';
@@ -25,7 +26,6 @@ import { groupOrders } from '@/resources/mall/plugins/pintuanOrders';
 import { postersIn } from '@/resources/mall/posters/poster';
 import { callOff } from '@/resources/mall/orders/refund';
 
-const HOUR = 3600_000;
 let me: MallBuyer, friend: MallBuyer, late: MallBuyer;
 beforeAll(openDatabase);
 afterAll(() => void vi.useRealTimers());

@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import '../../community/neighbours';
+import '../../community/neighbourSeeds';
 import {
   endGroup,
   endGroups,
@@ -34,19 +34,20 @@ import { shown } from '../orders/order';
 import { toldBefore } from '../orders/returned';
 import { sumOf, type OrderRow } from '../orderRecords';
 import { heldIn } from '../refundRecords';
-import { numbered } from '../rules';
 import { join } from '../plugins';
 import { drawPosters } from '../posters/poster';
 import { all, type Buyer, type Offer, type Sold, type Wanted } from '../sale';
 import { groupSeeds, orderedInGroups, type GroupSeed } from '../seeds/pintuan';
-import { accountByPhone, demo, type AccountRow } from '../../base/accounts';
+import { accountByPhone, demo, type AccountRow } from '../../base/accountRecords';
 import { answer, answerAll, Refusal } from '../../base/answer';
 import { insert, row, rows, run, table } from '../../base/database';
 import { mallPageOfRows } from '../../base/paging';
 import { paymentOf, settle } from '../../base/payments';
 import { alipayOrder } from '../../base/provider';
 import { id, paging, whole } from '../../base/shapes';
+import { numbered } from '../../base/markup';
 import { centsText, timeChange } from '@/resources/base/format';
+import { DAY } from '@/resources/base/time';
 import {
   groupCategories,
   groupDetail,
@@ -59,7 +60,6 @@ import {
 import { groupOrders, groupTabs } from '@/resources/mall/plugins/pintuanOrders';
 
 const sign = 'pintuan';
-const DAY = 86_400_000;
 
 /** When groups for some goods begin, and until when they can. */
 function timesOf({ starts, days }: GroupTerms) {

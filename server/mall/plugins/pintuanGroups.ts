@@ -3,6 +3,7 @@ import { linesOf, type OrderRow } from '../orderRecords';
 import { closeOrder, dropOrder } from '../orders/orderSteps';
 import { insert, row, rows, run, table } from '../../base/database';
 import { dueIn, onDue } from '../../base/due';
+import { HOUR } from '@/resources/base/time';
 import type { GroupStatus } from '@/resources/mall/plugins/pintuan';
 
 /**
@@ -88,7 +89,6 @@ export function whyNotJoin(group: GroupRow | undefined, account: number) {
 }
 
 const ENDS = 'mall group ends';
-const HOUR = 3600_000;
 
 /** It is open from now on. */
 function open({ id, goods }: GroupRow, time = termsOf(goods)!.hours * HOUR) {

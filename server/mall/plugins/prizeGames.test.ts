@@ -12,12 +12,12 @@ import {
   type MallBuyer,
 } from '../../../tests/mallBuyer';
 import { askMall, person } from '../../../tests/person';
-import { demo, joinAccounts } from '../../base/accounts';
+import { demo, joinAccounts } from '../../base/accountRecords';
 import { openDatabase, row, run } from '../../base/database';
 import { mallMoney } from '../../base/payments';
 import { closeOrder, handOver } from '../orders/orderSteps';
 import { agreeToRefund, endRefund } from '../orders/refund';
-import { chancesOf, giveChances, orderChances } from '../people/chances';
+import { chancesOf, giveChances, orderChances } from '../people/gameChances';
 import { saleOf } from '../sale';
 import { gamePrizes } from '../seeds/games';
 import {
@@ -31,7 +31,7 @@ import {
   type Game,
   type GameTold,
   type PrizeLog,
-} from '@/resources/mall/plugins/game';
+} from '@/resources/mall/plugins/prizeGames';
 import type { OrderShopForm } from '@/resources/mall/orders/checkout';
 import { applyForRefund } from '@/resources/mall/orders/refund';
 

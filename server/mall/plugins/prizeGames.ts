@@ -8,22 +8,23 @@ import { ordersOf } from '../orders/orderPayment';
 import { sumOf } from '../orderRecords';
 import { finishOrder, handOver } from '../orders/orderSteps';
 import { pageOf } from '../pages/form';
-import { numbered } from '../rules';
-import { chancesOf, giveChances, orderChances, useChance } from '../people/chances';
+import { chancesOf, giveChances, orderChances, useChance } from '../people/gameChances';
 import { rechargesWith } from '../people/recharge';
 import { payOut } from '../people/rewards';
 import { join } from '../plugins';
-import { prizeSale } from './prizes';
+import { prizeSale } from './prizeSale';
 import { forms } from '../seeds/forms';
 import { gamePrizes, wonBefore, type GamePrize } from '../seeds/games';
-import { accountByPhone, demo, type AccountRow } from '../../base/accounts';
+import { accountByPhone, demo, type AccountRow } from '../../base/accountRecords';
 import { answer, answerAll, local } from '../../base/answer';
 import { insert, row, rows, run, table, transaction } from '../../base/database';
 import { limitOf } from '../../base/paging';
 import { settle } from '../../base/payments';
 import { oneOf, pagesOf, phoneNumber, whole } from '../../base/shapes';
+import { numbered } from '../../base/markup';
 import type { PageAsked } from '@/resources/base/call';
 import { minuteText, timeChange, timeOf } from '@/resources/base/format';
+import { HOUR } from '@/resources/base/time';
 import {
   drawPrize,
   gameIndex,
@@ -37,7 +38,7 @@ import {
   type GameTold,
   type PrizeLog,
   type PrizeType,
-} from '@/resources/mall/plugins/game';
+} from '@/resources/mall/plugins/prizeGames';
 
 /** Something that was won; goods by their kind, of which a piece was put aside then. */
 interface Won {
@@ -221,8 +222,6 @@ for (const game of games) {
 }
 answer(prizesWon.pond, ofPrizes, ({ asked, user }) => ({ list: prizesOf(user.id, 'pond', asked) }));
 answer(prizesWon.scratch, ofPrizes, ({ asked, user }) => prizesOf(user.id, 'scratch', asked));
-
-const HOUR = 3_600_000;
 
 /** Picks up goods that were won, as if that had been a while ago. */
 function pickUp(user: AccountRow, { id, game, attr, at }: Won) {

@@ -9,6 +9,7 @@ import { insert, row, table } from '../../base/database';
 import { mallPageOfRows } from '../../base/paging';
 import { id, oneOf, paging } from '../../base/shapes';
 import { clockText, dateText, timeOf } from '@/resources/base/format';
+import { DAY } from '@/resources/base/time';
 import { headlineOf, materials, newsPoster, type QuickShareItem } from '@/resources/mall/plugins/quickShare';
 
 /** Words and pictures that people pass on: about goods, and news of the neighbourhood. */
@@ -48,7 +49,6 @@ table(
   },
 );
 
-const DAY = 86_400_000;
 /** A time that has been, also for whoever starts in the small hours. */
 function daysAgo(days: number, clock: string) {
   const time = timeOf(`${dateText(new Date())} ${clock}:00`) - days * DAY;

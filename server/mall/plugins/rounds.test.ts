@@ -18,6 +18,7 @@ import { openDatabase, run } from '../../base/database';
 import { closeOrder } from '../orders/orderSteps';
 import { giveLevel } from '../member';
 import { timeOf } from '@/resources/base/format';
+import { DAY, HOUR } from '@/resources/base/time';
 import { addToMallCart } from '@/resources/mall/orders/cart';
 import { footprints } from '@/resources/mall/people/foot';
 import { goodsDetail } from '@/resources/mall/goods/goods';
@@ -115,7 +116,7 @@ test('an order in time keeps its price, and the hour ends while nobody looks', a
   await me.pay(payment);
   expect(me.has().money).toBe(purse - 23_30);
   // The next day has pieces of its own.
-  vi.setSystemTime(Date.now() + 23 * 3600_000);
+  vi.setSystemTime(Date.now() + 23 * HOUR);
   expect((await page()).detail.goods_stock).toBe(2);
   nextDay();
 });
@@ -124,7 +125,7 @@ test('the same kind lies three times in the cart, each at its own price, and wha
   offer('miaosha', 9, 3);
   const { activity, next_activity } = await me.askMall(flashActivities, undefined);
   expect(activity.end_at).toBe(next_activity.start_at);
-  const tomorrow = (Date.UTC(2027, 0, day + 1) / 86_400_000) % 2;
+  const tomorrow = (Date.UTC(2027, 0, day + 1) / DAY) % 2;
   offer('flash_sale', tomorrow, 3, { discount_type: 2, min_discount: '10.00' });
   const coming = await me.askMall(flashGoodsDetail, { id: ours.goods });
   expect(coming).toMatchObject({ activity_status: 0, activity: next_activity, detail: { price: '23.33' } });
@@ -192,7 +193,7 @@ test('the ordinary page names the sale that is cheaper now and has pieces, and o
   const named = async () => (await me.askMall(goodsDetail, { id: ours.goods })).goods.plugin_extra.flash_sale;
   const flash = { name: '限时抢购', time_status: 2, min_discount: '8' };
   offer('miaosha', 9, 1);
-  offer('flash_sale', (Date.UTC(2027, 0, day) / 86_400_000) % 2, 3, { discount_type: 1, min_discount: '8' });
+  offer('flash_sale', (Date.UTC(2027, 0, day) / DAY) % 2, 3, { discount_type: 1, min_discount: '8' });
   expect(await named()).toMatchObject({
     name: '秒杀',
     time_status: 2,

@@ -5,7 +5,7 @@ import { changeCart } from '../orders/cart';
 import { heldIn } from '../refundRecords';
 import { sumOf } from '../orderRecords';
 import { all, type Own, type Sale, type Wanted } from '../sale';
-import type { AccountRow } from '../../base/accounts';
+import type { AccountRow } from '../../base/accountRecords';
 import { Refusal } from '../../base/answer';
 import { insert, rows, table, transaction } from '../../base/database';
 import type { PageAsked } from '@/resources/base/call';

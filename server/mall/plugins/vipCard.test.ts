@@ -3,14 +3,15 @@ import './vipCard';
 import { sleep } from '../../../tests/buyer';
 import { fillShelves, newBuyer, often, ours, rice, type MallBuyer } from '../../../tests/mallBuyer';
 import { askMall } from '../../../tests/person';
-import { joinAccounts } from '../../base/accounts';
+import { joinAccounts } from '../../base/accountRecords';
 import { ownServer } from '../../base/answer';
 import { openDatabase, rows, run } from '../../base/database';
 import { closeOrder } from '../orders/orderSteps';
-import { chancesOf, orderChances } from '../people/chances';
-import { giveMemberDays, memberCardOf } from '../people/memberCard';
+import { chancesOf, orderChances } from '../people/gameChances';
+import { giveMemberDays, memberCardOf } from '../people/vipCardHolders';
 import { mallUser } from '@/resources/account/mallUser';
 import { timeOf } from '@/resources/base/format';
+import { DAY, HOUR } from '@/resources/base/time';
 import { payData } from '@/resources/mall/orders/checkout';
 import { goodsDetail, priceOf, type GoodsDetail } from '@/resources/mall/goods/goods';
 import {
@@ -24,10 +25,9 @@ import {
   termOf,
   type CardHolder,
   type CardOption,
-} from '@/resources/mall/plugins/memberCard';
+} from '@/resources/mall/plugins/vipCardDetail';
 import { callOff } from '@/resources/mall/orders/refund';
 
-const DAY = 86_400_000;
 let me: MallBuyer;
 let year: CardOption, month: CardOption;
 beforeAll(openDatabase);
@@ -71,7 +71,7 @@ test('it counts from the payment, brings its gifts once, and goes on where the l
   expect((await held()).start_time).toBe(first.start_time);
   expect(until < (await held()).end_time).toBe(true);
 
-  sleep(425 * DAY - 3_600_000);
+  sleep(425 * DAY - HOUR);
   run('UPDATE sessions SET at = ?', Date.now());
   expect((await held()).expire).toBe(1);
   sleep(7_200_000);

@@ -5,36 +5,38 @@ import { aside } from '../goods/stock';
 import { submit } from '../orders/checkout';
 import { orderForm } from '../orders/checkoutForm';
 import { linesOf } from '../orderRecords';
-import { numbered } from '../rules';
 import { cardOffer } from '../people/card';
 import { couponGiven } from '../people/coupon';
-import { CARD_DISCOUNT, memberCardOf, memberTerms } from '../people/memberCard';
+import { memberCardOf, memberTerms } from '../people/vipCardHolders';
 import { payOut, type Reward } from '../people/rewards';
 import { join } from '../plugins';
 import { sharedPoster } from '../posters/poster';
 import { none } from '../sale';
-import { cardCategories, cardCoupons, memberCards } from '../seeds/memberCard';
-import type { AccountRow } from '../../base/accounts';
+import { cardCategories, cardCoupons, memberCards } from '../seeds/vipCard';
+import type { AccountRow } from '../../base/accountRecords';
 import { answer, answerAll, local, Refusal } from '../../base/answer';
 import { insert, row, rows, run, table } from '../../base/database';
 import { id, oneOf, paging } from '../../base/shapes';
+import { numbered } from '../../base/markup';
 import { centsText, timeOf } from '@/resources/base/format';
+import { DAY } from '@/resources/base/time';
 import { couponText } from '@/resources/mall/people/coupon';
 import { cardPrice } from '@/resources/mall/goods/goods';
 import {
   buyCard,
+  CARD_DISCOUNT,
+  type CardGift,
+  type CardOption,
   cardRight,
   cardSetting,
   closedCard,
+  type Covered,
   coveredGoods,
   heldCard,
   likedWithCard,
   memberCard,
   memberCardPoster,
-  type CardGift,
-  type CardOption,
-  type Covered,
-} from '@/resources/mall/plugins/memberCard';
+} from '@/resources/mall/plugins/vipCardDetail';
 
 const sign = 'vip_card';
 const NAME = '超级会员卡';
@@ -277,7 +279,7 @@ answerAll(heldCard, ({ user }) => {
       ),
       start_time: held.begins,
       end_time: held.until,
-      expire: Math.ceil((timeOf(held.until) - Date.now()) / 86_400_000),
+      expire: Math.ceil((timeOf(held.until) - Date.now()) / DAY),
       image_type_info_detail: { ...covers(), goods: [] },
       image_is_free_delivery: 1 as const,
     },

@@ -3,7 +3,7 @@ import './weeklyBuy';
 import { openDatabase, row, rows, run } from '../../base/database';
 import { wait } from '../../base/due';
 import { settings } from '../../base/settings';
-import { accountByPhone, demo } from '../../base/accounts';
+import { accountByPhone, demo } from '../../base/accountRecords';
 import { officeWorks, sleep } from '../../../tests/buyer';
 import {
   fillShelves,
@@ -17,7 +17,7 @@ import {
 } from '../../../tests/mallBuyer';
 import { person } from '../../../tests/person';
 import { deliveriesOf } from '../deliveries';
-import { sendNext } from '../orders/office';
+import { sendNext } from '../orders/simulatedOffice';
 import { handOver } from '../orders/orderSteps';
 import { findOrder, linesOf } from '../orderRecords';
 import { agreeToRefund, endRefund } from '../orders/refund';

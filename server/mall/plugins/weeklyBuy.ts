@@ -1,5 +1,13 @@
 import * as v from 'valibot';
-import { daysToChoose, deliveryDays, firstDelivery, rhythmText, today, type Rhythm } from './weeklyDays';
+import { numbered } from '../../base/markup';
+import {
+  daysToChoose,
+  deliveryDays,
+  firstDelivery,
+  rhythmText,
+  today,
+  type Rhythm,
+} from '@/resources/mall/plugins/weeklyBuyDays';
 import {
   currentPeriod,
   delay,
@@ -10,7 +18,7 @@ import {
   sign,
   stop,
   type Kept,
-} from './weeklyPeriods';
+} from './weeklyBuyPeriods';
 import {
   findGoods,
   goodsOf,
@@ -27,27 +35,27 @@ import { sell, submit } from '../orders/checkout';
 import { orderForm } from '../orders/checkoutForm';
 import type { Line } from '../orders/checkoutLines';
 import { deliveriesOf, planDeliveries } from '../deliveries';
-import { sendNext } from '../orders/office';
+import { sendNext } from '../orders/simulatedOffice';
 import { findOrder, linesOf } from '../orderRecords';
 import { returnableOf } from '../refundRecords';
 import '../people/address';
-import { takeChances } from '../people/chances';
+import { takeChances } from '../people/gameChances';
 import { memberPricesOf } from '../member';
 import { causeOf } from '../people/rewards';
-import { numbered } from '../rules';
 import { join } from '../plugins';
 import { drawPosters } from '../posters/poster';
 import { all, type Buyer, type Offer, type Own, type Sold, type Wanted } from '../sale';
 import { addToShelves } from '../seeds/fill';
 import { orderedByPeriods, weekly, weeklySeeds, type WeeklySeed } from '../seeds/weekly';
-import { accountByPhone, demo, type AccountRow } from '../../base/accounts';
+import { accountByPhone, demo, type AccountRow } from '../../base/accountRecords';
 import { answerAll, Refusal } from '../../base/answer';
 import { insert, row, rows, run, table } from '../../base/database';
 import { settle } from '../../base/payments';
 import { alipayOrder } from '../../base/provider';
 import { id, paging, whole } from '../../base/shapes';
 import { centsText, timeChange, timeOf } from '@/resources/base/format';
-import { dayOn } from '@/resources/mall/goods/booking';
+import { DAY } from '@/resources/base/time';
+import { dayOn } from '@/resources/mall/goods/bookedDays';
 import {
   dayText,
   weeklyDetail,
@@ -55,8 +63,6 @@ import {
   weeklyRules,
   type WeeklyBuyDay,
 } from '@/resources/mall/plugins/weeklyBuyGoods';
-
-const DAY = 86_400_000;
 
 /** How some goods come several times. */
 interface Terms {

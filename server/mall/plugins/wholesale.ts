@@ -9,7 +9,7 @@ import { join } from '../plugins';
 import { drawPosters } from '../posters/poster';
 import { all, type Buyer, type Offer, type Wanted } from '../sale';
 import { wholesaleSeeds } from '../seeds/wholesale';
-import type { AccountRow } from '../../base/accounts';
+import type { AccountRow } from '../../base/accountRecords';
 import { answer, answerAll, Refusal } from '../../base/answer';
 import { insert, row, rows, table, transaction } from '../../base/database';
 import { id, list, paging } from '../../base/shapes';

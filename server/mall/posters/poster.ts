@@ -6,7 +6,7 @@ import { summaryOf } from '../people/foot';
 import { shopOf } from '../goods/shops';
 import { posterOf } from './keep';
 import { codeFor } from '../scene';
-import type { AccountRow } from '../../base/accounts';
+import type { AccountRow } from '../../base/accountRecords';
 import { answer, Refusal } from '../../base/answer';
 import { id, oneOf, whole } from '../../base/shapes';
 import { summaryPoster } from '@/resources/mall/people/foot';

@@ -1,13 +1,12 @@
 import './periods';
 import { holdCash, payCash, refuseCash } from '../earning/cashOut';
 import { earned, earnedBy } from '../earning/ledger';
-import { accountByPhone, demo } from '../../base/accounts';
+import { accountByPhone, demo } from '../../base/accountRecords';
 import { run, table } from '../../base/database';
 import { centsText, timeChange } from '@/resources/base/format';
+import { DAY } from '@/resources/base/time';
 import { nobody, type CashStatus, type Payee, type PayWay } from '@/resources/mall/earning/cashOut';
 import type { Earning } from '@/resources/mall/earning/earning';
-
-const DAY = 86_400_000;
 
 /** How many days ago, and how large a part of what was free then, in percent. */
 const past: [days: number, percent: number, way: PayWay, status: CashStatus][] = [

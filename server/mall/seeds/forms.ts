@@ -2,6 +2,7 @@ import type { Reward } from '../people/rewards';
 import { BAKING } from './cards';
 import { stores } from './stores';
 import { dateText } from '@/resources/base/format';
+import { DAY } from '@/resources/base/time';
 import type { FieldSettings, FormItem } from '@/resources/mall/pages/formField';
 import type { FormButton } from '@/resources/mall/pages/formPrice';
 
@@ -58,7 +59,7 @@ const button = (btn_title: string, more: Partial<FormButton> = {}): FormItem => 
   } satisfies FormButton,
 });
 
-const dayIn = (days: number) => dateText(new Date(Date.now() + days * 86_400_000));
+const dayIn = (days: number) => dateText(new Date(Date.now() + days * DAY));
 
 const regions = [
   {

@@ -1,4 +1,4 @@
-import type { Game } from '@/resources/mall/plugins/game';
+import type { Game } from '@/resources/mall/plugins/prizeGames';
 
 /** Something that a game can bring; without any of these it is no luck. */
 export interface GamePrize {

@@ -1,5 +1,5 @@
 import { BREAKFAST, FLOWERS, TEA } from './cards';
-import type { CodeRewardKind } from '@/resources/mall/plugins/giftCards';
+import type { CodeRewardKind } from '@/resources/mall/plugins/exchangeCodes';
 
 /** What a code holds: a kind with its goods or card by how the name begins, and how many. Money is in yuan. */
 export type Held = [kind: CodeRewardKind, num: number, what?: string | number];

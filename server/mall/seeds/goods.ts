@@ -1,4 +1,4 @@
-import type { FormGoods } from '@/resources/mall/goods/booking';
+import type { FormGoods } from '@/resources/mall/goods/bookedDays';
 import type { Reward } from '../people/rewards';
 import type { GoodsType } from '@/resources/mall/goods/goods';
 import type { SendType } from '@/resources/mall/orders/checkout';

@@ -1,4 +1,4 @@
-import { numbered } from '../rules';
+import { numbered } from '../../base/markup';
 
 const chapters: Record<string, string[]> = {
   成为分销商: [

@@ -1,5 +1,5 @@
 import type { Face, Ways } from '../goods/shops';
-import { demo } from '../../base/accounts';
+import { demo } from '../../base/accountRecords';
 import { COUNTY, DISTRICT } from '../../town/town';
 import { dateText } from '@/resources/base/format';
 import type { Opening } from '@/resources/mall/pages/shop';

@@ -1,17 +1,17 @@
 import * as v from 'valibot';
-import '../earning/agents';
-import { distributorLevels } from '../earning/distributor';
+import '../earning/agent';
 import { findGoods, goodsToPick } from '../goods/goods';
 import { submit } from '../orders/checkout';
 import { orderForm } from '../orders/checkoutForm';
 import { findOrder } from '../orderRecords';
 import { askToCallOff, callOffOrder, finishOrder, handOver } from '../orders/orderSteps';
-import { accountByPhone, demo, type AccountRow } from '../../base/accounts';
+import { accountByPhone, demo, type AccountRow } from '../../base/accountRecords';
 import { insert, row, run, table } from '../../base/database';
 import { mallMoney, settle } from '../../base/payments';
 import { timeChange } from '@/resources/base/format';
+import { DAY } from '@/resources/base/time';
+import { distributorRates } from '@/resources/mall/earning/rates';
 
-const DAY = 86_400_000;
 const daysAgo = (days: number) => timeChange(Date.now() - days * DAY);
 
 /**
@@ -127,7 +127,7 @@ table('', () => {
       insert('mall_referrals', { account: id, referrer: above[at % above.length]!, since: daysAgo(since) });
       const buyer = row<AccountRow>('SELECT * FROM accounts WHERE id = ?', id)!;
       if (distributors.includes(name)) distribute(buyer, 0, since - 5);
-      const spent = (cents * 10_000) / distributorLevels[1]!.rates[level]!;
+      const spent = (cents * 10_000) / distributorRates[1]!.rates[level]!;
       for (let order = 0; order < orders; order++) {
         const days = since * (1 - (order + 0.3) / orders);
         purchases.push({ buyer, days, cents: spent / orders, stage: stageAfter(days) });

@@ -1,5 +1,5 @@
 import type { Shelf } from './goods';
-import type { Rhythm } from '../plugins/weeklyDays';
+import type { Rhythm } from '@/resources/mall/plugins/weeklyBuyDays';
 
 /** Flowers that come by themselves; one can have a single bunch as well. */
 export const weekly: Shelf = {

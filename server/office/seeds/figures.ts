@@ -1,11 +1,11 @@
 import '../../mall/goods/visits';
 import { buy, offers, stageAfter } from '../../mall/seeds/team';
 import { shops } from '../../mall/goods/shops';
-import { accountByPhone, demo, type AccountRow } from '../../base/accounts';
+import { accountByPhone, demo, type AccountRow } from '../../base/accountRecords';
 import { rows, run, table } from '../../base/database';
 import { dateText } from '@/resources/base/format';
+import { DAY } from '@/resources/base/time';
 
-const DAY = 86_400_000;
 const DAYS = 30;
 
 /** Neighbours have looked around in all shops for a month, and bought in that of the demo merchant. */

@@ -3,8 +3,8 @@ import { findGoods } from '../../mall/goods/goods';
 import { addToShelves } from '../../mall/seeds/fill';
 import { run, table } from '../../base/database';
 import { timeChange } from '@/resources/base/format';
+import { DAY } from '@/resources/base/time';
 
-const DAY = 86_400_000;
 const common = { mch: 3, sold: 0, unit: '箱', services: ['坏果包赔'], gone: true as const };
 
 /** What the fruit shop has beside its shelf: kept for later, waiting for the mall, and refused by it. */

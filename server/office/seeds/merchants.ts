@@ -1,7 +1,7 @@
-import { applyAs } from '../apply';
-import { demoPassword } from '../../base/accounts';
+import { applyAs } from '../application';
 import { insert, table } from '../../base/database';
 import { addressAt, COUNTY, positionOf } from '../../town/town';
+import { demoPassword } from '../../base/password';
 import type { MerchantForm } from '@/resources/office/application';
 
 type Told = Pick<MerchantForm, 'name' | 'wechat' | 'scope' | 'cat_name'> & {

@@ -1,16 +1,17 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import '../../mall/orders/cart';
-import '../../mall/orders/office';
+import '../../mall/orders/simulatedOffice';
 import '../../mall/plugins/giftSeeds';
 import './orders';
 import './shopMoney';
-import '../orders';
-import { refundsFor } from '../refunds';
+import '../order';
+import { refundsFor } from '../refund';
 import { remindersOf } from '../reminders';
 import { sleep } from '../../../tests/buyer';
 import { person } from '../../../tests/person';
-import { demo } from '../../base/accounts';
+import { demo } from '../../base/accountRecords';
 import { openDatabase, rows } from '../../base/database';
+import { DAY } from '@/resources/base/time';
 import { officeOrders, orderStates, orderTags, periodOf, type OfficeOrder } from '@/resources/office/order';
 import { refundSteps } from '@/resources/office/refund';
 
@@ -47,7 +48,7 @@ test.each([
       '换货: 确认收货',
     ]),
   );
-  sleep(40 * 86_400_000);
+  sleep(40 * DAY);
   expect([waiting(), mch ? orders() : before[1]]).toEqual(before);
 });
 

@@ -3,12 +3,11 @@ import '../../mall/seeds/shopGoods';
 import { addOrder, type OrderSeed, type SeedBuyer } from '../../mall/orders/orderSeeds';
 import { companies, waybill } from '../../mall/orders/parcel';
 import type { RefundRow } from '../../mall/refundRecords';
-import { today } from '../../mall/plugins/weeklyDays';
+import { today } from '@/resources/mall/plugins/weeklyBuyDays';
 import { insert, table } from '../../base/database';
 import { timeChange } from '@/resources/base/format';
-import { dayOn } from '@/resources/mall/goods/booking';
-
-const DAY = 86_400_000;
+import { DAY } from '@/resources/base/time';
+import { dayOn } from '@/resources/mall/goods/bookedDays';
 
 /** Neighbours whose orders wait for people, however long nobody comes. */
 const neighbours = [

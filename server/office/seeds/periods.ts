@@ -1,6 +1,6 @@
 import '../../mall/plugins/weeklyBuy';
-import { deliveryDays, rhythmText } from '../../mall/plugins/weeklyDays';
-import { sign } from '../../mall/plugins/weeklyPeriods';
+import { deliveryDays, rhythmText } from '@/resources/mall/plugins/weeklyBuyDays';
+import { sign } from '../../mall/plugins/weeklyBuyPeriods';
 import { planDeliveries } from '../../mall/deliveries';
 import { addOrder, type OrderSeed, type SeedBuyer } from '../../mall/orders/orderSeeds';
 

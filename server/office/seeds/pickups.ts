@@ -4,12 +4,13 @@ import { clerksAt } from '../../mall/orders/clerks';
 import { orderAtCounter } from '../../mall/counter/counterSale';
 import { addOrder, type OrderSeed, type SeedBuyer } from '../../mall/orders/orderSeeds';
 import '../../mall/counter/teller';
-import { today } from '../../mall/plugins/weeklyDays';
-import type { AccountRow } from '../../base/accounts';
+import { today } from '@/resources/mall/plugins/weeklyBuyDays';
+import type { AccountRow } from '../../base/accountRecords';
 import { insert, row, rows, run, table } from '../../base/database';
 import { mallMoney, settle } from '../../base/payments';
 import { timeChange, timeOf } from '@/resources/base/format';
-import { dayOn } from '@/resources/mall/goods/booking';
+import { MINUTE } from '@/resources/base/time';
+import { dayOn } from '@/resources/mall/goods/bookedDays';
 
 /** The shop with an owner: what is ordered there is paid before, and what is paid at its counter is bought there. */
 const OWNED = 3;
@@ -51,7 +52,7 @@ const remarks = ['', '鸡蛋磕坏一枚，已补给客人。', '', '家人代�
 
 /** So many minutes ago, but not before today. */
 const todayAt = (minutes: number) =>
-  timeChange(Math.max(timeOf(`${today()} 00:00:00`), Date.now() - minutes * 60_000));
+  timeChange(Math.max(timeOf(`${today()} 00:00:00`), Date.now() - minutes * MINUTE));
 
 // They stand still until a clerk takes the next step.
 table('', () => {

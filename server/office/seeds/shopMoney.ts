@@ -4,13 +4,14 @@ import { noFace } from '../../mall/seeds/shops';
 import { askedBefore } from '../../mall/seeds/cashOuts';
 import { buy, offers } from '../../mall/seeds/team';
 import { earned } from '../../mall/earning/ledger';
-import { accountByPhone, demo, demoPassword, type AccountRow } from '../../base/accounts';
+import { accountByPhone, demo, type AccountRow } from '../../base/accountRecords';
 import { insert, row, rows, table } from '../../base/database';
+import { demoPassword } from '../../base/password';
 import { timeChange } from '@/resources/base/format';
+import { DAY } from '@/resources/base/time';
 import type { CashStatus, PayWay } from '@/resources/mall/earning/cashOut';
 import type { Earning } from '@/resources/mall/earning/earning';
 
-const DAY = 86_400_000;
 const DEMO_SHOP = 3;
 
 /** How many days ago the demo shop's owner has asked for money, and for how much of what was free by then, in percent. */

@@ -1,7 +1,9 @@
+import { HOUR, MINUTE } from './time';
+
 /** How dates, times and money are written, by the names of their styles. */
 
 const two = (value: number) => String(value).padStart(2, '0');
-const HOURS_8 = 8 * 3600_000;
+const HOURS_8 = 8 * HOUR;
 
 /** The own server writes its times eight hours behind the clock on the wall. */
 function parseTime(text: string, shift = HOURS_8) {
@@ -59,8 +61,8 @@ export function timeAgo(text?: string | null, exact?: string | number) {
   const time = parseTime(text, String(exact) === '1' ? 0 : HOURS_8);
   const passed = Date.now() - time.getTime();
   // The phone's clock may be a little behind.
-  if (passed < -5 * 60_000) return;
-  const minutes = passed / 60_000;
+  if (passed < -5 * MINUTE) return;
+  const minutes = passed / MINUTE;
   const hours = minutes / 60;
   const days = hours / 24;
   if (days >= 1 && days <= 6) return ` ${Math.floor(days)}天前`;
@@ -73,7 +75,7 @@ export function timeAgo(text?: string | null, exact?: string | number) {
 
 /** The same for local times, in a few letters however long ago it was: "23天前" */
 export function agoText(text: string) {
-  const minutes = Math.floor((Date.now() - timeOf(text)) / 60_000);
+  const minutes = Math.floor((Date.now() - timeOf(text)) / MINUTE);
   if (minutes >= 1440) return `${Math.floor(minutes / 1440)}天前`;
   if (minutes >= 60) return `${Math.floor(minutes / 60)}小时前`;
   return minutes > 0 ? `${minutes}分钟前` : '刚刚';

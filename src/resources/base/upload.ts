@@ -1,5 +1,7 @@
-import { mall } from './call';
+import { mall, upload } from './call';
 
+/** The most that a picture, a video and a sound can have. */
+export const PICTURE_MB = 10;
 export const VIDEO_MB = 50;
 export const SOUND_MB = 5;
 
@@ -8,3 +10,6 @@ export const keepFile = mall<{ file: string }, { url: string }>('upload.file', {
   sends: 'file',
   megabytes: VIDEO_MB,
 });
+
+/** Keeps a photo that goes with a form, and answers the path at which it shows. */
+export const keepPhoto = upload('/facility/upload');

@@ -68,6 +68,9 @@ export type RelationCode = 0 | 1;
 
 const [OWNER, MEMBER, LANDLORD, TENANT] = [2, 3, 4, 5];
 
+/** Who is shown the members of their household from their own page; `role` is the one they act in. */
+export const maySeeMembers = (role: number) => role === OWNER || role === TENANT;
+
 /** How a relation begins: who may ask whom, acting in which role, and what both are once it is agreed. */
 export interface Relation {
   code: RelationCode;

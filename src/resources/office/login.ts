@@ -1,6 +1,7 @@
 import { shopCall } from './call';
 import { mall } from '../base/call';
 import type { ShopLogin } from '../account/account';
+import { DAY, MINUTE } from '../base/time';
 
 declare module '../mall/pages/config' {
   interface SaleSettings {
@@ -8,6 +9,10 @@ declare module '../mall/pages/config' {
     mch?: { app_image: { login?: string } };
   }
 }
+
+/** How long an office stays open, and the code by which a computer gets into one. */
+export const OFFICE_LIVES = 30 * DAY;
+export const WEB_CODE_LIVES = 5 * MINUTE;
 
 /** The account is the owner's phone number; the password is the shop's own. */
 export const shopLogin = mall<{ username: string; password: string }, ShopLogin>('mch.login');

@@ -18,6 +18,12 @@ export interface ShopSetting {
 /** How many letters each can have; an application to sell here says the same of the shop to come. */
 export const most = { name: 20, description: 40, wechat: 30, service_mobile: 20 };
 
+/** What a new shop begins with: what it asks for bringing something, in cents, and from which amount on nothing; and how many orders it is still told of by text message. */
+export const newShop = {
+  ways: { express: { freight: 8_00, free: 59_00 }, offline: { freight: 0, free: 0 } },
+  reminders: 10,
+};
+
 /** Why a setting can't be taken, by its name. */
 export const settingFaults = ({ name, service_mobile, closed_until }: ShopSetting) => ({
   name: !name.trim() && '请输入店铺名称',

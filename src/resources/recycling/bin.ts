@@ -11,6 +11,9 @@ export const binKinds = ['可回收垃圾', '其他垃圾', '厨余垃圾', '有
 /** Numbers this app doesn't know count as recyclable. */
 export const binKind = (type: number) => binKinds[type] ?? binKinds[0]!;
 
+/** After so many drops a bin is full. */
+export const BIN_HOLDS = 10;
+
 export interface BinRegisterMessage {
   object: { id?: number | string };
   id: unknown;

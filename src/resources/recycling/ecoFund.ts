@@ -6,6 +6,9 @@ export interface RechargeOffer {
   count: number;
 }
 
+/** What can be bought at once, in yuan. */
+export const RECHARGES = [30, 50, 100, 200, 500, 1000];
+
 export interface Recharge {
   money: number;
   orderId: string;

@@ -1,5 +1,6 @@
 import { own, type Found, type PageAsked } from '../base/call';
 import { dateText } from '../base/format';
+import { DAY } from '../base/time';
 import type { Tone } from '../base/status';
 
 /** "0" waits for a recycler, "2" has one, "1" is collected and paid, "3" was cancelled, or taken by nobody. */
@@ -157,7 +158,14 @@ export interface TimeSlot {
   endTime: string;
 }
 
-const DAY = 86_400_000;
+/** From these hours on somebody can come, each time within two hours. */
+export const PICKUP_HOURS = [8, 10, 12, 14, 16, 18, 20];
+
+/** How far ahead a pickup can be booked. */
+export const BOOKED_AHEAD = 31 * DAY;
+
+/** What somebody can say of how heavy something is. */
+export const WEIGHTS = ['1-5kg', '5-10kg', '10-20kg', '20-30kg', '30-50kg', '50kg以上'];
 
 /** The days on which somebody can come, each with the slots that still lie ahead. */
 export function openDays(slots: TimeSlot[], now = new Date()) {
@@ -193,23 +201,10 @@ export function nextWindow(
   };
 }
 
-export interface Category {
-  /** Text everywhere: as a number it loses digits. */
-  classifyCode: string;
-  classify: string;
-  img: string;
-  englishName: string;
-}
-export interface RecyclableItem {
-  recycle: string;
-  img: string;
-}
 export interface WeightBand {
   kilo: string;
 }
 
-export const categories = own<void, { list: Category[] }>('/classify/getClassify/1/200');
-export const itemsOf = own<{ classifyCode: string }, { list: RecyclableItem[] }>('/recycle/getRecycle/1/200');
 export const weightBands = own<void, { list: WeightBand[] }>('/kilo/getKilo?page=1&size=100');
 export const timeSlots = own<void, { list: TimeSlot[] }>('/recycle/getTime?page=1&size=100', {
   sends: 'form',

@@ -5,6 +5,17 @@ export const ACCEPTED = 1;
 export const WAITING = 2;
 export const REFUSED = 3;
 
+/** How old recyclers have to be. */
+export const LEAST_AGE = 18;
+
+/** Whether somebody is old enough, by the number of their ID card. */
+export function isOldEnough(identity: string) {
+  const born = identity.replace(/^.{6}(\d{4})(\d\d)(\d\d).*$/, '$1-$2-$3');
+  const grown = new Date(born);
+  grown.setFullYear(grown.getFullYear() + LEAST_AGE);
+  return grown <= new Date();
+}
+
 /** What the server knows of an applicant. */
 export interface RecyclerRecord {
   /** Null before the first application. */

@@ -80,6 +80,9 @@ export const recognisePhoto = upload<SortingAnswer<SeenItem>>('/shooting//upload
 export const seenEntries = (answer: SortingAnswer<SeenItem>) =>
   listed(answer, ({ name, lajitype, lajitip }) => entry(name, lajitype, lajitip));
 
+/** How many questions a round of the quiz has. */
+export const QUIZ_ROUND = 5;
+
 /** Questions for the quiz. */
 export const quizQuestions = own<void, SortingAnswer<Question>>('/shooting/choice', {
   sends: 'form',

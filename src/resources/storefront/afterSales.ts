@@ -1,6 +1,7 @@
 import type { PointOrderLine } from './order';
 import { own, type Found, type PageAsked } from '../base/call';
 import type { Tone } from '../base/status';
+import { DAY } from '../base/time';
 
 /** Why somebody wants money or points back; its place, counted from 1, is its code. */
 export const refundReasons = [
@@ -10,6 +11,9 @@ export const refundReasons = [
   '货物破损与拒收',
   '其他',
 ];
+
+/** How long the shop has to answer one. */
+export const ANSWERED_WITHIN = 3 * DAY;
 
 /** An application to get one line of an order refunded. */
 export interface AfterSales {

@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest';
 import { slotState } from './seckill';
-
-const MINUTE = 60_000;
+import { MINUTE } from '../base/time';
 
 test.each([
   ['2024-05-05 10:00:00', 40, 1],

@@ -1,5 +1,7 @@
 import { own } from '../base/call';
 import type { PointGoods } from './goods';
+import { HOUR } from '../base/time';
+import { timeChange } from '../base/format';
 
 /** An hour in which some goods cost less. */
 export interface SeckillSlot {
@@ -8,8 +10,6 @@ export interface SeckillSlot {
   /** How long it is until its end, in milliseconds. */
   timeNums: number;
 }
-
-const HOUR = 3600_000;
 
 /**
  * How a slot stands: 1 runs, 0 begins later today, 2 on another day. The hours are the server's, and so is the clock: a
@@ -36,3 +36,41 @@ export const seckillSlots = own<void, SeckillSlot[]>('/pointGoods/getTime');
 export const slotGoods = own<{ startTime: string; hotSold: 1 | 2 }, PointGoods[]>(
   '/pointGoods/getGoodsByStartTime',
 );
+
+// The hours as the local servers have them.
+
+/** Seckills last one hour from the full hour, day and night. */
+export interface Slot {
+  start: string;
+  end: string;
+  /** Counts the hours of all time. */
+  hour: number;
+}
+
+const slotAt = (hour: number): Slot => ({
+  hour,
+  start: timeChange(hour * HOUR),
+  end: timeChange((hour + 1) * HOUR),
+});
+
+/** The running one. */
+export const running = () => slotAt(Math.floor(Date.now() / HOUR));
+
+/** That one, and those of the next 24 hours. */
+export const slots = () => Array.from({ length: 24 }, (_, later) => slotAt(running().hour + later));
+
+export const left = ({ hour }: Slot) => (hour + 1) * HOUR - Date.now();
+
+interface Sold {
+  id: number;
+  payWay: string;
+}
+
+/** A third of the goods for money are in seckills, */
+export const kills = ({ id, payWay }: Sold) => payWay === '1' && id % 3 === 0;
+
+/** each in every third slot. */
+export const isInSlot = (goods: Sold, { hour }: Slot) => kills(goods) && (goods.id / 3 + hour) % 3 === 0;
+
+/** The slot of some goods that runs or comes next. */
+export const nextSlot = (goods: Sold) => slots().find((slot) => isInSlot(goods, slot));

@@ -2,7 +2,7 @@ import { reactive } from 'vue';
 import { refuse, useAction } from '@/core/actions';
 import { useData } from '@/core/data';
 import { ask, SentBefore } from '@/core/request';
-import { drawPrize, gameIndex, type Draw, type Game, type Prize } from '@/resources/mall/plugins/game';
+import { drawPrize, gameIndex, type Draw, type Game, type Prize } from '@/resources/mall/plugins/prizeGames';
 import { requireLogin } from '@/session/required';
 
 /** Playing a game: the server draws, the game's page shows that in its own way, and then calls `show`. */

@@ -1,6 +1,5 @@
 import { clockOf } from '@/resources/base/format';
-
-const DAY = 86_400_000;
+import { DAY } from '@/resources/base/time';
 
 /** How long an order can still be paid: "00小时29分08秒". Beyond a day the seconds don't matter: "1天01小时01分" */
 export function timeToPay(milliseconds: number) {

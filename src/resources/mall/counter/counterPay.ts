@@ -1,11 +1,15 @@
 import { mall } from '../../base/call';
 import { centsOf } from '../../base/format';
+import { MINUTE } from '../../base/time';
 import type { Submitted, UsableCoupon } from '../orders/checkout';
 import { couponCut } from '../orders/pricing';
 import { isDiscount } from '../people/coupon';
 
 /** How long a member's pay code is good. */
-export const PAY_CODE_LIVES = 5 * 60_000;
+export const PAY_CODE_LIVES = 5 * MINUTE;
+
+/** How much longer, once a clerk has scanned it and types the sum. */
+export const PAY_CODE_HELD = 2 * MINUTE;
 
 const MOST = 50_000;
 

@@ -12,6 +12,11 @@ export const payWays: Record<PayWay, string> = {
   bank: '提现至银行卡',
 };
 
+/** The most that can be paid out in a day, in cents: to a shop, and to somebody who earns commission. */
+export const CASH_A_DAY = { shop: 5000_00, person: 500_00 };
+/** What that costs, in percent. */
+export const CASH_FEE = 0.6;
+
 /** Who got the money; a code takes the place of name and account. */
 export interface Payee {
   name: string;

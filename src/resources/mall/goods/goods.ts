@@ -1,7 +1,7 @@
 import { mall } from '../../base/call';
 import { centsText } from '../../base/format';
-import type { Sorting } from '../../base/sorting';
-import type { BookableDay, FormGoods } from './booking';
+import type { Sorting } from '../../base/sortOrder';
+import type { BookableDay, FormGoods } from './bookedDays';
 import type { MallCoupon } from '../people/coupon';
 import type { SaleMarks, Sign } from '../sale';
 

@@ -292,3 +292,6 @@ export interface PayResult {
 export const payResult = mall<{ payment_order_union_id: number | string }, PayResult>('order.pay_result', {
   method: 'GET',
 });
+
+/** How many kinds can be ordered at once: each is looked up and priced on its own, and keeps others waiting. */
+export const MOST_LINES = 100;

@@ -1,4 +1,4 @@
-import { dayOn, daysFrom, whyNotDays, type DayRules } from '../goods/booking';
+import { dayOn, daysFrom, whyNotDays, type DayRules } from '../goods/bookedDays';
 import type { CalendarValue, FieldSettings } from './formField';
 
 /** More days than anybody books at once. */

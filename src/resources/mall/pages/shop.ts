@@ -1,5 +1,6 @@
 import { mall } from '../../base/call';
 import { dateText, dayName, timeChange, timeOf } from '../../base/format';
+import { DAY } from '../../base/time';
 import { readValue } from '../../base/readValue';
 import type { MallGoods } from '../goods/goods';
 
@@ -29,7 +30,7 @@ export const hoursText = (hours: Opening['hours']) =>
 /** "下周一" for a day of next week, else its date. */
 function comingDay(day: string, now: Date) {
   const [today, date] = [dateText(now), new Date(timeOf(day))];
-  const days = Math.round((date.getTime() - timeOf(today)) / 86_400_000);
+  const days = Math.round((date.getTime() - timeOf(today)) / DAY);
   const untilMonday = 8 - (now.getDay() || 7);
   const isNextWeek = days >= untilMonday && days < untilMonday + 7;
   return isNextWeek ? `下周${'日一二三四五六'[date.getDay()]}` : dayName(day, today);

@@ -1,4 +1,5 @@
 import { mall } from '../../base/call';
+import { MINUTE } from '../../base/time';
 
 /** A card that somebody holds: a clerk takes uses off it in the store. */
 export interface MallCard {
@@ -41,7 +42,7 @@ type Card = { cardId: number | string };
 export const cardDetail = mall<Card, { card: MallCard }>('card.detail', { method: 'GET' });
 
 /** How long a clerk's code is good. */
-export const CODE_LIVES = 5 * 60_000;
+export const CODE_LIVES = 5 * MINUTE;
 
 /** The picture of a code that a clerk scans. */
 export const cardCode = mall<Card, { file_path: string }>('card.qrcode', { method: 'GET' });

@@ -35,3 +35,6 @@ export const favouriteTopics = mall<PageAsked, MallPage<TopicRecord>>('user.favo
   method: 'GET',
 });
 export const favouriteShops = mall<PageAsked, MallPage<ShopRecord>>('user.favorite_mch', { method: 'GET' });
+
+/** So many pieces are nearly none. */
+export const FEW_LEFT = 10;

@@ -29,6 +29,15 @@ export interface MemberLevel {
   rights: MemberRight[];
 }
 
+/** The mall's levels: what members pay, in tenths of the price, and for how much one has to buy, in yuan. */
+export const LEVELS = [
+  ['银卡会员', 'silver', 9.8, 500],
+  ['金卡会员', 'gold', 9.5, 1000],
+  ['铂金会员', 'platinum', 9.2, 3000],
+  ['钻石会员', 'diamond', 9, 8000],
+  ['黑金会员', 'black', 8.8, 20_000],
+] as const;
+
 /** The highest level that one reaches by buying for so many cents; 0 for none. */
 export const levelFor = (levels: MemberLevel[], spent: number) =>
   Math.max(0, ...levels.filter(({ money }) => spent >= Number(money) * 100).map(({ level }) => level));

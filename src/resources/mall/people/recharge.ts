@@ -116,3 +116,6 @@ export const balanceRecharge = mall<
   { id: number; pay_price: string; send_price: string | number },
   { pay_id: number }
 >('recharge.balance_recharge');
+
+/** The most that one can recharge at once, in cents; the refusal says so. */
+export const MOST_RECHARGE = 5000_00;

@@ -199,3 +199,6 @@ export interface MyBargain {
   why_not?: string;
 }
 export const myBargains = mall<{ page: number; size?: number }, MallPage<MyBargain>>('bargain.list');
+
+/** How many neighbours one can help in a day. */
+export const HELPS_A_DAY = 20;

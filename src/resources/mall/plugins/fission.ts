@@ -3,6 +3,7 @@ import type { SubmitMchEntry } from '../orders/checkout';
 import type { GoodsAttr, MallPage, RecentPurchase } from '../goods/goods';
 import type { Poster } from '../posters/poster';
 import type { SaleEntry } from '../sale';
+import { DAY } from '../../base/time';
 
 /** Rewards for bringing friends; goods among them are ordered for nothing. */
 export const fission: SaleEntry = {};
@@ -261,3 +262,6 @@ export const invitePoster = mall<{ activity_id: number }, Poster>('fission.poste
 
 /** What neighbours have just got. */
 export const recentRewards = mall<void, RecentPurchase[]>('fission.purchase');
+
+/** How long after the end what was won can still be had. */
+export const CLAIMED_WITHIN = 60 * DAY;

@@ -18,6 +18,12 @@ export interface FullReduce {
   end_at: string;
 }
 
+/** From which amount on how much comes off, in cents. */
+export const REDUCTIONS = [
+  { from: 199_00, cut: 30_00 },
+  { from: 299_00, cut: 60_00 },
+];
+
 /** "满199减30，满299减60" */
 export const fullReduceText = ({ discount_rule }: FullReduce) =>
   discount_rule.map(({ min_money, cut }) => `满${Number(min_money)}减${Number(cut)}`).join('，');

@@ -1,6 +1,7 @@
 import { mall } from '../../base/call';
 import type { MallGoods } from '../goods/goods';
 import type { Queued, Ticket } from '../ticket';
+import { DAY } from '../../base/time';
 
 /** What is always said of red packets: how one is shared, what a new one holds in yuan, and the rules. */
 export interface PacketConfig {
@@ -37,6 +38,12 @@ export interface Packet {
   /** 1, or nothing: it can be used. 2: it has been. 3: it is over, or there is none. */
   coupon_status?: 1 | 2 | 3;
 }
+
+/** What a new one holds, in cents, for how many people, and how long it waits for them. */
+export const NEW_PACKET = { total: 20_00, people: 3, time: DAY };
+
+/** The most that one person shares in a day: merchants pay for the coupons. */
+export const PACKETS_A_DAY = 3;
 
 interface Named {
   user_activity_id: number;

@@ -1,5 +1,6 @@
 import { mall } from '../../base/call';
 import { clockText, timeOf } from '../../base/format';
+import { DAY } from '../../base/time';
 import { readValue } from '../../base/readValue';
 import type { Tone } from '../../base/status';
 import type { OrderForm, OrderPreview, PaymentTold, SubmitMchEntry, Submitted } from '../orders/checkout';
@@ -117,7 +118,7 @@ export function whyNotOpened({ type, open_num, open_time }: GiftChoice, now = Da
     const time = timeOf(open_time ?? '');
     if (!time) return '请选择开奖时间';
     if (time <= now) return '开奖时间已过，请重新选择';
-    if (time > now + DAYS_AHEAD * 86_400_000) return `开奖时间不能超过${DAYS_AHEAD}天`;
+    if (time > now + DAYS_AHEAD * DAY) return `开奖时间不能超过${DAYS_AHEAD}天`;
   }
 }
 

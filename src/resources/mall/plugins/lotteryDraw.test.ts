@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { drawStep, drawTime, type DrawTold, type EntryStatus } from './lotteryDraw';
+import { HOUR } from '../../base/time';
 
-const HOUR = 3_600_000;
 test.each([
   [24 * HOUR, '1天0小时'],
   [25.5 * HOUR, '1天1小时'],

@@ -2,6 +2,7 @@ import { mall } from '../../base/call';
 import { numbersIn } from '../../base/readValue';
 import type { GoodsAttr, GoodsDetail, MallGoods, MallPage } from '../goods/goods';
 import type { SaleEntry } from '../sale';
+import { DAY } from '../../base/time';
 
 declare module '../sale' {
   interface SaleMarks {
@@ -124,3 +125,6 @@ export function chosenPicks(lines: Priced[], { rule_price, rule_num = 0 }: Parti
   const cents = Math.min(sets, single);
   return { pieces, missing, isWhole, single, cents };
 }
+
+/** How long each activity goes on. */
+export const PICK_LASTS = 28 * DAY;

@@ -1,7 +1,7 @@
 import { showRefusal } from '@/core/actions';
 import { replacePage, stack, type Page } from '@/core/pages';
 import { Refused } from '@/core/request';
-import { closedCard } from '@/resources/mall/plugins/memberCard';
+import { closedCard } from '@/resources/mall/plugins/vipCardDetail';
 
 /** Where the mall doesn't sell the card, or not to this person, a page about it leads to the mall's home. */
 export async function unlessClosed<T>(page: Page, answer: Promise<T>) {

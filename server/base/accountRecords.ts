@@ -1,0 +1,136 @@
+import { createHash, randomBytes } from 'node:crypto';
+import { insert, row, rows, run, table, transaction } from './database';
+import { demoPassword, endRest } from './password';
+import { timeChange } from '@/resources/base/format';
+import { DAY } from '@/resources/base/time';
+import { LOGIN_LIVES } from '@/resources/base/password';
+
+export interface AccountRow {
+  id: number;
+  name: string;
+  phone: string;
+  password: string | null;
+  headerimg: string | null;
+  userpower: number;
+  /** When the account was opened. */
+  registered: string;
+}
+
+export const demo = {
+  resident: '13800000001',
+  recycler: '13800000002',
+  owner: '13800000003',
+  member: '13800000004',
+  tenant: '13800000005',
+  merchant: '13800000008',
+  admin: '13800000009',
+  clerk: '13800000010',
+};
+
+// Shared links name people by their ids: nobody else gets that of an account which has become one with another.
+table(
+  `CREATE TABLE accounts (
+    id INTEGER PRIMARY KEY AUTOINCREMENT, name TEXT NOT NULL, phone TEXT UNIQUE, password TEXT, headerimg TEXT,
+    userpower INTEGER NOT NULL DEFAULT 0, registered TEXT NOT NULL DEFAULT (datetime('now', 'localtime'))
+  );
+  CREATE TABLE joined_accounts (gone INTEGER PRIMARY KEY, account INTEGER NOT NULL REFERENCES accounts);
+  CREATE TABLE sessions (
+    token TEXT PRIMARY KEY, account INTEGER NOT NULL REFERENCES accounts, login TEXT NOT NULL, at INTEGER NOT NULL
+  );`,
+  () => {
+    const { resident, recycler, owner, member, tenant, merchant, admin, clerk } = demo;
+    const people = {
+      林晓梅: resident,
+      陈师傅: recycler,
+      王建国: owner,
+      赵明辉: member,
+      刘洋: tenant,
+      方橙: merchant,
+      孟晓东: admin,
+      苏晴: clerk,
+    };
+    const faces = [1, 2, 6, 8, 4, 3, 7, 5];
+    Object.entries(people).forEach(([name, phone], index) =>
+      insert('accounts', {
+        name,
+        phone,
+        password: demoPassword(),
+        headerimg: `/images/avatars/${faces[index]}.png`,
+        registered: timeChange(Date.now() - (283 + index * 41) * DAY),
+      }),
+    );
+  },
+);
+
+// Tokens are as good as passwords, so the records don't hold them either.
+const hashToken = (token: string) => createHash('sha256').update(token).digest('hex');
+
+/**
+ * A token for somebody who has logged in; older logins of the same person stay valid. Both servers know it. The
+ * mall's token is the same login as the one that it was exchanged for.
+ */
+export function newSession(account: number, exchanged?: string) {
+  const token = randomBytes(24).toString('hex');
+  const login = exchanged ? loginOf(exchanged) : hashToken(token);
+  insert('sessions', { token: hashToken(token), account, login, at: Date.now() });
+  return token;
+}
+
+const loginOf = (token: string) =>
+  row<{ login: string }>('SELECT login FROM sessions WHERE token = ?', hashToken(token))?.login ?? '';
+
+export const endLogin = (token: string) => run('DELETE FROM sessions WHERE login = ?', loginOf(token));
+
+export function personOf(token?: string) {
+  if (!token) return;
+  const sql = 'SELECT accounts.* FROM accounts JOIN sessions ON account = id WHERE token = ? AND at > ?';
+  return row<AccountRow>(sql, hashToken(token), Date.now() - LOGIN_LIVES);
+}
+
+/** A new password ends all logins of the phone's owner, and the rest after wrong ones. */
+export function changePassword(phone: string, password: string) {
+  transaction(() => {
+    run('UPDATE accounts SET password = ? WHERE phone = ?', password, phone);
+    run('DELETE FROM sessions WHERE account = (SELECT id FROM accounts WHERE phone = ?)', phone);
+    endRest(`login ${phone}`);
+  });
+}
+
+type Move = (from: number, into: number) => void;
+const moves: Move[] = [];
+/** Runs first when two accounts become one, for records that don't just change hands, like sums of money. */
+export const onJoin = (move: Move) => void moves.push(move);
+
+/**
+ * Makes two accounts of one person one; logins of both stay valid. Every column that `REFERENCES accounts`
+ * follows by itself; where one person can have only one record, the remaining account's counts.
+ */
+export function joinAccounts(from: number, into: number) {
+  transaction(() => {
+    moves.forEach((move) => move(from, into));
+    for (const { owner, of } of rows<{ owner: string; of: string }>(
+      `SELECT keys."from" AS owner, tables.name AS of
+       FROM sqlite_schema AS tables, pragma_foreign_key_list(tables.name) AS keys
+       WHERE tables.type = 'table' AND keys."table" = 'accounts'`,
+    )) {
+      run(`UPDATE OR IGNORE ${of} SET ${owner} = ? WHERE ${owner} = ?`, into, from);
+      run(`DELETE FROM ${of} WHERE ${owner} = ?`, from);
+    }
+    run('DELETE FROM accounts WHERE id = ?', from);
+    insert('joined_accounts', { gone: from, account: into });
+  });
+}
+
+/** Whom a link names, also where that account has become one with another since. */
+export const remaining = (id: string) =>
+  String(row<{ account: number }>('SELECT account FROM joined_accounts WHERE gone = ?', id)?.account ?? id);
+
+export const accountByPhone = (phone: string) =>
+  row<AccountRow>('SELECT * FROM accounts WHERE phone = ?', phone);
+
+/** Opens an account; without a password its owner logs in by other roads. */
+export const newAccount = (phone: string, password: string | null = null) =>
+  insert('accounts', { name: `居民${phone.slice(-4)}`, phone, password });
+
+/** What the app learns of an account. */
+export const shown = ({ password: _secret, ...account }: AccountRow) => account;

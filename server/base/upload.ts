@@ -1,0 +1,112 @@
+import { randomUUID } from 'node:crypto';
+import { existsSync, mkdirSync } from 'node:fs';
+import { writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { serveStatic } from '@hono/node-server/serve-static';
+import * as v from 'valibot';
+import { answer, ownServer, Refusal } from './answer';
+import { settings } from './settings';
+import { file } from './shapes';
+import { keepPhoto, PICTURE_MB, SOUND_MB, VIDEO_MB } from '@/resources/base/upload';
+
+const folder = join(settings.dataDir, 'uploads');
+mkdirSync(folder, { recursive: true });
+
+/** How files begin: a name or a declared type can lie. A MOV is kept as MP4, which all browsers play it as. */
+const beginnings = {
+  jpg: /^\xff\xd8\xff/,
+  png: /^\x89PNG\r\n/,
+  gif: /^GIF8/,
+  webp: /^RIFF.{4}WEBP/s,
+  m4a: /^.{4}ftypM4A /s,
+  mp3: /^(ID3|\xff[\xe2\xe3\xf2\xf3\xfa\xfb])/,
+  mp4: /^.{4}ftyp(qt {2}|iso[m\d]|mp4\d|avc1|M4V |MSNV|XAVC|3gp\d)/s,
+};
+async function kindOf(file: File) {
+  const start = Buffer.from(await file.slice(0, 12).arrayBuffer()).toString('latin1');
+  return Object.entries(beginnings).find(([, beginning]) => beginning.test(start))?.[0];
+}
+
+/** What is played: how it is called, and how large it may be. */
+const played: Record<string, [name: string, megabytes: number]> = {
+  mp4: ['视频', VIDEO_MB],
+  m4a: ['录音', SOUND_MB],
+  mp3: ['录音', SOUND_MB],
+};
+
+const MOST_PIXELS = 50_000_000;
+
+/** How many points a picture has, by its head: a few bytes can stand for gigabytes once it is drawn. */
+function pixelsOf(bytes: Buffer, kind: string) {
+  if (bytes.length < 24) return 0;
+  if (kind === 'png') return bytes.readUInt32BE(16) * bytes.readUInt32BE(20);
+  if (kind === 'gif') return bytes.readUInt16LE(6) * bytes.readUInt16LE(8);
+  // A JPEG has parts that each tell their length; one of these begins the picture.
+  for (let at = 2; kind === 'jpg' && at + 9 < bytes.length; at += 2 + bytes.readUInt16BE(at + 2))
+    if (/^c[0-35-79-bd-f]$/.test(bytes[at + 1]!.toString(16)))
+      return bytes.readUInt16BE(at + 5) * bytes.readUInt16BE(at + 7);
+  return 0;
+}
+
+/** A picture that somebody uploads; anything else is refused. */
+export async function readPicture(file: unknown) {
+  if (!(file instanceof File)) throw new Refusal('请选择图片');
+  if (file.size > PICTURE_MB * 1024 * 1024) throw new Refusal(`图片不能超过${PICTURE_MB}MB`, 413);
+  const kind = await kindOf(file);
+  if (!kind || kind in played) throw new Refusal('只能上传图片');
+  const bytes = Buffer.from(await file.arrayBuffer());
+  if (pixelsOf(bytes, kind) > MOST_PIXELS) throw new Refusal('图片尺寸过大，请压缩后上传', 413);
+  return { bytes, kind };
+}
+
+/** Keeps a picture that somebody uploads, and answers the path at which it shows. */
+export async function keepPicture(file: unknown) {
+  const { bytes, kind } = await readPicture(file);
+  const name = `${randomUUID()}.${kind}`;
+  await writeFile(join(folder, name), bytes);
+  return `/uploads/${name}`;
+}
+
+answer(keepPhoto, v.object({ file }), ({ asked }) => keepPicture(asked.file));
+
+/** The same for a picture, a video or a sound. */
+export async function keepMedia(file: unknown) {
+  const kind = file instanceof File && (await kindOf(file));
+  if (!kind) throw new Refusal('只能上传图片、录音，或MP4、MOV格式的视频');
+  if (!(kind in played)) return keepPicture(file);
+  const [called, megabytes] = played[kind]!;
+  if (file.size > megabytes * 1024 * 1024) throw new Refusal(`${called}不能超过${megabytes}MB`, 413);
+  const name = `${randomUUID()}.${kind}`;
+  await writeFile(join(folder, name), file.stream());
+  return `/uploads/${name}`;
+}
+
+/** Where a file that was uploaded here shows, whatever server its address names; nothing for any other. */
+export function uploadedPath(address: string) {
+  const name = /^(?:https?:\/\/[^/]+)?\/uploads\/([\w-]+\.\w+)$/.exec(address)?.[1];
+  return name && existsSync(join(folder, name)) ? `/uploads/${name}` : undefined;
+}
+
+/** The same for a picture. */
+export function uploadedPicture(address: string) {
+  const path = uploadedPath(address);
+  return path && !(path.split('.')[1]! in played) ? path : undefined;
+}
+
+/** The same for one that a record of ours shows, uploaded or come with the app. */
+export const pictureHere = (address: string) =>
+  /^\/images(\/[\w-]+)+\.\w+$/.test(address) ? address : uploadedPicture(address);
+
+/** The same for a sound. */
+export const uploadedSound = (address: string) => {
+  const path = uploadedPath(address);
+  return path && played[path.split('.')[1]!]?.[0] === '录音' ? path : undefined;
+};
+
+ownServer.get(
+  '/uploads/*',
+  serveStatic({
+    root: settings.dataDir,
+    onFound: (_path, c) => c.header('Cache-Control', 'public, max-age=31536000, immutable'),
+  }),
+);

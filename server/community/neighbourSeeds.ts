@@ -1,0 +1,70 @@
+import { joinHousehold, openHousehold } from './household';
+import { takeRole } from '../account/role';
+import { accountByPhone, demo } from '../base/accountRecords';
+import { insert, row, table } from '../base/database';
+import { seedDrops } from '../recycling/drop';
+import { communities } from '../town/places';
+import { demoPassword } from '../base/password';
+import { areas } from '@/resources/account/role';
+import { roles, type Role } from '@/resources/account/account';
+
+const [here, next, there] = communities.map(({ id }) => id) as [number, number, number];
+
+/** Who lives with or near the demo accounts, and what else those do. */
+table('', () => {
+  // Women and men take turns among the pictures.
+  const person = (name: string, avatar: number, phone?: string) =>
+    insert('accounts', {
+      name,
+      headerimg: `/images/avatars/${(avatar % 8) + 1}.png`,
+      ...(phone && { phone, password: demoPassword() }),
+    });
+  const roomOf = (account: number, housingId = here) =>
+    row<{ id: number }>(
+      `SELECT id FROM rooms JOIN households ON room = id WHERE account = ? AND housingId = ?`,
+      account,
+      housingId,
+    )!.id;
+  const certify = (phone: string, role: Role, where?: Parameters<typeof takeRole>[3]) => {
+    const account = accountByPhone(phone)!;
+    takeRole(account, role, { name: account.name, phone, idNumber: '110101198605120038' }, where);
+    return account.id;
+  };
+
+  const home = { housingId: here, element: '3-2', number: '1102' };
+  const family = roomOf(accountByPhone(demo.resident)!.id);
+  joinHousehold(certify(demo.member, roles.member, home), family, roles.member);
+  const mother = person('周桂兰', 2, '13800000006');
+  joinHousehold(certify('13800000006', roles.member, home), family, roles.member);
+  seedDrops(accountByPhone(demo.member)!.id, 21, [['家庭成员认证奖励', 200]]);
+  seedDrops(mother, 33, [['社区课堂签到', 260]]);
+
+  const street = areas[0]!;
+  certify(demo.recycler, roles.repairman, { street });
+  certify(demo.recycler, roles.cleaner, { street });
+
+  // Two houses that differ by their community alone.
+  const landlord = certify(demo.owner, roles.landlord);
+  for (const housingId of [there, here])
+    openHousehold(landlord, roles.landlord, { housingId, element: '5-1', number: '301' });
+  const rented = { housingId: here, element: '5-1', number: '301' };
+  joinHousehold(certify(demo.tenant, roles.tenant, rented), roomOf(landlord), roles.tenant);
+  seedDrops(accountByPhone(demo.tenant)!.id, 17, [['租户认证奖励', 100]]);
+  const other = person('高雅琴', 4, '13800000007');
+  certify('13800000007', roles.tenant, { ...rented, housingId: there });
+  joinHousehold(other, roomOf(landlord, there), roles.tenant);
+  seedDrops(other, 9, []);
+
+  // Neighbours to be compared with: eleven have more points than the demo resident.
+  const names =
+    '赵秀兰 孙志强 周小满 郑海涛 吴桂芳 蒋文博 冯丽华 韩冬 沈玉梅 朱建军 杨雪 许志远 秦岚 吕明 何春燕 张卫国 施敏';
+  const settle = (housingId: number, names: string, best: number) =>
+    names.split(' ').forEach((name, index) => {
+      const neighbour = person(name, index);
+      const door = { element: `${index + 1}-1`, number: `${(index % 9) + 2}01` };
+      openHousehold(neighbour, roles.owner, { housingId, ...door });
+      seedDrops(neighbour, 46 - 2 * index, [['社区活动奖励', best - 180 * index]]);
+    });
+  settle(here, names, 5160);
+  settle(next, '许静怡 吴国强 苏晴 高峰 宋雅文 陈建国 罗敏 马小乐 丁一 何福生', 4300);
+});

@@ -1,0 +1,45 @@
+import * as v from 'valibot';
+import { orderServedBy, refuseOwn } from '../orders/clerks';
+import { whyNotHandOver, whyNotToday, type HandedBy } from '../orders/handover';
+import { findOrder } from '../orderRecords';
+import { handOver, takeAtCounter } from '../orders/orderSteps';
+import { answer, Refusal } from '../../base/answer';
+import { transaction } from '../../base/database';
+import { id, text } from '../../base/shapes';
+import { affirmPay, handOverOrder } from '@/resources/mall/counter/clerk';
+import { isToPay } from '@/resources/mall/orders/order';
+
+/** Hands an order over in somebody's name, or says why not; `number` is the delivery that they mean, where it has several. */
+export const handOverBy = (id: number, by: HandedBy, number = 0) =>
+  transaction(() => {
+    const order = findOrder(id)!;
+    const why = whyNotHandOver(order) ?? (isToPay(order) ? '请先确认收款，再核销' : whyNotToday(id, number));
+    if (why) throw new Refusal(why);
+    handOver(id, by);
+    return '核销成功';
+  });
+
+/** Somebody has the money for an order that is paid at the counter; `by` says so. */
+export const takeMoneyBy = (id: number, clerk: number, by = clerk) =>
+  transaction(() => {
+    const order = findOrder(id)!;
+    const why = whyNotHandOver(order) ?? (order.pay_type === 2 ? undefined : '该订单不在门店付款');
+    if (why) throw new Refusal(why);
+    refuseOwn(order, clerk, by);
+    if (!takeAtCounter(id, clerk)) throw new Refusal('该订单已确认收款');
+  });
+
+answer(affirmPay, v.object({ id: id(), action_type: id() }), ({ asked, user }) =>
+  takeMoneyBy(orderServedBy(user, asked.id).id, user.id),
+);
+
+const handing = v.object({
+  id: id(),
+  action_type: id(),
+  plugin: text(40),
+  clerk_remark: text(200),
+  week_number: id(),
+});
+answer(handOverOrder, handing, ({ asked: { id, clerk_remark: remark, week_number }, user }) =>
+  handOverBy(orderServedBy(user, id).id, { clerk: user.id, remark }, week_number),
+);

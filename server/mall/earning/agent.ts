@@ -1,0 +1,198 @@
+import * as v from 'valibot';
+import { cashSetting } from './cashOut';
+import { distributorOf, isClosed } from './distributor';
+import { earnedBy } from './ledger';
+import { officeForAll } from '../simulatedOffice';
+import { accountByPhone, demo, onJoin, type AccountRow } from '../../base/accountRecords';
+import { Refusal } from '../../base/answer';
+import { insert, row, rows, run, table, transaction } from '../../base/database';
+import { phoneNumber, text } from '../../base/shapes';
+import { COUNTY } from '../../town/town';
+import { centsText, timeChange } from '@/resources/base/format';
+import { DAY } from '@/resources/base/time';
+import type { Agent, AgentAs } from '@/resources/mall/earning/agent';
+import type { EarnedAs } from '@/resources/mall/earning/earning';
+
+/** "up" is a region's agent who wants the next larger one. */
+type AppliedAs = AgentAs | 'up';
+
+/** Captains of a team, agents of a region, and shareholders. `status` 0 waits for the office, 1 is one, 2 was refused. */
+interface AgentRow {
+  id: number;
+  earned_as: AppliedAs;
+  account: number;
+  status: 0 | 1 | 2;
+  /** By its official code. */
+  region: number;
+  name: string;
+  mobile: string;
+  applied_at: string;
+  answered_at: string;
+  reason: string;
+}
+
+table(
+  `CREATE TABLE mall_agents (
+    id INTEGER PRIMARY KEY, earned_as TEXT NOT NULL, account INTEGER NOT NULL REFERENCES accounts,
+    status INTEGER NOT NULL, region INTEGER NOT NULL DEFAULT 0, name TEXT NOT NULL, mobile TEXT NOT NULL,
+    applied_at TEXT NOT NULL, answered_at TEXT NOT NULL DEFAULT '', reason TEXT NOT NULL DEFAULT '',
+    UNIQUE (earned_as, account)
+  );
+  CREATE UNIQUE INDEX mall_agents_of ON mall_agents (region) WHERE earned_as = 'region' AND status = 1;`,
+  () => {
+    const { id: account, name, phone: mobile } = accountByPhone(demo.resident)!;
+    const since = timeChange(Date.now() - 60 * DAY);
+    for (const earned_as of ['bonus', 'region', 'stock'])
+      insert('mall_agents', {
+        earned_as,
+        account,
+        name,
+        mobile,
+        status: 1,
+        applied_at: since,
+        answered_at: since,
+        region: earned_as === 'region' ? COUNTY : 0,
+      });
+  },
+);
+
+// Of two records of one person the accepted one counts, then the one that waits. A region brings the application for a
+// larger one along.
+onJoin((from, into) => {
+  run(
+    `DELETE FROM mall_agents AS mine WHERE account = ? AND earned_as <> 'up' AND EXISTS (
+       SELECT 1 FROM mall_agents AS better WHERE account = ? AND better.earned_as = mine.earned_as
+       AND instr('102', better.status) < instr('102', mine.status)
+     )`,
+    into,
+    from,
+  );
+  if (applicationOf('region', into))
+    run(`DELETE FROM mall_agents WHERE account = ? AND earned_as IN ('region', 'up')`, from);
+});
+
+export const applicationOf = (as: AppliedAs, account: number) =>
+  row<AgentRow>('SELECT * FROM mall_agents WHERE earned_as = ? AND account = ?', as, account);
+
+/** For queries: whoever isn't a distributor any more is no agent either. */
+const agents = `(
+  SELECT mall_agents.*, distributor.level FROM mall_agents
+  JOIN mall_distributors AS distributor ON distributor.account = mall_agents.account
+  WHERE mall_agents.status = 1 AND distributor.status = 1
+)`;
+
+/** Those of a kind who earn: all of them, or the ones whose `key` is among some, of whom an order asks. */
+export function earningAgents(as: AgentAs, key?: 'account' | 'region', among: number[] = []) {
+  // What was finished before the scheme closed is still shared.
+  if (key && isClosed()) return [];
+  const [wanted, ...values] = key
+    ? [`${key} IN (SELECT value FROM json_each(?))`, JSON.stringify(among)]
+    : ['TRUE'];
+  return rows<{ account: number; level: number }>(
+    `SELECT account, level FROM ${agents} WHERE earned_as = ? AND ${wanted}`,
+    as,
+    ...values,
+  );
+}
+
+/** Somebody else has it. */
+export const isTaken = ({ region, account }: Pick<AgentRow, 'region' | 'account'>) =>
+  row(`SELECT 1 FROM ${agents} WHERE earned_as = 'region' AND region = ? AND account <> ?`, region, account);
+/** Who had a region before, and isn't an agent any more, has it no longer. */
+const freeRegion = ({ region, account }: AgentRow) =>
+  run(
+    `DELETE FROM mall_agents WHERE earned_as IN ('region', 'up') AND account IN (
+       SELECT account FROM mall_agents WHERE earned_as = 'region' AND status = 1 AND region = ? AND account <> ?
+     )`,
+    region,
+    account,
+  );
+const TAKEN = '该区域已有代理';
+
+export const applicant = { name: text(30, '请输入姓名'), mobile: phoneNumber('请输入正确的手机号') };
+
+/** Somebody wants to be one; the office answers. */
+export const apply = (as: AppliedAs, account: number, who: { name: string; mobile: string }, region = 0) =>
+  transaction(() => {
+    const before = applicationOf(as, account);
+    if (before?.status === 0) throw new Refusal('申请正在审核，请耐心等待');
+    if (before?.status === 1 && as !== 'up') throw new Refusal('您的申请已通过，无需再次申请');
+    if (distributorOf(account)?.status !== 1) throw new Refusal('成为分销商后才能申请');
+    if (region && isTaken({ region, account })) throw new Refusal(TAKEN);
+    if (before) run('DELETE FROM mall_agents WHERE id = ?', before.id);
+    const applied_at = timeChange(Date.now());
+    const id = insert('mall_agents', { earned_as: as, account, status: 0, region, ...who, applied_at });
+    review(id);
+    return '申请已提交，请等待审核';
+  });
+
+function whyNot(one: AgentRow) {
+  if ([...one.name].length < 2) return '请填写真实姓名';
+  if (distributorOf(one.account)?.status !== 1) return '您已不是分销商';
+  return one.region && isTaken(one) ? TAKEN : '';
+}
+
+const review = officeForAll('mall agent answered', (id) => {
+  const one = row<AgentRow>('SELECT * FROM mall_agents WHERE id = ? AND status = 0', id);
+  if (!one) return;
+  const reason = whyNot(one);
+  if (one.region && !reason) freeRegion(one);
+  run(
+    'UPDATE mall_agents SET status = ?, reason = ?, answered_at = ? WHERE id = ?',
+    reason ? 2 : 1,
+    reason,
+    timeChange(Date.now()),
+    one.id,
+  );
+  if (one.earned_as === 'up' && !reason)
+    run(
+      `UPDATE mall_agents SET region = ? WHERE earned_as = 'region' AND account = ?`,
+      one.region,
+      one.account,
+    );
+});
+
+/** What somebody has earned, in yuan. */
+export function bonusOf(as: EarnedAs, account: number) {
+  const { free, pending, held, paid } = earnedBy(as, account);
+  return {
+    total_bonus: centsText(free),
+    bonus_un: centsText(pending),
+    cash_bonus: centsText(paid),
+    total_cash: centsText(held + paid),
+    all_bonus: centsText(free + pending + held + paid),
+  };
+}
+
+/** How somebody stands as one; visitors have never applied. */
+export function standingOf(
+  as: AgentAs,
+  user: AccountRow | undefined,
+  level: (account: number) => string,
+): Agent {
+  const account = user?.id ?? 0;
+  const distributor = distributorOf(account);
+  const one = applicationOf(as, account);
+  const { all_bonus: _all, ...bonus } = bonusOf(as, account);
+  return {
+    status: one?.status ?? -1,
+    is_share: distributor?.status === 1,
+    name: one?.name ?? distributor?.name ?? '',
+    mobile: one?.mobile ?? distributor?.mobile ?? '',
+    level_name: one?.status === 1 ? level(account) : '',
+    apply_at: one?.applied_at ?? '',
+    answer_at: one?.answered_at ?? '',
+    reason: one?.reason ?? '',
+    ...bonus,
+  };
+}
+
+/** What the mall says of them, and how this person can have their money. */
+export const settingOf = (as: EarnedAs, user: AccountRow | undefined, title: string, rules: string) => ({
+  ...cashSetting(as, user?.id ?? 0),
+  agreement_title: title,
+  agreement_content: rules,
+  form: {},
+});
+
+export const applying = v.object(applicant);

@@ -1,0 +1,77 @@
+import type { GoodsRow } from './goods';
+import { Refusal } from '../../base/answer';
+import { row, rows, run, table } from '../../base/database';
+import { dateText } from '@/resources/base/format';
+import { dayFactor, DAYS_AHEAD, type BookableDay, type FormGoods } from '@/resources/mall/goods/bookedDays';
+
+table(
+  `CREATE TABLE mall_booked (
+    order_id INTEGER NOT NULL REFERENCES mall_orders, attr INTEGER NOT NULL REFERENCES mall_attrs, day TEXT NOT NULL,
+    num INTEGER NOT NULL, PRIMARY KEY (order_id, attr, day)
+  );
+  CREATE INDEX mall_booked_on ON mall_booked (attr, day);`,
+);
+
+/** How some goods are booked: always from today on. */
+export function formOf({ form }: Pick<GoodsRow, 'form'>): FormGoods | undefined {
+  if (!form) return;
+  const dayIn = (days: number) => {
+    const day = new Date();
+    day.setDate(day.getDate() + days);
+    return dateText(day);
+  };
+  return { ...JSON.parse(form), calendar_start: dayIn(0), calendar_end: dayIn(DAYS_AHEAD) };
+}
+
+/** An order takes some pieces of each of these days; belongs into the transaction that makes it. */
+export function bookDays(order_id: number, attr: number, days: string[], num: number) {
+  for (const day of days) {
+    run(
+      'INSERT INTO mall_booked VALUES (?, ?, ?, ?) ON CONFLICT DO UPDATE SET num = num + excluded.num',
+      order_id,
+      attr,
+      day,
+      num,
+    );
+    const { left } = row<{ left: number }>(
+      `SELECT stock - (SELECT sum(num) FROM mall_booked WHERE attr = mall_attrs.id AND day = ?) AS left
+       FROM mall_attrs WHERE id = ?`,
+      day,
+      attr,
+    )!;
+    if (left < 0) throw new Refusal('库存不足');
+  }
+}
+/** Answers whether these pieces had taken days. */
+export const freePieces = (order: number, attr: number, num: number) =>
+  run('UPDATE mall_booked SET num = num - ? WHERE order_id = ? AND attr = ?', num, order, attr).changes > 0;
+export const freeDays = (order: number) => run('DELETE FROM mall_booked WHERE order_id = ?', order);
+
+/** What each day has and costs. */
+export function bookableDays(
+  { calendar_start }: FormGoods,
+  of: { id: number; price: number; member: number; stock: number },
+): BookableDay[] {
+  const booked = new Map(
+    rows<{ day: string; num: number }>(
+      'SELECT day, sum(num) AS num FROM mall_booked WHERE attr = ? AND day >= ? GROUP BY day',
+      of.id,
+      calendar_start,
+    ).map(({ day, num }) => [day, num]),
+  );
+  const [year, month, date] = calendar_start.split('-').map(Number) as [number, number, number];
+  return Array.from({ length: DAYS_AHEAD + 1 }, (_, at) => {
+    const day = new Date(year, month - 1, date + at);
+    const factor = dayFactor(day);
+    const yuan = (cents: number) => (Math.round(cents * factor) / 100).toFixed(2);
+    return {
+      date: { year: day.getFullYear(), month: day.getMonth() + 1, day: day.getDate(), value: dateText(day) },
+      // Twice a month the estate's own guests have taken all.
+      value: {
+        stock: [10, 20].includes(day.getDate()) ? 0 : of.stock - (booked.get(dateText(day)) ?? 0),
+        member_price: yuan(of.member),
+        calc_price: yuan(of.price),
+      },
+    };
+  });
+}

@@ -1,0 +1,146 @@
+import * as v from 'valibot';
+import { ordersFor, whyNotSpend } from './integralMall';
+import { categoryNamed } from '../goods/shelves';
+import { couponRecord, giveCoupon } from '../people/coupon';
+import { couponsForPoints } from '../seeds/integralMall';
+import { accountByPhone, demo, type AccountRow } from '../../base/accountRecords';
+import { answer, answerAll, Refusal } from '../../base/answer';
+import { insert, row, rows, table, transaction } from '../../base/database';
+import { mallPageOfRows } from '../../base/paging';
+import { beforePaid, mallPoints, newPayment, onPaid } from '../../base/payments';
+import { id, paging, whole } from '../../base/shapes';
+import { centsText, timeChange } from '@/resources/base/format';
+import { DAY } from '@/resources/base/time';
+import {
+  exchangeCoupon,
+  pointsCoupon,
+  pointsCoupons,
+  pointsExchanges,
+  type CouponExchange,
+} from '@/resources/mall/plugins/integralMallIndex';
+
+interface Offer {
+  id: number;
+  coupon: number;
+  points: number;
+  /** In cents, on top of the points. */
+  price: number;
+}
+
+interface Exchange extends Omit<Offer, 'id'> {
+  account: number;
+}
+
+table(
+  `CREATE TABLE mall_points_coupons (
+    id INTEGER PRIMARY KEY, coupon INTEGER NOT NULL REFERENCES mall_coupons, points INTEGER NOT NULL,
+    price INTEGER NOT NULL
+  );
+  CREATE TABLE mall_points_exchanges (
+    id INTEGER PRIMARY KEY AUTOINCREMENT, account INTEGER NOT NULL REFERENCES accounts,
+    coupon INTEGER NOT NULL REFERENCES mall_coupons, points INTEGER NOT NULL, price INTEGER NOT NULL, at TEXT NOT NULL
+  );
+  CREATE INDEX mall_points_exchanges_of ON mall_points_exchanges (account, at);`,
+  () => {
+    const account = accountByPhone(demo.resident)!.id;
+    for (const { name, off, isRate, least, category, had, ...cost } of couponsForPoints) {
+      const coupon = insert('mall_coupons', {
+        name,
+        type: isRate ? '1' : '2',
+        off: isRate ? off : off * 100,
+        least: least * 100,
+        each: 0,
+        days: 30,
+        most: isRate ? 50_00 : 0,
+        level: 0,
+        goods: null,
+        rule: '每单限用一张，不找零，不兑换现金。',
+        category: category ? categoryNamed(category) : null,
+      });
+      const offer = { coupon, points: cost.points, price: Math.round((cost.price ?? 0) * 100) };
+      insert('mall_points_coupons', offer);
+      if (!had) continue;
+      const at = (days: number) => timeChange(Date.now() - days * DAY);
+      mallPoints.change(account, offer.points, '购物赠送', '', at(had + 6));
+      exchange({ account, ...offer }, -had);
+    }
+  },
+);
+
+/** Somebody has a coupon for points; belongs into the transaction of that. */
+function exchange({ account, coupon, points, price }: Exchange, wait = 0) {
+  const at = timeChange(Date.now() + wait * DAY);
+  const cause = `points ${insert('mall_points_exchanges', { account, coupon, points, price, at })}`;
+  mallPoints.change(account, -points, '兑换优惠券', cause, at);
+  giveCoupon(account, coupon, wait, cause);
+}
+
+function offerOf(id: number) {
+  const offer = row<Offer>('SELECT * FROM mall_points_coupons WHERE id = ?', id);
+  if (!offer) throw new Refusal('该优惠券已不能兑换', 404);
+  return offer;
+}
+
+const shown = ({ id, coupon, points, price }: Offer, user?: AccountRow) => ({
+  id,
+  integral_num: points,
+  price: centsText(price),
+  coupon: couponRecord(coupon, user),
+});
+
+answerAll(pointsCoupons, ({ user }) => ({
+  list: rows<Offer>('SELECT * FROM mall_points_coupons ORDER BY id').map((offer) => shown(offer, user)),
+}));
+answerAll(pointsCoupon, v.object({ id: id() }), ({ asked, user }) => ({
+  detail: shown(offerOf(asked.id), user),
+}));
+
+function requirePoints(account: number, points: number) {
+  const reason = whyNotSpend(account, points);
+  if (reason) throw new Refusal(reason);
+}
+
+const KIND = 'points coupon';
+
+answer(exchangeCoupon, v.object({ id: id() }), ({ asked, user }) => {
+  const { coupon, points, price } = offerOf(asked.id);
+  requirePoints(user.id, points);
+  if (price)
+    return newPayment({
+      account: user.id,
+      kind: KIND,
+      title: '兑换优惠券',
+      amount: price,
+      // It costs what it did when it was chosen.
+      reference: JSON.stringify({ coupon, points }),
+    });
+  transaction(() => exchange({ account: user.id, coupon, points, price }));
+  return { id: 0 };
+});
+
+const chosenIn = (reference: string) => JSON.parse(reference) as Pick<Offer, 'coupon' | 'points'>;
+beforePaid(KIND, ({ account, reference }) => requirePoints(account, chosenIn(reference).points));
+onPaid(KIND, ({ account, reference, amount }) =>
+  exchange({ account, ...chosenIn(reference), price: amount }),
+);
+
+answer(
+  pointsExchanges,
+  v.object({ type: whole('没有这类兑换', 0, 1), ...paging }),
+  ({ asked: { type, page, size }, user }) => {
+    if (type) return ordersFor(user.id, { page, size });
+    const { list, pagination } = mallPageOfRows<Offer & { at: string }>(
+      { page, size },
+      'SELECT * FROM mall_points_exchanges WHERE account = ? ORDER BY at DESC, id DESC',
+      user.id,
+    );
+    return {
+      list: list.map((one): CouponExchange => ({
+        id: one.id,
+        created_at: one.at,
+        integralCoupon: shown(one, user),
+      })),
+      pagination,
+    };
+  },
+);

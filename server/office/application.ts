@@ -1,0 +1,196 @@
+import * as v from 'valibot';
+import { giveReminders } from './reminders';
+import { categoriesOwnedBy } from '../mall/goods/shelves';
+import { regionTree } from '../mall/people/address';
+import { office } from '../mall/simulatedOffice';
+import { ownFiles } from '../mall/ownFiles';
+import { noFace } from '../mall/seeds/shops';
+import { merchantQuestions } from './seeds/questions';
+import { onJoin } from '../base/accountRecords';
+import { answer, Refusal } from '../base/answer';
+import { insert, row, run, table, transaction } from '../base/database';
+import { list, newPassword, phoneNumber, text, whole } from '../base/shapes';
+import { readPosition } from '../town/places';
+import { hashPassword } from '../base/password';
+import { timeChange } from '@/resources/base/format';
+import { countyAt } from '@/resources/base/region';
+import { checkForm, lettersOf, valuesFrom } from '@/resources/mall/pages/formField';
+import {
+  applyAsMerchant,
+  merchantApplication,
+  USUAL_RATE,
+  type MerchantForm,
+  type ReviewStatus,
+} from '@/resources/office/application';
+import { most, newShop } from '@/resources/office/setting';
+
+interface ApplicationRow {
+  id: number;
+  account: number;
+  status: ReviewStatus;
+  /** Of the store. */
+  name: string;
+  /** The rest of what they have said, as JSON. */
+  form: string;
+  /** Hashed, for the office of their shop. */
+  password: string;
+  transfer_rate: number | null;
+  reason: string;
+  applied_at: string;
+}
+
+// Whoever reads an application answers that one, not what has come in its place.
+table(
+  `CREATE TABLE mall_merchants (
+    id INTEGER PRIMARY KEY AUTOINCREMENT, account INTEGER NOT NULL UNIQUE REFERENCES accounts,
+    status INTEGER NOT NULL DEFAULT 0, name TEXT NOT NULL, form TEXT NOT NULL, password TEXT NOT NULL,
+    transfer_rate INTEGER, reason TEXT NOT NULL DEFAULT '', applied_at TEXT NOT NULL
+  );
+  CREATE INDEX mall_merchants_by ON mall_merchants (status <> 0, id DESC);`,
+);
+
+/** Of two who become one, whoever wasn't refused counts. */
+onJoin((from, into) =>
+  run(
+    `DELETE FROM mall_merchants WHERE account = ? AND status = 2
+     AND EXISTS (SELECT 1 FROM mall_merchants WHERE account = ? AND status <> 2)`,
+    into,
+    from,
+  ),
+);
+
+export const applicationOf = (account: number) =>
+  row<ApplicationRow>('SELECT * FROM mall_merchants WHERE account = ?', account);
+export const findApplication = (id: number) =>
+  row<ApplicationRow>('SELECT * FROM mall_merchants WHERE id = ?', id);
+
+export const shownApplication = ({ id, status, name, form, reason, applied_at }: ApplicationRow) => ({
+  ...(JSON.parse(form) as Omit<MerchantForm, 'name'>),
+  id,
+  name,
+  review_status: status,
+  review_remark: reason,
+  applied_at,
+});
+
+const hasShop = (account: number) => row('SELECT 1 FROM mall_shops WHERE owner = ?', account);
+
+/** An application for the office. */
+export const applyAs = (account: number, { name, ...form }: MerchantForm, password: string) =>
+  transaction(() => {
+    if (hasShop(account)) throw new Refusal('您已经有店铺了，无需再次申请');
+    if (applicationOf(account)?.status === 0) throw new Refusal('申请正在审核，请耐心等待');
+    run('DELETE FROM mall_merchants WHERE account = ?', account);
+    const applied_at = timeChange(Date.now());
+    const id = insert('mall_merchants', { account, name, password, applied_at, form: JSON.stringify(form) });
+    review(id);
+    return id;
+  });
+
+/** Answers an application once; whoever comes later hears that it is done. */
+function close(id: number, status: ReviewStatus, more: { transfer_rate?: number; reason?: string }) {
+  const { transfer_rate = null, reason = '' } = more;
+  const closed = run(
+    'UPDATE mall_merchants SET status = ?, transfer_rate = ?, reason = ? WHERE id = ? AND status = 0',
+    status,
+    transfer_rate,
+    reason,
+    id,
+  );
+  if (!closed.changes) throw new Refusal('申请已经处理过了');
+}
+
+export const refuseMerchant = (id: number, reason: string) => close(id, 2, { reason });
+
+/** Somebody is a merchant: they have a store with its first page, at the place that they have named. */
+export const admitMerchant = (id: number, transfer_rate = USUAL_RATE) =>
+  transaction(() => {
+    close(id, 1, { transfer_rate });
+    const { account, password, form: said, name } = findApplication(id)!;
+    if (hasShop(account)) throw new Refusal('申请人已经有店铺了');
+    const { scope, service_mobile, wechat, address, longitude, latitude } = JSON.parse(said) as MerchantForm;
+    const cover_url = '/images/mall/shops/new.png';
+    const json = {
+      opening: { hours: [], closed_until: '' },
+      ways: newShop.ways,
+      face: { ...noFace, cover_url, description: scope, service_mobile, wechat },
+    };
+    const mch = insert('mall_shops', {
+      name,
+      owner: account,
+      password,
+      transfer_rate,
+      // All levels are in sight.
+      cat_style: '7',
+      ...Object.fromEntries(Object.entries(json).map(([key, value]) => [key, JSON.stringify(value)])),
+    });
+    insert('mall_stores', {
+      mch,
+      name,
+      pictures: JSON.stringify([cover_url]),
+      score: 5,
+      hours: '全天',
+      phone: service_mobile,
+      address,
+      longitude,
+      latitude,
+      description: '',
+    });
+    giveReminders(mch, newShop.reminders);
+  });
+
+const review = office(
+  'merchant',
+  (id) => findApplication(id)?.account ?? 0,
+  (id) => {
+    const one = findApplication(id);
+    if (one?.status !== 0) return;
+    const { realname } = shownApplication(one);
+    if (lettersOf(realname).length < 2) refuseMerchant(id, '姓名不完整，请填写真实姓名');
+    else if (lettersOf(one.name).length < 2) refuseMerchant(id, '店铺名称太短，请至少填写两个字');
+    else admitMerchant(id);
+  },
+);
+
+const categories = () => categoriesOwnedBy(0).flatMap(({ parent, name }) => (parent === null ? name : []));
+
+answer(merchantApplication, ({ user }) => {
+  const application = applicationOf(user.id);
+  return {
+    cats: categories(),
+    form: merchantQuestions,
+    detail: application ? shownApplication(application) : null,
+  };
+});
+
+const entry = v.object({ key: text(40), label: text(200), value: v.unknown() });
+
+answer(
+  applyAsMerchant,
+  v.object({
+    name: text(most.name, '请输入店铺名称'),
+    realname: text(30, '请输入真实姓名'),
+    mobile: phoneNumber(),
+    wechat: text(most.wechat),
+    cat_name: text(40),
+    scope: text(most.description, '请输入经营内容'),
+    service_mobile: phoneNumber('请输入正确的客服电话'),
+    district_id: whole(),
+    address: text(100, '请输入详细地址'),
+    latitude: text(30),
+    longitude: text(30),
+    form_data: list(entry),
+    password: newPassword,
+  }),
+  async ({ asked: { form_data, password, ...said }, user }) => {
+    if (!categories().includes(said.cat_name)) throw new Refusal('请选择所售类目');
+    if (!countyAt(regionTree(), said.district_id).length) throw new Refusal('请选择所在地区');
+    const place = readPosition(said);
+    if (!place) throw new Refusal('请在地图上选择店铺位置');
+    const values = ownFiles(merchantQuestions, valuesFrom(merchantQuestions, form_data));
+    const { first, faults, entries } = checkForm(merchantQuestions, values);
+    if (first !== undefined) throw new Refusal(faults.get(first)!);
+    applyAs(user.id, { ...said, ...place, form_data: entries }, await hashPassword(password));
+    return '申请已提交，请等待审核';
+  },
+);

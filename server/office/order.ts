@@ -1,0 +1,158 @@
+import * as v from 'valibot';
+import { answerAdmin, answerOffice, answerShop, type Officer } from './login';
+import { orderFor } from './ownOrder';
+import { refundsFor } from './refund';
+import { goodsOf } from '../mall/goods/goods';
+import { ofOffice } from '../mall/goods/shops';
+import { deliveriesOf } from '../mall/deliveries';
+import { handoversOf, whyNotHandOver, whyNotToday } from '../mall/orders/handover';
+import { shown } from '../mall/orders/order';
+import { isWithout, salesOf } from '../mall/orders/orderPayment';
+import { isOver, linesOf, over, type OrderRow } from '../mall/orderRecords';
+import { parcelsIn } from '../mall/orders/parcel';
+import { row, rows, table } from '../base/database';
+import { limitOf } from '../base/paging';
+import { saleOf } from '../mall/sale';
+import { id, oneOf, paging, text, whole } from '../base/shapes';
+import { centsText, dateText } from '@/resources/base/format';
+import { saleEntry } from '@/resources/mall/sale';
+import {
+  officeOrders,
+  orderForMall,
+  orderForShop,
+  type OfficeOrder,
+  type OfficeStep,
+} from '@/resources/office/order';
+
+/** What the office can do with an order now. What waits for others than the office isn't its to move. */
+export function stepsFor(order: OrderRow): Record<OfficeStep, 0 | 1> {
+  const { id, sign, status, waits, is_pay, pay_type, is_send, is_confirm, cancel_status, send_type } = order;
+  const isOpen = !waits && !isOver(order) && !cancel_status;
+  const isBegun = Boolean(
+    is_send || parcelsIn(id).length || deliveriesOf(id).some((delivery) => delivery.is_send),
+  );
+  /** What nobody has paid at the door may come back, unless its buyer has it. */
+  const isUnpaid = pay_type === 2 && !is_pay;
+  const toSend = isOpen && status && !is_send;
+  /** Nobody sends what is booked for a visit. */
+  const isVisit = linesOf(id).some(({ goods }) => goodsOf(goods).type === 'form-goods');
+  const canReturnMoney = !order.is_sale && salesOf(id).some(({ isOnlyMoney }) => isOnlyMoney);
+  /** What a group has bought together stays where it is handed over. */
+  const isAtCaptain = saleEntry(sign)?.orders?.handedOverBy;
+  const steps: Record<OfficeStep, unknown> = {
+    is_express_send: toSend && send_type === 'express',
+    is_store_send: toSend && send_type === 'offline' && !isVisit && !isAtCaptain,
+    is_city_send: toSend && send_type === 'city',
+    is_edit_address: isOpen && !isBegun && !isAtCaptain,
+    is_coerce_cancel:
+      isOpen && !isWithout(id, 'closeByShop') && (!isBegun || (isUnpaid && !is_confirm) || canReturnMoney),
+    is_confirm_order: isOpen && is_send && (!is_confirm || isUnpaid),
+  };
+  return Object.fromEntries(Object.entries(steps).map(([step, can]) => [step, can ? 1 : 0])) as Record<
+    OfficeStep,
+    0 | 1
+  >;
+}
+
+/** An order as the office reads it: what its buyer does, and what only the office has to know. */
+export function shownToOffice(order: OrderRow, last_express = ''): OfficeOrder {
+  const { id, account, freight, total, seller_remark } = order;
+  const { plugin_data, detail, ...record } = shown(order);
+  const { clerk = 0, clerk_name = '' } = handoversOf(id)[0] ?? {};
+  if (plugin_data.exchange_count)
+    plugin_data.exchange_list = linesOf(id).map(({ integral }) => ({ value: integral }));
+  return {
+    ...record,
+    mch_id: order.mch,
+    plugin_data: saleOf(order.sign).saysToOffice?.(order, plugin_data) ?? plugin_data,
+    seller_remark,
+    last_express,
+    // Asking something back is the buyer's, and so is the page of what was asked.
+    detail: detail.map(({ refund, ...line }) => ({
+      ...line,
+      refund_id: refund?.id ?? 0,
+      is_show_apply_refund: false,
+    })),
+    action_status: { ...stepsFor(order), is_show_comment: 0 },
+    nickname: row<{ name: string }>('SELECT name FROM accounts WHERE id = ?', account)!.name,
+    clerk: clerk ? { id: clerk, name: clerk_name } : null,
+    is_recycle: 0,
+    is_show_express: freight ? 1 : 0,
+    have_refund: row('SELECT 1 FROM mall_refunds WHERE order_id = ?', id) ? 1 : 0,
+    total_goods_price: centsText(total - freight),
+    why_not: whyNotHandOver(order) ? '' : (whyNotToday(id) ?? ''),
+  };
+}
+
+/** The company of the last parcel that an office has sent. */
+const lastExpress = (mch: number) =>
+  row<{ express: string }>(
+    `SELECT express FROM mall_parcels JOIN mall_orders ON mall_orders.id = order_id
+     WHERE mall_parcels.back = 0 AND express <> '' AND ${ofOffice} ORDER BY mall_parcels.id DESC LIMIT 1`,
+    mch,
+  )?.express ?? '';
+
+const inFull = (user: Officer, id: number) => shownToOffice(orderFor(user, id), lastExpress(user.mch));
+answerAdmin(orderForMall, v.object({ order_id: id() }), ({ asked, user }) => ({
+  order: inFull(user, asked.order_id),
+}));
+answerShop(orderForShop, v.object({ id: id() }), ({ asked, user }) => ({ detail: inFull(user, asked.id) }));
+
+/** Each order is in one of these; what waits for others than the office or its buyer is in none. */
+const states: Record<string, string> = {
+  '-1': '1',
+  '0': 'is_pay = 0 AND iif(pay_type = 2, is_confirm = 1, status = 0) AND cancel_status = 0',
+  '1': 'status = 1 AND waits = 0 AND is_send = 0 AND is_sale = 0 AND cancel_status = 0',
+  '2': 'is_send = 1 AND is_confirm = 0 AND is_sale = 0 AND cancel_status = 0 AND returned = 0',
+  '3': 'cancel_status = 2',
+  '4': '(is_sale = 1 OR (is_confirm = 1 AND is_pay = 1)) AND cancel_status = 0 AND returned = 0',
+  '5': over,
+};
+
+table(`CREATE INDEX mall_orders_to_send ON mall_orders (created_at) WHERE ${states['1']};`);
+
+/** Of what is to be sent, that which the office can send today: the rest waits for its buyer, or for its day. */
+const canLeave = () => `send_type IN ('express', 'city') AND coalesce((
+  SELECT min(day) FROM mall_deliveries WHERE order_id = mall_orders.id AND is_send = 0 AND is_delay = 0
+), '') <= '${dateText(new Date())}'`;
+
+const SIZE = 10;
+/** The orders of an office; counting them all would take longer than to read a page of them. */
+function ordersFor(
+  { mch }: Officer,
+  { num, keyword, date_start, date_end, page }: v.InferOutput<typeof search>,
+) {
+  // Names stand in the middle of records: the first look goes through these as they are written.
+  const written = JSON.stringify(keyword).slice(1, -1);
+  const found = rows<OrderRow>(
+    `SELECT * FROM mall_orders WHERE ${ofOffice} AND ${states[num]}
+       AND created_at >= ? AND created_at <= ? || ':59'
+       AND (? = '' OR instr(no, ?) OR instr(name, ?) OR EXISTS (
+         SELECT 1 FROM mall_order_lines WHERE order_id = mall_orders.id
+           AND instr(goods_info, ?) AND instr(goods_info ->> 'name', ?)
+       ))
+     ORDER BY ${num === '1' ? `${canLeave()} DESC,` : ''} created_at DESC, id DESC LIMIT ? OFFSET ?`,
+    mch,
+    date_start,
+    date_end || '9999',
+    keyword,
+    keyword,
+    keyword,
+    written,
+    keyword,
+    ...limitOf({ page, size: SIZE }),
+  );
+  return { list: found.map((order) => shownToOffice(order)) };
+}
+
+const search = v.object({
+  status: whole('没有这类订单', 1, 2),
+  num: oneOf(Object.keys(states), '没有这类订单'),
+  keyword: text(50),
+  date_start: text(16),
+  date_end: text(16),
+  page: paging.page,
+});
+answerOffice(officeOrders, search, ({ asked, user }) =>
+  asked.status === 2 ? refundsFor(user, asked) : ordersFor(user, asked),
+);

@@ -1,0 +1,81 @@
+import * as v from 'valibot';
+import { answerAll } from '../base/answer';
+import { text } from '../base/shapes';
+import { categories, type Category, itemsOf } from '@/resources/recycling/recyclables';
+
+interface Kind extends Category {
+  /** What stations pay for a kilogram, about, in yuan. */
+  price: number;
+  /** What belongs to it, each with its picture. */
+  items: Record<string, string>;
+}
+
+const picturePath = (name: string) => `/images/items/plain/${name}.png`;
+
+const kind = (
+  classifyCode: string,
+  classify: string,
+  englishName: string,
+  picture: string,
+  price: number,
+  items: Kind['items'],
+): Kind => ({ classifyCode, classify, englishName, img: picturePath(picture), price, items });
+
+/** What is recycled. Three codes are known to the app: old clothes, appliances and bulky goods. */
+export const catalogue = [
+  kind('1', '废纸', 'Paper', 'paper', 0.9, {
+    旧报纸: 'paper',
+    纸箱: 'cardboard',
+    旧书本: 'books',
+    牛奶盒: 'packaging',
+  }),
+  kind('3', '塑料', 'Plastic', 'plastic', 1.2, {
+    塑料瓶: 'plastic',
+    塑料桶: 'bucket',
+    洗护用品瓶: 'plastic',
+    塑料玩具: 'toys',
+  }),
+  kind('4', '金属', 'Metal', 'metal', 3.6, {
+    易拉罐: 'can',
+    螺丝零件: 'screws',
+    五金工具: 'tools',
+    旧锅具: 'metal',
+  }),
+  kind('5', '玻璃', 'Glass', 'glass', 0.1, { 玻璃瓶: 'glass', 玻璃罐: 'glass' }),
+  kind('2', '衣物', 'Clothes', 'clothes', 0.6, {
+    T恤: 'clothes',
+    牛仔裤: 'jeans',
+    外套: 'coat',
+    鞋子: 'shoes',
+    箱包: 'bag',
+  }),
+  kind('1435159993207881728', '家电', 'Appliances', 'appliances', 2.5, {
+    电视机: 'appliances',
+    冰箱: 'fridge',
+    洗衣机: 'washing-machine',
+    电脑: 'computer',
+    手机: 'phone',
+    收音机: 'radio',
+  }),
+  kind('1432615308660703233', '大件', 'Bulky goods', 'furniture', 0, {
+    沙发: 'furniture',
+    床: 'bed',
+    椅子: 'chair',
+    自行车: 'bicycle',
+    木料: 'wood',
+  }),
+];
+
+answerAll(categories, () => ({
+  list: catalogue.map(({ items: _items, price: _price, ...category }) => category),
+}));
+
+const pictures: Kind['items'] = Object.assign({}, ...catalogue.map(({ items }) => items));
+export const pictureOfItem = (item: string) => picturePath(pictures[item] ?? 'other');
+
+answerAll(itemsOf, v.object({ classifyCode: text(40) }), ({ asked }) => {
+  const kind = catalogue.find(({ classifyCode }) => classifyCode === asked.classifyCode);
+  return {
+    list: Object.keys(kind?.items ?? {}).map((recycle) => ({ recycle, img: pictureOfItem(recycle) })),
+  };
+});

@@ -1,0 +1,16 @@
+import { getStorageSync, removeStorageSync, setStorageSync } from '@/core/storage';
+
+/** A person who refuses to be located isn't asked again for two days. */
+const REFUSAL_SECONDS = 172_800;
+
+const now = () => Math.floor(Date.now() / 1000);
+
+/** Whether somebody has refused lately. What is older is forgotten. */
+export function hasRefused() {
+  const refused = getStorageSync('rejectLocal');
+  if (refused && Number(refused.split('|')[1]) > now()) return true;
+  removeStorageSync('rejectLocal');
+  return false;
+}
+
+export const noteRefusal = () => setStorageSync('rejectLocal', `true|${now() + REFUSAL_SECONDS}`);

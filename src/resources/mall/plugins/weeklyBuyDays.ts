@@ -1,0 +1,68 @@
+import { dateText } from '../../base/format';
+import { dayOn } from '../goods/bookedDays';
+import type { WeeklyBuyDay } from './weeklyBuyGoods';
+
+/** How often something comes. */
+export interface Rhythm {
+  /** 1: each week. 2: every other week. 3: each month. 6: on the days of `month`. */
+  week_type: 1 | 2 | 3 | 6;
+  month: number[];
+}
+
+/** The next of some days of the month after another day; in short months the last day stands for those that are missing. */
+function nextInMonth(days: number[], after: string) {
+  const [year, month] = after.split('-').map(Number) as [number, number];
+  for (let at = month - 1; ; at++) {
+    const last = new Date(year, at + 1, 0).getDate();
+    const found = days
+      .map((day) => dateText(new Date(year, at, Math.min(day, last))))
+      .sort()
+      .find((day) => day > after);
+    if (found) return found;
+  }
+}
+
+/** The first delivery for a chosen day, when it is paid for `today`: a whole day lies between. */
+export function firstDelivery({ week_type }: Rhythm, key: number, today: string) {
+  const soonest = dayOn(today, 2);
+  if (week_type > 2) return nextInMonth([key], dayOn(soonest, -1));
+  const weekday = new Date(`${soonest}T12:00`).getDay();
+  return dayOn(soonest, (key - weekday + 7) % 7);
+}
+
+/** A step after another delivery. */
+export function deliveryAfter({ week_type, month }: Rhythm, key: number, day: string) {
+  if (week_type < 3) return dayOn(day, 7 * week_type);
+  return nextInMonth(week_type === 3 ? [key] : month, day);
+}
+
+export function deliveryDays(rhythm: Rhythm, key: number, number: number, first: string) {
+  const days = [first];
+  while (days.length < number) days.push(deliveryAfter(rhythm, key, days.at(-1)!));
+  return days;
+}
+
+export const today = () => dateText(new Date());
+
+const weekdays = ['周一', '周二', '周三', '周四', '周五', '周六', '周日'];
+
+/** The days on which deliveries can begin. */
+export function daysToChoose(rhythm: Rhythm) {
+  const { week_type, month } = rhythm;
+  const names =
+    week_type < 3
+      ? weekdays.map((name, at) => [at + 1, name] as const)
+      : (week_type === 3 ? Array.from({ length: 31 }, (_, at) => at + 1) : month).map(
+          (day) => [day, `${day}日`] as const,
+        );
+  return names.map(([week_key, week_val]): WeeklyBuyDay => ({
+    week_key,
+    week_val,
+    least_time: firstDelivery(rhythm, week_key, today()),
+  }));
+}
+
+export function rhythmText({ week_type, month }: Rhythm) {
+  if (week_type < 6) return { 1: '每周一次', 2: '每两周一次', 3: '每月一次' }[week_type as 1 | 2 | 3];
+  return month.length > 3 ? `每月${month.length}次` : `每月${month.join('、')}日`;
+}
