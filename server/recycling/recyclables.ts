@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 import { answerAll } from '../base/answer';
 import { text } from '../base/shapes';
-import { categories, type Category, itemsOf } from '@/resources/recycling/recyclables';
+import { categories, itemsOf, type Category } from '@/resources/recycling/recyclables';
 
 interface Kind extends Category {
   /** What stations pay for a kilogram, about, in yuan. */

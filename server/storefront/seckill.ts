@@ -8,9 +8,9 @@ import {
   running,
   seckillNow,
   seckillSlots,
-  type Slot,
   slotGoods,
   slots,
+  type Slot,
 } from '@/resources/storefront/seckill';
 
 /** What a slot sells, the most sold first, at its price: its pages show no other. */

@@ -14,7 +14,6 @@ import { id, text } from '../../base/shapes';
 import { countWrong, endRest, isResting } from '../../base/password';
 import { centsText, minuteText, timeChange } from '@/resources/base/format';
 import {
-  type PaidThere,
   PAY_CODE_HELD,
   PAY_CODE_LIVES,
   payCode,
@@ -23,6 +22,7 @@ import {
   sumFault,
   sumOf,
   takePayment,
+  type PaidThere,
 } from '@/resources/mall/counter/counterPay';
 
 /** Members show a code at the counter, and a clerk takes the money off their balance. */

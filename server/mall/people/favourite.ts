@@ -12,11 +12,11 @@ import { centsText } from '@/resources/base/format';
 import { DAY } from '@/resources/base/time';
 import {
   addMallFavourite,
-  type FavouriteGoods,
   favouriteGoods,
   favouriteShops,
   FEW_LEFT,
   removeMallFavourite,
+  type FavouriteGoods,
 } from '@/resources/mall/people/favourite';
 import type { MallGoods } from '@/resources/mall/goods/goods';
 import { followStore, leaveStore } from '@/resources/mall/pages/storePage';

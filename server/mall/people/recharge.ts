@@ -14,9 +14,9 @@ import type { Game } from '@/resources/mall/plugins/prizeGames';
 import {
   balanceRecharge,
   MOST_RECHARGE,
-  type RechargePreset,
   rechargePresets,
   rewardBits,
+  type RechargePreset,
 } from '@/resources/mall/people/recharge';
 
 interface PresetRow {

@@ -3,7 +3,7 @@ import { findGoods, goodsOf, goodsToPick, type Counted } from '../goods/goods';
 import { sell } from '../orders/checkout';
 import { linesOf, orderedGoods, sumOf } from '../orderRecords';
 import { join } from '../plugins';
-import { all, type Buyer, type Sold, pageIn } from '../sale';
+import { all, pageIn, type Buyer, type Sold } from '../sale';
 import { bundles } from '../seeds/composition';
 import { answerAll, Refusal } from '../../base/answer';
 import { insert, row, rows, table } from '../../base/database';

@@ -37,7 +37,6 @@ import { minuteText } from '@/resources/base/format';
 import {
   claimFromCode,
   CODE_DAYS,
-  type CodeContents,
   codeContents,
   exchangeSetting,
   giftCard,
@@ -49,6 +48,7 @@ import {
   redeemCode,
   redeemedCodes,
   writtenCode,
+  type CodeContents,
 } from '@/resources/mall/plugins/exchangeCodes';
 
 const sign = 'exchange';

@@ -18,11 +18,11 @@ import { centsText, timeChange } from '@/resources/base/format';
 import { DAY } from '@/resources/base/time';
 import {
   CODE_DAYS,
+  plainCode,
+  writtenCode,
   type CodeReward,
   type CodeRewardKind,
   type GiftCardStatus,
-  plainCode,
-  writtenCode,
 } from '@/resources/mall/plugins/exchangeCodes';
 import { CARD_DISCOUNT } from '@/resources/mall/plugins/vipCardDetail';
 

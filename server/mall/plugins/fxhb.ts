@@ -15,12 +15,12 @@ import {
   divide,
   joinPacket,
   NEW_PACKET,
-  type Packet,
   packetConfig,
   packetDetail,
   packetGoods,
   packetJoined,
   PACKETS_A_DAY,
+  type Packet,
 } from '@/resources/mall/plugins/fxhb';
 
 /** The coupons by which they are divided. */

@@ -28,8 +28,8 @@ import {
   pickCart,
   pickGoods,
   pickIndex,
-  type PickLine,
   stillNeed,
+  type PickLine,
 } from '@/resources/mall/plugins/pick';
 
 const sign = 'pick';

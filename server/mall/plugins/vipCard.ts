@@ -25,17 +25,17 @@ import { cardPrice } from '@/resources/mall/goods/goods';
 import {
   buyCard,
   CARD_DISCOUNT,
-  type CardGift,
-  type CardOption,
   cardRight,
   cardSetting,
   closedCard,
-  type Covered,
   coveredGoods,
   heldCard,
   likedWithCard,
   memberCard,
   memberCardPoster,
+  type CardGift,
+  type CardOption,
+  type Covered,
 } from '@/resources/mall/plugins/vipCardDetail';
 
 const sign = 'vip_card';
