@@ -2,6 +2,7 @@
 import '../server/mall/simulatedOffice';
 import '../server/mall/orders/cart';
 import '../server/mall/orders/order';
+import '../server/mall/orders/callOff';
 import '../server/mall/orders/checkout';
 import '../server/mall/orders/checkoutChoices';
 import '../server/mall/orders/purchase';

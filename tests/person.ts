@@ -1,5 +1,6 @@
 import { accountByPhone, newAccount, newSession } from '../server/base/accountRecords';
 import { mallServer, ownServer } from '../server/base/answer';
+import { newcomerName } from '@/resources/account/account';
 import type { Call } from '@/resources/base/call';
 
 /**
@@ -20,7 +21,7 @@ export async function askMall<Asked>(call: Call<Asked, unknown>, asked: Asked, t
 
 /** Somebody who asks the own server, without the app; what is refused answers with its reason. */
 export function person(phone: string) {
-  const id = accountByPhone(phone)?.id ?? newAccount(phone);
+  const id = accountByPhone(phone)?.id ?? newAccount(phone, newcomerName(phone));
   const token = newSession(id);
   const headers = { token, 'content-type': 'application/json' };
   return {

@@ -19,6 +19,7 @@ import {
   exchangeToken,
   logout,
   mallLogout,
+  newcomerName,
   passwordLogin,
   register,
   REGISTERED,
@@ -45,7 +46,7 @@ answerAll(register, v.object({ phone, pws: newPassword, code }), async ({ asked 
   if (accountByPhone(asked.phone)) return REGISTERED;
   const password = await hashPassword(asked.pws);
   checkCode(asked.phone, asked.code);
-  newAccount(asked.phone, password);
+  newAccount(asked.phone, newcomerName(asked.phone), password);
   return '成功';
 });
 

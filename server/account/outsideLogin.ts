@@ -5,6 +5,8 @@ import { answer, answerAll, local, readJson, Refusal } from '../base/answer';
 import { insert, row, run, table, transaction } from '../base/database';
 import { phoneNumber, text } from '../base/shapes';
 import {
+  NAME_LENGTH,
+  newcomerName,
   phoneLogin,
   phoneUpdate,
   wxLogin,
@@ -64,7 +66,7 @@ local('/local/outside', v.object({ provider: text(), key: text() }), ({ provider
 
 answerAll(phoneLogin, v.object({ accessToken: text() }), ({ asked }) => {
   const phone = whoIs('phone', asked.accessToken);
-  const id = accountByPhone(phone)?.id ?? newAccount(phone);
+  const id = accountByPhone(phone)?.id ?? newAccount(phone, newcomerName(phone));
   return { token: newSession(id), phone, id };
 });
 
@@ -98,10 +100,9 @@ function complete(user: AccountRow, profile: OutsideProfile) {
   return shown({ ...user, name, headerimg });
 }
 
-/** As long as names here can be. */
 const name = v.pipe(
   text(),
-  v.transform((said) => said.slice(0, 20)),
+  v.transform((said) => said.slice(0, NAME_LENGTH)),
 );
 const profile = v.object({ name, headerimg: text(500) });
 

@@ -8,7 +8,7 @@ import { keepPicture } from '../base/upload';
 import { openHousehold, residenceOf } from '../community/household';
 import { tellLater } from '../community/notice';
 import { communities } from '../town/places';
-import { identities, roles, type Role } from '@/resources/account/account';
+import { identities, NAME_LENGTH, roles, type Role } from '@/resources/account/account';
 import { idNumberReg } from '@/resources/base/checks';
 import {
   areas,
@@ -140,8 +140,10 @@ answer(myProfile, ({ user }) => {
   };
 });
 
-answer(rename, v.object({ name: v.pipe(text(20), v.nonEmpty('昵称为1至20个字')) }), ({ asked, user }) =>
-  run('UPDATE accounts SET name = ? WHERE id = ?', asked.name, user.id),
+answer(
+  rename,
+  v.object({ name: v.pipe(text(NAME_LENGTH), v.nonEmpty(`昵称为1至${NAME_LENGTH}个字`)) }),
+  ({ asked, user }) => run('UPDATE accounts SET name = ? WHERE id = ?', asked.name, user.id),
 );
 
 answer(uploadAvatar, v.object({ file }), async ({ asked, user }) => {

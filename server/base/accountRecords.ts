@@ -129,8 +129,8 @@ export const accountByPhone = (phone: string) =>
   row<AccountRow>('SELECT * FROM accounts WHERE phone = ?', phone);
 
 /** Opens an account; without a password its owner logs in by other roads. */
-export const newAccount = (phone: string, password: string | null = null) =>
-  insert('accounts', { name: `居民${phone.slice(-4)}`, phone, password });
+export const newAccount = (phone: string, name: string, password: string | null = null) =>
+  insert('accounts', { name, phone, password });
 
 /** What the app learns of an account. */
 export const shown = ({ password: _secret, ...account }: AccountRow) => account;

@@ -14,10 +14,12 @@ import { minuteText, moneyText, timeChange } from '@/resources/base/format';
 import {
   activityDetails,
   activityKinds,
+  closedBecause,
   findActivities,
   hotActivities,
   joinActivity,
   joinedActivities,
+  MOST_PICTURES,
   onlineActivities,
   publishActivity,
   type Activity,
@@ -173,7 +175,7 @@ const form = v.object({
   imgc: picture,
   imgd: picture,
   imge: picture,
-  imgs: list(picture, 5),
+  imgs: list(picture, MOST_PICTURES),
 });
 
 answer(publishActivity, form, ({ asked, user }) => {
@@ -200,13 +202,14 @@ const signUp = v.object({
   email: text(100),
 });
 
+const refusals = { 已结束: '活动已结束', 已报名: '您已报名该活动', 已报满: '报名人数已满' };
+
 /** Of two people who want the last place, one gets it. */
 answer(joinActivity, signUp, ({ asked: { activityId, ...person }, user }) =>
   transaction(() => {
     const activity = activityOf(activityId, user);
-    if (activity.endTime < now()) throw new Refusal('活动已结束');
-    if (activity.mine) throw new Refusal('您已报名该活动');
-    if (activity.taken >= activity.num) throw new Refusal('报名人数已满');
+    const closed = closedBecause(shown(activity));
+    if (closed) throw new Refusal(refusals[closed]);
     insert('sign_ups', { activity: activity.id, account: user.id, ...person });
     if (activity.account)
       tell(activity.account, 'system', words`${person.userName}报名了您的活动“${activity.headline}”。`);

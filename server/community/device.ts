@@ -5,6 +5,7 @@ import { insert, row, rows, run, table } from '../base/database';
 import { limitOf } from '../base/paging';
 import { paging, text } from '../base/shapes';
 import { communities } from '../town/places';
+import { roles } from '@/resources/account/account';
 import { timeChange } from '@/resources/base/format';
 import { DAY } from '@/resources/base/time';
 import {
@@ -17,7 +18,6 @@ import {
   type Repair,
 } from '@/resources/community/device';
 
-const REPAIRMAN = 6;
 const daysAgo = (days: number) => timeChange(Date.now() - days * DAY);
 
 table(
@@ -102,7 +102,7 @@ const report = v.object({
 });
 
 answer(reportRepair, report, ({ asked: { id, facilityName, model, address, remark }, user }) => {
-  if (!row('SELECT 1 FROM roles WHERE account = ? AND role = ?', user.id, REPAIRMAN))
+  if (!row('SELECT 1 FROM roles WHERE account = ? AND role = ?', user.id, roles.repairman))
     throw new Refusal('只有维修员可以上报维修', 403);
   const { changes } = run(
     `UPDATE devices SET facilityName = ?, model = ?, address = ?, conditionCode = '1' WHERE id = ?`,

@@ -350,9 +350,6 @@ test('what comes three times is chosen by line, sent day by day and received one
   sleep(2 * DAY);
   expect(await receive(1)).toBe('');
   expect(stands()[0]).toEqual([1, 1]);
-  expect(await me.askMall(callOff, { id: me.last(), ...unwanted })).toBe(
-    '已开始按期送出。收到的有问题，请联系在线客服',
-  );
   sleep(7 * DAY);
   sleep(7 * DAY);
   expect(await receive(2)).toBe('');

@@ -154,8 +154,8 @@ export interface Sale {
   paid?(order: OrderRow): 'waits' | 'stays' | void;
   /** The days on which it comes, where that is more than once. */
   days?(sold: Sold): string[];
-  /** Why the buyer can't call an order off any more. */
-  whyNotCallOff?(order: OrderRow): string | undefined;
+  /** What is said to whoever calls an order off too late, by the `isSettled` of its record. */
+  settled?: string;
   /** There is nothing to send or to bring back: an office can call its orders off until they are finished. */
   isOnlyMoney?: true;
   /** What nobody can do with its orders. */

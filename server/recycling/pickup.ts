@@ -26,8 +26,10 @@ import {
   myPickups,
   nextWindow,
   payPickup,
-  PICKUP_HOURS,
+  PICKUP_PHOTOS,
   pickupById,
+  pickupSlots,
+  REMARK_LENGTH,
   steps,
   takenPickups,
   timeSlots,
@@ -161,9 +163,7 @@ function newId(time: string) {
 const bands = WEIGHTS.map((kilo) => ({ kilo }));
 answerAll(weightBands, () => ({ list: bands }));
 
-const hour = (value: number) => `${String(value).padStart(2, '0')}:00`;
-const slots = PICKUP_HOURS.map((from) => ({ startTime: hour(from), endTime: hour(from + 2) }));
-answerAll(timeSlots, () => ({ list: slots }));
+answerAll(timeSlots, () => ({ list: pickupSlots() }));
 
 /** A thing to be collected. Its estimate is the one that the resident has seen. */
 function itemOf({
@@ -200,13 +200,13 @@ const booking = v.object({
   detailed: text(200, '请添加地址'),
   longitude: text(24),
   latitude: text(24),
-  remark: text(40),
+  remark: text(REMARK_LENGTH),
   subscribeTime: text(16),
   subscribeendTime: text(16),
   regular: id(),
   subscribeend: text(10),
   recycleOrderitmEntities: list(item, 50),
-  recycleImgEntities: list(photo, 3),
+  recycleImgEntities: list(photo, PICKUP_PHOTOS),
 });
 
 answer(bookPickup, booking, ({ asked, user }) => {

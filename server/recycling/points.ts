@@ -5,7 +5,7 @@ import { row, rows } from '../base/database';
 import { limitOf } from '../base/paging';
 import { id, paging } from '../base/shapes';
 import { areTogether, familyOf, LANDLORD, residenceOf } from '../community/household';
-import { DROP_EARNS, memberDrops, myDrops, type Drop } from '@/resources/recycling/drop';
+import { DROP_EARNS, memberDrops, myDrops, WRONG_DROP_COSTS, type Drop } from '@/resources/recycling/drop';
 import {
   familyPointRecords,
   familyPoints,
@@ -93,7 +93,7 @@ answerAll(pointRules, () => [
   {
     rule: `<ol>
       <li>在智能回收箱投放一次垃圾，得${DROP_EARNS}积分。</li>
-      <li>核对时发现投错类别，扣除2积分；积分不会低于0。</li>
+      <li>核对时发现投错类别，扣除${WRONG_DROP_COSTS}积分；积分不会低于0。</li>
       <li>积分可以在积分商城兑换商品。</li>
       <li>家庭积分是全家人积分的总和，每个人的积分由自己使用。</li>
       <li>退货或兑换未成功时，积分原路退回。</li>

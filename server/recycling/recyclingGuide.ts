@@ -1,4 +1,5 @@
 import { answerAll } from '../base/answer';
+import { pickupSlots } from '@/resources/recycling/pickup';
 import { recyclingGuide, type GuideEntry } from '@/resources/recycling/recyclingGuide';
 
 const entry = (title: string, ...paragraphs: string[]): GuideEntry => ({
@@ -10,7 +11,7 @@ const guide = [
   entry(
     '怎么预约上门回收？',
     '在回收首页选择物品的种类，填好地址、时间和物品后提交。附近的回收员接单后，会按约好的时间上门。',
-    '每天08:00到22:00都可以预约，最早当天，最晚后天。',
+    `每天${pickupSlots()[0]!.startTime}到${pickupSlots().at(-1)!.endTime}都可以预约，最早当天，最晚后天。`,
   ),
   entry(
     '哪些东西可以回收？',

@@ -10,6 +10,7 @@ import { phoneReg } from '@/resources/base/checks';
 import { dateText } from '@/resources/base/format';
 import { averagePrice } from '@/resources/recycling/pickup';
 import {
+  canChangePrices,
   changeStation,
   DAYS,
   dropCategories,
@@ -80,11 +81,11 @@ table(
   },
 );
 
-/** The day on which a station changed its prices last: each day has one change. */
+/** The day on which a station changed its prices last. */
 table('CREATE TABLE station_price_days (station INTEGER PRIMARY KEY, day TEXT NOT NULL);');
 const hasChanged = (station: number) =>
-  Boolean(
-    row('SELECT 1 FROM station_price_days WHERE station = ? AND day = ?', station, dateText(new Date())),
+  !canChangePrices(
+    row<{ day: string }>('SELECT day FROM station_price_days WHERE station = ?', station)?.day,
   );
 
 const pictureOf = new Map(catalogue.map(({ classify, img }) => [classify, img]));

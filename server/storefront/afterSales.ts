@@ -22,12 +22,13 @@ import {
   afterSalesDetails,
   ANSWERED_WITHIN,
   applyForRefund,
+  isOpen,
   refundReasons,
   sendBack,
   withdrawRefund,
   type AfterSales,
 } from '@/resources/storefront/afterSales';
-import { orderStates } from '@/resources/storefront/order';
+import { isPaid, isUnsent, orderStates } from '@/resources/storefront/order';
 
 const { reviewing, returning, returned, agreed, refunded, refused, withdrawn } = refundStates;
 
@@ -123,17 +124,16 @@ const form = v.object({
 answer(applyForRefund, form, ({ asked: { goodsId, type, imgs, ...why }, user }) =>
   transaction(() => {
     const line = findLine(goodsId);
-    const { stage, orderState } = orderOf(user, line?.orderId ?? 0);
+    const order = orderOf(user, line?.orderId ?? 0);
     if (line!.saleId) throw new Refusal('该商品已申请过售后');
-    if (orderState < orderStates.paid) throw new Refusal('该订单无法申请售后');
-    if (orderState === orderStates.paid && String(type) === GOES_BACK)
-      throw new Refusal('商品还未发货，请选择仅退款');
+    if (!isPaid(order)) throw new Refusal('该订单无法申请售后');
+    if (isUnsent(order) && String(type) === GOES_BACK) throw new Refusal('商品还未发货，请选择仅退款');
     const id = insert('after_sales', {
       line: goodsId,
       state: reviewing,
       type: String(type),
       ...why,
-      originalState: stage,
+      originalState: order.stage,
       imgs: JSON.stringify(imgs.filter(uploadedPath)),
       createTime: timeChange(Date.now()),
     });
@@ -179,7 +179,8 @@ answer(sendBack, parcel, ({ asked: { id, courierOrder }, user }) => {
 
 answer(withdrawRefund, v.object({ id: id() }), ({ asked, user }) => {
   const application = applicationOf(user, asked.id);
-  const done = [reviewing, returning].some((from) => move(application, from, withdrawn));
+  const done =
+    isOpen({ orderState: String(application.state) }) && move(application, application.state, withdrawn);
   if (!done && application.state !== withdrawn) throw new Refusal('商家已处理，无法撤销');
 });
 

@@ -10,6 +10,7 @@ import { DAY } from '@/resources/base/time';
 import {
   allTaken,
   couponCentre,
+  couponHolds,
   goodsCoupons,
   heldCoupons,
   orderCoupons,
@@ -146,7 +147,7 @@ answer(takeCoupon, v.object({ id: id() }), ({ asked, user }) =>
   transaction(() => {
     const coupon = current().find(({ id }) => id === asked.id);
     if (!coupon) throw new Refusal('优惠券已失效', 404);
-    if (takenBy(user.id, coupon.id) >= coupon.limitNum) throw new Refusal('您已领取过该优惠券');
+    if (allTaken(shown(coupon, takenBy(user.id, coupon.id)))) throw new Refusal('您已领取过该优惠券');
     take(user.id, coupon.id);
   }),
 );
@@ -196,7 +197,7 @@ export function useCoupon(account: number, coupon: number, goods: number[], cost
   const held = usable(account).find((taken) => taken.coupon === coupon);
   const found = held && couponsFor(goods).find(({ id }) => id === coupon);
   if (!found) throw new Refusal('优惠券不可用，请重新选择');
-  if (cost < found.withAmount || cost <= found.usedAmount) throw new Refusal('当前金额小于优惠券可用金额');
+  if (!couponHolds(found, cost)) throw new Refusal('当前金额小于优惠券可用金额');
   run('UPDATE coupons_taken SET usedFor = ? WHERE id = ?', usedFor, held.id);
   return found.usedAmount;
 }

@@ -36,6 +36,7 @@ import {
   makeOrders,
   orderForAlipay,
   orderForWeixin,
+  orderLook,
   orders,
   orderStates,
   payWithPoints,
@@ -44,7 +45,7 @@ import {
   type PointOrderLine,
 } from '@/resources/storefront/order';
 
-const { unpaid, paid, shipped, received, done, closed, refunded } = orderStates;
+const { unpaid, paid, shipped, received, done, closed } = orderStates;
 
 const pieces = whole('商品数量有误', 1, 9999);
 const entry = v.object({
@@ -133,10 +134,9 @@ answer(receiveOrder, v.object({ id: id() }), ({ asked, user }) =>
 );
 
 answer(hideOrder, v.object({ id: id() }), ({ asked, user }) => {
-  const { id } = orderOf(user, asked.id);
-  const ended = [done, closed, refunded].join();
-  if (!run(`UPDATE orders SET hidden = 1 WHERE id = ? AND orderState IN (${ended})`, id).changes)
-    throw new Refusal('订单还未完成，无法删除');
+  const order = orderOf(user, asked.id);
+  if (!orderLook(order).steps.includes('删除订单')) throw new Refusal('订单还未完成，无法删除');
+  run('UPDATE orders SET hidden = 1 WHERE id = ?', order.id);
 });
 
 /**
@@ -146,12 +146,12 @@ answer(hideOrder, v.object({ id: id() }), ({ asked, user }) => {
 export const commentLine = (user: AccountRow, id: number) =>
   transaction(() => {
     const line = findLine(id);
-    const { id: order, orderState } = orderOf(user, line?.orderId ?? 0);
+    const order = orderOf(user, line?.orderId ?? 0);
     if (line!.commented) throw new Refusal('该商品已评价');
-    if (orderState < 0) throw new Refusal('该订单正在退款或已退款，无法评价');
-    if (orderState !== received) throw new Refusal('确认收货后才能评价');
+    if (order.orderState < 0) throw new Refusal('该订单正在退款或已退款，无法评价');
+    if (!orderLook(order).steps.includes('评价')) throw new Refusal('确认收货后才能评价');
     run('UPDATE order_lines SET commented = 1 WHERE id = ?', id);
-    if (linesOf(order).every(({ commented }) => commented)) move(order, received, done);
+    if (linesOf(order.id).every(({ commented }) => commented)) move(order.id, received, done);
     return line!;
   });
 

@@ -112,8 +112,7 @@ join({
     },
     whyNotPay: (order) => whyNotNow(activityOf(order)),
     paid: () => 'stays',
-    whyNotCallOff: (order) =>
-      whyNotNow(activityOf(order)) && '活动已结束，商品正在送往提货点。提货后可以申请售后',
+    settled: '活动已结束，商品正在送往提货点。提货后可以申请售后',
     says(order) {
       const activity = activityOf(order);
       return {

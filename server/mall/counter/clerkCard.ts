@@ -14,6 +14,7 @@ import { DAY } from '@/resources/base/time';
 import { CODE_LIVES, cardCode, type MallCard } from '@/resources/mall/people/card';
 import type { Handover } from '@/resources/mall/counter/clerk';
 import {
+  BETWEEN_USES,
   cardToUse,
   clerkCard,
   clerkCards,
@@ -171,9 +172,6 @@ answer(
   },
 );
 
-/** Two clerks may have found the same card for the same person: for a moment only one of them takes a use off it. */
-const MOMENT = 5000;
-
 const using = v.object({ cardId: id(), qr_code_id: id(), use_number: whole('核销次数须是大于0的整数', 1) });
 answer(writeOffCard, using, ({ asked: { cardId, qr_code_id: code, use_number }, user }) =>
   transaction(() => {
@@ -181,7 +179,7 @@ answer(writeOffCard, using, ({ asked: { cardId, qr_code_id: code, use_number }, 
     const store = counterFor(user, held);
     if (!store) throw new Refusal('无该门店核销权限', 403);
     if (code === NO_CODE) {
-      const since = timeChange(Date.now() - MOMENT);
+      const since = timeChange(Date.now() - BETWEEN_USES);
       if (row('SELECT 1 FROM mall_card_uses WHERE held = ? AND at > ?', held.id, since))
         throw new Refusal('该卡券刚刚核销过，请核对剩余次数');
     } else if (!run(`UPDATE mall_card_codes SET used = 1 WHERE ${isGood}`, code, held.id, now()).changes)

@@ -8,7 +8,12 @@ import { insert, row, rows, run, table, transaction } from '../../base/database'
 import { text, whole } from '../../base/shapes';
 import { timeChange } from '@/resources/base/format';
 import { DAY } from '@/resources/base/time';
-import { shareStatus, type ShareSetting, type ShareWording } from '@/resources/mall/earning/distributor';
+import {
+  DISTRIBUTOR_SPENDS,
+  shareStatus,
+  type ShareSetting,
+  type ShareWording,
+} from '@/resources/mall/earning/distributor';
 import { lettersOf } from '@/resources/mall/pages/formField';
 import { distributorRates } from '@/resources/mall/earning/rates';
 
@@ -55,8 +60,8 @@ export const isClosed = () => rule.share_condition === '0';
 export const shareSetting = (): ShareSetting => ({
   ...rule,
   new_become_condition: ['one_consume', 'total_consume', 'buy_goods'],
-  auto_share_val: '299',
-  total_consume: '599',
+  auto_share_val: String(DISTRIBUTOR_SPENDS.once),
+  total_consume: String(DISTRIBUTOR_SPENDS.altogether),
   is_show_share_level: 1,
   pic_url_home_head: '',
   pic_url_status: '/images/mall/share/status.png',

@@ -5,7 +5,7 @@ import { noteTaken } from './till';
 import { deliveriesOf, markDelivery, nextDelivery, receiveBefore } from '../deliveries';
 import { noteHandover, whyNotHandOver, type HandedBy } from './handover';
 import { onOrder, tell } from '../orderEvents';
-import { dueOf, isWithout, payBack, salesOf } from './orderPayment';
+import { dueOf, payBack, salesOf } from './orderPayment';
 import {
   countSold,
   findOrder,
@@ -248,18 +248,9 @@ export function finishInTime(id: number) {
 const FINISHES = 'mall order finishes';
 onDue(FINISHES, (order) => finishInTime(Number(order)));
 
-/** The buyer asks for the money of all of it, as long as nothing has left the shop. */
-export const askToCallOff = ({ id }: OrderRow, why: CallOff) =>
+/** The buyer, who may, asks for the money of all of it. */
+export const askToCallOff = (id: number, why: CallOff) =>
   transaction(() => {
-    const order = findOrder(id)!;
-    const { status, cancel_status, is_send } = order;
-    if (cancel_status === 2) return;
-    if (cancel_status || !status || isWithout(id, 'callOff')) throw new Refusal('该订单无法申请退款');
-    const late = salesOf(id).flatMap((sale) => sale.whyNotCallOff?.(order) ?? []);
-    if (late.length) throw new Refusal(late[0]!);
-    const isBegun = deliveriesOf(id).some((delivery) => delivery.is_send);
-    if (isBegun && !is_send) throw new Refusal('已开始按期送出。收到的有问题，请联系在线客服');
-    if (is_send || parcelsIn(id).length) throw new Refusal('商品已发货，请收货后申请售后');
     run('UPDATE mall_orders SET cancel_status = 2, cancel_data = ? WHERE id = ?', JSON.stringify(why), id);
     tell('callOff', id);
   });

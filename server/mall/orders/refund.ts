@@ -11,7 +11,7 @@ import {
   type LineRow,
   type OrderRow,
 } from '../orderRecords';
-import { askToCallOff, finishInTime, keepOrder, returnPieces } from './orderSteps';
+import { finishInTime, returnPieces } from './orderSteps';
 import { deliveriesOf } from '../deliveries';
 import { addParcel, companies, parcelsIn, receiveParcels, waybill, type NewParcel } from './parcel';
 import { closeReturned, returnableOf, type RefundRow } from '../refundRecords';
@@ -33,16 +33,16 @@ import type { GoodsType } from '@/resources/mall/goods/goods';
 import {
   amountFault,
   applyForRefund,
-  callOff,
+  canWithdraw,
   causes,
   couriers,
   goodsStates,
   isWaybill,
   refundable,
   refundDetail,
+  REFUND_PICTURES,
   refundTypes,
   sendBack,
-  withdrawCallOff,
   withdrawRefund,
   type RefundRecord,
   type RefundType,
@@ -188,11 +188,12 @@ const mobile = v.pipe(
   text(20),
   v.check((said) => !said || phoneReg(said), '联系方式有误，请填写手机号'),
 );
-const said = { id: id(), remark: text(200), mobile, pic_list: list(text(), 3) };
-const kept = (pictures: string[]) => pictures.flatMap((picture) => uploadedPath(picture) ?? []);
+/** What can be said besides why something is to come back. */
+export const explanation = { id: id(), remark: text(200), mobile, pic_list: list(text(), REFUND_PICTURES) };
+export const kept = (pictures: string[]) => pictures.flatMap((picture) => uploadedPath(picture) ?? []);
 
 const form = v.object({
-  ...said,
+  ...explanation,
   type: whole('请选择售后类型', 1, 3),
   goods_status: text(20),
   cause: text(100, '请填写原因'),
@@ -252,9 +253,10 @@ const comesBack = 'status = 2 AND is_send = 0';
 
 answer(withdrawRefund, one, ({ asked: { id }, user }) =>
   transaction(() => {
-    const { status, order_id } = ownRefund(user, id);
-    if (move(id, waits, { status: 4, ended: 1 })) finishInTime(order_id);
-    else if (status !== 4) throw new Refusal('商家已处理，无法撤销');
+    const refund = ownRefund(user, id);
+    if (canWithdraw(refund) && move(id, `status = ${refund.status}`, { status: 4, ended: 1 }))
+      finishInTime(refund.order_id);
+    else if (refund.status !== 4) throw new Refusal('商家已处理，无法撤销');
   }),
 );
 
@@ -380,17 +382,3 @@ function returnMoney({ id, line: of, type, price, cause }: RefundRow, order: Ord
   tell('refunded', order.id);
   tellBuyer(order.id, `退款成功（${cause}）`, { cents, points });
 }
-
-answer(
-  callOff,
-  v.object({ ...said, cause: text(100, '请选择退款原因') }),
-  ({ asked: { id, pic_list, ...why }, user }) => {
-    if (!causes.includes(why.cause)) throw new Refusal('请选择退款原因');
-    askToCallOff(orderOf(user, id), { ...why, image_list: kept(pic_list) });
-  },
-);
-
-answer(withdrawCallOff, one, ({ asked, user }) => {
-  const { id, cancel_status } = orderOf(user, asked.id);
-  if (!keepOrder(id) && cancel_status) throw new Refusal('商家已同意退款，无法撤销');
-});

@@ -88,7 +88,7 @@ function typedSum(typed: string) {
   const cents = /^\d*\.?\d{0,2}$/.test(typed) ? Math.round(Number(typed) * 100) : 0;
   if (setting.type !== 1) throw new Refusal('请选择充值金额');
   if (!(cents > 0 && cents <= MOST_RECHARGE))
-    throw new Refusal('充值金额应在0.01元到5000元之间，最多两位小数');
+    throw new Refusal(`充值金额应在0.01元到${MOST_RECHARGE / 100}元之间，最多两位小数`);
   return cents;
 }
 

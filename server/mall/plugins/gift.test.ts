@@ -3,7 +3,7 @@ import './gift';
 import './giftClaim';
 import { findOrder, linesOf } from '../orderRecords';
 import { join as joinMall } from '../plugins';
-import { callOffOrder, closeOrder } from '../orders/orderSteps';
+import { askToCallOff, callOffOrder, closeOrder } from '../orders/orderSteps';
 import { referrerOf } from '../people/referral';
 import { officeWorks, sleep } from '../../../tests/buyer';
 import {
@@ -370,7 +370,7 @@ test('a claim that closes, unpaid or by the shop, can be made again', async () =
   expect(await stateOf(ann)).toEqual(['待领取']);
   const purse = ann.has().money;
   const order = await claim(ann, id);
-  await ann.askMall(callOff, { id: order as number, ...unwanted });
+  askToCallOff(order as number, { cause: '不想要了', remark: '', mobile: '', image_list: [] });
   callOffOrder(order as number);
   expect([ann.has().money, left(ours), await stateOf(ann)]).toEqual([purse, 2, ['待领取']]);
   await claim(ann, id, { send_type: 'offline' });

@@ -122,7 +122,7 @@ join({
       open(giftOfOrder(id)!);
       return 'stays';
     },
-    without: ['callOff', 'closeByShop', 'returns', 'reviews'],
+    without: ['closeByShop', 'returns', 'reviews'],
     finishes: true,
     says(order) {
       const gift = giftOfOrder(order.id);

@@ -1,5 +1,6 @@
 import * as v from 'valibot';
 import {
+  canBePutOff,
   deliveryAfter,
   deliveryDays,
   firstDelivery,
@@ -63,7 +64,7 @@ const isPassed = ({ order_id, number }: DeliveryRow) =>
 
 /** Putting off can be taken back until the day has come, or the next one has left. */
 const delayOf = (delivery: DeliveryRow) =>
-  delivery.is_delay === 1 && (delivery.day <= today() || isPassed(delivery)) ? 2 : delivery.is_delay;
+  delivery.is_delay === 1 && (!canBePutOff(delivery.day) || isPassed(delivery)) ? 2 : delivery.is_delay;
 
 /** How a delivery was brought, or handed over. */
 function expressOf(
@@ -225,7 +226,7 @@ export const delay = (id: number, number: number, operate: 'delay' | 'cancel') =
     if (Boolean(is_delay) === (operate === 'delay')) return;
     if (!order.status || order.cancel_status || order.is_confirm) throw new Refusal('该订单现在不能顺延');
     if (is_send) throw new Refusal('该期商品已发货，不能顺延');
-    if (day <= today())
+    if (!canBePutOff(day))
       throw new Refusal(is_delay ? '已过配送日，不能取消顺延' : '请在配送日前一天及以前顺延');
     if (is_delay && isPassed(delivery)) throw new Refusal('后面的一期已发货，不能取消顺延');
     if (is_delay) putBack(delivery);

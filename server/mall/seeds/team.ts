@@ -3,7 +3,6 @@ import '../earning/agent';
 import { findGoods, goodsToPick } from '../goods/goods';
 import { submit } from '../orders/checkout';
 import { orderForm } from '../orders/checkoutForm';
-import { findOrder } from '../orderRecords';
 import { askToCallOff, callOffOrder, finishOrder, handOver } from '../orders/orderSteps';
 import { accountByPhone, demo, type AccountRow } from '../../base/accountRecords';
 import { insert, row, run, table } from '../../base/database';
@@ -85,7 +84,7 @@ export function buy(
   if (stage === 'returned') {
     mallMoney.change(buyer.id, payment.amount, '余额充值');
     settle(payment, 'balance');
-    askToCallOff(findOrder(id)!, { cause: '不想要了', remark: '', mobile: '', image_list: [] });
+    askToCallOff(id, { cause: '不想要了', remark: '', mobile: '', image_list: [] });
     return callOffOrder(id);
   }
   settle(payment, stage === 'atDoor' ? 'huodao' : 'wxpay');

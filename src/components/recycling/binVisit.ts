@@ -6,6 +6,7 @@ import { scannedPage } from '@/links/target';
 import { phone } from '@/phone';
 import {
   BIN_PATH,
+  BIN_WAITS,
   isPhoto,
   readBinCode,
   readBinReply,
@@ -20,9 +21,6 @@ import { refuse } from '@/core/actions';
 export const DELIVERING = 'pages/garbage-delivery/delivering/delivering';
 
 const address = atPort(baseUrl, settings.binPort).replace(/^http/, 'ws') + BIN_PATH;
-
-/** In milliseconds: for the bin's first answer, for what happens next, and for a look at the photo. */
-const patience = { answer: 15_000, next: 180_000, photo: 1_800_000 };
 
 /** The last photo, for a page that is loaded again. */
 const DELIVERED = 'delivered';
@@ -57,20 +55,20 @@ class BinSession {
     if (!this.connected) this.connect();
     this.uncover();
     this.uncover = showLoading({ title: '连接中', mask: true });
-    this.wait(patience.answer, SILENT);
+    this.wait(BIN_WAITS.answer, SILENT);
     this.say({ object: { id: store.user.userInfo.id }, id: bin, func: 'App.Request.Register' });
   }
 
   /** Opens one of the bin's compartments. */
   choose(kind: number, bin: string) {
-    if (this.connected) this.wait(patience.next, SILENT);
+    if (this.connected) this.wait(BIN_WAITS.next, SILENT);
     else this.register(bin);
     this.say({ object: { deviceId: '5', id: kind }, id: bin, func: 'Response.GetButton' });
   }
 
   /** The resident looks at the compartments, and may have walked away. */
   offerChoice() {
-    this.wait(patience.next, '', back);
+    this.wait(BIN_WAITS.next, '', back);
   }
 
   /** A reload ends the visit. What has been delivered still shows; otherwise nothing would happen any more. */
@@ -78,7 +76,7 @@ class BinSession {
     if (this.timer) return;
     const delivered = getStorageSync(DELIVERED);
     if (delivered) store.websocket.$patch(delivered);
-    else this.wait(patience.answer, LOST);
+    else this.wait(BIN_WAITS.answer, LOST);
   }
 
   /** A page of the visit closes; with the next one in its place the visit goes on. */
@@ -114,15 +112,15 @@ class BinSession {
     if (code === 200 || object) websocket.websocketMsgFail = false;
     if (code === 200) {
       websocket.reset();
-      this.wait(patience.next, SILENT);
+      this.wait(BIN_WAITS.next, SILENT);
       if (stack.top?.route !== DELIVERING) void openPage(DELIVERING);
     }
     if (!object || text.includes('jump')) return;
     websocket.$patch({ btnIndex: aiEntity?.type, message: object });
-    if (!isPhoto(object)) return this.wait(patience.next, SILENT);
+    if (!isPhoto(object)) return this.wait(BIN_WAITS.next, SILENT);
     setStorageSync(DELIVERED, { btnIndex: aiEntity?.type, message: object });
     this.hangUp();
-    this.wait(patience.photo);
+    this.wait(BIN_WAITS.photo);
   }
 
   private hangUp() {

@@ -15,6 +15,11 @@ export interface Account {
   nickName?: string;
 }
 
+/** What somebody is called who has just registered. */
+export const newcomerName = (phone: string) => `居民${phone.slice(-4)}`;
+/** How many letters a name can have. */
+export const NAME_LENGTH = 20;
+
 /** What people are in the community, by the own server's codes. */
 export const roles = {
   none: 0,

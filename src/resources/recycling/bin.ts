@@ -11,6 +11,9 @@ export const binKinds = ['可回收垃圾', '其他垃圾', '厨余垃圾', '有
 /** Numbers this app doesn't know count as recyclable. */
 export const binKind = (type: number) => binKinds[type] ?? binKinds[0]!;
 
+/** How long the app waits for a bin, in milliseconds: for its first answer, for what happens next, and for a look at the photo. */
+export const BIN_WAITS = { answer: 15_000, next: 180_000, photo: 1_800_000 };
+
 /** After so many drops a bin is full. */
 export const BIN_HOLDS = 10;
 

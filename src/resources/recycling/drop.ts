@@ -8,6 +8,8 @@ export const dropKind = (code: number | string) => kinds[Number(code)] ?? kinds[
 
 /** The points that a drop earns. */
 export const DROP_EARNS = 2;
+/** What one costs that turns out to be wrong. */
+export const WRONG_DROP_COSTS = 2;
 
 /** How often the resident has dropped something. */
 export const dropCount = own<void, number>('/rubbisnum/time', { sends: 'form' });

@@ -125,6 +125,9 @@ export const itemList = ({ recycleOrderitmEntities: items }: Pickup) =>
 export const totalOf = (items: PickupItem[]) =>
   items.reduce((cents, { price }) => cents + Math.round(Number(price) * 100), 0) / 100;
 
+/** An estimate has no cents: nobody has weighed anything yet. */
+export const estimatedYuan = (worth: number) => Math.trunc(worth);
+
 /** What things are worth, about; undefined where it is agreed at the door. */
 export function estimateOf(items: PickupItem[]) {
   const total = totalOf(items);
@@ -158,8 +161,18 @@ export interface TimeSlot {
   endTime: string;
 }
 
-/** From these hours on somebody can come, each time within two hours. */
-export const PICKUP_HOURS = [8, 10, 12, 14, 16, 18, 20];
+/** From these hours on somebody can come, each time within so many hours. */
+const PICKUP_HOURS = [8, 10, 12, 14, 16, 18, 20];
+const WITHIN_HOURS = 2;
+
+const hour = (value: number) => `${String(value).padStart(2, '0')}:00`;
+/** When somebody can come on each day. */
+export const pickupSlots = () =>
+  PICKUP_HOURS.map((from): TimeSlot => ({ startTime: hour(from), endTime: hour(from + WITHIN_HOURS) }));
+
+/** How many photos and letters a booking takes. */
+export const PICKUP_PHOTOS = 3;
+export const REMARK_LENGTH = 40;
 
 /** How far ahead a pickup can be booked. */
 export const BOOKED_AHEAD = 31 * DAY;

@@ -1,4 +1,5 @@
 import { own } from '../base/call';
+import { dateText } from '../base/format';
 
 /** A place that takes recyclables, run by its owner. */
 export interface Station {
@@ -63,6 +64,9 @@ export function serviceDays({ openDay, closeDay }: Pick<Station, 'openDay' | 'cl
   if (!openDay || !closeDay) return '';
   return openDay.startsWith('每') ? openDay : `${openDay}至${closeDay}`;
 }
+
+/** A station changes its prices once a day; `last` is the day on which it did. */
+export const canChangePrices = (last?: string) => last !== dateText(new Date());
 
 /** More for a kilo is a slip of the finger, and would spoil everybody's averages. */
 const MOST_YUAN = 10_000;

@@ -30,11 +30,14 @@ export function validityText({ validDay, endTime, goodsCouponUserEntities: held 
   return validDay ? `领取后${validDay}天内有效` : `${day(endTime)}前有效`;
 }
 
+/** Nobody takes more of it. */
 export const allTaken = ({ have_Receive, limitNum }: GoodsCoupon) => have_Receive >= Number(limitNum);
 
-/** What comes off an amount; a coupon never pays for everything. */
-export const couponHolds = ({ withAmount, usedAmount }: GoodsCoupon, yuan: number) =>
-  yuan >= withAmount && yuan > usedAmount;
+/** Whether a coupon counts for an amount in the same unit; it never pays for everything. */
+export const couponHolds = (
+  { withAmount, usedAmount }: Pick<GoodsCoupon, 'withAmount' | 'usedAmount'>,
+  amount: number,
+) => amount >= withAmount && amount > usedAmount;
 
 /** Those that hold for an amount come first, and what takes the most off before the others. */
 export const byWorth = (coupons: GoodsCoupon[], yuan: number) =>

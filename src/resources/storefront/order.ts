@@ -99,6 +99,11 @@ const looks: Record<number, OrderLook> = {
 };
 export const orderLook = ({ orderState }: Pick<PointOrder, 'orderState'>) => looks[orderState]!;
 
+/** It is paid, and neither closed nor all of it refunded: each line's money can be asked back. */
+export const isPaid = ({ orderState }: Pick<PointOrder, 'orderState'>) => orderState >= orderStates.paid;
+/** Nothing has left the shop: there is nothing to send back. */
+export const isUnsent = ({ orderState }: Pick<PointOrder, 'orderState'>) => orderState === orderStates.paid;
+
 export interface PointOrder {
   id: number;
   orderState: number;

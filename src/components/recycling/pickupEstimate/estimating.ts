@@ -1,10 +1,10 @@
 import { reactive, ref, watch } from 'vue';
 import { ask } from '@/core/request';
-import { averagePrice, bandWeight, type WeightBand } from '@/resources/recycling/pickup';
+import { averagePrice, bandWeight, estimatedYuan, type WeightBand } from '@/resources/recycling/pickup';
 
-/** What a band of a category is worth on average: whole yuan, as nobody has weighed it yet. */
+/** What a band of a category is worth on average. */
 const estimate = async (classifyCode: string, kilo: string) =>
-  Math.trunc(await ask(averagePrice, { classifyCode, kilo: bandWeight(kilo) }));
+  estimatedYuan(await ask(averagePrice, { classifyCode, kilo: bandWeight(kilo) }));
 
 /**
  * The chosen band, and what it is worth, about, in the category of what has been chosen: 0 when nobody can say,

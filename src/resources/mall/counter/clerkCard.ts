@@ -33,6 +33,12 @@ export interface ClerkCard {
   clerk_history?: Handover[];
 }
 
+/**
+ * Two clerks may have found the same card for the same person: so many milliseconds lie between two uses that are taken off
+ * without a code.
+ */
+export const BETWEEN_USES = 5000;
+
 /** Whether there are uses to take off, for whoever holds it. */
 export const canWriteOff = ({ is_use, receive_id }: ClerkCard) => !is_use && !receive_id;
 

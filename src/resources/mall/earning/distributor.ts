@@ -7,6 +7,9 @@ import type { MallGoods } from '../goods/goods';
 /** What somebody can do to become a distributor. */
 export type ShareTask = 'one_consume' | 'total_consume' | 'buy_goods';
 
+/** What somebody must have spent to become a distributor, in yuan: at once, or altogether. */
+export const DISTRIBUTOR_SPENDS = { once: 299, altogether: 599 };
+
 /** How residents become distributors. */
 export interface ShareSetting {
   /** "2" and "4": by a form. "3": at once. 5: by itself, with one tap. Any other: with one tap. */

@@ -13,6 +13,9 @@ export const refundTypes: Record<RefundType, string> = { 1: '退货退款', 2: '
 export const causes = ['不想要了', '商品破损', '质量问题', '与描述不符', '发错或少发', '其他'];
 export const goodsStates = ['未收到货', '已收到货'];
 
+/** How many pictures can show why. */
+export const REFUND_PICTURES = 3;
+
 /** What somebody asks back for one line of an order. */
 export interface RefundRecord {
   id: number;

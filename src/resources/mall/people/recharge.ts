@@ -117,5 +117,5 @@ export const balanceRecharge = mall<
   { pay_id: number }
 >('recharge.balance_recharge');
 
-/** The most that one can recharge at once, in cents; the refusal says so. */
+/** The most that one can recharge at once, in cents. */
 export const MOST_RECHARGE = 5000_00;

@@ -44,6 +44,9 @@ export function deliveryDays(rhythm: Rhythm, key: number, number: number, first:
 
 export const today = () => dateText(new Date());
 
+/** A delivery can be put off until the day before it comes, and that can be taken back as long. */
+export const canBePutOff = (day: string) => day > today();
+
 const weekdays = ['周一', '周二', '周三', '周四', '周五', '周六', '周日'];
 
 /** The days on which deliveries can begin. */

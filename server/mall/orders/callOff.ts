@@ -1,0 +1,43 @@
+import * as v from 'valibot';
+import { deliveriesOf } from '../deliveries';
+import { shown } from './order';
+import { isWithout } from './orderPayment';
+import { orderOf, type OrderRow } from '../orderRecords';
+import { askToCallOff, keepOrder } from './orderSteps';
+import { explanation, kept } from './refund';
+import { saleOf } from '../sale';
+import { answer, Refusal } from '../../base/answer';
+import { transaction } from '../../base/database';
+import { id, text } from '../../base/shapes';
+import { canCallOff } from '@/resources/mall/orders/order';
+import { callOff, causes, withdrawCallOff } from '@/resources/mall/orders/refund';
+import { saleEntry } from '@/resources/mall/sale';
+
+/** What its buyer reads who can't call an order off; whether they can is its record's to say. */
+function refusalFor(order: OrderRow) {
+  const { id, sign, status, cancel_status, is_send } = order;
+  const { isFinal, isSettled } = saleEntry(sign)?.orders ?? {};
+  if (cancel_status || !status || isFinal || isWithout(id, 'callOff')) return '该订单无法申请退款';
+  if (isSettled?.(shown(order))) return saleOf(sign).settled!;
+  const isBegun = !is_send && deliveriesOf(id).some((delivery) => delivery.is_send);
+  return isBegun ? '已开始按期送出。收到的有问题，请联系在线客服' : '商品已发货，请收货后申请售后';
+}
+
+answer(
+  callOff,
+  v.object({ ...explanation, cause: text(100, '请选择退款原因') }),
+  ({ asked: { id, pic_list, ...why }, user }) =>
+    transaction(() => {
+      if (!causes.includes(why.cause)) throw new Refusal('请选择退款原因');
+      const order = orderOf(user, id);
+      // Whoever asks again may not have heard that it has come through.
+      if (order.cancel_status === 2) return;
+      if (!canCallOff(shown(order)) || isWithout(id, 'callOff')) throw new Refusal(refusalFor(order));
+      askToCallOff(id, { ...why, image_list: kept(pic_list) });
+    }),
+);
+
+answer(withdrawCallOff, v.object({ id: id() }), ({ asked, user }) => {
+  const { id, cancel_status } = orderOf(user, asked.id);
+  if (!keepOrder(id) && cancel_status) throw new Refusal('商家已同意退款，无法撤销');
+});
