@@ -86,6 +86,8 @@ export const giftGoods = mall<{ id: number | string }, { goods: GoodsDetail }>('
 });
 
 export const BLESSING_LETTERS = 100;
+/** How long it can be when it is spoken. */
+export const GREETING_SECONDS = 30;
 export const MOST_PEOPLE = 1000;
 /** How far ahead a draw can be. */
 export const DAYS_AHEAD = 30;
