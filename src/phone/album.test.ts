@@ -1,32 +1,42 @@
-import { expect, test, vi } from 'vitest';
-import { saveToAlbum } from './album';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { answerModal, dialogs } from '@/core/dialogs';
+import { batchSave } from './album';
+import * as album from './albumFiles';
 
-const files = new Set<string>();
-vi.mock('@capacitor/core', () => ({
-  Capacitor: { isNativePlatform: () => true, getPlatform: () => 'android' },
-  registerPlugin: () => ({
-    getAlbumsPath: async () => ({ path: '/media' }),
-    createAlbum: async () => {},
-    // It takes the path for an address.
-    async saveVideo({ path }: { path: string }) {
-      if (!files.has(decodeURIComponent(path))) throw new Error('No such file');
-    },
-  }),
-}));
-vi.mock('@capacitor/filesystem', () => ({
-  Directory: { Cache: 'CACHE' },
-  Filesystem: {
-    async downloadFile({ path }: { path: string }) {
-      files.add(`/cache/${path}`);
-      return { path: `/cache/${path}` };
-    },
-    deleteFile: async ({ path }: { path: string }) => files.delete(`/cache/${path}`),
-  },
-}));
+vi.mock('./albumFiles', async (original) => ({ ...(await original<typeof album>()), saveToAlbum: vi.fn() }));
+vi.mock('./permissions', () => ({ openAppSettings: vi.fn() }));
+const { saveToAlbum } = vi.mocked(album);
+const denied = { code: 'accessDenied' };
 
-test.each(['my film.mp4', '新房.mov', 'poster'])('a film named %s gets into the album', async (name) => {
-  vi.stubGlobal('location', { href: 'https://localhost/' });
-  vi.stubGlobal('fetch', async () => new Response('', { headers: { 'content-type': 'video/mp4' } }));
-  await expect(saveToAlbum(`https://app.example.com/${name}`, 'video')).resolves.toBeUndefined();
-  expect([...files]).toEqual([]);
+beforeEach(() => {
+  vi.resetAllMocks();
+  dialogs.toast = null;
+});
+
+async function agree(content: string) {
+  await vi.waitFor(() => expect(dialogs.modals[0]?.content).toBe(content), 60_000);
+  answerModal(dialogs.modals[0]!.id, true);
+}
+
+test('saving goes on once the album is allowed in the settings', async () => {
+  saveToAlbum.mockRejectedValueOnce(denied);
+  const saved = batchSave(['a.png', 'b.png']);
+  await agree('您好,请先授权保存到相册权限');
+  await expect(saved).resolves.toBe(true);
+  expect(saveToAlbum.mock.calls.map(([url]) => url)).toEqual(['a.png', 'a.png', 'b.png']);
+});
+
+test('nothing is saved when the album stays closed', async () => {
+  saveToAlbum.mockRejectedValue(denied);
+  const saved = expect(batchSave('a.png')).resolves.toBe(false);
+  await agree('您好,请先授权保存到相册权限');
+  await agree('授权失败，请稍后重新获取');
+  await saved;
+  expect(dialogs.toast).toBeNull();
+});
+
+test('one failed picture is a failure, and the person hears of it', async () => {
+  saveToAlbum.mockResolvedValueOnce(undefined).mockRejectedValueOnce(new Error('HTTP 404'));
+  await expect(batchSave(['a.png', 'b.png'])).resolves.toBe(false);
+  expect([dialogs.toast?.title, dialogs.loading]).toEqual(['下载失败', []]);
 });
