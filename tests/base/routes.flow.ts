@@ -25,6 +25,9 @@ async function refusalOf(request: Request) {
 const failed = ['.failed[role=alert]', '[role=alertdialog]'];
 const nothing = ['img[src*="/none/none-"]', 'img[src*="/no-goods."]', 'img[src*="/order-empty."]'];
 
+/** They lead on before anybody sees them. */
+const leadingOn = ['pages/init/init', 'pages/full_reduce/index/index'];
+
 /** An app that runs already opens a screen in a fraction of its start. */
 const AT_ONCE = 15;
 
@@ -64,8 +67,7 @@ for (const person of Object.values(people)) {
             screen.record,
           ] as const);
         else await page.evaluate((address) => (location.hash = address), `/${route}?${query}`);
-        // Some lead on at once.
-        if (route !== 'pages/init/init') await expect(top(page)).toHaveAttribute('data-route', route);
+        if (!leadingOn.includes(route)) await expect(top(page)).toHaveAttribute('data-route', route);
         await expect(top(page)).toHaveText(/\S/);
         // The sheet of all widgets has one that always loads.
         const isSheet = route === 'workshop/widgets/widgets';
