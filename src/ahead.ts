@@ -1,16 +1,13 @@
 import { watch } from 'vue';
 import { fetchHome } from '@/components/mall/pages/home';
 import { isTab, prefetch, stack, standBy, tabs } from '@/core/pages';
-import { settled, started } from '@/core/start';
+import { savesData, settled, started } from '@/core/start';
 import { store } from '@/store';
 
 /** What the tabs lead to most. */
 const likely = ['recycle-index/recycle-index', 'goods/goods', 'base-search/index/index']
   .concat('notice/index/index', 'garbage/ai-discem/ai-discem', 'owner/qrcode/qrcode')
   .map((screen) => `pages/${screen}`);
-
-/** Not every browser tells. */
-const savesData = () => (navigator as { connection?: { saveData?: boolean } }).connection?.saveData;
 
 /** Tabs are opened from tabs: whoever has gone on to another page needs the phone for that. */
 async function onTab() {

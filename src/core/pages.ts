@@ -11,7 +11,7 @@ import {
 import type { Component, InjectionKey } from 'vue';
 import { askForPage, pageLeft } from './once';
 import { reportFailure } from './request';
-import { quiet } from './start';
+import { quiet, savesData } from './start';
 import { lastPerson } from './storage';
 
 /**
@@ -536,8 +536,9 @@ export const hasScreen = async (address: string) =>
   isRoute(address) && (await screens.has(parseRoute(address).route));
 
 /** Fetches screens that a person is likely to open next, by their addresses. */
-export const prefetch = (...likely: string[]) =>
-  Promise.allSettled(likely.map((address) => fetchScreen(parseRoute(address).route)));
+export async function prefetch(...likely: string[]) {
+  if (!savesData()) await Promise.allSettled(likely.map((address) => fetchScreen(parseRoute(address).route)));
+}
 
 /**
  * Builds a tab that nobody has opened yet: the first tap finds it standing. One that can't be had comes with the tap.

@@ -6,6 +6,10 @@ export const settled = ref(false);
 /** What a person may want next is here. */
 export const started = ref(false);
 
+/** Whoever saves data gets nothing ahead. Not every browser tells. */
+export const savesData = () =>
+  Boolean((navigator as { connection?: { saveData?: boolean } }).connection?.saveData);
+
 /** A moment in which nothing moves; some browsers can't tell. */
 export const quiet = () =>
   new Promise<unknown>((resolve) =>
