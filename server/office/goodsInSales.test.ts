@@ -401,7 +401,7 @@ test.each(ordered)('%s: %s after somebody has paid: it is finished, or comes bac
   const why = { pintuan: /未成团，/, gift: /没有人领取，/, community: /未成团，/ }[sign];
   expect(Boolean(cancel_status)).toBe(Boolean(why));
   expect(me.heard()).toEqual(why ? [expect.stringMatching(why)] : []);
-  if (sign === 'pintuan') expect(/因商品下架/.test(me.heard()[0]!)).toBe(isClosed);
+  if (sign === 'pintuan') expect(/因商品(下架|规格已更换)/.test(me.heard()[0]!)).toBe(isClosed);
   expectSound(await me.detail(order));
 });
 

@@ -93,13 +93,23 @@ test('the office finds an order, lowers its price, notes something down and canc
   await expect(top(page)).not.toContainText('七点');
 });
 
-test('a buyer who wants to cancel reads why the shop refuses', async ({ page, browser }) => {
+test('a buyer who wants to cancel can think again, and reads why the shop refuses', async ({
+  page,
+  browser,
+}) => {
   const { order, mall, pay, payment } = await buyOranges(page);
   await pay(payment);
-  await mall('order/order_refund', { id: order.id, cause: '不想要了' });
+  const callOff = () => mall('order/order_refund', { id: order.id, cause: '不想要了' });
+  await callOff();
 
   const office = await (await browser.newContext()).newPage();
   await openAs(office, people.admin, 'pages/app_admin/order/order');
+  await tap(office, order.order_no, '同意取消');
+  await mall('order/order_refund_cancel', { id: order.id });
+  await popup(office, '同意取消').getByRole('button', { name: '确定' }).click();
+  await expect(popup(office, '同意取消')).toBeHidden();
+  await expect(card(office, order.order_no)).toContainText('待发货');
+  await callOff();
   await top(office).getByRole('tab', { name: '更多状态' }).click();
   await popup(office, '更多状态').getByRole('button', { name: '待退款' }).click();
   await tap(office, order.order_no, '拒绝取消');

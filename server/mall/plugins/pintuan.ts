@@ -96,8 +96,9 @@ join({
     { name: '我的拼团', picture: 'group', page: '/plugins/pt/order/order', group: 'sales', place: 120 },
   ],
   deals: { name: '拼团', picture: 'group', page: '/plugins/pt/index/index', place: 120 },
-  deleted({ id }) {
-    if (!findGoods(offeredIn(sign, `id = ${id}`)).length) endGroups(id);
+  deleted({ id, gone }) {
+    if (!findGoods(offeredIn(sign, `id = ${id}`)).length)
+      endGroups(id, gone ? '因商品下架未成团' : '因商品规格已更换未成团');
   },
   list: {
     name: 'pt',

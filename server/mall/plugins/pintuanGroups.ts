@@ -142,9 +142,9 @@ export function endGroup(group: GroupRow, status: 2 | 3, why?: string) {
 onDue(ENDS, (group) => endGroup(findGroup(Number(group))!, 3));
 
 /** Groups can't have some goods any more: nobody joins theirs, or begins one with what waits for its money. */
-export function endGroups(goods: number) {
+export function endGroups(goods: number, why: string) {
   rows<GroupRow>('SELECT * FROM mall_groups WHERE goods = ? AND status = 1', goods).forEach((group) =>
-    endGroup(group, 3, '因商品下架未成团'),
+    endGroup(group, 3, why),
   );
   rows<{ order_id: number }>(
     `SELECT order_id FROM mall_group_seats JOIN mall_groups ON mall_groups.id = in_group
