@@ -1,8 +1,7 @@
 import { createHash, randomBytes } from 'node:crypto';
 import { insert, row, rows, run, table, transaction } from './database';
 import { demoPassword, endRest } from './password';
-import { timeChange } from '@/resources/base/format';
-import { DAY } from '@/resources/base/time';
+import { daysAgo } from './days';
 import { LOGIN_LIVES } from '@/resources/base/password';
 
 export interface AccountRow {
@@ -56,7 +55,7 @@ table(
         phone,
         password: demoPassword(),
         headerimg: `/images/avatars/${faces[index]}.png`,
-        registered: timeChange(Date.now() - (283 + index * 41) * DAY),
+        registered: daysAgo(283 + index * 41),
       }),
     );
   },

@@ -18,8 +18,8 @@ import { purse } from './purses';
 import { settings } from './settings';
 import { id, phoneNumber, text } from './shapes';
 import { checkPassword, endRest, hashPassword } from './password';
-import { centsText, dateText } from '@/resources/base/format';
-import { DAY } from '@/resources/base/time';
+import { dayIn } from './days';
+import { centsText } from '@/resources/base/format';
 import {
   checkPayPassword,
   openSamplePayment,
@@ -64,7 +64,7 @@ table(
     const resident = accountByPhone(demo.resident)!.id;
     const past = (purse: typeof mallMoney, changes: PastChange[]) => {
       for (const [days, clock, amount, reason] of changes) {
-        const day = dateText(new Date(Date.now() - days * DAY));
+        const day = dayIn(-days);
         purse.change(resident, amount, reason, paymentNo(), `${day} ${clock}:00`);
       }
     };

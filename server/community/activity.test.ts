@@ -4,13 +4,12 @@ import { demo } from '../base/accountRecords';
 import { openDatabase } from '../base/database';
 import { keepPicture } from '../base/upload';
 import { person } from '../../tests/person';
+import { dayIn } from '../base/days';
 import { newActivity } from '@/resources/community/activity';
-import { dateText } from '@/resources/base/format';
-import { DAY } from '@/resources/base/time';
 
 beforeAll(openDatabase);
 
-const day = dateText(new Date(Date.now() + 9 * DAY));
+const day = dayIn(9);
 const publisher = {
   userName: '林晓梅',
   phone: '13800000001',

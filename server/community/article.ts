@@ -5,8 +5,7 @@ import { answerAll, ownServer, Refusal } from '../base/answer';
 import { pageOf } from '../base/paging';
 import { id, paging } from '../base/shapes';
 import { webPage } from '../base/webPages';
-import { dateText } from '@/resources/base/format';
-import { DAY } from '@/resources/base/time';
+import { dayIn } from '../base/days';
 import { articleById, articles, type Article } from '@/resources/community/article';
 
 const read = (name: string) => readFileSync(join(import.meta.dirname, 'articles', `${name}.html`), 'utf8');
@@ -27,7 +26,7 @@ const names = [
 /** Newest first; the heading of each file is the article's title. */
 const allArticles = names.map((name, index): Article => {
   const [, title, content] = /<h1>(.*)<\/h1>(.*)/s.exec(read(name))!;
-  const date = dateText(new Date(Date.now() - (index * 5 + 1) * DAY));
+  const date = dayIn(-(index * 5 + 1));
   return {
     id: index + 1,
     title: title!,

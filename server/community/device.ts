@@ -5,9 +5,9 @@ import { insert, row, rows, run, table } from '../base/database';
 import { limitOf } from '../base/paging';
 import { paging, text } from '../base/shapes';
 import { communities } from '../town/places';
+import { daysAgo } from '../base/days';
 import { roles } from '@/resources/account/account';
 import { timeChange } from '@/resources/base/format';
-import { DAY } from '@/resources/base/time';
 import {
   devices,
   myCleanings,
@@ -17,8 +17,6 @@ import {
   type Device,
   type Repair,
 } from '@/resources/community/device';
-
-const daysAgo = (days: number) => timeChange(Date.now() - days * DAY);
 
 table(
   `CREATE TABLE devices (

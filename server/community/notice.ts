@@ -6,8 +6,8 @@ import { plain } from '../base/markup';
 import { pageOf } from '../base/paging';
 import { settings } from '../base/settings';
 import { id, paging } from '../base/shapes';
-import { dateText, timeChange } from '@/resources/base/format';
-import { DAY } from '@/resources/base/time';
+import { dayIn } from '../base/days';
+import { timeChange } from '@/resources/base/format';
 import {
   myNotices,
   noticeDetails,
@@ -69,7 +69,7 @@ table(
     PRIMARY KEY (notice, account)
   );`,
   () => {
-    const ago = (days: number) => `${dateText(new Date(Date.now() - days * DAY))} 09:30:00`;
+    const ago = (days: number) => `${dayIn(-days)} 09:30:00`;
     announcements.forEach(([headline, content], index) =>
       insert('notices', { headline, content, at: ago(2 * index + 1) }),
     );

@@ -35,7 +35,7 @@ import { openDatabase, rows, run } from '../base/database';
 import { newPayment, paymentOf, settle } from '../base/payments';
 import { alipayOrder } from '../base/provider';
 import { settings } from '../base/settings';
-import { dateText } from '@/resources/base/format';
+import { dayIn } from '../base/days';
 import { pickupStores } from '@/resources/mall/orders/checkout';
 import { cancelOrder, confirmOrder, payOneOrder, pickupCode } from '@/resources/mall/orders/order';
 import { confirmPeriod } from '@/resources/mall/plugins/weeklyBuy';
@@ -326,11 +326,10 @@ test('what one person may have counts over all sales together, but for those wit
 });
 
 test('what comes three times is chosen by line, sent day by day and received one by one', async () => {
-  const day = (days: number) => dateText(new Date(Date.now() + days * DAY));
   begin('byWeek', {
     own: v.object({ first: v.pipe(v.number(), v.minValue(1)) }),
     offer: (wanted) => wanted.map(({ usual, num }) => ({ cents: usual * num * 3 })),
-    days: ({ lines }) => [0, 7, 14].map((days) => day(days + Number(lines[0]!.own.first))),
+    days: ({ lines }) => [0, 7, 14].map((days) => dayIn(days + Number(lines[0]!.own.first))),
   });
   const entry = me.shop(ours, 1);
   expect(await me.submit([entry], {}, 'byWeek')).toBe('填写的内容有误');

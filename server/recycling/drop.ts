@@ -2,8 +2,8 @@ import { accountByPhone, demo } from '../base/accountRecords';
 import { insert, row, table, transaction } from '../base/database';
 import { answer } from '../base/answer';
 import { purse } from '../base/purses';
+import { daysAgo } from '../base/days';
 import { timeChange } from '@/resources/base/format';
-import { DAY } from '@/resources/base/time';
 import { dropCount, dropKind } from '@/resources/recycling/drop';
 
 /** Points are kept like money: whole ones, where a purse has cents. */
@@ -38,8 +38,6 @@ export function addDrop(account: number, type: number, earned: number, at = time
     points.change(account, change, `投放${dropKind(type)}`, String(id), at);
   });
 }
-
-const daysAgo = (days: number) => timeChange(Date.now() - days * DAY);
 
 /** For seeds: drops on every second day, now and then a wrong one, and what else brought points or cost some. */
 export function seedDrops(account: number, drops: number, others: [info: string, num: number][]) {

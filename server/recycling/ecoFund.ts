@@ -6,8 +6,8 @@ import { newPayment, onPaid } from '../base/payments';
 import { alipayOrder, wxpayOrder } from '../base/provider';
 import { purse } from '../base/purses';
 import { number, text } from '../base/shapes';
+import { daysAgo } from '../base/days';
 import { timeChange } from '@/resources/base/format';
-import { DAY } from '@/resources/base/time';
 import {
   ecoFundBalance,
   rechargeByAlipay,
@@ -27,8 +27,8 @@ const recordNumber = (at: string, count: number) =>
   at.slice(0, 10).replaceAll('-', '') + String(count).padStart(6, '0');
 
 /** Money that was bought or withdrawn before the first start. */
-export function pastChange(account: number, cents: number, daysAgo: number, count: number) {
-  const at = timeChange(Date.now() - daysAgo * DAY);
+export function pastChange(account: number, cents: number, days: number, count: number) {
+  const at = daysAgo(days);
   ecoFund.change(account, cents, cents > 0 ? 'recharge' : 'withdrawal', recordNumber(at, count), at);
 }
 

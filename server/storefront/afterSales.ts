@@ -15,8 +15,8 @@ import { id, list, paging, text, whole } from '../base/shapes';
 import { uploadedPath } from '../base/upload';
 import { points } from '../recycling/drop';
 import { DISTRICT } from '../town/town';
+import { daysAgo } from '../base/days';
 import { timeChange, timeOf } from '@/resources/base/format';
-import { DAY } from '@/resources/base/time';
 import {
   afterSales,
   afterSalesDetails,
@@ -66,7 +66,7 @@ table(
       const lines = linesOf(at + 1);
       refunds.forEach(({ state, type, why, text = '' }, place) => {
         const line = lines[place]!;
-        const createTime = timeChange(Date.now() - days * 0.6 * DAY);
+        const createTime = daysAgo(days * 0.6);
         const id = insert('after_sales', {
           line: line.id,
           state,

@@ -7,8 +7,8 @@ import { answer, answerAll, Refusal } from '../base/answer';
 import { insert, row, rows, run, table, transaction } from '../base/database';
 import { pageOfRows } from '../base/paging';
 import { id, oneOf, paging, text, whole } from '../base/shapes';
+import { daysAgo } from '../base/days';
 import { timeChange } from '@/resources/base/format';
-import { DAY } from '@/resources/base/time';
 import {
   COMMENT_LENGTH,
   STARS,
@@ -46,7 +46,6 @@ table(
     PRIMARY KEY (comment, account)
   );`,
   () => {
-    const daysAgo = (days: number) => timeChange(Date.now() - days * DAY);
     const people = rows<{ id: number }>('SELECT id FROM accounts WHERE phone IS NULL ORDER BY id');
     for (const { id: goods } of rows<{ id: number }>('SELECT id FROM goods'))
       for (let n = 0; n < (goods * 7) % 5; n++) {

@@ -5,8 +5,7 @@ import { answer, answerAll, Refusal } from '../base/answer';
 import { row, rows, run, table } from '../base/database';
 import { pageOfRows } from '../base/paging';
 import { id, paging } from '../base/shapes';
-import { dateText } from '@/resources/base/format';
-import { DAY } from '@/resources/base/time';
+import { dayIn } from '../base/days';
 import {
   addFavourite,
   dropFavourites,
@@ -33,8 +32,8 @@ table(
     });
     const { id: resident } = accountByPhone(demo.resident)!;
     // The first of them always lie in a month before this one.
-    [45, 38, 33, 20, 12, 5, 2, 1, 0].forEach((daysAgo, at) => {
-      const day = dateText(new Date(Date.now() - daysAgo * DAY));
+    [45, 38, 33, 20, 12, 5, 2, 1, 0].forEach((days, at) => {
+      const day = dayIn(-days);
       some(at * 11, 2 + ((at * 5) % 7)).forEach((goods) => leaveFootprint(resident, goods, day));
     });
   },

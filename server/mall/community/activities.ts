@@ -86,8 +86,7 @@ const PLENTY = 60;
 export function openActivity(place: number) {
   const seed = activities[place]!;
   const { title, begins, ends, condition = 0, num = 0, steps = [], goods } = seed;
-  const day = DAY;
-  const at = (days: number) => Date.now() + days * day;
+  const at = (days: number) => Date.now() + days * DAY;
   const id = insert('mall_activities', {
     title,
     starts: at(begins),
@@ -98,7 +97,7 @@ export function openActivity(place: number) {
     categories: JSON.stringify(Object.keys(goods)),
   });
   const changes = begins > 0 ? begins : ends;
-  if (changes > 0) dueIn(changes * day, NEXT, place);
+  if (changes > 0) dueIn(changes * DAY, NEXT, place);
   Object.values(goods).forEach((some, category) => {
     for (const [start, less] of Object.entries(some)) {
       const { id: of, onShelf } = goodsCalled(start);

@@ -8,9 +8,9 @@ import { Refusal } from '../../base/answer';
 import { insert, row, rows, run, table, transaction } from '../../base/database';
 import { kilometres } from '../../town/places';
 import { COUNTY, positionOf, type Point, type Position } from '../../town/town';
+import { daysAgo } from '../../base/days';
 import { countyAt, isNameless } from '@/resources/base/region';
 import { timeChange } from '@/resources/base/format';
-import { DAY } from '@/resources/base/time';
 import { lettersOf } from '@/resources/mall/pages/formField';
 import type { CaptainForm } from '@/resources/mall/community/center';
 import type { Middleman } from '@/resources/mall/community/activity';
@@ -47,7 +47,7 @@ table(
       [neighbour, '13800130268', '金桂家园', '活动室进门右手', [1.5, 1.4]],
     ];
     for (const [{ id: account, name }, mobile, location, detail, place] of points) {
-      const at = timeChange(Date.now() - 90 * DAY);
+      const at = daysAgo(90);
       insert('mall_captains', {
         account,
         status: 1,

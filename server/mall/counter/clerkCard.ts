@@ -8,9 +8,9 @@ import { answer, Refusal } from '../../base/answer';
 import { insert, row, rows, run, table, transaction } from '../../base/database';
 import { mallPageOfRows } from '../../base/paging';
 import { id, paging, text, whole } from '../../base/shapes';
+import { daysAgo } from '../../base/days';
 import type { Call } from '@/resources/base/call';
 import { minuteText, timeChange } from '@/resources/base/format';
-import { DAY } from '@/resources/base/time';
 import { CODE_LIVES, cardCode, type MallCard } from '@/resources/mall/people/card';
 import type { Handover } from '@/resources/mall/counter/clerk';
 import {
@@ -216,13 +216,13 @@ function seed() {
     // There is one kind of those that only twelve people can have.
     const kinds = kindsAt(store).filter((card) => !seeds.cards[card]!.count);
     for (const { id: by } of kinds.length ? clerksAt(store.id) : [])
-      for (const daysAgo of [undefined, 3, 0]) {
+      for (const days of [undefined, 3, 0]) {
         const card = kinds[given % kinds.length]!;
         const held = giveCard(holders[given++ % holders.length]!.id, card);
         run(`UPDATE mall_cards_held SET until = datetime(until, '-4 days') WHERE id = ?`, held);
-        if (daysAgo === undefined) continue;
-        const at = timeChange(Date.now() - daysAgo * DAY);
-        takeOff(held, daysAgo ? seeds.cards[card]!.uses : 1, store.id, by, at);
+        if (days === undefined) continue;
+        const at = daysAgo(days);
+        takeOff(held, days ? seeds.cards[card]!.uses : 1, store.id, by, at);
       }
   }
 }

@@ -8,8 +8,8 @@ import { Refusal } from '../../base/answer';
 import { insert, row, rows, run, table, transaction } from '../../base/database';
 import { phoneNumber, text } from '../../base/shapes';
 import { COUNTY } from '../../town/town';
+import { daysAgo } from '../../base/days';
 import { centsText, timeChange } from '@/resources/base/format';
-import { DAY } from '@/resources/base/time';
 import type { Agent, AgentAs } from '@/resources/mall/earning/agent';
 import type { EarnedAs } from '@/resources/mall/earning/earning';
 
@@ -41,7 +41,7 @@ table(
   CREATE UNIQUE INDEX mall_agents_of ON mall_agents (region) WHERE earned_as = 'region' AND status = 1;`,
   () => {
     const { id: account, name, phone: mobile } = accountByPhone(demo.resident)!;
-    const since = timeChange(Date.now() - 60 * DAY);
+    const since = daysAgo(60);
     for (const earned_as of ['bonus', 'region', 'stock'])
       insert('mall_agents', {
         earned_as,

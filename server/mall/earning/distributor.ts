@@ -6,8 +6,8 @@ import { accountByPhone, demo, onJoin } from '../../base/accountRecords';
 import { local, Refusal } from '../../base/answer';
 import { insert, row, rows, run, table, transaction } from '../../base/database';
 import { text, whole } from '../../base/shapes';
+import { daysAgo } from '../../base/days';
 import { timeChange } from '@/resources/base/format';
-import { DAY } from '@/resources/base/time';
 import {
   DISTRIBUTOR_SPENDS,
   shareStatus,
@@ -44,7 +44,7 @@ table(
     insert('mall_referrals', {
       account: account!,
       referrer: referrer!,
-      since: timeChange(Date.now() - 200 * DAY),
+      since: daysAgo(200),
     });
   },
 );

@@ -10,8 +10,8 @@ import { answerAll } from '../../base/answer';
 import { insert, row, rows, table } from '../../base/database';
 import { limitOf } from '../../base/paging';
 import { id, paging, whole } from '../../base/shapes';
-import { dateText, timeChange } from '@/resources/base/format';
-import { DAY } from '@/resources/base/time';
+import { daysAgo } from '../../base/days';
+import { dateText } from '@/resources/base/format';
 import { mallComments, type MallComment } from '@/resources/mall/goods/comment';
 
 /** With the names of who has written it. */
@@ -74,7 +74,7 @@ export function commentOn(some: Counted[]) {
         options: options.join('，'),
         content: said,
         pictures: JSON.stringify(pictures.slice(0, photos)),
-        at: timeChange(Date.now() - (n * 2.3 + (goods.id % 4) + 0.7) * DAY),
+        at: daysAgo(n * 2.3 + (goods.id % 4) + 0.7),
       });
     });
   }

@@ -14,7 +14,8 @@ import { mallMoney, newPayment, type Road } from '../../base/payments';
 import { alipayOrder } from '../../base/provider';
 import { communities } from '../../town/places';
 import { COUNTY } from '../../town/town';
-import { dateText, timeChange } from '@/resources/base/format';
+import { dayIn, daysAgo } from '../../base/days';
+import { timeChange } from '@/resources/base/format';
 import { DAY } from '@/resources/base/time';
 import { bookingOf, dayOn, daysFrom, openDays } from '@/resources/mall/goods/bookedDays';
 import type { SendType } from '@/resources/mall/orders/checkout';
@@ -22,8 +23,6 @@ import type { FormEntry } from '@/resources/mall/pages/form';
 import type { GoodsAttr, GoodsToPick } from '@/resources/mall/goods/goods';
 import type { MallOrder } from '@/resources/mall/orders/order';
 import { price } from '@/resources/mall/orders/pricing';
-
-const dayIn = (days: number) => dateText(new Date(Date.now() + days * DAY));
 
 /** How far an order has come. */
 const stages = {
@@ -367,7 +366,7 @@ function addRefund(order_id: number, line: number, price: number, refund: Partia
     pic_list: '[]',
     ...(refund.type === 2 ? { asked: 0, price: 0 } : { asked: price, price }),
     refunded: refund.is_refund ? price : 0,
-    asked_at: timeChange(Date.now() - 2 * DAY),
+    asked_at: daysAgo(2),
     ...refund,
   } as Record<string, string | number>);
   if (refund.is_refund) closeReturned(order_id);

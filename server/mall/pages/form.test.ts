@@ -17,8 +17,7 @@ import { joinAccounts } from '../../base/accountRecords';
 import { lastCode } from '../../base/smsCode';
 import { openDatabase, row, run } from '../../base/database';
 import { mallMoney, mallPoints } from '../../base/payments';
-import { dateText } from '@/resources/base/format';
-import { DAY } from '@/resources/base/time';
+import { dayIn } from '../../base/days';
 import { callsOf, payData } from '@/resources/mall/orders/checkout';
 import type { FormButton } from '@/resources/mall/pages/formPrice';
 import { recentPurchases, type RecentPurchase } from '@/resources/mall/goods/goods';
@@ -36,7 +35,6 @@ beforeEach(() => {
 });
 
 const say = (key: string, label: string, value: unknown) => ({ key, label, value });
-const dayIn = (days: number) => dateText(new Date(Date.now() + days * DAY));
 
 const opinion = [
   say('radio', '意见类型', '停车'),

@@ -20,8 +20,8 @@ import { dueIn, onDue } from '../../base/due';
 import { limitOf } from '../../base/paging';
 import { settings } from '../../base/settings';
 import { id, list, paging, phoneNumber, text } from '../../base/shapes';
+import { daysAgo } from '../../base/days';
 import { centsText, dateText, timeChange, timeOf } from '@/resources/base/format';
-import { DAY } from '@/resources/base/time';
 import type { FormEntry } from '@/resources/mall/pages/form';
 import {
   checkForm,
@@ -115,7 +115,7 @@ table(
         cents: 0,
         counts: 1,
         reply: (replied && forms[form]!.reply) ?? '',
-        created_at: timeChange(Date.now() - days * DAY),
+        created_at: daysAgo(days),
       });
   },
 );

@@ -8,6 +8,7 @@ import { answer, answerAll, Refusal } from '../../base/answer';
 import { insert, row, rows, run, table, transaction } from '../../base/database';
 import { mallPageOf } from '../../base/paging';
 import { id, paging, whole } from '../../base/shapes';
+import { daysAgo } from '../../base/days';
 import { minuteText, timeChange } from '@/resources/base/format';
 import { DAY } from '@/resources/base/time';
 import {
@@ -87,7 +88,7 @@ table(
     for (const card of [TEA, WASH, BAKING, HAIRCUT, STUDY, FRUIT]) give(card);
     handOver(findHeld(give(FLOWERS))!, accountByPhone(demo.recycler)!.id);
     for (const card of [COURT, LAUNDRY]) run('UPDATE mall_cards_held SET uses = 0 WHERE id = ?', give(card));
-    const lastWeek = timeChange(Date.now() - 7 * DAY);
+    const lastWeek = daysAgo(7);
     run('UPDATE mall_cards_held SET uses = 2, until = ? WHERE id = ?', lastWeek, give(BREAKFAST));
   },
 );

@@ -9,6 +9,7 @@ import { insert, row, rows, table, transaction } from '../../base/database';
 import { mallPageOfRows } from '../../base/paging';
 import { beforePaid, mallPoints, newPayment, onPaid } from '../../base/payments';
 import { id, paging, whole } from '../../base/shapes';
+import { daysAgo } from '../../base/days';
 import { centsText, timeChange } from '@/resources/base/format';
 import { DAY } from '@/resources/base/time';
 import {
@@ -60,8 +61,7 @@ table(
       const offer = { coupon, points: cost.points, price: Math.round((cost.price ?? 0) * 100) };
       insert('mall_points_coupons', offer);
       if (!had) continue;
-      const at = (days: number) => timeChange(Date.now() - days * DAY);
-      mallPoints.change(account, offer.points, '购物赠送', '', at(had + 6));
+      mallPoints.change(account, offer.points, '购物赠送', '', daysAgo(had + 6));
       exchange({ account, ...offer }, -had);
     }
   },

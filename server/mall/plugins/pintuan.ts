@@ -46,6 +46,7 @@ import { paymentOf, settle } from '../../base/payments';
 import { alipayOrder } from '../../base/provider';
 import { id, paging, whole } from '../../base/shapes';
 import { numbered } from '../../base/markup';
+import { daysAgo } from '../../base/days';
 import { centsText, timeChange } from '@/resources/base/format';
 import { DAY } from '@/resources/base/time';
 import {
@@ -188,7 +189,7 @@ function orderBefore({ goods: start, days, neighbours }: (typeof orderedInGroups
   settle(payment, 'alipay');
   if (!neighbours) endGroup(findGroup(group.id)!, 3);
   toldBefore(order, Date.now() - (days - 1) * DAY);
-  run('UPDATE mall_orders SET created_at = ? WHERE id = ?', timeChange(Date.now() - days * DAY), order);
+  run('UPDATE mall_orders SET created_at = ? WHERE id = ?', daysAgo(days), order);
 }
 
 table('', () => {

@@ -1,5 +1,6 @@
 import * as v from 'valibot';
 import { numbered } from '../../base/markup';
+import { daysAgo } from '../../base/days';
 import {
   daysToChoose,
   deliveryDays,
@@ -53,7 +54,7 @@ import { insert, row, rows, run, table } from '../../base/database';
 import { settle } from '../../base/payments';
 import { alipayOrder } from '../../base/provider';
 import { id, paging, whole } from '../../base/shapes';
-import { centsText, timeChange, timeOf } from '@/resources/base/format';
+import { centsText, timeOf } from '@/resources/base/format';
 import { DAY } from '@/resources/base/time';
 import { dayOn } from '@/resources/mall/goods/bookedDays';
 import {
@@ -387,7 +388,7 @@ function orderBefore({ goods: start, number, sent, ordered, off }: (typeof order
   alipayOrder(payment);
   settle(payment, 'alipay');
   takeChances(causeOf(order));
-  run('UPDATE mall_orders SET created_at = ? WHERE id = ?', timeChange(Date.now() - ordered * DAY), order);
+  run('UPDATE mall_orders SET created_at = ? WHERE id = ?', daysAgo(ordered), order);
   if (!sent) return;
   const first = firstOf(chosen, ordered);
   run(

@@ -3,8 +3,8 @@ import { holdCash, payCash, refuseCash } from '../earning/cashOut';
 import { earned, earnedBy } from '../earning/ledger';
 import { accountByPhone, demo } from '../../base/accountRecords';
 import { run, table } from '../../base/database';
-import { centsText, timeChange } from '@/resources/base/format';
-import { DAY } from '@/resources/base/time';
+import { daysAgo } from '../../base/days';
+import { centsText } from '@/resources/base/format';
 import { nobody, type CashStatus, type Payee, type PayWay } from '@/resources/mall/earning/cashOut';
 import type { Earning } from '@/resources/mall/earning/earning';
 
@@ -33,7 +33,7 @@ export function askedBefore(
   { days, cents, way, status }: { days: number; cents: number; way: PayWay; status: CashStatus },
 ) {
   const id = holdCash(as, person.id, centsText(cents), way, payeesOf(person)[way]);
-  const asked = timeChange(Date.now() - days * DAY);
+  const asked = daysAgo(days);
   run('UPDATE mall_cash SET asked_at = ?, status = ? WHERE id = ?', asked, Number(status > 0), id);
   if (status === 2) payCash(id);
   if (status === 3) refuseCash(id, '银行卡号与开户人不符，请核对后重新申请');

@@ -1,8 +1,7 @@
 import type { Reward } from '../people/rewards';
 import { BAKING } from './cards';
 import { stores } from './stores';
-import { dateText } from '@/resources/base/format';
-import { DAY } from '@/resources/base/time';
+import { dayIn } from '../../base/days';
 import type { FieldSettings, FormItem } from '@/resources/mall/pages/formField';
 import type { FormButton } from '@/resources/mall/pages/formPrice';
 
@@ -58,8 +57,6 @@ const button = (btn_title: string, more: Partial<FormButton> = {}): FormItem => 
     ...more,
   } satisfies FormButton,
 });
-
-const dayIn = (days: number) => dateText(new Date(Date.now() + days * DAY));
 
 const regions = [
   {

@@ -7,11 +7,8 @@ import { askToCallOff, callOffOrder, finishOrder, handOver } from '../orders/ord
 import { accountByPhone, demo, type AccountRow } from '../../base/accountRecords';
 import { insert, row, run, table } from '../../base/database';
 import { mallMoney, settle } from '../../base/payments';
-import { timeChange } from '@/resources/base/format';
-import { DAY } from '@/resources/base/time';
+import { daysAgo } from '../../base/days';
 import { distributorRates } from '@/resources/mall/earning/rates';
-
-const daysAgo = (days: number) => timeChange(Date.now() - days * DAY);
 
 /**
  * Whom the demo resident has brought to the mall, whom these have, and whom those: the number of their picture, how many

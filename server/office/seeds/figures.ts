@@ -3,8 +3,7 @@ import { buy, offers, stageAfter } from '../../mall/seeds/team';
 import { shops } from '../../mall/goods/shops';
 import { accountByPhone, demo, type AccountRow } from '../../base/accountRecords';
 import { rows, run, table } from '../../base/database';
-import { dateText } from '@/resources/base/format';
-import { DAY } from '@/resources/base/time';
+import { dayIn } from '../../base/days';
 
 const DAYS = 30;
 
@@ -18,7 +17,7 @@ table('', () => {
         `INSERT OR IGNORE INTO mall_visits
          SELECT ?1, ?2, id FROM accounts WHERE phone IS NULL AND (id * 7 + ?1 * 5 + ?3 * 11) % 13 < ?4`,
         mch_id,
-        dateText(new Date(Date.now() - ago * DAY)),
+        dayIn(-ago),
         ago,
         5 + ((ago * 3) % 5),
       );

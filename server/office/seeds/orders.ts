@@ -3,10 +3,9 @@ import '../../mall/seeds/shopGoods';
 import { addOrder, type OrderSeed, type SeedBuyer } from '../../mall/orders/orderSeeds';
 import { companies, waybill } from '../../mall/orders/parcel';
 import type { RefundRow } from '../../mall/refundRecords';
+import { daysAgo } from '../../base/days';
 import { today } from '@/resources/mall/plugins/weeklyBuyDays';
 import { insert, table } from '../../base/database';
-import { timeChange } from '@/resources/base/format';
-import { DAY } from '@/resources/base/time';
 import { dayOn } from '@/resources/mall/goods/bookedDays';
 
 /** Neighbours whose orders wait for people, however long nobody comes. */
@@ -83,7 +82,7 @@ const asked = (goods: string[], picture: string, back_to: string) =>
       ...refund,
       back_to: refund.status === 2 && way === 'express' ? back_to : '',
       pic_list: JSON.stringify(at ? [] : [`/images/mall/goods/${picture}.png`]),
-      asked_at: timeChange(Date.now() - (at + 1) * 0.2 * DAY),
+      asked_at: daysAgo((at + 1) * 0.2),
     },
   }));
 

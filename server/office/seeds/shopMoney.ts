@@ -7,8 +7,7 @@ import { earned } from '../../mall/earning/ledger';
 import { accountByPhone, demo, type AccountRow } from '../../base/accountRecords';
 import { insert, row, rows, table } from '../../base/database';
 import { demoPassword } from '../../base/password';
-import { timeChange } from '@/resources/base/format';
-import { DAY } from '@/resources/base/time';
+import { daysAgo } from '../../base/days';
 import type { CashStatus, PayWay } from '@/resources/mall/earning/cashOut';
 import type { Earning } from '@/resources/mall/earning/earning';
 
@@ -44,7 +43,7 @@ table('', () => {
       'SELECT sum(cents) AS free FROM purse_log WHERE kind = ? AND account = ? AND at <= ?',
       `mch ${DEMO_SHOP} free`,
       id,
-      timeChange(Date.now() - days * DAY),
+      daysAgo(days),
     )!;
     const cents = Math.floor((free * percent) / 100);
     askedBefore(`mch ${DEMO_SHOP}`, { id, name, mobile: phone! }, { days, cents, way, status });

@@ -19,8 +19,8 @@ export const chooseOnMap = (chosen?: Community | string) =>
 export function useMapHere() {
   const { userLocal } = store;
   watch(
-    () => userLocal.hasLocal,
-    (located) => located && userLocal.setViliage().catch(() => {}),
+    () => userLocal.hasLocal && !userLocal.residentialList.length,
+    (unknown) => unknown && userLocal.setViliage().catch(() => {}),
     { immediate: true },
   );
   const map = reactive({
