@@ -2,10 +2,18 @@ import { defineAsyncComponent, hasInjectionContext, inject, reactive } from 'vue
 import type { AsyncComponentLoader, Component } from 'vue';
 import { showLoading, showToast } from './dialogs';
 import { on, trigger } from './events';
-import { LOGIN_FIRST, withLogin } from './login';
+import { withLogin } from './login';
 import { formsDone, formsSoFar } from './once';
 import { acting, pageKey, screensMissed } from './pages';
-import { isNetworkError, needsLogin, refusalText, Refused, reportFailure, Unreachable } from './request';
+import {
+  isNetworkError,
+  LOGIN_FIRST,
+  needsLogin,
+  refusalText,
+  Refused,
+  reportFailure,
+  Unreachable,
+} from './request';
 
 /** Ends a person's action with the reason why it can't go on: "请输入手机号码". Some stand `forGood`: "文章不存在". */
 export function refuse(reason: string, forGood = false): never {

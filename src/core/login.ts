@@ -1,10 +1,7 @@
 import { hideLoading } from './dialogs';
 import { trigger } from './events';
 import { pageInFront, stack } from './pages';
-import { needsLogin } from './request';
-
-/** Why something ends for whoever declines to log in: the prompt has said it. */
-export const LOGIN_FIRST = '请先登录';
+import { LOGIN_FIRST, needsLogin } from './request';
 
 let waiting: ((loggedIn: boolean) => void)[] = [];
 

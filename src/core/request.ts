@@ -2,11 +2,15 @@ import { trigger } from './events';
 import { baseUrl, oneUrl, settings } from './settings';
 import { sendOnce } from './once';
 import { getStorageSync } from './storage';
+import { asTyped, mustBeReadable } from './told';
 import { atPort, type Call } from '@/resources/base/call';
 import { sentBefore } from '@/resources/base/sent';
 
 /** Whether a server's words mean that only somebody who is logged in may ask. */
-export const asksForLogin = (words: string) => /登录已过期|请先登录/.test(words);
+export const asksForLogin = (words: string) => /登录已过期|请先登录|未登录/.test(words);
+
+/** Why something ends for whoever declines to log in: the prompt has said it. */
+export const LOGIN_FIRST = '请先登录';
 
 /** The server says no, in words for the person. */
 export class Refused extends Error {
@@ -57,6 +61,16 @@ export function reportFailure(error: unknown, quiet = false) {
   return failure;
 }
 
+/** How the mall comes to know who is logged in: session/mallToken.ts, which says so at the start. */
+interface MallLogin {
+  /** Its token is on the way. */
+  arrival: () => Promise<unknown> | undefined;
+  /** Whether there is another token by now than the one that was refused; `again`: the second one, too. */
+  renew: (refused: string, again: boolean) => Promise<boolean>;
+}
+let mallLogin: MallLogin = { arrival: () => undefined, renew: async () => false };
+export const onMallLogin = (how: MallLogin) => void (mallLogin = how);
+
 type Values = Record<string, unknown>;
 
 /** Where a call goes; the values that its path takes are gone from the rest, unless they are marked to stay. */
@@ -72,8 +86,10 @@ function addressOf({ server, path }: Call<never, unknown>, values: Values) {
   return { url: new URL(server === 'mall' ? `${oneUrl}&r=${route}` : root + filled), rest };
 }
 
+/** Each server gets the token that it has given out itself: the mall's stands in "accessToken" once it has one. */
+export const ownToken = (): string => getStorageSync('ownToken') || getStorageSync('accessToken') || '';
+
 function headersFor({ server, sends, merchant: forMerchants }: Call<never, unknown>) {
-  const token: string = getStorageSync('accessToken') || '';
   const headers: Record<string, string> = {
     'X-App-Platform': 'wxapp',
     'X-Form-Id-List': JSON.stringify(popAll()),
@@ -82,8 +98,9 @@ function headersFor({ server, sends, merchant: forMerchants }: Call<never, unkno
   };
   if (sends !== 'file')
     headers['content-type'] = sends === 'json' ? 'application/json' : 'application/x-www-form-urlencoded';
-  if (server !== 'mall') return { ...headers, token };
+  if (server !== 'mall') return { ...headers, token: ownToken() };
 
+  const token: string = getStorageSync('accessToken') || '';
   const referrer = getStorageSync('tempParentId');
   const merchant = getStorageSync('MCH2019');
   return {
@@ -116,6 +133,7 @@ function fileBody(file: Blob, field = 'file') {
 }
 
 async function send(call: Call<never, unknown>, asked: Values) {
+  mustBeReadable();
   const method = call.method ?? 'POST';
   const headers = headersFor(call);
   const { url, rest } = addressOf(call, asked);
@@ -136,10 +154,15 @@ async function send(call: Call<never, unknown>, asked: Values) {
   return { status: response.status, answer: await readAnswer(response), headers };
 }
 
+/** What is null isn't there; only in a list it keeps its place. */
+function withoutNull(this: unknown, _: string, value: unknown) {
+  return value === null && !Array.isArray(this) ? undefined : value;
+}
+
 async function readAnswer(response: Response) {
   const text = await response.text();
   try {
-    return text ? JSON.parse(text) : null;
+    return text ? JSON.parse(text, withoutNull) : undefined;
   } catch {
     // A gateway's own page, not an answer of the server behind it.
     if (response.status >= 502 && response.status <= 504) throw new Error(`HTTP ${response.status}`);
@@ -155,18 +178,21 @@ export function wordsOf(answer: unknown): string {
 
 /** The answer inside its envelope; a no ends the caller. Yes is 200 at the own server and 0 at the mall. */
 function judge(
-  { server, bare, accepts, worded, reads = (told) => told }: Call<never, unknown>,
+  { server, bare, accepts, worded, login }: Call<never, unknown>,
   status: number,
   answer: unknown,
 ) {
   const { code, message, msg, data } = Object(answer);
-  const words = wordsOf(answer);
+  const said = wordsOf(answer);
+  // Where somebody logs in, it's the password that is wrong.
+  const isUnknown = !login && [status, Number(code)].includes(401);
+  const words = isUnknown && !asksForLogin(said) ? LOGIN_FIRST : said;
   const refused = () => new Refused(words, Object(data), status === 403 || status === 404);
   if (status >= 400) throw refused();
   if (bare) return answer;
-  if (code !== (server === 'mall' ? 0 : 200) && !accepts?.(answer)) throw refused();
+  if (String(code) !== (server === 'mall' ? '0' : '200') && !accepts?.(answer)) throw refused();
   if (typeof worded === 'string') return { ...data, [worded]: message || msg || '' };
-  return worded ? message || msg || '操作成功' : reads(data);
+  return worded ? message || msg || '操作成功' : data;
 }
 
 interface How {
@@ -214,19 +240,29 @@ const askOnce = <Told>(call: Call<never, Told>, values: Values) =>
 async function askNow<Told>(
   call: Call<never, Told>,
   asked: Values,
-  { quiet = false }: How = {},
+  how: How = {},
+  again = false,
 ): Promise<Told> {
-  const sent = await send(call, asked).catch((error) => {
-    throw reportFailure(error, quiet);
-  });
+  const failed = (error: unknown) => {
+    throw reportFailure(error, how.quiet);
+  };
+  const arrival = call.server === 'mall' && !call.login && mallLogin.arrival();
+  if (arrival) await arrival;
+  const sent = await send(call, asked).catch(failed);
   try {
-    return judge(call, sent.status, sent.answer) as Told;
+    return (await asTyped(call, judge(call, sent.status, sent.answer)).catch(failed)) as Told;
   } catch (refusal) {
-    // The server takes this login no more.
-    const token = sent.headers.token ?? sent.headers['Mch-Access-Token'] ?? '';
     const { needsLogin, data, message: words } = refusal as Refused;
-    if (needsLogin && token) trigger('loginEnded', token);
-    if (data?.office === 'closed') trigger('officeClosed', { token, words });
+    if (data?.office === 'closed')
+      trigger('officeClosed', { token: sent.headers['Mch-Access-Token'] ?? '', words });
+    if (!needsLogin || call.login) throw refusal;
+    // The own server takes this login no more.
+    const { token, 'X-Access-Token': mallToken } = sent.headers;
+    if (token) trigger('loginEnded', token);
+    // A shop's office has a login of its own.
+    const isOwn = sent.headers['Mch-Access-Token'] === mallToken;
+    if (mallToken && isOwn && (await mallLogin.renew(mallToken, again).catch(failed)))
+      return askNow(call, asked, how, true);
     throw refusal;
   }
 }

@@ -116,7 +116,7 @@ export async function jump(link: Link) {
 
 async function cleanCache() {
   if (!(await confirm('确定要清理缓存？', { confirmText: '确认' }))) return;
-  const login = ['accessToken', 'userInfo', 'identity', 'userPhone', 'lastPerson'].map((key) => [
+  const login = ['accessToken', 'ownToken', 'userInfo', 'identity', 'userPhone', 'lastPerson'].map((key) => [
     key,
     getStorageSync(key),
   ]);

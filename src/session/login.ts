@@ -5,9 +5,9 @@ import { back, openPage, relaunch, stack, type Page } from '@/core/pages';
 import { ask, wordsOf } from '@/core/request';
 import { setStorageSync } from '@/core/storage';
 import { takeUp } from './logout';
+import { exchangeLogin } from './mallToken';
 import { forgetInfo } from './mallUser';
 import {
-  exchangeToken,
   identities,
   identityText,
   passwordLogin,
@@ -20,9 +20,11 @@ import { nobody } from '@/store/user';
 import { pictureUrl } from '@/core/settings';
 import { showToast } from '@/core/dialogs';
 
+/** The own server's. It stands for that of the mall as well, until that has come. */
 export function keepToken(token: string) {
   store.user.accessToken = token;
   setStorageSync('accessToken', token);
+  setStorageSync('ownToken', token);
 }
 
 export function keepIdentity(userpower?: number | string | null) {
@@ -99,13 +101,8 @@ export async function loginByPassword(phone: string, pws: string, title = 'ç™»å½
   // The answer has no envelope, in which a no could stand.
   if (!account?.uuid) refuse(wordsOf(account));
   keepToken(account.uuid);
+  // Whatever the mall says, the person is logged in: only its own calls wait for this.
+  exchangeLogin().catch(() => {});
   await completeLogin(account);
   showToast({ title, icon: 'success' });
-  void exchange(account.uuid);
-}
-
-/** Without the mall's token the own one goes on serving both, and whoever has logged out meanwhile stays so. */
-async function exchange(access_token: string) {
-  const mall = await ask(exchangeToken, { access_token }).catch(() => undefined);
-  if (mall && store.user.accessToken === access_token) keepToken(mall.access_token);
 }

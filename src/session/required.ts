@@ -1,6 +1,5 @@
 import { refuse } from '@/core/actions';
-import { LOGIN_FIRST } from '@/core/login';
-import { Refused } from '@/core/request';
+import { LOGIN_FIRST, Refused } from '@/core/request';
 import { store } from '@/store';
 
 /** For people who are logged in: others are offered the login, and the action goes on after it. */

@@ -1,9 +1,11 @@
 import { watch } from 'vue';
 import { endLogin } from './logout';
+import { followMallLogin } from './mallToken';
 import { loginDeclined } from './mallUser';
 import { showToast } from '@/core/dialogs';
 import { listen } from '@/core/events';
 import { onceLeft } from '@/core/pages';
+import { ownToken } from '@/core/request';
 import { getStorageSync, setStorageSync } from '@/core/storage';
 import { identities } from '@/resources/account/account';
 import { store } from '@/store';
@@ -12,7 +14,8 @@ import { store } from '@/store';
 export function restoreLogin() {
   const { user } = store;
   const accessToken = getStorageSync('accessToken');
-  if (accessToken) {
+  // Whoever left the app in the middle of a login has a token, and is nobody yet.
+  if (accessToken && getStorageSync('userInfo').id) {
     const userPhone = getStorageSync('userPhone');
     user.$patch({ accessToken, userPhone, loginMethods: userPhone ? 'phone' : 'wx', hasLogin: true });
     user.userInfo = getStorageSync('userInfo') || user.userInfo;
@@ -28,9 +31,10 @@ export function restoreLogin() {
     (open, _, onClose) => open && onClose(onceLeft(loginDeclined)),
     { flush: 'sync' },
   );
+  followMallLogin();
   listen('loginEnded', (token) => {
     // Unless the person has logged in anew meanwhile.
-    if (!user.hasLogin || token !== getStorageSync('accessToken')) return;
+    if (!user.hasLogin || token !== ownToken()) return;
     endLogin();
     showToast({ title: '登录已过期', icon: 'none' });
   });

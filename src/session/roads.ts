@@ -3,6 +3,7 @@ import { dropLogin } from './logout';
 import { loginDeclined } from './mallUser';
 import { refuse, useAction } from '@/core/actions';
 import { showLoading, showToast } from '@/core/dialogs';
+import { listen } from '@/core/events';
 import { askPage, type Values } from '@/core/pages';
 import { ask } from '@/core/request';
 import { setStorageSync } from '@/core/storage';
@@ -17,13 +18,16 @@ import { store } from '@/store';
  */
 export const { run: userPhoneLogin } = useAction(async (secret: string) => {
   store.user.showLoginModal = false;
+  let isThrough = false;
+  const stop = listen('EVENT_USER_LOGIN', () => (isThrough = true));
   try {
     const choice = await phone.oneTap(secret);
     if (choice === 'password') await askPage('pages/owner/login/login');
     else if (choice === 'weixin') await userWXLogin();
     else if (choice) await loginByNumber(choice.token);
   } finally {
-    if (!store.user.hasLogin) loginDeclined();
+    stop();
+    if (!isThrough) loginDeclined();
   }
 });
 
@@ -33,7 +37,7 @@ async function loginByNumber(accessToken: string) {
   const record = await finish(ask(account.phoneUpdate, { phone: userPhone, id }));
   store.user.$patch({ userPhone, loginMethods: 'phone' });
   setStorageSync('userPhone', userPhone);
-  await completeLogin(record);
+  await completeLogin({ ...record, id: record.id ?? id });
 }
 
 /** Logs in with the person's WeChat account; one without a phone number gets it first. */
@@ -44,8 +48,10 @@ export async function userWXLogin() {
   store.user.$patch({ openID: openId, loginMethods: 'wx' });
   setStorageSync('openID', openId);
   keepToken(login.token);
-  if (!account.hasPhone(login)) return bindPhone(profile, { openID: unionId });
-  await finish(wxLoginUpdate(profile, unionId));
+  // The server may know the account by another key than the phone does.
+  const openID = login.useruuid || unionId;
+  if (!account.hasPhone(login)) return bindPhone(profile, { openID });
+  await finish(wxLoginUpdate(profile, openID));
 }
 
 /** The same with Alipay. */
@@ -84,7 +90,8 @@ export async function zfbLoginUpdate(
 ) {
   const { nickName: name, gender: sex, avatar: headerimg, countryCode: country, city, province } = profile;
   const said = { name, sex, headerimg, country, city, province, id, phone, zfbuserid };
-  await completeLogin(await ask(account.zfbUserInsert, said));
+  const record = await ask(account.zfbUserInsert, said);
+  await completeLogin({ ...record, id: record.id ?? id });
 }
 
 /** What a login asks of the own server; a person sees that it runs. */

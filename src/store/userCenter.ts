@@ -14,11 +14,11 @@ export const useUserCenter = defineStore('userCenter', {
   actions: {
     async load({ quiet = false } = {}) {
       const user = useUser();
-      const { accessToken } = user;
+      const { id } = user.userInfo;
       const { user_center, user_center_title } =
         (await ask(userCenterConfig, undefined, { quiet })).config ?? {};
       // It has the counts of whoever asked.
-      if (accessToken !== user.accessToken) return;
+      if (id !== user.userInfo.id) return;
       if (user_center) this.data = user_center;
       if (user_center_title) this.title = user_center_title;
     },

@@ -66,12 +66,13 @@ export const hasPhone = ({ phone }: Pick<OutsideAccount, 'phone'>) =>
 
 export const passwordLogin = own<{ phone: string; pws: string }, Account & { uuid: string }>('/phone/login', {
   bare: true,
+  login: true,
 });
 
 /** Logs in the phone number that the operator vouches for with a token. */
 export const phoneLogin = own<{ accessToken: string }, { token: string; phone: string; id: number }>(
   '/phone/loginbypt',
-  { sends: 'form' },
+  { sends: 'form', login: true },
 );
 
 export const phoneUpdate = own<{ phone: string; id: number }, Account>('/phone/user', { sends: 'form' });
@@ -79,9 +80,13 @@ export const phoneUpdate = own<{ phone: string; id: number }, Account>('/phone/u
 /** The server asks WeChat whose `code` it is: an account's ids alone prove nothing. */
 export const wxLogin = own<{ openid: string; xcxOpenid: string; code: string }, OutsideAccount>(
   '/wx/loginbypt',
+  { login: true },
 );
 
-export const zfbLogin = own<{ authCode: string }, OutsideAccount>('/zfb/login', { sends: 'form' });
+export const zfbLogin = own<{ authCode: string }, OutsideAccount>('/zfb/login', {
+  sends: 'form',
+  login: true,
+});
 
 /** What an outside account says of its owner. */
 export interface OutsideProfile {
@@ -103,7 +108,9 @@ export const zfbUserInsert = own<
 >('/zfb/updatebypt', { sends: 'form' });
 
 /** The mall's own token for somebody who is logged in on the own server. */
-export const exchangeToken = mall<{ access_token: string }, { access_token: string }>('passport.loginr');
+export const exchangeToken = mall<{ access_token: string }, { access_token: string }>('passport.loginr', {
+  login: true,
+});
 
 /** How somebody stands as a merchant. */
 export interface Merchant {
@@ -137,10 +144,12 @@ export const REGISTERED = '账户已存在';
 /** Answers in the server's words. */
 export const register = own<{ phone: string; pws: string; code: string }, string>('/phone/register', {
   worded: true,
+  login: true,
 });
 
 export const resetPassword = own<{ phone: string; pws: string; newPws: string; code: string }>(
   '/phone/forget',
+  { login: true },
 );
 
 /** Binds a phone to the outside account of this login; the answer names that account. */
@@ -152,11 +161,12 @@ export const bindPhone = own<
 /** Sends a verification code by text message. Some servers answer anything where they have sent it. */
 export const sendSmsCode = own<{ phone: string }>('/send/:phone', {
   method: 'GET',
+  login: true,
   accepts: (answer) => Object(answer).code !== 500,
 });
 
 /** Ends this login; each of the two servers has to hear it. */
-export const logout = own('/phone/logout');
-export const mallLogout = mall('passport.logout');
+export const logout = own('/phone/logout', { login: true });
+export const mallLogout = mall('passport.logout', { login: true });
 /** Ends the office of a shop that was opened without being logged in. */
-export const shopLogout = mall('mch.logout', { merchant: true });
+export const shopLogout = mall('mch.logout', { merchant: true, login: true });

@@ -26,8 +26,10 @@ interface Manner {
   accepts?: (answer: unknown) => boolean;
   /** The server's own words are the answer, where it says yes; with a name they join it under that. */
   worded?: boolean | string;
-  /** Makes an answer what the record says, where some servers write it otherwise. */
-  reads?: <Told>(told: Told) => Told;
+  /** A name for what is told, where the same answer comes from a call of each sale. */
+  like?: string;
+  /** Part of a login, or of its end: goes out with the login that is there, and a no says nothing about that one. */
+  login?: boolean;
   /** Opened by a merchant's own login. */
   merchant?: boolean;
   /** Makes a record: asked twice with the same `key`, it is still one. */
@@ -35,6 +37,9 @@ interface Manner {
   /** Short, and goes through although the app is being closed. */
   lasting?: boolean;
 }
+
+/** By which its answer is known in told.json. */
+export const toldAs = ({ method = 'POST', path, like = `${method} ${path}` }: Call<never, unknown>) => like;
 
 /** A call of the own server. */
 export const own = <Asked = void, Told = null>(path: string, manner: Manner = {}): Call<Asked, Told> => ({

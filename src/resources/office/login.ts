@@ -15,7 +15,9 @@ export const OFFICE_LIVES = 30 * DAY;
 export const WEB_CODE_LIVES = 5 * MINUTE;
 
 /** The account is the owner's phone number; the password is the shop's own. */
-export const shopLogin = mall<{ username: string; password: string }, ShopLogin>('mch.login');
+export const shopLogin = mall<{ username: string; password: string }, ShopLogin>('mch.login', {
+  login: true,
+});
 
 /** Lets a computer, whose page shows this token as a code, into the office. It answers in a sentence. */
 export const confirmWebLogin = mall<{ token: string }, string>('mch.qr_code_login', {

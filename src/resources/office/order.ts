@@ -2,13 +2,11 @@ import { eitherCall, officeCall, shopCall } from './call';
 import type { OfficeRefund } from './refund';
 import { mall } from '../base/call';
 import { amountOf } from '../base/format';
-import { numbersIn } from '../base/readValue';
 import type { Tone } from '../base/status';
 import {
   deliveriesOf,
   isCashOpen,
   isClosed,
-  orderCodes,
   textBefore,
   type OrderInFull,
   type OrderLine,
@@ -139,21 +137,6 @@ export function priceFault(name: string, typed: string) {
   return typed.trim().startsWith('-') ? `${name}必须大于等于0` : `${name}有误，最多两位小数`;
 }
 
-const officeCodes = numbersIn(
-  'is_express_send',
-  'is_store_send',
-  'is_city_send',
-  'is_edit_address',
-  'is_coerce_cancel',
-  'is_confirm_order',
-  'is_recycle',
-  'have_refund',
-  'is_show_express',
-  'is_can_send',
-  'mch_id',
-);
-const reads = <Told>(told: Told) => officeCodes(orderCodes(told));
-
 /** The states by which the list of orders is sifted, by the number that the server knows them by. */
 export const orderStates = [
   { id: '-1', name: '全部' },
@@ -187,13 +170,12 @@ export interface OfficeSearch {
 export const officeOrders = officeCall<
   OfficeSearch & { page: number },
   { list: (OfficeOrder | OfficeRefund)[] }
->('order_list', { method: 'GET', reads });
+>('order_list', { method: 'GET' });
 
 /** One order, for the mall's office and for that of a shop. */
-export const orderForMall = mall<{ order_id: number }, { order: OfficeOrder }>('app_admin.detail', { reads });
+export const orderForMall = mall<{ order_id: number }, { order: OfficeOrder }>('app_admin.detail');
 export const orderForShop = shopCall<{ id: number }, { detail: OfficeOrder }>('order_detail', {
   method: 'GET',
-  reads,
 });
 
 /** `status` 1 agrees to what the buyer has asked, 2 refuses it; the buyer reads the remark. */

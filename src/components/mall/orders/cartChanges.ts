@@ -1,10 +1,10 @@
 import { ref } from 'vue';
 import { countCart } from './cart';
 import { endAction } from '@/core/actions';
-import { LOGIN_FIRST, withLogin } from '@/core/login';
+import { withLogin } from '@/core/login';
 import { listen } from '@/core/events';
 import { newKey } from '@/core/once';
-import { ask, refusalText, Unreachable } from '@/core/request';
+import { ask, LOGIN_FIRST, refusalText, Unreachable } from '@/core/request';
 import { getStorageSync, lastPerson, removeStorageSync, setStorageSync } from '@/core/storage';
 import { editCart } from '@/resources/mall/orders/cart';
 import { quickCart, type QuickCartLine } from '@/resources/mall/pages/quick';

@@ -1,6 +1,6 @@
 import { mall } from '../../base/call';
 import type { MallPage } from '../goods/goods';
-import { orderCodes, type MallOrder, type OrderSearch } from '../orders/order';
+import type { MallOrder, OrderSearch } from '../orders/order';
 
 /** The states by which orders of groups are sifted, by the number that the server knows them by. */
 export const groupStates = [
@@ -24,7 +24,6 @@ interface GroupOrdersAsked extends OrderSearch {
 /** The newest first. */
 export const groupOrders = mall<GroupOrdersAsked, MallPage<MallOrder>>('community.order_list', {
   method: 'GET',
-  reads: orderCodes,
 });
 
 /** The captain has it, and can give it to its buyer; where nothing tells how far its group is, the mall knows. */
@@ -35,4 +34,4 @@ export const isToPickUp = ({ status, is_confirm, cancel_status, plugin_data }: M
 export const ordersToPickUp = mall<
   { status: 3; keyword: string; page: number; size?: number },
   MallPage<MallOrder> & { pagination: { pageSize: number } }
->('community.middle_list', { method: 'GET', reads: orderCodes });
+>('community.middle_list', { method: 'GET' });

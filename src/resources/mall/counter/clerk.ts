@@ -1,7 +1,7 @@
 import { mall } from '../../base/call';
 import type { Tone } from '../../base/status';
 import type { MallPage } from '../goods/goods';
-import { deliveriesOf, orderCodes, type OrderInFull, type OrderLine } from '../orders/order';
+import { deliveriesOf, type OrderInFull, type OrderLine } from '../orders/order';
 import type { CodeMeaning } from '../posters/poster';
 
 /** Who has handed something over, or has taken uses off a card. */
@@ -98,16 +98,15 @@ export const clerkCode = mall<{ token: string }, { detail: CodeMeaning }>('clerk
 export const clerkOrders = mall<
   { type: 0 | 1; keyword: string; page: number; size?: number },
   MallPage<ToldOrder>
->('clerk.orders', { method: 'GET', reads: orderCodes });
+>('clerk.orders', { method: 'GET' });
 export const orderForClerk = mall<{ order_id: number | string }, { order: ToldOrder }>('clerk.detail', {
   method: 'GET',
-  reads: orderCodes,
 });
 
 /** The same record, for whoever is about to hand it over. */
 export const orderToHandOver = mall<{ id: number | string; action_type: 1 }, { detail: ToldOrder }>(
   'order.detail',
-  { method: 'GET', reads: orderCodes },
+  { method: 'GET' },
 );
 /** The customer has paid at the counter. */
 export const affirmPay = mall<{ id: number | string; action_type: 1 }>('order.clerk_affirm_pay', {

@@ -129,11 +129,14 @@ export const shareCashSetting = mall<void, { config: CashSetting; template_messa
 
 /** What agents and captains are told, as far as it is about their money. */
 export const agentCash = (as: Exclude<EarnedAs, 'share'>, method: 'GET' | 'POST') => ({
-  setting: mall<void, CashSetting | { list: CashSetting }>(`${as}.setting`, { method }),
+  setting: mall<void, CashSetting | { list: CashSetting }>(`${as}.setting`, {
+    method,
+    like: 'agent.setting',
+  }),
   standing: mall<
     void,
     { [person in 'captain' | 'region' | 'stock' | 'middleman']?: { total_bonus: string } | null }
-  >(`${as}.${as === 'community' ? 'index' : 'status'}`, { method }),
+  >(`${as}.${as === 'community' ? 'index' : 'status'}`, { method, like: 'agent.standing' }),
 });
 
 /** Shops have names of their own for all that. */

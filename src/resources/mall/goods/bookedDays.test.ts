@@ -5,7 +5,6 @@ import {
   daysAfter,
   firstDay,
   openDays,
-  readBooking,
   whyNotDays,
   type FormGoods,
 } from './bookedDays';
@@ -102,19 +101,4 @@ test('a single day has its own price and stock', () => {
   const alone: FormGoods = { ...form, is_alone: 1, has_kuatian: 0, is_day: 0 };
   expect(daysAfter(alone, ['2026-12-30'], '2026-12-31')).toEqual(['2026-12-31']);
   expect(bookingOf(alone, open, ['2026-12-31'])).toMatchObject({ price: '120.20', stock: 2 });
-});
-
-test('rules that come as texts count like numbers', () => {
-  const texts = {
-    ...form,
-    is_today: 'after',
-    after_day: '10',
-    is_alone: '0',
-    has_kuatian: '1',
-    day_max: '4',
-  };
-  const read = readBooking(texts) as unknown as FormGoods;
-  expect(firstDay(read, '2026-12-24')).toBe('2027-01-03');
-  const days = ['2026-12-30', '2026-12-31', '2027-01-01'];
-  expect([countText(read, days), whyNotDays(read, open, days)]).toEqual(['2晚', undefined]);
 });

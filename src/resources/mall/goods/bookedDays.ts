@@ -1,5 +1,4 @@
 import { centsText, dateText, timeOf } from '../../base/format';
-import { numbersIn } from '../../base/readValue';
 
 /** Goods that are booked: for one day, or for some days in a row. Days are written "2026-12-24". */
 export interface FormGoods {
@@ -23,16 +22,6 @@ export interface FormGoods {
   /** 1: a form has to be filled in first. */
   customization_status: 0 | 1;
 }
-
-/** The same with numbers where some servers have texts. */
-export const readBooking = numbersIn(
-  'is_alone',
-  'has_kuatian',
-  'after_day',
-  'is_day',
-  'day_max',
-  'customization_status',
-);
 
 /** How days are chosen, of goods and on forms. */
 export type DayRules = Pick<FormGoods, 'is_alone' | 'has_kuatian' | 'place_unit' | 'is_day' | 'day_max'>;

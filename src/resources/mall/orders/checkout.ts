@@ -234,11 +234,17 @@ export function callsOf(name = '') {
   const { calls = {} } = saleEntry(sale) ?? {};
   const usual = { '': 'order.', form_order: 'order.form_order_' }[sale] ?? `${sale}.order_`;
   return {
-    preview: mall<{ form_data: OrderForm }, OrderPreview>(calls.preview ?? `${usual}preview`),
-    submit: mall<{ form_data: OrderForm }, Submitted>(calls.submit ?? `${usual}submit`),
-    payment: mall<Submitted, PaymentTold>(calls.payment ?? 'order.pay_data'),
+    preview: mall<{ form_data: OrderForm }, OrderPreview>(calls.preview ?? `${usual}preview`, {
+      like: 'order.preview',
+    }),
+    submit: mall<{ form_data: OrderForm }, Submitted>(calls.submit ?? `${usual}submit`, {
+      like: 'order.submit',
+    }),
+    payment: mall<Submitted, PaymentTold>(calls.payment ?? 'order.pay_data', { like: 'order.pay_data' }),
     /** What the person can use for what is ordered of one shop, the best one first. */
-    coupons: mall<CouponsAsked, { list: UsableCoupon[] }>(calls.coupons ?? 'order.usable_coupon_list'),
+    coupons: mall<CouponsAsked, { list: UsableCoupon[] }>(calls.coupons ?? 'order.usable_coupon_list', {
+      like: 'order.coupons',
+    }),
   };
 }
 export const { payment: payData, coupons: usableCoupons } = callsOf();

@@ -1,5 +1,4 @@
 import { mall } from '../../base/call';
-import { numbersIn } from '../../base/readValue';
 import type { Tone } from '../../base/status';
 import type { FormEntry } from '../pages/form';
 import { kindOf, type GoodsType, type MallPage } from '../goods/goods';
@@ -308,33 +307,6 @@ export const goodsShown = ({
 export const orderTabs = ['全部', '待付款', '待发货', '待收货', '已完成', '售后'];
 export const AFTER_SALES = orderTabs.indexOf('售后');
 
-/** Codes that some servers send as texts. */
-export const orderCodes = numbersIn(
-  'status',
-  'new_status',
-  'is_pay',
-  'pay_type',
-  'send_type',
-  'is_show_send_type',
-  'is_send',
-  'is_confirm',
-  'is_sale',
-  'cancel_status',
-  'is_show_comment',
-  'customization_status',
-  'form_id',
-  'type',
-  'is_refund',
-  'is_delay',
-  'freight_type',
-  'week_number',
-  'origin_week_number',
-  'exchange_count',
-  'rest_auto_cancel_time',
-  'clerk_id',
-  'is_to_pay',
-);
-
 export interface OrderSearch {
   /** A number, some goods or a receiver. */
   keyword?: string;
@@ -356,12 +328,11 @@ interface OrdersAsked extends OrderSearch {
 /** The caller's, newest first. */
 export const orderList = mall<OrdersAsked, MallPage<MallOrder>>('order.list', {
   method: 'GET',
-  reads: orderCodes,
 });
 /** The same for what was asked back. */
 export const refundList = mall<OrdersAsked, MallPage<RefundRecord> & { pagination: { totalCount: number } }>(
   'order.list',
-  { method: 'GET', reads: orderCodes },
+  { method: 'GET' },
 );
 
 /** One order, by itself; some sales have a call of their own for theirs. `action_type` 1 is for who hands it over. */
@@ -370,7 +341,7 @@ export const detailOf = (sale?: string) =>
     saleEntry(sale)?.calls?.detail ?? 'order.detail',
     {
       method: 'GET',
-      reads: orderCodes,
+      like: 'order.detail',
     },
   );
 export const orderDetail = detailOf();

@@ -1,5 +1,5 @@
 import { mall } from '../../base/call';
-import { orderCodes, type MallOrder } from './order';
+import type { MallOrder } from './order';
 
 /** One place on a parcel's way. */
 export interface TraceEntry {
@@ -26,7 +26,7 @@ export const parcelTrace = mall<
 export const parcelsOf = mall<
   { order_id: number | string },
   { order: Pick<MallOrder, 'id' | 'send_type' | 'detailExpress'> }
->('order.order_express_list', { method: 'GET', reads: orderCodes });
+>('order.order_express_list', { method: 'GET' });
 
 /** Where a rider is, between the shop and the buyer. */
 export interface RiderTrack {
@@ -51,5 +51,4 @@ export interface RiderTrack {
 }
 export const riderTrack = mall<{ express_id: number | string }, { express_data: RiderTrack }>(
   'order.city_map',
-  { reads: orderCodes },
 );

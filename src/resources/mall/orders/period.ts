@@ -1,5 +1,4 @@
 import { mall } from '../../base/call';
-import { numbersIn } from '../../base/readValue';
 
 /** The period that an order's office has to see to. */
 export interface CurrentPeriod {
@@ -62,19 +61,5 @@ export interface PeriodAsked {
   order_id: number | string;
   week_number: number | string;
 }
-export const periodCodes = numbersIn(
-  'count',
-  'is_send',
-  'is_confirm',
-  'is_delay',
-  'send_type',
-  'number',
-  'week_number',
-  'is_sale',
-  'new_status',
-  'waits',
-);
 /** One delivery, for whoever does the office's work. */
-export const periodForOffice = mall<PeriodAsked, PeriodInFull>('weekly_buy.admin_express', {
-  reads: periodCodes,
-});
+export const periodForOffice = mall<PeriodAsked, PeriodInFull>('weekly_buy.admin_express');

@@ -1,6 +1,5 @@
 import { mall } from '../../base/call';
 import { phoneReg } from '../../base/checks';
-import { numbersIn } from '../../base/readValue';
 import type { Tone } from '../../base/status';
 import type { MallOrder, OrderLine } from './order';
 
@@ -96,18 +95,6 @@ export function amountFault(asked: Yuan, most: Yuan) {
 export const mobileFault = (mobile: string) =>
   Boolean(mobile.trim()) && !phoneReg(mobile.trim()) && '请输入正确的联系方式';
 
-const codes = numbersIn(
-  'type',
-  'status',
-  'is_send',
-  'is_confirm',
-  'send_type',
-  'is_refund',
-  'is_pay',
-  'cancel_status',
-  'pay_type',
-);
-
 /** A line of an order, with what can be asked back for it, or what has been asked already. */
 export interface Refundable extends Pick<OrderLine, 'id' | 'goods_info' | 'refund'> {
   page_url: string;
@@ -122,7 +109,6 @@ export interface Refundable extends Pick<OrderLine, 'id' | 'goods_info' | 'refun
 }
 export const refundable = mall<{ id: number | string }, { detail: Refundable }>('order.apply_refund', {
   method: 'GET',
-  reads: codes,
 });
 
 export interface RefundForm {
@@ -142,7 +128,6 @@ export const applyForRefund = mall<RefundForm, { id: number }>('order.refund_sub
 
 export const refundDetail = mall<{ id: number | string }, { detail: RefundRecord }>('order.refund_detail', {
   method: 'GET',
-  reads: codes,
 });
 export const withdrawRefund = mall<{ id: number }>('order.refund_cancel');
 

@@ -1,5 +1,4 @@
 import { mall } from '../../base/call';
-import { numbersIn } from '../../base/readValue';
 import type { GoodsDetail, MallGoods, MallPage } from '../goods/goods';
 import type { StoreRecord } from '../goods/store';
 
@@ -12,7 +11,7 @@ export interface BookedGoods extends GoodsDetail {
 /** The first one stands for all of them. `is_show_cat` 1: one can choose. */
 export const bookingCategories = mall<void, { cat: { id: number; name: string }[]; is_show_cat: 0 | 1 }>(
   'book.cats',
-  { method: 'GET', reads: numbersIn('is_show_cat') },
+  { method: 'GET' },
 );
 export const bookingList = mall<{ cat_id: number; page?: number; size?: number }, MallPage<MallGoods>>(
   'book.list',

@@ -1,5 +1,4 @@
 import { mall } from '../../base/call';
-import { numbersIn } from '../../base/readValue';
 import type { GoodsAttr, GoodsDetail, MallGoods, MallPage } from '../goods/goods';
 import type { SaleEntry } from '../sale';
 import { DAY } from '../../base/time';
@@ -44,11 +43,9 @@ export interface PickIndex extends MallPage<MallGoods> {
   form: { bg: { color: string }; text: { color: string } };
 }
 
-const reads = numbersIn('id', 'goods_id', 'attr_id', 'num', 'stock', 'rule_num', 'pick_activity_id');
-
 export const pickIndex = mall<{ page?: number; size?: number; keyword?: string }, PickIndex>(
   'pick.goods_list',
-  { method: 'GET', reads },
+  { method: 'GET' },
 );
 
 export interface PickGoods {
@@ -64,7 +61,6 @@ export interface PickGoods {
 }
 export const pickGoods = mall<{ id: number | string }, PickGoods>('pick.goods', {
   method: 'GET',
-  reads: numbersIn('activity_status', 'rule_num'),
 });
 
 /** Pieces of a kind that somebody has put aside for a set. */
@@ -91,7 +87,7 @@ export interface PickCart extends Partial<Omit<PickActivity, 'id'>> {
   /** The seconds until another one begins. */
   activity_time?: number;
 }
-export const pickCart = mall<void, PickCart>('pick.list', { method: 'GET', reads });
+export const pickCart = mall<void, PickCart>('pick.list', { method: 'GET' });
 
 /** `attr` is the id of a kind of these goods. */
 export const addToPicks = mall<

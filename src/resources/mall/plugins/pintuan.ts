@@ -1,5 +1,4 @@
 import { mall } from '../../base/call';
-import { numbersIn } from '../../base/readValue';
 import type { GoodsDetail, MallGoods, MallPage } from '../goods/goods';
 import type { Way } from '../orders/order';
 import type { SaleEntry } from '../sale';
@@ -81,16 +80,6 @@ export interface Group {
   app_share_pic: string;
 }
 
-const reads = numbersIn(
-  'status',
-  'is_join',
-  'is_parent',
-  'people_num',
-  'surplus_people',
-  'surplus_date_time',
-  'one_goods_id',
-);
-
 /** Some goods at the price of a group. */
 export interface GroupGoods extends GoodsDetail {
   people_num: number;
@@ -126,7 +115,6 @@ export interface GroupSetting {
 }
 export const groupIndex = mall<void, { banners: Banner[]; setting: GroupSetting }>('pt.index', {
   method: 'GET',
-  reads: numbersIn('is_advertisement'),
 });
 export const groupCategories = mall<void, { list: { id: number; name: string }[] }>('pt.cats', {
   method: 'GET',
@@ -138,9 +126,7 @@ export const groupGoodsList = mall<{ cat_id?: number; page?: number; size?: numb
 );
 export const groupGoods = mall<{ goods_id: number | string }, { detail: GroupGoods }>('pt.goods_detail', {
   method: 'GET',
-  reads,
 });
 export const groupDetail = mall<{ id: number | string }, { detail: Group }>('pt.pt_detail', {
   method: 'GET',
-  reads,
 });

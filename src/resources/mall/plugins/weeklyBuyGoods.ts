@@ -1,8 +1,7 @@
 import { mall } from '../../base/call';
 import { moneyText } from '../../base/format';
-import { numbersIn } from '../../base/readValue';
 import { priceOf, type GoodsAttr, type GoodsDetail, type MallGoods, type MallPage } from '../goods/goods';
-import { periodCodes, type PeriodAsked, type PeriodInFull } from '../orders/period';
+import type { PeriodAsked, PeriodInFull } from '../orders/period';
 
 /** Money travels as text with two decimals, in yuan. */
 type Yuan = string;
@@ -110,7 +109,6 @@ export const weeklyDetail = mall<{ goods_id: number | string }, { goods: WeeklyD
   'weekly_buy.detail',
   {
     method: 'GET',
-    reads: numbersIn('week_key', 'group_id', 'number', 'week_type', 'reset_time'),
   },
 );
 
@@ -118,9 +116,7 @@ export const weeklyDetail = mall<{ goods_id: number | string }, { goods: WeeklyD
 export const weeklyRules = mall<void, { rule: string }>('weekly_buy.config', { method: 'GET' });
 
 /** One delivery, for its buyer. */
-export const periodDetail = mall<PeriodAsked, PeriodInFull>('weekly_buy.express_detail', {
-  reads: periodCodes,
-});
+export const periodDetail = mall<PeriodAsked, PeriodInFull>('weekly_buy.express_detail');
 
 /** Puts a period off to the end, or takes that back. */
 export const delayPeriod = mall<PeriodAsked & { operate: 'delay' | 'cancel' }>('weekly_buy.delay');

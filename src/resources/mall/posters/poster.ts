@@ -49,10 +49,14 @@ export const postersIn = (sale = '') => {
   const { calls = {} } = saleEntry(sale) ?? {};
   const key = (ordinary: string, own: PosterCall) => (sale ? (calls[own] ?? `${sale}.${own}`) : ordinary);
   return {
-    config: mall<Goods, PosterConfig>(key('goods.poster', 'poster_config'), { method: 'GET' }),
-    usual: mall<Goods, Poster>(key('poster.goods', 'poster'), { method: 'GET' }),
+    config: mall<Goods, PosterConfig>(key('goods.poster', 'poster_config'), {
+      method: 'GET',
+      like: 'poster.config',
+    }),
+    usual: mall<Goods, Poster>(key('poster.goods', 'poster'), { method: 'GET', like: 'poster.usual' }),
     designed: mall<Goods & PosterChoice, Poster>(key('poster.goods_new', 'poster_generate'), {
       method: 'GET',
+      like: 'poster.designed',
     }),
   };
 };

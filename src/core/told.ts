@@ -1,0 +1,87 @@
+import { toldAs, type Call } from '@/resources/base/call';
+
+/**
+ * Servers write the same answer in many ways: codes and numbers as texts, prices as numbers, null or an empty list where
+ * nothing is. Here it becomes what the types of the records say. told.json has their fields, written by told.test.ts:
+ * "0" names the numbers, "1" what is yes or no, "2" what stays as it came, and what isn't named is a text. "+" are the
+ * records that this one has all of, "*" stands for all other fields, and a list that can be missing has a "?".
+ */
+type Shape = 0 | 1 | 2 | 3 | string | [Shape?] | Fields;
+interface Fields {
+  [field: string]: Shape;
+}
+const [NUMBER, FLAG, AS_IT_CAME, TEXT] = [0, 1, 2, 3] as const;
+
+let calls: Record<string, Shape>;
+let types: Record<string, Shape>;
+/** The home tab stands before it comes, but no answer is read without it. */
+const arrival = import('@/resources/told.json').then(
+  ({ default: told }) => void ({ calls, types } = told as unknown as { calls: Fields; types: Fields }),
+);
+let missed: unknown;
+arrival.catch((error) => (missed = error));
+
+/** What is sent now would get an answer that nobody can read. */
+export function mustBeReadable() {
+  if (missed) throw missed;
+}
+
+const namesIn = (names: Shape = '') => (names as string).split(' ').filter(Boolean);
+
+const known = new WeakMap<Fields, Map<string, Shape>>();
+function fieldsOf(record: Fields): Map<string, Shape> {
+  const before = known.get(record);
+  if (before) return before;
+  const { '+': above, [NUMBER]: numbers, [FLAG]: flags, [AS_IT_CAME]: free, ...others } = record;
+  const fields = new Map([
+    ...namesIn(above).flatMap((name) => [...fieldsOf(types[name] as Fields)]),
+    ...namesIn(numbers).map((name) => [name, NUMBER] as const),
+    ...namesIn(flags).map((name) => [name, FLAG] as const),
+    ...namesIn(free).map((name) => [name, AS_IT_CAME] as const),
+    ...Object.entries(others),
+  ]);
+  known.set(record, fields);
+  return fields;
+}
+
+/** With too many digits it would become another one. */
+const isNumber = (text: string) => /^-?\d+(\.\d+)?$/.test(text) && Math.abs(Number(text)) < 2 ** 53;
+const yesOrNo: Record<string, boolean> = { 0: false, 1: true, false: false, true: true };
+
+function readRecord(shape: Fields, told: object) {
+  const kind = shape[`id=${(told as { id?: unknown }).id}`];
+  if (kind) return read(kind, told);
+  const fields = fieldsOf(shape);
+  const others = fields.get('*') ?? TEXT;
+  const record = Object.fromEntries(
+    Object.entries(told)
+      .map(([name, value]) => [name, read(fields.get(name) ?? fields.get(`${name}?`) ?? others, value)])
+      .filter(([, value]) => value !== undefined),
+  );
+  for (const [name, field] of fields) if (Array.isArray(field) && !name.endsWith('?')) record[name] ??= [];
+  return record;
+}
+
+function read(shape: Shape, told: unknown): unknown {
+  if (typeof shape === 'string') return read(types[shape]!, told);
+  if (Array.isArray(shape))
+    return Array.isArray(told) ? told.map((entry) => read(shape[0] ?? TEXT, entry)) : told;
+  if (typeof shape === 'object') {
+    if (Array.isArray(told)) return told.length ? told : undefined;
+    return told && typeof told === 'object' ? readRecord(shape, told) : told;
+  }
+  if (shape === NUMBER) return typeof told === 'string' && isNumber(told) ? Number(told) : told;
+  if (shape === FLAG) return yesOrNo[String(told)] ?? told;
+  return shape === TEXT && typeof told === 'number' ? String(told) : told;
+}
+
+/** What a call is told, as its type says it: a list or a record that has to be there is empty where nothing came. */
+export async function asTyped(call: Call<never, unknown>, answer: unknown) {
+  await arrival;
+  const name = toldAs(call);
+  const shape = calls[name] ?? calls[`${name}?`] ?? AS_IT_CAME;
+  const told = read(shape, answer);
+  if (told !== undefined || !(name in calls)) return told ?? null;
+  const whole = typeof shape === 'string' ? types[shape]! : shape;
+  return Array.isArray(whole) ? [] : read(whole, {});
+}

@@ -1,0 +1,195 @@
+import ts from 'typescript';
+import { expect, test } from 'vitest';
+import { toldAs, type Call } from './base/call';
+
+/**
+ * Writes down what each call is told, by the types of the records: told.json, by which `core/told.ts` reads answers.
+ * After a change to a record: npx vitest run told -u
+ */
+const modules = import.meta.glob<Record<string, unknown>>(['./**/*.ts', '!./**/*.test.ts'], { eager: true });
+const fileOf = (module: string) => module.replace('./', 'src/resources/');
+
+/** A number, a yes or no, what stays as it came, or a text; a type's name, a list, or a record. */
+type Shape = 0 | 1 | 2 | 3 | string | [Shape] | { [field: string]: Shape };
+const [NUMBER, FLAG, AS_IT_CAME, TEXT] = [0, 1, 2, 3] as const;
+
+const { config } = ts.readConfigFile('tsconfig.json', ts.sys.readFile);
+const { options } = ts.parseJsonConfigFileContent({ ...config, include: [] }, ts.sys, process.cwd());
+const program = ts.createProgram(Object.keys(modules).map(fileOf), options);
+const checker = program.getTypeChecker();
+
+const NOTHING = ts.TypeFlags.Null | ts.TypeFlags.Undefined | ts.TypeFlags.Void;
+const is = (type: ts.Type, flags: ts.TypeFlags) => Boolean(type.flags & flags);
+const partsOf = (type: ts.Type) => (type.isUnion() ? type.types : [type]);
+const something = (type: ts.Type) => partsOf(type).filter((part) => !is(part, NOTHING));
+const canMiss = (type: ts.Type) => partsOf(type).some((part) => is(part, NOTHING));
+
+const types: Record<string, Shape> = {};
+/** The named records that a record has all of. */
+const extended = new WeakMap<object, string[]>();
+const names = new Map<ts.Type, string>();
+
+/** Interfaces have a line of their own, by which others name them. */
+function nameFor(type: ts.Type) {
+  const name = (type.aliasSymbol ?? type.getSymbol())?.name ?? '';
+  const isNamed = /^[A-Z]/.test(name) && !(type as ts.TypeReference).typeArguments?.length;
+  if (!isNamed || type.aliasTypeArguments) return;
+  let free = name;
+  for (let more = 2; free in types; more++) free = `${name}${more}`;
+  return free;
+}
+
+function kindOf(type: ts.Type) {
+  if (is(type, ts.TypeFlags.NumberLike)) return NUMBER;
+  if (is(type, ts.TypeFlags.BooleanLike)) return FLAG;
+  if (is(type, ts.TypeFlags.StringLike)) return TEXT;
+  return is(type, ts.TypeFlags.Object | ts.TypeFlags.Intersection) ? undefined : AS_IT_CAME;
+}
+
+/** What several types have in common; where they differ, a value stays as it came. */
+function merge(shapes: Shape[]): Shape {
+  const [first, ...others] = new Map(shapes.map((shape) => [JSON.stringify(shape), shape])).values();
+  if (first === undefined) return AS_IT_CAME;
+  if (!others.length) return first;
+  const whole = [first, ...others].map((shape) => (typeof shape === 'string' ? types[shape]! : shape));
+  if (whole.every(Array.isArray)) return [merge(whole.map((list) => (list as [Shape])[0]))];
+  if (!whole.every((shape) => typeof shape === 'object' && !Array.isArray(shape))) return AS_IT_CAME;
+  const records = whole as Record<string, Shape>[];
+  const fields = new Set(records.flatMap(Object.keys).map((field) => field.replace('?', '')));
+  return Object.fromEntries(
+    [...fields].map((field) => {
+      const told = records.map((record) => record[field] ?? record[`${field}?`]);
+      const shape = merge(told.filter((one) => one !== undefined));
+      const isLeftOut = Array.isArray(shape) && !records.every((record) => field in record);
+      return [field + (isLeftOut ? '?' : ''), shape];
+    }),
+  );
+}
+
+const byKind = new Map<string, string>();
+
+/** Records of several kinds, each known by its `id`: a line for all of them. */
+function shapeByKind(parts: ts.Type[]): Shape | undefined {
+  const kinds = parts.map((part) => {
+    const id = part.getProperty('id');
+    const type = id && checker.getTypeOfSymbol(id);
+    return type?.isStringLiteral() ? type.value : undefined;
+  });
+  if (parts.length < 2 || kinds.includes(undefined)) return;
+  const key = kinds.toSorted().join();
+  const known = byKind.get(key);
+  if (known) return known;
+  const name = `by id ${byKind.size}`;
+  byKind.set(key, name);
+  types[name] = {
+    '*': AS_IT_CAME,
+    ...Object.fromEntries(parts.map((part, at) => [`id=${kinds[at]}`, shapeOfRecord(part)])),
+  };
+  return name;
+}
+
+function shapeOf(type: ts.Type): Shape {
+  const parts = something(type);
+  return shapeByKind(parts) ?? merge(parts.map((part) => kindOf(part) ?? shapeOfRecord(part)));
+}
+
+function shapeOfRecord(type: ts.Type): Shape {
+  if (checker.isArrayLikeType(type))
+    return [merge(checker.getTypeArguments(type as ts.TypeReference).map(shapeOf))];
+  const known = names.get(type);
+  if (known) return known;
+  const name = nameFor(type);
+  if (name) {
+    names.set(type, name);
+    types[name] = {};
+  }
+  const fields = checker.getPropertiesOfType(type).map((field): [string, Shape] => {
+    const told = checker.getTypeOfSymbol(field);
+    const shape = shapeOf(told);
+    const isLeftOut = Array.isArray(shape) && (field.flags & ts.SymbolFlags.Optional || canMiss(told));
+    return [field.name + (isLeftOut ? '?' : ''), shape];
+  });
+  const others = checker.getIndexInfosOfType(type).map((one): [string, Shape] => ['*', shapeOf(one.type)]);
+  const shape = Object.fromEntries([...fields, ...others]);
+  const above = type.isIntersection()
+    ? type.types
+    : type.isClassOrInterface()
+      ? checker.getBaseTypes(type)
+      : [];
+  extended.set(
+    shape,
+    above.map(shapeOf).filter((one) => typeof one === 'string'),
+  );
+  if (!name) return shape;
+  types[name] = shape;
+  return name;
+}
+
+type Found = [path: string, told: ts.Type];
+
+/** The calls that a module exports: by themselves, for both offices, or for each sale. */
+function callsIn(value: unknown, type: ts.Type): Found[] {
+  if (typeof value === 'function') {
+    const answer = type.getCallSignatures()[0]?.getReturnType();
+    // What makes any call has no type of its own.
+    const makesCalls = answer && !/^(own|points|mall|upload|\w+Call)$/.test(value.name);
+    return makesCalls && mayBeCalls(answer) ? callsIn(value(), answer) : [];
+  }
+  const told = type.getProperty('types');
+  if (told && isCall(type)) {
+    const [question] = something(checker.getTypeOfSymbol(told));
+    return [[toldAs(value as Call), question!.getCallSignatures()[0]!.getReturnType()]];
+  }
+  if (!mayBeCalls(type)) return [];
+  return type
+    .getProperties()
+    .flatMap((one) => callsIn(Object(value)[one.name], checker.getTypeOfSymbol(one)));
+}
+const isCall = (type: ts.Type) => Boolean(type.getProperty('types') && type.getProperty('path'));
+const mayBeCalls = (type: ts.Type) =>
+  isCall(type) || type.getProperties().some((one) => isCall(checker.getTypeOfSymbol(one)));
+
+const calls = new Map<string, ts.Type[]>();
+for (const [module, values] of Object.entries(modules)) {
+  const source = program.getSourceFile(fileOf(module))!;
+  const symbol = checker.getSymbolAtLocation(source);
+  for (const one of symbol ? checker.getExportsOfModule(symbol) : [])
+    for (const [path, told] of callsIn(values[one.name], checker.getTypeOfSymbolAtLocation(one, source)))
+      calls.set(path, [...(calls.get(path) ?? []), told]);
+}
+
+/** Only what has to be known: numbers and the like by name under their kind, and no texts. */
+function brief(shape: Shape): unknown {
+  if (typeof shape !== 'object') return shape;
+  if (Array.isArray(shape)) return shape[0] === TEXT ? [] : [brief(shape[0])];
+  const above = (extended.get(shape) ?? []).filter((name) => types[name] !== shape);
+  const known = new Set(
+    above.flatMap((name) => Object.entries(types[name]!).map((field) => JSON.stringify(field))),
+  );
+  const fields = Object.entries(shape).filter((field) => !known.has(JSON.stringify(field)));
+  const kinds = [NUMBER, FLAG, AS_IT_CAME].map((kind) => [
+    kind,
+    fields.flatMap(([field, one]) => (one === kind ? field : [])).join(' '),
+  ]);
+  const others = fields
+    .filter(([, one]) => typeof one !== 'number')
+    .map(([field, one]) => [field, brief(one)]);
+  return Object.fromEntries([
+    ...(above.length ? [['+', above.join(' ')]] : []),
+    ...kinds.filter(([, named]) => named),
+    ...others,
+  ]);
+}
+const line = ([name, shape]: [string, Shape]) => `  ${JSON.stringify(name)}: ${JSON.stringify(brief(shape))}`;
+const block = (entries: [string, Shape][]) => `{\n${entries.map(line).join(',\n')}\n }`;
+
+test('answers are read by the types that records have now', async () => {
+  const answers = [...calls]
+    .map(([path, told]): [string, Shape] => [
+      path + (told.some(canMiss) ? '?' : ''),
+      merge(told.map(shapeOf)),
+    ])
+    .filter(([, shape]) => shape !== TEXT && shape !== AS_IT_CAME);
+  const text = `{"calls": ${block(answers)},\n "types": ${block(Object.entries(types))}}\n`;
+  await expect(text).toMatchFileSnapshot('./told.json');
+});
