@@ -4,7 +4,8 @@ import { toldAs, type Call } from '@/resources/base/call';
  * Servers write the same answer in many ways: codes and numbers as texts, prices as numbers, null or an empty list where
  * nothing is. Here it becomes what the types of the records say. told.json has their fields, written by told.test.ts:
  * "0" names the numbers, "1" what is yes or no, "2" what stays as it came, and what isn't named is a text. "+" are the
- * records that this one has all of, "*" stands for all other fields, and a list that can be missing has a "?".
+ * records that this one has all of, "*" stands for all other fields, and a list that can be missing has a "?". "=" is
+ * the field that tells records of several kinds apart.
  */
 type Shape = 0 | 1 | 2 | 3 | string | [Shape?] | Fields;
 interface Fields {
@@ -49,7 +50,8 @@ const isNumber = (text: string) => /^-?\d+(\.\d+)?$/.test(text) && Math.abs(Numb
 const yesOrNo: Record<string, boolean> = { 0: false, 1: true, false: false, true: true };
 
 function readRecord(shape: Fields, told: object) {
-  const kind = shape[`id=${(told as { id?: unknown }).id}`];
+  const { '=': field = '' } = shape;
+  const kind = field && shape[`=${(told as Record<string, unknown>)[field as string]}`];
   if (kind) return read(kind, told);
   const fields = fieldsOf(shape);
   const others = fields.get('*') ?? TEXT;

@@ -47,7 +47,9 @@ function kindOf(type: ts.Type) {
 }
 
 /** What several types have in common; where they differ, a value stays as it came. */
-function merge(shapes: Shape[]): Shape {
+function merge(all: Shape[]): Shape {
+  // A text in place of a record stays one.
+  const shapes = all.some((shape) => typeof shape !== 'number') ? all.filter((shape) => shape !== TEXT) : all;
   const [first, ...others] = new Map(shapes.map((shape) => [JSON.stringify(shape), shape])).values();
   if (first === undefined) return AS_IT_CAME;
   if (!others.length) return first;
@@ -68,23 +70,26 @@ function merge(shapes: Shape[]): Shape {
 
 const byKind = new Map<string, string>();
 
-/** Records of several kinds, each known by its `id`: a line for all of them. */
+/** Records of several kinds, each known by the text in one field, as the parts of a page are by their `id`. */
 function shapeByKind(parts: ts.Type[]): Shape | undefined {
-  const kinds = parts.map((part) => {
-    const id = part.getProperty('id');
-    const type = id && checker.getTypeOfSymbol(id);
-    return type?.isStringLiteral() ? type.value : undefined;
-  });
-  if (parts.length < 2 || kinds.includes(undefined)) return;
+  if (parts.length < 2) return;
+  const kindsBy = (field: string) =>
+    parts.map((part) => {
+      const told = part.getProperty(field);
+      const type = told && checker.getTypeOfSymbol(told);
+      return type?.isStringLiteral() ? type.value : undefined;
+    });
+  const fields = parts[0]!.getProperties().map(({ name }) => name);
+  const field = fields.find((name) => !kindsBy(name).includes(undefined));
+  if (!field) return;
+  const kinds = kindsBy(field);
   const key = kinds.toSorted().join();
   const known = byKind.get(key);
   if (known) return known;
-  const name = `by id ${byKind.size}`;
+  const name = `by ${field} ${byKind.size}`;
   byKind.set(key, name);
-  types[name] = {
-    '*': AS_IT_CAME,
-    ...Object.fromEntries(parts.map((part, at) => [`id=${kinds[at]}`, shapeOfRecord(part)])),
-  };
+  const shapes = parts.map((part, at) => [`=${kinds[at]}`, shapeOfRecord(part)]);
+  types[name] = { '=': field, '*': AS_IT_CAME, ...Object.fromEntries(shapes) };
   return name;
 }
 

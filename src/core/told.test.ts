@@ -1,0 +1,49 @@
+import { expect, test } from 'vitest';
+import { asTyped } from './told';
+import { addresses } from '@/resources/account/address';
+import { callsOf } from '@/resources/mall/orders/checkout';
+import { cartList } from '@/resources/mall/orders/cart';
+import { orderList } from '@/resources/mall/orders/order';
+import { pageTemplate } from '@/resources/mall/pages/template';
+import { addToCart, cart } from '@/resources/storefront/cart';
+
+test('codes and numbers come as texts, prices as numbers, and records as empty lists', async () => {
+  const line = { id: '7', num: '3', total_price: 25.9, refund: [], attr_list: null };
+  const order = { id: '1234567890123456789', status: '1', is_pay: '0', total_pay_price: '05.00', unknown: 4 };
+  const told = await asTyped(orderList, { list: [{ ...order, detail: [line] }] });
+  expect(told).toMatchObject({
+    list: [
+      {
+        // As a number it would be another order.
+        id: '1234567890123456789',
+        status: 1,
+        is_pay: 0,
+        total_pay_price: '05.00',
+        detail: [{ id: 7, num: 3, total_price: '25.9' }],
+      },
+    ],
+  });
+  expect((told as { list: { detail: object[] }[] }).list[0]!.detail[0]).not.toHaveProperty('refund');
+});
+
+test.each([
+  ['a list', addresses, []],
+  ['a record with a list', cartList, { list: [] }],
+  ['the same from a call of a sale', callsOf('pick').coupons, { list: [] }],
+  ['what can be nothing', cart, null],
+  ['a call without an answer', addToCart, null],
+])('where nothing comes for %s, it is empty', async (_, call, empty) =>
+  expect(await asTyped(call, undefined)).toEqual(empty),
+);
+
+test('parts of a page are read by their kind', async () => {
+  const map = { id: 'map', data: { height: '300' } };
+  const other = { id: 'clock', data: { height: '300', on: 1 } };
+  const told = await asTyped(pageTemplate, {
+    type: 'diy',
+    home_pages: { id: '4', navs: [{ template: { data: [map, other] } }] },
+  });
+  expect(told).toMatchObject({
+    home_pages: { id: 4, navs: [{ template: { data: [{ id: 'map', data: { height: 300 } }, other] } }] },
+  });
+});

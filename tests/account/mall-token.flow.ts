@@ -1,0 +1,77 @@
+import { expect, test, type Page } from '@playwright/test';
+import { answered, loginByPassword, open, openAs, people, register, top } from '../app';
+
+const LOGIN = 'pages/owner/login/login';
+const ORDERS = 'pages/order/index/index';
+const COUPONS = 'pages/coupon/index/index';
+
+/** A mall that knows only the tokens that it has given itself. */
+async function ownMall(page: Page) {
+  const mall = { given: new Set<string>(), asked: 0, refused: 0, declines: false, ready: Promise.resolve() };
+  const no = { json: { code: -1, msg: '请先登录', data: null } };
+  await page.route(/index\.php/, async (route, request) => {
+    if (request.url().includes('loginr')) {
+      mall.asked++;
+      await mall.ready;
+      if (mall.declines) return route.fulfill(no);
+      const response = await route.fetch();
+      mall.given.add((await response.json()).data.access_token);
+      return route.fulfill({ response });
+    }
+    const token = request.headers()['x-access-token'];
+    if (!token || mall.given.has(token)) return route.fallback();
+    mall.refused++;
+    return route.fulfill(no);
+  });
+  return mall;
+}
+const offer = (page: Page) => top(page).getByRole('button', { name: '去登录' });
+
+test('whoever logs in is there at once, and the mall is asked once it knows them', async ({ page }) => {
+  const phone = await register(page);
+  const mall = await ownMall(page);
+  let arrive!: () => void;
+  mall.ready = new Promise((resolve) => (arrive = resolve));
+  await open(page, LOGIN);
+  await loginByPassword(page, phone);
+  await expect(top(page)).toHaveAttribute('data-route', 'pages/my/my');
+  await expect(top(page).getByText(`居民${phone.slice(-4)}`)).toBeVisible();
+  await top(page).getByRole('button', { name: '设置' }).click();
+  arrive();
+  await open(page, ORDERS);
+  await expect(top(page).getByText('暂无相关订单')).toBeVisible();
+  expect([mall.asked, mall.refused]).toEqual([1, 0]);
+});
+
+test('a token that the mall takes no more is replaced, once for all that need it', async ({ page }) => {
+  const mall = await ownMall(page);
+  await openAs(page, people.resident, COUPONS);
+  await answered(page);
+  await expect(offer(page)).toHaveCount(0);
+  expect(mall.asked).toBe(1);
+  mall.given.clear();
+  await open(page, 'pages/my/my');
+  await answered(page);
+  expect(mall.refused).toBeGreaterThan(1);
+  expect(mall.asked).toBe(2);
+});
+
+test('a mall that says no keeps nobody out, and its pages offer the login', async ({ page }) => {
+  const phone = await register(page);
+  const mall = await ownMall(page);
+  mall.declines = true;
+  await open(page, LOGIN);
+  await loginByPassword(page, phone);
+  await expect(top(page).getByText(`居民${phone.slice(-4)}`)).toBeVisible();
+  await page.evaluate((route) => (location.hash = `/${route}`), ORDERS);
+  await expect(offer(page)).toBeVisible();
+  expect(mall.asked).toBe(1);
+
+  mall.declines = false;
+  await offer(page).click();
+  await page.getByRole('button', { name: '账号登录/注册' }).click();
+  await loginByPassword(page, phone);
+  await expect(top(page)).toHaveAttribute('data-route', ORDERS);
+  await expect(offer(page)).toHaveCount(0);
+  expect(mall.asked).toBe(2);
+});
