@@ -1,4 +1,5 @@
 import { defineConfig, devices } from '@playwright/test';
+import type { Way } from './tests/plainServers';
 
 const { PORT: port = '5273', POINTS_PORT = '5274', BIN_PORT = '5275' } = process.env;
 const timezoneId = 'Asia/Shanghai';
@@ -17,16 +18,19 @@ const servers = {
   OPERATOR_DELAY_MS: '300',
 };
 
-/** These run a second time, with servers that know less; with ALL_PLAIN=1 all flows do. */
-const runAgain = [
-  /what a visitor has written is sent by itself after the login: byRegistering/,
-  /a resident books a pickup with photos/,
-  /the best coupon comes off a cart with two shops/,
-  /a coupon that another phone has used comes off the order/,
-  /one order, however often it is sent, and the page is loaded anew/,
-  /one shares a bargain, one registers for it/,
-  /a part leaves with a scanned number/,
-];
+/** These run a second time, with servers that know less and answer in a way of their own; with ALL_PLAIN=1 all flows do. */
+const runAgain: Record<Way, RegExp[]> = {
+  less: [
+    /what a visitor has written is sent by itself after the login: byRegistering/,
+    /one order, however often it is sent, and the page is loaded anew/,
+    /one shares a bargain, one registers for it/,
+  ],
+  nulls: [
+    /a resident books a pickup with photos/,
+    /a coupon that another phone has used comes off the order/,
+  ],
+  texts: [/the best coupon comes off a cart with two shops/, /a part leaves with a scanned number/],
+};
 
 export default defineConfig({
   testDir: 'tests',
@@ -48,7 +52,13 @@ export default defineConfig({
     launchOptions: { executablePath: process.env.CHROMIUM },
     screenshot: 'only-on-failure',
   },
-  projects: [{ name: 'local' }, { name: 'plain', grep: process.env.ALL_PLAIN ? undefined : runAgain }],
+  projects: [
+    { name: 'local' },
+    ...Object.entries(runAgain).map(([name, flows]) => ({
+      name,
+      grep: process.env.ALL_PLAIN ? undefined : flows,
+    })),
+  ],
   webServer: {
     command: `rm -rf ${servers.DATA_DIR} && npx tsx server/main.ts`,
     url: `http://127.0.0.1:${port}`,

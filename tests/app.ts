@@ -1,5 +1,5 @@
 import { expect, test, type BrowserContext, type Locator, type Page, type Request } from '@playwright/test';
-import { meetPlainServers } from './plainServers';
+import { meetPlainServers, ways } from './plainServers';
 import { identityText } from '@/resources/account/account';
 
 export const PASSWORD = 'demo1234';
@@ -130,7 +130,8 @@ export const comesLater = (page: Page, what: string | Locator) =>
 export async function open(page: Page, route: string) {
   waitingFor(page);
   await closeEarlier(page);
-  if (test.info().project.name === 'plain') await meetPlainServers(page.context());
+  const way = ways.find((name) => name === test.info().project.name);
+  if (way) await meetPlainServers(page.context(), way);
   await page.addInitScript(savingData);
   await page.goto(`/#/${route}`);
   // In a running app the page before is in front for a moment longer.

@@ -1,9 +1,18 @@
 import type { BrowserContext, Request } from '@playwright/test';
 
 /**
- * Servers that others run take and tell less than the local ones. In the project "plain" a flow's pages talk to such
- * servers: what stands here is refused or left out. docs/real-servers.md says what people miss without it.
+ * Servers that others run take and tell less than the local ones. In the projects named here a flow's pages talk to such
+ * servers: what stands below is refused or left out. docs/real-servers.md says what people miss without it.
  */
+export const ways = [
+  // Fields that have nothing to say are missing.
+  'less',
+  // They are null, and so are empty texts, lists and records.
+  'nulls',
+  // Numbers come as texts.
+  'texts',
+] as const;
+export type Way = (typeof ways)[number];
 
 /** Calls that nobody answers. */
 const unknown = [
@@ -17,7 +26,7 @@ const unsaid = {
   '/attestation/member': 'rid userpower',
   '/notice/InformDetails': 'headline time',
   '/facility//query': 'repairs',
-  '/activity/getActivity /activity/getOnline /activity/getAll': 'left joined num endTime',
+  '/activity/getActivity /activity/getXSActivity /activity/getAll': 'left joined num endTime',
   '/recyclelog/logmonth': 'paid',
   '/recycleClassify/getRecycleClassifyPrice': 'changedToday',
   '/car/getCar': 'shopName',
@@ -110,22 +119,19 @@ function missingFrom(name: string) {
   );
 }
 
-/** Some codes may be numbers or texts: they come as what they aren't here. */
-const turned = (code: unknown) => (typeof code === 'number' ? String(code) : Number(code));
-const isTurned = (name: string, holder: object) =>
-  name === 'mch_id' || (name === 'type' && 'sub_price' in holder);
+const isEmpty = (told: unknown) =>
+  told === '' || (typeof told === 'object' && told !== null && !Object.keys(told).length);
 
-function lessTold(told: unknown, missing: string[], under = ''): unknown {
-  if (Array.isArray(told)) return told.map((one) => lessTold(one, missing, under));
-  if (told === null || typeof told !== 'object') return told;
-  const left = Object.entries(told).filter(
-    ([name]) => !missing.includes(name) && !missing.includes(`${under}.${name}`),
-  );
+function toldIn(way: Way, told: unknown, missing: string[], under = ''): unknown {
+  if (Array.isArray(told) && told.length) return told.map((one) => toldIn(way, one, missing, under));
+  if (way === 'texts' && typeof told === 'number') return String(told);
+  if (way === 'nulls' && isEmpty(told)) return null;
+  if (told === null || typeof told !== 'object' || Array.isArray(told)) return told;
+  const isMissing = (name: string) => missing.includes(name) || missing.includes(`${under}.${name}`);
   return Object.fromEntries(
-    left.map(([name, value]) => [
-      name,
-      isTurned(name, told) && /^\d+$/.test(value) ? turned(value) : lessTold(value, missing, name),
-    ]),
+    Object.entries(told)
+      .filter(([name]) => way === 'nulls' || !isMissing(name))
+      .map(([name, value]) => [name, isMissing(name) ? null : toldIn(way, value, missing, name)]),
   );
 }
 
@@ -161,7 +167,7 @@ const isCall = (request: Request) =>
 const met = new WeakSet<BrowserContext>();
 
 /** From now on all pages of this browser talk to such servers; what a flow itself asks stays whole. */
-export async function meetPlainServers(context: BrowserContext) {
+export async function meetPlainServers(context: BrowserContext, way: Way) {
   if (met.has(context)) return;
   met.add(context);
   await context.route('**/*', async (route, request) => {
@@ -171,7 +177,7 @@ export async function meetPlainServers(context: BrowserContext) {
     try {
       const response = await route.fetch(lessSent(request));
       const isJson = response.headers()['content-type']?.includes('json');
-      const told = isJson && { json: lessTold(await response.json(), missingFrom(name)) };
+      const told = isJson && { json: toldIn(way, await response.json(), missingFrom(name)) };
       await route.fulfill({ response, ...told });
     } catch {
       // Whoever leaves a page takes its questions along.

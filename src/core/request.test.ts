@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { ask, onTransportFailure, pushFormId, refusalText, Refused, Unreachable } from './request';
+import { listen } from './events';
 import { askForPage, formsDone, pageLeft } from './once';
 import { settings } from './settings';
 import { clearStorage, setStorageSync } from './storage';
@@ -50,6 +51,15 @@ test("only a merchant's calls get the merchant's token", async () => {
     await ask(mall('mch.orders', { merchant }));
     expect(last().headers['Mch-Access-Token']).toBe(token);
   }
+});
+
+test("a merchant whose own login isn't taken any more is led to that one", async () => {
+  setStorageSync('MCH2019', { token: 'merchant' });
+  const closed = vi.fn();
+  listen('officeClosed', closed);
+  answer('{"code":-1,"msg":"请先登录"}');
+  await expect(ask(mall('mch.orders', { merchant: true }))).rejects.toMatchObject({ needsLogin: false });
+  expect(closed).toHaveBeenCalledWith({ token: 'merchant', words: '店铺登录已失效，请重新登录' });
 });
 
 test('the points service is at its own port, and tapped forms travel once', async () => {

@@ -26,6 +26,13 @@ export class Refused extends Error {
   }
 }
 
+/** The office of a shop has a login of its own, which isn't taken any more. */
+class OfficeClosed extends Refused {
+  constructor() {
+    super('店铺登录已失效，请重新登录', { office: 'closed' }, true);
+  }
+}
+
 /** Whoever sends a form anew hears that the earlier one, whose answer got lost, has come through. */
 export class SentBefore extends Refused {
   constructor() {
@@ -251,17 +258,16 @@ async function askNow<Told>(
   const sent = await send(call, asked).catch(failed);
   try {
     return (await asTyped(call, judge(call, sent.status, sent.answer)).catch(failed)) as Told;
-  } catch (refusal) {
-    const { needsLogin, data, message: words } = refusal as Refused;
-    if (data?.office === 'closed')
-      trigger('officeClosed', { token: sent.headers['Mch-Access-Token'] ?? '', words });
-    if (!needsLogin || call.login) throw refusal;
+  } catch (error) {
+    const { token, 'X-Access-Token': mallToken, 'Mch-Access-Token': officeToken = '' } = sent.headers;
+    const asksForShop = needsLogin(error) && officeToken !== (mallToken ?? '');
+    const refusal = asksForShop && !call.login ? new OfficeClosed() : error;
+    const { data, message: words } = refusal as Refused;
+    if (data?.office === 'closed') trigger('officeClosed', { token: officeToken, words });
+    if (!needsLogin(refusal) || call.login) throw refusal;
     // The own server takes this login no more.
-    const { token, 'X-Access-Token': mallToken } = sent.headers;
     if (token) trigger('loginEnded', token);
-    // A shop's office has a login of its own.
-    const isOwn = sent.headers['Mch-Access-Token'] === mallToken;
-    if (mallToken && isOwn && (await mallLogin.renew(mallToken, again).catch(failed)))
+    if (mallToken && (await mallLogin.renew(mallToken, again).catch(failed)))
       return askNow(call, asked, how, true);
     throw refusal;
   }

@@ -53,16 +53,16 @@ test('a login that expires half-way is renewed on the spot', async ({ page }) =>
   await expectPage(page, result);
 });
 
-test('a login that the mall takes no more ends, and a tap offers the next one', async ({ page }) => {
-  await openAs(page, await register(page), 'workshop/widgets/widgets');
+test('a login that the mall alone takes no more stays, and a tap offers the next one', async ({ page }) => {
+  const phone = await register(page);
+  await openAs(page, phone, 'workshop/widgets/widgets');
   const prompt = page.getByRole('dialog', { name: '登录提示' });
   await page.route(/r=api.*workshop/, (route) => route.fulfill({ json: { code: -1, msg: '请先登录' } }));
   await button(page, '无需付款').click();
   await expect(prompt).toBeVisible();
-  expect(await page.evaluate(() => localStorage.getItem('accessToken'))).toBeNull();
   await prompt.getByRole('button', { name: '关闭' }).click();
   await page.evaluate((route) => (location.hash = `/${route}`), my);
-  await expect(button(page, '点击登录')).toBeVisible();
+  await expect(top(page).getByText(`居民${phone.slice(-4)}`)).toBeVisible();
   // What a page loads by itself asks for nothing.
   await expect(prompt).toBeHidden();
 });

@@ -99,8 +99,8 @@ export function taskDone(task: ShareTask, setting: Partial<ShareSetting>) {
 }
 
 /** How much of a sum is reached, in percent; nothing is known of somebody who hasn't bought anything. */
-export const reached = (sum: string | null, target = '0') =>
-  sum === null ? 0 : Number(target) ? (Number(sum) / Number(target)) * 100 : 100;
+export const reached = (sum?: string | null, target = '0') =>
+  sum == null ? 0 : Number(target) ? (Number(sum) / Number(target)) * 100 : 100;
 
 /** Some write their number with a 0 before it. */
 export const isMobile = (text: string) => /^0?1\d{10}$/.test(text);
