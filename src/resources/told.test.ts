@@ -86,7 +86,7 @@ function shapeByKind(parts: ts.Type[]): Shape | undefined {
   const key = kinds.toSorted().join();
   const known = byKind.get(key);
   if (known) return known;
-  const name = `by ${field} ${byKind.size}`;
+  const name = `${field}: ${key.split(',', 3).join()} …`;
   byKind.set(key, name);
   const shapes = parts.map((part, at) => [`=${kinds[at]}`, shapeOfRecord(part)]);
   types[name] = { '=': field, '*': AS_IT_CAME, ...Object.fromEntries(shapes) };
@@ -163,6 +163,9 @@ for (const [module, values] of Object.entries(modules)) {
       calls.set(path, [...(calls.get(path) ?? []), told]);
 }
 
+/** The compiler meets types in an order that changes elsewhere move: a diff shows only what has changed. */
+const byName = ([one]: unknown[], [other]: unknown[]) => (String(one) < String(other) ? -1 : 1);
+
 /** Only what has to be known: numbers and the like by name under their kind, and no texts. */
 function brief(shape: Shape): unknown {
   if (typeof shape !== 'object') return shape;
@@ -174,7 +177,10 @@ function brief(shape: Shape): unknown {
   const fields = Object.entries(shape).filter((field) => !known.has(JSON.stringify(field)));
   const kinds = [NUMBER, FLAG, AS_IT_CAME].map((kind) => [
     kind,
-    fields.flatMap(([field, one]) => (one === kind ? field : [])).join(' '),
+    fields
+      .flatMap(([field, one]) => (one === kind ? field : []))
+      .toSorted()
+      .join(' '),
   ]);
   const others = fields
     .filter(([, one]) => typeof one !== 'number')
@@ -182,11 +188,11 @@ function brief(shape: Shape): unknown {
   return Object.fromEntries([
     ...(above.length ? [['+', above.join(' ')]] : []),
     ...kinds.filter(([, named]) => named),
-    ...others,
+    ...others.toSorted(byName),
   ]);
 }
 const line = ([name, shape]: [string, Shape]) => `  ${JSON.stringify(name)}: ${JSON.stringify(brief(shape))}`;
-const block = (entries: [string, Shape][]) => `{\n${entries.map(line).join(',\n')}\n }`;
+const block = (entries: [string, Shape][]) => `{\n${entries.toSorted(byName).map(line).join(',\n')}\n }`;
 
 test('answers are read by the types that records have now', async () => {
   const answers = [...calls]
