@@ -136,9 +136,9 @@ export interface Sale {
 
   /** Pieces of its own in place of the mall's stock. */
   stock?: { take(line: Line, order: number): void; giveBack(line: LineRow, num: number): void };
-  /** What an order uses up beside pieces, and what closing it frees. */
+  /** What an order uses up beside pieces, and what closing it frees; `byShop` where its shop does that by itself. */
   uses?(sold: Sold, order: number): void;
-  frees?(order: number): void;
+  frees?(order: number, byShop: boolean): void;
 
   /**
    * Why an order can't be paid any more: asked before anybody chooses how, and when the money comes, also of one that has

@@ -46,7 +46,7 @@ test('Somebody is in the group of the link, of the captain whom they have chosen
   )!;
   const groupOf = async (asked: object) => {
     const { middleman } = (await me.askMall(activityList, { page: 1, ...asked })) as GroupTold;
-    return [middleman.user_id, middleman.is_allow_change];
+    return [middleman!.user_id, middleman!.is_allow_change];
   };
   expect(await groupOf(nearOwner)).toEqual([captain(demo.owner), 1]);
   run('INSERT INTO mall_captain_choices VALUES (?, ?)', me.id, captain());

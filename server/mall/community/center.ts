@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { applicationOf, apply, captainOf, captainsNear, nobody, shownCaptain } from './groupCaptains';
+import { applicationOf, apply, captainOf, captainsNear, shownCaptain } from './groupCaptains';
 import { bonusOf, settingOf } from '../earning/agent';
 import { earnOn } from '../earning/commission';
 import { inCounty } from '../people/address';
@@ -10,6 +10,7 @@ import { rows, run } from '../../base/database';
 import { id, phoneNumber, text } from '../../base/shapes';
 import { readPosition } from '../../town/places';
 import { numbered } from '../../base/markup';
+import { nobody } from '@/resources/mall/community/activity';
 import {
   applyAsCaptain,
   captainList,

@@ -13,7 +13,7 @@ import { countyAt, isNameless } from '@/resources/base/region';
 import { timeChange } from '@/resources/base/format';
 import { lettersOf } from '@/resources/mall/pages/formField';
 import type { CaptainForm } from '@/resources/mall/community/center';
-import type { Middleman } from '@/resources/mall/community/activity';
+import { nobody, type Middleman } from '@/resources/mall/community/activity';
 
 /** A neighbour who gathers what others want. `status`: 0 waits for the office, 1 is a captain, 4 was refused. */
 interface CaptainRow extends CaptainForm {
@@ -190,22 +190,6 @@ export function shownCaptain(captain: Captain, from?: Position, is_allow_change:
     ...(from && { distance: Math.round(kilometres(from, captain) * 1000) }),
   };
 }
-
-/** Where nobody is a captain, pages say no more than that. */
-export const nobody: Middleman = {
-  id: 0,
-  user_id: 0,
-  name: '',
-  mobile: '',
-  avatar: '',
-  province: '',
-  city: '',
-  district: '',
-  detail: '',
-  location: '附近还没有团长',
-  is_allow_change: 0,
-  apply_at: '',
-};
 
 /**
  * Whose group somebody is in: the captain of the link that has led here, else the one whom they have chosen, else

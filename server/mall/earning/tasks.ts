@@ -6,8 +6,11 @@ import { rows } from '../../base/database';
 import type { PayResult } from '@/resources/mall/orders/checkout';
 import type { ShareTask } from '@/resources/mall/earning/distributor';
 
-/** What has to be bought for a task, where not anything counts: some goods, or those of some categories. */
-export const LISTED = `onShelf = 1 AND (${['茉莉花茶', '幸福树小盆栽', '高粱扫帚', '泡沫洗手液']
+/**
+ * What has to be bought for a task, where not anything counts: some goods, or those of some categories. None of them is
+ * bought for small change: the invitation would lie over what a first purchase has brought.
+ */
+export const LISTED = `onShelf = 1 AND (${['茉莉花茶', '小榨花生油', '三合钢菜刀', '水洗棉四件套']
   .map((name) => `name LIKE '${name}%'`)
   .join(' OR ')})`;
 export const listedCategories = () =>

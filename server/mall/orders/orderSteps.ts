@@ -51,17 +51,20 @@ const move = (id: number, changes: string, from: string, ...values: (string | nu
 export const returnPieces = (line: LineRow, num = line.num - line.gone) =>
   num && (saleOf(line.sign).stock ?? shelf).giveBack(line, num);
 
+/** Where it isn't the buyer or the clock that closes an order: its shop does, or what it has waited for never came. */
+type Closed = 'by shop' | 'dropped';
+
 /**
- * Gives back all that an order has taken besides money; answers the points. Where it was `dropped`, the coupon has lost no
+ * Gives back all that an order has taken besides money; answers the points. Where it was dropped, the coupon has lost no
  * time by it.
  */
-function returnAll(id: number, dropped = false) {
+function returnAll(id: number, closed?: Closed) {
   const { account, integral, created_at } = findOrder(id)!;
   const lines = linesOf(id);
   lines.forEach((line) => returnPieces(line));
-  for (const sign of new Set(lines.map(({ sign }) => sign))) saleOf(sign).frees?.(id);
+  for (const sign of new Set(lines.map(({ sign }) => sign))) saleOf(sign).frees?.(id, closed === 'by shop');
   freeDays(id);
-  returnCoupon(id, dropped ? created_at : undefined);
+  returnCoupon(id, closed === 'dropped' ? created_at : undefined);
   const left = integral - sumOf(lines, (line) => partOf(line, line.points + line.integral, line.gone));
   if (left) mallPoints.change(account, left, '商城订单取消退回', `order ${id}`);
   return left;
@@ -71,10 +74,10 @@ function returnAll(id: number, dropped = false) {
 const isOpen = 'status = 0 AND is_pay = 0 AND pay_type <> 2 AND cancel_status = 0';
 
 /** Closes an order that nobody has paid, or wants to pay at the door; answers whether it was open. */
-export const closeOrder = (id: number, why = '未付款，已关闭') =>
+export const closeOrder = (id: number, why = '未付款，已关闭', closed?: Closed) =>
   transaction(() => {
     if (!move(id, 'cancel_status = 1', isOpen)) return false;
-    tellBuyer(id, why, { cents: 0, points: returnAll(id) });
+    tellBuyer(id, why, { cents: 0, points: returnAll(id, closed) });
     return true;
   });
 
@@ -256,11 +259,11 @@ export const askToCallOff = (id: number, why: CallOff) =>
   });
 
 /** Closes what was paid: all of that goes back, freight too, and all that the order has taken. Answers what that is, once. */
-function undo(id: number, from: string, dropped = false): Returned | undefined {
+function undo(id: number, from: string, closed?: Closed): Returned | undefined {
   if (!move(id, 'cancel_status = 1', from)) return;
   const order = findOrder(id)!;
   const lines = linesOf(id);
-  const points = returnAll(id, dropped);
+  const points = returnAll(id, closed);
   for (const line of lines) countSold(line, line.gone - line.num);
   const left = order.total - sumOf(lines, ({ gone_paid }) => gone_paid);
   const { cents } = payBack(order, lines, left, `order ${id}`);
@@ -288,14 +291,14 @@ export const closeByShop = (
   why = `已由商家取消（${merchant_remark}）`,
 ) =>
   transaction(() => {
-    if (!closeOrder(id, why)) tellBuyer(id, why, undo(id, 'cancel_status = 0'));
+    if (!closeOrder(id, why, 'by shop')) tellBuyer(id, why, undo(id, 'cancel_status = 0', 'by shop'));
     saveRemark(id, merchant_remark);
   });
 
 /** What a paid order has waited for never came; `why` says so to its buyer. */
 export const dropOrder = (id: number, why = '未成团') =>
   transaction(() => {
-    const returned = undo(id, 'waits = 1 AND cancel_status <> 1', true);
+    const returned = undo(id, 'waits = 1 AND cancel_status <> 1', 'dropped');
     if (!returned) return;
     saveRemark(id, remarkOn(why, returned));
     tellBuyer(id, why, returned);

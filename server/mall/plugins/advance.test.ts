@@ -15,7 +15,7 @@ import { mallMoney, mallPoints, paymentOf, settle } from '../../base/payments';
 import { alipayOrder } from '../../base/provider';
 import { settings } from '../../base/settings';
 import { findOrder, linesOf } from '../orderRecords';
-import { closeByShop, confirmForBuyer } from '../orders/orderSteps';
+import { closeByShop, confirmForBuyer, keepOrder, sendLines } from '../orders/orderSteps';
 import { giveLevel } from '../member';
 import { dateText, timeOf } from '@/resources/base/format';
 import { DAY } from '@/resources/base/time';
@@ -215,6 +215,10 @@ test('what is sent back goes back by the roads of deposit and rest, and the frei
     { payment, cents: 5_00 },
     { payment: due, cents: 18_80 },
   ]);
+  // Who has bought nothing in the end can buy it again, however few one person can have.
+  run('UPDATE mall_goods SET most = 1 WHERE id = ?', kind.goods);
+  expect((await look('红富士苹果')).detail.limit_buy).toMatchObject({ status: 1, rest_number: 1 });
+  run('UPDATE mall_goods SET most = 0 WHERE id = ?', kind.goods);
 });
 
 test('limits of the goods hold for deposits alone, and only for what somebody keeps', async () => {
@@ -297,17 +301,43 @@ test('what is paid at the door waits for that, whatever the deadline says', asyn
   expect(mallMoney.balance(me.id)).toBe(money);
 });
 
-test('a shop that calls off what was to be paid at the door, after the last day, gives the deposit back', async () => {
+test.each([
+  ['to be paid at the door, after the last day', true, true],
+  ['to be paid at the door, before it', true, false],
+  ['not paid yet', false, false],
+])('a shop that calls the rest off before it leaves gives the deposit back: %s', async (_, cash, isLate) => {
   const before = mallMoney.balance(me.id);
   const { detail, kind, payment } = await order('防滑短靴');
   await me.pay(payment);
   untilEnd(detail);
-  await me.askMall(payOnDelivery, { id: await me.order(await rest(kind, 1), {}, 'advance') });
-  untilEnd(detail, detail.advanceGoods.pay_limit);
+  const due = await me.order(await rest(kind, 1), {}, 'advance');
+  if (cash) {
+    await me.askMall(payOnDelivery, { id: due });
+    // Refused, and left there: what the buyer has asked before doesn't make this their own doing.
+    await me.askMall(callOff, { id: me.last(), ...unwanted });
+    keepOrder(me.last(), '已经装车');
+  }
+  if (isLate) untilEnd(detail, detail.advanceGoods.pay_limit);
   closeByShop(me.last(), '没货了');
   expect([(await latest()).status_num, left(kind)]).toEqual([5, 5]);
   expect(mallMoney.balance(me.id)).toBe(before);
   expect(me.heard().at(-1)).toMatch(/商家取消了您预订的“防滑短靴.*”，10.00元已退回/);
+});
+
+test('what comes back from the door unpaid can be ordered again, with the deposit that was paid', async () => {
+  const { detail, kind, payment } = await order('防滑短靴');
+  await me.pay(payment);
+  untilEnd(detail);
+  const due = await me.order(await rest(kind, 1, { send_type: 'express' }), {}, 'advance');
+  await me.askMall(payOnDelivery, { id: due });
+  sendLines(
+    me.last(),
+    linesOf(me.last()).map(({ id }) => id),
+    {},
+  );
+  closeByShop(me.last(), '没人在家');
+  expect(await latest()).toMatchObject({ status_num: 3, order_id: 0 });
+  expect(left(kind)).toBe(4);
 });
 
 test('a member pays for the rest what the page has said, and nothing takes it below the deposit', async () => {

@@ -48,7 +48,6 @@ import { id, paging, text, whole } from '../../base/shapes';
 import { centsOf, centsText, timeChange, timeOf } from '@/resources/base/format';
 import { kindOf, whyNot, type GoodsAttr, type MallGoods } from '@/resources/mall/goods/goods';
 import { detailOf } from '@/resources/mall/orders/order';
-import type { CallOff } from '@/resources/mall/orders/refund';
 import {
   advanceBanner,
   advanceDetail,
@@ -64,12 +63,17 @@ import {
 import { DAY } from '@/resources/base/time';
 
 const sign = 'advance';
+
+/** How an `ordered` one stands now: who got all of it back from its order has bought nothing. */
+const stands = `iif(
+  ordered.status = 4 AND EXISTS (SELECT 1 FROM mall_orders WHERE id = order_id AND ${over}), 5, ordered.status
+)`;
+
 /** How many pieces of some goods one person can still have in advance. */
 function limitFor({ id, most }: GoodsRow, user?: AccountRow) {
   const { num } = row<{ num: number }>(
-    `SELECT coalesce(sum(num), 0) AS num FROM mall_advance_orders JOIN mall_attrs ON mall_attrs.id = attr
-     WHERE goods = ? AND account = ? AND status NOT IN (5, 9)
-       AND NOT EXISTS (SELECT 1 FROM mall_orders WHERE id = order_id AND cancel_status = 1)`,
+    `SELECT coalesce(sum(num), 0) AS num FROM mall_advance_orders AS ordered JOIN mall_attrs ON mall_attrs.id = attr
+     WHERE goods = ? AND account = ? AND ${stands} NOT IN (5, 9)`,
     id,
     user?.id ?? 0,
   )!;
@@ -127,10 +131,6 @@ function whyNoRest(sold: Sold) {
   if (others.length || line!.attr.id !== order.attr || line!.num !== order.num) return '商品和预售订单不一致';
 }
 
-/** What was to be paid at the door never left the shop, and its buyer hasn't asked for that. */
-const isCalledOffByShop = ({ pay_type, is_send, cancel_data }: OrderRow) =>
-  pay_type === 2 && !is_send && !(JSON.parse(cancel_data) as Partial<CallOff>).cause;
-
 const forRest = (order: number) =>
   row<AdvanceRow>('SELECT * FROM mall_advance_orders WHERE order_id = ?', order);
 
@@ -177,11 +177,13 @@ join({
       const sql = `UPDATE mall_advance_orders SET order_id = ? WHERE ${open}`;
       if (!run(sql, order, wantedBy(sold)!.id).changes) throw new Refusal('尾款订单已提交，请在订单列表付款');
     },
-    frees(order) {
+    frees(order, byShop) {
       const advance = forRest(order);
       if (advance?.status !== 3) return;
       run('UPDATE mall_advance_orders SET order_id = NULL WHERE id = ?', advance.id);
-      if (isLate(advance)) giveUp(advance, isCalledOffByShop(findOrder(order)!));
+      // Nobody keeps a deposit for what the shop doesn't send. What came back from the door can still be ordered anew.
+      const isCalledOff = byShop && !findOrder(order)!.is_send;
+      if (isCalledOff || isLate(advance)) giveUp(advance, isCalledOff);
     },
     whyNotPay({ id }) {
       const advance = forRest(id);
@@ -405,11 +407,6 @@ function timeLeft(order: AdvanceRow, round: Round) {
   const left = (until[order.status] ?? 0) - Date.now();
   return left > 0 && left < Infinity ? Math.ceil(left / 1000) : 0;
 }
-
-/** How an `ordered` one stands now: who got all of it back from its order has bought nothing. */
-const stands = `iif(
-  ordered.status = 4 AND EXISTS (SELECT 1 FROM mall_orders WHERE id = order_id AND ${over}), 5, ordered.status
-)`;
 
 function shownOrder(order: AdvanceRow & { stands: AdvanceState }, user: AccountRow): AdvanceOrder {
   const { id, no, num, attr, price, deposit, swell, kind } = order;

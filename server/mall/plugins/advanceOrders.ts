@@ -115,8 +115,8 @@ const ORDERS = '/plugins/advance/order/order';
 const nameOf = ({ round }: AdvanceRow) => goodsOf(findRound(round)!.goods).name;
 
 /**
- * Nobody has paid the rest in time. The shop keeps the deposit, unless nobody could: the mall has closed it, or it has
- * `calledOff` the order for the rest itself. One may still be under way.
+ * Nobody pays the rest any more. The shop keeps the deposit of whoever has let the time pass, unless nobody could pay: the
+ * mall has closed it, or it has `calledOff` the order for the rest itself. One may still be under way.
  */
 export function giveUp(order: AdvanceRow, calledOff = false) {
   const { id, account, attr, num, payment, deposit, round } = order;

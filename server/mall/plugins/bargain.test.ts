@@ -151,6 +151,19 @@ test('an order holds the bargain and a piece, once; closed unpaid it frees both,
   expect(await begin()).toBeGreaterThan(bargain);
 });
 
+test('where the shop asks no more than the floor by now, those that run go on, and no others begin', async () => {
+  const bargain = await begin();
+  run('UPDATE mall_attrs SET price = 900 WHERE id = ?', kite.id);
+  const friend = await newBuyer();
+  const theirs = await page(friend);
+  expect([theirs.goods.attr, await begin(friend)]).toEqual([[], undefined]);
+  const { goods, bargain_info } = await page();
+  expect(goods.attr).toMatchObject([{ id: kite.id, price: '9.00' }]);
+  expect(bargain_info).toMatchObject({ bargain_order_id: bargain, now_price: '9.00' });
+  await me.pay(await me.order(entry(bargain), {}, 'bargain'));
+  expect(await me.detail()).toMatchObject({ total_pay_price: '9.00' });
+});
+
 test('of two accounts that become one, all cuts stand, and one bargain for the same goods goes on', async () => {
   const [one, two, late] = [await newBuyer(), await newBuyer(), await newBuyer()];
   run('UPDATE mall_bargain_goods SET people = 4 WHERE goods = ?', kite.goods);

@@ -179,12 +179,19 @@ function limitFor({ id, most }: GoodsRow, user?: AccountRow) {
   return { most, rest: Math.max(0, most - bought) };
 }
 
-/** Pages tell the floor; an order costs what has been reached. */
-function offerFor({ goods, attr }: Wanted, buyer: Buyer): Offer | undefined {
-  const bargain = buyer.entry && wantedBy(buyer);
-  const terms = buyer.entry ? bargain : termsOf(goods.id);
-  if (terms?.attr !== attr || !(bargain || canBeCut(terms))) return;
-  return { cents: bargain?.now ?? terms.floor, limit: limitFor(goods, buyer.user) };
+/**
+ * Pages tell the floor, also where the shop asks no more than that by now, for whoever has a bargain that runs. An order
+ * costs what has been reached.
+ */
+function offerFor({ goods, attr }: Wanted, { user, entry }: Buyer): Offer | undefined {
+  const limit = limitFor(goods, user);
+  if (entry) {
+    const bargain = wantedBy({ user, entry });
+    return bargain?.attr === attr ? { cents: bargain.now, limit } : undefined;
+  }
+  const terms = termsOf(goods.id);
+  if (terms?.attr !== attr || !(canBeCut(terms) || (user && openOne(user, goods.id)))) return;
+  return { cents: terms.floor, limit };
 }
 
 function whyNotOrder(sold: Sold) {

@@ -47,6 +47,8 @@ async function buy(name: string, more = {}, who = me) {
   await who.pay(await who.order([who.shop(cardNamed(name), 1, more)], {}, 'exchange'));
   return (await who.detail()).exchange_code!.code;
 }
+/** Cards that were sold before keep nothing from being sold. */
+const lapseAll = () => run('UPDATE mall_codes SET until = created_at WHERE account IS NULL');
 const look = (code: string, who = friend): Promise<CodeContents> => who.askMall(codeContents, { code });
 const redeem = (code: string, who = friend, reward_id = 0): Promise<CodeContents> =>
   who.askMall(redeemCode, { code, reward_id });
@@ -250,6 +252,26 @@ test('codes and rewards follow whoever had two accounts', async () => {
   expect(rows('SELECT 1 FROM mall_codes WHERE buyer = ? AND account = ?', me.id, me.id)).toHaveLength(1);
 });
 
+test('no more cards are sold than there are pieces for, until one of them was used or has lapsed', async () => {
+  const card = cardNamed('甜甜下午茶');
+  const held = (JSON.parse(giftCardOf(card.goods)!.holds) as Thing[]).find(
+    ({ type }) => type === 'goods',
+  )!.what;
+  const setStock = (num: number) => run('UPDATE mall_attrs SET stock = ? WHERE id = ?', num, held);
+  lapseAll();
+  setStock(1);
+  const late = await friend.order([friend.shop(card, 1)], {}, 'exchange');
+  const code = await buy('甜甜下午茶');
+  expect(await friend.pay(late)).toBe('礼品卡里的商品已售罄');
+  expect(await me.submit([me.shop(card, 1)], {}, 'exchange')).toMatch(/已售罄$/);
+  expect(await redeem(code)).toMatchObject({ exchange: 1 });
+  expect(await me.submit([me.shop(card, 1)], {}, 'exchange')).toMatch(/已售罄$/);
+  setStock(1);
+  await buy('甜甜下午茶');
+  lapseAll();
+  expect(await buy('甜甜下午茶')).toEqual(expect.any(String));
+});
+
 test('cards are sold while what they hold can be had, and paid back once it never can be again', async () => {
   const card = cardNamed('甜甜下午茶');
   const held = (JSON.parse(giftCardOf(card.goods)!.holds) as Thing[]).find(
@@ -257,6 +279,7 @@ test('cards are sold while what they hold can be had, and paid back once it neve
   )!.what;
   const setStock = (num: number) => run('UPDATE mall_attrs SET stock = ? WHERE id = ?', num, held);
   const { goods } = row<{ goods: number }>('SELECT goods FROM mall_attrs WHERE id = ?', held)!;
+  lapseAll();
   setStock(3);
   const before = me.has().money;
   const [code, used] = [await buy('甜甜下午茶'), await buy('甜甜下午茶', {}, friend)];
@@ -279,5 +302,6 @@ test('cards are sold while what they hold can be had, and paid back once it neve
   expect(await me.detail()).toMatchObject({ cancel_status: 1 });
   expect(me.heard()).toEqual([expect.stringMatching(/“甜甜下午茶礼品卡”里的商品已下架，68\.00元已退回。/)]);
   expect(await redeem(code)).toBe('该礼品卡已退款，不能兑换了');
+  expect(await me.askMall(giftCard, { code })).toMatchObject({ status: 'refunded' });
   run('UPDATE mall_goods SET gone = 0 WHERE id = ?', goods);
 });

@@ -2,7 +2,7 @@ import { randomBytes, randomInt } from 'node:crypto';
 import '../../community/neighbourSeeds';
 import { findGoods, goodsOf, optionsOf, pickable } from '../goods/goods';
 import { putAside } from '../goods/stock';
-import { findOrder, linesOf, type LineRow } from '../orderRecords';
+import { findOrder, isOver, linesOf, type LineRow } from '../orderRecords';
 import { closeByShop } from '../orders/orderSteps';
 import { cardOffer } from '../people/card';
 import { couponRecord } from '../people/coupon';
@@ -153,15 +153,19 @@ export function findCode(typed: string, user?: AccountRow) {
 
 const isLate = ({ until }: CodeRow) => until <= timeChange(Date.now());
 
-export const statusOf = (code: CodeRow): GiftCardStatus =>
-  code.account ? 'used' : isLate(code) ? 'invalid' : 'unused';
+const isPaidBack = ({ order_id }: CodeRow) => Boolean(order_id && isOver(findOrder(order_id)!));
+
+export function statusOf(code: CodeRow): GiftCardStatus {
+  if (code.account) return 'used';
+  if (!isLate(code)) return 'unused';
+  return isPaidBack(code) ? 'refunded' : 'invalid';
+}
 
 /** Refuses what somebody can neither look into nor redeem. */
 export function refuseGone(code: CodeRow, user?: AccountRow) {
   if (code.account && code.account !== user?.id) throw new Refusal('该兑换码已被兑换');
   if (code.account || !isLate(code)) return;
-  const isPaidBack = code.order_id && findOrder(code.order_id)!.cancel_status === 1;
-  throw new Refusal(isPaidBack ? '该礼品卡已退款，不能兑换了' : '该兑换码已过期');
+  throw new Refusal(isPaidBack(code) ? '该礼品卡已退款，不能兑换了' : '该兑换码已过期');
 }
 
 const findKind = (attr: number) =>
@@ -180,9 +184,26 @@ function isDeleted({ type, what }: Thing) {
 const canHave = ({ pick }: { pick: 0 | 1 }, things: Thing[], isThere: (thing: Thing) => boolean) =>
   pick ? things.some(isThere) : things.every(isThere);
 
-/** Cards are sold while what they hold can be had. The last of what was deleted is for those who have one already. */
+/** The pieces of a kind for which somebody has a code already, also where they may pick something else of it. */
+const promised = (attr: number) =>
+  row<{ num: number }>(
+    `SELECT coalesce(sum(num), 0) AS num FROM mall_code_rewards JOIN mall_codes ON mall_codes.id = mall_code_rewards.code
+     WHERE type = 'goods' AND what = ? AND mall_codes.account IS NULL AND until > ?`,
+    attr,
+    timeChange(Date.now()),
+  )!.num;
+
+/**
+ * Cards are sold while what they hold can be had, beside what was sold with others. The last of what was deleted is for those
+ * who have one already.
+ */
 export const canBeSold = (card: GiftCardRow) =>
-  canHave(card, JSON.parse(card.holds) as Thing[], (held) => isLeft(held) && !isDeleted(held));
+  canHave(
+    card,
+    JSON.parse(card.holds) as Thing[],
+    (held) =>
+      held.type !== 'goods' || (!isDeleted(held) && isLeft({ ...held, num: held.num + promised(held.what) })),
+  );
 
 /** What was deleted and is used up never comes again: whoever has bought a card for it gets the money back. */
 export function giveBackCards() {

@@ -21,6 +21,22 @@ export interface Middleman {
   apply_at: string;
 }
 
+/** Where nobody is a captain, pages say no more than that. */
+export const nobody: Middleman = {
+  id: 0,
+  user_id: 0,
+  name: '',
+  mobile: '',
+  avatar: '',
+  province: '',
+  city: '',
+  district: '',
+  detail: '',
+  location: '附近还没有团长',
+  is_allow_change: 0,
+  apply_at: '',
+};
+
 /** 0: still to come. 1: runs. 2: over. 3: the mall has taken it down. */
 export type ActivityStatus = 0 | 1 | 2 | 3;
 

@@ -37,7 +37,7 @@ export interface CaptainApplication extends CaptainForm {
   reason: string;
 }
 
-/** Somebody as a captain, with what that has brought them; `id` is 0 for who is none. */
+/** Somebody as a captain, with what that has brought them; who is none has no record, or one with the `id` 0. */
 export interface OwnMiddleman
   extends Middleman, Partial<Pick<Agent, 'total_bonus' | 'bonus_un' | 'cash_bonus' | 'total_cash'>> {
   /** The store that their point is. */
@@ -49,7 +49,7 @@ const read = { method: 'GET' } as const;
 export const communitySetting = mall<void, CommunitySetting>('community.setting', read);
 export const communityIndex = mall<
   void,
-  { setting: CommunitySetting; middleman: OwnMiddleman; application?: CaptainApplication | null }
+  { setting: CommunitySetting; middleman?: OwnMiddleman; application?: CaptainApplication | null }
 >('community.index', read);
 
 export const captainList = mall<

@@ -60,6 +60,10 @@ const shows = (wish: Switch | undefined, otherwise = true) =>
 const hasMemberPrice = (goods: Pick<MallGoods, 'is_level' | 'level_price' | 'is_negotiable'>) =>
   goods.is_level === 1 && Number(goods.level_price) >= 0 && goods.is_negotiable !== 1;
 
+/** "已售 42箱"; empty where nobody has bought any, or nobody says so. */
+export const soldText = ({ sales = 0, unit = '' }: { sales?: number; unit?: string }) =>
+  sales > 0 ? `已售 ${sales}${unit}` : '';
+
 /** Everything that stands on the card of some goods; what isn't there is empty. */
 export function cardOf(
   goods: MallGoods,
@@ -81,9 +85,8 @@ export function cardOf(
     if (own.extra !== undefined) return own.extra;
     if (!mayBuy(goods)) return NO_RIGHT;
     if (small) return '';
-    const { sales = 0, unit = '' } = goods;
-    const isKnown = isOn(setting.is_show_sales_num) && sales > 0 && !bar;
-    return isKnown && !member && !sale ? `已售 ${sales}${unit}` : '';
+    const isShown = isOn(setting.is_show_sales_num) && !bar && !member && !sale;
+    return isShown ? soldText(goods) : '';
   }
 
   /** "cart" and "add" are icons. Goods of a sale are bought on its own page, so only words lead there. */

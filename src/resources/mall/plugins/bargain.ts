@@ -126,6 +126,7 @@ export const CUTS = 3;
 /** 0: it runs. 1: it is ordered. 2: its time is over. */
 export type BargainStatus = 0 | 1 | 2;
 
+export const SOLD_OUT = '已售罄';
 /** Why nobody can buy this kind now, and so nobody cuts its price; it may come back before the time is over. */
 export function whyClosed(
   { is_finish_sell, attr }: Pick<GoodsToPick, 'attr'> & Partial<GoodsToPick>,
@@ -134,7 +135,7 @@ export function whyClosed(
   if (is_finish_sell) return '商品已下架';
   const found = attr.find(({ id }) => id === kind);
   if (!found) return '该规格已下架';
-  return found.stock ? '' : '已售罄';
+  return found.stock ? '' : SOLD_OUT;
 }
 
 /** How a bargain stands, for whoever looks at it. */

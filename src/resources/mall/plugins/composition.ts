@@ -64,7 +64,7 @@ export interface Composition {
   name: string;
   min_composition_price: string;
   /** The most that it saves: a free one does so with all of its goods. */
-  max_discount: string;
+  max_discount?: string;
   cover_pic_list: string[];
 }
 
@@ -79,9 +79,21 @@ export interface BundledGoods {
 }
 
 /** A bundle in a list. The goods that are always in a free one stand in `host_list`. */
-export interface ListedBundle extends Composition {
+export interface ListedBundle extends Omit<Composition, 'name' | 'cover_pic_list'> {
+  name?: string;
+  cover_pic_list?: string[];
   host_list: BundledGoods[];
   goods_list: BundledGoods[];
+}
+
+/** All goods that a bundle in a list has, and the bundle as cards show it: where it has no name or pictures, by those. */
+export function shownBundle({ host_list, goods_list, ...bundle }: ListedBundle) {
+  const goods = [...host_list, ...goods_list];
+  const called = {
+    name: goods.map(({ name }) => name).join('＋'),
+    cover_pic_list: goods.map((one) => one.cover_pic),
+  };
+  return { goods, card: { ...called, ...bundle } };
 }
 
 /** Some goods of a bundle to choose from; each piece costs so much less in it. */

@@ -158,7 +158,8 @@ export const giftCardGoods = mall<{ id: number | string }, { goods: GiftCardGood
   method: 'GET',
 });
 
-export type GiftCardStatus = 'unused' | 'used' | 'invalid';
+/** Servers may know others: whatever is neither unused nor used is worth nothing any more. */
+export type GiftCardStatus = 'unused' | 'used' | 'invalid' | 'refunded';
 
 /** A card that the caller has bought. */
 export interface OwnGiftCard extends Code {

@@ -49,6 +49,7 @@ test.each([
 test.each([
   [{ status: 'cash', real_reward: '5.00', name: '' }, '5元现金红包'],
   [{ status: 'cash', real_reward: '12345.60', name: '' }, '12345.6元现金红包'],
+  [{ status: 'cash', real_reward: '6.60', name: '现金红包' }, '6.6元现金红包'],
   [{ status: 'integral', real_reward: '500', name: '' }, '500积分'],
   [{ status: 'coupon', real_reward: '1', name: '满39减8' }, '满39减8优惠券'],
   [{ status: 'goods', real_reward: '1', name: '水饺，一袋40只' }, '水饺，一袋40只'],

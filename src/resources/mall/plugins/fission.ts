@@ -52,10 +52,13 @@ export function shortAmount(text: string) {
 }
 
 const inWords = ({ status }: Pick<Gift, 'status'>) => status === 'card' || status === 'goods';
+/** Money and points are their amount, whatever they are called. */
+const isAmount = ({ status }: Pick<Gift, 'status'>) => ['cash', 'balance', 'integral'].includes(status);
 
 /** What a reward is, without its kind: "5元", "满39减8", "手工三鲜水饺". Where there is little room, `write` is short. */
-export function rewardTitle({ status, real_reward, name }: Gift, write = (amount: string) => amount) {
-  if (name || inWords({ status })) return (name || rewardKinds[status]).split('，')[0]!;
+export function rewardTitle(gift: Gift, write = (amount: string) => amount) {
+  const { status, real_reward, name } = gift;
+  if (inWords(gift) || (name && !isAmount(gift))) return (name || rewardKinds[status]).split('，')[0]!;
   const amount = write(String(Number(real_reward)));
   return status === 'integral' ? amount : `${amount}元`;
 }
@@ -198,12 +201,11 @@ export interface RewardClaimed {
   id: number;
   reward: InviteReward & { goods?: GoodsWon };
 }
-export const claimReward = mall<{ activity_log_id: number; reward_id: number }, RewardClaimed>(
-  'fission.unite',
-  {
-    once: true,
-  },
-);
+/** Answers how the reward is used; not every server repeats what it is. */
+export const claimReward = mall<
+  { activity_log_id: number; reward_id: number },
+  { id: number; reward: Partial<RewardClaimed['reward']> }
+>('fission.unite', { once: true });
 
 /** A reward that somebody has won. */
 export interface RewardLog extends Gift, Partial<GoodsWon> {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { chosenPicks, stillNeed } from './pick';
+import { chosenPicks, ruleText, stillNeed } from './pick';
 
 test.each([
   [0, 3, 0],
@@ -12,6 +12,11 @@ test.each([
   [3, NaN, 1],
 ])('of %i pieces in sets of %i, %i are missing', (pieces, rule_num, missing) => {
   expect(stillNeed(pieces, rule_num)).toBe(missing);
+});
+
+test('a rule is told as far as it is known', () => {
+  const rule = { id: 1, rule_num: 3 };
+  expect([ruleText({ ...rule, rule_price: '49.00' }), ruleText(rule)]).toEqual(['49元，任选3件', '任选3件']);
 });
 
 test('whole sets have one price, single pieces their own', () => {

@@ -24,13 +24,13 @@ type Yuan = string;
 /** So many pieces of its goods make a set, which has one price. */
 export interface PickActivity {
   id: number;
-  rule_price: Yuan;
+  rule_price?: Yuan;
   rule_num: number;
 }
 
-/** "49元，任选3件" */
+/** "49元，任选3件", or where nobody says the price "任选3件" */
 export const ruleText = ({ rule_price, rule_num }: PickActivity) =>
-  `${Number(rule_price)}元，任选${rule_num}件`;
+  `${rule_price ? `${Number(rule_price)}元，` : ''}任选${rule_num}件`;
 
 /** The activity that runs, with a page of its goods. */
 export interface PickIndex extends MallPage<MallGoods> {
@@ -72,12 +72,12 @@ export interface PickLine {
   /** The one that they were put aside for. */
   pick_activity_id: number;
   attrs: Pick<GoodsAttr, 'id' | 'price' | 'stock'> & { attr: GoodsAttr['attr_list'] };
-  name: string;
-  cover_pic: string;
-  page_url: string;
-  unit: string;
+  name?: string;
+  cover_pic?: string;
+  page_url?: string;
+  unit?: string;
   /** Why they can't be bought, in words; empty when they can. */
-  invalid: string;
+  invalid?: string;
 }
 
 /** What somebody has put aside, also for earlier activities; and the one that runs. */

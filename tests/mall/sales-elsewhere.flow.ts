@@ -1,0 +1,100 @@
+import { expect, test, type Page } from '@playwright/test';
+import { loginByPassword, open, openAs, people, register, top } from '../app';
+
+/** Sales against servers that tell less than the local ones, or something else. */
+
+const button = (page: Page, name: string | RegExp) => top(page).getByRole('button', { name });
+const isAt = (page: Page, route: string) => expect(top(page)).toHaveAttribute('data-route', route);
+
+/** Answers of such a call of the mall, "pick/list", are told like this from now on. */
+// eslint-disable-next-line @typescript-eslint/no-explicit-any -- an answer of any call
+const retell = (page: Page, call: string, change: (data: any) => void) =>
+  page.route(new RegExp(call.replace('/', '(%2F|/)') + '(&|$)'), async (route) => {
+    const response = await route.fetch();
+    const json = await response.json();
+    change(json.data);
+    await route.fulfill({ response, json });
+  });
+
+for (const [name, call, address, shows] of [
+  [
+    'a bargain',
+    'bargain/activity',
+    'plugins/bargain/activity/activity?bargain_order_id=1&user_id=0',
+    '当前价',
+  ],
+  ['a red packet', 'fxhb/index', 'plugins/fxhb/detail/detail?user_activity_id=1', '拆红包'],
+] as const)
+  test(`a friend who has to log in before they see ${name} does so, and stays there`, async ({ page }) => {
+    const phone = await register(page);
+    const refused = { code: 1, msg: '请先登录' };
+    await page.route(new RegExp(call.replace('/', '(%2F|/)')), async (route) => {
+      const { token, 'x-access-token': own = token } = route.request().headers();
+      await (own ? route.fallback() : route.fulfill({ json: refused }));
+    });
+    await open(page, address);
+    const [route] = address.split('?') as [string];
+    await button(page, '去登录').click();
+    await page.getByRole('button', { name: '账号登录/注册' }).click();
+    await loginByPassword(page, phone);
+    await isAt(page, route);
+    await expect(page.getByText(shows).first()).toBeVisible();
+  });
+
+test('lines of a cart of sets have the names of their goods, and a rule without a price is told', async ({
+  page,
+}) => {
+  const { uuid } = await openAs(page, await register(page));
+  const headers = { 'X-Access-Token': uuid };
+  const ask = async (call: string) =>
+    (await (await page.request.get(`/web/index.php?r=api/${call}`, { headers })).json()).data;
+  const { activity, list } = await ask('pick/goods_list&keyword=毛圈袜');
+  const [{ id }] = list;
+  const { detail } = await ask(`pick/goods&id=${id}`);
+  await ask(`pick/add&goods_id=${id}&attr=${detail.attr[0].id}&num=1&pick_activity_id=${activity.id}`);
+  await retell(page, 'pick/list', ({ list }) => {
+    for (const line of list)
+      for (const known of ['name', 'cover_pic', 'page_url', 'unit']) delete line[known];
+  });
+  await retell(page, 'pick/goods', (data) => delete data.activity.rule_price);
+  await open(page, `plugins/pick/pond/pond?rule_num=3&pick_activity_id=${activity.id}`);
+  await button(page, /加厚毛圈袜/)
+    .first()
+    .click();
+  await isAt(page, 'plugins/pick/detail/detail');
+  await expect(button(page, '任选3件')).toBeVisible();
+});
+
+test('a group whose goods are sold no more offers no new one', async ({ page }) => {
+  await retell(page, 'pt/goods_detail', ({ detail }) => (detail.is_finish_sell = true));
+  await openAs(page, people.resident, 'plugins/pt/order/order');
+  await top(page).getByRole('tab', { name: '拼团失败' }).click();
+  await button(page, '查看拼团').click();
+  await expect(button(page, '商品已下架')).toBeDisabled();
+});
+
+test('whoever is no captain can become one, also where the mall has no record of them', async ({ page }) => {
+  await retell(page, 'community/index', (data) => delete data.middleman);
+  await openAs(page, await register(page), 'plugins/community/mine/mine');
+  await button(page, '了解团长招募').click();
+  await button(page, '申请成为团长').click();
+  await expect(top(page).getByLabel('联系电话')).toBeVisible();
+});
+
+test('goods for points stay in sight while coupons that failed are asked for again', async ({ page }) => {
+  let goOn = () => {};
+  let asked = 0;
+  await page.route(/integral_mall(%2F|\/)coupon(&|$)/, async (route) => {
+    if (asked++) await new Promise<void>((resolve) => (goOn = resolve));
+    await route.fulfill({ json: { code: 1, msg: '系统繁忙' } });
+  });
+  await openAs(page, people.resident, 'plugins/integral_mall/index/index');
+  const shelf = top(page).getByText('优惠购专区');
+  await expect(shelf).toBeVisible();
+  await button(page, '我的兑换').click();
+  await isAt(page, 'plugins/integral_mall/exchange/exchange');
+  await page.goBack();
+  await expect.poll(() => asked).toBe(2);
+  expect(await shelf.isVisible()).toBe(true);
+  goOn();
+});
