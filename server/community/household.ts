@@ -13,6 +13,7 @@ import {
   changeRoom,
   findPerson,
   leaveHousehold,
+  mayLeave,
   myHousehold,
   myHouses,
   myRooms,
@@ -158,7 +159,7 @@ answer(myRooms, v.object({ userId: id() }), ({ user }) => ({ content: homesOf(us
 answer(leaveHousehold, v.object({ id: id() }), ({ asked, user }) => {
   const home = homesOf(user.id).find(({ room }) => room === asked.id);
   if (!home) throw new Refusal('您不在这个家庭中', 404);
-  if ([OWNER, LANDLORD].includes(home.role)) throw new Refusal('业主和房东不能解绑自己的房屋');
+  if (!mayLeave(home.role)) throw new Refusal('业主和房东不能解绑自己的房屋');
   transaction(() => {
     run('DELETE FROM households WHERE room = ? AND account = ?', home.room, user.id);
     tell(hostOf(home.room), 'system', words`${user.name}已解除绑定，不再属于${nameOf(home)}。`);

@@ -4,7 +4,7 @@ import { orderFor } from './ownOrder';
 import { ofOffice } from '../mall/goods/shops';
 import { shown, shownParcel } from '../mall/orders/order';
 import { findOrder, linesOf } from '../mall/orderRecords';
-import { companies, parcelsForRefund } from '../mall/orders/parcel';
+import { parcelsForRefund } from '../mall/orders/parcel';
 import {
   agreeToRefund,
   cancelRefund,
@@ -22,6 +22,7 @@ import { transaction } from '../base/database';
 import { pageOfRows } from '../base/paging';
 import { id, oneOf, text } from '../base/shapes';
 import { centsText } from '@/resources/base/format';
+import { companies } from '@/resources/mall/orders/parcel';
 import { isWaybill } from '@/resources/mall/orders/refund';
 import {
   handleRefund,

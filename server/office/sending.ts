@@ -8,12 +8,13 @@ import { riders, services } from '../mall/orders/simulatedOffice';
 import { shown } from '../mall/orders/order';
 import { linesOf, type OrderRow } from '../mall/orderRecords';
 import { changeParcel, sendLines } from '../mall/orders/orderSteps';
-import { companies, findTrace, linesToSend, shopPlace, waybill, type NewParcel } from '../mall/orders/parcel';
+import { findTrace, linesToSend, shopPlace, waybill, type NewParcel } from '../mall/orders/parcel';
 import { Refusal } from '../base/answer';
 import { insert, row, table, transaction } from '../base/database';
 import { id, list, text, whole } from '../base/shapes';
 import { kilometres } from '../town/places';
 import { centsText, dateText } from '@/resources/base/format';
+import { companies } from '@/resources/mall/orders/parcel';
 import { isWaybill } from '@/resources/mall/orders/refund';
 import {
   carriers,

@@ -8,11 +8,9 @@ import { phoneReg } from '@/resources/base/checks';
 import {
   ACCEPTED,
   applyAsRecycler,
-  isOldEnough,
+  decision,
   myRecyclerRecord,
   REFUSED,
-  WAITING,
-  type RecyclerRecord,
 } from '@/resources/recycling/recycler';
 
 table(
@@ -40,21 +38,17 @@ interface Application {
 type Person = Pick<AccountRow, 'id'>;
 const applicationOf = ({ id }: Person) => row<Application>('SELECT * FROM recyclers WHERE account = ?', id);
 
-/** The back office takes its time, and takes no children. */
-function decision({ at, identity }: Application): RecyclerRecord['recoveryCode'] {
-  if (Date.now() - at < settings.operatorDelay) return WAITING;
-  return isOldEnough(identity) ? ACCEPTED : REFUSED;
-}
+const decisionOn = (application: Application) => decision(application, settings.operatorDelay);
 
 /** What an accepted recycler has told of themselves; undefined for everybody else. */
 export function recyclerOf(person: Person) {
   const application = applicationOf(person);
-  return application && decision(application) === ACCEPTED ? application : undefined;
+  return application && decisionOn(application) === ACCEPTED ? application : undefined;
 }
 
 answer(myRecyclerRecord, ({ user }) => {
   const application = applicationOf(user);
-  const recoveryCode = application ? decision(application) : null;
+  const recoveryCode = application ? decisionOn(application) : null;
   // What was refused can be put right.
   if (application && recoveryCode !== REFUSED) {
     const { name, phone, identity } = application;
@@ -74,7 +68,7 @@ const form = v.object({
 
 answer(applyAsRecycler, form, ({ asked: { username, ...application }, user }) => {
   const before = applicationOf(user);
-  if (before && decision(before) !== REFUSED) throw new Refusal('您已提交过申请');
+  if (before && decisionOn(before) !== REFUSED) throw new Refusal('您已提交过申请');
   run('DELETE FROM recyclers WHERE account = ?', user.id);
   insert('recyclers', { account: user.id, name: username, ...application, at: Date.now() });
 });

@@ -65,7 +65,8 @@ export const phone = {
   }: { count?: number; large?: boolean; from?: PhotoSource } = {}) =>
     (await import('./photos')).pickPhotos(count, large, from),
   smallerPhoto: async (source: string) => (await import('./photos')).smaller(source),
-  pickVideo: async (megabytes: number) => (await facilities()).pickVideo(megabytes),
+  pickVideo: async (megabytes: number, take: (video: string) => void) =>
+    (await facilities()).pickVideo(megabytes, take),
   requestPayment: async (provider: Provider, orderInfo: string | object) =>
     (await facilities()).requestPayment(provider, orderInfo),
 };

@@ -22,9 +22,12 @@ export async function findPlaces(keyword: string, near?: Spot) {
     keyword,
     ...(near && { longitude: `${near.longitude}`, latitude: `${near.latitude}` }),
   });
-  const answer = await fetch(`${finder}?${query}`).catch(() => undefined);
-  if (!answer?.ok) throw '暂时查不到地点，请稍后重试';
-  return (await answer.json()) as Place[];
+  const found: unknown = await fetch(`${finder}?${query}`, { signal: AbortSignal.timeout?.(8000) })
+    .then((answer) => answer.ok && answer.json())
+    .catch(() => undefined);
+  // A server that knows nothing of places may answer with something else.
+  if (!Array.isArray(found)) throw '暂时查不到地点，请在地图上点出位置，并写下地址';
+  return found as Place[];
 }
 
 /** Lets the person pick a place on the map; undefined when they change their mind. */

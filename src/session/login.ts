@@ -35,14 +35,17 @@ export function keepIdentity(userpower?: number | string | null) {
   if (authentication) trigger('getUserOtherData');
 }
 
-/** The person may have changed their role on another phone. */
+/**
+ * The person may have changed their role on another phone. Servers tell none as long as somebody waits to be certified:
+ * what was applied for holds until the profile page, or a switch to that role, says that they don't have it.
+ */
 export async function renewIdentity() {
   const { user } = store;
   const { identity, userInfo } = user;
   if (!user.hasLogin) return;
   const { userpower } = await ask(myProfile, undefined, { quiet: true });
   const asBefore = user.identity === identity && user.userInfo.id === userInfo.id;
-  if (asBefore && identityText(userpower) !== identity) keepIdentity(userpower);
+  if (asBefore && userpower && identityText(userpower) !== identity) keepIdentity(userpower);
 }
 
 /**
@@ -51,7 +54,10 @@ export async function renewIdentity() {
  */
 export async function switchRole(role: Role) {
   const held = await ask(askForRole, { status: role });
-  if (!held.userpower) return void openPage('pages/owner/certification/certification', certificationOf(role));
+  if (!held.userpower) {
+    if (role === store.user.role) keepIdentity();
+    return void openPage('pages/owner/certification/certification', certificationOf(role));
+  }
   keepIdentity(role);
   return held;
 }

@@ -22,6 +22,8 @@ export const useUserLocal = defineStore('userLocal', {
     /** The person has chosen the community; otherwise it is the nearest. */
     hasChosen: Boolean(getStorageSync('viliage')),
     residentialList: [] as Community[],
+    /** How many are waiting for the phone to say where it is. */
+    asking: 0,
   }),
   getters: {
     markers: (state) =>
@@ -38,7 +40,9 @@ export const useUserLocal = defineStore('userLocal', {
   actions: {
     /** Locates the phone; false when it or the person refuses. */
     async setUserLocal() {
+      this.asking++;
       const position = await phone.locate().catch(() => undefined);
+      this.asking--;
       this.hasLocal = Boolean(position);
       if (!position) return false;
       this.$patch(position);

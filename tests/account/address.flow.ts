@@ -225,3 +225,26 @@ test('an entry that is opened after its owner’s login has run out is never sav
   await toast(page, '登录成功');
   expect(saved).toEqual([]);
 });
+
+test('where nobody knows places, people write the address of the spot on the map', async ({ page }) => {
+  await page.route('**/local/places?**', (route) => route.fulfill({ body: '<!doctype html>' }));
+  await openAs(page, await register(page), FORM);
+  await fill(page, '赵小雨', '13912345678');
+  await button(page, /收货地址/).click();
+  await expect(top(page).getByText('暂时查不到地点')).toBeVisible();
+  await expect(button(page, '完成')).toBeDisabled();
+  await top(page)
+    .locator('.leaflet-container')
+    .click({ position: { x: 120, y: 160 } });
+  await top(page)
+    .getByPlaceholder(/图钉处的地址/)
+    .fill('和平路36号');
+  await button(page, '完成').click();
+  await expect(button(page, /收货地址/)).toContainText('和平路36号');
+  await top(page).getByLabel('门牌号').fill('502室');
+  const saved = page.waitForRequest('**/recycle/addAddress');
+  await button(page, '保存').click();
+  const { longitude, latitude } = (await saved).postDataJSON();
+  // The spot that was tapped, not where the phone is.
+  expect([Number(longitude) < 116.397, Number(latitude) > 39.909]).toEqual([true, true]);
+});

@@ -190,3 +190,24 @@ test('each person sees and changes their own roles only', async ({ page }) => {
   expect(await ask('/attestation/switchover', { status: 2, id })).toEqual({ id: stranger.id, userpower: 0 });
   expect(await ask('/attestation/personal', { id })).toMatchObject({ id: stranger.id, userpower: 0 });
 });
+
+test('who waits for approval keeps the role until their profile says otherwise', async ({ page }) => {
+  await page.route('**/attestation/personal', (route) =>
+    route.fulfill({ json: { code: 200, data: { id: 1, name: '周小满', userpower: 0 } } }),
+  );
+  await openAs(page, await register(page), `${certification}?identy=loadlord`);
+  await fillApplicant(page, newPhone());
+  await finish(page);
+  await expect(top(page).getByText('认证完成，待审核')).toBeVisible();
+
+  const told = page.waitForResponse('**/attestation/personal');
+  await open(page, 'pages/my/my');
+  await told;
+  const role = top(page).getByText('房东', { exact: true });
+  await expect(role).toBeVisible();
+  await page.getByRole('button', { name: '编辑资料' }).click();
+  await expect(row(page, '认证状态')).toContainText('未认证');
+  await page.goBack();
+  await expect(top(page).getByText('未认证', { exact: true })).toBeVisible();
+  await expect(role).toBeHidden();
+});

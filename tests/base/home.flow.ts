@@ -160,7 +160,7 @@ test('the search finds screens, stations, articles and goods', async ({ page }) 
   await search('');
   await expect(results()).toHaveCount(14);
   await search('火箭');
-  await expect(page.getByText('没有找到相关内容')).toBeVisible();
+  await expect(page.getByText('这里按名称查找页面')).toBeVisible();
   await search('收藏');
   await results().click();
   await expect(page.getByText('暂无收藏')).toBeVisible();

@@ -65,6 +65,22 @@ test('a tap waits for a phone that takes long to find itself', async ({ page }) 
   await expect(page.getByText('请先开启定位服务')).toBeHidden();
 });
 
+test('the form of an address says that the phone is still looking, until it has found itself', async ({
+  page,
+}) => {
+  let found = () => {};
+  const looks = new Promise<void>((resolve) => (found = resolve));
+  await page.route('**/local/geocode?**', async (route) => {
+    await looks;
+    await route.continue();
+  });
+  await openAs(page, await register(page), 'pages/shop/receiving-address/receiving-address');
+  await expect(page.getByText('正在定位')).toBeVisible();
+  await expect(page.getByText('请先开启定位服务')).toBeHidden();
+  found();
+  await expect(page.getByText('正在定位')).toBeHidden();
+});
+
 test.describe('who has to switch the location on', () => {
   test.use({ permissions: [] });
 

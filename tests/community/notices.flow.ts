@@ -94,3 +94,22 @@ test('a bin takes drops for whoever shows their QR code', async ({ page, browser
   await expect(top(page).getByText('账号积分：')).toBeVisible();
   await expect(top(page)).toContainText('账号积分：4');
 });
+
+test('an opened message stays read, though the server has not noted it', async ({ page }) => {
+  await page.route('**/notice/inform', async (route) => {
+    const answer = await (await route.fetch()).json();
+    for (const notice of answer.data.list) notice.haveRead = 1;
+    await route.fulfill({ json: answer });
+  });
+  await openAsOwner(page, '周桂兰', CENTRE);
+  const notice = top(page).getByRole('button', { name: '认证通知' });
+  await comesLater(page, notice);
+  await expect(top(page).getByLabel('1条未读')).toBeVisible();
+  await notice.click();
+  await expect(top(page)).toHaveAttribute('data-route', 'pages/notice/detail/detail');
+  const renewed = page.waitForResponse('**/notice/inform');
+  await top(page).getByRole('button', { name: '返回' }).click();
+  await renewed;
+  await expect(notice).toBeVisible();
+  await expect(top(page).getByLabel('未读')).toHaveCount(0);
+});

@@ -53,7 +53,12 @@ test('a video plays over the form, and what isn’t one keeps it from being sent
   await toast(page, '有视频上传失败，请重试或删除');
   await tap(page, '删除视频1');
 
-  await add(page, '添加视频', 'public/images/mall/goods/scarf.mp4');
+  // Who taps twice, and takes their time to choose.
+  const chooser = page.waitForEvent('filechooser');
+  await top(page).getByRole('button', { name: '添加视频' }).dblclick();
+  await page.waitForTimeout(1500);
+  await (await chooser).setFiles('public/images/mall/goods/scarf.mp4');
+  await expect(top(page).getByRole('button', { name: '播放视频1' })).toBeVisible();
   await expect(top(page).getByText('上传中')).toBeHidden();
   await expect(top(page).getByRole('button', { name: '添加视频' })).toBeHidden();
   await tap(page, '播放视频1');

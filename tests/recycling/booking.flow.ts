@@ -153,7 +153,7 @@ test('a series needs whole days between its pickups', async ({ page }) => {
 
 test('the address chosen in the book counts, as it stands there', async ({ page }) => {
   const { uuid } = await openAs(page, await register(page), FORM);
-  await expect(button(page, '请添加上门地址')).toBeVisible();
+  await expect(button(page, '暂无地址 地址簿')).toBeVisible();
   await submit(page);
   await fault(page, '请添加地址');
 
@@ -161,7 +161,7 @@ test('the address chosen in the book counts, as it stands there', async ({ page 
   await addAddress(page, uuid, '周梅', '和平里小区5号楼301室');
   await addAddress(page, uuid, '周姨', '翠竹苑2号楼101室');
   await page.reload();
-  await button(page, '请添加上门地址').click();
+  await button(page, '暂无地址 地址簿').click();
   await button(page, /^周姨/).click();
   await expect(top(page).getByText('翠竹苑2号楼101室')).toBeVisible();
 

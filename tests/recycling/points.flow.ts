@@ -2,6 +2,12 @@ import { expect, test } from '@playwright/test';
 import { open, openAs, people, top } from '../app';
 
 test('the points of a person, of their family and of a month each have their records', async ({ page }) => {
+  // Some servers tell what a family has spent without its sign, too.
+  await page.route('**/integralRecode/family?**', async (route) => {
+    const answer = await (await route.fetch()).json();
+    for (const record of answer.content) record.num = Math.abs(record.num);
+    await route.fulfill({ json: answer });
+  });
   await openAs(page, people.resident, 'pages/integral/index/index');
   const records = top(page).getByText(/^投放/);
   await expect(records.first()).toBeVisible();
@@ -12,6 +18,7 @@ test('the points of a person, of their family and of a month each have their rec
     await records.last().scrollIntoViewIfNeeded({ timeout: 1000 });
     await expect(top(page).getByText('家庭成员认证奖励')).toBeVisible({ timeout: 500 });
   }).toPass();
+  await expect(top(page).getByText('-236')).toBeVisible();
   await top(page).getByRole('tab', { name: '个人积分' }).click();
   await expect(records.first()).toBeVisible();
   await expect(top(page).getByText('家庭成员认证奖励')).toBeHidden();

@@ -8,7 +8,7 @@ import { insert, rows, run, table } from '../../base/database';
 import { limitOf } from '../../base/paging';
 import type { PageAsked } from '@/resources/base/call';
 import type { EarnedAs, Earning } from '@/resources/mall/earning/earning';
-import { RECHARGE_BRINGS } from '@/resources/mall/people/recharge';
+import { merchantIncome } from '@/resources/mall/earning/rates';
 
 /** Somebody who earns on an order, and how much of what is paid for it, in hundredths of a percent. */
 export interface Earner {
@@ -56,16 +56,9 @@ const share = (lines: { line: LineRow; paid: number }[], { rate, line: own }: Om
       : Math.floor((paid * rate) / 10_000),
   );
 
-/**
- * What a merchant gets for what is still paid: all of it, less the mall's share of the goods. They can change both prices
- * of an order: freight above the usual counts as paid for the goods. And the mall keeps at least what a recharge brings: or
- * whoever buys from their own shop gains on the freight.
- */
-function income({ mch, send_type, freight }: OrderRow, spent: number, transfer_rate: number) {
-  const usual = (send_type && shopOf(mch).ways[send_type]?.freight) || 0;
-  const ofGoods = Math.max(0, spent - Math.min(freight, usual)) * transfer_rate;
-  return spent - Math.ceil(Math.max(ofGoods, spent * RECHARGE_BRINGS) / 1000);
-}
+/** The freight that a shop asks for this order's way of delivery, whatever it has asked this buyer. */
+const usualFreight = ({ mch, send_type }: OrderRow) =>
+  (send_type && shopOf(mch).ways[send_type]?.freight) || 0;
 
 /** What an order that isn't paid yet would bring somebody. */
 export function wouldEarn(as: EarnedAs, account: number, order: OrderRow) {
@@ -103,7 +96,9 @@ function reckon(order: OrderRow, why: string) {
   run('UPDATE mall_commissions SET spent = ? WHERE order_id = ?', spent, id);
   for (const earner of waiting(id)) {
     const { id: commission, earned_as, account, rate, cents } = earner;
-    const now = earned_as.startsWith('mch') ? income(order, spent, rate) : share(lines, earner);
+    const now = earned_as.startsWith('mch')
+      ? merchantIncome(spent, Math.min(freight, usualFreight(order)), rate)
+      : share(lines, earner);
     if (now === cents) continue;
     run('UPDATE mall_commissions SET cents = ? WHERE id = ?', now, commission);
     earned(earned_as, 'pending').change(account, now - cents, why, `order ${id}`);

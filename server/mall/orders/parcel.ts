@@ -61,9 +61,6 @@ table(
 
 export type NewParcel = Partial<Omit<ParcelRow, 'id' | 'order_id'>>;
 
-/** The companies that bring parcels; the mall's own choice comes first. */
-export const companies = ['风铃快递', '山雀速运', '四季物流', '青石快运', '顺水包裹'];
-
 export const waybill = () => `YL${randomInt(1e11, 1e12)}`;
 
 /** A parcel sets out; belongs into the transaction of its cause. */

@@ -13,7 +13,7 @@ import {
 } from '../orderRecords';
 import { finishInTime, returnPieces } from './orderSteps';
 import { deliveriesOf } from '../deliveries';
-import { addParcel, companies, parcelsIn, receiveParcels, waybill, type NewParcel } from './parcel';
+import { addParcel, parcelsIn, receiveParcels, waybill, type NewParcel } from './parcel';
 import { closeReturned, returnableOf, type RefundRow } from '../refundRecords';
 import { tellBuyer } from './returned';
 import { returnAddressFor, shopOf, type BackTo } from '../goods/shops';
@@ -30,6 +30,7 @@ import { phoneReg } from '@/resources/base/checks';
 import { backText } from '@/resources/mall/orders/order';
 import { centsText, timeChange } from '@/resources/base/format';
 import type { GoodsType } from '@/resources/mall/goods/goods';
+import { companies } from '@/resources/mall/orders/parcel';
 import {
   amountFault,
   applyForRefund,

@@ -3,7 +3,7 @@ import { nextDelivery, type DeliveryRow } from '../deliveries';
 import { onOrder } from '../orderEvents';
 import { findOrder, type OrderRow } from '../orderRecords';
 import { callOffOrder, finishOrder, handOver, keepOrder, sendLines, takeCash } from './orderSteps';
-import { arrivalAt, companies, linesToSend, parcelsIn, waybill, type NewParcel } from './parcel';
+import { arrivalAt, linesToSend, parcelsIn, waybill, type NewParcel } from './parcel';
 import { agreeToRefund, endRefund, findRefund, refuseRefund } from './refund';
 import { officeOf } from '../goods/shops';
 import { captainCanLogIn } from '../goods/store';
@@ -12,6 +12,7 @@ import { local, Refusal } from '../../base/answer';
 import { row } from '../../base/database';
 import { text } from '../../base/shapes';
 import { dateText, timeChange, timeOf } from '@/resources/base/format';
+import { companies } from '@/resources/mall/orders/parcel';
 import type { CallOff } from '@/resources/mall/orders/refund';
 
 const buyerOf = (order: number) => findOrder(order)!.account;

@@ -10,7 +10,7 @@ import { orderForm } from '../orders/checkoutForm';
 import { ordersOf } from '../orders/orderPayment';
 import { linesOf, type OrderRow } from '../orderRecords';
 import { handOver, receiveOrder, sendLines } from '../orders/orderSteps';
-import { companies, waybill } from '../orders/parcel';
+import { waybill } from '../orders/parcel';
 import { toldBefore } from '../orders/returned';
 import { gifts, type GiftSeed } from '../seeds/gifts';
 import type { AccountRow } from '../../base/accountRecords';
@@ -20,6 +20,7 @@ import { alipayOrder } from '../../base/provider';
 import { settings } from '../../base/settings';
 import { timeChange } from '@/resources/base/format';
 import { DAY } from '@/resources/base/time';
+import { companies } from '@/resources/mall/orders/parcel';
 
 const accountOf = (name: string) => row<AccountRow>('SELECT * FROM accounts WHERE name = ?', name)!;
 

@@ -1,9 +1,10 @@
 import { addWeekly } from './periods';
 import '../../mall/seeds/shopGoods';
 import { addOrder, type OrderSeed, type SeedBuyer } from '../../mall/orders/orderSeeds';
-import { companies, waybill } from '../../mall/orders/parcel';
+import { waybill } from '../../mall/orders/parcel';
 import type { RefundRow } from '../../mall/refundRecords';
 import { daysAgo } from '../../base/days';
+import { companies } from '@/resources/mall/orders/parcel';
 import { today } from '@/resources/mall/plugins/weeklyBuyDays';
 import { insert, table } from '../../base/database';
 import { dayOn } from '@/resources/mall/goods/bookedDays';

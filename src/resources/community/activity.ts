@@ -27,7 +27,6 @@ export const activityKinds = { 热门: '1', 线上: '2' };
 
 export interface ActivityDetails extends Activity {
   adress: string;
-  endTime: string;
   /** Rich text. */
   detail: string;
   imgs: (string | null)[];
@@ -51,8 +50,9 @@ export function activityDay({ startTime }: Pick<Activity, 'startTime'>) {
 
 export const isFree = ({ price }: Pick<Activity, 'price'>) => price === '0.00' || price === 0;
 
-/** From when to when, as the activity's own page says it: "2026.12.24 18:30" */
-export const momentText = (time: string) => minuteText(time).replaceAll('-', '.');
+/** When it begins and ends, as far as it is told, as the activity's own page says it: "2026.12.24 18:30" */
+export const momentsOf = ({ startTime, endTime }: Partial<Pick<Activity, 'startTime' | 'endTime'>>) =>
+  [startTime, endTime].flatMap((time) => (time ? minuteText(time).replaceAll('-', '.') : []));
 
 /** Activities that many go to. */
 export const hotActivities = own<void, Activity[]>('/activity/getActivity', { sends: 'form' });

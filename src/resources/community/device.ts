@@ -3,10 +3,10 @@ import { own } from '../base/call';
 /** A device at a drop point, and how it is. */
 export interface Device {
   id: string;
-  facilityName: string;
-  model: string;
-  address: string;
-  area: string;
+  facilityName?: string;
+  model?: string;
+  address?: string;
+  area?: string;
   /** "1" works. */
   conditionCode: '0' | '1';
   img: string | null;

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { byUnit, relationOf, roomOf, type House, type Room } from './household';
+import { byUnit, relationOf, roomBehind, roomOf, type House, type Room } from './household';
 
 test('units stand in the order in which a landlord looks for them', () => {
   const houses = ['10', '2', 'B', '01', '1', 'A', '2'].map((element, id) => ({ id, element }) as House);
@@ -13,6 +13,16 @@ test('a house is the room with its number, and else the one behind the same door
   expect(roomOf(house, [room(7, '2', '101'), room(31, '1', '101')])).toMatchObject({ id: 31 });
   expect(roomOf(house, [room(7, '1', '101'), room(31, '1', '101')])).toMatchObject({ id: 7 });
   expect(roomOf(house, [room(7, '1', '102')])).toBeUndefined();
+});
+
+test('who leaves a host with several homes leaves the one that they see', () => {
+  const home = { element: '1', room: '101' };
+  const room = (id: number, userId: number, element: string) =>
+    ({ id, userId, element, room: '101' }) as Room;
+  const rooms = [room(7, 4, '1'), room(8, 4, '2'), room(9, 5, '1')];
+  expect(roomBehind(home, 4, rooms)).toBe(7);
+  expect(roomBehind({ ...home, element: '3' }, 4, rooms)).toBe(8);
+  expect(roomBehind(home, 6, rooms)).toBe(0);
 });
 
 test.each([

@@ -37,6 +37,16 @@ export interface Room {
   room: string;
 }
 
+/**
+ * The id of the room in which a household lives, among those that somebody is told. One host can have several. It is 0
+ * where none is theirs: then the server knows it alone.
+ */
+export function roomBehind({ element, room }: Household, host: Member['id'] | undefined, rooms: Room[]) {
+  const ofHost = rooms.filter(({ userId }) => userId === host);
+  const same = ofHost.find((one) => one.element === element && one.room === room);
+  return (same ?? ofHost.at(-1))?.id ?? 0;
+}
+
 /** A landlord's house. */
 export interface House extends Room {
   housingId: number;
@@ -70,6 +80,9 @@ const [OWNER, MEMBER, LANDLORD, TENANT] = [2, 3, 4, 5];
 
 /** Who is shown the members of their household from their own page; `role` is the one they act in. */
 export const maySeeMembers = (role: number) => role === OWNER || role === TENANT;
+
+/** Owners and landlords can't leave what is theirs; `role` is what somebody is in the household. */
+export const mayLeave = (role: number) => role !== OWNER && role !== LANDLORD;
 
 /** How a relation begins: who may ask whom, acting in which role, and what both are once it is agreed. */
 export interface Relation {

@@ -9,7 +9,7 @@ export interface PointRecord {
 
 const SPENT = '购买';
 
-/** A change with its sign. A person's own records come without: what was bought says so, a drop may have cost. */
+/** A change with its sign. Records may come without: what was bought says so, a drop may have cost. */
 export const signedPoints = ({ info, num }: PointRecord) => (info.includes(SPENT) && num > 0 ? -num : num);
 
 /** "+12", "-5" */

@@ -16,6 +16,18 @@ export function isOldEnough(identity: string) {
   return grown <= new Date();
 }
 
+/**
+ * Where an application of this moment stands. The back office takes its time, in milliseconds, and takes no children. Only
+ * who is accepted can take pickups.
+ */
+export function decision(
+  { at, identity }: { at: number; identity: string },
+  time: number,
+): NonNullable<RecyclerRecord['recoveryCode']> {
+  if (Date.now() - at < time) return WAITING;
+  return isOldEnough(identity) ? ACCEPTED : REFUSED;
+}
+
 /** What the server knows of an applicant. */
 export interface RecyclerRecord {
   /** Null before the first application. */

@@ -31,6 +31,8 @@ export const pageList: Found[] = [
 
 interface Search {
   placeText: string;
+  /** What stands where nothing was found. */
+  nothing?: string;
   find: (text: string) => Promise<Found[]>;
 }
 
@@ -38,6 +40,7 @@ interface Search {
 export const searches: Record<string, Search> = {
   1: {
     placeText: '搜索关键词',
+    nothing: '这里按名称查找页面，如“公告”“积分商城”“投放记录”',
     find: async (text) => pageList.filter(({ title }) => title.includes(text)),
   },
   2: {

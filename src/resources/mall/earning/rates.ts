@@ -1,3 +1,5 @@
+import { RECHARGE_BRINGS } from '../people/recharge';
+
 /** What people earn on what others buy. Captains of the neighbours' group buy earn what each activity says. */
 
 /** Distributors, by their level: of what those buy whom they have brought, whom these have, and whom those, in hundredths of a percent. */
@@ -19,3 +21,13 @@ export const REGION_RATE = 1;
 
 /** The shareholders of a level together, of all that a period has brought, in percent. */
 export const SHAREHOLDER_RATE = 1;
+
+/**
+ * What a merchant gets for what is still paid, in cents: all of it, less the mall's share of the goods, in thousandths.
+ * They can change both prices of an order: of the freight only the usual counts as such. And the mall keeps at least what a
+ * recharge brings: or whoever buys from their own shop gains on the freight.
+ */
+export function merchantIncome(spent: number, freight: number, rate: number) {
+  const ofGoods = Math.max(0, spent - freight) * rate;
+  return spent - Math.ceil(Math.max(ofGoods, spent * RECHARGE_BRINGS) / 1000);
+}

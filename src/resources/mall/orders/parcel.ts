@@ -1,6 +1,9 @@
 import { mall } from '../../base/call';
 import type { MallOrder } from './order';
 
+/** The companies that bring parcels; the mall's own choice comes first. */
+export const companies = ['风铃快递', '山雀速运', '四季物流', '青石快运', '顺水包裹'];
+
 /** One place on a parcel's way. */
 export interface TraceEntry {
   id: number;
