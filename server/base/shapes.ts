@@ -68,12 +68,12 @@ export const paging = pagesOf(10);
 /** An uploaded file. */
 export const file = v.instance(File, '请选择图片');
 
-/** A list; forms carry it as its JSON text, and a single number stands for a list of one. */
+/** A list; forms carry it as its JSON text or with commas between, and a single number stands for a list of one. */
 export const list = <T extends v.GenericSchema>(of: T, most = 100) =>
   v.pipe(
     v.nullish(v.unknown(), []),
     v.transform((said): unknown[] => {
-      const read = typeof said === 'string' ? readJson(said) : said;
+      const read = typeof said === 'string' ? (readJson(said) ?? readJson(`[${said}]`)) : said;
       return Array.isArray(read) ? read : typeof read === 'number' ? [read] : [];
     }),
     v.maxLength(most, '填写的内容过长'),

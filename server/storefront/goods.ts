@@ -153,7 +153,7 @@ function seedGoods(payWay: '1' | '2', from: typeof catalogue, types: number[]) {
 
 const detailsOf = (title: string, groups: [string, string[]][]) =>
   paragraphs(`${title.replace(' ', '，')}。
-${groups.length ? groups.map(([name, values]) => `${name}可选${values.join('、')}。`).join('') : '一种规格，打开就能用。'}
+${groups.length ? groups.map(([name, values]) => `${name}可选${values.join('、')}。`).join('') : '只有一种规格，直接下单就好。'}
 下单后由小区门店备货，当天送到楼下自提点；收到不满意，七天内可以退换。`);
 
 /** The price of a piece at this moment, in cents or in points. */

@@ -60,7 +60,8 @@ function readRecord(shape: Fields, told: object) {
       .map(([name, value]) => [name, read(fields.get(name) ?? fields.get(`${name}?`) ?? others, value)])
       .filter(([, value]) => value !== undefined),
   );
-  for (const [name, field] of fields) if (Array.isArray(field) && !name.endsWith('?')) record[name] ??= [];
+  for (const [name, field] of fields)
+    if (Array.isArray(field) && name !== '*' && !name.endsWith('?')) record[name] ??= [];
   return record;
 }
 

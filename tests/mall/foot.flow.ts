@@ -1,5 +1,6 @@
 import { expect, test, type Page } from '@playwright/test';
 import { open, openAs, people, register, toast, top } from '../app';
+import type { MallGoods } from '@/resources/mall/goods/goods';
 
 const LIST = 'pages/foot/index/index';
 const SUMMARY = 'pages/foot/summary/summary';
@@ -38,6 +39,27 @@ test('what one has looked at is found by its day, kept, and forgotten', async ({
     .click();
   await expect(page).toHaveURL(/goods\/goods\?id=12\b/);
   await expect(top(page).getByRole('button', { name: '收藏', pressed: true })).toBeVisible();
+});
+
+test('goods are known by what some servers tell apart: number, name and picture', async ({ page }) => {
+  await page.route(/foot(%2F|\/)goods_list/, async (route) => {
+    const response = await route.fetch();
+    const answer = await response.json();
+    for (const day of answer.data.list)
+      day.goods = day.goods.map(({ id: goods_id, name, cover_pic, ...goods }: MallGoods) => ({
+        ...goods,
+        goods_id,
+        goodsWarehouse: { name, cover_pic },
+      }));
+    await route.fulfill({ response, json: answer });
+  });
+  await openAs(page, people.resident, LIST);
+  const first = top(page).locator('article').first();
+  const name = (await first.getByRole('button').first().textContent())!;
+  expect(name.trim()).not.toBe('');
+  await first.getByRole('button').first().click();
+  await expect(page).toHaveURL(/goods\?id=\d+/);
+  await expect(top(page).getByRole('heading', { name: name.trim() })).toBeVisible();
 });
 
 const slide = (page: Page) => top(page).locator('main section:not([inert])');

@@ -41,6 +41,8 @@ test('a poster that failed is drawn at the second go; each design is saved as ch
 test('a coupon goes to friends by the code on its poster', async ({ page, browser }) => {
   const { id } = await openAs(page, people.resident, 'pages/coupon/details/details?id=1');
   await top(page).getByRole('button', { name: '分享', exact: true }).click();
+  // Some servers draw only the one that is saved.
+  await page.route(/poster(%2F|\/)coupon&/, (route) => route.fulfill({ json: { code: 0, data: {} } }));
   await page.getByRole('button', { name: '生成海报' }).click();
   await expect(top(page).getByRole('img', { name: '海报' })).toBeVisible();
   const { meaning } = await savePoster(page);

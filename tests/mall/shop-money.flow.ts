@@ -7,8 +7,20 @@ const button = (page: Page, name: string | RegExp) =>
 const route = (page: Page, name: string) => expect(top(page)).toHaveAttribute('data-route', name);
 
 test('a merchant has money paid out, and reads where it stands', async ({ page }) => {
+  // Some servers have empty entries for whom nothing was paid yet, and write no limit as 0.
+  await page.route(/mch(%2F|\/)setting/, async (route) => {
+    const response = await route.fetch();
+    const { data, ...rest } = await response.json();
+    const open = { last_cash_list: { wechat: [], bank: {} }, surplusCash: 0, cash_max_day: -1 };
+    await route.fulfill({
+      response,
+      json: { ...rest, data: { ...data, setting: { ...data.setting, ...open } } },
+    });
+  });
   await openOfficeAs(page, people.merchant, ACCOUNT);
   await button(page, '提现').click();
+  await expect(top(page).getByText('可提现金额')).toBeVisible();
+  await expect(top(page).getByText('今日还可提现')).toBeHidden();
   await top(page).getByLabel('提现金额', { exact: true }).fill('1.23');
   await button(page, '提现方式 请选择').click();
   await page.getByRole('radio', { name: '商城余额' }).click();

@@ -19,6 +19,7 @@ for (const route of [MINE, CENTER])
   test(`a resident's orders, money and menu are on ${route}`, async ({ page }) => {
     await openAs(page, people.resident, route);
     await expect(count(page, '余额')).toHaveText(/\d\.\d\d$/);
+    await expect(count(page, '待付款')).toHaveText(/\d/);
     const waiting = await count(page, '待付款').innerText();
     await tap(page, '待付款');
     await arrives(page, /order\/index\/index\?status=1$/);

@@ -1,5 +1,5 @@
 import { expect, test, type Browser, type Page } from '@playwright/test';
-import { fault, newPhone, open, openAs, register, toast, top } from '../app';
+import { answered, fault, newPhone, open, openAs, register, toast, top } from '../app';
 
 const pages = 'pages/recycler-about';
 const idNumber = '11010119860512003X';
@@ -106,6 +106,14 @@ test('a resident books, and the recycler who comes recharges and pays exactly th
   await page.getByRole('button', { name: '付款失败' }).click();
   await expect(top(page).getByText('充值失败')).toBeVisible();
   await tap(page, '返回重试');
+  // Whom a link leads away meanwhile hears of it nowhere else.
+  await tap(page, '充值');
+  await expect(page.getByRole('button', { name: '确认付款' })).toBeVisible();
+  await page.evaluate(() => void (location.hash = '#/pages/about/index/index'));
+  await expect(top(page)).toHaveAttribute('data-route', 'pages/about/index/index');
+  await answered(page);
+  await expect(top(page)).toHaveAttribute('data-route', 'pages/about/index/index');
+  await page.goBack();
   await top(page).getByRole('radio', { name: '支付宝' }).click();
   await tap(page, '充值');
   await page.getByRole('button', { name: '确认付款' }).click();

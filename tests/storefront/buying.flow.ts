@@ -1,6 +1,6 @@
-import { expect, test } from '@playwright/test';
+import { expect, test, type Page } from '@playwright/test';
 import { addToCart, button, newBuyer, sheet } from './buyer';
-import { open, toast, top } from '../app';
+import { answered, open, toast, top } from '../app';
 
 const PRODUCT = 'pages/shop/shop-product-detail/shop-product-detail';
 
@@ -66,6 +66,64 @@ test('who goes back while an order is sent, and forward again, finds that order'
   await page.goForward();
   await expect(top(page)).toHaveAttribute('data-route', /pay-succeed-order-detail/);
   expect(await orders()).toHaveLength(1);
+});
+
+/** Chooses the first of everything, up to the provider's sheet. */
+async function toProvider(page: Page) {
+  await button(page, '立即购买').click();
+  const specs = sheet(page, '选择规格');
+  for (const group of await specs.locator('.values').all()) await group.getByRole('button').first().click();
+  await specs.getByRole('button', { name: '确定' }).click();
+  await button(page, '提交订单').click();
+  await expect(page.getByRole('button', { name: '确认付款' })).toBeVisible();
+}
+
+test('who has paid is told so once the server has heard of it', async ({ page }) => {
+  const { orders } = await newBuyer(page, `${PRODUCT}?goodsId=3`);
+  await page.route('**/local/provider/pay', async (route) => {
+    const sent = route.request();
+    await route.fulfill({ json: { data: null } });
+    await page.waitForTimeout(2000);
+    await page.request.post(sent.url(), { headers: sent.headers(), data: sent.postData()! });
+  });
+  await toProvider(page);
+  await page.getByRole('button', { name: '确认付款' }).click();
+  await expect(top(page).getByText('已成功支付')).toBeVisible();
+  expect((await orders())[0]!.orderState).toBeGreaterThan(0);
+});
+
+test('who follows a link while they pay stays there, and finds the order on the way back', async ({
+  page,
+}) => {
+  await newBuyer(page, `${PRODUCT}?goodsId=3`);
+  await toProvider(page);
+  await page.evaluate(() => void (location.hash = '#/pages/about/index/index'));
+  await expect(top(page)).toHaveAttribute('data-route', 'pages/about/index/index');
+  await answered(page);
+  await expect(page.getByText('已取消付款')).toBeHidden();
+  await expect(top(page)).toHaveAttribute('data-route', 'pages/about/index/index');
+  await page.goBack();
+  await expect(top(page)).toHaveAttribute('data-route', /pay-succeed-order-detail/);
+  await expect(button(page, '去支付')).toBeVisible();
+});
+
+test('goods open once, also where a server doesn’t say whether they cost money or points', async ({
+  page,
+}) => {
+  let asked = 0;
+  await page.route('**/pointGoods/getGoodOne', async (route) => {
+    asked++;
+    const response = await route.fetch();
+    const { data, ...rest } = await response.json();
+    await route.fulfill({ response, json: { ...rest, data: { ...data, payWay: undefined } } });
+  });
+  const { ask } = await newBuyer(page, `${PRODUCT}?goodsId=3`);
+  await expect(button(page, '立即购买')).toBeVisible();
+  const { list } = await ask('/pointGoods/getGood', { payWay: '2', page: 1, size: 1 });
+  await open(page, `pages/shop/integral-product/integral-product?goodsId=${list[0].id}`);
+  await expect(top(page)).toContainText(`${list[0].activityPrice}积分`);
+  await answered(page);
+  expect(asked).toBe(2);
 });
 
 test('the next goods come at the end of a list', async ({ page }) => {

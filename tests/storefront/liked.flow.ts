@@ -63,7 +63,7 @@ test('what was looked at stands under its day, and the calendar leads there', as
 
   const longAgo = days.last();
   await expect(longAgo).not.toBeInViewport();
-  const [month, date] = (await longAgo.innerText())
+  const [month, date] = (await longAgo.textContent())!
     .match(/(\d+)月(\d+)日/)!
     .slice(1)
     .map(Number);

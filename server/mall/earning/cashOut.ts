@@ -78,7 +78,7 @@ function limitsOf(as: Earning, account: number) {
 }
 
 /** How somebody can have paid out what they earn, what is left for today, and to whom it went last. */
-export function cashSetting(as: Earning, account: number): CashSetting {
+export function cashSetting(as: Earning, account: number) {
   // Of each way, that with the highest id.
   const last = rows<Pick<CashRow, 'way' | 'payee'>>(
     `SELECT way, payee, max(id) FROM mall_cash
@@ -87,7 +87,7 @@ export function cashSetting(as: Earning, account: number): CashSetting {
     as,
   ).map(({ way, payee }) => {
     const extra = JSON.parse(payee) as Payee;
-    return [way, { use_qrcode: Boolean(extra.qrcode), extra }];
+    return [way, { use_qrcode: Boolean(extra.qrcode), extra }] as const;
   });
   return {
     pay_type: ways,
@@ -95,7 +95,7 @@ export function cashSetting(as: Earning, account: number): CashSetting {
     ...limitsOf(as, account),
     last_cash_list: Object.fromEntries(last),
     template_message_withdraw: ['cash-out'],
-  };
+  } satisfies CashSetting;
 }
 
 answer(shareCashSetting, ({ user }) => {

@@ -42,6 +42,14 @@ const orderBar = (user?: AccountRow) => [
 
 join({
   menu: () => [
+    // The storefront's orders stand apart from those of the mall.
+    {
+      name: 'Vorn商城订单',
+      picture: 'storefront',
+      page: '/pages/shop/order/order',
+      group: 'own',
+      place: 25,
+    },
     { name: '客服', picture: 'service', page: '', open_type: 'customer_service', group: 'help', place: 10 },
   ],
 });

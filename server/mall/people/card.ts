@@ -189,7 +189,7 @@ export function cardOffer(id: number): CardOffer {
 export const overBecause = ({ given_to, status }: Held) =>
   given_to ? '该卡券已被领取' : { 1: '', 2: '该卡券已用完', 3: '该卡券已过期' }[status];
 
-export function shownCard(held: Held): MallCard {
+export function shownCard(held: Held): Required<MallCard> {
   const { id, name, picture, uses, until, status, description, given_to, sendable } = held;
   const isGood = !overBecause(held);
   return {

@@ -62,7 +62,7 @@ test('goods tell what has become of them since they were kept', async () => {
   );
 });
 
-test('the list has a page for each size, by its categories, and several are let go at once', async () => {
+test('the list has a page for each size, by its categories, and goods are let go one by one', async () => {
   const me = person('13900000082');
   const some = findGoods('onShelf = 1 ORDER BY id LIMIT 25').map(({ id }) => id);
   await keep(me, ...some);
@@ -83,7 +83,7 @@ test('the list has a page for each size, by its categories, and several are let 
 
   const neighbour = person('13900000083');
   await keep(neighbour, some[0]!);
-  await me.askMall(removeMallFavourite, { goods_id: some.slice(0, 24) });
+  for (const goods_id of some.slice(0, 24)) await me.askMall(removeMallFavourite, { goods_id });
   expect((await keptBy(me)).map(({ id }) => id)).toEqual([some[24]]);
   expect(await keptBy(neighbour)).toHaveLength(1);
 });

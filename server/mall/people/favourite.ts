@@ -7,7 +7,7 @@ import { accountByPhone, demo, type AccountRow } from '../../base/accountRecords
 import { answer } from '../../base/answer';
 import { insert, row, rows, run, table } from '../../base/database';
 import { mallPageOf } from '../../base/paging';
-import { id, list, paging } from '../../base/shapes';
+import { id, paging } from '../../base/shapes';
 import { centsText } from '@/resources/base/format';
 import { DAY } from '@/resources/base/time';
 import {
@@ -92,8 +92,8 @@ answer(addMallFavourite, v.object({ goods_id: id() }), ({ asked, user }) =>
   keep(user, goodsOf(asked.goods_id)),
 );
 
-answer(removeMallFavourite, v.object({ goods_id: list(id(), 1000) }), ({ asked, user }) => {
-  run(`DELETE FROM mall_favourites WHERE account = ? AND goods IN (${asked.goods_id.join()})`, user.id);
+answer(removeMallFavourite, v.object({ goods_id: id() }), ({ asked, user }) => {
+  run('DELETE FROM mall_favourites WHERE account = ? AND goods = ?', user.id, asked.goods_id);
 });
 
 function stateOf({ onShelf, type, stock }: Counted, less: number) {

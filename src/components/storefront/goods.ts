@@ -35,9 +35,11 @@ export function useGoods(id: string, payWay: PointGoods['payWay']) {
   const page = usePage();
   return useData(async () => {
     try {
-      const goods = await ask(goodsDetails, { id });
+      const told = await ask(goodsDetails, { id });
+      // Some servers don't say how they are paid: then this page is as good as the other.
+      const goods = { ...told, payWay: told.payWay || payWay, unit: told.unit ?? '' };
       // An old link may lead to the page of the other kind.
-      if (goods.payWay !== payWay && page.shown) await replacePage(...pageOf(goods));
+      if (costsPoints(goods) !== costsPoints({ payWay }) && page.shown) await replacePage(...pageOf(goods));
       return goods;
     } catch (error) {
       if (error instanceof Refused) return null;

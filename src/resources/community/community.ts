@@ -1,5 +1,6 @@
 import { own } from '../base/call';
 import { distanceText } from '../base/distance';
+import { idFrom } from '../base/id';
 
 /** A residential community near the phone. */
 export interface Community {
@@ -30,7 +31,7 @@ export function toCommunity({ id, housingName, address, geo }: HousingRow): Comm
   const { x, y } = geo.content.point;
   const away = geo.distance?.value;
   const distance = Number.isFinite(away) ? distanceText(away! * 1000) : undefined;
-  return { id: Number(id), housingName, address, latitude: y, longitude: x, distance };
+  return { id: idFrom(id), housingName, address, latitude: y, longitude: x, distance };
 }
 
 /** The communities around a phone; of all of the town when it doesn't know where it is. */

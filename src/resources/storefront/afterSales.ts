@@ -36,7 +36,7 @@ export interface AfterSales {
   /** Where the goods go back to. */
   receiptName: string;
   receiptPhone: string;
-  receiptQu: string;
+  receiptQu?: string;
   receiptAddress: string;
   downId: number;
   originalState: number;

@@ -34,7 +34,7 @@ export interface CommentForm {
   /** How many stars. */
   level: number;
   goodsId: number;
-  orderId: number;
+  orderId: number | string;
   /** The order's line: it may hold the same goods in two colours. */
   lineId: number;
 }

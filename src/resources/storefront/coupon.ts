@@ -57,7 +57,7 @@ export const takeCoupon = own<Pick<GoodsCoupon, 'id' | 'type' | 'shopId'>>('/cou
 });
 
 /** The caller's coupons that hold for all of these goods. */
-export const orderCoupons = own<{ id: number }[], GoodsCoupon[]>('/coupon/getOrderAllGoodsCoupon');
+export const orderCoupons = own<{ id: number | string }[], GoodsCoupon[]>('/coupon/getOrderAllGoodsCoupon');
 
 /** What the caller can still take. */
 export const couponCentre = own<{ type: 1 } & PageAsked, Found<GoodsCoupon>>(

@@ -10,12 +10,12 @@ export interface PointGoods {
   /** The price that is struck through, and the one that is asked; in points for goods that cost points. */
   price: number;
   activityPrice: number;
-  /** The price while a seckill runs. */
-  killPrice: number;
+  /** The price while a seckill runs, where it is another one. */
+  killPrice?: number;
   trueSold: number | string;
   falseSold: number | string;
   /** Follows quantities: "件". */
-  unit: string;
+  unit?: string;
   /** "1" costs money, "2" points. */
   payWay: '1' | '2';
   inventory: number;
@@ -43,7 +43,7 @@ export interface Sku {
   properties: string;
   count: number;
   activityPrice: number;
-  killPrice: number;
+  killPrice?: number;
   img: string;
 }
 
@@ -75,13 +75,18 @@ export interface GoodsDetails extends PointGoods {
 export const inSeckill = ({ isActivity }: Pick<GoodsDetails, 'isActivity'>) => isActivity === '2';
 
 /** What has to be paid for goods or one of their SKUs. */
-export const priceNow = (of: { activityPrice: number; killPrice: number }, seckill: boolean) =>
-  seckill ? of.killPrice : of.activityPrice;
+export const priceNow = (
+  { activityPrice, killPrice = activityPrice }: Pick<PointGoods, 'activityPrice' | 'killPrice'>,
+  seckill: boolean,
+) => (seckill ? killPrice : activityPrice);
 
 /** How much less they cost than otherwise, in yuan. */
 export const savedOf = (goods: GoodsDetails) =>
   Number(
-    (inSeckill(goods) ? goods.activityPrice - goods.killPrice : goods.price - goods.activityPrice).toFixed(2),
+    (inSeckill(goods)
+      ? goods.activityPrice - priceNow(goods, true)
+      : goods.price - goods.activityPrice
+    ).toFixed(2),
   );
 
 type Flag = '1' | '' | 1 | null;

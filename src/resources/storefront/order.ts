@@ -160,12 +160,12 @@ export const makeOrders = own<OrderEntry[], MadeOrder[]>('/pointOrder/addOrders'
 /** Pays an order with points. */
 export const payWithPoints = own<{ id: number }>('/pointOrder/payOrder');
 
-/** What a payment provider's app is handed, for all these orders together. */
-export const orderForWeixin = own<{ orderIds: number[] }, object>('/pay/mallPay', {
+/** What a payment provider's app is handed, for all these orders together: their ids stand between commas. */
+export const orderForWeixin = own<{ orderIds: string }, object>('/pay/mallPay', {
   sends: 'form',
   bare: true,
 });
-export const orderForAlipay = own<{ orderIds: number[] }, string>('/pay/zfbMallPay', { sends: 'form' });
+export const orderForAlipay = own<{ orderIds: string }, string>('/pay/zfbMallPay', { sends: 'form' });
 
 /**
  * One order by its id, or the caller's that weren't deleted, newest first: by how they are paid, or those of the shop

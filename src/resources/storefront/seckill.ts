@@ -3,7 +3,7 @@ import type { PointGoods } from './goods';
 import { HOUR } from '../base/time';
 import { timeChange } from '../base/format';
 
-/** An hour in which some goods cost less. */
+/** A time, usually an hour, in which some goods cost less. */
 export interface SeckillSlot {
   /** "2026-12-24 09:00:00" */
   start: string;
@@ -11,19 +11,26 @@ export interface SeckillSlot {
   timeNums: number;
 }
 
+/** A written time on a clock without zones: times are only compared with each other. */
+const onClock = (time: string) => Date.parse(`${time.replace(' ', 'T')}Z`);
+
 /**
- * How a slot stands: 1 runs, 0 begins later today, 2 on another day. The hours are the server's, and so is the clock: a
- * phone may have another time.
+ * The milliseconds until one of the slots begins; none are left of one that runs. Where they last an hour, the server's
+ * clock tells: a phone may have another time. Nobody says how long others last, so the phone's has to do.
  */
-export function slotState({ start, timeNums }: SeckillSlot) {
-  if (timeNums <= HOUR) return 1;
-  const begins = Date.parse(`${start.replace(' ', 'T')}Z`);
-  const now = new Date(begins + HOUR - timeNums).toISOString();
-  return now.slice(0, 10) === start.slice(0, 10) ? 0 : 2;
+export function untilStart({ start, timeNums }: SeckillSlot, slots: SeckillSlot[]) {
+  const starts = slots.map((slot) => onClock(slot.start));
+  const areHours = starts.some((begins) => starts.includes(begins + HOUR));
+  return Math.max(0, areHours ? timeNums - HOUR : onClock(start) - onClock(timeChange(Date.now())));
 }
 
-/** The milliseconds until a slot begins. */
-export const untilStart = ({ timeNums }: SeckillSlot) => timeNums - HOUR;
+/** How one of the slots stands: 1 runs, 0 begins later today, 2 on another day. */
+export function slotState(slot: SeckillSlot, slots: SeckillSlot[]) {
+  const left = untilStart(slot, slots);
+  if (!left) return 1;
+  const now = new Date(onClock(slot.start) - left).toISOString();
+  return now.slice(0, 10) === slot.start.slice(0, 10) ? 0 : 2;
+}
 
 /** The running slot and some of its goods; empty when there is none. */
 export const seckillNow = own<{ size: number }, { time?: SeckillSlot; goods?: PointGoods[] }>(

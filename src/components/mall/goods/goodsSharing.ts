@@ -1,5 +1,6 @@
 import { mallAddress } from '@/core/mallAddress';
 import { parseRoute } from '@/core/pages';
+import { idFrom } from '@/resources/base/id';
 import type { GoodsDetail, MallGoods } from '@/resources/mall/goods/goods';
 import { postersIn } from '@/resources/mall/posters/poster';
 import { isUsual } from '@/resources/mall/sale';
@@ -16,7 +17,7 @@ export function sharingOf(
   goods: Pick<MallGoods, 'id' | 'mch_id' | 'name' | 'cover_pic' | 'sign'> & { page_url: string } & Told,
 ) {
   const { route, query } = parseRoute(goods.page_url);
-  const mch_id = Number(goods.mch_id);
+  const mch_id = idFrom(goods.mch_id);
   // What else says where they stand; some pages call the goods just `id`.
   const { id: _goods, ...more } = query;
   const asked = { ...more, goods_id: goods.id, ...(mch_id && { mch_id }) };

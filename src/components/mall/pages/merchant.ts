@@ -6,6 +6,7 @@ import { closePage, openPage, replaceFrom, replacePage, stack, usePage, type Pag
 import { ask } from '@/core/request';
 import { openChat } from '@/links/jump';
 import { phone } from '@/phone';
+import { idFrom } from '@/resources/base/id';
 import { merchantDetail, type MerchantInFull } from '@/resources/mall/pages/merchant';
 import { store } from '@/store';
 
@@ -23,7 +24,7 @@ export function entranceOf(mch_id: number | string): Pick<Page, 'depth'> | undef
   const below = stack.pages
     .filter(({ depth }) => depth <= stack.top!.depth)
     .sort((one, other) => other.depth - one.depth);
-  const end = below.findIndex(({ query }) => Number(query.mch_id) !== Number(mch_id));
+  const end = below.findIndex(({ query }) => idFrom(query.mch_id) !== idFrom(mch_id));
   const lowest = below.slice(0, end < 0 ? undefined : end).findLast((page) => withBar.has(page));
   return lowest && { depth: Object(lowest.record).entrance ?? lowest.depth };
 }

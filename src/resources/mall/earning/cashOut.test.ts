@@ -10,6 +10,8 @@ test.each([
   ['80.00', '0.00', '100.00', ''],
   ['80.00', 0, '100.00', ''],
   ['0.00', '', '-1', ''],
+  ['80.00', '0', '-1', '80'],
+  ['80.00', 0, undefined, '80'],
 ])('of %s yuan, with %j left for today of %s: %s', (free, surplusCash, cash_max_day, most) =>
   expect(mostNow(free, { surplusCash: surplusCash as string, cash_max_day })).toBe(most),
 );

@@ -48,12 +48,13 @@ export const accounts: { [way in PayWay]?: { [part in keyof Payee]?: string } } 
 export interface CashSetting {
   pay_type: (PayWay | 'wx')[];
   /** What is left for today; empty where nothing limits it. */
-  surplusCash: string;
+  surplusCash?: string;
   /** "-1" for no limit. */
-  cash_max_day: string;
+  cash_max_day?: string;
   /** What paying it out costs, in percent. */
   service_charge?: number;
-  last_cash_list: Partial<Record<'wechat' | 'alipay' | 'bank', { use_qrcode: boolean; extra: Payee }>>;
+  /** Some servers have empty entries for the ways on which nothing was paid yet. */
+  last_cash_list?: Partial<Record<'wechat' | 'alipay' | 'bank', { use_qrcode?: boolean; extra?: Payee }>>;
   /** Messages that tell how it went. */
   template_message_withdraw: string[];
 }
@@ -61,8 +62,10 @@ type Limits = Pick<CashSetting, 'surplusCash' | 'cash_max_day'>;
 
 /** What is left for today; nothing where there is no limit. */
 export function leftToday({ surplusCash, cash_max_day }: Limits) {
-  const left = String(surplusCash ?? '') || String(cash_max_day);
-  return Number(left) >= 0 ? left : undefined;
+  const aDay = String(cash_max_day ?? '') || '-1';
+  const left = String(surplusCash ?? '') || aDay;
+  // Some servers write 0 also where a day has no limit.
+  return Number(left) > 0 || (Number(left) === 0 && Number(aDay) >= 0) ? left : undefined;
 }
 
 /** All that somebody can ask for now; empty where that is nothing. */
@@ -146,7 +149,7 @@ interface ShopPayee extends Pick<Payee, 'bank_name' | 'qrcode'> {
 }
 interface ShopCashSetting extends Limits {
   cash_type: CashSetting['pay_type'];
-  last_cash_list?: { [way in PayWay]?: { use_qrcode: boolean; type_data: ShopPayee } };
+  last_cash_list?: { [way in PayWay]?: { use_qrcode?: boolean; type_data?: ShopPayee } };
 }
 export const shopCashSetting = mall<
   { mch_id: string },

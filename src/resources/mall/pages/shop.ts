@@ -3,6 +3,7 @@ import { dateText, dayName, timeChange, timeOf } from '../../base/format';
 import { DAY } from '../../base/time';
 import { readValue } from '../../base/readValue';
 import type { MallGoods } from '../goods/goods';
+import { idFrom } from '../../base/id';
 
 /** Whether the mall or one of its merchants is open. */
 export interface ShopStatus {
@@ -61,8 +62,8 @@ export interface Asked {
 }
 
 export const idsOf = ({ mch_id, mch_list }: Asked): number[] | undefined => {
-  if (Number(mch_id) > 0) return [Number(mch_id)];
-  return readValue<(number | string)[]>(mch_list)?.map(Number);
+  if (Number(mch_id) > 0) return [idFrom(mch_id)];
+  return readValue<(number | string)[]>(mch_list)?.map(idFrom);
 };
 
 /** The answer begins with the mall's own record, which counts only when the mall is among the asked. */
@@ -70,7 +71,7 @@ export function readStatus(records: ShopStatus[], asked: Asked) {
   const ids = idsOf(asked);
   const counted = !ids || ids.includes(0) ? records : records.slice(1);
   const one =
-    Number(asked.mch_id) > 0 && counted.findLast((shop) => Number(shop.mch_id) === Number(asked.mch_id));
+    Number(asked.mch_id) > 0 && counted.findLast((shop) => idFrom(shop.mch_id) === idFrom(asked.mch_id));
   const first = one || counted[0];
   if (!first) return;
   const status = { ...first };

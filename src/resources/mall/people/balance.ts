@@ -13,9 +13,9 @@ export interface BalanceSetting {
   is_pay_password: number;
   /** 1: people may recharge a sum of their own. */
   type: number;
-  /** The ground of its card, and the icon that opens the rules. */
-  bj_pic_url: Picture;
-  re_pic_url: Picture;
+  /** The ground of its card, and the icon that opens the rules, where they aren't the usual ones. */
+  bj_pic_url?: Picture;
+  re_pic_url?: Picture;
   /** What the button to recharge says. */
   re_name: string;
   /** An advert, which is a link. */

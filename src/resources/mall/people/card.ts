@@ -12,8 +12,8 @@ export interface MallCard {
   /** 1: can be used. 2: used up. 3: over. */
   status: 1 | 2 | 3;
   /** What it is good for, and until when. */
-  description: string;
-  end_time: string;
+  description?: string;
+  end_time?: string;
   /** 0: it is theirs. Others have got it since. */
   receive_id: number;
   /** 1: it can be used now. */
@@ -68,5 +68,5 @@ export interface CardOffer {
   expire_day: number;
   begin_time: string;
   end_time: string;
-  description: string;
+  description?: string;
 }

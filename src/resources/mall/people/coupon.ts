@@ -15,9 +15,9 @@ export interface MallCoupon {
   sub_price: string;
   min_price: string;
   /** Until when it is good, in words. */
-  expire_text: string;
+  expire_text?: string;
   /** For which goods, in words. */
-  appoint_text: string;
+  appoint_text?: string;
   /** 1: the caller has taken all that they may. */
   is_receive: 0 | 1;
 }
@@ -36,8 +36,8 @@ export interface CouponRecord {
   /** 1: for `expire_day` days from taking it. 2: from `begin_time` to `end_time`. */
   expire_type: 1 | 2;
   expire_day: number;
-  begin_time: string;
-  end_time: string;
+  begin_time?: string;
+  end_time?: string;
   /** 1: for goods of the categories in `cat`. 2: for those in `goods`. 3: for all. 4: for paying in a shop. 5: for gift cards. */
   appoint_type: 1 | 2 | 3 | 4 | 5;
   cat?: { id: number; name: string }[];
@@ -45,7 +45,7 @@ export interface CouponRecord {
   /** How it is used. */
   rule: string;
   /** What it is for, in words. */
-  content: string;
+  content?: string;
   /** The mall's level from which on people may take it; empty for everybody. */
   level_name?: string;
   /** 0: can be taken. 1: held, and good now or later. 2: used. 3: over. 4: taken. 5: the caller's level is too low. */
@@ -87,15 +87,23 @@ export function validityText({
 }
 
 /** "2027.01.01" */
-export const couponDay = (time: string) => time.slice(0, 10).replaceAll('-', '.');
+const couponDay = (time: string) => time.slice(0, 10).replaceAll('-', '.');
 
 /** One that is held may be good only later on. */
-export const isForLater = ({ begin_time }: Shown<'begin_time'>) => begin_time > timeChange(Date.now());
+export const isForLater = ({ begin_time = '' }: Shown<'begin_time'>) => begin_time > timeChange(Date.now());
+
+/** The days of one that is held: all of them once it is over, before that only what comes next. */
+export function daysText(coupon: Shown<'begin_time' | 'end_time'>, isOver: boolean) {
+  const [begin = '', end = ''] = [coupon.begin_time, coupon.end_time].map((time) => time && couponDay(time));
+  if (isOver) return [begin, end].filter(Boolean).join('-');
+  if (isForLater(coupon)) return `${begin} 起有效`;
+  return end && `${end} 前有效`;
+}
 
 /** Why somebody can neither take nor use it now; empty where they can. */
 export function whyNoUse(coupon: Shown<'status' | 'begin_time' | 'level_name'>) {
   const { status, begin_time, level_name } = coupon;
-  const from = isForLater(coupon) ? `${couponDay(begin_time)}起可用` : '';
+  const from = isForLater(coupon) ? `${couponDay(begin_time!)}起可用` : '';
   return ['', from, '已使用', '已过期', '已领取', `${level_name}起可领取`][status]!;
 }
 

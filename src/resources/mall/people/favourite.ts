@@ -4,10 +4,7 @@ import type { ShopRecord } from '../pages/shop';
 import type { TopicRecord } from '../pages/topic';
 
 export const addMallFavourite = mall<{ goods_id: number }>('user.favorite_add', { method: 'GET' });
-/** One, or several at once. */
-export const removeMallFavourite = mall<{ goods_id: number | number[] }>('user.favorite_remove', {
-  method: 'GET',
-});
+export const removeMallFavourite = mall<{ goods_id: number }>('user.favorite_remove', { method: 'GET' });
 
 /** What can have become of goods since somebody kept them, by its number. */
 export const favouriteStates = ['全部状态', '降价', '库存紧张', '已失效'];

@@ -3,13 +3,27 @@ import type { Poster } from '../posters/poster';
 import { isUsual, saleEntry } from '../sale';
 import { mall, type PageAsked } from '../../base/call';
 
+/** Goods that somebody has looked at. Some servers number them elsewhere, and have name and picture in a record of their own. */
+export interface Footprint extends MallGoods {
+  goods_id?: number;
+  goodsWarehouse?: Pick<MallGoods, 'name' | 'cover_pic'>;
+}
+
+/** The same as all lists have them. */
+export const footprintGoods = ({ goods_id, goodsWarehouse, ...goods }: Footprint): MallGoods => ({
+  ...goods,
+  id: goods_id ?? goods.id,
+  name: goodsWarehouse?.name ?? goods.name,
+  cover_pic: goodsWarehouse?.cover_pic ?? goods.cover_pic,
+});
+
 /** What somebody has looked at on one day, the latest first. */
 export interface FootprintDay {
   /** "2026-12-24" */
   id: string;
   /** What stands above it: "今日", "12月5日" */
   date: string;
-  goods: MallGoods[];
+  goods: Footprint[];
 }
 
 /** The first and the last day; an empty one is no limit. */

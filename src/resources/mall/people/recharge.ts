@@ -101,13 +101,15 @@ export const rewardsOf = (preset: RechargePreset, hasLottery: boolean): Recharge
   });
 
 /** Until when what comes with a recharge is good. */
-export const validity = ({
+export function validity({
   expire_type,
   expire_day,
   begin_time,
   end_time,
-}: Pick<CardOffer, 'expire_type' | 'expire_day' | 'begin_time' | 'end_time'>) =>
-  `有效日期：${expire_type === 1 ? `领取后${expire_day}天过期` : `${begin_time}至${end_time}`}`;
+}: Pick<CardOffer, 'expire_type' | 'expire_day'> & Partial<Pick<CardOffer, 'begin_time' | 'end_time'>>) {
+  if (expire_type === 1) return `有效日期：领取后${expire_day}天过期`;
+  return end_time && `有效日期：${begin_time}至${end_time}`;
+}
 
 export const rechargePresets = mall<void, { list: RechargePreset[] }>('recharge.index', { method: 'GET' });
 

@@ -75,9 +75,10 @@ export const shopCash = (mch_id: string): CashKind => ({
   what: '可提现金额',
   async terms() {
     const { setting, template_message_list } = await ask(shopCashSetting, { mch_id });
-    const last = Object.entries(setting.last_cash_list ?? {}).map(([way, { use_qrcode, type_data }]) => {
-      const { nickname: name, account: mobile, ...payee } = type_data;
-      return [way, { use_qrcode, extra: { ...payee, name, mobile } }];
+    const last = Object.entries(setting.last_cash_list ?? {}).flatMap(([way, { use_qrcode, type_data }]) => {
+      if (!type_data) return [];
+      const { nickname: name = '', account: mobile = '', ...payee } = type_data;
+      return [[way, { use_qrcode, extra: { ...payee, name, mobile } }]];
     });
     return {
       setting: {

@@ -1,6 +1,7 @@
 import { reactive } from 'vue';
 import { listen } from '@/core/events';
 import { ask } from '@/core/request';
+import { idFrom } from '@/resources/base/id';
 import { followStore, leaveStore } from '@/resources/mall/pages/storePage';
 
 /** Which stores the person follows, as the last tap or a later answer has it: all buttons tell the same. */
@@ -28,6 +29,6 @@ export async function hearing<T>(
 ) {
   const before = taps;
   const answer = await load;
-  if (before === taps) for (const [mch_id, follows] of tells(answer)) followed.set(Number(mch_id), follows);
+  if (before === taps) for (const [mch_id, follows] of tells(answer)) followed.set(idFrom(mch_id), follows);
   return answer;
 }
