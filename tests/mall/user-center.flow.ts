@@ -124,16 +124,16 @@ test('name and picture are those of the outside account again', async ({ page })
   const { request } = page;
   const vouched = await request.post('/local/outside', { form: { provider: 'weixin', key } });
   const { code } = (await vouched.json()).data;
-  const { token } = (await (await request.post('/wx/loginbypt', { data: { code } })).json()).data;
+  const { token, id } = (await (await request.post('/wx/loginbypt', { data: { code } })).json()).data;
   await request.get(`/send/${phone}`);
   const bound = { phone, code: await smsCode(page, phone), openid: key };
   await request.post('/wx/phonebinding', { headers: { token }, data: bound });
   await page.addInitScript(
-    ([key, token]) => {
-      const stored = { outsideAccount: key, accessToken: token, userInfo: { nickName: '' } };
+    ([key, token, id]) => {
+      const stored = { outsideAccount: key, accessToken: token, userInfo: { id, nickName: '' } };
       for (const [name, value] of Object.entries(stored)) localStorage.setItem(name, JSON.stringify(value));
     },
-    [key, token],
+    [key, token, id],
   );
   await open(page, CENTER);
   const refresh = async (answer: string) => {
