@@ -196,7 +196,7 @@ async function measureShop(person) {
   await page.waitForTimeout(1000);
   await tap(page, '立即购买', GOODS);
   await page.waitForTimeout(1000);
-  [result['the order page']] = await tap(page, '立即购买', 'pages/order-submit/order-submit');
+  [result['the checkout page']] = await tap(page, '立即购买', 'pages/order-submit/order-submit');
   await page.context().close();
   return result;
 }

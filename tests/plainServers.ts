@@ -97,7 +97,7 @@ const unsaid = {
   'app_admin.review_detail': 'review_status applied_at detail.name',
   'app_admin.comments app_admin.comments_reply': 'goods_name goods_pic',
   'clerk.orders clerk.detail order.detail': 'why_not',
-  'clerk.orders clerk.detail': 'is_to_pay goods_info',
+  'clerk.orders clerk.detail': 'goods_info',
   'clerk.detail clerk.card_detail': 'clerk_history',
   'teller.code': 'left',
   'teller.search': 'price shop_name pay_time order_id is_refund',

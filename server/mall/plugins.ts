@@ -91,6 +91,8 @@ export interface Plugin {
   };
   /** A shop has deleted some goods, or kinds of them; none of that comes back. */
   deleted?(goods: GoodsRow): void;
+  /** What runs now, in words, and the kinds of some goods that it needs: it ends once all of these are deleted. */
+  runs?(goods: number): { words: string; kinds: number[] } | undefined;
   /** The table that names the `goods` which stand among all others just to be ordered: cards, forms. */
   beside?: string;
 }
@@ -184,6 +186,7 @@ export const goodsIn = (name: string) => listOf(name)?.where() ?? 'FALSE';
 /** How its lists show them, where they aren't ordinary ones. */
 export const shownIn = (name: string) => listOf(name)?.shown;
 export const isApart = (name: string) => Boolean(listOf(name)?.isApart);
+export const runningWith = (goods: number) => plugins.flatMap((plugin) => plugin.runs?.(goods) ?? []);
 export const tellDeleted = (goods: GoodsRow) => plugins.forEach((plugin) => plugin.deleted?.(goods));
 
 /** The condition for goods that an office puts on its shelf. */

@@ -5,7 +5,7 @@ import type { Line } from './orders/checkoutLines';
 import type { LineRow, OrderRow } from './orderRecords';
 import type { AccountRow } from '../base/accountRecords';
 import type { PreviewLine, PreviewShop, SendType } from '@/resources/mall/orders/checkout';
-import type { MallOrder } from '@/resources/mall/orders/order';
+import type { MallOrder, SaleOfOrder } from '@/resources/mall/orders/order';
 import type { PeriodInFull } from '@/resources/mall/orders/period';
 import type { Reduction } from '@/resources/mall/orders/pricing';
 import type { SaleMarks } from '@/resources/mall/sale';
@@ -163,7 +163,7 @@ export interface Sale {
   /** The sale itself says when its orders are finished, by `finishOrder`. */
   finishes?: true;
 
-  /** What the order page shows of it beside its lines. */
+  /** What the checkout page shows of it beside its lines. */
   previews?(sold: Sold, lines: PreviewLine[]): Partial<PreviewShop>;
   /**
    * What buying in it brings, where that isn't all: commission alone for what makes the next thing cheaper, and nothing
@@ -171,13 +171,13 @@ export interface Sale {
    */
   brings?: 'commission' | 'nothing';
 
-  /** What the order page says of a line in it. */
+  /** What the checkout page says of a line in it. */
   tells?(line: Line): Partial<PreviewLine>;
   /** What an order keeps of the sale, and what pages say of that now. */
   keeps?(sold: Sold): Record<string, unknown>;
   says?(order: OrderRow): SaidOfOrder;
   /** The same for its office, which has more to know than everybody. */
-  saysToOffice?(order: OrderRow, said: MallOrder['plugin_data']): MallOrder['plugin_data'];
+  saysToOffice?(order: OrderRow, said: SaleOfOrder): SaleOfOrder;
   /** What its office reads and changes of an order that comes several times. */
   periods?: {
     shown(order: OrderRow, number: number): PeriodInFull;
@@ -190,7 +190,7 @@ export interface Sale {
   resultPage?(payment: number): string;
 }
 
-export type SaidOfOrder = MallOrder['plugin_data'] &
+export type SaidOfOrder = SaleOfOrder &
   Partial<Pick<MallOrder, 'composition_list' | 'exchange_code' | 'goods_type' | 'status_text'>>;
 
 /** All of it counts, as for ordinary goods; sales say what doesn't in theirs. */

@@ -8,7 +8,7 @@ import { shopOf, waysOf } from '../mall/goods/shops';
 import { record } from '../mall/orders/checkoutLines';
 import { officeForAll } from '../mall/simulatedOffice';
 import type { Reward } from '../mall/people/rewards';
-import { forShelves, tellDeleted } from '../mall/plugins';
+import { forShelves, runningWith, tellDeleted } from '../mall/plugins';
 import { Refusal } from '../base/answer';
 import { insert, row, rows, run, transaction } from '../base/database';
 import { limitOf } from '../base/paging';
@@ -162,6 +162,7 @@ function formFor(user: Officer, id: number): GoodsForm {
     mch_cats: categoriesOn(id, true),
     cards: cardsGiven(cards),
     coupons: couponsGiven(coupons),
+    running: runningWith(id),
   };
 }
 

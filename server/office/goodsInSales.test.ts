@@ -14,6 +14,7 @@ import { handOver } from '../mall/orders/orderSteps';
 import { plan } from '../mall/plugins/lotteryDraws';
 import {
   destroyGoods,
+  endedBy,
   goodsSwitch,
   goodsToEdit,
   saveGoods,
@@ -108,8 +109,11 @@ function setStock(goods: number, num: number) {
 }
 
 const office = () => person('13800000009').askMall;
+/** What the last form has said that it ends. */
+let saidToEnd: string[] = [];
 async function edit(id: number, change: (form: GoodsForm) => GoodsForm) {
   const form = { ...change((await office()(goodsToEdit.mall, { id })) as GoodsForm), original_price: '' };
+  saidToEnd = endedBy(form);
   expect(await office()(saveGoods.mall, { id, form: toSend(form) })).toBe('');
 }
 /** Other options in the first group; those that come are on the shelf at the price of the others. */
@@ -384,10 +388,11 @@ test.each(ordered)('%s: %s after somebody has paid: it is finished, or comes bac
   // Nobody can ever join such a group.
   const isClosed = sign === 'pintuan' && /deleted|replaced/.test(change);
   if (sign === 'pintuan') {
-    const id = (await me.detail(order)).plugin_data.pintuan_group_id;
+    const id = (await me.detail(order)).plugin_data!.pintuan_group_id;
     const { detail } = await ask(groupDetail, { id });
     expectSound(detail);
     expect(detail.status).toBe(isClosed ? 3 : 1);
+    if (/option/.test(change)) expect(saidToEnd).toHaveLength(isClosed ? 1 : 0);
   }
   sleep(4 * DAY);
   officeWorks(2);

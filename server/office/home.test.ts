@@ -21,7 +21,7 @@ import { findOrder, linesOf } from '../mall/orderRecords';
 import { sendNext } from '../mall/orders/simulatedOffice';
 import { agreeToRefund } from '../mall/orders/refund';
 import { goodsDetail } from '@/resources/mall/goods/goods';
-import { applyForRefund, callOff } from '@/resources/mall/orders/refund';
+import { applyForRefund, callOff, withdrawCallOff } from '@/resources/mall/orders/refund';
 import { mallStatus } from '@/resources/mall/pages/shop';
 import { storePage } from '@/resources/mall/pages/storePage';
 import { addReminder, officeCount, officeHome, saveSelfPoster, selfPoster } from '@/resources/office/home';
@@ -139,6 +139,11 @@ test('a merchant hears what is asked back, a line or all of an order, as long as
   expect(told()).toEqual([
     `SMS to ${demo.merchant}: 橙子家果铺的订单${called.no}，买家申请取消并退款（不想要了），请尽快处理。还能收5条提醒。`,
   ]);
+  // Taken back and asked again, it is no news.
+  await buyer.askMall(withdrawCallOff, { id: called.id });
+  await buyer.askMall(callOff, { id: called.id, ...unwanted });
+  sleep(1);
+  expect([findOrder(called.id)!.cancel_status, told().length]).toEqual([2, 1]);
 });
 
 test('what a merchant sets shows at once, and nothing is sold outside the hours', async () => {

@@ -199,7 +199,7 @@ test('stopping what comes each week gives back the periods that are left, with f
   const { total, freight } = findOrder(me.last())!;
   expect(freight % 4).toBe(0);
   sleep(3 * DAY);
-  expect((await read()).plugin_data.extra!.weekly_buy!.now_express).toMatchObject({
+  expect((await read()).plugin_data!.extra!.weekly_buy!.now_express).toMatchObject({
     week_number: 2,
     is_send: 0,
     is_can_send: 0,

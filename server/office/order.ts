@@ -57,7 +57,7 @@ export function stepsFor(order: OrderRow): Record<OfficeStep, 0 | 1> {
 /** An order as the office reads it: what its buyer does, and what only the office has to know. */
 export function shownToOffice(order: OrderRow, last_express = ''): OfficeOrder {
   const { id, account, freight, total, seller_remark } = order;
-  const { plugin_data, detail, ...record } = shown(order);
+  const { plugin_data = {}, detail, ...record } = shown(order);
   const { clerk = 0, clerk_name = '' } = handoversOf(id)[0] ?? {};
   if (plugin_data.exchange_count)
     plugin_data.exchange_list = linesOf(id).map(({ integral }) => ({ value: integral }));

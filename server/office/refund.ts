@@ -63,7 +63,7 @@ export function shownToOffice(refund: RefundRow): OfficeRefund {
     order: { name, mobile, send_type },
     plugin_data,
     detail,
-    select_date: detail[0]!.goods_info.goods_attr.select_date ?? {},
+    select_date: detail[0]!.goods_info!.goods_attr.select_date ?? {},
     detailExpress: parcelsForRefund(refund.id).map((parcel) => ({
       ...shownParcel(parcel, []),
       is_back: parcel.back,

@@ -7,10 +7,9 @@ import { dueIn, onDue } from '../base/due';
 import { centsText } from '@/resources/base/format';
 import { refundTypes, type CallOff } from '@/resources/mall/orders/refund';
 
-// So many text messages about new orders each shop still gets.
-table(
-  'CREATE TABLE office_reminders (mch INTEGER PRIMARY KEY REFERENCES mall_shops, count INTEGER NOT NULL);',
-);
+// So many text messages about its orders each shop still gets, and what it has been told: an order, or a line of one.
+table(`CREATE TABLE office_reminders (mch INTEGER PRIMARY KEY REFERENCES mall_shops, count INTEGER NOT NULL);
+  CREATE TABLE office_reminded (kind TEXT, about INTEGER, PRIMARY KEY (kind, about));`);
 
 export const remindersOf = (mch: number) =>
   row<{ count: number }>('SELECT count FROM office_reminders WHERE mch = ?', mch)?.count ?? 0;
@@ -22,19 +21,23 @@ export const giveReminders = (mch: number, count = 1) =>
     count,
   );
 
-/** What its shop is told of an order by text message; nothing where that has lapsed meanwhile. */
-type Says = (id: number) => { order: OrderRow; words: string } | undefined;
+/** What its shop is told of an order, or of the line `about`, by text message; nothing where that has lapsed meanwhile. */
+type Says = (id: number) => { order: OrderRow; about?: number; words: string } | undefined;
 
-/** Sends the owner of a shop such messages, as long as it gets some: not before their cause stands. */
+/**
+ * Sends the owner of a shop such messages, as long as it gets some: not before their cause stands, and once, however
+ * often a buyer takes back what they have asked, and asks again.
+ */
 function reminder(kind: string, says: Says) {
   onDue(kind, (id) => {
     const said = says(Number(id));
     if (!said) return;
-    const { mch } = said.order;
+    const { id: order, mch } = said.order;
     const { name, owner } = shopOf(mch);
     const phone = row<{ phone: string | null }>('SELECT phone FROM accounts WHERE id = ?', owner)?.phone;
-    const uses = 'UPDATE office_reminders SET count = count - 1 WHERE mch = ? AND count > 0';
-    if (!phone || !run(uses, mch).changes) return;
+    const tells = 'INSERT OR IGNORE INTO office_reminded VALUES (?, ?)';
+    if (!phone || !remindersOf(mch) || !run(tells, kind, said.about ?? order).changes) return;
+    giveReminders(mch, -1);
     console.log(`SMS to ${phone}: ${name}${said.words}。还能收${remindersOf(mch)}条提醒。`);
   });
   return (mch: number, id: number) => void (remindersOf(mch) && dueIn(0, kind, id));
@@ -56,8 +59,8 @@ const isCalledOff = reminder('call-off reminder', (id) => {
 onOrder('callOff', ({ id, mch }) => isCalledOff(mch, id));
 
 const isAskedBack = reminder('refund reminder', (id) => {
-  const { order_id, type, cause } = findRefund(id)!;
+  const { order_id, line: about, type, cause } = findRefund(id)!;
   const order = findOrder(order_id)!;
-  return { order, words: `的订单${order.no}，买家申请${refundTypes[type]}（${cause}），请尽快处理` };
+  return { order, about, words: `的订单${order.no}，买家申请${refundTypes[type]}（${cause}），请尽快处理` };
 });
 onOrder('refund', ({ mch }, id) => void (findRefund(id)!.status === 1 && isAskedBack(mch, id)));

@@ -1,7 +1,7 @@
 import { expect, test, type Page } from '@playwright/test';
 import { open, openAs, people, register, top } from '../app';
 
-/** A cart and an order page have goods in them: these follow on their own. */
+/** A cart and a checkout page have goods in them: these follow on their own. */
 const routes = [
   'pages/index/index',
   'pages/recycle-index/recycle-index',

@@ -8,7 +8,7 @@ async function mall(page: Page, route: string, form: Record<string, string | num
   return (await page.request.post(`/web/index.php?r=api/${route}`, { headers, form })).json();
 }
 
-/** Pieces of one kind on their way to the order page, and by which goods they are known. */
+/** Pieces of one kind on their way to the checkout page, and by which goods they are known. */
 const rice = { id: 24, goods_attr_id: 59 };
 const scarf = { id: 1, goods_attr_id: 1 };
 const oranges = { id: 12, goods_attr_id: 41 };
@@ -173,6 +173,59 @@ test('one order, though its answer got lost', async ({ page }) => {
   await submit(page);
   await expect(panel(page)).toBeVisible();
   expect([...(await tokens())]).toEqual(lost);
+});
+
+test('one order, though its payment got lost, and the server can’t say later what has arrived', async ({
+  page,
+}) => {
+  await beginNew(page);
+  await page.route(/\/sent/, (route) => route.fulfill({ status: 404, json: { message: '接口不存在' } }));
+  await page.route(/order(%2F|\/)pay_data/, (route) => route.abort(), { times: 1 });
+  await order(page, [entry(0, oranges)]);
+  await submit(page);
+  await page.getByRole('alertdialog', { name: '网络错误' }).getByRole('button', { name: '刷新页面' }).click();
+  await top(page).getByLabel('备注').fill('放在门口');
+  await submit(page);
+  await toast(page, '您的订单已经提交');
+  await isAt(page, /order\/index\/index\?status=1/);
+  await expect(top(page).locator('article.card')).toHaveCount(1);
+});
+
+test('a pickup asks for its store, and an order is paid once the mall has heard of it', async ({ page }) => {
+  await beginNew(page);
+  // This mall names neither the ways nor a store, and says nothing of payments.
+  await page.route(/order(%2F|\/)preview/, async (route) => {
+    const answer = await (await route.fetch()).json();
+    for (const shop of answer.data.mch_list) {
+      delete shop.store;
+      for (const way of shop.delivery.send_type_list) delete way.name;
+    }
+    await route.fulfill({ json: answer });
+  });
+  await page.route(/payment(%2F|\/)state/, (route) =>
+    route.fulfill({ status: 404, json: { message: '接口不存在' } }),
+  );
+  const told: number[] = [];
+  await page.route(/order(%2F|\/)detail/, async (route) => {
+    const answer = await (await route.fetch()).json();
+    answer.data.detail.is_pay = Number(told.length > 1);
+    told.push(answer.data.detail.is_pay);
+    await route.fulfill({ json: answer });
+  });
+
+  await order(page, [entry(0, oranges)]);
+  await tap(page, '到店自提');
+  await expect(top(page).getByText('请选择', { exact: true })).toBeVisible();
+  await submit(page);
+  await expect(top(page).getByRole('alert')).toHaveText('请选择自提门店');
+  await top(page).getByRole('button', { name: '自提门店' }).click();
+  await top(page).locator('button.store').first().click();
+  await expect(top(page).getByRole('alert')).toHaveCount(0);
+  await submit(page);
+  await choose(page, '支付宝');
+  await tap(page, '确认付款');
+  await isAt(page, /pay-result/);
+  expect(told).toEqual([0, 0, 1]);
 });
 
 test('an order whose login has run out is as it was after the next one, and is placed by itself', async ({

@@ -98,12 +98,17 @@ test('a buyer who wants to cancel can think again, and reads why the shop refuse
   browser,
 }) => {
   const { order, mall, pay, payment } = await buyOranges(page);
-  await pay(payment);
-  const callOff = () => mall('order/order_refund', { id: order.id, cause: '不想要了' });
-  await callOff();
-
   const office = await (await browser.newContext()).newPage();
   await openAs(office, people.admin, 'pages/app_admin/order/order');
+  // What is paid has its price.
+  await tap(office, order.order_no, '修改价格');
+  await pay(payment);
+  await popup(office, '修改价格').getByRole('button', { name: '确定' }).click();
+  await expect(popup(office, '修改价格')).toBeHidden();
+
+  const callOff = () => mall('order/order_refund', { id: order.id, cause: '不想要了' });
+  await callOff();
+  await office.reload();
   await tap(office, order.order_no, '同意取消');
   await mall('order/order_refund_cancel', { id: order.id });
   await popup(office, '同意取消').getByRole('button', { name: '确定' }).click();

@@ -68,6 +68,23 @@ test('an owner agrees to a return, and adds the missing address on the way', asy
   await expect(await find(page, why)).toContainText('待买家寄回');
 });
 
+test('the answer to a request closes once its buyer has taken that back', async ({ page }) => {
+  const why = '与描述不符';
+  await openAs(page, people.admin, 'pages/app_admin/order/order');
+  await tab(page, '维权订单');
+  await tap(page, why, '取消售后');
+  await page.route(/order_list/, async (route) => {
+    const answer = await (await route.fetch()).json();
+    for (const refund of answer.data.list) Object.assign(refund, { status: 4, is_over: 1 });
+    await route.fulfill({ json: answer });
+  });
+  await page.route(/refund_handle/, (route) => route.fulfill({ json: { code: 1, msg: '买家已撤销申请' } }));
+  await asked(page, '取消售后').getByRole('textbox').fill('请先联系我们');
+  await confirmed(page, '取消售后');
+  await toast(page, '买家已撤销申请');
+  await expect(asked(page, '取消售后')).toBeHidden();
+});
+
 test('the mall takes a return back, pays a part of it, and refuses another request', async ({ page }) => {
   await openAs(page, people.admin, 'pages/app_admin/order/order');
   await tab(page, '维权订单');

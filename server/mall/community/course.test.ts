@@ -238,7 +238,7 @@ test('a captain finds the orders of their own groups, and a buyer their own', as
   // By the number of the order, and by that of the buyer.
   for (const keyword of ['139 1111 2222', me.phone])
     expect(await found(captain, { keyword })).toEqual([mine]);
-  expect((await friend.detail()).detail[0]!.goods_info.page_url).toContain(`&middleman_id=${other.id}`);
+  expect((await friend.detail()).detail[0]!.goods_info!.page_url).toContain(`&middleman_id=${other.id}`);
   expect(await found(captain, { status: 2 })).toContain(mine);
   expect(await found(captain, { status: 3 })).not.toContain(mine);
   expect(await found(captain)).not.toContain(theirs);

@@ -151,7 +151,7 @@ answer(activityBuyers, v.object(of), ({ asked, user }) => {
     ownCaptain(user).account,
   )) {
     const buyer = buyers.get(account) ?? { name: letter, goods: [] };
-    const { name, ...info } = JSON.parse(ordered) as Pick<OrderedGoods, 'name' | 'attr_list'>;
+    const { name, ...info } = JSON.parse(ordered) as Required<Pick<OrderedGoods, 'name' | 'attr_list'>>;
     const kind = kindOf(info);
     buyer.goods.push({ name: kind ? `${name}（${kind}）` : name, num });
     buyers.set(account, buyer);

@@ -117,14 +117,14 @@ test('what is paid at the counter is paid first, once, and then handed over', as
   expect(await clerk.askMall(affirmPay, { id: await paid(), action_type: 1 })).toBe('该订单不在门店付款');
   await me.askMall(payOnDelivery, { id: await order() });
   const id = me.last();
-  expect((await look(clerk, id)).detail).toMatchObject({ is_to_pay: 1, why_not: '' });
+  expect((await look(clerk, id)).detail).toMatchObject({ is_pay: 0, why_not: '' });
   expect(await writeOff(clerk, id)).toBe('请先确认收款，再核销');
   const told = await often(() => clerk.askMall(affirmPay, { id, action_type: 1 }));
   expect(told.filter((one) => one === '该订单已确认收款')).toHaveLength(told.length - 1);
   expect(rows('SELECT store, clerk FROM mall_taken WHERE order_id = ?', id)).toEqual([
     { store: HERS, clerk: clerk.id },
   ]);
-  expect((await look(clerk, id)).detail).toMatchObject({ is_to_pay: 0, is_pay: 1, is_send: 0 });
+  expect((await look(clerk, id)).detail).toMatchObject({ is_pay: 1, is_send: 0 });
   expect(await writeOff(clerk, id)).toBe(DONE);
 
   // The simulated office has the money, too.

@@ -288,7 +288,7 @@ test('a coupon comes once for some goods, however many kinds of them are bought'
   const payment = await me.order([entry!]);
   await me.pay(payment);
   const { send_data, user_coupon_list } = await me.result(payment);
-  expect([send_data.send_integral_num, user_coupon_list.length]).toEqual([10, 1]);
+  expect([send_data!.send_integral_num, user_coupon_list.length]).toEqual([10, 1]);
 });
 
 test('the paid member card takes its discount off ordinary goods, rounded once a piece', async () => {

@@ -172,7 +172,7 @@ export function linesFor(user: AccountRow, entry: ShopForm, sale: string) {
 function withForm(line: Line): Line {
   const { goods, attr, num } = line;
   const { cost, ...form } = readGoodsForm(goods, line.form_data, Number(attr.price) * num);
-  // That of what is booked comes first; others stand on the order page itself.
+  // That of what is booked comes first; others stand on the checkout page itself.
   if (form.fault && goods.type === 'form-goods') throw new Refusal(form.fault);
   return { ...line, ...form, byForm: cost === undefined ? undefined : centsOf(cost) };
 }

@@ -33,7 +33,7 @@ export const withoutFormula = `id NOT IN (SELECT goods FROM mall_goods_forms WHE
   .flatMap(({ form_data }, at) => (form_data.some(({ id }) => id === 'calc') ? at + 1 : []))
   .join()}))`;
 
-/** The items that stand on the order page itself; what is booked has a page for its form before. */
+/** The items that stand on the checkout page itself; what is booked has a page for its form before. */
 export function itemsOf({ id, type }: Pick<GoodsRow, 'id' | 'type'>) {
   const form = formOf(id);
   return form && type !== 'form-goods' ? goodsForms[form - 1]!.form_data : undefined;

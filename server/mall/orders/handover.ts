@@ -74,7 +74,7 @@ export function whyNotToday(order: number, number = nextDelivery(order)?.number)
   const next = nextDelivery(order);
   if (!next) {
     const [from] = linesOf(order).flatMap(
-      (line) => orderedGoods(line).goods_attr.select_date?.day.slice(0, 10) ?? [],
+      (line) => orderedGoods(line).goods_attr.select_date?.day?.slice(0, 10) ?? [],
     );
     return from && from > dateText(new Date()) ? `${from}起可以使用` : undefined;
   }

@@ -38,7 +38,6 @@ import {
   AFTER_SALES,
   cancelOrder,
   confirmOrder,
-  isToPay,
   orderDetail,
   orderList,
   payOneOrder,
@@ -211,7 +210,6 @@ export function shownToClerk(order: OrderRow): ClerkOrder {
     address: '',
     clerk_id: order.is_send ? (handed[0]?.clerk ?? UNNAMED) : 0,
     refund: order.cancel_status === 2 ? record.status_text : '',
-    is_to_pay: isToPay(order) ? 1 : 0,
     why_not: whyNotHandOver(order) ?? whyNotToday(order.id) ?? '',
     clerk_history: handed.map(({ id, clerk_name, store_name, remark, number, at }) => ({
       id,

@@ -22,7 +22,7 @@ import type { SendType } from '@/resources/mall/orders/checkout';
 import { companies } from '@/resources/mall/orders/parcel';
 import type { FormEntry } from '@/resources/mall/pages/form';
 import type { GoodsAttr, GoodsToPick } from '@/resources/mall/goods/goods';
-import type { MallOrder } from '@/resources/mall/orders/order';
+import type { MallOrder, SaleOfOrder } from '@/resources/mall/orders/order';
 import { price } from '@/resources/mall/orders/pricing';
 
 /** How far an order has come. */
@@ -60,7 +60,7 @@ export interface OrderSeed {
   sign?: string;
   /** What a piece of each costs in that sale, in cents, where that isn't the usual price. */
   prices?: number[];
-  keeps?: MallOrder['plugin_data'] & Partial<Pick<MallOrder, 'exchange_code'>>;
+  keeps?: SaleOfOrder & Partial<Pick<MallOrder, 'exchange_code'>>;
   /** What was asked when it was ordered, by line. */
   forms?: [form_id: number, entries: FormEntry[]][];
   /** Each with the places of its lines. */

@@ -220,7 +220,7 @@ export const giftOf = (prize: PrizeRow, amount = prize.most) => ({
   cover_pic: prize.picture || (prize.kind === 'goods' ? goodsOfKind(prize.what).cover : ''),
 });
 
-/** The goods of a reward, as the order page wants them. */
+/** The goods of a reward, as the checkout page wants them. */
 export function goodsWon({ kind, what }: PrizeRow) {
   if (kind !== 'goods') return;
   const { id } = goodsOfKind(what);

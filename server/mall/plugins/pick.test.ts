@@ -45,7 +45,7 @@ const add = async (kind: Kind, num: unknown, more = {}, who = me) =>
     ...more,
   });
 
-/** What the cart's page hands to the order page. */
+/** What the cart's page hands to the checkout page. */
 async function entry(who = me, more = {}) {
   const { list, pick_activity_id } = await cart(who);
   const goods_list = list

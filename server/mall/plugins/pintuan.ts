@@ -3,6 +3,7 @@ import '../../community/neighbourSeeds';
 import {
   endGroup,
   endGroups,
+  groupsFor,
   findGroup,
   groupOf,
   isIn,
@@ -100,6 +101,14 @@ join({
   deleted({ id, gone }) {
     if (!findGoods(offeredIn(sign, `id = ${id}`)).length)
       endGroups(id, gone ? '因商品下架未成团' : '因商品规格已更换未成团');
+  },
+  runs(goods) {
+    const count = groupsFor(goods);
+    const kinds = rows<{ attr: number }>(
+      'SELECT attr FROM mall_group_kinds JOIN mall_attrs ON id = attr WHERE goods = ? AND gone IS NULL',
+      goods,
+    );
+    return count ? { words: `${count}个拼团`, kinds: kinds.map(({ attr }) => attr) } : undefined;
   },
   list: {
     name: 'pt',

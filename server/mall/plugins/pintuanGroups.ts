@@ -141,6 +141,11 @@ export function endGroup(group: GroupRow, status: 2 | 3, why?: string) {
 }
 onDue(ENDS, (group) => endGroup(findGroup(Number(group))!, 3));
 
+/** How many groups for some goods run now. */
+export const groupsFor = (goods: number) =>
+  row<{ count: number }>('SELECT count(*) AS count FROM mall_groups WHERE goods = ? AND status = 1', goods)!
+    .count;
+
 /** Groups can't have some goods any more: nobody joins theirs, or begins one with what waits for its money. */
 export function endGroups(goods: number, why: string) {
   rows<GroupRow>('SELECT * FROM mall_groups WHERE goods = ? AND status = 1', goods).forEach((group) =>

@@ -155,7 +155,7 @@ test('members’ prices, the mall’s reduction, coupon and points count; the me
   expect(Number(shop!.full_reduce_price)).toBeGreaterThan(0);
   expect(Number(shop!.integral_deduction_price)).toBeGreaterThan(0);
 
-  // What a member finds in the picker, in the cart and on the order page.
+  // What a member finds in the picker, in the cart and on the checkout page.
   insert('mall_members', { account: me.id, level: 1 });
   const { level_show, attr, wholesaleGoods } = await detail('羊羔绒短外套');
   expect(level_show).toBe(1);

@@ -6,7 +6,7 @@ import { join } from '../plugins';
 import { all, type Sold } from '../sale';
 import { samplePrize } from '@/resources/mall/plugins/workshop';
 
-/** A sale made up to try the order page with: whoever has a prize gets a piece of anything for it. */
+/** A sale made up to try the checkout page with: whoever has a prize gets a piece of anything for it. */
 if (settings.widgets) {
   const sign = 'workshop';
   table(`CREATE TABLE sample_prizes (

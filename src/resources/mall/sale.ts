@@ -116,9 +116,9 @@ export interface SaleEntry {
   least?(pieces: string): string;
   /** The keys of calls that aren't named as those of other sales. */
   calls?: Partial<Record<'preview' | 'submit' | 'payment' | 'coupons' | 'detail' | PosterCall, string>>;
-  /** What the order page says in place of a line's price. */
+  /** What the checkout page says in place of a line's price. */
   linePrice?(line: PreviewLine): string | undefined;
-  /** What the order page shows in place of single goods. */
+  /** What the checkout page shows in place of single goods. */
   bundles?(shop: Partial<PreviewShop>): (Bundle<PreviewLine> & { saved: string; isPriced: boolean })[];
   /** Where paying leads, by the answer about the payment: whoever has paid, and whoever hasn't. */
   afterPaying?: { paid?: AfterPaying; unpaid?: AfterPaying };
@@ -163,4 +163,4 @@ export const saleFacts = (goods: GoodsDetail) =>
 
 /** The sale whose own list of orders a payment leads to. */
 export const saleWithOrders = (page: string) =>
-  Object.values<SaleEntry>(sales).find(({ orders }) => orders?.page?.split('?')[0] === page);
+  Object.values<SaleEntry>(sales).find(({ orders }) => orders?.page?.split('?')[0] === page.split('?')[0]);

@@ -53,12 +53,27 @@ export interface GoodsForm extends Kinds {
   /** What comes with the mall's own goods. */
   cards: GivenReward[];
   coupons: GivenReward[];
+  /** What goes on with them, "2个拼团", as long as one of these kinds is left. */
+  running?: { words: string; kinds: number[] }[];
 }
+
+/** What ends with the kinds that a form leaves out. */
+export const endedBy = ({ running = [], attr }: Pick<GoodsForm, 'running' | 'attr'>) =>
+  running.filter(({ kinds }) => !attr.some(({ id }) => kinds.includes(id))).map(({ words }) => words);
 
 /** The same as it is sent. */
 export interface SentGoods extends Omit<
   GoodsForm,
-  'id' | 'all_ways' | 'cats' | 'mch_cats' | 'cards' | 'coupons' | 'attr_groups' | 'attr' | 'last_id'
+  | 'id'
+  | 'all_ways'
+  | 'cats'
+  | 'mch_cats'
+  | 'cards'
+  | 'coupons'
+  | 'attr_groups'
+  | 'attr'
+  | 'last_id'
+  | 'running'
 > {
   cats: number[];
   mch_cats: number[];
@@ -105,6 +120,7 @@ export const toSend = ({ attr, cats, mch_cats, cards, coupons, ...form }: GoodsF
 /** What was typed before, on top of the pieces that are there now. */
 export const takenUp = (typed: GoodsForm, now: GoodsForm): GoodsForm => ({
   ...typed,
+  running: now.running,
   attr: typed.attr.map((kind) => {
     const had = now.attr.find(({ id }) => id && id === kind.id)?.had ?? kind.had;
     const typed = piecesTyped(kind.stock);
@@ -124,7 +140,7 @@ export function typedSince(typed: GoodsForm, saved: GoodsForm, now: GoodsForm): 
     const [was, known] = [saved.attr.find(isIt), now.attr.find(isIt)];
     return was && known ? { ...kind, id: known.id, had: piecesTyped(was.stock) ?? was.had } : kind;
   });
-  return { ...typed, edition: now.edition, attr };
+  return { ...typed, edition: now.edition, running: now.running, attr };
 }
 
 export const goodsSwitch = officeCall<{ id: number; status: 0 | 1 }>('goods_switch');

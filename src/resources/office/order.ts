@@ -40,8 +40,6 @@ export interface OfficeOrder extends OrderInFull {
   last_express?: string;
   /** Why its buyer can't have it at the counter yet, where only the day is missing. */
   why_not?: string;
-  /** The day for which it is booked; else its lines say it. */
-  select_date?: { day?: string };
 }
 
 /** Of what comes several times: the period that the office has to see to. */

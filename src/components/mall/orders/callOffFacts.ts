@@ -1,11 +1,14 @@
 import type { OrderInFull } from '@/resources/mall/orders/order';
 import { sumText } from '@/resources/mall/goods/price';
 
-type Asked = Pick<OrderInFull, 'cancel_data' | 'refund_price_text' | 'refund_points'>;
+type Asked = Pick<OrderInFull, 'cancel_data' | 'refund_price_text' | 'refund_points' | 'total_pay_price'>;
 
 /** All that comes back when an order is called off. */
-export const returnedFor = ({ refund_price_text, refund_points }: Omit<Asked, 'cancel_data'>) =>
-  sumText(refund_price_text, refund_points);
+export const returnedFor = ({
+  refund_price_text,
+  total_pay_price,
+  refund_points,
+}: Omit<Asked, 'cancel_data'>) => sumText(refund_price_text || total_pay_price, refund_points);
 
 /** What its buyer has said to that. */
 export function callOffFacts({ cancel_data, ...order }: Asked) {

@@ -1,8 +1,9 @@
 import { openPage } from '@/core/pages';
 import type { SubmitMchEntry } from '@/resources/mall/orders/checkout';
+import { store } from '@/store';
 
 /**
- * Leads to where things are ordered. The order page knows the calls that belong to a sale by its name, such as
+ * Leads to where things are ordered. The checkout page knows the calls that belong to a sale by its name, such as
  * "form_order" for goods that are booked by the day. A `secret` one holds personal data; `theme` names colours
  * of the sale's own.
  */
@@ -16,3 +17,7 @@ export const openOrder = (
     { sale, theme },
     secret ? { secret: { mch_list } } : { record: { mch_list } },
   );
+
+/** Stands for what has been paid; not every mall has a picture of its own. */
+export const paidPicture = () =>
+  store.mallConfig.__wxapp_img.mall?.order_pay_success ?? '/static/image/none/pay-success.png';

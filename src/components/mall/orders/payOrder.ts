@@ -4,8 +4,9 @@ import { showToast } from '@/core/dialogs';
 import { keepAsking } from '@/core/keepAsking';
 import { openPage, replacePage, stack, type Page } from '@/core/pages';
 import { ask, refusalText } from '@/core/request';
+import { centsOf } from '@/resources/base/format';
 import { payData, type PaymentTold, type Submitted } from '@/resources/mall/orders/checkout';
-import { payOneOrder, type MallOrder } from '@/resources/mall/orders/order';
+import { orderList, orderTabs, payOneOrder, type MallOrder } from '@/resources/mall/orders/order';
 import { saleWithOrders, type SaleEntry } from '@/resources/mall/sale';
 
 /** The orders that wait for their money. */
@@ -22,9 +23,13 @@ function resultOf({ id, order_page_url, result_page_url }: PaymentTold & { id: n
  * Whether a payment has gone through. Where it hasn't, the person hears why, and comes to where they can try again; or
  * to the page that the mall names, where it is too late for that.
  */
-export async function isPaid(id: number, toOrders?: (late?: string) => unknown) {
+export async function isPaid(
+  id: number,
+  toOrders?: (late?: string) => unknown,
+  orderFor?: Parameters<typeof pay>[1],
+) {
   try {
-    await pay(id);
+    await pay(id, orderFor);
     return true;
   } catch (reason) {
     // Whoever has logged out is led elsewhere.
@@ -37,9 +42,21 @@ export async function isPaid(id: number, toOrders?: (late?: string) => unknown) 
 }
 
 /** Has one order paid that waits for its money in a list; the list stays below what follows. */
-export async function payListed(order: Pick<MallOrder, 'id'>) {
-  const payment = await ask(payOneOrder, { id: order.id });
-  if (await isPaid(payment.id, (late) => late && openPage(late))) await openPage(...resultOf(payment));
+export async function payListed({ id }: Pick<MallOrder, 'id'>) {
+  const payment = await ask(payOneOrder, { id });
+  const paid = await isPaid(
+    payment.id,
+    (late) => late && openPage(late),
+    async () => id,
+  );
+  if (paid) await openPage(...resultOf(payment));
+}
+
+/** The last one of the orders that have just been made and cost so much together; a payment can be for something else. */
+async function newestFor(amount: number | string) {
+  const { list } = await ask(orderList, { status: orderTabs.indexOf('待付款'), page: 1 }, { quiet: true });
+  let left = centsOf(amount);
+  return list.some(({ total_pay_price }) => !(left -= centsOf(total_pay_price))) ? list[0]!.id : undefined;
 }
 
 /** What is different about a payment that belongs to a sale. */
@@ -52,6 +69,8 @@ interface Paying {
   follow?: typeof openPage;
   /** Where it can be paid later, as its page is called. */
   orders?: string;
+  /** The sale's own list of orders: not every mall names it. */
+  list?: string;
 }
 
 /**
@@ -61,14 +80,15 @@ interface Paying {
 export async function payOrder(
   submitted: Submitted,
   page: Page,
-  { payment = payData, after, follow = replacePage, orders = '我的订单' }: Paying = {},
+  { payment = payData, after, follow = replacePage, orders = '我的订单', list }: Paying = {},
 ) {
   const told = await keepAsking(async () => {
     const answer = await ask(payment, submitted);
     if (page !== stack.top) refuse(`订单已提交，请到${orders}付款`);
     return answer.id ? answer : undefined;
   }, 60);
-  const { id, order_page_url, show_pay_result, result_page_url } = told ?? {};
+  const { id, show_pay_result, result_page_url } = told ?? {};
+  const order_page_url = told?.order_page_url || list;
   const toUnpaid = (late?: string) => {
     if (late) return replacePage(late);
     if (after?.unpaid) return follow(...after.unpaid({ ...submitted, ...told }));
@@ -79,7 +99,7 @@ export async function payOrder(
     showToast({ title: '订单已提交，请稍后付款' });
     return toUnpaid();
   }
-  if (!(await isPaid(id, toUnpaid))) return;
+  if (!(await isPaid(id, toUnpaid, newestFor))) return;
   if (after?.paid) return follow(...after.paid({ ...submitted, ...told }));
   if (order_page_url && show_pay_result === false) return replacePage(order_page_url);
   return replacePage(...resultOf({ id, order_page_url, result_page_url }));

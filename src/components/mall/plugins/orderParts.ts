@@ -7,7 +7,7 @@ const fetch = async (sale: string, place: string) =>
   (await (parts[`./${sale}/${place}.vue`] ?? parts[`../${sale}/${place}.vue`])?.())?.default;
 
 /**
- * What stands on the order page in place of address, store and remark, where a sale knows them: it is given what the shop
+ * What stands on the checkout page in place of address, store and remark, where a sale knows them: it is given what the shop
  * answers, and what was wanted of it.
  */
 export const orderPlace = (sale: string) => fetch(sale, 'OrderPlace');

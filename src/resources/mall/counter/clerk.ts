@@ -1,7 +1,7 @@
 import { mall } from '../../base/call';
 import type { Tone } from '../../base/status';
 import type { MallPage } from '../goods/goods';
-import { deliveriesOf, type OrderInFull, type OrderLine } from '../orders/order';
+import { deliveriesOf, type OrderInFull } from '../orders/order';
 import type { CodeMeaning } from '../posters/poster';
 
 /** Who has handed something over, or has taken uses off a card. */
@@ -22,38 +22,10 @@ export interface ClerkOrder extends OrderInFull {
   clerk_id: number;
   /** How it stands while something of it is asked back; else empty. */
   refund: string;
-  /** 1: it is to be paid at the counter before it is handed over. */
-  is_to_pay?: 0 | 1;
   /** Why nobody can get it now; empty where the money for it is taken first. */
   why_not?: string;
   clerk_history?: Handover[];
 }
-
-/** The same as it is told: some servers name the goods of a line, and not how they were ordered. */
-export interface ToldOrder
-  extends Omit<ClerkOrder, 'detail' | 'plugin_data'>, Partial<Pick<ClerkOrder, 'plugin_data'>> {
-  detail: (Omit<OrderLine, 'goods_info'> & Partial<Pick<OrderLine, 'goods_info'>>)[];
-}
-
-const orderedAs = ({ goods, attr_list, num, total_price }: ToldOrder['detail'][number]) => {
-  const { name = '', cover_pic = '' } = goods?.goodsWarehouse ?? {};
-  return {
-    name,
-    pic_url: cover_pic,
-    page_url: '',
-    attr_list,
-    goods_attr: { id: 0, name, cover_pic, pic_url: cover_pic },
-    num,
-    price: (Number(total_price) / num).toFixed(2),
-    custom_currency: [],
-  };
-};
-
-export const orderAtCounter = (told: ToldOrder): ClerkOrder => ({
-  ...told,
-  plugin_data: told.plugin_data ?? {},
-  detail: told.detail.map((line) => ({ ...line, goods_info: line.goods_info ?? orderedAs(line) })),
-});
 
 /** How an order stands for who hands it over. */
 export function handoverLook({
@@ -97,14 +69,14 @@ export const clerkCode = mall<{ token: string }, { detail: CodeMeaning }>('clerk
 /** `type`: 0 for what is still to be handed over, 1 for what has been. */
 export const clerkOrders = mall<
   { type: 0 | 1; keyword: string; page: number; size?: number },
-  MallPage<ToldOrder>
+  MallPage<ClerkOrder>
 >('clerk.orders', { method: 'GET' });
-export const orderForClerk = mall<{ order_id: number | string }, { order: ToldOrder }>('clerk.detail', {
+export const orderForClerk = mall<{ order_id: number | string }, { order: ClerkOrder }>('clerk.detail', {
   method: 'GET',
 });
 
 /** The same record, for whoever is about to hand it over. */
-export const orderToHandOver = mall<{ id: number | string; action_type: 1 }, { detail: ToldOrder }>(
+export const orderToHandOver = mall<{ id: number | string; action_type: 1 }, { detail: ClerkOrder }>(
   'order.detail',
   { method: 'GET' },
 );

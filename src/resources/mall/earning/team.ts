@@ -48,9 +48,11 @@ export interface ShareOrder {
   share_money: Yuan;
   /** The sale that it was ordered in. */
   sign: string;
-  detail: (Pick<OrderedGoods, 'name' | 'attr_list' | 'num' | 'page_url'> & {
+  detail: (Pick<OrderedGoods, 'attr_list' | 'page_url'> & {
     id: number;
+    name: string;
     cover_pic: string;
+    num: number;
   })[];
 }
 

@@ -63,10 +63,10 @@ export interface Review {
 }
 
 /** As it is before anything is said. */
-export const reviewOf = ({ id, goods_info, goods }: OrderLine): Review => ({
-  id,
-  goods_pic_url: goodsShown(goods_info).picture || (goods?.goodsWarehouse.cover_pic ?? ''),
-  goods_name: goods?.goodsWarehouse.name ?? goods_info.name,
+export const reviewOf = (line: OrderLine): Review => ({
+  id: line.id,
+  goods_pic_url: goodsShown(line).picture,
+  goods_name: line.goods?.goodsWarehouse.name ?? goodsShown(line).name,
   content: '',
   pic_list: [],
   grade_level: 3,

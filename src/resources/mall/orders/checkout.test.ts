@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { callsOf, totalDue, type OrderPreview } from './checkout';
+import { callsOf, dueFor, piecesIn, totalDue, type OrderPreview, type PreviewShop } from './checkout';
 
 test.each([
   ['', 'api/order/preview'],
@@ -21,6 +21,20 @@ test('what is to be paid is added up where the mall leaves that to the page', ()
   ];
   const preview = { mch_list: shops } as unknown as OrderPreview;
   expect(totalDue(preview)).toBe('51.00');
-  expect(totalDue(preview, true)).toBe('8.00');
+  expect(totalDue(preview, { given: true })).toBe('8.00');
   expect(totalDue({ ...preview, total_price: '49.00' })).toBe('49.00');
+});
+
+test('bundles count in place of the goods in them', () => {
+  const goods = [
+    { num: 2, total_original_price: '20.00' },
+    { num: 1, total_original_price: '15.00' },
+  ];
+  const bundle = { type: 2, goods_list: goods, total_price: '30.00', composition_price: '5.00' };
+  const shop = (goods_list: unknown[], composition_list?: unknown[]) =>
+    ({ goods_list, composition_list, express_price: '6.00' }) as unknown as PreviewShop;
+  for (const one of [shop(goods, [bundle]), shop([], [bundle])])
+    expect([piecesIn(one, 'composition'), dueFor(one, { sale: 'composition' })]).toEqual([3, '36.00']);
+  const single = shop(goods, []);
+  expect([piecesIn(single, 'composition'), dueFor(single, { sale: 'composition' })]).toEqual([3, '41.00']);
 });

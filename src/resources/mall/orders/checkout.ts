@@ -11,7 +11,7 @@ import type { Modules } from '../pages/template';
 /** Money travels as text with two decimals. */
 type Yuan = string;
 
-/** Some pieces of one kind, on their way to the order page. */
+/** Some pieces of one kind, on their way to the checkout page. */
 export interface SubmitGoodsItem {
   id: number;
   attrs: { attr_id: number; attr_group_id: number }[];
@@ -57,7 +57,7 @@ export interface OrderShopForm extends SubmitMchEntry {
   address_id: number;
 }
 
-/** All that the order page sends. */
+/** All that the checkout page sends. */
 export interface OrderForm {
   /** 0 for the default address. */
   address_id: number;
@@ -82,7 +82,7 @@ export interface OrderAddress {
   type: 0 | 1;
 }
 
-/** A line of the order page. */
+/** A line of the checkout page. */
 export interface PreviewLine {
   id: number;
   cart_id: number;
@@ -133,7 +133,7 @@ export interface PreviewShop extends Partial<OrderSums> {
   /** What the shop asks with every order. */
   form?: FormItem[];
   /** Without a way there is nothing to hand over, as with codes. */
-  delivery: { send_type: SendType | ''; send_type_list: { value: SendType; name: string }[] };
+  delivery: { send_type: SendType | ''; send_type_list: { value: SendType; name?: string }[] };
   /** Where it can be picked up, if that is chosen. */
   store?: StoreRecord;
   /** The ids of all stores that there are for it then, separated by commas. */
@@ -158,17 +158,40 @@ export interface OrderPreview {
   total_integral?: number;
 }
 
-/** What is left to pay for a shop's part; a server may leave that to be added up. What is `given` costs only its way. */
-export function dueFor({ total_price, goods_list, express_price = '0' }: PreviewShop, given = false) {
-  const costs = (given ? [] : goods_list).flatMap(({ total_original_price, discounts = [] }) => [
-    centsOf(total_original_price),
-    ...discounts.map(({ value }) => centsOf(value) || 0),
-  ]);
+/** What is sold together, where the sale has that in place of single goods. */
+function bundlesIn(shop: PreviewShop, sale?: string) {
+  const bundles = saleEntry(sale)?.bundles?.(shop);
+  return bundles?.length ? bundles : undefined;
+}
+
+/** How many pieces of a shop are ordered. */
+export const piecesIn = (shop: PreviewShop, sale?: string) =>
+  (bundlesIn(shop, sale)?.flatMap(({ lines }) => lines) ?? shop.goods_list).reduce(
+    (sum, { num }) => sum + num,
+    0,
+  );
+
+/** How something is ordered that may cost less than its goods. */
+interface OrderedAs {
+  sale?: string;
+  /** It is paid for, and costs only its way. */
+  given?: boolean;
+}
+
+/** What is left to pay for a shop's part; a server may leave that to be added up. */
+export function dueFor(shop: PreviewShop, { sale, given }: OrderedAs = {}) {
+  const { total_price, goods_list, express_price = '0' } = shop;
+  const ofLines = () =>
+    goods_list.flatMap(({ total_original_price, discounts = [] }) => [
+      centsOf(total_original_price),
+      ...discounts.map(({ value }) => centsOf(value) || 0),
+    ]);
+  const costs = given ? [] : (bundlesIn(shop, sale)?.map(({ total }) => centsOf(total)) ?? ofLines());
   return total_price ?? centsText(costs.reduce((sum, cents) => sum + cents, centsOf(express_price)));
 }
 /** The same for all of them. */
-export const totalDue = ({ total_price, mch_list }: OrderPreview, given = false) =>
-  total_price ?? centsText(mch_list.reduce((sum, shop) => sum + centsOf(dueFor(shop, given)), 0));
+export const totalDue = ({ total_price, mch_list }: OrderPreview, as?: OrderedAs) =>
+  total_price ?? centsText(mch_list.reduce((sum, shop) => sum + centsOf(dueFor(shop, as)), 0));
 
 /** It is booked, and nothing is sent or picked up. */
 export const isBooked = ({ goods_list }: Pick<PreviewShop, 'goods_list'>) =>
@@ -186,7 +209,7 @@ export interface Submitted {
   token: string;
 }
 
-/** A coupon that the person holds, as the order page offers it. */
+/** A coupon that the person holds, as the checkout page offers it. */
 export interface UsableCoupon {
   /** Theirs, and not the kind's. */
   id: number;
@@ -227,7 +250,7 @@ interface CouponsAsked {
 }
 
 /**
- * The calls of the order page. Those of a sale begin with its name, unless its entry has others: "SALE.order_preview". The name stands in links: no other call is one.
+ * The calls of the checkout page. Those of a sale begin with its name, unless its entry has others: "SALE.order_preview". The name stands in links: no other call is one.
  */
 export function callsOf(name = '') {
   const sale = /^\w*$/.test(name) ? name : '';
@@ -240,7 +263,9 @@ export function callsOf(name = '') {
     submit: mall<{ form_data: OrderForm }, Submitted>(calls.submit ?? `${usual}submit`, {
       like: 'order.submit',
     }),
-    payment: mall<Submitted, PaymentTold>(calls.payment ?? 'order.pay_data', { like: 'order.pay_data' }),
+    payment: mall<Submitted, PaymentTold>(calls.payment ?? 'order.pay_data', {
+      like: 'order.pay_data',
+    }),
     /** What the person can use for what is ordered of one shop, the best one first. */
     coupons: mall<CouponsAsked, { list: UsableCoupon[] }>(calls.coupons ?? 'order.usable_coupon_list', {
       like: 'order.coupons',
@@ -276,7 +301,7 @@ export interface PayResult {
   paid_to?: string;
   /** Chances in a game of prizes. */
   pay_send_data?: { give_type: string; send_num: number; send_bg: string; send_text_color: string };
-  send_data: { send_integral_num: number; send_balance: Yuan };
+  send_data?: { send_integral_num: number; send_balance: Yuan };
   user_coupon_list: {
     type: CouponType;
     discount: string;

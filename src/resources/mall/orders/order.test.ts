@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import {
   afterSalesFor,
   canCallOff,
+  goodsShown,
   orderLook,
   orderSteps,
   searchText,
@@ -9,6 +10,7 @@ import {
   type MallOrder,
   type OrderLine,
   type Parcel,
+  type ToldLine,
 } from './order';
 
 const unpaid = { status: 0, is_pay: 0 };
@@ -116,6 +118,46 @@ test.each<[what: string, changes: object, comes: string, line?: object]>([
     way && `> ${way[0].split('/').at(-1)}`,
   ];
   expect(all.filter(Boolean).join(' ')).toBe(comes);
+});
+
+/** What some servers tell of a line, and how it reads. */
+const told = {
+  pic_url: '/cover.png',
+  page_url: '',
+  goods_attr: { name: '水饺', cover_pic: '', pic_url: '' },
+};
+const attr_list = [{ attr_group_name: '口味', attr_name: '三鲜' }];
+test.each<[what: string, line: ToldLine, reads: string]>([
+  [
+    'as it was ordered',
+    { goods_info: { ...told, name: '大水饺', attr_list, num: 2, price: '19.90' }, total_price: '35.00' },
+    '大水饺 /cover.png 三鲜 ×2 ¥19.90',
+  ],
+  [
+    'with what the line adds',
+    { goods_info: told, attr_list, num: 2, total_price: '39.80' },
+    '水饺 /cover.png 三鲜 ×2 共¥39.80',
+  ],
+  [
+    'by its goods alone',
+    { goods: { goodsWarehouse: { name: '汤圆', cover_pic: '/now.png' } }, num: 1, total_price: '9.00' },
+    '汤圆 /now.png ×1 ¥9.00',
+  ],
+  [
+    'for points',
+    { goods_info: { ...told, num: 1, price: '0.00', custom_currency: ['100积分'] } },
+    '水饺 /cover.png ×1 100积分',
+  ],
+  [
+    'for a day',
+    { goods_info: told, num: 1, select_date: { day: '2026-12-24' } },
+    '水饺 /cover.png ×1 2026-12-24',
+  ],
+])('goods %s', (_, line, reads) => {
+  const { name, picture, options, pieces, price, sum, day } = goodsShown(line);
+  expect([name, picture, options, pieces, price, sum && `共${sum}`, day].filter(Boolean).join(' ')).toBe(
+    reads,
+  );
 });
 
 test.each([

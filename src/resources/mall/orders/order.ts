@@ -9,25 +9,30 @@ import type { StoreRecord } from '../goods/store';
 /** Money travels as text with two decimals, in yuan. */
 type Yuan = string;
 
-/** Some goods as they were ordered. */
+/** The day for which something is booked. */
+interface Booked {
+  select_date?: { day?: string };
+}
+
+/** Some goods as they were ordered. What some servers leave out here, the line says. */
 export interface OrderedGoods {
-  name: string;
+  name?: string;
   pic_url: string;
   page_url: string;
   attr_list?: { attr_group_name: string; attr_name: string }[];
-  /** `select_date` of what is booked by the day. */
-  goods_attr: { id: number; name: string; cover_pic: string; pic_url: string; select_date?: { day: string } };
-  num: number;
+  goods_attr: { id?: number; name: string; cover_pic: string; pic_url: string } & Booked;
+  num?: number;
   /** What a piece cost. */
-  price: Yuan;
+  price?: Yuan;
   /** What was paid beside the money: "100积分". */
   custom_currency?: string[];
 }
 
 /** A line of an order. */
-export interface OrderLine {
+export interface OrderLine extends Booked {
   id: number;
-  goods_info: OrderedGoods;
+  /** Some lists name just the `goods`. */
+  goods_info?: OrderedGoods;
   goods_type: GoodsType;
   num: number;
   total_price: Yuan;
@@ -80,8 +85,8 @@ export interface SaleOfOrder {
   discount_list?: { id: number; label: string; value: number }[];
 }
 
-/** What somebody has ordered of one shop. */
-export interface MallOrder {
+/** What somebody has ordered of one shop. Where it is booked as a whole, its lines don't say the day. */
+export interface MallOrder extends Booked {
   id: number;
   order_no: string;
   created_at: string;
@@ -109,8 +114,10 @@ export interface MallOrder {
   /** The sale that it was ordered in; empty for ordinary goods. */
   sign: string;
   goods_type: GoodsType | 'scan_code_pay';
-  plugin_data: SaleOfOrder;
-  total_goods_original_price: Yuan;
+  plugin_data?: SaleOfOrder;
+  /** Offices may be told the second instead. */
+  total_goods_original_price?: Yuan;
+  total_goods_price?: Yuan;
   express_price: Yuan;
   member_deduction_price_count: Yuan;
   integral_deduction_price: Yuan;
@@ -129,7 +136,7 @@ export interface MallOrder {
   city_mobile: string;
   delivery_config?: { explain: string };
   remark: string;
-  /** The shop. */
+  /** The shop; or the app that it was ordered with. */
   platform: string;
   /** 1: it has a form behind the button `btn_name`. */
   customization_status: 0 | 1;
@@ -145,8 +152,8 @@ export interface MallOrder {
 
 /** An order by itself also says what can be asked back of it. */
 export interface OrderInFull extends MallOrder {
-  /** What comes back when all of it is called off. */
-  refund_price_text: Yuan;
+  /** What comes back when all of it is called off; without it, what was paid. */
+  refund_price_text?: Yuan;
   refund_points?: number;
   cause_list?: string[];
   /** What the shop is asked, or has refused with `merchant_remark`; nothing where nobody has asked. */
@@ -184,8 +191,12 @@ export const textBefore = (order: Pick<MallOrder, 'sign' | 'is_pay'>) =>
   saleEntry(order.sign)?.orders?.waits?.(order) ?? '';
 
 /** What was paid for all of it, or is to be: "200积分+￥49.00" */
-export const totalText = ({ plugin_data: { exchange_count, price_name }, total_pay_price }: MallOrder) =>
+export const totalText = ({ plugin_data: { exchange_count, price_name } = {}, total_pay_price }: MallOrder) =>
   `${exchange_count ? `${exchange_count}${price_name}+` : ''}￥${total_pay_price}`;
+
+/** Who has sold it, where that is told. */
+export const sellerOf = ({ platform }: Partial<Pick<MallOrder, 'platform'>>) =>
+  platform === 'wxapp' ? undefined : platform;
 
 /** How an order stands, in a word and in colour; an unpaid one says it by its buttons. */
 export function orderLook(order: MallOrder): { text: string; tone: Tone } {
@@ -228,14 +239,18 @@ export function orderSteps(order: MallOrder): OrderStep[] {
 /** Where a page is, and what it is given. */
 export type Way = [page: string, values: Record<string, string | number>];
 
+/** The first of what is inside stands for a parcel. */
+export const parcelPicture = ({ expressRelation: [first] }: Parcel) =>
+  goodsShown(first?.orderDetail ?? {}).picture;
+
 /** A parcel's trace. */
-export const traceOf = ({ express, customer_name, express_no, expressRelation }: Parcel): Way => [
+export const traceOf = (parcel: Parcel): Way => [
   'pages/order/express-detail/express-detail',
   {
-    express,
-    customer_name,
-    express_no,
-    cover_pic: expressRelation[0]?.orderDetail?.goods_info.goods_attr.cover_pic ?? '',
+    express: parcel.express,
+    customer_name: parcel.customer_name,
+    express_no: parcel.express_no,
+    cover_pic: parcelPicture(parcel),
   },
 ];
 
@@ -283,25 +298,29 @@ export function afterSalesFor(order: MallOrder, line: OrderLine | undefined) {
   return line.refund && 'details';
 }
 
-/** What `<app-order-goods-info>` shows of them. */
-export const goodsShown = ({
-  name,
-  pic_url,
-  goods_attr,
-  num,
-  price,
-  custom_currency = [],
-  ...goods
-}: OrderedGoods) => ({
-  name,
-  picture: goods_attr.pic_url || pic_url,
-  options: kindOf(goods),
-  pieces: `×${num}`,
-  price: custom_currency.length
-    ? [...custom_currency, ...(Number(price) ? [`${price}元`] : [])].join('+')
-    : `¥${price}`,
-  day: goods_attr.select_date?.day,
-});
+/** All that may tell what a line is. */
+export type ToldLine = Partial<
+  Pick<OrderLine, 'goods_info' | 'goods' | 'attr_list' | 'num' | 'total_price' | 'select_date'>
+>;
+
+/** What `<app-order-goods-info>` shows of a line; `day` is that of its order. */
+export function goodsShown({ goods_info, goods, ...line }: ToldLine, day?: string) {
+  const { goods_attr, custom_currency = [], ...info }: Partial<OrderedGoods> = goods_info ?? {};
+  const { name, cover_pic } = goods?.goodsWarehouse ?? {};
+  const num = info.num ?? line.num;
+  const price = info.price || (num === 1 ? line.total_price : undefined);
+  const inMoney = Number(price) ? [`${price}元`] : [];
+  return {
+    name: info.name || goods_attr?.name || name || '',
+    picture: goods_attr?.pic_url || info.pic_url || goods_attr?.cover_pic || cover_pic || '',
+    options: kindOf({ attr_list: info.attr_list ?? line.attr_list }),
+    pieces: num ? `×${num}` : '',
+    price: custom_currency.length ? [...custom_currency, ...inMoney].join('+') : price && `¥${price}`,
+    // Not all servers tell what one of several pieces cost.
+    sum: price || !line.total_price ? undefined : `¥${line.total_price}`,
+    day: goods_attr?.select_date?.day ?? line.select_date?.day ?? day,
+  };
+}
 
 /** The tabs of the list, by the number that the server knows them by. */
 export const orderTabs = ['全部', '待付款', '待发货', '待收货', '已完成', '售后'];

@@ -1,7 +1,7 @@
 import { mall } from '../../base/call';
 import { phoneReg } from '../../base/checks';
 import type { Tone } from '../../base/status';
-import type { MallOrder, OrderLine } from './order';
+import type { MallOrder, OrderLine, ToldLine } from './order';
 
 type Yuan = string;
 
@@ -57,11 +57,17 @@ export interface RefundRecord {
   /** The shop. */
   platform: string;
   goods_info: OrderLine['goods_info'];
-  detail: Pick<OrderLine, 'id' | 'goods_info'>[];
+  detail: (Pick<OrderLine, 'id'> & ToldLine)[];
   /** Of its order. */
   sign: string;
   is_pay: 0 | 1;
 }
+
+/** The line that it is about, with all that is told of it. */
+export const lineOf = ({ detail, goods_info }: Pick<RefundRecord, 'detail' | 'goods_info'>): ToldLine => ({
+  ...detail[0],
+  goods_info,
+});
 
 /** The goods have to be sent back now. */
 export const waitsForParcel = ({ status, is_send, type }: RefundRecord) =>
@@ -96,7 +102,7 @@ export const mobileFault = (mobile: string) =>
   Boolean(mobile.trim()) && !phoneReg(mobile.trim()) && '请输入正确的联系方式';
 
 /** A line of an order, with what can be asked back for it, or what has been asked already. */
-export interface Refundable extends Pick<OrderLine, 'id' | 'goods_info' | 'refund'> {
+export interface Refundable extends Pick<OrderLine, 'id' | 'refund'>, ToldLine {
   page_url: string;
   plugin_data: MallOrder['plugin_data'];
   /** The most that can come back: "72.19" */

@@ -1,5 +1,6 @@
 import { mall } from '../../base/call';
-import { centsOf, centsText } from '../../base/format';
+import { centsOf, centsText, timeOf } from '../../base/format';
+import { DAY } from '../../base/time';
 import type { PaymentTold, Submitted } from '../orders/checkout';
 import { priceOf, type GoodsAttr, type GoodsDetail, type MallGoods, type MallPage } from '../goods/goods';
 import type { SaleEntry } from '../sale';
@@ -23,7 +24,7 @@ export const advance: SaleEntry = {
     deposit && `定金${Number(deposit)}抵${Number(swell_deposit ?? deposit)}`,
   canKeep: true,
   video: ({ id, goods_id }) => ({ goods_id: goods_id || id }),
-  // What is ordered is the deposit; the order page has the rest.
+  // What is ordered is the deposit; the checkout page has the rest.
   calls: { preview: 'advance.tail_preview', submit: 'advance.tail_submit', detail: 'advance.order_detail' },
   orders: { onlyTotal: true },
 };
@@ -92,12 +93,21 @@ export interface AdvanceOrder {
   tail_money: Yuan;
   end_prepayment_at: string;
   pay_limit: number;
-  /** Seconds until the clock moves it on; 0 where it never does. */
-  rest_time: number;
+  /** Seconds until the clock moves it on; 0 where it never does. Some servers leave that to the two above. */
+  rest_time?: number;
   /** The order for the rest; 0 as long as there is none. */
   order_id: number;
   /** Of that order; 2: it is paid at the door. */
   pay_type: 1 | 2 | 3;
+}
+
+/** The milliseconds that are left to pay what is due; 0 without an end. */
+export function timeToPay({ rest_time, status_num, end_prepayment_at, pay_limit }: AdvanceOrder) {
+  if (rest_time !== undefined) return rest_time * 1000;
+  const isRest = status_num === 3;
+  if (!isRest && status_num !== 1) return 0;
+  if (isRest && pay_limit < 0) return 0;
+  return Math.max(0, timeOf(end_prepayment_at) + (isRest ? pay_limit * DAY : 0) - Date.now());
 }
 
 export const advanceBanner = mall<void, { list: { pic_url: string; page_url: string }[] }>('advance.banner', {

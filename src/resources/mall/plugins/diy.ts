@@ -12,8 +12,7 @@ export const diy: SaleEntry = {
   calls: { coupons: 'diy.usable_coupon_list' },
   orders: {
     isNothingSent: () => true,
-    ways: ({ plugin_data }) => [
-      ['表单详情', ['plugins/diy/detail/detail', { id: plugin_data.diy_form_id! }]],
-    ],
+    ways: ({ plugin_data: { diy_form_id: id } = {} }) =>
+      id ? [['表单详情', ['plugins/diy/detail/detail', { id }]]] : [],
   },
 };

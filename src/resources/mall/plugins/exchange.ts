@@ -1,3 +1,4 @@
+import type { MallOrder } from '../orders/order';
 import type { SaleEntry } from '../sale';
 
 declare module '../orders/order' {
@@ -11,14 +12,19 @@ const facts: NonNullable<SaleEntry['orders']>['facts'] = ({ exchange_code }) => 
   ['兑换码', exchange_code?.code],
 ];
 
+/** Some malls say the same of gift cards and of what their codes have brought: that goes somewhere. */
+const isCard = ({ address, store }: MallOrder) => !address && !store?.name;
+
 /** Gift cards, and the codes on them. */
 export const exchange: SaleEntry = {
   tag: '礼品卡',
   orders: {
     facts,
-    isNothingSent: () => true,
-    ways: ({ exchange_code }) =>
-      exchange_code ? [['查看礼品卡', ['plugins/exchange/gift/gift', { ...exchange_code }]]] : [],
+    isNothingSent: isCard,
+    ways: ({ exchange_code, ...order }) =>
+      exchange_code && isCard(order)
+        ? [['查看礼品卡', ['plugins/exchange/gift/gift', { ...exchange_code }]]]
+        : [],
   },
 };
 

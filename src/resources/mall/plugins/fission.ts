@@ -234,7 +234,7 @@ export const rewardLog = mall<{ page: number }, MallPage<RewardLog> & { contact:
   },
 );
 
-/** What the order page is told of goods that somebody has won. */
+/** What the checkout page is told of goods that somebody has won. */
 export const orderOfWon = ({ id, attr, attr_id }: GoodsWon, reward_log_id: number): SubmitMchEntry[] => [
   {
     mch_id: 0,

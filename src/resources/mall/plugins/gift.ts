@@ -32,8 +32,8 @@ export const gift: SaleEntry = {
   orders: {
     isFinal: true,
     // Whoever gets it has an order of their own.
-    isNothingSent: ({ plugin_data }) => Boolean(plugin_data.gift_id),
-    ways: ({ plugin_data: { gift_id }, is_pay }) =>
+    isNothingSent: ({ plugin_data }) => Boolean(plugin_data?.gift_id),
+    ways: ({ plugin_data: { gift_id } = {}, is_pay }) =>
       gift_id && is_pay ? [['查看礼物', ['plugins/gift/detail/detail', { gift_id, status: 0 }]]] : [],
   },
 };
@@ -102,7 +102,7 @@ export interface GiftChoice {
   open_time?: string;
 }
 
-/** A gift on its way to the order page. */
+/** A gift on its way to the checkout page. */
 export interface GiftEntry extends SubmitMchEntry, GiftChoice {
   bless_word: string;
   /** Where the uploaded voice is; empty without one. */
@@ -124,7 +124,7 @@ export function whyNotOpened({ type, open_num, open_time }: GiftChoice, now = Da
   }
 }
 
-/** Paid or not: what an order page needs of it. */
+/** Paid or not: what a checkout page needs of it. */
 export const giftPayment = mall<Submitted, PaymentTold & { gift_id?: number }>('gift.pay_data');
 
 type Gift = { gift_id: number | string };

@@ -200,7 +200,7 @@ export const myEntries = mall<{ type: number; page: number; size?: number }, Mal
   },
 );
 
-/** What the order page is told of a prize. */
+/** What the checkout page is told of a prize. */
 export const orderOfPrize = ({ id, goods, attr }: DrawEntry): SubmitMchEntry[] => [
   {
     mch_id: 0,

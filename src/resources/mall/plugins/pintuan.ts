@@ -37,7 +37,7 @@ export const pintuan: SaleEntry = {
     // A paid order waits for its group.
     waits: ({ is_pay }) => (is_pay ? '拼团中' : '待付款'),
     // Its group is where others are invited.
-    ways: ({ plugin_data: { pintuan_group_id: id } }) => (id ? [['查看拼团', groupPage(id)]] : []),
+    ways: ({ plugin_data: { pintuan_group_id: id } = {} }) => (id ? [['查看拼团', groupPage(id)]] : []),
   },
 };
 

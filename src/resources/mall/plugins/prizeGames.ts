@@ -74,7 +74,7 @@ export const hadStatus: Record<Game, number> = { pond: 1, scratch: 2 };
 export const isGoods = ({ type }: PrizeLog) => type === prizeTypes.goods;
 export const isHad = (game: Game, { status }: PrizeLog) => status === hadStatus[game];
 
-/** What the order page is told of goods that somebody has won. */
+/** What the checkout page is told of goods that somebody has won. */
 export const orderOfPrize = (game: Game, { id, goods }: PrizeLog): SubmitMchEntry[] => [
   {
     mch_id: 0,

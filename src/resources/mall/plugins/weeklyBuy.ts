@@ -61,10 +61,10 @@ export interface WeeklyBuy {
 }
 
 export const weeklyOf = ({ sign, plugin_data }: Pick<MallOrder, 'sign' | 'plugin_data'>) =>
-  sign === 'weekly_buy' ? plugin_data.extra?.weekly_buy : undefined;
+  sign === 'weekly_buy' ? plugin_data?.extra?.weekly_buy : undefined;
 
 /** Nothing has come yet, or all of it is on its way. */
-export function isWhole({ plugin_data: { extra } }: Pick<MallOrder, 'plugin_data'>) {
+export function isWhole({ plugin_data: { extra } = {} }: Pick<MallOrder, 'plugin_data'>) {
   const now = extra?.weekly_buy?.now_express;
   if (!now) return false;
   return now.is_send ? now.week_number === extra!.weekly_buy!.week_number : now.week_number === 1;

@@ -19,6 +19,7 @@ import {
   type PaymentMethod,
   type ProviderOrder,
 } from '@/resources/base/payment';
+import { orderDetail } from '@/resources/mall/orders/order';
 import { store } from '@/store';
 
 const { payment } = store;
@@ -34,7 +35,7 @@ export const quiet = { quiet: true };
 const isNothing = (amount?: number | string) => Number(amount) === 0;
 
 /** Pays a mall payment order. Resolves once it is paid, rejects when it isn't; which page follows is the caller's. */
-export function pay(id: number | string) {
+export function pay(id: number | string, orderFor?: typeof payment.orderFor) {
   return new Promise<{ errMsg: string }>((resolve, reject) => {
     const page = pageInFront();
     // Whoever has left the page that asks isn't shown the methods on another.
@@ -44,7 +45,7 @@ export function pay(id: number | string) {
     settled.value = true;
     // What has led here would cover the methods.
     hideLoading();
-    payment.$patch({ id, page: page?.key, resolve, reject, payData: null, payType: null });
+    payment.$patch({ id, orderFor, page: page?.key, resolve, reject, payData: null, payType: null });
     void step(showMethods);
   });
 }
@@ -187,21 +188,25 @@ async function callPlatformPayment(order: ProviderOrder) {
 
 /**
  * Whatever the provider's sheet says, the mall knows whether it is paid; it hears of it from the provider, maybe late.
- * Where the mall doesn't take the question, the sheet's word counts.
+ * Where the mall doesn't take the question, an order that was paid says it, and else the sheet's word counts.
  */
 async function callProvider(provider: Provider, orderInfo: string) {
   stay();
+  const { id, orderFor, payData } = payment;
+  // As long as the sheet is open, the order still waits among the others.
+  const order = orderFor?.(payData!.amount).catch(() => undefined);
   const said = await wait(
     phone.requestPayment(provider, orderInfo).then(
       () => ({ paid: true, times: 10, reason: unconfirmed }),
       () => ({ paid: false, times: 2, reason: { errMsg: '支付失败' } }),
     ),
   );
-  const { id } = payment;
   const isPaid = async () => Boolean((await ask(paymentState, { id }, quiet)).is_pay);
-  const answer = keepAsking(isPaid, said.times).catch((error: unknown) => {
-    if (error instanceof Refused && !error.needsLogin) return said.paid;
-    throw error;
+  const isOrderPaid = async (id: number) => Boolean((await ask(orderDetail, { id }, quiet)).detail.is_pay);
+  const answer = keepAsking(isPaid, said.times).catch(async (error: unknown) => {
+    if (!(error instanceof Refused) || error.needsLogin) throw error;
+    const paid = said.paid && (await order);
+    return paid ? keepAsking(() => isOrderPaid(paid), said.times) : said.paid;
   });
   if (await busy('确认支付结果...', answer)) return succeed();
   // Perhaps the mall has turned the money down: then it says why.

@@ -64,6 +64,11 @@ it.each<[what: string, order: Partial<MallOrder>, sums: string]>([
     weekly({ freight_type: 1, origin_week_number: 3 }),
     '商品总价￥20.00 运费￥10.00',
   ],
+  [
+    'what an office is told',
+    { total_goods_original_price: undefined, total_goods_price: '18.00', back_price: undefined },
+    '商品总价￥18.00 运费￥10.00',
+  ],
   ['what is ordered before it is sold', { sign: 'advance' }, ''],
 ])('tells the price of %s', (_, order, sums) => {
   expect(

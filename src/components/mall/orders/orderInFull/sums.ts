@@ -23,18 +23,21 @@ function freight(order: MallOrder) {
 /** How the price of an order comes about. Some sales tell only its total. */
 export function sumsOf(order: MallOrder): Sum[] {
   if (saleEntry(order.sign)?.orders?.onlyTotal) return [];
-  const { exchange_count, price_name, discount_list = [] } = order.plugin_data;
+  const { exchange_count, price_name, discount_list = [] } = order.plugin_data ?? {};
   const isExchanged = typeof exchange_count === 'number';
   const sums: (Sum | false)[] = [
     isExchanged && exchange_count > 0 && [`兑换${price_name}`, String(exchange_count)],
-    [isExchanged ? '兑换金额' : '商品总价', `￥${order.total_goods_original_price}`],
+    [
+      isExchanged ? '兑换金额' : '商品总价',
+      `￥${order.total_goods_original_price ?? order.total_goods_price}`,
+    ],
     ['goods', 'form-goods'].includes(order.goods_type) && ['运费', freight(order)],
     discount('会员折扣', order.member_deduction_price_count),
     discount('积分抵扣', order.integral_deduction_price),
     discount('优惠券抵扣', order.coupon_discount_price),
     ...discount_list.map(({ label, value }) => change(label, value)),
     discount('满减优惠', order.full_reduce_price),
-    Number(order.back_price) !== 0 && change('订单改价', order.back_price),
+    Number(order.back_price || 0) !== 0 && change('订单改价', order.back_price),
   ];
   return sums.filter((sum) => sum !== false);
 }

@@ -35,7 +35,7 @@ const wrapping = () => ({
   open_time: '',
   bless_word: '',
   bless_music: '',
-  /** The pieces of each kind that the order page has got. */
+  /** The pieces of each kind that the checkout page has got. */
   ordered: {} as Record<number, number>,
   ...(getStorageSync(WRAPPING) as object),
 });
