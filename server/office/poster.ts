@@ -13,7 +13,8 @@ async function posterOf(officer: Officer, root: string) {
   const best = findGoods(`${inStock} AND mch = ? ORDER BY sold DESC, id LIMIT 4`, mch_id);
   const { pic_url } = await sharedPoster(
     root,
-    { ...officer, name, headerimg: face.cover_url },
+    // Customers at the counter have come by themselves.
+    { ...officer, id: 0, name, headerimg: face.cover_url },
     {
       says: '欢迎光临',
       goods_name: face.description || name,

@@ -34,6 +34,8 @@ test('a link of somebody whom the mall doesn’t know names nobody', async () =>
   const nobody = { path: goods, params: { path: goods, user_id: 0 } };
   vi.mocked(getInfo).mockRejectedValueOnce('down');
   expect(await shareAppMessage({ path: goods })).toEqual(nobody);
+  vi.mocked(getInfo).mockResolvedValueOnce({ platform: 'app' } as never);
+  expect(await shareAppMessage({ path: goods })).toEqual(nobody);
   store.user.accessToken = null;
   expect(await shareAppMessage({ path: goods })).toEqual(nobody);
 });

@@ -17,7 +17,7 @@ const objectToUrlParams = (record: Record<string, unknown>) =>
 async function sharer() {
   if (!isLogin()) return 0;
   return getInfo().then(
-    ({ options }) => options.user_id,
+    ({ options }) => options?.user_id ?? 0,
     () => 0,
   );
 }

@@ -43,7 +43,7 @@ test('a captain takes goods off, passes the list on to the chat, and saves poste
   }
   const meaning = {
     path: 'plugins/community/activity/activity',
-    data: { id: shared.id, middleman_id: id },
+    data: { id: shared.id, middleman_id: id, user_id: id },
   };
   expect(drawn.map((one) => one.meaning)).toEqual(drawn.map(() => meaning));
   expect(new Set(drawn.map((one) => one.poster)).size).toBe(drawn.length);

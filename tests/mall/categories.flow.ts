@@ -32,6 +32,22 @@ const tree = [
   category(3, '茶叶'),
 ];
 
+const goodsOf = (id: number) => ({
+  id,
+  mch_id: 0,
+  type: 'goods',
+  sign: '',
+  name: `${id}号分类的商品`,
+  cover_pic: '',
+  video_url: '',
+  price: '1.00',
+  original_price: '1.00',
+  sales: 1,
+  unit: '件',
+  goods_stock: 1,
+  buy_goods_auth: true,
+});
+
 /** A mall with this layout and these categories; some goods stand in each that is asked for. */
 async function build(page: Page, style: number, list: Category[] = tree) {
   await page.route(/index\/config/, async (route) => {
@@ -44,21 +60,6 @@ async function build(page: Page, style: number, list: Category[] = tree) {
     page.route(call, (route) =>
       route.fulfill({ json: { code: 0, msg: '', data: data(new URL(route.request().url()).searchParams) } }),
     );
-  const goodsOf = (id: number) => ({
-    id,
-    mch_id: 0,
-    type: 'goods',
-    sign: '',
-    name: `${id}号分类的商品`,
-    cover_pic: '',
-    video_url: '',
-    price: '1.00',
-    original_price: '1.00',
-    sales: 1,
-    unit: '件',
-    goods_stock: 1,
-    buy_goods_auth: true,
-  });
   await answer(/cat_list/, () => ({ list }));
   await answer(/goods_list/, (asked) => ({
     list: [goodsOf(Number(asked.get('cat_id')))],
@@ -156,6 +157,35 @@ test('the end of a category leads on to the next one, also after a failure', asy
   await top(page).getByRole('button', { name: '重新加载' }).click();
   await expect(goods(page)).toHaveText([/^1号/, /^2号/, /^3号/]);
   await expect(top(page).getByRole('heading', { name: '茶叶' })).toBeVisible();
+});
+
+test('a last group without goods is the end, and a category that has nothing else says so', async ({
+  page,
+}) => {
+  await build(page, 11);
+  let asked = 0;
+  await page.route(/cat_goods/, (route) => {
+    asked++;
+    const told = new URL(route.request().url()).searchParams;
+    const ids: number[] = JSON.parse(told.get('cat_ids')!);
+    const list = ids.slice(ids.indexOf(Number(told.get('cat_id')))).map((id) => ({
+      id,
+      goods_list: id === 21 && told.get('offset') === '0' ? [goodsOf(id)] : [],
+      offset: id === 21 ? 1 : 0,
+    }));
+    return route.fulfill({ json: { code: 0, msg: '', data: { list } } });
+  });
+  await open(page, CATS);
+  for (const [name, shown] of [
+    ['水果', EMPTY],
+    ['茶叶', EMPTY],
+    ['粮油', '暂无更多商品'],
+  ] as const) {
+    await entry(page, name).click();
+    await expect(top(page).getByText(shown)).toBeVisible();
+  }
+  await expect(goods(page)).toHaveText([/^21号/]);
+  expect(asked).toBeLessThan(10);
 });
 
 test('a late answer never shows under another category', async ({ page }) => {

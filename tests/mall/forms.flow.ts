@@ -15,6 +15,11 @@ async function payNow(page: Page) {
 }
 
 test('whoever forgets something is led to it, and reads the answer later', async ({ page }) => {
+  // Some malls leave it to the page to know itself.
+  await page.route(/tplIndex/, async (route) => {
+    const response = await route.fetch();
+    await route.fulfill({ response, body: (await response.text()).replace(/"page_id":\d+,/g, '') });
+  });
   await openAs(page, await register(page), 'pages/mall-index/mall-index');
   await top(page).getByRole('button', { name: '邻里服务台' }).click();
   await tap(page, '给小区提意见');

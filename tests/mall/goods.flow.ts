@@ -1,5 +1,6 @@
 import { expect, test, type Page } from '@playwright/test';
 import { open, openAs, people, register, reload, toast, top } from '../app';
+import { timeChange } from '@/resources/base/format';
 import type { GoodsDetail } from '@/resources/mall/goods/goods';
 
 /** The first of the mall's goods that are in some state, as this person finds them. */
@@ -14,7 +15,7 @@ async function find(page: Page, state: (goods: GoodsDetail) => unknown, token = 
 }
 const show = (page: Page, { id }: GoodsDetail, more = '') => open(page, `pages/goods/goods?id=${id}${more}`);
 
-const button = (page: Page, name: string) => top(page).getByRole('button', { name, exact: true });
+const button = (page: Page, name: string | RegExp) => top(page).getByRole('button', { name, exact: true });
 const buttons = (page: Page) => top(page).locator('.action-bar > .button');
 const sheet = (page: Page, name: string) => page.getByRole('dialog', { name });
 /** Takes up the offer of a login, with the phone's own number. */
@@ -187,4 +188,48 @@ test('until goods come their page shows what the list has said of them', async (
     await expect(buttons(page).first()).toBeVisible();
     await page.unroute(/index\.php/);
   }
+});
+
+test('without a network the page keeps what the list has said, until the goods come', async ({ page }) => {
+  await openAs(page, people.resident, 'pages/goods/list');
+  const card = top(page).getByRole('article').first();
+  const name = await card.locator('button b').evaluate((told) => told.lastChild!.textContent!);
+  await page.route(/goods%2Fdetail/, (route) => route.abort());
+  await card.getByRole('button', { name }).first().click();
+  const failure = page.getByRole('alertdialog', { name: '网络错误' });
+  await expect(failure).toBeVisible();
+  await expect(top(page).getByRole('heading', { name })).toBeVisible();
+  await expect(top(page).locator('.pictures img').first()).toBeVisible();
+  await page.unroute(/goods%2Fdetail/);
+  await failure.getByRole('button', { name: '刷新页面' }).click();
+  await expect(buttons(page).first()).toBeVisible();
+});
+
+test('a sale that tells no seconds counts by the clock, and asks nothing meanwhile', async ({ page }) => {
+  const at = (hours: number) => timeChange(Date.now() + hours * 3_600_000);
+  const sale = { min_discount: '8.5', cover: '', url: '/plugins/flash_sale/index/index' };
+  let flash_sale = { ...sale, time_status: 1, start_at: at(2), end_at: at(26) };
+  let asked = 0;
+  await page.route(/goods%2Fdetail/, async (route) => {
+    asked++;
+    const response = await route.fetch();
+    const json = await response.json();
+    json.data.goods.plugin_extra = { flash_sale };
+    json.data.goods.goods_activity = { full_reduce: { name: '满减' } };
+    await route.fulfill({ response, json });
+  });
+  const goods = await find(page, isPlain);
+  for (const [start, end, says] of [
+    [2, 26, /距开始.*01.*59/],
+    [-2, 22, /距结束.*21.*59/],
+    [-26, -2, /^限时抢购$/],
+  ] as const) {
+    flash_sale = { ...flash_sale, start_at: at(start), end_at: at(end) };
+    await show(page, goods, `&from=${start}`);
+    await expect(button(page, /^限时抢购/)).toHaveText(says);
+    await expect(top(page).getByRole('button', { name: /^送至/ })).toBeVisible();
+  }
+  asked = 0;
+  await page.waitForTimeout(2500);
+  expect(asked).toBe(0);
 });

@@ -167,3 +167,28 @@ test('a coupon of the home is taken once, and a visitor is offered the login for
   await page.reload();
   await expect(coupon).toBeDisabled();
 });
+
+test('goods of an operator’s page: prices beside categories, sales, and who is picked in place', async ({
+  page,
+}) => {
+  const goods = (id: number, more = {}) => ({ id, name: `${id}号商品`, cover_pic: '', price: 1288, ...more });
+  const look = { listStyle: -1, showBuyBtn: 1, c_border_top: 16, buyBtn: 'text', buyBtnText: '立即购买' };
+  const list = [goods(1, { sign: 'mch', is_level: 1, level_price: 25.9 })];
+  const data = [
+    { id: 'goods', data: { ...look, showCat: true, catList: [{ menuName: '水果', goodsList: list }], list } },
+    { id: 'bargain', data: { listStyle: 2, list: [goods(2, { sign: 'bargain' })] } },
+  ];
+  await page.route(/tplIndex/, (route) => {
+    const home_pages = { id: 9, title: '专场', navs: [{ template: { data } }] };
+    return route.fulfill({ json: { code: 0, data: { type: 'diy', time: '', home_pages } } });
+  });
+  await openAs(page, people.resident, `${MALL}?page_id=9`);
+  const [beside, sale] = [top(page).getByRole('article').first(), top(page).getByRole('article').last()];
+  await expect(beside).toContainText('会员价 ¥25.90');
+  const price = beside.locator('.price b');
+  const [figures, room] = await Promise.all([price.boundingBox(), beside.locator('.price').boundingBox()]);
+  expect(figures!.width).toBeLessThanOrEqual(room!.width + 1);
+  await expect(sale).toContainText('砍价');
+  await beside.getByRole('button', { name: '立即购买' }).click();
+  await expect(page.getByRole('dialog', { name: '选择规格' })).toBeVisible();
+});

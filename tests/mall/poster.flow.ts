@@ -7,11 +7,10 @@ const GOODS = 1;
 test('a poster that failed is drawn at the second go; each design is saved as chosen, with its code', async ({
   page,
 }) => {
-  const meaning = { path: 'pages/goods/goods', data: { id: GOODS } };
   await page.route(/poster%2Fgoods&/, (route) => route.fulfill({ json: { code: 1, msg: '海报绘制失败' } }), {
     times: 1,
   });
-  await openAs(page, people.resident, `pages/goods/goods?id=${GOODS}`);
+  const { id } = await openAs(page, people.resident, `pages/goods/goods?id=${GOODS}`);
   await top(page).getByRole('button', { name: '分享', exact: true }).click();
   const sheet = page.getByRole('dialog', { name: '分享商品' });
   await expect(sheet.getByText('海报绘制失败')).toBeVisible();
@@ -34,8 +33,37 @@ test('a poster that failed is drawn at the second go; each design is saved as ch
     await choose(ground);
     drawn.push(await savePoster(page));
   }
+  // As with a link, the mall learns who has brought whoever comes by it.
+  const meaning = { path: 'pages/goods/goods', data: { id: GOODS, user_id: id } };
   expect(drawn.map((one) => one.meaning)).toEqual(drawn.map(() => meaning));
   expect(new Set(drawn.map((one) => one.poster)).size).toBe(drawn.length);
+});
+
+test('goods of a sale have its page behind their code, and the designer shows what only their page knows', async ({
+  page,
+}) => {
+  await page.route(/poster_config/, async (route) => {
+    const response = await route.fetch();
+    const json = await response.json();
+    for (const field of ['pics', 'price', 'original_price', 'extra_mark']) delete json.data.info[field];
+    await route.fulfill({ response, json });
+  });
+  await openAs(page, people.resident, 'plugins/flash_sale/index/index');
+  const card = top(page).getByRole('article').first();
+  const price = (await card.locator('.price b').textContent())!;
+  await card.locator('.open').click();
+  await top(page).getByRole('button', { name: '分享', exact: true }).click();
+  const sheet = page.getByRole('dialog', { name: '分享商品' });
+  await expect(sheet.getByRole('img', { name: /的海报$/ })).toBeVisible();
+  const { meaning } = await savePoster(page);
+  expect(meaning.path).toBe('plugins/flash_sale/goods/goods');
+
+  await sheet.getByRole('button', { name: '换个样式' }).click();
+  for (const style of ['样式一', '样式二', '样式三', '样式四']) {
+    await top(page).getByRole('button', { name: style }).click();
+    const poster = top(page).getByRole('img', { name: price });
+    await expect(poster.locator('image[href*="/goods/"]')).toHaveCount(1);
+  }
 });
 
 test('a coupon goes to friends by the code on its poster', async ({ page, browser }) => {

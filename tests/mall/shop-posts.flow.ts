@@ -63,3 +63,20 @@ test('a post of another store, and a store that is not there, say so', async ({ 
   await expect(top(page).getByText(/^店铺不存在/)).toBeVisible();
   await expect(top(page).getByRole('alert').getByRole('button')).toHaveText('返回');
 });
+
+test('what has no tag stands in its list like all others', async ({ page }) => {
+  for (const [list, call] of [
+    [FEED, /weitao_list/],
+    ['pages/topic/list', /topic.*list/],
+  ] as const) {
+    await page.route(call, async (route) => {
+      const response = await route.fetch();
+      const json = await response.json();
+      delete json.data.list[0]?.tag;
+      await route.fulfill({ response, json });
+    });
+    await open(page, list);
+    await expect(posts(page).nth(1)).toBeVisible();
+    await expect(posts(page).first()).toContainText(/\d+ ?(人看过|阅读)/);
+  }
+});

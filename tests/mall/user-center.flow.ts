@@ -118,6 +118,28 @@ test('an operator chooses colours and blocks; what only other pages have shows n
   await expect(top(page).locator('video, input')).toHaveCount(0);
 });
 
+test('what a mall leaves open is as usual: the steps of orders, and who one is', async ({ page }) => {
+  await arrange(page, [
+    { id: 'user', data: {} },
+    { id: 'order', data: { mode: 1 } },
+    { id: 'banner', data: { banners: [{ picUrl: '/images/mall/menu/recharge.png', title: '充值有礼' }] } },
+    { id: 'goods', data: { showCat: true, list: [{ id: 1, name: '藤篮', cover_pic: '', price: 25.9 }] } },
+  ]);
+  await page.route(/user_info/, async (route) => {
+    const response = await route.fetch();
+    const json = await response.json();
+    const { options: _options, ...data } = json.data;
+    await route.fulfill({ response, json: { ...json, data: { ...data, platform: 'app' } } });
+  });
+  await openAs(page, await register(page), CENTER);
+  await expect(top(page).getByText('注册时间：')).toBeVisible();
+  await expect(button(page, '更新资料')).toBeHidden();
+  await expect(button(page, '充值有礼').locator('img')).toHaveAttribute('src', /recharge/);
+  await expect(top(page).getByRole('article')).toContainText('¥25.90');
+  await tap(page, '售后');
+  await arrives(page, /order\/index\/index\?status=5$/);
+});
+
 test('name and picture are those of the outside account again', async ({ page }) => {
   const phone = newPhone();
   const key = `outside ${phone}`;

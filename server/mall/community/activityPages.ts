@@ -216,7 +216,6 @@ answerAll(
 drawPosters('community', {
   sign: '',
   keys: ['activity_id', 'middleman_id'],
-  named: true,
   find(goods_id, activity_id = 0, middleman_id = 0) {
     return {
       within: withinActivity(findActivity(activity_id)),

@@ -183,7 +183,7 @@ test('the code on a poster leads into the captain’s group, and its looks are t
   const token = new URL(info.qrcode_url).searchParams.get('scene')!;
   expect((await buyer.askMall(codeMeaning, { token })).detail).toEqual({
     path: 'plugins/community/activity/activity',
-    data: { id: activity, middleman_id: captain.id },
+    data: { id: activity, middleman_id: captain.id, user_id: buyer.id },
   });
   const draw = (style: number, type: number, color = config.color[0]) =>
     buyer.askMall(drawnActivityPoster, { ...group, style, type, color });

@@ -2,10 +2,9 @@ import * as v from 'valibot';
 import { findActivity, shownActivity } from './activities';
 import { captainOf, ownCaptain, shownCaptain } from './groupCaptains';
 import { goodsInGroup } from './dashboard';
-import { codeFor } from '../scene';
 import { communityPictures } from '../pages/config';
 import { posterOf } from '../posters/keep';
-import { posterColours, sharerOf } from '../posters/poster';
+import { codeBy, posterColours, sharerOf } from '../posters/poster';
 import { answer, Refusal } from '../../base/answer';
 import { id, oneOf, whole } from '../../base/shapes';
 import { centsText } from '@/resources/base/format';
@@ -29,7 +28,7 @@ function posterFor({ activity_id, middleman_id }: Group, root: string, caller: n
     },
     info: {
       avatar: sharerOf(captain).avatar,
-      qrcode_url: codeFor(root, {
+      qrcode_url: codeBy({ id: caller }, root, {
         path: 'plugins/community/activity/activity',
         data: { id: activity_id, middleman_id: account },
       }),

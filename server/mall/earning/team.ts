@@ -219,6 +219,5 @@ answer(sharePoster, ({ user, root }) => {
     price: '一起来逛逛',
     note: '扫码进入商城',
   };
-  const page = { path: 'pages/mall-index/mall-index', data: { user_id: user.id } };
-  return sharedPoster(root, user, shared, page);
+  return sharedPoster(root, user, shared, { path: 'pages/mall-index/mall-index', data: {} });
 });

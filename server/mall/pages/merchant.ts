@@ -95,7 +95,6 @@ sell('mch', '');
 drawPosters('mch', {
   sign: '',
   keys: ['mch_id'],
-  named: true,
   find(goods, mch = 0) {
     checkGoods(goods, mch);
     return {};

@@ -34,7 +34,7 @@ test('posts come newest first, a page at a time, by word and tag together', asyn
   const { list } = await askMall(shopPostTags, { mch_id: FRUIT });
   expect(list).toHaveLength(4);
   const tagged = await found({ tag_id: list[0].id });
-  expect(new Set(tagged.map(({ tag }) => tag.name))).toEqual(new Set([list[0].name]));
+  expect(new Set(tagged.map(({ tag }) => tag?.name))).toEqual(new Set([list[0].name]));
   const both = await found({ tag_id: list[0].id, keyword: ' 车厘子 ' });
   expect(both.map(({ title }) => title)).toEqual([expect.stringContaining('车厘子')]);
 });

@@ -179,7 +179,7 @@ answer(storePoster, v.object(ofStore), ({ asked: { mch_id }, user, root }) => {
     root,
     user,
     { says: '常去的小店', goods_name, pics, price: '进店逛逛', note: '邻居开的店，就在身边' },
-    { path: 'plugins/mch/shop/shop', data: { mch_id, user_id: user.id } },
+    { path: 'plugins/mch/shop/shop', data: { mch_id } },
     filled(pics, 4),
   );
 });

@@ -1,8 +1,7 @@
 import * as v from 'valibot';
 import { bodyOf, goodsNamed, shelf, shownBody } from './articleBody';
 import { posterOf } from '../posters/keep';
-import { sharerOf } from '../posters/poster';
-import { codeFor } from '../scene';
+import { codeBy, sharerOf } from '../posters/poster';
 import { tags, topics as seeds, type TopicSeed } from '../seeds/topics';
 import { accountByPhone, demo } from '../../base/accountRecords';
 import { answer, answerAll, Refusal } from '../../base/answer';
@@ -187,7 +186,7 @@ answer(topicPoster, v.object({ id: id() }), ({ asked, user, root }) => {
       pics: [share],
       price: tagName,
       original_price: '',
-      qrcode_url: codeFor(root, { path: 'pages/topic/topic', data: { id } }),
+      qrcode_url: codeBy(user, root, { path: 'pages/topic/topic', data: { id } }),
       extra_mark: [],
     },
     { color: '#FFD98A', style: 1, typesetting: 1, type: 2 },

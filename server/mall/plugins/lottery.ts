@@ -77,7 +77,7 @@ join({
   },
 });
 sell(sign);
-drawPosters(sign, { named: true });
+drawPosters(sign);
 
 const setting: DrawSetting = {
   title: '我的抽奖',

@@ -232,7 +232,7 @@ test('the page promises what the order keeps: the member’s price, and nothing 
   const [, token = ''] = info.qrcode_url.split('scene=');
   expect((await me.askMall(codeMeaning, { token })).detail).toEqual({
     path: 'plugins/miaosha/goods/goods',
-    data: { id: ours.goods },
+    data: { id: ours.goods, user_id: me.id },
   });
   const [today] = (await me.askMall(footprints, { start: '', end: '', page: 1, size: 10 })).list;
   expect(today.goods.map(({ page_url }: { page_url: string }) => page_url)).toEqual([

@@ -8,7 +8,7 @@ import { posterOf } from './keep';
 import { codeFor } from '../scene';
 import type { AccountRow } from '../../base/accountRecords';
 import { answer, Refusal } from '../../base/answer';
-import { id, oneOf, whole } from '../../base/shapes';
+import { id, oneOf, text, whole } from '../../base/shapes';
 import { summaryPoster } from '@/resources/mall/people/foot';
 import { thresholdText, worthText } from '@/resources/mall/people/coupon';
 import {
@@ -18,6 +18,7 @@ import {
   couponShare,
   postersIn,
   type CodeMeaning,
+  type Poster,
   type PosterChoice,
   type PosterInfo,
 } from '@/resources/mall/posters/poster';
@@ -43,20 +44,23 @@ export const sharerOf = ({ name, headerimg }: Pick<AccountRow, 'name' | 'headeri
   avatar: /^\/.*\.(png|jpg|gif)$/.test(headerimg ?? '') ? headerimg! : '/static/image/my/my-big-head.png',
 });
 
+/** A poster's code. Whoever comes by it has come by the person who shares it, as with a link. */
+export const codeBy = (user: Pick<AccountRow, 'id'>, root: string, { path, data }: CodeMeaning) =>
+  codeFor(root, { path, data: { ...data, user_id: user.id } });
+
 /** The prices are those for everybody: the poster goes round. Its code opens the page of the goods, or another one. */
 function posterInfo(
   id: number,
   root: string,
   user: AccountRow,
   sign: string,
-  { says, within = { sign }, opens, named }: Leads = {},
+  { says, within = { sign }, opens }: Leads = {},
 ): PosterInfo {
   const found = goodsOf(id);
   const goods = goodsToPick(found, undefined, within);
   const { pic_url } = JSON.parse(found.page) as PageText;
   const [path, query] = goods.page_url.slice(1).split('?') as [string, string];
   const page = opens ?? { path, data: { ...Object.fromEntries(new URLSearchParams(query)), id } };
-  const data = { ...page.data, ...(named && { user_id: user.id }) };
   const options = goods.attr_groups.flatMap(({ attr_list }) => attr_list.map((option) => option.pic_url));
   const isCheaper = !goods.is_negotiable && Number(goods.original_price) > Number(goods.price_max);
   return {
@@ -66,7 +70,7 @@ function posterInfo(
     price: goods.is_negotiable || saleEntry(sign)?.price ? priceContent(goods) : askedFor(goods),
     original_price: isCheaper ? `¥${goods.original_price}` : '',
     ...(says && { says }),
-    qrcode_url: codeFor(root, { ...page, data }),
+    qrcode_url: codeBy(user, root, page),
     extra_mark: [],
   };
 }
@@ -79,8 +83,6 @@ interface Leads {
   /** Where they are sold, where that takes more than the name of a sale. */
   within?: Within;
   opens?: CodeMeaning;
-  /** Whoever comes by it has come by this person. */
-  named?: boolean;
 }
 
 /** How posters look that nobody has designed. */
@@ -100,7 +102,7 @@ export function sharedPoster(
   const info = { ...sharerOf(user), original_price: '', extra_mark: [], ...shared };
   return posterOf(
     root,
-    posterDrawing({ ...info, qrcode_url: codeFor(root, page) }, { ...usualLook, typesetting }),
+    posterDrawing({ ...info, qrcode_url: codeBy(user, root, page) }, { ...usualLook, typesetting }),
   );
 }
 
@@ -114,8 +116,7 @@ for (const call of [couponPoster, couponShare])
       price: worthText(coupon),
       note: thresholdText(coupon),
     };
-    const data = { coupon_id, user_id: user.id };
-    return sharedPoster(root, user, shared, { path: 'pages/coupon/give/give', data });
+    return sharedPoster(root, user, shared, { path: 'pages/coupon/give/give', data: { coupon_id } });
   });
 
 for (const call of [cardPoster, cardShare])
@@ -152,10 +153,19 @@ answer(summaryPoster, ({ user, root }) => {
   return sharedPoster(root, user, shared, { path: 'pages/mall-index/mall-index', data: {} });
 });
 
+/** The call for ordinary goods, and who answers it; some sales share theirs by the same one. */
+const ofGoods = postersIn().usual;
+const drawn = new Map<
+  string,
+  (asked: { goods_id: number }, root: string, user: AccountRow) => Promise<Poster>
+>();
+answer(ofGoods, v.object({ goods_id, sign: text() }), ({ asked, user, root }) =>
+  (drawn.get(asked.sign) ?? drawn.get('')!)(asked, root, user),
+);
+
 interface PosterCalls {
   keys?: string[];
   find?(goods: number, ...ids: number[]): Leads;
-  named?: boolean;
   /** Where the calls have another name than the sale. */
   sign?: string;
 }
@@ -164,15 +174,18 @@ interface PosterCalls {
  * Answers the calls by which goods of a sale are shared. What else a sale has to share is asked for by ids under `keys`,
  * and found by `find`.
  */
-export function drawPosters(name: string, { keys = [], find, named, sign = name }: PosterCalls = {}) {
+export function drawPosters(name: string, { keys = [], find, sign = name }: PosterCalls = {}) {
   const { config, usual, designed } = postersIn(name);
   const of = { goods_id, ...Object.fromEntries(keys.map((key) => [key, id()])) };
   const infoFor = (asked: { goods_id: number }, root: string, user: AccountRow) => {
     const others = keys.map((key) => (asked as Record<string, number>)[key]!);
-    return posterInfo(asked.goods_id, root, user, sign, {
-      ...(others[0] && find?.(asked.goods_id, ...others)),
-      named,
-    });
+    return posterInfo(
+      asked.goods_id,
+      root,
+      user,
+      sign,
+      others[0] ? find?.(asked.goods_id, ...others) : undefined,
+    );
   };
   answer(config, v.object(of), ({ asked, user, root }) => {
     const info = infoFor(asked, root, user);
@@ -183,9 +196,10 @@ export function drawPosters(name: string, { keys = [], find, named, sign = name 
     };
     return { config, info };
   });
-  answer(usual, v.object(of), ({ asked, user, root }) =>
-    posterOf(root, posterDrawing(infoFor(asked, root, user), usualLook)),
-  );
+  const draw = (asked: { goods_id: number }, root: string, user: AccountRow) =>
+    posterOf(root, posterDrawing(infoFor(asked, root, user), usualLook));
+  if (usual.path === ofGoods.path) drawn.set(name, draw);
+  else answer(usual, v.object(of), ({ asked, user, root }) => draw(asked, root, user));
   answer(designed, v.object({ ...of, ...choice }), ({ asked, user, root }) => {
     const { color, style, typesetting, type } = asked;
     const info = infoFor(asked, root, user);

@@ -2,10 +2,10 @@ import { mall } from '../base/call';
 
 /** The mall's record of the person. */
 export interface MallUser {
-  /** Where they have an account that they log in with. */
-  platform: '' | 'weixin' | 'alipay';
-  /** How the mall numbers them. */
-  options: { user_id: number };
+  /** Where they have an account that they log in with; some malls write other things for those who have none. */
+  platform: string;
+  /** How the mall numbers them, where it tells that. */
+  options?: { user_id: number };
   cart_nums: number;
   nickname: string;
   /** Empty for those without a number. */

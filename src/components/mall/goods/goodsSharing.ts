@@ -2,28 +2,32 @@ import { mallAddress } from '@/core/mallAddress';
 import { parseRoute } from '@/core/pages';
 import { idFrom } from '@/resources/base/id';
 import type { GoodsDetail, MallGoods } from '@/resources/mall/goods/goods';
+import { priceContent } from '@/resources/mall/goods/price';
 import { postersIn } from '@/resources/mall/posters/poster';
 import { isUsual } from '@/resources/mall/sale';
 
 type Told = Partial<
   Pick<
     GoodsDetail,
-    'subtitle' | 'app_share_title' | 'app_share_pic' | 'extra_quick_share' | 'is_video_number'
+    'pic_url' | 'subtitle' | 'app_share_title' | 'app_share_pic' | 'extra_quick_share' | 'is_video_number'
   >
 >;
 
 /** What the share sheet has to know of some goods. */
 export function sharingOf(
-  goods: Pick<MallGoods, 'id' | 'mch_id' | 'name' | 'cover_pic' | 'sign'> & { page_url: string } & Told,
+  goods: Pick<MallGoods, 'id' | 'mch_id' | 'name' | 'cover_pic' | 'sign' | 'price' | 'is_negotiable'> & {
+    page_url: string;
+  } & Told,
 ) {
   const { route, query } = parseRoute(goods.page_url);
   const mch_id = idFrom(goods.mch_id);
   // What else says where they stand; some pages call the goods just `id`.
   const { id: _goods, ...more } = query;
   const asked = { ...more, goods_id: goods.id, ...(mch_id && { mch_id }) };
-  const { usual, config, designed } = postersIn(isUsual(goods.sign) ? (mch_id ? 'mch' : '') : goods.sign);
+  const sale = isUsual(goods.sign) ? '' : goods.sign;
+  const { usual, config, designed } = postersIn(sale || (mch_id ? 'mch' : ''));
   return {
-    url: mallAddress(usual, asked),
+    url: mallAddress(usual, { ...asked, ...(sale && { sign: sale }) }),
     shared: {
       title: goods.app_share_title || goods.name,
       imageUrl: goods.app_share_pic || goods.cover_pic,
@@ -33,6 +37,10 @@ export function sharingOf(
     },
     posterConfig: mallAddress(config, asked),
     posterGenerate: mallAddress(designed, asked),
+    goods: {
+      pics: goods.pic_url?.map(({ pic_url }) => pic_url).slice(0, 5) ?? [goods.cover_pic],
+      price: priceContent(goods),
+    },
     material: goods.extra_quick_share?.url,
     videoOf: goods.is_video_number ? goods.id : undefined,
   };

@@ -1,11 +1,14 @@
 import { mall } from '../../base/call';
-import { centsText } from '../../base/format';
+import { centsText, moneyText } from '../../base/format';
 import type { Sorting } from '../../base/sortOrder';
 import type { BookableDay, FormGoods } from './bookedDays';
 import type { MallCoupon } from '../people/coupon';
 import type { SaleMarks, Sign } from '../sale';
 
-/** Money travels as text with two decimals, in yuan; the rules below count in cents. */
+/**
+ * Money travels as text with two decimals, in yuan; the rules below count in cents. Some servers write the prices of
+ * goods as numbers: who shows one takes `yuanText`.
+ */
 type Yuan = string;
 
 /** One choice of a group: "燕麦色". Only those of the first group have pictures. */
@@ -116,6 +119,9 @@ export interface GoodsToPick extends MallGoods {
   template_message_list?: string[];
 }
 
+/** Some malls write just the name. */
+export type Named = string | { name: string; pic?: string };
+
 export interface GoodsDetail extends GoodsToPick {
   /** Where a server leaves it out, it is the page that has asked. */
   page_url: string;
@@ -127,7 +133,7 @@ export interface GoodsDetail extends GoodsToPick {
   is_sales?: 0 | 1;
   favorite?: boolean;
   goods_coupon_center?: MallCoupon[];
-  services?: { name: string; pic?: string }[];
+  services?: Named[];
   guarantee_title?: string;
   guarantee_pic?: string;
   param_name?: string;
@@ -136,7 +142,7 @@ export interface GoodsDetail extends GoodsToPick {
   goods_marketing?: { limit: string; shipping: string; pickup: string };
   express?: string;
   /** What one gets for buying them. */
-  goods_marketing_award?: { integral: string; coupon: string[]; card: string[]; balance: string };
+  goods_marketing_award?: { integral: string; coupon: Named[]; card: Named[]; balance: string };
   app_share_title?: string;
   app_share_pic?: string;
   /** 1: a link to their video can be had, to pass it on. */
@@ -165,7 +171,7 @@ type Priced = Pick<GoodsToPick, 'level_show'> & Partial<Pick<MallGoods, 'vip_car
 
 /** A price for everybody, as this person pays it with the member card. */
 export function withCard({ vip_card_appoint: card }: Priced, yuan: Yuan) {
-  if (!card?.discount || !card.is_vip_card_user) return yuan;
+  if (!card?.discount || !card.is_vip_card_user) return moneyText(yuan);
   return centsText(cardPrice(Math.round(Number(yuan) * 100), card.discount));
 }
 

@@ -33,6 +33,12 @@ test.each<Case>([
     {},
     { said: '已售 12', button: 'cart', isSoldOut: false },
   ],
+  [
+    'prices that a server writes as numbers',
+    { price: 25.9, original_price: 30 } as never,
+    {},
+    { price: '¥25.90', old: '¥30.00' },
+  ],
   ['a price that was never higher', { original_price: '29.90' }, {}, { old: '' }],
   [
     "a member's price takes the place of the old one",

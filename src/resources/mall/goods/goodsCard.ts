@@ -1,6 +1,6 @@
 import { isOn, type MallSetting } from '../pages/config';
 import { mayBuy, NO_RIGHT, type MallGoods } from './goods';
-import { priceContent } from './price';
+import { priceContent, yuanText } from './price';
 import { isUsual, saleLine, saleEntry, saleTag } from '../sale';
 
 type Switch = boolean | number | string;
@@ -100,7 +100,7 @@ export function cardOf(
     return style === 3 ? '' : buyBtnText;
   }
 
-  const texts = { sale, said: said(), old: old ? `¥${goods.original_price}` : '' };
+  const texts = { sale, said: said(), old: old ? yuanText(goods.original_price) : '' };
   const vip = priced && !small && Boolean(goods.vip_card_appoint?.discount);
   return {
     ...texts,

@@ -1,3 +1,4 @@
+import { moneyText } from '../../base/format';
 import type { GoodsAttr, GoodsToPick, MallGoods } from './goods';
 import { isMemberPrice, limitsOf, priceOf, withCard } from './goods';
 import { saleEntry, type Marked } from '../sale';
@@ -5,14 +6,17 @@ import { saleEntry, type Marked } from '../sale';
 /** "5" for "5.00": points, deposits and rates need no cents. */
 export const short = (yuan: string | number) => String(Number(yuan));
 
+/** "¥25.90", however a record writes the price of some goods. */
+export const yuanText = (price: string | number = 0) => `¥${moneyText(price)}`;
+
 type Asked = Pick<MallGoods, 'price' | 'is_negotiable' | 'sign'> & Marked;
 
 /** What is asked for goods in a list: in money, in a sale's own currency with some money on top, or what stands there instead. */
 export function priceContent(goods: Asked, negotiable = '价格面议') {
   if (goods.is_negotiable === 1) return negotiable;
   const own = saleEntry(goods.sign)?.price?.(goods);
-  if (!own) return `¥${goods.price}`;
-  return Number(goods.price) > 0 ? `${own}+${goods.price}元` : own;
+  if (!own) return yuanText(goods.price);
+  return Number(goods.price) > 0 ? `${own}+${moneyText(goods.price)}元` : own;
 }
 
 /** What all of something costs that may ask for the mall's points, and for money on top: "800积分+9.90元". */
@@ -20,7 +24,8 @@ export const sumText = (price: string, integral = 0) =>
   integral ? `${integral}积分${Number(price) > 0 ? `+${price}元` : ''}` : `¥${price}`;
 
 /** "¥25.00", or "¥25.00-39.00" where the kinds cost more or less. */
-export const rangeText = (least: string, most: string) => `¥${least}${least === most ? '' : `-${most}`}`;
+export const rangeText = (least: string, most: string) =>
+  yuanText(least) + (Number(least) === Number(most) ? '' : `-${moneyText(most)}`);
 
 /** What this person pays for the chosen kind, or for all of them as long as none is chosen. */
 export function askedFor(goods: GoodsToPick, attr?: GoodsAttr) {

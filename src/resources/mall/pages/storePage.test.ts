@@ -49,6 +49,15 @@ test.each([
     { url: '/pages/cart/cart', name: '购物车' },
     { name: '购物车', icon: undefined },
   ],
+  [
+    {
+      url: '/plugins/mch/cat/cat',
+      text: '挑一挑',
+      icon: 'https://shop.example/a.png',
+      active_icon: '/b.png',
+    },
+    { name: '挑一挑', icon: 'categories', pictures: ['https://shop.example/a.png', '/b.png'] },
+  ],
 ])('an entry of the bar has the face of its page where it has none: %o', (entry, face) => {
   expect(faceOf(entry)).toEqual(face);
 });

@@ -40,15 +40,26 @@ export const barPages = {
 };
 export type BarIcon = keyof typeof barPages;
 
-/** Without a name or an icon it has those of its page. */
+/** Without words or an icon it has those of its page. */
 interface BarEntry {
   name?: string;
-  icon?: BarIcon;
+  /** The icon of one of these pages, or a picture. */
+  icon?: string;
   url: string;
+  /** As the mall's own bar has them: the words, their colours, and the picture where somebody is. */
+  text?: string;
+  color?: string;
+  active_color?: string;
+  active_icon?: string;
 }
-export function faceOf({ name, icon, url }: BarEntry) {
+export function faceOf({ name, text, icon, active_icon, url }: BarEntry) {
   const page = Object.entries(barPages).find(([, page]) => page.url === url.split('?')[0]);
-  return { name: name ?? page?.[1].name, icon: icon && icon in barPages ? icon : (page?.[0] as BarIcon) };
+  const isOurs = !icon || icon in barPages;
+  return {
+    name: text || name || page?.[1].name,
+    icon: (isOurs && icon ? icon : page?.[0]) as BarIcon | undefined,
+    ...(!isOurs && { pictures: [icon, active_icon || icon] as const }),
+  };
 }
 
 /** The bar of a store; with a single entry there is none. */

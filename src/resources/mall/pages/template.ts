@@ -97,7 +97,8 @@ export interface Modules {
     backgroundColor?: string;
   };
   banner: Room & {
-    banners: (TemplateLink & { pic_url: string; title?: string })[];
+    /** Their pictures have either name. */
+    banners: (TemplateLink & { pic_url?: string; picUrl?: string; title?: string })[];
     height?: number;
     /** 0 turns by itself. */
     autoplay?: number;

@@ -130,7 +130,7 @@ export interface OrderBlock extends BlockGround {
   icon_size?: Size;
   title_color?: string;
   title_size?: Size;
-  order_bar: OrderEntry[];
+  order_bar?: OrderEntry[];
 }
 
 export interface MenuBlock extends Pick<BlockGround, 'margin'> {

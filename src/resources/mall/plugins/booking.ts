@@ -8,7 +8,7 @@ export const booking: SaleEntry = {
   calls: {
     preview: 'book.order_preview',
     submit: 'book.order_submit',
-    poster: 'book.poster',
+    poster: 'poster.goods',
     poster_config: 'book.poster_config',
     poster_generate: 'book.poster_generate',
   },

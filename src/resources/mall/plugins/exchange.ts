@@ -18,6 +18,7 @@ const isCard = ({ address, store }: MallOrder) => !address && !store?.name;
 /** Gift cards, and the codes on them. */
 export const exchange: SaleEntry = {
   tag: '礼品卡',
+  calls: { poster: 'poster.goods' },
   orders: {
     facts,
     isNothingSent: isCard,

@@ -1,4 +1,5 @@
 import { mall } from '../../base/call';
+import { timeOf } from '../../base/format';
 import type { GoodsDetail, MallGoods, MallPage } from '../goods/goods';
 import type { SaleEntry, SaleMarks } from '../sale';
 
@@ -28,20 +29,27 @@ declare module '../pages/template' {
  */
 export interface FlashSale {
   /** "限时抢购" */
-  name: string;
+  name?: string;
   /** 1: it is still to come. 2: it runs. */
   time_status: 1 | 2;
   /** Seconds until that changes: the phone may keep another time than the mall. */
-  end_prepayment_time: number;
+  end_prepayment_time?: number;
   /** "2026-12-24 09:00:00" */
   start_at: string;
   end_at: string;
   /** What is left of the price, in tenths, or what comes off: see `discount_type` of the goods. */
-  discount_type: 1 | 2;
+  discount_type?: 1 | 2;
   min_discount: string;
   cover: string;
   url: string;
 }
+
+/**
+ * Whether it begins next, or ends. Servers that tell no seconds may write another `time_status`: then the phone's clock
+ * says it.
+ */
+export const isToBegin = ({ time_status, end_prepayment_time, start_at }: FlashSale) =>
+  end_prepayment_time === undefined ? timeOf(start_at) > Date.now() : time_status === 1;
 
 /** "8折", "减5.00元" */
 export const discountText = ({
@@ -118,6 +126,7 @@ export const addToFlashCart = mall<{ flash_sale_goods_id: number; attr_id: numbe
 /** Cheaper for a day. */
 export const flashSale: SaleEntry = {
   tag: '限时抢购',
+  calls: { poster: 'poster.goods' },
   says: discountText,
   showsSold: true,
   strip: { title: '限时抢购', none: '暂无抢购活动', more: '/plugins/flash_sale/index/index' },

@@ -14,7 +14,7 @@ declare module '../goods/goods' {
 export interface FullReduce {
   name: string;
   /** What comes off from which amount on; the least first. */
-  discount_rule: { min_money: string; cut: string }[];
+  discount_rule?: { min_money: string; cut: string }[];
   end_at: string;
 }
 
@@ -25,11 +25,13 @@ export const REDUCTIONS = [
 ];
 
 /** "满199减30，满299减60" */
-export const fullReduceText = ({ discount_rule }: FullReduce) =>
+export const fullReduceText = ({ discount_rule = [] }: FullReduce) =>
   discount_rule.map(({ min_money, cut }) => `满${Number(min_money)}减${Number(cut)}`).join('，');
 
 /** The mall's promotion for large orders. */
 export const fullReduce: SaleEntry = {
-  fact: ({ goods_activity }) =>
-    goods_activity?.full_reduce && ['满减', fullReduceText(goods_activity.full_reduce)],
+  fact({ goods_activity }) {
+    const text = goods_activity?.full_reduce && fullReduceText(goods_activity.full_reduce);
+    return text ? ['满减', text] : undefined;
+  },
 };

@@ -76,6 +76,7 @@ export const confirmPeriod = mall<{ order_id: number; week_number: number }>('we
 /** Something comes each week, or each month. */
 export const weeklyBuy: SaleEntry = {
   tag: '周期购',
+  calls: { poster: 'poster.goods' },
   says: ({ type_name }) => type_name,
   price: ({ price_content = '' }) => (price_content === '免费' ? price_content : ''),
   priceFrom: '/期起',

@@ -23,8 +23,12 @@ export interface PosterInfo {
 /** What can be chosen for a poster; the values are texts. */
 export interface PosterConfig {
   config: { color: string[]; image_style: string[]; poster_style: string[] };
-  info: PosterInfo;
+  /** Some malls leave out what the page of the goods has told already. */
+  info: Omit<PosterInfo, keyof PosterGoods> & Partial<PosterGoods>;
 }
+
+/** What a page knows of the goods whose poster is designed. */
+export type PosterGoods = Pick<PosterInfo, 'pics' | 'price' | 'original_price' | 'extra_mark'>;
 
 export interface PosterChoice {
   color: string;
@@ -42,7 +46,8 @@ export interface Poster {
   detail: { page_url: string };
 }
 
-type Goods = { goods_id: number | string; mch_id?: number };
+/** `sign`: the sale, where the call isn't its own. */
+type Goods = { goods_id: number | string; mch_id?: number; sign?: string };
 
 /** The posters of goods. Those of a sale have its prices, and lead to its own page; "mch" is for what merchants sell. */
 export const postersIn = (sale = '') => {

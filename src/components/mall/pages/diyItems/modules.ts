@@ -29,6 +29,20 @@ export const named = (load: () => Promise<{ default: Component }>) => ({ widget:
 const styled = <T extends { style?: number }>({ style: styleNum, ...data }: T) => ({ ...data, styleNum });
 
 const goods = { widget: Goods, given: (data: object, id: string) => ({ temp: { id, data } }) };
+/** Their goods stand in parts of their own, named by the sign; other sales have strips. */
+const ofOneSale = [
+  'advance',
+  'bargain',
+  'booking',
+  'composition',
+  'exchange',
+  'gift',
+  'lottery',
+  'pick',
+  'pintuan',
+  'step',
+  'wholesale',
+];
 const strip = {
   ...named(() => import('@/components/mall/pages/appDiyMGoodsList/appDiyMGoodsList.vue')),
   given: (mData: object, sign: string) => ({ mData, sign }),
@@ -44,6 +58,7 @@ export const modules: { [Kind in ModuleKind]?: Module<Kind> } = {
   link: { widget: AppAssociatedLink, given: styled },
   goods,
   'mch-goods': goods,
+  ...Object.fromEntries(ofOneSale.map((sign) => [sign, goods])),
   ...Object.fromEntries(Object.keys(strips).map((kind) => [kind, strip])),
   coupon: { widget: AppExclusiveCoupon, given: styled },
   topic: { widget: AppSpecialTopicList },
