@@ -129,6 +129,16 @@ async function measureStart() {
   return result;
 }
 
+/** Whoever knows where they want to go doesn't look around. */
+async function measureFirstTap() {
+  const page = await newPhone({ launchFlag: true });
+  await page.goto(root, { waitUntil: 'commit' });
+  await there(page, 'pages/index/index');
+  const [time] = await tap(page, '商城', 'pages/mall-index/mall-index');
+  await page.context().close();
+  return { 'the mall, tapped at once': time };
+}
+
 /** Somebody with a thousand drops more on record. */
 async function collector() {
   const json = { 'Content-Type': 'application/json' };
@@ -207,6 +217,7 @@ for (let run = 0; run < RUNS; run++)
   results.push({
     ...(await measureGuide()),
     ...(await measureStart()),
+    ...(await measureFirstTap()),
     ...(await measureList(person)),
     ...(await measureShop(person)),
   });

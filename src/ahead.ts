@@ -1,7 +1,9 @@
 import { watch } from 'vue';
 import { fetchHome } from '@/components/mall/pages/home';
-import { isTab, prefetch, stack, standBy, tabs } from '@/core/pages';
-import { savesData, settled, started } from '@/core/start';
+import { stack, standBy } from '@/core/pages';
+import { isTab, tabs } from '@/core/routes';
+import { prefetch } from '@/core/screens';
+import { savesData, settled, spare, started } from '@/core/start';
 import { store } from '@/store';
 
 /** What the tabs lead to most. */
@@ -33,12 +35,14 @@ export async function fetchLikely() {
     import('@/components/mall/pages/personBlocks/ahead').then(({ fetchBlocks }) => fetchBlocks()),
     fetchLayers(),
   ]);
+  await spare();
   await fetchHome();
   // One by one: what is tapped meanwhile doesn't wait for all of them. Whoever has gone on already has the line to
   // themselves for a while.
   const later = new Promise((resolve) => setTimeout(resolve, 15_000));
   for (const screen of likely) {
     await Promise.race([onTab(), later]);
+    await spare();
     await prefetch(screen);
   }
   if (!store.user.hasLogin) await prefetch('pages/owner/login/login');

@@ -1,17 +1,43 @@
-import { answerModal, showModal, showToast } from '@/core/dialogs';
+import { answerModal, showLoading, showModal, showToast } from '@/core/dialogs';
 import { listen, trigger } from '@/core/events';
-import { reloadForScreens } from '@/core/pages';
+import { reloadApp } from '@/core/pages';
 import type { Unreachable } from '@/core/request';
 import { phone } from '@/phone';
 
+/**
+ * What the browser said of pieces of the app that didn't come. Some browsers never ask for such a piece again until the
+ * page is loaded anew.
+ */
+const ofPieces = new WeakSet<object>();
+addEventListener('vite:preloadError', ({ payload }) => ofPieces.add(payload));
+export const lacksPiece = (error: unknown) => ofPieces.has(Object(error));
+
 /** The dialog that says so. */
 let shown: number | undefined;
+/** It tells of a piece, too. */
+let missing: Unreachable | undefined;
 /** What the person wanted to do isn't done, and nothing repeats it for them. */
 let unsent = false;
 listen('unsent', () => (unsent = shown !== undefined));
 
+/** Without a network a reload would lose the whole app, and a browser doesn't know whether it has one. */
+const isServed = () =>
+  // eslint-disable-next-line no-restricted-globals -- the app itself, which no record knows
+  fetch(location.pathname, { cache: 'no-store', signal: AbortSignal.timeout?.(10_000) }).then(
+    ({ ok }) => ok,
+    () => false,
+  );
+
+async function loadAnew(failure: Unreachable) {
+  const uncover = showLoading({ title: '加载中', mask: true });
+  if (await isServed()) return reloadApp();
+  uncover();
+  tellNetworkError(failure);
+}
+
 /** Says that the network is down; failures at the same time are told once. */
-export function tellNetworkError({ code, message, cause }: Unreachable) {
+export function tellNetworkError(failure: Unreachable) {
+  if (lacksPiece(failure.cause)) missing = failure;
   shown ??= showModal({
     title: '网络错误',
     content: '网络开了小差，请刷新重试下哦~',
@@ -19,14 +45,17 @@ export function tellNetworkError({ code, message, cause }: Unreachable) {
     confirmText: '刷新页面',
     everywhere: true,
     success({ confirm, cancel }) {
-      shown = undefined;
-      if (unsent && !cancel) showToast({ title: '刚才的操作没有完成，请再试一次', icon: 'none' });
+      const [piece, wasUnsent] = [missing, unsent];
+      shown = missing = undefined;
       unsent = false;
-      if (cancel) void phone.copy([`code: ${code}, `, `msg: ${message}, `, `detail: ${cause}`].join('\r\n'));
-      if (!confirm) return;
-      reloadForScreens();
-      // Only what failed is asked for again: what the person has typed stays.
-      trigger('retry');
+      if (cancel) {
+        const { code, message, cause } = failure;
+        void phone.copy([`code: ${code}, `, `msg: ${message}, `, `detail: ${cause}`].join('\r\n'));
+      }
+      if (confirm && piece) return void loadAnew(piece);
+      if (wasUnsent && !cancel) showToast({ title: '刚才的操作没有完成，请再试一次', icon: 'none' });
+      // Only what failed is asked for again: what the person has typed stays. What waits for a piece says so again.
+      if (confirm || (cancel && piece)) trigger('retry');
     },
   });
 }

@@ -1,4 +1,12 @@
-import { expect, test, type BrowserContext, type Locator, type Page, type Request } from '@playwright/test';
+import {
+  expect,
+  test,
+  type BrowserContext,
+  type Locator,
+  type Page,
+  type Request,
+  type Route,
+} from '@playwright/test';
 import { meetPlainServers, ways } from './plainServers';
 import { identityText } from '@/resources/account/account';
 
@@ -116,6 +124,23 @@ export async function answered(page: Page) {
 export async function reload(page: Page) {
   await answered(page);
   await page.reload();
+}
+
+/**
+ * Only the first of such requests fails, or is answered as told: all others go on. With the browser driver's own
+ * `times: 1` those that are on their way at that moment would hang.
+ */
+export async function onlyFirst(
+  page: Page,
+  path: string | RegExp,
+  answer: (route: Route) => unknown = (route) => route.abort(),
+) {
+  let isFirst = true;
+  await page.route(path, (route) => {
+    if (!isFirst) return route.fallback();
+    isFirst = false;
+    return answer(route);
+  });
 }
 
 /** What others do meanwhile stands there for whoever looks again. */

@@ -4,7 +4,9 @@ import { showLoading, showToast } from './dialogs';
 import { on, trigger } from './events';
 import { withLogin } from './login';
 import { formsDone, formsSoFar } from './once';
-import { acting, pageKey, screensMissed } from './pages';
+import { pageKey } from './ownPage';
+import { acting } from './pages';
+import { screensMissed } from './screens';
 import {
   isNetworkError,
   LOGIN_FIRST,

@@ -1,6 +1,6 @@
 import { shallowReactive, watch } from 'vue';
 import { listen, trigger } from './events';
-import { onPageShow } from './pages';
+import { onPageShow } from './ownPage';
 import { refusalText, Refused } from './request';
 import { getStorageSync, setStorageSync } from './storage';
 

@@ -1,7 +1,8 @@
 import { expect, test, vi } from 'vitest';
 import { effectScope } from 'vue';
 import { confirm, dialogs, showActionSheet } from './dialogs';
-import { stack, type Page } from './pages';
+import type { Page } from './ownPage';
+import { stack } from './pages';
 
 test('whoever waits for a question hears when it goes, also after the widget that has asked', async () => {
   const page = (key: string) => ({ key }) as Page;

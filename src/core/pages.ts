@@ -1,17 +1,9 @@
-import {
-  effectScope,
-  inject,
-  markRaw,
-  nextTick,
-  onBeforeUnmount,
-  reactive,
-  shallowReactive,
-  watch,
-} from 'vue';
-import type { Component, InjectionKey } from 'vue';
+import { effectScope, nextTick, reactive, shallowReactive, watch } from 'vue';
 import { askForPage, pageLeft } from './once';
-import { reportFailure } from './request';
-import { quiet, savesData } from './start';
+import { renewPage, type Page } from './ownPage';
+import { HOME, isTab, parseRoute, toAddress, type Query, type Values } from './routes';
+import { fetchScreen, haveScreens, opening, ScreenMissing, screenOf } from './screens';
+import { quiet } from './start';
 import { lastPerson } from './storage';
 
 /**
@@ -19,61 +11,6 @@ import { lastPerson } from './storage';
  * of the browser's history holds the depth and the key of its page, and `sync` makes the stack match the
  * entry the browser stands on, however it got there.
  */
-
-export const HOME = 'pages/index/index';
-export const tabs = [HOME, 'pages/mall-index/mall-index', 'pages/cart/cart', 'pages/my/my'];
-
-export type Query = Record<string, string>;
-
-/**
- * Whether a page is one of the app's tabs, which wait for the next visit. The mall's screen shows other pages of the
- * mall, too: with the id of one it is a page like any other.
- */
-export const isTab = ({ route, query }: { route: string; query: Query }) =>
-  tabs.includes(route) && !(Number(query.page_id) > 0);
-export type Values = Record<string, string | number | boolean | null | undefined>;
-type Hook = 'show' | 'hide' | 'refresh';
-
-export interface Page {
-  key: string;
-  depth: number;
-  route: string;
-  query: Query;
-  /** Whole records handed over by the page that opened this one; they outlive a reload. */
-  record: unknown;
-  screen: Component;
-  /** Wears the mall's colours. */
-  mall?: boolean;
-  /** The class of those that take their place, here and on what opens over the page. */
-  theme?: string;
-  /** Counts reloads: a new number mounts the screen afresh. */
-  version: number;
-  shown: boolean;
-  /** Waits for the next visit as the app's tabs do, wherever it is opened from. */
-  kept?: boolean;
-  /** It has come to the front, and what waits for that has run. */
-  inFront?: boolean;
-  /** Settles once all that it shows is up to date. */
-  renewed?: Promise<unknown>;
-  hooks: Record<Hook, Set<() => unknown>>;
-  /** What the page has to share, once it has something. */
-  shares?: () => Shared | undefined;
-  /** What a page brought back that this one had opened before a reload: nobody waited for it any more. */
-  late?: Pick<Page, 'route' | 'query'> & { value: unknown };
-  /** Ways to close what lies open over the page, the last opened last. */
-  popups: (() => void)[];
-}
-
-/** What a page shares: itself as it stands, or the page at `path`. */
-export interface Shared {
-  /** The page's own title without one. */
-  title?: string;
-  path?: string;
-  imageUrl?: string;
-  desc?: string;
-  /** Of the page at `path`. */
-  params?: Record<string, unknown>;
-}
 
 interface Entry {
   depth: number;
@@ -88,32 +25,11 @@ interface Entry {
 export const stack = reactive({
   pages: shallowReactive([]) as Page[],
   top: null as Page | null,
-  /** A page is on its way. */
-  opening: false,
+  opening,
 });
 
 const secrets = new Map<string, unknown>();
 const answers = new Map<string, (answer: unknown) => void>();
-
-/** "/pages/a/b?id=1", as the server and links write it. Only here is a query decoded. */
-export function parseRoute(address: string) {
-  const [path = '', ...rest] = address.replace(/^#?\/*/, '').split('?');
-  return { route: path, query: Object.fromEntries(new URLSearchParams(rest.join('?'))) as Query };
-}
-
-/** Whether an address that somebody else wrote leads to a page of the app. */
-export const isRoute = (address: string) => /^\/?(pages|plugins|subpack)\/[\w/-]+(\?|$)/.test(address);
-
-export const isWebAddress = (address: string) => /^https?:\/\/[^/]/i.test(address);
-
-/** A page's address in the browser. */
-export function toAddress(target: string, values: Values = {}) {
-  const { route, query } = parseRoute(target);
-  const params = new URLSearchParams(query);
-  for (const [key, value] of Object.entries(values))
-    if (value !== undefined && value !== null) params.set(key, String(value));
-  return `#/${route}${params.size ? `?${params}` : ''}`;
-}
 
 askForPage(() => stack.top?.key);
 
@@ -179,39 +95,6 @@ async function guard() {
     return writeKept(top);
   }
   if (!now.over) history.pushState({ ...now, over: true } satisfies Entry, '');
-}
-
-interface Screens {
-  /** The screens that the app starts with; all others are fetched, and stay here. */
-  atHand: Record<string, Component>;
-  fetch: (route: string) => Promise<Component>;
-  has: (route: string) => Promise<boolean>;
-}
-let screens: Screens;
-
-class ScreenMissing extends Error {}
-/** Since the last screen that came through, and all in all. */
-let screensFailed = 0;
-export let screensMissed = 0;
-
-/** What has come once is there in the same moment: asking for it again costs a slow phone a few frames. */
-const fetchScreen = async (route: string) => (screens.atHand[route] ??= markRaw(await screens.fetch(route)));
-
-async function screenOf(route: string) {
-  if (screens.atHand[route]) return markRaw(screens.atHand[route]);
-  stack.opening = true;
-  try {
-    const screen = await fetchScreen(route);
-    screensFailed = 0;
-    return screen;
-  } catch (error) {
-    screensFailed++;
-    screensMissed++;
-    reportFailure(error);
-    throw new ScreenMissing();
-  } finally {
-    stack.opening = false;
-  }
 }
 
 let settled: ReturnType<typeof setTimeout>;
@@ -475,10 +358,8 @@ export function restartPages(pages: Page[]) {
 /** Loads the current page afresh. */
 export const refreshPage = () => void stack.top!.version++;
 
-/** Some browsers never try again for a screen that failed; without a network they would lose the app as well. */
-export function reloadForScreens() {
-  if (!stack.top || (screensFailed > 1 && navigator.onLine)) location.reload();
-}
+/** Loads the whole app afresh, once no step through the history is left that would call it off. */
+export const reloadApp = () => inTurn(async () => location.reload());
 
 /** Lies over a page until the answer is called: the back key closes it first. */
 export function layOver({ popups }: Page, close: () => void) {
@@ -525,19 +406,10 @@ function onTravel() {
   });
 }
 
-export function startPages(all: Screens) {
-  screens = all;
+export function startPages(screens: Parameters<typeof haveScreens>[0]) {
+  haveScreens(screens);
   addEventListener('popstate', onTravel);
   return inTurn(sync);
-}
-
-/** Whether an address that somebody else wrote leads to a screen that the app has. */
-export const hasScreen = async (address: string) =>
-  isRoute(address) && (await screens.has(parseRoute(address).route));
-
-/** Fetches screens that a person is likely to open next, by their addresses. */
-export async function prefetch(...likely: string[]) {
-  if (!savesData()) await Promise.allSettled(likely.map((address) => fetchScreen(parseRoute(address).route)));
 }
 
 /**
@@ -562,43 +434,6 @@ export const platDiff = {
   routeWithOption: () => location.hash.slice(1),
   tabBarUrl: (..._: unknown[]) => location.hash.slice(1),
 };
-
-export const pageKey: InjectionKey<Page> = Symbol('page');
-
-/** The page that a screen or widget stands in. */
-export function usePage() {
-  const page = inject(pageKey);
-  if (!page) throw new Error('Only a page and its widgets have a page');
-  return page;
-}
-
-function hook(name: Hook, run: () => unknown) {
-  const hooks = usePage().hooks[name];
-  hooks.add(run);
-  onBeforeUnmount(() => hooks.delete(run));
-}
-
-/** The page has come to the front: first opened, come back to, or the app has. Parts that follow later begin at once. */
-export function onPageShow(run: () => unknown) {
-  hook('show', run);
-  if (usePage().inFront) void run();
-}
-/** Something covers the page, or the app has gone to the background. */
-export const onPageHide = (run: () => unknown) => hook('hide', run);
-/**
- * The person pulls the page down; the spinner stays until the promise settles. The screen asks for it before its frame
- * stands, or tells the frame that something in it will (`pulls`).
- */
-export const onPullDownRefresh = (run: () => unknown) => hook('refresh', run);
-
-/** Brings what a page shows up to date, as pulling it down does. */
-export const renewPage = ({ hooks }: Page) => Promise.all([...hooks.refresh].map((run) => run()));
-
-/**
- * The page can be shared: its header bar has a button for it while there is something to share. A page with
- * a button of its own calls `share` of `links/share`.
- */
-export const onShare = (shares: Page['shares']) => void (usePage().shares = shares);
 
 // A new screen file changes this module, and half an app with an old page stack is none.
 import.meta.hot?.accept(() => location.reload());

@@ -18,6 +18,28 @@ export const quiet = () =>
       : setTimeout(resolve, 200),
   );
 
+const front = '.page:not(.covered)';
+/** The next page is on its way, or something that the one in front shows. */
+const isAwaited = () =>
+  Boolean(document.querySelector(`.opening, ${front} .blocks:not([inert] *)`)) ||
+  [...document.querySelectorAll<HTMLImageElement>(`${front} img`)].some((picture) => {
+    const { left, top, width } = picture.getBoundingClientRect();
+    const inSight = width > 0 && top < innerHeight && left < innerWidth && left + width > 0;
+    return inSight && !picture.complete;
+  });
+
+/**
+ * Waits until nobody waits for anything, however often one looks: what may be wanted later gives way to what is wanted
+ * now.
+ */
+export async function spare(looks = 1) {
+  for (let calm = 0; ;) {
+    calm = isAwaited() ? 0 : calm + 1;
+    if (calm >= looks) return;
+    await new Promise((resolve) => setTimeout(resolve, 100));
+  }
+}
+
 /** Runs once something comes into sight. */
 export function whenSeen(part: Element, run: () => void) {
   const watching = new IntersectionObserver((entries) => {

@@ -1,15 +1,7 @@
 import type { InjectionKey } from 'vue';
 import { confirm, showToast } from '@/core/dialogs';
-import {
-  back,
-  isRoute,
-  isWebAddress,
-  openPage,
-  parseRoute,
-  refreshPage,
-  relaunch,
-  replacePage,
-} from '@/core/pages';
+import { back, openPage, refreshPage, relaunch, replacePage } from '@/core/pages';
+import { isRoute, isWebAddress, parseRoute } from '@/core/routes';
 import { ask, pushFormId } from '@/core/request';
 import { oneUrl } from '@/core/settings';
 import { clearStorage, getStorageSync, setStorageSync } from '@/core/storage';

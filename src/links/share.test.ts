@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { share, shareAppMessage, shareLink } from './share';
-import type { Shared } from '@/core/pages';
+import type { Shared } from '@/core/ownPage';
 import { phone } from '@/phone';
 import { getInfo } from '@/session/mallUser';
 import { store } from '@/store';

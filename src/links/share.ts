@@ -1,5 +1,6 @@
 import { showToast } from '@/core/dialogs';
-import { toAddress, type Shared } from '@/core/pages';
+import type { Shared } from '@/core/ownPage';
+import { toAddress } from '@/core/routes';
 import { ask } from '@/core/request';
 import { appUrl } from '@/core/settings';
 import { phone } from '@/phone';

@@ -1,4 +1,5 @@
-import { hasScreen, HOME, parseRoute, type Values } from '@/core/pages';
+import { HOME, parseRoute, type Values } from '@/core/routes';
+import { hasScreen } from '@/core/screens';
 import { ask } from '@/core/request';
 import { setStorageSync } from '@/core/storage';
 import { readValue } from '@/resources/base/readValue';

@@ -1,7 +1,8 @@
 import { createApp, watch } from 'vue';
 import type { OneTapChoice } from './oneTapChoice';
 import OneTapSheet from './OneTapSheet.vue';
-import { pageKey, stack } from '@/core/pages';
+import { pageKey } from '@/core/ownPage';
+import { stack } from '@/core/pages';
 import { localUrl } from '@/core/settings';
 
 async function askNumber(): Promise<{ number: string; token: string } | undefined> {

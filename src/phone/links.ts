@@ -1,5 +1,7 @@
 import { App } from '@capacitor/app';
-import { hasScreen, HOME, openPage, parseRoute } from '@/core/pages';
+import { openPage } from '@/core/pages';
+import { HOME, parseRoute } from '@/core/routes';
+import { hasScreen } from '@/core/screens';
 import { appUrl } from '@/core/settings';
 
 const addressOf = ({ origin, pathname }: URL) => origin + pathname;

@@ -1,7 +1,8 @@
 import { refuse } from '@/core/actions';
 import { trigger } from '@/core/events';
 import { endWaiting } from '@/core/login';
-import { back, openPage, relaunch, stack, type Page } from '@/core/pages';
+import type { Page } from '@/core/ownPage';
+import { back, openPage, relaunch, stack } from '@/core/pages';
 import { ask, wordsOf } from '@/core/request';
 import { setStorageSync } from '@/core/storage';
 import { takeUp } from './logout';

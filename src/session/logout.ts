@@ -1,6 +1,7 @@
 import { forgetInfo } from './mallUser';
 import { trigger } from '@/core/events';
-import { restartPages, stack, type Page } from '@/core/pages';
+import type { Page } from '@/core/ownPage';
+import { restartPages, stack } from '@/core/pages';
 import { ask } from '@/core/request';
 import { clearPersonal, getStorageSync, lastPerson, removeStorageSync, setStorageSync } from '@/core/storage';
 import { logout, mallLogout, shopLogout } from '@/resources/account/account';

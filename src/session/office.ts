@@ -1,6 +1,7 @@
 import { showToast } from '@/core/dialogs';
 import type { AppEvents } from '@/core/events';
-import { replaceFrom, stack, type Page } from '@/core/pages';
+import type { Page } from '@/core/ownPage';
+import { replaceFrom, stack } from '@/core/pages';
 import { getStorageSync, setStorageSync } from '@/core/storage';
 import type { ShopLogin } from '@/resources/account/account';
 

@@ -3,6 +3,7 @@ import {
   answered,
   fault,
   loginByPassword,
+  onlyFirst,
   open,
   openAs,
   people,
@@ -60,7 +61,7 @@ test('a resident keeps an address book', async ({ page }) => {
   // What was asked before the tap is answered after it, and counts no more.
   let release = () => {};
   const held = new Promise<void>((resolve) => (release = resolve));
-  await page.route(/\/places\?/, (route) => held.then(() => route.continue()), { times: 1 });
+  await onlyFirst(page, /\/places\?/, (route) => held.then(() => route.continue()));
   await button(page, /收货地址/).click();
   await top(page)
     .locator('.leaflet-container')

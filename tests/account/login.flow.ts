@@ -1,5 +1,5 @@
 import { expect, test, type Route } from '@playwright/test';
-import { fault, newPhone, open, PASSWORD, register, smsCode, toast, top } from '../app';
+import { fault, newPhone, onlyFirst, open, PASSWORD, register, smsCode, toast, top } from '../app';
 
 test('a newcomer sees the guide, registers with an SMS code and stays logged in', async ({ page }) => {
   const phone = newPhone();
@@ -91,7 +91,7 @@ test('a wrong password is refused, and a known phone is told so', async ({ page 
   await toast(page, '手机号或密码错误');
   // Some servers say no as they say yes.
   const refusal = { json: { code: 500, message: '账号已停用' } };
-  await page.route('**/phone/login', (route) => route.fulfill(refusal), { times: 1 });
+  await onlyFirst(page, '**/phone/login', (route) => route.fulfill(refusal));
   await page.getByRole('button', { name: '登录', exact: true }).click();
   await toast(page, '账号已停用');
   await expect(top(page)).toHaveAttribute('data-route', 'pages/owner/login/login');

@@ -1,5 +1,5 @@
 import { expect, test, type Locator, type Page, type Route } from '@playwright/test';
-import { open, openAs, people, register, toast, top } from '../app';
+import { onlyFirst, open, openAs, people, register, toast, top } from '../app';
 
 const my = 'pages/my/my';
 const settings = 'pages/setting/index/index';
@@ -25,7 +25,12 @@ async function fillForm(page: Page) {
 test('what has been typed outlives a network that fails', async ({ page }) => {
   await openAs(page, await register(page), form);
   const sent = await fillForm(page);
-  await page.route('**/wx/recovery', (route) => route.abort(), { times: 1 });
+  // A piece of the app that was missed earlier is no reason to load all anew.
+  await page.route('**/assets/mall-index-*', (route) => route.abort());
+  await page.evaluate(() => (location.hash = '/pages/mall-index/mall-index'));
+  await page.getByRole('alertdialog').getByRole('button', { name: '复制错误' }).click();
+  await expect(page.getByRole('alertdialog')).toBeHidden();
+  await onlyFirst(page, '**/wx/recovery');
   await button(page, '申请').click();
   await page.getByRole('alertdialog').getByRole('button', { name: '刷新页面' }).click();
   await toast(page, '刚才的操作没有完成，请再试一次');

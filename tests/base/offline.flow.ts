@@ -51,14 +51,32 @@ test('cut off at its start, the app says so once, and all of it is there when re
   await recovers();
 });
 
-test('what a tap needs and the network keeps back is told, and follows', async ({ page }) => {
-  await open(page, 'pages/index/index');
-  await page.waitForLoadState('networkidle');
-  await page.route('**/assets/**', (route) => route.abort());
-  await page.getByRole('button', { name: '扫一扫' }).click();
-  const told = page.getByRole('alertdialog', { name: '网络错误' });
-  await expect(told).toBeVisible();
-  await page.unroute('**/assets/**');
-  await told.getByRole('button', { name: '刷新页面' }).click();
-  await expect(page.getByRole('dialog', { name: '登录提示' })).toBeVisible();
-});
+// What lies over a page, and a page.
+for (const [tapped, shown] of [
+  ['扫一扫', '[role=dialog][aria-label=登录提示]'],
+  ['商城', '[data-route="pages/mall-index/mall-index"]'],
+] as const)
+  test(`what "${tapped}" needs and the network keeps back comes when the app is loaded anew`, async ({
+    page,
+  }) => {
+    await open(page, 'pages/index/index');
+    await page.waitForLoadState('networkidle');
+    let cut = true;
+    await page.route(/assets|\/$/, (route) => (cut ? route.abort() : route.continue()));
+    const tap = () => top(page).getByRole('button', { name: tapped, exact: true }).click();
+    await tap();
+    const refresh = page
+      .getByRole('alertdialog', { name: '网络错误' })
+      .getByRole('button', { name: '刷新页面' });
+    // As long as the server doesn't answer, a reload would lose the app.
+    const asked = page.waitForEvent('requestfailed');
+    await refresh.click();
+    await asked;
+    await expect(refresh).toBeVisible();
+    cut = false;
+    const loaded = page.waitForEvent('load');
+    await refresh.click();
+    await loaded;
+    await tap();
+    await expect(page.locator(shown).filter({ visible: true })).toBeVisible();
+  });

@@ -2,7 +2,7 @@ import { execFileSync } from 'node:child_process';
 import { existsSync, readFileSync } from 'node:fs';
 import { extname, join } from 'node:path';
 import { expect, test, type Page } from '@playwright/test';
-import { HOME } from '@/core/pages';
+import { HOME } from '@/core/routes';
 import { loginByPassword, register, toast, top } from '../app';
 
 /**

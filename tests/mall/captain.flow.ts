@@ -1,5 +1,5 @@
 import { expect, test } from '@playwright/test';
-import { openAs, people, toast, top } from '../app';
+import { onlyFirst, openAs, people, toast, top } from '../app';
 import { savePoster } from '../poster';
 
 test('a captain takes goods off, passes the list on to the chat, and saves posters that lead into the own group', async ({
@@ -50,10 +50,8 @@ test('a captain takes goods off, passes the list on to the chat, and saves poste
 });
 
 test('figures that can’t be had say why, and come at the second go', async ({ page }) => {
-  await page.route(
-    /community\/activity_log/,
-    (route) => route.fulfill({ json: { code: 1, msg: '数据统计中，请稍后再看' } }),
-    { times: 1 },
+  await onlyFirst(page, /community\/activity_log/, (route) =>
+    route.fulfill({ json: { code: 1, msg: '数据统计中，请稍后再看' } }),
   );
   await openAs(page, people.owner, 'plugins/community/record/record?id=1');
   await expect(top(page).getByText('数据统计中，请稍后再看')).toBeVisible();

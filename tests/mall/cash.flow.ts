@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { open, openAs, people, toast, top } from '../app';
+import { onlyFirst, open, openAs, people, toast, top } from '../app';
 
 const tap = (page: Page, name: string) => top(page).getByRole('button', { name, exact: true }).click();
 const pick = (page: Page, name: string) => page.getByRole('radio', { name, exact: true }).click();
@@ -87,12 +87,12 @@ test('a cash-out whose answer got lost stands in the records, once, and one that
     await pick(page, '商城余额');
     await tap(page, '申请提现');
   };
-  await page.route(answers, (route) => route.abort(), { times: 1 });
+  await onlyFirst(page, answers);
   await send('1.31');
   await toast(page, '没有查到刚才的申请，请核对金额后再试');
   await expect(page.getByRole('alertdialog')).toHaveCount(0);
 
-  await page.route(answers, async (route) => void (await route.fetch(), await route.abort()), { times: 1 });
+  await onlyFirst(page, answers, async (route) => void (await route.fetch(), await route.abort()));
   await tap(page, '申请提现');
   await toast(page, '提现申请已提交');
   await expect(top(page)).toHaveAttribute('data-route', RECORDS);
@@ -100,7 +100,7 @@ test('a cash-out whose answer got lost stands in the records, once, and one that
 
   // The network is down for longer, and the form is opened anew.
   await open(page, FORM);
-  await page.route(answers, async (route) => void (await route.fetch(), await route.abort()), { times: 1 });
+  await onlyFirst(page, answers, async (route) => void (await route.fetch(), await route.abort()));
   await page.route('**/sent', (route) => route.abort());
   await send('1.32');
   await expect(page.getByRole('alertdialog', { name: '网络错误' })).toBeVisible();

@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { open, top } from '../app';
+import { onlyFirst, open, top } from '../app';
 
 const CATS = 'pages/cats/cats';
 const EMPTY = '该分类下无相关内容哦~';
@@ -148,9 +148,9 @@ test('an address leads to its category, and a chip to its goods alone', async ({
 
 test('the end of a category leads on to the next one, also after a failure', async ({ page }) => {
   await build(page, 9);
-  await page.route(/goods_list.*cat_id=2/, (route) => route.fulfill({ json: { code: 1, msg: '稍后再试' } }), {
-    times: 1,
-  });
+  await onlyFirst(page, /goods_list.*cat_id=2/, (route) =>
+    route.fulfill({ json: { code: 1, msg: '稍后再试' } }),
+  );
   await open(page, CATS);
   await expect(top(page).getByText('稍后再试')).toBeVisible();
   await expect(goods(page)).toHaveText([/^1号/]);

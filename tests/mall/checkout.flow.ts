@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { loginByPassword, openAs, people, register, toast, toLogin, top } from '../app';
+import { loginByPassword, onlyFirst, openAs, people, register, toast, toLogin, top } from '../app';
 import type { SubmitMchEntry } from '@/resources/mall/orders/checkout';
 
 let token: string;
@@ -160,14 +160,10 @@ test('one order, though its answer got lost', async ({ page }) => {
   const tokens = async () => new Set((await Promise.all(submissions)).map((answer) => answer?.data.token));
   await order(page, [entry(0, oranges)]);
   const lost: string[] = [];
-  await page.route(
-    /order(%2F|\/)submit/,
-    async (route) => {
-      lost.push((await (await route.fetch()).json()).data.token);
-      await route.abort();
-    },
-    { times: 1 },
-  );
+  await onlyFirst(page, /order(%2F|\/)submit/, async (route) => {
+    lost.push((await (await route.fetch()).json()).data.token);
+    await route.abort();
+  });
   await submit(page);
   await page.getByRole('alertdialog', { name: '网络错误' }).getByRole('button', { name: '刷新页面' }).click();
   await submit(page);
@@ -180,7 +176,7 @@ test('one order, though its payment got lost, and the server can’t say later w
 }) => {
   await beginNew(page);
   await page.route(/\/sent/, (route) => route.fulfill({ status: 404, json: { message: '接口不存在' } }));
-  await page.route(/order(%2F|\/)pay_data/, (route) => route.abort(), { times: 1 });
+  await onlyFirst(page, /order(%2F|\/)pay_data/);
   await order(page, [entry(0, oranges)]);
   await submit(page);
   await page.getByRole('alertdialog', { name: '网络错误' }).getByRole('button', { name: '刷新页面' }).click();
@@ -275,15 +271,11 @@ test('whoever logs in next finds nothing of an order whose login has run out, af
 test('what has become dearer is shown before it is ordered', async ({ page }) => {
   await beginNew(page);
   // The page has asked while they still cost less.
-  await page.route(
-    /order(%2F|\/)preview/,
-    async (route) => {
-      const response = await route.fetch();
-      const text = (await response.text()).replace(/"total_price":"37.90"/g, '"total_price":"30.00"');
-      await route.fulfill({ response, body: text });
-    },
-    { times: 1 },
-  );
+  await onlyFirst(page, /order(%2F|\/)preview/, async (route) => {
+    const response = await route.fetch();
+    const text = (await response.text()).replace(/"total_price":"37.90"/g, '"total_price":"30.00"');
+    await route.fulfill({ response, body: text });
+  });
   await order(page, [entry(0, oranges)]);
   await expect(total(page)).toContainText('30.00');
   await submit(page);

@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { loginByPassword, open, openAs, people, register, top } from '../app';
+import { loginByPassword, onlyFirst, open, openAs, people, register, top } from '../app';
 
 const OFFERED = 1;
 const LIST = 'pages/coupon/index/index';
@@ -30,7 +30,7 @@ test('two taps ask once; a coupon that wasn’t had is not taken at the next log
   expect(taking).toHaveLength(1);
 
   const soldOut = { json: { code: 1, msg: '优惠券已领完', data: null } };
-  await page.route(TAKING, (route) => route.fulfill(soldOut), { times: 1 });
+  await onlyFirst(page, TAKING, (route) => route.fulfill(soldOut));
   await button(page, '立即领取').click();
   await page.getByRole('alertdialog').filter({ hasText: '优惠券已领完' }).getByRole('button').click();
 

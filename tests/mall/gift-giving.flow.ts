@@ -1,5 +1,5 @@
 import { expect, test, type Browser, type Page } from '@playwright/test';
-import { open, openAs, register, toast, top } from '../app';
+import { onlyFirst, open, openAs, register, toast, top } from '../app';
 
 /** A microphone that hears beeps. */
 const args = ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'];
@@ -65,9 +65,7 @@ test('a gift is packed with a voice, kept when it isn’t paid, and taken by som
   await expect(button(giver, '播放语音祝福')).toBeVisible();
 
   // Whoever has gone on isn't called back once the order is given up.
-  await giver.route(/gift(%2F|\/)cancel/, (route) => setTimeout(() => void route.continue(), 1000), {
-    times: 1,
-  });
+  await onlyFirst(giver, /gift(%2F|\/)cancel/, (route) => setTimeout(() => void route.continue(), 1000));
   await order();
   const cancelled = giver.waitForResponse(/gift(%2F|\/)cancel/);
   await panel(giver).getByRole('button', { name: '去充值' }).click();
@@ -140,7 +138,7 @@ test('a voice that got lost says so, who allows no microphone writes, and a wish
 }) => {
   const [page, friend] = [await someone(browser), await someone(browser)];
   await openAs(page, await register(page), PACKING);
-  await page.route(/upload\/file/, (route) => route.abort(), { times: 1 });
+  await onlyFirst(page, /upload\/file/);
   await button(page, '录语音').click();
   await expect(button(page, '停止录音')).toContainText('1″');
   await button(page, '停止录音').click();

@@ -1,5 +1,5 @@
 import { expect, test, type Browser, type Page } from '@playwright/test';
-import { open, openAs, PASSWORD, register, toast, top } from '../app';
+import { onlyFirst, open, openAs, PASSWORD, register, toast, top } from '../app';
 
 const ORDERS = 'plugins/gift/order/order';
 const SEED = { id: 12, goods_attr_id: 41 };
@@ -116,7 +116,7 @@ test('a way that costs something is paid by who gets the gift, now or later', as
   await expect(top(theirs).locator('footer')).toContainText('运费 ¥8.00');
   // What is refused is said, and changes nothing.
   const json = { code: 1, msg: '骑手休息了' };
-  await theirs.route(/gift(%2F|\/)preview/, (route) => route.fulfill({ json }), { times: 1 });
+  await onlyFirst(theirs, /gift(%2F|\/)preview/, (route) => route.fulfill({ json }));
   await button(theirs, '同城配送').click();
   await toast(theirs, '骑手休息了');
   await expect(button(theirs, '快递')).toHaveAttribute('aria-pressed', 'true');

@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { loginByPassword, open, openAs, PASSWORD, register, toast, toLogin, top } from '../app';
+import { loginByPassword, onlyFirst, open, openAs, PASSWORD, register, toast, toLogin, top } from '../app';
 import { savePoster } from '../poster';
 
 const button = (page: Page, name: string) => top(page).getByRole('button', { name, exact: true });
@@ -118,14 +118,10 @@ test('who lacks points reads how many', async ({ page }) => {
 test('whoever enters takes part, also where the answer gets lost', async ({ page }) => {
   const draw = await operate(page, { seconds: 3000, goods: '双层便当盒' });
   await openAs(page, await register(page), pageOf(draw));
-  await page.route(
-    /lottery.join/,
-    async (route) => {
-      await route.fetch();
-      await route.abort();
-    },
-    { times: 1 },
-  );
+  await onlyFirst(page, /lottery.join/, async (route) => {
+    await route.fetch();
+    await route.abort();
+  });
   await button(page, '立即抽奖').click();
   await expect(button(page, '邀请好友提高中奖率')).toBeVisible();
   await expect(box(page, '参与成功')).toBeHidden();

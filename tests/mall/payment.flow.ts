@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { open, openAs, register, toast, top } from '../app';
+import { onlyFirst, open, openAs, register, toast, top } from '../app';
 
 let token: string;
 test.beforeEach(async ({ page }) => {
@@ -124,7 +124,7 @@ for (const [name, road] of Object.entries({ 支付宝: 'alipay', 微信支付: '
 
 /** The server does what it is asked, but nobody hears of it. */
 const loseAnswer = (page: Page, path: RegExp) =>
-  page.route(path, async (route) => void (await route.fetch(), await route.abort()), { times: 1 });
+  onlyFirst(page, path, async (route) => void (await route.fetch(), await route.abort()));
 
 const roads = [
   { road: 'balance', name: '账户余额', call: /pay_buy_balance/, taps: ['暂不设置', '确定'] },
@@ -136,7 +136,7 @@ for (const { road, name, call, taps } of roads)
     const { id, outcome, isPaid } = await pay(page, road);
     await loseAnswer(page, call);
     // Nor can the mall be asked: the person is told of the network, and tries again.
-    await page.route(/payment(%2F|\/)state/, (route) => route.abort(), { times: 1 });
+    await onlyFirst(page, /payment(%2F|\/)state/);
     await submit(page, name);
     for (const one of taps) await tap(page, one);
     await page
@@ -177,12 +177,8 @@ test('a provider that has been paid is never told as a failure, however late the
   const { outcome } = await pay(page, 'alipay');
   await submit(page, '支付宝');
   await loseAnswer(page, /provider\/pay/);
-  await page.route(
-    /payment(%2F|\/)state/,
-    (route) => route.fulfill({ json: { code: 0, data: { is_pay: 0 } } }),
-    {
-      times: 1,
-    },
+  await onlyFirst(page, /payment(%2F|\/)state/, (route) =>
+    route.fulfill({ json: { code: 0, data: { is_pay: 0 } } }),
   );
   await tap(page, '确认付款');
   expect(await outcome).toBe('支付成功');

@@ -1,5 +1,5 @@
 import { expect, test } from '@playwright/test';
-import { openAs, people, top } from '../app';
+import { onlyFirst, openAs, people, top } from '../app';
 import { savePoster } from '../poster';
 
 const GOODS = 1;
@@ -7,9 +7,9 @@ const GOODS = 1;
 test('a poster that failed is drawn at the second go; each design is saved as chosen, with its code', async ({
   page,
 }) => {
-  await page.route(/poster%2Fgoods&/, (route) => route.fulfill({ json: { code: 1, msg: '海报绘制失败' } }), {
-    times: 1,
-  });
+  await onlyFirst(page, /poster%2Fgoods&/, (route) =>
+    route.fulfill({ json: { code: 1, msg: '海报绘制失败' } }),
+  );
   const { id } = await openAs(page, people.resident, `pages/goods/goods?id=${GOODS}`);
   await top(page).getByRole('button', { name: '分享', exact: true }).click();
   const sheet = page.getByRole('dialog', { name: '分享商品' });

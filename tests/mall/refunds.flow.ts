@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { comesLater, fault, open, openAs, PASSWORD, people, register, top } from '../app';
+import { comesLater, fault, onlyFirst, open, openAs, PASSWORD, people, register, top } from '../app';
 import { scanParcel } from '../barcode';
 
 let token: string;
@@ -122,14 +122,10 @@ test('an application whose answer got lost is there once; an exchange asks for n
   await choose(page, '货物状态', '已收到货');
   await choose(page, '退款原因', '商品破损');
   await top(page).getByLabel('退款金额').fill('10');
-  await page.route(
-    /refund_submit/,
-    async (route) => {
-      await route.fetch();
-      await route.abort();
-    },
-    { times: 1 },
-  );
+  await onlyFirst(page, /refund_submit/, async (route) => {
+    await route.fetch();
+    await route.abort();
+  });
   await tap(page, '提交');
   await page.getByRole('alertdialog', { name: '网络错误' }).getByRole('button', { name: '刷新页面' }).click();
   await tap(page, '提交');

@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { open, openAs, register, toast, top } from '../app';
+import { onlyFirst, open, openAs, register, toast, top } from '../app';
 
 const oranges = { id: 12, goods_attr_id: 41 };
 const eggs = { id: 16, goods_attr_id: 47 };
@@ -79,14 +79,10 @@ test('what came is reviewed once, with photos and without a name, and neighbours
   await expect(sweet.getByRole('button', { name: '查看照片2' })).toBeVisible();
 
   // The answer gets lost; who sends the same again has done nothing wrong.
-  await page.route(
-    /order(%2F|\/)appraise/,
-    async (route) => {
-      await route.fetch();
-      await route.abort();
-    },
-    { times: 1 },
-  );
+  await onlyFirst(page, /order(%2F|\/)appraise/, async (route) => {
+    await route.fetch();
+    await route.abort();
+  });
   await tap(page, '提交');
   await page.getByRole('alertdialog', { name: '网络错误' }).getByRole('button', { name: '刷新页面' }).click();
   await tap(page, '提交');
@@ -131,7 +127,7 @@ test('a photo that failed holds the review until it is there', async ({ page }) 
   await open(page, 'pages/order/index/index?status=4');
   await tap(page, '评价');
   await expect(goods(page, '围巾').locator('img').first()).toHaveAttribute('src', /scarf-red/);
-  await page.route(/upload(%2F|\/)file/, (route) => route.abort(), { times: 1 });
+  await onlyFirst(page, /upload(%2F|\/)file/);
   const chooser = page.waitForEvent('filechooser');
   await tap(page, '添加照片');
   await (await chooser).setFiles(Array<string>(7).fill(SQUARE));

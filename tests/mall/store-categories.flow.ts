@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { open, top } from '../app';
+import { onlyFirst, open, top } from '../app';
 
 const CAT = 'plugins/mch/cat/cat?mch_id=3';
 const EMPTY = '该分类下无相关内容哦~';
@@ -45,9 +45,7 @@ test('a store lays out its categories as its merchant likes, and each leads to i
 });
 
 test('what does not load says why, and a store without categories says so', async ({ page }) => {
-  await page.route(/cats_list/, (route) => route.fulfill({ json: { code: 1, msg: '稍后再试' } }), {
-    times: 1,
-  });
+  await onlyFirst(page, /cats_list/, (route) => route.fulfill({ json: { code: 1, msg: '稍后再试' } }));
   await open(page, CAT);
   await expect(top(page).getByText('稍后再试')).toBeVisible();
   await expect(top(page).getByText(EMPTY)).toBeHidden();

@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { open, openAs, register, toast, top } from '../app';
+import { onlyFirst, open, openAs, register, toast, top } from '../app';
 
 const LIST = 'pages/topic/list';
 const cards = (page: Page) => top(page).locator('main article');
@@ -62,12 +62,8 @@ test('a visit counts once, what one keeps stays kept, and the link of an article
   const readers = async () => Number(/(\d+)人浏览/.exec(await top(page).getByText('人浏览').innerText())![1]);
   const first = await readers();
 
-  await page.route(
-    /topic%2Ffavorite|topic\/favorite/,
-    (route) => route.fulfill({ json: { code: 1, msg: '收藏已满' } }),
-    {
-      times: 1,
-    },
+  await onlyFirst(page, /topic%2Ffavorite|topic\/favorite/, (route) =>
+    route.fulfill({ json: { code: 1, msg: '收藏已满' } }),
   );
   const button = (name: string) => top(page).getByRole('button', { name, exact: true });
   await button('收藏').click();

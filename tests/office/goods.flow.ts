@@ -1,5 +1,5 @@
 import { expect, test, type Page, type Route } from '@playwright/test';
-import { openAs, toast, top } from '../app';
+import { onlyFirst, openAs, toast, top } from '../app';
 
 const ADMIN = '13800000009';
 const LIST = 'pages/app_admin/goods/goods';
@@ -132,7 +132,7 @@ test('an answer that gets lost loses nothing that is typed after it, here or for
       await route.fetch();
       await route.abort();
     };
-    await page.route(/goods_edit/, lose, { times: 1 });
+    await onlyFirst(page, /goods_edit/, lose);
     await tap(page, '保存');
     await agree(page, '刷新页面');
   }

@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { fault, open, openAs, register, toast, top } from '../app';
+import { fault, onlyFirst, open, openAs, register, toast, top } from '../app';
 
 const HOME = 'pages/recycle-index/recycle-index';
 const FORM = 'pages/recycled-goods/recycle-form/recycle-form';
@@ -68,7 +68,7 @@ test('a resident books a pickup with photos, from the recycling home and back to
   await chooseTime(page, '明天');
 
   // The network fails once: the photo says so, and holds the booking until it is sent again.
-  await page.route('**/facility/upload', (route) => route.abort(), { times: 1 });
+  await onlyFirst(page, '**/facility/upload');
   await pickPhotos(page, photo);
   await expect(top(page).getByText('上传失败')).toBeVisible();
   await submit(page);

@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { fault, open, openAs, people, register, toast, top } from '../app';
+import { fault, onlyFirst, open, openAs, people, register, toast, top } from '../app';
 
 const MAP = 'pages/recycled-goods/recycle-map/recycle-map';
 const DETAIL = 'pages/recycled-goods/recycle-site-detail/recycle-site-detail';
@@ -74,21 +74,17 @@ test("an owner's new station is found by a resident", async ({ page, browser }) 
   await expect(question).not.toContainText('塑料');
   await question.getByRole('button', { name: '取消' }).click();
   await field(page, '废纸/kg').fill('1.5');
-  await page.route('**/updateRecycleClassifyPrice', (route) => route.abort(), { times: 1 });
+  await onlyFirst(page, '**/updateRecycleClassifyPrice');
   await tap(page, '完成');
   await question.getByRole('button', { name: '确定' }).click();
   await page.getByRole('alertdialog', { name: '网络错误' }).getByRole('button').first().click();
   // What was typed hasn't arrived, and is still there.
   await expect(field(page, '废纸/kg')).toHaveValue('1.5');
   // Now they arrive, and only the answer is lost.
-  await page.route(
-    '**/updateRecycleClassifyPrice',
-    async (route) => {
-      await route.fetch();
-      await route.abort();
-    },
-    { times: 1 },
-  );
+  await onlyFirst(page, '**/updateRecycleClassifyPrice', async (route) => {
+    await route.fetch();
+    await route.abort();
+  });
   await tap(page, '完成');
   await question.getByRole('button', { name: '确定' }).click();
   await page.getByRole('alertdialog', { name: '网络错误' }).getByRole('button').last().click();

@@ -1,6 +1,6 @@
 import { expect, test, type Page } from '@playwright/test';
 import { addToCart, button, newBuyer, sheet } from './buyer';
-import { answered, open, toast, top } from '../app';
+import { answered, onlyFirst, open, toast, top } from '../app';
 
 const PRODUCT = 'pages/shop/shop-product-detail/shop-product-detail';
 
@@ -28,9 +28,7 @@ test('goods found by a search are bought with two specs, once, though the answer
     .click();
   await expect(top(page).getByText('蜜糖色/中号')).toBeVisible();
   await top(page).getByRole('radio', { name: '支付宝' }).click();
-  await page.route(/addOrders/, async (route) => void (await route.fetch(), await route.abort()), {
-    times: 1,
-  });
+  await onlyFirst(page, /addOrders/, async (route) => void (await route.fetch(), await route.abort()));
   await button(page, '提交订单').dblclick();
   await page.getByRole('alertdialog', { name: '网络错误' }).getByRole('button').first().click();
   await button(page, '提交订单').dblclick();

@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { open, openAs, people, toast, top } from '../app';
+import { onlyFirst, open, openAs, people, toast, top } from '../app';
 
 // All of them spend the same person's points.
 test.describe.configure({ mode: 'serial' });
@@ -53,9 +53,7 @@ test('goods of the older points shop are found, picked and paid once, though the
       .filter({ hasText: /颜色\s*浅蓝/ }),
   ).toBeVisible();
 
-  await page.route(/integralpay/, async (route) => void (await route.fetch(), await route.abort()), {
-    times: 1,
-  });
+  await onlyFirst(page, /integralpay/, async (route) => void (await route.fetch(), await route.abort()));
   await pay(page, '1000积分');
   await page.getByRole('alertdialog', { name: '网络错误' }).getByRole('button', { name: '刷新页面' }).click();
   await pay(page, '1000积分');
@@ -74,10 +72,8 @@ test('a refused payment says why, and the next try pays the same order', async (
   await find(page, '牙刷', '软毛牙刷四支装');
   await button(page, '购买').click();
   const headers = { 'access-control-allow-origin': '*' };
-  await page.route(
-    /integralpay/,
-    (route) => route.fulfill({ status: 400, headers, json: { message: '商品库存不足' } }),
-    { times: 1 },
+  await onlyFirst(page, /integralpay/, (route) =>
+    route.fulfill({ status: 400, headers, json: { message: '商品库存不足' } }),
   );
   await pay(page, '200积分');
   await expect(page.getByText('支付失败，商品库存不足')).toBeVisible();
@@ -107,7 +103,7 @@ test('points are exchanged for goods of the storefront, also later when the firs
   await sheet.getByRole('button', { name: '确定' }).click();
   await expect(top(page).getByText('120积分').first()).toBeVisible();
   const busy = { status: 400, json: { code: 400, message: '系统繁忙' } };
-  await page.route(/payOrder/, (route) => route.fulfill(busy), { times: 1 });
+  await onlyFirst(page, /payOrder/, (route) => route.fulfill(busy));
   await button(page, '提交订单').click();
   await toast(page, '系统繁忙');
   await button(page, '去支付').click();

@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { expect, test } from '@playwright/test';
 import { prepareZXingModule, readBarcodes } from 'zxing-wasm/reader';
-import { copied, open, toast, top } from '../app';
+import { copied, onlyFirst, open, toast, top } from '../app';
 
 const PRODUCT = 'pages/shop/shop-product-detail/shop-product-detail';
 
@@ -14,7 +14,7 @@ test('a poster leads a friend to the goods; one that failed is drawn at the seco
   const wasm = readFileSync('node_modules/zxing-wasm/dist/reader/zxing_reader.wasm');
   prepareZXingModule({ overrides: { wasmBinary: wasm.buffer as ArrayBuffer } });
   await context.grantPermissions(['clipboard-read', 'clipboard-write']);
-  await page.route('**/local/qr/**', (route) => route.abort(), { times: 1 });
+  await onlyFirst(page, '**/local/qr/**');
   const tap = (name: string) => top(page).getByRole('button', { name, exact: true }).click();
 
   await open(page, `${PRODUCT}?goodsId=1`);

@@ -1,7 +1,8 @@
 import { computed, reactive, ref } from 'vue';
 import { useAction } from '@/core/actions';
 import { arrival, useData } from '@/core/data';
-import { askPage, keepRecord, onPageShow, usePage } from '@/core/pages';
+import { onPageShow, usePage } from '@/core/ownPage';
+import { askPage, keepRecord } from '@/core/pages';
 import { ask } from '@/core/request';
 import { addresses, type Address } from '@/resources/account/address';
 import { store } from '@/store';

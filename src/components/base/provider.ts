@@ -1,5 +1,6 @@
 import { ref, watch } from 'vue';
-import { keepRecord, usePage } from '@/core/pages';
+import { usePage } from '@/core/ownPage';
+import { keepRecord } from '@/core/pages';
 import type { Provider } from '@/phone/payment';
 
 /** Through whose app this page pays; what has been chosen outlives a reload. */

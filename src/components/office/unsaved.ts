@@ -1,6 +1,7 @@
 import { watch } from 'vue';
 import { confirm } from '@/core/dialogs';
-import { closePage, layOver, usePage } from '@/core/pages';
+import { usePage } from '@/core/ownPage';
+import { closePage, layOver } from '@/core/pages';
 
 /** Whoever leaves with changes that aren't saved is asked first. Answers what the way back of the page does. */
 export function askBeforeLeaving(isChanged: () => boolean) {

@@ -1,5 +1,6 @@
 import { showLoading, showToast } from '@/core/dialogs';
-import { back, HOME, openPage, relaunch, stack } from '@/core/pages';
+import { back, openPage, relaunch, stack } from '@/core/pages';
+import { HOME } from '@/core/routes';
 import { baseUrl, settings } from '@/core/settings';
 import { getStorageSync, removeStorageSync, setStorageSync } from '@/core/storage';
 import { scannedPage } from '@/links/target';

@@ -1,7 +1,7 @@
 import { computed, reactive, ref, shallowRef, watch } from 'vue';
 import type { LoadState } from '@/core/data';
 import { listen } from '@/core/events';
-import { onPageShow } from '@/core/pages';
+import { onPageShow } from '@/core/ownPage';
 import { ask } from '@/core/request';
 import { moneyText } from '@/resources/base/format';
 import { ecoFundBalance } from '@/resources/recycling/ecoFund';

@@ -1,6 +1,7 @@
 import { computed, type ComputedRef } from 'vue';
 import { useData } from '@/core/data';
-import { openPage, replacePage, usePage } from '@/core/pages';
+import { usePage } from '@/core/ownPage';
+import { openPage, replacePage } from '@/core/pages';
 import { ask, Refused } from '@/core/request';
 import { readValue } from '@/resources/base/readValue';
 import {

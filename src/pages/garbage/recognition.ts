@@ -1,6 +1,6 @@
 import { onBeforeUnmount, reactive, ref } from 'vue';
 import { showLoading, showToast } from '@/core/dialogs';
-import { onPageHide } from '@/core/pages';
+import { onPageHide } from '@/core/ownPage';
 import { ask } from '@/core/request';
 import { phone } from '@/phone';
 import type { SpeechError } from '@/phone/speech';

@@ -1,4 +1,5 @@
-import { replacePage, type Page } from '@/core/pages';
+import type { Page } from '@/core/ownPage';
+import { replacePage } from '@/core/pages';
 import { ask } from '@/core/request';
 import { myStations } from '@/resources/recycling/station';
 import { store } from '@/store';

@@ -1,4 +1,4 @@
-import type { Shared } from '@/core/pages';
+import type { Shared } from '@/core/ownPage';
 import type { CommunityActivity } from '@/resources/mall/community/activity';
 import { store } from '@/store';
 

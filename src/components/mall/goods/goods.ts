@@ -1,6 +1,7 @@
 import { useData } from '@/core/data';
 import { listen } from '@/core/events';
-import { toAddress, usePage } from '@/core/pages';
+import { usePage } from '@/core/ownPage';
+import { toAddress } from '@/core/routes';
 import type { GoodsDetail } from '@/resources/mall/goods/goods';
 
 /** What goods pages have shown since the app's start, by their address. */

@@ -1,5 +1,5 @@
 import { mallAddress } from '@/core/mallAddress';
-import { parseRoute } from '@/core/pages';
+import { parseRoute } from '@/core/routes';
 import { idFrom } from '@/resources/base/id';
 import type { GoodsDetail, MallGoods } from '@/resources/mall/goods/goods';
 import { priceContent } from '@/resources/mall/goods/price';

@@ -1,7 +1,8 @@
 import { expect, test, vi } from 'vitest';
 import { pay } from './appPayment/payment';
 import { payOrder } from './payOrder';
-import { replacePage, stack, type Page } from '@/core/pages';
+import type { Page } from '@/core/ownPage';
+import { replacePage, stack } from '@/core/pages';
 import { ask } from '@/core/request';
 
 vi.mock('./appPayment/payment', () => ({ pay: vi.fn(), toRecharge: {} }));

@@ -1,6 +1,7 @@
 import { LEFT, refuse } from '@/core/actions';
 import { keepAsking } from '@/core/keepAsking';
-import { stack, type Page } from '@/core/pages';
+import type { Page } from '@/core/ownPage';
+import { stack } from '@/core/pages';
 import { ask } from '@/core/request';
 import type { Call } from '@/resources/base/call';
 import type { Queued, Ticket } from '@/resources/mall/ticket';

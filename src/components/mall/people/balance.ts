@@ -1,7 +1,8 @@
 import { useData } from '@/core/data';
 import { confirm } from '@/core/dialogs';
 import { mallAddress } from '@/core/mallAddress';
-import { closePage, openPage, usePage } from '@/core/pages';
+import { usePage } from '@/core/ownPage';
+import { closePage, openPage } from '@/core/pages';
 import { ask } from '@/core/request';
 import { balanceIndex } from '@/resources/mall/people/balance';
 

@@ -1,4 +1,4 @@
-import type { Shared } from '@/core/pages';
+import type { Shared } from '@/core/ownPage';
 import { ask } from '@/core/request';
 import { clockText } from '@/resources/base/format';
 import { cardCode, CODE_LIVES, type MallCard } from '@/resources/mall/people/card';

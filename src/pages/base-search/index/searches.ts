@@ -1,4 +1,4 @@
-import type { Values } from '@/core/pages';
+import type { Values } from '@/core/routes';
 import { ask } from '@/core/request';
 import { forumArticles } from '@/resources/community/forum';
 import { findStations } from '@/resources/recycling/station';

@@ -1,5 +1,5 @@
 import { ask } from '@/core/request';
-import type { Values } from '@/core/pages';
+import type { Values } from '@/core/routes';
 import {
   bonusApply,
   bonusSetting,

@@ -1,4 +1,4 @@
-import { parseRoute } from '@/core/pages';
+import { parseRoute } from '@/core/routes';
 
 type Place = ReturnType<typeof parseRoute>;
 

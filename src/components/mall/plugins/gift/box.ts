@@ -1,5 +1,5 @@
 import { reactive, watch } from 'vue';
-import { onPageShow } from '@/core/pages';
+import { onPageShow } from '@/core/ownPage';
 import { getStorageSync, removeStorageSync, setStorageSync } from '@/core/storage';
 import type { CartLine } from '@/resources/mall/orders/cart';
 import { whyNotYet } from '@/resources/mall/orders/cartLines';

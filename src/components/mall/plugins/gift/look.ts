@@ -1,5 +1,5 @@
 import { watchEffect } from 'vue';
-import { usePage } from '@/core/pages';
+import { usePage } from '@/core/ownPage';
 import { ask } from '@/core/request';
 import { setStorageSync } from '@/core/storage';
 import { giftConfig, giftTheme } from '@/resources/mall/plugins/gift';

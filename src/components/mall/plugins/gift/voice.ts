@@ -1,6 +1,6 @@
 import { onBeforeUnmount, reactive, watch } from 'vue';
 import { showRefusal } from '@/core/actions';
-import { onPageHide } from '@/core/pages';
+import { onPageHide } from '@/core/ownPage';
 import { phone } from '@/phone';
 
 /** Lets somebody hear what was said for them, as long as they stay on the page. */

@@ -1,5 +1,6 @@
 import { showRefusal } from '@/core/actions';
-import { replacePage, stack, type Page } from '@/core/pages';
+import type { Page } from '@/core/ownPage';
+import { replacePage, stack } from '@/core/pages';
 import { Refused } from '@/core/request';
 import { closedCard } from '@/resources/mall/plugins/vipCardDetail';
 

@@ -1,0 +1,34 @@
+/** Where pages are: their routes, and the addresses by which the browser knows them. */
+
+export const HOME = 'pages/index/index';
+export const tabs = [HOME, 'pages/mall-index/mall-index', 'pages/cart/cart', 'pages/my/my'];
+
+export type Query = Record<string, string>;
+
+/**
+ * Whether a page is one of the app's tabs, which wait for the next visit. The mall's screen shows other pages of the
+ * mall, too: with the id of one it is a page like any other.
+ */
+export const isTab = ({ route, query }: { route: string; query: Query }) =>
+  tabs.includes(route) && !(Number(query.page_id) > 0);
+export type Values = Record<string, string | number | boolean | null | undefined>;
+
+/** "/pages/a/b?id=1", as the server and links write it. Only here is a query decoded. */
+export function parseRoute(address: string) {
+  const [path = '', ...rest] = address.replace(/^#?\/*/, '').split('?');
+  return { route: path, query: Object.fromEntries(new URLSearchParams(rest.join('?'))) as Query };
+}
+
+/** Whether an address that somebody else wrote leads to a page of the app. */
+export const isRoute = (address: string) => /^\/?(pages|plugins|subpack)\/[\w/-]+(\?|$)/.test(address);
+
+export const isWebAddress = (address: string) => /^https?:\/\/[^/]/i.test(address);
+
+/** A page's address in the browser. */
+export function toAddress(target: string, values: Values = {}) {
+  const { route, query } = parseRoute(target);
+  const params = new URLSearchParams(query);
+  for (const [key, value] of Object.entries(values))
+    if (value !== undefined && value !== null) params.set(key, String(value));
+  return `#/${route}${params.size ? `?${params}` : ''}`;
+}
