@@ -2,7 +2,6 @@ import { trigger } from './events';
 import { baseUrl, oneUrl, settings } from './settings';
 import { sendOnce } from './once';
 import { getStorageSync } from './storage';
-import { asTyped, mustBeReadable } from './told';
 import { atPort, type Call } from '@/resources/base/call';
 import { sentBefore } from '@/resources/base/sent';
 
@@ -67,6 +66,11 @@ export function reportFailure(error: unknown, quiet = false) {
   if (!quiet) tellFailure(failure);
   return failure;
 }
+
+/** The home tab stands before this comes, but no answer is read without it. */
+const reader = import('./told');
+let unread: unknown;
+reader.catch((error) => (unread = error));
 
 /** How the mall comes to know who is logged in: session/mallToken.ts, which says so at the start. */
 interface MallLogin {
@@ -140,7 +144,8 @@ function fileBody(file: Blob, field = 'file') {
 }
 
 async function send(call: Call<never, unknown>, asked: Values) {
-  mustBeReadable();
+  // Nobody could read the answer.
+  if (unread) throw unread;
   const method = call.method ?? 'POST';
   const headers = headersFor(call);
   const { url, rest } = addressOf(call, asked);
@@ -257,7 +262,8 @@ async function askNow<Told>(
   if (arrival) await arrival;
   const sent = await send(call, asked).catch(failed);
   try {
-    return (await asTyped(call, judge(call, sent.status, sent.answer)).catch(failed)) as Told;
+    const told = judge(call, sent.status, sent.answer);
+    return (await reader.catch(failed)).asTyped(call, told) as Told;
   } catch (error) {
     const { token, 'X-Access-Token': mallToken, 'Mch-Access-Token': officeToken = '' } = sent.headers;
     const asksForShop = needsLogin(error) && officeToken !== (mallToken ?? '');

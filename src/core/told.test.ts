@@ -7,10 +7,10 @@ import { orderList } from '@/resources/mall/orders/order';
 import { pageTemplate } from '@/resources/mall/pages/template';
 import { addToCart, cart } from '@/resources/storefront/cart';
 
-test('codes and numbers come as texts, prices as numbers, and records as empty lists', async () => {
+test('codes and numbers come as texts, prices as numbers, and records as empty lists', () => {
   const line = { id: '7', num: '3', total_price: 25.9, refund: [], attr_list: null };
   const order = { id: '1234567890123456789', status: '1', is_pay: '0', total_pay_price: '05.00', unknown: 4 };
-  const told = await asTyped(orderList, { list: [{ ...order, detail: [line] }] });
+  const told = asTyped(orderList, { list: [{ ...order, detail: [line] }] });
   expect(told).toMatchObject({
     list: [
       {
@@ -32,14 +32,14 @@ test.each([
   ['the same from a call of a sale', callsOf('pick').coupons, { list: [] }],
   ['what can be nothing', cart, null],
   ['a call without an answer', addToCart, null],
-])('where nothing comes for %s, it is empty', async (_, call, empty) =>
-  expect(await asTyped(call, undefined)).toEqual(empty),
+])('where nothing comes for %s, it is empty', (_, call, empty) =>
+  expect(asTyped(call, undefined)).toEqual(empty),
 );
 
-test('parts of a page are read by their kind', async () => {
+test('parts of a page are read by their kind', () => {
   const map = { id: 'map', data: { height: '300' } };
   const other = { id: 'clock', data: { height: '300', on: 1 } };
-  const told = await asTyped(pageTemplate, {
+  const told = asTyped(pageTemplate, {
     type: 'diy',
     home_pages: { id: '4', navs: [{ template: { data: [map, other] } }] },
   });

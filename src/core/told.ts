@@ -1,4 +1,5 @@
 import { toldAs, type Call } from '@/resources/base/call';
+import told from '@/resources/told.json';
 
 /**
  * Servers write the same answer in many ways: codes and numbers as texts, prices as numbers, null or an empty list where
@@ -13,19 +14,7 @@ interface Fields {
 }
 const [NUMBER, FLAG, AS_IT_CAME, TEXT] = [0, 1, 2, 3] as const;
 
-let calls: Record<string, Shape>;
-let types: Record<string, Shape>;
-/** The home tab stands before it comes, but no answer is read without it. */
-const arrival = import('@/resources/told.json').then(
-  ({ default: told }) => void ({ calls, types } = told as unknown as { calls: Fields; types: Fields }),
-);
-let missed: unknown;
-arrival.catch((error) => (missed = error));
-
-/** What is sent now would get an answer that nobody can read. */
-export function mustBeReadable() {
-  if (missed) throw missed;
-}
+const { calls, types } = told as unknown as Record<'calls' | 'types', Record<string, Shape>>;
 
 const namesIn = (names: Shape = '') => (names as string).split(' ').filter(Boolean);
 
@@ -79,12 +68,11 @@ function read(shape: Shape, told: unknown): unknown {
 }
 
 /** What a call is told, as its type says it: a list or a record that has to be there is empty where nothing came. */
-export async function asTyped(call: Call<never, unknown>, answer: unknown) {
-  await arrival;
+export function asTyped(call: Call<never, unknown>, answer: unknown) {
   const name = toldAs(call);
   const shape = calls[name] ?? calls[`${name}?`] ?? AS_IT_CAME;
-  const told = read(shape, answer);
-  if (told !== undefined || !(name in calls)) return told ?? null;
+  const typed = read(shape, answer);
+  if (typed !== undefined || !(name in calls)) return typed ?? null;
   const whole = typeof shape === 'string' ? types[shape]! : shape;
   return Array.isArray(whole) ? [] : read(whole, {});
 }
