@@ -5,7 +5,7 @@ import told from '@/resources/told.json';
  * Servers write the same answer in many ways: codes and numbers as texts, prices as numbers, null or an empty list where
  * nothing is. Here it becomes what the types of the records say. told.json has their fields, written by told.test.ts:
  * "0" names the numbers, "1" what is yes or no, "2" what stays as it came, and what isn't named is a text. "+" are the
- * records that this one has all of, "*" stands for all other fields, and a list that can be missing has a "?". "=" is
+ * records that this one has all of, "*" stands for all other fields, and what can be missing has a "?". "=" is
  * the field that tells records of several kinds apart.
  */
 type Shape = 0 | 1 | 2 | 3 | string | [Shape?] | Fields;
@@ -18,17 +18,27 @@ const { calls, types } = told as unknown as Record<'calls' | 'types', Record<str
 
 const namesIn = (names: Shape = '') => (names as string).split(' ').filter(Boolean);
 
-const known = new WeakMap<Fields, Map<string, Shape>>();
-function fieldsOf(record: Fields): Map<string, Shape> {
+/** A list or record that has to be there is empty where nothing came. */
+interface Field {
+  shape: Shape;
+  canMiss?: boolean;
+}
+const known = new WeakMap<Fields, Map<string, Field>>();
+function fieldsOf(record: Fields): Map<string, Field> {
   const before = known.get(record);
   if (before) return before;
-  const { '+': above, [NUMBER]: numbers, [FLAG]: flags, [AS_IT_CAME]: free, ...others } = record;
+  const { '+': above, '=': _field, [NUMBER]: numbers, [FLAG]: flags, [AS_IT_CAME]: free, ...others } = record;
+  const all = (names: Shape | undefined, shape: Shape) =>
+    namesIn(names).map((name): [string, Field] => [name, { shape }]);
   const fields = new Map([
     ...namesIn(above).flatMap((name) => [...fieldsOf(types[name] as Fields)]),
-    ...namesIn(numbers).map((name) => [name, NUMBER] as const),
-    ...namesIn(flags).map((name) => [name, FLAG] as const),
-    ...namesIn(free).map((name) => [name, AS_IT_CAME] as const),
-    ...Object.entries(others),
+    ...all(numbers, NUMBER),
+    ...all(flags, FLAG),
+    ...all(free, AS_IT_CAME),
+    ...Object.entries(others).map(([name, shape]): [string, Field] => [
+      name.replace('?', ''),
+      { shape, canMiss: name.endsWith('?') || name === '*' || name.startsWith('=') },
+    ]),
   ]);
   known.set(record, fields);
   return fields;
@@ -43,15 +53,21 @@ function readRecord(shape: Fields, told: object) {
   const kind = field && shape[`=${(told as Record<string, unknown>)[field as string]}`];
   if (kind) return read(kind, told);
   const fields = fieldsOf(shape);
-  const others = fields.get('*') ?? TEXT;
+  const others = fields.get('*')?.shape ?? TEXT;
   const record = Object.fromEntries(
     Object.entries(told)
-      .map(([name, value]) => [name, read(fields.get(name) ?? fields.get(`${name}?`) ?? others, value)])
+      .map(([name, value]) => [name, read(fields.get(name)?.shape ?? others, value)])
       .filter(([, value]) => value !== undefined),
   );
-  for (const [name, field] of fields)
-    if (Array.isArray(field) && name !== '*' && !name.endsWith('?')) record[name] ??= [];
+  for (const [name, { shape, canMiss }] of fields)
+    if (typeof shape !== 'number' && !canMiss) record[name] ??= emptyOf(shape);
   return record;
+}
+
+function emptyOf(shape: Shape): unknown {
+  const whole = typeof shape === 'string' ? types[shape]! : shape;
+  if (typeof whole === 'number') return null;
+  return Array.isArray(whole) ? [] : read(whole, {});
 }
 
 function read(shape: Shape, told: unknown): unknown {
@@ -67,12 +83,9 @@ function read(shape: Shape, told: unknown): unknown {
   return shape === TEXT && typeof told === 'number' ? String(told) : told;
 }
 
-/** What a call is told, as its type says it: a list or a record that has to be there is empty where nothing came. */
+/** What a call is told, as its type says it. */
 export function asTyped(call: Call<never, unknown>, answer: unknown) {
   const name = toldAs(call);
   const shape = calls[name] ?? calls[`${name}?`] ?? AS_IT_CAME;
-  const typed = read(shape, answer);
-  if (typed !== undefined || !(name in calls)) return typed ?? null;
-  const whole = typeof shape === 'string' ? types[shape]! : shape;
-  return Array.isArray(whole) ? [] : read(whole, {});
+  return read(shape, answer) ?? (name in calls ? emptyOf(shape) : null);
 }

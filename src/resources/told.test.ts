@@ -62,7 +62,7 @@ function merge(all: Shape[]): Shape {
     [...fields].map((field) => {
       const told = records.map((record) => record[field] ?? record[`${field}?`]);
       const shape = merge(told.filter((one) => one !== undefined));
-      const isLeftOut = Array.isArray(shape) && !records.every((record) => field in record);
+      const isLeftOut = typeof shape !== 'number' && !records.every((record) => field in record);
       return [field + (isLeftOut ? '?' : ''), shape];
     }),
   );
@@ -111,7 +111,7 @@ function shapeOfRecord(type: ts.Type): Shape {
   const fields = checker.getPropertiesOfType(type).map((field): [string, Shape] => {
     const told = checker.getTypeOfSymbol(field);
     const shape = shapeOf(told);
-    const isLeftOut = Array.isArray(shape) && (field.flags & ts.SymbolFlags.Optional || canMiss(told));
+    const isLeftOut = typeof shape !== 'number' && (field.flags & ts.SymbolFlags.Optional || canMiss(told));
     return [field.name + (isLeftOut ? '?' : ''), shape];
   });
   const others = checker.getIndexInfosOfType(type).map((one): [string, Shape] => ['*', shapeOf(one.type)]);
@@ -196,6 +196,8 @@ const block = (entries: [string, Shape][]) => `{\n${entries.toSorted(byName).map
 
 test('answers are read by the types that records have now', async () => {
   const answers = [...calls]
+    // What is saved by the same call tells nothing.
+    .map(([path, told]) => [path, told.filter((type) => something(type).length)] as const)
     .map(([path, told]): [string, Shape] => [
       path + (told.some(canMiss) ? '?' : ''),
       merge(told.map(shapeOf)),

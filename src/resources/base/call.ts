@@ -26,7 +26,7 @@ interface Manner {
   accepts?: (answer: unknown) => boolean;
   /** The server's own words are the answer, where it says yes; with a name they join it under that. */
   worded?: boolean | string;
-  /** A name for what is told, where the same answer comes from a call of each sale. */
+  /** A name for what is told, where each sale has a call of its own for it, or one call tells several things. */
   like?: string;
   /** Part of a login, or of its end: goes out with the login that is there, and a no says nothing about that one. */
   login?: boolean;

@@ -56,7 +56,10 @@ interface AtCounter {
   cardId: number | string;
   qr_code_id: number | string;
 }
-export const cardToUse = mall<AtCounter, { card: ClerkCard }>('card.detail', { method: 'GET' });
+export const cardToUse = mall<AtCounter, { card: ClerkCard }>('card.detail', {
+  method: 'GET',
+  like: 'card.to_use',
+});
 /** Takes uses off a card. */
 export const writeOffCard = mall<
   AtCounter & { use_number: string },

@@ -351,7 +351,7 @@ export const orderList = mall<OrdersAsked, MallPage<MallOrder>>('order.list', {
 /** The same for what was asked back. */
 export const refundList = mall<OrdersAsked, MallPage<RefundRecord> & { pagination: { totalCount: number } }>(
   'order.list',
-  { method: 'GET' },
+  { method: 'GET', like: 'order.refunds' },
 );
 
 /** One order, by itself; some sales have a call of their own for theirs. `action_type` 1 is for who hands it over. */

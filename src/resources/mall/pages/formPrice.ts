@@ -1,5 +1,5 @@
 import type { FormEntry } from './form';
-import { isOn, type CalendarValue } from './formField';
+import { isOn, type CalendarValue, type FormItem } from './formField';
 
 /** An amount as the operator has written it. */
 type Price = number | string;
@@ -50,6 +50,9 @@ export interface FormButton {
   goods: { id: number; attrs: { attr_id: number; attr_group_id: number }[]; attr_id: number };
   [more: string]: unknown;
 }
+
+/** The button among the fields of a form; one price needs no list of them. */
+export const buttonOf = ({ data }: FormItem) => ({ pay_price_list: [], ...data }) as unknown as FormButton;
 
 const rewards = ['plugin', 'lottery_limit', 'price', 'integral', 'member_name', 'coupon', 'card'];
 /** What sending the form brings, as the operator has set it up: it goes back to the mall with each form. */

@@ -154,9 +154,9 @@ export function entryState({ status, is_closed }: Pick<DrawEntry, 'status' | 'is
 export const waits = ({ status }: Pick<DrawEntry, 'status'>) => status !== undefined && waiting(status);
 export const canClaim = ({ status = 3 }: Pick<DrawEntry, 'status'>) => status === 3;
 
-/** Who takes part: six a page, or `size`. */
+/** Who takes part: six a page, or `size`. Some servers tell them inside of a `user`, as with lucky codes. */
 interface Participants {
-  user_list: Participant[];
+  user_list: (Participant & { user?: Participant })[];
   pagination?: { page_count: number };
 }
 
