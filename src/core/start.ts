@@ -28,12 +28,15 @@ const isAwaited = () =>
     return inSight && !picture.complete;
   });
 
+/** What hasn't come by then may never come. */
+const PATIENCE_MS = 8000;
 /**
  * Waits until nobody waits for anything, however often one looks: what may be wanted later gives way to what is wanted
  * now.
  */
 export async function spare(looks = 1) {
-  for (let calm = 0; ;) {
+  const end = Date.now() + PATIENCE_MS;
+  for (let calm = 0; Date.now() < end;) {
     calm = isAwaited() ? 0 : calm + 1;
     if (calm >= looks) return;
     await new Promise((resolve) => setTimeout(resolve, 100));

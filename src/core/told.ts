@@ -73,7 +73,11 @@ function emptyOf(shape: Shape): unknown {
 function read(shape: Shape, told: unknown): unknown {
   if (typeof shape === 'string') return read(types[shape]!, told);
   if (Array.isArray(shape))
-    return Array.isArray(told) ? told.map((entry) => read(shape[0] ?? TEXT, entry)) : told;
+    return Array.isArray(told)
+      ? told.map((entry) => read(shape[0] ?? TEXT, entry))
+      : told === null
+        ? []
+        : told;
   if (typeof shape === 'object') {
     if (Array.isArray(told)) return told.length ? told : undefined;
     return told && typeof told === 'object' ? readRecord(shape, told) : told;

@@ -6,7 +6,7 @@ import { showToast } from '@/core/dialogs';
 import { listen } from '@/core/events';
 import { onceLeft } from '@/core/pages';
 import { ownToken } from '@/core/request';
-import { getStorageSync, removeStorageSync, setStorageSync } from '@/core/storage';
+import { getStorageSync, setStorageSync } from '@/core/storage';
 import { identities } from '@/resources/account/account';
 import { store } from '@/store';
 
@@ -14,14 +14,13 @@ import { store } from '@/store';
 export function restoreLogin() {
   const { user } = store;
   const accessToken = getStorageSync('accessToken');
-  const userInfo = getStorageSync('userInfo') || user.userInfo;
-  // Whoever left the app in the middle of a login has a token, and is nobody yet.
-  if (accessToken && userInfo.id) {
+  user.userInfo = getStorageSync('userInfo') || user.userInfo;
+  // Whoever left the app in the middle of a login can go on there, and is nobody yet.
+  if (accessToken && user.userInfo.id) {
     const userPhone = getStorageSync('userPhone');
     user.$patch({ accessToken, userPhone, loginMethods: userPhone ? 'phone' : 'wx', hasLogin: true });
-    user.userInfo = userInfo;
-    setStorageSync('lastPerson', userInfo.id);
-  } else ['accessToken', 'ownToken', 'userInfo'].forEach(removeStorageSync);
+    setStorageSync('lastPerson', user.userInfo.id);
+  }
   user.identity = getStorageSync('identity');
   user.authentication = user.identity !== '' && user.identity !== identities[0];
 

@@ -70,6 +70,9 @@ test('one shares a bargain, one registers for it, one lands on the floor: all cu
   await expect(top(page).locator('footer .sum')).toContainText('9.90');
   await fill(page, '请输入姓名', '周小满');
   await fill(page, '提货时核对', '13900001357');
+  // Not every server has chosen one.
+  await top(page).getByRole('button', { name: '自提门店' }).click();
+  await top(page).locator('button.store').first().click();
   await tap(page, '提交订单');
   await expect(page.getByRole('dialog', { name: '支付方式' })).toContainText('9.90');
   await page.getByRole('radio', { name: '支付宝' }).click();
