@@ -74,7 +74,9 @@ export const searchItems = own<{ rubbish: string }, SortingAnswer<FoundItem>>('/
   bare: true,
 });
 export const foundEntries = (answer: SortingAnswer<FoundItem>) =>
-  listed(answer, ({ name, type, explain, contain, tip }) => entry(name, type, [explain, contain, tip]));
+  listed(answer, ({ name, type, explain, contain, tip }) =>
+    entry(name, type, [explain, contain, tip].filter(Boolean)),
+  );
 
 export const recognisePhoto = upload<SortingAnswer<SeenItem>>('/shooting//upload');
 export const seenEntries = (answer: SortingAnswer<SeenItem>) =>

@@ -21,7 +21,7 @@ export interface CartLine extends Partial<SaleMarks> {
   name: string;
   cover_pic: string;
   page_url: string;
-  unit: string;
+  unit?: string;
   attr_list: GoodsAttr['attr_list'];
   num: number;
   /** What a piece costs this person now, with all that lies there. */
@@ -31,7 +31,7 @@ export interface CartLine extends Partial<SaleMarks> {
   /** As many as this person can have. */
   stock: number;
   /** The fewest that are sold. */
-  min_number: number;
+  min_number?: number;
   send_types: SendType[];
   /** The sale that it was put in from; empty for ordinary goods. */
   sign: string;

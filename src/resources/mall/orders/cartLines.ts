@@ -1,4 +1,5 @@
 import type { CartLine } from './cart';
+import { leastOf } from '../goods/goods';
 import { saleEntry } from '../sale';
 
 const isSame = (one: CartLine, other: CartLine) => one.goods_id === other.goods_id && one.sign === other.sign;
@@ -30,7 +31,7 @@ export function orderedWith(line: CartLine, lines: CartLine[], ticked: number[])
   return chosen.length ? same.filter((one) => one === line || chosen.includes(one)) : same;
 }
 
-export const mostText = ({ stock, unit }: CartLine) => `最多可买${stock}${unit}`;
+export const mostText = ({ stock, unit = '' }: CartLine) => `最多可买${stock}${unit}`;
 
 /**
  * What keeps a line from being ordered as it is; all kinds that are ordered in the same sale have to reach the fewest that
@@ -38,7 +39,7 @@ export const mostText = ({ stock, unit }: CartLine) => `最多可买${stock}${un
  */
 export function whyNotYet(line: CartLine, ordered: CartLine[]) {
   if (line.num > line.stock) return mostText(line);
-  if (piecesOf(ordered.filter((one) => isSame(one, line))) >= line.min_number) return '';
-  const least = `${line.min_number}${line.unit}`;
+  if (piecesOf(ordered.filter((one) => isSame(one, line))) >= leastOf(line)) return '';
+  const least = `${leastOf(line)}${line.unit ?? ''}`;
   return saleEntry(line.sign)?.least?.(least) ?? `${least}起售`;
 }

@@ -13,9 +13,9 @@ export interface MerchantRecord {
   /** Where one finds it: the first of its places. */
   store: Pick<StoreFace, 'name' | 'cover_url' | 'address' | 'latitude' | 'longitude' | 'mobile' | 'hours'> &
     Partial<Pick<StoreRecord, 'pic_url'>>;
-  goods_count: number;
+  goods_count?: number;
   /** Pieces. */
-  order_goods_count: number;
+  order_goods_count?: number;
   favorite_count: number;
   /** 1: the caller follows it. */
   is_favorite: 0 | 1;
