@@ -35,7 +35,8 @@ export async function getInfo({ refresh = false } = {}): Promise<MallUser> {
 function takeInfo(record: MallUser) {
   user.cart_nums = record.cart_nums;
   user.is_vip_card_user = record.is_vip_card_user;
-  user.userInfo = { ...user.userInfo, ...record };
+  // Some malls tell the number that the person has there.
+  user.userInfo = { ...user.userInfo, ...record, id: user.userInfo.id };
   const coupons = record.register?.coupon_list;
   if (!coupons) return;
   settled.value = true;
