@@ -66,7 +66,8 @@ function readRecord(shape: Fields, told: object) {
 
 function emptyOf(shape: Shape): unknown {
   const whole = typeof shape === 'string' ? types[shape]! : shape;
-  if (typeof whole === 'number') return null;
+  // Where nothing is counted, or added up, that is 0.
+  if (typeof whole === 'number') return whole === NUMBER ? 0 : null;
   return Array.isArray(whole) ? [] : read(whole, {});
 }
 

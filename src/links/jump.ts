@@ -2,7 +2,7 @@ import type { InjectionKey } from 'vue';
 import { confirm, showToast } from '@/core/dialogs';
 import { back, openPage, refreshPage, relaunch, replacePage } from '@/core/pages';
 import { isRoute, isWebAddress, parseRoute } from '@/core/routes';
-import { ask, pushFormId } from '@/core/request';
+import { ask, pushFormId, Refused } from '@/core/request';
 import { oneUrl } from '@/core/settings';
 import { clearStorage, getStorageSync, setStorageSync } from '@/core/storage';
 import { getInfo, isLogin } from '@/session/mallUser';
@@ -69,9 +69,13 @@ export const openChat = (url?: string) =>
   openPage('pages/web/web', { url }, { record: { title: '在线客服' } });
 
 async function openCustomerService(id: Link['id']) {
-  const { url } = await ask(customerService, { id });
+  const chat = await ask(customerService, { id }).catch((error: unknown) => {
+    if (!(error instanceof Refused) || error.needsLogin) throw error;
+  });
+  // A mall without a chat of its own leaves that to the residents' one.
+  if (!chat?.url) return openPage('pages/web-view/web-view', { type: 'kf' });
   // The local server names its chat by the path alone.
-  await openChat(new URL(url, oneUrl).href);
+  await openChat(new URL(chat.url, oneUrl).href);
 }
 
 async function follow(link: Link) {

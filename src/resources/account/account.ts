@@ -145,6 +145,8 @@ export const REGISTERED = '账户已存在';
 export const register = own<{ phone: string; pws: string; code: string }, string>('/phone/register', {
   worded: true,
   login: true,
+  // That is an answer, too.
+  accepts: (answer) => Object(answer).message === REGISTERED,
 });
 
 export const resetPassword = own<{ phone: string; pws: string; newPws: string; code: string }>(
