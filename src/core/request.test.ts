@@ -1,5 +1,13 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { ask, onTransportFailure, pushFormId, refusalText, Refused, Unreachable } from './request';
+import {
+  ask,
+  onMallLogin,
+  onTransportFailure,
+  pushFormId,
+  refusalText,
+  Refused,
+  Unreachable,
+} from './request';
 import { listen } from './events';
 import { askForPage, formsDone, pageLeft } from './once';
 import { settings } from './settings';
@@ -60,6 +68,35 @@ test("a merchant whose own login isn't taken any more is led to that one", async
   answer('{"code":-1,"msg":"请先登录"}');
   await expect(ask(mall('mch.orders', { merchant: true }))).rejects.toMatchObject({ needsLogin: false });
   expect(closed).toHaveBeenCalledWith({ token: 'merchant', words: '店铺登录已失效，请重新登录' });
+});
+
+test('what one person asks the mall is never sent in the name of the next', async () => {
+  const add = mall<{ num: number }>('cart.add');
+  const logIn = (id: number) => {
+    setStorageSync('lastPerson', id);
+    setStorageSync('accessToken', `mall ${id}`);
+  };
+  const renew = async () => true;
+  onMallLogin({ arrival: () => undefined, renew });
+  // Refused late, after somebody else has logged in.
+  logIn(1);
+  sent.mockImplementationOnce(async () => {
+    logIn(2);
+    return new Response('{"code":-1,"msg":"请先登录"}');
+  });
+  const before = sent.mock.calls.length;
+  await expect(ask(add, { num: 1 })).rejects.toMatchObject({ needsLogin: true });
+  expect(sent.mock.calls.length).toBe(before + 1);
+  // Still waiting for the mall's token.
+  let arrive = () => {};
+  const arrival = new Promise<void>((resolve) => (arrive = resolve));
+  onMallLogin({ arrival: () => arrival, renew });
+  const waiting = ask(add, { num: 1 });
+  logIn(3);
+  arrive();
+  await expect(waiting).rejects.toMatchObject({ needsLogin: true });
+  expect(sent.mock.calls.length).toBe(before + 1);
+  onMallLogin({ arrival: () => undefined, renew: async () => false });
 });
 
 test('the points service is at its own port, and tapped forms travel once', async () => {

@@ -1,7 +1,7 @@
 import { trigger } from './events';
 import { baseUrl, oneUrl, settings } from './settings';
 import { sendOnce } from './once';
-import { getStorageSync } from './storage';
+import { getStorageSync, lastPerson } from './storage';
 import { atPort, type Call } from '@/resources/base/call';
 import { sentBefore } from '@/resources/base/sent';
 
@@ -258,8 +258,11 @@ async function askNow<Told>(
   const failed = (error: unknown) => {
     throw reportFailure(error, how.quiet);
   };
+  // Nothing is sent in the name of somebody else, who has logged in while it waited.
+  const by = lastPerson();
   const arrival = call.server === 'mall' && !call.login && mallLogin.arrival();
   if (arrival) await arrival;
+  if (by !== lastPerson()) throw new Refused(LOGIN_FIRST);
   const sent = await send(call, asked).catch(failed);
   try {
     const told = judge(call, sent.status, sent.answer);
@@ -273,7 +276,7 @@ async function askNow<Told>(
     if (!needsLogin(refusal) || call.login) throw refusal;
     // The own server takes this login no more.
     if (token) trigger('loginEnded', token);
-    if (mallToken && (await mallLogin.renew(mallToken, again).catch(failed)))
+    if (mallToken && by === lastPerson() && (await mallLogin.renew(mallToken, again).catch(failed)))
       return askNow(call, asked, how, true);
     throw refusal;
   }

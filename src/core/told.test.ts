@@ -32,8 +32,15 @@ test.each([
   ['the same from a call of a sale', callsOf('pick').coupons, { list: [] }],
   ['what can be nothing', cart, null],
   ['a call without an answer', addToCart, null],
-])('where nothing comes for %s, it is empty', (_, call, empty) =>
-  expect(asTyped(call, undefined)).toEqual(empty),
+])('where nothing comes for %s, it is empty', (_, call, empty) => {
+  expect(asTyped(call, undefined)).toEqual(empty);
+  if (empty) expect(asTyped(call, '')).toEqual(empty);
+});
+
+test.each(['', {}, null])('a list without entries can be %j', (none) =>
+  expect(asTyped(cartList, { list: [{ mch_id: 0, goods_list: none }] })).toMatchObject({
+    list: [{ goods_list: [] }],
+  }),
 );
 
 test('parts of a page are read by their kind', () => {

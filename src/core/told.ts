@@ -73,12 +73,11 @@ function emptyOf(shape: Shape): unknown {
 
 function read(shape: Shape, told: unknown): unknown {
   if (typeof shape === 'string') return read(types[shape]!, told);
-  if (Array.isArray(shape))
-    return Array.isArray(told)
-      ? told.map((entry) => read(shape[0] ?? TEXT, entry))
-      : told === null
-        ? []
-        : told;
+  if (Array.isArray(shape)) {
+    if (Array.isArray(told)) return told.map((entry) => read(shape[0] ?? TEXT, entry));
+    // Some servers write an empty list as null, an empty text or an empty record.
+    return told === undefined || Object.keys(Object(told)).length ? told : [];
+  }
   if (typeof shape === 'object') {
     if (Array.isArray(told)) return told.length ? told : undefined;
     return told && typeof told === 'object' ? readRecord(shape, told) : told;
@@ -92,5 +91,6 @@ function read(shape: Shape, told: unknown): unknown {
 export function asTyped(call: Call<never, unknown>, answer: unknown) {
   const name = toldAs(call);
   const shape = calls[name] ?? calls[`${name}?`] ?? AS_IT_CAME;
-  return read(shape, answer) ?? (name in calls ? emptyOf(shape) : null);
+  const isNothing = answer === '' && shape !== AS_IT_CAME;
+  return (isNothing ? undefined : read(shape, answer)) ?? (name in calls ? emptyOf(shape) : null);
 }

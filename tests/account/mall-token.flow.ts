@@ -37,6 +37,7 @@ test('whoever logs in is there at once, and the mall is asked once it knows them
   await expect(top(page)).toHaveAttribute('data-route', 'pages/my/my');
   await expect(top(page).getByText(`居民${phone.slice(-4)}`)).toBeVisible();
   await top(page).getByRole('button', { name: '设置' }).click();
+  await expect(top(page)).toHaveAttribute('data-route', 'pages/setting/index/index');
   arrive();
   await open(page, ORDERS);
   await expect(top(page).getByText('暂无相关订单')).toBeVisible();

@@ -157,12 +157,10 @@ test('binding the phone of a known resident joins the two accounts', async ({ pa
   const { data: login } = await post('/wx/loginbypt', { code: outside.code });
   expect(login.phone).toBe('0');
 
-  await page.addInitScript((token) => {
-    if (localStorage.getItem('launchFlag')) return;
-    const stored = { launchFlag: true, accessToken: token, userInfo: { nickName: '微信昵称' } };
-    for (const [name, value] of Object.entries(stored)) localStorage.setItem(name, JSON.stringify(value));
-  }, login.token);
+  await page.addInitScript(() => localStorage.setItem('launchFlag', 'true'));
   await open(page, `pages/owner/binding-phone/binding-phone?openID=${key}`);
+  // Their login is half-way: nobody is logged in before the phone is bound.
+  await page.evaluate((token) => localStorage.setItem('accessToken', JSON.stringify(token)), login.token);
   await page.getByPlaceholder('请输入手机号码').fill(phone);
   await page.getByPlaceholder('请输入验证码').fill('000000');
   await finish(page);

@@ -1,7 +1,8 @@
 import { expect, test, type Page } from '@playwright/test';
-import { openAs, people, register, toast, top } from '../app';
+import { onlyFirst, openAs, people, register, toast, top } from '../app';
 
 const BASKET = 35;
+const COAT = 4;
 const ORDERS = 'plugins/advance/order/order';
 
 const card = (page: Page, goods: string) => top(page).locator('article.card').filter({ hasText: goods });
@@ -90,6 +91,26 @@ test('two pieces are had for a deposit, and for the rest once deposits are over;
   await expect.poll(async () => (await mall('user/user_info')).balance).toBe(before);
   const bill = await (await page.request.get(`/local/provider/bill?no=${data.token}`)).json();
   expect(bill.data).toMatchObject({ amount: '20.00', refunded: '20.00' });
+});
+
+test('whoever orders anew after a lost answer is led to what was ordered before', async ({ page }) => {
+  await openAs(page, await register(page), `plugins/advance/detail/detail?id=${COAT}`);
+  await onlyFirst(page, /advance(%2F|\/)order_submit/, async (route) => {
+    await route.fetch();
+    await route.abort();
+  });
+  const picker = page.getByRole('dialog', { name: '选择规格' });
+  const submit = () => picker.getByRole('button', { name: '支付定金' }).click();
+  await tap(page, /^支付定金/);
+  await submit();
+  await page.getByRole('alertdialog', { name: '网络错误' }).getByRole('button', { name: '刷新页面' }).click();
+  await tap(page, /^支付定金/);
+  await picker.locator('.van-stepper__plus').click();
+  await submit();
+  await toast(page, '您的订单已经提交');
+  await expect(page).toHaveURL(new RegExp(`${ORDERS}$`));
+  await expect(card(page, '羊羔绒短外套')).toHaveCount(1);
+  await expect(card(page, '羊羔绒短外套')).toContainText('待付定金');
 });
 
 test('what is found goes once its deposits are over; blanks find nothing', async ({ page }) => {
