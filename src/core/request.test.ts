@@ -228,6 +228,16 @@ test('a server can have its own way of saying yes, and still say no', async () =
   }
 });
 
+test('a no has its envelope also where a yes comes without one', async () => {
+  const balance = own<void, object>('/balance', { bare: true });
+  answer('{"code":250,"sum":5}');
+  expect(await ask(balance)).toMatchObject({ sum: 5 });
+  answer('{"code":500,"message":"余额查询失败","data":null}');
+  await expect(ask(balance)).rejects.toThrow('余额查询失败');
+  answer('{"code":"401","msg":"请重新验证身份"}');
+  await expect(ask(balance)).rejects.toMatchObject({ needsLogin: true });
+});
+
 test('a no can say more than words', async () => {
   answer('{"code":1,"msg":"今天不能再砍了","data":{"error_type":"limit"}}');
   const refused = await ask(mall('a.b')).catch((error: unknown) => error);

@@ -201,7 +201,8 @@ function judge(
   const words = isUnknown && !asksForLogin(said) ? LOGIN_FIRST : said;
   const refused = () => new Refused(words, Object(data), status === 403 || status === 404);
   if (status >= 400) throw refused();
-  if (bare) return answer;
+  // A no has its envelope all the same.
+  if (bare && !(Number(code) >= 400)) return answer;
   if (String(code) !== (server === 'mall' ? '0' : '200') && !accepts?.(answer)) throw refused();
   if (typeof worded === 'string') return { ...data, [worded]: message || msg || '' };
   return worded ? message || msg || '操作成功' : data;

@@ -3,8 +3,10 @@ import { asTyped } from './told';
 import { addresses } from '@/resources/account/address';
 import { callsOf } from '@/resources/mall/orders/checkout';
 import { cartList } from '@/resources/mall/orders/cart';
-import { orderList } from '@/resources/mall/orders/order';
+import { orderDetail, orderList } from '@/resources/mall/orders/order';
 import { pageTemplate } from '@/resources/mall/pages/template';
+import { wonGift } from '@/resources/mall/plugins/gift';
+import { heldCoupons } from '@/resources/storefront/coupon';
 import { addToCart, cart } from '@/resources/storefront/cart';
 
 test('codes and numbers come as texts, prices as numbers, and records as empty lists', () => {
@@ -42,6 +44,24 @@ test.each(['', {}, null])('a list without entries can be %j', (none) =>
     list: [{ goods_list: [] }],
   }),
 );
+
+test('what has another shape than its type is read as what it stands for', () => {
+  const told = asTyped(orderList, {
+    list: { 1: { id: '', is_pay: true, is_send: false, detail: '', store: '', composition_list: {} } },
+  });
+  expect(told).toMatchObject({ list: [{ is_pay: 1, is_send: 0, detail: [], composition_list: [] }] });
+  expect((told as { list: object[] }).list[0]).not.toHaveProperty('store');
+  expect(asTyped(orderDetail, { detail: { action_status: '' } })).toMatchObject({
+    detail: { action_status: {}, detailExpress: [] },
+  });
+  expect(asTyped(addresses, {})).toEqual([]);
+  expect(asTyped(heldCoupons, { list: [null, [{ id: '1' }]] })).toMatchObject({ list: [[], [{ id: 1 }]] });
+});
+
+test('a gift is read alike with all that its list tells, and without', () =>
+  expect(asTyped(wonGift, { detail: { status_num: '1', notPayOrder: '0' } })).toMatchObject({
+    detail: { status_num: 1, notPayOrder: false, detail: [] },
+  }));
 
 test('parts of a page are read by their kind', () => {
   const map = { id: 'map', data: { height: '300' } };

@@ -45,8 +45,16 @@ function fieldsOf(record: Fields): Map<string, Field> {
 }
 
 /** With too many digits it would become another one. */
-const isNumber = (text: string) => /^-?\d+(\.\d+)?$/.test(text) && Math.abs(Number(text)) < 2 ** 53;
+const isNumber = (text: unknown) =>
+  typeof text === 'string' && /^-?\d+(\.\d+)?$/.test(text) && Math.abs(Number(text)) < 2 ** 53;
 const yesOrNo: Record<string, boolean> = { 0: false, 1: true, false: false, true: true };
+
+/** A list that has lost entries may come as a record of the others, by their places: {"1": …}. */
+const isByPlace = (told: unknown): told is object =>
+  Boolean(told) &&
+  typeof told === 'object' &&
+  !Array.isArray(told) &&
+  Object.keys(told!).every((key) => /^\d+$/.test(key));
 
 function readRecord(shape: Fields, told: object) {
   const { '=': field = '' } = shape;
@@ -73,16 +81,19 @@ function emptyOf(shape: Shape): unknown {
 
 function read(shape: Shape, told: unknown): unknown {
   if (typeof shape === 'string') return read(types[shape]!, told);
+  if (told === '' && shape !== TEXT && shape !== AS_IT_CAME) return undefined;
   if (Array.isArray(shape)) {
-    if (Array.isArray(told)) return told.map((entry) => read(shape[0] ?? TEXT, entry));
-    // Some servers write an empty list as null, an empty text or an empty record.
-    return told === undefined || Object.keys(Object(told)).length ? told : [];
+    const entries = isByPlace(told) ? Object.values(told) : told;
+    if (!Array.isArray(entries)) return told;
+    const [inner = TEXT] = shape;
+    // Nothing keeps its place.
+    return entries.map((entry) => read(inner, entry) ?? (Array.isArray(inner) ? [] : null));
   }
   if (typeof shape === 'object') {
     if (Array.isArray(told)) return told.length ? told : undefined;
     return told && typeof told === 'object' ? readRecord(shape, told) : told;
   }
-  if (shape === NUMBER) return typeof told === 'string' && isNumber(told) ? Number(told) : told;
+  if (shape === NUMBER) return typeof told === 'boolean' || isNumber(told) ? Number(told) : told;
   if (shape === FLAG) return yesOrNo[String(told)] ?? told;
   return shape === TEXT && typeof told === 'number' ? String(told) : told;
 }
@@ -91,6 +102,5 @@ function read(shape: Shape, told: unknown): unknown {
 export function asTyped(call: Call<never, unknown>, answer: unknown) {
   const name = toldAs(call);
   const shape = calls[name] ?? calls[`${name}?`] ?? AS_IT_CAME;
-  const isNothing = answer === '' && shape !== AS_IT_CAME;
-  return (isNothing ? undefined : read(shape, answer)) ?? (name in calls ? emptyOf(shape) : null);
+  return read(shape, answer) ?? (name in calls ? emptyOf(shape) : null);
 }

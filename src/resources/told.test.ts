@@ -108,11 +108,13 @@ function shapeOfRecord(type: ts.Type): Shape {
     names.set(type, name);
     types[name] = {};
   }
-  const fields = checker.getPropertiesOfType(type).map((field): [string, Shape] => {
+  const fields = checker.getPropertiesOfType(type).flatMap((field): [string, Shape][] => {
     const told = checker.getTypeOfSymbol(field);
+    // A kind of record that never has it says nothing of what it is in another.
+    if (!something(told).length) return [];
     const shape = shapeOf(told);
     const isLeftOut = typeof shape !== 'number' && (field.flags & ts.SymbolFlags.Optional || canMiss(told));
-    return [field.name + (isLeftOut ? '?' : ''), shape];
+    return [[field.name + (isLeftOut ? '?' : ''), shape]];
   });
   const others = checker.getIndexInfosOfType(type).map((one): [string, Shape] => ['*', shapeOf(one.type)]);
   const shape = Object.fromEntries([...fields, ...others]);

@@ -35,8 +35,9 @@ export async function getInfo({ refresh = false } = {}): Promise<MallUser> {
 function takeInfo(record: MallUser) {
   user.cart_nums = record.cart_nums;
   user.is_vip_card_user = record.is_vip_card_user;
-  // Some malls tell the number that the person has there.
-  user.userInfo = { ...user.userInfo, ...record, id: user.userInfo.id };
+  // The mall may number and name them in its own way.
+  const { id, name, phone } = user.userInfo;
+  user.userInfo = { ...user.userInfo, ...record, id, name, phone };
   const coupons = record.register?.coupon_list;
   if (!coupons) return;
   settled.value = true;

@@ -31,6 +31,8 @@ export const useUser = defineStore('user', {
   getters: {
     /** Nobody who is logged in has begun anything here. */
     isVisitor: (state) => !state.hasLogin && !state.hasLapsed,
+    /** How the mall numbers them, once it has told that. */
+    mallId: ({ userInfo }) => userInfo.options?.user_id ?? userInfo.id,
     /** The same as a code: see `roles`. */
     role: (state) => roleNamed(state.identity),
   },

@@ -48,7 +48,7 @@ export function activityDay({ startTime }: Pick<Activity, 'startTime'>) {
   return `${day.split('-').slice(1).join('/')} ${weekdays[new Date(`${day}T00:00`).getDay()] ?? ''}`;
 }
 
-export const isFree = ({ price }: Pick<Activity, 'price'>) => price === '0.00' || price === 0;
+export const isFree = ({ price }: Pick<Activity, 'price'>) => Number(price) === 0;
 
 /** When it begins and ends, as far as it is told, as the activity's own page says it: "2026.12.24 18:30" */
 export const momentsOf = ({ startTime, endTime }: Partial<Pick<Activity, 'startTime' | 'endTime'>>) =>

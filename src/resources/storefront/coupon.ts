@@ -27,7 +27,7 @@ const day = (time?: string | null) => (time ?? '').slice(0, 10).replaceAll('-', 
 /** Until when a coupon is good, as its ticket says it. */
 export function validityText({ validDay, endTime, goodsCouponUserEntities: held }: GoodsCoupon) {
   if (held) return `${day(held.createTime)}-${day(held.overTime)}`;
-  return validDay ? `领取后${validDay}天内有效` : `${day(endTime)}前有效`;
+  return Number(validDay) ? `领取后${validDay}天内有效` : `${day(endTime)}前有效`;
 }
 
 /** Nobody takes more of it. */

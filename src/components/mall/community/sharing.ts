@@ -9,5 +9,5 @@ export const activityShared = (
 ): Shared => ({
   title,
   path: '/plugins/community/activity/activity',
-  params: { id, middleman_id: middleman_id || store.user.userInfo.id },
+  params: { id, middleman_id: middleman_id || store.user.mallId },
 });

@@ -187,11 +187,11 @@ export function dueFor(shop: PreviewShop, { sale, given }: OrderedAs = {}) {
       ...discounts.map(({ value }) => centsOf(value) || 0),
     ]);
   const costs = given ? [] : (bundlesIn(shop, sale)?.map(({ total }) => centsOf(total)) ?? ofLines());
-  return total_price ?? centsText(costs.reduce((sum, cents) => sum + cents, centsOf(express_price)));
+  return total_price || centsText(costs.reduce((sum, cents) => sum + cents, centsOf(express_price)));
 }
 /** The same for all of them. */
 export const totalDue = ({ total_price, mch_list }: OrderPreview, as?: OrderedAs) =>
-  total_price ?? centsText(mch_list.reduce((sum, shop) => sum + centsOf(dueFor(shop, as)), 0));
+  total_price || centsText(mch_list.reduce((sum, shop) => sum + centsOf(dueFor(shop, as)), 0));
 
 /** It is booked, and nothing is sent or picked up. */
 export const isBooked = ({ goods_list }: Pick<PreviewShop, 'goods_list'>) =>

@@ -94,8 +94,10 @@ export function daysIn({ has_calendar, calendar_key }: FormButton, entries: Form
   return Number(range.s.has_kuatian) ? days.slice(0, -1) : days;
 }
 
-export const optionOf = ({ pay_status, pay_price_list }: FormButton, choice: number) =>
-  pay_status === 'much' ? pay_price_list[choice] : undefined;
+/** What there is to choose from; nothing where all pay the same. */
+export const optionsOf = ({ pay_status, pay_price_list }: FormButton) =>
+  pay_status === 'much' ? pay_price_list : [];
+export const optionOf = (button: FormButton, choice: number) => optionsOf(button)[choice];
 
 /** How many pieces there are on each of some days; as many as one likes where that isn't limited. */
 export function stockOf(button: FormButton, choice: number, days: string[] = []) {

@@ -1,6 +1,6 @@
 import { mall } from '../../base/call';
 import type { CardOffer } from './card';
-import type { CouponRecord } from './coupon';
+import { isDiscount, type CouponRecord } from './coupon';
 import type { MemberLevel } from './member';
 
 /** What the operator calls things on the page that recharges, and the button's look; empty is the mall's own. */
@@ -84,8 +84,8 @@ const kinds: [RewardName, string, Telling][] = [
     'coupons',
     '优惠券奖励',
     ({ coupons }) =>
-      counted(coupons, '优惠券', ({ type, discount, sub_price }) =>
-        type === 1 ? `${discount}折` : `${Number(sub_price)}元`,
+      counted(coupons, '优惠券', (coupon) =>
+        isDiscount(coupon) ? `${coupon.discount}折` : `${Number(coupon.sub_price)}元`,
       ),
   ],
   ['cards', '卡券奖励', ({ cards }) => counted(cards, '卡券')],

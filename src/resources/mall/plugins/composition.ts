@@ -89,11 +89,9 @@ export interface ListedBundle extends Omit<Composition, 'name' | 'cover_pic_list
 /** All goods that a bundle in a list has, and the bundle as cards show it: where it has no name or pictures, by those. */
 export function shownBundle({ host_list, goods_list, ...bundle }: ListedBundle) {
   const goods = [...host_list, ...goods_list];
-  const called = {
-    name: goods.map(({ name }) => name).join('＋'),
-    cover_pic_list: goods.map((one) => one.cover_pic),
-  };
-  return { goods, card: { ...called, ...bundle } };
+  const name = bundle.name || goods.map((one) => one.name).join('＋');
+  const pictures = bundle.cover_pic_list?.length ? bundle.cover_pic_list : goods.map((one) => one.cover_pic);
+  return { goods, card: { ...bundle, name, cover_pic_list: pictures } };
 }
 
 /** Some goods of a bundle to choose from; each piece costs so much less in it. */

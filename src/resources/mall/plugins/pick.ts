@@ -14,7 +14,7 @@ declare module '../sale' {
 export const pick: SaleEntry = {
   tag: 'N元任选',
   says: ({ rule_price, rule_num, unit }) =>
-    rule_num ? `${Number(rule_price)}元任选${rule_num}${unit || '件'}` : '',
+    rule_num ? `${rule_price ? `${Number(rule_price)}元` : ''}任选${rule_num}${unit || '件'}` : '',
   canKeep: true,
 };
 
