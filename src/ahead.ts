@@ -29,10 +29,14 @@ export async function fetchLikely() {
   if (savesData()) return fetchLayers();
   for (const picture of [store.user.userInfo.avatarUrl, '/pages/my/image/add.png'])
     if (picture) new Image().src = picture;
+  const blocks = import('@/components/mall/pages/personBlocks/ahead').then(({ fetchBlocks }) =>
+    fetchBlocks(),
+  );
   // The tabs first, and on a narrow line one after the other: side by side neither has its pictures in time.
   await Promise.allSettled([
-    prefetch(...tabs.slice(1)).then(() => standBy('pages/my/my')),
-    import('@/components/mall/pages/personBlocks/ahead').then(({ fetchBlocks }) => fetchBlocks()),
+    // It stands by with all of its parts: one that doesn't come would be told to somebody who is on another page.
+    Promise.all([prefetch(...tabs.slice(1)), blocks]).then(() => standBy('pages/my/my')),
+    blocks.then(({ pictures }) => pictures),
     fetchLayers(),
   ]);
   await spare();

@@ -28,3 +28,17 @@ test('a newcomer hears of their coupons also where nothing could be fetched ahea
   await openAs(page, people.resident, 'pages/my/my');
   await expect(page.getByRole('dialog', { name: '新人礼包已到账' })).toContainText('新人专享券');
 });
+
+test('who does something else hears nothing of a part of a tab that could not be fetched ahead', async ({
+  page,
+}) => {
+  await page.route(/assets\/personBlocks-/, (route) => route.abort());
+  // It is fetched after all tabs.
+  const later = page.waitForRequest(/assets\/ai-discem-/);
+  await page.goto('/#/pages/index/index');
+  await later;
+  const told = page.getByRole('alertdialog', { name: '网络错误' });
+  await expect(told).toHaveCount(0);
+  await top(page).getByRole('button', { name: '我的', exact: true }).click();
+  await expect(told).toBeVisible();
+});

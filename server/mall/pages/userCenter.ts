@@ -44,7 +44,7 @@ join({
   menu: () => [
     // The storefront's orders stand apart from those of the mall.
     {
-      name: 'Vorn商城订单',
+      name: 'Vorn订单',
       picture: 'storefront',
       page: '/pages/shop/order/order',
       group: 'own',
