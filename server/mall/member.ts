@@ -65,9 +65,6 @@ onJoin((from, into) =>
 );
 
 join({
-  menu: () => [
-    { name: '会员等级', picture: 'level', page: '/pages/member/index/index', group: 'own', place: 60 },
-  ],
   list: { name: 'member', where: () => 'member = 1 AND negotiable = 0' },
 });
 

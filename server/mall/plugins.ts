@@ -3,6 +3,7 @@ import { addSale, saleOf, type Sale } from './sale';
 import type { AccountRow } from '../base/accountRecords';
 import type { MallUser } from '@/resources/account/mallUser';
 import type { MallConfig } from '@/resources/mall/pages/config';
+import { linkOf, type Entry } from '@/resources/mall/pages/usualCenter';
 import type { MenuEntry } from '@/resources/mall/pages/userCenter';
 import type { GoodsDetail, MallGoods } from '@/resources/mall/goods/goods';
 import type { Reduction } from '@/resources/mall/orders/pricing';
@@ -24,18 +25,6 @@ export interface Shown {
 interface OwnPrice {
   name: string;
   pays(cents: number): number;
-}
-
-/** A picture with a word, which opens a page. */
-interface Entry {
-  name: string;
-  /** Of `/images/mall/menu` in the menu, of `/images/mall/home/to-…` among the sales. */
-  picture: string;
-  page: string;
-  /** What else it does than to open its page. */
-  open_type?: string;
-  /** Smaller ones stand first. */
-  place: number;
 }
 
 /** The groups of the user center's menu, in their order. What one has stands right under the menu's own title. */
@@ -127,19 +116,11 @@ export function marksFor(user?: AccountRow) {
 export const knownOf = (user: AccountRow) => merge(plugins.map((plugin) => plugin.person?.(user)));
 
 const byPlace = (one: Entry, other: Entry) => one.place - other.place;
-const linkOf = ({ name, picture, page, open_type = 'navigate' }: Entry, pictures: string) => ({
-  name,
-  icon_url: `/images/mall/${pictures}${picture}.png`,
-  link_url: page,
-  open_type,
-});
 
 export function menuFor(user?: AccountRow) {
   const entries = plugins.flatMap((plugin) => plugin.menu?.(user) ?? []).sort(byPlace);
   return Object.entries(groups).flatMap(([key, group]) =>
-    entries
-      .filter((entry) => entry.group === key)
-      .map((entry): MenuEntry => ({ ...linkOf(entry, 'menu/'), group })),
+    entries.filter((entry) => entry.group === key).map((entry): MenuEntry => ({ ...linkOf(entry), group })),
   );
 }
 

@@ -22,6 +22,7 @@ import { transaction } from '../base/database';
 import { pageOfRows } from '../base/paging';
 import { id, oneOf, text } from '../base/shapes';
 import { centsText } from '@/resources/base/format';
+import { bookedText } from '@/resources/mall/goods/bookedDays';
 import { companies } from '@/resources/mall/orders/parcel';
 import { isWaybill } from '@/resources/mall/orders/refund';
 import {
@@ -63,7 +64,7 @@ export function shownToOffice(refund: RefundRow): OfficeRefund {
     order: { name, mobile, send_type },
     plugin_data,
     detail,
-    select_date: detail[0]!.goods_info!.goods_attr.select_date ?? {},
+    select_date: { day: bookedText(detail[0]!.goods_info!.goods_attr.select_date) },
     detailExpress: parcelsForRefund(refund.id).map((parcel) => ({
       ...shownParcel(parcel, []),
       is_back: parcel.back,

@@ -32,7 +32,7 @@ export const localUrl = `${baseUrl}/local`;
 export const appUrl = root(env.VITE_APP_URL, baseUrl);
 
 /** The app's own pictures; the paths of all others are relative to the own server's root. */
-const inApp = /^\/(static|pages)\//;
+const inApp = /^\/(static|pages|images\/mall\/menu)\//;
 
 /** A picture as a page shows it. */
 export function pictureUrl(path: string) {

@@ -20,6 +20,9 @@ export const useUserCenter = defineStore('userCenter', {
       // It has the counts of whoever asked.
       if (id !== user.userInfo.id) return;
       if (user_center) this.data = user_center;
+      // Not before the answer: nothing is drawn that another center would push away.
+      else if (!this.hasBlocks)
+        this.data = (await import('@/resources/mall/pages/usualCenter')).usualCenter();
       if (user_center_title) this.title = user_center_title;
     },
   },

@@ -10,7 +10,7 @@ const tap = (page: Page, name: string | RegExp) => button(page, name).first().cl
 const arrives = (page: Page, address: RegExp) => expect(page).toHaveURL(address);
 
 /** Answers what the mall's operator has put together in place of our own. */
-const arrange = (page: Page, user_center: object) =>
+const arrange = (page: Page, user_center?: object) =>
   page.route(/r=api\/user\/config/, (route) =>
     route.fulfill({ json: { code: 0, data: { config: { user_center } } } }),
   );
@@ -138,6 +138,15 @@ test('what a mall leaves open is as usual: the steps of orders, and who one is',
   await expect(top(page).getByRole('article')).toContainText('¥25.90');
   await tap(page, '售后');
   await arrives(page, /order\/index\/index\?status=5$/);
+});
+
+test('a mall that has put nothing together has what every mall has', async ({ page }) => {
+  await arrange(page);
+  await openAs(page, await register(page), CENTER);
+  await expect(top(page).getByText('注册时间：')).toBeVisible();
+  await expect(button(page, '待付款')).toBeVisible();
+  await tap(page, '我的表单');
+  await arrives(page, /diy\/list\/list$/);
 });
 
 test('name and picture are those of the outside account again', async ({ page }) => {

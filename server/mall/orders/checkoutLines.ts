@@ -12,7 +12,7 @@ import { row } from '../../base/database';
 import { id, list, oneOf, text, whole } from '../../base/shapes';
 import { centsOf, dateText, minuteText, timeChange } from '@/resources/base/format';
 import type { PreviewLine } from '@/resources/mall/orders/checkout';
-import { bookingOf, daysAfter, openDays } from '@/resources/mall/goods/bookedDays';
+import { bookingOf, daysAfter, openDays, type PricedDays } from '@/resources/mall/goods/bookedDays';
 import { isMemberPrice, whyNot, type GoodsAttr, type GoodsToPick } from '@/resources/mall/goods/goods';
 import { eachOrAll } from '@/resources/mall/orders/pricing';
 
@@ -35,7 +35,7 @@ export interface Line {
   days: string[];
   day: string;
   /** What each of them costs. */
-  dayPrices?: Record<string, string | 0>[];
+  dayPrices?: PricedDays;
   /** What the goods ask, what was answered, and why that won't do. */
   form_id: number;
   form_data: unknown[];

@@ -8,6 +8,7 @@ import { answer, answerAll, Refusal } from '../../base/answer';
 import { insert, row, table } from '../../base/database';
 import { id } from '../../base/shapes';
 import { centsText } from '@/resources/base/format';
+import type { PricedDays } from '@/resources/mall/goods/bookedDays';
 import type { PreviewLine } from '@/resources/mall/orders/checkout';
 import type { FormEntry } from '@/resources/mall/pages/form';
 import { checkForm, valuesFrom, type FormItem, type FormulaPart } from '@/resources/mall/pages/formField';
@@ -84,8 +85,9 @@ export function answersOf(id: number, check: (order: number) => unknown): FormSu
   const { num, cost, goods_info, form_id, form_data } = line!;
   const entries = JSON.parse(form_data) as FormEntry[];
   const { select_date } = (JSON.parse(goods_info) as PreviewLine).goods_attr;
+  const { data: booked } = (select_date ?? {}) as { data?: PricedDays };
   // What is booked costs what its days cost; the form may have added to that.
-  const days = sumOf(select_date?.data ?? [], (day) => Math.round(Number(Object.values(day)[0]) * 100));
+  const days = sumOf(booked ?? [], (day) => Math.round(Number(Object.values(day)[0]) * 100));
   const goods_price = centsText(days || cost / num);
   const { eval_list } = goodsForms[form_id - 1]?.form_data.find(({ id }) => id === 'calc')?.data ?? {};
   const valueOf = ({ key, label }: FormulaPart) => {
@@ -98,7 +100,7 @@ export function answersOf(id: number, check: (order: number) => unknown): FormSu
     form_data: entries.filter(({ key }) => key !== 'calc'),
     pay_price: centsText(line!.paid),
     attr_list: orderedGoods(line!).attr_list,
-    select_date: select_date?.data,
+    select_date: booked,
     number: num,
     goods_price,
     total_price: centsText(cost),

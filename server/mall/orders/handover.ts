@@ -2,6 +2,7 @@ import { deliveriesOf, nextDelivery } from '../deliveries';
 import { linesOf, orderedGoods, type OrderRow } from '../orderRecords';
 import { insert, rows, table } from '../../base/database';
 import { dateText, timeChange } from '@/resources/base/format';
+import { bookedText } from '@/resources/mall/goods/bookedDays';
 
 /** Who has handed something over at a counter, and what they say of it. */
 export interface HandedBy {
@@ -74,7 +75,7 @@ export function whyNotToday(order: number, number = nextDelivery(order)?.number)
   const next = nextDelivery(order);
   if (!next) {
     const [from] = linesOf(order).flatMap(
-      (line) => orderedGoods(line).goods_attr.select_date?.day?.slice(0, 10) ?? [],
+      (line) => bookedText(orderedGoods(line).goods_attr.select_date).slice(0, 10) || [],
     );
     return from && from > dateText(new Date()) ? `${from}起可以使用` : undefined;
   }

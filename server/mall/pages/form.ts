@@ -1,4 +1,3 @@
-import { join } from '../plugins';
 import { addBeside } from '../goods/goods';
 import { randomUUID } from 'node:crypto';
 import * as v from 'valibot';
@@ -119,12 +118,6 @@ table(
       });
   },
 );
-
-join({
-  menu: () => [
-    { name: '我的表单', picture: 'form', page: '/plugins/diy/list/list', group: 'own', place: 70 },
-  ],
-});
 
 const buttonIn = (list: FormItem[]) => list.find(({ id }) => id === 'button')!.data as FormButton;
 

@@ -79,7 +79,7 @@ test.each<[GoodsFilter, (goods: MallGoods) => number]>([
 });
 
 test('the ten most wanted, one below the other', async () => {
-  const hot = await askMall(hotGoods, undefined);
+  const { list: hot } = await askMall(hotGoods, undefined);
   expect(hot).toHaveLength(10);
   const [first] = findGoods('onShelf = 1 ORDER BY sold DESC LIMIT 1');
   expect(hot[0]).toMatchObject({ sort: 1, title: first!.name });

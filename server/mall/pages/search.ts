@@ -54,11 +54,11 @@ answerAll(goodsList, goodsFilter, ({ asked, user }) => {
   return { list: (shownIn(asked.sign) ?? shownGoods)(list, user), pagination };
 });
 
-answerAll(hotGoods, () =>
-  findGoods('onShelf = 1 ORDER BY sold DESC, id LIMIT 10').map(({ id, mch, cover, name }, index) => ({
+answerAll(hotGoods, () => ({
+  list: findGoods('onShelf = 1 ORDER BY sold DESC, id LIMIT 10').map(({ id, mch, cover, name }, index) => ({
     sort: index + 1,
     cover_pic: cover,
     title: name,
     url: pageIn('', id, mch),
   })),
-);
+}));

@@ -5,6 +5,7 @@ import type { AccountRow } from '../../base/accountRecords';
 import { answerAll, local } from '../../base/answer';
 import { oneOf } from '../../base/shapes';
 import { userCenterConfig, type CenterItem, type FixedCenter } from '@/resources/mall/pages/userCenter';
+import { usualCenter, usualEntries } from '@/resources/mall/pages/usualCenter';
 
 const forms = ['list', 'record'] as const;
 let form: (typeof forms)[number] = 'list';
@@ -42,6 +43,7 @@ const orderBar = (user?: AccountRow) => [
 
 join({
   menu: () => [
+    ...usualEntries.map((entry) => ({ ...entry, group: 'own' as const })),
     // The storefront's orders stand apart from those of the mall.
     {
       name: 'Vorn订单',
@@ -54,26 +56,8 @@ join({
   ],
 });
 
-const address = { status: 1, mode: 1 };
-
 const blocks = (user?: AccountRow): CenterItem[] => [
-  { id: 'user', data: { address, code: 1 } },
-  { id: 'foot', data: { layout: 2, style: 2, mode: 1 } },
-  {
-    id: 'account',
-    data: {
-      mode: 2,
-      integral: 1,
-      balance: 1,
-      coupon: 1,
-      card: 1,
-      recharge_setting: { status: 1 },
-      integer_page_url: '/pages/user-center/integral-detail/integral-detail',
-    },
-  },
-  { id: 'svip', data: {} },
-  { id: 'order', data: { order_bar: orderBar(user) } },
-  { id: 'menu', data: { show_title: 1, title: '常用服务', title_style: 2, menus: menuFor(user) } },
+  ...usualCenter(menuFor(user), orderBar(user)),
   {
     id: 'rubik',
     data: {
@@ -92,7 +76,7 @@ const blocks = (user?: AccountRow): CenterItem[] => [
 ];
 
 const record = (user?: AccountRow): FixedCenter => ({
-  address,
+  address: { status: 1, mode: 1 },
   is_foot_bar_status: 1,
   account_bar: { status: 1 },
   foot_bar: [

@@ -1,4 +1,3 @@
-import { join as joinMall } from '../plugins';
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import * as v from 'valibot';
@@ -43,12 +42,6 @@ table(
     save(id, 0, { ...me, ...parents, type: 1, detail: '16号楼801室' });
   },
 );
-
-joinMall({
-  menu: () => [
-    { name: '商城地址', picture: 'address', page: '/pages/address/address', group: 'own', place: 50 },
-  ],
-});
 
 // A book has one default at most, and it is that of the one that remains.
 onJoin((from, into) =>

@@ -1,6 +1,5 @@
 import { randomInt } from 'node:crypto';
 import * as v from 'valibot';
-import { join } from '../plugins';
 import { sumOf } from '../orderRecords';
 import * as seeds from '../seeds/cards';
 import { accountByPhone, demo, onJoin, type AccountRow } from '../../base/accountRecords';
@@ -101,12 +100,6 @@ onJoin((...both) =>
     ...both,
   ),
 );
-
-join({
-  menu: () => [
-    { name: '我的卡券', picture: 'card', page: '/pages/card/index/index', group: 'own', place: 20 },
-  ],
-});
 
 const now = () => timeChange(Date.now());
 

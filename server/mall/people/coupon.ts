@@ -1,5 +1,4 @@
 import * as v from 'valibot';
-import { join } from '../plugins';
 import { findGoods, type GoodsRow } from '../goods/goods';
 import { categoriesOf, categoryNamed, standIn } from '../goods/shelves';
 import { levelOf, memberLevels } from '../member';
@@ -115,12 +114,6 @@ table(
     add('会员折扣券', 0, 99, { level: 3, type: '1', off: 8.5, most: 50_00 });
   },
 );
-
-join({
-  menu: () => [
-    { name: '优惠券', picture: 'coupon', page: '/pages/coupon/index/index', group: 'own', place: 10 },
-  ],
-});
 
 const forCategory = (name: string) => ({ category: categoryNamed(name) });
 

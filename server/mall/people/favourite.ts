@@ -1,4 +1,3 @@
-import { join } from '../plugins';
 import * as v from 'valibot';
 import { findGoods, goodsOf, shownGoods, type Counted, type Whole } from '../goods/goods';
 import { standIn } from '../goods/shelves';
@@ -55,12 +54,6 @@ table(
       insert('mall_shop_favourites', { account: resident.id, mch, at: Date.now() - mch });
   },
 );
-
-join({
-  menu: () => [
-    { name: '我的收藏', picture: 'favourite', page: '/pages/favorite/favorite', group: 'own', place: 30 },
-  ],
-});
 
 export const isFavourite = (goods: number, user?: AccountRow) =>
   Boolean(user && row('SELECT 1 FROM mall_favourites WHERE account = ? AND goods = ?', user.id, goods));

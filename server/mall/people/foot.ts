@@ -1,7 +1,6 @@
 import * as v from 'valibot';
 import { findGoods, shownGoods } from '../goods/goods';
 import { sumOf } from '../orderRecords';
-import { join } from '../plugins';
 import { spentOn } from '../refundRecords';
 import { accountByPhone, demo, type AccountRow } from '../../base/accountRecords';
 import { answer } from '../../base/answer';
@@ -41,12 +40,6 @@ table(
         );
   },
 );
-
-join({
-  menu: () => [
-    { name: '我的足迹', picture: 'foot', page: '/pages/foot/index/index', group: 'own', place: 40 },
-  ],
-});
 
 export const footprintsOf = (account: number) =>
   row<{ count: number }>('SELECT count(*) AS count FROM mall_footprints WHERE account = ?', account)!.count;

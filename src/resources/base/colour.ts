@@ -12,3 +12,6 @@ function brightness(colour: string) {
 /** The colour of words on a colour that somebody else has chosen: white or ink, whichever stands out more. */
 export const wordsOn = (colour: string) =>
   brightness(colour) ** 2 > brightness(WHITE) * brightness(INK) ? INK : WHITE;
+
+/** Whether words in this colour, "#0E7A43", ask for a dark ground. */
+export const isBright = (colour = '') => /^#[\da-f]{6}$/i.test(colour) && wordsOn(colour) === INK;

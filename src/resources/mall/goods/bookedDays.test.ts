@@ -1,11 +1,13 @@
 import { expect, test } from 'vitest';
 import {
+  bookedText,
   bookingOf,
   countText,
   daysAfter,
   firstDay,
   openDays,
   whyNotDays,
+  type BookedFor,
   type FormGoods,
 } from './bookedDays';
 
@@ -102,3 +104,16 @@ test('a single day has its own price and stock', () => {
   expect(daysAfter(alone, ['2026-12-30'], '2026-12-31')).toEqual(['2026-12-31']);
   expect(bookingOf(alone, open, ['2026-12-31'])).toMatchObject({ price: '120.20', stock: 2 });
 });
+
+test.each<[string, BookedFor, string]>([
+  [
+    'in words',
+    { day: '2026-12-24 至 2026-12-26', data: [{ '2026-12-24': '99.00' }] },
+    '2026-12-24 至 2026-12-26',
+  ],
+  ['by its day', [{ '2026-12-28': '30.00' }], '2026-12-28'],
+  ['by each day', [{ '2026-12-30': 0 }, { '2027-01-02': 0 }], '2026-12-30 至 2027-01-02'],
+  ['as they were sent', '{"before":"2026-12-28","after":"2026-12-28","data":[]}', '2026-12-28'],
+  ['otherwise', '周六上午', '周六上午'],
+  ['not at all', [], ''],
+])('the days of an order are told %s', (_, told, text) => expect(bookedText(told)).toBe(text));

@@ -32,11 +32,29 @@ export interface BookableDay {
   value: { stock: number; member_price: string; calc_price: string };
 }
 
-/** The chosen days, and what each of them costs, as orders send them. */
+/** Each day, and what it costs. */
+export type PricedDays = Record<string, string | number>[];
+
+/** The chosen days, as orders send them. */
 interface BookedDays {
   before: string;
   after: string;
-  data: Record<string, string | 0>[];
+  data: PricedDays;
+}
+
+/** For which days something is booked, as orders tell it: in words, by each day, or as they were sent. */
+export type BookedFor = { day?: string; data?: PricedDays } | BookedDays | PricedDays | string | null;
+
+/** "2026-12-24", or "2026-12-24 至 2026-12-27"; empty for what isn't booked. */
+export function bookedText(told: BookedFor = null) {
+  const days =
+    JSON.stringify(told)
+      .match(/\d{4}-\d\d-\d\d/g)
+      ?.toSorted() ?? [];
+  const [first, last] = [days[0], days.at(-1)];
+  if (first && last) return first === last ? first : `${first} 至 ${last}`;
+  if (typeof told === 'string') return told;
+  return (told && 'day' in told && told.day) || '';
 }
 
 /** The day so many days after another. */

@@ -296,7 +296,7 @@ export interface HotGoods {
   title: string;
   url: string;
 }
-export const hotGoods = mall<void, HotGoods[]>('goods.hot', { method: 'GET' });
+export const hotGoods = mall<void, { list: HotGoods[] }>('goods.hot', { method: 'GET' });
 
 /** How the title over some recommended goods looks. */
 export interface RecommendStyle {

@@ -39,6 +39,7 @@ test.each<Case>([
     {},
     { price: '¥25.90', old: '¥30.00' },
   ],
+  ['goods to be won', { sign: 'lottery' }, {}, { price: '免费', old: '¥39.90' }],
   ['a price that was never higher', { original_price: '29.90' }, {}, { old: '' }],
   [
     "a member's price takes the place of the old one",

@@ -11,12 +11,15 @@ export const yuanText = (price: string | number = 0) => `¥${moneyText(price)}`;
 
 type Asked = Pick<MallGoods, 'price' | 'is_negotiable' | 'sign'> & Marked;
 
+/** What a sale asks where nothing has to be paid. */
+export const FREE = '免费';
+
 /** What is asked for goods in a list: in money, in a sale's own currency with some money on top, or what stands there instead. */
 export function priceContent(goods: Asked, negotiable = '价格面议') {
   if (goods.is_negotiable === 1) return negotiable;
   const own = saleEntry(goods.sign)?.price?.(goods);
   if (!own) return yuanText(goods.price);
-  return Number(goods.price) > 0 ? `${own}+${moneyText(goods.price)}元` : own;
+  return Number(goods.price) > 0 && own !== FREE ? `${own}+${moneyText(goods.price)}元` : own;
 }
 
 /** What all of something costs that may ask for the mall's points, and for money on top: "800积分+9.90元". */

@@ -2,6 +2,7 @@ import { mall } from '../../base/call';
 import { centsOf, centsText } from '../../base/format';
 import type { FormEntry } from '../pages/form';
 import type { FormItem } from '../pages/formField';
+import { bookedText, type BookedFor } from '../goods/bookedDays';
 import type { AttrGroup, AttrOption, GoodsType } from '../goods/goods';
 import { saleEntry } from '../sale';
 import type { StoreRecord } from '../goods/store';
@@ -95,7 +96,7 @@ export interface PreviewLine {
   goods_attr: {
     id: number;
     pic_url: string;
-    select_date?: { day: string; data?: Record<string, string | number>[] };
+    select_date?: BookedFor;
   };
   /** The address lies where no rider goes. */
   address_disabled?: boolean;
@@ -195,7 +196,9 @@ export const totalDue = ({ total_price, mch_list }: OrderPreview, as?: OrderedAs
 
 /** It is booked, and nothing is sent or picked up. */
 export const isBooked = ({ goods_list }: Pick<PreviewShop, 'goods_list'>) =>
-  goods_list.some(({ goods_type, goods_attr }) => goods_type === 'form-goods' || goods_attr.select_date);
+  goods_list.some(
+    ({ goods_type, goods_attr }) => goods_type === 'form-goods' || bookedText(goods_attr.select_date),
+  );
 
 /** The address of a preview, however it was sent. */
 export function addressOf({ address }: Pick<OrderPreview, 'address'>): OrderAddress | undefined {

@@ -1,6 +1,7 @@
 import { mall } from '../../base/call';
 import type { Tone } from '../../base/status';
 import type { FormEntry } from '../pages/form';
+import { bookedText, type BookedFor } from '../goods/bookedDays';
 import { kindOf, type GoodsType, type MallPage } from '../goods/goods';
 import type { CallOff, RefundRecord } from './refund';
 import { saleEntry } from '../sale';
@@ -20,7 +21,7 @@ export interface OrderedGoods {
   pic_url: string;
   page_url: string;
   attr_list?: { attr_group_name: string; attr_name: string }[];
-  goods_attr: { id?: number; name: string; cover_pic: string; pic_url: string } & Booked;
+  goods_attr: { id?: number; name: string; cover_pic: string; pic_url: string; select_date?: BookedFor };
   num?: number;
   /** What a piece cost. */
   price?: Yuan;
@@ -29,8 +30,9 @@ export interface OrderedGoods {
 }
 
 /** A line of an order. */
-export interface OrderLine extends Booked {
+export interface OrderLine {
   id: number;
+  select_date?: BookedFor;
   /** Some lists name just the `goods`. */
   goods_info?: OrderedGoods;
   goods_type: GoodsType;
@@ -318,7 +320,7 @@ export function goodsShown({ goods_info, goods, ...line }: ToldLine, day?: strin
     price: custom_currency.length ? [...custom_currency, ...inMoney].join('+') : price && `¥${price}`,
     // Not all servers tell what one of several pieces cost.
     sum: price || !line.total_price ? undefined : `¥${line.total_price}`,
-    day: goods_attr?.select_date?.day ?? line.select_date?.day ?? day,
+    day: bookedText(goods_attr?.select_date) || bookedText(line.select_date) || day,
   };
 }
 

@@ -57,6 +57,8 @@ test.each<[string, FieldSettings, said: object, offered: boolean]>([
   ['some days backwards', date('date'), { ...days, begin_at: '2026-04-01', end_at: today }, false],
   ['no last day', date('date'), { ...days, begin_at: '2026-04-01' }, false],
   ['no text', date('date', alone), { ...days, alone_at: [today] }, false],
+  ['a time where none are named', { type: 'time' }, { ...time, text: '09:30', alone_time: '09:30' }, true],
+  ['a day where none are named', { type: 'date' }, { ...days, alone_at: '1986-05-04' }, true],
   ['nothing', furniture, {}, false],
   ['nothing where nothing is offered', menu('basic', []), {}, false],
 ])('of a menu, %s', (_, data, said, offered) =>

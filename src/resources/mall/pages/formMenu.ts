@@ -26,16 +26,29 @@ function wheel(options: (MenuOption | MenuRegion)[], wheels: number, before: Men
   );
 }
 
+/** A menu that says nothing of its times has all of the day. */
+const allDay: NonNullable<MenuData['time']> = {
+  show_type: 'alone',
+  limit_time: 30,
+  start_list: [{ time: ['00:00', '23:30'] }],
+};
+const hasAllDay = ({ type, type_data }: FieldSettings) =>
+  type === 'time' && !type_data?.time?.start_list?.length;
+
+/** What the wheels stand on before anything is chosen, where that isn't the first: few mean a time at night. */
+export const menuStart = (data: FieldSettings) => (hasAllDay(data) ? ['09:00'] : []);
+
 const starts: Record<string, Omit<MenuValue, 'type'>> = {
   address: { province_id: '', city_id: '', district_id: '' },
   time: { begin_time: '', end_time: '' },
 };
 
 /** What a menu offers, in wheels that depend on each other; dates have their own. */
-export function menuChoices({ type = '', type_data = {} }: FieldSettings): MenuChoice[] {
-  const { time, address, store, basic } = type_data;
-  const times = time && timeSlots(time).map((label) => ({ label }));
-  const options = { time: times, address, store, basic }[type] ?? [];
+export function menuChoices(data: FieldSettings): MenuChoice[] {
+  const { type = '', type_data } = data;
+  const { time = allDay, address, store, basic } = type_data ?? {};
+  const times = type === 'time' ? timeSlots(hasAllDay(data) ? allDay : time) : [];
+  const options = { time: times.map((label) => ({ label })), address, store, basic }[type] ?? [];
   return options.length ? wheel(options, depth(options), { type, ...starts[type] }) : [];
 }
 
@@ -50,6 +63,13 @@ export function menuPath(choices: MenuChoice[], said: MenuValue): MenuChoice[] |
 }
 
 type DateMenu = NonNullable<MenuData['date']>;
+
+/** How a menu asks for dates, where it does; one that says nothing of them asks for one of any. */
+export const datesOf = ({ type, type_data }: FieldSettings): DateMenu | undefined =>
+  type === 'date'
+    ? (type_data?.date ?? { type: 'date', show_type: 'alone', is_now: 0, start_at: '', end_at: '' })
+    : undefined;
+
 const lengths = { year: 4, month: 7, date: 10 };
 
 /** The first and the last date that can be chosen on `today`, written as the menu asks for them. */
@@ -80,6 +100,6 @@ function readDates(menu: DateMenu, said: MenuValue, today: string): MenuValue | 
 
 /** What somebody sends as the choice of a menu; nothing when it isn't offered. */
 export function readMenu(data: FieldSettings, said: MenuValue, today: string) {
-  if (data.type !== 'date') return menuPath(menuChoices(data), said)?.at(-1)!.said ?? null;
-  return data.type_data?.date ? readDates(data.type_data.date, said, today) : null;
+  const dates = datesOf(data);
+  return dates ? readDates(dates, said, today) : (menuPath(menuChoices(data), said)?.at(-1)!.said ?? null);
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { amountText, daysIn, formCents, moneyTyped, times, type FormButton } from './formPrice';
+import { amountText, daysIn, formCents, isStockKnown, moneyTyped, times, type FormButton } from './formPrice';
 import { evaluate } from './formula';
 import { timeSlots } from './timeSlots';
 
@@ -46,6 +46,18 @@ test.each([
     s: { key: 'days', is_alone: 0, ...s },
   };
   expect(daysIn(button, [{ key: 'calendar', label: '', value }])).toHaveLength(days);
+});
+
+test('what is left is said at once, unless it depends on days that nobody has chosen', () => {
+  const option = { title: '单人桌', pay_price: 20, user_member_price: 20, stock_num: 3, key: 'a' };
+  const known = (more: object, days: string[] = []) =>
+    isStockKnown(
+      { ...button, pay_status: 'much', has_limit_stock_num: 0, pay_price_list: [{ ...option, ...more }] },
+      0,
+      days,
+    );
+  const left_on = { '2026-12-24': 1 };
+  expect([known({}), known({ left_on }), known({ left_on }, ['2026-12-24'])]).toEqual([true, false, true]);
 });
 
 const slots = (show_type: string, limit_time: number, ...periods: [string, string][]) =>

@@ -106,6 +106,11 @@ export function stockOf(button: FormButton, choice: number, days: string[] = [])
   return Math.max(0, Math.min(stock_num, ...days.map((day) => left_on?.[day] ?? stock_num)));
 }
 
+/** How much is left isn't known before the days are, where it depends on them. */
+export const isStockKnown = (button: FormButton, choice: number, days: string[]) =>
+  stockOf(button, choice) < Infinity &&
+  (days.length > 0 || !isOn(button.has_calendar) || !(optionOf(button, choice) ?? button).left_on);
+
 /** Whether others have all that there is on a day. */
 export const isFull = (button: FormButton, day: string) =>
   (button.pay_status === 'much' ? button.pay_price_list : [button]).every(

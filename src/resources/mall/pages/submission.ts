@@ -29,10 +29,31 @@ export const sendForm = mall<
   { form_id: number; is_pay: 0 | 1 }
 >('diy.new_form', { once: true });
 
-/** Something that somebody got for a form. */
+/** Something that somebody got for a form: "赠送积分" and "20积分", or its kind, its name and how many of it. */
 export interface FormReward {
-  label: string;
-  value: string;
+  label?: string;
+  value?: string;
+  type?: string;
+  name?: string;
+  num?: number;
+}
+
+const rewardKinds: Record<string, string> = {
+  balance: '赠送金额',
+  integral: '赠送积分',
+  member: '赠送会员',
+  coupon: '赠送优惠券',
+  card: '赠送卡券',
+};
+/** Of these, the number isn't in the name. */
+const counted = ['coupon', 'card'];
+
+/** What is said of a reward; nothing where it has no name. */
+export function rewardText({ type = '', num = 1, ...reward }: FormReward) {
+  const name = reward.value || reward.name;
+  if (!name) return [];
+  const pieces = counted.includes(type) && num > 1 ? ` ×${num}` : '';
+  return [{ name: name + pieces, note: reward.label ?? rewardKinds[type] ?? '' }];
 }
 
 export const formResult = mall<

@@ -6,6 +6,7 @@ import type { ShopRecord } from './shop';
 import type { StoreRecord } from '../goods/store';
 import type { ShareLook, StoreHead } from './storePage';
 import type { FormDefinition } from './submission';
+import type { Place } from './cube';
 import type { TopicRecord } from './topic';
 
 /** Where a part leads, as templates write it. */
@@ -94,7 +95,10 @@ export interface Modules {
     columns?: number;
     lineNum?: number;
     color?: string;
+    /** "img": on a picture. */
+    bgType?: string;
     backgroundColor?: string;
+    backgroundPicUrl?: string;
   };
   banner: Room & {
     /** Their pictures have either name. */
@@ -122,18 +126,12 @@ export interface Modules {
     /** 36, 28 or 24. */
     fontSize?: number;
   };
-  /** A cube of pictures; `style` says how many there are, and how they lie: see `appImageAd`. */
+  /** A cube of pictures; `style` says how many there are, and how they lie: see `cube.ts`. */
   rubik: {
     style: number;
-    list: (TemplateLink & { pic_url: string; name: string })[];
+    list: (TemplateLink & Place & { pic_url: string; name: string })[];
     height?: number;
-    hotspot?: {
-      left: number;
-      top: number;
-      width: number;
-      height: number;
-      link?: { value: string; open_type: string };
-    }[];
+    hotspot?: (Place & { link?: { value: string; open_type: string } })[];
   };
   video: Room & { url: string; pic_url?: string; hasAuto?: boolean; hasCycle?: boolean };
   empty: { height?: number; background?: string };

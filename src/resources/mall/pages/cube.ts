@@ -1,0 +1,65 @@
+/** Where something lies on a cube of pictures: in per cent of it, or in layout units. */
+export interface Place {
+  left?: number | string;
+  top?: number | string;
+  width?: number | string;
+  height?: number | string;
+}
+
+/** How many of twelve columns and two rows each picture takes, by the cube's style. */
+const layouts: Record<number, [columns: number, rows: number][]> = {
+  1: [[12, 2]],
+  2: Array(2).fill([6, 2]),
+  3: [
+    [6, 2],
+    [6, 1],
+    [6, 1],
+  ],
+  4: Array(4).fill([6, 1]),
+  5: Array(3).fill([4, 2]),
+  6: Array(4).fill([3, 2]),
+  7: [
+    [6, 2],
+    [6, 1],
+    [3, 1],
+    [3, 1],
+  ],
+  8: [
+    [6, 1],
+    [6, 1],
+    [4, 1],
+    [4, 1],
+    [4, 1],
+  ],
+};
+const heights: Record<number, number> = { 1: 286, 2: 170, 5: 216, 6: 156 };
+
+/** A cube that doesn't say how high it is. */
+export const usualHeight = (style: number) => heights[style] ?? 360;
+
+/** The cells for so many pictures; where the style says nothing, all of them have one. */
+export const cellsFor = (style: number, pictures: number) =>
+  layouts[style] ?? Object.values(layouts).find(({ length }) => length >= pictures) ?? layouts[8]!;
+
+const sizeOf = (side: number | string = 0) => parseFloat(String(side)) || 0;
+
+/** The style of places on a cube of this height, which none of them leaves. */
+export function placesOn(places: Place[], cubeHeight: number) {
+  const sizes = places.map(({ left, top, width, height }) => [left, top, width, height].map(sizeOf));
+  // Nothing has more than all per cent: then they are layout units, of a page that is 750 wide.
+  const whole = sizes.flat().some((size) => size > 100) ? [750, cubeHeight] : [100, 100];
+  const percent = (size: number, axis: number) => Math.min(100, Math.max(0, (size / whole[axis]!) * 100));
+  return sizes.map(([left, top, width, height]) => {
+    const [x, y] = [percent(left!, 0), percent(top!, 1)];
+    return {
+      left: `${x}%`,
+      top: `${y}%`,
+      width: `${Math.min(percent(width!, 0), 100 - x)}%`,
+      height: `${Math.min(percent(height!, 1), 100 - y)}%`,
+    };
+  });
+}
+
+/** Whether pictures say themselves where they lie; the four plain styles need nobody to tell. */
+export const arePlaced = (style: number, pictures: Place[]) =>
+  ![1, 2, 3, 4].includes(style) && pictures.every(({ width, height }) => sizeOf(width) && sizeOf(height));

@@ -1,0 +1,55 @@
+import type { CenterItem, MenuEntry, OrderEntry } from './userCenter';
+
+/** A picture with a word, which opens a page. */
+export interface Entry {
+  name: string;
+  /** Of `/images/mall/menu` in the menu, of `/images/mall/home/to-…` among the sales. */
+  picture: string;
+  page: string;
+  /** What else it does than to open its page. */
+  open_type?: string;
+  /** Smaller ones stand first. */
+  place: number;
+}
+
+export const linkOf = ({ name, picture, page, open_type = 'navigate' }: Entry, pictures = 'menu/') => ({
+  name,
+  icon_url: `/images/mall/${pictures}${picture}.png`,
+  link_url: page,
+  open_type,
+});
+
+/** What every mall has for a person. */
+export const usualEntries: Entry[] = [
+  { name: '优惠券', picture: 'coupon', page: '/pages/coupon/index/index', place: 10 },
+  { name: '我的卡券', picture: 'card', page: '/pages/card/index/index', place: 20 },
+  { name: '我的收藏', picture: 'favourite', page: '/pages/favorite/favorite', place: 30 },
+  { name: '我的足迹', picture: 'foot', page: '/pages/foot/index/index', place: 40 },
+  { name: '商城地址', picture: 'address', page: '/pages/address/address', place: 50 },
+  { name: '会员等级', picture: 'level', page: '/pages/member/index/index', place: 60 },
+  { name: '我的表单', picture: 'form', page: '/plugins/diy/list/list', place: 70 },
+];
+
+/** The user center before an operator has put one together. */
+export const usualCenter = (
+  menus: MenuEntry[] = usualEntries.map((entry) => linkOf(entry)),
+  order_bar?: OrderEntry[],
+): CenterItem[] => [
+  { id: 'user', data: { address: { status: 1, mode: 1 }, code: 1 } },
+  { id: 'foot', data: { layout: 2, style: 2, mode: 1 } },
+  {
+    id: 'account',
+    data: {
+      mode: 2,
+      integral: 1,
+      balance: 1,
+      coupon: 1,
+      card: 1,
+      recharge_setting: { status: 1 },
+      integer_page_url: '/pages/user-center/integral-detail/integral-detail',
+    },
+  },
+  { id: 'svip', data: {} },
+  { id: 'order', data: { order_bar } },
+  { id: 'menu', data: { show_title: 1, title: '常用服务', title_style: 2, menus } },
+];
