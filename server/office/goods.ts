@@ -22,6 +22,7 @@ import {
   applyForGoods,
   destroyGoods,
   goodsSwitch,
+  newGoods,
   officeGoods,
   saveGoods,
   type GoodsForm,
@@ -33,7 +34,6 @@ import {
   countOf,
   groupsFault,
   MOST_KINDS,
-  ONLY,
   originalFault,
   priceFault,
   valuesFault,
@@ -131,7 +131,7 @@ const optionsIn = (groups: AttrGroup[], options: number[]): EditedKind['attr_lis
 const waysAt = (mch: number) => Object.keys(shopOf(mch).ways) as SendType[];
 
 function formFor(user: Officer, id: number): GoodsForm {
-  if (!id) return emptyForm(user.mch);
+  if (!id) return { ...newGoods(), ways: waysAt(user.mch), all_ways: waysAt(user.mch) };
   const goods = ownGoods(user, id);
   const groups = JSON.parse(goods.groups) as AttrGroup[];
   const { subtitle, pic_url, detail } = pageOf(goods);
@@ -163,31 +163,6 @@ function formFor(user: Officer, id: number): GoodsForm {
     cards: cardsGiven(cards),
     coupons: couponsGiven(coupons),
     running: runningWith(id),
-  };
-}
-
-function emptyForm(mch: number): GoodsForm {
-  const only = { attr_id: 2, attr_name: ONLY };
-  const group = { attr_group_id: 1, attr_group_name: '规格' };
-  const all_ways = waysAt(mch);
-  return {
-    id: 0,
-    edition: 0,
-    name: '',
-    subtitle: '',
-    unit: '件',
-    pic_url: [],
-    original_price: '',
-    ways: all_ways,
-    all_ways,
-    cats: [],
-    mch_cats: [],
-    detail: [],
-    cards: [],
-    coupons: [],
-    attr_groups: [{ ...group, attr_list: [{ ...only, pic_url: '' }] }],
-    last_id: only.attr_id,
-    attr: [{ id: 0, attr_list: [{ ...group, ...only }], price: '', stock: '', had: 0 }],
   };
 }
 

@@ -34,7 +34,8 @@ export const appUrl = root(env.VITE_APP_URL, baseUrl);
 /** The app's own pictures; the paths of all others are relative to the own server's root. */
 const inApp = /^\/(static|pages|images\/mall\/menu)\//;
 
-/** A picture as a page shows it. */
-export function pictureUrl(path: string) {
+/** A picture as a page shows it; nothing where there is none. */
+export function pictureUrl(path?: string | null) {
+  if (!path) return '';
   return path.includes('http') || inApp.test(path) ? path : baseUrl + path;
 }

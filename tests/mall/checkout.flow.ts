@@ -1,6 +1,6 @@
-import { expect, test, type Page } from '@playwright/test';
+import { expect, test, type Page, type Request } from '@playwright/test';
 import { loginByPassword, onlyFirst, openAs, people, register, toast, toLogin, top } from '../app';
-import type { SubmitMchEntry } from '@/resources/mall/orders/checkout';
+import type { OrderForm, SubmitMchEntry } from '@/resources/mall/orders/checkout';
 
 let token: string;
 async function mall(page: Page, route: string, form: Record<string, string | number> = {}) {
@@ -185,6 +185,42 @@ test('one order, though its payment got lost, and the server can’t say later w
   await toast(page, '您的订单已经提交');
   await isAt(page, /order\/index\/index\?status=1/);
   await expect(top(page).locator('article.card')).toHaveCount(1);
+});
+
+test('what a rider brings, and what comes with it, goes to the address that the page shows', async ({
+  page,
+}) => {
+  await beginNew(page);
+  const place = { type: 1, location: '滨江花园', latitude: '39.909', longitude: '116.397' };
+  const person = { name: '林国强', mobile: '13912345678', district_id: 110101, detail: '2单元1102室' };
+  const { id } = (await mall(page, 'user/address_save', { ...person, ...place })).data;
+  const formIn = (request: Request) =>
+    JSON.parse(new URLSearchParams(request.postData()!).get('form_data')!) as OrderForm;
+  // This mall keeps the place on the map apart from the address of the order.
+  const book = (await mall(page, 'user/address', { type: 0, page: 1 })).data.list as { id: number }[];
+  await page.route(/order(%2F|\/)preview/, async (route) => {
+    const answer = await (await route.fetch()).json();
+    const asked = formIn(route.request()).address_id;
+    const usual = book.find((one) => (asked ? one.id === asked : one.id !== id));
+    answer.data.address = usual;
+    for (const shop of answer.data.mch_list) if (shop.delivery.send_type !== 'city') shop.address = usual;
+    await route.fulfill({ json: answer });
+  });
+
+  await order(page, [entry(0, oranges), entry(1, rice)]);
+  await expect(top(page)).toContainText('周小满');
+  await shop(page, '邻里商城').getByRole('button', { name: '同城配送' }).click();
+  await top(page).getByRole('button', { name: '添加收货地址' }).click();
+  await top(page)
+    .getByRole('button', { name: /^林国强/ })
+    .click();
+  await expect(top(page)).toContainText('林国强');
+  await expect(top(page)).not.toContainText('周小满');
+  const sent = page.waitForRequest(/order(%2F|\/)submit/);
+  await submit(page);
+  const { address_id, list } = formIn(await sent);
+  expect([address_id, ...list.map((entry) => entry.address_id)]).toEqual([id, id, id]);
+  await expect(panel(page)).toBeVisible();
 });
 
 test('a pickup asks for its store, and an order is paid once the mall has heard of it', async ({ page }) => {

@@ -251,7 +251,9 @@ test('neighbours’ groups lack people for weeks on end, and one of them a singl
     const groups = await open();
     expect(groups.length).toBeGreaterThan(8);
     expect(
-      groups.every(({ surplus_people, surplus_date_time }) => surplus_people > 0 && surplus_date_time > 0),
+      groups.every(
+        ({ surplus_people, surplus_date_time }) => surplus_people > 0 && Number(surplus_date_time) > 0,
+      ),
     ).toBe(true);
     expect(groups.some(({ surplus_people }) => surplus_people === 1)).toBe(true);
   }

@@ -1,6 +1,7 @@
+import { filledIn } from '../base/filledIn';
 import { officeCall, shopCall } from './call';
 import type { CatNode } from './category';
-import { piecesTyped, type EditedKind, type Kinds } from './kinds';
+import { piecesTyped, plainKinds, withGroups, type EditedKind, type Kinds } from './kinds';
 import type { GivenReward } from './reward';
 import type { SendType } from '../mall/orders/checkout';
 import type { DetailBlock } from '../mall/goods/description';
@@ -82,6 +83,41 @@ export interface SentGoods extends Omit<
   attr_groups: AttrGroup[];
   /** The kinds by the values that make them; `change` is what has come to their stock. */
   attr: { id: number; options: number[]; price: string; change: number }[];
+}
+
+/** New goods, before anything is typed: they have no choice of kinds. */
+export const newGoods = (): GoodsForm => ({
+  ...plainKinds(),
+  id: 0,
+  edition: 0,
+  name: '',
+  subtitle: '',
+  unit: '件',
+  pic_url: [],
+  original_price: '',
+  ways: [],
+  all_ways: [],
+  cats: [],
+  mch_cats: [],
+  detail: [],
+  cards: [],
+  coupons: [],
+});
+
+/** The form of some goods, whatever a server leaves out of it. */
+export function wholeForm(told: GoodsForm): GoodsForm {
+  const form = filledIn(newGoods(), told);
+  if (!told.attr_groups.length) return { ...form, ...plainKinds() };
+  const numbers = form.attr_groups.flatMap(({ attr_group_id, attr_list }) => [
+    attr_group_id,
+    ...attr_list.map(({ attr_id }) => attr_id),
+  ]);
+  const [empty] = plainKinds().attr;
+  const attr = told.attr.map((kind) =>
+    filledIn({ ...empty!, had: piecesTyped(kind.stock ?? '') ?? 0 }, kind),
+  );
+  const kinds = { ...form, attr, last_id: Math.max(form.last_id, ...numbers) };
+  return attr.length ? kinds : { ...kinds, ...withGroups(kinds, form.attr_groups) };
 }
 
 export const goodsToEdit = officeCall<{ id: number }, GoodsForm>('goods_edit');

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { takenUp, type GoodsForm } from './goods';
+import { newGoods, takenUp, wholeForm, type GoodsForm } from './goods';
 import {
   addGroup,
   isPlain,
@@ -120,4 +120,20 @@ test('what was typed before lies on top of what has been sold since', () => {
   const typed = { attr: [kind(1, '15', 10), kind(2, '', 4), kind(0, '6', 0)] } as GoodsForm;
   const now = { attr: [kind(1, '7', 7), kind(2, '3', 3)] } as GoodsForm;
   expect(takenUp(typed, now).attr).toEqual([kind(1, '12', 7), kind(2, '', 3), kind(0, '6', 0)]);
+});
+
+test('a form is whole, whatever is left out of it', () => {
+  const told = { id: 0, name: null, attr_groups: [], attr: [], all_ways: ['express'] };
+  expect(wholeForm(told as unknown as GoodsForm)).toEqual({ ...newGoods(), all_ways: ['express'] });
+
+  const [{ attr_list }] = single.attr as [EditedKind];
+  const { attr_groups } = single;
+  const some = { id: 5, unit: '', attr_groups, attr: [{ id: 70, stock: '12', attr_list }] };
+  expect(wholeForm(some as unknown as GoodsForm)).toMatchObject({
+    unit: '',
+    last_id: 2,
+    attr: [{ id: 70, price: '', stock: '12', had: 12 }],
+  });
+  const without = { ...some, attr_groups: weights.attr_groups, attr: [] };
+  expect(wholeForm(without as unknown as GoodsForm).attr.map(nameOfKind)).toEqual(['5斤装', '10斤装']);
 });

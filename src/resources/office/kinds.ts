@@ -98,6 +98,9 @@ export function removeGroup(kinds: Kinds, at: number) {
   ]);
 }
 
+/** Those of new goods. */
+export const plainKinds = () => removeGroup({ attr_groups: [], attr: [], last_id: 0 }, 0);
+
 /** Why some names can't stand side by side; nothing where they can. */
 export function namesFault(names: string[], [missing, doubled]: [string, string]) {
   const typed = names.map((name) => name.trim());

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { callsOf, dueFor, piecesIn, totalDue, type OrderPreview, type PreviewShop } from './checkout';
+import { callsOf, dueFor, goalOf, piecesIn, totalDue, type OrderPreview, type PreviewShop } from './checkout';
 
 test.each([
   ['', 'api/order/preview'],
@@ -37,4 +37,20 @@ test('bundles count in place of the goods in them', () => {
     expect([piecesIn(one, 'composition'), dueFor(one, { sale: 'composition' })]).toEqual([3, '36.00']);
   const single = shop(goods, []);
   expect([piecesIn(single, 'composition'), dueFor(single, { sale: 'composition' })]).toEqual([3, '41.00']);
+});
+
+const [home, onMap] = [
+  { id: 1, name: '苏晴', type: 0 },
+  { id: 2, name: '苏妈妈', type: 1 },
+];
+const asText = (address: object) => Buffer.from(JSON.stringify(address)).toString('base64');
+test.each<[string, send_type: string, own: unknown, all: unknown, goal: object | undefined]>([
+  ['by post', 'express', home, asText(home), home],
+  ['by a rider, to the place that stands with the shop', 'city', onMap, asText(home), onMap],
+  ['the same as text', 'city', asText(onMap), home, onMap],
+  ['to the one that there is', 'city', undefined, onMap, onMap],
+  ['nowhere yet: no rider finds it', 'city', undefined, asText(home), undefined],
+])('an order goes %s', (_, send_type, address, all, goal) => {
+  const preview = { address: all, mch_list: [{ delivery: { send_type }, address }] };
+  expect(goalOf(preview as unknown as OrderPreview)).toEqual(goal);
 });

@@ -139,8 +139,8 @@ export interface PreviewShop extends Partial<OrderSums> {
   store?: StoreRecord;
   /** The ids of all stores that there are for it then, separated by commas. */
   store_ids?: string;
-  /** Where it goes otherwise. */
-  address?: OrderAddress;
+  /** Where it goes otherwise; some servers send it as text, as that of the whole order. */
+  address?: OrderAddress | string;
   /** "满99减20"; empty without one. */
   coupon_text?: string;
   /** The points that can be used here, whether or not they are, and what they take off. */
@@ -200,12 +200,28 @@ export const isBooked = ({ goods_list }: Pick<PreviewShop, 'goods_list'>) =>
     ({ goods_type, goods_attr }) => goods_type === 'form-goods' || bookedText(goods_attr.select_date),
   );
 
-/** The address of a preview, however it was sent. */
-export function addressOf({ address }: Pick<OrderPreview, 'address'>): OrderAddress | undefined {
+/** The address of a preview, or of a shop's part in it, however it was sent. */
+export function addressOf({
+  address,
+}: Partial<Pick<OrderPreview | PreviewShop, 'address'>>): OrderAddress | undefined {
   if (typeof address !== 'string') return address ?? undefined;
   const bytes = Uint8Array.from(atob(address), (letter) => letter.charCodeAt(0));
   return JSON.parse(new TextDecoder().decode(bytes)) as OrderAddress;
 }
+
+/** Where an order goes. A rider needs a place on the map, which may stand with what is brought that way alone. */
+export function goalOf(preview: OrderPreview) {
+  const byRider = preview.mch_list.find(({ delivery }) => delivery.send_type === 'city');
+  const goal = (byRider && addressOf(byRider)) ?? addressOf(preview);
+  return byRider && String(goal?.type) === '0' ? undefined : goal;
+}
+
+/** All of an order goes to one address, whoever brings it. */
+export const sentTo = ({ id }: Pick<OrderAddress, 'id'>, form: OrderForm): OrderForm => ({
+  ...form,
+  address_id: id,
+  list: form.list.map((entry) => ({ ...entry, address_id: id })),
+});
 
 /** What has been ordered, until its payment is there. */
 export interface Submitted {

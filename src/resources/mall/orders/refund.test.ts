@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { amountFault } from './refund';
+import { amountFault, refundTone } from './refund';
 
 test.each([
   ['72.19', '72.19', false],
@@ -14,3 +14,11 @@ test.each([
   ['0.00', '0.00', false],
   ['0.01', '0.00', '最多可退款0.00元'],
 ])('%s of %s yuan: %s', (asked, most, fault) => expect(amountFault(asked, most)).toBe(fault));
+
+test.each([
+  ['refused', 'refused', {}],
+  ['paid back', 'done', { is_refund: 1 }],
+  ['exchanged', 'done', { type: 2, is_confirm: 1 }],
+] as const)('a request that is over and was %s', (_, tone, more) =>
+  expect(refundTone({ status: 3, type: 1, is_send: 0, is_refund: 0, is_confirm: 0, ...more })).toBe(tone),
+);

@@ -86,8 +86,9 @@ export function refundTone({
   is_confirm,
   type,
 }: Pick<RefundRecord, 'status' | 'is_send' | 'is_refund' | 'is_confirm' | 'type'>): Tone {
-  if (status !== 1 && status !== 2) return status === 3 ? 'refused' : 'ended';
+  // Whatever else its status says then.
   if (is_refund || (type === 2 && is_confirm)) return 'done';
+  if (status !== 1 && status !== 2) return status === 3 ? 'refused' : 'ended';
   return status === 2 && is_send && !is_confirm && type !== 3 ? 'moving' : 'waiting';
 }
 

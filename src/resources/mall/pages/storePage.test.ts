@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { faceOf, wordsWidth, type StoreHead } from './storePage';
+import { buttonsLeft, faceOf, TWO_BUTTONS, wordsWidth, type StoreHead } from './storePage';
 
 const head: StoreHead = {
   box_placed_style: 1,
@@ -37,6 +37,14 @@ test.each<[string, Partial<StoreHead>, number]>([
   ['with less than none', { ...down, gk_top: 320, gk_left: 100 }, 0],
 ])('words stand %s', (_, more, width) => {
   expect(wordsWidth({ ...head, ...more })).toBe(width);
+});
+
+test('buttons stay on their card, and cover neither name nor place', () => {
+  const card = { ...head, box_placed_style: 3, gk_top: 290, gk_left: 520, title_size: 34 };
+  expect(buttonsLeft(card)).toBe(520);
+  expect(buttonsLeft(card, TWO_BUTTONS)).toBe(504);
+  expect(wordsWidth({ ...card, gk_top: 300 }, 'name', TWO_BUTTONS)).toBe(526);
+  expect(wordsWidth({ ...card, gk_top: 300 }, 'place', TWO_BUTTONS)).toBe(280);
 });
 
 test.each([

@@ -108,13 +108,21 @@ export interface StoreHead {
 export const boxTop = ({ box_placed_style: placed, box_access_style: access }: StoreHead) =>
   placed === 2 ? (access === 'around' ? 0 : 310) : ({ 1: 220, 3: 208 }[placed] ?? 0);
 
+/** How wide one button is that follows a store, and how wide two are with the one that asks it. */
+export const [ONE_BUTTON, TWO_BUTTONS] = [130, 214];
+
+/** Where the buttons begin: as it is set, but they don't stick out of their box. */
+export const buttonsLeft = ({ gk_left, box_placed_style }: StoreHead, buttons = ONE_BUTTON) =>
+  Math.min(gk_left, 750 - (box_placed_style === 3 ? 32 : 24) - buttons);
+
 /** How wide name and place may be: where the buttons stand beside them, they keep clear of those. */
-export function wordsWidth(head: StoreHead) {
-  const { box_placed_style: placed, basic_top: top, logo_size: logo, gk_top: buttons } = head;
+export function wordsWidth(head: StoreHead, line: 'name' | 'place' = 'name', buttons = ONE_BUTTON) {
+  const { box_placed_style: placed, basic_top: top, logo_size: logo, gk_top: level } = head;
   const isAround = head.box_access_style === 'around';
   const above = isAround ? (placed === 2 ? 0 : 220) : boxTop(head) + logo / 2;
-  const isBeside = above + top - 12 < buttons && buttons < above + top + head.title_size + 12;
-  const beside = isBeside ? 750 - head.gk_left : 0;
+  const below = line === 'place' ? head.place_size + 12 : 0;
+  const isBeside = above + top - 12 < level && level < above + top + head.title_size + 12 + below;
+  const beside = isBeside ? 750 - buttonsLeft(head, buttons) : 0;
   const room = placed === 3 ? 48 : 24;
   // In the middle, words give way on both sides.
   const taken = isAround ? head.basic_left + head.basic_center + logo + beside : 2 * beside;

@@ -1,4 +1,5 @@
 import { mall } from '../../base/call';
+import { timeOf } from '../../base/format';
 import type { GoodsDetail, MallGoods, MallPage } from '../goods/goods';
 import type { Way } from '../orders/order';
 import type { SaleEntry } from '../sale';
@@ -41,6 +42,11 @@ export const pintuan: SaleEntry = {
   },
 };
 
+/** The seconds for which something is open; some servers tell when that is over. */
+type Surplus = number | string;
+export const secondsOf = (surplus: Surplus) =>
+  /^\d+-/.test(String(surplus)) ? (timeOf(String(surplus)) - Date.now()) / 1000 : Number(surplus);
+
 /** 1: it lacks people. 2: it is full. Above that its time was over before. */
 export type GroupStatus = 1 | 2 | 3 | 4;
 
@@ -51,8 +57,7 @@ export interface OpenGroup {
   nickname: string;
   avatar: string;
   surplus_people: number;
-  /** The seconds that it is open for. */
-  surplus_date_time: number;
+  surplus_date_time: Surplus;
   is_join: 0 | 1;
 }
 
@@ -72,8 +77,7 @@ export interface Group {
   group_economize_price: Yuan;
   status: GroupStatus;
   is_join: 0 | 1;
-  /** In seconds. */
-  surplus_date_time: number;
+  surplus_date_time: Surplus;
   /** 1 for who has begun it. */
   group_users: { avatar: string; nickname: string; is_parent: number }[];
   app_share_title: string;
@@ -87,8 +91,8 @@ export interface GroupGoods extends GoodsDetail {
   start_time: string;
   /** "0000-00-00 00:00:00" where that has no end. */
   end_time: string;
-  /** The seconds until one or the other. */
-  surplus_date_time: number;
+  /** Until one or the other. */
+  surplus_date_time: Surplus;
   /** Some that lack people. */
   groups: OpenGroup[];
 }

@@ -90,9 +90,11 @@ export function partsOf<Shape>({ draw, picture }: Brush<Shape>, id: string) {
       draw('g', { 'clip-path': `url(#${clip})` }, pictures),
     ];
   }
+  /** Whoever has no picture of their own has the one that pages show for them. */
   function avatar(path: string, x: number, y: number, size: number) {
     const area = { x, y, width: size, height: size };
-    return framed('avatar', area, size / 2, [box(area, '#FFFFFF'), image(path, area)]);
+    const face = image(path || '/static/image/my/my-big-head.png', area);
+    return framed('avatar', area, size / 2, [box(area, '#FFFFFF'), face]);
   }
   return { box, image, framed, avatar };
 }

@@ -1,0 +1,8 @@
+import { expect, test } from 'vitest';
+import { secondsOf } from './pintuan';
+import { timeChange } from '../../base/format';
+import { HOUR } from '../../base/time';
+
+test.each([3600, '3600', timeChange(Date.now() + HOUR)])('a group that is open for %s has an hour', (told) =>
+  expect(Math.abs(secondsOf(told) - 3600)).toBeLessThan(60),
+);
