@@ -45,6 +45,12 @@ test.each(['', {}, null])('a list without entries can be %j', (none) =>
   }),
 );
 
+test('a text that has to be there is empty where none came, and no other is', () => {
+  const [order] = (asTyped(orderList, { list: [{ id: 1, detail: [{ id: 2 }] }] }) as { list: object[] }).list;
+  expect(order).toMatchObject({ remark: '', detail: [{ id: 2 }] });
+  expect(order).not.toHaveProperty('total_goods_price');
+});
+
 test('what has another shape than its type is read as what it stands for', () => {
   const told = asTyped(orderList, {
     list: { 1: { id: '', is_pay: true, is_send: false, detail: '', store: '', composition_list: {} } },

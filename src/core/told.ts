@@ -4,9 +4,9 @@ import told from '@/resources/told.json';
 /**
  * Servers write the same answer in many ways: codes and numbers as texts, prices as numbers, null or an empty list where
  * nothing is. Here it becomes what the types of the records say. told.json has their fields, written by told.test.ts:
- * "0" names the numbers, "1" what is yes or no, "2" what stays as it came, and what isn't named is a text. "+" are the
- * records that this one has all of, "*" stands for all other fields, and what can be missing has a "?". "=" is
- * the field that tells records of several kinds apart.
+ * "0" names the numbers, "1" what is yes or no, "2" what stays as it came, "3" the texts that have to be there, and what
+ * isn't named is a text that can be missing. "+" are the records that this one has all of, "*" stands for all other
+ * fields, and what else can be missing has a "?". "=" is the field that tells records of several kinds apart.
  */
 type Shape = 0 | 1 | 2 | 3 | string | [Shape?] | Fields;
 interface Fields {
@@ -18,7 +18,7 @@ const { calls, types } = told as unknown as Record<'calls' | 'types', Record<str
 
 const namesIn = (names: Shape = '') => (names as string).split(' ').filter(Boolean);
 
-/** A list or record that has to be there is empty where nothing came. */
+/** A list, record or text that has to be there is empty where nothing came. */
 interface Field {
   shape: Shape;
   canMiss?: boolean;
@@ -27,7 +27,15 @@ const known = new WeakMap<Fields, Map<string, Field>>();
 function fieldsOf(record: Fields): Map<string, Field> {
   const before = known.get(record);
   if (before) return before;
-  const { '+': above, '=': _field, [NUMBER]: numbers, [FLAG]: flags, [AS_IT_CAME]: free, ...others } = record;
+  const {
+    '+': above,
+    '=': _field,
+    [NUMBER]: numbers,
+    [FLAG]: flags,
+    [AS_IT_CAME]: free,
+    [TEXT]: texts,
+    ...others
+  } = record;
   const all = (names: Shape | undefined, shape: Shape) =>
     namesIn(names).map((name): [string, Field] => [name, { shape }]);
   const fields = new Map([
@@ -35,6 +43,7 @@ function fieldsOf(record: Fields): Map<string, Field> {
     ...all(numbers, NUMBER),
     ...all(flags, FLAG),
     ...all(free, AS_IT_CAME),
+    ...all(texts, TEXT),
     ...Object.entries(others).map(([name, shape]): [string, Field] => [
       name.replace('?', ''),
       { shape, canMiss: name.endsWith('?') || name === '*' || name.startsWith('=') },
@@ -68,14 +77,14 @@ function readRecord(shape: Fields, told: object) {
       .filter(([, value]) => value !== undefined),
   );
   for (const [name, { shape, canMiss }] of fields)
-    if (typeof shape !== 'number' && !canMiss) record[name] ??= emptyOf(shape);
+    if ((typeof shape !== 'number' || shape === TEXT) && !canMiss) record[name] ??= emptyOf(shape);
   return record;
 }
 
 function emptyOf(shape: Shape): unknown {
   const whole = typeof shape === 'string' ? types[shape]! : shape;
   // Where nothing is counted, or added up, that is 0.
-  if (typeof whole === 'number') return whole === NUMBER ? 0 : null;
+  if (typeof whole === 'number') return whole === NUMBER ? 0 : whole === TEXT ? '' : null;
   return Array.isArray(whole) ? [] : read(whole, {});
 }
 

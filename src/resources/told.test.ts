@@ -22,7 +22,11 @@ const NOTHING = ts.TypeFlags.Null | ts.TypeFlags.Undefined | ts.TypeFlags.Void;
 const is = (type: ts.Type, flags: ts.TypeFlags) => Boolean(type.flags & flags);
 const partsOf = (type: ts.Type) => (type.isUnion() ? type.types : [type]);
 const something = (type: ts.Type) => partsOf(type).filter((part) => !is(part, NOTHING));
+const isWord = (type: ts.Type) => type.isStringLiteral();
 const canMiss = (type: ts.Type) => partsOf(type).some((part) => is(part, NOTHING));
+
+/** Lists, records and texts are empty where nothing came, unless they can be missing: then their name has a "?". */
+const hasEmpty = (shape: Shape) => typeof shape !== 'number' || shape === TEXT;
 
 const types: Record<string, Shape> = {};
 /** The named records that a record has all of. */
@@ -62,7 +66,7 @@ function merge(all: Shape[]): Shape {
     [...fields].map((field) => {
       const told = records.map((record) => record[field] ?? record[`${field}?`]);
       const shape = merge(told.filter((one) => one !== undefined));
-      const isLeftOut = typeof shape !== 'number' && !records.every((record) => field in record);
+      const isLeftOut = hasEmpty(shape) && !records.every((record) => field in record);
       return [field + (isLeftOut ? '?' : ''), shape];
     }),
   );
@@ -113,7 +117,10 @@ function shapeOfRecord(type: ts.Type): Shape {
     // A kind of record that never has it says nothing of what it is in another.
     if (!something(told).length) return [];
     const shape = shapeOf(told);
-    const isLeftOut = typeof shape !== 'number' && (field.flags & ts.SymbolFlags.Optional || canMiss(told));
+    // A word out of several has no empty one.
+    const isLeftOut =
+      hasEmpty(shape) &&
+      (field.flags & ts.SymbolFlags.Optional || canMiss(told) || something(told).some(isWord));
     return [[field.name + (isLeftOut ? '?' : ''), shape]];
   });
   const others = checker.getIndexInfosOfType(type).map((one): [string, Shape] => ['*', shapeOf(one.type)]);
@@ -168,7 +175,7 @@ for (const [module, values] of Object.entries(modules)) {
 /** The compiler meets types in an order that changes elsewhere move: a diff shows only what has changed. */
 const byName = ([one]: unknown[], [other]: unknown[]) => (String(one) < String(other) ? -1 : 1);
 
-/** Only what has to be known: numbers and the like by name under their kind, and no texts. */
+/** Only what has to be known: numbers and the like by name under their kind, and no texts that can be missing. */
 function brief(shape: Shape): unknown {
   if (typeof shape !== 'object') return shape;
   if (Array.isArray(shape)) return shape[0] === TEXT ? [] : [brief(shape[0])];
@@ -177,10 +184,10 @@ function brief(shape: Shape): unknown {
     above.flatMap((name) => Object.entries(types[name]!).map((field) => JSON.stringify(field))),
   );
   const fields = Object.entries(shape).filter((field) => !known.has(JSON.stringify(field)));
-  const kinds = [NUMBER, FLAG, AS_IT_CAME].map((kind) => [
+  const kinds = [NUMBER, FLAG, AS_IT_CAME, TEXT].map((kind) => [
     kind,
     fields
-      .flatMap(([field, one]) => (one === kind ? field : []))
+      .flatMap(([field, one]) => (one === kind && !field.endsWith('?') ? field : []))
       .toSorted()
       .join(' '),
   ]);

@@ -20,7 +20,7 @@ export async function loadPage(page_id: number, quiet = false): Promise<DiyPage>
   const data = await Promise.all(page.home_pages.map(load));
   return {
     id: page_id,
-    title: store.mallConfig.mall.name ?? '商城',
+    title: store.mallConfig.mall.name || '商城',
     navs: [{ name: '', template: { data } }],
   };
 }

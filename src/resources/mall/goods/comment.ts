@@ -66,7 +66,7 @@ export interface Review {
 export const reviewOf = (line: OrderLine): Review => ({
   id: line.id,
   goods_pic_url: goodsShown(line).picture,
-  goods_name: line.goods?.goodsWarehouse.name ?? goodsShown(line).name,
+  goods_name: line.goods?.goodsWarehouse.name || goodsShown(line).name,
   content: '',
   pic_list: [],
   grade_level: 3,

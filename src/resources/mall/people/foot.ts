@@ -13,8 +13,8 @@ export interface Footprint extends MallGoods {
 export const footprintGoods = ({ goods_id, goodsWarehouse, ...goods }: Footprint): MallGoods => ({
   ...goods,
   id: goods_id ?? goods.id,
-  name: goodsWarehouse?.name ?? goods.name,
-  cover_pic: goodsWarehouse?.cover_pic ?? goods.cover_pic,
+  name: goodsWarehouse?.name || goods.name,
+  cover_pic: goodsWarehouse?.cover_pic || goods.cover_pic,
 });
 
 /** What somebody has looked at on one day, the latest first. */

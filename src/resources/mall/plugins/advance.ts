@@ -21,7 +21,7 @@ declare module '../sale' {
 export const advance: SaleEntry = {
   tag: '预售',
   says: ({ deposit, swell_deposit }) =>
-    deposit && `定金${Number(deposit)}抵${Number(swell_deposit ?? deposit)}`,
+    deposit && `定金${Number(deposit)}抵${Number(swell_deposit || deposit)}`,
   canKeep: true,
   video: ({ id, goods_id }) => ({ goods_id: goods_id || id }),
   // What is ordered is the deposit; the checkout page has the rest.

@@ -157,7 +157,7 @@ interface GoodsInfo {
 type SomeLine = Partial<GiftLine> & { goods_info?: unknown };
 const infoOf = ({ goods_info }: SomeLine) => readValue<GoodsInfo>(String(goods_info));
 
-export const nameOf = ({ name, goods }: SomeLine) => name ?? goods?.goodsWarehouse.name ?? '';
+export const nameOf = ({ name, goods }: SomeLine) => name || goods?.goodsWarehouse.name || '';
 export function pictureOf(line: SomeLine) {
   const { goods_attr, pic_url } = infoOf(line) ?? {};
   return line.cover_pic || goods_attr?.pic_url || pic_url || (line.goods?.goodsWarehouse.cover_pic ?? '');
