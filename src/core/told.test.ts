@@ -71,12 +71,27 @@ test('a gift is read alike with all that its list tells, and without', () =>
 
 test('parts of a page are read by their kind', () => {
   const map = { id: 'map', data: { height: '300' } };
+  const ground = { id: 'background', data: { backgroundHeight: '0' } };
   const other = { id: 'clock', data: { height: '300', on: 1 } };
   const told = asTyped(pageTemplate, {
     type: 'diy',
-    home_pages: { id: '4', navs: [{ template: { data: [map, other] } }] },
+    home_pages: { id: '4', navs: [{ template: { data: [map, ground, other] } }] },
   });
   expect(told).toMatchObject({
-    home_pages: { id: 4, navs: [{ template: { data: [{ id: 'map', data: { height: 300 } }, other] } }] },
+    home_pages: {
+      id: 4,
+      navs: [
+        {
+          template: {
+            data: [
+              { id: 'map', data: { height: 300 } },
+              // As a text it would be a height, and hide the picture.
+              { id: 'background', data: { backgroundHeight: 0 } },
+              other,
+            ],
+          },
+        },
+      ],
+    },
   });
 });

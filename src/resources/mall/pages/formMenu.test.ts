@@ -65,6 +65,11 @@ test.each<[string, FieldSettings, said: object, offered: boolean]>([
   expect(readMenu(data, said as MenuValue, today)).toEqual(offered ? said : null),
 );
 
+test('a store is found whose id has become a text on the way', () => {
+  const said = { type: 'store', text: '北门店', store_id: 2 };
+  expect(readMenu(stores, { ...said, store_id: '2' }, today)).toEqual(said);
+});
+
 test('where a choice leads no further, the wheels after it are empty', () => {
   const choices = menuChoices(furniture);
   const path = menuPath(choices, { type: 'basic', text: '沙发' });

@@ -58,7 +58,9 @@ export function menuPath(choices: MenuChoice[], said: MenuValue): MenuChoice[] |
     const rest = choice.children && menuPath(choice.children, said);
     if (rest) return [choice, ...rest];
     const keys = Object.keys(choice.said) as (keyof MenuValue)[];
-    if (!choice.children && keys.every((key) => choice.said[key] === said[key])) return [choice];
+    // Ids of regions and stores may have become texts on the way.
+    const isSaid = keys.every((key) => String(choice.said[key]) === String(said[key]));
+    if (!choice.children && isSaid) return [choice];
   }
 }
 

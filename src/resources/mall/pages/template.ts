@@ -33,8 +33,8 @@ interface Room {
 export interface Ground {
   backgroundColor?: string;
   backgroundPicUrl?: string;
-  backgroundWidth?: number | string;
-  backgroundHeight?: number | string;
+  backgroundWidth?: number;
+  backgroundHeight?: number;
   position?: number | string;
   mode?: number | string;
 }

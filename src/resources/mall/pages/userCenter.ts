@@ -157,8 +157,8 @@ export interface SvipBlock extends BlockGround {
 export interface CenterGround {
   backgroundColor?: string;
   backgroundPicUrl?: string;
-  backgroundWidth?: Size;
-  backgroundHeight?: Size;
+  backgroundWidth?: number;
+  backgroundHeight?: number;
   repeatText?: string;
   positionText?: string;
 }
