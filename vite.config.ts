@@ -79,7 +79,7 @@ export default defineConfig({
     // The tree of regions is that large; it comes when a picker opens.
     chunkSizeWarningLimit: 700,
     rolldownOptions: {
-      checks: { bundlerTimings: false },
+      checks: { bundlerTimings: false, ineffectiveDynamicImport: false },
       output: {
         // On a phone each file costs a round trip: what many screens use comes in few of them.
         codeSplitting: {
@@ -88,7 +88,8 @@ export default defineConfig({
             { name: 'phone', test: /capacitor|src.phone/, minShareCount: 2, priority: 3 },
             { name: 'icons', test: /~icons/, minShareCount: 2, priority: 3 },
             { name: 'widgets', minShareCount: 12, priority: 2 },
-            { name: 'mall', test: /src.(components|resources).mall/, minShareCount: 4 },
+            { name: 'mall', test: /src.(components|resources).mall/, minShareCount: 4, priority: 1 },
+            { name: 'tabs', test: /src.pages.(my|cart).|src.components.mall.pages.personBlocks/ },
           ],
         },
       },

@@ -1,5 +1,4 @@
 import { watch } from 'vue';
-import { fetchHome } from '@/components/mall/pages/home';
 import { stack, standBy } from '@/core/pages';
 import { isTab, tabs } from '@/core/routes';
 import { prefetch } from '@/core/screens';
@@ -11,10 +10,18 @@ const likely = ['recycle-index/recycle-index', 'goods/goods', 'base-search/index
   .concat('notice/index/index', 'garbage/ai-discem/ai-discem', 'owner/qrcode/qrcode')
   .map((screen) => `pages/${screen}`);
 
-/** Tabs are opened from tabs: whoever has gone on to another page needs the phone for that. */
+const isOnTab = () => Boolean(stack.top && isTab(stack.top));
 async function onTab() {
-  const isOnTab = () => Boolean(stack.top && isTab(stack.top));
   if (!isOnTab()) await new Promise((resolve) => watch(isOnTab, resolve, { once: true }));
+}
+
+/** Tabs are opened from tabs: whoever has gone on to another page needs the phone for that. */
+async function standByOnTab(tab: string) {
+  do {
+    await onTab();
+    await spare();
+  } while (!isOnTab());
+  await standBy(tab, true);
 }
 
 /** What may lie over pages. Nobody has asked for it yet, so nobody is told where it doesn't come. */
@@ -40,7 +47,8 @@ export async function fetchLikely() {
     fetchLayers(),
   ]);
   await spare();
-  await fetchHome();
+  await import('@/components/mall/pages/diyItems/ahead').then(({ fetchHome }) => fetchHome()).catch(() => {});
+  void standByOnTab('pages/cart/cart');
   // One by one: what is tapped meanwhile doesn't wait for all of them. Whoever has gone on already has the line to
   // themselves for a while.
   const later = new Promise((resolve) => setTimeout(resolve, 15_000));
@@ -53,6 +61,4 @@ export async function fetchLikely() {
   // Cleans what goods, news and rules say of themselves.
   await import('@/components/base/appRichText/clean').catch(() => {});
   started.value = true;
-  await onTab();
-  await standBy('pages/cart/cart', true);
 }

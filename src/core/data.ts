@@ -65,11 +65,13 @@ function store(data: unknown, { stored = '', age = 0 }, by?: number) {
   if (age) setStorageSync(`${stored}Stamp`, { at: Date.now(), by });
 }
 
-/** Stores what a page will show that somebody is likely to open. */
-export async function fetchAhead(load: () => Promise<unknown>, keep: { stored: string; age: number }) {
+/** Stores what a page will show that somebody is likely to open, and tells it. */
+export async function fetchAhead<T>(load: () => Promise<T>, keep: { stored: string; age: number }) {
   const by = caller();
-  if (isYoung(keep.stored, keep.age)) return;
-  store(await load(), keep, by);
+  if (isYoung(keep.stored, keep.age)) return getStorageSync(keep.stored) as T;
+  const data = await load();
+  store(data, keep, by);
+  return data;
 }
 
 /**

@@ -6,11 +6,11 @@ test('the tabs are fetched before the first tap, and that of the person is alrea
 }) => {
   const tabs = new Set<string>();
   page.on('request', (request) => {
-    const [, tab] = /assets\/(mall-index|cart|my)-[^/]+\.js$/.exec(request.url()) ?? [];
+    const [, tab] = /assets\/(mall-index|tabs)-[^/]+\.js$/.exec(request.url()) ?? [];
     if (tab) tabs.add(tab);
   });
   await page.goto('/#/pages/index/index');
-  await expect.poll(() => [...tabs].sort()).toEqual(['cart', 'mall-index', 'my']);
+  await expect.poll(() => [...tabs].sort()).toEqual(['mall-index', 'tabs']);
   const my = page.locator('[data-route="pages/my/my"]');
   await expect(my).toBeAttached();
   await expect(my).toBeHidden();
@@ -29,10 +29,8 @@ test('a newcomer hears of their coupons also where nothing could be fetched ahea
   await expect(page.getByRole('dialog', { name: '新人礼包已到账' })).toContainText('新人专享券');
 });
 
-test('who does something else hears nothing of a part of a tab that could not be fetched ahead', async ({
-  page,
-}) => {
-  await page.route(/assets\/personBlocks-/, (route) => route.abort());
+test('who does something else hears nothing of tabs that could not be fetched ahead', async ({ page }) => {
+  await page.route(/assets\/tabs-/, (route) => route.abort());
   // It is fetched after all tabs.
   const later = page.waitForRequest(/assets\/ai-discem-/);
   await page.goto('/#/pages/index/index');

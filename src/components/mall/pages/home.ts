@@ -1,6 +1,4 @@
-import { fetchAhead } from '@/core/data';
 import { ask } from '@/core/request';
-import { pictureUrl } from '@/core/settings';
 import { moduleShops } from '@/resources/mall/pages/shop';
 import { pageTemplate, type DiyItem, type DiyPage } from '@/resources/mall/pages/template';
 import { store } from '@/store';
@@ -27,26 +25,3 @@ export async function loadPage(page_id: number, quiet = false): Promise<DiyPage>
 
 /** The home is stored for ten minutes, as the person's own: some prices and coupons are. */
 export const homeKeep = { stored: 'INDEX_MALL', age: 600_000 };
-
-async function fetchPicture(path: string) {
-  const picture = new Image();
-  picture.src = pictureUrl(path);
-  await picture.decode().catch(() => {});
-}
-
-/** Those of a page's first screen. */
-export function fetchPictures(page: unknown) {
-  const pictures = JSON.stringify(page).matchAll(/"(?:pic_url|icon_url|cover_pic)":"([^"]+)"/g);
-  return Promise.all(
-    Array.from(pictures, ([, path]) => path!)
-      .slice(0, 18)
-      .map(fetchPicture),
-  );
-}
-
-/** Has the home and the pictures of its first screen at hand before somebody opens it. */
-export async function fetchHome() {
-  let home: unknown = {};
-  await fetchAhead(async () => (home = await loadPage(0, true)), homeKeep).catch(() => {});
-  await fetchPictures(home);
-}

@@ -12,7 +12,7 @@ import AppSpecialTopicList from '@/components/mall/pages/appSpecialTopicList/app
 import AppVipCard from '@/components/mall/plugins/vip_card/appVipCard.vue';
 import { later } from '@/core/actions';
 import { strips } from '@/resources/mall/sale';
-import type { ModuleKind, Modules } from '@/resources/mall/pages/template';
+import type { DiyItem, ModuleKind, Modules } from '@/resources/mall/pages/template';
 
 /** What draws a kind of part, and what it is given of the part's settings; without `given` it takes them as they are. */
 export interface Module<Kind extends ModuleKind = ModuleKind> {
@@ -86,3 +86,17 @@ export const modules: { [Kind in ModuleKind]?: Module<Kind> } = {
       ),
   },
 };
+
+/** Parts that stand for those of another page take their place. */
+const flat = (all: DiyItem[]): DiyItem[] =>
+  all.flatMap((item) => (item.id === 'module' ? flat(item.data?.list ?? []) : item));
+
+/** What draws the parts of a page. What nobody knows how to draw leaves no gap. */
+export function partsOf(items: DiyItem[], more: Record<string, Module> = {}) {
+  const all = { ...modules, ...more } as Record<string, Module | undefined>;
+  // One that is all as usual may come without settings.
+  return flat(items).flatMap(({ id, data = {} as never }, at) => {
+    const module = all[id];
+    return module ? { at, module, given: module.given?.(data, id) ?? data } : [];
+  });
+}

@@ -1,5 +1,5 @@
 import { personModules } from './modules';
-import { fetchPictures } from '@/components/mall/pages/home';
+import { fetchPictures } from '@/components/mall/pages/firstPictures';
 import type { UserBlocks } from '@/resources/mall/pages/userCenter';
 import { store } from '@/store';
 
