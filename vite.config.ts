@@ -89,7 +89,7 @@ export default defineConfig({
             { name: 'icons', test: /~icons/, minShareCount: 2, priority: 3 },
             { name: 'widgets', minShareCount: 12, priority: 2 },
             { name: 'mall', test: /src.(components|resources).mall/, minShareCount: 4, priority: 1 },
-            { name: 'tabs', test: /src.pages.(my|cart).|src.components.mall.pages.personBlocks/ },
+            { name: 'tabs', test: /src.pages.(my|cart).|src.components.mall.pages.(personBlocks|appOrder)./ },
           ],
         },
       },

@@ -36,11 +36,14 @@ function measure() {
   store.iphone.setIphone(info);
 }
 
-/** The screens renew by themselves what they show. */
+/** The screens renew by themselves what they load. */
 function recover() {
   const { mallConfig, userLocal } = store;
   void mallConfig.actionGetConfig();
   if (userLocal.hasLocal && !userLocal.district) void userLocal.setUserLocal();
+  // What a page brings along of pictures, no browser asks for again.
+  for (const picture of document.images)
+    if (picture.src && picture.complete && !picture.naturalWidth) picture.setAttribute('src', picture.src);
 }
 
 /** Once the first page is there; until then the last known place will do. */

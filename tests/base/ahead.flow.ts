@@ -40,3 +40,16 @@ test('who does something else hears nothing of tabs that could not be fetched ah
   await top(page).getByRole('button', { name: '我的', exact: true }).click();
   await expect(told).toBeVisible();
 });
+
+test('the tab that stands by has its pictures also where the network was away meanwhile', async ({
+  page,
+}) => {
+  const picture = page.locator('[data-route="pages/my/my"] img[src$="add.png"]');
+  const width = () => picture.evaluate((one: HTMLImageElement) => one.complete && one.naturalWidth);
+  await page.route('**/add.png', (route) => route.abort());
+  await page.goto('/#/pages/index/index');
+  await expect.poll(width).toBe(0);
+  await page.unroute('**/add.png');
+  await page.evaluate(() => dispatchEvent(new Event('online')));
+  await expect.poll(width).toBeGreaterThan(0);
+});
