@@ -161,7 +161,8 @@ test('the search finds screens, stations, articles and goods', async ({ page }) 
   await expect(results()).toHaveCount(14);
   await search('火箭');
   await expect(page.getByText('这里按名称查找页面')).toBeVisible();
-  await search('收藏');
+  // Some keyboards leave a space behind a word.
+  await search('收藏 ');
   await results().click();
   await expect(page.getByText('暂无收藏')).toBeVisible();
 

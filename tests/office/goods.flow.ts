@@ -1,5 +1,5 @@
 import { expect, test, type Page, type Route } from '@playwright/test';
-import { onlyFirst, openAs, toast, top } from '../app';
+import { logIn, onlyFirst, open, openAs, register, toast, top } from '../app';
 
 const ADMIN = '13800000009';
 const LIST = 'pages/app_admin/goods/goods';
@@ -164,4 +164,76 @@ test('an answer that gets lost loses nothing that is typed after it, here or for
   await field(page, '库存').fill('33');
   await tap(page, '保存');
   await expect(row(page, one)).toContainText('库存:33');
+});
+
+/** Somebody new begins a group for some goods, and pays. */
+async function beginGroup(page: Page, goods: string) {
+  const phone = await register(page);
+  const headers = { 'X-Access-Token': (await logIn(page, phone)).uuid as string };
+  const form = { name: '周小满', mobile: '13900001357', district_id: 110101, type: 0, detail: '和平路36号' };
+  await page.request.post('/web/index.php?r=api/user/address_save', { headers, form });
+  await openAs(page, phone, 'plugins/pt/index/index');
+  await tap(page, '家里常用');
+  await row(page, goods).getByText('去开团').click();
+  await top(page)
+    .getByRole('button', { name: /一键开团/ })
+    .click();
+  await page.getByRole('dialog', { name: '选择规格' }).getByRole('button', { name: '一键开团' }).click();
+  await tap(page, '提交订单');
+  const panel = page.getByRole('dialog', { name: '支付方式' });
+  await panel.getByRole('radio', { name: '支付宝' }).click();
+  await panel.getByRole('button', { name: '提交订单' }).click();
+  await page.getByRole('button', { name: '确认付款' }).click();
+  await expect(top(page)).toContainText('还差1人');
+}
+
+test('running groups go on with new options beside the old one; before they end with all old ones, the form asks', async ({
+  page,
+  browser,
+}) => {
+  const name = '泡沫洗手液，孩子抢着洗手';
+  const buyer = await (await browser.newContext()).newPage();
+  await beginGroup(buyer, name);
+  const question = page.getByRole('alertdialog');
+  const answer = (word: string) => question.getByRole('button', { name: word }).click();
+
+  await openAs(page, ADMIN, LIST);
+  await search(page, name);
+  await choose(page, name, '编辑');
+  await tap(page, '添加规格组 如重量、颜色');
+  await page.getByRole('dialog').getByPlaceholder('如重量、颜色').fill('香味');
+  await agree(page, '确定');
+  await field(page, '规格值1').fill('桃子');
+  await field(page, '规格值1').press('Enter');
+  await field(page, '规格值2').fill('柠檬');
+  await tap(page, '保存');
+  await expect(field(page, '柠檬库存')).toHaveValue('0');
+  await tap(page, '保存');
+  await toast(page, '保存成功');
+
+  await choose(page, name, '编辑');
+  await tap(page, '编辑香味');
+  for (const option of ['桃子', '柠檬']) {
+    await tap(page, `删除${option}`);
+    await answer('确定');
+  }
+  await tap(page, '添加');
+  await field(page, '规格值1').fill('海盐');
+  await tap(page, '保存');
+  await field(page, '海盐库存').fill('9');
+  await tap(page, '保存');
+  await expect(question).toContainText('正在进行的1个拼团会结束，款项退给买家');
+  await answer('取消');
+  await expect(field(page, '海盐库存')).toHaveValue('9');
+  await buyer.reload();
+  await expect(top(buyer)).toContainText('还差1人');
+
+  await tap(page, '保存');
+  await answer('保存');
+  await expect(row(page, name)).toContainText('库存:9');
+  await buyer.reload();
+  await expect(top(buyer)).toContainText('拼团失败');
+  await expect(top(buyer).getByRole('button', { name: '活动已结束' })).toBeDisabled();
+  await open(buyer, 'pages/notice/index/index');
+  await expect(top(buyer)).toContainText(/因商品规格已更换未成团，[\d.]+元已退回/);
 });

@@ -40,7 +40,7 @@ interface Search {
 export const searches: Record<string, Search> = {
   1: {
     placeText: '搜索关键词',
-    nothing: '这里按名称查找页面，如“公告”“积分商城”“投放记录”',
+    nothing: '这里按名称查找页面，如“公告”“积分商城”',
     find: async (text) => pageList.filter(({ title }) => title.includes(text)),
   },
   2: {
