@@ -241,7 +241,7 @@ test('a pickup asks for its store, and an order is paid once the mall has heard 
   await page.route(/order(%2F|\/)detail/, async (route) => {
     const answer = await (await route.fetch()).json();
     answer.data.detail.is_pay = Number(told.length > 1);
-    told.push(answer.data.detail.is_pay);
+    told.push(Number(answer.data.detail.is_pay));
     await route.fulfill({ json: answer });
   });
 
@@ -267,7 +267,7 @@ test('an order whose login has run out is as it was after the next one, and is p
   let submitted = 0;
   page.on('response', async (response) => {
     if (!/order(%2F|\/)submit/.test(response.url())) return;
-    if ((await response.json()).code === 0) submitted++;
+    if (Number((await response.json()).code) === 0) submitted++;
   });
   await order(page, [entry(0, { ...oranges, num: 2 })]);
   const remark = top(page).getByLabel('备注');

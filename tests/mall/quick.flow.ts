@@ -130,7 +130,7 @@ test('a count above the stock becomes the stock, and a typed 0 takes all out', a
   await pieces(page, oranges).press('Enter');
   await toast(page, '库存不足');
   await expect(pieces(page, oranges)).toHaveValue(String(goods_num));
-  await expect.poll(inCart(page, uuid)).toBe(goods_num);
+  await expect.poll(inCart(page, uuid)).toBe(Number(goods_num));
   await pieces(page, oranges).fill('0');
   await pieces(page, oranges).press('Enter');
   await expect.poll(inCart(page, uuid)).toBe(0);

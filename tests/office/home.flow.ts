@@ -19,7 +19,7 @@ test('a merchant sees the day, and has the shop tell of new orders', async ({ pa
   const added = page.waitForResponse(/add_form_id/);
   await button(page, '增加').click();
   const { data } = await (await added).json();
-  await expect.poll(left).toBe(data.form_id_count);
+  await expect.poll(left).toBe(Number(data.form_id_count));
 
   await top(page).getByRole('button', { name: '电脑后台' }).click();
   await page.getByRole('button', { name: '复制网址' }).click();
