@@ -122,9 +122,17 @@ test('codes open and close with the switch of the back office', async ({ page })
   }
 });
 
-test('a login that the mall no longer takes is told', async ({ page }) => {
+test('a login that the mall no longer takes is told, and none that it has never taken', async ({ page }) => {
   await answer(page, /mch_status/, { code: -1, msg: '请先登录' });
   await openAs(page, people.resident, HOME);
+  await page.waitForLoadState('networkidle');
+  await expect(page.getByText('在其他设备登录')).toBeHidden();
+  await page.unroute(/mch_status/);
+  await page.reload();
+  await page.waitForLoadState('networkidle');
+
+  await answer(page, /mch_status/, { code: -1, msg: '请先登录' });
+  await page.reload();
   await expect(page.getByText('在其他设备登录')).toBeVisible();
   await page.getByRole('button', { name: '重新登录' }).click();
   await expect(page.getByText('在其他设备登录')).toBeHidden();
