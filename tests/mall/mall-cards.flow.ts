@@ -63,7 +63,8 @@ test('a card goes from hand to hand, and only one of those who tap at once has i
 test('each tab has its cards; the code is shown to the store, and saved', async ({ page }) => {
   await page.clock.install();
   await openAs(page, people.resident, LIST);
-  await expect(row(page, '每周一束鲜花卡')).toContainText('已转赠剩余4次');
+  // Somebody may have given this person another one like it.
+  await expect(row(page, '已转赠')).toContainText(/每周一束鲜花卡.*剩余4次/);
   await row(page, '洗剪吹卡').getByRole('button', { name: '二维码' }).click();
   const code = page.getByRole('dialog', { name: '卡券二维码' });
   const picture = code.getByRole('img', { name: '二维码' });
