@@ -188,6 +188,13 @@ export function wordsOf(answer: unknown): string {
   return message || msg || '操作失败，请稍后重试';
 }
 
+/** What people read where the thing that they asked for isn't in the answer. */
+function goneText({ gone }: Call<never, unknown>, told: unknown) {
+  const [field, words] = typeof gone === 'object' ? Object.entries(gone)[0]! : ['', gone];
+  const thing: unknown = field ? Object(told)[field] : told;
+  return Object.keys(Object(thing)).length ? undefined : words;
+}
+
 /** The answer inside its envelope; a no ends the caller. Yes is 200 at the own server and 0 at the mall. */
 function judge(
   { server, bare, accepts, worded, login }: Call<never, unknown>,
@@ -267,6 +274,8 @@ async function askNow<Told>(
   const sent = await send(call, asked).catch(failed);
   try {
     const told = judge(call, sent.status, sent.answer);
+    const gone = goneText(call, told);
+    if (gone) throw new Refused(gone, {}, true);
     return (await reader.catch(failed)).asTyped(call, told) as Told;
   } catch (error) {
     const { token, 'X-Access-Token': mallToken, 'Mch-Access-Token': officeToken = '' } = sent.headers;

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { asTyped } from './told';
 import { addresses } from '@/resources/account/address';
+import { onlineActivities } from '@/resources/community/activity';
 import { callsOf } from '@/resources/mall/orders/checkout';
 import { cartList } from '@/resources/mall/orders/cart';
 import { orderDetail, orderList } from '@/resources/mall/orders/order';
@@ -49,6 +50,20 @@ test('a text that has to be there is empty where none came, and no other is', ()
   const [order] = (asTyped(orderList, { list: [{ id: 1, detail: [{ id: 2 }] }] }) as { list: object[] }).list;
   expect(order).toMatchObject({ remark: '', detail: [{ id: 2 }] });
   expect(order).not.toHaveProperty('total_goods_price');
+});
+
+test('a number that has to be there is 0 where none came, unless it is an id or says how long a list is', () => {
+  const told = asTyped(orderList, { list: [{ detail: [{}] }], pagination: {} });
+  expect(told).toMatchObject({ list: [{ status: 0, detail: [{ num: 0 }] }] });
+  expect((told as { list: object[] }).list[0]).not.toHaveProperty('id');
+  expect(told).toHaveProperty('pagination', {});
+  // Typed as a number or a text, since servers write both.
+  expect(asTyped(onlineActivities, { list: [{ id: 1 }] })).toMatchObject({ list: [{ price: 0 }] });
+});
+
+test('what no type names stays as it came', () => {
+  const more = { times: 3, code: '0055', on: '0' };
+  expect(asTyped(orderList, { list: [{ more, ...more }] })).toMatchObject({ list: [{ more, ...more }] });
 });
 
 test('what has another shape than its type is read as what it stands for', () => {

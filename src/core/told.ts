@@ -3,22 +3,23 @@ import told from '@/resources/told.json';
 
 /**
  * Servers write the same answer in many ways: codes and numbers as texts, prices as numbers, null or an empty list where
- * nothing is. Here it becomes what the types of the records say. told.json has their fields, written by told.test.ts:
- * "0" names the numbers, "1" what is yes or no, "2" what stays as it came, "3" the texts that have to be there, and what
- * isn't named is a text that can be missing. "+" are the records that this one has all of, "*" stands for all other
- * fields, and what else can be missing has a "?". "=" is the field that tells records of several kinds apart.
+ * nothing is, or nothing at all where something is 0 or empty. Here it becomes what the types of the records say.
+ * told.json has their fields, written by told.test.ts: "0" names the numbers, "1" what is yes or no, "2" what stays as it
+ * came, "3" the texts, and "4" what is a number or a text. "+" are the records that this one has all of, "*" stands for
+ * all other fields, and what can be missing has a "?". "=" is the field that tells records of several kinds apart.
+ * What isn't named stays as it came.
  */
-type Shape = 0 | 1 | 2 | 3 | string | [Shape?] | Fields;
+type Shape = 0 | 1 | 2 | 3 | 4 | string | [Shape?] | Fields;
 interface Fields {
   [field: string]: Shape;
 }
-const [NUMBER, FLAG, AS_IT_CAME, TEXT] = [0, 1, 2, 3] as const;
+const [NUMBER, FLAG, AS_IT_CAME, TEXT, EITHER] = [0, 1, 2, 3, 4] as const;
 
 const { calls, types } = told as unknown as Record<'calls' | 'types', Record<string, Shape>>;
 
 const namesIn = (names: Shape = '') => (names as string).split(' ').filter(Boolean);
 
-/** A list, record or text that has to be there is empty where nothing came. */
+/** What has to be there is empty, or 0, where nothing came. */
 interface Field {
   shape: Shape;
   canMiss?: boolean;
@@ -34,20 +35,22 @@ function fieldsOf(record: Fields): Map<string, Field> {
     [FLAG]: flags,
     [AS_IT_CAME]: free,
     [TEXT]: texts,
+    [EITHER]: either,
     ...others
   } = record;
-  const all = (names: Shape | undefined, shape: Shape) =>
-    namesIn(names).map((name): [string, Field] => [name, { shape }]);
+  const field = (name: string, shape: Shape): [string, Field] => [
+    name.replace('?', ''),
+    { shape, canMiss: /\?$|^[*=]/.test(name) },
+  ];
+  const all = (names: Shape | undefined, shape: Shape) => namesIn(names).map((name) => field(name, shape));
   const fields = new Map([
     ...namesIn(above).flatMap((name) => [...fieldsOf(types[name] as Fields)]),
     ...all(numbers, NUMBER),
     ...all(flags, FLAG),
     ...all(free, AS_IT_CAME),
     ...all(texts, TEXT),
-    ...Object.entries(others).map(([name, shape]): [string, Field] => [
-      name.replace('?', ''),
-      { shape, canMiss: name.endsWith('?') || name === '*' || name.startsWith('=') },
-    ]),
+    ...all(either, EITHER),
+    ...Object.entries(others).map(([name, shape]) => field(name, shape)),
   ]);
   known.set(record, fields);
   return fields;
@@ -70,27 +73,27 @@ function readRecord(shape: Fields, told: object) {
   const kind = field && shape[`=${(told as Record<string, unknown>)[field as string]}`];
   if (kind) return read(kind, told);
   const fields = fieldsOf(shape);
-  const others = fields.get('*')?.shape ?? TEXT;
+  const others = fields.get('*')?.shape ?? AS_IT_CAME;
   const record = Object.fromEntries(
     Object.entries(told)
       .map(([name, value]) => [name, read(fields.get(name)?.shape ?? others, value)])
       .filter(([, value]) => value !== undefined),
   );
   for (const [name, { shape, canMiss }] of fields)
-    if ((typeof shape !== 'number' || shape === TEXT) && !canMiss) record[name] ??= emptyOf(shape);
+    if (!canMiss && shape !== FLAG && shape !== AS_IT_CAME) record[name] ??= emptyOf(shape);
   return record;
 }
 
 function emptyOf(shape: Shape): unknown {
   const whole = typeof shape === 'string' ? types[shape]! : shape;
-  // Where nothing is counted, or added up, that is 0.
-  if (typeof whole === 'number') return whole === NUMBER ? 0 : whole === TEXT ? '' : null;
-  return Array.isArray(whole) ? [] : read(whole, {});
+  if (typeof whole === 'object') return Array.isArray(whole) ? [] : read(whole, {});
+  if (whole === TEXT) return '';
+  return whole === NUMBER || whole === EITHER ? 0 : null;
 }
 
 function read(shape: Shape, told: unknown): unknown {
   if (typeof shape === 'string') return read(types[shape]!, told);
-  if (told === '' && shape !== TEXT && shape !== AS_IT_CAME) return undefined;
+  if (told === '' && shape !== TEXT && shape !== AS_IT_CAME && shape !== EITHER) return undefined;
   if (Array.isArray(shape)) {
     const entries = isByPlace(told) ? Object.values(told) : told;
     if (!Array.isArray(entries)) return told;

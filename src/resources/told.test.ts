@@ -9,9 +9,9 @@ import { toldAs, type Call } from './base/call';
 const modules = import.meta.glob<Record<string, unknown>>(['./**/*.ts', '!./**/*.test.ts'], { eager: true });
 const fileOf = (module: string) => module.replace('./', 'src/resources/');
 
-/** A number, a yes or no, what stays as it came, or a text; a type's name, a list, or a record. */
-type Shape = 0 | 1 | 2 | 3 | string | [Shape] | { [field: string]: Shape };
-const [NUMBER, FLAG, AS_IT_CAME, TEXT] = [0, 1, 2, 3] as const;
+/** A number, a yes or no, what stays as it came, a text, or a number in either way; a type's name, a list, or a record. */
+type Shape = 0 | 1 | 2 | 3 | 4 | string | [Shape] | { [field: string]: Shape };
+const [NUMBER, FLAG, AS_IT_CAME, TEXT, EITHER] = [0, 1, 2, 3, 4] as const;
 
 const { config } = ts.readConfigFile('tsconfig.json', ts.sys.readFile);
 const { options } = ts.parseJsonConfigFileContent({ ...config, include: [] }, ts.sys, process.cwd());
@@ -22,11 +22,18 @@ const NOTHING = ts.TypeFlags.Null | ts.TypeFlags.Undefined | ts.TypeFlags.Void;
 const is = (type: ts.Type, flags: ts.TypeFlags) => Boolean(type.flags & flags);
 const partsOf = (type: ts.Type) => (type.isUnion() ? type.types : [type]);
 const something = (type: ts.Type) => partsOf(type).filter((part) => !is(part, NOTHING));
-const isWord = (type: ts.Type) => type.isStringLiteral();
+/** A word out of several has no empty one, and the same goes for numbers, unless 0 is among them. */
+const isOneOfSeveral = (type: ts.Type) => {
+  const parts = something(type);
+  const isZero = (part: ts.Type) => part.isNumberLiteral() && part.value === 0;
+  return parts.some((part) => part.isLiteral()) && !parts.some(isZero);
+};
 const canMiss = (type: ts.Type) => partsOf(type).some((part) => is(part, NOTHING));
 
-/** Lists, records and texts are empty where nothing came, unless they can be missing: then their name has a "?". */
-const hasEmpty = (shape: Shape) => typeof shape !== 'number' || shape === TEXT;
+/** Something empty stands where nothing came, unless it can be missing: then its name has a "?". */
+const hasEmpty = (shape: Shape) => shape !== FLAG && shape !== AS_IT_CAME;
+/** No record has the number 0, and a list that doesn't say how long it is isn't over. */
+const isNeverZero = (name: string) => /(^|_)id$|Id$|^(page_count|pageSize|total)$/.test(name);
 
 const types: Record<string, Shape> = {};
 /** The named records that a record has all of. */
@@ -57,6 +64,7 @@ function merge(all: Shape[]): Shape {
   const [first, ...others] = new Map(shapes.map((shape) => [JSON.stringify(shape), shape])).values();
   if (first === undefined) return AS_IT_CAME;
   if (!others.length) return first;
+  if (shapes.every((shape) => shape === NUMBER || shape === TEXT || shape === EITHER)) return EITHER;
   const whole = [first, ...others].map((shape) => (typeof shape === 'string' ? types[shape]! : shape));
   if (whole.every(Array.isArray)) return [merge(whole.map((list) => (list as [Shape])[0]))];
   if (!whole.every((shape) => typeof shape === 'object' && !Array.isArray(shape))) return AS_IT_CAME;
@@ -117,10 +125,12 @@ function shapeOfRecord(type: ts.Type): Shape {
     // A kind of record that never has it says nothing of what it is in another.
     if (!something(told).length) return [];
     const shape = shapeOf(told);
-    // A word out of several has no empty one.
     const isLeftOut =
       hasEmpty(shape) &&
-      (field.flags & ts.SymbolFlags.Optional || canMiss(told) || something(told).some(isWord));
+      (field.flags & ts.SymbolFlags.Optional ||
+        canMiss(told) ||
+        isOneOfSeveral(told) ||
+        (typeof shape === 'number' && isNeverZero(field.name)));
     return [[field.name + (isLeftOut ? '?' : ''), shape]];
   });
   const others = checker.getIndexInfosOfType(type).map((one): [string, Shape] => ['*', shapeOf(one.type)]);
@@ -175,7 +185,7 @@ for (const [module, values] of Object.entries(modules)) {
 /** The compiler meets types in an order that changes elsewhere move: a diff shows only what has changed. */
 const byName = ([one]: unknown[], [other]: unknown[]) => (String(one) < String(other) ? -1 : 1);
 
-/** Only what has to be known: numbers and the like by name under their kind, and no texts that can be missing. */
+/** Numbers, texts and the like stand by name under their kind. */
 function brief(shape: Shape): unknown {
   if (typeof shape !== 'object') return shape;
   if (Array.isArray(shape)) return shape[0] === TEXT ? [] : [brief(shape[0])];
@@ -184,10 +194,10 @@ function brief(shape: Shape): unknown {
     above.flatMap((name) => Object.entries(types[name]!).map((field) => JSON.stringify(field))),
   );
   const fields = Object.entries(shape).filter((field) => !known.has(JSON.stringify(field)));
-  const kinds = [NUMBER, FLAG, AS_IT_CAME, TEXT].map((kind) => [
+  const kinds = [NUMBER, FLAG, AS_IT_CAME, TEXT, EITHER].map((kind) => [
     kind,
     fields
-      .flatMap(([field, one]) => (one === kind && !field.endsWith('?') ? field : []))
+      .flatMap(([field, one]) => (one === kind ? field : []))
       .toSorted()
       .join(' '),
   ]);

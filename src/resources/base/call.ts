@@ -26,6 +26,8 @@ interface Manner {
   accepts?: (answer: unknown) => boolean;
   /** The server's own words are the answer, where it says yes; with a name they join it under that. */
   worded?: boolean | string;
+  /** Tells one thing, asked for by its id: what people read where the answer, or this field of it, comes empty. */
+  gone?: string | Record<string, string>;
   /** A name for what is told, where each sale has a call of its own for it, or one call tells several things. */
   like?: string;
   /** Part of a login, or of its end: goes out with the login that is there, and a no says nothing about that one. */

@@ -68,7 +68,7 @@ export const findActivities = own<{ headline: string }, Activity[]>('/activity/g
 /** The real server reads the id under two names. */
 export const activityDetails = own<{ id: number | string; url: number | string }, ActivityDetails>(
   '/activity/getActivityData',
-  { sends: 'form' },
+  { gone: '活动不存在', sends: 'form' },
 );
 
 /** Who answers for an activity. Nobody but the office gets to see it. */

@@ -16,5 +16,6 @@ export interface Article extends ArticleRow {
 export const articles = mall<{ page?: number }, { list: ArticleRow[] }>('article.list', { method: 'GET' });
 
 export const articleById = mall<{ article_id: string }, { article: Article }>('article.detail', {
+  gone: { article: '文章不存在或已下架' },
   method: 'GET',
 });

@@ -17,4 +17,7 @@ export const cityServices = own<PageAsked, { list: CityService[] }>('/city/getCi
 /** All that is shown of them anywhere. */
 export const firstServices = { page: 1, size: 5 };
 
-export const cityService = own<{ id: string }, CityService>('/city/getdetails', { sends: 'form' });
+export const cityService = own<{ id: string }, CityService>('/city/getdetails', {
+  gone: '内容不存在',
+  sends: 'form',
+});

@@ -45,7 +45,10 @@ export const systemNotices = own<PageAsked, Found<Notice>>('/notice/system', { s
 export const myNotices = own<PageAsked, Found<Notice>>('/notice/inform', { sends: 'form' });
 
 /** One notice of either list; asking for it marks it as read. */
-export const noticeDetails = own<{ id: string }, NoticeDetails>('/notice/InformDetails', { sends: 'form' });
+export const noticeDetails = own<{ id: string }, NoticeDetails>('/notice/InformDetails', {
+  gone: '消息不存在',
+  sends: 'form',
+});
 
 export const readSystemNotices = own('/notice/readSystem', { sends: 'form' });
 export const readMyNotices = own('/notice/readInform', { sends: 'form' });

@@ -80,7 +80,7 @@ export const merchantList = mall<
 
 export const merchantReview = mall<{ id: number | string }, { detail: MerchantReview }>(
   'app_admin.review_detail',
-  { method: 'GET' },
+  { gone: { detail: '申请不存在，可能已重新提交' }, method: 'GET' },
 );
 
 /** Accepts an application with status 1, or refuses it with 2; `user_id` is its own id. Of `form` only rate and reason count. */

@@ -171,8 +171,11 @@ export const officeOrders = officeCall<
 >('order_list', { method: 'GET' });
 
 /** One order, for the mall's office and for that of a shop. */
-export const orderForMall = mall<{ order_id: number }, { order: OfficeOrder }>('app_admin.detail');
+export const orderForMall = mall<{ order_id: number }, { order: OfficeOrder }>('app_admin.detail', {
+  gone: { order: '订单不存在' },
+});
 export const orderForShop = shopCall<{ id: number }, { detail: OfficeOrder }>('order_detail', {
+  gone: { detail: '订单不存在' },
   method: 'GET',
 });
 

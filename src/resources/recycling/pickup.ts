@@ -229,7 +229,9 @@ export const averagePrice = own<{ classifyCode: string; kilo: string }, number>(
 /** Some servers only say that it is booked. */
 export const bookPickup = own<PickupBooking, { id: number } | null>('/recycleOrder/addOrder', { once: true });
 
-export const pickupById = own<{ id: string | number }, Pickup>('/recycleOrder/selectOrder');
+export const pickupById = own<{ id: string | number }, Pickup>('/recycleOrder/selectOrder', {
+  gone: '订单不存在',
+});
 
 /** Takes a step, or sets the final amount. The code of a pickup that is taken travels as a number, others as texts. */
 export const changePickup = own<{ id: string | number; orderStatus?: 2 | '0' | '3'; payMoney?: string }>(

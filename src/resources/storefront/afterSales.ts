@@ -86,7 +86,9 @@ export const afterSales = own<PageAsked & { token: string | null }, Found<AfterS
   '/afterSales/getAteAfterSales?page=:page&size=:size',
 );
 
-export const afterSalesDetails = own<{ id: number | string }, AfterSales>('/afterSales/getDetails?id=:id');
+export const afterSalesDetails = own<{ id: number | string }, AfterSales>('/afterSales/getDetails?id=:id', {
+  gone: '售后申请不存在',
+});
 
 /** The goods are on their way back. */
 export const sendBack = own<{ id: number; orderState: 3; courierOrder: string }>(

@@ -108,7 +108,9 @@ export interface GoodsFilter {
 
 export const pointGoods = own<GoodsFilter & PageAsked, Found<PointGoods>>('/pointGoods/getGood');
 
-export const goodsDetails = own<{ id: number | string }, GoodsDetails>('/pointGoods/getGoodOne');
+export const goodsDetails = own<{ id: number | string }, GoodsDetails>('/pointGoods/getGoodOne', {
+  gone: '该商品已下架',
+});
 
 /** Kinds of goods that the home shows: 1 as shortcuts, 2 as tabs. */
 export const homeTypes = own<{ propertyId: 1; other: 1 | 2 }, TypeRecord[]>('/type/getIndex');

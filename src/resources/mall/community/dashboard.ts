@@ -102,7 +102,7 @@ export const captainActivities = mall<
 >('community.activity_list', { method: 'GET' });
 export const captainActivity = mall<Id, { activity: CaptainActivity; list: CaptainGoods[] }>(
   'community.activity_detail',
-  { method: 'GET' },
+  { gone: { activity: '所选活动不存在' }, method: 'GET' },
 );
 export const activityBuyers = mall<Id, { list: ActivityBuyer[] }>('community.activity_buyers', {
   method: 'GET',

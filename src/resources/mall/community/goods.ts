@@ -48,6 +48,7 @@ export interface ActivityPage extends GroupTold {
   recommend?: { count: number; goods_list: Pick<MallGoods, 'cover_pic'>[] };
 }
 export const activityPage = mall<Whose & { id: number | string }, ActivityPage>('community.activity', {
+  gone: '所选活动不存在',
   method: 'GET',
 });
 
@@ -80,7 +81,7 @@ export const NOT_IN_ACTIVITY = '所选商品不在活动中';
 export const activityGoodsDetail = mall<
   Whose & { goods_id: number | string; activity_id?: number | string },
   ActivityGoodsPage
->('community.goods_detail', { method: 'GET' });
+>('community.goods_detail', { gone: '商品不存在', method: 'GET' });
 
 /** The most pieces of one kind in the cart of an activity. */
 export const MOST_PIECES = 99;

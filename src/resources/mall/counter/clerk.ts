@@ -72,6 +72,7 @@ export const clerkOrders = mall<
   MallPage<ClerkOrder>
 >('clerk.orders', { method: 'GET' });
 export const orderForClerk = mall<{ order_id: number | string }, { order: ClerkOrder }>('clerk.detail', {
+  gone: { order: '订单不存在' },
   method: 'GET',
 });
 

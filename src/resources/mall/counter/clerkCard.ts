@@ -48,6 +48,7 @@ export const clerkCards = mall<
   MallPage<ClerkCard>
 >('clerk.cards', { method: 'GET' });
 export const clerkCard = mall<{ cardId: number | string }, { card: ClerkCard }>('clerk.card_detail', {
+  gone: { card: '卡券不存在' },
   method: 'GET',
 });
 
@@ -57,6 +58,7 @@ interface AtCounter {
   qr_code_id: number | string;
 }
 export const cardToUse = mall<AtCounter, { card: ClerkCard }>('card.detail', {
+  gone: { card: '卡券不存在' },
   method: 'GET',
   like: 'card.to_use',
 });

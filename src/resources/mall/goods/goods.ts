@@ -93,6 +93,9 @@ export interface MallGoods extends Partial<SaleMarks> {
   goods_stock?: number;
   /** `false`: this person may not buy them. */
   buy_goods_auth?: boolean;
+  limit_buy?: { status: 0 | 1; rest_number: number; text: string };
+  /** Off the shelf. */
+  is_finish_sell?: boolean;
 }
 
 /** What is needed to choose of some goods, and to know how many one can have. */
@@ -109,9 +112,6 @@ export interface GoodsToPick extends MallGoods {
   /** 1: this person pays the member's price. 2: there is one, for others. */
   level_show?: 0 | 1 | 2;
   min_number?: number;
-  limit_buy?: { status: 0 | 1; rest_number: number; text: string };
-  /** Off the shelf. */
-  is_finish_sell?: boolean;
   /** Seconds until they can be bought. */
   sell_time?: number;
   /** 1: the caller has asked to be reminded of that. */
@@ -249,7 +249,7 @@ export function whyNot(goods: Limits, { stock }: Pick<GoodsAttr, 'stock'>, num: 
 export const goodsDetail = mall<
   { id: number | string; plugin?: string; sign?: string },
   { goods: GoodsDetail }
->('goods.detail', { method: 'GET' });
+>('goods.detail', { gone: { goods: '商品不存在' }, method: 'GET' });
 
 /** Has the video of some goods published, and says what has come of it: `url` is empty until it is out. */
 export const addMaterial = mall<{ goods_id: number }, { media_id: number }>('goods.addMaterial', {

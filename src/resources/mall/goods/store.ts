@@ -20,5 +20,6 @@ export interface StoreRecord {
 }
 
 export const storeDetail = mall<{ id: number | string }, { list: StoreRecord }>('store.detail', {
+  gone: { list: '门店不存在' },
   method: 'GET',
 });

@@ -363,6 +363,7 @@ export const detailOf = (sale?: string) =>
     {
       method: 'GET',
       like: 'order.detail',
+      gone: { detail: '订单不存在' },
     },
   );
 export const orderDetail = detailOf();

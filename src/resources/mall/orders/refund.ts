@@ -115,6 +115,7 @@ export interface Refundable extends Pick<OrderLine, 'id' | 'refund'>, ToldLine {
   cause_list?: string[];
 }
 export const refundable = mall<{ id: number | string }, { detail: Refundable }>('order.apply_refund', {
+  gone: { detail: '订单不存在' },
   method: 'GET',
 });
 
@@ -134,6 +135,7 @@ export interface RefundForm {
 export const applyForRefund = mall<RefundForm, { id: number }>('order.refund_submit', { once: true });
 
 export const refundDetail = mall<{ id: number | string }, { detail: RefundRecord }>('order.refund_detail', {
+  gone: { detail: '售后申请不存在' },
   method: 'GET',
 });
 export const withdrawRefund = mall<{ id: number }>('order.refund_cancel');

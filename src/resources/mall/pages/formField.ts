@@ -166,7 +166,7 @@ export const isOn = (setting: unknown) => Number(setting) === 1;
 export function startValues(items: FormItem[]): FormValues {
   const values: FormValues = {};
   items.forEach(({ id, data }, at) => {
-    const chosen = (data.list ?? []).filter(({ value }) => value).map(({ label }) => label);
+    const chosen = (data.list ?? []).filter(({ value }) => value && value !== '0').map(({ label }) => label);
     if (id === 'input' && data.default) values[at] = textValue(data, data.default);
     if ((id === 'text' || id === 'position') && data.default) values[at] = data.default;
     if (id === 'radio' && chosen.length) values[at] = chosen[0];

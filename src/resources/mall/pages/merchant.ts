@@ -40,13 +40,13 @@ export interface MerchantInFull {
 export const merchantDetail = mall<
   { id: number | string; latitude: number | string; longitude: number | string },
   MerchantInFull
->('mch.detail', { method: 'GET' });
+>('mch.detail', { gone: '店铺不存在', method: 'GET' });
 
 /** Goods of this merchant alone. */
 export const merchantGoodsDetail = mall<
   { id: number | string; mch_id: number | string },
   { detail: GoodsDetail }
->('mch.goods_detail', { method: 'GET' });
+>('mch.goods_detail', { gone: { detail: '商品不存在' }, method: 'GET' });
 
 export const merchantGoods = mall<GoodsFilter & PageAsked & { mch_status?: 2 }, MallPage<MallGoods>>(
   'mch.goods',

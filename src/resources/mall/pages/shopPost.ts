@@ -43,7 +43,7 @@ export const shopPostTags = mall<Store, { list: Pick<TopicTag, 'id' | 'name'>[] 
 });
 export const shopPost = mall<Store & { id: number | string }, { detail: ShopPostInFull }>(
   'mch.weitao_detail',
-  { method: 'GET' },
+  { gone: { detail: '动态不存在或已删除' }, method: 'GET' },
 );
 
 export const storePoster = mall<Store, Poster>('mch.mch_poster', { method: 'GET' });

@@ -110,6 +110,7 @@ export interface FormSubmission {
   eval_calc_list?: { type: string; label: string; value?: string | number }[];
 }
 export const sentForm = mall<{ form_id: number | string }, { detail: FormSubmission }>('diy.form_detail', {
+  gone: { detail: '表单不存在' },
   method: 'GET',
 });
 /** The form of an order's line. */

@@ -41,7 +41,7 @@ export const topicTags = mall<void, { list: TopicTag[] }>('topic.type', { method
 /** `again` renews what somebody reads already: they stay one reader. */
 export const topicArticle = mall<{ id: number | string; again?: 1 }, { detail: TopicArticle }>(
   'topic.detail',
-  { method: 'GET' },
+  { gone: { detail: '专题不存在或已下架' }, method: 'GET' },
 );
 /** Answers what has happened, in words. */
 export const keepTopic = mall<{ id: number; is_favorite: 'love' | 'no_love' }, string>('topic.favorite', {

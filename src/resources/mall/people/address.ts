@@ -30,6 +30,7 @@ export const shippingAddresses = mall<{ type: 0 | 1; page: number }, ShippingBoo
 });
 
 export const shippingAddress = mall<{ id: number | string }, ShippingAddress>('user.address_detail', {
+  gone: '地址不存在',
   method: 'GET',
 });
 

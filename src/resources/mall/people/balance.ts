@@ -59,5 +59,5 @@ export const balanceLogs = mall<{ month: string }, { list: BalanceChange[] }>('b
 
 export const balanceLogDetail = mall<{ id: number | string }, { detail: BalanceChangeInFull }>(
   'balance.log_detail',
-  { method: 'GET' },
+  { gone: { detail: '记录不存在' }, method: 'GET' },
 );

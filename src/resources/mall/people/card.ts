@@ -39,7 +39,10 @@ export const cardList = mall<
 
 type Card = { cardId: number | string };
 
-export const cardDetail = mall<Card, { card: MallCard }>('card.detail', { method: 'GET' });
+export const cardDetail = mall<Card, { card: MallCard }>('card.detail', {
+  gone: { card: '卡券不存在' },
+  method: 'GET',
+});
 
 /** How long a clerk's code is good. */
 export const CODE_LIVES = 5 * MINUTE;
@@ -56,7 +59,10 @@ export interface GivenCard extends MallCard {
 }
 
 /** Shows a card that is given away; with `receive` the caller takes it. */
-export const givenCard = mall<Card & { receive?: 1 }, GivenCard>('card.give', { method: 'GET' });
+export const givenCard = mall<Card & { receive?: 1 }, GivenCard>('card.give', {
+  gone: '卡券不存在',
+  method: 'GET',
+});
 
 /** A card that comes with something, such as a recharge. */
 export interface CardOffer {

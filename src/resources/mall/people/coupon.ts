@@ -130,7 +130,10 @@ export const receiveShownCoupon = mall<Asked, { rest: number }>('diy.receive', t
 export const receiveLevelCoupon = mall<Asked, { rest: number }>('member.receive', telling);
 
 /** One that can be taken, as it stands for the caller. */
-export const couponDetail = mall<Asked, { list: CouponRecord }>('coupon.detail', telling);
+export const couponDetail = mall<Asked, { list: CouponRecord }>('coupon.detail', {
+  ...telling,
+  gone: { list: '优惠券不存在' },
+});
 
 /** One that the caller holds. */
 export const heldCoupon = mall<{ user_coupon_id: number }, { list: CouponRecord }>(
@@ -151,4 +154,7 @@ export interface GivenCoupon extends CouponRecord {
   /** Stands on one that has been taken. */
   img_finish_receiving: string;
 }
-export const givenCoupon = mall<Asked & { user_id: number }, GivenCoupon>('coupon.give', telling);
+export const givenCoupon = mall<Asked & { user_id: number }, GivenCoupon>('coupon.give', {
+  ...telling,
+  gone: '优惠券不存在',
+});

@@ -124,6 +124,7 @@ export const otherAdvanceGoods = mall<{ goods_id: number | string }, { list: Mal
   { method: 'GET' },
 );
 export const advanceDetail = mall<{ id: number | string }, { detail: AdvanceDetail }>('advance.detail', {
+  gone: { detail: '商品不存在' },
   method: 'GET',
 });
 

@@ -84,7 +84,7 @@ export const bargainGoods = mall<{ page: number; size?: number }, MallPage<MallG
 });
 export const bargainDetail = mall<{ goods_id: number | string }, { bargain: BargainGoods }>(
   'bargain.goods_detail',
-  { method: 'GET' },
+  { gone: { bargain: '商品不存在' }, method: 'GET' },
 );
 
 /** Begins one, or answers the one that runs. */
@@ -171,7 +171,7 @@ export interface BargainProgress {
 }
 export const bargainProgress = mall<{ bargain_order_id: number | string; page: number }, BargainProgress>(
   'bargain.activity',
-  { method: 'GET' },
+  { gone: '砍价不存在', method: 'GET' },
 );
 
 /** One of somebody's own bargains. */

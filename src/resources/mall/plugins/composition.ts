@@ -112,7 +112,7 @@ export const bundleList = mall<{ keyword?: string; page: number; size?: number }
 export const bundleDetail = mall<
   { composition_id: number | string; goods_id?: number | string },
   { bundle: Composition & { goods: GoodsInBundle[] }; others: Composition[] }
->('composition.detail', { method: 'GET' });
+>('composition.detail', { gone: { bundle: '套餐不存在' }, method: 'GET' });
 
 const OWN_BANNER = 'statics/img/plugins/composition-banner.png';
 export const bannerOf = (activityBg: string, own = '') => (activityBg === OWN_BANNER ? own : activityBg);

@@ -155,6 +155,7 @@ export interface GiftCardGoods extends GoodsDetail, Pick<CodeContents, 'mode'> {
   rewards: CodeReward[];
 }
 export const giftCardGoods = mall<{ id: number | string }, { goods: GiftCardGoods }>('exchange.detail', {
+  gone: { goods: '礼品卡不存在' },
   method: 'GET',
 });
 
@@ -182,6 +183,6 @@ export interface GiftCard extends Code {
   /** 1: the caller has redeemed it. */
   is_mine?: 0 | 1;
 }
-export const giftCard = mall<Code, GiftCard>('exchange.me_detail', { method: 'GET' });
+export const giftCard = mall<Code, GiftCard>('exchange.me_detail', { gone: '礼品不存在', method: 'GET' });
 
 export const giftCardPoster = mall<Code, Poster>('exchange.qrcode', { method: 'GET' });

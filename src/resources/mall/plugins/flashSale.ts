@@ -115,7 +115,7 @@ export const flashGoodsDetail = mall<
     /** Seconds until that changes. */
     activity_time: number;
   }
->('flash_sale.goods_detail', { method: 'GET' });
+>('flash_sale.goods_detail', { gone: { detail: '商品不存在' }, method: 'GET' });
 
 /** Puts pieces of a kind into the cart, also before their activity begins. */
 export const addToFlashCart = mall<{ flash_sale_goods_id: number; attr_id: number; num: number }, string>(

@@ -55,7 +55,7 @@ export const packetConfig = mall<
   { config: PacketConfig; user_activity_id?: Named['user_activity_id'] | '' }
 >('fxhb.index', { method: 'GET' });
 
-export const packetDetail = mall<Named, Packet>('fxhb.detail', { method: 'GET' });
+export const packetDetail = mall<Named, Packet>('fxhb.detail', { gone: '红包不存在', method: 'GET' });
 
 /** 0 opens a packet of one's own. */
 export const joinPacket = mall<Named, Ticket>('fxhb.join');

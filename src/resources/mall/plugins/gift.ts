@@ -82,6 +82,7 @@ export const giftList = mall<GoodsFilter & { page: number; size?: number }, Mall
   { method: 'GET' },
 );
 export const giftGoods = mall<{ id: number | string }, { goods: GoodsDetail }>('gift.goods', {
+  gone: { goods: '商品不存在' },
   method: 'GET',
 });
 
@@ -225,7 +226,7 @@ type Shared = Gift & {
   turn_no?: string;
 };
 
-export const sharedGift = mall<Shared, SharedGift>('gift.gift', { method: 'GET' });
+export const sharedGift = mall<Shared, SharedGift>('gift.gift', { gone: '礼物不存在', method: 'GET' });
 
 /** Takes part, or takes over what is sent on. `id` is the caller's record of it; 0: others were faster. */
 export const joinGift = mall<Shared, { id: number }>('gift.join');
@@ -373,7 +374,10 @@ interface SentGiftTold
   is_share?: 0 | 1;
 }
 export type SentGiftDetail = AsListed<SentGiftTold> & { detail: GiftShare[] };
-export const sentGift = mall<Gift, { detail: SentGiftDetail }>('gift.send_detail', { method: 'GET' });
+export const sentGift = mall<Gift, { detail: SentGiftDetail }>('gift.send_detail', {
+  gone: { detail: '礼物不存在' },
+  method: 'GET',
+});
 
 export type TakenGiftDetail = AsListed<Omit<TakenGift, 'detail'>> & {
   created_at?: string;
@@ -387,8 +391,14 @@ interface TakenTold {
   /** By which the mall says how far the parcel is. */
   template_message_captain: string[];
 }
-export const wonGift = mall<Taken, TakenTold>('gift.win_detail', { method: 'GET' });
-export const joinedGift = mall<Taken, TakenTold>('gift.join_detail', { method: 'GET' });
+export const wonGift = mall<Taken, TakenTold>('gift.win_detail', {
+  gone: { detail: '礼物不存在' },
+  method: 'GET',
+});
+export const joinedGift = mall<Taken, TakenTold>('gift.join_detail', {
+  gone: { detail: '礼物不存在' },
+  method: 'GET',
+});
 
 /** Lets somebody else have what the caller has got, by a link with this number; the one before leads nowhere. */
 export const turnGift = mall<{ id: number | string }, { turn_no: string }>('gift.turn', { method: 'GET' });

@@ -44,7 +44,7 @@ export const pointsCoupons = mall<void, { list: PointsCoupon[] }>('integral_mall
 export const pointsCoupon = mall<
   { id: number | string },
   { detail: PointsCoupon & { coupon: CouponRecord } }
->('integral_mall.coupon_detail', telling);
+>('integral_mall.coupon_detail', { ...telling, gone: { detail: '优惠券不存在' } });
 
 /** Takes the points and gives the coupon. With money on top both happen once the payment `id` is made. */
 export const exchangeCoupon = mall<{ id: number }, { id: number }>('integral_mall.coupon_exchange', {
@@ -63,7 +63,7 @@ export interface PointsGoodsDetail extends GoodsDetail {
 }
 export const pointsGoodsDetail = mall<{ id: number | string }, { detail: PointsGoodsDetail }>(
   'integral_mall.goods_detail',
-  telling,
+  { ...telling, gone: { detail: '商品不存在' } },
 );
 
 export interface CouponExchange {

@@ -78,6 +78,7 @@ export interface DrawTold {
   lucky_list: { user: Participant; lucky_num: number }[];
 }
 export const drawOfGoods = mall<{ lottery_id: number | string }, DrawTold>('lottery.goods', {
+  gone: '抽奖活动不存在',
   method: 'GET',
 });
 

@@ -64,7 +64,7 @@ export const hourGoodsDetail = mall<
     /** Seconds until that changes. */
     miaosha_time: number;
   }
->('miaosha.goods_detail', { method: 'GET' });
+>('miaosha.goods_detail', { gone: { detail: '商品不存在' }, method: 'GET' });
 
 /** Puts pieces of a kind into the cart, for as long as their hour lasts. */
 export const addToHourCart = mall<{ miaosha_goods_id: number; attr_id: number; num: number }, string>(

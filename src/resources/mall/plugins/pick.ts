@@ -60,6 +60,7 @@ export interface PickGoods {
   activity_time?: number;
 }
 export const pickGoods = mall<{ id: number | string }, PickGoods>('pick.goods', {
+  gone: '商品不存在',
   method: 'GET',
 });
 

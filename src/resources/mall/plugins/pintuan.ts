@@ -129,8 +129,10 @@ export const groupGoodsList = mall<{ cat_id?: number; page?: number; size?: numb
   { method: 'GET' },
 );
 export const groupGoods = mall<{ goods_id: number | string }, { detail: GroupGoods }>('pt.goods_detail', {
+  gone: { detail: '商品不存在' },
   method: 'GET',
 });
 export const groupDetail = mall<{ id: number | string }, { detail: Group }>('pt.pt_detail', {
+  gone: { detail: '该团不存在' },
   method: 'GET',
 });

@@ -107,9 +107,7 @@ export const weeklyIndex = mall<
 
 export const weeklyDetail = mall<{ goods_id: number | string }, { goods: WeeklyDetail }>(
   'weekly_buy.detail',
-  {
-    method: 'GET',
-  },
+  { gone: { goods: '商品不存在' }, method: 'GET' },
 );
 
 /** `rule` is rich text. */

@@ -12,7 +12,9 @@ export const wholesaleList = mall<
 >('wholesale.index');
 
 export type WholesaleGoods = GoodsDetail & { wholesaleGoods: Wholesale };
-export const wholesaleDetail = mall<{ id: number | string }, { detail: WholesaleGoods }>('wholesale.detail');
+export const wholesaleDetail = mall<{ id: number | string }, { detail: WholesaleGoods }>('wholesale.detail', {
+  gone: { detail: '商品不存在' },
+});
 
 /** Puts pieces of several kinds into the mall's cart, all of them or none. */
 export const addToWholesaleCart = mall<
