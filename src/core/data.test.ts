@@ -64,6 +64,86 @@ test('a list whose server has pages of its own size renews them side by side, an
   }
 });
 
+/** Answers pages of so many rows, whatever is asked for; after the end comes an empty one, or the last once more. */
+const mallServer = <T>(rows: T[], pageSize: number, { told = {}, repeats = false } = {}) =>
+  vi.fn(async (page: number, _size: number) => {
+    const at = repeats ? Math.min(page, Math.ceil(rows.length / pageSize)) : page;
+    return { list: rows.slice((at - 1) * pageSize, at * pageSize), pagination: told };
+  });
+const alike = (count: number) => Array.from({ length: count }, () => ({ words: '签到' }));
+
+test.each([
+  ['a short page', mallServer(numbers(5), 2, { told: { pageSize: 2 } }), 5, 3],
+  [
+    'a short page that isn’t the last',
+    mallServer(numbers(5), 2, { told: { pageSize: 3, page_count: 3 } }),
+    5,
+    3,
+  ],
+  ['a full page, and an empty one', mallServer(numbers(4), 2, { told: { pageSize: 2 } }), 4, 3],
+  ['the last page once more', mallServer(numbers(5), 2, { repeats: true }), 5, 4],
+  ['all rows for every page', mallServer(numbers(5), 5, { repeats: true }), 5, 2],
+  ['the same without ids', mallServer([{ day: 1 }, { day: 2 }, { day: 3 }], 2, { repeats: true }), 3, 3],
+  ['rows that are alike', mallServer(alike(5), 3), 5, 3],
+  [
+    'empty ids',
+    mallServer(
+      ['', null, 0, 0, ''].map((id) => ({ id })),
+      5,
+    ),
+    5,
+    2,
+  ],
+])('a list ends with %s, and has all rows, also when it renews', async (_, load, rows, questions) => {
+  const list = useList<object>((page, size) => load(page, size), { renew: false });
+  await list.refresh();
+  for (let more = 0; more < 9; more++) await list.more();
+  expect([list.rows.length, load.mock.calls.length, list.ended]).toEqual([rows, questions, true]);
+  await list.refresh();
+  expect([list.rows.length, load.mock.calls.length, list.ended]).toEqual([rows, questions * 2, true]);
+});
+
+test('a page of groups can be a full one with few of them', async () => {
+  const load = mallServer(numbers(4), 2, { told: { pageSize: 10 } });
+  const list = useList((page) => load(page, 0), { renew: false, grouped: true });
+  await list.refresh();
+  while (!list.ended) await list.more();
+  expect(list.rows).toHaveLength(4);
+});
+
+test('a server that hands out fewer rows than it is asked for loses none when the list renews', async () => {
+  const all = server(() => numbers(35));
+  const load = vi.fn((page: number, size: number) => all(page, Math.min(size, 10)));
+  const list = useList((page, size) => load(page, size), { renew: false });
+  await list.refresh();
+  await list.more();
+  await list.more();
+  for (const questions of [
+    [30, 10, 10, 10],
+    [10, 10, 10],
+  ]) {
+    load.mockClear();
+    await list.refresh();
+    expect(load.mock.calls.map(([, size]) => size)).toEqual(questions);
+    expect(ids(list.rows)).toEqual(ids(numbers(30)));
+  }
+  await list.more();
+  expect([ids(list.rows), list.ended]).toEqual([ids(numbers(35)), true]);
+});
+
+test('a page that comes twice, since it was asked for before the list had any, isn’t its end', async () => {
+  const load = mallServer(numbers(6), 2);
+  const list = useList((page, size) => load(page, size), { renew: false });
+  const renewed = list.restartFrom([{ id: 0 }, { id: 1 }]);
+  load.mockImplementationOnce(async () => {
+    await renewed;
+    return { list: numbers(2), pagination: {} };
+  });
+  await list.more();
+  await list.more();
+  expect(ids(list.rows)).toEqual([0, 1, 2, 3]);
+});
+
 test('the next page can come while the list renews, and a row that has moved stands once', async () => {
   let rows = numbers(6);
   const load = server(() => rows);

@@ -141,23 +141,44 @@ export const arrival = (source: { state: LoadState }) =>
 export const hasRoom = ({ state, data }: { state: LoadState; data?: unknown[] }) =>
   state === 'loading' || Boolean(data?.length);
 
-/** An answer of a list: all of it, or one page and which is the last. The mall says that in its own way, or not at all. */
+/**
+ * An answer of a list: all of it, or one page. Which is the last, or how many rows a full one has, servers say in their own
+ * ways, or not at all.
+ */
 export type Found<T> =
-  T[] | { list: T[]; lastPage: number } | { list: T[]; pagination?: { page_count?: number } };
-
-const rowsOf = <T>(found: Found<T>) => (Array.isArray(found) ? found : found.list);
-
-function isLast(found: Found<unknown>, page: number) {
-  if (Array.isArray(found)) return true;
-  if ('lastPage' in found) return page >= found.lastPage;
-  return !found.list.length || page >= (found.pagination?.page_count ?? Infinity);
-}
+  T[] | { list: T[]; lastPage?: number; pagination?: { page_count?: number; pageSize?: number } };
 
 /** Whoever says which page is the last hands out pages of the size that is asked for; those of the mall have its own. */
 const isSized = (found: Found<unknown>) => 'lastPage' in found;
 
 /** By which a row is known when it comes again; rows without an id by their place. */
-export const rowId = (row: unknown, index: number): string | number => Object(row).id ?? `at ${index}`;
+export const rowId = (row: unknown, index: number): string | number => Object(row).id || `at ${index}`;
+
+/** What a list has read: its rows, and the last page as it came. */
+interface Read<T> {
+  rows: T[];
+  last: T[];
+  ended: boolean;
+}
+
+/** Whether a page says anything that wasn't there: some servers repeat their last one, or know no pages. */
+function bringsNews<T>(page: T[], { rows, last }: Read<T>) {
+  const known = new Set(rows.map(rowId));
+  return (
+    JSON.stringify(page) !== JSON.stringify(last) &&
+    page.some((row, index) => !known.has(rowId(row, rows.length + index)))
+  );
+}
+
+function readOn<T>(before: Read<T>, found: Found<T>, page: number, grouped: boolean): Read<T> {
+  const last = Array.isArray(found) ? found : found.list;
+  const rows = [...before.rows, ...last];
+  if (Array.isArray(found)) return { rows, last, ended: true };
+  if (found.lastPage) return { rows, last, ended: page >= found.lastPage };
+  if (!bringsNews(last, before)) return { rows: before.rows, last, ended: true };
+  const { page_count, pageSize = 0 } = found.pagination ?? {};
+  return { rows, last, ended: page_count ? page >= page_count : !grouped && last.length < pageSize };
+}
 
 /** A row that has moved to the next page while the list was read stands there once. */
 const onlyOnce = <T>(rows: T[]) => [...new Map(rows.map((row, index) => [rowId(row, index), row])).values()];
@@ -180,17 +201,18 @@ const MOST = 1000;
 /**
  * A list that comes page by page, counted from 1. Each time the page comes to the front, all that is shown is
  * quietly renewed: with few questions where pages can have any size, else with all of them side by side. It can go on
- * to the next page meanwhile.
+ * to the next page meanwhile. Where rows are `grouped`, a page with few of them can be a full one.
  */
 export function useList<T>(
   load: (page: number, size: number) => Promise<Found<T>>,
-  { renew = true, size = 10 } = {},
+  { renew = true, size = 10, grouped = false } = {},
 ) {
   let pages = 0;
   /** Each restart begins a round; answers of earlier ones count no more. */
   let round = 0;
   let renewals = 0;
-  let anySize = false;
+  let anySize: boolean | undefined;
+  let last: T[] = [];
   const list = shallowReactive({
     rows: [] as T[],
     state: 'loading' as LoadState,
@@ -219,11 +241,13 @@ export function useList<T>(
   function empty() {
     Object.assign(list, { rows: [], state: 'loading', busy: false, ended: false });
     pages = 0;
+    last = [];
     round++;
   }
 
-  function take(rows: T[], ended: boolean) {
-    Object.assign(list, { rows: onlyOnce(rows), ended, state: 'ready' });
+  function take(read: Read<T>) {
+    last = read.last;
+    Object.assign(list, { rows: onlyOnce(read.rows), ended: read.ended, state: 'ready' });
     gotThrough(true);
   }
 
@@ -234,13 +258,15 @@ export function useList<T>(
 
   async function more() {
     if (list.busy || list.ended) return;
-    const mine = round;
+    const [mine, page] = [round, pages + 1];
     list.busy = true;
     try {
-      const found = await load(pages + 1, size);
-      if (mine !== round) return;
-      anySize = isSized(found);
-      take([...list.rows, ...rowsOf(found)], isLast(found, ++pages));
+      const found = await load(page, size);
+      // A renewal may have brought it meanwhile.
+      if (mine !== round || page <= pages) return;
+      pages = page;
+      anySize ??= isSized(found);
+      take(readOn({ rows: list.rows, last, ended: false }, found, page, grouped));
     } catch (error) {
       if (mine === round) fail(error);
     } finally {
@@ -261,12 +287,18 @@ export function useList<T>(
       );
       if (mine !== round || latest !== renewals) return;
       if (before.some((row, at) => row !== list.rows[at])) return refresh();
+      let read: Read<T> = { rows: [], last: [], ended: false };
+      for (const [at, one] of found.entries()) {
+        read = readOn(read, one, at + 1, grouped);
+        if (together > 1 && !read.ended && read.last.length < together * size) {
+          // The server has a limit of its own.
+          anySize = false;
+          return refresh();
+        }
+      }
       const since = list.rows.slice(before.length);
       pages = Math.max(pages, questions * together);
-      take(
-        [...found.flatMap(rowsOf), ...since],
-        since.length ? list.ended : isLast(found.at(-1)!, found.length),
-      );
+      take(since.length ? { rows: [...read.rows, ...since], last, ended: list.ended } : read);
     } catch (error) {
       if (mine !== round || latest !== renewals) return;
       // What is shown already stays.

@@ -188,6 +188,21 @@ test('a last group without goods is the end, and a category that has nothing els
   expect(asked).toBeLessThan(10);
 });
 
+test('a mall that tells the same groups whenever it is asked comes to its end', async ({ page }) => {
+  await build(page, 11);
+  let asked = 0;
+  await page.route(/cat_goods/, (route) => {
+    asked++;
+    const ids: number[] = JSON.parse(new URL(route.request().url()).searchParams.get('cat_ids')!);
+    const list = ids.map((id) => ({ id, goods_list: [goodsOf(id)], offset: 1 }));
+    return route.fulfill({ json: { code: 0, msg: '', data: { list } } });
+  });
+  await open(page, CATS);
+  await expect(top(page).getByText('暂无更多商品')).toBeVisible();
+  await expect(goods(page)).toHaveText([111, 112, 121, 21, 22, 3].map((id) => new RegExp(`^${id}号`)));
+  expect(asked).toBe(6);
+});
+
 test('a late answer never shows under another category', async ({ page }) => {
   await build(page, 8);
   let late = () => {};
