@@ -3,6 +3,7 @@ import { asTyped } from './told';
 import { addresses } from '@/resources/account/address';
 import { onlineActivities } from '@/resources/community/activity';
 import { callsOf } from '@/resources/mall/orders/checkout';
+import { forumArticles } from '@/resources/community/forum';
 import { cartList } from '@/resources/mall/orders/cart';
 import { orderDetail, orderList } from '@/resources/mall/orders/order';
 import { pageTemplate } from '@/resources/mall/pages/template';
@@ -57,6 +58,7 @@ test('a number that has to be there is 0 where none came, unless it is an id or 
   expect(told).toMatchObject({ list: [{ status: 0, detail: [{ num: 0 }] }] });
   expect((told as { list: object[] }).list[0]).not.toHaveProperty('id');
   expect(told).toHaveProperty('pagination', {});
+  expect(asTyped(forumArticles, { list: [{}] })).toMatchObject({ list: [{ isPraise: false }] });
   // Typed as a number or a text, since servers write both.
   expect(asTyped(onlineActivities, { list: [{ id: 1 }] })).toMatchObject({ list: [{ price: 0 }] });
 });

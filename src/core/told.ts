@@ -19,7 +19,7 @@ const { calls, types } = told as unknown as Record<'calls' | 'types', Record<str
 
 const namesIn = (names: Shape = '') => (names as string).split(' ').filter(Boolean);
 
-/** What has to be there is empty, or 0, where nothing came. */
+/** What has to be there is empty, 0 or no where nothing came. */
 interface Field {
   shape: Shape;
   canMiss?: boolean;
@@ -80,15 +80,14 @@ function readRecord(shape: Fields, told: object) {
       .filter(([, value]) => value !== undefined),
   );
   for (const [name, { shape, canMiss }] of fields)
-    if (!canMiss && shape !== FLAG && shape !== AS_IT_CAME) record[name] ??= emptyOf(shape);
+    if (!canMiss && shape !== AS_IT_CAME) record[name] ??= emptyOf(shape);
   return record;
 }
 
 function emptyOf(shape: Shape): unknown {
   const whole = typeof shape === 'string' ? types[shape]! : shape;
   if (typeof whole === 'object') return Array.isArray(whole) ? [] : read(whole, {});
-  if (whole === TEXT) return '';
-  return whole === NUMBER || whole === EITHER ? 0 : null;
+  return { [NUMBER]: 0, [EITHER]: 0, [FLAG]: false, [TEXT]: '', [AS_IT_CAME]: null }[whole];
 }
 
 function read(shape: Shape, told: unknown): unknown {

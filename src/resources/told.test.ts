@@ -31,7 +31,7 @@ const isOneOfSeveral = (type: ts.Type) => {
 const canMiss = (type: ts.Type) => partsOf(type).some((part) => is(part, NOTHING));
 
 /** Something empty stands where nothing came, unless it can be missing: then its name has a "?". */
-const hasEmpty = (shape: Shape) => shape !== FLAG && shape !== AS_IT_CAME;
+const hasEmpty = (shape: Shape) => shape !== AS_IT_CAME;
 /** No record has the number 0, and a list that doesn't say how long it is isn't over. */
 const isNeverZero = (name: string) => /(^|_)id$|Id$|^(page_count|pageSize|total)$/.test(name);
 
