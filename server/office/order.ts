@@ -154,5 +154,6 @@ const search = v.object({
   page: paging.page,
 });
 answerOffice(officeOrders, search, ({ asked, user }) =>
-  asked.status === 2 ? refundsFor(user, asked) : ordersFor(user, asked),
+  // `officeRefunds` is the same call.
+  asked.status === 2 ? (refundsFor(user, asked) as never) : ordersFor(user, asked),
 );

@@ -165,10 +165,15 @@ export interface OfficeSearch {
   date_end: string;
 }
 /** Newest first. */
-export const officeOrders = officeCall<
-  OfficeSearch & { page: number },
-  { list: (OfficeOrder | OfficeRefund)[] }
->('order_list', { method: 'GET' });
+export const officeOrders = officeCall<OfficeSearch & { page: number }, { list: OfficeOrder[] }>(
+  'order_list',
+  { method: 'GET' },
+);
+/** The same with `status` 2. */
+export const officeRefunds = officeCall<OfficeSearch & { page: number }, { list: OfficeRefund[] }>(
+  'order_list',
+  { method: 'GET', like: 'office.refunds' },
+);
 
 /** One order, for the mall's office and for that of a shop. */
 export const orderForMall = mall<{ order_id: number }, { order: OfficeOrder }>('app_admin.detail', {
