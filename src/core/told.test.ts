@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { asTold } from './asTold';
 import { asTyped } from './told';
 import { addresses } from '@/resources/account/address';
 import { onlineActivities } from '@/resources/community/activity';
@@ -8,6 +9,7 @@ import { cartList } from '@/resources/mall/orders/cart';
 import { orderDetail, orderList } from '@/resources/mall/orders/order';
 import { pageTemplate } from '@/resources/mall/pages/template';
 import { wonGift } from '@/resources/mall/plugins/gift';
+import { afterSales, type AfterSales } from '@/resources/storefront/afterSales';
 import { heldCoupons } from '@/resources/storefront/coupon';
 import { addToCart, cart } from '@/resources/storefront/cart';
 
@@ -61,6 +63,12 @@ test('a number that has to be there is 0 where none came, unless it is an id or 
   expect(asTyped(forumArticles, { list: [{}] })).toMatchObject({ list: [{ isPraise: false }] });
   // Typed as a number or a text, since servers write both.
   expect(asTyped(onlineActivities, { list: [{ id: 1 }] })).toMatchObject({ list: [{ price: 0 }] });
+});
+
+test('what is handed back is written as it came, with what came empty', () => {
+  const [line] = (asTyped(afterSales, { list: [{ id: '7', downId: '0055' }] }) as { list: AfterSales[] }).list;
+  expect(line).toMatchObject({ id: 7, downId: 55, originalState: 0 });
+  expect(asTold(line!)).toMatchObject({ id: '7', downId: '0055', originalState: 0 });
 });
 
 test('what no type names stays as it came', () => {

@@ -1,3 +1,4 @@
+import { keepWritten } from './asTold';
 import { toldAs, type Call } from '@/resources/base/call';
 import told from '@/resources/told.json';
 
@@ -81,6 +82,7 @@ function readRecord(shape: Fields, told: object) {
   );
   for (const [name, { shape, canMiss }] of fields)
     if (!canMiss && shape !== AS_IT_CAME) record[name] ??= emptyOf(shape);
+  keepWritten(record, told);
   return record;
 }
 

@@ -1,5 +1,6 @@
 import { watch } from 'vue';
 import { LEFT } from '@/core/actions';
+import { asTold } from '@/core/asTold';
 import { confirm as agree, hideLoading, showLoading, showModal } from '@/core/dialogs';
 import { listen } from '@/core/events';
 import { keepAsking } from '@/core/keepAsking';
@@ -181,7 +182,7 @@ async function finish(doing: string, paying: Promise<unknown>) {
 async function callPlatformPayment(order: ProviderOrder) {
   if (order.body) return callProvider('alipay', order.body);
   if (order.pay_type !== 'app') throw { errMsg: '暂不支持此支付方式' };
-  const { appid, noncestr, package: kind, partnerid, prepayid, timestamp, sign } = order;
+  const { appid, noncestr, package: kind, partnerid, prepayid, timestamp, sign } = asTold(order);
   const params = { appid, noncestr, package: kind, partnerid, prepayid, timestamp, sign };
   return callProvider('wxpay', JSON.stringify(params));
 }
