@@ -22,9 +22,9 @@ const screens = {
 
 const pathOf = (route: string) => `./${route}.vue`;
 
-export const hasScreen = (route: string) => pathOf(route) in screens;
+export const hasScreenFile = (route: string) => pathOf(route) in screens;
 
-export async function fetchScreen(route: string) {
+export async function importScreen(route: string) {
   const load = screens[pathOf(route)] ?? (() => import('@/components/frame/notOpen/notOpen.vue'));
   return (await load()).default;
 }

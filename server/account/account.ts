@@ -35,7 +35,8 @@ export function checkCode(phone: string, code: string) {
 answerAll(passwordLogin, v.object({ phone: text(20), pws: text(64) }), async ({ asked: { phone, pws } }) => {
   const account = accountByPhone(phone);
   if (!account) throw new Refusal('账户不存在，请先注册');
-  const { right, refused } = await checkPassword(`login ${phone}`, pws, account.password);
+  const stored = () => accountByPhone(phone)?.password ?? null;
+  const { right, refused } = await checkPassword(`login ${phone}`, pws, stored);
   if (refused) throw new Refusal('密码错误次数过多，请十分钟后再试，或用短信验证码修改密码', 429);
   if (!right) throw new Refusal('手机号或密码错误');
   return { ...shown(account), uuid: newSession(account.id) };

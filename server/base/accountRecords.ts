@@ -66,19 +66,24 @@ const hashToken = (token: string) => createHash('sha256').update(token).digest('
 
 /**
  * A token for somebody who has logged in; older logins of the same person stay valid. Both servers know it. The
- * mall's token is the same login as the one that it was exchanged for.
+ * mall's token is the same login as the one that it was exchanged for, and ends when that does.
+ *
+ * Logins that have run out keep their rows: an office stays open as long as that of the login which opened it is there.
  */
 export function newSession(account: number, exchanged?: string) {
   const token = randomBytes(24).toString('hex');
-  const login = exchanged ? loginOf(exchanged) : hashToken(token);
-  insert('sessions', { token: hashToken(token), account, login, at: Date.now() });
+  const { login, at } = exchanged ? loginOf(exchanged) : { login: hashToken(token), at: Date.now() };
+  insert('sessions', { token: hashToken(token), account, login, at });
   return token;
 }
 
 const loginOf = (token: string) =>
-  row<{ login: string }>('SELECT login FROM sessions WHERE token = ?', hashToken(token))?.login ?? '';
+  row<{ login: string; at: number }>('SELECT login, at FROM sessions WHERE token = ?', hashToken(token)) ?? {
+    login: '',
+    at: 0,
+  };
 
-export const endLogin = (token: string) => run('DELETE FROM sessions WHERE login = ?', loginOf(token));
+export const endLogin = (token: string) => run('DELETE FROM sessions WHERE login = ?', loginOf(token).login);
 
 export function personOf(token?: string) {
   if (!token) return;

@@ -31,14 +31,19 @@ export const isResting = (road: string, most = MOST_WRONG) => wrongOn(road) >= m
 export const countWrong = (road: string) =>
   run('INSERT OR REPLACE INTO wrong_passwords VALUES (?, ?, ?)', road, wrongOn(road) + 1, Date.now());
 
-/** Whether a password is the stored one; `refused` says that its road rests. */
-export async function checkPassword(road: string, password: string, stored: string | null) {
+/**
+ * Whether a password is the stored one; `refused` says that its road rests. One that changes during the check, which
+ * takes a moment, is no longer right: what it opens would outlive the change.
+ */
+export async function checkPassword(road: string, password: string, readStored: () => string | null) {
   if (isResting(road)) return { right: false, refused: true };
   // Counted before it is checked, so that many at once are no more than five.
   countWrong(road);
 
+  const stored = readStored();
   const [salt, hash] = (stored ?? '').split(':').map((part) => Buffer.from(part, 'hex'));
-  const right = Boolean(hash) && timingSafeEqual(await derive(password, salt!, 32), hash!);
+  const matches = Boolean(hash) && timingSafeEqual(await derive(password, salt!, 32), hash!);
+  const right = matches && stored === readStored();
   if (right) endRest(road);
   return { right, refused: false };
 }

@@ -217,7 +217,7 @@ answer(preparePayment, v.object({ id: id(), pay_type: text() }), ({ asked: { id,
 const passwordRoad = ({ id }: AccountRow) => `pay ${id}`;
 
 async function requirePassword(user: AccountRow, typed: string) {
-  const { right, refused } = await checkPassword(passwordRoad(user), typed, payPasswordOf(user.id));
+  const { right, refused } = await checkPassword(passwordRoad(user), typed, () => payPasswordOf(user.id));
   if (refused) throw new Refusal('支付密码错误次数过多，请十分钟后再试', 429);
   if (!right) throw new Refusal('支付密码错误');
 }

@@ -1,14 +1,19 @@
-import { beforeAll, expect, test } from 'vitest';
+import { setImmediate as nextStep } from 'node:timers/promises';
+import { afterEach, beforeAll, expect, test, vi } from 'vitest';
 import '../account/account';
 import { openOffice, shopAtWeb, webLogin } from './login';
 import { askMall, person } from '../../tests/person';
-import { demo } from '../base/accountRecords';
+import { accountByPhone, changePassword, demo, newSession, personOf } from '../base/accountRecords';
 import { openDatabase, run } from '../base/database';
+import { hashPassword, isResting } from '../base/password';
 import { settings } from '../base/settings';
-import { mallLogin, mallLogout, shopLogout } from '@/resources/account/account';
+import { exchangeToken, mallLogin, mallLogout, shopLogout } from '@/resources/account/account';
+import { LOGIN_LIVES } from '@/resources/base/password';
+import { DAY } from '@/resources/base/time';
 import { changeShopPassword, confirmWebLogin, shopLogin } from '@/resources/office/login';
 
 beforeAll(openDatabase);
+afterEach(() => void vi.useRealTimers());
 
 const ORCHARD = 3;
 const closed = { office: 'closed' };
@@ -51,6 +56,41 @@ test('an account opens the office of its own shop, as long as it is logged in it
   await askMall(shopLogout, undefined, alone);
   expect(await scan(alone)).toEqual(closed);
   expect(await person(demo.resident).askMall(mallLogin, { is_review_status: 1 })).toEqual({ mch: null });
+});
+
+test('a login that is on its way while its password changes is worth nothing', async () => {
+  const phone = demo.owner;
+  run('UPDATE mall_shops SET owner = ? WHERE id = 1', accountByPhone(phone)!.id);
+  const stored = await hashPassword('plum-tree');
+  const isChecked = async (road: string) => {
+    while (!isResting(road, 1)) await nextStep();
+  };
+
+  const own = person(phone).ask('/phone/login', { phone, pws: settings.demoPassword });
+  await isChecked(`login ${phone}`);
+  changePassword(phone, stored);
+  expect(personOf((await own).uuid)).toBeUndefined();
+
+  const office = login(settings.demoPassword, phone);
+  await isChecked(`office ${phone}`);
+  run('UPDATE mall_shops SET password = ? WHERE id = 1', stored);
+  expect(await office).toBe('账号或密码错误');
+});
+
+test("the mall's token ends with the login that it was exchanged for, and closes no office", async () => {
+  const since = Date.now();
+  const later = (time: number) => vi.useFakeTimers({ toFake: ['Date'], now: since + time });
+  later(0);
+  const access_token = newSession(accountByPhone(demo.merchant)!.id);
+  later(20 * DAY);
+  const { access_token: mallToken } = await askMall(exchangeToken, { access_token });
+  const { token } = await askMall(mallLogin, { is_review_status: 1 }, mallToken);
+  later(LOGIN_LIVES - 1);
+  expect(personOf(mallToken)).toBeDefined();
+  later(LOGIN_LIVES);
+  expect(personOf(mallToken)).toBeUndefined();
+  expect(await askMall(exchangeToken, { access_token: mallToken })).toBe('请先登录');
+  expect(await scan(token)).toMatch('登录成功');
 });
 
 test('a code lets one computer in, once and within five minutes', async () => {

@@ -176,11 +176,12 @@ answerAll(
   shopLogin,
   v.object({ username: text(20), password: v.optional(v.string(), '') }),
   async ({ asked: { username, password }, token }) => {
-    const shop = shopBy('phone', username);
-    const { right, refused } = await checkPassword(roadOf(username), password, shop?.password ?? null);
+    const shop = () => shopBy('phone', username);
+    const stored = () => shop()?.password ?? null;
+    const { right, refused } = await checkPassword(roadOf(username), password, stored);
     if (refused) throw new Refusal('密码错误次数过多，请十分钟后再试', 429);
     if (!right) throw new Refusal('账号或密码错误');
-    return openedFor(shop!, token);
+    return openedFor(shop()!, token);
   },
 );
 

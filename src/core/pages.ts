@@ -355,8 +355,8 @@ export function restartPages(pages: Page[]) {
   }
 }
 
-/** Loads the current page afresh. */
-export const refreshPage = () => void stack.top!.version++;
+/** Mounts the current page anew, which forgets what was typed. */
+export const remountPage = () => void stack.top!.version++;
 
 /** Loads the whole app afresh, once no step through the history is left that would call it off. */
 export const reloadApp = () => inTurn(async () => location.reload());

@@ -21,7 +21,7 @@ vi.mock('@/core/pages', async (original) => ({
   replacePage: note('replace'),
   relaunch: note('relaunch'),
   back: note('back'),
-  refreshPage: note('refresh'),
+  remountPage: note('refresh'),
 }));
 vi.mock('@/phone', () => ({
   phone: { call: note('call'), openMap: note('map'), openMiniProgram: note('program') },

@@ -1,6 +1,6 @@
 import type { InjectionKey } from 'vue';
 import { confirm, showToast } from '@/core/dialogs';
-import { back, openPage, refreshPage, relaunch, replacePage } from '@/core/pages';
+import { back, openPage, relaunch, remountPage, replacePage } from '@/core/pages';
 import { isRoute, isWebAddress, parseRoute } from '@/core/routes';
 import { ask, pushFormId, Refused } from '@/core/request';
 import { oneUrl } from '@/core/settings';
@@ -98,7 +98,7 @@ async function follow(link: Link) {
     case 'map':
       return phone.openMap({ latitude, longitude, name: address, address });
     case 'reload':
-      return refreshPage();
+      return remountPage();
     case 'customer_service':
       return openCustomerService(link.id);
   }

@@ -8,7 +8,7 @@ import { sleep } from '../../../tests/buyer';
 import { askMall, person } from '../../../tests/person';
 import { demo } from '../../base/accountRecords';
 import { answerAll } from '../../base/answer';
-import { openDatabase } from '../../base/database';
+import { openDatabase, run } from '../../base/database';
 import { centsText } from '@/resources/base/format';
 import { HOUR, MINUTE } from '@/resources/base/time';
 import { addMallFavourite, removeMallFavourite } from '@/resources/mall/people/favourite';
@@ -84,7 +84,7 @@ test('the pages of a list hold all goods on the shelf once, also several pages a
   expect(some.length).toBeLessThan(all.length);
 });
 
-test('goods are never recommended beside themselves, nor off the shelf', async () => {
+test('goods are never recommended beside themselves nor off the shelf, and sold out ones stand last', async () => {
   for (const { id } of findGoods('1 ORDER BY sold DESC LIMIT 10')) {
     const { list } = await askMall(recommendedGoods, { goods_id: id, type: 'goods' });
     const ids = (list as MallGoods[]).map((goods) => goods.id);
@@ -92,6 +92,13 @@ test('goods are never recommended beside themselves, nor off the shelf', async (
     expect(ids).not.toContain(id);
     expect(findGoods(`onShelf = 0 AND id IN (${ids.join()})`)).toEqual([]);
   }
+
+  const ask = async (): Promise<MallGoods[]> => (await askMall(recommendedGoods, { type: 'goods' })).list;
+  const [best, next] = (await ask()) as [MallGoods, MallGoods];
+  run('UPDATE mall_attrs SET stock = 0 WHERE goods = ?', best.id);
+  const now = await ask();
+  expect(now[0]!.id).toBe(next.id);
+  expect(now.at(-1)!.goods_stock).toBe(0);
 });
 
 test('whoever asked for it is told before a sale starts; a day later the next lot is announced', async () => {

@@ -416,15 +416,19 @@ const bestSelling = (where: string, goods: number, most: number) =>
     most,
   );
 
-/** The neighbours of some goods first: what sells best of their categories, then of all others. */
+/**
+ * The neighbours of some goods first: what sells best of their categories, then of all others. What is sold out stands
+ * at the end.
+ */
 answerAll(
   recommendedGoods,
   v.object({ goods_id: id(), type: oneOf(['', 'goods', 'order_pay', 'order_comment']) }),
   ({ asked: { goods_id }, user }) => {
     const same = bestSelling('IN', goods_id, RECOMMENDED);
     const others = bestSelling('NOT IN', goods_id, RECOMMENDED - same.length);
+    const found = [...same, ...others].sort((one, other) => Number(!one.stock) - Number(!other.stock));
     return {
-      list: shownGoods([...same, ...others], user),
+      list: shownGoods(found, user),
       comment_style: { text: '您或许喜欢', text_color: '', pic_url: '', list_style: 2 },
     };
   },

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { nextCut } from './bargain';
+import { bargainInFull, nextCut, type BargainProgress } from './bargain';
 
 test('whoever is lucky or not, each cuts something, and the last one lands on the floor', () => {
   for (const [all, people] of [
@@ -18,4 +18,29 @@ test('whoever is lucky or not, each cuts something, and the last one lands on th
       }
       expect(left).toBe(0);
     }
+});
+
+test('what a server leaves out of a bargain follows from its time and from what the person has done', () => {
+  const told = (more: object, ...cuts: number[]) =>
+    ({ reset_time: 60, list: cuts.map((id) => ({ id })), ...more }) as BargainProgress;
+  const stands = (
+    one: BargainProgress,
+    is_mine: 0 | 1,
+    done: { hasCut?: boolean; hasBegun?: boolean } = {},
+  ) => {
+    const { status, has_cut } = bargainInFull([one], { is_mine, hasCut: false, hasBegun: false, ...done });
+    return [status, has_cut];
+  };
+  expect(stands(told({}), 1)).toEqual([0, 0]);
+  expect(stands(told({ reset_time: 0 }, 1), 0)).toEqual([2, 0]);
+  expect(stands(told({}, 1), 0)).toEqual([0, 0]);
+  expect(stands(told({}, 1), 0, { hasCut: true })).toEqual([0, 1]);
+  expect(stands(told({}, 1), 1)).toEqual([0, 1]);
+  expect(stands(told({}, 1), 1, { hasBegun: true })).toEqual([0, 0]);
+  // What it does say holds.
+  expect(stands(told({ status: 1, has_cut: 0 }, 1), 1, { hasCut: true })).toEqual([1, 0]);
+
+  const pages = [told({}, 4, 3, 2), told({}, 2, 1)];
+  const { list } = bargainInFull(pages, { is_mine: 1, hasCut: true, hasBegun: false });
+  expect(list.map(({ id }) => id)).toEqual([4, 3, 2, 1]);
 });

@@ -174,6 +174,23 @@ export const bargainProgress = mall<{ bargain_order_id: number | string; page: n
   { gone: '砍价不存在', method: 'GET' },
 );
 
+/**
+ * A bargain in full, by some pages of its records: one that moves on while they are read stands there once. Where the
+ * server doesn't say how it stands, its time does, and what the person has done: `hasCut`, or has just begun it.
+ */
+export function bargainInFull(
+  read: BargainProgress[],
+  { is_mine, hasCut, hasBegun }: { is_mine: 0 | 1; hasCut: boolean; hasBegun: boolean },
+) {
+  const first = read[0]!;
+  const list = [...new Map(read.flatMap(({ list }) => list).map((one) => [one.id, one])).values()];
+  const { status = first.reset_time > 0 ? 0 : 2 } = first;
+  // Whoever has just begun one, or comes as a friend, is here to cut.
+  const isBack = is_mine && !hasBegun && list.length > 0;
+  const { has_cut = hasCut || isBack ? 1 : 0 } = first;
+  return { ...first, status, is_mine, has_cut, list };
+}
+
 /** One of somebody's own bargains. */
 export interface MyBargain {
   bargain_order_id: number;
