@@ -24,6 +24,7 @@ const runAgain: Record<Way, RegExp[]> = {
     /what a visitor has written is sent by itself after the login: byRegistering/,
     /one order, however often it is sent, and the page is loaded anew/,
     /one shares a bargain, one registers for it/,
+    /a coupon comes off a fixed sum/,
   ],
   nulls: [
     /a resident books a pickup with photos/,

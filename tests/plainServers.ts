@@ -70,6 +70,7 @@ const unsaid = {
   'share.index': 'all_bonus stock_setting region_setting',
   'share.brokerage': 'total_money order_money_un cash_money',
   'share.team': 'join_at order_count share_money goods',
+  'bonus.order': 'is_finished',
   'bonus.status stock.status region.status': 'level_name is_share name mobile apply_at answer_at reason',
   'region.status': 'region.region next_region taken_region level_up_log.region level_up_log.reason',
   'bonus.status stock.status region.info': 'bonus_un cash_bonus total_cash',
@@ -90,6 +91,7 @@ const unsaid = {
   'mch.cash_log': 'content',
   'mch.manage_index': 'detail.name cover_url is_open',
   'app_admin.manage_index': 'waiting',
+  'app_admin.card app_admin.coupon': 'text',
   'app_admin.cat_edit mch.mch_cat_edit': 'level',
   'app_admin.order_list mch.order_list':
     'is_over max_refund_price is_back refund_data pic_list list.merchant_remark reality_refund_price list.mch_id',
@@ -99,9 +101,11 @@ const unsaid = {
   'clerk.orders clerk.detail order.detail': 'why_not',
   'clerk.orders clerk.detail': 'goods_info',
   'clerk.detail clerk.card_detail': 'clerk_history',
+  'clerk.card_detail': 'is_store_permission',
   'teller.code': 'left',
   'teller.search': 'price shop_name pay_time order_id is_refund',
   'scan_code_pay.qr_code': 'place qr_code.name',
+  'scan_code_pay.coupons': 'coupon_list.name',
 };
 
 /** "goods.attr" of the mall, else the path without the page's number. */

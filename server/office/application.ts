@@ -22,7 +22,7 @@ import {
   type MerchantForm,
   type ReviewStatus,
 } from '@/resources/office/application';
-import { most, newShop } from '@/resources/office/setting';
+import { isShopNumber, most, newShop } from '@/resources/office/setting';
 
 interface ApplicationRow {
   id: number;
@@ -174,7 +174,7 @@ answer(
     wechat: text(most.wechat),
     cat_name: text(40),
     scope: text(most.description, '请输入经营内容'),
-    service_mobile: phoneNumber('请输入正确的客服电话'),
+    service_mobile: v.pipe(text(most.service_mobile), v.check(isShopNumber, '请输入正确的客服电话')),
     district_id: whole(),
     address: text(100, '请输入详细地址'),
     latitude: text(30),

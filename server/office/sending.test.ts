@@ -1,4 +1,5 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import './orderActions';
 import './receiver';
 import './sending';
 import '../mall/plugins/weeklyBuy';
@@ -16,6 +17,8 @@ import { pickupCode } from '@/resources/mall/orders/order';
 import { parcelsOf, parcelTrace, riderTrack } from '@/resources/mall/orders/parcel';
 import { periodForOffice } from '@/resources/mall/orders/period';
 import { lineForm } from '@/resources/mall/pages/submission';
+import { delayPeriod } from '@/resources/mall/plugins/weeklyBuyGoods';
+import { delayForBuyer } from '@/resources/office/order';
 import {
   changeReceiver,
   deliverers,
@@ -207,6 +210,12 @@ test('what comes several times leaves by its day, once', async () => {
   expect(await period(1)).toEqual({ msg: '发货成功' });
   expect(await period(1)).toBe('该期商品现在不能发货');
   expect(deliveriesOf(me.last()).map(({ is_send }) => is_send)).toEqual([1, 0, 0, 0]);
+
+  // On its day only the shop can still put one off.
+  const late = { order_id: me.last(), week_number: 2, operate: 'delay' } as const;
+  expect(await me.askMall(delayPeriod, late)).toBe('请在配送日前一天及以前顺延');
+  await admin.askMall(delayForBuyer.mall, late);
+  expect(deliveriesOf(me.last()).map(({ is_delay }) => is_delay)).toEqual([0, 1, 0, 0, 0]);
 });
 
 test('a shop sends all that is left of its own orders; nobody else reads who gets them', async () => {

@@ -41,7 +41,7 @@ function change(mch: number, asked: Partial<ShopSetting>) {
   // The mall is called everywhere by the name that it has.
   const { service_mobile = before.service_mobile, closed_until = before.closed_until } = asked;
   const now = { ...before, ...(mch ? asked : {}), service_mobile, closed_until };
-  const fault = Object.values(settingFaults(now)).find(Boolean);
+  const fault = Object.values(settingFaults(now, before)).find(Boolean);
   if (fault) throw new Refusal(fault);
   const { name, cover_url, description, wechat } = now;
   const isNew = cover_url && cover_url !== before.cover_url;

@@ -33,6 +33,12 @@ test('a clerk scans what customers show, and comes back to the scanner each time
   await page.goBack();
   await isAt(page, WORKSPACE);
 
+  // Other apps of the mall write just a page and what stands behind it.
+  await scan(page, code.replace(/.*\?/, 'pages/index/index?'));
+  await isAt(page, 'pages/card/clerk/clerk');
+  await page.goBack();
+  await isAt(page, WORKSPACE);
+
   await scan(page, code.replace(/scene=\w+/, 'scene=over'));
   await toast(page, '二维码已失效');
   await scan(page, 'https://example.com/menu');
@@ -43,9 +49,8 @@ test('a clerk scans what customers show, and comes back to the scanner each time
 
   await button(page, '输入付款码').click();
   const popup = page.getByRole('dialog', { name: '输入付款码' });
-  await popup.getByPlaceholder('付款码').fill('281604');
   await popup.getByRole('button', { name: '确定' }).click();
-  await toast(page, '请输入12位数字');
+  await toast(page, '请输入付款码上的数字');
   await popup.getByPlaceholder('付款码').fill('2816 0437 9125');
   await popup.getByRole('button', { name: '确定' }).click();
   await isAt(page, 'plugins/clerk/charge/charge');

@@ -259,7 +259,7 @@ join({
     saysToOffice: (order, { extra }) => ({
       extra: { weekly_buy: { ...extra!.weekly_buy!, now_express: currentPeriod(order) } },
     }),
-    periods: { shown: shownPeriod, delay, stop },
+    periods: { shown: shownPeriod, delay: (...asked) => delay(...asked, true), stop },
   },
 });
 sell(sign);

@@ -217,8 +217,8 @@ function postpone(order: OrderRow, delivery: DeliveryRow, why: 1 | 4) {
   putOff(delivery, why, deliveryAfter(rhythm, week_key, deliveriesOf(order.id).at(-1)!.day));
 }
 
-/** Puts a period off before its day, or takes that back; whoever asks for it, and however often. */
-export const delay = (id: number, number: number, operate: 'delay' | 'cancel') =>
+/** Puts a period off before its day, which its shop can do until it leaves, or takes that back; however often one asks. */
+export const delay = (id: number, number: number, operate: 'delay' | 'cancel', byShop = false) =>
   transaction(() => {
     const order = findOrder(id)!;
     const delivery = delivered(order, number);
@@ -226,7 +226,7 @@ export const delay = (id: number, number: number, operate: 'delay' | 'cancel') =
     if (Boolean(is_delay) === (operate === 'delay')) return;
     if (!order.status || order.cancel_status || order.is_confirm) throw new Refusal('该订单现在不能顺延');
     if (is_send) throw new Refusal('该期商品已发货，不能顺延');
-    if (!canBePutOff(day))
+    if (!canBePutOff(day) && (is_delay || !byShop))
       throw new Refusal(is_delay ? '已过配送日，不能取消顺延' : '请在配送日前一天及以前顺延');
     if (is_delay && isPassed(delivery)) throw new Refusal('后面的一期已发货，不能取消顺延');
     if (is_delay) putBack(delivery);

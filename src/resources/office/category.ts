@@ -1,5 +1,6 @@
 import { officeCall, shopCall } from './call';
 import { mall } from '../base/call';
+import { readValue } from '../base/readValue';
 import type { Category } from '../mall/goods/category';
 
 /** A category in the tree of an office; those at the lower end have no `children`. */
@@ -107,6 +108,15 @@ export interface CategoryRecord extends Omit<CategoryForm, 'level'> {
   /** Those above it, in any order; 0 stands above the first level. */
   parents: { id: number; name: string; parent_id: number }[];
 }
+
+/** What the page behind an advert needs; some servers tell the list as its JSON text. */
+export const paramsOf = (told: Advert['advert_params'] | string): Advert['advert_params'] =>
+  typeof told === 'string'
+    ? Object.values(readValue<Advert['advert_params']>(told) ?? []).map((param) => ({
+        ...param,
+        value: String(param.value),
+      }))
+    : told;
 
 const read = { method: 'GET' } as const;
 

@@ -116,7 +116,9 @@ export function wholeForm(told: GoodsForm): GoodsForm {
   const attr = told.attr.map((kind) =>
     filledIn({ ...empty!, had: piecesTyped(kind.stock ?? '') ?? 0 }, kind),
   );
-  const kinds = { ...form, attr, last_id: Math.max(form.last_id, ...numbers) };
+  // Adding 1 to those with too many digits changes nothing.
+  const last_id = Math.max(...[form.last_id, ...numbers].filter(Number.isSafeInteger));
+  const kinds = { ...form, attr, last_id };
   return attr.length ? kinds : { ...kinds, ...withGroups(kinds, form.attr_groups) };
 }
 

@@ -134,6 +134,8 @@ test('a form is whole, whatever is left out of it', () => {
     last_id: 2,
     attr: [{ id: 70, price: '', stock: '12', had: 12 }],
   });
+  const long = { ...some, attr_groups: [group('7211234567890123456' as never, '规格', value(5, '默认'))] };
+  expect(wholeForm(long as unknown as GoodsForm).last_id).toBe(5);
   const without = { ...some, attr_groups: weights.attr_groups, attr: [] };
   expect(wholeForm(without as unknown as GoodsForm).attr.map(nameOfKind)).toEqual(['5斤装', '10斤装']);
 });

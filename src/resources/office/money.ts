@@ -34,9 +34,10 @@ export function stateOf({ status, transfer_status }: Pick<ShopCash, 'status' | '
   text: string;
   tone: Tone;
 } {
-  if (status === '0') return { text: '待审核', tone: 'waiting' };
+  // Some servers leave a 0 out.
+  if (!Number(status)) return { text: '待审核', tone: 'waiting' };
   if (status !== '1') return { text: '已驳回', tone: 'refused' };
-  if (transfer_status === '0') return { text: '待打款', tone: 'moving' };
+  if (!Number(transfer_status)) return { text: '待打款', tone: 'moving' };
   if (transfer_status === '1') return { text: '已打款', tone: 'done' };
   return { text: '打款被拒', tone: 'refused' };
 }

@@ -73,7 +73,7 @@ test.each<[what: string, order: OfficeOrder, tags: string, actions: string]>([
     'picked up for the second time of four, on its day',
     order(weekly({ week_number: 2, is_can_send: 1 }, { send_type: 1, clerk: { id: 1, name: '苏晴' } })),
     '第2期待发货',
-    '停止配送 备注 核销',
+    '停止配送 备注 顺延 核销',
   ],
   [
     'sent in part',
@@ -103,7 +103,13 @@ test.each<[what: string, order: OfficeOrder, tags: string, actions: string]>([
     'the first of four periods, on its day',
     order(weekly({ week_number: 1, is_can_send: 1 }), ...fresh),
     '第1期待发货',
-    '取消订单 备注 修改地址 发货',
+    '取消订单 备注 顺延 修改地址 发货',
+  ],
+  [
+    'a later one, whose parcel isn’t there yet',
+    order(weekly({ week_number: 2 }, { detailExpress: parcels })),
+    '第2期待发货',
+    '停止配送 备注 顺延 查看物流',
   ],
   [
     'a later one, put off',
@@ -113,9 +119,9 @@ test.each<[what: string, order: OfficeOrder, tags: string, actions: string]>([
   ],
   [
     'the last one on its way',
-    order(weekly({ week_number: 4, is_send: 1 }, { is_send: 1 }), 'is_confirm_order'),
+    order(weekly({ week_number: 4, is_send: 1 }, sent), 'is_confirm_order'),
     '第4期待收货',
-    '确认收货 备注 查看物流',
+    '确认收货 备注 修改物流 查看物流',
   ],
 ])('an order %s', (_, one, tags, actions) => {
   expect(orderTags(one).map(({ text }) => text)).toEqual(tags.split(' '));

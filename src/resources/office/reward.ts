@@ -7,7 +7,7 @@ export interface RewardKind {
   /** Empty for coupons. */
   pic_url: string;
   /** What it is good for: "满99减20" */
-  text: string;
+  text?: string;
   /** How many are left; -1 for no limit. */
   count: number;
 }

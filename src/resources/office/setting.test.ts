@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { hoursFault } from './setting';
+import { hoursFault, settingFaults, type ShopSetting } from './setting';
 
 test.each<[string, string | undefined]>([
   ['', undefined],
@@ -18,4 +18,17 @@ test.each<[string, string | undefined]>([
     .filter(Boolean)
     .map((range) => ({ value: range.split('-') as [string, string] }));
   expect(hoursFault(list)).toBe(fault);
+});
+
+const setting = (service_mobile: string) =>
+  ({ name: '橙子家', service_mobile, closed_until: '' }) as ShopSetting;
+test.each([
+  ...['400-810-1234', '95588', '139 0000 0001', '0571 8800 1234', '010-12345678-801'].map((text) => [text]),
+  ...['', '12', '1390000001', '13900000001/2', '张三'].map((text) => [text, '请输入正确的联系电话']),
+])('a shop can be called at "%s": %s', (text, fault?) => {
+  expect(settingFaults(setting(text!), setting('010-7654321')).service_mobile || undefined).toBe(fault);
+});
+test('a number that was there before is kept, whatever it is', () => {
+  const before = setting('0571-88001234转2');
+  expect(Object.values(settingFaults(before, before)).some(Boolean)).toBe(false);
 });

@@ -24,15 +24,23 @@ export const newShop = {
   reminders: 10,
 };
 
-/** Why a setting can't be taken, by its name. */
-export const settingFaults = ({ name, service_mobile, closed_until }: ShopSetting) => ({
-  name: !name.trim() && '请输入店铺名称',
-  service_mobile: !phoneReg(service_mobile) && '请输入正确的联系电话',
-  closed_until:
-    closed_until && !(/^\d{4}(-\d\d){2}$/.test(closed_until) && closed_until > dateText(new Date()))
-      ? '请选择今天以后的日期'
-      : undefined,
-});
+/** A shop may also have a hotline, "95588" or "400-810-1234", and put blanks where it likes. */
+export const isShopNumber = (text: string) => {
+  const digits = text.replace(/[\s-]/g, '');
+  return phoneReg(text.trim()) || /^(1[3-9]\d{9}|0\d{9,15}|[48]00\d{7}|(1[0-2]|9\d)\d{3,6})$/.test(digits);
+};
+
+/** Why a setting can't be taken, by its name; what stays as it was `before` is good. */
+export function settingFaults(now: ShopSetting, before?: ShopSetting) {
+  const { name, service_mobile, closed_until } = now;
+  const isNew = (key: keyof ShopSetting) => now[key] !== before?.[key];
+  const isDay = /^\d{4}(-\d\d){2}$/.test(closed_until) && closed_until > dateText(new Date());
+  return {
+    name: isNew('name') && !name.trim() && '请输入店铺名称',
+    service_mobile: isNew('service_mobile') && !isShopNumber(service_mobile) && '请输入正确的联系电话',
+    closed_until: isNew('closed_until') && closed_until && !isDay ? '请选择今天以后的日期' : undefined,
+  };
+}
 
 /** Some hours of a day: from when until when, such as "08:00:00" and "20:30:00". */
 export interface OpenRange {

@@ -22,7 +22,7 @@ export interface ClerkCard {
   /** Above 0: somebody else has got it since. */
   receive_id: number;
   /** 0: the caller's stores don't take it, and don't read whose it is. */
-  is_store_permission: 0 | 1;
+  is_store_permission?: 0 | 1;
   /** How often the scanned code was used: it is good once. */
   clerk_number: number;
   /** Whose it is. */

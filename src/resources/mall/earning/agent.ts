@@ -144,7 +144,7 @@ interface TeamOrder extends TeamMember {
   order_no: string;
   /** What was paid for the goods. */
   total_pay_price: string;
-  is_finished: boolean;
+  is_finished?: boolean;
 }
 /** `status` 1: not finished yet. 2: finished. */
 export const teamOrders = mall<
