@@ -42,7 +42,7 @@ const unsaid = {
   'order.list order.detail': 'goods_info.custom_currency cancel_data.merchant_remark plugin_data.community',
   'order.detail order.apply_refund': 'refund_points',
   'coupon.detail member.index': 'level_name',
-  'exchange.me_detail': 'end_time is_mine',
+  'exchange.me_detail': 'end_time is_mine status',
 
   'advance.detail': 'pay_limit end_prepayment_time',
   'bargain.goods_list': 'cutters',
@@ -65,6 +65,7 @@ const unsaid = {
   'lottery.setting': 'contact',
   'integral_mall.goods integral_mall.goods_detail': 'integral',
   'weekly_buy.index': 'page_url',
+  'pick.list': 'rule_price',
 
   'share.new_apply_status': 'share',
   'share.index': 'all_bonus stock_setting region_setting',
@@ -74,7 +75,7 @@ const unsaid = {
   'bonus.status stock.status region.status': 'level_name is_share name mobile apply_at answer_at reason',
   'region.status': 'region.region next_region taken_region level_up_log.region level_up_log.reason',
   'bonus.status stock.status region.info': 'bonus_un cash_bonus total_cash',
-  'region.info': 'all_bonus order_num order_price',
+  'region.info': 'all_bonus order_num order_price total_bonus',
   'community.index': 'application total_bonus bonus_un cash_bonus total_cash store_id',
   'community.setting': 'recruit_content agreement_title agreement_content',
   'community.goods_detail': 'setting',

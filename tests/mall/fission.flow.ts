@@ -73,7 +73,7 @@ test('friends who come by a link bring rewards: one is paid out, another ordered
     headers: { 'X-Access-Token': uuid },
     form: address,
   });
-  await button(me!, /水饺 *商品 *领取/).click();
+  await button(me!, /商品 *领取/).click();
   await dialog(me!, '领取成功').getByRole('button', { name: '免费下单' }).click();
   await button(me!, '到店自提').click();
   await expect(top(me!).locator('footer .sum')).toContainText('0.00');

@@ -50,12 +50,22 @@ test('a card goes from hand to hand, and only one of those who tap at once has i
 
   await button(first!, '查看我的卡券').click();
   await visitor!.goto(await give(first!, '每周一束鲜花卡'));
+  // Some servers say to whoever has just taken it, too, that it is gone.
+  let isTaken = false;
+  await visitor!.route(/card(%2F|\/)give/, async (route) => {
+    if (isTaken) return route.fulfill({ json: { code: 1, msg: '该卡券已被领取' } });
+    const response = await route.fetch();
+    isTaken = route.request().url().includes('receive=1') && (await response.json()).code === 0;
+    await route.fulfill({ response });
+  });
   await button(visitor!, '立即领取').click();
   await visitor!.getByRole('button', { name: '去登录' }).click();
   const login = visitor!.getByRole('dialog', { name: '欢迎登录Vorn' });
   await login.getByLabel('同意协议').locator('..').click();
   await login.getByRole('button', { name: '本机号码一键登录' }).click();
   await toast(visitor!, '领取成功');
+  await expect(top(visitor!).getByRole('heading', { name: '这是您的卡券' })).toBeVisible();
+  await visitor!.unrouteAll();
   await visitor!.goto(link);
   await expect(top(visitor!).getByText('该卡券已被领取')).toBeVisible();
 });

@@ -102,9 +102,18 @@ test('a resident books, and the recycler who comes recharges and pays exactly th
   await tap(page, '充值');
   await toast(page, '请选择充值金额');
   await tap(page, '50环保金 50元');
+  // Some servers also tell those that nobody has paid.
+  let unpaid = 0;
+  await page.route(/getPayRecord/, async (route) => {
+    const response = await route.fetch();
+    const { data, ...rest } = await response.json();
+    const more = { orderId: `${++unpaid}`, money: 50, payTime: null };
+    await route.fulfill({ response, json: { ...rest, data: [...data, more] } });
+  });
   await tap(page, '充值');
   await page.getByRole('button', { name: '付款失败' }).click();
   await expect(top(page).getByText('充值失败')).toBeVisible();
+  await page.unroute(/getPayRecord/);
   await tap(page, '返回重试');
   // Whom a link leads away meanwhile hears of it nowhere else.
   await tap(page, '充值');

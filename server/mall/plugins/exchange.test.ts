@@ -169,7 +169,7 @@ test('goods are put aside with the code, and ordered for nothing: just these, on
 
   const { token } = (await claim(code, pot)) as { token: string };
   const stands = (who = friend) => who.askMall(ownReward, { reward_id: pot.id });
-  expect([await stands(), await stands(me)]).toEqual([{ code, is_send: 0 }, '礼品不存在']);
+  expect([await stands(), await stands(me)]).toMatchObject([{ code, is_send: 0 }, '礼品不存在']);
   const [other] = (await look(await buy('三选一好物'))).list;
   expect(await order(code, token, pot, me)).toEqual(expect.any(String));
   expect(await order(code, '', pot)).toEqual(expect.any(String));
@@ -186,7 +186,7 @@ test('goods are put aside with the code, and ordered for nothing: just these, on
     exchange_code: { code },
     detail: [{ num: 1 }],
   });
-  expect([await claim(code, pot), await stands()]).toEqual(['该礼品已领取', { code, is_send: 1 }]);
+  expect([await claim(code, pot), await stands()]).toMatchObject(['该礼品已领取', { code, is_send: 1 }]);
 
   // The order comes to nothing: the pot waits for them, and for nobody else.
   closeOrder(friend.last());

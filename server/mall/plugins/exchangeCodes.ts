@@ -297,7 +297,7 @@ export function standing(reward: number, { id: account }: AccountRow) {
   );
   if (!found) throw new Refusal('礼品不存在', 404);
   const is_send = isClaimed(found) ? (1 as const) : (0 as const);
-  return { code: writtenCode(codeBy('id', found.code)!.code), is_send };
+  return { code: writtenCode(codeBy('id', found.code)!.code), is_send, shipping: '免运费' };
 }
 
 /** The goods that an order is for. */

@@ -63,9 +63,7 @@ export interface RegionAgent extends Agent {
 }
 
 /** What an agent's region has brought. */
-export interface RegionFigures extends Partial<
-  Pick<Agent, 'total_bonus' | 'bonus_un' | 'cash_bonus' | 'total_cash'>
-> {
+export interface RegionFigures extends Partial<Pick<Agent, 'bonus_un' | 'cash_bonus' | 'total_cash'>> {
   all_bonus?: string;
   order_num?: number;
   order_price?: string;

@@ -104,6 +104,8 @@ export const mobileFault = (mobile: string) =>
 
 /** A line of an order, with what can be asked back for it, or what has been asked already. */
 export interface Refundable extends Pick<OrderLine, 'id' | 'refund'>, ToldLine {
+  /** There can be another application, whatever has become of the last one. */
+  is_show_apply_refund?: boolean;
   page_url: string;
   plugin_data: MallOrder['plugin_data'];
   /** The most that can come back: "72.19" */
@@ -118,6 +120,10 @@ export const refundable = mall<{ id: number | string }, { detail: Refundable }>(
   gone: { detail: '订单不存在' },
   method: 'GET',
 });
+
+/** The application that stands in the way of another one. */
+export const appliedFor = ({ refund, is_show_apply_refund }: Refundable) =>
+  is_show_apply_refund ? undefined : refund;
 
 export interface RefundForm {
   /** The order's line. */

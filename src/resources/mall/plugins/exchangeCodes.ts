@@ -131,11 +131,15 @@ export const claimFromCode = mall<Code & { reward_id: number }, { token: string 
   once: true,
 });
 
-/** How a reward stands that a code has brought the caller: its number is no secret, for it is theirs alone. */
-export const ownReward = mall<{ reward_id: number | string }, Code & Pick<CodeReward, 'is_send'>>(
-  'exchange.reward',
-  { method: 'GET' },
-);
+/** How a reward stands that a code has brought the caller. */
+export interface OwnReward extends Code, Pick<Claimed, 'is_send'> {
+  /** How goods come home, in words, where that is another way than their buyers have. */
+  shipping?: string;
+}
+/** Its number is no secret, for it is theirs alone. */
+export const ownReward = mall<{ reward_id: number | string }, OwnReward>('exchange.reward', {
+  method: 'GET',
+});
 
 export interface RedeemedCode extends Code {
   /** 2: some of it is still to be claimed. */
@@ -177,12 +181,17 @@ export interface GiftCard extends Code {
     GoodsDetail,
     'id' | 'name' | 'cover_pic' | 'pic_url' | 'detail' | 'app_share_title' | 'app_share_pic'
   >;
-  status: GiftCardStatus;
+  /** Some servers leave it out, or have a number for it. */
+  status?: GiftCardStatus;
   /** Until when it can be redeemed. */
   end_time?: string;
   /** 1: the caller has redeemed it. */
   is_mine?: 0 | 1;
 }
+/** Where nobody says how a card stands, in a word, its code is asked: it refuses what is over. */
+export const canRedeem = ({ status = 'unused' }: Pick<GiftCard, 'status'>) =>
+  status === 'unused' || !Number.isNaN(Number(status));
+
 export const giftCard = mall<Code, GiftCard>('exchange.me_detail', { gone: '礼品不存在', method: 'GET' });
 
 export const giftCardPoster = mall<Code, Poster>('exchange.qrcode', { method: 'GET' });

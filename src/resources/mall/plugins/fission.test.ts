@@ -1,5 +1,13 @@
 import { expect, test } from 'vitest';
-import { columnsOf, gridOf, rewardName, shortAmount, type InviteReward } from './fission';
+import {
+  columnsOf,
+  gridOf,
+  pageOfReward,
+  rewardName,
+  rewardTitle,
+  shortAmount,
+  type InviteReward,
+} from './fission';
 
 const reward = (people_number: number) => ({ status: 'cash', people_number }) as InviteReward;
 const friends = (count: number) =>
@@ -51,6 +59,26 @@ test.each([
   [{ status: 'cash', real_reward: '12345.60', name: '' }, '12345.6元现金红包'],
   [{ status: 'cash', real_reward: '6.60', name: '现金红包' }, '6.6元现金红包'],
   [{ status: 'integral', real_reward: '500', name: '' }, '500积分'],
+  [{ status: 'balance', real_reward: '', name: '余额红包' }, '余额红包'],
+  [{ status: 'integral', real_reward: '', name: '100积分' }, '100积分'],
   [{ status: 'coupon', real_reward: '1', name: '满39减8' }, '满39减8优惠券'],
+  [{ status: 'coupon', real_reward: '', name: '新人优惠券' }, '新人优惠券'],
   [{ status: 'goods', real_reward: '1', name: '水饺，一袋40只' }, '水饺，一袋40只'],
 ] as const)('%o is called %s', (gift, name) => expect(rewardName(gift)).toBe(name));
+
+test('coupons without a name are counted', () =>
+  expect(rewardTitle({ status: 'coupon', real_reward: '1' })).toBe('1张'));
+
+test('what becomes of a reward goes by its kind, whatever else a server tells of it', () => {
+  const reward = { coupon: { id: 5 }, card: { user_card_id: 7 } } as InviteReward;
+  const pages = (['coupon', 'card', 'balance', 'goods', 'cash'] as const).map((status) =>
+    pageOfReward({ ...reward, status }),
+  );
+  expect(pages).toEqual([
+    '/pages/goods/list?coupon_id=5',
+    '/pages/card/details/details?id=7',
+    '/pages/balance/balance',
+    undefined,
+    undefined,
+  ]);
+});

@@ -51,26 +51,31 @@ export function shortAmount(text: string) {
   return amount < 10_000 ? String(amount) : `${Math.floor(amount / 1000) / 10}万`;
 }
 
-const inWords = ({ status }: Pick<Gift, 'status'>) => status === 'card' || status === 'goods';
-/** Money and points are their amount, whatever they are called. */
-const isAmount = ({ status }: Pick<Gift, 'status'>) => ['cash', 'balance', 'integral'].includes(status);
+/** Money and points are their amount, whatever they are called, where that is told. All others have a name. */
+const inWords = ({ status, real_reward }: Gift) =>
+  status === 'card' || status === 'goods' || (status !== 'coupon' && !Number(real_reward));
 
 /** What a reward is, without its kind: "5元", "满39减8", "手工三鲜水饺". Where there is little room, `write` is short. */
 export function rewardTitle(gift: Gift, write = (amount: string) => amount) {
   const { status, real_reward, name } = gift;
-  if (inWords(gift) || (name && !isAmount(gift))) return (name || rewardKinds[status]).split('，')[0]!;
+  if (inWords(gift) || (name && status === 'coupon')) return (name || rewardKinds[status]).split('，')[0]!;
+  if (status === 'coupon') return `${Number(real_reward) || 1}张`;
   const amount = write(String(Number(real_reward)));
   return status === 'integral' ? amount : `${amount}元`;
 }
 
 /** The whole of it: "5元现金红包" */
-export const rewardName = (gift: Gift) =>
-  inWords(gift) ? gift.name || rewardKinds[gift.status] : `${rewardTitle(gift)}${rewardKinds[gift.status]}`;
+export function rewardName(gift: Gift) {
+  const kind = rewardKinds[gift.status];
+  if (inWords(gift)) return gift.name || kind;
+  const title = rewardTitle(gift);
+  return title.endsWith(kind) ? title : title + kind;
+}
 
 /** Where a reward is used that somebody has got. Others are handed over, or ordered. */
 export function pageOfReward({ status, coupon, card }: InviteReward) {
-  if (coupon) return `/pages/goods/list?coupon_id=${coupon.id}`;
-  if (card) return `/pages/card/details/details?id=${card.user_card_id}`;
+  if (status === 'coupon' && coupon?.id) return `/pages/goods/list?coupon_id=${coupon.id}`;
+  if (status === 'card' && card?.user_card_id) return `/pages/card/details/details?id=${card.user_card_id}`;
   if (status === 'balance') return '/pages/balance/balance';
   if (status === 'integral') return '/pages/user-center/integral-detail/integral-detail';
 }
