@@ -45,7 +45,7 @@ const unsaid = {
   'exchange.me_detail': 'end_time is_mine status',
 
   'advance.detail': 'pay_limit end_prepayment_time',
-  'bargain.goods_list': 'cutters',
+  'bargain.goods_list': 'cutters id page_url sign',
   'bargain.goods_detail': 'limit_buy people bargain_info.now_price bargain_info.order_id',
   // Its `status` stays: a flow that runs with both servers looks at how a bargain ends.
   'bargain.activity': 'is_mine has_cut why_not data.order_id',
@@ -64,8 +64,10 @@ const unsaid = {
   'lottery.detail lottery.code': 'pagination',
   'lottery.setting': 'contact',
   'integral_mall.goods integral_mall.goods_detail': 'integral',
-  'weekly_buy.index': 'page_url',
   'pick.list': 'rule_price',
+  'weekly_buy.index': 'page_url sign',
+  'book.detail':
+    'store.score store.mobile store.latitude store.longitude store.cover_url store.pic_url store.distance',
 
   'share.new_apply_status': 'share',
   'share.index': 'all_bonus stock_setting region_setting',
@@ -79,6 +81,7 @@ const unsaid = {
   'community.index': 'application total_bonus bonus_un cash_bonus total_cash store_id',
   'community.setting': 'recruit_content agreement_title agreement_content',
   'community.goods_detail': 'setting',
+  'community.middleman_list': 'id location',
   'community.poster': 'info.avatar info.qrcode_url',
   'community.middle_list': 'plugin_data.community',
 

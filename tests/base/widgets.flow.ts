@@ -29,6 +29,20 @@ test('the frame lays over the page what any part of the app asks for', async ({ 
   await expect(page.getByText('加载中...')).toBeHidden();
 });
 
+test('what was pasted into a text stays on the page, and its letters apart', async ({ page }) => {
+  await open(page, SHEET);
+  const text = top(page).locator('.text').filter({ hasText: '粘贴的大字' });
+  const { right } = await text.evaluate((box) => box.getBoundingClientRect());
+  const ends = await text.evaluate((box) =>
+    [...box.querySelectorAll('*')].map((one) => one.getBoundingClientRect().right),
+  );
+  expect(Math.max(...ends)).toBeLessThanOrEqual(right);
+  const line = await text
+    .getByText('粘贴的大字')
+    .evaluate((one) => parseFloat(getComputedStyle(one).lineHeight));
+  expect(line).toBeGreaterThan(30);
+});
+
 test('a popup takes the keyboard and gives it back', async ({ page }) => {
   await open(page, SHEET);
   const row = page.getByRole('button', { name: /^所在小区/ });

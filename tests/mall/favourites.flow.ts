@@ -48,6 +48,12 @@ test('goods are let go by a swipe, or several at once, and a swipe never opens t
     await page.request.get(`/web/index.php?r=api/user/favorite_add&goods_id=${goods_id}`, {
       headers: { 'X-Access-Token': uuid },
     });
+  // Not every mall tells the categories.
+  await page.route(/favorite_goods/, async (route) => {
+    const response = await route.fetch();
+    const told = await response.json();
+    await route.fulfill({ response, json: { ...told, data: { ...told.data, cat_list: [] } } });
+  });
   await open(page, FAVOURITES);
   await swipeAside(page, '蜜橘');
   await button(page, '删除现摘蜜橘 5斤装，皮薄多汁的橘子').click();

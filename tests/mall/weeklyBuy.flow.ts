@@ -33,7 +33,8 @@ async function buyer(page: Page) {
 
 /** Buys flowers for four weeks, and answers the order. */
 async function buyFlowers(page: Page, { mall }: Awaited<ReturnType<typeof buyer>>, way = '快递') {
-  await tap(page, /每周鲜花/);
+  const flowers = top(page).getByRole('article').filter({ hasText: '每周鲜花' });
+  await flowers.getByRole('button', { name: '购买' }).click();
   await tap(page, '立即购买');
   const picker = page.getByRole('dialog', { name: '选择规格' });
   await expect(picker).toContainText('小计：¥0.00');

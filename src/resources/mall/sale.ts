@@ -11,6 +11,9 @@ export interface SaleMarks {
   end_prepayment_time: number;
   /** In place of the sale's own tag. */
   tag: string;
+  /** Some lists name their goods so, and have the price in a record of its own. */
+  goods_name: string;
+  goods: { price?: string };
   /** Of several goods together: their pictures, in place of one. */
   cover_pic_list: string[];
 }

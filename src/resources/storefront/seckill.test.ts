@@ -1,21 +1,30 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { slotState, untilStart } from './seckill';
+import { slotAtTime, slotState, untilStart } from './seckill';
 import { HOUR, MINUTE } from '../base/time';
 
 afterEach(() => void vi.useRealTimers());
 
-const slots = (...starts: string[]) => starts.map((start) => ({ start, timeNums: 0 }));
+const starts = ['2024-05-05 10:00:00', '2024-05-05 11:00:00', '2024-05-05 23:00:00', '2024-05-06 00:00:00'];
+const clock = (time: string) => new Date(time.replace(' ', 'T')).getTime();
 
 test.each([
-  ['2024-05-05 10:00:00', 40, 1],
-  ['2024-05-05 10:00:00', 60, 1],
-  ['2024-05-05 11:00:00', 100, 0],
-  ['2024-05-05 23:00:00', 14 * 60 - 20, 0],
-  ['2024-05-06 00:00:00', 15 * 60 - 20, 2],
-  ['2024-05-06 09:00:00', 24 * 60 - 20, 2],
-])('the hour of %s, over in %d minutes, stands at %d on whichever phone', (start, minutes, state) => {
-  const hours = slots('2024-05-05 10:00:00', '2024-05-05 11:00:00', '2024-05-06 09:00:00');
-  expect(slotState({ start, timeNums: minutes * MINUTE }, hours)).toBe(state);
+  ['its end', HOUR, '10:20'],
+  ['its end, and the phone is ahead', HOUR, '10:30'],
+  ['its end, and the phone is far ahead', HOUR, '11:05'],
+  ['its start', 0, '10:20'],
+  ['its start, and the phone is behind', 0, '10:01'],
+])('it is 10:20 where the time of a coming hour goes to %s', (_, length, phone) => {
+  vi.useFakeTimers({ now: new Date(`2024-05-05T${phone}:00`) });
+  const now = clock('2024-05-05 10:20:00');
+  const slots = starts.map((start, at) => ({ start, timeNums: clock(start) + (at ? length : HOUR) - now }));
+  expect(slots.map((slot) => slotState(slot, slots))).toEqual([1, 0, 0, 2]);
+  expect(untilStart(slots[1]!, slots)).toBe(40 * MINUTE);
+});
+
+test('a slot is found by its time where its day is another one', () => {
+  const slots = starts.map((start) => ({ start, timeNums: 0 }));
+  expect(slotAtTime(slots, '2024-05-06 00:00:00')).toBe(slots[3]);
+  expect(slotAtTime(slots, '2020-01-01 11:00:00')).toBe(slots[1]);
 });
 
 test.each([
@@ -24,7 +33,10 @@ test.each([
   ['2024-05-06 10:00:00', 2, 22.5 * HOUR],
 ])('among slots of two hours, by the phone’s clock, that of %s stands at %d', (start, state, left) => {
   vi.useFakeTimers({ now: new Date('2024-05-05T11:30:00') });
-  const all = slots('2024-05-05 10:00:00', '2024-05-05 12:00:00', '2024-05-06 10:00:00');
+  const all = ['2024-05-05 10:00:00', '2024-05-05 12:00:00', '2024-05-06 10:00:00'].map((start) => ({
+    start,
+    timeNums: 90 * MINUTE,
+  }));
   const slot = { start, timeNums: 90 * MINUTE };
   expect([slotState(slot, all), untilStart(slot, all)]).toEqual([state, left]);
 });

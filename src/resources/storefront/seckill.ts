@@ -15,14 +15,26 @@ export interface SeckillSlot {
 const onClock = (time: string) => Date.parse(`${time.replace(' ', 'T')}Z`);
 
 /**
- * The milliseconds until one of the slots begins; none are left of one that runs. Where they last an hour, the server's
- * clock tells: a phone may have another time. Nobody says how long others last, so the phone's has to do.
+ * What the server's clock shows: a phone may have another time. The phone's tells which slot runs, and that one how long
+ * it still has; of others some servers say how long it is until they begin. Nobody says how long slots last that aren't
+ * an hour, so there the phone's clock has to do.
  */
-export function untilStart({ start, timeNums }: SeckillSlot, slots: SeckillSlot[]) {
-  const starts = slots.map((slot) => onClock(slot.start));
+function serverTime(slots: SeckillSlot[]) {
+  const now = onClock(timeChange(Date.now()));
+  const starts = slots.map(({ start }) => onClock(start));
+  const at = starts.findIndex((begins) => begins <= now && now < begins + HOUR);
   const areHours = starts.some((begins) => starts.includes(begins + HOUR));
-  return Math.max(0, areHours ? timeNums - HOUR : onClock(start) - onClock(timeChange(Date.now())));
+  return areHours && at >= 0 ? starts[at]! + HOUR - slots[at]!.timeNums : now;
 }
+
+/** The milliseconds until one of the slots begins; none are left of one that runs. */
+export const untilStart = ({ start }: SeckillSlot, slots: SeckillSlot[]) =>
+  Math.max(0, onClock(start) - serverTime(slots));
+
+/** The slot that begins then, or at that time of another day: not every server writes the day of some goods' next one. */
+export const slotAtTime = (slots: SeckillSlot[], time: string) =>
+  slots.find(({ start }) => start === time) ??
+  slots.find(({ start }) => start.slice(11, 16) === time.slice(11, 16));
 
 /** How one of the slots stands: 1 runs, 0 begins later today, 2 on another day. */
 export function slotState(slot: SeckillSlot, slots: SeckillSlot[]) {

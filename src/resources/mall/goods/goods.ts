@@ -98,6 +98,9 @@ export interface MallGoods extends Partial<SaleMarks> {
   is_finish_sell?: boolean;
 }
 
+export const nameOf = ({ name, goods_name = '' }: { name?: string; goods_name?: string }) =>
+  name || goods_name;
+
 /** What is needed to choose of some goods, and to know how many one can have. */
 export interface GoodsToPick extends MallGoods {
   attr_groups: AttrGroup[];
@@ -141,8 +144,13 @@ export interface GoodsDetail extends GoodsToPick {
   /** How they come home, in words; empty where there is nothing to say. */
   goods_marketing?: { limit: string; shipping: string; pickup: string };
   express?: string;
-  /** What one gets for buying them. */
-  goods_marketing_award?: { integral: string; coupon: Named[]; card: Named[]; balance: string };
+  /** What one gets for buying them. Some malls tell only how many coupons and cards, or say it in words. */
+  goods_marketing_award?: {
+    integral: string;
+    coupon: Named[] | string;
+    card: Named[] | string;
+    balance: string;
+  };
   app_share_title?: string;
   app_share_pic?: string;
   /** 1: a link to their video can be had, to pass it on. */

@@ -39,6 +39,18 @@ test.each<Case>([
     {},
     { price: '¥25.90', old: '¥30.00' },
   ],
+  [
+    'a price in ten thousands, as a list writes it',
+    { price: '1.20w', is_level: 1, level_price: '1.10w' },
+    {},
+    { price: '¥1.20w', member: true },
+  ],
+  [
+    'a name and a price that stand elsewhere',
+    { name: '', goods_name: '竹篮', price: '', goods: { price: '19.9' } },
+    {},
+    { name: '竹篮', price: '¥19.90' },
+  ],
   ['goods to be won', { sign: 'lottery' }, {}, { price: '免费', old: '¥39.90' }],
   ['a price that was never higher', { original_price: '29.90' }, {}, { old: '' }],
   [

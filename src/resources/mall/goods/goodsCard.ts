@@ -1,5 +1,5 @@
 import { isOn, type MallSetting } from '../pages/config';
-import { mayBuy, NO_RIGHT, type MallGoods } from './goods';
+import { mayBuy, nameOf, NO_RIGHT, type MallGoods } from './goods';
 import { priceContent, yuanText } from './price';
 import { isUsual, saleLine, saleEntry, saleTag } from '../sale';
 
@@ -58,7 +58,7 @@ const shows = (wish: Switch | undefined, otherwise = true) =>
   wish === undefined ? otherwise : isOn(Number(wish));
 
 const hasMemberPrice = (goods: Pick<MallGoods, 'is_level' | 'level_price' | 'is_negotiable'>) =>
-  goods.is_level === 1 && Number(goods.level_price) >= 0 && goods.is_negotiable !== 1;
+  goods.is_level === 1 && parseFloat(goods.level_price ?? '') >= 0 && goods.is_negotiable !== 1;
 
 /** "已售 42箱"; empty where nobody has bought any, or nobody says so. */
 export const soldText = ({ sales = 0, unit = '' }: { sales?: number; unit?: string }) =>
@@ -110,7 +110,7 @@ export function cardOf(
     button: button(),
     hasMarks: Boolean(member || vip || texts.sale || texts.said || (texts.old && !small && style !== -1)),
     tag: own.tag ?? (goods.tag || saleTag(goods.sign)),
-    name: shows(look.showGoodsName) ? goods.name : '',
+    name: shows(look.showGoodsName) ? nameOf(goods) : '',
     price: priced ? priceContent(goods, setting.negotiable_text) : '',
     isSoldOut: goods.goods_stock === 0 && isOn(setting.is_show_stock),
     corner: shows(look.showGoodsTag, false) ? (look.goodsTagPicUrl ?? '') : '',

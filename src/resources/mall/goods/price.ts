@@ -6,8 +6,9 @@ import { saleEntry, type Marked } from '../sale';
 /** "5" for "5.00": points, deposits and rates need no cents. */
 export const short = (yuan: string | number) => String(Number(yuan));
 
-/** "¥25.90", however a record writes the price of some goods. */
-export const yuanText = (price: string | number = 0) => `¥${moneyText(price)}`;
+/** "¥25.90", however a record writes the price of some goods; "1.20w" stays as it is. */
+export const yuanText = (price: string | number = 0) =>
+  `¥${Number.isNaN(Number(price)) ? price : moneyText(price)}`;
 
 type Asked = Pick<MallGoods, 'price' | 'is_negotiable' | 'sign'> & Marked;
 
@@ -18,8 +19,9 @@ export const FREE = '免费';
 export function priceContent(goods: Asked, negotiable = '价格面议') {
   if (goods.is_negotiable === 1) return negotiable;
   const own = saleEntry(goods.sign)?.price?.(goods);
-  if (!own) return yuanText(goods.price);
-  return Number(goods.price) > 0 && own !== FREE ? `${own}+${moneyText(goods.price)}元` : own;
+  const price = goods.price || goods.goods?.price;
+  if (!own) return yuanText(price);
+  return Number(price) > 0 && own !== FREE ? `${own}+${moneyText(price!)}元` : own;
 }
 
 /** What all of something costs that may ask for the mall's points, and for money on top: "800积分+9.90元". */

@@ -196,7 +196,9 @@ export interface MyBargain {
   bargain_order_id: number;
   goods_id: number;
   goods_attr_id: number;
-  name: string;
+  name?: string;
+  /** Some malls name the goods so, as the bargain's own page does. */
+  goods_name?: string;
   cover_pic: string;
   attr_name?: string;
   price?: Yuan;

@@ -1,4 +1,5 @@
 import { mall } from '../../base/call';
+import { timeOf } from '../../base/format';
 import type { GoodsDetail, MallGoods, MallPage } from '../goods/goods';
 import type { SaleEntry } from '../sale';
 
@@ -17,7 +18,7 @@ export interface Hour {
   open_time: number;
   /** Its end: "2026-12-24 10:00:00" */
   date_time: string;
-  /** 1: it runs. 2: it is over. */
+  /** 1: it runs. Others may come with 2 before they have begun: see `hourState`. */
   status: 0 | 1 | 2;
   /** 1: its goods can be bought. 2: they can only be looked at. */
   type: 1 | 2;
@@ -27,6 +28,10 @@ export const hours = mall<void, { list: Hour[]; is_estimate: 0 | 1; next_miaosha
   'miaosha.time_list',
   { method: 'GET' },
 );
+
+/** How an hour stands: 0 is still to come, 1 runs, 2 is over. */
+export const hourState = ({ status, date_time }: Hour) =>
+  status === 1 ? 1 : timeOf(date_time) <= Date.now() ? 2 : 0;
 
 /** "09:00" */
 export const hourText = ({ open_time }: Pick<Hour, 'open_time'>) =>

@@ -86,13 +86,14 @@ export const weeklyBuy: SaleEntry = {
     deliveries(order) {
       const weekly = weeklyOf(order);
       const now = weekly?.now_express;
+      const coming = weekly?.express_list.find(({ is_send, is_delay }) => !is_send && !is_delay);
       return (
         weekly && {
           bought: weekly.origin_week_number,
           sent: now?.is_send ? now.week_number : 0,
-          next: weekly.send_time,
-          number:
-            weekly.express_list.find(({ is_send, is_delay }) => !is_send && !is_delay)?.week_number ?? 0,
+          // The order's own may be the day of the first one.
+          next: coming?.send_time || weekly.send_time,
+          number: coming?.week_number ?? 0,
           isWhole: isWhole(order),
           hasArrived: Boolean(now?.is_send && !now.is_confirm && now.week_number === weekly.week_number),
           freights: weekly.freight_type ? undefined : weekly.origin_week_number,

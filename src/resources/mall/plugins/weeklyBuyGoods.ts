@@ -57,6 +57,10 @@ export interface WeeklyDetail extends GoodsDetail {
   groups: WeeklyBuyGroup[];
 }
 
+/** Nobody brings them: the mall says where they are picked up, and no other way. */
+export const isPickedUp = ({ goods_marketing: way }: Pick<GoodsDetail, 'goods_marketing'>) =>
+  Boolean(way?.pickup && !way.shipping);
+
 /** With up to this many days to choose from, all of them show at once; more have a page of their own. */
 export const FEW_DAYS = 7;
 

@@ -1,4 +1,4 @@
-import type { MallGoods } from '@/resources/mall/goods/goods';
+import { nameOf, type MallGoods } from '@/resources/mall/goods/goods';
 
 /** What a list has shown of some goods: it rides along to their page. */
 export interface SeenGoods {
@@ -8,6 +8,6 @@ export interface SeenGoods {
 }
 
 export const asSeen = (
-  { cover_pic: picture, name }: Pick<MallGoods, 'cover_pic' | 'name'>,
+  { cover_pic: picture, ...goods }: Pick<MallGoods, 'cover_pic' | 'name' | 'goods_name'>,
   price: string,
-): { record: SeenGoods } => ({ record: { picture, name, price } });
+): { record: SeenGoods } => ({ record: { picture, name: nameOf(goods), price } });
