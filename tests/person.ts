@@ -1,3 +1,4 @@
+import { inFull } from './inFull';
 import { accountByPhone, newAccount, newSession } from '../server/base/accountRecords';
 import { mallServer, ownServer } from '../server/base/answer';
 import { newcomerName } from '@/resources/account/account';
@@ -29,7 +30,8 @@ export function person(phone: string) {
     askMall: <Asked>(call: Call<Asked, unknown>, asked: Asked, sharer?: string) =>
       askMall(call, asked, token, sharer),
     async ask(path: string, data?: object, method = data ? 'POST' : 'GET') {
-      const body = data && JSON.stringify(data);
+      const said = Array.isArray(data) ? data : inFull(path, data);
+      const body = data && JSON.stringify(said);
       const answer = await ownServer.request(path, { method, headers, body });
       const told = await answer.json();
       return answer.ok ? (told.data ?? told) : told.message;

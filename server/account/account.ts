@@ -12,7 +12,7 @@ import {
 import { lastCode, sendCode, takeCode } from '../base/smsCode';
 import { answer, answerAll, local, Refusal } from '../base/answer';
 import { run } from '../base/database';
-import { newPassword, phoneNumber, text } from '../base/shapes';
+import { maybe, newPassword, phoneNumber, text } from '../base/shapes';
 import { checkPassword, hashPassword } from '../base/password';
 import {
   bindPhone,
@@ -59,7 +59,7 @@ answerAll(resetPassword, v.object({ phone, pws: newPassword, newPws: text(64), c
   changePassword(asked.phone, password);
 });
 
-const binding = v.object({ phone, code, openid: text(), zfbuserid: text() });
+const binding = v.object({ phone, code, openid: maybe(text()), zfbuserid: maybe(text()) });
 
 /** An outside account gets its phone here; when that is a known one, both accounts are the same person's. */
 answer(bindPhone, binding, ({ asked: { phone, code, openid, zfbuserid }, user }) => {

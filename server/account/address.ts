@@ -2,7 +2,7 @@ import * as v from 'valibot';
 import { accountByPhone, demo, onJoin } from '../base/accountRecords';
 import { answer, Refusal } from '../base/answer';
 import { insert, row, rows, run, table } from '../base/database';
-import { id, phoneNumber, text } from '../base/shapes';
+import { id, maybe, phoneNumber, text } from '../base/shapes';
 import { communities } from '../town/places';
 import {
   ADDED,
@@ -53,7 +53,7 @@ answer(addresses, ({ user }) =>
 );
 
 const form = v.object({
-  id: id(),
+  id: maybe(id()),
   userName: text(50, '请输入联系人姓名'),
   phone: phoneNumber('号码错误'),
   detailed: text(200, '请选择收货地址'),

@@ -3,7 +3,7 @@ import * as v from 'valibot';
 import { accountByPhone, demo, newAccount, newSession, shown, type AccountRow } from '../base/accountRecords';
 import { answer, answerAll, local, readJson, Refusal } from '../base/answer';
 import { insert, row, run, table, transaction } from '../base/database';
-import { phoneNumber, text } from '../base/shapes';
+import { maybe, phoneNumber, text, unread } from '../base/shapes';
 import {
   NAME_LENGTH,
   newcomerName,
@@ -70,7 +70,7 @@ answerAll(phoneLogin, v.object({ accessToken: text() }), ({ asked }) => {
   return { token: newSession(id), phone, id };
 });
 
-answer(phoneUpdate, ({ user }) => shown(user));
+answer(phoneUpdate, v.object({ phone: unread, id: unread }), ({ user }) => shown(user));
 
 /** Logs in whom WeChat or Alipay vouches for; "0" stands for no phone bound yet. */
 function outsideLogin(provider: 'weixin' | 'alipay', code: string) {
@@ -89,7 +89,9 @@ function outsideLogin(provider: 'weixin' | 'alipay', code: string) {
   return { token: newSession(id), phone: phone ?? '0', useruuid: key, id };
 }
 
-answerAll(wxLogin, v.object({ code: text() }), ({ asked }) => outsideLogin('weixin', asked.code));
+answerAll(wxLogin, v.object({ code: text(), openid: unread, xcxOpenid: unread }), ({ asked }) =>
+  outsideLogin('weixin', asked.code),
+);
 answerAll(zfbLogin, v.object({ authCode: text() }), ({ asked }) => outsideLogin('alipay', asked.authCode));
 
 /** Takes the outside account's name and picture, unless the person has chosen others here. */
@@ -104,7 +106,7 @@ const name = v.pipe(
   text(),
   v.transform((said) => said.slice(0, NAME_LENGTH)),
 );
-const profile = v.object({ name, headerimg: text(500) });
+const profile = { name: maybe(name), headerimg: maybe(text(500)) };
 
 /** The account at WeChat or Alipay with which somebody logs in. */
 export const outsideOf = ({ id }: Pick<AccountRow, 'id'>) =>
@@ -131,5 +133,11 @@ answer(takeProfile, v.object({ code: text(), rawData: rawProfile }), ({ asked, u
   return { access_token: token };
 });
 
-answer(wxUserInsert, profile, ({ asked, user }) => complete(user, asked));
-answer(zfbUserInsert, profile, ({ asked, user }) => complete(user, asked));
+answer(wxUserInsert, v.object({ ...profile, firstloginacc: unread }), ({ asked, user }) =>
+  complete(user, asked),
+);
+answer(
+  zfbUserInsert,
+  v.object({ ...profile, id: unread, phone: unread, zfbuserid: unread }),
+  ({ asked, user }) => complete(user, asked),
+);

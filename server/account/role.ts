@@ -3,7 +3,7 @@ import { checkCode } from './account';
 import { accountByPhone, demo, onJoin, shown, type AccountRow } from '../base/accountRecords';
 import { answer, Refusal } from '../base/answer';
 import { insert, row, run, table, transaction } from '../base/database';
-import { file, id, oneOf, phoneNumber, text } from '../base/shapes';
+import { file, id, oneOf, phoneNumber, text, unread } from '../base/shapes';
 import { keepPicture } from '../base/upload';
 import { openHousehold, residenceOf } from '../community/household';
 import { tellLater } from '../community/notice';
@@ -98,7 +98,15 @@ const halves = v.pipe(
   ),
 );
 
-const resident = v.object({ ...person, status: id(), housingName: text(), element: halves, room: halves });
+const resident = v.object({
+  ...person,
+  status: id(),
+  housingName: text(),
+  element: halves,
+  room: halves,
+  longitude: unread,
+  latitude: unread,
+});
 
 answer(certifyResident, resident, ({ asked, user }) => {
   const role = asked.status as Role;
@@ -111,7 +119,7 @@ answer(certifyResident, resident, ({ asked, user }) => {
   certify(user, asked, role, { housingId: community.id, element: asked.element, number: asked.room });
 });
 
-const worker = v.object({ ...person, street: oneOf(areas, '请选择负责区域') });
+const worker = v.object({ ...person, street: oneOf(areas, '请选择负责区域'), status: unread });
 answer(certifyRepairman, worker, ({ asked, user }) =>
   certify(user, asked, roles.repairman, { street: asked.street }),
 );

@@ -1,6 +1,8 @@
-import { beforeAll, expect, test, vi } from 'vitest';
+import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import * as v from 'valibot';
 import { accountByPhone, demo, newSession } from './accountRecords';
 import { openDatabase } from './database';
+import { id, maybe, text, unread } from './shapes';
 import { answerAll, mallServer, operations, ownServer, Refusal } from './answer';
 import { mall } from '@/resources/base/call';
 
@@ -17,6 +19,8 @@ const nonsense = [
   ['application/json', '{"id":{"toString":1},"phone":{"toString":1}}'],
   ['multipart/form-data', 'a=1'],
 ] as const;
+
+beforeEach(() => void vi.spyOn(console, 'warn').mockImplementation(() => {}));
 
 test('nonsense is refused or passed over, and stops no path of the server', async () => {
   vi.spyOn(console, 'log').mockImplementation(() => {});
@@ -39,6 +43,35 @@ test('nor any of the mall', async () => {
       await mallServer.request(`/web/index.php?r=${path}`, { method: 'POST', headers, body });
       expect([path, body, failed.mock.calls]).toEqual([path, body, []]);
     }
+});
+
+test('what a call needs has to be said, though it may be empty; its developers read what is missing', async () => {
+  const call = mall<{ name: string; since: string; by: string; page?: number }, object>('test.needs');
+  const shape = v.object({ name: text(9, '请输入姓名'), since: text(), by: unread, page: maybe(id()) });
+  answerAll(call, shape, ({ asked }) => asked);
+  const warned = vi.mocked(console.warn).mockClear();
+  const told = async (asked: Record<string, string>) => {
+    const body = new URLSearchParams(asked);
+    const answer = await mallServer.request(`/web/index.php?r=${call.path}`, { method: 'POST', body });
+    const { data, msg } = await answer.json();
+    return data ?? msg;
+  };
+  expect(await told({ name: '梅', since: '', by: '1' })).toEqual({ name: '梅', since: '', by: '1', page: 0 });
+  expect(await told({ name: '', since: '', by: '' })).toBe('请输入姓名');
+  expect(warned).not.toHaveBeenCalled();
+  expect(await told({ name: '梅', by: '' })).toBe('填写的内容有误');
+  expect(await told({ name: '梅', since: '' })).toBe('填写的内容有误');
+  expect(warned.mock.calls).toEqual([
+    ['api/test/needs was asked without "since"'],
+    ['api/test/needs was asked without "by"'],
+  ]);
+
+  // @ts-expect-error: what the call needs can't be left out,
+  answerAll(mall<{ name: string }, object>('test.open'), v.object({ name: maybe(text()) }), () => ({}));
+  // @ts-expect-error: nor be passed over,
+  answerAll(mall<{ name: string }, object>('test.passed'), v.object({}), () => ({}));
+  // @ts-expect-error: and what it leaves open isn't needed.
+  answerAll(mall<{ name?: string }, object>('test.needed'), v.object({ name: text() }), () => ({}));
 });
 
 test('what the mall refuses can say more than words', async () => {

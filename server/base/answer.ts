@@ -181,9 +181,25 @@ export function doOnce<Told>(
 /** What a handler gives back: just what the call declares. */
 export type Reply<Told> = [Told] extends [null] ? unknown : NoInfer<Told> | Promise<NoInfer<Told>>;
 
-/** Describes what a call says; it knows no names but those that are declared. */
-export type Shape<Asked, Read> = v.GenericSchema<unknown, Read> & {
-  entries?: { [K in keyof Read]: K extends keyof NonNullable<Asked> ? unknown : never };
+/** What has to be said, though it may be empty: all that a call doesn't leave open, but for what `Seen` names. */
+type Needed<Asked, Seen> = undefined extends Asked
+  ? unknown
+  : Asked extends readonly unknown[]
+    ? unknown
+    : { [K in keyof Asked as undefined extends Asked[K] ? never : K extends Seen ? never : K]: unknown };
+
+/**
+ * Describes what a call says. It names all that has to be said, leaves open what the call leaves open, and knows no
+ * names but those that are declared.
+ */
+export type Shape<Asked, Read, Seen = never> = v.GenericSchema<Needed<NoInfer<Asked>, Seen>, Read> & {
+  entries?: {
+    [K in keyof Read]: K extends keyof NonNullable<Asked>
+      ? undefined extends Asked | NonNullable<Asked>[K]
+        ? { type: 'optional' }
+        : unknown
+      : never;
+  };
 };
 
 const nothing = v.object({});
@@ -200,35 +216,59 @@ export interface Given<User> {
 
 type WhoMay<User> = (token: string | undefined, said: unknown) => User;
 
+/** Reads what is asked. Where a field is missing, it's the app that has to be mended: its developers read which one. */
+function read<Read>({ path }: Call<never, unknown>, shape: v.GenericSchema<unknown, Read>, said: unknown) {
+  const { success, output, issues } = v.safeParse(shape, said, { abortEarly: true });
+  if (success) return output;
+  const [issue] = issues;
+  if (issue.received === 'undefined') console.warn(`${path} was asked without "${v.getDotPath(issue)}"`);
+  throw new Refusal(issue.message);
+}
+
 function serve<User>(
   whoMay: WhoMay<User>,
+  seen: v.GenericSchema,
   call: Call<never, unknown>,
   [shape, handle]: [v.GenericSchema<unknown, unknown>, (given: Given<User> & { asked: never }) => unknown],
 ) {
   register(call, (said, token = '', root, sharer) => {
     const user = whoMay(token, said);
-    const { success, output, issues } = v.safeParse(shape, said, { abortEarly: true });
-    if (!success) throw new Refusal(issues[0].message);
-    const run = () => handle({ asked: output as never, user, token, root, sharer: Number(sharer) || 0 });
+    read(call, seen, said);
+    const asked = read(call, shape, said) as never;
+    const run = () => handle({ asked, user, token, root, sharer: Number(sharer) || 0 });
     return call.once ? doOnce((user as AccountRow | undefined)?.id ?? null, said, run) : run();
   });
 }
 
+/** Only calls that have nothing to say are answered without a shape. */
+export type Unread<Asked, Seen = never> = [keyof Needed<Asked, Seen>] extends [never] ? [] : [shape: never];
+
 /** Answers a call of those whom it is for: `shape` describes what they ask, where they ask something. */
-interface Answer<User> {
-  <Asked, Told>(call: Call<Asked, Told>, handle: (given: Given<User>) => Reply<Told>): void;
+interface Answer<User, Seen> {
+  <Asked, Told>(
+    call: Call<Asked, Told>,
+    handle: (given: Given<User>) => Reply<Told>,
+    ...needsShape: Unread<Asked, Seen>
+  ): void;
   <Asked, Told, Read>(
     call: Call<Asked, Told>,
-    shape: Shape<Asked, Read>,
+    shape: Shape<Asked, Read, Seen>,
     handle: (given: Given<User> & { asked: Read }) => Reply<Told>,
   ): void;
 }
 
-/** Has calls answered to whoever `whoMay` knows by their token; it refuses all others. */
-export const answerFor =
-  <User>(whoMay: WhoMay<User>): Answer<User> =>
-  (call: Call<never, unknown>, ...how: unknown[]) =>
-    serve(whoMay, call, (how.length > 1 ? how : [nothing, ...how]) as never);
+/**
+ * Has calls answered to whoever `whoMay` knows by their token; it refuses all others. What it reads itself, under the
+ * names in `seen`, all these calls have to say.
+ */
+export function answerFor<User, Seen extends string = never>(
+  whoMay: WhoMay<User>,
+  ...seen: Seen[]
+): Answer<User, Seen> {
+  const all = v.object(Object.fromEntries(seen.map((name) => [name, v.unknown()])));
+  return (call: Call<never, unknown>, ...how: unknown[]) =>
+    serve(whoMay, all, call, (how.length > 1 ? how : [nothing, ...how]) as never);
+}
 
 /** Answers a call of people who are logged in. Who they are is the token's to say, never the body's. */
 export const answer = answerFor((token): AccountRow => {
@@ -245,18 +285,30 @@ answerAll(sentBefore, v.object({ key: v.string() }), ({ asked }) =>
   Boolean(row('SELECT 1 FROM sent WHERE key = ?', asked.key)),
 );
 
+/** Nothing, under each name that has to be there. */
+export const emptyOf = ({ entries }: { entries: v.ObjectEntries }): Record<string, null> =>
+  Object.fromEntries(
+    Object.entries(entries).flatMap(([name, { type }]) => (type === 'optional' ? [] : [[name, null]])),
+  );
+
 /**
  * Answers a path that only the local servers have, to GET and POST alike: what stands for services of others, and
- * helps to try the app. With `bare` there is no envelope around the answer.
+ * helps to try the app. With `bare` there is no envelope around the answer. Who types an address by hand may leave out
+ * whatever can be empty.
  */
 export function local<Read>(
   path: string,
-  shape: v.GenericSchema<unknown, Read>,
+  shape: v.GenericSchema<unknown, Read> & { entries: v.ObjectEntries },
   handle: (asked: Read) => unknown,
   { bare = false } = {},
 ) {
+  const filled = v.pipe(
+    v.unknown(),
+    v.transform((said) => ({ ...emptyOf(shape), ...Object(said) })),
+    shape,
+  );
   for (const method of ['GET', 'POST'] as const)
-    answerAll<unknown, unknown, Read>({ server: 'own', path, method, bare }, shape as never, ({ asked }) =>
+    answerAll<unknown, unknown, Read>({ server: 'own', path, method, bare }, filled as never, ({ asked }) =>
       handle(asked),
     );
 }

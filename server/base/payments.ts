@@ -16,7 +16,7 @@ import {
 } from './provider';
 import { purse } from './purses';
 import { settings } from './settings';
-import { id, phoneNumber, text } from './shapes';
+import { id, phoneNumber, text, unread } from './shapes';
 import { checkPassword, endRest, hashPassword } from './password';
 import { dayIn } from './days';
 import { centsText } from '@/resources/base/format';
@@ -222,12 +222,16 @@ async function requirePassword(user: AccountRow, typed: string) {
   if (!right) throw new Refusal('支付密码错误');
 }
 
-answer(payFromBalance, v.object({ id: id(), pay_password: text() }), async ({ asked, user }) => {
-  const payment = unpaid(user, asked.id, 'balance');
-  // Without a password nobody can be asked for one: they may still set it later.
-  if (payment.amount && hasPayPassword(user.id)) await requirePassword(user, asked.pay_password);
-  settle(payment, 'balance');
-});
+answer(
+  payFromBalance,
+  v.object({ id: id(), pay_password: text(), is_need_pay_password: unread }),
+  async ({ asked, user }) => {
+    const payment = unpaid(user, asked.id, 'balance');
+    // Without a password nobody can be asked for one: they may still set it later.
+    if (payment.amount && hasPayPassword(user.id)) await requirePassword(user, asked.pay_password);
+    settle(payment, 'balance');
+  },
+);
 
 answer(payOnDelivery, order, ({ asked, user }) => settle(unpaid(user, asked.id, 'huodao'), 'huodao'));
 

@@ -1,6 +1,6 @@
 import * as v from 'valibot';
 import { answerAll } from './answer';
-import { id } from './shapes';
+import { id, maybe } from './shapes';
 import { types, type TypeRecord } from '@/resources/base/type';
 
 type Named = Pick<TypeRecord, 'typeName' | 'imgUrl'> & { below?: Named[] };
@@ -26,7 +26,7 @@ export const typesBelow = (parent: number) =>
 
 export const nameOfType = (id: number) => all.find((type) => type.id === id)?.typeName ?? '';
 
-answerAll(types, v.object({ propertyId: id(), id: id() }), ({ asked }) =>
+answerAll(types, v.object({ propertyId: maybe(id()), id: maybe(id()) }), ({ asked }) =>
   all
     .filter(({ propertyId, parentTypeId }) =>
       asked.id ? parentTypeId === asked.id : propertyId === asked.propertyId && !parentTypeId,

@@ -44,7 +44,11 @@ test.each([
   ['a day that there is not', { startTime: '2027-02-31 08:00' }, '时间有误'],
   ['no place for anybody', { num: 0 }, '报名人数至少为1'],
   ['a picture from elsewhere', { imga: 'https://elsewhere.example/a.png' }, '图片有误，请重新上传'],
-  ['nobody who answers for it', { publisher: undefined }, '请填写完整发布者信息'],
+  [
+    'nobody who answers for it',
+    { publisher: { userName: '', phone: '', identity: '', address: '' } },
+    '请填写完整发布者信息',
+  ],
 ])('%s is no activity', async (_case, change, reason) => expect((await publish(change)).told).toBe(reason));
 
 test('ten people want the last place, and one gets it', async () => {

@@ -7,7 +7,7 @@ import { answer, answerAll, Refusal } from '../base/answer';
 import { insert, rows, table, transaction } from '../base/database';
 import { paragraphs } from '../base/markup';
 import { pageOf } from '../base/paging';
-import { id, list, number, oneOf, paging, phoneNumber, text, whole } from '../base/shapes';
+import { id, list, number, oneOf, phoneNumber, sizedPaging, text, unread, whole } from '../base/shapes';
 import { uploadedPath } from '../base/upload';
 import { idNumberReg } from '@/resources/base/checks';
 import { minuteText, moneyText, timeChange } from '@/resources/base/format';
@@ -120,7 +120,7 @@ function shown({ pictures, id, headline, address_name, adress, ...rest }: Activi
 
 answerAll(hotActivities, ({ user }) => found('activityCode = ?', HOT, user).map(shown));
 
-answerAll(onlineActivities, v.object(paging), ({ asked, user }) => {
+answerAll(onlineActivities, v.object(sizedPaging), ({ asked, user }) => {
   const all = found('activityCode = ?', ONLINE, user);
   return { list: pageOf(all, asked).list.map(shown), total: all.length };
 });
@@ -135,7 +135,7 @@ function activityOf(id: number, user?: { id: number }) {
   return activity;
 }
 
-answerAll(activityDetails, v.object({ id: id() }), ({ asked, user }) => {
+answerAll(activityDetails, v.object({ id: id(), url: unread }), ({ asked, user }) => {
   const activity = activityOf(asked.id, user);
   return { ...shown(activity), detail: activity.detail, imgs: JSON.parse(activity.pictures) };
 });
@@ -157,7 +157,7 @@ const publisher = v.object({
 });
 const picture = text(400);
 const form = v.object({
-  publisher: v.optional(publisher, {} as never),
+  publisher,
   headline: text(30, '活动名称不为空'),
   adress: text(400, '地址不为空'),
   startTime: moment('请选择开始时间'),
@@ -176,10 +176,13 @@ const form = v.object({
   imgd: picture,
   imge: picture,
   imgs: list(picture, MOST_PICTURES),
+  slideshowCode: unread,
+  putaway: unread,
 });
 
 answer(publishActivity, form, ({ asked, user }) => {
-  const { publisher, imga, imgb, imgc, imgd, imge, imgs: _first, price, detail, ...activity } = asked;
+  const { publisher, imga, imgb, imgc, imgd, imge, price, detail, ...rest } = asked;
+  const { imgs: _first, slideshowCode: _place, putaway: _state, ...activity } = rest;
   if (activity.startTime > activity.endTime) throw new Refusal('结束时间不能小与开始时间');
   if (activity.endTime < now()) throw new Refusal('结束时间已过，请重新选择');
   const pictures = [imga, imgb, imgc, imgd, imge].filter(Boolean).map(uploadedPath);
@@ -200,19 +203,23 @@ const signUp = v.object({
   phone: phoneNumber('号码错误'),
   company: text(100),
   email: text(100),
+  address: unread,
+  startTime: unread,
+  endTime: unread,
+  img: unread,
 });
 
 const refusals = { 已结束: '活动已结束', 已报名: '您已报名该活动', 已报满: '报名人数已满' };
 
 /** Of two people who want the last place, one gets it. */
-answer(joinActivity, signUp, ({ asked: { activityId, ...person }, user }) =>
+answer(joinActivity, signUp, ({ asked: { activityId, userName, phone, company, email }, user }) =>
   transaction(() => {
     const activity = activityOf(activityId, user);
     const closed = closedBecause(shown(activity));
     if (closed) throw new Refusal(refusals[closed]);
-    insert('sign_ups', { activity: activity.id, account: user.id, ...person });
+    insert('sign_ups', { activity: activity.id, account: user.id, userName, phone, company, email });
     if (activity.account)
-      tell(activity.account, 'system', words`${person.userName}报名了您的活动“${activity.headline}”。`);
+      tell(activity.account, 'system', words`${userName}报名了您的活动“${activity.headline}”。`);
   }),
 );
 

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import * as v from 'valibot';
 import { answerAll, ownServer, Refusal } from '../base/answer';
 import { pageOf } from '../base/paging';
-import { id, paging } from '../base/shapes';
+import { id, maybe, paging } from '../base/shapes';
 import { webPage } from '../base/webPages';
 import { dayIn } from '../base/days';
 import { articleById, articles, type Article } from '@/resources/community/article';
@@ -39,7 +39,7 @@ const allArticles = names.map((name, index): Article => {
 /** For the forum, which the office's articles are in as well. */
 export const articleNamed = (name: string) => allArticles[names.indexOf(name)]!;
 
-answerAll(articles, v.object({ page: paging.page }), ({ asked }) => {
+answerAll(articles, v.object({ page: maybe(paging.page) }), ({ asked }) => {
   const { list } = pageOf(allArticles, { page: asked.page, size: PAGE });
   return { list: list.map(({ content: _text, ...row }) => row) };
 });

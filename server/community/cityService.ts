@@ -2,7 +2,7 @@ import * as v from 'valibot';
 import { answerAll, Refusal } from '../base/answer';
 import { paragraphs } from '../base/markup';
 import { pageOf } from '../base/paging';
-import { id, paging } from '../base/shapes';
+import { id, sizedPaging } from '../base/shapes';
 import { landmarks } from '../town/town';
 import { cityService, cityServices, type CityService } from '@/resources/community/cityService';
 
@@ -57,7 +57,7 @@ const places = texts.map(([headline, picture, article], index): CityService => {
   };
 });
 
-answerAll(cityServices, v.object(paging), ({ asked }) => pageOf(places, asked));
+answerAll(cityServices, v.object(sizedPaging), ({ asked }) => pageOf(places, asked));
 
 answerAll(cityService, v.object({ id: id() }), ({ asked }) => {
   const place = places.find(({ id }) => id === asked.id);

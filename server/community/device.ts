@@ -3,7 +3,7 @@ import { accountByPhone, demo } from '../base/accountRecords';
 import { answer, Refusal } from '../base/answer';
 import { insert, row, rows, run, table } from '../base/database';
 import { limitOf } from '../base/paging';
-import { paging, text } from '../base/shapes';
+import { maybe, sizedPaging, text, unread } from '../base/shapes';
 import { communities } from '../town/places';
 import { daysAgo } from '../base/days';
 import { roles } from '@/resources/account/account';
@@ -78,7 +78,7 @@ const filter = {
   conditionCode: text(1),
 };
 
-answer(devices, v.object({ ...filter, ...paging }), ({ asked: { page, size, ...wanted } }) => {
+answer(devices, v.object({ ...filter, ...sizedPaging }), ({ asked: { page, size, ...wanted } }) => {
   // Only the names of the shape above reach the question.
   const fields = Object.entries(wanted).filter(([, value]) => value);
   const where = fields.map(([field]) => `AND ${field} = ?`).join(' ');
@@ -93,9 +93,9 @@ answer(devices, v.object({ ...filter, ...paging }), ({ asked: { page, size, ...w
 
 const report = v.object({
   id: text(40),
-  facilityName: text(50, '请填写完整设备'),
-  model: text(50, '请填写完整设备'),
-  address: text(200, '请填写完整设备'),
+  facilityName: maybe(text(50, '请填写完整设备')),
+  model: maybe(text(50, '请填写完整设备')),
+  address: maybe(text(200, '请填写完整设备')),
   remark: text(REASON_LENGTH, '请填写原因'),
 });
 
@@ -117,7 +117,7 @@ answer(reportRepair, report, ({ asked: { id, facilityName, model, address, remar
 export const noteCleaning = (account: number, address: string) =>
   insert('cleanings', { account, address, time: timeChange(new Date()) });
 
-answer(myCleanings, ({ user }) => ({
+answer(myCleanings, v.object({ id: unread }), ({ user }) => ({
   list: rows<Cleaning>(
     'SELECT time, address FROM cleanings WHERE account = ? ORDER BY time DESC, id DESC LIMIT 10',
     user.id,

@@ -5,7 +5,7 @@ import { answer, answerAll, Refusal } from '../base/answer';
 import { insert, row, rows, run, table, transaction } from '../base/database';
 import { paragraphs } from '../base/markup';
 import { pageOfRows } from '../base/paging';
-import { id, paging, text } from '../base/shapes';
+import { id, maybe, paging, text } from '../base/shapes';
 import { nameTypes } from '../base/type';
 import { articleNamed } from './article';
 import { timeChange } from '@/resources/base/format';
@@ -73,7 +73,13 @@ const opinions = `EXISTS (SELECT 1 FROM post_likes WHERE post = posts.id AND acc
   likes + (SELECT count(*) FROM post_likes WHERE post = posts.id) AS praiseNum`;
 const asShown = <T extends { isPraise: unknown }>(post: T) => ({ ...post, isPraise: Boolean(post.isPraise) });
 
-const filter = v.object({ id: id(), typeId: id(), likeName: text(), ...paging });
+const filter = v.object({
+  id: maybe(id()),
+  typeId: maybe(id()),
+  likeName: maybe(text()),
+  ...paging,
+  page: maybe(paging.page),
+});
 
 answerAll(forumArticles, filter, ({ asked: { id, typeId, likeName, page, size }, user }) => {
   const reader = user?.id ?? 0;

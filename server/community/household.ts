@@ -3,7 +3,7 @@ import { settleRelation, tell, tellLater, waitsForRelation, words } from './noti
 import type { AccountRow } from '../base/accountRecords';
 import { answer, Refusal } from '../base/answer';
 import { insert, row, rows, run, table, transaction } from '../base/database';
-import { id, oneOf, text } from '../base/shapes';
+import { id, maybe, oneOf, text, unread } from '../base/shapes';
 import { communities } from '../town/places';
 import { phoneHide } from '@/resources/base/checks';
 import {
@@ -178,16 +178,20 @@ const hasAlready = (account: number, role: number, { housingId, element, number 
       [home.housingId, home.element, home.number].join() === [housingId, element, number].join(),
   );
 
-answer(changeRoom, v.object({ userId: id(), id: id(), ...place }), ({ asked, user }) => {
-  const home = homesOf(user.id).find(({ room }) => room === asked.id);
-  if (!home || hostOf(home.room) !== user.id) throw new Refusal('只有业主或房东可以修改房屋', 403);
-  const { element, room: number } = asked;
-  if (hasAlready(user.id, home.role, { ...home, element, number }, home.room))
-    throw new Refusal('您已有这套房屋');
-  run('UPDATE rooms SET element = ?, number = ? WHERE id = ?', element, number, home.room);
-});
+answer(
+  changeRoom,
+  v.object({ userId: id(), id: id(), ...place, housingId: unread, housingName: unread, roomHost: unread }),
+  ({ asked, user }) => {
+    const home = homesOf(user.id).find(({ room }) => room === asked.id);
+    if (!home || hostOf(home.room) !== user.id) throw new Refusal('只有业主或房东可以修改房屋', 403);
+    const { element, room: number } = asked;
+    if (hasAlready(user.id, home.role, { ...home, element, number }, home.room))
+      throw new Refusal('您已有这套房屋');
+    run('UPDATE rooms SET element = ?, number = ? WHERE id = ?', element, number, home.room);
+  },
+);
 
-answer(myHouses, ({ user }) =>
+answer(myHouses, v.object({ element: unread, room: unread }), ({ user }) =>
   homesOf(user.id)
     .filter(({ role }) => role === LANDLORD)
     .reverse()
@@ -198,16 +202,20 @@ answer(myHouses, ({ user }) =>
     })),
 );
 
-answer(addHouse, v.object({ housingName: text(), ...place }), ({ asked, user }) => {
-  if (user.userpower !== LANDLORD) throw new Refusal('请先切换为房东');
-  const community = communities.find(({ housingName }) => housingName === asked.housingName);
-  if (!community) throw new Refusal('没有找到这个小区');
-  const house = { housingId: community.id, element: asked.element, number: asked.room };
-  if (hasAlready(user.id, LANDLORD, house)) throw new Refusal('您已有这套房屋');
-  const room = insert('rooms', house);
-  insert('households', { room, account: user.id, role: LANDLORD, since: Date.now() });
-  tellLater(user.id, 'certification', words`${nameOf(house)}已确认，可以添加租户了。`);
-});
+answer(
+  addHouse,
+  v.object({ housingName: text(), ...place, longitude: unread, latitude: unread }),
+  ({ asked, user }) => {
+    if (user.userpower !== LANDLORD) throw new Refusal('请先切换为房东');
+    const community = communities.find(({ housingName }) => housingName === asked.housingName);
+    if (!community) throw new Refusal('没有找到这个小区');
+    const house = { housingId: community.id, element: asked.element, number: asked.room };
+    if (hasAlready(user.id, LANDLORD, house)) throw new Refusal('您已有这套房屋');
+    const room = insert('rooms', house);
+    insert('households', { room, account: user.id, role: LANDLORD, since: Date.now() });
+    tellLater(user.id, 'certification', words`${nameOf(house)}已确认，可以添加租户了。`);
+  },
+);
 
 /** A house that this landlord rents out. */
 function houseOf(landlord: number, wanted: (home: Home) => boolean) {
@@ -224,14 +232,14 @@ const tenants = (room: number) =>
     TENANT,
   );
 
-answer(tenantsOf, v.object({ id: id(), element: text(), room: text() }), ({ asked, user }) => {
+answer(tenantsOf, v.object({ id: maybe(id()), element: text(), room: text() }), ({ asked, user }) => {
   const { room, number } = houseOf(user.id, (home) =>
     asked.id ? home.room === asked.id : home.element === asked.element && home.number === asked.room,
   );
   return { room: number, rid: room, usersystemBeans: tenants(room) };
 });
 
-answer(tenantDetails, v.object({ id: id(), userId: id() }), ({ asked, user }) => {
+answer(tenantDetails, v.object({ id: id(), userId: id(), housingId: unread }), ({ asked, user }) => {
   const { room } = houseOf(user.id, (home) => home.room === asked.id);
   const tenant = tenants(room).find(({ id }) => id === asked.userId);
   if (!tenant) throw new Refusal('租户不存在', 404);
@@ -268,7 +276,12 @@ function roomToJoin(host: AccountRow, joinsAs: number, tenant: number, roomId: n
 
 const personOf = (id: number) => row<AccountRow>('SELECT * FROM accounts WHERE id = ?', id);
 
-const asking = v.object({ id: id(), code: v.pipe(id(), v.picklist([0, 1])), joinsAs: id(), roomId: id() });
+const asking = v.object({
+  id: id(),
+  code: v.pipe(id(), v.picklist([0, 1])),
+  joinsAs: id(),
+  roomId: maybe(id()),
+});
 
 answer(askRelation, asking, ({ asked, user }) => {
   const other = personOf(asked.id);

@@ -13,7 +13,7 @@ const person = (phone: string) => {
 };
 const as =
   (token = '') =>
-  async (path: string, data: object = {}) => {
+  async (path: string, data: object = { page: 1, size: 10 }) => {
     const headers = { token, 'content-type': 'application/json' };
     const answer = await ownServer.request(path, { method: 'POST', headers, body: JSON.stringify(data) });
     const { data: told, message } = await answer.json();

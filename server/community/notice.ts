@@ -5,7 +5,7 @@ import { insert, row, rows, run, table } from '../base/database';
 import { plain } from '../base/markup';
 import { pageOf } from '../base/paging';
 import { settings } from '../base/settings';
-import { id, paging } from '../base/shapes';
+import { id, sizedPaging } from '../base/shapes';
 import { dayIn } from '../base/days';
 import { timeChange } from '@/resources/base/format';
 import {
@@ -170,8 +170,10 @@ const markRead = (account: number | null, reader: number) =>
     now(),
   );
 
-answerAll(systemNotices, v.object(paging), ({ asked, user }) => pageOf(noticesTo(null, user?.id), asked));
-answerAll(myNotices, v.object(paging), ({ asked, user, token }) => {
+answerAll(systemNotices, v.object(sizedPaging), ({ asked, user }) =>
+  pageOf(noticesTo(null, user?.id), asked),
+);
+answerAll(myNotices, v.object(sizedPaging), ({ asked, user, token }) => {
   if (token && !user) throw new Refusal('登录已过期', 401);
   return pageOf(user ? noticesTo(user.id, user.id) : [], asked);
 });

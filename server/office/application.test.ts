@@ -80,7 +80,14 @@ test('whoever is refused tries again, and is admitted to a store that neighbours
   expect(page.data[0].data).toMatchObject({ has_bg: 1, bg_pic: expect.stringMatching('png') });
   expect(page.mch).toMatchObject({ name: '豆花小铺', address: '和平路8号', latitude: '39.9' });
   expect(page.data.map(({ id }: { id: string }) => id)).toEqual(['mch-home', 'search', 'goods']);
-  const shops = await me.askMall(moduleShops, {} as never);
+  const shops = await me.askMall(moduleShops, {
+    type: 'mch',
+    key: 0,
+    page_id: 0,
+    index: 0,
+    longitude: '',
+    latitude: '',
+  } as never);
   expect(shops.map(({ name }: { name: string }) => name)).toContain('豆花小铺');
 });
 

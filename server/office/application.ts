@@ -9,7 +9,7 @@ import { merchantQuestions } from './seeds/questions';
 import { onJoin } from '../base/accountRecords';
 import { answer, Refusal } from '../base/answer';
 import { insert, row, run, table, transaction } from '../base/database';
-import { list, newPassword, phoneNumber, text, whole } from '../base/shapes';
+import { list, maybe, newPassword, phoneNumber, text, whole } from '../base/shapes';
 import { readPosition } from '../town/places';
 import { hashPassword } from '../base/password';
 import { timeChange } from '@/resources/base/format';
@@ -163,7 +163,7 @@ answer(merchantApplication, ({ user }) => {
   };
 });
 
-const entry = v.object({ key: text(40), label: text(200), value: v.unknown() });
+const entry = v.object({ key: text(40), label: text(200), value: maybe(v.unknown()) });
 
 answer(
   applyAsMerchant,

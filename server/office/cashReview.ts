@@ -4,7 +4,7 @@ import { passCash, payCash, refuseCash, shownCash, type CashRow } from '../mall/
 import { Refusal } from '../base/answer';
 import { rows } from '../base/database';
 import { limitOf } from '../base/paging';
-import { id, oneOf, paging, text, whole } from '../base/shapes';
+import { id, maybe, oneOf, paging, text, whole } from '../base/shapes';
 import { centsText } from '@/resources/base/format';
 import { earners, type EarnerKind } from '@/resources/mall/earning/earning';
 import { cashReviews, reviewWays, switchCash } from '@/resources/office/cashReview';
@@ -52,7 +52,7 @@ answerAdmin(
 
 answerAdmin(
   switchCash,
-  v.object({ id: id(), status: whole('没有这一步', 1, 3), remark: text(200) }),
+  v.object({ id: id(), status: whole('没有这一步', 1, 3), remark: maybe(text(200)) }),
   ({ asked: { id, status, remark } }) => {
     if (status === 3 && !remark) throw new Refusal('请填写拒绝理由');
     const isDone = status === 1 ? passCash(id) : status === 2 ? payCash(id) : refuseCash(id, remark);

@@ -8,7 +8,6 @@ import '../mall/pages/topic';
 import '../mall/seeds/shopGoods';
 import { openDatabase, row } from '../base/database';
 import { askMall, person } from '../../tests/person';
-import type { Call } from '@/resources/base/call';
 import { categoryList, shopCategories, type Category } from '@/resources/mall/goods/category';
 import {
   allIn,
@@ -38,7 +37,9 @@ beforeAll(() => {
 
 /** What the office of the fruit shop, or with 0 the mall's, hears; a refusal is its reason. */
 const ask = <Asked>(mch: number, call: OfficeCall<Asked, unknown>, asked: Asked) =>
-  mch ? askMall(call.shop as Call<Asked, unknown>, asked, shopToken) : admin.askMall(call.mall, asked);
+  mch
+    ? askMall(call.shop, { ...asked, mch_id: mch } as Asked & { mch_id: number }, shopToken)
+    : admin.askMall(call.mall, asked);
 
 const save = (mch: number, form: Partial<CategoryForm>) =>
   ask(mch, saveCategory, { form: { ...newCategory(), ...form } });

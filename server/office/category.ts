@@ -6,7 +6,7 @@ import '../mall/people/coupon';
 import { categoriesBelow, type CategoryRow } from '../mall/goods/shelves';
 import { readJson, Refusal } from '../base/answer';
 import { insert, row, rows, run, transaction } from '../base/database';
-import { id, list, text, whole } from '../base/shapes';
+import { id, list, maybe, text, whole } from '../base/shapes';
 import { pictureHere } from '../base/upload';
 import {
   categoryRecord,
@@ -91,7 +91,7 @@ const form = v.pipe(
   v.string(),
   v.transform(readJson),
   v.object({
-    id: id(),
+    id: maybe(id()),
     parent_id: id(),
     name: text(20, '分类名称不能为空'),
     sort: whole('排序请填写不小于0的整数'),
@@ -153,7 +153,7 @@ answerOffice(saveCategory, v.object({ form }), ({ asked, user }) => {
   return '保存成功';
 });
 
-answerShop(mallCategories, v.object({ id: id() }), ({ asked: { id } }) => ({
+answerShop(mallCategories, v.object({ id: maybe(id()) }), ({ asked: { id } }) => ({
   list: treeOf(allOf(0)),
   ...(id && { detail: recordOf(0, id) }),
 }));

@@ -7,7 +7,7 @@ import { ofOffice } from '../mall/goods/shops';
 import { Refusal } from '../base/answer';
 import { row } from '../base/database';
 import { mallPageOf } from '../base/paging';
-import { id, pagesOf, text } from '../base/shapes';
+import { id, maybe, pagesOf, text } from '../base/shapes';
 import { affirmPayFor, handOverFor, storeClerks } from '@/resources/office/clerk';
 
 /** An office has orders handed over in the name of those who stand at its counters. */
@@ -46,7 +46,7 @@ const handing = v.object({
   action_type: id(),
   clerk_remark: text(200),
   plugin: text(40),
-  week_number: id(),
+  week_number: maybe(id()),
 });
 answerOffice(handOverFor, handing, ({ asked: { order_id, clerk_id, clerk_remark, week_number }, user }) =>
   handOverBy(orderWith(user, order_id, clerk_id), { clerk: clerk_id, remark: clerk_remark }, week_number),

@@ -209,7 +209,7 @@ test('deleted goods leave all lists, lie grey in carts, and their orders go on',
   await me.askMall(goodsDetail, { id: goods.id });
   await shop(destroyGoods, { id: goods.id });
   expect((await me.askMall(goodsDetail, { id: goods.id })).goods.is_finish_sell).toBe(true);
-  expect((await me.askMall(footprints, { start: '', end: '', page: 1 } as never)).list).toEqual([]);
+  expect((await me.askMall(footprints, { start: '', end: '', page: 1, size: 10 })).list).toEqual([]);
   expect(row('SELECT 1 FROM mall_favourites WHERE account = ?', me.id)).toBeUndefined();
   expect(findGoods('id = ?', goods.id)).toEqual([]);
   expect(await listed('', '草莓塔')).toEqual([]);

@@ -12,11 +12,12 @@ import { forShelves, runningWith, tellDeleted } from '../mall/plugins';
 import { Refusal } from '../base/answer';
 import { insert, row, rows, run, transaction } from '../base/database';
 import { limitOf } from '../base/paging';
-import { id, list, oneOf, pagesOf, text, whole } from '../base/shapes';
+import { id, list, oneOf, sizedPaging, text, whole } from '../base/shapes';
 import { pictureHere } from '../base/upload';
 import { centsText } from '@/resources/base/format';
 import { sendTypes, type SendType } from '@/resources/mall/orders/checkout';
 import type { AttrGroup } from '@/resources/mall/goods/goods';
+import type { OfficeCall } from '@/resources/office/call';
 import type { CatNode } from '@/resources/office/category';
 import {
   applyForGoods,
@@ -61,7 +62,7 @@ const approvalOf = ({ approval: status, page }: Pick<GoodsRow, 'approval' | 'pag
   ...(status === 3 && !isTold({ page }) && { reason: '还没有商品描述，请补充' }),
 });
 
-const asked = v.object({ ...pagesOf(20), status: oneOf(['', '0', '1']), keyword: text() });
+const asked = v.object({ ...sizedPaging, status: oneOf(['', '0', '1']), keyword: text() });
 answerOffice(officeGoods, asked, ({ asked: { status, keyword, page, size }, user: { mch } }) => {
   const words = keyword.split(/\s+/).filter(Boolean);
   const found = findGoods(
@@ -345,8 +346,9 @@ const addGoods = (mch: number, record: Record<string, string | number | null>) =
   });
 
 const edited = v.object({ id: id(), form: v.optional(record(sent)) });
-answerOffice<{ id: number; form: SentGoods }, null, v.InferOutput<typeof edited>>(
-  saveGoods,
+answerOffice(
+  // By the same key the form is asked for.
+  saveGoods as OfficeCall<{ id: number; form?: SentGoods }, null>,
   edited,
   ({ asked: { id, form }, user }) =>
     form ? transaction(() => save(user, id ? ownGoods(user, id) : undefined, form)) : formFor(user, id),

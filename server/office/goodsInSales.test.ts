@@ -217,7 +217,7 @@ const sales: Record<string, Sale> = {
     page: async (id) => (await ask(pickGoods, { id })).detail,
     list: () => listOf(pickIndex),
     async order(kind) {
-      const { id: pick_activity_id, rule_num: num } = (await ask(pickIndex)).activity;
+      const { id: pick_activity_id, rule_num: num } = (await ask(pickIndex, { page: 1 })).activity;
       const added = await ask(addToPicks, { goods_id: kind.goods, attr: kind.id, num, pick_activity_id });
       const [line] = (await ask(pickCart)).list;
       return line ? order('pick', kind, { num, pick_activity_id, line: { cart_id: line.id } }) : added;
@@ -232,13 +232,13 @@ const sales: Record<string, Sale> = {
   wholesale: {
     goods: BOOTS,
     page: async (id) => (await ask(wholesaleDetail, { id })).detail,
-    list: () => listOf(wholesaleList),
+    list: () => listOf(wholesaleList, { cat_id: 0 }),
     order: (kind) => order('wholesale', kind, { num: 5 }),
   },
   booking: {
     goods: '羊羔绒短外套',
-    page: async (goods_id) => (await ask(bookingDetail, { goods_id })).list,
-    list: () => listOf(bookingList),
+    page: async (goods_id) => (await ask(bookingDetail, { goods_id, longitude: '', latitude: '' })).list,
+    list: () => listOf(bookingList, { cat_id: 0 }),
     order: inRound('booking'),
   },
   composition: {
@@ -267,7 +267,7 @@ const sales: Record<string, Sale> = {
       // The page says so, and leads on to the others.
       return told.goods ?? { attr: [], refused: told };
     },
-    list: async () => listOf(activityGoods, await activity()),
+    list: async () => listOf(activityGoods, { cat_id: 0, ...(await activity()) }),
     order: async (kind) => order('community', kind, { ...(await activity()), mobile: me.phone }),
   },
   flash_sale: {
@@ -485,7 +485,7 @@ const carts: Record<string, [put: (kind: Kind) => Promise<unknown>, look: () => 
   wholesale: [({ id }) => ask(addToWholesaleCart, { attr: [{ id, number: 5 }] }), firstInCart],
   pick: [
     async ({ goods: goods_id, id: attr }) => {
-      const { id: pick_activity_id } = (await ask(pickIndex)).activity;
+      const { id: pick_activity_id } = (await ask(pickIndex, { page: 1 })).activity;
       return ask(addToPicks, { goods_id, attr, num: 1, pick_activity_id });
     },
     async () => first(await ask(pickCart)).invalid,
@@ -549,7 +549,7 @@ test.each(Object.entries(changes))(
     const isLeft = !/replaced|removed|deleted|sold out/.test(name);
     expect(typeof (await ask(joinDraw, { lottery_id: next }))).toBe(isLeft ? 'object' : 'string');
     sleep(31_000);
-    const won = await ask(drawEntry, { lottery_id, page: 1 });
+    const won = await ask(drawEntry, { id: 0, lottery_id, page: 1 });
     expectSound(won);
     const [prize] = orderOfPrize(won.list);
     expect(await me.submit([{ ...me.shop(kind, 1), ...prize }], {}, 'lottery')).toHaveProperty('token');

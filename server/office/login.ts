@@ -3,13 +3,23 @@ import * as v from 'valibot';
 import { isAdmin } from '../mall/member';
 import { applicationOf } from './application';
 import { personOf, type AccountRow } from '../base/accountRecords';
-import { answer, answerAll, answerFor, Refusal, type Given, type Reply, type Shape } from '../base/answer';
+import {
+  answer,
+  answerAll,
+  answerFor,
+  Refusal,
+  type Given,
+  type Reply,
+  type Shape,
+  type Unread,
+} from '../base/answer';
 import { insert, row, run, table, transaction } from '../base/database';
 import { shopOf, type Shop } from '../mall/goods/shops';
 import { join } from '../mall/plugins';
-import { newPassword, text, whole } from '../base/shapes';
+import { maybe, newPassword, text, whole } from '../base/shapes';
 import { checkPassword, endRest, hashPassword } from '../base/password';
 import { mallLogin, shopLogout, type Merchant } from '@/resources/account/account';
+import type { Call } from '@/resources/base/call';
 import type { OfficeCall } from '@/resources/office/call';
 import {
   changeShopPassword,
@@ -101,36 +111,40 @@ function adminOfficer(token: string | undefined): Officer {
 const shopOfficer = officerFor(false);
 
 /** Answers a call of a merchant's office, to the shop whose login it comes with. */
-export const answerShop = answerFor(shopOfficer);
+export const answerShop = answerFor(shopOfficer, 'mch_id');
 
 /** The same for what stays the owner's once the mall has closed the shop: a home that says so, and the money. */
-export const answerOwner = answerFor(officerFor(true));
+export const answerOwner = answerFor(officerFor(true), 'mch_id');
 
 /** Answers a call of the mall's own office. */
 export const answerAdmin = answerFor(adminOfficer);
 
-/** Answers a call that has one key for both offices, to the shop that it names, or else to the mall. */
-export const answerEither = answerFor((token, said) =>
+interface AnswerOffice {
+  <Asked, Told>(
+    call: OfficeCall<Asked, Told>,
+    handle: (given: Given<Officer>) => Reply<Told>,
+    ...needsShape: Unread<Asked>
+  ): void;
+  <Asked, Told, Read>(
+    call: OfficeCall<Asked, Told>,
+    shape: Shape<Asked, Read>,
+    handle: (given: Given<Officer> & { asked: Read }) => Reply<Told>,
+  ): void;
+}
+type AnyAnswer = (call: Call<never, unknown>, ...how: unknown[]) => void;
+
+const answerNamed = answerFor((token, said) =>
   Number(Object(said).mch_id) ? shopOfficer(token, said) : adminOfficer(token),
-);
+) as AnyAnswer;
+/** Answers a call that has one key for both offices, to the shop that it names, or else to the mall. */
+export const answerEither: AnswerOffice = ({ shop }: OfficeCall<never, unknown>, ...how: unknown[]) =>
+  answerNamed(shop, ...how);
 
 /** Answers a call that both offices have, for each with what is its own: `user.mch` says whose. */
-export function answerOffice<Asked, Told>(
-  call: OfficeCall<Asked, Told>,
-  handle: (given: Given<Officer>) => Reply<Told>,
-): void;
-export function answerOffice<Asked, Told, Read>(
-  call: OfficeCall<Asked, Told>,
-  shape: Shape<Asked, Read>,
-  handle: (given: Given<Officer> & { asked: Read }) => Reply<Told>,
-): void;
-export function answerOffice({ mall, shop }: OfficeCall<never, unknown>, ...how: unknown[]) {
-  for (const [answer, call] of [
-    [answerAdmin, mall],
-    [answerShop, shop],
-  ])
-    (answer as (...all: unknown[]) => void)(call, ...how);
-}
+export const answerOffice: AnswerOffice = ({ mall, shop }: OfficeCall<never, unknown>, ...how: unknown[]) => {
+  (answerAdmin as AnyAnswer)(mall, ...how);
+  (answerShop as AnyAnswer)(shop, ...how);
+};
 
 type OwnShop = Pick<Shop, 'name' | 'shut'> & { id: number; password: string };
 
@@ -174,7 +188,7 @@ const roadOf = (phone: string | null) => `office ${phone}`;
 
 answerAll(
   shopLogin,
-  v.object({ username: text(20), password: v.optional(v.string(), '') }),
+  v.object({ username: text(20), password: v.string() }),
   async ({ asked: { username, password }, token }) => {
     const shop = () => shopBy('phone', username);
     const stored = () => shop()?.password ?? null;
@@ -185,7 +199,7 @@ answerAll(
   },
 );
 
-answer(mallLogin, v.object({ is_review_status: whole() }), ({ asked, user, token }) => {
+answer(mallLogin, v.object({ is_review_status: maybe(whole()) }), ({ asked, user, token }) => {
   const shop = shopBy('id', user.id);
   if (shop) return asked.is_review_status ? openedFor(shop, token) : { mch: merchantOf(shop) };
   const applied = applicationOf(user.id);
@@ -197,7 +211,7 @@ answer(mallLogin, v.object({ is_review_status: whole() }), ({ asked, user, token
 
 answerAll(shopLogout, ({ token }) => run('DELETE FROM office_logins WHERE token = ?', hash(token)));
 
-answerShop(confirmWebLogin, v.object({ token: text(100) }), ({ asked, user }) => {
+answerFor(shopOfficer)(confirmWebLogin, v.object({ token: text(100) }), ({ asked, user }) => {
   if (!confirmWeb(asked.token, user.mch)) throw new Refusal('二维码已失效，请刷新电脑上的页面后重新扫码');
   return '登录成功，电脑上已打开您的店铺';
 });

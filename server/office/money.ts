@@ -91,7 +91,7 @@ answerOwner(shopCashSetting, ({ user: { id, mch } }) => {
   };
 });
 
-const { name, mobile, bank_name, qrcode, price, type, use_qrcode } = cashForm.entries;
+const { name, mobile, bank_name, qrcode, price, type } = cashForm.entries;
 
 answerOwner(
   askForShopCash,
@@ -99,7 +99,7 @@ answerOwner(
     mch_id: id(),
     money: price,
     type,
-    use_qrcode,
+    use_qrcode: text(1),
     type_data: record(v.object({ nickname: name, account: mobile, bank_name, qrcode })),
   }),
   ({ asked: { money, type, use_qrcode, type_data }, user: { id, mch } }) => {

@@ -14,7 +14,7 @@ import {
 } from '../mall/orders/orderSteps';
 import { Refusal } from '../base/answer';
 import { run, transaction } from '../base/database';
-import { id, oneOf, text, whole } from '../base/shapes';
+import { id, maybe, oneOf, text, whole } from '../base/shapes';
 import { amountOf, centsText } from '@/resources/base/format';
 import {
   answerCancelling,
@@ -88,7 +88,7 @@ const price = v.object({
   ...one,
   total_price: money('商品总价'),
   express_price: money('运费'),
-  total_pay_price: text(20),
+  total_pay_price: maybe(text(20)),
 });
 
 answerOffice(updatePrice, price, ({ asked, user }) =>
@@ -110,16 +110,16 @@ answerOffice(noteOrder, v.object({ ...one, seller_remark: text(200) }), ({ asked
 
 const period = { ...one, week_number: id() };
 
-answerEither(confirmPeriodForBuyer.shop, v.object(period), ({ asked, user }) => {
+answerEither(confirmPeriodForBuyer, v.object(period), ({ asked, user }) => {
   receiveDelivery(periodic(user, asked.order_id).order, asked.week_number);
   return '确认收货成功';
 });
 answerEither(
-  delayForBuyer.shop,
+  delayForBuyer,
   v.object({ ...period, operate: oneOf(['delay', 'cancel']) }),
   ({ asked: { order_id, week_number, operate }, user }) =>
     periodic(user, order_id).delay(order_id, week_number, operate),
 );
-answerEither(stopDelivery.shop, v.object(one), ({ asked: { order_id }, user }) =>
+answerEither(stopDelivery, v.object(one), ({ asked: { order_id }, user }) =>
   periodic(user, order_id).stop(order_id),
 );

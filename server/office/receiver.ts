@@ -5,7 +5,7 @@ import { orderFor } from './ownOrder';
 import { addressForm, inCounty, regionTree } from '../mall/people/address';
 import { Refusal } from '../base/answer';
 import { row, run, transaction } from '../base/database';
-import { text } from '../base/shapes';
+import { text, unread } from '../base/shapes';
 import { readPosition } from '../town/places';
 import { inRange } from '../mall/people/riderRange';
 import { partAddress, withDoor } from '@/resources/account/address';
@@ -42,7 +42,16 @@ answerOffice(receiver, v.object({ order_no }), ({ asked, user }) => {
 });
 
 const { id: _, ...fields } = addressForm;
-const form = v.object({ ...fields, order_no, location: text(), latitude: text(40), longitude: text(40) });
+const form = v.object({
+  ...fields,
+  order_no,
+  location: text(),
+  latitude: text(40),
+  longitude: text(40),
+  type: unread,
+  province_id: unread,
+  city_id: unread,
+});
 answerOffice(changeReceiver, form, ({ asked: { name, mobile, district_id, detail, ...asked }, user }) =>
   transaction(() => {
     const order = numbered(user, asked.order_no);

@@ -20,7 +20,7 @@ import type { RefundRow } from '../mall/refundRecords';
 import { Refusal } from '../base/answer';
 import { transaction } from '../base/database';
 import { pageOfRows } from '../base/paging';
-import { id, oneOf, text } from '../base/shapes';
+import { id, maybe, oneOf, text } from '../base/shapes';
 import { centsText } from '@/resources/base/format';
 import { bookedText } from '@/resources/mall/goods/bookedDays';
 import { companies } from '@/resources/mall/orders/parcel';
@@ -124,14 +124,14 @@ const handling = v.object({
   is_agree: v.pipe(oneOf(['0', '1', '2'], '请选择是否同意'), v.transform(Number)),
   order_refund_id: id(),
   type: id(),
-  address_id: id(),
-  refund_price: text(12),
-  merchant_remark: text(200),
-  refund: id(),
-  is_express: id(),
-  express: text(40),
-  express_no: text(40),
-  express_content: text(200),
+  address_id: maybe(id()),
+  refund_price: maybe(text(12)),
+  merchant_remark: maybe(text(200)),
+  refund: maybe(id()),
+  is_express: maybe(id()),
+  express: maybe(text(40)),
+  express_no: maybe(text(40)),
+  express_content: maybe(text(200)),
 });
 
 type Handling = v.InferOutput<typeof handling>;

@@ -5,7 +5,7 @@ import { regionTree } from '../mall/people/address';
 import { readJson, Refusal } from '../base/answer';
 import { row } from '../base/database';
 import { mallPageOfRows } from '../base/paging';
-import { id, paging, text, whole } from '../base/shapes';
+import { id, sizedPaging, text, whole } from '../base/shapes';
 import { countyAt, regionText } from '@/resources/base/region';
 import {
   answerMerchant,
@@ -27,7 +27,7 @@ function applicationNamed(id: number) {
   return found;
 }
 
-answerAdmin(merchantList, v.object(paging), ({ asked }) => {
+answerAdmin(merchantList, v.object(sizedPaging), ({ asked }) => {
   const { list, pagination } = mallPageOfRows<{ id: number }>(
     asked,
     'SELECT id FROM mall_merchants ORDER BY status <> 0, id DESC',

@@ -221,7 +221,15 @@ test('what comes several times leaves by its day, once', async () => {
 test('a shop sends all that is left of its own orders; nobody else reads who gets them', async () => {
   await me.pay(await me.order([me.shop(pears, 2)]));
   const order_id = me.last();
-  const sent = { order_id, is_express: 1, express: '风铃快递', express_no: 'YL300', words: '怕压' };
+  const sent = {
+    order_id,
+    is_express: 1,
+    express: '风铃快递',
+    express_no: 'YL300',
+    words: '怕压',
+    customer_name: '',
+    code: '',
+  };
   expect(await send(byPost(linesOf(order_id).map(({ id }) => id)))).toBe('订单不存在');
   expect(await inShop(sendForShop, sent)).toBe('发货成功');
   expect(await inShop(sendForShop, sent)).toBe('商品已发货');
@@ -246,7 +254,7 @@ test('a shop sends all that is left of its own orders; nobody else reads who get
 
   // Nor does the shop read what is the mall's.
   await me.pay(await me.order([me.shop(ours, 1)]));
-  const theirs = { order_id: me.last(), week_number: 1 };
+  const theirs = { ...sent, order_id: me.last(), week_number: 1 };
   for (const call of [parcelsToRead.shop, periodToRead.shop, sendForShop])
     expect(await inShop(call as typeof parcelsToRead.shop, theirs)).toBe('订单不存在');
 });

@@ -11,7 +11,7 @@ import { changeParcel, sendLines } from '../mall/orders/orderSteps';
 import { findTrace, linesToSend, shopPlace, waybill, type NewParcel } from '../mall/orders/parcel';
 import { Refusal } from '../base/answer';
 import { insert, row, table, transaction } from '../base/database';
-import { id, list, text, whole } from '../base/shapes';
+import { id, list, maybe, text, whole } from '../base/shapes';
 import { kilometres } from '../town/places';
 import { centsText, dateText } from '@/resources/base/format';
 import { companies } from '@/resources/mall/orders/parcel';
@@ -53,7 +53,7 @@ const drawn = v.object({
   order_detail_ids: lines,
   express: company,
   code: text(40),
-  order_refund_id: id(),
+  order_refund_id: maybe(id()),
 });
 answerOffice(
   drawWaybill,
@@ -80,8 +80,8 @@ answerOffice(
 
 const byPost = {
   order_id: id(),
-  express_id: id(),
-  week_number: id(),
+  express_id: maybe(id()),
+  week_number: maybe(id()),
   express: text(40),
   express_no: text(40),
   customer_name: text(40),
@@ -136,15 +136,19 @@ function priceOf(order: OrderRow, { id, name, start, each }: (typeof services)[n
 
 const shipment = v.object({
   ...byPost,
+  express: maybe(byPost.express),
+  express_no: maybe(byPost.express_no),
+  customer_name: maybe(byPost.customer_name),
+  code: maybe(byPost.code),
   order_detail_id: lines,
   is_express: whole('请选择发货方式', 1, 2),
-  express_single_id: id(),
-  merchant_remark: text(200),
-  express_content: text(200),
-  man: text(60),
-  city_service: text(60),
-  is_preview: id(),
-  delivery_no: text(60),
+  express_single_id: maybe(id()),
+  merchant_remark: maybe(text(200)),
+  express_content: maybe(text(200)),
+  man: maybe(text(60)),
+  city_service: maybe(text(60)),
+  is_preview: maybe(id()),
+  delivery_no: maybe(text(60)),
 });
 answerAdmin(sendForMall, shipment, ({ asked, user }) => {
   const order = orderFor(user, asked.order_id);
@@ -185,7 +189,7 @@ const traced = v.object({
   customer_name: text(40),
   express_no: text(40, '该包裹没有快递单号'),
 });
-answerEither(traceForOffice.shop, traced, ({ asked, user }) => ({
+answerEither(traceForOffice, traced, ({ asked, user }) => ({
   express: findTrace(asked, (order) => order.id === asked.id && officeOf(order.mch) === user.mch),
 }));
 

@@ -143,7 +143,9 @@ test('what nobody takes is over with its day, tells its resident, and a series g
   ];
   await update(recycler, taken, { orderStatus: 2 });
   const pool = async () =>
-    ((await recycler.ask('/recycleOrder/recycleOrderDistance')) as { id: number }[]).map(({ id }) => id);
+    ((await recycler.ask('/recycleOrder/recycleOrderDistance?longitude=&latitude=')) as { id: number }[]).map(
+      ({ id }) => id,
+    );
   const status = async (id: number) => (await resident.ask('/recycleOrder/selectOrder', { id })).orderStatus;
   const pass = (days: number, ...time: [hours: number, minutes: number]) => {
     const then = new Date(Date.now() + days * DAY).setHours(...time, 0, 0);
@@ -176,13 +178,19 @@ test('what nobody takes is over with its day, tells its resident, and a series g
   await update(recycler, taken, { orderStatus: '0' });
   wait();
   expect(await status(taken)).toBe('3');
-  const { list: givenBack } = await recycler.ask('/recycleOrder/recoveryOrder/1/100', { orderStatus: '0' });
+  const { list: givenBack } = await recycler.ask('/recycleOrder/recoveryOrder/1/100', {
+    orderStatus: '0',
+    regular: '',
+  });
   expect(givenBack).toContainEqual(expect.objectContaining({ id: taken }));
 });
 
 test.each([
   [{ recycleOrderitmEntities: [] }, '请选择回收物品'],
-  [{ recycleOrderitmEntities: [{ price: '9' }] }, '请选择回收物品'],
+  [
+    { recycleOrderitmEntities: [{ name: '', section: '', images: '', weight: '', price: '9' }] },
+    '请选择回收物品',
+  ],
   [{ receiverMobile: '' }, '请添加地址'],
   [{ subscribeTime: '2020-01-01 10:00', subscribeendTime: '2020-01-01 12:00' }, '预约时间已过，请重新选择'],
   [{ subscribeTime: '2020-01-01 10:00' }, '请选择回收时间'],

@@ -7,7 +7,7 @@ import { answer, answerAll, Refusal } from '../base/answer';
 import { insert, row, rows, run, table, transaction } from '../base/database';
 import { pageOfRows } from '../base/paging';
 import { dueIn, onDue } from '../base/due';
-import { id, list, paging, text } from '../base/shapes';
+import { id, list, maybe, sizedPaging, text } from '../base/shapes';
 import { uploadedPath } from '../base/upload';
 import { tell } from '../community/notice';
 import { communities, kilometres, readPosition } from '../town/places';
@@ -203,8 +203,8 @@ const booking = v.object({
   remark: text(REMARK_LENGTH),
   subscribeTime: text(16),
   subscribeendTime: text(16),
-  regular: id(),
-  subscribeend: text(10),
+  regular: maybe(id()),
+  subscribeend: maybe(text(10)),
   recycleOrderitmEntities: list(item, 50),
   recycleImgEntities: list(photo, PICKUP_PHOTOS),
 });
@@ -238,7 +238,7 @@ const filter = { orderStatus: text(2), regular: text(2) };
 
 answer(
   myPickups,
-  v.object({ ...filter, ...paging }),
+  v.object({ ...filter, ...sizedPaging }),
   ({ asked: { orderStatus, regular, page, size }, user }) => {
     const { list, lastPage } = pageOfRows<PickupRow>(
       { page, size },
@@ -332,7 +332,7 @@ function move(
   throw new Refusal(standing[step === 'take' && now.orderStatus === '1' ? 2 : now.orderStatus]);
 }
 
-const change = v.object({ id: id(), orderStatus: text(2), payMoney: text(20) });
+const change = v.object({ id: id(), orderStatus: maybe(text(2)), payMoney: maybe(text(20)) });
 
 answer(changePickup, change, ({ asked: { id, orderStatus, payMoney }, user }) => {
   switch (orderStatus) {

@@ -3,7 +3,7 @@ import { points } from './drop';
 import { answer, answerAll, Refusal } from '../base/answer';
 import { row, rows } from '../base/database';
 import { limitOf } from '../base/paging';
-import { id, paging } from '../base/shapes';
+import { id, maybe, sizedPaging, unread } from '../base/shapes';
 import { areTogether, familyOf, LANDLORD, residenceOf } from '../community/household';
 import { DROP_EARNS, memberDrops, myDrops, WRONG_DROP_COSTS, type Drop } from '@/resources/recycling/drop';
 import {
@@ -43,11 +43,15 @@ answer(familyPointRecords, v.object({ userId: id() }), ({ user }) => ({
 answer(familyPoints, v.object({ userId: id() }), ({ user }) => sumOf(familyOf(user)));
 
 /** Their own and their household's; nobody else's. */
-answerAll(pointsSummary, v.object({ id: id() }), ({ asked, user }) => {
-  const mine = user && asked.id === user.id;
-  const userPoint = mine ? points.balance(user.id) : 0;
-  return { list: [{ userPoint, familyPoint: mine ? sumOf(familyOf(user)) : 0 }] };
-});
+answerAll(
+  pointsSummary,
+  v.object({ id: id(), page: unread, size: unread, getType: unread, sort: unread }),
+  ({ asked, user }) => {
+    const mine = user && asked.id === user.id;
+    const userPoint = mine ? points.balance(user.id) : 0;
+    return { list: [{ userPoint, familyPoint: mine ? sumOf(familyOf(user)) : 0 }] };
+  },
+);
 
 const dropsOf = (account: number) =>
   rows<Drop>(
@@ -79,9 +83,9 @@ function placeOf(user: { id: number; userpower: number }) {
 
 answer(myRanking, ({ user }) => placeOf(user) ?? '暂未排行');
 
-answer(pointsTotal, v.object({ userId: id() }), ({ user }) => ({ integral: points.balance(user.id) }));
+answer(pointsTotal, v.object({ userId: maybe(id()) }), ({ user }) => ({ integral: points.balance(user.id) }));
 
-answerAll(topOf, v.object({ ...paging, housingId: id() }), ({ asked: { housingId, page, size } }) =>
+answerAll(topOf, v.object({ ...sizedPaging, housingId: id() }), ({ asked: { housingId, page, size } }) =>
   rows<TopPerson>(
     `SELECT head, name, num FROM (${ranked}) ORDER BY num DESC, id LIMIT ? OFFSET ?`,
     housingId,

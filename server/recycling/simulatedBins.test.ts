@@ -21,7 +21,10 @@ test('a full bin calls the cleaners, who have emptied it soon', async () => {
   const { id, token } = person(demo.recycler);
   takeRole({ id }, roles.cleaner, { name: '陈师傅', idNumber: '', phone: '' }, { street: '滨江街道' });
   const newest = async (path: string) => {
-    const answer = await ownServer.request(path, { method: 'POST', headers: { token } });
+    const answer = await ownServer.request(`${path}?id=&page=1&size=10`, {
+      method: 'POST',
+      headers: { token },
+    });
     return (await answer.json()).data.list[0];
   };
   for (let drop = 0; drop < 9; drop++) takeDrop('bin-2', id, 0);

@@ -42,12 +42,12 @@ test('questions that are asked for at once are different', async () => {
 });
 
 test.each([
-  ['nothing', undefined, 400],
+  ['nothing', '', 400],
   ['a text', new File(['hello'], 'a.png'), 400],
   ['an unknown picture', new File([Buffer.from('89504e470d0a', 'hex')], 'a.png'), 250],
 ])('%s in place of a photo is answered with the reason', async (_, file, code) => {
   const body = new FormData();
-  if (file) body.set('file', file);
+  body.set('file', file);
   const reply = await ownServer.request('/shooting//upload', { method: 'POST', body });
   expect(reply.status).toBe(200);
   expect(await reply.json()).toMatchObject({ code, msg: expect.stringMatching(/\S/), newslist: [] });

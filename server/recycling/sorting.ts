@@ -125,9 +125,7 @@ async function see(file: unknown) {
   return news(seen, settings.recogniser ? '没有认出照片里的物品' : '没有认出来，本机只认识示例图片');
 }
 
-answerAll(recognisePhoto, v.object({ file: v.optional(v.unknown()) }), ({ asked }) =>
-  see(asked.file).catch(told),
-);
+answerAll(recognisePhoto, v.object({ file: v.unknown() }), ({ asked }) => see(asked.file).catch(told));
 
 // Whoever was asked last waits longest: questions that come at once, or in a row, are all different.
 const deck = [...items];

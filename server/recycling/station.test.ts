@@ -12,7 +12,16 @@ async function ask(phone: string, path: string, data: object = {}) {
   return answer.ok ? found : message;
 }
 const stations = (phone: string): Promise<Station[]> => ask(phone, '/recycle/getRecycleBin');
-const form = { recycleName: '新站', detailedAddress: '和平路1号', longitude: '116.4', latitude: '39.9' };
+const form = {
+  recycleName: '新站',
+  detailedAddress: '和平路1号',
+  longitude: '116.4',
+  latitude: '39.9',
+  address: '',
+  recycleUser: '',
+  phone: '',
+  userId: '',
+};
 
 beforeAll(openDatabase);
 afterAll(() => void vi.useRealTimers());

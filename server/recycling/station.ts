@@ -3,7 +3,7 @@ import { catalogue } from './recyclables';
 import { accountByPhone, demo } from '../base/accountRecords';
 import { answer, answerAll, Refusal } from '../base/answer';
 import { insert, row, rows, run, table, transaction } from '../base/database';
-import { id, list, number, oneOf, text } from '../base/shapes';
+import { id, list, number, oneOf, text, unread } from '../base/shapes';
 import { kilometres, readPosition } from '../town/places';
 import { addressAt, positionOf, type Point } from '../town/town';
 import { phoneReg } from '@/resources/base/checks';
@@ -127,10 +127,11 @@ const form = v.object({
   address: text(),
   longitude: text(24),
   latitude: text(24),
+  userId: unread,
 });
 
 /** It is there at once, resting until its owner opens it. */
-answer(openStation, form, ({ asked, user }) => {
+answer(openStation, form, ({ asked: { userId: _known, ...asked }, user }) => {
   // Nobody finds a station that isn't on the map.
   if (!readPosition(asked)) throw new Refusal('请在地图上选择站点位置');
   insert('stations', { userId: user.id, ...asked });

@@ -11,7 +11,7 @@ import { dueIn, onDue } from '../base/due';
 import { pageOf } from '../base/paging';
 import { refund } from '../base/payments';
 import { settings } from '../base/settings';
-import { id, list, paging, text, whole } from '../base/shapes';
+import { id, list, sizedPaging, text, unread, whole } from '../base/shapes';
 import { uploadedPath } from '../base/upload';
 import { points } from '../recycling/drop';
 import { DISTRICT } from '../town/town';
@@ -119,10 +119,15 @@ const form = v.object({
   refundInstructions: text(200),
   refundWay: whole('请选择退款原因', 1, refundReasons.length),
   imgs: list(text(), 3),
+  refundMoney: unread,
+  num: unread,
+  phone: unread,
+  people: unread,
 });
 
-answer(applyForRefund, form, ({ asked: { goodsId, type, imgs, ...why }, user }) =>
+answer(applyForRefund, form, ({ asked, user }) =>
   transaction(() => {
+    const { goodsId, type, imgs, refundInstructions, refundWay } = asked;
     const line = findLine(goodsId);
     const order = orderOf(user, line?.orderId ?? 0);
     if (line!.saleId) throw new Refusal('该商品已申请过售后');
@@ -132,7 +137,8 @@ answer(applyForRefund, form, ({ asked: { goodsId, type, imgs, ...why }, user }) 
       line: goodsId,
       state: reviewing,
       type: String(type),
-      ...why,
+      refundInstructions,
+      refundWay,
       originalState: order.stage,
       imgs: JSON.stringify(imgs.filter(uploadedPath)),
       createTime: timeChange(Date.now()),
@@ -169,7 +175,7 @@ function payBack({ line: id, type, originalState }: ApplicationRow, at?: string)
   if (neverLeft) run('UPDATE order_lines SET commented = 1 WHERE id = ?', id);
 }
 
-const parcel = v.object({ id: id(), courierOrder: text(40, '请填写快递单号') });
+const parcel = v.object({ id: id(), courierOrder: text(40, '请填写快递单号'), orderState: unread });
 answer(sendBack, parcel, ({ asked: { id, courierOrder }, user }) => {
   const application = applicationOf(user, id);
   // Whoever sends it again may not have heard that it has come through.
@@ -177,7 +183,7 @@ answer(sendBack, parcel, ({ asked: { id, courierOrder }, user }) => {
     throw new Refusal('该申请现在不能填写快递单号');
 });
 
-answer(withdrawRefund, v.object({ id: id() }), ({ asked, user }) => {
+answer(withdrawRefund, v.object({ id: id(), originalState: unread, downId: unread }), ({ asked, user }) => {
   const application = applicationOf(user, asked.id);
   const done =
     isOpen({ orderState: String(application.state) }) && move(application, application.state, withdrawn);
@@ -215,7 +221,7 @@ function shown(application: ApplicationRow): AfterSales {
   };
 }
 
-answer(afterSales, v.object(paging), ({ asked, user }) => {
+answer(afterSales, v.object({ ...sizedPaging, token: unread }), ({ asked, user }) => {
   const found = rows<ApplicationRow>(
     `SELECT after_sales.* FROM after_sales JOIN order_lines ON order_lines.id = line JOIN orders ON orders.id = orderId
      WHERE account = ? ORDER BY after_sales.createTime DESC, after_sales.id DESC`,

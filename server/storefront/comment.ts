@@ -6,7 +6,7 @@ import { accountByPhone, demo } from '../base/accountRecords';
 import { answer, answerAll, Refusal } from '../base/answer';
 import { insert, row, rows, run, table, transaction } from '../base/database';
 import { pageOfRows } from '../base/paging';
-import { id, oneOf, paging, text, whole } from '../base/shapes';
+import { id, maybe, oneOf, sizedPaging, text, whole } from '../base/shapes';
 import { daysAgo } from '../base/days';
 import { timeChange } from '@/resources/base/format';
 import {
@@ -67,7 +67,7 @@ table(
   },
 );
 
-const filter = v.object({ goodsId: id(), point: oneOf(['1', '']), ...paging });
+const filter = v.object({ goodsId: id(), point: maybe(oneOf(['1', ''])), ...sizedPaging });
 
 answerAll(goodsComments, filter, ({ asked: { goodsId, point, page, size }, user }) =>
   pageOfRows<GoodsComment>(

@@ -3,7 +3,7 @@ import { accountByPhone, demo } from '../base/accountRecords';
 import { answer, answerAll, Refusal } from '../base/answer';
 import { insert, row, rows, run, table, transaction } from '../base/database';
 import { pageOf } from '../base/paging';
-import { id, oneOf, paging } from '../base/shapes';
+import { id, oneOf, sizedPaging, unread } from '../base/shapes';
 import { nameOfType } from '../base/type';
 import { dateText, timeChange } from '@/resources/base/format';
 import { DAY } from '@/resources/base/time';
@@ -135,7 +135,7 @@ answerAll(goodsCoupons, v.object({ id: id() }), ({ asked, user }) =>
   couponsFor([asked.id]).map((coupon) => shown(coupon, user ? takenBy(user.id, coupon.id) : 0)),
 );
 
-answer(couponCentre, v.object(paging), ({ asked, user }) => {
+answer(couponCentre, v.object({ ...sizedPaging, type: unread }), ({ asked, user }) => {
   const all = current().map((coupon) => shown(coupon, takenBy(user.id, coupon.id)));
   return pageOf(
     all.filter((coupon) => !allTaken(coupon)),
@@ -143,7 +143,7 @@ answer(couponCentre, v.object(paging), ({ asked, user }) => {
   );
 });
 
-answer(takeCoupon, v.object({ id: id() }), ({ asked, user }) =>
+answer(takeCoupon, v.object({ id: id(), type: unread, shopId: unread }), ({ asked, user }) =>
   transaction(() => {
     const coupon = current().find(({ id }) => id === asked.id);
     if (!coupon) throw new Refusal('优惠券已失效', 404);

@@ -2,7 +2,7 @@ import * as v from 'valibot';
 import '../recycling/drop';
 import { answer } from '../base/answer';
 import { pageOfRows } from '../base/paging';
-import { paging } from '../base/shapes';
+import { sizedPaging } from '../base/shapes';
 import { exchanges, type Exchange } from '@/resources/storefront/exchange';
 
 /** How the ledger of points names what goods have cost, and what came back: the first word tells them apart. */
@@ -11,7 +11,7 @@ const RETURNED = '退回积分：';
 export const spentOn = (names: string[]) => SPENT + names.join('、');
 export const returnedFor = (name: string) => RETURNED + name;
 
-answer(exchanges, v.object(paging), ({ asked, user }) => {
+answer(exchanges, v.object(sizedPaging), ({ asked, user }) => {
   const { list: found, lastPage } = pageOfRows<Exchange>(
     asked,
     `SELECT id, reason AS title, -cents AS amount, at AS payTime FROM purse_log

@@ -4,7 +4,7 @@ import { accountByPhone, demo } from '../base/accountRecords';
 import { answer, answerAll, Refusal } from '../base/answer';
 import { row, rows, run, table } from '../base/database';
 import { pageOfRows } from '../base/paging';
-import { id, paging } from '../base/shapes';
+import { id, sizedPaging, unread } from '../base/shapes';
 import { dayIn } from '../base/days';
 import {
   addFavourite,
@@ -46,21 +46,25 @@ const like = (account: number, goods: number) =>
 const goodsBy = (ids: number[]) =>
   new Map(findGoods(`id IN (${ids.join()})`).map((goods) => [goods.id, shownGoods(goods)]));
 
-answerAll(isFavourite, v.object({ id: id() }), ({ asked, user }) =>
+answerAll(isFavourite, v.object({ id: id(), token: unread }), ({ asked, user }) =>
   Boolean(row('SELECT 1 FROM favourites WHERE goods = ? AND account = ?', asked.id, user?.id ?? 0)),
 );
 
-answer(addFavourite, v.object({ goodsId: id() }), ({ asked: { goodsId }, user }) => {
-  if (!row('SELECT 1 FROM goods WHERE id = ?', goodsId)) throw new Refusal('该商品已下架', 404);
-  like(user.id, goodsId);
-});
+answer(
+  addFavourite,
+  v.object({ goodsId: id(), userId: unread, type: unread }),
+  ({ asked: { goodsId }, user }) => {
+    if (!row('SELECT 1 FROM goods WHERE id = ?', goodsId)) throw new Refusal('该商品已下架', 404);
+    like(user.id, goodsId);
+  },
+);
 
 answer(dropFavourites, v.array(v.object({ goodsId: id() })) as never, ({ asked, user }) => {
   const goods = (asked as { goodsId: number }[]).map(({ goodsId }) => goodsId);
   run(`DELETE FROM favourites WHERE account = ? AND goods IN (${goods.join()})`, user.id);
 });
 
-answer(favourites, v.object(paging), ({ asked, user }) => {
+answer(favourites, v.object(sizedPaging), ({ asked, user }) => {
   const { list: found, lastPage } = pageOfRows<{ id: number; goods: number; collect: number }>(
     asked,
     `SELECT id, goods, (SELECT count(*) FROM favourites AS others WHERE others.goods = mine.goods) AS collect

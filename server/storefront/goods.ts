@@ -5,7 +5,7 @@ import { codePicture } from '../base/qrCode';
 import { insert, rows, run, table } from '../base/database';
 import { paragraphs } from '../base/markup';
 import { pageOfRows } from '../base/paging';
-import { file, id, oneOf, paging, text } from '../base/shapes';
+import { file, id, maybe, oneOf, sizedPaging, text, unread } from '../base/shapes';
 import { nameOfType, nameTypes, typesBelow } from '../base/type';
 import { keepPicture } from '../base/upload';
 import { dateText, timeChange } from '@/resources/base/format';
@@ -190,17 +190,17 @@ export const findGoods = (where: string, ...values: (string | number)[]) =>
 /** A filter that isn't set comes as "", null or not at all. */
 const flag = text(1);
 const filter = v.object({
-  ...paging,
-  typeId: id(),
-  title: text(),
-  payWay: oneOf(['', '1', '2']),
-  likeName: oneOf(['', '1', '2', '-2', '3', '-3']),
-  choiceness: flag,
-  recommend: flag,
-  brand: flag,
-  goodRecommend: flag,
-  newUser: flag,
-  hotSold: flag,
+  ...sizedPaging,
+  typeId: maybe(id()),
+  title: maybe(text()),
+  payWay: maybe(oneOf(['', '1', '2'])),
+  likeName: maybe(oneOf(['', '1', '2', '-2', '3', '-3'])),
+  choiceness: maybe(flag),
+  recommend: maybe(flag),
+  brand: maybe(flag),
+  goodRecommend: maybe(flag),
+  newUser: maybe(flag),
+  hotSold: maybe(flag),
 });
 
 const sold = 'trueSold + falseSold';
@@ -272,7 +272,7 @@ answerAll(goodsDetails, v.object({ id: id() }), ({ asked, user }): GoodsDetails 
 });
 
 /** The first five departments are the home's shortcuts; all of them have tabs there. */
-answerAll(homeTypes, v.object({ other: id() }), ({ asked }) =>
+answerAll(homeTypes, v.object({ other: id(), propertyId: unread }), ({ asked }) =>
   departments
     .slice(0, asked.other === 1 ? 5 : undefined)
     .map((id, at) => ({ id, typeName: catalogue[at]!.name, imgUrl: picture(catalogue[at]!.picture) })),

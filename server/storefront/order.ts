@@ -26,7 +26,7 @@ import { pageOf } from '../base/paging';
 import { onPaid } from '../base/payments';
 import { alipayOrder, wxpayOrder } from '../base/provider';
 import { settings } from '../base/settings';
-import { id, list, oneOf, paging, text, whole } from '../base/shapes';
+import { id, list, maybe, oneOf, paging, text, unread, whole } from '../base/shapes';
 import { points } from '../recycling/drop';
 import { receiverText, type Address } from '@/resources/account/address';
 import { timeOf } from '@/resources/base/format';
@@ -50,7 +50,7 @@ const { unpaid, paid, shipped, received, done, closed } = orderStates;
 const pieces = whole('商品数量有误', 1, 9999);
 const entry = v.object({
   addressId: id(),
-  receiver: text(500),
+  receiver: maybe(text(500)),
   couponId: id(),
   remark: text(200),
   skuIdMap: v.record(v.string(), pieces, '请选择商品'),
@@ -124,7 +124,7 @@ answer(closeOrder, v.object({ id: id() }), ({ asked, user }) => {
   if (!close(id) && orderState !== closed) throw new Refusal('订单已支付，无法取消');
 });
 
-answer(receiveOrder, v.object({ id: id() }), ({ asked, user }) =>
+answer(receiveOrder, v.object({ id: id(), orderState: unread }), ({ asked, user }) =>
   transaction(() => {
     const { id, stage, waybill } = orderOf(user, asked.id);
     if (move(id, shipped, received)) receiveParcel(waybill!);
@@ -133,7 +133,7 @@ answer(receiveOrder, v.object({ id: id() }), ({ asked, user }) =>
   }),
 );
 
-answer(hideOrder, v.object({ id: id() }), ({ asked, user }) => {
+answer(hideOrder, v.object({ id: id(), userHide: unread }), ({ asked, user }) => {
   const order = orderOf(user, asked.id);
   if (!orderLook(order).steps.includes('删除订单')) throw new Refusal('订单还未完成，无法删除');
   run('UPDATE orders SET hidden = 1 WHERE id = ?', order.id);
@@ -226,11 +226,12 @@ function shown(order: OrderRow): PointOrder {
 
 /** A filter that isn't set comes as null or not at all. */
 const filter = v.object({
-  id: id(),
-  payWay: id(),
-  shopId: id(),
-  orderState: oneOf(['', '0', '1', '2', '3']),
+  id: maybe(id()),
+  payWay: maybe(id()),
+  shopId: maybe(id()),
+  orderState: maybe(oneOf(['', '0', '1', '2', '3'])),
   ...paging,
+  page: maybe(paging.page),
 });
 
 answer(orders, filter, ({ asked, user }) => {

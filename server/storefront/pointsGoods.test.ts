@@ -21,7 +21,14 @@ beforeAll(async () => {
 
 afterEach(() => void vi.useRealTimers());
 
-async function ask(path: string, form: object, as = token) {
+/** What the app says besides. */
+const besides: Record<string, object> = {
+  'shoppointsmall/get': { limit: 100 },
+  'shoppointsmallorder/insert': { mode: 0, shopcost: 1 },
+  'shoppointsmallorder/integralpay': { parmuuid: '', shopnum: 1, shopjifen: 1 },
+};
+async function ask(path: string, asked: object, as = token) {
+  const form = { ...besides[path], ...asked };
   const headers = { token: as, 'content-type': 'application/x-www-form-urlencoded' };
   const body = new URLSearchParams(Object.entries(form).map(([name, value]) => [name, String(value)]));
   const answer = await pointsServer.request(`/web/${path}`, { method: 'POST', headers, body: `${body}` });
@@ -50,7 +57,7 @@ test('an exchange costs what the goods cost, once, whatever the form says', asyn
 
   const { orderuuid } = await order();
   const pay = (asked: object) => ask('shoppointsmallorder/integralpay', asked);
-  await Promise.all(Array.from({ length: 10 }, () => pay({ orderuuid, shopnum: 1, shopjifen: 1 })));
+  await Promise.all(Array.from({ length: 10 }, () => pay({ orderuuid })));
   expect(changes()).toEqual([-2 * kind.pay_integral, -2]);
   const sent = async () => {
     const { list } = await person(demo.resident).ask(myNotices.path, { page: 1, size: 100 });
@@ -67,7 +74,7 @@ test('an exchange costs what the goods cost, once, whatever the form says', asyn
 });
 
 test('an option that is removed after it was ordered says so, and takes no points', async () => {
-  const all = await ask('shoppointsmall/get', { limit: 100 });
+  const all = await ask('shoppointsmall/get', {});
   const goods = all.find(({ mallpays }: { mallpays: unknown[] }) => mallpays.length > 1);
   const [kind] = goods.mallpays;
   const form = { shopuuid: goods.uuid, parmuuid: kind.uuid, addressid, shopnum: 1 };

@@ -5,7 +5,7 @@ import { answer, answerAll, Refusal } from '../base/answer';
 import { insert, row, run, table, transaction } from '../base/database';
 import { dueIn, onDue } from '../base/due';
 import { settings } from '../base/settings';
-import { id, text, whole } from '../base/shapes';
+import { id, maybe, text, unread, whole } from '../base/shapes';
 import { tell, words } from '../community/notice';
 import { putAside } from '../mall/goods/stock';
 import { join } from '../mall/plugins';
@@ -67,7 +67,12 @@ const shown = (id: number, goods: GoodsToPick): ShopGoods => ({
     })),
 });
 
-const question = v.object({ uuid: text(40), shopname: text(), start: whole(), limit: whole() });
+const question = v.object({
+  uuid: maybe(text(40)),
+  shopname: maybe(text()),
+  start: maybe(whole()),
+  limit: whole(),
+});
 
 answerAll(findShopGoods, question, ({ asked: { uuid, shopname, start, limit }, user }) =>
   pointsGoodsIn(
@@ -85,6 +90,8 @@ const order = v.object({
   parmuuid: id(),
   addressid: id(),
   shopnum: whole('商品数量有误', 1, 999),
+  shopcost: unread,
+  mode: unread,
 });
 
 function refuseGoods(goods: GoodsToPick, kind: GoodsAttr, num: number) {
@@ -127,26 +134,29 @@ interface PointsOrder {
 
 const SHIPS = 'points order ships';
 
-answer(payShopGoods, v.object({ orderuuid: text(40) }), ({ asked, user }) =>
-  transaction(() => {
-    const sql = 'SELECT * FROM points_orders WHERE uuid = ? AND account = ?';
-    const order = row<PointsOrder>(sql, asked.orderuuid, user.id);
-    if (!order) throw new Refusal('订单不存在', 404);
-    // Whoever asks again may not have heard that it is.
-    if (order.paid) return;
-    // Since it was ordered, somebody may have had as many as they can.
-    const goods = pointsGoodsIn('goods = (SELECT goods FROM mall_attrs WHERE id = ?)', order.attr)[0]?.pick(
-      user,
-    );
-    if (!goods) throw new Refusal('该商品已下架');
-    const kind = goods.attr.find(({ id }) => id === order.attr);
-    if (!kind) throw new Refusal('该规格已下架');
-    refuseGoods(goods, kind, order.num);
-    putAside(order.attr, order.num);
-    points.change(user.id, -order.cost, `购买${order.name}`, asked.orderuuid);
-    run('UPDATE points_orders SET paid = 1 WHERE uuid = ?', asked.orderuuid);
-    dueIn(settings.operatorDelay, SHIPS, asked.orderuuid);
-  }),
+answer(
+  payShopGoods,
+  v.object({ orderuuid: text(40), parmuuid: unread, shopnum: unread, shopjifen: unread }),
+  ({ asked, user }) =>
+    transaction(() => {
+      const sql = 'SELECT * FROM points_orders WHERE uuid = ? AND account = ?';
+      const order = row<PointsOrder>(sql, asked.orderuuid, user.id);
+      if (!order) throw new Refusal('订单不存在', 404);
+      // Whoever asks again may not have heard that it is.
+      if (order.paid) return;
+      // Since it was ordered, somebody may have had as many as they can.
+      const goods = pointsGoodsIn('goods = (SELECT goods FROM mall_attrs WHERE id = ?)', order.attr)[0]?.pick(
+        user,
+      );
+      if (!goods) throw new Refusal('该商品已下架');
+      const kind = goods.attr.find(({ id }) => id === order.attr);
+      if (!kind) throw new Refusal('该规格已下架');
+      refuseGoods(goods, kind, order.num);
+      putAside(order.attr, order.num);
+      points.change(user.id, -order.cost, `购买${order.name}`, asked.orderuuid);
+      run('UPDATE points_orders SET paid = 1 WHERE uuid = ?', asked.orderuuid);
+      dueIn(settings.operatorDelay, SHIPS, asked.orderuuid);
+    }),
 );
 
 /** No list shows these orders: a message says that one is on its way. */

@@ -134,8 +134,9 @@ function formBody(values: Values) {
   return form;
 }
 
-function fileBody(file: Blob, field = 'file') {
+function fileBody(file: Blob, field = 'file', beside: Values = {}) {
   const body = new FormData();
+  formBody(beside).forEach((value, key) => body.set(key, value));
   const name = `photo.${file.type.split('/')[1] ?? 'jpeg'}`;
   body.set(field, file, name);
   // The mall asks for it.
@@ -155,8 +156,9 @@ async function send(call: Call<never, unknown>, asked: Values) {
     formBody(rest).forEach((value, key) => url.searchParams.set(key, value));
   else if (call.sends === 'file') {
     // The phone has given out an address for it.
-    const file = await (await fetch(String(rest.file))).blob();
-    body = fileBody(file, call.field);
+    const { file: picked, ...beside } = rest;
+    const file = await (await fetch(String(picked))).blob();
+    body = fileBody(file, call.field, beside);
     // A video takes its time on a slow line.
     patience += file.size / 100;
   } else if (call.sends === 'form') body = formBody(rest);

@@ -12,6 +12,7 @@ import {
   toLogin,
   top,
 } from '../app';
+import { inFull } from '../inFull';
 
 const LIST = 'pages/shop/address-list/address-list';
 const FORM = 'pages/shop/receiving-address/receiving-address';
@@ -130,7 +131,10 @@ test("nobody reaches another person's addresses", async ({ page }) => {
   const login = { phone: people.recycler, pws: 'demo1234' };
   const { uuid: token } = await (await page.request.post('/phone/login', { data: login })).json();
   for (const path of ['addAddress', 'tolerant', 'deleteAddress']) {
-    const answer = await page.request.post(`/recycle/${path}`, { headers: { token }, data: home });
+    const answer = await page.request.post(`/recycle/${path}`, {
+      headers: { token },
+      data: inFull(`/recycle/${path}`, home),
+    });
     expect(answer.status()).toBe(404);
   }
   expect(await book(page, resident.uuid)).toContainEqual(home);
@@ -203,7 +207,10 @@ test('an entry that is opened after its owner’s login has run out is never sav
     address: '滨江花园',
     detailed: '滨江花园 1号楼101室',
   };
-  await page.request.post('/recycle/addAddress', { headers: { token }, data });
+  await page.request.post('/recycle/addAddress', {
+    headers: { token },
+    data: inFull('/recycle/addAddress', data),
+  });
   await open(page, LIST);
   const change = button(page, '修改周小满的地址');
   await expect(change).toBeVisible();

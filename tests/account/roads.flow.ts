@@ -1,5 +1,6 @@
 import { expect, test, type Page } from '@playwright/test';
 import { fault, newPhone, open, smsCode, toast, top } from '../app';
+import { inFull } from '../inFull';
 
 const widgets = 'workshop/widgets/widgets';
 const tap = (page: Page, name: string | RegExp) => top(page).getByRole('button', { name }).click();
@@ -164,7 +165,8 @@ test('nobody logs in by naming an account', async ({ request }) => {
     ['/phone/user', { phone: '13800000001', id: '1' }],
     ['/wx/user', { firstloginacc: 'linxiaomei' }],
   ];
-  for (const [path, data] of attempts) expect((await request.post(path, { data })).ok(), path).toBe(false);
+  for (const [path, data] of attempts)
+    expect((await request.post(path, { data: inFull(path, data) })).ok(), path).toBe(false);
 
   const { data } = await (await request.get('/local/operator')).json();
   const login = { data: { accessToken: data.token } };

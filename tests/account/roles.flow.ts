@@ -1,5 +1,6 @@
 import { expect, test, type Page } from '@playwright/test';
 import { fault, newPhone, open, openAs, people, register, smsCode, toast, top } from '../app';
+import { inFull } from '../inFull';
 
 const certification = 'pages/owner/certification/certification';
 const idNumber = '11010119900307002X';
@@ -147,7 +148,8 @@ test('name and picture change everywhere, and only when the server takes them', 
 });
 
 test('binding the phone of a known resident joins the two accounts', async ({ page }) => {
-  const post = async (path: string, data?: object) => (await page.request.post(path, { data })).json();
+  const post = async (path: string, data?: object) =>
+    (await page.request.post(path, { data: inFull(path, data) })).json();
   // Logged in with the phone's own number: a code by text message can still be sent.
   const phone = newPhone();
   const { data: operator } = await post(`/local/operator?phone=${phone}`);
@@ -180,7 +182,7 @@ test('each person sees and changes their own roles only', async ({ page }) => {
   const stranger = await openAs(page, await register(page));
   const headers = { token: stranger.uuid };
   const ask = async (path: string, data?: object) =>
-    (await (await page.request.post(path, { headers, data })).json()).data;
+    (await (await page.request.post(path, { headers, data: inFull(path, data) })).json()).data;
   const resident = await page.request.post('/phone/login', {
     data: { phone: people.resident, pws: 'demo1234' },
   });

@@ -1,5 +1,6 @@
 import { expect, test, type Page } from '@playwright/test';
 import { open, openAs, register, toast, top } from '../app';
+import { inFull } from '../inFull';
 
 const tap = (page: Page, name: string | RegExp) => top(page).getByRole('button', { name }).first().click();
 
@@ -75,7 +76,10 @@ test('an action that ends late leaves the mask of the next page alone', async ({
   for (const userName of ['周小满', '周大山']) {
     const place = { address: '滨江公园', detailed: '滨江路1号', longitude: 116.397, latitude: 39.909 };
     const data = { userName, phone: '010-12345678', acquiescent: 1, ...place };
-    await page.request.post('/recycle/addAddress', { headers: { token }, data });
+    await page.request.post('/recycle/addAddress', {
+      headers: { token },
+      data: inFull('/recycle/addAddress', data),
+    });
   }
   const setDefault = await hold(page, '**/recycle/tolerant');
   const take = await hold(page, '**/getUserGoodsCoupon');

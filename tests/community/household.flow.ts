@@ -1,5 +1,6 @@
 import { expect, test, type Browser, type Page } from '@playwright/test';
 import { newPhone, open, openAs, PASSWORD, register, smsCode, toast, top } from '../app';
+import { inFull } from '../inFull';
 
 const FAMILY = 'pages/owner/owner-member/owner-member';
 const HOUSES = 'pages/household/index/index';
@@ -21,7 +22,8 @@ async function certified(browser: Browser, name: string, status: number, room = 
   const phone = await register(page);
   const login = await page.request.post('/phone/login', { data: { phone, pws: PASSWORD } });
   const { uuid: token } = await login.json();
-  const post = (path: string, data: object) => page.request.post(path, { headers: { token }, data });
+  const post = (path: string, data: object) =>
+    page.request.post(path, { headers: { token }, data: inFull(path, data) });
   const contact = newPhone();
   await page.request.get(`/send/${contact}`);
   const papers = { userName: name, identity: '110101199003070021', phone: contact };

@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs';
 import { expect, test, type Page } from '@playwright/test';
 import { prepareZXingModule, readBarcodes } from 'zxing-wasm/reader';
 import { comesLater, newPhone, open, openAs, register, smsCode, toast, top } from '../app';
+import { inFull } from '../inFull';
 
 const CENTRE = 'pages/notice/index/index?type=notice';
 
@@ -10,7 +11,7 @@ async function openAsOwner(page: Page, name: string, route: string) {
   const phone = await register(page);
   const { id, uuid: token } = await openAs(page, phone);
   const post = async (path: string, data: object) =>
-    (await page.request.post(path, { headers: { token }, data })).json();
+    (await page.request.post(path, { headers: { token }, data: inFull(path, data) })).json();
   // Who has just registered gets no second code within the minute.
   const papers = { userName: name, identity: '110101199003070021', phone: newPhone() };
   await page.request.get(`/send/${papers.phone}`);

@@ -1,5 +1,6 @@
 import { expect, test, type Page } from '@playwright/test';
 import { fault, open, openAs, people, register, top } from '../app';
+import { inFull } from '../inFull';
 
 const button = (page: Page, name: string | RegExp) => top(page).getByRole('button', { name });
 /** Where an order goes, on a page of samples. */
@@ -139,7 +140,10 @@ test('the address for pickups is taken over, and stays out of the link', async (
   const { uuid: token } = await openAs(page, people.admin);
   const detailed = '北京市东城区滨江街道沿江大道1号滨江花园 3号楼2单元1102室';
   const data = { userName: '林晓梅', phone: '13800000001', detailed };
-  await page.request.post('/recycle/addAddress', { headers: { token }, data });
+  await page.request.post('/recycle/addAddress', {
+    headers: { token },
+    data: inFull('/recycle/addAddress', data),
+  });
   await open(page, `${BOOK}?is_refund_address=1&is_hide_default_btn=1`);
   await button(page, '自动获取').click();
   await page

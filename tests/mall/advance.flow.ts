@@ -1,5 +1,6 @@
 import { expect, test, type Page } from '@playwright/test';
 import { onlyFirst, openAs, people, register, toast, top } from '../app';
+import { inFull } from '../inFull';
 
 const BASKET = 35;
 const COAT = 4;
@@ -20,7 +21,11 @@ test('two pieces are had for a deposit, and for the rest once deposits are over;
   const { uuid } = await openAs(page, await register(page), 'plugins/advance/index/index');
   async function mall(route: string, form: Record<string, string | number> = {}) {
     const headers = { 'X-Access-Token': uuid };
-    return (await (await page.request.post(`/web/index.php?r=api/${route}`, { headers, form })).json()).data;
+    return (
+      await (
+        await page.request.post(`/web/index.php?r=api/${route}`, { headers, form: inFull(route, form) })
+      ).json()
+    ).data;
   }
   await mall('user/address_save', {
     name: '周小满',

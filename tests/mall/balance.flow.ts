@@ -1,5 +1,6 @@
 import { expect, test, type Page } from '@playwright/test';
 import { open, openAs, register, toast, top } from '../app';
+import { inFull } from '../inFull';
 import type { Balance } from '@/resources/mall/people/balance';
 
 const BALANCE = 'pages/balance/balance';
@@ -98,7 +99,13 @@ test('whoever can’t pay an order from the balance recharges on the way, comes 
   const { uuid } = await openAs(page, await register(page), 'pages/mall-index/mall-index');
   await page.request.post('/web/index.php?r=api/user/address_save', {
     headers: { 'X-Access-Token': uuid },
-    form: { name: '周小满', mobile: '13900001357', district_id: 110101, type: 0, detail: '和平路36号' },
+    form: inFull('user/address_save', {
+      name: '周小满',
+      mobile: '13900001357',
+      district_id: 110101,
+      type: 0,
+      detail: '和平路36号',
+    }),
   });
   const scarf = { id: 1, goods_attr_id: 1, attrs: [], num: 1, cat_id: 0 };
   await page.evaluate(

@@ -1,5 +1,6 @@
 import { expect, test, type Browser, type Page } from '@playwright/test';
 import { open, openAs, register, toast, top } from '../app';
+import { inFull } from '../inFull';
 import type { CartLine, CartShop } from '@/resources/mall/orders/cart';
 
 const CART = 'pages/cart/cart';
@@ -23,7 +24,10 @@ const sum = (page: Page, yuan: string) =>
 function buyer(page: Page, token: string) {
   const headers = { 'X-Access-Token': token };
   const ask = async (call: string, form: Record<string, string | number> = {}) => {
-    const answer = await page.request.post(`/web/index.php?r=api/${call}`, { headers, form });
+    const answer = await page.request.post(`/web/index.php?r=api/${call}`, {
+      headers,
+      form: inFull(call, form),
+    });
     const { code, msg, data } = await answer.json();
     expect(code, msg).toBe(0);
     return data;

@@ -1,11 +1,14 @@
 import { expect, test, type Page, type Request } from '@playwright/test';
 import { loginByPassword, onlyFirst, openAs, people, register, toast, toLogin, top } from '../app';
+import { inFull } from '../inFull';
 import type { OrderForm, SubmitMchEntry } from '@/resources/mall/orders/checkout';
 
 let token: string;
 async function mall(page: Page, route: string, form: Record<string, string | number> = {}) {
   const headers = { 'X-Access-Token': token };
-  return (await page.request.post(`/web/index.php?r=api/${route}`, { headers, form })).json();
+  return (
+    await page.request.post(`/web/index.php?r=api/${route}`, { headers, form: inFull(route, form) })
+  ).json();
 }
 
 /** Pieces of one kind on their way to the checkout page, and by which goods they are known. */

@@ -1,5 +1,6 @@
 import { expect, test, type Page } from '@playwright/test';
 import { loginByPassword, openAs, PASSWORD, register, toast, toLogin, top } from '../app';
+import { inFull } from '../inFull';
 
 const ACTIVITY = 'plugins/fission/index/index';
 const button = (page: Page, name: string | RegExp) => top(page).getByRole('button', { name });
@@ -71,7 +72,7 @@ test('friends who come by a link bring rewards: one is paid out, another ordered
   };
   await me!.request.post('/web/index.php?r=api/user/address_save', {
     headers: { 'X-Access-Token': uuid },
-    form: address,
+    form: inFull('user/address_save', address),
   });
   await button(me!, /商品 *领取/).click();
   await dialog(me!, '领取成功').getByRole('button', { name: '免费下单' }).click();

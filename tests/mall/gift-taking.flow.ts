@@ -1,5 +1,6 @@
 import { expect, test, type Browser, type Page } from '@playwright/test';
 import { onlyFirst, open, openAs, PASSWORD, register, toast, top } from '../app';
+import { inFull } from '../inFull';
 
 const ORDERS = 'plugins/gift/order/order';
 const SEED = { id: 12, goods_attr_id: 41 };
@@ -15,7 +16,11 @@ async function someone(page: Page) {
   const { uuid } = await (await page.request.post('/phone/login', { data })).json();
   const ask = async (route: string, form: Record<string, string | number> = {}) => {
     const headers = { 'X-Access-Token': uuid };
-    return (await (await page.request.post(`/web/index.php?r=api/${route}`, { headers, form })).json()).data;
+    return (
+      await (
+        await page.request.post(`/web/index.php?r=api/${route}`, { headers, form: inFull(route, form) })
+      ).json()
+    ).data;
   };
   return { phone, ask };
 }

@@ -1,5 +1,6 @@
 import { expect, test, type Page } from '@playwright/test';
 import { loginByPassword, open, openAs, register, toast, toLogin, top } from '../app';
+import { inFull } from '../inFull';
 
 const tap = (page: Page, name: string) => top(page).getByRole('button', { name, exact: true }).click();
 const isAt = (page: Page, route: string) => expect(top(page)).toHaveAttribute('data-route', route);
@@ -12,7 +13,10 @@ async function neighbour(page: Page, recharges: number) {
   const { uuid } = await openAs(page, phone);
   const headers = { 'X-Access-Token': uuid };
   async function mall(route: string, form: Record<string, string | number> = {}) {
-    const answer = await page.request.post(`/web/index.php?r=api/${route}`, { headers, form });
+    const answer = await page.request.post(`/web/index.php?r=api/${route}`, {
+      headers,
+      form: inFull(route, form),
+    });
     return (await answer.json()).data;
   }
   await mall('user/address_save', {

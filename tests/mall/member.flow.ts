@@ -1,5 +1,6 @@
 import { expect, test, type Page } from '@playwright/test';
 import { open, openAs, people, register, toast, top } from '../app';
+import { inFull } from '../inFull';
 
 const CENTER = 'pages/member/index/index';
 const isAt = (page: Page, route: string) => expect(top(page)).toHaveAttribute('data-route', route);
@@ -9,7 +10,10 @@ const button = (page: Page, name: string | RegExp) => top(page).getByRole('butto
 async function buyTickets(page: Page, uuid: string) {
   async function mall(route: string, form: Record<string, string | number>) {
     const headers = { 'X-Access-Token': uuid };
-    const answer = await page.request.post(`/web/index.php?r=api/${route}`, { headers, form });
+    const answer = await page.request.post(`/web/index.php?r=api/${route}`, {
+      headers,
+      form: inFull(route, form),
+    });
     const { code, msg, data } = await answer.json();
     expect(code, msg).toBe(0);
     return data;

@@ -1,5 +1,6 @@
 import { expect, test, type Page } from '@playwright/test';
 import { answered, open, openAs, register, toast, top } from '../app';
+import { inFull } from '../inFull';
 
 const GOODS = 'plugins/mch/goods/goods';
 const [GRAIN, FRUIT] = [1, 3];
@@ -10,7 +11,10 @@ const isAt = (page: Page, route: string) => expect(top(page)).toHaveAttribute('d
 function asking(page: Page, token = '') {
   const headers = { 'X-Access-Token': token };
   return async (call: string, form: Record<string, string | number> = {}) => {
-    const answer = await page.request.post(`/web/index.php?r=api/${call}`, { headers, form });
+    const answer = await page.request.post(`/web/index.php?r=api/${call}`, {
+      headers,
+      form: inFull(call, form),
+    });
     const { code, msg, data } = await answer.json();
     expect(code, msg).toBe(0);
     return data;

@@ -1,5 +1,6 @@
 import { expect, test, type Page } from '@playwright/test';
 import { open, openAs, register, toast, top } from '../app';
+import { inFull } from '../inFull';
 
 const button = (page: Page, name: string | RegExp) => top(page).getByRole('button', { name, exact: true });
 const picker = (page: Page) => page.getByRole('dialog', { name: '选择规格' });
@@ -16,7 +17,10 @@ async function begin(page: Page) {
     type: 0,
     detail: '和平路36号',
   };
-  await page.request.post('/web/index.php?r=api/user/address_save', { headers, form: address });
+  await page.request.post('/web/index.php?r=api/user/address_save', {
+    headers,
+    form: inFull('user/address_save', address),
+  });
 }
 
 /** It has to begin and end within the same hour. */

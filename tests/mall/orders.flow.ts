@@ -1,5 +1,6 @@
 import { expect, test, type Page } from '@playwright/test';
 import { openAs, people, register, toast, top } from '../app';
+import { inFull } from '../inFull';
 
 const LIST = 'pages/order/index/index';
 const oranges = { id: 12, goods_attr_id: 41 };
@@ -10,7 +11,11 @@ async function newBuyer(page: Page) {
   const { uuid } = await openAs(page, await register(page), 'pages/mall-index/mall-index');
   async function mall(route: string, form: Record<string, string | number> = {}) {
     const headers = { 'X-Access-Token': uuid };
-    return (await (await page.request.post(`/web/index.php?r=api/${route}`, { headers, form })).json()).data;
+    return (
+      await (
+        await page.request.post(`/web/index.php?r=api/${route}`, { headers, form: inFull(route, form) })
+      ).json()
+    ).data;
   }
   await mall('user/address_save', {
     name: '周小满',

@@ -1,5 +1,6 @@
 import { expect, test, type Page } from '@playwright/test';
 import { onlyFirst, open, openAs, register, toast, top } from '../app';
+import { inFull } from '../inFull';
 
 let token: string;
 test.beforeEach(async ({ page }) => {
@@ -8,7 +9,9 @@ test.beforeEach(async ({ page }) => {
 
 async function mall(page: Page, route: string, form: Record<string, string | number> = {}) {
   const headers = { 'X-Access-Token': token };
-  return (await page.request.post(`/web/index.php?r=api/${route}`, { headers, form })).json();
+  return (
+    await page.request.post(`/web/index.php?r=api/${route}`, { headers, form: inFull(route, form) })
+  ).json();
 }
 
 /** What a screen learns that has this order paid. */

@@ -1,5 +1,6 @@
 import { expect, test, type Browser, type Page } from '@playwright/test';
 import { openAs, people, register, toast, top } from '../app';
+import { inFull } from '../inFull';
 
 const oranges = { id: 12, goods_attr_id: 41 };
 
@@ -10,7 +11,11 @@ async function pickUp(page: Page, lines: object[], cash = false) {
   const { uuid } = await openAs(page, phone, 'pages/mall-index/mall-index');
   async function mall(route: string, form: Record<string, string | number> = {}) {
     const headers = { 'X-Access-Token': uuid };
-    return (await (await page.request.post(`/web/index.php?r=api/${route}`, { headers, form })).json()).data;
+    return (
+      await (
+        await page.request.post(`/web/index.php?r=api/${route}`, { headers, form: inFull(route, form) })
+      ).json()
+    ).data;
   }
   const goods_list = lines.map((line) => ({ attrs: [], num: 1, cat_id: 0, ...line }));
   const list = [{ mch_id: 0, send_type: 'offline', store_id: 0, order_form: [], goods_list }];

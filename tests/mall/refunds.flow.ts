@@ -1,11 +1,15 @@
 import { expect, test, type Page } from '@playwright/test';
 import { comesLater, fault, onlyFirst, open, openAs, PASSWORD, people, register, top } from '../app';
 import { scanParcel } from '../barcode';
+import { inFull } from '../inFull';
 
 let token: string;
 async function mall(page: Page, route: string, form: Record<string, string | number> = {}) {
   const headers = { 'X-Access-Token': token };
-  const answer = await page.request.post(`/web/index.php?r=api/${route}`, { headers, form });
+  const answer = await page.request.post(`/web/index.php?r=api/${route}`, {
+    headers,
+    form: inFull(route, form),
+  });
   const { code, msg, data } = await answer.json();
   expect(code, msg).toBe(0);
   return data;

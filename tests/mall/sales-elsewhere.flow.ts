@@ -48,7 +48,7 @@ test('lines of a cart of sets have the names of their goods, and a rule without 
   const headers = { 'X-Access-Token': uuid };
   const ask = async (call: string) =>
     (await (await page.request.get(`/web/index.php?r=api/${call}`, { headers })).json()).data;
-  const { activity, list } = await ask('pick/goods_list&keyword=毛圈袜');
+  const { activity, list } = await ask('pick/goods_list&page=1&keyword=毛圈袜');
   const [{ id }] = list;
   const { detail } = await ask(`pick/goods&id=${id}`);
   await ask(`pick/add&goods_id=${id}&attr=${detail.attr[0].id}&num=1&pick_activity_id=${activity.id}`);

@@ -1,5 +1,6 @@
 import { expect, test, type Page } from '@playwright/test';
 import { logIn, newPhone, open, openAs, people, register, top } from '../app';
+import { inFull } from '../inFull';
 import { toSend, type GoodsForm } from '@/resources/office/goods';
 
 const button = (page: Page, name: string) => top(page).getByRole('button', { name, exact: true });
@@ -8,7 +9,10 @@ const button = (page: Page, name: string) => top(page).getByRole('button', { nam
 async function change(page: Page, how: 'goods_switch' | 'goods_edit', data: object) {
   const { uuid } = await logIn(page, people.admin);
   const headers = { 'X-Access-Token': uuid };
-  const answer = await page.request.post(`/web/index.php?r=api/app_admin/${how}`, { headers, data });
+  const answer = await page.request.post(`/web/index.php?r=api/app_admin/${how}`, {
+    headers,
+    data: inFull(`/web/index.php?r=api/app_admin/${how}`, data),
+  });
   const told = await answer.json();
   expect(told).toMatchObject({ code: 0 });
   return told.data;

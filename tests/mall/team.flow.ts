@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs';
 import { expect, test, type Page } from '@playwright/test';
 import { prepareZXingModule, readBarcodes } from 'zxing-wasm/reader';
 import { newPhone, open, openAs, PASSWORD, people, smsCode, toLogin, top } from '../app';
+import { inFull } from '../inFull';
 
 const wasm = readFileSync('node_modules/zxing-wasm/dist/reader/zxing_reader.wasm');
 prepareZXingModule({ overrides: { wasmBinary: wasm.buffer as ArrayBuffer } });
@@ -38,7 +39,10 @@ async function registerHere(page: Page) {
 async function mall(page: Page, route: string, form: Record<string, string | number> = {}) {
   const token = await page.evaluate(() => JSON.parse(localStorage.getItem('accessToken')!));
   const headers = { 'X-Access-Token': token };
-  const answer = await page.request.post(`/web/index.php?r=api/${route}`, { headers, form });
+  const answer = await page.request.post(`/web/index.php?r=api/${route}`, {
+    headers,
+    form: inFull(route, form),
+  });
   const { code, msg, data } = await answer.json();
   expect(code, msg).toBe(0);
   return data;

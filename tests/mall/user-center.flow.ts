@@ -1,5 +1,6 @@
 import { expect, test, type Page } from '@playwright/test';
 import { newPhone, open, openAs, people, register, smsCode, toast, top } from '../app';
+import { inFull } from '../inFull';
 
 const MINE = 'pages/my/my';
 const CENTER = 'pages/user-center/user-center';
@@ -155,7 +156,9 @@ test('name and picture are those of the outside account again', async ({ page })
   const { request } = page;
   const vouched = await request.post('/local/outside', { form: { provider: 'weixin', key } });
   const { code } = (await vouched.json()).data;
-  const { token, id } = (await (await request.post('/wx/loginbypt', { data: { code } })).json()).data;
+  const { token, id } = (
+    await (await request.post('/wx/loginbypt', { data: inFull('/wx/loginbypt', { code }) })).json()
+  ).data;
   await request.get(`/send/${phone}`);
   const bound = { phone, code: await smsCode(page, phone), openid: key };
   await request.post('/wx/phonebinding', { headers: { token }, data: bound });

@@ -1,5 +1,6 @@
 import { expect, test, type Page } from '@playwright/test';
 import { open, openAs, register, toast, top } from '../app';
+import { inFull } from '../inFull';
 
 const CARD = 'plugins/vip_card/index/index';
 const SOCKS = 'pages/goods/goods?id=2';
@@ -29,7 +30,10 @@ test('the card makes the next order cheaper, as the goods page says, and a secon
   const { uuid } = await openAs(page, await register(page), SOCKS);
   const headers = { 'X-Access-Token': uuid };
   const form = { name: '周小满', mobile: '13900001357', district_id: 110101, type: 0, detail: '和平路36号' };
-  await page.request.post('/web/index.php?r=api/user/address_save', { headers, form });
+  await page.request.post('/web/index.php?r=api/user/address_save', {
+    headers,
+    form: inFull('user/address_save', form),
+  });
   await expect(top(page)).toContainText('满59元包邮');
   await tap(page, /开通超级会员卡/);
   await expect(top(page)).toContainText('还未开通');

@@ -1,5 +1,6 @@
 import { expect, test, type Page } from '@playwright/test';
 import { open, openAs, people, register, top } from '../app';
+import { inFull } from '../inFull';
 
 const tap = (page: Page, name: string | RegExp) =>
   top(page)
@@ -11,7 +12,11 @@ async function buyer(page: Page) {
   const { uuid } = await openAs(page, await register(page), 'plugins/weekly_buy/index/index');
   async function mall(route: string, form: Record<string, string | number> = {}) {
     const headers = { 'X-Access-Token': uuid };
-    return (await (await page.request.post(`/web/index.php?r=api/${route}`, { headers, form })).json()).data;
+    return (
+      await (
+        await page.request.post(`/web/index.php?r=api/${route}`, { headers, form: inFull(route, form) })
+      ).json()
+    ).data;
   }
   await mall('user/address_save', {
     name: '周小满',

@@ -1,5 +1,6 @@
 import { expect, test, type Page, type Route } from '@playwright/test';
 import { logIn, onlyFirst, open, openAs, register, toast, top } from '../app';
+import { inFull } from '../inFull';
 
 const ADMIN = '13800000009';
 const LIST = 'pages/app_admin/goods/goods';
@@ -171,7 +172,10 @@ async function beginGroup(page: Page, goods: string) {
   const phone = await register(page);
   const headers = { 'X-Access-Token': (await logIn(page, phone)).uuid as string };
   const form = { name: '周小满', mobile: '13900001357', district_id: 110101, type: 0, detail: '和平路36号' };
-  await page.request.post('/web/index.php?r=api/user/address_save', { headers, form });
+  await page.request.post('/web/index.php?r=api/user/address_save', {
+    headers,
+    form: inFull('user/address_save', form),
+  });
   await openAs(page, phone, 'plugins/pt/index/index');
   await tap(page, '家里常用');
   await row(page, goods).getByText('去开团').click();

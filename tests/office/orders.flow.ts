@@ -1,5 +1,6 @@
 import { expect, test, type Page } from '@playwright/test';
 import { openAs, openOfficeAs, people, register, toast, top } from '../app';
+import { inFull } from '../inFull';
 
 const DETAIL = 'pages/order/order-detail/order-detail';
 
@@ -10,7 +11,11 @@ async function buyOranges(page: Page, { mch_id, ...goods } = { mch_id: 0, id: 12
   const { uuid } = await openAs(page, phone, 'pages/mall-index/mall-index');
   async function mall(route: string, form: Record<string, string | number> = {}) {
     const headers = { 'X-Access-Token': uuid };
-    return (await (await page.request.post(`/web/index.php?r=api/${route}`, { headers, form })).json()).data;
+    return (
+      await (
+        await page.request.post(`/web/index.php?r=api/${route}`, { headers, form: inFull(route, form) })
+      ).json()
+    ).data;
   }
   await mall('user/address_save', {
     name: '周小满',

@@ -2,6 +2,7 @@ import { expect, test, type Page } from '@playwright/test';
 import { fault, open, openAs, openOfficeAs, PASSWORD, people, register, toast, top } from '../app';
 import { scanParcel } from '../barcode';
 import { communities } from '../../server/town/places';
+import { inFull } from '../inFull';
 
 /** Of the mall, and of the demo merchant's shop. */
 const goods: Record<number, object[]> = {
@@ -17,7 +18,10 @@ const mallAs =
   (page: Page, uuid: string) =>
   async (route: string, form: Record<string, string | number> = {}) => {
     const headers = { 'X-Access-Token': uuid };
-    const answer = await page.request.post(`/web/index.php?r=api/${route}`, { headers, form });
+    const answer = await page.request.post(`/web/index.php?r=api/${route}`, {
+      headers,
+      form: inFull(route, form),
+    });
     const { code, msg, data } = await answer.json();
     expect(code, msg).toBe(0);
     return data;

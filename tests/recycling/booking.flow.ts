@@ -1,5 +1,6 @@
 import { expect, test, type Page } from '@playwright/test';
 import { fault, onlyFirst, open, openAs, register, toast, top } from '../app';
+import { inFull } from '../inFull';
 
 const HOME = 'pages/recycle-index/recycle-index';
 const FORM = 'pages/recycled-goods/recycle-form/recycle-form';
@@ -18,7 +19,7 @@ async function addAddress(page: Page, token: string, userName: string, detailed:
   const headers = { token };
   const place = { address: detailed, longitude: '116.395', latitude: '39.91' };
   const data = { userName, detailed, phone: '13912345678', ...place };
-  await page.request.post('/recycle/addAddress', { headers, data });
+  await page.request.post('/recycle/addAddress', { headers, data: inFull('/recycle/addAddress', data) });
   const { data: book } = await (await page.request.post('/recycle/address', { headers, data: {} })).json();
   return book.at(-1).id as number;
 }

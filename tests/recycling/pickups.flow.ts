@@ -1,5 +1,6 @@
 import { expect, test, type Page } from '@playwright/test';
 import { open, openAs, people, register, top } from '../app';
+import { inFull } from '../inFull';
 
 const LIST = 'pages/user-recycling-func/recycle-order/recycle-order';
 const DETAIL = 'pages/user-recycling-func/recycle-order-detail/recycle-order-detail';
@@ -7,7 +8,7 @@ const CENTRE = 'pages/user-recycling-func/ruser-center/ruser-center';
 const RECORDS = 'pages/user-recycling-func/recovery-record/recovery-record';
 
 const ask = async (page: Page, token: string, path: string, data: object) =>
-  (await (await page.request.post(path, { headers: { token }, data })).json()).data;
+  (await (await page.request.post(path, { headers: { token }, data: inFull(path, data) })).json()).data;
 
 const login = async (page: Page, phone: string) => {
   const answer = await page.request.post('/phone/login', { data: { phone, pws: 'demo1234' } });

@@ -1,5 +1,6 @@
 import { expect, test, type Browser, type Page } from '@playwright/test';
 import { answered, fault, newPhone, open, openAs, register, toast, top } from '../app';
+import { inFull } from '../inFull';
 
 const pages = 'pages/recycler-about';
 const idNumber = '11010119860512003X';
@@ -10,7 +11,7 @@ const card = (page: Page, address: string) =>
   top(page).locator('article:visible').filter({ hasText: address });
 
 async function ask(page: Page, token: string, path: string, data: object = {}) {
-  return (await page.request.post(path, { headers: { token }, data })).json();
+  return (await page.request.post(path, { headers: { token }, data: inFull(path, data) })).json();
 }
 
 /** Somebody on a phone of their own. */

@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test';
 import { open, openAs, register, toast, top } from '../app';
+import { inFull } from '../inFull';
 import type { PointOrder } from '@/resources/storefront/order';
 
 export const button = (page: Page, name: string) => top(page).getByRole('button', { name, exact: true });
@@ -9,7 +10,7 @@ export const sheet = (page: Page, name: string) => page.getByRole('dialog', { na
 export async function newBuyer(page: Page, route: string, byDefault = true) {
   const { uuid: token } = await openAs(page, await register(page));
   const ask = async (path: string, data: object) =>
-    (await (await page.request.post(path, { headers: { token }, data })).json()).data;
+    (await (await page.request.post(path, { headers: { token }, data: inFull(path, data) })).json()).data;
   await ask('/recycle/addAddress', {
     userName: '周小满',
     phone: '13900000009',

@@ -1,5 +1,6 @@
 import { expect, test, type Page } from '@playwright/test';
 import { openAs, register, toast, top } from '../app';
+import { inFull } from '../inFull';
 
 const CART = 'pages/shop/vorn-mall-cart/vorn-mall-cart';
 const OURS = 'Vorn商城自营';
@@ -18,7 +19,7 @@ const sum = (page: Page, yuan: string) =>
 async function openCart(page: Page) {
   const { uuid: token } = await openAs(page, await register(page));
   const ask = async (path: string, data: object) =>
-    (await (await page.request.post(path, { headers: { token }, data })).json()).data;
+    (await (await page.request.post(path, { headers: { token }, data: inFull(path, data) })).json()).data;
   for (const title of [carrots, banana, strawberries]) {
     const { list } = await ask('/pointGoods/getGood', { title, page: 1, size: 1 });
     const { skuEntityList } = await ask('/pointGoods/getGoodOne', { id: list[0].id });

@@ -11,7 +11,7 @@ import type { AccountRow } from '../../base/accountRecords';
 import { answerAll, Refusal } from '../../base/answer';
 import { row, rows, run } from '../../base/database';
 import { mallPageOfRows } from '../../base/paging';
-import { id, number, paging } from '../../base/shapes';
+import { id, maybe, number, paging } from '../../base/shapes';
 import { agoText, centsText } from '@/resources/base/format';
 import {
   ACTIVITY_DOWN,
@@ -29,7 +29,12 @@ join({
   deals: { name: '社区团购', picture: 'community', page: '/plugins/community/list/list', place: 121 },
 });
 
-const whose = { middleman_id: id(), bind: id(), longitude: number(), latitude: number() };
+const whose = {
+  middleman_id: maybe(id()),
+  bind: maybe(id()),
+  longitude: maybe(number()),
+  latitude: maybe(number()),
+};
 
 /** The captain in whose group somebody is, as their pages tell it; 0 where there is none. */
 function groupFor(
@@ -190,7 +195,7 @@ function activityWith(goods: number, captain: number) {
 
 answerAll(
   activityGoodsDetail,
-  v.object({ goods_id: id(), activity_id: id(), ...whose }),
+  v.object({ goods_id: id(), activity_id: maybe(id()), ...whose }),
   ({ asked, user }) => {
     const { goods_id: goods, activity_id } = asked;
     const { captain, told } = groupFor(asked, user);

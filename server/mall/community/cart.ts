@@ -7,7 +7,7 @@ import { giveTicket, toldBy } from '../tickets';
 import type { AccountRow } from '../../base/accountRecords';
 import { answer, answerAll, Refusal } from '../../base/answer';
 import { row, rows, run, table, transaction } from '../../base/database';
-import { id, text, whole } from '../../base/shapes';
+import { id, maybe, text, whole } from '../../base/shapes';
 import { centsText } from '@/resources/base/format';
 import { mostOf, whyNot } from '@/resources/mall/goods/goods';
 import {
@@ -92,7 +92,7 @@ function shown(
   };
 }
 
-answerAll(activityCart, v.object({ activity_id: id(), middleman_id: id() }), ({ asked, user }) => {
+answerAll(activityCart, v.object({ activity_id: id(), middleman_id: maybe(id()) }), ({ asked, user }) => {
   const activity = findActivity(asked.activity_id);
   const list = user ? linesOf(user.id, activity.id).map((line) => shown(user, line, asked.middleman_id)) : [];
   const { total, minus } = cartSums(list, fullPriceOf(activity));

@@ -147,7 +147,7 @@ test('captains find their groups by how they stand, what there is to do first', 
   ] as const)
     insert('mall_activity_groups', { activity, captain: captain.id, status });
   const found = async (status: number) =>
-    (await captain.askMall(captainActivities, { status })).list.map(
+    (await captain.askMall(captainActivities, { status, page: 1 })).list.map(
       ({ id, statusText }: { id: number; statusText: string }) => [id, statusText],
     );
   const [runs, later] = [
@@ -170,7 +170,9 @@ test('nobody but a captain is told anything, and everybody of the own group alon
   await orderIn(buyer, activity, captain.id);
   const asked = { id: activity, goods_id: ours.goods };
   for (const call of [captainActivities, captainActivity, activityBuyers, activityLog, switchGoods])
-    expect(await buyer.askMall(call as typeof remind, { status: 3, ...asked } as never)).toBe('您还不是团长');
+    expect(await buyer.askMall(call as typeof remind, { status: 3, page: 1, ...asked } as never)).toBe(
+      '您还不是团长',
+    );
   expect(await other.askMall(activityBuyers, asked)).toEqual({ list: [] });
   expect(await other.askMall(activityLog, asked)).toMatchObject({ order_num: '0', list: [] });
   expect(rows('SELECT * FROM mall_activity_off WHERE activity = ?', activity)).toEqual([]);

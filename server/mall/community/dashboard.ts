@@ -13,7 +13,7 @@ import { sumOf } from '../orderRecords';
 import { answer, Refusal } from '../../base/answer';
 import { row, rows, run } from '../../base/database';
 import { limitOf } from '../../base/paging';
-import { id, oneOf, paging, whole } from '../../base/shapes';
+import { id, maybe, oneOf, paging, whole } from '../../base/shapes';
 import { centsText, timeOf } from '@/resources/base/format';
 import { kindOf } from '@/resources/mall/goods/goods';
 import type { OrderedGoods } from '@/resources/mall/orders/order';
@@ -161,7 +161,7 @@ answer(activityBuyers, v.object(of), ({ asked, user }) => {
 
 answer(
   switchGoods,
-  v.object({ ...of, goods_id: id(), switch: oneOf(['', '0', '1']) }),
+  v.object({ ...of, goods_id: id(), switch: maybe(oneOf(['', '0', '1'])) }),
   ({ asked: { id: activity, goods_id, switch: wanted }, user }) => {
     const { account } = ownCaptain(user);
     if (statusOf(findActivity(activity)) > 1) throw new Refusal('活动已经结束，不能再调整商品');

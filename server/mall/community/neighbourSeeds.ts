@@ -1,4 +1,3 @@
-import * as v from 'valibot';
 import '../../community/neighbourSeeds';
 import { onOpened, type ActivityRow } from './activities';
 import { knownCaptains, type Captain } from './groupCaptains';
@@ -6,7 +5,7 @@ import { arrive, endActivity } from './course';
 import './sale';
 import '../orders/cart';
 import { submit } from '../orders/checkout';
-import { orderForm } from '../orders/checkoutForm';
+import { orderFormOf } from '../orders/checkoutForm';
 import { ordersOf } from '../orders/orderPayment';
 import { handOver } from '../orders/orderSteps';
 import type { activities } from '../seeds/activities';
@@ -70,7 +69,7 @@ function fill(activity: ActivityRow, seed: Seed) {
         mobile: user.phone ?? `137${String(user.id).padStart(8, '0')}`,
         goods_list: [{ ...kinds[turn++ % kinds.length], num }],
       };
-      const payment = submit(user, v.parse(orderForm, { list: [entry] }), 'community');
+      const payment = submit(user, orderFormOf({ list: [entry] }), 'community');
       if (!at) return;
       alipayOrder(payment);
       settle(payment, 'alipay');

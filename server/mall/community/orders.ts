@@ -5,7 +5,7 @@ import { shown } from '../orders/order';
 import { over, type OrderRow } from '../orderRecords';
 import { answer } from '../../base/answer';
 import { mallPageOfRows } from '../../base/paging';
-import { id, paging, text } from '../../base/shapes';
+import { id, maybe, paging, text } from '../../base/shapes';
 import type { PageAsked } from '@/resources/base/call';
 import { remind } from '@/resources/mall/community/dashboard';
 import { groupOrders, ordersToPickUp } from '@/resources/mall/community/orders';
@@ -38,9 +38,9 @@ const searched = v.object({
   activity_id: id(),
   status: id(),
   ...paging,
-  keyword: text(50),
-  start: text(16),
-  end: text(16),
+  keyword: maybe(text(50)),
+  start: maybe(text(16)),
+  end: maybe(text(16)),
 });
 answer(groupOrders, searched, ({ asked, user }) => {
   const { is_user, activity_id, status, keyword, start, end, ...part } = asked;

@@ -12,18 +12,18 @@ import { join } from '../plugins';
 import { all, type Buyer, type Sold } from '../sale';
 import { Refusal } from '../../base/answer';
 import { insert, row, run } from '../../base/database';
-import { id, list, text } from '../../base/shapes';
+import { id, list, maybe, text } from '../../base/shapes';
 
 /** What a neighbourhood buys together. It is handed over by the captain in whose group it was ordered. */
 const sign = 'community';
 
 /** What the activity's page has put into an order: in whose group it is, and whom to call when it is there. */
 const entry = v.object({
-  activity_id: id(),
-  middleman_id: id(),
+  activity_id: maybe(id()),
+  middleman_id: maybe(id()),
   // A longer text is no number: the order asks for one.
-  mobile: v.fallback(text(20), ''),
-  goods_list: list(v.object({ cart_id: id() })),
+  mobile: v.fallback(maybe(text(20)), ''),
+  goods_list: maybe(list(v.object({ cart_id: maybe(id()) }))),
 });
 const read = (buyer: Buyer) => v.parse(entry, buyer.entry ?? {});
 

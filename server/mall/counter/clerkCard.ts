@@ -7,7 +7,7 @@ import { accountByPhone, demo, type AccountRow } from '../../base/accountRecords
 import { answer, Refusal } from '../../base/answer';
 import { insert, row, rows, run, table, transaction } from '../../base/database';
 import { mallPageOfRows } from '../../base/paging';
-import { id, paging, text, whole } from '../../base/shapes';
+import { id, maybe, paging, text, whole } from '../../base/shapes';
 import { daysAgo } from '../../base/days';
 import type { Call } from '@/resources/base/call';
 import { minuteText, timeChange } from '@/resources/base/format';
@@ -154,13 +154,13 @@ const NO_CODE = -1;
 const isGood = 'id = ? AND held = ? AND used = 0 AND until > ?';
 
 // Its holder reads a card by one number, the counter by the other.
-const oneCard: Call<
-  { cardId: number | string; qr_code_id: number | string },
+const oneCard = cardToUse as Call<
+  { cardId: number | string; qr_code_id?: number | string },
   { card: ClerkCard | MallCard }
-> = cardToUse;
+>;
 answer(
   oneCard,
-  v.object({ cardId: id(), qr_code_id: id() }),
+  v.object({ cardId: id(), qr_code_id: maybe(id()) }),
   ({ asked: { cardId, qr_code_id: code }, user }) => {
     if (!code) return { card: shownCard(ownCard(user, cardId)) };
     const held = cardAtCounter(user, cardId);

@@ -5,7 +5,7 @@ import { findOrder } from '../orderRecords';
 import { handOver, takeAtCounter } from '../orders/orderSteps';
 import { answer, Refusal } from '../../base/answer';
 import { transaction } from '../../base/database';
-import { id, text } from '../../base/shapes';
+import { id, maybe, text } from '../../base/shapes';
 import { affirmPay, handOverOrder } from '@/resources/mall/counter/clerk';
 import { isToPay } from '@/resources/mall/orders/order';
 
@@ -38,7 +38,7 @@ const handing = v.object({
   action_type: id(),
   plugin: text(40),
   clerk_remark: text(200),
-  week_number: id(),
+  week_number: maybe(id()),
 });
 answer(handOverOrder, handing, ({ asked: { id, clerk_remark: remark, week_number }, user }) =>
   handOverBy(orderServedBy(user, id).id, { clerk: user.id, remark }, week_number),

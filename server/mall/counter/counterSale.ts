@@ -1,9 +1,8 @@
-import * as v from 'valibot';
 import { noteTaken } from '../orders/till';
 import { aside } from '../goods/stock';
 import { storeOf } from '../goods/store';
 import { submit } from '../orders/checkout';
-import { orderForm } from '../orders/checkoutForm';
+import { orderFormOf } from '../orders/checkoutForm';
 import type { OrderRow } from '../orderRecords';
 import { join } from '../plugins';
 import { addSale, none, type Sale } from '../sale';
@@ -52,11 +51,11 @@ export function orderAtCounter(
 ) {
   const { mch } = row<{ mch: number }>('SELECT mch FROM mall_stores WHERE id = ?', taken.store)!;
   const { goods, attr } = thingOf(mch);
-  const { user_coupon_id, total_price } = chosen;
+  const { user_coupon_id = 0, total_price } = chosen;
   const goods_list = [{ id: goods, goods_attr_id: attr, num: 1 }];
   const list = [{ mch_id: mch, goods_list, user_coupon_id, taken }];
   // The shop needs neither name nor phone number.
-  return submit(payer, v.parse(orderForm, { list, total_price, name: '', mobile: '' }), sign);
+  return submit(payer, orderFormOf({ list, total_price, name: '', mobile: '' }), sign);
 }
 
 join({ beside: 'mall_counter_goods' });

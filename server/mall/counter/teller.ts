@@ -10,7 +10,7 @@ import { type AccountRow } from '../../base/accountRecords';
 import { answer, Refusal } from '../../base/answer';
 import { insert, row, run, table, transaction } from '../../base/database';
 import { settle } from '../../base/payments';
-import { id, text } from '../../base/shapes';
+import { id, maybe, text } from '../../base/shapes';
 import { countWrong, endRest, isResting } from '../../base/password';
 import { centsText, minuteText, timeChange } from '@/resources/base/format';
 import {
@@ -144,7 +144,7 @@ answer(payerOf, v.object({ pay_code: digits }), ({ asked, user }) => {
   return { avatar: payer.headerimg ?? '', nickname: payer.name, place: placeOf(stores), taken };
 });
 
-const taking = v.object({ pay_code: digits, price: text(20), store_id: id() });
+const taking = v.object({ pay_code: digits, price: text(20), store_id: maybe(id()) });
 answer(takePayment, taking, ({ asked, user }) => {
   const { code, payer, stores } = scanned(user, asked.pay_code);
   const fault = sumFault(asked.price);

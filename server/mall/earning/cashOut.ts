@@ -5,7 +5,7 @@ import { answer, Refusal } from '../../base/answer';
 import { insert, row, rows, table, transaction } from '../../base/database';
 import { limitOf } from '../../base/paging';
 import { mallMoney } from '../../base/payments';
-import { paging, text } from '../../base/shapes';
+import { maybe, paging, text } from '../../base/shapes';
 import { uploadedPicture } from '../../base/upload';
 import type { PageAsked } from '@/resources/base/call';
 import { centsText, dateText, timeChange } from '@/resources/base/format';
@@ -182,11 +182,11 @@ export const cashForm = v.object({
     v.transform((way) => (way === 'wx' ? 'wechat' : way)),
     v.picklist(ways, '请选择提现方式'),
   ),
-  use_qrcode: text(1),
-  name: text(50),
-  mobile: text(50),
-  bank_name: text(50),
-  qrcode: text(),
+  use_qrcode: maybe(text(1)),
+  name: maybe(text(50)),
+  mobile: maybe(text(50)),
+  bank_name: maybe(text(50)),
+  qrcode: maybe(text()),
 });
 
 /** Somebody asks for what they have earned; the office hears of it. */
@@ -251,7 +251,7 @@ export const cashesOf = (as: Earning, account: number, { date, ...asked }: PageA
   );
 
 const PAGE = 10;
-const asked = v.object({ status: text(2), page: paging.page });
+const asked = v.object({ status: text(2), page: maybe(paging.page) });
 
 for (const [as, call] of Object.entries(cashRecords))
   answer(call, asked, ({ asked: { status, page }, user }) => {

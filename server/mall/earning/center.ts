@@ -11,7 +11,7 @@ import { shareAgreement as agreement } from '../seeds/shareAgreement';
 import type { AccountRow } from '../../base/accountRecords';
 import { answer, answerAll, Refusal } from '../../base/answer';
 import { row } from '../../base/database';
-import { list, text, whole } from '../../base/shapes';
+import { list, maybe, text, whole } from '../../base/shapes';
 import { centsText } from '@/resources/base/format';
 import type { AgentAs } from '@/resources/mall/earning/agent';
 import {
@@ -88,13 +88,13 @@ const whyNot: Record<ShareStatus, string> = {
   [shareStatus.closed]: '当前功能未开放',
 };
 
-const form = v.object({ key: text(40), label: text(200), value: v.unknown() });
+const form = v.object({ key: text(40), label: text(200), value: maybe(v.unknown()) });
 answer(
   applyToShare,
   v.object({
     name: text(30, '请输入真实姓名'),
     mobile: text(20),
-    agree: whole(),
+    agree: maybe(whole()),
     form: v.optional(list(form)),
   }),
   ({ asked: { name, mobile, agree, form: said }, user }) => {

@@ -11,7 +11,7 @@ import { bringingNothing } from '../sale';
 import { answer, Refusal } from '../../base/answer';
 import { row, rows, table } from '../../base/database';
 import { mallPageOfRows } from '../../base/paging';
-import { paging, whole } from '../../base/shapes';
+import { maybe, paging, whole } from '../../base/shapes';
 import { centsText } from '@/resources/base/format';
 import {
   brokerage,
@@ -85,7 +85,7 @@ function statusOf({ cents, spent, is_free }: Share) {
 
 answer(
   shareOrders,
-  v.object({ status: whole('没有这类订单', 0, tabs.length - 1), page: paging.page }),
+  v.object({ status: whole('没有这类订单', 0, tabs.length - 1), page: maybe(paging.page) }),
   ({ asked: { status, page }, user: { id } }) => {
     const tab = tabs[status]!;
     // For `awaited`: whose, what they earn on each level, and the sales that bring nothing.
@@ -162,7 +162,7 @@ const shownGoods = (line: LineRow): NonNullable<TeamMember['goods']>[number] => 
 
 answer(
   teamMembers,
-  v.object({ status: whole('没有这一级', 1, 3), page: paging.page }),
+  v.object({ status: whole('没有这一级', 1, 3), page: maybe(paging.page) }),
   ({ asked: { status, page }, user: { id } }) => {
     const [counted] = rows<Record<'first_count' | 'second_count' | 'third_count', number>>(
       `SELECT count(*) FILTER (WHERE level = 1) AS first_count, count(*) FILTER (WHERE level = 2) AS second_count,

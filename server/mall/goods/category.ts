@@ -3,7 +3,7 @@ import { findGoods, shownGoods } from './goods';
 import { categoriesOwnedBy, standIn, type AdvertLink, type CategoryRow } from './shelves';
 import { shopToVisit } from './shops';
 import { answerAll } from '../../base/answer';
-import { id, list } from '../../base/shapes';
+import { id, list, unread } from '../../base/shapes';
 import {
   categoryGoods,
   categoryList,
@@ -72,6 +72,6 @@ answerAll(
 answerAll(shopCategoryStyle, v.object({ mch_id: id() }), ({ asked }) => ({
   setting: { cat_style: shopToVisit(asked.mch_id).cat_style },
 }));
-answerAll(shopCategories, v.object({ mch_id: id() }), ({ asked, user }) => ({
+answerAll(shopCategories, v.object({ mch_id: id(), cat_id: unread }), ({ asked, user }) => ({
   list: treeOf(shopToVisit(asked.mch_id, user).mch_id),
 }));

@@ -1,6 +1,6 @@
 import * as v from 'valibot';
 import { plain } from '../../base/markup';
-import { list, oneOf, text } from '../../base/shapes';
+import { list, maybe, oneOf, text } from '../../base/shapes';
 import { pictureHere } from '../../base/upload';
 import type { DetailBlock } from '@/resources/mall/goods/description';
 
@@ -12,8 +12,8 @@ export const description = v.pipe(
   list(
     v.object({
       type: oneOf(['line', 'img', 'text'], '商品描述有误'),
-      pic_url: text(500),
-      text: text(LETTERS),
+      pic_url: maybe(text(500)),
+      text: maybe(text(LETTERS)),
     }),
     BLOCKS,
   ),

@@ -15,7 +15,7 @@ import { saleOf } from '../sale';
 import { onJoin, type AccountRow } from '../../base/accountRecords';
 import { answer, answerAll, Refusal } from '../../base/answer';
 import { row, rows, run, table, transaction } from '../../base/database';
-import { id, list, whole } from '../../base/shapes';
+import { id, list, maybe, whole } from '../../base/shapes';
 import { centsText } from '@/resources/base/format';
 import {
   addToMallCart,
@@ -205,7 +205,7 @@ answerAll(cartList, ({ user }) => {
   };
 });
 
-answer(editCart, v.object({ id: id(), num: pieces, attr: id() }), ({ asked, user }) =>
+answer(editCart, v.object({ id: id(), num: pieces, attr: maybe(id()) }), ({ asked, user }) =>
   transaction(() => {
     const [line] = linesIn(user.id, `mall_cart.id = ${asked.id}`);
     if (!line) throw new Refusal('购物车有变动，请刷新后再试');

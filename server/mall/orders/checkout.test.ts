@@ -444,7 +444,7 @@ test('a rider needs a place within the range, which holds for the whole order', 
   const [near, far] = [communities[0]!, positionOf([0, 20])].map(({ latitude, longitude }) =>
     me.newAddress({ latitude, longitude }),
   );
-  const list = (address_id?: number) => [
+  const list = (address_id = 0) => [
     me.shop(rice, 1, { address_id }),
     me.shop(ours, 1, { send_type: 'city' }),
   ];

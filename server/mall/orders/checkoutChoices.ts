@@ -8,12 +8,12 @@ import { mallPlace, shopOf } from '../goods/shops';
 import { storesNear, storesWith } from '../goods/store';
 import type { AccountRow } from '../../base/accountRecords';
 import { answer, answerAll } from '../../base/answer';
-import { id, text } from '../../base/shapes';
+import { id, maybe, text } from '../../base/shapes';
 import { readPosition } from '../../town/places';
 import { deliveryRange } from '../people/riderRange';
 import { callsOf, deliveryConfig, pickupStores, usableCoupons } from '@/resources/mall/orders/checkout';
 
-const forShop = v.object({ form_data: record(shopForm), is_cant_use_list: id(), sign: text() });
+const forShop = v.object({ form_data: record(shopForm), is_cant_use_list: id(), sign: maybe(text()) });
 type Asked = v.InferOutput<typeof forShop>;
 const usable = (user: AccountRow, { form_data: entry, is_cant_use_list }: Asked, sign: string) => {
   const sold = { user, entry, lines: linesFor(user, entry, sign) };
@@ -30,10 +30,10 @@ export const offerCoupons = (sale: string) =>
 
 const place = v.object({
   goods_id: id(),
-  store_ids: text(),
-  latitude: text(),
-  longitude: text(),
-  keyword: text(),
+  store_ids: maybe(text()),
+  latitude: maybe(text()),
+  longitude: maybe(text()),
+  keyword: maybe(text()),
 });
 answerAll(pickupStores, place, ({ asked: { goods_id, store_ids, keyword, ...position } }) => {
   const from = readPosition(position);

@@ -5,6 +5,7 @@ import type { GoodsRow } from '../goods/goods';
 import {
   bySale,
   costsOf,
+  lineForm,
   linesFor,
   refuseLines,
   shopForm,
@@ -18,9 +19,9 @@ import { reductionOn } from '../plugins';
 import { saleOf, saleOfCoupons, type Sold } from '../sale';
 import { shopOf, wayName, type Shop } from '../goods/shops';
 import type { AccountRow } from '../../base/accountRecords';
-import { Refusal } from '../../base/answer';
+import { emptyOf, Refusal } from '../../base/answer';
 import { mallPoints } from '../../base/payments';
-import { id, list, text } from '../../base/shapes';
+import { id, list, maybe, text } from '../../base/shapes';
 import { inRange } from '../people/riderRange';
 import { price, type Priced, type Reduction } from '@/resources/mall/orders/pricing';
 import type { StoreRecord } from '@/resources/mall/goods/store';
@@ -29,13 +30,29 @@ import { MOST_LINES, type SendType } from '@/resources/mall/orders/checkout';
 export const orderForm = v.object({
   address_id: id(),
   list: list(shopForm),
-  key: text(100),
-  total_price: text(20),
-  total_integral: text(20),
+  key: maybe(text(100)),
+  total_price: maybe(text(20)),
+  total_integral: maybe(text(20)),
   name: v.optional(text(30)),
   mobile: v.optional(text(20)),
 });
 export type OrderedForm = v.InferOutput<typeof orderForm>;
+
+interface Ordered {
+  list: { goods_list: object[]; [more: string]: unknown }[];
+  name?: string | null;
+  mobile?: string | null;
+  total_price?: string;
+}
+/** An order that the server makes by itself: it names only what isn't empty. */
+export function orderFormOf({ list, ...form }: Ordered) {
+  const entries = list.map((entry) => ({
+    ...emptyOf(shopForm),
+    ...entry,
+    goods_list: entry.goods_list.map((line) => ({ ...emptyOf(lineForm), ...line })),
+  }));
+  return v.parse(orderForm, { ...emptyOf(orderForm), ...form, list: entries });
+}
 
 /** One shop's part of an order, priced from the records. */
 export interface Part {

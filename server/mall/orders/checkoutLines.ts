@@ -9,7 +9,7 @@ import { sumOf } from '../orderRecords';
 import type { AccountRow } from '../../base/accountRecords';
 import { readJson, Refusal } from '../../base/answer';
 import { row } from '../../base/database';
-import { id, list, oneOf, text, whole } from '../../base/shapes';
+import { id, list, maybe, oneOf, text, whole } from '../../base/shapes';
 import { centsOf, dateText, minuteText, timeChange } from '@/resources/base/format';
 import type { PreviewLine } from '@/resources/mall/orders/checkout';
 import { bookingOf, daysAfter, openDays, type PricedDays } from '@/resources/mall/goods/bookedDays';
@@ -57,19 +57,19 @@ export const record = <T extends v.GenericSchema>(of: T) =>
   );
 
 /** Keys that aren't named here are the sale's. */
-const item = v.looseObject({
+export const lineForm = v.looseObject({
   id: id(),
   goods_attr_id: id(),
-  cart_id: id(),
+  cart_id: maybe(id()),
   num: whole('商品数量有误', 1, 9999),
-  form_id: id(),
-  form_data: list(v.unknown()),
+  form_id: maybe(id()),
+  form_data: maybe(list(v.unknown())),
 });
 
 /** What is ordered of one shop; keys that aren't named here are the sale's. */
 export const shopForm = v.looseObject({
   mch_id: id(),
-  goods_list: list(item),
+  goods_list: list(lineForm),
   send_type: oneOf(['', 'express', 'city', 'offline']),
   store_id: id(),
   user_coupon_id: id(),

@@ -30,7 +30,7 @@ import { answer, Refusal, type Given } from '../../base/answer';
 import { row } from '../../base/database';
 import { pageOfRows } from '../../base/paging';
 import { settings } from '../../base/settings';
-import { id, paging, text, whole } from '../../base/shapes';
+import { id, maybe, paging, text, whole } from '../../base/shapes';
 import { centsText, timeOf } from '@/resources/base/format';
 import type { SendType } from '@/resources/mall/orders/checkout';
 import type { ClerkOrder } from '@/resources/mall/counter/clerk';
@@ -251,9 +251,9 @@ function searched({ keyword, start, end }: Required<OrderSearch>) {
 const searchFor = v.object({
   status: whole('没有这类订单', 0, AFTER_SALES),
   ...paging,
-  keyword: text(50),
-  start: text(10),
-  end: text(10),
+  keyword: maybe(text(50)),
+  start: maybe(text(10)),
+  end: maybe(text(10)),
 });
 
 answer(orderList, searchFor, ({ asked: { status, page, size, ...search }, user }) => {
@@ -279,9 +279,13 @@ answer(orderList, searchFor, ({ asked: { status, page, size, ...search }, user }
 });
 
 const one = v.object({ id: id() });
-answer(orderDetail, v.object({ id: id(), action_type: id() }), ({ asked: { id, action_type }, user }) => ({
-  detail: action_type === 1 ? shownToClerk(orderServedBy(user, id)) : shown(orderOf(user, id)),
-}));
+answer(
+  orderDetail,
+  v.object({ id: id(), action_type: maybe(id()) }),
+  ({ asked: { id, action_type }, user }) => ({
+    detail: action_type === 1 ? shownToClerk(orderServedBy(user, id)) : shown(orderOf(user, id)),
+  }),
+);
 
 answer(parcelsOf, v.object({ order_id: id() }), ({ asked, user }) => ({
   order: shown(orderToRead(user, asked.order_id)),

@@ -1,9 +1,8 @@
-import * as v from 'valibot';
 import '../../community/neighbourSeeds';
 import { findGoods, goodsToPick } from '../goods/goods';
 import { masked } from '../member';
 import { submit } from './checkout';
-import { orderForm } from './checkoutForm';
+import { orderFormOf } from './checkoutForm';
 import type { AccountRow } from '../../base/accountRecords';
 import { answerAll } from '../../base/answer';
 import { rows, run, table } from '../../base/database';
@@ -29,7 +28,7 @@ table('', () => {
     const line = { id, goods_attr_id: attr.find(({ stock }) => stock)!.id, num: 1 };
     const form = { list: [{ mch_id: 0, send_type: 'offline', goods_list: [line] }] };
     const contact = { name: buyer.name, mobile: `1380000${1000 + at}` };
-    settle(submit(buyer, v.parse(orderForm, { ...form, ...contact }), ''), 'wxpay');
+    settle(submit(buyer, orderFormOf({ ...form, ...contact }), ''), 'wxpay');
     run(
       'UPDATE mall_orders SET created_at = ? WHERE account = ?',
       timeChange(Date.now() - (at * 47 + 3) * MINUTE),

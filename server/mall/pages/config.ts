@@ -1,6 +1,6 @@
 import * as v from 'valibot';
 import { answerAll, local } from '../../base/answer';
-import { id, list, oneOf, whole } from '../../base/shapes';
+import { id, list, maybe, oneOf, whole } from '../../base/shapes';
 import { shareSetting, shareWording } from '../earning/distributor';
 import { pluginConfig } from '../plugins';
 import { mallPlace, shopOf, shops, shopToVisit } from '../goods/shops';
@@ -203,7 +203,7 @@ answerAll(mallConfig, () => ({
   },
 }));
 
-answerAll(mallStatus, v.object({ mch_id_list: list(id()) }), ({ asked: { mch_id_list: ids } }) => {
+answerAll(mallStatus, v.object({ mch_id_list: maybe(list(id())) }), ({ asked: { mch_id_list: ids } }) => {
   // Whoever asks for one shop stands at its door; of several, those that are gone are left out.
   if (ids.length === 1 && ids[0]) shopToVisit(ids[0]);
   return (

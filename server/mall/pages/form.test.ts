@@ -135,9 +135,12 @@ test('a room costs by the day, is ordered, and counts once it is paid', async ()
   expect(is_pay).toBe(1);
   const entry = orderOf(form_id);
   const form = { form_data: { address_id: 0, list: [entry] } } as never;
-  expect(await me.askMall(callsOf('diy').coupons, { form_data: { ...entry, form_id: 0 } } as never)).toMatch(
-    /^表单不存在/,
-  );
+  expect(
+    await me.askMall(callsOf('diy').coupons, {
+      form_data: { ...entry, form_id: 0 },
+      is_cant_use_list: 0,
+    } as never),
+  ).toMatch(/^表单不存在/);
   expect(await me.askMall(callsOf('diy').preview, form)).toMatchObject({
     total_price: '450.00',
     mch_list: [

@@ -18,7 +18,7 @@ import { insert, row, rows, run, table } from '../../base/database';
 import { dueIn, onDue } from '../../base/due';
 import { limitOf } from '../../base/paging';
 import { settings } from '../../base/settings';
-import { id, list, paging, phoneNumber, text } from '../../base/shapes';
+import { id, list, maybe, paging, phoneNumber, text } from '../../base/shapes';
 import { daysAgo } from '../../base/days';
 import { centsText, dateText, timeChange, timeOf } from '@/resources/base/format';
 import type { FormEntry } from '@/resources/mall/pages/form';
@@ -172,14 +172,14 @@ export const pageOf = (form: number) =>
   );
 
 /** The pieces of a form's entry. */
-const entry = v.object({ key: text(40), label: text(200), value: v.unknown() });
+const entry = v.object({ key: text(40), label: text(200), value: maybe(v.unknown()) });
 const sending = v.object({
   form_list_id: id(),
   page_id: id(),
   form_data: list(entry, 300),
-  new_price: text(20),
-  new_index: id(),
-  key: text(100),
+  new_price: maybe(text(20)),
+  new_index: maybe(id()),
+  key: maybe(text(100)),
 });
 
 const entriesOf = ({ form_data }: SubmissionRow) => JSON.parse(form_data) as FormEntry[];
@@ -404,18 +404,22 @@ function rewardRows({ integral, balance, coupons = [], cards = [], level, chance
   ];
 }
 
-answer(formResult, v.object({ form_id: id(), token: id() }), ({ asked: { form_id, token }, user }) => {
-  const submission = ownSubmission(user, form_id || paidBy(token));
-  if (!submission.counts) throw new Refusal('表单还未付款');
-  const { said, next } = forms[submission.form]!;
-  return {
-    after_jump_link: next ? { url: next } : null,
-    send_data: rewardRows(earned(submission)),
-    place_text: said,
-    pay_price: paidFor(submission),
-    is_pay: submission.cents ? (1 as const) : (0 as const),
-  };
-});
+answer(
+  formResult,
+  v.object({ form_id: maybe(id()), token: maybe(id()) }),
+  ({ asked: { form_id, token }, user }) => {
+    const submission = ownSubmission(user, form_id || paidBy(token));
+    if (!submission.counts) throw new Refusal('表单还未付款');
+    const { said, next } = forms[submission.form]!;
+    return {
+      after_jump_link: next ? { url: next } : null,
+      send_data: rewardRows(earned(submission)),
+      place_text: said,
+      pay_price: paidFor(submission),
+      is_pay: submission.cents ? (1 as const) : (0 as const),
+    };
+  },
+);
 
 /** The submission that a payment was for. */
 function paidBy(payment: number) {

@@ -8,7 +8,7 @@ import type { AccountRow } from '../../base/accountRecords';
 import { answer, answerAll } from '../../base/answer';
 import { transaction } from '../../base/database';
 import { limitOf } from '../../base/paging';
-import { id, list, paging, whole } from '../../base/shapes';
+import { id, list, paging, unread, whole } from '../../base/shapes';
 import { quickCart, quickGoods, quickIndex, type QuickGoods } from '@/resources/mall/pages/quick';
 
 /** The goods of a category that somebody's cart takes now. */
@@ -25,7 +25,7 @@ answerAll(quickIndex, ({ user }) => ({
     .map(({ id, name }) => ({ id, name })),
 }));
 
-answerAll(quickGoods, v.object({ ...paging, cat_id: id() }), ({ asked, user }) => {
+answerAll(quickGoods, v.object({ ...paging, cat_id: id(), is_sell_well: unread }), ({ asked, user }) => {
   const found = findGoods(`${takenOf(asked.cat_id, user)} ORDER BY id LIMIT ? OFFSET ?`, ...limitOf(asked));
   return {
     list: found.map((goods): QuickGoods => {
@@ -37,7 +37,7 @@ answerAll(quickGoods, v.object({ ...paging, cat_id: id() }), ({ asked, user }) =
 });
 
 const line = v.object({ goods_id: id(), attr: id(), num: whole('商品数量有误', 0, 9999) });
-answer(quickCart, v.object({ list: list(line) }), ({ asked, user }) =>
+answer(quickCart, v.object({ list: list(line), key: unread }), ({ asked, user }) =>
   transaction(() => {
     const has = ({ goods_id, attr }: (typeof asked.list)[0]) => kindsInCart(user.id, goods_id).get(attr) ?? 0;
     // What is taken out makes room for others.

@@ -5,19 +5,19 @@ import { standIn } from '../goods/shelves';
 import { goodsIn, isApart, shownIn } from '../plugins';
 import { pageIn } from '../sale';
 import { answerAll } from '../../base/answer';
-import { id, paging, text } from '../../base/shapes';
+import { id, maybe, paging, text } from '../../base/shapes';
 import { goodsList, hotGoods } from '@/resources/mall/goods/goods';
 
 export const goodsFilter = v.object({
   ...paging,
-  keyword: text(),
-  cat_id: id(),
-  coupon_id: id(),
-  mch_id: id(),
-  full_reduce: id(),
-  sign: text(),
-  sort: id(),
-  sort_type: id(),
+  keyword: maybe(text()),
+  cat_id: maybe(id()),
+  coupon_id: maybe(id()),
+  mch_id: maybe(id()),
+  full_reduce: maybe(id()),
+  sign: maybe(text()),
+  sort: maybe(id()),
+  sort_type: maybe(id()),
 });
 
 /** The way that somebody has chosen; what is equal stands by age, so that no page repeats another's goods. */

@@ -11,7 +11,7 @@ import { storesNear } from '../goods/store';
 import { findTopics, shownTopics } from './topic';
 import type { AccountRow } from '../../base/accountRecords';
 import { answerAll, local, Refusal } from '../../base/answer';
-import { id, oneOf, text } from '../../base/shapes';
+import { id, maybe, oneOf, text, unread } from '../../base/shapes';
 import { readPosition } from '../../town/places';
 import type { Position } from '../../town/town';
 import { timeChange } from '@/resources/base/format';
@@ -93,16 +93,26 @@ local(
   { bare: true },
 );
 
-answerAll(moduleShops, ({ user }) =>
-  shownShops(
-    shops().filter(({ is_open }) => is_open === 1),
-    user,
-  ),
+answerAll(
+  moduleShops,
+  v.object({
+    type: unread,
+    key: unread,
+    page_id: unread,
+    index: unread,
+    longitude: unread,
+    latitude: unread,
+  }),
+  ({ user }) =>
+    shownShops(
+      shops().filter(({ is_open }) => is_open === 1),
+      user,
+    ),
 );
 
 answerAll(
   pageTemplate,
-  v.object({ page_id: id(), longitude: text(), latitude: text() }),
+  v.object({ page_id: maybe(id()), longitude: maybe(text()), latitude: maybe(text()) }),
   ({ asked: { page_id, ...place }, user }) => {
     const time = timeChange(Date.now());
     if (!page_id && home === 'mall') return { type: home, time, home_pages: [{ key: 'mch' as const }] };

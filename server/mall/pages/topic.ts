@@ -7,7 +7,7 @@ import { accountByPhone, demo } from '../../base/accountRecords';
 import { answer, answerAll, Refusal } from '../../base/answer';
 import { insert, row, rows, run, table } from '../../base/database';
 import { mallPageOf, limitOf } from '../../base/paging';
-import { id, oneOf, paging, text } from '../../base/shapes';
+import { id, maybe, oneOf, paging, sizedPaging, text } from '../../base/shapes';
 import { favouriteTopics } from '@/resources/mall/people/favourite';
 import {
   keepTopic,
@@ -124,7 +124,7 @@ function topicOf(id: number) {
 
 answerAll(
   topics,
-  v.object({ ...paging, keyword: text(), tag_id: id() }),
+  v.object({ ...paging, keyword: maybe(text()), tag_id: maybe(id()) }),
   ({ asked: { page, size, keyword, tag_id } }) => {
     const where = 'instr(title, ?1) AND (?2 = 0 OR tag = ?2) ORDER BY mall_topics.id LIMIT ?3 OFFSET ?4';
     return { list: shownTopics(findTopics(where, keyword, tag_id, ...limitOf({ page, size }))) };
@@ -137,22 +137,26 @@ answerAll(topicTags, () => ({
   ),
 }));
 
-answerAll(topicArticle, v.object({ id: id(), again: id() }), ({ asked, user }): { detail: TopicArticle } => {
-  if (!asked.again) run('UPDATE mall_topics SET readers = readers + 1 WHERE id = ?', asked.id);
-  const topic = topicOf(asked.id);
-  const { body } = row<{ body: string }>('SELECT body FROM mall_topics WHERE id = ?', topic.id)!;
-  const kept =
-    user && row('SELECT 1 FROM mall_topic_favourites WHERE account = ? AND topic = ?', user.id, topic.id);
-  return {
-    detail: {
-      ...shownTopics([topic])[0]!,
-      detail: shownBody(body, user),
-      share_title: '',
-      share_pic_url: topic.share,
-      is_favorite: kept ? 1 : 0,
-    },
-  };
-});
+answerAll(
+  topicArticle,
+  v.object({ id: id(), again: maybe(id()) }),
+  ({ asked, user }): { detail: TopicArticle } => {
+    if (!asked.again) run('UPDATE mall_topics SET readers = readers + 1 WHERE id = ?', asked.id);
+    const topic = topicOf(asked.id);
+    const { body } = row<{ body: string }>('SELECT body FROM mall_topics WHERE id = ?', topic.id)!;
+    const kept =
+      user && row('SELECT 1 FROM mall_topic_favourites WHERE account = ? AND topic = ?', user.id, topic.id);
+    return {
+      detail: {
+        ...shownTopics([topic])[0]!,
+        detail: shownBody(body, user),
+        share_title: '',
+        share_pic_url: topic.share,
+        is_favorite: kept ? 1 : 0,
+      },
+    };
+  },
+);
 
 answer(
   keepTopic,
@@ -167,7 +171,7 @@ answer(
   },
 );
 
-answer(favouriteTopics, v.object(paging), ({ asked, user }) => {
+answer(favouriteTopics, v.object(sizedPaging), ({ asked, user }) => {
   const kept = findTopics(
     `mall_topics.id IN (SELECT topic FROM mall_topic_favourites WHERE account = ?1)
      ORDER BY (SELECT at FROM mall_topic_favourites WHERE account = ?1 AND topic = mall_topics.id) DESC`,

@@ -4,7 +4,7 @@ import * as v from 'valibot';
 import { accountByPhone, demo, onJoin } from '../../base/accountRecords';
 import { answer, Refusal } from '../../base/answer';
 import { insert, row, rows, run, table } from '../../base/database';
-import { id, phoneNumber, text } from '../../base/shapes';
+import { id, maybe, phoneNumber, text, unread } from '../../base/shapes';
 import { communities, readPosition } from '../../town/places';
 import { COUNTY, type Position } from '../../town/town';
 import { inRange } from './riderRange';
@@ -152,11 +152,17 @@ answer(shippingAddress, one, ({ asked, user }) => known(user.id, asked.id));
 
 /** What every address has. */
 export const addressForm = {
-  id: id(),
+  id: maybe(id()),
   district_id: id(),
   name: text(30, '请输入收货人'),
   mobile: phoneNumber('请输入正确的联系电话'),
   detail: text(200, '请输入详细地址和门牌号'),
+  type: unread,
+  longitude: unread,
+  latitude: unread,
+  province_id: unread,
+  city_id: unread,
+  location: unread,
 };
 const form = v.object({
   ...addressForm,
@@ -164,6 +170,8 @@ const form = v.object({
   location: text(),
   latitude: text(40),
   longitude: text(40),
+  province_id: unread,
+  city_id: unread,
 });
 answer(saveShippingAddress, form, ({ asked: { id, ...entry }, user }) => ({
   id: save(user.id, id && known(user.id, id).id, entry),

@@ -6,7 +6,7 @@ import { accountByPhone, demo, onJoin, type AccountRow } from '../../base/accoun
 import { answer, answerAll, Refusal } from '../../base/answer';
 import { insert, row, rows, run, table, transaction } from '../../base/database';
 import { mallPageOf } from '../../base/paging';
-import { id, paging, whole } from '../../base/shapes';
+import { id, maybe, paging, whole } from '../../base/shapes';
 import { daysAgo } from '../../base/days';
 import { minuteText, timeChange } from '@/resources/base/format';
 import { DAY } from '@/resources/base/time';
@@ -246,7 +246,7 @@ function handOver(held: Held, account: number) {
   run('UPDATE mall_cards_held SET given_to = ?, given_as = ? WHERE id = ?', account, given_as, id);
 }
 
-const taking = v.object({ cardId: id(), receive: whole('填写的内容有误', 0, 1) });
+const taking = v.object({ cardId: id(), receive: maybe(whole('填写的内容有误', 0, 1)) });
 answerAll(givenCard, taking, ({ asked, user }) =>
   transaction(() => {
     const held = findHeld(asked.cardId);

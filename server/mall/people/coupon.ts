@@ -9,7 +9,7 @@ import { accountByPhone, demo, type AccountRow } from '../../base/accountRecords
 import { answer, answerAll, Refusal } from '../../base/answer';
 import { insert, row, rows, run, table, transaction } from '../../base/database';
 import { mallPageOf } from '../../base/paging';
-import { id, paging, whole } from '../../base/shapes';
+import { id, sizedPaging, whole } from '../../base/shapes';
 import { centsText, minuteText, timeChange, timeOf } from '@/resources/base/format';
 import { DAY } from '@/resources/base/time';
 import {
@@ -438,7 +438,7 @@ answerAll(givenCoupon, v.object({ coupon_id, user_id: id() }), ({ asked, user })
   img_finish_receiving: '/images/mall/coupon/done.png',
 }));
 
-answer(couponList, v.object({ status: whole('没有这类优惠券', 1, 3), ...paging }), ({ asked, user }) => {
+answer(couponList, v.object({ status: whole('没有这类优惠券', 1, 3), ...sizedPaging }), ({ asked, user }) => {
   const { status } = asked;
   const found = heldBy(user.id, 'status = ?', status);
   // What is over soon stands first, and among the others what was good last.

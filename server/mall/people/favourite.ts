@@ -6,7 +6,7 @@ import { accountByPhone, demo, type AccountRow } from '../../base/accountRecords
 import { answer } from '../../base/answer';
 import { insert, row, rows, run, table } from '../../base/database';
 import { mallPageOf } from '../../base/paging';
-import { id, paging } from '../../base/shapes';
+import { id, sizedPaging } from '../../base/shapes';
 import { centsText } from '@/resources/base/format';
 import { DAY } from '@/resources/base/time';
 import {
@@ -132,14 +132,14 @@ const categoriesKept = (account: number) =>
     account,
   );
 
-answer(favouriteGoods, v.object({ ...paging, cat_id: id(), status_type: id() }), ({ asked, user }) => {
+answer(favouriteGoods, v.object({ ...sizedPaging, cat_id: id(), status_type: id() }), ({ asked, user }) => {
   const { cat_id, status_type: state } = asked;
   const all = keptGoods(user, cat_id);
   const wanted = state ? all.filter(({ status_type }) => status_type === state) : all;
   return { ...mallPageOf(wanted, asked), cat_list: categoriesKept(user.id) };
 });
 
-answer(favouriteShops, v.object(paging), ({ asked, user }) => {
+answer(favouriteShops, v.object(sizedPaging), ({ asked, user }) => {
   const kept = rows<{ mch: number }>(`SELECT mch FROM ${FOLLOWED} ORDER BY at DESC`, user.id);
   const { list, pagination } = mallPageOf(kept, asked);
   return {

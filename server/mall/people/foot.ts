@@ -6,7 +6,7 @@ import { accountByPhone, demo, type AccountRow } from '../../base/accountRecords
 import { answer } from '../../base/answer';
 import { row, rows, run, table } from '../../base/database';
 import { mallPageOfRows } from '../../base/paging';
-import { id, paging, text } from '../../base/shapes';
+import { id, sizedPaging, text } from '../../base/shapes';
 import { centsText, dateText, dayName } from '@/resources/base/format';
 import { DAY } from '@/resources/base/time';
 import {
@@ -70,7 +70,7 @@ interface Seen {
 
 const day = text(10);
 
-answer(footprints, v.object({ start: day, end: day, ...paging }), ({ asked, user }) => {
+answer(footprints, v.object({ start: day, end: day, ...sizedPaging }), ({ asked, user }) => {
   const { start, end, page, size } = asked;
   const within = 'FROM mall_footprints WHERE account = ? AND day BETWEEN ? AND ?';
   const { list, pagination } = mallPageOfRows<{ day: string }>(

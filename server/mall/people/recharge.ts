@@ -9,7 +9,7 @@ import type { AccountRow } from '../../base/accountRecords';
 import { answer, Refusal } from '../../base/answer';
 import { insert, row, rows, table } from '../../base/database';
 import { mallMoney, newPayment, onPaid } from '../../base/payments';
-import { id, text } from '../../base/shapes';
+import { id, text, unread } from '../../base/shapes';
 import type { Game } from '@/resources/mall/plugins/prizeGames';
 import {
   balanceRecharge,
@@ -92,21 +92,25 @@ function typedSum(typed: string) {
   return cents;
 }
 
-answer(balanceRecharge, v.object({ id: id(), pay_price: text(20) }), ({ asked, user }) => {
-  const preset = row<PresetRow>('SELECT * FROM mall_recharges WHERE id = ?', asked.id);
-  if (asked.id && !preset) throw new Refusal('该充值优惠已结束，请重新选择');
-  const { id: pay_id } = newPayment({
-    account: user.id,
-    kind: KIND,
-    title: '余额充值',
-    amount: preset?.amount ?? typedSum(asked.pay_price),
-    // What comes with it is what was on offer then.
-    reference: preset?.reward ?? '{}',
-    // From the balance, rewards would come out of nothing.
-    roads: ['alipay', 'wxpay'],
-  });
-  return { pay_id };
-});
+answer(
+  balanceRecharge,
+  v.object({ id: id(), pay_price: text(20), send_price: unread }),
+  ({ asked, user }) => {
+    const preset = row<PresetRow>('SELECT * FROM mall_recharges WHERE id = ?', asked.id);
+    if (asked.id && !preset) throw new Refusal('该充值优惠已结束，请重新选择');
+    const { id: pay_id } = newPayment({
+      account: user.id,
+      kind: KIND,
+      title: '余额充值',
+      amount: preset?.amount ?? typedSum(asked.pay_price),
+      // What comes with it is what was on offer then.
+      reference: preset?.reward ?? '{}',
+      // From the balance, rewards would come out of nothing.
+      roads: ['alipay', 'wxpay'],
+    });
+    return { pay_id };
+  },
+);
 
 onPaid(KIND, ({ account, amount, title, no, reference }) => {
   mallMoney.change(account, amount, title, no);

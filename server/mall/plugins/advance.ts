@@ -28,7 +28,7 @@ import { shopOf } from '../goods/shops';
 import { goodsPageOf } from '../pages/goodsPage';
 import { putAside, putBack } from '../goods/stock';
 import { sell, submit } from '../orders/checkout';
-import { orderForm } from '../orders/checkoutForm';
+import { orderFormOf } from '../orders/checkoutForm';
 import { onOrder } from '../orderEvents';
 import { shown } from '../orders/order';
 import { findOrder, orderOf, over, type OrderRow } from '../orderRecords';
@@ -44,7 +44,7 @@ import { mallPageOfRows } from '../../base/paging';
 import { beforePaid, newPayment, onPaid, settle, type Payment } from '../../base/payments';
 import { alipayOrder } from '../../base/provider';
 import { settings } from '../../base/settings';
-import { id, paging, text, whole } from '../../base/shapes';
+import { id, maybe, paging, text, whole } from '../../base/shapes';
 import { centsOf, centsText, timeChange, timeOf } from '@/resources/base/format';
 import { kindOf, whyNot, type GoodsAttr, type MallGoods } from '@/resources/mall/goods/goods';
 import { detailOf } from '@/resources/mall/orders/order';
@@ -313,7 +313,7 @@ function orderBefore({ goods: start, num, days, paid }: (typeof orderedInAdvance
   const line = { id: goods.id, goods_attr_id: attr.id, num };
   const entry = { mch_id: goods.mch, send_type: 'offline', goods_list: [line], advance_order_id: order.id };
   const contact = { name: user.name, mobile: user.phone };
-  const rest = submit(user, v.parse(orderForm, { list: [entry], ...contact }), sign);
+  const rest = submit(user, orderFormOf({ list: [entry], ...contact }), sign);
   alipayOrder(rest);
   settle(rest, 'alipay');
   run(
@@ -349,7 +349,7 @@ const shownIn = (found: Counted[], user?: AccountRow) =>
     };
   });
 
-answerAll(advanceGoods, v.object({ keyword: text(50), ...paging }), ({ asked, user }) => {
+answerAll(advanceGoods, v.object({ keyword: maybe(text(50)), ...paging }), ({ asked, user }) => {
   const wanted = `${onSale()} AND instr(name, ?) ${soonest}`;
   const { list, pagination } = pageOfGoods(asked, wanted, asked.keyword);
   return { list: shownIn(list, user), pagination };
@@ -436,7 +436,7 @@ function shownOrder(order: AdvanceRow & { stands: AdvanceState }, user: AccountR
   };
 }
 
-const search = v.object({ status_num: id(), keyword: text(50), ...paging });
+const search = v.object({ status_num: maybe(id()), keyword: maybe(text(50)), ...paging });
 answer(advanceOrders, search, ({ asked: { status_num, keyword, page, size }, user }) => {
   const { list, pagination } = mallPageOfRows<Parameters<typeof shownOrder>[0]>(
     { page, size },

@@ -15,6 +15,7 @@ import { accountByPhone, demo, joinAccounts } from '../../base/accountRecords';
 import { openDatabase, row, run } from '../../base/database';
 import { settings } from '../../base/settings';
 import { giveLevel } from '../member';
+import { orderFormOf } from '../orders/checkoutForm';
 import type { Call } from '@/resources/base/call';
 import { DAY } from '@/resources/base/time';
 import { callsOf } from '@/resources/mall/orders/checkout';
@@ -250,8 +251,8 @@ test('a bargain of the demo resident goes on, also where an unpaid order has out
   const resident = person(phone);
   sleep(ends - Date.now() - 60_000);
   const goods_list = [{ id: goods, goods_attr_id: attr, num: 1 }];
-  const list = [{ mch_id: 0, bargain_order_id: id, send_type: 'offline', goods_list }];
-  const form_data = { list, name: '林晓梅', mobile: phone };
+  const entry = { bargain_order_id: id, send_type: 'offline', goods_list };
+  const form_data = orderFormOf({ list: [entry], name: '林晓梅', mobile: phone });
   expect(await resident.askMall(callsOf('bargain').submit, { form_data } as never)).toHaveProperty('token');
   sleep(120_000);
   expect((await look(id)).status).toBe(1);

@@ -27,8 +27,14 @@ beforeEach(async () => {
 
 const at = (store_id: number, num: unknown = 1, kind = wash) => [me.shop(kind, num, { store_id })];
 const look = async (kind: Kind, near: object) =>
-  ((await me.askMall(bookingDetail, { goods_id: kind.goods, ...near } as never)) as { list: BookedGoods })
-    .list;
+  (
+    (await me.askMall(bookingDetail, {
+      goods_id: kind.goods,
+      longitude: '',
+      latitude: '',
+      ...near,
+    } as never)) as { list: BookedGoods }
+  ).list;
 const named = (end: string) => storesNear().find(({ name }) => name.endsWith(end))!;
 
 test('some goods are had at some stores, the nearest first; lists, page and order name the same ones', async () => {

@@ -8,7 +8,7 @@ import { bundles } from '../seeds/composition';
 import { answerAll, Refusal } from '../../base/answer';
 import { insert, row, rows, table } from '../../base/database';
 import { mallPageOf } from '../../base/paging';
-import { id, paging, text } from '../../base/shapes';
+import { id, maybe, paging, text } from '../../base/shapes';
 import { numbered } from '../../base/markup';
 import { centsText } from '@/resources/base/format';
 import type { SaleOfOrder } from '@/resources/mall/orders/order';
@@ -174,7 +174,7 @@ answerAll(bundleConfig, () => ({
   ),
 }));
 
-answerAll(bundleList, v.object({ ...paging, keyword: text() }), ({ asked }) => {
+answerAll(bundleList, v.object({ ...paging, keyword: maybe(text()) }), ({ asked }) => {
   const named = asked.keyword.split(/\s+/).filter(Boolean);
   const found = openBundles(
     `id IN (SELECT composition FROM mall_composition_goods JOIN mall_goods ON mall_goods.id = goods
@@ -199,7 +199,7 @@ answerAll(bundleList, v.object({ ...paging, keyword: text() }), ({ asked }) => {
   };
 });
 
-answerAll(bundleDetail, v.object({ composition_id: id(), goods_id: id() }), ({ asked, user }) => {
+answerAll(bundleDetail, v.object({ composition_id: id(), goods_id: maybe(id()) }), ({ asked, user }) => {
   const bundle = findBundle(asked.composition_id);
   if (!bundle) throw new Refusal('套餐不存在', 404);
   const goods = contents(bundle);

@@ -30,7 +30,7 @@ import { none } from '../sale';
 import type { AccountRow } from '../../base/accountRecords';
 import { answer, answerAll, Refusal } from '../../base/answer';
 import { mallPageOfRows } from '../../base/paging';
-import { id, paging, text } from '../../base/shapes';
+import { id, maybe, sizedPaging, text } from '../../base/shapes';
 import { numbered } from '../../base/markup';
 import type { PageAsked } from '@/resources/base/call';
 import { minuteText } from '@/resources/base/format';
@@ -168,7 +168,7 @@ const codesOf = (
     user.id,
   );
 
-answer(redeemedCodes, v.object(paging), ({ asked, user }) => {
+answer(redeemedCodes, v.object(sizedPaging), ({ asked, user }) => {
   const { list: found, pagination } = codesOf(user, ['account', 'redeemed_at'], asked);
   const list = found.map((one) => {
     const last_num = rewardsOf(one).filter((reward) => !reward.claimed && !reward.order_id).length;
@@ -182,7 +182,7 @@ answer(redeemedCodes, v.object(paging), ({ asked, user }) => {
   return { list, pagination };
 });
 
-answer(ownGiftCards, v.object(paging), ({ asked, user }) => {
+answer(ownGiftCards, v.object(sizedPaging), ({ asked, user }) => {
   const { list: found, pagination } = codesOf(user, ['buyer', 'created_at'], asked);
   const list = found.map((one) => {
     const { name, cover: cover_pic } = goodsOf(one.goods!);
@@ -192,7 +192,7 @@ answer(ownGiftCards, v.object(paging), ({ asked, user }) => {
   return { list, pagination };
 });
 
-answerAll(giftCards, v.object({ ...paging, keyword: text() }), ({ asked, user }) => {
+answerAll(giftCards, v.object({ ...sizedPaging, keyword: maybe(text()) }), ({ asked, user }) => {
   const { list, pagination } = searchGoods({ ...v.parse(goodsFilter, asked), sign });
   return { list: shownGoods(list, user, sign), pagination };
 });

@@ -33,7 +33,7 @@ import type { AccountRow } from '../../base/accountRecords';
 import { answer, answerAll, Refusal } from '../../base/answer';
 import { row, rows, run, transaction } from '../../base/database';
 import { mallPageOfRows } from '../../base/paging';
-import { id, paging, whole } from '../../base/shapes';
+import { id, maybe, paging, whole } from '../../base/shapes';
 import { numbered } from '../../base/markup';
 import { agoText, minuteText } from '@/resources/base/format';
 import {
@@ -86,7 +86,11 @@ const rules = numbered(
   '活动结束后不能再领取新的奖励；已经领到的现金和商品，请在领取记录里写明的期限前兑换。',
 );
 
-const asked = v.object({ activity_id: id(), invite_user_id: id(), is_open: whole('填写的内容有误', 0, 1) });
+const asked = v.object({
+  activity_id: id(),
+  invite_user_id: id(),
+  is_open: maybe(whole('填写的内容有误', 0, 1)),
+});
 answerAll(inviteActivity, asked, ({ asked, user }) =>
   transaction(() => {
     const activity = asked.activity_id ? findActivity(asked.activity_id) : current();

@@ -35,7 +35,7 @@ import { answer, answerAll, Refusal } from '../../base/answer';
 import { row } from '../../base/database';
 import { paymentOf } from '../../base/payments';
 import { settings } from '../../base/settings';
-import { id, oneOf, text, whole } from '../../base/shapes';
+import { id, maybe, oneOf, text, whole } from '../../base/shapes';
 import { uploadedSound } from '../../base/upload';
 import { numbered } from '../../base/markup';
 import { timeOf } from '@/resources/base/format';
@@ -73,12 +73,12 @@ function offerFor({ goods, usual, num }: Wanted, user?: AccountRow): Offer | und
 }
 
 const said = v.object({
-  type: oneOf(giftMethods, '请选择怎么送'),
-  open_type: whole('请选择怎么分', 0, 1),
-  open_num: id(),
-  open_time: text(19),
-  bless_word: text(BLESSING_LETTERS),
-  bless_music: text(500),
+  type: maybe(oneOf(giftMethods, '请选择怎么送')),
+  open_type: maybe(whole('请选择怎么分', 0, 1)),
+  open_num: maybe(id()),
+  open_time: maybe(text(19)),
+  bless_word: maybe(text(BLESSING_LETTERS)),
+  bless_music: maybe(text(500)),
 });
 /** What the giver says beside the goods; of the way to open it only what that needs. */
 function entryOf({ entry }: Pick<Sold, 'entry'>) {
@@ -219,7 +219,7 @@ function behindLink(gift: GiftRow, turn_no: string, user?: AccountRow) {
   return { mine, share, is_over: share.gone ? 2 : isSentOn ? 3 : flag(mine ?? !turned) } as const;
 }
 
-const link = v.object({ gift_id: id(), turn_no: text(50) });
+const link = v.object({ gift_id: id(), turn_no: maybe(text(50)) });
 
 answerAll(sharedGift, link, ({ asked: { gift_id, turn_no }, user, root }) => {
   const gift = linkedGift(gift_id);

@@ -1,4 +1,3 @@
-import * as v from 'valibot';
 import '../../community/neighbourSeeds';
 import '../orders/cart';
 import './gift';
@@ -6,7 +5,7 @@ import { claimFor } from './giftClaim';
 import { draw, findGift, giftOfOrder, give, isFree, newTake, returnShares, sharesOf } from './giftShares';
 import { findGoods, goodsToPick } from '../goods/goods';
 import { submit } from '../orders/checkout';
-import { orderForm } from '../orders/checkoutForm';
+import { orderFormOf } from '../orders/checkoutForm';
 import { ordersOf } from '../orders/orderPayment';
 import { linesOf, type OrderRow } from '../orderRecords';
 import { handOver, receiveOrder, sendLines } from '../orders/orderSteps';
@@ -42,7 +41,7 @@ function claimAt(user: AccountRow, take: number, at: number, step: string) {
     send_type: isAtHome ? 'express' : 'offline',
   };
   const contact = { name: user.name, mobile: user.phone ?? '13900002468' };
-  const { id } = payAt(claimFor(user, { list: [entry], address: contact }), at);
+  const { id } = payAt(claimFor(user, { ...orderFormOf({ list: [entry] }), address: contact }), at);
   if (step === 'paid') return;
   if (!isAtHome) return void handOver(id);
   const lines = linesOf(id).map((line) => line.id);
@@ -65,7 +64,7 @@ function add({ from, words, goods, days, whole, people = 0, takes, back, id }: G
     bless_word: words,
     open_type: whole ? 0 : 1,
   };
-  const order = payAt(submit(accountOf(from), v.parse(orderForm, { list: [entry] }), 'gift'), at);
+  const order = payAt(submit(accountOf(from), orderFormOf({ list: [entry] }), 'gift'), at);
   const number = id ?? giftOfOrder(order.id)!.id;
   // Both change before the records are looked at as a whole.
   run('PRAGMA defer_foreign_keys = ON');

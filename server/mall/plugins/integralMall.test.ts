@@ -137,7 +137,7 @@ test('with money on top the coupon comes with the payment, and so do the points 
 test('visitors see it all, by category; the hot ones are for the home', async () => {
   expect(await askMall(pointsIndex, undefined)).toMatchObject({ userInfo: { integral: 0 } });
   const list = async (cat_id: number): Promise<PointsGoods[]> =>
-    (await askMall(pointsGoods, { cat_id, size: 100 })).list;
+    (await askMall(pointsGoods, { cat_id, page: 1, size: 100 })).list;
   const all = await list(0);
   expect(all).toHaveLength(36);
   expect((await list(HOT)).map(({ id }) => id)).toEqual(all.slice(0, 8).map(({ id }) => id));

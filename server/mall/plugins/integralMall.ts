@@ -21,7 +21,7 @@ import { answerAll, Refusal } from '../../base/answer';
 import { insert, row, rows, table } from '../../base/database';
 import { mallPageOfRows } from '../../base/paging';
 import { mallPoints } from '../../base/payments';
-import { id, paging } from '../../base/shapes';
+import { id, maybe, paging } from '../../base/shapes';
 import { numbered } from '../../base/markup';
 import type { PageAsked } from '@/resources/base/call';
 import {
@@ -130,7 +130,7 @@ const shownFor = (found: Counted[], user?: AccountRow) =>
     goodsWarehouse: { video_url: goods.video_url },
   }));
 
-answerAll(pointsGoods, v.object({ cat_id: id(), ...paging }), ({ asked, user }) => {
+answerAll(pointsGoods, v.object({ cat_id: maybe(id()), ...paging }), ({ asked, user }) => {
   const { cat_id } = asked;
   const { list, pagination } = pageOfGoods(
     asked,

@@ -21,7 +21,7 @@ import type { AccountRow } from '../../base/accountRecords';
 import { answer, answerAll, local, Refusal } from '../../base/answer';
 import { row, rows } from '../../base/database';
 import { mallPageOfRows, pageOfRows } from '../../base/paging';
-import { id, pagesOf, paging, text, whole } from '../../base/shapes';
+import { id, maybe, pagesOf, paging, text, whole } from '../../base/shapes';
 import { numbered } from '../../base/markup';
 import { centsText, timeChange } from '@/resources/base/format';
 import {
@@ -31,6 +31,7 @@ import {
   drawSetting,
   joinDraw as joinCall,
   luckyCodes,
+  participants,
   myEntries,
   type DrawEntry,
   type DrawSetting,
@@ -218,12 +219,11 @@ function shownEntry(entry: EntryRow): DrawEntry {
   };
 }
 
-const ofEntry = v.object({ id: id(), lottery_id: id(), ...pagesOf(6) });
-answer(drawEntry, ofEntry, ({ asked, user }) => {
-  const entry = asked.id ? findEntry(asked.id) : entryIn(asked.lottery_id, user.id);
+/** Somebody's entry, and who else takes part. */
+function entryTo(user: AccountRow, entry: ReturnType<typeof entryIn>, pages: { page: number; size: number }) {
   if (entry?.account !== user.id) throw new Refusal('您没有参与该抽奖', 404);
   const { list, total, lastPage } = pageOfRows<AccountRow>(
-    asked,
+    pages,
     `SELECT accounts.* FROM lottery_entries AS entry JOIN accounts ON accounts.id = account
      WHERE lottery = ? ORDER BY entry.id`,
     entry.lottery,
@@ -234,7 +234,16 @@ answer(drawEntry, ofEntry, ({ asked, user }) => {
     user_list: list.map(shownPerson),
     pagination: { page_count: lastPage },
   };
-});
+}
+const ofEntry = v.object({ id: id(), lottery_id: id(), ...pagesOf(6), page: maybe(paging.page) });
+answer(drawEntry, ofEntry, ({ asked, user }) =>
+  entryTo(user, asked.id ? findEntry(asked.id) : entryIn(asked.lottery_id, user.id), asked),
+);
+answer(
+  participants,
+  v.object({ lottery_id: id(), page: paging.page }),
+  ({ asked: { lottery_id, page }, user }) => entryTo(user, entryIn(lottery_id, user.id), { page, size: 6 }),
+);
 
 type CodeRow = AccountRow & { code_id: number; code: string };
 const shownCode = ({ code_id, code, ...person }: CodeRow): LuckyCode => ({
@@ -243,30 +252,34 @@ const shownCode = ({ code_id, code, ...person }: CodeRow): LuckyCode => ({
   user: shownPerson(person),
 });
 
-answerAll(luckyCodes, v.object({ lottery_id: id(), ...paging }), ({ asked, user }) => {
-  const draw = findDraw(asked.lottery_id).id;
-  const mine = user?.id ?? 0;
-  /** With the person who has brought each. */
-  const codes = `SELECT accounts.*, lottery_codes.id AS code_id, code
+answerAll(
+  luckyCodes,
+  v.object({ lottery_id: id(), ...paging, page: maybe(paging.page) }),
+  ({ asked, user }) => {
+    const draw = findDraw(asked.lottery_id).id;
+    const mine = user?.id ?? 0;
+    /** With the person who has brought each. */
+    const codes = `SELECT accounts.*, lottery_codes.id AS code_id, code
     FROM lottery_codes JOIN accounts ON accounts.id = friend WHERE lottery = ? AND owner = ?`;
-  const { list, total, lastPage } = pageOfRows<CodeRow>(
-    asked,
-    `${codes} AND friend <> owner ORDER BY lottery_codes.id DESC`,
-    draw,
-    mine,
-  );
-  return {
-    award: rows<CodeRow>(
-      `SELECT accounts.*, entry.id AS code_id, won AS code FROM lottery_entries AS entry
-         JOIN accounts ON accounts.id = account WHERE lottery = ? AND won IS NOT NULL ORDER BY entry.id`,
+    const { list, total, lastPage } = pageOfRows<CodeRow>(
+      asked,
+      `${codes} AND friend <> owner ORDER BY lottery_codes.id DESC`,
       draw,
-    ).map(shownCode),
-    own: rows<CodeRow>(`${codes} AND friend = owner`, draw, mine).map(shownCode),
-    num: total,
-    parent: list.map(shownCode),
-    pagination: { page_count: lastPage },
-  };
-});
+      mine,
+    );
+    return {
+      award: rows<CodeRow>(
+        `SELECT accounts.*, entry.id AS code_id, won AS code FROM lottery_entries AS entry
+         JOIN accounts ON accounts.id = account WHERE lottery = ? AND won IS NOT NULL ORDER BY entry.id`,
+        draw,
+      ).map(shownCode),
+      own: rows<CodeRow>(`${codes} AND friend = owner`, draw, mine).map(shownCode),
+      num: total,
+      parent: list.map(shownCode),
+      pagination: { page_count: lastPage },
+    };
+  },
+);
 
 const stands: Record<number, string> = {
   1: `state = ${states.runs}`,

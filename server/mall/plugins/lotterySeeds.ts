@@ -1,4 +1,3 @@
-import * as v from 'valibot';
 import '../orders/cart';
 import './lottery';
 import {
@@ -12,7 +11,7 @@ import {
   states,
 } from './lotteryDraws';
 import { submit } from '../orders/checkout';
-import { orderForm } from '../orders/checkoutForm';
+import { orderFormOf } from '../orders/checkoutForm';
 import { ordersOf } from '../orders/orderPayment';
 import { handOver } from '../orders/orderSteps';
 import { PAST, series, wonBefore } from '../seeds/lottery';
@@ -62,7 +61,7 @@ function fetched(lottery: number, at: number) {
   const entry = { mch_id: 0, lottery_log_id: id, send_type: 'offline' };
   const goods_list = [{ id: goods, goods_attr_id: attr, num: 1 }];
   const form = { list: [{ ...entry, goods_list }], name: user.name, mobile: user.phone };
-  const payment = submit(user, v.parse(orderForm, form), 'lottery');
+  const payment = submit(user, orderFormOf(form), 'lottery');
   settle(payment, 'balance');
   const [order] = ordersOf(payment);
   handOver(order!.id);

@@ -33,7 +33,8 @@ beforeEach(async () => {
   me = await newBuyer();
 });
 
-const index = async (asked = {}) => (await me.askMall(pickIndex, asked)) as unknown as PickIndex;
+const index = async (asked = {}) =>
+  (await me.askMall(pickIndex, { page: 1, ...asked })) as unknown as PickIndex;
 const cart = async (who = me) => (await who.askMall(pickCart, undefined)) as unknown as PickCart;
 const now = async () => (await index()).activity;
 const add = async (kind: Kind, num: unknown, more = {}, who = me) =>

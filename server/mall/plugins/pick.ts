@@ -14,7 +14,7 @@ import { accountByPhone, demo, type AccountRow } from '../../base/accountRecords
 import { answer, answerAll, Refusal } from '../../base/answer';
 import { insert, row, rows, run, table, transaction } from '../../base/database';
 import { dueIn, onDue } from '../../base/due';
-import { id, list, paging, text } from '../../base/shapes';
+import { id, list, maybe, paging, text } from '../../base/shapes';
 import { numbered } from '../../base/markup';
 import { centsText } from '@/resources/base/format';
 import { shares } from '@/resources/base/shares';
@@ -148,7 +148,7 @@ join({
     pageOf: (goods) => `/plugins/pick/detail/detail?goods_id=${goods}`,
     counts: { ...all, member: false, card: false, reduction: false },
     own: v.pipe(
-      v.object({ cart_id: id() }),
+      v.object({ cart_id: maybe(id()) }),
       v.transform(({ cart_id }) => ({ line: cart_id })),
     ),
     offer: offersFor,
@@ -183,7 +183,7 @@ function shownPicks(found: Counted[], user?: AccountRow) {
 
 const over = () => new Refusal('活动已结束，下一场马上开始');
 
-answerAll(pickIndex, v.object({ ...paging, keyword: text() }), ({ asked, user }) => {
+answerAll(pickIndex, v.object({ ...paging, keyword: maybe(text()) }), ({ asked, user }) => {
   const activity = running();
   if (!activity) throw over();
   const { id, title, banner, num, colours } = activity;

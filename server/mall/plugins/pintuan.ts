@@ -30,7 +30,7 @@ import {
 } from '../goods/goods';
 import { goodsPageOf } from '../pages/goodsPage';
 import { sell, submit } from '../orders/checkout';
-import { orderForm } from '../orders/checkoutForm';
+import { orderFormOf } from '../orders/checkoutForm';
 import { shown } from '../orders/order';
 import { toldBefore } from '../orders/returned';
 import { sumOf, type OrderRow } from '../orderRecords';
@@ -45,7 +45,7 @@ import { insert, row, rows, run, table } from '../../base/database';
 import { mallPageOfRows } from '../../base/paging';
 import { paymentOf, settle } from '../../base/payments';
 import { alipayOrder } from '../../base/provider';
-import { id, paging, whole } from '../../base/shapes';
+import { id, maybe, paging, whole } from '../../base/shapes';
 import { numbered } from '../../base/markup';
 import { daysAgo } from '../../base/days';
 import { centsText, timeChange } from '@/resources/base/format';
@@ -189,7 +189,7 @@ function orderBefore({ goods: start, days, neighbours }: (typeof orderedInGroups
   const kind = goodsToPick(goodsCalled(start), user, { sign }).attr.find(({ stock }) => stock)!;
   const goods_list = [{ id, goods_attr_id: kind.id, num: 1 }];
   const contact = { name: user.name, mobile: user.phone };
-  const form = v.parse(orderForm, { list: [{ mch_id, send_type: 'offline', goods_list }], ...contact });
+  const form = orderFormOf({ list: [{ mch_id, send_type: 'offline', goods_list }], ...contact });
   const payment = submit(user, form, sign);
   const [order] = JSON.parse(payment.reference) as [number];
   const group = groupOf(order)!;
@@ -237,7 +237,7 @@ answerAll(groupIndex, () => ({
 
 answerAll(groupCategories, () => ({ list: categories.map((name, at) => ({ id: at + 1, name })) }));
 
-answerAll(groupGoodsList, v.object({ cat_id: id(), ...paging }), ({ asked, user }) => {
+answerAll(groupGoodsList, v.object({ cat_id: maybe(id()), ...paging }), ({ asked, user }) => {
   const { list, pagination } = pageOfGoods(
     asked,
     `${onSale()} AND ? IN (0, (SELECT category FROM mall_group_goods WHERE goods = mall_goods.id))

@@ -3,7 +3,7 @@ import * as v from 'valibot';
 import { goodsCalled, optionsOf, pickable } from '../goods/goods';
 import { putAside } from '../goods/stock';
 import { sell, submit } from '../orders/checkout';
-import { orderForm } from '../orders/checkoutForm';
+import { orderFormOf } from '../orders/checkoutForm';
 import { ordersOf } from '../orders/orderPayment';
 import { sumOf } from '../orderRecords';
 import { finishOrder, handOver } from '../orders/orderSteps';
@@ -232,7 +232,7 @@ function pickUp(user: AccountRow, { id, game, attr, at }: Won) {
     goods_list: [{ id: goods, goods_attr_id: attr, num: 1 }],
   };
   const contact = { name: user.name, mobile: user.phone };
-  const payment = submit(user, v.parse(orderForm, { list: [entry], ...contact }), game);
+  const payment = submit(user, orderFormOf({ list: [entry], ...contact }), game);
   settle(payment, 'balance');
   const [order] = ordersOf(payment);
   handOver(order!.id);

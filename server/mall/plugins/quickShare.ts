@@ -7,7 +7,7 @@ import { material } from '../seeds/material';
 import { answer, answerAll, Refusal } from '../../base/answer';
 import { insert, row, table } from '../../base/database';
 import { mallPageOfRows } from '../../base/paging';
-import { id, oneOf, paging } from '../../base/shapes';
+import { id, maybe, oneOf, paging } from '../../base/shapes';
 import { clockText, dateText, timeOf } from '@/resources/base/format';
 import { DAY } from '@/resources/base/time';
 import { headlineOf, materials, newsPoster, type QuickShareItem } from '@/resources/mall/plugins/quickShare';
@@ -75,8 +75,8 @@ const asked = v.object({
   ...paging,
   tab: oneOf(['', 'goods', 'dynamic']),
   sort: id(),
-  id: id(),
-  goods_id: id(),
+  id: maybe(id()),
+  goods_id: maybe(id()),
 });
 
 answerAll(materials, asked, ({ asked: { tab, sort, page, size, id, goods_id } }) => {

@@ -3,7 +3,7 @@ import { addBeside, findGoods, pageOfGoods, shownGoods, type Counted, type Goods
 import { categoryNamed, standIn } from '../goods/shelves';
 import { aside } from '../goods/stock';
 import { submit } from '../orders/checkout';
-import { orderForm } from '../orders/checkoutForm';
+import { orderFormOf } from '../orders/checkoutForm';
 import { linesOf } from '../orderRecords';
 import { cardOffer } from '../people/card';
 import { couponGiven } from '../people/coupon';
@@ -192,7 +192,7 @@ answer(buyCard, v.object({ id: id() }), ({ asked, user }) => {
     row<{ goods: number }>('SELECT goods FROM mall_member_card_kinds WHERE attr = ?', asked.id) ?? {};
   if (!goods) throw new Refusal('该会员卡已停售，请重新选择');
   const goods_list = [{ id: goods, goods_attr_id: asked.id, num: 1 }];
-  return { token: submit(user, v.parse(orderForm, { list: [{ mch_id: 0, goods_list }] }), sign).no };
+  return { token: submit(user, orderFormOf({ list: [{ mch_id: 0, goods_list }] }), sign).no };
 });
 
 const agreement = `<h3>超级会员卡能做什么</h3>

@@ -33,7 +33,7 @@ import {
 import { goodsPageOf } from '../pages/goodsPage';
 import { putAside, putBack } from '../goods/stock';
 import { sell, submit } from '../orders/checkout';
-import { orderForm } from '../orders/checkoutForm';
+import { orderFormOf } from '../orders/checkoutForm';
 import type { Line } from '../orders/checkoutLines';
 import { deliveriesOf, planDeliveries } from '../deliveries';
 import { sendNext } from '../orders/simulatedOffice';
@@ -53,7 +53,7 @@ import { answerAll, Refusal } from '../../base/answer';
 import { insert, row, rows, run, table } from '../../base/database';
 import { settle } from '../../base/payments';
 import { alipayOrder } from '../../base/provider';
-import { id, paging, whole } from '../../base/shapes';
+import { id, maybe, paging, whole } from '../../base/shapes';
 import { centsText, timeOf } from '@/resources/base/format';
 import { DAY } from '@/resources/base/time';
 import { dayOn } from '@/resources/mall/goods/bookedDays';
@@ -216,7 +216,7 @@ join({
   sale: {
     sign,
     pageOf: (goods) => `/plugins/weekly_buy/goods/goods?goods_id=${goods}`,
-    own: v.object({ week_key: whole('请选择配送日期', 1, 31), group_id: id() }),
+    own: v.object({ week_key: maybe(whole('请选择配送日期', 1, 31)), group_id: maybe(id()) }),
     counts: { ...all, card: false, reduction: false, atDoor: false },
     replaces: ['most'],
     offer: (wanted, buyer) => wanted.map((one) => offerFor(one, buyer)),
@@ -380,7 +380,7 @@ function orderBefore({ goods: start, number, sent, ordered, off }: (typeof order
   const chosen = daysToChoose(rhythm).find((day) => firstOf(day, 3) === dayOn(today(), -1))!;
   const { week_key, least_time } = chosen;
   const line = { id: goods.id, goods_attr_id: kind.id, num: 1, group_id: group.id, week_key };
-  const form = v.parse(orderForm, {
+  const form = orderFormOf({
     list: [{ mch_id: goods.mch, send_type: 'express', goods_list: [line] }],
   });
   const payment = submit(user, form, sign);

@@ -8,7 +8,7 @@ import { posterOf } from './keep';
 import { codeFor } from '../scene';
 import type { AccountRow } from '../../base/accountRecords';
 import { answer, Refusal } from '../../base/answer';
-import { id, oneOf, text, whole } from '../../base/shapes';
+import { id, maybe, oneOf, text, whole } from '../../base/shapes';
 import { summaryPoster } from '@/resources/mall/people/foot';
 import { thresholdText, worthText } from '@/resources/mall/people/coupon';
 import {
@@ -159,7 +159,7 @@ const drawn = new Map<
   string,
   (asked: { goods_id: number }, root: string, user: AccountRow) => Promise<Poster>
 >();
-answer(ofGoods, v.object({ goods_id, sign: text() }), ({ asked, user, root }) =>
+answer(ofGoods, v.object({ goods_id, sign: maybe(text()) }), ({ asked, user, root }) =>
   (drawn.get(asked.sign) ?? drawn.get('')!)(asked, root, user),
 );
 

@@ -1,8 +1,7 @@
-import * as v from 'valibot';
 import '../earning/agent';
 import { findGoods, goodsToPick } from '../goods/goods';
 import { submit } from '../orders/checkout';
-import { orderForm } from '../orders/checkoutForm';
+import { orderFormOf } from '../orders/checkoutForm';
 import { askToCallOff, callOffOrder, finishOrder, handOver } from '../orders/orderSteps';
 import { accountByPhone, demo, type AccountRow } from '../../base/accountRecords';
 import { insert, row, run, table } from '../../base/database';
@@ -74,7 +73,7 @@ export function buy(
   { mch, line }: ReturnType<typeof offers>[number],
 ) {
   const form = { list: [{ mch_id: mch, send_type: 'offline', goods_list: [line] }] };
-  const payment = submit(buyer, v.parse(orderForm, { ...form, name: buyer.name, mobile: '13900002468' }), '');
+  const payment = submit(buyer, orderFormOf({ ...form, name: buyer.name, mobile: '13900002468' }), '');
   const { id } = row<{ id: number }>('SELECT max(id) AS id FROM mall_orders')!;
   run('UPDATE mall_orders SET created_at = ? WHERE id = ?', daysAgo(days), id);
   if (stage === 'unpaid') return;

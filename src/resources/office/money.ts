@@ -55,6 +55,6 @@ export interface ShopIncome {
   money: string;
 }
 export const shopIncomes = shopCall<
-  { is_transfer: 0 | 1; page?: number; size?: number },
+  { is_transfer: 0 | 1; page: number; size?: number },
   { list: ShopIncome[] }
 >('order_close_log', { method: 'GET' });

@@ -97,7 +97,7 @@ type Id = { id: number | string };
 
 /** `status` 0 to 2 as `status_name` says, 3 for all of them. */
 export const captainActivities = mall<
-  { status: number; page?: number; size?: number },
+  { status: number; page: number; size?: number },
   MallPage<CaptainActivity>
 >('community.activity_list', { method: 'GET' });
 export const captainActivity = mall<Id, { activity: CaptainActivity; list: CaptainGoods[] }>(

@@ -11,7 +11,7 @@ export interface PointsGoods extends MallGoods {
 export const HOT = 1;
 
 /** `cat_id` 0 asks for all of them. */
-export const pointsGoods = mall<{ cat_id?: number; page?: number; size?: number }, MallPage<PointsGoods>>(
+export const pointsGoods = mall<{ cat_id?: number; page: number; size?: number }, MallPage<PointsGoods>>(
   'integral_mall.goods',
   { method: 'GET' },
 );

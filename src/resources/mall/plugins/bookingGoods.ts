@@ -13,7 +13,7 @@ export const bookingCategories = mall<void, { cat: { id: number; name: string }[
   'book.cats',
   { method: 'GET' },
 );
-export const bookingList = mall<{ cat_id: number; page?: number; size?: number }, MallPage<MallGoods>>(
+export const bookingList = mall<{ cat_id: number; page: number; size?: number }, MallPage<MallGoods>>(
   'book.list',
   { method: 'GET' },
 );

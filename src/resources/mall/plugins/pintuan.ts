@@ -124,7 +124,7 @@ export const groupCategories = mall<void, { list: { id: number; name: string }[]
   method: 'GET',
 });
 /** The most wanted first; without a category those of all. */
-export const groupGoodsList = mall<{ cat_id?: number; page?: number; size?: number }, MallPage<MallGoods>>(
+export const groupGoodsList = mall<{ cat_id?: number; page: number; size?: number }, MallPage<MallGoods>>(
   'pt.goods',
   { method: 'GET' },
 );

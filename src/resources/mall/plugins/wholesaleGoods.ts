@@ -7,7 +7,7 @@ export const wholesaleCategories = mall<void, { list: { id: number; name: string
 
 /** `banner` is the address of a picture. */
 export const wholesaleList = mall<
-  { cat_id: number; page?: number; size?: number },
+  { cat_id: number; page: number; size?: number },
   MallPage<MallGoods> & { banner: string }
 >('wholesale.index');
 
