@@ -1,4 +1,5 @@
-import { answerModal, showLoading, showModal, showToast } from '@/core/dialogs';
+import { LEFT } from '@/core/actions';
+import { answerModal, confirm, showLoading, showModal, showToast } from '@/core/dialogs';
 import { listen, trigger } from '@/core/events';
 import { reloadApp } from '@/core/pages';
 import type { Unreachable } from '@/core/request';
@@ -16,9 +17,19 @@ export const lacksPiece = (error: unknown) => ofPieces.has(Object(error));
 let shown: number | undefined;
 /** It tells of a piece, too. */
 let missing: Unreachable | undefined;
-/** What the person wanted to do isn't done, and nothing repeats it for them. */
-let unsent = false;
-listen('unsent', () => (unsent = shown !== undefined));
+/** What is to be said of something that the person wanted to do: nothing repeats it for them. */
+let unsent = '';
+const NOT_DONE = '刚才的操作没有完成，请再试一次';
+const MAY_BE_DONE = '刚才的操作可能已成功，请确认后再试';
+listen('unsent', (mayBeDone) => {
+  if (shown === undefined || unsent === MAY_BE_DONE) return;
+  unsent = mayBeDone ? MAY_BE_DONE : NOT_DONE;
+});
+
+/** Before something is sent again that may have arrived, where no server can say whether it has. */
+export async function askWhetherAgain() {
+  if (!(await confirm('上一次可能已经成功，仍要再提交一次吗？', { confirmText: '仍要提交' }))) throw LEFT;
+}
 
 /** Without a network a reload would lose the whole app, and a browser doesn't know whether it has one. */
 const isServed = () =>
@@ -45,15 +56,15 @@ export function tellNetworkError(failure: Unreachable) {
     confirmText: '刷新页面',
     everywhere: true,
     success({ confirm, cancel }) {
-      const [piece, wasUnsent] = [missing, unsent];
+      const [piece, title] = [missing, unsent];
       shown = missing = undefined;
-      unsent = false;
+      unsent = '';
       if (cancel) {
         const { code, message, cause } = failure;
         void phone.copy([`code: ${code}, `, `msg: ${message}, `, `detail: ${cause}`].join('\r\n'));
       }
       if (confirm && piece) return void loadAnew(piece);
-      if (wasUnsent && !cancel) showToast({ title: '刚才的操作没有完成，请再试一次', icon: 'none' });
+      if (title && !cancel) showToast({ title, icon: 'none' });
       // Only what failed is asked for again: what the person has typed stays. What waits for a piece says so again.
       if (confirm || (cancel && piece)) trigger('retry');
     },

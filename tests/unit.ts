@@ -6,7 +6,8 @@ import { vi } from 'vitest';
 // Servers under test begin with fresh records.
 process.env.DATA_DIR = mkdtempSync(join(tmpdir(), 'vorn-'));
 
-// Rules and services run without a browser; storage is all that they expect of one.
+// Rules and services run without a browser; storage and a network are all that they expect of one.
+vi.stubGlobal('navigator', { onLine: true });
 const stored = new Map<string, string>();
 vi.stubGlobal('localStorage', {
   getItem: (key: string) => stored.get(key) ?? null,

@@ -10,6 +10,7 @@ import { screensMissed } from './screens';
 import {
   isNetworkError,
   LOGIN_FIRST,
+  mayBeDone,
   needsLogin,
   refusalText,
   Refused,
@@ -37,7 +38,7 @@ export function endAction(error: unknown) {
   // What opens then says it all, unless a login has just come to its end.
   if (refusalText(error) !== LOGIN_FIRST) showRefusal(error);
   if (needsLogin(error)) trigger('loginNeeded');
-  if (error instanceof Unreachable || isNetworkError(error)) trigger('unsent');
+  if (error instanceof Unreachable || isNetworkError(error)) trigger('unsent', mayBeDone(error));
 }
 
 /**

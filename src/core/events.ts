@@ -12,8 +12,8 @@ export interface AppEvents {
   refreshAddress: void;
   /** Requests may go through again: what failed is asked for anew. */
   retry: void;
-  /** The network has failed something that the person wanted to do. */
-  unsent: void;
+  /** The network has failed something that the person wanted to do; true: only its answer got lost, maybe. */
+  unsent: boolean;
   /** A server takes this login token no more. */
   loginEnded: string;
   /** The office of a merchant's shop isn't open to this token any more. */

@@ -1,9 +1,10 @@
 import { getStorageSync, setStorageSync } from './storage';
 
 /**
- * Forms that make a record travel with a key, and the server makes one record for each key, however often it comes.
- * Here is kept which key belongs to what: as long as the page is open, the same form is the same record, whatever
- * got lost on its way or after it. Once the page is gone nobody can say what the person means, and they are told.
+ * Forms that make a record travel with a key, and a server that knows it makes one record for each, however often it
+ * comes. Here is kept which key belongs to what: as long as the page is open, the same form is the same record, whatever
+ * got lost on its way or after it. Once the page is gone nobody can say what the person means, and they are told. Not
+ * every server knows keys: nothing that may have arrived is sent again before somebody was asked.
  */
 interface Form {
   key: string;
@@ -15,6 +16,7 @@ interface Form {
   state: 'on its way' | 'lost' | 'arrived';
   /** Its page was left before the answer came, and may be come back to. */
   left?: boolean;
+  answer?: Promise<unknown>;
 }
 
 /** The last one of each call. */
@@ -47,12 +49,14 @@ export const newKey = () =>
 
 interface Road<Told> {
   send: (key: string) => Promise<Told>;
-  /** Asks the server whether an earlier one has arrived. */
+  /** Asks whether an earlier one has arrived; where no server can say, the person may end it here. */
   hasArrived: (key: string) => Promise<boolean>;
   /** Ends the person's action when it has. */
   tellOfEarlier: () => never;
   /** Nobody knows yet what became of this one. */
   isLost: (error: unknown) => boolean;
+  /** Nothing became of this one, nor of those before it with the same key. */
+  isRefused: (error: unknown) => boolean;
 }
 
 export async function sendOnce<Told>(path: string, values: unknown, road: Road<Told>): Promise<Told> {
@@ -62,23 +66,34 @@ export async function sendOnce<Told>(path: string, values: unknown, road: Road<T
   const last = known?.state === 'arrived' && known.page !== page ? undefined : known;
   const again =
     last && (last.state !== 'on its way' || last.left) && last.said === said && last.page === page;
-  const open = last ? (last.state === 'on its way' ? undefined : last.key) : unanswered()[path];
+  if (again && last.state !== 'lost') {
+    Object.assign(last, { turn: ++turns, left: false });
+    return last.answer as Promise<Told>;
+  }
+  if (last?.state === 'arrived') {
+    forms.delete(path);
+    road.tellOfEarlier();
+  }
+  const open = last ? last.state === 'lost' && last.key : unanswered()[path];
+  const hasArrived = open && (await road.hasArrived(open));
   if (open && !again) {
-    const arrived = await road.hasArrived(open);
     forms.delete(path);
     keep(path);
-    if (arrived) road.tellOfEarlier();
+    if (hasArrived) road.tellOfEarlier();
   }
 
   const form: Form = { key: again ? last.key : newKey(), said, page, turn: ++turns, state: 'on its way' };
   forms.set(path, form);
   keep(path, form.key);
   try {
-    const told = await road.send(form.key);
+    const answer = road.send(form.key);
+    form.answer = answer;
+    const told = await answer;
     form.state = 'arrived';
     return told;
   } catch (error) {
-    if (road.isLost(error)) form.state = 'lost';
+    // Whoever has to log in first, or has no network, hasn't sent this one; an earlier one may still have arrived.
+    if (road.isLost(error) || (again && !road.isRefused(error))) form.state = 'lost';
     else if (forms.get(path) === form) forms.delete(path);
     throw error;
   } finally {

@@ -3,6 +3,7 @@ import {
   ask,
   onMallLogin,
   onTransportFailure,
+  onUnsure,
   pushFormId,
   refusalText,
   Refused,
@@ -70,6 +71,34 @@ test("a merchant whose own login isn't taken any more is led to that one", async
   expect(closed).toHaveBeenCalledWith({ token: 'merchant', words: '店铺登录已失效，请重新登录' });
 });
 
+test('a merchant whose token of the mall has run out stays in the office', async () => {
+  const orders = mall<void, number>('mch.orders', { merchant: true });
+  setStorageSync('MCH2019', { token: 'merchant' });
+  const closed = vi.fn();
+  listen('officeClosed', closed);
+  const renew = vi.fn(async () => {
+    setStorageSync('accessToken', 'renewed');
+    return true;
+  });
+  onMallLogin({ arrival: () => undefined, renew });
+  answer('{"code":-1,"msg":"请先登录"}');
+  answer('{"code":0,"data":3}');
+  expect(await ask(orders)).toBe(3);
+  expect(last().headers).toMatchObject({ 'X-Access-Token': 'renewed', 'Mch-Access-Token': 'merchant' });
+  expect(closed).not.toHaveBeenCalled();
+
+  // A second no is about the shop's login, and the mall's isn't asked about again.
+  answer('{"code":-1,"msg":"请先登录"}');
+  answer('{"code":-1,"msg":"请先登录"}');
+  await expect(ask(orders)).rejects.toMatchObject({ needsLogin: false });
+  expect(closed).toHaveBeenCalledOnce();
+  expect(renew.mock.calls).toEqual([
+    ['stored', false],
+    ['renewed', false],
+  ]);
+  onMallLogin({ arrival: () => undefined, renew: async () => false });
+});
+
 test('what one person asks the mall is never sent in the name of the next', async () => {
   const add = mall<{ num: number }>('cart.add');
   const logIn = (id: number) => {
@@ -111,6 +140,19 @@ test('the points service is at its own port, and tapped forms travel once', asyn
   expect(last().headers['X-Form-Id-List']).toBe('[]');
 });
 
+test.each([
+  ['audio/mpeg', 'photo.mp3'],
+  ['video/quicktime', 'photo.mov'],
+  ['image/png', 'photo.png'],
+])('a file of the type %s is called %s, and goes with what it is about', async (type, name) => {
+  sent.mockResolvedValueOnce(new Response(new Blob(['…'], { type })));
+  answer('{"code":0}');
+  await ask(mall<{ file: string; id: string }>('upload.file', { sends: 'file' }), { file: 'blob:1', id: '' });
+  const body = last().body as FormData;
+  expect((body.get('file') as File).name).toBe(name);
+  expect([body.get('file_name'), body.get('id')]).toEqual([name, '']);
+});
+
 test('a no ends with the words of the server, and is no network error', async () => {
   const told = vi.fn();
   onTransportFailure(told);
@@ -137,15 +179,19 @@ test('a no ends with the words of the server, and is no network error', async ()
   expect(refusalText(failure)).toBe('');
 });
 
+const lose = () => sent.mockRejectedValueOnce(new TypeError('Failed to fetch'));
+const callsSoFar = () => sent.mock.calls.length;
+
 test('a form whose answer is lost makes one record', async () => {
   const book = own<{ time: string }, number>('/book', { once: true });
   const keyOf = () => JSON.parse(String(last().body)).key;
-  sent.mockRejectedValueOnce(new TypeError('Failed to fetch'));
+  lose();
   await ask(book, { time: '8:00' }).catch(() => {});
   const key = keyOf();
 
   // Sent again it is the same one.
-  sent.mockRejectedValueOnce(new TypeError('Failed to fetch'));
+  answer('{"code":200,"data":false}');
+  lose();
   await ask(book, { time: '8:00' }).catch(() => {});
   expect(keyOf()).toBe(key);
 
@@ -158,29 +204,85 @@ test('a form whose answer is lost makes one record', async () => {
   const next = keyOf();
   expect(next).not.toBe(key);
 
-  // As long as the person isn't through with the form, it stays that one; the next form is another.
-  answer('{"code":200,"data":2}');
-  await ask(book, { time: '9:00' });
-  expect(keyOf()).toBe(next);
+  // As long as the person isn't through with the form, what has come of it stays; the next form is another.
+  const before = callsSoFar();
+  expect(await ask(book, { time: '9:00' })).toBe(2);
+  expect(callsSoFar()).toBe(before);
   formsDone(0);
   answer('{"code":200,"data":3}');
-  await ask(book, { time: '9:00' });
+  expect(await ask(book, { time: '9:00' })).toBe(3);
   expect(keyOf()).not.toBe(next);
 });
 
-test('a server that can’t say whether a form has arrived stops none', async () => {
-  const book = own<{ time: string }, number>('/reserve', { once: true });
-  sent.mockRejectedValueOnce(new TypeError('Failed to fetch'));
-  await ask(book, { time: '8:00' }).catch(() => {});
-  // The network is still down: nobody knows.
-  sent.mockRejectedValueOnce(new TypeError('Failed to fetch'));
-  await expect(ask(book, { time: '9:00' })).rejects.toBeInstanceOf(Unreachable);
-  // Who has to log in first is asked to, and the question comes again after that.
+test('where no server can say whether a form has arrived, the person decides whether it is sent again', async () => {
+  const NO = 'no';
+  const person = vi.fn(async () => {});
+  onUnsure(person);
+  for (const [at, unknown] of [
+    ['<h1>Not Found</h1>', 404],
+    ['{"code":500,"message":"接口不存在"}', 200],
+    ['<!doctype html><title>Vorn</title>', 200],
+    ['', 200],
+    ['{"code":200,"data":null}', 200],
+  ].entries()) {
+    const book = own<{ time: string }, number>(`/reserve${at}`, { once: true });
+    lose();
+    await ask(book, { time: '8:00' }).catch(() => {});
+    // The network is still down.
+    lose();
+    await expect(ask(book, { time: '9:00' })).rejects.toBeInstanceOf(Unreachable);
+    // Who has to log in first is asked to, and the question comes again after that.
+    answer('{"code":401,"message":"登录已过期"}');
+    await expect(ask(book, { time: '9:00' })).rejects.toMatchObject({ needsLogin: true });
+    for (const time of ['8:00', '9:00']) {
+      answer(...(unknown as [string, number]));
+      person.mockRejectedValueOnce(NO);
+      await expect(ask(book, { time })).rejects.toBe(NO);
+    }
+    const before = person.mock.calls.length;
+    answer(...(unknown as [string, number]));
+    answer('{"code":200,"data":3}');
+    expect(await ask(book, { time: '8:00' })).toBe(3);
+    expect(person).toHaveBeenCalledTimes(before + 1);
+  }
+});
+
+test('what never got anywhere is sent again without a question', async () => {
+  const person = vi.fn(async () => {});
+  onUnsure(person);
+  const book = own<{ time: string }, number>('/visit', { once: true });
+  vi.stubGlobal('navigator', { onLine: false });
+  lose();
+  await expect(ask(book, { time: '8:00' })).rejects.toMatchObject({ mayBeDone: false });
+  vi.stubGlobal('navigator', { onLine: true });
   answer('{"code":401,"message":"登录已过期"}');
-  await expect(ask(book, { time: '9:00' })).rejects.toMatchObject({ needsLogin: true });
-  answer('<h1>Not Found</h1>', 404);
+  await expect(ask(book, { time: '8:00' })).rejects.toMatchObject({ needsLogin: true });
+  const before = callsSoFar();
   answer('{"code":200,"data":3}');
-  expect(await ask(book, { time: '9:00' })).toBe(3);
+  expect(await ask(book, { time: '8:00' })).toBe(3);
+  expect(callsSoFar()).toBe(before + 1);
+  expect(person).not.toHaveBeenCalled();
+});
+
+test.each<[string, Parameters<typeof own>[1], string, number, unknown]>([
+  ['nothing', {}, '', 200, 'lost'],
+  ['a page', {}, '<!doctype html><title>Vorn</title>', 200, 'lost'],
+  ['half an answer', {}, '{"code":200,"da', 200, 'lost'],
+  ['no answer of a gateway', {}, '', 504, 'lost'],
+  ['its own words', {}, '{"message":"Endpoint request timed out"}', 504, 'lost'],
+  ['a no of the server behind it', {}, '{"code":503,"message":"系统维护中"}', 503, 'refused'],
+  ['an error without words', {}, '', 500, 'refused'],
+  ['nothing, without an envelope', { bare: true }, '', 200, null],
+  ['a text, without an envelope', { bare: true }, '/images/1.png', 200, '/images/1.png'],
+  ['nothing, where anything is a yes', { accepts: () => true }, '', 200, null],
+  ['a page in its place', { bare: true }, '<html></html>', 200, 'lost'],
+])('what has come of a call that is answered with %s', async (_, manner, body, status, becomes) => {
+  answer(body, status);
+  const told = await ask(own('/pay', manner)).catch((error: unknown) => {
+    if (error instanceof Unreachable) return error.mayBeDone && 'lost';
+    return error instanceof Refused && 'refused';
+  });
+  expect(told).toBe(becomes);
 });
 
 test('whoever leaves while a form is sent, and comes back, sends the same one', async () => {

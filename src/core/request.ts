@@ -2,6 +2,7 @@ import { trigger } from './events';
 import { baseUrl, oneUrl, settings } from './settings';
 import { sendOnce } from './once';
 import { getStorageSync, lastPerson } from './storage';
+import { asTyped, readerFor } from './told';
 import { atPort, type Call } from '@/resources/base/call';
 import { sentBefore } from '@/resources/base/sent';
 
@@ -42,10 +43,20 @@ export class SentBefore extends Refused {
 /** No answer came, or one that no server of ours wrote. The person has been told. */
 export class Unreachable extends Error {
   readonly code = 400;
+  constructor(
+    words?: string,
+    options?: ErrorOptions,
+    readonly mayBeDone = false,
+  ) {
+    super(words, options);
+  }
 }
 
 /** A network that swallows requests is down as well. */
 const PATIENCE_MS = 60_000;
+
+/** Only the answer got lost: what was asked for may be done all the same. */
+export const mayBeDone = (error: unknown) => error instanceof Unreachable && error.mayBeDone;
 
 let formIds: string[] = [];
 /** Ids of tapped forms travel with the next request. */
@@ -61,16 +72,16 @@ let tellFailure: (failure: Unreachable) => void = () => {};
 export const onTransportFailure = (tell: typeof tellFailure) => void (tellFailure = tell);
 
 /** Tells the person that the network failed, and gives the error to end with. */
-export function reportFailure(error: unknown, quiet = false) {
-  const failure = new Unreachable(error instanceof Error ? error.message : String(error), { cause: error });
+export function reportFailure(error: unknown, quiet = false, mayBeDone = false) {
+  const words = error instanceof Error ? error.message : String(error);
+  const failure = new Unreachable(words, { cause: error }, mayBeDone);
   if (!quiet) tellFailure(failure);
   return failure;
 }
 
-/** The home tab stands before this comes, but no answer is read without it. */
-const reader = import('./told');
-let unread: unknown;
-reader.catch((error) => (unread = error));
+let askWhetherAgain: () => Promise<unknown> = async () => {};
+/** Start-up says here how a person is asked whether something goes out again that may have arrived: networkError.ts. */
+export const onUnsure = (askPerson: typeof askWhetherAgain) => void (askWhetherAgain = askPerson);
 
 /** How the mall comes to know who is logged in: session/mallToken.ts, which says so at the start. */
 interface MallLogin {
@@ -134,19 +145,23 @@ function formBody(values: Values) {
   return form;
 }
 
+/** How files end whose type has another name. */
+const endings: Record<string, string> = { mpeg: 'mp3', quicktime: 'mov' };
+
 function fileBody(file: Blob, field = 'file', beside: Values = {}) {
   const body = new FormData();
   formBody(beside).forEach((value, key) => body.set(key, value));
-  const name = `photo.${file.type.split('/')[1] ?? 'jpeg'}`;
+  const [, kind = 'jpeg'] = file.type.split('/');
+  const name = `photo.${endings[kind] ?? kind}`;
   body.set(field, file, name);
   // The mall asks for it.
   body.set('file_name', name);
   return body;
 }
 
-async function send(call: Call<never, unknown>, asked: Values) {
-  // Nobody could read the answer.
-  if (unread) throw unread;
+async function prepare(call: Call<never, unknown>, asked: Values) {
+  // Nothing is sent whose answer nobody could read.
+  const reader = readerFor(call);
   const method = call.method ?? 'POST';
   const headers = headersFor(call);
   const { url, rest } = addressOf(call, asked);
@@ -160,12 +175,21 @@ async function send(call: Call<never, unknown>, asked: Values) {
     const file = await (await fetch(String(picked))).blob();
     body = fileBody(file, call.field, beside);
     // A video takes its time on a slow line.
-    patience += file.size / 100;
+    patience += Math.round(file.size / 100);
   } else if (call.sends === 'form') body = formBody(rest);
   else body = JSON.stringify(Array.isArray(asked) ? asked : rest);
-  const signal = AbortSignal.timeout?.(patience);
-  const response = await fetch(url, { method, headers, body, signal, keepalive: call.lasting });
-  return { status: response.status, answer: await readAnswer(response), headers };
+  return { reader, url, patience, request: { method, headers, body, keepalive: call.lasting } };
+}
+
+/** Whether something may have come of a call whose answer got lost. */
+const changes = ({ method, once, changes = once || method !== 'GET' }: Call<never, unknown>) => changes;
+
+async function send(
+  call: Call<never, unknown>,
+  { url, patience, request }: Awaited<ReturnType<typeof prepare>>,
+) {
+  const response = await fetch(url, { ...request, signal: AbortSignal.timeout?.(patience) });
+  return { status: response.status, answer: await readAnswer(call, response) };
 }
 
 /** What is null isn't there; only in a list it keeps its place. */
@@ -173,15 +197,30 @@ function withoutNull(this: unknown, _: string, value: unknown) {
   return value === null && !Array.isArray(this) ? undefined : value;
 }
 
-async function readAnswer(response: Response) {
+/** Whether it is a server's yes or no, and neither a gateway's own words nor what is left of an answer. */
+function isWhole(
+  { bare, accepts }: Call<never, unknown>,
+  { ok, status }: Response,
+  text: string,
+  answer: unknown,
+) {
+  if (status >= 502 && status <= 504) return Object(answer).code !== undefined;
+  if (!ok || accepts?.(answer)) return true;
+  if (/^\s*<(!doctype|html)/i.test(text)) return false;
+  // Where a yes has words of its own, so may a no.
+  return bare || (answer !== undefined && (answer !== text || Boolean(accepts)));
+}
+
+async function readAnswer(call: Call<never, unknown>, response: Response) {
   const text = await response.text();
+  let answer: unknown;
   try {
-    return text ? JSON.parse(text, withoutNull) : undefined;
+    answer = text ? JSON.parse(text, withoutNull) : undefined;
   } catch {
-    // A gateway's own page, not an answer of the server behind it.
-    if (response.status >= 502 && response.status <= 504) throw new Error(`HTTP ${response.status}`);
-    return text;
+    answer = text;
   }
+  if (!isWhole(call, response, text, answer)) throw new Error(`HTTP ${response.status}`);
+  return answer;
 }
 
 /** What an answer that says no tells the person. */
@@ -235,13 +274,23 @@ export function ask<Asked, Told>(call: Call<Asked, Told>, ...[asked, how]: Quest
 
 /**
  * Whether what was sent with this key has arrived, after its answer was lost. A server that doesn't know the question
- * refuses it: then nobody can say, and it counts as not arrived. Who has to log in first asks again after that.
+ * can't say: undefined. Who has to log in first asks again after that.
  */
 export const hasArrived = (key: string) =>
-  ask(sentBefore, { key }).catch((error: unknown) => {
-    if (error instanceof Refused && !error.needsLogin) return false;
-    throw error;
-  });
+  ask(sentBefore, { key }).then(
+    (told): boolean | undefined => (typeof told === 'boolean' ? told : undefined),
+    (error: unknown) => {
+      if (error instanceof Refused && !error.needsLogin) return undefined;
+      throw error;
+    },
+  );
+
+/** The same before something is sent again: where no server can say, the person decides whether it is. */
+export async function arrivedBefore(key: string) {
+  const arrived = await hasArrived(key);
+  if (arrived === undefined) await askWhetherAgain();
+  return arrived === true;
+}
 
 /** Sends a form that makes a record, so that it makes one. */
 const askOnce = <Told>(call: Call<never, Told>, values: Values) =>
@@ -251,12 +300,12 @@ const askOnce = <Told>(call: Call<never, Told>, values: Values) =>
       const keyed = Array.isArray(values) ? [{ ...values[0], key }, ...values.slice(1)] : { ...values, key };
       return askNow(call, keyed as Values);
     },
-    hasArrived,
+    hasArrived: arrivedBefore,
     tellOfEarlier: () => {
       throw new SentBefore();
     },
-    // Who has to log in first sends it again.
-    isLost: (error) => error instanceof Unreachable || needsLogin(error),
+    isLost: mayBeDone,
+    isRefused: (error) => error instanceof Refused && !error.needsLogin,
   });
 
 async function askNow<Told>(
@@ -265,31 +314,43 @@ async function askNow<Told>(
   how: How = {},
   again = false,
 ): Promise<Told> {
-  const failed = (error: unknown) => {
-    throw reportFailure(error, how.quiet);
+  const failed = (error: unknown, mayBeDone = false): never => {
+    throw reportFailure(error, how.quiet, mayBeDone);
   };
   // Nothing is sent in the name of somebody else, who has logged in while it waited.
   const by = lastPerson();
   const arrival = call.server === 'mall' && !call.login && mallLogin.arrival();
   if (arrival) await arrival;
   if (by !== lastPerson()) throw new Refused(LOGIN_FIRST);
-  const sent = await send(call, asked).catch(failed);
+  const ready = await prepare(call, asked).catch(failed);
+  // Without a network it never leaves the phone.
+  const isOffline = navigator.onLine === false;
+  const sent = await send(call, ready).catch((error) =>
+    failed(error, changes(call) && !(isOffline && error instanceof TypeError)),
+  );
   try {
     const told = judge(call, sent.status, sent.answer);
     const gone = goneText(call, told);
     if (gone) throw new Refused(gone, {}, true);
-    return (await reader.catch(failed)).asTyped(call, told) as Told;
+    await ready.reader?.catch((error) => failed(error, changes(call)));
+    return asTyped(call, told) as Told;
   } catch (error) {
-    const { token, 'X-Access-Token': mallToken, 'Mch-Access-Token': officeToken = '' } = sent.headers;
-    const asksForShop = needsLogin(error) && officeToken !== (mallToken ?? '');
-    const refusal = asksForShop && !call.login ? new OfficeClosed() : error;
+    const {
+      token,
+      'X-Access-Token': mallToken,
+      'Mch-Access-Token': officeToken = '',
+    } = ready.request.headers;
+    const isUnknown = needsLogin(error) && !call.login;
+    const isInOffice = isUnknown && officeToken !== (mallToken ?? '');
+    // The own server takes this login no more.
+    if (isUnknown && token) trigger('loginEnded', token);
+    // In an office a second no is about the shop's login, and says nothing about the mall's.
+    const canRenew = isUnknown && mallToken && by === lastPerson() && !(isInOffice && again);
+    if (canRenew && (await mallLogin.renew(mallToken, again).catch(failed)))
+      return askNow(call, asked, how, true);
+    const refusal = isInOffice ? new OfficeClosed() : error;
     const { data, message: words } = refusal as Refused;
     if (data?.office === 'closed') trigger('officeClosed', { token: officeToken, words });
-    if (!needsLogin(refusal) || call.login) throw refusal;
-    // The own server takes this login no more.
-    if (token) trigger('loginEnded', token);
-    if (mallToken && by === lastPerson() && (await mallLogin.renew(mallToken, again).catch(failed)))
-      return askNow(call, asked, how, true);
     throw refusal;
   }
 }

@@ -1,6 +1,6 @@
-import { expect, test } from 'vitest';
+import { beforeAll, expect, test } from 'vitest';
 import { asTold } from './asTold';
-import { asTyped } from './told';
+import { asTyped, fetchOthers } from './told';
 import { addresses } from '@/resources/account/address';
 import { onlineActivities } from '@/resources/community/activity';
 import { callsOf } from '@/resources/mall/orders/checkout';
@@ -12,6 +12,8 @@ import { wonGift } from '@/resources/mall/plugins/gift';
 import { afterSales, type AfterSales } from '@/resources/storefront/afterSales';
 import { heldCoupons } from '@/resources/storefront/coupon';
 import { addToCart, cart } from '@/resources/storefront/cart';
+
+beforeAll(fetchOthers);
 
 test('codes and numbers come as texts, prices as numbers, and records as empty lists', () => {
   const line = { id: '7', num: '3', total_price: 25.9, refund: [], attr_list: null };

@@ -1,6 +1,6 @@
 import { keepWritten } from './asTold';
 import { toldAs, type Call } from '@/resources/base/call';
-import told from '@/resources/told.json';
+import atStart from '@/resources/toldAtStart.json';
 
 /**
  * Servers write the same answer in many ways: codes and numbers as texts, prices as numbers, null or an empty list where
@@ -8,7 +8,7 @@ import told from '@/resources/told.json';
  * told.json has their fields, written by told.test.ts: "0" names the numbers, "1" what is yes or no, "2" what stays as it
  * came, "3" the texts, and "4" what is a number or a text. "+" are the records that this one has all of, "*" stands for
  * all other fields, and what can be missing has a "?". "=" is the field that tells records of several kinds apart.
- * What isn't named stays as it came.
+ * What isn't named stays as it came. What the home tab needs of it is toldAtStart.json, which comes with the app's start.
  */
 type Shape = 0 | 1 | 2 | 3 | 4 | string | [Shape?] | Fields;
 interface Fields {
@@ -16,7 +16,29 @@ interface Fields {
 }
 const [NUMBER, FLAG, AS_IT_CAME, TEXT, EITHER] = [0, 1, 2, 3, 4] as const;
 
-const { calls, types } = told as unknown as Record<'calls' | 'types', Record<string, Shape>>;
+type Told = Record<'calls' | 'types', Record<string, Shape>>;
+const { calls, types } = atStart as unknown as Told;
+
+let others: Promise<void> | undefined;
+/** Why they haven't come: browsers don't ask a second time. */
+let missing: unknown;
+/** What all other pages need: it follows once the home tab stands, or when the first of them asks for it. */
+export function fetchOthers() {
+  others ??= import('@/resources/told.json').then(({ default: told }) => {
+    Object.assign(calls, (told as unknown as Told).calls);
+    Object.assign(types, (told as unknown as Told).types);
+  });
+  others.catch((error) => (missing = error));
+  return others;
+}
+
+/** What it still takes to read the answer to a call, on its way; it throws where that won't come. */
+export function readerFor(call: Call<never, unknown>) {
+  const name = toldAs(call);
+  if (name in calls || `${name}?` in calls) return;
+  if (missing) throw missing;
+  return fetchOthers();
+}
 
 const namesIn = (names: Shape = '') => (names as string).split(' ').filter(Boolean);
 

@@ -13,6 +13,13 @@ async function microphone() {
   }
 }
 
+/** By its address the browser would take it only from web servers that know its type. */
+async function fetchEncoder() {
+  const response = await fetch(mp3);
+  if (!response.ok) throw new TypeError('Failed to fetch');
+  return response.arrayBuffer();
+}
+
 /** What the microphone hears, as this phone writes it. */
 function hear(stream: MediaStream, longest: number, stopped: AbortSignal) {
   const recorder = new MediaRecorder(stream);
@@ -37,7 +44,7 @@ function hear(stream: MediaStream, longest: number, stopped: AbortSignal) {
  */
 export async function record(longest: number, stopped: AbortSignal, begun?: () => void) {
   // Before anybody speaks: without a network it would be in vain.
-  const encoder = await createEncoder('audio/mpeg', mp3);
+  const encoder = await createEncoder('audio/mpeg', await fetchEncoder());
   if (stopped.aborted) throw LEFT;
   const stream = await microphone();
   try {

@@ -1,6 +1,27 @@
 import ts from 'typescript';
 import { expect, test } from 'vitest';
+import { exchangeToken, mallLogin } from './account/account';
+import { mallUser } from './account/mallUser';
+import { bannersAt } from './base/banner';
 import { toldAs, type Call } from './base/call';
+import { systemNotices } from './community/notice';
+import { codeSwitch } from './community/residentCode';
+import { pointsGoods } from './mall/goods/pointsGoods';
+import { cartNums } from './mall/orders/cart';
+import { mallConfig } from './mall/pages/config';
+
+/** What the app asks before its home tab stands: how that is read comes with its start, in a file of its own. */
+const atStart = [
+  bannersAt,
+  systemNotices,
+  pointsGoods,
+  codeSwitch,
+  mallConfig,
+  mallLogin,
+  exchangeToken,
+  mallUser,
+  cartNums,
+].map(toldAs);
 
 /**
  * Writes down what each call is told, by the types of the records: told.json, by which `core/told.ts` reads answers.
@@ -210,8 +231,23 @@ function brief(shape: Shape): unknown {
     ...others.toSorted(byName),
   ]);
 }
-const line = ([name, shape]: [string, Shape]) => `  ${JSON.stringify(name)}: ${JSON.stringify(brief(shape))}`;
-const block = (entries: [string, Shape][]) => `{\n${entries.toSorted(byName).map(line).join(',\n')}\n }`;
+type Entry = [name: string, shape: Shape];
+const line = ([name, shape]: Entry) => `  ${JSON.stringify(name)}: ${JSON.stringify(brief(shape))}`;
+const block = (entries: Entry[]) => `{\n${entries.toSorted(byName).map(line).join(',\n')}\n }`;
+const textOf = (calls: Entry[], records: Entry[]) =>
+  `{"calls": ${block(calls)},\n "types": ${block(records)}}\n`;
+
+/** Adds the records that something is made of. */
+function gather(shape: Shape | undefined, found: Set<string>) {
+  if (typeof shape === 'string') {
+    if (found.has(shape)) return;
+    found.add(shape);
+    gather(types[shape], found);
+  } else if (typeof shape === 'object') {
+    for (const name of extended.get(shape) ?? []) gather(name, found);
+    for (const [field, one] of Object.entries(shape)) if (field !== '=') gather(one, found);
+  }
+}
 
 test('answers are read by the types that records have now', async () => {
   const answers = [...calls]
@@ -222,6 +258,20 @@ test('answers are read by the types that records have now', async () => {
       merge(told.map(shapeOf)),
     ])
     .filter(([, shape]) => shape !== TEXT && shape !== AS_IT_CAME);
-  const text = `{"calls": ${block(answers)},\n "types": ${block(Object.entries(types))}}\n`;
-  await expect(text).toMatchFileSnapshot('./told.json');
+  const isAtStart = ([path]: Entry) => atStart.includes(path.replace('?', ''));
+  const first = new Set<string>();
+  for (const [, shape] of answers.filter(isAtStart)) gather(shape, first);
+  const records = Object.entries(types);
+  await expect(
+    textOf(
+      answers.filter(isAtStart),
+      records.filter(([name]) => first.has(name)),
+    ),
+  ).toMatchFileSnapshot('./toldAtStart.json');
+  await expect(
+    textOf(
+      answers.filter((one) => !isAtStart(one)),
+      records.filter(([name]) => !first.has(name)),
+    ),
+  ).toMatchFileSnapshot('./told.json');
 });

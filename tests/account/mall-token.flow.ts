@@ -74,5 +74,6 @@ test('a mall that says no keeps nobody out, and its pages offer the login', asyn
   await loginByPassword(page, phone);
   await expect(top(page)).toHaveAttribute('data-route', ORDERS);
   await expect(offer(page)).toHaveCount(0);
+  await answered(page);
   expect(mall.asked).toBe(2);
 });

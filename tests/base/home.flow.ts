@@ -22,6 +22,15 @@ test('what the home tab showed is there at once at the next start', async ({ pag
   await expect(page.getByText('阳台绿植小盆栽')).toBeVisible();
 });
 
+test('the home tab reads its answers by what has come with the app', async ({ page }) => {
+  // How all others are read is still on its way.
+  await page.route(/assets\/told/, () => {});
+  await openAs(page, people.resident, HOME);
+  await expect(page.getByRole('button', { name: '第1张' })).toBeVisible();
+  await expect(page.getByText('【Vorn公告】').first()).toBeVisible();
+  await expect(page.getByText('阳台绿植小盆栽')).toBeVisible();
+});
+
 test('what the home tab waits for, or does without, keeps its room', async ({ page }) => {
   const height = async () => (await tile(page, '扫一扫').boundingBox())!.y;
   let cut = () => {};

@@ -33,11 +33,48 @@ test('what has been typed outlives a network that fails', async ({ page }) => {
   await onlyFirst(page, '**/wx/recovery');
   await button(page, '申请').click();
   await page.getByRole('alertdialog').getByRole('button', { name: '刷新页面' }).click();
-  await toast(page, '刚才的操作没有完成，请再试一次');
+  await toast(page, '刚才的操作可能已成功，请确认后再试');
   await expect(applicant(page)).toHaveValue('周小满');
   await button(page, '申请').dblclick();
   await expectPage(page, result);
   expect(sent()).toBe(1);
+});
+
+test('only what may have arrived asks before it is sent again, where the server can’t say', async ({
+  page,
+}) => {
+  await openAs(page, await register(page), form);
+  const sent = await fillForm(page);
+  await page.route('**/sent', (route) => route.fulfill({ status: 404, json: { message: '接口不存在' } }));
+  const failure = page.getByRole('alertdialog', { name: '网络错误' });
+  const question = page
+    .getByRole('alertdialog')
+    .filter({ hasText: '上一次可能已经成功，仍要再提交一次吗？' });
+  const again = async (words: string) => {
+    await failure.getByRole('button', { name: '刷新页面' }).click();
+    await toast(page, words);
+    await button(page, '申请').click();
+  };
+
+  await page.context().setOffline(true);
+  await button(page, '申请').click();
+  await expect(failure).toBeVisible();
+  // The first answer after that says nothing.
+  await onlyFirst(page, '**/wx/recovery', async (route) => {
+    await route.fetch();
+    await route.fulfill({ status: 200, body: '' });
+  });
+  await page.context().setOffline(false);
+  await button(page, '申请').click();
+
+  await again('刚才的操作可能已成功，请确认后再试');
+  await question.getByRole('button', { name: '取消' }).click();
+  await expect(question).toBeHidden();
+  expect(sent()).toBe(1);
+  await button(page, '申请').click();
+  await question.getByRole('button', { name: '仍要提交' }).click();
+  await expectPage(page, result);
+  expect(sent()).toBe(2);
 });
 
 test('a login that expires half-way is renewed on the spot', async ({ page }) => {

@@ -174,6 +174,30 @@ test('one order, though its answer got lost', async ({ page }) => {
   expect([...(await tokens())]).toEqual(lost);
 });
 
+test('an order that may have been made is made again only by whoever says so', async ({ page }) => {
+  await beginNew(page);
+  await page.route(/\/sent/, (route) => route.fulfill({ status: 404, json: { message: '接口不存在' } }));
+  let submissions = 0;
+  await page.route(/order(%2F|\/)submit/, async (route) => {
+    submissions++;
+    if (submissions > 1) return route.fallback();
+    await route.fetch();
+    await route.fulfill({ status: 504, body: '' });
+  });
+  await order(page, [entry(0, oranges)]);
+  await submit(page);
+  await page.getByRole('alertdialog', { name: '网络错误' }).getByRole('button', { name: '刷新页面' }).click();
+  await toast(page, '刚才的操作可能已成功，请确认后再试');
+  const question = page.getByRole('alertdialog').filter({ hasText: '上一次可能已经成功' });
+  for (const name of ['取消', '仍要提交']) {
+    expect(submissions).toBe(1);
+    await submit(page);
+    await question.getByRole('button', { name }).click();
+  }
+  await expect(panel(page)).toBeVisible();
+  expect(submissions).toBe(2);
+});
+
 test('one order, though its payment got lost, and the server can’t say later what has arrived', async ({
   page,
 }) => {
@@ -187,6 +211,18 @@ test('one order, though its payment got lost, and the server can’t say later w
   await submit(page);
   await toast(page, '您的订单已经提交');
   await isAt(page, /order\/index\/index\?status=1/);
+  await expect(top(page).locator('article.card')).toHaveCount(1);
+});
+
+test('an order that may be paid is found among all, where the mall can’t say', async ({ page }) => {
+  await beginNew(page);
+  await page.route(/payment(%2F|\/)state/, (route) => route.fulfill({ status: 404, json: { code: 404 } }));
+  await onlyFirst(page, /pay_buy_huodao/, async (route) => void (await route.fetch(), await route.abort()));
+  await order(page, [entry(0, oranges)]);
+  await submit(page);
+  await choose(page, '货到付款');
+  await toast(page, '支付结果确认中，请稍后查看订单');
+  await isAt(page, /order\/index\/index\?status=0/);
   await expect(top(page).locator('article.card')).toHaveCount(1);
 });
 

@@ -139,6 +139,10 @@ test('a voice that got lost says so, who allows no microphone writes, and a wish
   const [page, friend] = [await someone(browser), await someone(browser)];
   await openAs(page, await register(page), PACKING);
   await onlyFirst(page, /upload\/file/);
+  // Not every web server knows what this is.
+  await page.route(/\.wasm/, async (route) =>
+    route.fulfill({ response: await route.fetch(), contentType: 'application/octet-stream' }),
+  );
   await button(page, '录语音').click();
   await expect(button(page, '停止录音')).toContainText('1″');
   await button(page, '停止录音').click();

@@ -104,6 +104,28 @@ test('a draw is watched, and what it brings is sent on and picked up at a store'
   await expect(button(winner, '填写地址')).toHaveCount(0);
 });
 
+test('whoever has taken a gift without hearing of it gets to it, also where the mall says no more than that', async ({
+  browser,
+  page,
+}) => {
+  const [giver, friend] = [await someone(page), await someone(page)];
+  const gift_id = await send(giver, { type: 'direct_open' });
+  const theirs = await pageOf(browser, friend, 'pages/mall-index/mall-index');
+  await theirs.route(/gift(%2F|\/)gift&/, async (route) => {
+    const told = await (await route.fetch()).json();
+    for (const unsaid of ['is_join', 'is_mine', 'is_over']) delete told.data[unsaid];
+    await route.fulfill({ json: told });
+  });
+  await onlyFirst(theirs, /gift(%2F|\/)join/, async (route) => {
+    await route.fetch();
+    await route.fulfill({ status: 504, body: '<h1>Gateway Time-out</h1>' });
+  });
+  await open(theirs, `plugins/gift/index/index?gift_id=${gift_id}`);
+  await theirs.getByRole('button', { name: '收下礼物' }).click();
+  await route(theirs, 'plugins/gift/receive/receive');
+  await expect(top(theirs)).toContainText('礼物领取成功');
+});
+
 test('a way that costs something is paid by who gets the gift, now or later', async ({ browser, page }) => {
   const [giver, friend] = [await someone(page), await someone(page)];
   const gift_id = await send(giver, { type: 'direct_open' });

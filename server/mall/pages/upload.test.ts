@@ -17,6 +17,7 @@ async function upload(start: Buffer<ArrayBuffer>, size = 100) {
   const body = new FormData();
   // Its name says nothing about what is in it.
   body.set('file', new File([start, new Uint8Array(size - start.length)], 'holiday.mp4'));
+  body.set('id', '');
   const headers = { 'X-Access-Token': newSession(accountByPhone(demo.resident)!.id) };
   const answer = await mallServer.request(`/web/index.php?r=${keepFile.path}`, {
     method: 'POST',

@@ -24,7 +24,7 @@ export const askOffice = <Asked, Told>(
  * other uses it.
  */
 export const keepIn = async (mch_id: number, file: string, how?: How) =>
-  (await askOffice(store.user.hasLogin ? 0 : mch_id, keepPicture, { file }, how)).url;
+  (await askOffice(store.user.hasLogin ? 0 : mch_id, keepPicture, { file, id: '' }, how)).url;
 
 /** An order, as the office reads it that has it. */
 export const orderIn = async (mch_id: number, id: number) =>

@@ -163,6 +163,7 @@ export const bindPhone = own<
 /** Sends a verification code by text message. Some servers answer anything where they have sent it. */
 export const sendSmsCode = own<{ phone: string }>('/send/:phone', {
   method: 'GET',
+  changes: true,
   login: true,
   accepts: (answer) => Object(answer).code !== 500,
 });

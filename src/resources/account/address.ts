@@ -32,7 +32,7 @@ export const receiverText = ({
   detailed,
 }: Pick<Address, 'userName' | 'phone' | 'detailed'>) => [userName, phone, detailed].join(' ');
 
-export const addresses = own<void, Address[]>('/recycle/address');
+export const addresses = own<void, Address[]>('/recycle/address', { changes: false });
 
 /** What the server says of an entry that it has added; anything else is why it hasn't. */
 export const ADDED = '成功';

@@ -37,7 +37,7 @@ export interface MallUser {
   register?: { coupon_list?: unknown[] };
 }
 
-export const mallUser = mall<void, MallUser>('user.user_info');
+export const mallUser = mall<void, MallUser>('user.user_info', { changes: false });
 
 /** Takes name and picture from the outside account that `code` stands for; `rawData` is its profile as JSON text. */
 export const takeProfile = mall<{ code: string; rawData: string }, { access_token: string }>(

@@ -34,6 +34,8 @@ interface Manner {
   login?: boolean;
   /** Opened by a merchant's own login. */
   merchant?: boolean;
+  /** Whether it changes something, where its method says otherwise: most calls do but those that are got. */
+  changes?: boolean;
   /** Makes a record: asked twice with the same `key`, it is still one. */
   once?: boolean;
   /** Short, and goes through although the app is being closed. */

@@ -61,7 +61,7 @@ export const payFromBalance = mall<{ id: Id; pay_password: string; is_need_pay_p
   'payment.pay_buy_balance',
 );
 
-export const payOnDelivery = mall<{ id: Id }>('payment.pay_buy_huodao', { method: 'GET' });
+export const payOnDelivery = mall<{ id: Id }>('payment.pay_buy_huodao', { method: 'GET', changes: true });
 
 interface NewPayPassword {
   pay_password: string;

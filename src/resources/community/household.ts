@@ -169,7 +169,10 @@ export type SearchResult = FoundPerson | { reason: string };
 export const NOBODY = '该用户没认证或无此用户';
 
 /** Finds somebody certified by their phone. */
-export const findPerson = own<{ phone: string }, FoundPerson>('/attestation/aesphone', { sends: 'form' });
+export const findPerson = own<{ phone: string }, FoundPerson>('/attestation/aesphone', {
+  sends: 'form',
+  changes: false,
+});
 
 /**
  * Asks for a relation, in which one of the two becomes a member or a tenant. A landlord names the house; a tenant who

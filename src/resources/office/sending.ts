@@ -39,7 +39,7 @@ interface WaybillAsked {
 export const drawWaybill = officeCall<
   WaybillAsked,
   { Order: { LogisticCode: string }; express_single: { id: number } }
->('print', { method: 'GET' }, 'order_print');
+>('print', { method: 'GET', changes: true }, 'order_print');
 
 /** A parcel by post. */
 interface ByPost {

@@ -72,13 +72,14 @@ export type Recognition = ReturnType<typeof listed>;
 export const searchItems = own<{ rubbish: string }, SortingAnswer<FoundItem>>('/shooting/rubbish', {
   sends: 'form',
   bare: true,
+  changes: false,
 });
 export const foundEntries = (answer: SortingAnswer<FoundItem>) =>
   listed(answer, ({ name, type, explain, contain, tip }) =>
     entry(name, type, [explain, contain, tip].filter(Boolean)),
   );
 
-export const recognisePhoto = upload<SortingAnswer<SeenItem>>('/shooting//upload');
+export const recognisePhoto = upload<SortingAnswer<SeenItem>>('/shooting//upload', { changes: false });
 export const seenEntries = (answer: SortingAnswer<SeenItem>) =>
   listed(answer, ({ name, lajitype, lajitip }) => entry(name, lajitype, lajitip));
 

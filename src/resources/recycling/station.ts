@@ -97,7 +97,7 @@ export const findStations = own<{ recycleName: string }, { list: Station[] }>(
 export const stationDetails = own<{ id: string }, Station[]>('/recycle/getDetails?id=:id');
 
 /** The stations of whoever is logged in. */
-export const myStations = own<void, Station[]>('/recycle/getRecycleBin');
+export const myStations = own<void, Station[]>('/recycle/getRecycleBin', { changes: false });
 
 /** What a kilogram of each category brings today. */
 export const todayPrices = own<void, StationPrice[]>('/recycleClassify/priceDay');

@@ -10,8 +10,10 @@ import { payData, type PaymentTold, type Submitted } from '@/resources/mall/orde
 import { orderList, orderTabs, payOneOrder, type MallOrder } from '@/resources/mall/orders/order';
 import { saleWithOrders, type SaleEntry } from '@/resources/mall/sale';
 
+const openOrders = (tab: string) =>
+  replacePage('pages/order/index/index', { status: orderTabs.indexOf(tab) });
 /** The orders that wait for their money. */
-export const openUnpaid = () => replacePage('pages/order/index/index', { status: 1 });
+export const openUnpaid = () => openOrders('待付款');
 
 /** Where whoever has paid reads what comes of it. */
 function resultOf({ id, order_page_url, result_page_url }: PaymentTold & { id: number }) {
@@ -26,7 +28,7 @@ function resultOf({ id, order_page_url, result_page_url }: PaymentTold & { id: n
  */
 export async function isPaid(
   id: number,
-  toOrders?: (late?: string) => unknown,
+  toOrders?: (late?: string, isUnsure?: boolean) => unknown,
   orderFor?: Parameters<typeof pay>[1],
 ) {
   try {
@@ -36,7 +38,8 @@ export async function isPaid(
     // Whoever has logged out is led elsewhere.
     if (reason !== toRecharge && refusalText(reason) === LEFT) throw reason;
     showRefusal(reason);
-    await toOrders?.((Object(reason) as { result_page_url?: string }).result_page_url);
+    const { result_page_url, isUnsure } = Object(reason) as { result_page_url?: string; isUnsure?: boolean };
+    await toOrders?.(result_page_url, isUnsure);
     if (reason === toRecharge) await openPage('pages/balance/recharge');
     return false;
   }
@@ -90,10 +93,11 @@ export async function payOrder(
   }, 60);
   const { id, show_pay_result, result_page_url } = told ?? {};
   const order_page_url = told?.order_page_url || list;
-  const toUnpaid = (late?: string) => {
+  const toUnpaid = (late?: string, isUnsure?: boolean) => {
     if (late) return replacePage(late);
     if (after?.unpaid) return follow(...after.unpaid({ ...submitted, ...told }));
-    if (!order_page_url) return openUnpaid();
+    // What may be paid needn't be among those that wait for it.
+    if (!order_page_url) return isUnsure ? openOrders('全部') : openUnpaid();
     return replacePage(saleWithOrders(order_page_url)?.orders?.page ?? order_page_url);
   };
   if (!id) {

@@ -59,7 +59,7 @@ export const captainList = mall<
 /** Chooses the captain in whose group somebody is from now on; where that isn't kept as their own choice, `said` tells why. */
 export const chooseCaptain = mall<{ middleman_id: number }, { is_private: boolean; said?: string }>(
   'community.bind',
-  { method: 'GET', worded: 'said' },
+  { method: 'GET', changes: true, worded: 'said' },
 );
 
 export const applyAsCaptain = mall<CaptainForm, string>('community.apply', { once: true, worded: true });

@@ -91,12 +91,13 @@ export const orderToHandOver = mall<{ id: number | string; action_type: 1 }, { d
 /** The customer has paid at the counter. */
 export const affirmPay = mall<{ id: number | string; action_type: 1 }>('order.clerk_affirm_pay', {
   method: 'GET',
+  changes: true,
 });
 /** `plugin` is the order's sale, `week_number` the period of what comes several times. */
 export const handOverOrder = mall<
   { id: number | string; action_type: 1; plugin: string; clerk_remark: string; week_number?: number },
   string
->('order.order_clerk', { method: 'GET', worded: true });
+>('order.order_clerk', { method: 'GET', changes: true, worded: true });
 
 /** What was handed over and taken in; amounts in yuan. */
 export interface CounterFigures {

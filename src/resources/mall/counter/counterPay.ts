@@ -85,7 +85,7 @@ export interface Payer {
   /** What this clerk has already taken by it. */
   taken?: PaidThere;
 }
-export const payerOf = mall<{ pay_code: string }, Payer>('teller.payer');
+export const payerOf = mall<{ pay_code: string }, Payer>('teller.payer', { changes: false });
 /** Takes the money off the payer's balance, once for each code. */
 export const takePayment = mall<{ pay_code: string; price: string; store_id?: number }, PaidThere>(
   'teller.pay',

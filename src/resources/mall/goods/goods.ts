@@ -262,6 +262,7 @@ export const goodsDetail = mall<
 /** Has the video of some goods published, and says what has come of it: `url` is empty until it is out. */
 export const addMaterial = mall<{ goods_id: number }, { media_id: number }>('goods.addMaterial', {
   method: 'GET',
+  changes: true,
 });
 export const articleUrl = mall<{ media_id: number }, { url: string }>('goods.articleUrl', { method: 'GET' });
 

@@ -373,8 +373,8 @@ export const payOneOrder = mall<{ id: number }, { id: number; result_page_url?: 
   'order.list_pay_data',
 );
 
-export const cancelOrder = mall<{ id: number }>('order.cancel', { method: 'GET' });
-export const confirmOrder = mall<{ id: number }>('order.confirm', { method: 'GET' });
+export const cancelOrder = mall<{ id: number }>('order.cancel', { method: 'GET', changes: true });
+export const confirmOrder = mall<{ id: number }>('order.confirm', { method: 'GET', changes: true });
 
 /** A picture of the code for which the store hands an order over. */
 export const pickupCode = mall<{ id: number }, { file_path: string }>('order.clerk_qr_code', {

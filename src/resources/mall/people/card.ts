@@ -62,6 +62,7 @@ export interface GivenCard extends MallCard {
 export const givenCard = mall<Card & { receive?: 1 }, GivenCard>('card.give', {
   gone: '卡券不存在',
   method: 'GET',
+  changes: true,
 });
 
 /** A card that comes with something, such as a recharge. */

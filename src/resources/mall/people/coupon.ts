@@ -121,13 +121,14 @@ export function scopeText({ appoint_type, cat, goods }: Shown<'appoint_type' | '
 
 type Asked = { coupon_id: number };
 const telling = { method: 'GET' } as const;
+const taking = { ...telling, changes: true } as const;
 
 /** Answers how many more of it the caller may take. */
-export const receiveCoupon = mall<Asked, { rest: number }>('coupon.receive', telling);
+export const receiveCoupon = mall<Asked, { rest: number }>('coupon.receive', taking);
 /** The same for the coupons of the mall's own pages. */
-export const receiveShownCoupon = mall<Asked, { rest: number }>('diy.receive', telling);
+export const receiveShownCoupon = mall<Asked, { rest: number }>('diy.receive', taking);
 /** And for those of the mall's levels, which others can't take. */
-export const receiveLevelCoupon = mall<Asked, { rest: number }>('member.receive', telling);
+export const receiveLevelCoupon = mall<Asked, { rest: number }>('member.receive', taking);
 
 /** One that can be taken, as it stands for the caller. */
 export const couponDetail = mall<Asked, { list: CouponRecord }>('coupon.detail', {
@@ -155,6 +156,6 @@ export interface GivenCoupon extends CouponRecord {
   img_finish_receiving: string;
 }
 export const givenCoupon = mall<Asked & { user_id: number }, GivenCoupon>('coupon.give', {
-  ...telling,
+  ...taking,
   gone: '优惠券不存在',
 });

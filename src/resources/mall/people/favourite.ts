@@ -3,8 +3,14 @@ import type { MallGoods, MallPage } from '../goods/goods';
 import type { ShopRecord } from '../pages/shop';
 import type { TopicRecord } from '../pages/topic';
 
-export const addMallFavourite = mall<{ goods_id: number }>('user.favorite_add', { method: 'GET' });
-export const removeMallFavourite = mall<{ goods_id: number }>('user.favorite_remove', { method: 'GET' });
+export const addMallFavourite = mall<{ goods_id: number }>('user.favorite_add', {
+  method: 'GET',
+  changes: true,
+});
+export const removeMallFavourite = mall<{ goods_id: number }>('user.favorite_remove', {
+  method: 'GET',
+  changes: true,
+});
 
 /** What can have become of goods since somebody kept them, by its number. */
 export const favouriteStates = ['全部状态', '降价', '库存紧张', '已失效'];

@@ -88,7 +88,10 @@ export const bargainDetail = mall<{ goods_id: number | string }, { bargain: Barg
 );
 
 /** Begins one, or answers the one that runs. */
-export const startBargain = mall<{ goods_id: number }, Ticket>('bargain.bargain_submit', { method: 'GET' });
+export const startBargain = mall<{ goods_id: number }, Ticket>('bargain.bargain_submit', {
+  method: 'GET',
+  changes: true,
+});
 export const startedBargain = mall<Ticket, { bargain_order_id: number } | Queued>('bargain.bargain_result', {
   method: 'GET',
 });
@@ -101,6 +104,7 @@ export const bargainSetting = mall<void, { title: string; rule: string }>('barga
 /** Somebody's own cut in a bargain, one for each person. */
 export const cutPrice = mall<{ bargain_order_id: number }, Ticket>('bargain.user_join_bargain', {
   method: 'GET',
+  changes: true,
 });
 export interface CutMade {
   info: { user_id: number; price: Yuan };

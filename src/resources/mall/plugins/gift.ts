@@ -131,7 +131,10 @@ export const giftPayment = mall<Submitted, PaymentTold & { gift_id?: number }>('
 type Gift = { gift_id: number | string };
 
 /** Gives up a gift of the caller's that nobody has paid for. 1: it was paid after all, and stays. */
-export const cancelGift = mall<Gift, { is_pay?: 0 | 1 } | null>('gift.cancel', { method: 'GET' });
+export const cancelGift = mall<Gift, { is_pay?: 0 | 1 } | null>('gift.cancel', {
+  method: 'GET',
+  changes: true,
+});
 
 /** Some pieces of a gift. Where what they are called and look like isn't said of them, it is of their goods. */
 export interface GiftLine {
@@ -232,7 +235,7 @@ export const sharedGift = mall<Shared, SharedGift>('gift.gift', { gone: '礼物�
 export const joinGift = mall<Shared, { id: number }>('gift.join');
 
 /** The caller has got it, or has won it. */
-const hasGot = ({ status, list: { type } }: SharedGift) =>
+export const hasGot = ({ status, list: { type } }: SharedGift) =>
   type === 'direct_open' ? status === 1 : Boolean(status);
 /** The same, as long as they have it. */
 export const holds = (gift: SharedGift) => hasGot(gift) && (gift.is_over ?? 0) < 2;
@@ -401,7 +404,10 @@ export const joinedGift = mall<Taken, TakenTold>('gift.join_detail', {
 });
 
 /** Lets somebody else have what the caller has got, by a link with this number; the one before leads nowhere. */
-export const turnGift = mall<{ id: number | string }, { turn_no: string }>('gift.turn', { method: 'GET' });
+export const turnGift = mall<{ id: number | string }, { turn_no: string }>('gift.turn', {
+  method: 'GET',
+  changes: true,
+});
 
 /** A claim: the form of an order, whose lines name the caller's record. Goods and pieces are those of the record. */
 export interface ClaimForm extends Omit<OrderForm, 'name' | 'mobile'> {

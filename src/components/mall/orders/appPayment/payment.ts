@@ -6,7 +6,7 @@ import { listen } from '@/core/events';
 import { keepAsking } from '@/core/keepAsking';
 import { withLogin } from '@/core/login';
 import { acting, pageInFront, stack } from '@/core/pages';
-import { ask, refusalText, Refused } from '@/core/request';
+import { ask, mayBeDone, refusalText, Refused } from '@/core/request';
 import { settled } from '@/core/start';
 import { phone } from '@/phone';
 import type { Provider } from '@/phone/payment';
@@ -29,8 +29,8 @@ const cancelled = { errMsg: '支付取消' };
 const replaced = { errMsg: LEFT };
 /** The person wants to put money on the balance first: whoever asked for the payment leads there. */
 export const toRecharge = { errMsg: LEFT };
-/** The provider has taken the money, and the mall hasn't heard of it yet. */
-export const unconfirmed = { errMsg: '支付结果确认中，请稍后查看订单' };
+/** The money may have gone, and the mall hasn't heard of it yet, or can't say. */
+export const unconfirmed = { errMsg: '支付结果确认中，请稍后查看订单', isUnsure: true };
 /** A lost answer is told once the mall has been asked what became of the payment. */
 export const quiet = { quiet: true };
 const isNothing = (amount?: number | string) => Number(amount) === 0;
@@ -79,7 +79,11 @@ export const step = (run: () => Promise<unknown>) =>
       // A mall that doesn't take this question leaves it to its orders to tell.
       (unsure) => {
         if (unsure === replaced) return;
-        fail(!refusal && unsure instanceof Refused ? unconfirmed : { ...data, errMsg: refusal });
+        const isUnsure = mayBeDone(error);
+        // Of a network that is down the person has been told.
+        const isTold = !(unsure instanceof Refused);
+        if (isUnsure && !isTold) return fail(unconfirmed);
+        fail({ ...data, isUnsure, errMsg: refusal || (isTold ? '' : '支付失败') });
       },
     );
   });
