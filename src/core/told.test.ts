@@ -68,7 +68,8 @@ test('a number that has to be there is 0 where none came, unless it is an id or 
 });
 
 test('what is handed back is written as it came, with what came empty', () => {
-  const [line] = (asTyped(afterSales, { list: [{ id: '7', downId: '0055' }] }) as { list: AfterSales[] }).list;
+  const [line] = (asTyped(afterSales, { list: [{ id: '7', downId: '0055' }] }) as { list: AfterSales[] })
+    .list;
   expect(line).toMatchObject({ id: 7, downId: 55, originalState: 0 });
   expect(asTold(line!)).toMatchObject({ id: '7', downId: '0055', originalState: 0 });
 });

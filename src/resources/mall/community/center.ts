@@ -49,7 +49,7 @@ const read = { method: 'GET' } as const;
 export const communitySetting = mall<void, CommunitySetting>('community.setting', read);
 export const communityIndex = mall<
   void,
-  { setting: CommunitySetting; middleman?: OwnMiddleman; application?: CaptainApplication | null }
+  { setting: CommunitySetting; middleman: OwnMiddleman; application?: CaptainApplication | null }
 >('community.index', read);
 
 export const captainList = mall<

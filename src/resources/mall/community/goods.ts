@@ -16,7 +16,7 @@ export interface Whose {
 /** What every page of a group tells beside its own. */
 export interface GroupTold {
   /** Missing, or without an `id`, where there is none. */
-  middleman?: Middleman;
+  middleman: Middleman;
   setting: {
     /** What the mall calls a captain: "团长" */
     middleman: string;

@@ -28,7 +28,7 @@ export const groupOrders = mall<GroupOrdersAsked, MallPage<MallOrder>>('communit
 
 /** The captain has it, and can give it to its buyer; where nothing tells how far its group is, the mall knows. */
 export const isToPickUp = ({ status, is_confirm, cancel_status, plugin_data }: MallOrder) =>
-  Boolean(status && !is_confirm && !cancel_status && (plugin_data?.community?.is_arrived ?? true));
+  Boolean(status && !is_confirm && !cancel_status && (plugin_data.community?.is_arrived ?? true));
 
 /** What somebody can pick up at the caller's point; only their whole number finds it. */
 export const ordersToPickUp = mall<

@@ -27,7 +27,7 @@ export interface ActivityPoster {
   config: { color: string[]; activity_poster_style: string[]; image_bg: string };
   /** The captain's face, and the code that leads into the group. */
   info: { avatar?: string; qrcode_url?: string };
-  middleman?: Pick<Middleman, 'name' | 'province' | 'city' | 'district' | 'location'>;
+  middleman: Pick<Middleman, 'name' | 'province' | 'city' | 'district' | 'location'>;
   activity: CommunityActivity & { goods_list: PosterGoods[] };
 }
 
@@ -150,12 +150,12 @@ function drawActivity<Shape>(
       y: foot + 38,
       colour: ink,
       words: [
-        { text: `${line(middleman?.name ?? '', 190, 34)} `, size: 34, bold: true },
+        { text: `${line(middleman.name, 190, 34)} `, size: 34, bold: true },
         { text: '团长', size: 28 },
       ],
     }),
     says('邀请你一起拼团', goods.x + 108, foot + 78, 26),
-    ...(middleman
+    ...(middleman.location
       ? [placeOf(middleman), ...inLines(`${middleman.location}提货`, within(390, 26))]
       : []
     ).flatMap((text, at) => (text ? [says(text, goods.x, foot + 140 + at * 38, 26, ink)] : [])),

@@ -116,7 +116,7 @@ export interface MallOrder extends Booked {
   /** The sale that it was ordered in; empty for ordinary goods. */
   sign: string;
   goods_type: GoodsType | 'scan_code_pay';
-  plugin_data?: SaleOfOrder;
+  plugin_data: SaleOfOrder;
   /** Offices may be told the second instead. */
   total_goods_original_price?: Yuan;
   total_goods_price?: Yuan;
@@ -193,7 +193,7 @@ export const textBefore = (order: Pick<MallOrder, 'sign' | 'is_pay'>) =>
   saleEntry(order.sign)?.orders?.waits?.(order) ?? '';
 
 /** What was paid for all of it, or is to be: "200积分+￥49.00" */
-export const totalText = ({ plugin_data: { exchange_count, price_name } = {}, total_pay_price }: MallOrder) =>
+export const totalText = ({ plugin_data: { exchange_count, price_name }, total_pay_price }: MallOrder) =>
   `${exchange_count ? `${exchange_count}${price_name}+` : ''}￥${total_pay_price}`;
 
 /** Who has sold it, where that is told. */

@@ -20,8 +20,8 @@ export interface TopicRecord {
   layout_type: 1 | 2 | 3;
   /** How high they are where they come in turn: 1, 2 and 3, from high to low; 0 leaves it to the app. */
   proportion: 0 | 1 | 2 | 3;
-  tag?: Pick<TopicTag, 'name'> & Partial<TopicTag>;
-  goods_list?: { id: number; name: string; cover_pic: string; price: string; original_price: string }[];
+  tag: Pick<TopicTag, 'name'> & Partial<TopicTag>;
+  goods_list: { id: number; name: string; cover_pic: string; price: string; original_price: string }[];
   read_number: number;
 }
 

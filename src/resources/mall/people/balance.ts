@@ -14,12 +14,12 @@ export interface BalanceSetting {
   /** 1: people may recharge a sum of their own. */
   type: number;
   /** The ground of its card, and the icon that opens the rules, where they aren't the usual ones. */
-  bj_pic_url?: Picture;
-  re_pic_url?: Picture;
+  bj_pic_url: Picture;
+  re_pic_url: Picture;
   /** What the button to recharge says. */
   re_name: string;
   /** An advert, which is a link. */
-  ad_pic_url?: Picture;
+  ad_pic_url: Picture;
   open_type: string;
   page_url: string;
   params?: string;

@@ -61,7 +61,7 @@ export interface WeeklyBuy {
 }
 
 export const weeklyOf = ({ sign, plugin_data }: Pick<MallOrder, 'sign' | 'plugin_data'>) =>
-  sign === 'weekly_buy' ? plugin_data?.extra?.weekly_buy : undefined;
+  sign === 'weekly_buy' ? plugin_data.extra?.weekly_buy : undefined;
 
 /** Nothing has come yet, or all of it is on its way. */
 export function isWhole({ plugin_data: { extra } = {} }: Pick<MallOrder, 'plugin_data'>) {

@@ -23,7 +23,7 @@ function freight(order: MallOrder) {
 /** How the price of an order comes about. Some sales tell only its total. */
 export function sumsOf(order: MallOrder): Sum[] {
   if (saleEntry(order.sign)?.orders?.onlyTotal) return [];
-  const { exchange_count, price_name, discount_list = [] } = order.plugin_data ?? {};
+  const { exchange_count, price_name, discount_list = [] } = order.plugin_data;
   const isExchanged = typeof exchange_count === 'number';
   const sums: (Sum | false)[] = [
     isExchanged && exchange_count > 0 && [`兑换${price_name}`, String(exchange_count)],
