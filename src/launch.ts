@@ -23,11 +23,17 @@ export function launch() {
   // What was put into the cart right before the app closed.
   if (getStorageSync('cartChanges'))
     import('@/components/mall/orders/cartChanges').then(({ sendChanges }) => sendChanges()).catch(() => {});
+  document.addEventListener('error', noteMissing, true);
   addEventListener('online', () => trigger('retry'));
   listen('retry', recover);
   document.addEventListener('visibilitychange', () =>
     console.debug(document.hidden ? 'App Hide' : 'App Show'),
   );
+}
+
+function noteMissing({ target }: Event) {
+  if (target instanceof HTMLImageElement)
+    import('./missingPictures').then(({ replaceMissing }) => replaceMissing(target)).catch(() => {});
 }
 
 function measure() {

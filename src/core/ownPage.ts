@@ -28,6 +28,8 @@ export interface Page {
   hooks: Record<Hook, Set<() => unknown>>;
   /** What the page has to share, once it has something. */
   shares?: () => Shared | undefined;
+  /** What it goes back with, unless it is told otherwise. */
+  brings?: unknown;
   /** What a page brought back that this one had opened before a reload: nobody waited for it any more. */
   late?: Pick<Page, 'route' | 'query'> & { value: unknown };
   /** Ways to close what lies open over the page, the last opened last. */

@@ -159,7 +159,7 @@ function leave(page: Page) {
   stack.pages.splice(stack.pages.indexOf(page), 1);
   secrets.delete(page.key);
   keptBelow.delete(page.key);
-  answer(page.key, undefined);
+  answer(page.key, page.brings);
 }
 
 function answer(key: string, value: unknown) {
@@ -287,6 +287,7 @@ export function back(count = 1, value?: unknown) {
     if (depth === 0) return void (await enter(`#/${HOME}`, {}, 'replace', 0));
     const target = Math.max(0, depth - count);
     const asked = stack.pages.find((page) => page.depth === target + 1 && !isTab(page));
+    value ??= asked?.brings;
     const isLate = asked && value !== undefined && !answers.has(asked.key);
     returning = stack.pages.find((page) => page.depth === target);
     if (asked) answer(asked.key, value);
@@ -349,7 +350,7 @@ function writeRecord(more: object) {
 export function restartPages(pages: Page[]) {
   for (const page of pages) {
     secrets.delete(page.key);
-    page.record = undefined;
+    page.record = page.brings = undefined;
     page.version++;
     answer(page.key, undefined);
   }

@@ -110,6 +110,6 @@ export async function loginByPassword(phone: string, pws: string, title = 'ç™»å½
   keepToken(account.uuid);
   // Whatever the mall says, the person is logged in: only its own calls wait for this.
   exchangeLogin().catch(() => {});
-  await completeLogin(account);
+  await completeLogin({ ...account, phone: account.phone || phone });
   showToast({ title, icon: 'success' });
 }

@@ -36,7 +36,7 @@ test('a resident certifies as owner on the map, then takes a second role and swi
 
   await page.getByRole('button', { name: /^小区/ }).click();
   await page.getByRole('button', { name: /滨江花园 距离/ }).click();
-  await finish(page);
+  await top(page).getByRole('button', { name: '返回', exact: true }).click();
   await expect(page.getByRole('button', { name: /^小区/ })).toContainText('滨江花园');
   // Whoever looks again finds it chosen, not the nearest.
   await page.getByRole('button', { name: /^小区/ }).click();

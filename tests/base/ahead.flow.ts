@@ -41,15 +41,16 @@ test('who does something else hears nothing of tabs that could not be fetched ah
   await expect(told).toBeVisible();
 });
 
-test('the tab that stands by has its pictures also where the network was away meanwhile', async ({
+test('a picture that does not come has something in its place, and is there once the network is back', async ({
   page,
 }) => {
-  const picture = page.locator('[data-route="pages/my/my"] img[src$="add.png"]');
-  const width = () => picture.evaluate((one: HTMLImageElement) => one.complete && one.naturalWidth);
+  const picture = page.locator('[data-route="pages/my/my"] .members img').last();
+  const shown = () =>
+    picture.evaluate((one: HTMLImageElement) => one.complete && one.naturalWidth > 0 && one.src);
   await page.route('**/add.png', (route) => route.abort());
   await page.goto('/#/pages/index/index');
-  await expect.poll(width).toBe(0);
+  await expect.poll(shown).toContain('data:image');
   await page.unroute('**/add.png');
   await page.evaluate(() => dispatchEvent(new Event('online')));
-  await expect.poll(width).toBeGreaterThan(0);
+  await expect.poll(shown).toContain('add.png');
 });

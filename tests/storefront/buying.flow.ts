@@ -178,6 +178,16 @@ test('the best coupon comes off a cart with two shops; a reload leaves the confi
   await button(page, '结算').click();
   const total = (apples + strawberries - 10).toFixed(2);
   await expect(top(page).getByText('-￥10.00')).toBeVisible();
+  // A tap anywhere on a ticket takes the coupon, or none.
+  await top(page)
+    .getByRole('button', { name: /^优惠券/ })
+    .click();
+  const ticket = coupons.getByRole('listitem').filter({ hasText: '满50元可用' });
+  for (const checked of [false, true]) {
+    await ticket.click({ position: { x: 30, y: 30 } });
+    await expect(ticket.getByRole('checkbox')).toBeChecked({ checked });
+  }
+  await coupons.getByRole('button', { name: '关闭' }).click();
   await top(page).getByRole('radio', { name: '支付宝' }).click();
   await page.reload();
   await expect(top(page).locator('.action-bar')).toContainText(total);

@@ -146,7 +146,7 @@ answer(cardCode, v.object({ cardId: id() }), ({ asked, user, root }) => {
   run('DELETE FROM mall_card_codes WHERE until < ?', now());
   const qr_code_id = insert('mall_card_codes', { id: newNumber(), held: held.id, until });
   const data = { cardId: held.at_counter, qr_code_id };
-  return { file_path: codeFor(root, { path: 'pages/card/clerk/clerk', data }, until) };
+  return { file_path: codeFor(root, { path: 'pages/card/clerk/clerk', data }, until), until };
 });
 
 /** What is said in place of a code where a clerk has found the card in the list. */

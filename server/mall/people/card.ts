@@ -50,7 +50,7 @@ export interface Held extends Pick<CardRow, 'name' | 'picture' | 'description' |
   /** Who has got it since, and its number there. */
   given_to: number | null;
   given_as: number | null;
-  status: MallCard['status'];
+  status: NonNullable<MallCard['status']>;
 }
 
 table(

@@ -237,6 +237,7 @@ answerAll(sharedGift, link, ({ asked: { gift_id, turn_no }, user, root }) => {
     is_over,
     refund_day: daysOf(gift),
     is_share: flag(turn_no ? turnedBy(turn_no, gift_id) && is_over !== 2 : !overBecause(gift)),
+    turn_no,
   };
 });
 

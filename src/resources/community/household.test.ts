@@ -1,10 +1,24 @@
 import { expect, test } from 'vitest';
-import { byUnit, relationOf, roomBehind, roomOf, type House, type Room } from './household';
+import {
+  byUnit,
+  peopleOf,
+  relationOf,
+  roomBehind,
+  roomOf,
+  type House,
+  type Member,
+  type Room,
+} from './household';
 
 test('units stand in the order in which a landlord looks for them', () => {
   const houses = ['10', '2', 'B', '01', '1', 'A', '2'].map((element, id) => ({ id, element }) as House);
   const groups = byUnit(houses).map(({ element, houses }) => `${element}:${houses.map(({ id }) => id)}`);
   expect(groups).toEqual(['1:4', '2:1,6', '10:0', 'B:2', '01:3', 'A:5']);
+});
+
+test('a household has the people who are somebody', () => {
+  const [owner, nobody] = [{ id: 1, name: '林晓梅', phone: '', headerimg: null }, { name: '' } as Member];
+  expect(peopleOf({ usersystemBeans: [nobody, owner, null] })).toEqual([owner]);
 });
 
 test('a house is the room with its number, and else the one behind the same door', () => {

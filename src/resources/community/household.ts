@@ -23,9 +23,9 @@ export interface Household {
   usersystemBeans?: (Member | null)[] | null;
 }
 
-/** Who belongs there; some servers leave places empty. */
+/** Who belongs there; some servers leave places empty, or put a record of nobody there. */
 export const peopleOf = ({ usersystemBeans }: Pick<Household, 'usersystemBeans'>) =>
-  (usersystemBeans ?? []).filter((one) => one !== null);
+  (usersystemBeans ?? []).filter((one): one is Member => Boolean(one?.id));
 
 /** A room of which somebody is the owner or landlord, or in which they live. */
 export interface Room {

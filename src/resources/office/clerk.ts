@@ -4,7 +4,7 @@ import type { MallPage } from '../mall/goods/goods';
 /** Somebody who stands at the counter of a store. */
 export interface Clerk {
   user_id: number;
-  nickname: string;
+  nickname?: string;
   avatar?: string;
 }
 

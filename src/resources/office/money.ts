@@ -48,11 +48,11 @@ export const shopCashes = shopCall<MonthAsked, { list: ShopCash[] }>('cash_log',
 export interface ShopIncome {
   /** The order's. */
   id: number;
-  order_no: string;
-  created_at: string;
+  order_no?: string;
+  created_at?: string;
   /** What is paid for it, in yuan, and what the shop gets of that. */
-  total_pay_price: string;
-  money: string;
+  total_pay_price?: string;
+  money?: string;
 }
 export const shopIncomes = shopCall<
   { is_transfer: 0 | 1; page: number; size?: number },

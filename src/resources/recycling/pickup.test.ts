@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { bandWeight, nextWindow, openDays, priceText, typedCents } from './pickup';
+import { bandWeight, nextWindow, openDays, priceText, recyclerFace, typedCents, type Pickup } from './pickup';
 
 test.each([
   ['5-10kg', '10'],
@@ -19,6 +19,11 @@ test.each([
 
 test('prices that are agreed at the door say so', () => {
   expect([0, '0', '0.00', '12'].map(priceText)).toEqual(['面议', '面议', '面议', '12.00']);
+});
+
+test('what a recycler gave back reads as cancelled among their own, whoever had it', () => {
+  const waiting = { orderStatus: '0' } as Pickup;
+  expect([true, false].map((fromPool) => recyclerFace(waiting, fromPool).text)).toEqual(['待接单', '已取消']);
 });
 
 test('only slots that lie ahead are offered, and days without any are left out', () => {

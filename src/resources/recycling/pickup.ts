@@ -93,7 +93,7 @@ export const residentFace = (pickup: Pickup) => faceOf(pickup.orderStatus);
 
 /** As a recycler reads it: on the recycler's own list, what was given back counts as cancelled. */
 export function recyclerFace(pickup: Pickup, fromPool: boolean) {
-  const givenBack = pickup.orderStatus === '0' && Boolean(pickup.deliveryId) && !fromPool;
+  const givenBack = pickup.orderStatus === '0' && !fromPool;
   return faceOf(givenBack ? '3' : pickup.orderStatus);
 }
 

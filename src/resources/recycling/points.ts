@@ -60,6 +60,8 @@ export const topOf = own<{ housingId: number; page: number; size: number }, TopP
 export const myRanking = own<void, number | '暂未排行'>('/rubbisnum/rankingNumber', {
   sends: 'form',
 });
+/** Whether that is a place, which some servers write as a text, too. */
+export const isPlace = (ranking?: number | string) => Number.isFinite(Number(ranking));
 
 /** The points that somebody has, if any; without an id, the caller's. */
 export const pointsTotal = own<{ userId?: number }, { integral?: number }>('/api/integral/vornIntegral', {

@@ -1,7 +1,7 @@
 import { mallAddress } from '@/core/mallAddress';
 import { parseRoute } from '@/core/routes';
 import { idFrom } from '@/resources/base/id';
-import type { GoodsDetail, MallGoods } from '@/resources/mall/goods/goods';
+import { picturesOf, type GoodsDetail, type MallGoods } from '@/resources/mall/goods/goods';
 import { priceContent } from '@/resources/mall/goods/price';
 import { postersIn } from '@/resources/mall/posters/poster';
 import { isUsual } from '@/resources/mall/sale';
@@ -38,7 +38,7 @@ export function sharingOf(
     posterConfig: mallAddress(config, asked),
     posterGenerate: mallAddress(designed, asked),
     goods: {
-      pics: goods.pic_url?.map(({ pic_url }) => pic_url).slice(0, 5) ?? [goods.cover_pic],
+      pics: picturesOf(goods).slice(0, 5),
       price: priceContent(goods),
     },
     material: goods.extra_quick_share?.url,

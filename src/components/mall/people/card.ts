@@ -1,7 +1,6 @@
 import type { Shared } from '@/core/ownPage';
 import { ask } from '@/core/request';
-import { clockText } from '@/resources/base/format';
-import { cardCode, CODE_LIVES, type MallCard } from '@/resources/mall/people/card';
+import { cardCode, type MallCard } from '@/resources/mall/people/card';
 import { store } from '@/store';
 
 /** What friends get: whoever opens it first can take the card. */
@@ -19,10 +18,10 @@ export interface CardCode {
   left: number;
   picture: string;
   /** "18:05" */
-  until: string;
+  until?: string;
 }
 
 export async function codeOf(cardId: number, left: number, quiet = false): Promise<CardCode> {
-  const { file_path: picture } = await ask(cardCode, { cardId }, { quiet });
-  return { cardId, left, picture, until: clockText(new Date(Date.now() + CODE_LIVES)) };
+  const { file_path: picture, until } = await ask(cardCode, { cardId }, { quiet });
+  return { cardId, left, picture, until: until?.slice(11, 16) };
 }

@@ -11,10 +11,10 @@ export interface AgentSetting extends CashSetting {
   /** 3 and 4: one applies with a tap. Any other: with name and phone. */
   apply_type: number | string;
   /** What one earns. */
-  profit_content: string;
-  agreement_title: string;
-  /** Rich text. */
-  agreement_content: string;
+  profit_content?: string;
+  agreement_title?: string;
+  /** Rich text. Without one there is nothing to agree to. */
+  agreement_content?: string;
   /** How a region grows. */
   level_up_content?: string;
   form: { members?: string; offer_text?: string; price_text?: string; rate_text?: string };
@@ -118,10 +118,10 @@ export const stockApply = mall<Applicant, string>('stock.apply', once);
 /** Captains rise with the number of distributors below them. */
 export interface CaptainLevel {
   id: number;
-  name: string;
-  condition: number;
+  name?: string;
+  condition?: number;
   /** In percent. */
-  rate: number;
+  rate?: number;
 }
 export const captainLevels = mall<void, { list: CaptainLevel[] }>('bonus.member', read);
 

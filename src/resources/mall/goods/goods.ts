@@ -163,6 +163,10 @@ export interface GoodsDetail extends GoodsToPick {
   goods_activity?: ActivitiesOfGoods;
 }
 
+/** Of some goods; without any of their own, the one that lists show. */
+export const picturesOf = ({ pic_url, cover_pic }: Pick<MallGoods, 'cover_pic'> & Partial<GoodsDetail>) =>
+  pic_url?.length ? pic_url.map(({ pic_url }) => pic_url) : [cover_pic];
+
 /* eslint-disable @typescript-eslint/no-empty-object-type */
 /** What sales say of some goods beside their own price; each adds its own record. */
 export interface SaidOfGoods {}

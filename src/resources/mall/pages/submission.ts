@@ -71,11 +71,11 @@ export const formResult = mall<
 /** What somebody has sent, in a list. */
 export interface SentForm {
   id: number;
-  form_list_name: string;
-  created_at: string;
+  form_list_name?: string;
+  created_at?: string;
   pay_price: string;
   /** The mall has answered. */
-  is_reply: 0 | 1;
+  is_reply?: 0 | 1;
 }
 export const sentForms = mall<{ page: number }, { list: SentForm[] }>('diy.form_list', { method: 'GET' });
 

@@ -10,7 +10,7 @@ export interface MallCard {
   /** Uses left. */
   surplus_number: number;
   /** 1: can be used. 2: used up. 3: over. */
-  status: 1 | 2 | 3;
+  status?: 1 | 2 | 3;
   /** What it is good for, and until when. */
   description?: string;
   end_time?: string;
@@ -27,10 +27,7 @@ export interface MallCard {
 
 /** The list's tabs; the first one has the `status` 1. */
 export const cardTabs = ['未使用', '已使用', '已过期'];
-
-/** "剩余5次" */
-export const usesText = ({ status, surplus_number }: Pick<MallCard, 'status' | 'surplus_number'>) =>
-  `${status === 3 ? '未核销' : '剩余'}${surplus_number}次`;
+export const isOver = (status?: number) => status === 3;
 
 export const cardList = mall<
   { status: number; page: number; size?: number },
@@ -47,8 +44,8 @@ export const cardDetail = mall<Card, { card: MallCard }>('card.detail', {
 /** How long a clerk's code is good. */
 export const CODE_LIVES = 5 * MINUTE;
 
-/** The picture of a code that a clerk scans. */
-export const cardCode = mall<Card, { file_path: string }>('card.qrcode', { method: 'GET' });
+/** The picture of a code that a clerk scans, and until when it is good. */
+export const cardCode = mall<Card, { file_path: string; until?: string }>('card.qrcode', { method: 'GET' });
 
 /** A card as whoever has got its link sees it. */
 export interface GivenCard extends MallCard {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { scopeText, thresholdText, validityText } from './coupon';
+import { limitText, scopeText, thresholdText, validityText } from './coupon';
 
 const named = (...names: string[]) => names.map((name, id) => ({ id, name }));
 const nothing = { cat: [], goods: [] };
@@ -10,6 +10,13 @@ test('a coupon says in words what holds for it', () => {
     '无门槛使用',
     '满99可用',
     '满8.5可用',
+  ]);
+
+  expect(['', '0', '0.00', '50.00'].map((discount_limit) => limitText({ discount_limit }))).toEqual([
+    '',
+    '',
+    '',
+    '优惠上限：¥50',
   ]);
 
   const times = { begin_time: '2026-12-24', end_time: '2027-01-03' };

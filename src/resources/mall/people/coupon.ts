@@ -75,6 +75,10 @@ export const thresholdText = ({ min_price }: Shown<'min_price'>) =>
 export const usableFrom = (min_price: string) =>
   Number(min_price) ? `满${Number(min_price)}元可用` : '满任意金额可用';
 
+/** The most that a discount takes off: "优惠上限：¥50". Where there is no limit, some answers tell 0. */
+export const limitText = ({ discount_limit }: Shown<'discount_limit'>) =>
+  Number(discount_limit) > 0 ? `优惠上限：¥${Number(discount_limit)}` : '';
+
 /** How long it is good. */
 export function validityText({
   expire_type,

@@ -85,7 +85,7 @@ const kinds: [RewardName, string, Telling][] = [
     '优惠券奖励',
     ({ coupons }) =>
       counted(coupons, '优惠券', (coupon) =>
-        isDiscount(coupon) ? `${coupon.discount}折` : `${Number(coupon.sub_price)}元`,
+        isDiscount(coupon) ? `${Number(coupon.discount)}折` : `${Number(coupon.sub_price)}元`,
       ),
   ],
   ['cards', '卡券奖励', ({ cards }) => counted(cards, '卡券')],

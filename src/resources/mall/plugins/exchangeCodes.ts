@@ -73,7 +73,7 @@ export function couponWorth(coupon: Kinds['coupon']['coupon_info']) {
   const { discount, discount_limit, sub_price, min_price } = coupon;
   const from = `满${threshold(min_price)}可用`;
   if (!isDiscount(coupon)) return `￥${Number(sub_price)} ${from}`;
-  return `${Number(discount)}折 ${from}${discount_limit ? ` 优惠上限￥${Number(discount_limit)}` : ''}`;
+  return `${Number(discount)}折 ${from}${Number(discount_limit) ? ` 优惠上限￥${Number(discount_limit)}` : ''}`;
 }
 
 /** A reward in words: what it is, what holds for it, and how many there are of it. */
@@ -102,7 +102,7 @@ export function rewardWords(reward: CodeReward): { name: string; note: string; p
     case 'balance':
       return { name: reward.name, note: '', pieces: `￥${reward.balance}` };
     case 'svip':
-      return { name: reward.name, note: '', pieces: `${reward.svip_info.discount}折` };
+      return { name: reward.name, note: '', pieces: `${Number(reward.svip_info.discount)}折` };
   }
 }
 
@@ -155,8 +155,8 @@ export const giftCards = mall<PageAsked & { keyword?: string }, MallPage<MallGoo
 });
 
 /** A card on sale, with what it holds. */
-export interface GiftCardGoods extends GoodsDetail, Pick<CodeContents, 'mode'> {
-  rewards: CodeReward[];
+export interface GiftCardGoods extends GoodsDetail, Partial<Pick<CodeContents, 'mode'>> {
+  rewards?: CodeReward[];
 }
 export const giftCardGoods = mall<{ id: number | string }, { goods: GiftCardGoods }>('exchange.detail', {
   gone: { goods: '礼品卡不存在' },

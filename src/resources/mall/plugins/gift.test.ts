@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import {
+  asLinked,
   nameOf,
   openingText,
   optionsOf,
@@ -35,6 +36,14 @@ test.each<[Partial<GiftChoice>, Partial<SharedGift>, string, string[]]>([
 ])('%j with %j, opened by %s', (list, more, entry, [big, small, status]) =>
   expect(receivedTexts(told(list, more), entry)).toEqual({ big, small, status }),
 );
+
+test('what is sent on can be taken although the gift is gone, unless it is gone itself', () => {
+  const gone = told({}, { is_over: 1, is_join: 1 });
+  expect(asLinked(gone)).toEqual(gone);
+  expect(asLinked(gone, 'a1')).toMatchObject({ is_over: undefined, is_join: undefined });
+  const itself = { ...gone, turn_no: 'a1' };
+  expect(asLinked(itself, 'a1')).toEqual(itself);
+});
 
 const attr_list = [
   { attr_group_name: '颜色', attr_name: '粉白' },

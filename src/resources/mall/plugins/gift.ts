@@ -218,7 +218,13 @@ export interface SharedGift {
   is_over?: 0 | 1 | 2 | 3;
   /** 1: others can still take part, by the same link. */
   is_share?: 0 | 1;
+  /** All this holds for what is sent on, as it was asked; else for the whole gift. */
+  turn_no?: string;
 }
+
+/** Where nothing is known of what is sent on, that the gift is taken doesn't mean that this is. */
+export const asLinked = (gift: SharedGift, turn_no?: string): SharedGift =>
+  turn_no && !gift.turn_no ? { ...gift, is_over: undefined, is_join: undefined } : gift;
 
 /** Nothing is left to be drawn. */
 export const isOpen = ({ open_status, is_over, list: { type } }: SharedGift) =>

@@ -24,7 +24,7 @@ export interface DrawSetting {
   cs_prompt_pic: string;
   contact?: ServiceContact;
   /** Rich text. */
-  rule: string;
+  rule?: string;
 }
 export const drawSetting = mall<void, { setting: DrawSetting }>('lottery.setting', { method: 'GET' });
 
@@ -172,7 +172,7 @@ export const participants = mall<{ lottery_id: number; page: number }, Participa
 
 export interface LuckyCode {
   id: number;
-  code: string;
+  code?: string;
   user: Participant;
 }
 
