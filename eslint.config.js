@@ -27,6 +27,33 @@ const noSpreadLiteral = [
   },
 ];
 
+/** Servers write the same sum as 5, "5.00" or not at all: what follows a "¥" is written by one of these. */
+const writesMoney = ['moneyText', 'centsText', 'sentText', 'short', 'shortAmount', 'Number'];
+const money = {
+  create(context) {
+    const { sourceCode } = context;
+    const isWritten = ({ type, callee, consequent, alternate }) =>
+      type === 'ConditionalExpression'
+        ? isWritten(consequent) && isWritten(alternate)
+        : writesMoney.includes(callee?.name);
+    const check = (said) => {
+      // Between the two there may be tags.
+      const before = sourceCode.text.slice(0, said.range[0]).slice(-200);
+      if (/[¥￥](<[^>]*>|[\s>{$])*$/.test(before) && !isWritten(said))
+        context.report({
+          node: said,
+          message: 'Write money with moneyText or yuanText, and whole figures with short.',
+        });
+    };
+    const inText = { TemplateLiteral: ({ expressions }) => expressions.forEach(check) };
+    const inView = {
+      ...inText,
+      'VElement > VExpressionContainer': ({ expression }) => expression && check(expression),
+    };
+    return sourceCode.parserServices.defineTemplateBodyVisitor?.(inView, inText) ?? inText;
+  },
+};
+
 /** The rooms of the app: each imports only those before it. */
 const rooms = {
   resources:
@@ -159,7 +186,7 @@ export default ts.config(
   ...ts.configs.recommended,
   ...vue.configs['flat/recommended'],
   {
-    plugins: { 'import-x': importX },
+    plugins: { 'import-x': importX, own: { rules: { money } } },
     languageOptions: {
       globals: { ...globals.browser, ...globals.node },
       parserOptions: { parser: ts.parser },
@@ -180,6 +207,7 @@ export default ts.config(
       'vue/prop-name-casing': 'off',
       'no-restricted-syntax': noSpreadLiteral,
       'vue/no-restricted-syntax': noSpreadLiteral,
+      'own/money': 'error',
       'import-x/no-cycle': 'error',
       'import-x/first': 'error',
       'import-x/no-duplicates': 'error',

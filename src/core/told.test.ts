@@ -51,6 +51,12 @@ test.each(['', {}, null])('a list without entries can be %j', (none) =>
   }),
 );
 
+test('times that count seconds become texts, also those that are none', () => {
+  const told = { created_at: new Date(2026, 0, 2, 3, 4, 5).getTime() / 1000, remark: '1766000000' };
+  const { list } = asTyped(orderList, { list: [told] }) as { list: object[] };
+  expect(list[0]).toMatchObject({ created_at: '2026-01-02 03:04:05', remark: '1766000000' });
+});
+
 test('a text that has to be there is empty where none came, and no other is', () => {
   const [order] = (asTyped(orderList, { list: [{ id: 1, detail: [{ id: 2 }] }] }) as { list: object[] }).list;
   expect(order).toMatchObject({ remark: '', detail: [{ id: 2 }] });

@@ -1,14 +1,15 @@
 import { keepWritten } from './asTold';
 import { toldAs, type Call } from '@/resources/base/call';
+import { toldTime } from '@/resources/base/format';
 import atStart from '@/resources/toldAtStart.json';
 
 /**
- * Servers write the same answer in many ways: codes and numbers as texts, prices as numbers, null or an empty list where
- * nothing is, or nothing at all where something is 0 or empty. Here it becomes what the types of the records say.
- * told.json has their fields, written by told.test.ts: "0" names the numbers, "1" what is yes or no, "2" what stays as it
- * came, "3" the texts, and "4" what is a number or a text. "+" are the records that this one has all of, "*" stands for
- * all other fields, and what can be missing has a "?". "=" is the field that tells records of several kinds apart.
- * What isn't named stays as it came. What the home tab needs of it is toldAtStart.json, which comes with the app's start.
+ * Servers write the same answer in many ways: codes and numbers as texts, prices as numbers, times by counting seconds,
+ * null or an empty list where nothing is, or nothing at all where something is 0 or empty. Here it becomes what the types
+ * of the records say. told.json has their fields, written by told.test.ts: "0" names the numbers, "1" what is yes or no,
+ * "2" what stays as it came, "3" the texts, and "4" what is a number or a text. "+" are the records that this one has all
+ * of, "*" stands for all other fields, and what can be missing has a "?". "=" is the field that tells records of several
+ * kinds apart. What isn't named stays as it came. What the home tab needs of it is toldAtStart.json, which comes with the app's start.
  */
 type Shape = 0 | 1 | 2 | 3 | 4 | string | [Shape?] | Fields;
 interface Fields {
@@ -91,6 +92,13 @@ const isByPlace = (told: unknown): told is object =>
   !Array.isArray(told) &&
   Object.keys(told!).every((key) => /^\d+$/.test(key));
 
+/** Texts that say when. */
+const isTime = (name: string) => /(_at|[tT]ime)$/.test(name);
+function readField(name: string, shape: Shape, told: unknown) {
+  const value = read(shape, told);
+  return shape === TEXT && isTime(name) && typeof value === 'string' ? toldTime(value) : value;
+}
+
 function readRecord(shape: Fields, told: object) {
   const { '=': field = '' } = shape;
   const kind = field && shape[`=${(told as Record<string, unknown>)[field as string]}`];
@@ -99,7 +107,7 @@ function readRecord(shape: Fields, told: object) {
   const others = fields.get('*')?.shape ?? AS_IT_CAME;
   const record = Object.fromEntries(
     Object.entries(told)
-      .map(([name, value]) => [name, read(fields.get(name)?.shape ?? others, value)])
+      .map(([name, value]) => [name, readField(name, fields.get(name)?.shape ?? others, value)])
       .filter(([, value]) => value !== undefined),
   );
   for (const [name, { shape, canMiss }] of fields)

@@ -1,6 +1,7 @@
 import { nativePlugin } from './native';
 import { showActionSheet } from '@/core/dialogs';
 import { localUrl } from '@/core/settings';
+import { moneyText } from '@/resources/base/format';
 
 export type Provider = 'alipay' | 'wxpay';
 
@@ -37,7 +38,7 @@ export async function requestPayment(provider: Provider, orderInfo: string | obj
   const { payee, amount } = await askProvider(`bill?no=${no}`);
   await new Promise<void>((resolve, reject) =>
     showActionSheet({
-      title: `${names[provider]}：向${payee}支付 ¥${amount}`,
+      title: `${names[provider]}：向${payee}支付 ¥${moneyText(amount)}`,
       itemList: ['确认付款', '模拟付款失败'],
       success: ({ tapIndex }) => (tapIndex === 0 ? resolve() : reject(new Error('付款失败'))),
       fail: () => reject(new Error('已取消付款')),

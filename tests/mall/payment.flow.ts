@@ -95,6 +95,13 @@ test('cash on delivery, and an order that costs nothing', async ({ page }) => {
   await page.getByRole('button', { name: '提交订单' }).dblclick();
   expect(await cash.outcome).toBe('支付成功');
   expect(sent.filter(Boolean)).toEqual(['pay_data', 'pay_buy_huodao']);
+  // Some malls leave out what is 0.
+  await page.route(/payment(%2F|\/)(get_payments|pay_data)/, async (route) => {
+    const response = await route.fetch();
+    const json = await response.json();
+    const { amount: _amount, order_amount: _order, ...data } = json.data;
+    await route.fulfill({ response, json: { ...json, data } });
+  });
   const free = await pay(page, 'free');
   expect(await free.outcome).toBe('支付成功');
   expect(await free.isPaid()).toBe(true);

@@ -1,5 +1,17 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { agoText, amountOf, dayName, renderTime, timeAgo, timeChange, toldTime, untilText } from './format';
+import {
+  agoText,
+  amountOf,
+  dayName,
+  minuteText,
+  moneyText,
+  renderTime,
+  timeAgo,
+  timeChange,
+  timeOf,
+  toldTime,
+  untilText,
+} from './format';
 
 beforeEach(() => void vi.useFakeTimers({ now: new Date(2026, 11, 24, 12, 0, 0) }));
 afterEach(() => void vi.useRealTimers());
@@ -29,11 +41,35 @@ test('times of the server are shown as local text', () => {
   expect(timeChange(new Date(2026, 0, 2, 3, 4, 5))).toBe('2026-01-02 03:04:05');
 });
 
+const moment = new Date(2026, 0, 2, 3, 4, 5);
 test.each([
-  new Date(2026, 0, 2, 3, 4, 5).getTime(),
+  moment.getTime(),
+  moment.getTime() / 1000,
+  String(moment.getTime()),
+  String(moment.getTime() / 1000),
   '2026-01-02 03:04:05',
-  new Date(2026, 0, 2, 3, 4, 5).toISOString(),
-])('a moment told as %s is one text', (told) => expect(toldTime(told)).toBe('2026-01-02 03:04:05'));
+  '2026-01-02T03:04:05.000',
+  moment.toISOString(),
+])('a moment told as %s is one text, and one time', (told) => {
+  expect(toldTime(told)).toBe('2026-01-02 03:04:05');
+  expect(minuteText(String(told))).toBe('2026-01-02 03:04');
+  expect(timeOf(told)).toBe(moment.getTime());
+});
+
+test.each(['0000-00-00 00:00:00', '', '0'])('"%s" is no time', (none) => {
+  expect([toldTime(none), minuteText(none), timeOf(none)]).toEqual(['', '', NaN]);
+  expect([renderTime(none), timeAgo(none)]).toEqual([undefined, undefined]);
+});
+
+test.each([
+  [11, '11.00'],
+  ['12.5', '12.50'],
+  ['', '0.00'],
+  [undefined, '0.00'],
+  ['1.20w', '1.20w'],
+  ['5.00-8.00', '5.00-8.00'],
+  ['面议', '面议'],
+])('%s yuan are written %s', (yuan, text) => expect(moneyText(yuan)).toBe(text));
 
 test('a day is called as briefly as it stays clear', () => {
   const names = ['2026-10-10', '2026-10-01', '2026-03-02', '2026-03-20', '2025-10-10'].map((day) =>

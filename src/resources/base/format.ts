@@ -5,15 +5,25 @@ import { HOUR, MINUTE } from './time';
 const two = (value: number) => String(value).padStart(2, '0');
 const HOURS_8 = 8 * HOUR;
 
+/** Some servers count seconds or milliseconds, or write the zone: that is the same moment on every clock. */
+function momentOf(told: string | number) {
+  const text = String(told);
+  if (/^\d{9,}$/.test(text)) return Number(text) * (Number(text) < 1e11 ? 1000 : 1);
+  return /^\d{4}-.*T.*(Z|[+-]\d\d:?\d\d)$/.test(text) ? Date.parse(text) : undefined;
+}
+
 /** The own server writes its times eight hours behind the clock on the wall. */
-function parseTime(text: string, shift = HOURS_8) {
+function parseTime(told: string | number, shift = HOURS_8) {
+  const moment = momentOf(told);
+  if (moment !== undefined) return new Date(moment);
+  const text = toldTime(told);
   const [year, month, day] = text.slice(0, 10).split('-').map(Number);
   const [hours, minutes, seconds] = [text.slice(11, 13), text.slice(14, 16), text.slice(17, 19)].map(Number);
   return new Date(new Date(year!, month! - 1, day, hours, minutes, seconds).getTime() + shift);
 }
 
 /** The moment that a text of our own time names: "2026-12-24 08:05:00" */
-export const timeOf = (text: string) => parseTime(text, 0).getTime();
+export const timeOf = (text: string | number) => parseTime(text, 0).getTime();
 
 /** "2026-12-24" */
 export const dateText = (time: Date) =>
@@ -36,7 +46,7 @@ export const monthText = (time: Date) => dateText(time).slice(0, 7);
 export const clockText = (time: Date) => time.toTimeString().slice(0, 5);
 
 /** A record's time without its seconds: "2026-12-24 08:05" */
-export const minuteText = (text: string) => text.slice(0, 16);
+export const minuteText = (text: string) => toldTime(text).slice(0, 16);
 
 /** "2026-12-24 08:05:00" */
 export function timeChange(value: Date | string | number) {
@@ -44,20 +54,25 @@ export function timeChange(value: Date | string | number) {
   return `${dateText(time)} ${[time.getHours(), time.getMinutes(), time.getSeconds()].map(two).join(':')}`;
 }
 
-/** A moment that some servers tell by a number, or with its zone, and others as we write it. */
-export const toldTime = (told: string | number) =>
-  timeChange(typeof told === 'string' ? told.replace(' ', 'T') : told);
+/** A time as we write it, however a server does: "2026-12-24 08:05:00". "0000-00-00 00:00:00" and 0 are none. */
+export function toldTime(told: string | number) {
+  const moment = momentOf(told);
+  if (moment !== undefined) return timeChange(moment);
+  return String(told)
+    .replace(/^(0000-.*|0)$/, '')
+    .replace(/^([\d-]{10})T([\d:]+).*/, '$1 $2');
+}
 
 /** A server's time as a local one: "2026-12-24 8:5:00" */
-export function renderTime(text?: string | null) {
-  if (!text) return;
+export function renderTime(text?: string | number | null) {
+  if (!text || !toldTime(text)) return;
   const time = parseTime(text);
   return `${dateText(time)} ${time.getHours()}:${time.getMinutes()}:${two(time.getSeconds())}`;
 }
 
 /** "刚刚", " 5分钟前", " 2天前", then the date. With `exact` 1 the text is local time already. */
-export function timeAgo(text?: string | null, exact?: string | number) {
-  if (!text) return;
+export function timeAgo(text?: string | number | null, exact?: string | number) {
+  if (!text || !toldTime(text)) return;
   const time = parseTime(text, String(exact) === '1' ? 0 : HOURS_8);
   const passed = Date.now() - time.getTime();
   // The phone's clock may be a little behind.
@@ -103,8 +118,12 @@ export function untilText(milliseconds: number) {
   return `${days ? `${days}天` : ''}${Number(parts[0])}:${parts[1]}:${parts[2]}`;
 }
 
-/** Yuan with their cents: "13.50" */
-export const moneyText = (yuan: number | string) => Number(yuan).toFixed(2);
+/** Yuan with their cents: "13.50", and "0.00" for nothing. What is no number stays as it is: "1.20w", "5.00-8.00", "面议". */
+export const moneyText = (yuan?: number | string | null) =>
+  Number.isNaN(Number(yuan ?? 0)) ? String(yuan) : Number(yuan ?? 0).toFixed(2);
+
+/** Orders and neighbours' activities show their sums as they were sent; nothing is "0.00". */
+export const sentText = (yuan?: number | string | null) => String(yuan || '0.00');
 
 /** The same for an amount in cents. */
 export const centsText = (cents: number) => moneyText(cents / 100);

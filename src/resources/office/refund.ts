@@ -1,6 +1,7 @@
 import { officeCall } from './call';
 import type { MallOrder, OrderLine, Parcel } from '../mall/orders/order';
 import type { RefundRecord, RefundType } from '../mall/orders/refund';
+import { moneyText } from '../base/format';
 
 /** Money travels as text with two decimals, in yuan. */
 type Yuan = string;
@@ -66,7 +67,7 @@ export function refundFault(price: Yuan, asked: Yuan, most?: Yuan) {
   if (!/^\d+(\.\d{1,2})?$/.test(price)) return '请填写退款金额，最多两位小数';
   // A buyer can't ask again, and would read that they have been paid.
   if (Number(asked) && !Number(price)) return '退款金额不能为0元。不退款请取消售后，并说明原因';
-  return most !== undefined && Number(price) > Number(most) && `最多可退款${most}元`;
+  return most !== undefined && Number(price) > Number(most) && `最多可退款${moneyText(most)}元`;
 }
 
 /** Whoever refuses a request, or ends it, says why. */

@@ -1,7 +1,7 @@
 import type { FormEntry } from '@/resources/mall/pages/form';
 import { times } from '@/resources/mall/pages/formPrice';
 import type { FormSubmission } from '@/resources/mall/pages/submission';
-import { centsText } from '@/resources/base/format';
+import { centsText, moneyText } from '@/resources/base/format';
 
 /** The entries that show; that of the button tells what was paid. */
 export const sentEntries = ({ form_data, pay_price, is_paid = 1 }: FormSubmission): FormEntry[] =>
@@ -16,7 +16,7 @@ export const sentEntries = ({ form_data, pay_price, is_paid = 1 }: FormSubmissio
     if (!Number(is_pay)) return [];
     const bought = title && `${title}${num > 1 ? `×${num}` : ''}`;
     const value = is_paid
-      ? `${bought ? `感谢您购买${bought}\n` : ''}已成功支付${pay_price}元`
+      ? `${bought ? `感谢您购买${bought}\n` : ''}已成功支付${moneyText(pay_price)}元`
       : `${bought ?? ''} 待付款`;
     return { key: 'text', label: '支付信息', value };
   });

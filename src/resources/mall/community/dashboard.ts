@@ -2,6 +2,7 @@ import { endText, type CommunityActivity } from './activity';
 import { mall } from '../../base/call';
 import type { Tone } from '../../base/status';
 import type { MallPage } from '../goods/goods';
+import { moneyText } from '../../base/format';
 
 /** How a captain's group stands, and its colours. */
 export const activityStates = {
@@ -46,9 +47,9 @@ export interface CaptainGoods {
 
 /** "¥2.10", or "¥2.10-3.50" where kinds cost more or less. */
 export function profitText({ profit_price }: Pick<CaptainGoods, 'profit_price'>) {
-  if (typeof profit_price === 'string') return `¥${profit_price}`;
+  if (typeof profit_price === 'string') return `¥${moneyText(profit_price)}`;
   const { min_price, max_price } = profit_price;
-  return `¥${min_price}-${max_price}`;
+  return `¥${moneyText(min_price)}-${moneyText(max_price)}`;
 }
 
 /** What a group has come to. */
@@ -83,7 +84,7 @@ export const chainText = (
     `【${activity.title}】${endText(activity)}`,
     ...goods
       .filter((one) => one.switch && one.goods_stock)
-      .map(({ name, min_price }) => `· ${name} ¥${min_price}`),
+      .map(({ name, min_price }) => `· ${name} ¥${moneyText(min_price)}`),
     ...(buyers.length ? ['', '已参团：'] : []),
     ...buyers.map(
       ({ name, goods }, at) =>

@@ -1,5 +1,6 @@
 import { mall } from '../../base/call';
 import type { EarnedAs } from './earning';
+import { moneyText } from '../../base/format';
 
 /** The ways to be paid: by itself, by hand to one of three accounts, or to the balance at the mall. */
 export type PayWay = 'auto' | 'wechat' | 'alipay' | 'bank' | 'balance';
@@ -84,8 +85,8 @@ export function amountFault(asked: string, free: string, limits: Limits) {
   if (!asked) return '请输入提现金额';
   if (!/^\d+(\.\d{0,2})?$/.test(asked) || !Number(asked)) return '提现金额应大于0，最多两位小数';
   const left = leftToday(limits);
-  if (Number(left) < Number(free) && Number(asked) > Number(left)) return `今日还可提现${left}元`;
-  if (Number(asked) > Number(free)) return `最多可提现${free}元`;
+  if (Number(left) < Number(free) && Number(asked) > Number(left)) return `今日还可提现${moneyText(left)}元`;
+  if (Number(asked) > Number(free)) return `最多可提现${moneyText(free)}元`;
 }
 
 /** What is missing to know whom to pay. */

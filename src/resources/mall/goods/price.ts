@@ -6,9 +6,9 @@ import { saleEntry, type Marked } from '../sale';
 /** "5" for "5.00": points, deposits and rates need no cents. */
 export const short = (yuan: string | number) => String(Number(yuan));
 
-/** "¥25.90", however a record writes the price of some goods; "1.20w" stays as it is. */
-export const yuanText = (price: string | number = 0) =>
-  `¥${Number.isNaN(Number(price)) ? price : moneyText(price)}`;
+/** "¥25.90", however a record writes a price; what is said instead of one stands alone. */
+export const yuanText = (price?: string | number | null) =>
+  /^\p{L}/u.test(moneyText(price)) ? moneyText(price) : `¥${moneyText(price)}`;
 
 type Asked = Pick<MallGoods, 'price' | 'is_negotiable' | 'sign'> & Marked;
 
@@ -26,7 +26,7 @@ export function priceContent(goods: Asked, negotiable = '价格面议') {
 
 /** What all of something costs that may ask for the mall's points, and for money on top: "800积分+9.90元". */
 export const sumText = (price: string, integral = 0) =>
-  integral ? `${integral}积分${Number(price) > 0 ? `+${price}元` : ''}` : `¥${price}`;
+  integral ? `${integral}积分${Number(price) > 0 ? `+${moneyText(price)}元` : ''}` : yuanText(price);
 
 /** "¥25.00", or "¥25.00-39.00" where the kinds cost more or less. */
 export const rangeText = (least: string, most: string) =>
@@ -37,8 +37,8 @@ export function askedFor(goods: GoodsToPick, attr?: GoodsAttr) {
   // A currency of its own comes with the price of the kind, or of the cheapest one.
   const { price, priceFrom } = saleEntry(goods.sign) ?? {};
   if (price?.({ ...goods, ...attr })) return priceContent({ ...goods, ...attr });
-  if (attr) return `¥${priceOf(goods, attr)}`;
+  if (attr) return yuanText(priceOf(goods, attr));
   const [least, most] = limitsOf(goods, isMemberPrice(goods));
-  if (priceFrom) return `¥${withCard(goods, least)}${priceFrom}`;
+  if (priceFrom) return `${yuanText(withCard(goods, least))}${priceFrom}`;
   return rangeText(withCard(goods, least), withCard(goods, most));
 }

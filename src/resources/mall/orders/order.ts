@@ -6,6 +6,7 @@ import { kindOf, type GoodsType, type MallPage } from '../goods/goods';
 import type { CallOff, RefundRecord } from './refund';
 import { saleEntry } from '../sale';
 import type { StoreRecord } from '../goods/store';
+import { sentText } from '../../base/format';
 
 /** Money travels as text with two decimals, in yuan. */
 type Yuan = string;
@@ -194,7 +195,7 @@ export const textBefore = (order: Pick<MallOrder, 'sign' | 'is_pay'>) =>
 
 /** What was paid for all of it, or is to be: "200积分+￥49.00" */
 export const totalText = ({ plugin_data: { exchange_count, price_name }, total_pay_price }: MallOrder) =>
-  `${exchange_count ? `${exchange_count}${price_name}+` : ''}￥${total_pay_price}`;
+  `${exchange_count ? `${exchange_count}${price_name}+` : ''}￥${sentText(total_pay_price)}`;
 
 /** Who has sold it, where that is told. */
 export const sellerOf = ({ platform }: Partial<Pick<MallOrder, 'platform'>>) =>
@@ -317,9 +318,11 @@ export function goodsShown({ goods_info, goods, ...line }: ToldLine, day?: strin
     picture: goods_attr?.pic_url || info.pic_url || goods_attr?.cover_pic || cover_pic || '',
     options: kindOf({ attr_list: info.attr_list ?? line.attr_list }),
     pieces: num ? `×${num}` : '',
-    price: custom_currency.length ? [...custom_currency, ...inMoney].join('+') : price && `¥${price}`,
+    price: custom_currency.length
+      ? [...custom_currency, ...inMoney].join('+')
+      : price && `¥${sentText(price)}`,
     // Not all servers tell what one of several pieces cost.
-    sum: price || !line.total_price ? undefined : `¥${line.total_price}`,
+    sum: price || !line.total_price ? undefined : `¥${sentText(line.total_price)}`,
     day: bookedText(goods_attr?.select_date) || bookedText(line.select_date) || day,
   };
 }

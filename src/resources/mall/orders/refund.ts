@@ -2,6 +2,7 @@ import { mall } from '../../base/call';
 import { phoneReg } from '../../base/checks';
 import type { Tone } from '../../base/status';
 import type { MallOrder, OrderLine, ToldLine } from './order';
+import { moneyText } from '../../base/format';
 
 type Yuan = string;
 
@@ -95,7 +96,7 @@ export function refundTone({
 /** Why somebody can't ask for so much of `most`. Where only points were paid, there is no money to ask for. */
 export function amountFault(asked: Yuan, most: Yuan) {
   if (!/^\d+(\.\d{1,2})?$/.test(asked) || (Number(most) && !Number(asked))) return '请填写退款金额';
-  return Number(asked) > Number(most) && `最多可退款${most}元`;
+  return Number(asked) > Number(most) && `最多可退款${moneyText(most)}元`;
 }
 
 /** What is wrong with the number for questions, which nobody has to give. */

@@ -69,7 +69,7 @@ export function times(price: Price, factor: number) {
 }
 
 /** "￥12.5"; nothing to pay is free. */
-export const amountText = (cents: number) => (cents ? `￥${cents / 100}` : '免费');
+export const amountText = (cents: number) => (cents ? `￥${Number(cents / 100)}` : '免费');
 
 export const MOST = 9_999_999;
 

@@ -1,5 +1,5 @@
 import { mall } from '../../base/call';
-import { centsOf } from '../../base/format';
+import { centsOf, moneyText } from '../../base/format';
 import {
   allPieces,
   limitsOf,
@@ -161,7 +161,7 @@ export function costOfBundle(taken: Taken[], num: number) {
 
 /** What a bundle saves, in words; empty where that is nothing. */
 export const savedText = ({ type, max_discount }: Pick<Composition, 'type' | 'max_discount'>) =>
-  Number(max_discount) ? `${type === 1 ? '已省' : '最高省'} ¥${max_discount}` : '';
+  Number(max_discount) ? `${type === 1 ? '已省' : '最高省'} ¥${moneyText(max_discount)}` : '';
 
 export const compositionType = ({ type }: Pick<Composition, 'type'>) =>
   type === 1 ? '固定套餐' : '搭配套餐';

@@ -100,7 +100,7 @@ export function rewardWords(reward: CodeReward): { name: string; note: string; p
     case 'integral':
       return { name: reward.name, note: '', pieces: String(reward.integral_num) };
     case 'balance':
-      return { name: reward.name, note: '', pieces: `￥${reward.balance}` };
+      return { name: reward.name, note: '', pieces: `￥${Number(reward.balance)}` };
     case 'svip':
       return { name: reward.name, note: '', pieces: `${Number(reward.svip_info.discount)}折` };
   }

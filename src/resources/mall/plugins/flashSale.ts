@@ -1,5 +1,5 @@
 import { mall } from '../../base/call';
-import { timeOf } from '../../base/format';
+import { moneyText, timeOf } from '../../base/format';
 import type { GoodsDetail, MallGoods, MallPage } from '../goods/goods';
 import type { SaleEntry, SaleMarks } from '../sale';
 
@@ -56,7 +56,7 @@ export const discountText = ({
   discount_type,
   min_discount,
 }: Partial<Pick<SaleMarks, 'discount_type' | 'min_discount'>>) =>
-  min_discount ? (discount_type === 1 ? `${Number(min_discount)}折` : `减${min_discount}元`) : '';
+  min_discount ? (discount_type === 1 ? `${Number(min_discount)}折` : `减${moneyText(min_discount)}元`) : '';
 
 export type Discount = Pick<SaleMarks, 'discount_type' | 'min_discount'>;
 

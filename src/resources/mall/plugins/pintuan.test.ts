@@ -3,6 +3,7 @@ import { secondsOf } from './pintuan';
 import { timeChange } from '../../base/format';
 import { HOUR } from '../../base/time';
 
-test.each([3600, '3600', timeChange(Date.now() + HOUR)])('a group that is open for %s has an hour', (told) =>
-  expect(Math.abs(secondsOf(told) - 3600)).toBeLessThan(60),
+test.each([3600, '3600', timeChange(Date.now() + HOUR), String(Date.now() + HOUR)])(
+  'a group that is open for %s has an hour',
+  (told) => expect(Math.abs(secondsOf(told) - 3600)).toBeLessThan(60),
 );

@@ -45,7 +45,7 @@ export const pintuan: SaleEntry = {
 /** The seconds for which something is open; some servers tell when that is over. */
 type Surplus = number | string;
 export const secondsOf = (surplus: Surplus) =>
-  /^\d+-/.test(String(surplus)) ? (timeOf(String(surplus)) - Date.now()) / 1000 : Number(surplus);
+  /^\d+-|^\d{9,}$/.test(String(surplus)) ? (timeOf(surplus) - Date.now()) / 1000 : Number(surplus);
 
 /** 1: it lacks people. 2: it is full. Above that its time was over before. */
 export type GroupStatus = 1 | 2 | 3 | 4;

@@ -20,6 +20,7 @@ import {
   type PaymentMethod,
   type ProviderOrder,
 } from '@/resources/base/payment';
+import { sentText } from '@/resources/base/format';
 import { orderDetail } from '@/resources/mall/orders/order';
 import { store } from '@/store';
 
@@ -33,7 +34,7 @@ export const toRecharge = { errMsg: LEFT };
 export const unconfirmed = { errMsg: '支付结果确认中，请稍后查看订单', isUnsure: true };
 /** A lost answer is told once the mall has been asked what became of the payment. */
 export const quiet = { quiet: true };
-const isNothing = (amount?: number | string) => Number(amount) === 0;
+const isNothing = (amount?: number | string) => Number(amount ?? 0) === 0;
 
 /** Pays a mall payment order. Resolves once it is paid, rejects when it isn't; which page follows is the caller's. */
 export function pay(id: number | string, orderFor?: typeof payment.orderFor) {
@@ -159,10 +160,12 @@ function stay() {
   if (pageInFront()?.key !== payment.page) throw { errMsg: LEFT };
 }
 
-async function callBranch({ order_amount, balance_amount }: PayData, password?: string) {
+async function callBranch(data: PayData, password?: string) {
+  // What is left out may be 0, or what the order asked for before.
+  const { order_amount = payment.payData!.amount, balance_amount } = data;
   if (isNothing(order_amount)) return payByBalance();
   stay();
-  const question = `账户余额：${balance_amount}，支付金额：${order_amount}`;
+  const question = `账户余额：${sentText(balance_amount)}，支付金额：${order_amount}`;
   if (!(await wait(agree(question, { title: '余额支付确认' })))) {
     stay();
     throw cancelled;

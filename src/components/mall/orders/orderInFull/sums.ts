@@ -1,4 +1,4 @@
-import { moneyText } from '@/resources/base/format';
+import { moneyText, sentText } from '@/resources/base/format';
 import { deliveriesOf, type MallOrder } from '@/resources/mall/orders/order';
 import { saleEntry } from '@/resources/mall/sale';
 
@@ -15,7 +15,7 @@ const discount = (label: string, value: string) => Number(value) > 0 && change(l
 /** What comes several times may tell its freight for each time. */
 function freight(order: MallOrder) {
   const { freights } = deliveriesOf(order) ?? {};
-  if (!freights) return `￥${order.express_price}`;
+  if (!freights) return `￥${sentText(order.express_price)}`;
   const each = Number(order.express_price) / freights;
   return `￥${moneyText(each)}${each ? `x${freights}期` : ''}`;
 }
@@ -29,7 +29,7 @@ export function sumsOf(order: MallOrder): Sum[] {
     isExchanged && exchange_count > 0 && [`兑换${price_name}`, String(exchange_count)],
     [
       isExchanged ? '兑换金额' : '商品总价',
-      `￥${order.total_goods_original_price ?? order.total_goods_price}`,
+      `￥${sentText(order.total_goods_original_price ?? order.total_goods_price)}`,
     ],
     ['goods', 'form-goods'].includes(order.goods_type) && ['运费', freight(order)],
     discount('会员折扣', order.member_deduction_price_count),

@@ -1,6 +1,7 @@
 import { reactive, watch } from 'vue';
 import { onPageShow } from '@/core/ownPage';
 import { getStorageSync, removeStorageSync, setStorageSync } from '@/core/storage';
+import { moneyText } from '@/resources/base/format';
 import type { CartLine } from '@/resources/mall/orders/cart';
 import { whyNotYet } from '@/resources/mall/orders/cartLines';
 import {
@@ -131,4 +132,5 @@ export function today(line: BoxLine, goods?: GoodsToPick | string): TodaysLine {
 
 /** What keeps a line from being packed, or that it costs more than when it was put in. */
 export const noteOf = (line: TodaysLine, all: TodaysLine[]) =>
-  whyNotYet(line, all) || (Number(line.price) > Number(line.was) ? `已涨价，放入时¥${line.was}` : '');
+  whyNotYet(line, all) ||
+  (Number(line.price) > Number(line.was) ? `已涨价，放入时¥${moneyText(line.was)}` : '');
