@@ -9,7 +9,8 @@ import atStart from '@/resources/toldAtStart.json';
  * of the records say. told.json has their fields, written by told.test.ts: "0" names the numbers, "1" what is yes or no,
  * "2" what stays as it came, "3" the texts, and "4" what is a number or a text. "+" are the records that this one has all
  * of, "*" stands for all other fields, and what can be missing has a "?". "=" is the field that tells records of several
- * kinds apart. What isn't named stays as it came. What the home tab needs of it is toldAtStart.json, which comes with the app's start.
+ * kinds apart. What isn't named stays as it came. What the home tab needs is in toldAtStart.json, which comes with the
+ * app's start.
  */
 type Shape = 0 | 1 | 2 | 3 | 4 | string | [Shape?] | Fields;
 interface Fields {
