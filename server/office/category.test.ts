@@ -36,14 +36,14 @@ beforeAll(() => {
 });
 
 /** What the office of the fruit shop, or with 0 the mall's, hears; a refusal is its reason. */
-const ask = <Asked>(mch: number, call: OfficeCall<Asked, unknown>, asked: Asked) =>
-  mch
-    ? askMall(call.shop, { ...asked, mch_id: mch } as Asked & { mch_id: number }, shopToken)
-    : admin.askMall(call.mall, asked);
+const ask = <Asked>(mch: number, call: OfficeCall<Asked, unknown>, more: Omit<Asked, 'mch_id'>) => {
+  const asked = { ...more, mch_id: mch } as Asked & { mch_id: number };
+  return mch ? askMall(call.shop, asked, shopToken) : admin.askMall(call.mall, asked);
+};
 
 const save = (mch: number, form: Partial<CategoryForm>) =>
   ask(mch, saveCategory, { form: { ...newCategory(), ...form } });
-const treeOf = async (mch: number): Promise<CatNode[]> => (await ask(mch, categoryTree, undefined)).list;
+const treeOf = async (mch: number): Promise<CatNode[]> => (await ask(mch, categoryTree, {})).list;
 const recordOf = async (mch: number, id: number): Promise<CategoryRecord> =>
   (await ask(mch, categoryRecord, { id })).detail;
 const idOf = async (mch: number, name: string) =>
@@ -135,7 +135,9 @@ test('what can not be is refused in words, and changes nothing', async () => {
   );
   expect(await askMall(mallCategories, { mch_id: FRUIT }, shopToken)).toEqual({ list: before[0] });
   expect(await askMall(saveCategory.shop, { mch_id: 1, form }, shopToken)).toBe('无权查看其他店铺');
-  expect(await person('13900000361').askMall(saveCategory.mall, { form })).toBe('您没有商城管理权限');
+  expect(await person('13900000361').askMall(saveCategory.mall, { mch_id: 0, form })).toBe(
+    '您没有商城管理权限',
+  );
   expect([await treeOf(0), await treeOf(FRUIT)]).toEqual(before);
 });
 

@@ -6,7 +6,7 @@ import '../mall/people/coupon';
 import { categoriesBelow, type CategoryRow } from '../mall/goods/shelves';
 import { readJson, Refusal } from '../base/answer';
 import { insert, row, rows, run, transaction } from '../base/database';
-import { id, list, maybe, text, whole } from '../base/shapes';
+import { id, list, maybe, text, unread, whole } from '../base/shapes';
 import { pictureHere } from '../base/upload';
 import {
   categoryRecord,
@@ -143,12 +143,13 @@ function save(mch: number, asked: Form) {
   run(`UPDATE mall_categories SET ${columns.join()} WHERE id = ?`, ...Object.values(record), id);
 }
 
-answerOffice(categoryTree, ({ user }) => ({ list: treeOf(allOf(user.mch)) }));
+const whose = { mch_id: unread };
+answerOffice(categoryTree, v.object(whose), ({ user }) => ({ list: treeOf(allOf(user.mch)) }));
 
-answerOffice(categoryRecord, v.object({ id: id() }), ({ asked, user }) => ({
+answerOffice(categoryRecord, v.object({ ...whose, id: id() }), ({ asked, user }) => ({
   detail: recordOf(user.mch, asked.id),
 }));
-answerOffice(saveCategory, v.object({ form }), ({ asked, user }) => {
+answerOffice(saveCategory, v.object({ ...whose, form }), ({ asked, user }) => {
   transaction(() => save(user.mch, asked.form));
   return '保存成功';
 });
@@ -161,7 +162,7 @@ answerShop(changeMallCategory, () => {
   throw new Refusal('商城的分类由商城管理，不能修改', 403);
 });
 
-answerOffice(deleteCategory, v.object({ id: id() }), ({ asked: { id }, user }) =>
+answerOffice(deleteCategory, v.object({ ...whose, id: id() }), ({ asked: { id }, user }) =>
   transaction(() => {
     categoryOf(user.mch, id);
     if (categoriesBelow(id).length > 1) throw new Refusal('请先删除它的下级分类');

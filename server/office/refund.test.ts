@@ -27,6 +27,7 @@ import {
   refundSteps,
   type OfficeRefund,
   type RefundAnswer,
+  type Replacement,
 } from '@/resources/office/refund';
 import { destroyReturnAddress, returnAddresses, saveReturnAddress } from '@/resources/office/returnAddress';
 
@@ -69,7 +70,7 @@ const office = { mch: FRUIT };
 const all = { num: '-1', keyword: '', date_start: '', date_end: '', page: 1 };
 const shown = (id: number) => refundsFor(office, all).list.find((one) => one.id === id)!;
 const buyers = async (id: number) => (await me.askMall(refundDetail, { id })).detail;
-const answer = (id: number, more: Partial<RefundAnswer>): Promise<string> => {
+const answer = (id: number, more: Partial<RefundAnswer | Replacement>): Promise<string> => {
   const { type, refund_price } = shown(id);
   const form = {
     order_refund_id: id,
@@ -162,7 +163,7 @@ test('a return by post needs an address of the office; receipt and refund are tw
   });
 });
 
-test.each<[name: string, way: 'express' | 'offline', parcel: Partial<RefundAnswer>, shows: object]>([
+test.each<[name: string, way: 'express' | 'offline', parcel: Partial<Replacement>, shows: object]>([
   [
     'by post it is sent',
     'express',
@@ -172,7 +173,7 @@ test.each<[name: string, way: 'express' | 'offline', parcel: Partial<RefundAnswe
   [
     'without a company its text goes along',
     'express',
-    { is_express: 2, express_content: '明天送到您家' },
+    { is_express: 2, express: '', express_no: '', express_content: '明天送到您家' },
     { merchant_express: '', merchant_express_content: '明天送到您家' },
   ],
   ['without post it is handed over', 'offline', {}, { merchant_express: '' }],
@@ -216,7 +217,14 @@ test('a request is refused, or ends though it was agreed to, with a reason; then
 test('each office has its own requests, and the mall those of a shop that it has closed', async () => {
   const id = await ask(3);
   const admin = person(demo.admin);
-  const form = { order_refund_id: id, type: 3, is_agree: 1, refund: 1, refund_price: '1' } as const;
+  const form = {
+    order_refund_id: id,
+    type: 3,
+    is_agree: 1,
+    refund: 1,
+    refund_price: '1',
+    merchant_remark: '',
+  } as const;
   expect(await admin.askMall(handleRefund.mall, form)).toBe('订单不存在');
   expect(await me.askMall(handleRefund.mall, form)).toBe('您没有商城管理权限');
   expect(await askMall(handleRefund.shop, { ...form, mch_id: FRUIT }, '')).toMatchObject({

@@ -119,32 +119,45 @@ function inTime(done: boolean) {
   if (!done) throw new Refusal('该申请的状态已变化，请刷新后再处理');
 }
 
-const handling = v.object({
+const handled = {
   // Without an answer nothing is refused.
   is_agree: v.pipe(oneOf(['0', '1', '2'], '请选择是否同意'), v.transform(Number)),
   order_refund_id: id(),
   type: id(),
+  merchant_remark: text(200),
+};
+const answered = v.object({
+  ...handled,
+  refund_price: text(12),
   address_id: maybe(id()),
-  refund_price: maybe(text(12)),
-  merchant_remark: maybe(text(200)),
   refund: maybe(id()),
-  is_express: maybe(id()),
-  express: maybe(text(40)),
-  express_no: maybe(text(40)),
+});
+const replacement = v.object({
+  ...handled,
+  is_express: id(),
+  express: text(40),
+  express_no: text(40),
   express_content: maybe(text(200)),
 });
-
-type Handling = v.InferOutput<typeof handling>;
+const handling = v.lazy((said) =>
+  Number((Object(said) as { is_express?: unknown }).is_express) ? replacement : answered,
+);
 
 /** In cents: any amount up to what was paid; nothing only where no money was asked for. */
-function priceIn({ refund_price }: Handling, { order_id, line: of, asked }: RefundRow) {
+function priceIn({ refund_price }: v.InferOutput<typeof answered>, { order_id, line: of, asked }: RefundRow) {
   const line = linesOf(order_id).find(({ id }) => id === of)!;
   const fault = refundFault(refund_price, centsText(asked), centsText(mostFor(line)));
   if (fault) throw new Refusal(fault);
   return Math.round(Number(refund_price) * 100);
 }
 
-function parcelIn({ is_express, express, express_no, express_content, merchant_remark }: Handling) {
+function parcelIn({
+  is_express,
+  express,
+  express_no,
+  express_content,
+  merchant_remark,
+}: v.InferOutput<typeof replacement>) {
   if (is_express === 2) {
     if (!express_content) throw new Refusal('请填写物流信息');
     return { send_type: 2, content: express_content, remark: merchant_remark } as const;
@@ -157,7 +170,7 @@ function parcelIn({ is_express, express, express_no, express_content, merchant_r
 
 answerOffice(handleRefund, handling, ({ asked, user }) =>
   transaction(() => {
-    const { order_refund_id, is_agree, merchant_remark, address_id: address } = asked;
+    const { order_refund_id, is_agree, merchant_remark } = asked;
     const refund = refundFor(user, order_refund_id);
     const { id, status, type } = refund;
     if (is_agree !== 1 && !merchant_remark) throw new Refusal(noReason[is_agree ? 2 : 0]);
@@ -169,10 +182,11 @@ answerOffice(handleRefund, handling, ({ asked, user }) =>
       inTime(cancelRefund(id, merchant_remark));
       return '已取消售后';
     }
-    if (asked.is_express) {
+    if ('is_express' in asked) {
       inTime(exchangePiece(id, parcelIn(asked)));
       return '发货成功';
     }
+    const { address_id: address } = asked;
     if (status === 1 || address) {
       const isSent = type !== 3 && orderFor(user, refund.order_id).send_type === 'express';
       if (isSent && !address) throw new Refusal('请选择地址');

@@ -70,8 +70,14 @@ const byPost = (order_detail_id: number[], more: Partial<Shipment> = {}) => ({
   is_express: 1 as const,
   express: '山雀速运',
   express_no: 'SQ100',
+  customer_name: '',
+  code: '',
+  merchant_remark: '',
+  express_content: '',
+  express_single_id: 0,
   ...more,
 });
+const inTown = { man: '', city_service: '', is_preview: 0, delivery_no: '', words: '' } as const;
 const send = (asked: Partial<Shipment>, who = admin) =>
   who.askMall(sendForMall, { order_id: me.last(), ...asked } as Shipment);
 const inShop = <Asked>(call: Parameters<typeof askMall<Asked>>[0], asked: object) =>
@@ -148,14 +154,14 @@ test('a service sets out for the price that it has named, a rider at once', asyn
     new Set(['第三方']),
   );
   const [rider, service] = [list, city_service_list].map(([one]) => `(${one.id})${one.name}`);
-  const byService = { order_detail_id: [first], is_express: 1 as const, city_service: service };
+  const byService = { ...inTown, order_detail_id: [first], is_express: 1 as const, city_service: service };
 
   const price = await send({ ...byService, is_preview: 1 });
   expect(price).toMatchObject({ preview_success: 1, fee: expect.stringMatching(/^\d+\.\d\d$/) });
   expect(await parcels()).toEqual([]);
-  expect(await send({ ...byService, is_preview: 0, delivery_no: 'PS1' })).toBe('配送价格已变化，请重新确认');
-  await send({ ...byService, is_preview: 0, delivery_no: price.delivery_no });
-  await send({ order_detail_id: [second], is_express: 2, man: rider, is_preview: 1 });
+  expect(await send({ ...byService, delivery_no: 'PS1' })).toBe('配送价格已变化，请重新确认');
+  await send({ ...byService, delivery_no: price.delivery_no });
+  await send({ ...inTown, order_detail_id: [second], is_express: 2, man: rider, is_preview: 1 });
   const sent = (await me.detail()).detailExpress;
   expect(sent.map(({ send_type }) => send_type)).toEqual([1, 2]);
   expect(sent[1]!.city_name).toBe(list[0].name);

@@ -11,7 +11,7 @@ import { changeParcel, sendLines } from '../mall/orders/orderSteps';
 import { findTrace, linesToSend, shopPlace, waybill, type NewParcel } from '../mall/orders/parcel';
 import { Refusal } from '../base/answer';
 import { insert, row, table, transaction } from '../base/database';
-import { id, list, maybe, text, whole } from '../base/shapes';
+import { id, list, maybe, text, unread, whole } from '../base/shapes';
 import { kilometres } from '../town/places';
 import { centsText, dateText } from '@/resources/base/format';
 import { companies } from '@/resources/mall/orders/parcel';
@@ -78,10 +78,14 @@ answerOffice(
     }),
 );
 
-const byPost = {
+const leaving = {
   order_id: id(),
   express_id: maybe(id()),
   week_number: maybe(id()),
+  is_express: whole('请选择发货方式', 1, 2),
+};
+const byCompany = {
+  ...leaving,
   express: text(40),
   express_no: text(40),
   customer_name: text(40),
@@ -134,34 +138,42 @@ function priceOf(order: OrderRow, { id, name, start, each }: (typeof services)[n
   return { fee: centsText(fee), name, delivery_no: `PS${order.no}${id}${fee}` };
 }
 
-const shipment = v.object({
-  ...byPost,
-  express: maybe(byPost.express),
-  express_no: maybe(byPost.express_no),
-  customer_name: maybe(byPost.customer_name),
-  code: maybe(byPost.code),
-  order_detail_id: lines,
-  is_express: whole('请选择发货方式', 1, 2),
-  express_single_id: maybe(id()),
-  merchant_remark: maybe(text(200)),
-  express_content: maybe(text(200)),
-  man: maybe(text(60)),
-  city_service: maybe(text(60)),
-  is_preview: maybe(id()),
-  delivery_no: maybe(text(60)),
+const shipments = {
+  byCompany: v.object({
+    ...byCompany,
+    order_detail_id: lines,
+    merchant_remark: text(200),
+    express_content: unread,
+    express_single_id: unread,
+  }),
+  otherwise: v.object({ ...leaving, order_detail_id: lines, express_content: text(200) }),
+  inTown: v.object({
+    ...leaving,
+    order_detail_id: lines,
+    man: text(60),
+    city_service: text(60),
+    is_preview: id(),
+    delivery_no: text(60),
+    words: unread,
+  }),
+};
+const shipment = v.lazy((said) => {
+  const asked = Object(said) as { is_express?: unknown };
+  if ('man' in asked) return shipments.inTown;
+  return Number(asked.is_express) === 2 ? shipments.otherwise : shipments.byCompany;
 });
 answerAdmin(sendForMall, shipment, ({ asked, user }) => {
   const order = orderFor(user, asked.order_id);
   const { order_detail_id: inside, is_express } = asked;
   const leave = (parcel: NewParcel) => ({ msg: send(order, inside, parcel, asked) });
   if (order.send_type !== 'city') {
-    const { express, express_no, customer_name, code, merchant_remark: remark, express_content } = asked;
-    return leave(
-      is_express === 1
-        ? withCompany({ express, express_no, customer_name, code, remark })
-        : { send_type: 2, express: '', express_no: '', content: express_content, remark },
-    );
+    if ('man' in asked) throw new Refusal('请选择快递公司');
+    if (!('express' in asked))
+      return leave({ send_type: 2, express: '', express_no: '', content: asked.express_content, remark: '' });
+    const { express, express_no, customer_name, code, merchant_remark: remark } = asked;
+    return leave(withCompany({ express, express_no, customer_name, code, remark }));
   }
+  if (!('man' in asked)) throw new Refusal('请选择配送员');
   if (is_express === 2) {
     const { name: city_name, mobile: city_mobile } = named(riders, asked.man, '请选择配送员');
     return leave({ send_type: 2, city_name, city_mobile });
@@ -175,7 +187,7 @@ answerAdmin(sendForMall, shipment, ({ asked, user }) => {
   return leave({ send_type: 1, express: service.name, city_name, city_mobile });
 });
 
-answerShop(sendForShop, v.object({ ...byPost, is_express: id(), words: text(200) }), ({ asked, user }) => {
+answerShop(sendForShop, v.object({ ...byCompany, words: text(200) }), ({ asked, user }) => {
   const order = orderFor(user, asked.order_id);
   const { express, express_no, customer_name, code, words: remark } = asked;
   const left = linesToSend(order.id).map((line) => line.id);

@@ -188,7 +188,9 @@ test('another piece leaves for an exchange, and its buyer reads the number', asy
   const lines = (await mall(`order/detail&id=${id}`)).detail.detail as { id: number }[];
   const post = { express: '四季物流', express_no: 'SJ20418837' };
   const inside = JSON.stringify(lines.map((line) => line.id));
-  await office('app_admin/send', { ...post, order_id: id, is_express: 1, order_detail_id: inside });
+  const parcel = { ...post, customer_name: '', code: '', merchant_remark: '', express_content: '' };
+  const sent = { ...parcel, is_express: 1, express_single_id: 0, order_detail_id: inside };
+  await office('app_admin/send', { ...sent, order_id: id });
   await mall(`order/confirm&id=${id}`);
   const exchange = { type: 2, cause: '质量问题', remark: '有一处裂了', refund_price: '', mobile: phone };
   const request = await mall('order/refund_submit', { ...exchange, id: lines[0]!.id, pic_list: '[]' });
@@ -197,6 +199,8 @@ test('another piece leaves for an exchange, and its buyer reads the number', asy
     order_refund_id: request.id,
     type: 2,
     is_agree: 1,
+    refund_price: '',
+    merchant_remark: '',
     address_id: address.id,
   });
   await mall('order/refund_send', { ...post, express_no: 'SJ20418838', id: request.id });

@@ -1,5 +1,7 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import './activityPages';
+// Draws the codes on posters.
+import '../../storefront/goods';
 import { accountByPhone, demo } from '../../base/accountRecords';
 import { openDatabase, row, run } from '../../base/database';
 import { wait } from '../../base/due';
@@ -107,7 +109,12 @@ test('An activity has its goods by category, at its own price, but for those tha
   expect(shown).toMatchObject({ price: '26.90', original_price: '29.90', sign: 'community' });
   expect(shown.page_url).toContain(`activity_id=${id}&middleman_id=${captain()}`);
   const poster = { goods_id: oranges!.id, activity_id: id, middleman_id: captain() };
-  const { info } = (await me.askMall(postersIn('community').config, poster)) as PosterConfig;
+  const { usual, config } = postersIn('community');
+  expect(await me.askMall(usual, { ...poster, sign: 'community' })).toHaveProperty('pic_url');
+  const ofGoods = 'plugins/community/goods/goods';
+  const { data } = row<{ data: string }>('SELECT data FROM mall_scenes WHERE path = ?', ofGoods)!;
+  expect(JSON.parse(data)).toMatchObject(poster);
+  const { info } = (await me.askMall(config, poster)) as PosterConfig;
   expect(info).toMatchObject({ price: '¥26.90', original_price: '¥29.90' });
   expect(await detail({ activity_id: 999 })).toBe('所选活动不存在');
   run('UPDATE mall_activities SET down = 1 WHERE id = ?', id);

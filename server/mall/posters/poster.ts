@@ -23,7 +23,7 @@ import {
   type PosterInfo,
 } from '@/resources/mall/posters/poster';
 import { posterDrawing } from '@/resources/mall/posters/posterDrawing';
-import { askedFor, priceContent } from '@/resources/mall/goods/price';
+import { askedFor, priceContent, yuanText } from '@/resources/mall/goods/price';
 import { saleEntry } from '@/resources/mall/sale';
 
 export const posterColours = [
@@ -68,7 +68,7 @@ function posterInfo(
     goods_name: goods.name,
     pics: [...new Set([...pic_url.map((one) => one.pic_url), ...options])].filter(Boolean).slice(0, 5),
     price: goods.is_negotiable || saleEntry(sign)?.price ? priceContent(goods) : askedFor(goods),
-    original_price: isCheaper ? `¥${goods.original_price}` : '',
+    original_price: isCheaper ? yuanText(goods.original_price) : '',
     ...(says && { says }),
     qrcode_url: codeBy(user, root, page),
     extra_mark: [],
@@ -159,7 +159,8 @@ const drawn = new Map<
   string,
   (asked: { goods_id: number }, root: string, user: AccountRow) => Promise<Poster>
 >();
-answer(ofGoods, v.object({ goods_id, sign: maybe(text()) }), ({ asked, user, root }) =>
+const group = { activity_id: maybe(id()), middleman_id: maybe(id()) };
+answer(ofGoods, v.object({ goods_id, sign: maybe(text()), ...group }), ({ asked, user, root }) =>
   (drawn.get(asked.sign) ?? drawn.get('')!)(asked, root, user),
 );
 

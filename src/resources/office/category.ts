@@ -120,18 +120,24 @@ export const paramsOf = (told: Advert['advert_params'] | string): Advert['advert
 
 const read = { method: 'GET' } as const;
 
-export const categoryTree = officeCall<void, { list: CatNode[] }>('cat', read, 'mch_cat');
-export const categoryRecord = officeCall<{ id: number }, { detail: CategoryRecord }>(
+/** Whose categories they are. */
+interface Whose {
+  /** 0: the mall's. */
+  mch_id: number;
+}
+
+export const categoryTree = officeCall<Whose, { list: CatNode[] }>('cat', read, 'mch_cat');
+export const categoryRecord = officeCall<Whose & { id: number }, { detail: CategoryRecord }>(
   'cat_edit',
   read,
   'mch_cat_edit',
 );
-export const saveCategory = officeCall<{ form: CategoryForm }, string>(
+export const saveCategory = officeCall<Whose & { form: CategoryForm }, string>(
   'cat_edit',
   { worded: true, once: true },
   'mch_cat_edit',
 );
-export const deleteCategory = officeCall<{ id: number }, string>(
+export const deleteCategory = officeCall<Whose & { id: number }, string>(
   'cat_destroy',
   { worded: true, once: true },
   'mch_cat_destroy',

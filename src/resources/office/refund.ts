@@ -73,26 +73,31 @@ export function refundFault(price: Yuan, asked: Yuan, most?: Yuan) {
 /** Whoever refuses a request, or ends it, says why. */
 export const noReason = { 0: '请填写拒绝原因，买家会看到', 2: '请填写取消原因，买家会看到' };
 
-/** An office's answer to a request, and each step after it. */
-export interface RefundAnswer {
+interface RefundHandled {
   order_refund_id: number;
   type: RefundType;
   /** 0: it is refused. 1: it goes on. 2: it was agreed to, and ends all the same. */
   is_agree: 0 | 1 | 2;
-  refund_price?: Yuan;
   /** The buyer reads it. */
-  merchant_remark?: string;
+  merchant_remark: string;
+}
+/** An office's answer to a request, and each step after it. */
+export interface RefundAnswer extends RefundHandled {
+  refund_price: Yuan;
   /** Where the goods go back to. */
   address_id?: number;
   /** 1: the money goes back at once. */
   refund?: 1;
-  /** How another piece is sent. 1: by a company. 2: in another way, which `express_content` tells. */
-  is_express?: 1 | 2;
-  express?: string;
-  express_no?: string;
+}
+/** Another piece, for one that came back. */
+export interface Replacement extends RefundHandled {
+  /** 1: by a company. 2: in another way, which `express_content` tells. */
+  is_express: 1 | 2;
+  express: string;
+  express_no: string;
   express_content?: string;
 }
-export const handleRefund = officeCall<RefundAnswer, string>('refund_handle', { worded: true });
+export const handleRefund = officeCall<RefundAnswer | Replacement, string>('refund_handle', { worded: true });
 
 /** The office has what was sent back. */
 export const receiveReturn = officeCall<{ refund_order_id: number }, string>('shou_huo', { worded: true });

@@ -41,36 +41,50 @@ export const drawWaybill = officeCall<
   { Order: { LogisticCode: string }; express_single: { id: number } }
 >('print', { method: 'GET', changes: true }, 'order_print');
 
-/** A parcel by post. */
-interface ByPost {
+interface Leaving {
   order_id: number;
-  express: string;
-  express_no: string;
-  /** By which the company knows the sender, where it asks for that. */
-  customer_name: string;
-  code: string;
   /** The parcel that changes; without it, a new one leaves. */
   express_id?: number;
   /** Which one of several deliveries it is. */
   week_number?: number;
 }
+/** A parcel that a company takes. */
+interface WithCompany extends Leaving {
+  is_express: 1;
+  express: string;
+  express_no: string;
+  /** By which the company knows the sender, where it asks for that. */
+  customer_name: string;
+  code: string;
+}
 
 /** What the mall's office sends, in one parcel or with one rider. */
-export interface Shipment extends Partial<ByPost> {
-  order_id: number;
-  order_detail_id: number[];
-  /** By post, 1: with a company, 2: as `express_content` says. In town, 1: by a service, 2: by a rider. */
+export type Shipment = { order_detail_id: number[] } & (
+  | (WithCompany & {
+      merchant_remark: string;
+      /** Says nothing here. */
+      express_content: string;
+      /** The number that was drawn for it; 0 for one that was typed. */
+      express_single_id: number;
+    })
+  | (Leaving & {
+      is_express: 2;
+      /** How else it goes. */
+      express_content: string;
+    })
+  | InTown
+);
+interface InTown extends Leaving {
+  /** 1: by a service. 2: by a rider. */
   is_express: 1 | 2;
-  merchant_remark?: string;
-  express_content?: string;
-  /** The number that was drawn for it. */
-  express_single_id?: number;
   /** Who brings it, as `delivererText` has them. */
-  man?: string;
-  city_service?: string;
+  man: string;
+  city_service: string;
   /** 1: only the price of the service is asked for. With 0 it sets out for that of `delivery_no`. */
-  is_preview?: 0 | 1;
-  delivery_no?: string;
+  is_preview: 0 | 1;
+  delivery_no: string;
+  /** Always empty. */
+  words: string;
 }
 
 /** What a service asks for bringing an order. */
@@ -86,7 +100,7 @@ export const sendForMall = mall<Shipment, { msg: string } & Partial<DeliveryPric
 });
 
 /** A shop sends all that is left, by post. */
-export const sendForShop = shopCall<ByPost & { is_express: 1; words: string }, string>('order_send', {
+export const sendForShop = shopCall<WithCompany & { words: string }, string>('order_send', {
   once: true,
   worded: true,
 });

@@ -8,12 +8,16 @@ import { addedToActivityCart, addToActivityCart, type Whose } from '@/resources/
 import { getInfo } from '@/session/mallUser';
 import { store } from '@/store';
 
-/** Whose group a page is about: that of the captain who has shared it. Others have chosen one, or are in the nearest. */
-export async function whoseGroup(middleman_id: number | string): Promise<Whose> {
+/**
+ * Whose group a page is about: that of the captain who has shared it. Others have chosen one, or are in the nearest; where
+ * nobody knows the place, the one before them `shown` is still theirs.
+ */
+export async function whoseGroup(middleman_id: number | string, shown?: string): Promise<Whose> {
   if (Number(middleman_id) > 0) return { middleman_id };
   const { userLocal } = store;
   await userLocal.findLocal();
   const { hasLocal, longitude, latitude } = userLocal;
+  if (!hasLocal && Number(shown) > 0) return { middleman_id: shown };
   const bind = Number(getStorageSync('bind')) || undefined;
   return { bind, ...(hasLocal && { longitude, latitude }) };
 }

@@ -22,10 +22,10 @@ export interface InTown {
 }
 
 /** As it is sent; `express_no` may have been typed with spaces. */
-export function parcelFrom({ way, drawn, ...post }: ByPost) {
-  const { express_content, ...byCompany } = post;
+export function parcelFrom({ way: is_express, drawn, ...post }: ByPost) {
   const express_no = post.express_no.trim();
-  return way === 1
-    ? { ...byCompany, express_no, express_single_id: drawn.no === express_no ? drawn.id : 0 }
-    : { express_content: express_content.trim() || '商家配送' };
+  const express_single_id = drawn.no === express_no ? drawn.id : 0;
+  return is_express === 1
+    ? { ...post, is_express, express_no, express_content: '', express_single_id }
+    : { is_express, express_content: post.express_content.trim() || '商家配送' };
 }

@@ -60,7 +60,7 @@ export interface ActivityLog {
   order_price: string;
   order_num: string;
   /** What has brought the most comes first. */
-  list: { id: number; name: string; cover_pic: string; num: number; price: string }[];
+  list: { id: number; name: string; cover_pic: string; num?: number; price?: string }[];
 }
 
 /** How many of a hundred people who have opened an activity have joined. */

@@ -27,7 +27,7 @@ export interface GroupTold {
 
 export interface ListedActivity extends CommunityActivity {
   communityGoods_4: Pick<MallGoods, 'cover_pic'>[];
-  goods_count: number;
+  goods_count?: number;
 }
 
 /** The activities that run or begin soon, as they stand in one captain's group. */
@@ -99,10 +99,13 @@ export interface ActivityCartLine extends Pick<GoodsAttr, 'attr_list'> {
   /** Of one piece. */
   price: string;
   /** As many as this person can have. */
-  stock: number;
+  stock?: number;
   /** 0: it can't be bought any more. */
   is_exist: 0 | 1;
 }
+
+/** As many as a line can have. */
+export const mostOf = ({ stock = MOST_PIECES }: Pick<ActivityCartLine, 'stock'>) => stock;
 
 /** What somebody has put into the cart of an activity; `minus` has come off the `total`. */
 export const activityCart = mall<

@@ -42,6 +42,9 @@ export const BETWEEN_USES = 5000;
 /** Whether there are uses to take off, for whoever holds it. */
 export const canWriteOff = ({ is_use, receive_id }: ClerkCard) => !is_use && !receive_id;
 
+/** The caller's stores don't take it. Some servers don't say: they refuse it at the counter. */
+export const isRefused = ({ is_store_permission }: ClerkCard) => is_store_permission === 0;
+
 /** `type`: 0 for what can still be used, 1 for the rest. */
 export const clerkCards = mall<
   { type: 0 | 1; keyword: string; page: number; size?: number },

@@ -112,7 +112,7 @@ export const regionLevelUp = mall<Applicant, string>('region.level_up', once);
 export const clearLevelUp = mall('region.clear_up');
 export const regionInfo = mall<void, RegionFigures>('region.info', read);
 export const stockSetting = mall<void, AgentSetting>('stock.setting', read);
-export const stockStatus = mall<void, { stock?: Told<Agent> }>('stock.status', read);
+export const stockStatus = mall<void, { stock?: Told<Agent> }>('stock.status');
 export const stockApply = mall<Applicant, string>('stock.apply', once);
 
 /** Captains rise with the number of distributors below them. */

@@ -19,7 +19,7 @@ declare module '../orders/order' {
 export const community: SaleEntry = {
   canKeep: true,
   calls: {
-    poster: 'community.goods_poster',
+    poster: 'poster.goods',
     poster_config: 'community.goods_config',
     poster_generate: 'community.goods_generate',
   },

@@ -46,8 +46,15 @@ export interface Poster {
   detail: { page_url: string };
 }
 
-/** `sign`: the sale, where the call isn't its own. */
-type Goods = { goods_id: number | string; mch_id?: number; sign?: string };
+interface Goods {
+  goods_id: number | string;
+  mch_id?: number;
+  /** The sale, where the call isn't its own. */
+  sign?: string;
+  /** What neighbours buy together, and whose group it is. */
+  activity_id?: number;
+  middleman_id?: number;
+}
 
 /** The posters of goods. Those of a sale have its prices, and lead to its own page; "mch" is for what merchants sell. */
 export const postersIn = (sale = '') => {
