@@ -11,7 +11,7 @@ const besides: Record<string, Said> = {
   '/attestation/building': { element: '', room: '' },
   '/attestation/insert': { longitude: '', latitude: '' },
   '/collection/addGoodsCollection': { userId: '' },
-  '/coupon/getUserGoodsCoupon': { type: '', shopId: '' },
+  '/coupon/getUserGoodsCoupon': { type: '', shopId: '', token: '' },
   '/notice/inform': { page: 1, size: 10 },
   '/notice/system': { page: 1, size: 10 },
   '/pointOrder/receiving': { orderState: '1' },
@@ -27,7 +27,8 @@ const besides: Record<string, Said> = {
   '/room': { housingId: '', housingName: '', roomHost: '' },
   '/rubbisnum/getPoint': { page: 1, size: 10, getType: null, sort: 0 },
   '/wx/recovery': { area: '' },
-  '/wx/loginbypt': { openid: '', xcxOpenid: '' },
+  '/wx/user': { name: '', sex: '', headerimg: '', country: '', city: '', province: '' },
+  '/wx/loginbypt': { openid: '', xcxOpenid: '', xcxOpenId: '' },
   'order/order_refund': { cause: '', remark: '', mobile: '', pic_list: '[]' },
   'order/refund_submit': {
     goods_status: '',

@@ -3,7 +3,7 @@ import * as v from 'valibot';
 import { accountByPhone, demo, newAccount, newSession, shown, type AccountRow } from '../base/accountRecords';
 import { answer, answerAll, local, readJson, Refusal } from '../base/answer';
 import { insert, row, run, table, transaction } from '../base/database';
-import { maybe, phoneNumber, text, unread } from '../base/shapes';
+import { phoneNumber, text, unread } from '../base/shapes';
 import {
   NAME_LENGTH,
   newcomerName,
@@ -89,13 +89,15 @@ function outsideLogin(provider: 'weixin' | 'alipay', code: string) {
   return { token: newSession(id), phone: phone ?? '0', useruuid: key, id };
 }
 
-answerAll(wxLogin, v.object({ code: text(), openid: unread, xcxOpenid: unread }), ({ asked }) =>
-  outsideLogin('weixin', asked.code),
+answerAll(
+  wxLogin,
+  v.object({ code: text(), openid: unread, xcxOpenid: unread, xcxOpenId: unread }),
+  ({ asked }) => outsideLogin('weixin', asked.code),
 );
 answerAll(zfbLogin, v.object({ authCode: text() }), ({ asked }) => outsideLogin('alipay', asked.authCode));
 
 /** Takes the outside account's name and picture, unless the person has chosen others here. */
-function complete(user: AccountRow, profile: OutsideProfile) {
+function complete(user: AccountRow, profile: Pick<OutsideProfile, 'name' | 'headerimg'>) {
   const name = user.name || profile.name || '';
   const headerimg = user.headerimg || profile.headerimg || null;
   run('UPDATE accounts SET name = ?, headerimg = ? WHERE id = ?', name, headerimg, user.id);
@@ -106,7 +108,14 @@ const name = v.pipe(
   text(),
   v.transform((said) => said.slice(0, NAME_LENGTH)),
 );
-const profile = { name: maybe(name), headerimg: maybe(text(500)) };
+const profile = {
+  name,
+  headerimg: text(500),
+  sex: unread,
+  country: unread,
+  city: unread,
+  province: unread,
+};
 
 /** The account at WeChat or Alipay with which somebody logs in. */
 export const outsideOf = ({ id }: Pick<AccountRow, 'id'>) =>
@@ -120,7 +129,14 @@ const rawProfile = v.pipe(
   v.transform(readJson),
   v.object({ nickName: name, avatarUrl: text(500) }),
 );
-answer(takeProfile, v.object({ code: text(), rawData: rawProfile }), ({ asked, user, token }) => {
+const taken = v.object({
+  code: text(),
+  rawData: rawProfile,
+  encryptedData: unread,
+  iv: unread,
+  signature: unread,
+});
+answer(takeProfile, taken, ({ asked, user, token }) => {
   const known = outsideOf(user);
   if (!known || whoIs(known.provider, asked.code) !== known.key) throw new Refusal('请使用您登录时的账号');
   const { nickName, avatarUrl } = asked.rawData;

@@ -95,7 +95,7 @@ const report = v.object({
   id: text(40),
   facilityName: maybe(text(50, '请填写完整设备')),
   model: maybe(text(50, '请填写完整设备')),
-  address: maybe(text(200, '请填写完整设备')),
+  address: text(200, '请填写完整设备'),
   remark: text(REASON_LENGTH, '请填写原因'),
 });
 

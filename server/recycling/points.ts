@@ -3,7 +3,7 @@ import { points } from './drop';
 import { answer, answerAll, Refusal } from '../base/answer';
 import { row, rows } from '../base/database';
 import { limitOf } from '../base/paging';
-import { id, maybe, sizedPaging, unread } from '../base/shapes';
+import { id, sizedPaging, unread } from '../base/shapes';
 import { areTogether, familyOf, LANDLORD, residenceOf } from '../community/household';
 import { DROP_EARNS, memberDrops, myDrops, WRONG_DROP_COSTS, type Drop } from '@/resources/recycling/drop';
 import {
@@ -83,7 +83,7 @@ function placeOf(user: { id: number; userpower: number }) {
 
 answer(myRanking, ({ user }) => placeOf(user) ?? '暂未排行');
 
-answer(pointsTotal, v.object({ userId: maybe(id()) }), ({ user }) => ({ integral: points.balance(user.id) }));
+answer(pointsTotal, v.object({ userId: id() }), ({ user }) => ({ integral: points.balance(user.id) }));
 
 answerAll(topOf, v.object({ ...sizedPaging, housingId: id() }), ({ asked: { housingId, page, size } }) =>
   rows<TopPerson>(

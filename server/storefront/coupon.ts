@@ -143,7 +143,7 @@ answer(couponCentre, v.object({ ...sizedPaging, type: unread }), ({ asked, user 
   );
 });
 
-answer(takeCoupon, v.object({ id: id(), type: unread, shopId: unread }), ({ asked, user }) =>
+answer(takeCoupon, v.object({ id: id(), type: unread, shopId: unread, token: unread }), ({ asked, user }) =>
   transaction(() => {
     const coupon = current().find(({ id }) => id === asked.id);
     if (!coupon) throw new Refusal('优惠券已失效', 404);

@@ -354,3 +354,16 @@ test('a yes without words is told as one', async () => {
   answer('{"code":0,"msg":"已加入购物车"}');
   expect(await ask(add)).toBe('已加入购物车');
 });
+
+test('a thing that was asked for by its id, and is in no answer, is gone', async () => {
+  const goods = own<{ id: number }, { id: number }>('/goods/one', { gone: '该商品已下架' });
+  const article = mall<void, { article: object }>('article.one', { gone: { article: '文章不存在' } });
+  for (const data of ['null', '{}', '[]', '""']) {
+    answer(`{"code":200,"data":${data}}`);
+    await expect(ask(goods, { id: 7 })).rejects.toMatchObject({ message: '该商品已下架', forGood: true });
+    answer(`{"code":0,"data":{"article":${data}}}`);
+    await expect(ask(article)).rejects.toThrow('文章不存在');
+  }
+  answer('{"code":200,"data":{"id":7}}');
+  expect(await ask(goods, { id: 7 })).toEqual({ id: 7 });
+});

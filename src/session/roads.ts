@@ -45,7 +45,9 @@ async function loginByNumber(accessToken: string) {
 export async function userWXLogin() {
   const { code, profile } = await phone.outsideLogin('weixin').catch(() => refuse('获取微信用户信息失败'));
   const { openId, unionId } = profile;
-  const login = await wait(ask(account.wxLogin, { openid: unionId, xcxOpenid: openId, code }));
+  // Servers know the second id under either name.
+  const ids = { openid: unionId, xcxOpenid: openId, xcxOpenId: openId };
+  const login = await wait(ask(account.wxLogin, { ...ids, code }));
   store.user.$patch({ openID: openId, loginMethods: 'wx' });
   setStorageSync('openID', openId);
   keepToken(login.token);
@@ -77,7 +79,8 @@ async function bindPhone(profile: WeixinProfile | AlipayProfile, query: Values) 
 
 /** Ends a WeChat login: the own server takes over the profile and answers the person's record. */
 export async function wxLoginUpdate(profile: Partial<WeixinProfile>, firstloginacc: string) {
-  const { nickName: name, gender: sex, avatarUrl: headerimg, country, city, province } = profile;
+  const { nickName: name = '', gender: sex = '', avatarUrl: headerimg = '' } = profile;
+  const { country = '', city = '', province = '' } = profile;
   const said = { name, sex, headerimg, country, city, province, firstloginacc };
   await completeLogin(await ask(account.wxUserInsert, said));
 }
@@ -89,7 +92,8 @@ export async function zfbLoginUpdate(
   phone: string,
   id: number | string,
 ) {
-  const { nickName: name, gender: sex, avatar: headerimg, countryCode: country, city, province } = profile;
+  const { nickName: name = '', gender: sex = '', avatar: headerimg = '' } = profile;
+  const { countryCode: country = '', city = '', province = '' } = profile;
   const said = { name, sex, headerimg, country, city, province, id, phone, zfbuserid };
   const record = await ask(account.zfbUserInsert, said);
   await completeLogin({ ...record, id: record.id ?? id });

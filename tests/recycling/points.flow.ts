@@ -1,5 +1,5 @@
 import { expect, test } from '@playwright/test';
-import { open, openAs, people, top } from '../app';
+import { loginByPassword, open, openAs, people, top } from '../app';
 
 test('the points of a person, of their family and of a month each have their records', async ({ page }) => {
   // Some servers tell what a family has spent without its sign, too.
@@ -22,6 +22,16 @@ test('the points of a person, of their family and of a month each have their rec
   await top(page).getByRole('tab', { name: '个人积分' }).click();
   await expect(records.first()).toBeVisible();
   await expect(top(page).getByText('家庭成员认证奖励')).toBeHidden();
+});
+
+test('who logs in on the page reads their own points, and their family’s', async ({ page }) => {
+  await open(page, 'pages/integral/index/index');
+  await top(page).getByRole('button', { name: '去登录' }).click();
+  await page.getByRole('button', { name: '账号登录/注册' }).click();
+  await loginByPassword(page, people.resident);
+  await expect(top(page).getByText(/^投放/).first()).toBeVisible();
+  await top(page).getByRole('tab', { name: '家庭积分' }).click();
+  await expect(top(page).getByText(/^投放/).first()).toBeVisible();
 });
 
 test('a month of points has what was bought as well', async ({ page }) => {

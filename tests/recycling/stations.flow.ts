@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { fault, onlyFirst, open, openAs, people, register, toast, top } from '../app';
+import { fault, loginByPassword, onlyFirst, open, openAs, people, register, toast, top } from '../app';
 
 const MAP = 'pages/recycled-goods/recycle-map/recycle-map';
 const DETAIL = 'pages/recycled-goods/recycle-site-detail/recycle-site-detail';
@@ -9,6 +9,23 @@ const tap = (page: Page, name: string | RegExp) =>
   top(page).getByRole('button', { name, exact: true }).click();
 const field = (page: Page, name: string) => top(page).getByRole('textbox', { name });
 const expectPage = (page: Page, route: string) => expect(top(page)).toHaveAttribute('data-route', route);
+
+test('who logs in on the form of a station becomes its owner', async ({ page }) => {
+  const phone = await register(page);
+  await open(page, 'pages/recycle-bin/site-apply/site-apply');
+  await tap(page, '去登录');
+  await page.getByRole('button', { name: '账号登录/注册' }).click();
+  await loginByPassword(page, phone);
+  await expect(top(page).getByText(phone.slice(-4))).toBeVisible();
+  await field(page, '站点名称').fill('第一站');
+  await tap(page, '在地图上选择');
+  await tap(page, '完成');
+  const sent = page.waitForRequest('**/addRecycleBin');
+  await tap(page, '申请');
+  expect((await sent).postDataJSON()).toMatchObject({ phone, userId: expect.any(Number) });
+  await expectPage(page, MANAGEMENT);
+  await expect(top(page).getByRole('heading', { name: '第一站' })).toBeVisible();
+});
 
 test("an owner's new station is found by a resident", async ({ page, browser }) => {
   const name = `新站${Date.now() % 100000}`;

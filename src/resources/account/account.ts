@@ -78,24 +78,24 @@ export const phoneLogin = own<{ accessToken: string }, { token: string; phone: s
 export const phoneUpdate = own<{ phone: string; id: number }, Account>('/phone/user', { sends: 'form' });
 
 /** The server asks WeChat whose `code` it is: an account's ids alone prove nothing. */
-export const wxLogin = own<{ openid: string; xcxOpenid: string; code: string }, OutsideAccount>(
-  '/wx/loginbypt',
-  { login: true },
-);
+export const wxLogin = own<
+  { openid: string; xcxOpenid: string; xcxOpenId: string; code: string },
+  OutsideAccount
+>('/wx/loginbypt', { login: true });
 
 export const zfbLogin = own<{ authCode: string }, OutsideAccount>('/zfb/login', {
   sends: 'form',
   login: true,
 });
 
-/** What an outside account says of its owner. */
+/** What an outside account says of its owner; empty where it says nothing. */
 export interface OutsideProfile {
-  name?: string;
-  sex?: string | number;
-  headerimg?: string;
-  country?: string;
-  city?: string;
-  province?: string;
+  name: string;
+  sex: string | number;
+  headerimg: string;
+  country: string;
+  city: string;
+  province: string;
 }
 
 export const wxUserInsert = own<OutsideProfile & { firstloginacc: string }, Account>('/wx/user', {

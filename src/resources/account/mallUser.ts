@@ -39,7 +39,11 @@ export interface MallUser {
 
 export const mallUser = mall<void, MallUser>('user.user_info', { changes: false });
 
-/** Takes name and picture from the outside account that `code` stands for; `rawData` is its profile as JSON text. */
-export const takeProfile = mall<{ code: string; rawData: string }, { access_token: string }>(
-  'passport.login',
-);
+/**
+ * Takes name and picture from the outside account that `code` stands for; `rawData` is its profile as JSON text. Only mini
+ * programs know the three others.
+ */
+export const takeProfile = mall<
+  { code: string; rawData: string; encryptedData: ''; iv: ''; signature: '' },
+  { access_token: string }
+>('passport.login');

@@ -49,7 +49,7 @@ export const devices = own<Filter & { page: number; size: number }, { list: Devi
 
 /** Reports a repair, with what the repairman has corrected of the device. */
 export const reportRepair = own<
-  Pick<Device, 'id' | 'facilityName' | 'model' | 'address'> & { remark: string }
+  Pick<Device, 'id' | 'facilityName' | 'model'> & { address: string; remark: string }
 >('/wx/addmaintainRecord', { once: true });
 
 export interface Cleaning {

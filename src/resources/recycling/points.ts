@@ -63,8 +63,8 @@ export const myRanking = own<void, number | '暂未排行'>('/rubbisnum/rankingN
 /** Whether that is a place, which some servers write as a text, too. */
 export const isPlace = (ranking?: number | string) => Number.isFinite(Number(ranking));
 
-/** The points that somebody has, if any; without an id, the caller's. */
-export const pointsTotal = own<{ userId?: number }, { integral?: number }>('/api/integral/vornIntegral', {
+/** The points that the caller has, if any. */
+export const pointsTotal = own<{ userId: number }, { integral?: number }>('/api/integral/vornIntegral', {
   method: 'GET',
   bare: true,
 });

@@ -118,7 +118,7 @@ export const pricesAt = own<{ recyclebinId: number }, { list: StationPrice[]; ch
 export const stationCategories = own<void, StationCategory[]>('/recycle/getRecycleClassifyByName');
 
 /** A station's prices, each with the station's id: all of them change, or none. */
-type StationPrices = (StationPrice & { recyclebinId: number })[];
+type StationPrices = (StationPrice & { price: number | string; recyclebinId: number })[];
 export const savePrices = own<StationPrices>('/recycleClassify/updateRecycleClassifyPrice');
 export const takeCategories = own<StationPrices>('/recycleClassify/addRecycleClassifyPrice');
 export const dropCategories = own<StationPrices>('/recycleClassify/delRecycleClassifyPrice');

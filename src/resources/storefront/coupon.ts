@@ -13,7 +13,7 @@ export interface GoodsCoupon {
   /** For which goods, in words. */
   appointText?: string;
   /** How many of it one person may have, and how many the caller has had. */
-  limitNum: number;
+  limitNum?: number;
   have_Receive: number;
   /** How many days it is good once it is taken; empty for one that ends on a day. */
   validDay?: number | string | null;
@@ -52,9 +52,11 @@ export const bestCoupon = (coupons: GoodsCoupon[], yuan: number) =>
 /** The coupons for some goods, with the caller's own count. */
 export const goodsCoupons = own<{ id: number | string }, GoodsCoupon[]>('/coupon/getAllCurrentGoodsCoupon');
 
-export const takeCoupon = own<Pick<GoodsCoupon, 'id' | 'type' | 'shopId'>>('/coupon/getUserGoodsCoupon', {
-  once: true,
-});
+/** Some servers know the caller by the token in the body. */
+export const takeCoupon = own<Pick<GoodsCoupon, 'id' | 'type' | 'shopId'> & { token: string }>(
+  '/coupon/getUserGoodsCoupon',
+  { once: true },
+);
 
 /** The caller's coupons that hold for all of these goods. */
 export const orderCoupons = own<{ id: number | string }[], GoodsCoupon[]>('/coupon/getOrderAllGoodsCoupon');
