@@ -467,8 +467,9 @@ test.each(Object.keys(changes))(
     await changes[change]!(goods);
     expectSound(await ask(sharedGift, { gift_id, turn_no: '' }));
     const entry = me.shop(kind, 1, { send_type: 'express' });
-    const goods_list = entry.goods_list.map((line) => ({ ...line, user_order_id }));
-    const form_data = { address_id: 0, list: [{ ...entry, goods_list }] };
+    const goods_list = entry.goods_list.map((line) => ({ ...line, user_order_id, form_data: null }));
+    const list = [{ ...entry, distance: 0 as const, goods_list }];
+    const form_data = { address_id: 0, address: {}, list };
     expectSound(await ask(claimPreview, { form_data }));
     await me.pay((await ask(payData, await ask(claimGift, { form_data }))).id);
     officeWorks(3);
@@ -556,7 +557,12 @@ test.each(Object.entries(changes))(
 
     const { id: user_order_id } = await ask(joinGift, { gift_id });
     const claim = me.shop(kind, 1, { send_type: 'express' });
-    Object.assign(claim.goods_list[0]!, { user_order_id });
-    expect(await ask(claimGift, { form_data: { address_id: 0, list: [claim] } })).toHaveProperty('token');
+    const goods_list = claim.goods_list.map((line) => ({ ...line, user_order_id, form_data: null }));
+    const form_data = {
+      address_id: 0,
+      address: {},
+      list: [{ ...claim, goods_list }],
+    };
+    expect(await ask(claimGift, { form_data })).toHaveProperty('token');
   },
 );

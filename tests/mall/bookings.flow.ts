@@ -53,6 +53,18 @@ test('a reservation at the second-nearest store is handed over for its code', as
   await expect(button(page, '核销码')).toBeHidden();
 });
 
+test('where the mall lets nobody choose a category, what is in its first one shows', async ({ page }) => {
+  await page.route(/book\/cats/, async (route) => {
+    const response = await route.fetch();
+    const { data } = await response.json();
+    const cat = data.cat.filter(({ name }: { name: string }) => name === '到店服务');
+    await route.fulfill({ response, json: { code: 0, data: { cat, is_show_cat: 0 } } });
+  });
+  await openAs(page, await register(page), 'plugins/book/index/index');
+  await expect(top(page).getByRole('article')).toHaveCount(4);
+  await expect(button(page, '到店服务')).toBeHidden();
+});
+
 test.describe('a phone that doesn’t tell where it is', () => {
   test.use({ permissions: [] });
   test('hears why it can’t book, and goes back to the list, unless the goods were seen before', async ({

@@ -66,6 +66,27 @@ test('goods of a sale have its page behind their code, and the designer shows wh
   }
 });
 
+test('goods for groups are shared before anybody has begun one, at the price and with the page that they have there', async ({
+  page,
+}) => {
+  await openAs(page, people.resident, 'plugins/pt/index/index');
+  await top(page).getByRole('article').first().click();
+  await expect(top(page)).toHaveAttribute('data-route', 'plugins/pt/goods/goods');
+  const price = (await top(page)
+    .getByRole('button', { name: /一键开团/ })
+    .locator('b')
+    .textContent())!;
+  await top(page).getByRole('button', { name: '分享', exact: true }).click();
+  const drawn = [await savePoster(page)];
+  await page.getByRole('dialog', { name: '分享商品' }).getByRole('button', { name: '换个样式' }).click();
+  await expect(top(page).getByRole('img', { name: price })).toBeVisible();
+  drawn.push(await savePoster(page));
+  expect(drawn.map(({ meaning }) => meaning.path)).toEqual([
+    'plugins/pt/goods/goods',
+    'plugins/pt/goods/goods',
+  ]);
+});
+
 test('a coupon goes to friends by the code on its poster', async ({ page, browser }) => {
   const { id } = await openAs(page, people.resident, 'pages/coupon/details/details?id=1');
   await top(page).getByRole('button', { name: '分享', exact: true }).click();

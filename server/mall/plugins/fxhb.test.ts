@@ -31,7 +31,7 @@ async function open({ askMall }: MallBuyer, user_activity_id = 0) {
 const look = ({ askMall }: MallBuyer, user_activity_id: number): Promise<Packet> =>
   askMall(packetDetail, { user_activity_id });
 const sharesOf = ({ id }: MallBuyer) => couponsOf(id).filter(({ name }) => name === '拆红包满减券');
-const named = async ({ askMall }: MallBuyer, user_activity_id?: number) =>
+const named = async ({ askMall }: MallBuyer, user_activity_id: number | '' = '') =>
   (await askMall(packetConfig, { user_activity_id })).user_activity_id;
 
 test('who opens or joins a packet many times has one seat; the last one divides it, and each share comes off an order', async () => {
@@ -114,7 +114,9 @@ test('three divided packets a person and day at most, however many wait for them
   await often(() => open(third, packet));
   expect(await Promise.all(friends.map((friend) => open(friend)))).toEqual([full, full, full]);
   expect(friends.map((friend) => sharesOf(friend).length)).toEqual([3, 3, 3]);
-  expect((await first.askMall(packetConfig, {})).config.remark).toContain('每人每天最多瓜分3个红包');
+  expect((await first.askMall(packetConfig, { user_activity_id: '' })).config.remark).toContain(
+    '每人每天最多瓜分3个红包',
+  );
 
   sleep(24 * HOUR);
   run('UPDATE sessions SET at = ?', Date.now());

@@ -7,7 +7,7 @@ import { giveTicket, ticket, toldBy } from '../tickets';
 import { accountByPhone, demo, onJoin, type AccountRow } from '../../base/accountRecords';
 import { answer, answerAll, Refusal } from '../../base/answer';
 import { insert, row, rows, run, table } from '../../base/database';
-import { id, maybe } from '../../base/shapes';
+import { id } from '../../base/shapes';
 import { numbered } from '../../base/markup';
 import { centsText, dateText, timeChange } from '@/resources/base/format';
 import { HOUR } from '@/resources/base/time';
@@ -173,28 +173,23 @@ join({
 
 const asked = v.object({ user_activity_id: id() });
 
-answerAll(
-  packetConfig,
-  v.object({ user_activity_id: maybe(id()) }),
-  ({ asked: { user_activity_id }, user }) => {
-    const config = {
-      share_title: `${centsText(NEW_PACKET.total)}元红包，就差你来拆`,
-      share_pic_url: '/images/mall/packet.png',
-      count_price: centsText(NEW_PACKET.total),
-      remark: numbered(
-        `打开红包后，把它分享给邻居。${NEW_PACKET.time / HOUR}小时内凑够${NEW_PACKET.people}个人，每个人都能分到一份，金额随机。`,
-        '分到的红包是优惠券，直接发到账户，付款时可以使用。',
-        '时间到了人数还不够，这一次的红包就作废。您可以重新发起。',
-        '同一个红包，每位邻居只能拆一次。手上的红包拆完了，才能再发起下一个。',
-        `每人每天最多瓜分${PACKETS_A_DAY}个红包，还在等好友的也算在内。`,
-      ),
-    };
-    const isShown =
-      user_activity_id && (isIn(user_activity_id, user) || statusOf(packetOf(user_activity_id)));
-    const shown = user_activity_id ? isShown && user_activity_id : user && (openOf(user) ?? newsFor(user));
-    return { config, ...(shown && { user_activity_id: shown }) };
-  },
-);
+answerAll(packetConfig, asked, ({ asked: { user_activity_id }, user }) => {
+  const config = {
+    share_title: `${centsText(NEW_PACKET.total)}元红包，就差你来拆`,
+    share_pic_url: '/images/mall/packet.png',
+    count_price: centsText(NEW_PACKET.total),
+    remark: numbered(
+      `打开红包后，把它分享给邻居。${NEW_PACKET.time / HOUR}小时内凑够${NEW_PACKET.people}个人，每个人都能分到一份，金额随机。`,
+      '分到的红包是优惠券，直接发到账户，付款时可以使用。',
+      '时间到了人数还不够，这一次的红包就作废。您可以重新发起。',
+      '同一个红包，每位邻居只能拆一次。手上的红包拆完了，才能再发起下一个。',
+      `每人每天最多瓜分${PACKETS_A_DAY}个红包，还在等好友的也算在内。`,
+    ),
+  };
+  const isShown = user_activity_id && (isIn(user_activity_id, user) || statusOf(packetOf(user_activity_id)));
+  const shown = user_activity_id ? isShown && user_activity_id : user && (openOf(user) ?? newsFor(user));
+  return { config, ...(shown && { user_activity_id: shown }) };
+});
 
 answer(joinPacket, asked, ({ asked: { user_activity_id }, user }) =>
   giveTicket(user, () => {

@@ -81,8 +81,9 @@ const see = (who: MallBuyer, gift_id: number, turn_no = ''): Promise<SharedGift>
   who.askMall(sharedGift, { gift_id, turn_no });
 const claimForm = (who: MallBuyer, user_order_id: number, more: object = {}) => {
   const entry = who.shop(ours, 1, { send_type: 'express', ...more });
-  const goods_list = entry.goods_list.map((line) => ({ ...line, user_order_id }));
-  return { form_data: { address_id: 0, list: [{ ...entry, goods_list }] } };
+  const goods_list = entry.goods_list.map((line) => ({ ...line, user_order_id, form_data: null }));
+  const list = [{ ...entry, distance: 0 as const, goods_list }];
+  return { form_data: { address_id: 0, address: {}, list } };
 };
 /** Claims something and pays for its way; answers the order, or why not. */
 async function claim(who: MallBuyer, user_order_id: number, more?: object) {
@@ -322,7 +323,7 @@ test('who picks it up is whom the address names, where nobody says otherwise', a
   const { id } = await join(ann, await send(direct));
   const { form_data } = claimForm(ann, id, { send_type: 'offline' });
   const told = await ann.askMall(claimGift, {
-    form_data: { ...form_data, address_id: ann.address, address: {} },
+    form_data: { ...form_data, address_id: ann.address },
   });
   expect(told).toEqual({ token: expect.any(String) });
   expect(findOrder(ann.last())).toMatchObject({ name: '林晓梅', mobile: ann.phone });

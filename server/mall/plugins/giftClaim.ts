@@ -3,12 +3,13 @@ import { claim, claimable, piecesOf, unclaim } from './giftShares';
 import { aside } from '../goods/stock';
 import { preview, submit } from '../orders/checkout';
 import { orderForm, type OrderedForm } from '../orders/checkoutForm';
-import { record } from '../orders/checkoutLines';
+import { lineForm, record, shopForm } from '../orders/checkoutLines';
 import { sumOf } from '../orderRecords';
 import { given } from './prizeSale';
 import { addSale, type Sold } from '../sale';
 import type { AccountRow } from '../../base/accountRecords';
 import { answer, doOnce } from '../../base/answer';
+import { list, unread } from '../../base/shapes';
 import { claimGift, claimPreview } from '@/resources/mall/plugins/gift';
 
 /** By which somebody claims what they have got: it is paid for, and was put aside with the gift. */
@@ -54,8 +55,17 @@ function orderFor(user: AccountRow, { address, ...form }: Claimed): OrderedForm 
 export const claimFor = (user: AccountRow, form: unknown) =>
   submit(user, orderFor(user, v.parse(claimForm, form)), CLAIM);
 
-const claimed = v.object({ form_data: record(claimForm) });
-answer(claimPreview, claimed, ({ asked, user }) => preview(user, orderFor(user, asked.form_data), CLAIM));
-answer(claimGift, claimed, ({ asked: { form_data }, user }) =>
+const entriesOf = (more: v.ObjectEntries) => list(v.looseObject({ ...shopForm.entries, ...more }));
+const toPrice = v.object({ ...claimForm.entries, list: entriesOf({ distance: unread }) });
+answer(claimPreview, v.object({ form_data: record(toPrice) }), ({ asked, user }) =>
+  preview(user, orderFor(user, asked.form_data), CLAIM),
+);
+const answered = v.looseObject({ ...lineForm.entries, form_data: list(v.unknown()) });
+const toOrder = v.object({
+  ...claimForm.entries,
+  address: contact,
+  list: entriesOf({ goods_list: list(answered) }),
+});
+answer(claimGift, v.object({ form_data: record(toOrder) }), ({ asked: { form_data }, user }) =>
   doOnce(user.id, form_data, () => ({ token: claimFor(user, form_data).no })),
 );

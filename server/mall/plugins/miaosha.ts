@@ -7,7 +7,7 @@ import { drawPosters } from '../posters/poster';
 import { inRounds, planRound, shelfForRounds } from './rounds';
 import { answer, answerAll } from '../../base/answer';
 import { table } from '../../base/database';
-import { id, maybe, paging, whole } from '../../base/shapes';
+import { id, paging, unread, whole } from '../../base/shapes';
 import { dateText, timeChange } from '@/resources/base/format';
 import {
   addToHourCart,
@@ -114,7 +114,7 @@ answerAll(hourGoods, v.object({ open_time: hour, type: id(), ...paging }), ({ as
 });
 
 const codes = { over: 0, runs: 1, coming: 2 } as const;
-answerAll(hourGoodsDetail, v.object({ id: id(), is_activity: maybe(id()) }), ({ asked, user }) => {
+answerAll(hourGoodsDetail, v.object({ id: id(), is_activity: unread }), ({ asked, user }) => {
   const { detail, state, seconds } = rounds.pageOf(asked.id, user);
   return { detail, miaosha_status: codes[state], miaosha_time: seconds };
 });

@@ -275,4 +275,7 @@ test('somebody finds their orders by how the group stands, and only their own', 
   const asked = { goods_id: ours.goods, pintuan_group_id: groupOf(friend) };
   expect(await me.askMall(config, asked)).toMatchObject({ info: { says: '邀请你一起拼团' } });
   expect(await me.askMall(config, { ...asked, pintuan_group_id: 999_999 })).toBe('该团不存在');
+  // Without a group they are shared like ordinary goods, at their price for groups.
+  const { info } = await me.askMall(postersIn().config, { goods_id: ours.goods, sign: 'pintuan' });
+  expect(info).toMatchObject({ price: '¥22.00' });
 });

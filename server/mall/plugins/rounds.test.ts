@@ -63,7 +63,7 @@ const offer = (sign: string, turn: number, pieces: number, more: object = {}) =>
     JSON.stringify(more),
     pieces + 10,
   );
-const page = (who = me) => who.askMall(hourGoodsDetail, { id: ours.goods });
+const page = (who = me) => who.askMall(hourGoodsDetail, { id: ours.goods, is_activity: 0 });
 const pickup = { send_type: 'offline' };
 
 test('two people want the last piece of an hour: one has it, the other reads why not, and it comes back', async () => {

@@ -164,6 +164,9 @@ answer(ofGoods, v.object({ goods_id, sign: maybe(text()), ...group }), ({ asked,
   (drawn.get(asked.sign) ?? drawn.get('')!)(asked, root, user),
 );
 
+/** What stands on the posters of each sale, where they are asked for like those of ordinary goods. */
+const infos = new Map<string, (asked: { goods_id: number }, root: string, user: AccountRow) => PosterInfo>();
+
 interface PosterCalls {
   keys?: string[];
   find?(goods: number, ...ids: number[]): Leads;
@@ -177,8 +180,8 @@ interface PosterCalls {
  */
 export function drawPosters(name: string, { keys = [], find, sign = name }: PosterCalls = {}) {
   const { config, usual, designed } = postersIn(name);
-  const of = { goods_id, ...Object.fromEntries(keys.map((key) => [key, id()])) };
-  const infoFor = (asked: { goods_id: number }, root: string, user: AccountRow) => {
+  const of = { goods_id, sign: maybe(text()), ...Object.fromEntries(keys.map((key) => [key, id()])) };
+  const ownInfo = (asked: { goods_id: number }, root: string, user: AccountRow) => {
     const others = keys.map((key) => (asked as Record<string, number>)[key]!);
     return posterInfo(
       asked.goods_id,
@@ -188,6 +191,9 @@ export function drawPosters(name: string, { keys = [], find, sign = name }: Post
       others[0] ? find?.(asked.goods_id, ...others) : undefined,
     );
   };
+  infos.set(name, ownInfo);
+  const infoFor = (asked: { goods_id: number; sign?: string }, root: string, user: AccountRow) =>
+    ((!name && infos.get(asked.sign ?? '')) || ownInfo)(asked, root, user);
   answer(config, v.object(of), ({ asked, user, root }) => {
     const info = infoFor(asked, root, user);
     const config = {

@@ -119,6 +119,8 @@ export interface SaleEntry {
   least?(pieces: string): string;
   /** The keys of calls that aren't named as those of other sales. */
   calls?: Partial<Record<'preview' | 'submit' | 'payment' | 'coupons' | 'detail' | PosterCall, string>>;
+  /** Its own posters are about what people have begun with its goods: these have the mall's usual ones. */
+  postersAsUsual?: true;
   /** What the checkout page says in place of a line's price. */
   linePrice?(line: PreviewLine): string | undefined;
   /** What the checkout page shows in place of single goods. */

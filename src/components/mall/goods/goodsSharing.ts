@@ -4,7 +4,7 @@ import { idFrom } from '@/resources/base/id';
 import { picturesOf, type GoodsDetail, type MallGoods } from '@/resources/mall/goods/goods';
 import { priceContent } from '@/resources/mall/goods/price';
 import { postersIn } from '@/resources/mall/posters/poster';
-import { isUsual } from '@/resources/mall/sale';
+import { isUsual, saleEntry } from '@/resources/mall/sale';
 
 type Told = Partial<
   Pick<
@@ -23,11 +23,13 @@ export function sharingOf(
   const mch_id = idFrom(goods.mch_id);
   // What else says where they stand; some pages call the goods just `id`.
   const { id: _goods, ...more } = query;
-  const asked = { ...more, goods_id: goods.id, ...(mch_id && { mch_id }) };
   const sale = isUsual(goods.sign) ? '' : goods.sign;
-  const { usual, config, designed } = postersIn(sale || (mch_id ? 'mch' : ''));
+  const asked = { ...more, goods_id: goods.id, ...(mch_id && { mch_id }), ...(sale && { sign: sale }) };
+  const { usual, config, designed } = postersIn(
+    saleEntry(sale)?.postersAsUsual ? '' : sale || (mch_id ? 'mch' : ''),
+  );
   return {
-    url: mallAddress(usual, { ...asked, ...(sale && { sign: sale }) }),
+    url: mallAddress(usual, asked),
     shared: {
       title: goods.app_share_title || goods.name,
       imageUrl: goods.app_share_pic || goods.cover_pic,

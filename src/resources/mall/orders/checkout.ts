@@ -23,8 +23,8 @@ export interface SubmitGoodsItem {
   goods_attr_id: number;
   /** The line of the cart that they come from. */
   cart_id?: number;
-  /** What the goods ask was answered. */
-  form_data?: FormEntry[];
+  /** What the goods ask was answered; `null` says that they ask nothing. */
+  form_data?: FormEntry[] | null;
 }
 
 /** What is ordered of one shop; a sale adds keys of its own. */

@@ -112,8 +112,8 @@ export const flashGoodsDetail = mall<
     activity?: FlashActivity;
     /** 0: it is still to come. 1: it runs. 2: it is over. */
     activity_status: 0 | 1 | 2;
-    /** Seconds until that changes. */
-    activity_time: number;
+    /** Seconds until that changes; some servers don't say. */
+    activity_time?: number;
   }
 >('flash_sale.goods_detail', { gone: { detail: '商品不存在' }, method: 'GET' });
 

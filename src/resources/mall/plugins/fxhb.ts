@@ -49,9 +49,12 @@ interface Named {
   user_activity_id: number;
 }
 
-/** Names the packet that the page has to show; without one the caller opens a new one, or joins the one asked for. */
+/**
+ * Names the packet that the page has to show; without one the caller opens a new one, or joins the one asked for. Who
+ * asks for none says an empty text.
+ */
 export const packetConfig = mall<
-  Partial<Named>,
+  { user_activity_id: number | '' },
   { config: PacketConfig; user_activity_id?: Named['user_activity_id'] | '' }
 >('fxhb.index', { method: 'GET' });
 

@@ -3,7 +3,15 @@ import { clockText, timeOf } from '../../base/format';
 import { DAY } from '../../base/time';
 import { readValue } from '../../base/readValue';
 import type { Tone } from '../../base/status';
-import type { OrderForm, OrderPreview, PaymentTold, SubmitMchEntry, Submitted } from '../orders/checkout';
+import type {
+  OrderForm,
+  OrderPreview,
+  OrderShopForm,
+  PaymentTold,
+  SubmitGoodsItem,
+  SubmitMchEntry,
+  Submitted,
+} from '../orders/checkout';
 import type { Theme } from '../pages/config';
 import { kindOf, type GoodsDetail, type GoodsFilter, type MallGoods, type MallPage } from '../goods/goods';
 import type { OrderInFull } from '../orders/order';
@@ -415,16 +423,23 @@ export const turnGift = mall<{ id: number | string }, { turn_no: string }>('gift
   changes: true,
 });
 
-/** A claim: the form of an order, whose lines name the caller's record. Goods and pieces are those of the record. */
-export interface ClaimForm extends Omit<OrderForm, 'name' | 'mobile'> {
-  /** Who picks it up; without them it is who the address names. */
-  address?: { name?: string; mobile?: string };
-}
-/** A line of it. */
-export type ClaimLine = SubmitMchEntry['goods_list'][number] & { user_order_id: number };
+/** A line of a claim names the caller's record, whose goods and pieces they are. */
+export type ClaimLine = SubmitGoodsItem & { user_order_id: number };
 
-export const claimPreview = mall<{ form_data: ClaimForm }, OrderPreview>('gift.preview');
-export const claimGift = mall<{ form_data: ClaimForm }, Submitted>('gift.convert');
+/** A claim: the form of an order. */
+interface ClaimForm<Entry> extends Omit<OrderForm, 'name' | 'mobile' | 'list'> {
+  list: (OrderShopForm & Entry)[];
+}
+/** 0: nobody has measured it. */
+type Unmeasured = { distance: 0 };
+type Answered = { goods_list: Required<Pick<SubmitGoodsItem, 'form_data'>>[] };
+
+export const claimPreview = mall<{ form_data: ClaimForm<Unmeasured> }, OrderPreview>('gift.preview');
+/** `address` is who picks it up; without a name it is who the chosen address names. */
+export const claimGift = mall<
+  { form_data: ClaimForm<Answered> & { address: { name?: string; mobile?: string } } },
+  Submitted
+>('gift.convert');
 
 /** Its code opens the gift, or what is sent on. */
 export const giftPoster = mall<Shared, Poster>('gift.poster', { method: 'GET' });

@@ -68,8 +68,8 @@ export interface DrawTold {
   };
   /** 2: it hasn't begun. */
   new_status: 1 | 2;
-  /** The seconds until it begins, or ends. */
-  surplus_date_time: number;
+  /** The seconds until it begins, or ends; some servers don't say. */
+  surplus_date_time?: number;
   user_log: { id: number; status: EntryStatus } | null;
   goods: GoodsDetail & { num: number; attr_list: GoodsAttr['attr_list'] };
   setting: DrawSetting;

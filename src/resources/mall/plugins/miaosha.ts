@@ -61,7 +61,7 @@ export const hourGoods = mall<
 
 /** Some goods in the hour that runs, or else in their next one. */
 export const hourGoodsDetail = mall<
-  { id: number | string; is_activity?: number | string },
+  { id: number | string; is_activity: number | string },
   {
     detail: GoodsDetail;
     /** 0: it is over. 1: it runs. 2: it is still to come. */

@@ -34,6 +34,8 @@ export const pintuan: SaleEntry = {
     poster_config: 'pt.poster_config',
     poster_generate: 'pt.poster_generate',
   },
+  // Those are for groups.
+  postersAsUsual: true,
   orders: {
     // A paid order waits for its group.
     waits: ({ is_pay }) => (is_pay ? '拼团中' : '待付款'),
