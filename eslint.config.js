@@ -277,6 +277,11 @@ export default ts.config(
     rules: { 'import-x/no-restricted-paths': 'off' },
   },
   {
+    // They say what stands on the page, letter by letter.
+    files: ['tests/**'],
+    rules: { 'own/money': 'off' },
+  },
+  {
     // The homes of these facilities.
     files: ['src/core/{request,storage}.ts', 'src/phone/**', 'src/components/base/appPopup/**'],
     rules: { 'no-restricted-globals': 'off', 'vue/no-restricted-html-elements': 'off' },

@@ -57,6 +57,9 @@ const fill = (text: string, record: unknown) =>
     encodeURIComponent(String(path.split('.').reduce(field, record))),
   );
 
+/** What lists of the mall are asked besides; the path of an example comes first. */
+const form = { page: 1, size: 10, status: 0, type: 0, cat_id: 0, keyword: '', date_start: '', date_end: '' };
+
 /** The query of an example, for whoever these tokens let in. */
 export async function queryOf({ query = '', find = [] }: Example, page: Page, own: Record<string, string>) {
   const { origin } = new URL(page.url());
@@ -64,10 +67,10 @@ export async function queryOf({ query = '', find = [] }: Example, page: Page, ow
   for (const { in: call, by, like = {} } of [find].flat()) {
     const headers = by ? { 'X-Access-Token': (await logIn(page, people[by])).uuid } : own;
     const path = fill(call, found);
-    const address = path.startsWith('/')
-      ? atPort(origin, process.env.POINTS_PORT!) + path
-      : `/web/index.php?r=api/${path}`;
-    const told = await (await page.request.post(address, { headers })).json();
+    const answer = path.startsWith('/')
+      ? await page.request.post(atPort(origin, process.env.POINTS_PORT!) + path, { headers })
+      : await page.request.post(`/web/index.php?r=api/${path}`, { headers, form });
+    const told = await answer.json();
     // What is done and answers nothing is still about the same record.
     if (told.code === 0 && !told.data) continue;
     found = recordsIn(told.data).find((record) => isLike(record, like));

@@ -29,6 +29,15 @@ const besides: Record<string, Said> = {
   '/wx/recovery': { area: '' },
   '/wx/user': { name: '', sex: '', headerimg: '', country: '', city: '', province: '' },
   '/wx/loginbypt': { openid: '', xcxOpenid: '', xcxOpenId: '' },
+  'default/goods_list': { cat_id: '' },
+  'diy/submit_result': { form_id: 0, token: '' },
+  'diy/usable_coupon_list': { sign: 'diy' },
+  'goods/attr': { mch_id: 0 },
+  'goods/comments_list': { status: 0 },
+  'goods/detail': { plugin: 'mall' },
+  'index/tplIndex': { page_id: 0 },
+  'mch/goods': { sort: 2, mch_status: 2, cat_id: 0, sort_type: 0 },
+  'mch/weitao_list': { keyword: '', tag_id: '' },
   'order/order_refund': { cause: '', remark: '', mobile: '', pic_list: '[]' },
   'order/refund_submit': {
     goods_status: '',
@@ -38,8 +47,11 @@ const besides: Record<string, Said> = {
     mobile: '',
     pic_list: '[]',
   },
+  'order/store_list': { latitude: '', longitude: '' },
+  'order/usable_coupon_list': { sign: '' },
   'payment/pay_buy_balance': { pay_password: '', is_need_pay_password: 0 },
   'recharge/balance_recharge': { pay_price: '', send_price: 0 },
+  'topic/list': { keyword: '', tag_id: '' },
   'user/address_save': {
     type: 0,
     province_id: '',
@@ -54,7 +66,6 @@ const besides: Record<string, Said> = {
 const order = { address_id: 0 };
 const shop = {
   mch_id: 0,
-  send_type: '',
   store_id: 0,
   user_coupon_id: 0,
   use_integral: 0,
@@ -62,16 +73,20 @@ const shop = {
   remark: '',
   order_form: [],
 };
-function orderInFull(form: Said) {
-  if (!Array.isArray(form.list)) return { ...shop, ...form };
-  return { ...order, ...form, list: form.list.map((entry: Said) => ({ ...shop, ...entry })) };
+function shopInFull({ goods_list, ...entry }: Said) {
+  const lines = Array.isArray(goods_list)
+    ? goods_list.map((line: Said) => ({ cart_id: 0, ...line }))
+    : goods_list;
+  return { ...shop, ...entry, goods_list: lines };
 }
+const orderInFull = (form: Said) =>
+  Array.isArray(form.list) ? { ...order, ...form, list: form.list.map(shopInFull) } : shopInFull(form);
 
 /** All that the app would say where a test asks a server by itself: `inFull('user/address_save', { name })`. */
 export function inFull<T extends object>(address: string, asked = {} as T): T {
   // Lists are written out.
   if (Array.isArray(asked)) return asked;
-  const path = address.split(/[?&]/)[0]!;
+  const path = address.split(/[?&]/)[0]!.replace(/^api\//, '');
   const said: Said = { ...besides[path], ...asked };
   const { form_data: form } = said;
   if (/submit|preview|usable_coupon/.test(path) && form)

@@ -86,11 +86,10 @@ export async function newBuyer() {
   const shop = (kind: Kind, num: unknown, more: object = {}) =>
     ({
       mch_id: kind.mch,
-      send_type: '',
       store_id: 0,
       user_coupon_id: 0,
       use_integral: 0,
-      goods_list: [{ id: kind.goods, attrs: [], num, cat_id: 0, goods_attr_id: kind.id }],
+      goods_list: [{ id: kind.goods, attrs: [], num, cat_id: 0, cart_id: 0, goods_attr_id: kind.id }],
       remark: '',
       order_form: [],
       address_id: 0,

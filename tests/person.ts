@@ -8,9 +8,16 @@ import type { Call } from '@/resources/base/call';
  * Asks the mall, as the app does; what is refused answers with its reason. Without a token it is a visitor, and with that
  * of an office somebody who works there; `sharer` is whose link has led them here.
  */
-export async function askMall<Asked>(call: Call<Asked, unknown>, asked: Asked, token = '', sharer = '') {
+export async function askMall<Asked>(
+  call: Call<Asked, unknown>,
+  asked: Asked | Partial<NoInfer<Asked>>,
+  token = '',
+  sharer = '',
+) {
   const said = (value: unknown) => (typeof value === 'object' ? JSON.stringify(value) : String(value));
-  const values = new URLSearchParams(Object.entries(Object(asked)).map(([key, value]) => [key, said(value)]));
+  const values = new URLSearchParams(
+    Object.entries(inFull(call.path, Object(asked) as object)).map(([key, value]) => [key, said(value)]),
+  );
   const headers = { 'X-Access-Token': token, 'Mch-Access-Token': token, 'X-User-Id': sharer };
   const route = `/web/index.php?r=${call.path}`;
   const answer = await (call.method === 'GET'
@@ -27,7 +34,7 @@ export function person(phone: string) {
   const headers = { token, 'content-type': 'application/json' };
   return {
     id,
-    askMall: <Asked>(call: Call<Asked, unknown>, asked: Asked, sharer?: string) =>
+    askMall: <Asked>(call: Call<Asked, unknown>, asked: Asked | Partial<NoInfer<Asked>>, sharer?: string) =>
       askMall(call, asked, token, sharer),
     async ask(path: string, data?: object, method = data ? 'POST' : 'GET') {
       const said = Array.isArray(data) ? data : inFull(path, data);

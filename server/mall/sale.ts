@@ -105,6 +105,8 @@ export interface Sale {
   /** The usual limits that its own take the place of. */
   replaces?: Limit[];
   counts: Counts;
+  /** The sale that an order is in whose coupons are asked for by this name, where what it says tells another one. */
+  soldAs?(entry: Record<string, unknown>): string | undefined;
   /** What is said of the coupons that are for it alone: their kind, what they are good for, and where they are used. */
   coupons?: { appoint_type: 4 | 5; content: string; page_url: string };
 

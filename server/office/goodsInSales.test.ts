@@ -25,7 +25,7 @@ import { withGroups } from '@/resources/office/kinds';
 import { centsText } from '@/resources/base/format';
 import { DAY } from '@/resources/base/time';
 import { addToMallCart, cartList } from '@/resources/mall/orders/cart';
-import { payData } from '@/resources/mall/orders/checkout';
+import { payData, type OrderShopForm } from '@/resources/mall/orders/checkout';
 import {
   activityCart,
   activityGoods,
@@ -553,7 +553,9 @@ test.each(Object.entries(changes))(
     const won = await ask(drawEntry, { id: 0, lottery_id, page: 1 });
     expectSound(won);
     const [prize] = orderOfPrize(won.list);
-    expect(await me.submit([{ ...me.shop(kind, 1), ...prize }], {}, 'lottery')).toHaveProperty('token');
+    expect(
+      await me.submit([{ ...me.shop(kind, 1), ...prize } as OrderShopForm], {}, 'lottery'),
+    ).toHaveProperty('token');
 
     const { id: user_order_id } = await ask(joinGift, { gift_id });
     const claim = me.shop(kind, 1, { send_type: 'express' });

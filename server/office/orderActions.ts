@@ -15,7 +15,7 @@ import {
 import { Refusal } from '../base/answer';
 import { run, transaction } from '../base/database';
 import { id, maybe, oneOf, text, whole } from '../base/shapes';
-import { amountOf, centsText } from '@/resources/base/format';
+import { amountOf, centsText, moneyText } from '@/resources/base/format';
 import {
   answerCancelling,
   confirmForBuyer,
@@ -97,7 +97,7 @@ answerOffice(updatePrice, price, ({ asked, user }) =>
     const now = centsText(dueOf(order));
     // Somebody else has been quicker.
     if (asked.total_pay_price && asked.total_pay_price !== now)
-      throw new Refusal(`订单价格刚改为￥${now}，请确认后再改`);
+      throw new Refusal(`订单价格刚改为￥${moneyText(now)}，请确认后再改`);
     changePrice(order.id, { goods: asked.total_price, freight: asked.express_price });
     return '改价成功';
   }),

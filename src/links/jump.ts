@@ -68,7 +68,7 @@ async function openMiniProgram(link: Link) {
 export const openChat = (url?: string) =>
   openPage('pages/web/web', { url }, { record: { title: '在线客服' } });
 
-async function openCustomerService(id: Link['id']) {
+async function openCustomerService(id: Link['id'] = '') {
   const chat = await ask(customerService, { id }).catch((error: unknown) => {
     if (!(error instanceof Refused) || error.needsLogin) throw error;
   });

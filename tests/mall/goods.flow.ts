@@ -7,7 +7,9 @@ import type { GoodsDetail } from '@/resources/mall/goods/goods';
 async function find(page: Page, state: (goods: GoodsDetail) => unknown, token = '') {
   for (let id = 1; ; id++) {
     const headers = { 'X-Access-Token': token };
-    const answer = await page.request.get(`/web/index.php?r=api/goods/detail&id=${id}`, { headers });
+    const answer = await page.request.get(`/web/index.php?r=api/goods/detail&plugin=mall&id=${id}`, {
+      headers,
+    });
     const { data, msg } = await answer.json();
     expect(data, msg).toBeTruthy();
     if (state(data.goods)) return data.goods as GoodsDetail;

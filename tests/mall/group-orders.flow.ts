@@ -16,7 +16,10 @@ async function joins(page: Page, captain: number) {
   const asked = { activity_id: ACTIVITY, middleman_id: captain, cat_id: 1, page: 1 };
   const goods = await page.request.get('/web/index.php?r=api/community/goods', { headers, params: asked });
   const [{ id }] = (await goods.json()).data.list;
-  const kinds = await page.request.get('/web/index.php?r=api/goods/attr', { headers, params: { id } });
+  const kinds = await page.request.get('/web/index.php?r=api/goods/attr', {
+    headers,
+    params: { id, mch_id: 0 },
+  });
   const [{ id: goods_attr_id }] = (await kinds.json()).data.attr;
   const form = { activity_id: ACTIVITY, goods_id: id, goods_attr_id, num: 2 };
   await page.request.post('/web/index.php?r=api/community/cart_add', { headers, form });

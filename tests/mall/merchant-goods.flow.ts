@@ -97,10 +97,18 @@ test('an older link leads to the goods with their store; it closes meanwhile, an
   status = undefined;
   await page.evaluate((route) => (location.hash = `/${route}`), `plugins/mch/shop/goods?mch_id=${GRAIN}`);
   await isAt(page, 'plugins/mch/shop/goods');
+  // A store's own list has calls of its own for what is bought there.
+  await top(page)
+    .getByRole('button', { name: /^购买圆糯米/ })
+    .click();
+  await picker.getByRole('button', { name: '立即购买' }).click();
+  await expect(page).toHaveURL(/order-submit\?sale=mch$/);
+  await expect(top(page).getByRole('region')).toHaveCount(1);
+  await page.goBack();
   await page.goBack();
   await button(page, '立即购买').click();
   await picker.getByRole('button', { name: '立即购买' }).click();
-  await expect(page).toHaveURL(/order-submit\?sale=mch/);
+  await expect(page).toHaveURL(/order-submit$/);
   await expect(top(page).getByRole('region')).toHaveCount(1);
 });
 

@@ -35,8 +35,8 @@ async function sameHour(page: Page, needed = 90_000) {
 async function findGoods(page: Page, name: string) {
   const get = async (call: string) =>
     (await (await page.request.get(`/web/index.php?r=api/${call}`)).json()).data;
-  const { list } = await get(`default/goods_list&keyword=${name}&page=1`);
-  const { goods } = await get(`goods/detail&id=${list[0].id}`);
+  const { list } = await get(`default/goods_list&cat_id=&keyword=${name}&page=1`);
+  const { goods } = await get(`goods/detail&plugin=mall&id=${list[0].id}`);
   return { id: list[0].id, isPlain: goods.attr.length === 1 && !goods.video_url };
 }
 

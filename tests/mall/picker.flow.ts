@@ -8,8 +8,8 @@ const mall = async (page: Page, call: string) =>
 
 /** The goods as the mall's server has them. */
 async function find(page: Page, name: string): Promise<GoodsToPick> {
-  const { list } = (await mall(page, 'default/goods_list&page=1&size=100')) as { list: MallGoods[] };
-  return mall(page, `goods/attr&id=${list.find((goods) => goods.name.startsWith(name))!.id}`);
+  const { list } = (await mall(page, 'default/goods_list&cat_id=&page=1&size=100')) as { list: MallGoods[] };
+  return mall(page, `goods/attr&mch_id=0&id=${list.find((goods) => goods.name.startsWith(name))!.id}`);
 }
 
 const picker = (page: Page) => page.getByRole('dialog', { name: '选择规格' });

@@ -103,7 +103,7 @@ test('a list goes by price, up and down, over its pages', async ({ page }) => {
 });
 
 test("a coupon's list holds the goods that it is for", async ({ page }) => {
-  const answer = await page.request.get('/web/index.php?r=api/default/goods_list&coupon_id=5&page=1');
+  const answer = await page.request.get('/web/index.php?r=api/default/goods_list&cat_id=&coupon_id=5&page=1');
   const { data } = await answer.json();
   await open(page, 'pages/goods/list?coupon_id=5');
   await expect(goods(page).first()).toContainText(data.list[0].name);

@@ -9,7 +9,7 @@ import { masked } from '../member';
 import { answerAll } from '../../base/answer';
 import { insert, row, rows, table } from '../../base/database';
 import { limitOf } from '../../base/paging';
-import { id, maybe, paging, whole } from '../../base/shapes';
+import { id, paging, whole } from '../../base/shapes';
 import { daysAgo } from '../../base/days';
 import { dateText } from '@/resources/base/format';
 import { mallComments, type MallComment } from '@/resources/mall/goods/comment';
@@ -117,7 +117,7 @@ export const shownComment = ({ id, name, avatar, anonymous, ...said }: CommentRo
 
 answerAll(
   mallComments,
-  v.object({ ...paging, goods_id: id(), status: maybe(whole('没有这类评价', 0, tabs.length - 1)) }),
+  v.object({ ...paging, goods_id: id(), status: whole('没有这类评价', 0, tabs.length - 1) }),
   ({ asked: { goods_id, status, page, size } }) => ({
     comment_count: tabs.map(([name, which], index) => ({
       index,

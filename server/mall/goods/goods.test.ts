@@ -2,7 +2,7 @@ import { afterEach, beforeAll, expect, test, vi } from 'vitest';
 import '../people/favourite';
 import { findGoods } from './goods';
 import { goodsPageOf } from '../pages/goodsPage';
-import { goodsFilter } from '../pages/search';
+import '../pages/search';
 import './sellTime';
 import { sleep } from '../../../tests/buyer';
 import { askMall, person } from '../../../tests/person';
@@ -15,6 +15,7 @@ import { addMallFavourite, removeMallFavourite } from '@/resources/mall/people/f
 import {
   goodsDetail,
   goodsList,
+  hotGoods,
   priceOf,
   recommendedGoods,
   type GoodsDetail,
@@ -143,7 +144,5 @@ test('what is ordered from pages of its own has none among the goods', async () 
 });
 
 test('a call that two files answer stops the start', () => {
-  expect(() =>
-    answerAll(goodsList, goodsFilter, () => ({ list: [], pagination: { page_count: 0 } })),
-  ).toThrow('Two files');
+  expect(() => answerAll(hotGoods, () => ({ list: [] }))).toThrow('Two files');
 });

@@ -11,7 +11,7 @@ import type { AccountRow } from '../../base/accountRecords';
 import { answerAll, Refusal } from '../../base/answer';
 import { insert, row, rows, table } from '../../base/database';
 import { mallPageOfRows } from '../../base/paging';
-import { id, maybe, oneOf } from '../../base/shapes';
+import { id, maybe, oneOf, unread } from '../../base/shapes';
 import type { PageAsked } from '@/resources/base/call';
 import { centsText } from '@/resources/base/format';
 import type { DetailBlock } from '@/resources/mall/goods/description';
@@ -392,7 +392,7 @@ export function goodsToPick(goods: Counted, user?: AccountRow, within = ordinary
 /** Some goods as somebody finds them when they want to buy. */
 export const pickable = (id: number, user?: AccountRow) => goodsToPick(goodsOf(id), user);
 
-answerAll(goodsAttr, v.object({ id: id(), cart_id: maybe(id()) }), ({ asked, user }) => {
+answerAll(goodsAttr, v.object({ id: id(), mch_id: unread, cart_id: maybe(id()) }), ({ asked, user }) => {
   const line =
     asked.cart_id && user
       ? row<{ sign: string; own: string }>(

@@ -9,11 +9,12 @@ import { storesNear, storesWith } from '../goods/store';
 import type { AccountRow } from '../../base/accountRecords';
 import { answer, answerAll } from '../../base/answer';
 import { id, maybe, text } from '../../base/shapes';
+import { saleOf } from '../sale';
 import { readPosition } from '../../town/places';
 import { deliveryRange } from '../people/riderRange';
 import { callsOf, deliveryConfig, pickupStores, usableCoupons } from '@/resources/mall/orders/checkout';
 
-const forShop = v.object({ form_data: record(shopForm), is_cant_use_list: id(), sign: maybe(text()) });
+const forShop = v.object({ form_data: record(shopForm), is_cant_use_list: id(), sign: text() });
 type Asked = v.InferOutput<typeof forShop>;
 const usable = (user: AccountRow, { form_data: entry, is_cant_use_list }: Asked, sign: string) => {
   const sold = { user, entry, lines: linesFor(user, entry, sign) };
@@ -23,7 +24,10 @@ const usable = (user: AccountRow, { form_data: entry, is_cant_use_list }: Asked,
   const found = all.filter(({ worth }) => worth > 0 !== Boolean(is_cant_use_list));
   return { list: found.sort((one, other) => other.worth - one.worth).map(({ held }) => shownHeld(held)) };
 };
-answer(usableCoupons, forShop, ({ asked, user }) => usable(user, asked, signFor(asked.sign)));
+answer(usableCoupons, forShop, ({ asked, user }) => {
+  const sign = signFor(asked.sign);
+  return usable(user, asked, saleOf(sign).soldAs?.(asked.form_data) ?? sign);
+});
 /** The same for a sale that asks by a call of its own. */
 export const offerCoupons = (sale: string) =>
   answer(callsOf(sale).coupons, forShop, ({ asked, user }) => usable(user, asked, signFor(sale)));
@@ -31,8 +35,8 @@ export const offerCoupons = (sale: string) =>
 const place = v.object({
   goods_id: id(),
   store_ids: maybe(text()),
-  latitude: maybe(text()),
-  longitude: maybe(text()),
+  latitude: text(),
+  longitude: text(),
   keyword: maybe(text()),
 });
 answerAll(pickupStores, place, ({ asked: { goods_id, store_ids, keyword, ...position } }) => {

@@ -60,7 +60,7 @@ export const record = <T extends v.GenericSchema>(of: T) =>
 export const lineForm = v.looseObject({
   id: id(),
   goods_attr_id: id(),
-  cart_id: maybe(id()),
+  cart_id: id(),
   num: whole('商品数量有误', 1, 9999),
   form_id: maybe(id()),
   form_data: maybe(list(v.unknown())),
@@ -70,7 +70,7 @@ export const lineForm = v.looseObject({
 export const shopForm = v.looseObject({
   mch_id: id(),
   goods_list: list(lineForm),
-  send_type: oneOf(['', 'express', 'city', 'offline']),
+  send_type: maybe(oneOf(['', 'express', 'city', 'offline'])),
   store_id: id(),
   user_coupon_id: id(),
   use_integral: id(),

@@ -404,22 +404,18 @@ function rewardRows({ integral, balance, coupons = [], cards = [], level, chance
   ];
 }
 
-answer(
-  formResult,
-  v.object({ form_id: maybe(id()), token: maybe(id()) }),
-  ({ asked: { form_id, token }, user }) => {
-    const submission = ownSubmission(user, form_id || paidBy(token));
-    if (!submission.counts) throw new Refusal('表单还未付款');
-    const { said, next } = forms[submission.form]!;
-    return {
-      after_jump_link: next ? { url: next } : null,
-      send_data: rewardRows(earned(submission)),
-      place_text: said,
-      pay_price: paidFor(submission),
-      is_pay: submission.cents ? (1 as const) : (0 as const),
-    };
-  },
-);
+answer(formResult, v.object({ form_id: id(), token: id() }), ({ asked: { form_id, token }, user }) => {
+  const submission = ownSubmission(user, form_id || paidBy(token));
+  if (!submission.counts) throw new Refusal('表单还未付款');
+  const { said, next } = forms[submission.form]!;
+  return {
+    after_jump_link: next ? { url: next } : null,
+    send_data: rewardRows(earned(submission)),
+    place_text: said,
+    pay_price: paidFor(submission),
+    is_pay: submission.cents ? (1 as const) : (0 as const),
+  };
+});
 
 /** The submission that a payment was for. */
 function paidBy(payment: number) {

@@ -12,7 +12,7 @@ import { waysText } from '../goods/shops';
 import { noteVisit } from '../goods/visits';
 import type { AccountRow } from '../../base/accountRecords';
 import { answerAll, Refusal } from '../../base/answer';
-import { id, maybe, text } from '../../base/shapes';
+import { id, maybe, text, unread } from '../../base/shapes';
 import { goodsDetail, type GoodsDetail } from '@/resources/mall/goods/goods';
 import { short } from '@/resources/mall/goods/price';
 import type { Sign } from '@/resources/mall/sale';
@@ -54,6 +54,10 @@ export function goodsPageOf(
   };
 }
 
-answerAll(goodsDetail, v.object({ id: id(), sign: maybe(text()) }), ({ asked: { id, sign }, user }) => ({
-  goods: goodsPageOf(id, user, { sign: isSale(sign) ? sign : '' }),
-}));
+answerAll(
+  goodsDetail,
+  v.object({ id: id(), plugin: unread, sign: maybe(text()) }),
+  ({ asked: { id, sign }, user }) => ({
+    goods: goodsPageOf(id, user, { sign: isSale(sign) ? sign : '' }),
+  }),
+);

@@ -11,6 +11,7 @@ import { goodsDetail, goodsList, type MallGoods } from '@/resources/mall/goods/g
 import {
   merchantAbout,
   merchantDetail,
+  ALL_GOODS,
   merchantGoods,
   merchantGoodsDetail,
   type MerchantInFull,
@@ -88,8 +89,9 @@ test('wherever a merchant’s goods are shown, they lead to the page with their 
     (await me.askMall(footprints, { ...all, start: '', end: '' })).list[0].goods[0],
     (await me.detail()).detail[0]!.goods_info,
   ];
+  const ofShop = { ...all, ...ALL_GOODS, mch_id: rice.mch };
   for (const call of [goodsList, merchantGoods]) {
-    const { list } = (await me.askMall(call, { ...all, mch_id: rice.mch })) as { list: MallGoods[] };
+    const { list } = (await me.askMall(call, ofShop)) as { list: MallGoods[] };
     expect(list.every(({ mch_id }) => mch_id === rice.mch)).toBe(true);
     shown.push(list.find(({ id }) => id === rice.goods)!);
   }

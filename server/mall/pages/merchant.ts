@@ -11,7 +11,7 @@ import { drawPosters } from '../posters/poster';
 import { aboutLookOf } from '../seeds/storeAbout';
 import { answerAll, Refusal } from '../../base/answer';
 import { row, run, table } from '../../base/database';
-import { id, sizedPaging, text } from '../../base/shapes';
+import { id, sizedPaging, text, unread } from '../../base/shapes';
 import { kilometres, readPosition } from '../../town/places';
 import { distanceText } from '@/resources/base/distance';
 import {
@@ -79,9 +79,10 @@ answerAll(merchantGoodsDetail, ofShop, ({ asked: { id, mch_id }, user }) => {
 });
 
 const NEWEST = 2;
-answerAll(merchantGoods, v.object({ ...goodsFilter.entries, ...sizedPaging }), ({ asked, user }) => {
+const all = { ...sizedPaging, mch_id: id(), cat_id: id(), sort: unread, sort_type: id(), mch_status: unread };
+answerAll(merchantGoods, v.object(all), ({ asked, user }) => {
   const { mch_id } = shopToVisit(asked.mch_id, user);
-  const { list, pagination } = searchGoods({ ...asked, mch_id, sign: '', sort: NEWEST });
+  const { list, pagination } = searchGoods({ ...v.parse(goodsFilter, asked), mch_id, sort: NEWEST });
   return { list: shownGoods(list, user), pagination };
 });
 

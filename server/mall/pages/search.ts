@@ -49,7 +49,7 @@ export function searchGoods(asked: v.InferOutput<typeof goodsFilter>) {
   return pageOfGoods(asked, `${where} ORDER BY ${orderOf(asked)}`, ...words);
 }
 
-answerAll(goodsList, goodsFilter, ({ asked, user }) => {
+answerAll(goodsList, v.object({ ...goodsFilter.entries, cat_id: id() }), ({ asked, user }) => {
   const { list, pagination } = searchGoods(asked);
   return { list: (shownIn(asked.sign) ?? shownGoods)(list, user), pagination };
 });

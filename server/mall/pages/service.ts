@@ -3,12 +3,12 @@ import { shopOf } from '../goods/shops';
 import { shopChats } from '../seeds/shopChats';
 import { answerAll, ownServer } from '../../base/answer';
 import { plain } from '../../base/markup';
-import { id, maybe } from '../../base/shapes';
+import { id } from '../../base/shapes';
 import { readDocument, webPage } from '../../base/webPages';
 import { customerService } from '@/resources/mall/pages/service';
 
 /** Each shop has a chat of its own. */
-answerAll(customerService, v.object({ id: maybe(id()) }), ({ asked }) => ({
+answerAll(customerService, v.object({ id: id() }), ({ asked }) => ({
   url: `/service/chat?groupid=${asked.id}`,
 }));
 

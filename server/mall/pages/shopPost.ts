@@ -9,7 +9,7 @@ import type { AccountRow } from '../../base/accountRecords';
 import { answer, answerAll, Refusal } from '../../base/answer';
 import { insert, row, rows, run, table } from '../../base/database';
 import { limitOf } from '../../base/paging';
-import { id, maybe, paging, text } from '../../base/shapes';
+import { id, paging, text } from '../../base/shapes';
 import {
   postPoster,
   shopPost,
@@ -117,7 +117,7 @@ const ofPost = v.object({ ...ofStore, id: id() });
 
 answerAll(
   shopPosts,
-  v.object({ ...ofStore, ...paging, keyword: maybe(text()), tag_id: maybe(id()) }),
+  v.object({ ...ofStore, ...paging, keyword: text(), tag_id: id() }),
   ({ asked: { mch_id, page, size, keyword, tag_id }, user }) => {
     shopToVisit(mch_id, user);
     const found = findPosts(

@@ -112,7 +112,7 @@ answerAll(
 
 answerAll(
   pageTemplate,
-  v.object({ page_id: maybe(id()), longitude: maybe(text()), latitude: maybe(text()) }),
+  v.object({ page_id: id(), longitude: maybe(text()), latitude: maybe(text()) }),
   ({ asked: { page_id, ...place }, user }) => {
     const time = timeChange(Date.now());
     if (!page_id && home === 'mall') return { type: home, time, home_pages: [{ key: 'mch' as const }] };

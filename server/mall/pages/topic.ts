@@ -124,7 +124,7 @@ function topicOf(id: number) {
 
 answerAll(
   topics,
-  v.object({ ...paging, keyword: maybe(text()), tag_id: maybe(id()) }),
+  v.object({ ...paging, keyword: text(), tag_id: id() }),
   ({ asked: { page, size, keyword, tag_id } }) => {
     const where = 'instr(title, ?1) AND (?2 = 0 OR tag = ?2) ORDER BY mall_topics.id LIMIT ?3 OFFSET ?4';
     return { list: shownTopics(findTopics(where, keyword, tag_id, ...limitOf({ page, size }))) };

@@ -14,6 +14,7 @@ import { joinAccounts } from '../../base/accountRecords';
 import { openDatabase, row, rows, run } from '../../base/database';
 import { DAY, MINUTE } from '@/resources/base/time';
 import { goodsList } from '@/resources/mall/goods/goods';
+import { usableCoupons } from '@/resources/mall/orders/checkout';
 import { callOff } from '@/resources/mall/orders/refund';
 import {
   claimFromCode,
@@ -168,6 +169,9 @@ test('goods are put aside with the code, and ordered for nothing: just these, on
   expect(left(kind)).toBe(pieces - 1);
 
   const { token } = (await claim(code, pot)) as { token: string };
+  // Coupons are asked for by the name of the cards, and none takes anything off.
+  const coupons = { form_data: friend.shop(kind, 1, { code, token }), sign: 'exchange' };
+  expect((await friend.askMall(usableCoupons, { ...coupons, is_cant_use_list: 1 })).list).toHaveLength(1);
   const stands = (who = friend) => who.askMall(ownReward, { reward_id: pot.id });
   expect([await stands(), await stands(me)]).toMatchObject([{ code, is_send: 0 }, '礼品不存在']);
   const [other] = (await look(await buy('三选一好物'))).list;

@@ -77,6 +77,7 @@ join({
     counts: { ...none, coupon: 'own' },
     coupons: { appoint_type: 5, content: '仅限礼品卡', page_url: LIST },
     brings: 'nothing',
+    soldAs: ({ code }) => (code ? 'exchange_claim' : undefined),
     // Each order has one code.
     num: () => 1,
     offer: (wanted) =>

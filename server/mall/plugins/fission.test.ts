@@ -18,7 +18,7 @@ import { positionOf } from '../../town/town';
 import { closeOrder } from '../orders/orderSteps';
 import { timeOf } from '@/resources/base/format';
 import { DAY } from '@/resources/base/time';
-import { payData } from '@/resources/mall/orders/checkout';
+import { payData, type OrderShopForm } from '@/resources/mall/orders/checkout';
 import { callOff } from '@/resources/mall/orders/refund';
 import {
   claimReward,
@@ -117,8 +117,7 @@ async function winGoods(who = me) {
 const order = (won: GoodsWon, id: number, who = me) => {
   const address_id = who.newAddress(positionOf([2, 1]));
   const [entry] = orderOfWon(won, id);
-  const pickup = { send_type: '' as const, store_id: 0, user_coupon_id: 0, use_integral: 0 as const };
-  return who.submit([{ ...entry!, ...pickup, remark: '', order_form: [], address_id }], {}, 'fission');
+  return who.submit([{ ...entry!, address_id } as OrderShopForm], {}, 'fission');
 };
 
 test('goods are ordered for nothing, freight included, once, and by nobody else', async () => {

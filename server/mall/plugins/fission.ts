@@ -36,6 +36,7 @@ import { mallPageOfRows } from '../../base/paging';
 import { id, maybe, paging, whole } from '../../base/shapes';
 import { numbered } from '../../base/markup';
 import { agoText, minuteText } from '@/resources/base/format';
+import { short } from '@/resources/mall/goods/price';
 import {
   claimReward,
   contactReport,
@@ -210,7 +211,7 @@ answer(invitePoster, v.object({ activity_id: id() }), ({ asked, user, root }) =>
     says: '送你一个红包',
     goods_name: activity.name,
     pics: ['/images/mall/fission/share.png'],
-    price: first.status === 'cash' ? `¥${promised(first)}` : rewardName(first),
+    price: first.status === 'cash' ? `¥${short(promised(first))}` : rewardName(first),
     note: first.max_number ? '最高可得' : '打开就能领',
   };
   const data = { activity_id: activity.id, invite_user_id: user.id, user_id: user.id };

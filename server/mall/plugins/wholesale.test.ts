@@ -39,7 +39,14 @@ const detail = async (name: string, who: Pick<MallBuyer, 'askMall'> = me) =>
 /** Pieces of the kinds of some goods, in their order. */
 const entry = ({ id, mch_id, attr }: WholesaleGoods, nums: unknown[], more = {}) => {
   const kind = { id: 0, goods: id, mch: mch_id } as Kind;
-  const goods_list = nums.map((num, at) => ({ id, num, cat_id: 0, goods_attr_id: attr[at]!.id, attrs: [] }));
+  const goods_list = nums.map((num, at) => ({
+    id,
+    num,
+    cat_id: 0,
+    cart_id: 0,
+    goods_attr_id: attr[at]!.id,
+    attrs: [],
+  }));
   return { ...me.shop(kind, 1, { send_type: 'express', ...more }), goods_list } as ReturnType<typeof me.shop>;
 };
 const preview = (goods: WholesaleGoods, nums: number[], more = {}) =>

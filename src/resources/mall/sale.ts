@@ -121,6 +121,8 @@ export interface SaleEntry {
   calls?: Partial<Record<'preview' | 'submit' | 'payment' | 'coupons' | 'detail' | PosterCall, string>>;
   /** Its own posters are about what people have begun with its goods: these have the mall's usual ones. */
   postersAsUsual?: true;
+  /** The sale by whose name its coupons are asked for, where that isn't its own. */
+  couponSign?: Sign;
   /** What the checkout page says in place of a line's price. */
   linePrice?(line: PreviewLine): string | undefined;
   /** What the checkout page shows in place of single goods. */

@@ -13,7 +13,11 @@ import {
 } from '@/resources/mall/goods/goods';
 
 /** The goods of a tapped card: the page in front has one picker for all its cards. */
-export const picking = reactive({ show: false, goods: undefined as GoodsToPick | undefined });
+export const picking = reactive({
+  show: false,
+  goods: undefined as GoodsToPick | undefined,
+  calls: undefined as string | undefined,
+});
 watch(
   () => stack.top,
   () => (picking.goods = undefined),
@@ -21,9 +25,9 @@ watch(
 );
 
 let taps = 0;
-/** Lets somebody choose of a card's goods, and buy them or put them into the cart. */
-export async function pickGoods(card: MallGoods) {
-  const { id, mch_id } = card;
+/** Lets somebody choose of a card's goods, and buy them, by `calls` of the list's own, or put them into the cart. */
+export async function pickGoods(card: MallGoods, calls?: string) {
+  const { id, mch_id = 0 } = card;
   const page = stack.top;
   const mine = ++taps;
   const goods = { ...card, ...(await ask(goodsAttr, { id, mch_id })) };
@@ -32,5 +36,5 @@ export async function pickGoods(card: MallGoods) {
   // They may have gone on, or tapped another card.
   if (page !== stack.top || mine !== taps) return;
   settled.value = true;
-  Object.assign(picking, { show: true, goods });
+  Object.assign(picking, { show: true, goods, calls });
 }

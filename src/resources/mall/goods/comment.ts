@@ -24,9 +24,9 @@ export interface CommentTab {
   count: number;
 }
 
-/** Ten a page, empty after the last; `status` is a tab's `index`. */
+/** Ten a page, empty after the last; `status` is a tab's `index`, 0 for all. */
 export const mallComments = mall<
-  { goods_id: number | string; page: number; size?: number; status?: number },
+  { goods_id: number | string; page: number; size?: number; status: number },
   { comments: MallComment[]; comment_count: CommentTab[] }
 >('goods.comments_list', { method: 'GET' });
 

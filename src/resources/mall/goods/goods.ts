@@ -259,7 +259,7 @@ export function whyNot(goods: Limits, { stock }: Pick<GoodsAttr, 'stock'>, num: 
  * stand in that sale.
  */
 export const goodsDetail = mall<
-  { id: number | string; plugin?: string; sign?: string },
+  { id: number | string; plugin: string; sign?: string },
   { goods: GoodsDetail }
 >('goods.detail', { gone: { goods: '商品不存在' }, method: 'GET' });
 
@@ -275,7 +275,7 @@ export const articleUrl = mall<{ media_id: number }, { url: string }>('goods.art
  * servers leave out what the list has said.
  */
 export const goodsAttr = mall<
-  { id: number; mch_id?: number; cart_id?: number },
+  { id: number; mch_id: number | string; cart_id?: number },
   Pick<GoodsToPick, 'attr_groups' | 'attr'> & Partial<GoodsToPick>
 >('goods.attr', { method: 'GET' });
 
@@ -297,10 +297,11 @@ export interface GoodsFilter extends Partial<Sorting> {
   sign?: string;
 }
 
-export const goodsList = mall<GoodsFilter & { page: number; size?: number }, MallPage<MallGoods>>(
-  'default.goods_list',
-  { method: 'GET' },
-);
+/** `cat_id` is empty for goods of all categories. */
+export const goodsList = mall<
+  GoodsFilter & { cat_id: number | string; page: number; size?: number },
+  MallPage<MallGoods>
+>('default.goods_list', { method: 'GET' });
 
 /** The most wanted goods; `sort` counts from 1. */
 export interface HotGoods {

@@ -28,8 +28,8 @@ export interface CartLine extends Partial<SaleMarks> {
   price: string;
   /** What a single one costs: from there the page counts on where pieces make each other cheaper. */
   alone?: string;
-  /** As many as this person can have. */
-  stock: number;
+  /** As many as this person can have, where that is told. */
+  stock?: number;
   /** The fewest that are sold. */
   min_number?: number;
   send_types: SendType[];

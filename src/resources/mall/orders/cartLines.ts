@@ -32,13 +32,14 @@ export function orderedWith(line: CartLine, lines: CartLine[], ticked: number[])
 }
 
 export const mostText = ({ stock, unit = '' }: CartLine) => `最多可买${stock}${unit}`;
+export const isTooMany = ({ stock = Infinity }: CartLine, num: number) => num > stock;
 
 /**
  * What keeps a line from being ordered as it is; all kinds that are ordered in the same sale have to reach the fewest that
  * are sold.
  */
 export function whyNotYet(line: CartLine, ordered: CartLine[]) {
-  if (line.num > line.stock) return mostText(line);
+  if (isTooMany(line, line.num)) return mostText(line);
   if (piecesOf(ordered.filter((one) => isSame(one, line))) >= leastOf(line)) return '';
   const least = `${leastOf(line)}${line.unit ?? ''}`;
   return saleEntry(line.sign)?.least?.(least) ?? `${least}起售`;

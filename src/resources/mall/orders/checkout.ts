@@ -4,7 +4,7 @@ import type { FormEntry } from '../pages/form';
 import type { FormItem } from '../pages/formField';
 import { bookedText, type BookedFor } from '../goods/bookedDays';
 import type { AttrGroup, AttrOption, GoodsType } from '../goods/goods';
-import { saleEntry } from '../sale';
+import { isUsual, saleEntry } from '../sale';
 import type { StoreRecord } from '../goods/store';
 import type { CouponType } from '../people/coupon';
 import type { Modules } from '../pages/template';
@@ -33,7 +33,7 @@ export interface SubmitMchEntry {
   mch_id: number;
   goods_list: SubmitGoodsItem[];
   /** Where it has been chosen before. */
-  send_type?: SendType | '';
+  send_type?: SendType;
   store_id?: number;
   remark?: string;
   [ofTheSale: string]: unknown;
@@ -45,8 +45,9 @@ export type SendType = keyof typeof sendTypes;
 
 /** What is ordered of one shop, with what the person has chosen for it. */
 export interface OrderShopForm extends SubmitMchEntry {
-  /** Empty as long as nobody has chosen: the preview says which way it takes. */
-  send_type: SendType | '';
+  goods_list: (SubmitGoodsItem & { cart_id: number })[];
+  /** Missing as long as nobody has chosen: the preview says which way it takes. */
+  send_type?: SendType;
   /** 0 for the first that there is. */
   store_id: number;
   /** 0 for none. */
@@ -265,8 +266,13 @@ interface CouponsAsked {
   form_data: OrderShopForm;
   /** 1 asks for all others. */
   is_cant_use_list: 0 | 1;
-  sign?: string;
+  /** See `couponSign`. */
+  sign: string;
 }
+
+/** By which coupons are asked for in a sale; what is booked by the day is ordinary goods, and so is what merchants sell. */
+export const couponSign = (sale = '') =>
+  isUsual(sale) || sale === 'form_order' ? '' : (saleEntry(sale)?.couponSign ?? sale);
 
 /**
  * The calls of the checkout page. Those of a sale begin with its name, unless its entry has others: "SALE.order_preview". The name stands in links: no other call is one.
@@ -297,8 +303,8 @@ interface StoresAsked {
   goods_id: number;
   /** Those of the order, where a sale has fewer or others. */
   store_ids?: string;
-  latitude?: number | string;
-  longitude?: number | string;
+  latitude: number | string;
+  longitude: number | string;
   keyword?: string;
 }
 

@@ -1,5 +1,5 @@
 import { mall, type PageAsked } from '../../base/call';
-import type { GoodsDetail, GoodsFilter, MallGoods, MallPage } from '../goods/goods';
+import type { GoodsDetail, MallGoods, MallPage } from '../goods/goods';
 import type { StoreRecord } from '../goods/store';
 import type { StoreFace } from './storePage';
 
@@ -48,12 +48,12 @@ export const merchantGoodsDetail = mall<
   { detail: GoodsDetail }
 >('mch.goods_detail', { gone: { detail: '商品不存在' }, method: 'GET' });
 
-export const merchantGoods = mall<GoodsFilter & PageAsked & { mch_status?: 2 }, MallPage<MallGoods>>(
-  'mch.goods',
-  { method: 'GET' },
-);
 /** All that a merchant offers, the newest first. */
 export const ALL_GOODS = { sort: 2, mch_status: 2, cat_id: 0, sort_type: 0 } as const;
+export const merchantGoods = mall<
+  typeof ALL_GOODS & PageAsked & { mch_id: number | string },
+  MallPage<MallGoods>
+>('mch.goods', { method: 'GET' });
 
 /** How a store's own words about itself look; sizes are layout units. */
 export interface AboutLook {

@@ -35,7 +35,7 @@ type Store = { mch_id: number | string };
 
 /** An empty list comes after the last page. */
 export const shopPosts = mall<
-  Store & { page: number; size?: number; keyword?: string; tag_id?: number | string },
+  Store & { page: number; size?: number; keyword: string; tag_id: number | string },
   { list: ShopPost[] }
 >('mch.weitao_list', { method: 'GET' });
 export const shopPostTags = mall<Store, { list: Pick<TopicTag, 'id' | 'name'>[] }>('mch.diy_tags', {

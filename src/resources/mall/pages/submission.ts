@@ -57,7 +57,7 @@ export function rewardText({ type = '', num = 1, ...reward }: FormReward) {
 }
 
 export const formResult = mall<
-  { form_id?: number | string; token?: string },
+  { form_id: number | string; token: string },
   {
     /** Where the person is led next, in some seconds. */
     after_jump_link: { url: string } | null;

@@ -199,6 +199,6 @@ export function settingsOf<Kind extends ModuleKind>({ navs }: DiyPage, kind: Kin
 
 /** A page of the mall by its id; without one the mall's home. The phone's position is for the distance of stores. */
 export const pageTemplate = mall<
-  { page_id?: number; longitude?: number | string; latitude?: number | string },
+  { page_id: number; longitude?: number | string; latitude?: number | string },
   PageTemplate
 >('index.tplIndex', { method: 'GET' });

@@ -32,9 +32,9 @@ export interface TopicArticle extends TopicRecord {
   is_favorite: 0 | 1;
 }
 
-/** An empty list comes after the last page. */
+/** An empty list comes after the last page. Without a word or a tag these are empty. */
 export const topics = mall<
-  { page: number; size?: number; keyword?: string; tag_id?: number | string },
+  { page: number; size?: number; keyword: string; tag_id: number | string },
   { list: TopicRecord[] }
 >('topic.list', { method: 'GET' });
 export const topicTags = mall<void, { list: TopicTag[] }>('topic.type', { method: 'GET' });

@@ -32,5 +32,6 @@ export const exchange: SaleEntry = {
 /** Goods that a code has brought are ordered by calls of their own. */
 export const exchangeClaim: SaleEntry = {
   calls: { preview: 'exchange.exchange_preview', submit: 'exchange.exchange_submit' },
+  couponSign: 'exchange',
   orders: { facts },
 };

@@ -92,6 +92,7 @@ export function putIntoBox(goods: GoodsToPick, kind: GoodsAttr, pieces: number) 
 export interface TodaysLine extends CartLine {
   /** What a piece cost when it was put in. */
   was: string;
+  stock: number;
 }
 
 /** Without the goods it is as it was put in; where they are gone, the reason stands for them. */
