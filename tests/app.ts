@@ -7,6 +7,7 @@ import {
   type Request,
   type Route,
 } from '@playwright/test';
+import { inFull } from './inFull';
 import { meetPlainServers, ways } from './plainServers';
 import { identityText } from '@/resources/account/account';
 
@@ -190,6 +191,40 @@ export async function loginByPassword(page: Page, phone: string) {
   await top(page).getByPlaceholder('请输入密码').fill(PASSWORD);
   await top(page).getByLabel('同意协议').check({ force: true });
   await top(page).getByRole('button', { name: '登录', exact: true }).click();
+}
+
+/** Gives somebody an address in the mall, without the app: the usual one, but for what is told. */
+export async function saveAddress(page: Page, token: string, told: Record<string, string | number> = {}) {
+  const usual = { name: '周小满', mobile: '13900001357', district_id: 110101, detail: '和平路36号' };
+  const answer = await page.request.post('/web/index.php?r=api/user/address_save', {
+    headers: { 'X-Access-Token': token },
+    form: inFull('user/address_save', { ...usual, ...told }),
+  });
+  const { code, msg, data } = await answer.json();
+  expect(code, msg).toBe(0);
+  return data as { id: number };
+}
+
+/** What somebody without a pay password agrees to, by the way to pay. */
+const agreements = {
+  支付宝: ['确认付款'],
+  微信支付: ['确认付款'],
+  账户余额: ['暂不设置', '确定'],
+  货到付款: [],
+};
+export type PayMethod = keyof typeof agreements;
+
+/** Chooses a way to pay in the mall's panel, up to what is to be agreed to. */
+export async function choosePayment(page: Page, method: PayMethod) {
+  const panel = page.getByRole('dialog', { name: '支付方式' });
+  await panel.getByRole('radio', { name: method }).click();
+  await panel.getByRole('button', { name: '提交订单' }).click();
+}
+
+/** Pays for what the mall's panel shows. */
+export async function payBy(page: Page, method: PayMethod) {
+  await choosePayment(page, method);
+  for (const name of agreements[method]) await page.getByRole('button', { name, exact: true }).click();
 }
 
 /** A finger moves over something, from right to left. */

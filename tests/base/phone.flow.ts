@@ -3,7 +3,7 @@ import { existsSync, readFileSync } from 'node:fs';
 import { extname, join } from 'node:path';
 import { expect, test, type Page } from '@playwright/test';
 import { HOME } from '@/core/routes';
-import { loginByPassword, register, toast, top } from '../app';
+import { loginByPassword, payBy, register, toast, top } from '../app';
 
 /**
  * The app as a phone has it: its pages come from an origin of their own, and a native shell stands around them. The shell
@@ -136,9 +136,7 @@ test('somebody logs in, pays, and finds a place on the map', async ({ page }) =>
   await loginByPassword(page, phone);
   await tap('200元');
   await tap('立即充值');
-  await page.getByRole('radio', { name: '支付宝' }).click();
-  await tap('提交订单');
-  await tap('确认付款');
+  await payBy(page, '支付宝');
   await expect(page.getByText('充值成功！')).toBeVisible();
   await tap('确定');
 

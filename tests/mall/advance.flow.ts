@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { onlyFirst, openAs, people, register, toast, top } from '../app';
+import { onlyFirst, openAs, payBy, people, register, saveAddress, toast, top } from '../app';
 import { inFull } from '../inFull';
 
 const BASKET = 35;
@@ -9,11 +9,6 @@ const ORDERS = 'plugins/advance/order/order';
 const card = (page: Page, goods: string) => top(page).locator('article.card').filter({ hasText: goods });
 const tap = (page: Page, name: string | RegExp) => top(page).getByRole('button', { name }).click();
 const panel = (page: Page) => page.getByRole('dialog', { name: '支付方式' });
-async function payBy(page: Page, method: string, taps: string[]) {
-  await panel(page).getByRole('radio', { name: method }).click();
-  await panel(page).getByRole('button', { name: '提交订单' }).click();
-  for (const name of taps) await page.getByRole('button', { name, exact: true }).click();
-}
 
 test('two pieces are had for a deposit, and for the rest once deposits are over; all of it can go back', async ({
   page,
@@ -27,13 +22,7 @@ test('two pieces are had for a deposit, and for the rest once deposits are over;
       ).json()
     ).data;
   }
-  await mall('user/address_save', {
-    name: '周小满',
-    mobile: '13900001357',
-    district_id: 110101,
-    type: 0,
-    detail: '和平路36号',
-  });
+  await saveAddress(page, uuid);
   await mall('coupon/receive', { coupon_id: 3 });
   const { pay_id: id } = await mall('recharge/balance_recharge', { id: 0, pay_price: '300' });
   const { body } = await mall('payment/pay_data', { id, pay_type: 'alipay' });
@@ -52,7 +41,7 @@ test('two pieces are had for a deposit, and for the rest once deposits are over;
   await picker.getByRole('button', { name: '支付定金' }).click();
   const { data } = await (await submitted).json();
   await expect(panel(page)).toContainText('20.00');
-  await payBy(page, '支付宝', ['确认付款']);
+  await payBy(page, '支付宝');
   await expect(page).toHaveURL(new RegExp(`${ORDERS}$`));
   await page.goBack();
   await expect(top(page)).toContainText('付尾款 ¥138.00');
@@ -75,7 +64,7 @@ test('two pieces are had for a deposit, and for the rest once deposits are over;
   const before = (await mall('user/user_info')).balance;
   await tap(page, '提交订单');
   await expect(panel(page)).toContainText('268.00');
-  await payBy(page, '账户余额', ['暂不设置', '确定']);
+  await payBy(page, '账户余额');
   await expect(top(page).getByText('订单提交成功')).toBeVisible();
   await expect(top(page)).toContainText('268.00');
   // Buying two brings ten yuan.
@@ -150,7 +139,7 @@ test('the demo resident finds an order in each state, by state and by name, and 
   await panel(page).getByRole('button', { name: '关闭' }).click();
   await toast(page, '支付取消');
   await tap(page, '去支付定金');
-  await payBy(page, '支付宝', ['确认付款']);
+  await payBy(page, '支付宝');
   await expect(card(page, '抱抱熊')).toContainText('已付定金');
   await tap(page, '全部');
   await top(page).getByRole('option').getByRole('button', { name: '已失效' }).click();

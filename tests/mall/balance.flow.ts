@@ -1,6 +1,15 @@
 import { expect, test, type Page } from '@playwright/test';
-import { open, openAs, register, toast, top } from '../app';
-import { inFull } from '../inFull';
+import {
+  choosePayment,
+  open,
+  openAs,
+  payBy,
+  type PayMethod,
+  register,
+  saveAddress,
+  toast,
+  top,
+} from '../app';
 import type { Balance } from '@/resources/mall/people/balance';
 
 const BALANCE = 'pages/balance/balance';
@@ -9,10 +18,8 @@ const tap = (page: Page, name: string) =>
 const balance = (page: Page) => top(page).locator('.balance-card');
 
 /** Pays what the panel asks for with a provider, and reads that it has come. */
-async function payBy(page: Page, method: string) {
-  await page.getByRole('radio', { name: method }).click();
-  await tap(page, '提交订单');
-  await tap(page, '确认付款');
+async function rechargeBy(page: Page, method: PayMethod) {
+  await payBy(page, method);
   await expect(page.getByText('充值成功！')).toBeVisible();
   await tap(page, '确定');
 }
@@ -31,13 +38,13 @@ test('recharges by each provider, with what they bring, and of one’s own sum',
   await expect(rewards).toContainText('100积分');
   await expect(rewards).toContainText('充值感谢券');
   await rewards.getByRole('button', { name: '立即充值' }).click();
-  await payBy(page, '支付宝');
+  await rechargeBy(page, '支付宝');
   await expect(balance(page)).toContainText('100.00');
 
   await tap(page, '充值');
   await top(page).getByRole('button', { name: '200元' }).click();
   await tap(page, '立即充值');
-  await payBy(page, '微信支付');
+  await rechargeBy(page, '微信支付');
   await expect(balance(page)).toContainText('304.00');
 
   await tap(page, '充值');
@@ -45,7 +52,7 @@ test('recharges by each provider, with what they bring, and of one’s own sum',
   await top(page).getByLabel('手动输入充值金额').fill('12.34');
   await expect(top(page).getByRole('button', { pressed: true })).toHaveCount(0);
   await tap(page, '立即充值');
-  await payBy(page, '支付宝');
+  await rechargeBy(page, '支付宝');
   await expect(balance(page)).toContainText('316.34');
 
   const changes = top(page)
@@ -81,8 +88,7 @@ test('a recharge of which the mall hears late invites nobody to pay again', asyn
   const late = { json: { code: 0, msg: '', data: { is_pay: 0 } } };
   await page.route(/payment(%2F|\/)state/, (route) => route.fulfill(late));
   await tap(page, '立即充值');
-  await page.getByRole('radio', { name: '支付宝' }).click();
-  await tap(page, '提交订单');
+  await choosePayment(page, '支付宝');
   await page.clock.install();
   await tap(page, '确认付款');
   await expect(async () => {
@@ -97,16 +103,7 @@ test('whoever can’t pay an order from the balance recharges on the way, comes 
   page,
 }) => {
   const { uuid } = await openAs(page, await register(page), 'pages/mall-index/mall-index');
-  await page.request.post('/web/index.php?r=api/user/address_save', {
-    headers: { 'X-Access-Token': uuid },
-    form: inFull('user/address_save', {
-      name: '周小满',
-      mobile: '13900001357',
-      district_id: 110101,
-      type: 0,
-      detail: '和平路36号',
-    }),
-  });
+  await saveAddress(page, uuid);
   const scarf = { id: 1, goods_attr_id: 1, attrs: [], num: 1, cat_id: 0 };
   await page.evaluate(
     (goods) => void window.vorn.openOrder([{ mch_id: 0, goods_list: [goods] }] as never),
@@ -117,14 +114,11 @@ test('whoever can’t pay an order from the balance recharges on the way, comes 
   await expect(balance(page)).toContainText('￥0.00');
   await top(page).getByRole('button', { name: '200元' }).click();
   await tap(page, '立即充值');
-  await payBy(page, '微信支付');
+  await rechargeBy(page, '微信支付');
 
   await expect(page).toHaveURL(/order\/index\/index\?status=1/);
   await tap(page, '付款');
-  await page.getByRole('radio', { name: '账户余额' }).click();
-  await tap(page, '提交订单');
-  await tap(page, '暂不设置');
-  await tap(page, '确定');
+  await payBy(page, '账户余额');
   await expect(top(page).getByText('订单提交成功')).toBeVisible();
 });
 

@@ -1,5 +1,5 @@
 import { expect, test, type Browser, type Page } from '@playwright/test';
-import { newPhone, openAs, PASSWORD, register, smsCode, toast, toLogin, top } from '../app';
+import { newPhone, openAs, PASSWORD, payBy, register, smsCode, toast, toLogin, top } from '../app';
 
 const tap = (page: Page, name: string) => top(page).getByRole('button', { name, exact: true }).click();
 const fill = (page: Page, field: string, text: string) => top(page).getByPlaceholder(field).fill(text);
@@ -75,9 +75,7 @@ test('one shares a bargain, one registers for it, one lands on the floor: all cu
   await top(page).locator('button.store').first().click();
   await tap(page, '提交订单');
   await expect(page.getByRole('dialog', { name: '支付方式' })).toContainText('9.90');
-  await page.getByRole('radio', { name: '支付宝' }).click();
-  await page.getByRole('dialog', { name: '支付方式' }).getByRole('button', { name: '提交订单' }).click();
-  await page.getByRole('button', { name: '确认付款', exact: true }).click();
+  await payBy(page, '支付宝');
   await expect(top(page).getByText('订单提交成功')).toBeVisible();
 
   await third.goto(link);

@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { open, openAs, register, toast, top } from '../app';
+import { open, openAs, payBy, register, toast, top } from '../app';
 
 const button = (page: Page, name: string | RegExp) => top(page).getByRole('button', { name });
 const isAt = (page: Page, route: string) => expect(top(page)).toHaveAttribute('data-route', route);
@@ -36,10 +36,7 @@ test('a reservation at the second-nearest store is handed over for its code', as
   await top(page).getByLabel('预订人').fill('周小满');
   await top(page).getByLabel('联系电话').fill('13900001357');
   await button(page, '提交订单').click();
-  const panel = page.getByRole('dialog', { name: '支付方式' });
-  await panel.getByRole('radio', { name: '支付宝' }).click();
-  await panel.getByRole('button', { name: '提交订单' }).click();
-  await page.getByRole('button', { name: '确认付款' }).click();
+  await payBy(page, '支付宝');
   await button(page, '查看订单').click();
 
   await top(page).getByRole('article').filter({ hasText: '洗剪吹' }).getByText('洗剪吹').click();

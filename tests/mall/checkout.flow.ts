@@ -1,5 +1,18 @@
 import { expect, test, type Page, type Request } from '@playwright/test';
-import { loginByPassword, onlyFirst, openAs, people, register, toast, toLogin, top } from '../app';
+import {
+  choosePayment,
+  loginByPassword,
+  onlyFirst,
+  openAs,
+  payBy,
+  type PayMethod,
+  people,
+  register,
+  saveAddress,
+  toast,
+  toLogin,
+  top,
+} from '../app';
 import { inFull } from '../inFull';
 import type { OrderForm, SubmitMchEntry } from '@/resources/mall/orders/checkout';
 
@@ -36,10 +49,6 @@ const total = (page: Page) => top(page).locator('footer .sum');
 const shop = (page: Page, name: string) => top(page).getByRole('region', { name });
 const submit = (page: Page) => top(page).getByRole('button', { name: '提交订单' }).click();
 const panel = (page: Page) => page.getByRole('dialog', { name: '支付方式' });
-async function choose(page: Page, method: string) {
-  await panel(page).getByRole('radio', { name: method }).click();
-  await panel(page).getByRole('button', { name: '提交订单' }).click();
-}
 const tap = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
 const isAt = (page: Page, route: RegExp) => expect(page).toHaveURL(route);
 
@@ -50,14 +59,7 @@ async function begin(page: Page, phone: string) {
 async function beginNew(page: Page) {
   const phone = await register(page);
   await begin(page, phone);
-  const address = {
-    name: '周小满',
-    mobile: '13900001357',
-    district_id: 110101,
-    type: 0,
-    detail: '和平路36号',
-  };
-  await mall(page, 'user/address_save', address);
+  await saveAddress(page, token);
   return phone;
 }
 
@@ -88,7 +90,7 @@ test('goods of two shops, a coupon and points: one total all the way', async ({ 
 
   await submit(page);
   await expect(panel(page)).toContainText(sum);
-  await choose(page, '微信支付');
+  await choosePayment(page, '微信支付');
   await expect(page.getByText(`向Vorn商城支付 ¥${sum}`)).toBeVisible();
   await page.getByRole('button', { name: '确认付款' }).click();
   await isAt(page, /pay-result/);
@@ -104,7 +106,7 @@ test('every road of the panel leads on, and never back to the form', async ({ pa
   await beginNew(page);
   // It fills the purse.
   await mall(page, 'workshop/payment', { road: 'balance' });
-  const roads: [method: string, taps: string[], follows: RegExp][] = [
+  const roads: [method: PayMethod, taps: string[], follows: RegExp][] = [
     ['账户余额', ['暂不设置', '确定'], /pay-result/],
     ['货到付款', [], /pay-result/],
     ['支付宝', ['确认付款'], /pay-result/],
@@ -113,7 +115,7 @@ test('every road of the panel leads on, and never back to the form', async ({ pa
   for (const [method, taps, follows] of roads) {
     await order(page, [entry(0, oranges)]);
     await submit(page);
-    await choose(page, method);
+    await choosePayment(page, method);
     for (const name of taps) await tap(page, name);
     await isAt(page, follows);
     await page.goBack();
@@ -220,7 +222,7 @@ test('an order that may be paid is found among all, where the mall can’t say',
   await onlyFirst(page, /pay_buy_huodao/, async (route) => void (await route.fetch(), await route.abort()));
   await order(page, [entry(0, oranges)]);
   await submit(page);
-  await choose(page, '货到付款');
+  await payBy(page, '货到付款');
   await toast(page, '支付结果确认中，请稍后查看订单');
   await isAt(page, /order\/index\/index\?status=0/);
   await expect(top(page).locator('article.card')).toHaveCount(1);
@@ -232,7 +234,7 @@ test('what a rider brings, and what comes with it, goes to the address that the 
   await beginNew(page);
   const place = { type: 1, location: '滨江花园', latitude: '39.909', longitude: '116.397' };
   const person = { name: '林国强', mobile: '13912345678', district_id: 110101, detail: '2单元1102室' };
-  const { id } = (await mall(page, 'user/address_save', { ...person, ...place })).data;
+  const { id } = await saveAddress(page, token, { ...person, ...place });
   const formIn = (request: Request) =>
     JSON.parse(new URLSearchParams(request.postData()!).get('form_data')!) as OrderForm;
   // This mall keeps the place on the map apart from the address of the order.
@@ -293,8 +295,7 @@ test('a pickup asks for its store, and an order is paid once the mall has heard 
   await top(page).locator('button.store').first().click();
   await expect(top(page).getByRole('alert')).toHaveCount(0);
   await submit(page);
-  await choose(page, '支付宝');
-  await tap(page, '确认付款');
+  await payBy(page, '支付宝');
   await isAt(page, /pay-result/);
   expect(told).toEqual([0, 0, 1]);
 });
@@ -415,8 +416,7 @@ test('what a purchase has given pays in a sale with a prize and a page of its ow
   await beginNew(page);
   await order(page, [entry(0, { ...basket, num: 2 })]);
   await submit(page);
-  await choose(page, '支付宝');
-  await tap(page, '确认付款');
+  await payBy(page, '支付宝');
   for (const reward of ['100积分', '10元余额红包', '暖冬生鲜券'])
     await expect(top(page).getByRole('region', { name: '恭喜你获得' })).toContainText(reward);
   // So large a purchase invites to more.
@@ -428,8 +428,7 @@ test('what a purchase has given pays in a sale with a prize and a page of its ow
   await order(page, [{ ...entry(0, eggs), prize_id }], 'workshop');
   await expect(shop(page, '邻里商城')).toContainText('100积分+9.90元');
   await submit(page);
-  await choose(page, '支付宝');
-  await tap(page, '确认付款');
+  await payBy(page, '支付宝');
   await isAt(page, /pay-result/);
   await tap(page, '查看订单');
   await isAt(page, /workshop\/widgets/);
@@ -452,7 +451,6 @@ test('three nights are booked, and show on the order; a reload finds it', async 
   await submit(page);
   await expect(panel(page)).toBeVisible();
   await page.reload();
-  await choose(page, '支付宝');
-  await tap(page, '确认付款');
+  await payBy(page, '支付宝');
   await isAt(page, /pay-result/);
 });

@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { comesLater, fault, openAs, register, toast, top } from '../app';
+import { comesLater, fault, openAs, payBy, register, toast, top } from '../app';
 
 const tap = (page: Page, name: string | RegExp) => top(page).getByRole('button', { name }).click();
 const fill = (page: Page, label: string, text: string) => top(page).getByLabel(label).fill(text);
@@ -25,10 +25,7 @@ test('somebody new sees the tasks, buys, is invited after paying, applies, and b
   await top(page).getByPlaceholder('请输入姓名').fill('周小满');
   await top(page).getByPlaceholder('提货时核对').fill('13900001357');
   await tap(page, '提交订单');
-  const panel = page.getByRole('dialog', { name: '支付方式' });
-  await panel.getByRole('radio', { name: '支付宝' }).click();
-  await panel.getByRole('button', { name: '提交订单' }).click();
-  await page.getByRole('button', { name: '确认付款', exact: true }).click();
+  await payBy(page, '支付宝');
 
   const invitation = page.getByRole('dialog', { name: '成为分销商' });
   await expect(invitation).toContainText('您购买的商品已达到条件');

@@ -1,5 +1,17 @@
 import { expect, test, type Browser, type Page } from '@playwright/test';
-import { newPhone, open, openAs, PASSWORD, people, register, smsCode, toast, toLogin, top } from '../app';
+import {
+  newPhone,
+  open,
+  openAs,
+  PASSWORD,
+  payBy,
+  people,
+  register,
+  smsCode,
+  toast,
+  toLogin,
+  top,
+} from '../app';
 
 const route = (page: Page, name: string) => expect(top(page)).toHaveAttribute('data-route', name);
 const button = (page: Page, name: string | RegExp) => top(page).getByRole('button', { name });
@@ -33,10 +45,7 @@ test('a card is bought and shared; a visitor redeems it after registering, and c
   await button(buyer, '立即购买').click();
   await expect(top(buyer)).toContainText('68.00');
   await button(buyer, '提交订单').click();
-  const panel = buyer.getByRole('dialog', { name: '支付方式' });
-  await panel.getByRole('radio', { name: '支付宝' }).click();
-  await panel.getByRole('button', { name: '提交订单' }).click();
-  await buyer.getByRole('button', { name: '确认付款' }).click();
+  await payBy(buyer, '支付宝');
   await button(buyer, '查看订单').click();
   await button(buyer, '查看礼品卡').click();
   await expect(top(buyer)).toContainText(/[2-9A-Z]{4}(-[2-9A-Z]{4}){2}/);

@@ -1,6 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { loginByPassword, openAs, PASSWORD, register, toast, toLogin, top } from '../app';
-import { inFull } from '../inFull';
+import { loginByPassword, openAs, PASSWORD, register, saveAddress, toast, toLogin, top } from '../app';
 
 const ACTIVITY = 'plugins/fission/index/index';
 const button = (page: Page, name: string | RegExp) => top(page).getByRole('button', { name });
@@ -18,7 +17,7 @@ async function bring(page: Page, inviter: number, count: number) {
     const phone = await register(page);
     const login = await page.request.post('/phone/login', { data: { phone, pws: PASSWORD } });
     const headers = { 'X-Access-Token': (await login.json()).uuid };
-    const form = { is_open: 1, invite_user_id: inviter };
+    const form = { activity_id: 0, is_open: 1, invite_user_id: inviter };
     const told = await page.request.post('/web/index.php?r=api/fission/activity', { headers, form });
     expect((await told.json()).code).toBe(0);
   }
@@ -63,17 +62,7 @@ test('friends who come by a link bring rewards: one is paid out, another ordered
   await expect(top(me!)).toContainText('10.00');
   await me!.goBack();
 
-  const address = {
-    name: '周小满',
-    mobile: '13900001357',
-    district_id: 110101,
-    type: 0,
-    detail: '和平路36号',
-  };
-  await me!.request.post('/web/index.php?r=api/user/address_save', {
-    headers: { 'X-Access-Token': uuid },
-    form: inFull('user/address_save', address),
-  });
+  await saveAddress(me!, uuid);
   await button(me!, /商品 *领取/).click();
   await dialog(me!, '领取成功').getByRole('button', { name: '免费下单' }).click();
   await button(me!, '到店自提').click();

@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { fault, openAs, register, toast, top } from '../app';
+import { fault, openAs, payBy, register, toast, top } from '../app';
 
 const form = (page: number) => `pages/mall-index/mall-index?page_id=${page}`;
 const [ROOM, DONATION, CLOSED] = [8, 9, 11];
@@ -8,11 +8,6 @@ const tap = (page: Page, name: string | RegExp) =>
     .getByRole('button', { name, exact: typeof name === 'string' })
     .click();
 const panel = (page: Page) => page.getByRole('dialog', { name: '支付方式' });
-async function payNow(page: Page) {
-  await panel(page).getByRole('radio', { name: '支付宝' }).click();
-  await panel(page).getByRole('button', { name: '提交订单' }).click();
-  await page.getByRole('button', { name: '确认付款' }).click();
-}
 
 test('whoever forgets something is led to it, and reads the answer later', async ({ page }) => {
   // Some malls leave it to the page to know itself.
@@ -64,7 +59,7 @@ test('two rooms for three days are paid later, from the order list', async ({ pa
   await panel(page).getByRole('button', { name: '关闭' }).click();
   await expect(page).toHaveURL(/order\/index\/index\?status=1/);
   await tap(page, '付款');
-  await payNow(page);
+  await payBy(page, '支付宝');
   await expect(top(page).getByText('客厅已经给您留好')).toBeVisible();
   await expect(top(page).getByText('50积分')).toBeVisible();
   // It leads on by itself.
@@ -111,7 +106,7 @@ test('goods with a form: rules show and hide, and the order has what was to be s
   await top(page).getByLabel('预订人').fill('周小满');
   await top(page).getByLabel('联系电话').fill('13900001357');
   await tap(page, '提交订单');
-  await payNow(page);
+  await payBy(page, '支付宝');
   await tap(page, '查看订单');
   await top(page).getByText('湖边露营位').click();
   await tap(page, '查看填写的信息');

@@ -1,5 +1,5 @@
 import { expect, test, type Browser, type Page } from '@playwright/test';
-import { onlyFirst, open, openAs, register, toast, top } from '../app';
+import { onlyFirst, open, openAs, payBy, register, toast, top } from '../app';
 
 /** A microphone that hears beeps. */
 const args = ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'];
@@ -78,9 +78,7 @@ test('a gift is packed with a voice, kept when it isn’t paid, and taken by som
   await expect(giver).toHaveURL(new RegExp(`${PACKING}$`));
 
   await order();
-  await panel(giver).getByRole('radio', { name: '支付宝' }).click();
-  await panel(giver).getByRole('button', { name: '提交订单' }).click();
-  await giver.getByRole('button', { name: '确认付款' }).click();
+  await payBy(giver, '支付宝');
   await route(giver, 'plugins/gift/share/share');
   await button(giver, '送给朋友').click();
   await giver.getByRole('button', { name: '复制链接' }).click();

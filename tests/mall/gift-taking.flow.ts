@@ -1,5 +1,5 @@
 import { expect, test, type Browser, type Page } from '@playwright/test';
-import { onlyFirst, open, openAs, PASSWORD, register, toast, top } from '../app';
+import { onlyFirst, open, openAs, PASSWORD, payBy, register, toast, top } from '../app';
 import { inFull } from '../inFull';
 
 const ORDERS = 'plugins/gift/order/order';
@@ -157,9 +157,7 @@ test('a way that costs something is paid by who gets the gift, now or later', as
   expect(await theirs.evaluate(() => history.state.depth)).toBe(0);
   await button(theirs, '去支付').click();
   await button(theirs, '付款').click();
-  await panel.getByRole('radio', { name: '支付宝' }).click();
-  await panel.getByRole('button', { name: '提交订单' }).click();
-  await theirs.getByRole('button', { name: '确认付款' }).click();
+  await payBy(theirs, '支付宝');
   await button(theirs, '查看订单').click();
   await route(theirs, ORDERS);
   await expect(button(theirs, '确认收货')).toBeVisible();

@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { comesLater, openAs, open, people, register, toast, top } from '../app';
+import { comesLater, open, openAs, payBy, type PayMethod, people, register, toast, top } from '../app';
 
 const button = (page: Page, name: string) => top(page).getByRole('button', { name, exact: true });
 const isAt = (page: Page, route: string) => expect(top(page)).toHaveAttribute('data-route', route);
@@ -28,7 +28,7 @@ async function joins(page: Page, captain: number) {
 }
 
 /** Orders, with a word for the captain, and pays. */
-async function buys(page: Page, road: string) {
+async function buys(page: Page, road: PayMethod) {
   await top(page).getByPlaceholder('请输入备注').fill('晚上七点来取');
   await button(page, '确认下单').click();
   await isAt(page, 'pages/order-submit/order-submit');
@@ -38,10 +38,9 @@ async function buys(page: Page, road: string) {
     await expect(top(page).getByLabel(asked)).toHaveCount(0);
   await button(page, '提交订单').click();
   const panel = page.getByRole('dialog', { name: '支付方式' });
+  await expect(panel.getByRole('radio', { name: road })).toBeVisible();
   await expect(panel.getByRole('radio', { name: '货到付款' })).toHaveCount(0);
-  await panel.getByRole('radio', { name: road }).click();
-  await panel.getByRole('button', { name: '提交订单' }).click();
-  await page.getByRole('button', { name: '确认付款' }).click();
+  await payBy(page, road);
   await isAt(page, 'pages/order-submit/pay-result');
   // Two boxes cost more than 50 yuan.
   await expect(button(page, '恭喜你获得1次刮刮卡抽奖')).toBeVisible();

@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { loginByPassword, open, openAs, register, toast, toLogin, top } from '../app';
+import { loginByPassword, open, openAs, payBy, register, saveAddress, toast, toLogin, top } from '../app';
 import { inFull } from '../inFull';
 
 const tap = (page: Page, name: string) => top(page).getByRole('button', { name, exact: true }).click();
@@ -19,13 +19,7 @@ async function neighbour(page: Page, recharges: number) {
     });
     return (await answer.json()).data;
   }
-  await mall('user/address_save', {
-    name: '周小满',
-    mobile: '13900001357',
-    district_id: 110101,
-    type: 0,
-    detail: '和平路36号',
-  });
+  await saveAddress(page, uuid);
   for (; recharges; recharges--) {
     const { pay_id: id } = await mall('recharge/balance_recharge', { id: 1 });
     const { body } = await mall('payment/pay_data', { id, pay_type: 'alipay' });
@@ -63,9 +57,7 @@ test('an umbrella of the home costs the points and the money that its page names
   await tap(page, '提交订单');
   const panel = page.getByRole('dialog', { name: '支付方式' });
   await expect(panel).toContainText('12.00');
-  await panel.getByRole('radio', { name: '微信支付' }).click();
-  await panel.getByRole('button', { name: '提交订单' }).click();
-  await page.getByRole('button', { name: '确认付款' }).click();
+  await payBy(page, '微信支付');
   await isAt(page, 'pages/order-submit/pay-result');
   expect(await has()).toEqual([200, 800]);
 

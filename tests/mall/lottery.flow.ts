@@ -1,7 +1,17 @@
 import { expect, test, type Page } from '@playwright/test';
-import { loginByPassword, onlyFirst, open, openAs, PASSWORD, register, toast, toLogin, top } from '../app';
+import {
+  logIn,
+  loginByPassword,
+  onlyFirst,
+  open,
+  openAs,
+  register,
+  saveAddress,
+  toast,
+  toLogin,
+  top,
+} from '../app';
 import { savePoster } from '../poster';
-import { inFull } from '../inFull';
 
 const button = (page: Page, name: string) => top(page).getByRole('button', { name, exact: true });
 const box = (page: Page, name: string) => page.getByRole('dialog', { name });
@@ -16,13 +26,7 @@ async function operate(page: Page, data: object) {
 /** Somebody who has an address. */
 async function neighbour(page: Page) {
   const phone = await register(page);
-  const account = await page.request.post('/phone/login', { data: { phone, pws: PASSWORD } });
-  const headers = { 'X-Access-Token': (await account.json()).uuid };
-  const form = { name: '周小满', mobile: '13900001357', district_id: 110101, type: 0, detail: '和平路36号' };
-  await page.request.post('/web/index.php?r=api/user/address_save', {
-    headers,
-    form: inFull('user/address_save', form),
-  });
+  await saveAddress(page, (await logIn(page, phone)).uuid);
   return phone;
 }
 

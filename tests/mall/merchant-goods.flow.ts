@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { answered, open, openAs, register, toast, top } from '../app';
+import { answered, open, openAs, payBy, register, saveAddress, toast, top } from '../app';
 import { inFull } from '../inFull';
 
 const GOODS = 'plugins/mch/goods/goods';
@@ -28,14 +28,7 @@ test('goods of two stores and of the mall lie in one cart, and become three orde
 }) => {
   const { uuid } = await openAs(page, await register(page));
   const ask = asking(page, uuid);
-  const address = {
-    name: '周小满',
-    mobile: '13900001357',
-    district_id: 110101,
-    type: 0,
-    detail: '和平路36号',
-  };
-  await ask('user/address_save', address);
+  await saveAddress(page, uuid);
   for (const name of ['彩虹风筝', '当季新米', '雪花香梨']) {
     const { id } = await find(page, name);
     const { attr } = await ask('goods/attr', { id });
@@ -47,10 +40,7 @@ test('goods of two stores and of the mall lie in one cart, and become three orde
   const shops = top(page).getByRole('region');
   await expect(shops).toHaveCount(3);
   await button(page, '提交订单').click();
-  const panel = page.getByRole('dialog', { name: '支付方式' });
-  await panel.getByRole('radio', { name: '微信支付' }).click();
-  await panel.getByRole('button', { name: '提交订单' }).click();
-  await page.getByRole('button', { name: '确认付款' }).click();
+  await payBy(page, '微信支付');
   await expect(top(page).getByText('订单提交成功')).toBeVisible();
   const { list } = await ask('order/list', { page: 1, status: 0 });
   expect(list.map(({ is_pay }: { is_pay: number }) => Number(is_pay))).toEqual([1, 1, 1]);

@@ -1,6 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { open, openAs, register, toast, top } from '../app';
-import { inFull } from '../inFull';
+import { open, openAs, payBy, register, saveAddress, toast, top } from '../app';
 
 const button = (page: Page, name: string | RegExp) => top(page).getByRole('button', { name, exact: true });
 const picker = (page: Page) => page.getByRole('dialog', { name: '选择规格' });
@@ -9,18 +8,7 @@ const line = (page: Page, name: string) => top(page).getByRole('listitem').filte
 /** Somebody new, with an address. */
 async function begin(page: Page) {
   const { uuid } = await openAs(page, await register(page), 'pages/mall-index/mall-index');
-  const headers = { 'X-Access-Token': uuid };
-  const address = {
-    name: '周小满',
-    mobile: '13900001357',
-    district_id: 110101,
-    type: 0,
-    detail: '和平路36号',
-  };
-  await page.request.post('/web/index.php?r=api/user/address_save', {
-    headers,
-    form: inFull('user/address_save', address),
-  });
+  await saveAddress(page, uuid);
 }
 
 /** It has to begin and end within the same hour. */
@@ -58,9 +46,7 @@ async function pay(page: Page, price: string) {
   await button(page, '提交订单').click();
   const panel = page.getByRole('dialog', { name: '支付方式' });
   await expect(panel).toContainText(price);
-  await panel.getByRole('radio', { name: '支付宝' }).click();
-  await panel.getByRole('button', { name: '提交订单' }).click();
-  await page.getByRole('button', { name: '确认付款' }).click();
+  await payBy(page, '支付宝');
   await expect(top(page).getByText('订单提交成功')).toBeVisible();
   await expect(top(page)).toContainText(price);
 }

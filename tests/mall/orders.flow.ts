@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { openAs, people, register, toast, top } from '../app';
+import { openAs, payBy, people, register, saveAddress, toast, top } from '../app';
 import { inFull } from '../inFull';
 
 const LIST = 'pages/order/index/index';
@@ -17,13 +17,7 @@ async function newBuyer(page: Page) {
       ).json()
     ).data;
   }
-  await mall('user/address_save', {
-    name: '周小满',
-    mobile: '13900001357',
-    district_id: 110101,
-    type: 0,
-    detail: '和平路36号',
-  });
+  await saveAddress(page, uuid);
   /** Answers the payment. */
   const order = async (goods: object, way = '') => {
     const shop = {
@@ -65,9 +59,7 @@ test('what waits for its money is cancelled, or paid and followed to its review'
   await toast(page, '支付取消');
   await tap(page, '蜜橘', '付款');
   await expect(panel).toContainText('37.90');
-  await panel.getByRole('radio', { name: '支付宝' }).click();
-  await panel.getByRole('button', { name: '提交订单' }).click();
-  await page.getByRole('button', { name: '确认付款' }).click();
+  await payBy(page, '支付宝');
   await expect(top(page).getByText('订单提交成功')).toBeVisible();
   await page.goBack();
   await expect(top(page).getByText('暂无相关订单')).toBeVisible();

@@ -1,6 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { open, openAs, PASSWORD, register, reload, toast, top } from '../app';
-import { inFull } from '../inFull';
+import { logIn, open, openAs, register, reload, saveAddress, toast, top } from '../app';
 
 const button = (page: Page, name: string) => top(page).getByRole('button', { name, exact: true });
 const isAt = (page: Page, route: string) => expect(top(page)).toHaveAttribute('data-route', route);
@@ -9,13 +8,7 @@ const article = (page: Page, name: string) => top(page).getByRole('article').fil
 /** Somebody who has an address. */
 async function neighbour(page: Page) {
   const phone = await register(page);
-  const account = await page.request.post('/phone/login', { data: { phone, pws: PASSWORD } });
-  const headers = { 'X-Access-Token': (await account.json()).uuid };
-  const form = { name: '周小满', mobile: '13900001357', district_id: 110101, type: 0, detail: '和平路36号' };
-  await page.request.post('/web/index.php?r=api/user/address_save', {
-    headers,
-    form: inFull('user/address_save', form),
-  });
+  await saveAddress(page, (await logIn(page, phone)).uuid);
   return phone;
 }
 

@@ -1,6 +1,18 @@
 import { expect, test, type Page } from '@playwright/test';
-import { loginByPassword, open, openAs, PASSWORD, people, register, toast, toLogin, top } from '../app';
-import { inFull } from '../inFull';
+import {
+  choosePayment,
+  logIn,
+  loginByPassword,
+  open,
+  openAs,
+  type PayMethod,
+  people,
+  register,
+  saveAddress,
+  toast,
+  toLogin,
+  top,
+} from '../app';
 
 const button = (page: Page, name: string) => top(page).getByRole('button', { name, exact: true });
 const isAt = (page: Page, route: string) => expect(top(page)).toHaveAttribute('data-route', route);
@@ -8,27 +20,21 @@ const isAt = (page: Page, route: string) => expect(top(page)).toHaveAttribute('d
 /** Somebody who has an address. */
 async function neighbour(page: Page) {
   const phone = await register(page);
-  const account = await page.request.post('/phone/login', { data: { phone, pws: PASSWORD } });
-  const headers = { 'X-Access-Token': (await account.json()).uuid };
-  const form = { name: '周小满', mobile: '13900001357', district_id: 110101, type: 0, detail: '和平路36号' };
-  await page.request.post('/web/index.php?r=api/user/address_save', {
-    headers,
-    form: inFull('user/address_save', form),
-  });
+  await saveAddress(page, (await logIn(page, phone)).uuid);
   return phone;
 }
 
 /** Orders, up to the provider's sheet. */
-async function order(page: Page, text: string, road: string) {
+async function order(page: Page, text: string, road: PayMethod) {
   await page.getByRole('dialog', { name: '选择规格' }).getByRole('button', { name: text }).click();
   await button(page, '提交订单').click();
   const panel = page.getByRole('dialog', { name: '支付方式' });
+  await expect(panel.getByRole('radio', { name: road })).toBeVisible();
   await expect(panel.getByRole('radio', { name: '货到付款' })).toHaveCount(0);
-  await panel.getByRole('radio', { name: road }).click();
-  await panel.getByRole('button', { name: '提交订单' }).click();
+  await choosePayment(page, road);
   await expect(page.getByRole('button', { name: '确认付款' })).toBeVisible();
 }
-async function orderAndPay(page: Page, text: string, road: string) {
+async function orderAndPay(page: Page, text: string, road: PayMethod) {
   await order(page, text, road);
   await page.getByRole('button', { name: '确认付款' }).click();
   await isAt(page, 'plugins/pt/detail/detail');

@@ -1,5 +1,5 @@
 import { expect, test, type Page, type Route } from '@playwright/test';
-import { loginByPassword, open, openAs, register, toast, toLogin, top } from '../app';
+import { loginByPassword, open, openAs, payBy, register, toast, toLogin, top } from '../app';
 
 const button = (page: Page, name: string) => top(page).getByRole('button', { name, exact: true });
 const tap = (page: Page, name: string | RegExp) =>
@@ -26,9 +26,7 @@ test('a recharge brings three draws: money is there at once, and a thing is orde
   await expect(option).toContainText('3次抽奖机会');
   await option.click();
   await tap(page, '立即充值');
-  await page.getByRole('radio', { name: '支付宝' }).click();
-  await tap(page, '提交订单');
-  await tap(page, '确认付款');
+  await payBy(page, '支付宝');
   await expect(page.getByText('恭喜您获得3次抽奖机会！')).toBeVisible();
   await tap(page, '去抽奖');
 
@@ -124,9 +122,7 @@ test('a visitor rubs a card, logs in, and goes on; a button does the same', asyn
     scarf,
   );
   await pickUp(page);
-  await page.getByRole('radio', { name: '支付宝' }).click();
-  await tap(page, '提交订单');
-  await tap(page, '确认付款');
+  await payBy(page, '支付宝');
   await tap(page, /恭喜你获得\d次刮刮卡抽奖/);
   await draws(page, phone, 'scratch', 7);
   await tap(page, '直接刮开');

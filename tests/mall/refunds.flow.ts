@@ -1,5 +1,16 @@
 import { expect, test, type Page } from '@playwright/test';
-import { comesLater, fault, onlyFirst, open, openAs, PASSWORD, people, register, top } from '../app';
+import {
+  comesLater,
+  fault,
+  onlyFirst,
+  open,
+  openAs,
+  PASSWORD,
+  people,
+  register,
+  saveAddress,
+  top,
+} from '../app';
 import { scanParcel } from '../barcode';
 import { inFull } from '../inFull';
 
@@ -21,13 +32,7 @@ const scarf = { id: 1, goods_attr_id: 1 };
 /** Somebody new buys these things, one of each, and stands on the order's page. */
 async function buy(page: Page, road: 'balance' | 'alipay', lines: object[], way: object = {}) {
   ({ uuid: token } = await openAs(page, await register(page), 'pages/mall-index/mall-index'));
-  await mall(page, 'user/address_save', {
-    name: '周小满',
-    mobile: '13900001357',
-    district_id: 110101,
-    type: 0,
-    detail: '和平路36号',
-  });
+  await saveAddress(page, token);
   const shop = {
     mch_id: 0,
     send_type: '',

@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { onlyFirst, open, openAs, register, toast, top } from '../app';
+import { onlyFirst, open, openAs, register, saveAddress, toast, top } from '../app';
 import { inFull } from '../inFull';
 
 const oranges = { id: 12, goods_attr_id: 41 };
@@ -17,13 +17,7 @@ async function getGoods(page: Page, lines: object[]) {
       ).json()
     ).data;
   }
-  await mall('user/address_save', {
-    name: '周小满',
-    mobile: '13900001357',
-    district_id: 110101,
-    type: 0,
-    detail: '和平路36号',
-  });
+  await saveAddress(page, uuid);
   const shop = {
     mch_id: 0,
     send_type: 'offline',

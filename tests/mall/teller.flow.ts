@@ -1,5 +1,5 @@
 import { expect, test, type Browser, type Page } from '@playwright/test';
-import { fault, open, openAs, people, register, top } from '../app';
+import { fault, open, openAs, payBy, people, register, top } from '../app';
 
 const PAY_CODE = 'plugins/teller/index/index';
 const button = (page: Page, name: string | RegExp) => top(page).getByRole('button', { name });
@@ -77,10 +77,7 @@ test('a customer scans the shop’s code, types the sum, and pays by any road', 
   await fault(customer, '请输入金额');
   await top(customer).getByRole('textbox', { name: '付款金额' }).fill('8.8');
   await button(customer, '确认付款').click();
-  const panel = customer.getByRole('dialog', { name: '支付方式' });
-  await panel.getByRole('radio', { name: '支付宝' }).click();
-  await panel.getByRole('button', { name: '提交订单' }).click();
-  await customer.getByRole('button', { name: '确认付款' }).click();
+  await payBy(customer, '支付宝');
   await expect(top(customer)).toContainText('¥8.80');
   await button(customer, '查看订单').click();
   await expect(top(customer)).toContainText('到店付款');

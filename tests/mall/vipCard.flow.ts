@@ -1,6 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { open, openAs, register, toast, top } from '../app';
-import { inFull } from '../inFull';
+import { open, openAs, payBy, register, saveAddress, toast, top } from '../app';
 
 const CARD = 'plugins/vip_card/index/index';
 const SOCKS = 'pages/goods/goods?id=2';
@@ -17,9 +16,7 @@ const inDays = (days: number) =>
 async function buy(page: Page, way: RegExp) {
   await top(page).locator('footer').getByRole('button', { name: way }).click();
   await tap(page, '立即支付');
-  await page.getByRole('radio', { name: '支付宝' }).click();
-  await page.getByRole('button', { name: '提交订单' }).click();
-  await page.getByRole('button', { name: '确认付款' }).click();
+  await payBy(page, '支付宝');
   await expect(top(page)).toHaveAttribute('data-route', CARD);
   await expect(top(page)).toContainText('支付成功');
 }
@@ -28,12 +25,7 @@ test('the card makes the next order cheaper, as the goods page says, and a secon
   page,
 }) => {
   const { uuid } = await openAs(page, await register(page), SOCKS);
-  const headers = { 'X-Access-Token': uuid };
-  const form = { name: '周小满', mobile: '13900001357', district_id: 110101, type: 0, detail: '和平路36号' };
-  await page.request.post('/web/index.php?r=api/user/address_save', {
-    headers,
-    form: inFull('user/address_save', form),
-  });
+  await saveAddress(page, uuid);
   await expect(top(page)).toContainText('满59元包邮');
   await tap(page, /开通超级会员卡/);
   await expect(top(page)).toContainText('还未开通');

@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { open, openAs, people, register, top } from '../app';
+import { open, openAs, payBy, people, register, saveAddress, top } from '../app';
 import { inFull } from '../inFull';
 
 const tap = (page: Page, name: string | RegExp) =>
@@ -18,10 +18,7 @@ async function buyer(page: Page) {
       ).json()
     ).data;
   }
-  await mall('user/address_save', {
-    name: '周小满',
-    mobile: '13900001357',
-    district_id: 110101,
+  await saveAddress(page, uuid, {
     type: 1,
     location: '和平路',
     longitude: 116.4,
@@ -55,10 +52,7 @@ async function buyFlowers(page: Page, { mall }: Awaited<ReturnType<typeof buyer>
   await expect(top(page).locator('footer .sum')).toContainText('128.00');
   await tap(page, way);
   await tap(page, '提交订单');
-  const panel = page.getByRole('dialog', { name: '支付方式' });
-  await panel.getByRole('radio', { name: '账户余额' }).click();
-  await panel.getByRole('button', { name: '提交订单' }).click();
-  for (const name of ['暂不设置', '确定']) await page.getByRole('button', { name, exact: true }).click();
+  await payBy(page, '账户余额');
   await expect(top(page).getByText('订单提交成功')).toBeVisible();
   return (await mall('order/list', { status: 0, page: 1 })).list[0].id as number;
 }

@@ -1,6 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { open, openAs, register, toast, top } from '../app';
-import { inFull } from '../inFull';
+import { open, openAs, register, saveAddress, toast, top } from '../app';
 
 const shirts = '纯棉圆领T恤';
 const button = (page: Page, name: string) => top(page).getByRole('button', { name, exact: true });
@@ -10,13 +9,7 @@ const line = (page: Page, name: string) => top(page).getByRole('listitem').filte
 /** Somebody new, with an address, before the shirts. */
 async function begin(page: Page) {
   const { uuid } = await openAs(page, await register(page), 'plugins/wholesale/index/index');
-  const headers = { 'X-Access-Token': uuid };
-  const place = { district_id: 110101, type: 0, detail: '和平路36号' };
-  const form = { name: '周小满', mobile: '13900001357', ...place };
-  await page.request.post('/web/index.php?r=api/user/address_save', {
-    headers,
-    form: inFull('user/address_save', form),
-  });
+  await saveAddress(page, uuid);
   await top(page).getByRole('article').filter({ hasText: shirts }).getByText('立即抢购').click();
   await expect(top(page)).toHaveAttribute('data-route', 'plugins/wholesale/goods/goods');
 }

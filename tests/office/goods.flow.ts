@@ -1,6 +1,5 @@
 import { expect, test, type Page, type Route } from '@playwright/test';
-import { logIn, onlyFirst, open, openAs, register, toast, top } from '../app';
-import { inFull } from '../inFull';
+import { logIn, onlyFirst, open, openAs, payBy, register, saveAddress, toast, top } from '../app';
 
 const ADMIN = '13800000009';
 const LIST = 'pages/app_admin/goods/goods';
@@ -170,12 +169,7 @@ test('an answer that gets lost loses nothing that is typed after it, here or for
 /** Somebody new begins a group for some goods, and pays. */
 async function beginGroup(page: Page, goods: string) {
   const phone = await register(page);
-  const headers = { 'X-Access-Token': (await logIn(page, phone)).uuid as string };
-  const form = { name: '周小满', mobile: '13900001357', district_id: 110101, type: 0, detail: '和平路36号' };
-  await page.request.post('/web/index.php?r=api/user/address_save', {
-    headers,
-    form: inFull('user/address_save', form),
-  });
+  await saveAddress(page, (await logIn(page, phone)).uuid);
   await openAs(page, phone, 'plugins/pt/index/index');
   await tap(page, '家里常用');
   await row(page, goods).getByText('去开团').click();
@@ -184,10 +178,7 @@ async function beginGroup(page: Page, goods: string) {
     .click();
   await page.getByRole('dialog', { name: '选择规格' }).getByRole('button', { name: '一键开团' }).click();
   await tap(page, '提交订单');
-  const panel = page.getByRole('dialog', { name: '支付方式' });
-  await panel.getByRole('radio', { name: '支付宝' }).click();
-  await panel.getByRole('button', { name: '提交订单' }).click();
-  await page.getByRole('button', { name: '确认付款' }).click();
+  await payBy(page, '支付宝');
   await expect(top(page)).toContainText('还差1人');
 }
 

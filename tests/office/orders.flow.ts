@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { openAs, openOfficeAs, people, register, toast, top } from '../app';
+import { openAs, openOfficeAs, people, register, saveAddress, toast, top } from '../app';
 import { inFull } from '../inFull';
 
 const DETAIL = 'pages/order/order-detail/order-detail';
@@ -17,13 +17,7 @@ async function buyOranges(page: Page, { mch_id, ...goods } = { mch_id: 0, id: 12
       ).json()
     ).data;
   }
-  await mall('user/address_save', {
-    name: '周小满',
-    mobile: '13900001357',
-    district_id: 110101,
-    type: 0,
-    detail: '和平路36号',
-  });
+  await saveAddress(page, uuid);
   const goods_list = [{ ...goods, attrs: [], num: 1, cat_id: 0 }];
   const shop = { mch_id, send_type: '', store_id: 0, user_coupon_id: 0, use_integral: 0, remark: '' };
   const form_data = JSON.stringify({ address_id: 0, list: [{ ...shop, order_form: [], goods_list }] });

@@ -1,5 +1,16 @@
 import { expect, test, type Page } from '@playwright/test';
-import { fault, open, openAs, openOfficeAs, PASSWORD, people, register, toast, top } from '../app';
+import {
+  fault,
+  open,
+  openAs,
+  openOfficeAs,
+  PASSWORD,
+  people,
+  register,
+  saveAddress,
+  toast,
+  top,
+} from '../app';
 import { scanParcel } from '../barcode';
 import { communities } from '../../server/town/places';
 import { inFull } from '../inFull';
@@ -35,10 +46,7 @@ async function buy(page: Page, send_type: 'express' | 'city' | 'offline' = 'expr
   const mall = mallAs(page, uuid);
   const { housingName: location, latitude, longitude } = communities[0]!;
   const place = { type: 1, location, latitude, longitude };
-  await mall('user/address_save', {
-    name: '周小满',
-    mobile: '13900001357',
-    district_id: 110101,
+  await saveAddress(page, uuid, {
     detail: '3号楼1102室',
     ...place,
     type: send_type === 'city' ? 1 : 0,
