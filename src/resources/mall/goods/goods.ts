@@ -98,9 +98,6 @@ export interface MallGoods extends Partial<SaleMarks> {
   is_finish_sell?: boolean;
 }
 
-export const nameOf = ({ name, goods_name = '' }: { name?: string; goods_name?: string }) =>
-  name || goods_name;
-
 /** What is needed to choose of some goods, and to know how many one can have. */
 export interface GoodsToPick extends MallGoods {
   attr_groups: AttrGroup[];

@@ -1,5 +1,6 @@
 import { isOn, type MallSetting } from '../pages/config';
-import { mayBuy, nameOf, NO_RIGHT, type MallGoods } from './goods';
+import { mayBuy, NO_RIGHT, type MallGoods } from './goods';
+import { nameOf } from './goodsName';
 import { priceContent, yuanText } from './price';
 import { isUsual, saleLine, saleEntry, saleTag } from '../sale';
 

@@ -1,4 +1,5 @@
-import { nameOf, type MallGoods } from '@/resources/mall/goods/goods';
+import type { MallGoods } from '@/resources/mall/goods/goods';
+import { nameOf } from '@/resources/mall/goods/goodsName';
 
 /** What a list has shown of some goods: it rides along to their page. */
 export interface SeenGoods {
