@@ -1,4 +1,4 @@
-import { moneyText } from '@/resources/base/format';
+import { sentText } from '@/resources/base/format';
 import type { FormEntry } from '@/resources/mall/pages/form';
 import type { RefundRecord } from '@/resources/mall/orders/refund';
 
@@ -18,8 +18,8 @@ export function refundFacts(data: Asked): FormEntry[] {
     ['售后类型', data.refund_type_text],
     ['货物状态', refund_data?.goods_status],
     [money ? '退款原因' : '换货原因', refund_data?.cause],
-    ['申请金额', money && `￥${moneyText(refund_price)}`],
-    ['退款金额', money && is_refund && reality_refund_price && `￥${moneyText(reality_refund_price)}`],
+    ['申请金额', money && `￥${sentText(refund_price)}`],
+    ['退款金额', money && is_refund && reality_refund_price && `￥${sentText(reality_refund_price)}`],
     ['备注信息', data.remark || '无'],
     ['联系方式', data.mobile],
     ['商家备注', data.merchant_remark],

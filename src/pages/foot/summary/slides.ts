@@ -1,5 +1,4 @@
-import { dateText } from '@/resources/base/format';
-import { yuanText } from '@/resources/mall/goods/price';
+import { dateText, sentText } from '@/resources/base/format';
 import type { ShoppingSummary } from '@/resources/mall/people/foot';
 
 /** Some words, and how large they are: 40 where nothing is said. */
@@ -26,7 +25,7 @@ function todayText() {
 export function slidesOf(of: ShoppingSummary, mall: string): Slide[] {
   const today = todayText();
   const until: Words[] = [['截止到'], [today, LARGE]];
-  const money = (sum: string): Words[] => [[yuanText(sum), FIGURE]];
+  const money = (sum: string): Words[] => [[`¥${sentText(sum)}`, FIGURE]];
   const unless = (figure: string | number, comfort: string) => (Number(figure) ? undefined : comfort);
   const share = Math.round(100 * of.percentage);
   return [

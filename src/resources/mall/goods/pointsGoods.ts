@@ -3,6 +3,7 @@ import type { MallGoods, MallPage } from './goods';
 
 /** Goods of the mall that are paid with its points, and some money on top. */
 export interface PointsGoods extends MallGoods {
+  goods_stock: number;
   integralMallGoods: { integral_num: number };
   goodsWarehouse: { video_url: string };
 }

@@ -83,5 +83,5 @@ export const isArch = ({ bg_style, basic_style, has_bg }: AboutLook) =>
 
 export const merchantAbout = mall<{ mch_id: number | string }, AboutLook & { mch: StoreFace }>(
   'mch.store_reflection',
-  { method: 'GET' },
+  { gone: { mch: '店铺不存在' }, method: 'GET' },
 );

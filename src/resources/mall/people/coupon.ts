@@ -143,7 +143,7 @@ export const couponDetail = mall<Asked, { list: CouponRecord }>('coupon.detail',
 /** One that the caller holds. */
 export const heldCoupon = mall<{ user_coupon_id: number }, { list: CouponRecord }>(
   'coupon.user_coupon_detail',
-  telling,
+  { ...telling, gone: { list: '优惠券不存在' } },
 );
 
 /** All that the caller holds. 1: good. 2: used. 3: over. */

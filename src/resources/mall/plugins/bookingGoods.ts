@@ -21,7 +21,7 @@ export const bookingList = mall<{ cat_id: number; page: number; size?: number },
 export const bookingDetail = mall<
   { goods_id: number | string; longitude: number | string; latitude: number | string },
   { list: BookedGoods }
->('book.detail', { method: 'GET' });
+>('book.detail', { gone: { list: '商品不存在' }, method: 'GET' });
 
 /** The code for which a store hands an order over. */
 export const bookingCode = mall<{ id: number }, { file_path: string }>('book.clerk_code', { method: 'GET' });

@@ -165,7 +165,7 @@ interface Participants {
 export const drawEntry = mall<
   { id: number | string; lottery_id: number | string; page?: number; size?: number },
   Participants & { list: DrawEntry; num: number }
->('lottery.detail');
+>('lottery.detail', { gone: { list: '您没有参与该抽奖' } });
 export const participants = mall<{ lottery_id: number; page: number }, Participants>('lottery.detail', {
   method: 'GET',
 });

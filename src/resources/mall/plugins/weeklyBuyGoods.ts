@@ -118,7 +118,9 @@ export const weeklyDetail = mall<{ goods_id: number | string }, { goods: WeeklyD
 export const weeklyRules = mall<void, { rule: string }>('weekly_buy.config', { method: 'GET' });
 
 /** One delivery, for its buyer. */
-export const periodDetail = mall<PeriodAsked, PeriodInFull>('weekly_buy.express_detail');
+export const periodDetail = mall<PeriodAsked, PeriodInFull>('weekly_buy.express_detail', {
+  gone: '订单不存在',
+});
 
 /** Puts a period off to the end, or takes that back. */
 export const delayPeriod = mall<PeriodAsked & { operate: 'delay' | 'cancel' }>('weekly_buy.delay');
