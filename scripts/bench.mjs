@@ -54,6 +54,12 @@ const done = (page) =>
     return Math.max(...fetched.filter(({ startTime }) => startTime < next).map((one) => one.responseEnd));
   });
 
+/** When the home tab's first banner was there: its picture comes after the answer that names it. */
+const bannerShown = `(() => {
+  const picture = document.querySelector('${front} [aria-label="第1张"] img');
+  return picture?.complete && picture.naturalWidth ? performance.now() : 0;
+})()`;
+
 const now = (page) => page.evaluate(() => performance.now());
 const there = (page, route) => page.waitForFunction(ready(route), null, { polling: 'raf' });
 
@@ -99,6 +105,8 @@ async function measureStart() {
   const page = await newPhone({ launchFlag: true });
   const result = {};
   await page.goto(root, { waitUntil: 'commit' });
+  const banner = await page.waitForFunction(bannerShown, null, { polling: 'raf' });
+  result['first banner'] = await banner.jsonValue();
   await there(page, 'pages/index/index');
   result['home tab ready'] = await now(page);
   result['first paint'] = await page.evaluate(

@@ -93,6 +93,17 @@ test('goods have a page in the activity, which passes the group on', async ({ pa
   await total(page, '¥28.80');
 });
 
+test('a group has its goods also where no captain is told', async ({ page }) => {
+  await page.route(/community(%2F|\/)activity(&|$)/, async (route) => {
+    const response = await route.fetch();
+    const { data, ...rest } = await response.json();
+    await route.fulfill({ response, json: { ...rest, data: { ...data, middleman: null } } });
+  });
+  await open(page, 'plugins/community/activity/activity?id=1');
+  await expect(top(page)).toContainText('请选择团长');
+  await expect(top(page)).toContainText('现摘蜜橘');
+});
+
 test('who comes too late is led to what runs now', async ({ page }) => {
   await open(page, 'plugins/community/activity/activity?id=6&middleman_id=1');
   const others = page.getByRole('dialog', { name: '当前团购已结束' });

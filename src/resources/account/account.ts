@@ -67,6 +67,7 @@ export const hasPhone = ({ phone }: Pick<OutsideAccount, 'phone'>) =>
 export const passwordLogin = own<{ phone: string; pws: string }, Account & { uuid: string }>('/phone/login', {
   bare: true,
   login: true,
+  changes: false,
 });
 
 /** Logs in the phone number that the operator vouches for with a token. */

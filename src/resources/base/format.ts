@@ -9,7 +9,9 @@ const HOURS_8 = 8 * HOUR;
 function momentOf(told: string | number) {
   const text = String(told);
   if (/^\d{9,}$/.test(text)) return Number(text) * (Number(text) < 1e11 ? 1000 : 1);
-  return /^\d{4}-.*T.*(Z|[+-]\d\d:?\d\d)$/.test(text) ? Date.parse(text) : undefined;
+  if (!/^\d{4}-.*T.*(Z|[+-]\d\d:?\d\d)$/.test(text)) return;
+  // Not every phone reads a zone without its colon.
+  return Date.parse(text.replace(/(\d\d)(\d\d)$/, '$1:$2'));
 }
 
 /** The own server writes its times eight hours behind the clock on the wall. */

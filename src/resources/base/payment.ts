@@ -74,7 +74,9 @@ export const updatePayPassword = mall<NewPayPassword & { old_pay_password: strin
   { worded: true },
 );
 
-export const checkPayPassword = mall<{ pay_password: string }>('member.verfiy_password');
+export const checkPayPassword = mall<{ pay_password: string }>('member.verfiy_password', {
+  changes: false,
+});
 
 export type SampleRoad = 'balance' | 'huodao' | 'alipay' | 'wxpay' | 'free' | 'short';
 

@@ -17,6 +17,7 @@ export const WEB_CODE_LIVES = 5 * MINUTE;
 /** The account is the owner's phone number; the password is the shop's own. */
 export const shopLogin = mall<{ username: string; password: string }, ShopLogin>('mch.login', {
   login: true,
+  changes: false,
 });
 
 /** Lets a computer, whose page shows this token as a code, into the office. It answers in a sentence. */

@@ -46,6 +46,6 @@ export interface RecyclerApplication {
   area: string;
 }
 
-export const myRecyclerRecord = own<void, RecyclerRecord>('/wx/recoveryUser');
+export const myRecyclerRecord = own<void, RecyclerRecord>('/wx/recoveryUser', { changes: false });
 
 export const applyAsRecycler = own<RecyclerApplication>('/wx/recovery', { once: true });
