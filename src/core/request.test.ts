@@ -230,6 +230,7 @@ test('where no server can say whether a form has arrived, the person decides whe
     await ask(book, { time: '8:00' }).catch(() => {});
     // The network is still down.
     lose();
+    lose();
     await expect(ask(book, { time: '9:00' })).rejects.toBeInstanceOf(Unreachable);
     // Who has to log in first is asked to, and the question comes again after that.
     answer('{"code":401,"message":"登录已过期"}');
@@ -245,6 +246,20 @@ test('where no server can say whether a form has arrived, the person decides whe
     expect(await ask(book, { time: '8:00' })).toBe(3);
     expect(person).toHaveBeenCalledTimes(before + 1);
   }
+});
+
+test('a server that lets no phone read this answer can’t say either', async () => {
+  const person = vi.fn(async () => {});
+  onUnsure(person);
+  const book = own<{ time: string }, number>('/table', { once: true });
+  lose();
+  await ask(book, { time: '8:00' }).catch(() => {});
+  // The browser keeps the answer to itself, and says no more than that there is one.
+  lose();
+  answer('');
+  answer('{"code":200,"data":3}');
+  expect(await ask(book, { time: '8:00' })).toBe(3);
+  expect(person).toHaveBeenCalledOnce();
 });
 
 test('what never got anywhere is sent again without a question', async () => {
@@ -270,6 +285,7 @@ test.each<[string, Parameters<typeof own>[1], string, number, unknown]>([
   ['half an answer', {}, '{"code":200,"da', 200, 'lost'],
   ['no answer of a gateway', {}, '', 504, 'lost'],
   ['its own words', {}, '{"message":"Endpoint request timed out"}', 504, 'lost'],
+  ['a code that only gateways have', {}, '<h1>A timeout occurred</h1>', 524, 'lost'],
   ['a no of the server behind it', {}, '{"code":503,"message":"系统维护中"}', 503, 'refused'],
   ['an error without words', {}, '', 500, 'refused'],
   ['nothing, without an envelope', { bare: true }, '', 200, null],

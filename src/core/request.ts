@@ -204,7 +204,7 @@ function isWhole(
   text: string,
   answer: unknown,
 ) {
-  if (status >= 502 && status <= 504) return Object(answer).code !== undefined;
+  if (status >= 502) return Object(answer).code !== undefined;
   if (!ok || accepts?.(answer)) return true;
   if (/^\s*<(!doctype|html)/i.test(text)) return false;
   // Where a yes has words of its own, so may a no.
@@ -272,18 +272,30 @@ export function ask<Asked, Told>(call: Call<Asked, Told>, ...[asked, how]: Quest
   return call.once && !('key' in values) ? askOnce(call, values) : askNow(call, values, how);
 }
 
+/** Many servers let the phone apps read their own calls alone: then anything that comes from there is an answer, too. */
+const answersUnread = (call: Call<never, unknown>) =>
+  fetch(addressOf(call, {}).url, { mode: 'no-cors' }).then(
+    () => true,
+    () => false,
+  );
+
 /**
  * Whether what was sent with this key has arrived, after its answer was lost. A server that doesn't know the question
  * can't say: undefined. Who has to log in first asks again after that.
  */
-export const hasArrived = (key: string) =>
-  ask(sentBefore, { key }).then(
-    (told): boolean | undefined => (typeof told === 'boolean' ? told : undefined),
-    (error: unknown) => {
-      if (error instanceof Refused && !error.needsLogin) return undefined;
-      throw error;
-    },
-  );
+export async function hasArrived(key: string): Promise<boolean | undefined> {
+  try {
+    const told: unknown = await ask(sentBefore, { key }, { quiet: true });
+    return typeof told === 'boolean' ? told : undefined;
+  } catch (error) {
+    if (error instanceof Refused && !error.needsLogin) return undefined;
+    if (error instanceof Unreachable) {
+      if (error.cause instanceof TypeError && (await answersUnread(sentBefore))) return undefined;
+      tellFailure(error);
+    }
+    throw error;
+  }
+}
 
 /** The same before something is sent again: where no server can say, the person decides whether it is. */
 export async function arrivedBefore(key: string) {

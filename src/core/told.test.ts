@@ -96,6 +96,8 @@ test('what has another shape than its type is read as what it stands for', () =>
   });
   expect(asTyped(addresses, {})).toEqual([]);
   expect(asTyped(heldCoupons, { list: [null, [{ id: '1' }]] })).toMatchObject({ list: [[], [{ id: 1 }]] });
+  // What is gone leaves no hole in a list that it stood in.
+  expect(asTyped(addresses, [null, { id: '1' }, []])).toMatchObject([{ id: 1 }]);
 });
 
 test('a gift is read alike with all that its list tells, and without', () =>

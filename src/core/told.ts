@@ -130,8 +130,11 @@ function read(shape: Shape, told: unknown): unknown {
     const entries = isByPlace(told) ? Object.values(told) : told;
     if (!Array.isArray(entries)) return told;
     const [inner = TEXT] = shape;
-    // Nothing keeps its place.
-    return entries.map((entry) => read(inner, entry) ?? (Array.isArray(inner) ? [] : null));
+    const found = entries.map((entry) => read(inner, entry) ?? null);
+    const whole = typeof inner === 'string' ? types[inner]! : inner;
+    // A record that is gone is none; elsewhere nothing keeps its place.
+    if (Array.isArray(whole)) return found.map((entry) => entry ?? []);
+    return typeof whole === 'object' ? found.filter((entry) => entry !== null) : found;
   }
   if (typeof shape === 'object') {
     if (Array.isArray(told)) return told.length ? told : undefined;

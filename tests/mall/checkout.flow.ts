@@ -200,6 +200,40 @@ test('an order that may have been made is made again only by whoever says so', a
   expect(submissions).toBe(2);
 });
 
+test('whoever orders anew on another page hears of the order whose answer got lost', async ({ page }) => {
+  await beginNew(page);
+  const submission = /order(%2F|\/)submit/;
+  const lose = async () => {
+    await onlyFirst(page, submission, async (route) => void (await route.fetch(), await route.abort()));
+    await order(page, [entry(0, oranges)]);
+    await submit(page);
+    await page
+      .getByRole('alertdialog', { name: '网络错误' })
+      .getByRole('button', { name: '刷新页面' })
+      .click();
+    await page.goBack();
+    await isAt(page, /mall-index/);
+    await order(page, [entry(0, oranges)]);
+    await submit(page);
+  };
+  await lose();
+  await toast(page, '上一次的提交已经成功；这一次还没有提交，需要时请再点一次');
+  await submit(page);
+  await expect(panel(page)).toBeVisible();
+  await panel(page).getByRole('button', { name: '关闭' }).click();
+  await expect(top(page).locator('article.card')).toHaveCount(2);
+  await page.goBack();
+
+  await page.route(/\/sent/, (route) => route.fulfill({ status: 404, json: { message: '接口不存在' } }));
+  await lose();
+  await page
+    .getByRole('alertdialog')
+    .filter({ hasText: '上一次可能已经成功' })
+    .getByRole('button', { name: '取消' })
+    .click();
+  await expect(panel(page)).toBeHidden();
+});
+
 test('one order, though its payment got lost, and the server can’t say later what has arrived', async ({
   page,
 }) => {

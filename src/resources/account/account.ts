@@ -73,7 +73,7 @@ export const passwordLogin = own<{ phone: string; pws: string }, Account & { uui
 /** Logs in the phone number that the operator vouches for with a token. */
 export const phoneLogin = own<{ accessToken: string }, { token: string; phone: string; id: number }>(
   '/phone/loginbypt',
-  { sends: 'form', login: true },
+  { sends: 'form', login: true, changes: false },
 );
 
 export const phoneUpdate = own<{ phone: string; id: number }, Account>('/phone/user', { sends: 'form' });
@@ -82,11 +82,12 @@ export const phoneUpdate = own<{ phone: string; id: number }, Account>('/phone/u
 export const wxLogin = own<
   { openid: string; xcxOpenid: string; xcxOpenId: string; code: string },
   OutsideAccount
->('/wx/loginbypt', { login: true });
+>('/wx/loginbypt', { login: true, changes: false });
 
 export const zfbLogin = own<{ authCode: string }, OutsideAccount>('/zfb/login', {
   sends: 'form',
   login: true,
+  changes: false,
 });
 
 /** What an outside account says of its owner; empty where it says nothing. */

@@ -1,3 +1,4 @@
+import { refuse } from '@/core/actions';
 import { ask } from '@/core/request';
 import { moduleShops } from '@/resources/mall/pages/shop';
 import { pageTemplate, type DiyItem, type DiyPage } from '@/resources/mall/pages/template';
@@ -8,6 +9,7 @@ export async function loadPage(page_id: number, quiet = false): Promise<DiyPage>
   const { hasLocal, longitude, latitude } = store.userLocal;
   const place = hasLocal && { longitude, latitude };
   const page = await ask(pageTemplate, { page_id, ...place }, { quiet });
+  if (!page.home_pages) refuse('页面不存在', true);
   if (page.type === 'diy') return page.home_pages;
 
   const type = page_id ? 'diy' : 'mall';

@@ -374,6 +374,8 @@ export const orderDetail = detailOf();
 /** Opens a payment for one order that isn't paid yet; `result_page_url` as for any payment. */
 export const payOneOrder = mall<{ id: number }, { id: number; result_page_url?: string }>(
   'order.list_pay_data',
+  // It is paid later.
+  { changes: false },
 );
 
 export const cancelOrder = mall<{ id: number }>('order.cancel', { method: 'GET', changes: true });

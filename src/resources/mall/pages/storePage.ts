@@ -27,7 +27,7 @@ export interface StoreFace {
 /** The store's own page: its parts, as those of the mall's pages. */
 export const storePage = mall<{ mch_id: number | string }, { data: DiyItem[]; mch: StoreFace }>(
   'mch.diy_index',
-  { gone: { mch: '店铺不存在' }, method: 'GET' },
+  { method: 'GET', gone: '店铺不存在' },
 );
 
 /** The pages of a store that its bar can lead to, by the icon of each. */

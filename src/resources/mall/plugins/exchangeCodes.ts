@@ -121,7 +121,7 @@ export interface ExchangeSetting {
 export const exchangeSetting = mall<void, ExchangeSetting>('exchange.setting', { method: 'GET' });
 
 /** What a code holds, before somebody has redeemed it, and afterwards for them. It changes nothing. */
-export const codeContents = mall<Code, CodeContents>('exchange.code');
+export const codeContents = mall<Code, CodeContents>('exchange.code', { changes: false });
 
 /** The code is the caller's from then on. Where one thing can be picked, `reward_id` is that. */
 export const redeemCode = mall<Code & { reward_id: number }, CodeContents>('exchange.redeem');

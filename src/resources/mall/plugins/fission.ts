@@ -58,7 +58,8 @@ const inWords = ({ status, real_reward }: Gift) =>
 /** What a reward is, without its kind: "5元", "满39减8", "手工三鲜水饺". Where there is little room, `write` is short. */
 export function rewardTitle(gift: Gift, write = (amount: string) => amount) {
   const { status, real_reward, name } = gift;
-  if (inWords(gift) || (name && status === 'coupon')) return (name || rewardKinds[status]).split('，')[0]!;
+  if (inWords(gift) || (name && status === 'coupon'))
+    return (name || rewardKinds[status] || '').split('，')[0]!;
   if (status === 'coupon') return `${Number(real_reward) || 1}张`;
   const amount = write(String(Number(real_reward)));
   return status === 'integral' ? amount : `${amount}元`;
@@ -66,7 +67,8 @@ export function rewardTitle(gift: Gift, write = (amount: string) => amount) {
 
 /** The whole of it: "5元现金红包" */
 export function rewardName(gift: Gift) {
-  const kind = rewardKinds[gift.status];
+  // A mall may have kinds of its own.
+  const kind = rewardKinds[gift.status] ?? '';
   if (inWords(gift)) return gift.name || kind;
   const title = rewardTitle(gift);
   return title.endsWith(kind) ? title : title + kind;

@@ -343,7 +343,7 @@ export interface TakenGift {
 
 /** In place of an order's number: "满人开奖 满5人开奖". Whoever sends a gift directly calls it so. */
 export function methodText({ type, open_num, open_time }: GiftChoice, isSender = false) {
-  if (type === 'num_open') return `满人开奖 满${open_num}人开奖`;
+  if (type === 'num_open') return `满人开奖${open_num ? ` 满${open_num}人开奖` : ''}`;
   if (type === 'time_open') return `定时开奖 ${open_time}`;
   return isSender ? '直接送礼' : '直接开奖';
 }
