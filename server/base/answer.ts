@@ -221,7 +221,9 @@ function read<Read>({ path }: Call<never, unknown>, shape: v.GenericSchema<unkno
   const { success, output, issues } = v.safeParse(shape, said, { abortEarly: true });
   if (success) return output;
   const [issue] = issues;
-  if (issue.received === 'undefined') console.warn(`${path} was asked without "${v.getDotPath(issue)}"`);
+  const at = issue.path?.at(-1);
+  if (at && !(String(at.key) in Object(at.input)))
+    console.warn(`${path} was asked without "${v.getDotPath(issue)}"`);
   throw new Refusal(issue.message);
 }
 

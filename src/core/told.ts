@@ -94,7 +94,7 @@ const isByPlace = (told: unknown): told is object =>
   Object.keys(told!).every((key) => /^\d+$/.test(key));
 
 /** Texts that say when. */
-const isTime = (name: string) => /(_at|[tT]ime)$/.test(name);
+const isTime = (name: string) => /(_at|[tT]ime|[dD]ate)$/.test(name);
 function readField(name: string, shape: Shape, told: unknown) {
   const value = read(shape, told);
   return shape === TEXT && isTime(name) && typeof value === 'string' ? toldTime(value) : value;
