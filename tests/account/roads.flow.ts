@@ -160,7 +160,7 @@ test('an Alipay account logs in, or binds its phone first', async ({ page }) => 
 test('nobody logs in by naming an account', async ({ request }) => {
   const attempts: [string, Record<string, string>][] = [
     ['/phone/loginbypt', { accessToken: 'phone.13800000001' }],
-    ['/wx/loginbypt', { openid: 'linxiaomei', xcxOpenid: 'linxiaomei' }],
+    ['/wx/loginbypt', { openid: 'linxiaomei', xcxOpenid: 'linxiaomei', code: 'linxiaomei' }],
     ['/zfb/login', { authCode: 'linxiaomei' }],
     ['/phone/user', { phone: '13800000001', id: '1' }],
     ['/wx/user', { firstloginacc: 'linxiaomei' }],
