@@ -55,7 +55,11 @@ test('goods are known by what some servers tell apart: number, name and picture'
   });
   await openAs(page, people.resident, LIST);
   const first = top(page).locator('article').first();
-  const name = (await first.getByRole('button').first().textContent())!;
+  // Before it may stand the tag of a sale.
+  const name = (await first
+    .locator('b')
+    .first()
+    .evaluate(({ lastChild }) => lastChild?.textContent))!;
   expect(name.trim()).not.toBe('');
   await first.getByRole('button').first().click();
   await expect(page).toHaveURL(/goods\?id=\d+/);
