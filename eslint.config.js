@@ -54,6 +54,20 @@ const money = {
   },
 };
 
+/** Our servers have both, so that nobody would see it here. All of a file is read: styles name pictures, too. */
+const pictures = {
+  create: (context) => ({
+    Program() {
+      const { sourceCode } = context;
+      for (const { index } of sourceCode.text.matchAll(/\/images\//g))
+        context.report({
+          loc: sourceCode.getLocFromIndex(index),
+          message: "What lies in /images is the local servers' own: the app's pictures are in public/static.",
+        });
+    },
+  }),
+};
+
 /** The rooms of the app: each imports only those before it. */
 const rooms = {
   resources:
@@ -186,7 +200,7 @@ export default ts.config(
   ...ts.configs.recommended,
   ...vue.configs['flat/recommended'],
   {
-    plugins: { 'import-x': importX, own: { rules: { money } } },
+    plugins: { 'import-x': importX, own: { rules: { money, pictures } } },
     languageOptions: {
       globals: { ...globals.browser, ...globals.node },
       parserOptions: { parser: ts.parser },
@@ -226,6 +240,17 @@ export default ts.config(
       ],
       'vue/no-restricted-html-elements': ['error', ...notOurs],
     },
+  },
+  {
+    files: ['src/**'],
+    // The logo, the agreements and the faces of made-up people are the server's.
+    ignores: [
+      'src/workshop/**',
+      '**/*.test.ts',
+      'src/phone/{oneTapPage,outsideLogin}.ts',
+      'src/pages/about/**',
+    ],
+    rules: { 'own/pictures': 'error' },
   },
   {
     files: sellsAll,

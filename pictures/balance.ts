@@ -21,7 +21,7 @@ export const balancePictures: Record<string, Drawing> = {
         ['coin', 628, 74],
       ]),
   },
-  'images/mall/balance/advert': {
+  'images/mall/balance/recharge': {
     width: 686,
     height: 148,
     body: `<rect width="686" height="148" fill="#FFE6C0"/>${land(warmHill)}
@@ -32,8 +32,8 @@ export const balancePictures: Record<string, Drawing> = {
       ${words('充200元送4元', 66, 34, 700, colours.ink, 32)}
       ${words('更有卡券、积分和会员等级', 106, 26, 400, colours.ink2, 32)}`,
   },
-  'images/mall/balance/locked': emptyState(['locked', 'done', 'key']),
-  'images/mall/balance/forgotten': emptyState(['locked-with-key', 'speech-balloon', 'thinking-face']),
+  'static/image/mall/balance/locked': emptyState(['locked', 'done', 'key']),
+  'static/image/mall/balance/forgotten': emptyState(['locked-with-key', 'speech-balloon', 'thinking-face']),
   'images/mall/balance/balance': tile('yen-banknote', tints.green, 88),
   'images/mall/balance/integral': tile('coin', tints.orange, 88),
   'images/mall/balance/member': tile('crown', tints.violet, 88),

@@ -7,7 +7,7 @@ const hills: Hill[] = [
 ];
 
 export const bargainPictures: Record<string, Drawing> = {
-  'images/mall/bargain/scene': {
+  'static/image/mall/bargain/scene': {
     width: 750,
     height: 250,
     body:

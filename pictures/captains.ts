@@ -4,7 +4,7 @@ import { colours, emptyState, icon, scene, type Drawing } from './compose';
 export const captainPictures: Record<string, Drawing> = {
   'images/mall/menu/community': icon('basket', colours.ink, 52),
   'images/mall/menu/captain': icon('megaphone-simple', colours.ink, 52),
-  'images/mall/community/accepted': emptyState(['basket', 'done', 'houses']),
+  'static/image/mall/community/accepted': emptyState(['basket', 'done', 'houses']),
   'images/mall/community/point': scene({
     width: 750,
     height: 360,

@@ -9,5 +9,5 @@ export const cashPictures: Record<string, Drawing> = {
   'static/image/cash/icon-alipay': badge('wallet-fill', white, action, 48),
   'static/image/cash/icon-bank': badge('credit-card-fill', white, red, 48),
   'static/image/cash/icon-balance': badge('storefront-fill', white, '#6040C0', 48),
-  'images/mall/cash/sent': emptyState(['yen-banknote', 'done', 'coin']),
+  'static/image/mall/cash/sent': emptyState(['yen-banknote', 'done', 'coin']),
 };

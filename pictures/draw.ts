@@ -14,6 +14,7 @@ import { categoryPictures } from './categories';
 import { clerkPictures } from './clerk';
 import { communityPictures } from './community';
 import { svg, type Drawing } from './compose';
+import { copies } from './copies';
 import { compositionPictures } from './composition';
 import { couponPictures } from './coupons';
 import { exchangePictures } from './exchange';
@@ -79,7 +80,7 @@ function draw(path: string, drawing: Drawing, zoom: number) {
 }
 
 for (const [path, drawing] of Object.entries(phonePictures)) draw(path, drawing, 1);
-for (const [path, drawing] of Object.entries({
+const all: Record<string, Drawing> = {
   ...appPictures,
   ...agentPictures,
   ...seedPictures,
@@ -120,5 +121,7 @@ for (const [path, drawing] of Object.entries({
   ...wholesalePictures,
   ...shopPostPictures,
   ...shopPictures,
-}))
-  draw(`public/${path}`, drawing, density);
+};
+for (const [path, original] of Object.entries(copies)) all[path] = all[original]!;
+for (const [path, drawing] of Object.entries(all))
+  draw(`${path.startsWith('images/') ? 'server' : 'public'}/${path}`, drawing, density);

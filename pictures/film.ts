@@ -98,7 +98,7 @@ for (const [path, frames] of films) {
     },
     [frames().map(pictureOf), FRAMES_A_SECOND] as const,
   );
-  const file = join(import.meta.dirname, `../public/images/mall/${path}.mp4`);
+  const file = join(import.meta.dirname, `../server/images/mall/${path}.mp4`);
   mkdirSync(dirname(file), { recursive: true });
   writeFileSync(file, Buffer.from(film));
 }

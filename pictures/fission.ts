@@ -24,9 +24,9 @@ export const fissionPictures: Record<string, Drawing> = {
   'images/mall/home/to-fission': cutout('busts-in-silhouette@#F0803C', 56),
   'images/mall/fission/dumpling': cutout('dumpling', 160),
   ...Object.fromEntries(
-    Object.entries(kinds).map(([kind, thing]) => [`images/mall/fission/${kind}`, cutout(thing, 160)]),
+    Object.entries(kinds).map(([kind, thing]) => [`static/image/mall/fission/${kind}`, cutout(thing, 160)]),
   ),
-  'images/mall/fission/head': {
+  'static/image/mall/fission/head': {
     width: 270,
     height: 180,
     body: standing(edge(270, 148), [

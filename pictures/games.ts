@@ -23,7 +23,7 @@ export const gamePictures: Record<string, Drawing> = {
   ),
   'images/mall/games/pond': entrance('slot-machine'),
   'images/mall/games/scratch': entrance('admission-tickets'),
-  'images/mall/games/head': {
+  'static/image/mall/games/head': {
     width: 270,
     height: 180,
     body: standing(edge, [

@@ -15,9 +15,9 @@ const hills: Hill[] = [
 
 export const lotteryPictures: Record<string, Drawing> = {
   'images/mall/home/to-lottery': cutout('slot-machine', 56),
-  'images/mall/lottery/pond': cutout('ferris-wheel', 96),
-  'images/mall/lottery/scratch': cutout('admission-tickets', 96),
-  'images/mall/lottery/coin': cutout('coin', 200),
+  'static/image/mall/lottery/pond': cutout('ferris-wheel', 96),
+  'static/image/mall/lottery/scratch': cutout('admission-tickets', 96),
+  'static/image/mall/lottery/coin': cutout('coin', 200),
   'images/mall/lottery/box': cutout('wrapped-gift', 220),
   'images/mall/lottery/shine': {
     width: SHINE,

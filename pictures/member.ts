@@ -49,26 +49,27 @@ const rights = {
   delivery: 'truck',
 };
 
-export const memberPictures: Record<string, Drawing> = Object.fromEntries(
-  Object.entries({
-    ...Object.fromEntries(Object.entries(levels).map(([name, [sign]]) => [name, cutout(sign)])),
-    ...Object.fromEntries(
-      Object.entries({ ...levels, none: ['shopping-cart', 'wrapped-gift'] as [string, string] }).map(
-        ([name, things]) => [`${name}-card`, card(things)],
-      ),
-    ),
-    ...Object.fromEntries(
-      Object.entries(rights).map(([name, glyph]) => [`right-${name}`, icon(glyph, colours.ink)]),
-    ),
-    banner: invitation(
-      '购物就能升级',
-      '折扣、好券和礼物都在等你',
-      [
-        ['balloon', 430, 92],
-        ['wrapped-gift', 520, 106],
-        ['crown', 624, 96],
-      ],
-      190,
-    ),
-  }).map(([name, drawing]) => [`images/mall/member/${name}`, drawing]),
+const levelPictures = Object.entries(levels).flatMap(([name, things]) => [
+  [name, cutout(things[0])] as const,
+  [`${name}-card`, card(things)] as const,
+]);
+const rightPictures = Object.entries(rights).map(
+  ([name, glyph]) => [`right-${name}`, icon(glyph, colours.ink)] as const,
 );
+
+export const memberPictures: Record<string, Drawing> = {
+  ...Object.fromEntries(
+    [...levelPictures, ...rightPictures].map(([name, drawing]) => [`images/mall/member/${name}`, drawing]),
+  ),
+  'static/image/mall/member/none-card': card(['shopping-cart', 'wrapped-gift']),
+  'static/image/mall/member/banner': invitation(
+    '购物就能升级',
+    '折扣、好券和礼物都在等你',
+    [
+      ['balloon', 430, 92],
+      ['wrapped-gift', 520, 106],
+      ['crown', 624, 96],
+    ],
+    190,
+  ),
+};

@@ -27,10 +27,10 @@ const icons: [name: string, tint: string][] = [
   ['headphone', tints.green],
 ];
 
-export const memberCardPictures: Record<string, Drawing> = Object.fromEntries(
-  Object.entries({
-    scene,
-    cover: stillLife(['crown', 'wrapped-gift', 'coin'], 1),
-    ...Object.fromEntries(icons.map(([name, tint], at) => [`icon${at + 1}`, tile(name, tint, 96)])),
-  }).map(([name, drawing]) => [`images/mall/member-card/${name}`, drawing]),
-);
+export const memberCardPictures: Record<string, Drawing> = {
+  'static/image/mall/member-card/scene': scene,
+  'images/mall/member-card/cover': stillLife(['crown', 'wrapped-gift', 'coin'], 1),
+  ...Object.fromEntries(
+    icons.map(([name, tint], at) => [`images/mall/member-card/icon${at + 1}`, tile(name, tint, 96)]),
+  ),
+};

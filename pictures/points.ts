@@ -8,7 +8,7 @@ const hills: Hill[] = [
 
 /** Of the mall where one pays with points. */
 export const pointsPictures: Record<string, Drawing> = {
-  'images/mall/points/scene': {
+  'static/image/mall/points/scene': {
     width: 750,
     height: 240,
     body:

@@ -580,7 +580,7 @@ export const seedPictures: Record<string, Drawing> = {
     ],
     250,
   ),
-  'images/banners/places': invitation(
+  'static/image/banners/places': invitation(
     '出门走走',
     '公园、书店和老街，都在附近',
     [

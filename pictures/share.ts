@@ -37,39 +37,28 @@ const team: Drawing = {
 };
 
 const tiles: Record<string, [thing: string, tint: string]> = {
-  money: ['yen-bag', tints.orange],
-  order: ['clipboard', tints.blue],
-  cash: ['yen-banknote', tints.green],
-  condition: ['bullseye', tints.pink],
-  bonus: ['handshake', tints.pink],
-  stock: ['chart-increasing', tints.blue],
-  region: ['world-map', tints.orange],
+  'images/mall/share/money': ['yen-bag', tints.orange],
+  'images/mall/share/order': ['clipboard', tints.blue],
+  'images/mall/share/cash': ['yen-banknote', tints.green],
+  'images/mall/share/condition': ['bullseye', tints.pink],
+  'pages/share/image/img-bonus-price': ['handshake', tints.pink],
+  'pages/share/image/img-stock-price': ['chart-increasing', tints.blue],
+  'pages/share/image/img-region-price': ['world-map', tints.orange],
   // What is to be done to earn at all.
-  'one-purchase': ['receipt', tints.blue],
-  'all-purchases': ['yen-bag', tints.orange],
-  'some-goods': ['shopping-bags', tints.green],
-};
-
-const ends: Record<string, string[]> = {
-  'may-apply': ['done', 'wrapped-gift', 'shopping-bags'],
-  waiting: ['waiting', 'clipboard', 'potted-plant'],
-  refused: ['failed', 'clipboard', 'potted-plant'],
-  removed: ['ended', 'clipboard', 'potted-plant'],
-  closed: ['ended', 'shopping-bags', 'potted-plant'],
+  'pages/share/image/target-ship': ['receipt', tints.blue],
+  'pages/share/image/target-money': ['yen-bag', tints.orange],
+  'pages/share/image/target-goods': ['shopping-bags', tints.green],
 };
 
 export const sharePictures: Record<string, Drawing> = {
   'images/mall/menu/distribution': icon('hand-coins', colours.ink, 52),
   'images/mall/share/team': team,
-  ...Object.fromEntries(
-    Object.entries(tiles).map(([name, [thing, tint]]) => [
-      `images/mall/share/${name}`,
-      tile(thing, tint, 88),
-    ]),
-  ),
-  ...Object.fromEntries(
-    Object.entries(ends).map(([name, things]) => [`images/mall/share/${name}`, emptyState(things)]),
-  ),
+  ...Object.fromEntries(Object.entries(tiles).map(([path, [thing, tint]]) => [path, tile(thing, tint, 88)])),
+  'pages/share/image/success': emptyState(['done', 'wrapped-gift', 'shopping-bags']),
+  'pages/share/image/disabled': emptyState(['ended', 'shopping-bags', 'potted-plant']),
+  'static/image/mall/share/removed': emptyState(['ended', 'clipboard', 'potted-plant']),
+  'images/mall/share/waiting': emptyState(['waiting', 'clipboard', 'potted-plant']),
+  'images/mall/share/refused': emptyState(['failed', 'clipboard', 'potted-plant']),
   'images/mall/share/scene': sunny(276, 224, [
     ['wrapped-gift', 460, 78],
     ['yen-bag', 560, 134],

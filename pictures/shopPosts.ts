@@ -150,5 +150,5 @@ export const shopPostPictures: Record<string, Drawing> = Object.fromEntries([
   ...Object.entries(posts).flatMap(([name, drawings]) =>
     drawings.map((drawing, at) => [`images/mall/shop-posts/${name}-${at + 1}`, drawing] as const),
   ),
-  ['images/mall/shop-posts/service', service],
+  ['static/image/mall/shop-posts/service', service],
 ]);

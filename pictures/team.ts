@@ -20,34 +20,35 @@ const conditions: Record<string, [thing: string, tint: string]> = {
   share: ['megaphone', tints.violet],
 };
 
-export const teamPictures: Record<string, Drawing> = Object.fromEntries(
-  Object.entries({
-    ...Object.fromEntries(
-      Object.entries(conditions).map(([name, [thing, tint]]) => [`level-${name}`, tile(thing, tint, 88)]),
-    ),
-    'level-bg': {
-      width: 686,
-      height: 292,
-      body:
-        land(hills) +
-        standing(hills, [
-          ['wrapped-gift', 470, 84],
-          ['trophy', 572, 138],
-          ['coin', 650, 62],
-        ]),
-    },
-    'level-success': emptyState(['trophy', 'done', 'party-popper']),
-    'level-up': emptyState(['1st-place-medal', 'done', 'party-popper']),
-    'level-missed': emptyState(['hourglass-not-done', 'failed', 'seedling']),
-    invite: {
-      width: 500,
-      height: 500,
-      body: `<rect width="500" height="500" fill="${tints.orange}"/>${land(golden)}${standing(golden, [
-        ['shopping-bags', 250, 236],
-        ['wrapped-gift', 410, 118],
-        ['tangerine', 92, 84],
-        ['red-apple', 146, 64],
-      ])}`,
-    },
-  }).map(([name, drawing]) => [`images/mall/share/${name}`, drawing]),
-);
+export const teamPictures: Record<string, Drawing> = {
+  ...Object.fromEntries(
+    Object.entries(conditions).map(([name, [thing, tint]]) => [
+      `pages/share/image/level-${name}`,
+      tile(thing, tint, 88),
+    ]),
+  ),
+  'pages/share/image/level-bg': {
+    width: 686,
+    height: 292,
+    body:
+      land(hills) +
+      standing(hills, [
+        ['wrapped-gift', 470, 84],
+        ['trophy', 572, 138],
+        ['coin', 650, 62],
+      ]),
+  },
+  'pages/share/image/level-success': emptyState(['trophy', 'done', 'party-popper']),
+  'static/image/mall/share/level-up': emptyState(['1st-place-medal', 'done', 'party-popper']),
+  'static/image/mall/share/level-missed': emptyState(['hourglass-not-done', 'failed', 'seedling']),
+  'images/mall/share/invite': {
+    width: 500,
+    height: 500,
+    body: `<rect width="500" height="500" fill="${tints.orange}"/>${land(golden)}${standing(golden, [
+      ['shopping-bags', 250, 236],
+      ['wrapped-gift', 410, 118],
+      ['tangerine', 92, 84],
+      ['red-apple', 146, 64],
+    ])}`,
+  },
+};

@@ -48,8 +48,8 @@ export async function logIn(page: Page, phone: string) {
   return (await page.request.post('/phone/login', { data })).json();
 }
 
-/** Opens the app as somebody who has logged in before. */
-export async function openAs(page: Page, phone: string, route = 'pages/index/index') {
+/** Opens the app as somebody who has logged in before; `at` is its origin, if that isn't its server's. */
+export async function openAs(page: Page, phone: string, route = 'pages/index/index', at?: string) {
   const account = await logIn(page, phone);
   await page.addInitScript(
     ({ identity, ...account }) => {
@@ -61,17 +61,22 @@ export async function openAs(page: Page, phone: string, route = 'pages/index/ind
     {
       ...account,
       nickName: account.name,
-      avatarUrl: account.headerimg,
+      avatarUrl: account.headerimg && test.info().project.use.baseURL + account.headerimg,
       identity: identityText(account.userpower),
     },
   );
-  await open(page, route);
+  await open(page, route, at);
   return account as { id: number; uuid: string; phone: string };
 }
 
 /** Opens a page of the office of somebody's shop, with `mch_id` in its address. */
-export async function openOfficeAs(page: Page, phone: string, route = 'plugins/mch/mch/myshop/myshop') {
-  const account = await openAs(page, phone);
+export async function openOfficeAs(
+  page: Page,
+  phone: string,
+  route = 'plugins/mch/mch/myshop/myshop',
+  at?: string,
+) {
+  const account = await openAs(page, phone, undefined, at);
   const { data } = await (
     await page.request.get('/web/index.php?r=api/mch/mch_status&is_review_status=1', {
       headers: { 'X-Access-Token': account.uuid },
@@ -79,7 +84,7 @@ export async function openOfficeAs(page: Page, phone: string, route = 'plugins/m
   ).json();
   await page.evaluate((session) => localStorage.setItem('MCH2019', JSON.stringify(session)), data);
   const { id } = data.mch as { id: number };
-  await open(page, `${route}${route.includes('?') ? '&' : '?'}mch_id=${id}`);
+  await open(page, `${route}${route.includes('?') ? '&' : '?'}mch_id=${id}`, at);
   return { ...account, mch_id: id, token: data.token as string };
 }
 
@@ -153,13 +158,13 @@ export const comesLater = (page: Page, what: string | Locator) =>
     await expect(shown).toBeVisible({ timeout: 5000 });
   }).toPass();
 
-export async function open(page: Page, route: string) {
+export async function open(page: Page, route: string, at = '') {
   waitingFor(page);
   await closeEarlier(page);
   const way = ways.find((name) => name === test.info().project.name);
   if (way) await meetPlainServers(page.context(), way);
   await page.addInitScript(savingData);
-  await page.goto(`/#/${route}`);
+  await page.goto(`${at}/#/${route}`);
   // In a running app the page before is in front for a moment longer.
   await page.waitForFunction(() => history.state?.key && !document.querySelector('.opening'));
   await expect(top(page)).toBeVisible();

@@ -1,5 +1,5 @@
 import { existsSync, readFileSync } from 'node:fs';
-import type { Page } from '@playwright/test';
+import { test, type Page } from '@playwright/test';
 import { logIn, people } from './app';
 import { atPort } from '@/resources/base/call';
 
@@ -62,7 +62,7 @@ const form = { page: 1, size: 10, status: 0, type: 0, cat_id: 0, keyword: '', da
 
 /** The query of an example, for whoever these tokens let in. */
 export async function queryOf({ query = '', find = [] }: Example, page: Page, own: Record<string, string>) {
-  const { origin } = new URL(page.url());
+  const origin = test.info().project.use.baseURL!;
   let found: unknown = { origin };
   for (const { in: call, by, like = {} } of [find].flat()) {
     const headers = by ? { 'X-Access-Token': (await logIn(page, people[by])).uuid } : own;

@@ -93,7 +93,7 @@ export function uploadedPicture(address: string) {
   return path && !(path.split('.')[1]! in played) ? path : undefined;
 }
 
-/** The same for one that a record of ours shows, uploaded or come with the app. */
+/** The same for one that a record of ours shows, uploaded or made up with it. */
 export const pictureHere = (address: string) =>
   /^\/images(\/[\w-]+)+\.\w+$/.test(address) ? address : uploadedPicture(address);
 
@@ -108,5 +108,14 @@ ownServer.get(
   serveStatic({
     root: settings.dataDir,
     onFound: (_path, c) => c.header('Cache-Control', 'public, max-age=31536000, immutable'),
+  }),
+);
+
+/** What made-up records show. */
+ownServer.get(
+  '/images/*',
+  serveStatic({
+    root: join(import.meta.dirname, '..'),
+    onFound: (_path, c) => c.header('Cache-Control', 'public, max-age=3600'),
   }),
 );

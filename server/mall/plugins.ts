@@ -120,7 +120,9 @@ const byPlace = (one: Entry, other: Entry) => one.place - other.place;
 export function menuFor(user?: AccountRow) {
   const entries = plugins.flatMap((plugin) => plugin.menu?.(user) ?? []).sort(byPlace);
   return Object.entries(groups).flatMap(([key, group]) =>
-    entries.filter((entry) => entry.group === key).map((entry): MenuEntry => ({ ...linkOf(entry), group })),
+    entries
+      .filter((entry) => entry.group === key)
+      .map((entry): MenuEntry => ({ ...linkOf('/images/mall/menu/', entry), group })),
   );
 }
 
@@ -128,7 +130,7 @@ export const dealEntries = () =>
   plugins
     .flatMap(({ deals }) => deals ?? [])
     .sort(byPlace)
-    .map((entry) => linkOf(entry, 'home/to-'));
+    .map((entry) => linkOf('/images/mall/home/to-', entry));
 
 export const pluginConfig = () => merge(plugins.map(({ config }) => config));
 

@@ -87,7 +87,7 @@ const hash = (bytes: Uint8Array) => createHash('sha1').update(bytes).digest('hex
 let samples: Map<string, string[]> | undefined;
 
 function readSamples() {
-  const folder = join(import.meta.dirname, '../../public/images/items');
+  const folder = join(import.meta.dirname, '../images/items');
   const files = readdirSync(folder, { recursive: true, withFileTypes: true }).filter((file) => file.isFile());
   return new Map(
     files.map(({ parentPath, name }) => [

@@ -247,7 +247,7 @@ export const kinds: Kind[] = [
   },
 ];
 
-/** What the pictures in public/images/items show, the likeliest first. */
+/** What the pictures in server/images/items show, the likeliest first. */
 export const samplePictures: Record<string, string> = {
   paper: '报纸 杂志 打印纸',
   cardboard: '纸箱 快递盒',

@@ -32,7 +32,7 @@ export const localUrl = `${baseUrl}/local`;
 export const appUrl = root(env.VITE_APP_URL, baseUrl);
 
 /** The app's own pictures; the paths of all others are relative to the own server's root. */
-const inApp = /^\/(static|pages|images\/mall\/menu)\//;
+const inApp = /^\/(static|pages)\//;
 
 /** A picture as a page shows it; nothing where there is none. */
 export function pictureUrl(path?: string | null) {

@@ -1,36 +1,15 @@
-import { execFileSync } from 'node:child_process';
-import { existsSync, readFileSync } from 'node:fs';
-import { extname, join } from 'node:path';
 import { expect, test, type Page } from '@playwright/test';
 import { HOME } from '@/core/routes';
+import { APP, buildApart, keepApart, ORIGIN } from '../apart';
 import { loginByPassword, payBy, register, toast, top } from '../app';
-
-/**
- * The app as a phone has it: its pages come from an origin of their own, and a native shell stands around them. The shell
- * is played here; what it is asked lies in `asked`.
- */
-const ORIGIN = 'https://localhost';
-const APP = 'https://app.example.com';
-const folder = `test-results/phone-${process.env.PORT}`;
-
-const types: Record<string, string> = {
-  '.html': 'text/html',
-  '.js': 'text/javascript',
-  '.css': 'text/css',
-  '.svg': 'image/svg+xml',
-  '.png': 'image/png',
-  '.woff2': 'font/woff2',
-  '.json': 'application/json',
-  '.wasm': 'application/wasm',
-};
 
 type Platform = 'android' | 'ios';
 
-/** Runs in the page before the app, as the bridge of a phone does. */
+/** The native shell: runs in the page before the app, as the bridge of a phone does. What it is asked lies in `asked`. */
 function shell({ launched, platform }: { launched: string; platform: Platform }) {
   const plugins: Record<string, Record<string, (options: never) => unknown>> = {
     App: { minimizeApp: () => {} },
-    Camera: { getPhoto: () => ({ webPath: '/images/goods/apple.png' }) },
+    Camera: { getPhoto: () => ({ webPath: '/static/image/goods/wicker.png' }) },
     SplashScreen: { hide: () => {} },
     Haptics: { impact: () => {}, vibrate: () => {} },
     Media: {
@@ -76,13 +55,7 @@ function shell({ launched, platform }: { launched: string; platform: Platform })
 }
 
 async function start(page: Page, launched = '', platform: Platform = 'android') {
-  await page.route(`${ORIGIN}/**`, (route) => {
-    const path = new URL(route.request().url()).pathname;
-    const file = join(folder, path === '/' ? 'index.html' : path);
-    return existsSync(file)
-      ? route.fulfill({ body: readFileSync(file), contentType: types[extname(file)] })
-      : route.fulfill({ status: 404 });
-  });
+  await keepApart(page);
   await page.addInitScript(shell, { launched, platform });
   await page.addInitScript(() => parent === window && localStorage.setItem('launchFlag', 'true'));
   await page.goto(`${ORIGIN}/`);
@@ -121,10 +94,7 @@ test.use({
   },
 });
 test.describe.configure({ mode: 'serial' });
-test.beforeAll(({ baseURL }) => {
-  const env = { ...process.env, VITE_BASE_URL: baseURL, VITE_MALL_URL: baseURL, VITE_APP_URL: APP };
-  execFileSync('npx', ['vite', 'build', '--logLevel', 'error', '--outDir', folder], { env });
-});
+test.beforeAll(buildApart);
 
 test('somebody logs in, pays, and finds a place on the map', async ({ page }) => {
   const phone = await register(page);

@@ -1,5 +1,6 @@
 import { readdirSync } from 'node:fs';
 import { expect, test, type Request } from '@playwright/test';
+import { buildApart, keepApart, ORIGIN } from '../apart';
 import { openAs, openOfficeAs, people, top } from '../app';
 import { exampleFor, queryOf } from '../examples';
 
@@ -31,6 +32,11 @@ const leadingOn = ['pages/init/init', 'pages/full_reduce/index/index'];
 /** An app that runs already opens a screen in a fraction of its start. */
 const AT_ONCE = 15;
 
+// On one host the app would find its own pictures among the servers', and theirs among its own.
+test.beforeAll(buildApart);
+// To a browser, an app on this machine that asks a server on it is a stranger in the house.
+test.use({ permissions: ['geolocation', 'local-network-access'] });
+
 for (const person of Object.values(people)) {
   const theirs = screens.filter((screen) => screen.person === person);
   for (let from = 0; from < theirs.length; from += AT_ONCE) {
@@ -53,7 +59,15 @@ for (const person of Object.values(people)) {
         if (response.request().resourceType() === 'image' && response.status() >= 400)
           faults.push(`${route}: no picture at ${response.url()}`);
       });
-      const session = await (person === people.merchant ? openOfficeAs : openAs)(page, person);
+      await keepApart(page);
+      // Pictures far below come only once somebody is near.
+      await page.setViewportSize({ width: 390, height: 3000 });
+      const session = await (person === people.merchant ? openOfficeAs : openAs)(
+        page,
+        person,
+        undefined,
+        ORIGIN,
+      );
       const own = {
         'X-Access-Token': session.uuid,
         'Mch-Access-Token': Object(session).token ?? session.uuid,

@@ -28,7 +28,7 @@ test('somebody publishes an activity, and a neighbour finds it and signs up', as
   await type(mine, '添加活动介绍', '带上毯子。\n<img src=x onerror=alert(1)>');
   const chooser = mine.waitForEvent('filechooser');
   await tap(mine, '添加照片');
-  await (await chooser).setFiles(['public/images/activities/tea.png', 'public/images/activities/party.png']);
+  await (await chooser).setFiles(['server/images/activities/tea.png', 'server/images/activities/party.png']);
   await expect(top(mine).getByRole('button', { name: /^更换照片/ })).toHaveCount(2);
   await type(mine, '活动名称', name);
   await tap(mine, /^活动类型/);

@@ -26,7 +26,7 @@ test('a distributor has commission paid by a code, and sees how far it is', asyn
   await toast(page, '请上传收款码');
   const chooser = page.waitForEvent('filechooser');
   await tap(page, '添加照片');
-  await (await chooser).setFiles('public/images/mall/cash/sent.png');
+  await (await chooser).setFiles('server/images/mall/service.png');
   await tap(page, '申请提现');
 
   await expect(top(page)).toHaveAttribute('data-route', 'pages/share/cash-detail/cash-detail');

@@ -21,7 +21,7 @@ test('a course is signed up for with a picture, and with the code of the number 
   await openAs(page, await register(page), COURSE);
   await type(page, '姓名', '周小满');
   await tap(page, '茶杯');
-  await add(page, '添加照片', 'public/images/activities/tea.png');
+  await add(page, '添加照片', 'server/images/activities/tea.png');
 
   const [mistyped, phone] = [newPhone(), newPhone()];
   await type(page, '手机号', mistyped);
@@ -57,7 +57,7 @@ test('a video plays over the form, and what isn’t one keeps it from being sent
   const chooser = page.waitForEvent('filechooser');
   await top(page).getByRole('button', { name: '添加视频' }).dblclick();
   await page.waitForTimeout(1500);
-  await (await chooser).setFiles('public/images/mall/goods/scarf.mp4');
+  await (await chooser).setFiles('server/images/mall/goods/scarf.mp4');
   await expect(top(page).getByRole('button', { name: '播放视频1' })).toBeVisible();
   await expect(top(page).getByText('上传中')).toBeHidden();
   await expect(top(page).getByRole('button', { name: '添加视频' })).toBeHidden();

@@ -43,7 +43,7 @@ const tap = (page: Page, name: string) => top(page).getByRole('button', { name, 
 const isAt = (page: Page, route: string) => expect(top(page)).toHaveAttribute('data-route', route);
 
 const APPRAISE = 'pages/order/appraise/appraise';
-const [WIDE, SQUARE] = ['public/images/activities/tea.png', 'public/images/mall/goods/apples.png'];
+const [WIDE, SQUARE] = ['server/images/activities/tea.png', 'server/images/mall/goods/apples.png'];
 
 test('what came is reviewed once, with photos and without a name, and neighbours read it', async ({
   page,

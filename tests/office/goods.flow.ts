@@ -25,7 +25,7 @@ async function addGoods(page: Page, name: string) {
   await tap(page, '添加商品');
   const chooser = page.waitForEvent('filechooser');
   await tap(page, '添加照片');
-  await (await chooser).setFiles('public/images/mall/goods/kite.png');
+  await (await chooser).setFiles('server/images/mall/goods/kite.png');
   await field(page, '请输入商品名称').fill(name);
   await field(page, '价格').fill('12.5');
   await field(page, '库存').fill('8');

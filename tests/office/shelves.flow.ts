@@ -17,7 +17,7 @@ const openAbove = (page: Page, route: string) =>
 /** What the page would go back with. */
 const kept = (page: Page) => page.evaluate(() => history.state.record);
 
-const picture = (name: string) => `public/images/mall/cats/${name}.png`;
+const picture = (name: string) => `server/images/mall/cats/${name}.png`;
 async function pick(page: Page, way: string, files: string[]) {
   const choosing = page.waitForEvent('filechooser');
   await dialog(page).getByRole('button', { name: way, exact: true }).click();

@@ -4,7 +4,7 @@ import { inFull } from '../inFull';
 
 const HOME = 'pages/recycle-index/recycle-index';
 const FORM = 'pages/recycled-goods/recycle-form/recycle-form';
-const photo = 'public/images/avatars/1.png';
+const photo = 'server/images/avatars/1.png';
 
 const button = (page: Page, name: string | RegExp) => top(page).getByRole('button', { name, exact: true });
 const submit = (page: Page) => button(page, '提交订单').click();

@@ -21,7 +21,7 @@ function searches(page: Page) {
 async function choosePhoto(page: Page, button: string, picture: string) {
   const picker = page.waitForEvent('filechooser');
   await top(page).getByRole('button', { name: button }).click();
-  await (await picker).setFiles(`public/images/${picture}.png`);
+  await (await picker).setFiles(`server/images/${picture}.png`);
 }
 
 test('an item is found by its name, and how to throw it away', async ({ page }) => {

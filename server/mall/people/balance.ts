@@ -24,7 +24,7 @@ export const setting: BalanceSetting = {
   re_name: '充值',
   bj_pic_url: { url: '/images/mall/balance/scene.png' },
   re_pic_url: { url: '' },
-  ad_pic_url: { url: '/images/mall/balance/advert.png' },
+  ad_pic_url: { url: '/images/mall/balance/recharge.png' },
   open_type: 'navigate',
   page_url: '/pages/balance/recharge',
   explain: numbered(

@@ -1,7 +1,4 @@
-import { readFile } from 'node:fs/promises';
-import { join } from 'node:path';
 import { renderAsync } from '@resvg/resvg-js';
-import { getMimeType } from 'hono/utils/mime';
 import { outline, prepareFor } from '../../../pictures/words';
 import { ownServer } from '../../base/answer';
 import type { Line, PosterDrawing } from '@/resources/mall/posters/posterDrawing';
@@ -9,16 +6,12 @@ import type { Line, PosterDrawing } from '@/resources/mall/posters/posterDrawing
 /** Draws what `resources/mall/posters/posterDrawing.ts` has laid out. Pixels of its width: sharp on every phone. */
 const WIDTH = 1080;
 
-const appPictures = join(import.meta.dirname, '../../../public');
-
-/** A picture as text within the drawing: what the own server shows at its address, or one of the app's files. */
+/** A picture as text within the drawing: what the own server shows at its address. */
 async function contentOf(address: string) {
-  const { pathname, href } = new URL(address, 'http://localhost');
-  const answer = await ownServer.request(href);
-  const [type, content] = answer.ok
-    ? [answer.headers.get('content-type'), Buffer.from(await answer.arrayBuffer())]
-    : [getMimeType(pathname), await readFile(join(appPictures, pathname))];
-  return `data:${type};base64,${content.toString('base64')}`;
+  const answer = await ownServer.request(new URL(address, 'http://localhost').href);
+  if (!answer.ok) throw new Error(`No picture at ${address}`);
+  const content = Buffer.from(await answer.arrayBuffer());
+  return `data:${answer.headers.get('content-type')};base64,${content.toString('base64')}`;
 }
 
 const draw = (tag: string, look: Record<string, string | number>, inside: string[] = []) =>

@@ -41,7 +41,7 @@ export const posterColours = [
 /** Who shares something. Pictures that lie elsewhere, or of another kind, can't be drawn onto a poster. */
 export const sharerOf = ({ name, headerimg }: Pick<AccountRow, 'name' | 'headerimg'>) => ({
   nickname: name,
-  avatar: /^\/.*\.(png|jpg|gif)$/.test(headerimg ?? '') ? headerimg! : '/static/image/my/my-big-head.png',
+  avatar: /^\/.*\.(png|jpg|gif)$/.test(headerimg ?? '') ? headerimg! : '/images/avatars/none.png',
 });
 
 /** A poster's code. Whoever comes by it has come by the person who shares it, as with a link. */

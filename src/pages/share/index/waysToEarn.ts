@@ -13,7 +13,7 @@ export function waysToEarn({ bonus_setting, stock_setting, region_setting }: Sha
     .filter(({ isThere }) => isOn(isThere))
     .map(({ key, usual, of, query }) => ({
       name: of?.form?.entry_bonus || usual,
-      picture: `/images/mall/share/${key}.png`,
+      picture: `/pages/share/image/img-${key}-price.png`,
       all_bonus: of?.all_bonus,
       route: `plugins/${key}/index/index`,
       query,

@@ -45,7 +45,7 @@ const conditions: Record<string, [picture: string, unit: string]> = {
 export function conditionShown({ key, now, value }: LevelCondition) {
   const [picture, unit = '元'] = conditions[key] ?? [];
   return {
-    picture: picture && `/images/mall/share/level-${picture}.png`,
+    picture: picture && `/pages/share/image/level-${picture}.png`,
     note: `（${now}${unit}/${value}${unit}）`,
     rate: Number(value) ? Math.min(100, (100 * Number(now)) / Number(value)) : 100,
   };

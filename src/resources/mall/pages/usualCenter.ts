@@ -3,7 +3,7 @@ import type { CenterItem, MenuEntry, OrderEntry } from './userCenter';
 /** A picture with a word, which opens a page. */
 export interface Entry {
   name: string;
-  /** Of `/images/mall/menu` in the menu, of `/images/mall/home/to-…` among the sales. */
+  /** The name of its file: `linkOf` is told the folder. */
   picture: string;
   page: string;
   /** What else it does than to open its page. */
@@ -12,9 +12,9 @@ export interface Entry {
   place: number;
 }
 
-export const linkOf = ({ name, picture, page, open_type = 'navigate' }: Entry, pictures = 'menu/') => ({
+export const linkOf = (pictures: string, { name, picture, page, open_type = 'navigate' }: Entry) => ({
   name,
-  icon_url: `/images/mall/${pictures}${picture}.png`,
+  icon_url: `${pictures}${picture}.png`,
   link_url: page,
   open_type,
 });
@@ -32,7 +32,7 @@ export const usualEntries: Entry[] = [
 
 /** The user center before an operator has put one together. */
 export const usualCenter = (
-  menus: MenuEntry[] = usualEntries.map((entry) => linkOf(entry)),
+  menus: MenuEntry[] = usualEntries.map((entry) => linkOf('/static/image/mall/menu/', entry)),
   order_bar?: OrderEntry[],
 ): CenterItem[] => [
   { id: 'user', data: { address: { status: 1, mode: 1 }, code: 1 } },

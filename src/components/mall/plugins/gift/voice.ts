@@ -1,6 +1,7 @@
 import { onBeforeUnmount, reactive, watch } from 'vue';
 import { showRefusal } from '@/core/actions';
 import { onPageHide } from '@/core/ownPage';
+import { pictureUrl } from '@/core/settings';
 import { phone } from '@/phone';
 
 /** Lets somebody hear what was said for them, as long as they stay on the page. */
@@ -22,7 +23,7 @@ export function useVoice(url: () => string | undefined) {
     url,
     (now) => {
       stop();
-      sound = now ? phone.sound(now) : undefined;
+      sound = now ? phone.sound(pictureUrl(now)) : undefined;
       void sound?.seconds.then((seconds) => (voice.seconds = Math.round(seconds)));
     },
     { immediate: true },
