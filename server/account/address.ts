@@ -16,7 +16,7 @@ import {
 
 table(
   `CREATE TABLE addresses (
-    id INTEGER PRIMARY KEY, account INTEGER NOT NULL REFERENCES accounts, userName TEXT NOT NULL, phone TEXT NOT NULL,
+    id INTEGER PRIMARY KEY AUTOINCREMENT, account INTEGER NOT NULL REFERENCES accounts, userName TEXT NOT NULL, phone TEXT NOT NULL,
     address TEXT NOT NULL, detailed TEXT NOT NULL, longitude TEXT NOT NULL, latitude TEXT NOT NULL,
     acquiescent TEXT NOT NULL DEFAULT '1'
   );`,

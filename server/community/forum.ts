@@ -29,7 +29,7 @@ const kinds = nameTypes(typesOf.forum, '新鲜事', '邻里互助', '分类课�
 // from before there were readers here.
 table(
   `CREATE TABLE posts (
-    id INTEGER PRIMARY KEY, article INTEGER REFERENCES posts, account INTEGER REFERENCES accounts,
+    id INTEGER PRIMARY KEY AUTOINCREMENT, article INTEGER REFERENCES posts, account INTEGER REFERENCES accounts,
     type INTEGER, title TEXT, content TEXT NOT NULL, imgs TEXT, layout INTEGER, at TEXT NOT NULL, answer TEXT,
     likes INTEGER NOT NULL DEFAULT 0, views INTEGER NOT NULL DEFAULT 0
   );

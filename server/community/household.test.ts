@@ -1,11 +1,13 @@
 import { beforeAll, expect, test } from 'vitest';
-import '../account/role';
 import './neighbourSeeds';
 import '../recycling/points';
+import { takeRole } from '../account/role';
 import { demo } from '../base/accountRecords';
 import { openDatabase } from '../base/database';
 import { addDrop } from '../recycling/drop';
+import { communities } from '../town/places';
 import { person } from '../../tests/person';
+import { roles } from '@/resources/account/account';
 
 beforeAll(openDatabase);
 
@@ -56,6 +58,36 @@ test('a request is agreed to once, however often, and by nobody else', async () 
   await guest!.ask('/room', { id: rooms[0].id }, 'DELETE');
   expect(names(await owner!.ask('/attestation/member', {}))).toEqual(['林晓梅', '赵明辉', '周桂兰']);
   expect((await owner!.ask('/notice/inform', {})).list[0].content).toMatch('刘洋已解除绑定');
+});
+
+test('whoever has joined a home is let into no second one, and an owner corrects a wrong room', async () => {
+  const [guest, one] = [person('13700000001'), person('13700000002')];
+  const other = person(demo.resident);
+  const papers = { name: '小明', idNumber: '110101199003070021', phone: '' };
+  const certify = (room: string) =>
+    takeRole(one, roles.owner, papers, { housingId: communities[0]!.id, element: '9', number: room });
+  takeRole(guest, roles.member, papers);
+  certify('901');
+  for (const { id } of [one, other]) await guest.ask('/attestation/binding', { id, code: 0, joinsAs: 3 });
+  const agree = async (who: typeof one, opposite: typeof one) => {
+    const [notice] = (await who.ask('/notice/inform', {})).list;
+    return who.ask('/attestation/isrefuse', { id: notice.id, oppositeId: opposite.id, isRefuse: '0' });
+  };
+  await agree(one, guest);
+  expect(await agree(other, guest)).toMatch('对方已加入别的住处');
+  expect((await other.ask('/notice/inform', {})).list[0].content).toMatch('申请已失效');
+
+  certify('902');
+  const home = await guest.ask('/attestation/member', {});
+  expect(home).toMatchObject({ element: '9', room: '902' });
+  expect(home.usersystemBeans).toHaveLength(2);
+
+  // An invitation still moves whoever accepts it.
+  await other.ask('/attestation/binding', { id: guest.id, code: 1, joinsAs: 3 });
+  await agree(guest, other);
+  const moved = await guest.ask('/attestation/member', {});
+  expect(moved.room).toBe('1102');
+  await guest.ask('/room', { id: moved.rid }, 'DELETE');
 });
 
 test('of two houses with one number, only the corrected one changes', async () => {

@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { settleRelation, tell, tellLater, waitsForRelation, words } from './notice';
+import { endRequests, settleRelation, tell, tellLater, waitsForRelation, words } from './notice';
 import type { AccountRow } from '../base/accountRecords';
 import { answer, Refusal } from '../base/answer';
 import { insert, row, rows, run, table, transaction } from '../base/database';
@@ -110,15 +110,19 @@ export const areTogether = (one: number, other: number) =>
     ),
   );
 
-/** Somebody is owner or landlord of a room; with one that they have already, since now. */
+/**
+ * Somebody is owner or landlord of a room; with one that they have already, since now. An owner who names another room of
+ * the same community corrects that of their home, and all who live there stay in it.
+ */
 export function openHousehold(account: number, role: number, place: Place) {
-  const known = homesOf(account).find(
-    (home) => home.role === role && nameOf(home) === nameOf(place) && home.housingId === place.housingId,
-  );
+  const there = homesOf(account).filter((home) => home.role === role && home.housingId === place.housingId);
+  const known =
+    there.find((home) => nameOf(home) === nameOf(place)) ?? (role === OWNER ? there[0] : undefined);
   const since = Date.now();
-  if (known)
+  if (known) {
+    run('UPDATE rooms SET element = ?, number = ? WHERE id = ?', place.element, place.number, known.room);
     run('UPDATE households SET since = ? WHERE room = ? AND account = ?', since, known.room, account);
-  else insert('households', { room: insert('rooms', { ...place }), account, role, since });
+  } else insert('households', { room: insert('rooms', { ...place }), account, role, since });
 }
 
 /** One person is a member of one home and a tenant of one house at most: joining another moves them. */
@@ -128,6 +132,11 @@ export function joinHousehold(account: number, room: number, role: number) {
     tell(hostOf(left.room), 'system', words`${name!.name}已搬到别处，不再属于${nameOf(left)}。`);
   run('DELETE FROM households WHERE account = ? AND role = ?', account, role);
   insert('households', { room, account, role, since: Date.now() });
+  endRequests(
+    account,
+    role,
+    homesOf(account).map((home) => home.room),
+  );
 }
 
 answer(myHousehold, ({ user }) => {

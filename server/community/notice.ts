@@ -55,6 +55,7 @@ const announcements: [headline: string, content: string][] = [
 ];
 
 const WAITS: RelationState = 2;
+const MOVED = '对方已加入别的住处，申请已失效';
 
 // A notice without an account is for everybody, and each reader has marks of their own. One that asks for a
 // relation holds what was asked, until the reader answers.
@@ -120,17 +121,33 @@ export const waitsForRelation = (from: number, account: number) =>
   Boolean(row('SELECT 1 FROM notices WHERE sender = ? AND account = ? AND state = ?', from, account, WAITS));
 
 /**
+ * Whoever has joined a home asks to be let into no other in that role: those who were asked read why. What they have asked
+ * for their own `homes` stays.
+ */
+export const endRequests = (from: number, joinsAs: number, homes: number[]) =>
+  run(
+    `UPDATE notices SET sender = NULL, state = NULL, content = content || ?
+     WHERE sender = ? AND joinsAs = ? AND state = ? AND roomId NOT IN (SELECT value FROM json_each(?))`,
+    `<p>${MOVED}。</p>`,
+    from,
+    joinsAs,
+    WAITS,
+    JSON.stringify(homes),
+  );
+
+/**
  * Takes somebody's answer to a request, once, and answers what was asked; belongs into one transaction with what
  * follows from it.
  */
 export function settleRelation(notice: number, account: number, state: RelationState): Relation {
-  const found = row<Relation & { state: RelationState }>(
+  const found = row<Relation & { state: RelationState | null }>(
     `SELECT sender AS "from", roomId, joinsAs, state FROM notices
-     WHERE id = ? AND account = ? AND state IS NOT NULL`,
+     WHERE id = ? AND account = ? AND joinsAs IS NOT NULL`,
     notice,
     account,
   );
   if (!found) throw new Refusal('申请不存在', 404);
+  if (found.state === null) throw new Refusal(MOVED, 409);
   if (found.state !== WAITS) throw new Refusal('该申请已处理', 409);
   // Two who have asked each other for the same need one answer.
   run(

@@ -2,7 +2,7 @@ import { beforeAll, beforeEach, expect, test } from 'vitest';
 import './people/memberCenter';
 import { giveLevel, levelOf } from './member';
 import { linesOf } from './orderRecords';
-import { handOver } from './orders/orderSteps';
+import { closeByShop, finishOrder, handOver } from './orders/orderSteps';
 import { agreeToRefund, endRefund } from './orders/refund';
 import { fillShelves, newBuyer, ours, rice, unwanted, type MallBuyer } from '../../tests/mallBuyer';
 import { person } from '../../tests/person';
@@ -54,27 +54,33 @@ async function riceCosts() {
 }
 const center = (): Promise<MemberCenter> => me.askMall(memberCenter, undefined);
 
-test('what is bought raises the level, which makes the next order cheaper; what goes back lowers it', async () => {
+test('what is bought and stays raises the level, which makes the next order cheaper', async () => {
   await me.askMall(addToMallCart, { goods_id: rice.goods, attr: rice.id, num: 1 });
   expect([levelOf(me), await riceCosts()]).toEqual([0, '60.00']);
   await buy(499_99);
+  finishOrder(me.last());
   expect([levelOf(me), await riceCosts()]).toEqual([0, '60.00']);
+  // As long as the money can come back it doesn't count, and what has come back never does.
   await buy(500_01);
-  expect([levelOf(me), await riceCosts()]).toEqual([2, '57.00']);
-  expect(await center()).toMatchObject({ level_name: '金卡会员', consumption_money: '1000.00' });
-
+  expect(levelOf(me)).toBe(0);
   await giveBack('0.01');
+  finishOrder(me.last());
   expect([levelOf(me), await riceCosts()]).toEqual([1, '58.80']);
+  expect(await center()).toMatchObject({ level_name: '银卡会员', consumption_money: '999.99' });
   await me.order([me.shop(rice, 1, { send_type: 'offline' })]);
   expect(await me.detail()).toMatchObject({ total_pay_price: '58.80', member_deduction_price_count: '1.20' });
-  expect(await center()).toMatchObject({ level_name: '银卡会员', consumption_money: '999.99' });
+
+  await buy(1);
+  finishOrder(me.last());
+  expect([levelOf(me), await riceCosts()]).toEqual([2, '57.00']);
 });
 
 test('a level that was given stays, whatever is bought or given back', async () => {
   giveLevel(me.id, 1);
   await buy(1000_00);
+  finishOrder(me.last());
   expect(levelOf(me)).toBe(2);
-  await giveBack('1000.00');
+  closeByShop(me.last(), '金额输错了');
   expect(levelOf(me)).toBe(1);
   giveLevel(me.id, 3);
   giveLevel(me.id, 2);

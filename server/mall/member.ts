@@ -6,7 +6,7 @@ import { insert, row, run, table } from '../base/database';
 import { levelFor, LEVELS, memberPrice, type MemberLevel } from '@/resources/mall/people/member';
 
 const rules =
-  '等级按已确认收货的商城订单计算：收货后，实付金额计入消费，达到要求就自动升级；还没收货的订单暂不计入。退款的金额会扣除，等级可能随之下降。充值等活动赠送的等级一直有效。';
+  '等级按已完成的商城订单计算：过了售后期，实付金额计入消费，达到要求就自动升级；还可以申请售后的订单暂不计入。退款的金额会扣除，等级可能随之下降。充值等活动赠送的等级一直有效。';
 
 /** From which level on people have them. */
 const rights = [

@@ -202,3 +202,10 @@ export function orderedGoods({ goods_info, num, cost, integral }: LineRow): Requ
     custom_currency: integral ? [`${integral / num}积分`] : [],
   };
 }
+
+/** What of that has come back, in cents. */
+export const returnedFor = (order: number) =>
+  row<{ cents: number }>(
+    'SELECT coalesce(sum(back), 0) AS cents FROM mall_order_money WHERE order_id = ?',
+    order,
+  )!.cents;

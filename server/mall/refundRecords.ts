@@ -25,6 +25,8 @@ export interface RefundRow {
   asked: number;
   price: number;
   refunded: number;
+  /** How many pieces are back with the shop. */
+  pieces: number;
   remark: string;
   mobile: string;
   /** Paths as JSON. */
@@ -46,25 +48,34 @@ table(
     line INTEGER NOT NULL REFERENCES mall_order_lines, type INTEGER NOT NULL, status INTEGER NOT NULL DEFAULT 1,
     ended INTEGER NOT NULL DEFAULT 0, is_send INTEGER NOT NULL DEFAULT 0, is_confirm INTEGER NOT NULL DEFAULT 0,
     is_refund INTEGER NOT NULL DEFAULT 0, goods_status TEXT NOT NULL, cause TEXT NOT NULL, asked INTEGER NOT NULL, price INTEGER NOT NULL,
-    refunded INTEGER NOT NULL DEFAULT 0, remark TEXT NOT NULL, mobile TEXT NOT NULL, pic_list TEXT NOT NULL,
+    refunded INTEGER NOT NULL DEFAULT 0, pieces INTEGER NOT NULL DEFAULT 0, remark TEXT NOT NULL, mobile TEXT NOT NULL, pic_list TEXT NOT NULL,
     merchant_remark TEXT NOT NULL DEFAULT '', express TEXT NOT NULL DEFAULT '', express_no TEXT NOT NULL DEFAULT '',
     merchant_express TEXT NOT NULL DEFAULT '', merchant_express_no TEXT NOT NULL DEFAULT '',
     merchant_express_content TEXT NOT NULL DEFAULT '', back_to TEXT NOT NULL DEFAULT '', asked_at TEXT NOT NULL
   );
   CREATE INDEX mall_refunds_of ON mall_refunds (order_id);
   CREATE INDEX mall_refunds_since ON mall_refunds (asked_at);
-  CREATE UNIQUE INDEX mall_refunds_for ON mall_refunds (line) WHERE status <> 4;`,
+  CREATE UNIQUE INDEX mall_refunds_for ON mall_refunds (line) WHERE ended = 0 OR is_refund = 1;`,
 );
 
-/** For queries of lines as `sold`, with their orders: the buyer has kept them. */
-export const hasStayed = `cancel_status <> 1
-  AND NOT EXISTS (SELECT 1 FROM mall_refunds WHERE line = sold.id AND type = 1 AND is_refund = 1)`;
+/**
+ * The application that stands in the way of another one for its line, and of all else that could be done with that. What
+ * was withdrawn, refused, or ended with another piece doesn't.
+ */
+export const refundOf = (line: number) =>
+  row<RefundRow>('SELECT * FROM mall_refunds WHERE line = ? AND (ended = 0 OR is_refund = 1)', line);
+
+/** For queries of lines as `sold`, with their orders: how many pieces the buyer has kept. */
+const stayed = `iif(cancel_status = 1, 0, num - gone - (
+  SELECT coalesce(sum(pieces), 0) FROM mall_refunds WHERE line = sold.id
+))`;
+export const hasStayed = `${stayed} > 0`;
 
 /** How many pieces of some goods somebody has ordered and kept; those of a sale with limits of its own count just there. */
 export const boughtBy = (account: number, goods: number) =>
   sumOf(
     rows<{ sign: string; num: number }>(
-      `SELECT sold.sign, sum(num - gone) AS num
+      `SELECT sold.sign, sum(${stayed}) AS num
        FROM mall_order_lines AS sold JOIN mall_orders ON mall_orders.id = order_id
        WHERE goods = ? AND account = ? AND ${hasStayed} GROUP BY sold.sign`,
       goods,
@@ -77,7 +88,7 @@ export const boughtBy = (account: number, goods: number) =>
 export const heldIn = (sign: string, own: Own, goods: number, account?: number) =>
   new Map(
     rows<{ attr: number; num: number }>(
-      `SELECT attr, sum(num - gone) AS num FROM mall_order_lines AS sold JOIN mall_orders ON mall_orders.id = order_id
+      `SELECT attr, sum(${stayed}) AS num FROM mall_order_lines AS sold JOIN mall_orders ON mall_orders.id = order_id
        WHERE goods = ? AND sold.sign = ? AND own = ? AND account = coalesce(?, account) AND ${hasStayed}
        GROUP BY attr`,
       goods,
@@ -92,7 +103,7 @@ export const heldIn = (sign: string, own: Own, goods: number, account?: number) 
  * that was asked.
  */
 export function returnableOf({ id, order_id }: LineRow) {
-  const refund = row<RefundRow>('SELECT * FROM mall_refunds WHERE line = ? AND status <> 4', id);
+  const refund = refundOf(id);
   const since = (refund ? timeOf(refund.asked_at) : Date.now()) - settings.afterSales;
   const all = deliveriesOf(order_id).filter(({ is_delay }) => !is_delay);
   const some = all.filter(({ received_at }) => !received_at || timeOf(received_at) > since);
@@ -104,7 +115,8 @@ export function closeReturned(order: number) {
   const isBack = (line: LineRow) => {
     const refund = row<RefundRow>('SELECT * FROM mall_refunds WHERE line = ? AND is_refund = 1', line.id);
     const { all, some } = returnableOf(line);
-    return refund && some === all && (refund.type === 1 || refund.price === line.paid - line.gone_paid);
+    const isAll = refund?.pieces === line.num - line.gone || refund?.price === line.paid - line.gone_paid;
+    return isAll && some === all;
   };
   if (linesOf(order).every((line) => line.gone === line.num || isBack(line)))
     run('UPDATE mall_orders SET returned = 1 WHERE id = ?', order);
@@ -137,10 +149,10 @@ export const spentOn = `(
   - (SELECT sum(gone_paid) FROM mall_order_lines WHERE order_id = mall_orders.id)
 )`;
 
-/** What somebody has spent on orders that they have received, or that are over. Money paid at a counter may go back after that. */
+/** What somebody has spent on orders that are over: until then the money can go back, and that paid at a counter after it. */
 export const spentBy = (account: number) =>
   row<{ spent: number }>(
     `SELECT coalesce(sum(${spentOn}), 0) AS spent FROM mall_orders
-     WHERE account = ? AND is_pay = 1 AND (is_confirm = 1 OR is_sale = 1) AND cancel_status <> 1`,
+     WHERE account = ? AND is_sale = 1 AND cancel_status <> 1`,
     account,
   )!.spent;

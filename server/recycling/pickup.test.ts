@@ -60,6 +60,8 @@ const book = async (more?: object) =>
   (await resident.ask('/recycleOrder/addOrder', booking(more))).id as number;
 const update = (who: Person, id: number, change: object) =>
   who.ask('/recycleOrder/upateOrder', { id, ...change });
+const lastTold = ({ id }: Person) =>
+  row<{ content: string }>('SELECT content FROM notices WHERE account = ? ORDER BY id DESC', id)!.content;
 const pay = (id: number) => recycler.ask('/recycleOrder/payMoneyOrder', { id });
 
 test('the demo people have the money that their records add up to', () => {
@@ -104,10 +106,13 @@ test('nobody moves what is not theirs, and a recycler can give back', async () =
     expect(await update(other, id, change)).toBe('订单已被接单');
   expect(await other.ask('/recycleOrder/selectOrder', { id })).toBe('订单已被接单');
   await update(recycler, id, { orderStatus: '0' });
+  expect(lastTold(resident)).toMatch(/^回收员来不了.*的上门回收了/);
   const mine = await recycler.ask('/recycleOrder/recoveryOrder/1/100', { orderStatus: '0', regular: '' });
   expect(mine.list.map((pickup: { id: number }) => pickup.id)).toContain(id);
   await update(other, id, { orderStatus: 2 });
   expect(await recycler.ask('/recycleOrder/selectOrder', { id })).toBe('订单已被接单');
+  await update(resident, id, { orderStatus: '3' });
+  expect(lastTold(other)).toMatch(/滨江花园3号楼的上门回收已被住户取消/);
 });
 
 test('a pickup that was given back counts for nobody, also once it is cancelled', async () => {
@@ -136,12 +141,14 @@ test('a paid periodic pickup books the next one, until it is cancelled', async (
 });
 
 test('what nobody takes is over with its day, tells its resident, and a series goes on', async () => {
-  const [single, series, taken] = [
+  const inSeries = { regular: 1, subscribeend: '3' };
+  const [single, series, taken, late] = [
     await book(),
-    await book({ regular: 1, subscribeend: '3' }),
-    await book({ regular: 1, subscribeend: '3' }),
+    await book(inSeries),
+    await book(inSeries),
+    await book(inSeries),
   ];
-  await update(recycler, taken, { orderStatus: 2 });
+  for (const id of [taken, late]) await update(recycler, id, { orderStatus: 2 });
   const pool = async () =>
     ((await recycler.ask('/recycleOrder/recycleOrderDistance?longitude=&latitude=')) as { id: number }[]).map(
       ({ id }) => id,
@@ -152,9 +159,6 @@ test('what nobody takes is over with its day, tells its resident, and a series g
     vi.useFakeTimers({ toFake: ['Date'], now: then });
     wait();
   };
-  const told = () =>
-    row<{ content: string }>('SELECT content FROM notices WHERE account = ? ORDER BY id DESC', resident.id)!
-      .content;
 
   pass(1, 23, 59);
   expect(await pool()).toEqual(expect.arrayContaining([single, series]));
@@ -162,9 +166,13 @@ test('what nobody takes is over with its day, tells its resident, and a series g
   pass(4, 9, 0);
   expect(await Promise.all([single, series, taken].map(status))).toEqual(['3', '3', '2']);
   expect(await update(other, single, { orderStatus: 2 })).toBe('订单已取消');
-  const { list } = await resident.ask('/recycleOrder/order/1/6', { orderStatus: '0', regular: 1 });
+  const waiting = async () =>
+    (await resident.ask('/recycleOrder/order/1/6', { orderStatus: '0', regular: 1 })).list;
+  const list = await waiting();
   const day = timeChange(Date.now() + 2 * DAY).slice(0, 10);
-  expect(list).toMatchObject([{ subscribeTime: `${day} 10:00`, subscribeendTime: `${day} 12:00` }]);
+  const next = { subscribeTime: `${day} 10:00`, subscribeendTime: `${day} 12:00` };
+  // Also of those that somebody has taken, and never come for.
+  expect(list).toMatchObject([next, next, next]);
   const open = await pool();
   expect([single, series, taken, list[0].id].map((id) => open.includes(id))).toEqual([
     false,
@@ -172,12 +180,17 @@ test('what nobody takes is over with its day, tells its resident, and a series g
     false,
     true,
   ]);
-  expect(told()).toMatch(/上门回收没有回收员能来，已取消。下一次定期回收是/);
+  expect(lastTold(resident)).toMatch(/上门回收没有回收员能来，已取消。下一次定期回收是/);
 
   // Given back too late, it doesn't come into the pool again.
   await update(recycler, taken, { orderStatus: '0' });
   wait();
   expect(await status(taken)).toBe('3');
+  // Whoever has come after all can still pay, and no series goes on twice.
+  await update(recycler, late, { payMoney: 0 });
+  await pay(late);
+  expect(await status(late)).toBe('1');
+  expect(await waiting()).toHaveLength(3);
   const { list: givenBack } = await recycler.ask('/recycleOrder/recoveryOrder/1/100', {
     orderStatus: '0',
     regular: '',

@@ -5,11 +5,11 @@ import { recyclerOf } from './recycler';
 import { accountByPhone, demo, type AccountRow } from '../base/accountRecords';
 import { answer, answerAll, Refusal } from '../base/answer';
 import { insert, row, rows, run, table, transaction } from '../base/database';
-import { pageOfRows } from '../base/paging';
+import { limitOf, pageOfRows } from '../base/paging';
 import { dueIn, onDue } from '../base/due';
-import { id, list, maybe, sizedPaging, text } from '../base/shapes';
+import { id, list, maybe, paging, sizedPaging, text } from '../base/shapes';
 import { uploadedPath } from '../base/upload';
-import { tell } from '../community/notice';
+import { tell, words } from '../community/notice';
 import { communities, kilometres, readPosition } from '../town/places';
 import { phoneReg } from '@/resources/base/checks';
 import { centsText, dayName, timeChange } from '@/resources/base/format';
@@ -57,6 +57,8 @@ interface PickupRow extends Omit<
   pay: number | null;
   takenTime: string | null;
   paidTime: string | null;
+  /** Of a series: the next one is booked. */
+  followed: 0 | 1;
 }
 
 table(
@@ -66,7 +68,8 @@ table(
     subscribeendTime TEXT NOT NULL, receiverContact TEXT NOT NULL, receiverMobile TEXT NOT NULL,
     receiverAddress TEXT NOT NULL, detailed TEXT NOT NULL, longitude TEXT NOT NULL, latitude TEXT NOT NULL,
     remark TEXT NOT NULL, items TEXT NOT NULL, photos TEXT NOT NULL, total INTEGER NOT NULL,
-    pay INTEGER CHECK (pay >= 0), deliveryId INTEGER REFERENCES accounts, deliveryPhone TEXT, takenTime TEXT, paidTime TEXT
+    pay INTEGER CHECK (pay >= 0), deliveryId INTEGER REFERENCES accounts, deliveryPhone TEXT, takenTime TEXT, paidTime TEXT,
+    followed INTEGER NOT NULL DEFAULT 0
   );
   CREATE INDEX pickups_of ON pickups (account);`,
   seed,
@@ -143,7 +146,15 @@ function seed() {
   });
 }
 
-function shownPickup({ account: _account, items, photos, total, pay, ...pickup }: PickupRow): Pickup {
+function shownPickup({
+  account: _account,
+  followed: _followed,
+  items,
+  photos,
+  total,
+  pay,
+  ...pickup
+}: PickupRow): Pickup {
   return {
     ...pickup,
     recycleOrderitmEntities: JSON.parse(items),
@@ -254,16 +265,21 @@ answer(
 
 /** What a recycler has given back stays that to them, also once its day is over. */
 const toRecycler = "iif(orderStatus = '3' AND deliveryPhone IS NULL, '0', orderStatus)";
-answer(takenPickups, v.object(filter), ({ asked: { orderStatus, regular }, user }) => ({
-  list: rows<PickupRow>(
-    `SELECT * FROM pickups WHERE deliveryId = ? AND (? = '' OR ${toRecycler} = ?)
-     AND (? = '' OR regular IS NOT NULL) ORDER BY takenTime DESC, id DESC LIMIT 100`,
-    user.id,
-    orderStatus,
-    orderStatus,
-    regular,
-  ).map(shownPickup),
-}));
+answer(
+  takenPickups,
+  v.object({ ...filter, page: paging.page }),
+  ({ asked: { orderStatus, regular, page }, user }) => ({
+    list: rows<PickupRow>(
+      `SELECT * FROM pickups WHERE deliveryId = ? AND (? = '' OR ${toRecycler} = ?)
+     AND (? = '' OR regular IS NOT NULL) ORDER BY takenTime DESC, id DESC LIMIT ? OFFSET ?`,
+      user.id,
+      orderStatus,
+      orderStatus,
+      regular,
+      ...limitOf({ page, size: 100 }),
+    ).map(shownPickup),
+  }),
+);
 
 function mustBeRecycler(user: AccountRow) {
   const recycler = recyclerOf(user);
@@ -354,11 +370,21 @@ answer(changePickup, change, ({ asked: { id, orderStatus, payMoney }, user }) =>
     case '0':
       // It stays on this recycler's own list until somebody else takes it.
       return transaction(() => {
-        move('giveBack', id, { deliveryId: user.id }, { deliveryPhone: null, pay: null });
-        waitForRecycler(find(id)!);
+        if (!move('giveBack', id, { deliveryId: user.id }, { deliveryPhone: null, pay: null })) return;
+        const pickup = find(id)!;
+        waitForRecycler(pickup);
+        // Too late for anybody else, its resident hears that by itself.
+        if (lastsUntil(pickup) < Date.now()) return;
+        const why = `回收员来不了${dayOf(pickup)}的上门回收了，正在等其他回收员接单。`;
+        tell(pickup.account, 'recycling', why);
       });
     case '3':
-      return void move('cancel', id, { account: user.id });
+      return transaction(() => {
+        const before = find(id);
+        if (!move('cancel', id, { account: user.id }) || before?.orderStatus !== '2') return;
+        const why = words`${dayOf(before)}到${before.detailed}的上门回收已被住户取消，不用再去了。`;
+        tell(before.deliveryId!, 'recycling', why);
+      });
     default:
       throw new Refusal('无法修改订单状态');
   }
@@ -371,7 +397,7 @@ answer(payPickup, v.object({ id: id() }), ({ asked, user }) =>
     const pickup = find(asked.id)!;
     if (pickup.pay === null) throw new Refusal('请输入正确的金额');
     payOut(pickup, paidTime);
-    if (pickup.regular) bookNext(pickup);
+    goOn(pickup);
   }),
 );
 
@@ -381,6 +407,8 @@ function payOut({ id, account, deliveryId, pay }: PickupRow, at: string) {
   tell(account, 'recycling', `上门回收已完成，${centsText(pay!)}元环保金已到账。`, undefined, at);
 }
 
+const dayOf = ({ subscribeTime }: Pick<PickupRow, 'subscribeTime'>) => dayName(subscribeTime.slice(0, 10));
+
 const LAPSES = 'pickup lapses';
 
 /** Somebody can take it until its day is over. */
@@ -389,19 +417,24 @@ const waitForRecycler = (pickup: Pick<PickupRow, 'id' | 'subscribeTime'>) =>
 
 onDue(LAPSES, (id) => {
   const pickup = find(Number(id))!;
+  // Whoever has taken it may still have to pay for it: only its series doesn't wait.
+  if (pickup.orderStatus === '2') return void goOn(pickup);
   if (!allows('lapse', pickup)) return;
   move('lapse', pickup.id, {});
-  const next = pickup.regular && dayName(bookNext(pickup).subscribeTime.slice(0, 10));
+  const follows = goOn(pickup);
+  const next = follows && dayOf(follows);
   tell(
     pickup.account,
     'recycling',
-    `很抱歉，${dayName(pickup.subscribeTime.slice(0, 10))}的上门回收没有回收员能来，已取消。` +
+    `很抱歉，${dayOf(pickup)}的上门回收没有回收员能来，已取消。` +
       (next ? `下一次定期回收是${next}。` : '<a href="/pages/recycled-goods/index/index">重新预约</a>'),
   );
 });
 
-/** A series goes on until its resident cancels it. */
-function bookNext(pickup: PickupRow) {
+/** A series goes on until its resident cancels it: with one pickup after each, which is answered. */
+function goOn(pickup: PickupRow) {
+  if (!pickup.regular || pickup.followed) return undefined;
+  run('UPDATE pickups SET followed = 1 WHERE id = ?', pickup.id);
   const createTime = timeChange(new Date());
   const fresh = {
     orderStatus: '0',
@@ -417,13 +450,14 @@ function bookNext(pickup: PickupRow) {
   return next;
 }
 
-answer(pickupRecords, v.object({ time: text(7) }), ({ asked, user }) => {
+answer(pickupRecords, v.object({ time: text(7), page: paging.page }), ({ asked, user }) => {
   const paid = rows<PickupRow>(
     `SELECT * FROM pickups WHERE paidTime LIKE ? || '%' AND (account = ? OR deliveryId = ?)
-     ORDER BY paidTime DESC LIMIT 100`,
+     ORDER BY paidTime DESC LIMIT ? OFFSET ?`,
     asked.time,
     user.id,
     user.id,
+    ...limitOf({ page: asked.page, size: 100 }),
   );
   return {
     list: paid.map(({ items, pay, paidTime, account }) => {

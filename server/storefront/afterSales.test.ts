@@ -2,7 +2,7 @@ import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import './afterSales';
 import './order';
 import { left, newBuyer, officeWorks, stock, type Buyer, type Made } from '../../tests/buyer';
-import { openDatabase, run } from '../base/database';
+import { openDatabase, row, run } from '../base/database';
 import { points } from '../recycling/drop';
 import type { AfterSales } from '@/resources/storefront/afterSales';
 import type { Exchange } from '@/resources/storefront/exchange';
@@ -103,6 +103,18 @@ test('what comes back line by line adds up to what was paid, to the cent', async
   expect([left(grapes), left(soap)]).toEqual([3, 2]);
 });
 
+test('what is called off before it was sent gives back its coupon, and counts as sold no more', async () => {
+  const goods = row<{ goods: number }>('SELECT goods FROM skus WHERE id = ?', grapes)!.goods;
+  const sold = () => row<{ sold: number }>('SELECT trueSold AS sold FROM goods WHERE id = ?', goods)!.sold;
+  const coupons = async () => (await me.ask('/coupon/getOrderAllGoodsCoupon', [{ id: goods }])).length;
+  const before = sold();
+  const { id } = await me.buy({ [grapes]: 2 }, { couponId: me.coupon });
+  expect([sold(), await coupons()]).toEqual([before + 2, 0]);
+  await apply(id);
+  officeWorks(2);
+  expect([await stateOf(id), sold(), await coupons()]).toEqual([-3, before, 1]);
+});
+
 test('an exchange and its refund leave the points as they were, and both stand in the records', async () => {
   const { id } = await me.buy({ [bag]: 1 });
   expect(points.balance(me.id)).toBe(200);
@@ -163,6 +175,8 @@ test('the reason “其他” needs a text, and the order goes on without one', 
   ]);
   officeWorks();
   expect([await stateOf(vague.id), await stateOf(clear.id)]).toEqual([2, -3]);
+  // Who was refused can say more.
+  expect(await apply(vague.id, { refundWay: 5, refundInstructions: '买多了' })).toEqual(expect.any(Number));
 });
 
 test.each([

@@ -1,4 +1,5 @@
 import * as v from 'valibot';
+import { giveCouponBack } from './coupon';
 import { returnedFor } from './exchange';
 import { shops } from './goods';
 import { find, findLine, linesOf, markRefund, nameOf, orderOf, paidFor, refundStates } from './orderRecords';
@@ -79,7 +80,7 @@ table(
           originalState: find(line.orderId)!.stage,
           courierOrder: type === GOES_BACK && state >= returned && state < refused ? 'YD5820417736' : '',
         });
-        if (state !== withdrawn) markRefund(line.id, id, state);
+        note({ id, line: line.id }, state);
         if (state === refunded) payBack(findApplication(id)!, createTime);
       });
     }),
@@ -94,10 +95,13 @@ function applicationOf(user: AccountRow, id: number) {
   return application!;
 }
 
-/** An application stands here now; the back office takes its steps in its own time. */
+/** An application stands here now. What has come to nothing makes room for another one. */
+const note = ({ id, line }: Pick<ApplicationRow, 'id' | 'line'>, state: number) =>
+  state === withdrawn || state === refused ? markRefund(line, null, null) : markRefund(line, id, state);
+
+/** The back office takes its steps in its own time. */
 function reach({ id, line }: Pick<ApplicationRow, 'id' | 'line'>, state: number) {
-  if (state === withdrawn) markRefund(line, null, null);
-  else markRefund(line, id, state);
+  note({ id, line }, state);
   const forOffice: number[] = [reviewing, returned, agreed];
   if (forOffice.includes(state)) dueIn(settings.operatorDelay, 'refund moves on', id);
 }
@@ -165,14 +169,19 @@ onDue('refund moves on', (reference) => {
 /** The line's share of what was paid goes back as it came, and its pieces into the stock, if they are here. */
 function payBack({ line: id, type, originalState }: ApplicationRow, at?: string) {
   const line = findLine(id)!;
-  const { account, payWay, payment } = find(line.orderId)!;
+  const { account, payWay, payment, batch } = find(line.orderId)!;
   if (payWay === 2)
     points.change(account, paidFor(line), returnedFor(nameOf(line)), String(line.orderId), at);
   else refund(payment!, paidFor(line), `line ${id}`);
   const neverLeft = originalState === orderStates.paid;
-  if (type === GOES_BACK || neverLeft) returnPieces(line);
+  if (type === GOES_BACK || neverLeft) {
+    returnPieces(line);
+    run('UPDATE goods SET trueSold = max(0, trueSold - ?) WHERE id = ?', line.goodsNum, line.goodsId);
+  }
+  if (!neverLeft) return;
   // There is nothing to comment on, and the order doesn't wait for it.
-  if (neverLeft) run('UPDATE order_lines SET commented = 1 WHERE id = ?', id);
+  run('UPDATE order_lines SET commented = 1 WHERE id = ?', id);
+  giveCouponBack(batch);
 }
 
 const parcel = v.object({ id: id(), courierOrder: text(40, '请填写快递单号'), orderState: unread });

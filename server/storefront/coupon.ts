@@ -202,10 +202,27 @@ export function useCoupon(account: number, coupon: number, goods: number[], cost
   return found.usedAmount;
 }
 
-/** One of the orders that it was used for together is closed: it comes back with the last of them. */
+export const returnCoupon = (usedFor: string) =>
+  run('UPDATE coupons_taken SET usedFor = NULL WHERE usedFor = ?', usedFor);
+
+/** One of the orders that it was used for together is closed, or refunded unsent: it comes back with the last of them. */
 export const giveCouponBack = (usedFor: string) =>
   run(
-    `UPDATE coupons_taken SET usedFor = NULL WHERE usedFor = ?1
-     AND NOT EXISTS (SELECT 1 FROM orders WHERE batch = ?1 AND orderState <> ${orderStates.closed})`,
+    `UPDATE coupons_taken SET usedFor = NULL WHERE usedFor = ?1 AND NOT EXISTS (
+       SELECT 1 FROM orders WHERE batch = ?1 AND orderState <> ${orderStates.closed}
+         AND NOT (orderState = ${orderStates.refunded} AND stage = ${orderStates.paid})
+     )`,
     usedFor,
   );
+
+/**
+ * Whether somebody's coupon still counts for what is left of the orders that it was used for together, in cents; where
+ * they have none it does.
+ */
+export function stillHolds(usedFor: string, cost: number) {
+  const coupon = row<CouponRow>(
+    'SELECT coupons.* FROM coupons_taken JOIN coupons ON coupons.id = coupon WHERE usedFor = ?',
+    usedFor,
+  );
+  return !coupon || couponHolds(coupon, cost);
+}

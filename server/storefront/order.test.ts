@@ -123,6 +123,17 @@ test('a coupon is used up as long as one of its orders stands', async () => {
   expect([left(ours), left(nextDoor), await hasCoupon()]).toEqual([1, 3, false]);
 });
 
+test('what only two orders together have a coupon for costs its own price once one is closed', async () => {
+  const with10Off = { couponId: me.coupon };
+  const [first, second] = await me.order(
+    me.entry({ [ours]: 1 }, with10Off),
+    me.entry({ [nextDoor]: 1 }, with10Off),
+  );
+  await close(second!.id);
+  expect(await me.orderOf(first!.id)).toMatchObject({ payAble: 33.33, coupon: 0 });
+  expect(await hasCoupon()).toBe(true);
+});
+
 test.each<[string, () => object[] | Promise<object[]>, string | RegExp]>([
   ['nothing', () => [me.entry({})], '您还没有选择商品哦~'],
   ...[0, -1, 1.5, 1e9, '三', '', null, [1]].map(

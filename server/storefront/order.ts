@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import * as v from 'valibot';
 import { takeFromCart } from './cart';
-import { giveCouponBack, useCoupon } from './coupon';
+import { giveCouponBack, returnCoupon, stillHolds, useCoupon } from './coupon';
 import { shops } from './goods';
 import {
   addOrder,
@@ -27,6 +27,7 @@ import { onPaid } from '../base/payments';
 import { alipayOrder, wxpayOrder } from '../base/provider';
 import { settings } from '../base/settings';
 import { id, list, maybe, oneOf, paging, text, unread, whole } from '../base/shapes';
+import { tell } from '../community/notice';
 import { points } from '../recycling/drop';
 import { receiverText, type Address } from '@/resources/account/address';
 import { timeOf } from '@/resources/base/format';
@@ -113,9 +114,26 @@ const close = (id: number) =>
   transaction(() => {
     if (!move(id, unpaid, closed)) return false;
     linesOf(id).forEach(returnPieces);
-    giveCouponBack(find(id)!.batch);
+    const { batch } = find(id)!;
+    giveCouponBack(batch);
+    withoutCoupon(batch);
     return true;
   });
+
+/** Orders that reach a coupon's minimum only together with one that is closed now cost what they would without it. */
+function withoutCoupon(batch: string) {
+  const left = rows<OrderRow>('SELECT * FROM orders WHERE batch = ? AND orderState <> ?', batch, closed);
+  const cost = left.reduce((sum, { payAble, coupon }) => sum + payAble + coupon, 0);
+  // What is paid is paid.
+  if (stillHolds(batch, cost) || left.some(({ stage }) => stage !== unpaid)) return;
+  for (const { id } of left) {
+    run('UPDATE orders SET payAble = payAble + coupon, coupon = 0 WHERE id = ?', id);
+    run('UPDATE order_lines SET share = 0 WHERE orderId = ?', id);
+  }
+  returnCoupon(batch);
+  const why = '有订单关闭后，其余订单的金额不满足优惠券的使用条件，优惠券已退回，请按原价支付。';
+  tell(left[0]!.account, 'system', why);
+}
 
 onDue('order closes', (order) => void close(Number(order)));
 

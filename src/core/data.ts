@@ -148,6 +148,9 @@ export const hasRoom = ({ state, data }: { state: LoadState; data?: unknown[] })
 export type Found<T> =
   T[] | { list: T[]; lastPage?: number; pagination?: { page_count?: number; pageSize?: number } };
 
+/** Pages of so many rows from a server that tells no more of them: one with fewer is the last. */
+export const fullAt = <T>(pageSize: number, { list }: { list: T[] }) => ({ list, pagination: { pageSize } });
+
 /** Whoever says which page is the last hands out pages of the size that is asked for; those of the mall have its own. */
 const isSized = (found: Found<unknown>) => 'lastPage' in found;
 

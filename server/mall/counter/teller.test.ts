@@ -185,6 +185,9 @@ test('a clerk who asks again reads what they have taken, and everybody when it h
   expect(await clerk.askMall(payerOf, { pay_code })).toMatchObject({ taken: { price: '300.00' } });
   expect(await take(pay_code, '30')).toBe('该付款码已收款300.00元');
   expect(await admin.askMall(payerOf, { pay_code })).toMatch('已使用');
+  // It raises no level while it can come back.
+  expect(spentBy(me.id)).toBe(0);
+  finishOrder(me.last());
   expect(spentBy(me.id)).toBe(300_00);
 
   closeByShop(me.last(), '金额输错了');

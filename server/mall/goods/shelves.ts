@@ -30,7 +30,7 @@ export type AdvertLink = Pick<Category, 'advert_url' | 'advert_open_type' | 'adv
 // were planned with a category know it by `first_name`, whatever it is called now.
 table(
   `CREATE TABLE mall_categories (
-    id INTEGER PRIMARY KEY, mch INTEGER NOT NULL, parent INTEGER REFERENCES mall_categories, name TEXT NOT NULL,
+    id INTEGER PRIMARY KEY AUTOINCREMENT, mch INTEGER NOT NULL, parent INTEGER REFERENCES mall_categories, name TEXT NOT NULL,
     sort INTEGER NOT NULL DEFAULT 100, picture TEXT NOT NULL, wide TEXT NOT NULL, advert TEXT NOT NULL,
     link TEXT NOT NULL DEFAULT '', status INTEGER NOT NULL DEFAULT 1, is_show INTEGER NOT NULL DEFAULT 1,
     first_name TEXT NOT NULL DEFAULT ''

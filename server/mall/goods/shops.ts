@@ -65,7 +65,7 @@ table(
     transfer_rate INTEGER NOT NULL DEFAULT 50, password TEXT
   );
   CREATE TABLE mall_return_addresses (
-    id INTEGER PRIMARY KEY, mch INTEGER NOT NULL REFERENCES mall_shops, name TEXT NOT NULL, mobile TEXT NOT NULL,
+    id INTEGER PRIMARY KEY AUTOINCREMENT, mch INTEGER NOT NULL REFERENCES mall_shops, name TEXT NOT NULL, mobile TEXT NOT NULL,
     province_id INTEGER NOT NULL, city_id INTEGER NOT NULL, district_id INTEGER NOT NULL, detail TEXT NOT NULL,
     address TEXT NOT NULL, remark TEXT NOT NULL DEFAULT ''
   );

@@ -10,7 +10,7 @@ import { answer, Refusal } from '../../base/answer';
 import { transaction } from '../../base/database';
 import { id, text } from '../../base/shapes';
 import { canCallOff } from '@/resources/mall/orders/order';
-import { callOff, causes, withdrawCallOff } from '@/resources/mall/orders/refund';
+import { callOff, causes, withdrawCallOff, type CallOff } from '@/resources/mall/orders/refund';
 import { saleEntry } from '@/resources/mall/sale';
 
 /** What its buyer reads who can't call an order off; whether they can is its record's to say. */
@@ -31,7 +31,7 @@ answer(
       if (!causes.includes(why.cause)) throw new Refusal('请选择退款原因');
       const order = orderOf(user, id);
       // Whoever asks again may not have heard that it has come through.
-      if (order.cancel_status === 2) return;
+      if (order.cancel_status && (JSON.parse(order.cancel_data) as Partial<CallOff>).cause) return;
       if (!canCallOff(shown(order)) || isWithout(id, 'callOff')) throw new Refusal(refusalFor(order));
       askToCallOff(id, { ...why, image_list: kept(pic_list) });
     }),

@@ -13,6 +13,7 @@ import {
   orderOf,
   over,
   partOf,
+  returnedFor,
   sumOf,
   type LineRow,
   type OrderRow,
@@ -20,8 +21,8 @@ import {
 import { closeOrder, receiveOrder } from './orderSteps';
 import { linesIn, parcelsIn, type ParcelRow } from './parcel';
 import { orderToRead } from './readers';
-import { canApply, refundOf, shownRefund, stateOf } from './refund';
-import type { RefundRow } from '../refundRecords';
+import { canApply, lastRefundOf, shownRefund, stateOf } from './refund';
+import { refundOf, type RefundRow } from '../refundRecords';
 import { shopOf, wayName } from '../goods/shops';
 import { storeOf } from '../goods/store';
 import { codeFor, endCode } from '../scene';
@@ -68,7 +69,7 @@ function statusText(order: OrderRow, isBooked: boolean, isBegun: boolean) {
 function shownLine(order: OrderRow, line: LineRow): OrderLine {
   const info = orderedGoods(line);
   const { type, name, cover: cover_pic } = goodsOf(line.goods);
-  const refund = refundOf(line.id);
+  const refund = lastRefundOf(line.id);
   return {
     id: line.id,
     goods_info: info,
@@ -79,7 +80,7 @@ function shownLine(order: OrderRow, line: LineRow): OrderLine {
     total_original_price: centsText(line.cost),
     form_id: line.form_id,
     form_data: JSON.parse(line.form_data),
-    is_show_apply_refund: !refund && canApply(order, type),
+    is_show_apply_refund: !refundOf(line.id) && canApply(order, type),
     ...(refund && { refund: { id: refund.id, status_text: stateOf(refund)[0] } }),
     goods: { goodsWarehouse: { name, cover_pic } },
   };
@@ -106,6 +107,12 @@ export function shownParcel({ id, ...parcel }: ParcelRow, lines: OrderLine[]): P
 /** What its sale says of an order now, else what it has kept. */
 const saidOf = (order: OrderRow): SaidOfOrder =>
   saleOf(order.sign).says?.(order) ?? JSON.parse(order.plugin_data);
+
+/** What comes back to whoever calls an order off; once that is done, what has come. */
+function moneyBack({ id, is_pay, cancel_status, total }: OrderRow, lines: LineRow[]) {
+  if (!is_pay) return 0;
+  return cancel_status === 1 ? returnedFor(id) : total - sumOf(lines, ({ gone_paid }) => gone_paid);
+}
 
 /** As its buyer sees it. */
 export function shown(order: OrderRow): OrderInFull {
@@ -183,7 +190,7 @@ export function shown(order: OrderRow): OrderInFull {
     ),
     refund_points:
       order.integral - sumOf(lines, (line) => partOf(line, line.points + line.integral, line.gone)),
-    refund_price_text: centsText(is_pay ? order.total - sumOf(lines, ({ gone_paid }) => gone_paid) : 0),
+    refund_price_text: centsText(moneyBack(order, lines)),
     cause_list: causes,
     cancel_data: {
       cause: '',

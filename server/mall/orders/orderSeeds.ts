@@ -354,11 +354,12 @@ export function addOrder(seed: OrderSeed, { account, name, mobile, door }: SeedB
       },
     );
   if (way === '') giveCodes(order);
-  if (seed.refund) addRefund(order, ids[0]!, priced.lines[0]!.paid, { mobile, ...seed.refund });
+  if (seed.refund) addRefund(order, ids[0]!, { mobile, ...seed.refund });
   return order;
 }
 
-function addRefund(order_id: number, line: number, price: number, refund: Partial<RefundRow>) {
+function addRefund(order_id: number, line: number, refund: Partial<RefundRow>) {
+  const { paid: price, num } = linesOf(order_id).find(({ id }) => id === line)!;
   const id = insert('mall_refunds', {
     order_id,
     line,
@@ -367,6 +368,7 @@ function addRefund(order_id: number, line: number, price: number, refund: Partia
     pic_list: '[]',
     ...(refund.type === 2 ? { asked: 0, price: 0 } : { asked: price, price }),
     refunded: refund.is_refund ? price : 0,
+    pieces: refund.is_refund && refund.type === 1 ? num : 0,
     asked_at: daysAgo(2),
     ...refund,
   } as Record<string, string | number>);

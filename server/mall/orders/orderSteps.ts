@@ -26,6 +26,7 @@ import {
   receiveParcels,
   type NewParcel,
 } from './parcel';
+import { refundOf } from '../refundRecords';
 import { addReturned, remarkOn, tellBuyer, type Returned } from './returned';
 import { saleOf } from '../sale';
 import { Refusal } from '../../base/answer';
@@ -51,20 +52,20 @@ const move = (id: number, changes: string, from: string, ...values: (string | nu
 export const returnPieces = (line: LineRow, num = line.num - line.gone) =>
   num && (saleOf(line.sign).stock ?? shelf).giveBack(line, num);
 
-/** Where it isn't the buyer or the clock that closes an order: its shop does, or what it has waited for never came. */
+/**
+ * Where it isn't the buyer or the clock that closes an order: its shop does, or what it has waited for never came. The
+ * coupon has lost no time by it then.
+ */
 type Closed = 'by shop' | 'dropped';
 
-/**
- * Gives back all that an order has taken besides money; answers the points. Where it was dropped, the coupon has lost no
- * time by it.
- */
+/** Gives back all that an order has taken besides money; answers the points. */
 function returnAll(id: number, closed?: Closed) {
   const { account, integral, created_at } = findOrder(id)!;
   const lines = linesOf(id);
   lines.forEach((line) => returnPieces(line));
   for (const sign of new Set(lines.map(({ sign }) => sign))) saleOf(sign).frees?.(id, closed === 'by shop');
   freeDays(id);
-  returnCoupon(id, closed === 'dropped' ? created_at : undefined);
+  returnCoupon(id, closed && created_at);
   const left = integral - sumOf(lines, (line) => partOf(line, line.points + line.integral, line.gone));
   if (left) mallPoints.change(account, left, '商城订单取消退回', `order ${id}`);
   return left;
@@ -248,6 +249,10 @@ export function finishInTime(id: number) {
   const over = is_confirm && timeOf(received_at) + settings.afterSales <= Date.now();
   if (over && !finishesBySale(id)) finishOrder(id);
 }
+/** Another piece has come in exchange, and can go back as long as the first one could. */
+export function beginAnew(id: number) {
+  if (move(id, 'received_at = ?', 'is_confirm = 1', now())) dueIn(settings.afterSales, FINISHES, id);
+}
 const FINISHES = 'mall order finishes';
 onDue(FINISHES, (order) => finishInTime(Number(order)));
 
@@ -313,8 +318,7 @@ export const giveBackPieces = ({ id, order_id }: LineRow, num: number) =>
     const order = findOrder(order_id)!;
     if (!order.is_pay || order.cancel_status === 1) throw new Refusal('该订单无法退款');
     // Agreed to or not yet: its pieces and its money are spoken for.
-    if (row('SELECT 1 FROM mall_refunds WHERE line = ? AND status < 3', id))
-      throw new Refusal('该商品已申请过售后');
+    if (refundOf(id)) throw new Refusal('该商品已申请过售后');
     const line = linesOf(order_id).find((one) => one.id === id)!;
     const { paid, points, integral, gone, gone_paid } = line;
     if (num < 1 || gone + num > line.num) throw new Refusal('商品数量有误');

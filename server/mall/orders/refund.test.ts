@@ -3,6 +3,7 @@ import './orderSeeds';
 import '../plugins/fullReduce';
 import '../plugins/workshop';
 import { linesOf } from '../orderRecords';
+import { boughtBy } from '../refundRecords';
 import { giveCoupon } from '../people/coupon';
 import { officeWorks, sleep } from '../../../tests/buyer';
 import {
@@ -55,6 +56,10 @@ async function apply(line: number, more: Partial<Record<keyof RefundForm, unknow
 }
 const most = async (id: number): Promise<string> =>
   (await me.askMall(refundable, { id })).detail.refund_price_text;
+
+/** The goods are on their way back to the office. */
+const send = (id: number, express_no = 'SQ20418837205', express = '风铃快递') =>
+  me.askMall(sendBack, { id, express, express_no });
 
 type Road = 'balance' | 'alipay' | 'huodao';
 async function pay(payment: number, road: Road) {
@@ -133,7 +138,8 @@ test.each<[Road]>([['balance'], ['alipay'], ['huodao']])(
     expect(returned()).toBe(road === 'alipay' ? 164_99 : 0);
     for (const id of me.orders()) {
       expect(await me.detail(id)).toMatchObject({ new_status: 2, detailExpress: [] });
-      expect(await me.askMall(callOff, { id, ...unwanted })).toBe('该订单无法申请退款');
+      // Whoever asks again may not have heard that it has come through.
+      expect(await me.askMall(callOff, { id, ...unwanted })).toBe('');
       expect(await me.askMall(withdrawCallOff, { id })).toBe('商家已同意退款，无法撤销');
     }
   },
@@ -203,8 +209,6 @@ test('goods go back in a parcel, and the money or another piece follows', async 
   const price = await most(kite);
   const money = await apply(kite, { type: 1, refund_price: price });
   const other = await apply(gloves, { type: 2, cause: '太小了', refund_price: '' });
-  const send = (id: number, express_no = 'SQ20418837205', express = '风铃快递') =>
-    me.askMall(sendBack, { id, express, express_no });
   expect(await send(money)).toBe('该申请现在不能填写快递单号');
   officeWorks();
   expect(await shownRefund(money)).toMatchObject({ status: 2, is_send: 0 });
@@ -229,7 +233,39 @@ test('goods go back in a parcel, and the money or another piece follows', async 
   expect(me.has()).toMatchObject({ ours: before.ours, money: before.money - Math.round(spent * 100) });
 });
 
-test('a line has one application, which can be withdrawn and made anew', async () => {
+test('of three pieces as many come back as money is asked for, and the others stay with the buyer', async () => {
+  const before = me.has();
+  await me.pay(await me.order([me.shop(ours, 3)]));
+  officeWorks();
+  const line = linesOf(me.last())[0]!.id;
+  const refund = await apply(line, { type: 1, refund_price: '33.33' });
+  officeWorks();
+  await send(refund);
+  officeWorks(2);
+  expect(await shownRefund(refund)).toMatchObject({ is_refund: 1, reality_refund_price: '33.33' });
+  expect(me.has().ours).toBe(before.ours - 2);
+  expect(boughtBy(me.id, ours.goods)).toBe(2);
+  expect(await me.detail()).toMatchObject({ new_status: 0 });
+});
+
+test('another piece can go back as long as the first one could', async () => {
+  await me.pay(await me.order([me.shop(ours, 1)]));
+  officeWorks();
+  await me.askMall(confirmOrder, { id: me.last() });
+  sleep(settings.afterSales - 5 * settings.operatorDelay);
+  const line = linesOf(me.last())[0]!.id;
+  const exchange = await apply(line, { type: 2, refund_price: '' });
+  officeWorks();
+  await send(exchange);
+  officeWorks(2);
+  expect(await shownRefund(exchange)).toMatchObject({ status_text: '换货成功' });
+  sleep(settings.afterSales / 2);
+  expect(await me.detail()).toMatchObject({ is_sale: 0 });
+  sleep(settings.afterSales / 2);
+  expect(await me.detail()).toMatchObject({ is_sale: 1 });
+});
+
+test('a line has one application, and another one once that was withdrawn, refused or ended with another piece', async () => {
   await me.pay(await me.order([me.shop(ours, 1)]));
   officeWorks();
   const line = linesOf(me.last())[0]!.id;
@@ -243,9 +279,20 @@ test('a line has one application, which can be withdrawn and made anew', async (
   expect(vague).toEqual(expect.any(Number));
   officeWorks(2);
   expect(await shownRefund(vague)).toMatchObject({ status: 3, is_refund: 0 });
+  const exchange = await apply(line, { type: 2, refund_price: '' });
+  officeWorks();
+  await send(exchange);
+  officeWorks(2);
+  expect(await shownRefund(exchange)).toMatchObject({ status_text: '换货成功' });
+  const money = await apply(line);
+  officeWorks(2);
+  expect(await shownRefund(money)).toMatchObject({ status_text: '退款成功' });
   expect(await apply(line)).toBe('该商品已申请过售后');
   const { list, pagination } = await me.askMall(orderList, { status: 5, page: 1 });
-  expect([list.map((refund: RefundRecord) => refund.id), pagination.totalCount]).toEqual([[vague, id], 2]);
+  expect([list.map((refund: RefundRecord) => refund.id), pagination.totalCount]).toEqual([
+    [money, exchange, vague, id],
+    4,
+  ]);
 });
 
 test('odd values are refused, and leave the line free', async () => {

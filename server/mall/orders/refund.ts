@@ -3,6 +3,7 @@ import { goodsOf } from '../goods/goods';
 import { tell } from '../orderEvents';
 import { isWithout, payBack } from './orderPayment';
 import {
+  countSold,
   findOrder,
   linesOf,
   orderedGoods,
@@ -11,10 +12,10 @@ import {
   type LineRow,
   type OrderRow,
 } from '../orderRecords';
-import { finishInTime, returnPieces } from './orderSteps';
+import { beginAnew, finishInTime, returnPieces } from './orderSteps';
 import { deliveriesOf } from '../deliveries';
 import { addParcel, parcelsIn, receiveParcels, waybill, type NewParcel } from './parcel';
-import { closeReturned, returnableOf, type RefundRow } from '../refundRecords';
+import { closeReturned, refundOf, returnableOf, type RefundRow } from '../refundRecords';
 import { tellBuyer } from './returned';
 import { returnAddressFor, shopOf, type BackTo } from '../goods/shops';
 import { storeOf } from '../goods/store';
@@ -49,9 +50,9 @@ import {
   type RefundType,
 } from '@/resources/mall/orders/refund';
 
-/** The application that a line has; one that was withdrawn makes room for another. */
-export const refundOf = (line: number) =>
-  row<RefundRow>('SELECT * FROM mall_refunds WHERE line = ? AND status <> 4', line);
+/** What pages say of a line: how the last application stands that wasn't withdrawn. */
+export const lastRefundOf = (line: number) =>
+  row<RefundRow>('SELECT * FROM mall_refunds WHERE line = ? AND status <> 4 ORDER BY id DESC', line);
 
 /** Something can be asked back of what has come: of what was paid at the door once it is paid. */
 export const canApply = ({ id, is_send, is_pay, is_sale, cancel_status }: OrderRow, type: GoodsType) =>
@@ -341,7 +342,7 @@ export const exchangePiece = (id: number, parcel: NewParcel = {}) =>
     if (!move(id, `type = 2 AND ${isBack}`, changes)) return false;
     receiveParcels(order_id, id);
     if (express_no || content) addParcel(order_id, [], { refund: id, ...parcel });
-    finishInTime(order_id);
+    beginAnew(order_id);
     return true;
   });
 
@@ -369,16 +370,26 @@ export const endRefund = (id: number) =>
     }
   });
 
+/** Nobody says how many pieces come back: as many as money was asked for, whatever the shop has made of that. */
+function piecesFor(line: LineRow, asked: number) {
+  const [all, paid] = [line.num - line.gone, paidOf(line)];
+  return paid ? Math.max(1, Math.round((all * asked) / paid)) : all;
+}
+
 /** The line's share of the money and of the points goes back, each as it came; the freight stays. */
-function returnMoney({ id, line: of, type, price, cause }: RefundRow, order: OrderRow) {
+function returnMoney({ id, line: of, type, asked, price, cause }: RefundRow, order: OrderRow) {
   const line = linesOf(order.id).find((one) => one.id === of)!;
   const paid = paidOf(line);
   const part = paid ? price / paid : shareOf(line);
   const points = pointsFor(line, price);
   if (points) mallPoints.change(order.account, points, '商城订单退款退回', `order ${order.id}`);
   const { refunded, cents } = payBack(order, [line], price, `refund ${id}`, part);
-  run('UPDATE mall_refunds SET refunded = ? WHERE id = ?', refunded, id);
-  if (type === 1) returnPieces(line);
+  const pieces = type === 1 ? piecesFor(line, asked) : 0;
+  run('UPDATE mall_refunds SET refunded = ?, pieces = ? WHERE id = ?', refunded, pieces, id);
+  if (pieces) {
+    returnPieces(line, pieces);
+    countSold(line, -pieces);
+  }
   closeReturned(order.id);
   tell('refunded', order.id);
   tellBuyer(order.id, `退款成功（${cause}）`, { cents, points });

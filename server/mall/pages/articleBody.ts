@@ -1,6 +1,7 @@
 import { findGoods, shownGoods } from '../goods/goods';
 import type { AccountRow } from '../../base/accountRecords';
 import { plain } from '../../base/markup';
+import type { MallGoods } from '@/resources/mall/goods/goods';
 import type { DiyItem } from '@/resources/mall/pages/template';
 
 /** A part of an article as it is kept: goods by their ids, since what they cost changes. */
@@ -54,6 +55,11 @@ export function shelf(all: number[], user?: AccountRow) {
   const goods = new Map(shownGoods(found, user).map((one) => [one.id, one]));
   return (ids: number[]) => ids.flatMap((id) => goods.get(id) ?? []);
 }
+
+/** Cards with one price have the one that their reader pays. */
+export const atOwnPrice = <Goods extends Pick<MallGoods, 'is_level' | 'level_price' | 'price'>>(
+  goods: Goods,
+) => (goods.is_level ? { ...goods, price: goods.level_price!, is_level: 0 as const } : goods);
 
 /** What `bodyOf` has made, as its reader sees it. */
 export function shownBody(body: string, user?: AccountRow) {

@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { bodyOf, goodsNamed, shelf, shownBody } from './articleBody';
+import { atOwnPrice, bodyOf, goodsNamed, shelf, shownBody } from './articleBody';
 import { codeFor } from '../scene';
 import { findGoods, type GoodsRow } from '../goods/goods';
 import { shopOf, shopToVisit } from '../goods/shops';
@@ -107,7 +107,7 @@ function shownPosts(found: PostRow[], user?: AccountRow) {
       read_number,
       tag: { name, extra_attributes: { color } },
       pic_url: picturesOf(post).map((pic_url) => ({ pic_url })),
-      goods_list: pick(goodsOf[at]!),
+      goods_list: pick(goodsOf[at]!).map(atOwnPrice),
     };
   });
 }

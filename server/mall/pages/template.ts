@@ -59,12 +59,12 @@ const fill: { [Kind in keyof Wishes]: (wish: Wishes[Kind], reader: Reader) => Mo
   'flash-sale': (look, { user }) => ({ ...look, ...saleModule('flash_sale', user) }),
   miaosha: (look, { user }) => ({ ...look, ...saleModule('miaosha', user) }),
   coupon: (look, { user }) => ({ ...look, coupon_list: couponsForMany(user) }),
-  topic({ from = [], most = 10 }) {
+  topic({ from = [], most = 10 }, { user }) {
     const order = 'ORDER BY readers DESC LIMIT ?';
-    if (!from.length) return { catShow: false, topicList: shownTopics(findTopics(`1 ${order}`, most)) };
+    if (!from.length) return { catShow: false, topicList: shownTopics(findTopics(`1 ${order}`, most), user) };
     const list = from.map((name) => ({
       name,
-      children: shownTopics(findTopics(`mall_topic_tags.name = ? ${order}`, name, most)),
+      children: shownTopics(findTopics(`mall_topic_tags.name = ? ${order}`, name, most), user),
     }));
     return list.length > 1 ? { catShow: true, list } : { catShow: false, topicList: list[0]!.children };
   },

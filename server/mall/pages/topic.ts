@@ -1,9 +1,9 @@
 import * as v from 'valibot';
-import { bodyOf, goodsNamed, shelf, shownBody } from './articleBody';
+import { atOwnPrice, bodyOf, goodsNamed, shelf, shownBody } from './articleBody';
 import { posterOf } from '../posters/keep';
 import { codeBy, sharerOf } from '../posters/poster';
 import { tags, topics as seeds, type TopicSeed } from '../seeds/topics';
-import { accountByPhone, demo } from '../../base/accountRecords';
+import { accountByPhone, demo, type AccountRow } from '../../base/accountRecords';
 import { answer, answerAll, Refusal } from '../../base/answer';
 import { insert, row, rows, run, table } from '../../base/database';
 import { mallPageOf, limitOf } from '../../base/paging';
@@ -90,9 +90,9 @@ export const findTopics = (where: string, ...values: (string | number)[]) =>
   );
 
 /** As their cards have them. */
-export function shownTopics(found: TopicRow[]) {
+export function shownTopics(found: TopicRow[], user?: AccountRow) {
   const goodsOf = found.map(({ goods }) => JSON.parse(goods) as number[]);
-  const pick = shelf(goodsOf.flat());
+  const pick = shelf(goodsOf.flat(), user);
   return found.map((topic, at): TopicRecord => {
     const { id, title, author, abstract, proportion, tagName, tagColour } = topic;
     return {
@@ -105,13 +105,15 @@ export function shownTopics(found: TopicRow[]) {
       read_number: topic.readers,
       pic_url: (JSON.parse(topic.pictures) as string[]).map((pic_url) => ({ pic_url })),
       tag: { name: tagName, extra_attributes: { color: tagColour } },
-      goods_list: pick(goodsOf[at]!).map(({ id, name, cover_pic, price, original_price }) => ({
-        id,
-        name,
-        cover_pic,
-        price,
-        original_price,
-      })),
+      goods_list: pick(goodsOf[at]!)
+        .map(atOwnPrice)
+        .map(({ id, name, cover_pic, price, original_price }) => ({
+          id,
+          name,
+          cover_pic,
+          price,
+          original_price,
+        })),
     };
   });
 }
@@ -125,9 +127,9 @@ function topicOf(id: number) {
 answerAll(
   topics,
   v.object({ ...paging, keyword: text(), tag_id: id() }),
-  ({ asked: { page, size, keyword, tag_id } }) => {
+  ({ asked: { page, size, keyword, tag_id }, user }) => {
     const where = 'instr(title, ?1) AND (?2 = 0 OR tag = ?2) ORDER BY mall_topics.id LIMIT ?3 OFFSET ?4';
-    return { list: shownTopics(findTopics(where, keyword, tag_id, ...limitOf({ page, size }))) };
+    return { list: shownTopics(findTopics(where, keyword, tag_id, ...limitOf({ page, size })), user) };
   },
 );
 
@@ -148,7 +150,7 @@ answerAll(
       user && row('SELECT 1 FROM mall_topic_favourites WHERE account = ? AND topic = ?', user.id, topic.id);
     return {
       detail: {
-        ...shownTopics([topic])[0]!,
+        ...shownTopics([topic], user)[0]!,
         detail: shownBody(body, user),
         share_title: '',
         share_pic_url: topic.share,
@@ -178,7 +180,7 @@ answer(favouriteTopics, v.object(sizedPaging), ({ asked, user }) => {
     user.id,
   );
   const { list, pagination } = mallPageOf(kept, asked);
-  return { list: shownTopics(list), pagination };
+  return { list: shownTopics(list, user), pagination };
 });
 
 answer(topicPoster, v.object({ id: id() }), ({ asked, user, root }) => {

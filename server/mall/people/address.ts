@@ -21,7 +21,7 @@ import {
 
 table(
   `CREATE TABLE mall_addresses (
-    id INTEGER PRIMARY KEY, account INTEGER NOT NULL REFERENCES accounts, name TEXT NOT NULL, mobile TEXT NOT NULL,
+    id INTEGER PRIMARY KEY AUTOINCREMENT, account INTEGER NOT NULL REFERENCES accounts, name TEXT NOT NULL, mobile TEXT NOT NULL,
     province_id INTEGER NOT NULL, city_id INTEGER NOT NULL, district_id INTEGER NOT NULL, detail TEXT NOT NULL,
     address TEXT NOT NULL, type INTEGER NOT NULL, location TEXT NOT NULL, latitude REAL, longitude REAL,
     is_default INTEGER NOT NULL

@@ -122,10 +122,9 @@ interface Spent {
 /** All that was bought. */
 const spent = `
   SELECT account, payment, coupon, member, ${spentOn} AS paid,
-    (SELECT coalesce(sum(num - gone), 0) FROM mall_order_lines AS line WHERE order_id = mall_orders.id AND NOT EXISTS (
-      SELECT 1 FROM mall_refunds AS refund
-      WHERE refund.line = line.id AND is_refund = 1 AND (refund.type = 1 OR refund.price = line.paid)
-    )) AS pieces
+    (SELECT coalesce(sum(num - gone - coalesce(pieces, 0)), 0)
+      FROM mall_order_lines AS line LEFT JOIN mall_refunds AS refund ON refund.line = line.id AND is_refund = 1
+      WHERE line.order_id = mall_orders.id AND refund.price IS NOT line.paid) AS pieces
   FROM mall_orders WHERE is_pay = 1 AND cancel_status <> 1`;
 
 export function summaryOf({ id, registered }: AccountRow): ShoppingSummary {

@@ -1,7 +1,6 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 import { cardsHeld } from './card';
 import { couponsOf } from './coupon';
-import { levelOf } from '../member';
 import { linesOf } from '../orderRecords';
 import { handOver } from '../orders/orderSteps';
 import { agreeToRefund, endRefund } from '../orders/refund';
@@ -52,7 +51,7 @@ test.each([
   },
 );
 
-test('once everything has gone back no card and no level is left, though spent gifts came off the money', async () => {
+test('once everything has gone back no card is left, though spent gifts came off the money', async () => {
   const coat = stock('羊羔绒短外套', 500_00);
   const other = row<{ id: number }>(
     'SELECT id FROM mall_attrs WHERE goods = ? AND id <> ?',
@@ -62,12 +61,12 @@ test('once everything has gone back no card and no level is left, though spent g
   run('UPDATE mall_attrs SET price = 50000, stock = 3 WHERE id = ?', other.id);
   mallMoney.change(me.id, 1000_00, '余额充值');
   const lines = await buy([coat, { ...coat, id: other.id }]);
-  expect([cardsHeld(me.id), levelOf(me)]).toEqual([1, 2]);
+  expect(cardsHeld(me.id)).toBe(1);
   mallPoints.change(me.id, -mallPoints.balance(me.id), '商城订单抵扣');
   await giveBack(lines[0]!);
-  expect([cardsHeld(me.id), levelOf(me)]).toEqual([1, 1]);
+  expect(cardsHeld(me.id)).toBe(1);
   await giveBack(lines[1]!);
-  expect([cardsHeld(me.id), levelOf(me)]).toEqual([0, 0]);
+  expect(cardsHeld(me.id)).toBe(0);
 });
 
 /** A basket brings a coupon that takes 10 yuan off a box of apples. */

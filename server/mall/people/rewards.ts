@@ -140,12 +140,15 @@ onOrder('paid', (order) => {
   payOut(account, causeOf(id), '购物赠送', {
     integral: sumOf(all, ({ gift_points }) => gift_points),
     balance: sumOf(all, ({ gift_balance }) => gift_balance),
-    chances: {
-      [orderChances.game]: orderChances.for(
-        account,
-        sumOf(lines, ({ paid }) => paid),
-      ),
-    },
+    // Draws are worth what they win, and have no share of the mall's to stay below.
+    chances: shop.owner
+      ? {}
+      : {
+          [orderChances.game]: orderChances.for(
+            account,
+            sumOf(lines, ({ paid }) => paid),
+          ),
+        },
   });
   for (const goods of goodsIn(lines)) {
     const { coupons, cards } = awardOf(goods);

@@ -15,6 +15,7 @@ import { sell } from '../orders/checkout';
 import { pictureOf } from '../orders/checkoutLines';
 import { join } from '../plugins';
 import { drawPosters } from '../posters/poster';
+import { hasStayed } from '../refundRecords';
 import { all, type Buyer, type Offer, type Sold, type Wanted } from '../sale';
 import { begunBargains, cuttable } from '../seeds/bargain';
 import { giveTicket, ticket, toldBy } from '../tickets';
@@ -171,8 +172,9 @@ const wantedBy = ({ user, entry }: Buyer) =>
 /** How many of some goods one person can still have by bargains. */
 function limitFor({ id, most }: GoodsRow, user?: AccountRow) {
   const { bought } = row<{ bought: number }>(
-    `SELECT count(*) AS bought FROM mall_bargains JOIN mall_orders ON mall_orders.id = order_id
-     WHERE mall_bargains.account = ? AND goods = ? AND cancel_status <> 1`,
+    `SELECT count(*) AS bought FROM mall_bargains JOIN mall_orders ON mall_orders.id = mall_bargains.order_id
+       JOIN mall_order_lines AS sold ON sold.order_id = mall_orders.id
+     WHERE mall_bargains.account = ? AND mall_bargains.goods = ? AND ${hasStayed}`,
     user?.id ?? 0,
     id,
   )!;

@@ -297,6 +297,22 @@ test('what is sent on belongs to whoever comes first, also to somebody who has l
   expect(await claim(loser, told[0]!.id)).toEqual(expect.any(Number));
 });
 
+test('two friends who send a gift to and fro keep its giver waiting for no more than a day', async () => {
+  const gift = await send(drawFor(1), { num: 1 });
+  let { id } = await join(ann, gift);
+  sleep(settings.giftBack - DAY / 2);
+  let [from, to] = [ann, ben];
+  for (let times = 0; times < 3; times++) {
+    const { turn_no } = await from.askMall(turnGift, { id });
+    ({ id } = await join(to, gift, turn_no));
+    [from, to] = [to, from];
+    sleep(DAY / 4);
+  }
+  expect(await stateOf(ben)).toContain('待领取');
+  sleep(DAY / 4);
+  expect(await stateOf(ben)).toContain('已退回');
+});
+
 test('sending on while the holder claims: one of the two', async () => {
   const gift = await send(direct);
   const { id } = await join(ann, gift);

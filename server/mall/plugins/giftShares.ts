@@ -59,7 +59,7 @@ export interface TakeRow {
   turn_no: string | null;
   /** By which it is claimed. */
   order_id: number | null;
-  /** 1: a claim that was closed has brought them more time. */
+  /** 1: it has had more time already, by a claim that was closed or by being sent on. */
   is_late: 0 | 1;
 }
 
@@ -181,10 +181,19 @@ onDue(LAPSES, (said) => {
   if (share && !take.order_id) returnShares(findGift(take.gift)!, [share]);
 });
 
-export function give(share: ShareRow, take: number) {
+/**
+ * The time of what somebody has goes on, whoever gets it next. Where less than a day is left they have that, but once, or
+ * the giver could wait for the money without end.
+ */
+function timeFor({ id, is_late }: TakeRow) {
+  const [left, day] = [timeUntil(LAPSES, id), Math.min(DAY, settings.giftBack)];
+  return is_late || left >= day ? { time: left, is_late } : { time: day, is_late: 1 as const };
+}
+
+export function give(share: ShareRow, take: number, time?: number) {
   run('UPDATE mall_gift_shares SET take = ? WHERE id = ?', take, share.id);
   run('UPDATE mall_gift_takes SET share = ? WHERE id = ?', share.id, take);
-  waitForClaim(take);
+  waitForClaim(take, time);
 }
 
 const byChance = (gift: number) =>
@@ -271,8 +280,9 @@ export const takeOver = (gift: GiftRow, turn_no: string, { id: account }: Pick<A
     if (!share) throw new Refusal('礼物已退回');
     if (from.account === account) return from.id;
     run('UPDATE mall_gift_takes SET turn_no = NULL WHERE id = ?', from.id);
-    const take = newTake({ gift: gift.id, account, by_turn: turn_no });
-    give(share, take);
+    const { time, is_late } = timeFor(from);
+    const take = newTake({ gift: gift.id, account, by_turn: turn_no, is_late });
+    give(share, take, time);
     return take;
   });
 
@@ -299,19 +309,12 @@ export const sendOn = (user: AccountRow, id: number) =>
 export const claim = (take: number, order: number) =>
   run('UPDATE mall_gift_takes SET order_id = ?, turn_no = NULL WHERE id = ?', order, take);
 
-/**
- * That order is closed: it can be claimed again. Its time has gone on; whoever has less than a day gets that, but once, or
- * the giver could wait for the money without end.
- */
+/** That order is closed: it can be claimed again. */
 export function unclaim(order: number) {
-  const { id, is_late } = row<TakeRow>('SELECT * FROM mall_gift_takes WHERE order_id = ?', order)!;
-  const [left, day] = [timeUntil(LAPSES, id), Math.min(DAY, settings.giftBack)];
-  run(
-    'UPDATE mall_gift_takes SET order_id = NULL, is_late = ? WHERE id = ?',
-    is_late || Number(left < day),
-    id,
-  );
-  waitForClaim(id, is_late ? left : Math.max(left, day));
+  const take = row<TakeRow>('SELECT * FROM mall_gift_takes WHERE order_id = ?', order)!;
+  const { time, is_late } = timeFor(take);
+  run('UPDATE mall_gift_takes SET order_id = NULL, is_late = ? WHERE id = ?', is_late, take.id);
+  waitForClaim(take.id, time);
 }
 
 /** The order by which somebody claims it. */

@@ -135,7 +135,7 @@ function waysTo(game: Game): GameTold['ways'] {
     ...(orderChances.game === game
       ? [
           {
-            name: '在商城购物',
+            name: '购买商城自营商品',
             page_url: '/pages/mall-index/mall-index',
             note: `每单商品实付每满${orderChances.each / 100}元送1次，每天最多${orderChances.most}次`,
           },

@@ -11,10 +11,10 @@ export const roleForms = {
 } as const;
 export type RoleForm = keyof typeof roleForms;
 
-/** What the certification of a role is opened with. */
+/** What the certification of a role is opened with; members and tenants find theirs chosen. */
 export function certificationOf(role: Role) {
   const form = Object.entries(roleForms).find(([, code]) => code === role)?.[0];
-  return form ? { identy: form } : { identy: 'owner', single: false };
+  return form ? { identy: form } : { identy: 'owner', single: false, role };
 }
 
 /** The parts of town that cleaners and repairmen can look after. */

@@ -46,7 +46,10 @@ export const recharges = own<{ searchTime: string }, Recharge[]>('/recycle/getPa
 export const withdrawals = own<{ searchTime: string }, Withdrawal[]>(
   '/recycle/getWithdrawRecord?page=1&size=100',
 );
-export const pickupRecords = own<{ time: string }, { list: PickupRecord[] }>('/recyclelog/logmonth/1/100');
+/** A hundred a page. */
+export const pickupRecords = own<{ time: string; page: number }, { list: PickupRecord[] }>(
+  '/recyclelog/logmonth/:page/100',
+);
 
 /** A recycler's own figures: pickups of this month, pickups taken, and what was spent since a day such as "2026-3-7". */
 export const pickupsThisMonth = own<void, number>('/recycleOrder/orderdate');

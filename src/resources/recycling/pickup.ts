@@ -199,6 +199,10 @@ export const windowTime = (text: string) => new Date(text.slice(0, 16).replace('
 export const lastsUntil = ({ subscribeTime }: Pick<Pickup, 'subscribeTime'>) =>
   windowTime(subscribeTime).setHours(24, 0, 0, 0);
 
+/** Whether a series ends with it where it is cancelled: once its day is over, the next one is booked already. */
+export const endsSeries = (pickup: Pick<Pickup, 'subscribeTime' | 'regular'>) =>
+  Boolean(pickup.regular) && lastsUntil(pickup) > Date.now();
+
 /** When somebody comes next in a series: the same hours, moved on by whole intervals until they lie ahead. */
 export function nextWindow(
   pickup: Pick<Pickup, 'subscribeTime' | 'subscribeendTime' | 'subscribeend'>,
@@ -249,8 +253,10 @@ interface PickupFilter {
 /** A resident's own pickups, newest first. */
 export const myPickups = own<PickupFilter & PageAsked, Found<Pickup>>('/recycleOrder/order/:page/:size');
 
-/** What the recycler has taken or given back. */
-export const takenPickups = own<PickupFilter, { list: Pickup[] }>('/recycleOrder/recoveryOrder/1/100');
+/** What the recycler has taken or given back, a hundred a page. */
+export const takenPickups = own<PickupFilter & { page: number }, { list: Pickup[] }>(
+  '/recycleOrder/recoveryOrder/:page/100',
+);
 
 /** What waits for a recycler, nearest first. */
 export const waitingPickups = own<{ longitude: number | string; latitude: number | string }, Pickup[] | null>(
