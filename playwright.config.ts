@@ -11,8 +11,8 @@ const servers = {
   PORT: port,
   POINTS_PORT,
   BIN_PORT,
-  // Pickups have times of day, which mean the same to the app and to its servers.
-  TZ: timezoneId,
+  // Wherever they run, they go by China's clock.
+  TZ: 'UTC',
   DATA_DIR: `.local/test-${port}`,
   APP_DIR: process.env.APP_DIR ?? 'dist',
   OPERATOR_DELAY_MS: '300',
@@ -61,7 +61,8 @@ export default defineConfig({
     })),
   ],
   webServer: {
-    command: `rm -rf ${servers.DATA_DIR} && npx tsx server/main.ts`,
+    // All systems know this way to delete a folder.
+    command: `node -e "fs.rmSync('${servers.DATA_DIR}', { recursive: true, force: true })" && npx tsx server/main.ts`,
     url: `http://127.0.0.1:${port}`,
     env: servers,
   },

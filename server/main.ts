@@ -1,3 +1,4 @@
+import './base/zone';
 import { readdirSync } from 'node:fs';
 import type { Server } from 'node:http';
 import { createAdaptorServer, type HttpBindings } from '@hono/node-server';

@@ -1,3 +1,4 @@
+import '../server/base/zone';
 import { mkdtempSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';

@@ -2,7 +2,7 @@ import * as v from 'valibot';
 import { accountByPhone, demo, onJoin } from '../base/accountRecords';
 import { answer, Refusal } from '../base/answer';
 import { insert, row, rows, run, table } from '../base/database';
-import { id, maybe, phoneNumber, text } from '../base/shapes';
+import { id, maybe, number, phoneNumber, text } from '../base/shapes';
 import { communities } from '../town/places';
 import {
   ADDED,
@@ -17,7 +17,7 @@ import {
 table(
   `CREATE TABLE addresses (
     id INTEGER PRIMARY KEY AUTOINCREMENT, account INTEGER NOT NULL REFERENCES accounts, userName TEXT NOT NULL, phone TEXT NOT NULL,
-    address TEXT NOT NULL, detailed TEXT NOT NULL, longitude TEXT NOT NULL, latitude TEXT NOT NULL,
+    address TEXT NOT NULL, detailed TEXT NOT NULL, longitude REAL NOT NULL, latitude REAL NOT NULL,
     acquiescent TEXT NOT NULL DEFAULT '1'
   );`,
   () => {
@@ -29,8 +29,8 @@ table(
       phone: demo.resident,
       address: home!.housingName,
       detailed: withDoor(`${home!.address}${home!.housingName}`, '3号楼2单元1102室'),
-      longitude: String(home!.longitude),
-      latitude: String(home!.latitude),
+      longitude: home!.longitude,
+      latitude: home!.latitude,
       acquiescent: '2',
     });
   },
@@ -58,8 +58,8 @@ const form = v.object({
   phone: phoneNumber('号码错误'),
   detailed: text(200, '请选择收货地址'),
   address: text(),
-  longitude: text(40),
-  latitude: text(40),
+  longitude: number(),
+  latitude: number(),
 });
 
 answer(saveAddress, form, ({ asked: { id, ...entry }, user }) => {

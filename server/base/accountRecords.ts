@@ -30,7 +30,7 @@ export const demo = {
 table(
   `CREATE TABLE accounts (
     id INTEGER PRIMARY KEY AUTOINCREMENT, name TEXT NOT NULL, phone TEXT UNIQUE, password TEXT, headerimg TEXT,
-    userpower INTEGER NOT NULL DEFAULT 0, registered TEXT NOT NULL DEFAULT (datetime('now', 'localtime'))
+    userpower INTEGER NOT NULL DEFAULT 0, registered TEXT NOT NULL DEFAULT (datetime('now', '+8 hours'))
   );
   CREATE TABLE joined_accounts (gone INTEGER PRIMARY KEY, account INTEGER NOT NULL REFERENCES accounts);
   CREATE TABLE sessions (

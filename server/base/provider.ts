@@ -26,7 +26,7 @@ export const notifyMall = mall<Signed>('payment.notify');
 const sellers = {
   own: { name: 'Vorn', notify: (notice: RequestInit) => ownServer.request(notifyOwn.path, notice) },
   mall: {
-    name: 'Vorn商城',
+    name: '邻里商城',
     notify: (notice: RequestInit) => mallServer.request(`/web/index.php?r=${notifyMall.path}`, notice),
   },
 };

@@ -48,7 +48,7 @@ export function takeCode(phone: string, code: string, keep = false): string | un
     const sms = smsOf(phone);
     // Perhaps the answer to the form that used it has got lost.
     if (sms && sms.code === null && Date.now() - sms.at < CODE_LIVES)
-      return '验证码已使用，刚才的提交可能已经成功；如需再次提交，请重新获取验证码';
+      return '验证码已使用，可能已提交成功。再次提交请重新获取';
     const good = sms && sms.code === code && Date.now() - sms.at < CODE_LIVES && sms.tries < CODE_TRIES;
     if (good && keep) return;
     run(

@@ -7,7 +7,7 @@ import { answer, answerAll, Refusal } from '../base/answer';
 import { insert, row, rows, run, table, transaction } from '../base/database';
 import { limitOf, pageOfRows } from '../base/paging';
 import { dueIn, onDue } from '../base/due';
-import { id, list, maybe, paging, sizedPaging, text } from '../base/shapes';
+import { id, list, maybe, number, paging, sizedPaging, text } from '../base/shapes';
 import { uploadedPath } from '../base/upload';
 import { tell, words } from '../community/notice';
 import { communities, kilometres, readPosition } from '../town/places';
@@ -66,7 +66,7 @@ table(
     id INTEGER PRIMARY KEY, account INTEGER NOT NULL REFERENCES accounts, orderStatus TEXT NOT NULL DEFAULT '0',
     regular TEXT, subscribeend TEXT, createTime TEXT NOT NULL, subscribeTime TEXT NOT NULL,
     subscribeendTime TEXT NOT NULL, receiverContact TEXT NOT NULL, receiverMobile TEXT NOT NULL,
-    receiverAddress TEXT NOT NULL, detailed TEXT NOT NULL, longitude TEXT NOT NULL, latitude TEXT NOT NULL,
+    receiverAddress TEXT NOT NULL, detailed TEXT NOT NULL, longitude REAL NOT NULL, latitude REAL NOT NULL,
     remark TEXT NOT NULL, items TEXT NOT NULL, photos TEXT NOT NULL, total INTEGER NOT NULL,
     pay INTEGER CHECK (pay >= 0), deliveryId INTEGER REFERENCES accounts, deliveryPhone TEXT, takenTime TEXT, paidTime TEXT,
     followed INTEGER NOT NULL DEFAULT 0
@@ -106,8 +106,8 @@ function seed() {
       receiverMobile: who.phone,
       receiverAddress: housingName,
       detailed: `${housingName}${detailed}`,
-      longitude: String(longitude),
-      latitude: String(latitude),
+      longitude,
+      latitude,
       items: JSON.stringify(items),
       photos: '[]',
       total: Math.round(totalOf(items) * 100),
@@ -209,8 +209,8 @@ const booking = v.object({
   receiverMobile: v.pipe(text(20, '请添加地址'), v.check(phoneReg, '手机号有误，请检查地址')),
   receiverAddress: text(),
   detailed: text(200, '请添加地址'),
-  longitude: text(24),
-  latitude: text(24),
+  longitude: number(),
+  latitude: number(),
   remark: text(REMARK_LENGTH),
   subscribeTime: text(16),
   subscribeendTime: text(16),

@@ -168,7 +168,7 @@ export const billOf = (all: OrderRow[]) =>
     account: all[0]!.account,
     kind: 'storefront',
     seller: 'own',
-    title: '邻里商城订单',
+    title: 'Vorn商城订单',
     amount: all.reduce((sum, { payAble }) => sum + payAble, 0),
     reference: JSON.stringify(all.map(({ id }) => id)),
   });

@@ -45,6 +45,8 @@ export interface Shared {
   desc?: string;
   /** Of the page at `path`. */
   params?: Record<string, unknown>;
+  /** By which of these that page knows whoever shares it. */
+  sharerAs?: string;
 }
 
 export const pageKey: InjectionKey<Page> = Symbol('page');

@@ -197,7 +197,7 @@ test('a form whose answer is lost makes one record', async () => {
 
   // A changed one first hears that the earlier one has arrived.
   answer('{"code":200,"data":true}');
-  await expect(ask(book, { time: '9:00' })).rejects.toThrow('上一次的提交已经成功');
+  await expect(ask(book, { time: '9:00' })).rejects.toThrow('上次已提交成功');
   expect(last()).toMatchObject({ url: 'http://127.0.0.1/sent', body: JSON.stringify({ key }) });
   answer('{"code":200,"data":2}');
   expect(await ask(book, { time: '9:00' })).toBe(2);

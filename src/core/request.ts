@@ -36,7 +36,7 @@ class OfficeClosed extends Refused {
 /** Whoever sends a form anew hears that the earlier one, whose answer got lost, has come through. */
 export class SentBefore extends Refused {
   constructor() {
-    super('上一次的提交已经成功；这一次还没有提交，需要时请再点一次');
+    super('上次已提交成功。还要提交，请再点一次');
   }
 }
 

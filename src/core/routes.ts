@@ -13,10 +13,18 @@ export const isTab = ({ route, query }: { route: string; query: Query }) =>
   tabs.includes(route) && !(Number(query.page_id) > 0);
 export type Values = Record<string, string | number | boolean | null | undefined>;
 
+/** Chats put words and signs of their own right behind a link: "activityId=1，快来看看" */
+const withoutTail = (key: string, value: string) =>
+  /id$/i.test(key) ? value.replace(/^(\d+)(?![\w-]|[.,]\d).*$/s, '$1') : value;
+
 /** "/pages/a/b?id=1", as the server and links write it. Only here is a query decoded. */
 export function parseRoute(address: string) {
   const [path = '', ...rest] = address.replace(/^#?\/*/, '').split('?');
-  return { route: path, query: Object.fromEntries(new URLSearchParams(rest.join('?'))) as Query };
+  const pairs = [...new URLSearchParams(rest.join('?').replaceAll('&amp;', '&'))];
+  return {
+    route: path,
+    query: Object.fromEntries(pairs.map(([key, value]) => [key, withoutTail(key, value)])) as Query,
+  };
 }
 
 /** Whether an address that somebody else wrote leads to a page of the app. */

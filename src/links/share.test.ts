@@ -28,6 +28,10 @@ test.each<[Shared | undefined, Shared]>([
     { path: goods, params: { id: 9, user_id: 7 } },
     { path: goods, params: { id: 9, path: goods, user_id: 12 } },
   ],
+  [
+    { path: goods, params: { middleman_id: 0 }, sharerAs: 'middleman_id' },
+    { path: goods, params: { middleman_id: 12, path: goods, user_id: 12 }, sharerAs: 'middleman_id' },
+  ],
 ])('the share of %j', async (payload, shared) => expect(await shareAppMessage(payload)).toEqual(shared));
 
 test('a link of somebody whom the mall doesn’t know names nobody', async () => {

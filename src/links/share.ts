@@ -28,9 +28,10 @@ async function sharer() {
  * shared it.
  */
 export async function shareAppMessage(payload: Shared = { title: '这是一个分享页面' }): Promise<Shared> {
-  const { path = MALL_HOME, params = {} } = payload;
+  const { path = MALL_HOME, params = {}, sharerAs = 'user_id' } = payload;
   const user_id = await sharer();
-  if (path !== MALL_HOME || params.page_id) return { ...payload, path, params: { ...params, path, user_id } };
+  if (path !== MALL_HOME || params.page_id)
+    return { ...payload, path, params: { ...params, [sharerAs]: user_id, path, user_id } };
   return { ...payload, path: `${MALL_HOME}?${objectToUrlParams({ ...params, user_id })}`, params };
 }
 

@@ -2,31 +2,47 @@ import { HOME, parseRoute, type Values } from '@/core/routes';
 import { hasScreen } from '@/core/screens';
 import { ask } from '@/core/request';
 import { setStorageSync } from '@/core/storage';
+import { idFrom } from '@/resources/base/id';
 import { readValue } from '@/resources/base/readValue';
 import { codeMeaning } from '@/resources/mall/posters/poster';
 
 export const MALL_HOME = 'pages/mall-index/mall-index';
 
-/** A number that somebody else's link gives: whole and above 0, or nobody's. */
-export const idOf = (text: unknown) => (/^[1-9]\d{0,14}$/.test(String(text)) ? Number(text) : 0);
+const COUPON_GIFT = 'pages/coupon/give/give';
+
+/** A number that somebody else's link gives: whole and above 0, or nobody's. Many digits are only right as a text. */
+export const idOf = (said: unknown) =>
+  /^[1-9]\d*$/.test(String(said)) && (typeof said === 'string' || Number.isSafeInteger(said))
+    ? idFrom(said as string)
+    : 0;
 
 /** Orders tell the mall who has brought the customer. */
 export const keepSharer = (sharer: unknown) => idOf(sharer) && setStorageSync('tempParentId', idOf(sharer));
 
-/** What a shared link says in its `params`. What can't be read says nothing. */
-export const readParams = (params: string) => readValue<Record<string, unknown>>(params) ?? {};
+const upToEnd = (params = '') => params.slice(0, params.lastIndexOf('}') + 1);
+
+/** What a shared link says in its `params`: chats write on behind it, or encode it once more. What can't be read says nothing. */
+export const readParams = (params: string) =>
+  readValue<Record<string, unknown>>(params) ??
+  readValue<Record<string, unknown>>(upToEnd(params)) ??
+  readValue<Record<string, unknown>>(upToEnd(parseRoute(`?params=${params}`).query.params)) ??
+  {};
+
+const isPlain = (value: unknown) => ['string', 'number'].includes(typeof value);
 
 /** The page that somebody else's link or code is for, if it isn't the mall's home itself. */
 export function targetOf({
   path,
-  user_id: _sharer,
+  user_id,
   ...said
 }: Record<string, unknown>): [address: string, values: Values] | undefined {
   const address = typeof path === 'string' ? path : '';
   // A page that isn't told what it is for would stand there empty.
-  if (Object.values(said).some((value) => !['string', 'number'].includes(typeof value))) return;
-  const values = said as Values;
+  if ('id' in said && !isPlain(said.id)) return;
+  const values = Object.fromEntries(Object.entries(said).filter(([, value]) => isPlain(value))) as Values;
   const { route, query } = parseRoute(address);
+  // There the sharer is also who gives.
+  if (route === COUPON_GIFT && idOf(user_id)) values.user_id = idOf(user_id);
   // Old codes call the mall's home by the name of the app's.
   if (route !== MALL_HOME && route !== HOME) return address ? [address, values] : undefined;
   const page_id = idOf(values.page_id ?? query.page_id);
@@ -58,4 +74,11 @@ export async function scannedPage(text: string, call = codeMeaning): Promise<Ret
   // Some invite to the mall itself, which learns who has.
   const isHome = parseRoute(String(said.path)).route === MALL_HOME;
   return isHome ? [MALL_HOME, { user_id: idOf(said.user_id) || undefined }] : undefined;
+}
+
+/** The same for a link that a phone hands to the app. What leads through the mall's home needn't stop there. */
+export async function meantBy(address: string): Promise<ReturnType<typeof targetOf>> {
+  const asItIs: [string, Values] = [address, {}];
+  // Where the mall doesn't say what a code means, its home asks once more.
+  return parseRoute(address).route === MALL_HOME ? scannedPage(`#${address}`).catch(() => asItIs) : asItIs;
 }

@@ -1,5 +1,6 @@
 import type { Position } from './location';
 import type { Profiles } from './outsideLogin';
+import type { Meant } from './links';
 import type { MapPlace } from './maps';
 import type { MiniProgram } from './miniProgram';
 import type { PhotoSource } from './photos';
@@ -29,8 +30,8 @@ export const phone = {
   heedLetters: async () => {
     if (shell() === 'ios') (await facilities()).heedLetters();
   },
-  heedLinks: async () => {
-    if (shell() !== 'web') await (await facilities()).heedLinks();
+  heedLinks: async (meant: Meant) => {
+    if (shell() !== 'web') await (await facilities()).heedLinks(meant);
   },
   allow: async (permission: string) => (await facilities()).allow(permission),
   openAppSettings: async () => (await facilities()).openAppSettings(),

@@ -1,6 +1,6 @@
 import { App } from '@capacitor/app';
 import { openPage } from '@/core/pages';
-import { HOME, parseRoute } from '@/core/routes';
+import { HOME, parseRoute, type Values } from '@/core/routes';
 import { hasScreen } from '@/core/screens';
 import { appUrl } from '@/core/settings';
 
@@ -13,10 +13,14 @@ export function linkedPage(link: string) {
   return url.hash === '#/' ? `/${HOME}` : url.hash.slice(1);
 }
 
+/** The page that an address leads to in the end. */
+export type Meant = (address: string) => Promise<[address: string, values: Values] | undefined>;
+
 /** Shared links and scanned codes open the app where it is installed; the phone also tells of the one that has started it. */
-export const heedLinks = () =>
+export const heedLinks = (meant: Meant) =>
   App.addListener('appUrlOpen', async ({ url }) => {
-    const page = linkedPage(url);
+    const address = linkedPage(url);
+    const [page, values] = (address && (await meant(address))) || [];
     // What leads nowhere leaves the person where they are.
-    if (page && (parseRoute(page).route === HOME || (await hasScreen(page)))) await openPage(page);
+    if (page && (parseRoute(page).route === HOME || (await hasScreen(page)))) await openPage(page, values);
   });

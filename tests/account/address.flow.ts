@@ -254,5 +254,6 @@ test('where nobody knows places, people write the address of the spot on the map
   await button(page, '保存').click();
   const { longitude, latitude } = (await saved).postDataJSON();
   // The spot that was tapped, not where the phone is.
-  expect([Number(longitude) < 116.397, Number(latitude) > 39.909]).toEqual([true, true]);
+  expect([longitude < 116.397, latitude > 39.909]).toEqual([true, true]);
+  expect([typeof longitude, typeof latitude]).toEqual(['number', 'number']);
 });

@@ -43,9 +43,9 @@ test('a resident certifies as owner on the map, then takes a second role and swi
   await expect(top(page).getByRole('button', { pressed: true })).toContainText('滨江花园');
   await finish(page);
   await expect(page.getByRole('button', { name: /^小区/ })).toContainText('滨江花园');
-  await page.getByLabel('单元，前半').fill('3');
-  await page.getByLabel('房间号，前半').fill('11');
-  await page.getByLabel('房间号，后半').fill('02');
+  await page.getByLabel('楼号').fill('3');
+  await page.getByLabel('楼层').fill('11');
+  await page.getByLabel('房号').fill('02');
   await page.getByPlaceholder('请输入验证码').fill('000000');
   await finish(page);
   await expect(page.getByText('验证码错误或已过期')).toBeVisible();

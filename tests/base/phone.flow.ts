@@ -197,6 +197,12 @@ test('a link opens its page, also the one that has started the app; others open 
   await isAt(page, 'pages/goods/list');
   await follow(page, `${APP}/#/pages/about/index/index`);
   await isAt(page, 'pages/about/index/index');
+  // What is shared of the mall closes no page either.
+  const params = encodeURIComponent(JSON.stringify({ path: '/pages/cats/cats', user_id: 12 }));
+  await follow(page, `${APP}/#/pages/mall-index/mall-index?scene=share&params=${params}`);
+  await isAt(page, 'pages/cats/cats');
+  await page.goBack();
+  await isAt(page, 'pages/about/index/index');
   await page.getByRole('button', { name: '返回' }).click();
   await isAt(page, 'pages/goods/list');
   await follow(page, `${APP}/#/`);

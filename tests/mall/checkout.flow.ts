@@ -217,7 +217,7 @@ test('whoever orders anew on another page hears of the order whose answer got lo
     await submit(page);
   };
   await lose();
-  await toast(page, '上一次的提交已经成功；这一次还没有提交，需要时请再点一次');
+  await toast(page, '上次已提交成功。还要提交，请再点一次');
   await submit(page);
   await expect(panel(page)).toBeVisible();
   await panel(page).getByRole('button', { name: '关闭' }).click();

@@ -75,7 +75,8 @@ test('a draw is watched, and what it brings is sent on and picked up at a store'
   const link = await winner.evaluate(() => navigator.clipboard.readText());
 
   const next = await pageOf(browser, people[won.indexOf(0)]!, 'pages/mall-index/mall-index');
-  await next.goto(link);
+  // As chats pass it on.
+  await next.goto(`${link}，快来看看`);
   await next.getByRole('button', { name: '收下礼物' }).click();
   await route(next, 'plugins/gift/receive/receive');
   await expect(top(next).getByRole('heading', { level: 2 })).toContainText('蜜橘');

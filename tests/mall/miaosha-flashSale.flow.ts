@@ -112,3 +112,27 @@ test('what costs less tomorrow waits in the cart, and says when it begins', asyn
   await open(page, 'pages/cart/cart');
   await expect(top(page).getByRole('listitem').first()).toContainText('00:00开始');
 });
+
+test.describe('on a phone in Tokyo', () => {
+  test.use({ timezoneId: 'Asia/Tokyo' });
+
+  test('the running hour counts down, and the next ones are to come', async ({ page }) => {
+    await sameHour(page, 30_000);
+    let asked = 0;
+    page.on('request', (request) => (asked += Number(request.url().includes('miaosha/time_list'))));
+    await openAs(page, await register(page), 'plugins/miaosha/advance/advance');
+    const tabs = top(page).getByRole('tab');
+    await expect(tabs.first()).toContainText('抢购中');
+    await expect(tabs.nth(1)).toContainText('即将开始');
+    // It doesn't ask the mall again and again whether that is over.
+    const before = asked;
+    expect(before).toBeGreaterThan(0);
+    const left = () => 3600 - (Math.floor(Date.now() / 1000) % 3600);
+    for (let look = 0; look < 3; look++) {
+      const [minutes, seconds] = (await top(page).locator('.clock').textContent())!.match(/\d\d/g)!.slice(-2);
+      expect(Math.abs(Number(minutes) * 60 + Number(seconds) - left())).toBeLessThan(3);
+      await page.waitForTimeout(2000);
+    }
+    expect(asked).toBe(before);
+  });
+});

@@ -88,7 +88,7 @@ test('the office finds an order, lowers its price, notes something down and canc
   await expect(card(office, no)).toBeHidden();
 
   await page.reload();
-  await expect(top(page)).toContainText('商家说明：橘子不够新鲜');
+  await expect(top(page)).toContainText('商家留言：橘子不够新鲜');
   await expect(top(page)).not.toContainText('七点');
 });
 
@@ -122,7 +122,7 @@ test('a buyer who wants to cancel can think again, and reads why the shop refuse
   await popup(office, '拒绝取消').getByRole('button', { name: '确定' }).click();
   await expect(card(office, order.order_no)).toBeHidden();
   await page.goto(`/#/${DETAIL}?id=${order.id}`);
-  await expect(top(page)).toContainText('商家说明：已经装车');
+  await expect(top(page)).toContainText('商家留言：已经装车');
 });
 
 test("a shop's owner sees to the orders of that shop, and to no others", async ({ page, browser }) => {

@@ -78,7 +78,10 @@ test('a resident books a pickup with photos, from the recycling home and back to
   await expect(button(page, '查看照片1')).toBeVisible();
   await expect(top(page).getByText('上传中')).toBeHidden();
   await top(page).getByPlaceholder('选填').fill('门铃坏了，请敲门');
+  const booked = page.waitForRequest('**/recycleOrder/addOrder');
   await submit(page);
+  const [longitude, latitude] = Array(2).fill(expect.any(Number));
+  expect((await booked).postDataJSON()).toMatchObject({ longitude, latitude });
   await expect(top(page).getByText('下单成功')).toBeVisible();
 
   const pickup = await newestPickup(page, uuid);

@@ -56,7 +56,7 @@ const rules = numbered(
 );
 const recruiting = `<h3>邻居要什么，您来张罗</h3><p>把活动分享到小区群里，邻居下单，商城统一送到您家门口。</p>
 <h3>您能得到</h3><ul><li>每件商品实付金额8%到15%的利润</li><li>订单完成后即可提现，也可以存入商城余额</li></ul>
-<h3>您要做的</h3><ol><li>提供一个邻居方便取货的地方</li><li>到货后通知大家来取</li><li>核对手机号或提货码，把东西交给邻居</li></ol>`;
+<h3>您要做的</h3><ol><li>提供一个邻居方便取货的地方</li><li>到货后通知大家来取</li><li>核对手机号或核销码，把东西交给邻居</li></ol>`;
 
 const settingFor = (user?: AccountRow) => ({
   ...settingOf('community', user, '团长合作协议', rules),

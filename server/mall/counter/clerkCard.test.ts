@@ -66,7 +66,7 @@ test('a code takes uses off a card once, and the clerk’s number doesn’t give
     ...(await often(() => use(clerk, code, 3))),
     ...(await Promise.all([use(admin, code, 1), use(clerk, code, 1)])),
   ];
-  expect(told.filter((one) => one !== '核销码已失效，请客人重新打开二维码')).toEqual([
+  expect(told.filter((one) => one !== '核销码已失效，请顾客重新打开二维码')).toEqual([
     { msg: '核销成功，剩余2次', is_clerk: 1, surplus_number: 2 },
   ]);
   expect(left(card)).toBe(2);
@@ -96,7 +96,7 @@ test('a code ends after its minutes', async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 6 * MINUTE });
   expect(await askMall(codeMeaning, { token })).toBe('二维码已失效');
   expect((await clerk.askMall(cardToUse, code)).card.clerk_number).toBe(1);
-  expect(await use(clerk, code, 1)).toBe('核销码已失效，请客人重新打开二维码');
+  expect(await use(clerk, code, 1)).toBe('核销码已失效，请顾客重新打开二维码');
   expect(left(card)).toBe(5);
 });
 

@@ -183,7 +183,7 @@ answer(writeOffCard, using, ({ asked: { cardId, qr_code_id: code, use_number }, 
       if (row('SELECT 1 FROM mall_card_uses WHERE held = ? AND at > ?', held.id, since))
         throw new Refusal('该卡券刚刚核销过，请核对剩余次数');
     } else if (!run(`UPDATE mall_card_codes SET used = 1 WHERE ${isGood}`, code, held.id, now()).changes)
-      throw new Refusal('核销码已失效，请客人重新打开二维码');
+      throw new Refusal('核销码已失效，请顾客重新打开二维码');
     const why = overBecause(held);
     if (why) throw new Refusal(why);
     const surplus_number = held.uses - use_number;

@@ -99,7 +99,7 @@ export function stateOf(refund: RefundRow): [status_text: string, hint_text: str
   if (status === 1) return ['待商家审核', '商家会尽快处理，请耐心等待'];
   if (status === 3) return ['商家已拒绝', merchant_remark];
   if (status === 4) return [merchant_remark ? '已关闭' : '已撤销', merchant_remark];
-  if (!is_send) return ['待寄回商品', '请把商品寄回下面的地址，并填写运单'];
+  if (!is_send) return ['待寄回商品', '请把商品寄回下面的地址，并填写快递单号'];
   if (is_refund) return ['退款成功', whatCameBack(refund)];
   if (type === 2 && is_confirm) return ['换货成功', '商家已为您更换商品'];
   return type !== 3 && !is_confirm

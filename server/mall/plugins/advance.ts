@@ -362,7 +362,7 @@ answerAll(otherAdvanceGoods, v.object({ goods_id: id() }), ({ asked, user }) => 
 
 answerAll(advanceDetail, v.object({ id: id() }), ({ asked, user }) => {
   const round = latestOf(asked.id);
-  if (!round) throw new Refusal('该商品没有预售', 404);
+  if (!round) throw new Refusal('该商品没有参加预售', 404);
   const detail = goodsPageOf(asked.id, user, { sign });
   return {
     detail: {

@@ -170,7 +170,7 @@ local(
   v.object({ goods: id() }),
   ({ goods }) => {
     const round = latestOf(goods);
-    if (!round) throw new Refusal('该商品没有预售', 404);
+    if (!round) throw new Refusal('该商品没有参加预售', 404);
     for (const kind of [ENDS, LATE]) cancelDue(kind, round.id);
     run('UPDATE mall_advance_rounds SET ends = ? WHERE id = ?', Date.now(), round.id);
     plan(round.id);

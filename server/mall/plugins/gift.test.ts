@@ -270,9 +270,9 @@ test('what is sent on belongs to whoever comes first, also to somebody who has l
   const ids = [(await join(ann, gift)).id, (await join(ben, gift)).id];
   const [winner, loser] = (await see(ann, gift)).status ? [ann, ben] : [ben, ann];
   const id = winner === ann ? ids[0] : ids[1];
-  const numbers = await often(() => winner.askMall(turnGift, { id }));
-  const { turn_no } = numbers.at(-1)!;
-  expect(await join(loser, gift, numbers[0]!.turn_no)).toBe('礼物已被领取');
+  // Whoever taps again ends no link that was sent.
+  const [{ turn_no }, ...again] = await often(() => winner.askMall(turnGift, { id }));
+  expect(new Set(again.map((one) => one.turn_no))).toEqual(new Set([turn_no]));
   expect(await see(loser, gift, turn_no)).toMatchObject({ is_join: 0, is_over: 0 });
   // Until somebody takes it, it stays where it is.
   expect(await see(winner, gift, turn_no)).toMatchObject({ is_join: 1, status: 1 });

@@ -296,10 +296,11 @@ export function claimable({ id: account }: Pick<AccountRow, 'id'>, id: number) {
   return { take, share, gift: findGift(take.gift)! };
 }
 
-/** A new number by which it can be taken over; the one before leads nowhere. */
+/** The number by which it can be taken over: a link that was sent stays good until somebody has it. */
 export const sendOn = (user: AccountRow, id: number) =>
   transaction(() => {
     const { take } = claimable(user, id);
+    if (take.turn_no) return take.turn_no;
     const turn_no = randomBytes(12).toString('hex');
     run('UPDATE mall_gift_takes SET turn_no = ? WHERE id = ?', turn_no, take.id);
     return turn_no;

@@ -273,7 +273,7 @@ const openFor = (goods: number, user?: AccountRow) =>
 
 answerAll(groupGoods, v.object({ goods_id: id() }), ({ asked: { goods_id }, user }) => {
   const terms = termsOf(goods_id);
-  if (!terms) throw new Refusal('该商品没有拼团', 404);
+  if (!terms) throw new Refusal('该商品没有参加拼团', 404);
   const { starts, ends } = timesOf(terms);
   const isComing = starts > Date.now();
   const until = isComing ? starts : ends;

@@ -312,7 +312,7 @@ answerAll(weeklyRules, () => ({
 
 answerAll(weeklyDetail, v.object({ goods_id: id() }), ({ asked: { goods_id }, user }) => {
   const terms = termsOf(goods_id);
-  if (!terms) throw new Refusal('该商品没有周期购', 404);
+  if (!terms) throw new Refusal('该商品没有参加周期购', 404);
   const rhythm = rhythmOf(terms);
   const goods = goodsPageOf(goods_id, user, { sign });
   const { shipping } = goods.goods_marketing;

@@ -135,7 +135,9 @@ test('what is odd, or more than there is, leaves cart and stock as they were', a
   expect(await put(shirts, [])).toBe('请先选择数量');
   expect(await me.askMall(addToWholesaleCart, { attr: [{ id: 999_999, number: 20 }] })).toBe('请先选规格');
   const kite = row<{ id: number }>('SELECT id FROM mall_attrs WHERE goods = ?', goodsNamed('彩虹风筝'))!;
-  expect(await me.askMall(addToWholesaleCart, { attr: [{ ...kite, number: 20 }] })).toBe('该商品没有批发');
+  expect(await me.askMall(addToWholesaleCart, { attr: [{ ...kite, number: 20 }] })).toBe(
+    '该商品没有参加批发',
+  );
   expect(await me.submit([entry(shirts, [20, 101])], {}, 'wholesale')).toContain('库存不足');
   expect(me.has()).toEqual(before);
 });

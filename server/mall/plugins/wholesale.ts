@@ -147,7 +147,7 @@ answerAll(wholesaleList, v.object({ cat_id: id(), ...paging }), ({ asked, user }
 });
 
 answerAll(wholesaleDetail, v.object({ id: id() }), ({ asked, user }) => {
-  if (!termsOf(asked.id)) throw new Refusal('该商品没有批发', 404);
+  if (!termsOf(asked.id)) throw new Refusal('该商品没有参加批发', 404);
   const goods = goodsPageOf(asked.id, user, { sign }) as WholesaleGoods;
   const prices = ['price_min', 'price_max', 'price_member_min', 'price_member_max'] as const;
   return { detail: goods.attr.length ? inSmallest(goods, ...prices) : goods };
@@ -164,7 +164,7 @@ answer(addToWholesaleCart, taken, ({ asked: { attr: kinds }, user }) =>
     });
     for (const goods of new Set(lines.map(({ goods_id }) => goods_id))) {
       const terms = termsOf(goods);
-      if (!terms) throw new Refusal('该商品没有批发');
+      if (!terms) throw new Refusal('该商品没有参加批发');
       const { unit } = goodsOf(goods);
       const num = sumOf(lines, (line) => (line.goods_id === goods ? line.number : 0));
       if (num < terms.rise_num) throw new Refusal(leastText(`${terms.rise_num}${unit}`));

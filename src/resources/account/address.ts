@@ -8,8 +8,8 @@ export interface Address {
   /** Name of the place picked on the map, and its address text. */
   address: string;
   detailed: string;
-  longitude: string;
-  latitude: string;
+  longitude: number;
+  latitude: number;
   /** "2" for the default entry, "1" for every other. */
   acquiescent: '1' | '2';
 }

@@ -2,6 +2,8 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import {
   agoText,
   amountOf,
+  dateOf,
+  dateText,
   dayName,
   minuteText,
   moneyText,
@@ -55,6 +57,23 @@ test.each([
   expect(minuteText(String(told))).toBe('2026-01-02 03:04');
   expect(timeOf(told)).toBe(moment.getTime());
 });
+
+test.each(['Asia/Tokyo', 'UTC', 'America/Los_Angeles'])(
+  'on a phone in %s a written time is China’s',
+  (zone) => {
+    vi.stubEnv('TZ', zone);
+    const noon = Date.parse('2026-12-24T12:00+08:00');
+    expect([timeOf('2026-12-24 12:00:00'), timeChange(noon), toldTime(noon)]).toEqual([
+      noon,
+      ...Array(2).fill('2026-12-24 12:00:00'),
+    ]);
+    expect(renderTime('2026-12-24 04:00:00')).toBe('2026-12-24 12:0:00');
+    // Days in calendars are the phone's.
+    expect(new Date().getTimezoneOffset()).not.toBe(-480);
+    expect(dateText(dateOf('2026-12-24'))).toBe('2026-12-24');
+    vi.unstubAllEnvs();
+  },
+);
 
 test.each(['0000-00-00 00:00:00', '', '0'])('"%s" is no time', (none) => {
   expect([toldTime(none), minuteText(none), timeOf(none)]).toEqual(['', '', NaN]);

@@ -1,6 +1,9 @@
-import { HOUR, MINUTE } from './time';
+import { CLOCKS_DIFFER, HOUR, MINUTE } from './time';
 
-/** How dates, times and money are written, by the names of their styles. */
+/**
+ * How dates, times and money are written, by the names of their styles. A written time is China's, wherever the phone is;
+ * a `Date` in calendars and wheels is the phone's own.
+ */
 
 const two = (value: number) => String(value).padStart(2, '0');
 const HOURS_8 = 8 * HOUR;
@@ -17,19 +20,22 @@ function momentOf(told: string | number) {
 /** The own server writes its times eight hours behind the clock on the wall. */
 function parseTime(told: string | number, shift = HOURS_8) {
   const moment = momentOf(told);
-  if (moment !== undefined) return new Date(moment);
+  if (moment !== undefined) return moment;
   const text = toldTime(told);
   const [year, month, day] = text.slice(0, 10).split('-').map(Number);
   const [hours, minutes, seconds] = [text.slice(11, 13), text.slice(14, 16), text.slice(17, 19)].map(Number);
-  return new Date(new Date(year!, month! - 1, day, hours, minutes, seconds).getTime() + shift);
+  return Date.UTC(year!, month! - 1, day, hours, minutes, seconds) - HOURS_8 + shift;
 }
 
 /** The moment that a text of our own time names: "2026-12-24 08:05:00" */
-export const timeOf = (text: string | number) => parseTime(text, 0).getTime();
+export const timeOf = (text: string | number) => parseTime(text, 0);
 
 /** "2026-12-24" */
 export const dateText = (time: Date) =>
   [time.getFullYear(), two(time.getMonth() + 1), two(time.getDate())].join('-');
+
+/** And back: when that day begins on the phone. Slashes say that, and all browsers read them. */
+export const dateOf = (day: string) => new Date(day.slice(0, 10).replaceAll('-', '/'));
 
 /** What stands above a day's records: "今日", "9月5日", and in full once its year is over. */
 export function dayName(day: string, today = dateText(new Date())) {
@@ -52,8 +58,9 @@ export const minuteText = (text: string) => toldTime(text).slice(0, 16);
 
 /** "2026-12-24 08:05:00" */
 export function timeChange(value: Date | string | number) {
-  const time = new Date(value);
-  return `${dateText(time)} ${[time.getHours(), time.getMinutes(), time.getSeconds()].map(two).join(':')}`;
+  const time = new Date(new Date(value).getTime() + HOURS_8);
+  const day = [time.getUTCFullYear(), two(time.getUTCMonth() + 1), two(time.getUTCDate())].join('-');
+  return `${day} ${[time.getUTCHours(), time.getUTCMinutes(), time.getUTCSeconds()].map(two).join(':')}`;
 }
 
 /** A time as we write it, however a server does: "2026-12-24 08:05:00". "0000-00-00 00:00:00" and 0 are none. */
@@ -68,17 +75,15 @@ export function toldTime(told: string | number) {
 /** A server's time as a local one: "2026-12-24 8:5:00" */
 export function renderTime(text?: string | number | null) {
   if (!text || !toldTime(text)) return;
-  const time = parseTime(text);
-  return `${dateText(time)} ${time.getHours()}:${time.getMinutes()}:${two(time.getSeconds())}`;
+  return timeChange(parseTime(text)).replace(/ 0?(\d+):0?/, ' $1:');
 }
 
 /** "刚刚", " 5分钟前", " 2天前", then the date. With `exact` 1 the text is local time already. */
 export function timeAgo(text?: string | number | null, exact?: string | number) {
   if (!text || !toldTime(text)) return;
   const time = parseTime(text, String(exact) === '1' ? 0 : HOURS_8);
-  const passed = Date.now() - time.getTime();
-  // The phone's clock may be a little behind.
-  if (passed < -5 * MINUTE) return;
+  const passed = Date.now() - time;
+  if (passed < -CLOCKS_DIFFER) return;
   const minutes = passed / MINUTE;
   const hours = minutes / 60;
   const days = hours / 24;
@@ -86,8 +91,7 @@ export function timeAgo(text?: string | number | null, exact?: string | number) 
   if (hours >= 1 && hours <= 23) return ` ${Math.floor(hours)}小时前`;
   if (minutes >= 1 && minutes <= 59) return ` ${Math.floor(minutes)}分钟前`;
   if (minutes <= 1) return '刚刚';
-  const date = dateText(time).replaceAll('-', '.');
-  return `${date} ${time.getHours()}:${two(time.getMinutes())}:${two(time.getSeconds())}`;
+  return timeChange(time).replaceAll('-', '.').replace(' 0', ' ');
 }
 
 /** The same for local times, in a few letters however long ago it was: "23天前" */

@@ -21,8 +21,8 @@ export interface PickupBooking {
   receiverMobile: string;
   receiverAddress: string;
   detailed: string;
-  longitude: string | number;
-  latitude: string | number;
+  longitude: number;
+  latitude: number;
   receiverContact: string;
   recycleOrderitmEntities: PickupItem[];
   recycleImgEntities: { img: string }[];

@@ -1,4 +1,5 @@
 import { own } from '../base/call';
+import { dateOf } from '../base/format';
 
 /** Where an application to become a recycler stands. */
 export const ACCEPTED = 1;
@@ -11,7 +12,7 @@ export const LEAST_AGE = 18;
 /** Whether somebody is old enough, by the number of their ID card. */
 export function isOldEnough(identity: string) {
   const born = identity.replace(/^.{6}(\d{4})(\d\d)(\d\d).*$/, '$1-$2-$3');
-  const grown = new Date(born);
+  const grown = dateOf(born);
   grown.setFullYear(grown.getFullYear() + LEAST_AGE);
   return grown <= new Date();
 }

@@ -1,6 +1,5 @@
 import type { Shared } from '@/core/ownPage';
 import type { CommunityActivity } from '@/resources/mall/community/activity';
-import { store } from '@/store';
 
 /** What leads neighbours into a captain's group; 0 is that of whoever shares it. */
 export const activityShared = (
@@ -9,5 +8,6 @@ export const activityShared = (
 ): Shared => ({
   title,
   path: '/plugins/community/activity/activity',
-  params: { id, middleman_id: middleman_id || store.user.mallId },
+  params: { id, middleman_id },
+  ...(!middleman_id && { sharerAs: 'middleman_id' }),
 });

@@ -22,7 +22,7 @@ export function refundFacts(data: Asked): FormEntry[] {
     ['退款金额', money && is_refund && reality_refund_price && `￥${sentText(reality_refund_price)}`],
     ['备注信息', data.remark || '无'],
     ['联系方式', data.mobile],
-    ['商家备注', data.merchant_remark],
+    ['商家留言', data.merchant_remark],
     ['图片凭证', pic_list?.length && pic_list, 'img_upload'],
   ];
   return all.filter(([, value]) => value).map(([label, value, key = 'text']) => ({ key, label, value }));

@@ -43,8 +43,9 @@ export interface PayCode {
   /** How long that is from now, in milliseconds: the phone's clock may be wrong. */
   left?: number;
 }
-/** The same where a server doesn't say it. */
-export const leftOf = ({ left, expiry_date }: PayCode) => left ?? expiry_date * 1000 - Date.now();
+/** The same where a server doesn't say it. A new code isn't over: the next one would end it under the clerk's scanner. */
+export const leftOf = ({ left, expiry_date }: PayCode) =>
+  left ?? Math.max(MINUTE, expiry_date * 1000 - Date.now());
 
 /** The caller's only one: it ends the one before. */
 export const payCode = mall<void, PayCode>('teller.code', { method: 'GET' });

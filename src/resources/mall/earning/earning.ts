@@ -11,7 +11,7 @@ export type Earning = EarnedAs | `mch ${number}`;
 export const earners = {
   share: ['分销商', '分销佣金'],
   mch: ['入驻商', '店铺收入'],
-  bonus: ['团长', '团队分红'],
+  bonus: ['队长', '团队分红'],
   stock: ['股东', '股东分红'],
   region: ['代理', '区域分红'],
   community: ['社区团长', '团购利润'],

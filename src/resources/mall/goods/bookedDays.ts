@@ -1,4 +1,4 @@
-import { centsText, dateText, timeOf } from '../../base/format';
+import { centsText, dateOf, dateText } from '../../base/format';
 
 /** Goods that are booked: for one day, or for some days in a row. Days are written "2026-12-24". */
 export interface FormGoods {
@@ -59,7 +59,7 @@ export function bookedText(told: BookedFor = null) {
 
 /** The day so many days after another. */
 export function dayOn(day: string, days: number) {
-  const date = new Date(timeOf(day));
+  const date = dateOf(day);
   date.setDate(date.getDate() + days);
   return dateText(date);
 }

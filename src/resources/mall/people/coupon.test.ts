@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
-import { limitText, scopeText, thresholdText, validityText } from './coupon';
+import { isForLater, limitText, scopeText, thresholdText, validityText } from './coupon';
+import { timeChange } from '../../base/format';
+import { MINUTE } from '../../base/time';
 
 const named = (...names: string[]) => names.map((name, id) => ({ id, name }));
 const nothing = { cat: [], goods: [] };
@@ -29,4 +31,9 @@ test('a coupon says in words what holds for it', () => {
   const gloves = { ...nothing, goods: named('触屏针织手套') };
   expect(scopeText({ appoint_type: 2, ...gloves })).toBe('本券仅限购买触屏针织手套。');
   expect(scopeText({ appoint_type: 3, ...nothing })).toBe('本券全场通用。');
+});
+
+test('one that was just taken is good now, also where the phone’s clock is behind', () => {
+  const taken = [3, 8].map((minutes) => ({ begin_time: timeChange(Date.now() + minutes * MINUTE) }));
+  expect(taken.map(isForLater)).toEqual([false, true]);
 });

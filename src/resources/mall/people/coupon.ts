@@ -1,5 +1,6 @@
 import { mall, type PageAsked } from '../../base/call';
 import { timeChange } from '../../base/format';
+import { CLOCKS_DIFFER } from '../../base/time';
 
 /** 1 leaves `discount` tenths of the price, 2 takes `sub_price` off. Some answers write it as a text. */
 export type CouponType = 1 | 2 | '1' | '2';
@@ -94,7 +95,8 @@ export function validityText({
 const couponDay = (time: string) => time.slice(0, 10).replaceAll('-', '.');
 
 /** One that is held may be good only later on. */
-export const isForLater = ({ begin_time = '' }: Shown<'begin_time'>) => begin_time > timeChange(Date.now());
+export const isForLater = ({ begin_time = '' }: Shown<'begin_time'>) =>
+  begin_time > timeChange(Date.now() + CLOCKS_DIFFER);
 
 /** The days of one that is held: all of them once it is over, before that only what comes next. */
 export function daysText(coupon: Shown<'begin_time' | 'end_time'>, isOver: boolean) {

@@ -1,5 +1,5 @@
 import { mall } from '../../base/call';
-import { clockText, timeOf } from '../../base/format';
+import { timeOf } from '../../base/format';
 import { DAY } from '../../base/time';
 import { readValue } from '../../base/readValue';
 import type { Tone } from '../../base/status';
@@ -265,9 +265,8 @@ export const overText = (
 
 /** "10月10日 9:05:00 开奖" */
 export function openingText(open_time = '') {
-  const time = new Date(timeOf(open_time));
   const [, month, day] = open_time.slice(0, 10).split('-');
-  return `${month}月${day}日 ${clockText(time).replace(/^0/, '')}:00 开奖`;
+  return `${month}月${day}日 ${open_time.slice(11, 16).replace(/^0/, '')}:00 开奖`;
 }
 
 interface ReceivedTexts {
@@ -417,7 +416,7 @@ export const joinedGift = mall<Taken, TakenTold>('gift.join_detail', {
   method: 'GET',
 });
 
-/** Lets somebody else have what the caller has got, by a link with this number; the one before leads nowhere. */
+/** Lets somebody else have what the caller has got, by a link with this number. */
 export const turnGift = mall<{ id: number | string }, { turn_no: string }>('gift.turn', {
   method: 'GET',
   changes: true,

@@ -1,5 +1,5 @@
 import { mall } from '../../base/call';
-import { dateText, timeOf } from '../../base/format';
+import { timeChange, timeOf } from '../../base/format';
 import { DAY } from '../../base/time';
 import type { Submitted } from '../orders/checkout';
 import type { MallGoods, MallPage } from '../goods/goods';
@@ -117,5 +117,5 @@ export const giftsText = ({ coupons, cards }: CardOption) =>
 /** From when until when it holds that is bought now: where one ends, the next begins. */
 export function termOf({ expire_day }: CardOption, holder?: CardHolder | null, now = Date.now()) {
   const from = isHeld(holder) ? Math.max(now, timeOf(holder.end_time)) : now;
-  return [from, from + expire_day * DAY].map((time) => dateText(new Date(time))) as [string, string];
+  return [from, from + expire_day * DAY].map((time) => timeChange(time).slice(0, 10)) as [string, string];
 }

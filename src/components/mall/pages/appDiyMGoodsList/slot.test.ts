@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { slotOf } from './slot';
 
-const now = new Date(2026, 11, 24, 10, 30);
+const now = new Date(2026, 11, 24, 10, 30).getTime();
 const [end, start] = [{ end_at: '2026-12-25 00:00:00' }, { start_at: '2026-12-25 08:00:00' }];
 const ends = new Date(2026, 11, 24, 11).getTime();
 const slot = { open_date: '2026-12-24', open_time: 10, date_time: ends / 1000 };

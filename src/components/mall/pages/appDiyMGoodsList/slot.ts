@@ -1,16 +1,17 @@
-import { dateText, timeOf } from '@/resources/base/format';
+import { timeChange, timeOf } from '@/resources/base/format';
 import type { SaleModule } from '@/resources/mall/pages/template';
 
 type Times = Pick<SaleModule, 'activity' | 'next_activity' | 'open_date' | 'open_time' | 'date_time'>;
 
 /** What a sale says of its time, and until when its clock runs. */
-export function slotOf(times: Times, now: Date): { text: string; until?: number } {
+export function slotOf(times: Times, now: number): { text: string; until?: number } {
   const { activity, next_activity, open_date, open_time, date_time } = times;
   if (activity) return { text: '距结束', until: timeOf(activity.end_at) };
   if (next_activity) return { text: '距开始', until: timeOf(next_activity.start_at) };
   if (!open_date) return { text: '' };
   const hour = `${open_time}点场`;
-  if (open_date !== dateText(now)) return { text: `预告 ${open_date} ${hour}` };
-  if (open_time !== now.getHours()) return { text: `预告 ${hour}` };
+  const [today, clock] = timeChange(now).split(' ');
+  if (open_date !== today) return { text: `预告 ${open_date} ${hour}` };
+  if (open_time !== parseInt(clock!)) return { text: `预告 ${hour}` };
   return { text: hour, until: (date_time ?? 0) * 1000 };
 }
