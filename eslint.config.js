@@ -253,6 +253,11 @@ export default ts.config(
     rules: { 'own/pictures': 'error' },
   },
   {
+    // No widget knows what it will stand in: without a type its button sends the form around it.
+    files: ['src/components/**'],
+    rules: { 'vue/html-button-has-type': 'error' },
+  },
+  {
     files: sellsAll,
     rules: {
       'vue/no-restricted-html-elements': [

@@ -4,6 +4,7 @@ import { phone } from '@/phone';
 import { hasRefused, noteRefusal } from '@/phone/locationRefusal';
 import { restoreLogin } from '@/session/restore';
 import { store } from '@/store';
+import { heedTyping } from './typing';
 
 const SPLASH_MS = 2400;
 
@@ -19,6 +20,7 @@ export function launch() {
   setTimeout(phone.closeSplash, SPLASH_MS);
   void phone.heedBackKey();
   void phone.heedLetters();
+  heedTyping();
   restoreLogin();
   // What was put into the cart right before the app closed.
   if (getStorageSync('cartChanges'))

@@ -3,7 +3,7 @@ import { answerAll } from '../base/answer';
 import { insert, table } from '../base/database';
 import { text } from '../base/shapes';
 import { timeChange } from '@/resources/base/format';
-import { OPINION_LENGTH, sendEnquiry, sendOpinion } from '@/resources/community/enquiry';
+import { most, OPINION_LENGTH, sendEnquiry, sendOpinion } from '@/resources/community/enquiry';
 
 // The office reads both; nobody need be logged in to write.
 table(`CREATE TABLE enquiries (
@@ -15,11 +15,11 @@ table(`CREATE TABLE enquiries (
   );`);
 
 const enquiry = v.object({
-  firmName: text(),
-  userName: text(40, '请输入姓名'),
-  phone: text(20, '请输入联系人电话'),
-  province: text(40),
-  city: text(40),
+  firmName: text(most.firmName),
+  userName: text(most.userName, '请输入姓名'),
+  phone: text(most.phone, '请输入联系人电话'),
+  province: text(most.province),
+  city: text(most.city),
 });
 answerAll(sendEnquiry, enquiry, ({ asked }) => {
   insert('enquiries', { ...asked, at: timeChange(Date.now()) });

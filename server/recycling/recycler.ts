@@ -4,6 +4,7 @@ import { insert, row, run, table } from '../base/database';
 import { answer, Refusal } from '../base/answer';
 import { settings } from '../base/settings';
 import { phoneNumber, text } from '../base/shapes';
+import { NAME_LENGTH } from '@/resources/account/account';
 import { phoneReg } from '@/resources/base/checks';
 import {
   ACCEPTED,
@@ -60,7 +61,7 @@ answer(myRecyclerRecord, ({ user }) => {
 });
 
 const form = v.object({
-  username: text(20, '请输入姓名'),
+  username: text(NAME_LENGTH, '请输入姓名'),
   phone: phoneNumber(),
   identity: v.pipe(text(18), v.regex(/^\d{17}[\dXx]$/, '请输入正确的身份证号')),
   area: text(100),

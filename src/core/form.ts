@@ -1,6 +1,9 @@
 import { computed, nextTick, reactive } from 'vue';
 import { refuse } from './actions';
 
+/** So soon after a form was sent and emptied, a tap is still meant for what was sent. */
+const SECOND_TAP_MS = 2000;
+
 type Faults<Field extends string> = { [field in Field]?: string | false };
 
 /**
@@ -9,6 +12,7 @@ type Faults<Field extends string> = { [field in Field]?: string | false };
  */
 export function useForm<Field extends string>(faults: () => Faults<Field>) {
   const checked = reactive(new Set<string>());
+  let begun = 0;
   const errors = computed(() => {
     const wrong = Object.entries<string | false | undefined>(faults()).filter(
       ([field, fault]) => fault && checked.has(field),
@@ -21,6 +25,10 @@ export function useForm<Field extends string>(faults: () => Faults<Field>) {
     const asked = fields.length ? fields : (Object.keys(faults()) as Field[]);
     asked.forEach((field) => checked.add(field));
     if (!asked.some((field) => errors.value[field])) return;
+    if (Date.now() < begun + SECOND_TAP_MS) {
+      checked.clear();
+      refuse('');
+    }
     void nextTick(() =>
       document
         .querySelector('section[data-route]:not(.covered) p.error')
@@ -30,6 +38,9 @@ export function useForm<Field extends string>(faults: () => Faults<Field>) {
     refuse('');
   }
   /** The form begins anew. */
-  const reset = () => checked.clear();
+  function reset() {
+    checked.clear();
+    begun = Date.now();
+  }
   return reactive({ errors, check, reset });
 }

@@ -1,5 +1,5 @@
 import { expect, test, type Browser, type Page } from '@playwright/test';
-import { fault, open, openAs, payBy, people, register, top } from '../app';
+import { answered, fault, open, openAs, payBy, people, register, top } from '../app';
 
 const PAY_CODE = 'plugins/teller/index/index';
 const button = (page: Page, name: string | RegExp) => top(page).getByRole('button', { name });
@@ -54,6 +54,36 @@ test('a clerk takes the sum by the code that a customer shows, and both see it',
   await button(customer, '查看订单').click();
   await expect(top(customer)).toContainText('到店付款');
   await expect(top(customer)).toContainText('合计: ¥12.50');
+});
+
+test('closing the list of stores takes no money, nor does the key that puts the keyboard away', async ({
+  page,
+  browser,
+}) => {
+  const customer = await someone(browser);
+  await openWithMoney(customer, PAY_CODE);
+  const pay_code = (await digits(customer).textContent())!.replaceAll(' ', '');
+  await openAs(page, people.admin, `plugins/clerk/charge/charge?pay_code=${pay_code}`);
+  const sum = top(page).getByRole('textbox', { name: '收款金额' });
+  await sum.fill('12.5');
+  const stores = page.getByRole('dialog', { name: '收款门店' });
+  for (const close of [
+    () => stores.getByRole('button', { name: '关闭' }).click(),
+    () => page.locator('.van-overlay:visible').click({ position: { x: 200, y: 20 } }),
+    () => page.keyboard.press('Escape'),
+    () => page.goBack(),
+  ]) {
+    await button(page, '收款门店').click();
+    await expect(stores).toBeFocused();
+    await close();
+    await expect(stores).toBeHidden();
+  }
+  await sum.press('Enter');
+  await expect(sum).not.toBeFocused();
+  await answered(page);
+  await expect(button(page, '确认收款')).toBeEnabled();
+  await expect(top(page)).not.toContainText('收款成功');
+  await expect(sum).toHaveValue('12.5');
 });
 
 test('a pay code is renewed when it ends, also on a phone whose clock is fast', async ({ page }) => {

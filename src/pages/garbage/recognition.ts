@@ -4,6 +4,7 @@ import { onPageHide } from '@/core/ownPage';
 import { ask } from '@/core/request';
 import { phone } from '@/phone';
 import type { SpeechError } from '@/phone/speech';
+import { searchWords } from '@/resources/base/typed';
 import {
   foundEntries,
   recognisePhoto,
@@ -68,7 +69,7 @@ export function useRecognition({ isshowOpen, timeout, onNothing, onSpeechError, 
 
   async function searchRubbish() {
     const answer = await find(async () =>
-      foundEntries(await ask(searchItems, { rubbish: withoutCategory(searchValue.value) })),
+      foundEntries(await ask(searchItems, { rubbish: withoutCategory(searchWords(searchValue.value)) })),
     );
     if (answer && answer.code !== 200) onNothing(answer.msg || FAILED);
   }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { idNumberHide, phoneDigits, phoneHide, phoneReg } from './checks';
+import { idNumberHide, phoneHide, phoneReg } from './checks';
 
 test.each([
   ['13800000001', true],
@@ -11,12 +11,6 @@ test.each([
   ['0571-1234567', true],
   ['01012345678', false],
 ])('phoneReg %s is %s', (text, good) => expect(phoneReg(text)).toBe(good));
-
-test.each([
-  ['+86 138 0000 0001', '13800000001'],
-  ['138-0000-0001 2', '13800000001'],
-  ['8613', '8613'],
-])('of %s the number is %s', (text, digits) => expect(phoneDigits(text)).toBe(digits));
 
 test('personal numbers are masked', () => {
   expect(phoneHide('电话13812345678。')).toBe('电话138****5678。');

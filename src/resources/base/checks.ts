@@ -1,13 +1,6 @@
 /** A mobile number, or a landline with its area code. */
 export const phoneReg = (text: string) => /^(1[3-9]\d{9}|\d{3,4}-\d{7,8}(-\d{3,4})?)$/.test(text);
 
-/** The digits of a number that is typed or pasted: "+86 138 0000 0001" */
-export const phoneDigits = (text: string) =>
-  text
-    .replace(/\D/g, '')
-    .replace(/^86(?=1\d{10})/, '')
-    .slice(0, 11);
-
 /** The number of an ID card: 17 digits, and one more or an X. */
 export const idNumberReg = (text: string) => /^\d{17}[\dX]$/.test(text);
 

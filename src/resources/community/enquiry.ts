@@ -9,6 +9,9 @@ export interface Enquiry {
   city: string;
 }
 
+/** How long each of it can be. */
+export const most = { firmName: 200, userName: 40, phone: 20, province: 40, city: 40 };
+
 export const sendEnquiry = own<Enquiry>('/investment/insertInvestment', { once: true });
 
 export const OPINION_LENGTH = 200;

@@ -1,5 +1,6 @@
 import { reactive } from 'vue';
 import { usePastWords } from '@/components/base/searchHistory/pastWords';
+import { searchWords } from '@/resources/base/typed';
 
 /**
  * A long list, and the search in it: that is the same page, opened with a `keyword`, even an empty one. Past words are kept
@@ -16,7 +17,7 @@ export function useSearching(keyword: string | undefined, key: string, restart: 
     past: usePastWords(key),
     type: (word: string) => void (search.typed = word),
     run(word: string) {
-      search.typed = search.found = word.trim();
+      search.typed = search.found = searchWords(word);
       if (search.found) search.past.add(search.found);
       void restart();
     },

@@ -143,7 +143,10 @@ function findName(words: string[]) {
 /** Splits what somebody has pasted, such as a message with an address, into the fields of the form. */
 export function recognise(pasted: string, tree: Region[]): Recognised {
   // Wide digits and signs become plain ones; "【收货人】" is a label like others.
-  let line = pasted.normalize('NFKC').replace(/[【】[\]]/g, ' ');
+  let line = pasted
+    .normalize('NFKC')
+    .replace(/[【】[\]]/g, ' ')
+    .replace(/[•・]/g, '·');
   const [phone = '', ...parts] = mobile.exec(line) ?? landline.exec(line) ?? [];
   if (phone) line = line.replace(phone, ` ${PHONE} `);
   line = line

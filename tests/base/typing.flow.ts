@@ -1,0 +1,91 @@
+import { expect, test, type CDPSession } from '@playwright/test';
+import { answered, newPhone, open, openAs, people, register, top } from '../app';
+
+/** Writes a word as people do who write Chinese: its letters stand underlined until it is chosen. */
+async function write(phone: CDPSession, letters: string, word: string) {
+  const underlined = [...letters].map((_, at) => letters.slice(0, at + 1));
+  for (const text of [...underlined, word])
+    await phone.send('Input.imeSetComposition', {
+      text,
+      selectionStart: text.length,
+      selectionEnd: text.length,
+    });
+}
+/** Chooses the word that is underlined. The page hears of the key, which means nothing else. */
+async function choose(phone: CDPSession, word: string) {
+  const key = { key: 'Enter', code: 'Enter', windowsVirtualKeyCode: 229 };
+  await phone.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...key });
+  await phone.send('Input.insertText', { text: word });
+}
+
+for (const [what, route, field, letters, word, magnifier] of [
+  ['a search for orders', 'pages/app_admin/order/order?keyword=', /^请输入订单号/, 'dami', '大米'],
+  ['a search for stores', 'pages/order-submit/store-pick?goods_id=1', /^搜索门店/, 'heping', '和平'],
+  ['a search for articles', 'pages/topic/list', /^请输入关键词/, 'cha', '茶'],
+  ['a search for garbage', 'pages/garbage/index/index', /^搜索正确物品/, 'dianchi', '电池', '搜索'],
+  ['a comment', 'pages/forum/detail/detail?articleId=1', '写评论', 'mingtianjian', `明天见${newPhone()}`],
+] as const)
+  test(`a Chinese word is written into ${what}, and sent once it is chosen`, async ({ page, context }) => {
+    await openAs(page, people.admin, route);
+    const sent: string[] = [];
+    page.on('request', (request) => sent.push(decodeURIComponent(`${request.url()} ${request.postData()}`)));
+    const withWord = () => sent.filter((said) => said.includes(word)).length;
+    const place = top(page).getByPlaceholder(field);
+    await place.click();
+
+    const phone = await context.newCDPSession(page);
+    await write(phone, letters, word);
+    await answered(page);
+    await expect(place).toBeFocused();
+    await expect(place).toHaveValue(word);
+    if (magnifier) await top(page).getByRole('button', { name: magnifier, exact: true }).click();
+    else {
+      await choose(phone, word);
+      await answered(page);
+      await expect(place).toHaveValue(word);
+      expect(withWord()).toBe(0);
+      await page.keyboard.press('Enter');
+    }
+    await expect.poll(withWord).toBe(1);
+    await expect(place).not.toBeFocused();
+  });
+
+test('fields take what people paste, and what other keyboards write', async ({ page }) => {
+  await openAs(page, await register(page), 'pages/owner/login/login');
+  for (const [route, field, pasted, taken] of [
+    ['pages/owner/login/login', '请输入手机号', '+86 138 0000 0001', '13800000001'],
+    ['pages/owner/register/register?type=register', '请输入验证码', '１２٣٤۵6', '123456'],
+    ['pages/address/address-edit', '请输入手机号', '010-８６１２3456', '010-86123456'],
+    ['pages/balance/recharge', /^手动输入/, '￥ 1,200', '1200'],
+    ['pages/balance/recharge', /^手动输入/, '1,5', '1.5'],
+    ['pages/balance/recharge', /^手动输入/, '1,20,0', '1,20,0'],
+  ] as const) {
+    await open(page, route);
+    const place = top(page).getByPlaceholder(field);
+    await place.click();
+    await page.keyboard.insertText(pasted);
+    await place.blur();
+    await expect(place, pasted).toHaveValue(taken);
+  }
+});
+
+test('Enter leads through a form, and doesn’t send it', async ({ page }) => {
+  await openAs(page, await register(page), 'pages/investment/investment');
+  const field = (name: string) => top(page).getByLabel(name);
+  await field('企业名称：').fill('滨江物业');
+  for (const name of ['联系人姓名：', '联系人电话：', '意向开展的省份：', '意向开展的城市：']) {
+    await page.keyboard.press('Enter');
+    await expect(field(name)).toBeFocused();
+  }
+  await page.keyboard.press('Enter');
+  await expect(field('意向开展的城市：')).not.toBeFocused();
+  await expect(top(page).getByRole('alert')).toHaveCount(0);
+
+  // A second tap is still meant for what the first one has sent.
+  await field('联系人姓名：').fill('许静怡');
+  await field('联系人电话：').fill('13900139000');
+  await top(page).getByRole('button', { name: '提交资料' }).click();
+  await expect(field('联系人姓名：')).toHaveValue('');
+  await top(page).getByRole('button', { name: '提交资料' }).click();
+  await expect(top(page).getByRole('alert')).toHaveCount(0);
+});
