@@ -141,14 +141,13 @@ test('what can not be is refused in words, and changes nothing', async () => {
   expect([await treeOf(0), await treeOf(FRUIT)]).toEqual(before);
 });
 
-test('goods of a deleted category stay, and only lose it', async () => {
+test('goods of a deleted category move to the one above it', async () => {
   const id = categoryNamed('蜜橘', FRUIT);
   const [goods] = findGoods(`id IN (SELECT goods FROM mall_goods_categories WHERE category = ${id})`);
-  const others = categoriesOf(goods!).length;
+  const others = categoriesOf(goods!).filter((one) => one !== id);
   expect(await ask(FRUIT, deleteCategory, { id })).toBe('删除成功');
   expect(row('SELECT 1 FROM mall_goods WHERE id = ? AND onShelf = 1', goods!.id)).toBeTruthy();
-  expect(categoriesOf(goods!)).not.toContain(id);
-  expect(categoriesOf(goods!).length).toBeLessThan(others);
+  expect(categoriesOf(goods!).toSorted()).toEqual(others.toSorted());
 });
 
 test('an advert leads to a page that is there, with the value that this needs', async () => {

@@ -164,10 +164,12 @@ answerShop(changeMallCategory, () => {
 
 answerOffice(deleteCategory, v.object({ ...whose, id: id() }), ({ asked: { id }, user }) =>
   transaction(() => {
-    categoryOf(user.mch, id);
+    const { parent } = categoryOf(user.mch, id);
     if (categoriesBelow(id).length > 1) throw new Refusal('请先删除它的下级分类');
     if (row('SELECT 1 FROM mall_coupons WHERE category = ?', id))
       throw new Refusal('有优惠券只能用于这个分类，不能删除');
+    // What holds for the one above goes on holding for its goods.
+    if (parent) run('UPDATE OR IGNORE mall_goods_categories SET category = ? WHERE category = ?', parent, id);
     run('DELETE FROM mall_goods_categories WHERE category = ?', id);
     run('DELETE FROM mall_categories WHERE id = ?', id);
     return '删除成功';

@@ -13,6 +13,7 @@ import {
   merchantList,
   merchantReview,
   MOST_RATE,
+  RATE_RANGE,
 } from '@/resources/office/application';
 
 const applicantOf = (account: number) =>
@@ -63,7 +64,6 @@ answerAdmin(merchantReview, v.object({ id: id() }), ({ asked }) => {
   };
 });
 
-const RATE = `费率是${LEAST_RATE}到${MOST_RATE}的整数`;
 /** Of the application only what the office has typed is read. */
 const answered = v.pipe(
   v.unknown(),
@@ -75,7 +75,7 @@ const answered = v.pipe(
           v.literal(''),
           v.transform(() => null),
         ),
-        whole(RATE, LEAST_RATE, MOST_RATE),
+        whole(RATE_RANGE, LEAST_RATE, MOST_RATE),
       ]),
     ),
     review_remark: text(200),

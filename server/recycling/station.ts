@@ -208,7 +208,7 @@ function eachPrice(
         const yuan = yuanOf(price);
         if (!pictureOf.has(classify)) throw new Refusal('暂不支持该回收类型');
         if (Number.isNaN(yuan)) throw new Refusal(`请输入正确的${classify}价格`);
-        if (keep(station, classify, Math.round(yuan * 100) / 100)) changed.add(station);
+        if (keep(station, classify, yuan)) changed.add(station);
       }
       for (const station of changed) {
         if (hasChanged(station)) throw new Refusal('价格每日只可修改一次，请明天再改');

@@ -131,6 +131,20 @@ test('a server that hands out fewer rows than it is asked for loses none when th
   expect([ids(list.rows), list.ended]).toEqual([ids(numbers(35)), true]);
 });
 
+test('a server that hands out as many rows as it likes loses none when the list renews', async () => {
+  const load = vi.fn(async (page: number, _size: number) => ({
+    list: numbers(70).slice((page - 1) * 20, page * 20),
+    lastPage: 4,
+  }));
+  const list = useList((page, size) => load(page, size), { renew: false });
+  await list.refresh();
+  await list.more();
+  await list.refresh();
+  expect(ids(list.rows)).toEqual(ids(numbers(40)));
+  while (!list.ended) await list.more();
+  expect(ids(list.rows)).toEqual(ids(numbers(70)));
+});
+
 test('a page that comes twice, since it was asked for before the list had any, isn’t its end', async () => {
   const load = mallServer(numbers(6), 2);
   const list = useList((page, size) => load(page, size), { renew: false });

@@ -293,8 +293,9 @@ export function useList<T>(
       let read: Read<T> = { rows: [], last: [], ended: false };
       for (const [at, one] of found.entries()) {
         read = readOn(read, one, at + 1, grouped);
-        if (together > 1 && !read.ended && read.last.length < together * size) {
-          // The server has a limit of its own.
+        const isWhole = at < questions - 1 || read.rows.length >= before.length;
+        if (together > 1 && !read.ended && !(isWhole && read.last.length >= together * size)) {
+          // The server has a limit of its own, or always the same number.
           anySize = false;
           return refresh();
         }

@@ -1,5 +1,5 @@
 import { expect, test, type Browser, type Page } from '@playwright/test';
-import { open, openAs, register, toast, top } from '../app';
+import { loginByPassword, open, openAs, register, toast, toLogin, top } from '../app';
 import { inFull } from '../inFull';
 import type { CartLine, CartShop } from '@/resources/mall/orders/cart';
 
@@ -154,11 +154,18 @@ test('a line of a sale is changed by itself', async ({ page }) => {
   await page.unrouteAll({ behavior: 'ignoreErrors' });
 });
 
-test('another kind takes the place of the one in the cart, and keeps its tick', async ({ page }) => {
-  const { lines } = await openCart(page, rice);
+test('another kind takes the place of the one in the cart, also after a new login, and keeps its tick', async ({
+  page,
+}) => {
+  const { lines, phone } = await openCart(page, rice);
   const [before] = await lines();
   await tick(page, rice).click();
+  await page.evaluate(() => localStorage.setItem('accessToken', '"expired"'));
+  await page.route(/goods%2Fattr|loginr/, (route) => route.fulfill({ json: { code: -1, msg: '请先登录' } }));
   await button(page, '选择规格：5公斤').click();
+  await toLogin(page);
+  await page.unroute(/goods%2Fattr|loginr/);
+  await loginByPassword(page, phone);
   const picker = page.getByRole('dialog', { name: '选择规格' });
   await picker.getByRole('button', { name: '10公斤' }).click();
   await picker.getByRole('button', { name: '确定' }).click();

@@ -26,6 +26,9 @@ async function add(page: Page, name: string, pieces = 1) {
 test('two and one pieces make a set of three for one price; four lack two', async ({ page }) => {
   await openAs(page, await neighbour(page), 'plugins/pick/index/index');
   await expect(top(page)).toContainText('49元，任选3件');
+  await button(page, '活动规则').click();
+  await expect(top(page)).toContainText('件数正好凑满整组才能下单');
+  await page.goBack();
   await add(page, '加厚毛圈袜', 2);
   await add(page, '软毛牙刷');
   await expect(top(page).locator('.count-badge')).toHaveText('3');

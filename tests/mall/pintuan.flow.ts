@@ -135,4 +135,7 @@ test('a group that isn’t there says so; search finds what groups buy', async (
     .getByRole('button', { name: /当季新米/ })
     .click();
   await isAt(page, 'plugins/pt/goods/goods');
+  // Groups for it can begin at any time.
+  await expect(top(page)).toContainText('限时火拼');
+  await expect(top(page)).not.toContainText('仅剩');
 });

@@ -77,6 +77,8 @@ test('the hours of a shop are chosen range by range, and shoppers read when it o
   await isOpen.click();
   await button(page, '保存').click();
   await fault(page, '请选择恢复营业的日期');
+  await button(page, '返回').click();
+  await page.getByRole('alertdialog').getByRole('button', { name: '继续编辑' }).click();
   await isOpen.click();
 
   await top(page)

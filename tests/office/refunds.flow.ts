@@ -102,6 +102,11 @@ test('the mall takes a return back, pays a part of it, and refuses another reque
   await toast(page, '退款金额不能为0元');
   await amount.fill('20.5');
   await confirmed(page, '退款');
+  const less = page.getByRole('alertdialog').filter({ hasText: '只退20.50元' });
+  await less.getByRole('button', { name: '取消' }).click();
+  await expect(amount).toHaveValue('20.5');
+  await confirmed(page, '退款');
+  await less.getByRole('button', { name: '确定退款' }).click();
   await hears(page, '退款成功');
   await tab(page, '全部');
   await expect(await find(page, why)).toContainText('已退款');

@@ -154,6 +154,10 @@ test('a merchant makes a category, chooses it for some goods, and deletes it aga
   await top(page).getByRole('button', { name: '二级分类' }).click();
   await dialog(page).getByRole('button', { name: '确定' }).click();
   await top(page).getByLabel('分类名称').fill(name);
+  await top(page).getByLabel('排序').fill('-3');
+  await button(page, '保存').click();
+  await fault(page, '排序请填写不小于0的整数');
+  await top(page).getByLabel('排序').fill('30');
   // Others look at this store meanwhile.
   await top(page).getByRole('switch', { name: '对顾客显示' }).click();
   await button(page, '保存').click();

@@ -83,11 +83,14 @@ test("an owner's new station is found by a resident", async ({ page, browser }) 
   await field(page, '废纸/kg').fill('很多');
   await tap(page, '完成');
   await toast(page, '请输入正确的废纸价格');
+  await field(page, '废纸/kg').fill('0.004');
+  await tap(page, '完成');
+  await toast(page, '最多两位小数');
   await expect(top(page).getByText('还可修改1次')).toBeVisible();
   const question = page.getByRole('alertdialog').filter({ hasText: '今天只能修改一次' });
   await field(page, '废纸/kg').fill('15');
   await tap(page, '完成');
-  await expect(question).toContainText('废纸 15元/kg');
+  await expect(question).toContainText('废纸 面议 → 15元/kg');
   await expect(question).not.toContainText('塑料');
   await question.getByRole('button', { name: '取消' }).click();
   await field(page, '废纸/kg').fill('1.5');
@@ -104,7 +107,6 @@ test("an owner's new station is found by a resident", async ({ page, browser }) 
   });
   await tap(page, '完成');
   await question.getByRole('button', { name: '确定' }).click();
-  await page.getByRole('alertdialog', { name: '网络错误' }).getByRole('button').last().click();
   await expect(page.getByText('修改完成')).toBeVisible();
   await tap(page, '返回站点');
   await expect(top(page).getByRole('heading', { name })).toBeVisible();
@@ -129,6 +131,36 @@ test("an owner's new station is found by a resident", async ({ page, browser }) 
   ])
     await expect(top(resident).getByText(text)).toBeVisible();
   await resident.close();
+});
+
+test('hours that are being changed aren’t lost, nor what another phone has changed meanwhile', async ({
+  page,
+}) => {
+  const { uuid: token } = await openAs(page, people.owner, MANAGEMENT);
+  await tap(page, '营业时间');
+  const change = async (which: string, hour: string) => {
+    await tap(page, which);
+    const times = page.getByRole('dialog', { name: '选择营业时间' });
+    await times.getByRole('button', { name: hour }).first().click();
+    await times.getByRole('button', { name: '确定' }).click();
+  };
+  await change('开始营业', '06');
+  const question = page.getByRole('alertdialog').filter({ hasText: '确定离开吗' });
+  for (const leave of [() => tap(page, '返回'), () => page.goBack()]) {
+    await leave();
+    await question.getByRole('button', { name: '继续编辑' }).click();
+  }
+  await expect(top(page).getByRole('button', { name: '开始营业' })).toHaveText(/^06:/);
+
+  const headers = { token };
+  const [{ id }] = (await (await page.request.post('/recycle/getRecycleBin', { headers })).json()).data;
+  const closeTime = `21:${String(Date.now() % 60).padStart(2, '0')}`;
+  await page.request.post('/recycle/updateRecycleBin', { headers, data: { id, closeTime } });
+  await tap(page, '完成');
+  await toast(page, '修改成功');
+  await expect(top(page).getByRole('button', { name: '结束营业' })).toHaveText(closeTime);
+  await tap(page, '返回');
+  await expectPage(page, MANAGEMENT);
 });
 
 test('a refused switch goes back and says why', async ({ page }) => {

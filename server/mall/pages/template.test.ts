@@ -5,7 +5,7 @@ import './template';
 import { askMall, person } from '../../../tests/person';
 import { demo } from '../../base/accountRecords';
 import { ownServer } from '../../base/answer';
-import { openDatabase } from '../../base/database';
+import { openDatabase, run } from '../../base/database';
 import { receiveShownCoupon } from '@/resources/mall/people/coupon';
 import { goodsDetail, type GoodsDetail, type MallGoods } from '@/resources/mall/goods/goods';
 import { moduleShops, type ShopRecord } from '@/resources/mall/pages/shop';
@@ -92,6 +92,19 @@ test('a page is asked for by its number; what is none is the home', async () => 
     expect((await page(page_id as never)).title).toBe(title);
   for (const page_id of [-1, 99, 1e9])
     expect(await visitor.askMall(pageTemplate, { page_id })).toBe('页面不存在');
+});
+
+test('a tile goes with its category, and the others share the room', async () => {
+  const tiles = async () => {
+    const { navs } = await page();
+    return navs[0]!.template.data.flatMap((item): (string | number)[] => {
+      if (item.id === 'nav') return [item.data.navs.length];
+      return item.id === 'rubik' ? [`${item.data.list.length} in style ${item.data.style}`] : [];
+    });
+  };
+  expect(await tiles()).toEqual([10, '3 in style 3', '4 in style 4']);
+  run("UPDATE mall_categories SET first_name = '' WHERE first_name IN ('冬日暖物', '家居布艺')");
+  expect(await tiles()).toEqual([9, '3 in style 3', '3 in style 3']);
 });
 
 test('stores are near to where somebody says that they are', async () => {

@@ -50,11 +50,14 @@ function saleModule(sign: Sign, user?: AccountRow) {
 const fill: { [Kind in keyof Wishes]: (wish: Wishes[Kind], reader: Reader) => Modules[Kind] } = {
   nav: ({ navs, ...look }) => ({ ...look, navs: navs === 'sales' ? dealEntries() : navs }),
   goods({ from, ...look }, { user }) {
-    const catList = Object.entries(from).map(([menuName, names]) => ({
-      menuName,
-      goodsList: bestSelling(names, user),
-    }));
-    return { ...look, list: catList[0]!.goodsList, ...(catList.length > 1 && { showCat: true, catList }) };
+    const catList = Object.entries(from)
+      .map(([menuName, names]) => ({ menuName, goodsList: bestSelling(names, user) }))
+      .filter(({ goodsList }) => goodsList.length);
+    return {
+      ...look,
+      list: catList[0]?.goodsList ?? [],
+      ...(catList.length > 1 && { showCat: true, catList }),
+    };
   },
   'flash-sale': (look, { user }) => ({ ...look, ...saleModule('flash_sale', user) }),
   miaosha: (look, { user }) => ({ ...look, ...saleModule('miaosha', user) }),
@@ -78,8 +81,22 @@ const fill: { [Kind in keyof Wishes]: (wish: Wishes[Kind], reader: Reader) => Mo
   module: ({ page }, reader) => ({ list: partsOf(Object.values(reader.pages[page]!.tabs)[0]!, reader) }),
 };
 
-const partsOf = (parts: Template['tabs'][string], reader: Reader) =>
-  parts.map(({ id, data }) => {
+type Part = Template['tabs'][string][number];
+/** Tiles that lead to a deleted category go with it, and the others share the room. */
+function withoutGone(part: Part): Part[] {
+  const isThere = (tile: unknown) => !JSON.stringify(tile).includes('cat_id=0"');
+  if (isThere(part)) return [part];
+  const left = Object.entries(part.data).map(([name, value]) => [
+    name,
+    Array.isArray(value) ? value.filter(isThere) : value,
+  ]);
+  const data = Object.fromEntries(left);
+  const { length } = data.list ?? data.navs ?? data.banners;
+  return length ? [{ ...part, data: { ...data, ...(part.id === 'rubik' && { style: length }) } }] : [];
+}
+
+const partsOf = (parts: Part[], reader: Reader) =>
+  parts.flatMap(withoutGone).map(({ id, data }) => {
     const put = fill[id as keyof Wishes] as ((wish: unknown, reader: Reader) => object) | undefined;
     return { id, data: put ? put(data, reader) : data } as DiyItem;
   });

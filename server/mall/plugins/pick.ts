@@ -183,7 +183,9 @@ function shownPicks(found: Counted[], user?: AccountRow) {
 
 const over = () => new Refusal('活动已结束，下一场马上开始');
 
-answerAll(pickIndex, v.object({ ...paging, keyword: maybe(text()) }), ({ asked, user }) => {
+/** Whoever wants the rules alone names no page. */
+const shownPage = v.object({ ...paging, page: maybe(paging.page), keyword: maybe(text()) });
+answerAll(pickIndex, shownPage, ({ asked, user }) => {
   const activity = running();
   if (!activity) throw over();
   const { id, title, banner, num, colours } = activity;

@@ -56,7 +56,6 @@ import {
   groupGoods,
   groupGoodsList,
   groupIndex,
-  NO_END,
   type OpenGroup,
 } from '@/resources/mall/plugins/pintuan';
 import { groupOrders, groupTabs } from '@/resources/mall/plugins/pintuanOrders';
@@ -283,7 +282,7 @@ answerAll(groupGoods, v.object({ goods_id: id() }), ({ asked: { goods_id }, user
       people_num: terms.people,
       sales: terms.sold,
       start_time: isComing ? '' : timeChange(starts),
-      end_time: ends < Infinity ? timeChange(ends) : NO_END,
+      end_time: ends < Infinity ? timeChange(ends) : '0000-00-00 00:00:00',
       surplus_date_time: until < Infinity ? secondsTo(until) : 0,
       groups: openFor(goods_id, user),
     },

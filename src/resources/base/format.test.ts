@@ -50,6 +50,7 @@ test.each([
   String(moment.getTime()),
   String(moment.getTime() / 1000),
   '2026-01-02 03:04:05',
+  '2026-01-02 03:04:05.0',
   '2026-01-02T03:04:05.000',
   moment.toISOString(),
 ])('a moment told as %s is one text, and one time', (told) => {

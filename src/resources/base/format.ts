@@ -69,7 +69,8 @@ export function toldTime(told: string | number) {
   if (moment !== undefined) return timeChange(moment);
   return String(told)
     .replace(/^(0000-.*|0)$/, '')
-    .replace(/^([\d-]{10})T([\d:]+).*/, '$1 $2');
+    .replace(/^([\d-]{10})T([\d:]+).*/, '$1 $2')
+    .replace(/^([\d-]{10} [\d:]{8})\.\d+$/, '$1');
 }
 
 /** A server's time as a local one: "2026-12-24 8:5:00" */

@@ -1,4 +1,5 @@
 import { own, type Found, type PageAsked } from '../base/call';
+import { minuteText } from '../base/format';
 
 /** Something that the office tells the residents. */
 export interface Notice {
@@ -26,7 +27,9 @@ export type RelationState = 0 | 1 | 2;
 
 /** "12.24 08:05", and the year before it when that isn't the current one. */
 export const noticeTime = (time?: string | null, year = new Date().getFullYear()) =>
-  (time ?? '').slice(0, -5).replace(`${year}-`, '').replaceAll('-', '.');
+  minuteText(time ?? '')
+    .replace(`${year}-`, '')
+    .replaceAll('-', '.');
 
 export interface NoticeDetails {
   id: number;

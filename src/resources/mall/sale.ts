@@ -144,6 +144,14 @@ export const isUsual = (sign?: string) => !sign || sign === 'mch';
 /** Page templates write signs with a hyphen. */
 export const saleEntry = (sign = ''): SaleEntry | undefined => sales[sign.replaceAll('-', '_') as Sign];
 
+const folders: Record<string, Sign> = { book: 'booking', pt: 'pintuan' };
+/** The sale that a page belongs to: "plugins/pt/goods/goods" */
+export function saleOfPage(route: string): Sign | undefined {
+  const [root, folder = ''] = route.split('/');
+  const sign = folders[folder] ?? folder;
+  return root === 'plugins' && saleEntry(sign) ? (sign as Sign) : undefined;
+}
+
 /** What stands before the name of a sale's goods. */
 export const saleTag = (sign?: string) => saleEntry(sign)?.tag ?? '';
 

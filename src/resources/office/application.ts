@@ -68,6 +68,7 @@ export const USUAL_RATE = 50;
 /** Below it a merchant would gain by buying from their own shop with recharged money. */
 export const LEAST_RATE = RECHARGE_BRINGS;
 export const MOST_RATE = 1000;
+export const RATE_RANGE = `费率是${LEAST_RATE}到${MOST_RATE}的整数`;
 
 /** Those who wait come first. */
 export const merchantList = mall<

@@ -74,6 +74,7 @@ export interface SentGoods extends Omit<
   | 'attr_groups'
   | 'attr'
   | 'last_id'
+  | 'gone'
   | 'running'
 > {
   cats: number[];
@@ -156,16 +157,15 @@ export const toSend = ({ attr, cats, mch_cats, cards, coupons, ...form }: GoodsF
 };
 
 /** What was typed before, on top of the pieces that are there now. */
-export const takenUp = (typed: GoodsForm, now: GoodsForm): GoodsForm => ({
-  ...typed,
-  running: now.running,
-  attr: typed.attr.map((kind) => {
+export function takenUp(typed: GoodsForm, now: GoodsForm): GoodsForm {
+  const sold = (kind: EditedKind) => {
     const had = now.attr.find(({ id }) => id && id === kind.id)?.had ?? kind.had;
     const typed = piecesTyped(kind.stock);
     const stock = typed === undefined ? kind.stock : String(Math.max(0, had + typed - kind.had));
     return { ...kind, had, stock };
-  }),
-});
+  };
+  return { ...typed, running: now.running, attr: typed.attr.map(sold), gone: typed.gone?.map(sold) };
+}
 
 export const saysTheSame = (one: GoodsForm, other: GoodsForm) =>
   JSON.stringify(toSend(one)) === JSON.stringify(toSend(other));

@@ -68,6 +68,23 @@ test.each<[string, Kinds, string[]]>([
     withGroups(weights, [group(1, '重量', five, ten), group(5, '包装', value(6, '纸箱'), value(7, '礼盒'))]),
     ['71 5斤装，纸箱 10.00 5', '0 5斤装，礼盒 10.00 0', '72 10斤装，纸箱 20.00 6', '0 10斤装，礼盒 20.00 0'],
   ],
+  [
+    'a value that was deleted and typed again',
+    withGroups(weights, [group(1, '重量', ten, value(5, '5斤装'))]),
+    ['72 10斤装 20.00 6', '71 5斤装 10.00 5'],
+  ],
+  [
+    'the same, with other changes between',
+    withGroups(withGroups(weights, [group(1, '重量', five)]), [
+      group(1, '重量', five, value(5, '20斤装'), value(6, '10斤装')),
+    ]),
+    ['71 5斤装 10.00 5', '0 20斤装 10.00 0', '72 10斤装 20.00 6'],
+  ],
+  [
+    'a name that goes to another value',
+    withGroups(weights, [group(1, '重量', five, value(4, '20斤装'), value(5, '10斤装'))]),
+    ['71 5斤装 10.00 5', '0 20斤装 10.00 0', '72 10斤装 20.00 6'],
+  ],
   ['the only group gone', removeGroup(weights, 0), ['71 默认 10.00 5']],
   [
     'a first choice',
@@ -98,6 +115,7 @@ test.each([
   [['0', '3'], '价格最低0.01元'],
   [['-1', '3'], '价格最多两位小数'],
   [['1.234', '3'], '价格最多两位小数'],
+  [['1000000', '3'], '价格最高999999.99元'],
   [['1', ''], '请输入库存'],
   [['1', '1.5'], '库存应为整数'],
   [['1', '-1'], '库存应为整数'],

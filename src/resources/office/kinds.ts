@@ -19,6 +19,8 @@ export interface Kinds {
   attr: EditedKind[];
   /** The highest number that a group or a value has ever had here. None is given out twice: carts know kinds by them. */
   last_id: number;
+  /** Kinds that were there before: with the same values they are back, at their price. */
+  gone?: EditedKind[];
 }
 
 /** Stands for having no choice. */
@@ -50,11 +52,27 @@ export const MOST_KINDS = 300;
 export const countOf = (groups: AttrGroup[]) =>
   groups.reduce((count, { attr_list }) => count * attr_list.length, 1);
 
+/** A value with the name of one that was there before is that one again, also where it was deleted and typed anew. */
+function named(group: AttrGroup, kinds: EditedKind[], freshId: () => number): AttrGroup {
+  const before = kinds
+    .flatMap(({ attr_list }) => attr_list)
+    .filter(({ attr_group_id }) => attr_group_id === group.attr_group_id);
+  const idOf = (name: string) => before.find(({ attr_name }) => attr_name === name)?.attr_id;
+  const taken = new Set(group.attr_list.map(({ attr_name }) => idOf(attr_name)));
+  const attr_list = group.attr_list.map((value) => ({
+    ...value,
+    attr_id: idOf(value.attr_name) ?? (taken.has(value.attr_id) ? freshId() : value.attr_id),
+  }));
+  return { ...group, attr_list };
+}
+
 /**
  * The kinds that other groups make of those that there were. One that is still there stays itself, with its price and
  * stock; new ones cost what the one does that is most like them, and wait for their pieces.
  */
-export function withGroups({ attr, last_id }: Kinds, attr_groups: AttrGroup[]): Kinds {
+export function withGroups({ attr, gone = [], ...kinds }: Kinds, groups: AttrGroup[]): Kinds {
+  let { last_id } = kinds;
+  const attr_groups = groups.map((group) => named(group, [...attr, ...gone], () => ++last_id));
   const left = new Set(attr);
   const alike = (kind: EditedKind, choice: EditedKind['attr_list']) =>
     kind.attr_list.filter(({ attr_id }) => choice.some((one) => one.attr_id === attr_id)).length;
@@ -65,19 +83,21 @@ export function withGroups({ attr, last_id }: Kinds, attr_groups: AttrGroup[]): 
       const now = choice.find((one) => one.attr_group_id === attr_group_id);
       return !now || now.attr_id === attr_id;
     });
-  return {
-    attr_groups,
-    last_id,
-    attr: choicesOf(attr_groups).map((attr_list) => {
-      const kind = [...left].find((one) => isStill(one, attr_list));
-      if (kind) {
-        left.delete(kind);
-        return { ...kind, attr_list };
-      }
-      const { price = '', stock = '', free } = nearestTo(attr_list) ?? {};
-      return { id: 0, price, stock: stock && '0', had: 0, free, attr_list };
-    }),
-  };
+  const back = new Set(gone);
+  const isBack = (kind: EditedKind, choice: EditedKind['attr_list']) =>
+    kind.attr_list.length === choice.length && alike(kind, choice) === choice.length;
+  const now = choicesOf(attr_groups).map((attr_list) => {
+    const kind =
+      [...left].find((one) => isStill(one, attr_list)) ?? [...back].find((one) => isBack(one, attr_list));
+    if (kind) {
+      left.delete(kind);
+      back.delete(kind);
+      return { ...kind, attr_list };
+    }
+    const { price = '', stock = '', free } = nearestTo(attr_list) ?? {};
+    return { id: 0, price, stock: stock && '0', had: 0, free, attr_list };
+  });
+  return { attr_groups, last_id, attr: now, gone: [...left, ...back] };
 }
 
 /** A further group; with the first one there is a choice at last. */
@@ -126,10 +146,14 @@ export function centsTyped(text: string) {
   return cents > MOST_CENTS ? undefined : cents;
 }
 
+/** What is wrong with an amount that isn't one. */
+const amountFault = (text: string) =>
+  Number(text.normalize('NFKC')) * 100 > MOST_CENTS ? `最高${MOST_CENTS / 100}元` : '最多两位小数';
+
 export function priceFault(text: string, isFree = false) {
   if (!text.trim()) return '请输入价格';
   const cents = centsTyped(text);
-  if (cents === undefined) return '价格最多两位小数';
+  if (cents === undefined) return `价格${amountFault(text)}`;
   if (!cents && !isFree) return '价格最低0.01元';
 }
 
@@ -137,7 +161,7 @@ export function priceFault(text: string, isFree = false) {
 export function originalFault(text: string, prices: string[]) {
   if (!text.trim()) return;
   const cents = centsTyped(text);
-  if (cents === undefined) return '原价最多两位小数';
+  if (cents === undefined) return `原价${amountFault(text)}`;
   if (cents <= Math.min(...prices.map((price) => centsTyped(price) ?? 0))) return '原价应高于现在的价格';
 }
 

@@ -114,7 +114,7 @@ export const traceForOffice = eitherCall<
 /** What a buyer reads of an order, the mall's office reads by the same call, and a shop by one of its own. */
 const alsoForShops = <Asked, Told>(call: Call<Asked, Told>, key: string): OfficeCall<Asked, Told> => ({
   mall: call,
-  shop: shopCall(key, { method: call.method }),
+  shop: shopCall(key, { gone: call.gone, method: call.method }),
 });
 export const parcelsToRead = alsoForShops(parcelsOf, 'order_express_list');
 export const formToRead = alsoForShops(lineForm, 'customization');

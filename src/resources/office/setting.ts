@@ -67,7 +67,11 @@ const isTime = (text: string) => /^(([01]\d|2[0-3])(:[0-5]\d){2}|24:00:00)$/.tes
 export function hoursFault(list: OpenRange[]) {
   const hours = list.map(({ value }) => value).sort();
   if (hours.length > MOST_RANGES) return `最多设置${MOST_RANGES}个时间段`;
+  if (hours.some(([, until]) => until > '24:00:00')) return '结束时间最晚为24:00';
   if (!hours.flat().every(isTime)) return '请选择时间段';
-  if (hours.some(([from, until]) => from >= until)) return '结束时间必须晚于起始时间';
+  const [from, until] = hours.find(([from, until]) => from >= until) ?? [];
+  if (until === '00:00:00') return '营业到零点，结束时间请选24:00';
+  if (from !== until) return '营业到第二天的，请分成两个时间段';
+  if (from) return '结束时间必须晚于起始时间';
   if (hours.some(([from], at) => at && from < hours[at - 1]![1])) return '营业时间段不能重叠';
 }

@@ -61,7 +61,7 @@ export const myRanking = own<void, number | '暂未排行'>('/rubbisnum/rankingN
   sends: 'form',
 });
 /** Whether that is a place, which some servers write as a text, too. */
-export const isPlace = (ranking?: number | string) => Number.isFinite(Number(ranking));
+export const isPlace = (ranking?: number | string | null) => Number(ranking) > 0;
 
 /** The points that the caller has, if any. */
 export const pointsTotal = own<{ userId: number }, { integral?: number }>('/api/integral/vornIntegral', {

@@ -74,7 +74,8 @@ const MOST_YUAN = 10_000;
 /** What has been typed or sent as a price, in yuan; nothing at all is 0, and NaN is no price. */
 export function yuanOf(price: unknown) {
   const yuan = Number(price ?? 0);
-  return yuan >= 0 && yuan <= MOST_YUAN ? yuan : NaN;
+  const isWhole = Math.round(yuan * 100) / 100 === yuan;
+  return isWhole && yuan >= 0 && yuan <= MOST_YUAN ? yuan : NaN;
 }
 
 /** The first of those that are no farther than any other. */

@@ -1,10 +1,11 @@
 import { mallAddress } from '@/core/mallAddress';
-import { parseRoute } from '@/core/routes';
+import type { Page } from '@/core/ownPage';
+import { parseRoute, toAddress } from '@/core/routes';
 import { idFrom } from '@/resources/base/id';
 import { picturesOf, type GoodsDetail, type MallGoods } from '@/resources/mall/goods/goods';
 import { priceContent } from '@/resources/mall/goods/price';
 import { postersIn } from '@/resources/mall/posters/poster';
-import { isUsual, saleEntry } from '@/resources/mall/sale';
+import { isUsual, saleEntry, saleOfPage } from '@/resources/mall/sale';
 
 type Told = Partial<
   Pick<
@@ -13,12 +14,21 @@ type Told = Partial<
   >
 >;
 
+type Goods = Pick<MallGoods, 'id' | 'mch_id' | 'name' | 'cover_pic' | 'sign' | 'price' | 'is_negotiable'> & {
+  page_url: string;
+} & Told;
+
+/** The same of the goods that a page shows. In a sale that page is shared, also where their record names the ordinary one. */
+export function sharingOn({ route, query }: Pick<Page, 'route' | 'query'>, goods: Goods) {
+  const sign = saleOfPage(route);
+  if (!sign || parseRoute(goods.page_url).route === route) return sharingOf(goods);
+  const { user_id: _, ...own } = query;
+  const id = idFrom(own.goods_id ?? own.id) || goods.id;
+  return sharingOf({ ...goods, id, sign, page_url: toAddress(route, own).slice(1) });
+}
+
 /** What the share sheet has to know of some goods. */
-export function sharingOf(
-  goods: Pick<MallGoods, 'id' | 'mch_id' | 'name' | 'cover_pic' | 'sign' | 'price' | 'is_negotiable'> & {
-    page_url: string;
-  } & Told,
-) {
+export function sharingOf(goods: Goods) {
   const { route, query } = parseRoute(goods.page_url);
   const mch_id = idFrom(goods.mch_id);
   // What else says where they stand; some pages call the goods just `id`.

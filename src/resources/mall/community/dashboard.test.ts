@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { placeOf } from './activity';
-import { chainText, joinedRate } from './dashboard';
+import { chainText, joinedRate, profitText } from './dashboard';
 import { slotsOf } from './poster';
 
 test.each([
@@ -10,6 +10,12 @@ test.each([
 ])('of %s who have looked %s have joined: %i%%', (log_num, user_num, rate) =>
   expect(joinedRate({ log_num, user_num })).toBe(rate),
 );
+
+test.each([
+  ['2.1', '¥2.10'],
+  [2.1, '¥2.10'],
+  [{ min_price: '2.10', max_price: '3.5' }, '¥2.10-3.50'],
+])('a profit of %j reads %s', (profit_price, text) => expect(profitText({ profit_price })).toBe(text));
 
 test('the text for the chat has what is offered, and buyers by a letter', () => {
   const goods = [

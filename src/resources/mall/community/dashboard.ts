@@ -40,14 +40,14 @@ export interface CaptainGoods {
   min_price: string;
   /** 1: there are several kinds, and the profit is a range. */
   use_attr: 0 | 1;
-  profit_price: string | { min_price: string; max_price: string };
+  profit_price: number | string | { min_price: string; max_price: string };
   /** 1: the group can buy them. */
   switch: 0 | 1;
 }
 
 /** "¥2.10", or "¥2.10-3.50" where kinds cost more or less. */
 export function profitText({ profit_price }: Pick<CaptainGoods, 'profit_price'>) {
-  if (typeof profit_price === 'string') return `¥${moneyText(profit_price)}`;
+  if (typeof profit_price !== 'object') return `¥${moneyText(profit_price)}`;
   const { min_price, max_price } = profit_price;
   return `¥${moneyText(min_price)}-${moneyText(max_price)}`;
 }

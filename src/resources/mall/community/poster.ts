@@ -41,7 +41,10 @@ export interface ActivityPosterChoice {
 
 /** With `middleman_id` 0 it is the group of whoever asks. */
 type Group = { activity_id: number | string; middleman_id: number | string };
-export const activityPoster = mall<Group, ActivityPoster>('community.poster', { method: 'GET' });
+export const activityPoster = mall<Group, ActivityPoster>('community.poster', {
+  gone: { activity: '所选活动不存在' },
+  method: 'GET',
+});
 export const drawnActivityPoster = mall<Group & ActivityPosterChoice, Poster>('community.poster_share');
 
 /** Six goods at most; five would leave a gap, which asks to see more. */

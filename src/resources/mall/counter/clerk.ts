@@ -86,7 +86,7 @@ export const orderForClerk = mall<{ order_id: number | string }, { order: ClerkO
 /** The same record, for whoever is about to hand it over. */
 export const orderToHandOver = mall<{ id: number | string; action_type: 1 }, { detail: ClerkOrder }>(
   'order.detail',
-  { method: 'GET' },
+  { gone: { detail: '订单不存在' }, method: 'GET' },
 );
 /** The customer has paid at the counter. */
 export const affirmPay = mall<{ id: number | string; action_type: 1 }>('order.clerk_affirm_pay', {

@@ -44,7 +44,7 @@ export interface Agent {
 }
 
 /** An application for a larger region. */
-interface LevelUp {
+export interface LevelUp {
   /** 0 waits, 1 agreed to, 2 refused. */
   status: 0 | 1 | 2;
   region: string;
@@ -54,13 +54,17 @@ interface LevelUp {
 }
 
 export interface RegionAgent extends Agent {
-  /** "北京市东城区", and the next larger one; empty where there is none. */
+  /** "北京市东城区", and the next larger one; empty where there is none. Some servers don't name it. */
   region: string;
-  next_region: string;
+  next_region?: string;
   /** That one, where it has an agent already. */
   taken_region: string;
   level_up_log: LevelUp | null;
 }
+
+/** Whether there is a larger region to apply for, as far as the mall says. */
+export const canGrow = ({ next_region }: Pick<RegionAgent, 'next_region'>) =>
+  next_region === undefined || Boolean(next_region);
 
 /** What an agent's region has brought. */
 export interface RegionFigures extends Partial<Pick<Agent, 'bonus_un' | 'cash_bonus' | 'total_cash'>> {

@@ -29,7 +29,7 @@ export const parcelTrace = mall<
 export const parcelsOf = mall<
   { order_id: number | string },
   { order: Pick<MallOrder, 'id' | 'send_type' | 'detailExpress'> }
->('order.order_express_list', { method: 'GET' });
+>('order.order_express_list', { gone: { order: '订单不存在' }, method: 'GET' });
 
 /** Where a rider is, between the shop and the buyer. */
 export interface RiderTrack {
@@ -54,4 +54,5 @@ export interface RiderTrack {
 }
 export const riderTrack = mall<{ express_id: number | string }, { express_data: RiderTrack }>(
   'order.city_map',
+  { gone: { express_data: '该包裹没有骑手位置' } },
 );

@@ -1,4 +1,5 @@
 import { mall } from '../../base/call';
+import { timeOf } from '../../base/format';
 import { MINUTE } from '../../base/time';
 
 /** A card that somebody holds: a clerk takes uses off it in the store. */
@@ -27,7 +28,9 @@ export interface MallCard {
 
 /** The list's tabs; the first one has the `status` 1. */
 export const cardTabs = ['未使用', '已使用', '已过期'];
-export const isOver = (status?: number) => status === 3;
+/** Servers that don't say how a card stands say until when it is good. */
+export const isOver = ({ status, end_time = '' }: Pick<MallCard, 'status' | 'end_time'>) =>
+  status ? status === 3 : timeOf(end_time) < Date.now();
 
 export const cardList = mall<
   { status: number; page: number; size?: number },

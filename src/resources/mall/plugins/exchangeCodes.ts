@@ -1,4 +1,5 @@
 import { mall, type PageAsked } from '../../base/call';
+import { moneyText } from '../../base/format';
 import type { GoodsAttr, GoodsDetail, MallGoods, MallPage } from '../goods/goods';
 import { isDiscount, type CouponType } from '../people/coupon';
 import type { Poster } from '../posters/poster';
@@ -100,7 +101,7 @@ export function rewardWords(reward: CodeReward): { name: string; note: string; p
     case 'integral':
       return { name: reward.name, note: '', pieces: String(reward.integral_num) };
     case 'balance':
-      return { name: reward.name, note: '', pieces: `￥${Number(reward.balance)}` };
+      return { name: reward.name, note: '', pieces: `￥${moneyText(reward.balance)}` };
     case 'svip':
       return { name: reward.name, note: '', pieces: `${Number(reward.svip_info.discount)}折` };
   }
@@ -121,7 +122,10 @@ export interface ExchangeSetting {
 export const exchangeSetting = mall<void, ExchangeSetting>('exchange.setting', { method: 'GET' });
 
 /** What a code holds, before somebody has redeemed it, and afterwards for them. It changes nothing. */
-export const codeContents = mall<Code, CodeContents>('exchange.code', { changes: false });
+export const codeContents = mall<Code, CodeContents>('exchange.code', {
+  changes: false,
+  gone: '兑换码不存在',
+});
 
 /** The code is the caller's from then on. Where one thing can be picked, `reward_id` is that. */
 export const redeemCode = mall<Code & { reward_id: number }, CodeContents>('exchange.redeem');

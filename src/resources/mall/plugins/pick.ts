@@ -43,7 +43,7 @@ export interface PickIndex extends MallPage<MallGoods> {
   form: { bg: { color: string }; text: { color: string } };
 }
 
-export const pickIndex = mall<{ page: number; size?: number; keyword?: string }, PickIndex>(
+export const pickIndex = mall<{ page?: number; size?: number; keyword?: string }, PickIndex>(
   'pick.goods_list',
   { method: 'GET' },
 );

@@ -91,14 +91,13 @@ export interface GroupGoods extends GoodsDetail {
   people_num: number;
   /** Empty until groups can begin. */
   start_time: string;
-  /** "0000-00-00 00:00:00" where that has no end. */
+  /** Empty where that has no end. */
   end_time: string;
   /** Until one or the other. */
   surplus_date_time: Surplus;
   /** Some that lack people. */
   groups: OpenGroup[];
 }
-export const NO_END = '0000-00-00 00:00:00';
 
 interface Banner {
   pic_url: string;
