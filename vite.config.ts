@@ -73,7 +73,8 @@ export default defineConfig({
     hookTimeout: 300_000,
   },
   build: {
-    target: 'es2022',
+    // The oldest browsers that README names.
+    target: ['chrome111', 'ios16.4'],
     manifest: true,
     modulePreload: { polyfill: false },
     // The tree of regions is that large; it comes when a picker opens.

@@ -1,3 +1,4 @@
+import { heedTranslation } from './translated';
 import { listen, trigger } from '@/core/events';
 import { getStorageSync } from '@/core/storage';
 import { phone } from '@/phone';
@@ -22,6 +23,7 @@ export function launch() {
   void phone.heedLetters();
   heedTyping();
   restoreLogin();
+  heedTranslation();
   // What was put into the cart right before the app closed.
   if (getStorageSync('cartChanges'))
     import('@/components/mall/orders/cartChanges').then(({ sendChanges }) => sendChanges()).catch(() => {});

@@ -38,11 +38,17 @@ let lastKey = 0;
 const newKey = () => `${Date.now().toString(36)}.${++lastKey}`;
 
 const entry = () => history.state as Entry | null;
+/** The entry that the person was on last. */
+let lastEntry: Entry | undefined;
 /** A link or a typed address has none of its own yet: it came on top of what was there. */
 function ownEntry() {
   const known = entry();
-  if (known) return known;
-  const fresh: Entry = {
+  if (known) return (lastEntry = known);
+  const { top } = stack;
+  const { route, query } = addressNow();
+  // Where the address of the page in front is opened again, browsers forget what its entry held.
+  const isSame = top?.route === route && sameQuery(top.query, query);
+  const fresh: Entry = (isSame && lastEntry) || {
     depth: stack.top && !isTab(addressNow()) ? stack.top.depth + 1 : 0,
     key: newKey(),
   };
@@ -131,6 +137,8 @@ async function sync() {
       if (stack.top && depth > stack.top.depth) await step(stack.top.depth - depth);
       throw error;
     });
+    // They have gone elsewhere meanwhile, which is next.
+    if (entry()?.key !== now.key) return;
     page = addPage({ key, depth, route, query, record: secrets.get(key) ?? recordIn(now), screen });
   }
   page.query = query;
@@ -177,13 +185,33 @@ export interface Luggage {
 
 async function enter(address: string, { record, secret }: Luggage, put: 'push' | 'replace', depth: number) {
   const key = newKey();
-  await screenOf(parseRoute(address).route);
   if (secret !== undefined) secrets.set(key, secret);
   const state: Entry = { depth, key, record: record && JSON.parse(JSON.stringify(record)), by: lastPerson() };
   await step(0);
   history[`${put}State`](state, '', address);
   await sync();
   return key;
+}
+
+/** Whoever goes elsewhere waits for the next page no more. */
+let stopWaiting = () => {};
+
+/**
+ * Moves once the screen is there. Who has gone elsewhere before doesn't want that page any more; what an action opens at
+ * its end `stays` wanted, and comes to where they are.
+ */
+async function moveTo<T>(
+  address: string,
+  move: () => Promise<T>,
+  stays = acting.length > 0,
+): Promise<T | undefined> {
+  let isLeft = false;
+  const moved = await inTurn(async () => {
+    const left = new Promise<void>((resolve) => (stopWaiting = resolve));
+    isLeft = !(await screenOf(parseRoute(address).route, left));
+    return isLeft ? undefined : move();
+  });
+  return isLeft && stays ? moveTo(address, move, stays) : moved;
 }
 
 const onTheWay = new Set<string>();
@@ -195,7 +223,7 @@ export async function openPage(route: string, values?: Values, luggage: Luggage 
   if (onTheWay.has(address)) return;
   onTheWay.add(address);
   try {
-    return await inTurn(() => enter(address, luggage, 'push', depthNow() + 1));
+    return await moveTo(address, () => enter(address, luggage, 'push', depthNow() + 1), false);
   } finally {
     onTheWay.delete(address);
   }
@@ -221,9 +249,10 @@ const sameQuery = (one: Query, other: Query) =>
 export async function replacePage(route: string, values?: Values, luggage: Luggage = {}) {
   const address = toAddress(route, values);
   if (isTab(parseRoute(address))) return relaunch(route, values);
-  return inTurn(async () => {
+  const by = [...acting];
+  return moveTo(address, async () => {
     const wanted = parseRoute(address);
-    const isHere = acting.every((page) => stack.pages.includes(page));
+    const isHere = by.every((page) => stack.pages.includes(page));
     // There is no way back from a page to itself: one that is kept stands in one place.
     const below = stack.pages.find(
       ({ kept, depth, route, query }) =>
@@ -238,20 +267,22 @@ export async function replacePage(route: string, values?: Values, luggage: Lugga
 }
 
 /** Opens a page in place of another, and of all that stands over that. */
-export const replaceFrom = ({ depth }: Pick<Page, 'depth'>, route: string, values?: Values) =>
-  inTurn(async () => {
-    const address = toAddress(route, values);
-    await screenOf(parseRoute(address).route);
-    await step(depth - depthNow());
+export function replaceFrom({ depth }: Pick<Page, 'depth'>, route: string, values?: Values) {
+  const address = toAddress(route, values);
+  return moveTo(address, async () => {
+    const now = depthNow();
+    // They have gone back from there by now.
+    if (now < depth) return enter(address, {}, 'push', now + 1);
+    await step(depth - now);
     return enter(address, {}, 'replace', depth);
   });
+}
 
 /** Closes every page and opens this one; a tab comes back as it was left. */
 export function relaunch(route: string, values?: Values) {
-  return inTurn(async () => {
-    const address = toAddress(route, values);
-    // Before anything closes: without the screen the person stays where they are.
-    await screenOf(parseRoute(address).route);
+  const address = toAddress(route, values);
+  // Nothing closes before the screen is there: without it the person stays where they are.
+  return moveTo(address, async () => {
     await step(-depthNow());
     return enter(address, {}, 'replace', 0);
   });
@@ -281,6 +312,7 @@ export function onceLeft(run: () => void) {
 
 /** Closes pages from the top; whoever asked the lowest of them gets the answer. A second tap closes no more. */
 export function back(count = 1, value?: unknown) {
+  stopWaiting();
   leaving ??= inTurn(async () => {
     const depth = depthNow();
     // Opened by a link there is nothing below, and home is where a person expects to land.
@@ -343,7 +375,8 @@ function writeRecord(more: object) {
   const now = entry()!;
   // The history takes no reactive lists.
   const record = JSON.parse(JSON.stringify({ ...Object(recordIn(now)), ...more }));
-  history.replaceState({ ...now, record, by: lastPerson() }, '');
+  lastEntry = { ...now, record, by: lastPerson() };
+  history.replaceState(lastEntry, '');
 }
 
 /** Begins pages anew, with nothing that they were given: somebody else sits in front of them. */
@@ -362,14 +395,14 @@ export const remountPage = () => void stack.top!.version++;
 /** Loads the whole app afresh, once no step through the history is left that would call it off. */
 export const reloadApp = () => inTurn(async () => location.reload());
 
-/** Lies over a page until the answer is called: the back key closes it first. */
-export function layOver({ popups }: Page, close: () => void) {
-  settle();
+/** Lies over a page until the answer is called: the back key closes it first. It may be nothing that anybody sees. */
+export function layOver({ popups }: Page, close: () => void, isSeen = true) {
+  if (isSeen) settle();
   popups.push(close);
   void inTurn(guard);
   return () => {
     if (!popups.includes(close)) return;
-    settle();
+    if (isSeen) settle();
     popups.splice(popups.indexOf(close), 1);
     void inTurn(guard);
   };
@@ -379,6 +412,7 @@ export function layOver({ popups }: Page, close: () => void) {
 export function goBack() {
   const { top } = stack;
   const close = top?.popups.at(-1);
+  stopWaiting();
   if (close) close();
   else if (!top || isTab(top)) return false;
   else void back();
@@ -392,6 +426,7 @@ function onTravel() {
     arrived = undefined;
     return;
   }
+  stopWaiting();
   void inTurn(async () => {
     const top = stack.top;
     const close = top?.popups.at(-1);

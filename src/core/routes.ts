@@ -38,5 +38,5 @@ export function toAddress(target: string, values: Values = {}) {
   const params = new URLSearchParams(query);
   for (const [key, value] of Object.entries(values))
     if (value !== undefined && value !== null) params.set(key, String(value));
-  return `#/${route}${params.size ? `?${params}` : ''}`;
+  return `#/${route}?${params}`.replace(/\?$/, '');
 }

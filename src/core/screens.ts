@@ -23,12 +23,14 @@ export let screensMissed = 0;
 export const fetchScreen = async (route: string) =>
   (screens.atHand[route] ??= markRaw(await screens.fetch(route)));
 
-/** The screen of a page that a person opens. They hear of it where it doesn't come. */
-export async function screenOf(route: string) {
+/**
+ * The screen of a page that a person opens, unless they have `left` before. They hear of it where it doesn't come.
+ */
+export async function screenOf<Left = never>(route: string, left?: Promise<Left>) {
   if (screens.atHand[route]) return markRaw(screens.atHand[route]);
   opening.value = true;
   try {
-    return await fetchScreen(route);
+    return await (left ? Promise.race([fetchScreen(route), left]) : fetchScreen(route));
   } catch (error) {
     screensMissed++;
     reportFailure(error);

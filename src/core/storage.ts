@@ -25,8 +25,20 @@ const ofThePhone = new Set([
 // eslint-disable-next-line @typescript-eslint/no-explicit-any -- callers know what they stored under a key
 type Stored = any;
 
+/** What the browser doesn't keep, as its storage is full or cookies are off: it lives until the app is closed. */
+const unkept = new Map<string, string>();
+
+/** Where cookies are off, a browser doesn't even let anybody look. */
+function inBrowser<T>(use: (storage: Storage) => T) {
+  try {
+    return use(localStorage);
+  } catch {
+    return undefined;
+  }
+}
+
 export function getStorageSync(key: string): Stored {
-  const text = localStorage.getItem(key);
+  const text = unkept.get(key) ?? inBrowser((storage) => storage.getItem(key)) ?? null;
   if (text === null) return '';
   try {
     return JSON.parse(text);
@@ -36,25 +48,36 @@ export function getStorageSync(key: string): Stored {
 }
 
 export function setStorageSync(key: string, value: unknown) {
+  const text = JSON.stringify(value ?? null);
+  unkept.delete(key);
   try {
-    localStorage.setItem(key, JSON.stringify(value ?? null));
-  } catch (error) {
-    // What the person is doing goes on when the storage is full.
-    console.warn(`"${key}" wasn't stored`, error);
+    localStorage.setItem(key, text);
+  } catch {
+    // What stood there before is true no more.
+    removeStorageSync(key);
+    unkept.set(key, text);
   }
 }
 
 /** Who is logged in, or was until their login ran out; nobody after a logout. */
 export const lastPerson = () => (getStorageSync('lastPerson') || undefined) as number | undefined;
 
-export const removeStorageSync = (key: string) => localStorage.removeItem(key);
+export function removeStorageSync(key: string) {
+  unkept.delete(key);
+  inBrowser((storage) => storage.removeItem(key));
+}
 
-export const clearStorage = () => localStorage.clear();
+export function clearStorage() {
+  unkept.clear();
+  inBrowser((storage) => storage.clear());
+}
 
 /** Leaves nothing of one person for the next, and answers what there was. */
 export function clearPersonal() {
-  const keys = Array.from({ length: localStorage.length }, (_, at) => localStorage.key(at)!);
-  const theirs = keys.filter((key) => !ofThePhone.has(key)).map((key) => [key, getStorageSync(key)] as const);
+  const kept = inBrowser((storage) => Array.from(storage, (_, at) => storage.key(at)!)) ?? [];
+  const theirs = [...unkept.keys(), ...kept]
+    .filter((key) => !ofThePhone.has(key))
+    .map((key) => [key, getStorageSync(key)] as const);
   theirs.forEach(([key]) => removeStorageSync(key));
   return theirs;
 }

@@ -1,5 +1,6 @@
 import { Capacitor } from '@capacitor/core';
 import { Directory, Filesystem } from '@capacitor/filesystem';
+import { getStorageSync, removeStorageSync } from '@/core/storage';
 
 /** Copies that the app keeps to start faster, and fetches again by itself. */
 const copies = ['_APP_CONFIG', 'menudata'];
@@ -20,11 +21,13 @@ export async function cacheSize() {
   const kept = Capacitor.isNativePlatform()
     ? await folderSize('')
     : ((await navigator.storage?.estimate())?.usage ?? 0);
-  return kept + new Blob(copies.map((key) => localStorage.getItem(key) ?? '')).size;
+  return (
+    kept + new Blob(copies.map((key) => getStorageSync(key) && JSON.stringify(getStorageSync(key)))).size
+  );
 }
 
 export async function clearCache() {
-  copies.forEach((key) => localStorage.removeItem(key));
+  copies.forEach(removeStorageSync);
   if (!Capacitor.isNativePlatform()) {
     const names = (await globalThis.caches?.keys()) ?? [];
     return void (await Promise.all(names.map((name) => caches.delete(name))));

@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { open, openAs, people, top } from '../app';
+import { open, openAs, people, register, top } from '../app';
 
 const home = 'pages/index/index';
 const my = 'pages/my/my';
@@ -82,4 +82,109 @@ test('in the phone app the back key closes, goes back, and then leaves', async (
   await press();
   expect(await left()).toBe(1);
   await expectPage(page, home);
+});
+
+/** Keeps all pieces of the app back that it asks for from now on, until they are let go. */
+async function holdPieces(page: Page) {
+  let letGo = () => {};
+  const held = new Promise<void>((resolve) => (letGo = resolve));
+  await page.route('**/assets/*.js', (route) => held.then(() => route.continue()));
+  return async () => {
+    letGo();
+    await expect(page.locator('.opening')).toHaveCount(0);
+    await page.unrouteAll({ behavior: 'wait' });
+    await page.waitForTimeout(500);
+  };
+}
+
+const settings = 'pages/setting/index/index';
+
+for (const way of ['the browser', 'the page'])
+  test(`whoever goes back by ${way} before the next page has come doesn’t get it`, async ({ page }) => {
+    await openAs(page, people.resident, my);
+    await tap(page, '设置');
+    await expectPage(page, settings);
+    const letGo = await holdPieces(page);
+    await tap(page, '关于Vorn');
+    await expect(page.locator('.opening')).toHaveCount(1);
+    await (way === 'the page' ? tap(page, '返回') : page.goBack());
+    await expectPage(page, my);
+    await letGo();
+    await expectPage(page, my);
+    // The way back has no gap.
+    await tap(page, '设置');
+    await tap(page, '关于Vorn');
+    await expectPage(page, 'pages/about/index/index');
+    await tap(page, '返回');
+    await expectPage(page, settings);
+    await page.goBack();
+    await expectPage(page, my);
+  });
+
+const longForms = [
+  'pages/activity/create-activity/create-activity',
+  'plugins/mch/apply/apply',
+  'pages/household/add/add',
+  'pages/repair/upload-info/upload-info?id=1',
+  'pages/recycled-goods/recycle-form/recycle-form',
+  'pages/recycle-bin/site-apply/site-apply',
+  'pages/user-recycling-func/recycler-apply/recycler-apply',
+  'pages/address/address-edit',
+  'pages/shop/receiving-address/receiving-address',
+];
+
+test('long forms ask whoever has written something, and nobody else', async ({ page }) => {
+  await openAs(page, await register(page), my);
+  const question = page.getByRole('alertdialog').getByText('填写的内容不会保留，确定离开吗？');
+  for (const form of longForms)
+    await test.step(form, async () => {
+      await page.evaluate((route) => (location.hash = `/${route}`), form);
+      const field = top(page).locator('input[placeholder], textarea').first();
+      await expect(field).toBeVisible();
+      await page.waitForLoadState('networkidle');
+      await page.goBack();
+      await expectPage(page, my);
+      await page.goForward();
+      await field.fill('周小满');
+      await page.goBack();
+      await expect(question).toBeVisible();
+      await page.getByRole('button', { name: '离开' }).click();
+      await expectPage(page, my);
+    });
+});
+
+test('a form asks before it is thrown away, and its result comes to whoever has gone back', async ({
+  page,
+}) => {
+  await openAs(page, people.resident, my);
+  await tap(page, '设置');
+  await expectPage(page, settings);
+  const advice = 'pages/advice/advice';
+  await page.evaluate((route) => (location.hash = `/${route}`), advice);
+  const field = top(page).getByRole('textbox');
+  const question = page.getByRole('alertdialog').getByText('填写的内容不会保留，确定离开吗？');
+  for (const goBack of [() => page.goBack(), () => tap(page, '返回')]) {
+    await field.fill('楼道的灯坏了');
+    await goBack();
+    await expect(question).toBeVisible();
+    await page.getByRole('button', { name: '继续编辑' }).click();
+    await expect(question).toBeHidden();
+    await expect(field).toHaveValue('楼道的灯坏了');
+  }
+  // What is as it was asks nothing.
+  await field.fill('');
+  await page.goBack();
+  await expectPage(page, settings);
+
+  await page.goForward();
+  await field.fill('楼道的灯坏了');
+  const letGo = await holdPieces(page);
+  await tap(page, '提交');
+  await expect(page.locator('.opening')).toHaveCount(1);
+  await page.goBack();
+  await expectPage(page, settings);
+  await letGo();
+  await expectPage(page, 'pages/result/index/index');
+  await page.goBack();
+  await expectPage(page, settings);
 });

@@ -1,5 +1,5 @@
 import { expect, test } from '@playwright/test';
-import { open, top } from '../app';
+import { loginByPassword, open, people, top } from '../app';
 
 /** What the phone app carries within itself; everything else comes over the network. */
 const own = ['document', 'script', 'stylesheet', 'font'];
@@ -79,4 +79,59 @@ for (const [tapped, shown] of [
     await loaded;
     await tap();
     await expect(page.locator(shown).filter({ visible: true })).toBeVisible();
+  });
+
+for (const [lacks, answer, words] of [
+  ['start script doesn’t come', { status: 404 }, '请检查网络后重新加载'],
+  [
+    'browser can’t read the app',
+    { body: 'const new = 1;', contentType: 'text/javascript' },
+    '请换一个浏览器',
+  ],
+  [
+    'browser fails as the app begins',
+    {
+      body: "document.getElementById('app').textContent = ''; null.begin()",
+      contentType: 'text/javascript',
+    },
+    '请换一个浏览器',
+  ],
+] as const)
+  test(`whose ${lacks} is told so after a second try`, async ({ page }) => {
+    let tries = 0;
+    await page.route('**/assets/index-*.js', (route) => (tries++, route.fulfill(answer)));
+    await page.goto('/');
+    await expect(page.getByRole('alert')).toContainText(words);
+    expect(tries).toBe(2);
+    await page.unrouteAll();
+    await page.reload();
+    await expect(top(page)).toBeVisible();
+  });
+
+for (const [without, spoil] of [
+  [
+    'cookies',
+    () =>
+      Object.defineProperty(window, 'localStorage', {
+        get() {
+          throw new DOMException('Access is denied for this document.', 'SecurityError');
+        },
+      }),
+  ],
+  [
+    'room to store anything',
+    () => {
+      Storage.prototype.setItem = () => {
+        throw new DOMException('The quota has been exceeded.', 'QuotaExceededError');
+      };
+    },
+  ],
+] as const)
+  test(`a browser without ${without} lets people log in all the same`, async ({ page }) => {
+    await page.addInitScript(spoil);
+    await open(page, 'pages/owner/login/login');
+    await loginByPassword(page, people.resident);
+    await expect(top(page)).toHaveAttribute('data-route', 'pages/my/my');
+    await top(page).getByRole('button', { name: '设置', exact: true }).click();
+    await expect(top(page).getByText('退出登录')).toBeVisible();
   });

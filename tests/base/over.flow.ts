@@ -126,6 +126,21 @@ test('whoever goes back while a page finds out that it leads elsewhere stays whe
   }
 });
 
+test('a new name is asked about before the profile closes', async ({ page }) => {
+  await openAs(page, await register(page), MY);
+  await page.evaluate(() => (location.hash = '/pages/owner/person/person'));
+  const name = top(page).getByLabel('名字');
+  await expect(name).not.toHaveValue('');
+  await name.fill('周小满');
+  await page.goBack();
+  const question = page.getByRole('alertdialog').filter({ hasText: '是否修改昵称？' });
+  await expect(question).toBeVisible();
+  await isAt(page, 'pages/owner/person/person');
+  await question.getByRole('button', { name: /^确/ }).click();
+  await isAt(page, MY);
+  await expect(top(page)).toContainText('周小满');
+});
+
 test('whoever has left isn’t asked for a payment on another page', async ({ page }) => {
   await openAs(page, await register(page), MY);
   const asked = /balance_recharge/;

@@ -173,3 +173,20 @@ test('a way that costs something is paid by who gets the gift, now or later', as
   await expect(top(giving)).toContainText('已收到');
   await expect(top(giving)).not.toContainText(/和平路|13900001357/);
 });
+
+test('a gift that somebody puts aside leaves the address as well', async ({ browser, page }) => {
+  const [giver, friend] = [await someone(page), await someone(page)];
+  const gift_id = await send(giver, { type: 'direct_open' });
+  const link = `plugins/gift/index/index?gift_id=${gift_id}`;
+  const theirs = await pageOf(browser, friend, 'pages/mall-index/mall-index');
+  for (const way of ['关闭', 'back']) {
+    await theirs.evaluate((link) => (location.hash = `/${link}`), link);
+    const gift = theirs.getByRole('dialog', { name: '收到的礼物' });
+    await expect(gift).toContainText('甜一甜');
+    await (way === 'back' ? theirs.goBack() : gift.getByRole('button', { name: way }).click());
+    await expect(gift).toBeHidden();
+    await expect(theirs).toHaveURL(/gift\/index\/index$/);
+    await button(theirs, '返回').click();
+    await route(theirs, 'pages/mall-index/mall-index');
+  }
+});

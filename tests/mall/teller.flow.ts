@@ -86,6 +86,24 @@ test('closing the list of stores takes no money, nor does the key that puts the 
   await expect(sum).toHaveValue('12.5');
 });
 
+test('a clerk who has gone back meanwhile hears that the money has come', async ({ browser }) => {
+  const [customer, clerk] = [await someone(browser), await someone(browser)];
+  await openWithMoney(customer, PAY_CODE);
+  const pay_code = (await digits(customer).textContent())!.replaceAll(' ', '');
+  await openAs(clerk, people.clerk, 'plugins/clerk/index/index');
+  await clerk.evaluate((code) => (location.hash = `/plugins/clerk/charge/charge?pay_code=${code}`), pay_code);
+  await top(clerk).getByRole('textbox', { name: '收款金额' }).fill('12.5');
+  let letGo = () => {};
+  const gone = new Promise<void>((resolve) => (letGo = resolve));
+  await clerk.route(/teller(%2F|\/)pay\b/, (route) => gone.then(() => route.continue()));
+  await button(clerk, '确认收款').click();
+  await expect(clerk.getByText('收款中...')).toBeVisible();
+  await clerk.goBack();
+  await expect(top(clerk)).toHaveAttribute('data-route', 'plugins/clerk/index/index');
+  letGo();
+  await expect(clerk.getByRole('alertdialog', { name: '收款成功' })).toContainText('¥12.50');
+});
+
 test('a pay code is renewed when it ends, also on a phone whose clock is fast', async ({ page }) => {
   await page.clock.install({ time: Date.now() + 600_000 });
   await openAs(page, await register(page), PAY_CODE);

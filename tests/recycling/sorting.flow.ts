@@ -43,7 +43,12 @@ test('an item is found by its name, and how to throw it away', async ({ page }) 
 
   await box(page).fill('电池');
   await box(page).press('Enter');
-  await results(page).first().click();
+  await expect(results(page)).not.toHaveCount(0);
+  // They close before the page does.
+  await page.goBack();
+  await expect(results(page)).toHaveCount(0);
+  await box(page).press('Enter');
+  await results(page).first().getByRole('button').click();
   await expect(top(page).getByRole('heading', { name: '电池' })).toBeVisible();
   await expect(top(page).getByText('属于有害垃圾')).toBeVisible();
   await expect(top(page).getByText('用胶带贴住两极')).toBeVisible();
@@ -60,7 +65,7 @@ test('a photo shows what it is, or why not', async ({ page }) => {
   await choosePhoto(page, 'AI识别', 'items/can');
   await expect(results(page).first()).toHaveText('易拉罐（可回收）');
   await expect(box(page)).toHaveValue('易拉罐（可回收）');
-  await results(page).first().click();
+  await results(page).first().getByRole('button').click();
   await expect(top(page).getByRole('article').getByRole('listitem')).toHaveCount(4);
   await page.goBack();
   await choosePhoto(page, 'AI识别', 'goods/teapot');

@@ -103,3 +103,32 @@ test('what is ticked can be deleted, down to an empty cart', async ({ page }) =>
   await button(page, '编辑').click();
   await toast(page, '请先添加商品');
 });
+
+/** Browsers put a translation in place of each text, or beside it before they take that out. */
+const translate = (page: Page, steps: number) =>
+  page.evaluate((steps) => {
+    const walk = document.createTreeWalker(document.getElementById('app')!, NodeFilter.SHOW_TEXT);
+    const texts: Text[] = [];
+    while (walk.nextNode()) if (walk.currentNode.nodeValue!.trim()) texts.push(walk.currentNode as Text);
+    for (const text of texts) {
+      const font = document.createElement('font');
+      font.append(text.data);
+      if (steps === 1) text.replaceWith(font);
+      else {
+        text.before(font);
+        text.remove();
+      }
+    }
+  }, steps);
+
+test('sums change on a page that the browser translates', async ({ page }) => {
+  await openCart(page);
+  for (const [steps, yuan] of [
+    [1, '19.60'],
+    [2, '0.00'],
+  ] as const) {
+    await translate(page, steps);
+    await wholeShop(page, OURS).click();
+    await sum(page, yuan);
+  }
+});

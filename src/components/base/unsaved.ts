@@ -1,4 +1,4 @@
-import { watch } from 'vue';
+import { computed, ref, watch } from 'vue';
 import { confirm } from '@/core/dialogs';
 import { usePage } from '@/core/ownPage';
 import { closePage, layOver } from '@/core/pages';
@@ -13,6 +13,27 @@ export function askBeforeLeaving(isChanged: () => boolean) {
   async function leave() {
     if (!isChanged() || (await mayGo())) await closePage(page);
   }
-  watch(isChanged, (changed, _, onClose) => changed && onClose(layOver(page, leave)), { immediate: true });
+  const { popups } = page;
+  watch(
+    isChanged,
+    (changed, _, onClose) => {
+      if (!changed) return;
+      onClose(layOver(page, leave, false));
+      // What is changed in a sheet lies below it: the sheet closes first.
+      popups.unshift(popups.pop()!);
+    },
+    { immediate: true },
+  );
   return leave;
+}
+
+/**
+ * The same for a form that is sent: `written` is what a person would have to write again. The answer is called where
+ * nothing of it can be lost: when the form has been filled in from a record, and when it was sent.
+ */
+export function askBeforeLosing(written: () => unknown, isSending: () => boolean) {
+  const now = computed(() => JSON.stringify(written()));
+  const safe = ref(now.value);
+  askBeforeLeaving(() => now.value !== safe.value && !isSending());
+  return () => void (safe.value = now.value);
 }
