@@ -30,6 +30,7 @@ export function launch() {
   document.addEventListener('error', noteMissing, true);
   addEventListener('online', () => trigger('retry'));
   listen('retry', recover);
+  listen('locatedLate', () => void store.userLocal.setUserLocal());
   document.addEventListener('visibilitychange', () =>
     console.debug(document.hidden ? 'App Hide' : 'App Show'),
   );
@@ -59,5 +60,6 @@ function recover() {
 /** Once the first page is there; until then the last known place will do. */
 export async function locate() {
   if (hasRefused()) return;
-  if (!(await store.userLocal.setUserLocal())) noteRefusal();
+  const found = await store.userLocal.setUserLocal();
+  if (!found || found.isOld) noteRefusal();
 }

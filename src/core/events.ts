@@ -8,6 +8,8 @@ export interface AppEvents {
   getUserOtherData: void;
   /** The phone has been located. */
   getLocation: void;
+  /** It has found itself, or was allowed to, after nobody waited for that any more. */
+  locatedLate: void;
   /** The address book has a new entry. */
   refreshAddress: void;
   /** Requests may go through again: what failed is asked for anew. */

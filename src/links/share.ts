@@ -14,8 +14,11 @@ const objectToUrlParams = (record: Record<string, unknown>) =>
     .map(([key, value]) => `${key}=${encodeURIComponent(String(value))}`)
     .join('&');
 
-/** Who shares, as the mall numbers them; 0 is nobody. */
-async function sharer() {
+/**
+ * Who shares, as the mall numbers them; 0 is nobody. Phones open their sheet only straight from a tap: whoever has a
+ * button for it asks before.
+ */
+export async function sharer() {
   if (!isLogin()) return 0;
   return getInfo().then(
     ({ options }) => options?.user_id ?? 0,

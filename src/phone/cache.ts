@@ -20,7 +20,7 @@ async function folderSize(path: string): Promise<number> {
 export async function cacheSize() {
   const kept = Capacitor.isNativePlatform()
     ? await folderSize('')
-    : ((await navigator.storage?.estimate())?.usage ?? 0);
+    : ((await navigator.storage?.estimate?.())?.usage ?? 0);
   return (
     kept + new Blob(copies.map((key) => getStorageSync(key) && JSON.stringify(getStorageSync(key)))).size
   );

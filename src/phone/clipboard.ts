@@ -1,11 +1,23 @@
-import { Clipboard } from '@capacitor/clipboard';
+import { shell } from './system';
 import { showToast } from '@/core/dialogs';
 
-/** Copies a text, answers whether it did, and says so; with no words for it, only that it failed. */
-export async function copy(text: string, done = '') {
-  const copied = await Clipboard.write({ string: text }).then(
+async function write(text: string | Promise<string>) {
+  if (shell() !== 'web') return (await import('./handOver')).copyText(await text);
+  if (typeof text === 'string' || !('ClipboardItem' in window))
+    return navigator.clipboard.writeText(await text);
+  // It begins in the tap, and waits for the text by itself.
+  const blob = text.then((words) => new Blob([words], { type: 'text/plain' }));
+  return navigator.clipboard.write([new ClipboardItem({ 'text/plain': blob })]);
+}
+
+/**
+ * Copies a text, answers whether it did, and says so; with no words for it, only that it failed. iPhones copy only
+ * straight from a tap: what still has to be asked for is given as a promise.
+ */
+export async function copy(text: string | Promise<string>, done = '') {
+  const copied = await write(text).then(
     () => true,
-    () => copyBySelecting(text),
+    async () => copyBySelecting(await text),
   );
   if (!copied) showToast({ title: '复制失败，请长按文字复制', icon: 'none' });
   else if (done) showToast({ title: done, icon: 'none' });

@@ -2,7 +2,6 @@
 export { heedBackKey } from './backKey';
 export { batchSave } from './album';
 export { call } from './call';
-export { copy } from './clipboard';
 export { heedLetters } from './letters';
 export { heedLinks } from './links';
 export { locate } from './location';
@@ -11,8 +10,6 @@ export { openMiniProgram } from './miniProgram';
 export { outsideLogin } from './outsideLogin';
 export { requestPayment } from './payment';
 export { allow, openAppSettings } from './permissions';
-export { share } from './share';
 export { listen } from './speech';
 export { closeSplash } from './splash';
 export { vibrate } from './vibrate';
-export { pickVideo } from './video';

@@ -3,11 +3,12 @@ import type { Profiles } from './outsideLogin';
 import type { Meant } from './links';
 import type { MapPlace } from './maps';
 import type { MiniProgram } from './miniProgram';
-import type { PhotoSource } from './photos';
-import type { Shared } from './share';
 import type { Press, SpeechOptions } from './speech';
 import type { Provider } from './payment';
 
+import { copy } from './clipboard';
+import { pickPhotos, pickVideo } from './files';
+import { share } from './share';
 import { sound } from './sound';
 import { shell, systemInfo, type SystemInfo } from './system';
 
@@ -17,7 +18,8 @@ const facilities = () => import('./facilities');
 
 /**
  * Everything the app asks of the phone. Each facility is a file of its own, loaded when one is first used;
- * it calls the native plugin inside the phone app, and does in a browser what a browser can.
+ * it calls the native plugin inside the phone app, and does in a browser what a browser can. What iPhones allow only
+ * straight from a tap is there from the start.
  */
 export const phone = {
   systemInfo,
@@ -33,15 +35,17 @@ export const phone = {
   heedLinks: async (meant: Meant) => {
     if (shell() !== 'web') await (await facilities()).heedLinks(meant);
   },
-  allow: async (permission: string) => (await facilities()).allow(permission),
+  /** A browser asks when the camera is opened, and its chooser of photos needs none. */
+  allow: async (permission: string) =>
+    (shell() === 'web' && /camera/i.test(permission)) || (await facilities()).allow(permission),
   openAppSettings: async () => (await facilities()).openAppSettings(),
   batchSave: async (urls: string | string[], kind?: string) => (await facilities()).batchSave(urls, kind),
-  copy: async (text: string, done?: string) => (await facilities()).copy(text, done),
+  copy,
   preview: async (pictures: string[], start?: number, closed?: (at: number) => void) =>
     (await import('./preview')).preview(pictures, start, closed),
   choosePlace: async (near?: { longitude: number; latitude: number }) =>
     (await import('./place')).choosePlace(near),
-  locate: async () => (await facilities()).locate(),
+  locate: async (patience?: number) => (await facilities()).locate(patience),
   /** A short tick under the finger. */
   vibrate: async () => (await facilities()).vibrate(),
   listen: async (options: SpeechOptions, press: Press) => (await facilities()).listen(options, press),
@@ -56,18 +60,12 @@ export const phone = {
   openMap: async (place: MapPlace) => (await import('./maps')).openMap(place),
   leadTo: async (place: MapPlace) => (await import('./maps')).leadTo(place),
   openMiniProgram: async (program: MiniProgram) => (await facilities()).openMiniProgram(program),
-  share: async (shared: Shared) => (await facilities()).share(shared),
+  share,
   subscribe: async (templates: string[]) => (await facilities()).subscribe(templates),
   scan: async () => (await import('./scan')).scan(),
-  pickPhotos: async ({
-    count = 1,
-    large = false,
-    from,
-  }: { count?: number; large?: boolean; from?: PhotoSource } = {}) =>
-    (await import('./photos')).pickPhotos(count, large, from),
+  pickPhotos,
   smallerPhoto: async (source: string) => (await import('./photos')).smaller(source),
-  pickVideo: async (megabytes: number, take: (video: string) => void) =>
-    (await facilities()).pickVideo(megabytes, take),
+  pickVideo,
   requestPayment: async (provider: Provider, orderInfo: string | object) =>
     (await facilities()).requestPayment(provider, orderInfo),
 };

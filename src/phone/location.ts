@@ -1,12 +1,17 @@
 import { Capacitor } from '@capacitor/core';
 import { Geolocation } from '@capacitor/geolocation';
+import { lastPlace, NOT_ALLOWED, NOT_FOUND } from './lastPlace';
+import { trigger } from '@/core/events';
 import { localUrl } from '@/core/settings';
+import { getStorageSync } from '@/core/storage';
 
 export interface Position {
   longitude: number;
   latitude: number;
   /** What people call the part of town. */
   district: string;
+  /** The phone finds nothing just now: there it was when it last knew. */
+  isOld?: boolean;
 }
 
 /** "116.397,39.909", for a browser that can't tell where it is. */
@@ -64,8 +69,33 @@ async function districtAt(longitude: number, latitude: number): Promise<string> 
   }
 }
 
-/** Where the phone is, in wgs84. Rejects when the person or the phone refuses. */
-export async function locate(): Promise<Position> {
-  const { longitude, latitude } = await coordinates();
-  return { longitude, latitude, district: await districtAt(longitude, latitude) };
+/** Some browsers never tell that their question was left unanswered. */
+const LONGEST_MS = 15_000;
+
+/** What is found in time. Who allows it later is located all the same. */
+function within<T>(patience: number, looks: Promise<T>) {
+  let isLate = false;
+  looks.then(
+    () => isLate && trigger('locatedLate'),
+    () => {},
+  );
+  const end = new Promise<void>((resolve) => setTimeout(resolve, patience)).then(() => void (isLate = true));
+  return Promise.race([looks, end]);
+}
+
+/**
+ * Where the phone is, in wgs84, or where it was last if it finds nothing; who knows that place can do with it after
+ * `patience`. Without any it rejects with words for the person: `NOT_ALLOWED` or `NOT_FOUND`.
+ */
+export async function locate(patience = LONGEST_MS): Promise<Position> {
+  const last = lastPlace();
+  const found = await within(last ? patience : LONGEST_MS, coordinates()).catch((error: object) => {
+    if (isRefusal(error)) throw NOT_ALLOWED;
+  });
+  if (found) {
+    const { longitude, latitude } = found;
+    return { longitude, latitude, district: await districtAt(longitude, latitude) };
+  }
+  if (!last) throw NOT_FOUND;
+  return { ...last, district: getStorageSync('district') as string, isOld: true };
 }

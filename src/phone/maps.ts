@@ -1,6 +1,7 @@
 import { Capacitor } from '@capacitor/core';
 import gcoord from 'gcoord';
 import { copy } from './clipboard';
+import { ABOUT_MS } from './lastPlace';
 import { locate } from './location';
 import { systemInfo } from './system';
 import { showActionSheet } from '@/core/dialogs';
@@ -54,8 +55,6 @@ export function openMap(place: MapPlace) {
 
 /** Leads to a place from where the phone is. */
 export async function leadTo(place: MapPlace) {
-  await locate().catch(() => {
-    throw '定位失败，请在系统设置中允许定位';
-  });
+  await locate(ABOUT_MS);
   openMap(place);
 }

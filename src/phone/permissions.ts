@@ -1,14 +1,9 @@
 import { Capacitor } from '@capacitor/core';
 import { AndroidSettings, IOSSettings, NativeSettings } from 'capacitor-native-settings';
+import { NOT_ALLOWED } from './lastPlace';
 import { locate } from './location';
 import { returned } from './returned';
 import { confirm } from '@/core/dialogs';
-
-const succeeds = (job: Promise<unknown>) =>
-  job.then(
-    () => true,
-    () => false,
-  );
 
 /** Only a person's refusal is one: what is missing tells itself when it is used. */
 async function mayRecord(kind: MediaStreamConstraints) {
@@ -28,9 +23,12 @@ async function mayRecord(kind: MediaStreamConstraints) {
 export async function allow(permission: string) {
   // Picking photos needs none, and the album asks with the first picture.
   if (/photo|storage/i.test(permission)) return true;
-  if (/location/i.test(permission)) return succeeds(locate());
-  // A browser asks when the camera is opened, and its picker of photos needs none.
-  if (/camera/i.test(permission)) return !Capacitor.isNativePlatform() || mayRecord({ video: true });
+  if (/location/i.test(permission))
+    return locate().then(
+      () => true,
+      (why) => why !== NOT_ALLOWED,
+    );
+  if (/camera/i.test(permission)) return mayRecord({ video: true });
   if (/record/i.test(permission)) return mayRecord({ audio: true });
   return false;
 }

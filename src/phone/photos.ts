@@ -1,71 +1,37 @@
-import { Camera, CameraResultType, CameraSource } from '@capacitor/camera';
-import { Capacitor } from '@capacitor/core';
-import { showActionSheet } from '@/core/dialogs';
+/** The shorter side of a photo: a long screenshot stays readable. Canvases of iPhones hold hardly more than that many pixels. */
+const SHORTER = 1200;
+const MOST_PIXELS = 12_000_000;
+const HEAVY = 1024 * 1024;
 
-const LONGEST = 1600;
-const size = { quality: 80, width: LONGEST, height: LONGEST };
+/** What every phone and browser can show. */
+const COMMON = /^image\/(jpeg|png|gif|webp)$/;
 
-/** A browser hands photos over as they are, and everybody's lists would load them. */
+/** HEIC, in which iPhones keep photos: a file can have lost its type on the way. */
+async function isHeic(file: Blob) {
+  return /^.{4}ftyp(hei|hev|mif1|msf1)/s.test(await file.slice(0, 12).text());
+}
+
+/** A picked photo as it is sent: everybody's lists will load it, on any phone. */
 export async function smaller(source: string) {
-  if (Capacitor.isNativePlatform()) return source;
-  // What can't be drawn is for the server to refuse.
-  const photo = await createImageBitmap(await (await fetch(source)).blob()).catch(() => undefined);
-  const scale = photo ? LONGEST / Math.max(photo.width, photo.height) : 1;
-  if (!photo || scale >= 1) return source;
+  const file = await (await fetch(source)).blob();
+  const photo = await createImageBitmap(file).catch(() => undefined);
+  if (!photo) {
+    if (await isHeic(file)) throw '这里打不开HEIC格式的照片，请改用JPG，或截图后上传';
+    // Whatever else can't be drawn is for the server to refuse.
+    return source;
+  }
+  const { width, height } = photo;
+  const scale = Math.min(1, SHORTER / Math.min(width, height), Math.sqrt(MOST_PIXELS / (width * height)));
+  const isLight = file.size <= HEAVY || file.type === 'image/gif';
+  if (scale === 1 && isLight && COMMON.test(file.type)) return source;
   const canvas = document.createElement('canvas');
-  [canvas.width, canvas.height] = [photo.width, photo.height].map((side) => Math.round(side * scale)) as [
-    number,
-    number,
-  ];
+  canvas.width = Math.round(width * scale);
+  canvas.height = Math.round(height * scale);
   const paper = canvas.getContext('2d')!;
   // A JPEG has no transparency, and would show it black.
   paper.fillStyle = '#fff';
   paper.fillRect(0, 0, canvas.width, canvas.height);
   paper.drawImage(photo, 0, 0, canvas.width, canvas.height);
-  const drawn = await new Promise<Blob | null>((resolve) =>
-    canvas.toBlob(resolve, 'image/jpeg', size.quality / 100),
-  );
+  const drawn = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, 'image/jpeg', 0.8));
   return drawn ? URL.createObjectURL(drawn) : source;
-}
-
-const sources = { album: CameraSource.Photos, camera: CameraSource.Camera };
-export type PhotoSource = keyof typeof sources;
-
-/** A browser's own picker offers the camera and the album by itself. */
-function askSource() {
-  if (!Capacitor.isNativePlatform()) return CameraSource.Photos;
-  return new Promise<CameraSource | undefined>((resolve) =>
-    showActionSheet({
-      itemList: ['拍照', '从相册选择'],
-      success: ({ tapIndex }) => resolve([CameraSource.Camera, CameraSource.Photos][tapIndex]),
-      fail: () => resolve(undefined),
-    }),
-  );
-}
-
-/**
- * Addresses of new or chosen photos, to show and to upload; none when the person changes their mind. With `large` they
- * come at once, and are made smaller by whoever sends them. Without `from` the person says where they come from.
- */
-export async function pickPhotos(count: number, large = false, from?: PhotoSource): Promise<string[]> {
-  const ready = large ? (source: string) => source : smaller;
-  const source = from ? sources[from] : await askSource();
-  if (!source) return [];
-  try {
-    if (source === CameraSource.Photos && count > 1) {
-      const { photos } = await Camera.pickImages({ ...size, limit: count });
-      return await Promise.all(photos.slice(0, count).map((photo) => ready(photo.webPath)));
-    }
-    const photo = await Camera.getPhoto({
-      ...size,
-      source,
-      webUseInput: true,
-      resultType: CameraResultType.Uri,
-    });
-    return [await ready(photo.webPath!)];
-  } catch (error) {
-    const { message } = error as Error;
-    if (/cancel/i.test(message)) return [];
-    throw /denied/i.test(message) ? '请在系统设置中允许使用相机和相册' : error;
-  }
 }

@@ -7,13 +7,18 @@ const detector = new BarcodeDetector();
 
 const PAUSE = 100;
 
-async function readCode(picture: HTMLVideoElement | Blob) {
+async function readCode(picture: HTMLVideoElement | ImageBitmap) {
   const [code] = await detector.detect(picture);
   return code?.rawValue;
 }
 
 /** What the QR or bar code in a picked photo says, if there is one. */
-export const readPhoto = async (photo: string) => readCode(await (await fetch(photo)).blob());
+export async function readPhoto(photo: string) {
+  const drawn = await createImageBitmap(await (await fetch(photo)).blob()).catch(() => {
+    throw '这张图片打不开，请换一张';
+  });
+  return readCode(drawn);
+}
 
 /** Shows what the camera sees until there is a code in it; the signal turns the camera off. */
 export async function watchForCode(video: HTMLVideoElement, signal: AbortSignal) {

@@ -23,6 +23,6 @@ export async function scan(): Promise<string | undefined> {
   } catch (error) {
     const { code } = error as { code?: string };
     if (code === CANCELLED) return undefined;
-    throw code === DENIED ? '请在系统设置中允许使用相机' : error;
+    throw code === DENIED ? '请在系统设置中允许使用相机' : '打不开相机，请重试';
   }
 }

@@ -1,5 +1,5 @@
-import { Share } from '@capacitor/share';
 import { copy } from './clipboard';
+import { shell } from './system';
 
 export interface Shared {
   title: string;
@@ -7,13 +7,18 @@ export interface Shared {
   url: string;
 }
 
-/** Opens the phone's share sheet; where there is none, the link is ready to be pasted. */
+async function openSheet(shared: Shared) {
+  if (shell() !== 'web') return (await import('./handOver')).openShareSheet(shared);
+  // Browsers without one refuse here as well.
+  await navigator.share(shared);
+}
+
+/** Opens the phone's share sheet; where there is none, or it is refused, the link is ready to be pasted. */
 export async function share(shared: Shared) {
-  if ((await Share.canShare()).value) {
+  const isClosed = await openSheet(shared).then(
+    () => true,
     // Closing the sheet counts as a failure there; it is the person's choice.
-    return void (await Share.share(shared).catch((error: Error) => {
-      if (!/abort|cancel/i.test(`${error.name} ${error.message}`)) throw error;
-    }));
-  }
-  await copy(shared.url, '链接已复制，快去发给好友吧');
+    ({ name, message }: Error) => /abort|cancel/i.test(`${name} ${message}`),
+  );
+  if (!isClosed) await copy(shared.url, '链接已复制，快去发给好友吧');
 }

@@ -3,20 +3,19 @@ import { trigger } from '@/core/events';
 import { ask } from '@/core/request';
 import { getStorageSync, removeStorageSync, setStorageSync } from '@/core/storage';
 import { phone } from '@/phone';
+import { lastPlace, NOT_FOUND } from '@/phone/lastPlace';
 import { communitiesNear, toCommunity, type Community } from '@/resources/community/community';
-
-function lastPlace() {
-  const [longitude, latitude] = String(getStorageSync('localtions')).split('|').map(Number);
-  return longitude && latitude
-    ? { longitude, latitude, hasLocal: true }
-    : { longitude: '' as const, latitude: '' as const, hasLocal: false };
-}
 
 /** Where the phone is, and which residential community is the person's. */
 export const useUserLocal = defineStore('userLocal', {
   // The last known place holds until the phone is located.
   state: () => ({
+    longitude: '' as number | '',
+    latitude: '' as number | '',
     ...lastPlace(),
+    hasLocal: Boolean(lastPlace()),
+    /** The same for the person, once the phone was asked in vain. */
+    whyNot: '',
     district: getStorageSync('district') as string,
     viliage: (getStorageSync('viliage') || null) as Community | null,
     /** The person has chosen the community; otherwise it is the nearest. */
@@ -26,6 +25,8 @@ export const useUserLocal = defineStore('userLocal', {
     asking: 0,
   }),
   getters: {
+    /** The phone may look, and finds nothing, as indoors: that is no refusal. */
+    isLost: ({ whyNot }) => whyNot === NOT_FOUND,
     markers: (state) =>
       state.residentialList.map(({ id, latitude, longitude, housingName }) => ({
         id,
@@ -38,28 +39,30 @@ export const useUserLocal = defineStore('userLocal', {
       })),
   },
   actions: {
-    /** Locates the phone; false when it or the person refuses. */
-    async setUserLocal() {
+    /** Locates the phone, or holds to where it was last; answers nothing where that isn't known, or it may not look. */
+    async setUserLocal(patience?: number) {
       this.asking++;
-      const position = await phone.locate().catch(() => undefined);
+      const position = await phone.locate(patience).catch((why) => void (this.whyNot = String(why)));
       this.asking--;
       this.hasLocal = Boolean(position);
-      if (!position) return false;
-      this.$patch(position);
+      if (!position) return;
+      const { longitude, latitude, district, isOld } = position;
+      this.$patch({ longitude, latitude, district, whyNot: '' });
+      if (isOld) return position;
       setStorageSync('localtions', `${position.longitude}|${position.latitude}`);
       setStorageSync('district', position.district);
       removeStorageSync('rejectLocal');
       trigger('getLocation');
       // Another place has other communities around it.
       if (this.residentialList.length) this.setViliage().catch(() => {});
-      return true;
+      return position;
     },
     /**
-     * Just after the start nobody knows yet where the phone is. Who has refused to say isn't asked again, and who
-     * leaves the phone's question open isn't waited for.
+     * Just after the start nobody knows yet where the phone is. One that may not look says so at once, and who leaves
+     * its question open isn't waited for.
      */
     async findLocal() {
-      if (this.hasLocal || getStorageSync('rejectLocal')) return;
+      if (this.hasLocal) return;
       await Promise.race([this.setUserLocal(), new Promise((resolve) => setTimeout(resolve, 6000))]);
     },
     /** The person's own community, whatever else is near. */

@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { open, openAs, people, register, top } from '../app';
+import { open, openAs, people, register, toast, top } from '../app';
 
 declare global {
   interface Window {
@@ -100,6 +100,44 @@ test.describe('who has to switch the location on', () => {
     await expect(chosen).toBeInViewport({ ratio: 0.9 });
     await button('完成').click();
     await expect(place).toContainText('金桂家园');
+  });
+});
+
+test.describe('a phone that may look, and finds nothing, as at home,', () => {
+  const button = (page: Page, name: string | RegExp) => top(page).getByRole('button', { name });
+  test.beforeEach(({ page }) =>
+    page.addInitScript(() => {
+      navigator.geolocation.getCurrentPosition = (_, fail) => fail!({ code: 3 } as GeolocationPositionError);
+    }),
+  );
+
+  test('keeps nobody from being certified', async ({ page }) => {
+    await openAs(page, await register(page), 'pages/owner/certification/certification');
+    await button(page, /^小区/).click();
+    await expect(top(page)).toHaveAttribute('data-route', 'pages/map/index/index');
+    // None is near, so none is taken by mistake.
+    await expect(button(page, '完成')).toBeDisabled();
+    await top(page).getByRole('searchbox').fill('金桂');
+    await page.keyboard.press('Enter');
+    await button(page, '完成').click();
+    await expect(button(page, /^小区/)).toContainText('金桂家园');
+    await expect(top(page).getByLabel('房间号，前半')).toBeVisible();
+  });
+
+  test('holds to where it was last', async ({ page }) => {
+    await page.addInitScript(() => localStorage.setItem('localtions', '"116.397|39.909"'));
+    await openAs(page, people.resident, 'plugins/book/index/index');
+    await button(page, '到店服务').click();
+    await top(page).getByRole('article').last().getByRole('button', { name: '预约' }).click();
+    await expect(top(page).getByRole('region', { name: '可预约门店' })).toContainText('滨江花园店');
+
+    await open(page, 'pages/drop-point/drop-point');
+    await button(page, /和平里小区/).click();
+    await page.getByRole('button', { name: '复制地址' }).click();
+
+    await open(page, 'pages/map/index/index');
+    await button(page, '回到我的位置').click();
+    await toast(page, '暂时无法定位，请检查手机的定位服务');
   });
 });
 

@@ -29,6 +29,12 @@ test('a captain takes goods off, passes the list on to the chat, and saves poste
   await expect(goods).toBeChecked();
 
   await button('推广到群聊').click();
+  // A phone that lets nothing be shared just now.
+  await page.evaluate(() => {
+    navigator.share = () => Promise.reject(new DOMException('Permission denied', 'NotAllowedError'));
+  });
+  await page.getByRole('button', { name: '分享给好友' }).click();
+  await toast(page, '链接已复制，快去发给好友吧');
   await page.getByRole('button', { name: '生成海报' }).click();
   const drawn = [];
   for (const [style, ground] of [

@@ -1,4 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
+import UPNG from 'upng-js';
 import { fault, onlyFirst, open, openAs, register, toast, top } from '../app';
 import { inFull } from '../inFull';
 
@@ -48,7 +49,8 @@ async function chooseTime(page: Page, day: string) {
   await button(page, '关闭').click();
 }
 
-async function pickPhotos(page: Page, ...files: string[]) {
+type Picked = { name: string; mimeType: string; buffer: Buffer };
+async function pickPhotos(page: Page, ...files: string[] | Picked[]) {
   const chooser = page.waitForEvent('filechooser');
   await button(page, '添加照片').click();
   await (await chooser).setFiles(files);
@@ -106,6 +108,38 @@ test('a resident books a pickup with photos, from the recycling home and back to
   await expect(top(page).getByText(pickup.id)).toBeVisible();
   await button(page, '返回').click();
   await expect(top(page).getByText('环保金')).toBeVisible();
+});
+
+test('photos stay readable, and who can’t have one sent is told why', async ({ page }) => {
+  await newResident(page, FORM);
+  const drawing = (width: number, height: number) => ({
+    name: '1.png',
+    mimeType: 'image/png',
+    buffer: Buffer.from(UPNG.encode([new Uint8Array(width * height * 4).buffer], width, height, 2)),
+  });
+  for (const [picked, sent] of [
+    // A long screenshot keeps its letters.
+    [drawing(1080, 8100), [1080, 8100]],
+    [drawing(3000, 2000), [1800, 1200]],
+  ] as const) {
+    const answer = page.waitForResponse('**/facility/upload');
+    await pickPhotos(page, picked);
+    const source = await (await answer).text();
+    const size = await page.evaluate(async (source) => {
+      const photo = await createImageBitmap(await (await fetch(source)).blob());
+      return [photo.width, photo.height];
+    }, source);
+    expect(size).toEqual(sent);
+    await button(page, '删除照片1').click();
+  }
+
+  const heic = { name: '1.heic', mimeType: '', buffer: Buffer.from('\0\0\0\x18ftypheic\0\0\0\0mif1heic') };
+  await pickPhotos(page, heic);
+  await toast(page, '请改用JPG，或截图后上传');
+  await button(page, '删除照片1').click();
+  await pickPhotos(page, ...Array.from({ length: 6 }, () => photo));
+  await toast(page, '只能再添加3张，有3张没有添加');
+  await expect(button(page, /^查看照片/)).toHaveCount(3);
 });
 
 test('old clothes are weighed first, and the booking takes them over', async ({ page }) => {

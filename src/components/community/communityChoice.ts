@@ -13,7 +13,7 @@ export const chooseOnMap = (chosen?: Community | string) =>
   askPage<Community>('pages/map/index/index', {}, { record: chosen });
 
 /**
- * The same for whoever has to be located first; `asksLocation` where the phone can't say where it is. Once it can, the map
+ * The same for whoever has to be located first; `asksLocation` where the phone may not say where it is. Once it may, the map
  * follows. The person's own community is known as soon as the phone is located.
  */
 export function useMapHere() {
@@ -26,15 +26,18 @@ export function useMapHere() {
   const map = reactive({
     asksLocation: false,
     async choose(chosen?: Community | string) {
-      if (!userLocal.hasLocal) {
+      /** A phone that finds nothing, as at home, keeps nobody from searching for a community. */
+      const mayLook = () => userLocal.hasLocal || userLocal.isLost;
+      const looks = userLocal.findLocal();
+      if (!mayLook()) {
         const uncover = showLoading({ title: '定位中', mask: true });
-        await userLocal.findLocal().finally(uncover);
+        await looks.finally(uncover);
       }
-      if (!userLocal.hasLocal) {
+      if (!mayLook()) {
         map.asksLocation = true;
         await new Promise((answered) => watch(() => map.asksLocation, answered, { once: true }));
       }
-      if (userLocal.hasLocal) return chooseOnMap(chosen);
+      if (mayLook()) return chooseOnMap(chosen);
     },
   });
   // Who leaves the page has answered, too.

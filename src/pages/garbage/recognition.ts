@@ -87,14 +87,17 @@ export function useRecognition({ isshowOpen, timeout, onNothing, onSpeechError, 
     searchValueList.value = [];
   }
 
-  const photo = useAction(async () => {
-    if (isshowOpen && !(await isshowOpen('拍照'))) return;
-    const [picked] = await phone.pickPhotos();
-    const answer =
-      picked && (await find(async () => seenEntries(await ask(recognisePhoto, { file: picked }))));
+  async function recognise(photo: string) {
+    const answer = await find(async () =>
+      seenEntries(await ask(recognisePhoto, { file: await phone.smallerPhoto(photo) })),
+    );
     if (!answer) return;
     if (answer.code !== 200) tell(answer.msg || FAILED);
     else if (answer.entries[0]) onPhoto?.(answer.entries[0]);
+  }
+  const photo = useAction(async () => {
+    if (isshowOpen && !(await isshowOpen('拍照'))) return;
+    await phone.pickPhotos({}, ([picked]) => recognise(picked!));
   });
 
   const voiceShown = ref(false);

@@ -1,0 +1,73 @@
+import { shell } from './system';
+import { showRefusal } from '@/core/actions';
+import { showActionSheet, showToast } from '@/core/dialogs';
+
+/** In milliseconds: a second tap within this time belongs to the first, and opens no other chooser. */
+const DOUBLE_TAP = 1000;
+
+/**
+ * Hands over what a person chooses. iPhones open a chooser only straight from a tap: nothing is fetched or waited for
+ * before it. Not all phones tell that it was closed: nobody waits for an answer, and one counts whenever it comes.
+ */
+function choose(
+  how: Partial<Pick<HTMLInputElement, 'accept' | 'capture' | 'multiple'>>,
+  take: (files: File[]) => void,
+) {
+  const input = document.createElement('input');
+  Object.assign(input, { type: 'file', hidden: true, ...how });
+  // Some phones forget one that stands nowhere.
+  document.body.append(input);
+  return new Promise<void>((done) => {
+    input.oncancel = input.onchange = () => {
+      done();
+      input.remove();
+      if (input.files?.length) take([...input.files]);
+    };
+    setTimeout(done, DOUBLE_TAP);
+    input.click();
+  });
+}
+
+export type PhotoSource = 'album' | 'camera';
+
+/** Without `from` the person says where photos come from: by a browser's own chooser, or by ours in the phone apps. */
+export interface PhotosWanted {
+  count?: number;
+  from?: PhotoSource;
+}
+
+/** Hands over the addresses of new or chosen photos, to show them; `smallerPhoto` makes them ready to be sent. */
+export async function pickPhotos({ count = 1, from }: PhotosWanted, take: (photos: string[]) => void) {
+  function hand(photos: string[]) {
+    if (photos.length) take(photos.slice(0, count));
+    const left = photos.length - count;
+    if (left > 0) showToast({ title: `只能再添加${count}张，有${left}张没有添加`, icon: 'none' });
+  }
+  if (shell() !== 'web') return hand(await (await import('./camera')).takePhotos(count, from));
+  const capture = from === 'camera' ? 'environment' : '';
+  await choose({ accept: 'image/*', multiple: count > 1, ...(capture && { capture }) }, (files) =>
+    hand(files.map((file) => URL.createObjectURL(file))),
+  );
+}
+
+/** Whether the person wants to film something now; undefined when they change their mind. */
+const askWhether = () =>
+  new Promise<boolean | undefined>((resolve) =>
+    showActionSheet({
+      itemList: ['拍摄', '从相册选择'],
+      success: ({ tapIndex }) => resolve(tapIndex === 0),
+      fail: () => resolve(undefined),
+    }),
+  );
+
+/** Hands over the address of a new or chosen video, to show and to upload. */
+export async function pickVideo(megabytes: number, take: (video: string) => void) {
+  // An Android app offers the camera or the album, by what the field says.
+  const isNew = shell() === 'android' ? await askWhether() : false;
+  if (isNew === undefined) return;
+  await choose({ accept: 'video/*', ...(isNew && { capture: 'environment' }) }, ([video]) => {
+    // Nobody waits for an upload that the server won't take.
+    if (video!.size > megabytes * 1024 * 1024) return showRefusal(`视频不能超过${megabytes}MB`);
+    take(URL.createObjectURL(video!));
+  });
+}
