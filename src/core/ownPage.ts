@@ -12,6 +12,8 @@ export interface Page {
   /** Whole records handed over by the page that opened this one; they outlive a reload. */
   record: unknown;
   screen: Component;
+  /** What it is called. Without one its heading says so, or what else stands at its top. */
+  title?: string;
   /** Wears the mall's colours. */
   mall?: boolean;
   /** The class of those that take their place, here and on what opens over the page. */

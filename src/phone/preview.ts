@@ -5,6 +5,17 @@ import { layOver, onceLeft, stack } from '@/core/pages';
 let view: (ImagePreviewInstance & { close?: () => void }) | undefined;
 let forget = () => {};
 
+/** The library names neither what it opens nor what stands in it, and draws pictures as they come near. */
+const name = () =>
+  setTimeout(() => {
+    const box = document.querySelector('.van-image-preview');
+    box?.setAttribute('aria-label', '大图');
+    box?.querySelector('.van-image-preview__close-icon')?.setAttribute('aria-label', '关闭');
+    box
+      ?.querySelectorAll('.van-swipe-item')
+      .forEach((slide, at) => slide.querySelector('img')?.setAttribute('aria-label', `第${at + 1}张`));
+  });
+
 /**
  * Shows pictures over the whole screen, beginning with the one at `start`. A tap or the back key closes them, and
  * `closed` hears which one was in front.
@@ -25,10 +36,14 @@ export function preview(pictures: string[], start = 0, closed?: (at: number) => 
     closeable: true,
     closeOnPopstate: false,
     teleport: '#app',
-    onChange: (index) => (at = index),
+    onChange(index) {
+      at = index;
+      name();
+    },
     onClose() {
       forget();
       closed?.(at);
     },
   });
+  name();
 }

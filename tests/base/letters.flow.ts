@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { open, openAs, people, register, top } from '../app';
+import { open, openAs, openOfficeAs, people, register, top } from '../app';
 
 /** A cart and a checkout page have goods in them: these follow on their own. */
 const routes = [
@@ -22,6 +22,8 @@ const routes = [
   'plugins/gift/share/share?pay_data=%7B"gift_id":200000000000001%7D',
   'plugins/gift/receive/receive?gift_id=200000000000004',
   'pages/my/my',
+  'pages/owner/login/login',
+  'pages/share/index/index',
   'pages/shop/vorn-mall-index/vorn-mall-index',
   'pages/shop/shop-product-detail/shop-product-detail?goodsId=1',
   'pages/owner/owner-member/owner-member',
@@ -140,6 +142,14 @@ test('large letters are whole on the pages that people see most', async ({ page 
     await page.evaluate((address) => (location.hash = address), `/${route}`);
     await isReadable(page, route);
   }
+});
+
+test('large letters are whole on a small phone', async ({ page }) => {
+  await page.setViewportSize({ width: 320, height: 3000 });
+  const route = 'plugins/mch/mch/order/order';
+  await openOfficeAs(page, people.merchant, route);
+  await expect(top(page).getByRole('button', { name: '修改地址' })).not.toHaveCount(0);
+  await isReadable(page, route);
 });
 
 test('large letters are whole from the cart to the order', async ({ page }) => {

@@ -41,6 +41,32 @@ test('pages keep their place over back, forward, reload and a double tap', async
   await expect(top(page)).toHaveAttribute('data-route', 'pages/index/index');
 });
 
+test('whoever hears the app is told which page opens, and goes on where they were', async ({ page }) => {
+  await open(page, 'pages/index/index');
+  await expect(page).toHaveTitle('首页');
+  const search = top(page).getByRole('button', { name: '搜索关键词' });
+  await search.click();
+  // The field says it by itself.
+  await expect(top(page).getByRole('searchbox')).toBeFocused();
+  await expect(page).toHaveTitle('搜索关键词');
+  await page.goBack();
+  await expect(search).toBeFocused();
+
+  await page.evaluate((route) => (location.hash = `/${route}`), login);
+  const heading = top(page).getByRole('heading', { name: '欢迎登录Vorn' });
+  await expect(heading).toBeFocused();
+  await expect(heading).toHaveCSS('outline-style', 'none');
+  await expect(page).toHaveTitle('欢迎登录Vorn');
+  await page.getByPlaceholder('请输入手机号').focus();
+  await page.evaluate((route) => (location.hash = `/${route}`), 'pages/forum/index/index');
+  // It has no heading.
+  await expect(top(page)).toBeFocused();
+  await expect(top(page)).toHaveAccessibleName('搜索标题');
+  await page.goBack();
+  // A field would bring up the keyboard.
+  await expect(heading).toBeFocused();
+});
+
 test('a page opened by a link alone goes back to the home tab', async ({ page }) => {
   await open(page, 'pages/result/index/index?resultTxt=申请成功&title=状态');
   await expect(page.getByRole('heading', { name: '状态' })).toBeVisible();

@@ -49,7 +49,7 @@ test('a popup takes the keyboard and gives it back', async ({ page }) => {
   await row.focus();
   await page.keyboard.press('Enter');
   const sheet = page.getByRole('dialog', { name: '选择小区' });
-  await expect(sheet).toBeFocused();
+  await expect(sheet.getByRole('heading')).toBeFocused();
   await page.keyboard.press('Shift+Tab');
   await expect(sheet.locator(':focus')).toBeVisible();
   await page.keyboard.press('Escape');
@@ -63,12 +63,12 @@ test('a popup closes before its page, but a typed address leaves both', async ({
   const row = page.getByRole('button', { name: /^所在小区/ });
   const sheet = page.getByRole('dialog', { name: '选择小区' });
   await row.click();
-  await expect(sheet).toBeFocused();
+  await expect(sheet.getByRole('heading')).toBeFocused();
   await page.goBack();
   await expect(sheet).toBeHidden();
   await expect(top(page)).toHaveAttribute('data-route', SHEET);
   await row.click();
-  await expect(sheet).toBeFocused();
+  await expect(sheet.getByRole('heading')).toBeFocused();
   await page.evaluate(() => (location.hash = '/pages/owner/login/login'));
   await expect(top(page)).toHaveAttribute('data-route', 'pages/owner/login/login');
 });
@@ -77,9 +77,20 @@ test('rows ask for a text or a time', async ({ page }) => {
   await open(page, SHEET);
   await page.getByRole('button', { name: /^活动类型/ }).click();
   const kinds = page.getByRole('dialog', { name: '请选择活动类型' });
-  await kinds.getByRole('button', { name: '热门' }).click();
+  await kinds.getByRole('option', { name: '热门' }).click();
   await kinds.getByRole('button', { name: '确定' }).click();
-  await expect(page.getByRole('button', { name: '活动类型 热门' })).toBeVisible();
+  await expect(page.getByRole('button', { name: '活动类型 热门' })).toBeFocused();
+
+  // The same without a finger, and without eyes.
+  await page.keyboard.press('Enter');
+  const chosen = kinds.getByRole('option', { selected: true });
+  await expect(kinds.getByRole('heading')).toBeFocused();
+  for (const key of ['Tab', 'Tab', 'ArrowDown', 'ArrowDown']) await page.keyboard.press(key);
+  await expect(chosen).toHaveText('线上');
+  await expect(chosen).toBeFocused();
+  await expect(chosen).toHaveCSS('outline-style', 'solid');
+  for (const key of ['Tab', 'Enter']) await page.keyboard.press(key);
+  await expect(page.getByRole('button', { name: '活动类型 线上' })).toBeFocused();
 
   await page.getByRole('button', { name: /^开始时间/ }).click();
   await page.getByRole('dialog', { name: '请选择开始时间' }).getByRole('button', { name: '确定' }).click();
@@ -99,7 +110,7 @@ test('orders are sifted by a named period or by limits of their own', async ({ p
   await sheet.getByRole('button', { name: '自定义' }).click();
   await sheet.getByRole('button', { name: /^结束时间/ }).click();
   const wheels = page.getByRole('dialog', { name: '结束时间' });
-  await wheels.getByRole('button', { name: '22时' }).click();
+  await wheels.getByRole('option', { name: '22时' }).click();
   await wheels.getByRole('button', { name: '确定' }).click();
   await sheet.getByRole('button', { name: '确定' }).click();
   await expect(row).toContainText(/00:00 至 \S+ 22:59\s*自定义/);

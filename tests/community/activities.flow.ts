@@ -10,7 +10,7 @@ const type = (page: Page, field: string, text: string) =>
 async function chooseTime(page: Page, row: string, day: string) {
   await tap(page, new RegExp(`^${row}`));
   const sheet = page.getByRole('dialog', { name: `请选择${row}` });
-  await sheet.getByRole('button', { name: day, exact: true }).click();
+  await sheet.getByRole('option', { name: day, exact: true }).click();
   await sheet.getByRole('button', { name: '确定' }).click();
   await expect(sheet).toBeHidden();
 }
@@ -33,7 +33,7 @@ test('somebody publishes an activity, and a neighbour finds it and signs up', as
   await type(mine, '活动名称', name);
   await tap(mine, /^活动类型/);
   const types = mine.getByRole('dialog', { name: '请选择活动类型' });
-  await types.getByRole('button', { name: '热门' }).click();
+  await types.getByRole('option', { name: '热门' }).click();
   await types.getByRole('button', { name: '确定' }).click();
   const year = `${new Date().getFullYear() + 1}年`;
   await chooseTime(mine, '开始时间', year);

@@ -12,7 +12,7 @@ const done = (page: Page) => sheet(page).getByRole('button', { name: '确定' })
 async function turn(page: Page, title: string, ...entries: string[]) {
   await field(page, title).click();
   for (const entry of entries) {
-    const wheel = sheet(page).getByRole('button', { name: entry, exact: true }).first();
+    const wheel = sheet(page).getByRole('option', { name: entry, exact: true }).first();
     await wheel.click();
     await expect(wheel).toHaveClass(/selected/);
   }

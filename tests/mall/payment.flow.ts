@@ -54,7 +54,7 @@ test('the balance pays once a pay password is set, and then only with it', async
   await toast(page, '两次输入的密码不一致');
   await type(page, '请设置余额支付密码', '135790');
   await type(page, '请确认余额支付密码', '135790');
-  await expect(page.getByText('账户余额：39.90，支付金额：39.90')).toBeVisible();
+  await expect(page.getByRole('alertdialog')).toHaveAccessibleDescription('账户余额：39.90，支付金额：39.90');
   await tap(page, '确定');
   expect(await first.outcome).toBe('支付成功');
   expect(await first.isPaid()).toBe(true);

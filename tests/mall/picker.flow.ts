@@ -39,6 +39,8 @@ test('what is sold out with the other choices is greyed, also when the picker op
   await expect(both).toBeDisabled();
   await tap(page, '立即购买');
   await toast(page, '请先选规格');
+  // What is said beside the sheet is heard by nobody who doesn't see it.
+  await expect(picker(page).getByRole('status')).toHaveText('请先选规格');
   await tap(page, '围巾+手套');
   await expect(picker(page).getByText('已选：石榴红、围巾+手套')).toBeVisible();
   await tap(page, '立即购买');

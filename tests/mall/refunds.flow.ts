@@ -67,7 +67,7 @@ async function choose(page: Page, label: string, text: string) {
   await top(page).getByRole('button', { name: label }).click();
   const sheet = page.getByRole('dialog', { name: label });
   // It may stand further down on the wheel.
-  await sheet.getByRole('button', { name: text, exact: true }).dispatchEvent('click');
+  await sheet.getByRole('option', { name: text, exact: true }).dispatchEvent('click');
   await sheet.getByRole('button', { name: '确定' }).click();
   await expect(top(page).getByRole('button', { name: label })).toContainText(text);
 }

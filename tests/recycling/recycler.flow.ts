@@ -219,8 +219,8 @@ test('a resident applies to become a recycler', async ({ browser }) => {
     .getByRole('button', { name: /所在地区/ })
     .click();
   const sheet = page.getByRole('dialog', { name: '所在地区' });
-  await sheet.getByRole('button', { name: '河北省' }).click();
-  await sheet.getByRole('button', { name: '唐山市' }).click();
+  await sheet.getByRole('option', { name: '河北省' }).click();
+  await sheet.getByRole('option', { name: '唐山市' }).click();
   await sheet.getByRole('button', { name: '确定' }).click();
   await expect(top(page).getByRole('button', { name: /所在地区/ })).toContainText('河北省 唐山市 路南区');
   await tap(page, '申请');

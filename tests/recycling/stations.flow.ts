@@ -67,13 +67,13 @@ test("an owner's new station is found by a resident", async ({ page, browser }) 
   await toast(page, '请选择营业天数');
   await tap(page, /营业天数/);
   const wheels = page.getByRole('dialog', { name: '选择营业天数' });
-  await wheels.getByRole('button', { name: '周三' }).first().click();
-  await wheels.getByRole('button', { name: '周三' }).last().click();
+  await wheels.getByRole('option', { name: '周三' }).first().click();
+  await wheels.getByRole('option', { name: '周三' }).last().click();
   await page.keyboard.press('Escape');
   await expect(top(page).getByRole('button', { name: '营业天数' })).toHaveText(/^营业天数\s*每周三$/);
-  await tap(page, '结束营业');
+  await tap(page, /^结束营业/);
   const times = page.getByRole('dialog', { name: '选择营业时间' });
-  await times.getByRole('button', { name: '02' }).first().click();
+  await times.getByRole('option', { name: '02' }).first().click();
   await times.getByRole('button', { name: '确定' }).click();
   await tap(page, '完成');
   await toast(page, '修改成功');

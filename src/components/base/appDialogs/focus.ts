@@ -5,8 +5,9 @@ export function keepFocus(event: KeyboardEvent) {
   const box = event.currentTarget as HTMLElement;
   const all = [...box.querySelectorAll<HTMLElement>(stops)].filter((one) => one.getClientRects().length);
   const [last, next] = event.shiftKey ? [all[0], all.at(-1)] : [all.at(-1), all[0]];
-  const now = document.activeElement;
-  if (now !== last && !(event.shiftKey && now === box)) return;
+  const now = document.activeElement as HTMLElement;
+  // The box itself or its heading may have it at first: no key leads there, and nothing in the box stands before them.
+  if (now !== last && !(event.shiftKey && now.tabIndex < 0)) return;
   event.preventDefault();
   next?.focus();
 }

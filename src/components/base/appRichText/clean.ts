@@ -24,6 +24,8 @@ purifier.addHook('afterSanitizeAttributes', (element) => {
       element.setAttribute(name, `${baseUrl}/${path.replace(/^\//, '')}`);
   }
 
+  // Without a text of its own a screen reader would spell out where it lies.
+  if (element instanceof HTMLImageElement) element.alt ||= '';
   if (!(element instanceof HTMLMediaElement)) return;
   for (const name of ['controls', 'playsinline']) element.setAttribute(name, '');
   element.setAttribute('preload', 'metadata');

@@ -1,0 +1,46 @@
+import { nextTick, watch } from 'vue';
+import type { Page } from './ownPage';
+import { stack } from './pages';
+
+/** Gives the keyboard and the screen reader to something that no key leads to, as long as they stay there. */
+export function focusOn(element: HTMLElement) {
+  element.tabIndex = -1;
+  element.addEventListener('blur', () => element.removeAttribute('tabindex'), { once: true });
+  element.focus({ preventScroll: true });
+}
+
+const isFocused = (element?: Element | null) => Boolean(element) && element === document.activeElement;
+
+/** Where people were on pages that they have gone on from. */
+const left = new WeakMap<Page, HTMLElement>();
+
+function follow(page: Page, isBack: boolean) {
+  const now = document.activeElement;
+  // A search's field takes it by itself, and so does a sheet.
+  if (now && now !== document.body && !now.closest('.covered')) return;
+  const was = isBack ? left.get(page) : undefined;
+  left.delete(page);
+  // A field would bring up the keyboard.
+  if (!was?.matches('input, textarea')) was?.focus({ preventScroll: true });
+  if (isFocused(was)) return;
+  const front = document.querySelector<HTMLElement>('[data-route]:not(.covered)');
+  const heading = [...(front?.querySelectorAll('h1') ?? [])].find((one) => one.textContent?.trim());
+  if (heading) focusOn(heading);
+  if (front && !isFocused(heading)) focusOn(front);
+}
+
+/** Whoever hears the app is told which page has come to the front, and goes on where they were on the way back. */
+export const followPages = () =>
+  watch(
+    () => stack.top,
+    async (page, before) => {
+      if (!page || !before) return;
+      const now = document.activeElement;
+      // Some browsers don't give it to what is tapped.
+      if (now instanceof HTMLElement && now !== document.body) left.set(before, now);
+      const isBack = !stack.pages.includes(before) || Boolean(before.kept);
+      await nextTick();
+      if (stack.top === page) follow(page, isBack);
+    },
+    { flush: 'sync' },
+  );
