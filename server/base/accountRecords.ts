@@ -91,6 +91,9 @@ export function personOf(token?: string) {
   return row<AccountRow>(sql, hashToken(token), Date.now() - LOGIN_LIVES);
 }
 
+/** A login that has run out is still known; one that was ended, on whatever phone, is gone. */
+export const hasRunOut = (token: string) => Boolean(loginOf(token).login);
+
 /** A new password ends all logins of the phone's owner, and the rest after wrong ones. */
 export function changePassword(phone: string, password: string) {
   transaction(() => {

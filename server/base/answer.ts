@@ -2,7 +2,7 @@ import { Hono, type Context } from 'hono';
 import { bodyLimit } from 'hono/body-limit';
 import { cors } from 'hono/cors';
 import * as v from 'valibot';
-import { personOf, remaining, type AccountRow } from './accountRecords';
+import { hasRunOut, personOf, remaining, type AccountRow } from './accountRecords';
 import { insert, row, table, transaction } from './database';
 import type { Call } from '@/resources/base/call';
 import { sentBefore } from '@/resources/base/sent';
@@ -272,10 +272,14 @@ export function answerFor<User, Seen extends string = never>(
     serve(whoMay, all, call, (how.length > 1 ? how : [nothing, ...how]) as never);
 }
 
+/** Nobody is logged in by this token: what people hear of it says whether somebody has ended the login. */
+export const notLoggedIn = (token = '') =>
+  new Refusal(token && hasRunOut(token) ? '登录已过期' : '请先登录', 401);
+
 /** Answers a call of people who are logged in. Who they are is the token's to say, never the body's. */
 export const answer = answerFor((token): AccountRow => {
   const user = personOf(token);
-  if (!user) throw new Refusal(token ? '登录已过期' : '请先登录', 401);
+  if (!user) throw notLoggedIn(token);
   return user;
 });
 

@@ -1,6 +1,6 @@
 import * as v from 'valibot';
 import { accountByPhone, demo } from '../base/accountRecords';
-import { answer, answerAll, Refusal } from '../base/answer';
+import { answer, answerAll, notLoggedIn, Refusal } from '../base/answer';
 import { insert, row, rows, run, table } from '../base/database';
 import { plain } from '../base/markup';
 import { pageOf } from '../base/paging';
@@ -191,7 +191,7 @@ answerAll(systemNotices, v.object(sizedPaging), ({ asked, user }) =>
   pageOf(noticesTo(null, user?.id), asked),
 );
 answerAll(myNotices, v.object(sizedPaging), ({ asked, user, token }) => {
-  if (token && !user) throw new Refusal('登录已过期', 401);
+  if (token && !user) throw notLoggedIn(token);
   return pageOf(user ? noticesTo(user.id, user.id) : [], asked);
 });
 answer(readSystemNotices, ({ user }) => markRead(null, user.id));

@@ -166,5 +166,5 @@ test('an advert leads to a page that is there, with the value that this needs', 
   expect(await save(0, link(page.value, page.params))).toBe('保存成功');
   const params = [{ key: 'page_id', value: '1' }];
   expect((await seen(0))[0]).toMatchObject({ advert_open_type: 'navigate', advert_params: params });
-  expect(await askMall(linkOptions, undefined, shopToken)).toBe('登录已过期');
+  expect(await askMall(linkOptions, undefined, shopToken)).toBe('请先登录');
 });

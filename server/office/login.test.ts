@@ -91,6 +91,10 @@ test("the mall's token ends with the login that it was exchanged for, and closes
   expect(personOf(mallToken)).toBeUndefined();
   expect(await askMall(exchangeToken, { access_token: mallToken })).toBe('请先登录');
   expect(await scan(token)).toMatch('登录成功');
+  // Only a login that somebody has ended may tell of another phone.
+  expect(await askMall(mallLogin, undefined, mallToken)).toBe('登录已过期');
+  changePassword(demo.merchant, await hashPassword('plum-tree'));
+  expect(await askMall(mallLogin, undefined, mallToken)).toBe('请先登录');
 });
 
 test('a code lets one computer in, once and within five minutes', async () => {

@@ -7,6 +7,7 @@ import {
   answer,
   answerAll,
   answerFor,
+  notLoggedIn,
   Refusal,
   type Given,
   type Reply,
@@ -103,7 +104,7 @@ const officerFor =
 
 function adminOfficer(token: string | undefined): Officer {
   const user = personOf(token);
-  if (!user) throw new Refusal(token ? '登录已过期' : '请先登录', 401);
+  if (!user) throw notLoggedIn(token);
   if (!isAdmin(user)) throw new Refusal('您没有商城管理权限', 403);
   return { ...user, mch: 0 };
 }

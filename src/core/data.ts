@@ -124,6 +124,18 @@ export function useData<T>(load: () => Promise<T>, { renew = true, stored = '', 
   return source;
 }
 
+/**
+ * Shows what a change has made of a list. An answer that got lost may have been a yes: then it is renewed as well, while
+ * the person hears of that.
+ */
+export async function renewAfter(change: Promise<unknown>, { reload }: Pick<Source<unknown>, 'reload'>) {
+  await change.catch((error: unknown) => {
+    void reload();
+    throw error;
+  });
+  await reload();
+}
+
 /** For whoever taps before something has come: it is on its way. */
 export const arrival = (source: { state: LoadState }) =>
   new Promise<void>((resolve) => {

@@ -1,4 +1,4 @@
-import { getStorageSync, setStorageSync } from './storage';
+import { getStorageSync, removeStorageSync, setStorageSync } from './storage';
 
 /**
  * Forms that make a record travel with a key, and a server that knows it makes one record for each, however often it
@@ -14,13 +14,20 @@ interface Form {
   /** Counts all forms, so that an action knows its own. */
   turn: number;
   state: 'on its way' | 'lost' | 'arrived';
-  /** Its page was left before the answer came, and may be come back to. */
-  left?: boolean;
+  /**
+   * Its page was left before the answer came. Whoever comes back to one that has closed means the same form; a tab stays
+   * open, and what was tapped there has gone on.
+   */
+  left?: 'closed' | 'open';
   answer?: Promise<unknown>;
+  told?: unknown;
 }
 
-/** The last one of each call. */
+/** The last one of each call, and of each thing that the call is about. */
 export const forms = new Map<string, Form>();
+
+/** Answers that were but a ticket: the server has said no to whoever asked with it, and that is a no to both. */
+export const refusedTickets = new WeakSet<object>();
 
 let turns = 0;
 export const formsSoFar = () => turns;
@@ -32,16 +39,20 @@ const forget = (done: (form: Form) => boolean) =>
   forms.forEach((form, path) => form.state === 'arrived' && done(form) && forms.delete(path));
 /** All has followed that should, for the forms sent since then. */
 export const formsDone = (since: number) => forget(({ turn, left }) => turn > since && !left);
-export function pageLeft(page: string) {
+export function pageLeft(page: string, closes = true) {
   forget((form) => form.page === page);
-  forms.forEach((form) => (form.left ||= form.page === page));
+  for (const form of forms.values()) if (form.page === page) form.left ??= closes ? 'closed' : 'open';
 }
 
 /** The keys without an answer, for the time after a reload; what the forms say is nobody's business. */
 const UNANSWERED = 'unanswered';
 export const unanswered = (): Record<string, string | undefined> => getStorageSync(UNANSWERED) || {};
-export const keep = (path: string, key?: string) =>
-  setStorageSync(UNANSWERED, { ...unanswered(), [path]: key });
+export function keep(about: string, key?: string) {
+  const { [about]: _, ...others } = unanswered();
+  if (key) setStorageSync(UNANSWERED, { ...others, [about]: key });
+  else if (Object.keys(others).length) setStorageSync(UNANSWERED, others);
+  else removeStorageSync(UNANSWERED);
+}
 
 /** Not the browser's own ids: it has none for pages without https. */
 export const newKey = () =>
@@ -59,45 +70,48 @@ interface Road<Told> {
   isRefused: (error: unknown) => boolean;
 }
 
-export async function sendOnce<Told>(path: string, values: unknown, road: Road<Told>): Promise<Told> {
+export async function sendOnce<Told>(about: string, values: unknown, road: Road<Told>): Promise<Told> {
   const [said, page] = [JSON.stringify(values), pageInFront()];
-  const known = forms.get(path);
-  // What came through from another page is nothing to ask about.
-  const last = known?.state === 'arrived' && known.page !== page ? undefined : known;
-  const again =
-    last && (last.state !== 'on its way' || last.left) && last.said === said && last.page === page;
+  const known = forms.get(about);
+  // What came through from another page is nothing to ask about, nor is what was refused after all.
+  const isOver =
+    known?.state === 'arrived' && (known.page !== page || refusedTickets.has(Object(known.told)));
+  const last = isOver ? undefined : known;
+  const goesOn = last?.state === 'on its way' && last.left !== 'closed';
+  const again = last && !goesOn && last.said === said && last.page === page;
   if (again && last.state !== 'lost') {
-    Object.assign(last, { turn: ++turns, left: false });
+    Object.assign(last, { turn: ++turns, left: undefined });
     return last.answer as Promise<Told>;
   }
   if (last?.state === 'arrived') {
-    forms.delete(path);
+    forms.delete(about);
     road.tellOfEarlier();
   }
-  const open = last ? last.state === 'lost' && last.key : unanswered()[path];
+  const open = last ? last.state === 'lost' && last.key : unanswered()[about];
   const hasArrived = open && (await road.hasArrived(open));
   if (open && !again) {
-    forms.delete(path);
-    keep(path);
+    forms.delete(about);
+    keep(about);
     if (hasArrived) road.tellOfEarlier();
   }
 
   const form: Form = { key: again ? last.key : newKey(), said, page, turn: ++turns, state: 'on its way' };
-  forms.set(path, form);
-  keep(path, form.key);
+  forms.set(about, form);
+  keep(about, form.key);
   try {
     const answer = road.send(form.key);
     form.answer = answer;
     const told = await answer;
-    form.state = 'arrived';
+    Object.assign(form, { state: 'arrived', told });
+    if (form.left === 'open') forget((one) => one === form);
     return told;
   } catch (error) {
     // Whoever has to log in first, or has no network, hasn't sent this one; an earlier one may still have arrived.
     if (road.isLost(error) || (again && !road.isRefused(error))) form.state = 'lost';
-    else if (forms.get(path) === form) forms.delete(path);
+    else if (forms.get(about) === form) forms.delete(about);
     throw error;
   } finally {
     // A later one may be on its way by now.
-    if (form.state !== 'lost' && unanswered()[path] === form.key) keep(path);
+    if (form.state !== 'lost' && unanswered()[about] === form.key) keep(about);
   }
 }

@@ -157,9 +157,10 @@ async function sync() {
 
 /** A tab waits for the next visit; any other page is gone. */
 function leave(page: Page) {
+  const stays = isTab(page) || page.kept;
   page.shown = false;
-  pageLeft(page.key);
-  if (isTab(page) || page.kept) {
+  pageLeft(page.key, !stays);
+  if (stays) {
     // It stands nowhere, and there is no way back to it.
     page.depth = Infinity;
     return;

@@ -10,9 +10,10 @@ import {
   Unreachable,
 } from './request';
 import { listen } from './events';
-import { askForPage, formsDone, pageLeft } from './once';
+import { askForPage, forms, formsDone, pageLeft } from './once';
 import { settings } from './settings';
-import { clearStorage, setStorageSync } from './storage';
+import { clearStorage, getStorageSync, setStorageSync } from './storage';
+import { askByTicket } from './taken';
 import { mall, own, points } from '@/resources/base/call';
 
 const sent = vi.fn<(url: URL, options: RequestInit) => Promise<Response>>();
@@ -260,6 +261,7 @@ test('a server that lets no phone read this answer can’t say either', async ()
   answer('{"code":200,"data":3}');
   expect(await ask(book, { time: '8:00' })).toBe(3);
   expect(person).toHaveBeenCalledOnce();
+  for (const [, options] of sent.mock.calls.slice(-3)) expect(options.signal).toBeDefined();
 });
 
 test('what never got anywhere is sent again without a question', async () => {
@@ -319,6 +321,73 @@ test('whoever leaves while a form is sent, and comes back, sends the same one', 
   page = 'second';
   await ask(book, { time: '8:00' });
   expect(new Set(keys()).size).toBe(2);
+});
+
+test('what is tapped on a tab goes on when that is left, and the next one is another', async () => {
+  const add = own<{ sku: number }, number>('/basket', { once: true });
+  askForPage(() => 'tab');
+  answer('{"code":200,"data":1}');
+  const adding = ask(add, { sku: 1 });
+  pageLeft('tab', false);
+  await adding;
+  answer('{"code":200,"data":2}');
+  expect(await ask(add, { sku: 1 })).toBe(2);
+});
+
+test('another thing is no second try, and what got lost is still asked about', async () => {
+  const NO = 'no';
+  const person = vi.fn(async () => Promise.reject(NO));
+  onUnsure(person);
+  const add = own<{ sku: number; num: number }, number>('/bag', { once: true, about: ({ sku }) => sku });
+  lose();
+  await ask(add, { sku: 1, num: 1 }).catch(() => {});
+  for (const sku of [2, 3]) {
+    answer('{"code":200,"data":5}');
+    expect(await ask(add, { sku, num: 1 })).toBe(5);
+  }
+  expect(person).not.toHaveBeenCalled();
+  for (const num of [1, 2]) {
+    answer('', 404);
+    await expect(ask(add, { sku: 1, num })).rejects.toBe(NO);
+    // A reload knows no more than the key.
+    forms.clear();
+  }
+});
+
+test('a no to whoever asks with a ticket is a no to both calls', async () => {
+  const add = own<{ num: number }, { token: string }>('/queue', { once: true });
+  const result = own<{ token: string }>('/queue/result');
+  const keys: string[] = [];
+  const begin = async (num: number) => {
+    answer('{"code":200,"data":{"token":"T"}}');
+    const before = callsSoFar();
+    const ticket = await ask(add, { num });
+    if (callsSoFar() > before) keys.push(JSON.parse(String(last().body)).key);
+    else sent.mockReset();
+    return ticket;
+  };
+  // Nobody knows yet what has come of these.
+  for (const unsure of [() => answer('{"code":401,"message":"登录已过期"}'), lose]) {
+    const ticket = await begin(3);
+    unsure();
+    await askByTicket(result, ticket).catch(() => {});
+  }
+  expect(keys).toHaveLength(1);
+  for (const num of [3, 3, 2]) {
+    const ticket = await begin(num);
+    answer('{"code":500,"message":"库存不足"}');
+    await expect(askByTicket(result, ticket)).rejects.toThrow('库存不足');
+  }
+  expect(new Set(keys).size).toBe(3);
+});
+
+test('a form that was refused for its login leaves no key to the next one', async () => {
+  const book = own<{ time: string }, number>('/seat', { once: true });
+  const kept = vi.fn(() => getStorageSync('unanswered'));
+  listen('loginEnded', kept);
+  answer('{"code":401,"message":"登录已过期"}');
+  await expect(ask(book, { time: '8:00' })).rejects.toMatchObject({ needsLogin: true });
+  expect(kept).toHaveReturnedWith('');
 });
 
 test('a value can stand in the address and in the body', async () => {

@@ -15,6 +15,8 @@ export const LOGIN_FIRST = '请先登录';
 /** The server says no, in words for the person. */
 export class Refused extends Error {
   readonly needsLogin = asksForLogin(this.message);
+  /** The token that came with the question, where the own server takes it no more. */
+  ended?: string;
   constructor(
     words: string,
     /** What the answer says besides, by which a screen may tell one no from another. */
@@ -269,12 +271,17 @@ type Question<Asked> = undefined extends Asked ? [asked?: Asked, how?: How] : [a
 export function ask<Asked, Told>(call: Call<Asked, Told>, ...[asked, how]: Question<Asked>): Promise<Told> {
   const values = (asked ?? {}) as Values;
   // Who brings a key knows by themselves what has been sent.
-  return call.once && !('key' in values) ? askOnce(call, values) : askNow(call, values, how);
+  const told = call.once && !('key' in values) ? askOnce(call, values) : askNow(call, values, how);
+  return told.catch((error: unknown) => {
+    // Only now: what is stored for the next login holds no key of a form that was refused.
+    if (error instanceof Refused && error.ended) trigger('loginEnded', error.ended);
+    throw error;
+  });
 }
 
 /** Many servers let the phone apps read their own calls alone: then anything that comes from there is an answer, too. */
 const answersUnread = (call: Call<never, unknown>) =>
-  fetch(addressOf(call, {}).url, { mode: 'no-cors' }).then(
+  fetch(addressOf(call, {}).url, { mode: 'no-cors', signal: AbortSignal.timeout?.(PATIENCE_MS) }).then(
     () => true,
     () => false,
   );
@@ -288,7 +295,7 @@ export async function hasArrived(key: string): Promise<boolean | undefined> {
     const told: unknown = await ask(sentBefore, { key }, { quiet: true });
     return typeof told === 'boolean' ? told : undefined;
   } catch (error) {
-    if (error instanceof Refused && !error.needsLogin) return undefined;
+    if (saysNo(error)) return undefined;
     if (error instanceof Unreachable) {
       if (error.cause instanceof TypeError && (await answersUnread(sentBefore))) return undefined;
       tellFailure(error);
@@ -306,7 +313,7 @@ export async function arrivedBefore(key: string) {
 
 /** Sends a form that makes a record, so that it makes one. */
 const askOnce = <Told>(call: Call<never, Told>, values: Values) =>
-  sendOnce(call.path, values, {
+  sendOnce(call.about ? `${call.path} ${String(call.about(values as never))}` : call.path, values, {
     // A list has room for the key in its first entry.
     send: (key) => {
       const keyed = Array.isArray(values) ? [{ ...values[0], key }, ...values.slice(1)] : { ...values, key };
@@ -317,7 +324,7 @@ const askOnce = <Told>(call: Call<never, Told>, values: Values) =>
       throw new SentBefore();
     },
     isLost: mayBeDone,
-    isRefused: (error) => error instanceof Refused && !error.needsLogin,
+    isRefused: saysNo,
   });
 
 async function askNow<Told>(
@@ -355,7 +362,7 @@ async function askNow<Told>(
     const isUnknown = needsLogin(error) && !call.login;
     const isInOffice = isUnknown && officeToken !== (mallToken ?? '');
     // The own server takes this login no more.
-    if (isUnknown && token) trigger('loginEnded', token);
+    if (isUnknown && token) (error as Refused).ended = token;
     // In an office a second no is about the shop's login, and says nothing about the mall's.
     const canRenew = isUnknown && mallToken && by === lastPerson() && !(isInOffice && again);
     if (canRenew && (await mallLogin.renew(mallToken, again).catch(failed)))
@@ -381,3 +388,5 @@ export function refusalText(error: unknown): string {
 }
 
 export const needsLogin = (error: unknown) => error instanceof Refused && error.needsLogin;
+/** A no to what was asked, which no login would change. */
+export const saysNo = (error: unknown): error is Refused => error instanceof Refused && !error.needsLogin;

@@ -20,6 +20,8 @@ const ofThePhone = new Set([
   // The account at WeChat or Alipay that a browser stands in for.
   'outsideAccount',
   'lastPerson',
+  // Waits for them where their login has run out.
+  'lapsed',
 ]);
 
 // eslint-disable-next-line @typescript-eslint/no-explicit-any -- callers know what they stored under a key

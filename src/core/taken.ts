@@ -1,5 +1,5 @@
-import { forms, keep, unanswered } from './once';
-import { hasArrived } from './request';
+import { forms, keep, refusedTickets, unanswered } from './once';
+import { ask, hasArrived, saysNo } from './request';
 import type { Call } from '@/resources/base/call';
 
 /**
@@ -14,4 +14,17 @@ export async function wasTaken({ path }: Call<never, unknown>) {
   forms.delete(path);
   keep(path);
   return true;
+}
+
+/**
+ * Asks what has come of a call that has only handed out a ticket. A server's no is a no to both: the next try begins with
+ * the first one.
+ */
+export async function askByTicket<Ticket extends object, Told>(call: Call<Ticket, Told>, ticket: Ticket) {
+  try {
+    return await ask(call, ticket);
+  } catch (error) {
+    if (saysNo(error)) refusedTickets.add(ticket);
+    throw error;
+  }
 }

@@ -2,9 +2,10 @@ import type { InjectionKey } from 'vue';
 import { confirm, showToast } from '@/core/dialogs';
 import { back, openPage, relaunch, remountPage, replacePage } from '@/core/pages';
 import { isRoute, isWebAddress, parseRoute } from '@/core/routes';
-import { ask, pushFormId, Refused } from '@/core/request';
+import { ask, pushFormId, saysNo } from '@/core/request';
 import { oneUrl } from '@/core/settings';
 import { clearStorage, getStorageSync, setStorageSync } from '@/core/storage';
+import { ofTheLogin } from '@/session/logout';
 import { getInfo, isLogin } from '@/session/mallUser';
 import { phone } from '@/phone';
 import { readValue } from '@/resources/base/readValue';
@@ -70,7 +71,7 @@ export const openChat = (url?: string) =>
 
 async function openCustomerService(id: Link['id'] = '') {
   const chat = await ask(customerService, { id }).catch((error: unknown) => {
-    if (!(error instanceof Refused) || error.needsLogin) throw error;
+    if (!saysNo(error)) throw error;
   });
   // A mall without a chat of its own leaves that to the residents' one.
   if (!chat?.url) return openPage('pages/web-view/web-view', { type: 'kf' });
@@ -112,10 +113,7 @@ export async function jump(link: Link) {
 
 async function cleanCache() {
   if (!(await confirm('确定要清理缓存？', { confirmText: '确认' }))) return;
-  const login = ['accessToken', 'ownToken', 'userInfo', 'identity', 'userPhone', 'lastPerson'].map((key) => [
-    key,
-    getStorageSync(key),
-  ]);
+  const login = [...ofTheLogin, 'lastPerson'].map((key) => [key, getStorageSync(key)] as const);
   clearStorage();
   if (isLogin()) login.forEach(([key, value]) => setStorageSync(key, value));
   await store.mallConfig.actionResetConfig();

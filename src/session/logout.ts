@@ -11,19 +11,32 @@ interface Person {
   id?: number;
   /** What they had open. */
   pages: Page[];
-  /** What was stored for them, where only the login has run out. */
-  stored?: ReturnType<typeof clearPersonal>;
+  /** Only their login has run out. */
+  hasLapsed: boolean;
 }
 /** Who was here last. */
 let last: Person | undefined;
 
+/** What is stored of a login itself: the next one brings its own. */
+export const ofTheLogin = ['accessToken', 'ownToken', 'userInfo', 'identity', 'userPhone'];
+
+/** What else was stored for somebody whose login has run out: it waits for them, also where the app was closed. */
+const LAPSED = 'lapsed';
+interface Lapsed {
+  id?: number;
+  stored: ReturnType<typeof clearPersonal>;
+}
+
 /** Nobody is logged in any more. What the person was doing waits for them until somebody else comes. */
 export function endLogin() {
   const { hasLogin, userInfo } = store.user;
-  const stored = clearPersonal();
-  if (hasLogin) last = { id: userInfo.id, pages: [...stack.pages], stored };
+  const stored = clearPersonal().filter(([key]) => !ofTheLogin.includes(key));
+  if (hasLogin) {
+    last = { id: userInfo.id, pages: [...stack.pages], hasLapsed: true };
+    setStorageSync(LAPSED, { id: userInfo.id, stored } satisfies Lapsed);
+  }
   store.user.$reset();
-  store.user.hasLapsed = Boolean(last?.stored);
+  store.user.hasLapsed = Boolean(last?.hasLapsed);
   forgetInfo();
 }
 
@@ -37,12 +50,14 @@ export function takeUp(id: number | undefined, open: Page[]) {
   const before = last;
   const person = before ? before.id : (lastPerson() ?? id);
   // After a logout others have begun pages of their own; where a login runs out, all are still the same person's.
-  const hasLapsed = !before || before.stored;
+  const hasLapsed = !before || before.hasLapsed;
+  const lapsed = Object(getStorageSync(LAPSED)) as Partial<Lapsed>;
+  removeStorageSync(LAPSED);
   last = undefined;
   setStorageSync('lastPerson', id);
   if (person === id) {
     // What has been stored since is newer.
-    for (const [key, value] of before?.stored ?? [])
+    for (const [key, value] of (lapsed.id === id && lapsed.stored) || [])
       if (getStorageSync(key) === '') setStorageSync(key, value);
   } else {
     if (hasLapsed) forgetAll();
@@ -60,7 +75,8 @@ function tellServers() {
 export function userLogout() {
   tellServers();
   endLogin();
-  if (last) last.stored = undefined;
+  if (last) last.hasLapsed = false;
+  removeStorageSync(LAPSED);
   removeStorageSync('lastPerson');
   store.user.hasLapsed = false;
   forgetAll();

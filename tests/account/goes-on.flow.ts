@@ -61,12 +61,17 @@ test.describe('a login that has run out', () => {
     await top(page).getByLabel('姓名').fill('周小满');
     await top(page).getByLabel('手机号').fill('13912345678');
     await top(page).getByLabel('身份证').fill('11010119900307002X');
-    await page.evaluate(() => localStorage.setItem('accessToken', '"expired"'));
+    await page.evaluate(() => {
+      localStorage.setItem('searchTextList', '["周末集市"]');
+      localStorage.setItem('accessToken', '"expired"');
+    });
     await tap(page, '申请');
     await toast(page, '登录已过期');
   });
 
   test('is renewed by password, and the form is sent', async ({ page }) => {
+    // What the server has refused needs no question.
+    await page.route('**/sent', (route) => route.fulfill({ status: 404, json: { message: '接口不存在' } }));
     // Who doesn't want to yet loses nothing.
     await page.getByRole('dialog', { name: '登录提示' }).getByRole('button', { name: '关闭' }).click();
     await expect(top(page).getByLabel('姓名')).toHaveValue('周小满');
@@ -75,6 +80,23 @@ test.describe('a login that has run out', () => {
     await byPassword(page, phone);
     await isAt(page, 'pages/result/index/index');
   });
+
+  for (const isSame of [true, false])
+    test(`keeps what was stored on the phone for ${isSame ? 'the next one' : 'nobody else'}`, async ({
+      page,
+    }) => {
+      const words = () => page.evaluate(() => localStorage.getItem('searchTextList'));
+      const all = () => page.evaluate(() => JSON.stringify(localStorage));
+      expect(await words()).toBeNull();
+      expect(await all()).toContain('周末集市');
+      expect(await all()).not.toMatch(/accessToken|userInfo/);
+      await page.reload();
+      await open(page, 'pages/owner/login/login');
+      await byPassword(page, isSame ? phone : await register(page));
+      await expect.poll(all).toContain('userInfo');
+      expect(await words()).toBe(isSame ? '["周末集市"]' : null);
+      expect((await all()).split('周末集市')).toHaveLength(isSame ? 2 : 1);
+    });
 
   test('leaves nothing to somebody else', async ({ page }) => {
     const sent: string[] = [];

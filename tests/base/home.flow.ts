@@ -140,6 +140,12 @@ test('a login that the mall no longer takes is told, and none that it has never 
   await page.reload();
   await page.waitForLoadState('networkidle');
 
+  // One that has run out has nothing to do with other phones.
+  await answer(page, /mch_status/, { code: -1, msg: '登录已过期' });
+  await page.reload();
+  await page.waitForLoadState('networkidle');
+  await expect(page.getByText('在其他设备登录')).toBeHidden();
+
   await answer(page, /mch_status/, { code: -1, msg: '请先登录' });
   await page.reload();
   await expect(page.getByText('在其他设备登录')).toBeVisible();

@@ -109,4 +109,13 @@ test('a cash-out whose answer got lost stands in the records, once, and one that
   await toast(page, '提现申请已提交');
   await expect(top(page)).toHaveAttribute('data-route', RECORDS);
   await expect(top(page).getByText('1.32', { exact: true })).toHaveCount(1);
+
+  // No server can say: the page before has told what there was, and not what there is.
+  await open(page, FORM);
+  await page.route('**/sent', (route) => route.fulfill({ status: 404, json: { message: '接口不存在' } }));
+  await expect(top(page)).toContainText('128.60');
+  await onlyFirst(page, answers, async (route) => void (await route.fetch(), await route.abort()));
+  await send('1.33');
+  await toast(page, '刚才的申请可能已经提交，请核对金额后再试');
+  await expect(top(page)).not.toContainText('128.60');
 });

@@ -250,6 +250,62 @@ test('one order, though its payment got lost, and the server can’t say later w
   await expect(top(page).locator('article.card')).toHaveCount(1);
 });
 
+test('an order that the mall refuses with its payment is none, also after a reload', async ({ page }) => {
+  await beginNew(page);
+  const keys: (string | undefined)[] = [];
+  page.on('request', (request) => {
+    const form = /order(%2F|\/)submit/.test(request.url()) && new URLSearchParams(request.postData()!);
+    if (form) keys.push((JSON.parse(form.get('form_data')!) as OrderForm).key);
+  });
+  const refuse = () =>
+    onlyFirst(page, /order(%2F|\/)pay_data/, (route) =>
+      route.fulfill({ json: { code: 1, msg: '库存不足' } }),
+    );
+  await order(page, [entry(0, oranges)]);
+  await refuse();
+  await submit(page);
+  await toast(page, '库存不足');
+  await onlyFirst(page, /order(%2F|\/)pay_data/);
+  await submit(page);
+  await expect(page.getByRole('alertdialog', { name: '网络错误' })).toBeVisible();
+  await refuse();
+  await page.reload();
+  await toast(page, '库存不足');
+  await expect(total(page)).toContainText('37.90');
+  await top(page).getByLabel('备注').fill('放在门口');
+  await submit(page);
+  await expect(panel(page)).toBeVisible();
+  expect([keys.length, new Set(keys).size]).toEqual([3, 3]);
+});
+
+test('an order goes where the page says, though the address was changed elsewhere', async ({ page }) => {
+  await beginNew(page);
+  await order(page, [entry(0, oranges)]);
+  const [address] = (await mall(page, 'user/address', { type: 0, page: 1 })).data.list;
+  await saveAddress(page, token, { ...address, name: '林国强' });
+  await submit(page);
+  await toast(page, '收货地址有变动，请确认后再提交');
+  await expect(top(page)).toContainText('林国强');
+  await submit(page);
+  await expect(panel(page)).toBeVisible();
+});
+
+test('a checkout that an earlier release has kept can be sent', async ({ page }) => {
+  await beginNew(page);
+  await order(page, [entry(0, oranges)]);
+  await top(page).getByLabel('备注').fill('放在门口');
+  await page.evaluate(() => {
+    const { record, ...state } = history.state;
+    const form = JSON.parse(record.form);
+    delete form.list[0].goods_list[0].cart_id;
+    history.replaceState({ ...state, record: { ...record, form: JSON.stringify(form) } }, '');
+  });
+  await page.reload();
+  await expect(top(page).getByLabel('备注')).toHaveValue('放在门口');
+  await submit(page);
+  await expect(panel(page)).toBeVisible();
+});
+
 test('an order that may be paid is found among all, where the mall can’t say', async ({ page }) => {
   await beginNew(page);
   await page.route(/payment(%2F|\/)state/, (route) => route.fulfill({ status: 404, json: { code: 404 } }));

@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { open, openAs, payBy, people, register, saveAddress, top } from '../app';
+import { onlyFirst, open, openAs, payBy, people, register, saveAddress, top } from '../app';
 import { inFull } from '../inFull';
 
 const tap = (page: Page, name: string | RegExp) =>
@@ -33,8 +33,8 @@ async function buyer(page: Page) {
   return { mall, money };
 }
 
-/** Buys flowers for four weeks, and answers the order. */
-async function buyFlowers(page: Page, { mall }: Awaited<ReturnType<typeof buyer>>, way = '快递') {
+/** Chooses flowers for four weeks, and comes to the checkout. */
+async function chooseFlowers(page: Page) {
   const flowers = top(page).getByRole('article').filter({ hasText: '每周鲜花' });
   await flowers.getByRole('button', { name: '购买' }).click();
   await tap(page, '立即购买');
@@ -50,12 +50,37 @@ async function buyFlowers(page: Page, { mall }: Awaited<ReturnType<typeof buyer>
   await picker.getByRole('button', { name: '立即购买' }).click();
   await expect(top(page)).toContainText('¥32.00 x 4期');
   await expect(top(page).locator('footer .sum')).toContainText('128.00');
+}
+
+/** Buys them, and answers the order. */
+async function buyFlowers(page: Page, { mall }: Awaited<ReturnType<typeof buyer>>, way = '快递') {
+  await chooseFlowers(page);
   await tap(page, way);
   await tap(page, '提交订单');
   await payBy(page, '账户余额');
   await expect(top(page).getByText('订单提交成功')).toBeVisible();
   return (await mall('order/list', { status: 0, page: 1 })).list[0].id as number;
 }
+
+test('a checkout from before midnight says first that the flowers come later', async ({ page }) => {
+  await buyer(page);
+  await onlyFirst(page, /weekly_buy(%2F|\/)order_preview/, async (route) => {
+    const response = await route.fetch();
+    await route.fulfill({ response, body: (await response.text()).replace(/\d+月\d+日起/, '2月30日起') });
+  });
+  await chooseFlowers(page);
+  await expect(top(page)).toContainText('2月30日起');
+  await page.evaluate(() => {
+    const now = Date.now;
+    Date.now = () => now() + 24 * 3_600_000;
+  });
+  await tap(page, '提交订单');
+  await expect(top(page).getByRole('alert')).toHaveText('配送时间有变动，请确认后再提交');
+  await expect(top(page)).not.toContainText('2月30日起');
+  await tap(page, '提交订单');
+  await payBy(page, '账户余额');
+  await expect(top(page).getByText('订单提交成功')).toBeVisible();
+});
 
 test('flowers come for four weeks, one is put off, and five deliveries stand there', async ({ page }) => {
   const me = await buyer(page);

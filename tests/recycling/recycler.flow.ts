@@ -147,6 +147,22 @@ test('a resident books, and the recycler who comes recharges and pays exactly th
   await expect(top(page).getByText('暂无记录')).toBeVisible();
   await top(page).getByRole('tab', { name: '充值' }).click();
   await expect(top(page).locator('article')).toContainText(/充值成功￥50\.00充值单号/);
+
+  // The phone may close the app while somebody pays.
+  await open(page, `${pages}/voucher-center/voucher-center`);
+  await tap(page, '30环保金 30元');
+  await tap(page, '充值');
+  const paid = new Promise<void>((resolve) => {
+    void page.route('**/provider/pay', (route) => route.fetch().then(() => resolve()));
+  });
+  await page.getByRole('button', { name: '确认付款' }).click();
+  await paid;
+  await page.reload();
+  await expect(top(page).getByText('充值成功')).toBeVisible();
+  expect(await balance(recycler)).toBe(49.45);
+  await open(page, `${pages}/voucher-center/voucher-center`);
+  await answered(page);
+  await expect(top(page).getByRole('button', { name: '充值', exact: true })).toBeVisible();
 });
 
 test('a pickup that was paid or taken elsewhere meanwhile shows how it stands', async ({ browser }) => {

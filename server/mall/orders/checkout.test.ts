@@ -30,7 +30,7 @@ import { dateText } from '@/resources/base/format';
 import { MINUTE } from '@/resources/base/time';
 import { addToMallCart, deleteFromCart, editCart } from '@/resources/mall/orders/cart';
 import { goodsAttr, recentPurchases } from '@/resources/mall/goods/goods';
-import { addressOf, usableCoupons } from '@/resources/mall/orders/checkout';
+import { addressOf, receiverText, usableCoupons } from '@/resources/mall/orders/checkout';
 import { samplePrize } from '@/resources/mall/plugins/workshop';
 import { payOnDelivery, paymentMethods, paymentState, preparePayment } from '@/resources/base/payment';
 
@@ -74,6 +74,21 @@ test('what is shown is what is paid, for two shops at once', async () => {
     orders: 2,
   });
   expect(await (await newBuyer()).result(payment)).toBe('订单不存在');
+});
+
+test('an order goes where the page has said, and to nobody else', async () => {
+  const { address } = await me.preview([me.shop(ours, 1)]);
+  const receiver = receiverText(addressOf({ address })!);
+  run('UPDATE mall_addresses SET mobile = ? WHERE id = ?', '13900002468', me.address);
+  const changed = '收货地址有变动，请确认后再提交';
+  expect(await me.submit([me.shop(ours, 1)], { receiver })).toBe(changed);
+  const pickup = [me.shop(ours, 1, { send_type: 'offline' })];
+  expect(await me.submit(pickup, { receiver })).toBe(changed);
+  expect(me.orders()).toEqual([]);
+  // Who picks it up has been typed.
+  await me.order(pickup, { receiver, name: '周小满', mobile: '13912345678' });
+  await me.order([me.shop(ours, 1)], { receiver: receiver.replace(me.phone, '13900002468') });
+  expect(me.orders()).toHaveLength(2);
 });
 
 test('a form that is sent ten times is one order, and takes its lines out of the cart', async () => {

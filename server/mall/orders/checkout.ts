@@ -19,6 +19,7 @@ import { phoneReg } from '@/resources/base/checks';
 import { centsText, timeChange } from '@/resources/base/format';
 import {
   callsOf,
+  receiverText,
   type OrderPreview,
   type PreviewLine,
   type PreviewShop,
@@ -94,6 +95,12 @@ export function preview(user: AccountRow, form: OrderedForm, sale: string): Orde
   };
 }
 
+/** Refuses an address that says something else by now than the page. */
+function compareReceiver({ receiver }: OrderedForm, address: Worked['address']) {
+  if (receiver && address && receiver !== receiverText(address))
+    throw new Refusal('收货地址有变动，请确认后再提交');
+}
+
 /** Who gets a shop's part, and where; refuses as long as that isn't known. */
 function receiverOf(
   { way, store, lines, to, form: { send_type, store_id } }: Part,
@@ -104,6 +111,7 @@ function receiverOf(
   if (send_type && send_type !== way) throw new Refusal('配送方式有变动，请重新选择');
   if (way === 'express' || way === 'city') {
     if (!address) throw new Refusal('请选择收货地址');
+    compareReceiver(form, address);
     if (city.errorCode) throw new Refusal(city.error);
     const { name, mobile, address: text, latitude = null, longitude = null, district_id: region } = address;
     return { store: null, name, mobile, address: text, latitude, longitude, region };
@@ -114,6 +122,7 @@ function receiverOf(
     mobile: form.mobile ?? address?.mobile ?? '',
   };
   if (!way) return { store: null, name, mobile, ...nowhere };
+  if (!to && !form.name) compareReceiver(form, address);
   const isBooked = lines[0]!.goods.type === 'form-goods';
   const who = isBooked ? '预订人' : '提货人';
   if (!store || (store_id && store.id !== store_id))

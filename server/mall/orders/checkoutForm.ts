@@ -35,6 +35,7 @@ export const orderForm = v.object({
   total_integral: maybe(text(20)),
   name: v.optional(text(30)),
   mobile: v.optional(text(20)),
+  receiver: maybe(text(500)),
 });
 export type OrderedForm = v.InferOutput<typeof orderForm>;
 

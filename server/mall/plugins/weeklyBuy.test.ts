@@ -120,6 +120,16 @@ test('four weeks of flowers: the second is put off, taken back and put off again
   expect([left(flowers), me.has().money]).toEqual([5, money - 119_60]);
 });
 
+test('what is ordered before midnight, and paid after it, comes when the checkout has said', async () => {
+  vi.setSystemTime(new Date('2026-12-24T23:58'));
+  const shown = await me.preview([entry()], {}, 'weekly_buy');
+  expect(JSON.stringify(shown)).toContain('12月26日起');
+  const payment = await me.order([entry()], {}, 'weekly_buy');
+  vi.setSystemTime(new Date('2026-12-25T00:02'));
+  await me.pay(payment);
+  expect(days()).toEqual(['12-26', '01-02', '01-09', '01-16']);
+});
+
 test('putting off two and taking the first back leaves nothing that is put off to nothing', async () => {
   await buy();
   await put(4, 'delay');
@@ -215,15 +225,6 @@ test('where people do the office’s work, a day that they miss is put off, and 
   expect([stands(), days().at(-1)]).toEqual(['444----', '02-06']);
   run('DELETE FROM mall_served');
   wait();
-});
-
-test('paid a day later, the first still has a whole day before it', async () => {
-  run('DELETE FROM due');
-  const payment = await me.order([entry()], {}, 'weekly_buy');
-  run('DELETE FROM due');
-  until('2026-12-25');
-  await me.pay(payment);
-  expect(days()[0]).toBe('01-02');
 });
 
 test('at a store each is handed over for the code, from its day on', async () => {

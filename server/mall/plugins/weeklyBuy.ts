@@ -9,17 +9,7 @@ import {
   today,
   type Rhythm,
 } from '@/resources/mall/plugins/weeklyBuyDays';
-import {
-  currentPeriod,
-  delay,
-  keptOf,
-  plan,
-  says,
-  shownPeriod,
-  sign,
-  stop,
-  type Kept,
-} from './weeklyBuyPeriods';
+import { currentPeriod, delay, plan, says, shownPeriod, sign, stop, type Kept } from './weeklyBuyPeriods';
 import {
   findGoods,
   goodsOf,
@@ -238,10 +228,7 @@ join({
       },
     },
     days: (sold) => plan(keeps(sold)),
-    paid(order) {
-      planDeliveries(order.id, plan(keptOf(order)));
-      countSold(order.id, 1);
-    },
+    paid: ({ id }) => countSold(id, 1),
     frees: (order) => void (findOrder(order)!.is_pay && countSold(order, -1)),
     tells(line) {
       const { number } = groupOf(line);
@@ -300,7 +287,7 @@ answerAll(weeklyIndex, v.object(paging), ({ asked, user }) => {
 answerAll(weeklyRules, () => ({
   rule: numbered(
     '一次付清全部期数，商家按您选的日子一期一期送出。隔多久送一次，以商品页面为准。',
-    '第一期在付款后至少隔一整天的配送日送出。选了29日至31日而当月没有这一天的，在当月最后一天送。',
+    '第一期在下单后至少隔一整天的配送日送出。选了29日至31日而当月没有这一天的，在当月最后一天送。',
     '某一期不方便收货，可以在配送日前一天及以前点“顺延”：这一期不送，最后补送一期，不另收费。配送日之前还可以取消顺延。',
     '商家没有按时发货的，这一期也会顺延，最后补送一期。',
     '下一期送出时，上一期视为已收货。最后一期收货后，整个订单完成。',

@@ -49,7 +49,7 @@ export interface Kept {
 }
 export const keptOf = ({ plugin_data }: Pick<OrderRow, 'plugin_data'>) => JSON.parse(plugin_data) as Kept;
 
-/** Counted from the day of the payment. */
+/** Counted from the day of the order, as the checkout has said. */
 export const plan = ({ rhythm, week_key, extra }: Kept) =>
   deliveryDays(
     rhythm,

@@ -2,7 +2,7 @@
  * A call is declared once, beside its record, and both sides use the declaration: a screen asks it with `ask`,
  * the local server answers it with `answer`.
  */
-export interface Call<Asked = void, Told = null> extends Manner {
+export interface Call<Asked = void, Told = null> extends Manner<Asked> {
   server: 'own' | 'points' | 'mall';
   /** Pieces like ":page" are filled with the value of that name; that of ":id+" stands in the body as well. */
   path: string;
@@ -11,7 +11,7 @@ export interface Call<Asked = void, Told = null> extends Manner {
 }
 
 /** What isn't usual about a call. */
-interface Manner {
+interface Manner<Asked> {
   /** Without one a call is posted. */
   method?: 'GET' | 'POST' | 'PUT' | 'DELETE';
   /** How the values travel: the own server usually takes JSON, the others take forms. With "query" all stand in the address. */
@@ -38,6 +38,8 @@ interface Manner {
   changes?: boolean;
   /** Makes a record: asked twice with the same `key`, it is still one. */
   once?: boolean;
+  /** What that one is about, where people want several: with another kind of goods it is no second try. */
+  about?: (asked: Asked) => unknown;
   /** Short, and goes through although the app is being closed. */
   lasting?: boolean;
 }
@@ -46,7 +48,10 @@ interface Manner {
 export const toldAs = ({ method = 'POST', path, like = `${method} ${path}` }: Call<never, unknown>) => like;
 
 /** A call of the own server. */
-export const own = <Asked = void, Told = null>(path: string, manner: Manner = {}): Call<Asked, Told> => ({
+export const own = <Asked = void, Told = null>(
+  path: string,
+  manner: Manner<Asked> = {},
+): Call<Asked, Told> => ({
   server: 'own',
   sends: 'json',
   path,
@@ -54,11 +59,14 @@ export const own = <Asked = void, Told = null>(path: string, manner: Manner = {}
 });
 
 /** Sends a picked photo, by the address that the phone gave it. */
-export const upload = <Told = string>(path: string, manner: Manner = {}) =>
+export const upload = <Told = string>(path: string, manner: Manner<{ file: string }> = {}) =>
   own<{ file: string }, Told>(path, { sends: 'file', bare: true, ...manner });
 
 /** A call of the older points shop, a service of its own. */
-export const points = <Asked = void, Told = null>(path: string, manner: Manner = {}): Call<Asked, Told> => ({
+export const points = <Asked = void, Told = null>(
+  path: string,
+  manner: Manner<Asked> = {},
+): Call<Asked, Told> => ({
   server: 'points',
   sends: 'form',
   path,
@@ -66,7 +74,10 @@ export const points = <Asked = void, Told = null>(path: string, manner: Manner =
 });
 
 /** A call of the mall, by its key: "goods.detail". */
-export const mall = <Asked = void, Told = null>(key: string, manner: Manner = {}): Call<Asked, Told> => ({
+export const mall = <Asked = void, Told = null>(
+  key: string,
+  manner: Manner<Asked> = {},
+): Call<Asked, Told> => ({
   server: 'mall',
   sends: 'form',
   path: `api/${key.replace('.', '/')}`,

@@ -123,7 +123,10 @@ export interface ActivitySignUp {
   img: string;
 }
 
-export const joinActivity = own<ActivitySignUp>('/apply/join', { once: true });
+export const joinActivity = own<ActivitySignUp>('/apply/join', {
+  once: true,
+  about: ({ activityId }) => activityId,
+});
 
 /** An activity that the caller has signed up for. */
 export interface Joined {

@@ -53,5 +53,8 @@ export const like = own<{ parentId: number }>('/forum/addPraise');
 export const likeNoMore = own<{ parentId: number }>('/forum/delPraise');
 
 export const COMMENT_LENGTH = 200;
-export const comment = own<{ postId: number | string; content: string }>('/forum/addComment', { once: true });
+export const comment = own<{ postId: number | string; content: string }>('/forum/addComment', {
+  once: true,
+  about: ({ postId }) => postId,
+});
 export const deleteComment = own<{ id: number }>('/forum/delComment');

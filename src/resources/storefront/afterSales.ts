@@ -79,7 +79,10 @@ export interface AfterSalesForm {
   people: string;
 }
 
-export const applyForRefund = own<AfterSalesForm>('/afterSales/addAfterSales', { once: true });
+export const applyForRefund = own<AfterSalesForm>('/afterSales/addAfterSales', {
+  once: true,
+  about: ({ goodsId }) => goodsId,
+});
 
 /** The caller's, newest first; some servers know the caller by the token in the body. */
 export const afterSales = own<PageAsked & { token: string | null }, Found<AfterSales>>(

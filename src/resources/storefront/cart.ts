@@ -32,7 +32,10 @@ export const specifyText = (properties: string) =>
   (readValue<Property[]>(properties) ?? []).map(({ name, value }) => `${name}：${value} `).join('');
 
 export const cart = own<void, CartGroup[] | null>('/car/getCar');
-export const addToCart = own<{ skuId: number; goodsNum: number }>('/car/addCar', { once: true });
+export const addToCart = own<{ skuId: number; goodsNum: number }>('/car/addCar', {
+  once: true,
+  about: ({ skuId }) => skuId,
+});
 /** Changes the quantity by `goodsNum`, up or down. */
 export const changeInCart = own<{ skuId: number; goodsNum: number }>('/car/incrementCar');
 /** By the ids of the SKUs. */

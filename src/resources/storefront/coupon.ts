@@ -55,7 +55,7 @@ export const goodsCoupons = own<{ id: number | string }, GoodsCoupon[]>('/coupon
 /** Some servers know the caller by the token in the body. */
 export const takeCoupon = own<Pick<GoodsCoupon, 'id' | 'type' | 'shopId'> & { token: string }>(
   '/coupon/getUserGoodsCoupon',
-  { once: true },
+  { once: true, about: ({ id }) => id },
 );
 
 /** The caller's coupons that hold for all of these goods. */

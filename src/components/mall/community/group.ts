@@ -3,6 +3,7 @@ import { showToast } from '@/core/dialogs';
 import { keepAsking } from '@/core/keepAsking';
 import { ask } from '@/core/request';
 import { getStorageSync } from '@/core/storage';
+import { askByTicket } from '@/core/taken';
 import type { GoodsAttr } from '@/resources/mall/goods/goods';
 import { addedToActivityCart, addToActivityCart, type Whose } from '@/resources/mall/community/goods';
 import { getInfo } from '@/session/mallUser';
@@ -30,7 +31,10 @@ export async function putIntoGroupCart(
 ) {
   await getInfo();
   const ticket = await ask(addToActivityCart, { activity_id, goods_id, goods_attr_id, num });
-  const isDone = await keepAsking(async () => Object(await ask(addedToActivityCart, ticket)).retry !== 1, 60);
+  const isDone = await keepAsking(
+    async () => Object(await askByTicket(addedToActivityCart, ticket)).retry !== 1,
+    60,
+  );
   if (!isDone) refuse('参与的人太多，请稍后再试');
   showToast({ title: '添加成功', icon: 'none', duration: 1000 });
 }

@@ -3,7 +3,8 @@ import { pay } from './appPayment/payment';
 import { payOrder } from './payOrder';
 import type { Page } from '@/core/ownPage';
 import { replacePage, stack } from '@/core/pages';
-import { ask } from '@/core/request';
+import { refusedTickets } from '@/core/once';
+import { ask, Refused } from '@/core/request';
 
 vi.mock('./appPayment/payment', () => ({ pay: vi.fn(), toRecharge: {} }));
 vi.mock('@/core/keepAsking', () => ({ keepAsking: (question: () => unknown) => question() }));
@@ -33,4 +34,16 @@ test.each([
   else vi.mocked(pay).mockRejectedValue({ errMsg: '支付取消', result_page_url: Object(told).late });
   await payOrder({ token: 'T' }, stack.top as unknown as Page, how as object);
   expect(vi.mocked(replacePage).mock.lastCall![0]).toBe(page);
+});
+
+test.each([
+  ['the mall refuses to name a payment', new Refused('库存不足'), true],
+  ['the login has run out', new Refused('请先登录'), false],
+  ['the page was left', undefined, false],
+])('where %s, the order may stand or not', async (_, error, isNone) => {
+  if (error) vi.mocked(ask).mockRejectedValueOnce(error);
+  else vi.mocked(ask).mockResolvedValueOnce({});
+  const submitted = { token: 'T' };
+  await expect(payOrder(submitted, {} as Page)).rejects.toBeInstanceOf(Refused);
+  expect(refusedTickets.has(submitted)).toBe(isNone);
 });

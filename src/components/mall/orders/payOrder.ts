@@ -5,6 +5,7 @@ import { keepAsking } from '@/core/keepAsking';
 import type { Page } from '@/core/ownPage';
 import { openPage, replacePage, stack } from '@/core/pages';
 import { ask, refusalText } from '@/core/request';
+import { askByTicket } from '@/core/taken';
 import { centsOf } from '@/resources/base/format';
 import { payData, type PaymentTold, type Submitted } from '@/resources/mall/orders/checkout';
 import { orderList, orderTabs, payOneOrder, type MallOrder } from '@/resources/mall/orders/order';
@@ -87,7 +88,7 @@ export async function payOrder(
   { payment = payData, after, follow = replacePage, orders = '我的订单', list }: Paying = {},
 ) {
   const told = await keepAsking(async () => {
-    const answer = await ask(payment, submitted);
+    const answer = await askByTicket(payment, submitted);
     if (page !== stack.top) refuse(`订单已提交，请到${orders}付款`);
     return answer.id ? answer : undefined;
   }, 60);

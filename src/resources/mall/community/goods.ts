@@ -116,7 +116,7 @@ export const activityCart = mall<
 export const addToActivityCart = mall<
   { activity_id: number; goods_id: number; goods_attr_id: number; num: number },
   { queue_id: number; token: string }
->('community.cart_add', { once: true });
+>('community.cart_add', { once: true, about: ({ goods_attr_id }) => goods_attr_id });
 
 /** What has come of that; with `retry` 1 its turn hasn't come. */
 export const addedToActivityCart = mall<{ queue_id: number; token: string }, { retry?: 1 }>(

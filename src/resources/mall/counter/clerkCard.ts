@@ -69,4 +69,4 @@ export const cardToUse = mall<AtCounter, { card: ClerkCard }>('card.detail', {
 export const writeOffCard = mall<
   AtCounter & { use_number: string },
   { msg: string; is_clerk: 0 | 1; surplus_number: number }
->('card.clerk', { method: 'GET', worded: 'msg', once: true });
+>('card.clerk', { method: 'GET', worded: 'msg', once: true, about: ({ cardId }) => cardId });

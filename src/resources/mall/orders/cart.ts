@@ -7,6 +7,7 @@ import type { SaleMarks } from '../sale';
 export const addToMallCart = mall<{ goods_id: number; attr: number; num: number }, string>('cart.add', {
   worded: true,
   once: true,
+  about: ({ attr }) => attr,
 });
 
 /** How many pieces lie in the caller's cart. */

@@ -72,6 +72,7 @@ export interface OrderForm {
   /** What the page shows: where that isn't true any more, nothing is ordered. */
   total_price?: Yuan;
   total_integral?: number;
+  receiver?: string;
 }
 
 /** An address of the mall's book, as far as an order shows it. */
@@ -83,6 +84,10 @@ export interface OrderAddress {
   /** 1: it has a place on the map, as a rider needs. */
   type: 0 | 1;
 }
+
+/** Who gets it and where, as the page shows it. */
+export const receiverText = ({ name, mobile, address }: Omit<OrderAddress, 'id' | 'type'>) =>
+  [name, mobile, address].join(' ');
 
 /** A line of the checkout page. */
 export interface PreviewLine {

@@ -139,7 +139,10 @@ export interface RefundForm {
   mobile: string;
   pic_list: string[];
 }
-export const applyForRefund = mall<RefundForm, { id: number }>('order.refund_submit', { once: true });
+export const applyForRefund = mall<RefundForm, { id: number }>('order.refund_submit', {
+  once: true,
+  about: ({ id }) => id,
+});
 
 export const refundDetail = mall<{ id: number | string }, { detail: RefundRecord }>('order.refund_detail', {
   gone: { detail: '售后申请不存在' },

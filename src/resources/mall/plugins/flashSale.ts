@@ -120,7 +120,7 @@ export const flashGoodsDetail = mall<
 /** Puts pieces of a kind into the cart, also before their activity begins. */
 export const addToFlashCart = mall<{ flash_sale_goods_id: number; attr_id: number; num: number }, string>(
   'flash_sale.add_cart',
-  { worded: true, once: true },
+  { worded: true, once: true, about: ({ attr_id }) => attr_id },
 );
 
 /** Cheaper for a day. */

@@ -49,6 +49,7 @@ export const pointsCoupon = mall<
 /** Takes the points and gives the coupon. With money on top both happen once the payment `id` is made. */
 export const exchangeCoupon = mall<{ id: number }, { id: number }>('integral_mall.coupon_exchange', {
   once: true,
+  about: ({ id }) => id,
 });
 
 export const pointsCategories = mall<void, { list: { id: number; name: string }[] }>(

@@ -74,7 +74,7 @@ export const hourGoodsDetail = mall<
 /** Puts pieces of a kind into the cart, for as long as their hour lasts. */
 export const addToHourCart = mall<{ miaosha_goods_id: number; attr_id: number; num: number }, string>(
   'miaosha.add_cart',
-  { worded: true, once: true },
+  { worded: true, once: true, about: ({ attr_id }) => attr_id },
 );
 
 /** Cheaper for an hour. */

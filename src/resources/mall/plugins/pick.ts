@@ -94,7 +94,7 @@ export const pickCart = mall<void, PickCart>('pick.list', { method: 'GET' });
 export const addToPicks = mall<
   { goods_id: number; attr: number; num: number; pick_activity_id: number },
   string
->('pick.add', { method: 'GET', worded: true, once: true });
+>('pick.add', { method: 'GET', worded: true, once: true, about: ({ attr }) => attr });
 
 /** So many pieces lie on these lines from now on. */
 export const editPicks = mall<{

@@ -22,7 +22,7 @@ function nextInMonth(days: number[], after: string) {
   }
 }
 
-/** The first delivery for a chosen day, when it is paid for `today`: a whole day lies between. */
+/** The first delivery for a chosen day, when it is ordered `today`: a whole day lies between. */
 export function firstDelivery({ week_type }: Rhythm, key: number, today: string) {
   const soonest = dayOn(today, 2);
   if (week_type > 2) return nextInMonth([key], dayOn(soonest, -1));

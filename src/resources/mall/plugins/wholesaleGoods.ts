@@ -20,4 +20,4 @@ export const wholesaleDetail = mall<{ id: number | string }, { detail: Wholesale
 export const addToWholesaleCart = mall<
   { attr: (Pick<GoodsAttr, 'id'> & Partial<GoodsAttr> & { number: number })[] },
   string
->('wholesale.cart', { worded: true, once: true });
+>('wholesale.cart', { worded: true, once: true, about: ({ attr }) => attr.map(({ id }) => id) });

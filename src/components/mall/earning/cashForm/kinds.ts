@@ -10,6 +10,7 @@ import {
   type CashSetting,
 } from '@/resources/mall/earning/cashOut';
 import { called } from '@/resources/mall/earning/distributor';
+import { brokerage } from '@/resources/mall/earning/team';
 import { store } from '@/store';
 
 /** What is different for each who asks for what they have earned. */
@@ -18,6 +19,8 @@ export interface CashKind {
   readonly what: string;
   /** How it is paid, and how much there is; without that the page before has said it. */
   terms: () => Promise<{ setting: CashSetting; free?: string }>;
+  /** How much there is now, where only the page before has said it: a cash-out that got lost may have taken from that. */
+  free?: () => Promise<string>;
   send: (form: CashForm) => Promise<string>;
   /** By which that is sent. */
   call: Call<never, string>;
@@ -55,6 +58,7 @@ export const cashKinds = {
       const { config, template_message } = await ask(shareCashSetting);
       return { setting: { ...config, template_message_withdraw: template_message } };
     },
+    free: async () => (await ask(brokerage)).list.money,
     send: (form) => ask(askForCash.share, form),
     call: askForCash.share,
     records: 'pages/share/cash-detail/cash-detail',
@@ -71,7 +75,8 @@ export const captainsCash: CashKind = {
   plain: true,
 };
 
-export const shopCash = (mch_id: string): CashKind => ({
+export const shopCash = (mch_id: string, free: CashKind['free']): CashKind => ({
+  free,
   what: '可提现金额',
   async terms() {
     const { setting, template_message_list } = await ask(shopCashSetting, { mch_id });

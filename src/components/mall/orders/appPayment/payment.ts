@@ -6,7 +6,7 @@ import { listen } from '@/core/events';
 import { keepAsking } from '@/core/keepAsking';
 import { withLogin } from '@/core/login';
 import { acting, pageInFront, stack } from '@/core/pages';
-import { ask, mayBeDone, refusalText, Refused } from '@/core/request';
+import { ask, mayBeDone, refusalText, Refused, saysNo } from '@/core/request';
 import { settled } from '@/core/start';
 import { phone } from '@/phone';
 import type { Provider } from '@/phone/payment';
@@ -212,7 +212,7 @@ async function callProvider(provider: Provider, orderInfo: string) {
   const isPaid = async () => Boolean((await ask(paymentState, { id }, quiet)).is_pay);
   const isOrderPaid = async (id: number) => Boolean((await ask(orderDetail, { id }, quiet)).detail.is_pay);
   const answer = keepAsking(isPaid, said.times).catch(async (error: unknown) => {
-    if (!(error instanceof Refused) || error.needsLogin) throw error;
+    if (!saysNo(error)) throw error;
     const paid = said.paid && (await order);
     return paid ? keepAsking(() => isOrderPaid(paid), said.times) : said.paid;
   });
