@@ -117,12 +117,14 @@ function waitingFor(page: Page) {
   return open;
 }
 
-/** What a tap has sent is through, and the page tells it. */
-export async function answered(page: Page) {
+/** What a tap has sent is through, and the page tells it; but for what a flow keeps back. */
+export async function answered(page: Page, but?: RegExp) {
   const drawn = () =>
     page.evaluate(() => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve))));
   await drawn();
-  await expect.poll(() => waitingFor(page).size).toBe(0);
+  await expect
+    .poll(() => [...waitingFor(page)].filter((request) => !but?.test(request.url())).length)
+    .toBe(0);
   await drawn();
 }
 

@@ -1,5 +1,6 @@
 import { expect, test, type Locator, type Page, type Route } from '@playwright/test';
-import { onlyFirst, open, openAs, people, register, toast, top } from '../app';
+import { answered, onlyFirst, open, openAs, people, register, toast, top } from '../app';
+import { exampleFor, queryOf } from '../examples';
 
 const my = 'pages/my/my';
 const settings = 'pages/setting/index/index';
@@ -193,6 +194,61 @@ test('the second tap of a double tap is not for what the first one has brought u
   await twice(button(page, '返回'));
   await expectPage(page, settings);
 });
+
+/** Screens, and what reaches them last on a slow line. */
+const late: [route: string, last: RegExp, record?: object][] = [
+  ['pages/cart/cart', /cart(%2F|\/)list/],
+  ['pages/shop/vorn-mall-cart/vorn-mall-cart', /\/car\/getCar/],
+  ['pages/shop/order/shop-order-confirmation', /\/recycle\/address/],
+  ['pages/order-submit/pay-result', /order(%2F|\/)pay_result/, { paid: true }],
+  ['pages/shop/shop-product-detail/shop-product-detail', /getGoodOne/],
+  ['plugins/bargain/index/index', /bargain(%2F|\/)banner/],
+  ['pages/balance/balance', /balance(%2F|\/)index/],
+  ['pages/share/add/add', /share\/status\.png/],
+  ['plugins/mch/shop/weitao-detail', /shop-posts\/.*\.png/],
+  ['pages/recycler-about/voucher-center/voucher-center', /getAmountList/],
+  ['pages/app_admin/cash/cash', /cash_list/],
+];
+for (const [route, last, record] of late)
+  test(`what comes late to ${route} takes the place of nothing that can be tapped`, async ({ page }) => {
+    const example = exampleFor(route);
+    const { uuid } = await openAs(page, people[example.as ?? 'resident']);
+    const query = await queryOf(example, page, { 'X-Access-Token': uuid });
+    let answer = () => {};
+    const held = new Promise<void>((resolve) => (answer = resolve));
+    await page.route(last, async (route) => {
+      await held;
+      await route.fallback();
+    });
+    const asked = page.waitForRequest(last);
+    await page.evaluate(
+      ([route, query, record]) =>
+        void window.vorn.openPage(route, Object.fromEntries(new URLSearchParams(query)), { record }),
+      [route, query, record ?? example.record] as const,
+    );
+    const request = await asked;
+    await expectPage(page, route);
+    await settled(page);
+    await answered(page, last);
+    // By where a finger would go down.
+    const before = await top(page).evaluateHandle((front) =>
+      [...front.querySelectorAll('button, label, input')]
+        .map((control) => {
+          const { x, y, width, height } = control.getBoundingClientRect();
+          const isThere = () => control.contains(document.elementFromPoint(x + width / 2, y + height / 2));
+          return { name: control.getAttribute('aria-label') ?? control.textContent, isThere };
+        })
+        .filter(({ isThere }) => isThere()),
+    );
+    expect(await before.evaluate((controls) => controls.length)).toBeGreaterThan(0);
+    answer();
+    await (await request.response())!.finished();
+    await answered(page);
+    const gone = await before.evaluate((controls) =>
+      controls.filter(({ isThere }) => !isThere()).map(({ name }) => name),
+    );
+    expect(gone).toEqual([]);
+  });
 
 test('the back key closes a question before it leaves the page', async ({ page }) => {
   await openAs(page, people.resident, my);
