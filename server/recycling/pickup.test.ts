@@ -186,6 +186,8 @@ test('what nobody takes is over with its day, tells its resident, and a series g
   await update(recycler, taken, { orderStatus: '0' });
   wait();
   expect(await status(taken)).toBe('3');
+  // The next one is booked already.
+  expect(lastTold(resident)).toMatch(/没有回收员能来，已取消。$/);
   // Whoever has come after all can still pay, and no series goes on twice.
   await update(recycler, late, { payMoney: 0 });
   await pay(late);

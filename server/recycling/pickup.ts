@@ -421,14 +421,11 @@ onDue(LAPSES, (id) => {
   if (pickup.orderStatus === '2') return void goOn(pickup);
   if (!allows('lapse', pickup)) return;
   move('lapse', pickup.id, {});
-  const follows = goOn(pickup);
-  const next = follows && dayOf(follows);
-  tell(
-    pickup.account,
-    'recycling',
-    `很抱歉，${dayOf(pickup)}的上门回收没有回收员能来，已取消。` +
-      (next ? `下一次定期回收是${next}。` : '<a href="/pages/recycled-goods/index/index">重新预约</a>'),
-  );
+  const next = goOn(pickup);
+  // Given back late, a series has gone on before.
+  let then = pickup.regular ? '' : '<a href="/pages/recycled-goods/index/index">重新预约</a>';
+  if (next) then = `下一次定期回收是${dayOf(next)}。`;
+  tell(pickup.account, 'recycling', `很抱歉，${dayOf(pickup)}的上门回收没有回收员能来，已取消。${then}`);
 });
 
 /** A series goes on until its resident cancels it: with one pickup after each, which is answered. */

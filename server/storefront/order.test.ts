@@ -129,9 +129,12 @@ test('what only two orders together have a coupon for costs its own price once o
     me.entry({ [ours]: 1 }, with10Off),
     me.entry({ [nextDoor]: 1 }, with10Off),
   );
+  const cheaper = await me.billFor(first!.id);
   await close(second!.id);
   expect(await me.orderOf(first!.id)).toMatchObject({ payAble: 33.33, coupon: 0 });
   expect(await hasCoupon()).toBe(true);
+  expect(await me.pay(cheaper)).toBe('订单金额有变动，请重新付款');
+  expect(await me.pay(await me.billFor(first!.id))).toBe('paid');
 });
 
 test.each<[string, () => object[] | Promise<object[]>, string | RegExp]>([

@@ -23,7 +23,7 @@ import { answer, Refusal } from '../base/answer';
 import { row, rows, run, transaction } from '../base/database';
 import { dueIn, onDue } from '../base/due';
 import { pageOf } from '../base/paging';
-import { onPaid } from '../base/payments';
+import { beforePaid, onPaid, type Payment } from '../base/payments';
 import { alipayOrder, wxpayOrder } from '../base/provider';
 import { settings } from '../base/settings';
 import { id, list, maybe, oneOf, paging, text, unread, whole } from '../base/shapes';
@@ -193,9 +193,17 @@ function billFor(user: AccountRow, ids: number[]) {
   return billOf(all);
 }
 
-onPaid('storefront', ({ id, reference }) =>
-  (JSON.parse(reference) as number[]).forEach((order) => markPaid(order, id)),
-);
+const ordersOf = ({ reference }: Payment) => JSON.parse(reference) as number[];
+
+// A bill stays open in the payment app while an order that it is for loses its coupon.
+beforePaid('storefront', (payment) => {
+  const all = ordersOf(payment).map((id) => find(id)!);
+  const isOpen = all.every(({ orderState }) => orderState === unpaid);
+  if (isOpen && all.reduce((sum, { payAble }) => sum + payAble, 0) !== payment.amount)
+    throw new Refusal('订单金额有变动，请重新付款');
+});
+
+onPaid('storefront', (payment) => ordersOf(payment).forEach((order) => markPaid(order, payment.id)));
 
 const bill = v.object({ orderIds: list(id()) });
 answer(orderForWeixin, bill, ({ asked, user }) => wxpayOrder(billFor(user, asked.orderIds)));

@@ -158,6 +158,12 @@ test('an application whose answer got lost is there once; an exchange asks for n
   await expect(top(page).getByRole('button', { name: '物流' })).toHaveCount(2);
   await expect(top(page)).not.toContainText('金额');
   expect((await mall(page, 'order/list', { status: 5, page: 1 })).list).toHaveLength(2);
+
+  // The other piece can go back as well, and its parcel is found from there.
+  await page.goBack();
+  await entry.click();
+  await top(page).getByRole('button', { name: '上次申请' }).click();
+  await expect(top(page).getByRole('heading', { name: '换货成功' })).toBeVisible();
 });
 
 /** The first application of the demo resident that stands so: the shop leaves them alone. */

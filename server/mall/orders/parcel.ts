@@ -112,6 +112,11 @@ export const parcelsIn = (order: number) =>
     'SELECT * FROM mall_parcels WHERE order_id = ? AND refund IS NULL AND delivery IS NULL ORDER BY id',
     order,
   );
+/** Whether something has come to the buyer by this number. */
+export const hasBrought = (order: number, express_no: string) =>
+  Boolean(
+    row('SELECT 1 FROM mall_parcels WHERE order_id = ? AND express_no = ? AND back = 0', order, express_no),
+  );
 export const parcelsOfDelivery = (delivery: number) =>
   rows<ParcelRow>('SELECT * FROM mall_parcels WHERE delivery = ? ORDER BY id', delivery);
 

@@ -283,8 +283,12 @@ test('a line has one application, and another one once that was withdrawn, refus
   officeWorks();
   await send(exchange);
   officeWorks(2);
-  expect(await shownRefund(exchange)).toMatchObject({ status_text: '换货成功' });
-  const money = await apply(line);
+  const { status_text, merchant_express_no } = await shownRefund(exchange);
+  expect(status_text).toBe('换货成功');
+  const money = await apply(line, { type: 1 });
+  officeWorks();
+  expect(await send(money, merchant_express_no)).toMatch('这是商品寄来时的单号');
+  await send(money);
   officeWorks(2);
   expect(await shownRefund(money)).toMatchObject({ status_text: '退款成功' });
   expect(await apply(line)).toBe('该商品已申请过售后');

@@ -14,7 +14,7 @@ import {
 } from '../orderRecords';
 import { beginAnew, finishInTime, returnPieces } from './orderSteps';
 import { deliveriesOf } from '../deliveries';
-import { addParcel, parcelsIn, receiveParcels, waybill, type NewParcel } from './parcel';
+import { addParcel, hasBrought, receiveParcels, waybill, type NewParcel } from './parcel';
 import { closeReturned, refundOf, returnableOf, type RefundRow } from '../refundRecords';
 import { tellBuyer } from './returned';
 import { returnAddressFor, shopOf, type BackTo } from '../goods/shops';
@@ -168,11 +168,13 @@ const one = v.object({ id: id() });
 
 answer(refundable, one, ({ asked, user }) => {
   const found = lineOf(user, asked.id);
-  const refund = refundOf(found.line.id);
-  if (!refund) refuseUnless(found);
+  const is_show_apply_refund = !refundOf(found.line.id);
+  if (is_show_apply_refund) refuseUnless(found);
+  const refund = lastRefundOf(found.line.id);
   const goods_info = orderedGoods(found.line);
   return {
     detail: {
+      is_show_apply_refund,
       ...(refund && { refund: { id: refund.id, status_text: stateOf(refund)[0] } }),
       id: found.line.id,
       goods_info,
@@ -273,9 +275,8 @@ answer(sendBack, parcel, ({ asked: { id, express, express_no }, user }) =>
   transaction(() => {
     const { order_id, express_no: known } = ownRefund(user, id);
     if (!companies.includes(express)) throw new Refusal('请选择快递公司');
-    // An easy slip: the old label is on the same box.
-    if (parcelsIn(order_id).some((one) => one.express_no === express_no))
-      throw new Refusal('这是商品寄来时的单号，请填写您寄回的单号');
+    // An easy slip: the old label is on the same box, also of a piece that came in exchange.
+    if (hasBrought(order_id, express_no)) throw new Refusal('这是商品寄来时的单号，请填写您寄回的单号');
     if (!move(id, comesBack, { is_send: 1, express, express_no })) {
       // Whoever sends it again may not have heard that it has come through.
       if (known === express_no) return;
@@ -372,8 +373,8 @@ export const endRefund = (id: number) =>
 
 /** Nobody says how many pieces come back: as many as money was asked for, whatever the shop has made of that. */
 function piecesFor(line: LineRow, asked: number) {
-  const [all, paid] = [line.num - line.gone, paidOf(line)];
-  return paid ? Math.max(1, Math.round((all * asked) / paid)) : all;
+  const [all, most] = [line.num - line.gone, mostFor(line)];
+  return most ? Math.max(1, Math.round((all * asked) / most)) : all;
 }
 
 /** The line's share of the money and of the points goes back, each as it came; the freight stays. */

@@ -49,7 +49,7 @@ table(
   );
   CREATE TABLE mall_group_kinds (attr INTEGER PRIMARY KEY REFERENCES mall_attrs, price INTEGER NOT NULL CHECK (price > 0));
   CREATE TABLE mall_groups (
-    id INTEGER PRIMARY KEY, goods INTEGER NOT NULL REFERENCES mall_group_goods, people INTEGER NOT NULL,
+    id INTEGER PRIMARY KEY AUTOINCREMENT, goods INTEGER NOT NULL REFERENCES mall_group_goods, people INTEGER NOT NULL,
     status INTEGER NOT NULL DEFAULT 0, ends INTEGER NOT NULL DEFAULT 0, next INTEGER NOT NULL DEFAULT 0
   );
   CREATE INDEX mall_groups_for ON mall_groups (goods, status, ends);

@@ -153,7 +153,8 @@ test('once a later one has left, putting off can’t be taken back any more', as
 
 test('what came longer ago can’t be asked back with the last one', async () => {
   const { money } = me.has();
-  await buy();
+  // Two each time.
+  await me.pay(await me.order([entry(2)], {}, 'weekly_buy'));
   until('2027-01-16');
   await receive(4);
   const [line] = linesOf(me.last());
@@ -162,7 +163,7 @@ test('what came longer ago can’t be asked back with the last one', async () =>
     return (detail as Refundable).refund_price_text;
   };
   // The second of them counts as received when the third one left, a week ago.
-  expect([stands(), await most()]).toEqual(['rrrr', '59.80']);
+  expect([stands(), await most()]).toEqual(['rrrr', '119.60']);
   const ask = (refund_price: string) =>
     me.askMall(applyForRefund, {
       id: line!.id,
@@ -171,14 +172,14 @@ test('what came longer ago can’t be asked back with the last one', async () =>
       refund_price,
       ...unwanted,
     }) as Promise<unknown>;
-  expect(await ask('59.81')).toBe('最多可退款59.80元');
-  await ask('59.80');
+  expect(await ask('119.61')).toBe('最多可退款119.60元');
+  await ask('119.60');
   const { id } = row<{ id: number }>('SELECT id FROM mall_refunds WHERE line = ?', line!.id)!;
   agreeToRefund(id);
   run('UPDATE mall_refunds SET is_send = 1 WHERE id = ?', id);
   sleep(settings.afterSales);
   endRefund(id);
-  expect([me.has().money, left(flowers)]).toEqual([money - 59_80, 7]);
+  expect([me.has().money, left(flowers)]).toEqual([money - 119_60, 5]);
 });
 
 test('before the first one leaves all of it can be called off, and later no more', async () => {
