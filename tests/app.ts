@@ -234,16 +234,20 @@ export async function payBy(page: Page, method: PayMethod) {
   for (const name of agreements[method]) await page.getByRole('button', { name, exact: true }).click();
 }
 
-/** A finger moves over something, from right to left. */
-export async function swipe(page: Page, over: Locator) {
+/** A finger moves over something, from right to left or down. */
+export async function swipe(page: Page, over: Locator, way: 'left' | 'down' = 'left') {
   const box = (await over.boundingBox())!;
   const phone = await page.context().newCDPSession(page);
-  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', x?: number) =>
+  const spot = (along: number) =>
+    way === 'left'
+      ? { x: box.x + 300 - along, y: box.y + box.height / 2 }
+      : { x: box.x + box.width / 2, y: box.y + 40 + along };
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', along?: number) =>
     phone.send('Input.dispatchTouchEvent', {
       type,
-      touchPoints: x === undefined ? [] : [{ x: box.x + x, y: box.y + box.height / 2 }],
+      touchPoints: along === undefined ? [] : [spot(along)],
     });
-  await touch('touchStart', 300);
-  for (const x of [250, 200, 150, 100]) await touch('touchMove', x);
+  await touch('touchStart', 0);
+  for (const along of [50, 100, 150, 200]) await touch('touchMove', along);
   await touch('touchEnd');
 }

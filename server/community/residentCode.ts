@@ -30,5 +30,6 @@ ownServer.get('/code/jpg/:code', (c) => {
   const code = c.req.param('code');
   if (!residentOf(code)) throw new Refusal('二维码已失效', 404);
   const bins = new URL(`/local/bins?code=${code}`, c.req.url);
-  return c.body(renderSVG(bins.href, { border: 0 }), 200, { 'Content-Type': 'image/svg+xml' });
+  // Scanners find it by its white rim.
+  return c.body(renderSVG(bins.href, { border: 4 }), 200, { 'Content-Type': 'image/svg+xml' });
 });

@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { open, openAs, register, toast, top } from '../app';
+import { answered, open, openAs, people, register, swipe, toast, top } from '../app';
 import { inFull } from '../inFull';
 
 const tap = (page: Page, name: string | RegExp) => top(page).getByRole('button', { name }).first().click();
@@ -47,6 +47,25 @@ test('what a page has laid over itself closes with it, unanswered', async ({ pag
     await expect(over).toBeHidden();
     if (what === 'question') await expect(name).toHaveValue(before);
   }
+});
+
+test('a finger that swipes a sheet down leaves the page below alone', async ({ page }) => {
+  await openAs(page, people.resident, 'pages/integral/index/index');
+  await tap(page, '规则');
+  const sheet = page.getByRole('dialog', { name: '积分规则' });
+  await expect(sheet).toBeVisible();
+  await answered(page);
+  let asked = 0;
+  page.on('request', (request) => request.resourceType() === 'fetch' && asked++);
+  await swipe(page, sheet, 'down');
+  await answered(page);
+  await expect(sheet).toBeInViewport();
+  expect(asked).toBe(0);
+
+  await page.keyboard.press('Escape');
+  await expect(sheet).toBeHidden();
+  await swipe(page, top(page).getByRole('main'), 'down');
+  await expect.poll(() => asked).toBeGreaterThan(0);
 });
 
 test('the prompt for a login closes with the page that asked', async ({ page }) => {

@@ -27,6 +27,10 @@ export type ListedGoods = Pick<PointGoods, 'id' | 'title' | 'imgs' | 'activityPr
 
 export const costsPoints = ({ payWay }: Pick<ListedGoods, 'payWay'>) => payWay === '2';
 
+/** Nobody strikes through the very price that is asked. */
+export const costOther = (old: number | string | undefined, price: number | string) =>
+  old !== undefined && Number(old) !== Number(price);
+
 export const soldOf = ({ trueSold, falseSold }: Pick<PointGoods, 'trueSold' | 'falseSold'>) =>
   Number(trueSold) + Number(falseSold);
 
