@@ -1,4 +1,4 @@
-import { amountTyped, mobileTyped, phoneTyped, plainDigits } from '@/resources/base/typed';
+import { amountTyped, MOBILE_DIGITS, mobileTyped, phoneTyped, plainDigits } from '@/resources/base/typed';
 
 /** What keyboards do is the same in all fields, and is decided here before any of them hears of it. */
 export function heedTyping() {
@@ -16,20 +16,33 @@ function keepWords(event: KeyboardEvent) {
 }
 
 /** Fields say what they take by their keyboard. Phone numbers and amounts are pasted as others write them. */
-function readingOf({ type, inputMode, value }: HTMLInputElement, isDone: boolean) {
-  if (type === 'tel') return inputMode === 'numeric' ? mobileTyped(value) : phoneTyped(value);
-  if (inputMode === 'numeric') return plainDigits(value);
-  if (inputMode === 'decimal') return isDone ? amountTyped(value) : plainDigits(value);
-  return value;
+const isMobile = (field: HTMLInputElement) =>
+  // A stepper has the same keyboard, for a number of pieces.
+  field.type === 'tel' && field.inputMode === 'numeric' && field.getAttribute('role') !== 'spinbutton';
+function readingOf(field: HTMLInputElement, value: string, isDone: boolean) {
+  if (isMobile(field)) return mobileTyped(value);
+  if (field.inputMode === 'numeric') return plainDigits(value);
+  if (field.inputMode === 'decimal') return isDone ? amountTyped(value) : plainDigits(value);
+  return field.type === 'tel' ? phoneTyped(value) : value;
 }
 function read(event: Event) {
   const field = event.target;
   if (!(field instanceof HTMLInputElement) || (event as InputEvent).isComposing) return;
   const isDone = event.type === 'change';
-  const text = readingOf(field, isDone);
+  let { value, selectionStart: at } = field;
+  if (at && isMobile(field) && (event as InputEvent).inputType === 'insertText') {
+    const before = value.slice(0, at - 1) + value.slice(at);
+    // One digit too many isn't taken: in the middle it would push out the last.
+    if (mobileTyped(before).length === MOBILE_DIGITS) [value, at] = [before, at - 1];
+  }
+  const text = readingOf(field, value, isDone);
   if (text === field.value) return;
   field.value = text;
-  if (isDone) field.dispatchEvent(new Event('input', { bubbles: true }));
+  if (isDone) return field.dispatchEvent(new Event('input', { bubbles: true }));
+  if (at === null || field !== document.activeElement) return;
+  // Who mends something in the middle goes on there.
+  const { length } = readingOf(field, value.slice(0, at), false);
+  field.setSelectionRange(length, length);
 }
 
 type Field = HTMLInputElement | HTMLTextAreaElement;

@@ -57,7 +57,10 @@ function ownEntry() {
 }
 const depthNow = () => ownEntry().depth;
 /** An address without a page begins where the app does. */
-const addressNow = () => parseRoute(location.hash.length > 2 ? location.hash : '#/pages/init/init');
+function addressNow() {
+  const said = parseRoute(location.hash);
+  return said.route ? said : { ...said, route: 'pages/init/init' };
+}
 /** Nobody finds what somebody else has put in, however they come back to it. */
 const recordIn = ({ record, by }: Entry) => (!by || by === lastPerson() ? record : undefined);
 

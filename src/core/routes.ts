@@ -22,7 +22,7 @@ export function parseRoute(address: string) {
   const [path = '', ...rest] = address.replace(/^#?\/*/, '').split('?');
   const pairs = [...new URLSearchParams(rest.join('?').replaceAll('&amp;', '&'))];
   return {
-    route: path,
+    route: path.replace(/[^\w/-].*$/s, ''),
     query: Object.fromEntries(pairs.map(([key, value]) => [key, withoutTail(key, value)])) as Query,
   };
 }

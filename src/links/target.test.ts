@@ -66,3 +66,8 @@ test.each([
 ])('a page that is asked for by %s', (said, query) =>
   expect(parseRoute(`#/pages/activity/detail/detail?${said}`).query).toEqual(query),
 );
+
+test.each(['。', '，快来看看', '%E3%80%82', '&amp;from=timeline'])(
+  'a page without a query, and %s behind it',
+  (tail) => expect(parseRoute(`#/pages/my/my${tail}`)).toEqual({ route: 'pages/my/my', query: {} }),
+);

@@ -36,7 +36,9 @@ test.each([
 test.each([
   ['http://127.0.0.1/#/pages/goods/goods?id=12', '/pages/goods/goods?id=12'],
   ['http://127.0.0.1/?from=chat#/pages/goods/goods?id=12', '/pages/goods/goods?id=12'],
+  ['http://127.0.0.1/#/pages/my/my，快来看看', '/pages/my/my'],
   ['http://127.0.0.1/#/', '/pages/index/index'],
+  ['http://127.0.0.1/#/。', '/pages/index/index'],
   ['http://127.0.0.1/', ''],
   ['http://127.0.0.1/service/chat#/pages/goods/goods', undefined],
   ['http://127.0.0.1.example.com/#/pages/goods/goods', undefined],

@@ -1,6 +1,6 @@
 import { App } from '@capacitor/app';
 import { openPage } from '@/core/pages';
-import { HOME, parseRoute, type Values } from '@/core/routes';
+import { HOME, parseRoute, toAddress, type Values } from '@/core/routes';
 import { hasScreen } from '@/core/screens';
 import { appUrl } from '@/core/settings';
 
@@ -10,7 +10,7 @@ const addressOf = ({ origin, pathname }: URL) => origin + pathname;
 export function linkedPage(link: string) {
   const url = new URL(link);
   if (addressOf(url) !== addressOf(new URL(`${appUrl}/`))) return undefined;
-  return url.hash === '#/' ? `/${HOME}` : url.hash.slice(1);
+  return url.hash && (parseRoute(url.hash).route ? toAddress(url.hash).slice(1) : `/${HOME}`);
 }
 
 /** The page that an address leads to in the end. */

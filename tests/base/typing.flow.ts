@@ -67,6 +67,27 @@ test('fields take what people paste, and what other keyboards write', async ({ p
     await place.blur();
     await expect(place, pasted).toHaveValue(taken);
   }
+
+  // A number of pieces has the same keyboard, and is no phone number.
+  await open(page, 'pages/activity/create-activity/create-activity');
+  const places = top(page).getByRole('spinbutton');
+  await places.fill('');
+  await places.pressSequentially('8612');
+  await places.blur();
+  await expect(places).toHaveValue('8612');
+});
+
+test('a digit of a phone number is mended where it stands', async ({ page }) => {
+  await open(page, 'pages/owner/login/login');
+  const phone = top(page).getByPlaceholder('请输入手机号');
+  await phone.pressSequentially('13800000001');
+  for (let steps = 0; steps < 5; steps++) await phone.press('ArrowLeft');
+  // There is no room for one more, which would push out the last.
+  await phone.press('9');
+  await expect(phone).toHaveValue('13800000001');
+  await phone.press('Backspace');
+  await phone.press('9');
+  await expect(phone).toHaveValue('13800900001');
 });
 
 test('Enter leads through a form, and doesn’t send it', async ({ page }) => {

@@ -55,6 +55,12 @@ test('a popup takes the keyboard and gives it back', async ({ page }) => {
   await page.keyboard.press('Escape');
   await expect(sheet).toBeHidden();
   await expect(row).toBeFocused();
+
+  await tap(page, '操作菜单');
+  const ways = page.getByRole('dialog', { name: '头像' });
+  await expect(ways).toBeVisible();
+  await page.keyboard.press('Escape');
+  await expect(ways).toBeHidden();
 });
 
 test('a popup closes before its page, but a typed address leaves both', async ({ page }) => {

@@ -2,17 +2,23 @@
 export const plainDigits = (text: string) =>
   text.replace(/[٠-٩۰-۹０-９]/g, (digit) => String(digit.charCodeAt(0) & 15));
 
-/** The digits of a mobile number that is typed or pasted: "+86 138 0000 0001" */
-export const mobileTyped = (text: string) =>
+const mobileIn = (text: string) =>
   plainDigits(text)
     .replace(/\D/g, '')
-    .replace(/^(00)?86(?=1)/, '')
-    .slice(0, 11);
+    .replace(/^(00)?86(?=1)/, '');
 
-/** The same where a landline may stand, too, which keeps its hyphen. */
+export const MOBILE_DIGITS = 11;
+
+/** The digits of a mobile number that is typed or pasted: "+86 138 0000 0001" */
+export const mobileTyped = (text: string) => mobileIn(text).slice(0, MOBILE_DIGITS);
+
+/**
+ * The same where a landline may stand, too, which keeps its hyphen. What is more than a mobile number stays, and is refused:
+ * without its extension it would be another one.
+ */
 export function phoneTyped(text: string) {
-  const mobile = mobileTyped(text);
-  return /^1\d{10}$/.test(mobile) ? mobile : plainDigits(text);
+  const mobile = mobileIn(text);
+  return /^1\d{10}$/.test(mobile) ? mobile : plainDigits(text).replace(/[‐-―－]/g, '-');
 }
 
 /**

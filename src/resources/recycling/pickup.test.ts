@@ -1,5 +1,14 @@
-import { expect, test } from 'vitest';
-import { bandWeight, nextWindow, openDays, priceText, recyclerFace, typedCents, type Pickup } from './pickup';
+import { expect, test, vi } from 'vitest';
+import {
+  bandWeight,
+  lastsUntil,
+  nextWindow,
+  openDays,
+  priceText,
+  recyclerFace,
+  typedCents,
+  type Pickup,
+} from './pickup';
 
 test.each([
   ['5-10kg', '10'],
@@ -49,4 +58,11 @@ test('the next pickup of a series lies ahead, at the same hour', () => {
     subscribeTime: '2026-12-22 10:00',
     subscribeendTime: '2026-12-22 12:00',
   });
+});
+
+test('a pickup’s day ends when it does in China, wherever the phone is', () => {
+  vi.stubEnv('TZ', 'America/Los_Angeles');
+  const pickup = { subscribeTime: '2026-12-24 08:00' };
+  expect(lastsUntil(pickup)).toBe(Date.parse('2026-12-25T00:00+08:00'));
+  vi.unstubAllEnvs();
 });

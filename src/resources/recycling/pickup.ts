@@ -1,5 +1,5 @@
 import { own, type Found, type PageAsked } from '../base/call';
-import { dateText } from '../base/format';
+import { dateText, timeOf } from '../base/format';
 import { DAY } from '../base/time';
 import type { Tone } from '../base/status';
 
@@ -193,11 +193,11 @@ export function openDays(slots: TimeSlot[], now = new Date()) {
 }
 
 /** "2026-12-24 08:00" as a time. */
-export const windowTime = (text: string) => new Date(text.slice(0, 16).replace(' ', 'T'));
+export const windowTime = (text: string) => new Date(timeOf(text));
 
 /** The end of a pickup's day, in milliseconds: until then a recycler can take it. */
 export const lastsUntil = ({ subscribeTime }: Pick<Pickup, 'subscribeTime'>) =>
-  windowTime(subscribeTime).setHours(24, 0, 0, 0);
+  timeOf(subscribeTime.slice(0, 10)) + DAY;
 
 /** Whether a series ends with it where it is cancelled: once its day is over, the next one is booked already. */
 export const endsSeries = (pickup: Pick<Pickup, 'subscribeTime' | 'regular'>) =>
