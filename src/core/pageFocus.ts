@@ -9,6 +9,13 @@ export function focusOn(element: HTMLElement) {
   element.focus({ preventScroll: true });
 }
 
+/** Outlines are for those who go by keys. To browsers that is also who has typed a word, and then goes back with a finger. */
+export function showFocus() {
+  const { classList } = document.documentElement;
+  addEventListener('keydown', ({ key }) => key === 'Tab' && classList.add('by-keys'), true);
+  addEventListener('pointerdown', () => classList.remove('by-keys'), true);
+}
+
 const isFocused = (element?: Element | null) => Boolean(element) && element === document.activeElement;
 
 /** Where people were on pages that they have gone on from. */

@@ -88,14 +88,15 @@ function within<T>(patience: number, looks: Promise<T>) {
  * `patience`. Without any it rejects with words for the person: `NOT_ALLOWED` or `NOT_FOUND`.
  */
 export async function locate(patience = LONGEST_MS): Promise<Position> {
-  const last = lastPlace();
-  const found = await within(last ? patience : LONGEST_MS, coordinates()).catch((error: object) => {
+  const found = await within(lastPlace() ? patience : LONGEST_MS, coordinates()).catch((error: object) => {
     if (isRefusal(error)) throw NOT_ALLOWED;
   });
   if (found) {
     const { longitude, latitude } = found;
     return { longitude, latitude, district: await districtAt(longitude, latitude) };
   }
+  // Whoever else has asked may have heard meanwhile.
+  const last = lastPlace();
   if (!last) throw NOT_FOUND;
   return { ...last, district: getStorageSync('district') as string, isOld: true };
 }

@@ -5,6 +5,7 @@ import { ABOUT_MS } from './lastPlace';
 import { locate } from './location';
 import { systemInfo } from './system';
 import { showActionSheet } from '@/core/dialogs';
+import { pageInFront } from '@/core/pages';
 
 export interface MapPlace {
   /** In wgs84; servers write them as texts. */
@@ -53,8 +54,9 @@ export function openMap(place: MapPlace) {
   });
 }
 
-/** Leads to a place from where the phone is. */
+/** Leads to a place from where the phone is, unless the person has gone on before that is known. */
 export async function leadTo(place: MapPlace) {
+  const page = pageInFront();
   await locate(ABOUT_MS);
-  openMap(place);
+  if (page === pageInFront()) openMap(place);
 }

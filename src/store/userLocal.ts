@@ -3,7 +3,7 @@ import { trigger } from '@/core/events';
 import { ask } from '@/core/request';
 import { getStorageSync, removeStorageSync, setStorageSync } from '@/core/storage';
 import { phone } from '@/phone';
-import { lastPlace, NOT_FOUND } from '@/phone/lastPlace';
+import { lastPlace, NOT_ALLOWED, NOT_FOUND } from '@/phone/lastPlace';
 import { communitiesNear, toCommunity, type Community } from '@/resources/community/community';
 
 /** Where the phone is, and which residential community is the person's. */
@@ -42,7 +42,10 @@ export const useUserLocal = defineStore('userLocal', {
     /** Locates the phone, or holds to where it was last; answers nothing where that isn't known, or it may not look. */
     async setUserLocal(patience?: number) {
       this.asking++;
-      const position = await phone.locate(patience).catch((why) => void (this.whyNot = String(why)));
+      const position = await phone.locate(patience).catch((why) => {
+        // Whatever else went wrong, a person who may be located is told nothing of it.
+        this.whyNot = why === NOT_ALLOWED ? why : NOT_FOUND;
+      });
       this.asking--;
       this.hasLocal = Boolean(position);
       if (!position) return;

@@ -1,9 +1,10 @@
 import { expect, test, type Page } from '@playwright/test';
-import { open, openAs, people, register, toast, top } from '../app';
+import { answered, open, openAs, people, register, toast, top } from '../app';
 
 declare global {
   interface Window {
     asked: number;
+    find: () => void;
   }
 }
 
@@ -65,6 +66,29 @@ test('a tap waits for a phone that takes long to find itself', async ({ page }) 
   await expect(page.getByText('请先开启定位服务')).toBeHidden();
 });
 
+test('whoever goes on while the phone looks for itself is led nowhere', async ({ page }) => {
+  await page.addInitScript(() => {
+    const { geolocation } = navigator;
+    const ask = geolocation.getCurrentPosition.bind(geolocation);
+    const held: (() => void)[] = [];
+    geolocation.getCurrentPosition = (...how) => held.push(() => ask(...how));
+    window.find = () => held.splice(0).forEach((look) => look());
+  });
+  const home = 'pages/index/index';
+  await openAs(page, await register(page), home);
+  for (const route of ['pages/owner/certification/certification', 'pages/drop-point/drop-point']) {
+    await page.evaluate((route) => (location.hash = `/${route}`), route);
+    await expect(top(page)).toHaveAttribute('data-route', route);
+    await top(page).getByRole('button', { name: /小区/ }).first().click();
+    await page.goBack();
+    await page.evaluate(() => window.find());
+    await expect.poll(() => stored(page, 'localtions')).not.toBeNull();
+    await answered(page);
+    await expect(top(page)).toHaveAttribute('data-route', home);
+    await expect(page.getByRole('button', { name: '复制地址' })).toBeHidden();
+  }
+});
+
 test('the form of an address says that the phone is still looking, until it has found itself', async ({
   page,
 }) => {
@@ -121,7 +145,7 @@ test.describe('a phone that may look, and finds nothing, as at home,', () => {
     await page.keyboard.press('Enter');
     await button(page, '完成').click();
     await expect(button(page, /^小区/)).toContainText('金桂家园');
-    await expect(top(page).getByLabel('房间号，前半')).toBeVisible();
+    await expect(top(page).getByLabel('房号')).toBeVisible();
   });
 
   test('holds to where it was last', async ({ page }) => {

@@ -49,8 +49,13 @@ test('whoever hears the app is told which page opens, and goes on where they wer
   // The field says it by itself.
   await expect(top(page).getByRole('searchbox')).toBeFocused();
   await expect(page).toHaveTitle('搜索关键词');
+  await page.keyboard.type('金桂');
   await page.goBack();
   await expect(search).toBeFocused();
+  // Letters are typed by everybody: only who moves by keys has to see where they are.
+  await expect(search).toHaveCSS('outline-style', 'none');
+  for (const key of ['Tab', 'Shift+Tab']) await page.keyboard.press(key);
+  await expect(search).toHaveCSS('outline-style', 'solid');
 
   await page.evaluate((route) => (location.hash = `/${route}`), login);
   const heading = top(page).getByRole('heading', { name: '欢迎登录Vorn' });

@@ -91,7 +91,7 @@ test('goods of two shops, a coupon and points: one total all the way', async ({ 
   await submit(page);
   await expect(panel(page)).toContainText(sum);
   await choosePayment(page, '微信支付');
-  await expect(page.getByText(`向Vorn商城支付 ¥${sum}`)).toBeVisible();
+  await expect(page.getByText(`向邻里商城支付 ¥${sum}`)).toBeVisible();
   await page.getByRole('button', { name: '确认付款' }).click();
   await isAt(page, /pay-result/);
   await expect(top(page).getByText('订单提交成功')).toBeVisible();

@@ -118,7 +118,7 @@ for (const [name, road] of Object.entries({ 支付宝: 'alipay', 微信支付: '
   test(`${road} pays when the person agrees`, async ({ page }) => {
     const failed = await pay(page, road);
     await submit(page, name);
-    await expect(page.getByText(`${name}：向Vorn商城支付 ¥39.90`)).toBeVisible();
+    await expect(page.getByText(`${name}：向邻里商城支付 ¥39.90`)).toBeVisible();
     await tap(page, '取消');
     expect(await failed.outcome).toBe('支付失败');
     expect(await failed.isPaid()).toBe(false);

@@ -1,6 +1,7 @@
 import { computed, onScopeDispose, reactive, shallowRef, watch } from 'vue';
 import { refuse, useAction } from '@/core/actions';
 import { showLoading } from '@/core/dialogs';
+import { usePage } from '@/core/ownPage';
 import { askPage } from '@/core/pages';
 import type { Community } from '@/resources/community/community';
 import { store } from '@/store';
@@ -18,6 +19,7 @@ export const chooseOnMap = (chosen?: Community | string) =>
  */
 export function useMapHere() {
   const { userLocal } = store;
+  const page = usePage();
   watch(
     () => userLocal.hasLocal && !userLocal.residentialList.length,
     (unknown) => unknown && userLocal.setViliage().catch(() => {}),
@@ -33,11 +35,12 @@ export function useMapHere() {
         const uncover = showLoading({ title: '定位中', mask: true });
         await looks.finally(uncover);
       }
-      if (!mayLook()) {
+      if (!mayLook() && page.shown) {
         map.asksLocation = true;
         await new Promise((answered) => watch(() => map.asksLocation, answered, { once: true }));
       }
-      if (mayLook()) return chooseOnMap(chosen);
+      // Whoever has gone on meanwhile does something else.
+      if (mayLook() && page.shown) return chooseOnMap(chosen);
     },
   });
   // Who leaves the page has answered, too.

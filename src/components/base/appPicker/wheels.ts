@@ -22,7 +22,9 @@ function turn(event: KeyboardEvent) {
   if (way === undefined || !option) return;
   event.preventDefault();
   const open = [...option.parentElement!.children].filter(({ classList }) => !classList.contains(CLOSED));
-  const next = open[open.indexOf(option) + way] as HTMLElement | undefined;
+  // A finger or a mouse may have turned the wheel on from the option in focus.
+  const from = way ? open.findIndex(({ classList }) => classList.contains(CHOSEN)) : open.indexOf(option);
+  const next = open[from + way] as HTMLElement | undefined;
   next?.click();
   next?.focus({ preventScroll: true });
 }
