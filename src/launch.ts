@@ -1,11 +1,9 @@
-import { heedTranslation } from './translated';
-import { listen, trigger } from '@/core/events';
+import { listen, on, trigger } from '@/core/events';
 import { getStorageSync } from '@/core/storage';
 import { phone } from '@/phone';
 import { hasRefused, noteRefusal } from '@/phone/locationRefusal';
 import { restoreLogin } from '@/session/restore';
 import { store } from '@/store';
-import { heedTyping } from './typing';
 
 const SPLASH_MS = 2400;
 
@@ -21,9 +19,8 @@ export function launch() {
   setTimeout(phone.closeSplash, SPLASH_MS);
   void phone.heedBackKey();
   void phone.heedLetters();
-  heedTyping();
+  void heedPeople();
   restoreLogin();
-  heedTranslation();
   // What was put into the cart right before the app closed.
   if (getStorageSync('cartChanges'))
     import('@/components/mall/orders/cartChanges').then(({ sendChanges }) => sendChanges()).catch(() => {});
@@ -34,6 +31,14 @@ export function launch() {
   document.addEventListener('visibilitychange', () =>
     console.debug(document.hidden ? 'App Hide' : 'App Show'),
   );
+}
+
+/** Where it doesn't come, it follows with whatever else is asked for anew. */
+async function heedPeople(): Promise<void> {
+  const heeded = await import('./heeded').catch(() => undefined);
+  if (heeded) return heeded.heedPeople();
+  await on('retry');
+  return heedPeople();
 }
 
 function noteMissing({ target }: Event) {

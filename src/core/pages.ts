@@ -1,8 +1,9 @@
 import { effectScope, nextTick, reactive, shallowReactive, watch } from 'vue';
+import type { Component } from 'vue';
 import { askForPage, pageLeft } from './once';
 import { renewPage, type Page } from './ownPage';
 import { HOME, isTab, parseRoute, toAddress, type Query, type Values } from './routes';
-import { fetchScreen, haveScreens, opening, ScreenMissing, screenOf } from './screens';
+import { fetchScreen, haveScreens, isAtHand, opening, ScreenMissing, screenOf } from './screens';
 import { quiet } from './start';
 import { lastPerson } from './storage';
 
@@ -38,22 +39,18 @@ let lastKey = 0;
 const newKey = () => `${Date.now().toString(36)}.${++lastKey}`;
 
 const entry = () => history.state as Entry | null;
-/** The entry that the person was on last. */
-let lastEntry: Entry | undefined;
+/** The entry that the person was on last, and its address. */
+let last: { entry: Entry; href: string } | undefined;
 /** A link or a typed address has none of its own yet: it came on top of what was there. */
 function ownEntry() {
-  const known = entry();
-  if (known) return (lastEntry = known);
-  const { top } = stack;
-  const { route, query } = addressNow();
-  // Where the address of the page in front is opened again, browsers forget what its entry held.
-  const isSame = top?.route === route && sameQuery(top.query, query);
-  const fresh: Entry = (isSame && lastEntry) || {
-    depth: stack.top && !isTab(addressNow()) ? stack.top.depth + 1 : 0,
-    key: newKey(),
-  };
-  history.replaceState(fresh, '');
-  return fresh;
+  const { href } = location;
+  if (!entry()) {
+    const fresh: Entry = { depth: last && !isTab(addressNow()) ? last.entry.depth + 1 : 0, key: newKey() };
+    // Where the same address is opened again, browsers forget what its entry held.
+    history.replaceState(last?.href === href ? last.entry : fresh, '');
+  }
+  last = { entry: entry()!, href };
+  return last.entry;
 }
 const depthNow = () => ownEntry().depth;
 /** An address without a page begins where the app does. */
@@ -77,17 +74,22 @@ function inTurn<T>(move: () => Promise<T>): Promise<T | undefined> {
 }
 
 let arrived: (() => void) | undefined;
+async function travel(count: number) {
+  // The browser would load the app anew.
+  if (!count) return;
+  await new Promise<void>((resolve) => {
+    arrived = resolve;
+    if (document.querySelector('iframe')) setTimeout(resolve, 150);
+    history.go(count);
+  });
+  arrived = undefined;
+}
 async function step(count: number) {
   const depth = depthNow() + count;
   // A web page in a frame adds entries of its own, which the browser counts and doesn't tell of: then it
   // takes several goes.
   for (let tries = 0; (depthNow() !== depth || entry()?.over) && tries < 20; tries++)
-    await new Promise<void>((resolve) => {
-      arrived = resolve;
-      if (document.querySelector('iframe')) setTimeout(resolve, 150);
-      history.go(depth - depthNow() || -1);
-    });
-  arrived = undefined;
+    await travel(depth - depthNow() || -1);
 }
 
 /**
@@ -103,7 +105,9 @@ async function guard() {
     await step(0);
     return writeKept(top);
   }
-  if (!now.over) history.pushState({ ...now, over: true } satisfies Entry, '');
+  if (now.over) return;
+  history.pushState({ ...now, over: true } satisfies Entry, '');
+  ownEntry();
 }
 
 let settled: ReturnType<typeof setTimeout>;
@@ -127,7 +131,16 @@ function addPage(known: Pick<Page, 'key' | 'depth' | 'route' | 'query' | 'record
   return page;
 }
 
-async function sync() {
+let leaveFor = () => {};
+/** Settles once the person goes elsewhere: they wait for the pages that are on their way no more. */
+let left: Promise<void>;
+function stopWaiting() {
+  leaveFor();
+  left = new Promise((resolve) => (leaveFor = resolve));
+}
+stopWaiting();
+
+async function sync(isTyped = false) {
   const { route, query } = addressNow();
   const now = ownEntry();
   const { depth } = now;
@@ -135,13 +148,17 @@ async function sync() {
   let page =
     stack.pages.find((one) => one.key === key) ?? stack.pages.find((one) => one.kept && one.route === route);
   if (!page) {
-    const screen = await screenOf(route).catch(async (error) => {
-      // A link or a typed address that leads nowhere: the address is that of the page in front again.
-      if (stack.top && depth > stack.top.depth) await step(stack.top.depth - depth);
-      throw error;
-    });
-    // They have gone elsewhere meanwhile, which is next.
-    if (entry()?.key !== now.key) return;
+    const isHere = () => entry()?.key === now.key;
+    let screen: Component | void;
+    do {
+      screen = await screenOf(route, left).catch(async (error) => {
+        // The address is that of the page in front again.
+        if (stack.top && isHere()) await travel(isTyped ? -1 : stack.top.depth - depth);
+        throw error;
+      });
+      // They have gone elsewhere meanwhile, which is next.
+      if (!isHere()) return;
+    } while (!screen);
     page = addPage({ key, depth, route, query, record: secrets.get(key) ?? recordIn(now), screen });
   }
   page.query = query;
@@ -150,6 +167,11 @@ async function sync() {
   if (stack.top && stack.top !== page) {
     stack.top.shown = false;
     settle();
+  }
+  if (isTyped && stack.top === page) {
+    // Whoever opens its address again wants to see how it stands now.
+    page.shown = false;
+    await nextTick();
   }
   stack.top = page;
   page.shown = true;
@@ -191,14 +213,28 @@ async function enter(address: string, { record, secret }: Luggage, put: 'push' |
   const key = newKey();
   if (secret !== undefined) secrets.set(key, secret);
   const state: Entry = { depth, key, record: record && JSON.parse(JSON.stringify(record)), by: lastPerson() };
-  await step(0);
+  // The entry for what lies open over the lowest page has no use under another one.
+  if (put === 'push' && entry()?.over) put = 'replace';
+  else await step(0);
   history[`${put}State`](state, '', address);
   await sync();
   return key;
 }
 
-/** Whoever goes elsewhere waits for the next page no more. */
-let stopWaiting = () => {};
+/** Waiting for a page lies over the lowest one, too: whoever goes back from that stays in the app. */
+async function awaitScreen(route: string, elsewhere: Promise<void>) {
+  const { top } = stack;
+  if (top?.depth !== 0 || isAtHand(route)) return screenOf(route, elsewhere);
+  let screen;
+  top.popups.push(stopWaiting);
+  try {
+    await guard();
+    return (screen = await screenOf(route, elsewhere));
+  } finally {
+    top.popups.splice(top.popups.indexOf(stopWaiting), 1);
+    if (!screen) await guard();
+  }
+}
 
 /**
  * Moves once the screen is there. Who has gone elsewhere before doesn't want that page any more; what an action opens at
@@ -209,10 +245,12 @@ async function moveTo<T>(
   move: () => Promise<T>,
   stays = acting.length > 0,
 ): Promise<T | undefined> {
+  // Of two pages that are tapped one after the other, the second one is wanted.
+  if (!stays) stopWaiting();
+  const elsewhere = left;
   let isLeft = false;
   const moved = await inTurn(async () => {
-    const left = new Promise<void>((resolve) => (stopWaiting = resolve));
-    isLeft = !(await screenOf(parseRoute(address).route, left));
+    isLeft = !(await awaitScreen(parseRoute(address).route, elsewhere));
     return isLeft ? undefined : move();
   });
   return isLeft && stays ? moveTo(address, move, stays) : moved;
@@ -379,8 +417,8 @@ function writeRecord(more: object) {
   const now = entry()!;
   // The history takes no reactive lists.
   const record = JSON.parse(JSON.stringify({ ...Object(recordIn(now)), ...more }));
-  lastEntry = { ...now, record, by: lastPerson() };
-  history.replaceState(lastEntry, '');
+  history.replaceState({ ...now, record, by: lastPerson() } satisfies Entry, '');
+  ownEntry();
 }
 
 /** Begins pages anew, with nothing that they were given: somebody else sits in front of them. */
@@ -431,18 +469,20 @@ function onTravel() {
     return;
   }
   stopWaiting();
+  const isTyped = !entry();
+  ownEntry();
   void inTurn(async () => {
     const top = stack.top;
     const close = top?.popups.at(-1);
-    const now = entry();
-    // Only an entry of the app's own has a depth: a typed address leads on.
-    if (close && now && (now.depth < top!.depth || !(top!.depth || now.over))) {
+    const now = ownEntry();
+    // A typed address leads on.
+    if (close && !isTyped && (now.depth < top!.depth || !(top!.depth || now.over))) {
       close();
       await nextTick();
       await step(top!.depth - now.depth);
       return guard();
     }
-    return sync();
+    return sync(isTyped);
   });
 }
 

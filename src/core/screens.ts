@@ -16,6 +16,8 @@ export const haveScreens = (all: Screens) => void (screens = all);
 /** A page is on its way. */
 export const opening = ref(false);
 
+export const isAtHand = (route: string) => route in screens.atHand;
+
 export class ScreenMissing extends Error {}
 export let screensMissed = 0;
 

@@ -85,10 +85,10 @@ test('in the phone app the back key closes, goes back, and then leaves', async (
 });
 
 /** Keeps all pieces of the app back that it asks for from now on, until they are let go. */
-async function holdPieces(page: Page) {
+async function holdPieces(page: Page, end: 'continue' | 'abort' = 'continue') {
   let letGo = () => {};
   const held = new Promise<void>((resolve) => (letGo = resolve));
-  await page.route('**/assets/*.js', (route) => held.then(() => route.continue()));
+  await page.route('**/assets/*.js', (route) => held.then(() => route[end]()));
   return async () => {
     letGo();
     await expect(page.locator('.opening')).toHaveCount(0);
@@ -120,6 +120,55 @@ for (const way of ['the browser', 'the page'])
     await page.goBack();
     await expectPage(page, my);
   });
+
+test('of two pages that are tapped the second one comes, and none to whoever goes back, who stays in the app', async ({
+  page,
+}) => {
+  await openAs(page, people.resident, my);
+  const isOpening = (count: number) => expect(page.locator('.opening')).toHaveCount(count);
+  let letGo = await holdPieces(page);
+  await tap(page, '设置');
+  await isOpening(1);
+  await page.goBack();
+  await isOpening(0);
+  await letGo();
+  await expectPage(page, my);
+
+  await tap(page, '设置');
+  await expectPage(page, settings);
+  letGo = await holdPieces(page);
+  await tap(page, '关于Vorn');
+  await isOpening(1);
+  await tap(page, '个人资料');
+  await letGo();
+  await expectPage(page, 'pages/owner/person/person');
+  await page.goBack();
+  await expectPage(page, settings);
+  await page.goBack();
+  await expectPage(page, my);
+});
+
+test('where the page below doesn’t come after a reload, the person stays, and no page is left out', async ({
+  page,
+}) => {
+  await openAs(page, people.resident, my);
+  await tap(page, '设置');
+  await tap(page, '关于Vorn');
+  const about = 'pages/about/index/index';
+  await expectPage(page, about);
+  await page.reload();
+  await expectPage(page, about);
+  const letGo = await holdPieces(page, 'abort');
+  await page.goBack();
+  await letGo();
+  // Older browsers ask for a piece that has failed only once the page is loaded anew.
+  await Promise.all([page.waitForEvent('load'), page.getByRole('button', { name: '刷新页面' }).click()]);
+  await expectPage(page, about);
+  await tap(page, '返回');
+  await expectPage(page, settings);
+  await page.goBack();
+  await expectPage(page, my);
+});
 
 const longForms = [
   'pages/activity/create-activity/create-activity',

@@ -102,8 +102,6 @@ test('two neighbours fill a group; their captain hands over to one by phone numb
 
   for (const page of [one, other]) {
     await open(page, 'plugins/community/order/order?is_user=1');
-    // Opening the address of the page in front again leaves it as it is.
-    await page.reload();
     await expect(card(page, '已提货')).toBeVisible();
   }
   await open(captain, 'plugins/community/order/order');
