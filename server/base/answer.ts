@@ -148,7 +148,7 @@ mallServer.onError((error, c) => {
     );
   }
   console.error(error);
-  return c.json({ code: 1, msg: '商城开小差了，请稍后重试', data: null });
+  return c.json({ code: 1, msg: '商城开小差了，请稍后重试', data: null }, 500);
 });
 
 table(

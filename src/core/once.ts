@@ -1,4 +1,5 @@
-import { getStorageSync, removeStorageSync, setStorageSync } from './storage';
+import { listen } from './events';
+import { getStorageSync, lastPerson, removeStorageSync, setStorageSync } from './storage';
 
 /**
  * Forms that make a record travel with a key, and a server that knows it makes one record for each, however often it
@@ -54,6 +55,12 @@ export function keep(about: string, key?: string) {
   else removeStorageSync(UNANSWERED);
 }
 
+// The next person hears nothing of all this.
+listen('loggedOut', () => {
+  forms.clear();
+  removeStorageSync(UNANSWERED);
+});
+
 /** Not the browser's own ids: it has none for pages without https. */
 export const newKey = () =>
   Array.from(crypto.getRandomValues(new Uint32Array(4)), (part) => part.toString(36)).join('');
@@ -71,7 +78,7 @@ interface Road<Told> {
 }
 
 export async function sendOnce<Told>(about: string, values: unknown, road: Road<Told>): Promise<Told> {
-  const [said, page] = [JSON.stringify(values), pageInFront()];
+  const [said, page, by] = [JSON.stringify(values), pageInFront(), lastPerson()];
   const known = forms.get(about);
   // What came through from another page is nothing to ask about, nor is what was refused after all.
   const isOver =
@@ -82,6 +89,11 @@ export async function sendOnce<Told>(about: string, values: unknown, road: Road<
   if (again && last.state !== 'lost') {
     Object.assign(last, { turn: ++turns, left: undefined });
     return last.answer as Promise<Told>;
+  }
+  if (last?.state === 'on its way' && !goesOn && last.page === page) {
+    // Changed after it was sent: first comes what becomes of that.
+    await last.answer?.catch(() => {});
+    return sendOnce(about, values, road);
   }
   if (last?.state === 'arrived') {
     forms.delete(about);
@@ -107,8 +119,14 @@ export async function sendOnce<Told>(about: string, values: unknown, road: Road<
     return told;
   } catch (error) {
     // Whoever has to log in first, or has no network, hasn't sent this one; an earlier one may still have arrived.
-    if (road.isLost(error) || (again && !road.isRefused(error))) form.state = 'lost';
-    else if (forms.get(about) === form) forms.delete(about);
+    if (road.isLost(error) || (again && !road.isRefused(error))) {
+      form.state = 'lost';
+      // Also where a later one has come through meanwhile.
+      if (forms.get(about)?.state !== 'on its way' && by === lastPerson()) {
+        forms.set(about, form);
+        keep(about, form.key);
+      }
+    } else if (forms.get(about) === form) forms.delete(about);
     throw error;
   } finally {
     // A later one may be on its way by now.

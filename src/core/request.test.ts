@@ -9,10 +9,10 @@ import {
   Refused,
   Unreachable,
 } from './request';
-import { listen } from './events';
+import { listen, trigger } from './events';
 import { askForPage, forms, formsDone, pageLeft } from './once';
 import { settings } from './settings';
-import { clearStorage, getStorageSync, setStorageSync } from './storage';
+import { clearPersonal, clearStorage, getStorageSync, setStorageSync } from './storage';
 import { askByTicket } from './taken';
 import { mall, own, points } from '@/resources/base/call';
 
@@ -191,10 +191,12 @@ test('a form whose answer is lost makes one record', async () => {
   const key = keyOf();
 
   // Sent again it is the same one.
-  answer('{"code":200,"data":false}');
-  lose();
-  await ask(book, { time: '8:00' }).catch(() => {});
-  expect(keyOf()).toBe(key);
+  for (const fail of [lose, () => answer('', 500)]) {
+    answer('{"code":200,"data":false}');
+    fail();
+    await ask(book, { time: '8:00' }).catch(() => {});
+    expect(keyOf()).toBe(key);
+  }
 
   // A changed one first hears that the earlier one has arrived.
   answer('{"code":200,"data":true}');
@@ -321,6 +323,15 @@ test('whoever leaves while a form is sent, and comes back, sends the same one', 
   page = 'second';
   await ask(book, { time: '8:00' });
   expect(new Set(keys()).size).toBe(2);
+
+  // Who has changed it meanwhile hears first that it has come through.
+  formsDone(0);
+  const changing = ask(book, { time: '8:00' });
+  pageLeft(page);
+  await expect(ask(book, { time: '9:00' })).rejects.toThrow('上次已提交成功');
+  await changing;
+  expect(new Set(keys()).size).toBe(3);
+  sent.mockReset();
 });
 
 test('what is tapped on a tab goes on when that is left, and the next one is another', async () => {
@@ -354,6 +365,22 @@ test('another thing is no second try, and what got lost is still asked about', a
   }
 });
 
+test('what gets lost after a later one has come through is asked about, too', async () => {
+  const add = own<{ sku: number }, number>('/trolley', { once: true });
+  askForPage(() => 'tab');
+  let fail = () => {};
+  sent.mockImplementationOnce(() => new Promise((_, reject) => (fail = () => reject(new TypeError()))));
+  const slow = ask(add, { sku: 1 });
+  pageLeft('tab', false);
+  answer('{"code":200,"data":2}');
+  await ask(add, { sku: 1 });
+  formsDone(0);
+  fail();
+  await expect(slow).rejects.toBeInstanceOf(Unreachable);
+  answer('{"code":200,"data":true}');
+  await expect(ask(add, { sku: 2 })).rejects.toThrow('上次已提交成功');
+});
+
 test('a no to whoever asks with a ticket is a no to both calls', async () => {
   const add = own<{ num: number }, { token: string }>('/queue', { once: true });
   const result = own<{ token: string }>('/queue/result');
@@ -367,7 +394,8 @@ test('a no to whoever asks with a ticket is a no to both calls', async () => {
     return ticket;
   };
   // Nobody knows yet what has come of these.
-  for (const unsure of [() => answer('{"code":401,"message":"登录已过期"}'), lose]) {
+  const overloaded = () => answer('{"code":500,"message":"请稍后重试"}', 500);
+  for (const unsure of [() => answer('{"code":401,"message":"登录已过期"}'), lose, overloaded]) {
     const ticket = await begin(3);
     unsure();
     await askByTicket(result, ticket).catch(() => {});
@@ -381,13 +409,34 @@ test('a no to whoever asks with a ticket is a no to both calls', async () => {
   expect(new Set(keys).size).toBe(3);
 });
 
-test('a form that was refused for its login leaves no key to the next one', async () => {
-  const book = own<{ time: string }, number>('/seat', { once: true });
-  const kept = vi.fn(() => getStorageSync('unanswered'));
-  listen('loginEnded', kept);
+test('a login that runs out leaves the key of what got lost, and none of what was refused', async () => {
+  const [book, pay] = ['/seat', '/ticket'].map((path) => own<{ time: string }, number>(path, { once: true }));
+  const stop = listen('loginEnded', clearPersonal);
+  lose();
+  await ask(book!, { time: '8:00' }).catch(() => {});
   answer('{"code":401,"message":"登录已过期"}');
-  await expect(ask(book, { time: '8:00' })).rejects.toMatchObject({ needsLogin: true });
-  expect(kept).toHaveReturnedWith('');
+  await expect(ask(pay!, { time: '8:00' })).rejects.toMatchObject({ needsLogin: true });
+  stop();
+  expect(Object.keys(getStorageSync('unanswered'))).toEqual(['/seat']);
+});
+
+test('nobody is asked about what somebody else has sent, nor sends it for them', async () => {
+  const book = own<{ time: string }, number>('/room', { once: true });
+  setStorageSync('lastPerson', 1);
+  lose();
+  await ask(book, { time: '8:00' }).catch(() => {});
+  // The server takes its time, and somebody else logs in.
+  sent.mockImplementationOnce(async () => {
+    setStorageSync('lastPerson', 2);
+    return new Response('{"code":200,"data":false}');
+  });
+  const before = callsSoFar();
+  await expect(ask(book, { time: '9:00' })).rejects.toMatchObject({ needsLogin: true });
+  expect(callsSoFar()).toBe(before + 1);
+  trigger('loggedOut');
+  answer('{"code":200,"data":3}');
+  expect(await ask(book, { time: '9:00' })).toBe(3);
+  expect(last().url).toMatch(/\/room$/);
 });
 
 test('a value can stand in the address and in the body', async () => {

@@ -15,14 +15,14 @@ export const LOGIN_FIRST = '请先登录';
 /** The server says no, in words for the person. */
 export class Refused extends Error {
   readonly needsLogin = asksForLogin(this.message);
-  /** The token that came with the question, where the own server takes it no more. */
-  ended?: string;
   constructor(
     words: string,
     /** What the answer says besides, by which a screen may tell one no from another. */
     readonly data: Record<string, unknown> = {},
     /** Asking again brings the same no: it isn't there, or isn't theirs to see. */
     readonly forGood = false,
+    /** The server has broken down over it, or has too much to do: it hasn't looked at what was asked. */
+    readonly unheard = false,
   ) {
     super(words);
   }
@@ -249,7 +249,8 @@ function judge(
   // Where somebody logs in, it's the password that is wrong.
   const isUnknown = !login && [status, Number(code)].includes(401);
   const words = isUnknown && !asksForLogin(said) ? LOGIN_FIRST : said;
-  const refused = () => new Refused(words, Object(data), status === 403 || status === 404);
+  const isForGood = status === 403 || status === 404;
+  const refused = () => new Refused(words, Object(data), isForGood, status === 429 || status >= 500);
   if (status >= 400) throw refused();
   // A no has its envelope all the same.
   if (bare && !(Number(code) >= 400)) return answer;
@@ -271,12 +272,7 @@ type Question<Asked> = undefined extends Asked ? [asked?: Asked, how?: How] : [a
 export function ask<Asked, Told>(call: Call<Asked, Told>, ...[asked, how]: Question<Asked>): Promise<Told> {
   const values = (asked ?? {}) as Values;
   // Who brings a key knows by themselves what has been sent.
-  const told = call.once && !('key' in values) ? askOnce(call, values) : askNow(call, values, how);
-  return told.catch((error: unknown) => {
-    // Only now: what is stored for the next login holds no key of a form that was refused.
-    if (error instanceof Refused && error.ended) trigger('loginEnded', error.ended);
-    throw error;
-  });
+  return call.once && !('key' in values) ? askOnce(call, values) : askNow(call, values, how);
 }
 
 /** Many servers let the phone apps read their own calls alone: then anything that comes from there is an answer, too. */
@@ -306,8 +302,11 @@ export async function hasArrived(key: string): Promise<boolean | undefined> {
 
 /** The same before something is sent again: where no server can say, the person decides whether it is. */
 export async function arrivedBefore(key: string) {
+  const by = lastPerson();
   const arrived = await hasArrived(key);
   if (arrived === undefined) await askWhetherAgain();
+  // What follows would be sent in the name of whoever has logged in meanwhile.
+  if (by !== lastPerson()) throw new Refused(LOGIN_FIRST);
   return arrived === true;
 }
 
@@ -324,7 +323,7 @@ const askOnce = <Told>(call: Call<never, Told>, values: Values) =>
       throw new SentBefore();
     },
     isLost: mayBeDone,
-    isRefused: saysNo,
+    isRefused: saysNoToBoth,
   });
 
 async function askNow<Told>(
@@ -362,7 +361,7 @@ async function askNow<Told>(
     const isUnknown = needsLogin(error) && !call.login;
     const isInOffice = isUnknown && officeToken !== (mallToken ?? '');
     // The own server takes this login no more.
-    if (isUnknown && token) (error as Refused).ended = token;
+    if (isUnknown && token) trigger('loginEnded', token);
     // In an office a second no is about the shop's login, and says nothing about the mall's.
     const canRenew = isUnknown && mallToken && by === lastPerson() && !(isInOffice && again);
     if (canRenew && (await mallLogin.renew(mallToken, again).catch(failed)))
@@ -390,3 +389,5 @@ export function refusalText(error: unknown): string {
 export const needsLogin = (error: unknown) => error instanceof Refused && error.needsLogin;
 /** A no to what was asked, which no login would change. */
 export const saysNo = (error: unknown): error is Refused => error instanceof Refused && !error.needsLogin;
+/** The same to an earlier try, or call, that this one follows: that may have come through. */
+export const saysNoToBoth = (error: unknown) => saysNo(error) && !error.unheard;

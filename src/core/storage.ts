@@ -20,8 +20,9 @@ const ofThePhone = new Set([
   // The account at WeChat or Alipay that a browser stands in for.
   'outsideAccount',
   'lastPerson',
-  // Waits for them where their login has run out.
+  // These wait for them where their login has run out, and go when they log out.
   'lapsed',
+  'unanswered',
 ]);
 
 // eslint-disable-next-line @typescript-eslint/no-explicit-any -- callers know what they stored under a key

@@ -74,7 +74,7 @@ test('closing the list of stores takes no money, nor does the key that puts the 
     () => page.goBack(),
   ]) {
     await button(page, '收款门店').click();
-    await expect(stores).toBeFocused();
+    await expect(stores.getByRole('heading')).toBeFocused();
     await close();
     await expect(stores).toBeHidden();
   }

@@ -38,6 +38,7 @@ test.each([
 
 test.each([
   ['the mall refuses to name a payment', new Refused('库存不足'), true],
+  ['the mall has broken down', new Refused('请稍后重试', {}, false, true), false],
   ['the login has run out', new Refused('请先登录'), false],
   ['the page was left', undefined, false],
 ])('where %s, the order may stand or not', async (_, error, isNone) => {

@@ -58,6 +58,7 @@ export const cartList = mall<void, { list: CartShop[] }>('cart.list', { method: 
 /** So many pieces lie on this line from now on, of another kind if `attr` names one. */
 export const editCart = mall<{ id: number; num: number; attr?: number; key?: string }>('cart.edit', {
   once: true,
+  about: ({ id }) => id,
   lasting: true,
 });
 

@@ -1,7 +1,7 @@
 import { keep, newKey, refusedTickets, unanswered } from '@/core/once';
 import type { Page } from '@/core/ownPage';
 import { keepRecord } from '@/core/pages';
-import { arrivedBefore, hasArrived, mayBeDone, saysNo, SentBefore } from '@/core/request';
+import { arrivedBefore, hasArrived, mayBeDone, saysNoToBoth, SentBefore } from '@/core/request';
 import type { Submitted } from '@/resources/mall/orders/checkout';
 
 /** What a reload finds again. */
@@ -68,7 +68,7 @@ export function useSentOrder(page: Page) {
         forgetLast(mine);
         return submitted;
       } catch (error) {
-        if (saysNo(error) || (!again && !mayBeDone(error))) {
+        if (saysNoToBoth(error) || (!again && !mayBeDone(error))) {
           keepRecord(page, { sent: undefined }, true);
           forgetLast(mine);
         }
