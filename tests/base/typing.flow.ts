@@ -62,7 +62,8 @@ test('fields take what people paste, and what other keyboards write', async ({ p
   ] as const) {
     await open(page, route);
     const place = top(page).getByPlaceholder(field);
-    await place.click();
+    // An address that is opened again is the same page, with what was typed there.
+    await place.clear();
     await page.keyboard.insertText(pasted);
     await place.blur();
     await expect(place, pasted).toHaveValue(taken);
