@@ -49,7 +49,8 @@ table(
     partner INTEGER NOT NULL DEFAULT 0, admin INTEGER NOT NULL DEFAULT 0
   );`,
   () => {
-    insert('mall_members', { account: accountByPhone(demo.recycler)!.id, level: 1 });
+    for (const phone of [demo.resident, demo.recycler])
+      insert('mall_members', { account: accountByPhone(phone)!.id, level: 1 });
     insert('mall_members', { account: accountByPhone(demo.owner)!.id, partner: 1 });
     insert('mall_members', { account: accountByPhone(demo.admin)!.id, admin: 1 });
   },
