@@ -34,7 +34,7 @@ test('friends who come by a link bring rewards: one is paid out, another ordered
   await accept(me!);
   await isGiven(me!);
   await button(me!, '邀请好友').click();
-  await expect(button(me!, /现金红包 *已领取/)).toBeVisible();
+  await expect(button(me!, /现金红包 *已获得/)).toBeVisible();
   await dialog(me!, '邀请好友').getByRole('button', { name: '生成海报' }).click();
   await dialog(me!, '邀请好友').getByRole('button', { name: '复制链接' }).click();
   await toast(me!, '链接已复制');

@@ -6,7 +6,7 @@ const CENTER = 'pages/member/index/index';
 const isAt = (page: Page, route: string) => expect(top(page)).toHaveAttribute('data-route', route);
 const button = (page: Page, name: string | RegExp) => top(page).getByRole('button', { name }).first();
 
-/** Buys cinema tickets for 507 yuan without the screens: their codes come with the payment. */
+/** Buys cinema tickets for 507 yuan without the screens: their codes come with the payment. They can go back no more. */
 async function buyTickets(page: Page, uuid: string) {
   async function mall(route: string, form: Record<string, string | number>) {
     const headers = { 'X-Access-Token': uuid };
@@ -35,6 +35,8 @@ async function buyTickets(page: Page, uuid: string) {
   const payment = await mall('order/pay_data', made);
   await mall('payment/pay_data', { id: payment.id, pay_type: 'alipay' });
   await page.request.post('/local/provider/pay', { data: { no: made.token, provider: 'alipay' } });
+  const [{ order_no: no }] = (await mall('order/list', { status: 0, page: 1 })).list;
+  await expect.poll(async () => (await page.request.post('/local/finish', { data: { no } })).ok()).toBe(true);
 }
 
 test('a purchase raises the level, which brings a coupon and lower prices', async ({ page }) => {

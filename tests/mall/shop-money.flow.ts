@@ -75,7 +75,7 @@ test('the mall’s office passes a cash-out and pays it, and refuses another wit
   await answer('已打款');
   await expect(card('675.92')).toHaveCount(0);
 
-  await top(page).getByRole('tab', { name: /^团长/ }).click();
+  await top(page).getByRole('tab', { name: /^队长/ }).click();
   await top(page).getByRole('searchbox').fill('');
   await card('梁志远').getByRole('button', { name: '拒绝' }).click();
   await page.getByRole('dialog').getByRole('button', { name: '确认' }).click();
