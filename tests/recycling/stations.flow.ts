@@ -138,19 +138,19 @@ test('hours that are being changed aren’t lost, nor what another phone has cha
 }) => {
   const { uuid: token } = await openAs(page, people.owner, MANAGEMENT);
   await tap(page, '营业时间');
-  const change = async (which: string, hour: string) => {
-    await tap(page, which);
+  const change = async (which: RegExp, hour: string) => {
+    await top(page).getByRole('button', { name: which }).click();
     const times = page.getByRole('dialog', { name: '选择营业时间' });
-    await times.getByRole('button', { name: hour }).first().click();
+    await times.getByRole('option', { name: hour }).first().click();
     await times.getByRole('button', { name: '确定' }).click();
   };
-  await change('开始营业', '06');
+  await change(/^开始营业/, '06');
   const question = page.getByRole('alertdialog').filter({ hasText: '确定离开吗' });
   for (const leave of [() => tap(page, '返回'), () => page.goBack()]) {
     await leave();
     await question.getByRole('button', { name: '继续编辑' }).click();
   }
-  await expect(top(page).getByRole('button', { name: '开始营业' })).toHaveText(/^06:/);
+  await expect(top(page).getByRole('button', { name: /^开始营业/ })).toHaveText(/^06:/);
 
   const headers = { token };
   const [{ id }] = (await (await page.request.post('/recycle/getRecycleBin', { headers })).json()).data;
@@ -158,7 +158,7 @@ test('hours that are being changed aren’t lost, nor what another phone has cha
   await page.request.post('/recycle/updateRecycleBin', { headers, data: { id, closeTime } });
   await tap(page, '完成');
   await toast(page, '修改成功');
-  await expect(top(page).getByRole('button', { name: '结束营业' })).toHaveText(closeTime);
+  await expect(top(page).getByRole('button', { name: /^结束营业/ })).toHaveText(closeTime);
   await tap(page, '返回');
   await expectPage(page, MANAGEMENT);
 });
