@@ -48,6 +48,8 @@ const checkAll = () =>
         built &&
         hold(
           tool('vue-tsc', '--noEmit'),
+          // The app itself, by what browsers knew when the oldest ones came that it is made for.
+          tool('vue-tsc', '--noEmit', '-p', 'src'),
           ...['size', 'phones'].map((check) => runBeside(process.execPath, [`scripts/${check}.mjs`])),
         ),
     ),
