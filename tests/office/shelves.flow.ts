@@ -119,7 +119,9 @@ test('who goes back from a description is asked first, once there is something t
 test('chosen coupons outlast a reload', async ({ page }) => {
   await openAs(page, people.admin, 'pages/app_admin/goods-coupon/goods-coupon');
   await button(page, '添加优惠券').click();
-  await dialog(page).getByRole('button', { name: /^优惠券/ }).click();
+  await dialog(page)
+    .getByRole('button', { name: /^优惠券/ })
+    .click();
   await page.getByRole('dialog', { name: '选择优惠券' }).getByRole('button', { name: '确定' }).click();
   await page.getByRole('dialog', { name: '添加优惠券' }).getByRole('button', { name: '确定' }).click();
   await expect(top(page).getByText('×1')).toBeVisible();

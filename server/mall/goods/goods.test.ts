@@ -40,7 +40,7 @@ test('members pay their price, and partners get nothing that is for residents', 
   const [price, less] = [1, 0.98].map((part) => centsText(Math.round(goods!.cheapest * part)));
   const people = {
     visitor: [visitor, price, 2, 0, true],
-    neighbour: [person(demo.resident), price, 2, 0, true],
+    neighbour: [person(demo.tenant), price, 2, 0, true],
     member: [person(demo.recycler), less, 1, 1, true],
     partner: [person(demo.owner), price, 2, 0, false],
   } as const;
