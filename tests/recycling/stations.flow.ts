@@ -90,7 +90,7 @@ test("an owner's new station is found by a resident", async ({ page, browser }) 
   const question = page.getByRole('alertdialog').filter({ hasText: '今天只能修改一次' });
   await field(page, '废纸/kg').fill('15');
   await tap(page, '完成');
-  await expect(question).toContainText('废纸 面议 → 15元/kg');
+  await expect(question).toContainText('废纸 面议 → 15.00元/kg');
   await expect(question).not.toContainText('塑料');
   await question.getByRole('button', { name: '取消' }).click();
   await field(page, '废纸/kg').fill('1.5');
