@@ -231,6 +231,14 @@ const activities: Record<string, Drawing> = {
       ['teddy-bear', 580, 130],
     ],
   }),
+  recycling: outdoors({
+    far: [['office-building', 170, 190]],
+    near: [
+      ['newspaper', 310, 90],
+      ['package', 410, 90],
+      ['delivery-truck', 590, 170],
+    ],
+  }),
   reading: indoors(
     [
       ['potted-plant', 585, 150],

@@ -139,12 +139,15 @@ answer(askForRole, v.object({ status: id() }), ({ asked: { status }, user }) => 
 });
 
 answer(myProfile, ({ user }) => {
+  const home = residenceOf(user);
   const sql =
     'SELECT idNumber AS identity, element, number AS room FROM roles WHERE account = ? AND role = ?';
   return {
     ...shown(user),
     ...row<object>(sql, user.id, user.userpower),
-    housingId: residenceOf(user)?.housingId,
+    // The household knows it better than somebody's papers.
+    ...(home?.role === user.userpower && { element: home.element, room: home.number }),
+    housingId: home?.housingId,
   };
 });
 

@@ -12,9 +12,9 @@ const slides = (...names: string[]): Banner[] =>
 
 const home: Pick<Banner, 'link' | 'linkType'>[] = [
   { link: '/service/sorting', linkType: 0 },
-  // The reading club is the first activity that there was.
+  // The reading club is the first activity that there was, the recycling day the second.
   { link: '1', linkType: 2 },
-  { link: '/service/pickup', linkType: 0 },
+  { link: '2', linkType: 2 },
 ];
 /** One of the older points shop's goods. */
 const present = { imgUrl: '/images/banners/mall-1.png', link: '3', linkType: 1 };

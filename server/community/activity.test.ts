@@ -1,11 +1,14 @@
-import { beforeAll, expect, test } from 'vitest';
+import { beforeAll, expect, test, vi } from 'vitest';
 import './activity';
 import { demo } from '../base/accountRecords';
 import { openDatabase } from '../base/database';
+import { wait } from '../base/due';
 import { keepPicture } from '../base/upload';
 import { person } from '../../tests/person';
 import { dayIn } from '../base/days';
-import { newActivity } from '@/resources/community/activity';
+import { newActivity, type Activity, type Joined } from '@/resources/community/activity';
+import { timeOf } from '@/resources/base/format';
+import { DAY } from '@/resources/base/time';
 
 beforeAll(openDatabase);
 
@@ -76,4 +79,25 @@ test('an activity is read as it was typed, and its publisher stays with the offi
     startTime: `${day} 19:00:00`,
   });
   expect(JSON.stringify(told)).not.toContain(publisher.identity);
+});
+
+test('what the office holds is on again a week later, for everybody anew', async () => {
+  const { ask } = person(demo.tenant);
+  const told = async (): Promise<Activity> => ask('/activity/getActivityData', { id: 1 });
+  const before = await told();
+  const signUp = { activityId: 1, userName: '刘洋', phone: '13700000000', startTime: before.startTime };
+  await ask('/apply/join', signUp);
+  expect(await told()).toMatchObject({ joined: true, left: before.left! - 1 });
+
+  vi.useFakeTimers({ toFake: ['Date'], now: timeOf(before.endTime!) + 8 * DAY });
+  wait();
+  const after = await told();
+  expect(timeOf(after.startTime) - timeOf(before.startTime)).toBe(14 * DAY);
+  expect(after).toMatchObject({ joined: false, left: after.num });
+  // A page that has been open since then means a day that is over.
+  expect(await ask('/apply/join', signUp)).toBe('活动已结束');
+  await ask('/apply/join', { ...signUp, startTime: after.startTime });
+  const joined: Joined[] = await ask('/apply/my', {});
+  expect(joined.map(({ startTime }) => startTime)).toEqual([before.startTime, after.startTime]);
+  vi.useRealTimers();
 });

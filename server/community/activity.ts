@@ -4,13 +4,14 @@ import { hot, online } from './activitySeeds';
 import { tell, words } from './notice';
 import { accountByPhone, demo } from '../base/accountRecords';
 import { answer, answerAll, Refusal } from '../base/answer';
-import { insert, rows, table, transaction } from '../base/database';
+import { insert, rows, run, table, transaction } from '../base/database';
+import { dueIn, onDue } from '../base/due';
 import { paragraphs } from '../base/markup';
 import { pageOf } from '../base/paging';
 import { id, list, number, oneOf, phoneNumber, sizedPaging, text, unread, whole } from '../base/shapes';
 import { uploadedPath } from '../base/upload';
 import { idNumberReg } from '@/resources/base/checks';
-import { minuteText, moneyText, timeChange } from '@/resources/base/format';
+import { minuteText, moneyText, timeChange, timeOf } from '@/resources/base/format';
 import {
   activityDetails,
   activityKinds,
@@ -39,7 +40,7 @@ interface ActivityRow extends Omit<Required<Activity>, 'left' | 'joined'> {
   mine: 0 | 1;
 }
 
-// The publisher's papers are for the office alone.
+// The publisher's papers are for the office alone. People sign up for one time: what the office holds comes back.
 table(
   `CREATE TABLE activities (
     id INTEGER PRIMARY KEY, account INTEGER REFERENCES accounts, headline TEXT NOT NULL, detail TEXT NOT NULL,
@@ -48,18 +49,21 @@ table(
     time TEXT NOT NULL DEFAULT '', pictures TEXT NOT NULL, publisher TEXT
   );
   CREATE TABLE sign_ups (
-    activity INTEGER NOT NULL REFERENCES activities, account INTEGER NOT NULL REFERENCES accounts, userName TEXT NOT NULL,
-    phone TEXT NOT NULL, company TEXT NOT NULL, email TEXT NOT NULL, PRIMARY KEY (activity, account)
+    activity INTEGER NOT NULL REFERENCES activities, account INTEGER NOT NULL REFERENCES accounts, startTime TEXT NOT NULL,
+    endTime TEXT NOT NULL, userName TEXT NOT NULL, phone TEXT NOT NULL, company TEXT NOT NULL, email TEXT NOT NULL,
+    PRIMARY KEY (activity, account, startTime)
   );
   CREATE INDEX sign_ups_of ON sign_ups (account);`,
   () => {
     const join = (
       activity: number,
+      times: Pick<ActivityRow, 'startTime' | 'endTime'>,
       { id, name, phone }: { id: number; name: string; phone: string | null },
     ) =>
       insert('sign_ups', {
         activity,
         account: id,
+        ...times,
         userName: name,
         phone: phone ?? '',
         company: '',
@@ -70,17 +74,18 @@ table(
     const add = (activityCode: string, all: typeof hot) =>
       // The first of them is the newest.
       all.reverse().forEach(({ date, from, to, picture, price = 0, taken = 0, ...activity }) => {
+        const times = { startTime: `${date} ${from}:00`, endTime: `${date} ${to}:00` };
         const added = insert('activities', {
           ...activity,
+          ...times,
           activityCode,
           price: moneyText(price),
           detail: paragraphs(activity.detail),
-          startTime: `${date} ${from}:00`,
-          endTime: `${date} ${to}:00`,
           pictures: JSON.stringify([`/images/activities/${picture}.png`]),
         });
-        neighbours.slice(0, taken).forEach((neighbour) => join(added, neighbour));
-        if (date < now()) join(added, resident);
+        neighbours.slice(0, taken).forEach((neighbour) => join(added, times, neighbour));
+        if (times.endTime < now()) join(added, times, resident);
+        waitForEnd({ id: added, ...times });
       });
     add(HOT, hot);
     add(ONLINE, online);
@@ -89,11 +94,25 @@ table(
 
 const now = () => timeChange(Date.now());
 
+const OVER = 'activity over';
+const waitForEnd = ({ id, endTime }: Pick<ActivityRow, 'id' | 'endTime'>) =>
+  dueIn(timeOf(endTime) - Date.now(), OVER, id);
+
+/** What the office holds is on again in the next week, under the same id: links name it. */
+onDue(OVER, (id) => {
+  const aWeekLater = `UPDATE activities SET startTime = datetime(startTime, '+7 days'), endTime = datetime(endTime, '+7 days')
+    WHERE id = ? AND endTime <= ?`;
+  while (run(aWeekLater, id, now()).changes);
+  waitForEnd(activityOf(Number(id)));
+});
+
+/** Who takes part, of those who ever have. */
+const takers = 'FROM sign_ups WHERE activity = activities.id AND sign_ups.startTime = activities.startTime';
+
 /** The newest first, and at the end those that are over. */
 const found = (where: string, value: string | number, user?: { id: number }) =>
   rows<ActivityRow>(
-    `SELECT *, (SELECT count(*) FROM sign_ups WHERE activity = id) AS taken,
-       EXISTS (SELECT 1 FROM sign_ups WHERE activity = id AND account = ?) AS mine
+    `SELECT *, (SELECT count(*) ${takers}) AS taken, EXISTS (SELECT 1 ${takers} AND sign_ups.account = ?) AS mine
      FROM activities WHERE ${where} ORDER BY endTime < '${now()}', id DESC`,
     user?.id ?? 0,
     value,
@@ -204,7 +223,7 @@ const signUp = v.object({
   company: text(100),
   email: text(100),
   address: unread,
-  startTime: unread,
+  startTime: text(19),
   endTime: unread,
   img: unread,
 });
@@ -212,12 +231,17 @@ const signUp = v.object({
 const refusals = { 已结束: '活动已结束', 已报名: '您已报名该活动', 已报满: '报名人数已满' };
 
 /** Of two people who want the last place, one gets it. */
-answer(joinActivity, signUp, ({ asked: { activityId, userName, phone, company, email }, user }) =>
+answer(joinActivity, signUp, ({ asked, user }) =>
   transaction(() => {
-    const activity = activityOf(activityId, user);
-    const closed = closedBecause(shown(activity));
+    const activity = activityOf(asked.activityId, user);
+    const { startTime, endTime } = activity;
+    // Whoever has had the page open since last week means that day.
+    const closed =
+      asked.startTime && asked.startTime !== startTime ? '已结束' : closedBecause(shown(activity));
     if (closed) throw new Refusal(refusals[closed]);
-    insert('sign_ups', { activity: activity.id, account: user.id, userName, phone, company, email });
+    const { userName, phone, company, email } = asked;
+    const person = { account: user.id, userName, phone, company, email };
+    insert('sign_ups', { activity: activity.id, startTime, endTime, ...person });
     if (activity.account)
       tell(activity.account, 'system', words`${userName}报名了您的活动“${activity.headline}”。`);
   }),
@@ -225,8 +249,8 @@ answer(joinActivity, signUp, ({ asked: { activityId, userName, phone, company, e
 
 answer(joinedActivities, ({ user }) =>
   rows<ActivityRow>(
-    `SELECT activities.* FROM activities JOIN sign_ups ON activity = id WHERE sign_ups.account = ?
-     ORDER BY startTime, id`,
+    `SELECT activities.*, sign_ups.startTime, sign_ups.endTime FROM activities JOIN sign_ups ON activity = id
+     WHERE sign_ups.account = ? ORDER BY sign_ups.startTime, id`,
     user.id,
   ).map((activity): Joined => {
     const { id: activityId, imga: img, adress: address, headline, startTime, endTime } = shown(activity);

@@ -96,6 +96,18 @@ export const hot: Seed[] = [
 不会包的来学，会包的来教。围裙和一次性手套都有。`,
   },
   {
+    headline: '旧物回收日：现场称重，当场结算',
+    picture: 'recycling',
+    ...at('小区南门广场', '中心大街1号'),
+    // The one of this week, which may be over.
+    date: next(6, -1),
+    from: '09:00',
+    to: '12:00',
+    num: 200,
+    detail: `旧报纸、纸箱、瓶罐和旧衣物，带到南门广场，称完就结算。纸箱请拆平捆好，瓶罐请倒空。
+大件物品请先预约上门回收，回收员会来搬。`,
+  },
+  {
     headline: '邻里读书会：《城南旧事》',
     picture: 'reading',
     ...at('3号楼活动室', '中心大街37号'),

@@ -50,6 +50,5 @@ answerAll(articleById, v.object({ article_id: id() }), ({ asked }) => {
   return { article };
 });
 
-/** Those that the home tab's banners lead to are web pages as well. */
-for (const name of ['sorting', 'pickup'])
-  ownServer.get(`/service/${name}`, (c) => c.html(webPage(read(name))));
+/** The one that a banner of the home tab leads to is a web page as well. */
+ownServer.get('/service/sorting', (c) => c.html(webPage(read('sorting'))));

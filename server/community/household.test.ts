@@ -8,6 +8,7 @@ import { addDrop } from '../recycling/drop';
 import { communities } from '../town/places';
 import { person } from '../../tests/person';
 import { roles } from '@/resources/account/account';
+import { MOST_NOBODIES, NOBODY } from '@/resources/community/household';
 
 beforeAll(openDatabase);
 
@@ -51,6 +52,9 @@ test('a request is agreed to once, however often, and by nobody else', async () 
   );
   expect(answers.filter((said) => said === '该申请已处理')).toHaveLength(19);
   expect(names(await owner!.ask('/attestation/member', {}))).toEqual(['林晓梅', '赵明辉', '周桂兰', '刘洋']);
+  // Being let in is enough to act as a member.
+  for (const status of [roles.member, roles.tenant])
+    expect(await guest!.ask('/attestation/switchover', { status })).toMatchObject({ userpower: status });
 
   // The house that is rented stays, and who has left can be asked again.
   const rooms = (await guest!.ask('/room?userId=0')).content;
@@ -64,8 +68,8 @@ test('whoever has joined a home is let into no second one, and an owner corrects
   const [guest, one] = [person('13700000001'), person('13700000002')];
   const other = person(demo.resident);
   const papers = { name: '小明', idNumber: '110101199003070021', phone: '' };
-  const certify = (room: string) =>
-    takeRole(one, roles.owner, papers, { housingId: communities[0]!.id, element: '9', number: room });
+  const certify = (room: string, element = '9') =>
+    takeRole(one, roles.owner, papers, { housingId: communities[0]!.id, element, number: room });
   takeRole(guest, roles.member, papers);
   certify('901');
   for (const { id } of [one, other]) await guest.ask('/attestation/binding', { id, code: 0, joinsAs: 3 });
@@ -78,6 +82,9 @@ test('whoever has joined a home is let into no second one, and an owner corrects
   expect((await other.ask('/notice/inform', {})).list[0].content).toMatch('申请已失效');
 
   certify('902');
+  // Unit and room needn't be said again.
+  certify('', '');
+  expect(await one.ask('/attestation/personal', {})).toMatchObject({ element: '9', room: '902' });
   const home = await guest.ask('/attestation/member', {});
   expect(home).toMatchObject({ element: '9', room: '902' });
   expect(home.usersystemBeans).toHaveLength(2);
@@ -103,6 +110,28 @@ test('of two houses with one number, only the corrected one changes', async () =
   await landlord.ask(`/room?userId=${landlord.id}&id=${one.id}&element=7&room=502`, {}, 'PUT');
   expect(await houses()).toEqual([{ ...one, element: '7', room: '502' }, other]);
   expect([await tenantsOf(one), await tenantsOf(other)]).toEqual([before, kept]);
+});
+
+test('a landlord reads how often a tenant was wrong, and of no single visit to the bins', async () => {
+  const [landlord, tenant] = [person(demo.owner), person(OTHER_TENANT)];
+  addDrop(tenant.id, 0, -2);
+  const house = (await landlord.ask('/attestation/building', {}))[0];
+  const asked = { id: house.id, housingId: house.housingId, userId: tenant.id };
+  expect((await landlord.ask('/rubbisnum/roomnum', asked)).foulNum).toBeGreaterThan(0);
+  expect(await landlord.ask('/rubbisnum/foulnumber', { userId: tenant.id })).toBe('只能查看家人的投放记录');
+  const family = await landlord.ask(`/api/integral/integralRecode/family?userId=${landlord.id}`);
+  expect(family.content).toEqual([]);
+  // On the tenant's own page the whole household can be followed.
+  expect(await tenant.ask('/rubbisnum/foulnumber', { userId: landlord.id })).toEqual([]);
+});
+
+test('numbers can not be tried through for the names of their people', async () => {
+  const [curious, other] = [person('13700000003'), person('13700000004')];
+  const look = ({ ask }: typeof curious, phone: string) => ask('/attestation/aesphone', { phone });
+  for (let tried = 0; tried < MOST_NOBODIES; tried++)
+    expect(await look(curious, `1360000${1000 + tried}`)).toBe(NOBODY);
+  expect(await look(curious, MOTHER)).toMatch('查找次数过多');
+  expect(await look(other, MOTHER)).toMatchObject({ name: '周桂兰' });
 });
 
 test('a drop counts in the record, the totals and the ranking alike', async () => {

@@ -3,6 +3,7 @@ import { endRequests, settleRelation, tell, tellLater, waitsForRelation, words }
 import type { AccountRow } from '../base/accountRecords';
 import { answer, Refusal } from '../base/answer';
 import { insert, row, rows, run, table, transaction } from '../base/database';
+import { countWrong, isResting } from '../base/password';
 import { id, maybe, oneOf, text, unread } from '../base/shapes';
 import { communities } from '../town/places';
 import { phoneHide } from '@/resources/base/checks';
@@ -14,6 +15,7 @@ import {
   findPerson,
   leaveHousehold,
   mayLeave,
+  MOST_NOBODIES,
   myHousehold,
   myHouses,
   myRooms,
@@ -91,20 +93,21 @@ const hostOf = (room: number) =>
   row<{ account: number }>(`SELECT account FROM households WHERE room = ? AND role IN ${HOSTS}`, room)!
     .account;
 
-/** The ids of all who share somebody's home, themselves among them. */
+/** The ids of all who share somebody's home, themselves among them. To a landlord tenants are no family. */
 export function familyOf(user: Person) {
   const home = homeOf(user);
-  if (!home) return [user.id];
+  if (!home || home.role === LANDLORD) return [user.id];
   const all = rows<{ account: number }>('SELECT account FROM households WHERE room = ?', home.room);
   return all.map(({ account }) => account);
 }
 
-/** Whether two people belong to one household. */
-export const areTogether = (one: number, other: number) =>
+/** Whether somebody has another in their household; the landlord of a house isn't in it to see who does what. */
+export const hasInHousehold = (one: number, other: number) =>
   one === other ||
   Boolean(
     row(
-      'SELECT 1 FROM households AS mine JOIN households AS theirs USING (room) WHERE mine.account = ? AND theirs.account = ?',
+      `SELECT 1 FROM households AS mine JOIN households AS theirs USING (room)
+       WHERE mine.account = ? AND mine.role <> ${LANDLORD} AND theirs.account = ?`,
       one,
       other,
     ),
@@ -112,7 +115,7 @@ export const areTogether = (one: number, other: number) =>
 
 /**
  * Somebody is owner or landlord of a room; with one that they have already, since now. An owner who names another room of
- * the same community corrects that of their home, and all who live there stay in it.
+ * the same community corrects that of their home, and all who live there stay in it; what they leave empty stays as it was.
  */
 export function openHousehold(account: number, role: number, place: Place) {
   const there = homesOf(account).filter((home) => home.role === role && home.housingId === place.housingId);
@@ -120,7 +123,13 @@ export function openHousehold(account: number, role: number, place: Place) {
     there.find((home) => nameOf(home) === nameOf(place)) ?? (role === OWNER ? there[0] : undefined);
   const since = Date.now();
   if (known) {
-    run('UPDATE rooms SET element = ?, number = ? WHERE id = ?', place.element, place.number, known.room);
+    const { element, number } = known;
+    run(
+      'UPDATE rooms SET element = ?, number = ? WHERE id = ?',
+      place.element || element,
+      place.number || number,
+      known.room,
+    );
     run('UPDATE households SET since = ? WHERE room = ? AND account = ?', since, known.room, account);
   } else insert('households', { room: insert('rooms', { ...place }), account, role, since });
 }
@@ -259,11 +268,14 @@ answer(tenantDetails, v.object({ id: id(), userId: id(), housingId: unread }), (
   return { name: tenant.name, phone: tenant.phone, foulNum: wrong!.count };
 });
 
-answer(findPerson, v.object({ phone: text(20) }), ({ asked }) => {
+answer(findPerson, v.object({ phone: text(20) }), ({ asked, user }) => {
+  const road = `people ${user.id}`;
+  if (isResting(road, MOST_NOBODIES)) throw new Refusal('查找次数过多，请十分钟后再试', 429);
   const sql = 'SELECT id, name, phone FROM accounts WHERE phone = ? AND userpower > 0';
   const person = row<{ id: number; name: string; phone: string }>(sql, asked.phone);
-  if (!person) throw new Refusal(NOBODY);
-  return person;
+  if (person) return person;
+  countWrong(road);
+  throw new Refusal(NOBODY);
 });
 
 /** The room that somebody joins: the owner's home, or the house that the landlord or the tenant's papers name. */

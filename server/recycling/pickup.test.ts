@@ -98,6 +98,28 @@ test('a payment that the balance is short of changes nothing', async () => {
   expect(await recycler.ask('/recycleOrder/selectOrder', { id })).toMatchObject({ orderStatus: '2' });
 });
 
+test('only recyclers read of a pickup that waits, and its number only who is on the way', async () => {
+  const id = await book();
+  const look = (who: Person) => who.ask('/recycleOrder/selectOrder', { id });
+  const numberTo = async (who: Person) => (await look(who)).receiverMobile;
+  const masked = '138****0001';
+  expect(await look(person(demo.tenant))).toBe('订单不存在');
+  const [waiting] = await recycler.ask(
+    '/recycleOrder/recycleOrderDistance?longitude=116.397&latitude=39.909',
+  );
+  expect([waiting.receiverMobile, await numberTo(recycler)]).toEqual([
+    expect.stringContaining('****'),
+    masked,
+  ]);
+  await update(recycler, id, { orderStatus: 2 });
+  expect(await numberTo(recycler)).toBe(demo.resident);
+  await update(recycler, id, { payMoney: '0' });
+  await pay(id);
+  const { list } = await recycler.ask('/recycleOrder/recoveryOrder/1/100', { orderStatus: '1', regular: '' });
+  expect([list[0].receiverMobile, await numberTo(recycler)]).toEqual([masked, masked]);
+  expect(await numberTo(resident)).toBe(demo.resident);
+});
+
 test('nobody moves what is not theirs, and a recycler can give back', async () => {
   const id = await book();
   expect(await update(resident, id, { orderStatus: 2 })).toBe('您还不是回收员');
@@ -105,7 +127,10 @@ test('nobody moves what is not theirs, and a recycler can give back', async () =
   for (const change of [{ orderStatus: '0' }, { orderStatus: '3' }, { payMoney: 1 }])
     expect(await update(other, id, change)).toBe('订单已被接单');
   expect(await other.ask('/recycleOrder/selectOrder', { id })).toBe('订单已被接单');
+  await update(recycler, id, { payMoney: 1 });
   await update(recycler, id, { orderStatus: '0' });
+  // Whoever comes in their place agrees on a price of their own.
+  expect(await resident.ask('/recycleOrder/selectOrder', { id })).toMatchObject({ payMoney: null });
   expect(lastTold(resident)).toMatch(/^回收员来不了.*的上门回收了/);
   const mine = await recycler.ask('/recycleOrder/recoveryOrder/1/100', { orderStatus: '0', regular: '' });
   expect(mine.list.map((pickup: { id: number }) => pickup.id)).toContain(id);

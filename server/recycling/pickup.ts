@@ -11,7 +11,7 @@ import { id, list, maybe, number, paging, sizedPaging, text } from '../base/shap
 import { uploadedPath } from '../base/upload';
 import { tell, words } from '../community/notice';
 import { communities, kilometres, readPosition } from '../town/places';
-import { phoneReg } from '@/resources/base/checks';
+import { phoneHide, phoneReg } from '@/resources/base/checks';
 import { centsText, dayName, timeChange } from '@/resources/base/format';
 import { DAY } from '@/resources/base/time';
 import { pickupRecords, pickupsThisMonth, pickupsTaken } from '@/resources/recycling/ecoFund';
@@ -23,6 +23,7 @@ import {
   isInterval,
   lastsUntil,
   loadOf,
+  mayCallResident,
   myPickups,
   nextWindow,
   payPickup,
@@ -146,17 +147,16 @@ function seed() {
   });
 }
 
-function shownPickup({
-  account: _account,
-  followed: _followed,
-  items,
-  photos,
-  total,
-  pay,
-  ...pickup
-}: PickupRow): Pickup {
+/** A pickup as its resident is told it, or a recycler. */
+function shownPickup(
+  { account, followed: _followed, items, photos, total, pay, ...pickup }: PickupRow,
+  { id: reader }: AccountRow,
+): Pickup {
+  const { receiverMobile } = pickup;
+  const whole = account === reader || mayCallResident(pickup, reader);
   return {
     ...pickup,
+    receiverMobile: whole ? receiverMobile : phoneHide(receiverMobile),
     recycleOrderitmEntities: JSON.parse(items),
     recycleImgEntities: JSON.parse(photos),
     totalMoney: total / 100,
@@ -259,7 +259,7 @@ answer(
       orderStatus,
       orderStatus,
     );
-    return { list: list.map(shownPickup), lastPage };
+    return { list: list.map((pickup) => shownPickup(pickup, user)), lastPage };
   },
 );
 
@@ -277,7 +277,7 @@ answer(
       orderStatus,
       regular,
       ...limitOf({ page, size: 100 }),
-    ).map(shownPickup),
+    ).map((pickup) => shownPickup(pickup, user)),
   }),
 );
 
@@ -295,7 +295,7 @@ answer(waitingPickups, v.object({ longitude: text(24), latitude: text(24) }), ({
   ).map((pickup) => {
     const door = readPosition({ ...pickup });
     const distance = phone && door && Math.round(kilometres(phone, door) * 1000);
-    return { ...shownPickup(pickup), distance };
+    return { ...shownPickup(pickup, user), distance };
   });
   return phone
     ? waiting.sort((one, other) => (one.distance ?? Infinity) - (other.distance ?? Infinity))
@@ -313,11 +313,11 @@ const standing: Record<PickupStatus, string> = {
 
 answer(pickupById, v.object({ id: id() }), ({ asked, user }) => {
   const pickup = find(asked.id);
-  if (pickup && [pickup.account, pickup.deliveryId].includes(user.id)) return shownPickup(pickup);
+  if (pickup && [pickup.account, pickup.deliveryId].includes(user.id)) return shownPickup(pickup, user);
   if (!pickup || !recyclerOf(user)) throw new Refusal('订单不存在', 404);
   // Recyclers know of it from the pool: somebody else has been faster.
   if (pickup.orderStatus !== '0') throw new Refusal(standing[pickup.orderStatus === '3' ? 3 : 2], 409);
-  return shownPickup(pickup);
+  return shownPickup(pickup, user);
 });
 
 /**
@@ -457,10 +457,9 @@ answer(pickupRecords, v.object({ time: text(7), page: paging.page }), ({ asked, 
     ...limitOf({ page: asked.page, size: 100 }),
   );
   return {
-    list: paid.map(({ items, pay, paidTime, account }) => {
-      const weights = (JSON.parse(items) as PickupItem[]).map(({ weight }) => Number(weight));
-      const kilo = weights.reduce((sum, weight) => sum + weight, 0);
-      return { kilo, money: pay! / 100, time: paidTime!, paid: account !== user.id };
+    // Nobody says at the door what it has weighed.
+    list: paid.map(({ pay, paidTime, account }) => {
+      return { kilo: 0, money: pay! / 100, time: paidTime!, paid: account !== user.id };
     }),
   };
 });

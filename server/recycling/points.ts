@@ -4,7 +4,7 @@ import { answer, answerAll, Refusal } from '../base/answer';
 import { row, rows } from '../base/database';
 import { limitOf } from '../base/paging';
 import { id, sizedPaging, unread } from '../base/shapes';
-import { areTogether, familyOf, LANDLORD, residenceOf } from '../community/household';
+import { familyOf, hasInHousehold, LANDLORD, residenceOf } from '../community/household';
 import { DROP_EARNS, memberDrops, myDrops, WRONG_DROP_COSTS, type Drop } from '@/resources/recycling/drop';
 import {
   familyPointRecords,
@@ -63,7 +63,7 @@ const dropsOf = (account: number) =>
 answer(myDrops, ({ user }) => dropsOf(user.id));
 
 answer(memberDrops, v.object({ userId: id() }), ({ asked, user }) => {
-  if (!areTogether(user.id, asked.userId)) throw new Refusal('只能查看家人的投放记录', 403);
+  if (!hasInHousehold(user.id, asked.userId)) throw new Refusal('只能查看家人的投放记录', 403);
   return dropsOf(asked.userId);
 });
 

@@ -35,7 +35,7 @@ test('a newcomer sees the guide, registers with an SMS code and stays logged in'
   // The next code for that number has to wait, wherever it is asked for.
   await page.evaluate(() => (location.hash = '/pages/owner/certification/certification'));
   await top(page).getByPlaceholder('请输入手机号').fill(phone);
-  await expect(top(page).getByRole('button', { name: /^\d+秒$/ })).toBeDisabled();
+  await expect(top(page).getByRole('button', { name: /^\d+秒后可发送$/ })).toBeDisabled();
   await top(page).getByPlaceholder('请输入手机号').fill(newPhone());
   await expect(top(page).getByRole('button', { name: '发送验证码' })).toBeEnabled();
 

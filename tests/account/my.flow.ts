@@ -82,13 +82,14 @@ test('nothing of one person is left for the next', async ({ page }) => {
   await tap(page, '点击登录');
   await oneTap(page);
   await expect(top(page).getByText(`居民${phone.slice(-4)}`)).toBeVisible();
-  await expect(top(page).getByText('未认证')).toBeVisible();
   await expect(figures(page)).toHaveText([/^-/, /^0\s*分类积分/, /^-/]);
-  await tap(page, '我的成员');
-  await page.getByRole('dialog', { name: '认证提示' }).getByRole('button', { name: '去认证' }).click();
-  await expectPage(page, 'pages/owner/certification/certification');
-  await page.goBack();
-  await expectPage(page, my);
+  for (const way of ['未认证', '我的成员']) {
+    await tap(page, way);
+    await page.getByRole('dialog', { name: '认证提示' }).getByRole('button', { name: '去认证' }).click();
+    await expectPage(page, 'pages/owner/certification/certification');
+    await page.goBack();
+    await expectPage(page, my);
+  }
   await expect(page.getByRole('dialog', { name: '认证提示' })).toBeHidden();
 });
 

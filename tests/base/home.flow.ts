@@ -184,6 +184,9 @@ test('the search finds screens, stations, articles and goods', async ({ page }) 
   await expect(results()).toHaveCount(14);
   await search('火箭');
   await expect(page.getByText('这里按名称查找页面')).toBeVisible();
+  await results().click();
+  await expect(top(page)).toHaveAttribute('data-route', 'pages/garbage/index/index');
+  await page.goBack();
   // Some keyboards leave a space behind a word.
   await search('收藏 ');
   await results().click();

@@ -38,6 +38,7 @@ test('somebody publishes an activity, and a neighbour finds it and signs up', as
   const year = `${new Date().getFullYear() + 1}年`;
   await chooseTime(mine, '开始时间', year);
   await chooseTime(mine, '结束时间', year);
+  await tap(mine, '增加报名人数');
   await tap(mine, /^地址\s*选择地址/);
   await tap(mine, /滨江公园/);
   await tap(mine, '完成');
@@ -71,9 +72,15 @@ test('somebody publishes an activity, and a neighbour finds it and signs up', as
   await type(neighbour, '请输入手机号', '13900139001');
   await tap(neighbour, '下一步');
   await expect(top(neighbour).getByRole('button', { name })).toBeVisible();
+  await top(neighbour).getByRole('tab', { name: '已参加' }).click();
+  await tap(neighbour, '去活动中心');
+  await expect(top(neighbour).getByRole('heading', { name: '活动中心' })).toBeVisible();
   await open(neighbour, route);
   await expect(top(neighbour).getByRole('button', { name: '已报名' })).toBeDisabled();
 
+  // There is another place.
+  await open(mine, route);
+  await expect(top(mine).getByRole('button', { name: '报名' })).toBeEnabled();
   await open(mine, 'pages/notice/index/index?type=notice');
   await expect(top(mine).getByText(`周小满报名了您的活动“${name}”`)).toBeVisible();
 });

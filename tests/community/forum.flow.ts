@@ -7,7 +7,7 @@ test('neighbours read, comment and like', async ({ browser }) => {
   const [writer, reader] = await Promise.all([1, 2].map(async () => (await browser.newContext()).newPage()));
   const said = `周六见 <b>${newPhone()}</b>`;
   await openAs(writer!, people.resident, 'pages/index/index');
-  await top(writer!).getByRole('button', { name: '精选推荐：查看全部' }).click();
+  await top(writer!).getByRole('button', { name: '精选推荐：邻里帖子' }).click();
   await top(writer!).getByRole('tab', { name: '邻里互助' }).click();
   await expect(top(writer!).getByText('每周三上午去人民医院')).toBeVisible();
   await top(writer!).getByRole('tab', { name: '新鲜事' }).click();

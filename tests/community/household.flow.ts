@@ -14,6 +14,7 @@ async function request(page: Page, name: string) {
   await top(page).getByText(name).click();
   await agree(page);
   await expect(top(page).getByText('已提交申请，待同意')).toBeVisible();
+  await expect(top(page).getByText('请对方点“我的”右上角的铃铛，同意邀请')).toBeVisible();
 }
 
 /** Somebody new on a phone of their own, certified in a role: 2 owner, 3 member, 4 landlord, 5 tenant. */
@@ -55,6 +56,7 @@ test('an owner invites somebody, who sees the family, and leaves it again', asyn
   await top(owner.page).getByRole('textbox', { name: '手机号' }).fill(newPhone());
   await tap(owner.page, '搜索');
   await expect(top(owner.page).getByText('该用户没认证或无此用户')).toBeVisible();
+  await expect(top(owner.page).getByText('请对方先注册')).toBeVisible();
   await tap(owner.page, '返回');
   for (const choice of ['拒绝', '同意'] as const) {
     await tap(owner.page, '添加');

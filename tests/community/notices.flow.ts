@@ -67,9 +67,9 @@ test('a request waits in the message centre, is refused there, and who asked hea
 
 test('a visitor reads the announcements, and finds the login in the message centre', async ({ page }) => {
   await open(page, 'pages/notice/index/index?type=system');
-  await top(page).getByRole('button', { name: '元旦期间上门回收照常预约' }).click();
+  await top(page).getByRole('button', { name: '节假日上门回收照常预约' }).click();
   await expect(top(page).getByRole('heading', { name: '系统公告' })).toBeVisible();
-  await expect(top(page).getByText('每天八点到十八点都可以预约')).toBeVisible();
+  await expect(top(page).getByText('每天八点到二十二点都可以预约')).toBeVisible();
   await open(page, CENTRE);
   await expect(top(page).getByText('暂无消息')).toBeVisible();
   await expect(top(page).getByRole('button', { name: '去登录' })).toBeVisible();

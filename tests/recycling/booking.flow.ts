@@ -58,7 +58,7 @@ async function pickPhotos(page: Page, ...files: string[] | Picked[]) {
 
 test('a resident books a pickup with photos, from the recycling home and back to it', async ({ page }) => {
   const { uuid } = await newResident(page, HOME);
-  await button(page, /低价值物品/).click();
+  await button(page, /^Vorn回收指南/).click();
 
   await submit(page);
   await fault(page, '请选择回收物品');

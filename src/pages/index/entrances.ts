@@ -77,11 +77,21 @@ export interface Card {
   tone: 'amber' | 'green' | 'blue' | 'violet';
 }
 
-export const community: { title: string; caption: string; all: string; cards: Card[] }[] = [
+interface Part {
+  title: string;
+  caption: string;
+  /** The page behind the heading, and what is there. */
+  all: string;
+  link?: string;
+  cards: Card[];
+}
+
+export const community: Part[] = [
   {
     title: '精选推荐',
     caption: '美丽社区活动',
     all: 'pages/forum/index/index',
+    link: '邻里帖子',
     cards: [
       {
         title: '邻里活动',

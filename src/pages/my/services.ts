@@ -49,6 +49,8 @@ export const serviceListFour = {
         colour: green,
         servicePage: 'pages/activity/attend/attend',
       },
+      { serviceName: '购物车', serviceIcon: Cart, colour: orange, servicePage: 'pages/cart/cart' },
+      { serviceName: '临时码', serviceIcon: Password, colour: blue, does: 'code' },
       {
         serviceName: '回收员',
         serviceIcon: Truck,
@@ -63,8 +65,6 @@ export const serviceListFour = {
         does: 'stations',
         servicePage: 'pages/recycle-bin/site-management/site-management',
       },
-      { serviceName: '购物车', serviceIcon: Cart, colour: orange, servicePage: 'pages/cart/cart' },
-      { serviceName: '临时码', serviceIcon: Password, colour: blue, does: 'code' },
     ] satisfies Service[]
   ).map((service): Service => ({ width: 52, height: 52, ...service })),
 };

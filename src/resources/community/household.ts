@@ -168,6 +168,12 @@ export type SearchResult = FoundPerson | { reason: string };
 /** What the look-up says of somebody who can't be asked. */
 export const NOBODY = '该用户没认证或无此用户';
 
+/**
+ * So many look-ups that find nobody, and there is none for a while: numbers can't be tried through for their names. People
+ * try one again until the other is certified.
+ */
+export const MOST_NOBODIES = 20;
+
 /** Finds somebody certified by their phone. */
 export const findPerson = own<{ phone: string }, FoundPerson>('/attestation/aesphone', {
   sends: 'form',

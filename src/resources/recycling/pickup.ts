@@ -69,6 +69,12 @@ export type Step = keyof typeof steps;
 export const allows = (step: Step, { orderStatus }: Pick<Pickup, 'orderStatus'>) =>
   (steps[step].from as PickupStatus[]).includes(orderStatus);
 
+/** A recycler needs a resident's number only to call, while the pickup is under way and theirs. */
+export const mayCallResident = (
+  { orderStatus, deliveryId }: Pick<Pickup, 'orderStatus' | 'deliveryId'>,
+  recycler: number,
+) => orderStatus === '2' && deliveryId === recycler;
+
 export interface Face {
   text: string;
   tone: Tone;

@@ -31,8 +31,9 @@ export const pageList: Found[] = [
 
 interface Search {
   placeText: string;
-  /** What stands where nothing was found. */
+  /** What stands where nothing was found, and who may know it. */
   nothing?: string;
+  elsewhere?: { label: string; page: string };
   find: (text: string) => Promise<Found[]>;
 }
 
@@ -41,6 +42,7 @@ export const searches: Record<string, Search> = {
   1: {
     placeText: '搜索关键词',
     nothing: '这里按名称查找页面，如“公告”“积分商城”',
+    elsewhere: { label: '查垃圾怎么分', page: 'pages/garbage/index/index' },
     find: async (text) => pageList.filter(({ title }) => title.includes(text)),
   },
   2: {

@@ -1,0 +1,23 @@
+import { afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { openDatabase } from './database';
+import { lastCode, sendCode, takeCode } from './smsCode';
+import { CODE_LIVES, CODE_TRIES } from '@/resources/base/smsCode';
+
+beforeAll(openDatabase);
+afterEach(() => void vi.useRealTimers());
+
+const guess = (phone: string) => {
+  for (let tried = 0; tried < CODE_TRIES; tried++) takeCode(phone, '000000');
+};
+const waitTooLong = () => void vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + CODE_LIVES });
+
+test.each([
+  ['some wrong ones', '13700000001', guess],
+  ['its time', '13700000002', waitTooLong],
+])('a code is worth nothing after %s', (_what, phone, pass) => {
+  sendCode(phone);
+  const code = lastCode(phone)!;
+  expect(takeCode(phone, code, true)).toBeUndefined();
+  pass(phone);
+  expect(takeCode(phone, code)).toBe('验证码错误或已过期');
+});
