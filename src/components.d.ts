@@ -401,6 +401,7 @@ declare module 'vue' {
     LikeButton: typeof import('@/components/base/likeButton/likeButton.vue')['default']
     ListSwitch: typeof import('@/components/office/listSwitch/listSwitch.vue')['default']
     ListTabs: typeof import('@/components/base/listTabs/listTabs.vue')['default']
+    LoginToSee: typeof import('@/components/base/loginToSee/loginToSee.vue')['default']
     LotteryBar: typeof import('@/components/mall/plugins/lottery/lotteryBar.vue')['default']
     MchCustomer: typeof import('@/components/mall/pages/mchCustomer/mchCustomer.vue')['default']
     MchNavbar: typeof import('@/components/mall/pages/mchNavbar/mchNavbar.vue')['default']

@@ -1,16 +1,25 @@
 import { readFileSync } from 'node:fs';
-import type { Page } from '@playwright/test';
+import { expect, type Page } from '@playwright/test';
 import { prepareZXingModule, readBarcodes } from 'zxing-wasm/reader';
 import { top } from './app';
 
 const wasm = readFileSync('node_modules/zxing-wasm/dist/reader/zxing_reader.wasm');
 prepareZXingModule({ overrides: { wasmBinary: wasm.buffer as ArrayBuffer } });
 
+/** What a browser on a phone shows, to be saved by a long press; then it is closed. */
+export async function shownToKeep(page: Page) {
+  const view = page.getByRole('dialog', { name: '长按图片保存' });
+  const address = await view.getByRole('img').getAttribute('src');
+  const picture = await (await fetch(new URL(address!, page.url()))).arrayBuffer();
+  await view.getByRole('button', { name: '关闭' }).click();
+  await expect(view).toBeHidden();
+  return Buffer.from(picture);
+}
+
 /** Taps "保存图片", and answers the saved poster, the link in its code, and what that stands for. */
 export async function savePoster(page: Page) {
-  const saving = page.waitForEvent('download');
   await top(page).getByRole('button', { name: '保存图片' }).click();
-  const poster = readFileSync(await (await saving).path());
+  const poster = await shownToKeep(page);
   const [code] = await readBarcodes(new Uint8Array(poster));
   const link = code!.text;
   const [, scene] = /#\/pages\/mall-index\/mall-index\?scene=(\w+)$/.exec(link)!;

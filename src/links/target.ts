@@ -65,20 +65,25 @@ export async function scannedPage(text: string, call = codeMeaning): Promise<Ret
   const { route, query } = parseRoute(text.split('#')[1] ?? '');
   const isMeant = route === MALL_HOME && query.scene;
   const said = isMeant ? await meaningOf(query.scene!, query.params, call) : { ...query, path: route };
+  const sharer = idOf(said.user_id) || idOf(query.user_id);
   const target = targetOf(said);
   if (target) {
     if (!(await hasScreen(target[0]))) return;
-    keepSharer(said.user_id);
+    keepSharer(sharer);
     return target;
   }
-  // Some invite to the mall itself, which learns who has.
-  const isHome = parseRoute(String(said.path)).route === MALL_HOME;
-  return isHome ? [MALL_HOME, { user_id: idOf(said.user_id) || undefined }] : undefined;
+  // Some invite to the mall itself, which learns who has. A link to the app's own home is none of them.
+  const homes = isMeant ? [MALL_HOME, HOME] : [MALL_HOME];
+  const isHome = homes.includes(parseRoute(String(said.path)).route);
+  return isHome ? [MALL_HOME, { user_id: sharer || undefined }] : undefined;
 }
 
-/** The same for a link that a phone hands to the app. What leads through the mall's home needn't stop there. */
-export async function meantBy(address: string): Promise<ReturnType<typeof targetOf>> {
-  const asItIs: [string, Values] = [address, {}];
-  // Where the mall doesn't say what a code means, its home asks once more.
-  return parseRoute(address).route === MALL_HOME ? scannedPage(`#${address}`).catch(() => asItIs) : asItIs;
+/**
+ * The same for a link that a phone hands to the app. What leads through the mall's home needn't stop there, unless
+ * nobody can say where else it leads.
+ */
+export async function meantBy(address: string): Promise<[address: string, values: Values]> {
+  const isShared = parseRoute(address).route === MALL_HOME;
+  const meant = isShared ? await scannedPage(`#${address}`).catch(() => undefined) : undefined;
+  return meant ?? [address, {}];
 }

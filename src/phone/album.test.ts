@@ -10,6 +10,7 @@ const denied = { code: 'accessDenied' };
 
 beforeEach(() => {
   vi.resetAllMocks();
+  vi.stubGlobal('Capacitor', { getPlatform: () => 'android' });
   dialogs.toast = null;
 });
 

@@ -1,12 +1,13 @@
-import { isRefusal, saveToAlbum } from './albumFiles';
+import { isRefusal, keepable, saveToAlbum } from './albumFiles';
 import { openAppSettings } from './permissions';
+import { isPhoneBrowser } from './system';
 import { confirm, showLoading, showToast } from '@/core/dialogs';
 
-/** Saves one after the other, as of several downloads at once some browsers keep only the last; answers what failed. */
-async function save(urls: string[], kind: string): Promise<unknown> {
-  const uncover = showLoading({ title: `${kind === 'image' ? '图片' : '视频'}保存中`, mask: true });
+/** Answers what failed. */
+async function covered(title: string, job: () => Promise<void>): Promise<unknown> {
+  const uncover = showLoading({ title, mask: true });
   try {
-    for (const url of urls) await saveToAlbum(url, kind);
+    await job();
   } catch (failure) {
     return failure;
   } finally {
@@ -14,12 +15,28 @@ async function save(urls: string[], kind: string): Promise<unknown> {
   }
 }
 
+/** One after the other: of several downloads at once some browsers keep only the last. */
+const save = (urls: string[], kind: string) =>
+  covered(`${kind === 'image' ? '图片' : '视频'}保存中`, async () => {
+    for (const url of urls) await saveToAlbum(url, kind);
+  });
+
+/** Whoever holds a picture under their finger can save it in any browser. */
+const show = (urls: string[]) =>
+  covered('图片加载中', async () => {
+    const [{ preview }, pictures] = await Promise.all([import('./preview'), Promise.all(urls.map(keepable))]);
+    preview(pictures, 0, undefined, '长按图片保存');
+  });
+
 /**
  * Saves pictures or videos to the phone's album, all or none counted as done. It tells by itself how that went,
- * and answers whether it did.
+ * and answers whether it did; nothing where the person saves the pictures that they are shown.
  */
 export async function batchSave(urls: string | string[], kind = 'image') {
-  let failure = await save([urls].flat(), kind);
+  // Browsers on phones may refuse downloads, and no page hears of that.
+  const byHand = kind === 'image' && isPhoneBrowser();
+  let failure = await (byHand ? show([urls].flat()) : save([urls].flat(), kind));
+  if (byHand && !failure) return;
   if (isRefusal(failure)) {
     await confirm('您好,请先授权保存到相册权限', { showCancel: false });
     await openAppSettings();

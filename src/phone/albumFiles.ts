@@ -59,6 +59,12 @@ async function saveVideo(url: string, into: { albumIdentifier?: string }) {
   await album.saveVideo({ path: path!, ...into }).finally(() => Filesystem.deleteFile(copy));
 }
 
+/** The address of a picture as a long press on it can save it. */
+export async function keepable(url: string) {
+  const file = await fetchFile(url, 'image');
+  return file.type.includes('svg') ? asPhoto(file) : url;
+}
+
 /** Puts a picture or a video into the phone's album; a browser has its downloads instead. */
 export async function saveToAlbum(url: string, kind = 'image') {
   if (Capacitor.isNativePlatform()) {

@@ -1,6 +1,7 @@
 import { Capacitor } from '@capacitor/core';
 import { Geolocation } from '@capacitor/geolocation';
 import { lastPlace, NOT_ALLOWED, NOT_FOUND } from './lastPlace';
+import { inTime, LONGEST_QUESTION } from './patience';
 import { trigger } from '@/core/events';
 import { localUrl } from '@/core/settings';
 import { getStorageSync } from '@/core/storage';
@@ -34,10 +35,7 @@ const ask = (enableHighAccuracy: boolean) =>
 /** On an iPhone the page would ask the person a second time. Once the plugin has failed it never answers again. */
 async function askPlugin() {
   await Geolocation.requestPermissions();
-  const { coords } = await Promise.race([
-    Geolocation.getCurrentPosition({ enableHighAccuracy: true }),
-    new Promise<never>((_, reject) => setTimeout(reject, 8000, new Error('No position'))),
-  ]);
+  const { coords } = await inTime(Geolocation.getCurrentPosition({ enableHighAccuracy: true }), 8000);
   return coords;
 }
 
@@ -69,9 +67,6 @@ async function districtAt(longitude: number, latitude: number): Promise<string> 
   }
 }
 
-/** Some browsers never tell that their question was left unanswered. */
-const LONGEST_MS = 15_000;
-
 /** What is found in time. Who allows it later is located all the same. */
 function within<T>(patience: number, looks: Promise<T>) {
   let isLate = false;
@@ -87,10 +82,12 @@ function within<T>(patience: number, looks: Promise<T>) {
  * Where the phone is, in wgs84, or where it was last if it finds nothing; who knows that place can do with it after
  * `patience`. Without any it rejects with words for the person: `NOT_ALLOWED` or `NOT_FOUND`.
  */
-export async function locate(patience = LONGEST_MS): Promise<Position> {
-  const found = await within(lastPlace() ? patience : LONGEST_MS, coordinates()).catch((error: object) => {
-    if (isRefusal(error)) throw NOT_ALLOWED;
-  });
+export async function locate(patience = LONGEST_QUESTION): Promise<Position> {
+  const found = await within(lastPlace() ? patience : LONGEST_QUESTION, coordinates()).catch(
+    (error: object) => {
+      if (isRefusal(error)) throw NOT_ALLOWED;
+    },
+  );
   if (found) {
     const { longitude, latitude } = found;
     return { longitude, latitude, district: await districtAt(longitude, latitude) };

@@ -3,8 +3,8 @@ const SHORTER = 1200;
 const MOST_PIXELS = 12_000_000;
 const HEAVY = 1024 * 1024;
 
-/** What every phone and browser can show. */
-const COMMON = /^image\/(jpeg|png|gif|webp)$/;
+/** What is sent as it is where it is small. Photos aren't: they say where they were taken, until they are drawn anew. */
+const DRAWINGS = /^image\/(png|gif)$/;
 
 /** HEIC, in which iPhones keep photos: a file can have lost its type on the way. */
 async function isHeic(file: Blob) {
@@ -23,7 +23,7 @@ export async function smaller(source: string) {
   const { width, height } = photo;
   const scale = Math.min(1, SHORTER / Math.min(width, height), Math.sqrt(MOST_PIXELS / (width * height)));
   const isLight = file.size <= HEAVY || file.type === 'image/gif';
-  if (scale === 1 && isLight && COMMON.test(file.type)) return source;
+  if (scale === 1 && isLight && DRAWINGS.test(file.type)) return source;
   const canvas = document.createElement('canvas');
   canvas.width = Math.round(width * scale);
   canvas.height = Math.round(height * scale);
@@ -33,5 +33,6 @@ export async function smaller(source: string) {
   paper.fillRect(0, 0, canvas.width, canvas.height);
   paper.drawImage(photo, 0, 0, canvas.width, canvas.height);
   const drawn = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, 'image/jpeg', 0.8));
-  return drawn ? URL.createObjectURL(drawn) : source;
+  if (!drawn) throw '照片处理失败，请重试';
+  return URL.createObjectURL(drawn);
 }

@@ -6,10 +6,10 @@ let view: (ImagePreviewInstance & { close?: () => void }) | undefined;
 let forget = () => {};
 
 /** The library names neither what it opens nor what stands in it, and draws pictures as they come near. */
-const name = () =>
+const name = (says: string) =>
   setTimeout(() => {
     const box = document.querySelector('.van-image-preview');
-    box?.setAttribute('aria-label', '大图');
+    box?.setAttribute('aria-label', says || '大图');
     box?.querySelector('.van-image-preview__close-icon')?.setAttribute('aria-label', '关闭');
     box
       ?.querySelectorAll('.van-swipe-item')
@@ -18,9 +18,9 @@ const name = () =>
 
 /**
  * Shows pictures over the whole screen, beginning with the one at `start`. A tap or the back key closes them, and
- * `closed` hears which one was in front.
+ * `closed` hears which one was in front. What can be done with them stands below.
  */
-export function preview(pictures: string[], start = 0, closed?: (at: number) => void) {
+export function preview(pictures: string[], start = 0, closed?: (at: number) => void, says = '') {
   let at = start;
   forget();
   const close = () => view?.close?.();
@@ -36,14 +36,15 @@ export function preview(pictures: string[], start = 0, closed?: (at: number) => 
     closeable: true,
     closeOnPopstate: false,
     teleport: '#app',
+    className: says && 'says',
     onChange(index) {
       at = index;
-      name();
+      name(says);
     },
     onClose() {
       forget();
       closed?.(at);
     },
   });
-  name();
+  name(says);
 }

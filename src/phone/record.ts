@@ -1,17 +1,24 @@
 import { createEncoder } from 'wasm-media-encoders';
 import mp3 from 'wasm-media-encoders/wasm/mp3?url';
+import { inTime, LONGEST_QUESTION } from './patience';
 import { LEFT } from '@/core/actions';
 
 /** As much as a voice needs. */
 const sampleRate = 24_000;
 
-async function microphone() {
+async function microphone(stopped: AbortSignal) {
+  let asked: Promise<MediaStream> | undefined;
   try {
-    return await navigator.mediaDevices.getUserMedia({ audio: true });
+    asked = navigator.mediaDevices.getUserMedia({ audio: true });
+    return await inTime(asked, LONGEST_QUESTION);
   } catch {
-    throw '无法使用麦克风，可以写下您想说的话';
+    // Who allows it later isn't listened to any more.
+    asked?.then(switchOff, () => {});
+    throw stopped.aborted ? LEFT : '无法使用麦克风，可以写下您想说的话';
   }
 }
+
+const switchOff = (stream: MediaStream) => stream.getTracks().forEach((track) => track.stop());
 
 /** By its address the browser would take it only from web servers that know its type. */
 async function fetchEncoder() {
@@ -46,7 +53,7 @@ export async function record(longest: number, stopped: AbortSignal, begun?: () =
   // Before anybody speaks: without a network it would be in vain.
   const encoder = await createEncoder('audio/mpeg', await fetchEncoder());
   if (stopped.aborted) throw LEFT;
-  const stream = await microphone();
+  const stream = await microphone(stopped);
   try {
     // Allowing it takes a moment, in which people go on.
     if (stopped.aborted) throw LEFT;
@@ -60,6 +67,6 @@ export async function record(longest: number, stopped: AbortSignal, begun?: () =
     const parts = [encoder.encode([voice.getChannelData(0)]).slice(), encoder.finalize().slice()];
     return URL.createObjectURL(new Blob(parts, { type: 'audio/mpeg' }));
   } finally {
-    stream.getTracks().forEach((track) => track.stop());
+    switchOff(stream);
   }
 }

@@ -1,4 +1,5 @@
 import { copy } from './clipboard';
+import { inTime } from './patience';
 import { shell } from './system';
 
 export interface Shared {
@@ -13,12 +14,26 @@ async function openSheet(shared: Shared) {
   await navigator.share(shared);
 }
 
+/** Closing the sheet counts as a failure; it is the person's choice. Where none could open, browsers call it by the same name. */
+function isChoice(failure: unknown) {
+  const { name, message } = Object(failure) as Error;
+  return /abort|cancel/i.test(`${name} ${message}`) && !/error|fail/i.test(message);
+}
+
+/** In milliseconds: whoever has no sheet before them by then can tap again. */
+const PATIENCE = 4000;
+
+/** A sheet is open, or was asked for and never came: another one would be refused. */
+let isAsked = false;
+
 /** Opens the phone's share sheet; where there is none, or it is refused, the link is ready to be pasted. */
 export async function share(shared: Shared) {
-  const isClosed = await openSheet(shared).then(
-    () => true,
-    // Closing the sheet counts as a failure there; it is the person's choice.
-    ({ name, message }: Error) => /abort|cancel/i.test(`${name} ${message}`),
-  );
-  if (!isClosed) await copy(shared.url, '链接已复制，快去发给好友吧');
+  if (!isAsked) {
+    isAsked = true;
+    const closed = openSheet(shared)
+      .then(() => true, isChoice)
+      .finally(() => (isAsked = false));
+    if (await inTime(closed, PATIENCE).catch(() => true)) return;
+  }
+  await copy(shared.url, '链接已复制，快去发给好友吧');
 }

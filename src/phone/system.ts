@@ -37,3 +37,6 @@ export function systemInfo(): SystemInfo {
     windowWidth: document.getElementById('app')?.clientWidth ?? innerWidth,
   };
 }
+
+/** Often another program's own browser, which refuses much without a word. */
+export const isPhoneBrowser = () => shell() === 'web' && systemInfo().platform !== 'web';

@@ -207,4 +207,7 @@ test('a link opens its page, also the one that has started the app; others open 
   await isAt(page, 'pages/goods/list');
   await follow(page, `${APP}/#/`);
   await isAt(page, HOME);
+  // As in a browser, the mall stands for a code that it can't read.
+  await follow(page, `${APP}/#/pages/mall-index/mall-index?scene=unknown`);
+  await isAt(page, 'pages/mall-index/mall-index');
 });

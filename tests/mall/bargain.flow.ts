@@ -1,5 +1,5 @@
 import { expect, test, type Browser, type Page } from '@playwright/test';
-import { newPhone, openAs, PASSWORD, payBy, register, smsCode, toast, toLogin, top } from '../app';
+import { copied, newPhone, openAs, PASSWORD, payBy, register, smsCode, toast, toLogin, top } from '../app';
 
 const tap = (page: Page, name: string) => top(page).getByRole('button', { name, exact: true }).click();
 const fill = (page: Page, field: string, text: string) => top(page).getByPlaceholder(field).fill(text);
@@ -27,9 +27,21 @@ test('one shares a bargain, one registers for it, one lands on the floor: all cu
     .click();
   await tap(page, '发起砍价');
   const cuts = [await cutBy(page, '帮自己砍掉了')];
+  // Other programs' browsers have no sheet: some say so as if it had been closed, others never answer.
+  await page.evaluate(() => {
+    const words = 'Internal error: could not connect to Web Share interface.';
+    navigator.share = () => Promise.reject(new DOMException(words, 'AbortError'));
+  });
   await done(page).getByRole('button', { name: '找人砍价' }).click();
   await toast(page, '链接已复制');
   const link = await page.evaluate(() => navigator.clipboard.readText());
+  await page.evaluate(async () => {
+    await navigator.clipboard.writeText('');
+    navigator.share = () => new Promise(() => {});
+  });
+  await tap(page, '找人砍价');
+  await tap(page, '找人砍价');
+  await copied(page, link);
   // Others come while the first one is elsewhere.
   await tap(page, '活动规则');
   await expect(top(page)).toContainText('每位邻居只能帮忙砍一刀');

@@ -1,5 +1,5 @@
 import { expect, test, type Browser, type Page } from '@playwright/test';
-import { onlyFirst, open, openAs, PASSWORD, payBy, register, toast, top } from '../app';
+import { loginByPassword, onlyFirst, open, openAs, PASSWORD, payBy, register, toast, top } from '../app';
 import { inFull } from '../inFull';
 
 const ORDERS = 'plugins/gift/order/order';
@@ -125,6 +125,15 @@ test('whoever has taken a gift without hearing of it gets to it, also where the 
   await theirs.getByRole('button', { name: '收下礼物' }).click();
   await route(theirs, 'plugins/gift/receive/receive');
   await expect(top(theirs)).toContainText('礼物领取成功');
+
+  // The browser of a chat has forgotten who they are.
+  const later = await (await browser.newContext()).newPage();
+  await open(later, `plugins/gift/index/index?gift_id=${gift_id}`);
+  await expect(later.getByRole('button', { name: '礼物已被抢光' })).toBeVisible();
+  await later.getByRole('button', { name: '是我的，登录' }).click();
+  await later.getByRole('button', { name: '账号登录/注册' }).click();
+  await loginByPassword(later, friend.phone);
+  await expect(top(later)).toContainText('礼物领取成功');
 });
 
 test('a way that costs something is paid by who gets the gift, now or later', async ({ browser, page }) => {

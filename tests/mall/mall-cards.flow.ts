@@ -1,5 +1,6 @@
 import { expect, test, type Browser, type Page } from '@playwright/test';
 import { open, openAs, people, register, toast, top } from '../app';
+import { shownToKeep } from '../poster';
 
 const LIST = 'pages/card/index/index';
 const button = (page: Page, name: string | RegExp) => top(page).getByRole('button', { name });
@@ -82,10 +83,8 @@ test('each tab has its cards; the code is shown to the store, and saved', async 
   const first = (await picture.getAttribute('src'))!;
   await page.clock.runFor('02:00');
   await expect(picture).not.toHaveAttribute('src', first);
-  const saved = page.waitForEvent('download');
   await code.getByRole('button', { name: '保存图片' }).click();
-  expect((await saved).suggestedFilename()).toMatch(/\.png$/);
-  await toast(page, '保存成功');
+  expect(await shownToKeep(page)).not.toHaveLength(0);
   await page.mouse.click(20, 100);
   await expect(code).toBeHidden();
   await expect(top(page)).toHaveAttribute('data-route', LIST);

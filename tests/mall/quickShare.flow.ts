@@ -6,7 +6,7 @@ const card = (page: Page, text: string) => top(page).getByRole('article').filter
 const copyAll = (page: Page, text: string) =>
   card(page, text).getByRole('button', { name: '复制文本并保存' }).click();
 
-test('one tap copies the words and saves the pictures; what fails is not told as done', async ({
+test('one tap copies the words, and shows the pictures to be saved; what fails is not told as done', async ({
   page,
   context,
 }) => {
@@ -28,15 +28,17 @@ test('one tap copies the words and saves the pictures; what fails is not told as
 
   await copyAll(page, '双耳搪瓷汤锅');
   const said = page.getByRole('status').filter({ hasText: '文本' });
-  await expect(said).toHaveText(/文本已复制到剪贴板\s*图片已保存到相册/);
-  await expect.poll(() => files).toEqual(['pot.png', 'pot-table.png', 'pot-basket.png']);
+  await expect(said).toHaveText('文本已复制到剪贴板');
+  const pictures = page.getByRole('dialog', { name: '长按图片保存' });
+  await expect(pictures).toContainText('1 / 3');
+  await pictures.getByRole('button', { name: '关闭' }).click();
   await copied(page, '天冷了，晚饭来一锅热的。双耳搪瓷汤锅，明火电磁炉都能用，两个人到一家人都够。');
 
   await top(page).getByRole('tab', { name: '动态' }).click();
   await expect(card(page, '周六早市').getByRole('button', { name: '保存图片' })).toBeHidden();
   await copyAll(page, '周六早市');
   await expect(said).toHaveText(/视频已保存到相册/);
-  await expect.poll(() => files.at(-1)).toBe('market.mp4');
+  await expect.poll(() => files).toEqual(['market.mp4']);
 
   // An address that leads nowhere is answered with a page.
   await page.route(/market\.mp4/, (route) => route.fulfill({ contentType: 'text/html', body: '' }));
@@ -47,7 +49,21 @@ test('one tap copies the words and saves the pictures; what fails is not told as
   await expect(said).toBeHidden();
   await copyAll(page, '周六早市');
   await expect(said).toHaveText(/文本复制失败，请长按文字复制\s*视频保存失败，请重试/);
-  expect(files).toHaveLength(4);
+  expect(files).toHaveLength(1);
+});
+
+test.describe('in a browser on a desk', () => {
+  test.use({ userAgent: 'Desk' });
+
+  test('all pictures are downloaded', async ({ page }) => {
+    const files: string[] = [];
+    page.on('download', (file) => files.push(file.suggestedFilename()));
+    await open(page, PAGE);
+    const first = top(page).getByRole('article').first();
+    await first.getByRole('button', { name: '保存图片' }).click();
+    await toast(page, '保存成功');
+    await expect.poll(() => files).toHaveLength(3);
+  });
 });
 
 test('the poster of one entry never stands for that of another', async ({ page }) => {

@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { open, openAs, people, toast, top } from '../app';
+import { open, openAs, people, top } from '../app';
 import { savePoster } from '../poster';
 
 const FEED = 'plugins/mch/shop/weitao?mch_id=3';
@@ -18,8 +18,7 @@ test('one phone saves the poster of a post; another opens its code, reads it as 
   await top(page).getByRole('dialog', { name: '分享动态' }).getByRole('button', { name: '生成海报' }).click();
   await expect(top(page).getByText('长按识别小程序码')).toBeVisible();
   await expect(top(page).getByRole('dialog').locator('.pictures img')).toHaveCount(3);
-  // The toast is gone before the code in the poster is read.
-  const [{ link, meaning }] = await Promise.all([savePoster(page), toast(page, '保存成功')]);
+  const { link, meaning } = await savePoster(page);
   expect(meaning).toMatchObject({ path: POST, data: { mch_id: 3, user_id: id } });
 
   const friend = await (await browser.newContext()).newPage();

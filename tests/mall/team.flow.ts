@@ -3,6 +3,7 @@ import { expect, test, type Page } from '@playwright/test';
 import { prepareZXingModule, readBarcodes } from 'zxing-wasm/reader';
 import { newPhone, open, openAs, PASSWORD, people, smsCode, toLogin, top } from '../app';
 import { inFull } from '../inFull';
+import { shownToKeep } from '../poster';
 
 const wasm = readFileSync('node_modules/zxing-wasm/dist/reader/zxing_reader.wasm');
 prepareZXingModule({ overrides: { wasmBinary: wasm.buffer as ArrayBuffer } });
@@ -13,9 +14,8 @@ const fill = (page: Page, field: string, text: string) => top(page).getByPlaceho
 /** What the code on the poster opens. */
 async function linkOf(page: Page) {
   await openAs(page, people.resident, 'pages/share/qrcode/qrcode');
-  const saving = page.waitForEvent('download');
   await tap(page, '保存图片');
-  const [code] = await readBarcodes(new Uint8Array(readFileSync(await (await saving).path())));
+  const [code] = await readBarcodes(new Uint8Array(await shownToKeep(page)));
   return code!.text;
 }
 

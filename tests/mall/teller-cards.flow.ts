@@ -1,5 +1,6 @@
 import { expect, test, type Page } from '@playwright/test';
 import { open, openAs, people, register, toast, top } from '../app';
+import { shownToKeep } from '../poster';
 
 const button = (page: Page, name: string) => top(page).getByRole('button', { name, exact: true });
 
@@ -95,10 +96,8 @@ test('the shop’s code asks for the sum that is set, and is saved; of several s
   await set('8');
   await expect(top(page)).toContainText('￥8.00');
   await expect(code).not.toHaveAttribute('src', shown);
-  const saved = page.waitForEvent('download');
   await button(page, '保存图片').click();
-  expect((await saved).suggestedFilename()).toMatch(/\.png$/);
-  await toast(page, '保存成功');
+  expect(await shownToKeep(page)).not.toHaveLength(0);
   await button(page, '设置金额').click();
   await set('');
   await expect(code).toHaveAttribute('src', shown);

@@ -1,5 +1,6 @@
 import { expect, test, type Page } from '@playwright/test';
 import { copied, fault, openAs, openOfficeAs, people, toast, top } from '../app';
+import { shownToKeep } from '../poster';
 
 const button = (page: Page, name: string) => top(page).getByRole('button', { name, exact: true });
 const route = (page: Page, name: string) => expect(top(page)).toHaveAttribute('data-route', name);
@@ -43,7 +44,7 @@ test('a merchant sees the day, and has the shop tell of new orders', async ({ pa
 
   await button(page, '店铺码').click();
   await button(page, '保存图片').click();
-  await toast(page, '保存成功');
+  expect(await shownToKeep(page)).not.toHaveLength(0);
 });
 
 test('without a login to the shop, that takes the place of its home', async ({ page }) => {

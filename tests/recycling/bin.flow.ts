@@ -111,11 +111,14 @@ test('what no bin takes is refused with a word', async ({ page }) => {
 
 test('another code of the app opens its page', async ({ page }) => {
   await openHome(page);
-  const params = JSON.stringify({ path: '/plugins/community/activity/activity', id: 1, middleman_id: 1 });
+  const sharer = () => page.evaluate(() => localStorage.getItem('tempParentId'));
+  const activity = { path: '/plugins/community/activity/activity', id: 1, middleman_id: 1, user_id: 1 };
+  const params = JSON.stringify(activity);
   const query = new URLSearchParams({ scene: 'share', params });
   await scan(page, `https://example.com/#/pages/mall-index/mall-index?${query}`);
   await expect(top(page)).toHaveAttribute('data-route', 'plugins/community/activity/activity');
   await expect(top(page)).toContainText('林晓梅 团长');
+  expect(await sharer()).toBe('1');
 
   await page.goBack();
   const product = 'pages/shop/shop-product-detail/shop-product-detail';
@@ -124,12 +127,15 @@ test('another code of the app opens its page', async ({ page }) => {
   await expect(top(page)).toContainText('红富士苹果');
 
   await page.goBack();
+  // Old codes call the mall's home by the name of the app's.
   const invitation = new URLSearchParams({
+    user_id: '2',
     scene: 'share',
-    params: '{"path":"pages/mall-index/mall-index"}',
+    params: '{"path":"pages/index/index"}',
   });
   await scan(page, `https://example.com/#/pages/mall-index/mall-index?${invitation}`);
   await expect(top(page)).toHaveAttribute('data-route', 'pages/mall-index/mall-index');
+  await expect.poll(sharer).toBe('2');
 });
 
 test('a connection lost at any stage leads back home', async ({ page }) => {

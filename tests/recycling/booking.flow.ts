@@ -50,6 +50,17 @@ async function chooseTime(page: Page, day: string) {
 }
 
 type Picked = { name: string; mimeType: string; buffer: Buffer };
+
+const PLACE = `39°54'32.4"N 116°23'49.2"E`;
+/** A small photo that says where it was taken, as those of phones do. */
+async function photoFrom(page: Page, place: string): Promise<Picked> {
+  const photo = await page.screenshot({ type: 'jpeg', clip: { x: 0, y: 0, width: 90, height: 60 } });
+  const said = Buffer.from(`Exif\0\0${place}`);
+  const head = Buffer.from([0xff, 0xe1, 0, said.length + 2]);
+  const buffer = Buffer.concat([photo.subarray(0, 2), head, said, photo.subarray(2)]);
+  return { name: 'IMG_2046.jpg', mimeType: 'image/jpeg', buffer };
+}
+
 async function pickPhotos(page: Page, ...files: string[] | Picked[]) {
   const chooser = page.waitForEvent('filechooser');
   await button(page, '添加照片').click();
@@ -72,7 +83,7 @@ test('a resident books a pickup with photos, from the recycling home and back to
 
   // The network fails once: the photo says so, and holds the booking until it is sent again.
   await onlyFirst(page, '**/facility/upload');
-  await pickPhotos(page, photo);
+  await pickPhotos(page, await photoFrom(page, PLACE));
   await expect(top(page).getByText('上传失败')).toBeVisible();
   await submit(page);
   await toast(page, '有照片上传失败，请重试或删除');
@@ -101,7 +112,9 @@ test('a resident books a pickup with photos, from the recycling home and back to
     { name: '旧报纸', weight: '10', section: '5-10kg' },
     { name: '易拉罐', weight: '5', section: '1-5kg' },
   ]);
-  expect((await page.request.get(pickup.recycleImgEntities[0].img)).ok()).toBe(true);
+  const kept = await page.request.get(pickup.recycleImgEntities[0].img);
+  expect(kept.headers()['content-type']).toBe('image/jpeg');
+  expect(await kept.text()).not.toContain(PLACE);
 
   await button(page, '查看订单').click();
   await expect(top(page).getByRole('heading', { name: '待接单' })).toBeVisible();

@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs';
 import { expect, test } from '@playwright/test';
 import { prepareZXingModule, readBarcodes } from 'zxing-wasm/reader';
 import { copied, onlyFirst, open, toast, top } from '../app';
+import { shownToKeep } from '../poster';
 
 const PRODUCT = 'pages/shop/shop-product-detail/shop-product-detail';
 
@@ -28,10 +29,8 @@ test('a poster leads a friend to the goods; one that failed is drawn at the seco
   await toast(page, '链接已复制，快去发给好友吧');
   await copied(page, `${baseURL}/#/${PRODUCT}?goodsId=1`);
 
-  const saving = page.waitForEvent('download');
   await tap('朋友圈');
-  const poster = readFileSync(await (await saving).path());
-  const [code] = await readBarcodes(new Uint8Array(poster));
+  const [code] = await readBarcodes(new Uint8Array(await shownToKeep(page)));
   const friend = await (await browser.newContext()).newPage();
   await friend.goto(code!.text);
   await expect(
