@@ -10,6 +10,7 @@ const behindCard: Hill[] = [
 /** What has to do with paying at a counter. */
 export const payingPictures: Record<string, Drawing> = {
   'images/mall/menu/scan': icon('scan', colours.ink, 52),
+  'images/mall/menu/pay-code': icon('barcode', colours.ink, 52),
   'images/mall/counter/paid': stillLife(['receipt', 'coin', 'shopping-bags'], 1),
   'static/image/mall/pay-code': {
     width: 750,

@@ -104,6 +104,7 @@ const topics: Record<string, Drawing[]> = {
     square([['hiking-boot', 1.6]], 'blue'),
     hillside([['hiking-boot', 1.3], 'hiking-boot', ['rolled-up-newspaper', 0.9]], 'blue', 686, 343),
   ],
+  repairs: [hillside([['toolbox', 1.2], 'light-bulb', 'wrench', 'potable-water'], 'blue')],
   tea: [hillside([['teapot', 1.3], 'hot-beverage', 'hot-beverage', ['cookie', 0.7], 'peanuts'], 'green')],
   kitchen: [
     square(

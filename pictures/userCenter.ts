@@ -10,6 +10,7 @@ const lines = {
   level: 'crown-simple',
   form: 'clipboard-text',
   advance: 'calendar-check',
+  pickups: 'recycle',
   storefront: 'shopping-bag',
   service: 'headset',
   unpaid: 'wallet',

@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { fault, open, openAs, people, register, top } from '../app';
+import { fault, open, openAs, people, register, saveAddress, top } from '../app';
 import { inFull } from '../inFull';
 
 const button = (page: Page, name: string | RegExp) => top(page).getByRole('button', { name });
@@ -18,9 +18,13 @@ async function add(page: Page, way: string) {
   await route(page, 'pages/address/address-edit');
 }
 
-async function chooseArea(page: Page) {
+async function chooseArea(page: Page, county = '东城区') {
   await button(page, '所在地区').click();
-  await page.getByRole('dialog', { name: '所在地区' }).getByRole('button', { name: '确定' }).click();
+  const wheels = page.getByRole('dialog', { name: '所在地区' });
+  const wanted = wheels.getByRole('option', { name: county });
+  await wanted.click();
+  await expect(wanted).toHaveClass(/selected/);
+  await wheels.getByRole('button', { name: '确定' }).click();
 }
 
 async function locate(page: Page, place: string) {
@@ -58,7 +62,8 @@ test('a first address is typed with its flat, the next one pasted', async ({ pag
 });
 
 test('a rider finds a place on the map, and goes no further than the range', async ({ page }) => {
-  await openAs(page, await register(page), 'workshop/addresses/addresses');
+  const { uuid } = await openAs(page, await register(page), 'workshop/addresses/addresses');
+  await saveAddress(page, uuid, { name: '林晓梅', detail: '和平路36号滨江花园3号楼2单元1102室' });
   await add(page, '同城配送');
   await fill(page, { 收货人: '林国强', 联系电话: '13912345678' });
   await locate(page, '江南新城');
@@ -70,14 +75,20 @@ test('a rider finds a place on the map, and goes no further than the range', asy
 
   // It can't be chosen, only changed.
   await expect(top(page).getByText('以下地址不在配送范围内，请编辑地址进行定位')).toBeVisible();
-  const far = top(page).getByRole('article');
-  await expect(far).toContainText('林国强');
-  await expect(far.getByRole('button')).toHaveText(['编辑']);
-  await far.getByRole('button').click();
-  await locate(page, '滨江花园');
-  await button(page, '保存地址').click();
-  await button(page, /^林国强/).click();
-  await expect(bar(page, '同城配送')).toContainText(/滨江花园 16号楼801室/);
+  const entry = (name: string) => top(page).getByRole('article').filter({ hasText: name });
+  await expect(entry('林国强').getByRole('button')).toHaveText(['编辑']);
+  // Of an address from before, all but its place is known.
+  for (const [name, door] of [
+    ['林国强', '16号楼801室'],
+    ['林晓梅', '3号楼2单元1102室'],
+  ] as const) {
+    await entry(name).getByRole('button').click();
+    await locate(page, '滨江花园');
+    await button(page, '保存地址').click();
+    await button(page, new RegExp(`^${name}`)).click();
+    await expect(bar(page, '同城配送')).toContainText(`滨江花园 ${door}`);
+    await bar(page, '同城配送').getByRole('button').click();
+  }
 });
 
 test('a pasted text replaces the person, and keeps the flat that it does not know', async ({ page }) => {
@@ -119,6 +130,10 @@ test('the book is kept: searched, changed, and left with one default', async ({ 
   await standard('林国强').click();
   await expect(standard('林国强')).toBeChecked();
   await expect(standard('林晓梅')).not.toBeChecked();
+  await button(page, '修改林国强的地址').click();
+  await chooseArea(page, '朝阳区');
+  await button(page, '保存地址').click();
+  await expect(entries(page).filter({ hasText: '林国强' })).toContainText('北京市朝阳区和平路36号');
 
   const search = top(page).getByRole('searchbox');
   for (const [word, found] of [

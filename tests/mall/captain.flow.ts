@@ -9,7 +9,7 @@ test('a captain takes goods off, passes the list on to the chat, and saves poste
   const { id } = await openAs(page, people.owner, 'plugins/community/index/index');
   const button = (name: string) => top(page).getByRole('button', { name, exact: true });
   await top(page).getByRole('tab', { name: '进行中' }).click();
-  await button('周五鲜货团的商品').click();
+  await button('当季鲜货团的商品').click();
 
   const goods = top(page).getByRole('switch', { name: /^现摘蜜橘/ });
   const copied = async () => {
@@ -20,7 +20,7 @@ test('a captain takes goods off, passes the list on to the chat, and saves poste
   await goods.click();
   await expect(goods).not.toBeChecked();
   const text = await copied();
-  expect(text).toContain('【周五鲜货团】');
+  expect(text).toContain('【当季鲜货团】');
   expect(text.split('已参团')[0]).not.toContain('· 现摘蜜橘');
   const [, params] = /[?&]params=([^&]+)$/.exec(text)!;
   const shared = JSON.parse(decodeURIComponent(params!));

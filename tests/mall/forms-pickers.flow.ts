@@ -1,4 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
+import { dayIn, tapDay } from './calendar';
 import { fault, openAs, register, top } from '../app';
 
 /** The mall's pages on which these forms stand. */
@@ -44,19 +45,12 @@ test('the days of a room lie in a row, and the price follows them', async ({ pag
   const price = top(page).getByRole('button', { name: '大客厅' });
   await expect(price).toContainText('150');
 
-  const [from, to] = [2, 4].map((days) => new Date(Date.now() + days * 86_400_000));
-  const written = (day: Date) => `${day.getMonth() + 1}月${day.getDate()}日`;
-  async function tap(day: Date) {
-    const cell = sheet(page).getByRole('button', { name: new RegExp(`^${written(day)}`) });
-    if (!(await cell.isVisible())) await sheet(page).getByRole('button', { name: '下个月' }).click();
-    await cell.click();
-  }
+  const [from, to] = [dayIn(2), dayIn(4)];
   await field(page, '借用日期').click();
   await expect(sheet(page)).toContainText('请选择日期');
-  await tap(from!);
-  await tap(to!);
+  for (const day of [from, to]) await tapDay(sheet(page), day);
   await expect(sheet(page)).toContainText('共3天');
   await done(page);
-  await expect(field(page, '借用日期')).toHaveText(`${written(from!)} ~ ${written(to!)} 共3天`);
+  await expect(field(page, '借用日期')).toHaveText(`${from} ~ ${to} 共3天`);
   await expect(price).toContainText('450');
 });

@@ -1,4 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
+import { dayIn, tapDay } from './calendar';
 import { fault, openAs, payBy, register, toast, top } from '../app';
 
 const form = (page: number) => `pages/mall-index/mall-index?page_id=${page}`;
@@ -44,8 +45,7 @@ test('two rooms for three days are paid later, from the order list', async ({ pa
   await tap(page, '生日聚会');
   await tap(page, /^借用日期/);
   const days = page.getByRole('dialog', { name: '借用日期' });
-  await days.getByRole('button', { name: '下个月' }).click();
-  for (const day of [12, 14]) await days.getByRole('button', { name: new RegExp(`^1月${day}日`) }).click();
+  for (const day of [12, 14]) await tapDay(days, dayIn(day));
   await days.getByRole('button', { name: '确定' }).click();
   // Each costs what it does for all days.
   for (const price of ['450', '240']) await expect(top(page).getByText(price)).toBeVisible();
@@ -91,8 +91,8 @@ test('goods with a form: rules show and hide, and the order has what was to be s
   await openAs(page, await register(page), 'pages/goods/goods?id=8');
   await tap(page, /^(立即购买|立即预约)$/);
   const picker = page.getByRole('dialog', { name: '选择规格' });
-  await picker.getByRole('button', { name: '下个月' }).click();
-  await picker.getByRole('button', { name: /^1月12日/ }).click();
+  // Before a free day it costs more.
+  await tapDay(picker, /^\d+月\d+日，.*128/);
   await picker.getByRole('button', { name: '下一步' }).click();
   await top(page).getByLabel('领队姓名').fill('周小满');
   await top(page).getByLabel('同行人数').fill('4');

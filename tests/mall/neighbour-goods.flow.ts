@@ -71,7 +71,7 @@ test('a neighbour comes by a captain’s link, logs in with the first pieces, an
 test('goods have a page in the activity, which passes the group on', async ({ page, context }) => {
   await context.grantPermissions(['clipboard-read', 'clipboard-write', 'geolocation']);
   await openAs(page, await register(page), 'plugins/community/list/list');
-  await button(page, /^周五鲜货团/).click();
+  await button(page, /^当季鲜货团/).click();
   await top(page).getByRole('tab', { name: '点心' }).click();
   await expect(top(page).getByRole('button', { name: '购买老字号五仁酥饼' })).toHaveCount(0);
   await button(page, /^黄油曲奇铁盒/).click();
@@ -88,7 +88,7 @@ test('goods have a page in the activity, which passes the group on', async ({ pa
     .then(() => page.evaluate(() => navigator.clipboard.readText()));
   expect(decodeURIComponent(decodeURIComponent(link))).toMatch(/"activity_id":"1","middleman_id":"\d+"/);
   await page.getByRole('dialog').getByRole('button', { name: '关闭' }).click();
-  await button(page, /^周五鲜货团/).click();
+  await button(page, /^当季鲜货团/).click();
   await isAt(page, 'plugins/community/activity/activity');
   await total(page, '¥28.80');
 });

@@ -1,4 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
+import { nameOf, tapDay } from './calendar';
 import { open, openAs, register, toast, top } from '../app';
 import { centsText, dateText } from '@/resources/base/format';
 import type { GoodsToPick, MallGoods } from '@/resources/mall/goods/goods';
@@ -70,18 +71,13 @@ test('three nights over the end of a month cost what their days cost', async ({ 
   // From tomorrow on: this month may be at its end.
   const month = now.getMonth() + (new Date(+now + 3 * 86_400_000).getMonth() === now.getMonth() ? 1 : 2);
   const days = [-1, 0, 1, 2].map((day) => dateText(new Date(now.getFullYear(), month, day)));
-  const cell = (day: string) =>
-    picker(page).getByRole('button', {
-      name: new RegExp(day.replace(/.*-0?(\d+)-0?(\d+)/, '^$1月$2日')),
-    });
 
   await tap(page, '大床房');
   await tap(page, '立即购买');
   await toast(page, '请选择日历信息');
-  while (!(await cell(days[0]!).isVisible())) await tap(page, '下个月');
-  await cell(days[0]!).click();
+  await tapDay(picker(page), nameOf(days[0]!));
   await tap(page, '下个月');
-  await cell(days[3]!).click();
+  await tapDay(picker(page), nameOf(days[3]!));
   await expect(picker(page).getByText('共3晚')).toBeVisible();
   const nights = attr[0]!.date!.filter(({ date }) => days.slice(0, 3).includes(date.value));
   const cents = nights.reduce((sum, { value }) => sum + Number(value.calc_price) * 100, 0);

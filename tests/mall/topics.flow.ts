@@ -14,7 +14,9 @@ async function toTheEnd(page: Page, count: number) {
 
 test('each search of the articles goes on to its own end', async ({ page }) => {
   await open(page, LIST);
-  await toTheEnd(page, 12);
+  await toTheEnd(page, 13);
+  // What is broken can't wait.
+  await expect(cards(page).first()).toContainText('找谁');
 
   const field = top(page).getByRole('searchbox');
   await field.fill('  一 ');
@@ -26,7 +28,7 @@ test('each search of the articles goes on to its own end', async ({ page }) => {
   await tag.click();
   await toTheEnd(page, 5);
   await field.fill('');
-  await toTheEnd(page, 12);
+  await toTheEnd(page, 13);
 
   await field.fill('没有这样的专题');
   await field.press('Enter');

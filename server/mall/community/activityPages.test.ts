@@ -69,7 +69,7 @@ test('Whoever comes weeks later finds activities that run, and one that is to co
     return list.map(({ title, activity_status }) => `${title} ${activity_status}`);
   };
   const first = await open();
-  expect(first).toEqual(['周五鲜货团 1', '周末囤货团 1', '整箱分装团 1', '天天早餐团 1', '晨市尝鲜团 0']);
+  expect(first).toEqual(['当季鲜货团 1', '家庭囤货团 1', '整箱分装团 1', '天天早餐团 1', '晨市尝鲜团 0']);
   const sell = (sold: 0 | 1) => {
     run(`UPDATE mall_goods SET shelved = ? WHERE instr(called, '奶油草莓') = 1`, sold);
     run(`UPDATE mall_goods SET gone = ? WHERE instr(called, '茉莉花茶') = 1`, 1 - sold);
@@ -85,7 +85,7 @@ test('Whoever comes weeks later finds activities that run, and one that is to co
 });
 
 test('An activity has its goods by category, at its own price, but for those that the captain has switched off', async () => {
-  const id = activityCalled('周五鲜货团');
+  const id = activityCalled('当季鲜货团');
   const page = (await told(activityPage, { id, middleman_id: captain() })) as ActivityPage;
   expect(page.nav_list.map(({ name }) => name)).toEqual(['水果', '生鲜', '早餐', '点心']);
   const goods = async (of: number, cat_id = 1) => {
@@ -123,7 +123,7 @@ test('An activity has its goods by category, at its own price, but for those tha
 });
 
 test('Pieces wait in the cart of a running activity, as many as there are', async () => {
-  const id = activityCalled('周五鲜货团');
+  const id = activityCalled('当季鲜货团');
   const kindOf = (name: string) =>
     row<{ goods_id: number; goods_attr_id: number }>(
       `SELECT goods AS goods_id, mall_attrs.id AS goods_attr_id FROM mall_attrs JOIN mall_goods ON mall_goods.id = goods

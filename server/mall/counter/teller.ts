@@ -5,6 +5,7 @@ import { addCounterSale, orderAtCounter, takenOf } from './counterSale';
 import { placeOf } from './place';
 import { storeOf } from '../goods/store';
 import { findOrder } from '../orderRecords';
+import { join } from '../plugins';
 import { codeFor } from '../scene';
 import { type AccountRow } from '../../base/accountRecords';
 import { answer, Refusal } from '../../base/answer';
@@ -28,6 +29,11 @@ import {
 /** Members show a code at the counter, and a clerk takes the money off their balance. */
 const sign = 'teller';
 addCounterSale({ sign });
+join({
+  menu: () => [
+    { name: '付款码', picture: 'pay-code', page: '/plugins/teller/index/index', group: 'shops', place: 10 },
+  ],
+});
 
 interface CodeRow {
   code: string;

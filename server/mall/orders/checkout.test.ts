@@ -217,7 +217,7 @@ test.each<[string, () => unknown, string | RegExp]>([
   [
     'a rider, without a place on the map',
     () => me.submit([me.shop(ours, 1, { send_type: 'city' })]),
-    '同城配送需要定位地址，请选择',
+    '请在地图上点出您的小区',
   ],
   [
     'nobody who picks it up',
@@ -480,7 +480,7 @@ test('a rider needs a place within the range, which holds for the whole order', 
   const day = date.findLast(({ value }: { value: { stock: number } }) => value.stock).date.value;
   const visit = me.shop({ id, goods: cleaning, mch: 0 }, 1, { date: { before: day, after: day } });
   const why = async (address_id: number) => (await me.preview([visit], { address_id })).city!.error;
-  expect(await why(me.address)).toBe('上门服务需要定位地址，请选择');
+  expect(await why(me.address)).toBe('请在地图上点出您的小区');
   expect(await why(far!)).toBe('不在服务范围内');
 });
 

@@ -17,7 +17,7 @@ import { commonWays, deliveryBySale, freightOf, storesFor } from './freight';
 import { sumOf } from '../orderRecords';
 import { reductionOn } from '../plugins';
 import { saleOf, saleOfCoupons, type Sold } from '../sale';
-import { shopOf, wayName, type Shop } from '../goods/shops';
+import { shopOf, type Shop } from '../goods/shops';
 import type { AccountRow } from '../../base/accountRecords';
 import { emptyOf, Refusal } from '../../base/answer';
 import { mallPoints } from '../../base/payments';
@@ -190,8 +190,7 @@ export function workOut(user: AccountRow, form: OrderedForm, sale: string) {
 /** Why no rider finds the way; another address helps. */
 function whyNoRider(goods: GoodsRow | undefined, address: ReturnType<typeof addressOf>) {
   if (!goods) return { errorCode: 0, error: '' };
-  if (address?.type !== 1)
-    return { errorCode: 2, error: `${wayName('city', goods.type)}需要定位地址，请选择` };
+  if (address?.type !== 1) return { errorCode: 2, error: '请在地图上点出您的小区' };
   if (inRange(address)) return { errorCode: 0, error: '' };
   const booked = goods.type === 'form-goods';
   return { errorCode: 3, error: booked ? '不在服务范围内' : '收货地址不在配送范围内，请重新选择' };

@@ -1,4 +1,4 @@
-import { beforeAll, beforeEach, expect, test } from 'vitest';
+import { beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { definitionOf, pageOf } from './form';
 import '../orders/cart';
 import '../orders/simulatedOffice';
@@ -18,6 +18,7 @@ import { lastCode } from '../../base/smsCode';
 import { openDatabase, row, run } from '../../base/database';
 import { mallMoney, mallPoints } from '../../base/payments';
 import { dayIn } from '../../base/days';
+import { DAY } from '@/resources/base/time';
 import { callsOf, payData } from '@/resources/mall/orders/checkout';
 import type { FormButton } from '@/resources/mall/pages/formPrice';
 import { recentPurchases, type RecentPurchase } from '@/resources/mall/goods/goods';
@@ -183,6 +184,14 @@ test('a room costs by the day, is ordered, and counts once it is paid', async ()
   expect([paid.action_status.is_show_comment, paid.detail[0].is_show_apply_refund]).toEqual([0, false]);
   const told: RecentPurchase[] = await me.askMall(recentPurchases, undefined);
   expect(told.filter(({ content }) => content.includes(forms[ROOM]!.name))).toEqual([]);
+});
+
+test('after months a room can be had, and the course still takes names', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 100 * DAY });
+  onTestFinished(() => void vi.useRealTimers());
+  me = next();
+  expect(await send(ROOM, room())).toMatchObject({ is_pay: 1 });
+  expect(await send(COURSE, [])).toBe('请填写姓名');
 });
 
 test('two rooms are two pieces, and whoever pays reads what comes next', async () => {

@@ -44,7 +44,7 @@ table(
   CREATE TABLE mall_topics (
     id INTEGER PRIMARY KEY, tag INTEGER NOT NULL REFERENCES mall_topic_tags, title TEXT NOT NULL, author TEXT NOT NULL,
     abstract TEXT NOT NULL, layout INTEGER NOT NULL, proportion INTEGER NOT NULL, readers INTEGER NOT NULL,
-    share TEXT NOT NULL, pictures TEXT NOT NULL, goods TEXT NOT NULL, body TEXT NOT NULL
+    share TEXT NOT NULL, pictures TEXT NOT NULL, goods TEXT NOT NULL, body TEXT NOT NULL, first INTEGER NOT NULL
   );
   CREATE TABLE mall_topic_favourites (
     account INTEGER NOT NULL REFERENCES accounts, topic INTEGER NOT NULL REFERENCES mall_topics, at INTEGER NOT NULL,
@@ -54,7 +54,7 @@ table(
     const tagIds = new Map(
       Object.entries(tags).map(([name, colour]) => [name, insert('mall_topic_tags', { name, colour })]),
     );
-    for (const { tag, proportion = 0, pictures: files, wide, goods, text, ...topic } of seeds) {
+    for (const { tag, proportion = 0, pictures: files, wide, goods, text, first, ...topic } of seeds) {
       const pictures = picturesOf(files);
       insert('mall_topics', {
         ...topic,
@@ -64,6 +64,7 @@ table(
         pictures: JSON.stringify(pictures),
         goods: JSON.stringify(goodsNamed(goods)),
         body: JSON.stringify(bodyOf(text, pictures)),
+        first: first ? 1 : 0,
       });
     }
     const account = accountByPhone(demo.resident)!.id;
@@ -128,7 +129,8 @@ answerAll(
   topics,
   v.object({ ...paging, keyword: text(), tag_id: id() }),
   ({ asked: { page, size, keyword, tag_id }, user }) => {
-    const where = 'instr(title, ?1) AND (?2 = 0 OR tag = ?2) ORDER BY mall_topics.id LIMIT ?3 OFFSET ?4';
+    const where =
+      'instr(title, ?1) AND (?2 = 0 OR tag = ?2) ORDER BY first DESC, mall_topics.id LIMIT ?3 OFFSET ?4';
     return { list: shownTopics(findTopics(where, keyword, tag_id, ...limitOf({ page, size })), user) };
   },
 );

@@ -44,13 +44,20 @@ const orderBar = (user?: AccountRow) => [
 join({
   menu: () => [
     ...usualEntries.map((entry) => ({ ...entry, group: 'own' as const })),
-    // The storefront's orders stand apart from those of the mall.
+    // These stand apart from the mall's own orders.
+    {
+      name: '回收订单',
+      picture: 'pickups',
+      page: '/pages/user-recycling-func/recycle-order/recycle-order',
+      group: 'own',
+      place: 21,
+    },
     {
       name: 'Vorn订单',
       picture: 'storefront',
       page: '/pages/shop/order/order',
       group: 'own',
-      place: 25,
+      place: 21,
     },
     { name: '客服', picture: 'service', page: '', open_type: 'customer_service', group: 'help', place: 10 },
   ],

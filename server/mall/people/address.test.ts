@@ -72,7 +72,7 @@ test('a rider is offered what lies in the range, and hears of the rest', async (
   const [near, far] = [await save(located('滨江花园')), await save(located('江南新城'))];
   const any = await save(plain);
   const { list, notInPointList } = await book(1);
-  expect([ids(list), ids(notInPointList)]).toEqual([[near], [far]]);
+  expect([ids(list), ids(notInPointList)]).toEqual([[near], [any, far]]);
   expect(ids((await book(0)).list)).toEqual([near, any, far]);
 });
 

@@ -142,8 +142,8 @@ const list = v.object({ type: id(), page: id() });
 answer(shippingAddresses, list, ({ asked: { type, page }, user }) => {
   const book = page > 1 ? [] : bookOf(user.id);
   if (type !== 1) return { list: book, notInPointList: [] };
-  const located = book.filter((entry) => entry.type);
-  return { list: located.filter(inRange), notInPointList: located.filter((entry) => !inRange(entry)) };
+  const isFound = (entry: ShippingAddress & Position) => entry.type === 1 && inRange(entry);
+  return { list: book.filter(isFound), notInPointList: book.filter((entry) => !isFound(entry)) };
 });
 
 const one = v.object({ id: id() });

@@ -29,9 +29,9 @@ export const setting: BalanceSetting = {
   page_url: '/pages/balance/recharge',
   explain: numbered(
     '充值后立即到账，可以在商城付款时使用。',
-    '充值赠送的金额和本金一样使用，但不能提现。',
+    '充值赠送的金额和本金一样使用。余额不能提现。',
     '设置六位支付密码后，用余额付款时需要输入密码。',
-    '退款会回到余额，没有使用期限。',
+    '用余额付的，退回余额，没有使用期限。',
   ),
 };
 

@@ -66,12 +66,15 @@ const rounds = inRounds({
 const discountOf = (round: Round, goods: number) =>
   bestDiscount(rounds.partsOf(round, goods).map(({ terms }) => JSON.parse(terms) as Discount));
 
-const activityOf = ({ start, end }: Round): FlashActivity => ({
-  id: start,
-  title: `${dateText(new Date(start)).slice(5).replace('-', '月')}日限时抢购`,
-  start_at: timeChange(start),
-  end_at: timeChange(end),
-});
+function activityOf({ start, end }: Round): FlashActivity {
+  const day = new Date(start);
+  return {
+    id: start,
+    title: `${day.getMonth() + 1}月${day.getDate()}日限时抢购`,
+    start_at: timeChange(start),
+    end_at: timeChange(end),
+  };
+}
 
 join({
   sale: rounds.sale,

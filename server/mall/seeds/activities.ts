@@ -31,9 +31,9 @@ export const scarce: Record<string, number> = { 枣花蜂蜜: 3, 老字号五仁
 
 /** They come back: whoever looks, on whichever day, finds one that is to come, and the others running. */
 export const activities: ActivitySeed[] = [
-  { title: '周五鲜货团', begins: -1, ends: 2, condition: 1, num: 5, lacks: 2, steps, goods },
+  { title: '当季鲜货团', begins: -1, ends: 2, condition: 1, num: 5, lacks: 2, steps, goods },
   {
-    title: '周末囤货团',
+    title: '家庭囤货团',
     begins: -1,
     ends: 3,
     condition: 1,

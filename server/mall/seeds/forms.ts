@@ -12,7 +12,7 @@ export interface FormSeed {
   picture: string;
   /** Stands for it in orders, from the pictures of goods. */
   cover?: string;
-  /** The last one is its button. */
+  /** The last one is its button. Where days to come stand in it, they are counted when somebody asks. */
   list: FormItem[];
   /** What one gets for it: for a free one once a person. */
   reward?: Reward;
@@ -112,15 +112,17 @@ export const forms: Record<number, FormSeed> = {
   [COURSE]: {
     name: '周末陶艺课报名',
     picture: 'form-course',
-    list: [
-      field('input', '姓名', { placeholder: '请填写参加人的姓名', max: 10 }),
-      field('phone', '手机号'),
-      field('select', '想做的东西', { ...options('茶杯', '花瓶', '小碗', '餐盘'), min: 1, max: 2 }),
-      field('switch', '带孩子一起来', { is_required: 0 }),
-      field('uimage', '喜欢的样子', { type: 'ordinary', min_num: 0, max_num: 3, is_required: 0 }),
-      { id: 'time', data: { time_status: 1, time_at: `${dayIn(9)} 18:00:00` } },
-      button('报名', { time_status: 1, time_at: `${dayIn(9)} 18:00:00` }),
-    ],
+    get list() {
+      return [
+        field('input', '姓名', { placeholder: '请填写参加人的姓名', max: 10 }),
+        field('phone', '手机号'),
+        field('select', '想做的东西', { ...options('茶杯', '花瓶', '小碗', '餐盘'), min: 1, max: 2 }),
+        field('switch', '带孩子一起来', { is_required: 0 }),
+        field('uimage', '喜欢的样子', { type: 'ordinary', min_num: 0, max_num: 3, is_required: 0 }),
+        { id: 'time', data: { time_status: 1, time_at: `${dayIn(9)} 18:00:00` } },
+        button('报名', { time_status: 1, time_at: `${dayIn(9)} 18:00:00` }),
+      ];
+    },
     reward: { integral: 50, cards: [BAKING] },
     said: '周六下午两点，请到滨江花园活动室',
     next: '/plugins/diy/list/list',
@@ -130,56 +132,58 @@ export const forms: Record<number, FormSeed> = {
     name: '邻里客厅',
     picture: 'form-room',
     cover: 'chair-corner',
-    list: [
-      field('input', '联系人', { max: 10 }),
-      field('radio', '用途', options('生日聚会', '兴趣小组', '亲子活动', '业主会议', '开课讲座', '其他')),
-      field('calendar', '借用日期', {
-        key: 'days',
-        is_alone: 0,
-        has_kuatian: 0,
-        place_unit: '天',
-        place_text: '请选择开始和结束的日子',
-        is_now: 1,
-        is_today: 'after',
-        after_day: 1,
-        start_at: '',
-        end_at: dayIn(60),
-        is_day: 1,
-        day_max: 7,
-      }),
-      field('uimage', '布置参考图', { type: 'ordinary', min_num: 0, max_num: 3, is_required: 0 }),
-      field('text', '补充说明', { max: 100, is_required: 0 }),
-      field('agreement', '《邻里客厅使用须知》', {
-        content: '请在晚上九点前离开，带走垃圾，把桌椅放回原处。损坏物品按价赔偿。',
-      }),
-      button('提交', {
-        title: '选择房间',
-        is_required: 1,
-        is_pay: 1,
-        pay_status: 'much',
-        has_stock: 1,
-        has_limit_stock_num: 0,
-        goods_unit: '间',
-        has_calendar: 1,
-        calendar_key: 'days',
-        pay_price_list: [
-          {
-            title: '大客厅，坐得下20人',
-            pay_price: '150.00',
-            user_member_price: '150.00',
-            stock_num: 2,
-            key: 'large',
-          },
-          {
-            title: '小客厅，坐得下8人',
-            pay_price: '80.00',
-            user_member_price: '80.00',
-            stock_num: 3,
-            key: 'small',
-          },
-        ],
-      }),
-    ],
+    get list() {
+      return [
+        field('input', '联系人', { max: 10 }),
+        field('radio', '用途', options('生日聚会', '兴趣小组', '亲子活动', '业主会议', '开课讲座', '其他')),
+        field('calendar', '借用日期', {
+          key: 'days',
+          is_alone: 0,
+          has_kuatian: 0,
+          place_unit: '天',
+          place_text: '请选择开始和结束的日子',
+          is_now: 1,
+          is_today: 'after',
+          after_day: 1,
+          start_at: '',
+          end_at: dayIn(60),
+          is_day: 1,
+          day_max: 7,
+        }),
+        field('uimage', '布置参考图', { type: 'ordinary', min_num: 0, max_num: 3, is_required: 0 }),
+        field('text', '补充说明', { max: 100, is_required: 0 }),
+        field('agreement', '《邻里客厅使用须知》', {
+          content: '请在晚上九点前离开，带走垃圾，把桌椅放回原处。损坏物品按价赔偿。',
+        }),
+        button('提交', {
+          title: '选择房间',
+          is_required: 1,
+          is_pay: 1,
+          pay_status: 'much',
+          has_stock: 1,
+          has_limit_stock_num: 0,
+          goods_unit: '间',
+          has_calendar: 1,
+          calendar_key: 'days',
+          pay_price_list: [
+            {
+              title: '大客厅，坐得下20人',
+              pay_price: '150.00',
+              user_member_price: '150.00',
+              stock_num: 2,
+              key: 'large',
+            },
+            {
+              title: '小客厅，坐得下8人',
+              pay_price: '80.00',
+              user_member_price: '80.00',
+              stock_num: 3,
+              key: 'small',
+            },
+          ],
+        }),
+      ];
+    },
     reward: { integral: 50 },
     said: '客厅已经给您留好，当天上午九点到南门服务台取钥匙',
     next: '/plugins/diy/list/list',
@@ -208,45 +212,47 @@ export const forms: Record<number, FormSeed> = {
   [FURNITURE]: {
     name: '旧家具上门搬运',
     picture: 'form-furniture',
-    list: [
-      field('input', '联系电话', { mode: 2, min: 7, max: 11 }),
-      field('position', '搬运地点'),
-      field('menu', '所在地区', { type: 'address', type_data: { address: regions } }),
-      field('menu', '上门日期', {
-        type: 'date',
-        type_data: {
-          date: { type: 'date', show_type: 'alone', is_now: 1, start_at: '', end_at: dayIn(30) },
-        },
-      }),
-      field('menu', '上门时间', {
-        type: 'time',
-        type_data: {
-          time: {
-            show_type: '',
-            limit_time: 60,
-            start_list: [{ time: ['09:00', '12:00'] }, { time: ['14:00', '17:30'] }],
+    get list() {
+      return [
+        field('input', '联系电话', { mode: 2, min: 7, max: 11 }),
+        field('position', '搬运地点'),
+        field('menu', '所在地区', { type: 'address', type_data: { address: regions } }),
+        field('menu', '上门日期', {
+          type: 'date',
+          type_data: {
+            date: { type: 'date', show_type: 'alone', is_now: 1, start_at: '', end_at: dayIn(30) },
           },
-        },
-      }),
-      field('menu', '家具种类', {
-        type: 'basic',
-        type_data: {
-          basic: [
-            { label: '床', child: [{ label: '单人床' }, { label: '双人床' }] },
-            { label: '柜子', child: [{ label: '衣柜' }, { label: '书柜' }, { label: '鞋柜' }] },
-            { label: '沙发', child: [{ label: '单人沙发' }, { label: '三人沙发' }] },
-          ],
-        },
-      }),
-      field('menu', '送到哪个门店', {
-        type: 'store',
-        is_required: 0,
-        type_data: { store: stores.map(({ name }, at) => ({ label: name, value: at + 1 })) },
-      }),
-      field('uimage', '家具照片', { type: 'ordinary', min_num: 1, max_num: 6 }),
-      field('uvideo', '楼道视频', { min_num: 0, max_num: 1, is_required: 0 }),
-      button('预约搬运'),
-    ],
+        }),
+        field('menu', '上门时间', {
+          type: 'time',
+          type_data: {
+            time: {
+              show_type: '',
+              limit_time: 60,
+              start_list: [{ time: ['09:00', '12:00'] }, { time: ['14:00', '17:30'] }],
+            },
+          },
+        }),
+        field('menu', '家具种类', {
+          type: 'basic',
+          type_data: {
+            basic: [
+              { label: '床', child: [{ label: '单人床' }, { label: '双人床' }] },
+              { label: '柜子', child: [{ label: '衣柜' }, { label: '书柜' }, { label: '鞋柜' }] },
+              { label: '沙发', child: [{ label: '单人沙发' }, { label: '三人沙发' }] },
+            ],
+          },
+        }),
+        field('menu', '送到哪个门店', {
+          type: 'store',
+          is_required: 0,
+          type_data: { store: stores.map(({ name }, at) => ({ label: name, value: at + 1 })) },
+        }),
+        field('uimage', '家具照片', { type: 'ordinary', min_num: 1, max_num: 6 }),
+        field('uvideo', '楼道视频', { min_num: 0, max_num: 1, is_required: 0 }),
+        button('预约搬运'),
+      ];
+    },
     said: '师傅会在上门前一小时给您打电话',
     reply: '已安排两位师傅，请提前清空柜子和抽屉。',
   },

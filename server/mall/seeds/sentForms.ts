@@ -1,4 +1,5 @@
 import { COURSE, FURNITURE, OPINION } from './forms';
+import { dayIn } from '../../base/days';
 import type { FormEntry } from '@/resources/mall/pages/form';
 
 const say = (key: string, label: string, value: unknown): FormEntry => ({ key, label, value, required: 1 });
@@ -28,7 +29,7 @@ export const sent: { form: number; days: number; replied?: true; entries: FormEn
       say('input', '联系电话', { text: '13800000001' }),
       say('position', '搬运地点', '北京市 东城区 滨江花园'),
       say('menu', '所在地区', { type: 'address', text: '北京市 - 东城区' }),
-      say('menu', '上门日期', { type: 'date', alone_at: '2026-12-28' }),
+      say('menu', '上门日期', { type: 'date', alone_at: dayIn(2) }),
       say('menu', '上门时间', { type: 'time', alone_time: '14:00 - 15:00', text: '14:00 - 15:00' }),
       say('menu', '家具种类', { type: 'basic', text: '沙发 - 三人沙发' }),
       say('uimage', '家具照片', ['/images/mall/goods/chair.png']),

@@ -13,6 +13,8 @@ export interface TopicSeed {
   pictures: [name: string, count: number];
   /** Its first picture is too wide for a poster: there is another one, for those. */
   wide?: true;
+  /** It stands above all others. */
+  first?: true;
   /** Words by which the goods under its card are found. */
   goods?: string[];
   readers: number;
@@ -299,5 +301,21 @@ export const topics: TopicSeed[] = [
       # 自己留一件
       不是所有旧衣服都该送走。换副扣子、补个袖口，去年的外套还能再穿一年。真要买新的，买一件能穿五年的。
       @ 外套 围巾`,
+  },
+  {
+    title: '灯坏了、停水了、电梯不动了，找谁？',
+    author: '物业服务中心',
+    tag: '小区生活',
+    first: true,
+    readers: 438,
+    layout: 1,
+    pictures: ['repairs', 1],
+    abstract: '着急就打电话：010-01234510。不急的，在“意见反馈”里写下位置。',
+    text: `楼道灯、水管、电梯、门禁，坏了都找物业。
+      # 着急的，打电话
+      物业服务中心：010-01234510，白天晚上都有人接。
+      困在电梯里，请按里面的警铃，等人来，不要扒门。
+      # 不着急的，写下来
+      打开“我的”里的“意见反馈”，写清哪里、什么坏了，比如：3号楼2单元5楼，楼道灯不亮。`,
   },
 ];
