@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { giveCouponBack } from './coupon';
+import { returnCouponWithLast } from './coupon';
 import { returnedFor } from './exchange';
 import { shops } from './goods';
 import { find, findLine, linesOf, markRefund, nameOf, orderOf, paidFor, refundStates } from './orderRecords';
@@ -181,7 +181,7 @@ function payBack({ line: id, type, originalState }: ApplicationRow, at?: string)
   if (!neverLeft) return;
   // There is nothing to comment on, and the order doesn't wait for it.
   run('UPDATE order_lines SET commented = 1 WHERE id = ?', id);
-  giveCouponBack(batch);
+  returnCouponWithLast(batch);
 }
 
 const parcel = v.object({ id: id(), courierOrder: text(40, '请填写快递单号'), orderState: unread });

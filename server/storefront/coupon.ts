@@ -206,7 +206,7 @@ export const returnCoupon = (usedFor: string) =>
   run('UPDATE coupons_taken SET usedFor = NULL WHERE usedFor = ?', usedFor);
 
 /** One of the orders that it was used for together is closed, or refunded unsent: it comes back with the last of them. */
-export const giveCouponBack = (usedFor: string) =>
+export const returnCouponWithLast = (usedFor: string) =>
   run(
     `UPDATE coupons_taken SET usedFor = NULL WHERE usedFor = ?1 AND NOT EXISTS (
        SELECT 1 FROM orders WHERE batch = ?1 AND orderState <> ${orderStates.closed}

@@ -135,6 +135,14 @@ test('what only two orders together have a coupon for costs its own price once o
   expect(await hasCoupon()).toBe(true);
   expect(await me.pay(cheaper)).toBe('订单金额有变动，请重新付款');
   expect(await me.pay(await me.billFor(first!.id))).toBe('paid');
+  const told = () => rows('SELECT 1 FROM notices WHERE account = ?', me.id).length;
+  expect(told()).toBe(1);
+
+  // Where both close at the same moment, none is left to be paid.
+  run('UPDATE skus SET count = 3 WHERE id = ?', ours);
+  await me.order(me.entry({ [ours]: 1 }, with10Off), me.entry({ [nextDoor]: 1 }, with10Off));
+  sleepHalfAnHour();
+  expect([left(ours), await hasCoupon(), told()]).toEqual([3, true, 1]);
 });
 
 test.each<[string, () => object[] | Promise<object[]>, string | RegExp]>([

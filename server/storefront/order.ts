@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import * as v from 'valibot';
 import { takeFromCart } from './cart';
-import { giveCouponBack, returnCoupon, stillHolds, useCoupon } from './coupon';
+import { returnCoupon, returnCouponWithLast, stillHolds, useCoupon } from './coupon';
 import { shops } from './goods';
 import {
   addOrder,
@@ -109,13 +109,14 @@ onDue('order ships', (reference) => {
   if (move(id, paid, shipped)) run('UPDATE orders SET waybill = ? WHERE id = ?', sendParcel(), id);
 });
 
-/** Gives back what an unpaid order has taken. */
-const close = (id: number) =>
+/** Gives back what some unpaid orders have taken that were ordered together; answers whether one was open. */
+const close = (...ids: number[]) =>
   transaction(() => {
-    if (!move(id, unpaid, closed)) return false;
-    linesOf(id).forEach(returnPieces);
-    const { batch } = find(id)!;
-    giveCouponBack(batch);
+    const open = ids.filter((id) => move(id, unpaid, closed));
+    if (!open.length) return false;
+    open.flatMap(linesOf).forEach(returnPieces);
+    const { batch } = find(open[0]!)!;
+    returnCouponWithLast(batch);
     withoutCoupon(batch);
     return true;
   });
@@ -135,7 +136,11 @@ function withoutCoupon(batch: string) {
   tell(left[0]!.account, 'system', why);
 }
 
-onDue('order closes', (order) => void close(Number(order)));
+// What was ordered together has the same time.
+onDue('order closes', (order) => {
+  const { batch } = find(Number(order))!;
+  close(...rows<{ id: number }>('SELECT id FROM orders WHERE batch = ?', batch).map(({ id }) => id));
+});
 
 answer(closeOrder, v.object({ id: id() }), ({ asked, user }) => {
   const { id, orderState } = orderOf(user, asked.id);

@@ -27,6 +27,9 @@ interface Form {
 /** The last one of each call, and of each thing that the call is about. */
 export const forms = new Map<string, Form>();
 
+/** Those that got lost while a later one was sent: each is asked about in its turn, after that. */
+const lostBefore = new Map<string, Form[]>();
+
 /** Answers that were but a ticket: the server has said no to whoever asked with it, and that is a no to both. */
 export const refusedTickets = new WeakSet<object>();
 
@@ -45,19 +48,27 @@ export function pageLeft(page: string, closes = true) {
   for (const form of forms.values()) if (form.page === page) form.left ??= closes ? 'closed' : 'open';
 }
 
-/** The keys without an answer, for the time after a reload; what the forms say is nobody's business. */
+/**
+ * The keys without an answer, for the time after a reload, and the orders whose payment nobody has heard of yet; what the
+ * forms say is nobody's business.
+ */
 const UNANSWERED = 'unanswered';
 export const unanswered = (): Record<string, string | undefined> => getStorageSync(UNANSWERED) || {};
-export function keep(about: string, key?: string) {
+export const keep = (about: string, key: string) =>
+  setStorageSync(UNANSWERED, { ...unanswered(), [about]: key });
+/** Its answer is there; what got lost before it is asked about next. */
+export function drop(about: string) {
+  const next = lostBefore.get(about)?.at(-1);
+  if (next) return keep(about, next.key);
   const { [about]: _, ...others } = unanswered();
-  if (key) setStorageSync(UNANSWERED, { ...others, [about]: key });
-  else if (Object.keys(others).length) setStorageSync(UNANSWERED, others);
+  if (Object.keys(others).length) setStorageSync(UNANSWERED, others);
   else removeStorageSync(UNANSWERED);
 }
 
 // The next person hears nothing of all this.
 listen('loggedOut', () => {
   forms.clear();
+  lostBefore.clear();
   removeStorageSync(UNANSWERED);
 });
 
@@ -68,22 +79,37 @@ export const newKey = () =>
 interface Road<Told> {
   send: (key: string) => Promise<Told>;
   /** Asks whether an earlier one has arrived; where no server can say, the person may end it here. */
-  hasArrived: (key: string) => Promise<boolean>;
+  arrivedBefore: (key: string) => Promise<boolean>;
   /** Ends the person's action when it has. */
   tellOfEarlier: () => never;
-  /** Nobody knows yet what became of this one. */
-  isLost: (error: unknown) => boolean;
-  /** Nothing became of this one, nor of those before it with the same key. */
-  isRefused: (error: unknown) => boolean;
+  /** Nothing became of this one, nor of those before it with the same key, where it was sent `again`. */
+  cameToNothing: (error: unknown, again: boolean) => boolean;
 }
 
-export async function sendOnce<Told>(about: string, values: unknown, road: Road<Told>): Promise<Told> {
-  const [said, page, by] = [JSON.stringify(values), pageInFront(), lastPerson()];
+/** The form that is to be asked about before another one is sent from this page. */
+function lastOf(about: string, page?: string) {
   const known = forms.get(about);
   // What came through from another page is nothing to ask about, nor is what was refused after all.
   const isOver =
     known?.state === 'arrived' && (known.page !== page || refusedTickets.has(Object(known.told)));
-  const last = isOver ? undefined : known;
+  if (known && !isOver) return known;
+  const earlier = lostBefore.get(about)?.pop();
+  if (earlier) forms.set(about, earlier);
+  return earlier;
+}
+
+/** A form got lost: it is asked about before the next one, or after a later one that is on its way or got lost, too. */
+function askLater(about: string, form: Form) {
+  const later = forms.get(about);
+  if (later && later !== form && later.state !== 'arrived')
+    return void lostBefore.set(about, [...(lostBefore.get(about) ?? []), form]);
+  forms.set(about, form);
+  keep(about, form.key);
+}
+
+export async function sendOnce<Told>(about: string, values: unknown, road: Road<Told>): Promise<Told> {
+  const [said, page, by] = [JSON.stringify(values), pageInFront(), lastPerson()];
+  const last = lastOf(about, page);
   const goesOn = last?.state === 'on its way' && last.left !== 'closed';
   const again = last && !goesOn && last.said === said && last.page === page;
   if (again && last.state !== 'lost') {
@@ -100,10 +126,10 @@ export async function sendOnce<Told>(about: string, values: unknown, road: Road<
     road.tellOfEarlier();
   }
   const open = last ? last.state === 'lost' && last.key : unanswered()[about];
-  const hasArrived = open && (await road.hasArrived(open));
+  const hasArrived = open && (await road.arrivedBefore(open));
   if (open && !again) {
     forms.delete(about);
-    keep(about);
+    drop(about);
     if (hasArrived) road.tellOfEarlier();
   }
 
@@ -118,18 +144,15 @@ export async function sendOnce<Told>(about: string, values: unknown, road: Road<
     if (form.left === 'open') forget((one) => one === form);
     return told;
   } catch (error) {
-    // Whoever has to log in first, or has no network, hasn't sent this one; an earlier one may still have arrived.
-    if (road.isLost(error) || (again && !road.isRefused(error))) {
+    if (road.cameToNothing(error, Boolean(again))) {
+      if (forms.get(about) === form) forms.delete(about);
+    } else {
       form.state = 'lost';
-      // Also where a later one has come through meanwhile.
-      if (forms.get(about)?.state !== 'on its way' && by === lastPerson()) {
-        forms.set(about, form);
-        keep(about, form.key);
-      }
-    } else if (forms.get(about) === form) forms.delete(about);
+      if (by === lastPerson()) askLater(about, form);
+    }
     throw error;
   } finally {
     // A later one may be on its way by now.
-    if (form.state !== 'lost' && unanswered()[about] === form.key) keep(about);
+    if (form.state !== 'lost' && unanswered()[about] === form.key) drop(about);
   }
 }

@@ -258,14 +258,17 @@ async function moveTo<T>(
 
 const onTheWay = new Set<string>();
 
-/** Opens a page on top. A second tap while it is on its way opens nothing. */
-export async function openPage(route: string, values?: Values, luggage: Luggage = {}) {
+/**
+ * Opens a page on top. A second tap while it is on its way opens nothing. Whoever goes elsewhere before it is there doesn't
+ * want it any more, unless it `stays` wanted.
+ */
+export async function openPage(route: string, values?: Values, luggage: Luggage = {}, stays = false) {
   const address = toAddress(route, values);
   if (isTab(parseRoute(address))) return relaunch(route, values);
   if (onTheWay.has(address)) return;
   onTheWay.add(address);
   try {
-    return await moveTo(address, () => enter(address, luggage, 'push', depthNow() + 1), false);
+    return await moveTo(address, () => enter(address, luggage, 'push', depthNow() + 1), stays);
   } finally {
     onTheWay.delete(address);
   }

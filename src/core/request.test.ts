@@ -381,6 +381,39 @@ test('what gets lost after a later one has come through is asked about, too', as
   await expect(ask(add, { sku: 2 })).rejects.toThrow('上次已提交成功');
 });
 
+test.each([
+  ['through', 1],
+  ['lost, too', 2],
+])('what gets lost while a later one is on its way is sent again, once that is %s', async (_, lost) => {
+  const add = own<{ sku: number }, number>(`/barrow${lost}`, { once: true });
+  askForPage(() => 'tab');
+  const ends: ((failure?: Error) => void)[] = [];
+  const keys: string[] = [];
+  sent.mockImplementation(async (url, options) => {
+    if (String(url).endsWith('/sent')) return new Response('{"code":200,"data":true}');
+    keys.push(JSON.parse(String(options!.body)).key);
+    if (keys.length < 3)
+      await new Promise<void>((resolve, reject) =>
+        ends.push((failure) => (failure ? reject(failure) : resolve())),
+      );
+    return new Response('{"code":200,"data":1}');
+  });
+  const both = [ask(add, { sku: 1 }), ask(add, { sku: 1 })];
+  await vi.waitFor(() => expect(ends).toHaveLength(2));
+  ends.forEach((end, at) => end(at < lost ? new TypeError('Failed to fetch') : undefined));
+  await Promise.allSettled(both);
+  formsDone(0);
+  for (let tap = 0; tap < lost; tap++) {
+    await ask(add, { sku: 1 });
+    formsDone(0);
+  }
+  expect(new Set(keys).size).toBe(2);
+  // The next one is another.
+  await ask(add, { sku: 1 });
+  expect(new Set(keys).size).toBe(3);
+  sent.mockReset();
+});
+
 test('a no to whoever asks with a ticket is a no to both calls', async () => {
   const add = own<{ num: number }, { token: string }>('/queue', { once: true });
   const result = own<{ token: string }>('/queue/result');

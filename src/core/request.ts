@@ -60,6 +60,13 @@ const PATIENCE_MS = 60_000;
 /** Only the answer got lost: what was asked for may be done all the same. */
 export const mayBeDone = (error: unknown) => error instanceof Unreachable && error.mayBeDone;
 
+/**
+ * Whether nothing has become of a form that failed. Whoever has to log in first, or has no network, hasn't sent it; where it
+ * went out `again`, the earlier one may still have arrived.
+ */
+export const cameToNothing = (error: unknown, again: boolean) =>
+  saysNoToBoth(error) || (!again && !mayBeDone(error));
+
 let formIds: string[] = [];
 /** Ids of tapped forms travel with the next request. */
 export const pushFormId = (id: string) => void formIds.push(id);
@@ -318,12 +325,11 @@ const askOnce = <Told>(call: Call<never, Told>, values: Values) =>
       const keyed = Array.isArray(values) ? [{ ...values[0], key }, ...values.slice(1)] : { ...values, key };
       return askNow(call, keyed as Values);
     },
-    hasArrived: arrivedBefore,
+    arrivedBefore,
     tellOfEarlier: () => {
       throw new SentBefore();
     },
-    isLost: mayBeDone,
-    isRefused: saysNoToBoth,
+    cameToNothing,
   });
 
 async function askNow<Told>(

@@ -1,4 +1,4 @@
-import { forms, keep, refusedTickets, unanswered } from './once';
+import { drop, forms, refusedTickets, unanswered } from './once';
 import { ask, hasArrived, saysNoToBoth } from './request';
 import type { Call } from '@/resources/base/call';
 
@@ -12,7 +12,7 @@ export async function wasTaken({ path }: Call<never, unknown>) {
   const arrived = await hasArrived(key);
   if (!arrived) return arrived;
   forms.delete(path);
-  keep(path);
+  drop(path);
   return true;
 }
 

@@ -44,6 +44,9 @@ test('recharges by each provider, with what they bring, and of one’s own sum',
   await tap(page, '充值');
   await top(page).getByRole('button', { name: '200元' }).click();
   await tap(page, '立即充值');
+  await page.getByRole('dialog', { name: '支付方式' }).getByRole('button', { name: '关闭' }).click();
+  await toast(page, '支付取消');
+  await tap(page, '立即充值');
   await rechargeBy(page, '微信支付');
   await expect(balance(page)).toContainText('304.00');
 

@@ -3,6 +3,7 @@ import {
   choosePayment,
   loginByPassword,
   onlyFirst,
+  open,
   openAs,
   payBy,
   type PayMethod,
@@ -276,6 +277,44 @@ test('an order that the mall refuses with its payment is none, also after a relo
   await submit(page);
   await expect(panel(page)).toBeVisible();
   expect([keys.length, new Set(keys).size]).toEqual([3, 3]);
+
+  // Once a payment was named there is an order, whatever the mall says of it later.
+  await onlyFirst(page, /order(%2F|\/)pay_data/, (route) =>
+    route.fulfill({ json: { code: 1, msg: '订单已支付' } }),
+  );
+  await page.reload();
+  await toast(page, '订单已支付');
+  await isAt(page, /order\/index\/index\?status=0/);
+});
+
+test('who has paid in another app, and comes back to the bare address, finds the order', async ({ page }) => {
+  const phone = await beginNew(page);
+  await order(page, [entry(0, oranges)]);
+  await submit(page);
+  await choosePayment(page, '支付宝');
+  const paid = new Promise<void>((resolve) => {
+    void page.route('**/local/provider/pay', async (route) => void (await route.fetch(), resolve()));
+  });
+  await tap(page, '确认付款');
+  await paid;
+
+  const comeBack = async (from: Page) => {
+    const next = await page.context().newPage();
+    await from.close();
+    await open(next, 'pages/order-submit/order-submit');
+    return next;
+  };
+  const back = await comeBack(page);
+  await isAt(back, /order\/index\/index\?status=0/);
+  await expect(top(back).locator('article.card')).toHaveText(/待[发收]货/);
+
+  await back.evaluate(() => localStorage.clear());
+  const forgotten = await comeBack(back);
+  await tap(forgotten, '查看订单');
+  await tap(forgotten, '去登录');
+  await tap(forgotten, '账号登录/注册');
+  await loginByPassword(forgotten, phone);
+  await expect(top(forgotten).locator('article.card')).toHaveCount(1);
 });
 
 test('an order goes where the page says, though the address was changed elsewhere', async ({ page }) => {

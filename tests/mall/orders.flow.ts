@@ -82,6 +82,26 @@ test('what waits for its money is cancelled, or paid and followed to its review'
   await expect(page).toHaveURL(/order\/appraise\/appraise\?id=/);
 });
 
+test('what comes of a payment reaches whoever has gone back from the list meanwhile', async ({ page }) => {
+  const { order } = await newBuyer(page);
+  await order(oranges);
+  await page.goto(`/#/${LIST}?status=1`);
+  let arrive = () => {};
+  const arrival = new Promise<void>((resolve) => (arrive = resolve));
+  await page.route(
+    '**/assets/pay-result-*.js',
+    async (route) => void (await arrival, await route.continue()),
+  );
+  const asked = page.waitForRequest('**/assets/pay-result-*.js');
+  await tap(page, '蜜橘', '付款');
+  await payBy(page, '支付宝');
+  await asked;
+  await page.goBack();
+  await expect(page).toHaveURL(/mall-index/);
+  arrive();
+  await expect(top(page).getByText('订单提交成功')).toBeVisible();
+});
+
 test('the code of a pickup is there until the store has handed it over', async ({ page }) => {
   const { mall, order } = await newBuyer(page);
   const id = await order(oranges, 'offline');

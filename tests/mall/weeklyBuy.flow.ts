@@ -62,25 +62,29 @@ async function buyFlowers(page: Page, { mall }: Awaited<ReturnType<typeof buyer>
   return (await mall('order/list', { status: 0, page: 1 })).list[0].id as number;
 }
 
-test('a checkout from before midnight says first that the flowers come later', async ({ page }) => {
-  await buyer(page);
-  await onlyFirst(page, /weekly_buy(%2F|\/)order_preview/, async (route) => {
-    const response = await route.fetch();
-    await route.fulfill({ response, body: (await response.text()).replace(/\d+月\d+日起/, '2月30日起') });
+for (const clock of ['right', 'slow'])
+  test(`a checkout from before midnight says first that the flowers come later, by a clock that is ${clock}`, async ({
+    page,
+  }) => {
+    await buyer(page);
+    await onlyFirst(page, /weekly_buy(%2F|\/)order_preview/, async (route) => {
+      const response = await route.fetch();
+      await route.fulfill({ response, body: (await response.text()).replace(/\d+月\d+日起/, '2月30日起') });
+    });
+    await chooseFlowers(page);
+    await expect(top(page)).toContainText('2月30日起');
+    if (clock === 'right')
+      await page.evaluate(() => {
+        const now = Date.now;
+        Date.now = () => now() + 24 * 3_600_000;
+      });
+    await tap(page, '提交订单');
+    await expect(top(page).getByRole('alert')).toHaveText('配送时间有变动，请确认后再提交');
+    await expect(top(page)).not.toContainText('2月30日起');
+    await tap(page, '提交订单');
+    await payBy(page, '账户余额');
+    await expect(top(page).getByText('订单提交成功')).toBeVisible();
   });
-  await chooseFlowers(page);
-  await expect(top(page)).toContainText('2月30日起');
-  await page.evaluate(() => {
-    const now = Date.now;
-    Date.now = () => now() + 24 * 3_600_000;
-  });
-  await tap(page, '提交订单');
-  await expect(top(page).getByRole('alert')).toHaveText('配送时间有变动，请确认后再提交');
-  await expect(top(page)).not.toContainText('2月30日起');
-  await tap(page, '提交订单');
-  await payBy(page, '账户余额');
-  await expect(top(page).getByText('订单提交成功')).toBeVisible();
-});
 
 test('flowers come for four weeks, one is put off, and five deliveries stand there', async ({ page }) => {
   const me = await buyer(page);

@@ -66,13 +66,17 @@ test('who goes back while an order is sent, and forward again, finds that order'
   expect(await orders()).toHaveLength(1);
 });
 
-/** Chooses the first of everything, up to the provider's sheet. */
-async function toProvider(page: Page) {
+/** Chooses the first of everything, and orders it. */
+async function orderFirst(page: Page) {
   await button(page, '立即购买').click();
   const specs = sheet(page, '选择规格');
   for (const group of await specs.locator('.values').all()) await group.getByRole('button').first().click();
   await specs.getByRole('button', { name: '确定' }).click();
   await button(page, '提交订单').click();
+}
+/** The same up to the provider's sheet. */
+async function toProvider(page: Page) {
+  await orderFirst(page);
   await expect(page.getByRole('button', { name: '确认付款' })).toBeVisible();
 }
 
@@ -88,6 +92,44 @@ test('who has paid is told so once the server has heard of it', async ({ page })
   await page.getByRole('button', { name: '确认付款' }).click();
   await expect(top(page).getByText('已成功支付')).toBeVisible();
   expect((await orders())[0]!.orderState).toBeGreaterThan(0);
+});
+
+test('who has paid in another app, and comes back to the bare address, finds the order', async ({ page }) => {
+  await newBuyer(page, `${PRODUCT}?goodsId=3`);
+  await toProvider(page);
+  const paid = new Promise<void>((resolve) => {
+    void page.route('**/local/provider/pay', async (route) => void (await route.fetch(), resolve()));
+  });
+  await page.getByRole('button', { name: '确认付款' }).click();
+  await paid;
+
+  const comeBack = async (from: Page) => {
+    const next = await page.context().newPage();
+    await from.close();
+    await open(next, 'pages/shop/order/shop-order-confirmation');
+    return next;
+  };
+  const back = await comeBack(page);
+  await expect(top(back)).toHaveAttribute('data-route', /pay-succeed-order-detail/);
+  await expect(top(back)).toContainText(/待[发收]货/);
+  await back.evaluate(() => localStorage.clear());
+  const forgotten = await comeBack(back);
+  await button(forgotten, '查看订单').click();
+  await expect(top(forgotten)).toHaveAttribute('data-route', 'pages/shop/order/order');
+});
+
+test('nobody pays another price than the page has shown', async ({ page }) => {
+  const { orders } = await newBuyer(page, `${PRODUCT}?goodsId=3`);
+  await page.route('**/pointOrder/addOrders', async (route) => {
+    const response = await route.fetch();
+    const { data, ...rest } = await response.json();
+    await route.fulfill({ response, json: { ...rest, data: [{ ...data[0], payAble: 999 }] } });
+  });
+  await orderFirst(page);
+  await toast(page, '价格有变动，现在是¥999.00，请确认订单后再支付');
+  await expect(top(page)).toHaveAttribute('data-route', /pay-succeed-order-detail/);
+  await expect(page.getByRole('button', { name: '确认付款' })).toBeHidden();
+  expect(await orders()).toMatchObject([{ orderState: 0 }]);
 });
 
 test('who follows a link while they pay stays there, and finds the order on the way back', async ({

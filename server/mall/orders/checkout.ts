@@ -19,6 +19,8 @@ import { phoneReg } from '@/resources/base/checks';
 import { centsText, timeChange } from '@/resources/base/format';
 import {
   callsOf,
+  FIRST_DAY,
+  firstDays,
   receiverText,
   type OrderPreview,
   type PreviewLine,
@@ -200,13 +202,14 @@ function addOrder(user: AccountRow, part: Part, receiver: ReturnType<typeof rece
 export const submit = (user: AccountRow, form: OrderedForm, sale: string) =>
   transaction(() => {
     const worked = workOut(user, form, sale);
-    const integral = sumOf(
-      worked.parts.flatMap(({ lines }) => lines),
-      (line) => line.integral,
-    );
+    const all = worked.parts.flatMap(({ lines }) => lines);
+    const integral = sumOf(all, (line) => line.integral);
     const isOther = (shown: string, now: number) => shown && Number(shown) !== now;
     if (isOther(form.total_price, worked.total / 100) || isOther(form.total_integral, integral))
       throw new Refusal('商品价格有变动，请确认后再提交');
+    // Days are counted by this clock, and the phone's may be slow.
+    const days = firstDays(all.map((line) => saleOf(line.sign).tells?.(line) ?? {}));
+    if (days && form.days && form.days !== days) throw new Refusal(`${FIRST_DAY}有变动，请确认后再提交`);
     for (const { shop, form: said, lines, asks } of worked.parts) {
       if (!asks) continue;
       const fault =

@@ -36,6 +36,7 @@ export const orderForm = v.object({
   name: v.optional(text(30)),
   mobile: v.optional(text(20)),
   receiver: maybe(text(500)),
+  days: maybe(text(500)),
 });
 export type OrderedForm = v.InferOutput<typeof orderForm>;
 

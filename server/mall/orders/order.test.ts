@@ -6,6 +6,7 @@ import '../plugins/weeklyBuy';
 import { sell } from './checkout';
 import { startOrder } from './orderPayment';
 import { findOrder, linesOf, type LineRow } from '../orderRecords';
+import { couponsOf } from '../people/coupon';
 import { confirmForBuyer, sendLines } from './orderSteps';
 import { join } from '../plugins';
 import { all } from '../sale';
@@ -24,6 +25,8 @@ import {
 import { openDatabase, row, run } from '../../base/database';
 import { settings } from '../../base/settings';
 import type { Call } from '@/resources/base/call';
+import { timeChange, timeOf } from '@/resources/base/format';
+import { DAY } from '@/resources/base/time';
 import { goodsAttr } from '@/resources/mall/goods/goods';
 import {
   AFTER_SALES,
@@ -163,6 +166,16 @@ test('cash on delivery is there once whoever brings it says so, and its order ca
   officeWorks();
   expect(await me.detail()).toMatchObject({ status_text: '已关闭', new_status: 2, is_pay: 0 });
   expect(me.has()).toEqual({ ...before, orders: 3 });
+});
+
+test('however long the shop takes, a coupon has the time that it had when its order was to be called off', async () => {
+  run('UPDATE mall_coupons_taken SET until = ? WHERE id = ?', timeChange(Date.now() + DAY), me.coupon);
+  await me.pay(await me.order([me.shop(ours, 3, { user_coupon_id: me.coupon })]));
+  run('UPDATE mall_orders SET created_at = ? WHERE id = ?', timeChange(Date.now() - DAY), me.last());
+  await me.askMall(callOff, { id: me.last(), ...unwanted });
+  sleep(3 * DAY);
+  const [coupon] = couponsOf(me.id);
+  expect(Math.abs(timeOf(coupon!.until) - Date.now() - DAY)).toBeLessThan(2000);
 });
 
 test('a pickup is handed over for its code, once, and the code dies with that', async () => {

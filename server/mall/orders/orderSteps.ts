@@ -53,19 +53,19 @@ export const returnPieces = (line: LineRow, num = line.num - line.gone) =>
   num && (saleOf(line.sign).stock ?? shelf).giveBack(line, num);
 
 /**
- * Where it isn't the buyer or the clock that closes an order: its shop does, or what it has waited for never came. The
- * coupon has lost no time by it then.
+ * Where it isn't the buyer or the clock that closes an order: its shop does, by itself or as its buyer has asked, or what
+ * it has waited for never came. The coupon has lost no time by waiting for that.
  */
-type Closed = 'by shop' | 'dropped';
+type Closed = 'by shop' | 'as asked' | 'dropped';
 
 /** Gives back all that an order has taken besides money; answers the points. */
 function returnAll(id: number, closed?: Closed) {
-  const { account, integral, created_at } = findOrder(id)!;
+  const { account, integral, created_at, asked_at } = findOrder(id)!;
   const lines = linesOf(id);
   lines.forEach((line) => returnPieces(line));
   for (const sign of new Set(lines.map(({ sign }) => sign))) saleOf(sign).frees?.(id, closed === 'by shop');
   freeDays(id);
-  returnCoupon(id, closed && created_at);
+  returnCoupon(id, closed === 'as asked' ? asked_at : closed && created_at);
   const left = integral - sumOf(lines, (line) => partOf(line, line.points + line.integral, line.gone));
   if (left) mallPoints.change(account, left, '商城订单取消退回', `order ${id}`);
   return left;
@@ -259,7 +259,8 @@ onDue(FINISHES, (order) => finishInTime(Number(order)));
 /** The buyer, who may, asks for the money of all of it. */
 export const askToCallOff = (id: number, why: CallOff) =>
   transaction(() => {
-    run('UPDATE mall_orders SET cancel_status = 2, cancel_data = ? WHERE id = ?', JSON.stringify(why), id);
+    const asks = 'UPDATE mall_orders SET cancel_status = 2, cancel_data = ?, asked_at = ? WHERE id = ?';
+    run(asks, JSON.stringify(why), now(), id);
     tell('callOff', id);
   });
 
@@ -285,7 +286,7 @@ export const saveRemark = (id: number, merchant_remark: string) =>
 /** The shop agrees to what the buyer has asked. */
 export const callOffOrder = (id: number, merchant_remark = '') =>
   transaction(() => {
-    tellBuyer(id, '已按您的申请取消', undo(id, 'cancel_status = 2'));
+    tellBuyer(id, '已按您的申请取消', undo(id, 'cancel_status = 2', 'as asked'));
     if (merchant_remark) saveRemark(id, merchant_remark);
   });
 
@@ -333,7 +334,7 @@ export const giveBackPieces = ({ id, order_id }: LineRow, num: number) =>
     tell('refunded', order_id);
     // Nothing is left to be sent: the freight and a coupon go back, too.
     const isLast = linesOf(order_id).every((one) => one.gone === one.num);
-    const rest = isLast ? undo(order_id, 'is_send = 0 AND cancel_status <> 1') : undefined;
+    const rest = isLast ? undo(order_id, 'is_send = 0 AND cancel_status <> 1', 'dropped') : undefined;
     return addReturned([{ cents, points: returned }, rest]);
   });
 

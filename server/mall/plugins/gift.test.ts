@@ -191,6 +191,8 @@ test('what goes back as a whole takes along points, coupon and what buying it ha
     JSON.stringify({ integral: 10, balance: 1_00 }),
     ours.goods,
   );
+  // Its time would be over before anybody knows whether the gift is taken.
+  run('UPDATE mall_coupons_taken SET until = ? WHERE id = ?', timeChange(Date.now() + DAY), giver.coupon);
   const before = giver.has();
   await send({ ...direct, open_type: 0 }, { use_integral: 1, user_coupon_id: giver.coupon } as object);
   expect(giver.has().coupons).toBe(before.coupons - 1);

@@ -47,6 +47,7 @@ import { id, maybe, paging, whole } from '../../base/shapes';
 import { centsText, timeOf } from '@/resources/base/format';
 import { DAY } from '@/resources/base/time';
 import { dayOn } from '@/resources/mall/goods/bookedDays';
+import { FIRST_DAY } from '@/resources/mall/orders/checkout';
 import {
   dayText,
   weeklyDetail,
@@ -237,7 +238,7 @@ join({
         plugin: { week_number: number },
         attr_list: [
           ...(line.pick.attr.length > 1 ? line.attr.attr_list : []),
-          { attr_group_name: '配送时间', attr_name: `${dayText(first)}起` },
+          { attr_group_name: FIRST_DAY, attr_name: `${dayText(first)}起` },
         ],
       };
     },

@@ -10,7 +10,11 @@ vi.mock('./appPayment/payment', () => ({ pay: vi.fn(), toRecharge: {} }));
 vi.mock('@/core/keepAsking', () => ({ keepAsking: (question: () => unknown) => question() }));
 vi.mock('@/core/dialogs', () => ({ showToast: vi.fn() }));
 vi.mock('@/core/request', async (load) => ({ ...(await load<object>()), ask: vi.fn() }));
-vi.mock('@/core/pages', async (load) => ({ ...(await load<object>()), replacePage: vi.fn() }));
+vi.mock('@/core/pages', async (load) => ({
+  ...(await load<object>()),
+  replacePage: vi.fn(),
+  keepRecord: vi.fn(),
+}));
 
 const after = {
   paid: ({ gift_id }: Record<string, unknown>) => ['share', { id: Number(gift_id) }] as [string, object],

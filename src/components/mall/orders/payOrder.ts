@@ -2,8 +2,9 @@ import { pay, toRecharge } from './appPayment/payment';
 import { LEFT, refuse, showRefusal } from '@/core/actions';
 import { showToast } from '@/core/dialogs';
 import { keepAsking } from '@/core/keepAsking';
+import { refusedTickets } from '@/core/once';
 import type { Page } from '@/core/ownPage';
-import { openPage, replacePage, stack } from '@/core/pages';
+import { keepRecord, openPage, replacePage, stack } from '@/core/pages';
 import { ask, refusalText } from '@/core/request';
 import { askByTicket } from '@/core/taken';
 import { centsOf } from '@/resources/base/format';
@@ -15,6 +16,9 @@ const openOrders = (tab: string) =>
   replacePage('pages/order/index/index', { status: orderTabs.indexOf(tab) });
 /** The orders that wait for their money. */
 export const openUnpaid = () => openOrders('待付款');
+/** Where an order stands, paid or not; `list` is what a sale has of its own. */
+export const openOrdersOf = (list?: string) =>
+  list ? replacePage(saleWithOrders(list)?.orders?.page ?? list) : openOrders('全部');
 
 /** Where whoever has paid reads what comes of it. */
 function resultOf({ id, order_page_url, result_page_url }: PaymentTold & { id: number }) {
@@ -54,7 +58,8 @@ export async function payListed({ id }: Pick<MallOrder, 'id'>) {
     (late) => late && openPage(late),
     async () => id,
   );
-  if (paid) await openPage(...resultOf(payment));
+  const [page, values, luggage] = resultOf(payment);
+  if (paid) await openPage(page, values, luggage, true);
 }
 
 /** The last one of the orders that have just been made and cost so much together; a payment can be for something else. */
@@ -87,24 +92,33 @@ export async function payOrder(
   page: Page,
   { payment = payData, after, follow = replacePage, orders = '我的订单', list }: Paying = {},
 ) {
-  const told = await keepAsking(async () => {
-    const answer = await askByTicket(payment, submitted);
-    if (page !== stack.top) refuse(`订单已提交，请到${orders}付款`);
-    return answer.id ? answer : undefined;
-  }, 60);
+  const { token } = submitted;
+  let told: PaymentTold | undefined;
+  try {
+    told = await keepAsking(async () => {
+      const answer = await askByTicket(payment, submitted);
+      if (page !== stack.top) refuse(`订单已提交，请到${orders}付款`);
+      return answer.id ? answer : undefined;
+    }, 60);
+  } catch (error) {
+    // What a payment was named for before has been ordered: a no means that it is paid by now, or closed.
+    if (!refusedTickets.has(submitted) || Object(page.record).named !== token) throw error;
+    showRefusal(error);
+    return openOrdersOf(list);
+  }
   const { id, show_pay_result, result_page_url } = told ?? {};
   const order_page_url = told?.order_page_url || list;
   const toUnpaid = (late?: string, isUnsure?: boolean) => {
     if (late) return replacePage(late);
     if (after?.unpaid) return follow(...after.unpaid({ ...submitted, ...told }));
     // What may be paid needn't be among those that wait for it.
-    if (!order_page_url) return isUnsure ? openOrders('全部') : openUnpaid();
-    return replacePage(saleWithOrders(order_page_url)?.orders?.page ?? order_page_url);
+    return order_page_url || isUnsure ? openOrdersOf(order_page_url) : openUnpaid();
   };
   if (!id) {
     showToast({ title: '订单已提交，请稍后付款' });
     return toUnpaid();
   }
+  keepRecord(page, { named: token }, true);
   if (!(await isPaid(id, toUnpaid, newestFor))) return;
   if (after?.paid) return follow(...after.paid({ ...submitted, ...told }));
   if (order_page_url && show_pay_result === false) return replacePage(order_page_url);

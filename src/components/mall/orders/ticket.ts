@@ -2,7 +2,7 @@ import { LEFT, refuse } from '@/core/actions';
 import { keepAsking } from '@/core/keepAsking';
 import type { Page } from '@/core/ownPage';
 import { stack } from '@/core/pages';
-import { ask } from '@/core/request';
+import { askByTicket } from '@/core/taken';
 import type { Call } from '@/resources/base/call';
 import type { Queued, Ticket } from '@/resources/mall/ticket';
 
@@ -13,7 +13,7 @@ export async function resultOf<Told extends object>(
   page: Page,
 ): Promise<Told> {
   const told = await keepAsking(async () => {
-    const answer = await ask(call, ticket);
+    const answer = await askByTicket(call, ticket);
     if (page !== stack.top) refuse(LEFT);
     return 'retry' in answer && answer.retry ? undefined : (answer as Told);
   }, 60);

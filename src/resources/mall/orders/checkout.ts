@@ -73,6 +73,30 @@ export interface OrderForm {
   total_price?: Yuan;
   total_integral?: number;
   receiver?: string;
+  days?: string;
+}
+
+/** What is ordered of a shop, before anything is chosen. Servers that leave out what is 0 haven't told the mall's own number. */
+export const unchosen = ({ mch_id = 0, ...entry }: SubmitMchEntry): OrderShopForm => ({
+  ...entry,
+  mch_id,
+  goods_list: entry.goods_list.map((line) => ({ cart_id: 0, ...line, attr: line.attrs })),
+  store_id: entry.store_id ?? 0,
+  user_coupon_id: 0,
+  use_integral: 0,
+  remark: entry.remark ?? '',
+  order_form: [],
+  address_id: 0,
+});
+
+/** What a reload finds again; an earlier release of the app may have written it. */
+export function takenUp(text: string): OrderForm {
+  const { address_id = 0, list } = JSON.parse(text) as OrderForm;
+  const whole = (entry: OrderShopForm) => {
+    const usual = unchosen(entry);
+    return { ...usual, ...entry, goods_list: usual.goods_list };
+  };
+  return { address_id, list: list.map(whole) };
 }
 
 /** An address of the mall's book, as far as an order shows it. */
@@ -114,6 +138,14 @@ export interface PreviewLine {
   /** What the goods ask whoever buys them. */
   form?: FormItem[];
 }
+
+/** Among the options of what comes on several days this one names the first. */
+export const FIRST_DAY = '配送时间';
+export const firstDays = (lines: Partial<Pick<PreviewLine, 'attr_list'>>[]) =>
+  lines
+    .flatMap(({ attr_list = [] }) => attr_list.filter(({ attr_group_name }) => attr_group_name === FIRST_DAY))
+    .map(({ attr_name }) => attr_name)
+    .join();
 
 /** What one shop's part of an order comes to: what comes off, and what is left to pay. */
 export interface OrderSums {
@@ -220,6 +252,16 @@ export function goalOf(preview: OrderPreview) {
   const byRider = preview.mch_list.find(({ delivery }) => delivery.send_type === 'city');
   const goal = (byRider && addressOf(byRider)) ?? addressOf(preview);
   return byRider && String(goal?.type) === '0' ? undefined : goal;
+}
+
+/** What somebody says yes to by ordering. What comes on several days names the first one among its options. */
+export function termsOf(told?: OrderPreview): Record<string, unknown> {
+  const goal = told && goalOf(told);
+  return {
+    价格: [told?.total_price, told?.total_integral],
+    [FIRST_DAY]: told?.mch_list.map(({ goods_list }) => goods_list.map(({ attr_list }) => attr_list)),
+    收货地址: goal && receiverText(goal),
+  };
 }
 
 /** All of an order goes to one address, whoever brings it. */

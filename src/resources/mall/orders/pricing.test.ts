@@ -38,6 +38,11 @@ test.each<[string, Asked, Partial<Priced>]>([
     { coupon: 3_00, points: 0, total: 6_00 },
   ],
   [
+    'a coupon takes no more off than its own goods cost',
+    { costs: [3_00, 20_00], coupon: { from: 0, cut: 5_00, holds: only(0) } },
+    { coupon: 3_00, total: 20_00 },
+  ],
+  [
     'points pay for goods, not for freight',
     { costs: [2_00], points: 1000, freight: 6_00 },
     { points: 2_00, total: 6_00 },

@@ -1,7 +1,7 @@
-import { keep, newKey, refusedTickets, unanswered } from '@/core/once';
+import { drop, keep, newKey, refusedTickets, unanswered } from '@/core/once';
 import type { Page } from '@/core/ownPage';
 import { keepRecord } from '@/core/pages';
-import { arrivedBefore, hasArrived, mayBeDone, saysNoToBoth, SentBefore } from '@/core/request';
+import { arrivedBefore, cameToNothing, hasArrived, SentBefore } from '@/core/request';
 import type { Submitted } from '@/resources/mall/orders/checkout';
 
 /** What a reload finds again. */
@@ -13,9 +13,9 @@ interface Kept {
   made?: Submitted;
 }
 
-/** By which the last order without an answer is known to the pages after this one. */
-const LAST = 'order';
-const forgetLast = (key: string) => unanswered()[LAST] === key && keep(LAST);
+/** By which the last order without an answer is known to the pages after this one, and then the one without a payment. */
+const [LAST, UNPAID] = ['order', 'payment of the order'];
+const forget = (about: string, key?: string) => unanswered()[about] === key && drop(about);
 
 /** What a checkout page remembers of the order that it has sent: whatever gets lost, it is made and paid once. */
 export function useSentOrder(page: Page) {
@@ -42,7 +42,8 @@ export function useSentOrder(page: Page) {
       const { sent, made } = kept();
       const isMade = sent && (made || (await arrivedBefore(sent)));
       if (!isMade || isSent()) return false;
-      forgetLast(sent);
+      forget(LAST, sent);
+      forget(UNPAID, sent);
       return true;
     },
 
@@ -51,8 +52,20 @@ export function useSentOrder(page: Page) {
       const last = unanswered()[LAST];
       if (kept().sent || !last) return;
       const isMade = await arrivedBefore(last);
-      forgetLast(last);
+      forget(LAST, last);
       if (isMade) throw new SentBefore();
+    },
+
+    /**
+     * Whether there is an order whose page was lost before it could tell what has come of the payment, as where a payment
+     * app sends people back to a bare address. Whoever asks leads there.
+     */
+    async isWaiting() {
+      const { [LAST]: last, [UNPAID]: unpaid } = unanswered();
+      const isMade = last && (await hasArrived(last));
+      if (isMade) drop(LAST);
+      if (unpaid) drop(UNPAID);
+      return Boolean(unpaid || isMade);
     },
 
     /** Sends it, unless it has been made. */
@@ -65,12 +78,13 @@ export function useSentOrder(page: Page) {
       try {
         const submitted = await submit();
         keepRecord(page, { made: submitted }, true);
-        forgetLast(mine);
+        forget(LAST, mine);
+        keep(UNPAID, mine);
         return submitted;
       } catch (error) {
-        if (saysNoToBoth(error) || (!again && !mayBeDone(error))) {
+        if (cameToNothing(error, again)) {
           keepRecord(page, { sent: undefined }, true);
-          forgetLast(mine);
+          forget(LAST, mine);
         }
         throw error;
       }
@@ -78,10 +92,13 @@ export function useSentOrder(page: Page) {
 
     /** Has it paid. Where the mall refuses to name a payment there is no order, and the next tap makes one. */
     async pay(submitted: Submitted, pay: () => unknown) {
+      const paid = key;
       try {
         await pay();
+        forget(UNPAID, paid);
       } catch (error) {
         if (refusedTickets.has(submitted)) {
+          forget(UNPAID, paid);
           key = newKey();
           keepRecord(page, { key, sent: undefined, made: undefined }, true);
         }
