@@ -79,15 +79,30 @@ const rooms = {
   session: 'What only logged-in people can do belongs into components/AREA or the screen.',
   links: 'A link opens a page by its route.',
   components: 'Screens know each other by route: open one with openPage, and share widgets in components.',
+  everyPage: 'What every page has knows none of them.',
 };
 const screens = ['pages', 'plugins', 'subpack', 'workshop'];
 const order = [...Object.keys(rooms), ...screens];
+/** They start the app, and have it at work. */
+const start = readdirSync('src').filter((file) => /\.(ts|vue)$/.test(file));
 
-const noWayUp = Object.entries(rooms).map(([room, message]) => ({
-  target: `./src/${room}`,
-  from: order.slice(order.indexOf(room) + 1).map((later) => `./src/${later}`),
-  message,
-}));
+const noWayUp = [
+  ...Object.entries(rooms).map(([room, message]) => ({
+    target: `./src/${room}`,
+    from: order.slice(order.indexOf(room) + 1).map((later) => `./src/${later}`),
+    message,
+  })),
+  {
+    target: order.map((room) => `./src/${room}`),
+    from: start.map((file) => `./src/${file}`),
+    message: 'What starts the app is asked by nobody: move what others need into one of the rooms.',
+  },
+  {
+    target: screens.map((room) => `./src/${room}`),
+    from: './src/everyPage',
+    message: 'What every page has is there without being asked.',
+  },
+];
 
 /** The areas, on all sides of the system: each knows those before it, and its neighbours. */
 const areas = [

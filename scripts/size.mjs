@@ -2,7 +2,7 @@
 import { readFileSync } from 'node:fs';
 import { gzipSync } from 'node:zlib';
 
-const LIMIT = 87_000;
+const LIMIT = 89_000;
 const manifest = JSON.parse(readFileSync('dist/.vite/manifest.json', 'utf8'));
 
 const needed = new Set();
@@ -12,6 +12,8 @@ function need(name) {
   manifest[name].imports?.forEach(need);
 }
 need('index.html');
+// It is fetched beside the first screen, and what it needs comes before that screen's pictures.
+need('src/everyPage/heeded.ts');
 
 const size = [...needed]
   .map((name) => gzipSync(readFileSync(`dist/${manifest[name].file}`)).length)

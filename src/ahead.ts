@@ -1,4 +1,5 @@
 import { watch } from 'vue';
+import { fetchCleaner } from '@/components/base/appRichText/cleaner';
 import { stack, standBy } from '@/core/pages';
 import { isTab, tabs } from '@/core/routes';
 import { prefetch } from '@/core/screens';
@@ -58,7 +59,7 @@ export async function fetchLikely() {
     await prefetch(screen);
   }
   if (!store.user.hasLogin) await prefetch('pages/owner/login/login');
-  // Cleans what goods, news and rules say of themselves.
-  await import('@/components/base/appRichText/clean').catch(() => {});
+  // For what goods, news and rules say of themselves.
+  await fetchCleaner().catch(() => {});
   started.value = true;
 }

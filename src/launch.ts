@@ -35,7 +35,7 @@ export function launch() {
 
 /** Where it doesn't come, it follows with whatever else is asked for anew. */
 async function heedPeople(): Promise<void> {
-  const heeded = await import('./heeded').catch(() => undefined);
+  const heeded = await import('./everyPage/heeded').catch(() => undefined);
   if (heeded) return heeded.heedPeople();
   await on('retry');
   return heedPeople();
@@ -43,7 +43,9 @@ async function heedPeople(): Promise<void> {
 
 function noteMissing({ target }: Event) {
   if (target instanceof HTMLImageElement)
-    import('./missingPictures').then(({ replaceMissing }) => replaceMissing(target)).catch(() => {});
+    import('./everyPage/missingPictures')
+      .then(({ replaceMissing }) => replaceMissing(target))
+      .catch(() => {});
 }
 
 function measure() {

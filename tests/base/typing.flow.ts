@@ -38,6 +38,16 @@ for (const [what, route, field, letters, word, magnifier] of [
     await answered(page);
     await expect(place).toBeFocused();
     await expect(place).toHaveValue(word);
+    // Safari empties the field for a moment before it takes the word: no list loads anew for that.
+    const isHeard = await place.evaluate((field) => {
+      let heard = false;
+      field.addEventListener('input', () => (heard = true), { once: true });
+      Object.defineProperty(field, 'value', { value: '', configurable: true });
+      field.dispatchEvent(new InputEvent('input', { bubbles: true, isComposing: true }));
+      delete (field as { value?: string }).value;
+      return heard;
+    });
+    expect(isHeard).toBe(false);
     if (magnifier) await top(page).getByRole('button', { name: magnifier, exact: true }).click();
     else {
       await choose(phone, word);
@@ -50,11 +60,21 @@ for (const [what, route, field, letters, word, magnifier] of [
     await expect(place).not.toBeFocused();
   });
 
+test('a past word is searched for, whatever is still being written', async ({ page, context }) => {
+  await page.addInitScript(() => localStorage.setItem('GOODS_SEARCH', '["煎锅"]'));
+  await open(page, 'pages/search/search');
+  await top(page).getByRole('searchbox').click();
+  await write(await context.newCDPSession(page), 'pingguo', '苹果');
+  await top(page).getByRole('button', { name: '煎锅', exact: true }).click();
+  await expect(top(page).getByRole('article')).toHaveText([/不粘煎锅/]);
+  await expect(top(page).getByRole('searchbox')).toHaveValue('煎锅');
+});
+
 test('fields take what people paste, and what other keyboards write', async ({ page }) => {
   await openAs(page, await register(page), 'pages/owner/login/login');
   for (const [route, field, pasted, taken] of [
     ['pages/owner/login/login', '请输入手机号', '+86 138 0000 0001', '13800000001'],
-    ['pages/owner/register/register?type=register', '请输入验证码', '１２٣٤۵6', '123456'],
+    ['pages/owner/register/register?type=register', '请输入验证码', '验证码 861-２٣٤۵', '8612345'],
     ['pages/address/address-edit', '请输入手机号', '010-８６１２3456', '010-86123456'],
     ['pages/balance/recharge', /^手动输入/, '￥ 1,200', '1200'],
     ['pages/balance/recharge', /^手动输入/, '1,5', '1.5'],

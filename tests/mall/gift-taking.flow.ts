@@ -82,6 +82,9 @@ test('a draw is watched, and what it brings is sent on and picked up at a store'
   await expect(top(next).getByRole('heading', { level: 2 })).toContainText('蜜橘');
   await button(next, '查看我的礼物').click();
   await button(next, '填写地址').click();
+  // Whoever hears the page begins at its top, although its frame is another one once the gift is there.
+  await expect(button(next, '到店自提')).toBeVisible();
+  await expect(top(next).getByRole('heading', { name: '领取礼物' })).toBeFocused();
   await button(next, '到店自提').click();
   await expect(top(next).locator('footer')).toContainText('免运费');
   await expect(top(next)).not.toContainText('¥');

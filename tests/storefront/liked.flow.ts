@@ -59,7 +59,7 @@ test('what was looked at stands under its day, and the calendar leads there', as
   await open(page, SEEN);
   const days = top(page).getByRole('main').getByRole('region');
   await expect(days.first()).toContainText('今日');
-  await expect(days.first().getByRole('button').first()).toHaveAccessibleName(/^手编藤篮/);
+  await expect(days.first().getByRole('button').first()).toHaveAccessibleName(/^手编藤篮.*¥/);
 
   const longAgo = days.last();
   await expect(longAgo).not.toBeInViewport();

@@ -1,5 +1,6 @@
 import { own, type Found, type PageAsked } from '../base/call';
 import type { TypeRecord } from '../base/type';
+import { yuanText } from '../mall/goods/price';
 
 /** Goods of the storefront, as its lists have them. */
 export interface PointGoods {
@@ -26,6 +27,13 @@ export type ListedGoods = Pick<PointGoods, 'id' | 'title' | 'imgs' | 'activityPr
   Partial<Pick<PointGoods, 'payWay' | 'price'>>;
 
 export const costsPoints = ({ payWay }: Pick<ListedGoods, 'payWay'>) => payWay === '2';
+
+export const askedText = (price: number | string, payWay?: string) =>
+  payWay === '2' ? `${price}积分` : yuanText(price);
+
+/** What a picture with a price says to those who don't see it. */
+export const spokenGoods = ({ title, activityPrice, payWay }: ListedGoods) =>
+  `${title}，${askedText(activityPrice, payWay)}`;
 
 /** Nobody strikes through the very price that is asked. */
 export const costOther = (old: number | string | undefined, price: number | string) =>

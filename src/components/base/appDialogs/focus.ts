@@ -12,6 +12,23 @@ export function keepFocus(event: KeyboardEvent) {
   next?.focus();
 }
 
+/** Gives the keyboard and the screen reader to something that no key leads to, as long as they stay there. */
+export function focusOn(element: HTMLElement) {
+  element.tabIndex = -1;
+  element.addEventListener('blur', () => element.removeAttribute('tabindex'), { once: true });
+  element.focus({ preventScroll: true });
+}
+
+export const isFocused = (element?: Element | null) => Boolean(element) && element === document.activeElement;
+
+/** Where the page in front begins. */
+export function focusFront() {
+  const front = document.querySelector<HTMLElement>('[data-route]:not(.covered)');
+  const heading = [...(front?.querySelectorAll('h1') ?? [])].find((one) => one.textContent?.trim());
+  if (heading) focusOn(heading);
+  if (front && !isFocused(heading)) focusOn(front);
+}
+
 /** Moves the keyboard and the screen reader to what has just opened, and back when it closes. */
 export const vFocus = {
   mounted(element: HTMLElement & { cameFrom?: Element | null }) {
@@ -19,7 +36,7 @@ export const vFocus = {
     element.addEventListener('keydown', (event) => event.key === 'Tab' && keepFocus(event));
     element
       .querySelector<HTMLElement>('input, button:last-of-type')
-      ?.focus({ focusVisible: false } as FocusOptions);
+      ?.focus({ preventScroll: true, focusVisible: false } as FocusOptions);
   },
   unmounted: (element: { cameFrom?: Element | null }) =>
     (element.cameFrom as HTMLElement | null)?.focus?.({ preventScroll: true }),

@@ -6,6 +6,7 @@ import AppAssociatedLink from '@/components/mall/pages/appAssociatedLink/appAsso
 import AppExclusiveCoupon from '@/components/mall/people/appExclusiveCoupon/appExclusiveCoupon.vue';
 import AppImageAd from '@/components/mall/pages/appImageAd/appImageAd.vue';
 import AppNavigationTwoIcon from '@/components/mall/pages/appNavigationTwoIcon/appNavigationTwoIcon.vue';
+import { fetchCleaner } from '@/components/base/appRichText/cleaner';
 import AppSearchFor from '@/components/base/appSearchFor/appSearchFor.vue';
 import AppShop from '@/components/mall/pages/appShop/appShop.vue';
 import AppSpecialTopicList from '@/components/mall/pages/appSpecialTopicList/appSpecialTopicList.vue';
@@ -53,7 +54,7 @@ export const modules: { [Kind in ModuleKind]?: Module<Kind> } = {
   search: { widget: AppSearchFor, given: (value) => ({ value }) },
   nav: { widget: AppNavigationTwoIcon },
   banner: { widget: Banner, given: styled },
-  'image-text': { widget: ImageText },
+  'image-text': { widget: ImageText, load: fetchCleaner },
   rubik: { widget: AppImageAd, given: styled },
   link: { widget: AppAssociatedLink, given: styled },
   goods,

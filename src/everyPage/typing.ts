@@ -1,4 +1,4 @@
-import { amountTyped, MOBILE_DIGITS, mobileTyped, phoneTyped, plainDigits } from '@/resources/base/typed';
+import { amountTyped, MOBILE_DIGITS, mobileTyped, phoneTyped, plainDigits } from './readings';
 
 /** What keyboards do is the same in all fields, and is decided here before any of them hears of it. */
 export function heedTyping() {
@@ -15,19 +15,25 @@ function keepWords(event: KeyboardEvent) {
   if (event.isComposing || event.keyCode === 229) event.stopImmediatePropagation();
 }
 
-/** Fields say what they take by their keyboard. Phone numbers and amounts are pasted as others write them. */
-const isMobile = (field: HTMLInputElement) =>
-  // A stepper has the same keyboard, for a number of pieces.
-  field.type === 'tel' && field.inputMode === 'numeric' && field.getAttribute('role') !== 'spinbutton';
+const isMobile = ({ dataset }: HTMLInputElement) => dataset.takes === 'mobile';
+const isCode = (field: HTMLInputElement) => field.getAttribute('autocomplete') === 'one-time-code';
+
+/** What is pasted is written as others do. A real keyboard has letters, too: no code has any. */
 function readingOf(field: HTMLInputElement, value: string, isDone: boolean) {
   if (isMobile(field)) return mobileTyped(value);
+  if (isCode(field)) return plainDigits(value).replace(/\D/g, '');
   if (field.inputMode === 'numeric') return plainDigits(value);
   if (field.inputMode === 'decimal') return isDone ? amountTyped(value) : plainDigits(value);
   return field.type === 'tel' ? phoneTyped(value) : value;
 }
 function read(event: Event) {
   const field = event.target;
-  if (!(field instanceof HTMLInputElement) || (event as InputEvent).isComposing) return;
+  if (!(field instanceof HTMLInputElement)) return;
+  if ((event as InputEvent).isComposing) {
+    // Safari takes the letters away before the chosen word comes: nobody has emptied the field.
+    if (!field.value) event.stopImmediatePropagation();
+    return;
+  }
   const isDone = event.type === 'change';
   let { value, selectionStart: at } = field;
   if (at && isMobile(field) && (event as InputEvent).inputType === 'insertText') {

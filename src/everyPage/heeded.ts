@@ -1,4 +1,4 @@
-import { followPages, showFocus } from '@/core/pageFocus';
+import { followPages, showFocus } from './focus';
 import { heedTranslation } from './translated';
 import { heedTyping } from './typing';
 

@@ -1,13 +1,7 @@
 import { nextTick, watch } from 'vue';
-import type { Page } from './ownPage';
-import { stack } from './pages';
-
-/** Gives the keyboard and the screen reader to something that no key leads to, as long as they stay there. */
-export function focusOn(element: HTMLElement) {
-  element.tabIndex = -1;
-  element.addEventListener('blur', () => element.removeAttribute('tabindex'), { once: true });
-  element.focus({ preventScroll: true });
-}
+import { focusFront, isFocused } from '@/components/base/appDialogs/focus';
+import type { Page } from '@/core/ownPage';
+import { stack } from '@/core/pages';
 
 /** Outlines are for those who go by keys. To browsers that is also who has typed a word, and then goes back with a finger. */
 export function showFocus() {
@@ -15,8 +9,6 @@ export function showFocus() {
   addEventListener('keydown', ({ key }) => key === 'Tab' && classList.add('by-keys'), true);
   addEventListener('pointerdown', () => classList.remove('by-keys'), true);
 }
-
-const isFocused = (element?: Element | null) => Boolean(element) && element === document.activeElement;
 
 /** Where people were on pages that they have gone on from. */
 const left = new WeakMap<Page, HTMLElement>();
@@ -29,11 +21,7 @@ function follow(page: Page, isBack: boolean) {
   left.delete(page);
   // A field would bring up the keyboard.
   if (!was?.matches('input, textarea')) was?.focus({ preventScroll: true });
-  if (isFocused(was)) return;
-  const front = document.querySelector<HTMLElement>('[data-route]:not(.covered)');
-  const heading = [...(front?.querySelectorAll('h1') ?? [])].find((one) => one.textContent?.trim());
-  if (heading) focusOn(heading);
-  if (front && !isFocused(heading)) focusOn(front);
+  if (!isFocused(was)) focusFront();
 }
 
 /** Whoever hears the app is told which page has come to the front, and goes on where they were on the way back. */
