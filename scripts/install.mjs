@@ -26,8 +26,11 @@ export async function runBeside(command, args) {
   return status === 0;
 }
 
-/** Where the phone projects have their build, once there is one. */
-const builds = ['ios/App/App/public', 'android/app/src/main/assets/public'];
+/** Where the phones' projects have their build, once there is one. */
+export const phoneBuilds = {
+  android: 'android/app/src/main/assets/public',
+  ios: 'ios/App/App/public',
+};
 
 /** Brings the packages that package-lock.json names, when they aren't here yet. */
 export function installPackages({ forPhones = false } = {}) {
@@ -35,6 +38,6 @@ export function installPackages({ forPhones = false } = {}) {
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === wanted) return;
   run('npm', ['ci', '--no-audit', '--no-fund']);
   writeFileSync(stamp, wanted);
-  if (!forPhones && builds.some(existsSync))
+  if (!forPhones && Object.values(phoneBuilds).some(existsSync))
     console.log('The packages are new: before you build in Xcode or Android Studio, run `npm run phones`.');
 }

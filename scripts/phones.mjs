@@ -1,9 +1,10 @@
-// Puts the build into the phones' projects. Each plugin has to stand there already: no file that is kept may change, and
-// each that the Xcode project names is there.
+// Puts the build into the phones' projects, and looks whether all of it has arrived. Each plugin has to stand there
+// already: no file that is kept may change, and each that the Xcode project names is there.
 import { execFileSync } from 'node:child_process';
-import { existsSync, mkdirSync, readFileSync, renameSync, rmSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { cap } from './cap.mjs';
+import { phoneBuilds } from './install.mjs';
 
 function fail(reason) {
   console.error(reason);
@@ -39,6 +40,13 @@ cap(['sync'], { stdio: ['ignore', 'ignore', 'inherit'] });
 const changed = [...read()].filter(([file, text]) => before.get(file) !== text).map(([file]) => file);
 if (changed.length)
   fail(`The phones' projects lacked something. Keep what has changed: ${changed.join(', ')}`);
+
+const lost = Object.values(phoneBuilds).flatMap((build) =>
+  readdirSync('dist', { recursive: true })
+    .map((file) => `${build}/${file}`)
+    .filter((file) => !existsSync(file)),
+);
+if (lost.length) fail(`The phones' projects lack a part of the build: ${lost.join(', ')}`);
 
 const project = readFileSync('ios/App/App.xcodeproj/project.pbxproj', 'utf8');
 const missing = [...project.matchAll(/path = (\S+); sourceTree = "<group>"/g)]

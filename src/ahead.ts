@@ -32,6 +32,14 @@ const fetchLayers = () =>
     () => {},
   );
 
+/** What a tap opens over a page: a picture, the phone's sheet for sharing, a resident's code. */
+const fetchOpened = () =>
+  Promise.allSettled([
+    import('@/phone/preview'),
+    import('@/links/share'),
+    import('@/pages/index/Overlays.vue'),
+  ]);
+
 /** Once the first screen is there: the next taps find theirs already here, unless the person saves data. */
 export async function fetchLikely() {
   if (savesData()) return fetchLayers();
@@ -49,6 +57,8 @@ export async function fetchLikely() {
   ]);
   await spare();
   await import('@/components/mall/pages/diyItems/ahead').then(({ fetchHome }) => fetchHome()).catch(() => {});
+  await spare();
+  await fetchOpened();
   void standByOnTab('pages/cart/cart');
   // One by one: what is tapped meanwhile doesn't wait for all of them. Whoever has gone on already has the line to
   // themselves for a while.

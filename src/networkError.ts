@@ -1,7 +1,7 @@
 import { LEFT } from '@/core/actions';
 import { answerModal, confirm, showLoading, showModal, showToast } from '@/core/dialogs';
 import { listen, trigger } from '@/core/events';
-import { reloadApp } from '@/core/pages';
+import { reloadApp, stack } from '@/core/pages';
 import type { Unreachable } from '@/core/request';
 import { phone } from '@/phone';
 
@@ -46,8 +46,15 @@ async function loadAnew(failure: Unreachable) {
   tellNetworkError(failure);
 }
 
-/** Says that the network is down; failures at the same time are told once. */
+/** There nobody has asked for anything yet, and each page after them asks again. */
+const beginnings = ['pages/init/init', 'pages/guide/guide'];
+
+/**
+ * Says that the network is down; failures at the same time are told once. A new app on an iPhone has none before its owner
+ * agrees, who is still looking at the guide.
+ */
 export function tellNetworkError(failure: Unreachable) {
+  if (beginnings.includes(stack.top?.route ?? '')) return;
   if (lacksPiece(failure.cause)) missing = failure;
   shown ??= showModal({
     title: '网络错误',

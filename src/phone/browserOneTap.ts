@@ -1,24 +1,16 @@
 import { createApp, watch } from 'vue';
 import type { OneTapChoice } from './oneTapChoice';
 import OneTapSheet from './OneTapSheet.vue';
+import { askStandIn } from './standIn';
 import { pageKey } from '@/core/ownPage';
 import { stack } from '@/core/pages';
-import { localUrl } from '@/core/settings';
-
-async function askNumber(): Promise<{ number: string; token: string } | undefined> {
-  try {
-    return (await (await fetch(`${localUrl}/operator`)).json()).data;
-  } catch {
-    return undefined;
-  }
-}
 
 /**
  * A browser has no number of its own. Among the local servers one stands for the operator; without it the
  * password is the way in.
  */
 export async function oneTap() {
-  const phone = await askNumber();
+  const phone = await askStandIn<{ number: string; token: string }>('operator');
   const page = stack.top;
   // In the page, so that the agreements open over it and it is there again after them.
   const place = document.querySelector('section[data-route]:not(.covered)');

@@ -1,5 +1,7 @@
 import { Camera, CameraResultType, CameraSource } from '@capacitor/camera';
+import { leaveForCamera, photoBrought } from './behindCamera';
 import type { PhotoSource } from './files';
+import { shell } from './system';
 import { showActionSheet } from '@/core/dialogs';
 
 const quality = 80;
@@ -23,8 +25,13 @@ function reasonOf(message: string) {
 
 /** Photos from the camera or the album of a phone app; none when the person changes their mind. */
 export async function takePhotos(count: number, from?: PhotoSource): Promise<string[]> {
+  const photo = photoBrought();
+  if (photo) return [photo];
+  // The sheet that asks takes the focus from it.
+  const asker = document.activeElement?.closest('button');
   const source = from ? sources[from] : await askSource();
   if (!source) return [];
+  const comeBack = shell() === 'android' ? leaveForCamera(asker) : undefined;
   try {
     if (source === CameraSource.Photos && count > 1) {
       const { photos } = await Camera.pickImages({ quality, limit: count });
@@ -36,5 +43,7 @@ export async function takePhotos(count: number, from?: PhotoSource): Promise<str
     const { message } = error as Error;
     if (/cancel/i.test(message)) return [];
     throw reasonOf(message);
+  } finally {
+    comeBack?.();
   }
 }

@@ -1,5 +1,6 @@
 /** Facilities of a few lines each. They come in one file, since on a phone every file costs a round trip. */
 export { heedBackKey } from './backKey';
+export { heedCamera } from './behindCamera';
 export { batchSave } from './album';
 export { call } from './call';
 export { heedLetters } from './letters';

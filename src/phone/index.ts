@@ -35,6 +35,9 @@ export const phone = {
   heedLinks: async (meant: Meant) => {
     if (shell() !== 'web') await (await facilities()).heedLinks(meant);
   },
+  heedCamera: async () => {
+    if (shell() === 'android') await (await facilities()).heedCamera();
+  },
   /** A browser asks when the camera is opened, and its chooser of photos needs none. */
   allow: async (permission: string) =>
     (shell() === 'web' && /camera/i.test(permission)) || (await facilities()).allow(permission),

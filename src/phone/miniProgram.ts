@@ -1,4 +1,5 @@
 import { nativePlugin } from './native';
+import { shell } from './system';
 import { confirm } from '@/core/dialogs';
 
 export interface MiniProgram {
@@ -10,5 +11,6 @@ const miniProgram = nativePlugin<{ open(program: MiniProgram): Promise<void> }>(
 
 export async function openMiniProgram(program: MiniProgram) {
   if (miniProgram) return miniProgram.open(program);
-  await confirm('小程序只能在手机App中打开', { showCancel: false, confirmText: '知道了' });
+  const reason = shell() === 'web' ? '小程序只能在手机App中打开' : '这里打不开小程序';
+  await confirm(reason, { showCancel: false, confirmText: '知道了' });
 }

@@ -1,4 +1,5 @@
 import { nativePlugin } from './native';
+import { askStandIn } from './standIn';
 import { showActionSheet } from '@/core/dialogs';
 import { getStorageSync, setStorageSync } from '@/core/storage';
 import { localUrl } from '@/core/settings';
@@ -39,10 +40,15 @@ interface OutsideLoginPlugin {
 }
 
 const plugin = nativePlugin<OutsideLoginPlugin>('outsideLogin');
+const names = { weixin: '微信', alipay: '支付宝' };
 
-/** Logs in with the person's account at WeChat or Alipay; rejects when they refuse or it fails. */
+/**
+ * Logs in with the person's account at WeChat or Alipay; rejects when they refuse or it fails, and with a text where
+ * nobody can be asked for it.
+ */
 export async function outsideLogin<P extends keyof Profiles>(provider: P): Promise<Login<Profiles[P]>> {
   if (plugin) return plugin.login({ provider, scopes: 'auth_user' });
+  if (!(await askStandIn('outside'))) throw `这里用不了${names[provider]}登录`;
 
   const { key, nickName, picture } = await choosePerson(provider);
   const body = new URLSearchParams({ provider, key });
@@ -67,7 +73,7 @@ function choosePerson(provider: keyof Profiles) {
   ];
   return new Promise<(typeof people)[number]>((resolve, reject) =>
     showActionSheet({
-      title: `${{ weixin: '微信', alipay: '支付宝' }[provider]}：允许Vorn获取您的昵称和头像？`,
+      title: `${names[provider]}：允许Vorn获取您的昵称和头像？`,
       itemList: [...people.map(({ nickName }) => `以“${nickName}”登录`), '模拟登录失败'],
       success: ({ tapIndex }) => (people[tapIndex] ? resolve(people[tapIndex]) : reject()),
       fail: reject,

@@ -1,4 +1,6 @@
 import { nativePlugin } from './native';
+import { askStandIn } from './standIn';
+import { shell } from './system';
 import { showActionSheet } from '@/core/dialogs';
 import { localUrl } from '@/core/settings';
 import { moneyText } from '@/resources/base/format';
@@ -15,16 +17,10 @@ const numberOf = {
   wxpay: (order: string) => JSON.parse(order).prepayid,
 };
 
-async function askProvider(path: string, init?: RequestInit) {
-  const answer = await fetch(`${localUrl}/provider/${path}`, init);
-  const { data, message } = await answer.json();
-  if (!answer.ok) throw new Error(message);
-  return data;
-}
-
 /**
  * Hands an order to a payment provider's app: the order text for Alipay, the parameters or their JSON text
- * for WeChat Pay. Resolves once the person has paid; rejects when they cancel or it fails.
+ * for WeChat Pay. Resolves once the person has paid; rejects when they cancel or it fails. Where nobody can be asked for
+ * money it rejects with a text, which says what they can do.
  */
 export async function requestPayment(provider: Provider, orderInfo: string | object) {
   const plugin = nativePlugin<PaymentPlugin>('payment');
@@ -35,14 +31,17 @@ export async function requestPayment(provider: Provider, orderInfo: string | obj
 
   const order = typeof orderInfo === 'string' ? orderInfo : JSON.stringify(orderInfo);
   const no = numberOf[provider](order);
-  const { payee, amount } = await askProvider(`bill?no=${no}`);
+  const bill = await askStandIn<{ payee: string; amount: string }>(`provider/bill?no=${no}`);
+  if (!bill) throw shell() === 'web' ? '请在手机App中付款' : `暂时用不了${names[provider]}，请换一种方式付款`;
   await new Promise<void>((resolve, reject) =>
     showActionSheet({
-      title: `${names[provider]}：向${payee}支付 ¥${moneyText(amount)}`,
+      title: `${names[provider]}：向${bill.payee}支付 ¥${moneyText(bill.amount)}`,
       itemList: ['确认付款', '模拟付款失败'],
       success: ({ tapIndex }) => (tapIndex === 0 ? resolve() : reject(new Error('付款失败'))),
       fail: () => reject(new Error('已取消付款')),
     }),
   );
-  await askProvider('pay', { method: 'POST', body: new URLSearchParams({ no, provider }) });
+  const body = new URLSearchParams({ no, provider });
+  const answer = await fetch(`${localUrl}/provider/pay`, { method: 'POST', body });
+  if (!answer.ok) throw new Error((await answer.json()).message);
 }

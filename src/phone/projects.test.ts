@@ -34,6 +34,7 @@ test('they ask for what the app uses, and for nothing more', () => {
     ),
   ).toEqual([
     'INTERNET',
+    'ACCESS_NETWORK_STATE',
     'ACCESS_COARSE_LOCATION',
     'ACCESS_FINE_LOCATION',
     'CAMERA',

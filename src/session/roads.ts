@@ -41,9 +41,12 @@ async function loginByNumber(accessToken: string) {
   await completeLogin({ ...record, id: record.id ?? id });
 }
 
+const noProfile = (failure: string) => (why: unknown) =>
+  refuse(typeof why === 'string' ? `${why}，请用手机号登录` : failure);
+
 /** Logs in with the person's WeChat account; one without a phone number gets it first. */
 export async function userWXLogin() {
-  const { code, profile } = await phone.outsideLogin('weixin').catch(() => refuse('获取微信用户信息失败'));
+  const { code, profile } = await phone.outsideLogin('weixin').catch(noProfile('获取微信用户信息失败'));
   const { openId, unionId } = profile;
   // Servers know the second id under either name.
   const ids = { openid: unionId, xcxOpenid: openId, xcxOpenId: openId };
@@ -59,7 +62,7 @@ export async function userWXLogin() {
 
 /** The same with Alipay. */
 export async function userZFBLogin() {
-  const { code, profile } = await phone.outsideLogin('alipay').catch(() => refuse('获取支付宝用户信息失败'));
+  const { code, profile } = await phone.outsideLogin('alipay').catch(noProfile('获取支付宝用户信息失败'));
   const login = await wait(ask(account.zfbLogin, { authCode: code }));
   const { token, useruuid, phone: bound, id } = login;
   keepToken(token);

@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { fault, newPhone, open, smsCode, toast, top } from '../app';
+import { fault, newPhone, onlyFirst, open, smsCode, toast, top } from '../app';
 import { inFull } from '../inFull';
 
 const widgets = 'workshop/widgets/widgets';
@@ -105,6 +105,10 @@ test('a new WeChat account binds its phone once, and then logs in at once', asyn
   await tap(page, '微信登录');
   await fault(page, '请先同意协议');
   await agree(page);
+  // With real servers nothing stands for the other program.
+  await onlyFirst(page, '**/local/outside');
+  await tap(page, '微信登录');
+  await toast(page, '这里用不了微信登录，请用手机号登录');
   for (const answer of ['取消', '模拟登录失败']) {
     await tap(page, '微信登录');
     await choose(page, answer);

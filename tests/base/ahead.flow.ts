@@ -1,16 +1,16 @@
 import { expect, test } from '@playwright/test';
 import { openAs, people, top } from '../app';
 
-test('the tabs are fetched before the first tap, and that of the person is already standing', async ({
+test('the tabs, and what opens over pages, are fetched before the first tap; that of the person is already standing', async ({
   page,
 }) => {
-  const tabs = new Set<string>();
+  const ahead = new Set<string>();
   page.on('request', (request) => {
-    const [, tab] = /assets\/(mall-index|tabs)-[^/]+\.js$/.exec(request.url()) ?? [];
-    if (tab) tabs.add(tab);
+    const [, part] = /assets\/(mall-index|tabs|preview|Overlays)-[^/]+\.js$/.exec(request.url()) ?? [];
+    if (part) ahead.add(part);
   });
   await page.goto('/#/pages/index/index');
-  await expect.poll(() => [...tabs].sort()).toEqual(['mall-index', 'tabs']);
+  await expect.poll(() => [...ahead].sort()).toEqual(['Overlays', 'mall-index', 'preview', 'tabs']);
   const my = page.locator('[data-route="pages/my/my"]');
   await expect(my).toBeAttached();
   await expect(my).toBeHidden();

@@ -5,11 +5,22 @@ import { loginByPassword, payBy, register, toast, top } from '../app';
 
 type Platform = 'android' | 'ios';
 
+interface Start {
+  /** The link that has started the app. */
+  launched?: string;
+  platform?: Platform;
+  /** The photo for which it had made way, and was ended. */
+  photo?: string;
+}
+
 /** The native shell: runs in the page before the app, as the bridge of a phone does. What it is asked lies in `asked`. */
-function shell({ launched, platform }: { launched: string; platform: Platform }) {
+function shell({ launched, platform = 'android', photo }: Start) {
   const plugins: Record<string, Record<string, (options: never) => unknown>> = {
     App: { minimizeApp: () => {} },
-    Camera: { getPhoto: () => ({ webPath: '/static/image/goods/wicker.png' }) },
+    Camera: {
+      getPhoto: () =>
+        'isShort' in window ? new Promise(() => {}) : { webPath: '/static/image/goods/wicker.png' },
+    },
     SplashScreen: { hide: () => {} },
     Haptics: { impact: () => {}, vibrate: () => {} },
     Media: {
@@ -48,15 +59,17 @@ function shell({ launched, platform }: { launched: string; platform: Platform })
         told.set(eventName, tell);
         // The link that has started the app waits for whoever listens first.
         if (launched && eventName === 'appUrlOpen') tell({ url: launched });
+        if (photo && eventName === 'appRestoredResult')
+          tell({ pluginId: 'Camera', methodName: 'getPhoto', success: true, data: { webPath: photo } });
         return eventName;
       },
     },
   });
 }
 
-async function start(page: Page, launched = '', platform: Platform = 'android') {
+async function start(page: Page, how: Start = {}) {
   await keepApart(page);
-  await page.addInitScript(shell, { launched, platform });
+  await page.addInitScript(shell, how);
   await page.addInitScript(() => parent === window && localStorage.setItem('launchFlag', 'true'));
   await page.goto(`${ORIGIN}/`);
   await expect(top(page)).toBeVisible();
@@ -127,7 +140,7 @@ for (const platform of ['android', 'ios'] as const)
   }) => {
     const phone = await register(page);
     if (platform === 'ios') await askAsIPhone(page, baseURL!);
-    await start(page, '', platform);
+    await start(page, { platform });
     const tap = tapIn(page);
 
     await follow(page, `${APP}/#/pages/owner/person/person`);
@@ -164,13 +177,74 @@ for (const platform of ['android', 'ios'] as const)
     await isSaved();
   });
 
+test('who is filling in a form when Android ends the app behind the camera finds it as it was, with the photo', async ({
+  page,
+}) => {
+  const phone = await register(page);
+  await start(page, { launched: `${APP}/#/pages/recycled-goods/recycle-form/recycle-form` });
+  const tap = tapIn(page);
+  await tap('去登录');
+  await loginByPassword(page, phone);
+  await top(page).getByRole('tab', { name: '定期回收' }).click();
+  await tap(/预约时间/);
+  await page.getByRole('button', { name: /~/ }).first().click();
+  await page.keyboard.press('Escape');
+  const time = await top(page)
+    .getByRole('button', { name: /预约时间/ })
+    .textContent();
+  await top(page).getByLabel('定期天数').fill('14');
+  await top(page).getByPlaceholder('选填').fill('请带秤');
+  await tap('添加照片');
+  await tap('拍照');
+  await expect(top(page).getByText('上传中')).toHaveCount(0);
+  await page.evaluate(() => Object.assign(window, { isShort: true }));
+  await tap('添加照片');
+  await tap('拍照');
+  const kept = () => page.evaluate(() => localStorage.getItem('behindCamera'));
+  await expect.poll(kept).toContain('请带秤');
+
+  await start(page, { photo: '/static/image/goods/alarm.png' });
+  await isAt(page, 'pages/recycled-goods/recycle-form/recycle-form');
+  await expect(top(page).getByRole('button', { name: /预约时间/ })).toHaveText(time!);
+  await expect(top(page).getByLabel('定期天数')).toHaveValue('14');
+  await expect(top(page).getByPlaceholder('选填')).toHaveValue('请带秤');
+  await expect(top(page).getByRole('button', { name: /^查看照片/ })).toHaveCount(2);
+  await expect(top(page).getByText(/上传[中失]/)).toHaveCount(0);
+  expect(await kept()).toBe(null);
+});
+
 test('an iPhone’s letters are as large as its owner reads them', async ({ page }) => {
-  await start(page, '', 'ios');
+  await start(page, { platform: 'ios' });
   const letters = () =>
     page.evaluate(() => getComputedStyle(document.body).getPropertyValue('-webkit-text-size-adjust'));
   // What the phone itself would make of the sample.
   await page.addStyleTag({ content: 'body > i { font-size: 23px !important }' });
   await expect.poll(letters).toBe('135%');
+});
+
+test('a new iPhone app has no network before its owner agrees, and says nothing of it behind the guide', async ({
+  page,
+  baseURL,
+}) => {
+  let asked = 0;
+  await page.route(`${baseURL}/**`, (route) => {
+    asked++;
+    return route.abort();
+  });
+  await keepApart(page);
+  await page.addInitScript(shell, { platform: 'ios' } as Start);
+  await page.goto(`${ORIGIN}/`);
+  await isAt(page, 'pages/guide/guide');
+  // What is likely to be opened next has been asked for, too.
+  await expect(page.locator('[data-route="pages/my/my"]')).toBeAttached();
+  expect(asked).toBeGreaterThan(0);
+  const told = page.getByRole('alertdialog', { name: '网络错误' });
+  await expect(told).toHaveCount(0);
+  await page.unroute(`${baseURL}/**`);
+  await askAsIPhone(page, baseURL!);
+  await page.getByRole('button', { name: '跳过' }).first().click();
+  await expect(top(page).getByRole('button', { name: '第1张' })).toBeVisible();
+  await expect(told).toHaveCount(0);
 });
 
 test('a phone that is too old says what to update, and any other goes on', async ({ page }) => {
@@ -185,7 +259,7 @@ test('a phone that is too old says what to update, and any other goes on', async
 test('a link opens its page, also the one that has started the app; others open nothing', async ({
   page,
 }) => {
-  await start(page, `${APP}/#/pages/goods/list`);
+  await start(page, { launched: `${APP}/#/pages/goods/list` });
   await isAt(page, 'pages/goods/list');
   for (const other of [
     'https://example.com/#/pages/about/index/index',

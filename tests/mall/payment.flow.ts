@@ -132,6 +132,20 @@ for (const [name, road] of Object.entries({ 支付宝: 'alipay', 微信支付: '
     await expect(page).toHaveURL(/pages\/result\/index/);
   });
 
+test('with real servers a browser can ask no provider for money, and says what can', async ({ page }) => {
+  await page.route('**/local/**', (route) => route.fulfill({ status: 404, body: '<!doctype html>' }));
+  for (const [road, name, words] of [
+    ['alipay', '支付宝', '请在手机App中付款'],
+    // This one fills the purse.
+    ['balance', '微信支付', '请在手机App中付款，或使用余额'],
+  ] as const) {
+    const { outcome, isPaid } = await pay(page, road);
+    await submit(page, name);
+    expect(await outcome).toBe(words);
+    expect(await isPaid()).toBe(false);
+  }
+});
+
 /** The server does what it is asked, but nobody hears of it. */
 const loseAnswer = (page: Page, path: RegExp) =>
   onlyFirst(page, path, async (route) => void (await route.fetch(), await route.abort()));

@@ -194,6 +194,9 @@ async function callPlatformPayment(order: ProviderOrder) {
   return callProvider('wxpay', JSON.stringify(params));
 }
 
+const orByBalance = () =>
+  payment.payData!.list.some(({ key, disabled }) => key === 'balance' && !disabled) ? '，或使用余额' : '';
+
 /**
  * Whatever the provider's sheet says, the mall knows whether it is paid; it hears of it from the provider, maybe late.
  * Where the mall doesn't take the question, an order that was paid says it, and else the sheet's word counts.
@@ -206,7 +209,11 @@ async function callProvider(provider: Provider, orderInfo: string) {
   const said = await wait(
     phone.requestPayment(provider, orderInfo).then(
       () => ({ paid: true, times: 10, reason: unconfirmed }),
-      () => ({ paid: false, times: 2, reason: { errMsg: '支付失败' } }),
+      (why: unknown) => {
+        // Nobody was asked for money.
+        if (typeof why === 'string') throw { errMsg: why + orByBalance() };
+        return { paid: false, times: 2, reason: { errMsg: '支付失败' } };
+      },
     ),
   );
   const isPaid = async () => Boolean((await ask(paymentState, { id }, quiet)).is_pay);

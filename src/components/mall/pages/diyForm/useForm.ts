@@ -1,5 +1,6 @@
 import { computed, nextTick, onBeforeUnmount, ref, shallowRef, watch } from 'vue';
 import { refuse } from '@/core/actions';
+import { keepWritten } from '@/core/written';
 import type { FormEntry } from '@/resources/mall/pages/form';
 import {
   checkForm,
@@ -49,6 +50,8 @@ export function useForm(given: () => Given, how: { stops?: boolean; keys?: boole
   // Other words or prices leave what has been typed; other fields begin anew.
   const fields = () => JSON.stringify(given().items.map(({ id, data }) => [id, data.title, data.key]));
   watch(fields, reset, { immediate: true });
+
+  keepWritten({ form: computed({ get: () => values.value, set: take }) });
 
   const checked = computed(() => checkForm(given().items, values.value, { hidden: hidden.value, ...how }));
 

@@ -1,0 +1,83 @@
+import { App } from '@capacitor/app';
+import { nextTick } from 'vue';
+import { showToast } from '@/core/dialogs';
+import { openPage, stack } from '@/core/pages';
+import { toAddress } from '@/core/routes';
+import { getStorageSync, removeStorageSync, setStorageSync } from '@/core/storage';
+import { writeAgain, writtenOn, type Written } from '@/core/written';
+
+/**
+ * Where memory is short, Android ends the app behind the camera, and starts it anew with the photo. Somebody who was
+ * filling in a form finds it as it was, with the photo in its place.
+ */
+interface Left {
+  /** From the lowest page to the one in front. */
+  pages: { address: string; record: unknown }[];
+  written: Written;
+  /** What was tapped for the photo: its name, and how many of the same name stand before it. */
+  asker: [name: string, at: number];
+}
+const STORED = 'behindCamera';
+
+const nameOf = (button: Element) => button.ariaLabel ?? button.textContent!.trim();
+const namesakes = (name: string) =>
+  [...document.querySelectorAll<HTMLElement>('.page:not(.covered) button')].filter(
+    (button) => nameOf(button) === name,
+  );
+
+/** Notes where the person is as long as the camera is open; the answer ends that. */
+export function leaveForCamera(asker?: HTMLElement | null) {
+  const { pages, top } = stack;
+  const name = asker ? nameOf(asker) : '';
+  setStorageSync(STORED, {
+    pages: pages
+      // A tab that only stands by has no depth of its own yet.
+      .filter(({ depth }, at) => depth <= top!.depth && pages.findIndex((one) => one.depth === depth) === at)
+      .sort((one, other) => one.depth - other.depth)
+      .map(({ route, query, record }) => ({ address: toAddress(route, query), record })),
+    written: writtenOn(top!),
+    asker: [name, asker ? namesakes(name).indexOf(asker) : -1],
+  } satisfies Left);
+  return () => removeStorageSync(STORED);
+}
+
+let brought: string | undefined;
+/** The photo that the app was started with, for whoever had asked for it. */
+export function photoBrought() {
+  const photo = brought;
+  brought = undefined;
+  return photo;
+}
+
+const PATIENCE_MS = 10_000;
+async function find([name, at]: Left['asker']) {
+  for (const end = Date.now() + PATIENCE_MS; Date.now() < end;) {
+    const button = namesakes(name)[at];
+    if (button) return button;
+    await new Promise((resolve) => setTimeout(resolve, 100));
+  }
+}
+
+async function goBackTo({ pages, written, asker }: Left, photo?: string) {
+  for (const { address, record } of pages) await openPage(address, {}, { secret: record });
+  writeAgain(stack.top!, written);
+  await nextTick();
+  if (!photo) return;
+  const button = await find(asker);
+  if (!button) return showToast({ title: '请重新拍照', icon: 'none' });
+  brought = photo;
+  // Asked once more, whoever wants a photo gets this one.
+  button.click();
+  // Where something else is asked first, such as a login, the camera opens again.
+  setTimeout(photoBrought, PATIENCE_MS);
+}
+
+/** The phone tells of the photo once somebody listens. */
+export async function heedCamera() {
+  const left = getStorageSync(STORED) as Left | '';
+  removeStorageSync(STORED);
+  if (left)
+    await App.addListener('appRestoredResult', ({ pluginId, data }) => {
+      if (pluginId === 'Camera') void goBackTo(left, data?.webPath);
+    });
+}
