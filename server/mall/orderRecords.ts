@@ -37,7 +37,7 @@ export interface OrderRow {
   cancel_status: 0 | 1 | 2;
   cancel_data: string;
   /** When they asked for that; empty until then. */
-  asked_at: string;
+  cancel_asked_at: string;
   created_at: string;
   /**
    * What the goods cost everybody, what comes off for members, by the three discounts, and by the shop's own hand: below
@@ -110,7 +110,7 @@ table(
     payment INTEGER REFERENCES payments, is_send INTEGER NOT NULL DEFAULT 0, is_confirm INTEGER NOT NULL DEFAULT 0,
     received_at TEXT NOT NULL DEFAULT '', is_sale INTEGER NOT NULL DEFAULT 0, returned INTEGER NOT NULL DEFAULT 0, commented INTEGER NOT NULL DEFAULT 0,
     cancel_status INTEGER NOT NULL DEFAULT 0, cancel_data TEXT NOT NULL DEFAULT '{}',
-    asked_at TEXT NOT NULL DEFAULT '',
+    cancel_asked_at TEXT NOT NULL DEFAULT '',
     created_at TEXT NOT NULL, original INTEGER NOT NULL,
     member INTEGER NOT NULL, reduced INTEGER NOT NULL, coupon INTEGER NOT NULL, points INTEGER NOT NULL,
     back INTEGER NOT NULL DEFAULT 0, freight INTEGER NOT NULL, total INTEGER NOT NULL CHECK (total >= 0),

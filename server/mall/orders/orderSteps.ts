@@ -60,12 +60,12 @@ type Closed = 'by shop' | 'as asked' | 'dropped';
 
 /** Gives back all that an order has taken besides money; answers the points. */
 function returnAll(id: number, closed?: Closed) {
-  const { account, integral, created_at, asked_at } = findOrder(id)!;
+  const { account, integral, created_at, cancel_asked_at } = findOrder(id)!;
   const lines = linesOf(id);
   lines.forEach((line) => returnPieces(line));
   for (const sign of new Set(lines.map(({ sign }) => sign))) saleOf(sign).frees?.(id, closed === 'by shop');
   freeDays(id);
-  returnCoupon(id, closed === 'as asked' ? asked_at : closed && created_at);
+  returnCoupon(id, closed === 'as asked' ? cancel_asked_at : closed && created_at);
   const left = integral - sumOf(lines, (line) => partOf(line, line.points + line.integral, line.gone));
   if (left) mallPoints.change(account, left, '商城订单取消退回', `order ${id}`);
   return left;
@@ -259,7 +259,8 @@ onDue(FINISHES, (order) => finishInTime(Number(order)));
 /** The buyer, who may, asks for the money of all of it. */
 export const askToCallOff = (id: number, why: CallOff) =>
   transaction(() => {
-    const asks = 'UPDATE mall_orders SET cancel_status = 2, cancel_data = ?, asked_at = ? WHERE id = ?';
+    const asks =
+      'UPDATE mall_orders SET cancel_status = 2, cancel_data = ?, cancel_asked_at = ? WHERE id = ?';
     run(asks, JSON.stringify(why), now(), id);
     tell('callOff', id);
   });
