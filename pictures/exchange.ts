@@ -1,5 +1,5 @@
 import { colours, cutout, emptyState, icon, invitation, type Drawing } from './compose';
-import { outline } from './words';
+import { outline } from '../server/mall/posters/outline';
 import type { CodeRewardKind } from '../src/resources/mall/plugins/exchangeCodes';
 
 /** What is on each gift card, the card's colour and that of the ground. */

@@ -1,6 +1,6 @@
 import { colours, cutout, icon, land, standing, type Drawing, type Hill } from './compose';
 import { entrance } from './mallHome';
-import { outline } from './words';
+import { outline } from '../server/mall/posters/outline';
 
 const SIZE = 120;
 /** Pressed onto the goods of a group that has come to its end. */

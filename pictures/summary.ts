@@ -1,5 +1,6 @@
 import { cutout, display, land, standing, type Drawing, type Hill, type Thing } from './compose';
-import { outline, words } from './words';
+import { words } from './words';
+import { outline } from '../server/mall/posters/outline';
 
 const WIDTH = 750;
 /** Enough for the longest phones: what is too much is cut off above. */

@@ -65,10 +65,12 @@ table(
 export const refundOf = (line: number) =>
   row<RefundRow>('SELECT * FROM mall_refunds WHERE line = ? AND (ended = 0 OR is_refund = 1)', line);
 
-/** For queries of lines as `sold`, with their orders: how many pieces the buyer has kept. */
-const stayed = `iif(cancel_status = 1, 0, num - gone - (
+/** For queries of lines as `sold`: how many pieces aren't back with the shop. */
+export const notBack = `(sold.num - sold.gone - (
   SELECT coalesce(sum(pieces), 0) FROM mall_refunds WHERE line = sold.id
 ))`;
+/** The same with their orders: how many the buyer has kept. */
+const stayed = `iif(cancel_status = 1, 0, ${notBack})`;
 export const hasStayed = `${stayed} > 0`;
 
 /** How many pieces of some goods somebody has ordered and kept; those of a sale with limits of its own count just there. */

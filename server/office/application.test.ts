@@ -8,9 +8,11 @@ import { officeWorks } from '../../tests/buyer';
 import { newBuyer, often, type MallBuyer } from '../../tests/mallBuyer';
 import { person } from '../../tests/person';
 import { demo } from '../base/accountRecords';
-import { openDatabase, rows } from '../base/database';
+import { insert, openDatabase, rows, run } from '../base/database';
+import '../mall/goods/category';
 import { shopOf } from '../mall/goods/shops';
 import { mallLogin } from '@/resources/account/account';
+import { shopCategoryStyle } from '@/resources/mall/goods/category';
 import { moduleShops } from '@/resources/mall/pages/shop';
 import { storePage } from '@/resources/mall/pages/storePage';
 import {
@@ -56,7 +58,10 @@ test('whoever is refused tries again, and is admitted to a store that neighbours
   ] as const)
     expect(await apply(me, missing)).toBe(why);
 
-  await apply(me, { name: '豆' });
+  // A mall that has no categories yet asks for none.
+  run('UPDATE mall_categories SET is_show = 0 WHERE mch = 0');
+  expect(await apply(me, { name: '豆', cat_name: '' })).toBe('申请已提交，请等待审核');
+  run('UPDATE mall_categories SET is_show = 1 WHERE mch = 0');
   officeWorks();
   expect(await statusOf(me)).toMatchObject({
     review_status: 2,
@@ -73,9 +78,21 @@ test('whoever is refused tries again, and is admitted to a store that neighbours
   expect(await apply(me)).toMatch('已经有店铺');
 
   expect(shopOf(mch.id)).toMatchObject({ transfer_rate: 50, ways: { express: {}, offline: {} } });
-  // They hear of their first orders, and the page of their categories shows all levels.
   expect(remindersOf(mch.id)).toBeGreaterThan(0);
-  expect(shopOf(mch.id).cat_style).toBe('7');
+  // The page of their categories has a layout for as many levels as there are.
+  const layouts: string[] = [];
+  for (let parent: number | null = null; layouts.length < 3;) {
+    parent = insert('mall_categories', {
+      mch: mch.id,
+      parent,
+      name: '豆花',
+      picture: '',
+      wide: '',
+      advert: '',
+    });
+    layouts.push((await me.askMall(shopCategoryStyle, { mch_id: String(mch.id) })).setting.cat_style);
+  }
+  expect(layouts).toEqual(['3', '4', '7']);
   const page = await me.askMall(storePage, { mch_id: mch.id });
   expect(page.data[0].data).toMatchObject({ has_bg: 1, bg_pic: expect.stringMatching('png') });
   expect(page.mch).toMatchObject({ name: '豆花小铺', address: '和平路8号', latitude: '39.9' });

@@ -120,8 +120,7 @@ export const admitMerchant = (id: number, transfer_rate = USUAL_RATE) =>
       owner: account,
       password,
       transfer_rate,
-      // All levels are in sight.
-      cat_style: '7',
+      cat_style: '',
       ...Object.fromEntries(Object.entries(json).map(([key, value]) => [key, JSON.stringify(value)])),
     });
     insert('mall_stores', {
@@ -183,7 +182,8 @@ answer(
     password: newPassword,
   }),
   async ({ asked: { form_data, password, ...said }, user }) => {
-    if (!categories().includes(said.cat_name)) throw new Refusal('请选择所售类目');
+    const cats = categories();
+    if (cats.length && !cats.includes(said.cat_name)) throw new Refusal('请选择所售类目');
     if (!countyAt(regionTree(), said.district_id).length) throw new Refusal('请选择所在地区');
     const place = readPosition(said);
     if (!place) throw new Refusal('请在地图上选择店铺位置');

@@ -4,7 +4,7 @@ import { cardsGiven, couponsGiven } from './reward';
 import { findGoods, goodsOf, type GoodsRow, type PageText } from '../mall/goods/goods';
 import { description } from '../mall/goods/description';
 import { placeIn } from '../mall/goods/shelves';
-import { shopOf, waysOf } from '../mall/goods/shops';
+import { chosenWays, shopOf } from '../mall/goods/shops';
 import { record } from '../mall/orders/checkoutLines';
 import { officeForAll } from '../mall/simulatedOffice';
 import type { Reward } from '../mall/people/rewards';
@@ -147,7 +147,7 @@ function formFor(user: Officer, id: number): GoodsForm {
     detail,
     pic_url: pic_url.map((one) => one.pic_url),
     original_price: goods.original > goods.cheapest ? centsText(goods.original) : '',
-    ways: isSent ? waysOf(goods) : [],
+    ways: isSent ? chosenWays(goods) : [],
     all_ways: isSent ? waysAt(goods.mch) : [],
     attr_groups: groups,
     last_id: lastIdOf(id, groups),

@@ -1,6 +1,7 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import './orderActions';
 import '../mall/orders/orderSeeds';
+import '../mall/plugins/exchange';
 import '../mall/plugins/gift';
 import '../mall/plugins/weeklyBuy';
 import { openOffice } from './login';
@@ -15,7 +16,15 @@ import { sendNext } from '../mall/orders/simulatedOffice';
 import { agreeToRefund, payRefund } from '../mall/orders/refund';
 import { DAY } from '@/resources/base/time';
 import { payOnDelivery } from '@/resources/base/payment';
-import { confirmOrder, orderList, orderLook, orderSteps, payOneOrder } from '@/resources/mall/orders/order';
+import {
+  confirmOrder,
+  orderList,
+  orderLook,
+  orderSteps,
+  payOneOrder,
+  type OrderInFull,
+} from '@/resources/mall/orders/order';
+import { parcelsOf } from '@/resources/mall/orders/parcel';
 import { applyForRefund, callOff } from '@/resources/mall/orders/refund';
 import { unwanted } from '../../tests/mallBuyer';
 import {
@@ -115,6 +124,31 @@ test('what the office can send today stands before what waits for its buyer or i
     numbers(await office(officeOrders, search({ num }))).filter((id) => id >= older);
   expect(await own('1')).toEqual([newer, older, pickup, later]);
   expect(await own('-1')).toEqual([pickup, later, newer, older]);
+});
+
+test('codes that are worth money are their buyer’s alone', async () => {
+  const worth = {
+    exchange: ({ exchange_code }: OrderInFull) => [exchange_code!.code],
+    mall: ({ type_data }: OrderInFull) => type_data!.ecard!.flat().map(({ value }) => value),
+    gift: ({ plugin_data }: OrderInFull) => [String(plugin_data.gift_id)],
+  };
+  const card = { ...stock('甜甜下午茶', 68_00), mch: 0 };
+  const bought = { exchange: card, mall: stock('江畔影院观影券', 39_00), gift: ours };
+  for (const sale of ['exchange', 'mall', 'gift'] as const) {
+    const choice = sale === 'gift' ? { type: 'direct_open', open_type: 1 } : {};
+    await me.pay(await me.order([me.shop(bought[sale], 1, choice)], {}, sale === 'mall' ? undefined : sale));
+    const codes = worth[sale](await me.detail());
+    expect(codes[0]).toMatch(/\w{4}/);
+    const others = [
+      await read(),
+      await office(officeOrders, search({ keyword: findOrder(me.last())!.no })),
+      await admin.askMall(parcelsOf, at()),
+    ];
+    for (const told of others) {
+      expect(told).toBeTypeOf('object');
+      for (const code of codes) expect(JSON.stringify(told)).not.toContain(code);
+    }
+  }
 });
 
 test('the shop cancels a paid order once, and the buyer reads why; its note they never read', async () => {

@@ -6,7 +6,7 @@ import { goodsOf } from '../mall/goods/goods';
 import { ofOffice } from '../mall/goods/shops';
 import { deliveriesOf } from '../mall/deliveries';
 import { handoversOf, whyNotHandOver, whyNotToday } from '../mall/orders/handover';
-import { shown } from '../mall/orders/order';
+import { shownToOthers } from '../mall/orders/order';
 import { isWithout, salesOf } from '../mall/orders/orderPayment';
 import { isOver, linesOf, over, type OrderRow } from '../mall/orderRecords';
 import { parcelsIn } from '../mall/orders/parcel';
@@ -57,7 +57,7 @@ export function stepsFor(order: OrderRow): Record<OfficeStep, 0 | 1> {
 /** An order as the office reads it: what its buyer does, and what only the office has to know. */
 export function shownToOffice(order: OrderRow, last_express = ''): OfficeOrder {
   const { id, account, freight, total, seller_remark } = order;
-  const { plugin_data = {}, detail, ...record } = shown(order);
+  const { plugin_data = {}, detail, ...record } = shownToOthers(order);
   const { clerk = 0, clerk_name = '' } = handoversOf(id)[0] ?? {};
   if (plugin_data.exchange_count)
     plugin_data.exchange_list = linesOf(id).map(({ integral }) => ({ value: integral }));

@@ -2,7 +2,7 @@ import * as v from 'valibot';
 import { answerShop, type Officer } from './login';
 import { findGoods } from '../mall/goods/goods';
 import { inStock, shopOf } from '../mall/goods/shops';
-import { sharedPoster } from '../mall/posters/poster';
+import { sharedPoster, sharerOf } from '../mall/posters/poster';
 import { Refusal } from '../base/answer';
 import { text } from '../base/shapes';
 import { saveSelfPoster, selfPoster } from '@/resources/office/home';
@@ -11,14 +11,15 @@ import { saveSelfPoster, selfPoster } from '@/resources/office/home';
 async function posterOf(officer: Officer, root: string) {
   const { mch_id, name, face } = shopOf(officer.mch);
   const best = findGoods(`${inStock} AND mch = ? ORDER BY sold DESC, id LIMIT 4`, mch_id);
+  // Customers at the counter have come by themselves.
+  const sharer = { ...officer, id: 0, name, headerimg: face.cover_url };
   const { pic_url } = await sharedPoster(
     root,
-    // Customers at the counter have come by themselves.
-    { ...officer, id: 0, name, headerimg: face.cover_url },
+    sharer,
     {
       says: '欢迎光临',
       goods_name: face.description || name,
-      pics: best.map(({ cover }) => cover),
+      pics: best.length ? best.map(({ cover }) => cover) : [sharerOf(sharer).avatar],
       price: '手机下单',
       note: '到店自提或送到家',
       // On paper nobody can hold the code.

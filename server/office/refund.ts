@@ -2,7 +2,7 @@ import * as v from 'valibot';
 import { answerOffice, type Officer } from './login';
 import { orderFor } from './ownOrder';
 import { ofOffice } from '../mall/goods/shops';
-import { shown, shownParcel } from '../mall/orders/order';
+import { shownParcel, shownToOthers } from '../mall/orders/order';
 import { findOrder, linesOf } from '../mall/orderRecords';
 import { parcelsForRefund } from '../mall/orders/parcel';
 import {
@@ -50,7 +50,7 @@ const turnOf = ({ status, ended, is_send }: RefundRow) =>
 
 export function shownToOffice(refund: RefundRow): OfficeRefund {
   const found = findOrder(refund.order_id)!;
-  const { name, mobile, send_type, plugin_data, ...order } = shown(found);
+  const { name, mobile, send_type, plugin_data, ...order } = shownToOthers(found);
   const line = linesOf(refund.order_id).find(({ id }) => id === refund.line)!;
   const detail = order.detail.filter(({ id }) => id === refund.line);
   return {

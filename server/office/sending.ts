@@ -5,7 +5,7 @@ import { answersOf } from '../mall/orders/goodsForm';
 import { officeOf } from '../mall/goods/shops';
 import { deliveriesOf, nextDelivery } from '../mall/deliveries';
 import { riders, services } from '../mall/orders/simulatedOffice';
-import { shown } from '../mall/orders/order';
+import { shownToOthers } from '../mall/orders/order';
 import { linesOf, type OrderRow } from '../mall/orderRecords';
 import { changeParcel, sendLines } from '../mall/orders/orderSteps';
 import { findTrace, linesToSend, shopPlace, waybill, type NewParcel } from '../mall/orders/parcel';
@@ -206,7 +206,7 @@ answerEither(traceForOffice, traced, ({ asked, user }) => ({
 }));
 
 answerShop(parcelsToRead.shop, v.object({ order_id: id() }), ({ asked, user }) => ({
-  order: shown(orderFor(user, asked.order_id)),
+  order: shownToOthers(orderFor(user, asked.order_id)),
 }));
 answerShop(formToRead.shop, v.object({ order_detail_id: id() }), ({ asked, user }) =>
   answersOf(asked.order_detail_id, (order) => orderFor(user, order)),

@@ -7,8 +7,10 @@ const isAt = (page: Page, route: string) => expect(top(page)).toHaveAttribute('d
 const LOGIN = 'plugins/mch/mch/login/login';
 const HOME = 'plugins/mch/mch/myshop/myshop';
 
-test('somebody applies, is admitted, and logs in to the office of their shop', async ({ page }) => {
+test('somebody applies, is admitted, and logs in to the office of their shop', async ({ page, browser }) => {
   const phone = await register(page);
+  const shop = `巷口豆花${phone}`;
+  await page.request.post('/local/office', { form: { phone } });
   await openAs(page, phone, 'pages/user-center/user-center');
   await tap(page, '入驻商');
   await isAt(page, LOGIN);
@@ -18,7 +20,7 @@ test('somebody applies, is admitted, and logs in to the office of their shop', a
 
   await tap(page, '提交申请');
   for (const missing of ['请输入店铺名称', '请选择货从哪里来']) await fault(page, missing);
-  await fill(page, '店铺名称', '巷口豆花');
+  await fill(page, '店铺名称', shop);
   await tap(page, /^所售类目/);
   await page.getByRole('dialog', { name: '所售类目' }).getByRole('button', { name: '确定' }).click();
   await fill(page, '经营内容', '豆花和豆浆');
@@ -29,18 +31,27 @@ test('somebody applies, is admitted, and logs in to the office of their shop', a
   await expect(top(page).getByLabel('详细地址')).toHaveValue(/滨江/);
   await expect(top(page)).toContainText('北京市东城区');
   await fill(page, '客服电话', phone);
-  await fill(page, '真实姓名', '周');
+  await fill(page, '真实姓名', '周小满');
   await top(page).getByText('自己做的').click();
   await fill(page, '后台密码', 'tofu-tofu');
   await tap(page, '提交申请');
-  await expect(top(page)).toContainText(/申请正在审核|申请被拒绝/);
+  await expect(top(page)).toContainText('申请正在审核');
+
+  const admin = await (await browser.newContext()).newPage();
+  await openAs(admin, people.admin, 'pages/app_admin/mch-list/mch-list');
+  await tap(admin, shop);
+  await tap(admin, '拒绝');
+  const question = admin.getByRole('dialog', { name: '拒绝申请' });
+  await question.getByRole('textbox').fill('请写明豆子从哪里来');
+  await question.getByRole('button', { name: '确认' }).click();
+  await page.request.post('/local/office', { form: { phone, simulated: 1 } });
 
   // The answer comes while they look; all that they have said is still there, but for the password.
+  await expect(top(page)).toContainText('请写明豆子从哪里来');
   await tap(page, '再次申请');
-  await fill(page, '真实姓名', '周小满');
   await fill(page, '后台密码', 'tofu-tofu');
   await tap(page, '提交申请');
-  await expect(top(page)).toContainText('巷口豆花已开张');
+  await expect(top(page)).toContainText(`${shop}已开张`);
 
   await tap(page, '去登录');
   await top(page)

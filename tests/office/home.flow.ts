@@ -69,12 +69,23 @@ test('a shop that the mall has closed leads to the login, once that is read', as
 test('the hours of a shop are chosen range by range, and shoppers read when it opens again', async ({
   page,
 }) => {
-  await openOfficeAs(page, people.merchant, 'plugins/mch/mch/config/config');
+  await openOfficeAs(page, people.merchant);
+  await button(page, '店铺设置').click();
+  const isOpen = top(page).getByRole('switch', { name: '营业中' });
+  await isOpen.click();
+  await top(page)
+    .getByRole('button', { name: /^恢复营业/ })
+    .click();
+  await page.getByRole('dialog', { name: '恢复营业的日期' }).getByRole('button', { name: '确定' }).click();
+  await isOpen.click();
+  // Nothing has changed.
+  await button(page, '返回').click();
+  await button(page, '店铺设置').click();
+
   await top(page).getByLabel('联系电话').fill('12');
   await button(page, '保存').click();
   await fault(page, '请输入正确的联系电话');
   await top(page).getByLabel('联系电话').fill('010-01234506');
-  const isOpen = top(page).getByRole('switch', { name: '营业中' });
   await isOpen.click();
   await button(page, '保存').click();
   await fault(page, '请选择恢复营业的日期');

@@ -123,13 +123,17 @@ test('a buyer who wants to cancel can think again, and reads why the shop refuse
   await expect(card(office, order.order_no)).toBeHidden();
   await page.goto(`/#/${DETAIL}?id=${order.id}`);
   await expect(top(page)).toContainText('商家留言：已经装车');
+  await expect(top(page)).toContainText('待发货');
 });
 
 test("a shop's owner sees to the orders of that shop, and to no others", async ({ page, browser }) => {
   const { order } = await buyOranges(page, { mch_id: 3, id: 166, goods_attr_id: 323 });
   const other = await buyOranges(await (await browser.newContext()).newPage());
   const office = await (await browser.newContext()).newPage();
-  await openOfficeAs(office, people.merchant, 'plugins/mch/mch/order/order');
+  await openOfficeAs(office, people.merchant);
+  await top(office).getByRole('button', { name: '处理订单' }).click();
+  await expect(top(office).getByRole('tab', { name: '待发货' })).toHaveAttribute('aria-selected', 'true');
+  await top(office).getByRole('tab', { name: '全部' }).click();
   await expect(card(office, order.order_no)).toContainText('待付款');
   await tap(office, order.order_no, '取消订单');
   await popup(office, '取消订单').getByRole('button', { name: '确定' }).click();

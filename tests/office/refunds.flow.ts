@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { openAs, openOfficeAs, people, toast, top } from '../app';
+import { open, openAs, openOfficeAs, people, toast, top } from '../app';
 
 const tab = (page: Page, name: string) => top(page).getByRole('tab', { name, exact: true }).click();
 /** The newest request for this reason. */
@@ -66,6 +66,13 @@ test('an owner agrees to a return, and adds the missing address on the way', asy
   await expect(card(page, why)).toHaveCount(0);
   await tab(page, '待买家处理');
   await expect(await find(page, why)).toContainText('待买家寄回');
+
+  await open(page, 'plugins/mch/mch/config/config?mch_id=3');
+  await top(page).getByRole('button', { name: '退货地址' }).click();
+  await top(page).getByRole('button', { name: '修改方橙的地址' }).click();
+  await top(page).getByLabel('退货收件人').fill('方小橙');
+  await top(page).getByRole('button', { name: '保存地址' }).click();
+  await expect(top(page).getByRole('article')).toContainText('方小橙');
 });
 
 test('the answer to a request closes once its buyer has taken that back', async ({ page }) => {

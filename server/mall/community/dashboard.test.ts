@@ -4,6 +4,7 @@ import './poster';
 import { openPoint } from './groupCaptains';
 import { fillShelves, newBuyer, ours, rice, type MallBuyer } from '../../../tests/mallBuyer';
 import { person } from '../../../tests/person';
+import { linesOf } from '../orderRecords';
 import { insert, openDatabase, row, rows, run } from '../../base/database';
 import { HOUR } from '@/resources/base/time';
 import { codeMeaning } from '@/resources/mall/posters/poster';
@@ -93,9 +94,20 @@ test('figures are those of one captain’s group, and what was closed counts no 
   run('UPDATE mall_orders SET cancel_status = 1 WHERE id = ?', closed);
   expect(await log()).toMatchObject({ user_num: '2', order_num: '2', order_price: '99.99' });
 
+  // One has sent back all that they had.
+  const returned = await orderIn(second, ...group, 3);
+  const back = { order_id: returned, line: linesOf(returned)[0]!.id, pieces: 3, price: 99_99 };
+  const why = { type: 1, goods_status: '', cause: '', asked: 99_99, remark: '', mobile: '', pic_list: '' };
+  insert('mall_refunds', { ...back, ...why, is_refund: 1, asked_at: '' });
+  expect(await log()).toMatchObject({ order_price: '99.99', list: [{ num: 3, price: '99.99' }] });
+  expect((await captain.askMall(captainActivity, { id: activity })).list[0].sales).toMatch('已售3');
+
   const told = await captain.askMall(activityBuyers, { id: activity });
   expect(told.list.map(({ name }: { name: string }) => name)).toEqual(['赵', '居']);
-  expect(told.list[0].goods).toMatchObject([{ num: 2 }]);
+  expect(told.list.map(({ goods }: { goods: object[] }) => goods)).toMatchObject([
+    [{ num: 2 }],
+    [{ num: 1 }],
+  ]);
   expect(JSON.stringify(told)).not.toContain(first.phone);
 });
 

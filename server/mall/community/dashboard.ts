@@ -10,6 +10,7 @@ import {
 import { isSwitchedOff } from './activityGoods';
 import { ownCaptain } from './groupCaptains';
 import { sumOf } from '../orderRecords';
+import { notBack } from '../refundRecords';
 import { answer, Refusal } from '../../base/answer';
 import { row, rows, run } from '../../base/database';
 import { limitOf } from '../../base/paging';
@@ -90,17 +91,17 @@ interface GoodsInGroup extends Pick<CaptainGoods, 'id' | 'name' | 'cover_pic' | 
 /** All goods of an activity, and what each has come to in a captain's group. */
 export const goodsInGroup = (activity: number, captain: number) =>
   rows<GoodsInGroup>(
-    `WITH sold AS (
-       SELECT goods, sum(num - gone) AS num FROM mall_order_lines
+    `WITH ordered AS (
+       SELECT goods, sum(${notBack}) AS num FROM mall_order_lines AS sold
        WHERE order_id IN (SELECT order_id FROM ${ordersInGroup}) GROUP BY goods
      )
      SELECT mall_goods.id, name, cover AS cover_pic, unit, rate, count(*) AS kinds, min(kind.price) AS least,
-       max(kind.price) AS most, sum(pieces) AS pieces, coalesce(sold.num, 0) AS sold,
+       max(kind.price) AS most, sum(pieces) AS pieces, coalesce(ordered.num, 0) AS sold,
        NOT ${isSwitchedOff} AS switch
      FROM mall_activity_goods AS offered JOIN mall_goods ON mall_goods.id = offered.goods
        JOIN mall_attrs ON mall_attrs.goods = mall_goods.id AND mall_attrs.gone IS NULL
        JOIN mall_activity_kinds AS kind ON attr = mall_attrs.id AND kind.activity = offered.activity
-       LEFT JOIN sold ON sold.goods = mall_goods.id
+       LEFT JOIN ordered ON ordered.goods = mall_goods.id
      WHERE offered.activity = ?1 AND onShelf GROUP BY mall_goods.id ORDER BY category, mall_goods.id`,
     activity,
     captain,
@@ -143,10 +144,10 @@ answer(activityBuyers, v.object(of), ({ asked, user }) => {
     ordered: string;
     num: number;
   }>(
-    `SELECT account, substr(accounts.name, 1, 1) AS letter, min(goods_info) AS ordered, sum(num - gone) AS num
-     FROM mall_order_lines JOIN mall_orders ON mall_orders.id = order_id JOIN accounts ON accounts.id = account
+    `SELECT account, substr(accounts.name, 1, 1) AS letter, min(goods_info) AS ordered, sum(${notBack}) AS num
+     FROM mall_order_lines AS sold JOIN mall_orders ON mall_orders.id = order_id JOIN accounts ON accounts.id = account
      WHERE order_id IN (SELECT order_id FROM ${ordersInGroup})
-     GROUP BY account, attr HAVING sum(num - gone) > 0 ORDER BY min(mall_order_lines.id)`,
+     GROUP BY account, attr HAVING sum(${notBack}) > 0 ORDER BY min(sold.id)`,
     asked.id,
     ownCaptain(user).account,
   )) {
@@ -193,11 +194,11 @@ answer(activityLog, v.object(of), ({ asked, user }) => {
     ...group,
   )!;
   const list = rows<{ id: number; name: string; cover_pic: string; num: number; cents: number }>(
-    `SELECT mall_goods.id, name, cover AS cover_pic, sum(num - line.gone) AS num,
+    `SELECT mall_goods.id, name, cover AS cover_pic, sum(${notBack}) AS num,
        sum(paid - gone_paid - coalesce(refund.price, 0)) AS cents
-     FROM mall_order_lines AS line JOIN mall_goods ON mall_goods.id = goods
-       LEFT JOIN mall_refunds AS refund ON refund.line = line.id AND is_refund = 1
-     WHERE line.order_id IN (SELECT order_id FROM ${ordersInGroup})
+     FROM mall_order_lines AS sold JOIN mall_goods ON mall_goods.id = goods
+       LEFT JOIN mall_refunds AS refund ON refund.line = sold.id AND is_refund = 1
+     WHERE sold.order_id IN (SELECT order_id FROM ${ordersInGroup})
      GROUP BY goods ORDER BY cents DESC, num DESC, goods`,
     ...group,
   );
@@ -206,6 +207,8 @@ answer(activityLog, v.object(of), ({ asked, user }) => {
     user_num: String(counts.people),
     order_num: String(counts.orders),
     order_price: centsText(sumOf(list, ({ cents }) => cents)),
-    list: list.map(({ cents, ...goods }) => ({ ...goods, price: centsText(cents) })),
+    list: list
+      .filter(({ num, cents }) => num || cents)
+      .map(({ cents, ...goods }) => ({ ...goods, price: centsText(cents) })),
   };
 });

@@ -1,5 +1,6 @@
 import { beforeAll, expect, test } from 'vitest';
 import './distributorLevel';
+import './teamCaptains';
 import '../plugins/exchange';
 import { agreeToRefund, endRefund } from '../orders/refund';
 import { callOffOrder, finishOrder, handOver } from '../orders/orderSteps';
@@ -20,6 +21,7 @@ import { ownServer } from '../../base/answer';
 import { insert, openDatabase, row, run, transaction } from '../../base/database';
 import { timeChange } from '@/resources/base/format';
 import { mallUser } from '@/resources/account/mallUser';
+import { byBonus, teamMembers as captainsTeam } from '@/resources/mall/earning/agent';
 import { distributorLevels, levelUp, type LevelUp } from '@/resources/mall/earning/distributorLevel';
 import { applyForRefund, callOff } from '@/resources/mall/orders/refund';
 import {
@@ -134,9 +136,13 @@ test('a team and its orders are the distributor’s own; who is none any more ex
   const stranger = await newBuyer();
   await neighbour.pay(await neighbour.order([neighbour.shop(ours, 1)]));
   await neighbour.order([neighbour.shop(ours, 1)]);
+  await follow(stranger, neighbour);
   for (const other of [stranger, neighbour]) {
     expect(await ordersOf(other)).toEqual([]);
-    expect((await other.askMall(teamMembers, { status: 1 })).list).toEqual([]);
+    expect(await other.askMall(teamMembers, { status: 1 })).toContain('您还不是分销商');
+    expect(await other.askMall(captainsTeam, { keyword: '', order: byBonus[0], page: 1 })).toContain(
+      '您还不是分销商',
+    );
     for (const call of [distributorLevels, levelUp, sharePoster])
       expect(await other.askMall(call, undefined)).toContain('您还不是分销商');
   }

@@ -164,6 +164,7 @@ answer(
   teamMembers,
   v.object({ status: whole('没有这一级', 1, 3), page: maybe(paging.page) }),
   ({ asked: { status, page }, user: { id } }) => {
+    distributorFor(id);
     const [counted] = rows<Record<'first_count' | 'second_count' | 'third_count', number>>(
       `SELECT count(*) FILTER (WHERE level = 1) AS first_count, count(*) FILTER (WHERE level = 2) AS second_count,
          count(*) FILTER (WHERE level = 3) AS third_count FROM ${peopleBelow}`,

@@ -1,6 +1,7 @@
 import * as v from 'valibot';
 import { apply, applying, earningAgents, settingOf, standingOf } from './agent';
 import { broughtBy, earnOn } from './commission';
+import { distributorFor } from './team';
 import { spentOn } from '../refundRecords';
 import { peopleAbove, peopleBelow } from '../people/referral';
 import { answer, answerAll } from '../../base/answer';
@@ -67,6 +68,7 @@ answer(
   teamMembers,
   v.object({ keyword: text(50), order: oneOf(byBonus), ...paging }),
   ({ asked: { keyword, order, page, size }, user }) => {
+    distributorFor(user.id);
     const { list, pagination } = mallPageOfRows<{
       id: number;
       nickname: string;

@@ -7,6 +7,7 @@ import { id, list, unread } from '../../base/shapes';
 import {
   categoryGoods,
   categoryList,
+  layoutFor,
   pathTo,
   shopCategories,
   shopCategoryStyle,
@@ -69,8 +70,8 @@ answerAll(
   },
 );
 
-answerAll(shopCategoryStyle, v.object({ mch_id: id() }), ({ asked }) => ({
-  setting: { cat_style: shopToVisit(asked.mch_id).cat_style },
+answerAll(shopCategoryStyle, v.object({ mch_id: id() }), ({ asked: { mch_id } }) => ({
+  setting: { cat_style: shopToVisit(mch_id).cat_style || layoutFor(treeOf(mch_id)) },
 }));
 answerAll(shopCategories, v.object({ mch_id: id(), cat_id: unread }), ({ asked, user }) => ({
   list: treeOf(shopToVisit(asked.mch_id, user).mch_id),

@@ -30,3 +30,16 @@ test('a shop sells in its hours alone, and says when it opens again', async () =
   expect(await status()).toMatchObject({ is_open: 1 });
   expect(await me.submit(form)).toMatchObject({ token: expect.anything() });
 });
+
+test('nobody is offered to pick something up where the shop has no store', async () => {
+  const me = await newBuyer();
+  const kind = stock('高山脐橙', 20_00);
+  const ways = async () =>
+    (await me.preview([me.shop(kind, 1)])).mch_list[0]!.delivery.send_type_list.map(({ value }) => value);
+  const before = await ways();
+  expect(before).toContain('offline');
+  run('UPDATE mall_stores SET mch = 99 WHERE mch = ?', kind.mch);
+  expect(await ways()).toEqual(before.filter((way) => way !== 'offline'));
+  run("UPDATE mall_goods SET ways = 'offline' WHERE id = ?", kind.goods);
+  for (const ask of [me.preview, me.submit]) expect(await ask([me.shop(kind, 1)])).toMatch('目前没有门店');
+});

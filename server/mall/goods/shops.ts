@@ -1,5 +1,6 @@
 import * as v from 'valibot';
 import { findGoods, shownGoods, type GoodsRow } from './goods';
+import { storesNear } from './store';
 import { noteVisit } from './visits';
 import { goOnFor } from '../simulatedOffice';
 import { seededReturnAddresses, seededShops } from '../seeds/shops';
@@ -32,7 +33,7 @@ export interface Shop extends ShopStatus {
   shut: 0 | 1;
   /** What the mall keeps of its sales, in thousandths of what was paid for the goods. */
   transfer_rate: number;
-  /** The layout of its categories, 1 to 11. */
+  /** The layout of its categories, 1 to 11; empty where it follows their levels. */
   cat_style: string;
   /** 1: the mall has to agree before it offers some goods. */
   is_goods_audit: 0 | 1;
@@ -208,11 +209,15 @@ export function whyClosed({ is_open, name, shut }: Shop) {
   return is_open === 2 ? `${name}已打烊，暂时不能购买` : undefined;
 }
 
-/** How some goods can come to whoever buys them: their own ways, as far as their shop has them. */
-export function waysOf({ mch, ways }: Pick<GoodsRow, 'mch' | 'ways'>) {
+/** The ways that an office has chosen for some goods, as far as their shop has them. */
+export function chosenWays({ mch, ways }: Pick<GoodsRow, 'mch' | 'ways'>) {
   const all = Object.keys(shopOf(mch).ways) as SendType[];
   return ways === null ? all : all.filter((way) => ways.split(',').includes(way));
 }
+
+/** How some goods can come to whoever buys them: without a store nobody picks them up. */
+export const waysOf = (goods: Pick<GoodsRow, 'mch' | 'ways'>) =>
+  chosenWays(goods).filter((way) => way !== 'offline' || storesNear(undefined, goods.mch).length);
 
 /** Nothing that is booked is sent. */
 const bookedWays: Partial<Record<SendType, string>> = { city: '上门服务', offline: '到店使用' };

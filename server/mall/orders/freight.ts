@@ -1,4 +1,5 @@
 import { bySale, type Cost } from './checkoutLines';
+import type { GoodsRow } from '../goods/goods';
 import { storeOf, storesWith } from '../goods/store';
 import { waysOf, type Shop } from '../goods/shops';
 import { sumOf } from '../orderRecords';
@@ -11,12 +12,19 @@ import type { SendType } from '@/resources/mall/orders/checkout';
 export const deliveryBySale = (sold: Sold) =>
   bySale(sold).map(({ sale, sold: some }) => sale.delivery?.(some) ?? {});
 
+/** What is only picked up can't be bought while there is no store. */
+function waysFor(goods: GoodsRow) {
+  const ways = waysOf(goods);
+  if (!ways.length) throw new Refusal(`目前没有门店，暂时不能购买${goods.name}`);
+  return ways;
+}
+
 /** The ways that all lines have in common; what comes as a code has none, and needs none. */
 export function commonWays(sold: Sold) {
   const sent = sold.lines.filter(({ goods }) => goods.type !== 'ecard');
   const ways = bySale({ ...sold, lines: sent }).flatMap(({ sale, sold: some }) => {
     const own = sale.delivery?.(some).ways;
-    return own ? [own] : some.lines.map(({ goods }) => waysOf(goods));
+    return own ? [own] : some.lines.map(({ goods }) => waysFor(goods));
   });
   const common = (ways[0] ?? []).filter((way) => ways.every((all) => all.includes(way)));
   if (ways.some((all) => all.length) && !common.length)

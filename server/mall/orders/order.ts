@@ -203,17 +203,27 @@ export function shown(order: OrderRow): OrderInFull {
   };
 }
 
+/** As all others read it: whoever knows a code, or the number of a gift, can have what it is worth. */
+export function shownToOthers(order: OrderRow): OrderInFull {
+  const record = shown(order);
+  return {
+    ...record,
+    type_data: { ecard: [] },
+    exchange_code: undefined,
+    plugin_data: { ...record.plugin_data, gift_id: undefined },
+  };
+}
+
 /** Stands for whoever has handed something over without being named. */
 const UNNAMED = 1e9;
 
 /** As the clerks of its store read it: what was bought, who gets it, and what has been done at the counter. */
 export function shownToClerk(order: OrderRow): ClerkOrder {
   const handed = handoversOf(order.id);
-  const record = shown(order);
+  const record = shownToOthers(order);
   return {
-    // Codes that came along are the buyer's alone, and so is where they live.
     ...record,
-    type_data: { ecard: [] },
+    // Where they live is the buyer's alone.
     address: '',
     clerk_id: order.is_send ? (handed[0]?.clerk ?? UNNAMED) : 0,
     refund: order.cancel_status === 2 ? record.status_text : '',
@@ -295,7 +305,7 @@ answer(
 );
 
 answer(parcelsOf, v.object({ order_id: id() }), ({ asked, user }) => ({
-  order: shown(orderToRead(user, asked.order_id)),
+  order: shownToOthers(orderToRead(user, asked.order_id)),
 }));
 
 answer(payOneOrder, one, ({ asked, user }) => {

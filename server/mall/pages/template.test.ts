@@ -23,6 +23,7 @@ const visitor: Asker = { askMall };
 const page = async (page_id?: number, who = visitor, place = {}): Promise<DiyPage> =>
   (await who.askMall(pageTemplate, { ...(page_id !== undefined && { page_id }), ...place })).home_pages;
 const DEALS = 2;
+const GUIDE = 4;
 
 test('prices, the right to buy and coupons are those of whoever asks', async () => {
   const find = async (who: Asker, id: number) => {
@@ -127,4 +128,19 @@ test('the operator can have a home of open shops alone, each with its own goods'
     expect(new Set(goods.map((one) => one.mch_id))).toEqual(new Set([mch_id]));
   await choose('diy');
   expect(await template()).toMatchObject({ type: 'diy' });
+});
+
+test('a mall without stores and goods has no map, and no headings over nothing', async () => {
+  const parts = async (page_id: number) =>
+    (await page(page_id)).navs[0]!.template.data.map((item) =>
+      item.id === 'link' ? item.data.title : item.id,
+    );
+  const [home, guide] = [await parts(0), await parts(GUIDE)];
+  expect(guide).toContain('map');
+  run('UPDATE mall_shops SET shut = 1');
+  run('UPDATE mall_goods SET shelved = 0');
+  const headings = ['街坊都在买', '附近门店', '街坊开的店', '离您最近的门店'];
+  const gone = [...headings, 'goods', 'store', 'mch', 'map'];
+  const left = (before: string[]) => before.filter((part) => !gone.includes(part));
+  expect([await parts(0), await parts(GUIDE)]).toEqual([left(home), left(guide)]);
 });

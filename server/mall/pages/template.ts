@@ -47,7 +47,7 @@ function saleModule(sign: Sign, user?: AccountRow) {
 }
 
 /** What is put into the parts that name it only. */
-const fill: { [Kind in keyof Wishes]: (wish: Wishes[Kind], reader: Reader) => Modules[Kind] } = {
+const fill: { [Kind in keyof Wishes]: (wish: Wishes[Kind], reader: Reader) => Modules[Kind] | undefined } = {
   nav: ({ navs, ...look }) => ({ ...look, navs: navs === 'sales' ? dealEntries() : navs }),
   goods({ from, ...look }, { user }) {
     const catList = Object.entries(from)
@@ -65,41 +65,41 @@ const fill: { [Kind in keyof Wishes]: (wish: Wishes[Kind], reader: Reader) => Mo
   topic({ from = [], most = 10 }, { user }) {
     const order = 'ORDER BY readers DESC LIMIT ?';
     if (!from.length) return { catShow: false, topicList: shownTopics(findTopics(`1 ${order}`, most), user) };
-    const list = from.map((name) => ({
-      name,
-      children: shownTopics(findTopics(`mall_topic_tags.name = ? ${order}`, name, most), user),
-    }));
-    return list.length > 1 ? { catShow: true, list } : { catShow: false, topicList: list[0]!.children };
+    const list = from
+      .map((name) => ({
+        name,
+        children: shownTopics(findTopics(`mall_topic_tags.name = ? ${order}`, name, most), user),
+      }))
+      .filter(({ children }) => children.length);
+    return list.length > 1 ? { catShow: true, list } : { catShow: false, topicList: list[0]?.children ?? [] };
   },
   store: ({ most, ...look }, { at }) => ({ ...look, list: storesNear(at).slice(0, most) }),
   mch: ({ most }, { user }) => ({ mch_list: shownShops(shopsToVisit().slice(0, most), user) }),
   map(look, { at }) {
-    const { latitude, longitude, address } = storesNear(at)[0]!;
-    return { ...look, latitude, longitude, address };
+    const [store] = storesNear(at);
+    return store && { ...look, latitude: store.latitude, longitude: store.longitude, address: store.address };
   },
   form: ({ form }) => definitionOf(form, pageOf(form)),
   module: ({ page }, reader) => ({ list: partsOf(Object.values(reader.pages[page]!.tabs)[0]!, reader) }),
 };
 
 type Part = Template['tabs'][string][number];
-/** Tiles that lead to a deleted category go with it, and the others share the room. */
-function withoutGone(part: Part): Part[] {
-  const isThere = (tile: unknown) => !JSON.stringify(tile).includes('cat_id=0"');
-  if (isThere(part)) return [part];
-  const left = Object.entries(part.data).map(([name, value]) => [
-    name,
-    Array.isArray(value) ? value.filter(isThere) : value,
-  ]);
-  const data = Object.fromEntries(left);
-  const { length } = data.list ?? data.navs ?? data.banners;
-  return length ? [{ ...part, data: { ...data, ...(part.id === 'rubik' && { style: length }) } }] : [];
+
+/** A part as pages have it; nothing where its list is empty, as in a new mall. */
+function filled({ id, data }: Part, reader: Reader) {
+  const put = fill[id as keyof Wishes] as ((wish: unknown, reader: Reader) => object | undefined) | undefined;
+  const told = put ? put(data, reader) : data;
+  const list = Object.values(told ?? {}).find(Array.isArray);
+  return told && list?.length !== 0 ? ({ id, data: told } as DiyItem) : undefined;
 }
 
+/** A heading goes with the part below it. */
 const partsOf = (parts: Part[], reader: Reader) =>
-  parts.flatMap(withoutGone).map(({ id, data }) => {
-    const put = fill[id as keyof Wishes] as ((wish: unknown, reader: Reader) => object) | undefined;
-    return { id, data: put ? put(data, reader) : data } as DiyItem;
-  });
+  parts
+    .map((part) => filled(part, reader))
+    .flatMap((item, at, all) =>
+      item && (item.id !== 'link' || at === all.length - 1 || all[at + 1]) ? [item] : [],
+    );
 
 /** Stands for the operator who wants a home without a template: `curl -d type=mall …/local/home` */
 let home: 'diy' | 'mall' = 'diy';

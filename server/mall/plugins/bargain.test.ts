@@ -149,7 +149,10 @@ test('an order holds the bargain and a piece, once; closed unpaid it frees both,
   expect([left(kite), (await page()).bargain_info]).toEqual([3, undefined]);
   expect(await mine()).toMatchObject([{ status: 1, is_closed: 1, order_id: me.last() }]);
   expect(await me.submit(entry(bargain), {}, 'bargain')).toBe('该砍价已购买');
-  expect(await begin()).toBeGreaterThan(bargain);
+  const next = await begin();
+  expect((await mine()).map(({ bargain_order_id }) => bargain_order_id)).toEqual([next, bargain]);
+  // Nobody finds others' by counting.
+  expect(Math.abs(next - bargain)).toBeGreaterThan(1000);
 });
 
 test('where the shop asks no more than the floor by now, those that run go on, and no others begin', async () => {
@@ -244,7 +247,7 @@ test('limits are told with a title, and what is sold out or still to come is not
 test('a bargain of the demo resident goes on, also where an unpaid order has outlasted its time', async () => {
   const { id: account, phone } = accountByPhone(demo.resident)!;
   const { id, ends, attr, goods } = row<{ id: number; ends: number; attr: number; goods: number }>(
-    'SELECT * FROM mall_bargains WHERE account = ? AND ends > ? ORDER BY id DESC',
+    'SELECT * FROM mall_bargains WHERE account = ? AND ends > ? ORDER BY began DESC',
     account,
     Date.now(),
   )!;
@@ -267,7 +270,7 @@ test('weeks after the first start there is the same to see', async () => {
   expect((await page()).end_time > (await page()).begin_time).toBe(true);
   const resident = accountByPhone(demo.resident)!.id;
   const ids = row<{ ids: string }>(
-    `SELECT json_group_array(id ORDER BY id) AS ids FROM mall_bargains WHERE account = ? AND ends > ?`,
+    `SELECT json_group_array(id ORDER BY began) AS ids FROM mall_bargains WHERE account = ? AND ends > ?`,
     resident,
     Date.now(),
   )!;

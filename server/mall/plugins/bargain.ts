@@ -13,6 +13,7 @@ import {
 import { goodsPageOf } from '../pages/goodsPage';
 import { sell } from '../orders/checkout';
 import { pictureOf } from '../orders/checkoutLines';
+import { newNumber } from '../people/card';
 import { join } from '../plugins';
 import { drawPosters } from '../posters/poster';
 import { hasStayed } from '../refundRecords';
@@ -71,6 +72,7 @@ interface Terms {
 }
 
 interface BargainRow extends Pick<Terms, 'goods' | 'attr' | 'floor' | 'people'> {
+  /** Whoever knows it sees who wants what, and who helps. */
   id: number;
   account: number;
   /** What a piece cost when it began, and what it costs now, in cents. */
@@ -94,7 +96,7 @@ table(
   CREATE TABLE mall_bargains (
     id INTEGER PRIMARY KEY, account INTEGER NOT NULL REFERENCES accounts, goods INTEGER NOT NULL REFERENCES mall_goods,
     attr INTEGER NOT NULL REFERENCES mall_attrs, price INTEGER NOT NULL, floor INTEGER NOT NULL,
-    people INTEGER NOT NULL, ends INTEGER NOT NULL, order_id INTEGER REFERENCES mall_orders,
+    people INTEGER NOT NULL, began INTEGER NOT NULL, ends INTEGER NOT NULL, order_id INTEGER REFERENCES mall_orders,
     CHECK (floor >= 0 AND price - floor >= people)
   );
   CREATE INDEX mall_bargains_of ON mall_bargains (account, goods);
@@ -142,7 +144,7 @@ const bargainsWhere = (where: string, ...values: number[]): BargainRow[] =>
        coalesce(cancel_status = 1, 0) AS closed, mall_orders.no AS order_no
      FROM mall_bargains AS one LEFT JOIN mall_bargain_cuts ON bargain = one.id
        LEFT JOIN mall_orders ON mall_orders.id = order_id
-     WHERE ${where} GROUP BY one.id ORDER BY one.id DESC`,
+     WHERE ${where} GROUP BY one.id ORDER BY began DESC`,
     ...values,
   ).map(atItsPrice);
 
@@ -272,8 +274,15 @@ function begin(user: AccountRow, goods: number) {
   return addBargain(user.id, terms, Math.min(Date.now() + terms.hours * HOUR, end));
 }
 
-const addBargain = (account: number, { goods, attr, floor, people }: Terms, ends: number) =>
-  insert('mall_bargains', { account, goods, attr, price: usualPrice(attr), floor, people, ends });
+function addBargain(
+  account: number,
+  { goods, attr, floor, people }: Terms,
+  ends: number,
+  began = Date.now(),
+) {
+  const bargain = { account, goods, attr, price: usualPrice(attr), floor, people, began, ends };
+  return insert('mall_bargains', { id: newNumber(), ...bargain });
+}
 
 answer(startBargain, v.object({ goods_id: id() }), ({ asked: { goods_id }, user }) => {
   const bargain_order_id = begin(user, goods_id);
@@ -522,11 +531,12 @@ table('', () => {
   const neighbours = rows<{ id: number }>(
     'SELECT id FROM accounts WHERE phone IS NULL AND headerimg IS NOT NULL ORDER BY id',
   ).map(({ id }) => id);
-  // The oldest first.
-  for (const { goods, cuts, days } of begunBargains.toReversed()) {
+  const now = Date.now();
+  // The newest first.
+  for (const [at, { goods, cuts, days }] of begunBargains.entries()) {
     const terms = termsOf(named(goods))!;
-    const since = Date.now() - days * DAY - 5 * HOUR;
-    const bargain = addBargain(resident, terms, since + terms.hours * HOUR);
+    const since = now - days * DAY - 5 * HOUR - at;
+    const bargain = addBargain(resident, terms, since + terms.hours * HOUR, since);
     [resident, ...neighbours.slice(0, cuts - 1)].forEach((account, at) =>
       addCut(account, findBargain(bargain), since + at * HOUR),
     );

@@ -1,5 +1,5 @@
 import { renderAsync } from '@resvg/resvg-js';
-import { outline, prepareFor } from '../../../pictures/words';
+import { outline, prepareFor } from './outline';
 import { ownServer } from '../../base/answer';
 import type { Line, PosterDrawing } from '@/resources/mall/posters/posterDrawing';
 

@@ -1,4 +1,5 @@
 import { forms } from './forms';
+import type { Place } from '@/resources/mall/pages/cube';
 import type { GoodsModule, ModuleKind, Modules, SaleModule } from '@/resources/mall/pages/template';
 
 /** What parts name in place of what the day and the reader decide. */
@@ -42,11 +43,20 @@ interface Known {
 const picture = (name: string) => `/images/mall/home/${name}.png`;
 const to = (url: string) => ({ open_type: 'navigate', url });
 const toPage = (id: number) => to(`/pages/mall-index/mall-index?page_id=${id}`);
-const shown = (name: string, file: string, link: ReturnType<typeof to>) => ({
-  name,
-  pic_url: picture(file),
-  ...link,
-});
+type Link = ReturnType<typeof to>;
+
+/** What would lead to a deleted category goes with it. */
+const there = <Tile>(...tiles: (Tile | undefined)[]) => tiles.filter((tile) => tile !== undefined);
+const shown = (name: string, file: string, link?: Link) => link && { name, pic_url: picture(file), ...link };
+const banner = (title: string, file: string, link?: Link) =>
+  link && { title, pic_url: picture(file), ...link };
+const spot = (place: Place, link?: Link) =>
+  link && { ...place, link: { open_type: link.open_type, value: link.url } };
+/** Tiles that share the room. */
+function cube(...tiles: ReturnType<typeof shown>[]) {
+  const list = there(...tiles);
+  return { style: list.length, list };
+}
 
 export const heading = (title: string, url?: string): Extract<Part, { id: 'link' }> => ({
   id: 'link',
@@ -91,20 +101,20 @@ const services: Template = {
   tabs: {
     邻里服务台: Object.values(forms).map(({ name, picture }, at) => ({
       id: 'rubik' as const,
-      data: { style: 1, height: 212, list: [shown(name, picture, toPage(FORMS + 1 + at))] },
+      data: { height: 212, ...cube(shown(name, picture, toPage(FORMS + 1 + at))) },
     })),
   },
 };
 
 /** The mall's pages by their ids; the first is its home. */
 export const templates = ({ theme, category }: Known): Template[] => {
-  const goodsOf = (name: string) => to(`/pages/goods/list?cat_id=${category(name)}`);
-  const entry = (name: string, file: string, url = `/pages/cats/cats?cat_id=${category(name)}`) => ({
-    name,
-    icon_url: picture(`to-${file}`),
-    link_url: url,
-    open_type: 'navigate',
-  });
+  const pageOf = (page: string, name: string) => {
+    const id = category(name);
+    return id ? to(`/pages/${page}?cat_id=${id}`) : undefined;
+  };
+  const goodsOf = (name: string) => pageOf('goods/list', name);
+  const entry = (name: string, file: string, link = pageOf('cats/cats', name)) =>
+    link && { name, icon_url: picture(`to-${file}`), link_url: link.url, open_type: link.open_type };
 
   return [
     {
@@ -119,17 +129,17 @@ export const templates = ({ theme, category }: Known): Template[] => {
             id: 'banner',
             data: {
               height: 288,
-              banners: [
-                { title: '邻里年货节', pic_url: picture(`festival-${theme}`), ...toPage(SEASON) },
-                { title: '今晚吃暖锅', pic_url: picture('banner-hotpot'), ...toPage(HOTPOT) },
-                { title: '清晨到店的水果', pic_url: picture('banner-morning'), ...goodsOf('水果生鲜') },
-              ],
+              banners: there(
+                banner('邻里年货节', `festival-${theme}`, toPage(SEASON)),
+                banner('今晚吃暖锅', 'banner-hotpot', toPage(HOTPOT)),
+                banner('清晨到店的水果', 'banner-morning', goodsOf('水果生鲜')),
+              ),
             },
           },
           {
             id: 'nav',
             data: {
-              navs: [
+              navs: there(
                 entry('水果生鲜', 'fresh'),
                 entry('粮油调味', 'pantry'),
                 entry('厨房好物', 'kitchen'),
@@ -138,22 +148,19 @@ export const templates = ({ theme, category }: Known): Template[] => {
                 entry('零食茶饮', 'snacks'),
                 entry('母婴玩具', 'family'),
                 entry('清洁洗护', 'cleaning'),
-                entry('快速选购', 'quick', '/pages/quick-shop/quick-shop'),
-                entry('满减专区', 'reduce', '/pages/full_reduce/index/index'),
-              ],
+                entry('快速选购', 'quick', to('/pages/quick-shop/quick-shop')),
+                entry('满减专区', 'reduce', to('/pages/full_reduce/index/index')),
+              ),
             },
           },
           { id: 'coupon', data: { style: 2, receiveTip: '领取' } },
           {
             id: 'rubik',
-            data: {
-              style: 3,
-              list: [
-                shown('冬日暖锅', 'cube-hotpot', toPage(HOTPOT)),
-                shown('今日特惠', 'cube-deals', toPage(DEALS)),
-                shown('快乐小厨', 'cube-topics', to('/pages/topic/list')),
-              ],
-            },
+            data: cube(
+              shown('冬日暖锅', 'cube-hotpot', toPage(HOTPOT)),
+              shown('今日特惠', 'cube-deals', toPage(DEALS)),
+              shown('快乐小厨', 'cube-topics', to('/pages/topic/list')),
+            ),
           },
           heading('街坊都在买', '/pages/goods/list'),
           {
@@ -169,15 +176,12 @@ export const templates = ({ theme, category }: Known): Template[] => {
           { id: 'topic', data: { most: 3 } },
           {
             id: 'rubik',
-            data: {
-              style: 4,
-              list: [
-                shown('邻里服务台', 'cube-forms', toPage(FORMS)),
-                shown('冬日暖物', 'cube-winter', goodsOf('冬日暖物')),
-                shown('年宵花', 'year-flowers', goodsOf('绿植花艺')),
-                shown('新邻居指南', 'cube-guide', toPage(GUIDE)),
-              ],
-            },
+            data: cube(
+              shown('邻里服务台', 'cube-forms', toPage(FORMS)),
+              shown('冬日暖物', 'cube-winter', goodsOf('冬日暖物')),
+              shown('年宵花', 'year-flowers', goodsOf('绿植花艺')),
+              shown('新邻居指南', 'cube-guide', toPage(GUIDE)),
+            ),
           },
           heading('附近门店'),
           { id: 'store', data: { most: 3 } },
@@ -197,19 +201,16 @@ export const templates = ({ theme, category }: Known): Template[] => {
           { id: 'background', data: { backgroundPicUrl: picture(`season-${theme}`), position: 2 } },
           {
             id: 'popup-ad',
-            data: { list: [{ pic_url: picture('popup-gift'), ...goodsOf('年货') }] },
+            data: { list: there(shown('年货', 'popup-gift', goodsOf('年货'))) },
           },
           {
             id: 'rubik',
-            data: {
-              style: 4,
-              list: [
-                shown('送长辈', 'year-parents', goodsOf('果篮')),
-                shown('摆上桌', 'year-table', goodsOf('坚果糖果')),
-                shown('添新绿', 'year-flowers', goodsOf('年宵花')),
-                shown('穿新衣', 'year-clothes', goodsOf('冬日暖物')),
-              ],
-            },
+            data: cube(
+              shown('送长辈', 'year-parents', goodsOf('果篮')),
+              shown('摆上桌', 'year-table', goodsOf('坚果糖果')),
+              shown('添新绿', 'year-flowers', goodsOf('年宵花')),
+              shown('穿新衣', 'year-clothes', goodsOf('冬日暖物')),
+            ),
           },
           { id: 'coupon', data: { style: 1, receiveTip: '领取' } },
           {
@@ -259,13 +260,12 @@ export const templates = ({ theme, category }: Known): Template[] => {
           {
             id: 'rubik',
             data: {
-              style: 1,
               height: 480,
-              list: [shown('点一点，看看锅里有什么', 'hotpot-table', goodsOf('汤锅'))],
-              hotspot: [
-                { left: 4, top: 60, width: 26, height: 38, link: spot(goodsOf('新鲜蔬菜')) },
-                { left: 70, top: 52, width: 26, height: 34, link: spot(goodsOf('鱼虾')) },
-              ],
+              ...cube(shown('点一点，看看锅里有什么', 'hotpot-table', goodsOf('汤锅'))),
+              hotspot: there(
+                spot({ left: 4, top: 60, width: 26, height: 38 }, goodsOf('新鲜蔬菜')),
+                spot({ left: 70, top: 52, width: 26, height: 34 }, goodsOf('鱼虾')),
+              ),
             },
           },
           {
@@ -320,8 +320,6 @@ export const templates = ({ theme, category }: Known): Template[] => {
     ...formPages,
   ];
 };
-
-const spot = ({ open_type, url }: ReturnType<typeof to>) => ({ open_type, value: url });
 
 const guide = `<h3>第一次来，先知道这几件事</h3>
   <p>商城里的东西，大半就放在您楼下的门店。所以蜜橘是今天的，水饺是冻着到家的。</p>

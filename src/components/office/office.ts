@@ -32,6 +32,12 @@ export const orderIn = async (mch_id: number, id: number) =>
     ? (await ask(orderForShop, { mch_id, id })).detail
     : (await ask(orderForMall, { order_id: id })).order;
 
+/** Where the addresses are to which buyers send goods back. */
+export const returnBook = (mch_id: number): Way => [
+  'pages/address/address',
+  { manual_btn_bg: 'admin', is_hide_default_btn: 1, is_refund_address: 1, ...(mch_id && { mch_id }) },
+];
+
 /** A page that both offices have, by its name. */
 const pageIn = (mch_id: number, name: string, values: Way[1] = {}): Way => [
   mch_id ? `plugins/mch/mch/${name}/${name}` : `pages/app_admin/${name}/${name}`,

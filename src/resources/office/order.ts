@@ -136,11 +136,13 @@ export function priceFault(name: string, typed: string) {
   return typed.trim().startsWith('-') ? `${name}必须大于等于0` : `${name}有误，最多两位小数`;
 }
 
+/** What an office has to do next. */
+export const TO_SEND = '1';
 /** The states by which the list of orders is sifted, by the number that the server knows them by. */
 export const orderStates = [
   { id: '-1', name: '全部' },
   { id: '0', name: '待付款' },
-  { id: '1', name: '待发货' },
+  { id: TO_SEND, name: '待发货' },
   { id: '2', name: '待收货' },
   { id: '3', name: '待退款' },
   { id: '4', name: '已完成' },

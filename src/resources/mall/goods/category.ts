@@ -33,6 +33,11 @@ export function pathTo(list: Category[], id: number): Category[] {
 export const lowest = (category: Category): Category[] =>
   category.child.length ? category.child.flatMap(lowest) : [category];
 
+const levelsOf = (list: Category[]): number => Math.max(0, ...list.map(({ child }) => 1 + levelsOf(child)));
+
+/** The layout that shows each level with its pictures. */
+export const layoutFor = (list: Category[]) => ['3', '3', '4'][levelsOf(list)] ?? '7';
+
 export const categoryList = mall<{ cat_id: string; select_cat_id: string }, { list: Category[] }>(
   'default.cat_list',
   { method: 'GET' },

@@ -40,7 +40,7 @@ export const gift: SaleEntry = {
   orders: {
     isFinal: true,
     // Whoever gets it has an order of their own.
-    isNothingSent: ({ plugin_data }) => Boolean(plugin_data.gift_id),
+    isNothingSent: ({ address }) => !address,
     ways: ({ plugin_data: { gift_id } = {}, is_pay }) =>
       gift_id && is_pay ? [['查看礼物', ['plugins/gift/detail/detail', { gift_id, status: 0 }]]] : [],
   },
