@@ -51,11 +51,11 @@ const beginnings = ['pages/init/init', 'pages/guide/guide'];
 
 /**
  * Says that the network is down; failures at the same time are told once. A new app on an iPhone has none before its owner
- * agrees, who is still looking at the guide.
+ * agrees, who is still looking at the guide: there only a piece is missed without which nobody gets on.
  */
 export function tellNetworkError(failure: Unreachable) {
-  if (beginnings.includes(stack.top?.route ?? '')) return;
   if (lacksPiece(failure.cause)) missing = failure;
+  else if (beginnings.includes(stack.top?.route ?? '')) return;
   shown ??= showModal({
     title: '网络错误',
     content: '网络开了小差，请刷新重试下哦~',

@@ -39,8 +39,8 @@ export const gift: SaleEntry = {
   },
   orders: {
     isFinal: true,
-    // Whoever gets it has an order of their own.
-    isNothingSent: ({ address }) => !address,
+    // Whoever gets it has an order of their own. Only the giver reads the number.
+    isNothingSent: ({ address, plugin_data }) => !address || Boolean(plugin_data.gift_id),
     ways: ({ plugin_data: { gift_id } = {}, is_pay }) =>
       gift_id && is_pay ? [['查看礼物', ['plugins/gift/detail/detail', { gift_id, status: 0 }]]] : [],
   },
