@@ -60,8 +60,12 @@ const book = async (more?: object) =>
   (await resident.ask('/recycleOrder/addOrder', booking(more))).id as number;
 const update = (who: Person, id: number, change: object) =>
   who.ask('/recycleOrder/upateOrder', { id, ...change });
-const lastTold = ({ id }: Person) =>
-  row<{ content: string }>('SELECT content FROM notices WHERE account = ? ORDER BY id DESC', id)!.content;
+const lastTold = ({ id }: Person, about = '') =>
+  row<{ content: string }>(
+    'SELECT content FROM notices WHERE account = ? AND instr(content, ?) ORDER BY id DESC',
+    id,
+    about,
+  )?.content;
 const pay = (id: number) => recycler.ask('/recycleOrder/payMoneyOrder', { id });
 
 test('the demo people have the money that their records add up to', () => {
@@ -205,7 +209,8 @@ test('what nobody takes is over with its day, tells its resident, and a series g
     false,
     true,
   ]);
-  expect(lastTold(resident)).toMatch(/上门回收没有回收员能来，已取消。下一次定期回收是/);
+  // Several end at that moment, in any order.
+  expect(lastTold(resident, '下一次')).toMatch(/上门回收没有回收员能来，已取消。下一次定期回收是/);
 
   // Given back too late, it doesn't come into the pool again.
   await update(recycler, taken, { orderStatus: '0' });

@@ -1,5 +1,19 @@
 import { effectScope, nextTick, reactive, shallowReactive, watch } from 'vue';
 import type { Component } from 'vue';
+import {
+  addressNow,
+  addToRecord,
+  depthNow,
+  entry,
+  followHistory,
+  newKey,
+  ownEntry,
+  putEntry,
+  recordIn,
+  step,
+  travel,
+  type Entry,
+} from './history';
 import { askForPage, pageLeft } from './once';
 import { renewPage, type Page } from './ownPage';
 import { HOME, isTab, parseRoute, toAddress, type Query, type Values } from './routes';
@@ -8,20 +22,9 @@ import { quiet } from './start';
 import { lastPerson } from './storage';
 
 /**
- * The page stack. Every page of it stays mounted and scrolls by itself; only the top one shows. Each entry
- * of the browser's history holds the depth and the key of its page, and `sync` makes the stack match the
- * entry the browser stands on, however it got there.
+ * The page stack. Every page of it stays mounted and scrolls by itself; only the top one shows. `sync` makes it match
+ * the entry of the history that the browser stands on, however it got there.
  */
-
-interface Entry {
-  depth: number;
-  key: string;
-  record?: unknown;
-  /** Whose record that is; a visitor's goes on as that of whoever logs in. */
-  by?: number;
-  /** Stands for what lies open over the lowest page: see `guard`. */
-  over?: true;
-}
 
 export const stack = reactive({
   pages: shallowReactive([]) as Page[],
@@ -34,33 +37,6 @@ const answers = new Map<string, (answer: unknown) => void>();
 
 askForPage(() => stack.top?.key);
 
-let lastKey = 0;
-/** Unique over reloads too, since old entries come back with theirs. */
-const newKey = () => `${Date.now().toString(36)}.${++lastKey}`;
-
-const entry = () => history.state as Entry | null;
-/** The entry that the person was on last, and its address. */
-let last: { entry: Entry; href: string } | undefined;
-/** A link or a typed address has none of its own yet: it came on top of what was there. */
-function ownEntry() {
-  const { href } = location;
-  if (!entry()) {
-    const fresh: Entry = { depth: last && !isTab(addressNow()) ? last.entry.depth + 1 : 0, key: newKey() };
-    // Where the same address is opened again, browsers forget what its entry held.
-    history.replaceState(last?.href === href ? last.entry : fresh, '');
-  }
-  last = { entry: entry()!, href };
-  return last.entry;
-}
-const depthNow = () => ownEntry().depth;
-/** An address without a page begins where the app does. */
-function addressNow() {
-  const said = parseRoute(location.hash);
-  return said.route ? said : { ...said, route: 'pages/init/init' };
-}
-/** Nobody finds what somebody else has put in, however they come back to it. */
-const recordIn = ({ record, by }: Entry) => (!by || by === lastPerson() ? record : undefined);
-
 // One move at a time: the browser answers a step through its history later.
 let moves: Promise<unknown> = Promise.resolve();
 function inTurn<T>(move: () => Promise<T>): Promise<T | undefined> {
@@ -71,25 +47,6 @@ function inTurn<T>(move: () => Promise<T>): Promise<T | undefined> {
   });
   moves = done.catch(() => {});
   return done;
-}
-
-let arrived: (() => void) | undefined;
-async function travel(count: number) {
-  // The browser would load the app anew.
-  if (!count) return;
-  await new Promise<void>((resolve) => {
-    arrived = resolve;
-    if (document.querySelector('iframe')) setTimeout(resolve, 150);
-    history.go(count);
-  });
-  arrived = undefined;
-}
-async function step(count: number) {
-  const depth = depthNow() + count;
-  // A web page in a frame adds entries of its own, which the browser counts and doesn't tell of: then it
-  // takes several goes.
-  for (let tries = 0; (depthNow() !== depth || entry()?.over) && tries < 20; tries++)
-    await travel(depth - depthNow() || -1);
 }
 
 /**
@@ -106,8 +63,7 @@ async function guard() {
     return writeKept(top);
   }
   if (now.over) return;
-  history.pushState({ ...now, over: true } satisfies Entry, '');
-  ownEntry();
+  putEntry('push', { ...now, over: true });
 }
 
 let settled: ReturnType<typeof setTimeout>;
@@ -131,12 +87,12 @@ function addPage(known: Pick<Page, 'key' | 'depth' | 'route' | 'query' | 'record
   return page;
 }
 
-let leaveFor = () => {};
+let tellElsewhere = () => {};
 /** Settles once the person goes elsewhere: they wait for the pages that are on their way no more. */
-let left: Promise<void>;
+let wentElsewhere: Promise<void>;
 function stopWaiting() {
-  leaveFor();
-  left = new Promise((resolve) => (leaveFor = resolve));
+  tellElsewhere();
+  wentElsewhere = new Promise((resolve) => (tellElsewhere = resolve));
 }
 stopWaiting();
 
@@ -151,7 +107,7 @@ async function sync(isTyped = false) {
     const isHere = () => entry()?.key === now.key;
     let screen: Component | void;
     do {
-      screen = await screenOf(route, left).catch(async (error) => {
+      screen = await screenOf(route, wentElsewhere).catch(async (error) => {
         // The address is that of the page in front again.
         if (stack.top && isHere()) await travel(isTyped ? -1 : stack.top.depth - depth);
         throw error;
@@ -163,7 +119,7 @@ async function sync(isTyped = false) {
   }
   page.query = query;
   page.depth = depth;
-  for (const one of [...stack.pages]) if (one !== page && one.depth >= depth) leave(one);
+  for (const one of [...stack.pages]) if (one !== page && one.depth >= depth) putAway(one);
   if (stack.top && stack.top !== page) {
     stack.top.shown = false;
     settle();
@@ -181,7 +137,7 @@ async function sync(isTyped = false) {
 }
 
 /** A tab waits for the next visit; any other page is gone. */
-function leave(page: Page) {
+function putAway(page: Page) {
   const stays = isTab(page) || page.kept;
   page.shown = false;
   pageLeft(page.key, !stays);
@@ -216,7 +172,7 @@ async function enter(address: string, { record, secret }: Luggage, put: 'push' |
   // The entry for what lies open over the lowest page has no use under another one.
   if (put === 'push' && entry()?.over) put = 'replace';
   else await step(0);
-  history[`${put}State`](state, '', address);
+  putEntry(put, state, address);
   await sync();
   return key;
 }
@@ -247,13 +203,13 @@ async function moveTo<T>(
 ): Promise<T | undefined> {
   // Of two pages that are tapped one after the other, the second one is wanted.
   if (!stays) stopWaiting();
-  const elsewhere = left;
-  let isLeft = false;
+  const elsewhere = wentElsewhere;
+  let isUnwanted = false;
   const moved = await inTurn(async () => {
-    isLeft = !(await awaitScreen(parseRoute(address).route, elsewhere));
-    return isLeft ? undefined : move();
+    isUnwanted = !(await awaitScreen(parseRoute(address).route, elsewhere));
+    return isUnwanted ? undefined : move();
   });
-  return isLeft && stays ? moveTo(address, move, stays) : moved;
+  return isUnwanted && stays ? moveTo(address, move, stays) : moved;
 }
 
 const onTheWay = new Set<string>();
@@ -333,7 +289,7 @@ export function relaunch(route: string, values?: Values) {
   });
 }
 
-let leaving: Promise<void> | undefined;
+let goingBack: Promise<void> | undefined;
 /** The page that is on its way back to the front: who has asked with another one goes on before it is there. */
 let returning: Page | undefined;
 
@@ -358,7 +314,7 @@ export function onceLeft(run: () => void) {
 /** Closes pages from the top; whoever asked the lowest of them gets the answer. A second tap closes no more. */
 export function back(count = 1, value?: unknown) {
   stopWaiting();
-  leaving ??= inTurn(async () => {
+  goingBack ??= inTurn(async () => {
     const depth = depthNow();
     // Opened by a link there is nothing below, and home is where a person expects to land.
     if (depth === 0) return void (await enter(`#/${HOME}`, {}, 'replace', 0));
@@ -371,8 +327,8 @@ export function back(count = 1, value?: unknown) {
     await step(target - depth);
     await sync();
     if (isLate) stack.top!.late = { route: asked.route, query: asked.query, value };
-  }).finally(() => (leaving = returning = undefined));
-  return leaving;
+  }).finally(() => (goingBack = returning = undefined));
+  return goingBack;
 }
 
 /** Answers whoever has asked with a page, which still stays a while. */
@@ -381,7 +337,7 @@ export const answerFrom = ({ key }: Page, value: unknown) => answer(key, value);
 /** Closes a page that is at its end; whoever has gone on meanwhile stays where they are. */
 export async function closePage(page: Page, count = 1, value?: unknown) {
   // It may have asked with another one, which still closes.
-  await leaving;
+  await goingBack;
   if (page === stack.top) await back(count, value);
 }
 
@@ -401,7 +357,7 @@ export function keepRecord(page: Page, more: object, open = !secrets.has(page.ke
   page.record = record;
   if (secrets.has(page.key) || !stack.pages.includes(page)) secrets.set(page.key, record);
   if (!open) return;
-  if (page === stack.top) writeRecord(more);
+  if (page === stack.top) addToRecord(more);
   // The entry that stands for what lies open goes with that.
   if (page !== stack.top || entry()?.over) keptBelow.set(page.key, { ...keptBelow.get(page.key), ...more });
 }
@@ -413,15 +369,8 @@ export function keepRecord(page: Page, more: object, open = !secrets.has(page.ke
 const keptBelow = new Map<string, object>();
 function writeKept({ key }: Page) {
   const kept = keptBelow.get(key);
-  if (kept) writeRecord(kept);
+  if (kept) addToRecord(kept);
   keptBelow.delete(key);
-}
-function writeRecord(more: object) {
-  const now = entry()!;
-  // The history takes no reactive lists.
-  const record = JSON.parse(JSON.stringify({ ...Object(recordIn(now)), ...more }));
-  history.replaceState({ ...now, record, by: lastPerson() } satisfies Entry, '');
-  ownEntry();
 }
 
 /** Begins pages anew, with nothing that they were given: somebody else sits in front of them. */
@@ -464,15 +413,8 @@ export function goBack() {
   return true;
 }
 
-/** The browser's own back and forward, links and typed addresses. */
-function onTravel() {
-  if (arrived) {
-    arrived();
-    arrived = undefined;
-    return;
-  }
+function onTravel(isTyped: boolean) {
   stopWaiting();
-  const isTyped = !entry();
   ownEntry();
   void inTurn(async () => {
     const top = stack.top;
@@ -491,7 +433,7 @@ function onTravel() {
 
 export function startPages(screens: Parameters<typeof haveScreens>[0]) {
   haveScreens(screens);
-  addEventListener('popstate', onTravel);
+  followHistory(onTravel);
   return inTurn(sync);
 }
 

@@ -20,11 +20,10 @@ const withoutTail = (key: string, value: string) =>
 /** "/pages/a/b?id=1", as the server and links write it. Only here is a query decoded. */
 export function parseRoute(address: string) {
   const [path = '', ...rest] = address.replace(/^#?\/*/, '').split('?');
-  const pairs = [...new URLSearchParams(rest.join('?').replaceAll('&amp;', '&'))];
-  return {
-    route: path.replace(/[^\w/-].*$/s, ''),
-    query: Object.fromEntries(pairs.map(([key, value]) => [key, withoutTail(key, value)])) as Query,
-  };
+  const said = new URLSearchParams(rest.join('?').replaceAll('&amp;', '&'));
+  // Chats add some of their own at the end, also by a name that the link has.
+  const pairs = [...said.keys()].map((key) => [key, withoutTail(key, said.get(key)!)]);
+  return { route: path.replace(/[^\w/-].*$/s, ''), query: Object.fromEntries(pairs) as Query };
 }
 
 /** Whether an address that somebody else wrote leads to a page of the app. */

@@ -58,6 +58,7 @@ test.each([
   ['activityId=1，快来看看', { activityId: '1' }],
   ['from=a&amp;activityId=1?from=timeline', { from: 'a', activityId: '1' }],
   ['id=1.', { id: '1' }],
+  ['scene=share&id=1&scene=1017', { scene: 'share', id: '1' }],
   // Nothing else is changed.
   [
     'id=0055&token_id=9a-b&cat_id=1,2&name=1，2',

@@ -78,10 +78,12 @@ const isDoor = ({ route }: Page) => doors.includes(route);
 
 /** Back to the page where the login was asked for; who came for the login itself finds their own page. */
 async function leaveLogin() {
-  const { depth } = stack.top!;
-  if (!isDoor(stack.top!)) return;
+  const top = stack.top!;
+  if (!isDoor(top)) return;
   const first = Math.min(...stack.pages.filter(isDoor).map((page) => page.depth));
-  await (first ? back(depth - first + 1) : relaunch('pages/my/my'));
+  await (first ? back(top.depth - first + 1) : relaunch('pages/my/my'));
+  // After a reload those below it are only known once they are in front.
+  if (stack.top !== top) await leaveLogin();
 }
 
 /**

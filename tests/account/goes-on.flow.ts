@@ -6,6 +6,7 @@ import {
   openAs,
   PASSWORD,
   register,
+  reload,
   smsCode,
   toast,
   toLogin,
@@ -26,15 +27,23 @@ async function typeCode(page: Page, phone: string) {
   await fill(page, '请输入验证码', await smsCode(page, phone));
 }
 
-async function byRegistering(page: Page, phone: string) {
+async function toRegister(page: Page) {
   await tap(page, '新用户注册');
   await isAt(page, 'pages/owner/register/register');
+}
+
+async function registerAs(page: Page, phone: string) {
   await fill(page, '请输入手机号', phone);
   await typeCode(page, phone);
   await fill(page, '请输入密码', PASSWORD);
   await fill(page, '确认新密码', PASSWORD);
   await agree(page);
   await tap(page, '完成');
+}
+
+async function byRegistering(page: Page, phone: string) {
+  await toRegister(page);
+  await registerAs(page, phone);
 }
 
 for (const [road, logIn] of Object.entries({ byPassword, byRegistering }))
@@ -52,6 +61,18 @@ for (const [road, logIn] of Object.entries({ byPassword, byRegistering }))
     await page.goBack();
     await isAt(page, 'pages/index/index');
   });
+
+test('whoever registers is back where they were, though the phone has dropped the page meanwhile', async ({
+  page,
+}) => {
+  await open(page, ARTICLE);
+  await open(page, 'pages/owner/login/login');
+  await toRegister(page);
+  await page.reload();
+  await registerAs(page, newPhone());
+  await toast(page, '注册成功');
+  await isAt(page, 'pages/forum/detail/detail');
+});
 
 test.describe('a login that has run out', () => {
   let phone: string;
@@ -90,7 +111,9 @@ test.describe('a login that has run out', () => {
       expect(await words()).toBeNull();
       expect(await all()).toContain('周末集市');
       expect(await all()).not.toMatch(/accessToken|userInfo/);
-      await page.reload();
+      await reload(page);
+      // The prompt takes its entry with it, and would take an address that is typed meanwhile.
+      await expect.poll(() => page.evaluate(() => history.state?.over)).toBeUndefined();
       await open(page, 'pages/owner/login/login');
       await byPassword(page, isSame ? phone : await register(page));
       await expect.poll(all).toContain('userInfo');

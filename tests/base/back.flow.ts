@@ -146,6 +146,18 @@ test('of two pages that are tapped the second one comes, and none to whoever goe
   await expectPage(page, settings);
   await page.goBack();
   await expectPage(page, my);
+
+  // An address whose page doesn't come leaves no gap below the next one.
+  const type = (route: string) => page.evaluate((route) => (location.hash = `/${route}`), route);
+  await type(settings);
+  await expectPage(page, settings);
+  letGo = await holdPieces(page, 'abort');
+  await type('pages/advice/advice');
+  await isOpening(1);
+  await letGo();
+  await type('pages/about/index/index');
+  await expectPage(page, 'pages/about/index/index');
+  expect(await page.evaluate(() => history.state.depth)).toBe(2);
 });
 
 test('where the page below doesn’t come after a reload, the person stays, and no page is left out', async ({
@@ -180,6 +192,10 @@ const longForms = [
   'pages/user-recycling-func/recycler-apply/recycler-apply',
   'pages/address/address-edit',
   'pages/shop/receiving-address/receiving-address',
+  'pages/owner/certification/certification',
+  'pages/investment/investment',
+  'pages/activity/sign-up/sign-up',
+  'pages/share/add/add',
 ];
 
 test('long forms ask whoever has written something, and nobody else', async ({ page }) => {
@@ -220,6 +236,18 @@ test('a form asks before it is thrown away, and its result comes to whoever has 
     await expect(question).toBeHidden();
     await expect(field).toHaveValue('楼道的灯坏了');
   }
+  // Until it has arrived it can still be lost.
+  const opinion = '**/opinion/**';
+  let fail = () => {};
+  const failed = new Promise<void>((resolve) => (fail = resolve));
+  await page.route(opinion, (route) => failed.then(() => route.fulfill({ status: 500 })));
+  await tap(page, '提交');
+  await page.goBack();
+  await expect(question).toBeVisible();
+  fail();
+  await page.getByRole('button', { name: '继续编辑' }).click();
+  await expect(field).toHaveValue('楼道的灯坏了');
+  await page.unroute(opinion);
   // What is as it was asks nothing.
   await field.fill('');
   await page.goBack();

@@ -55,17 +55,22 @@ test('a finger that swipes a sheet down leaves the page below alone', async ({ p
   const sheet = page.getByRole('dialog', { name: '积分规则' });
   await expect(sheet).toBeVisible();
   await answered(page);
-  let asked = 0;
-  page.on('request', (request) => request.resourceType() === 'fetch' && asked++);
+  const asked: string[] = [];
+  // The app finds out by itself where they are, and may take its time for that.
+  page.on(
+    'request',
+    (request) =>
+      request.resourceType() === 'fetch' && !/geocode/.test(request.url()) && asked.push(request.url()),
+  );
   await swipe(page, sheet, 'down');
   await answered(page);
   await expect(sheet).toBeInViewport();
-  expect(asked).toBe(0);
+  expect(asked).toEqual([]);
 
   await page.keyboard.press('Escape');
   await expect(sheet).toBeHidden();
   await swipe(page, top(page).getByRole('main'), 'down');
-  await expect.poll(() => asked).toBeGreaterThan(0);
+  await expect.poll(() => asked).not.toEqual([]);
 });
 
 test('the prompt for a login closes with the page that asked', async ({ page }) => {
@@ -147,17 +152,22 @@ test('whoever goes back while a page finds out that it leads elsewhere stays whe
 
 test('a new name is asked about before the profile closes', async ({ page }) => {
   await openAs(page, await register(page), MY);
-  await page.evaluate(() => (location.hash = '/pages/owner/person/person'));
-  const name = top(page).getByLabel('名字');
-  await expect(name).not.toHaveValue('');
-  await name.fill('周小满');
-  await page.goBack();
-  const question = page.getByRole('alertdialog').filter({ hasText: '是否修改昵称？' });
-  await expect(question).toBeVisible();
-  await isAt(page, 'pages/owner/person/person');
-  await question.getByRole('button', { name: /^确/ }).click();
-  await isAt(page, MY);
-  await expect(top(page)).toContainText('周小满');
+  for (const [called, goBack] of [
+    ['周小满', () => page.goBack()],
+    ['周大山', () => tap(page, '返回')],
+  ] as const) {
+    await page.evaluate(() => (location.hash = '/pages/owner/person/person'));
+    const name = top(page).getByLabel('名字');
+    await expect(name).not.toHaveValue('');
+    await name.fill(called);
+    await goBack();
+    const question = page.getByRole('alertdialog').filter({ hasText: '是否修改昵称？' });
+    await expect(question).toBeVisible();
+    await isAt(page, 'pages/owner/person/person');
+    await question.getByRole('button', { name: /^确/ }).click();
+    await isAt(page, MY);
+    await expect(top(page)).toContainText(called);
+  }
 });
 
 test('whoever has left isn’t asked for a payment on another page', async ({ page }) => {

@@ -75,6 +75,9 @@ test('whoever hears the app is told which page opens, and goes on where they wer
 test('a page opened by a link alone goes back to the home tab', async ({ page }) => {
   await open(page, 'pages/result/index/index?resultTxt=申请成功&title=状态');
   await expect(page.getByRole('heading', { name: '状态' })).toBeVisible();
+  // So it does where a reload has left its entry with what another one says.
+  await page.evaluate(() => history.replaceState({ ...history.state, depth: 2, over: true }, ''));
+  await page.reload();
   await page.getByRole('button', { name: '返回' }).click();
   await expect(top(page)).toHaveAttribute('data-route', 'pages/index/index');
 });

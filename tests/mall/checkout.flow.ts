@@ -145,6 +145,8 @@ test('one order, however often it is sent, and the page is loaded anew', async (
     if (/order(%2F|\/)submit/.test(request.url())) submissions.push(request.url());
   });
   await order(page, [entry(0, oranges)]);
+  // Who presses Enter in the address bar has a browser that forgets what the entry held.
+  await page.evaluate(() => history.replaceState(null, ''));
   await top(page)
     .getByRole('button', { name: '提交订单' })
     .evaluate((button: HTMLElement) => Array.from({ length: 10 }, () => button.click()));

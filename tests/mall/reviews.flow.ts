@@ -60,6 +60,8 @@ test('what came is reviewed once, with photos and without a name, and neighbours
   await sweet.getByPlaceholder('请输入评价内容').fill(`有两个压坏了 ${mark}`);
   await sweet.getByText('匿名评价').click();
   await goods(page, '鸡蛋').getByPlaceholder('请输入评价内容').fill(`个个新鲜 ${mark}`);
+  await page.goBack();
+  await page.getByRole('button', { name: '继续编辑' }).click();
 
   // The first one to be sent arrives last.
   let release = () => {};

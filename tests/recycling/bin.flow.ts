@@ -141,13 +141,15 @@ test('another code of the app opens its page', async ({ page }) => {
 test('a connection lost at any stage leads back home', async ({ page }) => {
   // The first one breaks while the code is looked for, which costs nothing.
   const answers = [undefined, [], [goAhead], [goAhead, report('识别成功')]];
-  let connected: WebSocketRoute;
-  await standIn(page, answers, (bin) => (connected = bin));
+  const connected: WebSocketRoute[] = [];
+  await standIn(page, answers, (bin) => connected.push(bin));
   await openHome(page);
   for (const seen of ['连接中', '投放中', '可回收垃圾']) {
     await scan(page);
     await expect(page.getByText(seen).first()).toBeVisible();
-    await connected!.close();
+    // The page says so before the bin has heard of it.
+    await expect.poll(() => connected.length).toBe(1);
+    await connected.pop()!.close();
     await toast(page, '回收箱连接中断，请重新扫码');
     await expect(top(page)).toHaveAttribute('data-route', HOME);
   }

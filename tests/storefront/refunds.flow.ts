@@ -37,6 +37,8 @@ async function apply(page: Page, kind: string, reason: string) {
     .getByRole('button', { name: /^退款原因/ })
     .click();
   await page.getByRole('dialog').getByRole('radio', { name: reason }).click();
+  await page.goBack();
+  await page.getByRole('button', { name: '继续编辑' }).click();
   await button(page, '提交').dblclick();
   await expect(button(page, '售后详情')).toBeVisible();
 }

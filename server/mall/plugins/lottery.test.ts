@@ -232,7 +232,8 @@ test('there is always one that ends tonight, one to come and one that is over, a
     (await resident().askMall(myEntries, { type, page: 1 })).list as DrawEntry[];
   expect((await mine(2)).map(({ status }) => status)).toEqual([3, 4]);
   for (const days of [0, 40]) {
-    if (days) sleep(days * DAY);
+    // From here on the clock stands, also where it is just before midnight.
+    sleep(days * DAY);
     const tonight = new Date().setHours(24, 0, 0, 0);
     const [running, coming, over] = [await list(1), await list(2), await list(3)];
     expect(new Date(running[0]!.end_at).getTime()).toBe(tonight);

@@ -34,6 +34,7 @@ export function useEdited<Data, Fields extends object>(
   }
 
   const source = useData(async () => take(await read()), { renew: false });
+  askBeforeLeaving(() => changed.value.length > 0);
   return {
     form,
     source,
@@ -44,7 +45,5 @@ export function useEdited<Data, Fields extends object>(
     },
     /** All of it is saved. */
     done: () => void (saved.value = textsOf(form.value)),
-    /** What the way back of the page does. */
-    leave: askBeforeLeaving(() => changed.value.length > 0),
   };
 }

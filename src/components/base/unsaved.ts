@@ -7,7 +7,7 @@ import { closePage, layOver } from '@/core/pages';
 export const mayGo = () =>
   confirm('填写的内容不会保留，确定离开吗？', { cancelText: '继续编辑', confirmText: '离开' });
 
-/** Whoever leaves with something that is neither saved nor sent is asked first. Answers what the way back of the page does. */
+/** Whoever leaves with something that is neither saved nor sent is asked first. */
 export function askBeforeLeaving(isChanged: () => boolean) {
   const page = usePage();
   async function leave() {
@@ -24,16 +24,15 @@ export function askBeforeLeaving(isChanged: () => boolean) {
     },
     { immediate: true },
   );
-  return leave;
 }
 
 /**
  * The same for a form that is sent: `written` is what a person would have to write again. The answer is called where
- * nothing of it can be lost: when the form has been filled in from a record, and when it was sent.
+ * nothing of it can be lost: when the form has been filled in from a record, and when it has arrived.
  */
-export function askBeforeLosing(written: () => unknown, isSending: () => boolean) {
+export function askBeforeLosing(written: () => unknown) {
   const now = computed(() => JSON.stringify(written()));
   const safe = ref(now.value);
-  askBeforeLeaving(() => now.value !== safe.value && !isSending());
+  askBeforeLeaving(() => now.value !== safe.value);
   return () => void (safe.value = now.value);
 }
