@@ -251,3 +251,17 @@ export async function swipe(page: Page, over: Locator, way: 'left' | 'down' = 'l
   for (const along of [50, 100, 150, 200]) await touch('touchMove', along);
   await touch('touchEnd');
 }
+
+/** The money arrives at a provider's app, and this page never hears of it. */
+export const paidElsewhere = (page: Page) =>
+  new Promise<void>((resolve) => {
+    void page.route('**/local/provider/pay', async (route) => void (await route.fetch(), resolve()));
+  });
+
+/** The program around the page has dropped it, and opens it again by its bare address. */
+export async function openAnew(page: Page, route: string) {
+  const next = await page.context().newPage();
+  await page.close();
+  await open(next, route);
+  return next;
+}

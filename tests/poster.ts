@@ -10,18 +10,24 @@ prepareZXingModule({ overrides: { wasmBinary: wasm.buffer as ArrayBuffer } });
 export async function shownToKeep(page: Page) {
   const view = page.getByRole('dialog', { name: '长按图片保存' });
   const address = await view.getByRole('img').getAttribute('src');
-  const picture = await (await fetch(new URL(address!, page.url()))).arrayBuffer();
+  const picture = await fetch(new URL(address!, page.url()));
+  expect(picture.headers.get('content-type')).toMatch(/^image/);
   await view.getByRole('button', { name: '关闭' }).click();
   await expect(view).toBeHidden();
-  return Buffer.from(picture);
+  return Buffer.from(await picture.arrayBuffer());
+}
+
+/** The link in the code on a picture. */
+export async function linkIn(picture: Buffer) {
+  const [code] = await readBarcodes(new Uint8Array(picture));
+  return code!.text;
 }
 
 /** Taps "保存图片", and answers the saved poster, the link in its code, and what that stands for. */
 export async function savePoster(page: Page) {
   await top(page).getByRole('button', { name: '保存图片' }).click();
   const poster = await shownToKeep(page);
-  const [code] = await readBarcodes(new Uint8Array(poster));
-  const link = code!.text;
+  const link = await linkIn(poster);
   const [, scene] = /#\/pages\/mall-index\/mall-index\?scene=(\w+)$/.exec(link)!;
   const asked = `/web/index.php?_mall_id=1&r=api/default/qrcode_parameter&token=${scene}`;
   const { data } = await (await page.request.get(asked)).json();

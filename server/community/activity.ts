@@ -16,6 +16,7 @@ import {
   activityDetails,
   activityKinds,
   closedBecause,
+  nextTimes,
   findActivities,
   hotActivities,
   joinActivity,
@@ -100,10 +101,10 @@ const waitForEnd = ({ id, endTime }: Pick<ActivityRow, 'id' | 'endTime'>) =>
 
 /** What the office holds is on again in the next week, under the same id: links name it. */
 onDue(OVER, (id) => {
-  const aWeekLater = `UPDATE activities SET startTime = datetime(startTime, '+7 days'), endTime = datetime(endTime, '+7 days')
-    WHERE id = ? AND endTime <= ?`;
-  while (run(aWeekLater, id, now()).changes);
-  waitForEnd(activityOf(Number(id)));
+  const activity = activityOf(Number(id));
+  const next = nextTimes(activity);
+  run('UPDATE activities SET startTime = ?, endTime = ? WHERE id = ?', next.startTime, next.endTime, id);
+  waitForEnd({ ...activity, ...next });
 });
 
 /** Who takes part, of those who ever have. */

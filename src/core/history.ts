@@ -1,3 +1,4 @@
+import { newKey } from './once';
 import { isTab, parseRoute } from './routes';
 import { lastPerson } from './storage';
 
@@ -15,9 +16,11 @@ export interface Entry {
   over?: true;
 }
 
-let lastKey = 0;
-/** Unique over reloads too, since old entries come back with theirs. */
-export const newKey = () => `${Date.now().toString(36)}.${++lastKey}`;
+/** An address without a page begins where the app does. */
+export function addressNow() {
+  const said = parseRoute(location.hash);
+  return said.route ? said : { ...said, route: 'pages/init/init' };
+}
 
 /** The entry that the person was on last, and its address. */
 let last: { entry: Entry; href: string } | undefined;
@@ -27,12 +30,6 @@ export function entry() {
   if (!history.state && last?.href === location.href) history.replaceState(last.entry, '');
   return history.state as Entry | null;
 }
-/** An address without a page begins where the app does. */
-export function addressNow() {
-  const said = parseRoute(location.hash);
-  return said.route ? said : { ...said, route: 'pages/init/init' };
-}
-
 /** The same, but a link or a typed address gets one: it came on top of what was there. */
 export function ownEntry() {
   if (!entry()) {

@@ -6,7 +6,6 @@ import {
   depthNow,
   entry,
   followHistory,
-  newKey,
   ownEntry,
   putEntry,
   recordIn,
@@ -14,7 +13,7 @@ import {
   travel,
   type Entry,
 } from './history';
-import { askForPage, pageLeft } from './once';
+import { askForPage, newKey, pageLeft } from './once';
 import { renewPage, type Page } from './ownPage';
 import { HOME, isTab, parseRoute, toAddress, type Query, type Values } from './routes';
 import { fetchScreen, haveScreens, isAtHand, opening, ScreenMissing, screenOf } from './screens';

@@ -1,4 +1,4 @@
-import { keepWritten } from './asTold';
+import { keepAsTold } from './asTold';
 import { toldAs, type Call } from '@/resources/base/call';
 import { toldTime } from '@/resources/base/format';
 import atStart from '@/resources/toldAtStart.json';
@@ -113,7 +113,7 @@ function readRecord(shape: Fields, told: object) {
   );
   for (const [name, { shape, canMiss }] of fields)
     if (!canMiss && shape !== AS_IT_CAME) record[name] ??= emptyOf(shape);
-  keepWritten(record, told);
+  keepAsTold(record, told);
   return record;
 }
 

@@ -1,5 +1,5 @@
 import { nextTick, watch } from 'vue';
-import { focusFront, isFocused } from '@/components/base/appDialogs/focus';
+import { focusFront, isFocused } from '@/core/focus';
 import type { Page } from '@/core/ownPage';
 import { stack } from '@/core/pages';
 

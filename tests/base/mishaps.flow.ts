@@ -157,6 +157,7 @@ test('who leaves while a form is sent keeps the page they went to', async ({ pag
   await button(page, '申请').click();
   await asked;
   await page.goBack();
+  await page.getByRole('button', { name: '离开' }).click();
   await expectPage(page, settings);
   answer();
   await expectPage(page, result);

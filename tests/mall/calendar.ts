@@ -1,10 +1,9 @@
 import { expect, type Locator } from '@playwright/test';
-import { dateText } from '@/resources/base/format';
+import { dateText, dayText } from '@/resources/base/format';
 import { dayOn } from '@/resources/mall/goods/bookedDays';
 
 /** A day from today on, as calendars call it: "12月4日" */
-export const dayIn = (days: number) => nameOf(dayOn(dateText(new Date()), days));
-export const nameOf = (day: string) => day.replace(/.*-0?(\d+)-0?(\d+)/, '$1月$2日');
+export const dayIn = (days: number) => dayText(dayOn(dateText(new Date()), days));
 
 /** Taps the first open day with such a name, on whichever of the calendar's pages it stands. */
 export async function tapDay(calendar: Locator, name: string | RegExp) {

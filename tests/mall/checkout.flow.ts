@@ -3,8 +3,9 @@ import {
   choosePayment,
   loginByPassword,
   onlyFirst,
-  open,
+  openAnew,
   openAs,
+  paidElsewhere,
   payBy,
   type PayMethod,
   people,
@@ -294,18 +295,11 @@ test('who has paid in another app, and comes back to the bare address, finds the
   await order(page, [entry(0, oranges)]);
   await submit(page);
   await choosePayment(page, '支付宝');
-  const paid = new Promise<void>((resolve) => {
-    void page.route('**/local/provider/pay', async (route) => void (await route.fetch(), resolve()));
-  });
+  const paid = paidElsewhere(page);
   await tap(page, '确认付款');
   await paid;
 
-  const comeBack = async (from: Page) => {
-    const next = await page.context().newPage();
-    await from.close();
-    await open(next, 'pages/order-submit/order-submit');
-    return next;
-  };
+  const comeBack = (from: Page) => openAnew(from, 'pages/order-submit/order-submit');
   const back = await comeBack(page);
   await isAt(back, /order\/index\/index\?status=0/);
   await expect(top(back).locator('article.card')).toHaveText(/待[发收]货/);

@@ -1,7 +1,7 @@
 import { expect, test, type Page } from '@playwright/test';
-import { nameOf, tapDay } from './calendar';
+import { tapDay } from './calendar';
 import { open, openAs, register, toast, top } from '../app';
-import { centsText, dateText } from '@/resources/base/format';
+import { centsText, dateText, dayText } from '@/resources/base/format';
 import type { GoodsToPick, MallGoods } from '@/resources/mall/goods/goods';
 
 const mall = async (page: Page, call: string) =>
@@ -75,9 +75,9 @@ test('three nights over the end of a month cost what their days cost', async ({ 
   await tap(page, '大床房');
   await tap(page, '立即购买');
   await toast(page, '请选择日历信息');
-  await tapDay(picker(page), nameOf(days[0]!));
+  await tapDay(picker(page), dayText(days[0]!));
   await tap(page, '下个月');
-  await tapDay(picker(page), nameOf(days[3]!));
+  await tapDay(picker(page), dayText(days[3]!));
   await expect(picker(page).getByText('共3晚')).toBeVisible();
   const nights = attr[0]!.date!.filter(({ date }) => days.slice(0, 3).includes(date.value));
   const cents = nights.reduce((sum, { value }) => sum + Number(value.calc_price) * 100, 0);

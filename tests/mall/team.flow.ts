@@ -1,12 +1,7 @@
-import { readFileSync } from 'node:fs';
 import { expect, test, type Page } from '@playwright/test';
-import { prepareZXingModule, readBarcodes } from 'zxing-wasm/reader';
 import { newPhone, open, openAs, PASSWORD, people, smsCode, toLogin, top } from '../app';
 import { inFull } from '../inFull';
-import { shownToKeep } from '../poster';
-
-const wasm = readFileSync('node_modules/zxing-wasm/dist/reader/zxing_reader.wasm');
-prepareZXingModule({ overrides: { wasmBinary: wasm.buffer as ArrayBuffer } });
+import { linkIn, shownToKeep } from '../poster';
 
 const tap = (page: Page, name: string | RegExp) => top(page).getByRole('button', { name }).first().click();
 const fill = (page: Page, field: string, text: string) => top(page).getByPlaceholder(field).fill(text);
@@ -15,8 +10,7 @@ const fill = (page: Page, field: string, text: string) => top(page).getByPlaceho
 async function linkOf(page: Page) {
   await openAs(page, people.resident, 'pages/share/qrcode/qrcode');
   await tap(page, '保存图片');
-  const [code] = await readBarcodes(new Uint8Array(await shownToKeep(page)));
-  return code!.text;
+  return linkIn(await shownToKeep(page));
 }
 
 async function registerHere(page: Page) {

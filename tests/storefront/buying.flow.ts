@@ -1,6 +1,6 @@
 import { expect, test, type Page } from '@playwright/test';
 import { addToCart, button, newBuyer, sheet } from './buyer';
-import { answered, onlyFirst, open, toast, top } from '../app';
+import { answered, onlyFirst, open, openAnew, paidElsewhere, toast, top } from '../app';
 
 const PRODUCT = 'pages/shop/shop-product-detail/shop-product-detail';
 
@@ -97,18 +97,11 @@ test('who has paid is told so once the server has heard of it', async ({ page })
 test('who has paid in another app, and comes back to the bare address, finds the order', async ({ page }) => {
   await newBuyer(page, `${PRODUCT}?goodsId=3`);
   await toProvider(page);
-  const paid = new Promise<void>((resolve) => {
-    void page.route('**/local/provider/pay', async (route) => void (await route.fetch(), resolve()));
-  });
+  const paid = paidElsewhere(page);
   await page.getByRole('button', { name: '确认付款' }).click();
   await paid;
 
-  const comeBack = async (from: Page) => {
-    const next = await page.context().newPage();
-    await from.close();
-    await open(next, 'pages/shop/order/shop-order-confirmation');
-    return next;
-  };
+  const comeBack = (from: Page) => openAnew(from, 'pages/shop/order/shop-order-confirmation');
   const back = await comeBack(page);
   await expect(top(back)).toHaveAttribute('data-route', /pay-succeed-order-detail/);
   await expect(top(back)).toContainText(/待[发收]货/);

@@ -1,8 +1,6 @@
-import { readFileSync } from 'node:fs';
 import { expect, test } from '@playwright/test';
-import { prepareZXingModule, readBarcodes } from 'zxing-wasm/reader';
 import { copied, onlyFirst, open, toast, top } from '../app';
-import { shownToKeep } from '../poster';
+import { linkIn, shownToKeep } from '../poster';
 
 const PRODUCT = 'pages/shop/shop-product-detail/shop-product-detail';
 
@@ -12,8 +10,6 @@ test('a poster leads a friend to the goods; one that failed is drawn at the seco
   browser,
   baseURL,
 }) => {
-  const wasm = readFileSync('node_modules/zxing-wasm/dist/reader/zxing_reader.wasm');
-  prepareZXingModule({ overrides: { wasmBinary: wasm.buffer as ArrayBuffer } });
   await context.grantPermissions(['clipboard-read', 'clipboard-write']);
   await onlyFirst(page, '**/local/qr/**');
   const tap = (name: string) => top(page).getByRole('button', { name, exact: true }).click();
@@ -30,9 +26,9 @@ test('a poster leads a friend to the goods; one that failed is drawn at the seco
   await copied(page, `${baseURL}/#/${PRODUCT}?goodsId=1`);
 
   await tap('朋友圈');
-  const [code] = await readBarcodes(new Uint8Array(await shownToKeep(page)));
+  const link = await linkIn(await shownToKeep(page));
   const friend = await (await browser.newContext()).newPage();
-  await friend.goto(code!.text);
+  await friend.goto(link);
   await expect(
     top(friend)
       .getByRole('heading', { name: /^红富士苹果/ })

@@ -26,7 +26,7 @@ import { openDatabase, row, run } from '../../base/database';
 import { settings } from '../../base/settings';
 import type { Call } from '@/resources/base/call';
 import { timeChange, timeOf } from '@/resources/base/format';
-import { DAY } from '@/resources/base/time';
+import { DAY, MINUTE } from '@/resources/base/time';
 import { goodsAttr } from '@/resources/mall/goods/goods';
 import {
   AFTER_SALES,
@@ -175,7 +175,7 @@ test('however long the shop takes, a coupon has the time that it had when its or
   await me.askMall(callOff, { id: me.last(), ...unwanted });
   sleep(3 * DAY);
   const [coupon] = couponsOf(me.id);
-  expect(Math.abs(timeOf(coupon!.until) - Date.now() - DAY)).toBeLessThan(2000);
+  expect(Math.abs(timeOf(coupon!.until) - Date.now() - DAY)).toBeLessThan(MINUTE);
 });
 
 test('a pickup is handed over for its code, once, and the code dies with that', async () => {

@@ -10,7 +10,7 @@ import { answer, answerAll } from '../../base/answer';
 import { table } from '../../base/database';
 import { id, paging } from '../../base/shapes';
 import { numbered } from '../../base/markup';
-import { dateText, moneyText, timeChange } from '@/resources/base/format';
+import { dateText, dayText, moneyText, timeChange } from '@/resources/base/format';
 import { DAY } from '@/resources/base/time';
 import {
   addToFlashCart,
@@ -67,10 +67,9 @@ const discountOf = (round: Round, goods: number) =>
   bestDiscount(rounds.partsOf(round, goods).map(({ terms }) => JSON.parse(terms) as Discount));
 
 function activityOf({ start, end }: Round): FlashActivity {
-  const day = new Date(start);
   return {
     id: start,
-    title: `${day.getMonth() + 1}月${day.getDate()}日限时抢购`,
+    title: `${dayText(dateText(new Date(start)))}限时抢购`,
     start_at: timeChange(start),
     end_at: timeChange(end),
   };

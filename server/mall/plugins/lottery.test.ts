@@ -36,9 +36,17 @@ import {
   type Participant,
 } from '@/resources/mall/plugins/lotteryDraw';
 
+/** Draws go by days: none ends while a test looks at it. */
+const noon = new Date().setHours(12, 0, 0, 0);
+const startAtNoon = () => vi.useFakeTimers({ toFake: ['Date'], now: noon });
+
 let me: MallBuyer;
-beforeAll(openDatabase);
+beforeAll(() => {
+  startAtNoon();
+  openDatabase();
+});
 beforeEach(async () => {
+  startAtNoon();
   fillShelves();
   me = await newBuyer();
 });
@@ -232,7 +240,6 @@ test('there is always one that ends tonight, one to come and one that is over, a
     (await resident().askMall(myEntries, { type, page: 1 })).list as DrawEntry[];
   expect((await mine(2)).map(({ status }) => status)).toEqual([3, 4]);
   for (const days of [0, 40]) {
-    // From here on the clock stands, also where it is just before midnight.
     sleep(days * DAY);
     const tonight = new Date().setHours(24, 0, 0, 0);
     const [running, coming, over] = [await list(1), await list(2), await list(3)];

@@ -44,12 +44,11 @@ import { insert, row, rows, run, table } from '../../base/database';
 import { settle } from '../../base/payments';
 import { alipayOrder } from '../../base/provider';
 import { id, maybe, paging, whole } from '../../base/shapes';
-import { centsText, timeOf } from '@/resources/base/format';
+import { centsText, dayText, timeOf } from '@/resources/base/format';
 import { DAY } from '@/resources/base/time';
 import { dayOn } from '@/resources/mall/goods/bookedDays';
 import { FIRST_DAY } from '@/resources/mall/orders/checkout';
 import {
-  dayText,
   weeklyDetail,
   weeklyIndex,
   weeklyRules,

@@ -37,6 +37,9 @@ export const dateText = (time: Date) =>
 /** And back: when that day begins on the phone. Slashes say that, and all browsers read them. */
 export const dateOf = (day: string) => new Date(day.slice(0, 10).replaceAll('-', '/'));
 
+/** "2026-12-26" as "12月26日". */
+export const dayText = (day: string) => day.replace(/^\d+-0?(\d+)-0?(\d+)$/, '$1月$2日');
+
 /** What stands above a day's records: "今日", "9月5日", and in full once its year is over. */
 export function dayName(day: string, today = dateText(new Date())) {
   if (day === today) return '今日';

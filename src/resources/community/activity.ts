@@ -1,5 +1,6 @@
 import { own, type PageAsked } from '../base/call';
-import { minuteText, timeChange } from '../base/format';
+import { minuteText, timeChange, timeOf } from '../base/format';
+import { DAY } from '../base/time';
 
 /** Something that neighbours do together. */
 export interface Activity {
@@ -37,6 +38,14 @@ export function closedBecause({ endTime, joined, left }: Activity) {
   if (endTime && endTime < timeChange(Date.now())) return '已结束';
   if (joined) return '已报名';
   return left === 0 ? '已报满' : undefined;
+}
+
+type Times = Required<Pick<Activity, 'startTime' | 'endTime'>>;
+/** When something that is on each week is on next. */
+export function nextTimes({ startTime, endTime }: Times, now = Date.now()): Times {
+  const weeks = Math.max(0, Math.floor((now - timeOf(endTime)) / (7 * DAY)) + 1);
+  const later = (time: string) => timeChange(timeOf(time) + weeks * 7 * DAY);
+  return { startTime: later(startTime), endTime: later(endTime) };
 }
 
 const weekdays = ['周日', '周一', '周二', '周三', '周四', '周五', '周六'];

@@ -254,12 +254,12 @@ export function goalOf(preview: OrderPreview) {
   return byRider && String(goal?.type) === '0' ? undefined : goal;
 }
 
-/** What somebody says yes to by ordering. What comes on several days names the first one among its options. */
+/** What somebody says yes to by ordering. */
 export function termsOf(told?: OrderPreview): Record<string, unknown> {
   const goal = told && goalOf(told);
   return {
     价格: [told?.total_price, told?.total_integral],
-    [FIRST_DAY]: told?.mch_list.map(({ goods_list }) => goods_list.map(({ attr_list }) => attr_list)),
+    [FIRST_DAY]: told && firstDays(told.mch_list.flatMap(({ goods_list }) => goods_list)),
     收货地址: goal && receiverText(goal),
   };
 }

@@ -56,3 +56,7 @@ export const riderTrack = mall<{ express_id: number | string }, { express_data: 
   'order.city_map',
   { gone: { express_data: '该包裹没有骑手位置' } },
 );
+
+/** Nobody brings it, and nobody comes for it. */
+export const goesNowhere = ({ address, store }: Pick<MallOrder, 'address' | 'store'>) =>
+  !address && !store?.name;

@@ -1,4 +1,4 @@
-import type { MallOrder } from '../orders/order';
+import { goesNowhere } from '../orders/parcel';
 import type { SaleEntry } from '../sale';
 
 declare module '../orders/order' {
@@ -12,18 +12,16 @@ const facts: NonNullable<SaleEntry['orders']>['facts'] = ({ exchange_code }) => 
   ['兑换码', exchange_code?.code],
 ];
 
-/** Some malls say the same of gift cards and of what their codes have brought: that goes somewhere. */
-const isCard = ({ address, store }: MallOrder) => !address && !store?.name;
-
 /** Gift cards, and the codes on them. */
 export const exchange: SaleEntry = {
   tag: '礼品卡',
   calls: { poster: 'poster.goods' },
   orders: {
     facts,
-    isNothingSent: isCard,
+    // Some malls say the same of gift cards and of what their codes have brought.
+    isNothingSent: goesNowhere,
     ways: ({ exchange_code, ...order }) =>
-      exchange_code && isCard(order)
+      exchange_code && goesNowhere(order)
         ? [['查看礼品卡', ['plugins/exchange/gift/gift', { ...exchange_code }]]]
         : [],
   },

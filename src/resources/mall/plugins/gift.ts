@@ -12,6 +12,7 @@ import type {
   SubmitMchEntry,
   Submitted,
 } from '../orders/checkout';
+import { goesNowhere } from '../orders/parcel';
 import type { Theme } from '../pages/config';
 import { kindOf, type GoodsDetail, type GoodsFilter, type MallGoods, type MallPage } from '../goods/goods';
 import type { OrderInFull } from '../orders/order';
@@ -40,7 +41,7 @@ export const gift: SaleEntry = {
   orders: {
     isFinal: true,
     // Whoever gets it has an order of their own. Only the giver reads the number.
-    isNothingSent: ({ address, plugin_data }) => !address || Boolean(plugin_data.gift_id),
+    isNothingSent: (order) => goesNowhere(order) || Boolean(order.plugin_data.gift_id),
     ways: ({ plugin_data: { gift_id } = {}, is_pay }) =>
       gift_id && is_pay ? [['查看礼物', ['plugins/gift/detail/detail', { gift_id, status: 0 }]]] : [],
   },

@@ -20,9 +20,6 @@ export function listPrice(price: Yuan) {
   return Number(price) > 10_000 ? `${moneyText(whole / 10_000)}w` : price;
 }
 
-/** "2026-12-26" as "12月26日". */
-export const dayText = (day: string) => day.replace(/^\d+-0?(\d+)-0?(\d+)$/, '$1月$2日');
-
 /** A day on which deliveries can begin. */
 export interface WeeklyBuyDay {
   /** Of the week from 1 for Monday; or of the month. */

@@ -58,9 +58,9 @@ export function useSentOrder(page: Page) {
 
     /**
      * Whether there is an order whose page was lost before it could tell what has come of the payment, as where a payment
-     * app sends people back to a bare address. Whoever asks leads there.
+     * app sends people back to a bare address. Whoever asks leads there, once.
      */
-    async isWaiting() {
+    async takeWaiting() {
       const { [LAST]: last, [UNPAID]: unpaid } = unanswered();
       const isMade = last && (await hasArrived(last));
       if (isMade) drop(LAST);
