@@ -320,10 +320,11 @@ answer(askRelation, asking, ({ asked, user }) => {
 
   const kind = joinsAs === MEMBER ? '家庭成员' : '租户';
   const who = asked.code ? '您' : user.name;
+  const shared = joinsAs === MEMBER ? '，一家人可以互相看到投放记录和积分' : '';
   tell(
     other.id,
     'binding',
-    words`<h2>${user.name}${asked.code ? `邀请您成为${kind}` : `申请成为您的${kind}`}</h2>${user.phone ? `手机号${phoneHide(user.phone)}。` : ''}同意后，${who}就是${nameOf(home)}的${kind}，一家人可以互相看到投放记录和积分。`,
+    words`<h2>${user.name}${asked.code ? `邀请您成为${kind}` : `申请成为您的${kind}`}</h2>${user.phone ? `手机号${phoneHide(user.phone)}。` : ''}同意后，${who}就是${nameOf(home)}的${kind}${shared}。`,
     { from: user.id, roomId: home.room, joinsAs },
   );
 });

@@ -183,11 +183,10 @@ export function goodsOf(id: number) {
   return goods;
 }
 
-/** The goods that a programme of the mall means by the beginning of their first name. */
-export function goodsCalled(start: string) {
-  const sql = 'SELECT id FROM mall_goods WHERE instr(called, ?) = 1 ORDER BY id';
-  return goodsOf(row<{ id: number }>(sql, start)!.id);
-}
+/** The goods that a programme of the mall means by the beginning of their first name; an operator may have none such. */
+export const idCalled = (start: string) =>
+  row<{ id: number }>('SELECT id FROM mall_goods WHERE instr(called, ?) = 1 ORDER BY id', start)?.id;
+export const goodsCalled = (start: string) => goodsOf(idCalled(start)!);
 
 /** Where goods are sold: in which sale, and what a line of theirs carries for it. */
 export interface Within {

@@ -23,6 +23,7 @@ import {
   goodsCalled,
   goodsOf,
   goodsToPick,
+  idCalled,
   offeredIn,
   pageOfGoods,
   shownGoods,
@@ -205,24 +206,33 @@ table('', () => {
   orderedInGroups.forEach(orderBefore);
 });
 
-const pageWith = (start: string) => `/plugins/pt/goods/goods?goods_id=${goodsCalled(start).id}`;
+/** What leads to goods; nothing to those that an operator doesn't have. */
+const advert = (start: string, picture: string) => {
+  const id = idCalled(start);
+  if (!id) return [];
+  return [{ pic_url: `/images/mall/pt/${picture}.png`, url: `/plugins/pt/goods/goods?goods_id=${id}` }];
+};
 
 answerAll(groupIndex, () => ({
-  banners: ['当季新米', '手工三鲜水饺'].map((start, at) => ({
-    pic_url: `/images/mall/pt/${['rice', 'dumplings'][at]}.png`,
-    page_url: pageWith(start),
-    open_type: 'navigate',
-    params: [],
-  })),
+  banners: [...advert('当季新米', 'rice'), ...advert('手工三鲜水饺', 'dumplings')].map(
+    ({ pic_url, url }) => ({
+      pic_url,
+      page_url: url,
+      open_type: 'navigate',
+      params: [],
+    }),
+  ),
   setting: {
     is_advertisement: 1 as const,
     advertisement: {
       style: 2,
-      list: ['现摘蜜橘', '羊毛围巾手套礼盒'].map((start, at) => ({
-        pic_url: `/images/mall/pt/${['two', 'winter'][at]}.png`,
-        link_url: pageWith(start),
-        open_type: 'navigate',
-      })),
+      list: [...advert('现摘蜜橘', 'two'), ...advert('羊毛围巾手套礼盒', 'winter')].map(
+        ({ pic_url, url }) => ({
+          pic_url,
+          link_url: url,
+          open_type: 'navigate',
+        }),
+      ),
     },
     new_rules: numbered(
       '选择商品后，可以自己开一个新团，也可以加入邻居已经开好的团。每位邻居在一个团里有一个名额。',
