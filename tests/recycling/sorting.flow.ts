@@ -81,6 +81,9 @@ test('a photo shows what it is, or why not', async ({ page }) => {
   await tab('有害垃圾').click();
   await expect(results(page)).toHaveCount(0);
   await expect(slide).toHaveText('有害垃圾');
+  await box(page).fill('香蕉皮');
+  await box(page).press('Enter');
+  await expect(slide).toHaveText('厨余垃圾');
 });
 
 /** Stands for the phone's ears: `say` in the page speaks, `heard` tells how it was told to stop. */

@@ -29,11 +29,11 @@ interface Ways {
   /** No item has the name that was searched for. */
   onNothing: (reason: string) => void;
   onSpeechError?: (error: SpeechError) => void;
-  onPhoto?: (best: SortingEntry) => void;
+  onFound?: (best: SortingEntry) => void;
 }
 
 /** Finds out how an item is sorted: by its name, by voice or by photo. */
-export function useRecognition({ isshowOpen, timeout, onNothing, onSpeechError, onPhoto }: Ways) {
+export function useRecognition({ isshowOpen, timeout, onNothing, onSpeechError, onFound }: Ways) {
   const searchValue = ref('');
   /** What was found, the best match first; that one stands in the search box too. */
   const searchValueList = ref<SortingEntry[]>([]);
@@ -71,7 +71,9 @@ export function useRecognition({ isshowOpen, timeout, onNothing, onSpeechError, 
     const answer = await find(async () =>
       foundEntries(await ask(searchItems, { rubbish: withoutCategory(searchWords(searchValue.value)) })),
     );
-    if (answer && answer.code !== 200) onNothing(answer.msg || FAILED);
+    if (!answer) return;
+    if (answer.code !== 200) onNothing(answer.msg || FAILED);
+    else if (answer.entries[0]) onFound?.(answer.entries[0]);
   }
 
   /** The person has left the search box. */
@@ -93,7 +95,7 @@ export function useRecognition({ isshowOpen, timeout, onNothing, onSpeechError, 
     );
     if (!answer) return;
     if (answer.code !== 200) tell(answer.msg || FAILED);
-    else if (answer.entries[0]) onPhoto?.(answer.entries[0]);
+    else if (answer.entries[0]) onFound?.(answer.entries[0]);
   }
   const photo = useAction(async () => {
     if (isshowOpen && !(await isshowOpen('拍照'))) return;
