@@ -1,5 +1,6 @@
 import { expect, test, type Page } from '@playwright/test';
 import { loginByPassword, open, openAs, people, register, top } from '../app';
+import { queryOf } from '../examples';
 
 /** Sales against servers that tell less than the local ones, or something else. */
 
@@ -16,24 +17,26 @@ const retell = (page: Page, call: string, change: (data: any) => void) =>
     await route.fulfill({ response, json });
   });
 
-for (const [name, call, address, shows] of [
+for (const [name, call, route, query, shows] of [
   [
     'a bargain',
     'bargain/activity',
-    'plugins/bargain/activity/activity?bargain_order_id=1&user_id=0',
+    'plugins/bargain/activity/activity',
+    'bargain_order_id={bargain_order_id}&user_id=0',
     '当前价',
   ],
-  ['a red packet', 'fxhb/index', 'plugins/fxhb/detail/detail?user_activity_id=1', '拆红包'],
+  ['a red packet', 'fxhb/index', 'plugins/fxhb/detail/detail', 'user_activity_id=1', '拆红包'],
 ] as const)
   test(`a friend who has to log in before they see ${name} does so, and stays there`, async ({ page }) => {
     const phone = await register(page);
+    const find = { in: 'bargain/list', by: 'resident' } as const;
+    const address = `${route}?${await queryOf({ query, find }, page, {})}`;
     const refused = { code: 1, msg: '请先登录' };
     await page.route(new RegExp(call.replace('/', '(%2F|/)')), async (route) => {
       const { token, 'x-access-token': own = token } = route.request().headers();
       await (own ? route.fallback() : route.fulfill({ json: refused }));
     });
     await open(page, address);
-    const [route] = address.split('?') as [string];
     await button(page, '去登录').click();
     await page.getByRole('button', { name: '账号登录/注册' }).click();
     await loginByPassword(page, phone);

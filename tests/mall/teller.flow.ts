@@ -29,7 +29,7 @@ async function shopCode(page: Page, price: string) {
 test('a clerk takes the sum by the code that a customer shows, and both see it', async ({ browser }) => {
   const [customer, clerk] = [await someone(browser), await someone(browser)];
   await openWithMoney(customer, 'pages/user-center/user-center');
-  await button(customer, '付款码').click();
+  await button(customer, '付款码').first().click();
   const pay_code = (await digits(customer).textContent())!;
 
   await openAs(clerk, people.clerk, `plugins/clerk/charge/charge?pay_code=${pay_code.replaceAll(' ', '')}`);
