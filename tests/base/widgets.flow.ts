@@ -156,6 +156,8 @@ test('pictures tell of a tap, banners follow their links', async ({ page }) => {
   await openAs(page, people.resident, SHEET);
   await page.locator('.strip .slides').click();
   await toast(page, '打开活动');
+  // Banners stand still below a question, and two are open here.
+  for (const answer of ['复制错误', '再想想']) await page.getByRole('button', { name: answer }).click();
   const banner = page.locator('.banner').first();
   // A tap just as they move on is meant for the picture that still shows most.
   const next = await banner.evaluate(async (banner) => {

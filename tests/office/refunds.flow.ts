@@ -50,6 +50,7 @@ test('an owner agrees to a return, and adds the missing address on the way', asy
   await top(page).getByLabel('联系电话').fill('13800000008');
   await top(page).getByPlaceholder('复制收货信息').fill('北京市东城区滨江街道和平路3号');
   await top(page).getByRole('button', { name: '自动识别' }).click();
+  await expect(top(page).getByRole('button', { name: '所在地区' })).toContainText('东城区');
   await top(page).getByRole('button', { name: '保存地址' }).click();
   await expect(top(page).getByRole('article')).toContainText('和平路3号');
   await page.goBack();
