@@ -295,6 +295,9 @@ let returning: Page | undefined;
 /** The page that whatever opens now belongs to. */
 export const pageInFront = () => returning ?? stack.top;
 
+/** Another page lies over it, and the way back leads there. */
+export const isCovered = (page: Page) => page !== pageInFront() && stack.pages.includes(page);
+
 /** Runs once another page comes to the front, unless the answer calls it off. */
 export function onceLeft(run: () => void) {
   const page = pageInFront();

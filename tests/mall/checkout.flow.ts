@@ -301,7 +301,8 @@ test('who has paid in another app, and comes back to the bare address, finds the
 
   const comeBack = (from: Page) => openAnew(from, 'pages/order-submit/order-submit');
   const back = await comeBack(page);
-  await isAt(back, /order\/index\/index\?status=0/);
+  await isAt(back, /pay-result/);
+  await tap(back, '查看订单');
   await expect(top(back).locator('article.card')).toHaveText(/待[发收]货/);
 
   await back.evaluate(() => localStorage.clear());

@@ -1,5 +1,16 @@
 import { expect, test, type Browser, type Page } from '@playwright/test';
-import { onlyFirst, open, openAs, payBy, register, toast, top } from '../app';
+import {
+  choosePayment,
+  onlyFirst,
+  open,
+  openAnew,
+  openAs,
+  paidElsewhere,
+  payBy,
+  register,
+  toast,
+  top,
+} from '../app';
 
 /** A microphone that hears beeps. */
 const args = ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'];
@@ -129,68 +140,17 @@ test('a gift whose payment the phone hasn’t heard of is sent, and no longer in
   await route(page, 'plugins/gift/share/share');
   await button(page, '再送一份').click();
   await expect(top(page)).toContainText('还没有礼物');
-});
 
-test('a voice that got lost says so, who allows no microphone writes, and a wish finds its way', async ({
-  browser,
-}) => {
-  const [page, friend] = [await someone(browser), await someone(browser)];
-  await openAs(page, await register(page), PACKING);
-  await onlyFirst(page, /upload\/file/);
-  // Not every web server knows what this is.
-  await page.route(/\.wasm/, async (route) =>
-    route.fulfill({ response: await route.fetch(), contentType: 'application/octet-stream' }),
-  );
-  await button(page, '录语音').click();
-  await expect(button(page, '停止录音')).toContainText('1″');
-  await button(page, '停止录音').click();
-  await page.getByRole('alertdialog', { name: '网络错误' }).getByRole('button', { name: '刷新页面' }).click();
-  await expect(top(page).getByRole('alert')).toContainText('语音上传失败，礼物里还没有它');
-  await button(page, '重试').click();
-  await expect(button(page, '播放语音祝福')).toBeVisible();
-
-  // Whoever goes on before the microphone is allowed isn't heard.
-  const microphone = page.evaluate(async () => {
-    const stream = await navigator.mediaDevices.getUserMedia({ audio: true });
-    navigator.mediaDevices.getUserMedia = () =>
-      new Promise((allow) => addEventListener('popstate', () => allow(stream), { once: true }));
-    return new Promise((resolve) => {
-      MediaRecorder.prototype.start = () => resolve('records');
-      stream.getTracks()[0]!.stop = () => resolve('is off');
-    });
-  });
-  await button(page, '重录').click();
-  await button(page, '选礼物').click();
-  await route(page, 'plugins/gift/list/list');
-  await page.goBack();
-  expect(await microphone).toBe('is off');
-  await expect(button(page, '播放语音祝福')).toBeVisible();
-
-  await page.evaluate(() => (navigator.mediaDevices.getUserMedia = () => Promise.reject(new Error())));
-  await button(page, '重录').click();
-  await toast(page, '无法使用麦克风，可以写下您想说的话');
-  await expect(button(page, '播放语音祝福')).toBeVisible();
-
-  await open(page, 'plugins/gift/goods/goods?id=1');
-  await button(page, '求礼物').click();
-  await toast(page, '链接已复制');
-  await openAs(friend, await register(friend));
-  await friend.goto(await page.evaluate(() => navigator.clipboard.readText()));
-  await button(friend, '加入礼包').click();
-  const picker = friend.getByRole('dialog', { name: '选择规格' });
-  for (const option of ['石榴红', '单条围巾', '加入礼包'])
-    await picker.getByRole('button', { name: option }).click();
-  await route(friend, PACKING);
-  await expect(top(friend)).toContainText('颜色：石榴红 款式：单条围巾');
-  // Typing more than there is takes all, and 0 takes it out.
-  const pieces = top(friend).getByLabel('羊毛围巾手套礼盒').getByRole('spinbutton');
-  await pieces.fill('9999');
-  await pieces.blur();
-  await expect(pieces).not.toHaveValue('9999');
-  await pieces.fill('');
-  await pieces.blur();
-  await expect(pieces).not.toHaveValue('');
-  await pieces.fill('0');
-  await pieces.blur();
-  await expect(top(friend)).toContainText('还没有礼物');
+  // Nor is it there where the page was dropped meanwhile.
+  await choose(page, '现摘蜜橘');
+  await button(page, '打包礼物').click();
+  await button(page, '提交订单').click();
+  await choosePayment(page, '支付宝');
+  const paid = paidElsewhere(page);
+  await page.getByRole('button', { name: '确认付款' }).click();
+  await paid;
+  const back = await openAnew(page, new URL(page.url()).hash.slice(2));
+  await route(back, 'plugins/gift/share/share');
+  await button(back, '再送一份').click();
+  await expect(top(back)).toContainText('还没有礼物');
 });

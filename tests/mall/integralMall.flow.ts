@@ -1,5 +1,18 @@
 import { expect, test, type Page } from '@playwright/test';
-import { loginByPassword, open, openAs, payBy, register, saveAddress, toast, toLogin, top } from '../app';
+import {
+  choosePayment,
+  openAnew,
+  paidElsewhere,
+  loginByPassword,
+  open,
+  openAs,
+  payBy,
+  register,
+  saveAddress,
+  toast,
+  toLogin,
+  top,
+} from '../app';
 import { inFull } from '../inFull';
 
 const tap = (page: Page, name: string) => top(page).getByRole('button', { name, exact: true }).click();
@@ -71,6 +84,21 @@ test('an umbrella of the home costs the points and the money that its page names
   await page.getByRole('dialog', { name: '退款原因' }).getByRole('button', { name: '确定' }).click();
   await tap(page, '提交');
   await expect.poll(has).toEqual([800, 800]);
+});
+
+test('a coupon whose payment nobody could tell of is there, and isn’t paid twice', async ({ page }) => {
+  const { has } = await neighbour(page, 5);
+  const coupon = 'plugins/integral_mall/coupon/coupon?id=2';
+  await open(page, coupon);
+  await tap(page, '立即兑换');
+  await choosePayment(page, '支付宝');
+  const paid = paidElsewhere(page);
+  await page.getByRole('button', { name: '确认付款' }).click();
+  await paid;
+  const back = await openAnew(page, coupon);
+  await toast(back, '兑换成功');
+  await isAt(back, 'pages/coupon/index/index');
+  expect(await has()).toEqual([0, 500]);
 });
 
 test('a visitor finds a coupon, has it after the login, and it comes off the next order', async ({

@@ -1,5 +1,16 @@
 import { expect, test, type Browser, type Page } from '@playwright/test';
-import { answered, fault, open, openAs, payBy, people, register, top } from '../app';
+import {
+  answered,
+  choosePayment,
+  fault,
+  open,
+  openAnew,
+  openAs,
+  paidElsewhere,
+  people,
+  register,
+  top,
+} from '../app';
 
 const PAY_CODE = 'plugins/teller/index/index';
 const button = (page: Page, name: string | RegExp) => top(page).getByRole('button', { name });
@@ -125,10 +136,17 @@ test('a customer scans the shop’s code, types the sum, and pays by any road', 
   await fault(customer, '请输入金额');
   await top(customer).getByRole('textbox', { name: '付款金额' }).fill('8.8');
   await button(customer, '确认付款').click();
-  await payBy(customer, '支付宝');
-  await expect(top(customer)).toContainText('¥8.80');
-  await button(customer, '查看订单').click();
-  await expect(top(customer)).toContainText('到店付款');
+  // The payment app leads back to the bare address, and nobody pays twice.
+  await choosePayment(customer, '支付宝');
+  const paid = paidElsewhere(customer);
+  await customer.getByRole('button', { name: '确认付款' }).click();
+  await paid;
+  const back = await openAnew(customer, new URL(customer.url()).hash.slice(2));
+  await expect(top(back)).toContainText('¥8.80');
+  await button(back, '查看订单').click();
+  await expect(top(back)).toContainText('到店付款');
+  await open(back, code.split('/#/')[1]!);
+  await expect(button(back, '确认付款')).toBeVisible();
 });
 
 test('a coupon comes off a fixed sum, and none that is for a higher one', async ({ browser, page }) => {

@@ -245,4 +245,21 @@ test('the best coupon comes off a cart with two shops; a reload leaves the confi
   expect([paid.length, sum.toFixed(2)]).toEqual([2, total]);
   expect(await ask('/car/getCar', {})).toEqual([]);
   expect(await ask('/coupon/getOrderAllGoodsCoupon', [{ id: 1 }])).toMatchObject([{ withAmount: 30 }]);
+
+  // Each shop has its own order: whoever loses the page while they pay finds both.
+  for (const [id, ...values] of [['1', '3斤装'], ['4']]) {
+    await open(page, `${PRODUCT}?goodsId=${id}`);
+    await addToCart(page, values);
+  }
+  await button(page, '购物车').click();
+  await top(page).getByRole('checkbox', { name: '全选' }).click();
+  await button(page, '结算').click();
+  await button(page, '提交订单').click();
+  await expect(page.getByRole('button', { name: '确认付款' })).toBeVisible();
+  await page.reload();
+  await toast(page, '已按店铺分成2个订单');
+  await expect(button(page, '去支付')).toHaveCount(1);
+  await top(page).getByRole('tab', { name: '周边订单' }).click();
+  await expect(top(page)).toContainText('草莓');
+  await expect(button(page, '去支付')).toHaveCount(1);
 });

@@ -1,17 +1,29 @@
 import { computed, ref, watch } from 'vue';
-import { confirm } from '@/core/dialogs';
+import { answerModal, showModal } from '@/core/dialogs';
 import { usePage } from '@/core/ownPage';
 import { closePage, layOver } from '@/core/pages';
 
-/** Asks whether what is neither saved nor sent may go. */
-export const mayGo = () =>
-  confirm('填写的内容不会保留，确定离开吗？', { cancelText: '继续编辑', confirmText: '离开' });
+/** Asks whether what is neither saved nor sent may go, as long as there is something. */
+export const mayGo = (isChanged = () => true) =>
+  new Promise<boolean>((resolve) => {
+    const id = showModal({
+      title: '提示',
+      content: '填写的内容不会保留，确定离开吗？',
+      cancelText: '继续编辑',
+      confirmText: '离开',
+      success({ confirm }) {
+        stop();
+        resolve(confirm);
+      },
+    });
+    const stop = watch(isChanged, (changed) => changed || answerModal(id, undefined));
+  });
 
 /** Whoever leaves with something that is neither saved nor sent is asked first. */
 export function askBeforeLeaving(isChanged: () => boolean) {
   const page = usePage();
   async function leave() {
-    if (!isChanged() || (await mayGo())) await closePage(page);
+    if (!isChanged() || (await mayGo(isChanged))) await closePage(page);
   }
   const { popups } = page;
   watch(

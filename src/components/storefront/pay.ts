@@ -1,6 +1,6 @@
 import { LEFT, refuse } from '@/core/actions';
 import { keepAsking } from '@/core/keepAsking';
-import { pageInFront } from '@/core/pages';
+import { isCovered, pageInFront } from '@/core/pages';
 import { ask } from '@/core/request';
 import { phone } from '@/phone';
 import type { Provider } from '@/phone/payment';
@@ -8,10 +8,10 @@ import { isPaid, orderForAlipay, orderForWeixin, orders } from '@/resources/stor
 
 /**
  * Pays some orders of the storefront together; ends the action with the reason when they aren't paid. Whom a link has led
- * to another page meanwhile hears nothing of it there.
+ * to another page meanwhile hears nothing of it there: they find it on the way back, as who has gone back doesn't.
  */
 export async function payOrders(provider: Provider, orderIds: number[]) {
-  const page = pageInFront();
+  const page = pageInFront()!;
   const call = provider === 'wxpay' ? orderForWeixin : orderForAlipay;
   const order = await ask<{ orderIds: string }, string | object>(call, { orderIds: orderIds.join() });
   const failure = await phone.requestPayment(provider, order).then(
@@ -24,7 +24,7 @@ export async function payOrders(provider: Provider, orderIds: number[]) {
     return found.every(({ list: [one] }) => one && isPaid(one));
   };
   const paid = await keepAsking(arePaid, failure ? 1 : 10).catch(() => false);
-  if (pageInFront() !== page) refuse(LEFT);
+  if (isCovered(page)) refuse(LEFT);
   if (failure && !paid) throw failure;
   if (!paid) refuse('支付结果确认中，请稍后查看订单');
 }

@@ -127,8 +127,8 @@ export interface SaleEntry {
   linePrice?(line: PreviewLine): string | undefined;
   /** What the checkout page shows in place of single goods. */
   bundles?(shop: Partial<PreviewShop>): (Bundle<PreviewLine> & { saved: string; isPriced: boolean })[];
-  /** Where paying leads, by the answer about the payment: whoever has paid, and whoever hasn't. */
-  afterPaying?: { paid?: AfterPaying; unpaid?: AfterPaying };
+  /** Where paying leads, by the answer about the payment: whoever has paid, whoever hasn't, and who can't know yet. */
+  afterPaying?: { paid?: AfterPaying; unpaid?: AfterPaying; unsure?: AfterPaying };
   orders?: SaleOrders;
 }
 

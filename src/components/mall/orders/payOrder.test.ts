@@ -16,6 +16,9 @@ vi.mock('@/core/pages', async (load) => ({
   keepRecord: vi.fn(),
 }));
 
+const page = { route: 'checkout', query: {} } as Page;
+stack.top = page;
+
 const after = {
   paid: ({ gift_id }: Record<string, unknown>) => ['share', { id: Number(gift_id) }] as [string, object],
   unpaid: ({ token }: Record<string, unknown>) => ['packing', { token: String(token) }] as [string, object],
@@ -30,13 +33,19 @@ test.each([
   ['who has not finds the page of the sale', { after }, ready, false, 'packing'],
   ['a payment that never comes can be tried again', {}, notYet, true, UNPAID],
   ['also in a sale', { after }, notYet, true, 'packing'],
+  ['who may have paid finds it among all orders', { after }, { ...ready, isUnsure: true }, false, UNPAID],
   ['who comes too late finds how to go on', { after }, { ...ready, late: 'group' }, false, 'group'],
   ['the server may name a page for both', {}, { id: 7, order_page_url: 'own' }, false, 'own'],
 ])('%s', async (_, how, told, isPaid, page) => {
   vi.mocked(ask).mockResolvedValueOnce(told);
   if (isPaid) vi.mocked(pay).mockResolvedValue({ errMsg: '' });
-  else vi.mocked(pay).mockRejectedValue({ errMsg: '支付取消', result_page_url: Object(told).late });
-  await payOrder({ token: 'T' }, stack.top as unknown as Page, how as object);
+  else
+    vi.mocked(pay).mockRejectedValue({
+      errMsg: '支付取消',
+      result_page_url: Object(told).late,
+      isUnsure: Object(told).isUnsure,
+    });
+  await payOrder({ token: 'T' }, stack.top!, how as object);
   expect(vi.mocked(replacePage).mock.lastCall![0]).toBe(page);
 });
 
@@ -49,6 +58,6 @@ test.each([
   if (error) vi.mocked(ask).mockRejectedValueOnce(error);
   else vi.mocked(ask).mockResolvedValueOnce({});
   const submitted = { token: 'T' };
-  await expect(payOrder(submitted, {} as Page)).rejects.toBeInstanceOf(Refused);
+  await expect(payOrder(submitted, { ...page })).rejects.toBeInstanceOf(Refused);
   expect(refusedTickets.has(submitted)).toBe(isNone);
 });

@@ -1,4 +1,5 @@
 import { pay, toRecharge } from './appPayment/payment';
+import { whileNoted } from './lostOrder';
 import { LEFT, refuse, showRefusal } from '@/core/actions';
 import { showToast } from '@/core/dialogs';
 import { keepAsking } from '@/core/keepAsking';
@@ -27,13 +28,23 @@ function resultOf({ id, order_page_url, result_page_url }: PaymentTold & { id: n
   return (result_page_url ? [result_page_url] : usual) as Parameters<typeof replacePage>;
 }
 
+/** What is known of a payment that hasn't gone through. */
+interface Unpaid {
+  /** It is too late for it: how to go on. */
+  result_page_url?: string;
+  /** The money may be on its way. */
+  isUnsure?: boolean;
+  /** The mall takes no money for it any more, as where it was paid on another phone. */
+  isRefused?: boolean;
+}
+
 /**
  * Whether a payment has gone through. Where it hasn't, the person hears why, and comes to where they can try again; or
  * to the page that the mall names, where it is too late for that.
  */
 export async function isPaid(
   id: number,
-  toOrders?: (late?: string, isUnsure?: boolean) => unknown,
+  toOrders?: (why: Unpaid) => unknown,
   orderFor?: Parameters<typeof pay>[1],
 ) {
   try {
@@ -43,8 +54,7 @@ export async function isPaid(
     // Whoever has logged out is led elsewhere.
     if (reason !== toRecharge && refusalText(reason) === LEFT) throw reason;
     showRefusal(reason);
-    const { result_page_url, isUnsure } = Object(reason) as { result_page_url?: string; isUnsure?: boolean };
-    await toOrders?.(result_page_url, isUnsure);
+    await toOrders?.(Object(reason) as Unpaid);
     if (reason === toRecharge) await openPage('pages/balance/recharge');
     return false;
   }
@@ -55,7 +65,7 @@ export async function payListed({ id }: Pick<MallOrder, 'id'>) {
   const payment = await ask(payOneOrder, { id });
   const paid = await isPaid(
     payment.id,
-    (late) => late && openPage(late),
+    ({ result_page_url: late }) => late && openPage(late),
     async () => id,
   );
   const [page, values, luggage] = resultOf(payment);
@@ -73,7 +83,7 @@ async function newestFor(amount: number | string) {
 interface Paying {
   /** Answers it, once it is there. */
   payment?: typeof payData;
-  /** Where it leads whoever has paid, and whoever hasn't. */
+  /** Where it leads. */
   after?: SaleEntry['afterPaying'];
   /** How that opens; what isn't a form stays below it. */
   follow?: typeof openPage;
@@ -87,10 +97,13 @@ interface Paying {
  * Has something paid that a page has submitted. What follows takes the place of that page, so that the back key never
  * leads to a form that has been sent.
  */
-export async function payOrder(
+export const payOrder = (submitted: Submitted, page: Page, how: Paying = {}) =>
+  whileNoted(page, submitted, () => paySubmitted(submitted, page, how));
+
+async function paySubmitted(
   submitted: Submitted,
   page: Page,
-  { payment = payData, after, follow = replacePage, orders = '我的订单', list }: Paying = {},
+  { payment = payData, after, follow = replacePage, orders = '我的订单', list }: Paying,
 ) {
   const { token } = submitted;
   let told: PaymentTold | undefined;
@@ -108,11 +121,12 @@ export async function payOrder(
   }
   const { id, show_pay_result, result_page_url } = told ?? {};
   const order_page_url = told?.order_page_url || list;
-  const toUnpaid = (late?: string, isUnsure?: boolean) => {
+  const toUnpaid = ({ result_page_url: late, isUnsure, isRefused }: Unpaid = {}) => {
     if (late) return replacePage(late);
-    if (after?.unpaid) return follow(...after.unpaid({ ...submitted, ...told }));
-    // What may be paid needn't be among those that wait for it.
-    return order_page_url || isUnsure ? openOrdersOf(order_page_url) : openUnpaid();
+    const next = isUnsure ? after?.unsure : after?.unpaid;
+    if (next) return follow(...next({ ...submitted, ...told }));
+    // What may be paid, or can't be, needn't be among those that wait for it.
+    return order_page_url || isUnsure || isRefused ? openOrdersOf(order_page_url) : openUnpaid();
   };
   if (!id) {
     showToast({ title: '订单已提交，请稍后付款' });

@@ -11,4 +11,4 @@ export interface SeenGoods {
 export const asSeen = (
   { cover_pic: picture, ...goods }: Pick<MallGoods, 'cover_pic' | 'name' | 'goods_name'>,
   price: string,
-): { record: SeenGoods } => ({ record: { picture, name: nameOf(goods), price } });
+): { record: { seen: SeenGoods } } => ({ record: { seen: { picture, name: nameOf(goods), price } } });

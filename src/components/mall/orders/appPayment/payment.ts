@@ -107,8 +107,15 @@ export async function busy<T>(title: string, answer: Promise<T>) {
   }
 }
 
+/** Where the mall names none, it takes no money for this any more. */
+const askMethods = (id: typeof payment.id) =>
+  ask(paymentMethods, { id }, quiet).catch((error: unknown) => {
+    if (saysNo(error)) error.data.isRefused = true;
+    throw error;
+  });
+
 async function showMethods() {
-  const data = await busy('请求支付...', ask(paymentMethods, { id: payment.id }, quiet));
+  const data = await busy('请求支付...', askMethods(payment.id));
   const free = isNothing(data.amount);
   const list = data.list.map((method) => ({
     ...method,
@@ -225,7 +232,7 @@ async function callProvider(provider: Provider, orderInfo: string) {
   });
   if (await busy('确认支付结果...', answer)) return succeed();
   // Perhaps the mall has turned the money down: then it says why.
-  if (said.reason !== unconfirmed) await busy('确认支付结果...', ask(paymentMethods, { id }, quiet));
+  if (said.reason !== unconfirmed) await busy('确认支付结果...', askMethods(id));
   throw said.reason;
 }
 

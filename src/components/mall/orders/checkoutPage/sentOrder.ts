@@ -1,3 +1,4 @@
+import { forgetOrder } from '../lostOrder';
 import { drop, keep, newKey, refusedTickets, unanswered } from '@/core/once';
 import type { Page } from '@/core/ownPage';
 import { keepRecord } from '@/core/pages';
@@ -13,9 +14,9 @@ interface Kept {
   made?: Submitted;
 }
 
-/** By which the last order without an answer is known to the pages after this one, and then the one without a payment. */
-const [LAST, UNPAID] = ['order', 'payment of the order'];
-const forget = (about: string, key?: string) => unanswered()[about] === key && drop(about);
+/** By which the last order without an answer is known to the pages after this one. */
+const LAST = 'order';
+const forget = (key?: string) => unanswered()[LAST] === key && drop(LAST);
 
 /** What a checkout page remembers of the order that it has sent: whatever gets lost, it is made and paid once. */
 export function useSentOrder(page: Page) {
@@ -42,8 +43,8 @@ export function useSentOrder(page: Page) {
       const { sent, made } = kept();
       const isMade = sent && (made || (await arrivedBefore(sent)));
       if (!isMade || isSent()) return false;
-      forget(LAST, sent);
-      forget(UNPAID, sent);
+      forget(sent);
+      if (made) forgetOrder(page, made);
       return true;
     },
 
@@ -52,20 +53,16 @@ export function useSentOrder(page: Page) {
       const last = unanswered()[LAST];
       if (kept().sent || !last) return;
       const isMade = await arrivedBefore(last);
-      forget(LAST, last);
+      forget(last);
       if (isMade) throw new SentBefore();
     },
 
-    /**
-     * Whether there is an order whose page was lost before it could tell what has come of the payment, as where a payment
-     * app sends people back to a bare address. Whoever asks leads there, once.
-     */
+    /** Whether there is an order whose page was lost before it had the answer. Whoever asks leads there, once. */
     async takeWaiting() {
-      const { [LAST]: last, [UNPAID]: unpaid } = unanswered();
+      const last = unanswered()[LAST];
       const isMade = last && (await hasArrived(last));
       if (isMade) drop(LAST);
-      if (unpaid) drop(UNPAID);
-      return Boolean(unpaid || isMade);
+      return Boolean(isMade);
     },
 
     /** Sends it, unless it has been made. */
@@ -78,13 +75,12 @@ export function useSentOrder(page: Page) {
       try {
         const submitted = await submit();
         keepRecord(page, { made: submitted }, true);
-        forget(LAST, mine);
-        keep(UNPAID, mine);
+        forget(mine);
         return submitted;
       } catch (error) {
         if (cameToNothing(error, again)) {
           keepRecord(page, { sent: undefined }, true);
-          forget(LAST, mine);
+          forget(mine);
         }
         throw error;
       }
@@ -92,13 +88,10 @@ export function useSentOrder(page: Page) {
 
     /** Has it paid. Where the mall refuses to name a payment there is no order, and the next tap makes one. */
     async pay(submitted: Submitted, pay: () => unknown) {
-      const paid = key;
       try {
         await pay();
-        forget(UNPAID, paid);
       } catch (error) {
         if (refusedTickets.has(submitted)) {
-          forget(UNPAID, paid);
           key = newKey();
           keepRecord(page, { key, sent: undefined, made: undefined }, true);
         }
