@@ -212,6 +212,37 @@ export async function saveAddress(page: Page, token: string, told: Record<string
   return data as { id: number };
 }
 
+/** Somebody buys these things in the mall, one of each, and gets them, without the app. Answers the order's id. */
+export async function getGoods(page: Page, token: string, lines: object[]) {
+  async function mall(route: string, form: Record<string, string | number> = {}) {
+    const headers = { 'X-Access-Token': token };
+    return (
+      await (
+        await page.request.post(`/web/index.php?r=api/${route}`, { headers, form: inFull(route, form) })
+      ).json()
+    ).data;
+  }
+  await saveAddress(page, token);
+  const shop = {
+    mch_id: 0,
+    send_type: 'offline',
+    store_id: 0,
+    user_coupon_id: 0,
+    use_integral: 0,
+    remark: '',
+    order_form: [],
+    goods_list: lines.map((line) => ({ attrs: [], num: 1, cat_id: 0, ...line })),
+  };
+  const form_data = JSON.stringify({ address_id: 0, list: [shop] });
+  const { id } = await mall('order/pay_data', await mall('order/submit', { form_data }));
+  await mall('payment/pay_buy_huodao', { id });
+  const [order] = (await mall('order/list', { status: 0, page: 1 })).list;
+  // They are picked up, and whoever shows the code gets them.
+  await mall('order/clerk_qr_code', { id: order.id });
+  await expect.poll(async () => (await mall('order/detail', { id: order.id })).detail.is_confirm).toBe(1);
+  return order.id as number;
+}
+
 /** What somebody without a pay password agrees to, by the way to pay. */
 const agreements = {
   支付宝: ['确认付款'],

@@ -2,15 +2,20 @@ import { App } from '@capacitor/app';
 import { nextTick } from 'vue';
 import { showToast } from '@/core/dialogs';
 import { openPage, stack } from '@/core/pages';
+import { ownToken } from '@/core/request';
 import { toAddress } from '@/core/routes';
 import { getStorageSync, removeStorageSync, setStorageSync } from '@/core/storage';
 import { writeAgain, writtenOn, type Written } from '@/core/written';
+import { DAY } from '@/resources/base/time';
 
 /**
- * Where memory is short, Android ends the app behind the camera, and starts it anew with the photo. Somebody who was
- * filling in a form finds it as it was, with the photo in its place.
+ * Where memory is short, Android ends the app behind the camera or the album, and starts it anew: from the camera with the
+ * photo. Somebody who was filling in a form finds it as it was, with the photo in its place.
  */
 interface Left {
+  at: number;
+  /** The login that it belongs to. */
+  login: string;
   /** From the lowest page to the one in front. */
   pages: { address: string; record: unknown }[];
   written: Written;
@@ -25,11 +30,14 @@ const namesakes = (name: string) =>
     (button) => nameOf(button) === name,
   );
 
-/** Notes where the person is as long as the camera is open; the answer ends that. */
+const comeBack = () => removeStorageSync(STORED);
+/** Notes where the person is as long as the camera or the album is open; the answer ends that. */
 export function leaveForCamera(asker?: HTMLElement | null) {
   const { pages, top } = stack;
   const name = asker ? nameOf(asker) : '';
   setStorageSync(STORED, {
+    at: Date.now(),
+    login: ownToken(),
     pages: pages
       // A tab that only stands by has no depth of its own yet.
       .filter(({ depth }, at) => depth <= top!.depth && pages.findIndex((one) => one.depth === depth) === at)
@@ -38,7 +46,7 @@ export function leaveForCamera(asker?: HTMLElement | null) {
     written: writtenOn(top!),
     asker: [name, asker ? namesakes(name).indexOf(asker) : -1],
   } satisfies Left);
-  return () => removeStorageSync(STORED);
+  return comeBack;
 }
 
 let brought: string | undefined;
@@ -58,11 +66,13 @@ async function find([name, at]: Left['asker']) {
   }
 }
 
-async function goBackTo({ pages, written, asker }: Left, photo?: string) {
+async function goBackTo({ pages, written }: Left) {
   for (const { address, record } of pages) await openPage(address, {}, { secret: record });
   writeAgain(stack.top!, written);
   await nextTick();
-  if (!photo) return;
+}
+
+async function handOver(photo: string, { asker }: Left) {
   const button = await find(asker);
   if (!button) return showToast({ title: '请重新拍照', icon: 'none' });
   brought = photo;
@@ -72,12 +82,18 @@ async function goBackTo({ pages, written, asker }: Left, photo?: string) {
   setTimeout(photoBrought, PATIENCE_MS);
 }
 
-/** The phone tells of the photo once somebody listens. */
 export async function heedCamera() {
   const left = getStorageSync(STORED) as Left | '';
-  removeStorageSync(STORED);
-  if (left)
-    await App.addListener('appRestoredResult', ({ pluginId, data }) => {
-      if (pluginId === 'Camera') void goBackTo(left, data?.webPath);
-    });
+  comeBack();
+  // Not every phone tells that a chooser was closed: whoever sees the app again is back.
+  document.addEventListener('visibilitychange', () => document.hidden || comeBack());
+  if (!left || left.login !== ownToken() || Date.now() - left.at > DAY) return;
+  // Whoever has closed the app and opens a link wants to see that.
+  if (await App.getLaunchUrl()) return;
+  const isBack = goBackTo(left);
+  // The phone tells of a photo once somebody listens, and of nothing else.
+  await App.addListener('appRestoredResult', async ({ pluginId, data }) => {
+    await isBack;
+    if (pluginId === 'Camera' && data?.webPath) await handOver(data.webPath, left);
+  });
 }

@@ -7,14 +7,25 @@ import { showActionSheet } from '@/core/dialogs';
 const quality = 80;
 const sources = { album: CameraSource.Photos, camera: CameraSource.Camera };
 
-const askSource = () =>
-  new Promise<CameraSource | undefined>((resolve) =>
+const askSource = (shoot: string) =>
+  new Promise<PhotoSource | undefined>((resolve) =>
     showActionSheet({
-      itemList: ['拍照', '从相册选择'],
-      success: ({ tapIndex }) => resolve([CameraSource.Camera, CameraSource.Photos][tapIndex]),
+      itemList: [shoot, '从相册选择'],
+      success: ({ tapIndex }) => resolve(tapIndex ? 'album' : 'camera'),
       fail: () => resolve(undefined),
     }),
   );
+
+/**
+ * Asks where something is to come from, unless that is known; `shoot` is the word for a new one. Answers that, and what to
+ * call once it is closed again; nothing when the person changes their mind.
+ */
+export async function leaveFor(shoot: string, from?: PhotoSource) {
+  // The sheet that asks takes the focus from it.
+  const asker = document.activeElement?.closest('button');
+  const source = from ?? (await askSource(shoot));
+  return source && { source, comeBack: shell() === 'android' ? leaveForCamera(asker) : () => {} };
+}
 
 /** What the plugin says in English, in words that help. */
 function reasonOf(message: string) {
@@ -27,11 +38,9 @@ function reasonOf(message: string) {
 export async function takePhotos(count: number, from?: PhotoSource): Promise<string[]> {
   const photo = photoBrought();
   if (photo) return [photo];
-  // The sheet that asks takes the focus from it.
-  const asker = document.activeElement?.closest('button');
-  const source = from ? sources[from] : await askSource();
-  if (!source) return [];
-  const comeBack = shell() === 'android' ? leaveForCamera(asker) : undefined;
+  const left = await leaveFor('拍照', from);
+  if (!left) return [];
+  const source = sources[left.source];
   try {
     if (source === CameraSource.Photos && count > 1) {
       const { photos } = await Camera.pickImages({ quality, limit: count });
@@ -44,6 +53,6 @@ export async function takePhotos(count: number, from?: PhotoSource): Promise<str
     if (/cancel/i.test(message)) return [];
     throw reasonOf(message);
   } finally {
-    comeBack?.();
+    left.comeBack();
   }
 }

@@ -1,6 +1,6 @@
 import { shell } from './system';
 import { showRefusal } from '@/core/actions';
-import { showActionSheet, showToast } from '@/core/dialogs';
+import { showToast } from '@/core/dialogs';
 
 /** In milliseconds: a second tap within this time belongs to the first, and opens no other chooser. */
 const DOUBLE_TAP = 1000;
@@ -12,6 +12,7 @@ const DOUBLE_TAP = 1000;
 function choose(
   how: Partial<Pick<HTMLInputElement, 'accept' | 'capture' | 'multiple'>>,
   take: (files: File[]) => void,
+  closed = () => {},
 ) {
   const input = document.createElement('input');
   Object.assign(input, { type: 'file', hidden: true, ...how });
@@ -19,6 +20,7 @@ function choose(
   document.body.append(input);
   return new Promise<void>((done) => {
     input.oncancel = input.onchange = () => {
+      closed();
       done();
       input.remove();
       if (input.files?.length) take([...input.files]);
@@ -50,24 +52,21 @@ export async function pickPhotos({ count = 1, from }: PhotosWanted, take: (photo
   );
 }
 
-/** Whether the person wants to film something now; undefined when they change their mind. */
-const askWhether = () =>
-  new Promise<boolean | undefined>((resolve) =>
-    showActionSheet({
-      itemList: ['拍摄', '从相册选择'],
-      success: ({ tapIndex }) => resolve(tapIndex === 0),
-      fail: () => resolve(undefined),
-    }),
-  );
-
 /** Hands over the address of a new or chosen video, to show and to upload. */
 export async function pickVideo(megabytes: number, take: (video: string) => void) {
   // An Android app offers the camera or the album, by what the field says.
-  const isNew = shell() === 'android' ? await askWhether() : false;
-  if (isNew === undefined) return;
-  await choose({ accept: 'video/*', ...(isNew && { capture: 'environment' }) }, ([video]) => {
-    // Nobody waits for an upload that the server won't take.
-    if (video!.size > megabytes * 1024 * 1024) return showRefusal(`视频不能超过${megabytes}MB`);
-    take(URL.createObjectURL(video!));
-  });
+  const left =
+    shell() === 'android'
+      ? await (await import('./camera')).leaveFor('拍摄')
+      : { source: 'album', comeBack: undefined };
+  if (!left) return;
+  await choose(
+    { accept: 'video/*', ...(left.source === 'camera' && { capture: 'environment' }) },
+    ([video]) => {
+      // Nobody waits for an upload that the server won't take.
+      if (video!.size > megabytes * 1024 * 1024) return showRefusal(`视频不能超过${megabytes}MB`);
+      take(URL.createObjectURL(video!));
+    },
+    left.comeBack,
+  );
 }

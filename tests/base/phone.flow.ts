@@ -1,7 +1,7 @@
-import { expect, test, type Page } from '@playwright/test';
+import { expect, test, type Locator, type Page } from '@playwright/test';
 import { HOME } from '@/core/routes';
 import { APP, buildApart, keepApart, ORIGIN } from '../apart';
-import { loginByPassword, payBy, register, toast, top } from '../app';
+import { getGoods, logIn, loginByPassword, openAs, payBy, people, register, toast, top } from '../app';
 
 type Platform = 'android' | 'ios';
 
@@ -16,10 +16,11 @@ interface Start {
 /** The native shell: runs in the page before the app, as the bridge of a phone does. What it is asked lies in `asked`. */
 function shell({ launched, platform = 'android', photo }: Start) {
   const plugins: Record<string, Record<string, (options: never) => unknown>> = {
-    App: { minimizeApp: () => {} },
+    App: { minimizeApp: () => {}, getLaunchUrl: () => launched && { url: launched } },
     Camera: {
       getPhoto: () =>
         'isShort' in window ? new Promise(() => {}) : { webPath: '/static/image/goods/wicker.png' },
+      pickImages: () => new Promise(() => {}),
     },
     SplashScreen: { hide: () => {} },
     Haptics: { impact: () => {}, vibrate: () => {} },
@@ -177,6 +178,16 @@ for (const platform of ['android', 'ios'] as const)
     await isSaved();
   });
 
+/** Takes a photo, or chooses one, and never comes back from there. */
+async function leaveFor(page: Page, way: '拍照' | '从相册选择', button: Locator) {
+  await page.evaluate(() => Object.assign(window, { isShort: true }));
+  await button.click();
+  await page.getByRole('button', { name: way }).click();
+  await expect.poll(() => noted(page)).toBeTruthy();
+}
+const noted = (page: Page) => page.evaluate(() => localStorage.getItem('behindCamera'));
+const ALARM = '/static/image/goods/alarm.png';
+
 test('who is filling in a form when Android ends the app behind the camera finds it as it was, with the photo', async ({
   page,
 }) => {
@@ -197,20 +208,105 @@ test('who is filling in a form when Android ends the app behind the camera finds
   await tap('添加照片');
   await tap('拍照');
   await expect(top(page).getByText('上传中')).toHaveCount(0);
-  await page.evaluate(() => Object.assign(window, { isShort: true }));
-  await tap('添加照片');
-  await tap('拍照');
-  const kept = () => page.evaluate(() => localStorage.getItem('behindCamera'));
-  await expect.poll(kept).toContain('请带秤');
+  await leaveFor(page, '拍照', top(page).getByRole('button', { name: '添加照片' }));
 
-  await start(page, { photo: '/static/image/goods/alarm.png' });
+  await start(page, { photo: ALARM });
   await isAt(page, 'pages/recycled-goods/recycle-form/recycle-form');
   await expect(top(page).getByRole('button', { name: /预约时间/ })).toHaveText(time!);
   await expect(top(page).getByLabel('定期天数')).toHaveValue('14');
   await expect(top(page).getByPlaceholder('选填')).toHaveValue('请带秤');
   await expect(top(page).getByRole('button', { name: /^查看照片/ })).toHaveCount(2);
   await expect(top(page).getByText(/上传[中失]/)).toHaveCount(0);
-  expect(await kept()).toBe(null);
+  expect(await noted(page)).toBe(null);
+
+  const { uuid } = await logIn(page, phone);
+  const order = await getGoods(page, uuid, [
+    { id: 12, goods_attr_id: 41 },
+    { id: 16, goods_attr_id: 47 },
+  ]);
+  await follow(page, `${APP}/#/pages/order/appraise/appraise?id=${order}`);
+  const eggs = top(page).getByRole('region', { name: /鸡蛋/ });
+  await eggs.getByText('匿名评价').click();
+  await leaveFor(page, '拍照', eggs.getByRole('button', { name: '添加照片' }));
+  await start(page, { photo: ALARM });
+  await expect(eggs.getByRole('button', { name: '查看照片1' })).toBeVisible();
+  await expect(top(page).getByRole('button', { name: '查看照片1' })).toHaveCount(1);
+  const marks = top(page).getByRole('checkbox');
+  await expect(marks).toHaveCount(2);
+  await expect(eggs.getByRole('checkbox')).toBeChecked();
+  await expect(marks.and(page.getByRole('checkbox', { checked: true }))).toHaveCount(1);
+
+  await follow(page, `${APP}/#/pages/mall-index/mall-index?page_id=7`);
+  const field = (name: string) => top(page).getByRole('textbox', { name });
+  const said = { 姓名: '周小满', 手机号: phone, 验证码: '123456' };
+  for (const [name, text] of Object.entries(said)) await field(name).fill(text);
+  await tap('茶杯');
+  await leaveFor(page, '拍照', top(page).getByRole('button', { name: '添加照片' }));
+  await start(page, { photo: ALARM });
+  await expect(top(page).getByRole('button', { name: '查看照片1' })).toBeVisible();
+  for (const [name, text] of Object.entries(said)) await expect(field(name)).toHaveValue(text);
+  await expect(top(page).getByRole('button', { name: '茶杯' })).toHaveAttribute('aria-pressed', 'true');
+
+  await follow(page, `${APP}/#/pages/mall-index/mall-index?page_id=10`);
+  const chooser = page.waitForEvent('filechooser');
+  await leaveFor(page, '从相册选择', top(page).getByRole('button', { name: '添加视频' }));
+  await (await chooser).setFiles('server/images/mall/goods/scarf.mp4');
+  await expect.poll(() => noted(page)).toBe(null);
+
+  await leaveFor(page, '从相册选择', top(page).getByRole('button', { name: '添加照片' }));
+  const note = JSON.parse((await noted(page))!);
+  await start(page, { launched: `${APP}/#/pages/about/index/index` });
+  await isAt(page, 'pages/about/index/index');
+  await tap('返回');
+  await isAt(page, HOME);
+
+  // Neither what is long past nor what was somebody else's.
+  for (const [change, route] of [
+    [{ at: note.at - 25 * 60 * 60 * 1000 }, HOME],
+    [{ login: 'another' }, HOME],
+    [{}, 'pages/mall-index/mall-index'],
+  ] as const) {
+    await page.evaluate(
+      (text) => localStorage.setItem('behindCamera', text),
+      JSON.stringify({ ...note, ...change }),
+    );
+    await start(page);
+    await page.waitForTimeout(1500);
+    await isAt(page, route);
+  }
+});
+
+test('an office finds a category as it was changed, also without a photo, and the photo in its place of a description', async ({
+  page,
+}) => {
+  await keepApart(page);
+  await page.addInitScript(shell, {});
+  await openAs(page, people.admin, 'pages/goods-edit/cat-edit/cat-edit?id=1', ORIGIN);
+  const shown = top(page).getByRole('switch', { name: '对顾客显示' });
+  await shown.click();
+  await expect(shown).not.toBeChecked();
+  const pictures = top(page).getByRole('group', { name: '分类大图' }).getByRole('button');
+  await leaveFor(page, '从相册选择', pictures.first());
+  await start(page);
+  await isAt(page, 'pages/goods-edit/cat-edit/cat-edit');
+  await expect(shown).not.toBeChecked();
+  await expect(top(page).getByRole('switch', { name: '可以添加商品' })).toBeChecked();
+  await expect(top(page).getByLabel('分类名称')).not.toHaveValue('');
+
+  await follow(page, `${APP}/#/pages/app_admin/goods-detail/goods-detail`);
+  const tap = tapIn(page);
+  await tap('快来添加内容');
+  await tap('分割线');
+  await tap('插入');
+  await tap('分割线');
+  await top(page).getByRole('button', { name: '插入' }).first().click();
+  await page.evaluate(() => Object.assign(window, { isShort: true }));
+  await tap('相机');
+  await expect.poll(() => noted(page)).toBeTruthy();
+  await start(page, { photo: ALARM });
+  const blocks = top(page).getByRole('article');
+  await expect(blocks).toHaveCount(3);
+  await expect(blocks.nth(1).getByRole('img')).toBeVisible();
 });
 
 test('an iPhone’s letters are as large as its owner reads them', async ({ page }) => {

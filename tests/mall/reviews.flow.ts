@@ -1,41 +1,14 @@
 import { expect, test, type Page } from '@playwright/test';
-import { onlyFirst, open, openAs, register, saveAddress, toast, top } from '../app';
-import { inFull } from '../inFull';
+import { getGoods, onlyFirst, open, openAs, register, toast, top } from '../app';
 
 const oranges = { id: 12, goods_attr_id: 41 };
 const eggs = { id: 16, goods_attr_id: 47 };
 const redScarf = { id: 1, goods_attr_id: 4 };
 
 /** Somebody new has bought these things, one of each, and has got them. */
-async function getGoods(page: Page, lines: object[]) {
+async function begin(page: Page, lines: object[]) {
   const { uuid } = await openAs(page, await register(page), 'pages/mall-index/mall-index');
-  async function mall(route: string, form: Record<string, string | number> = {}) {
-    const headers = { 'X-Access-Token': uuid };
-    return (
-      await (
-        await page.request.post(`/web/index.php?r=api/${route}`, { headers, form: inFull(route, form) })
-      ).json()
-    ).data;
-  }
-  await saveAddress(page, uuid);
-  const shop = {
-    mch_id: 0,
-    send_type: 'offline',
-    store_id: 0,
-    user_coupon_id: 0,
-    use_integral: 0,
-    remark: '',
-    order_form: [],
-    goods_list: lines.map((line) => ({ attrs: [], num: 1, cat_id: 0, ...line })),
-  };
-  const form_data = JSON.stringify({ address_id: 0, list: [shop] });
-  const { id } = await mall('order/pay_data', await mall('order/submit', { form_data }));
-  await mall('payment/pay_buy_huodao', { id });
-  const [order] = (await mall('order/list', { status: 0, page: 1 })).list;
-  // They are picked up, and whoever shows the code gets them.
-  await mall('order/clerk_qr_code', { id: order.id });
-  await expect.poll(async () => (await mall('order/detail', { id: order.id })).detail.is_confirm).toBe(1);
-  return order.id as number;
+  return getGoods(page, uuid, lines);
 }
 
 const goods = (page: Page, name: string) => top(page).getByRole('region', { name: new RegExp(name) });
@@ -48,7 +21,7 @@ const [WIDE, SQUARE] = ['server/images/activities/tea.png', 'server/images/mall/
 test('what came is reviewed once, with photos and without a name, and neighbours read it', async ({
   page,
 }) => {
-  const id = await getGoods(page, [oranges, eggs]);
+  const id = await begin(page, [oranges, eggs]);
   await open(page, 'pages/order/index/index?status=4');
   await tap(page, '评价');
 
@@ -124,7 +97,7 @@ test('what came is reviewed once, with photos and without a name, and neighbours
 });
 
 test('a photo that failed holds the review until it is there', async ({ page }) => {
-  await getGoods(page, [redScarf]);
+  await begin(page, [redScarf]);
   await open(page, 'pages/order/index/index?status=4');
   await tap(page, '评价');
   await expect(goods(page, '围巾').locator('img').first()).toHaveAttribute('src', /scarf-red/);

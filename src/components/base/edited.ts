@@ -1,6 +1,7 @@
 import { computed, ref, shallowRef, type Ref } from 'vue';
 import { askBeforeLeaving } from './unsaved';
 import { useData } from '@/core/data';
+import { keepAsOne, onceThere } from '@/core/written';
 
 const textsOf = (fields: object) =>
   new Map(Object.entries(fields).map(([name, value]) => [name, JSON.stringify(value)]));
@@ -35,6 +36,16 @@ export function useEdited<Data, Fields extends object>(
 
   const source = useData(async () => take(await read()), { renew: false });
   askBeforeLeaving(() => changed.value.length > 0);
+  keepAsOne({
+    changes: computed({
+      get: () => Object.fromEntries(changed.value.map((name) => [name, form.value[name as keyof Fields]])),
+      set: (changes) =>
+        onceThere(
+          () => source.data,
+          () => Object.assign(form.value, changes),
+        ),
+    }),
+  });
   return {
     form,
     source,

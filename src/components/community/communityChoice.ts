@@ -3,6 +3,7 @@ import { refuse, useAction } from '@/core/actions';
 import { showLoading } from '@/core/dialogs';
 import { usePage } from '@/core/ownPage';
 import { askPage } from '@/core/pages';
+import { keepWritten } from '@/core/written';
 import type { Community } from '@/resources/community/community';
 import { store } from '@/store';
 
@@ -53,6 +54,7 @@ export function useCommunityChoice() {
   const { userLocal } = store;
   userLocal.setViliage().catch(() => {});
   const chosen = shallowRef<Community>();
+  keepWritten({ community: chosen });
   const community = computed(() => chosen.value ?? userLocal.viliage ?? undefined);
   const choose = useAction(async () => {
     // Whoever is faster than the network.

@@ -1,6 +1,6 @@
 import { computed, nextTick, onBeforeUnmount, ref, shallowRef, watch } from 'vue';
 import { refuse } from '@/core/actions';
-import { keepWritten } from '@/core/written';
+import { keepWritten, onceThere } from '@/core/written';
 import type { FormEntry } from '@/resources/mall/pages/form';
 import {
   checkForm,
@@ -51,7 +51,16 @@ export function useForm(given: () => Given, how: { stops?: boolean; keys?: boole
   const fields = () => JSON.stringify(given().items.map(({ id, data }) => [id, data.title, data.key]));
   watch(fields, reset, { immediate: true });
 
-  keepWritten({ form: computed({ get: () => values.value, set: take }) });
+  keepWritten({
+    form: computed({
+      get: () => values.value,
+      set: (written) =>
+        onceThere(
+          () => given().items.length,
+          () => take(written),
+        ),
+    }),
+  });
 
   const checked = computed(() => checkForm(given().items, values.value, { hidden: hidden.value, ...how }));
 
