@@ -121,7 +121,7 @@ test('a new theme of the mall shows at the next launch', async ({ page }) => {
 test('who is closed is said, and the way on leads back', async ({ page }) => {
   await open(page, 'pages/about/index/index');
   await page.evaluate(() => (location.hash = '/workshop/widgets/widgets'));
-  await expect(page.getByText('店主休假，下周一恢复营业')).toBeVisible();
+  await expect(page.getByText(/店主休假，.+恢复营业/)).toBeVisible();
   await page.getByRole('button', { name: '打开打烊提示' }).click();
   await expect(page.getByRole('dialog').getByText('江畔花坊已经打烊')).toBeVisible();
   await page.getByRole('button', { name: '继续浏览' }).click();

@@ -2,13 +2,15 @@ import type { Face, Ways } from '../goods/shops';
 import { demo } from '../../base/accountRecords';
 import { COUNTY, DISTRICT } from '../../town/town';
 import { dateText } from '@/resources/base/format';
+import { DAY } from '@/resources/base/time';
 import type { Opening } from '@/resources/mall/pages/shop';
 
 const pickup = { offline: { freight: 0, free: 0 } };
 const allDay: Opening = { hours: [], closed_until: '' };
 
+/** Not tomorrow: whoever looks around over a Sunday's midnight still finds a closed shop. */
 function nextMonday() {
-  const day = new Date();
+  const day = new Date(Date.now() + DAY);
   day.setDate(day.getDate() + 8 - (day.getDay() || 7));
   return dateText(day);
 }
