@@ -306,7 +306,7 @@ test('an office finds a category as it was changed, also without a photo, and th
   await start(page, { photo: ALARM });
   const blocks = top(page).getByRole('article');
   await expect(blocks).toHaveCount(3);
-  await expect(blocks.nth(1).getByRole('img')).toBeVisible();
+  await expect(blocks.nth(1).locator('img')).toBeVisible();
 });
 
 test('an iPhone’s letters are as large as its owner reads them', async ({ page }) => {
