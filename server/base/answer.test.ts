@@ -83,3 +83,11 @@ test('what the mall refuses can say more than words', async () => {
   const told = { code: 1, msg: '今日砍价次数已用完', data: { error_type: 'limit' } };
   expect(await answer.json()).toEqual(told);
 });
+
+test('what is posted is never done by an address alone', async () => {
+  const call = mall('test.posted');
+  const done = vi.fn();
+  answerAll(call, done);
+  for (const method of ['GET', 'POST']) await mallServer.request(`/web/index.php?r=${call.path}`, { method });
+  expect(done).toHaveBeenCalledOnce();
+});

@@ -108,11 +108,14 @@ interface Operation extends Pick<Call, 'worded' | 'merchant'> {
   handle: Handler;
   limited: ReturnType<typeof limit>;
 }
-/** The mall's, by their routes: some tell by GET what is changed by POST, all others answer to both. */
+/**
+ * The mall's, by their routes; some tell by GET what is changed by POST. What is posted is never answered to GET, which any
+ * link can ask.
+ */
 export const operations = new Map<string, { [method in NonNullable<Call['method']>]?: Operation }>();
 const operationOf = (c: Context) => {
   const { GET, POST } = operations.get(c.req.query('r') ?? '') ?? {};
-  return c.req.method === 'GET' ? (GET ?? POST) : (POST ?? GET);
+  return c.req.method === 'GET' ? GET : (POST ?? GET);
 };
 
 let meet: (user: AccountRow, sharer: string) => void = () => {};

@@ -51,6 +51,25 @@ test('each server gets its own headers, addresses and bodies', async () => {
   expect(String(last().body)).toBe('a=1');
 });
 
+const post = mall<object>('mch.post', { method: 'GET' });
+const payments = own<object>('/payments?page=1&size=100', { method: 'GET' });
+test.each([
+  ...['r', ' r', 'r[]', 'r[0]', 'r\0', '_mall_id', '_mall.id', '_mall id', '_mall_id[]'].map(
+    (name) => [name, post] as const,
+  ),
+  ['size', payments] as const,
+  ['r', { ...post, method: 'POST' }] as const,
+])('what a page says as "%s" never makes another call of its own', async (name, call) => {
+  const sentFor = async (said: object) => {
+    answer(call.server === 'mall' ? '{"code":0}' : '{"code":200}');
+    await ask(call, { id: 7, ...said });
+    const { url, body } = last();
+    return [url, String(body)];
+  };
+  const usual = await sentFor({});
+  expect(await sentFor({ [name]: 'api/share/cash' })).toEqual(usual);
+});
+
 test("only a merchant's calls get the merchant's token", async () => {
   setStorageSync('MCH2019', { token: 'merchant' });
   for (const [merchant, token] of [

@@ -143,6 +143,16 @@ function headersFor({ server, sends, merchant: forMerchants }: Call<never, unkno
   };
 }
 
+/** The name that a server may read in this one: to some " r", "r[]" and "r" are the same, as are "_mall.id" and "_mall_id". */
+const nameRead = (name: string) => name.trimStart().split(/[[\0]/)[0]!.replace(/[ .]/g, '_');
+
+/** Pages hand on what their own address says, which anybody can write: it never takes the place of what makes the call. */
+function keepCall({ searchParams }: URL, said: URLSearchParams) {
+  const own = new Set(searchParams.keys());
+  for (const name of [...said.keys()]) if (own.has(nameRead(name))) said.delete(name);
+  return said;
+}
+
 function formBody(values: Values) {
   const form = new URLSearchParams();
   for (const [key, value] of Object.entries(values))
@@ -177,7 +187,7 @@ async function prepare(call: Call<never, unknown>, asked: Values) {
   let body: BodyInit | undefined;
   let patience = PATIENCE_MS;
   if (method === 'GET' || call.sends === 'query')
-    formBody(rest).forEach((value, key) => url.searchParams.set(key, value));
+    keepCall(url, formBody(rest)).forEach((value, key) => url.searchParams.set(key, value));
   else if (call.sends === 'file') {
     // The phone has given out an address for it.
     const { file: picked, ...beside } = rest;
@@ -185,7 +195,7 @@ async function prepare(call: Call<never, unknown>, asked: Values) {
     body = fileBody(file, call.field, beside);
     // A video takes its time on a slow line.
     patience += Math.round(file.size / 100);
-  } else if (call.sends === 'form') body = formBody(rest);
+  } else if (call.sends === 'form') body = keepCall(url, formBody(rest));
   else body = JSON.stringify(Array.isArray(asked) ? asked : rest);
   return { reader, url, patience, request: { method, headers, body, keepalive: call.lasting } };
 }

@@ -87,45 +87,60 @@ const rules = numbered(
   '活动结束后不能再领取新的奖励；已经领到的现金和商品，请在领取记录里写明的期限前兑换。',
 );
 
-const asked = v.object({
-  activity_id: id(),
-  invite_user_id: id(),
-  is_open: maybe(whole('填写的内容有误', 0, 1)),
-});
-answerAll(inviteActivity, asked, ({ asked, user }) =>
-  transaction(() => {
-    const activity = asked.activity_id ? findActivity(asked.activity_id) : current();
-    if (!activity) throw new Refusal('活动不存在', 404);
-    if (asked.is_open) {
-      if (!user) throw new Refusal('请先登录', 401);
-      takePart(activity, user, asked.invite_user_id);
-    }
-    const [first, ...others] = prizesOf(activity.id) as [PrizeRow, ...PrizeRow[]];
-    const friends = user ? friendsOf(activity.id, user.id) : [];
-    const first_rewards = shownReward(first, true, user?.id);
-    const person = user && personIn(activity.id, user.id);
-    const inviter = person ? person.inviter : asked.invite_user_id;
-    return {
-      activity: {
-        id: activity.id,
-        style: 1,
-        number: activity.number,
-        app_share_title: first.kind === 'cash' ? '' : '邻居送你一份见面礼，点开就能领',
-        app_share_pic: '/images/mall/fission/share.png',
-        rule_title: '活动规则',
-        rule_content: rules,
-      },
-      activity_log_id: person?.id ?? 0,
-      first_rewards,
-      rewards: others.map((prize) => shownReward(prize, friends.length >= prize.people, user?.id)),
-      child_user: friends.map((friend): Friend => ({
-        ...sharerOf(friend),
-        real_reward: amountText(friend.kind, friend.amount),
-      })),
-      invite_user: inviter && inviter !== user?.id ? inviterOf(activity.id, inviter) : undefined,
-      msg: isOver(activity) ? OVER : '',
-    };
-  }),
+/** What somebody is told of an activity, by whose link they have come. */
+function tell(activity: Activity, invited: number, user?: AccountRow) {
+  const [first, ...others] = prizesOf(activity.id) as [PrizeRow, ...PrizeRow[]];
+  const friends = user ? friendsOf(activity.id, user.id) : [];
+  const first_rewards = shownReward(first, true, user?.id);
+  const person = user && personIn(activity.id, user.id);
+  const inviter = person ? person.inviter : invited;
+  return {
+    activity: {
+      id: activity.id,
+      style: 1,
+      number: activity.number,
+      app_share_title: first.kind === 'cash' ? '' : '邻居送你一份见面礼，点开就能领',
+      app_share_pic: '/images/mall/fission/share.png',
+      rule_title: '活动规则',
+      rule_content: rules,
+    },
+    activity_log_id: person?.id ?? 0,
+    first_rewards,
+    rewards: others.map((prize) => shownReward(prize, friends.length >= prize.people, user?.id)),
+    child_user: friends.map((friend): Friend => ({
+      ...sharerOf(friend),
+      real_reward: amountText(friend.kind, friend.amount),
+    })),
+    invite_user: inviter && inviter !== user?.id ? inviterOf(activity.id, inviter) : undefined,
+    msg: isOver(activity) ? OVER : '',
+  };
+}
+
+function asked(id: number) {
+  const activity = id ? findActivity(id) : current();
+  if (!activity) throw new Refusal('活动不存在', 404);
+  return activity;
+}
+
+const link = { activity_id: id(), invite_user_id: id() };
+answerAll(
+  inviteActivity,
+  v.object({ ...link, is_open: maybe(whole('填写的内容有误', 0, 1)) }),
+  ({ asked: { activity_id, invite_user_id, is_open }, user }) =>
+    transaction(() => {
+      const activity = asked(activity_id);
+      if (is_open) {
+        if (!user) throw new Refusal('请先登录', 401);
+        takePart(activity, user, invite_user_id);
+      }
+      return tell(activity, invite_user_id, user);
+    }),
+);
+// The page of its rules gets it, and nobody takes part by that.
+answerAll(
+  { ...inviteActivity, method: 'GET' },
+  v.object(link),
+  ({ asked: { activity_id, invite_user_id }, user }) => tell(asked(activity_id), invite_user_id, user),
 );
 
 answer(claimReward, v.object({ activity_log_id: id(), reward_id: id() }), ({ asked, user }) =>
