@@ -10,7 +10,8 @@ export default {
   server: { errorPath: isFromDesk ? undefined : 'too-old.html' },
   android: { minWebViewVersion: 111, minHuaweiWebViewVersion: 15 },
   plugins: {
-    SplashScreen: { launchAutoHide: false },
+    // The app closes it by itself; where it can't, it goes after so many milliseconds.
+    SplashScreen: { launchShowDuration: 6000 },
     // Pages are pale at any hour, and lie below the signs of the phone from the start.
     SystemBars: { style: 'LIGHT', initialViewportFitValueHint: 'cover' },
   },

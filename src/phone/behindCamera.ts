@@ -1,5 +1,6 @@
 import { App } from '@capacitor/app';
 import { nextTick } from 'vue';
+import { clearPhotos, takeOut } from './newPhotos';
 import { showToast } from '@/core/dialogs';
 import { openPage, stack } from '@/core/pages';
 import { ownToken } from '@/core/request';
@@ -87,13 +88,15 @@ export async function heedCamera() {
   comeBack();
   // Not every phone tells that a chooser was closed: whoever sees the app again is back.
   document.addEventListener('visibilitychange', () => document.hidden || comeBack());
-  if (!left || left.login !== ownToken() || Date.now() - left.at > DAY) return;
+  if (!left || left.login !== ownToken() || Date.now() - left.at > DAY) return clearPhotos();
   // Whoever has closed the app and opens a link wants to see that.
-  if (await App.getLaunchUrl()) return;
+  if (await App.getLaunchUrl()) return clearPhotos();
   const isBack = goBackTo(left);
   // The phone tells of a photo once somebody listens, and of nothing else.
   await App.addListener('appRestoredResult', async ({ pluginId, data }) => {
+    if (pluginId !== 'Camera' || !data?.webPath) return;
+    const photo = await takeOut(data.webPath);
     await isBack;
-    if (pluginId === 'Camera' && data?.webPath) await handOver(data.webPath, left);
+    await handOver(photo, left);
   });
 }

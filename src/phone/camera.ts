@@ -1,6 +1,7 @@
 import { Camera, CameraResultType, CameraSource } from '@capacitor/camera';
 import { leaveForCamera, photoBrought } from './behindCamera';
 import type { PhotoSource } from './files';
+import { takeOut } from './newPhotos';
 import { shell } from './system';
 import { showActionSheet } from '@/core/dialogs';
 
@@ -47,7 +48,8 @@ export async function takePhotos(count: number, from?: PhotoSource): Promise<str
       return photos.map(({ webPath }) => webPath);
     }
     const { webPath } = await Camera.getPhoto({ quality, source, resultType: CameraResultType.Uri });
-    return [webPath!];
+    const isNew = source === CameraSource.Camera && shell() === 'android';
+    return [isNew ? await takeOut(webPath!) : webPath!];
   } catch (error) {
     const { message } = error as Error;
     if (/cancel/i.test(message)) return [];

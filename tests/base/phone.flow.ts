@@ -22,6 +22,7 @@ function shell({ launched, platform = 'android', photo }: Start) {
         'isShort' in window ? new Promise(() => {}) : { webPath: '/static/image/goods/wicker.png' },
       pickImages: () => new Promise(() => {}),
     },
+    Filesystem: { rmdir: () => {} },
     SplashScreen: { hide: () => {} },
     Haptics: { impact: () => {}, vibrate: () => {} },
     Media: {
@@ -186,6 +187,16 @@ async function leaveFor(page: Page, way: '拍照' | '从相册选择', button: L
   await expect.poll(() => noted(page)).toBeTruthy();
 }
 const noted = (page: Page) => page.evaluate(() => localStorage.getItem('behindCamera'));
+/** Other apps can read the folder that the camera leaves photos in. */
+async function expectTakenOut(page: Page, photo: Locator) {
+  await expect(photo.locator('img')).toHaveAttribute('src', /^blob:/);
+  const cleared = { path: 'Pictures', directory: 'EXTERNAL', recursive: true };
+  expect(await page.evaluate(() => (window as unknown as { asked: unknown[] }).asked)).toContainEqual([
+    'Filesystem',
+    'rmdir',
+    cleared,
+  ]);
+}
 const ALARM = '/static/image/goods/alarm.png';
 
 test('who is filling in a form when Android ends the app behind the camera finds it as it was, with the photo', async ({
@@ -208,6 +219,7 @@ test('who is filling in a form when Android ends the app behind the camera finds
   await tap('添加照片');
   await tap('拍照');
   await expect(top(page).getByText('上传中')).toHaveCount(0);
+  await expectTakenOut(page, top(page).getByRole('button', { name: '查看照片1' }));
   await leaveFor(page, '拍照', top(page).getByRole('button', { name: '添加照片' }));
 
   await start(page, { photo: ALARM });
@@ -217,6 +229,7 @@ test('who is filling in a form when Android ends the app behind the camera finds
   await expect(top(page).getByPlaceholder('选填')).toHaveValue('请带秤');
   await expect(top(page).getByRole('button', { name: /^查看照片/ })).toHaveCount(2);
   await expect(top(page).getByText(/上传[中失]/)).toHaveCount(0);
+  await expectTakenOut(page, top(page).getByRole('button', { name: '查看照片2' }));
   expect(await noted(page)).toBe(null);
 
   const { uuid } = await logIn(page, phone);
@@ -341,6 +354,19 @@ test('a new iPhone app has no network before its owner agrees, and says nothing 
   await page.getByRole('button', { name: '跳过' }).first().click();
   await expect(top(page).getByRole('button', { name: '第1张' })).toBeVisible();
   await expect(told).toHaveCount(0);
+});
+
+test('in the frame of a web page there is no app to tap in', async ({ page }) => {
+  await start(page);
+  await page.evaluate(() => {
+    const frame = document.body.appendChild(document.createElement('iframe'));
+    frame.src = '/#/pages/about/index/index';
+    return new Promise((resolve) => (frame.onload = resolve));
+  });
+  const frame = page.frameLocator('iframe');
+  await page.waitForTimeout(1500);
+  await expect(frame.locator('#app')).toBeAttached();
+  await expect(frame.locator('button, .page, #first:visible, [role=alert]')).toHaveCount(0);
 });
 
 test('a phone that is too old says what to update, and any other goes on', async ({ page }) => {
