@@ -33,4 +33,11 @@ test('what is due is done once, in its turn, also after a restart, and a failure
   await vi.advanceTimersByTimeAsync(61_000);
   expect(done()).toEqual(['first', 'second', 'broken']);
   expect(rows('SELECT * FROM due')).toEqual([]);
+
+  // A computer that sleeps stops its waits, but not the time.
+  dueIn(86_400_000, 'order', 'tomorrow');
+  await vi.advanceTimersByTimeAsync(0);
+  vi.setSystemTime(Date.now() + 86_400_000);
+  await vi.advanceTimersByTimeAsync(61_000);
+  expect(done().at(-1)).toBe('tomorrow');
 });

@@ -30,7 +30,8 @@ export function timeUntil(kind: string, reference: string | number) {
 }
 
 const AGAIN_MS = 60_000;
-const LONGEST_WAIT = 2 ** 31 - 1;
+/** While a computer sleeps, its waits may stand still. */
+const LONGEST_WAIT = AGAIN_MS;
 let timer: ReturnType<typeof setTimeout>;
 
 /** Does what is due by now, and waits for the next. */

@@ -61,8 +61,12 @@ async function saveVideo(url: string, into: { albumIdentifier?: string }) {
 
 /** The address of a picture as a long press on it can save it. */
 export async function keepable(url: string) {
-  const file = await fetchFile(url, 'image');
-  return file.type.includes('svg') ? asPhoto(file) : url;
+  const file = await fetchFile(url, 'image').catch((failure) => {
+    // Its server lets no page read it; people see it all the same.
+    if (failure instanceof TypeError) return undefined;
+    throw failure;
+  });
+  return file?.type.includes('svg') ? asPhoto(file) : url;
 }
 
 /** Puts a picture or a video into the phone's album; a browser has its downloads instead. */

@@ -1,5 +1,5 @@
 import { copy } from './clipboard';
-import { isPhoneBrowser, systemInfo } from './system';
+import { isPhoneBrowser, shell } from './system';
 import { confirm, showToast } from '@/core/dialogs';
 
 /** The first number in a text that can be dialled: none in a masked one. An extension waits for its turn. */
@@ -11,11 +11,10 @@ export function dialable(text: unknown) {
 export async function call(text: unknown) {
   const number = dialable(text);
   if (!number) return showToast({ title: '暂无联系电话', icon: 'none' });
-  if (systemInfo().platform !== 'web') {
-    // Where nothing calls it, it can be dialled by hand.
-    if (isPhoneBrowser()) showToast({ title: `电话：${number}`, icon: 'none', duration: 5000 });
-    return void (location.href = `tel:${number}`);
-  }
+  const inBrowser = isPhoneBrowser();
+  // Where nothing calls it, it can be dialled by hand.
+  if (inBrowser) showToast({ title: `电话：${number}`, icon: 'none', duration: 5000 });
+  if (inBrowser || shell() !== 'web') return void (location.href = `tel:${number}`);
   const copies = await confirm(number, { title: '请用手机拨打', confirmText: '复制号码' });
   if (copies) await copy(number);
 }

@@ -67,7 +67,8 @@ export const phone = {
   subscribe: async (templates: string[]) => (await facilities()).subscribe(templates),
   scan: async () => (await import('./scan')).scan(),
   pickPhotos,
-  smallerPhoto: async (source: string) => (await import('./photos')).smaller(source),
+  smallerPhoto: async (source: string, shorter?: number) =>
+    (await import('./photos')).smaller(source, shorter),
   pickVideo,
   requestPayment: async (provider: Provider, orderInfo: string | object) =>
     (await facilities()).requestPayment(provider, orderInfo),

@@ -2,11 +2,12 @@ import { Capacitor } from '@capacitor/core';
 import { AndroidSettings, IOSSettings, NativeSettings } from 'capacitor-native-settings';
 import { NOT_ALLOWED } from './lastPlace';
 import { locate } from './location';
+import { inTime, LONGEST_QUESTION } from './patience';
 import { returned } from './returned';
 import { confirm } from '@/core/dialogs';
 
 /** Only a person's refusal is one: what is missing tells itself when it is used. */
-async function mayRecord(kind: MediaStreamConstraints) {
+async function askFor(kind: MediaStreamConstraints) {
   try {
     const stream = await navigator.mediaDevices.getUserMedia(kind);
     stream.getTracks().forEach((track) => track.stop());
@@ -15,6 +16,7 @@ async function mayRecord(kind: MediaStreamConstraints) {
     return (error as Error).name !== 'NotAllowedError';
   }
 }
+const mayRecord = (kind: MediaStreamConstraints) => inTime(askFor(kind), LONGEST_QUESTION).catch(() => false);
 
 /**
  * Whether the app may use a facility; asks the person who hasn't answered yet. Takes the names of both

@@ -18,8 +18,8 @@ async function kindOf(file: Blob) {
 
 const BROKEN = '照片处理失败，请重试';
 
-/** A picked photo as it is sent: everybody's lists will load it, on any phone. */
-export async function smaller(source: string) {
+/** A picked photo as it is sent, with so many pixels on its shorter side: everybody's lists will load it, on any phone. */
+export async function smaller(source: string, shorter = SHORTER) {
   const file = await (await fetch(source)).blob();
   const kind = await kindOf(file);
   const photo = await createImageBitmap(file).catch(() => undefined);
@@ -30,7 +30,7 @@ export async function smaller(source: string) {
     return source;
   }
   const { width, height } = photo;
-  const scale = Math.min(1, SHORTER / Math.min(width, height), Math.sqrt(MOST_PIXELS / (width * height)));
+  const scale = Math.min(1, shorter / Math.min(width, height), Math.sqrt(MOST_PIXELS / (width * height)));
   const isLight = file.size <= HEAVY || file.type === 'image/gif';
   if (scale === 1 && isLight && kind === 'drawing') return source;
   const canvas = document.createElement('canvas');

@@ -2,11 +2,13 @@ import { localUrl } from '@/core/settings';
 
 /**
  * Asks what stands for the services of others, such as a payment provider, among the local servers. Real ones have
- * nothing there: undefined.
+ * nothing there, or an answer without anything in it: undefined.
  */
 export async function askStandIn<T>(path: string): Promise<T | undefined> {
   try {
-    return (await (await fetch(`${localUrl}/${path}`)).json()).data ?? undefined;
+    const answer = await fetch(`${localUrl}/${path}`);
+    const { data } = await answer.json();
+    return answer.ok && Object.keys(data).length ? data : undefined;
   } catch {
     return undefined;
   }

@@ -38,5 +38,6 @@ export function systemInfo(): SystemInfo {
   };
 }
 
-/** Often another program's own browser, which refuses much without a word. */
-export const isPhoneBrowser = () => shell() === 'web' && systemInfo().platform !== 'web';
+/** Often another program's own browser, which refuses much without a word. Not all of them name a system known here. */
+export const isPhoneBrowser = () =>
+  shell() === 'web' && (systemInfo().platform !== 'web' || /Mobile/.test(navigator.userAgent));

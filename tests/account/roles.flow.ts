@@ -137,11 +137,11 @@ test('name and picture change everywhere, and only when the server takes them', 
   await upload(text);
   await toast(page, '只能上传图片');
   expect(await stored()).toMatchObject({ nickName: '周小满', headerimg: null });
-  const picture = await page.request.get('/images/avatars/5.png');
-  await upload({ ...text, buffer: await picture.body() });
+  await upload({ ...text, buffer: await page.screenshot() });
   const avatar = page.getByRole('button', { name: '头像' }).locator('img');
   await expect(avatar).toHaveAttribute('src', /\/uploads\//);
-  await expect.poll(() => avatar.evaluate((img: HTMLImageElement) => img.naturalWidth)).toBeGreaterThan(0);
+  // As large as faces are drawn, and no larger.
+  await expect.poll(() => avatar.evaluate((img: HTMLImageElement) => img.naturalWidth)).toBe(300);
   expect((await stored()).avatarUrl).toMatch(/\/uploads\//);
   await page.reload();
   await expect(name).toHaveValue('周小满');

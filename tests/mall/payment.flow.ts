@@ -133,12 +133,12 @@ for (const [name, road] of Object.entries({ 支付宝: 'alipay', 微信支付: '
   });
 
 test('with real servers a browser can ask no provider for money, and says what can', async ({ page }) => {
-  await page.route('**/local/**', (route) => route.fulfill({ status: 404, body: '<!doctype html>' }));
-  for (const [road, name, words] of [
-    ['alipay', '支付宝', '请在手机App中付款'],
+  for (const [road, name, words, nothing] of [
+    ['alipay', '支付宝', '请在手机App中付款', { status: 404, body: '<!doctype html>' }],
     // This one fills the purse.
-    ['balance', '微信支付', '请在手机App中付款，或使用余额'],
+    ['balance', '微信支付', '请在手机App中付款，或使用余额', { json: { code: 200, data: {} } }],
   ] as const) {
+    await page.route('**/local/**', (route) => route.fulfill(nothing));
     const { outcome, isPaid } = await pay(page, road);
     await submit(page, name);
     expect(await outcome).toBe(words);

@@ -66,6 +66,27 @@ test.describe('in a browser on a desk', () => {
   });
 });
 
+test.describe('in the browser of a phone that names neither Android nor iOS', () => {
+  test.use({ userAgent: 'Mozilla/5.0 (Phone; OpenHarmony 5.0) Chrome/114.0.0.0 Safari/537.36 Mobile' });
+
+  test('pictures are shown to be saved, also those that no page may read, and numbers are called', async ({
+    page,
+  }) => {
+    await page.route('**/images/mall/**', (route) =>
+      route.request().resourceType() === 'fetch' ? route.abort() : route.fallback(),
+    );
+    await open(page, PAGE);
+    await top(page).getByRole('article').first().getByRole('button', { name: '保存图片' }).click();
+    const pictures = page.getByRole('dialog', { name: '长按图片保存' });
+    await expect(pictures).toContainText('1 / 3');
+    await pictures.getByRole('button', { name: '关闭' }).click();
+
+    await open(page, 'pages/my/my');
+    await top(page).getByRole('button', { name: '联系我们' }).click();
+    await toast(page, '电话：');
+  });
+});
+
 test('the poster of one entry never stands for that of another', async ({ page }) => {
   await openAs(page, people.resident, PAGE);
   const poster = page.getByRole('dialog').filter({ has: page.getByRole('button', { name: '保存图片' }) });

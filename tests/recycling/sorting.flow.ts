@@ -152,6 +152,24 @@ test('where nothing can hear, the words are typed', async ({ page }) => {
   await expect(box(page)).toHaveValue('大棒骨（其他）');
 });
 
+test('where a browser never says whether it may listen, the way to allow it is shown once', async ({
+  page,
+}) => {
+  await page.addInitScript(() => {
+    navigator.mediaDevices.getUserMedia = () => new Promise(() => {});
+  });
+  await page.clock.install();
+  await open(page, GUIDE);
+  await holdToSpeak(page);
+  await page.mouse.up();
+  await page.mouse.down();
+  await page.mouse.up();
+  await page.clock.runFor(20_000);
+  const question = page.getByRole('alertdialog', { name: '是否前往设置打开权限' });
+  await question.getByRole('button', { name: '取消' }).click();
+  await expect(page.getByRole('alertdialog')).toHaveCount(0);
+});
+
 test('the quiz tells right from wrong, and counts', async ({ page }) => {
   const options = { 可回收: '可回收物', 有害: '有害垃圾', 厨余: '厨余垃圾', 其他: '其他垃圾' };
   const types = new Map<string, number>();

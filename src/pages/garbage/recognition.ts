@@ -120,10 +120,14 @@ export function useRecognition({ isshowOpen, timeout, onNothing, onSpeechError, 
     uncover();
   }
 
+  /** Whether the microphone may be used: people press again while that is being asked. */
+  let isOpen: Promise<boolean> | undefined;
+
   async function startSpeaking() {
     dropSpeech();
     const mine = (press = { released: new AbortController(), dropped: new AbortController() });
-    if (isshowOpen && !(await isshowOpen('录音'))) return;
+    isOpen ??= isshowOpen?.('录音').finally(() => (isOpen = undefined));
+    if ((await isOpen) === false) return;
     // The button was let go while the phone asked.
     if (mine !== press) return;
     isSpeaking.value = true;
