@@ -109,21 +109,24 @@ test('an office finds its own orders by state, day, number, receiver and goods',
   expect(no).toBe((await read(paid)).order_no);
 });
 
-test('what the office can send today stands before what waits for its buyer or its day', async () => {
+test('first comes what a buyer calls off, then what can be sent today, then what waits for its buyer or its day', async () => {
   const buy = async (more = {}) => {
     await me.pay(await me.order([me.shop(ours, 1, more)]));
     vi.setSystemTime(Date.now() + 1000);
     return me.last();
   };
+  const calledOff = await buy();
   const [older, newer] = [await buy(), await buy()];
+  fillShelves();
   const later = await buy();
   planDeliveries(later, ['2026-12-25']);
-  fillShelves();
   const pickup = await buy({ send_type: 'offline' });
+  await me.askMall(callOff, { ...unwanted, id: calledOff });
   const own = async (num: string) =>
-    numbers(await office(officeOrders, search({ num }))).filter((id) => id >= older);
-  expect(await own('1')).toEqual([newer, older, pickup, later]);
-  expect(await own('-1')).toEqual([pickup, later, newer, older]);
+    numbers(await office(officeOrders, search({ num }))).filter((id) => id >= calledOff);
+  expect(await own('1')).toEqual([calledOff, newer, older, pickup, later]);
+  expect(await own('-1')).toEqual([pickup, later, newer, older, calledOff]);
+  expect(await own('3')).toEqual([calledOff]);
 });
 
 test('codes that are worth money are their buyer’s alone', async () => {
@@ -289,8 +292,8 @@ test('what was sent and then refunded whole is closed to its buyer and its offic
     [['已关闭'], ['备注', '查看售后'], 0, 1],
   ]);
   expect(me.heard()).toEqual([
-    expect.stringMatching(/退款成功（不想要了），33.33元已退回/),
-    expect.stringMatching(/退款成功（不想要了），20.00元已退回/),
+    expect.stringMatching(/“彩虹风筝[^”]*飞”退款成功（不想要了），33.33元已退回/),
+    expect.stringMatching(/“加厚毛圈袜[^”等]*”退款成功（不想要了），20.00元已退回/),
   ]);
 });
 

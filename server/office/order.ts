@@ -98,11 +98,15 @@ answerAdmin(orderForMall, v.object({ order_id: id() }), ({ asked, user }) => ({
 }));
 answerShop(orderForShop, v.object({ id: id() }), ({ asked, user }) => ({ detail: inFull(user, asked.id) }));
 
-/** Each order is in one of these; what waits for others than the office or its buyer is in none. */
+/**
+ * Each order is in one of these, and one that its buyer wants to call off in two: whoever sends orders has to see it. What
+ * waits for others than the office or its buyer is in none.
+ */
 const states: Record<string, string> = {
   '-1': '1',
   '0': 'is_pay = 0 AND iif(pay_type = 2, is_confirm = 1, status = 0) AND cancel_status = 0',
-  '1': 'status = 1 AND waits = 0 AND is_send = 0 AND is_sale = 0 AND cancel_status = 0',
+  '1': `(cancel_status = 2 OR
+    (status = 1 AND waits = 0 AND is_send = 0 AND is_sale = 0 AND cancel_status = 0))`,
   '2': 'is_send = 1 AND is_confirm = 0 AND is_sale = 0 AND cancel_status = 0 AND returned = 0',
   '3': 'cancel_status = 2',
   '4': '(is_sale = 1 OR (is_confirm = 1 AND is_pay = 1)) AND cancel_status = 0 AND returned = 0',
@@ -131,7 +135,7 @@ function ordersFor(
          SELECT 1 FROM mall_order_lines WHERE order_id = mall_orders.id
            AND instr(goods_info, ?) AND instr(goods_info ->> 'name', ?)
        ))
-     ORDER BY ${num === '1' ? `${canLeave()} DESC,` : ''} created_at DESC, id DESC LIMIT ? OFFSET ?`,
+     ORDER BY ${num === '1' ? `cancel_status DESC, ${canLeave()} DESC,` : ''} created_at DESC, id DESC LIMIT ? OFFSET ?`,
     mch,
     date_start,
     date_end || '9999',

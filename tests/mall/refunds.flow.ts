@@ -179,7 +179,7 @@ test('what was withdrawn can be asked back again', async ({ page }) => {
   const { id, line } = await findSeed(page, '待商家审核');
   await openAs(page, people.resident, `${DETAIL}?id=${id}`);
   await tap(page, '撤销申请');
-  await page.getByRole('button', { name: '确定' }).click();
+  await page.getByRole('alertdialog').getByRole('button', { name: '撤销申请' }).click();
   await expect(top(page).getByRole('heading', { name: '已撤销' })).toBeVisible();
   // Some servers go on telling it.
   await page.route(/order(%2F|\/)apply_refund(&|$)/, async (route) => {

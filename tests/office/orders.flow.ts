@@ -82,7 +82,7 @@ test('the office finds an order, lowers its price, notes something down and canc
   await top(office).getByRole('button', { name: '更多' }).click();
   await top(office).getByRole('button', { name: '取消订单' }).click();
   await popup(office, '取消订单').getByRole('textbox').fill('橘子不够新鲜');
-  await popup(office, '取消订单').getByRole('button', { name: '确定' }).click();
+  await popup(office, '取消订单').getByRole('button', { name: '取消订单' }).click();
   await expect(top(office)).toContainText('已取消');
   await office.goBack();
   await expect(card(office, no)).toBeHidden();
@@ -110,7 +110,7 @@ test('a buyer who wants to cancel can think again, and reads why the shop refuse
   await office.reload();
   await tap(office, order.order_no, '同意取消');
   await mall('order/order_refund_cancel', { id: order.id });
-  await popup(office, '同意取消').getByRole('button', { name: '确定' }).click();
+  await popup(office, '同意取消').getByRole('button', { name: '同意取消' }).click();
   await expect(popup(office, '同意取消')).toBeHidden();
   await expect(card(office, order.order_no)).toContainText('待发货');
   await callOff();
@@ -119,7 +119,7 @@ test('a buyer who wants to cancel can think again, and reads why the shop refuse
   await tap(office, order.order_no, '拒绝取消');
   await expect(popup(office, '拒绝取消')).toContainText('不想要了');
   await popup(office, '拒绝取消').getByRole('textbox').fill('已经装车');
-  await popup(office, '拒绝取消').getByRole('button', { name: '确定' }).click();
+  await popup(office, '拒绝取消').getByRole('button', { name: '拒绝取消' }).click();
   await expect(card(office, order.order_no)).toBeHidden();
   await page.goto(`/#/${DETAIL}?id=${order.id}`);
   await expect(top(page)).toContainText('商家留言：已经装车');
@@ -136,10 +136,10 @@ test("a shop's owner sees to the orders of that shop, and to no others", async (
   await top(office).getByRole('tab', { name: '全部' }).click();
   await expect(card(office, order.order_no)).toContainText('待付款');
   await tap(office, order.order_no, '取消订单');
-  await popup(office, '取消订单').getByRole('button', { name: '确定' }).click();
+  await popup(office, '取消订单').getByRole('button', { name: '取消订单' }).click();
   await toast(office, '请填写取消原因，买家会看到');
   await popup(office, '取消订单').getByRole('textbox').fill('今天没有货');
-  await popup(office, '取消订单').getByRole('button', { name: '确定' }).click();
+  await popup(office, '取消订单').getByRole('button', { name: '取消订单' }).click();
   await expect(card(office, order.order_no)).toContainText('已关闭');
   await expect(card(office, other.order.order_no)).toBeHidden();
   await office.goto(`/#/plugins/mch/mch/order-detail/order-detail?mch_id=3&id=${other.order.id}`);

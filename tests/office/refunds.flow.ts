@@ -18,7 +18,9 @@ const tap = async (page: Page, why: string, step: string) =>
 /** What is asked before a step. */
 const asked = (page: Page, step: string) => page.getByRole('dialog', { name: step, exact: true });
 const confirmed = (page: Page, step: string) =>
-  asked(page, step).getByRole('button', { name: '确定' }).click();
+  asked(page, step)
+    .getByRole('button', { name: step === '取消售后' ? step : '确定' })
+    .click();
 /** What the server says to it. */
 async function hears(page: Page, words: string) {
   const told = page.getByRole('alertdialog');
@@ -121,7 +123,7 @@ test('the mall takes a return back, pays a part of it, and refuses another reque
 
   // Whoever has just looked at ending another one refuses this one all the same.
   await tap(page, '与描述不符', '取消售后');
-  await asked(page, '取消售后').getByRole('button', { name: '取消', exact: true }).click();
+  await asked(page, '取消售后').getByRole('button', { name: '再想想' }).click();
   const other = '盒子压扁了';
   await tap(page, other, '拒绝');
   await asked(page, '拒绝').getByRole('textbox').fill('请补一张外箱的照片');

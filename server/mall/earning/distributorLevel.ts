@@ -49,15 +49,17 @@ const isPeople = (key: string) => key.endsWith('数');
 const amountOf = (key: string, count: number) => (isPeople(key) ? count : centsText(count));
 const inWords = (key: string, count: number) => `${amountOf(key, count)}${isPeople(key) ? '人' : '元'}`;
 
-const ruleOf = ({ name, rates }: (typeof levels)[number]) =>
-  `成为${name}后，一级、二级、三级成员购买商城自营商品，分别为您带来${rates.map((rate) => `${rate / 100}%`).join('、')}的佣金。升级前已付款的订单仍按原来的比例计算。`;
+type Level = (typeof levels)[number];
+const ratesOf = ({ rates }: Level) => rates.map((rate) => `${rate / 100}%`).join('、');
+const ruleOf = (level: Level, own: Level) =>
+  `成为${level.name}后，一级、二级、三级成员购买商城自营商品，分别为您带来${ratesOf(level)}的佣金，您现在是${ratesOf(own)}。升级前已付款的订单仍按原来的比例计算。\n以前在商城买过东西，或先通过别人的链接来的邻居，不算您的成员。`;
 
 answer(distributorLevels, ({ user }) => {
   const { level: own } = distributorFor(user.id);
   const done = doneBy(user.id);
   const list = levels.map((level, at): DistributorLevel => ({
     name: level.name,
-    rule: ruleOf(level),
+    rule: ruleOf(level, levels[own]!),
     condition_list: conditionsOf(at, done).map(({ key, now, value }) => ({
       key,
       now: amountOf(key, now),

@@ -9,7 +9,7 @@ import { saleOf } from '../sale';
 import { answer, Refusal } from '../../base/answer';
 import { transaction } from '../../base/database';
 import { id, text } from '../../base/shapes';
-import { canCallOff } from '@/resources/mall/orders/order';
+import { canCallOff, sentNote } from '@/resources/mall/orders/order';
 import { callOff, causes, withdrawCallOff, type CallOff } from '@/resources/mall/orders/refund';
 import { saleEntry } from '@/resources/mall/sale';
 
@@ -20,7 +20,8 @@ function refusalFor(order: OrderRow) {
   if (cancel_status || !status || isFinal || isWithout(id, 'callOff')) return '该订单无法申请退款';
   if (isSettled?.(shown(order))) return saleOf(sign).settled!;
   const isBegun = !is_send && deliveriesOf(id).some((delivery) => delivery.is_send);
-  return isBegun ? '已开始按期送出。收到的有问题，请联系在线客服' : '商品已发货，请收货后申请售后';
+  if (isBegun) return '已开始按期送出。收到的有问题，请联系在线客服';
+  return sentNote(shown(order)) ?? '商品已发货，请收货后申请售后';
 }
 
 answer(

@@ -10,6 +10,7 @@ import { settle } from '../../base/payments';
 import { agoText, timeChange } from '@/resources/base/format';
 import { MINUTE } from '@/resources/base/time';
 import { recentPurchases } from '@/resources/mall/goods/goods';
+import { givenAway } from '@/resources/mall/sale';
 
 const SHOWN = 8;
 
@@ -44,7 +45,9 @@ answerAll(recentPurchases, () =>
      FROM mall_orders JOIN accounts ON accounts.id = account JOIN mall_order_lines ON order_id = mall_orders.id
        JOIN mall_goods ON mall_goods.id = goods AND type = 'goods' AND onShelf = 1
      WHERE status = 1 AND cancel_status <> 1 AND (cost OR mall_order_lines.integral)
+       AND mall_orders.sign NOT IN (SELECT value FROM json_each(?))
      GROUP BY mall_orders.id ORDER BY created_at DESC, mall_orders.id DESC LIMIT ?`,
+    JSON.stringify(givenAway),
     SHOWN,
   ).map(({ name, avatar, at, goods }) => ({
     avatar: avatar ?? '',

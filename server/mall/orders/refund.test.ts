@@ -105,7 +105,9 @@ test.each<[Road]>([['balance'], ['alipay'], ['huodao']])(
       const more = (Number(price) + 0.01).toFixed(2);
       expect(await apply(id, { refund_price: more })).toBe(`最多可退款${price}元`);
       const refund = await apply(id, { refund_price: price });
-      officeWorks(3);
+      officeWorks();
+      expect((await shownRefund(refund)).hint_text).toMatch(road === 'huodao' ? '账户余额' : '原支付方式');
+      officeWorks(2);
       expect(await shownRefund(refund)).toMatchObject({ is_refund: 1, reality_refund_price: price });
     }
     const back = 44_99 - 8_00;
@@ -170,7 +172,7 @@ test('nothing is sent while an order is being called off, and it goes on once th
   expect(await me.detail()).toMatchObject({ cancel_status: 0, detailExpress: [], cancel_data: refused });
   officeWorks();
   expect(await me.detail()).toMatchObject({ is_send: 1, cancel_status: 0 });
-  expect(await me.askMall(callOff, { id: me.last(), ...unwanted })).toBe('商品已发货，请收货后申请售后');
+  expect(await me.askMall(callOff, { id: me.last(), ...unwanted })).toBe('商品已发货，请在订单里申请售后');
 });
 
 test('what buying has given goes back in proportion, and comes off the money where it is spent', async () => {

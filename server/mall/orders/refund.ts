@@ -28,7 +28,7 @@ import { settings } from '../../base/settings';
 import { id, list, text, whole } from '../../base/shapes';
 import { uploadedPath } from '../../base/upload';
 import { phoneReg } from '@/resources/base/checks';
-import { backText } from '@/resources/mall/orders/order';
+import { backText, toComeBackText } from '@/resources/mall/orders/order';
 import { centsText, timeChange } from '@/resources/base/format';
 import type { GoodsType } from '@/resources/mall/goods/goods';
 import { companies } from '@/resources/mall/orders/parcel';
@@ -104,7 +104,7 @@ export function stateOf(refund: RefundRow): [status_text: string, hint_text: str
   if (type === 2 && is_confirm) return ['换货成功', '商家已为您更换商品'];
   return type !== 3 && !is_confirm
     ? ['待商家收货', howItGoesBack(refund)]
-    : ['待退款', '款项将按原支付方式退回'];
+    : ['待退款', toComeBackText(findOrder(refund.order_id)!)];
 }
 
 export function shownRefund(refund: RefundRow): RefundRecord {
@@ -393,5 +393,5 @@ function returnMoney({ id, line: of, type, asked, price, cause }: RefundRow, ord
   }
   closeReturned(order.id);
   tell('refunded', order.id);
-  tellBuyer(order.id, `退款成功（${cause}）`, { cents, points });
+  tellBuyer(order.id, `退款成功（${cause}）`, { cents, points }, orderedGoods(line).name);
 }

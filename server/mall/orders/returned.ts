@@ -30,10 +30,10 @@ export function tellReturned(account: number, why: string, returned: Returned, p
 
 const pageOf = ({ id, sign }: OrderRow) => `/pages/order/order-detail/order-detail?id=${id}&sign=${sign}`;
 
-/** The same of an order: `why` follows its name, as in "未成团". */
-export function tellBuyer(id: number, why: string, returned = nothing) {
+/** The same of an order, or of some goods in it: `why` follows their name, as in "未成团". */
+export function tellBuyer(id: number, why: string, returned = nothing, goods = goodsText([id])) {
   const order = findOrder(id)!;
-  tellReturned(order.account, `您的订单“${goodsText([id])}”${why}`, returned, pageOf(order));
+  tellReturned(order.account, `您的订单“${goods}”${why}`, returned, pageOf(order));
 }
 
 /** Of an order from before the first start its buyer has heard then, too. */

@@ -3,6 +3,7 @@ import './gift';
 import './giftClaim';
 import { findOrder, linesOf } from '../orderRecords';
 import { join as joinMall } from '../plugins';
+import '../orders/purchase';
 import { askToCallOff, callOffOrder, closeOrder } from '../orders/orderSteps';
 import { referrerOf } from '../people/referral';
 import { officeWorks, sleep } from '../../../tests/buyer';
@@ -24,6 +25,7 @@ import { alipayOrder } from '../../base/provider';
 import { settings } from '../../base/settings';
 import { timeChange } from '@/resources/base/format';
 import { DAY } from '@/resources/base/time';
+import { recentPurchases, type RecentPurchase } from '@/resources/mall/goods/goods';
 import { payData } from '@/resources/mall/orders/checkout';
 import { confirmOrder, orderList } from '@/resources/mall/orders/order';
 import {
@@ -250,7 +252,7 @@ test('a draw has one winner for each piece; its time also comes while the server
   sleep(settings.giftBack + DAY);
   expect(await stateOf(ann)).toEqual(['待开奖']);
   sleep(DAY);
-  expect([await stateOf(ann), await stateOf(ben)].flat().sort()).toEqual(['待领取', '未中奖']);
+  expect([await stateOf(ann), await stateOf(ben)].flat().sort()).toEqual(['待填写地址', '未中奖']);
   const won = await Promise.all([ann, ben].map((one) => one.askMall(wonGifts, { page: 1 })));
   expect(won.map(({ list }) => list.length).sort()).toEqual([0, 1]);
 });
@@ -293,7 +295,7 @@ test('what is sent on belongs to whoever comes first, also to somebody who has l
     is_share: 0,
     user: names,
   });
-  expect([await stateOf(winner), await stateOf(loser)]).toEqual([['已转赠'], ['待领取', '未中奖']]);
+  expect([await stateOf(winner), await stateOf(loser)]).toEqual([['已转赠'], ['待填写地址', '未中奖']]);
   expect(await see(winner, gift)).toMatchObject({ is_join: 1, is_over: 3 });
   expect(await claim(winner, id)).toBe('礼物已转赠或退回');
   expect(await claim(loser, told[0]!.id)).toEqual(expect.any(Number));
@@ -310,7 +312,7 @@ test('two friends who send a gift to and fro keep its giver waiting for no more 
     [from, to] = [to, from];
     sleep(DAY / 4);
   }
-  expect(await stateOf(ben)).toContain('待领取');
+  expect(await stateOf(ben)).toContain('待填写地址');
   sleep(DAY / 4);
   expect(await stateOf(ben)).toContain('已退回');
 });
@@ -386,12 +388,12 @@ test('a claim that closes, unpaid or by the shop, can be made again', async () =
   expect(await stateOf(ann)).toEqual(['待付款']);
   // The time for claiming it ends before that for paying.
   sleep(settings.orderClose);
-  expect(await stateOf(ann)).toEqual(['待领取']);
+  expect(await stateOf(ann)).toEqual(['待填写地址']);
   const purse = ann.has().money;
   const order = await claim(ann, id);
   askToCallOff(order as number, { cause: '不想要了', remark: '', mobile: '', image_list: [] });
   callOffOrder(order as number);
-  expect([ann.has().money, left(ours), await stateOf(ann)]).toEqual([purse, 2, ['待领取']]);
+  expect([ann.has().money, left(ours), await stateOf(ann)]).toEqual([purse, 2, ['待填写地址']]);
   await claim(ann, id, { send_type: 'offline' });
   expect(await stateOf(ann)).toEqual(['待自提']);
   sleep(2 * settings.giftBack);
@@ -408,7 +410,7 @@ test('whoever claims and closes that again and again holds up the giver’s mone
     sleep(DAY / 2);
     states.push(...(await stateOf(ann)));
   }
-  expect(states).toEqual(['待领取', '待领取', '待领取', '已退回']);
+  expect(states).toEqual(['待填写地址', '待填写地址', '待填写地址', '已退回']);
   expect([left(ours), kept(gift)]).toEqual([3, 0]);
 });
 
@@ -439,6 +441,16 @@ test('who gives up paying has no order, and what was paid after all stays', asyn
   expect(await giver.askMall(callOff, { id: giver.last(), ...unwanted })).toBe('该订单无法申请退款');
   expect(closeOrder(giver.last())).toBe(false);
   expect(await join(ann, paid)).toEqual({ id: expect.any(Number) });
+});
+
+test('the mall tells nobody of a present', async () => {
+  const told = async () =>
+    (await ann.askMall(recentPurchases, undefined)).map(({ content }: RecentPurchase) => content);
+  const before = await told();
+  await send(direct, { kind: stock('加厚毛圈袜', 20_00), num: 1 });
+  expect(await told()).toEqual(before);
+  await ann.pay(await ann.order([ann.shop(ours, 1)]));
+  expect((await told())[0]).toContain('彩虹风筝');
 });
 
 test('nobody reads, claims or sends on what others have, and the giver never learns where it goes', async () => {

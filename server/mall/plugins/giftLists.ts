@@ -101,7 +101,7 @@ function stateOf(take: TakeRow, gift: GiftRow): State {
   }
   if (!heldBy(take)) return [5, shareOf(take)!.take === take.id ? '已退回' : '已转赠'];
   const order = claimOrder(take);
-  if (!order) return [1, '待领取'];
+  if (!order) return [1, '待填写地址'];
   if (!order.status) return [1, '待付款'];
   if (order.is_confirm) return [7, '已完成'];
   if (order.is_send) return [2, '待收货'];

@@ -27,9 +27,9 @@ test('whoever comes weeks later finds gifts in each state, and a draw that lacks
   expect(rows(`SELECT reward FROM mall_rewards WHERE account = ? AND ${brought}`, me().id)).toEqual([]);
   for (const state of ['待领取', '待开奖', '已领取', '已开奖', '已完成', '已退款'])
     expect(sent).toContain(state);
-  for (const state of ['待领取', '待开奖', '待收货', '未中奖', '已完成']) expect(joined).toContain(state);
+  for (const state of ['待填写地址', '待开奖', '待收货', '未中奖', '已完成']) expect(joined).toContain(state);
   sleep(60 * DAY);
   expect(await states()).toEqual([sent, joined]);
   await me().askMall(joinGift, { gift_id: 200000000000001, turn_no: '' });
-  expect((await states())[1][0]).toMatch(/待领取|未中奖/);
+  expect((await states())[1][0]).toMatch(/待填写地址|未中奖/);
 });

@@ -56,6 +56,8 @@ test.each([
 const within: Record<string, string | undefined> = {
   部分发货: '待发货',
   待使用: '待发货',
+  // Whoever sends orders has to see it, too.
+  待退款: '待发货待退款',
   已收货: '已完成',
   待领取: undefined,
   待开奖: undefined,

@@ -162,6 +162,11 @@ export const saleLine = (goods: Marked & { sign?: string }) => saleEntry(goods.s
 export const soldShare = ({ sales = 0, goods_stock = 0 }: { sales?: number; goods_stock?: number }) =>
   sales ? (sales / (sales + goods_stock)) * 100 : 0;
 
+/** The sales whose goods are presents: nobody else is told of them. */
+export const givenAway = Object.entries<SaleEntry>(sales).flatMap(([sign, { receiverPaysWay }]) =>
+  receiverPaysWay ? [sign] : [],
+);
+
 /** The strips that sales have on the operator's pages, by the names that templates have for them. */
 export const strips = Object.fromEntries(
   Object.entries<SaleEntry>(sales).flatMap(([sign, { strip }]) =>

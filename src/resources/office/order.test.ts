@@ -98,7 +98,8 @@ test.each<[what: string, order: OfficeOrder, tags: string, actions: string]>([
   ['finished', order({ ...sent, is_confirm: 1, is_sale: 1, have_refund: 1 }), '已完成', '备注'],
   ['asked to be cancelled', order({ cancel_status: 2 }), '待退款', '备注 拒绝取消 同意取消'],
   ['cancelled', order({ cancel_status: 1, new_status: 2, is_sale: 1 }), '已关闭 已取消', '备注'],
-  ['a gift that waits for who gets it', order({ sign: 'gift' }), '待领取', '备注'],
+  // Some servers allow it all the same.
+  ['a gift that waits for who gets it', order({ sign: 'gift' }, 'is_coerce_cancel'), '待领取', '备注'],
   [
     'the first of four periods, on its day',
     order(weekly({ week_number: 1, is_can_send: 1 }), ...fresh),

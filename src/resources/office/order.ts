@@ -86,7 +86,8 @@ export function orderActions(order: OfficeOrder, isDetail = false): OrderAction[
   const { status, is_pay, pay_type, is_send, is_confirm, is_sale, clerk } = order;
   const period = periodOf(order);
   const isOpen = !isClosed(order) && !cancel_status;
-  const isThere = !saleEntry(order.sign)?.orders?.isToCome?.(order);
+  const { isFinal, isToCome } = saleEntry(order.sign)?.orders ?? {};
+  const isThere = !isToCome?.(order);
   const isPickup =
     isOpen && isThere && status && send_type === 1 && !order.is_recycle && (is_pay || pay_type === 2);
   const isFirst = !period || (period.week_number === 1 && !period.is_send);
@@ -95,7 +96,7 @@ export function orderActions(order: OfficeOrder, isDetail = false): OrderAction[
   const isDelivered = send_type === 2 && detailExpress[0]?.send_type === 1;
   const comes = isOpen && is_pay && period && !period.is_send;
   const open: Record<OrderAction, unknown> = {
-    取消订单: can.is_coerce_cancel && isFirst,
+    取消订单: can.is_coerce_cancel && isFirst && !isFinal,
     停止配送: isDetail && comes && !isFirst,
     确认收货: can.is_confirm_order && isLast,
     备注: true,

@@ -168,6 +168,9 @@ export const isClosed = ({ new_status }: Pick<MallOrder, 'new_status'>) => new_s
 /** Where the money of a refund is: nobody hands cash back. */
 export const backText = ({ pay_type }: Pick<MallOrder, 'pay_type'>) =>
   pay_type === 2 ? '款项已退到您的账户余额' : '款项已按原支付方式退回';
+/** The same before it is there. */
+export const toComeBackText = ({ pay_type }: Pick<MallOrder, 'pay_type'>) =>
+  pay_type === 2 ? '款项将退到您的账户余额' : '款项将按原支付方式退回';
 
 /** The buyer has it, and the shop has still to hear that it was paid for at the door. */
 export const isCashOpen = ({ is_confirm, is_pay, pay_type }: MallOrder) =>
@@ -300,6 +303,12 @@ export function afterSalesFor(order: MallOrder, line: OrderLine | undefined) {
   if (line.is_show_apply_refund && order.goods_type !== 'ecard' && isWhole(order)) return 'apply';
   return line.refund && 'details';
 }
+
+/** What whoever would call an order off reads once its goods can go back one by one. */
+export const sentNote = (order: MallOrder) =>
+  order.detail.some((line) => afterSalesFor(order, line) === 'apply')
+    ? '商品已发货，请在订单里申请售后'
+    : undefined;
 
 /** All that may tell what a line is. */
 export type ToldLine = Partial<
