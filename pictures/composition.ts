@@ -7,7 +7,7 @@ export const compositionPictures: Record<string, Drawing> = {
   'images/mall/composition/banner': entrance(
     [686, 288, 216],
     'violet',
-    ['一起买更便宜', '配好的，省心也省钱'],
+    ['配好的，一起买', '每件都有套餐价'],
     [
       ['scarf', 424, 100],
       ['gloves', 530, 108],

@@ -320,11 +320,14 @@ answer(askRelation, asking, ({ asked, user }) => {
 
   const kind = joinsAs === MEMBER ? '家庭成员' : '租户';
   const who = asked.code ? '您' : user.name;
-  const shared = joinsAs === MEMBER ? '，一家人可以互相看到投放记录和积分' : '';
+  const shared =
+    joinsAs === MEMBER
+      ? '一家人可以互相看到投放记录和积分'
+      : '租户可以看到房东和其他租户的投放记录和积分，房东可以看到租户的违规次数';
   tell(
     other.id,
     'binding',
-    words`<h2>${user.name}${asked.code ? `邀请您成为${kind}` : `申请成为您的${kind}`}</h2>${user.phone ? `手机号${phoneHide(user.phone)}。` : ''}同意后，${who}就是${nameOf(home)}的${kind}${shared}。`,
+    words`<h2>${user.name}${asked.code ? `邀请您成为${kind}` : `申请成为您的${kind}`}</h2>${user.phone ? `手机号${phoneHide(user.phone)}。` : ''}同意后，${who}就是${nameOf(home)}的${kind}。${shared}。`,
     { from: user.id, roomId: home.room, joinsAs },
   );
 });

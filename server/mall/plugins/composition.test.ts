@@ -1,5 +1,6 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 import './composition';
+import './fullReduce';
 import { officeWorks } from '../../../tests/buyer';
 import { fillShelves, newBuyer, type MallBuyer } from '../../../tests/mallBuyer';
 import { askMall } from '../../../tests/person';
@@ -61,6 +62,21 @@ test('a free bundle costs what its page says, with a coupon, and is in the order
   expect(Math.abs(Number(refund_price_text) * 100 - (Number(pan!.price_min) * 200 - share))).toBeLessThan(1);
 });
 
+test('the first bundles cost less than their goods one by one, with what comes off these for everybody', async () => {
+  const { list } = await askMall(bundleList, { page: 1, size: 50 });
+  for (const { id, type, name } of list) {
+    const [host, ...others] = await goodsIn(id);
+    const choices = [[host!, ...others], ...(type === 2 ? others.map((one) => [host!, one]) : [])];
+    for (const chosen of choices)
+      for (const num of [1, 2]) {
+        const [wanted] = entry(id, chosen, num, { send_type: 'offline' });
+        const together = await me.preview([wanted!], {}, 'composition');
+        const apart = await me.preview([wanted!]);
+        expect(Number(together.total_price), `${num} × ${name}`).toBeLessThan(Number(apart.total_price));
+      }
+  }
+});
+
 test('goods that aren’t the bundle are refused in words, and take nothing', async () => {
   const [fixed, free] = [named('从头暖到脚三件套'), named('一个人的热早饭')];
   const [scarf, gloves, socks] = await goodsIn(fixed);
@@ -107,9 +123,9 @@ test('what can’t be had counts neither for a bundle’s least price nor for wh
     return [Number(least) - Number(coat!.price_min), Number(saved)].map((yuan) => yuan.toFixed(2));
   };
   run('UPDATE mall_attrs SET price = 100 WHERE id = ?', coat!.attr.find(({ stock }) => !stock)!.id);
-  expect(await told()).toEqual([first!.price_min, '47.00']);
+  expect(await told()).toEqual([first!.price_min, '105.00']);
   run('UPDATE mall_goods SET shelved = 0 WHERE id = ?', first!.id);
-  expect(await told()).toEqual([second!.price_min, (47 - Number(first!.off)).toFixed(2)]);
+  expect(await told()).toEqual([second!.price_min, (105 - Number(first!.off)).toFixed(2)]);
   run('UPDATE mall_goods SET shelved = 1 WHERE id = ?', first!.id);
 });
 

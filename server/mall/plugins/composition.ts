@@ -166,7 +166,7 @@ sell(sign);
 answerAll(bundleConfig, () => ({
   activityBg: 'statics/img/plugins/composition-banner.png',
   rule: numbered(
-    '套餐里的商品一起购买，比分开买更便宜。',
+    '套餐里的商品按套餐价一起购买。分开买可以用满减和会员折扣，可能更便宜。',
     '固定套餐不能拆开；搭配套餐必须有主商品，其他的挑您喜欢的，至少一件。',
     '套餐价不再享受会员价和满减，可以使用优惠券和积分。',
     '固定套餐里有商品缺货时，整个套餐暂时不能购买。',

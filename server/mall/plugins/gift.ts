@@ -188,7 +188,8 @@ answerAll(giftGoods, v.object({ id: id() }), ({ asked, user }) => {
   const page = goodsPageOf(asked.id, user, { sign });
   // Whoever gets it pays for its way: nothing that the giver has makes that cheaper.
   const shipping = waysText(goodsOf(asked.id)).shipping.replace(/^.+，/, '收礼人付运费，');
-  return { goods: { ...page, goods_marketing: { ...page.goods_marketing, shipping } } };
+  const services = [{ name: '收到后可以换货' }];
+  return { goods: { ...page, services, goods_marketing: { ...page.goods_marketing, shipping } } };
 });
 
 answer(giftPayment, submitted, ({ asked, user }) =>

@@ -208,7 +208,7 @@ function shownEntry(entry: EntryRow): DrawEntry {
       name,
       cover_pic: cover,
       attr_id: draw.attr,
-      app_share_title: `免费抽${name}，快来参加`,
+      app_share_title: `用积分抽${name}，快来参加`,
       app_share_pic: cover,
     },
     attr: { attr_list: optionsOf(draw.attr) },

@@ -203,13 +203,13 @@ const agreement = `<h3>超级会员卡能做什么</h3>
     '开卡赠送的优惠券和卡券付款后马上到账，各有自己的有效期。',
   )}
   <h3>使用说明</h3>${numbered(
-    '会员卡折扣可以和会员价、优惠券一起使用，活动页面另有说明的除外。',
+    '会员卡折扣可以和会员价、优惠券一起使用，没有会员卡标记的活动商品除外。',
     '免运费只限商城自营的商品，不包括其他店铺的商品和上门服务。',
     '会员卡只供本人使用，不能转让。开通后不能退款，请选好再付款。',
     '使用中有疑问，可以联系在线客服。',
   )}`;
 
-const icons = ['会员价', '免运费', '开卡礼', '在线客服'];
+const icons = ['会员卡折扣', '免运费', '开卡礼', '在线客服'];
 
 answerAll(cardSetting, () => {
   refuseClosed();
@@ -315,7 +315,7 @@ answer(memberCardPoster, ({ user, root }) => {
     goods_name: NAME,
     pics: [`${PICTURES}/cover.png`],
     price: `¥${centsText(price)}`,
-    note: `${days}天 · 会员价，免运费`,
+    note: `${days}天 · 会员卡折扣，免运费`,
   };
   return sharedPoster(root, user, shared, { path: PAGE.slice(1), data: {} });
 });

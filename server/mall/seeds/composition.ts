@@ -1,9 +1,12 @@
 import type { Composition } from '@/resources/mall/plugins/composition';
 
-/** Bundles, with how their goods' names begin, and what a piece of these costs less in them, in yuan. */
+/**
+ * Bundles, with how their goods' names begin, and what a piece of these costs less in them, in yuan: more than the mall's
+ * promotion takes off where they are bought one by one.
+ */
 export const bundles: [type: Composition['type'], name: string, goods: Record<string, number>][] = [
-  [1, '从头暖到脚三件套', { 羊毛围巾手套礼盒: 12, 触屏针织手套: 5, 加厚毛圈袜: 6 }],
-  [2, '雪天出门这样穿', { 羊羔绒短外套: 20, 防滑短靴: 18, 触屏针织手套: 4, 加厚毛圈袜: 5 }],
+  [1, '从头暖到脚三件套', { 羊毛围巾手套礼盒: 19, 触屏针织手套: 7, 加厚毛圈袜: 8 }],
+  [2, '雪天出门这样穿', { 羊羔绒短外套: 55, 防滑短靴: 35, 触屏针织手套: 7, 加厚毛圈袜: 8 }],
   [1, '苹果蜜橘各一箱', { 红富士苹果: 4, 现摘蜜橘: 4 }],
   [2, '一个人的热早饭', { 不粘煎锅: 20, 散养鸡蛋: 3, 黄油曲奇铁盒: 4, 枣花蜂蜜: 8 }],
   [1, '喝茶的下午', { 粗陶茶壶: 12, 茉莉花茶: 8, 老字号五仁酥饼: 5 }],

@@ -69,6 +69,10 @@ export function addToShelves(shelf: Shelf) {
   );
 }
 
+/** Codes come at once, and can't be taken back. */
+const usualServices = ({ type }: GoodsSeed) =>
+  type === 'ecard' ? ['发码后不能退款'] : ['7天无理由退货', '破损包赔'];
+
 let lastOption = 0;
 let lastGroup = 0;
 
@@ -92,7 +96,7 @@ export function seedGoods(categories: number[], seed: GoodsSeed) {
       ...seed.detail.split('\n').map((text): DetailBlock => ({ type: 'text', text })),
       ...seed.pictures.slice(1).map((name): DetailBlock => ({ type: 'img', pic_url: file(`${name}.png`) })),
     ],
-    services: (seed.services ?? ['7天无理由退货', '破损包赔']).map((name) => ({ name })),
+    services: (seed.services ?? usualServices(seed)).map((name) => ({ name })),
     guarantee_title: seed.guarantee ?? '',
     guarantee_pic: '',
     param_name: '商品参数',

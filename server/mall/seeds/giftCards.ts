@@ -1,5 +1,6 @@
 import { BREAKFAST, FLOWERS, TEA } from './cards';
 import type { CodeRewardKind } from '@/resources/mall/plugins/exchangeCodes';
+import { CARD_DISCOUNT } from '@/resources/mall/plugins/vipCardDetail';
 
 /** What a code holds: a kind with its goods or card by how the name begins, and how many. Money is in yuan. */
 export type Held = [kind: CodeRewardKind, num: number, what?: string | number];
@@ -99,7 +100,7 @@ export const giftCardSeeds: GiftCardSeed[] = [
     price: 19.9,
     sold: 633,
     most: 2,
-    detail: `兑换后马上成为超级会员，会员商品更便宜。
+    detail: `兑换后马上成为超级会员，指定商品享${CARD_DISCOUNT}折。
 已经是会员的，有效期会往后延长。`,
     holds: [
       ['svip', 30],

@@ -78,7 +78,6 @@ export const services: Shelf = {
       sold: 530,
       unit: '张',
       type: 'ecard',
-      services: ['未使用随时退'],
       detail: `付款后马上收到券码，在影院前台或自助机上换票。
 爆米花不包括在内，但是闻得到。`,
     },

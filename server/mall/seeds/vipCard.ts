@@ -1,4 +1,5 @@
 import { LAUNDRY, STUDY } from './cards';
+import { CARD_DISCOUNT } from '@/resources/mall/plugins/vipCardDetail';
 
 interface CardSeed {
   title: string;
@@ -26,7 +27,7 @@ export const memberCards: CardSeed[] = [
     days: 365,
     coupons: { [USUAL]: 4, [FRESH]: 2 },
     cards: [STUDY, LAUNDRY],
-    content: '一整年都按会员价买，最划算。',
+    content: `一整年指定商品享${CARD_DISCOUNT}折。`,
   },
   {
     title: '季卡',
