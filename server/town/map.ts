@@ -3,7 +3,7 @@ import { local, ownServer } from '../base/answer';
 import { number, text } from '../base/shapes';
 import { communities, kilometres, readPosition } from './places';
 import { drawTile } from './tiles';
-import { addressAt, COUNTY, DISTRICT, landmarks, pointOf, type Position, type Use } from './town';
+import { addressAt, COUNTY, DISTRICT, findNumber, landmarks, pointOf, type Position, type Use } from './town';
 
 /** Everything with a name, for the map and for the search. */
 const places = [
@@ -28,12 +28,17 @@ ownServer.get('/local/tiles/:zoom/:column/:row', (c) => {
 
 const HERE = 0.05;
 
-/** What stands at a position: something with a name, or a house number. */
-function placeAt(position: Position) {
-  const known = places.find((one) => kilometres(position, one) < HERE);
+function houseAt(position: Position) {
   const address = addressAt(position);
-  return { name: address.slice(DISTRICT.length), address, ...known, ...position };
+  return { name: address.slice(DISTRICT.length), address, ...position };
 }
+
+/** What stands at a position: something with a name, or a house number. */
+const placeAt = (position: Position) => ({
+  ...houseAt(position),
+  ...places.find((one) => kilometres(position, one) < HERE),
+  ...position,
+});
 
 const spot = { longitude: number(), latitude: number() };
 
@@ -46,7 +51,8 @@ local(
       .filter(({ address }) => address.includes(keyword))
       .map((one) => ({ ...one, distance: near ? kilometres(near, one) : 0 }))
       .sort((one, other) => one.distance - other.distance);
-    const here = near && !keyword ? placeAt(near) : undefined;
+    const house = findNumber(keyword, near);
+    const here = house ? houseAt(house) : near && !keyword ? placeAt(near) : undefined;
     return [...(here ? [here] : []), ...found.filter(({ name }) => name !== here?.name)]
       .slice(0, 30)
       .map(({ name, address, longitude, latitude }) => ({

@@ -88,6 +88,20 @@ export function addressAt(position: Position) {
   return `${DISTRICT}${byRoad ? roadName(line) : avenueName(crossing)}${number}号`;
 }
 
+/** Where "和平路36号" is. Names and numbers come again far away: it is the one nearest to somebody. */
+export function findNumber(address: string, near?: Position): Position | undefined {
+  const [, street, number] = /^(.+?)(\d+)号?$/.exec(address) ?? [];
+  const along = (Number(number) - 1) / 24;
+  if (!street || !(along >= 0 && along < 20)) return;
+  const isHere = (name: string) => street.endsWith(name);
+  const [road, avenue] = [roads.findIndex(isHere), avenues.findIndex(isHere)];
+  const [east, south] = near ? pointOf(near) : [0, 0];
+  const nearest = (one: number, apart: number, to: number) => one + apart * Math.round((to - one) / apart);
+  if (road >= 0) return positionOf([nearest(along, 20, east), streetAt(nearest(road, roads.length, south))]);
+  if (avenue >= 0)
+    return positionOf([streetAt(nearest(avenue, avenues.length, east)), nearest(along, 20, south)]);
+}
+
 export type Use = 'home' | 'park' | 'school' | 'shop' | 'care' | 'traffic';
 
 /** What people look for, by the block it stands in. */

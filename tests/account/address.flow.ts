@@ -241,6 +241,10 @@ test('where nobody knows places, people write the address of the spot on the map
   await button(page, /收货地址/).click();
   await expect(top(page).getByText('暂时查不到地点')).toBeVisible();
   await expect(button(page, '完成')).toBeDisabled();
+  // What is searched for isn't where the phone is.
+  await top(page).getByRole('searchbox').fill('和平路36号');
+  await page.keyboard.press('Enter');
+  await expect(top(page).getByPlaceholder('没有找到，请在地图上点出位置')).toBeDisabled();
   await top(page)
     .locator('.leaflet-container')
     .click({ position: { x: 120, y: 160 } });

@@ -107,6 +107,11 @@ test('a landlord adds a house and a tenant to it', async ({ browser }) => {
   await top(page).getByRole('textbox', { name: '房间号' }).fill('102');
   await page.keyboard.press('Enter');
   await page.getByRole('alertdialog').getByRole('button', { name: '取消' }).click();
+  // Whoever goes back instead is asked, too.
+  await tap(page, '修改房间号');
+  await top(page).getByRole('textbox', { name: '房间号' }).fill('103');
+  await top(page).getByRole('button', { name: '返回', exact: true }).tap();
+  await page.getByRole('alertdialog').getByRole('button', { name: '取消' }).click();
   await tap(page, '101的租户');
   await tap(page, '去添加');
   await top(page).getByRole('textbox', { name: '手机号' }).fill(tenant.phone);

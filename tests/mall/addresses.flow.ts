@@ -63,7 +63,7 @@ test('a first address is typed with its flat, the next one pasted', async ({ pag
 
 test('a rider finds a place on the map, and goes no further than the range', async ({ page }) => {
   const { uuid } = await openAs(page, await register(page), 'workshop/addresses/addresses');
-  await saveAddress(page, uuid, { name: '林晓梅', detail: '和平路36号滨江花园3号楼2单元1102室' });
+  await saveAddress(page, uuid, { name: '林晓梅', detail: '和平路36弄滨江花园3号1102室' });
   await add(page, '同城配送');
   await fill(page, { 收货人: '林国强', 联系电话: '13912345678' });
   await locate(page, '江南新城');
@@ -80,7 +80,7 @@ test('a rider finds a place on the map, and goes no further than the range', asy
   // Of an address from before, all but its place is known.
   for (const [name, door] of [
     ['林国强', '16号楼801室'],
-    ['林晓梅', '3号楼2单元1102室'],
+    ['林晓梅', '3号1102室'],
   ] as const) {
     await entry(name).getByRole('button').click();
     await locate(page, '滨江花园');
@@ -91,21 +91,32 @@ test('a rider finds a place on the map, and goes no further than the range', asy
   }
 });
 
-test('a pasted text replaces the person, and keeps the flat that it does not know', async ({ page }) => {
+test('a pasted text replaces the person, and the place where it names another one', async ({ page }) => {
   await openAs(page, people.resident, 'pages/address/address-edit?id=0&type=1');
   await fill(page, { 收货人: '林国强', 联系电话: '13912345678', 门牌号: '3号楼1102室' });
-  for (const [text, name, mobile] of [
-    ['浙江省杭州市西湖区文三路', '林国强', '13912345678'],
-    ['13812345678 浙江省杭州市西湖区文三路', '', '13812345678'],
-    ['张三 13712345678 浙江省杭州市西湖区文三路', '张三', '13712345678'],
-    ['北京市朝阳区建国路', '', ''],
-  ]) {
-    await fill(page, { 复制收货信息: text! });
+  const place = button(page, '定位地址');
+  for (const [text, name, mobile, door, keepsPlace] of [
+    ['13812345678', '', '13812345678', '3号楼1102室', true],
+    ['李芳 13812345678 滨江花园5号1102', '李芳', '13812345678', '5号1102', true],
+    ['张三 13712345678 7号楼301室', '张三', '13712345678', '7号楼301室', true],
+    ['张三 13712345678 翠竹苑8号楼302室', '张三', '13712345678', '8号楼302室', false],
+    ['13812345678 北京市东城区和平路', '', '13812345678', '和平路', false],
+    ['浙江省杭州市西湖区滨江花园9号楼303室', '', '13812345678', '9号楼303室', false],
+  ] as const) {
+    await locate(page, '滨江花园');
+    await expect(place).toContainText('滨江花园');
+    await fill(page, { 复制收货信息: text });
     await button(page, '自动识别').click();
-    await expect(top(page).getByLabel('联系电话')).toHaveValue(mobile!);
-    await expect(top(page).getByLabel('收货人')).toHaveValue(name!);
-    await expect(top(page).getByLabel('门牌号')).toHaveValue('3号楼1102室');
+    await expect(top(page).getByLabel('联系电话')).toHaveValue(mobile);
+    await expect(top(page).getByLabel('收货人')).toHaveValue(name);
+    await expect(top(page).getByLabel('门牌号')).toHaveValue(door);
+    await expect(place).toContainText(keepsPlace ? '滨江花园' : '点击此处进行定位');
   }
+
+  await locate(page, '滨江花园');
+  await chooseArea(page, '朝阳区');
+  await button(page, '保存地址').click();
+  await fault(page, '请在地图上选择定位地址');
 });
 
 const BOOK = 'pages/address/address';

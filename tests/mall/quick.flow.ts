@@ -77,6 +77,12 @@ test('nothing is lost when one goes back, chooses another category or closes the
   expect(await inCart(page, uuid)()).toBe(3);
   await open(page, 'pages/index/index');
   await expect.poll(inCart(page, uuid)).toBe(4);
+
+  // The arrow is tapped while the number is still being typed.
+  await open(page, QUICK);
+  await pieces(page, oranges).fill('12');
+  await top(page).getByRole('button', { name: '返回' }).tap();
+  await expect.poll(inCart(page, uuid)).toBe(12);
 });
 
 test('an answer that got lost changes nothing later', async ({ page, browser }) => {

@@ -1,7 +1,7 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import './lottery';
 import './lotterySeeds';
-import { close, plan } from './lotteryDraws';
+import { close, drawWinners, enter as enterAs, neighboursEnter, plan } from './lotteryDraws';
 import { officeWorks, sleep } from '../../../tests/buyer';
 import {
   fillShelves,
@@ -15,7 +15,7 @@ import {
 } from '../../../tests/mallBuyer';
 import { askMall, person } from '../../../tests/person';
 import { demo, joinAccounts } from '../../base/accountRecords';
-import { openDatabase, run } from '../../base/database';
+import { insert, openDatabase, row, run } from '../../base/database';
 import { closeOrder } from '../orders/orderSteps';
 import { DAY, MINUTE } from '@/resources/base/time';
 import type { OrderShopForm } from '@/resources/mall/orders/checkout';
@@ -231,6 +231,36 @@ test('whoever had two accounts takes part once, and wins once', async () => {
   expect((await codes(running)).award).toHaveLength(1);
 });
 
+test('over many draws the shelf lacks what people have won, and nothing that neighbours have', async () => {
+  run('UPDATE mall_attrs SET stock = 99 WHERE id = ?', ours.id);
+  // Who comes by WeChat has no phone number yet.
+  const other = insert('accounts', { name: '小满' });
+  insert('outside_accounts', { provider: 'weixin', key: 'xiaoman', account: other });
+  const won = () =>
+    row<{ count: number }>(
+      'SELECT count(*) AS count FROM lottery_entries WHERE won IS NOT NULL AND account IN (?, ?)',
+      me.id,
+      other,
+    )!.count;
+  const draws = 16;
+  for (let place = 0; place < draws; place++) {
+    const draw = open({ stock: 5 });
+    await enter(draw);
+    enterAs(draw, other);
+    neighboursEnter({ id: draw, days: 1, place });
+    expect(left(ours)).toBe(94 - won());
+    // The servers were off at its end, and it is ended twice.
+    sleep(place * MINUTE + MINUTE);
+    drawWinners(draw);
+    close(draw);
+    expect(left(ours)).toBe(99 - won());
+  }
+  expect(won()).toBeGreaterThan(0);
+  expect(me.has().points).toBe(500 - 30 * draws);
+  joinAccounts(other, me.id);
+  expect(left(ours)).toBe(99 - won());
+});
+
 const list = async (type: number) =>
   ((await askMall(drawIndex, { type, page: 1 })) as { list: DrawListed[] }).list;
 
@@ -262,4 +292,16 @@ test('a series goes on where the next prize has sold out, and where a draw to co
   const running = (await list(1)).find(({ id }) => id === next!.id);
   expect(running?.num).toBeGreaterThan(10);
   expect(running!.goods.id).not.toBe(next!.goods.id);
+});
+
+test('the series take turns for a season, and only what people have won is missing', () => {
+  const pieces = () =>
+    row<{ sum: number }>(
+      `SELECT (SELECT sum(stock) FROM mall_attrs) + (SELECT sum(stock) FROM lotteries WHERE state = 1)
+         + (SELECT count(*) FROM lottery_entries JOIN accounts ON accounts.id = account
+            WHERE won IS NOT NULL AND phone IS NOT NULL) AS sum`,
+    )!.sum;
+  const before = pieces();
+  for (let day = 0; day < 90; day++) sleep(DAY);
+  expect(pieces()).toBe(before);
 });

@@ -4,6 +4,7 @@ import { goodsCalled, goodsOf, pickable } from '../goods/goods';
 import { putAside, putBack } from '../goods/stock';
 import { tellReturned } from '../orders/returned';
 import { series } from '../seeds/lottery';
+import { outsideOf } from '../../account/outsideLogin';
 import { accountByPhone, demo, onJoin } from '../../base/accountRecords';
 import { Refusal } from '../../base/answer';
 import { insert, row, rows, run, table, transaction } from '../../base/database';
@@ -211,7 +212,11 @@ export function neighboursEnter({ id, days, place }: Pick<DrawRow, 'id' | 'days'
   people.forEach((one, at) => enter(id, one.id, at < friends ? resident : at % 3 ? people[at - 1]!.id : 0));
 }
 
-/** Codes are drawn until the prizes are gone or everybody has one: nobody wins twice. What is left can be bought again. */
+/** The simulated neighbours can't log in, and never order what they win. */
+const isSimulated = (id: number) =>
+  !row('SELECT 1 FROM accounts WHERE id = ? AND phone IS NOT NULL', id) && !outsideOf({ id });
+
+/** Codes are drawn until the prizes are gone or everybody has one: nobody wins twice. What nobody fetches can be bought again. */
 export function drawWinners(id: number) {
   const draw = findDraw(id);
   if (draw.state !== states.runs || !move(draw, states.drawn)) return;
@@ -225,7 +230,8 @@ export function drawWinners(id: number) {
     if (winners.size < draw.stock && !winners.has(owner)) winners.set(owner, code);
   for (const [account, code] of winners)
     run('UPDATE lottery_entries SET won = ? WHERE lottery = ? AND account = ?', code, id, account);
-  if (winners.size < draw.stock) putBack(draw.attr, draw.stock - winners.size);
+  const fetched = [...winners.keys()].filter((account) => !isSimulated(account)).length;
+  if (fetched < draw.stock) putBack(draw.attr, draw.stock - fetched);
 }
 onDue(ENDS, (id) => drawWinners(Number(id)));
 

@@ -10,6 +10,7 @@ import {
   prizeAt,
   states,
 } from './lotteryDraws';
+import { putAside } from '../goods/stock';
 import { submit } from '../orders/checkout';
 import { orderFormOf } from '../orders/checkoutForm';
 import { ordersOf } from '../orders/orderPayment';
@@ -21,13 +22,14 @@ import { settle } from '../../base/payments';
 import { timeChange } from '@/resources/base/format';
 import { DAY } from '@/resources/base/time';
 
-/** A daily draw that was over before the first start; its pieces have left the stock long since. Who enters late has lost, and who is alone with one neighbour has won. */
+/** A daily draw that was over before the first start. Who enters late has lost, and who is alone with one neighbour has won. */
 function endedBefore(days: number, wins: boolean) {
   const resident = accountByPhone(demo.resident)!.id;
   const { points, stock } = series[0]!;
   const place = PAST - days;
   const attr = prizeAt({ days: 1, place });
   const { goods } = row<{ goods: number }>('SELECT goods FROM mall_attrs WHERE id = ?', attr)!;
+  putAside(attr, stock);
   const starts = midnight(Date.now() - days * DAY, 0);
   const id = insert('lotteries', {
     goods,

@@ -1,5 +1,5 @@
 import { beforeAll, expect, test } from 'vitest';
-import { doorOf, readPlace, recognise } from './recognise';
+import { readPlace, recognise } from './recognise';
 import { regionText, regionTree, type Region } from '@/resources/base/region';
 
 let tree: Region[];
@@ -164,10 +164,3 @@ test('a place in an unknown county keeps its whole text', () => {
   const address = '北京市滨江街道和平路36号';
   expect(readPlace(address, tree)).toEqual({ regions: [], rest: address });
 });
-
-test.each([
-  ['和平路36号滨江花园3号楼2单元1102室', '3号楼2单元1102室'],
-  ['文三路138号东方大厦B座1201室', 'B座1201室'],
-  ['翠竹苑 3-2-1102', '3-2-1102'],
-  ['文三路138号', ''],
-])('the door in %s', (detail, door) => expect(doorOf(detail)).toBe(door));

@@ -179,7 +179,3 @@ export function recognise(pasted: string, tree: Region[]): Recognised {
     mobile: phone ? parts.filter(Boolean).join(phone.match(mobile) ? '' : '-') : undefined,
   };
 }
-
-/** The end of an address that a map doesn't know: "3号楼2单元1102室". */
-export const doorOf = (detail: string) =>
-  /[a-z\d一二三四五六七八九十]+(号楼|栋|幢|座|单元|室|-\d).*$/i.exec(detail)?.[0] ?? '';
