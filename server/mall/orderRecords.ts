@@ -53,6 +53,8 @@ export interface OrderRow {
   total: number;
   /** All the mall's points that it has taken, with those that were asked beside the money. */
   integral: number;
+  /** What cards that came with it are worth, and no refund was large enough for yet. */
+  owes: number;
   /** Empty where nothing is handed over. */
   send_type: SendType | '';
   /** The store where it is picked up. */
@@ -114,7 +116,8 @@ table(
     created_at TEXT NOT NULL, original INTEGER NOT NULL,
     member INTEGER NOT NULL, reduced INTEGER NOT NULL, coupon INTEGER NOT NULL, points INTEGER NOT NULL,
     back INTEGER NOT NULL DEFAULT 0, freight INTEGER NOT NULL, total INTEGER NOT NULL CHECK (total >= 0),
-    integral INTEGER NOT NULL, send_type TEXT NOT NULL, store INTEGER, name TEXT NOT NULL, mobile TEXT NOT NULL, address TEXT NOT NULL,
+    integral INTEGER NOT NULL, owes INTEGER NOT NULL DEFAULT 0, send_type TEXT NOT NULL, store INTEGER,
+    name TEXT NOT NULL, mobile TEXT NOT NULL, address TEXT NOT NULL,
     latitude REAL, longitude REAL, region INTEGER, remark TEXT NOT NULL, seller_remark TEXT NOT NULL DEFAULT '',
     order_form TEXT NOT NULL, plugin_data TEXT NOT NULL,
     no TEXT AS (

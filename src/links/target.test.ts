@@ -1,6 +1,12 @@
-import { expect, test } from 'vitest';
-import { idOf, readParams, targetOf } from './target';
+import { expect, test, vi } from 'vitest';
+import { idOf, pageByToken, readParams, scannedPage, targetOf, tokenIn } from './target';
+import { ask } from '@/core/request';
 import { parseRoute, toAddress } from '@/core/routes';
+import { clerkCode } from '@/resources/mall/counter/clerk';
+import { codeMeaning } from '@/resources/mall/posters/poster';
+
+vi.mock('@/core/request', async (load) => ({ ...(await load<object>()), ask: vi.fn() }));
+vi.mock('@/core/screens', async (load) => ({ ...(await load<object>()), hasScreen: async () => true }));
 
 const long = '12345678901234567890';
 test.each<[unknown, number | string]>([
@@ -71,4 +77,47 @@ test.each([
 test.each(['。', '，快来看看', '%E3%80%82', '&amp;from=timeline'])(
   'a page without a query, and %s behind it',
   (tail) => expect(parseRoute(`#/pages/my/my${tail}`)).toEqual({ route: 'pages/my/my', query: {} }),
+);
+
+const [order, card] = ['pages/order/clerk/clerk', 'pages/card/clerk/clerk'];
+const app = 'https://vorn.example/#/';
+const sharing = (said: object) => `scene=share&params=${encodeURIComponent(JSON.stringify(said))}`;
+
+test.each([
+  ['pages/index/index?scene=a+b%2F=', 'a+b%2F='],
+  [`/${order}?scene=scene=o12?from=1`, 'o12'],
+  [`${app}pages/mall-index/mall-index?scene=a`, 'a'],
+  ['pages/index/index'],
+  [`${app}pages/mall-index/mall-index?page_id=1`],
+  [`${app}pages/shop/shop-product-detail/shop-product-detail?scene=1`],
+  ['https://vorn.example/menu?scene=a'],
+])('the token in the code "%s": %s', (text, token?) => expect(tokenIn(text)).toBe(token));
+
+test.each([
+  `${app}${order}?id=57`,
+  `${app}/${order}?id=57&scene=a`,
+  `${app}${card}?cardId=57`,
+  `${app}plugins/clerk/detail/detail?id=57`,
+  `${app}pages/app_admin/clerk/clerk?id=57&store_id=1`,
+  `${app}pages/mall-index/mall-index?${sharing({ path: order, id: 57 })}`,
+  `${app}pages/mall-index/mall-index?${sharing({ path: `/${order}?id=57` })}`,
+  `${app}pages/mall-index/mall-index?${sharing({ path: card, cardId: 57 })}`,
+  `pages/index/index?${sharing({ path: order, id: 57 })}`,
+  `pages/index/index?scene=a#/${order}?id=57`,
+  `${order}?id=57`,
+])('nobody hands anything over for the home-made code "%s"', async (text) => {
+  vi.mocked(ask).mockRejectedValue('二维码已失效');
+  for (const scanned of [scannedPage(text), pageByToken(text), pageByToken(text, clerkCode)])
+    expect(await scanned.catch(() => undefined)).toBeUndefined();
+});
+
+test.each([`${app}pages/mall-index/mall-index?scene=a1`, 'pages/index/index?scene=a1'])(
+  'where the mall’s own code "%s" leads, the mall says',
+  async (text) => {
+    vi.mocked(ask).mockResolvedValue({ detail: { path: order, data: { id: 57 } } });
+    for (const call of [codeMeaning, clerkCode]) {
+      expect(await pageByToken(text, call)).toEqual([order, { id: 57 }]);
+      expect(vi.mocked(ask).mock.lastCall!.slice(0, 2)).toEqual([call, { token: 'a1' }]);
+    }
+  },
 );

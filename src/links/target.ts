@@ -1,4 +1,4 @@
-import { HOME, parseRoute, type Values } from '@/core/routes';
+import { HOME, parseRoute, toAddress, type Values } from '@/core/routes';
 import { hasScreen } from '@/core/screens';
 import { ask } from '@/core/request';
 import { setStorageSync } from '@/core/storage';
@@ -49,16 +49,22 @@ export function targetOf({
   return page_id ? [MALL_HOME, { page_id }] : undefined;
 }
 
+/** The `scene` of a link that says itself where it leads. */
+const SHARED = 'share';
+
 /** What a shared link says, or a poster's code: that has just a `scene`, which stands for the rest, as `call` tells. */
 export async function meaningOf(
   scene: string,
   params = '',
   call = codeMeaning,
 ): Promise<Record<string, unknown>> {
-  if (scene === 'share') return readParams(params);
+  if (scene === SHARED) return readParams(params);
   const { path, data } = (await ask(call, { token: scene }, { quiet: true })).detail;
   return { ...data, path };
 }
+
+/** Where orders and cards are handed over. */
+const isCounter = (address: string) => parseRoute(address).route.includes('/clerk/');
 
 /** The page for which a code is that a camera has read; none for codes of others. */
 export async function scannedPage(text: string, call = codeMeaning): Promise<ReturnType<typeof targetOf>> {
@@ -69,6 +75,8 @@ export async function scannedPage(text: string, call = codeMeaning): Promise<Ret
   const target = targetOf(said);
   if (target) {
     if (!(await hasScreen(target[0]))) return;
+    // Anybody can write an address, with the number of somebody else's order: there only the mall's word leads.
+    if (isCounter(target[0]) && (!isMeant || query.scene === SHARED)) return;
     keepSharer(sharer);
     return target;
   }
@@ -76,6 +84,23 @@ export async function scannedPage(text: string, call = codeMeaning): Promise<Ret
   const homes = isMeant ? [MALL_HOME, HOME] : [MALL_HOME];
   const isHome = homes.includes(parseRoute(String(said.path)).route);
   return isHome ? [MALL_HOME, { user_id: sharer || undefined }] : undefined;
+}
+
+/**
+ * The token in a code of the mall's, which the mall alone can read. Its other apps show just a page, and the token behind
+ * it as it was written: "pages/index/index?scene=TOKEN".
+ */
+export function tokenIn(text: string) {
+  const [, written] = /^\/?\w+(?:\/[\w-]+)+\?([^?]+)/.exec(text.trim()) ?? [];
+  const { route, query } = parseRoute(text.split('#')[1] ?? '');
+  const token = written?.replaceAll('scene=', '') ?? (route === MALL_HOME ? query.scene : undefined);
+  return token?.split('&')[0] === SHARED ? undefined : token;
+}
+
+/** The same for whoever hands things over: they go by the mall's word alone. */
+export async function pageByToken(text: string, call = codeMeaning) {
+  const token = tokenIn(text);
+  return token ? scannedPage(toAddress(MALL_HOME, { scene: token }), call) : undefined;
 }
 
 /**

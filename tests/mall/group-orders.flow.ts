@@ -89,6 +89,13 @@ test('two neighbours fill a group; their captain hands over to one by phone numb
   const buffer = await code.screenshot();
   await field.fill(phones[1]);
   await expect(card(captain, phones[1])).toBeVisible();
+  // Anybody can write the address of somebody else's order.
+  const [, order] = /[?&]id=(\d+)/.exec(other.url())!;
+  await button(captain, '扫一扫').click();
+  const homeMade = new URL(`/#/pages/order/clerk/clerk?id=${order}`, other.url()).href;
+  await top(captain).getByPlaceholder('或输入二维码的内容').fill(homeMade);
+  await button(captain, '确定').click();
+  await toast(captain, '这不是核销码');
   await button(captain, '扫一扫').click();
   const picker = captain.waitForEvent('filechooser');
   await button(captain, '选择二维码图片').click();

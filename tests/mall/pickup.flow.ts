@@ -1,5 +1,5 @@
 import { expect, test, type Browser, type Page } from '@playwright/test';
-import { openAs, people, register, toast, top } from '../app';
+import { open, openAs, people, register, toast, top } from '../app';
 import { inFull } from '../inFull';
 
 const oranges = { id: 12, goods_attr_id: 41 };
@@ -24,7 +24,7 @@ async function pickUp(page: Page, lines: object[], cash = false) {
   if (!cash) await mall('workshop/payment', { road: 'balance' });
   await mall(cash ? 'payment/pay_buy_huodao' : 'payment/pay_buy_balance', { id, pay_password: '' });
   const [order] = (await mall('order/list', { status: 0, page: 1 })).list;
-  return { phone, no: order.order_no as string };
+  return { phone, no: order.order_no as string, id: order.id as number };
 }
 
 const newPage = async (browser: Browser) => (await browser.newContext()).newPage();
@@ -90,6 +90,41 @@ test('a pickup is handed over for its code, and the next customer’s is one ste
   await expect(entry).toContainText('已核销');
   await clerk.goBack();
   await isAt(clerk, WORKSPACE);
+});
+
+test('whichever scanner a clerk uses, an order opens for its own code alone', async ({ page, browser }) => {
+  const { id } = await pickUp(page, [oranges]);
+  await page.goto('/#/pages/order/index/index');
+  await button(page, '核销码').click();
+  const code = page.getByRole('dialog', { name: '核销码' }).getByRole('img', { name: '核销码' });
+  const real = new URL((await code.getAttribute('src'))!, page.url()).href.replace('/local/qr/', '/#/');
+  const address = new URL(`/#/${HANDING}?id=${id}`, page.url()).href;
+  const shared = { scene: 'share', params: JSON.stringify({ path: HANDING, id }) };
+  const link = new URL(`/#/pages/mall-index/mall-index?${new URLSearchParams(shared)}`, page.url()).href;
+
+  const clerk = await newPage(browser);
+  await openAs(clerk, people.clerk);
+  for (const [route, scanner, refused] of [
+    [WORKSPACE, '扫码核销', '暂不支持此二维码'],
+    ['pages/index/index', '扫一扫', '这不是智能回收箱的二维码'],
+  ] as const) {
+    await open(clerk, route);
+    if (route !== WORKSPACE) await clerk.getByRole('button', { name: '关闭' }).click();
+    const scan = async (text: string) => {
+      await top(clerk).getByRole('button', { name: scanner }).click();
+      await top(clerk).getByPlaceholder('或输入二维码的内容').fill(text);
+      await button(clerk, '确定').click();
+    };
+    for (const homeMade of [address, link]) {
+      await scan(homeMade);
+      await expect(clerk.getByText(refused)).toBeVisible();
+      await isAt(clerk, route);
+      if (route === WORKSPACE) await clerk.getByRole('alertdialog').getByRole('button').click();
+    }
+    await scan(real);
+    await isAt(clerk, HANDING);
+    await expect(top(clerk)).toContainText('周小满');
+  }
 });
 
 test('the mall’s office takes the money and hands over, in the name of a clerk', async ({

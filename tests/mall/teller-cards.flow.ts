@@ -73,6 +73,10 @@ test('the shop’s code asks for the sum that is set, and is saved; of several s
   await openAs(clerk, people.clerk, CODE);
   await expect(top(clerk)).toContainText('滨江花园店');
   await expect(top(clerk)).not.toContainText('收款门店');
+  await top(clerk)
+    .getByRole('button', { name: /全店收款/ })
+    .click();
+  await expect(top(clerk)).toHaveAttribute('data-route', 'plugins/clerk/statics/statics');
 
   await openAs(page, people.admin, 'pages/app_admin/index/index');
   await button(page, '收款码').click();

@@ -199,12 +199,18 @@ export function payBack(order: OrderRow, lines: LineRow[], cents: number, refere
   if (charged) mallMoney.change(order.account, charged, '优惠券扣款退回', causeOf(order.id));
   // Cash that hasn't come can't go back.
   if (!order.is_pay || !order.payment) return { refunded: 0, cents: charged };
-  const spent = takeBack(order, lines, part);
+  const taken = takeBack(order, lines, part);
+  const cards = taken.cards + order.owes;
+  const spent = taken.spent + cards;
   const back = Math.max(0, cents - spent);
   // Where little money comes back, the points that do make up for it.
   const owed = Math.min(Math.max(0, spent - cents), mallPoints.balance(order.account));
   if (owed) mallPoints.change(order.account, -owed, '退款扣回购物赠送', causeOf(order.id));
-  if (spent > cents + owed) chargeLess(causeOf(order.id), spent - cents - owed);
+  const missing = Math.max(0, spent - cents - owed);
+  // Cards come off what goes back next.
+  const owes = Math.min(missing, cards);
+  run('UPDATE mall_orders SET owes = ? WHERE id = ?', owes, order.id);
+  if (missing > owes) chargeLess(causeOf(order.id), missing - owes);
   returnMoney(order, back, reference);
   return { refunded: back, cents: back + charged };
 }

@@ -94,7 +94,7 @@ test('a card that somebody has given to themselves stands there once, when two a
   ]);
 });
 
-test('a card that came with goods goes back with them, whoever has it, and what was used of it is paid', async () => {
+test('cards that came with goods go back with them; what a friend has got stays, and its giver pays for it', async () => {
   const coat = stock('羊羔绒短外套', 239_00);
   run(
     `UPDATE mall_goods SET award = json_set(award, '$.cards', json_array(?, ?)) WHERE id = ?`,
@@ -126,9 +126,10 @@ test('a card that came with goods goes back with them, whoever has it, and what 
 
   await buyer.askMall(callOff, { id: buyer.last(), ...unwanted });
   officeWorks();
-  expect(await cards(friend)).toEqual([]);
+  expect(await cards(friend)).toMatchObject([{ id, surplus_number: 3, is_may_use: 1 }]);
   expect((await cards(buyer)).map(({ id }) => id).sort()).toEqual([other, tea.id].sort());
-  expect(mallMoney.balance(buyer.id)).toBe(before - 36_00);
+  // Five teas for 18 yuan.
+  expect(mallMoney.balance(buyer.id)).toBe(before - 90_00);
 });
 
 test('a list has all cards of its tab, page by page', async () => {

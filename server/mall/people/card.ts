@@ -132,21 +132,24 @@ const findCards = (where: string, ...values: number[]) =>
 const findHeld = (id: number | null) => findCards('id = ?', id ?? 0)[0];
 
 /**
- * Takes back the cards that came with something, whoever has them by now, unless more than their worth is still `paid`
- * for that. Answers in cents what has been used of them.
+ * Takes back the cards that came with something, unless more than their worth is still `paid` for that. What its `owner`
+ * has given away, and is still good, stays with whoever has it, and no longer belongs to that. Answers in cents what has
+ * been used of them, and all that such a present is worth.
  */
-export const takeCards = (cause: string, paid: number) =>
+export const takeCards = (cause: string, owner: number, paid: number) =>
   sumOf(
-    rows<{ id: number; used: number }>(
-      `SELECT held.id, (mall_cards.uses - held.uses) * worth AS used
+    rows<{ id: number; stays: 0 | 1; uses: number; left: number; worth: number }>(
+      `SELECT held.id, account <> ? AND until > ? AS stays, mall_cards.uses, held.uses AS left, worth
        FROM mall_cards_held AS held JOIN mall_cards ON mall_cards.id = card
        WHERE cause = ? AND given_to IS NULL AND until <> '' AND mall_cards.uses * worth >= ?`,
+      owner,
+      now(),
       cause,
       paid,
     ),
-    ({ id, used }) => {
-      run(`UPDATE mall_cards_held SET until = '' WHERE id = ?`, id);
-      return used;
+    ({ id, stays, uses, left, worth }) => {
+      run(`UPDATE mall_cards_held SET ${stays ? 'cause' : 'until'} = '' WHERE id = ?`, id);
+      return (stays ? uses : uses - left) * worth;
     },
   );
 

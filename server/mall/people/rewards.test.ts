@@ -1,12 +1,14 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 import { cardsHeld } from './card';
 import { couponsOf } from './coupon';
+import { LAUNDRY } from '../seeds/cards';
 import { linesOf } from '../orderRecords';
 import { handOver } from '../orders/orderSteps';
 import { agreeToRefund, endRefund } from '../orders/refund';
 import { newBuyer, stock, unwanted, type Kind, type MallBuyer } from '../../../tests/mallBuyer';
-import { openDatabase, row, run } from '../../base/database';
+import { openDatabase, row, rows, run } from '../../base/database';
 import { mallMoney, mallPoints } from '../../base/payments';
+import { givenCard } from '@/resources/mall/people/card';
 import { applyForRefund } from '@/resources/mall/orders/refund';
 
 let me: MallBuyer;
@@ -67,6 +69,55 @@ test('once everything has gone back no card is left, though spent gifts came off
   expect(cardsHeld(me.id)).toBe(1);
   await giveBack(lines[1]!);
   expect(cardsHeld(me.id)).toBe(0);
+});
+
+/** Gives the only card that somebody holds to a friend, who has used some of it. */
+async function giveCardAway(used = 0) {
+  const friend = await newBuyer();
+  const { id } = row<{ id: number }>('SELECT id FROM mall_cards_held WHERE account = ?', me.id)!;
+  const given = await friend.askMall(givenCard, { cardId: id, receive: 1 });
+  run('UPDATE mall_cards_held SET uses = uses - ? WHERE id = ?', used, given.id);
+  return friend;
+}
+
+// The card is worth 25 yuan.
+test.each([
+  { prices: [239_00], used: 0 },
+  { prices: [200_00, 200_00], used: 0 },
+  { prices: [200_00, 200_00], used: 1 },
+  { prices: [60_00, 20_00], used: 0 },
+  { prices: [20_00, 60_00], used: 0 },
+  // No piece is worth as much as the card.
+  { prices: [14_00, 14_00, 14_00], used: 0 },
+])('a card that was given away is paid for once, when all goes back piece by piece: %j', async (given) => {
+  const coat = stock('羊羔绒短外套', given.prices[0]!);
+  run("UPDATE mall_goods SET award = json_object('cards', json_array(?)) WHERE id = ?", LAUNDRY, coat.goods);
+  const others = rows<{ id: number }>(
+    'SELECT id FROM mall_attrs WHERE goods = ? AND id <> ? LIMIT ?',
+    coat.goods,
+    coat.id,
+    given.prices.length - 1,
+  );
+  others.forEach(({ id }, at) =>
+    run('UPDATE mall_attrs SET price = ?, stock = 3 WHERE id = ?', given.prices[at + 1]!, id),
+  );
+  const lines = await buy([coat, ...others.map(({ id }) => ({ ...coat, id }))]);
+  const friend = await giveCardAway(given.used);
+  mallPoints.change(me.id, -mallPoints.balance(me.id), '商城订单抵扣');
+  const before = mallMoney.balance(me.id);
+  for (const line of lines) await giveBack(line);
+  const paid = lines.reduce((sum, line) => sum + line.paid, 0);
+  expect(mallMoney.balance(me.id) - before).toBe(paid - 25_00);
+  expect(cardsHeld(friend.id)).toBe(given.used ? 0 : 1);
+});
+
+test('a card that was over before its friend used it costs nothing', async () => {
+  const [coat] = await buy([stock('羊羔绒短外套', 239_00)]);
+  await giveCardAway();
+  run(`UPDATE mall_cards_held SET until = '2026-01-01' WHERE until <> ''`);
+  const before = wealth();
+  await giveBack(coat!);
+  expect(wealth()).toBe(before + coat!.paid);
 });
 
 /** A basket brings a coupon that takes 10 yuan off a box of apples. */

@@ -40,6 +40,10 @@ export function rewardFor(cause: string): Reward {
   return known ? (JSON.parse(known.reward) as Reward) : {};
 }
 
+/** Who has got the reward for a cause: some of it can be given to others. */
+const ownerOf = (cause: string) =>
+  row<{ account: number }>('SELECT account FROM mall_rewards WHERE cause = ?', cause)?.account ?? 0;
+
 /** Pays out a reward, once for each cause, and answers whether it did; belongs into the transaction of that. */
 export const payOut = (account: number, cause: string, why: string, reward: Reward) =>
   transaction(() => {
@@ -67,7 +71,7 @@ export function undoReward(account: number, cause: string) {
     if (there) purse.change(account, -there, '重复赠送扣回', cause);
   }
   run(`UPDATE mall_coupons_taken SET until = '' WHERE cause = ? AND used_for IS NULL`, cause);
-  takeCards(cause, 0);
+  takeCards(cause, ownerOf(cause), 0);
   dropChances(cause);
 }
 
@@ -159,7 +163,7 @@ onOrder('paid', (order) => {
 /**
  * Takes back such a part of what some lines of one order have brought, and still hold of it; what came once goes as soon
  * as no more is paid for its goods than it is worth. Answers in cents what is spent of it already: or one buys, spends the
- * gift, and returns the goods.
+ * gift, and returns the goods. What `cards` were good for is told apart.
  */
 export function takeBack({ id, account, mch, freight }: OrderRow, lines: LineRow[], part = 1) {
   const [shop, left] = [shopOf(mch), keptLines(id)];
@@ -186,12 +190,12 @@ export function takeBack({ id, account, mch, freight }: OrderRow, lines: LineRow
   ] as const;
   const kept = sumKept(id, (line) => (bringsMore(line) ? line.paid : 0));
   takeChances(causeOf(id), orderChances.left(kept));
-  const used = sumOf(goodsIn(lines), (goods) => {
+  const once = goodsIn(lines).map((goods) => {
     const cause = causeWith(id, goods);
     const paid = sumKept(id, (line) => (line.goods === goods ? line.paid + line.points + line.integral : 0));
-    return takeCoupons(cause, paid) + takeCards(cause, paid);
+    return { coupons: takeCoupons(cause, paid), cards: takeCards(cause, ownerOf(cause), paid) };
   });
-  return sumOf(
+  const spent = sumOf(
     [...gifts],
     ([purse, gift]) => {
       const there = Math.min(gift, purse.balance(account));
@@ -199,6 +203,7 @@ export function takeBack({ id, account, mch, freight }: OrderRow, lines: LineRow
       // A point is worth a cent.
       return gift - there;
     },
-    used,
+    sumOf(once, ({ coupons }) => coupons),
   );
+  return { spent, cards: sumOf(once, ({ cards }) => cards) };
 }

@@ -68,7 +68,16 @@ test('who opens or joins a packet many times has one seat; the last one divides 
   expect(await open(late, packet)).toBe('很遗憾，该红包已被瓜分完了');
   expect(await look(late, packet)).toMatchObject({ status: 1, is_join: 0 });
   expect([await named(late, packet), await named(first)]).toEqual([packet, undefined]);
-  expect(await open(late)).toBeGreaterThan(packet);
+  expect([packet, '很遗憾，该红包已被瓜分完了']).not.toContain(await open(late));
+});
+
+test('strangers who count through the numbers find nobody’s seats', async () => {
+  const [first, friend, stranger] = (await people(3)) as [MallBuyer, MallBuyer, MallBuyer];
+  const packets = [await open(first), await open(friend)];
+  const counted = packets.flatMap((packet) => [packet - 1, packet + 1]);
+  for (const id of [...counted, ...Array.from({ length: 30 }, (_, at) => at + 2)])
+    expect(await open(stranger, id)).toBe('红包不存在');
+  for (const packet of packets) expect(await look(stranger, packet)).toMatchObject({ user_num: 2 });
 });
 
 test('a packet that lacks people when its time is over brings nothing, and makes room for the next', async () => {

@@ -1,6 +1,7 @@
 import * as v from 'valibot';
 import '../../community/neighbourSeeds';
 import { findGoods, shownGoods } from '../goods/goods';
+import { newNumber } from '../people/card';
 import { couponRecord, couponsFrom, giveCoupon } from '../people/coupon';
 import { join } from '../plugins';
 import { giveTicket, ticket, toldBy } from '../tickets';
@@ -62,7 +63,7 @@ table(
     });
     // The demo resident and four neighbours have divided a larger one.
     const resident = accountByPhone(demo.resident)!;
-    const packet = start(resident, { total: 30_00, people: 5, time: HOUR });
+    const packet = start(resident, { total: 30_00, people: 5, time: HOUR }, 1);
     const neighbours =
       'SELECT id FROM accounts WHERE phone IS NULL AND headerimg IS NOT NULL LIMIT 4 OFFSET 1';
     for (const { id } of rows<{ id: number }>(neighbours)) sit(packet, id);
@@ -98,8 +99,9 @@ function sit(packet: number, account: number) {
   insert('mall_packet_people', { packet, account });
 }
 
-function start({ id: account }: AccountRow, { total, people, time } = NEW_PACKET) {
-  const packet = insert('mall_packets', { account, total, people, ends: Date.now() + time });
+/** Who has its number can take a seat: only friends are told. */
+function start({ id: account }: AccountRow, { total, people, time } = NEW_PACKET, id = newNumber()) {
+  const packet = insert('mall_packets', { id, account, total, people, ends: Date.now() + time });
   sit(packet, account);
   return packet;
 }
@@ -138,7 +140,7 @@ const isIn = (packet: number, user?: AccountRow) =>
 const packetBy = ({ id }: AccountRow, where: string, ...values: number[]) =>
   row<{ id: number }>(
     `SELECT packet.id FROM mall_packet_people AS seat JOIN mall_packets AS packet ON packet.id = seat.packet
-     WHERE seat.account = ? AND ${where} ORDER BY packet.account <> seat.account, packet.id`,
+     WHERE seat.account = ? AND ${where} ORDER BY packet.account <> seat.account, seat.id`,
     id,
     ...values,
   )?.id;

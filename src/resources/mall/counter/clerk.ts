@@ -61,13 +61,6 @@ export const isClerkUser = mall<{ clerk_id: number }, { is_clerk_user: 0 | 1 }>(
 /** A member's pay code, as it is typed or read out: "2816 0437 9125" */
 export const payCodeIn = (text: string) => /^\d+$/.exec(text.replace(/\s/g, ''))?.[0];
 
-/**
- * The token in the codes that other apps of the mall show: it stands behind a page, "pages/index/index?scene=TOKEN", just
- * as it was written.
- */
-export const tokenIn = (text: string) =>
-  /^\/?\w+(?:\/[\w-]+)+\?([^?]+)/.exec(text.trim())?.[1]?.replaceAll('scene=', '');
-
 /** The page that a scanned code stands for. */
 export const clerkCode = mall<{ token: string }, { detail: CodeMeaning }>('clerk.qrcode_parameter', {
   method: 'GET',
