@@ -292,7 +292,7 @@ function roomToJoin(host: AccountRow, joinsAs: number, tenant: number, roomId: n
   );
   const named = all.find((home) => papers && nameOf(home) === nameOf(papers));
   if (named || all.length === 1) return named ?? all[0]!;
-  throw new Refusal('房东有多套房屋，请房东从房屋的租户页面添加您');
+  throw new Refusal('房东有多套房屋，请房东点“切换身份”里的“房东”，选房屋后添加您');
 }
 
 const personOf = (id: number) => row<AccountRow>('SELECT * FROM accounts WHERE id = ?', id);

@@ -144,6 +144,21 @@ test('nobody moves what is not theirs, and a recycler can give back', async () =
   expect(lastTold(other)).toMatch(/滨江花园3号楼的上门回收已被住户取消/);
 });
 
+test('a recycler finds the next visit on top, and what is done below', async () => {
+  const on = (days: number) => {
+    const day = timeChange(Date.now() + days * DAY).slice(0, 10);
+    return book({ subscribeTime: `${day} 10:00`, subscribeendTime: `${day} 12:00` });
+  };
+  const [soon, later, done] = [await on(2), await on(9), await on(1)];
+  for (const id of [soon, later, done]) await update(recycler, id, { orderStatus: 2 });
+  await update(recycler, done, { payMoney: 0 });
+  await pay(done);
+  expect(lastTold(resident)).toBe('上门回收已完成。');
+  const { list } = await recycler.ask('/recycleOrder/recoveryOrder/1/100', { orderStatus: '', regular: '' });
+  const ids = list.map(({ id }: { id: number }) => id);
+  expect(ids.filter((id: number) => [soon, later, done].includes(id))).toEqual([soon, later, done]);
+});
+
 test('a pickup that was given back counts for nobody, also once it is cancelled', async () => {
   const taken = await recycler.ask('/recycleOrder/ordersize');
   const id = await book();

@@ -271,7 +271,8 @@ answer(
   ({ asked: { orderStatus, regular, page }, user }) => ({
     list: rows<PickupRow>(
       `SELECT * FROM pickups WHERE deliveryId = ? AND (? = '' OR ${toRecycler} = ?)
-     AND (? = '' OR regular IS NOT NULL) ORDER BY takenTime DESC, id DESC LIMIT ? OFFSET ?`,
+     AND (? = '' OR regular IS NOT NULL)
+     ORDER BY orderStatus = '2' DESC, iif(orderStatus = '2', subscribeTime, ''), takenTime DESC, id DESC LIMIT ? OFFSET ?`,
       user.id,
       orderStatus,
       orderStatus,
@@ -404,7 +405,8 @@ answer(payPickup, v.object({ id: id() }), ({ asked, user }) =>
 function payOut({ id, account, deliveryId, pay }: PickupRow, at: string) {
   ecoFund.change(deliveryId!, -pay!, 'pickup paid', String(id), at);
   ecoFund.change(account, pay!, 'pickup received', String(id), at);
-  tell(account, 'recycling', `上门回收已完成，${centsText(pay!)}元环保金已到账。`, undefined, at);
+  const got = pay ? `，${centsText(pay)}元环保金已到账` : '';
+  tell(account, 'recycling', `上门回收已完成${got}。`, undefined, at);
 }
 
 const dayOf = ({ subscribeTime }: Pick<PickupRow, 'subscribeTime'>) => dayName(subscribeTime.slice(0, 10));

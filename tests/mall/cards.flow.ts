@@ -1,5 +1,5 @@
 import { expect, test } from '@playwright/test';
-import { open, toast, top } from '../app';
+import { loginByPassword, open, people, toast, toLogin, top } from '../app';
 
 const SHEET = 'workshop/goods/goods';
 
@@ -20,10 +20,14 @@ test('a card opens its goods, and its button lets one choose of them', async ({ 
   }).toPass();
 });
 
-test('who may not buy hears it in the list', async ({ page }) => {
+test('who may not buy hears it in the list, and a visitor after the login', async ({ page }) => {
   await open(page, SHEET);
   const rows = top(page).getByRole('region', { name: '一行一件', exact: true });
+  await expect(rows.getByText('只给居民的补贴鸡蛋')).toBeVisible();
+  await expect(rows.getByText('您暂无权限购买该商品')).toHaveCount(0);
   await rows.getByRole('button', { name: '购买只给居民的补贴鸡蛋' }).click();
+  await toLogin(page);
+  await loginByPassword(page, people.owner);
   await toast(page, '您暂无权限购买该商品');
   await expect(page.getByRole('dialog')).toBeHidden();
 });

@@ -125,6 +125,25 @@ test('somebody without the right to buy is told so', async ({ page }) => {
   await expect(buttons(page)).toHaveCount(1);
 });
 
+test('a mall that sells to nobody without a login: a visitor finds the buttons after it', async ({
+  page,
+}) => {
+  await page.route(/goods(\/|%2F)detail/, async (route, request) => {
+    const response = await route.fetch();
+    const isVisitor = !request.headers()['x-access-token'];
+    const body = await response.text();
+    await route.fulfill({
+      response,
+      body: isVisitor ? body.replace(/"buy_goods_auth":true/, '"buy_goods_auth":false') : body,
+    });
+  });
+  await show(page, await find(page, isPlain));
+  await button(page, '仅限居民购买').click();
+  await logIn(page);
+  await expect(buttons(page)).toHaveText(['加入购物车', '立即购买']);
+  await expect(page.getByText('您暂无权限购买该商品')).toHaveCount(0);
+});
+
 const states: [string, (goods: GoodsDetail) => unknown, string[]][] = [
   ['on sale', isPlain, ['加入购物车', '立即购买']],
   ['sold out', (goods) => !goods.goods_num && !goods.is_finish_sell, ['已售罄']],

@@ -54,6 +54,15 @@ test('a card leads to its article, its goods to theirs, and its pictures open wh
   await expect(top(page).getByRole('heading', { name: '谁包得最好看' })).toBeVisible();
 });
 
+test('what an article tells one to call or to open is a link', async ({ page }) => {
+  await open(page, LIST);
+  await cards(page).getByText('找谁').click();
+  const link = (name: string) => top(page).getByRole('link', { name });
+  await expect(link('010-01234510')).toHaveAttribute('href', 'tel:010-01234510');
+  await link('意见反馈').click();
+  await expect(top(page)).toHaveAttribute('data-route', 'pages/advice/advice');
+});
+
 test('a visit counts once, what one keeps stays kept, and the link of an article says which', async ({
   page,
   context,

@@ -113,3 +113,15 @@ test('points are exchanged for goods of the storefront, also later when the firs
   await expect(top(page).getByRole('tab', { name: '积分商城' })).toHaveAttribute('aria-selected', 'true');
   expect(await points(page, bag)).toEqual({ total: before.total - 120, taken: [...before.taken, '-120'] });
 });
+
+test('the storefront leads to the points mall, also where a server finds no goods for points', async ({
+  page,
+}) => {
+  await page.route('**/pointGoods/getGood', (route, request) => {
+    const { payWay: _payWay, ...asked } = request.postDataJSON();
+    return route.continue({ postData: JSON.stringify(asked) });
+  });
+  await open(page, 'pages/shop/vorn-mall-index/vorn-mall-index');
+  await button(page, '积分兑换').click();
+  await expect(top(page)).toHaveAttribute('data-route', 'pages/shop/integral-mall/integral-mall');
+});

@@ -240,7 +240,7 @@ const MANY = 9999;
 const noCard = { discount: '', is_vip_card_user: 0 } as const;
 
 /** What lists don't say of goods: nobody has begun to choose there. */
-type NotInLists<Goods> = Goods extends GoodsToPick ? never : 'is_finish_sell' | 'limit_buy';
+type NotInLists<Goods> = Goods extends GoodsToPick ? never : 'is_finish_sell' | 'limit_buy' | 'goods_num';
 /** All that holds for goods is said here, whatever else other servers leave out. */
 export type Whole<Goods extends MallGoods> = Goods &
   Required<Omit<Goods, keyof SaleMarks | 'form_goods' | 'extra_quick_share' | NotInLists<Goods>>>;

@@ -21,7 +21,8 @@ export const goodsNamed = (words: string[] = [], mch?: number) => [
 
 /**
  * The parts of an article from its text: a paragraph each line; "#" begins a heading. "[1]" is a picture, "[1 2]" are two
- * side by side. "@" is followed by words for goods; what isn't sold is left out.
+ * side by side. "@" is followed by words for goods; what isn't sold is left out. "[words](/pages/…)" leads to
+ * a page, "[010-…](tel:010-…)" calls.
  */
 export function bodyOf(text: string, pictures: string[], mch?: number) {
   const parts: Part[] = [];
@@ -43,7 +44,7 @@ export function bodyOf(text: string, pictures: string[], mch?: number) {
         ? `<img src="${one}" align="left" width="48%" style="margin-right:4%"><img src="${other}" align="left" width="48%">`
         : `<img src="${one}">`;
     } else if (line.startsWith('#')) content += `<h2>${plain(line.slice(2))}</h2>`;
-    else content += `<p>${plain(line)}</p>`;
+    else content += `<p>${plain(line).replace(/\[(.+?)\]\((.+?)\)/g, '<a href="$2">$1</a>')}</p>`;
   }
   close();
   return parts;

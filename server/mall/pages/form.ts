@@ -32,6 +32,7 @@ import {
 import {
   daysIn,
   formCents,
+  isLimited,
   moneyTyped,
   optionOf,
   stockOf,
@@ -194,7 +195,7 @@ const takenDays = (submission: SubmissionRow) =>
  */
 export function takeOptions(submission: SubmissionRow, pieces: number) {
   const { form, choice } = submission;
-  if (Number(buttonIn(forms[form]!.list).has_limit_stock_num) !== 0) return true;
+  if (!isLimited(buttonIn(forms[form]!.list))) return true;
   const days = takenDays(submission);
   if (days.length) return pieces <= stockOf(buttonOf(form), choice, days);
   const sql = 'UPDATE mall_form_options SET stock = stock - ? WHERE form = ? AND choice = ? AND stock >= ?';

@@ -81,7 +81,7 @@ export const pantry: Shelf = {
       unit: '袋',
       options: { 馅料: ['三鲜', '白菜猪肉', '韭菜鸡蛋', '香菇素馅'] },
       more: [0, 2, -2, 0],
-      soldOut: [2],
+      soldOut: [3],
       ways: ['city', 'offline'],
       limit: '冷冻食品，不走快递',
       detail: `皮是擀的，馅是剁的，褶子有大有小，一看就不是机器包的。

@@ -44,7 +44,7 @@ export const serviceListFour = {
       { serviceName: '联系我们', serviceIcon: PhoneCall, colour: green, does: 'call' },
       { serviceName: '意见反馈', serviceIcon: Chat, colour: orange, servicePage: 'pages/advice/advice' },
       {
-        serviceName: '我的活动',
+        serviceName: '活动报名',
         serviceIcon: Calendar,
         colour: green,
         servicePage: 'pages/activity/attend/attend',

@@ -77,6 +77,8 @@ export const mayCallResident = (
 
 export interface Face {
   text: string;
+  /** What comes next. */
+  note?: string;
   tone: Tone;
   /** Picture at the foot of the status banner. */
   picture: string;
@@ -95,7 +97,10 @@ const faceOf = (status: PickupStatus): Face => ({
 });
 
 /** How a pickup stands, as its resident reads it. */
-export const residentFace = (pickup: Pickup) => faceOf(pickup.orderStatus);
+export const residentFace = ({ orderStatus }: Pickup): Face => ({
+  ...faceOf(orderStatus),
+  ...(orderStatus === '0' && { note: '回收员接单后，会在预约的时间上门' }),
+});
 
 /** As a recycler reads it: on the recycler's own list, what was given back counts as cancelled. */
 export function recyclerFace(pickup: Pickup, fromPool: boolean) {

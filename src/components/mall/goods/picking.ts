@@ -7,10 +7,13 @@ import {
   allPieces,
   goodsAttr,
   leastOf,
+  mayBuy,
+  NO_RIGHT,
   whyNot,
   type GoodsToPick,
   type MallGoods,
 } from '@/resources/mall/goods/goods';
+import { requireLogin } from '@/session/required';
 
 /** The goods of a tapped card: the page in front has one picker for all its cards. */
 export const picking = reactive({
@@ -24,6 +27,13 @@ watch(
   { flush: 'sync' },
 );
 
+/** Ends an action with goods that this person may not buy. Who a visitor is shows only after the login. */
+export function requireRight(goods: Pick<MallGoods, 'buy_goods_auth'>) {
+  if (mayBuy(goods)) return;
+  requireLogin();
+  refuse(NO_RIGHT);
+}
+
 let taps = 0;
 /** Lets somebody choose of a card's goods, and buy them, by `calls` of the list's own, or put them into the cart. */
 export async function pickGoods(card: MallGoods, calls?: string) {
@@ -31,6 +41,7 @@ export async function pickGoods(card: MallGoods, calls?: string) {
   const page = stack.top;
   const mine = ++taps;
   const goods = { ...card, ...(await ask(goodsAttr, { id, mch_id })) };
+  requireRight(goods);
   const reason = whyNot(goods, { stock: allPieces(goods) }, leastOf(goods));
   if (reason) refuse(reason);
   // They may have gone on, or tapped another card.

@@ -21,7 +21,7 @@ export const useTake = (renew: () => unknown) =>
 /** Gives a pickup back once the recycler is sure. */
 export const useGiveBack = (renew: () => unknown) =>
   useAction(async (id: number) => {
-    if (!(await confirm('是否取消订单？', cancelling))) return;
+    if (!(await confirm('是否取消订单？取消后由其他回收员接单', cancelling))) return;
     try {
       await ask(changePickup, { id, orderStatus: '0' });
     } finally {

@@ -91,6 +91,8 @@ export interface MallGoods extends Partial<SaleMarks> {
   sales?: number;
   unit?: string;
   goods_stock?: number;
+  /** All that there is, over all kinds. */
+  goods_num?: number;
   /** `false`: this person may not buy them. */
   buy_goods_auth?: boolean;
   limit_buy?: { status: 0 | 1; rest_number: number; text: string };
@@ -103,8 +105,6 @@ export interface GoodsToPick extends MallGoods {
   attr_groups: AttrGroup[];
   attr: GoodsAttr[];
   form_goods?: FormGoods;
-  /** All that there is, over all kinds. */
-  goods_num?: number;
   price_min?: Yuan;
   price_max?: Yuan;
   price_member_min?: Yuan;

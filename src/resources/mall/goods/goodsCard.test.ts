@@ -22,7 +22,7 @@ const basket: MallGoods = {
   buy_goods_auth: true,
   vip_card_appoint: { discount: '', is_vip_card_user: 0 },
 };
-const setting = { is_show_stock: '1', is_list_underline_price: 1, is_show_sales_num: 1 };
+const setting = { is_show_stock: '1', is_list_underline_price: 1, is_show_sales_num: 1, negotiable_text: '' };
 
 type Case = [string, Partial<MallGoods>, { style?: ListStyle; look?: GoodsLook; own?: OwnWords }, object];
 test.each<Case>([
@@ -67,6 +67,7 @@ test.each<Case>([
     { price: '价格面议', member: false, old: '', button: '' },
   ],
   ['sold out', { goods_stock: 0 }, {}, { isSoldOut: true, price: '¥29.90', button: '' }],
+  ['no piece of any kind', { goods_num: 0 }, {}, { isSoldOut: true, button: '' }],
   ['not for everybody', { buy_goods_auth: false }, {}, { said: '您暂无权限购买该商品', button: 'cart' }],
   [
     'a sale is bought on its own page',

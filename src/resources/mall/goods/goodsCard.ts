@@ -74,6 +74,7 @@ export function cardOf(
   own: OwnWords = {},
 ) {
   const small = style === 0;
+  const isGone = goods.goods_stock === 0 || goods.goods_num === 0;
   const priced = shows(look.showGoodsPrice);
   const member = priced && hasMemberPrice(goods);
   const bar = Boolean(saleEntry(goods.sign)?.showsSold) && shows(look.showProgressBar, small);
@@ -92,7 +93,7 @@ export function cardOf(
 
   /** "cart" and "add" are icons. Goods of a sale are bought on its own page, so only words lead there. */
   function button() {
-    const isFor = goods.goods_stock !== 0 && goods.is_negotiable !== 1 && !small && look.textStyle !== 2;
+    const isFor = !isGone && goods.is_negotiable !== 1 && !small && look.textStyle !== 2;
     if (!isFor || !shows(look.showBuyBtn, style !== 3)) return '';
     if (own.button !== undefined) return own.button;
     const { buyBtn = 'cart', buyBtnText = '' } = look;
@@ -113,7 +114,7 @@ export function cardOf(
     tag: own.tag ?? (goods.tag || saleTag(goods.sign)),
     name: shows(look.showGoodsName) ? nameOf(goods) : '',
     price: priced ? priceContent(goods, setting.negotiable_text) : '',
-    isSoldOut: goods.goods_stock === 0 && isOn(setting.is_show_stock),
+    isSoldOut: isGone && isOn(setting.is_show_stock),
     corner: shows(look.showGoodsTag, false) ? (look.goodsTagPicUrl ?? '') : '',
   };
 }

@@ -15,9 +15,12 @@ type Asked = Pick<MallGoods, 'price' | 'is_negotiable' | 'sign'> & Marked;
 /** What a sale asks where nothing has to be paid. */
 export const FREE = '免费';
 
+/** What stands in place of a price that has to be asked for, in the mall's own words where it has some. */
+export const onRequest = (words?: string) => words || '价格面议';
+
 /** What is asked for goods in a list: in money, in a sale's own currency with some money on top, or what stands there instead. */
-export function priceContent(goods: Asked, negotiable = '价格面议') {
-  if (goods.is_negotiable === 1) return negotiable;
+export function priceContent(goods: Asked, negotiable?: string) {
+  if (goods.is_negotiable === 1) return onRequest(negotiable);
   const own = saleEntry(goods.sign)?.price?.(goods);
   const price = goods.price || goods.goods?.price;
   if (!own) return yuanText(price);

@@ -33,6 +33,7 @@ test.each<[string, FormItem, unknown, string]>([
   ['too many choices', field('select', '用途', { max: 1 }), ['聚会', '讲座'], '用途最多选择1项'],
   ['no choice', field('select', '用途'), [], '请选择用途'],
   ['a licence', field('uimage', '执照', { type: 'license' }), ['', '/a.png'], ''],
+  ["a picture for an order's form", { ...field('uimage', '凭证'), id: 'img_upload' }, ['/a.png'], ''],
   ['one side of a document', field('uimage', '证件', { type: 'card' }), ['/a.png', null], '请将证件填写完整'],
   [
     'more pictures than asked for',

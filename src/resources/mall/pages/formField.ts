@@ -192,6 +192,12 @@ export const cut = (text: string, most: number | string = 0) =>
 
 /** Orders' forms call them otherwise. */
 const isPictures = (id: string) => id === 'uimage' || id === 'img_upload';
+/** How many pictures a document wants: a license one, others both sides. 0 for a list of any pictures. */
+export function sidesOf({ id, data: { type } }: FormItem) {
+  const isList = type === 'ordinary' || (id === 'img_upload' && !type);
+  if (!isPictures(id) || isList) return 0;
+  return type === 'license' ? 1 : 2;
+}
 /** Uploads, which a server keeps. */
 export const isFiles = (id: string) => isPictures(id) || id === 'uvideo';
 
@@ -216,7 +222,7 @@ function wrongSize({ id, data }: FormItem, value: unknown) {
     img_upload: ['上传', data.min_num, data.max_num, '张'],
   };
   const kind = kinds[id];
-  if (!kind || (isPictures(id) && data.type !== 'ordinary')) return;
+  if (!kind || sidesOf({ id, data })) return;
   const [verb, least, most, unit] = kind;
   const things = count(value);
   if (things && things < Number(least)) return `最少${verb}${least}${unit}`;
@@ -241,8 +247,8 @@ function missing({ id, data }: FormItem, value: unknown): Fault | undefined {
     const { fulldate, before, after } = value as CalendarValue;
     return fulldate || (before && after) ? undefined : { text: whole };
   }
-  if (isPictures(id) && data.type !== 'ordinary')
-    return count(value) < (data.type === 'license' ? 1 : 2) ? { text: whole } : undefined;
+  const sides = sidesOf({ id, data });
+  if (sides) return count(value) < sides ? { text: whole } : undefined;
   if ((isPictures(id) || id === 'uvideo') && !count(value)) return { text: `请选择${title}` };
   if (id === 'select' && !count(value)) return { text: `请选择${title}`, goesOn: true };
   if (id === 'input' && !(value as TextValue).text.trim()) return { text: `请填写${title}`, goesOn: true };

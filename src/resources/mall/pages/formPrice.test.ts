@@ -1,5 +1,15 @@
 import { expect, test } from 'vitest';
-import { amountText, daysIn, formCents, isStockKnown, moneyTyped, times, type FormButton } from './formPrice';
+import {
+  amountText,
+  daysIn,
+  formCents,
+  isFull,
+  isStockKnown,
+  moneyTyped,
+  stockOf,
+  times,
+  type FormButton,
+} from './formPrice';
 import { evaluate } from './formula';
 import { timeSlots } from './timeSlots';
 
@@ -11,6 +21,9 @@ const button = {
   pay_update: 1,
   has_calendar: 1,
   calendar_key: 'days',
+  has_stock: 1,
+  has_limit_stock_num: 0,
+  stock_num: 0,
 } as unknown as FormButton;
 
 test.each([
@@ -51,13 +64,21 @@ test.each([
 test('what is left is said at once, unless it depends on days that nobody has chosen', () => {
   const option = { title: '单人桌', pay_price: 20, user_member_price: 20, stock_num: 3, key: 'a' };
   const known = (more: object, days: string[] = []) =>
-    isStockKnown(
-      { ...button, pay_status: 'much', has_limit_stock_num: 0, pay_price_list: [{ ...option, ...more }] },
-      0,
-      days,
-    );
+    isStockKnown({ ...button, pay_status: 'much', pay_price_list: [{ ...option, ...more }] }, 0, days);
   const left_on = { '2026-12-24': 1 };
   expect([known({}), known({ left_on }), known({ left_on }, ['2026-12-24'])]).toEqual([true, false, true]);
+});
+
+test('where nobody chooses how many, none are ever gone', () => {
+  const sold = (more: object) => {
+    const now = { ...button, ...more };
+    return [stockOf(now, 0), isFull(now, '2026-12-24')];
+  };
+  expect([sold({}), sold({ has_stock: 0 }), sold({ has_stock: '0', stock_num: undefined })]).toEqual([
+    [0, true],
+    [Infinity, false],
+    [Infinity, false],
+  ]);
 });
 
 const slots = (show_type: string, limit_time: number, ...periods: [string, string][]) =>

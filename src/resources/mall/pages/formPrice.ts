@@ -35,7 +35,7 @@ export interface FormButton {
   has_stock: number | string;
   stock_num: number;
   left_on?: LeftOn;
-  /** 0: no more than there are. */
+  /** 0: no more than there are, of what has several pieces. */
   has_limit_stock_num: number | string;
   goods_unit: string;
   /** 1: it costs so much a day, by the range of the field `calendar_key`. */
@@ -99,9 +99,13 @@ export const optionsOf = ({ pay_status, pay_price_list }: FormButton) =>
   pay_status === 'much' ? pay_price_list : [];
 export const optionOf = (button: FormButton, choice: number) => optionsOf(button)[choice];
 
+/** Where nobody chooses how many, nothing is counted. */
+export const isLimited = ({ has_stock, has_limit_stock_num }: FormButton) =>
+  isOn(has_stock) && Number(has_limit_stock_num) === 0;
+
 /** How many pieces there are on each of some days; as many as one likes where that isn't limited. */
 export function stockOf(button: FormButton, choice: number, days: string[] = []) {
-  if (Number(button.has_limit_stock_num) !== 0) return Infinity;
+  if (!isLimited(button)) return Infinity;
   const { stock_num, left_on } = optionOf(button, choice) ?? button;
   return Math.max(0, Math.min(stock_num, ...days.map((day) => left_on?.[day] ?? stock_num)));
 }
