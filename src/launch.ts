@@ -24,6 +24,13 @@ export function launch() {
   // What was put into the cart right before the app closed.
   if (getStorageSync('cartChanges'))
     import('@/components/mall/orders/cartChanges').then(({ sendChanges }) => sendChanges()).catch(() => {});
+  // Of what was paid then, or before the login ran out, no page tells.
+  const tellOfLost = () => {
+    if (getStorageSync('payments'))
+      import('./lostPayments').then(({ tellPayments }) => tellPayments()).catch(() => {});
+  };
+  tellOfLost();
+  listen('EVENT_USER_LOGIN', tellOfLost);
   document.addEventListener('error', noteMissing, true);
   addEventListener('online', () => trigger('retry'));
   listen('retry', recover);

@@ -289,6 +289,18 @@ export const paidElsewhere = (page: Page) =>
     void page.route('**/local/provider/pay', async (route) => void (await route.fetch(), resolve()));
   });
 
+/** The provider has taken the money, and the seller hasn't heard of it yet. */
+export const paidUnheard = (page: Page) =>
+  new Promise<void>((resolve) => {
+    void page.route('**/local/provider/pay', async (route) => {
+      await route.fulfill({ json: { data: null } });
+      resolve();
+    });
+  });
+
+/** What the app says of a payment whose page got lost, over whatever page is open. */
+export const lostPayment = (page: Page) => page.getByRole('alertdialog').filter({ hasText: '的付款 ¥' });
+
 /** The program around the page has dropped it, and opens it again by its bare address. */
 export async function openAnew(page: Page, route: string) {
   const next = await page.context().newPage();

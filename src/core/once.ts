@@ -48,10 +48,7 @@ export function pageLeft(page: string, closes = true) {
   for (const form of forms.values()) if (form.page === page) form.left ??= closes ? 'closed' : 'open';
 }
 
-/**
- * The keys without an answer, for the time after a reload, and the orders whose payment nobody has heard of yet; what the
- * forms say is nobody's business.
- */
+/** The keys without an answer, for the time after a reload; what the forms say is nobody's business. */
 const UNANSWERED = 'unanswered';
 export const unanswered = (): Record<string, string | undefined> => getStorageSync(UNANSWERED) || {};
 export const keep = (about: string, key: string) =>

@@ -164,6 +164,9 @@ export interface Luggage {
   secret?: unknown;
 }
 
+/** Where somebody is led, and what comes along. */
+export type Place = [route: string, values?: Values, luggage?: Luggage];
+
 async function enter(address: string, { record, secret }: Luggage, put: 'push' | 'replace', depth: number) {
   const key = newKey();
   if (secret !== undefined) secrets.set(key, secret);

@@ -1,4 +1,5 @@
 import { defineStore } from 'pinia';
+import type { Place } from '@/core/pages';
 import type { PaymentMethods } from '@/resources/base/payment';
 
 /** The mall payment that waits for the person; one at a time. */
@@ -12,6 +13,8 @@ export const usePayment = defineStore('payment', {
     page: undefined as string | undefined,
     /** An order that it pays for, by what it costs: that says whether it is paid where the mall doesn't say it of payments. */
     orderFor: undefined as ((amount: number | string) => Promise<number | undefined>) | undefined,
+    /** Where whoever has paid reads what comes of it. */
+    result: undefined as Place | undefined,
     resolve: (() => {}) as (paid: { errMsg: string }) => void,
     reject: (() => {}) as (reason: unknown) => void,
     /** The balance asks for the pay password, over the methods. */

@@ -106,16 +106,16 @@ test('whoever orders anew after a lost answer is led to what was ordered before'
   await expect(card(page, '羊羔绒短外套')).toHaveCount(1);
   await expect(card(page, '羊羔绒短外套')).toContainText('待付定金');
 
-  // What is being paid outlives its page, which stays as it was.
+  // What was to be paid waits among the orders, and its page opens as it always does.
   await open(page, `plugins/advance/detail/detail?id=${COAT}`);
   await tap(page, /^支付定金/);
   await submit();
   await expect(panel(page)).toBeVisible();
   await page.reload();
-  await panel(page).getByRole('button', { name: '关闭' }).click();
-  await expect(card(page, '羊羔绒短外套')).toHaveCount(2);
-  await page.goBack();
   await expect(top(page).getByRole('button', { name: /^支付定金/ })).toBeVisible();
+  await expect(panel(page)).toBeHidden();
+  await open(page, ORDERS);
+  await expect(card(page, '羊羔绒短外套')).toHaveCount(2);
 });
 
 test('what is found goes once its deposits are over; blanks find nothing', async ({ page }) => {

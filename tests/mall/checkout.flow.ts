@@ -2,10 +2,11 @@ import { expect, test, type Page, type Request } from '@playwright/test';
 import {
   choosePayment,
   loginByPassword,
+  lostPayment,
   onlyFirst,
   openAnew,
   openAs,
-  paidElsewhere,
+  paidUnheard,
   payBy,
   type PayMethod,
   people,
@@ -153,11 +154,10 @@ test('one order, however often it is sent, and the page is loaded anew', async (
     .evaluate((button: HTMLElement) => Array.from({ length: 10 }, () => button.click()));
   await expect(panel(page)).toBeVisible();
   await page.reload();
-  await expect(panel(page)).toBeVisible();
-  expect(submissions).toHaveLength(1);
-  await panel(page).getByRole('button', { name: '关闭' }).click();
   await isAt(page, /order\/index\/index/);
   await expect(top(page).locator('article.card')).toHaveCount(1);
+  await expect(panel(page)).toBeHidden();
+  expect(submissions).toHaveLength(1);
 });
 
 test('one order, though its answer got lost', async ({ page }) => {
@@ -281,32 +281,44 @@ test('an order that the mall refuses with its payment is none, also after a relo
   await expect(panel(page)).toBeVisible();
   expect([keys.length, new Set(keys).size]).toEqual([3, 3]);
 
-  // Once a payment was named there is an order, whatever the mall says of it later.
-  await onlyFirst(page, /order(%2F|\/)pay_data/, (route) =>
-    route.fulfill({ json: { code: 1, msg: '订单已支付' } }),
-  );
+  // Once a payment was named there is an order, and it stands among the others.
   await page.reload();
-  await toast(page, '订单已支付');
   await isAt(page, /order\/index\/index\?status=0/);
+  await expect(panel(page)).toBeHidden();
 });
 
-test('who has paid in another app, and comes back to the bare address, finds the order', async ({ page }) => {
+test('an order that may be paid is asked for no money again, unless its buyer wants that', async ({
+  page,
+}) => {
   const phone = await beginNew(page);
   await order(page, [entry(0, oranges)]);
   await submit(page);
   await choosePayment(page, '支付宝');
-  const paid = paidElsewhere(page);
+  const paid = paidUnheard(page);
   await tap(page, '确认付款');
   await paid;
+  await page.reload();
+  await isAt(page, /order\/index\/index\?status=0/);
 
-  const comeBack = (from: Page) => openAnew(from, 'pages/order-submit/order-submit');
-  const back = await comeBack(page);
-  await isAt(back, /pay-result/);
+  const back = await openAnew(page, 'pages/order-submit/order-submit');
+  await expect(top(back)).toContainText('没有要提交的商品，提交过的在订单里');
+  await toast(back, '¥37.90：结果确认中，请稍后查看订单');
   await tap(back, '查看订单');
-  await expect(top(back).locator('article.card')).toHaveText(/待[发收]货/);
+  await expect(panel(back)).toBeHidden();
+  const pay = () => top(back).getByRole('button', { name: '付款', exact: true }).click();
+  await pay();
+  await expect(lostPayment(back)).toContainText('¥37.90：结果确认中，可能已经付过。仍要付款吗？');
+  await tap(back, '再想想');
+  await toast(back, '支付取消');
+  await pay();
+  await tap(back, '仍要付款');
+  await expect(panel(back)).toBeVisible();
+  await panel(back).getByRole('button', { name: '关闭' }).click();
+  await pay();
+  await expect(panel(back)).toBeVisible();
 
   await back.evaluate(() => localStorage.clear());
-  const forgotten = await comeBack(back);
+  const forgotten = await openAnew(back, 'pages/order-submit/order-submit');
   await tap(forgotten, '查看订单');
   await tap(forgotten, '去登录');
   await tap(forgotten, '账号登录/注册');
@@ -462,7 +474,7 @@ test('whoever logs in next finds nothing of an order whose login has run out, af
   await toLogin(page);
   await loginByPassword(page, await register(page));
   const isEmpty = async () => {
-    await expect(top(page)).toContainText('您还没有选择商品哦~');
+    await expect(top(page)).toContainText('没有要提交的商品，提交过的在订单里');
     await expect(top(page).getByRole('textbox')).toHaveCount(0);
   };
   await isEmpty();
@@ -577,6 +589,8 @@ test('three nights are booked, and show on the order; a reload finds it', async 
   await submit(page);
   await expect(panel(page)).toBeVisible();
   await page.reload();
+  await isAt(page, /order\/index\/index/);
+  await top(page).getByRole('button', { name: '付款', exact: true }).click();
   await payBy(page, '支付宝');
   await isAt(page, /pay-result/);
 });

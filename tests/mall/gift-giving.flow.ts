@@ -1,6 +1,7 @@
 import { expect, test, type Browser, type Page } from '@playwright/test';
 import {
   choosePayment,
+  lostPayment,
   onlyFirst,
   open,
   openAnew,
@@ -149,8 +150,34 @@ test('a gift whose payment the phone hasn’t heard of is sent, and no longer in
   const paid = paidElsewhere(page);
   await page.getByRole('button', { name: '确认付款' }).click();
   await paid;
-  const back = await openAnew(page, new URL(page.url()).hash.slice(2));
+  const back = await openAnew(page, 'pages/index/index');
+  await lostPayment(back).getByRole('button', { name: '查看' }).click();
   await route(back, 'plugins/gift/share/share');
   await button(back, '再送一份').click();
   await expect(top(back)).toContainText('还没有礼物');
+});
+
+test('a gift that was paid right before the network was gone is sent, and the next payment asks first', async ({
+  page,
+}) => {
+  await openAs(page, await register(page), PACKING);
+  const cancelled: string[] = [];
+  page.on('request', (request) => void (/gift(%2F|\/)cancel/.test(request.url()) && cancelled.push('')));
+  await choose(page, '现摘蜜橘');
+  await button(page, '打包礼物').click();
+  await button(page, '提交订单').click();
+  await choosePayment(page, '支付宝');
+  await onlyFirst(page, /payment(%2F|\/)state/);
+  await page.getByRole('button', { name: '确认付款' }).click();
+  await toast(page, '支付结果确认中，请稍后查看订单');
+  await route(page, 'pages/order/index/index');
+  await expect(button(page, '查看礼物')).toBeVisible();
+  expect(cancelled).toEqual([]);
+
+  await open(page, PACKING);
+  await button(page, '打包礼物').click();
+  await button(page, '提交订单').click();
+  await expect(lostPayment(page)).toContainText('已到账。仍要付款吗？');
+  await page.getByRole('button', { name: '再想想' }).click();
+  await toast(page, '支付取消');
 });

@@ -1,6 +1,7 @@
 import { expect, test, type Page } from '@playwright/test';
 import {
   choosePayment,
+  lostPayment,
   openAnew,
   paidElsewhere,
   loginByPassword,
@@ -86,9 +87,12 @@ test('an umbrella of the home costs the points and the money that its page names
   await expect.poll(has).toEqual([800, 800]);
 });
 
-test('a coupon whose payment nobody could tell of is there, and isn’t paid twice', async ({ page }) => {
+test('whoever has paid for a coupon hears of it before they exchange again, in the words of a mall that knows less', async ({
+  page,
+}) => {
   const { has } = await neighbour(page, 5);
   const coupon = 'plugins/integral_mall/coupon/coupon?id=2';
+  await page.context().route(/payment(%2F|\/)state/, (route) => route.fulfill({ status: 404, json: {} }));
   await open(page, coupon);
   await tap(page, '立即兑换');
   await choosePayment(page, '支付宝');
@@ -96,7 +100,9 @@ test('a coupon whose payment nobody could tell of is there, and isn’t paid twi
   await page.getByRole('button', { name: '确认付款' }).click();
   await paid;
   const back = await openAnew(page, coupon);
-  await toast(back, '兑换成功');
+  await expect(lostPayment(back)).toHaveAccessibleDescription(/^今天\d\d:\d\d的付款 ¥\d+\.\d\d：订单已支付$/);
+  await isAt(back, 'plugins/integral_mall/coupon/coupon');
+  await lostPayment(back).getByRole('button', { name: '查看' }).click();
   await isAt(back, 'pages/coupon/index/index');
   expect(await has()).toEqual([0, 500]);
 });

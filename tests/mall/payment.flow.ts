@@ -1,5 +1,15 @@
 import { expect, test, type Page } from '@playwright/test';
-import { onlyFirst, open, openAs, register, toast, top } from '../app';
+import {
+  lostPayment,
+  onlyFirst,
+  open,
+  openAs,
+  paidElsewhere,
+  paidUnheard,
+  register,
+  toast,
+  top,
+} from '../app';
 import { inFull } from '../inFull';
 
 let token: string;
@@ -277,6 +287,9 @@ test('a payment that another one replaces while the mall takes the money holds u
   expect(await replaced.outcome).toMatch(/^[0-9a-f]{32}$/);
   answer();
   await (await taken).finished();
+  // Nobody has told of the first one.
+  await expect(lostPayment(page)).toContainText('仍要付款吗？');
+  await tap(page, '仍要付款');
   await submit(page, '货到付款');
   expect(await other.outcome).toBe('支付成功');
   expect(await replaced.isPaid()).toBe(true);
@@ -288,4 +301,36 @@ test('a payment that another one replaces while the mall takes the money holds u
   await isAt('pages/recycle-bin/site-apply/site-apply');
   await page.goBack();
   await isAt('pages/my/my');
+});
+
+test('after half an hour nobody waits for money any more; what has come before is told with its day', async ({
+  page,
+}) => {
+  /** Opens the app so many minutes after a payment whose page got lost. */
+  async function payAndLeave(money: typeof paidElsewhere, minutes: number) {
+    await pay(page, 'alipay');
+    await submit(page, '支付宝');
+    const paid = money(page);
+    await tap(page, '确认付款');
+    await paid;
+    await page.evaluate((minutes) => {
+      const [noted] = JSON.parse(localStorage.getItem('payments')!);
+      noted.at -= minutes * 60_000;
+      localStorage.setItem('payments', JSON.stringify([noted]));
+    }, minutes);
+    await page.reload();
+  }
+  const isForgotten = () =>
+    expect.poll(() => page.evaluate(() => localStorage.getItem('payments'))).toBe(null);
+
+  await payAndLeave(paidUnheard, 31);
+  await isForgotten();
+  await payAndLeave(paidElsewhere, 24 * 60);
+  await expect(lostPayment(page)).toHaveAccessibleDescription(/^\d+月\d+日\d\d:\d\d的付款 ¥39.90：已到账$/);
+  // It stays until it is closed, whatever page opens.
+  await page.evaluate(() => (location.hash = '/pages/about/index/index'));
+  await expect(top(page)).toHaveAttribute('data-route', 'pages/about/index/index');
+  await tap(page, '知道了');
+  await isForgotten();
+  await expect(top(page)).toHaveAttribute('data-route', 'pages/about/index/index');
 });

@@ -3,12 +3,15 @@ import {
   answered,
   choosePayment,
   fault,
+  loginByPassword,
+  lostPayment,
   open,
   openAnew,
   openAs,
   paidElsewhere,
   people,
   register,
+  toLogin,
   top,
 } from '../app';
 
@@ -136,17 +139,58 @@ test('a customer scans the shop’s code, types the sum, and pays by any road', 
   await fault(customer, '请输入金额');
   await top(customer).getByRole('textbox', { name: '付款金额' }).fill('8.8');
   await button(customer, '确认付款').click();
-  // The payment app leads back to the bare address, and nobody pays twice.
   await choosePayment(customer, '支付宝');
   const paid = paidElsewhere(customer);
   await customer.getByRole('button', { name: '确认付款' }).click();
   await paid;
-  const back = await openAnew(customer, new URL(customer.url()).hash.slice(2));
-  await expect(top(back)).toContainText('¥8.80');
-  await button(back, '查看订单').click();
-  await expect(top(back)).toContainText('到店付款');
-  await open(back, code.split('/#/')[1]!);
-  await expect(button(back, '确认付款')).toBeVisible();
+
+  // The phone has ended the app: at home they read what came of it, once.
+  const home = await openAnew(customer, 'pages/index/index');
+  await expect(lostPayment(home)).toHaveAccessibleDescription(/^今天\d\d:\d\d的付款 ¥8.80：已到账$/);
+  await lostPayment(home).getByRole('button', { name: '查看' }).click();
+  await expect(top(home)).toContainText(/付款成功.* \d{4}-\d\d-\d\d \d\d:\d\d/);
+  await expect(top(home)).toContainText('¥8.80');
+  await button(home, '查看订单').click();
+  await expect(top(home)).toContainText('到店付款');
+
+  // The same code is for a new payment, and nobody is asked about the old one.
+  await open(home, code.split('/#/')[1]!);
+  await top(home).getByRole('textbox', { name: '付款金额' }).fill('8.8');
+  await button(home, '确认付款').click();
+  await expect(home.getByRole('dialog', { name: '支付方式' })).toContainText('8.80');
+  await expect(lostPayment(home)).toBeHidden();
+});
+
+test('whose login has run out after a payment sees what any visitor sees, and hears of it after the login', async ({
+  browser,
+}) => {
+  const [customer, clerk] = [await someone(browser), await someone(browser)];
+  const counter = (await shopCode(clerk, '30.00')).split('/#/')[1]!;
+  const phone = await register(customer);
+  await openAs(customer, phone, counter);
+  await button(customer, '确认付款').click();
+  await choosePayment(customer, '支付宝');
+  const paid = paidElsewhere(customer);
+  await customer.getByRole('button', { name: '确认付款' }).click();
+  await paid;
+
+  await customer.evaluate(() => localStorage.setItem('accessToken', '"expired"'));
+  const back = await openAnew(customer, counter);
+  for (const [route, way] of [
+    [counter, '确认付款'],
+    ['plugins/vip_card/buy/buy', '立即支付'],
+    ['plugins/advance/detail/detail?id=4', /^支付定金/],
+    ['plugins/integral_mall/coupon/coupon?id=2', '立即兑换'],
+  ] as const) {
+    await open(back, route);
+    await expect(button(back, way)).toBeVisible();
+    await expect(back.getByRole('dialog', { name: '登录提示' })).toBeHidden();
+    await expect(lostPayment(back)).toBeHidden();
+  }
+  await button(back, '立即兑换').click();
+  await toLogin(back);
+  await loginByPassword(back, phone);
+  await expect(lostPayment(back)).toContainText('¥30.00：已到账');
 });
 
 test('a coupon comes off a fixed sum, and none that is for a higher one', async ({ browser, page }) => {

@@ -1,6 +1,16 @@
 import { expect, test, type Page } from '@playwright/test';
 import { addToCart, button, newBuyer, sheet } from './buyer';
-import { answered, onlyFirst, open, openAnew, paidElsewhere, toast, top } from '../app';
+import {
+  answered,
+  lostPayment,
+  onlyFirst,
+  open,
+  openAnew,
+  paidElsewhere,
+  paidUnheard,
+  toast,
+  top,
+} from '../app';
 
 const PRODUCT = 'pages/shop/shop-product-detail/shop-product-detail';
 
@@ -94,8 +104,10 @@ test('who has paid is told so once the server has heard of it', async ({ page })
   expect((await orders())[0]!.orderState).toBeGreaterThan(0);
 });
 
-test('who has paid in another app, and comes back to the bare address, finds the order', async ({ page }) => {
-  await newBuyer(page, `${PRODUCT}?goodsId=3`);
+test('who has paid in another app, and comes back to the bare address, hears of it and finds the order', async ({
+  page,
+}) => {
+  const { orders } = await newBuyer(page, `${PRODUCT}?goodsId=3`);
   await toProvider(page);
   const paid = paidElsewhere(page);
   await page.getByRole('button', { name: '确认付款' }).click();
@@ -103,12 +115,32 @@ test('who has paid in another app, and comes back to the bare address, finds the
 
   const comeBack = (from: Page) => openAnew(from, 'pages/shop/order/shop-order-confirmation');
   const back = await comeBack(page);
+  await expect(lostPayment(back)).toContainText(/今天\d\d:\d\d的付款 ¥[\d.]+：已到账/);
+  await lostPayment(back).getByRole('button', { name: '查看' }).click();
+  await expect(top(back).getByText('已成功支付')).toBeVisible();
+  expect(await orders()).toHaveLength(1);
+
+  const again = await comeBack(back);
+  await expect(top(again)).toContainText('没有要提交的商品，提交过的在订单里');
+  await button(again, '查看订单').click();
+  await expect(top(again)).toHaveAttribute('data-route', 'pages/shop/order/order');
+  await answered(again);
+  await expect(lostPayment(again)).toBeHidden();
+});
+
+test('whoever may have paid already is asked before they pay in the storefront again', async ({ page }) => {
+  await newBuyer(page, `${PRODUCT}?goodsId=3`);
+  await toProvider(page);
+  const paid = paidUnheard(page);
+  await page.getByRole('button', { name: '确认付款' }).click();
+  await paid;
+  const back = await openAnew(page, `${PRODUCT}?goodsId=3`);
+  await orderFirst(back);
+  await expect(lostPayment(back)).toContainText('结果确认中，可能已经付过。仍要付款吗？');
+  await back.getByRole('button', { name: '再想想' }).click();
+  await toast(back, '支付取消');
   await expect(top(back)).toHaveAttribute('data-route', /pay-succeed-order-detail/);
-  await expect(top(back)).toContainText(/待[发收]货/);
-  await back.evaluate(() => localStorage.clear());
-  const forgotten = await comeBack(back);
-  await button(forgotten, '查看订单').click();
-  await expect(top(forgotten)).toHaveAttribute('data-route', 'pages/shop/order/order');
+  await expect(back.getByRole('button', { name: '确认付款' })).toBeHidden();
 });
 
 test('nobody pays another price than the page has shown', async ({ page }) => {

@@ -34,7 +34,7 @@ import {
   type Road,
 } from '../../base/payments';
 import { id, text, whole } from '../../base/shapes';
-import { centsText, timeOf } from '@/resources/base/format';
+import { centsText, minuteText, timeChange, timeOf } from '@/resources/base/format';
 import {
   payData,
   payResult,
@@ -231,9 +231,11 @@ answer(payResult, v.object({ payment_order_union_id: id() }), ({ asked, user }) 
   const orders = payment.kind === KIND ? ordersOf(payment) : [];
   const rewards = orders.flatMap(({ id }) => rewardsFor(id));
   const there = orders.find(({ id }) => salesOf(id).some(({ isOnlyMoney }) => isOnlyMoney));
+  const shop = there && orderedGoods(linesOf(there.id)[0]!).attr_list[0]!.attr_name;
   return {
     total_pay_price: centsText(payment.amount),
-    ...(there && { paid_to: orderedGoods(linesOf(there.id)[0]!).attr_list[0]!.attr_name }),
+    // An old one, shown once more, doesn't pass for today's.
+    ...(shop && { paid_to: `${shop} ${minuteText(timeChange(payment.paid_at!))}` }),
     send_data: {
       send_integral_num: sumOf(rewards, ({ integral = 0 }) => integral),
       send_balance: centsText(sumOf(rewards, ({ balance = 0 }) => balance)),

@@ -1,17 +1,15 @@
 import { pay, toRecharge } from './appPayment/payment';
-import { whileNoted } from './lostOrder';
 import { LEFT, refuse, showRefusal } from '@/core/actions';
 import { showToast } from '@/core/dialogs';
 import { keepAsking } from '@/core/keepAsking';
-import { refusedTickets } from '@/core/once';
 import type { Page } from '@/core/ownPage';
-import { keepRecord, openPage, replacePage, stack } from '@/core/pages';
+import { keepRecord, openPage, replacePage, stack, type Place } from '@/core/pages';
 import { ask, refusalText } from '@/core/request';
 import { askByTicket } from '@/core/taken';
 import { centsOf } from '@/resources/base/format';
 import { payData, type PaymentTold, type Submitted } from '@/resources/mall/orders/checkout';
 import { orderList, orderTabs, payOneOrder, type MallOrder } from '@/resources/mall/orders/order';
-import { saleWithOrders, type SaleEntry } from '@/resources/mall/sale';
+import { saleWithOrders } from '@/resources/mall/sale';
 
 const openOrders = (tab: string) =>
   replacePage('pages/order/index/index', { status: orderTabs.indexOf(tab) });
@@ -24,8 +22,8 @@ export const openOrdersOf = (list?: string) =>
 /** Where whoever has paid reads what comes of it. */
 function resultOf({ id, order_page_url, result_page_url }: PaymentTold & { id: number }) {
   const values = { payment_order_union_id: id, order_page_url };
-  const usual = ['pages/order-submit/pay-result', values, { record: { paid: true } }];
-  return (result_page_url ? [result_page_url] : usual) as Parameters<typeof replacePage>;
+  const usual: Place = ['pages/order-submit/pay-result', values, { record: { paid: true } }];
+  return result_page_url ? ([result_page_url] as Place) : usual;
 }
 
 /** What is known of a payment that hasn't gone through. */
@@ -45,10 +43,10 @@ interface Unpaid {
 export async function isPaid(
   id: number,
   toOrders?: (why: Unpaid) => unknown,
-  orderFor?: Parameters<typeof pay>[1],
+  wanted?: Parameters<typeof pay>[1],
 ) {
   try {
-    await pay(id, orderFor);
+    await pay(id, wanted);
     return true;
   } catch (reason) {
     // Whoever has logged out is led elsewhere.
@@ -63,12 +61,12 @@ export async function isPaid(
 /** Has one order paid that waits for its money in a list; the list stays below what follows. */
 export async function payListed({ id }: Pick<MallOrder, 'id'>) {
   const payment = await ask(payOneOrder, { id });
-  const paid = await isPaid(
-    payment.id,
-    ({ result_page_url: late }) => late && openPage(late),
-    async () => id,
-  );
-  const [page, values, luggage] = resultOf(payment);
+  const result = resultOf(payment);
+  const paid = await isPaid(payment.id, ({ result_page_url: late }) => late && openPage(late), {
+    orderFor: async () => id,
+    result,
+  });
+  const [page, values, luggage] = result;
   if (paid) await openPage(page, values, luggage, true);
 }
 
@@ -79,12 +77,13 @@ async function newestFor(amount: number | string) {
   return list.some(({ total_pay_price }) => !(left -= centsOf(total_pay_price))) ? list[0]!.id : undefined;
 }
 
+type Following = (payment: Record<string, unknown>) => Place;
 /** What is different about a payment that belongs to a sale. */
 interface Paying {
   /** Answers it, once it is there. */
   payment?: typeof payData;
   /** Where it leads. */
-  after?: SaleEntry['afterPaying'];
+  after?: { paid?: Following; unpaid?: Following; unsure?: Following };
   /** How that opens; what isn't a form stays below it. */
   follow?: typeof openPage;
   /** Where it can be paid later, as its page is called. */
@@ -97,28 +96,16 @@ interface Paying {
  * Has something paid that a page has submitted. What follows takes the place of that page, so that the back key never
  * leads to a form that has been sent.
  */
-export const payOrder = (submitted: Submitted, page: Page, how: Paying = {}) =>
-  whileNoted(page, submitted, () => paySubmitted(submitted, page, how));
-
-async function paySubmitted(
+export async function payOrder(
   submitted: Submitted,
   page: Page,
-  { payment = payData, after, follow = replacePage, orders = '我的订单', list }: Paying,
+  { payment = payData, after, follow = replacePage, orders = '我的订单', list }: Paying = {},
 ) {
-  const { token } = submitted;
-  let told: PaymentTold | undefined;
-  try {
-    told = await keepAsking(async () => {
-      const answer = await askByTicket(payment, submitted);
-      if (page !== stack.top) refuse(`订单已提交，请到${orders}付款`);
-      return answer.id ? answer : undefined;
-    }, 60);
-  } catch (error) {
-    // What a payment was named for before has been ordered: a no means that it is paid by now, or closed.
-    if (!refusedTickets.has(submitted) || Object(page.record).named !== token) throw error;
-    showRefusal(error);
-    return openOrdersOf(list);
-  }
+  const told = await keepAsking(async () => {
+    const answer = await askByTicket(payment, submitted);
+    if (page !== stack.top) refuse(`订单已提交，请到${orders}付款`);
+    return answer.id ? answer : undefined;
+  }, 60);
   const { id, show_pay_result, result_page_url } = told ?? {};
   const order_page_url = told?.order_page_url || list;
   const toUnpaid = ({ result_page_url: late, isUnsure, isRefused }: Unpaid = {}) => {
@@ -132,9 +119,10 @@ async function paySubmitted(
     showToast({ title: '订单已提交，请稍后付款' });
     return toUnpaid();
   }
-  keepRecord(page, { named: token }, true);
-  if (!(await isPaid(id, toUnpaid, newestFor))) return;
-  if (after?.paid) return follow(...after.paid({ ...submitted, ...told }));
-  if (order_page_url && show_pay_result === false) return replacePage(order_page_url);
-  return replacePage(...resultOf({ id, order_page_url, result_page_url }));
+  // From now on it stands among the orders, whatever becomes of this page.
+  keepRecord(page, { named: submitted.token }, true);
+  let result = resultOf({ id, order_page_url, result_page_url });
+  if (after?.paid) result = after.paid({ ...submitted, ...told });
+  else if (order_page_url && show_pay_result === false) result = [order_page_url];
+  if (await isPaid(id, toUnpaid, { orderFor: newestFor, result })) return follow(...result);
 }

@@ -369,7 +369,7 @@ export const deliveryConfig = mall<void, { config: DeliveryConfig }>('order.deli
 /** What a payment has brought. */
 export interface PayResult {
   total_pay_price: Yuan;
-  /** The store where it was paid, if that was all. */
+  /** The store where it was paid, if that was all, and when. */
   paid_to?: string;
   /** Chances in a game of prizes. */
   pay_send_data?: { give_type: string; send_num: number; send_bg: string; send_text_color: string };

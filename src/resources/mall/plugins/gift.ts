@@ -37,6 +37,8 @@ export const gift: SaleEntry = {
   afterPaying: {
     paid: (payment) => ['plugins/gift/share/share', withGift(payment)],
     unpaid: (payment) => ['plugins/gift/index/index', withGift(payment)],
+    // Among the gifts it stands only once it is paid.
+    unsure: () => ['pages/order/index/index', { status: 0 }],
   },
   orders: {
     isFinal: true,

@@ -1,12 +1,13 @@
 import { watch } from 'vue';
+import { mallPayments } from './noted';
 import { LEFT } from '@/core/actions';
 import { asTold } from '@/core/asTold';
 import { confirm as agree, hideLoading, showLoading, showModal } from '@/core/dialogs';
 import { listen } from '@/core/events';
 import { keepAsking } from '@/core/keepAsking';
 import { withLogin } from '@/core/login';
-import { acting, pageInFront, stack } from '@/core/pages';
-import { ask, mayBeDone, refusalText, Refused, saysNo } from '@/core/request';
+import { acting, pageInFront, stack, type Place } from '@/core/pages';
+import { ask, cameToNothing, mayBeDone, refusalText, Refused, saysNo } from '@/core/request';
 import { settled } from '@/core/start';
 import { phone } from '@/phone';
 import type { Provider } from '@/phone/payment';
@@ -36,8 +37,14 @@ export const unconfirmed = { errMsg: '支付结果确认中，请稍后查看订
 export const quiet = { quiet: true };
 const isNothing = (amount?: number | string) => Number(amount ?? 0) === 0;
 
+interface Wanted {
+  orderFor?: typeof payment.orderFor;
+  /** Where its result stands, for whoever has lost the page that would tell it; else that is among the orders. */
+  result?: Place;
+}
+
 /** Pays a mall payment order. Resolves once it is paid, rejects when it isn't; which page follows is the caller's. */
-export function pay(id: number | string, orderFor?: typeof payment.orderFor) {
+export function pay(id: number | string, { orderFor, result }: Wanted = {}) {
   return new Promise<{ errMsg: string }>((resolve, reject) => {
     const page = pageInFront();
     // Whoever has left the page that asks isn't shown the methods on another.
@@ -48,6 +55,7 @@ export function pay(id: number | string, orderFor?: typeof payment.orderFor) {
     // What has led here would cover the methods.
     hideLoading();
     payment.$patch({ id, orderFor, page: page?.key, resolve, reject, payData: null, payType: null });
+    payment.result = result;
     void step(showMethods);
   });
 }
@@ -56,11 +64,13 @@ const close = () => payment.$patch({ showPayment: false, printPassword: false })
 
 function fail(reason: unknown) {
   close();
+  mallPayments.leave(String(payment.id));
   payment.reject(reason);
 }
 
 function succeed() {
   close();
+  mallPayments.forget(String(payment.id));
   payment.resolve({ errMsg: '支付成功' });
 }
 
@@ -115,8 +125,10 @@ const askMethods = (id: typeof payment.id) =>
   });
 
 async function showMethods() {
-  const data = await busy('请求支付...', askMethods(payment.id));
+  const answers = Promise.all([askMethods(payment.id), mallPayments.doubts()]);
+  const [data, agreesToPay] = await busy('请求支付...', answers);
   const free = isNothing(data.amount);
+  if (!free && agreesToPay) await agreed(agreesToPay);
   const list = data.list.map((method) => ({
     ...method,
     checked: free ? method.key === 'balance' : Boolean(method.checked),
@@ -167,16 +179,26 @@ function stay() {
   if (pageInFront()?.key !== payment.page) throw { errMsg: LEFT };
 }
 
+async function agreed(question: () => Promise<boolean>) {
+  stay();
+  if (await wait(question())) return;
+  stay();
+  throw cancelled;
+}
+
+/** The app tells what has come of it, should this page get lost from now on. */
+function note() {
+  const { id, payData, result = ['pages/order/index/index', { status: 0 }] } = payment;
+  const { amount } = payData!;
+  return !isNothing(amount) && mallPayments.note(String(id), amount, result);
+}
+
 async function callBranch(data: PayData, password?: string) {
   // What is left out may be 0, or what the order asked for before.
   const { order_amount = payment.payData!.amount, balance_amount } = data;
   if (isNothing(order_amount)) return payByBalance();
-  stay();
   const question = `账户余额：${sentText(balance_amount)}，支付金额：${order_amount}`;
-  if (!(await wait(agree(question, { title: '余额支付确认' })))) {
-    stay();
-    throw cancelled;
-  }
+  await agreed(() => agree(question, { title: '余额支付确认' }));
   const balance = payment.payData!.list.find(({ key }) => key === 'balance');
   if (password !== undefined || !asksPassword(balance)) return payByBalance(password);
   payment.$patch({ showPayment: true, printPassword: true });
@@ -184,8 +206,12 @@ async function callBranch(data: PayData, password?: string) {
 
 export async function payByBalance(pay_password = '') {
   close();
+  const { id } = payment;
   const is_need_pay_password = Number(Boolean(pay_password));
-  await finish('支付中', ask(payFromBalance, { id: payment.id, pay_password, is_need_pay_password }, quiet));
+  const again = note();
+  const paying = ask(payFromBalance, { id, pay_password, is_need_pay_password }, quiet);
+  paying.catch((error) => cameToNothing(error, again) && mallPayments.forget(String(id)));
+  await finish('支付中', paying);
 }
 
 async function finish(doing: string, paying: Promise<unknown>) {
@@ -213,10 +239,12 @@ async function callProvider(provider: Provider, orderInfo: string) {
   const { id, orderFor, payData } = payment;
   // As long as the sheet is open, the order still waits among the others.
   const order = orderFor?.(payData!.amount).catch(() => undefined);
+  const again = note();
   const said = await wait(
     phone.requestPayment(provider, orderInfo).then(
       () => ({ paid: true, times: 10, reason: unconfirmed }),
       (why: unknown) => {
+        if (!again) mallPayments.decline(String(id));
         // Nobody was asked for money.
         if (typeof why === 'string') throw { errMsg: why + orByBalance() };
         return { paid: false, times: 2, reason: { errMsg: '支付失败' } };
@@ -225,14 +253,21 @@ async function callProvider(provider: Provider, orderInfo: string) {
   );
   const isPaid = async () => Boolean((await ask(paymentState, { id }, quiet)).is_pay);
   const isOrderPaid = async (id: number) => Boolean((await ask(orderDetail, { id }, quiet)).detail.is_pay);
-  const answer = keepAsking(isPaid, said.times).catch(async (error: unknown) => {
-    if (!saysNo(error)) throw error;
-    const paid = said.paid && (await order);
-    return paid ? keepAsking(() => isOrderPaid(paid), said.times) : said.paid;
-  });
+  const answer = keepAsking(isPaid, said.times)
+    .catch(async (error: unknown) => {
+      if (!saysNo(error)) throw error;
+      const paid = said.paid && (await order);
+      return paid ? keepAsking(() => isOrderPaid(paid), said.times) : said.paid;
+    })
+    .catch(() => {
+      // Neither the network nor a login that has run out says that nobody has paid: the payment app isn't opened again.
+      throw said.reason;
+    });
   if (await busy('确认支付结果...', answer)) return succeed();
+  if (said.paid) throw unconfirmed;
+  if (!again) mallPayments.forget(String(id));
   // Perhaps the mall has turned the money down: then it says why.
-  if (said.reason !== unconfirmed) await busy('确认支付结果...', askMethods(id));
+  await busy('确认支付结果...', askMethods(id));
   throw said.reason;
 }
 

@@ -1,4 +1,3 @@
-import { forgetOrder } from '../lostOrder';
 import { drop, keep, newKey, refusedTickets, unanswered } from '@/core/once';
 import type { Page } from '@/core/ownPage';
 import { keepRecord } from '@/core/pages';
@@ -12,6 +11,8 @@ interface Kept {
   sent?: string;
   /** What has come of that. */
   made?: Submitted;
+  /** The token of the order for which the mall has named a payment: `payOrder` says so. */
+  named?: string;
 }
 
 /** By which the last order without an answer is known to the pages after this one. */
@@ -44,8 +45,13 @@ export function useSentOrder(page: Page) {
       const isMade = sent && (made || (await arrivedBefore(sent)));
       if (!isMade || isSent()) return false;
       forget(sent);
-      if (made) forgetOrder(page, made);
       return true;
+    },
+
+    /** The mall has asked for its money: whatever has come of that, the order tells. */
+    isNamed() {
+      const { made, named } = kept();
+      return Boolean(made) && made?.token === named;
     },
 
     /** Whoever orders anew on another page hears first of the order that got lost on the last one. */
@@ -55,14 +61,6 @@ export function useSentOrder(page: Page) {
       const isMade = await arrivedBefore(last);
       forget(last);
       if (isMade) throw new SentBefore();
-    },
-
-    /** Whether there is an order whose page was lost before it had the answer. Whoever asks leads there, once. */
-    async takeWaiting() {
-      const last = unanswered()[LAST];
-      const isMade = last && (await hasArrived(last));
-      if (isMade) drop(LAST);
-      return Boolean(isMade);
     },
 
     /** Sends it, unless it has been made. */
