@@ -88,6 +88,7 @@ test('what is posted is never done by an address alone', async () => {
   const call = mall('test.posted');
   const done = vi.fn();
   answerAll(call, done);
-  for (const method of ['GET', 'POST']) await mallServer.request(`/web/index.php?r=${call.path}`, { method });
+  for (const method of ['GET', 'HEAD', 'PUT', 'POST'])
+    await mallServer.request(`/web/index.php?r=${call.path}`, { method });
   expect(done).toHaveBeenCalledOnce();
 });

@@ -115,7 +115,7 @@ interface Operation extends Pick<Call, 'worded' | 'merchant'> {
 export const operations = new Map<string, { [method in NonNullable<Call['method']>]?: Operation }>();
 const operationOf = (c: Context) => {
   const { GET, POST } = operations.get(c.req.query('r') ?? '') ?? {};
-  return c.req.method === 'GET' ? GET : (POST ?? GET);
+  return c.req.method === 'POST' ? (POST ?? GET) : GET;
 };
 
 let meet: (user: AccountRow, sharer: string) => void = () => {};

@@ -28,7 +28,7 @@ test.each([
   }
 });
 
-test.each(['和平路481号', '和平路0号', '没有路36号', '36号', '和平路36号9'])(
+test.each(['和平路481号', '和平路0号', '没有路36号', '新和平路36号', '36号', '和平路36号9'])(
   '%s is nowhere',
   async (keyword) => expect(await find(keyword)).toEqual([]),
 );

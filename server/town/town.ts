@@ -93,7 +93,7 @@ export function findNumber(address: string, near?: Position): Position | undefin
   const [, street, number] = /^(.+?)(\d+)号?$/.exec(address) ?? [];
   const along = (Number(number) - 1) / 24;
   if (!street || !(along >= 0 && along < 20)) return;
-  const isHere = (name: string) => street.endsWith(name);
+  const isHere = (name: string) => street === name || street.endsWith(`${DISTRICT}${name}`);
   const [road, avenue] = [roads.findIndex(isHere), avenues.findIndex(isHere)];
   const [east, south] = near ? pointOf(near) : [0, 0];
   const nearest = (one: number, apart: number, to: number) => one + apart * Math.round((to - one) / apart);

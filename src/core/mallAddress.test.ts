@@ -6,8 +6,9 @@ import { inviteActivity } from '@/resources/mall/plugins/fission';
 
 test('a page whose address anybody can write only has things told, whatever that says', () => {
   const asked = { activity_id: 7, invite_user_id: 0, is_open: 1 as const };
+  const alike = { 'is.open': 1, 'is_open[]': 1, ' is_open': 1 };
   const address = mallAddress(inviteActivity, asked);
-  const told = callAt(address, tellingCalls.rules, asked);
+  const told = callAt(address, tellingCalls.rules, { ...asked, ...alike });
   expect(told.call.path).toBe(inviteActivity.path);
   expect(told.asked).toEqual({ _mall_id: expect.any(String), activity_id: 7, invite_user_id: 0 });
   const other = mallAddress(mall('fission.unite'));

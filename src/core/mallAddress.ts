@@ -1,4 +1,4 @@
-import { Refused } from './request';
+import { nameRead, Refused } from './request';
 import { oneUrl } from './settings';
 import { mall, type Call } from '@/resources/base/call';
 
@@ -22,10 +22,11 @@ export const tellingCalls = {
  */
 export function callAt<Told>(address: string, allowed: RegExp, more: object = {}) {
   const said = address.startsWith(`${oneUrl}&`) ? Object.fromEntries(new URL(address).searchParams) : {};
-  // With `is_open` an activity is taken part in, and not just told.
-  const { r = '', is_open: _acts, ...asked }: Record<string, string> = { ...said, ...more };
+  const { r = '', ...all }: Record<string, string> = { ...said, ...more };
   const key = r.replace(/^api\//, '').replace('/', '.');
   if (!allowed.test(key)) throw new Refused('页面地址有误');
+  // With `is_open` an activity is taken part in, and not just told.
+  const asked = Object.fromEntries(Object.entries(all).filter(([name]) => nameRead(name) !== 'is_open'));
   // An address doesn't say how it is asked for: there is one that is posted.
   return { call: mall<object, Told>(key, { method: key === 'topic.poster' ? 'POST' : 'GET' }), asked };
 }

@@ -54,7 +54,7 @@ test('each server gets its own headers, addresses and bodies', async () => {
 const post = mall<object>('mch.post', { method: 'GET' });
 const payments = own<object>('/payments?page=1&size=100', { method: 'GET' });
 test.each([
-  ...['r', ' r', 'r[]', 'r[0]', 'r\0', '_mall_id', '_mall.id', '_mall id', '_mall_id[]'].map(
+  ...['r', ' r', 'r[]', 'r[0]', 'r\0', '_mall_id', '_mall.id', '_mall id', '_mall[id', '_mall_id[]'].map(
     (name) => [name, post] as const,
   ),
   ['size', payments] as const,

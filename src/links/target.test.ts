@@ -99,6 +99,8 @@ test.each([
   `${app}${card}?cardId=57`,
   `${app}plugins/clerk/detail/detail?id=57`,
   `${app}pages/app_admin/clerk/clerk?id=57&store_id=1`,
+  `${app}pages/app_admin/order-detail/order-detail?id=57`,
+  `${app}plugins/mch/mch/order-detail/order-detail?id=57&mch_id=3`,
   `${app}pages/mall-index/mall-index?${sharing({ path: order, id: 57 })}`,
   `${app}pages/mall-index/mall-index?${sharing({ path: `/${order}?id=57` })}`,
   `${app}pages/mall-index/mall-index?${sharing({ path: card, cardId: 57 })}`,

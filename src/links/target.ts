@@ -63,8 +63,9 @@ export async function meaningOf(
   return { ...data, path };
 }
 
-/** Where orders and cards are handed over. */
-const isCounter = (address: string) => parseRoute(address).route.includes('/clerk/');
+/** Where orders and cards are handed over, at a counter or in an office. */
+const isCounter = (address: string) =>
+  /\/clerk\/|\/(app_admin|mch\/mch)\/order-detail\//.test(parseRoute(address).route);
 
 /** The page for which a code is that a camera has read; none for codes of others. */
 export async function scannedPage(text: string, call = codeMeaning): Promise<ReturnType<typeof targetOf>> {

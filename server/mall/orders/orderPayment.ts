@@ -191,14 +191,14 @@ function returnMoney({ id: order, freight, cancel_status }: OrderRow, cents: num
 /**
  * Gives money for some lines of an order back by the road on which it came, once for each reference, and answers how much
  * is `refunded`: what buying them has brought goes back with it, and what is spent of that comes off. `part` is how much of
- * the lines it is for. `cents` is all that comes back, also what a lost coupon was charged with. Belongs into the
- * transaction of its cause.
+ * the lines it is for. `cents` is all that comes back, also what a lost coupon was charged with, and `kept` what is left of
+ * it for spent gifts. Belongs into the transaction of its cause.
  */
 export function payBack(order: OrderRow, lines: LineRow[], cents: number, reference: string, part = 1) {
   const charged = returnCharge(order.id);
   if (charged) mallMoney.change(order.account, charged, '优惠券扣款退回', causeOf(order.id));
   // Cash that hasn't come can't go back.
-  if (!order.is_pay || !order.payment) return { refunded: 0, cents: charged };
+  if (!order.is_pay || !order.payment) return { refunded: 0, cents: charged, kept: 0 };
   const taken = takeBack(order, lines, part);
   const cards = taken.cards + order.owes;
   const spent = taken.spent + cards;
@@ -212,7 +212,7 @@ export function payBack(order: OrderRow, lines: LineRow[], cents: number, refere
   run('UPDATE mall_orders SET owes = ? WHERE id = ?', owes, order.id);
   if (missing > owes) chargeLess(causeOf(order.id), missing - owes);
   returnMoney(order, back, reference);
-  return { refunded: back, cents: back + charged };
+  return { refunded: back, cents: back + charged, kept: cents - back };
 }
 
 /** The chances that a payment has brought, as far as there are some to play. */

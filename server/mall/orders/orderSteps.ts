@@ -273,9 +273,9 @@ function undo(id: number, from: string, closed?: Closed): Returned | undefined {
   const points = returnAll(id, closed);
   for (const line of lines) countSold(line, line.gone - line.num);
   const left = order.total - sumOf(lines, ({ gone_paid }) => gone_paid);
-  const { cents } = payBack(order, lines, left, `order ${id}`);
+  const { cents, kept } = payBack(order, lines, left, `order ${id}`);
   tell('refunded', id);
-  return { cents, points };
+  return { cents, points, kept };
 }
 
 /** What the buyer reads of the shop's answer, beside what they have said themselves. */
@@ -331,12 +331,12 @@ export const giveBackPieces = ({ id, order_id }: LineRow, num: number) =>
     const returned = partOf(line, came, gone + num) - partOf(line, came, gone);
     if (returned) mallPoints.change(order.account, returned, '商城订单退款退回', `order ${order_id}`);
     returnPieces(line, num);
-    const { cents } = payBack(order, [line], back, `line ${id} from ${gone}`, num / (line.num - gone));
+    const { cents, kept } = payBack(order, [line], back, `line ${id} from ${gone}`, num / (line.num - gone));
     tell('refunded', order_id);
     // Nothing is left to be sent: the freight and a coupon go back, too.
     const isLast = linesOf(order_id).every((one) => one.gone === one.num);
     const rest = isLast ? undo(order_id, 'is_send = 0 AND cancel_status <> 1', 'dropped') : undefined;
-    return addReturned([{ cents, points: returned }, rest]);
+    return addReturned([{ cents, points: returned, kept }, rest]);
   });
 
 /** The shop asks another price for the goods of an order, or another freight, as long as nobody has paid; in cents. */

@@ -384,7 +384,7 @@ function returnMoney({ id, line: of, type, asked, price, cause }: RefundRow, ord
   const part = paid ? price / paid : shareOf(line);
   const points = pointsFor(line, price);
   if (points) mallPoints.change(order.account, points, '商城订单退款退回', `order ${order.id}`);
-  const { refunded, cents } = payBack(order, [line], price, `refund ${id}`, part);
+  const { refunded, cents, kept } = payBack(order, [line], price, `refund ${id}`, part);
   const pieces = type === 1 ? piecesFor(line, asked) : 0;
   run('UPDATE mall_refunds SET refunded = ?, pieces = ? WHERE id = ?', refunded, pieces, id);
   if (pieces) {
@@ -393,5 +393,5 @@ function returnMoney({ id, line: of, type, asked, price, cause }: RefundRow, ord
   }
   closeReturned(order.id);
   tell('refunded', order.id);
-  tellBuyer(order.id, `退款成功（${cause}）`, { cents, points }, orderedGoods(line).name);
+  tellBuyer(order.id, `退款成功（${cause}）`, { cents, points, kept }, orderedGoods(line).name);
 }

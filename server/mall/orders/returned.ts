@@ -7,11 +7,17 @@ import { centsText, timeChange } from '@/resources/base/format';
 export interface Returned {
   cents: number;
   points: number;
+  /** What is kept for gifts that came along and are spent, in cents. */
+  kept?: number;
 }
 const nothing: Returned = { cents: 0, points: 0 };
 export const addReturned = (all: (Returned | undefined)[]) =>
   all.reduce<Returned>(
-    (sum, { cents, points } = nothing) => ({ cents: sum.cents + cents, points: sum.points + points }),
+    (sum, { cents, points, kept = 0 } = nothing) => ({
+      cents: sum.cents + cents,
+      points: sum.points + points,
+      kept: (sum.kept ?? 0) + kept,
+    }),
     nothing,
   );
 
@@ -24,8 +30,12 @@ const sumText = ({ cents, points }: Returned) =>
  * comes back together is told once; belongs into the transaction of its cause.
  */
 export function tellReturned(account: number, why: string, returned: Returned, page: string) {
-  const sum = sumText(returned);
-  if (sum) tell(account, 'system', `${words`${why}，${sum}已退回。`}<a href="${page}">查看详情</a>`);
+  const [sum, { kept }] = [sumText(returned), returned];
+  const facts = [sum && `${sum}已退回`, kept && `${centsText(kept)}元抵扣了已用掉或送出的赠品`].filter(
+    Boolean,
+  );
+  if (facts.length)
+    tell(account, 'system', `${words`${why}，${facts.join('，')}。`}<a href="${page}">查看详情</a>`);
 }
 
 const pageOf = ({ id, sign }: OrderRow) => `/pages/order/order-detail/order-detail?id=${id}&sign=${sign}`;

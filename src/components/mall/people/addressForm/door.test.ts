@@ -14,12 +14,14 @@ test.each([
   // So is the name of an estate, or of a house in which people work.
   ['滨江花园3号1102', '3号1102'],
   ['滨江花园，3号楼1102室', '3号楼1102室'],
+  ['和平路36号（滨江花园）3号楼1102室', '3号楼1102室'],
   ['和平路36号滨江花园3号楼2单元1102室', '3号楼2单元1102室'],
   ['沿江大道1号滨江花园 3号楼2单元1102室', '3号楼2单元1102室'],
   ['和平路滨江花园三号楼二单元1102室', '三号楼二单元1102室'],
   ['文三路138号东方大厦B座1201室', 'B座1201室'],
   ['文三路138号东方大厦3楼309室', '3楼309室'],
   ['翠竹苑 3-2-1102', '3-2-1102'],
+  ['谢家花园3号楼1102', '3号楼1102'],
   ['桃园小区3号楼201', '3号楼201'],
   ['世纪城市花园3号楼201', '3号楼201'],
   ['花园路小区3号楼201', '3号楼201'],
@@ -55,17 +57,24 @@ test.each([
   expect(partDetail(detail)).toEqual({ place: detail, door: detail }),
 );
 
-test.each(['3号楼2单元1102室', 'B座1201', '3-2-1102'])('%s names no place', (door) =>
+test.each(['3号楼2单元1102室', 'B座1201', '3-2-1102', '南楼402室'])('%s names no place', (door) =>
   expect(partDetail(door)).toEqual({ place: '', door }),
+);
+
+test.each(['放门口', '放小区门口的驿站', '请放门卫', '谢谢', '不要按门铃'])('%s is no address', (note) =>
+  expect(partDetail(note)).toEqual({ place: '', door: '' }),
 );
 
 test.each([
   ['滨江花园', true],
+  ['和平路18号', true],
   ['和平路18号滨江花园', true],
   ['滨江街道和平路18号滨江花园', true],
-  ['和平路18号', false],
+  ['滨江街道 滨江花园', true],
   ['江花园', false],
   ['翠竹苑', false],
+  ['新和平路18号', false],
+  ['和平路36号', false],
   ['和平路36号滨江花园', false],
 ])('%s is where the rider goes: %s', (place, isThere) =>
   expect(isAt(place, '滨江街道和平路18号滨江花园')).toBe(isThere),

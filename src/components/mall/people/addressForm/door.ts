@@ -15,22 +15,34 @@ const estate = new RegExp(
   ].join('|'),
   'i',
 );
-const isDoor = /^[\da-h一二三四五六七八九十期号楼栋幢座单元层室房户# -]+$/i;
+const isDoor = /^[\da-h一二三四五六七八九十东南西北期号楼栋幢座单元层室房户# -]+$/i;
+/** "放门口", "谢谢": no address. */
+const isNote = (text: string) =>
+  /^(请|麻烦|谢谢|不要|放在?(小区|门)|送到)/.test(text) ||
+  !/[\d路街道巷弄村镇乡里城区园苑府庭轩湾大厦场桥]/.test(text);
 
 /**
  * Parts the place, which the map says, from the door: "3号楼2单元1102室". Too much at a door is only read twice, too
  * little leads to another one: where it isn't clear, the whole text is both.
  */
 export function partDetail(detail: string) {
+  if (isNote(detail)) return { place: '', door: '' };
   const [number = ''] = street.exec(detail) ?? [];
   const [name = ''] = estate.exec(detail.slice(number.length)) ?? [];
   const place = number + name;
-  const door = detail.slice(place.length).replace(/^[ ,，、]+/, '');
+  const door = detail.slice(place.length).replace(/^[ ,，、()（）]+/, '');
   const isClear = place ? /[\d楼栋幢座室]/.test(door) && !/^\d+号$/.test(door) : isDoor.test(door);
   return isClear ? { place, door } : { place: detail, door: detail };
 }
 
-/** Whether a text names the place that was chosen on the map, which says more: "滨江街道和平路18号滨江花园". */
-export const isAt = (place: string, location: string) =>
-  location.endsWith(place) &&
-  /(^|[号弄路街道镇乡 ])$/.test(location.slice(0, location.length - place.length));
+/** Whether the place that was chosen on the map is the one that a text names, by its street, its estate or both. */
+export function isAt(place: string, location: string) {
+  const [named, there] = [place, location].map((text) =>
+    text.replace(/ /g, '').replace(/^[^路街]{2,4}(街道|镇|乡)/, ''),
+  );
+  const [number = ''] = street.exec(named!) ?? [];
+  const name = named!.slice(number.length);
+  const [houses = ''] = street.exec(there!) ?? [];
+  const estateThere = there!.slice(houses.length);
+  return (!number || number === houses) && (!name || name === estateThere);
+}
