@@ -93,7 +93,10 @@ export function findNumber(address: string, near?: Position): Position | undefin
   const [, street, number] = /^(.+?)(\d+)号?$/.exec(address) ?? [];
   const along = (Number(number) - 1) / 24;
   if (!street || !(along >= 0 && along < 20)) return;
-  const isHere = (name: string) => street === name || street.endsWith(`${DISTRICT}${name}`);
+  const isHere = (name: string) => {
+    const [before, after] = [street.slice(0, -name.length), street.slice(-name.length)];
+    return after === name && /(^|[市区县镇乡道 ])$/.test(before);
+  };
   const [road, avenue] = [roads.findIndex(isHere), avenues.findIndex(isHere)];
   const [east, south] = near ? pointOf(near) : [0, 0];
   const nearest = (one: number, apart: number, to: number) => one + apart * Math.round((to - one) / apart);

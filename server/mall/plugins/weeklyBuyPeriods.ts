@@ -274,8 +274,8 @@ export const stop = (id: number) =>
     );
     returnToShelf(line.attr, line.num * left);
     if (points + asked) mallPoints.change(order.account, points + asked, '停止配送退回', `order ${id}`);
-    const { cents } = payBack(findOrder(id)!, [line], paid + carried, `stopped ${id}`, left / all);
-    tellBuyer(id, why, { cents, points: points + asked });
+    const returned = payBack(findOrder(id)!, [line], paid + carried, `stopped ${id}`, left / all);
+    tellBuyer(id, why, { ...returned, points: points + asked });
     saveRemark(id, remark);
     endDeliveries(id);
     tell('refunded', id);

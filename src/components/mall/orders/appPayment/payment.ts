@@ -244,9 +244,10 @@ async function callProvider(provider: Provider, orderInfo: string) {
     phone.requestPayment(provider, orderInfo).then(
       () => ({ paid: true, times: 10, reason: unconfirmed }),
       (why: unknown) => {
-        if (!again) mallPayments.decline(String(id));
         // Nobody was asked for money.
-        if (typeof why === 'string') throw { errMsg: why + orByBalance() };
+        const isAsked = typeof why !== 'string';
+        if (!again) mallPayments[isAsked ? 'decline' : 'forget'](String(id));
+        if (!isAsked) throw { errMsg: why + orByBalance() };
         return { paid: false, times: 2, reason: { errMsg: '支付失败' } };
       },
     ),

@@ -17,9 +17,7 @@ const estate = new RegExp(
 );
 const isDoor = /^[\da-h一二三四五六七八九十东南西北期号楼栋幢座单元层室房户# -]+$/i;
 /** "放门口", "谢谢": no address. */
-const isNote = (text: string) =>
-  /^(请|麻烦|谢谢|不要|放在?(小区|门)|送到)/.test(text) ||
-  !/[\d路街道巷弄村镇乡里城区园苑府庭轩湾大厦场桥]/.test(text);
+const isNote = (text: string) => /^(请|麻烦)?(放|不要|谢谢)\D*$/.test(text);
 
 /**
  * Parts the place, which the map says, from the door: "3号楼2单元1102室". Too much at a door is only read twice, too
