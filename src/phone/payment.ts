@@ -8,6 +8,7 @@ import { moneyText } from '@/resources/base/format';
 export type Provider = 'alipay' | 'wxpay';
 
 interface PaymentPlugin {
+  /** Rejects where nobody has paid; where the provider's app can't say, it resolves, and the seller is asked. */
   requestPayment(options: { provider: Provider; orderInfo: string | object }): Promise<void>;
 }
 
@@ -42,6 +43,7 @@ export async function requestPayment(provider: Provider, orderInfo: string | obj
     }),
   );
   const body = new URLSearchParams({ no, provider });
-  const answer = await fetch(`${localUrl}/provider/pay`, { method: 'POST', body });
-  if (!answer.ok) throw new Error((await answer.json()).message);
+  // Only the provider's no is one: what gets lost may have gone through.
+  const answer = await fetch(`${localUrl}/provider/pay`, { method: 'POST', body }).catch(() => undefined);
+  if (answer && !answer.ok) throw new Error((await answer.json()).message);
 }

@@ -18,7 +18,7 @@ interface Person {
 let last: Person | undefined;
 
 /** What is stored of a login itself: the next one brings its own. */
-export const ofTheLogin = ['accessToken', 'ownToken', 'userInfo', 'identity', 'userPhone'];
+export const ofTheLogin = ['accessToken', 'ownToken', 'userInfo', 'identity', 'userPhone', 'openID'];
 
 /** What else was stored for somebody whose login has run out: it waits for them, also where the app was closed. */
 const LAPSED = 'lapsed';
@@ -38,6 +38,12 @@ export function endLogin() {
   store.user.$reset();
   store.user.hasLapsed = Boolean(last?.hasLapsed);
   forgetInfo();
+}
+
+/** The servers had ended the last login, and the phone didn't know. */
+function clearBefore() {
+  const login = clearPersonal().filter(([key]) => ofTheLogin.includes(key));
+  login.forEach(([key, value]) => setStorageSync(key, value));
 }
 
 function forgetAll() {
@@ -60,6 +66,7 @@ export function takeUp(id: number | undefined, open: Page[]) {
     for (const [key, value] of (lapsed.id === id && lapsed.stored) || [])
       if (getStorageSync(key) === '') setStorageSync(key, value);
   } else {
+    if (!before) clearBefore();
     if (hasLapsed) forgetAll();
     restartPages(open.filter((page) => hasLapsed || before.pages.includes(page)));
   }

@@ -193,6 +193,39 @@ test('whose login has run out after a payment sees what any visitor sees, and he
   await expect(lostPayment(back)).toContainText('¥30.00：已到账');
 });
 
+test('who logs in to pay reads of their last payment before the new one goes on, and nobody else does', async ({
+  browser,
+}) => {
+  const clerk = await someone(browser);
+  const counter = (await shopCode(clerk, '30.00')).split('/#/')[1]!;
+  for (const isSame of [true, false]) {
+    const customer = await someone(browser);
+    const phone = await register(customer);
+    const other = await register(customer);
+    await openAs(customer, phone, counter);
+    await button(customer, '确认付款').click();
+    await choosePayment(customer, '支付宝');
+    const paid = paidElsewhere(customer);
+    await customer.getByRole('button', { name: '确认付款' }).click();
+    await paid;
+    await customer.evaluate(() => localStorage.setItem('accessToken', '"expired"'));
+    const back = await openAnew(customer, counter);
+    await button(back, '确认付款').click();
+    await toLogin(back);
+    await loginByPassword(back, isSame ? phone : other);
+    if (isSame) {
+      await expect(lostPayment(back)).toContainText('¥30.00：已到账');
+      await lostPayment(back).getByRole('button', { name: '知道了' }).click();
+    } else {
+      // For somebody else the page begins anew.
+      await expect.poll(() => back.evaluate(() => localStorage.getItem('payments'))).toBe(null);
+      await button(back, '确认付款').click();
+    }
+    await expect(back.getByRole('dialog', { name: '支付方式' })).toContainText('30.00');
+    await expect(lostPayment(back)).toBeHidden();
+  }
+});
+
 test('a coupon comes off a fixed sum, and none that is for a higher one', async ({ browser, page }) => {
   const code = await shopCode(await someone(browser), '30.00');
   await openAs(page, people.resident);

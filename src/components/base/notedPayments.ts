@@ -31,7 +31,7 @@ function write(payments: Noted[]) {
 
 /** After this time nobody waits any more for the money of a payment that the seller hasn't heard of. */
 const HALF_AN_HOUR = 30 * 60_000;
-const isLate = ({ at }: Noted) => Math.abs(Date.now() - at) > HALF_AN_HOUR;
+const isLate = ({ at }: Noted) => Date.now() - at > HALF_AN_HOUR;
 
 const ARRIVED = '已到账';
 
@@ -50,6 +50,9 @@ function nameOf({ at, sum }: Noted) {
 export function notedPayments(seller: string, endOf: (id: string) => Promise<string | boolean>) {
   /** Those that a page waits for, or that are being told. */
   const awaited = new Set<string>();
+  /** The lines that are open, and the payments about which a question is: nobody reads of one twice. */
+  const lines = new Map<string, Promise<unknown>>();
+  const asked = new Set<string>();
   const mine = () => all().filter((one) => one.seller === seller);
   const find = (id: string) => mine().find((one) => one.id === id);
   const forget = (id: string) => write(all().filter((one) => one.seller !== seller || one.id !== id));
@@ -70,20 +73,25 @@ export function notedPayments(seller: string, endOf: (id: string) => Promise<str
     awaited.add(id);
     try {
       const end = await look(payment, 10);
+      const now = find(id);
       // Nothing has come of it, or its person has heard meanwhile.
-      if (!find(id)) return;
+      if (!now || asked.has(id)) return;
       if (!end) {
+        if (now.agreed) return;
         const title = `${nameOf(payment)}：结果确认中，请稍后查看订单`;
         return showToast({ title, icon: 'none', duration: 5000 });
       }
       const words = { everywhere: true, cancelText: '知道了', confirmText: '查看' };
-      const wantsMore = await confirm(`${nameOf(payment)}：${end}`, words);
+      const line = confirm(`${nameOf(payment)}：${end}`, words);
+      lines.set(id, line);
+      const wantsMore = await line;
       forget(id);
       const [page, values, luggage] = result;
       // What rides along says that it is paid; the seller's own words may say something else.
       if (wantsMore) await openPage(page, values, end === ARRIVED ? luggage : undefined);
     } finally {
       awaited.delete(id);
+      lines.delete(id);
     }
   }
 
@@ -111,10 +119,10 @@ export function notedPayments(seller: string, endOf: (id: string) => Promise<str
       return again;
     },
 
-    /** Its page has told how it ended, or no money has gone. */
-    forget(id: string) {
+    /** Its page has told how it ended, or no money has gone; `isOver` names others that are over with it. */
+    forget(id: string, isOver: (other: string) => boolean = () => false) {
       awaited.delete(id);
-      forget(id);
+      for (const one of mine()) if (one.id === id || isOver(one.id)) forget(one.id);
     },
 
     /** The payment app has said no. */
@@ -138,11 +146,17 @@ export function notedPayments(seller: string, endOf: (id: string) => Promise<str
       if (!questions.length) return undefined;
       return async () => {
         for (const { payment, end } of questions) {
+          const { id } = payment;
+          await lines.get(id);
+          if (!find(id)) continue;
+          asked.add(id);
           const known = end ?? '结果确认中，可能已经付过';
           const words = { cancelText: '再想想', confirmText: '仍要付款' };
-          if (!(await confirm(`${nameOf(payment)}：${known}。仍要付款吗？`, words))) return false;
-          if (end) forget(payment.id);
-          else mark(payment.id, { agreed: true });
+          const agrees = await confirm(`${nameOf(payment)}：${known}。仍要付款吗？`, words);
+          asked.delete(id);
+          if (!agrees) return false;
+          if (end) forget(id);
+          else mark(id, { agreed: true });
         }
         return true;
       };

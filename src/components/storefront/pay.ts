@@ -26,6 +26,7 @@ export async function payOrders(provider: Provider, { orderIds, sum, result }: B
   const call = provider === 'wxpay' ? orderForWeixin : orderForAlipay;
   const ids = orderIds.join();
   const order = await ask<{ orderIds: string }, string | object>(call, { orderIds: ids });
+  isHere();
   const again = storefrontPayments.note(ids, sum, result);
   try {
     const failure = await phone.requestPayment(provider, order).then(
@@ -39,7 +40,9 @@ export async function payOrders(provider: Provider, { orderIds, sum, result }: B
     if (isCovered(page)) refuse(LEFT);
     if (failure && !paid) throw failure;
     if (!paid) refuse('支付结果确认中，请稍后查看订单');
-    storefrontPayments.forget(ids);
+    // Some of them may have been sent for together, before.
+    const isOver = (other: string) => other.split(',').some((id) => orderIds.includes(Number(id)));
+    storefrontPayments.forget(ids, isOver);
   } finally {
     storefrontPayments.leave(ids);
   }

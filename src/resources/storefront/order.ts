@@ -101,6 +101,9 @@ export const orderLook = ({ orderState }: Pick<PointOrder, 'orderState'>) => loo
 
 /** It is paid, and neither closed nor all of it refunded: each line's money can be asked back. */
 export const isPaid = ({ orderState }: Pick<PointOrder, 'orderState'>) => orderState >= orderStates.paid;
+/** Money has come for it, whatever has become of it since. */
+export const wasPaid = ({ orderState }: Pick<PointOrder, 'orderState'>) =>
+  orderState !== orderStates.unpaid && orderState !== orderStates.closed;
 /** Nothing has left the shop: there is nothing to send back. */
 export const isUnsent = ({ orderState }: Pick<PointOrder, 'orderState'>) => orderState === orderStates.paid;
 

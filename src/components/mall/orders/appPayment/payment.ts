@@ -75,8 +75,11 @@ function succeed() {
 }
 
 /** Whether the money has gone all the same. */
-const paidAfterAll = async () =>
-  Boolean((await busy('请求支付...', ask(paymentState, { id: payment.id }))).is_pay);
+const paidAfterAll = (times: number) => {
+  const { id } = payment;
+  const isPaid = async () => Boolean((await ask(paymentState, { id })).is_pay);
+  return busy('请求支付...', keepAsking(isPaid, times));
+};
 
 /** Runs a step of the payment; what stops the step ends the payment as not paid, unless it is paid already. */
 export const step = (run: () => Promise<unknown>) =>
@@ -85,12 +88,16 @@ export const step = (run: () => Promise<unknown>) =>
     if (!(error instanceof Error)) return fail(error);
     const refusal = refusalText(error);
     const { data } = error as Partial<Refused>;
-    await paidAfterAll().then(
-      (paid) => (paid ? succeed() : fail({ ...data, errMsg: refusal || '支付失败' })),
+    // What got lost on its way may still arrive.
+    const isUnsure = mayBeDone(error);
+    await paidAfterAll(isUnsure ? 5 : 1).then(
+      (paid) => {
+        if (paid) return succeed();
+        fail(isUnsure ? unconfirmed : { ...data, errMsg: refusal || '支付失败' });
+      },
       // A mall that doesn't take this question leaves it to its orders to tell.
       (unsure) => {
         if (unsure === replaced) return;
-        const isUnsure = mayBeDone(error);
         // Of a network that is down the person has been told.
         const isTold = !(unsure instanceof Refused);
         if (isUnsure && !isTold) return fail(unconfirmed);
