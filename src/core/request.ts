@@ -144,16 +144,11 @@ function headersFor({ server, sends, merchant: forMerchants }: Call<never, unkno
 }
 
 /** The name that a server may read in this one: to some " r", "r[]" and "r" are the same, as are "_mall.id" and "_mall_id". */
-export const nameRead = (name: string) =>
-  name
-    .trimStart()
-    .replace(/\0.*|\[.*\].*/s, '')
-    .replace(/[ .[]/g, '_');
+export const nameRead = (name: string) => name.replace(/^\s+|\0.*|\[.*\].*/gs, '').replace(/[ .[]/g, '_');
 
 /** Pages hand on what their own address says, which anybody can write: it never takes the place of what makes the call. */
 function keepCall({ searchParams }: URL, said: URLSearchParams) {
-  const own = new Set(searchParams.keys());
-  for (const name of [...said.keys()]) if (own.has(nameRead(name))) said.delete(name);
+  for (const name of [...said.keys()]) if (searchParams.has(nameRead(name))) said.delete(name);
   return said;
 }
 

@@ -5,9 +5,9 @@ import type { Page } from '@/core/ownPage';
 import { back, openPage, relaunch, stack } from '@/core/pages';
 import { ask, wordsOf } from '@/core/request';
 import { setStorageSync } from '@/core/storage';
-import { takeUp } from './logout';
 import { exchangeLogin } from './mallToken';
 import { forgetInfo } from './mallUser';
+import { takeUp } from './takeUp';
 import {
   identities,
   identityText,

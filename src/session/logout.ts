@@ -1,9 +1,9 @@
 import { forgetInfo } from './mallUser';
 import { trigger } from '@/core/events';
 import type { Page } from '@/core/ownPage';
-import { restartPages, stack } from '@/core/pages';
+import { stack } from '@/core/pages';
 import { ask } from '@/core/request';
-import { clearPersonal, getStorageSync, lastPerson, removeStorageSync, setStorageSync } from '@/core/storage';
+import { clearPersonal, getStorageSync, removeStorageSync, setStorageSync } from '@/core/storage';
 import { logout, mallLogout, shopLogout } from '@/resources/account/account';
 import { forgetPerson, store } from '@/store';
 
@@ -14,15 +14,17 @@ interface Person {
   /** Only their login has run out. */
   hasLapsed: boolean;
 }
-/** Who was here last. */
-let last: Person | undefined;
+export const here: {
+  /** Who was here last. */
+  last?: Person;
+} = {};
 
 /** What is stored of a login itself: the next one brings its own. */
 export const ofTheLogin = ['accessToken', 'ownToken', 'userInfo', 'identity', 'userPhone', 'openID'];
 
 /** What else was stored for somebody whose login has run out: it waits for them, also where the app was closed. */
-const LAPSED = 'lapsed';
-interface Lapsed {
+export const LAPSED = 'lapsed';
+export interface Lapsed {
   id?: number;
   stored: ReturnType<typeof clearPersonal>;
 }
@@ -32,44 +34,17 @@ export function endLogin() {
   const { hasLogin, userInfo } = store.user;
   const stored = clearPersonal().filter(([key]) => !ofTheLogin.includes(key));
   if (hasLogin) {
-    last = { id: userInfo.id, pages: [...stack.pages], hasLapsed: true };
+    here.last = { id: userInfo.id, pages: [...stack.pages], hasLapsed: true };
     setStorageSync(LAPSED, { id: userInfo.id, stored } satisfies Lapsed);
   }
   store.user.$reset();
-  store.user.hasLapsed = Boolean(last?.hasLapsed);
+  store.user.hasLapsed = Boolean(here.last?.hasLapsed);
   forgetInfo();
 }
 
-/** The servers had ended the last login, and the phone didn't know. */
-function clearBefore() {
-  const login = clearPersonal().filter(([key]) => ofTheLogin.includes(key));
-  login.forEach(([key, value]) => setStorageSync(key, value));
-}
-
-function forgetAll() {
+export function forgetAll() {
   forgetPerson();
   trigger('loggedOut');
-}
-
-/** Somebody has logged in over these pages: they find what they were doing, and nothing of anybody else. */
-export function takeUp(id: number | undefined, open: Page[]) {
-  const before = last;
-  const person = before ? before.id : (lastPerson() ?? id);
-  // After a logout others have begun pages of their own; where a login runs out, all are still the same person's.
-  const hasLapsed = !before || before.hasLapsed;
-  const lapsed = Object(getStorageSync(LAPSED)) as Partial<Lapsed>;
-  removeStorageSync(LAPSED);
-  last = undefined;
-  setStorageSync('lastPerson', id);
-  if (person === id) {
-    // What has been stored since is newer.
-    for (const [key, value] of (lapsed.id === id && lapsed.stored) || [])
-      if (getStorageSync(key) === '') setStorageSync(key, value);
-  } else {
-    if (!before) clearBefore();
-    if (hasLapsed) forgetAll();
-    restartPages(open.filter((page) => hasLapsed || before.pages.includes(page)));
-  }
 }
 
 /** Nobody waits for the servers. */
@@ -82,7 +57,7 @@ function tellServers() {
 export function userLogout() {
   tellServers();
   endLogin();
-  if (last) last.hasLapsed = false;
+  if (here.last) here.last.hasLapsed = false;
   removeStorageSync(LAPSED);
   removeStorageSync('lastPerson');
   store.user.hasLapsed = false;

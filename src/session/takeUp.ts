@@ -1,0 +1,31 @@
+import { forgetAll, here, LAPSED, ofTheLogin, type Lapsed } from './logout';
+import type { Page } from '@/core/ownPage';
+import { restartPages } from '@/core/pages';
+import { clearPersonal, getStorageSync, lastPerson, removeStorageSync, setStorageSync } from '@/core/storage';
+
+/** The servers had ended the last login, and the phone didn't know. */
+function clearBefore() {
+  const login = clearPersonal().filter(([key]) => ofTheLogin.includes(key));
+  login.forEach(([key, value]) => setStorageSync(key, value));
+}
+
+/** Somebody has logged in over these pages: they find what they were doing, and nothing of anybody else. */
+export function takeUp(id: number | undefined, open: Page[]) {
+  const before = here.last;
+  const person = before ? before.id : (lastPerson() ?? id);
+  // After a logout others have begun pages of their own; where a login runs out, all are still the same person's.
+  const hasLapsed = !before || before.hasLapsed;
+  const lapsed = Object(getStorageSync(LAPSED)) as Partial<Lapsed>;
+  removeStorageSync(LAPSED);
+  here.last = undefined;
+  setStorageSync('lastPerson', id);
+  if (person === id) {
+    // What has been stored since is newer.
+    for (const [key, value] of (lapsed.id === id && lapsed.stored) || [])
+      if (getStorageSync(key) === '') setStorageSync(key, value);
+  } else {
+    if (!before) clearBefore();
+    if (hasLapsed) forgetAll();
+    restartPages(open.filter((page) => hasLapsed || before.pages.includes(page)));
+  }
+}
