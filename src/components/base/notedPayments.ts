@@ -74,8 +74,8 @@ export function notedPayments(seller: string, endOf: (id: string) => Promise<str
     try {
       const end = await look(payment, 10);
       const now = find(id);
-      // Nothing has come of it, or its person has heard meanwhile.
-      if (!now || asked.has(id)) return;
+      // Nothing has come of it, or its person has heard meanwhile, or tries once more.
+      if (now?.at !== payment.at || asked.has(id)) return;
       if (!end) {
         if (now.agreed) return;
         const title = `${nameOf(payment)}：结果确认中，请稍后查看订单`;
