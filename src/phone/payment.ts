@@ -8,7 +8,7 @@ import { moneyText } from '@/resources/base/format';
 export type Provider = 'alipay' | 'wxpay';
 
 interface PaymentPlugin {
-  /** Rejects where nobody has paid; where the provider's app can't say, it resolves, and the seller is asked. */
+  /** Rejects where nobody has paid; with `isUnsure`, where the provider's app can't say. */
   requestPayment(options: { provider: Provider; orderInfo: string | object }): Promise<void>;
 }
 
@@ -18,16 +18,18 @@ const numberOf = {
   wxpay: (order: string) => JSON.parse(order).prepayid,
 };
 
+const unsure = Object.assign(new Error('支付结果确认中'), { isUnsure: true });
+
 /**
  * Hands an order to a payment provider's app: the order text for Alipay, the parameters or their JSON text
- * for WeChat Pay. Resolves once the person has paid; rejects when they cancel or it fails. Where nobody can be asked for
- * money it rejects with a text, which says what they can do.
+ * for WeChat Pay. Resolves once the person has paid; rejects when they cancel or it fails, with `isUnsure` where only the
+ * seller can say that. Where nobody can be asked for money it rejects with a text, which says what they can do.
  */
 export async function requestPayment(provider: Provider, orderInfo: string | object) {
   const plugin = nativePlugin<PaymentPlugin>('payment');
   if (plugin)
-    return plugin.requestPayment({ provider, orderInfo }).catch(() => {
-      throw new Error('付款未完成');
+    return plugin.requestPayment({ provider, orderInfo }).catch((error: unknown) => {
+      throw Object(error).isUnsure ? unsure : new Error('付款未完成');
     });
 
   const order = typeof orderInfo === 'string' ? orderInfo : JSON.stringify(orderInfo);
@@ -43,7 +45,8 @@ export async function requestPayment(provider: Provider, orderInfo: string | obj
     }),
   );
   const body = new URLSearchParams({ no, provider });
-  // Only the provider's no is one: what gets lost may have gone through.
-  const answer = await fetch(`${localUrl}/provider/pay`, { method: 'POST', body }).catch(() => undefined);
-  if (answer && !answer.ok) throw new Error((await answer.json()).message);
+  const answer = await fetch(`${localUrl}/provider/pay`, { method: 'POST', body }).catch(() => {
+    throw unsure;
+  });
+  if (!answer.ok) throw new Error((await answer.json()).message);
 }

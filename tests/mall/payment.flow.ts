@@ -334,3 +334,13 @@ test('after half an hour nobody waits for money any more; what has come before i
   await isForgotten();
   await expect(top(page)).toHaveAttribute('data-route', 'pages/about/index/index');
 });
+
+test('a payment app whose answer gets lost has not said no', async ({ page }) => {
+  await page.route('**/local/provider/pay', (route) => route.abort());
+  const { outcome } = await pay(page, 'alipay');
+  await submit(page, '支付宝');
+  await tap(page, '确认付款');
+  expect(await outcome).toBe('支付结果确认中，请稍后查看订单');
+  await pay(page, 'alipay');
+  await expect(lostPayment(page)).toContainText('可能已经付过。仍要付款吗？');
+});

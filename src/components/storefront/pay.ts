@@ -31,7 +31,7 @@ export async function payOrders(provider: Provider, { orderIds, sum, result }: B
   try {
     const failure = await phone.requestPayment(provider, order).then(
       () => undefined,
-      (error: unknown) => error,
+      (error: unknown) => (Object(error).isUnsure ? undefined : error),
     );
     if (failure && !again) storefrontPayments.decline(ids);
     // Whatever the provider's sheet says, the server knows; it hears of the money from the provider, maybe late.

@@ -251,6 +251,7 @@ async function callProvider(provider: Provider, orderInfo: string) {
     phone.requestPayment(provider, orderInfo).then(
       () => ({ paid: true, times: 10, reason: unconfirmed }),
       (why: unknown) => {
+        if (Object(why).isUnsure) return { paid: undefined, times: 10, reason: unconfirmed };
         // Nobody was asked for money.
         const isAsked = typeof why !== 'string';
         if (!again) mallPayments[isAsked ? 'decline' : 'forget'](String(id));
@@ -264,7 +265,7 @@ async function callProvider(provider: Provider, orderInfo: string) {
   const answer = keepAsking(isPaid, said.times)
     .catch(async (error: unknown) => {
       if (!saysNo(error)) throw error;
-      const paid = said.paid && (await order);
+      const paid = said.paid !== false && (await order);
       return paid ? keepAsking(() => isOrderPaid(paid), said.times) : said.paid;
     })
     .catch(() => {
@@ -272,7 +273,7 @@ async function callProvider(provider: Provider, orderInfo: string) {
       throw said.reason;
     });
   if (await busy('确认支付结果...', answer)) return succeed();
-  if (said.paid) throw unconfirmed;
+  if (said.paid !== false) throw unconfirmed;
   if (!again) mallPayments.forget(String(id));
   // Perhaps the mall has turned the money down: then it says why.
   await busy('确认支付结果...', askMethods(id));
