@@ -161,21 +161,25 @@ test('a customer scans the shop’s code, types the sum, and pays by any road', 
   await expect(lostPayment(home)).toBeHidden();
 });
 
-test('whose login has run out after a payment sees what any visitor sees, and hears of it after the login', async ({
-  browser,
-}) => {
-  const [customer, clerk] = [await someone(browser), await someone(browser)];
-  const counter = (await shopCode(clerk, '30.00')).split('/#/')[1]!;
-  const phone = await register(customer);
+/** Somebody has paid at a counter, and lost the page; their login has run out when they open it again. */
+async function comeBackLater(customer: Page, phone: string, counter: string) {
   await openAs(customer, phone, counter);
   await button(customer, '确认付款').click();
   await choosePayment(customer, '支付宝');
   const paid = paidElsewhere(customer);
   await customer.getByRole('button', { name: '确认付款' }).click();
   await paid;
-
   await customer.evaluate(() => localStorage.setItem('accessToken', '"expired"'));
-  const back = await openAnew(customer, counter);
+  return openAnew(customer, counter);
+}
+
+test('whose login has run out after a payment sees what any visitor sees, and hears of it after the login', async ({
+  browser,
+}) => {
+  const [customer, clerk] = [await someone(browser), await someone(browser)];
+  const counter = (await shopCode(clerk, '30.00')).split('/#/')[1]!;
+  const phone = await register(customer);
+  const back = await comeBackLater(customer, phone, counter);
   for (const [route, way] of [
     [counter, '确认付款'],
     ['plugins/vip_card/buy/buy', '立即支付'],
@@ -202,14 +206,7 @@ test('who logs in to pay reads of their last payment before the new one goes on,
     const customer = await someone(browser);
     const phone = await register(customer);
     const other = await register(customer);
-    await openAs(customer, phone, counter);
-    await button(customer, '确认付款').click();
-    await choosePayment(customer, '支付宝');
-    const paid = paidElsewhere(customer);
-    await customer.getByRole('button', { name: '确认付款' }).click();
-    await paid;
-    await customer.evaluate(() => localStorage.setItem('accessToken', '"expired"'));
-    const back = await openAnew(customer, counter);
+    const back = await comeBackLater(customer, phone, counter);
     await button(back, '确认付款').click();
     await toLogin(back);
     await loginByPassword(back, isSame ? phone : other);
