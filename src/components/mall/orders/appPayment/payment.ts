@@ -1,5 +1,5 @@
 import { watch } from 'vue';
-import { mallPayments } from './noted';
+import { isPaid, mallPayments, quiet } from './noted';
 import { LEFT } from '@/core/actions';
 import { asTold } from '@/core/asTold';
 import { confirm as agree, hideLoading, showLoading, showModal } from '@/core/dialogs';
@@ -14,7 +14,6 @@ import type { Provider } from '@/phone/payment';
 import {
   payFromBalance,
   paymentMethods,
-  paymentState,
   payOnDelivery,
   preparePayment,
   type PayData,
@@ -33,8 +32,6 @@ const replaced = { errMsg: LEFT };
 export const toRecharge = { errMsg: LEFT };
 /** The money may have gone, and the mall hasn't heard of it yet, or can't say. */
 export const unconfirmed = { errMsg: '支付结果确认中，请稍后查看订单', isUnsure: true };
-/** A lost answer is told once the mall has been asked what became of the payment. */
-export const quiet = { quiet: true };
 const isNothing = (amount?: number | string) => Number(amount ?? 0) === 0;
 
 interface Wanted {
@@ -77,8 +74,10 @@ function succeed() {
 /** Whether the money has gone all the same. */
 const paidAfterAll = (times: number) => {
   const { id } = payment;
-  const isPaid = async () => Boolean((await ask(paymentState, { id })).is_pay);
-  return busy('请求支付...', keepAsking(isPaid, times));
+  return busy(
+    '请求支付...',
+    keepAsking(() => isPaid(id), times),
+  );
 };
 
 /** Runs a step of the payment; what stops the step ends the payment as not paid, unless it is paid already. */
@@ -260,9 +259,8 @@ async function callProvider(provider: Provider, orderInfo: string) {
       },
     ),
   );
-  const isPaid = async () => Boolean((await ask(paymentState, { id }, quiet)).is_pay);
   const isOrderPaid = async (id: number) => Boolean((await ask(orderDetail, { id }, quiet)).detail.is_pay);
-  const answer = keepAsking(isPaid, said.times)
+  const answer = keepAsking(() => isPaid(id, quiet), said.times)
     .catch(async (error: unknown) => {
       if (!saysNo(error)) throw error;
       const paid = said.paid !== false && (await order);
