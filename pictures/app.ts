@@ -5,21 +5,30 @@ import {
   cutout,
   emptyState,
   icon,
-  land,
+  invitation,
+  golden,
+  hillside,
   marker,
   scene,
-  standing,
+  stillLife,
   tile,
   tints,
-  vignette,
+  type Drawing,
+  type Thing,
 } from './compose';
-import type { Drawing, Thing } from './compose';
 
 const { action, green, ink, ink2, ink3, mark, orange, red, tint, white } = colours;
 
 const noFace = badge('user-fill', '#A9BCE0', tint, 160);
 const pin = icon('map-pin-fill', action);
 const arrow = icon('caret-right-bold', ink3, 48);
+
+const logo: Drawing = {
+  width: 160,
+  height: 160,
+  body: `<rect width="160" height="160" rx="35" fill="${action}"/>
+    <svg x="24" y="24">${icon('recycle-bold', white, 112).body}</svg>`,
+};
 
 const addMember: Drawing = {
   width: 88,
@@ -50,50 +59,6 @@ const card = (fill: string, bars: number[], art: string): Drawing => ({
 const cardArt = (name: string, colour: string, size: number, x: number, y: number) =>
   `<svg x="${x}" y="${y}">${icon(name, colour, size).body}</svg>`;
 
-/** What the cards of the sorting categories show. */
-const samples = [
-  'battery',
-  'low-battery',
-  'pill',
-  'light-bulb',
-  'thermometer',
-  'nail-polish',
-  'bucket',
-  'film-frames',
-  'newspaper',
-  'package',
-  'lotion-bottle',
-  'canned-food',
-  'bottle-with-popping-cork',
-  't-shirt',
-  'teddy-bear',
-  'mobile-phone',
-  'books',
-  'beverage-box',
-  'running-shoe',
-  'television',
-  'cooked-rice',
-  'leafy-green',
-  'banana',
-  'poultry-leg',
-  'fish',
-  'egg',
-  'teacup-without-handle',
-  'peanuts',
-  'watermelon',
-  'shrimp',
-  'bread',
-  'bouquet',
-  'bone',
-  'roll-of-paper',
-  'shopping-bags',
-  'takeout-box',
-  'cigarette',
-  'toothbrush',
-  'bowl-with-spoon',
-  'adhesive-bandage',
-];
-
 /** What stands on the hills under an order, by who has the goods. */
 const orderThings: Record<string, [Thing, Thing, Thing?]> = {
   'at-shop': [
@@ -116,7 +81,7 @@ const orderThings: Record<string, [Thing, Thing, Thing?]> = {
   ],
 };
 
-/** Every picture that the screens name, by its path under the web root. */
+/** What the screens show, by its path under the web root. What begins with `images/` lies on the local servers. */
 export const appPictures: Record<string, Drawing> = {
   'static/checked': icon('check-circle-fill', action, 48),
   'static/unchecked': icon('circle', ink3, 48),
@@ -236,14 +201,6 @@ export const appPictures: Record<string, Drawing> = {
   'static/image/none/none-search': emptyState(['magnifying-glass-tilted-left', 'seedling', 'deciduous-tree']),
   'static/image/none/pay-success': emptyState(['done', 'seedling', 'coin']),
   'static/image/none/pay-fail': emptyState(['failed', 'seedling', 'coin']),
-  'images/mall/paid': emptyState(['ordered', 'potted-plant', 'shopping-bags']),
-  'images/mall/form-sent': emptyState(['filled-in', 'wrapped-gift', 'potted-plant']),
-  'images/mall/score_3': icon('smiley', ink3, 56),
-  'images/mall/score_3_active': icon('smiley-fill', '#FF4544', 56),
-  'images/mall/score_2': icon('smiley-meh', ink3, 56),
-  'images/mall/score_2_active': icon('smiley-meh-fill', '#FF964A', 56),
-  'images/mall/score_1': icon('smiley-sad', ink3, 56),
-  'images/mall/score_1_active': icon('smiley-sad-fill', '#606E78', 56),
   'pages/order/image/icon-comment': emptyState(['speech-balloon', 'potted-plant', 'glowing-star']),
   'static/icon/image/integral': tile('coin', tints.orange, 88),
   'static/icon/image/coupon': tile('ticket', tints.pink, 88),
@@ -318,80 +275,48 @@ export const appPictures: Record<string, Drawing> = {
     height: 16,
     body: '<circle cx="8" cy="8" r="8" fill="#C4CAD6"/>',
   },
-  'images/mall/rider': badge('moped-fill', white, orange, 100),
   'pages/order/image/my': marker(100, 100, 'house-fill'),
   'pages/order/image/shop': marker(100, 100, 'storefront-fill', green),
 
-  'pages/garbage/image/tabnav-bg': blueTop(480),
-  'pages/garbage/image/search': cutout('magnifying-glass-tilted-left', 176),
-  'pages/garbage/image/ai-edit': icon('note-pencil-duotone', action),
-  'pages/garbage/image/ai-discem': sorted('recyclable', ['newspaper', 'canned-food'], ['t-shirt', 'package']),
-  'pages/garbage/image/ai-discem1': sorted('other', ['roll-of-paper', 'bone'], ['toothbrush', 'takeout-box']),
-  'pages/garbage/image/ai-discem2': sorted('harmful', ['battery', 'pill'], ['thermometer', 'light-bulb']),
-  'pages/garbage/image/ai-discem3': sorted('kitchen', ['banana', 'egg'], ['fish', 'leafy-green']),
-  'pages/garbage/image/recyclable': cutout('bin-recyclable', 120),
-  'pages/garbage/image/kitchen': cutout('bin-kitchen', 120),
-  'pages/garbage/image/harmful': cutout('bin-harmful', 120),
-  'pages/garbage/image/other': cutout('bin-other', 120),
-  'pages/garbage/image/mistakes': cutout('thinking-face', 120),
-  'pages/garbage/image/questions': cutout('woman-raising-hand', 120),
-  ...Object.fromEntries(samples.map((name) => [`pages/garbage/image/items/${name}`, cutout(name, 80)])),
-  'pages/knowledge/image/recycle': cutout('bin-recyclable', 140),
-  'pages/knowledge/image/other': cutout('bin-other', 140),
-  'pages/knowledge/image/chicken': cutout('bin-kitchen', 140),
-  'pages/knowledge/image/harmful': cutout('bin-harmful', 140),
-
-  'pages/garbage-delivery/image/top-bg': blueTop(480),
-  'pages/garbage-delivery/image/1': compartment('recyclable', 'newspaper', tints.blue),
-  'pages/garbage-delivery/image/2': compartment('other', 'roll-of-paper', tints.orange),
-  'pages/garbage-delivery/image/3': compartment('kitchen', 'banana', tints.green),
-  'pages/garbage-delivery/image/4': compartment('harmful', 'battery', tints.pink),
-  'pages/garbage-delivery/image/recycle': dropped('newspaper', 'canned-food'),
-  'pages/garbage-delivery/image/suc': dropped('done', 'party-popper'),
-  'pages/garbage-delivery/image/badge': icon('seal-fill', '#FFD26B', 200),
-  'pages/garbage-delivery/image/thanks': scene({
-    width: 520,
-    height: 216,
-    ground: 56,
-    far: [['houses', 136, 130]],
+  'static/image/banners/places': invitation(
+    '出门走走',
+    '公园、书店和老街，都在附近',
+    [
+      ['evergreen-tree', 420, 100],
+      ['ferris-wheel', 520, 130],
+      ['deciduous-tree', 625, 100],
+    ],
+    250,
+  ),
+  'static/image/places/park': scene({
+    width: 560,
+    height: 350,
+    ground: 96,
+    sky: 'day',
+    far: [['ferris-wheel', 330, 170]],
     near: [
-      ['smart-bin', 290, 120],
-      ['evergreen-tree', 420, 80],
+      ['evergreen-tree', 90, 120],
+      ['fountain', 215, 96],
+      ['deciduous-tree', 480, 120],
     ],
   }),
+  'static/image/banners/shop-1': invitation(
+    '邻里年货节',
+    '楼下自提，当天送到',
+    [
+      ['full-basket', 420, 140],
+      ['wrapped-gift', 530, 100],
+      ['teddy-bear', 620, 130],
+    ],
+    300,
+  ),
+  'static/image/goods/alarm': stillLife(['alarm-clock', 'cookie'], ['#FBF1E4', '#F1DFC8', '#D9BE9B']),
+  'static/image/goods/wicker': stillLife(
+    ['full-basket', 'red-apple', 'tangerine'],
+    ['#FFF2DF', '#FFE2BC', '#EEC48C'],
+  ),
 
-  'pages/guide/image/1.svg': vignette(
-    [['globe-showing-asia-australia', 300, 280]],
-    [
-      ['deciduous-tree', 112, 140],
-      ['bin-recyclable', 240, 130],
-      ['bin-kitchen', 370, 130],
-      ['seedling', 490, 90],
-    ],
-  ),
-  'pages/guide/image/2.svg': vignette(
-    [
-      ['office-building', 350, 230],
-      ['woman-raising-hand', 130, 190],
-    ],
-    [
-      ['bin-recyclable', 226, 98],
-      ['bin-kitchen', 314, 98],
-      ['bin-harmful', 402, 98],
-      ['bin-other', 490, 98],
-    ],
-  ),
-  'pages/guide/image/3.svg': vignette(
-    [
-      ['office-building', 180, 210],
-      ['houses', 350, 200],
-    ],
-    [
-      ['deciduous-tree', 90, 130],
-      ['evergreen-tree', 256, 80],
-      ['delivery-truck', 466, 156],
-    ],
-  ),
+  'images/1460060802915631104': logo,
 };
 
 /** Homes on green hills under the blue top of a page. */
@@ -424,62 +349,6 @@ function status(thing: Thing, beside?: Thing, before: Thing = ['houses', 460, 11
 }
 
 /** The same for the mall: on golden hills that leave the left to the words. */
-export function goldenStatus([thing, beside, before = ['house-with-garden', 444, 104]]: [
-  Thing,
-  Thing,
-  Thing?,
-]) {
-  const hills = [
-    { x: 450, top: 122, rx: 330, ry: 190, colour: '#FFC368' },
-    { x: 770, top: 106, rx: 400, ry: 170, colour: '#FFB04D' },
-  ];
-  return { width: 750, height: 212, body: land(hills) + standing(hills, [before, thing, beside]) };
-}
-
-/** The strip at the head of a drop: the smart bin, and a thing on either side. */
-function dropped(left: string, right: string) {
-  return scene({
-    width: 750,
-    height: 300,
-    ground: 116,
-    sky: 'none',
-    near: [
-      [left, 372, 80],
-      ['smart-bin', 530, 210],
-      [right, 686, 84],
-    ],
-  });
-}
-
-/** One of a smart bin's four doors; its name stands above the scene. */
-function compartment(bin: string, thing: string, tint: string): Drawing {
-  const [width, height] = [333, 480];
-  const { body } = scene({
-    // Reaches out of the picture: on so narrow a hill nothing would stand.
-    width: 420,
-    height,
-    ground: 180,
-    sky: 'none',
-    near: [
-      [`bin-${bin}`, 130, 170],
-      [thing, 264, 84],
-    ],
-  });
-  return { width, height, body: `<rect width="${width}" height="${height}" fill="${tint}"/>${body}` };
-}
-
-/** A category's bin between things that belong into it. */
-function sorted(bin: string, left: [string, string], right: [string, string]) {
-  return scene({
-    width: 622,
-    height: 280,
-    ground: 76,
-    near: [
-      [left[0], 90, 84],
-      [left[1], 190, 84],
-      [`bin-${bin}`, 311, 150],
-      [right[0], 432, 84],
-      [right[1], 532, 84],
-    ],
-  });
+function goldenStatus([thing, beside, before = ['house-with-garden', 444, 104]]: [Thing, Thing, Thing?]) {
+  return hillside(750, 212, golden([450, 122, 330, 190], [770, 106, 400, 170]), [before, thing, beside]);
 }

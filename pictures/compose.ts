@@ -2,8 +2,7 @@ import { icons as emoji } from '@iconify-json/fluent-emoji-flat';
 import { icons as phosphor } from '@iconify-json/ph';
 import { Resvg } from '@resvg/resvg-js';
 import { dye } from './dye';
-import { packed } from './packed';
-import { words } from './words';
+import { fontOf, outline } from '../server/mall/posters/outline';
 
 /** An SVG drawing; sizes are layout units (750 = width of the phone). */
 export interface Drawing {
@@ -67,9 +66,6 @@ const disc = (colour: string, name: string) => `
 const part = (name: string, x: number, y: number, scale: number) =>
   `<g transform="translate(${x} ${y}) scale(${scale})">${emoji.icons[name]!.body}</g>`;
 
-const ticked = (name: string) =>
-  `${part(name, 0, 4, 0.875)}<g transform="translate(19 1) scale(.4)">${disc('#12A15E', 'check-bold')}</g>`;
-
 const ownPictures: Record<string, string> = {
   'bin-recyclable': bin('#2F6BEB'),
   'bin-kitchen': bin('#12995A'),
@@ -87,64 +83,13 @@ const ownPictures: Record<string, string> = {
         <path d="M${6.4 + i * 5.6} 19.2h2.4" stroke="#FFF" stroke-width=".9" stroke-linecap="round"/>`,
       )
       .join('')}`,
-  fridge: `
-    <rect x="8" y="2" width="16" height="27" rx="2.5" fill="#B9D6F2"/><path d="M8 12h16" stroke="#7FA9D1"/>
-    <path d="M11 6v3.5M11 15v5" stroke="#5C86B0" stroke-width="1.5" stroke-linecap="round"/>
-    <path d="M10 29h3v1h-3zM19 29h3v1h-3z" fill="#5C86B0"/>`,
-  'washing-machine': `
-    <rect x="5" y="3" width="22" height="26" rx="3" fill="#DDE3EE"/><path d="M5 9h22" stroke="#B4BED0"/>
-    <circle cx="16" cy="19" r="7.5" fill="#8E9AB3"/><circle cx="16" cy="19" r="5.5" fill="#7CC7FF"/>
-    <path d="M10.6 19.5c2-1.5 3.6 1.5 5.4 0s3.4-1.3 5.4 0a5.5 5.5 0 0 1-10.8 0" fill="#2F8FE0"/>
-    <circle cx="9" cy="6" r="1.2" fill="#2F6BEB"/><path d="M19 6h5" stroke="#8E9AB3" stroke-width="1.5"/>`,
-  towels: `
-    <rect x="3" y="20" width="26" height="8" rx="4" fill="#3A9BE8"/><rect x="4" y="12" width="24" height="8" rx="4" fill="#FFC24A"/>
-    <rect x="5" y="4" width="22" height="8" rx="4" fill="#FF8FA8"/>
-    <path d="M22 4v8M23 12v8M24 20v8" stroke="#FFF" stroke-width="2" opacity=".7"/>`,
-  quilt: `
-    <rect x="2" y="21" width="28" height="8" rx="4" fill="#7594DF"/><rect x="2.5" y="14" width="27" height="8" rx="4" fill="#8FAAEA"/>
-    <path d="M6 14.5C3.5 11 4 6 6.5 4.5c6-1.5 13-1.5 19 0C28 6 28.5 11 26 14.5z" fill="#B4C8F4"/>
-    <path d="M9 7.5c4-1 10-1 14 0" fill="none" stroke="#FFF" stroke-width="1.2" stroke-linecap="round" opacity=".7"/>
-    <path d="M22 14v8M23 21v8" stroke="#FFF" stroke-width="2" opacity=".6"/>`,
-  'desk-lamp': `
-    <path d="M10 28 L8 17 L18 8" fill="none" stroke="#6B7896" stroke-width="2" stroke-linejoin="round"/>
-    <circle cx="8" cy="17" r="2" fill="#4B5670"/><path d="M19 16l8-8 1.5 1.5-8 8z" fill="#FFE28A"/>
-    <path d="M15 5.5a7 7 0 0 1 12 2.5l-8 8a7 7 0 0 1-4-10.5" fill="#F0803C"/>
-    <rect x="3" y="27" width="14" height="3" rx="1.5" fill="#4B5670"/>`,
   'full-basket': [
     part('leafy-green', 2, 3, 0.4),
     part('baguette-bread', 18, 1, 0.42),
     part('grapes', 10.5, 3.5, 0.38),
     part('basket', 0, 0, 1),
   ].join(''),
-  'fruit-basket': [
-    part('banana', 2.5, 2, 0.42),
-    part('red-apple', 11, 4.5, 0.34),
-    part('grapes', 18, 3, 0.36),
-    part('basket', 0, 0, 1),
-  ].join(''),
-  'ribbon-basket': [
-    part('banana', 3, 3, 0.4),
-    part('peach', 11.5, 4, 0.34),
-    part('melon', 18.5, 4, 0.34),
-    part('basket', 0, 0, 1),
-    part('ribbon', 10, 19, 0.4),
-  ].join(''),
-  sesame: [
-    [16, 5, 20],
-    [7, 12, -40],
-    [25, 13, 60],
-    [15, 16, -15],
-    [6, 23, 30],
-    [24, 23, -30],
-    [15, 27, 75],
-  ]
-    .map(
-      ([x, y, turn]) =>
-        `<path transform="translate(${x} ${y}) rotate(${turn})" d="M0-4.500C2.500-2 3.200 0 3.200 1.500a3.200 3.200 0 0 1-6.400 0C-3.200 0-2.500-2 0-4.500" fill="#E8C27A" stroke="#C99645" stroke-width=".6"/>`,
-    )
-    .join(''),
   // Without their lawn, whose green is none of the hills'.
-  'bare-houses': emoji.icons['houses']!.body.replace(/<path fill="#00f397"[^>]*>/, ''),
   'bare-house': emoji.icons['house-with-garden']!.body.replace(/<path fill="#00f397"[^>]*>/, ''),
   // Other countries have another sign on it.
   'yen-bag': `${emoji.icons['money-bag']!.body.replace(/m1\.72 11\.88[^"]*/, '')}
@@ -154,8 +99,6 @@ const ownPictures: Record<string, string> = {
   failed: disc('#E0483F', 'x-bold'),
   waiting: disc('#F08A00', 'clock-bold'),
   ended: disc('#8B92A3', 'minus-bold'),
-  ordered: ticked('package'),
-  'filled-in': ticked('clipboard'),
 };
 
 function glyph(name: string, colour: string) {
@@ -164,14 +107,11 @@ function glyph(name: string, colour: string) {
   return icon.body.replaceAll('currentColor', colour).replaceAll('opacity=".2"', 'opacity=".3"');
 }
 
-/** "scarf@#E0C097" is a scarf in that colour, and "crate:tangerine" a crate full of them. */
-function artwork(name: string): string | undefined {
-  const [outer, content] = name.split(':') as [string, string?];
-  const [thing, colour] = outer.split('@') as [string, string?];
-  const inside = '<!-- content -->';
-  const plain = content ? packed[thing]!(inside) : (ownPictures[thing] ?? emoji.icons[thing]?.body);
-  const dyed = plain && colour ? dye(plain, colour) : plain;
-  return content ? dyed!.replaceAll(inside, artwork(content)!) : dyed;
+/** "scarf@#E0C097" is a scarf in that colour. */
+function artwork(name: string) {
+  const [thing, colour] = name.split('@') as [string, string?];
+  const plain = ownPictures[thing] ?? emoji.icons[thing]?.body;
+  return plain && colour ? dye(plain, colour) : plain;
 }
 
 function picture(name: string) {
@@ -236,41 +176,12 @@ export function marker(width: number, height: number, name?: string, colour = co
   };
 }
 
-/** A picture on a pale square: goods, items, categories. */
-export function tile(name: string, tint: string, size = 240): Drawing {
+/** A picture on a pale square. */
+export function tile(name: string, tint: string, size: number): Drawing {
   return {
     width: size,
     height: size,
     body: `<rect width="${size}" height="${size}" fill="${tint}"/>${centre(name, size / 2, size / 2, size * 0.64)}`,
-  };
-}
-
-/** Up to three pictures on such a square: what a group of things has. */
-export function group(names: string[], tint: string, size = 240): Drawing {
-  const [top, left, right] = names;
-  const [small, half] = [size * 0.36, size / 2];
-  const things = right
-    ? [
-        centre(top!, half, size * 0.34, small),
-        centre(left!, size * 0.3, size * 0.66, small),
-        centre(right, size * 0.7, size * 0.66, small),
-      ]
-    : [
-        centre(top!, size * 0.34, size * 0.42, small * 1.1),
-        centre(left!, size * 0.66, size * 0.58, small * 1.1),
-      ];
-  return {
-    width: size,
-    height: size,
-    body: `<rect width="${size}" height="${size}" fill="${tint}"/>${things.join('')}`,
-  };
-}
-
-export function avatar(person: string, tint: string): Drawing {
-  return {
-    width: 160,
-    height: 160,
-    body: `<rect width="160" height="160" fill="${tint}"/>${stand([person, 80, 112], 140)}`,
   };
 }
 
@@ -311,9 +222,20 @@ export function land(hills: Hill[], far: Thing[] = []) {
 export const standing = (hills: Hill[], things: Thing[]) =>
   things.map((thing) => stand(thing, groundAt(hills, thing[1]) + thing[2] * 0.17)).join('');
 
-const rollingHills = (width: number, top: number, [left, right] = [meadow, grove]): Hill[] => [
-  { x: width * 0.27, top, rx: width * 0.7, ry: width * 0.4, colour: left! },
-  { x: width * 0.75, top: top + width * 0.016, rx: width * 0.56, ry: width * 0.26, colour: right! },
+/** Things on hills under whatever sky the page has. */
+export const hillside = (width: number, height: number, hills: Hill[], things: Thing[] = []): Drawing => ({
+  width,
+  height,
+  body: land(hills) + standing(hills, things),
+});
+
+/** Hills in the sun: on the mall's own colours, whose left half is for words. */
+export const golden = (...hills: [x: number, top: number, rx: number, ry: number][]) =>
+  hills.map(([x, top, rx, ry], at): Hill => ({ x, top, rx, ry, colour: at % 2 ? '#FFB04D' : '#FFC368' }));
+
+const rollingHills = (width: number, top: number): Hill[] => [
+  { x: width * 0.27, top, rx: width * 0.7, ry: width * 0.4, colour: meadow },
+  { x: width * 0.75, top: top + width * 0.016, rx: width * 0.56, ry: width * 0.26, colour: grove },
 ];
 
 const daylight = `<linearGradient id="sky" x2="0" y2="1">
@@ -328,11 +250,10 @@ interface Scene {
   near: Thing[];
   /** `none` leaves the sky to the page behind the picture. */
   sky?: 'day' | 'cloudy' | 'plain' | 'none';
-  snow?: boolean;
 }
 
-export function scene({ width, height, ground, far = [], near, sky = 'plain', snow }: Scene): Drawing {
-  const hills = rollingHills(width, height - ground, snow ? ['#FFFFFF', '#F1F5FC'] : undefined);
+export function scene({ width, height, ground, far = [], near, sky = 'plain' }: Scene): Drawing {
+  const hills = rollingHills(width, height - ground);
   const skies = {
     day: `${daylight}<rect width="${width}" height="${height}" fill="url(#sky)"/>
       <circle cx="${width * 0.824}" cy="${height * 0.32}" r="${width * 0.064}" fill="#FFD26B"/>
@@ -347,89 +268,28 @@ export function scene({ width, height, ground, far = [], near, sky = 'plain', sn
   return { width, height, body: skies[sky] + land(hills, far) + standing(hills, near) };
 }
 
-const pennants = ['#FF6B6B', '#FFC24A', '#3ECB8A', '#3AA0F0', '#9B7BE8'];
-
-/** A string of pennants between two lanterns, as for a party. */
-function festoon(width: number) {
-  const flags = Array.from({ length: 11 }, (_, index) => {
-    const x = (width * (index + 0.5)) / 11;
-    const y = 30 - 26 * ((2 * x) / width - 1) ** 2;
-    return `<path d="M${x - 24} ${y}h48l-24 48z" fill="${pennants[index % 5]}"/>`;
+/** Goods on a table before a pale wall: the thing itself large in the middle, its companions small beside it. */
+export function stillLife(names: string[], [wall, top, shade]: [wall: string, top: string, shade: string]) {
+  const places = [
+    [0.5, 0.84, 0.56],
+    [0.83, 0.87, 0.2],
+    [0.17, 0.88, 0.17],
+  ] as const;
+  const size = 400;
+  const things = names.map((name, at) => {
+    const [x, y, share] = places[at]!;
+    return `<ellipse cx="${size * x}" cy="${size * (y - 0.005)}" rx="${size * share * 0.46}" ry="${size * share * 0.07}" fill="${shade}"/>
+      ${stand([name, size * x, size * share], size * y)}`;
   });
-  const lanterns = [0.12, 0.88].map((at) => {
-    const x = width * at;
-    return `<path d="M${x} 0V90" stroke="#8A5A2B" stroke-width="4"/>${centre('red-paper-lantern', x, 130, 108)}`;
-  });
-  return `<path d="M0 4Q${width / 2} 56 ${width} 4" fill="none" stroke="#C9A37A" stroke-width="4"/>
-    ${flags.join('')}${lanterns.join('')}`;
-}
-
-/** Things on a table before a pale wall: what people will do there. */
-export function table(
-  things: Thing[],
-  { wall = tints.orange, top = '#D9A86C', festive = false, width = 750, height = 480 } = {},
-): Drawing {
-  const edge = height * 0.68;
-  const standing = things.map((thing, index) => {
-    const [, x, size] = thing;
-    // Every second one stands a little nearer.
-    const ground = edge + height * (index % 2 ? 0.15 : 0.08);
-    return `<ellipse cx="${x}" cy="${ground - 2}" rx="${size * 0.46}" ry="${size * 0.06}" fill="#000" opacity=".14"/>
-      ${stand(thing, ground)}`;
-  });
-  return {
-    width,
-    height,
-    body: `<rect width="${width}" height="${height}" fill="${wall}"/>${festive ? festoon(width) : ''}
-      <rect y="${edge}" width="${width}" height="${height - edge}" fill="${top}"/>
-      <rect y="${edge}" width="${width}" height="8" fill="#FFF" opacity=".25"/>${standing.join('')}`,
-  };
-}
-
-/** Wall, table and shadow of a still life. */
-const grounds = [
-  ['#E3EDFF', '#CEDEFD', '#A9C3F3'],
-  ['#FFF2DF', '#FFE2BC', '#EEC48C'],
-  ['#E4F6EC', '#CBEBD8', '#A0D3B6'],
-  ['#FFEAF2', '#FFD5E3', '#F0AFC6'],
-  ['#FBF1E4', '#F1DFC8', '#D9BE9B'],
-  ['#F1EDFF', '#DFD7FD', '#BFB1EE'],
-] as const;
-
-/** A thing standing on the line `y`, all as shares of the picture's width. */
-export type Placed = [name: string, x: number, y: number, share: number];
-
-/** Things on a table before a pale wall; neighbours in a list stand on other grounds. */
-export function display(things: Placed[], ground: number, size = 400): Drawing {
-  const [wall, top, shade] = grounds[ground % grounds.length]!;
-  const standing = things.map(
-    ([
-      name,
-      x,
-      y,
-      share,
-    ]) => `<ellipse cx="${size * x}" cy="${size * (y - 0.005)}" rx="${size * share * 0.46}" ry="${size * share * 0.07}" fill="${shade}"/>
-        ${stand([name, size * x, size * share], size * y)}`,
-  );
   return {
     width: size,
     height: size,
     body: `<rect width="${size}" height="${size}" fill="${wall}"/>
       <circle cx="${size / 2}" cy="${size * 0.46}" r="${size * 0.31}" fill="#FFF" opacity=".55"/>
       <rect y="${size * 0.7}" width="${size}" height="${size * 0.3}" fill="${top}"/>
-      ${standing.join('')}`,
+      ${things.join('')}`,
   };
 }
-
-/** The thing itself large in the middle, its companions small beside it. */
-export function around([main, right, left]: string[]) {
-  const things: Placed[] = [[main!, 0.5, 0.84, 0.56]];
-  if (right) things.push([right, 0.83, 0.87, 0.2]);
-  if (left) things.push([left, 0.17, 0.88, 0.17]);
-  return things;
-}
-
-export const stillLife = (names: string[], ground: number) => display(around(names), ground);
 
 /** A round view of hills; what stands on them may reach out of the circle. */
 export function vignette(far: Thing[], near: Thing[]): Drawing {
@@ -446,70 +306,31 @@ export function vignette(far: Thing[], near: Thing[]): Drawing {
   };
 }
 
-/** What the camera in a smart bin sees: things on the lit floor between its walls. */
-export function inside(things: Thing[]): Drawing {
-  return {
-    width: 600,
-    height: 400,
-    body: `<rect width="600" height="400" fill="#3C4660"/><path d="M90 0H510V250H90Z" fill="#56627F"/>
-      <path d="M90 250H510L600 400H0Z" fill="#7784A3"/>
-      <ellipse cx="300" cy="316" rx="220" ry="56" fill="#FFF" opacity=".2"/>
-      ${things.map((thing) => stand(thing, 340)).join('')}`,
-  };
-}
-
-const bannerHills: Hill[] = [
-  { x: 484, top: 220, rx: 420, ry: 200, colour: grove },
-  { x: 229, top: 242, rx: 240, ry: 180, colour: meadow },
-];
-
-/** Dark where the words stand, bright behind the scene. */
-const bannerSkies = {
-  blue: ['#2459DB', '#3A7BFF'],
-  pink: ['#C8405E', '#EC7086'],
-  orange: ['#C25508', '#EE8E3A'],
-};
-
 const channels = (colour: string) => [1, 3, 5].map((at) => parseInt(colour.slice(at, at + 2), 16));
 
-/** A banner's sky in stripes too alike to see: as a true gradient the file would be twice as large. */
-export function bannerSky(
-  width: number,
-  height: number,
-  colour: keyof typeof bannerSkies | readonly [from: string, to: string] = 'blue',
-) {
-  const [from, to] = (typeof colour === 'string' ? bannerSkies[colour] : colour).map(channels);
+/** The blue behind the top of a page. Its stripes are too alike to see: with a true gradient the file is twice as large. */
+export function blueTop(height: number): Drawing {
+  const [from, to] = ['#2459DB', '#3A7BFF'].map(channels);
+  const width = 750;
   const slant = Math.tan((25 * Math.PI) / 180) * height;
   const stripes = Array.from({ length: 24 }, (_, i) => {
     const mixed = from!.map((channel, c) => Math.round(channel + ((to![c]! - channel) * i) / 23));
     return `<rect x="${((width + slant) * i) / 24}" width="${width + slant}" height="${height}" fill="rgb(${mixed})"/>`;
   });
-  return `<g transform="skewX(-25)">${stripes.join('')}</g>`;
+  return { width, height, body: `<g transform="skewX(-25)">${stripes.join('')}</g>` };
 }
 
-/** The blue behind the top of a page. */
-export const blueTop = (height: number): Drawing => ({ width: 750, height, body: bannerSky(750, height) });
-
-/** White words on the left, the scene on the right. */
-export function banner(
-  title: string,
-  line: string,
-  near: Thing[],
-  colour: keyof typeof bannerSkies = 'blue',
-): Drawing {
-  return {
-    width: 702,
-    height: 286,
-    body: `${bannerSky(702, 286, colour)}
-      ${land(bannerHills)}${standing(bannerHills, near)}
-      ${words(title, 106, 48, 700)}${words(line, 152, 28, 400)}`,
-  };
+/** A line of our own words. */
+function words(text: string, y: number, size: number, weight: number, colour: string) {
+  const missing = [...text].find((letter) => !fontOf(letter));
+  if (missing) throw new Error(`No letter "${missing}"`);
+  return `<g transform="translate(36 ${y})" fill="${colour}">${outline(text, size, weight).body}</g>`;
 }
 
 const sunnyHill: Hill[] = [{ x: 540, top: 174, rx: 350, ry: 70, colour: '#FFC368' }];
 
 /** Dark words and a scene on warm ground: the neighbourhood looks for partners, or for company. */
-export function invitation(title: string, line: string, near: Thing[], height = 232): Drawing {
+export function invitation(title: string, line: string, near: Thing[], height: number): Drawing {
   return {
     width: 686,
     height,
@@ -518,64 +339,3 @@ export function invitation(title: string, line: string, near: Thing[], height = 
       ${words(title, 89, 36, 700, colours.ink)}${words(line, 129, 26, 400, colours.ink2)}`,
   };
 }
-
-/** A scene over a long calm ground, on which a form finds room at every phone's width. */
-export function calmPoster(title: string, line: string, far: Thing[], near: Thing[]): Drawing {
-  const hills: Hill[] = [
-    { x: 200, top: 296, rx: 525, ry: 300, colour: meadow },
-    { x: 520, top: 322, rx: 1000, ry: 260, colour: grove },
-  ];
-  return {
-    width: 750,
-    height: 2240,
-    body: `${bannerSky(750, 400, 'blue')}
-      <clipPath id="scene"><rect width="750" height="400"/></clipPath>
-      <g clip-path="url(#scene)">${land(hills, far)}</g>${standing(hills, near)}
-      ${words(title, 130, 56, 700)}${words(line, 184, 28, 400)}
-      <rect y="400" width="750" height="1840" fill="#1FB873"/>`,
-  };
-}
-
-/** The ground of a large button. */
-export const buttonGround: Drawing = {
-  width: 622,
-  height: 100,
-  body: `<clipPath id="pill"><rect width="622" height="100" rx="50"/></clipPath>
-    <g clip-path="url(#pill)">${bannerSky(622, 100, 'blue')}</g>`,
-};
-
-/** A long page of advice: a scene on top, then a card for each point. */
-export function poster(
-  title: string,
-  line: string,
-  near: Thing[],
-  points: [string, string, string][],
-): Drawing {
-  const top = 360;
-  const cards = points.map(([name, heading, advice], index) => {
-    const y = top + 32 + index * 184;
-    return `<rect x="32" y="${y}" width="686" height="160" rx="32" fill="${colours.white}"/>
-      <rect x="56" y="${y + 24}" width="112" height="112" rx="24" fill="${Object.values(tints)[index % 5]}"/>
-      ${centre(name, 112, y + 80, 72)}
-      ${words(heading, y + 70, 32, 700, colours.ink, 196)}${words(advice, y + 116, 26, 400, colours.ink2, 196)}`;
-  });
-  const hills = rollingHills(750, 280);
-  return {
-    width: 750,
-    height: top + 40 + points.length * 184,
-    body: `${bannerSky(750, top, 'blue')}
-      <clipPath id="scene"><rect width="750" height="${top}"/></clipPath>
-      <g clip-path="url(#scene)">${land(hills)}</g>${standing(hills, near)}
-      ${words(title, 110, 56, 700)}${words(line, 164, 28, 400)}
-      <rect y="${top}" width="750" height="100%" fill="#F4F6FA"/>${cards.join('')}`,
-  };
-}
-
-/** Lies over the picture of goods that are gone. */
-export const soldOut: Drawing = {
-  width: 240,
-  height: 240,
-  body: `<rect width="240" height="240" fill="#141A28" opacity=".12"/>
-    <circle cx="120" cy="120" r="72" fill="#141A28" opacity=".66"/>
-    ${words('已售罄', 133, 38, 700, colours.white, 63)}`,
-};

@@ -1,376 +1,258 @@
-import { catalogue } from '../server/mall/seeds/catalogue';
-import { categories, type Category } from '../server/mall/seeds/categories';
-import { visitLooks } from './booking';
+import { outline } from '../server/mall/posters/outline';
+import type { CodeRewardKind } from '../src/resources/mall/plugins/exchangeCodes';
+import type { RewardKind } from '../src/resources/mall/plugins/fission';
 import {
-  around,
+  badge,
+  colours,
   cutout,
-  display,
-  scene,
+  emptyState,
+  golden,
+  hillside,
+  icon,
+  invitation,
+  land,
+  standing,
   tile,
   tints,
   type Drawing,
-  type Placed,
+  type Hill,
   type Thing,
 } from './compose';
-import { quantityLooks } from './wholesale';
 
-const SIZE = 480;
+const { action, green, ink, orange, red, white } = colours;
 
-/** Goods outdoors, where they are used. */
-const outside = (near: Thing[], far: Thing[] = [], snow = false) =>
-  scene({ width: SIZE, height: SIZE, sky: 'day', ground: 150, near, far, snow });
-
-const flying = (name: string, { body, ...size }: Drawing): Drawing => ({
-  ...size,
-  body: `${body}<g transform="translate(170 50)">${cutout(name, 210).body}</g>`,
-});
-
-/** What goods look like: the thing and up to two companions, things in their places, or a scene. */
-type Look = string[] | Placed[] | Drawing;
-
-const one = (name: string): Placed[] => [[name, 0.5, 0.85, 0.62]];
-
-/** Three things side by side: what the goods are used with. */
-export const row = (left: string, middle: string, right: string): Placed[] => [
-  [left, 0.2, 0.77, 0.33],
-  [right, 0.81, 0.78, 0.32],
-  [middle, 0.5, 0.89, 0.44],
-];
-
-const oat = '#E0C097';
-
-const looks: Record<string, Look> = {
-  scarf: [
-    ['wrapped-gift', 0.23, 0.74, 0.38],
-    [`gloves@${oat}`, 0.82, 0.84, 0.3],
-    [`scarf@${oat}`, 0.48, 0.87, 0.6],
-  ],
-  'scarf-oat': one(`scarf@${oat}`),
-  'scarf-red': one('scarf@#E23B3B'),
-  'scarf-blue': one('scarf@#6D93C6'),
-  'scarf-gloves': [
-    [`gloves@${oat}`, 0.3, 0.8, 0.4],
-    ['gloves@#6D93C6', 0.7, 0.86, 0.4],
-  ],
-  'scarf-gift': ['wrapped-gift', 'love-letter', 'tangerine'],
-  socks: ['socks', 'yarn'],
-  'socks-pair': [
-    ['socks@#E77F8E', 0.3, 0.8, 0.42],
-    ['socks@#5FA58A', 0.7, 0.86, 0.42],
-  ],
-  gloves: ['gloves', 'mobile-phone'],
-  'gloves-violet': one('gloves'),
-  'gloves-green': one('gloves@#3F8F63'),
-  'gloves-grey': one('gloves@#737B8C'),
-  'gloves-snow': outside(
-    [
-      ['gloves', 150, 190],
-      ['snowman-without-snow', 340, 210],
-    ],
-    [],
-    true,
-  ),
-  coat: ['coat@#F5ECD9', 'handbag'],
-  'coat-white': one('coat@#F5ECD9'),
-  'coat-brown': one('coat@#B9793F'),
-  'coat-blue': one('coat@#6FA9CF'),
-  'coat-walk': [
-    ['coat@#F5ECD9', 0.38, 0.82, 0.5],
-    [`scarf@${oat}`, 0.78, 0.87, 0.3],
-  ],
-  boots: ['hiking-boot', 'socks'],
-  'boots-snow': outside(
-    [
-      ['hiking-boot', 160, 170],
-      ['hiking-boot', 330, 170],
-    ],
-    [['evergreen-tree', 400, 190]],
-    true,
-  ),
-  sled: ['sled', 'gloves'],
-  'sled-hill': outside(
-    [
-      ['sled', 180, 220],
-      ['snowman-without-snow', 390, 150],
-    ],
-    [['evergreen-tree', 300, 170]],
-    true,
-  ),
-
-  homestay: outside(
-    [
-      ['bare-house', 225, 270],
-      ['deciduous-tree', 410, 120],
-    ],
-    [['evergreen-tree', 84, 170]],
-  ),
-  'homestay-bed': ['bed', 'candle', 'teapot'],
-  camping: outside(
-    [
-      ['tent', 220, 260],
-      ['fire', 400, 90],
-    ],
-    [['evergreen-tree', 390, 180]],
-  ),
-  'camping-day': [
-    ['guitar', 0.24, 0.8, 0.42],
-    ['shallow-pan-of-food', 0.54, 0.88, 0.36],
-    ['hot-beverage', 0.84, 0.85, 0.22],
-  ],
-  cleaning: [
-    ['broom', 0.3, 0.82, 0.52],
-    ['bucket', 0.63, 0.85, 0.38],
-    ['sponge', 0.86, 0.89, 0.18],
-  ],
-  'cleaning-done': ['window', 'lotion-bottle', 'sparkles'],
-  cinema: ['popcorn', 'admission-tickets', 'cup-with-straw'],
-  'cinema-film': ['film-projector', 'clapper-board'],
-  'coffee-card': ['hot-beverage', 'croissant', 'ticket'],
-  'coffee-card-cup': [
-    ['cup-with-straw', 0.27, 0.8, 0.4],
-    ['bubble-tea', 0.52, 0.85, 0.42],
-    ['hot-beverage', 0.8, 0.87, 0.3],
-  ],
-
-  oranges: ['crate:tangerine', 'tangerine'],
-  'oranges-cut': [
-    ['tangerine', 0.3, 0.78, 0.36],
-    ['tangerine', 0.56, 0.86, 0.42],
-    ['tangerine', 0.83, 0.82, 0.24],
-  ],
-  apples: ['red-apple', 'green-apple'],
-  'apples-pair': ['crate:red-apple', 'red-apple'],
-  strawberries: ['plate:strawberry', 'glass-of-milk'],
-  'strawberries-cake': ['shortcake', 'strawberry', 'strawberry'],
-  corn: ['ear-of-corn', 'pea-pod'],
-  'corn-soup': ['crate:ear-of-corn', 'carrot'],
-  eggs: ['crate:egg', 'egg'],
-  'eggs-fried': ['cooking', 'egg', 'salt'],
-  shrimps: ['shrimp', 'lemon', 'ice'],
-  'shrimps-ice': ['plate:shrimp', 'lemon'],
-  'fruit-basket': ['full-basket', 'pear', 'tangerine'],
-  'fruit-basket-ribbon': [
-    ['pineapple', 0.28, 0.8, 0.46],
-    ['watermelon', 0.62, 0.86, 0.4],
-    ['grapes', 0.86, 0.82, 0.24],
-  ],
-
-  pot: ['pot-of-food', 'carrot', 'brown-mushroom'],
-  'pot-table': [
-    ['leafy-green', 0.2, 0.8, 0.26],
-    ['pot-of-food', 0.48, 0.84, 0.42],
-    ['steaming-bowl', 0.81, 0.88, 0.28],
-  ],
-  'pot-basket': row('tomato', 'leafy-green', 'brown-mushroom'),
-  teapot: ['teapot', 'hot-beverage'],
-  'teapot-red': one('teapot'),
-  'teapot-green': one('teapot@#5FA58A'),
-  'teapot-blue': one('teapot@#34508F'),
-  'teapot-table': row('moon-cake', 'teapot', 'hot-beverage'),
-  pan: ['cooking', 'egg', 'butter'],
-  'pan-breakfast': row('glass-of-milk', 'cooking', 'bread'),
-  bento: ['bento-box', 'chopsticks'],
-  'bento-black': one('bento-box'),
-  'bento-red': one('bento-box@#B8344F'),
-  'bento-green': one('bento-box@#2F7F60'),
-  'bento-lunch': row('rice-ball', 'bento-box', 'tangerine'),
-  knife: ['kitchen-knife', 'onion', 'carrot'],
-  'knife-board': row('tomato', 'kitchen-knife', 'cucumber'),
-
-  rice: ['sack:sheaf-of-rice', 'cooked-rice'],
-  'rice-bowl': ['cooked-rice', 'chopsticks', 'sheaf-of-rice'],
-  beans: ['pouch@#C9505E:beans', 'beans'],
-  'beans-porridge': row('sheaf-of-rice', 'bowl-with-spoon', 'beans'),
-  oil: ['bottle:peanuts', 'peanuts', 'peanuts'],
-  'oil-cooking': row('leafy-green', 'shallow-pan-of-food', 'bottle:peanuts'),
-  chilli: ['jar@#D8483C:hot-pepper', 'hot-pepper', 'garlic'],
-  'chilli-noodles': row('hot-pepper', 'steaming-bowl', 'jar@#D8483C:hot-pepper'),
-  dumplings: ['plate:dumpling', 'chopsticks'],
-  'dumplings-bowl': row('dumpling', 'pouch@#5B8FDB:dumpling', 'leafy-green'),
-
-  nuts: ['jar:peanuts', 'chestnut', 'peanuts'],
-  'nuts-open': row('chestnut', 'peanuts', 'sunflower'),
-  chocolate: ['chocolate-bar', 'tangerine'],
-  'chocolate-cocoa': row('hot-beverage', 'chocolate-bar', 'cookie'),
-  cookies: ['plate:cookie', 'glass-of-milk'],
-  'cookies-milk': row('cookie', 'box@#C9505E:cookie', 'chocolate-bar'),
-  pastry: ['moon-cake', 'hot-beverage', 'chestnut'],
-  'pastry-tea': row('teapot@#5FA58A', 'plate:moon-cake', 'peanuts'),
-  honey: ['honey-pot', 'honeybee', 'blossom'],
-  'honey-bee': row('lemon', 'honey-pot', 'bread'),
-  tea: ['box:blossom', 'herb'],
-  'tea-cup': row('blossom', 'teacup-without-handle', 'teapot@#5FA58A'),
-  'new-year': [
-    ['pine-decoration', 0.2, 0.76, 0.32],
-    ['red-paper-lantern', 0.82, 0.72, 0.28],
-    ['wrapped-gift', 0.5, 0.84, 0.52],
-    ['tangerine', 0.22, 0.88, 0.17],
-    ['candy', 0.8, 0.9, 0.2],
-  ],
-  'new-year-table': row('plate:moon-cake', 'jar:peanuts', 'crate:tangerine'),
-  'new-year-envelope': ['red-envelope', 'firecracker', 'tangerine'],
-
-  bedding: ['quilt', 'teddy-bear'],
-  'bedding-blue': one('quilt'),
-  'bedding-pink': one('quilt@#DE8F9C'),
-  'bedding-green': one('quilt@#86A98B'),
-  'bedding-night': row('candle', 'bed', 'books'),
-  towels: ['towels', 'soap'],
-  'towels-bath': row('bathtub', 'towels', 'duck'),
-  chair: ['chair', 'books'],
-  'chair-corner': row('potted-plant', 'chair', 'hot-beverage'),
-  lamp: ['desk-lamp', 'pencil', 'books'],
-  'lamp-desk': row('open-book', 'desk-lamp', 'globe-showing-asia-australia'),
-  candle: ['candle', 'blossom', 'blossom'],
-  'candle-bath': row('bathtub', 'candle', 'hibiscus'),
-  umbrella: ['umbrella', 'sweat-droplets'],
-  'umbrella-violet': one('umbrella'),
-  'umbrella-yellow': one('umbrella@#F2B33D'),
-  'umbrella-green': one('umbrella@#4DB592'),
-  'umbrella-rain': row('umbrella@#F2B33D', 'umbrella', 'umbrella@#4DB592'),
-  basket: ['basket', 'baguette-bread'],
-  'basket-bread': row('yarn', 'basket', 'green-apple'),
-
-  tree: ['potted-plant', 'seedling'],
-  'tree-window': row('window', 'potted-plant', 'cat'),
-  cactus: ['cactus', 'blossom'],
-  'cactus-three': row('cactus', 'laptop', 'cactus'),
-  bouquet: ['bouquet', 'ribbon', 'rose'],
-  'bouquet-gift': row('sunflower', 'bouquet', 'love-letter'),
-  tulips: ['tulip', 'ribbon'],
-  'tulips-pink': one('tulip'),
-  'tulips-yellow': one('tulip@#F6C244'),
-  'tulips-violet': one('tulip@#9C7BE0'),
-  'tulips-vase': row('tulip@#F6C244', 'tulip', 'tulip@#9C7BE0'),
-  hyacinth: ['hyacinth', 'red-envelope'],
-  'hyacinth-new-year': row('red-paper-lantern', 'hyacinth', 'tangerine'),
-
-  bear: ['teddy-bear', 'red-heart'],
-  'bear-brown': one('teddy-bear'),
-  'bear-pink': one('teddy-bear@#F2A7B8'),
-  'bear-white': one('teddy-bear@#E9E2D6'),
-  'bear-bed': row('teddy-bear', 'teddy-bear@#F2A7B8', 'teddy-bear@#E9E2D6'),
-  puzzle: ['puzzle-piece', 'world-map'],
-  'puzzle-family': row('puzzle-piece', 'puzzle-piece@#F2A33C', 'puzzle-piece@#4C8BE0'),
-  scooter: ['kick-scooter', 'billed-cap'],
-  'scooter-park': outside(
-    [
-      ['kick-scooter', 200, 210],
-      ['soccer-ball', 370, 80],
-    ],
-    [['playground-slide', 350, 190]],
-  ),
-  kite: ['kite', 'yarn'],
-  'kite-sky': flying(
-    'kite',
-    outside(
-      [
-        ['deciduous-tree', 90, 130],
-        ['bicycle', 250, 120],
-      ],
-      [['evergreen-tree', 390, 150]],
-    ),
-  ),
-  bottle: ['baby-bottle', 'yo-yo'],
-  'bottle-baby': row('teddy-bear', 'baby-bottle', 'nesting-dolls'),
-
-  soap: ['soap', 'rose'],
-  'soap-lavender': ['soap@#9C7BE0', 'hyacinth'],
-  'soap-lemon': ['soap@#F2C53D', 'lemon'],
-  'soap-bath': row('bathtub', 'soap', 'bubbles'),
-  handwash: ['lotion-bottle', 'bubbles', 'peach'],
-  'handwash-bubbles': row('bubbles', 'lotion-bottle', 'towels'),
-  toothbrush: ['toothbrush', 'tooth'],
-  'toothbrush-family': row('toothbrush@#2E9E86', 'toothbrush@#F2A33C', 'toothbrush@#7A6BD0'),
-  paper: ['roll-of-paper', 'seedling'],
-  'paper-shelf': row('roll-of-paper', 'roll-of-paper', 'basket'),
-  broom: ['broom', 'sheaf-of-rice'],
-  'broom-yard': outside(
-    [
-      ['broom', 200, 210],
-      ['fallen-leaf', 340, 80],
-    ],
-    [['deciduous-tree', 370, 200]],
-  ),
-
-  bone: ['bone', 'paw-prints'],
-  'bone-dog': row('bone', 'dog', 'pouch:bone'),
-  catfood: ['pouch@#4A8FD8:fish', 'fish'],
-  'catfood-cat': row('fish', 'cat', 'pouch@#4A8FD8:fish'),
-  yarn: ['yarn', 'bell'],
-  'yarn-cat': row('yarn@#E77F8E', 'cat', 'yarn'),
-
-  'navel-oranges': ['crate:tangerine@#F28A1E', 'tangerine@#F28A1E'],
-  'navel-oranges-juice': row('tangerine@#F28A1E', 'cup-with-straw', 'tangerine@#F28A1E'),
-  pears: ['plate:pear', 'pear'],
-  'pears-soup': row('pear', 'bowl-with-spoon', 'honey-pot'),
-  'green-apples': ['crate:green-apple', 'green-apple'],
-  'green-apples-pie': row('green-apple', 'pie', 'butter'),
-  blueberries: ['plate:blueberries', 'blueberries'],
-  'blueberries-bowl': row('popcorn', 'blueberries', 'glass-of-milk'),
-  grapes: ['grapes', 'kiwi-fruit'],
-  'grapes-picnic': row('grapes', 'basket', 'banana'),
-  cherries: ['box@#C9505E:cherries', 'cherries'],
-  'cherries-gift': row('cherries', 'wrapped-gift', 'cherries'),
-  'visit-basket': [
-    ['banana', 0.37, 0.56, 0.3],
-    ['grapes', 0.63, 0.54, 0.28],
-    ['red-apple', 0.51, 0.57, 0.25],
-    ['basket', 0.5, 0.86, 0.6],
-    ['peach', 0.17, 0.88, 0.17],
-    ['ribbon', 0.82, 0.88, 0.2],
-  ],
-  'visit-basket-card': row('banana', 'love-letter', 'peach'),
-  'fruit-platter': ['plate:watermelon', 'pineapple', 'melon'],
-  'fruit-platter-party': row('balloon', 'watermelon', 'shortcake'),
-  chestnuts: ['pouch@#C98442:chestnut', 'chestnut', 'chestnut'],
-  'chestnuts-hot': row('chestnut', 'shallow-pan-of-food', 'fire'),
-  'orange-honey': ['jar:blossom', 'honeybee', 'tangerine'],
-  'orange-honey-toast': row('bread', 'honey-pot', 'blossom'),
-  'citrus-tea': ['box:tangerine', 'tangerine@#5E8F2F', 'herb'],
-  'citrus-tea-cup': row('tangerine@#5E8F2F', 'teacup-without-handle', 'teapot@#B9793F'),
-  'orchard-box': ['box@#E8833A:tangerine', 'cherries', 'pear'],
-  'orchard-box-table': row('blueberries', 'crate:tangerine', 'red-envelope'),
-  ...quantityLooks,
-  ...visitLooks,
+/** What somebody can win or get for a code. */
+const rewards: Record<RewardKind, string> = {
+  cash: 'red-envelope',
+  coupon: 'ticket',
+  card: 'credit-card',
+  balance: 'yen-banknote',
+  integral: 'coin',
+  goods: 'wrapped-gift',
+};
+const codeRewards: Record<Exclude<CodeRewardKind, 'goods' | 'integral'> | 'point', string> = {
+  card: 'credit-card',
+  coupon: 'ticket',
+  point: 'coin',
+  balance: 'yen-banknote',
+  svip: 'crown',
 };
 
-const isScene = (look: Look): look is Drawing => !Array.isArray(look);
-const isPlaced = (look: string[] | Placed[]): look is Placed[] => Array.isArray(look[0]);
+/** In ink, so that they suit the blue tab and the mall's own page alike. */
+const menu = {
+  coupon: 'ticket',
+  card: 'gift',
+  favourite: 'heart',
+  foot: 'footprints',
+  address: 'map-pin',
+  level: 'crown-simple',
+  form: 'clipboard-text',
+};
 
-/** Neighbours in a list stand on other grounds; the kinds of some goods share theirs, and further views don't. */
-const grounds = new Map<string, number>();
-catalogue
-  .flatMap(([, goods]) => goods)
-  .forEach(({ pictures: [cover, ...views], optionPictures = [] }, at) => {
-    for (const name of views) grounds.set(name, at + 6);
-    for (const name of [cover!, ...optionPictures]) grounds.set(name, at + 4);
-  });
+/** What is earned and as whom, and what is to be done for it. */
+const earning: Record<string, [thing: string, tint: string]> = {
+  'img-bonus-price': ['handshake', tints.pink],
+  'img-stock-price': ['chart-increasing', tints.blue],
+  'img-region-price': ['world-map', tints.orange],
+  'target-ship': ['receipt', tints.blue],
+  'target-money': ['yen-bag', tints.orange],
+  'target-goods': ['shopping-bags', tints.green],
+  'level-people': ['busts-in-silhouette@#F0803C', tints.orange],
+  'level-total': ['coin', tints.green],
+  'level-money': ['yen-banknote', tints.blue],
+  'level-ship': ['shopping-bags', tints.pink],
+  'level-share': ['megaphone', tints.violet],
+};
 
-/** The things of a still life in their places, and its ground. */
-export function stillLifeOf(name: string): [things: Placed[], ground: number] {
-  const look = looks[name];
-  if (!look || isScene(look)) throw new Error(`No still life "${name}"`);
-  return [isPlaced(look) ? look : around(look), grounds.get(name)!];
-}
-
-function draw(name: string) {
-  const look = looks[name];
-  return look && isScene(look) ? look : display(...stillLifeOf(name), SIZE);
-}
-
-/** All that is below a first category stands on one tint. */
-const tiles = ({ picture, below }: Category, tint: string): [string, Drawing][] => [
-  [`images/mall/cats/${picture}`, tile(picture, tint, 160)],
-  ...below.flatMap((one) => tiles(one, tint)),
+/** A hill so large that things stand on it as on an edge. */
+const edge = (x: number, top: number, radius: number): Hill[] => [
+  { x, top, rx: radius, ry: radius, colour: 'none' },
 ];
 
-const { pink, orange, blue, violet, green } = tints;
+/** Things in the sun, each with its shadow. */
+function sunny(things: Thing[]): Drawing {
+  const ground = 224;
+  const shadows = things.map(
+    ([, x, size]) =>
+      `<ellipse cx="${x}" cy="${ground + size * 0.16}" rx="${size * 0.5}" ry="${size * 0.06}" fill="#8A4B00" opacity=".3"/>`,
+  );
+  const hills = golden([440, 220, 360, 160], [690, 210, 330, 150]);
+  return {
+    width: 686,
+    height: 276,
+    body: land(hills) + shadows.join('') + standing(edge(343, ground, 1e5), things),
+  };
+}
 
-/** What the mall sells, and its categories. */
+/** Lies on the card's own colour, under words at the left. */
+const onCard = (height: number, hills: Hill[], things: Thing[], light = ''): Drawing => ({
+  width: 686,
+  height,
+  body: `<clipPath id="card"><rect width="686" height="${height}"/></clipPath>${light}
+    <g clip-path="url(#card)">${land(hills)}</g>${standing(hills, things)}`,
+});
+
+/** Pressed onto the goods of a group that has come to its end. */
+function stamp(text: string, colour: string): Drawing {
+  const words = outline(text, 25, 700);
+  return {
+    width: 120,
+    height: 120,
+    body: `<g transform="rotate(-18 60 60)" fill="${colour}" stroke="none">
+      <circle cx="60" cy="60" r="55" fill="#FFF" fill-opacity=".85" stroke="${colour}" stroke-width="4"/>
+      <circle cx="60" cy="60" r="48" fill="none" stroke="${colour}" stroke-width="1.5" stroke-dasharray="5 4"/>
+      <g transform="translate(${60 - words.width / 2} 69)">${words.body}</g></g>`,
+  };
+}
+
+/** What the people of a group sit in front of; a row of four leaves no room for house and trees. */
+const behindGroup = (things: Thing[]) =>
+  hillside(
+    686,
+    300,
+    [
+      { x: 190, top: 84, rx: 430, ry: 250, colour: '#FFE3AF' },
+      { x: 600, top: 118, rx: 400, ry: 250, colour: '#FFD590' },
+    ],
+    things,
+  );
+
+/** What the mall and its sales show. */
 export const mallPictures: Record<string, Drawing> = {
-  ...Object.fromEntries([...grounds.keys()].map((name) => [`images/mall/goods/${name}`, draw(name)])),
   ...Object.fromEntries(
-    categories.flatMap((one, at) => tiles(one, [pink, orange, blue, violet, green][at % 5]!)),
+    Object.entries(menu).map(([name, line]) => [`static/image/mall/menu/${name}`, icon(line, ink, 52)]),
   ),
+
+  'static/image/mall/pay-code': hillside(
+    750,
+    200,
+    // Behind a card that begins 128 below the picture's top; the first hill is hidden by it.
+    [
+      { x: 160, top: 124, rx: 120, ry: 40, colour: '#FFB04D' },
+      ...golden([560, 98, 330, 150], [740, 86, 260, 170]),
+    ],
+    [
+      ['shopping-bags', 154, 108],
+      ['receipt', 578, 100],
+      ['coin', 662, 78],
+    ],
+  ),
+  'static/image/mall/balance/locked': emptyState(['locked', 'done', 'key']),
+  'static/image/mall/balance/forgotten': emptyState(['locked-with-key', 'speech-balloon', 'thinking-face']),
+
+  'static/image/mall/member/none-card': onCard(320, golden([590, 236, 290, 150], [700, 256, 230, 130]), [
+    ['wrapped-gift', 492, 84],
+    ['shopping-cart', 598, 138],
+  ]),
+  'static/image/mall/member/banner': invitation(
+    '购物就能升级',
+    '折扣、好券和礼物都在等你',
+    [
+      ['balloon', 430, 92],
+      ['wrapped-gift', 520, 106],
+      ['crown', 624, 96],
+    ],
+    190,
+  ),
+  'static/image/mall/member-card/scene': onCard(
+    312,
+    [
+      { x: 330, top: 264, rx: 260, ry: 90, colour: '#FFB04D' },
+      { x: 590, top: 226, rx: 330, ry: 140, colour: '#FFC368' },
+    ],
+    [
+      ['crown', 534, 184],
+      ['coin', 462, 56],
+      ['wrapped-gift', 630, 72],
+    ],
+    '<circle cx="534" cy="140" r="118" fill="#FFF" opacity=".4"/>',
+  ),
+
+  'static/image/mall/shops/welcome': emptyState(['convenience-store', 'shopping-bags', 'potted-plant']),
+  'static/image/mall/shop-posts/service': hillside(
+    520,
+    216,
+    golden([170, 150, 320, 130], [440, 160, 260, 110]),
+    [
+      ['speech-balloon', 130, 84],
+      ['woman-tipping-hand', 260, 150],
+      ['telephone', 396, 84],
+    ],
+  ),
+
+  // The ways to be paid, and a request that has gone out.
+  'static/image/cash/icon-auto': badge('lightning-fill', white, orange, 48),
+  'static/image/cash/icon-wechat': badge('chat-circle-dots-fill', white, green, 48),
+  'static/image/cash/icon-alipay': badge('wallet-fill', white, action, 48),
+  'static/image/cash/icon-bank': badge('credit-card-fill', white, red, 48),
+  'static/image/cash/icon-balance': badge('storefront-fill', white, '#6040C0', 48),
+  'static/image/mall/cash/sent': emptyState(['yen-banknote', 'done', 'coin']),
+
+  ...Object.fromEntries(
+    Object.entries(earning).map(([name, [thing, tint]]) => [
+      `pages/share/image/${name}`,
+      tile(thing, tint, 88),
+    ]),
+  ),
+  'pages/share/image/success': emptyState(['done', 'wrapped-gift', 'shopping-bags']),
+  'pages/share/image/disabled': emptyState(['ended', 'shopping-bags', 'potted-plant']),
+  'pages/share/image/img-share-info': emptyState(['waiting', 'clipboard', 'potted-plant']),
+  'pages/share/image/warning': emptyState(['failed', 'clipboard', 'potted-plant']),
+  'pages/share/image/level-success': emptyState(['trophy', 'done', 'party-popper']),
+  'pages/share/image/level-bg': hillside(686, 292, golden([570, 208, 330, 150], [700, 224, 270, 130]), [
+    ['wrapped-gift', 470, 84],
+    ['trophy', 572, 138],
+    ['coin', 650, 62],
+  ]),
+  'static/image/mall/share/level-up': emptyState(['1st-place-medal', 'done', 'party-popper']),
+  'static/image/mall/share/level-missed': emptyState(['hourglass-not-done', 'failed', 'seedling']),
+  'static/image/mall/share/removed': emptyState(['ended', 'clipboard', 'potted-plant']),
+  'static/image/mall/share/scene': sunny([
+    ['wrapped-gift', 460, 78],
+    ['yen-bag', 560, 134],
+    ['coin', 632, 66],
+  ]),
+  'static/image/mall/agents/bonus': emptyState(['handshake', 'coin', 'potted-plant']),
+  'static/image/mall/agents/region': emptyState(['world-map', 'round-pushpin', 'houses']),
+  'static/image/mall/agents/stock': emptyState(['chart-increasing', 'coin', 'potted-plant']),
+  'static/image/mall/community/accepted': emptyState(['basket', 'done', 'houses']),
+
+  'static/image/mall/bargain/scene': hillside(750, 250, golden([500, 128, 400, 130], [720, 158, 300, 110]), [
+    ['label', 540, 104],
+    ['scissors@#5B8DEF', 656, 124],
+  ]),
+  'static/image/mall/points/scene': hillside(750, 240, golden([520, 148, 380, 120], [730, 172, 300, 110]), [
+    ['coin', 482, 72],
+    ['wrapped-gift', 572, 132],
+    ['coin', 668, 80],
+  ]),
+  'static/image/mall/lottery/pond': cutout('ferris-wheel', 96),
+  'static/image/mall/lottery/scratch': cutout('admission-tickets', 96),
+  'static/image/mall/lottery/coin': cutout('coin', 200),
+  'static/image/mall/games/head': hillside(270, 180, edge(135, 148, 10_000), [
+    ['wrapped-gift', 140, 150],
+    ['party-popper', 232, 76],
+    ['coin', 40, 64],
+  ]),
+  'static/image/mall/fission/head': hillside(270, 180, edge(135, 148, 10_800), [
+    ['red-envelope', 126, 166],
+    ['wrapped-gift', 224, 84],
+    ['coin', 42, 64],
+    ['coin', 86, 44],
+  ]),
+  ...Object.fromEntries(
+    Object.entries(rewards).map(([kind, thing]) => [`static/image/mall/fission/${kind}`, cutout(thing, 160)]),
+  ),
+  ...Object.fromEntries(
+    Object.entries(codeRewards).map(([kind, thing]) => [`plugins/exchange/image/${kind}`, cutout(thing, 72)]),
+  ),
+  'plugins/exchange/image/error': emptyState(['admission-tickets', 'magnifying-glass-tilted-left']),
+  'plugins/pt/image/group-avatar-BG': behindGroup([]),
+  'plugins/pt/image/group-home': behindGroup([
+    ['house-with-garden', 58, 88],
+    ['deciduous-tree', 600, 76],
+    ['evergreen-tree', 650, 58],
+  ]),
+  'plugins/pt/image/pt-success': stamp('拼团成功', '#0E7A43'),
+  'plugins/pt/image/pt-fail': stamp('拼团失败', '#5F6573'),
 };

@@ -4,12 +4,16 @@ import { id, list, maybe, oneOf, whole } from '../../base/shapes';
 import { shareSetting, shareWording } from '../earning/distributor';
 import { pluginConfig } from '../plugins';
 import { mallPlace, shopOf, shops, shopToVisit } from '../goods/shops';
-import { themes } from './themes';
 import { grades } from '@/resources/mall/goods/comment';
 import { mallConfig, themeOf, type MallNav } from '@/resources/mall/pages/config';
 import { giftThemes } from '@/resources/mall/plugins/gift';
 import { mallStatus } from '@/resources/mall/pages/shop';
 
+/** The looks that the mall's operator can choose from: key, main colour, second colour. */
+const themes = {
+  'classic-red': ['a', '#ff4544', '#f39800'],
+  'fresh-green': ['b', '#0e8f50', '#f39800'],
+} as const;
 type ThemeName = keyof typeof themes;
 let theme: ThemeName = 'classic-red';
 export const themeNow = () => theme;
