@@ -13,7 +13,7 @@ function need(name) {
 }
 need('index.html');
 // It is fetched beside the first screen, and what it needs comes before that screen's pictures.
-need('src/everyPage/heeded.ts');
+need('src/everyPage/heedPeople.ts');
 
 const size = [...needed]
   .map((name) => gzipSync(readFileSync(`dist/${manifest[name].file}`)).length)

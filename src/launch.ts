@@ -42,8 +42,8 @@ export function launch() {
 
 /** Where it doesn't come, it follows with whatever else is asked for anew. */
 async function heedPeople(): Promise<void> {
-  const heeded = await import('./everyPage/heeded').catch(() => undefined);
-  if (heeded) return heeded.heedPeople();
+  const everyPage = await import('./everyPage/heedPeople').catch(() => undefined);
+  if (everyPage) return everyPage.heedPeople();
   await on('retry');
   return heedPeople();
 }

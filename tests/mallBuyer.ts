@@ -5,7 +5,7 @@ import '../server/mall/orders/order';
 import '../server/mall/orders/callOff';
 import '../server/mall/orders/checkout';
 import '../server/mall/orders/checkoutChoices';
-import '../server/mall/orders/purchase';
+import '../server/mall/orders/recentPurchases';
 import '../server/mall/pages/topic';
 import '../server/mall/pages/user';
 import '../server/mall/pages/goodsPage';

@@ -4,7 +4,7 @@ import '../orders/cart';
 import '../orders/simulatedOffice';
 import '../orders/checkoutChoices';
 import '../orders/order';
-import '../orders/purchase';
+import '../orders/recentPurchases';
 import '../plugins/diy';
 import './template';
 import { cardOffer, cardsHeld } from '../people/card';

@@ -3,7 +3,7 @@ import './gift';
 import './giftClaim';
 import { findOrder, linesOf } from '../orderRecords';
 import { join as joinMall } from '../plugins';
-import '../orders/purchase';
+import '../orders/recentPurchases';
 import { askToCallOff, callOffOrder, closeOrder } from '../orders/orderSteps';
 import { referrerOf } from '../people/referral';
 import { officeWorks, sleep } from '../../../tests/buyer';

@@ -1,4 +1,4 @@
-import { followPages, showFocus } from './focus';
+import { followPages, showFocus } from './pageFocus';
 import { heedTranslation } from './translated';
 import { heedTyping } from './typing';
 
