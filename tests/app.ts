@@ -175,6 +175,14 @@ export async function open(page: Page, route: string, at = '') {
 /** The page in front; covered ones stay in the document. */
 export const top = (page: Page) => page.locator('section[data-route]:not(.covered)');
 
+export const isAt = (page: Page, route: string | RegExp) =>
+  expect(top(page)).toHaveAttribute('data-route', route);
+
+/** A button of the page in front, by its whole name. */
+export const button = (page: Page, name: string | RegExp) =>
+  top(page).getByRole('button', { name, exact: true });
+export const tap = (page: Page, name: string | RegExp) => button(page, name).click();
+
 /** What a form says under its fields. */
 export const fault = (page: Page, text: string) =>
   expect(page.getByRole('alert').getByText(text, { exact: true }).filter({ visible: true })).toBeVisible();
@@ -190,51 +198,59 @@ export const toast = (page: Page, text: string) =>
 export async function toLogin(page: Page) {
   await page.getByRole('dialog', { name: '登录提示' }).getByRole('button', { name: '去登录' }).click();
   await page.getByRole('button', { name: '账号登录/注册' }).click();
-  await expect(top(page)).toHaveAttribute('data-route', 'pages/owner/login/login');
+  await isAt(page, 'pages/owner/login/login');
 }
 
 export async function loginByPassword(page: Page, phone: string) {
   await top(page).getByPlaceholder('请输入手机号').fill(phone);
   await top(page).getByPlaceholder('请输入密码').fill(PASSWORD);
   await top(page).getByLabel('同意协议').check({ force: true });
-  await top(page).getByRole('button', { name: '登录', exact: true }).click();
+  await tap(page, '登录');
 }
 
+/** Asks the mall without the app: as somebody, by the login that they have, or as a visitor. */
+export const mallAs =
+  (page: Page, uuid = '') =>
+  async (route: string, form: Record<string, string | number> = {}) => {
+    const answer = await page.request.post(`/web/index.php?r=api/${route}`, {
+      headers: { 'X-Access-Token': uuid },
+      form: inFull(route, form),
+    });
+    const { code, msg, data } = await answer.json();
+    expect(code, `${route}: ${msg}`).toBe(0);
+    return data;
+  };
+export type Mall = ReturnType<typeof mallAs>;
+
 /** Gives somebody an address in the mall, without the app: the usual one, but for what is told. */
-export async function saveAddress(page: Page, token: string, told: Record<string, string | number> = {}) {
+export function saveAddress(page: Page, uuid: string, told: Record<string, string | number> = {}) {
   const usual = { name: '周小满', mobile: '13900001357', district_id: 110101, detail: '和平路36号' };
-  const answer = await page.request.post('/web/index.php?r=api/user/address_save', {
-    headers: { 'X-Access-Token': token },
-    form: inFull('user/address_save', { ...usual, ...told }),
-  });
-  const { code, msg, data } = await answer.json();
-  expect(code, msg).toBe(0);
-  return data as { id: number };
+  return mallAs(page, uuid)('user/address_save', { ...usual, ...told }) as Promise<{ id: number }>;
+}
+
+/**
+ * Somebody orders these things of one shop, one of each, without the app; `way` says how they come, and which shop it is.
+ * Answers what is to be paid.
+ */
+export async function orderGoods(mall: Mall, lines: object[], way: object = {}) {
+  const goods_list = lines.map((line) => ({ attrs: [], num: 1, cat_id: 0, ...line }));
+  const list = [{ mch_id: 0, send_type: '', ...way, goods_list }];
+  const form_data = JSON.stringify({ name: '周小满', mobile: '13900001357', list });
+  return (await mall('order/pay_data', await mall('order/submit', { form_data }))).id as number;
+}
+
+/** Pays in the provider's app, of which the mall hears. */
+export async function payOutside(page: Page, mall: Mall, id: number) {
+  const { body } = await mall('payment/pay_data', { id, pay_type: 'alipay' });
+  const no = new URLSearchParams(body).get('out_trade_no');
+  await page.request.post('/local/provider/pay', { data: { no, provider: 'alipay' } });
 }
 
 /** Somebody buys these things in the mall, one of each, and gets them, without the app. Answers the order's id. */
-export async function getGoods(page: Page, token: string, lines: object[]) {
-  async function mall(route: string, form: Record<string, string | number> = {}) {
-    const headers = { 'X-Access-Token': token };
-    return (
-      await (
-        await page.request.post(`/web/index.php?r=api/${route}`, { headers, form: inFull(route, form) })
-      ).json()
-    ).data;
-  }
-  await saveAddress(page, token);
-  const shop = {
-    mch_id: 0,
-    send_type: 'offline',
-    store_id: 0,
-    user_coupon_id: 0,
-    use_integral: 0,
-    remark: '',
-    order_form: [],
-    goods_list: lines.map((line) => ({ attrs: [], num: 1, cat_id: 0, ...line })),
-  };
-  const form_data = JSON.stringify({ address_id: 0, list: [shop] });
-  const { id } = await mall('order/pay_data', await mall('order/submit', { form_data }));
+export async function getGoods(page: Page, uuid: string, lines: object[]) {
+  const mall = mallAs(page, uuid);
+  await saveAddress(page, uuid);
+  const id = await orderGoods(mall, lines, { send_type: 'offline' });
   await mall('payment/pay_buy_huodao', { id });
   const [order] = (await mall('order/list', { status: 0, page: 1 })).list;
   // They are picked up, and whoever shows the code gets them.

@@ -2,6 +2,8 @@ import { expect, test, type Page } from '@playwright/test';
 import {
   answered,
   fault,
+  isAt,
+  logIn,
   loginByPassword,
   onlyFirst,
   open,
@@ -109,7 +111,7 @@ test('an address is handed only to a page that asked for one', async ({ page }) 
   await openAs(page, people.resident, 'pages/result/index/index?resultTxt=下单');
   await open(page, LIST);
   await top(page).getByText('林晓梅').click();
-  await expect(top(page)).toHaveAttribute('data-route', LIST);
+  await isAt(page, LIST);
   await open(page, `${LIST}?isChoose=true`);
   await top(page).getByText('林晓梅').click();
   await expect(page).not.toHaveURL(/isChoose/);
@@ -122,14 +124,13 @@ test('whoever came for an address and had none has chosen the first one', async 
   await fill(page, '赵小雨', '13912345678');
   await findPlace(page, '滨江公园');
   await button(page, '保存').click();
-  await expect(top(page)).toHaveAttribute('data-route', 'pages/my/my');
+  await isAt(page, 'pages/my/my');
 });
 
 test("nobody reaches another person's addresses", async ({ page }) => {
   const resident = await openAs(page, people.resident);
   const [home] = await book(page, resident.uuid);
-  const login = { phone: people.recycler, pws: 'demo1234' };
-  const { uuid: token } = await (await page.request.post('/phone/login', { data: login })).json();
+  const { uuid: token } = await logIn(page, people.recycler);
   for (const path of ['addAddress', 'tolerant', 'deleteAddress']) {
     const answer = await page.request.post(`/recycle/${path}`, {
       headers: { token },
@@ -228,7 +229,7 @@ test('an entry that is opened after its owner’s login has run out is never sav
   page.on('request', (request) => request.url().endsWith('/addAddress') && saved.push(request.url()));
   await toLogin(page);
   await loginByPassword(page, other);
-  await expect(top(page)).toHaveAttribute('data-route', FORM);
+  await isAt(page, FORM);
   await expect(top(page).getByLabel('联系人')).toHaveValue('');
   await toast(page, '登录成功');
   expect(saved).toEqual([]);

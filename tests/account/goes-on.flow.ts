@@ -1,5 +1,6 @@
 import { expect, test, type Page } from '@playwright/test';
 import {
+  isAt,
   loginByPassword as byPassword,
   newPhone,
   open,
@@ -8,6 +9,7 @@ import {
   register,
   reload,
   smsCode,
+  tap,
   toast,
   toLogin,
   top,
@@ -16,10 +18,8 @@ import {
 const ARTICLE = 'pages/forum/detail/detail?articleId=1';
 const FORM = 'pages/user-recycling-func/recycler-apply/recycler-apply';
 
-const tap = (page: Page, name: string) => top(page).getByRole('button', { name, exact: true }).click();
 const fill = (page: Page, field: string, text: string) => top(page).getByPlaceholder(field).fill(text);
 const agree = (page: Page) => top(page).getByLabel('同意协议').check({ force: true });
-const isAt = (page: Page, route: string) => expect(top(page)).toHaveAttribute('data-route', route);
 
 async function typeCode(page: Page, phone: string) {
   await tap(page, '发送验证码');

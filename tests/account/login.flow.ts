@@ -1,5 +1,5 @@
 import { expect, test, type Route } from '@playwright/test';
-import { fault, newPhone, onlyFirst, open, PASSWORD, register, smsCode, toast, top } from '../app';
+import { fault, isAt, newPhone, onlyFirst, open, PASSWORD, register, smsCode, tap, toast, top } from '../app';
 
 test('a newcomer sees the guide, registers with an SMS code and stays logged in', async ({ page }) => {
   const phone = newPhone();
@@ -61,7 +61,7 @@ test('whoever has forgotten the password sets a new one, and logs in with it', a
   await page.request.post('/phone/loginbypt', { form: { accessToken: data.token } });
   await open(page, 'pages/owner/login/login');
   await top(page).getByRole('button', { name: '忘记密码' }).click();
-  await expect(top(page)).toHaveAttribute('data-route', 'pages/owner/register/register');
+  await isAt(page, 'pages/owner/register/register');
   await top(page).getByPlaceholder('请输入手机号').fill(phone);
   await top(page).getByRole('button', { name: '发送验证码' }).click();
   await expect(top(page).getByRole('button', { name: /^\d+秒$/ })).toBeVisible();
@@ -73,11 +73,11 @@ test('whoever has forgotten the password sets a new one, and logs in with it', a
   await top(page).getByRole('button', { name: '完成' }).click();
   await expect(top(page).getByText('密码修改成功')).toBeVisible();
   await top(page).getByRole('button', { name: '返回登录' }).click();
-  await expect(top(page)).toHaveAttribute('data-route', 'pages/owner/login/login');
+  await isAt(page, 'pages/owner/login/login');
   await top(page).getByPlaceholder('请输入手机号').fill(phone);
   await top(page).getByPlaceholder('请输入密码').fill('another-1');
   await top(page).getByLabel('同意协议').check({ force: true });
-  await top(page).getByRole('button', { name: '登录', exact: true }).click();
+  await tap(page, '登录');
   await toast(page, '登录成功');
 });
 
@@ -94,7 +94,7 @@ test('a wrong password is refused, and a known phone is told so', async ({ page 
   await onlyFirst(page, '**/phone/login', (route) => route.fulfill(refusal));
   await page.getByRole('button', { name: '登录', exact: true }).click();
   await toast(page, '账号已停用');
-  await expect(top(page)).toHaveAttribute('data-route', 'pages/owner/login/login');
+  await isAt(page, 'pages/owner/login/login');
 
   await open(page, 'pages/owner/register/register?type=register');
   await top(page).getByPlaceholder('请输入手机号').fill(phone);

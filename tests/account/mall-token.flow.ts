@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { answered, loginByPassword, open, openAs, people, register, top } from '../app';
+import { answered, isAt, loginByPassword, open, openAs, people, register, top } from '../app';
 
 const LOGIN = 'pages/owner/login/login';
 const ORDERS = 'pages/order/index/index';
@@ -34,10 +34,10 @@ test('whoever logs in is there at once, and the mall is asked once it knows them
   mall.ready = new Promise((resolve) => (arrive = resolve));
   await open(page, LOGIN);
   await loginByPassword(page, phone);
-  await expect(top(page)).toHaveAttribute('data-route', 'pages/my/my');
+  await isAt(page, 'pages/my/my');
   await expect(top(page).getByText(`居民${phone.slice(-4)}`)).toBeVisible();
   await top(page).getByRole('button', { name: '设置' }).click();
-  await expect(top(page)).toHaveAttribute('data-route', 'pages/setting/index/index');
+  await isAt(page, 'pages/setting/index/index');
   arrive();
   await open(page, ORDERS);
   await expect(top(page).getByText('暂无相关订单')).toBeVisible();
@@ -72,7 +72,7 @@ test('a mall that says no keeps nobody out, and its pages offer the login', asyn
   await offer(page).click();
   await page.getByRole('button', { name: '账号登录/注册' }).click();
   await loginByPassword(page, phone);
-  await expect(top(page)).toHaveAttribute('data-route', ORDERS);
+  await isAt(page, ORDERS);
   await expect(offer(page)).toHaveCount(0);
   await answered(page);
   expect(mall.asked).toBe(2);

@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { copied, open, openAs, people, register, toast, top } from '../app';
+import { copied, isAt, open, openAs, people, register, toast, top } from '../app';
 
 // Without a dialler, the number to call is shown.
 test.use({ userAgent: 'Desk', permissions: ['clipboard-read', 'clipboard-write'] });
@@ -10,7 +10,6 @@ const settings = 'pages/setting/index/index';
 const tap = (page: Page, name: string | RegExp) =>
   top(page).locator('main').getByRole('button', { name }).click();
 const figures = (page: Page) => top(page).locator('.figures').getByRole('button');
-const expectPage = (page: Page, route: string) => expect(top(page)).toHaveAttribute('data-route', route);
 
 /** Logs in with the phone's own number, which is the demo resident's. */
 async function oneTap(page: Page) {
@@ -24,12 +23,12 @@ test('the tab shows a resident and their figures while the mall is silent', asyn
   await page.route('**/web/index.php*', () => {});
   await openAs(page, people.resident, settings);
   await tap(page, '业主认证');
-  await expectPage(page, my);
+  await isAt(page, my);
   await expect(top(page).getByText('林晓梅')).toBeVisible();
   await expect(top(page).getByText('业主', { exact: true })).toBeVisible();
   await expect(figures(page)).toHaveText([/^\d+\s*个人排行$/, /^\d{4}\s*分类积分$/, /^\d+\s*投放次数$/]);
   await tap(page, '我的成员');
-  await expectPage(page, 'pages/owner/owner-member/owner-member');
+  await isAt(page, 'pages/owner/owner-member/owner-member');
 });
 
 test('who is logged out finds the way in from wherever the login is missed', async ({ page }) => {
@@ -50,12 +49,12 @@ test('who is logged out finds the way in from wherever the login is missed', asy
   await tap(page, '联系我们');
   await page.getByRole('alertdialog', { name: '请用手机拨打' }).getByRole('button', { name: '取消' }).click();
   await tap(page, '购物车');
-  await expectPage(page, 'pages/cart/cart');
+  await isAt(page, 'pages/cart/cart');
 
   await open(page, my);
   await tap(page, '点击登录');
   await oneTap(page);
-  await expectPage(page, my);
+  await isAt(page, my);
   await expect(figures(page)).toHaveText([/^\d/, /^\d{4}/, /^\d+\s*投放次数$/]);
 });
 
@@ -63,13 +62,13 @@ test('nothing of one person is left for the next', async ({ page }) => {
   await openAs(page, people.resident, my);
   await expect(figures(page).nth(1)).toHaveText(/^\d{4}/);
   await tap(page, '站点管理');
-  await expectPage(page, 'pages/recycle-bin/site-apply/site-apply');
+  await isAt(page, 'pages/recycle-bin/site-apply/site-apply');
   await page.goBack();
   await tap(page, '设置');
   await tap(page, '退出登录');
   await page.getByRole('dialog').getByRole('button', { name: '退出登录' }).click();
   await toast(page, '退出登录');
-  await expectPage(page, my);
+  await isAt(page, my);
   await expect(figures(page)).toHaveText([/^-/, /^-/, /^-/]);
   expect(await page.evaluate(() => JSON.stringify(localStorage))).not.toMatch(
     /林晓梅|13800000001|accessToken/,
@@ -86,9 +85,9 @@ test('nothing of one person is left for the next', async ({ page }) => {
   for (const way of ['未认证', '我的成员']) {
     await tap(page, way);
     await page.getByRole('dialog', { name: '认证提示' }).getByRole('button', { name: '去认证' }).click();
-    await expectPage(page, 'pages/owner/certification/certification');
+    await isAt(page, 'pages/owner/certification/certification');
     await page.goBack();
-    await expectPage(page, my);
+    await isAt(page, my);
   }
   await expect(page.getByRole('dialog', { name: '认证提示' })).toBeHidden();
 });
@@ -98,7 +97,7 @@ test('a login that has expired ends with a word', async ({ page }) => {
   await expect(figures(page).nth(1)).toHaveText(/^0/);
   await page.evaluate(() => localStorage.setItem('accessToken', '"expired"'));
   await tap(page, '设置');
-  await expectPage(page, settings);
+  await isAt(page, settings);
   await page.goBack();
   await toast(page, '登录已过期');
   await expect(top(page).getByText('点击登录')).toBeVisible();
@@ -127,7 +126,7 @@ for (const [who, service, route] of work)
   test(`the ${who} gets to work by ${service}`, async ({ page }) => {
     await openAs(page, people[who], my);
     await tap(page, service);
-    await expectPage(page, route);
+    await isAt(page, route);
   });
 
 test('who wants to be a recycler applies, with their number known but not in the address', async ({
@@ -136,7 +135,7 @@ test('who wants to be a recycler applies, with their number known but not in the
   const phone = await register(page);
   await openAs(page, phone, my);
   await tap(page, '回收员');
-  await expectPage(page, 'pages/user-recycling-func/recycler-apply/recycler-apply');
+  await isAt(page, 'pages/user-recycling-func/recycler-apply/recycler-apply');
   await expect(top(page).getByLabel('手机号')).toHaveValue(`${phone.slice(0, 3)}****${phone.slice(-4)}`);
   expect(page.url()).not.toContain(phone);
 });

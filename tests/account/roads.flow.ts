@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { fault, newPhone, onlyFirst, open, smsCode, toast, top } from '../app';
+import { button, fault, isAt, newPhone, onlyFirst, open, smsCode, toast, top } from '../app';
 import { inFull } from '../inFull';
 
 const widgets = 'workshop/widgets/widgets';
@@ -49,7 +49,7 @@ test.describe('one-tap login', () => {
     expect(await storedToken(page)).toBeNull();
     await tap(page, '点击登录');
     await choose(page, '账号登录/注册');
-    await expect(top(page)).toHaveAttribute('data-route', 'pages/owner/login/login');
+    await isAt(page, 'pages/owner/login/login');
   });
 
   test('a login that breaks off half-way leaves nothing behind', async ({ page }) => {
@@ -83,7 +83,7 @@ test('whoever waits for a login hears of it, or that it was declined', async ({ 
   const givenUp = ask();
   await choose(page, '去登录');
   await choose(page, '账号登录/注册');
-  await expect(top(page)).toHaveAttribute('data-route', 'pages/owner/login/login');
+  await isAt(page, 'pages/owner/login/login');
   await page.goBack();
   expect(await givenUp).toEqual(['请先登录', '请先登录']);
 
@@ -101,7 +101,7 @@ test('a new WeChat account binds its phone once, and then logs in at once', asyn
   await tap(page, '个人资料');
   await choose(page, '去登录');
   await choose(page, '账号登录/注册');
-  await expect(top(page)).toHaveAttribute('data-route', login);
+  await isAt(page, login);
   await tap(page, '微信登录');
   await fault(page, '请先同意协议');
   await agree(page);
@@ -118,9 +118,9 @@ test('a new WeChat account binds its phone once, and then logs in at once', asyn
 
   await tap(page, '微信登录');
   await choose(page, '以“青山”登录');
-  await expect(top(page)).toHaveAttribute('data-route', 'pages/owner/binding-phone/binding-phone');
+  await isAt(page, 'pages/owner/binding-phone/binding-phone');
   await page.goBack();
-  await expect(top(page)).toHaveAttribute('data-route', login);
+  await isAt(page, login);
   await expect.poll(() => storedToken(page)).toBeNull();
 
   await tap(page, '微信登录');
@@ -134,7 +134,7 @@ test('a new WeChat account binds its phone once, and then logs in at once', asyn
     .fill(await smsCode(page, phone));
   await tap(page, '完成');
   // What the login was asked for goes on by itself.
-  await expect(top(page)).toHaveAttribute('data-route', profile);
+  await isAt(page, profile);
   await expect(top(page).getByLabel('名字')).toHaveValue('青山');
 
   await open(page, login);
@@ -142,7 +142,7 @@ test('a new WeChat account binds its phone once, and then logs in at once', asyn
   await tap(page, '微信登录');
   await choose(page, '以“青山”登录');
   await toast(page, '登录成功');
-  await expect(top(page)).toHaveAttribute('data-route', profile);
+  await isAt(page, profile);
 });
 
 test('an Alipay account logs in, or binds its phone first', async ({ page }) => {
@@ -153,7 +153,7 @@ test('an Alipay account logs in, or binds its phone first', async ({ page }) => 
   await tap(page, '支付宝登录');
   await choose(page, '以“林晓梅”登录');
   await open(page, mine);
-  await expect(top(page)).toHaveAttribute('data-route', mine);
+  await isAt(page, mine);
   await expect(top(page).getByText('林晓梅')).toBeVisible();
   await open(page, widgets);
   await tap(page, '支付宝登录');
@@ -183,7 +183,7 @@ test.describe('on an iPhone', () => {
 
   test('the login page offers the password alone', async ({ page }) => {
     await open(page, 'pages/owner/login/login');
-    await expect(top(page).getByRole('button', { name: '登录', exact: true })).toBeVisible();
+    await expect(button(page, '登录')).toBeVisible();
     await expect(top(page).getByText('其他方式登录')).toBeHidden();
   });
 });
@@ -246,7 +246,7 @@ test("in the phone app the operator's own page asks", async ({ page }) => {
   await tap(page, '点击登录');
   await expect.poll(async () => (await calls()).at(-1)).toBe('getLoginToken');
   await report({ event: { resultCode: '700001' } });
-  await expect(top(page)).toHaveAttribute('data-route', 'pages/owner/login/login');
+  await isAt(page, 'pages/owner/login/login');
 });
 
 test("a phone app without the operator's service asks for the password", async ({ page }) => {
@@ -256,5 +256,5 @@ test("a phone app without the operator's service asks for the password", async (
   });
   await open(page, mine);
   await tap(page, '点击登录');
-  await expect(top(page)).toHaveAttribute('data-route', 'pages/owner/login/login');
+  await isAt(page, 'pages/owner/login/login');
 });

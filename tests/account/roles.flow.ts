@@ -1,5 +1,18 @@
 import { expect, test, type Page } from '@playwright/test';
-import { fault, newPhone, open, openAs, people, register, smsCode, toast, top } from '../app';
+import {
+  fault,
+  isAt,
+  logIn,
+  newPhone,
+  open,
+  openAs,
+  people,
+  register,
+  smsCode,
+  tap,
+  toast,
+  top,
+} from '../app';
 import { inFull } from '../inFull';
 
 const certification = 'pages/owner/certification/certification';
@@ -36,7 +49,7 @@ test('a resident certifies as owner on the map, then takes a second role and swi
 
   await page.getByRole('button', { name: /^小区/ }).click();
   await page.getByRole('button', { name: /滨江花园 距离/ }).click();
-  await top(page).getByRole('button', { name: '返回', exact: true }).click();
+  await tap(page, '返回');
   await expect(page.getByRole('button', { name: /^小区/ })).toContainText('滨江花园');
   // Whoever looks again finds it chosen, not the nearest.
   await page.getByRole('button', { name: /^小区/ }).click();
@@ -71,10 +84,10 @@ test('a resident certifies as owner on the map, then takes a second role and swi
   await fillApplicant(page, newPhone());
   await finish(page);
   await expect(top(page).getByText('认证完成，待审核')).toBeVisible();
-  await top(page).getByRole('button', { name: '返回', exact: true }).click();
+  await tap(page, '返回');
   await expect(top(page).getByRole('button', { name: /清理员/ })).toContainText('当前身份');
   await page.getByRole('button', { name: /业主/ }).click();
-  await expect(top(page)).toHaveAttribute('data-route', 'pages/owner/owner-member/owner-member');
+  await isAt(page, 'pages/owner/owner-member/owner-member');
   await open(page, 'pages/my/my');
   await expect(top(page).getByText('业主', { exact: true })).toBeVisible();
 
@@ -170,7 +183,7 @@ test('binding the phone of a known resident joins the two accounts', async ({ pa
   await page.request.get(`/send/${phone}`);
   await page.getByPlaceholder('请输入验证码').fill(await smsCode(page, phone));
   await finish(page);
-  await expect(top(page)).toHaveAttribute('data-route', 'pages/my/my');
+  await isAt(page, 'pages/my/my');
 
   await open(page, 'pages/owner/person/person');
   await expect(page.getByLabel('名字')).toHaveValue(`居民${phone.slice(-4)}`);
@@ -183,10 +196,7 @@ test('each person sees and changes their own roles only', async ({ page }) => {
   const headers = { token: stranger.uuid };
   const ask = async (path: string, data?: object) =>
     (await (await page.request.post(path, { headers, data: inFull(path, data) })).json()).data;
-  const resident = await page.request.post('/phone/login', {
-    data: { phone: people.resident, pws: 'demo1234' },
-  });
-  const { id } = await resident.json();
+  const { id } = await logIn(page, people.resident);
   expect(await ask('/attestation/switchover', { status: 2, id })).toEqual({ id: stranger.id, userpower: 0 });
   expect(await ask('/attestation/personal', { id })).toMatchObject({ id: stranger.id, userpower: 0 });
 });

@@ -1,5 +1,5 @@
 import { expect, test } from '@playwright/test';
-import { openAs, people, top } from '../app';
+import { openAs, people, tap } from '../app';
 
 test('the tabs, and what opens over pages, are fetched before the first tap; that of the person is already standing', async ({
   page,
@@ -14,7 +14,7 @@ test('the tabs, and what opens over pages, are fetched before the first tap; tha
   const my = page.locator('[data-route="pages/my/my"]');
   await expect(my).toBeAttached();
   await expect(my).toBeHidden();
-  await top(page).getByRole('button', { name: '我的', exact: true }).click();
+  await tap(page, '我的');
   await expect(my).toBeVisible();
 });
 
@@ -37,7 +37,7 @@ test('who does something else hears nothing of tabs that could not be fetched ah
   await later;
   const told = page.getByRole('alertdialog', { name: '网络错误' });
   await expect(told).toHaveCount(0);
-  await top(page).getByRole('button', { name: '我的', exact: true }).click();
+  await tap(page, '我的');
   await expect(told).toBeVisible();
 });
 

@@ -1,11 +1,9 @@
 import { expect, test, type Page } from '@playwright/test';
-import { open, openAs, people, register, top } from '../app';
+import { isAt, open, openAs, people, register, tap, top } from '../app';
 
 const home = 'pages/index/index';
 const my = 'pages/my/my';
 const login = (page: Page) => page.getByRole('dialog', { name: '登录提示' });
-const tap = (page: Page, name: string) => top(page).getByRole('button', { name, exact: true }).click();
-const expectPage = (page: Page, route: string) => expect(top(page)).toHaveAttribute('data-route', route);
 
 test('on a tab the back key closes what lies open, and only then leaves', async ({ page }) => {
   await page.goto('/local/bins');
@@ -15,7 +13,7 @@ test('on a tab the back key closes what lies open, and only then leaves', async 
     await expect(login(page)).toBeVisible();
     await page.goBack();
     await expect(login(page)).toBeHidden();
-    await expectPage(page, home);
+    await isAt(page, home);
   }
   // Closed by hand, it leaves nothing behind to go back through.
   await tap(page, '扫一扫');
@@ -32,12 +30,12 @@ test('a page that is opened out of a popup leads back to its tab, and that one o
   await tap(page, '临时码');
   await expect(page.getByRole('dialog', { name: '临时码生成' })).toBeVisible();
   await page.evaluate(() => (location.hash = '/pages/about/index/index'));
-  await expectPage(page, 'pages/about/index/index');
+  await isAt(page, 'pages/about/index/index');
   await tap(page, '返回');
-  await expectPage(page, my);
+  await isAt(page, my);
   await page.goBack();
   await expect(page.getByRole('dialog', { name: '临时码生成' })).toBeHidden();
-  await expectPage(page, my);
+  await isAt(page, my);
   await page.goBack();
   await expect(page).toHaveURL(/local\/bins/);
 });
@@ -71,9 +69,9 @@ test('in the phone app the back key closes, goes back, and then leaves', async (
   const left = () => page.evaluate(() => (window as never as Shell).left);
 
   await tap(page, '政务服务');
-  await expectPage(page, 'pages/web-view/web-view');
+  await isAt(page, 'pages/web-view/web-view');
   await press();
-  await expectPage(page, home);
+  await isAt(page, home);
   await tap(page, '扫一扫');
   await expect(login(page)).toBeVisible();
   await press();
@@ -81,7 +79,7 @@ test('in the phone app the back key closes, goes back, and then leaves', async (
   expect(await left()).toBe(0);
   await press();
   expect(await left()).toBe(1);
-  await expectPage(page, home);
+  await isAt(page, home);
 });
 
 /** Keeps all pieces of the app back that it asks for from now on, until they are let go. */
@@ -103,22 +101,22 @@ for (const way of ['the browser', 'the page'])
   test(`whoever goes back by ${way} before the next page has come doesn’t get it`, async ({ page }) => {
     await openAs(page, people.resident, my);
     await tap(page, '设置');
-    await expectPage(page, settings);
+    await isAt(page, settings);
     const letGo = await holdPieces(page);
     await tap(page, '关于Vorn');
     await expect(page.locator('.opening')).toHaveCount(1);
     await (way === 'the page' ? tap(page, '返回') : page.goBack());
-    await expectPage(page, my);
+    await isAt(page, my);
     await letGo();
-    await expectPage(page, my);
+    await isAt(page, my);
     // The way back has no gap.
     await tap(page, '设置');
     await tap(page, '关于Vorn');
-    await expectPage(page, 'pages/about/index/index');
+    await isAt(page, 'pages/about/index/index');
     await tap(page, '返回');
-    await expectPage(page, settings);
+    await isAt(page, settings);
     await page.goBack();
-    await expectPage(page, my);
+    await isAt(page, my);
   });
 
 test('of two pages that are tapped the second one comes, and none to whoever goes back, who stays in the app', async ({
@@ -132,31 +130,31 @@ test('of two pages that are tapped the second one comes, and none to whoever goe
   await page.goBack();
   await isOpening(0);
   await letGo();
-  await expectPage(page, my);
+  await isAt(page, my);
 
   await tap(page, '设置');
-  await expectPage(page, settings);
+  await isAt(page, settings);
   letGo = await holdPieces(page);
   await tap(page, '关于Vorn');
   await isOpening(1);
   await tap(page, '个人资料');
   await letGo();
-  await expectPage(page, 'pages/owner/person/person');
+  await isAt(page, 'pages/owner/person/person');
   await page.goBack();
-  await expectPage(page, settings);
+  await isAt(page, settings);
   await page.goBack();
-  await expectPage(page, my);
+  await isAt(page, my);
 
   // An address whose page doesn't come leaves no gap below the next one.
   const type = (route: string) => page.evaluate((route) => (location.hash = `/${route}`), route);
   await type(settings);
-  await expectPage(page, settings);
+  await isAt(page, settings);
   letGo = await holdPieces(page, 'abort');
   await type('pages/advice/advice');
   await isOpening(1);
   await letGo();
   await type('pages/about/index/index');
-  await expectPage(page, 'pages/about/index/index');
+  await isAt(page, 'pages/about/index/index');
   expect(await page.evaluate(() => history.state.depth)).toBe(2);
 });
 
@@ -167,19 +165,19 @@ test('where the page below doesn’t come after a reload, the person stays, and 
   await tap(page, '设置');
   await tap(page, '关于Vorn');
   const about = 'pages/about/index/index';
-  await expectPage(page, about);
+  await isAt(page, about);
   await page.reload();
-  await expectPage(page, about);
+  await isAt(page, about);
   const letGo = await holdPieces(page, 'abort');
   await page.goBack();
   await letGo();
   // Older browsers ask for a piece that has failed only once the page is loaded anew.
   await Promise.all([page.waitForEvent('load'), page.getByRole('button', { name: '刷新页面' }).click()]);
-  await expectPage(page, about);
+  await isAt(page, about);
   await tap(page, '返回');
-  await expectPage(page, settings);
+  await isAt(page, settings);
   await page.goBack();
-  await expectPage(page, my);
+  await isAt(page, my);
 });
 
 const longForms = [
@@ -208,13 +206,13 @@ test('long forms ask whoever has written something, and nobody else', async ({ p
       await expect(field).toBeVisible();
       await page.waitForLoadState('networkidle');
       await page.goBack();
-      await expectPage(page, my);
+      await isAt(page, my);
       await page.goForward();
       await field.fill('周小满');
       await page.goBack();
       await expect(question).toBeVisible();
       await page.getByRole('button', { name: '离开' }).click();
-      await expectPage(page, my);
+      await isAt(page, my);
     });
 });
 
@@ -223,7 +221,7 @@ test('a form asks before it is thrown away, and its result comes to whoever has 
 }) => {
   await openAs(page, people.resident, my);
   await tap(page, '设置');
-  await expectPage(page, settings);
+  await isAt(page, settings);
   const advice = 'pages/advice/advice';
   await page.evaluate((route) => (location.hash = `/${route}`), advice);
   const field = top(page).getByRole('textbox');
@@ -251,7 +249,7 @@ test('a form asks before it is thrown away, and its result comes to whoever has 
   // What is as it was asks nothing.
   await field.fill('');
   await page.goBack();
-  await expectPage(page, settings);
+  await isAt(page, settings);
 
   await page.goForward();
   await field.fill('楼道的灯坏了');
@@ -259,9 +257,9 @@ test('a form asks before it is thrown away, and its result comes to whoever has 
   await tap(page, '提交');
   await expect(page.locator('.opening')).toHaveCount(1);
   await page.goBack();
-  await expectPage(page, settings);
+  await isAt(page, settings);
   await letGo();
-  await expectPage(page, 'pages/result/index/index');
+  await isAt(page, 'pages/result/index/index');
   await page.goBack();
-  await expectPage(page, settings);
+  await isAt(page, settings);
 });

@@ -1,8 +1,7 @@
 import { expect, test, type Page } from '@playwright/test';
-import { open, openAs, people, register, top } from '../app';
+import { button, isAt, open, openAs, people, register, tap, top } from '../app';
 
 const HOME = 'pages/index/index';
-const tile = (page: Page, name: string) => top(page).getByRole('button', { name, exact: true });
 
 /** Answers a path of the servers for this page alone. */
 const answer = (page: Page, path: string | RegExp, json: unknown) =>
@@ -32,19 +31,19 @@ test('the home tab reads its answers by what has come with the app', async ({ pa
 });
 
 test('what the home tab waits for, or does without, keeps its room', async ({ page }) => {
-  const height = async () => (await tile(page, '扫一扫').boundingBox())!.y;
+  const height = async () => (await button(page, '扫一扫').boundingBox())!.y;
   let cut = () => {};
   const failing = new Promise<void>((resolve) => (cut = resolve));
   await page.route(/carousel|notice/, (route) => failing.then(() => route.abort()));
   await open(page, HOME);
   const loading = await height();
   cut();
-  await expect(tile(page, '重试公告')).toContainText('–');
+  await expect(button(page, '重试公告')).toContainText('–');
   await expect(page.getByText('暂无公告')).toBeHidden();
   expect(await height()).toBe(loading);
 
   await page.unroute(/carousel|notice/);
-  await tile(page, '重试').click();
+  await tap(page, '重试');
   await expect(page.getByRole('button', { name: '第1张' })).toBeVisible();
   await expect(page.getByText('【Vorn公告】').first()).toBeVisible();
   expect(await height()).toBe(loading);
@@ -69,7 +68,7 @@ test("the bar takes the banner's colour over, which the fourth and later ones do
   const colours = () => page.evaluate(() => (window as unknown as { colours: string[] }).colours.slice(0, 4));
   await expect.poll(colours).toEqual(['#3a7bff', '#F49592', '#3775F6', '#3a7bff']);
   await page.getByRole('button', { name: '第4张' }).click();
-  await expect(top(page)).toHaveAttribute('data-route', HOME);
+  await isAt(page, HOME);
 });
 
 test('the banner turns once its next picture is there', async ({ page }) => {
@@ -90,12 +89,12 @@ test('the banner turns once its next picture is there', async ({ page }) => {
 test('only the government services are for everybody', async ({ page }) => {
   await open(page, HOME);
   for (const name of ['扫一扫', '二维码', 'AI识别', '临时码', '积分兑换', '知识竞赛', '周边服务']) {
-    await tile(page, name).click();
+    await tap(page, name);
     await expect(page.getByText('登录提示')).toBeVisible();
     await page.getByRole('button', { name: '关闭' }).click();
     await expect(page.getByText('登录提示')).toBeHidden();
   }
-  await tile(page, '政务服务').click();
+  await tap(page, '政务服务');
   await expect(page.frameLocator('iframe').getByRole('heading', { name: '政务服务' })).toBeVisible();
 });
 
@@ -103,15 +102,15 @@ test('a resident puts the certification off, and a badge stays', async ({ page }
   await openAs(page, await register(page), HOME);
   const prompt = page.getByText('认证提示');
   await page.getByRole('button', { name: '去认证' }).click();
-  await expect(top(page)).toHaveAttribute('data-route', 'pages/owner/certification/certification');
+  await isAt(page, 'pages/owner/certification/certification');
   await page.goBack();
   await expect(prompt).toBeVisible();
   await page.getByRole('button', { name: '关闭' }).click();
 
   await page.getByRole('button', { name: '我的' }).click();
-  await expect(top(page)).toHaveAttribute('data-route', 'pages/my/my');
+  await isAt(page, 'pages/my/my');
   await page.getByRole('button', { name: '首页' }).click();
-  await expect(top(page)).toHaveAttribute('data-route', HOME);
+  await isAt(page, HOME);
   await expect(prompt).toBeHidden();
   await top(page).getByRole('button', { name: '去认证' }).click();
   await expect(prompt).toBeVisible();
@@ -119,13 +118,13 @@ test('a resident puts the certification off, and a badge stays', async ({ page }
 
 test('codes open and close with the switch of the back office', async ({ page }) => {
   await openAs(page, people.resident, HOME);
-  await tile(page, '临时码').click();
+  await tap(page, '临时码');
   await expect(page.getByRole('dialog').getByLabel(/^\d{4}$/)).toBeVisible();
 
   await answer(page, '**/control/data', { code: 200, data: [{ controlCode: '0' }] });
   await page.reload();
   for (const name of ['临时码', '二维码']) {
-    await tile(page, name).click();
+    await tap(page, name);
     await expect(page.getByText('该功能暂未开通')).toBeVisible();
     await page.getByRole('button', { name: '返回' }).click();
   }
@@ -185,7 +184,7 @@ test('the search finds screens, stations, articles and goods', async ({ page }) 
   await search('火箭');
   await expect(page.getByText('这里按名称查找页面')).toBeVisible();
   await results().click();
-  await expect(top(page)).toHaveAttribute('data-route', 'pages/garbage/index/index');
+  await isAt(page, 'pages/garbage/index/index');
   await page.goBack();
   // Some keyboards leave a space behind a word.
   await search('收藏 ');
@@ -202,7 +201,7 @@ test('the search finds screens, stations, articles and goods', async ({ page }) 
     await expect(results().first()).toContainText(found);
   }
   await results().first().click();
-  await expect(top(page)).toHaveAttribute('data-route', /recycle-site-detail/);
+  await isAt(page, /recycle-site-detail/);
 });
 
 test('drop points load once the phone is located', async ({ page, context }) => {

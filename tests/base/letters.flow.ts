@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { open, openAs, openOfficeAs, people, register, top } from '../app';
+import { mallAs, open, openAs, openOfficeAs, people, register, top } from '../app';
 
 /** A cart and a checkout page have goods in them: these follow on their own. */
 const routes = [
@@ -154,12 +154,11 @@ test('large letters are whole on a small phone', async ({ page }) => {
 
 test('large letters are whole from the cart to the order', async ({ page }) => {
   const { uuid } = await openAs(page, await register(page));
-  const headers = { 'X-Access-Token': uuid };
   for (const form of [
     { goods_id: 1, attr: 1, num: 1 },
     { goods_id: 24, attr: 59, num: 1 },
   ])
-    await page.request.post('/web/index.php?r=api/cart/add', { headers, form });
+    await mallAs(page, uuid)('cart/add', form);
   await open(page, 'pages/cart/cart');
   await expect(top(page).getByRole('spinbutton')).toHaveCount(2);
   await isReadable(page, 'pages/cart/cart');

@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { copied, open, toast, top } from '../app';
+import { copied, isAt, open, toast, top } from '../app';
 
 /** Follows a link as a screen does that got it from the server. */
 const jump = (page: Page, link: object) =>
@@ -16,7 +16,7 @@ test('links of the server open pages of the app and web pages, and nothing else'
 
   await jump(page, { open_type: 'redirect', url: 'javascript:document.body.remove()' });
   await jump(page, { open_type: 'customer_service', id: 3 });
-  await expect(top(page)).toHaveAttribute('data-route', 'pages/web/web');
+  await isAt(page, 'pages/web/web');
   await expect(top(page).locator('iframe')).toHaveAttribute('src', /\/service\/chat\?groupid=3$/);
   await page.getByRole('button', { name: '返回' }).click();
   await expect(page.getByRole('heading', { name: '状态' })).toBeVisible();

@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { answered, open, openAs, people, register, toast, top } from '../app';
+import { answered, isAt, open, openAs, people, register, toast, top } from '../app';
 
 declare global {
   interface Window {
@@ -62,7 +62,7 @@ test('a tap waits for a phone that takes long to find itself', async ({ page }) 
   await openAs(page, await register(page), 'pages/owner/certification/certification');
   await page.getByRole('button', { name: /^小区/ }).click();
   await expect(page.getByText('定位中')).toBeVisible();
-  await expect(top(page)).toHaveAttribute('data-route', 'pages/map/index/index');
+  await isAt(page, 'pages/map/index/index');
   await expect(page.getByText('请先开启定位服务')).toBeHidden();
 });
 
@@ -78,13 +78,13 @@ test('whoever goes on while the phone looks for itself is led nowhere', async ({
   await openAs(page, await register(page), home);
   for (const route of ['pages/owner/certification/certification', 'pages/drop-point/drop-point']) {
     await page.evaluate((route) => (location.hash = `/${route}`), route);
-    await expect(top(page)).toHaveAttribute('data-route', route);
+    await isAt(page, route);
     await top(page).getByRole('button', { name: /小区/ }).first().click();
     await page.goBack();
     await page.evaluate(() => window.find());
     await expect.poll(() => stored(page, 'localtions')).not.toBeNull();
     await answered(page);
-    await expect(top(page)).toHaveAttribute('data-route', home);
+    await isAt(page, home);
     await expect(page.getByRole('button', { name: '复制地址' })).toBeHidden();
   }
 });
@@ -118,7 +118,7 @@ test.describe('who has to switch the location on', () => {
     await expect(page.getByText('请先开启定位服务')).toBeVisible();
     await context.grantPermissions(['geolocation']);
     await page.getByRole('button', { name: '去开启' }).click();
-    await expect(top(page)).toHaveAttribute('data-route', 'pages/map/index/index');
+    await isAt(page, 'pages/map/index/index');
     const chosen = top(page).locator('[aria-pressed=true]');
     await expect(chosen).toContainText('金桂家园');
     await expect(chosen).toBeInViewport({ ratio: 0.9 });
@@ -138,7 +138,7 @@ test.describe('a phone that may look, and finds nothing, as at home,', () => {
   test('keeps nobody from being certified', async ({ page }) => {
     await openAs(page, await register(page), 'pages/owner/certification/certification');
     await button(page, /^小区/).click();
-    await expect(top(page)).toHaveAttribute('data-route', 'pages/map/index/index');
+    await isAt(page, 'pages/map/index/index');
     // None is near, so none is taken by mistake.
     await expect(button(page, '完成')).toBeDisabled();
     await top(page).getByRole('searchbox').fill('金桂');

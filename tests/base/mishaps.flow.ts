@@ -1,5 +1,5 @@
 import { expect, test, type Locator, type Page, type Route } from '@playwright/test';
-import { answered, onlyFirst, open, openAs, people, register, toast, top } from '../app';
+import { answered, button, isAt, onlyFirst, open, openAs, people, register, toast, top } from '../app';
 import { exampleFor, queryOf } from '../examples';
 
 const my = 'pages/my/my';
@@ -7,8 +7,6 @@ const settings = 'pages/setting/index/index';
 const form = 'pages/user-recycling-func/recycler-apply/recycler-apply';
 const result = 'pages/result/index/index';
 
-const button = (page: Page, name: string) => top(page).getByRole('button', { name, exact: true });
-const expectPage = (page: Page, route: string) => expect(top(page)).toHaveAttribute('data-route', route);
 const settled = (page: Page) => expect(page.locator('.settling')).toHaveCount(0);
 
 const applicant = (page: Page) => top(page).getByLabel('姓名');
@@ -37,7 +35,7 @@ test('what has been typed outlives a network that fails', async ({ page }) => {
   await toast(page, '刚才的操作可能已成功，请确认后再试');
   await expect(applicant(page)).toHaveValue('周小满');
   await button(page, '申请').dblclick();
-  await expectPage(page, result);
+  await isAt(page, result);
   expect(sent()).toBe(1);
 });
 
@@ -74,7 +72,7 @@ test('only what may have arrived asks before it is sent again, where the server 
   expect(sent()).toBe(1);
   await button(page, '申请').click();
   await question.getByRole('button', { name: '仍要提交' }).click();
-  await expectPage(page, result);
+  await isAt(page, result);
   expect(sent()).toBe(2);
 });
 
@@ -93,7 +91,7 @@ test('a login that expires half-way is renewed on the spot', async ({ page }) =>
   await sheet.getByLabel('同意协议').locator('..').click();
   await sheet.getByRole('button', { name: '本机号码一键登录' }).click();
   await toast(page, '登录成功');
-  await expectPage(page, result);
+  await isAt(page, result);
 });
 
 test('a login that the mall alone takes no more stays, and a tap offers the next one', async ({ page }) => {
@@ -144,9 +142,9 @@ test('an enquiry needs no poster', async ({ page }) => {
 test('who leaves while a form is sent keeps the page they went to', async ({ page }) => {
   await openAs(page, await register(page), my);
   await button(page, '设置').click();
-  await expectPage(page, settings);
+  await isAt(page, settings);
   await page.evaluate((route) => (location.hash = `/${route}`), form);
-  await expectPage(page, form);
+  await isAt(page, form);
   await fillForm(page);
   let answer = () => {};
   await page.route('**/wx/recovery', async (route) => {
@@ -158,11 +156,11 @@ test('who leaves while a form is sent keeps the page they went to', async ({ pag
   await asked;
   await page.goBack();
   await page.getByRole('button', { name: '离开' }).click();
-  await expectPage(page, settings);
+  await isAt(page, settings);
   answer();
-  await expectPage(page, result);
+  await isAt(page, result);
   await page.goBack();
-  await expectPage(page, settings);
+  await isAt(page, settings);
 });
 
 test('the second tap of a double tap is not for what the first one has brought up', async ({ page }) => {
@@ -187,13 +185,13 @@ test('the second tap of a double tap is not for what the first one has brought u
   await expect(page.getByRole('dialog', { name: '临时码生成' })).toBeVisible();
   await twice(button(page, '关闭'));
   await twice(button(page, '设置'));
-  await expectPage(page, settings);
+  await isAt(page, settings);
   await top(page)
     .getByRole('button', { name: /^收货地址/ })
     .click();
-  await expectPage(page, 'pages/shop/address-list/address-list');
+  await isAt(page, 'pages/shop/address-list/address-list');
   await twice(button(page, '返回'));
-  await expectPage(page, settings);
+  await isAt(page, settings);
 });
 
 /** Screens, and what reaches them last on a slow line. */
@@ -228,7 +226,7 @@ for (const [route, last, record] of late)
       [route, query, record ?? example.record] as const,
     );
     const request = await asked;
-    await expectPage(page, route);
+    await isAt(page, route);
     await settled(page);
     await answered(page, last);
     // By where a finger would go down.
@@ -259,7 +257,7 @@ test('the back key closes a question before it leaves the page', async ({ page }
   await expect(question).toBeVisible();
   await page.goBack();
   await expect(question).toBeHidden();
-  await expectPage(page, settings);
+  await isAt(page, settings);
 });
 
 test('whoever logs in or out in one tab does so in all', async ({ page, context }) => {

@@ -1,5 +1,5 @@
 import { expect, test } from '@playwright/test';
-import { loginByPassword, open, people, top } from '../app';
+import { button, isAt, loginByPassword, open, people, top } from '../app';
 
 /** What the phone app carries within itself; everything else comes over the network. */
 const own = ['document', 'script', 'stylesheet', 'font'];
@@ -131,7 +131,7 @@ for (const [without, spoil] of [
     await page.addInitScript(spoil);
     await open(page, 'pages/owner/login/login');
     await loginByPassword(page, people.resident);
-    await expect(top(page)).toHaveAttribute('data-route', 'pages/my/my');
-    await top(page).getByRole('button', { name: '设置', exact: true }).click();
+    await isAt(page, 'pages/my/my');
+    await button(page, '设置').click();
     await expect(top(page).getByText('退出登录')).toBeVisible();
   });

@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { answered, open, openAs, people, register, swipe, toast, top } from '../app';
+import { answered, isAt, open, openAs, people, register, swipe, toast, top } from '../app';
 import { inFull } from '../inFull';
 
 const tap = (page: Page, name: string | RegExp) => top(page).getByRole('button', { name }).first().click();
@@ -8,7 +8,7 @@ const tap = (page: Page, name: string | RegExp) => top(page).getByRole('button',
 async function follow(page: Page, route: string) {
   const before = await top(page).getAttribute('data-route');
   await page.evaluate((route) => (location.hash = `/${route}`), route);
-  await expect(top(page)).toHaveAttribute('data-route', route);
+  await isAt(page, route);
   return async () => {
     await page.goBack();
     await expect(top(page)).toHaveAttribute('data-route', before!);
@@ -127,7 +127,6 @@ test('an action that ends late leaves the mask of the next page alone', async ({
 
 const MY = 'pages/my/my';
 const STATION = 'pages/recycle-bin/site-management/site-management';
-const isAt = (page: Page, route: string) => expect(top(page)).toHaveAttribute('data-route', route);
 
 test('whoever goes back while a page finds out that it leads elsewhere stays where they are', async ({
   page,

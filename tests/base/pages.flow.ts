@@ -1,5 +1,5 @@
 import { expect, test } from '@playwright/test';
-import { open, openAs, people, top } from '../app';
+import { isAt, open, openAs, people, top } from '../app';
 
 const login = 'pages/owner/login/login';
 const register = 'pages/owner/register/register';
@@ -9,7 +9,7 @@ test.use({ viewport: { width: 390, height: 420 } });
 test('pages keep their place over back, forward, reload and a double tap', async ({ page }) => {
   await open(page, 'pages/index/index');
   await page.evaluate((route) => (location.hash = `/${route}`), login);
-  await expect(top(page)).toHaveAttribute('data-route', login);
+  await isAt(page, login);
 
   // Where a line of the page stands on the screen says more than a scroll offset.
   const link = page.getByRole('button', { name: '新用户注册' });
@@ -24,21 +24,21 @@ test('pages keep their place over back, forward, reload and a double tap', async
   const before = await link.boundingBox();
 
   await link.dblclick();
-  await expect(top(page)).toHaveAttribute('data-route', register);
+  await isAt(page, register);
   await page.goBack();
-  await expect(top(page)).toHaveAttribute('data-route', login);
+  await isAt(page, login);
   expect(await link.boundingBox()).toEqual(before);
   await expect(page.getByPlaceholder('请输入手机号')).toHaveValue('13800000001');
 
   await page.goForward();
-  await expect(top(page)).toHaveAttribute('data-route', register);
+  await isAt(page, register);
   await expect(page.getByText('欢迎注册Vorn')).toBeVisible();
   await page.reload();
   await expect(page.getByText('欢迎注册Vorn')).toBeVisible();
   await page.getByRole('button', { name: '返回' }).click();
-  await expect(top(page)).toHaveAttribute('data-route', login);
+  await isAt(page, login);
   await page.getByRole('button', { name: '返回' }).click();
-  await expect(top(page)).toHaveAttribute('data-route', 'pages/index/index');
+  await isAt(page, 'pages/index/index');
 });
 
 test('whoever hears the app is told which page opens, and goes on where they were', async ({ page }) => {
@@ -79,7 +79,7 @@ test('a page opened by a link alone goes back to the home tab', async ({ page })
   await page.evaluate(() => history.replaceState({ ...history.state, depth: 2, over: true }, ''));
   await page.reload();
   await page.getByRole('button', { name: '返回' }).click();
-  await expect(top(page)).toHaveAttribute('data-route', 'pages/index/index');
+  await isAt(page, 'pages/index/index');
 });
 
 test('what was tapped stays pressed until its page is there', async ({ page }) => {
@@ -91,7 +91,7 @@ test('what was tapped stays pressed until its page is there', async ({ page }) =
   await entrance.click();
   await expect(entrance).toHaveCSS('opacity', '0.4');
   letGo();
-  await expect(top(page)).toHaveAttribute('data-route', 'pages/web-view/web-view');
+  await isAt(page, 'pages/web-view/web-view');
   await page.goBack();
   await expect(entrance).toHaveCSS('opacity', '1');
 });
@@ -110,7 +110,7 @@ test('an address typed while the app leads elsewhere by itself stops nothing', a
   await asked;
   await page.evaluate(() => (location.hash = '/plugins/mch/mch/order/order?mch_id=3'));
   go();
-  await expect(top(page)).toHaveAttribute('data-route', 'plugins/mch/mch/login/login');
+  await isAt(page, 'plugins/mch/mch/login/login');
   await page.getByRole('button', { name: '返回' }).click();
-  await expect(top(page)).toHaveAttribute('data-route', 'pages/index/index');
+  await isAt(page, 'pages/index/index');
 });

@@ -1,7 +1,7 @@
 import { expect, test, type Locator, type Page } from '@playwright/test';
 import { HOME } from '@/core/routes';
 import { APP, buildApart, keepApart, ORIGIN } from '../apart';
-import { getGoods, logIn, loginByPassword, openAs, payBy, people, register, toast, top } from '../app';
+import { getGoods, isAt, logIn, loginByPassword, openAs, payBy, people, register, toast, top } from '../app';
 
 type Platform = 'android' | 'ios';
 
@@ -97,7 +97,6 @@ const follow = (page: Page, url: string) =>
     url,
   );
 const tapIn = (page: Page) => (name: string | RegExp) => page.getByRole('button', { name }).last().click();
-const isAt = (page: Page, route: string) => expect(top(page)).toHaveAttribute('data-route', route);
 
 // To a browser, an app on this machine that asks a server on it is a stranger in the house.
 test.use({

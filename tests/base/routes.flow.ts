@@ -1,7 +1,7 @@
 import { readdirSync } from 'node:fs';
 import { expect, test, type Request } from '@playwright/test';
 import { buildApart, keepApart, ORIGIN } from '../apart';
-import { openAs, openOfficeAs, people, top } from '../app';
+import { isAt, openAs, openOfficeAs, people, top } from '../app';
 import { exampleFor, queryOf } from '../examples';
 
 const screens = ['pages', 'plugins', 'subpack', 'workshop'].flatMap((folder) =>
@@ -81,7 +81,7 @@ for (const person of Object.values(people)) {
             screen.record,
           ] as const);
         else await page.evaluate((address) => (location.hash = address), `/${route}?${query}`);
-        if (!leadingOn.includes(route)) await expect(top(page)).toHaveAttribute('data-route', route);
+        if (!leadingOn.includes(route)) await isAt(page, route);
         await expect(top(page)).toHaveText(/\S/);
         // The sheet of all widgets has one that always loads.
         const isSheet = route === 'workshop/widgets/widgets';

@@ -2,7 +2,7 @@ import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { rm } from 'node:fs/promises';
 import { expect, test } from '@playwright/test';
-import { top } from '../app';
+import { isAt, tap, top } from '../app';
 
 test('npm start says where everything is, and then stays quiet', async ({ page }) => {
   const port = Number(process.env.PORT ?? 5273) + 100;
@@ -30,8 +30,8 @@ test('npm start says where everything is, and then stays quiet', async ({ page }
     expect(said.trim().split('\n')).toHaveLength(8);
     await page.goto(`http://127.0.0.1:${port}/#/pages/index/index`);
     await expect(top(page).getByRole('button', { name: '扫一扫' })).toBeVisible();
-    await top(page).getByRole('button', { name: '商城', exact: true }).click();
-    await expect(top(page)).toHaveAttribute('data-route', 'pages/mall-index/mall-index');
+    await tap(page, '商城');
+    await isAt(page, 'pages/mall-index/mall-index');
     expect(log).toBe(said);
   } finally {
     start.kill();

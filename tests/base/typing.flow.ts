@@ -1,5 +1,5 @@
 import { expect, test, type CDPSession } from '@playwright/test';
-import { answered, newPhone, open, openAs, people, register, top } from '../app';
+import { answered, newPhone, open, openAs, people, register, tap, top } from '../app';
 
 /** Writes a word as people do who write Chinese: its letters stand underlined until it is chosen. */
 async function write(phone: CDPSession, letters: string, word: string) {
@@ -65,7 +65,7 @@ test('a past word is searched for, whatever is still being written', async ({ pa
   await open(page, 'pages/search/search');
   await top(page).getByRole('searchbox').click();
   await write(await context.newCDPSession(page), 'pingguo', '苹果');
-  await top(page).getByRole('button', { name: '煎锅', exact: true }).click();
+  await tap(page, '煎锅');
   await expect(top(page).getByRole('article')).toHaveText([/不粘煎锅/]);
   await expect(top(page).getByRole('searchbox')).toHaveValue('煎锅');
 });

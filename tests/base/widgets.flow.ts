@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { copied, open, people, openAs, toast, top } from '../app';
+import { copied, isAt, open, openAs, people, toast, top } from '../app';
 
 const SHEET = 'workshop/widgets/widgets';
 const tap = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
@@ -25,7 +25,7 @@ test('the frame lays over the page what any part of the app asks for', async ({ 
   await tap(page, '全屏加载');
   await expect(frame.getByText('加载中...')).toBeVisible();
   await page.evaluate(() => (location.hash = '#/pages/guide/guide'));
-  await expect(top(page)).toHaveAttribute('data-route', 'pages/guide/guide');
+  await isAt(page, 'pages/guide/guide');
   await expect(page.getByText('加载中...')).toBeHidden();
 });
 
@@ -72,11 +72,11 @@ test('a popup closes before its page, but a typed address leaves both', async ({
   await expect(sheet.getByRole('heading')).toBeFocused();
   await page.goBack();
   await expect(sheet).toBeHidden();
-  await expect(top(page)).toHaveAttribute('data-route', SHEET);
+  await isAt(page, SHEET);
   await row.click();
   await expect(sheet.getByRole('heading')).toBeFocused();
   await page.evaluate(() => (location.hash = '/pages/owner/login/login'));
-  await expect(top(page)).toHaveAttribute('data-route', 'pages/owner/login/login');
+  await isAt(page, 'pages/owner/login/login');
 });
 
 test('rows ask for a text or a time', async ({ page }) => {
@@ -147,9 +147,9 @@ test('the host of a bottom bar decides where its entries lead', async ({ page })
   await open(page, SHEET);
   const bars = page.getByRole('navigation', { name: '主导航' });
   await bars.nth(1).getByRole('button', { name: '首页' }).click();
-  await expect(top(page)).toHaveAttribute('data-route', SHEET);
+  await isAt(page, SHEET);
   await bars.nth(0).getByRole('button', { name: '商城' }).click();
-  await expect(top(page)).toHaveAttribute('data-route', 'pages/mall-index/mall-index');
+  await isAt(page, 'pages/mall-index/mall-index');
 });
 
 test('pictures tell of a tap, banners follow their links', async ({ page }) => {
@@ -171,5 +171,5 @@ test('pictures tell of a tap, banners follow their links', async ({ page }) => {
   });
   await banner.click();
   const left = { 1: 'pages/foot/index/index', 2: 'pages/cats/cats', 3: 'pages/cart/cart' }[next!]!;
-  await expect(top(page)).toHaveAttribute('data-route', left);
+  await isAt(page, left);
 });

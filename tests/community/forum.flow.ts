@@ -1,5 +1,5 @@
 import { expect, test } from '@playwright/test';
-import { newPhone, open, openAs, people, register, reload, top } from '../app';
+import { isAt, newPhone, open, openAs, people, register, reload, top } from '../app';
 
 const ARTICLE = 'pages/forum/detail/detail?articleId=1';
 
@@ -18,9 +18,9 @@ test('neighbours read, comment and like', async ({ browser }) => {
   await writer!.mouse.wheel(0, 900);
   await expect(below).toBeInViewport();
   await below.click();
-  await expect(top(writer!)).toHaveAttribute('data-route', 'pages/forum/detail/detail');
+  await isAt(writer!, 'pages/forum/detail/detail');
   await writer!.goBack();
-  await expect(top(writer!)).toHaveAttribute('data-route', 'pages/forum/index/index');
+  await isAt(writer!, 'pages/forum/index/index');
   await expect(below).toBeInViewport();
   await top(writer!)
     .getByRole('button', { name: /^周末旧物市集回顾/ })

@@ -1,5 +1,5 @@
 import { expect, test, type Browser, type Page } from '@playwright/test';
-import { newPhone, open, openAs, PASSWORD, register, smsCode, toast, top } from '../app';
+import { button, logIn, newPhone, open, openAs, register, smsCode, toast, top } from '../app';
 import { inFull } from '../inFull';
 
 const FAMILY = 'pages/owner/owner-member/owner-member';
@@ -21,8 +21,7 @@ async function request(page: Page, name: string) {
 async function certified(browser: Browser, name: string, status: number, room = newPhone()) {
   const page = await (await browser.newContext()).newPage();
   const phone = await register(page);
-  const login = await page.request.post('/phone/login', { data: { phone, pws: PASSWORD } });
-  const { uuid: token } = await login.json();
+  const { uuid: token } = await logIn(page, phone);
   const post = (path: string, data: object) =>
     page.request.post(path, { headers: { token }, data: inFull(path, data) });
   const contact = newPhone();
@@ -110,7 +109,7 @@ test('a landlord adds a house and a tenant to it', async ({ browser }) => {
   // Whoever goes back instead is asked, too.
   await tap(page, '修改房间号');
   await top(page).getByRole('textbox', { name: '房间号' }).fill('103');
-  await top(page).getByRole('button', { name: '返回', exact: true }).tap();
+  await button(page, '返回').tap();
   await page.getByRole('alertdialog').getByRole('button', { name: '取消' }).click();
   await tap(page, '101的租户');
   await tap(page, '去添加');

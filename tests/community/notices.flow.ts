@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { expect, test, type Page } from '@playwright/test';
 import { prepareZXingModule, readBarcodes } from 'zxing-wasm/reader';
-import { comesLater, newPhone, open, openAs, register, smsCode, toast, top } from '../app';
+import { comesLater, isAt, newPhone, open, openAs, register, smsCode, toast, top } from '../app';
 import { inFull } from '../inFull';
 
 const CENTRE = 'pages/notice/index/index?type=notice';
@@ -107,7 +107,7 @@ test('an opened message stays read, though the server has not noted it', async (
   await comesLater(page, notice);
   await expect(top(page).getByLabel('1条未读')).toBeVisible();
   await notice.click();
-  await expect(top(page)).toHaveAttribute('data-route', 'pages/notice/detail/detail');
+  await isAt(page, 'pages/notice/detail/detail');
   const renewed = page.waitForResponse('**/notice/inform');
   await top(page).getByRole('button', { name: '返回' }).click();
   await renewed;

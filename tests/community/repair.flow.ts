@@ -1,5 +1,5 @@
 import { expect, test } from '@playwright/test';
-import { openAs, people, top } from '../app';
+import { isAt, openAs, people, tap, top } from '../app';
 
 test('a device of which little is known can be repaired all the same', async ({ page }) => {
   await page.route('**/facility//query/**', async (route) => {
@@ -12,6 +12,6 @@ test('a device of which little is known can be repaired all the same', async ({ 
   });
   await openAs(page, people.recycler, 'pages/repair/record/record?machineId=VB20260010');
   await expect(top(page).getByLabel('设备名称')).not.toHaveValue('');
-  await top(page).getByRole('button', { name: '维修', exact: true }).click();
-  await expect(top(page)).toHaveAttribute('data-route', 'pages/repair/upload-info/upload-info');
+  await tap(page, '维修');
+  await isAt(page, 'pages/repair/upload-info/upload-info');
 });

@@ -1,11 +1,10 @@
 import { expect, test, type Page } from '@playwright/test';
-import { fault, open, openAs, people, register, saveAddress, top } from '../app';
+import { fault, isAt, open, openAs, people, register, saveAddress, top } from '../app';
 import { inFull } from '../inFull';
 
 const button = (page: Page, name: string | RegExp) => top(page).getByRole('button', { name });
 /** Where an order goes, on a page of samples. */
 const bar = (page: Page, way: string) => top(page).getByRole('region', { name: way });
-const route = (page: Page, name: string) => expect(top(page)).toHaveAttribute('data-route', name);
 
 async function fill(page: Page, fields: Record<string, string>) {
   for (const [label, value] of Object.entries(fields)) await top(page).getByLabel(label).fill(value);
@@ -15,7 +14,7 @@ async function fill(page: Page, fields: Record<string, string>) {
 async function add(page: Page, way: string) {
   await bar(page, way).getByRole('button').click();
   await button(page, '手动添加').click();
-  await route(page, 'pages/address/address-edit');
+  await isAt(page, 'pages/address/address-edit');
 }
 
 async function chooseArea(page: Page, county = '东城区') {
@@ -46,7 +45,7 @@ test('a first address is typed with its flat, the next one pasted', async ({ pag
   await fill(page, { '街道、小区、楼栋和门牌号': '和平路36号滨江花园3号楼2单元1102室' });
   await button(page, '保存地址').click();
   // Whoever had none has chosen.
-  await route(page, 'workshop/addresses/addresses');
+  await isAt(page, 'workshop/addresses/addresses');
   await expect(bar(page, '快递')).toContainText('北京市东城区和平路36号滨江花园3号楼2单元1102室');
 
   await add(page, '快递');
@@ -130,7 +129,7 @@ test('the book is kept: searched, changed, and left with one default', async ({ 
     ['林国强', '13912345678'],
   ]) {
     await button(page, '手动添加').click();
-    await route(page, 'pages/address/address-edit');
+    await isAt(page, 'pages/address/address-edit');
     await fill(page, { 收货人: name!, 联系电话: phone!, '街道、小区、楼栋和门牌号': '和平路36号' });
     await chooseArea(page);
     await button(page, '保存地址').click();
@@ -176,7 +175,7 @@ test('the address for pickups is taken over, and stays out of the link', async (
     .getByRole('dialog', { name: '选择已有地址' })
     .getByRole('button', { name: /林晓梅/ })
     .click();
-  await route(page, 'pages/address/address-edit');
+  await isAt(page, 'pages/address/address-edit');
   await expect(top(page).getByLabel('退货收件人')).toHaveValue('林晓梅');
   await expect(button(page, '所在地区')).toContainText('北京市东城区');
   expect(decodeURIComponent(page.url())).not.toContain('林晓梅');
@@ -194,7 +193,7 @@ test('whoever has no address for pickups hears so, and types one', async ({ page
   const why = page.getByRole('alertdialog').or(page.getByRole('dialog'));
   await expect(why).toContainText('您在上门回收和积分商城还没有地址');
   await why.getByRole('button', { name: '手动添加' }).click();
-  await route(page, 'pages/address/address-edit');
+  await isAt(page, 'pages/address/address-edit');
 });
 
 test('a store is found by its name', async ({ page }) => {

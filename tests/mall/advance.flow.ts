@@ -1,6 +1,17 @@
 import { expect, test, type Page } from '@playwright/test';
-import { onlyFirst, open, openAs, payBy, people, register, saveAddress, toast, top } from '../app';
-import { inFull } from '../inFull';
+import {
+  mallAs,
+  onlyFirst,
+  open,
+  openAs,
+  payBy,
+  payOutside,
+  people,
+  register,
+  saveAddress,
+  toast,
+  top,
+} from '../app';
 
 const BASKET = 35;
 const COAT = 4;
@@ -14,20 +25,11 @@ test('two pieces are had for a deposit, and for the rest once deposits are over;
   page,
 }) => {
   const { uuid } = await openAs(page, await register(page), 'plugins/advance/index/index');
-  async function mall(route: string, form: Record<string, string | number> = {}) {
-    const headers = { 'X-Access-Token': uuid };
-    return (
-      await (
-        await page.request.post(`/web/index.php?r=api/${route}`, { headers, form: inFull(route, form) })
-      ).json()
-    ).data;
-  }
+  const mall = mallAs(page, uuid);
   await saveAddress(page, uuid);
   await mall('coupon/receive', { coupon_id: 3 });
-  const { pay_id: id } = await mall('recharge/balance_recharge', { id: 0, pay_price: '300' });
-  const { body } = await mall('payment/pay_data', { id, pay_type: 'alipay' });
-  const no = new URLSearchParams(body).get('out_trade_no');
-  await page.request.post('/local/provider/pay', { data: { no, provider: 'alipay' } });
+  const { pay_id } = await mall('recharge/balance_recharge', { id: 0, pay_price: '300' });
+  await payOutside(page, mall, pay_id);
 
   const basket = top(page).locator('article').filter({ hasText: '年货礼篮' });
   await expect(basket).toContainText('定金10抵30');
@@ -75,13 +77,7 @@ test('two pieces are had for a deposit, and for the rest once deposits are over;
   await order.getByText('年货礼篮').click();
   await expect(page).toHaveURL(/order-detail\?id=\d+/);
   const order_id = new URL(page.url()).hash.match(/id=(\d+)/)![1]!;
-  await mall('order/order_refund', {
-    id: order_id,
-    cause: '不想要了',
-    remark: '',
-    mobile: '',
-    pic_list: '[]',
-  });
+  await mall('order/order_refund', { id: order_id, cause: '不想要了' });
   await expect.poll(async () => (await mall('user/user_info')).balance).toBe(before);
   const bill = await (await page.request.get(`/local/provider/bill?no=${data.token}`)).json();
   expect(bill.data).toMatchObject({ amount: '20.00', refunded: '20.00' });

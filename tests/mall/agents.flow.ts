@@ -1,8 +1,7 @@
 import { expect, test, type Page } from '@playwright/test';
-import { comesLater, open, openAs, people, register, toast, top } from '../app';
+import { comesLater, isAt, open, openAs, people, register, toast, top } from '../app';
 
 const button = (page: Page, name: string | RegExp) => top(page).getByRole('button', { name }).first();
-const isAt = (page: Page, route: string) => expect(top(page)).toHaveAttribute('data-route', route);
 
 /** A distributor without the screens. */
 async function distributor(page: Page) {

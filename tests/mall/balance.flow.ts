@@ -1,6 +1,7 @@
 import { expect, test, type Page } from '@playwright/test';
 import {
   choosePayment,
+  mallAs,
   open,
   openAs,
   payBy,
@@ -78,10 +79,11 @@ test('recharges by each provider, with what they bring, and of one’s own sum',
   await expect(top(page)).toContainText('+100积分');
   await top(page).getByRole('tab', { name: '支出' }).click();
   await expect(top(page).getByText('暂无支出数据')).toBeVisible();
-  const answer = await page.request.post('/web/index.php?r=api/user/user_info', {
-    headers: { 'X-Access-Token': uuid },
+  expect(await mallAs(page, uuid)('user/user_info')).toMatchObject({
+    balance: '316.34',
+    integral: 100,
+    coupon: 1,
   });
-  expect((await answer.json()).data).toMatchObject({ balance: '316.34', integral: 100, coupon: 1 });
 });
 
 test('a recharge of which the mall hears late invites nobody to pay again', async ({ page }) => {

@@ -1,7 +1,19 @@
 import { expect, test, type Browser, type Page } from '@playwright/test';
-import { copied, newPhone, openAs, PASSWORD, payBy, register, smsCode, toast, toLogin, top } from '../app';
+import {
+  copied,
+  isAt,
+  newPhone,
+  openAs,
+  PASSWORD,
+  payBy,
+  register,
+  smsCode,
+  tap,
+  toast,
+  toLogin,
+  top,
+} from '../app';
 
-const tap = (page: Page, name: string) => top(page).getByRole('button', { name, exact: true }).click();
 const fill = (page: Page, field: string, text: string) => top(page).getByPlaceholder(field).fill(text);
 const done = (page: Page) => page.getByRole('dialog', { name: '砍价成功' });
 const phoneOf = async (browser: Browser) => (await browser.newContext()).newPage();
@@ -51,7 +63,7 @@ test('one shares a bargain, one registers for it, one lands on the floor: all cu
   await expect(top(second)).toContainText('我发现一件好货');
   await toLogin(second);
   await tap(second, '新用户注册');
-  await expect(top(second)).toHaveAttribute('data-route', 'pages/owner/register/register');
+  await isAt(second, 'pages/owner/register/register');
   const newcomer = newPhone();
   await fill(second, '请输入手机号', newcomer);
   await tap(second, '发送验证码');

@@ -1,8 +1,7 @@
 import { expect, test, type Page } from '@playwright/test';
-import { open, openAs, payBy, register, toast, top } from '../app';
+import { isAt, open, openAs, payBy, register, toast, top } from '../app';
 
 const button = (page: Page, name: string | RegExp) => top(page).getByRole('button', { name });
-const isAt = (page: Page, route: string) => expect(top(page)).toHaveAttribute('data-route', route);
 
 test('a reservation at the second-nearest store is handed over for its code', async ({ page }) => {
   await openAs(page, await register(page), 'plugins/book/index/index');

@@ -1,8 +1,7 @@
 import { expect, test, type Page } from '@playwright/test';
-import { comesLater, fault, openAs, people, register, toast, top } from '../app';
+import { comesLater, fault, isAt, openAs, people, register, toast, top } from '../app';
 
 const button = (page: Page, name: string | RegExp) => top(page).getByRole('button', { name }).first();
-const isAt = (page: Page, route: string) => expect(top(page)).toHaveAttribute('data-route', route);
 
 test('a neighbour applies, is refused, tries again, and has a point of their own', async ({ page }) => {
   await openAs(page, await register(page), 'plugins/community/recruit/recruit');

@@ -1,6 +1,18 @@
 import { expect, test, type Browser, type Page } from '@playwright/test';
-import { loginByPassword, open, openAs, register, toast, toLogin, top } from '../app';
-import { inFull } from '../inFull';
+import {
+  button,
+  isAt,
+  loginByPassword,
+  mallAs,
+  open,
+  openAs,
+  orderGoods,
+  register,
+  tap,
+  toast,
+  toLogin,
+  top,
+} from '../app';
 import type { CartLine, CartShop } from '@/resources/mall/orders/cart';
 
 const CART = 'pages/cart/cart';
@@ -9,7 +21,6 @@ const [chilli, rice, pears] = ['三楼陈姨的剁椒酱', '当季新米', '雪�
 /** None but the first two can be had in the same way: picked up, brought by a rider. */
 const [honey, eggs, chair] = ['枣花蜂蜜', '散养鸡蛋', '榉木餐椅'];
 
-const button = (page: Page, name: string) => top(page).getByRole('button', { name, exact: true });
 const tick = (page: Page, name: string) => top(page).getByRole('checkbox', { name });
 const wholeShop = (page: Page, shop: string) => tick(page, `选择${shop}的全部商品`);
 const line = (page: Page, name: string) => top(page).getByRole('listitem').filter({ hasText: name });
@@ -21,27 +32,18 @@ const sum = (page: Page, yuan: string) =>
   expect(top(page).getByText(`总计: ¥${yuan}`, { exact: true })).toBeVisible();
 
 /** Somebody who asks the mall without the app. */
-function buyer(page: Page, token: string) {
-  const headers = { 'X-Access-Token': token };
-  const ask = async (call: string, form: Record<string, string | number> = {}) => {
-    const answer = await page.request.post(`/web/index.php?r=api/${call}`, {
-      headers,
-      form: inFull(call, form),
-    });
-    const { code, msg, data } = await answer.json();
-    expect(code, msg).toBe(0);
-    return data;
-  };
+function buyer(page: Page, uuid: string) {
+  const mall = mallAs(page, uuid);
   const lines = async () =>
-    ((await ask('cart/list')).list as CartShop[]).flatMap(({ goods_list }): CartLine[] => goods_list);
+    ((await mall('cart/list')).list as CartShop[]).flatMap(({ goods_list }): CartLine[] => goods_list);
   return {
-    ask,
+    mall,
     lines,
     async put(keyword: string, num = 1) {
-      const { list } = await ask('default/goods_list', { keyword, page: 1 });
-      const { attr } = await ask('goods/attr', { id: list[0].id });
+      const { list } = await mall('default/goods_list', { keyword, page: 1 });
+      const { attr } = await mall('goods/attr', { id: list[0].id });
       const kind = attr.find(({ stock }: { stock: number }) => stock >= num);
-      await ask('cart/add', { goods_id: list[0].id, attr: kind.id, num });
+      await mall('cart/add', { goods_id: list[0].id, attr: kind.id, num });
     },
     /** What lies in the cart, by the first words of its name. */
     counts: async () =>
@@ -93,14 +95,14 @@ test('ticks by line, shop and all; they outlast a renewal and leave out what can
   await sum(page, '64.70');
 
   await put(eggs);
-  await button(page, '我的').click();
+  await tap(page, '我的');
   await expect(badge(page)).toHaveText('5');
   await button(page, '购物车').last().click();
   await expect(line(page, eggs)).toBeVisible();
   await expect(tick(page, eggs)).not.toBeChecked();
   await sum(page, '64.70');
 
-  await button(page, '去结算').click();
+  await tap(page, '去结算');
   await expect(top(page).getByRole('heading', { name: '确认订单' })).toBeVisible();
   await expect(top(page).getByText(chilli)).toBeVisible();
   await expect(top(page).getByText(rice)).toBeVisible();
@@ -113,7 +115,7 @@ test('pieces that are tapped and typed arrive, however soon one leaves', async (
   for (let taps = 0; taps < 3; taps++) await plus(page, chilli).click();
   await sum(page, '75.20');
   await pieces(page, rice).fill('5');
-  await button(page, '我的').click();
+  await tap(page, '我的');
   await expect.poll(counts).toEqual({ [chilli]: 4, [rice]: 5 });
   await expect(badge(page)).toHaveText('9');
 
@@ -126,7 +128,7 @@ test('pieces that are tapped and typed arrive, however soon one leaves', async (
   await open(page, CART);
   await tick(page, chilli).click();
   await plus(page, chilli).click();
-  await button(page, '去结算').click();
+  await tap(page, '去结算');
   await expect(top(page).getByText('×6')).toBeVisible();
   expect(await counts()).toEqual({ [chilli]: 6, [rice]: 5 });
 
@@ -162,7 +164,7 @@ test('another kind takes the place of the one in the cart, also after a new logi
   await tick(page, rice).click();
   await page.evaluate(() => localStorage.setItem('accessToken', '"expired"'));
   await page.route(/goods%2Fattr|loginr/, (route) => route.fulfill({ json: { code: -1, msg: '请先登录' } }));
-  await button(page, '选择规格：5公斤').click();
+  await tap(page, '选择规格：5公斤');
   await toLogin(page);
   await page.unroute(/goods%2Fattr|loginr/);
   await loginByPassword(page, phone);
@@ -177,22 +179,22 @@ test('another kind takes the place of the one in the cart, also after a new logi
 test('what is ticked can be deleted, also what nobody can buy', async ({ page }) => {
   await closeFruit(page);
   const { counts } = await openCart(page, chilli, pears);
-  await button(page, '编辑').click();
+  await tap(page, '编辑');
   await expect(button(page, '删除')).toBeDisabled();
   const question = page.getByRole('alertdialog', { name: '是否删除商品' });
   await tick(page, pears).click();
-  await button(page, '删除').click();
+  await tap(page, '删除');
   await question.getByRole('button', { name: '确定' }).click();
   await toast(page, '删除成功');
   expect(await counts()).toEqual({ [chilli]: 1 });
   await expect(badge(page)).toHaveText('1');
   await tick(page, '全选').click();
-  await button(page, '删除').click();
+  await tap(page, '删除');
   await question.getByRole('button', { name: '确定' }).click();
   await expect(top(page).getByText('购物车还是空的哦')).toBeVisible();
   await expect(badge(page)).toHaveCount(0);
-  await button(page, '去逛逛').click();
-  await expect(top(page)).toHaveAttribute('data-route', 'pages/mall-index/mall-index');
+  await tap(page, '去逛逛');
+  await isAt(page, 'pages/mall-index/mall-index');
 });
 
 test('goods are ordered apart only where no way of delivery fits them all', async ({ page }) => {
@@ -200,7 +202,7 @@ test('goods are ordered apart only where no way of delivery fits them all', asyn
   const apart = page.getByRole('dialog', { name: '选择结算商品' });
   await plus(page, chair).click();
   await tick(page, '全选').click();
-  await button(page, '去结算').click();
+  await tap(page, '去结算');
   await expect(apart.getByRole('region', { name: '快递' })).toContainText('共1件');
   await expect(apart.getByRole('region', { name: '同城配送' })).toContainText('共3件');
   await apart.getByRole('region', { name: '到店自提' }).getByRole('button', { name: '结算' }).click();
@@ -211,7 +213,7 @@ test('goods are ordered apart only where no way of delivery fits them all', asyn
 
   await page.goBack();
   await tick(page, chair).click();
-  await button(page, '去结算').click();
+  await tap(page, '去结算');
   await expect(top(page).getByRole('heading', { name: '确认订单' })).toBeVisible();
 });
 
@@ -222,18 +224,15 @@ async function anotherPhone(browser: Browser, phone: string) {
 }
 
 test('the cart hears that another phone has settled it', async ({ page, browser }) => {
-  const { ask, lines, phone } = await openCart(page, chilli, honey);
+  const { mall, lines, phone } = await openCart(page, chilli, honey);
   const other = await anotherPhone(browser, phone);
   await tick(other, '全选').click();
 
   const [sold] = (await lines()).filter(({ name }) => name.includes(chilli));
-  const item = { id: sold!.goods_id, goods_attr_id: sold!.goods_attr_id, num: 1, cart_id: sold!.id };
-  const shop = { mch_id: 0, goods_list: [item], send_type: 'offline', store_id: 0, user_coupon_id: 0 };
-  const list = [{ ...shop, use_integral: 0, remark: '', order_form: [], address_id: 0 }];
-  const form = { address_id: 0, name: '林晓梅', mobile: phone, list, key: `cart${phone}` };
-  await ask('order/submit', { form_data: JSON.stringify(form) });
+  const item = { id: sold!.goods_id, goods_attr_id: sold!.goods_attr_id, cart_id: sold!.id };
+  await orderGoods(mall, [item], { send_type: 'offline' });
 
-  await button(other, '去结算').click();
+  await tap(other, '去结算');
   await expect(other.getByText('购物车有变动，请查看购物车或订单').first()).toBeVisible();
   await other.goBack();
   await expect(line(other, chilli)).toHaveCount(0);

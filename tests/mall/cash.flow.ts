@@ -1,7 +1,6 @@
 import { expect, test, type Page } from '@playwright/test';
-import { onlyFirst, open, openAs, people, toast, top } from '../app';
+import { isAt, onlyFirst, open, openAs, people, tap, toast, top } from '../app';
 
-const tap = (page: Page, name: string) => top(page).getByRole('button', { name, exact: true }).click();
 const pick = (page: Page, name: string) => page.getByRole('radio', { name, exact: true }).click();
 const amount = (page: Page) => top(page).getByLabel('提现金额', { exact: true });
 const newest = (page: Page) => top(page).getByRole('article').first();
@@ -29,7 +28,7 @@ test('a distributor has commission paid by a code, and sees how far it is', asyn
   await (await chooser).setFiles('server/images/mall/service.png');
   await tap(page, '申请提现');
 
-  await expect(top(page)).toHaveAttribute('data-route', 'pages/share/cash-detail/cash-detail');
+  await isAt(page, 'pages/share/cash-detail/cash-detail');
   // Other flows cash out for the same person.
   const mine = top(page).getByRole('article').filter({ hasText: '1.23' });
   await expect(mine).toBeVisible();
@@ -95,7 +94,7 @@ test('a cash-out whose answer got lost stands in the records, once, and one that
   await onlyFirst(page, answers, async (route) => void (await route.fetch(), await route.abort()));
   await tap(page, '申请提现');
   await toast(page, '提现申请已提交');
-  await expect(top(page)).toHaveAttribute('data-route', RECORDS);
+  await isAt(page, RECORDS);
   await expect(top(page).getByText('1.31', { exact: true })).toHaveCount(1);
 
   // The network is down for longer, and the form is opened anew.
@@ -107,7 +106,7 @@ test('a cash-out whose answer got lost stands in the records, once, and one that
   await page.unroute('**/sent');
   await page.reload();
   await toast(page, '提现申请已提交');
-  await expect(top(page)).toHaveAttribute('data-route', RECORDS);
+  await isAt(page, RECORDS);
   await expect(top(page).getByText('1.32', { exact: true })).toHaveCount(1);
 
   // No server can say: the page before has told what there was, and not what there is.

@@ -1,11 +1,15 @@
 import { expect, test, type Page, type Request } from '@playwright/test';
 import {
+  button,
   choosePayment,
   loginByPassword,
   lostPayment,
+  type Mall,
+  mallAs,
   onlyFirst,
   openAnew,
   openAs,
+  orderGoods,
   paidUnheard,
   payBy,
   type PayMethod,
@@ -16,16 +20,10 @@ import {
   toLogin,
   top,
 } from '../app';
-import { inFull } from '../inFull';
 import type { OrderForm, SubmitMchEntry } from '@/resources/mall/orders/checkout';
 
-let token: string;
-async function mall(page: Page, route: string, form: Record<string, string | number> = {}) {
-  const headers = { 'X-Access-Token': token };
-  return (
-    await page.request.post(`/web/index.php?r=api/${route}`, { headers, form: inFull(route, form) })
-  ).json();
-}
+let uuid: string;
+let mall: Mall;
 
 /** Pieces of one kind on their way to the checkout page, and by which goods they are known. */
 const rice = { id: 24, goods_attr_id: 59 };
@@ -56,21 +54,22 @@ const tap = (page: Page, name: string) => page.getByRole('button', { name, exact
 const isAt = (page: Page, route: RegExp) => expect(page).toHaveURL(route);
 
 async function begin(page: Page, phone: string) {
-  ({ uuid: token } = await openAs(page, phone, 'pages/mall-index/mall-index'));
+  ({ uuid } = await openAs(page, phone, 'pages/mall-index/mall-index'));
+  mall = mallAs(page, uuid);
 }
 /** Somebody new, with an address. */
 async function beginNew(page: Page) {
   const phone = await register(page);
   await begin(page, phone);
-  await saveAddress(page, token);
+  await saveAddress(page, uuid);
   return phone;
 }
 
 test('goods of two shops, a coupon and points: one total all the way', async ({ page }) => {
   await begin(page, people.resident);
   for (const { id, goods_attr_id } of [scarf, rice])
-    await mall(page, 'cart/add', { goods_id: id, attr: goods_attr_id, num: 1 });
-  const { list } = (await mall(page, 'cart/list')).data;
+    await mall('cart/add', { goods_id: id, attr: goods_attr_id, num: 1 });
+  const { list } = await mall('cart/list');
   const inCart = (mch: number) =>
     list.find(({ mch_id }: { mch_id: number }) => mch_id === mch).goods_list[0].id as number;
   await order(page, [entry(0, { ...scarf, cart_id: inCart(0) }), entry(1, { ...rice, cart_id: inCart(1) })]);
@@ -80,7 +79,7 @@ test('goods of two shops, a coupon and points: one total all the way', async ({ 
   await page.getByRole('checkbox', { name: '老邻居感谢券' }).click();
   await page.getByRole('button', { name: '关闭' }).click();
   await shop(page, '邻里商城').getByRole('switch').click();
-  const points = Number((await mall(page, 'user/user_info')).data.integral) / 100;
+  const points = Number((await mall('user/user_info')).integral) / 100;
   await expect(total(page)).toContainText((136.9 - points).toFixed(2));
   // A coupon serves one shop.
   await shop(page, '邻里粮油').getByRole('button', { name: '优惠券' }).click();
@@ -102,13 +101,13 @@ test('goods of two shops, a coupon and points: one total all the way', async ({ 
   await expect(top(page)).toContainText('20积分');
   await page.goBack();
   await isAt(page, /mall-index/);
-  expect((await mall(page, 'cart/list')).data.list).toEqual([]);
+  expect((await mall('cart/list')).list).toEqual([]);
 });
 
 test('every road of the panel leads on, and never back to the form', async ({ page }) => {
   await beginNew(page);
   // It fills the purse.
-  await mall(page, 'workshop/payment', { road: 'balance' });
+  await mall('workshop/payment', { road: 'balance' });
   const roads: [method: PayMethod, taps: string[], follows: RegExp][] = [
     ['账户余额', ['暂不设置', '确定'], /pay-result/],
     ['货到付款', [], /pay-result/],
@@ -305,7 +304,7 @@ test('an order that may be paid is asked for no money again, unless its buyer wa
   await toast(back, '¥37.90：结果确认中，请稍后查看订单');
   await tap(back, '查看订单');
   await expect(panel(back)).toBeHidden();
-  const pay = () => top(back).getByRole('button', { name: '付款', exact: true }).click();
+  const pay = () => button(back, '付款').click();
   await pay();
   await expect(lostPayment(back)).toContainText('¥37.90：结果确认中，可能已经付过。仍要付款吗？');
   await tap(back, '再想想');
@@ -329,8 +328,8 @@ test('an order that may be paid is asked for no money again, unless its buyer wa
 test('an order goes where the page says, though the address was changed elsewhere', async ({ page }) => {
   await beginNew(page);
   await order(page, [entry(0, oranges)]);
-  const [address] = (await mall(page, 'user/address', { type: 0, page: 1 })).data.list;
-  await saveAddress(page, token, { ...address, name: '林国强' });
+  const [address] = (await mall('user/address', { type: 0, page: 1 })).list;
+  await saveAddress(page, uuid, { ...address, name: '林国强' });
   await submit(page);
   await toast(page, '收货地址有变动，请确认后再提交');
   await expect(top(page)).toContainText('林国强');
@@ -372,11 +371,11 @@ test('what a rider brings, and what comes with it, goes to the address that the 
   await beginNew(page);
   const place = { type: 1, location: '滨江花园', latitude: '39.909', longitude: '116.397' };
   const person = { name: '林国强', mobile: '13912345678', district_id: 110101, detail: '2单元1102室' };
-  const { id } = await saveAddress(page, token, { ...person, ...place });
+  const { id } = await saveAddress(page, uuid, { ...person, ...place });
   const formIn = (request: Request) =>
     JSON.parse(new URLSearchParams(request.postData()!).get('form_data')!) as OrderForm;
   // This mall keeps the place on the map apart from the address of the order.
-  const book = (await mall(page, 'user/address', { type: 0, page: 1 })).data.list as { id: number }[];
+  const book = (await mall('user/address', { type: 0, page: 1 })).list as { id: number }[];
   await page.route(/order(%2F|\/)preview/, async (route) => {
     const answer = await (await route.fetch()).json();
     const asked = formIn(route.request()).address_id;
@@ -501,7 +500,7 @@ test('what has become dearer is shown before it is ordered', async ({ page }) =>
 
 test('a coupon that another phone has used comes off the order, which goes on', async ({ page }) => {
   await beginNew(page);
-  await mall(page, 'coupon/receive', { coupon_id: 3 });
+  await mall('coupon/receive', { coupon_id: 3 });
   const two = entry(0, { ...oranges, num: 2 });
   await order(page, [two]);
   await expect(total(page)).toContainText('59.80');
@@ -510,16 +509,11 @@ test('a coupon that another phone has used comes off the order, which goes on', 
   await tap(page, '确定');
   await expect(total(page)).toContainText('51.80');
 
-  const shopForm = { ...two, send_type: '', store_id: 0, use_integral: 0, remark: '', order_form: [] };
-  const usable = await mall(page, 'order/usable_coupon_list', {
-    form_data: JSON.stringify({ ...shopForm, user_coupon_id: 0, address_id: 0 }),
+  const usable = await mall('order/usable_coupon_list', {
+    form_data: JSON.stringify({ ...two, send_type: '' }),
     is_cant_use_list: 0,
   });
-  const form = { ...shopForm, user_coupon_id: usable.data.list[0].id, address_id: 0 };
-  const elsewhere = await mall(page, 'order/submit', {
-    form_data: JSON.stringify({ address_id: 0, list: [form], key: 'another-phone-0001' }),
-  });
-  expect(elsewhere).toMatchObject({ code: 0 });
+  await orderGoods(mall, [{ ...oranges, num: 2 }], { user_coupon_id: usable.list[0].id });
   await submit(page);
   await toast(page, '优惠券不可用，请重新选择');
   await expect(total(page)).toContainText('59.80');
@@ -562,7 +556,7 @@ test('what a purchase has given pays in a sale with a prize and a page of its ow
   await page.goBack();
   await isAt(page, /mall-index/);
 
-  const { prize_id } = (await mall(page, 'workshop/prize')).data;
+  const { prize_id } = await mall('workshop/prize');
   await order(page, [{ ...entry(0, eggs), prize_id }], 'workshop');
   await expect(shop(page, '邻里商城')).toContainText('100积分+9.90元');
   await submit(page);
@@ -574,7 +568,7 @@ test('what a purchase has given pays in a sale with a prize and a page of its ow
 
 test('three nights are booked, and show on the order; a reload finds it', async ({ page }) => {
   await beginNew(page);
-  const { attr } = (await mall(page, 'goods/attr', { id: 7 })).data;
+  const { attr } = await mall('goods/attr', { id: 7 });
   const days = attr[0].date.filter(({ value }: { value: { stock: number } }) => value.stock > 0);
   const at = days.findIndex(
     ({ date }: { date: { value: string } }, index: number) =>
@@ -590,7 +584,7 @@ test('three nights are booked, and show on the order; a reload finds it', async 
   await expect(panel(page)).toBeVisible();
   await page.reload();
   await isAt(page, /order\/index\/index/);
-  await top(page).getByRole('button', { name: '付款', exact: true }).click();
+  await button(page, '付款').click();
   await payBy(page, '支付宝');
   await isAt(page, /pay-result/);
 });

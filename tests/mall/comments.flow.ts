@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { open, top } from '../app';
+import { isAt, open, top } from '../app';
 import type { CommentTab } from '@/resources/mall/goods/comment';
 
 /** How many comments the tabs of some goods have, without the screens. */
@@ -52,7 +52,7 @@ test('a goods page has the first words, their pictures open, and more is a tap a
   await page.goBack();
   await expect(preview).toBeHidden();
   await top(page).getByRole('button', { name: '查看更多' }).click();
-  await expect(top(page)).toHaveAttribute('data-route', 'pages/comments/comments');
+  await isAt(page, 'pages/comments/comments');
 });
 
 test('a video tells when it fails, plays after a retry, and leads to its goods and back', async ({
@@ -67,12 +67,12 @@ test('a video tells when it fails, plays after a retry, and leads to its goods a
   await expect(playing).toBeVisible();
 
   await top(page).getByRole('button', { name: '查看商品' }).click();
-  await expect(top(page)).toHaveAttribute('data-route', 'pages/goods/goods');
+  await isAt(page, 'pages/goods/goods');
   // Whoever looks at it from there goes back to the same page.
   await top(page).getByRole('button', { name: '视频' }).click();
   await expect(playing).toBeVisible();
   await top(page).getByRole('button', { name: '查看商品' }).click();
-  await expect(top(page)).toHaveAttribute('data-route', 'pages/goods/goods');
+  await isAt(page, 'pages/goods/goods');
   await top(page).getByRole('button', { name: '返回' }).click();
   await expect(playing).toBeVisible();
 });

@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { open, top } from '../app';
+import { isAt, open, top } from '../app';
 
 const mall = (page: Page, route: string) =>
   `${new URL(page.url()).origin}/web/index.php?_mall_id=1&r=api/${route}`;
@@ -17,7 +17,7 @@ test('articles are listed to the last, read, and their pictures looked at', asyn
   await expect(preview).toBeVisible();
   await page.goBack();
   await expect(preview).toBeHidden();
-  await expect(top(page)).toHaveAttribute('data-route', 'pages/article/article-detail/article-detail');
+  await isAt(page, 'pages/article/article-detail/article-detail');
 });
 
 test('rich text shows words and media, and runs nothing', async ({ page }) => {
@@ -40,7 +40,7 @@ test('rich text shows words and media, and runs nothing', async ({ page }) => {
   await page.getByText('链接').click();
   expect(await page.evaluate(() => 'hacked' in window)).toBe(false);
   await page.getByText('关于').click();
-  await expect(top(page)).toHaveAttribute('data-route', 'pages/about/index/index');
+  await isAt(page, 'pages/about/index/index');
 });
 
 test('rules come from the mall, and the login goes nowhere else', async ({ page }) => {
@@ -86,7 +86,7 @@ test('agreements are web pages that one leaves in one go', async ({ page }) => {
   expect(await inside.evaluate(() => origin)).toBe('null');
 
   await page.getByRole('button', { name: '返回' }).click();
-  await expect(top(page)).toHaveAttribute('data-route', 'pages/about/index/index');
+  await isAt(page, 'pages/about/index/index');
   await page.getByRole('button', { name: 'Vorn垃圾隐私协议' }).click();
   await expect(frame.getByText('我们收集哪些信息')).toBeVisible();
 });
@@ -125,5 +125,5 @@ test('who is closed is said, and the way on leads back', async ({ page }) => {
   await page.getByRole('button', { name: '打开打烊提示' }).click();
   await expect(page.getByRole('dialog').getByText('江畔花坊已经打烊')).toBeVisible();
   await page.getByRole('button', { name: '继续浏览' }).click();
-  await expect(top(page)).toHaveAttribute('data-route', 'pages/about/index/index');
+  await isAt(page, 'pages/about/index/index');
 });

@@ -1,9 +1,8 @@
 import { expect, test, type Page } from '@playwright/test';
-import { loginByPassword, onlyFirst, open, openAs, people, register, top } from '../app';
+import { button, isAt, loginByPassword, onlyFirst, open, openAs, people, register, tap, top } from '../app';
 
 const OFFERED = 1;
 const LIST = 'pages/coupon/index/index';
-const button = (page: Page, name: string) => top(page).getByRole('button', { name, exact: true });
 
 const TAKING = /coupon(%2F|\/)receive/;
 
@@ -31,27 +30,27 @@ test('two taps ask once; a coupon that wasn’t had is not taken at the next log
 
   const soldOut = { json: { code: 1, msg: '优惠券已领完', data: null } };
   await onlyFirst(page, TAKING, (route) => route.fulfill(soldOut));
-  await button(page, '立即领取').click();
+  await tap(page, '立即领取');
   await page.getByRole('alertdialog').filter({ hasText: '优惠券已领完' }).getByRole('button').click();
 
   await open(page, LIST);
   await logIn(page);
-  await expect(top(page)).toHaveAttribute('data-route', LIST);
+  await isAt(page, LIST);
   await expect(top(page).getByText('暂无未使用优惠券')).toBeVisible();
   expect(taking).toHaveLength(2);
 });
 
 test('whoever logs in for a coupon has it, sees what it is for, and uses it', async ({ page }) => {
   await open(page, `pages/coupon/details/details?id=${OFFERED}`);
-  await button(page, '立即领取').click();
+  await tap(page, '立即领取');
   await logIn(page);
   await expect(button(page, '立即使用')).toBeVisible();
   await open(page, LIST);
-  await button(page, '邻里满减券').click();
+  await tap(page, '邻里满减券');
   await expect(top(page).getByText('本券全场通用。')).toBeVisible();
   await expect(button(page, '分享')).toBeHidden();
-  await button(page, '立即使用').click();
-  await expect(top(page)).toHaveAttribute('data-route', 'pages/goods/list');
+  await tap(page, '立即使用');
+  await isAt(page, 'pages/goods/list');
 });
 
 test('the coupons that one has had stand in their tabs; a new resident is shown the way to the mall', async ({
@@ -75,6 +74,6 @@ test('the coupons that one has had stand in their tabs; a new resident is shown 
   const newcomer = await browser.newPage();
   await openAs(newcomer, await register(newcomer), LIST);
   await expect(top(newcomer).getByText('暂无未使用优惠券')).toBeVisible();
-  await button(newcomer, '去逛逛').click();
-  await expect(top(newcomer)).toHaveAttribute('data-route', 'pages/mall-index/mall-index');
+  await tap(newcomer, '去逛逛');
+  await isAt(newcomer, 'pages/mall-index/mall-index');
 });

@@ -1,9 +1,8 @@
 import { expect, test, type Page } from '@playwright/test';
-import { comesLater, fault, openAs, payBy, register, toast, top } from '../app';
+import { comesLater, fault, isAt, openAs, payBy, register, toast, top } from '../app';
 
 const tap = (page: Page, name: string | RegExp) => top(page).getByRole('button', { name }).click();
 const fill = (page: Page, label: string, text: string) => top(page).getByLabel(label).fill(text);
-const isAt = (page: Page, route: string) => expect(top(page)).toHaveAttribute('data-route', route);
 
 test('somebody new sees the tasks, buys, is invited after paying, applies, and becomes a distributor', async ({
   page,

@@ -1,5 +1,6 @@
 import { expect, test, type Browser, type Page } from '@playwright/test';
 import {
+  isAt,
   newPhone,
   open,
   openAs,
@@ -13,7 +14,6 @@ import {
   top,
 } from '../app';
 
-const route = (page: Page, name: string) => expect(top(page)).toHaveAttribute('data-route', name);
 const button = (page: Page, name: string | RegExp) => top(page).getByRole('button', { name });
 const someone = async (browser: Browser) =>
   (await browser.newContext({ permissions: ['clipboard-read', 'clipboard-write'] })).newPage();
@@ -23,7 +23,7 @@ async function registerNow(page: Page) {
   const phone = newPhone();
   await toLogin(page);
   await button(page, '新用户注册').click();
-  await route(page, 'pages/owner/register/register');
+  await isAt(page, 'pages/owner/register/register');
   await top(page).getByPlaceholder('请输入手机号').fill(phone);
   await button(page, '发送验证码').click();
   await expect(button(page, /^\d+秒$/)).toBeVisible();
@@ -65,7 +65,7 @@ test('a card is bought and shared; a visitor redeems it after registering, and c
   await expect(top(buyer)).toContainText('该兑换码包含3种礼品');
 
   await friend.goto(await buyer.evaluate(() => navigator.clipboard.readText()));
-  await route(friend, 'plugins/exchange/gift/gift');
+  await isAt(friend, 'plugins/exchange/gift/gift');
   await button(friend, '立即兑换').click();
   await expect(top(friend)).toContainText('该兑换码包含3种礼品，您可以全部兑换');
   await button(friend, '立即兑换').click();
@@ -77,7 +77,7 @@ test('a card is bought and shared; a visitor redeems it after registering, and c
     await expect(reward.getByRole('button', { name: '已领取' })).toBeDisabled();
   }
   await button(friend, '立即领取').click();
-  await route(friend, 'pages/goods/goods');
+  await isAt(friend, 'pages/goods/goods');
   await friend.reload();
   await expect(top(friend)).toContainText(/免费.*×1.*免运费/);
   for (const promise of ['领券', '购买得']) await expect(top(friend)).not.toContainText(promise);
@@ -96,7 +96,7 @@ test('a card is bought and shared; a visitor redeems it after registering, and c
   await button(friend, '提交订单').click();
   await expect(top(friend).getByText('订单提交成功')).toBeVisible();
   await friend.goBack();
-  await route(friend, 'pages/goods/goods');
+  await isAt(friend, 'pages/goods/goods');
   await expect(button(friend, '已领取')).toBeDisabled();
   await open(friend, 'plugins/exchange/index/index');
   await top(friend).getByText('兑换记录').click();

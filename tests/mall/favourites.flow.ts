@@ -1,13 +1,12 @@
 import { expect, test, type Page } from '@playwright/test';
-import { open, openAs, people, register, toast, swipe, top } from '../app';
+import { button, isAt, mallAs, open, openAs, people, register, swipe, tap, toast, top } from '../app';
 
 const FAVOURITES = 'pages/favorite/favorite';
 const MALL = 'pages/mall-index/mall-index';
 
 const goods = (page: Page, name?: string) => top(page).locator('article.goods').filter({ hasText: name });
-const button = (page: Page, name: string) => top(page).getByRole('button', { name, exact: true });
 const choose = async (page: Page, selector: string, name: string) => {
-  await button(page, selector).click();
+  await tap(page, selector);
   const sheet = page.getByRole('dialog');
   await sheet.getByRole('button', { name, exact: true }).click();
   await sheet.getByRole('button', { name: '确定' }).click();
@@ -28,26 +27,23 @@ test('what has become cheaper stands out, and goods are found by their state and
   await expect(goods(page)).toHaveCount(1);
   await choose(page, '全部分类', '水果生鲜');
   await expect(top(page).getByText('没有符合条件的商品')).toBeVisible();
-  await button(page, '库存紧张').click();
+  await tap(page, '库存紧张');
   await page.getByRole('dialog').getByRole('button', { name: '重置' }).click();
   await expect(goods(page, '草莓')).toBeVisible();
 
   await top(page).getByRole('tab', { name: '专题' }).click();
   await top(page).getByText('一锅热汤').click();
-  await expect(top(page)).toHaveAttribute('data-route', 'pages/topic/topic');
+  await isAt(page, 'pages/topic/topic');
   await page.goBack();
   await top(page).getByRole('tab', { name: '店铺' }).click();
   await expect(top(page).getByText('江畔花坊')).toBeVisible();
   await goods(page, '新米').click();
-  await expect(top(page)).toHaveAttribute('data-route', 'plugins/mch/goods/goods');
+  await isAt(page, 'plugins/mch/goods/goods');
 });
 
 test('goods are let go by a swipe, or several at once, and a swipe never opens them', async ({ page }) => {
   const { uuid } = await openAs(page, await register(page));
-  for (const goods_id of [12, 39, 47, 20])
-    await page.request.get(`/web/index.php?r=api/user/favorite_add&goods_id=${goods_id}`, {
-      headers: { 'X-Access-Token': uuid },
-    });
+  for (const goods_id of [12, 39, 47, 20]) await mallAs(page, uuid)('user/favorite_add', { goods_id });
   // Not every mall tells the categories.
   await page.route(/favorite_goods/, async (route) => {
     const response = await route.fetch();
@@ -56,32 +52,32 @@ test('goods are let go by a swipe, or several at once, and a swipe never opens t
   });
   await open(page, FAVOURITES);
   await swipeAside(page, '蜜橘');
-  await button(page, '删除现摘蜜橘 5斤装，皮薄多汁的橘子').click();
+  await tap(page, '删除现摘蜜橘 5斤装，皮薄多汁的橘子');
   await agree(page);
   await toast(page, '删除成功');
   await expect(goods(page)).toHaveCount(3);
 
   await swipeAside(page, '台灯');
-  await button(page, '分享护眼台灯，写作业不刺眼').click();
+  await tap(page, '分享护眼台灯，写作业不刺眼');
   const sheet = page.getByRole('dialog', { name: '分享商品' });
   await expect(sheet.getByRole('button', { name: '保存图片' })).toBeEnabled();
   await page.goBack();
   await expect(sheet).toBeHidden();
-  await expect(top(page)).toHaveAttribute('data-route', FAVOURITES);
+  await isAt(page, FAVOURITES);
 
-  await button(page, '显示为两列').click();
-  await button(page, '管理').click();
+  await tap(page, '显示为两列');
+  await tap(page, '管理');
   await expect(button(page, '删除')).toBeDisabled();
   await goods(page, '台灯').click();
-  await button(page, '删除').click();
+  await tap(page, '删除');
   await agree(page);
   await expect(goods(page)).toHaveCount(2);
   await top(page).getByRole('checkbox').last().click();
-  await button(page, '删除').click();
+  await tap(page, '删除');
   await agree(page);
   await expect(top(page).getByText('还没有收藏商品')).toBeVisible();
-  await button(page, '去逛逛').click();
-  await expect(top(page)).toHaveAttribute('data-route', MALL);
+  await tap(page, '去逛逛');
+  await isAt(page, MALL);
 });
 
 test('a home without a template has the open shops, and stays as it was when they are refused', async ({

@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { loginByPassword, openAs, PASSWORD, register, saveAddress, toast, toLogin, top } from '../app';
+import { logIn, loginByPassword, mallAs, openAs, register, saveAddress, toast, toLogin, top } from '../app';
 
 const ACTIVITY = 'plugins/fission/index/index';
 const button = (page: Page, name: string | RegExp) => top(page).getByRole('button', { name });
@@ -14,12 +14,8 @@ const isGiven = (page: Page) => expect(top(page).getByText('恭喜您，获得�
 /** Friends who come by the link on phones of their own, without the screens. */
 async function bring(page: Page, inviter: number, count: number) {
   for (let at = 0; at < count; at++) {
-    const phone = await register(page);
-    const login = await page.request.post('/phone/login', { data: { phone, pws: PASSWORD } });
-    const headers = { 'X-Access-Token': (await login.json()).uuid };
-    const form = { activity_id: 0, is_open: 1, invite_user_id: inviter };
-    const told = await page.request.post('/web/index.php?r=api/fission/activity', { headers, form });
-    expect((await told.json()).code).toBe(0);
+    const { uuid } = await logIn(page, await register(page));
+    await mallAs(page, uuid)('fission/activity', { activity_id: 0, is_open: 1, invite_user_id: inviter });
   }
 }
 

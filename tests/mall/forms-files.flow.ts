@@ -1,10 +1,9 @@
 import { expect, test, type Page } from '@playwright/test';
-import { fault, newPhone, open, openAs, register, smsCode, toast, top } from '../app';
+import { fault, isAt, newPhone, open, openAs, register, smsCode, tap, toast, top } from '../app';
 
 const formOn = (page: number) => `pages/mall-index/mall-index?page_id=${page}`;
 const [COURSE, FURNITURE] = [formOn(7), formOn(10)];
 
-const tap = (page: Page, name: string) => top(page).getByRole('button', { name, exact: true }).click();
 const type = (page: Page, label: string, text: string) =>
   top(page).getByRole('textbox', { name: label }).fill(text);
 
@@ -41,7 +40,7 @@ test('a course is signed up for with a picture, and with the code of the number 
   await refusal.getByRole('button', { name: '确定' }).click();
   await type(page, '验证码', await smsCode(page, `${phone}%23form`));
   await tap(page, '报名');
-  await expect(top(page)).toHaveAttribute('data-route', 'plugins/diy/form-success');
+  await isAt(page, 'plugins/diy/form-success');
 });
 
 test('a video plays over the form, and what isn’t one keeps it from being sent', async ({ page }) => {

@@ -1,13 +1,9 @@
 import { expect, test, type Page } from '@playwright/test';
 import { dayIn, tapDay } from './calendar';
-import { fault, openAs, payBy, register, toast, top } from '../app';
+import { fault, openAs, payBy, register, tap, toast, top } from '../app';
 
 const form = (page: number) => `pages/mall-index/mall-index?page_id=${page}`;
 const [ROOM, DONATION, CLOSED] = [8, 9, 11];
-const tap = (page: Page, name: string | RegExp) =>
-  top(page)
-    .getByRole('button', { name, exact: typeof name === 'string' })
-    .click();
 const panel = (page: Page) => page.getByRole('dialog', { name: '支付方式' });
 
 test('whoever forgets something is led to it, and reads the answer later', async ({ page }) => {

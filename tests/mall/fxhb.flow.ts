@@ -1,7 +1,6 @@
 import { expect, test, type Page } from '@playwright/test';
-import { loginByPassword, openAs, register, toast, toLogin, top } from '../app';
+import { isAt, loginByPassword, openAs, register, tap, toast, toLogin, top } from '../app';
 
-const tap = (page: Page, name: string) => top(page).getByRole('button', { name, exact: true }).click();
 const closed = (page: Page) => page.getByRole('dialog', { name: '红包' });
 const asking = (page: Page) => page.getByRole('dialog', { name: '邀请好友' });
 
@@ -48,7 +47,7 @@ test('three neighbours open a red packet together; a fourth reads that it is gon
   const sums = await top(first).getByRole('listitem').locator('.sum').allTextContents();
   expect(sums.reduce((sum, text) => sum + parseFloat(text), 0)).toBeCloseTo(20);
   await tap(first, '立即使用');
-  await expect(top(first)).toHaveAttribute('data-route', 'pages/goods/list');
+  await isAt(first, 'pages/goods/list');
 
   await openAs(late, await register(late));
   await late.goto(link);

@@ -1,13 +1,16 @@
 import { expect, test, type Browser, type Page } from '@playwright/test';
 import {
   choosePayment,
+  isAt,
   lostPayment,
+  mallAs,
   onlyFirst,
   open,
   openAnew,
   openAs,
   paidElsewhere,
   payBy,
+  payOutside,
   register,
   toast,
   top,
@@ -18,7 +21,6 @@ const args = ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-str
 test.use({ launchOptions: { executablePath: process.env.CHROMIUM, args } });
 
 const PACKING = 'plugins/gift/index/index';
-const route = (page: Page, name: string) => expect(top(page)).toHaveAttribute('data-route', name);
 const button = (page: Page, name: string | RegExp) => top(page).getByRole('button', { name });
 const panel = (page: Page) => page.getByRole('dialog', { name: '支付方式' });
 
@@ -41,7 +43,7 @@ async function choose(page: Page, name: string, ...options: string[]) {
   const picker = page.getByRole('dialog', { name: '选择规格' });
   for (const option of options) await picker.getByRole('button', { name: option }).click();
   await picker.getByRole('button', { name: '加入礼包' }).click();
-  await route(page, PACKING);
+  await isAt(page, PACKING);
 }
 
 test('a gift is packed with a voice, kept when it isn’t paid, and taken by somebody new', async ({
@@ -67,7 +69,7 @@ test('a gift is packed with a voice, kept when it isn’t paid, and taken by som
   };
   await order();
   await panel(giver).getByRole('button', { name: '关闭' }).click();
-  await route(giver, PACKING);
+  await isAt(giver, PACKING);
   await expect(giver).toHaveURL(new RegExp(`${PACKING}$`));
   await open(giver, 'pages/order/index/index?status=1');
   await expect(top(giver)).toContainText('暂无相关订单');
@@ -81,17 +83,17 @@ test('a gift is packed with a voice, kept when it isn’t paid, and taken by som
   await order();
   const cancelled = giver.waitForResponse(/gift(%2F|\/)cancel/);
   await panel(giver).getByRole('button', { name: '去充值' }).click();
-  await route(giver, 'pages/balance/recharge');
+  await isAt(giver, 'pages/balance/recharge');
   await cancelled;
   await giver.waitForTimeout(500);
-  await route(giver, 'pages/balance/recharge');
+  await isAt(giver, 'pages/balance/recharge');
   await giver.goBack();
-  await route(giver, PACKING);
+  await isAt(giver, PACKING);
   await expect(giver).toHaveURL(new RegExp(`${PACKING}$`));
 
   await order();
   await payBy(giver, '支付宝');
-  await route(giver, 'plugins/gift/share/share');
+  await isAt(giver, 'plugins/gift/share/share');
   await button(giver, '送给朋友').click();
   await giver.getByRole('button', { name: '复制链接' }).click();
   await toast(giver, '链接已复制');
@@ -113,12 +115,12 @@ test('a gift is packed with a voice, kept when it isn’t paid, and taken by som
   const login = friend.getByRole('dialog', { name: '欢迎登录Vorn' });
   await login.getByLabel('同意协议').locator('..').click();
   await login.getByRole('button', { name: '本机号码一键登录' }).click();
-  await route(friend, 'plugins/gift/receive/receive');
+  await isAt(friend, 'plugins/gift/receive/receive');
   // Whoever has it finds it at once, and the giver what has become of it.
   await friend.goto(link);
-  await route(friend, 'plugins/gift/receive/receive');
+  await isAt(friend, 'plugins/gift/receive/receive');
   await giver.goto(link);
-  await route(giver, 'plugins/gift/detail/detail');
+  await isAt(giver, 'plugins/gift/detail/detail');
 });
 
 test('a gift whose payment the phone hasn’t heard of is sent, and no longer in the box', async ({ page }) => {
@@ -131,14 +133,10 @@ test('a gift whose payment the phone hasn’t heard of is sent, and no longer in
   });
   await button(page, '提交订单').click();
   const { id } = (await (await submitted).json()).data;
-  const headers = { 'X-Access-Token': uuid };
-  const form = { id, pay_type: 'alipay' };
-  const bill = await page.request.post('/web/index.php?r=api/payment/pay_data', { headers, form });
-  const no = new URLSearchParams((await bill.json()).data.body).get('out_trade_no');
-  await page.request.post('/local/provider/pay', { data: { no, provider: 'alipay' } });
+  await payOutside(page, mallAs(page, uuid), id);
 
   await panel(page).getByRole('button', { name: '关闭' }).click();
-  await route(page, 'plugins/gift/share/share');
+  await isAt(page, 'plugins/gift/share/share');
   await button(page, '再送一份').click();
   await expect(top(page)).toContainText('还没有礼物');
 
@@ -152,7 +150,7 @@ test('a gift whose payment the phone hasn’t heard of is sent, and no longer in
   await paid;
   const back = await openAnew(page, 'pages/index/index');
   await lostPayment(back).getByRole('button', { name: '查看' }).click();
-  await route(back, 'plugins/gift/share/share');
+  await isAt(back, 'plugins/gift/share/share');
   await button(back, '再送一份').click();
   await expect(top(back)).toContainText('还没有礼物');
 });
@@ -170,7 +168,7 @@ test('a gift that was paid right before the network was gone is sent, and the ne
   await onlyFirst(page, /payment(%2F|\/)state/);
   await page.getByRole('button', { name: '确认付款' }).click();
   await toast(page, '支付结果确认中，请稍后查看订单');
-  await route(page, 'pages/order/index/index');
+  await isAt(page, 'pages/order/index/index');
   await expect(button(page, '查看礼物')).toBeVisible();
   expect(cancelled).toEqual([]);
 

@@ -1,39 +1,40 @@
 import { expect, test, type Browser, type Page } from '@playwright/test';
-import { loginByPassword, onlyFirst, open, openAs, PASSWORD, payBy, register, toast, top } from '../app';
-import { inFull } from '../inFull';
+import {
+  isAt,
+  logIn,
+  loginByPassword,
+  mallAs,
+  onlyFirst,
+  open,
+  openAs,
+  payBy,
+  register,
+  toast,
+  top,
+} from '../app';
 
 const ORDERS = 'plugins/gift/order/order';
 const SEED = { id: 12, goods_attr_id: 41 };
 
 const button = (page: Page, name: string | RegExp) => top(page).getByRole('button', { name });
-const route = (page: Page, name: string) => expect(top(page)).toHaveAttribute('data-route', name);
 const card = (page: Page, text: string) => top(page).locator('article.card').filter({ hasText: text });
 
 /** Somebody who takes part without a screen. */
 async function someone(page: Page) {
   const phone = await register(page);
-  const data = { phone, pws: PASSWORD };
-  const { uuid } = await (await page.request.post('/phone/login', { data })).json();
-  const ask = async (route: string, form: Record<string, string | number> = {}) => {
-    const headers = { 'X-Access-Token': uuid };
-    return (
-      await (
-        await page.request.post(`/web/index.php?r=api/${route}`, { headers, form: inFull(route, form) })
-      ).json()
-    ).data;
-  };
-  return { phone, ask };
+  const { uuid } = await logIn(page, phone);
+  return { phone, mall: mallAs(page, uuid) };
 }
 type Someone = Awaited<ReturnType<typeof someone>>;
 
 /** Sends one piece, and answers the gift. */
-async function send({ ask }: Someone, choice: object) {
-  await ask('workshop/payment', { road: 'balance' });
+async function send({ mall }: Someone, choice: object) {
+  await mall('workshop/payment', { road: 'balance' });
   const goods_list = [{ ...SEED, attrs: [], num: 1, cat_id: 0 }];
   const entry = { mch_id: 0, goods_list, open_type: 0, bless_word: '甜一甜', bless_music: '', ...choice };
   const form_data = JSON.stringify({ address_id: 0, list: [entry] });
-  const { id, gift_id } = await ask('gift/pay_data', await ask('gift/order_submit', { form_data }));
-  await ask('payment/pay_buy_balance', { id, pay_password: '', is_need_pay_password: 0 });
+  const { id, gift_id } = await mall('gift/pay_data', await mall('gift/order_submit', { form_data }));
+  await mall('payment/pay_buy_balance', { id, pay_password: '', is_need_pay_password: 0 });
   return gift_id as number;
 }
 
@@ -55,17 +56,17 @@ test('a draw is watched, and what it brings is sent on and picked up at a store'
     await someone(page),
   ];
   const gift_id = await send(giver, { type: 'num_open', open_num: 3 });
-  await ann.ask('gift/join', { gift_id });
+  await ann.mall('gift/join', { gift_id });
   const watching = await pageOf(browser, cat, `plugins/gift/index/index?gift_id=${gift_id}`);
   await watching.getByRole('button', { name: '参与抽奖' }).click();
   await expect(top(watching)).toContainText('参与成功，等待开奖');
   await expect(top(watching)).toContainText('满3人开奖');
-  await ben.ask('gift/join', { gift_id });
+  await ben.mall('gift/join', { gift_id });
   await expect(top(watching)).toContainText(/恭喜你，中奖了|很遗憾，你未中奖/);
 
   const people = [ann, ben, cat];
   const won = await Promise.all(
-    people.map(async ({ ask }) => (await ask('gift/my_win', { page: 1 })).list.length),
+    people.map(async ({ mall }) => (await mall('gift/my_win', { page: 1 })).list.length),
   );
   const winner = await pageOf(browser, people[won.indexOf(1)]!, ORDERS);
   await top(winner).getByRole('tab', { name: '我中奖的' }).click();
@@ -78,7 +79,7 @@ test('a draw is watched, and what it brings is sent on and picked up at a store'
   // As chats pass it on.
   await next.goto(`${link}，快来看看`);
   await next.getByRole('button', { name: '收下礼物' }).click();
-  await route(next, 'plugins/gift/receive/receive');
+  await isAt(next, 'plugins/gift/receive/receive');
   await expect(top(next).getByRole('heading', { level: 2 })).toContainText('蜜橘');
   await button(next, '查看我的礼物').click();
   await button(next, '填写地址').click();
@@ -96,7 +97,7 @@ test('a draw is watched, and what it brings is sent on and picked up at a store'
   await store.click();
   await expect(button(next, '自提门店')).toContainText(name);
   await button(next, '提交订单').click();
-  await route(next, 'plugins/gift/detail/detail');
+  await isAt(next, 'plugins/gift/detail/detail');
   await expect(top(next)).toContainText('待自提');
   await expect(top(next)).toContainText(name);
   await button(next, '核销码').click();
@@ -126,7 +127,7 @@ test('whoever has taken a gift without hearing of it gets to it, also where the 
   });
   await open(theirs, `plugins/gift/index/index?gift_id=${gift_id}`);
   await theirs.getByRole('button', { name: '收下礼物' }).click();
-  await route(theirs, 'plugins/gift/receive/receive');
+  await isAt(theirs, 'plugins/gift/receive/receive');
   await expect(top(theirs)).toContainText('礼物领取成功');
 
   // The browser of a chat has forgotten who they are.
@@ -142,7 +143,7 @@ test('whoever has taken a gift without hearing of it gets to it, also where the 
 test('a way that costs something is paid by who gets the gift, now or later', async ({ browser, page }) => {
   const [giver, friend] = [await someone(page), await someone(page)];
   const gift_id = await send(giver, { type: 'direct_open' });
-  await friend.ask('gift/join', { gift_id });
+  await friend.mall('gift/join', { gift_id });
   const theirs = await pageOf(browser, friend, `${ORDERS}?status=2`);
   await button(theirs, '填写地址').click();
   await button(theirs, '添加收货地址').click();
@@ -166,13 +167,13 @@ test('a way that costs something is paid by who gets the gift, now or later', as
   await panel.getByRole('button', { name: '关闭' }).click();
 
   // The list is where it was, and stands there once.
-  await route(theirs, ORDERS);
+  await isAt(theirs, ORDERS);
   expect(await theirs.evaluate(() => history.state.depth)).toBe(0);
   await button(theirs, '去支付').click();
   await button(theirs, '付款').click();
   await payBy(theirs, '支付宝');
   await button(theirs, '查看订单').click();
-  await route(theirs, ORDERS);
+  await isAt(theirs, ORDERS);
   await expect(button(theirs, '确认收货')).toBeVisible();
   await card(theirs, '待收货').getByText('蜜橘').click();
   await expect(top(theirs)).toContainText('和平路36号');
@@ -199,6 +200,6 @@ test('a gift that somebody puts aside leaves the address as well', async ({ brow
     await expect(gift).toBeHidden();
     await expect(theirs).toHaveURL(/gift\/index\/index$/);
     await button(theirs, '返回').click();
-    await route(theirs, 'pages/mall-index/mall-index');
+    await isAt(theirs, 'pages/mall-index/mall-index');
   }
 });

@@ -1,23 +1,17 @@
 import { expect, test, type Page } from '@playwright/test';
-import { open, openAs, people, register, reload, toast, top } from '../app';
+import { button, isAt, mallAs, open, openAs, people, register, reload, tap, toast, top } from '../app';
 import { timeChange } from '@/resources/base/format';
 import type { GoodsDetail } from '@/resources/mall/goods/goods';
 
 /** The first of the mall's goods that are in some state, as this person finds them. */
-async function find(page: Page, state: (goods: GoodsDetail) => unknown, token = '') {
+async function find(page: Page, state: (goods: GoodsDetail) => unknown, uuid?: string) {
   for (let id = 1; ; id++) {
-    const headers = { 'X-Access-Token': token };
-    const answer = await page.request.get(`/web/index.php?r=api/goods/detail&plugin=mall&id=${id}`, {
-      headers,
-    });
-    const { data, msg } = await answer.json();
-    expect(data, msg).toBeTruthy();
-    if (state(data.goods)) return data.goods as GoodsDetail;
+    const { goods } = await mallAs(page, uuid)('goods/detail', { id });
+    if (state(goods)) return goods as GoodsDetail;
   }
 }
 const show = (page: Page, { id }: GoodsDetail, more = '') => open(page, `pages/goods/goods?id=${id}${more}`);
 
-const button = (page: Page, name: string | RegExp) => top(page).getByRole('button', { name, exact: true });
 const buttons = (page: Page) => top(page).locator('.action-bar > .button');
 const sheet = (page: Page, name: string) => page.getByRole('dialog', { name });
 /** Takes up the offer of a login, with the phone's own number. */
@@ -35,24 +29,24 @@ test('cart, favourite and coupon are there after a reload', async ({ page }) => 
   await openAs(page, await register(page));
   await show(page, await find(page, (goods) => isPlain(goods) && goods.attr.length === 1));
 
-  await button(page, '领券').click();
+  await tap(page, '领券');
   const ticket = sheet(page, '优惠券').getByRole('listitem').filter({ hasText: '满99元可用' });
   await ticket.getByRole('button', { name: '领取' }).click();
   await toast(page, '领取成功');
   await expect(ticket).toContainText('已领取');
   await sheet(page, '优惠券').getByRole('button', { name: '关闭' }).click();
 
-  await button(page, '加入购物车').click();
+  await tap(page, '加入购物车');
   const picker = sheet(page, '选择规格');
   await picker.locator('.van-stepper__plus').click();
   await picker.getByRole('button', { name: '加入购物车' }).click();
-  await button(page, '收藏').click();
+  await tap(page, '收藏');
   await expect(button(page, '收藏')).toHaveAttribute('aria-pressed', 'true');
 
   await reload(page);
   await expect(button(page, '收藏')).toHaveAttribute('aria-pressed', 'true');
   await expect(top(page).locator('.bar-icon b')).toHaveText('2');
-  await button(page, '领券').click();
+  await tap(page, '领券');
   await expect(ticket).toContainText('已领取');
 });
 
@@ -61,14 +55,14 @@ test('what has been chosen is there when one comes back', async ({ page }) => {
   const goods = await find(page, (one) => isPlain(one) && one.attr_groups.length > 1);
   const names = goods.attr.find(({ stock }) => stock)!.attr_list.map(({ attr_name }) => attr_name);
   await show(page, goods);
-  await button(page, '立即购买').click();
+  await tap(page, '立即购买');
   const picker = sheet(page, '选择规格');
   for (const name of names) await picker.getByRole('button', { name, exact: true }).click();
   await picker.getByRole('button', { name: '关闭' }).click();
   const row = top(page).getByRole('button', { name: `选择 ${names.join('、')}` });
   await expect(row).toBeVisible();
-  await button(page, '查看更多').click();
-  await expect(top(page)).toHaveAttribute('data-route', 'pages/comments/comments');
+  await tap(page, '查看更多');
+  await isAt(page, 'pages/comments/comments');
   const renewed = page.waitForResponse(/goods.*detail/);
   await page.goBack();
   await renewed;
@@ -79,7 +73,7 @@ test('goods that are yet to be sold remind a visitor of their start, after the l
   page,
 }) => {
   await show(page, await find(page, (goods) => goods.sell_time));
-  await button(page, '开售提醒').click();
+  await tap(page, '开售提醒');
   await logIn(page);
   await toast(page, '订阅成功');
   await page.reload();
@@ -90,14 +84,14 @@ test('a refused favourite turns back', async ({ page }) => {
   await openAs(page, await register(page));
   await show(page, await find(page, isPlain));
   await page.route(/favorite_add/, (route) => route.fulfill({ json: { code: 1, msg: '收藏夹已满' } }));
-  await button(page, '收藏').click();
+  await tap(page, '收藏');
   await toast(page, '收藏夹已满');
   await expect(button(page, '收藏')).toHaveAttribute('aria-pressed', 'false');
 });
 
 test('a visitor who wants a coupon goes on after the login', async ({ page }) => {
   await show(page, await find(page, isPlain));
-  await button(page, '领券').click();
+  await tap(page, '领券');
   await logIn(page);
   await expect(sheet(page, '优惠券')).toBeVisible();
 });
@@ -120,7 +114,7 @@ test('a member and a neighbour see their own prices', async ({ browser }) => {
 test('somebody without the right to buy is told so', async ({ page }) => {
   const { uuid } = await openAs(page, people.owner);
   await show(page, await find(page, (goods) => !goods.buy_goods_auth, uuid));
-  await button(page, '仅限居民购买').click();
+  await tap(page, '仅限居民购买');
   await toast(page, '您暂无权限购买该商品');
   await expect(buttons(page)).toHaveCount(1);
 });
@@ -138,7 +132,7 @@ test('a mall that sells to nobody without a login: a visitor finds the buttons a
     });
   });
   await show(page, await find(page, isPlain));
-  await button(page, '仅限居民购买').click();
+  await tap(page, '仅限居民购买');
   await logIn(page);
   await expect(buttons(page)).toHaveText(['加入购物车', '立即购买']);
   await expect(page.getByText('您暂无权限购买该商品')).toHaveCount(0);
@@ -180,7 +174,7 @@ test('what a code has brought is claimed once, and the code stays out of the add
   await expect(button(page, '已领取')).toBeDisabled();
   await show(page, goods, `&exchange=0${won}`);
   await expect(top(page).getByText('选择', { exact: true })).toBeHidden();
-  await button(page, '立即领取').click();
+  await tap(page, '立即领取');
   await expect(page).toHaveURL(/order-submit\?sale=exchange_claim$/);
 });
 

@@ -1,8 +1,20 @@
 import { expect, test, type Page } from '@playwright/test';
-import { comesLater, open, openAs, payBy, type PayMethod, people, register, toast, top } from '../app';
+import {
+  button,
+  comesLater,
+  isAt,
+  mallAs,
+  open,
+  openAs,
+  payBy,
+  type PayMethod,
+  people,
+  register,
+  tap,
+  toast,
+  top,
+} from '../app';
 
-const button = (page: Page, name: string) => top(page).getByRole('button', { name, exact: true });
-const isAt = (page: Page, route: string) => expect(top(page)).toHaveAttribute('data-route', route);
 const card = (page: Page, text: string) => top(page).getByRole('article').filter({ hasText: text });
 
 /** The group that lacks four pieces. */
@@ -12,17 +24,11 @@ const ACTIVITY = 3;
 async function joins(page: Page, captain: number) {
   const phone = await register(page);
   const { uuid } = await openAs(page, phone);
-  const headers = { 'X-Access-Token': uuid };
+  const mall = mallAs(page, uuid);
   const asked = { activity_id: ACTIVITY, middleman_id: captain, cat_id: 1, page: 1 };
-  const goods = await page.request.get('/web/index.php?r=api/community/goods', { headers, params: asked });
-  const [{ id }] = (await goods.json()).data.list;
-  const kinds = await page.request.get('/web/index.php?r=api/goods/attr', {
-    headers,
-    params: { id, mch_id: 0 },
-  });
-  const [{ id: goods_attr_id }] = (await kinds.json()).data.attr;
-  const form = { activity_id: ACTIVITY, goods_id: id, goods_attr_id, num: 2 };
-  await page.request.post('/web/index.php?r=api/community/cart_add', { headers, form });
+  const [{ id }] = (await mall('community/goods', asked)).list;
+  const [{ id: goods_attr_id }] = (await mall('goods/attr', { id })).attr;
+  await mall('community/cart_add', { activity_id: ACTIVITY, goods_id: id, goods_attr_id, num: 2 });
   await open(page, `plugins/community/activity/activity?id=${ACTIVITY}&middleman_id=${captain}`);
   return phone;
 }
@@ -30,13 +36,13 @@ async function joins(page: Page, captain: number) {
 /** Orders, with a word for the captain, and pays. */
 async function buys(page: Page, road: PayMethod) {
   await top(page).getByPlaceholder('请输入备注').fill('晚上七点来取');
-  await button(page, '确认下单').click();
+  await tap(page, '确认下单');
   await isAt(page, 'pages/order-submit/order-submit');
   await expect(top(page)).toContainText('林晓梅的提货点');
   await expect(top(page)).toContainText('晚上七点来取');
   for (const asked of ['提货人', '备注', '自提门店'])
     await expect(top(page).getByLabel(asked)).toHaveCount(0);
-  await button(page, '提交订单').click();
+  await tap(page, '提交订单');
   const panel = page.getByRole('dialog', { name: '支付方式' });
   await expect(panel.getByRole('radio', { name: road })).toBeVisible();
   await expect(panel.getByRole('radio', { name: '货到付款' })).toHaveCount(0);
@@ -44,7 +50,7 @@ async function buys(page: Page, road: PayMethod) {
   await isAt(page, 'pages/order-submit/pay-result');
   // Two boxes cost more than 50 yuan.
   await expect(button(page, '恭喜你获得1次刮刮卡抽奖')).toBeVisible();
-  await button(page, '查看详情').click();
+  await tap(page, '查看详情');
   await isAt(page, 'plugins/community/order/order');
 }
 
@@ -83,7 +89,7 @@ test('two neighbours fill a group; their captain hands over to one by phone numb
   // Where the message leads that they hear.
   await card(other, '待提货').getByRole('button').first().click();
   await isAt(other, 'pages/order/order-detail/order-detail');
-  await button(other, '核销码').click();
+  await tap(other, '核销码');
   const code = other.getByRole('dialog', { name: '核销码' });
   await expect(code.getByRole('img', { name: '核销码' })).toHaveJSProperty('complete', true);
   const buffer = await code.screenshot();
@@ -91,18 +97,18 @@ test('two neighbours fill a group; their captain hands over to one by phone numb
   await expect(card(captain, phones[1])).toBeVisible();
   // Anybody can write the address of somebody else's order.
   const [, order] = /[?&]id=(\d+)/.exec(other.url())!;
-  await button(captain, '扫一扫').click();
+  await tap(captain, '扫一扫');
   const homeMade = new URL(`/#/pages/order/clerk/clerk?id=${order}`, other.url()).href;
   await top(captain).getByPlaceholder('或输入二维码的内容').fill(homeMade);
-  await button(captain, '确定').click();
+  await tap(captain, '确定');
   await toast(captain, '这不是核销码');
-  await button(captain, '扫一扫').click();
+  await tap(captain, '扫一扫');
   const picker = captain.waitForEvent('filechooser');
-  await button(captain, '选择二维码图片').click();
+  await tap(captain, '选择二维码图片');
   await (await picker).setFiles({ name: 'code.png', mimeType: 'image/png', buffer });
   await isAt(captain, 'pages/order/clerk/clerk');
   await expect(top(captain)).toContainText(phones[1]);
-  await button(captain, '核销').click();
+  await tap(captain, '核销');
   await captain.getByRole('alertdialog').getByRole('button', { name: '确定' }).click();
   await isAt(captain, 'plugins/community/clerk/clerk');
   await expect(field).toHaveValue('');

@@ -1,11 +1,10 @@
 import { expect, test, type Page } from '@playwright/test';
-import { open, openAs, people, register, toast, top } from '../app';
+import { isAt, open, openAs, people, register, toast, top } from '../app';
 
 const MALL = 'pages/mall-index/mall-index';
 const [SEASON, HOTPOT] = [1, 3];
 
 const button = (page: Page, name: string | RegExp) => top(page).getByRole('button', { name }).first();
-const route = (page: Page, name: string | RegExp) => expect(top(page)).toHaveAttribute('data-route', name);
 const scroller = (page: Page) => top(page).locator('main');
 const offset = (page: Page) => scroller(page).evaluate((main) => Math.round(main.scrollTop));
 const tap = (page: Page, name: string) =>
@@ -28,7 +27,7 @@ test('from the home through a page and a topic to its goods, and back to where e
     await link.hover();
     left.push(await offset(page));
     await link.click();
-    await route(page, to);
+    await isAt(page, to);
   };
   await on(button(page, '冬日暖锅'), MALL);
   await expect(top(page).getByRole('heading', { name: '冬日暖锅' })).toBeVisible();
@@ -45,7 +44,7 @@ test('from the home through a page and a topic to its goods, and back to where e
 
   await button(page, '今日特惠').click();
   await top(page).getByRole('navigation').getByRole('button', { name: '整点秒杀' }).click();
-  await route(page, 'plugins/miaosha/advance/advance');
+  await isAt(page, 'plugins/miaosha/advance/advance');
 });
 
 test('two pages of the mall lie on top of each other, and stay apart over a reload', async ({ page }) => {
@@ -78,13 +77,13 @@ test('a poster’s code leads somebody new to its goods, and back to the home fo
 
   const fresh = await (await browser.newContext()).newPage();
   await fresh.goto(`/#/${MALL}?scene=${scene}`);
-  await route(fresh, 'pages/goods/goods');
+  await isAt(fresh, 'pages/goods/goods');
   await expect(fresh).toHaveURL(/goods\?id=2$/);
   await fresh.goBack();
-  await route(fresh, MALL);
+  await isAt(fresh, MALL);
   await fresh.reload();
   await expect(button(fresh, '邻里商城')).toBeVisible();
-  await route(fresh, MALL);
+  await isAt(fresh, MALL);
 });
 
 test('what friends share opens, and the mall learns whose link it was', async ({ page }) => {
@@ -114,7 +113,7 @@ test('links that lead nowhere lead to the home', async ({ page }) => {
     await open(page, `${MALL}?${query}`);
     await expect(button(page, '邻里商城'), query).toBeVisible();
     if (query.includes('scene')) await expect(page, query).toHaveURL(/mall-index$/);
-    await route(page, MALL);
+    await isAt(page, MALL);
   }
   expect(await page.evaluate(() => localStorage.getItem('tempParentId'))).toBeNull();
 });

@@ -1,23 +1,24 @@
 import { expect, test, type Page } from '@playwright/test';
 import {
   choosePayment,
-  lostPayment,
-  openAnew,
-  paidElsewhere,
+  isAt,
   loginByPassword,
+  lostPayment,
+  mallAs,
   open,
+  openAnew,
   openAs,
+  paidElsewhere,
   payBy,
+  payOutside,
   register,
   saveAddress,
+  tap,
   toast,
   toLogin,
   top,
 } from '../app';
-import { inFull } from '../inFull';
 
-const tap = (page: Page, name: string) => top(page).getByRole('button', { name, exact: true }).click();
-const isAt = (page: Page, route: string) => expect(top(page)).toHaveAttribute('data-route', route);
 const total = (page: Page) => top(page).locator('footer .sum');
 const INDEX = 'plugins/integral_mall/index/index';
 
@@ -25,20 +26,11 @@ const INDEX = 'plugins/integral_mall/index/index';
 async function neighbour(page: Page, recharges: number) {
   const phone = await register(page);
   const { uuid } = await openAs(page, phone);
-  const headers = { 'X-Access-Token': uuid };
-  async function mall(route: string, form: Record<string, string | number> = {}) {
-    const answer = await page.request.post(`/web/index.php?r=api/${route}`, {
-      headers,
-      form: inFull(route, form),
-    });
-    return (await answer.json()).data;
-  }
+  const mall = mallAs(page, uuid);
   await saveAddress(page, uuid);
   for (; recharges; recharges--) {
-    const { pay_id: id } = await mall('recharge/balance_recharge', { id: 1 });
-    const { body } = await mall('payment/pay_data', { id, pay_type: 'alipay' });
-    const no = new URLSearchParams(body).get('out_trade_no');
-    await page.request.post('/local/provider/pay', { data: { no, provider: 'alipay' } });
+    const { pay_id } = await mall('recharge/balance_recharge', { id: 1 });
+    await payOutside(page, mall, pay_id);
   }
   const has = async () => {
     const { integral, balance } = await mall('user/user_info');

@@ -1,5 +1,6 @@
 import { expect, test, type Page } from '@playwright/test';
 import {
+  button,
   logIn,
   loginByPassword,
   onlyFirst,
@@ -7,13 +8,13 @@ import {
   openAs,
   register,
   saveAddress,
+  tap,
   toast,
   toLogin,
   top,
 } from '../app';
 import { savePoster } from '../poster';
 
-const button = (page: Page, name: string) => top(page).getByRole('button', { name, exact: true });
 const box = (page: Page, name: string) => page.getByRole('dialog', { name });
 const pageOf = (draw: number) => `plugins/lottery/goods/goods?lottery_id=${draw}`;
 
@@ -44,7 +45,7 @@ test('three people enter a draw, one by a link; it ends before their eyes, and t
   const draw = await operate(first, { seconds: 3000, goods: '双层便当盒' });
 
   await openAs(first, await neighbour(first), pageOf(draw));
-  await button(first, '立即抽奖').click();
+  await tap(first, '立即抽奖');
   await openBox(first);
   await box(first, '您的幸运码').getByRole('button', { name: '邀请好友' }).click();
   await toast(first, '链接已复制，快去发给好友吧');
@@ -52,19 +53,19 @@ test('three people enter a draw, one by a link; it ends before their eyes, and t
 
   const phone = await neighbour(friend);
   await friend.goto(link);
-  await button(friend, '立即抽奖').click();
+  await tap(friend, '立即抽奖');
   await toLogin(friend);
   await loginByPassword(friend, phone);
   await openBox(friend);
   await openAs(third, await neighbour(third), pageOf(draw));
-  await button(third, '立即抽奖').click();
+  await tap(third, '立即抽奖');
   await openBox(third);
 
   await operate(first, { id: draw, seconds: 12 });
   const people = [first, friend, third];
   for (const page of people) await page.reload();
   await open(visitor, pageOf(draw));
-  await Promise.all([...people, visitor].map((page) => button(page, '已开奖').click()));
+  await Promise.all([...people, visitor].map((page) => tap(page, '已开奖')));
   await expect(top(visitor).getByText('中奖幸运码')).toBeVisible();
   const results = await Promise.all(
     people.map((page) =>
@@ -77,10 +78,10 @@ test('three people enter a draw, one by a link; it ends before their eyes, and t
   expect(winners).toHaveLength(1);
 
   const [winner] = winners as [Page];
-  await button(winner, '领取奖品').click();
+  await tap(winner, '领取奖品');
   await expect(top(winner)).toContainText('和平路36号');
   await expect(top(winner).locator('footer .sum')).toContainText('0.00');
-  await button(winner, '提交订单').click();
+  await tap(winner, '提交订单');
   await expect(top(winner).getByText('订单提交成功')).toBeVisible();
   await open(first, `plugins/lottery/lucky-code/lucky-code?lottery_id=${draw}`);
   await expect(top(first).getByRole('heading', { name: '好友带来的幸运码' })).toBeVisible();
@@ -93,20 +94,20 @@ test('a friend who scans the poster of a draw with the home’s scanner brings i
   // A poster leads to the latest draw of its goods: no other flow draws these.
   const draw = await operate(page, { seconds: 3000, goods: '抗风长柄伞' });
   await openAs(page, await register(page), pageOf(draw));
-  await button(page, '立即抽奖').click();
+  await tap(page, '立即抽奖');
   await openBox(page);
   await page.goBack();
-  await button(page, '分享').click();
+  await tap(page, '分享');
   await expect(page.getByRole('img', { name: /的海报$/ })).toBeVisible();
   const { link } = await savePoster(page);
 
   const friend = await (await browser.newContext()).newPage();
   await openAs(friend, await register(friend));
   await friend.getByRole('button', { name: '关闭' }).click();
-  await button(friend, '扫一扫').click();
+  await tap(friend, '扫一扫');
   await top(friend).getByPlaceholder('输入二维码').fill(link);
   await friend.keyboard.press('Enter');
-  await button(friend, '立即抽奖').click();
+  await tap(friend, '立即抽奖');
   await openBox(friend);
 
   await open(page, `plugins/lottery/lucky-code/lucky-code?lottery_id=${draw}`);
@@ -116,7 +117,7 @@ test('a friend who scans the poster of a draw with the home’s scanner brings i
 test('who lacks points reads how many', async ({ page }) => {
   const draw = await operate(page, { seconds: 3000, points: 20, goods: '双层便当盒' });
   await openAs(page, await register(page), pageOf(draw));
-  await button(page, '立即抽奖').click();
+  await tap(page, '立即抽奖');
   await expect(box(page, '参与抽奖')).toContainText('20积分');
   await box(page, '参与抽奖').getByRole('button', { name: '确定参与' }).click();
   await toast(page, '商城积分不足，还差20积分');
@@ -130,7 +131,7 @@ test('whoever enters takes part, also where the answer gets lost', async ({ page
     await route.fetch();
     await route.abort();
   });
-  await button(page, '立即抽奖').click();
+  await tap(page, '立即抽奖');
   await expect(button(page, '邀请好友提高中奖率')).toBeVisible();
   await expect(box(page, '参与成功')).toBeHidden();
 });

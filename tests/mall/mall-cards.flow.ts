@@ -1,5 +1,5 @@
 import { expect, test, type Browser, type Page } from '@playwright/test';
-import { open, openAs, people, register, toast, top } from '../app';
+import { isAt, open, openAs, people, register, toast, top } from '../app';
 import { shownToKeep } from '../poster';
 
 const LIST = 'pages/card/index/index';
@@ -87,7 +87,7 @@ test('each tab has its cards; the code is shown to the store, and saved', async 
   expect(await shownToKeep(page)).not.toHaveLength(0);
   await page.mouse.click(20, 100);
   await expect(code).toBeHidden();
-  await expect(top(page)).toHaveAttribute('data-route', LIST);
+  await isAt(page, LIST);
 
   await button(page, '邻里自习室单日卡').click();
   await expect(top(page).getByText('请本人使用')).toBeVisible();
@@ -110,7 +110,7 @@ test('nobody sees the poster of a card after its holder’s logout', async ({ pa
   await open(page, 'pages/setting/index/index');
   await button(page, '退出登录').click();
   await page.getByRole('dialog').getByRole('button', { name: '退出登录' }).click();
-  await expect(top(page)).toHaveAttribute('data-route', 'pages/poster/poster');
+  await isAt(page, 'pages/poster/poster');
   await expect(top(page).getByText('请先登录')).toBeVisible();
   await expect(poster).toBeHidden();
 });
@@ -119,5 +119,5 @@ test('who has none yet is shown the way to the mall', async ({ page }) => {
   await openAs(page, await register(page), LIST);
   await expect(top(page).getByText('暂无未使用卡券~')).toBeVisible();
   await button(page, '去逛逛').click();
-  await expect(top(page)).toHaveAttribute('data-route', 'pages/mall-index/mall-index');
+  await isAt(page, 'pages/mall-index/mall-index');
 });

@@ -1,40 +1,15 @@
 import { expect, test, type Page } from '@playwright/test';
-import { open, openAs, people, register, toast, top } from '../app';
-import { inFull } from '../inFull';
+import { isAt, mallAs, open, openAs, orderGoods, payOutside, people, register, toast, top } from '../app';
 
 const CENTER = 'pages/member/index/index';
-const isAt = (page: Page, route: string) => expect(top(page)).toHaveAttribute('data-route', route);
 const button = (page: Page, name: string | RegExp) => top(page).getByRole('button', { name }).first();
 
 /** Buys cinema tickets for 507 yuan without the screens: their codes come with the payment. They can go back no more. */
 async function buyTickets(page: Page, uuid: string) {
-  async function mall(route: string, form: Record<string, string | number>) {
-    const headers = { 'X-Access-Token': uuid };
-    const answer = await page.request.post(`/web/index.php?r=api/${route}`, {
-      headers,
-      form: inFull(route, form),
-    });
-    const { code, msg, data } = await answer.json();
-    expect(code, msg).toBe(0);
-    return data;
-  }
+  const mall = mallAs(page, uuid);
   const [{ id }] = (await mall('default/goods_list', { keyword: '观影券', page: 1 })).list;
   const [{ id: goods_attr_id }] = (await mall('goods/attr', { id })).attr;
-  const shop = {
-    mch_id: 0,
-    send_type: '',
-    store_id: 0,
-    user_coupon_id: 0,
-    use_integral: 0,
-    remark: '',
-    order_form: [],
-    goods_list: [{ id, goods_attr_id, attrs: [], num: 13, cat_id: 0 }],
-  };
-  const form_data = JSON.stringify({ address_id: 0, list: [shop] });
-  const made = await mall('order/submit', { form_data });
-  const payment = await mall('order/pay_data', made);
-  await mall('payment/pay_data', { id: payment.id, pay_type: 'alipay' });
-  await page.request.post('/local/provider/pay', { data: { no: made.token, provider: 'alipay' } });
+  await payOutside(page, mall, await orderGoods(mall, [{ id, goods_attr_id, num: 13 }]));
   const [{ order_no: no }] = (await mall('order/list', { status: 0, page: 1 })).list;
   await expect.poll(async () => (await page.request.post('/local/finish', { data: { no } })).ok()).toBe(true);
 }

@@ -1,48 +1,45 @@
 import { expect, test, type Page } from '@playwright/test';
-import { answered, open, openAs, payBy, register, saveAddress, toast, top } from '../app';
-import { inFull } from '../inFull';
+import {
+  answered,
+  button,
+  isAt,
+  mallAs,
+  open,
+  openAs,
+  payBy,
+  register,
+  saveAddress,
+  tap,
+  toast,
+  top,
+} from '../app';
 
 const GOODS = 'plugins/mch/goods/goods';
 const [GRAIN, FRUIT] = [1, 3];
-const button = (page: Page, name: string) => top(page).getByRole('button', { name, exact: true });
-const isAt = (page: Page, route: string) => expect(top(page)).toHaveAttribute('data-route', route);
 
-/** Asks the mall without the app. */
-function asking(page: Page, token = '') {
-  const headers = { 'X-Access-Token': token };
-  return async (call: string, form: Record<string, string | number> = {}) => {
-    const answer = await page.request.post(`/web/index.php?r=api/${call}`, {
-      headers,
-      form: inFull(call, form),
-    });
-    const { code, msg, data } = await answer.json();
-    expect(code, msg).toBe(0);
-    return data;
-  };
-}
 const find = async (page: Page, keyword: string) =>
-  (await asking(page)('default/goods_list', { keyword, page: 1 })).list[0] as { id: number };
+  (await mallAs(page)('default/goods_list', { keyword, page: 1 })).list[0] as { id: number };
 
 test('goods of two stores and of the mall lie in one cart, and become three orders with one payment', async ({
   page,
 }) => {
   const { uuid } = await openAs(page, await register(page));
-  const ask = asking(page, uuid);
+  const mall = mallAs(page, uuid);
   await saveAddress(page, uuid);
   for (const name of ['彩虹风筝', '当季新米', '雪花香梨']) {
     const { id } = await find(page, name);
-    const { attr } = await ask('goods/attr', { id });
-    await ask('cart/add', { goods_id: id, attr: attr[0].id, num: 1 });
+    const { attr } = await mall('goods/attr', { id });
+    await mall('cart/add', { goods_id: id, attr: attr[0].id, num: 1 });
   }
   await open(page, 'pages/cart/cart');
   await top(page).getByRole('checkbox', { name: '全选' }).click();
-  await button(page, '去结算').click();
+  await tap(page, '去结算');
   const shops = top(page).getByRole('region');
   await expect(shops).toHaveCount(3);
-  await button(page, '提交订单').click();
+  await tap(page, '提交订单');
   await payBy(page, '微信支付');
   await expect(top(page).getByText('订单提交成功')).toBeVisible();
-  const { list } = await ask('order/list', { page: 1, status: 0 });
+  const { list } = await mall('order/list', { page: 1, status: 0 });
   expect(list.map(({ is_pay }: { is_pay: number }) => Number(is_pay))).toEqual([1, 1, 1]);
 });
 
@@ -61,7 +58,7 @@ test('an older link leads to the goods with their store; it closes meanwhile, an
       .getByText(/距离[\d.]+k?m/)
       .first(),
   ).toBeVisible();
-  await button(page, '立即购买').click();
+  await tap(page, '立即购买');
   const picker = page.getByRole('dialog', { name: '选择规格' });
   await expect(picker).toBeVisible();
   await page.goBack();
@@ -70,7 +67,7 @@ test('an older link leads to the goods with their store; it closes meanwhile, an
 
   const shop = { mch_id: FRUIT, name: '橙子家果铺', is_open: 2, auto_open_text: '明天07:00开始营业' };
   status = { code: 0, data: [{ ...shop, mch_id: 0, name: '商城', is_open: 1 }, shop] };
-  await button(page, '立即购买').click();
+  await tap(page, '立即购买');
   await expect(top(page).getByText('明天07:00开始营业')).toBeVisible();
   await expect(button(page, '立即购买')).toBeHidden();
   await expect(picker).toBeHidden();
@@ -79,7 +76,7 @@ test('an older link leads to the goods with their store; it closes meanwhile, an
   status = undefined;
   await expect(button(page, '立即购买')).toBeVisible();
   status = { code: 1, msg: '橙子家果铺已关闭' };
-  await button(page, '立即购买').click();
+  await tap(page, '立即购买');
   await toast(page, '橙子家果铺已关闭');
   await expect(button(page, '立即购买')).toBeHidden();
   await expect(picker).toBeHidden();
@@ -96,7 +93,7 @@ test('an older link leads to the goods with their store; it closes meanwhile, an
   await expect(top(page).getByRole('region')).toHaveCount(1);
   await page.goBack();
   await page.goBack();
-  await button(page, '立即购买').click();
+  await tap(page, '立即购买');
   await picker.getByRole('button', { name: '立即购买' }).click();
   await expect(page).toHaveURL(/order-submit$/);
   await expect(top(page).getByRole('region')).toHaveCount(1);

@@ -1,7 +1,6 @@
 import { expect, test, type Page } from '@playwright/test';
-import { open, openAs, payBy, register, saveAddress, toast, top } from '../app';
+import { button, mallAs, open, openAs, payBy, register, saveAddress, tap, toast, top } from '../app';
 
-const button = (page: Page, name: string | RegExp) => top(page).getByRole('button', { name, exact: true });
 const picker = (page: Page) => page.getByRole('dialog', { name: '选择规格' });
 const line = (page: Page, name: string) => top(page).getByRole('listitem').filter({ hasText: name });
 
@@ -21,10 +20,8 @@ async function sameHour(page: Page, needed = 90_000) {
 
 /** The ordinary goods of this name, with their kinds. */
 async function findGoods(page: Page, name: string) {
-  const get = async (call: string) =>
-    (await (await page.request.get(`/web/index.php?r=api/${call}`)).json()).data;
-  const { list } = await get(`default/goods_list&cat_id=&keyword=${name}&page=1`);
-  const { goods } = await get(`goods/detail&plugin=mall&id=${list[0].id}`);
+  const { list } = await mallAs(page)('default/goods_list', { keyword: name, page: 1 });
+  const { goods } = await mallAs(page)('goods/detail', { id: list[0].id });
   return { id: list[0].id, isPlain: goods.attr.length === 1 && !goods.video_url };
 }
 
@@ -41,9 +38,9 @@ async function findOffered(page: Page) {
 }
 
 async function pay(page: Page, price: string) {
-  await button(page, '到店自提').click();
+  await tap(page, '到店自提');
   await expect(top(page).locator('footer .sum')).toContainText(price);
-  await button(page, '提交订单').click();
+  await tap(page, '提交订单');
   const panel = page.getByRole('dialog', { name: '支付方式' });
   await expect(panel).toContainText(price);
   await payBy(page, '支付宝');
@@ -56,8 +53,8 @@ test('from the mall’s home to the running hour: one piece at once, one from th
 }) => {
   await sameHour(page);
   await begin(page);
-  await button(page, '今日特惠').click();
-  await button(page, '整点秒杀：更多').click();
+  await tap(page, '今日特惠');
+  await tap(page, '整点秒杀：更多');
   await expect(top(page).getByRole('tab', { selected: true })).toContainText('抢购中');
   const { name, id, offered } = await findOffered(page);
   const [price] = /\d+\.\d\d/.exec((await offered.locator('.price').textContent())!)!;
@@ -67,7 +64,7 @@ test('from the mall’s home to the running hour: one piece at once, one from th
 
   await expect(top(page).getByText('距离结束仅剩')).toBeVisible();
   await expect(top(page)).toContainText(price);
-  await button(page, '立即购买').click();
+  await tap(page, '立即购买');
   await expect(picker(page)).toContainText(price);
   await picker(page).getByRole('button', { name: '立即购买' }).click();
   await pay(page, price);
@@ -77,14 +74,14 @@ test('from the mall’s home to the running hour: one piece at once, one from th
     await expect(button(page, '加入购物车')).toBeVisible({ timeout: 1000 });
   }).toPass();
 
-  await button(page, '加入购物车').click();
+  await tap(page, '加入购物车');
   await picker(page).getByRole('button', { name: '加入购物车' }).click();
   await toast(page, '加入购物车成功');
   await page.goBack();
   await expect(offered).toContainText(`仅剩${left - 1}`);
 
   await open(page, `pages/goods/goods?id=${id}`);
-  await button(page, '加入购物车').click();
+  await tap(page, '加入购物车');
   await expect(picker(page)).toContainText(usual);
   await picker(page).getByRole('button', { name: '加入购物车' }).click();
   await expect(picker(page)).toBeHidden();
@@ -92,20 +89,20 @@ test('from the mall’s home to the running hour: one piece at once, one from th
   await expect(line(page, name)).toHaveCount(2);
   await expect(line(page, name).filter({ hasText: usual })).toHaveCount(1);
   await line(page, name).filter({ hasText: price }).getByRole('checkbox').click();
-  await button(page, '去结算').click();
+  await tap(page, '去结算');
   await pay(page, price);
 });
 
 test('what costs less tomorrow waits in the cart, and says when it begins', async ({ page }) => {
   await begin(page);
   await open(page, 'plugins/flash_sale/index/index');
-  await button(page, '活动规则').click();
+  await tap(page, '活动规则');
   await expect(top(page)).toContainText('抢完为止');
   await page.goBack();
   await top(page).getByRole('tab', { name: '即将开始' }).click();
   await button(page, '查看商品').first().click();
   await expect(top(page).getByText('距离开始仅剩')).toBeVisible();
-  await button(page, '加入购物车').click();
+  await tap(page, '加入购物车');
   await expect(picker(page).getByRole('button', { name: '立即购买' })).toBeHidden();
   await picker(page).getByRole('button', { name: '加入购物车' }).click();
   await toast(page, '加入购物车成功');

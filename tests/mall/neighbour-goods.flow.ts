@@ -1,8 +1,6 @@
 import { expect, test, type Page } from '@playwright/test';
-import { loginByPassword, open, openAs, register, toast, toLogin, top } from '../app';
+import { isAt, loginByPassword, open, openAs, register, tap, toast, toLogin, top } from '../app';
 
-const button = (page: Page, name: string | RegExp) => top(page).getByRole('button', { name, exact: true });
-const isAt = (page: Page, route: string) => expect(top(page)).toHaveAttribute('data-route', route);
 const picker = (page: Page) => page.getByRole('dialog', { name: '选择规格' });
 const total = (page: Page, sum: string) =>
   expect(top(page).locator('footer p').filter({ hasText: '已减' })).toContainText(sum);
@@ -32,7 +30,7 @@ test('a neighbour comes by a captain’s link, logs in with the first pieces, an
 
   await add(page, '红富士苹果', '5斤装');
   await total(page, '¥59.20');
-  await button(page, /^购物车/).click();
+  await tap(page, /^购物车/);
   const cart = page.getByRole('dialog', { name: '已选商品' });
   const pieces = cart.getByLabel(/现摘蜜橘.*的数量/).getByRole('spinbutton');
   // It counts while it is typed, and an empty field says nothing.
@@ -55,7 +53,7 @@ test('a neighbour comes by a captain’s link, logs in with the first pieces, an
 
   await top(page).getByPlaceholder('请输入备注').fill('下班后来取');
   const asked = page.waitForRequest(/community\/order_preview/);
-  await button(page, '确认下单').click();
+  await tap(page, '确认下单');
   const said = new URLSearchParams((await asked).postData()!).get('form_data')!;
   expect(JSON.parse(said).list).toMatchObject([
     {
@@ -71,16 +69,16 @@ test('a neighbour comes by a captain’s link, logs in with the first pieces, an
 test('goods have a page in the activity, which passes the group on', async ({ page, context }) => {
   await context.grantPermissions(['clipboard-read', 'clipboard-write', 'geolocation']);
   await openAs(page, await register(page), 'plugins/community/list/list');
-  await button(page, /^当季鲜货团/).click();
+  await tap(page, /^当季鲜货团/);
   await top(page).getByRole('tab', { name: '点心' }).click();
   await expect(top(page).getByRole('button', { name: '购买老字号五仁酥饼' })).toHaveCount(0);
-  await button(page, /^黄油曲奇铁盒/).click();
+  await tap(page, /^黄油曲奇铁盒/);
   await isAt(page, 'plugins/community/goods/goods');
   await expect(top(page)).toContainText('¥28.80');
-  await button(page, '加入购物车').click();
+  await tap(page, '加入购物车');
   await picker(page).getByRole('button', { name: '加入购物车' }).click();
   await toast(page, '添加成功');
-  await button(page, '分享').click();
+  await tap(page, '分享');
   await page.getByRole('button', { name: '复制链接' }).click();
   const link = await expect
     .poll(() => page.evaluate(() => navigator.clipboard.readText()))
@@ -88,7 +86,7 @@ test('goods have a page in the activity, which passes the group on', async ({ pa
     .then(() => page.evaluate(() => navigator.clipboard.readText()));
   expect(decodeURIComponent(decodeURIComponent(link))).toMatch(/"activity_id":"1","middleman_id":"\d+"/);
   await page.getByRole('dialog').getByRole('button', { name: '关闭' }).click();
-  await button(page, /^当季鲜货团/).click();
+  await tap(page, /^当季鲜货团/);
   await isAt(page, 'plugins/community/activity/activity');
   await total(page, '¥28.80');
 });

@@ -1,20 +1,18 @@
 import { expect, test, type Page } from '@playwright/test';
-import { copied, open, openAs, people, toast, top } from '../app';
+import { copied, type Mall, mallAs, open, openAs, people, tap, toast, top } from '../app';
 
 const DETAIL = 'pages/order/order-detail/order-detail';
 
 test.use({ permissions: ['clipboard-read', 'clipboard-write'] });
 
-let token: string;
+let mall: Mall;
 test.beforeEach(async ({ page }) => {
-  ({ uuid: token } = await openAs(page, people.resident));
+  mall = mallAs(page, (await openAs(page, people.resident)).uuid);
 });
 
 /** Opens the first order that had these goods. */
 async function openOrder(page: Page, goods: string) {
-  const address = `/web/index.php?r=api/order/list&status=0&page=1&keyword=${encodeURIComponent(goods)}`;
-  const answer = await page.request.get(address, { headers: { 'X-Access-Token': token } });
-  const { id, sign } = (await answer.json()).data.list.at(-1);
+  const { id, sign } = (await mall('order/list', { status: 0, page: 1, keyword: goods })).list.at(-1);
   await open(page, `${DETAIL}?id=${id}&sign=${sign}`);
   await expect(top(page).getByRole('heading', { name: '订单信息' })).toBeVisible();
 }
@@ -26,7 +24,6 @@ const change = (page: Page, changes: () => object) =>
     const detail = { ...data.detail, ...changes() };
     await route.fulfill({ response, json: { ...told, data: { detail } } });
   });
-const tap = (page: Page, name: string) => top(page).getByRole('button', { name, exact: true }).click();
 
 test('an order tells all that belongs to its kind', async ({ page }) => {
   const kinds: Record<string, (string | RegExp)[]> = {

@@ -1,6 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { openAs, payBy, people, register, saveAddress, toast, top } from '../app';
-import { inFull } from '../inFull';
+import { button, mallAs, openAs, orderGoods, payBy, people, register, saveAddress, toast, top } from '../app';
 
 const LIST = 'pages/order/index/index';
 const oranges = { id: 12, goods_attr_id: 41 };
@@ -9,31 +8,9 @@ const scarf = { id: 1, goods_attr_id: 1 };
 /** Somebody new, who orders without the order's page. */
 async function newBuyer(page: Page) {
   const { uuid } = await openAs(page, await register(page), 'pages/mall-index/mall-index');
-  async function mall(route: string, form: Record<string, string | number> = {}) {
-    const headers = { 'X-Access-Token': uuid };
-    return (
-      await (
-        await page.request.post(`/web/index.php?r=api/${route}`, { headers, form: inFull(route, form) })
-      ).json()
-    ).data;
-  }
+  const mall = mallAs(page, uuid);
   await saveAddress(page, uuid);
-  /** Answers the payment. */
-  const order = async (goods: object, way = '') => {
-    const shop = {
-      mch_id: 0,
-      send_type: way,
-      store_id: 0,
-      user_coupon_id: 0,
-      use_integral: 0,
-      remark: '',
-      order_form: [],
-      goods_list: [{ attrs: [], num: 1, cat_id: 0, ...goods }],
-    };
-    const form_data = JSON.stringify({ address_id: 0, list: [shop] });
-    return (await mall('order/pay_data', await mall('order/submit', { form_data }))).id as number;
-  };
-  return { mall, order };
+  return mall;
 }
 
 const card = (page: Page, goods: string) => top(page).locator('.card').filter({ hasText: goods });
@@ -44,9 +21,9 @@ const agree = (page: Page, question: string, name = '确定') =>
   page.getByRole('alertdialog').filter({ hasText: question }).getByRole('button', { name }).click();
 
 test('what waits for its money is cancelled, or paid and followed to its review', async ({ page }) => {
-  const { order } = await newBuyer(page);
-  await order(scarf);
-  await order(oranges);
+  const mall = await newBuyer(page);
+  await orderGoods(mall, [scarf]);
+  await orderGoods(mall, [oranges]);
   await page.goto(`/#/${LIST}?status=1`);
   await expect(tab(page, '待付款')).toHaveAttribute('aria-selected', 'true');
   await tap(page, '围巾', '取消');
@@ -83,8 +60,8 @@ test('what waits for its money is cancelled, or paid and followed to its review'
 });
 
 test('what comes of a payment reaches whoever has gone back from the list meanwhile', async ({ page }) => {
-  const { order } = await newBuyer(page);
-  await order(oranges);
+  const mall = await newBuyer(page);
+  await orderGoods(mall, [oranges]);
   await page.goto(`/#/${LIST}?status=1`);
   let arrive = () => {};
   const arrival = new Promise<void>((resolve) => (arrive = resolve));
@@ -103,8 +80,8 @@ test('what comes of a payment reaches whoever has gone back from the list meanwh
 });
 
 test('the code of a pickup is there until the store has handed it over', async ({ page }) => {
-  const { mall, order } = await newBuyer(page);
-  const id = await order(oranges, 'offline');
+  const mall = await newBuyer(page);
+  const id = await orderGoods(mall, [oranges], { send_type: 'offline' });
   // It fills the purse.
   await mall('workshop/payment', { road: 'balance' });
   await mall('payment/pay_buy_balance', { id, pay_password: '' });
@@ -122,7 +99,7 @@ test('orders are found by goods and days, on every tab', async ({ page }) => {
   await openAs(page, people.resident, LIST);
   const bar = top(page).locator('header .search-field');
   const word = top(page).getByRole('searchbox');
-  const find = () => top(page).getByRole('button', { name: '搜索', exact: true }).click();
+  const find = () => button(page, '搜索').click();
 
   await bar.click();
   await word.fill('草莓');

@@ -1,11 +1,9 @@
 import { expect, test, type Page } from '@playwright/test';
-import { copied, open, openAs, people, register, top } from '../app';
+import { copied, isAt, open, openAs, people, register, top } from '../app';
 
 test.use({ userAgent: 'Desk', permissions: ['clipboard-read', 'clipboard-write'] });
 
 const tap = (page: Page, name: string | RegExp) => top(page).getByRole('button', { name }).first().click();
-const isAt = (page: Page, route: string) =>
-  expect(top(page)).toHaveAttribute('data-route', `pages/order/${route}`);
 
 /** Opens what follows an order among those that are on their way. */
 async function follow(page: Page, goods: string) {
@@ -19,7 +17,7 @@ async function follow(page: Page, goods: string) {
 
 test('a parcel shows its way, the newest place first', async ({ page }) => {
   await follow(page, '奶油草莓');
-  await isAt(page, 'express-detail/express-detail');
+  await isAt(page, 'pages/order/express-detail/express-detail');
   await expect(top(page)).toContainText('物流状态:派送中');
   const places = top(page).getByRole('listitem');
   await expect(places.first()).toContainText('快递员已出发');
@@ -30,19 +28,19 @@ test('a parcel shows its way, the newest place first', async ({ page }) => {
 
 test('two parcels stand in a list, which leads on to the one that tells where it is', async ({ page }) => {
   await follow(page, '幸福树');
-  await isAt(page, 'express-list/express-list');
+  await isAt(page, 'pages/order/express-list/express-list');
   await expect(top(page)).toContainText('2个包裹已发出');
   await expect(top(page)).toContainText('共3件商品');
   await top(page).getByText('物流信息：大件由商家送货上门').click();
-  await isAt(page, 'express-list/express-list');
+  await isAt(page, 'pages/order/express-list/express-list');
   await tap(page, '快递公司：风铃快递');
-  await isAt(page, 'express-detail/express-detail');
+  await isAt(page, 'pages/order/express-detail/express-detail');
   await expect(top(page).getByRole('listitem').first()).toBeVisible();
 });
 
 test('a rider is on the map, and can be called', async ({ page }) => {
   await follow(page, '基围虾');
-  await isAt(page, 'city-map/city-map');
+  await isAt(page, 'pages/order/city-map/city-map');
   for (const name of ['骑手', '商家', '收货地址'])
     await expect(top(page).getByAltText(name, { exact: true })).toBeInViewport();
   await expect(top(page)).toContainText(/骑手正在送货.*预计\d\d:\d\d送达/s);
@@ -52,10 +50,10 @@ test('a rider is on the map, and can be called', async ({ page }) => {
 
 test('nobody else sees where an order is', async ({ page }) => {
   await follow(page, '幸福树');
-  await isAt(page, 'express-list/express-list');
+  await isAt(page, 'pages/order/express-list/express-list');
   const list = page.url().split('#/')[1]!;
   await tap(page, '快递公司：风铃快递');
-  await isAt(page, 'express-detail/express-detail');
+  await isAt(page, 'pages/order/express-detail/express-detail');
   const trace = page.url().split('#/')[1]!;
 
   const stranger = await page.context().browser()!.newPage();

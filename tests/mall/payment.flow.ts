@@ -1,5 +1,6 @@
 import { expect, test, type Page } from '@playwright/test';
 import {
+  isAt,
   lostPayment,
   onlyFirst,
   open,
@@ -275,7 +276,6 @@ test('a payment that another one replaces while the mall takes the money holds u
   page,
 }) => {
   const follow = (route: string) => page.evaluate((address) => (location.hash = address), `/${route}`);
-  const isAt = (route: string) => expect(top(page)).toHaveAttribute('data-route', route);
   const replaced = await pay(page, 'balance');
   const answer = await hold(page, /pay_buy_balance/);
   await submit(page, '账户余额');
@@ -296,11 +296,11 @@ test('a payment that another one replaces while the mall takes the money holds u
 
   // Pages take the place of others as before: whoever has no station is led on to the application.
   await follow('pages/my/my');
-  await isAt('pages/my/my');
+  await isAt(page, 'pages/my/my');
   await follow('pages/recycle-bin/site-management/site-management');
-  await isAt('pages/recycle-bin/site-apply/site-apply');
+  await isAt(page, 'pages/recycle-bin/site-apply/site-apply');
   await page.goBack();
-  await isAt('pages/my/my');
+  await isAt(page, 'pages/my/my');
 });
 
 test('after half an hour nobody waits for money any more; what has come before is told with its day', async ({

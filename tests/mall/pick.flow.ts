@@ -1,8 +1,6 @@
 import { expect, test, type Page } from '@playwright/test';
-import { logIn, open, openAs, register, reload, saveAddress, toast, top } from '../app';
+import { button, isAt, logIn, open, openAs, register, reload, saveAddress, tap, toast, top } from '../app';
 
-const button = (page: Page, name: string) => top(page).getByRole('button', { name, exact: true });
-const isAt = (page: Page, route: string) => expect(top(page)).toHaveAttribute('data-route', route);
 const article = (page: Page, name: string) => top(page).getByRole('article').filter({ hasText: name });
 
 /** Somebody who has an address. */
@@ -15,7 +13,7 @@ async function neighbour(page: Page) {
 /** From the list into the cart of sets, and back. */
 async function add(page: Page, name: string, pieces = 1) {
   await article(page, name).getByRole('button', { name: '去凑单' }).click();
-  await button(page, '加入凑单').click();
+  await tap(page, '加入凑单');
   const picker = page.getByRole('dialog', { name: '选择规格' });
   for (let more = 1; more < pieces; more++) await picker.locator('.van-stepper__plus').click();
   await picker.getByRole('button', { name: '加入凑单' }).click();
@@ -26,7 +24,7 @@ async function add(page: Page, name: string, pieces = 1) {
 test('two and one pieces make a set of three for one price; four lack two', async ({ page }) => {
   await openAs(page, await neighbour(page), 'plugins/pick/index/index');
   await expect(top(page)).toContainText('49元，任选3件');
-  await button(page, '活动规则').click();
+  await tap(page, '活动规则');
   await expect(top(page)).toContainText('件数正好凑满整组才能下单');
   await page.goBack();
   await add(page, '加厚毛圈袜', 2);
@@ -60,7 +58,7 @@ test('two and one pieces make a set of three for one price; four lack two', asyn
   await isAt(page, 'pages/order-submit/order-submit');
   // With the freight.
   await expect(top(page)).toContainText('合计 ¥57.00');
-  await button(page, '提交订单').click();
+  await tap(page, '提交订单');
   await expect(page.getByRole('dialog', { name: '支付方式' })).toBeVisible();
   await open(page, 'plugins/pick/pond/pond');
   await expect(top(page)).toContainText('还没有加入凑单的商品');
@@ -73,7 +71,7 @@ test('an activity ends while its cart is open: what was put aside for it turns g
   await add(page, '加厚毛圈袜', 3);
   // More than there are: the picker says so, and stays.
   await article(page, '加厚毛圈袜').getByRole('button', { name: '去凑单' }).click();
-  await button(page, '加入凑单').click();
+  await tap(page, '加入凑单');
   const picker = page.getByRole('dialog', { name: '选择规格' });
   await picker.getByRole('spinbutton').fill('999');
   await picker.getByRole('spinbutton').press('Enter');
@@ -97,9 +95,9 @@ test('an activity ends while its cart is open: what was put aside for it turns g
   await expect(top(page)).toContainText('往期活动');
   await expect(button(page, '立即购买')).toBeDisabled();
   await expect(top(page).getByRole('spinbutton')).toHaveCount(0);
-  await button(page, '编辑').click();
+  await tap(page, '编辑');
   await top(page).getByRole('checkbox', { name: '加厚毛圈袜' }).click();
-  await button(page, '删除').click();
+  await tap(page, '删除');
   await page.getByRole('button', { name: '确定' }).click();
   await expect(top(page)).toContainText('还没有加入凑单的商品');
 });

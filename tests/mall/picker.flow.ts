@@ -1,16 +1,14 @@
 import { expect, test, type Page } from '@playwright/test';
 import { tapDay } from './calendar';
-import { open, openAs, register, toast, top } from '../app';
+import { button, isAt, mallAs, open, openAs, register, toast, top } from '../app';
 import { centsText, dateText, dayText } from '@/resources/base/format';
 import type { GoodsToPick, MallGoods } from '@/resources/mall/goods/goods';
 
-const mall = async (page: Page, call: string) =>
-  (await (await page.request.get(`/web/index.php?r=api/${call}`)).json()).data;
-
 /** The goods as the mall's server has them. */
 async function find(page: Page, name: string): Promise<GoodsToPick> {
-  const { list } = (await mall(page, 'default/goods_list&cat_id=&page=1&size=100')) as { list: MallGoods[] };
-  return mall(page, `goods/attr&mch_id=0&id=${list.find((goods) => goods.name.startsWith(name))!.id}`);
+  const mall = mallAs(page);
+  const { list } = (await mall('default/goods_list', { page: 1, size: 100 })) as { list: MallGoods[] };
+  return mall('goods/attr', { id: list.find((goods) => goods.name.startsWith(name))!.id });
 }
 
 const picker = (page: Page) => page.getByRole('dialog', { name: '选择规格' });
@@ -36,7 +34,7 @@ test('what is sold out with the other choices is greyed, also when the picker op
   await expect(both).toBeDisabled();
   await tap(page, '关闭');
   await expect(picker(page)).toBeHidden();
-  await top(page).getByRole('button', { name: '立即购买', exact: true }).click();
+  await button(page, '立即购买').click();
   await expect(both).toBeDisabled();
   await tap(page, '立即购买');
   await toast(page, '请先选规格');
@@ -45,7 +43,7 @@ test('what is sold out with the other choices is greyed, also when the picker op
   await tap(page, '围巾+手套');
   await expect(picker(page).getByText('已选：石榴红、围巾+手套')).toBeVisible();
   await tap(page, '立即购买');
-  await expect(top(page)).toHaveAttribute('data-route', 'pages/order-submit/order-submit');
+  await isAt(page, 'pages/order-submit/order-submit');
   expect(await page.evaluate(() => history.state.record.mch_list)).toMatchObject([
     { goods_list: [{ num: 1, cat_id: 0, attrs: [{}, {}] }] },
   ]);
@@ -135,9 +133,9 @@ test('a visitor buys from a card, and goes on once they have logged in', async (
   const login = page.getByRole('dialog', { name: '欢迎登录Vorn' });
   await login.getByLabel('同意协议').locator('..').click();
   await login.getByRole('button', { name: '本机号码一键登录' }).click();
-  await expect(top(page)).toHaveAttribute('data-route', 'pages/order-submit/order-submit');
+  await isAt(page, 'pages/order-submit/order-submit');
   await page.goBack();
-  await expect(top(page)).toHaveAttribute('data-route', 'pages/goods/goods');
+  await isAt(page, 'pages/goods/goods');
   await expect(picker(page)).toBeHidden();
 });
 

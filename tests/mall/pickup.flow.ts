@@ -1,6 +1,5 @@
 import { expect, test, type Browser, type Page } from '@playwright/test';
-import { open, openAs, people, register, toast, top } from '../app';
-import { inFull } from '../inFull';
+import { isAt, mallAs, open, openAs, orderGoods, people, register, tap, toast, top } from '../app';
 
 const oranges = { id: 12, goods_attr_id: 41 };
 
@@ -9,18 +8,8 @@ async function pickUp(page: Page, lines: object[], cash = false) {
   const phone = await register(page);
   await page.request.post('/local/office', { form: { phone } });
   const { uuid } = await openAs(page, phone, 'pages/mall-index/mall-index');
-  async function mall(route: string, form: Record<string, string | number> = {}) {
-    const headers = { 'X-Access-Token': uuid };
-    return (
-      await (
-        await page.request.post(`/web/index.php?r=api/${route}`, { headers, form: inFull(route, form) })
-      ).json()
-    ).data;
-  }
-  const goods_list = lines.map((line) => ({ attrs: [], num: 1, cat_id: 0, ...line }));
-  const list = [{ mch_id: 0, send_type: 'offline', store_id: 0, order_form: [], goods_list }];
-  const form_data = JSON.stringify({ list, name: '周小满', mobile: phone, key: phone });
-  const { id } = await mall('order/pay_data', await mall('order/submit', { form_data }));
+  const mall = mallAs(page, uuid);
+  const id = await orderGoods(mall, lines, { send_type: 'offline' });
   if (!cash) await mall('workshop/payment', { road: 'balance' });
   await mall(cash ? 'payment/pay_buy_huodao' : 'payment/pay_buy_balance', { id, pay_password: '' });
   const [order] = (await mall('order/list', { status: 0, page: 1 })).list;
@@ -28,8 +17,6 @@ async function pickUp(page: Page, lines: object[], cash = false) {
 }
 
 const newPage = async (browser: Browser) => (await browser.newContext()).newPage();
-const button = (page: Page, name: string) => top(page).getByRole('button', { name, exact: true });
-const isAt = (page: Page, route: string) => expect(top(page)).toHaveAttribute('data-route', route);
 const agree = (page: Page, question: string) =>
   page.getByRole('alertdialog').filter({ hasText: question }).getByRole('button', { name: '确定' }).click();
 
@@ -45,7 +32,7 @@ test('a pickup is handed over for its code, and the next customer’s is one ste
 }) => {
   await pickUp(page, [oranges]);
   await page.goto('/#/pages/order/index/index');
-  await button(page, '核销码').click();
+  await tap(page, '核销码');
   const code = page.getByRole('dialog', { name: '核销码' });
   const address = (await code.getByRole('img', { name: '核销码' }).getAttribute('src'))!;
   const link = address.replace('/local/qr/', '/#/');
@@ -62,9 +49,9 @@ test('a pickup is handed over for its code, and the next customer’s is one ste
   await isAt(clerk, HANDING);
   await expect(top(clerk)).toContainText('共1件');
   await expect(top(clerk)).toContainText('周小满');
-  await button(clerk, '核销备注 选填').click();
+  await tap(clerk, '核销备注 选填');
   await top(clerk).getByRole('textbox').fill('压坏一个，已补给客人');
-  await button(clerk, '核销').click();
+  await tap(clerk, '核销');
   await agree(clerk, '是否核销订单？');
   await toast(clerk, '核销成功');
   await isAt(clerk, LIST);
@@ -79,12 +66,12 @@ test('a pickup is handed over for its code, and the next customer’s is one ste
   const entry = top(clerk).locator('article').filter({ hasText: no });
   await entry.getByRole('button', { name: '核销', exact: true }).click();
   await isAt(clerk, HANDING);
-  await button(clerk, '核销').click();
+  await tap(clerk, '核销');
   await toast(clerk, '请先确认收款');
-  await button(clerk, '确认收款').click();
+  await tap(clerk, '确认收款');
   await agree(clerk, '确认已进行线下收款?');
   await expect(top(clerk)).toContainText('已付款');
-  await button(clerk, '核销').click();
+  await tap(clerk, '核销');
   await agree(clerk, '是否核销订单？');
   await isAt(clerk, LIST);
   await expect(entry).toContainText('已核销');
@@ -95,7 +82,7 @@ test('a pickup is handed over for its code, and the next customer’s is one ste
 test('whichever scanner a clerk uses, an order opens for its own code alone', async ({ page, browser }) => {
   const { id } = await pickUp(page, [oranges]);
   await page.goto('/#/pages/order/index/index');
-  await button(page, '核销码').click();
+  await tap(page, '核销码');
   const code = page.getByRole('dialog', { name: '核销码' }).getByRole('img', { name: '核销码' });
   const real = new URL((await code.getAttribute('src'))!, page.url()).href.replace('/local/qr/', '/#/');
   const address = new URL(`/#/${HANDING}?id=${id}`, page.url()).href;
@@ -113,7 +100,7 @@ test('whichever scanner a clerk uses, an order opens for its own code alone', as
     const scan = async (text: string) => {
       await top(clerk).getByRole('button', { name: scanner }).click();
       await top(clerk).getByPlaceholder('或输入二维码的内容').fill(text);
-      await button(clerk, '确定').click();
+      await tap(clerk, '确定');
     };
     for (const homeMade of [address, link]) {
       await scan(homeMade);
@@ -137,15 +124,15 @@ test('the mall’s office takes the money and hands over, in the name of a clerk
   const card = top(office).locator('article').filter({ hasText: no });
   await card.getByRole('button', { name: '核销', exact: true }).click();
   await isAt(office, 'pages/app_admin/clerk/clerk');
-  await button(office, '核销').click();
+  await tap(office, '核销');
   await toast(office, '请选择核销员');
   await top(office).getByRole('radio', { name: '苏晴' }).click();
-  await button(office, '核销').click();
+  await tap(office, '核销');
   await toast(office, '请先确认收款');
-  await button(office, '确认收款').click();
+  await tap(office, '确认收款');
   await agree(office, '确认已进行线下收款?');
   await expect(top(office)).not.toContainText('请先收款');
-  await button(office, '核销').click();
+  await tap(office, '核销');
   await isAt(office, 'pages/app_admin/order/order');
   await expect(card).toContainText('核销员 苏晴');
   await page.goto('/#/pages/order/index/index');

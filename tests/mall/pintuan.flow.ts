@@ -1,6 +1,8 @@
 import { expect, test, type Page } from '@playwright/test';
 import {
+  button,
   choosePayment,
+  isAt,
   logIn,
   loginByPassword,
   open,
@@ -9,13 +11,11 @@ import {
   people,
   register,
   saveAddress,
+  tap,
   toast,
   toLogin,
   top,
 } from '../app';
-
-const button = (page: Page, name: string) => top(page).getByRole('button', { name, exact: true });
-const isAt = (page: Page, route: string) => expect(top(page)).toHaveAttribute('data-route', route);
 
 /** Somebody who has an address. */
 async function neighbour(page: Page) {
@@ -27,7 +27,7 @@ async function neighbour(page: Page) {
 /** Orders, up to the provider's sheet. */
 async function order(page: Page, text: string, road: PayMethod) {
   await page.getByRole('dialog', { name: '选择规格' }).getByRole('button', { name: text }).click();
-  await button(page, '提交订单').click();
+  await tap(page, '提交订单');
   const panel = page.getByRole('dialog', { name: '支付方式' });
   await expect(panel.getByRole('radio', { name: road })).toBeVisible();
   await expect(panel.getByRole('radio', { name: '货到付款' })).toHaveCount(0);
@@ -59,21 +59,21 @@ test('two people fill a group by a shared link, the second logs in on the way; a
   await first.context().grantPermissions(['clipboard-read', 'clipboard-write']);
 
   await openAs(first, await neighbour(first), 'plugins/pt/index/index');
-  await button(first, '孩子和宠物').click();
+  await tap(first, '孩子和宠物');
   await top(first).getByRole('article').filter({ hasText: '彩虹风筝' }).getByText('去开团').click();
   await top(first)
     .getByRole('button', { name: /一键开团/ })
     .click();
   await orderAndPay(first, '一键开团', '支付宝');
   await expect(top(first)).toContainText('还差1人');
-  await button(first, '邀请好友').click();
+  await tap(first, '邀请好友');
   await first.getByRole('button', { name: '复制链接' }).click();
   await toast(first, '链接已复制');
   const link = await first.evaluate(() => navigator.clipboard.readText());
 
   await openAs(third, await neighbour(third), 'pages/index/index');
   await third.goto(link);
-  await button(third, '我要参团').click();
+  await tap(third, '我要参团');
   await order(third, '确认', '支付宝');
 
   const phone = await neighbour(second);
@@ -82,7 +82,7 @@ test('two people fill a group by a shared link, the second logs in on the way; a
   await expect(top(second)).toContainText('还差1人');
   const depth = () => second.evaluate(() => history.state.depth);
   const before = await depth();
-  await button(second, '我要参团').click();
+  await tap(second, '我要参团');
   await toLogin(second);
   await loginByPassword(second, phone);
   await orderAndPay(second, '确认', '微信支付');
@@ -104,7 +104,7 @@ test('two people fill a group by a shared link, the second logs in on the way; a
   await third.getByRole('button', { name: '确认付款' }).click();
   await toast(third, '该团已满员，您可以一键开团');
   await isAt(third, 'plugins/pt/detail/detail');
-  await button(third, '一键开团').click();
+  await tap(third, '一键开团');
   await isAt(third, 'plugins/pt/goods/goods');
   await expect(top(third)).toContainText('彩虹风筝');
 });
@@ -117,7 +117,7 @@ test('the demo resident finds a group that gathers, one that has formed, and one
   for (const [tab, step] of Object.entries(stands)) {
     await top(page).getByRole('tab', { name: tab }).click();
     await expect(button(page, '查看拼团')).toHaveCount(1);
-    await button(page, '查看拼团').click();
+    await tap(page, '查看拼团');
     await expect(button(page, step)).toBeVisible();
     await page.goBack();
   }
@@ -127,7 +127,7 @@ test('a group that isn’t there says so; search finds what groups buy', async (
   await openAs(page, people.resident, 'plugins/pt/detail/detail?id=999999');
   await expect(top(page)).toContainText('该团不存在');
   await open(page, 'plugins/pt/index/index');
-  await button(page, '搜索拼团商品').click();
+  await tap(page, '搜索拼团商品');
   await top(page).getByRole('searchbox').fill('新米');
   await page.keyboard.press('Enter');
   await expect(top(page).getByRole('article')).toContainText('3人团');

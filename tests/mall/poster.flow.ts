@@ -1,5 +1,5 @@
 import { expect, test } from '@playwright/test';
-import { onlyFirst, openAs, people, top } from '../app';
+import { isAt, onlyFirst, openAs, people, tap, top } from '../app';
 import { savePoster } from '../poster';
 
 const GOODS = 1;
@@ -11,7 +11,7 @@ test('a poster that failed is drawn at the second go; each design is saved as ch
     route.fulfill({ json: { code: 1, msg: '海报绘制失败' } }),
   );
   const { id } = await openAs(page, people.resident, `pages/goods/goods?id=${GOODS}`);
-  await top(page).getByRole('button', { name: '分享', exact: true }).click();
+  await tap(page, '分享');
   const sheet = page.getByRole('dialog', { name: '分享商品' });
   await expect(sheet.getByText('海报绘制失败')).toBeVisible();
   await expect(sheet.getByRole('button', { name: '保存图片' })).toBeDisabled();
@@ -20,7 +20,7 @@ test('a poster that failed is drawn at the second go; each design is saved as ch
   const drawn = [await savePoster(page)];
 
   await sheet.getByRole('button', { name: '换个样式' }).click();
-  const choose = (name: string) => top(page).getByRole('button', { name, exact: true }).click();
+  const choose = (name: string) => tap(page, name);
   for (const [style, count, ground] of [
     ['样式一', '2张图', '纯色'],
     ['样式二', '3张图', '渐变'],
@@ -52,7 +52,7 @@ test('goods of a sale have its page behind their code, and the designer shows wh
   const card = top(page).getByRole('article').first();
   const price = (await card.locator('.price b').textContent())!;
   await card.locator('.open').click();
-  await top(page).getByRole('button', { name: '分享', exact: true }).click();
+  await tap(page, '分享');
   const sheet = page.getByRole('dialog', { name: '分享商品' });
   await expect(sheet.getByRole('img', { name: /的海报$/ })).toBeVisible();
   const { meaning } = await savePoster(page);
@@ -71,12 +71,12 @@ test('goods for groups are shared before anybody has begun one, at the price and
 }) => {
   await openAs(page, people.resident, 'plugins/pt/index/index');
   await top(page).getByRole('article').first().click();
-  await expect(top(page)).toHaveAttribute('data-route', 'plugins/pt/goods/goods');
+  await isAt(page, 'plugins/pt/goods/goods');
   const price = (await top(page)
     .getByRole('button', { name: /一键开团/ })
     .locator('b')
     .textContent())!;
-  await top(page).getByRole('button', { name: '分享', exact: true }).click();
+  await tap(page, '分享');
   const drawn = [await savePoster(page)];
   await page.getByRole('dialog', { name: '分享商品' }).getByRole('button', { name: '换个样式' }).click();
   await expect(top(page).getByRole('img', { name: price })).toBeVisible();
@@ -89,7 +89,7 @@ test('goods for groups are shared before anybody has begun one, at the price and
 
 test('a coupon goes to friends by the code on its poster', async ({ page, browser }) => {
   const { id } = await openAs(page, people.resident, 'pages/coupon/details/details?id=1');
-  await top(page).getByRole('button', { name: '分享', exact: true }).click();
+  await tap(page, '分享');
   // Some servers draw only the one that is saved.
   await page.route(/poster(%2F|\/)coupon&/, (route) => route.fulfill({ json: { code: 0, data: {} } }));
   await page.getByRole('button', { name: '生成海报' }).click();
@@ -101,7 +101,7 @@ test('a coupon goes to friends by the code on its poster', async ({ page, browse
   await openAs(friend, people.recycler, `${meaning.path}?${new URLSearchParams(meaning.data)}`);
   await top(friend).getByRole('button', { name: '立即领取' }).click();
   await top(friend).getByRole('button', { name: '立即使用' }).click();
-  await expect(top(friend)).toHaveAttribute('data-route', 'pages/goods/list');
+  await isAt(friend, 'pages/goods/list');
 });
 
 test('a designer whose addresses lead elsewhere asks nobody', async ({ page }) => {

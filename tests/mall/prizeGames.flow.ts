@@ -1,7 +1,6 @@
 import { expect, test, type Page, type Route } from '@playwright/test';
-import { loginByPassword, open, openAs, payBy, register, toast, toLogin, top } from '../app';
+import { button, loginByPassword, open, openAs, payBy, register, toast, toLogin, top } from '../app';
 
-const button = (page: Page, name: string) => top(page).getByRole('button', { name, exact: true });
 const tap = (page: Page, name: string | RegExp) =>
   page.getByRole('button', { name, exact: true }).filter({ visible: true }).last().click();
 const won = (page: Page, title = '恭喜你获得') => page.getByRole('dialog', { name: title });

@@ -1,5 +1,5 @@
 import { expect, test, type Browser, type Page } from '@playwright/test';
-import { open, openAs, register, toast, top } from '../app';
+import { mallAs, open, openAs, register, toast, top } from '../app';
 
 const QUICK = 'pages/quick-shop/quick-shop';
 const [oranges, corn] = ['现摘蜜橘', '水果玉米'];
@@ -11,11 +11,7 @@ const pieces = (page: Page, name: string) => row(page, name).getByRole('spinbutt
 const badge = (page: Page) => top(page).getByRole('button', { name: '购物车' }).locator('b');
 
 /** How many pieces the mall's server has in the cart. */
-function inCart(page: Page, token: string) {
-  const headers = { 'X-Access-Token': token };
-  return async () =>
-    (await (await page.request.get('/web/index.php?r=api/cart/nums', { headers })).json()).data.nums;
-}
+const inCart = (page: Page, uuid: string) => async () => (await mallAs(page, uuid)('cart/nums')).nums;
 
 async function anotherPhone(browser: Browser, phone: string) {
   const page = await (await browser.newContext()).newPage();

@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { copied, open, openAs, people, swipe, toast, top } from '../app';
+import { button, copied, isAt, open, openAs, people, swipe, tap, toast, top } from '../app';
 
 const PAGE = 'plugins/quick_share/index/index';
 const card = (page: Page, text: string) => top(page).getByRole('article').filter({ hasText: text });
@@ -14,9 +14,9 @@ test('one tap copies the words, and shows the pictures to be saved; what fails i
   const files: string[] = [];
   page.on('download', (file) => files.push(file.suggestedFilename()));
   await open(page, 'pages/mall-index/mall-index');
-  await top(page).getByRole('button', { name: '今日特惠', exact: true }).click();
+  await tap(page, '今日特惠');
   // It stands on the last of the pages that one swipes.
-  const entry = top(page).getByRole('button', { name: '分享素材', exact: true });
+  const entry = button(page, '分享素材');
   const latest = top(page).getByRole('button', { name: '最新素材' });
   await expect(async () => {
     // On a busy machine the page may be there before the tap is told as done.
@@ -113,9 +113,9 @@ test('goods lead to their material, and to a link on which a friend sees their v
   await context.grantPermissions(['clipboard-read', 'clipboard-write']);
   await openAs(page, people.resident, 'pages/goods/goods?id=1');
   const name = (await top(page).locator('h2').first().textContent())!.replace('新品', '');
-  await top(page).getByRole('button', { name: '分享', exact: true }).click();
+  await tap(page, '分享');
   await page.getByRole('button', { name: '分享素材' }).click();
-  await expect(top(page)).toHaveAttribute('data-route', PAGE);
+  await isAt(page, PAGE);
   await expect(top(page).getByRole('article')).toHaveCount(1);
   await page.goBack();
 
@@ -126,7 +126,7 @@ test('goods lead to their material, and to a link on which a friend sees their v
   await expect(link).toBeHidden();
   const friend = await browser.newPage();
   await friend.goto(await page.evaluate(() => navigator.clipboard.readText()));
-  await expect(top(friend)).toHaveAttribute('data-route', 'pages/goods/video');
+  await isAt(friend, 'pages/goods/video');
   await expect(top(friend)).toContainText(name);
 });
 
@@ -138,7 +138,7 @@ test('news that somebody sends on opens alone, also for a visitor', async ({ pag
   await toast(page, '链接已复制，快去发给好友吧');
   const friend = await browser.newPage();
   await friend.goto(await page.evaluate(() => navigator.clipboard.readText()));
-  await expect(top(friend)).toHaveAttribute('data-route', PAGE);
+  await isAt(friend, PAGE);
   await expect(top(friend).getByRole('article')).toHaveCount(1);
   await card(friend, '包饺子').getByRole('button', { name: '全文' }).click();
   await expect(card(friend, '包饺子')).toContainText('缺三口大锅');

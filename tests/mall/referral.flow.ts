@@ -1,11 +1,11 @@
 import { expect, test, type Page } from '@playwright/test';
-import { open, openAs, PASSWORD, people, register, toast, top } from '../app';
+import { isAt, open, openAs, PASSWORD, people, register, tap, toast, top } from '../app';
 
 /** The link by which somebody shares an article of the mall. */
 async function linkOf(page: Page, phone: string) {
   await page.context().grantPermissions(['clipboard-read', 'clipboard-write']);
   await openAs(page, phone, 'pages/topic/topic?id=10');
-  await top(page).getByRole('button', { name: '分享', exact: true }).click();
+  await tap(page, '分享');
   await page.getByRole('button', { name: '复制链接' }).click();
   await toast(page, '链接已复制');
   return page.evaluate(() => navigator.clipboard.readText());
@@ -28,7 +28,7 @@ test('a new neighbour who comes by a shared link belongs to its sharer, also aft
   const [first, second] = [await linkOf(sharer!, people.resident), await linkOf(other!, people.recycler)];
   const follow = async (link: string) => {
     await friend!.goto(link);
-    await expect(top(friend!)).toHaveAttribute('data-route', 'pages/topic/topic');
+    await isAt(friend!, 'pages/topic/topic');
   };
 
   await follow(first);
@@ -38,7 +38,7 @@ test('a new neighbour who comes by a shared link belongs to its sharer, also aft
   await friend!.getByPlaceholder('请输入密码').fill(PASSWORD);
   await top(friend!).getByLabel('同意协议').check({ force: true });
   await friend!.getByRole('button', { name: '登录', exact: true }).click();
-  await expect(top(friend!)).toHaveAttribute('data-route', 'pages/topic/topic');
+  await isAt(friend!, 'pages/topic/topic');
   await expect.poll(() => broughtBy(friend!)).toBe('林晓梅');
 
   await follow(second);

@@ -1,66 +1,45 @@
 import { expect, test, type Page } from '@playwright/test';
 import {
+  button,
   comesLater,
   fault,
+  isAt,
+  logIn,
+  type Mall,
+  mallAs,
   onlyFirst,
   open,
   openAs,
-  PASSWORD,
+  orderGoods,
+  payOutside,
   people,
   register,
   saveAddress,
+  tap,
   top,
 } from '../app';
 import { scanParcel } from '../barcode';
-import { inFull } from '../inFull';
 
-let token: string;
-async function mall(page: Page, route: string, form: Record<string, string | number> = {}) {
-  const headers = { 'X-Access-Token': token };
-  const answer = await page.request.post(`/web/index.php?r=api/${route}`, {
-    headers,
-    form: inFull(route, form),
-  });
-  const { code, msg, data } = await answer.json();
-  expect(code, msg).toBe(0);
-  return data;
-}
-const balance = async (page: Page) => (await mall(page, 'user/user_info')).balance;
+let mall: Mall;
+const balance = async () => (await mall('user/user_info')).balance;
 
 const oranges = { id: 12, goods_attr_id: 41 };
 const scarf = { id: 1, goods_attr_id: 1 };
 /** Somebody new buys these things, one of each, and stands on the order's page. */
 async function buy(page: Page, road: 'balance' | 'alipay', lines: object[], way: object = {}) {
-  ({ uuid: token } = await openAs(page, await register(page), 'pages/mall-index/mall-index'));
-  await saveAddress(page, token);
-  const shop = {
-    mch_id: 0,
-    send_type: '',
-    store_id: 0,
-    user_coupon_id: 0,
-    use_integral: 0,
-    remark: '',
-    ...way,
-    order_form: [],
-    goods_list: lines.map((line) => ({ attrs: [], num: 1, cat_id: 0, ...line })),
-  };
-  const form_data = JSON.stringify({ address_id: 0, list: [shop], key: `refunds-${Date.now()}` });
-  const made = await mall(page, 'order/submit', { form_data });
-  const { id } = await mall(page, 'order/pay_data', made);
+  const { uuid } = await openAs(page, await register(page), 'pages/mall-index/mall-index');
+  mall = mallAs(page, uuid);
+  await saveAddress(page, uuid);
+  const id = await orderGoods(mall, lines, way);
   if (road === 'balance') {
     // It fills the purse.
-    await mall(page, 'workshop/payment', { road });
-    await mall(page, 'payment/pay_buy_balance', { id, pay_password: '' });
-  } else {
-    await mall(page, 'payment/pay_data', { id, pay_type: road });
-    await page.request.post('/local/provider/pay', { data: { no: made.token, provider: road } });
-  }
-  const [order] = (await mall(page, 'order/list', { status: 0, page: 1 })).list;
+    await mall('workshop/payment', { road });
+    await mall('payment/pay_buy_balance', { id, pay_password: '' });
+  } else await payOutside(page, mall, id);
+  const [order] = (await mall('order/list', { status: 0, page: 1 })).list;
   return order.id as number;
 }
 
-const tap = (page: Page, name: string) => top(page).getByRole('button', { name, exact: true }).click();
-const isAt = (page: Page, route: string) => expect(top(page)).toHaveAttribute('data-route', route);
 const DETAIL = 'pages/order/refund-detail/refund-detail';
 
 async function choose(page: Page, label: string, text: string) {
@@ -72,21 +51,21 @@ async function choose(page: Page, label: string, text: string) {
   await expect(top(page).getByRole('button', { name: label })).toContainText(text);
 }
 
-const order = (page: Page, id: number) => mall(page, `order/detail&id=${id}`);
+const order = (id: number) => mall(`order/detail&id=${id}`);
 /** The shop takes its next steps, which the person sees when they look again. */
 const stands = (page: Page, state: string) =>
   comesLater(page, top(page).getByRole('heading', { name: state }));
 
 /** The order has come, or is on its way. */
 async function openSent(page: Page, id: number) {
-  await expect.poll(async () => (await order(page, id)).detail.is_send).toBe(1);
+  await expect.poll(async () => (await order(id)).detail.is_send).toBe(1);
   await page.goto(`/#/pages/order/order-detail/order-detail?id=${id}`);
   await isAt(page, 'pages/order/order-detail/order-detail');
 }
 
 test('goods go back with a scanned number, and bring exactly their share', async ({ page }) => {
   const id = await buy(page, 'balance', [oranges]);
-  expect(await balance(page)).toBe('2.00');
+  expect(await balance()).toBe('2.00');
   await openSent(page, id);
   await tap(page, '申请售后');
   await top(page).getByRole('button', { name: '退货退款' }).click();
@@ -117,7 +96,7 @@ test('goods go back with a scanned number, and bring exactly their share', async
   await expect(top(page).getByRole('button', { name: '物流' })).toBeVisible();
 
   await stands(page, '退款成功');
-  expect(await balance(page)).toBe('31.90');
+  expect(await balance()).toBe('31.90');
 });
 
 test('an application whose answer got lost is there once; an exchange asks for no money', async ({
@@ -125,7 +104,7 @@ test('an application whose answer got lost is there once; an exchange asks for n
 }) => {
   const id = await buy(page, 'alipay', [oranges, scarf]);
   await openSent(page, id);
-  const entry = top(page).getByRole('button', { name: '申请售后', exact: true });
+  const entry = button(page, '申请售后');
   await entry.first().click();
   await top(page).getByRole('button', { name: '仅退款' }).click();
   await choose(page, '货物状态', '已收到货');
@@ -157,7 +136,7 @@ test('an application whose answer got lost is there once; an exchange asks for n
   await stands(page, '换货成功');
   await expect(top(page).getByRole('button', { name: '物流' })).toHaveCount(2);
   await expect(top(page)).not.toContainText('金额');
-  expect((await mall(page, 'order/list', { status: 5, page: 1 })).list).toHaveLength(2);
+  expect((await mall('order/list', { status: 5, page: 1 })).list).toHaveLength(2);
 
   // The other piece can go back as well, and its parcel is found from there.
   await page.goBack();
@@ -168,9 +147,8 @@ test('an application whose answer got lost is there once; an exchange asks for n
 
 /** The first application of the demo resident that stands so: the shop leaves them alone. */
 async function findSeed(page: Page, state: string) {
-  const data = { phone: people.resident, pws: PASSWORD };
-  ({ uuid: token } = await (await page.request.post('/phone/login', { data })).json());
-  const { list } = await mall(page, 'order/list', { status: 5, page: 1, size: 50 });
+  mall = mallAs(page, (await logIn(page, people.resident)).uuid);
+  const { list } = await mall('order/list', { status: 5, page: 1, size: 50 });
   const found = list.find(({ status_text }: { status_text: string }) => status_text === state);
   return { id: found.id as number, line: found.detail[0].id as number };
 }
@@ -199,7 +177,7 @@ test('what was withdrawn can be asked back again', async ({ page }) => {
 test('a whole order is called off before it leaves, once the shop knows why', async ({ page }) => {
   // Picked up at a store, it stays there.
   const id = await buy(page, 'balance', [oranges], { send_type: 'offline' });
-  const before = Number(await balance(page));
+  const before = Number(await balance());
   await open(page, `pages/order/order-detail/order-detail?id=${id}`);
   await tap(page, '申请退款');
   await tap(page, '提交');
@@ -214,7 +192,7 @@ test('a whole order is called off before it leaves, once the shop knows why', as
   await tap(page, '提交');
   await stands(page, '已关闭');
   await expect(top(page).getByRole('button', { name: /提交|撤销申请/ })).toHaveCount(0);
-  expect(Number(await balance(page))).toBeCloseTo(before + 29.9);
+  expect(Number(await balance())).toBeCloseTo(before + 29.9);
 });
 
 test('nobody asks for what others have bought, or sees what they asked for', async ({ page }) => {

@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { getGoods, onlyFirst, open, openAs, register, toast, top } from '../app';
+import { getGoods, isAt, onlyFirst, open, openAs, register, tap, toast, top } from '../app';
 
 const oranges = { id: 12, goods_attr_id: 41 };
 const eggs = { id: 16, goods_attr_id: 47 };
@@ -12,8 +12,6 @@ async function begin(page: Page, lines: object[]) {
 }
 
 const goods = (page: Page, name: string) => top(page).getByRole('region', { name: new RegExp(name) });
-const tap = (page: Page, name: string) => top(page).getByRole('button', { name, exact: true }).click();
-const isAt = (page: Page, route: string) => expect(top(page)).toHaveAttribute('data-route', route);
 
 const APPRAISE = 'pages/order/appraise/appraise';
 const [WIDE, SQUARE] = ['server/images/activities/tea.png', 'server/images/mall/goods/apples.png'];

@@ -1,11 +1,10 @@
 import { expect, test, type Page } from '@playwright/test';
-import { loginByPassword, open, openAs, people, register, top } from '../app';
+import { isAt, loginByPassword, mallAs, open, openAs, people, register, top } from '../app';
 import { queryOf } from '../examples';
 
 /** Sales against servers that tell less than the local ones, or something else. */
 
 const button = (page: Page, name: string | RegExp) => top(page).getByRole('button', { name });
-const isAt = (page: Page, route: string) => expect(top(page)).toHaveAttribute('data-route', route);
 
 /** Answers of such a call of the mall, "pick/list", are told like this from now on. */
 // eslint-disable-next-line @typescript-eslint/no-explicit-any -- an answer of any call
@@ -48,13 +47,16 @@ test('lines of a cart of sets have the names of their goods, and a rule without 
   page,
 }) => {
   const { uuid } = await openAs(page, await register(page));
-  const headers = { 'X-Access-Token': uuid };
-  const ask = async (call: string) =>
-    (await (await page.request.get(`/web/index.php?r=api/${call}`, { headers })).json()).data;
-  const { activity, list } = await ask('pick/goods_list&page=1&keyword=毛圈袜');
+  const mall = mallAs(page, uuid);
+  const { activity, list } = await mall('pick/goods_list', { page: 1, keyword: '毛圈袜' });
   const [{ id }] = list;
-  const { detail } = await ask(`pick/goods&id=${id}`);
-  await ask(`pick/add&goods_id=${id}&attr=${detail.attr[0].id}&num=1&pick_activity_id=${activity.id}`);
+  const { detail } = await mall('pick/goods', { id });
+  await mall('pick/add', {
+    goods_id: id,
+    attr: detail.attr[0].id,
+    num: 1,
+    pick_activity_id: activity.id,
+  });
   await retell(page, 'pick/list', ({ list }) => {
     for (const line of list)
       for (const known of ['name', 'cover_pic', 'page_url', 'unit']) delete line[known];

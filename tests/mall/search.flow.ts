@@ -1,9 +1,8 @@
 import { expect, test, type Page } from '@playwright/test';
-import { open, top } from '../app';
+import { button, isAt, mallAs, open, tap, top } from '../app';
 
 const SEARCH = 'pages/search/search';
 const goods = (page: Page) => top(page).getByRole('article');
-const button = (page: Page, name: string) => top(page).getByRole('button', { name, exact: true });
 const history = (page: Page) => top(page).locator('section', { hasText: '历史搜索' }).locator('.text');
 
 async function search(page: Page, words: string) {
@@ -30,7 +29,7 @@ test('the words of a search are found, and remembered until somebody clears them
   await search(page, '');
   await expect(history(page)).toHaveText(['煎锅 不粘', '苹果']);
   await expect(goods(page)).toHaveCount(0);
-  await button(page, '清空历史').click();
+  await tap(page, '清空历史');
   await page.reload();
   await expect(top(page).getByRole('listitem')).toHaveCount(10);
   await expect(history(page)).toHaveCount(0);
@@ -42,7 +41,7 @@ test('a long history folds into two lines', async ({ page }) => {
   await open(page, SEARCH);
   const height = async () => (await history(page).first().locator('..').boundingBox())!.height;
   const folded = await height();
-  await button(page, '展开').click();
+  await tap(page, '展开');
   expect(await height()).toBeGreaterThan(2 * folded);
   await history(page).last().click();
   await expect(top(page).getByRole('searchbox')).toHaveValue('第1次找的东西');
@@ -87,7 +86,7 @@ test('a list goes by price, up and down, over its pages', async ({ page }) => {
     return texts.map((text) => Number(/\d+\.\d\d/.exec(text)?.[0] ?? NaN)).filter((price) => price);
   };
   for (const way of [-1, 1]) {
-    await button(page, '价格').click();
+    await tap(page, '价格');
     await expect(async () => {
       await goods(page).last().scrollIntoViewIfNeeded();
       await expect(top(page).getByText('暂无更多商品')).toBeVisible({ timeout: 200 });
@@ -96,24 +95,23 @@ test('a list goes by price, up and down, over its pages', async ({ page }) => {
     expect(shown.length).toBeGreaterThan(10);
     expect(shown).toEqual([...shown].sort((a, b) => way * (a - b)));
   }
-  await button(page, '回到顶部').click();
+  await tap(page, '回到顶部');
   await expect(button(page, '回到顶部')).toBeHidden();
-  await button(page, '显示为列表').click();
+  await tap(page, '显示为列表');
   await expect(goods(page).first()).toHaveClass(/row/);
 });
 
 test("a coupon's list holds the goods that it is for", async ({ page }) => {
-  const answer = await page.request.get('/web/index.php?r=api/default/goods_list&cat_id=&coupon_id=5&page=1');
-  const { data } = await answer.json();
+  const { list } = await mallAs(page)('default/goods_list', { coupon_id: 5, page: 1 });
   await open(page, 'pages/goods/list?coupon_id=5');
-  await expect(goods(page).first()).toContainText(data.list[0].name);
+  await expect(goods(page).first()).toContainText(list[0].name);
   await open(page, 'pages/goods/list?coupon_id=999');
   await expect(top(page).getByText('暂无更多商品哦~')).toBeVisible();
 });
 
 test('the full reduction shows its goods, and searches also when one leaves the field', async ({ page }) => {
   await open(page, 'pages/full_reduce/index/index');
-  await expect(top(page)).toHaveAttribute('data-route', 'pages/full_reduce/search/search');
+  await isAt(page, 'pages/full_reduce/search/search');
   await expect(goods(page).nth(3)).toBeVisible();
   const field = top(page).getByRole('searchbox');
   await field.fill('煎锅');

@@ -1,29 +1,18 @@
 import { expect, test, type Page } from '@playwright/test';
-import { logIn, newPhone, open, openAs, people, register, top } from '../app';
-import { inFull } from '../inFull';
+import { button, logIn, mallAs, newPhone, open, openAs, people, register, tap, top } from '../app';
 import { toSend, type GoodsForm } from '@/resources/office/goods';
 
-const button = (page: Page, name: string) => top(page).getByRole('button', { name, exact: true });
-
-/** The mall's office changes some goods. */
-async function change(page: Page, how: 'goods_switch' | 'goods_edit', data: object) {
-  const { uuid } = await logIn(page, people.admin);
-  const headers = { 'X-Access-Token': uuid };
-  const answer = await page.request.post(`/web/index.php?r=api/app_admin/${how}`, {
-    headers,
-    data: inFull(`/web/index.php?r=api/app_admin/${how}`, data),
-  });
-  const told = await answer.json();
-  expect(told).toMatchObject({ code: 0 });
-  return told.data;
-}
+/** The mall's office, which changes some goods. */
+const office = async (page: Page) => mallAs(page, (await logIn(page, people.admin)).uuid);
 /** It puts them onto its shelf, or takes them down. */
-const shelve = (page: Page, id: number, status: 0 | 1) => change(page, 'goods_switch', { id, status });
+const shelve = async (page: Page, id: number, status: 0 | 1) =>
+  (await office(page))('app_admin/goods_switch', { id, status });
 /** It has so many pieces of each kind; answers how many there were. */
 async function setStock(page: Page, id: number, pieces: string[]) {
-  const form: GoodsForm = await change(page, 'goods_edit', { id });
+  const mall = await office(page);
+  const form: GoodsForm = await mall('app_admin/goods_edit', { id });
   const attr = form.attr.map((kind, at) => ({ ...kind, stock: pieces[at] ?? '0' }));
-  await change(page, 'goods_edit', { id, form: toSend({ ...form, attr }) });
+  await mall('app_admin/goods_edit', { id, form: JSON.stringify(toSend({ ...form, attr })) });
   return form.attr.map(({ stock }) => stock);
 }
 const idIn = (page: Page) => Number(new URL(page.url().replace('#/', '')).searchParams.get('goods_id'));
@@ -36,7 +25,7 @@ test('while goods are off the shelf, their groups and bargains say so before any
     .getByRole('button', { name: /鲜活基围虾/ })
     .first()
     .click();
-  await button(page, '去参团').click();
+  await tap(page, '去参团');
   await expect(button(page, '我要参团')).toBeEnabled();
   const group = page.url();
   await page.goBack();
@@ -57,7 +46,7 @@ test('while goods are off the shelf, their groups and bargains say so before any
   await top(page).getByRole('article').filter({ hasText: '粗陶茶壶' }).getByRole('button').first().click();
   await expect(button(page, '发起砍价')).toBeVisible();
   const teapot = idIn(page);
-  await button(page, '发起砍价').click();
+  await tap(page, '发起砍价');
   await page.getByRole('dialog', { name: '砍价成功' }).getByRole('button', { name: '关闭' }).click();
   await expect(button(page, '优惠购买')).toBeVisible();
   await shelve(page, teapot, 0);

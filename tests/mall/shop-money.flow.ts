@@ -1,10 +1,7 @@
-import { expect, test, type Page } from '@playwright/test';
-import { openAs, openOfficeAs, people, toast, top } from '../app';
+import { expect, test } from '@playwright/test';
+import { button, isAt, openAs, openOfficeAs, people, toast, top } from '../app';
 
 const ACCOUNT = 'plugins/mch/mch/account/account';
-const button = (page: Page, name: string | RegExp) =>
-  top(page).getByRole('button', { name, exact: typeof name === 'string' });
-const route = (page: Page, name: string) => expect(top(page)).toHaveAttribute('data-route', name);
 
 test('a merchant has money paid out, and reads where it stands', async ({ page }) => {
   // Some servers have empty entries for whom nothing was paid yet, and write no limit as 0.
@@ -26,10 +23,10 @@ test('a merchant has money paid out, and reads where it stands', async ({ page }
   await page.getByRole('radio', { name: '商城余额' }).click();
   await button(page, '申请提现').click();
 
-  await route(page, 'plugins/mch/mch/cash-log/cash-log');
+  await isAt(page, 'plugins/mch/mch/cash-log/cash-log');
   await expect(top(page).getByRole('article').first()).toContainText('1.23');
   await button(page, '返回').click();
-  await route(page, ACCOUNT);
+  await isAt(page, ACCOUNT);
   await button(page, '收支明细').click();
   await expect(top(page).getByText('-1.23')).toBeVisible();
   await button(page, '返回').click();

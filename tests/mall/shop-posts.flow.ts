@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { open, openAs, people, top } from '../app';
+import { isAt, open, openAs, people, top } from '../app';
 import { savePoster } from '../poster';
 
 const FEED = 'plugins/mch/shop/weitao?mch_id=3';
@@ -13,7 +13,7 @@ test('one phone saves the poster of a post; another opens its code, reads it as 
 }) => {
   const { id } = await openAs(page, people.resident, FEED);
   await posts(page).getByText('跟着老邓上山').click();
-  await expect(top(page)).toHaveAttribute('data-route', POST);
+  await isAt(page, POST);
   await button(page, '生成海报').click();
   await top(page).getByRole('dialog', { name: '分享动态' }).getByRole('button', { name: '生成海报' }).click();
   await expect(top(page).getByText('长按识别小程序码')).toBeVisible();
@@ -23,10 +23,10 @@ test('one phone saves the poster of a post; another opens its code, reads it as 
 
   const friend = await (await browser.newContext()).newPage();
   await friend.goto(link);
-  await expect(top(friend)).toHaveAttribute('data-route', POST);
+  await isAt(friend, POST);
   await expect(top(friend).getByRole('heading', { name: '跟着老邓上山' })).toBeVisible();
   await button(friend, /^高山脐橙/).click();
-  await expect(top(friend)).toHaveAttribute('data-route', /goods\/goods$/);
+  await isAt(friend, /goods\/goods$/);
   await expect(top(friend).getByText('高山脐橙').first()).toBeVisible();
 });
 
@@ -52,7 +52,7 @@ test('posts are found by word and tag together; their pictures and goods open fr
   await button(page, /探望果篮/)
     .first()
     .click();
-  await expect(top(page)).toHaveAttribute('data-route', /goods\/goods$/);
+  await isAt(page, /goods\/goods$/);
 });
 
 test('a post of another store, and a store that is not there, say so', async ({ page }) => {

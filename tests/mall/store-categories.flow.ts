@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { onlyFirst, open, top } from '../app';
+import { button, onlyFirst, open, tap, top } from '../app';
 
 const CAT = 'plugins/mch/cat/cat?mch_id=3';
 const EMPTY = '该分类下无相关内容哦~';
@@ -9,7 +9,6 @@ const layOut = (page: Page, cat_style: string) =>
   page.route(/cat_style/, (route) =>
     route.fulfill({ json: { code: 0, msg: '', data: { setting: { cat_style } } } }),
   );
-const button = (page: Page, name: string) => top(page).getByRole('button', { name, exact: true });
 const column = (page: Page) => top(page).getByRole('navigation', { name: '商品分类' });
 
 /** What one finds behind "有机蔬菜", or the entry itself where there is no column. */
@@ -49,7 +48,7 @@ test('what does not load says why, and a store without categories says so', asyn
   await open(page, CAT);
   await expect(top(page).getByText('稍后再试')).toBeVisible();
   await expect(top(page).getByText(EMPTY)).toBeHidden();
-  await button(page, '重新加载').click();
+  await tap(page, '重新加载');
   await expect(column(page).getByRole('button')).toHaveCount(7);
 
   await page.route(/cats_list/, (route) => route.fulfill({ json: { code: 0, msg: '', data: { list: [] } } }));

@@ -1,18 +1,28 @@
 import { expect, test, type Page } from '@playwright/test';
-import { loginByPassword, open, openAs, people, register, toast, toLogin, top } from '../app';
+import {
+  button,
+  isAt,
+  loginByPassword,
+  open,
+  openAs,
+  people,
+  register,
+  tap,
+  toast,
+  toLogin,
+  top,
+} from '../app';
 
 const MALL = 'pages/mall-index/mall-index';
 const SHOP = 'plugins/mch/shop/shop';
 const [GRAIN, FRUIT] = [1, 3];
 
-const button = (page: Page, name: string | RegExp) => top(page).getByRole('button', { name, exact: true });
 const bar = (page: Page) => top(page).getByRole('navigation', { name: '店铺导航' });
-const route = (page: Page, name: string) => expect(top(page)).toHaveAttribute('data-route', name);
 
 test('from the mall’s home into a store, along its bar, and out with one step back', async ({ page }) => {
   await openAs(page, people.resident, MALL);
-  await button(page, '橙子家果铺：进店逛逛').click();
-  await route(page, SHOP);
+  await tap(page, '橙子家果铺：进店逛逛');
+  await isAt(page, SHOP);
   await expect(top(page).getByRole('heading', { name: '橙子家果铺' }).first()).toBeVisible();
   await expect(bar(page).getByRole('button')).toHaveCount(5);
   const entries = await bar(page).getByRole('button').allTextContents();
@@ -20,27 +30,27 @@ test('from the mall’s home into a store, along its bar, and out with one step 
     await bar(page).getByRole('button', { name }).click();
     await expect(page).toHaveURL(/mch_id=3/);
   }
-  await route(page, SHOP);
+  await isAt(page, SHOP);
   await expect(bar(page).locator('[aria-current]')).toHaveText('首页');
   await page.goBack();
-  await route(page, MALL);
+  await isAt(page, MALL);
 
   // Also from deeper inside, and after a reload there.
-  await button(page, '橙子家果铺：进店逛逛').click();
+  await tap(page, '橙子家果铺：进店逛逛');
   await bar(page).getByRole('button', { name: '分类' }).click();
-  await button(page, '蜜橘').click();
-  await route(page, 'pages/goods/list');
+  await tap(page, '蜜橘');
+  await isAt(page, 'pages/goods/list');
   await page.reload();
   await bar(page).getByRole('button', { name: '首页' }).click();
-  await route(page, SHOP);
+  await isAt(page, SHOP);
   await page.goBack();
-  await route(page, MALL);
+  await isAt(page, MALL);
 });
 
 test('a visitor follows a store by logging in, and finds it among what they like', async ({ page }) => {
   const phone = await register(page);
   await open(page, `${SHOP}?mch_id=${FRUIT}`);
-  await button(page, '关注').click();
+  await tap(page, '关注');
   await toLogin(page);
   await loginByPassword(page, phone);
   await toast(page, '关注成功');
@@ -48,9 +58,9 @@ test('a visitor follows a store by logging in, and finds it among what they like
 
   await open(page, 'pages/favorite/favorite');
   await top(page).getByRole('tab', { name: '店铺' }).click();
-  await button(page, '已关注').click();
+  await tap(page, '已关注');
   await toast(page, '已取消关注');
-  await button(page, '橙子家果铺：进店逛逛').click();
+  await tap(page, '橙子家果铺：进店逛逛');
   await expect(button(page, '关注')).toBeVisible();
 });
 
@@ -80,7 +90,7 @@ test('the share button stays where it is dragged, and in the window when the pho
   await share.click();
   await expect(page.getByRole('dialog', { name: '分享店铺' })).toBeVisible();
   await page.goBack();
-  await button(page, '收起分享按钮').click();
+  await tap(page, '收起分享按钮');
   await expect(share).toBeHidden();
 });
 
@@ -90,10 +100,10 @@ test('who can’t be let in hears why, and is led back', async ({ page }) => {
   await expect(top(page).getByText('店铺不存在')).toBeVisible();
   const told = page.getByRole('alertdialog').filter({ hasText: '店铺不存在' });
   await told.getByRole('button').click();
-  await route(page, MALL);
+  await isAt(page, MALL);
 
   // One entry makes no bar: the page itself leads on.
-  await button(page, '邻里粮油：进店逛逛').click();
+  await tap(page, '邻里粮油：进店逛逛');
   await expect(page).toHaveURL(new RegExp(`mch_id=${GRAIN}`));
   await expect(button(page, '全部商品')).toBeVisible();
   await expect(bar(page)).toBeHidden();
@@ -104,27 +114,27 @@ test('one step back leaves a store, wherever in it one has been; closed meanwhil
 }) => {
   const entry = (name: string) => bar(page).getByRole('button', { name }).click();
   await openAs(page, people.resident, MALL);
-  await button(page, '橙子家果铺：进店逛逛').click();
+  await tap(page, '橙子家果铺：进店逛逛');
   await entry('动态');
   await top(page).getByText('三招挑出甜草莓').click();
-  await button(page, '进店逛逛').click();
-  await route(page, SHOP);
+  await tap(page, '进店逛逛');
+  await isAt(page, SHOP);
   await entry('分类');
-  await button(page, '蜜橘').click();
-  await route(page, 'pages/goods/list');
+  await tap(page, '蜜橘');
+  await isAt(page, 'pages/goods/list');
   await entry('首页');
-  await route(page, SHOP);
+  await isAt(page, SHOP);
   await page.goBack();
-  await route(page, MALL);
+  await isAt(page, MALL);
 
-  await button(page, '橙子家果铺：进店逛逛').click();
-  await route(page, SHOP);
-  await button(page, /^高山脐橙/).click();
-  await route(page, 'plugins/mch/goods/goods');
+  await tap(page, '橙子家果铺：进店逛逛');
+  await isAt(page, SHOP);
+  await tap(page, /^高山脐橙/);
+  await isAt(page, 'plugins/mch/goods/goods');
   await page.route(/index%2Fstatus/, (asked) =>
     asked.fulfill({ json: { code: 1, msg: '橙子家果铺已关闭' } }),
   );
   await page.goBack();
   await page.getByRole('alertdialog', { name: '提示' }).getByRole('button').click();
-  await route(page, MALL);
+  await isAt(page, MALL);
 });

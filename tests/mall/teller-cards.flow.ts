@@ -1,8 +1,6 @@
 import { expect, test, type Page } from '@playwright/test';
-import { open, openAs, people, register, toast, top } from '../app';
+import { isAt, mallAs, open, openAs, people, register, tap, toast, top } from '../app';
 import { shownToKeep } from '../poster';
-
-const button = (page: Page, name: string) => top(page).getByRole('button', { name, exact: true });
 
 /** Opens a code by its link, as any phone’s camera does. */
 async function scan(page: Page, code: string) {
@@ -15,18 +13,16 @@ test('a clerk takes uses off a card, its holder sees that, and the same code doe
 }) => {
   const [holder, clerk] = [await browser.newPage(), await browser.newPage()];
   const { uuid } = await openAs(holder, await register(holder));
-  await holder.request.get('/web/index.php?r=api/card/give&cardId=200000000000001&receive=1', {
-    headers: { 'X-Access-Token': uuid },
-  });
+  await mallAs(holder, uuid)('card/give', { cardId: '200000000000001', receive: 1 });
   await open(holder, 'pages/card/index/index');
-  await button(holder, '二维码').click();
+  await tap(holder, '二维码');
   const shown = holder.getByRole('dialog', { name: '卡券二维码' }).getByRole('img', { name: '二维码' });
   const code = (await shown.getAttribute('src'))!;
 
   await openAs(clerk, people.clerk);
   await scan(clerk, code);
   await expect(top(clerk)).toContainText('剩余次数');
-  await button(clerk, '核销卡券').click();
+  await tap(clerk, '核销卡券');
   const asked = clerk.getByRole('dialog', { name: '输入本次核销次数' });
   const number = asked.getByPlaceholder('核销次数');
   await expect(number).toBeFocused();
@@ -46,7 +42,7 @@ test('a clerk takes uses off a card, its holder sees that, and the same code doe
   const told = clerk.getByRole('alertdialog');
   await expect(told).toContainText('核销成功，剩余2次');
   await told.getByRole('button', { name: '确认' }).click();
-  await expect(top(clerk)).toHaveAttribute('data-route', 'pages/mall-index/mall-index');
+  await isAt(clerk, 'pages/mall-index/mall-index');
 
   const seen = holder.getByRole('alertdialog');
   await expect(seen).toContainText('已核销3次，剩余2次');
@@ -56,10 +52,10 @@ test('a clerk takes uses off a card, its holder sees that, and the same code doe
   await scan(clerk, code);
   await expect(told).toContainText('核销码已失效');
   await told.getByRole('button', { name: '确认' }).click();
-  await expect(top(clerk)).toHaveAttribute('data-route', 'pages/mall-index/mall-index');
+  await isAt(clerk, 'pages/mall-index/mall-index');
 
   // Who is no clerk reads that, and nothing of the card.
-  await button(holder, '二维码').click();
+  await tap(holder, '二维码');
   await scan(holder, (await shown.getAttribute('src'))!);
   await expect(top(holder)).toContainText('您不是核销员，不能核销');
 });
@@ -76,10 +72,10 @@ test('the shop’s code asks for the sum that is set, and is saved; of several s
   await top(clerk)
     .getByRole('button', { name: /全店收款/ })
     .click();
-  await expect(top(clerk)).toHaveAttribute('data-route', 'plugins/clerk/statics/statics');
+  await isAt(clerk, 'plugins/clerk/statics/statics');
 
   await openAs(page, people.admin, 'pages/app_admin/index/index');
-  await button(page, '收款码').click();
+  await tap(page, '收款码');
   const place = top(page).getByRole('button', { name: '收款门店' });
   const choose = async (store: string) => {
     await place.click();
@@ -94,15 +90,15 @@ test('the shop’s code asks for the sum that is set, and is saved; of several s
     await asked.getByPlaceholder('不填由顾客输入').fill(sum);
     await asked.getByRole('button', { name: '确定' }).click();
   };
-  await button(page, '设置金额').click();
+  await tap(page, '设置金额');
   await set('0');
   await toast(page, '金额应大于0，最多两位小数');
   await set('8');
   await expect(top(page)).toContainText('￥8.00');
   await expect(code).not.toHaveAttribute('src', shown);
-  await button(page, '保存图片').click();
+  await tap(page, '保存图片');
   expect(await shownToKeep(page)).not.toHaveLength(0);
-  await button(page, '设置金额').click();
+  await tap(page, '设置金额');
   await set('');
   await expect(code).toHaveAttribute('src', shown);
 

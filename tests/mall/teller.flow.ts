@@ -3,8 +3,10 @@ import {
   answered,
   choosePayment,
   fault,
+  isAt,
   loginByPassword,
   lostPayment,
+  mallAs,
   open,
   openAnew,
   openAs,
@@ -23,21 +25,15 @@ const digits = (page: Page) => top(page).getByText(/^\d{4} \d{4} \d{4}$/);
 /** Somebody new, with some money on their balance. */
 async function openWithMoney(page: Page, route?: string) {
   const account = await openAs(page, await register(page), route);
-  const headers = { 'X-Access-Token': account.uuid };
-  await page.request.post('/web/index.php?r=api/workshop/payment', { headers, form: { road: 'balance' } });
+  await mallAs(page, account.uuid)('workshop/payment', { road: 'balance' });
   return account;
 }
 
 /** What the code says that a clerk has hung up. */
 async function shopCode(page: Page, price: string) {
   const { uuid } = await openAs(page, people.clerk);
-  const { data } = await (
-    await page.request.post('/web/index.php?r=api/scan_code_pay/qr_code', {
-      headers: { 'X-Access-Token': uuid },
-      form: { price, is_clerk_enter: '1' },
-    })
-  ).json();
-  return data.qr_code.file_path.replace('/local/qr/', '/#/') as string;
+  const { qr_code } = await mallAs(page, uuid)('scan_code_pay/qr_code', { price, is_clerk_enter: '1' });
+  return qr_code.file_path.replace('/local/qr/', '/#/') as string;
 }
 
 test('a clerk takes the sum by the code that a customer shows, and both see it', async ({ browser }) => {
@@ -113,7 +109,7 @@ test('a clerk who has gone back meanwhile hears that the money has come', async 
   await button(clerk, '确认收款').click();
   await expect(clerk.getByText('收款中...')).toBeVisible();
   await clerk.goBack();
-  await expect(top(clerk)).toHaveAttribute('data-route', 'plugins/clerk/index/index');
+  await isAt(clerk, 'plugins/clerk/index/index');
   letGo();
   await expect(clerk.getByRole('alertdialog', { name: '收款成功' })).toContainText('¥12.50');
 });

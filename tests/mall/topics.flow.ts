@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { onlyFirst, open, openAs, register, toast, top } from '../app';
+import { isAt, onlyFirst, open, openAs, register, toast, top } from '../app';
 
 const LIST = 'pages/topic/list';
 const cards = (page: Page) => top(page).locator('main article');
@@ -47,10 +47,10 @@ test('a card leads to its article, its goods to theirs, and its pictures open wh
   await expect(preview).toBeHidden();
 
   await card.getByRole('button', { name: /水饺/ }).click();
-  await expect(top(page)).toHaveAttribute('data-route', 'pages/goods/goods');
+  await isAt(page, 'pages/goods/goods');
   await page.goBack();
   await card.getByText('后来有人回家拿盆').click();
-  await expect(top(page)).toHaveAttribute('data-route', 'pages/topic/topic');
+  await isAt(page, 'pages/topic/topic');
   await expect(top(page).getByRole('heading', { name: '谁包得最好看' })).toBeVisible();
 });
 
@@ -60,7 +60,7 @@ test('what an article tells one to call or to open is a link', async ({ page }) 
   const link = (name: string) => top(page).getByRole('link', { name });
   await expect(link('010-01234510')).toHaveAttribute('href', 'tel:010-01234510');
   await link('意见反馈').click();
-  await expect(top(page)).toHaveAttribute('data-route', 'pages/advice/advice');
+  await isAt(page, 'pages/advice/advice');
 });
 
 test('a visit counts once, what one keeps stays kept, and the link of an article says which', async ({

@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { open, openAs, payBy, register, saveAddress, toast, top } from '../app';
+import { isAt, open, openAs, payBy, register, saveAddress, toast, top } from '../app';
 
 const CARD = 'plugins/vip_card/index/index';
 const SOCKS = 'pages/goods/goods?id=2';
@@ -17,7 +17,7 @@ async function buy(page: Page, way: RegExp) {
   await top(page).locator('footer').getByRole('button', { name: way }).click();
   await tap(page, '立即支付');
   await payBy(page, '支付宝');
-  await expect(top(page)).toHaveAttribute('data-route', CARD);
+  await isAt(page, CARD);
   await expect(top(page)).toContainText('支付成功');
 }
 
@@ -49,7 +49,7 @@ test('the card makes the next order cheaper, as the goods page says, and a secon
   await tap(page, '立即购买');
   await page.getByRole('dialog', { name: '选择规格' }).getByRole('button', { name: '立即购买' }).click();
   // The goods' own page names the ways as well.
-  await expect(top(page)).toHaveAttribute('data-route', 'pages/order-submit/order-submit');
+  await isAt(page, 'pages/order-submit/order-submit');
   await tap(page, '快递');
   await expect(top(page)).toContainText('会员卡免运费');
   await expect(top(page).locator('footer .sum')).toContainText(pays!.toFixed(2));

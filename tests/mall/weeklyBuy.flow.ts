@@ -1,23 +1,23 @@
 import { expect, test, type Page } from '@playwright/test';
-import { onlyFirst, open, openAs, payBy, people, register, saveAddress, top } from '../app';
-import { inFull } from '../inFull';
-
-const tap = (page: Page, name: string | RegExp) =>
-  top(page)
-    .getByRole('button', { name, exact: typeof name === 'string' })
-    .click();
+import {
+  isAt,
+  mallAs,
+  onlyFirst,
+  open,
+  openAs,
+  payBy,
+  payOutside,
+  people,
+  register,
+  saveAddress,
+  tap,
+  top,
+} from '../app';
 
 /** Somebody with an address and 200 yuan. */
 async function buyer(page: Page) {
   const { uuid } = await openAs(page, await register(page), 'plugins/weekly_buy/index/index');
-  async function mall(route: string, form: Record<string, string | number> = {}) {
-    const headers = { 'X-Access-Token': uuid };
-    return (
-      await (
-        await page.request.post(`/web/index.php?r=api/${route}`, { headers, form: inFull(route, form) })
-      ).json()
-    ).data;
-  }
+  const mall = mallAs(page, uuid);
   await saveAddress(page, uuid, {
     type: 1,
     location: '和平路',
@@ -25,10 +25,8 @@ async function buyer(page: Page) {
     latitude: 39.91,
     detail: '36号',
   });
-  const { pay_id: id } = await mall('recharge/balance_recharge', { id: 0, pay_price: '200' });
-  const { body } = await mall('payment/pay_data', { id, pay_type: 'alipay' });
-  const no = new URLSearchParams(body).get('out_trade_no');
-  await page.request.post('/local/provider/pay', { data: { no, provider: 'alipay' } });
+  const { pay_id } = await mall('recharge/balance_recharge', { id: 0, pay_price: '200' });
+  await payOutside(page, mall, pay_id);
   const money = async () => Number((await mall('user/user_info')).balance);
   return { mall, money };
 }
@@ -170,7 +168,7 @@ test('a day of the month is chosen on a page of its own, and stays chosen with t
   const number = picker.getByRole('spinbutton');
   await number.fill('2');
   await picker.getByRole('button', { name: '立即购买' }).click();
-  await expect(top(page)).toHaveAttribute('data-route', 'pages/order-submit/order-submit');
+  await isAt(page, 'pages/order-submit/order-submit');
   await page.goBack();
   await expect(picker).toBeHidden();
   await tap(page, '立即购买');

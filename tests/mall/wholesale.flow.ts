@@ -1,8 +1,7 @@
 import { expect, test, type Page } from '@playwright/test';
-import { open, openAs, register, saveAddress, toast, top } from '../app';
+import { isAt, open, openAs, register, saveAddress, tap, toast, top } from '../app';
 
 const shirts = '纯棉圆领T恤';
-const button = (page: Page, name: string) => top(page).getByRole('button', { name, exact: true });
 const picker = (page: Page) => page.getByRole('dialog', { name: '选择规格' });
 const line = (page: Page, name: string) => top(page).getByRole('listitem').filter({ hasText: name });
 
@@ -11,7 +10,7 @@ async function begin(page: Page) {
   const { uuid } = await openAs(page, await register(page), 'plugins/wholesale/index/index');
   await saveAddress(page, uuid);
   await top(page).getByRole('article').filter({ hasText: shirts }).getByText('立即抢购').click();
-  await expect(top(page)).toHaveAttribute('data-route', 'plugins/wholesale/goods/goods');
+  await isAt(page, 'plugins/wholesale/goods/goods');
 }
 
 /** So many pieces of a size, of the colour that is chosen. */
@@ -26,7 +25,7 @@ test('36 green shirts and 24 blue ones, half of them through the cart, cost the 
   page,
 }) => {
   await begin(page);
-  await button(page, '加入购物车').click();
+  await tap(page, '加入购物车');
   await take(page, 'M', 97);
   await toast(page, '数量不得大于库存');
   await sum(page, '共96件 合计¥2160.00');
@@ -49,7 +48,7 @@ test('36 green shirts and 24 blue ones, half of them through the cart, cost the 
   await expect(picker(page)).toBeHidden();
 
   // What was taken is still there; half of it goes through the cart.
-  await button(page, '加入购物车').click();
+  await tap(page, '加入购物车');
   await sum(page, '共60件 合计¥1350.00');
   await take(page, 'L', 12);
   await picker(page).getByRole('button', { name: '草绿' }).click();
@@ -68,13 +67,13 @@ test('36 green shirts and 24 blue ones, half of them through the cart, cost the 
   await large.getByRole('checkbox').click();
   await expect(large).toContainText('至少采购10件');
   await expect(large).toContainText('¥25.00');
-  await button(page, '去结算').click();
+  await tap(page, '去结算');
   await expect(page.getByRole('status').getByText('至少采购10件', { exact: true })).toBeVisible();
   await medium.getByRole('checkbox').click();
   await expect(top(page).getByText('总计: ¥450.00', { exact: true })).toBeVisible();
   await blue.getByRole('checkbox').click();
   await expect(top(page).getByText('总计: ¥675.00', { exact: true })).toBeVisible();
   await expect(medium).toContainText('¥22.50');
-  await button(page, '去结算').click();
+  await tap(page, '去结算');
   await expect(top(page).locator('footer .sum')).toContainText('675.00');
 });

@@ -1,15 +1,13 @@
 import { expect, test, type Page } from '@playwright/test';
-import { openAs, people, register, toast, top } from '../app';
+import { isAt, mallAs, openAs, people, register, tap, toast, top } from '../app';
 
 const WORKSPACE = 'plugins/clerk/index/index';
-const isAt = (page: Page, route: string) => expect(top(page)).toHaveAttribute('data-route', route);
-const button = (page: Page, name: string) => top(page).getByRole('button', { name, exact: true });
 
 /** A code whose text is typed, where there is no camera. */
 async function scan(page: Page, text: string) {
   await top(page).getByRole('button', { name: '扫码核销' }).click();
   await top(page).getByPlaceholder('或输入二维码的内容').fill(text);
-  await button(page, '确定').click();
+  await tap(page, '确定');
 }
 
 test('a clerk scans what customers show, and comes back to the scanner each time', async ({
@@ -18,11 +16,14 @@ test('a clerk scans what customers show, and comes back to the scanner each time
 }) => {
   const customer = await (await browser.newContext()).newPage();
   const { uuid } = await openAs(customer, people.resident);
-  const headers = { 'X-Access-Token': uuid };
-  const ask = async (route: string) =>
-    (await (await customer.request.get(`/web/index.php?r=api/${route}`, { headers })).json()).data;
-  const cards = (await ask('card/index&status=1&page=1')).list as { id: number; is_may_use: number }[];
-  const { file_path: picture } = await ask(`card/qrcode&cardId=${cards.find((card) => card.is_may_use)!.id}`);
+  const mall = mallAs(customer, uuid);
+  const cards = (await mall('card/index', { status: 1, page: 1 })).list as {
+    id: number;
+    is_may_use: number;
+  }[];
+  const { file_path: picture } = await mall('card/qrcode', {
+    cardId: cards.find((card) => card.is_may_use)!.id,
+  });
   const code = String(picture).replace('/local/qr/', '/#/');
 
   await openAs(page, people.clerk, 'pages/user-center/user-center');
@@ -47,7 +48,7 @@ test('a clerk scans what customers show, and comes back to the scanner each time
     .filter({ hasText: '暂不支持此二维码，请使用应用内扫一扫功能' });
   await refusal.getByRole('button').click();
 
-  await button(page, '输入付款码').click();
+  await tap(page, '输入付款码');
   const popup = page.getByRole('dialog', { name: '输入付款码' });
   await popup.getByRole('button', { name: '确定' }).click();
   await toast(page, '请输入付款码上的数字');
@@ -60,12 +61,12 @@ test('a clerk scans what customers show, and comes back to the scanner each time
 
 test('a clerk finds an order by its phone number, and cards by whose they are', async ({ page }) => {
   await openAs(page, people.clerk, WORKSPACE);
-  await button(page, '订单').click();
+  await tap(page, '订单');
   const rows = top(page).locator('article.card');
   await expect(rows.first()).toContainText('未核销');
   const [mobile] = /1\d{10}/.exec(await rows.nth(1).locator('.receiver').innerText())!;
 
-  await button(page, '请输入订单号、手机号').click();
+  await tap(page, '请输入订单号、手机号');
   const field = top(page).getByRole('searchbox');
   await field.fill(mobile);
   await field.press('Enter');
@@ -76,9 +77,9 @@ test('a clerk finds an order by its phone number, and cards by whose they are', 
   await field.press('Enter');
   await expect(top(page)).toContainText('没有任何订单哦~');
   await field.fill('');
-  await button(page, mobile).click();
+  await tap(page, mobile);
   await expect(field).toHaveValue(mobile);
-  await button(page, '取消').click();
+  await tap(page, '取消');
 
   await top(page).getByRole('tab', { name: '卡券' }).click();
   await expect(rows.first()).toContainText('剩余');

@@ -1,5 +1,5 @@
 import { expect, test } from '@playwright/test';
-import { openAs, people, toast, top } from '../app';
+import { isAt, openAs, people, toast, top } from '../app';
 
 test('the mall answers a comment and pins it, and stays in its list', async ({ page }) => {
   await openAs(page, people.admin, 'pages/app_admin/comment/comment');
@@ -18,12 +18,12 @@ test('the mall answers a comment and pins it, and stays in its list', async ({ p
   await toast(page, '已取消置顶');
 
   await same.getByRole('button', { name: '回复', exact: true }).click();
-  await expect(top(page)).toHaveAttribute('data-route', 'pages/app_admin/comment-detail/comment-detail');
+  await isAt(page, 'pages/app_admin/comment-detail/comment-detail');
   await top(page).getByRole('button', { name: '回复' }).click();
   await expect(top(page).getByRole('alert')).toHaveText('请填写回复内容');
   await top(page).getByRole('textbox').fill('谢谢您，下次多送一双筷子');
   await top(page).getByRole('button', { name: '回复' }).click();
-  await expect(top(page)).toHaveAttribute('data-route', 'pages/app_admin/comment/comment');
+  await isAt(page, 'pages/app_admin/comment/comment');
   // It waits for nothing any more.
   await expect(top(page).getByText(said, { exact: true })).toBeHidden();
 });

@@ -1,9 +1,8 @@
 import { expect, test, type Page } from '@playwright/test';
-import { fault, open, openAs, openOfficeAs, PASSWORD, people, register, toast, top } from '../app';
+import { fault, isAt, open, openAs, openOfficeAs, PASSWORD, people, register, toast, top } from '../app';
 
 const tap = (page: Page, name: string | RegExp) => top(page).getByRole('button', { name }).click();
 const fill = (page: Page, label: string, text: string) => top(page).getByLabel(label).fill(text);
-const isAt = (page: Page, route: string) => expect(top(page)).toHaveAttribute('data-route', route);
 const LOGIN = 'plugins/mch/mch/login/login';
 const HOME = 'plugins/mch/mch/myshop/myshop';
 

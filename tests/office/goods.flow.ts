@@ -1,9 +1,8 @@
 import { expect, test, type Page, type Route } from '@playwright/test';
-import { logIn, onlyFirst, open, openAs, payBy, register, saveAddress, toast, top } from '../app';
+import { isAt, logIn, onlyFirst, open, openAs, payBy, register, saveAddress, tap, toast, top } from '../app';
 
 const ADMIN = '13800000009';
 const LIST = 'pages/app_admin/goods/goods';
-const tap = (page: Page, name: string) => top(page).getByRole('button', { name, exact: true }).click();
 const agree = (page: Page, name = '确认') =>
   page
     .getByRole(/^确定$/.test(name) ? 'dialog' : 'alertdialog')
@@ -105,7 +104,7 @@ test('what was typed is there after a reload, until it is saved or thrown away',
   await expect(field(page, '请输入商品名称')).toHaveValue(name);
   await expect(field(page, '价格')).toHaveValue('12.5');
   await tap(page, '保存');
-  await expect(top(page)).toHaveAttribute('data-route', LIST);
+  await isAt(page, LIST);
   await search(page, name);
   await expect(top(page).getByRole('article')).toHaveCount(1);
 

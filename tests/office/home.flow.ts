@@ -1,9 +1,6 @@
-import { expect, test, type Page } from '@playwright/test';
-import { copied, fault, openAs, openOfficeAs, people, toast, top } from '../app';
+import { expect, test } from '@playwright/test';
+import { button, copied, fault, isAt, openAs, openOfficeAs, people, tap, toast, top } from '../app';
 import { shownToKeep } from '../poster';
-
-const button = (page: Page, name: string) => top(page).getByRole('button', { name, exact: true });
-const route = (page: Page, name: string) => expect(top(page)).toHaveAttribute('data-route', name);
 
 test('a merchant sees the day, and has the shop tell of new orders', async ({ page, context }) => {
   await context.grantPermissions(['clipboard-read', 'clipboard-write']);
@@ -18,7 +15,7 @@ test('a merchant sees the day, and has the shop tell of new orders', async ({ pa
     );
   // Other flows buy there meanwhile, which uses them up.
   const added = page.waitForResponse(/add_form_id/);
-  await button(page, '增加').click();
+  await tap(page, '增加');
   const { data } = await (await added).json();
   await expect.poll(left).toBe(Number(data.form_id_count));
 
@@ -33,23 +30,23 @@ test('a merchant sees the day, and has the shop tell of new orders', async ({ pa
   await page.bringToFront();
   await page.getByRole('button', { name: '扫码登录' }).click();
   await top(page).getByPlaceholder('或输入二维码的内容').fill(code!);
-  await button(page, '确定').click();
-  await route(page, 'plugins/mch/mch/web-login/web-login');
+  await tap(page, '确定');
+  await isAt(page, 'plugins/mch/mch/web-login/web-login');
   await page.goBack();
 
-  await button(page, '数据').click();
+  await tap(page, '数据');
   await top(page).getByRole('tab', { name: '近30天' }).click();
   await expect(top(page).getByRole('listitem')).toHaveCount(10);
   await page.goBack();
 
-  await button(page, '店铺码').click();
-  await button(page, '保存图片').click();
+  await tap(page, '店铺码');
+  await tap(page, '保存图片');
   expect(await shownToKeep(page)).not.toHaveLength(0);
 });
 
 test('without a login to the shop, that takes the place of its home', async ({ page }) => {
   await openAs(page, people.resident, 'plugins/mch/mch/myshop/myshop');
-  await route(page, 'plugins/mch/mch/login/login');
+  await isAt(page, 'plugins/mch/mch/login/login');
 });
 
 test('a shop that the mall has closed leads to the login, once that is read', async ({ page }) => {
@@ -62,7 +59,7 @@ test('a shop that the mall has closed leads to the login, once that is read', as
   await openOfficeAs(page, people.merchant);
   const told = page.getByRole('alertdialog').filter({ hasText: '店铺已被关闭！请联系管理员' });
   await told.getByRole('button', { name: '确定' }).click();
-  await route(page, 'plugins/mch/mch/login/login');
+  await isAt(page, 'plugins/mch/mch/login/login');
   await expect(top(page).getByRole('button', { name: /^账户余额/ })).toBeVisible();
 });
 
@@ -70,7 +67,7 @@ test('the hours of a shop are chosen range by range, and shoppers read when it o
   page,
 }) => {
   await openOfficeAs(page, people.merchant);
-  await button(page, '店铺设置').click();
+  await tap(page, '店铺设置');
   const isOpen = top(page).getByRole('switch', { name: '营业中' });
   await isOpen.click();
   await top(page)
@@ -79,17 +76,17 @@ test('the hours of a shop are chosen range by range, and shoppers read when it o
   await page.getByRole('dialog', { name: '恢复营业的日期' }).getByRole('button', { name: '确定' }).click();
   await isOpen.click();
   // Nothing has changed.
-  await button(page, '返回').click();
-  await button(page, '店铺设置').click();
+  await tap(page, '返回');
+  await tap(page, '店铺设置');
 
   await top(page).getByLabel('联系电话').fill('12');
-  await button(page, '保存').click();
+  await tap(page, '保存');
   await fault(page, '请输入正确的联系电话');
   await top(page).getByLabel('联系电话').fill('010-01234506');
   await isOpen.click();
-  await button(page, '保存').click();
+  await tap(page, '保存');
   await fault(page, '请选择恢复营业的日期');
-  await button(page, '返回').click();
+  await tap(page, '返回');
   await page.getByRole('alertdialog').getByRole('button', { name: '继续编辑' }).click();
   await isOpen.click();
 
@@ -97,16 +94,16 @@ test('the hours of a shop are chosen range by range, and shoppers read when it o
     .getByRole('button', { name: /^营业时间/ })
     .click();
   const sheet = page.getByRole('dialog', { name: '选择时间段' });
-  await button(page, '增加时间段').click();
+  await tap(page, '增加时间段');
   await sheet.getByRole('button', { name: '确认' }).click();
   await expect(button(page, '08:00:00-20:00:00')).toBeVisible();
-  await button(page, '增加时间段').click();
+  await tap(page, '增加时间段');
   await sheet.getByRole('button', { name: '确认' }).click();
   await toast(page, '营业时间段不能重叠');
   await sheet.getByRole('button', { name: '取消' }).click();
   await expect(button(page, '删除时间段2')).toBeHidden();
-  await button(page, '删除时间段1').click();
-  await button(page, '保存').click();
+  await tap(page, '删除时间段1');
+  await tap(page, '保存');
   await toast(page, '保存成功');
   await expect(top(page).getByRole('button', { name: /^营业时间/ })).toContainText('全天');
 });
@@ -115,8 +112,8 @@ test('whoever runs the mall sees what waits, and sets its phone for all pages', 
   await openAs(page, people.admin, 'pages/app_admin/index/index');
   await expect(top(page).getByRole('button', { name: /^提现审核，\d+条待处理$/ })).toBeVisible();
   await top(page).getByRole('button', { name: '设置' }).click();
-  await route(page, 'pages/app_admin/setting/setting');
+  await isAt(page, 'pages/app_admin/setting/setting');
   await expect(top(page).getByLabel('联系电话')).toHaveValue('010-01234567');
-  await button(page, '保存').click();
+  await tap(page, '保存');
   await toast(page, '保存成功');
 });

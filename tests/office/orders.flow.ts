@@ -1,6 +1,16 @@
 import { expect, test, type Page } from '@playwright/test';
-import { openAs, openOfficeAs, people, register, saveAddress, toast, top } from '../app';
-import { inFull } from '../inFull';
+import {
+  isAt,
+  mallAs,
+  openAs,
+  openOfficeAs,
+  orderGoods,
+  people,
+  register,
+  saveAddress,
+  toast,
+  top,
+} from '../app';
 
 const DETAIL = 'pages/order/order-detail/order-detail';
 
@@ -9,24 +19,13 @@ async function buyOranges(page: Page, { mch_id, ...goods } = { mch_id: 0, id: 12
   const phone = await register(page);
   await page.request.post('/local/office', { form: { phone } });
   const { uuid } = await openAs(page, phone, 'pages/mall-index/mall-index');
-  async function mall(route: string, form: Record<string, string | number> = {}) {
-    const headers = { 'X-Access-Token': uuid };
-    return (
-      await (
-        await page.request.post(`/web/index.php?r=api/${route}`, { headers, form: inFull(route, form) })
-      ).json()
-    ).data;
-  }
+  const mall = mallAs(page, uuid);
   await saveAddress(page, uuid);
-  const goods_list = [{ ...goods, attrs: [], num: 1, cat_id: 0 }];
-  const shop = { mch_id, send_type: '', store_id: 0, user_coupon_id: 0, use_integral: 0, remark: '' };
-  const form_data = JSON.stringify({ address_id: 0, list: [{ ...shop, order_form: [], goods_list }] });
-  const submitted = await mall('order/submit', { form_data });
+  const payment = await orderGoods(mall, [goods], { mch_id });
   const pay = async (id: number) => {
     await mall('workshop/payment', { road: 'balance' });
     await mall('payment/pay_buy_balance', { id, pay_password: '' });
   };
-  const payment = (await mall('order/pay_data', submitted)).id as number;
   const [order] = (await mall('order/list', { status: 0, page: 1 })).list;
   return { mall, pay, payment, order: order as { id: number; order_no: string } };
 }
@@ -62,7 +61,7 @@ test('the office finds an order, lowers its price, notes something down and canc
   await expect(card(office, no)).toContainText(/22\.50\s*\(含运费￥2\.00\)/);
 
   // What was opened for the old price is over.
-  await pay(payment);
+  await expect(pay(payment)).rejects.toThrow('订单金额有变动，请重新付款');
   expect((await mall('order/detail', { id })).detail.is_pay).toBe(0);
   await pay((await mall('order/list_pay_data', { id })).id);
   await page.goto(`/#/${DETAIL}?id=${id}`);
@@ -77,7 +76,7 @@ test('the office finds an order, lowers its price, notes something down and canc
   await expect(card(office, no)).toContainText('商家备注 晚上七点后在家');
 
   await card(office, no).getByText('合计').click();
-  await expect(top(office)).toHaveAttribute('data-route', 'pages/app_admin/order-detail/order-detail');
+  await isAt(office, 'pages/app_admin/order-detail/order-detail');
   await expect(top(office)).toContainText('商家备注 晚上七点后在家');
   await top(office).getByRole('button', { name: '更多' }).click();
   await top(office).getByRole('button', { name: '取消订单' }).click();

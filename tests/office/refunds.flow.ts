@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { open, openAs, openOfficeAs, people, toast, top } from '../app';
+import { isAt, open, openAs, openOfficeAs, people, toast, top } from '../app';
 
 const tab = (page: Page, name: string) => top(page).getByRole('tab', { name, exact: true }).click();
 /** The newest request for this reason. */
@@ -46,7 +46,7 @@ test('an owner agrees to a return, and adds the missing address on the way', asy
   await expect(page.getByRole('alertdialog')).toBeHidden();
   await tap(page, why, '同意');
   await page.getByRole('alertdialog').getByRole('button', { name: '去添加' }).click();
-  await expect(top(page)).toHaveAttribute('data-route', 'pages/address/address');
+  await isAt(page, 'pages/address/address');
   await top(page).getByRole('button', { name: '手动添加' }).click();
   await top(page).getByLabel('退货收件人').fill('方橙');
   await top(page).getByLabel('联系电话').fill('13800000008');

@@ -1,19 +1,23 @@
 import { expect, test, type Page } from '@playwright/test';
 import {
   fault,
+  isAt,
+  logIn,
+  mallAs,
   open,
   openAs,
   openOfficeAs,
-  PASSWORD,
+  orderGoods,
+  payOutside,
   people,
   register,
   saveAddress,
+  tap,
   toast,
   top,
 } from '../app';
 import { scanParcel } from '../barcode';
 import { communities } from '../../server/town/places';
-import { inFull } from '../inFull';
 
 /** Of the mall, and of the demo merchant's shop. */
 const goods: Record<number, object[]> = {
@@ -24,25 +28,11 @@ const goods: Record<number, object[]> = {
   3: [{ id: 61, goods_attr_id: 130 }],
 };
 
-/** Asks the mall as somebody, by the login that they have. */
-const mallAs =
-  (page: Page, uuid: string) =>
-  async (route: string, form: Record<string, string | number> = {}) => {
-    const headers = { 'X-Access-Token': uuid };
-    const answer = await page.request.post(`/web/index.php?r=api/${route}`, {
-      headers,
-      form: inFull(route, form),
-    });
-    const { code, msg, data } = await answer.json();
-    expect(code, msg).toBe(0);
-    return data;
-  };
-
 /** Somebody new, whom people serve, buys these things; answers how to ask the mall as they do, and their order. */
 async function buy(page: Page, send_type: 'express' | 'city' | 'offline' = 'express', mch_id = 0) {
   const phone = await register(page);
   await page.request.post('/local/office', { data: { phone } });
-  const { uuid } = await (await page.request.post('/phone/login', { data: { phone, pws: PASSWORD } })).json();
+  const { uuid } = await logIn(page, phone);
   const mall = mallAs(page, uuid);
   const { housingName: location, latitude, longitude } = communities[0]!;
   const place = { type: 1, location, latitude, longitude };
@@ -51,34 +41,19 @@ async function buy(page: Page, send_type: 'express' | 'city' | 'offline' = 'expr
     ...place,
     type: send_type === 'city' ? 1 : 0,
   });
-  const shop = {
-    mch_id,
-    send_type,
-    store_id: 0,
-    user_coupon_id: 0,
-    use_integral: 0,
-    remark: '',
-    order_form: [],
-    goods_list: goods[mch_id]!.map((line) => ({ attrs: [], num: 1, cat_id: 0, ...line })),
-  };
-  const form_data = JSON.stringify({ address_id: 0, list: [shop], key: `sending-${phone}` });
-  const made = await mall('order/submit', { form_data });
-  const { id } = await mall('order/pay_data', made);
-  await mall('payment/pay_data', { id, pay_type: 'alipay' });
-  await page.request.post('/local/provider/pay', { data: { no: made.token, provider: 'alipay' } });
+  await payOutside(page, mall, await orderGoods(mall, goods[mch_id]!, { mch_id, send_type }));
   const [order] = (await mall('order/list', { status: 0, page: 1 })).list;
   return { phone, mall, id: order.id as number, no: order.order_no as string };
 }
 
-const tap = (page: Page, name: string) => top(page).getByRole('button', { name, exact: true }).click();
 const line = (page: Page, name: string) => top(page).getByRole('checkbox', { name });
 /** The page of an order's sending, above another to which it goes back. */
 async function openSending(page: Page, id: number, more = '') {
   await page.evaluate((hash) => (location.hash = hash), `#/pages/app_admin/send/send?id=${id}${more}`);
-  await expect(top(page)).toHaveAttribute('data-route', 'pages/app_admin/send/send');
+  await isAt(page, 'pages/app_admin/send/send');
   await expect(top(page).getByText('周小满')).toBeVisible();
 }
-const isBack = (page: Page) => expect(top(page)).toHaveAttribute('data-route', 'pages/my/my');
+const isBack = (page: Page) => isAt(page, 'pages/my/my');
 
 test('a part leaves with a scanned number, the rest without post, and a number is mended', async ({
   page,
@@ -137,7 +112,7 @@ test('a part leaves with a scanned number, the rest without post, and a number i
     `#/pages/order/express-list/express-list?order_id=${id}&admin=1`,
   );
   await top(page).getByRole('button', { name: 'SQ20418837206' }).click();
-  await expect(top(page)).toHaveAttribute('data-route', 'pages/app_admin/express/express');
+  await isAt(page, 'pages/app_admin/express/express');
   await expect(top(page).getByText('商家已发货')).toBeVisible();
 });
 
@@ -147,15 +122,15 @@ test('a pickup that is to be posted gets its address, and goes on to its sending
   await tap(page, '更多');
   await tap(page, '发货');
   await page.getByRole('alertdialog').getByRole('button', { name: '填写地址' }).click();
-  await expect(top(page)).toHaveAttribute('data-route', 'pages/app_admin/change-add/change-add');
+  await isAt(page, 'pages/app_admin/change-add/change-add');
   await top(page).getByRole('button', { name: '所在地区' }).click();
   await page.getByRole('dialog', { name: '所在地区' }).getByRole('button', { name: '确定' }).click();
   await top(page).getByLabel('街道、小区、楼栋和门牌号').fill('和平路36号5号楼');
   await tap(page, '保存地址');
-  await expect(top(page)).toHaveAttribute('data-route', 'pages/app_admin/send/send');
+  await isAt(page, 'pages/app_admin/send/send');
   await expect(top(page).getByText('和平路36号5号楼')).toBeVisible();
   await page.goBack();
-  await expect(top(page)).toHaveAttribute('data-route', 'pages/app_admin/order-detail/order-detail');
+  await isAt(page, 'pages/app_admin/order-detail/order-detail');
 });
 
 test('a service tells its price before it sets out', async ({ page }) => {
@@ -184,7 +159,7 @@ test('a shop sends what it has sold, and follows the parcel', async ({ page }) =
   await toast(page, '发货成功');
   await open(page, `pages/order/express-list/express-list?order_id=${id}&admin=1&mch_id=3`);
   await top(page).getByRole('button', { name: no }).click();
-  await expect(top(page)).toHaveAttribute('data-route', 'plugins/mch/mch/express/express');
+  await isAt(page, 'plugins/mch/mch/express/express');
   await expect(top(page).getByText('商家已发货')).toBeVisible();
 });
 

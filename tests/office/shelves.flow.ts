@@ -1,7 +1,6 @@
 import { expect, test, type Page } from '@playwright/test';
-import { fault, open, openAs, openOfficeAs, people, toast, top } from '../app';
+import { button, fault, isAt, open, openAs, openOfficeAs, people, tap, toast, top } from '../app';
 
-const button = (page: Page, name: string) => top(page).getByRole('button', { name, exact: true });
 const dialog = (page: Page) => page.getByRole('dialog').filter({ visible: true });
 
 /** Opens a page as the goods form does, with what that hands over. */
@@ -35,7 +34,7 @@ test('a description is put together from texts, pictures and dividers', async ({
   await expect(blocks).toHaveText([/第一行\s*<b>第二行<\/b>/]);
   for (const way of ['上移', '下移']) await expect(button(page, way)).toBeHidden();
 
-  await button(page, '插入').click();
+  await tap(page, '插入');
   await dialog(page).getByRole('button', { name: '分割线' }).click();
   // They come in below the text, in the order in which they were picked, however long each takes.
   let arrived = 0;
@@ -86,7 +85,7 @@ test('a description is put together from texts, pictures and dividers', async ({
   await blocks.first().getByRole('button', { name: '删除' }).click();
   await page.getByRole('alertdialog').getByRole('button', { name: '确认' }).click();
   await expect.poll(types).toEqual(['text', 'img', 'img', 'line']);
-  await button(page, '保存').click();
+  await tap(page, '保存');
   await expect(top(page)).not.toHaveAttribute('data-route', 'pages/app_admin/goods-detail/goods-detail');
 });
 
@@ -94,12 +93,11 @@ test('who goes back from a description is asked first, once there is something t
   const EDITOR = 'pages/app_admin/goods-detail/goods-detail';
   await openAs(page, people.admin, 'pages/my/my');
   const openEditor = () => openAbove(page, EDITOR);
-  const isAt = (route: string) => expect(top(page)).toHaveAttribute('data-route', route);
   const question = page.getByRole('alertdialog');
   await openEditor();
-  await isAt(EDITOR);
-  await button(page, '返回').click();
-  await isAt('pages/my/my');
+  await isAt(page, EDITOR);
+  await tap(page, '返回');
+  await isAt(page, 'pages/my/my');
 
   await openEditor();
   await top(page).getByRole('button', { name: '快来添加内容，来介绍你的商品吧！' }).click();
@@ -111,14 +109,14 @@ test('who goes back from a description is asked first, once there is something t
   await page.goBack();
   await question.getByRole('button', { name: '继续编辑' }).click();
   await page.reload();
-  await button(page, '返回').click();
+  await tap(page, '返回');
   await question.getByRole('button', { name: '离开' }).click();
-  await isAt('pages/my/my');
+  await isAt(page, 'pages/my/my');
 });
 
 test('chosen coupons outlast a reload', async ({ page }) => {
   await openAs(page, people.admin, 'pages/app_admin/goods-coupon/goods-coupon');
-  await button(page, '添加优惠券').click();
+  await tap(page, '添加优惠券');
   await dialog(page)
     .getByRole('button', { name: /^优惠券/ })
     .click();
@@ -137,7 +135,7 @@ test('a merchant who is logged in to the office alone shows a picture of the sho
   await page.reload();
   await open(page, `plugins/mch/mch/config/config?mch_id=${mch_id}`);
   const choosing = page.waitForEvent('filechooser');
-  await button(page, '更换照片1').click();
+  await tap(page, '更换照片1');
   const uploaded = page.waitForResponse(/mch\/upload/);
   await (await choosing).setFiles(picture('egg'));
   expect((await (await uploaded).json()).data.url).toMatch(/uploads/);
@@ -147,9 +145,9 @@ test('a merchant who is logged in to the office alone shows a picture of the sho
 test('a merchant makes a category, chooses it for some goods, and deletes it again', async ({ page }) => {
   const { mch_id } = await openOfficeAs(page, people.merchant, 'pages/goods-edit/cat-setting/cat-setting');
   const name = `试吃${Date.now() % 100_000}`;
-  await button(page, '新增分类').click();
-  await button(page, '三级').click();
-  await button(page, '保存').click();
+  await tap(page, '新增分类');
+  await tap(page, '三级');
+  await tap(page, '保存');
   await fault(page, '请选择归属的二级分类');
   await top(page).getByRole('button', { name: '一级分类' }).click();
   await dialog(page).getByRole('button', { name: '确定' }).click();
@@ -157,22 +155,22 @@ test('a merchant makes a category, chooses it for some goods, and deletes it aga
   await dialog(page).getByRole('button', { name: '确定' }).click();
   await top(page).getByLabel('分类名称').fill(name);
   await top(page).getByLabel('排序').fill('-3');
-  await button(page, '保存').click();
+  await tap(page, '保存');
   await fault(page, '排序请填写不小于0的整数');
   await top(page).getByLabel('排序').fill('30');
   // Others look at this store meanwhile.
   await top(page).getByRole('switch', { name: '对顾客显示' }).click();
-  await button(page, '保存').click();
+  await tap(page, '保存');
 
   for (const above of ['当季水果', '柑橘香梨'])
     await top(page).getByRole('button', { name: above, exact: true }).click();
   const row = top(page).getByRole('button', { name: `${name} 已隐藏` });
   await expect(row).toBeVisible();
-  await button(page, '删除柑橘香梨').click();
+  await tap(page, '删除柑橘香梨');
   await dialog(page).getByRole('button', { name: '删除' }).click();
   await toast(page, '请先删除它的下级分类');
   await dialog(page).getByRole('button', { name: '取消' }).click();
-  await button(page, `编辑${name}`).click();
+  await tap(page, `编辑${name}`);
   await expect(button(page, '二级')).toBeDisabled();
   await expect(top(page).getByRole('button', { name: '二级分类' })).toContainText('柑橘香梨');
 
@@ -180,18 +178,18 @@ test('a merchant makes a category, chooses it for some goods, and deletes it aga
   const chosen = [{ label: name, value: Number(new URLSearchParams(page.url().split('?')[1]).get('id')) }];
   await give(page, `pages/goods-edit/goods-cat/goods-cat?mch_id=${mch_id}`, { chosen });
   await expect(button(page, `移除${name}`)).toBeVisible();
-  await button(page, '添加分类').click();
+  await tap(page, '添加分类');
   await dialog(page).getByRole('button', { name: '新增' }).click();
   await expect(button(page, '移除当季水果')).toBeVisible();
-  await button(page, '添加分类').click();
+  await tap(page, '添加分类');
   await dialog(page).getByRole('button', { name: '新增' }).click();
   await toast(page, '请勿重复添加');
   await dialog(page).getByRole('button', { name: '取消' }).click();
 
-  await button(page, '分类管理').click();
+  await tap(page, '分类管理');
   for (const above of ['当季水果', '柑橘香梨'])
     await top(page).getByRole('button', { name: above, exact: true }).click();
-  await button(page, `删除${name}`).click();
+  await tap(page, `删除${name}`);
   await dialog(page).getByRole('button', { name: '删除' }).click();
   await expect(row).toBeHidden();
   await page.goBack();

@@ -1,5 +1,5 @@
 import { expect, test, type Page, type WebSocketRoute } from '@playwright/test';
-import { openAs, register, toast, top } from '../app';
+import { isAt, openAs, register, toast, top } from '../app';
 
 const HOME = 'pages/index/index';
 const BIN = '{"id":"bin-1"}';
@@ -11,7 +11,7 @@ async function openHome(page: Page) {
 
 async function openScanner(page: Page) {
   await top(page).getByRole('button', { name: '扫一扫' }).click();
-  await expect(top(page)).toHaveAttribute('data-route', 'pages/scan/scan');
+  await isAt(page, 'pages/scan/scan');
 }
 
 async function scan(page: Page, text = BIN) {
@@ -44,7 +44,7 @@ test('a drop at a smart bin shows its photo and earns two points', async ({ page
   await expect.poll(() => photo.evaluate((img: HTMLImageElement) => img.naturalWidth)).toBeGreaterThan(0);
 
   await top(page).getByRole('button', { name: '返回' }).click();
-  await expect(top(page)).toHaveAttribute('data-route', HOME);
+  await isAt(page, HOME);
   await page.getByRole('button', { name: '我的' }).click();
   await expect(top(page).getByRole('button', { name: '分类积分' })).toHaveText('2 分类积分');
 });
@@ -106,7 +106,7 @@ test('what no bin takes is refused with a word', async ({ page }) => {
   await toast(page, '这不是智能回收箱的二维码');
   await scan(page, '{"id":"elsewhere"}');
   await toast(page, '没有找到这个回收箱');
-  await expect(top(page)).toHaveAttribute('data-route', HOME);
+  await isAt(page, HOME);
 });
 
 test('another code of the app opens its page', async ({ page }) => {
@@ -116,14 +116,14 @@ test('another code of the app opens its page', async ({ page }) => {
   const params = JSON.stringify(activity);
   const query = new URLSearchParams({ scene: 'share', params });
   await scan(page, `https://example.com/#/pages/mall-index/mall-index?${query}`);
-  await expect(top(page)).toHaveAttribute('data-route', 'plugins/community/activity/activity');
+  await isAt(page, 'plugins/community/activity/activity');
   await expect(top(page)).toContainText('林晓梅 团长');
   expect(await sharer()).toBe('1');
 
   await page.goBack();
   const product = 'pages/shop/shop-product-detail/shop-product-detail';
   await scan(page, `https://example.com/#/${product}?scene=1`);
-  await expect(top(page)).toHaveAttribute('data-route', product);
+  await isAt(page, product);
   await expect(top(page)).toContainText('红富士苹果');
 
   await page.goBack();
@@ -134,7 +134,7 @@ test('another code of the app opens its page', async ({ page }) => {
     params: '{"path":"pages/index/index"}',
   });
   await scan(page, `https://example.com/#/pages/mall-index/mall-index?${invitation}`);
-  await expect(top(page)).toHaveAttribute('data-route', 'pages/mall-index/mall-index');
+  await isAt(page, 'pages/mall-index/mall-index');
   await expect.poll(sharer).toBe('2');
 });
 
@@ -151,7 +151,7 @@ test('a connection lost at any stage leads back home', async ({ page }) => {
     await expect.poll(() => connected.length).toBe(1);
     await connected.pop()!.close();
     await toast(page, '回收箱连接中断，请重新扫码');
-    await expect(top(page)).toHaveAttribute('data-route', HOME);
+    await isAt(page, HOME);
   }
 });
 
@@ -168,7 +168,7 @@ test('nobody waits for ever for a bin that has gone silent', async ({ page }) =>
   await expect(top(page).getByText('投放中')).toBeVisible();
   await page.clock.fastForward(180_000);
   await toast(page, '回收箱没有响应，请重新扫码');
-  await expect(top(page)).toHaveAttribute('data-route', HOME);
+  await isAt(page, HOME);
 
   await scan(page);
   await expect(top(page).getByText('投放中')).toBeVisible();
@@ -176,5 +176,5 @@ test('nobody waits for ever for a bin that has gone silent', async ({ page }) =>
   await expect(top(page).getByText('投放中')).toBeVisible();
   await page.clock.fastForward(15_000);
   await toast(page, '回收箱连接中断，请重新扫码');
-  await expect(top(page)).toHaveAttribute('data-route', HOME);
+  await isAt(page, HOME);
 });

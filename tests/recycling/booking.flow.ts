@@ -1,14 +1,13 @@
 import { expect, test, type Page } from '@playwright/test';
 import UPNG from 'upng-js';
-import { fault, onlyFirst, open, openAs, register, toast, top } from '../app';
+import { button, fault, isAt, onlyFirst, open, openAs, register, tap, toast, top } from '../app';
 import { inFull } from '../inFull';
 
 const HOME = 'pages/recycle-index/recycle-index';
 const FORM = 'pages/recycled-goods/recycle-form/recycle-form';
 const photo = 'server/images/avatars/1.png';
 
-const button = (page: Page, name: string | RegExp) => top(page).getByRole('button', { name, exact: true });
-const submit = (page: Page) => button(page, '提交订单').click();
+const submit = (page: Page) => tap(page, '提交订单');
 
 async function newestPickup(page: Page, token: string, regular: 1 | null = null) {
   const data = { orderStatus: null, regular };
@@ -35,18 +34,18 @@ async function newResident(page: Page, route: string) {
 }
 
 async function addItem(page: Page, kind: string, item: string, band: string) {
-  await button(page, /添加物品/).click();
+  await tap(page, /添加物品/);
   await top(page).getByRole('tab', { name: kind }).click();
-  await button(page, item).click();
-  await button(page, band).click();
-  await button(page, '添加').click();
+  await tap(page, item);
+  await tap(page, band);
+  await tap(page, '添加');
   await expect(button(page, `删除${item}`)).toBeVisible();
 }
 
 async function chooseTime(page: Page, day: string) {
-  await button(page, /预约时间/).click();
-  await button(page, day).click();
-  await button(page, '关闭').click();
+  await tap(page, /预约时间/);
+  await tap(page, day);
+  await tap(page, '关闭');
 }
 
 type Picked = { name: string; mimeType: string; buffer: Buffer };
@@ -63,20 +62,20 @@ async function photoFrom(page: Page, place: string): Promise<Picked> {
 
 async function pickPhotos(page: Page, ...files: string[] | Picked[]) {
   const chooser = page.waitForEvent('filechooser');
-  await button(page, '添加照片').click();
+  await tap(page, '添加照片');
   await (await chooser).setFiles(files);
 }
 
 test('a resident books a pickup with photos, from the recycling home and back to it', async ({ page }) => {
   const { uuid } = await newResident(page, HOME);
-  await button(page, /^Vorn回收指南/).click();
+  await tap(page, /^Vorn回收指南/);
 
   await submit(page);
   await fault(page, '请选择回收物品');
   await addItem(page, '废纸', '旧报纸', '5-10kg');
   await addItem(page, '金属', '易拉罐', '1-5kg');
   await addItem(page, '玻璃', '玻璃瓶', '50kg以上');
-  await button(page, '删除玻璃瓶').click();
+  await tap(page, '删除玻璃瓶');
   await submit(page);
   await fault(page, '请选择回收时间');
   await chooseTime(page, '明天');
@@ -87,7 +86,7 @@ test('a resident books a pickup with photos, from the recycling home and back to
   await expect(top(page).getByText('上传失败')).toBeVisible();
   await submit(page);
   await toast(page, '有照片上传失败，请重试或删除');
-  await button(page, '重新上传照片1').click();
+  await tap(page, '重新上传照片1');
   await expect(button(page, '查看照片1')).toBeVisible();
   await expect(top(page).getByText('上传中')).toBeHidden();
   await top(page).getByPlaceholder('选填').fill('门铃坏了，请敲门');
@@ -116,10 +115,10 @@ test('a resident books a pickup with photos, from the recycling home and back to
   expect(kept.headers()['content-type']).toBe('image/jpeg');
   expect(await kept.text()).not.toContain(PLACE);
 
-  await button(page, '查看订单').click();
+  await tap(page, '查看订单');
   await expect(top(page).getByRole('heading', { name: '待接单' })).toBeVisible();
   await expect(top(page).getByText(pickup.id)).toBeVisible();
-  await button(page, '返回').click();
+  await tap(page, '返回');
   await expect(top(page).getByText('环保金')).toBeVisible();
 });
 
@@ -143,13 +142,13 @@ test('photos stay readable, and who can’t have one sent is told why', async ({
       return [photo.width, photo.height];
     }, source);
     expect(size).toEqual(sent);
-    await button(page, '删除照片1').click();
+    await tap(page, '删除照片1');
   }
 
   const heic = { name: '1.heic', mimeType: '', buffer: Buffer.from('\0\0\0\x18ftypheic\0\0\0\0mif1heic') };
   await pickPhotos(page, heic);
   await toast(page, '请改用JPG，或截图后上传');
-  await button(page, '删除照片1').click();
+  await tap(page, '删除照片1');
   await pickPhotos(page, ...Array.from({ length: 6 }, () => photo));
   await toast(page, '只能再添加3张，有3张没有添加');
   await expect(button(page, /^查看照片/)).toHaveCount(3);
@@ -157,17 +156,17 @@ test('photos stay readable, and who can’t have one sent is told why', async ({
 
 test('old clothes are weighed first, and the booking takes them over', async ({ page }) => {
   const { uuid } = await newResident(page, HOME);
-  await button(page, /旧衣物/).click();
-  await button(page, '立即回收').click();
+  await tap(page, /旧衣物/);
+  await tap(page, '立即回收');
   await toast(page, '请选择回收重量');
-  await button(page, '5-10kg').click();
-  await button(page, '外套').click();
+  await tap(page, '5-10kg');
+  await tap(page, '外套');
   // Whoever is faster than the network waits for the hours, and isn't told that there are none.
   await page.route('**/recycle/getTime**', async (route) => {
     await new Promise((resolve) => setTimeout(resolve, 1000));
     await route.continue();
   });
-  await button(page, '立即回收').click();
+  await tap(page, '立即回收');
 
   await expect(top(page).getByText('衣物（外套）（5-10kg）')).toBeVisible();
   await expect(button(page, /添加物品/)).toHaveCount(0);
@@ -179,10 +178,10 @@ test('old clothes are weighed first, and the booking takes them over', async ({ 
   expect(totalMoney).toBeGreaterThan(0);
 
   // The clothes are taken care of: the way back leads past their choice.
-  await button(page, '查看订单').click();
+  await tap(page, '查看订单');
   await expect(top(page).getByRole('heading', { name: '待接单' })).toBeVisible();
-  await button(page, '返回').click();
-  await expect(top(page)).toHaveAttribute('data-route', HOME);
+  await tap(page, '返回');
+  await isAt(page, HOME);
 });
 
 test('a series needs whole days between its pickups', async ({ page }) => {
@@ -212,20 +211,20 @@ test('the address chosen in the book counts, as it stands there', async ({ page 
   await addAddress(page, uuid, '周梅', '和平里小区5号楼301室');
   await addAddress(page, uuid, '周姨', '翠竹苑2号楼101室');
   await page.reload();
-  await button(page, '暂无地址 地址簿').click();
-  await button(page, /^周姨/).click();
+  await tap(page, '暂无地址 地址簿');
+  await tap(page, /^周姨/);
   await expect(top(page).getByText('翠竹苑2号楼101室')).toBeVisible();
 
-  await button(page, /^收 周姨/).click();
-  await button(page, '修改周姨的地址').click();
+  await tap(page, /^收 周姨/);
+  await tap(page, '修改周姨的地址');
   await top(page).getByLabel('手机号').fill('13712345678');
-  await button(page, '保存').click();
+  await tap(page, '保存');
   await expect(top(page).getByText('13712345678')).toBeVisible();
-  await button(page, '返回').click();
+  await tap(page, '返回');
   await expect(top(page).getByText('137****5678')).toBeVisible();
 
   // The next pickup begins with it.
-  await button(page, '返回').click();
+  await tap(page, '返回');
   await open(page, `${FORM}?recycleType=all`);
   await expect(button(page, /^收 周姨/)).toBeVisible();
 });

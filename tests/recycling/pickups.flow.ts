@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { open, openAs, people, register, top } from '../app';
+import { logIn, open, openAs, people, register, top } from '../app';
 import { inFull } from '../inFull';
 
 const LIST = 'pages/user-recycling-func/recycle-order/recycle-order';
@@ -9,11 +9,6 @@ const RECORDS = 'pages/user-recycling-func/recovery-record/recovery-record';
 
 const ask = async (page: Page, token: string, path: string, data: object) =>
   (await (await page.request.post(path, { headers: { token }, data: inFull(path, data) })).json()).data;
-
-const login = async (page: Page, phone: string) => {
-  const answer = await page.request.post('/phone/login', { data: { phone, pws: 'demo1234' } });
-  return (await answer.json()).uuid as string;
-};
 
 /** A pickup for tomorrow; things are written "旧报纸/5-10kg/9". */
 async function book(page: Page, token: string, things: string, more: object = {}) {
@@ -58,7 +53,7 @@ test('a resident follows a pickup and cancels it', async ({ page }) => {
   await expect(button(page, '联系回收员')).toBeHidden();
 
   // Somebody is on the way by now; it can still be cancelled.
-  const recycler = await login(page, people.recycler);
+  const { uuid: recycler } = await logIn(page, people.recycler);
   await ask(page, recycler, '/recycleOrder/upateOrder', { id, orderStatus: 2 });
   for (const answer of ['再想想', '取消订单']) {
     await expect(top(page).getByRole('heading', { name: '待接单' })).toBeVisible();
@@ -119,7 +114,7 @@ test('the recycling centre shows what a pickup brought, to both who were there',
   browser,
 }) => {
   const { uuid } = await openAs(page, await register(page));
-  const recycler = await login(page, people.recycler);
+  const { uuid: recycler } = await logIn(page, people.recycler);
   /** A pickup that was paid at the door. */
   async function sell(things: string, payMoney: string) {
     const id = await book(page, uuid, things);

@@ -1,12 +1,11 @@
 import { expect, test, type Browser, type Page } from '@playwright/test';
-import { answered, fault, newPhone, open, openAs, register, toast, top } from '../app';
+import { answered, button, fault, isAt, newPhone, open, openAs, register, toast, top } from '../app';
 import { inFull } from '../inFull';
 
 const pages = 'pages/recycler-about';
 const idNumber = '11010119860512003X';
 
-const tap = (page: Page, name: string | RegExp) =>
-  top(page).getByRole('button', { name, exact: true }).first().click();
+const tap = (page: Page, name: string | RegExp) => button(page, name).first().click();
 const card = (page: Page, address: string) =>
   top(page).locator('article:visible').filter({ hasText: address });
 
@@ -120,9 +119,9 @@ test('a resident books, and the recycler who comes recharges and pays exactly th
   await tap(page, '充值');
   await expect(page.getByRole('button', { name: '确认付款' })).toBeVisible();
   await page.evaluate(() => void (location.hash = '#/pages/about/index/index'));
-  await expect(top(page)).toHaveAttribute('data-route', 'pages/about/index/index');
+  await isAt(page, 'pages/about/index/index');
   await answered(page);
-  await expect(top(page)).toHaveAttribute('data-route', 'pages/about/index/index');
+  await isAt(page, 'pages/about/index/index');
   await page.goBack();
   await top(page).getByRole('radio', { name: '支付宝' }).click();
   await tap(page, '充值');
@@ -162,7 +161,7 @@ test('a resident books, and the recycler who comes recharges and pays exactly th
   expect(await balance(recycler)).toBe(49.45);
   await open(page, `${pages}/voucher-center/voucher-center`);
   await answered(page);
-  await expect(top(page).getByRole('button', { name: '充值', exact: true })).toBeVisible();
+  await expect(button(page, '充值')).toBeVisible();
 });
 
 test('a pickup that was paid or taken elsewhere meanwhile shows how it stands', async ({ browser }) => {
@@ -187,7 +186,7 @@ test('a pickup that was paid or taken elsewhere meanwhile shows how it stands', 
   await tap(page, '立即接单');
   await expect(top(page).getByText('订单已取消')).toBeVisible();
   await tap(page, '返回接单大厅');
-  await expect(top(page)).toHaveAttribute('data-route', `${pages}/recycle-index/recycle-index`);
+  await isAt(page, `${pages}/recycle-index/recycle-index`);
 
   await recycler.ask('/recycleOrder/upateOrder', { id: mine.id, orderStatus: 2 });
   await open(page, `${pages}/order-detail/order-detail?type=1&id=${mine.id}&confirmOrder=true`);

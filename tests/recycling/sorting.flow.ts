@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { open, toast, top } from '../app';
+import { open, tap, toast, top } from '../app';
 import { categories, type Question, type SortingAnswer } from '@/resources/recycling/sorting';
 
 const GUIDE = 'pages/garbage/recognition/recognition';
@@ -35,7 +35,7 @@ test('an item is found by its name, and how to throw it away', async ({ page }) 
   // Only a changed text is searched for when the box is left, and never the category.
   await box(page).focus();
   await box(page).blur();
-  await top(page).getByRole('button', { name: '搜索', exact: true }).click();
+  await tap(page, '搜索');
   await expect.poll(() => asked).toEqual(['旧电池', '电池']);
   await box(page).fill('宇宙飞船');
   await box(page).blur();

@@ -1,14 +1,23 @@
 import { expect, test, type Page } from '@playwright/test';
-import { fault, loginByPassword, onlyFirst, open, openAs, people, register, toast, top } from '../app';
+import {
+  fault,
+  isAt,
+  loginByPassword,
+  onlyFirst,
+  open,
+  openAs,
+  people,
+  register,
+  tap,
+  toast,
+  top,
+} from '../app';
 
 const MAP = 'pages/recycled-goods/recycle-map/recycle-map';
 const DETAIL = 'pages/recycled-goods/recycle-site-detail/recycle-site-detail';
 const MANAGEMENT = 'pages/recycle-bin/site-management/site-management';
 
-const tap = (page: Page, name: string | RegExp) =>
-  top(page).getByRole('button', { name, exact: true }).click();
 const field = (page: Page, name: string) => top(page).getByRole('textbox', { name });
-const expectPage = (page: Page, route: string) => expect(top(page)).toHaveAttribute('data-route', route);
 
 test('who logs in on the form of a station becomes its owner', async ({ page }) => {
   const phone = await register(page);
@@ -23,7 +32,7 @@ test('who logs in on the form of a station becomes its owner', async ({ page }) 
   const sent = page.waitForRequest('**/addRecycleBin');
   await tap(page, '申请');
   expect((await sent).postDataJSON()).toMatchObject({ phone, userId: expect.any(Number) });
-  await expectPage(page, MANAGEMENT);
+  await isAt(page, MANAGEMENT);
   await expect(top(page).getByRole('heading', { name: '第一站' })).toBeVisible();
 });
 
@@ -43,7 +52,7 @@ test("an owner's new station is found by a resident", async ({ page, browser }) 
   await expect(field(page, '站点地址')).toHaveValue(/滨江街道/);
   await tap(page, '申请');
 
-  await expectPage(page, MANAGEMENT);
+  await isAt(page, MANAGEMENT);
   await expect(top(page).getByRole('heading', { name })).toBeVisible();
   await top(page).getByRole('switch').click();
   await toast(page, '修改成功');
@@ -121,7 +130,7 @@ test("an owner's new station is found by a resident", async ({ page, browser }) 
   const card = top(resident).getByRole('button', { name });
   await expect(card).toContainText(/营业查看详情.*[\d.]+k?m/);
   await card.click();
-  await expectPage(resident, DETAIL);
+  await isAt(resident, DETAIL);
   for (const text of [
     /^距离：[\d.]+k?m$/,
     '营业中',
@@ -160,7 +169,7 @@ test('hours that are being changed aren’t lost, nor what another phone has cha
   await toast(page, '修改成功');
   await expect(top(page).getByRole('button', { name: /^结束营业/ })).toHaveText(closeTime);
   await tap(page, '返回');
-  await expectPage(page, MANAGEMENT);
+  await isAt(page, MANAGEMENT);
 });
 
 test('a refused switch goes back and says why', async ({ page }) => {
@@ -180,7 +189,7 @@ test('the owner of several stations chooses the one to work on', async ({ page }
   await tap(page, '切换站点');
   await expect(top(page).getByRole('article').filter({ hasText: '当前站点' })).toContainText('滨江花园站');
   await tap(page, /^和平里站/);
-  await expectPage(page, MANAGEMENT);
+  await isAt(page, MANAGEMENT);
   await expect(top(page).getByRole('heading', { name: '和平里站' })).toBeVisible();
   await page.goBack();
   await expect(top(page).getByRole('heading', { name: '和平里站' })).toBeVisible();
@@ -213,8 +222,8 @@ test('a station shows what is known of it', async ({ page }) => {
 test('the station map leads to the search and back to the recycling home', async ({ page }) => {
   await open(page, MAP);
   await tap(page, '搜索站点名称');
-  await expectPage(page, 'pages/base-search/index/index');
+  await isAt(page, 'pages/base-search/index/index');
   await page.goBack();
   await tap(page, '返回');
-  await expectPage(page, 'pages/recycle-index/recycle-index');
+  await isAt(page, 'pages/recycle-index/recycle-index');
 });

@@ -1,9 +1,8 @@
 import type { Page } from '@playwright/test';
-import { open, openAs, register, toast, top } from '../app';
+import { open, openAs, register, tap, toast } from '../app';
 import { inFull } from '../inFull';
 import type { PointOrder } from '@/resources/storefront/order';
 
-export const button = (page: Page, name: string) => top(page).getByRole('button', { name, exact: true });
 export const sheet = (page: Page, name: string) => page.getByRole('dialog', { name });
 
 /** Somebody new with a door to deliver to, the default one or not; `ask` asks the server in their name. */
@@ -62,7 +61,7 @@ export async function newBuyer(page: Page, route: string, byDefault = true) {
 
 /** Answers what a piece costs. */
 export async function addToCart(page: Page, values: string[] = []) {
-  await button(page, '加入购物车').click();
+  await tap(page, '加入购物车');
   const specs = sheet(page, '选择规格');
   for (const value of values) await specs.getByRole('button', { name: value }).click();
   const price = Number((await specs.locator('.price b').textContent())!.slice(1));

@@ -1,13 +1,16 @@
 import { expect, test, type Page } from '@playwright/test';
-import { addToCart, button, newBuyer, sheet } from './buyer';
+import { addToCart, newBuyer, sheet } from './buyer';
 import {
   answered,
+  button,
+  isAt,
   lostPayment,
   onlyFirst,
   open,
   openAnew,
   paidElsewhere,
   paidUnheard,
+  tap,
   toast,
   top,
 } from '../app';
@@ -19,13 +22,13 @@ test('goods found by a search are bought with two specs, once, though the answer
 }) => {
   const { stock, orders } = await newBuyer(page, 'pages/shop/vorn-mall-index/vorn-mall-index', false);
   const before = await stock('手编藤篮');
-  await button(page, '搜你所想').click();
+  await tap(page, '搜你所想');
   await top(page).getByRole('searchbox').fill('藤篮');
   await page.keyboard.press('Enter');
   await top(page)
     .getByRole('button', { name: /^手编藤篮/ })
     .click();
-  await button(page, '立即购买').click();
+  await tap(page, '立即购买');
   const specs = sheet(page, '选择规格');
   await specs.getByRole('button', { name: '确定' }).click();
   await toast(page, '请选择规格');
@@ -53,7 +56,7 @@ test('goods found by a search are bought with two specs, once, though the answer
 
 test('who goes back while an order is sent, and forward again, finds that order', async ({ page }) => {
   const { orders } = await newBuyer(page, `${PRODUCT}?goodsId=1`);
-  await button(page, '立即购买').click();
+  await tap(page, '立即购买');
   const specs = sheet(page, '选择规格');
   for (const group of await specs.locator('.values').all()) await group.getByRole('button').first().click();
   await specs.getByRole('button', { name: '确定' }).click();
@@ -65,24 +68,24 @@ test('who goes back while an order is sent, and forward again, finds that order'
     await route.fulfill({ response });
   });
   const asked = page.waitForRequest('**/pointOrder/addOrders');
-  await button(page, '提交订单').click();
+  await tap(page, '提交订单');
   await asked;
   await page.goBack();
   await expect(button(page, '立即购买')).toBeVisible();
   answer();
   await toast(page, '订单已提交，请到我的订单支付');
   await page.goForward();
-  await expect(top(page)).toHaveAttribute('data-route', /pay-succeed-order-detail/);
+  await isAt(page, /pay-succeed-order-detail/);
   expect(await orders()).toHaveLength(1);
 });
 
 /** Chooses the first of everything, and orders it. */
 async function orderFirst(page: Page) {
-  await button(page, '立即购买').click();
+  await tap(page, '立即购买');
   const specs = sheet(page, '选择规格');
   for (const group of await specs.locator('.values').all()) await group.getByRole('button').first().click();
   await specs.getByRole('button', { name: '确定' }).click();
-  await button(page, '提交订单').click();
+  await tap(page, '提交订单');
 }
 /** The same up to the provider's sheet. */
 async function toProvider(page: Page) {
@@ -122,8 +125,8 @@ test('who has paid in another app, and comes back to the bare address, hears of 
 
   const again = await comeBack(back);
   await expect(top(again)).toContainText('没有要提交的商品，提交过的在订单里');
-  await button(again, '查看订单').click();
-  await expect(top(again)).toHaveAttribute('data-route', 'pages/shop/order/order');
+  await tap(again, '查看订单');
+  await isAt(again, 'pages/shop/order/order');
   await answered(again);
   await expect(lostPayment(again)).toBeHidden();
 });
@@ -139,7 +142,7 @@ test('whoever may have paid already is asked before they pay in the storefront a
   await expect(lostPayment(back)).toContainText('结果确认中，可能已经付过。仍要付款吗？');
   await back.getByRole('button', { name: '再想想' }).click();
   await toast(back, '支付取消');
-  await expect(top(back)).toHaveAttribute('data-route', /pay-succeed-order-detail/);
+  await isAt(back, /pay-succeed-order-detail/);
   await expect(back.getByRole('button', { name: '确认付款' })).toBeHidden();
 });
 
@@ -152,7 +155,7 @@ test('nobody pays another price than the page has shown', async ({ page }) => {
   });
   await orderFirst(page);
   await toast(page, '价格有变动，现在是¥999.00，请确认订单后再支付');
-  await expect(top(page)).toHaveAttribute('data-route', /pay-succeed-order-detail/);
+  await isAt(page, /pay-succeed-order-detail/);
   await expect(page.getByRole('button', { name: '确认付款' })).toBeHidden();
   expect(await orders()).toMatchObject([{ orderState: 0 }]);
 });
@@ -163,12 +166,12 @@ test('who follows a link while they pay stays there, and finds the order on the 
   await newBuyer(page, `${PRODUCT}?goodsId=3`);
   await toProvider(page);
   await page.evaluate(() => void (location.hash = '#/pages/about/index/index'));
-  await expect(top(page)).toHaveAttribute('data-route', 'pages/about/index/index');
+  await isAt(page, 'pages/about/index/index');
   await answered(page);
   await expect(page.getByText('已取消付款')).toBeHidden();
-  await expect(top(page)).toHaveAttribute('data-route', 'pages/about/index/index');
+  await isAt(page, 'pages/about/index/index');
   await page.goBack();
-  await expect(top(page)).toHaveAttribute('data-route', /pay-succeed-order-detail/);
+  await isAt(page, /pay-succeed-order-detail/);
   await expect(button(page, '去支付')).toBeVisible();
 });
 
@@ -208,13 +211,13 @@ test('a seckill sells at its price; a payment that was given up leaves the order
   const { goods } = await ask('/pointGoods/getGoodsIndex', { size: 1 });
   await top(page).getByRole('button', { name: goods[0].title }).click();
   await expect(top(page).getByText('距结束时间')).toBeVisible();
-  await button(page, '立即购买').click();
+  await tap(page, '立即购买');
   const specs = sheet(page, '选择规格');
   for (const group of await specs.locator('.values').all()) await group.getByRole('button').first().click();
   await specs.getByRole('button', { name: '确定' }).click();
-  await button(page, '提交订单').click();
+  await tap(page, '提交订单');
   await page.getByRole('button', { name: '付款失败' }).click();
-  await expect(top(page)).toHaveAttribute('data-route', /pay-succeed-order-detail/);
+  await isAt(page, /pay-succeed-order-detail/);
   expect(await orders()).toMatchObject([{ orderState: 0, payAble: goods[0].killPrice }]);
 });
 
@@ -240,9 +243,9 @@ test('the best coupon comes off a cart with two shops; a reload leaves the confi
   await open(page, `${PRODUCT}?goodsId=4`);
   const strawberries = await addToCart(page);
 
-  await button(page, '购物车').click();
+  await tap(page, '购物车');
   await top(page).getByRole('checkbox', { name: '全选' }).click();
-  await button(page, '结算').click();
+  await tap(page, '结算');
   const total = (apples + strawberries - 10).toFixed(2);
   await expect(top(page).getByText('-￥10.00')).toBeVisible();
   // A tap anywhere on a ticket takes the coupon, or none.
@@ -268,7 +271,7 @@ test('the best coupon comes off a cart with two shops; a reload leaves the confi
       json: { ...rest, data: data.map(({ id }: { id: number }) => ({ id })) },
     });
   });
-  await button(page, '提交订单').click();
+  await tap(page, '提交订单');
   await page.getByRole('button', { name: '确认付款' }).click();
   await expect(top(page).getByText('已成功支付')).toBeVisible();
 
@@ -283,10 +286,10 @@ test('the best coupon comes off a cart with two shops; a reload leaves the confi
     await open(page, `${PRODUCT}?goodsId=${id}`);
     await addToCart(page, values);
   }
-  await button(page, '购物车').click();
+  await tap(page, '购物车');
   await top(page).getByRole('checkbox', { name: '全选' }).click();
-  await button(page, '结算').click();
-  await button(page, '提交订单').click();
+  await tap(page, '结算');
+  await tap(page, '提交订单');
   await expect(page.getByRole('button', { name: '确认付款' })).toBeVisible();
   await page.reload();
   await toast(page, '已按店铺分成2个订单');

@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { openAs, register, toast, top } from '../app';
+import { isAt, openAs, register, tap, toast, top } from '../app';
 import { inFull } from '../inFull';
 
 const CART = 'pages/shop/vorn-mall-cart/vorn-mall-cart';
@@ -8,7 +8,6 @@ const NEXT_DOOR = '江畔邻里小铺';
 // None of them is ever in a seckill.
 const [carrots, banana, strawberries] = ['沙地胡萝卜', '高山香蕉', '奶油草莓'];
 
-const button = (page: Page, name: string) => top(page).getByRole('button', { name, exact: true });
 const tick = (page: Page, name: string | RegExp) => top(page).getByRole('checkbox', { name });
 const wholeShop = (page: Page, shop: string) => tick(page, `选择${shop}的全部商品`);
 const pieces = (page: Page, goods: string) => top(page).getByRole('group', { name: goods });
@@ -37,7 +36,7 @@ async function openCart(page: Page) {
 
 test('a resident settles what is ticked of a cart with two shops', async ({ page }) => {
   const inCart = await openCart(page);
-  await button(page, '结算').click();
+  await tap(page, '结算');
   await toast(page, '您还没有选择商品哦~');
 
   await wholeShop(page, OURS).click();
@@ -59,18 +58,18 @@ test('a resident settles what is ticked of a cart with two shops', async ({ page
 
   // More than there is: the cart stays, and nothing is settled with it.
   await typed.fill('9999');
-  await button(page, '结算').click();
+  await tap(page, '结算');
   await toast(page, '商品库存不足');
   await expect(typed).toHaveValue('5');
-  await expect(top(page)).toHaveAttribute('data-route', CART);
+  await isAt(page, CART);
 
   // Another tab and back: it is as it was left.
-  await button(page, '快捷').click();
+  await tap(page, '快捷');
   await expect(top(page).getByRole('heading', { name: '快捷' })).toBeVisible();
-  await button(page, '购物车').click();
+  await tap(page, '购物车');
   await sum(page, '91.20');
 
-  await button(page, '结算').click();
+  await tap(page, '结算');
   await expect(top(page).getByRole('heading', { name: '确认订单' })).toBeVisible();
   await expect(top(page).getByText(new RegExp(banana))).toBeVisible();
   await expect(top(page).getByText('¥91.20').first()).toBeVisible();
@@ -79,17 +78,17 @@ test('a resident settles what is ticked of a cart with two shops', async ({ page
 
 test('what is ticked can be deleted, down to an empty cart', async ({ page }) => {
   const inCart = await openCart(page);
-  await button(page, '编辑').click();
-  await button(page, '删除').click();
+  await tap(page, '编辑');
+  await tap(page, '删除');
   await toast(page, '您还没有选择商品哦~');
 
   await tick(page, banana).click();
   await wholeShop(page, NEXT_DOOR).click();
-  await button(page, '删除').click();
+  await tap(page, '删除');
   const question = page.getByRole('alertdialog', { name: '是否删除商品' });
   await question.getByRole('button', { name: '取消' }).click();
   expect(Object.keys(await inCart())).toHaveLength(3);
-  await button(page, '删除').click();
+  await tap(page, '删除');
   await question.getByRole('button', { name: '确定' }).click();
   await toast(page, '删除成功');
   await expect(top(page).getByText(NEXT_DOOR)).toHaveCount(0);
@@ -97,10 +96,10 @@ test('what is ticked can be deleted, down to an empty cart', async ({ page }) =>
   expect(await inCart()).toEqual({ [carrots]: 1 });
 
   await tick(page, '全选').click();
-  await button(page, '删除').click();
+  await tap(page, '删除');
   await question.getByRole('button', { name: '确定' }).click();
   await expect(top(page).getByText('购物车空空如也')).toBeVisible();
-  await button(page, '编辑').click();
+  await tap(page, '编辑');
   await toast(page, '请先添加商品');
 });
 

@@ -1,6 +1,6 @@
 import { expect, test, type Page } from '@playwright/test';
-import { button, newBuyer } from './buyer';
-import { open, openAs, register, toast, top } from '../app';
+import { newBuyer } from './buyer';
+import { button, isAt, open, openAs, register, tap, toast, top } from '../app';
 import type { PointOrder } from '@/resources/storefront/order';
 
 /** Somebody new has bought two things and got them; answers the ids of the goods. */
@@ -45,7 +45,7 @@ test('a buyer comments on two things, though one is refused at first; a neighbou
   await expect(words).toHaveValue('皮薄馅大');
   await button(page, '发表评论').dblclick();
   await toast(page, '评价成功');
-  await expect(top(page)).toHaveAttribute('data-route', 'pages/index/index');
+  await isAt(page, 'pages/index/index');
   expect(sent).toEqual(['5 串串都甜，孩子抢着吃', '4 皮薄馅大', '4 皮薄馅大']);
   await open(page, 'pages/shop/user-comment/user-comment');
   await expect(top(page).getByText('已评论', { exact: true })).toHaveCount(3);
@@ -57,7 +57,7 @@ test('a buyer comments on two things, though one is refused at first; a neighbou
   await comment.getByRole('button', { name: '点赞，0' }).click();
   await toast(neighbour, '点赞成功');
   await top(neighbour).getByRole('button', { name: /^评价/ }).click();
-  await button(neighbour, '时间排序').click();
+  await tap(neighbour, '时间排序');
   await expect(comment.getByRole('button', { name: '点赞，1', pressed: true })).toBeVisible();
 });
 
@@ -70,5 +70,5 @@ test('a coupon taken in the centre is there to be used', async ({ page }) => {
 
   await open(page, 'pages/shop/user-coupon/user-coupon');
   await ticket.getByRole('button', { name: '去使用' }).click();
-  await expect(top(page)).toHaveAttribute('data-route', /vorn-mall-sort/);
+  await isAt(page, /vorn-mall-sort/);
 });

@@ -1,10 +1,8 @@
 import { expect, test, type Page } from '@playwright/test';
-import { open, openAs, people, register, toast, top } from '../app';
+import { button, isAt, open, openAs, people, register, tap, toast, top } from '../app';
 
 const LIKED = 'pages/shop/shop-collection/shop-collection';
 const SEEN = 'pages/shop/user-trace/user-trace';
-
-const button = (page: Page, name: string | RegExp) => top(page).getByRole('button', { name, exact: true });
 
 /** Opens goods as people do, from a search. */
 async function look(page: Page, goods: string) {
@@ -19,12 +17,12 @@ test('what is marked on the product page stands among the favourites until it is
   await openAs(page, await register(page));
   await open(page, LIKED);
   await expect(top(page).getByText('目前没有商品收藏哦~')).toBeVisible();
-  await button(page, '编辑').click();
+  await tap(page, '编辑');
   await toast(page, '请先添加商品');
 
   for (const goods of ['手编藤篮', '阳光葡萄']) {
     await look(page, goods);
-    await button(page, '收藏').click();
+    await tap(page, '收藏');
     await expect(button(page, '收藏')).toHaveAttribute('aria-pressed', 'true');
   }
   await open(page, LIKED);
@@ -33,20 +31,20 @@ test('what is marked on the product page stands among the favourites until it is
       .getByRole('article')
       .filter({ hasText: /手编藤篮.*人收藏/ }),
   ).toBeVisible();
-  await button(page, '编辑').click();
-  await button(page, '删除').click();
+  await tap(page, '编辑');
+  await tap(page, '删除');
   await toast(page, '您还没有选择商品哦~');
   await top(page)
     .getByRole('checkbox', { name: /^手编藤篮/ })
     .click();
-  await button(page, '删除').click();
+  await tap(page, '删除');
   const question = page.getByRole('alertdialog').getByRole('button', { name: '确定' });
   await question.click();
   await toast(page, '删除成功');
   await expect(button(page, /^手编藤篮/)).toHaveCount(0);
 
   await top(page).getByRole('checkbox', { name: '全选' }).click();
-  await button(page, '删除').click();
+  await tap(page, '删除');
   await question.click();
   await expect(top(page).getByText('目前没有商品收藏哦~')).toBeVisible();
   await look(page, '手编藤篮');
@@ -67,12 +65,11 @@ test('what was looked at stands under its day, and the calendar leads there', as
     .match(/(\d+)月(\d+)日/)!
     .slice(1)
     .map(Number);
-  await button(page, '展开日历').click();
+  await tap(page, '展开日历');
   const calendar = top(page).getByRole('region', { name: /^\d+年\d+月$/ });
-  while (!(await calendar.getByText(new RegExp(`年0?${month}月`)).count()))
-    await button(page, '上个月').click();
-  await button(page, `${month}月${date}日`).click();
+  while (!(await calendar.getByText(new RegExp(`年0?${month}月`)).count())) await tap(page, '上个月');
+  await tap(page, `${month}月${date}日`);
   await expect(longAgo).toBeInViewport();
   await longAgo.getByRole('button').first().click();
-  await expect(top(page)).toHaveAttribute('data-route', /pages\/shop\/(shop|integral)-product/);
+  await isAt(page, /pages\/shop\/(shop|integral)-product/);
 });

@@ -1,6 +1,6 @@
 import { expect, test, type Page } from '@playwright/test';
-import { addToCart, button, newBuyer } from './buyer';
-import { open, toast, top } from '../app';
+import { addToCart, newBuyer } from './buyer';
+import { button, open, tap, toast, top } from '../app';
 
 const PRODUCT = 'pages/shop/shop-product-detail/shop-product-detail';
 
@@ -15,12 +15,12 @@ test('two things bought together are followed to the door', async ({ page }) => 
   const apples = await addToCart(page, ['3斤装']);
   await open(page, `${PRODUCT}?goodsId=3`);
   const total = (apples + (await addToCart(page))).toFixed(2);
-  await button(page, '购物车').click();
+  await tap(page, '购物车');
   await top(page).getByRole('checkbox', { name: '全选' }).click();
-  await button(page, '结算').click();
-  await button(page, '提交订单').click();
+  await tap(page, '结算');
+  await tap(page, '提交订单');
   await page.getByRole('button', { name: '确认付款' }).click();
-  await button(page, '查看订单').click();
+  await tap(page, '查看订单');
   await expect(tab(page, 'Vorn商城')).toHaveAttribute('aria-selected', 'true');
   await expect(tab(page, '全部')).toHaveAttribute('aria-selected', 'true');
   await expect(cards(page)).toContainText(`合计：¥${total}`);
@@ -36,10 +36,10 @@ test('two things bought together are followed to the door', async ({ page }) => 
     await expect(top(page).getByText('包裹已送到楼下自提点')).toBeVisible({ timeout: 2000 });
   }).toPass();
   await expect(top(page).getByText('揽收')).toBeHidden();
-  await button(page, '点击查看更多物流详情').click();
+  await tap(page, '点击查看更多物流详情');
   await expect(top(page).getByText('揽收')).toBeVisible();
 
-  await button(page, '确认收货').click();
+  await tap(page, '确认收货');
   await agree(page, '是否确认收货？');
   await expect(top(page).getByRole('heading', { name: '待评价' })).toBeVisible();
   await expect(top(page).getByText('包裹已签收')).toBeVisible();
@@ -53,7 +53,7 @@ test('open orders are cancelled or paid later; what is over can be taken off the
   const { orders, order } = await newBuyer(page, 'pages/shop/vorn-mall-user/vorn-mall-user');
   const [milk, corn, paper] = ['鲜牛奶', '水果玉米', '竹浆卷纸'];
   for (const goods of [milk, corn, paper]) await order([goods]);
-  await button(page, '待付款').click();
+  await tap(page, '待付款');
   await expect(tab(page, '待付款')).toHaveAttribute('aria-selected', 'true');
 
   await card(page, milk).getByRole('button', { name: '取消订单' }).click();
@@ -69,11 +69,11 @@ test('open orders are cancelled or paid later; what is over can be taken off the
   await card(page, paper).getByText(paper).click();
   await expect(top(page).getByText(/^00:\d\d:\d\d关闭$/)).toBeVisible();
   await top(page).getByRole('radio', { name: '支付宝' }).click();
-  await button(page, '去支付').click();
+  await tap(page, '去支付');
   await expect(page.getByText(/^支付宝：/)).toBeVisible();
   await page.getByRole('button', { name: '付款失败' }).click();
   await expect(button(page, '去支付')).toBeVisible();
-  await button(page, '去支付').click();
+  await tap(page, '去支付');
   await page.getByRole('button', { name: '确认付款' }).click();
   await expect(top(page).getByText('已成功支付')).toBeVisible();
   await page.goBack();

@@ -1,11 +1,9 @@
 import { expect, test, type Page } from '@playwright/test';
-import { onlyFirst, open, openAs, people, toast, top } from '../app';
+import { button, isAt, onlyFirst, open, openAs, people, tap, toast, top } from '../app';
 
 // All of them spend the same person's points.
 test.describe.configure({ mode: 'serial' });
 test.beforeEach(({ page }) => openAs(page, people.resident));
-
-const button = (page: Page, name: string) => top(page).getByRole('button', { name, exact: true });
 
 /** What the person has, and what was taken for some goods. */
 async function points(page: Page, goods: string) {
@@ -24,13 +22,13 @@ async function find(page: Page, text: string, goods: string) {
   await open(page, 'pages/base-search/index/index?type=2');
   await top(page).getByRole('searchbox').fill(text);
   await page.keyboard.press('Enter');
-  await button(page, goods).click();
+  await tap(page, goods);
   await expect(button(page, '购买')).toBeVisible();
 }
 
 async function pay(page: Page, cost: string) {
-  await expect(top(page)).toHaveAttribute('data-route', /order-detail/);
-  await button(page, '购买').click();
+  await isAt(page, /order-detail/);
+  await tap(page, '购买');
   const dialog = page.getByRole('dialog', { name: '支付' });
   await expect(dialog).toContainText(cost);
   await dialog.getByRole('button', { name: '购买' }).dblclick();
@@ -42,11 +40,11 @@ test('goods of the older points shop are found, picked and paid once, though the
   const towels = '纯棉毛巾三条装';
   const before = await points(page, towels);
   await find(page, '毛巾', towels);
-  await button(page, '购买').click();
+  await tap(page, '购买');
   await toast(page, '请选择规格');
-  await button(page, '浅蓝').click();
+  await tap(page, '浅蓝');
   await top(page).getByRole('spinbutton').fill('2');
-  await button(page, '购买').click();
+  await tap(page, '购买');
   await expect(
     top(page)
       .locator('.row')
@@ -70,14 +68,14 @@ test('a refused payment says why, and the next try pays the same order', async (
     if (request.method() === 'POST' && request.url().includes('shoppointsmallorder/insert')) orders++;
   });
   await find(page, '牙刷', '软毛牙刷四支装');
-  await button(page, '购买').click();
+  await tap(page, '购买');
   const headers = { 'access-control-allow-origin': '*' };
   await onlyFirst(page, /integralpay/, (route) =>
     route.fulfill({ status: 400, headers, json: { message: '商品库存不足' } }),
   );
   await pay(page, '200积分');
   await expect(page.getByText('支付失败，商品库存不足')).toBeVisible();
-  await button(page, '返回重试').click();
+  await tap(page, '返回重试');
   // Some servers say no more than that.
   await page.route(/integralpay/, async (route) =>
     route.fulfill({ response: await route.fetch(), body: '成功' }),
@@ -95,7 +93,7 @@ test('points are exchanged for goods of the storefront, also later when the firs
   await open(page, 'pages/shop/integral-mall/integral-mall');
   await expect(top(page).getByText(String(before.total))).toBeVisible();
   await top(page).getByRole('button', { name: bag }).click();
-  await button(page, '立即兑换').click();
+  await tap(page, '立即兑换');
   const sheet = page.getByRole('dialog', { name: '选择规格' });
   await sheet.getByRole('button', { name: '确定' }).click();
   await toast(page, '请选择规格');
@@ -104,12 +102,12 @@ test('points are exchanged for goods of the storefront, also later when the firs
   await expect(top(page).getByText('120积分').first()).toBeVisible();
   const busy = { status: 400, json: { code: 400, message: '系统繁忙' } };
   await onlyFirst(page, /payOrder/, (route) => route.fulfill(busy));
-  await button(page, '提交订单').click();
+  await tap(page, '提交订单');
   await toast(page, '系统繁忙');
-  await button(page, '去支付').click();
+  await tap(page, '去支付');
   await page.getByRole('alertdialog', { name: '提示' }).getByRole('button', { name: '确定' }).click();
   await expect(page.getByText('已成功支付')).toBeVisible();
-  await button(page, '查看订单').click();
+  await tap(page, '查看订单');
   await expect(top(page).getByRole('tab', { name: '积分商城' })).toHaveAttribute('aria-selected', 'true');
   expect(await points(page, bag)).toEqual({ total: before.total - 120, taken: [...before.taken, '-120'] });
 });
@@ -122,6 +120,6 @@ test('the storefront leads to the points mall, also where a server finds no good
     return route.continue({ postData: JSON.stringify(asked) });
   });
   await open(page, 'pages/shop/vorn-mall-index/vorn-mall-index');
-  await button(page, '积分兑换').click();
-  await expect(top(page)).toHaveAttribute('data-route', 'pages/shop/integral-mall/integral-mall');
+  await tap(page, '积分兑换');
+  await isAt(page, 'pages/shop/integral-mall/integral-mall');
 });

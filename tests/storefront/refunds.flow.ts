@@ -1,6 +1,6 @@
 import { expect, test, type Page } from '@playwright/test';
-import { button, newBuyer } from './buyer';
-import { open, toast, top } from '../app';
+import { newBuyer } from './buyer';
+import { button, open, tap, toast, top } from '../app';
 
 /** Somebody new has bought these with a coupon, and they are on their way. */
 async function buyTwo(page: Page, ...names: [string, string]) {
@@ -31,7 +31,7 @@ async function buyTwo(page: Page, ...names: [string, string]) {
 async function apply(page: Page, kind: string, reason: string) {
   await button(page, '申请售后').first().click();
   await top(page).getByRole('radio', { name: kind }).click();
-  await button(page, '提交').click();
+  await tap(page, '提交');
   await toast(page, '请选择退款原因');
   await top(page)
     .getByRole('button', { name: /^退款原因/ })
@@ -48,9 +48,9 @@ test('one of two things goes back, and exactly its share of what was paid comes 
   const share = (prices[0] - (off * prices[0]) / (prices[0] + prices[1])).toFixed(2);
   await apply(page, '退款退货', '质量问题');
   await refundReaches('2');
-  await button(page, '售后详情').click();
+  await tap(page, '售后详情');
   await expect(top(page).getByText(`¥${share}`)).toBeVisible();
-  await button(page, '确认发货').click();
+  await tap(page, '确认发货');
   await toast(page, '请填写快递单号');
   await top(page).getByLabel('快递单号').fill('SF1023498761');
   await button(page, '确认发货').dblclick();
@@ -68,14 +68,14 @@ test('an application is withdrawn; the next one says too little, and is refused'
   const { refundReaches, refunded } = await buyTwo(page, '阳光葡萄', '手工水饺');
   await apply(page, '退款退货', '质量问题');
   await refundReaches('2');
-  await button(page, '售后详情').click();
-  await button(page, '撤销申请').click();
+  await tap(page, '售后详情');
+  await tap(page, '撤销申请');
   await page.getByRole('alertdialog').getByRole('button', { name: '确定' }).click();
   await expect(button(page, '申请售后')).toHaveCount(2);
 
   await apply(page, '仅退款', '其他');
   await refundReaches('6');
-  await button(page, '售后详情').click();
+  await tap(page, '售后详情');
   await expect(top(page).getByText(/^驳回原因：.*没有说明/)).toBeVisible();
   await expect(button(page, '撤销申请')).toHaveCount(0);
   expect(await refunded()).toBe(0);

@@ -1,5 +1,5 @@
 import { expect, test } from '@playwright/test';
-import { copied, onlyFirst, open, toast, top } from '../app';
+import { button, copied, onlyFirst, open, toast, top } from '../app';
 import { linkIn, shownToKeep } from '../poster';
 
 const PRODUCT = 'pages/shop/shop-product-detail/shop-product-detail';
@@ -12,7 +12,7 @@ test('a poster leads a friend to the goods; one that failed is drawn at the seco
 }) => {
   await context.grantPermissions(['clipboard-read', 'clipboard-write']);
   await onlyFirst(page, '**/local/qr/**');
-  const tap = (name: string) => top(page).getByRole('button', { name, exact: true }).click();
+  const tap = (name: string) => button(page, name).click();
 
   await open(page, `${PRODUCT}?goodsId=1`);
   await tap('分享');
