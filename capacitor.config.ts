@@ -1,10 +1,14 @@
+import { readFileSync } from 'node:fs';
+
 /** Pages that come from the desk have no other one to show where it can't be reached. */
 const isFromDesk = process.argv.some((word) => word.startsWith('--url'));
 
-/** What the phone apps are built with; their toolkit reads it. */
+const gradle = readFileSync('android/app/build.gradle', 'utf8');
+
+/** What the phone apps are built with; their toolkit reads it. Their name and id stand elsewhere: README says where. */
 export default {
-  appId: 'com.vorn.residents',
-  appName: 'Vorn',
+  // By this one it starts the app on an Android phone.
+  appId: /applicationId "(.+)"/.exec(gradle)![1],
   webDir: 'dist',
   // Older Android phones show this page, which says what to update. Huawei counts its WebView by numbers of its own.
   server: { errorPath: isFromDesk ? undefined : 'too-old.html' },

@@ -1,4 +1,4 @@
-import { existsSync, readdirSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import { basename } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { VantResolver } from '@vant/auto-import-resolver';
@@ -8,12 +8,22 @@ import iconComponents from 'unplugin-icons/resolver';
 import icons from 'unplugin-icons/vite';
 import components from 'unplugin-vue-components/vite';
 import { defineConfig } from 'vitest/config';
+import { appName } from './src/resources/base/operator.ts';
 
 /** Layout units: `32rpx` is 32/750 of the phone's width, and works in shorthands and in calc(). */
 const layoutUnits: Plugin = {
   postcssPlugin: 'layout-units',
   Declaration(rule) {
     if (rule.value.includes('rpx')) rule.value = rule.value.replace(/(-?[\d.]+)rpx/g, 'calc($1 * var(--u))');
+  },
+};
+
+/** The browser asks the page itself for the app's name and for the colour around it, before any style is there. */
+const nameAndColour = {
+  name: 'name-and-colour',
+  transformIndexHtml(page: string) {
+    const colours = readFileSync('src/styles/colours.css', 'utf8');
+    return page.replace('%name%', () => appName).replace('%wash%', /--wash: (.+);/.exec(colours)![1]!);
   },
 };
 
@@ -39,12 +49,10 @@ const widgetStyles = readdirSync('node_modules/vant/es')
 
 export default defineConfig({
   resolve: { alias: { '@': source } },
-  define: {
-    'import.meta.env.VITE_POINTS_PORT': JSON.stringify(process.env.POINTS_PORT ?? '9003'),
-    'import.meta.env.VITE_BIN_PORT': JSON.stringify(process.env.BIN_PORT ?? '40001'),
-  },
+  envPrefix: ['VITE_', 'POINTS_PORT', 'BIN_PORT'],
   css: { postcss: { plugins: [layoutUnits] } },
   plugins: [
+    nameAndColour,
     vue({ features: { optionsAPI: false } }),
     icons({ compiler: 'vue3', scale: 1 }),
     components({
@@ -81,10 +89,14 @@ export default defineConfig({
     chunkSizeWarningLimit: 700,
     rolldownOptions: {
       checks: { bundlerTimings: false, ineffectiveDynamicImport: false },
+      // A name or a number stands where it is read, and the start doesn't bring it for others.
+      optimization: { inlineConst: { mode: 'all' } },
       output: {
         // On a phone each file costs a round trip: what many screens use comes in few of them.
         codeSplitting: {
           groups: [
+            // The start reads the app's name alone, however much an operator lists beside it.
+            { name: 'operator', test: /base.operator/, priority: 5 },
             { name: 'start', tags: ['$initial'], priority: 4 },
             { name: 'phone', test: /capacitor|src.phone/, minShareCount: 2, priority: 3 },
             { name: 'icons', test: /~icons/, minShareCount: 2, priority: 3 },

@@ -11,7 +11,7 @@ const PORT = 5373;
 const root = `http://127.0.0.1:${PORT}/`;
 
 installPackages();
-run('npx', ['vite', 'build', '--logLevel', 'warn']);
+run('npx', ['vite', 'build', '--mode', 'test', '--logLevel', 'warn']);
 // Each time with as many records.
 rmSync('.local/bench', { recursive: true, force: true });
 const server = spawn(process.execPath, ['node_modules/tsx/dist/cli.mjs', 'server/main.ts'], {

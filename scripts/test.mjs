@@ -19,7 +19,8 @@ process.env.BIN_PORT ??= String(port + 2);
 const stamp = 'dist/.tests';
 const ports = `${process.env.POINTS_PORT} ${process.env.BIN_PORT}`;
 async function build() {
-  const built = await tool('vite', 'build', '--logLevel', 'warn');
+  // In a mode of its own: the settings of a release aren't for it.
+  const built = await tool('vite', 'build', '--mode', 'test', '--logLevel', 'warn');
   if (built) writeFileSync(stamp, ports);
   return built;
 }

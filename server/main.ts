@@ -68,7 +68,7 @@ start();
 wait();
 
 console.log(`
-  Vorn runs at       http://${host}:${port}
+  The app runs at    http://${host}:${port}
   Demo accounts      ${demo.resident} resident · ${demo.recycler} recycler · ${demo.owner} station owner
                      ${demo.member} in the resident's family · ${demo.tenant} tenant of the station owner
                      ${demo.merchant} owner of a shop in the mall · ${demo.admin} admin of the mall

@@ -21,7 +21,7 @@ export async function buildApart() {
   }
   const env = { ...process.env, VITE_BASE_URL: server, VITE_MALL_URL: server, VITE_APP_URL: APP };
   const built = `${folder}-built`;
-  execFileSync('npx', ['vite', 'build', '--logLevel', 'error', '--outDir', built], { env });
+  execFileSync('npx', ['vite', 'build', '--mode', 'test', '--logLevel', 'error', '--outDir', built], { env });
   renameSync(built, folder);
 }
 

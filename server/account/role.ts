@@ -10,8 +10,8 @@ import { tellLater } from '../community/notice';
 import { communities } from '../town/places';
 import { identities, NAME_LENGTH, roles, type Role } from '@/resources/account/account';
 import { idNumberReg } from '@/resources/base/checks';
+import { partsOfTown } from '@/resources/base/operator';
 import {
-  areas,
   askForRole,
   certifyCleaner,
   certifyRepairman,
@@ -119,7 +119,7 @@ answer(certifyResident, resident, ({ asked, user }) => {
   certify(user, asked, role, { housingId: community.id, element: asked.element, number: asked.room });
 });
 
-const worker = v.object({ ...person, street: oneOf(areas, '请选择负责区域'), status: unread });
+const worker = v.object({ ...person, street: oneOf(partsOfTown, '请选择负责区域'), status: unread });
 answer(certifyRepairman, worker, ({ asked, user }) =>
   certify(user, asked, roles.repairman, { street: asked.street }),
 );

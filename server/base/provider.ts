@@ -5,6 +5,7 @@ import { row, run, table } from './database';
 import { oneOf, text } from './shapes';
 import { mall, own } from '@/resources/base/call';
 import { centsText } from '@/resources/base/format';
+import { appName } from '@/resources/base/operator';
 
 /**
  * Stands for the payment providers, Alipay and WeChat Pay. In a browser the app asks here what to show in
@@ -24,7 +25,7 @@ export const notifyOwn = own<Signed>('/wxPay/notify');
 export const notifyMall = mall<Signed>('payment.notify');
 
 const sellers = {
-  own: { name: 'Vorn', notify: (notice: RequestInit) => ownServer.request(notifyOwn.path, notice) },
+  own: { name: appName, notify: (notice: RequestInit) => ownServer.request(notifyOwn.path, notice) },
   mall: {
     name: '邻里商城',
     notify: (notice: RequestInit) => mallServer.request(`/web/index.php?r=${notifyMall.path}`, notice),

@@ -1,13 +1,21 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { ownServer } from './answer';
+import { plain } from './markup';
+import { appName } from '@/resources/base/operator';
 
 export const readDocument = (name: string) =>
-  readFileSync(join(import.meta.dirname, 'documents', `${name}.html`), 'utf8');
+  readFileSync(join(import.meta.dirname, 'documents', `${name}.html`), 'utf8').replaceAll('{appName}', () =>
+    plain(appName),
+  );
 
-/** A text as a web page of its own. */
-export const webPage = (text: string) =>
-  readDocument('page').replace('<main></main>', () => `<main>${text}</main>`);
+/** A text as a web page of its own, in the app's colours. */
+export function webPage(text: string) {
+  const colours = readFileSync(join(import.meta.dirname, '../../src/styles/colours.css'), 'utf8');
+  return readDocument('page')
+    .replace('<style>', () => `<style>${colours}`)
+    .replace('<main></main>', () => `<main>${text}</main>`);
+}
 
 // What stands for the pages of others is never a part of the app, not even outside of its frame.
 ownServer.use('/service/*', async (c, next) => {

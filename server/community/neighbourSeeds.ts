@@ -5,8 +5,8 @@ import { insert, row, table } from '../base/database';
 import { seedDrops } from '../recycling/drop';
 import { communities } from '../town/places';
 import { demoPassword } from '../base/password';
-import { areas } from '@/resources/account/role';
 import { roles, type Role } from '@/resources/account/account';
+import { partsOfTown } from '@/resources/base/operator';
 
 const [here, next, there] = communities.map(({ id }) => id) as [number, number, number];
 
@@ -39,7 +39,7 @@ table('', () => {
   seedDrops(accountByPhone(demo.member)!.id, 21, [['家庭成员认证奖励', 200]]);
   seedDrops(mother, 33, [['社区课堂签到', 260]]);
 
-  const street = areas[0]!;
+  const street = partsOfTown[0]!;
   certify(demo.recycler, roles.repairman, { street });
   certify(demo.recycler, roles.cleaner, { street });
 

@@ -8,6 +8,7 @@ import { settings } from '../base/settings';
 import { id, sizedPaging } from '../base/shapes';
 import { dayIn } from '../base/days';
 import { timeChange } from '@/resources/base/format';
+import { appName } from '@/resources/base/operator';
 import {
   myNotices,
   noticeDetails,
@@ -25,7 +26,7 @@ import {
 /** What the office tells everybody, newest first. */
 const announcements: [headline: string, content: string][] = [
   [
-    'Vorn商城开张了，积分也能买东西',
+    `${appName}商城开张了，积分也能买东西`,
     '新鲜果蔬、居家日用，下单后楼下自提。投放垃圾攒下的积分，可以在里面兑换好物。<a href="/pages/shop/vorn-mall-index/vorn-mall-index">去逛逛</a>',
   ],
   [

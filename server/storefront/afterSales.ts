@@ -18,6 +18,7 @@ import { points } from '../recycling/drop';
 import { DISTRICT } from '../town/town';
 import { daysAgo } from '../base/days';
 import { timeChange, timeOf } from '@/resources/base/format';
+import { appName } from '@/resources/base/operator';
 import {
   afterSales,
   afterSalesDetails,
@@ -217,7 +218,7 @@ function shown(application: ApplicationRow): AfterSales {
     createTime,
     beiZhu,
     courierOrder,
-    receiptName: 'Vorn商城售后',
+    receiptName: `${appName}商城售后`,
     receiptPhone: '010-01234567',
     receiptQu: DISTRICT,
     receiptAddress: '和平路36号',

@@ -9,6 +9,7 @@ import { file, id, maybe, oneOf, sizedPaging, text, unread } from '../base/shape
 import { nameOfType, nameTypes, typesBelow } from '../base/type';
 import { keepPicture } from '../base/upload';
 import { dateText, timeChange } from '@/resources/base/format';
+import { appName } from '@/resources/base/operator';
 import { typesOf } from '@/resources/base/type';
 import {
   goodsDetails,
@@ -26,7 +27,7 @@ import {
 import { isInSlot, kills, nextSlot, running } from '@/resources/storefront/seckill';
 
 /** Two shops sell here: the estate's own, and the one next door, which has -1 for everything. */
-export const shops: Record<number, string> = { 1: 'Vorn商城自营', [-1]: '江畔邻里小铺' };
+export const shops: Record<number, string> = { 1: `${appName}商城自营`, [-1]: '江畔邻里小铺' };
 
 const flags = ['choiceness', 'recommend', 'brand', 'goodRecommend', 'newUser', 'hotSold'] as const;
 

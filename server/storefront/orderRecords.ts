@@ -14,6 +14,7 @@ import { settings } from '../base/settings';
 import { points } from '../recycling/drop';
 import type { Address } from '@/resources/account/address';
 import { timeChange } from '@/resources/base/format';
+import { appName } from '@/resources/base/operator';
 import { HOUR } from '@/resources/base/time';
 import { orderStates } from '@/resources/storefront/order';
 
@@ -168,7 +169,7 @@ export const billOf = (all: OrderRow[]) =>
     account: all[0]!.account,
     kind: 'storefront',
     seller: 'own',
-    title: 'Vorn商城订单',
+    title: `${appName}商城订单`,
     amount: all.reduce((sum, { payAble }) => sum + payAble, 0),
     reference: JSON.stringify(all.map(({ id }) => id)),
   });

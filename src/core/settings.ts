@@ -15,8 +15,8 @@ export const baseUrl = root(env.VITE_BASE_URL, origin);
 export const oneUrl = `${mallRoot}/web/index.php?_mall_id=1`;
 
 export const settings = {
-  pointsPort: env.VITE_POINTS_PORT || '9003',
-  binPort: env.VITE_BIN_PORT || '40001',
+  pointsPort: env.POINTS_PORT || '9003',
+  binPort: env.BIN_PORT || '40001',
   /** Web pages of others: customer-service chat, government services and the mall's storefront. */
   chatUrl: env.VITE_CHAT_URL || `${baseUrl}/service/chat`,
   governmentUrl: env.VITE_GOVERNMENT_URL || `${baseUrl}/service/government`,

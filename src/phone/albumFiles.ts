@@ -1,5 +1,6 @@
 import type { MediaPlugin } from '@capacitor-community/media';
 import { Capacitor, registerPlugin } from '@capacitor/core';
+import { appName } from '@/resources/base/operator';
 
 const album = registerPlugin<MediaPlugin>('Media');
 
@@ -8,8 +9,8 @@ async function ownAlbum() {
   if (Capacitor.getPlatform() !== 'android') return {};
   const { path } = await album.getAlbumsPath();
   // It may be there already.
-  await album.createAlbum({ name: 'Vorn' }).catch(() => {});
-  return { albumIdentifier: `${path}/Vorn` };
+  await album.createAlbum({ name: appName }).catch(() => {});
+  return { albumIdentifier: `${path}/${appName}` };
 }
 
 /** Albums know photos, and no drawings such as codes; these need some white around them to be scanned. */

@@ -1,6 +1,10 @@
 import { baseUrl } from '@/core/settings';
+import colours from '@/styles/colours.css?raw';
+import { appName } from '@/resources/base/operator';
 
 const ink = '#222227';
+/** As it is written: in a built style "#00aa55" is "#0a5", which Android can't read. */
+const mark = /--mark: (.+);/.exec(colours)![1];
 const button = 'static/login-btn.png';
 const close = 'static/close.png';
 
@@ -8,13 +12,13 @@ const close = 'static/close.png';
 export function fullScreen(platform: string) {
   const width = String(screen.width - 20);
   const step = Math.trunc((screen.height - 80) / 20);
-  const title = { textContent: '欢迎登录Vorn', textSize: '30' };
+  const title = { textContent: `欢迎登录${appName}`, textSize: '30' };
 
   const both = {
     setCheckboxHidden: 'false',
     setSwitchHidden: 'false',
     setBackgroundUi: { backgroundColor: '#FFFFFF' },
-    setWebNavUi: { bgColor: '#3A7BFF', textColor: '#FFFFFF' },
+    setWebNavUi: { bgColor: mark, textColor: '#FFFFFF' },
     setAppPrivacyOne: { title: '《隐私协议》', url: `${baseUrl}/images/protocol.html` },
     setAppPrivacyTwo: { title: '《注册及服务协议》', url: `${baseUrl}/images/mobileProtocol.html` },
   };

@@ -3,6 +3,7 @@ import { askStandIn } from './standIn';
 import { showActionSheet } from '@/core/dialogs';
 import { getStorageSync, setStorageSync } from '@/core/storage';
 import { localUrl } from '@/core/settings';
+import { appName } from '@/resources/base/operator';
 
 export interface WeixinProfile {
   openId: string;
@@ -73,7 +74,7 @@ function choosePerson(provider: keyof Profiles) {
   ];
   return new Promise<(typeof people)[number]>((resolve, reject) =>
     showActionSheet({
-      title: `${names[provider]}：允许Vorn获取您的昵称和头像？`,
+      title: `${names[provider]}：允许${appName}获取您的昵称和头像？`,
       itemList: [...people.map(({ nickName }) => `以“${nickName}”登录`), '模拟登录失败'],
       success: ({ tapIndex }) => (people[tapIndex] ? resolve(people[tapIndex]) : reject()),
       fail: reject,

@@ -8,19 +8,19 @@ const [major, minor, patch] = version.split('.').map(Number) as [number, number,
 const build = String(major * 10_000 + minor * 100 + patch);
 const all = (text: string, what: RegExp) => [...text.matchAll(what)].map(([, found]) => found!);
 
-test('both projects have the app’s name, id and version', () => {
+test('both projects have one name, one id and the app’s version', () => {
   const gradle = read('android/app/build.gradle');
   expect(all(gradle, /applicationId "(.*)"/g)).toEqual([config.appId]);
   expect(all(gradle, /version(?:Name "|Code )([\d.]+)/g)).toEqual([build, version]);
-  expect(all(read('android/app/src/main/res/values/strings.xml'), /"app_name">(.*)</g)).toEqual([
-    config.appName,
-  ]);
+  const [name] = all(read('android/app/src/main/res/values/strings.xml'), /"app_name">(.*)</g);
   const xcode = read('ios/App/App.xcodeproj/project.pbxproj');
   expect(new Set(all(xcode, /PRODUCT_BUNDLE_IDENTIFIER = (.*);/g))).toEqual(new Set([config.appId]));
   expect(new Set(all(xcode, /(?:MARKETING|CURRENT_PROJECT)_VERSION = (.*);/g))).toEqual(
     new Set([build, version]),
   );
-  expect(read('ios/App/App/Info.plist')).toContain(`<string>${config.appName}</string>`);
+  expect(all(read('ios/App/App/Info.plist'), /<key>CFBundleDisplayName<\/key>\s*<string>(.*)</g)).toEqual([
+    name,
+  ]);
 });
 
 test('phones that are too old have a page to read', () =>

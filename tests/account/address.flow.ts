@@ -15,6 +15,7 @@ import {
   top,
 } from '../app';
 import { inFull } from '../inFull';
+import { appName } from '@/resources/base/operator';
 
 const LIST = 'pages/shop/address-list/address-list';
 const FORM = 'pages/shop/receiving-address/receiving-address';
@@ -144,7 +145,7 @@ test("nobody reaches another person's addresses", async ({ page }) => {
 test('without a login the book asks for one', async ({ page }) => {
   await open(page, LIST);
   await page.getByRole('button', { name: '去登录' }).click();
-  await expect(page.getByRole('dialog', { name: '欢迎登录Vorn' })).toBeVisible();
+  await expect(page.getByRole('dialog', { name: `欢迎登录${appName}` })).toBeVisible();
 });
 
 test.describe('a phone that may not be located', () => {

@@ -1,5 +1,6 @@
 import { expect, test, type Page } from '@playwright/test';
 import { copied, isAt, open, openAs, people, register, toast, top } from '../app';
+import { appName } from '@/resources/base/operator';
 
 // Without a dialler, the number to call is shown.
 test.use({ userAgent: 'Desk', permissions: ['clipboard-read', 'clipboard-write'] });
@@ -13,7 +14,7 @@ const figures = (page: Page) => top(page).locator('.figures').getByRole('button'
 
 /** Logs in with the phone's own number, which is the demo resident's. */
 async function oneTap(page: Page) {
-  const sheet = page.getByRole('dialog', { name: '欢迎登录Vorn' });
+  const sheet = page.getByRole('dialog', { name: `欢迎登录${appName}` });
   await sheet.getByLabel('同意协议').locator('..').click();
   await sheet.getByRole('button', { name: '本机号码一键登录' }).click();
   await toast(page, '登录成功');
@@ -36,7 +37,10 @@ test('who is logged out finds the way in from wherever the login is missed', asy
   await expect(top(page).getByText('退出登录')).toBeHidden();
   await tap(page, '个人资料');
   await page.getByRole('button', { name: '去登录' }).click();
-  await page.getByRole('dialog', { name: '欢迎登录Vorn' }).getByRole('button', { name: '关闭' }).click();
+  await page
+    .getByRole('dialog', { name: `欢迎登录${appName}` })
+    .getByRole('button', { name: '关闭' })
+    .click();
 
   await open(page, my);
   await expect(figures(page)).toHaveText([/^-/, /^-/, /^-/]);

@@ -6,7 +6,7 @@ const widgets = 'workshop/widgets/widgets';
 const tap = (page: Page, name: string | RegExp) => top(page).getByRole('button', { name }).click();
 const choose = (page: Page, name: string) =>
   page
-    .getByRole('dialog', { name: /登录提示|欢迎登录Vorn|允许Vorn/ })
+    .getByRole('dialog', { name: /登录提示|欢迎登录|允许/ })
     .getByRole('button', { name })
     .click();
 const agree = (page: Page) => top(page).getByLabel('同意协议').locator('..').click();

@@ -1,5 +1,6 @@
 import { expect, test, type Page } from '@playwright/test';
 import { isAt, open, openAs, people, register, tap, top } from '../app';
+import { appName } from '@/resources/base/operator';
 
 const home = 'pages/index/index';
 const my = 'pages/my/my';
@@ -103,7 +104,7 @@ for (const way of ['the browser', 'the page'])
     await tap(page, '设置');
     await isAt(page, settings);
     const letGo = await holdPieces(page);
-    await tap(page, '关于Vorn');
+    await tap(page, `关于${appName}`);
     await expect(page.locator('.opening')).toHaveCount(1);
     await (way === 'the page' ? tap(page, '返回') : page.goBack());
     await isAt(page, my);
@@ -111,7 +112,7 @@ for (const way of ['the browser', 'the page'])
     await isAt(page, my);
     // The way back has no gap.
     await tap(page, '设置');
-    await tap(page, '关于Vorn');
+    await tap(page, `关于${appName}`);
     await isAt(page, 'pages/about/index/index');
     await tap(page, '返回');
     await isAt(page, settings);
@@ -135,7 +136,7 @@ test('of two pages that are tapped the second one comes, and none to whoever goe
   await tap(page, '设置');
   await isAt(page, settings);
   letGo = await holdPieces(page);
-  await tap(page, '关于Vorn');
+  await tap(page, `关于${appName}`);
   await isOpening(1);
   await tap(page, '个人资料');
   await letGo();
@@ -163,7 +164,7 @@ test('where the page below doesn’t come after a reload, the person stays, and 
 }) => {
   await openAs(page, people.resident, my);
   await tap(page, '设置');
-  await tap(page, '关于Vorn');
+  await tap(page, `关于${appName}`);
   const about = 'pages/about/index/index';
   await isAt(page, about);
   await page.reload();

@@ -1,5 +1,6 @@
 import { expect, test, type Page } from '@playwright/test';
 import { button, isAt, open, openAs, people, register, tap, top } from '../app';
+import { appName } from '@/resources/base/operator';
 
 const HOME = 'pages/index/index';
 
@@ -10,14 +11,14 @@ const answer = (page: Page, path: string | RegExp, json: unknown) =>
 test('what the home tab showed is there at once at the next start', async ({ page }) => {
   await open(page, HOME);
   await expect(page.getByRole('button', { name: '第1张' })).toBeVisible();
-  await expect(page.getByText('【Vorn公告】').first()).toBeVisible();
+  await expect(page.getByText(`【${appName}公告】`).first()).toBeVisible();
   await expect(page.getByText('阳台绿植小盆栽')).toBeVisible();
   await expect(page.getByText('1200积分', { exact: true })).toBeVisible();
 
   await page.route(/carousel|notice|integral_mall/, () => {});
   await page.reload();
   await expect(page.getByRole('button', { name: '第1张' })).toBeVisible();
-  await expect(page.getByText('【Vorn公告】').first()).toBeVisible();
+  await expect(page.getByText(`【${appName}公告】`).first()).toBeVisible();
   await expect(page.getByText('阳台绿植小盆栽')).toBeVisible();
 });
 
@@ -26,7 +27,7 @@ test('the home tab reads its answers by what has come with the app', async ({ pa
   await page.route(/assets\/told/, () => {});
   await openAs(page, people.resident, HOME);
   await expect(page.getByRole('button', { name: '第1张' })).toBeVisible();
-  await expect(page.getByText('【Vorn公告】').first()).toBeVisible();
+  await expect(page.getByText(`【${appName}公告】`).first()).toBeVisible();
   await expect(page.getByText('阳台绿植小盆栽')).toBeVisible();
 });
 
@@ -45,7 +46,7 @@ test('what the home tab waits for, or does without, keeps its room', async ({ pa
   await page.unroute(/carousel|notice/);
   await tap(page, '重试');
   await expect(page.getByRole('button', { name: '第1张' })).toBeVisible();
-  await expect(page.getByText('【Vorn公告】').first()).toBeVisible();
+  await expect(page.getByText(`【${appName}公告】`).first()).toBeVisible();
   expect(await height()).toBe(loading);
 });
 
@@ -66,7 +67,8 @@ test("the bar takes the banner's colour over, which the fourth and later ones do
   });
   await open(page, HOME);
   const colours = () => page.evaluate(() => (window as unknown as { colours: string[] }).colours.slice(0, 4));
-  await expect.poll(colours).toEqual(['#3a7bff', '#F49592', '#3775F6', '#3a7bff']);
+  const own = await page.evaluate(() => getComputedStyle(document.body).getPropertyValue('--mark'));
+  await expect.poll(colours).toEqual([own, '#F49592', '#3775F6', own]);
   await page.getByRole('button', { name: '第4张' }).click();
   await isAt(page, HOME);
 });

@@ -1,6 +1,7 @@
 import { expect, test, type Locator, type Page, type Route } from '@playwright/test';
 import { answered, button, isAt, onlyFirst, open, openAs, people, register, toast, top } from '../app';
 import { exampleFor, queryOf } from '../examples';
+import { appName } from '@/resources/base/operator';
 
 const my = 'pages/my/my';
 const settings = 'pages/setting/index/index';
@@ -87,7 +88,7 @@ test('a login that expires half-way is renewed on the spot', async ({ page }) =>
   await page.route('**/local/operator', (route) =>
     route.continue({ url: `${route.request().url()}?phone=${phone}` }),
   );
-  const sheet = page.getByRole('dialog', { name: '欢迎登录Vorn' });
+  const sheet = page.getByRole('dialog', { name: `欢迎登录${appName}` });
   await sheet.getByLabel('同意协议').locator('..').click();
   await sheet.getByRole('button', { name: '本机号码一键登录' }).click();
   await toast(page, '登录成功');

@@ -1,5 +1,6 @@
 import { expect, test } from '@playwright/test';
 import { button, isAt, loginByPassword, open, people, top } from '../app';
+import { appName } from '@/resources/base/operator';
 
 /** What the phone app carries within itself; everything else comes over the network. */
 const own = ['document', 'script', 'stylesheet', 'font'];
@@ -23,7 +24,7 @@ test('cut off at its start, the app says so once, and all of it is there when re
   };
   const recovers = async () => {
     await expect(page.getByRole('button', { name: '第1张' })).toBeVisible();
-    await expect(page.getByText('【Vorn公告】').first()).toBeVisible();
+    await expect(page.getByText(`【${appName}公告】`).first()).toBeVisible();
     await expect(page.getByText('阳台绿植小盆栽')).toBeVisible();
     await expect(page.getByRole('button', { name: '所在地区：滨江街道' })).toBeVisible();
     await expect(told).toBeHidden();

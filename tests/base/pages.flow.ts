@@ -1,5 +1,6 @@
 import { expect, test } from '@playwright/test';
 import { isAt, open, openAs, people, top } from '../app';
+import { appName } from '@/resources/base/operator';
 
 const login = 'pages/owner/login/login';
 const register = 'pages/owner/register/register';
@@ -32,9 +33,9 @@ test('pages keep their place over back, forward, reload and a double tap', async
 
   await page.goForward();
   await isAt(page, register);
-  await expect(page.getByText('欢迎注册Vorn')).toBeVisible();
+  await expect(page.getByText(`欢迎注册${appName}`)).toBeVisible();
   await page.reload();
-  await expect(page.getByText('欢迎注册Vorn')).toBeVisible();
+  await expect(page.getByText(`欢迎注册${appName}`)).toBeVisible();
   await page.getByRole('button', { name: '返回' }).click();
   await isAt(page, login);
   await page.getByRole('button', { name: '返回' }).click();
@@ -58,10 +59,10 @@ test('whoever hears the app is told which page opens, and goes on where they wer
   await expect(search).toHaveCSS('outline-style', 'solid');
 
   await page.evaluate((route) => (location.hash = `/${route}`), login);
-  const heading = top(page).getByRole('heading', { name: '欢迎登录Vorn' });
+  const heading = top(page).getByRole('heading', { name: `欢迎登录${appName}` });
   await expect(heading).toBeFocused();
   await expect(heading).toHaveCSS('outline-style', 'none');
-  await expect(page).toHaveTitle('欢迎登录Vorn');
+  await expect(page).toHaveTitle(`欢迎登录${appName}`);
   await page.getByPlaceholder('请输入手机号').focus();
   await page.evaluate((route) => (location.hash = `/${route}`), 'pages/forum/index/index');
   // It has no heading.

@@ -2,6 +2,7 @@ import { expect, test, type Locator, type Page } from '@playwright/test';
 import { HOME } from '@/core/routes';
 import { APP, buildApart, keepApart, ORIGIN } from '../apart';
 import { getGoods, isAt, logIn, loginByPassword, openAs, payBy, people, register, toast, top } from '../app';
+import { appName } from '@/resources/base/operator';
 
 type Platform = 'android' | 'ios';
 
@@ -28,7 +29,7 @@ function shell({ launched, platform = 'android', photo }: Start) {
     Media: {
       getAlbumsPath: () => ({ path: '/media' }),
       createAlbum: () => Promise.reject(new Error('Album already exists')),
-      savePhoto: () => ({ filePath: '/media/Vorn/1.png' }),
+      savePhoto: () => ({ filePath: '/media/1.png' }),
     },
   };
   const asked: unknown[] = [];
@@ -161,7 +162,7 @@ for (const platform of ['android', 'ios'] as const)
     const isSaved = async () => {
       const saved = await page.evaluate(() => (window as unknown as { asked: unknown[][] }).asked.at(-1));
       const path = expect.stringMatching(/^data:image\/\w+;base64,/);
-      const album = platform === 'android' && { albumIdentifier: '/media/Vorn' };
+      const album = platform === 'android' && { albumIdentifier: `/media/${appName}` };
       expect(saved).toEqual(['Media', 'savePhoto', { path, ...album }]);
     };
     await follow(page, `${APP}/#/pages/balance/forget`);

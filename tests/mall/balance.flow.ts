@@ -12,6 +12,7 @@ import {
   top,
 } from '../app';
 import type { Balance } from '@/resources/mall/people/balance';
+import { appName } from '@/resources/base/operator';
 
 const BALANCE = 'pages/balance/balance';
 const tap = (page: Page, name: string) =>
@@ -156,7 +157,7 @@ test('a pay password is set, changed, and forgotten', async ({ page }) => {
   await open(page, 'pages/balance/balance');
   await tap(page, '设置密码');
   await tap(page, '联系商城客服');
-  await expect(top(page)).toContainText('微信号：Vorn客服');
+  await expect(top(page)).toContainText(`微信号：${appName}客服`);
   await page.request.get(`/local/pay-password?phone=${phone}`);
   await page.goBack();
   await page.goBack();

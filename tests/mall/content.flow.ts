@@ -1,5 +1,6 @@
 import { expect, test, type Page } from '@playwright/test';
 import { isAt, open, top } from '../app';
+import { appName } from '@/resources/base/operator';
 
 const mall = (page: Page, route: string) =>
   `${new URL(page.url()).origin}/web/index.php?_mall_id=1&r=api/${route}`;
@@ -77,17 +78,17 @@ test('agreements are web pages that one leaves in one go', async ({ page }) => {
   await open(page, 'pages/about/index/index');
   await page.getByRole('button', { name: '注册及服务协议' }).click();
   const frame = page.frameLocator('iframe');
-  await expect(frame.getByRole('heading', { name: 'Vorn垃圾注册及服务协议' })).toBeVisible();
+  await expect(frame.getByRole('heading', { name: `${appName}垃圾注册及服务协议` })).toBeVisible();
 
   // A page that is looked around in has a history of its own.
   const inside = page.frames()[1]!;
   await inside.evaluate(() => (location.href = '/images/protocol.html'));
-  await expect(frame.getByRole('heading', { name: 'Vorn垃圾隐私协议' })).toBeVisible();
+  await expect(frame.getByRole('heading', { name: `${appName}垃圾隐私协议` })).toBeVisible();
   expect(await inside.evaluate(() => origin)).toBe('null');
 
   await page.getByRole('button', { name: '返回' }).click();
   await isAt(page, 'pages/about/index/index');
-  await page.getByRole('button', { name: 'Vorn垃圾隐私协议' }).click();
+  await page.getByRole('button', { name: `${appName}垃圾隐私协议` }).click();
   await expect(frame.getByText('我们收集哪些信息')).toBeVisible();
 });
 

@@ -15,6 +15,7 @@ import {
   toast,
   top,
 } from '../app';
+import { appName } from '@/resources/base/operator';
 
 /** A microphone that hears beeps. */
 const args = ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'];
@@ -112,7 +113,7 @@ test('a gift is packed with a voice, kept when it isn’t paid, and taken by som
   await expect(gift.getByRole('button', { name: '停止播放' })).toBeVisible();
   await gift.getByRole('button', { name: '收下礼物' }).click();
   await friend.getByRole('button', { name: '去登录' }).click();
-  const login = friend.getByRole('dialog', { name: '欢迎登录Vorn' });
+  const login = friend.getByRole('dialog', { name: `欢迎登录${appName}` });
   await login.getByLabel('同意协议').locator('..').click();
   await login.getByRole('button', { name: '本机号码一键登录' }).click();
   await isAt(friend, 'plugins/gift/receive/receive');

@@ -2,6 +2,7 @@ import { expect, test, type Page } from '@playwright/test';
 import { button, isAt, mallAs, open, openAs, people, register, reload, tap, toast, top } from '../app';
 import { timeChange } from '@/resources/base/format';
 import type { GoodsDetail } from '@/resources/mall/goods/goods';
+import { appName } from '@/resources/base/operator';
 
 /** The first of the mall's goods that are in some state, as this person finds them. */
 async function find(page: Page, state: (goods: GoodsDetail) => unknown, uuid?: string) {
@@ -17,7 +18,7 @@ const sheet = (page: Page, name: string) => page.getByRole('dialog', { name });
 /** Takes up the offer of a login, with the phone's own number. */
 async function logIn(page: Page) {
   await page.getByRole('button', { name: '去登录' }).click();
-  const login = sheet(page, '欢迎登录Vorn');
+  const login = sheet(page, `欢迎登录${appName}`);
   await login.getByLabel('同意协议').locator('..').click();
   await login.getByRole('button', { name: '本机号码一键登录' }).click();
 }

@@ -3,6 +3,7 @@ import { tapDay } from './calendar';
 import { button, isAt, mallAs, open, openAs, register, toast, top } from '../app';
 import { centsText, dateText, dayText } from '@/resources/base/format';
 import type { GoodsToPick, MallGoods } from '@/resources/mall/goods/goods';
+import { appName } from '@/resources/base/operator';
 
 /** The goods as the mall's server has them. */
 async function find(page: Page, name: string): Promise<GoodsToPick> {
@@ -130,7 +131,7 @@ test('a visitor buys from a card, and goes on once they have logged in', async (
   await top(page).getByRole('button', { name: /^购买/ }).first().click();
   await tap(page, '立即购买');
   await page.getByRole('button', { name: '去登录' }).click();
-  const login = page.getByRole('dialog', { name: '欢迎登录Vorn' });
+  const login = page.getByRole('dialog', { name: `欢迎登录${appName}` });
   await login.getByLabel('同意协议').locator('..').click();
   await login.getByRole('button', { name: '本机号码一键登录' }).click();
   await isAt(page, 'pages/order-submit/order-submit');

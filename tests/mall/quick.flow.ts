@@ -1,5 +1,6 @@
 import { expect, test, type Browser, type Page } from '@playwright/test';
 import { mallAs, open, openAs, register, toast, top } from '../app';
+import { appName } from '@/resources/base/operator';
 
 const QUICK = 'pages/quick-shop/quick-shop';
 const [oranges, corn] = ['现摘蜜橘', '水果玉米'];
@@ -143,7 +144,7 @@ test('a visitor looks, and the first plus goes on after the login', async ({ pag
   await open(page, QUICK);
   await plus(page, oranges).click();
   await page.getByRole('button', { name: '去登录' }).click();
-  const login = page.getByRole('dialog', { name: '欢迎登录Vorn' });
+  const login = page.getByRole('dialog', { name: `欢迎登录${appName}` });
   await login.getByLabel('同意协议').locator('..').click();
   await login.getByRole('button', { name: '本机号码一键登录' }).click();
   await toast(page, '加入购物车成功');

@@ -1,6 +1,7 @@
 import { expect, test, type Page } from '@playwright/test';
 import { newPhone, open, openAs, people, register, smsCode, toast, top } from '../app';
 import { inFull } from '../inFull';
+import { appName } from '@/resources/base/operator';
 
 const MINE = 'pages/my/my';
 const CENTER = 'pages/user-center/user-center';
@@ -50,7 +51,7 @@ test('a visitor is offered the login, is somebody in place, and leaves nothing b
 
   await open(page, CENTER);
   await tap(page, '登录/注册');
-  const sheet = page.getByRole('dialog', { name: '欢迎登录Vorn' });
+  const sheet = page.getByRole('dialog', { name: `欢迎登录${appName}` });
   await sheet.getByLabel('同意协议').locator('..').click();
   await sheet.getByRole('button', { name: '本机号码一键登录' }).click();
   await expect(top(page).getByText('注册时间：')).toBeVisible();
@@ -173,7 +174,7 @@ test('name and picture are those of the outside account again', async ({ page })
   const refresh = async (answer: string) => {
     await tap(page, '更新资料');
     await page
-      .getByRole('dialog', { name: /允许Vorn/ })
+      .getByRole('dialog', { name: `允许${appName}` })
       .getByRole('button', { name: answer })
       .click();
   };

@@ -68,7 +68,7 @@ async function pickPhotos(page: Page, ...files: string[] | Picked[]) {
 
 test('a resident books a pickup with photos, from the recycling home and back to it', async ({ page }) => {
   const { uuid } = await newResident(page, HOME);
-  await tap(page, /^Vorn回收指南/);
+  await tap(page, /回收指南/);
 
   await submit(page);
   await fault(page, '请选择回收物品');

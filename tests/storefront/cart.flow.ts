@@ -1,9 +1,10 @@
 import { expect, test, type Page } from '@playwright/test';
 import { isAt, openAs, register, tap, toast, top } from '../app';
 import { inFull } from '../inFull';
+import { appName } from '@/resources/base/operator';
 
 const CART = 'pages/shop/vorn-mall-cart/vorn-mall-cart';
-const OURS = 'Vorn商城自营';
+const OURS = `${appName}商城自营`;
 const NEXT_DOOR = '江畔邻里小铺';
 // None of them is ever in a seckill.
 const [carrots, banana, strawberries] = ['沙地胡萝卜', '高山香蕉', '奶油草莓'];

@@ -1,6 +1,7 @@
 import { expect, test, type Page } from '@playwright/test';
 import { addToCart, newBuyer } from './buyer';
 import { button, open, tap, toast, top } from '../app';
+import { appName } from '@/resources/base/operator';
 
 const PRODUCT = 'pages/shop/shop-product-detail/shop-product-detail';
 
@@ -21,7 +22,7 @@ test('two things bought together are followed to the door', async ({ page }) => 
   await tap(page, '提交订单');
   await page.getByRole('button', { name: '确认付款' }).click();
   await tap(page, '查看订单');
-  await expect(tab(page, 'Vorn商城')).toHaveAttribute('aria-selected', 'true');
+  await expect(tab(page, `${appName}商城`)).toHaveAttribute('aria-selected', 'true');
   await expect(tab(page, '全部')).toHaveAttribute('aria-selected', 'true');
   await expect(cards(page)).toContainText(`合计：¥${total}`);
 

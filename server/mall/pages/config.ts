@@ -4,6 +4,7 @@ import { id, list, maybe, oneOf, whole } from '../../base/shapes';
 import { shareSetting, shareWording } from '../earning/distributor';
 import { pluginConfig } from '../plugins';
 import { mallPlace, shopOf, shops, shopToVisit } from '../goods/shops';
+import { appName } from '@/resources/base/operator';
 import { grades } from '@/resources/mall/goods/comment';
 import { mallConfig, themeOf, type MallNav } from '@/resources/mall/pages/config';
 import { giftThemes } from '@/resources/mall/plugins/gift';
@@ -123,7 +124,7 @@ answerAll(mallConfig, () => ({
         tel: { opened: 1, picUrl: '', open_type: 'tel', number: shopOf(0).face.service_mobile },
         mapNav: { opened: 1, picUrl: '', open_type: 'map', ...shopPlace },
       },
-      current_customer_service: { name: 'Vorn客服', qrcode_url: '/images/mall/service.png' },
+      current_customer_service: { name: `${appName}客服`, qrcode_url: '/images/mall/service.png' },
     },
   },
   cat_style: { cat_style: String(categories) },
@@ -146,7 +147,7 @@ answerAll(mallConfig, () => ({
     recharge_btn_color: '',
     recharge_btn_background: '',
   },
-  copyright: { status: '1', description: '© Vorn 邻里商城' },
+  copyright: { status: '1', description: `© ${appName} 邻里商城` },
   __wxapp_img: {
     bonus: {
       levels: '/images/mall/agents/levels.png',

@@ -4,6 +4,7 @@ import { join, menuFor } from '../plugins';
 import type { AccountRow } from '../../base/accountRecords';
 import { answerAll, local } from '../../base/answer';
 import { oneOf } from '../../base/shapes';
+import { appName } from '@/resources/base/operator';
 import { userCenterConfig, type CenterItem, type FixedCenter } from '@/resources/mall/pages/userCenter';
 import { usualCenter, usualEntries } from '@/resources/mall/pages/usualCenter';
 
@@ -53,7 +54,7 @@ join({
       place: 21,
     },
     {
-      name: 'Vorn订单',
+      name: `${appName}订单`,
       picture: 'storefront',
       page: '/pages/shop/order/order',
       group: 'own',

@@ -36,6 +36,7 @@ import { mallPageOfRows } from '../../base/paging';
 import { id, maybe, paging, whole } from '../../base/shapes';
 import { numbered } from '../../base/markup';
 import { agoText, minuteText } from '@/resources/base/format';
+import { appName } from '@/resources/base/operator';
 import { short } from '@/resources/mall/goods/price';
 import {
   claimReward,
@@ -162,7 +163,7 @@ answer(claimReward, v.object({ activity_log_id: id(), reward_id: id() }), ({ ask
   }),
 );
 
-const contacts = [{ name: 'Vorn客服', qrcode: '/images/mall/service.png' }];
+const contacts = [{ name: `${appName}客服`, qrcode: '/images/mall/service.png' }];
 
 answerAll(inviteSetting, () => ({
   style: '1',

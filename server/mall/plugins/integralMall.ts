@@ -24,6 +24,7 @@ import { mallPoints } from '../../base/payments';
 import { id, maybe, paging } from '../../base/shapes';
 import { numbered } from '../../base/markup';
 import type { PageAsked } from '@/resources/base/call';
+import { appName } from '@/resources/base/operator';
 import {
   pointsCategories,
   pointsGoodsDetail,
@@ -108,7 +109,7 @@ answerAll(pointsIndex, ({ user }) => ({
   setting: {
     customize: {},
     rule: numbered(
-      '这里用商城积分；投放垃圾得到的分类积分，在Vorn商城用。',
+      `这里用商城积分；投放垃圾得到的分类积分，在${appName}商城用。`,
       '在商城购买带“赠送”标记的商品，付款后就能得到积分。',
       '用积分可以兑换商品和优惠券。有的还需要补一点差价，页面上会写明。兑换的商品不收运费。',
       '在商城购买其他商品时，也可以用积分抵扣货款，每100积分抵1元，运费不能抵扣。',

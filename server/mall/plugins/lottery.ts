@@ -24,6 +24,7 @@ import { mallPageOfRows, pageOfRows } from '../../base/paging';
 import { id, maybe, pagesOf, paging, text, whole } from '../../base/shapes';
 import { numbered } from '../../base/markup';
 import { centsText, timeChange } from '@/resources/base/format';
+import { appName } from '@/resources/base/operator';
 import {
   drawEntry,
   drawIndex,
@@ -84,7 +85,7 @@ const setting: DrawSetting = {
   title: '我的抽奖',
   cs_status: 1,
   cs_prompt_pic: '/images/mall/lottery/service.png',
-  contact: { name: 'Vorn客服', qrcode: '/images/mall/service.png' },
+  contact: { name: `${appName}客服`, qrcode: '/images/mall/service.png' },
   rule: numbered(
     '用积分参与抽奖，每位邻居在一次抽奖里参与一次，得到一个幸运码。',
     '把抽奖分享给邻居。邻居从您的链接进来并参与，您就多一个幸运码；每位邻居在一次抽奖里只算一次，自己打开自己的链接不算。',

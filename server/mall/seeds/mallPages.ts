@@ -1,4 +1,5 @@
 import { forms } from './forms';
+import { appName } from '@/resources/base/operator';
 import type { Place } from '@/resources/mall/pages/cube';
 import type { GoodsModule, ModuleKind, Modules, SaleModule } from '@/resources/mall/pages/template';
 
@@ -310,7 +311,7 @@ export const templates = ({ theme, category }: Known): Template[] => {
             id: 'customer',
             data: {
               title: '还有不明白的，问问客服',
-              wechat: [{ qrcode: '/images/mall/service.png', name: 'Vorn客服' }],
+              wechat: [{ qrcode: '/images/mall/service.png', name: `${appName}客服` }],
             },
           },
         ],

@@ -16,7 +16,8 @@ import Trophy from '~icons/fluent-emoji-flat/trophy';
 export interface Service {
   serviceName: string;
   serviceIcon: Component;
-  colour: string;
+  /** Without it the icon has the app's own. */
+  colour?: string;
   servicePage?: string;
   query?: Record<string, string>;
   /** What those without a page do on the home tab itself. */
@@ -27,14 +28,13 @@ export interface Service {
   forAll?: boolean;
 }
 
-const [blue, green, orange] = ['#2860e8', '#0fa35c', '#f08a00'];
+const [green, orange] = ['#0fa35c', '#f08a00'];
 
 export const servicesList: Service[] = [
-  { serviceName: '扫一扫', serviceIcon: Scan, colour: blue, does: 'scan' },
+  { serviceName: '扫一扫', serviceIcon: Scan, does: 'scan' },
   {
     serviceName: '二维码',
     serviceIcon: QrCode,
-    colour: blue,
     servicePage: 'pages/owner/qrcode/qrcode',
     ofCodes: true,
   },
@@ -44,7 +44,7 @@ export const servicesList: Service[] = [
     colour: green,
     servicePage: 'pages/garbage/recognition/recognition',
   },
-  { serviceName: '临时码', serviceIcon: Password, colour: blue, does: 'temporaryCode', ofCodes: true },
+  { serviceName: '临时码', serviceIcon: Password, does: 'temporaryCode', ofCodes: true },
   {
     serviceName: '政务服务',
     serviceIcon: Bank,
@@ -74,7 +74,7 @@ export interface Card {
   action: string;
   page: string;
   picture: Component;
-  tone: 'amber' | 'green' | 'blue' | 'violet';
+  tone?: 'amber' | 'green' | 'violet';
 }
 
 interface Part {
@@ -122,7 +122,6 @@ export const community: Part[] = [
         action: '去看看',
         page: 'pages/activity/index/index',
         picture: Book,
-        tone: 'blue',
       },
       {
         title: '创建活动',

@@ -21,7 +21,7 @@ export interface Service extends ServiceEntry {
 }
 
 const relation = 'pages/owner/relation-owner/relation-owner';
-const [blue, green, orange] = ['#2860e8', '#0fa35c', '#f08a00'];
+const [green, orange] = ['#0fa35c', '#f08a00'];
 
 export const serviceListFour = {
   title: '我的功能',
@@ -30,14 +30,12 @@ export const serviceListFour = {
       {
         serviceName: '关联房东',
         serviceIcon: House,
-        colour: blue,
         only: roles.tenant,
         servicePage: `${relation}?type=lanlor`,
       },
       {
         serviceName: '关联业主',
         serviceIcon: Family,
-        colour: blue,
         only: roles.member,
         servicePage: `${relation}?type=relationOwner`,
       },
@@ -50,7 +48,7 @@ export const serviceListFour = {
         servicePage: 'pages/activity/attend/attend',
       },
       { serviceName: '购物车', serviceIcon: Cart, colour: orange, servicePage: 'pages/cart/cart' },
-      { serviceName: '临时码', serviceIcon: Password, colour: blue, does: 'code' },
+      { serviceName: '临时码', serviceIcon: Password, does: 'code' },
       {
         serviceName: '回收员',
         serviceIcon: Truck,
@@ -61,7 +59,6 @@ export const serviceListFour = {
       {
         serviceName: '站点管理',
         serviceIcon: Storefront,
-        colour: blue,
         does: 'stations',
         servicePage: 'pages/recycle-bin/site-management/site-management',
       },

@@ -17,9 +17,6 @@ export function certificationOf(role: Role) {
   return form ? { identy: form } : { identy: 'owner', single: false, role };
 }
 
-/** The parts of town that cleaners and repairmen can look after. */
-export const areas = ['滨江街道', '江南街道', '银杏街道', '学府街道', '春晓街道'];
-
 export interface Applicant {
   userName: string;
   /** The ID-card number. */

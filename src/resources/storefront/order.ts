@@ -1,4 +1,5 @@
 import { centsOf } from '../base/format';
+import { appName } from '../base/operator';
 import type { Tone } from '../base/status';
 import { own, type Found, type PageAsked } from '../base/call';
 import type { GoodsCoupon } from './coupon';
@@ -8,7 +9,7 @@ export const NEXT_DOOR = -1;
 
 /** Who has sold something, as its buyer reads it. */
 export const sellerOf = ({ shopId, shopName }: { shopId: number | string; shopName: string }) =>
-  Number(shopId) === NEXT_DOOR ? shopName : 'Vorn商城自营';
+  Number(shopId) === NEXT_DOOR ? shopName : `${appName}商城自营`;
 
 /** Something to buy, on its way to the confirmation. */
 export interface OrderLine {

@@ -1,5 +1,6 @@
 import type { Values } from '@/core/routes';
 import { ask } from '@/core/request';
+import { appName } from '@/resources/base/operator';
 import { forumArticles } from '@/resources/community/forum';
 import { findStations } from '@/resources/recycling/station';
 import { findShopGoods } from '@/resources/storefront/pointsGoods';
@@ -15,7 +16,7 @@ export interface Found {
 export const pageList: Found[] = [
   { title: '公告', page: 'pages/notice/index/index' },
   { title: '知识', page: 'pages/knowledge/index/index' },
-  { title: 'Vorn商城', page: 'pages/shop/vorn-mall-index/vorn-mall-index' },
+  { title: `${appName}商城`, page: 'pages/shop/vorn-mall-index/vorn-mall-index' },
   { title: '创建活动', page: 'pages/activity/index/index' },
   { title: '周边服务', page: 'pages/city-service/index/index' },
   { title: '积分商城', page: 'pages/shop/integral-mall/integral-mall' },

@@ -15,28 +15,28 @@ export interface Entry extends ServiceEntry {
   itemPath: string;
 }
 
-const [blue, green, orange] = ['#2860e8', '#0fa35c', '#f08a00'];
+const [green, orange] = ['#0fa35c', '#f08a00'];
 const entry = (
   serviceName: string,
   serviceIcon: ServiceEntry['serviceIcon'],
-  colour: string,
   itemPath: string,
-): Entry => ({ serviceName, serviceIcon, colour, itemPath });
+  colour?: string,
+): Entry => ({ serviceName, serviceIcon, itemPath, colour });
 const orders = 'pages/shop/order/order?shop=0&state=';
 
 export const orderList = [
-  entry('待付款', Wallet, orange!, `${orders}1`),
-  entry('待发货', Package, blue!, `${orders}2`),
-  entry('待收货', Truck, green!, `${orders}3`),
-  entry('售后/退款', Arrow, orange!, 'pages/shop/order/refund-order'),
+  entry('待付款', Wallet, `${orders}1`, orange),
+  entry('待发货', Package, `${orders}2`),
+  entry('待收货', Truck, `${orders}3`, green),
+  entry('售后/退款', Arrow, 'pages/shop/order/refund-order', orange),
 ];
 
 export const serviceList = [
-  entry('优惠券', Ticket, orange!, 'pages/shop/user-coupon/user-coupon'),
-  entry('领券中心', Gift, orange!, 'pages/shop/shop-coupon/shop-coupon'),
-  entry('我的足迹', Footprints, blue!, 'pages/shop/user-trace/user-trace'),
-  entry('我的收藏', Star, orange!, 'pages/shop/shop-collection/shop-collection'),
-  entry('收货地址', Pin, blue!, 'pages/shop/address-list/address-list'),
-  entry('我的评价', Comment, green!, 'pages/shop/user-comment/user-comment'),
-  entry('在线客服', Headset, blue!, 'pages/web-view/web-view?type=kf'),
+  entry('优惠券', Ticket, 'pages/shop/user-coupon/user-coupon', orange),
+  entry('领券中心', Gift, 'pages/shop/shop-coupon/shop-coupon', orange),
+  entry('我的足迹', Footprints, 'pages/shop/user-trace/user-trace'),
+  entry('我的收藏', Star, 'pages/shop/shop-collection/shop-collection', orange),
+  entry('收货地址', Pin, 'pages/shop/address-list/address-list'),
+  entry('我的评价', Comment, 'pages/shop/user-comment/user-comment', green),
+  entry('在线客服', Headset, 'pages/web-view/web-view?type=kf'),
 ];
