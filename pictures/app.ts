@@ -1,6 +1,6 @@
 import {
   badge,
-  blueTop,
+  pageTop,
   colours,
   cutout,
   emptyState,
@@ -16,19 +16,13 @@ import {
   type Drawing,
   type Thing,
 } from './compose';
+import { logo } from './logo';
 
-const { action, green, ink, ink2, ink3, mark, orange, red, tint, white } = colours;
+const { action, faint, green, ink, ink2, ink3, mark, orange, pale, red, tint, white } = colours;
 
-const noFace = badge('user-fill', '#A9BCE0', tint, 160);
+const noFace = badge('user-fill', faint, tint, 160);
 const pin = icon('map-pin-fill', action);
 const arrow = icon('caret-right-bold', ink3, 48);
-
-const logo: Drawing = {
-  width: 160,
-  height: 160,
-  body: `<rect width="160" height="160" rx="35" fill="${action}"/>
-    <svg x="24" y="24">${icon('recycle-bold', white, 112).body}</svg>`,
-};
 
 const addMember: Drawing = {
   width: 88,
@@ -92,7 +86,7 @@ export const appPictures: Record<string, Drawing> = {
     body: `<rect width="600" height="88" rx="44" fill="${action}"/>`,
   },
   'static/wx': badge('chat-circle-dots-fill', white, green),
-  'static/image/icon/zfb': badge('wallet-fill', white, action),
+  'static/image/icon/zfb': badge('wallet-fill', white, colours.alipay),
   'static/image/down': icon('caret-down-bold', ink3, 48),
   'static/image/localtion': pin,
   'static/image/bg/tabbar-bg': tabBar,
@@ -138,7 +132,7 @@ export const appPictures: Record<string, Drawing> = {
   'pages/drop-point/image/nav-icon': badge('navigation-arrow-fill', action, tint),
   'pages/my/image/add': addMember,
   'pages/notice/image/notice': tile('megaphone', tints.orange, 88),
-  'pages/notice/image/renzheng': tile('identification-card', tints.blue, 88),
+  'pages/notice/image/renzheng': tile('identification-card', pale, 88),
   'pages/notice/image/manyi': tile('smart-bin', tints.pink, 88),
   'pages/notice/image/recycle': tile('delivery-truck', tints.green, 88),
   'pages/notice/image/binding': scene({
@@ -156,8 +150,8 @@ export const appPictures: Record<string, Drawing> = {
   'pages/recycle-bin/image/today-price': icon('chart-bar-duotone', action),
   'pages/recycle-bin/image/business-time': icon('clock-duotone', orange),
   'pages/recycle-bin/image/recycle-type': icon('recycle-duotone', green),
-  'pages/recycle-bin/image/site-img': tile('convenience-store', tints.blue, 160),
-  'pages/recycled-goods/image/site-img-two': tile('convenience-store', tints.blue, 160),
+  'pages/recycle-bin/image/site-img': tile('convenience-store', pale, 160),
+  'pages/recycled-goods/image/site-img-two': tile('convenience-store', pale, 160),
 
   'pages/user-recycling-func/image/wait-order': icon('hourglass-medium', ink),
   'pages/user-recycling-func/image/ordering': icon('truck', ink),
@@ -171,7 +165,7 @@ export const appPictures: Record<string, Drawing> = {
   'pages/user-recycling-func/image/withdrawals': cutout('money-bag'),
 
   'static/image/housemap': icon('map-pin-fill', mark, 48),
-  'static/image/houseimg': tile('houses', tints.blue, 160),
+  'static/image/houseimg': tile('houses', pale, 160),
   'static/image/addhouse': tile('houses', tints.green, 160),
   'pages/household/image/house': tile('house-with-garden', tints.orange, 160),
   'pages/integral/image/present': cutout('wrapped-gift', 120),
@@ -319,7 +313,7 @@ export const appPictures: Record<string, Drawing> = {
   'images/1460060802915631104': logo,
 };
 
-/** Homes on green hills under the blue top of a page. */
+/** Homes on green hills under the top of a page. */
 function neighbourhood(height: number): Drawing {
   const { body } = scene({
     width: 750,
@@ -333,7 +327,7 @@ function neighbourhood(height: number): Drawing {
       ['evergreen-tree', 700, 76],
     ],
   });
-  return { width: 750, height, body: blueTop(height).body + body };
+  return { width: 750, height, body: pageTop(height).body + body };
 }
 
 /** The strip at the foot of an order's status banner; the banner's colour is the sky. */

@@ -1,3 +1,5 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { icons as emoji } from '@iconify-json/fluent-emoji-flat';
 import { icons as phosphor } from '@iconify-json/ph';
 import { Resvg } from '@resvg/resvg-js';
@@ -22,10 +24,23 @@ export interface Hill {
   colour: string;
 }
 
+const styles = 'src/styles/colours.css';
+const written = readFileSync(join(import.meta.dirname, '..', styles), 'utf8');
+
+/** A colour of the app's own, as its styles have it. */
+function own(name: string) {
+  const [, colour] = new RegExp(`--${name}: *(#[\\da-f]{6}) *;`, 'i').exec(written) ?? [];
+  if (!colour) throw new Error(`${styles} needs --${name} in six digits, like #2860e8`);
+  return colour;
+}
+
 export const colours = {
-  action: '#2860E8',
-  mark: '#3A7BFF',
-  tint: '#EEF4FF',
+  action: own('action'),
+  mark: own('mark'),
+  tint: own('tint'),
+  pale: own('pale'),
+  deep: own('deep'),
+  faint: own('faint'),
   line: '#E9ECF2',
   ink: '#222227',
   ink2: '#555B68',
@@ -33,9 +48,12 @@ export const colours = {
   green: '#0FA35C',
   orange: '#F08A00',
   red: '#C9302C',
+  /** A payment provider's, whatever the app's are. */
+  alipay: '#2860E8',
   white: '#FFFFFF',
 };
 
+/** Of things and skies, in an app of any colour. */
 export const tints = {
   blue: '#E3EDFF',
   green: '#E4F6EC',
@@ -308,9 +326,9 @@ export function vignette(far: Thing[], near: Thing[]): Drawing {
 
 const channels = (colour: string) => [1, 3, 5].map((at) => parseInt(colour.slice(at, at + 2), 16));
 
-/** The blue behind the top of a page. Its stripes are too alike to see: with a true gradient the file is twice as large. */
-export function blueTop(height: number): Drawing {
-  const [from, to] = ['#2459DB', '#3A7BFF'].map(channels);
+/** What lies behind the top of a page. Its stripes are too alike to see: with a true gradient the file is twice as large. */
+export function pageTop(height: number): Drawing {
+  const [from, to] = [colours.deep, colours.mark].map(channels);
   const width = 750;
   const slant = Math.tan((25 * Math.PI) / 180) * height;
   const stripes = Array.from({ length: 24 }, (_, i) => {

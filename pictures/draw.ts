@@ -4,8 +4,8 @@ import { Resvg } from '@resvg/resvg-js';
 import UPNG from 'upng-js';
 import { appPictures } from './app';
 import { svg, type Drawing } from './compose';
+import { phonePictures } from './logo';
 import { mallPictures } from './mall';
-import { phonePictures } from './phones';
 import { sortingPictures } from './sorting';
 
 /** As a PNG of 256 colours: a third of the size, and nobody sees the difference. */
@@ -17,6 +17,7 @@ function compact(png: Buffer) {
 /** Apple's store takes no icon that could be transparent: without this part, none of its colours is. */
 function opaque(png: Buffer) {
   const at = png.indexOf('tRNS') - 4;
+  if (at < 0) return png;
   return Buffer.concat([png.subarray(0, at), png.subarray(at + 12 + png.readUInt32BE(at))]);
 }
 

@@ -19,7 +19,7 @@ import {
   type Thing,
 } from './compose';
 
-const { action, green, ink, orange, red, white } = colours;
+const { alipay, green, ink, orange, pale, red, white } = colours;
 
 /** What somebody can win or get for a code. */
 const rewards: Record<RewardKind, string> = {
@@ -38,7 +38,7 @@ const codeRewards: Record<Exclude<CodeRewardKind, 'goods' | 'integral'> | 'point
   svip: 'crown',
 };
 
-/** In ink, so that they suit the blue tab and the mall's own page alike. */
+/** In ink, so that they suit the app's tab and the mall's own page alike. */
 const menu = {
   coupon: 'ticket',
   card: 'gift',
@@ -52,14 +52,14 @@ const menu = {
 /** What is earned and as whom, and what is to be done for it. */
 const earning: Record<string, [thing: string, tint: string]> = {
   'img-bonus-price': ['handshake', tints.pink],
-  'img-stock-price': ['chart-increasing', tints.blue],
+  'img-stock-price': ['chart-increasing', pale],
   'img-region-price': ['world-map', tints.orange],
-  'target-ship': ['receipt', tints.blue],
+  'target-ship': ['receipt', pale],
   'target-money': ['yen-bag', tints.orange],
   'target-goods': ['shopping-bags', tints.green],
   'level-people': ['busts-in-silhouette@#F0803C', tints.orange],
   'level-total': ['coin', tints.green],
-  'level-money': ['yen-banknote', tints.blue],
+  'level-money': ['yen-banknote', pale],
   'level-ship': ['shopping-bags', tints.pink],
   'level-share': ['megaphone', tints.violet],
 };
@@ -183,7 +183,7 @@ export const mallPictures: Record<string, Drawing> = {
   // The ways to be paid, and a request that has gone out.
   'static/image/cash/icon-auto': badge('lightning-fill', white, orange, 48),
   'static/image/cash/icon-wechat': badge('chat-circle-dots-fill', white, green, 48),
-  'static/image/cash/icon-alipay': badge('wallet-fill', white, action, 48),
+  'static/image/cash/icon-alipay': badge('wallet-fill', white, alipay, 48),
   'static/image/cash/icon-bank': badge('credit-card-fill', white, red, 48),
   'static/image/cash/icon-balance': badge('storefront-fill', white, '#6040C0', 48),
   'static/image/mall/cash/sent': emptyState(['yen-banknote', 'done', 'coin']),

@@ -1,4 +1,4 @@
-import { blueTop, colours, cutout, icon, scene, tints, vignette, type Drawing } from './compose';
+import { colours, cutout, icon, pageTop, scene, tints, vignette, type Drawing } from './compose';
 
 const { action } = colours;
 
@@ -48,7 +48,7 @@ const samples = [
 
 /** Of sorting one's rubbish, and of bringing it to the smart bin. */
 export const sortingPictures: Record<string, Drawing> = {
-  'pages/garbage/image/tabnav-bg': blueTop(480),
+  'pages/garbage/image/tabnav-bg': pageTop(480),
   'pages/garbage/image/search': cutout('magnifying-glass-tilted-left', 176),
   'pages/garbage/image/ai-edit': icon('note-pencil-duotone', action),
   'pages/garbage/image/ai-discem': sorted('recyclable', ['newspaper', 'canned-food'], ['t-shirt', 'package']),
@@ -67,7 +67,7 @@ export const sortingPictures: Record<string, Drawing> = {
   'pages/knowledge/image/chicken': cutout('bin-kitchen', 140),
   'pages/knowledge/image/harmful': cutout('bin-harmful', 140),
 
-  'pages/garbage-delivery/image/top-bg': blueTop(480),
+  'pages/garbage-delivery/image/top-bg': pageTop(480),
   'pages/garbage-delivery/image/1': compartment('recyclable', 'newspaper', tints.blue),
   'pages/garbage-delivery/image/2': compartment('other', 'roll-of-paper', tints.orange),
   'pages/garbage-delivery/image/3': compartment('kitchen', 'banana', tints.green),
