@@ -8,6 +8,7 @@ import iconComponents from 'unplugin-icons/resolver';
 import icons from 'unplugin-icons/vite';
 import components from 'unplugin-vue-components/vite';
 import { defineConfig } from 'vitest/config';
+import { ownColour } from './src/resources/base/colour.ts';
 import { appName } from './src/resources/base/operator.ts';
 
 /** Layout units: `32rpx` is 32/750 of the phone's width, and works in shorthands and in calc(). */
@@ -23,7 +24,9 @@ const nameAndColour = {
   name: 'name-and-colour',
   transformIndexHtml(page: string) {
     const colours = readFileSync('src/styles/colours.css', 'utf8');
-    return page.replace('%name%', () => appName).replace('%wash%', /--wash: (.+);/.exec(colours)![1]!);
+    // Phones ask for the mark as late as at a login.
+    const [wash] = ['wash', 'mark'].map((name) => ownColour(colours, name));
+    return page.replace('%name%', () => appName).replace('%wash%', wash!);
   },
 };
 

@@ -48,7 +48,7 @@ const card = (fill: string, bars: number[], art: string): Drawing => ({
   width: 320,
   height: 204,
   body: `<rect width="320" height="204" rx="20" fill="${fill}"/>${art}
-    ${bars.map((width, i) => `<rect x="32" y="${44 + i * 32}" width="${width}" height="12" rx="6" fill="#A9BCE0"/>`).join('')}`,
+    ${bars.map((width, i) => `<rect x="32" y="${44 + i * 32}" width="${width}" height="12" rx="6" fill="${faint}"/>`).join('')}`,
 });
 const cardArt = (name: string, colour: string, size: number, x: number, y: number) =>
   `<svg x="${x}" y="${y}">${icon(name, colour, size).body}</svg>`;
@@ -113,13 +113,9 @@ export const appPictures: Record<string, Drawing> = {
   'static/image/tabBar/select-my': icon('user-fill', mark),
   'static/image/my/right': arrow,
   'static/image/my/my-big-head': noFace,
-  'static/image/my/idcard-1': card(
-    tints.blue,
-    [120, 150, 96, 150],
-    cardArt('user-fill', '#A9BCE0', 96, 204, 54),
-  ),
+  'static/image/my/idcard-1': card(pale, [120, 150, 96, 150], cardArt('user-fill', faint, 96, 204, 54)),
   'static/image/my/idcard-2': card(
-    tints.blue,
+    pale,
     [0, 0, 160, 220],
     cardArt('shield-star-fill', '#E58A84', 64, 32, 28),
   ),

@@ -5,6 +5,7 @@ import { icons as phosphor } from '@iconify-json/ph';
 import { Resvg } from '@resvg/resvg-js';
 import { dye } from './dye';
 import { fontOf, outline } from '../server/mall/posters/outline';
+import { ownColour } from '../src/resources/base/colour';
 
 /** An SVG drawing; sizes are layout units (750 = width of the phone). */
 export interface Drawing {
@@ -24,15 +25,8 @@ export interface Hill {
   colour: string;
 }
 
-const styles = 'src/styles/colours.css';
-const written = readFileSync(join(import.meta.dirname, '..', styles), 'utf8');
-
-/** A colour of the app's own, as its styles have it. */
-function own(name: string) {
-  const [, colour] = new RegExp(`--${name}: *(#[\\da-f]{6}) *;`, 'i').exec(written) ?? [];
-  if (!colour) throw new Error(`${styles} needs --${name} in six digits, like #2860e8`);
-  return colour;
-}
+const styles = readFileSync(join(import.meta.dirname, '../src/styles/colours.css'), 'utf8');
+const own = (name: string) => ownColour(styles, name);
 
 export const colours = {
   action: own('action'),

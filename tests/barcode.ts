@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import type { Page } from '@playwright/test';
 import { prepareZXingModule, writeBarcode } from 'zxing-wasm/writer';
-import { top } from './app';
+import { tap, top } from './app';
 
 /** What a courier prints on a parcel. */
 async function barcode(text: string) {
@@ -16,7 +16,7 @@ async function barcode(text: string) {
 export async function scanParcel(page: Page, number: string) {
   await top(page).getByRole('button', { name: '扫一扫' }).click();
   const picker = page.waitForEvent('filechooser');
-  await top(page).getByRole('button', { name: '选择二维码图片', exact: true }).click();
+  await tap(page, '选择二维码图片');
   const buffer = await barcode(number);
   await (await picker).setFiles({ name: 'parcel.png', mimeType: 'image/png', buffer });
 }

@@ -1,10 +1,9 @@
 import { baseUrl } from '@/core/settings';
 import colours from '@/styles/colours.css?raw';
+import { ownColour } from '@/resources/base/colour';
 import { appName } from '@/resources/base/operator';
 
 const ink = '#222227';
-/** As it is written: in a built style "#00aa55" is "#0a5", which Android can't read. */
-const mark = /--mark: (.+);/.exec(colours)![1];
 const button = 'static/login-btn.png';
 const close = 'static/close.png';
 
@@ -18,7 +17,8 @@ export function fullScreen(platform: string) {
     setCheckboxHidden: 'false',
     setSwitchHidden: 'false',
     setBackgroundUi: { backgroundColor: '#FFFFFF' },
-    setWebNavUi: { bgColor: mark, textColor: '#FFFFFF' },
+    // As it is written: in a built style "#00aa55" is "#0a5", which Android can't read.
+    setWebNavUi: { bgColor: ownColour(colours, 'mark'), textColor: '#FFFFFF' },
     setAppPrivacyOne: { title: '《隐私协议》', url: `${baseUrl}/images/protocol.html` },
     setAppPrivacyTwo: { title: '《注册及服务协议》', url: `${baseUrl}/images/mobileProtocol.html` },
   };

@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { mallAs, open, openAs, openOfficeAs, people, register, top } from '../app';
+import { isAt, mallAs, open, openAs, openOfficeAs, people, register, top } from '../app';
 
 /** A cart and a checkout page have goods in them: these follow on their own. */
 const routes = [
@@ -127,7 +127,7 @@ test.beforeEach(({ page }) =>
 );
 
 async function isReadable(page: Page, route: string) {
-  await expect(top(page)).toHaveAttribute('data-route', route.split('?')[0]!);
+  await isAt(page, route.split('?')[0]!);
   await expect(top(page)).toHaveText(/\S/);
   await expect(top(page).locator('.blocks:not([inert] *)')).toHaveCount(0);
   await expect

@@ -1,5 +1,5 @@
 import { expect, test } from '@playwright/test';
-import { button, isAt, loginByPassword, open, people, top } from '../app';
+import { button, isAt, loginByPassword, open, people, tap, top } from '../app';
 import { appName } from '@/resources/base/operator';
 
 /** What the phone app carries within itself; everything else comes over the network. */
@@ -64,8 +64,7 @@ for (const [tapped, shown] of [
     await page.waitForLoadState('networkidle');
     let cut = true;
     await page.route(/assets|\/$/, (route) => (cut ? route.abort() : route.continue()));
-    const tap = () => top(page).getByRole('button', { name: tapped, exact: true }).click();
-    await tap();
+    await tap(page, tapped);
     const refresh = page
       .getByRole('alertdialog', { name: '网络错误' })
       .getByRole('button', { name: '刷新页面' });
@@ -78,7 +77,7 @@ for (const [tapped, shown] of [
     const loaded = page.waitForEvent('load');
     await refresh.click();
     await loaded;
-    await tap();
+    await tap(page, tapped);
     await expect(page.locator(shown).filter({ visible: true })).toBeVisible();
   });
 

@@ -11,7 +11,7 @@ async function follow(page: Page, route: string) {
   await isAt(page, route);
   return async () => {
     await page.goBack();
-    await expect(top(page)).toHaveAttribute('data-route', before!);
+    await isAt(page, before!);
   };
 }
 const ABOUT = 'pages/about/index/index';

@@ -48,7 +48,7 @@ for (const [what, route, field, letters, word, magnifier] of [
       return heard;
     });
     expect(isHeard).toBe(false);
-    if (magnifier) await top(page).getByRole('button', { name: magnifier, exact: true }).click();
+    if (magnifier) await tap(page, magnifier);
     else {
       await choose(phone, word);
       await answered(page);

@@ -1,5 +1,5 @@
 import { expect, test } from '@playwright/test';
-import { onlyFirst, openAs, people, toast, top } from '../app';
+import { onlyFirst, openAs, people, tap, toast, top } from '../app';
 import { savePoster } from '../poster';
 
 test('a captain takes goods off, passes the list on to the chat, and saves posters that lead into the own group', async ({
@@ -7,13 +7,12 @@ test('a captain takes goods off, passes the list on to the chat, and saves poste
 }) => {
   await page.context().grantPermissions(['clipboard-read', 'clipboard-write']);
   const { id } = await openAs(page, people.owner, 'plugins/community/index/index');
-  const button = (name: string) => top(page).getByRole('button', { name, exact: true });
   await top(page).getByRole('tab', { name: '进行中' }).click();
-  await button('当季鲜货团的商品').click();
+  await tap(page, '当季鲜货团的商品');
 
   const goods = top(page).getByRole('switch', { name: /^现摘蜜橘/ });
   const copied = async () => {
-    await button('复制接龙').click();
+    await tap(page, '复制接龙');
     await toast(page, '接龙已复制');
     return page.evaluate(() => navigator.clipboard.readText());
   };
@@ -28,7 +27,7 @@ test('a captain takes goods off, passes the list on to the chat, and saves poste
   await goods.click();
   await expect(goods).toBeChecked();
 
-  await button('推广到群聊').click();
+  await tap(page, '推广到群聊');
   // A phone that lets nothing be shared just now.
   await page.evaluate(() => {
     navigator.share = () => Promise.reject(new DOMException('Permission denied', 'NotAllowedError'));
@@ -43,8 +42,8 @@ test('a captain takes goods off, passes the list on to the chat, and saves poste
     ['样式三', '背景图'],
     ['样式四', '纯色'],
   ] as const) {
-    await button(style).click();
-    await button(ground).click();
+    await tap(page, style);
+    await tap(page, ground);
     drawn.push(await savePoster(page));
   }
   const meaning = {

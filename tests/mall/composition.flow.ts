@@ -1,25 +1,24 @@
 import { expect, test } from '@playwright/test';
-import { open, openAs, register, toast, top } from '../app';
+import { open, openAs, register, tap, toast, top } from '../app';
 
 test('a visitor puts a bundle together, registers on the way, and finds it in the order as one', async ({
   page,
 }) => {
   await page.context().grantPermissions(['clipboard-read', 'clipboard-write']);
   const { id } = await openAs(page, await register(page), 'plugins/composition/index/index');
-  const button = (name: string) => top(page).getByRole('button', { name, exact: true });
   const picker = page.getByRole('dialog', { name: '选择规格' });
 
   await top(page).getByRole('article').filter({ hasText: '雪天出门这样穿' }).getByText('套餐商品').click();
   await expect(page.getByRole('dialog', { name: '套餐商品' }).getByRole('listitem')).toHaveCount(4);
   await page.getByRole('button', { name: '去购买套餐' }).click();
-  await button('分享').click();
+  await tap(page, '分享');
   await toast(page, '链接已复制');
   const link = new URL((await page.evaluate(() => navigator.clipboard.readText())).replace('#/', ''));
   expect(JSON.parse(link.searchParams.get('params')!)).toMatchObject({ user_id: id });
 
   for (const hasText of ['加厚毛圈袜', '防滑短靴'])
     await top(page).getByRole('listitem').filter({ hasText }).getByRole('checkbox').click();
-  await button('立即购买').click();
+  await tap(page, '立即购买');
   // Coat and boots come in kinds, and are asked for one after the other.
   for (const name of ['焦糖棕', 'L']) await picker.getByRole('button', { name, exact: true }).click();
   await picker.getByRole('button', { name: '确定' }).click();

@@ -61,7 +61,7 @@ test('nobody else sees where an order is', async ({ page }) => {
   await expect(top(stranger).getByRole('alert')).toContainText('订单不存在');
   // Loading it again would bring the same.
   await top(stranger).getByRole('alert').getByRole('button', { name: '返回' }).click();
-  await expect(top(stranger)).toHaveAttribute('data-route', 'pages/index/index');
+  await isAt(stranger, 'pages/index/index');
   await open(stranger, trace);
   await expect(top(stranger).getByRole('alert')).toContainText('运单不存在');
   await expect(top(stranger)).toContainText('物流状态:未知');

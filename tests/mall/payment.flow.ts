@@ -9,7 +9,6 @@ import {
   paidUnheard,
   register,
   toast,
-  top,
 } from '../app';
 import { inFull } from '../inFull';
 
@@ -227,7 +226,7 @@ test('a payment waits on its own page while a link has opened another, and ends 
   const paid = await pay(page, 'huodao');
   await expect(panel).toBeVisible();
   await follow('pages/goods/goods?id=1');
-  await expect(top(page)).toHaveAttribute('data-route', 'pages/goods/goods');
+  await isAt(page, 'pages/goods/goods');
   await expect(panel).toBeHidden();
   await page.goBack();
   await submit(page, '货到付款');
@@ -264,7 +263,7 @@ test('whoever leaves before a payment is ready is asked nothing on another page'
     if (road === 'balance') await tap(page, '暂不设置');
     await expect(page.getByText('请求支付...')).toBeVisible();
     await page.evaluate(() => (location.hash = '/pages/my/my'));
-    await expect(top(page)).toHaveAttribute('data-route', 'pages/my/my');
+    await isAt(page, 'pages/my/my');
     answer();
     expect(await left.outcome).toMatch(/^[0-9a-f]{32}$/);
     await expect(page.getByRole('alertdialog')).toBeHidden();
@@ -329,10 +328,10 @@ test('after half an hour nobody waits for money any more; what has come before i
   await expect(lostPayment(page)).toHaveAccessibleDescription(/^\d+月\d+日\d\d:\d\d的付款 ¥39.90：已到账$/);
   // It stays until it is closed, whatever page opens.
   await page.evaluate(() => (location.hash = '/pages/about/index/index'));
-  await expect(top(page)).toHaveAttribute('data-route', 'pages/about/index/index');
+  await isAt(page, 'pages/about/index/index');
   await tap(page, '知道了');
   await isForgotten();
-  await expect(top(page)).toHaveAttribute('data-route', 'pages/about/index/index');
+  await isAt(page, 'pages/about/index/index');
 });
 
 test('a payment app whose answer gets lost has not said no', async ({ page }) => {

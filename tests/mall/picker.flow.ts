@@ -20,7 +20,7 @@ const badge = (page: Page) => top(page).getByRole('button', { name: '购物车' 
 async function pick(page: Page, name: string, way = '立即购买') {
   const goods = await find(page, name);
   await open(page, `pages/goods/goods?id=${goods.id}`);
-  await top(page).getByRole('button', { name: way, exact: true }).click();
+  await button(page, way).click();
   return goods;
 }
 

@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { isAt, onlyFirst, open, openAs, register, toast, top } from '../app';
+import { button, isAt, onlyFirst, open, openAs, register, tap, toast, top } from '../app';
 
 const LIST = 'pages/topic/list';
 const cards = (page: Page) => top(page).locator('main article');
@@ -22,7 +22,7 @@ test('each search of the articles goes on to its own end', async ({ page }) => {
   await field.fill('  一 ');
   await field.press('Enter');
   await toTheEnd(page, 5);
-  const tag = top(page).getByRole('button', { name: '挑选心得', exact: true });
+  const tag = button(page, '挑选心得');
   await tag.click();
   await toTheEnd(page, 2);
   await tag.click();
@@ -76,12 +76,11 @@ test('a visit counts once, what one keeps stays kept, and the link of an article
   await onlyFirst(page, /topic%2Ffavorite|topic\/favorite/, (route) =>
     route.fulfill({ json: { code: 1, msg: '收藏已满' } }),
   );
-  const button = (name: string) => top(page).getByRole('button', { name, exact: true });
-  await button('收藏').click();
+  await tap(page, '收藏');
   await toast(page, '收藏已满');
-  await button('收藏').click();
+  await tap(page, '收藏');
   await toast(page, '收藏成功');
-  await expect(button('已收藏')).toBeVisible();
+  await expect(button(page, '已收藏')).toBeVisible();
 
   await open(page, LIST);
   const renewed = page.waitForResponse(/topic(%2F|\/)detail/);
@@ -89,10 +88,10 @@ test('a visit counts once, what one keeps stays kept, and the link of an article
   await renewed;
   expect(await readers()).toBe(first);
   await page.reload();
-  await expect(button('已收藏')).toBeVisible();
+  await expect(button(page, '已收藏')).toBeVisible();
   expect(await readers()).toBe(first + 1);
 
-  await button('分享').click();
+  await tap(page, '分享');
   await page.getByRole('button', { name: '复制链接' }).click();
   await toast(page, '链接已复制');
   const link = new URL((await page.evaluate(() => navigator.clipboard.readText())).replace('#/', ''));

@@ -8,7 +8,7 @@ async function give(page: Page, route: string, record: object) {
   await open(page, route);
   await page.evaluate((record) => history.replaceState({ ...history.state, record }, ''), record);
   await page.reload();
-  await expect(top(page)).toHaveAttribute('data-route', route.split('?')[0]!);
+  await isAt(page, route.split('?')[0]!);
 }
 /** Opens a page above the one in front, to which it goes back. */
 const openAbove = (page: Page, route: string) =>
@@ -162,8 +162,7 @@ test('a merchant makes a category, chooses it for some goods, and deletes it aga
   await top(page).getByRole('switch', { name: '对顾客显示' }).click();
   await tap(page, '保存');
 
-  for (const above of ['当季水果', '柑橘香梨'])
-    await top(page).getByRole('button', { name: above, exact: true }).click();
+  for (const above of ['当季水果', '柑橘香梨']) await tap(page, above);
   const row = top(page).getByRole('button', { name: `${name} 已隐藏` });
   await expect(row).toBeVisible();
   await tap(page, '删除柑橘香梨');
@@ -187,8 +186,7 @@ test('a merchant makes a category, chooses it for some goods, and deletes it aga
   await dialog(page).getByRole('button', { name: '取消' }).click();
 
   await tap(page, '分类管理');
-  for (const above of ['当季水果', '柑橘香梨'])
-    await top(page).getByRole('button', { name: above, exact: true }).click();
+  for (const above of ['当季水果', '柑橘香梨']) await tap(page, above);
   await tap(page, `删除${name}`);
   await dialog(page).getByRole('button', { name: '删除' }).click();
   await expect(row).toBeHidden();

@@ -2,6 +2,7 @@ import { expect, test, type Page } from '@playwright/test';
 import UPNG from 'upng-js';
 import { button, fault, isAt, onlyFirst, open, openAs, register, tap, toast, top } from '../app';
 import { inFull } from '../inFull';
+import { appName } from '@/resources/base/operator';
 
 const HOME = 'pages/recycle-index/recycle-index';
 const FORM = 'pages/recycled-goods/recycle-form/recycle-form';
@@ -68,7 +69,9 @@ async function pickPhotos(page: Page, ...files: string[] | Picked[]) {
 
 test('a resident books a pickup with photos, from the recycling home and back to it', async ({ page }) => {
   const { uuid } = await newResident(page, HOME);
-  await tap(page, /回收指南/);
+  await top(page)
+    .getByRole('button', { name: `${appName}回收指南` })
+    .click();
 
   await submit(page);
   await fault(page, '请选择回收物品');

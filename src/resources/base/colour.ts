@@ -1,5 +1,12 @@
 const [WHITE, INK] = ['#FFFFFF', '#222227'];
 
+/** A colour of the app's own, by what its styles say: outside of a page nobody else reads them. */
+export function ownColour(styles: string, name: string) {
+  const [, colour] = new RegExp(`--${name}:\\s*(#[\\da-f]{6})\\s*;`, 'i').exec(styles) ?? [];
+  if (!colour) throw new Error(`src/styles/colours.css needs --${name} in six digits, like #2860e8`);
+  return colour;
+}
+
 /** How bright people see a colour, "#0E7A43", from 0 to 1. */
 function brightness(colour: string) {
   const [red, green, blue] = [1, 3, 5].map((at) => {
