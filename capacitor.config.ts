@@ -8,7 +8,7 @@ const gradle = readFileSync('android/app/build.gradle', 'utf8');
 /** What the phone apps are built with; their toolkit reads it. Their name and id stand elsewhere: README says where. */
 export default {
   // By this one it starts the app on an Android phone.
-  appId: /applicationId\s*=?\s*"(.+)"/.exec(gradle)![1],
+  appId: /applicationId\W+([\w.]+)/.exec(gradle)![1],
   webDir: 'dist',
   // Older Android phones show this page, which says what to update. Huawei counts its WebView by numbers of its own.
   server: { errorPath: isFromDesk ? undefined : 'too-old.html' },

@@ -99,7 +99,7 @@ export default defineConfig({
         codeSplitting: {
           groups: [
             // The start reads the app's name alone, however much an operator lists beside it.
-            { name: 'operator', test: /base.operator/, priority: 5 },
+            { name: 'operator', test: /src.resources.base.operator\.ts/, priority: 5 },
             { name: 'start', tags: ['$initial'], priority: 4 },
             { name: 'phone', test: /capacitor|src.phone/, minShareCount: 2, priority: 3 },
             { name: 'icons', test: /~icons/, minShareCount: 2, priority: 3 },

@@ -33,7 +33,8 @@ export async function serveApp(server: Hono<{ Bindings: HttpBindings }>, socket:
     const { incoming, outgoing } = c.env;
     await new Promise<void>((done) => {
       outgoing.on('close', done);
-      vite.middlewares(incoming, outgoing, done);
+      // What it has no answer to is a mistake in the app's files, which it has told the console.
+      vite.middlewares(incoming, outgoing, () => outgoing.writeHead(500).end('See the console'));
     });
     // With headers that were meant for an answer of ours, a second one would be sent.
     c.res = undefined;

@@ -8,9 +8,11 @@ const album = registerPlugin<MediaPlugin>('Media');
 async function ownAlbum() {
   if (Capacitor.getPlatform() !== 'android') return {};
   const { path } = await album.getAlbumsPath();
+  // It is a folder.
+  const name = appName.replaceAll('/', ' ');
   // It may be there already.
-  await album.createAlbum({ name: appName }).catch(() => {});
-  return { albumIdentifier: `${path}/${appName}` };
+  await album.createAlbum({ name }).catch(() => {});
+  return { albumIdentifier: `${path}/${name}` };
 }
 
 /** Albums know photos, and no drawings such as codes; these need some white around them to be scanned. */

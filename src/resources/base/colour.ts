@@ -2,7 +2,8 @@ const [WHITE, INK] = ['#FFFFFF', '#222227'];
 
 /** A colour of the app's own, by what its styles say: outside of a page nobody else reads them. */
 export function ownColour(styles: string, name: string) {
-  const [, colour] = new RegExp(`--${name}:\\s*(#[\\da-f]{6})\\s*;`, 'i').exec(styles) ?? [];
+  const [, colour] =
+    new RegExp(`--${name}:\\s*(#[\\da-f]{6})\\s*;`, 'i').exec(styles.replace(/\/\*.*?\*\//gs, '')) ?? [];
   if (!colour) throw new Error(`src/styles/colours.css needs --${name} in six digits, like #2860e8`);
   return colour;
 }
