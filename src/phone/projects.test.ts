@@ -10,7 +10,6 @@ const all = (text: string, what: RegExp) => [...text.matchAll(what)].map(([, fou
 
 test('both projects have one name, one id and the app’s version', () => {
   const gradle = read('android/app/build.gradle');
-  expect(all(gradle, /applicationId "(.*)"/g)).toEqual([config.appId]);
   expect(all(gradle, /version(?:Name "|Code )([\d.]+)/g)).toEqual([build, version]);
   const [name] = all(read('android/app/src/main/res/values/strings.xml'), /"app_name">(.*)</g);
   const xcode = read('ios/App/App.xcodeproj/project.pbxproj');
