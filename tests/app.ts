@@ -191,8 +191,11 @@ export const fault = (page: Page, text: string) =>
 export const copied = (page: Page, text: string) =>
   expect.poll(() => page.evaluate(() => navigator.clipboard.readText())).toBe(text);
 
+/** The app has said this since the last tap, if only for a moment. */
 export const toast = (page: Page, text: string) =>
-  expect(page.getByRole('status').getByText(text)).toBeVisible();
+  expect
+    .poll(() => page.evaluate(() => [...(window.said ?? [])]))
+    .toContainEqual(expect.stringContaining(text));
 
 /** From the prompt to the page of the password. */
 export async function toLogin(page: Page) {
@@ -206,6 +209,12 @@ export async function loginByPassword(page: Page, phone: string) {
   await top(page).getByPlaceholder('请输入密码').fill(PASSWORD);
   await top(page).getByLabel('同意协议').check({ force: true });
   await tap(page, '登录');
+}
+
+/** Sales go by the hour: what begins in one has to end in it. */
+export async function sameHour(page: Page) {
+  const left = 3600_000 - (Date.now() % 3600_000);
+  if (left < 300_000) await page.waitForTimeout(left + 1000);
 }
 
 /** Asks the mall without the app: as somebody, by the login that they have, or as a visitor. */

@@ -71,6 +71,14 @@ export function sleep(time: number) {
   wait();
 }
 
+/** How long this process works for a job, in milliseconds: what others do on the machine meanwhile doesn't count. */
+export async function workFor(job: () => Promise<unknown>) {
+  const begun = process.cpuUsage();
+  await job();
+  const { user, system } = process.cpuUsage(begun);
+  return (user + system) / 1000;
+}
+
 /** The back office takes its next steps. */
 export function officeWorks(steps = 1) {
   for (; steps; steps--) sleep(settings.operatorDelay);

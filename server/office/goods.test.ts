@@ -1,7 +1,7 @@
 import { beforeAll, expect, test, vi } from 'vitest';
 import './goods';
 import { openOffice } from './login';
-import { sleep } from '../../tests/buyer';
+import { sleep, workFor } from '../../tests/buyer';
 import { fillShelves, newBuyer, ours, rice, unwanted, type Kind } from '../../tests/mallBuyer';
 import { askMall, person } from '../../tests/person';
 import { demo } from '../base/accountRecords';
@@ -313,11 +313,12 @@ test('with 5,000 goods a list is there at once', async () => {
   );
   run(`INSERT INTO mall_attrs (goods, options, stock, price)
     SELECT id, '[2]', 1, 100 FROM mall_goods WHERE instr(name, '果篮') = 1 AND name <> '果篮'`);
-  const start = performance.now();
-  expect(await listed('1', '果篮4999')).toHaveLength(1);
-  expect(await listed('1')).toHaveLength(50);
-  const { list } = await shop(officeGoods, { status: '', keyword: '', page: 90, size: 50 });
-  expect(list).toHaveLength(50);
-  expect(performance.now() - start).toBeLessThan(500);
+  const time = await workFor(async () => {
+    expect(await listed('1', '果篮4999')).toHaveLength(1);
+    expect(await listed('1')).toHaveLength(50);
+    const { list } = await shop(officeGoods, { status: '', keyword: '', page: 90, size: 50 });
+    expect(list).toHaveLength(50);
+  });
+  expect(time).toBeLessThan(500);
   await sleep(0);
 });

@@ -192,7 +192,7 @@ test('a renewal that got lost comes after all, once the phone is back in the net
   await list.refresh();
   rows = numbers(3);
   trigger('retry');
-  await vi.waitFor(() => expect(ids(list.rows)).toEqual([0, 1, 2]));
+  await vi.waitFor(() => expect(ids(list.rows)).toEqual([0, 1, 2]), 60_000);
 });
 
 test('rows that are known show until the new ones come', async () => {

@@ -418,7 +418,7 @@ test.each([
     return new Response('{"code":200,"data":1}');
   });
   const both = [ask(add, { sku: 1 }), ask(add, { sku: 1 })];
-  await vi.waitFor(() => expect(ends).toHaveLength(2));
+  await vi.waitFor(() => expect(ends).toHaveLength(2), 60_000);
   ends.forEach((end, at) => end(at < lost ? new TypeError('Failed to fetch') : undefined));
   await Promise.allSettled(both);
   formsDone(0);

@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { isAt, open, openAs, people, register, tap, top } from '../app';
+import { answered, isAt, open, openAs, people, register, tap, top } from '../app';
 import { appName } from '@/resources/base/operator';
 
 const home = 'pages/index/index';
@@ -205,7 +205,7 @@ test('long forms ask whoever has written something, and nobody else', async ({ p
       await page.evaluate((route) => (location.hash = `/${route}`), form);
       const field = top(page).locator('input[placeholder], textarea').first();
       await expect(field).toBeVisible();
-      await page.waitForLoadState('networkidle');
+      await answered(page);
       await page.goBack();
       await isAt(page, my);
       await page.goForward();

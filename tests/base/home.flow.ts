@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { button, isAt, open, openAs, people, register, tap, top } from '../app';
+import { answered, button, isAt, open, openAs, people, register, tap, top } from '../app';
 import { appName } from '@/resources/base/operator';
 
 const HOME = 'pages/index/index';
@@ -133,18 +133,22 @@ test('codes open and close with the switch of the back office', async ({ page })
 });
 
 test('a login that the mall no longer takes is told, and none that it has never taken', async ({ page }) => {
+  /** The mall has said whether it takes the login, and the page has heard it. */
+  const asked = async (look: () => Promise<unknown>) => {
+    const told = page.waitForResponse(/mch_status/);
+    await look();
+    await told;
+    await answered(page);
+  };
   await answer(page, /mch_status/, { code: -1, msg: '请先登录' });
-  await openAs(page, people.resident, HOME);
-  await page.waitForLoadState('networkidle');
+  await asked(() => openAs(page, people.resident, HOME));
   await expect(page.getByText('在其他设备登录')).toBeHidden();
   await page.unroute(/mch_status/);
-  await page.reload();
-  await page.waitForLoadState('networkidle');
+  await asked(() => page.reload());
 
   // One that has run out has nothing to do with other phones.
   await answer(page, /mch_status/, { code: -1, msg: '登录已过期' });
-  await page.reload();
-  await page.waitForLoadState('networkidle');
+  await asked(() => page.reload());
   await expect(page.getByText('在其他设备登录')).toBeHidden();
 
   await answer(page, /mch_status/, { code: -1, msg: '请先登录' });

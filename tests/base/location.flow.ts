@@ -26,7 +26,6 @@ async function launch(page: Page, rejectLocal?: string) {
     };
   }, rejectLocal);
   await open(page, 'pages/about/index/index');
-  await page.waitForLoadState('networkidle');
 }
 const asked = (page: Page) => page.evaluate(() => window.asked);
 
@@ -47,8 +46,11 @@ test.describe('a person who refuses', () => {
     const until = Number((await stored(page, 'rejectLocal'))!.split('|')[1]);
     expect(Math.abs(until - now() - 172_800)).toBeLessThan(60);
     expect(await asked(page)).toBe(1);
+    await page.clock.install();
     await page.reload();
-    await page.waitForLoadState('networkidle');
+    // The app looks where it is some time after its first page.
+    await page.clock.runFor(10_000);
+    await answered(page);
     expect(await asked(page)).toBe(0);
   });
 });

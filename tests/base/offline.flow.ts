@@ -60,8 +60,10 @@ for (const [tapped, shown] of [
   test(`what "${tapped}" needs and the network keeps back comes when the app is loaded anew`, async ({
     page,
   }) => {
+    // What follows the start by itself is there.
+    const last = page.waitForResponse(/assets\/told-/);
     await open(page, 'pages/index/index');
-    await page.waitForLoadState('networkidle');
+    await last;
     let cut = true;
     await page.route(/assets|\/$/, (route) => (cut ? route.abort() : route.continue()));
     await tap(page, tapped);

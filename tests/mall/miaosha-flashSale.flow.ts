@@ -1,5 +1,17 @@
 import { expect, test, type Page } from '@playwright/test';
-import { button, mallAs, open, openAs, payBy, register, saveAddress, tap, toast, top } from '../app';
+import {
+  button,
+  mallAs,
+  open,
+  openAs,
+  payBy,
+  register,
+  sameHour,
+  saveAddress,
+  tap,
+  toast,
+  top,
+} from '../app';
 
 const picker = (page: Page) => page.getByRole('dialog', { name: '选择规格' });
 const line = (page: Page, name: string) => top(page).getByRole('listitem').filter({ hasText: name });
@@ -8,14 +20,6 @@ const line = (page: Page, name: string) => top(page).getByRole('listitem').filte
 async function begin(page: Page) {
   const { uuid } = await openAs(page, await register(page), 'pages/mall-index/mall-index');
   await saveAddress(page, uuid);
-}
-
-/** It has to begin and end within the same hour. */
-async function sameHour(page: Page, needed = 90_000) {
-  const left = 3600_000 - (Date.now() % 3600_000);
-  if (left > needed) return;
-  test.setTimeout(90_000 + left);
-  await page.waitForTimeout(left + 1000);
 }
 
 /** The ordinary goods of this name, with their kinds. */
@@ -114,7 +118,7 @@ test.describe('on a phone in Tokyo', () => {
   test.use({ timezoneId: 'Asia/Tokyo' });
 
   test('the running hour counts down, and the next ones are to come', async ({ page }) => {
-    await sameHour(page, 30_000);
+    await sameHour(page);
     let asked = 0;
     page.on('request', (request) => (asked += Number(request.url().includes('miaosha/time_list'))));
     await openAs(page, await register(page), 'plugins/miaosha/advance/advance');

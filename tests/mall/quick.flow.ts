@@ -1,9 +1,11 @@
 import { expect, test, type Browser, type Page } from '@playwright/test';
-import { mallAs, open, openAs, register, toast, top } from '../app';
+import { mallAs, onlyFirst, open, openAs, register, toast, top } from '../app';
 import { appName } from '@/resources/base/operator';
 
 const QUICK = 'pages/quick-shop/quick-shop';
 const [oranges, corn] = ['现摘蜜橘', '水果玉米'];
+/** Nobody else buys these meanwhile. */
+const apples = '青苹果';
 
 const row = (page: Page, name: string) => top(page).getByRole('article').filter({ hasText: name });
 const plus = (page: Page, name: string) => row(page, name).locator('.van-stepper__plus');
@@ -113,9 +115,17 @@ test('a refused count is told and taken back, and keeps no other out', async ({ 
   const { uuid } = await openAs(page, await register(page), QUICK);
   await plus(page, oranges).click();
   await expect.poll(inCart(page, uuid)).toBe(1);
+  // The no comes once the next row has been tapped.
+  let refuse = () => {};
+  const tapped = new Promise<void>((resolve) => (refuse = resolve));
+  await onlyFirst(page, /quick\/cart/, async (route) => {
+    await tapped;
+    await route.continue();
+  });
   await pieces(page, oranges).fill('8999');
   await pieces(page, oranges).press('Enter');
   await plus(page, corn).click();
+  refuse();
   await toast(page, '库存不足');
   await expect(pieces(page, oranges)).toHaveValue('1');
   await expect(pieces(page, corn)).toHaveValue('1');
@@ -127,17 +137,17 @@ test('a count above the stock becomes the stock, and a typed 0 takes all out', a
   const answer = page.waitForResponse(/quick(%2F|\/)goods_list/);
   const { uuid } = await openAs(page, await register(page), QUICK);
   const { list } = (await (await answer).json()).data;
-  const { goods_num } = list.find(({ name }: { name: string }) => name.startsWith(oranges));
-  await plus(page, oranges).click();
-  await pieces(page, oranges).fill('9999');
-  await pieces(page, oranges).press('Enter');
+  const { goods_num } = list.find(({ name }: { name: string }) => name.startsWith(apples));
+  await plus(page, apples).click();
+  await pieces(page, apples).fill('9999');
+  await pieces(page, apples).press('Enter');
   await toast(page, '库存不足');
-  await expect(pieces(page, oranges)).toHaveValue(String(goods_num));
+  await expect(pieces(page, apples)).toHaveValue(String(goods_num));
   await expect.poll(inCart(page, uuid)).toBe(Number(goods_num));
-  await pieces(page, oranges).fill('0');
-  await pieces(page, oranges).press('Enter');
+  await pieces(page, apples).fill('0');
+  await pieces(page, apples).press('Enter');
   await expect.poll(inCart(page, uuid)).toBe(0);
-  await expect(pieces(page, oranges)).toBeHidden();
+  await expect(pieces(page, apples)).toBeHidden();
 });
 
 test('a visitor looks, and the first plus goes on after the login', async ({ page }) => {

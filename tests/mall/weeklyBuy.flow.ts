@@ -1,5 +1,6 @@
 import { expect, test, type Page } from '@playwright/test';
 import {
+  answered,
   isAt,
   mallAs,
   onlyFirst,
@@ -122,12 +123,12 @@ test('only a rider of a delivery company has a map', async ({ page }) => {
   await page.request.post('/local/period', { data: { order } });
   const { detail } = await me.mall('order/detail', { id: order });
   const [first] = detail.plugin_data.extra.weekly_buy.express_list;
-  const asked: string[] = [];
-  page.on('request', (request) => asked.push(request.url()));
+  let maps = 0;
+  page.on('request', (request) => (maps += Number(request.url().includes('city_map'))));
   await open(page, `plugins/weekly_buy/send/send?order_id=${order}&admin=0`);
   await expect(top(page).getByRole('button', { name: '确认收货' })).toBeVisible();
-  await page.waitForLoadState('networkidle');
-  expect(asked.some((url) => url.includes('city_map'))).toBe(first.express.send_type === 1);
+  await answered(page);
+  expect(maps > 0).toBe(first.express.send_type === 1);
 });
 
 test('called off before the first, all of it comes back', async ({ page }) => {

@@ -10,6 +10,7 @@ import {
   openAnew,
   paidElsewhere,
   paidUnheard,
+  sameHour,
   tap,
   toast,
   top,
@@ -207,6 +208,7 @@ test('the next goods come at the end of a list', async ({ page }) => {
 test('a seckill sells at its price; a payment that was given up leaves the order to be paid', async ({
   page,
 }) => {
+  await sameHour(page);
   const { ask, orders } = await newBuyer(page, 'pages/shop/limited-seckill/limited-seckill');
   const { goods } = await ask('/pointGoods/getGoodsIndex', { size: 1 });
   await top(page).getByRole('button', { name: goods[0].title }).click();

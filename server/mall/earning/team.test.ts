@@ -16,6 +16,7 @@ import {
   unwanted,
   type MallBuyer,
 } from '../../../tests/mallBuyer';
+import { workFor } from '../../../tests/buyer';
 import { joinAccounts } from '../../base/accountRecords';
 import { ownServer } from '../../base/answer';
 import { insert, openDatabase, row, run, transaction } from '../../base/database';
@@ -250,13 +251,7 @@ test('5,000 orders in a team open as fifty do', async () => {
     () => sharer.askMall(distributorLevels, undefined),
   ]) {
     const times: number[] = [];
-    for (let at = 0; at < 5; at++) {
-      const begun = process.cpuUsage();
-      await ask();
-      const { user, system } = process.cpuUsage(begun);
-      // What others do on the machine meanwhile doesn't count.
-      times.push((user + system) / 1000);
-    }
+    for (let at = 0; at < 5; at++) times.push(await workFor(ask));
     // Fifty take two.
     expect(Math.min(...times)).toBeLessThan(40);
   }

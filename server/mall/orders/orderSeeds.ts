@@ -181,6 +181,7 @@ const bought: OrderSeed[] = [
   },
   ...(
     [
+      ['牛皮磨牙骨', { type: 3, goods_status: '已收到货', cause: '不想要了', remark: '狗狗不爱吃' }],
       ['红富士苹果', { type: 3, goods_status: '已收到货', cause: '商品破损', remark: '底下有三个磕坏了' }],
       ['不粘煎锅', { type: 1, status: 2, cause: '质量问题', remark: '锅底不平，火上会转' }],
       ['防滑短靴', { type: 1, status: 2, is_send: 1, ...back, cause: '不想要了', remark: '' }],

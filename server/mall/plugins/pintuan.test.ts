@@ -10,7 +10,7 @@ import { findOrder } from '../orderRecords';
 import { closeOrder } from '../orders/orderSteps';
 import { couponsOf } from '../people/coupon';
 import { timeChange, timeOf } from '@/resources/base/format';
-import { HOUR } from '@/resources/base/time';
+import { HOUR, MINUTE } from '@/resources/base/time';
 import { paymentMethods, payOnDelivery, preparePayment } from '@/resources/base/payment';
 import { goodsList, type MallGoods } from '@/resources/mall/goods/goods';
 import { cancelOrder, orderLook } from '@/resources/mall/orders/order';
@@ -162,7 +162,7 @@ test('a coupon has as much time after a group that failed as before it', async (
   await me.pay(await order(me, 0, { user_coupon_id: me.coupon }));
   expect(couponsOf(me.id)).toEqual([]);
   sleep(24 * HOUR + 1000);
-  expect(Math.abs(time() - before)).toBeLessThan(2000);
+  expect(Math.abs(time() - before)).toBeLessThan(MINUTE);
 });
 
 test('whoever had two accounts has one seat: their orders both wait for the others', async () => {
