@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { expect, type Page } from '@playwright/test';
 import { prepareZXingModule, readBarcodes } from 'zxing-wasm/reader';
-import { top } from './app';
+import { mallAs, top } from './app';
 
 const wasm = readFileSync('node_modules/zxing-wasm/dist/reader/zxing_reader.wasm');
 prepareZXingModule({ overrides: { wasmBinary: wasm.buffer as ArrayBuffer } });
@@ -29,7 +29,6 @@ export async function savePoster(page: Page) {
   const poster = await shownToKeep(page);
   const link = await linkIn(poster);
   const [, scene] = /#\/pages\/mall-index\/mall-index\?scene=(\w+)$/.exec(link)!;
-  const asked = `/web/index.php?_mall_id=1&r=api/default/qrcode_parameter&token=${scene}`;
-  const { data } = await (await page.request.get(asked)).json();
-  return { poster: poster.toString('base64'), link, meaning: data.detail };
+  const { detail } = await mallAs(page)('default/qrcode_parameter', { token: scene! });
+  return { poster: poster.toString('base64'), link, meaning: detail };
 }

@@ -1,12 +1,11 @@
 import { expect, test, type Page } from '@playwright/test';
-import { isAt, open, top } from '../app';
+import { isAt, mallAs, open, top } from '../app';
 import type { CommentTab } from '@/resources/mall/goods/comment';
 
 /** How many comments the tabs of some goods have, without the screens. */
 async function countsOf(page: Page, goods_id: number) {
-  const params = { _mall_id: 1, r: 'api/goods/comments_list', goods_id, status: 0, page: 1 };
-  const { data } = await (await page.request.get('/web/index.php', { params })).json();
-  return (data.comment_count as CommentTab[]).map(({ count }) => count) as [number, number, number, number];
+  const { comment_count } = await mallAs(page)('goods/comments_list', { goods_id, status: 0, page: 1 });
+  return (comment_count as CommentTab[]).map(({ count }) => count) as [number, number, number, number];
 }
 
 const tab = (page: Page, name: string) => top(page).getByRole('tab', { name });

@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { isAt, open, openAs, people, register, toast, top } from '../app';
+import { isAt, mallAs, open, openAs, people, register, toast, top } from '../app';
 
 const MALL = 'pages/mall-index/mall-index';
 const [SEASON, HOTPOT] = [1, 3];
@@ -71,9 +71,8 @@ test('a poster’s code leads somebody new to its goods, and back to the home fo
   browser,
 }) => {
   const { uuid } = await openAs(page, people.resident);
-  const asked = '/web/index.php?_mall_id=1&r=api/goods/poster&goods_id=2';
-  const answer = await page.request.get(asked, { headers: { 'X-Access-Token': uuid } });
-  const [, scene] = /scene=(\w+)/.exec((await answer.json()).data.info.qrcode_url)!;
+  const { info } = await mallAs(page, uuid)('goods/poster', { goods_id: 2 });
+  const [, scene] = /scene=(\w+)/.exec(info.qrcode_url)!;
 
   const fresh = await (await browser.newContext()).newPage();
   await fresh.goto(`/#/${MALL}?scene=${scene}`);

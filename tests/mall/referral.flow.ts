@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { isAt, open, openAs, PASSWORD, people, register, tap, toast, top } from '../app';
+import { isAt, mallAs, open, openAs, PASSWORD, people, register, tap, toast, top } from '../app';
 
 /** The link by which somebody shares an article of the mall. */
 async function linkOf(page: Page, phone: string) {
@@ -14,9 +14,7 @@ async function linkOf(page: Page, phone: string) {
 /** Who has brought the person on this phone, as the mall says when nobody names a sharer. */
 async function broughtBy(page: Page) {
   const token = await page.evaluate(() => JSON.parse(localStorage.getItem('accessToken')!));
-  const asked = '/web/index.php?_mall_id=1&r=api/user/user_info';
-  const answer = await page.request.post(asked, { headers: { 'X-Access-Token': token } });
-  return (await answer.json()).data.identity.parent_name;
+  return (await mallAs(page, token)('user/user_info')).identity.parent_name;
 }
 
 test('a new neighbour who comes by a shared link belongs to its sharer, also after another one', async ({
