@@ -356,7 +356,6 @@ declare module 'vue' {
     IPhScanBold: typeof import('~icons/ph/scan-bold')['default']
     IPhSealCheck: typeof import('~icons/ph/seal-check')['default']
     IPhSealCheckFill: typeof import('~icons/ph/seal-check-fill')['default']
-    IPhShareFat: typeof import('~icons/ph/share-fat')['default']
     IPhShareNetwork: typeof import('~icons/ph/share-network')['default']
     IPhShoppingCart: typeof import('~icons/ph/shopping-cart')['default']
     IPhShoppingCartFill: typeof import('~icons/ph/shopping-cart-fill')['default']

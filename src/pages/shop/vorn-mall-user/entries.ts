@@ -3,10 +3,10 @@ import Arrow from '~icons/ph/arrow-u-up-left-duotone';
 import Comment from '~icons/ph/chat-text-duotone';
 import Footprints from '~icons/ph/footprints-duotone';
 import Gift from '~icons/ph/gift-duotone';
+import Heart from '~icons/ph/heart-duotone';
 import Headset from '~icons/ph/headset-duotone';
 import Package from '~icons/ph/package-duotone';
 import Pin from '~icons/ph/map-pin-duotone';
-import Star from '~icons/ph/star-duotone';
 import Ticket from '~icons/ph/ticket-duotone';
 import Truck from '~icons/ph/truck-duotone';
 import Wallet from '~icons/ph/wallet-duotone';
@@ -35,7 +35,7 @@ export const serviceList = [
   entry('优惠券', Ticket, 'pages/shop/user-coupon/user-coupon', orange),
   entry('领券中心', Gift, 'pages/shop/shop-coupon/shop-coupon', orange),
   entry('我的足迹', Footprints, 'pages/shop/user-trace/user-trace'),
-  entry('我的收藏', Star, 'pages/shop/shop-collection/shop-collection', orange),
+  entry('我的收藏', Heart, 'pages/shop/shop-collection/shop-collection', orange),
   entry('收货地址', Pin, 'pages/shop/address-list/address-list'),
   entry('我的评价', Comment, 'pages/shop/user-comment/user-comment', green),
   entry('在线客服', Headset, 'pages/web-view/web-view?type=kf'),
