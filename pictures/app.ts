@@ -31,6 +31,21 @@ const addMember: Drawing = {
     <path d="M44 30v28M30 44h28" stroke="${ink2}" stroke-width="3" stroke-linecap="round"/>`,
 };
 
+const winterThings = hillside(
+  686,
+  343,
+  [{ x: 343, top: 232, rx: 520, ry: 130, colour: '#C3D4FF' }],
+  [
+    ['hiking-boot', 176, 212],
+    ['socks', 396, 132],
+    ['gloves', 558, 128],
+  ],
+);
+const winterWalk: Drawing = {
+  ...winterThings,
+  body: `<rect width="686" height="343" fill="${tints.blue}"/>${winterThings.body}`,
+};
+
 const tabUnderline: Drawing = {
   width: 31,
   height: 11,
@@ -86,7 +101,7 @@ export const appPictures: Record<string, Drawing> = {
     body: `<rect width="600" height="88" rx="44" fill="${action}"/>`,
   },
   'static/wx': badge('chat-circle-dots-fill', white, green),
-  'static/image/icon/zfb': badge('wallet-fill', white, colours.alipay),
+  'static/image/icon/zfb': badge('coins-fill', white, colours.alipay),
   'static/image/down': icon('caret-down-bold', ink3, 48),
   'static/image/localtion': pin,
   'static/image/bg/tabbar-bg': tabBar,
@@ -158,7 +173,7 @@ export const appPictures: Record<string, Drawing> = {
   'pages/recycler-about/image/fund': badge('leaf-fill', white, green),
   'pages/recycler-about/image/recharge': badge('wallet-fill', white, orange),
 
-  'pages/user-recycling-func/image/withdrawals': cutout('money-bag'),
+  'pages/user-recycling-func/image/withdrawals': cutout('yen-bag'),
 
   'static/image/housemap': icon('map-pin-fill', mark, 48),
   'static/image/houseimg': tile('houses', pale, 160),
@@ -294,9 +309,9 @@ export const appPictures: Record<string, Drawing> = {
     '邻里年货节',
     '楼下自提，当天送到',
     [
-      ['full-basket', 420, 140],
-      ['wrapped-gift', 530, 100],
-      ['teddy-bear', 620, 130],
+      ['full-basket', 392, 140],
+      ['wrapped-gift', 500, 100],
+      ['teddy-bear', 588, 126],
     ],
     300,
   ),
@@ -307,6 +322,8 @@ export const appPictures: Record<string, Drawing> = {
   ),
 
   'images/1460060802915631104': logo,
+  'images/mall/home/to-reduce': cutout('yen-bag', 56),
+  'images/mall/topics/boots-2': winterWalk,
 };
 
 /** Homes on green hills under the top of a page. */

@@ -43,7 +43,7 @@ export const colours = {
   orange: '#F08A00',
   red: '#C9302C',
   /** A payment provider's, whatever the app's are. */
-  alipay: '#2860E8',
+  alipay: '#3A7BFF',
   white: '#FFFFFF',
 };
 

@@ -183,7 +183,7 @@ export const mallPictures: Record<string, Drawing> = {
   // The ways to be paid, and a request that has gone out.
   'static/image/cash/icon-auto': badge('lightning-fill', white, orange, 48),
   'static/image/cash/icon-wechat': badge('chat-circle-dots-fill', white, green, 48),
-  'static/image/cash/icon-alipay': badge('wallet-fill', white, alipay, 48),
+  'static/image/cash/icon-alipay': badge('coins-fill', white, alipay, 48),
   'static/image/cash/icon-bank': badge('credit-card-fill', white, red, 48),
   'static/image/cash/icon-balance': badge('storefront-fill', white, '#6040C0', 48),
   'static/image/mall/cash/sent': emptyState(['yen-banknote', 'done', 'coin']),
@@ -200,9 +200,9 @@ export const mallPictures: Record<string, Drawing> = {
   'pages/share/image/warning': emptyState(['failed', 'clipboard', 'potted-plant']),
   'pages/share/image/level-success': emptyState(['trophy', 'done', 'party-popper']),
   'pages/share/image/level-bg': hillside(686, 292, golden([570, 208, 330, 150], [700, 224, 270, 130]), [
-    ['wrapped-gift', 470, 84],
-    ['trophy', 572, 138],
-    ['coin', 650, 62],
+    ['wrapped-gift', 444, 84],
+    ['trophy', 546, 138],
+    ['coin', 626, 62],
   ]),
   'static/image/mall/share/level-up': emptyState(['1st-place-medal', 'done', 'party-popper']),
   'static/image/mall/share/level-missed': emptyState(['hourglass-not-done', 'failed', 'seedling']),

@@ -24,7 +24,7 @@ const people: Told[] = [
     cat_name: '粮油调味',
     at: [-1.3, 1.6],
     from: '自己做的',
-    pictures: ['/images/mall/stores/grain-1.png'],
+    pictures: ['/images/mall/goods/soybeans-milk.png'],
   },
   {
     name: '吴师傅修理铺',
