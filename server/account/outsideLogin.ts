@@ -1,6 +1,14 @@
 import { randomBytes } from 'node:crypto';
 import * as v from 'valibot';
-import { accountByPhone, demo, newAccount, newSession, shown, type AccountRow } from '../base/accountRecords';
+import {
+  accountByPhone,
+  demo,
+  newAccount,
+  newSession,
+  onNewPassword,
+  shown,
+  type AccountRow,
+} from '../base/accountRecords';
 import { answer, answerAll, local, readJson, Refusal } from '../base/answer';
 import { insert, row, run, table, transaction } from '../base/database';
 import { phoneNumber, text, unread } from '../base/shapes';
@@ -32,6 +40,9 @@ table(
       insert('outside_accounts', { provider, key: 'linxiaomei', account });
   },
 );
+
+// Somebody else may have bound theirs, with a code read off this phone. The next such login binds its own again.
+onNewPassword((account) => run('DELETE FROM outside_accounts WHERE account = ?', account));
 
 // --- The phone's operator, WeChat and Alipay: they vouch for a person with a token, good once ---
 

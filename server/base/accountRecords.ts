@@ -94,11 +94,18 @@ export function personOf(token?: string) {
 /** A login that has run out is still known; one that was ended, on whatever phone, is gone. */
 export const hasRunOut = (token: string) => Boolean(loginOf(token).login);
 
+type Door = (account: number) => void;
+const doors: Door[] = [];
+/** Runs with each new password, and closes another way into the account or what it owns. */
+export const onNewPassword = (close: Door) => void doors.push(close);
+
 /** A new password ends all logins of the phone's owner, and the rest after wrong ones. */
 export function changePassword(phone: string, password: string) {
   transaction(() => {
-    run('UPDATE accounts SET password = ? WHERE phone = ?', password, phone);
-    run('DELETE FROM sessions WHERE account = (SELECT id FROM accounts WHERE phone = ?)', phone);
+    const { id } = accountByPhone(phone)!;
+    run('UPDATE accounts SET password = ? WHERE id = ?', password, id);
+    run('DELETE FROM sessions WHERE account = ?', id);
+    doors.forEach((close) => close(id));
     endRest(`login ${phone}`);
   });
 }

@@ -9,9 +9,10 @@ import { settings } from './settings';
 
 /** Serves the app itself: from its sources, reloading on save, or as it was built. */
 export async function serveApp(server: Hono<{ Bindings: HttpBindings }>, socket: Server) {
-  // In a page of others, a tap could be made to mean something else.
+  // In a page of others, a tap could be made to mean something else, and one that has opened the app could go on leading it.
   server.use((c, next) => {
     c.env.outgoing.setHeader('Content-Security-Policy', "frame-ancestors 'self'");
+    c.env.outgoing.setHeader('Cross-Origin-Opener-Policy', 'same-origin');
     return next();
   });
   if (settings.appDir) return serveBuild(server, settings.appDir);

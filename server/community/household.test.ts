@@ -1,4 +1,5 @@
 import { beforeAll, expect, test } from 'vitest';
+import { joinHousehold } from './household';
 import './neighbourSeeds';
 import '../recycling/points';
 import { takeRole } from '../account/role';
@@ -21,7 +22,9 @@ test('a household is closed to everybody else', async () => {
   const [home] = (await mother!.ask('/room?userId=0')).content;
   const [house] = await landlord!.ask('/attestation/building', {});
   const room = `/room?userId=${home.userId}&id=${home.id}&element=1&room=2`;
-  expect(await stranger!.ask('/rubbisnum/foulnumber', { userId: mother!.id })).toBe('只能查看家人的投放记录');
+  expect(await stranger!.ask('/rubbisnum/foulnumber', { userId: mother!.id })).toBe(
+    '只能查看同住家人的投放记录',
+  );
   expect(await stranger!.ask('/attestation/lessee', { id: house.id, element: '', room: '' })).toBe(
     '房屋不存在',
   );
@@ -91,10 +94,44 @@ test('whoever has joined a home is let into no second one, and an owner corrects
 
   // An invitation still moves whoever accepts it.
   await other.ask('/attestation/binding', { id: guest.id, code: 1, joinsAs: 3 });
+  const leaves = /滨江花园3-2单元1102室.*，不再属于滨江花园9单元902室。/;
+  const latest = async () => (await guest.ask('/notice/inform', {})).list[0].content;
+  expect(await latest()).toMatch(leaves);
   await agree(guest, other);
+  expect(await latest()).toMatch(leaves);
   const moved = await guest.ask('/attestation/member', {});
   expect(moved.room).toBe('1102');
   await guest.ask('/room', { id: moved.rid }, 'DELETE');
+});
+
+test('an owner who has moved is no longer followed from the old home', async () => {
+  const [owner, other] = [person('13700000005'), person('13700000006')];
+  const papers = { name: '小明', idNumber: '110101199003070021', phone: '' };
+  const lives = (at: number) =>
+    takeRole(owner, roles.owner, papers, { housingId: communities[at]!.id, element: '1', number: '101' });
+  lives(0);
+  joinHousehold(other.id, (await owner.ask('/room?userId=0')).content[0].id, roles.member);
+  addDrop(owner.id, 0, 2);
+  const drops = (who: typeof owner, whose: typeof owner) =>
+    who.ask('/rubbisnum/foulnumber', { userId: whose.id });
+  const family = async () =>
+    (await other.ask(`/api/integral/integralRecode/family?userId=${other.id}`)).content;
+  const isFollowed = async () => {
+    expect(await drops(other, owner)).toHaveLength(1);
+    expect(await family()).toHaveLength(1);
+  };
+  await isFollowed();
+
+  lives(1);
+  for (const [who, whose] of [
+    [other, owner],
+    [owner, other],
+  ] as const)
+    expect(await drops(who, whose)).toBe('只能查看同住家人的投放记录');
+  expect(await family()).toEqual([]);
+  // Whoever comes back lives there again.
+  lives(0);
+  await isFollowed();
 });
 
 test('of two houses with one number, only the corrected one changes', async () => {
@@ -118,7 +155,9 @@ test('a landlord reads how often a tenant was wrong, and of no single visit to t
   const house = (await landlord.ask('/attestation/building', {}))[0];
   const asked = { id: house.id, housingId: house.housingId, userId: tenant.id };
   expect((await landlord.ask('/rubbisnum/roomnum', asked)).foulNum).toBeGreaterThan(0);
-  expect(await landlord.ask('/rubbisnum/foulnumber', { userId: tenant.id })).toBe('只能查看家人的投放记录');
+  expect(await landlord.ask('/rubbisnum/foulnumber', { userId: tenant.id })).toBe(
+    '只能查看同住家人的投放记录',
+  );
   const family = await landlord.ask(`/api/integral/integralRecode/family?userId=${landlord.id}`);
   expect(family.content).toEqual([]);
   // On the tenant's own page the whole household can be followed.

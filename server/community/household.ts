@@ -65,6 +65,13 @@ const homesOf = (account: number) =>
 
 type Person = Pick<AccountRow, 'id' | 'userpower'>;
 
+/** The same without homes that somebody has owned before: those who live there now aren't to follow them. */
+const currentHomesOf = (account: number) => {
+  const all = homesOf(account);
+  const own = all.find(({ role }) => role === OWNER);
+  return all.filter((home) => home.role !== OWNER || home === own);
+};
+
 /** Where somebody lives: houses that they let don't count. */
 export function residenceOf({ id, userpower }: Person) {
   const all = homesOf(id).filter(({ role }) => role !== LANDLORD);
@@ -98,19 +105,16 @@ export function familyOf(user: Person) {
   const home = homeOf(user);
   if (!home || home.role === LANDLORD) return [user.id];
   const all = rows<{ account: number }>('SELECT account FROM households WHERE room = ?', home.room);
-  return all.map(({ account }) => account);
+  return all
+    .map(({ account }) => account)
+    .filter((one) => currentHomesOf(one).some(({ room }) => room === home.room));
 }
 
 /** Whether somebody has another in their household; the landlord of a house isn't in it to see who does what. */
 export const hasInHousehold = (one: number, other: number) =>
   one === other ||
-  Boolean(
-    row(
-      `SELECT 1 FROM households AS mine JOIN households AS theirs USING (room)
-       WHERE mine.account = ? AND mine.role <> ${LANDLORD} AND theirs.account = ?`,
-      one,
-      other,
-    ),
+  currentHomesOf(one).some(
+    ({ room, role }) => role !== LANDLORD && currentHomesOf(other).some((home) => home.room === room),
   );
 
 /**
@@ -134,11 +138,15 @@ export function openHousehold(account: number, role: number, place: Place) {
   } else insert('households', { room: insert('rooms', { ...place }), account, role, since });
 }
 
+const homesAs = (account: number, role: number) => homesOf(account).filter((home) => home.role === role);
+/** What follows "您已加入滨江花园3-2单元1102室" for whoever has left another home for it. */
+const noLongerIn = (left: Home[]) => (left.length ? `，不再属于${left.map(nameOf).join('和')}` : '');
+
 /** One person is a member of one home and a tenant of one house at most: joining another moves them. */
 export function joinHousehold(account: number, room: number, role: number) {
   const [name] = rows<{ name: string }>('SELECT name FROM accounts WHERE id = ?', account);
-  for (const left of homesOf(account).filter((home) => home.role === role))
-    tell(hostOf(left.room), 'system', words`${name!.name}已搬到别处，不再属于${nameOf(left)}。`);
+  for (const left of homesAs(account, role))
+    tell(hostOf(left.room), 'system', words`${name!.name}已搬到别处${noLongerIn([left])}。`);
   run('DELETE FROM households WHERE account = ? AND role = ?', account, role);
   insert('households', { room, account, role, since: Date.now() });
   endRequests(
@@ -322,12 +330,14 @@ answer(askRelation, asking, ({ asked, user }) => {
   const who = asked.code ? '您' : user.name;
   const shared =
     joinsAs === MEMBER
-      ? '一家人可以互相看到投放记录和积分'
-      : '租户可以看到房东和其他租户的投放记录和积分，房东可以看到租户的违规次数';
+      ? '一家人可以互相看到手机号、投放记录和积分'
+      : '租户可以看到房东和其他租户的手机号、投放记录和积分，房东可以看到租户的手机号和违规次数';
+  // Whose own request it is hears of it once they are in: where they live now is none of the host's business.
+  const leaving = noLongerIn(asked.code ? homesAs(guest.id, joinsAs) : []);
   tell(
     other.id,
     'binding',
-    words`<h2>${user.name}${asked.code ? `邀请您成为${kind}` : `申请成为您的${kind}`}</h2>${user.phone ? `手机号${phoneHide(user.phone)}。` : ''}同意后，${who}就是${nameOf(home)}的${kind}。${shared}。`,
+    words`<h2>${user.name}${asked.code ? `邀请您成为${kind}` : `申请成为您的${kind}`}</h2>${user.phone ? `手机号${phoneHide(user.phone)}。` : ''}同意后，${who}就是${nameOf(home)}的${kind}${leaving}。${shared}。`,
     { from: user.id, roomId: home.room, joinsAs },
   );
 });
@@ -347,6 +357,7 @@ answer(answerRelation, answering, ({ asked, user }) =>
     if (!agreed) return tell(from, 'system', words`${user.name}拒绝了您的${request}。`);
 
     const guest = host === from ? user.id : from;
+    const leaving = noLongerIn(homesAs(guest, joinsAs));
     joinHousehold(guest, roomId, joinsAs);
     const home = homesOf(guest).find(({ room }) => room === roomId)!;
     tell(from, 'system', words`${user.name}同意了您的${request}。`);
@@ -355,7 +366,7 @@ answer(answerRelation, answering, ({ asked, user }) =>
     tell(
       guest,
       'system',
-      words`您已加入${nameOf(home)}。` +
+      words`您已加入${nameOf(home)}${leaving}。` +
         (acts ? `<a href="${FAMILY}">查看家庭成员</a>` : `<a href="${ROLES}">切换身份后查看家庭成员</a>`),
     );
   }),

@@ -1,6 +1,7 @@
 import { setImmediate as nextStep } from 'node:timers/promises';
 import { afterEach, beforeAll, expect, test, vi } from 'vitest';
 import '../account/account';
+import '../account/outsideLogin';
 import { openOffice, shopAtWeb, webLogin } from './login';
 import { askMall, person } from '../../tests/person';
 import { accountByPhone, changePassword, demo, newSession, personOf } from '../base/accountRecords';
@@ -35,10 +36,34 @@ test("a shop's password opens its office, and a new one closes all others", asyn
   expect(await scan(here.token)).toMatch('登录成功');
   expect(await login(settings.demoPassword)).toBe('账号或密码错误');
   expect(await login('orange-tree')).toMatchObject({ mch: { id: ORCHARD } });
+  // Somebody else may have set it, in the owner's account.
+  const [told] = (await person(demo.merchant).ask('/notice/inform', {})).list;
+  expect(told.content).toMatch(/“橙子家果铺”设置了新的店铺密码.*“修改密码”/);
 
   for (let wrong = 0; wrong < 5; wrong++) await login('apple-tree');
   expect(await login('orange-tree')).toMatch('十分钟后再试');
   expect(await login(settings.demoPassword, demo.resident)).toBe('账号或密码错误');
+});
+
+test("a new password of the owner's ends the office's logins, and those by 微信", async () => {
+  const owner = person(demo.merchant);
+  const codeOf = async (key: string) =>
+    (await owner.ask(`/local/outside?provider=weixin&key=${key}`)).code as string;
+  const byWeixin = async () =>
+    owner.ask('/wx/loginbypt', { code: await codeOf('stranger'), openid: '', xcxOpenid: '', xcxOpenId: '' });
+  run(`INSERT INTO outside_accounts VALUES ('weixin', 'stranger', ?)`, owner.id);
+  expect(await byWeixin()).toMatchObject({ phone: demo.merchant });
+  const computer = webLogin().token;
+  const office = openOffice(ORCHARD);
+  await scan(office, computer);
+  run('UPDATE mall_shops SET owner = ? WHERE id = 1', person(demo.owner).id);
+  const others = openOffice(1);
+
+  changePassword(demo.merchant, await hashPassword('plum-tree'));
+  expect(await scan(office)).toEqual(closed);
+  expect(shopAtWeb(computer)).toBeUndefined();
+  expect(await scan(others)).toMatch('登录成功');
+  expect(await byWeixin()).toMatchObject({ phone: '0' });
 });
 
 test('an account opens the office of its own shop, as long as it is logged in itself', async () => {

@@ -2,7 +2,7 @@ import { createHash, randomBytes } from 'node:crypto';
 import * as v from 'valibot';
 import { isAdmin } from '../mall/member';
 import { applicationOf } from './application';
-import { personOf, type AccountRow } from '../base/accountRecords';
+import { onNewPassword, personOf, type AccountRow } from '../base/accountRecords';
 import {
   answer,
   answerAll,
@@ -14,7 +14,8 @@ import {
   type Shape,
   type Unread,
 } from '../base/answer';
-import { insert, row, run, table, transaction } from '../base/database';
+import { insert, row, rows, run, table, transaction } from '../base/database';
+import { tell, words } from '../community/notice';
 import { shopOf, type Shop } from '../mall/goods/shops';
 import { join } from '../mall/plugins';
 import { maybe, newPassword, text, whole } from '../base/shapes';
@@ -82,6 +83,19 @@ export function shopAtWeb(token: string) {
   const shop = login && shopOf(login.mch);
   return shop && !shop.shut ? shop : undefined;
 }
+
+/** Ends the logins of a shop's office, but for one of them, and those of its computers. */
+function closeOffice(mch: number, but = '') {
+  run('DELETE FROM office_logins WHERE mch = ? AND token <> ?', mch, hash(but));
+  run('DELETE FROM office_web_logins WHERE mch = ?', mch);
+}
+
+// The shop's own password stays: those who work there log in by it.
+onNewPassword((account) =>
+  rows<{ id: number }>('SELECT id FROM mall_shops WHERE owner = ?', account).forEach(({ id }) =>
+    closeOffice(id),
+  ),
+);
 
 /** Confirms the login of a computer for a shop: once, while its code is good. */
 const confirmWeb = (token: string, mch: number) =>
@@ -217,6 +231,15 @@ answerFor(shopOfficer)(confirmWebLogin, v.object({ token: text(100) }), ({ asked
   return '登录成功，电脑上已打开您的店铺';
 });
 
+/** Whoever gets into the owner's account can set one, and it outlives the account's own: the owner reads of each. */
+const tellOfPassword = ({ id, mch }: Officer) =>
+  tell(
+    id,
+    'system',
+    words`“${shopOf(mch).name}”设置了新的店铺密码。如不是您同意的，请在“店铺设置”里点“修改密码”重设，店铺的其他登录会全部退出。` +
+      '<a href="/plugins/mch/mch/myshop/myshop">进入店铺</a>',
+  );
+
 answerShop(
   changeShopPassword,
   v.object({ mch_id: whole(), password: newPassword }),
@@ -224,9 +247,9 @@ answerShop(
     const password = await hashPassword(asked.password);
     transaction(() => {
       run('UPDATE mall_shops SET password = ? WHERE id = ?', password, user.mch);
-      run('DELETE FROM office_logins WHERE mch = ? AND token <> ?', user.mch, hash(token));
-      run('DELETE FROM office_web_logins WHERE mch = ?', user.mch);
+      closeOffice(user.mch, token);
       endRest(roadOf(user.phone));
+      tellOfPassword(user);
     });
     return '密码修改成功';
   },

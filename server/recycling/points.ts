@@ -63,7 +63,7 @@ const dropsOf = (account: number) =>
 answer(myDrops, ({ user }) => dropsOf(user.id));
 
 answer(memberDrops, v.object({ userId: id() }), ({ asked, user }) => {
-  if (!hasInHousehold(user.id, asked.userId)) throw new Refusal('只能查看家人的投放记录', 403);
+  if (!hasInHousehold(user.id, asked.userId)) throw new Refusal('只能查看同住家人的投放记录', 403);
   return dropsOf(asked.userId);
 });
 

@@ -96,6 +96,22 @@ test('a station has one price for a category, and takes a list whole or not at a
   ]);
 });
 
+test('what one stranger writes as a price is in nobody’s estimate', async () => {
+  const today = async (): Promise<StationPrice[]> => ask(demo.resident, '/recycleClassify/priceDay');
+  const before = await today();
+  await ask(demo.tenant, '/recycle/addRecycleBin', form);
+  const [{ id }] = (await stations(demo.tenant)) as [Station];
+  const prices = ['废纸', '大件'].map((classify) => ({ recyclebinId: id, classify, price: 10_000 }));
+  for (const does of ['add', 'update'])
+    await ask(demo.tenant, `/recycleClassify/${does}RecycleClassifyPrice`, prices);
+  const bulky = { classify: '大件', price: '10000.00' };
+  // What the catalogue has no price for, only stations know.
+  expect(await today()).toEqual([...before, expect.objectContaining(bulky)]);
+  expect(await ask(demo.resident, '/recycleClassify/priceAvg', { classifyCode: '1', kilo: 1 })).toBeLessThan(
+    2,
+  );
+});
+
 test('the prices of a station change once a day, by no way more often', async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2027-03-01T23:50') });
   const [, { id }] = (await stations(demo.owner)) as [Station, Station];

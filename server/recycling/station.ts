@@ -15,6 +15,7 @@ import {
   DAYS,
   dropCategories,
   findStations,
+  mostCounted,
   myStations,
   NAME_LENGTH,
   openStation,
@@ -237,12 +238,20 @@ eachPrice(dropCategories, (station, classify) => {
   run('DELETE FROM station_prices WHERE recyclebinId = ? AND classify = ?', station, classify);
 });
 
-/** What a kilogram of each category brings on average; stations that pay by agreement don't count. */
+/**
+ * What a kilogram of each category brings on average. Stations that pay by agreement don't count, nor does a price that
+ * nobody pays: one stranger's would be in everybody's estimate.
+ */
 const averages = () =>
   new Map(
-    rows<{ classify: string; price: number }>(
-      'SELECT classify, AVG(price) AS price FROM station_prices WHERE price > 0 GROUP BY classify',
-    ).map(({ classify, price }) => [classify, price]),
+    catalogue.flatMap(({ classify, price: usual }) =>
+      rows<{ price: number }>(
+        `SELECT avg(price) AS price FROM station_prices
+         WHERE classify = ? AND price > 0 AND price <= ? GROUP BY classify`,
+        classify,
+        mostCounted(usual),
+      ).map(({ price }) => [classify, price] as const),
+    ),
   );
 
 answerAll(todayPrices, () => {

@@ -63,9 +63,9 @@ export async function meaningOf(
   return { ...data, path };
 }
 
-/** Where orders and cards are handed over, at a counter or in an office. */
+/** Where orders and cards are handed over, at a counter or in an office, or listed with their buyers. */
 const isCounter = (address: string) =>
-  /\/clerk\/|\/(app_admin|mch\/mch)\/order-detail\//.test(parseRoute(address).route);
+  /\/clerk\/|\/(app_admin|mch\/mch|community)\/order(-detail)?\//.test(parseRoute(address).route);
 
 /** The page for which a code is that a camera has read; none for codes of others. */
 export async function scannedPage(text: string, call = codeMeaning): Promise<ReturnType<typeof targetOf>> {
@@ -76,7 +76,7 @@ export async function scannedPage(text: string, call = codeMeaning): Promise<Ret
   const target = targetOf(said);
   if (target) {
     if (!(await hasScreen(target[0]))) return;
-    // Anybody can write an address, with the number of somebody else's order: there only the mall's word leads.
+    // Anybody can write an address, with somebody else's order or name in it: there only the mall's word leads.
     if (isCounter(target[0]) && (!isMeant || query.scene === SHARED)) return;
     keepSharer(sharer);
     return target;

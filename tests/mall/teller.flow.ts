@@ -7,6 +7,7 @@ import {
   loginByPassword,
   lostPayment,
   mallAs,
+  onlyFirst,
   open,
   openAnew,
   openAs,
@@ -20,6 +21,7 @@ import {
 const PAY_CODE = 'plugins/teller/index/index';
 const button = (page: Page, name: string | RegExp) => top(page).getByRole('button', { name });
 const someone = async (browser: Browser) => (await browser.newContext()).newPage();
+const usedCode = /该付款码已于\d+月\d+日\d\d:\d\d收款12.50元，再次收款请顾客刷新付款码/;
 const digits = (page: Page) => top(page).getByText(/^\d{4} \d{4} \d{4}$/);
 
 /** Somebody new, with some money on their balance. */
@@ -57,10 +59,10 @@ test('a clerk takes the sum by the code that a customer shows, and both see it',
     await expect(top(page).getByRole('heading', { name: title })).toBeVisible({ timeout: 15_000 });
     await expect(top(page)).toContainText('¥12.50');
   }
-  // Opened anew, the page doesn't send the clerk to take it again.
+  // Opened anew, the page neither sends the clerk to take it again, nor looks as if that had just happened.
   await clerk.reload();
-  await expect(top(clerk)).toContainText('收款成功');
-  await expect(top(clerk)).toContainText('¥12.50');
+  await expect(top(clerk)).toContainText(usedCode);
+  await expect(top(clerk)).not.toContainText('收款成功');
   await button(customer, '查看订单').click();
   await expect(top(customer)).toContainText('到店付款');
   await expect(top(customer)).toContainText('合计: ¥12.50');
@@ -94,6 +96,32 @@ test('closing the list of stores takes no money, nor does the key that puts the 
   await expect(button(page, '确认收款')).toBeEnabled();
   await expect(top(page)).not.toContainText('收款成功');
   await expect(sum).toHaveValue('12.5');
+});
+
+test('a clerk whose answer got lost reads that the money has come', async ({ browser }) => {
+  const [customer, clerk] = [await someone(browser), await someone(browser)];
+  await openWithMoney(customer, PAY_CODE);
+  const pay_code = (await digits(customer).textContent())!.replaceAll(' ', '');
+  await openAs(clerk, people.clerk, `plugins/clerk/charge/charge?pay_code=${pay_code}`);
+  await top(clerk).getByRole('textbox', { name: '收款金额' }).fill('12.5');
+  await onlyFirst(clerk, /teller(%2F|\/)pay\b/, async (route) => {
+    await route.fetch();
+    await route.abort();
+  });
+  await button(clerk, '确认收款').click();
+  await expect(top(clerk)).toContainText(usedCode);
+  await expect(button(clerk, '确认收款')).toBeHidden();
+});
+
+test('what a store takes in grows while its clerk looks', async ({ browser }) => {
+  const [customer, clerk] = [await someone(browser), await someone(browser)];
+  await openWithMoney(customer, PAY_CODE);
+  const pay_code = (await digits(customer).textContent())!.replaceAll(' ', '');
+  const { uuid } = await openAs(clerk, people.clerk, 'plugins/clerk/statics/statics');
+  const store = top(clerk).getByRole('region', { name: '全店收款' });
+  const before = await store.innerText();
+  await mallAs(clerk, uuid)('teller/pay', { pay_code, price: '12.5' });
+  await expect(store).not.toHaveText(before, { useInnerText: true, timeout: 15_000 });
 });
 
 test('a clerk who has gone back meanwhile hears that the money has come', async ({ browser }) => {

@@ -14,7 +14,7 @@ import { spentBy } from '../refundRecords';
 import { closeByShop, finishOrder } from '../orders/orderSteps';
 import { chancesOf, orderChances } from '../people/gameChances';
 import { giveCoupon } from '../people/coupon';
-import { MINUTE } from '@/resources/base/time';
+import { DAY, MINUTE } from '@/resources/base/time';
 import { balanceLogs } from '@/resources/mall/people/balance';
 import {
   counterCoupons,
@@ -25,8 +25,11 @@ import {
   payCounter,
   payerOf,
   standAt,
+  takenBefore,
   takePayment,
+  type PaidThere,
   type PayCode,
+  type Payer,
 } from '@/resources/mall/counter/counterPay';
 import { payData } from '@/resources/mall/orders/checkout';
 import { couponList } from '@/resources/mall/people/coupon';
@@ -59,6 +62,9 @@ beforeEach(async () => {
 
 const newCode = async () => ((await me.askMall(payCode, undefined)) as PayCode).pay_code;
 const take = (pay_code: string, price: string, who = clerk) => who.askMall(takePayment, { pay_code, price });
+/** What the clerk is told again of a code. */
+const taken = async (pay_code: string) =>
+  ((await clerk.askMall(payerOf, { pay_code })) as Payer).taken as PaidThere;
 const log = async () =>
   (await me.askMall(balanceLogs, { month: '2026-12' })).list.map(
     ({ desc, money }: { desc: string; money: string }) => `${desc} ${money}`,
@@ -75,7 +81,7 @@ test('a clerk takes money by the code once, and purse, log, order and both phone
     often(() => take(pay_code, '12.5', admin)),
   ]);
   expect(new Set(told.flat().map((one) => one.price ?? one))).toEqual(
-    new Set(['12.50', '该付款码已使用，请顾客刷新后重新扫码']),
+    new Set(['12.50', takenBefore(await taken(pay_code)), '该付款码已使用，请顾客刷新后重新扫码']),
   );
   expect(me.has()).toMatchObject({ money: 487_50, orders: 1 });
   expect((await log())[0]).toBe('到店付款 12.50');
@@ -170,6 +176,8 @@ test('a code is good for its owner’s money alone, as long as it is the last on
       '您不是核销员，不能收款',
       '您不是核销员，不能收款',
     ]);
+  // Barcodes of goods.
+  for (let scans = 0; scans < 5; scans++) await clerk.askMall(payerOf, { pay_code: '6901234567892' });
   const guesses = Array.from({ length: 5 }, (_, at) =>
     clerk.askMall(payerOf, { pay_code: `10000000000${at}` }),
   );
@@ -183,7 +191,13 @@ test('a clerk who asks again reads what they have taken, and everybody when it h
   await take(pay_code, '600');
   await take(pay_code, '300');
   expect(await clerk.askMall(payerOf, { pay_code })).toMatchObject({ taken: { price: '300.00' } });
-  expect(await take(pay_code, '30')).toBe('该付款码已收款300.00元');
+  // A picture of the code pays nothing, and says so.
+  vi.setSystemTime(Date.now() + DAY);
+  for (const again of ['300', '30'])
+    expect(await take(pay_code, again)).toMatch(
+      /^该付款码已于12月2\d日\d\d:\d\d收款300.00元，再次收款请顾客刷新付款码$/,
+    );
+  expect(me.has().money).toBe(200_00);
   expect(await admin.askMall(payerOf, { pay_code })).toMatch('已使用');
   // It raises no level while it can come back.
   expect(spentBy(me.id)).toBe(0);

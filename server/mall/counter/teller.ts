@@ -22,6 +22,7 @@ import {
   payerOf,
   sumFault,
   sumOf,
+  takenBefore,
   takePayment,
   type PaidThere,
 } from '@/resources/mall/counter/counterPay';
@@ -102,7 +103,7 @@ function paidWith(id: number): PaidThere {
   };
 }
 
-/** What a clerk has taken by a code; they may not have heard that it went through. */
+/** What a clerk has taken by a code. */
 function takenBy(clerk: AccountRow, order: number) {
   if (takenOf(findOrder(order)!).clerk !== clerk.id)
     throw new Refusal('该付款码已使用，请顾客刷新后重新扫码');
@@ -128,7 +129,8 @@ function scanned(clerk: AccountRow, typed: string) {
   if (isResting(guesses(clerk))) throw new Refusal('付款码错误次数过多，请十分钟后再试', 429);
   const code = findCode(typed);
   if (!code) {
-    countWrong(guesses(clerk));
+    // The barcode of some goods, scanned by mistake, is no guess.
+    if (/^\d{12}$/.test(typed)) countWrong(guesses(clerk));
     throw new Refusal('付款码不存在，请核对后重新输入', 404);
   }
   if (code.account === clerk.id) throw new Refusal('不能向自己收款', 403);
@@ -156,11 +158,8 @@ answer(takePayment, taking, ({ asked, user }) => {
   const fault = sumFault(asked.price);
   if (fault) throw new Refusal(fault);
   const cents = sumOf(asked.price);
-  if (code.order_id) {
-    const paid = takenBy(user, code.order_id);
-    if (sumOf(paid.price) !== cents) throw new Refusal(`该付款码已收款${paid.price}元`);
-    return paid;
-  }
+  // They may not have heard that it went through.
+  if (code.order_id) throw new Refusal(takenBefore(takenBy(user, code.order_id)));
   // The page names the store that it shows: on another phone they may have moved on since.
   const at = asked.store_id || placeOf(stores).store?.id;
   const store = stores.find(({ id }) => id === at);

@@ -1,5 +1,7 @@
 import type { Shelf } from './goods';
 
+const services = ['不新鲜包退'];
+
 export const fresh: Shelf = {
   柑橘苹果: [
     {
@@ -33,6 +35,7 @@ export const fresh: Shelf = {
       options: { 规格: ['3斤装', '5斤装', '10斤装'] },
       more: [0, 13, 41],
       soldOut: [2],
+      services,
       detail: `昼夜差二十度的山坡上长出来的，一口下去又脆又甜。
 不打蜡，冲一冲就能带皮吃。`,
     },
@@ -46,6 +49,7 @@ export const fresh: Shelf = {
       sold: 908,
       unit: '份',
       soldOut: true,
+      services,
       detail: `清晨六点下棚，中午以前卖完是常事。没赶上的话，明天早点来。`,
     },
   ],
@@ -58,6 +62,7 @@ export const fresh: Shelf = {
       sold: 415,
       unit: '根',
       least: 3,
+      services,
       detail: `剥开就能啃，汁水多得要拿纸接着。煮的话水开后八分钟，别贪久。`,
     },
   ],
@@ -87,6 +92,7 @@ export const fresh: Shelf = {
       sold: 315,
       unit: '斤',
       ways: ['city', 'offline'],
+      services,
       detail: `上午捞，下午到，冰袋里还活蹦乱跳。
 水开下锅，变红数到三十就捞，蘸一点姜醋，什么都不用再放。`,
     },
@@ -100,6 +106,7 @@ export const fresh: Shelf = {
       sold: 76,
       unit: '篮',
       negotiable: 1,
+      services,
       detail: `看望病人配软一点的，送老师配好看一点的，送爸妈配不用削皮的。
 水果每天价格不同，先和客服说说预算，我们当天早上现挑现装。`,
     },

@@ -84,6 +84,7 @@ export const pantry: Shelf = {
       soldOut: [3],
       ways: ['city', 'offline'],
       limit: '冷冻食品，不走快递',
+      services: ['不新鲜包退'],
       detail: `皮是擀的，馅是剁的，褶子有大有小，一看就不是机器包的。
 水开下锅，点三次凉水，浮起来再等一分钟。`,
     },

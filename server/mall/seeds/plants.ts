@@ -3,6 +3,8 @@ import type { Shelf } from './goods';
 /** The florist, who is closed for some days. */
 const mch = 2;
 
+const services = ['不新鲜包退'];
+
 export const plants: Shelf = {
   绿植: [
     {
@@ -43,6 +45,7 @@ export const plants: Shelf = {
       mch,
       options: { 大小: ['小束', '中束', '大束'] },
       more: [0, 50, 120],
+      services,
       detail: `老板每天四点去花市，当天什么最好就用什么。
 备注里写一句话，她会替您抄在卡片上，字很好看。`,
     },
@@ -59,6 +62,7 @@ export const plants: Shelf = {
       options: { 颜色: ['粉', '黄', '紫'] },
       optionPictures: ['tulips-pink', 'tulips-yellow', 'tulips-violet'],
       soldOut: [2],
+      services,
       detail: `送到时还是花苞，外面裹着湿棉。剪掉两厘米，放进凉水，第二天就开。
 白天开，晚上合，能看一个星期。`,
     },
@@ -74,6 +78,7 @@ export const plants: Shelf = {
       fresh: true,
       stock: 3,
       most: 5,
+      services,
       detail: `带着芽的种球，坐在玻璃瓶口，根须碰到水就行。
 先在阴凉处放一周，再搬到窗边，花期刚好赶上年夜饭。`,
     },

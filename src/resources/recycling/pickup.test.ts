@@ -6,6 +6,7 @@ import {
   openDays,
   priceText,
   recyclerFace,
+  residentFace,
   typedCents,
   type Pickup,
 } from './pickup';
@@ -33,6 +34,15 @@ test('prices that are agreed at the door say so', () => {
 test('what a recycler gave back reads as cancelled among their own, whoever had it', () => {
   const waiting = { orderStatus: '0' } as Pickup;
   expect([true, false].map((fromPool) => recyclerFace(waiting, fromPool).text)).toEqual(['待接单', '已取消']);
+});
+
+test('nobody is told to wait for a time that is over', () => {
+  vi.useFakeTimers({ now: new Date('2026-12-24T12:30') });
+  const noteOf = (end: string) =>
+    residentFace({ orderStatus: '0', subscribeendTime: `2026-12-24 ${end}` } as Pickup).note;
+  expect(noteOf('14:00')).toMatch('会在预约的时间上门');
+  expect(noteOf('12:00')).toBe('预约的时间已过，还没有回收员接单');
+  vi.useRealTimers();
 });
 
 test('only slots that lie ahead are offered, and days without any are left out', () => {

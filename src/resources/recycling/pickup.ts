@@ -96,10 +96,15 @@ const faceOf = (status: PickupStatus): Face => ({
   cancelled: status === '3',
 });
 
+const isOver = ({ subscribeendTime }: Pick<Pickup, 'subscribeendTime'>) =>
+  timeOf(subscribeendTime) < Date.now();
+
 /** How a pickup stands, as its resident reads it. */
-export const residentFace = ({ orderStatus }: Pickup): Face => ({
-  ...faceOf(orderStatus),
-  ...(orderStatus === '0' && { note: '回收员接单后，会在预约的时间上门' }),
+export const residentFace = (pickup: Pickup): Face => ({
+  ...faceOf(pickup.orderStatus),
+  ...(pickup.orderStatus === '0' && {
+    note: isOver(pickup) ? '预约的时间已过，还没有回收员接单' : '回收员接单后，会在预约的时间上门',
+  }),
 });
 
 /** As a recycler reads it: on the recycler's own list, what was given back counts as cancelled. */

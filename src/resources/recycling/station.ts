@@ -68,8 +68,11 @@ export function serviceDays({ openDay, closeDay }: Pick<Station, 'openDay' | 'cl
 /** A station changes its prices once a day; `last` is the day on which it did. */
 export const canChangePrices = (last?: string) => last !== dateText(new Date());
 
-/** More for a kilo is a slip of the finger, and would spoil everybody's averages. */
+/** More for a kilo is a slip of the finger. */
 const MOST_YUAN = 10_000;
+
+/** Up to which price a station counts in the average, where a kilo is `usually` worth that; 0 where nobody knows. */
+export const mostCounted = (usually: number) => 10 * usually || MOST_YUAN;
 
 /** What has been typed or sent as a price, in yuan; nothing at all is 0, and NaN is no price. */
 export function yuanOf(price: unknown) {

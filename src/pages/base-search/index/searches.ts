@@ -42,7 +42,7 @@ interface Search {
 export const searches: Record<string, Search> = {
   1: {
     placeText: '搜索关键词',
-    nothing: '这里按名称查找页面，如“公告”“积分商城”；预约和优惠活动在“商城”里',
+    nothing: '这里按名称查找页面，如“公告”“积分商城”；预约和优惠活动在首页底部的“商城”里',
     elsewhere: { label: '查垃圾怎么分', page: 'pages/garbage/index/index' },
     find: async (text) => pageList.filter(({ title }) => title.includes(text)),
   },

@@ -1,5 +1,5 @@
 import { mall } from '../../base/call';
-import { centsOf } from '../../base/format';
+import { centsOf, dayText, minuteText } from '../../base/format';
 import { MINUTE } from '../../base/time';
 import type { Submitted, UsableCoupon } from '../orders/checkout';
 import { couponCut } from '../orders/pricing';
@@ -86,6 +86,13 @@ export interface Payer {
   /** What this clerk has already taken by it. */
   taken?: PaidThere;
 }
+
+/** What they read then: the code may be an old picture. */
+export function takenBefore({ price, pay_time }: Pick<PaidThere, 'price' | 'pay_time'>) {
+  const [day, clock] = minuteText(pay_time).split(' ');
+  return `该付款码已于${dayText(day!)}${clock}收款${price}元，再次收款请顾客刷新付款码`;
+}
+
 export const payerOf = mall<{ pay_code: string }, Payer>('teller.payer', { changes: false });
 /** Takes the money off the payer's balance, once for each code. */
 export const takePayment = mall<{ pay_code: string; price: string; store_id?: number }, PaidThere>(

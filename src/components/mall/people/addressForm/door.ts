@@ -1,17 +1,20 @@
-/** Names of estates and houses end so, but not those of streets: 花园路. Another one may follow: 滨江花园桂花苑. */
+/** Names of estates and houses end so, but not those of streets and bridges: 花园路. Another one may follow: 滨江花园桂花苑. */
 const called = [
   '(?:花园|家园|小区|公寓|新村|新城|山庄|别墅|大厦|广场|宿舍|家属院)+',
-  '(?![东南西北中]?[路街道城里])',
+  '(?![东南西北中]?[路街道城里桥])',
 ].join('');
-/** These are common in other words, too, and count where the door follows: 翠竹苑3号楼. */
+/** These are common in other words, too, and count where the door follows: 翠竹苑3号楼, 世纪城东区. */
 const short = '园苑城府庭轩湾';
+const number = '\\da-z一二三四五六七八九十';
 
 /** "和平路36号", "建国路88号院", "长寿路36弄"; but in "和平路3号楼" it is a house of some estate. */
 const street = new RegExp(`^(?:(?!${called})\\D)*(?:路|街|(?<!街)道) ?\\d[\\d-]* ?(?:号院?(?!楼)|弄)`);
 const estate = new RegExp(
   [
     `^[^\\da-z]*?${called}`,
-    `^[^\\da-z${short}]*[${short}](?=[ ,，、]*[\\da-z一二三四五六七八九十东南西北])`,
+    `^[^\\da-z${short}]*[${short}](?=[ ,，、]*(?:[${number}]|[东南西北][区${number}]))`,
+    // The other three stand in names of streets: 皇城北里.
+    `^[^\\da-z${short}]*[苑庭轩湾](?=[ ,，、]*[东南西北])`,
   ].join('|'),
   'i',
 );
