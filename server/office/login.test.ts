@@ -131,6 +131,9 @@ test('a code lets one computer in, once and within five minutes', async () => {
   expect(shopAtWeb(token)).toBeUndefined();
   expect(await scan(shop, token)).toMatch('登录成功');
   expect(shopAtWeb(token)).toMatchObject({ name: '橙子家果铺' });
-  for (const gone of [token, old, '']) expect(await scan(shop, gone)).toMatch('二维码已失效');
+  // The first answer may have got lost.
+  expect(await scan(shop, token)).toMatch('登录成功');
+  expect(await scan(openOffice(1), token)).toMatch('二维码已失效');
+  for (const gone of [old, '']) expect(await scan(shop, gone)).toMatch('二维码已失效');
   expect(shopAtWeb(old)).toBeUndefined();
 });

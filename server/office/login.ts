@@ -227,7 +227,9 @@ answer(mallLogin, v.object({ is_review_status: maybe(whole()) }), ({ asked, user
 answerAll(shopLogout, ({ token }) => run('DELETE FROM office_logins WHERE token = ?', hash(token)));
 
 answerFor(shopOfficer)(confirmWebLogin, v.object({ token: text(100) }), ({ asked, user }) => {
-  if (!confirmWeb(asked.token, user.mch)) throw new Refusal('二维码已失效，请刷新电脑上的页面后重新扫码');
+  // Whoever hasn't heard that it is in confirms it again.
+  const isIn = confirmWeb(asked.token, user.mch) || shopAtWeb(asked.token)?.mch_id === user.mch;
+  if (!isIn) throw new Refusal('二维码已失效，请刷新电脑上的页面后重新扫码');
   return '登录成功，电脑上已打开您的店铺';
 });
 

@@ -24,12 +24,13 @@ binServer.get(
   upgradeWebSocket((c) => {
     const photos = `${atPort(c.req.url, String(settings.port))}/images/drops`;
     let resident: number | undefined;
-    let next: ReturnType<typeof setTimeout> | undefined;
+    /** Until the bin has reported something, whoever walks away has dropped nothing. */
+    let begins: ReturnType<typeof setTimeout> | undefined;
 
-    /** The bin names what has been dropped; then it counts and shows it. */
+    /** The bin names what has been dropped; then it counts and shows it, whether or not anybody still listens. */
     function drop(bin: string, account: number, type: number, say: (reply: BinReply) => void) {
-      clearTimeout(next);
-      soon(() => {
+      clearTimeout(begins);
+      begins = soon(() => {
         say({ object: '识别成功', aiEntity: { type } });
         soon(() => {
           takeDrop(bin, account, type);
@@ -40,7 +41,7 @@ binServer.get(
 
     /** What goes wrong here, as on a full disk, is this drop's alone: the servers go on. */
     function soon(job: () => void) {
-      next = setTimeout(() => {
+      return setTimeout(() => {
         try {
           job();
         } catch (error) {
@@ -64,7 +65,7 @@ binServer.get(
         const type = registers ? randomInt(binKinds.length) : chosen;
         if (binKinds[type]) drop(String(id), resident, type, say);
       },
-      onClose: () => clearTimeout(next),
+      onClose: () => clearTimeout(begins),
     };
   }),
 );

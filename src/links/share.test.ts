@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { share, shareAppMessage, shareLink } from './share';
-import type { Shared } from '@/core/ownPage';
+import type { Page, Shared } from '@/core/ownPage';
+import { acting, stack } from '@/core/pages';
 import { phone } from '@/phone';
 import { getInfo } from '@/session/mallUser';
 import { store } from '@/store';
@@ -60,4 +61,18 @@ test('a page shares itself, or the page that it names', async () => {
     [{ title: '社区活动', text: '活动室见', url: 'http://127.0.0.1/#/pages/activity/detail?id=3' }],
     [{ title: '礼盒', text: undefined, url: `http://127.0.0.1/#${home}?user_id=12` }],
   ]);
+});
+
+test('who has gone on before the link is complete gets no sheet', async () => {
+  const sent = vi.spyOn(phone, 'share').mockReset();
+  const page = { key: 'goods' } as Page;
+  stack.top = page;
+  acting.push(page);
+  vi.mocked(getInfo).mockImplementationOnce(async () => {
+    stack.top = { key: 'next' } as Page;
+    return { options: { user_id: 12 } } as never;
+  });
+  await share({ title: '礼盒', path: goods });
+  expect(sent).not.toHaveBeenCalled();
+  acting.pop();
 });

@@ -3,6 +3,7 @@ import type { Shared } from '@/core/ownPage';
 import { toAddress } from '@/core/routes';
 import { ask } from '@/core/request';
 import { appUrl } from '@/core/settings';
+import { isStillHere } from '@/core/stillHere';
 import { phone } from '@/phone';
 import { getInfo, isLogin } from '@/session/mallUser';
 import { remindOf } from '@/resources/mall/goods/sellTime';
@@ -47,12 +48,10 @@ export function shareLink({ path = MALL_HOME, params = {} }: Shared) {
 }
 
 /** Hands to the phone what a page shares; without a `path` that is the page in front. */
-export const share = async (payload: Shared) =>
-  phone.share({
-    title: payload.title || document.title,
-    text: payload.desc,
-    url: payload.path ? shareLink(await shareAppMessage(payload)) : `${appUrl}/${location.hash}`,
-  });
+export async function share(payload: Shared) {
+  const url = payload.path ? shareLink(await shareAppMessage(payload)) : `${appUrl}/${location.hash}`;
+  if (isStillHere()) await phone.share({ title: payload.title || document.title, text: payload.desc, url });
+}
 
 /** Asks for messages by their templates; whoever asks goes on, also when the person doesn't want them. */
 export const subscribe = (templates: string[]) => phone.subscribe(templates).catch(() => {});

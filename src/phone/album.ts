@@ -2,6 +2,7 @@ import { isRefusal, keepable, saveToAlbum } from './albumFiles';
 import { openAppSettings } from './permissions';
 import { isPhoneBrowser } from './system';
 import { confirm, showLoading, showToast } from '@/core/dialogs';
+import { isStillHere } from '@/core/stillHere';
 
 /** Answers what failed. */
 async function covered(title: string, job: () => Promise<void>): Promise<unknown> {
@@ -25,7 +26,7 @@ const save = (urls: string[], kind: string) =>
 const show = (urls: string[]) =>
   covered('图片加载中', async () => {
     const [{ preview }, pictures] = await Promise.all([import('./preview'), Promise.all(urls.map(keepable))]);
-    preview(pictures, 0, undefined, '长按图片保存');
+    if (isStillHere()) preview(pictures, 0, undefined, '长按图片保存');
   });
 
 /**
@@ -37,7 +38,7 @@ export async function batchSave(urls: string | string[], kind = 'image') {
   const byHand = kind === 'image' && isPhoneBrowser();
   let failure = await (byHand ? show([urls].flat()) : save([urls].flat(), kind));
   if (byHand && !failure) return;
-  if (isRefusal(failure)) {
+  if (isRefusal(failure) && isStillHere()) {
     await confirm('您好,请先授权保存到相册权限', { showCancel: false });
     await openAppSettings();
     failure = await save([urls].flat(), kind);

@@ -1,3 +1,4 @@
+import { App } from '@capacitor/app';
 import { Capacitor } from '@capacitor/core';
 import gcoord from 'gcoord';
 import { copy } from './clipboard';
@@ -35,16 +36,31 @@ export function mapLink(place: MapPlace, ios: boolean) {
   return known ? `geo:${point}?q=${point}(${label})` : `geo:0,0?q=${label}`;
 }
 
+/** In milliseconds: so soon the phone has made way for another app, if there is one. */
+const OPENS = 1000;
+
+/** Whether a link leads out of the app: where the phone has no app for it nothing happens, and nobody says so. */
+async function leadsOut(link: string) {
+  let hasLeft = false;
+  const listener = await App.addListener('pause', () => (hasLeft = true));
+  location.href = link;
+  await new Promise((resolve) => setTimeout(resolve, OPENS));
+  await listener.remove();
+  return hasLeft;
+}
+
 /** Shows a place in the phone's own map. */
-export function openMap(place: MapPlace) {
+export async function openMap(place: MapPlace) {
   const { platform } = systemInfo();
-  const open = () => (location.href = mapLink(place, platform === 'ios'));
-  if (Capacitor.isNativePlatform()) return void open();
+  const link = mapLink(place, platform === 'ios');
+  const isApp = Capacitor.isNativePlatform();
+  const page = pageInFront();
+  if (isApp && ((await leadsOut(link)) || page !== pageInFront())) return;
 
   const { name, address } = place;
   const copyAddress = () => copy(address || name || onPhoneMap(place), '已复制');
   const ways = [
-    ...(platform === 'web' ? [] : [{ text: '在地图中打开', go: open }]),
+    ...(platform === 'web' || isApp ? [] : [{ text: '在地图中打开', go: () => (location.href = link) }]),
     { text: '复制地址', go: copyAddress },
   ];
   showActionSheet({
@@ -58,5 +74,5 @@ export function openMap(place: MapPlace) {
 export async function leadTo(place: MapPlace) {
   const page = pageInFront();
   await locate(ABOUT_MS);
-  if (page === pageInFront()) openMap(place);
+  if (page === pageInFront()) await openMap(place);
 }

@@ -1,4 +1,5 @@
 import { nativePlugin } from './native';
+import { answeredThere } from './returned';
 import { askStandIn } from './standIn';
 import { showActionSheet } from '@/core/dialogs';
 import { getStorageSync, setStorageSync } from '@/core/storage';
@@ -48,7 +49,7 @@ const names = { weixin: '微信', alipay: '支付宝' };
  * nobody can be asked for it.
  */
 export async function outsideLogin<P extends keyof Profiles>(provider: P): Promise<Login<Profiles[P]>> {
-  if (plugin) return plugin.login({ provider, scopes: 'auth_user' });
+  if (plugin) return answeredThere(plugin.login({ provider, scopes: 'auth_user' }));
   if (!(await askStandIn('outside'))) throw `这里用不了${names[provider]}登录`;
 
   const { key, nickName, picture } = await choosePerson(provider);

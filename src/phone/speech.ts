@@ -1,4 +1,5 @@
 import { nativePlugin } from './native';
+import { inTime } from './patience';
 import { answerModal, showModal } from '@/core/dialogs';
 
 export interface SpeechOptions {
@@ -46,7 +47,7 @@ interface Recogniser {
 type RecogniserClass = new () => Recogniser;
 
 const plugin = nativePlugin<SpeechPlugin>('speech');
-const { SpeechRecognition, webkitSpeechRecognition } = window as {
+const { SpeechRecognition, webkitSpeechRecognition } = globalThis as {
   SpeechRecognition?: RecogniserClass;
   webkitSpeechRecognition?: RecogniserClass;
 };
@@ -55,11 +56,20 @@ const Recognition = SpeechRecognition ?? webkitSpeechRecognition;
 const when = (signal: AbortSignal, run: () => void) =>
   signal.aborted ? run() : signal.addEventListener('abort', run, { once: true });
 
+/** In milliseconds: by then the last words have come, or nobody has understood them. */
+const LAST_WORDS = 5000;
+
+const inTimeFor = (words: Promise<string>, { released }: Press) =>
+  Promise.race([
+    words,
+    new Promise<void>((resolve) => when(released, resolve)).then(() => inTime(words, LAST_WORDS)),
+  ]);
+
 /** What a person says while they hold a button; empty when they keep it to themselves. */
 export async function listen(options: SpeechOptions, press: Press): Promise<string> {
-  if (plugin) return hearNative(plugin, options, press);
+  if (plugin) return inTimeFor(hearNative(plugin, options, press), press);
   try {
-    if (Recognition) return await hear(new Recognition(), options, press);
+    if (Recognition) return await inTimeFor(hear(new Recognition(), options, press), press);
   } catch (error) {
     // Anything else is the browser's: it has no microphone, or no service answers it.
     if (['no-speech', 'aborted'].includes(String((error as SpeechError).code))) throw error;

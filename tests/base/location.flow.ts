@@ -118,8 +118,11 @@ test.describe('who has to switch the location on', () => {
     await expect.poll(() => stored(page, 'rejectLocal')).not.toBeNull();
     await place.click();
     await expect(page.getByText('请先开启定位服务')).toBeVisible();
-    await context.grantPermissions(['geolocation']);
     await page.getByRole('button', { name: '去开启' }).click();
+    const toSettings = page.getByRole('button', { name: '知道了' });
+    await expect(toSettings).toBeVisible();
+    await context.grantPermissions(['geolocation']);
+    await toSettings.click();
     await isAt(page, 'pages/map/index/index');
     const chosen = top(page).locator('[aria-pressed=true]');
     await expect(chosen).toContainText('金桂家园');

@@ -133,6 +133,11 @@ test('somebody logs in, pays, and finds a place on the map', async ({ page }) =>
   await expect(top(page).locator('.leaflet-tile-loaded').first()).toBeVisible();
   await tap('完成');
   await expect(top(page).getByRole('button', { name: /收货地址.*滨江公园/ })).toBeVisible();
+
+  // This phone has no app for maps.
+  await follow(page, `${APP}/#/pages/drop-point/drop-point`);
+  await top(page).getByText('和平里小区').click();
+  await expect(page.getByRole('button', { name: '复制地址' })).toBeVisible();
 });
 
 for (const platform of ['android', 'ios'] as const)

@@ -1,5 +1,5 @@
 import { expect, test, type Page, type WebSocketRoute } from '@playwright/test';
-import { isAt, openAs, register, toast, top } from '../app';
+import { answered, isAt, open, openAs, register, toast, toLogin, top } from '../app';
 
 const HOME = 'pages/index/index';
 const BIN = '{"id":"bin-1"}';
@@ -42,9 +42,13 @@ test('a drop at a smart bin shows its photo and earns two points', async ({ page
   await earned.getByRole('button', { name: '关闭' }).click();
   const photo = top(page).getByRole('img', { name: '投放的照片' });
   await expect.poll(() => photo.evaluate((img: HTMLImageElement) => img.naturalWidth)).toBeGreaterThan(0);
+  await page.reload();
+  await expect(photo).toBeVisible();
+  await earned.getByRole('button', { name: '关闭' }).click();
 
   await top(page).getByRole('button', { name: '返回' }).click();
   await isAt(page, HOME);
+  await page.getByRole('button', { name: '关闭' }).click();
   await page.getByRole('button', { name: '我的' }).click();
   await expect(top(page).getByRole('button', { name: '分类积分' })).toHaveText('2 分类积分');
 });
@@ -140,11 +144,11 @@ test('another code of the app opens its page', async ({ page }) => {
 
 test('a connection lost at any stage leads back home', async ({ page }) => {
   // The first one breaks while the code is looked for, which costs nothing.
-  const answers = [undefined, [], [goAhead], [goAhead, report('识别成功')]];
+  const answers = [undefined, [], [goAhead]];
   const connected: WebSocketRoute[] = [];
   await standIn(page, answers, (bin) => connected.push(bin));
   await openHome(page);
-  for (const seen of ['连接中', '投放中', '可回收垃圾']) {
+  for (const seen of ['连接中', '投放中']) {
     await scan(page);
     await expect(page.getByText(seen).first()).toBeVisible();
     // The page says so before the bin has heard of it.
@@ -153,6 +157,108 @@ test('a connection lost at any stage leads back home', async ({ page }) => {
     await toast(page, '回收箱连接中断，请重新扫码');
     await isAt(page, HOME);
   }
+});
+
+test('what the bin has begun to take counts, though the phone has lost it since', async ({ page }) => {
+  await page.routeWebSocket(/\/access$/, (phone) => {
+    const bin = phone.connectToServer();
+    bin.onMessage((text) => {
+      phone.send(text);
+      if (!String(text).includes('识别成功')) return;
+      void phone.close();
+      void bin.close();
+    });
+  });
+  await openHome(page);
+  await scan(page);
+  const told = page.getByRole('alertdialog').filter({ hasText: '投放结果请看投放记录' });
+  await expect(told).toBeVisible();
+  await isAt(page, HOME);
+  await told.getByRole('button', { name: '查看记录' }).click();
+  await isAt(page, 'pages/owner/record/record');
+  await expect(async () => {
+    await page.reload();
+    await expect(top(page)).toContainText('+2', { timeout: 1000 });
+  }).toPass();
+});
+
+const FORM = 'pages/advice/advice';
+const link = (page: Page, route: string) => page.evaluate((route) => (location.hash = `/${route}`), route);
+async function leaveForm(page: Page) {
+  await page.goBack();
+  await page.getByRole('button', { name: '离开' }).click();
+}
+
+test('who has gone on from a bin stays there, and hears the end of it on the way back', async ({ page }) => {
+  await page.clock.install();
+  const connected: WebSocketRoute[] = [];
+  const photo = report('https://example.com/drop.png');
+  await standIn(page, [[goAhead], [goAhead], [goAhead, photo]], (bin) => connected.push(bin));
+  await openHome(page);
+  const words = top(page).getByRole('textbox').first();
+  const writeElsewhere = async () => {
+    await link(page, FORM);
+    await isAt(page, FORM);
+    await words.fill('写了一半');
+  };
+  const stays = async () => {
+    await answered(page);
+    await isAt(page, FORM);
+    await expect(words).toHaveValue('写了一半');
+  };
+
+  for (const end of [() => connected.at(-1)!.close(), () => page.clock.fastForward(180_000)]) {
+    await scan(page);
+    await expect(top(page).getByText('投放中')).toBeVisible();
+    await writeElsewhere();
+    await end();
+    await stays();
+    await leaveForm(page);
+    await toast(page, '请重新扫码');
+    await isAt(page, HOME);
+  }
+
+  await scan(page);
+  await expect(top(page).getByText('投放成功')).toBeVisible();
+  await writeElsewhere();
+  await page.clock.fastForward(1_800_000);
+  await stays();
+  await leaveForm(page);
+  await expect(top(page).getByText('投放成功')).toBeVisible();
+});
+
+test('the page of a visit comes to wherever its resident is, and leaves that as it was', async ({ page }) => {
+  let arrive = () => {};
+  const held = new Promise<void>((resolve) => (arrive = resolve));
+  const asked = page.waitForRequest('**/assets/delivering-*.js');
+  await page.route('**/assets/delivering-*.js', (route) => held.then(() => route.continue()));
+  const connected: WebSocketRoute[] = [];
+  await standIn(page, [[goAhead]], (bin) => connected.push(bin));
+  await openHome(page);
+  await scan(page);
+  await asked;
+  await link(page, FORM);
+  await isAt(page, FORM);
+  await top(page).getByRole('textbox').first().fill('写了一半');
+  await connected[0]!.close();
+  arrive();
+  await toast(page, '回收箱连接中断，请重新扫码');
+  await isAt(page, FORM);
+  await expect(top(page).getByRole('textbox').first()).toHaveValue('写了一半');
+});
+
+test('who registers to open a compartment has all the time they need', async ({ page }) => {
+  await page.clock.install();
+  await open(page, 'pages/garbage-delivery/garbage-delivery?xid=bin-2');
+  await top(page).getByRole('button', { name: '投放厨余垃圾' }).click();
+  await toLogin(page);
+  await page.clock.fastForward(180_000);
+  await answered(page);
+  await isAt(page, 'pages/owner/login/login');
+  await page.goBack();
+  await isAt(page, 'pages/garbage-delivery/garbage-delivery');
+  await page.clock.fastForward(180_000);
+  await isAt(page, HOME);
 });
 
 test('nobody waits for ever for a bin that has gone silent', async ({ page }) => {
@@ -173,8 +279,6 @@ test('nobody waits for ever for a bin that has gone silent', async ({ page }) =>
   await scan(page);
   await expect(top(page).getByText('投放中')).toBeVisible();
   await page.reload();
-  await expect(top(page).getByText('投放中')).toBeVisible();
-  await page.clock.fastForward(15_000);
   await toast(page, '回收箱连接中断，请重新扫码');
   await isAt(page, HOME);
 });

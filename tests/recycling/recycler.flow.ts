@@ -1,5 +1,17 @@
 import { expect, test, type Browser, type Page } from '@playwright/test';
-import { answered, button, fault, isAt, newPhone, open, openAs, register, toast, top } from '../app';
+import {
+  answered,
+  button,
+  fault,
+  isAt,
+  newPhone,
+  onlyFirst,
+  open,
+  openAs,
+  register,
+  toast,
+  top,
+} from '../app';
 import { inFull } from '../inFull';
 
 const pages = 'pages/recycler-about';
@@ -178,6 +190,22 @@ test('a pickup that was paid or taken elsewhere meanwhile shows how it stands', 
   await card(page, lost.detailed).getByRole('button', { name: '立即接单' }).click();
   await toast(page, '订单已被接单');
   await expect(card(page, lost.detailed)).toBeHidden();
+
+  // Theirs, though the answer has never come.
+  const unheard = await book(resident);
+  await open(page, `${pages}/recycle-index/recycle-index`);
+  await onlyFirst(page, '**/recycleOrder/upateOrder', async (route) => {
+    await route.fetch();
+    await route.abort();
+  });
+  await card(page, unheard.detailed).getByRole('button', { name: '立即接单' }).click();
+  await isAt(page, `${pages}/order-detail/order-detail`);
+  await expect(top(page).getByRole('heading', { name: '回收中' })).toBeVisible();
+  await page.getByRole('button', { name: '刷新页面' }).click();
+  await toast(page, '刚才的操作可能已成功，请确认后再试');
+  await expect(button(page, '完成订单')).toBeVisible();
+  await page.goBack();
+  await isAt(page, `${pages}/recycle-index/recycle-index`);
 
   const ended = await book(resident);
   await open(page, `${pages}/order-detail/order-detail?type=2&id=${ended.id}`);

@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { open, tap, toast, top } from '../app';
+import { isAt, open, tap, toast, top } from '../app';
 import { categories, type Question, type SortingAnswer } from '@/resources/recycling/sorting';
 
 const GUIDE = 'pages/garbage/recognition/recognition';
@@ -139,7 +139,7 @@ test('what is said is searched for once it is understood', async ({ page, contex
   expect(asked).toEqual(['香蕉皮']);
 });
 
-test('where nothing can hear, the words are typed', async ({ page }) => {
+test('where nothing can hear, or ever answers, the words are typed', async ({ page }) => {
   await page.addInitScript(() =>
     Object.assign(window, { SpeechRecognition: undefined, webkitSpeechRecognition: undefined }),
   );
@@ -147,6 +147,15 @@ test('where nothing can hear, the words are typed', async ({ page }) => {
   await holdToSpeak(page);
   await expect(top(page).getByText('识别中')).toBeVisible();
   await page.mouse.up();
+  await expect(page.getByRole('alertdialog').getByRole('textbox')).toBeVisible();
+
+  await page.addInitScript(ears);
+  await page.clock.install();
+  await page.reload();
+  await holdToSpeak(page);
+  await expect(top(page).getByText('识别中')).toBeVisible();
+  await page.mouse.up();
+  await page.clock.runFor(6000);
   await page.getByRole('alertdialog').getByRole('textbox').fill('大棒骨');
   await page.keyboard.press('Enter');
   await expect(box(page)).toHaveValue('大棒骨（其他）');
@@ -167,6 +176,14 @@ test('where a browser never says whether it may listen, the way to allow it is s
   await page.clock.runFor(20_000);
   const question = page.getByRole('alertdialog', { name: '是否前往设置打开权限' });
   await question.getByRole('button', { name: '取消' }).click();
+  await expect(page.getByRole('alertdialog')).toHaveCount(0);
+
+  // Who has gone on meanwhile is asked nothing.
+  await page.mouse.down();
+  await page.mouse.up();
+  await page.evaluate(() => (location.hash = '/pages/about/index/index'));
+  await isAt(page, 'pages/about/index/index');
+  await page.clock.runFor(20_000);
   await expect(page.getByRole('alertdialog')).toHaveCount(0);
 });
 

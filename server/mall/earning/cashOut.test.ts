@@ -3,7 +3,7 @@ import { officeWorks, sleep } from '../../../tests/buyer';
 import { often } from '../../../tests/mallBuyer';
 import { person } from '../../../tests/person';
 import { joinAccounts } from '../../base/accountRecords';
-import { openDatabase } from '../../base/database';
+import { insert, openDatabase, run } from '../../base/database';
 import { mallMoney } from '../../base/payments';
 import { keepPicture } from '../../base/upload';
 import { passCash, payCash, refuseCash } from './cashOut';
@@ -26,6 +26,7 @@ let phones = 0;
 function earner(cents: number, as: EarnedAs = 'share') {
   const phone = `137${String(++phones).padStart(8, '0')}`;
   const { id, askMall, ask } = person(phone);
+  insert('outside_accounts', { provider: 'weixin', key: phone, account: id });
   earned(as, 'free').change(id, cents, '商城订单');
   return {
     id,
@@ -94,6 +95,15 @@ test.each([
   const service_charge = gained ? '0.00' : '0.59';
   const actual_price = gained ? '99.99' : '99.40';
   expect(paid!.cash).toEqual({ price: '99.99', service_charge, actual_price });
+});
+
+test('money goes by itself only to an account at WeChat or Alipay', async () => {
+  const me = earner(80_00);
+  expect((await me.setting()).pay_type).toContain('auto');
+  run('DELETE FROM outside_accounts WHERE account = ?', me.id);
+  expect((await me.setting()).pay_type).toEqual(['balance', 'wechat', 'alipay', 'bank']);
+  expect(await me.asks('20')).toMatch('没有绑定微信或支付宝');
+  expect(me.has()).toMatchObject({ free: 80_00, held: 0 });
 });
 
 test('a wrong card is refused with the reason, and the money is free again', async () => {

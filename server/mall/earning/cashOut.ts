@@ -1,6 +1,7 @@
 import * as v from 'valibot';
 import { earnedBy, moveEarned } from './ledger';
 import { office } from '../simulatedOffice';
+import { outsideOf } from '../../account/outsideLogin';
 import { answer, Refusal } from '../../base/answer';
 import { insert, row, rows, table, transaction } from '../../base/database';
 import { limitOf } from '../../base/paging';
@@ -60,6 +61,9 @@ table(
 );
 
 const ways = Object.keys(payWays) as PayWay[];
+/** By itself money goes only to an account that the mall knows. */
+const waysFor = (account: number) =>
+  outsideOf({ id: account }) ? ways : ways.filter((way) => way !== 'auto');
 
 const mostADay = (as: Earning) => (as.startsWith('mch') ? CASH_A_DAY.shop : CASH_A_DAY.person);
 
@@ -90,7 +94,7 @@ export function cashSetting(as: Earning, account: number) {
     return [way, { use_qrcode: Boolean(extra.qrcode), extra }] as const;
   });
   return {
-    pay_type: ways,
+    pay_type: waysFor(account),
     service_charge: CASH_FEE,
     ...limitsOf(as, account),
     last_cash_list: Object.fromEntries(last),
@@ -195,6 +199,7 @@ export function submitCash(
   account: number,
   { price, type, use_qrcode, ...given }: v.InferOutput<typeof cashForm>,
 ) {
+  if (!waysFor(account).includes(type)) throw new Refusal('您的账号没有绑定微信或支付宝，请选择其他提现方式');
   const byCode = use_qrcode === '1' && type !== 'bank';
   const said = {
     ...given,

@@ -1,6 +1,6 @@
-import { showLoading, showToast } from '@/core/dialogs';
-import { back, openPage, relaunch, stack } from '@/core/pages';
-import { HOME } from '@/core/routes';
+import { confirm, showLoading, showToast } from '@/core/dialogs';
+import { listen } from '@/core/events';
+import { closePage, openPage, stack } from '@/core/pages';
 import { baseUrl, settings } from '@/core/settings';
 import { getStorageSync, removeStorageSync, setStorageSync } from '@/core/storage';
 import { scannedPage } from '@/links/target';
@@ -23,19 +23,33 @@ export const DELIVERING = 'pages/garbage-delivery/delivering/delivering';
 
 const address = atPort(baseUrl, settings.binPort).replace(/^http/, 'ws') + BIN_PATH;
 
-/** The last photo, for a page that is loaded again. */
-const DELIVERED = 'delivered';
+const RECORDS = 'pages/owner/record/record';
 
-const LOST = '回收箱连接中断，请重新扫码';
-const SILENT = '回收箱没有响应，请重新扫码';
+/** What the bin has reported, for a page that is loaded again. */
+const REPORTED = 'delivered';
+
+const LOST = '回收箱连接中断';
+const SILENT = '回收箱没有响应';
+
+const visitPage = () => stack.pages.find(({ route }) => route === DELIVERING);
+/** Whoever has gone on from there stays where they are. */
+async function closeVisit() {
+  const page = visitPage();
+  if (page) await closePage(page);
+}
 
 /**
  * A resident's visit to a smart bin. It owns the connection and the one timer that ends a visit on which
- * nothing happens any more; pages watch the store for what the bin reports.
+ * nothing happens any more; its page watches the store for what the bin reports. Whatever ends the visit moves that page
+ * alone, and only while it is in front.
  */
 class BinSession {
   private socket?: WebSocket;
   private timer?: ReturnType<typeof setTimeout>;
+  /** The page is on its way, and comes wherever the resident has gone on to. */
+  private isComing = false;
+  /** Tells why the visit has ended, once its page is in front. */
+  private tellLater?: () => unknown;
   /** Ends what covers the page until the bin answers. */
   private uncover = () => {};
 
@@ -45,7 +59,6 @@ class BinSession {
 
   connect() {
     this.end();
-    removeStorageSync(DELIVERED);
     this.socket = new WebSocket(address);
     this.socket.onmessage = ({ data }) => this.hear(String(data));
   }
@@ -56,41 +69,51 @@ class BinSession {
     if (!this.connected) this.connect();
     this.uncover();
     this.uncover = showLoading({ title: '连接中', mask: true });
-    this.wait(BIN_WAITS.answer, SILENT);
+    this.wait(BIN_WAITS.answer);
     this.say({ object: { id: store.user.userInfo.id }, id: bin, func: 'App.Request.Register' });
   }
 
   /** Opens one of the bin's compartments. */
   choose(kind: number, bin: string) {
-    if (this.connected) this.wait(BIN_WAITS.next, SILENT);
-    else this.register(bin);
+    this.register(bin);
     this.say({ object: { deviceId: '5', id: kind }, id: bin, func: 'Response.GetButton' });
   }
 
-  /** The resident looks at the compartments, and may have walked away. */
-  offerChoice() {
-    this.wait(BIN_WAITS.next, '', back);
-  }
-
-  /** A reload ends the visit. What has been delivered still shows; otherwise nothing would happen any more. */
+  /** The page is in front. A reload has ended the visit: only the photo still shows. */
   resume() {
-    if (this.timer) return;
-    const delivered = getStorageSync(DELIVERED);
-    if (delivered) store.websocket.$patch(delivered);
-    else this.wait(BIN_WAITS.answer, LOST);
+    if (!this.timer && !this.socket && !this.tellLater) {
+      const reported = getStorageSync(REPORTED);
+      if (reported) store.websocket.$patch(reported);
+      if (!isPhoto(store.websocket.message)) this.fail(LOST);
+    }
+    void this.tellLater?.();
   }
 
-  /** A page of the visit closes; with the next one in its place the visit goes on. */
+  /** The page has closed; where it only begins anew the visit goes on. */
   leave() {
-    if (stack.top?.route !== DELIVERING) this.end();
+    if (!visitPage()) this.end();
   }
 
   end() {
     clearTimeout(this.timer);
-    this.timer = undefined;
+    this.timer = this.tellLater = undefined;
     this.uncover();
     this.hangUp();
     store.websocket.reset();
+    removeStorageSync(REPORTED);
+  }
+
+  /** Ends the visit. Its page closes with these words; without it they are told where the resident is. */
+  stop(tell: () => unknown = () => {}) {
+    this.end();
+    const page = visitPage();
+    if (!page && !this.isComing) return void tell();
+    this.tellLater = async () => {
+      this.tellLater = undefined;
+      await closeVisit();
+      tell();
+    };
+    if (page?.inFront) void this.tellLater();
   }
 
   private say(message: BinRegisterMessage | BinButtonMessage) {
@@ -107,21 +130,32 @@ class BinSession {
     const reply = readBinReply(text);
     if ('refused' in reply) {
       websocket.websocketMsgFail = true;
-      return this.fail(reply.refused);
+      return this.stop(() => showToast({ title: reply.refused, icon: 'none' }));
     }
     const { code, object, aiEntity } = reply;
     if (code === 200 || object) websocket.websocketMsgFail = false;
     if (code === 200) {
       websocket.reset();
-      this.wait(BIN_WAITS.next, SILENT);
-      if (stack.top?.route !== DELIVERING) void openPage(DELIVERING);
+      this.wait(BIN_WAITS.next);
+      void this.show();
     }
     if (!object || text.includes('jump')) return;
-    websocket.$patch({ btnIndex: aiEntity?.type, message: object });
-    if (!isPhoto(object)) return this.wait(BIN_WAITS.next, SILENT);
-    setStorageSync(DELIVERED, { btnIndex: aiEntity?.type, message: object });
+    const reported = { btnIndex: aiEntity?.type, message: object };
+    websocket.$patch(reported);
+    setStorageSync(REPORTED, reported);
+    if (!isPhoto(object)) return this.wait(BIN_WAITS.next);
     this.hangUp();
-    this.wait(BIN_WAITS.photo);
+    clearTimeout(this.timer);
+    this.timer = setTimeout(closeVisit, BIN_WAITS.photo);
+  }
+
+  private async show() {
+    if (visitPage()) return;
+    this.isComing = true;
+    await openPage(DELIVERING, {}, {}, true);
+    this.isComing = false;
+    // The piece of the app for it may be missing.
+    if (!visitPage()) void this.tellLater?.();
   }
 
   private hangUp() {
@@ -131,20 +165,26 @@ class BinSession {
     this.socket = undefined;
   }
 
-  private wait(time: number, reason = '', leave?: () => unknown) {
+  private wait(time: number) {
     clearTimeout(this.timer);
-    this.timer = setTimeout(() => this.fail(reason, leave), time);
+    this.timer = setTimeout(() => this.fail(SILENT), time);
   }
 
-  /** Ends the visit, tells why, and leads to where the next one begins. */
-  private fail(reason: string, leave: () => unknown = () => relaunch(HOME)) {
-    this.end();
-    if (reason) showToast({ title: reason, icon: 'none' });
-    void leave();
+  /** What the bin has reported it has taken, whatever becomes of the connection. */
+  private fail(reason: string) {
+    const isTaken = Boolean(store.websocket.message);
+    this.stop(async () => {
+      if (!isTaken) return showToast({ title: `${reason}，请重新扫码`, icon: 'none' });
+      const choice = { cancelText: '知道了', confirmText: '查看记录' };
+      if (await confirm(`${reason}，\n投放结果请看投放记录`, choice)) await openPage(RECORDS);
+    });
   }
 }
 
 export const binSession = new BinSession();
+
+// The next person hasn't brought anything.
+listen('loggedOut', () => binSession.stop());
 
 /** Scans a smart bin's code and registers the resident with the bin. Other codes of ours open their page. */
 export async function scanBin() {

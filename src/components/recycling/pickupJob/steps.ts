@@ -1,17 +1,25 @@
 import { cancelling } from '@/components/base/cancelling';
 import { confirm } from '@/core/dialogs';
-import { replacePage } from '@/core/pages';
-import { ask } from '@/core/request';
-import { changePickup } from '@/resources/recycling/pickup';
+import { openPage, replacePage } from '@/core/pages';
+import { ask, mayBeDone } from '@/core/request';
+import { changePickup, type Pickup } from '@/resources/recycling/pickup';
 import { useAction } from '@/core/actions';
 
+/** Which list a pickup stands in: "1" is the recycler's own, "2" the pool of what waits for anybody. */
+export type PickupList = '1' | '2';
+
+export const openPickup = (id: Pickup['id'], type: PickupList) =>
+  openPage('pages/recycler-about/order-detail/order-detail', { id, type });
+
 /** Takes a pickup; `renew` runs when somebody else was faster. */
-export const useTake = (renew: () => unknown) =>
+export const useTake = (renew: () => unknown, fromPool = false) =>
   useAction(async (id: number) => {
     try {
       await ask(changePickup, { id, orderStatus: 2 });
     } catch (error) {
       void renew();
+      // It may be theirs by now, and then the pool has it no more.
+      if (fromPool && mayBeDone(error)) await openPickup(id, '2');
       throw error;
     }
     const result = { title: '接单状态', resultTxt: '接单成功', backMethods: 'recycleOrder', orderId: id };
