@@ -154,6 +154,10 @@ export async function newBuyer() {
 }
 export type MallBuyer = Awaited<ReturnType<typeof newBuyer>>;
 
+/** Over the holidays nobody sells anything; `until` yesterday opens all shops again. */
+export const closeShops = (until = '2099-01-01') =>
+  run(`UPDATE mall_shops SET opening = json_set(opening, '$.closed_until', ?)`, until);
+
 /** An order is sent, or handed over, and received. */
 export function deliver(order: number) {
   if (!findOrder(order)!.is_send) sendNext(order);

@@ -106,8 +106,11 @@ export const heldIn = (sign: string, own: Own, goods: number, account?: number) 
  */
 export function returnableOf({ id, order_id }: LineRow) {
   const refund = refundOf(id);
-  const since = (refund ? timeOf(refund.asked_at) : Date.now()) - settings.afterSales;
   const all = deliveriesOf(order_id).filter(({ is_delay }) => !is_delay);
+  // They keep their dates where the time of the order has stood still.
+  const [last, received] = [all.at(-1)?.received_at, findOrder(order_id)!.received_at];
+  const stood = last && received ? Math.max(0, timeOf(received) - timeOf(last)) : 0;
+  const since = (refund ? timeOf(refund.asked_at) : Date.now()) - settings.afterSales - stood;
   const some = all.filter(({ received_at }) => !received_at || timeOf(received_at) > since);
   return { all: all.length, some: some.length };
 }

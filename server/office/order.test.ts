@@ -12,6 +12,7 @@ import { demo } from '../base/accountRecords';
 import { openDatabase, row, run } from '../base/database';
 import { planDeliveries } from '../mall/deliveries';
 import { findOrder, linesOf } from '../mall/orderRecords';
+import { sendLines } from '../mall/orders/orderSteps';
 import { sendNext } from '../mall/orders/simulatedOffice';
 import { agreeToRefund, payRefund } from '../mall/orders/refund';
 import { DAY } from '@/resources/base/time';
@@ -37,6 +38,7 @@ import {
   orderForMall,
   orderForShop,
   orderTags,
+  restOf,
   stopDelivery,
   updatePrice,
   type OfficeOrder,
@@ -170,6 +172,52 @@ test('the shop cancels a paid order once, and the buyer reads why; its note they
     cancel_status: 1,
     cancel_data: { merchant_remark: '库存盘点有误' },
   });
+});
+
+test('half an order is sent, and the other half sold out: the shop cancels that alone, and the rest is the buyer’s', async () => {
+  const before = me.has();
+  const socks = stock('加厚毛圈袜', 20_00);
+  const entry = me.shop(ours, 2);
+  entry.goods_list.push(me.shop(socks, 1).goods_list[0]!);
+  await me.pay(await me.order([entry]));
+  const [kite, pair] = linesOf(me.last()).map(({ id }) => id) as [number, number];
+  sendLines(me.last(), [pair], { express: '四季物流', express_no: 'SJ2041' });
+  expect(orderActions(await read())).toContain('取消订单');
+  expect(restOf(await read()).map(({ id }) => id)).toEqual([kite]);
+
+  const told = await often(() => office(forceCancel, { ...at(), status: 1, remark: '没货了' }));
+  expect(told.filter((one) => one !== '该订单已发货，或不能由商家取消')).toHaveLength(1);
+  expect([left(ours), left(socks), me.has().money]).toEqual([3, 2, before.money - 20_00]);
+  expect(me.heard()).toEqual([expect.stringMatching(/“彩虹风筝[^”]*”已由商家取消（没货了），66.66元已退回/)]);
+  expect(await me.detail()).toMatchObject({
+    is_send: 1,
+    status_text: '待收货',
+    cancel_status: 0,
+    cancel_data: { merchant_remark: expect.stringMatching(/“彩虹风筝[^”]*”已取消：没货了/) },
+    detail: [{ is_show_apply_refund: false }, { is_show_apply_refund: true }],
+  });
+  const ask = (id: number, refund_price: string) =>
+    me.askMall(applyForRefund, { ...unwanted, type: 3, goods_status: '已收到货', id, refund_price });
+  expect(await ask(kite, '1.00')).toBe('该商品现在不能申请售后');
+  const { id } = await ask(pair, '20.00');
+  agreeToRefund(id);
+  payRefund(id);
+  expect(me.has().money).toBe(before.money);
+  expect(await me.detail()).toMatchObject({ new_status: 2 });
+});
+
+test('a buyer hears that the shop has said in their name that it has come, and until when they can ask', async () => {
+  await me.pay(await me.order([me.shop(ours, 1)]));
+  sendNext(me.last());
+  await often(() => office(confirmForBuyer, at()));
+  expect(me.heard()).toEqual([
+    expect.stringMatching(/”已由商家确认收货。没有收到或有问题，请在2\d{3}-\d\d-\d\d \d\d:\d\d前申请售后。/),
+  ]);
+  await me.pay(await me.order([me.shop(ours, 1)]));
+  sendNext(me.last());
+  await me.askMall(confirmOrder, { id: me.last() });
+  expect(await office(confirmForBuyer, at())).toBe('该订单已确认收货');
+  expect(me.heard()).toHaveLength(1);
 });
 
 test('a buyer who wants to cancel is answered: refused with a reason, then agreed to', async () => {

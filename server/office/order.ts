@@ -24,6 +24,10 @@ import {
   type OfficeStep,
 } from '@/resources/office/order';
 
+/** A paid order of which some lines have left, and others haven't. What comes several times is stopped instead. */
+export const isSentInPart = ({ id, is_pay, is_send }: OrderRow) =>
+  Boolean(is_pay && !is_send && parcelsIn(id).length && !deliveriesOf(id).length);
+
 /** What the office can do with an order now. What waits for others than the office isn't its to move. */
 export function stepsFor(order: OrderRow): Record<OfficeStep, 0 | 1> {
   const { id, sign, status, waits, is_pay, pay_type, is_send, is_confirm, cancel_status, send_type } = order;
@@ -45,7 +49,9 @@ export function stepsFor(order: OrderRow): Record<OfficeStep, 0 | 1> {
     is_city_send: toSend && send_type === 'city',
     is_edit_address: isOpen && !isBegun && !isAtCaptain,
     is_coerce_cancel:
-      isOpen && !isWithout(id, 'closeByShop') && (!isBegun || (isUnpaid && !is_confirm) || canReturnMoney),
+      isOpen &&
+      !isWithout(id, 'closeByShop') &&
+      (!isBegun || isSentInPart(order) || (isUnpaid && !is_confirm) || canReturnMoney),
     is_confirm_order: isOpen && is_send && (!is_confirm || isUnpaid),
   };
   return Object.fromEntries(Object.entries(steps).map(([step, can]) => [step, can ? 1 : 0])) as Record<

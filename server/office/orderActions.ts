@@ -1,16 +1,18 @@
 import * as v from 'valibot';
 import { answerEither, answerOffice } from './login';
-import { stepsFor } from './order';
+import { isSentInPart, stepsFor } from './order';
 import { orderFor, periodic } from './ownOrder';
 import { dueOf } from '../mall/orders/orderPayment';
 import { isOver, type OrderRow } from '../mall/orderRecords';
 import {
   callOffOrder,
+  cancelRest,
   changePrice,
   closeByShop,
   confirmForBuyer as confirm,
   keepOrder,
   receiveDelivery,
+  tellReceived,
 } from '../mall/orders/orderSteps';
 import { Refusal } from '../base/answer';
 import { run, transaction } from '../base/database';
@@ -57,7 +59,7 @@ answerOffice(forceCancel, cancelling, ({ asked: { order_id, remark }, user }) =>
     if (order.cancel_status === 2) throw new Refusal('买家已申请取消，请先处理申请');
     if (!stepsFor(order).is_coerce_cancel) throw new Refusal('该订单已发货，或不能由商家取消');
     if (!remark) throw new Refusal(noReason[2]);
-    closeByShop(order_id, remark);
+    (isSentInPart(order) ? cancelRest : closeByShop)(order_id, remark);
   }),
 );
 
@@ -110,10 +112,13 @@ answerOffice(noteOrder, v.object({ ...one, seller_remark: text(200) }), ({ asked
 
 const period = { ...one, week_number: id() };
 
-answerEither(confirmPeriodForBuyer, v.object(period), ({ asked, user }) => {
-  receiveDelivery(periodic(user, asked.order_id).order, asked.week_number);
-  return '确认收货成功';
-});
+answerEither(confirmPeriodForBuyer, v.object(period), ({ asked: { order_id, week_number }, user }) =>
+  transaction(() => {
+    const { order } = periodic(user, order_id);
+    if (receiveDelivery(order, week_number)) tellReceived(order_id, `第${week_number}期`);
+    return '确认收货成功';
+  }),
+);
 answerEither(
   delayForBuyer,
   v.object({ ...period, operate: oneOf(['delay', 'cancel']) }),

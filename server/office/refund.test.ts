@@ -20,6 +20,7 @@ import { demo } from '../base/accountRecords';
 import { openDatabase, run } from '../base/database';
 import { settings } from '../base/settings';
 import { confirmOrder } from '@/resources/mall/orders/order';
+import { minuteText, timeChange } from '@/resources/base/format';
 import { applyForRefund, refundDetail, sendBack, type RefundType } from '@/resources/mall/orders/refund';
 import {
   handleRefund,
@@ -139,8 +140,6 @@ test('a return by post needs an address of the office; receipt and refund are tw
   await askMall(destroyReturnAddress.shop, { id: address_id, mch_id: FRUIT }, token);
   const home = { refund_name: '方橙', refund_address: '北京市东城区滨江街道和平路3号' };
   expect(await buyers(id)).toMatchObject(home);
-  expect([await receive(id), refundSteps(shown(id))]).toEqual([late, ['取消售后']]);
-
   await goesBack(id);
   officeWorks(20);
   expect(refundSteps(shown(id))).toEqual(['取消售后', '查看物流', '确认收货']);
@@ -211,7 +210,38 @@ test('a request is refused, or ends though it was agreed to, with a reason; then
   expect(await me.detail()).toMatchObject({ is_sale: 0 });
   expect(await answer(id, { is_agree: 2, merchant_remark: '寄回的不是我家的梨' })).toBe('已取消售后');
   expect(await buyers(id)).toMatchObject({ status_text: '已关闭', hint_text: '寄回的不是我家的梨' });
+  // The time in which the buyer can ask has stood still until then.
+  expect(await me.detail()).toMatchObject({
+    is_sale: 0,
+    detail: [{ refund: { status_text: '已关闭' }, is_show_apply_refund: true }],
+  });
+  sleep(settings.afterSales);
   expect(await me.detail()).toMatchObject({ is_sale: 1 });
+});
+
+test.each<[name: string, type: RefundType, steps: string[]]>([
+  ['a return is paid', 1, ['已确认收货', '退款成功']],
+  ['another piece is sent', 2, ['已确认收货', '请发出换货商品', '发货成功']],
+])('what comes back without a word about its parcel is taken in, and %s', async (_, type, steps) => {
+  const id = await ask(type, 'express', type === 1 ? '44.00' : '');
+  await answer(id, { address_id: await newAddress(), merchant_remark: '包好一点' });
+  const until = minuteText(timeChange(Date.now() + settings.afterSales));
+  expect((await buyers(id)).hint_text).toBe(
+    `请在${until.slice(5)}前寄回，并填写快递单号。商家留言：包好一点`,
+  );
+  expect(me.heard().at(-1)).toMatch(
+    `申请已通过，请在${until}前寄回商品，并填写快递单号。商家留言：包好一点。<a href="/pages/order/refund-detail/refund-detail?id=${id}">`,
+  );
+  const parcel = { is_express: 1, express: '四季物流', express_no: 'SJ8002' } as const;
+  const told = [await receive(id)];
+  if (type === 2) {
+    expect(await buyers(id)).toMatchObject({ status_text: '待商家发货', express_no: '' });
+    told.push(await receive(id));
+  }
+  // Nothing lapses that is there.
+  sleep(settings.afterSales);
+  told.push(await answer(id, type === 1 ? { refund_price: '44.00' } : parcel));
+  expect(told).toEqual(steps);
 });
 
 test('each office has its own requests, and the mall those of a shop that it has closed', async () => {

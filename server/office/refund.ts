@@ -10,6 +10,7 @@ import {
   cancelRefund,
   exchangePiece,
   findRefund,
+  isTakenIn,
   mostFor,
   payRefund,
   receiveReturn as receive,
@@ -35,13 +36,15 @@ import {
 } from '@/resources/office/refund';
 
 /** How a request stands, as the office says it. */
-function stateOf({ type, status, is_send, is_confirm, is_refund, merchant_remark }: RefundRow) {
+function stateOf(refund: RefundRow) {
+  const { type, status, is_send, is_confirm, is_refund, merchant_remark } = refund;
   if (status === 1) return '待审核';
   if (status === 3) return '已拒绝';
   if (status === 4) return merchant_remark ? '已取消' : '买家已撤销';
   if (is_refund) return '已退款';
   if (type === 2 && is_confirm) return '已换货';
   if (type === 3 || is_confirm) return '待退款';
+  if (isTakenIn(refund)) return '待发货';
   return is_send ? '待收货' : '待买家寄回';
 }
 
@@ -199,8 +202,9 @@ answerOffice(handleRefund, handling, ({ asked, user }) =>
 );
 
 answerOffice(receiveReturn, v.object({ refund_order_id: id() }), ({ asked, user }) => {
-  const { id, type, order_id } = refundFor(user, asked.refund_order_id);
-  if (type === 2 && orderFor(user, order_id).send_type === 'express') throw new Refusal('请发出换货商品');
-  inTime(type === 2 ? exchangePiece(id) : receive(id));
+  const { id, type, order_id, is_send } = refundFor(user, asked.refund_order_id);
+  const isSent = orderFor(user, order_id).send_type === 'express';
+  if (type === 2 && isSent && is_send) throw new Refusal('请发出换货商品');
+  inTime(type === 2 && !isSent ? exchangePiece(id) : receive(id));
   return '已确认收货';
 });

@@ -107,6 +107,9 @@ test('a pickup is written off once, by however many clerks, and tells who has do
       { clerk_name: '苏晴', remark: '少了一个，已补', created_at: expect.stringMatching(/^\d{4}/) },
     ],
   });
+  expect(me.heard()).toEqual([
+    expect.stringMatching(/”已在.+核销。如果到店的不是您或家人，请尽快联系门店。/),
+  ]);
   expect(shownToOffice(findOrder(id)!).clerk).toEqual({ id: clerk.id, name: '苏晴' });
   await me.ask('/local/office', { phone: me.phone, simulated: 1 });
   officeWorks(2);

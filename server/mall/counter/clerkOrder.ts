@@ -2,7 +2,9 @@ import * as v from 'valibot';
 import { orderServedBy, refuseOwn } from '../orders/clerks';
 import { whyNotHandOver, whyNotToday, type HandedBy } from '../orders/handover';
 import { findOrder } from '../orderRecords';
+import { storeOf } from '../goods/store';
 import { handOver, takeAtCounter } from '../orders/orderSteps';
+import { tellHow } from '../orders/returned';
 import { answer, Refusal } from '../../base/answer';
 import { transaction } from '../../base/database';
 import { id, maybe, text } from '../../base/shapes';
@@ -16,6 +18,11 @@ export const handOverBy = (id: number, by: HandedBy, number = 0) =>
     const why = whyNotHandOver(order) ?? (isToPay(order) ? '请先确认收款，再核销' : whyNotToday(id, number));
     if (why) throw new Refusal(why);
     handOver(id, by);
+    const which = number ? `第${number}期` : '';
+    tellHow(
+      id,
+      `${which}已在${storeOf(order.store)?.name ?? '门店'}核销。如果到店的不是您或家人，请尽快联系门店`,
+    );
     return '核销成功';
   });
 

@@ -103,6 +103,8 @@ test('two lines leave in two parcels, are received together, and finish seven da
   // As long as that is being talked about it goes on.
   expect(await me.detail()).toMatchObject({ is_sale: 0 });
   await me.askMall(withdrawRefund, { id });
+  expect(await me.detail()).toMatchObject({ is_sale: 0 });
+  sleep(settings.afterSales);
   expect(await me.detail()).toMatchObject({ is_sale: 1, detail: [{ is_show_apply_refund: false }, {}] });
   expect(await me.askMall(applyForRefund, { ...form, id: other })).toBe('该商品现在不能申请售后');
 });
@@ -178,7 +180,7 @@ test('however long the shop takes, a coupon has the time that it had when its or
   expect(Math.abs(timeOf(coupon!.until) - Date.now() - DAY)).toBeLessThan(MINUTE);
 });
 
-test('a pickup is handed over for its code, once, and the code dies with that', async () => {
+test('a pickup is handed over for its code, once, and whoever scans that again finds the order', async () => {
   await me.pay(await me.order([me.shop(ours, 1, { send_type: 'offline' })]));
   officeWorks(3);
   expect(await me.detail()).toMatchObject({ status_text: '待自提', is_send: 0 });
@@ -191,7 +193,7 @@ test('a pickup is handed over for its code, once, and the code dies with that', 
   expect(await opens()).toEqual({ detail: page });
   officeWorks();
   expect(await me.detail()).toMatchObject({ is_send: 1, is_confirm: 1, detailExpress: [] });
-  expect(await opens()).toBe('二维码已失效');
+  expect(await opens()).toEqual({ detail: page });
   expect(await me.askMall(pickupCode, { id: me.last() })).toBe('订单已核销');
 });
 

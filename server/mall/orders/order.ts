@@ -80,7 +80,7 @@ function shownLine(order: OrderRow, line: LineRow): OrderLine {
     total_original_price: centsText(line.cost),
     form_id: line.form_id,
     form_data: JSON.parse(line.form_data),
-    is_show_apply_refund: !refundOf(line.id) && canApply(order, type),
+    is_show_apply_refund: !refundOf(line.id) && canApply(order, line, type),
     ...(refund && { refund: { id: refund.id, status_text: stateOf(refund)[0] } }),
     goods: { goodsWarehouse: { name, cover_pic } },
   };
@@ -148,7 +148,8 @@ export function shown(order: OrderRow): OrderInFull {
     is_sale: order.is_sale,
     cancel_status,
     action_status: {
-      is_show_comment: is_confirm && !order.commented && !isOver(order) && !isWithout(id, 'reviews') ? 1 : 0,
+      is_show_comment:
+        is_confirm && is_pay && !order.commented && !isOver(order) && !isWithout(id, 'reviews') ? 1 : 0,
     },
     sign: order.sign,
     goods_type,
@@ -327,8 +328,9 @@ answer(confirmOrder, one, ({ asked, user }) => receiveOrder(orderOf(user, asked.
 /** The page on which a store hands an order over. */
 const handsOver = (id: number) => ({ path: 'pages/order/clerk/clerk', data: { id } });
 
+// After the handover it stays: whoever scans it again reads when that was, and who has done it.
 const dropCode = ({ id }: Pick<OrderRow, 'id'>) => void endCode(handsOver(id));
-for (const end of ['received', 'callOff'] as const) onOrder(end, dropCode);
+onOrder('callOff', dropCode);
 // It is sent after all.
 onOrder('toSend', (order) => void (order.send_type === 'offline' || dropCode(order)));
 

@@ -192,14 +192,22 @@ function returnMoney({ id: order, freight, cancel_status }: OrderRow, cents: num
  * Gives money for some lines of an order back by the road on which it came, once for each reference, and answers how much
  * is `refunded`: what buying them has brought goes back with it, and what is spent of that comes off. `part` is how much of
  * the lines it is for. `cents` is all that comes back, also what a lost coupon was charged with, and `kept` what is left of
- * it for spent gifts. Belongs into the transaction of its cause.
+ * it for spent gifts. Where a shop does that by itself, `byShop`, nobody pays for what they have given to others. Belongs into
+ * the transaction of its cause.
  */
-export function payBack(order: OrderRow, lines: LineRow[], cents: number, reference: string, part = 1) {
+export function payBack(
+  order: OrderRow,
+  lines: LineRow[],
+  cents: number,
+  reference: string,
+  part = 1,
+  byShop = false,
+) {
   const charged = returnCharge(order.id);
   if (charged) mallMoney.change(order.account, charged, '优惠券扣款退回', causeOf(order.id));
   // Cash that hasn't come can't go back.
   if (!order.is_pay || !order.payment) return { refunded: 0, cents: charged, kept: 0 };
-  const taken = takeBack(order, lines, part);
+  const taken = takeBack(order, lines, part, byShop);
   const cards = taken.cards + order.owes;
   const spent = taken.spent + cards;
   const back = Math.max(0, cents - spent);

@@ -5,11 +5,12 @@ import { noteTaken } from './till';
 import { deliveriesOf, markDelivery, nextDelivery, receiveBefore } from '../deliveries';
 import { noteHandover, whyNotHandOver, type HandedBy } from './handover';
 import { onOrder, tell } from '../orderEvents';
-import { dueOf, payBack, salesOf } from './orderPayment';
+import { dueOf, isWithout, payBack, salesOf } from './orderPayment';
 import {
   countSold,
   findOrder,
   linesOf,
+  orderedGoods,
   paidFor,
   partOf,
   sumOf,
@@ -25,17 +26,19 @@ import {
   parcelsOfDelivery,
   receiveParcels,
   type NewParcel,
+  type ParcelRow,
 } from './parcel';
 import { refundOf } from '../refundRecords';
-import { addReturned, remarkOn, tellBuyer, type Returned } from './returned';
+import { addReturned, remarkOn, tellBuyer, tellHow, type Returned } from './returned';
 import { saleOf } from '../sale';
 import { Refusal } from '../../base/answer';
 import { row, run, transaction } from '../../base/database';
 import { dueIn, onDue } from '../../base/due';
 import { mallPoints } from '../../base/payments';
 import { settings } from '../../base/settings';
-import { timeChange, timeOf } from '@/resources/base/format';
+import { minuteText, timeChange, timeOf } from '@/resources/base/format';
 import { shares } from '@/resources/base/shares';
+import { DAY } from '@/resources/base/time';
 import { isToPay } from '@/resources/mall/orders/order';
 import type { CallOff } from '@/resources/mall/orders/refund';
 
@@ -124,10 +127,14 @@ export const sendLines = (id: number, lines: number[], parcel: NewParcel) =>
     const sent = `is_send = 0 AND send_type IN ('express', 'city') AND ${goesOn}`;
     if (!move(id, 'is_send = ?', sent, isLast)) throw new Refusal('该订单现在无法发货');
     const added = findParcel(addParcel(id, inside, { delivery: delivery?.id, ...parcel }))!;
-    if (!isLast) return;
-    dueIn(arrivalAt(added) + settings.afterSales - Date.now(), ARRIVES, id);
-    tell('sent', id);
+    if (isLast) allSent(id, added);
   });
+
+/** All of an order is on its way, the last of it in this parcel. */
+function allSent(id: number, parcel: ParcelRow) {
+  dueIn(arrivalAt(parcel) + settings.afterSales - Date.now(), ARRIVES, id);
+  tell('sent', id);
+}
 
 const now = () => timeChange(Date.now());
 
@@ -198,9 +205,18 @@ export const receiveOrder = ({ id, is_confirm }: Pick<OrderRow, 'id' | 'is_confi
 /** The office says that all of it has come, with what was to be paid at the door. */
 export const confirmForBuyer = (id: number) =>
   transaction(() => {
-    receiveOrder(findOrder(id)!);
+    const order = findOrder(id)!;
+    receiveOrder(order);
     takeCash(id);
+    if (!order.is_confirm) tellReceived(id);
   });
+
+/** Whoever hasn't said themselves that it has come hears until when they can ask something back. */
+export function tellReceived(id: number, what = '') {
+  const last = lastToAsk(id);
+  const until = last && `。没有收到或有问题，请在${last}前申请售后`;
+  tellHow(id, `${what}已由商家确认收货${until}`);
+}
 
 /**
  * Not everybody says that something has come: after a while it counts as received. What nobody has paid at the door may be
@@ -213,15 +229,16 @@ onDue(ARRIVES, (order) => {
   if (is_send && !is_confirm && cancel_status !== 1 && !isUnpaid) receiveOrder({ id, is_confirm });
 });
 
-/** One delivery of what comes several times has come; with the last one, all of it. */
+/** One delivery of what comes several times has come; with the last one, all of it. Answers whether that was news. */
 export const receiveDelivery = (order: OrderRow, number: number) =>
   transaction(() => {
     const all = deliveriesOf(order.id);
     const delivery = all.find((one) => one.number === number);
     if (!delivery?.is_send || order.cancel_status === 1) throw new Refusal('该期商品还未发货，无法确认收货');
-    if (delivery.is_confirm) return;
+    if (delivery.is_confirm) return false;
     receiveParcels(order.id);
     if (markDelivery(delivery, 'is_confirm') || number === all.length) receiveOrder(order);
+    return true;
   });
 
 /** What comes several times ends with what has left so far. */
@@ -243,11 +260,33 @@ export const finishOrder = (id: number) =>
 
 const finishesBySale = (id: number) => salesOf(id).some(({ finishes }) => finishes);
 
+/** The time after the receipt is over, and no sale says when the order is finished. */
+export function isTimeOver(id: number) {
+  const { is_confirm, received_at } = findOrder(id)!;
+  const isOver = is_confirm && timeOf(received_at) + settings.afterSales <= Date.now();
+  return Boolean(isOver && !finishesBySale(id));
+}
+
+/** Until when something of an order that has come can be asked back: "2026-12-24 08:05"; empty where nobody can say. */
+export function lastToAsk(id: number) {
+  const { is_confirm, is_pay, is_sale, received_at } = findOrder(id)!;
+  if (!is_confirm || !is_pay || is_sale || finishesBySale(id) || isWithout(id, 'returns')) return '';
+  return minuteText(timeChange(timeOf(received_at) + settings.afterSales));
+}
+
 /** Finishes an order whose time after the receipt is over, unless its sale does that. */
 export function finishInTime(id: number) {
+  if (isTimeOver(id)) finishOrder(id);
+}
+/** The time of an order has stood still `since` then, and goes on now: for a day at least. */
+export function goOn(id: number, since: number) {
   const { is_confirm, received_at } = findOrder(id)!;
-  const over = is_confirm && timeOf(received_at) + settings.afterSales <= Date.now();
-  if (over && !finishesBySale(id)) finishOrder(id);
+  if (!is_confirm) return;
+  const [now, received] = [Date.now(), timeOf(received_at)];
+  const later = Math.max(received + now - Math.max(since, received), now + DAY - settings.afterSales);
+  const from = Math.min(later, now);
+  if (move(id, 'received_at = ?', 'is_sale = 0', timeChange(from)))
+    dueIn(from + settings.afterSales - now, FINISHES, id);
 }
 /** Another piece has come in exchange, and can go back as long as the first one could. */
 export function beginAnew(id: number) {
@@ -273,7 +312,7 @@ function undo(id: number, from: string, closed?: Closed): Returned | undefined {
   const points = returnAll(id, closed);
   for (const line of lines) countSold(line, line.gone - line.num);
   const left = order.total - sumOf(lines, ({ gone_paid }) => gone_paid);
-  const { cents, kept } = payBack(order, lines, left, `order ${id}`);
+  const { cents, kept } = payBack(order, lines, left, `order ${id}`, 1, closed === 'by shop');
   tell('refunded', id);
   return { cents, points, kept };
 }
@@ -313,9 +352,9 @@ export const dropOrder = (id: number, why = '未成团') =>
 
 /**
  * Some pieces of a paid order go back without anybody's application, each with its share of money and points. Answers what
- * that is: the buyer hears of all lines together.
+ * that is: the buyer hears of all lines together. `byShop` where the shop does that by itself.
  */
-export const giveBackPieces = ({ id, order_id }: LineRow, num: number) =>
+export const giveBackPieces = ({ id, order_id }: LineRow, num: number, byShop = false) =>
   transaction((): Returned => {
     const order = findOrder(order_id)!;
     if (!order.is_pay || order.cancel_status === 1) throw new Refusal('该订单无法退款');
@@ -331,12 +370,26 @@ export const giveBackPieces = ({ id, order_id }: LineRow, num: number) =>
     const returned = partOf(line, came, gone + num) - partOf(line, came, gone);
     if (returned) mallPoints.change(order.account, returned, '商城订单退款退回', `order ${order_id}`);
     returnPieces(line, num);
-    const { cents, kept } = payBack(order, [line], back, `line ${id} from ${gone}`, num / (line.num - gone));
+    const part = num / (line.num - gone);
+    const { cents, kept } = payBack(order, [line], back, `line ${id} from ${gone}`, part, byShop);
     tell('refunded', order_id);
     // Nothing is left to be sent: the freight and a coupon go back, too.
     const isLast = linesOf(order_id).every((one) => one.gone === one.num);
     const rest = isLast ? undo(order_id, 'is_send = 0 AND cancel_status <> 1', 'dropped') : undefined;
     return addReturned([{ cents, points: returned, kept }, rest]);
+  });
+
+/** A paid order has left in part, and its shop doesn't send the rest: that goes back, and what has left is all of it. */
+export const cancelRest = (id: number, merchant_remark: string) =>
+  transaction(() => {
+    const rest = linesToSend(id);
+    const names = rest.map((line) => orderedGoods(line).name).join('、');
+    const returned = addReturned(rest.map((line) => giveBackPieces(line, line.num - line.gone, true)));
+    if (!rest.length || !move(id, 'is_send = 1', `is_send = 0 AND ${goesOn}`))
+      throw new Refusal('商品已发货');
+    saveRemark(id, `“${names}”已取消：${merchant_remark}`);
+    tellBuyer(id, `已由商家取消（${merchant_remark}）`, returned, names);
+    allSent(id, parcelsIn(id).at(-1)!);
   });
 
 /** The shop asks another price for the goods of an order, or another freight, as long as nobody has paid; in cents. */

@@ -3,10 +3,12 @@ import './orderSeeds';
 import '../plugins/fullReduce';
 import '../plugins/workshop';
 import { linesOf } from '../orderRecords';
+import { agreeToRefund, refuseRefund } from './refund';
 import { boughtBy } from '../refundRecords';
 import { giveCoupon } from '../people/coupon';
 import { officeWorks, sleep } from '../../../tests/buyer';
 import {
+  deliver,
   fillShelves,
   newBuyer,
   often,
@@ -21,6 +23,8 @@ import { demo } from '../../base/accountRecords';
 import { openDatabase, row, rows, run } from '../../base/database';
 import { mallMoney, mallPoints } from '../../base/payments';
 import { settings } from '../../base/settings';
+import { minuteText, timeChange } from '@/resources/base/format';
+import { DAY } from '@/resources/base/time';
 import { samplePrize } from '@/resources/mall/plugins/workshop';
 import { canCallOff, confirmOrder, orderList, type MallOrder } from '@/resources/mall/orders/order';
 import { payOnDelivery, preparePayment } from '@/resources/base/payment';
@@ -264,6 +268,66 @@ test('another piece can go back as long as the first one could', async () => {
   sleep(settings.afterSales / 2);
   expect(await me.detail()).toMatchObject({ is_sale: 0 });
   sleep(settings.afterSales / 2);
+  expect(await me.detail()).toMatchObject({ is_sale: 1 });
+});
+
+test.each<[name: string, asks: number, ends: number, left: number]>([
+  ['with a day left, for two days', 6, 8, 1],
+  ['at once, for a day', 0, 1, 7],
+  ['in the last hour', 6.99, 7.1, 1],
+])(
+  'a line’s first request takes nothing of the days in which one can ask: %s',
+  async (_, asks, ends, left) => {
+    await me.ask('/local/office', { phone: me.phone });
+    await me.pay(await me.order([me.shop(ours, 1)]));
+    deliver(me.last());
+    const [line] = linesOf(me.last());
+    const start = Date.now();
+    const until = (days: number) => sleep(start + days * DAY - Date.now());
+    const isOver = async () => (await me.detail()).is_sale;
+
+    until(asks);
+    const refused = await apply(line!.id);
+    until(ends);
+    refuseRefund(refused, '照片看不清');
+    const last = minuteText(timeChange(start + (ends + left) * DAY));
+    expect(me.heard().at(-1)).toMatch(`的售后申请被拒绝（照片看不清）。${last}前可以再次申请。`);
+    until(ends + left - 0.05);
+    expect(await isOver()).toBe(0);
+
+    // All others stop nothing: it is over with the next one, and its buyer is told so before.
+    const next = await apply(line!.id);
+    expect((await shownRefund(next)).is_last).toBe(0);
+    until(ends + left + 3);
+    expect([await isOver(), (await shownRefund(next)).is_last]).toEqual([0, 1]);
+    await me.askMall(withdrawRefund, { id: next });
+    expect(await isOver()).toBe(1);
+    expect((await me.detail()).detail[0]!.refund).toEqual({ id: refused, status_text: '商家已拒绝' });
+  },
+);
+
+test('what isn’t sent back in time is closed, stays on the order’s page, and can be asked for again', async () => {
+  await me.ask('/local/office', { phone: me.phone });
+  await me.pay(await me.order([me.shop(ours, 1)]));
+  deliver(me.last());
+  const line = linesOf(me.last())[0]!.id;
+  const refund = await apply(line, { type: 1 });
+  agreeToRefund(refund);
+  sleep(settings.afterSales);
+  const why = '没有在期限内寄回商品并填写快递单号';
+  expect(await shownRefund(refund)).toMatchObject({ status_text: '已关闭', hint_text: why });
+  expect(me.heard().at(-1)).toMatch(`的售后申请已关闭（${why}）。`);
+  expect(await me.detail()).toMatchObject({
+    is_sale: 0,
+    detail: [{ is_show_apply_refund: true, refund: { id: refund, status_text: '已关闭' } }],
+  });
+  // It may be on its way without a word: there is a day to say so, however often.
+  const next = await apply(line, { type: 1 });
+  agreeToRefund(next);
+  sleep(2 * settings.afterSales);
+  expect(await shownRefund(next)).toMatchObject({ status_text: '已关闭' });
+  expect(await me.detail()).toMatchObject({ is_sale: 0 });
+  sleep(DAY);
   expect(await me.detail()).toMatchObject({ is_sale: 1 });
 });
 

@@ -12,24 +12,24 @@ import {
   type LineRow,
   type OrderRow,
 } from '../orderRecords';
-import { beginAnew, finishInTime, returnPieces } from './orderSteps';
+import { beginAnew, finishInTime, goOn, isTimeOver, lastToAsk, returnPieces } from './orderSteps';
 import { deliveriesOf } from '../deliveries';
 import { addParcel, hasBrought, receiveParcels, waybill, type NewParcel } from './parcel';
 import { closeReturned, refundOf, returnableOf, type RefundRow } from '../refundRecords';
-import { tellBuyer } from './returned';
+import { tellBuyer, tellHow } from './returned';
 import { returnAddressFor, shopOf, type BackTo } from '../goods/shops';
 import { storeOf } from '../goods/store';
 import type { AccountRow } from '../../base/accountRecords';
 import { answer, Refusal } from '../../base/answer';
 import { insert, row, run, transaction } from '../../base/database';
-import { dueIn, onDue } from '../../base/due';
+import { dueIn, onDue, timeUntil } from '../../base/due';
 import { mallPoints } from '../../base/payments';
 import { settings } from '../../base/settings';
 import { id, list, text, whole } from '../../base/shapes';
 import { uploadedPath } from '../../base/upload';
 import { phoneReg } from '@/resources/base/checks';
 import { backText, toComeBackText } from '@/resources/mall/orders/order';
-import { centsText, timeChange } from '@/resources/base/format';
+import { centsText, minuteText, timeChange, timeOf } from '@/resources/base/format';
 import type { GoodsType } from '@/resources/mall/goods/goods';
 import { companies } from '@/resources/mall/orders/parcel';
 import {
@@ -50,13 +50,23 @@ import {
   type RefundType,
 } from '@/resources/mall/orders/refund';
 
-/** What pages say of a line: how the last application stands that wasn't withdrawn. */
+/** What pages say of a line: how the last application stands that its buyer hasn't withdrawn. */
 export const lastRefundOf = (line: number) =>
-  row<RefundRow>('SELECT * FROM mall_refunds WHERE line = ? AND status <> 4 ORDER BY id DESC', line);
+  row<RefundRow>(
+    `SELECT * FROM mall_refunds WHERE line = ? AND (status <> 4 OR merchant_remark <> '') ORDER BY id DESC`,
+    line,
+  );
 
-/** Something can be asked back of what has come: of what was paid at the door once it is paid. */
-export const canApply = ({ id, is_send, is_pay, is_sale, cancel_status }: OrderRow, type: GoodsType) =>
-  Boolean(is_send && is_pay && !is_sale && cancel_status !== 1 && type !== 'ecard') &&
+/**
+ * Something can be asked back of what has come: of what was paid at the door once it is paid, and not of what was never
+ * sent, as it has gone back.
+ */
+export const canApply = (
+  { id, is_send, is_pay, is_sale, cancel_status }: OrderRow,
+  { gone, num }: LineRow,
+  type: GoodsType,
+) =>
+  Boolean(is_send && is_pay && !is_sale && cancel_status !== 1 && gone < num && type !== 'ecard') &&
   !isWithout(id, 'returns');
 
 const lineOfRefund = ({ order_id, line }: RefundRow) => linesOf(order_id).find(({ id }) => id === line)!;
@@ -93,15 +103,30 @@ function howItGoesBack({ order_id }: RefundRow) {
   return `请把商品带回${storeOf(store)?.name ?? '门店'}`;
 }
 
+/** The office has what is to be exchanged, though its buyer hasn't said by which parcel. */
+export const isTakenIn = ({ order_id, type, is_send, is_confirm, express_no }: RefundRow) =>
+  type === 2 && is_send && !is_confirm && !express_no && findOrder(order_id)!.send_type === 'express';
+
+/** Until when the goods have to be on their way back: "2026-12-24 08:05前"; empty where that never ends. */
+function untilSent({ id }: RefundRow) {
+  const left = timeUntil(LAPSES, id);
+  return left ? `${minuteText(timeChange(Date.now() + left))}前` : '';
+}
+
 /** How an application stands, and what comes next. */
 export function stateOf(refund: RefundRow): [status_text: string, hint_text: string] {
   const { type, status, is_send, is_confirm, is_refund, merchant_remark } = refund;
   if (status === 1) return ['待商家审核', '商家会尽快处理，请耐心等待'];
   if (status === 3) return ['商家已拒绝', merchant_remark];
   if (status === 4) return [merchant_remark ? '已关闭' : '已撤销', merchant_remark];
-  if (!is_send) return ['待寄回商品', '请把商品寄回下面的地址，并填写快递单号'];
+  if (!is_send) {
+    // There is room for two short lines.
+    const until = untilSent(refund).slice('2026-'.length);
+    return ['待寄回商品', `请${until && `在${until}`}寄回，并填写快递单号`];
+  }
   if (is_refund) return ['退款成功', whatCameBack(refund)];
   if (type === 2 && is_confirm) return ['换货成功', '商家已为您更换商品'];
+  if (isTakenIn(refund)) return ['待商家发货', '商家已收到商品，会尽快寄出换货商品'];
   return type !== 3 && !is_confirm
     ? ['待商家收货', howItGoesBack(refund)]
     : ['待退款', toComeBackText(findOrder(refund.order_id)!)];
@@ -126,6 +151,7 @@ export function shownRefund(refund: RefundRow): RefundRecord {
     remark,
     mobile,
     merchant_remark,
+    is_last: !isFirst(refund) && isTimeOver(order.id) ? 1 : 0,
     order_id: order.id,
     order_no: order.no,
     sign: order.sign,
@@ -159,7 +185,7 @@ function lineOf(user: AccountRow, id: number) {
 
 function refuseUnless({ order, line }: ReturnType<typeof lineOf>) {
   if (refundOf(line.id)) throw new Refusal('该商品已申请过售后');
-  if (canApply(order, goodsOf(line.goods).type)) return;
+  if (canApply(order, line, goodsOf(line.goods).type)) return;
   const isComing = !order.is_send && deliveriesOf(order.id).some(({ is_send }) => is_send);
   throw new Refusal(isComing ? '还有几期没送。收到的有问题，请联系在线客服' : '该商品现在不能申请售后');
 }
@@ -255,12 +281,30 @@ function move(id: number, from: string, changes: Partial<RefundRow>) {
 const waits = 'status = 1';
 const comesBack = 'status = 2 AND is_send = 0';
 
+/** Whether nothing was asked back for its line before. */
+const isFirst = ({ line, id }: RefundRow) =>
+  !row('SELECT 1 FROM mall_refunds WHERE line = ? AND id < ?', line, id);
+
+/**
+ * Ends an application without money or another piece. Each line's first one has taken nothing of the time in which one can
+ * ask; with all others nobody keeps an order open for ever. Where goods were to come back, they may be there or on their way:
+ * their buyer can ask again all the same, or the shop would have them, and the money.
+ */
+function end(id: number, from: string, status: 3 | 4, merchant_remark = '') {
+  if (!move(id, from, { status, ended: 1, merchant_remark })) return false;
+  const refund = findRefund(id)!;
+  const wasAgreed = refund.type !== 3 && from !== waits;
+  if (isFirst(refund)) goOn(refund.order_id, timeOf(refund.asked_at));
+  else if (wasAgreed) goOn(refund.order_id, Date.now());
+  else finishInTime(refund.order_id);
+  return true;
+}
+
 answer(withdrawRefund, one, ({ asked: { id }, user }) =>
   transaction(() => {
     const refund = ownRefund(user, id);
-    if (canWithdraw(refund) && move(id, `status = ${refund.status}`, { status: 4, ended: 1 }))
-      finishInTime(refund.order_id);
-    else if (refund.status !== 4) throw new Refusal('商家已处理，无法撤销');
+    if (canWithdraw(refund) && end(id, waits, 4)) return;
+    if (refund.status !== 4) throw new Refusal('商家已处理，无法撤销');
   }),
 );
 
@@ -287,6 +331,12 @@ answer(sendBack, parcel, ({ asked: { id, express, express_no }, user }) =>
   }),
 );
 
+/** Tells whoever has asked what has become of that, with the way to it. */
+function tellAsker({ id, order_id, line: of }: RefundRow, how: string) {
+  const line = linesOf(order_id).find((one) => one.id === of)!;
+  tellHow(order_id, how, `/pages/order/refund-detail/refund-detail?id=${id}`, orderedGoods(line).name);
+}
+
 /**
  * The office's steps. Each answers whether it was its turn: another person may have taken it before, or the simulated
  * office.
@@ -302,32 +352,51 @@ export const agreeToRefund = (id: number, { address = 0, merchant_remark = '' } 
     if (!move(id, waits, { status: 2, is_send: isSent ? 0 : 1, back_to, merchant_remark })) return false;
     if (isSent) dueIn(settings.afterSales, LAPSES, id);
     else tell('refund', order_id, id);
+    // Of money alone they hear when it comes.
+    if (type !== 3) tellAgreed(findRefund(id)!);
     return true;
   });
 
-/** Ends an application without money or another piece, and says why. */
-function end(id: number, from: string, status: 3 | 4, merchant_remark: string) {
-  if (!move(id, from, { status, ended: 1, merchant_remark })) return false;
-  finishInTime(findRefund(id)!.order_id);
+function tellAgreed(refund: RefundRow) {
+  const { type, is_send, merchant_remark } = refund;
+  const goes = is_send ? howItGoesBack(refund) : `请在${untilSent(refund)}寄回商品，并填写快递单号`;
+  const said = merchant_remark && `。商家留言：${merchant_remark}`;
+  tellAsker(refund, `的${type === 2 ? '换货' : '退货'}申请已通过，${goes}${said}`);
+}
+
+/** Ends it for its buyer, who hears why, and until when they can ask again. */
+function endForBuyer(id: number, from: string, status: 3 | 4, why: string) {
+  if (!end(id, from, status, why)) return false;
+  const refund = findRefund(id)!;
+  const last = lastToAsk(refund.order_id);
+  const again = last && `。${last}前可以再次申请`;
+  tellAsker(refund, `的售后申请${status === 3 ? '被拒绝' : '已关闭'}（${why}）${again}`);
   return true;
 }
 
 /** What was agreed to doesn't keep an order open for ever. */
 const LAPSES = 'mall return lapses';
-onDue(LAPSES, (id) => void end(Number(id), comesBack, 4, '超过期限没有寄回商品，申请已关闭'));
+onDue(LAPSES, (id) => void endForBuyer(Number(id), comesBack, 4, '没有在期限内寄回商品并填写快递单号'));
 
-export const refuseRefund = (id: number, why: string) => transaction(() => end(id, waits, 3, why));
+export const refuseRefund = (id: number, why: string) => transaction(() => endForBuyer(id, waits, 3, why));
 
 /** Nothing came back of what was agreed to, or something else. */
-export const cancelRefund = (id: number, why: string) => transaction(() => end(id, 'status = 2', 4, why));
+export const cancelRefund = (id: number, why: string) =>
+  transaction(() => endForBuyer(id, 'status = 2', 4, why));
 
 const isBack = 'status = 2 AND is_send = 1 AND is_confirm = 0';
 
-/** The office has what is to be paid back; the money follows. */
+/**
+ * The office has what came back, whether or not its buyer has said by which parcel. The money follows; another piece is
+ * sent by `exchangePiece`.
+ */
 export const receiveReturn = (id: number) =>
   transaction(() => {
     const { order_id } = findRefund(id)!;
-    if (!move(id, `type = 1 AND ${isBack}`, { is_confirm: 1 })) return false;
+    const isThere =
+      move(id, 'type = 1 AND status = 2 AND is_confirm = 0', { is_send: 1, is_confirm: 1 }) ||
+      move(id, `type = 2 AND ${comesBack}`, { is_send: 1 });
+    if (!isThere) return false;
     receiveParcels(order_id, id);
     tell('refund', order_id, id);
     return true;
@@ -362,7 +431,8 @@ export const payRefund = (id: number, price = findRefund(id)!.price, merchant_re
 /** All that is left to do for what was agreed to, once it is the office's turn. */
 export const endRefund = (id: number) =>
   transaction(() => {
-    const { type, order_id } = findRefund(id)!;
+    const { type, order_id, is_send } = findRefund(id)!;
+    if (!is_send) return;
     const isSent = findOrder(order_id)!.send_type === 'express';
     if (type === 2) exchangePiece(id, isSent ? { express: companies[0]!, express_no: waybill() } : {});
     else {

@@ -46,6 +46,12 @@ export function tellBuyer(id: number, why: string, returned = nothing, goods = g
   tellReturned(order.account, `您的订单“${goods}”${why}`, returned, pageOf(order));
 }
 
+/** Tells an order's buyer how it stands, in words that follow the name of its goods, with the way to a page that says more. */
+export function tellHow(id: number, how: string, page = pageOf(findOrder(id)!), goods = goodsText([id])) {
+  const said = words`您的订单“${goods}”${how}。`;
+  tell(findOrder(id)!.account, 'system', `${said}<a href="${page}">查看详情</a>`);
+}
+
 /** Of an order from before the first start its buyer has heard then, too. */
 export const toldBefore = (id: number, at: number) =>
   run('UPDATE notices SET at = ? WHERE instr(content, ?)', timeChange(at), pageOf(findOrder(id)!));

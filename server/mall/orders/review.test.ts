@@ -54,11 +54,14 @@ test.each<[string, () => object[]]>([
   expect((await me.detail(id)).action_status.is_show_comment).toBe(1);
 });
 
-test.each(['is_confirm = 0', 'cancel_status = 1'])('nobody reviews an order with %s', async (state) => {
-  run(`UPDATE mall_orders SET ${state} WHERE id = ?`, id);
-  expect(await send([review])).toMatch(/评价/);
-  expect(await comments()).toEqual([]);
-});
+test.each(['is_confirm = 0', 'cancel_status = 1', 'is_pay = 0'])(
+  'nobody reviews an order with %s',
+  async (state) => {
+    run(`UPDATE mall_orders SET ${state} WHERE id = ?`, id);
+    expect(await send([review])).toMatch(/评价/);
+    expect(await comments()).toEqual([]);
+  },
+);
 
 test('the grade becomes stars, foreign pictures stay out, and who wants it stays unknown', async () => {
   const png = Buffer.from('89504e470d0a1a0a0000000d49484452000000010000000108060000001f15c489', 'hex');

@@ -134,21 +134,23 @@ const findHeld = (id: number | null) => findCards('id = ?', id ?? 0)[0];
 /**
  * Takes back the cards that came with something, unless more than their worth is still `paid` for that. What its `owner`
  * has given away, and is still good, stays with whoever has it, and no longer belongs to that. Answers in cents what has
- * been used of them, and all that such a present is worth.
+ * been used of them, and all that such a present is worth: nothing for it where the shop takes back by itself.
  */
-export const takeCards = (cause: string, owner: number, paid: number) =>
+export const takeCards = (cause: string, owner: number, paid: number, byShop = false) =>
   sumOf(
     rows<{ id: number; stays: 0 | 1; uses: number; left: number; worth: number }>(
-      `SELECT held.id, account <> ? AND until > ? AS stays, mall_cards.uses, held.uses AS left, worth
+      `SELECT held.id, account <> ? AND (? OR until > ?) AS stays, mall_cards.uses, held.uses AS left, worth
        FROM mall_cards_held AS held JOIN mall_cards ON mall_cards.id = card
        WHERE cause = ? AND given_to IS NULL AND until <> '' AND mall_cards.uses * worth >= ?`,
       owner,
+      Number(byShop),
       now(),
       cause,
       paid,
     ),
     ({ id, stays, uses, left, worth }) => {
       run(`UPDATE mall_cards_held SET ${stays ? 'cause' : 'until'} = '' WHERE id = ?`, id);
+      if (stays && byShop) return 0;
       return (stays ? uses : uses - left) * worth;
     },
   );

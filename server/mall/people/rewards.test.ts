@@ -3,7 +3,7 @@ import { cardsHeld } from './card';
 import { couponsOf } from './coupon';
 import { LAUNDRY } from '../seeds/cards';
 import { linesOf } from '../orderRecords';
-import { handOver } from '../orders/orderSteps';
+import { closeByShop, handOver } from '../orders/orderSteps';
 import { agreeToRefund, endRefund } from '../orders/refund';
 import { newBuyer, stock, unwanted, type Kind, type MallBuyer } from '../../../tests/mallBuyer';
 import { openDatabase, row, rows, run } from '../../base/database';
@@ -110,6 +110,23 @@ test.each([
   expect(mallMoney.balance(me.id) - before).toBe(paid - 25_00);
   expect(cardsHeld(friend.id)).toBe(given.used ? 0 : 1);
 });
+
+test.each([0, 1])(
+  'a shop that cancels takes no card away from a friend, who has used it %i times',
+  async (used) => {
+    const coat = stock('羊羔绒短外套', 239_00);
+    run(
+      "UPDATE mall_goods SET award = json_object('cards', json_array(?)) WHERE id = ?",
+      LAUNDRY,
+      coat.goods,
+    );
+    const before = wealth();
+    await me.pay(await me.order([me.shop(coat, 1)]));
+    const friend = await giveCardAway(used);
+    closeByShop(me.last(), '没货了');
+    expect([wealth(), cardsHeld(friend.id)]).toEqual([before, 1 - used]);
+  },
+);
 
 test('a card that was over before its friend used it costs nothing', async () => {
   const [coat] = await buy([stock('羊羔绒短外套', 239_00)]);

@@ -165,7 +165,12 @@ onOrder('paid', (order) => {
  * as no more is paid for its goods than it is worth. Answers in cents what is spent of it already: or one buys, spends the
  * gift, and returns the goods. What `cards` were good for is told apart.
  */
-export function takeBack({ id, account, mch, freight }: OrderRow, lines: LineRow[], part = 1) {
+export function takeBack(
+  { id, account, mch, freight }: OrderRow,
+  lines: LineRow[],
+  part: number,
+  byShop: boolean,
+) {
   const [shop, left] = [shopOf(mch), keptLines(id)];
   const total = sumOf(left, ({ paid }) => paid, freight);
   const back = linesOf(id).map(({ id: line, gift_points, gift_balance }) => {
@@ -193,7 +198,7 @@ export function takeBack({ id, account, mch, freight }: OrderRow, lines: LineRow
   const once = goodsIn(lines).map((goods) => {
     const cause = causeWith(id, goods);
     const paid = sumKept(id, (line) => (line.goods === goods ? line.paid + line.points + line.integral : 0));
-    return { coupons: takeCoupons(cause, paid), cards: takeCards(cause, ownerOf(cause), paid) };
+    return { coupons: takeCoupons(cause, paid), cards: takeCards(cause, ownerOf(cause), paid, byShop) };
   });
   const spent = sumOf(
     [...gifts],

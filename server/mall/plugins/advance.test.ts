@@ -2,6 +2,7 @@ import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import './advance';
 import { officeWorks, sleep } from '../../../tests/buyer';
 import {
+  closeShops,
   fillShelves,
   left,
   newBuyer,
@@ -22,6 +23,7 @@ import { DAY } from '@/resources/base/time';
 import { payOnDelivery } from '@/resources/base/payment';
 import { confirmOrder, payOneOrder } from '@/resources/mall/orders/order';
 import {
+  advance,
   advanceDetail,
   advanceGoods,
   advanceOrders,
@@ -267,6 +269,17 @@ test('an order for the rest that closes unpaid leaves the pre-sale as it was, an
   ]);
 });
 
+test('a closed mall sells nothing new, and takes what is left of what is paid', async () => {
+  const { detail, kind, payment } = await order('防滑短靴');
+  await me.pay(payment);
+  untilEnd(detail);
+  closeShops();
+  expect(await me.submit([me.shop(kind, 1)])).toMatch(/已打烊/);
+  await me.pay(await me.order(await rest(kind, 1), {}, 'advance'));
+  closeShops('');
+  expect((await latest()).status_num).toBe(4);
+});
+
 test('what is paid at the door waits for that, whatever the deadline says', async () => {
   const begin = async (send_type: string) => {
     const { detail, kind, payment } = await order('防滑短靴');
@@ -295,9 +308,11 @@ test('what is paid at the door waits for that, whatever the deadline says', asyn
   const pieces = left(kind);
   untilEnd(next, next.advanceGoods.pay_limit);
   const money = mallMoney.balance(me.id);
+  expect(advance.orders!.loses!(await me.detail())).toBe('已过支付尾款的期限，取消后定金10.00元不退');
   await me.askMall(callOff, { id: me.last(), ...unwanted });
   officeWorks();
   expect([(await latest()).status_num, left(kind)]).toEqual([9, pieces + 1]);
+  expect(advance.orders!.loses!(await me.detail())).toBeUndefined();
   expect(mallMoney.balance(me.id)).toBe(money);
 });
 

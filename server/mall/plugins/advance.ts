@@ -35,7 +35,16 @@ import { findOrder, orderOf, over, type OrderRow } from '../orderRecords';
 import { memberPricesOf } from '../member';
 import { join } from '../plugins';
 import { drawPosters } from '../posters/poster';
-import { addSale, all, saleOf, type Buyer, type Offer, type Sold, type Wanted } from '../sale';
+import {
+  addSale,
+  all,
+  saleOf,
+  type Buyer,
+  type Offer,
+  type SaidOfOrder,
+  type Sold,
+  type Wanted,
+} from '../sale';
 import { orderedInAdvance, presales } from '../seeds/advance';
 import { accountByPhone, demo, type AccountRow } from '../../base/accountRecords';
 import { answer, answerAll, Refusal } from '../../base/answer';
@@ -185,6 +194,12 @@ join({
       const isCalledOff = byShop && !findOrder(order)!.is_send;
       if (isCalledOff || isLate(advance)) giveUp(advance, isCalledOff);
     },
+    says({ id, plugin_data }) {
+      const said = JSON.parse(plugin_data) as SaidOfOrder;
+      const advance = forRest(id);
+      if (advance?.status !== 3 || !isLate(advance)) return said;
+      return { ...said, lost_deposit: centsText(advance.deposit * advance.num) };
+    },
     whyNotPay({ id }) {
       const advance = forRest(id);
       if (advance && isLate(advance)) return why[9];
@@ -195,7 +210,7 @@ join({
 /** The rest is sold on the terms of its deposit, whatever the shop asks by now, and whatever its buyer has become. */
 const REST = 'advance_rest';
 const sale = saleOf(sign);
-addSale({ ...sale, replaces: [...sale.replaces!, 'priced', 'for everybody'] }, REST);
+addSale({ ...sale, replaces: [...sale.replaces!, 'opening hours', 'priced', 'for everybody'] }, REST);
 sell(sign, REST);
 drawPosters(sign);
 onOrder('paid', ({ id }) => {

@@ -2,6 +2,7 @@ import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import './fission';
 import { officeWorks, sleep } from '../../../tests/buyer';
 import {
+  closeShops,
   fillShelves,
   left,
   newBuyer,
@@ -126,7 +127,10 @@ test('goods are ordered for nothing, freight included, once, and by nobody else'
   expect(await order(won, id, await newBuyer())).toBe('奖品不存在');
   expect(await order({ ...won, attr_id: 1 }, id)).toEqual(expect.any(String));
   expect(me.has().orders).toBe(0);
+  // A closed mall keeps nobody's prize.
+  closeShops();
   const told = await often(() => order(won, id));
+  closeShops('');
   expect(told.filter((one) => typeof one === 'object')).toHaveLength(1);
   expect(me.has()).toEqual({ ...before, orders: 1 });
   expect(row('SELECT total, freight FROM mall_orders WHERE id = ?', me.last())).toEqual({

@@ -3,10 +3,10 @@ import { linesOf } from '../orderRecords';
 import { none, pageIn, type Buyer, type Sale } from '../sale';
 import { run } from '../../base/database';
 
-/** What is given away needs no limits, and nothing makes it cheaper. */
+/** What is given away needs no limits, also while its shop is closed, and nothing makes it cheaper. */
 export const given: Pick<Sale, 'counts' | 'replaces' | 'pageOf'> = {
   counts: none,
-  replaces: ['on the shelf', 'priced', 'for everybody', 'start of sale', 'least', 'most'],
+  replaces: ['on the shelf', 'opening hours', 'priced', 'for everybody', 'start of sale', 'least', 'most'],
   pageOf: (goods, mch) => pageIn('', goods, mch),
 };
 

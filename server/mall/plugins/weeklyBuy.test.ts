@@ -20,7 +20,8 @@ import { deliveriesOf } from '../deliveries';
 import { sendNext } from '../orders/simulatedOffice';
 import { handOver } from '../orders/orderSteps';
 import { findOrder, linesOf } from '../orderRecords';
-import { agreeToRefund, endRefund } from '../orders/refund';
+import { agreeToRefund, endRefund, refuseRefund } from '../orders/refund';
+import { DAY } from '@/resources/base/time';
 import { orderDetail, pickupCode } from '@/resources/mall/orders/order';
 import { confirmPeriod, weeklyOf } from '@/resources/mall/plugins/weeklyBuy';
 import {
@@ -180,6 +181,19 @@ test('what came longer ago can’t be asked back with the last one', async () =>
   sleep(settings.afterSales);
   endRefund(id);
   expect([me.has().money, left(flowers)]).toEqual([money - 119_60, 5]);
+});
+
+test('what can be asked back of several times stays the same while the first request is open', async () => {
+  await me.pay(await me.order([entry(2)], {}, 'weekly_buy'));
+  until('2027-01-16');
+  await receive(4);
+  const id = linesOf(me.last())[0]!.id;
+  const most = async () => ((await me.askMall(refundable, { id })).detail as Refundable).refund_price_text;
+  const asked = { id, type: 1, goods_status: '', refund_price: '119.60', ...unwanted } as const;
+  const { id: refund } = await me.askMall(applyForRefund, asked);
+  sleep(5 * DAY);
+  refuseRefund(refund, '照片看不清');
+  expect(await most()).toBe('119.60');
 });
 
 test('before the first one leaves all of it can be called off, and later no more', async () => {

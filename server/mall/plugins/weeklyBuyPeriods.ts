@@ -207,8 +207,10 @@ answer(periodForOffice, v.object(period), ({ asked, user }) =>
   shownPeriod(orderToRead(user, asked.order_id), asked.week_number),
 );
 
-answer(confirmPeriod, v.object(period), ({ asked, user }) =>
-  receiveDelivery(orderOf(user, asked.order_id), asked.week_number),
+answer(
+  confirmPeriod,
+  v.object(period),
+  ({ asked, user }) => void receiveDelivery(orderOf(user, asked.order_id), asked.week_number),
 );
 
 /** A period isn't sent on its day, and one more comes a step after the last. */
@@ -274,7 +276,7 @@ export const stop = (id: number) =>
     );
     returnToShelf(line.attr, line.num * left);
     if (points + asked) mallPoints.change(order.account, points + asked, '停止配送退回', `order ${id}`);
-    const returned = payBack(findOrder(id)!, [line], paid + carried, `stopped ${id}`, left / all);
+    const returned = payBack(findOrder(id)!, [line], paid + carried, `stopped ${id}`, left / all, true);
     tellBuyer(id, why, { ...returned, points: points + asked });
     saveRemark(id, remark);
     endDeliveries(id);

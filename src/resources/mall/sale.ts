@@ -71,6 +71,10 @@ export interface SaleOrders {
   handedOverBy?: string;
   /** It stays as it was ordered: nobody calls it off, or looks its form up. */
   isFinal?: true;
+  /** What its buyer loses by calling it off now, in words. */
+  loses?(order: MallOrder): string | undefined;
+  /** What becomes of the money where its shop cancels it before all of that is paid. */
+  unpaid?(order: MallOrder): string | undefined;
   /** The time in which it can be called off is over. */
   isSettled?(order: MallOrder): boolean;
   /** It isn't yet where it is picked up. */

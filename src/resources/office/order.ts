@@ -42,6 +42,14 @@ export interface OfficeOrder extends OrderInFull {
   why_not?: string;
 }
 
+/** The lines that haven't left where others have; a shop can cancel these alone. */
+export function restOf({ is_send, detail, detailExpressRelation }: OfficeOrder) {
+  const sent = new Set(detailExpressRelation.map(({ order_detail_id }) => order_detail_id));
+  return is_send || !sent.size
+    ? []
+    : detail.filter(({ id, goods_type }) => !sent.has(id) && goods_type !== 'ecard');
+}
+
 /** Of what comes several times: the period that the office has to see to. */
 export const periodOf = (order: OfficeOrder) => deliveriesOf(order)?.toSee;
 

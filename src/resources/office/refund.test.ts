@@ -18,7 +18,8 @@ const request = (...parts: object[]) => Object.assign({}, asked, ...parts) as Of
 test.each<[name: string, parts: object[], steps: RefundStep[]]>([
   ['only money', [money], ['拒绝', '同意']],
   ['a return', [back], ['拒绝', '同意']],
-  ['agreed to, and nothing has come', [back, agreed], ['取消售后']],
+  ['agreed to, and nobody has said that it was sent', [back, agreed], ['取消售后', '确认收货']],
+  ['an exchange that is there, by whichever parcel', [other, agreed, { is_send: 1 }], ['取消售后', '发货']],
   ['a return that has come back', [back, isBack], ['取消售后', '查看物流', '确认收货']],
   ['a return that the office has', [back, isBack, { is_confirm: 1 }], ['取消售后', '查看物流', '退款']],
   ['an exchange that has come back', [other, isBack], ['取消售后', '查看物流', '发货']],

@@ -49,7 +49,8 @@ export function refundSteps(refund: OfficeRefund): RefundStep[] {
   if (isOver(refund)) return tracks;
   if (status === 1) return ['拒绝', '同意'];
   if (type === 3 || is_confirm) return ['取消售后', ...tracks, '退款'];
-  if (!is_send) return ['取消售后'];
+  // Its buyer may have sent it without saying so.
+  if (!is_send) return ['取消售后', '确认收货'];
   return ['取消售后', ...tracks, type === 2 && !order.send_type ? '发货' : '确认收货'];
 }
 

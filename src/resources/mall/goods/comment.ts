@@ -74,8 +74,10 @@ export const reviewOf = (line: OrderLine): Review => ({
 });
 
 /** Why nobody can review an order; empty when its buyer can. */
-export function whyNoReview({ is_confirm, action_status }: Pick<MallOrder, 'is_confirm' | 'action_status'>) {
+export function whyNoReview(order: Pick<MallOrder, 'is_confirm' | 'is_pay' | 'pay_type' | 'action_status'>) {
+  const { is_confirm, is_pay, pay_type, action_status } = order;
   if (action_status.is_show_comment) return '';
+  if (is_confirm && !is_pay && pay_type === 2) return '商家收到货款后才能评价';
   return is_confirm ? '该订单已评价' : '确认收货后才能评价';
 }
 

@@ -55,6 +55,8 @@ export interface RefundRecord {
   mobile: string;
   pic_list: string[];
   merchant_remark: string;
+  /** 1: whoever takes it back now can't ask again. */
+  is_last?: 0 | 1;
   /** The shop. */
   platform: string;
   goods_info: OrderLine['goods_info'];

@@ -1,5 +1,5 @@
 import { mall } from '../../base/call';
-import { centsOf, centsText, timeOf } from '../../base/format';
+import { centsOf, centsText, moneyText, timeOf } from '../../base/format';
 import { DAY } from '../../base/time';
 import type { PaymentTold, Submitted } from '../orders/checkout';
 import { priceOf, type GoodsAttr, type GoodsDetail, type MallGoods, type MallPage } from '../goods/goods';
@@ -17,6 +17,13 @@ declare module '../sale' {
   }
 }
 
+declare module '../orders/order' {
+  interface SaleOfOrder {
+    /** The deposit that nobody gets back any more who calls it off: "10.00" */
+    lost_deposit?: string;
+  }
+}
+
 /** A deposit is paid now, and counts for more with the rest, once the goods are there: that is an ordinary order. */
 export const advance: SaleEntry = {
   tag: '预售',
@@ -26,7 +33,14 @@ export const advance: SaleEntry = {
   video: ({ id, goods_id }) => ({ goods_id: goods_id || id }),
   // What is ordered is the deposit; the checkout page has the rest.
   calls: { preview: 'advance.tail_preview', submit: 'advance.tail_submit', detail: 'advance.order_detail' },
-  orders: { onlyTotal: true },
+  orders: {
+    onlyTotal: true,
+    loses: ({ plugin_data: { lost_deposit } }) =>
+      lost_deposit && `已过支付尾款的期限，取消后定金${moneyText(lost_deposit)}元不退`,
+    // What has left can come back from the door: then the rest can still be paid.
+    unpaid: ({ is_send, detailExpress }) =>
+      is_send || detailExpress.length ? undefined : '尾款还没有付，定金会原路退回',
+  },
 };
 
 /** Money travels as text with two decimals, in yuan. */
